@@ -1,0 +1,151 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_ValueType : int32_t;
+struct VN_AttGrpIndex;
+struct VN_AttributeValue;
+struct VN_Camera;
+struct VN_ElemIdentity;
+struct VN_RenControl;
+struct __VN_Elem;
+struct __VN_GrafNode;
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Model;
+struct __VN_Texture3D;
+struct expr_node;
+struct fcurve;
+struct light;
+
+// the caller's
+struct VN_AttributeValue {
+    int32_t type;
+    // all start at the union's start: the parameter tables read the member that they name, whatever
+    // type says
+    union {
+        float f;
+        int16_t h; // also visibility, 0 to 3
+        int32_t i;
+        int32_t pair[2]; // enumeration, value
+        struct {
+            int32_t system;
+            float value;
+        } coord;       // the system is set before a read
+        const char *s; // not owned
+        double d;
+        uint8_t c;
+        expr_node *node; // type 10, only inside the expression dialog
+    } value;
+};
+
+// type, with its member
+enum VN_ValueType : int32_t {
+    VN_TYP_FLOAT = 1,
+    VN_TYP_BOOLEAN,
+    VN_TYP_ENUMERATED,
+    VN_TYP_INTEGER, // f, h, pair, i
+    VN_TYP_STRING,
+    VN_TYP_DOUBLE,
+    VN_TYP_CHAR,
+    VN_TYP_SHORT, // s, d, c, h
+    VN_TYP_COORD,
+    VN_TYP_NODE,
+    VN_TYP_COLOR // coord, node, i
+};
+
+float VN_getAttrValInFloat(const VN_AttributeValue *value); // types 1, 2, 4, 9, else 0
+double VN_getAttrValInDouble(const VN_AttributeValue *value);
+int VN_getAttrValInInt(const VN_AttributeValue *value);
+
+// VN_TYP_COORD: set the system before
+int VN_edElementAttValueGet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value);
+
+// value is brought into its range
+int VN_edElementAttValueSet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value);
+
+// below 0: a is smaller
+int VN_edElementAttCompValue(VN_ElemIdentity *a, VN_ElemIdentity *b, VN_AttGrpIndex *index, int *order);
+int VN_edCheckPrefixEditable(VN_ElemIdentity *elem);
+
+// fcv may be null in all of these
+int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys);
+int VN_modelSetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys);
+int VN_camGetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValue *value); // degrees
+int VN_camSetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValue *value);
+int VN_lightGetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *value);
+int VN_lightSetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *value);
+int VN_materialGetParam(int fcvType, __VN_Material *material, fcurve *unused, VN_AttributeValue *value);
+
+// no f-curve, as the two textures
+int VN_materialSetParam(int fcvType, __VN_Material *material, VN_AttributeValue *value);
+int VN_text2dGetParam(int fcvType, __VN_LclMap *texture, fcurve *unused, VN_AttributeValue *value);
+int VN_text2dSetParam(int fcvType, __VN_LclMap *texture, VN_AttributeValue *value);
+int VN_text3dGetParam(int fcvType, __VN_Texture3D *texture, fcurve *unused, VN_AttributeValue *value);
+int VN_text3dSetParam(int fcvType, __VN_Texture3D *texture, VN_AttributeValue *value);
+
+// texts are borrowed
+int VN_sceneGetParam(int fcvType, VN_RenControl *control, fcurve *unused, VN_AttributeValue *value);
+int VN_sceneSetParam(int fcvType, VN_RenControl *control, fcurve *unused, VN_AttributeValue *value);
+
+// display 2 shown, else hidden
+void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, int display, int branch);
+
+// one pair for each attribute group
+int VN_generalAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_generalAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_modelAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_modelAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_geomAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_geomAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_ctrlVertxAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_ptchAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_ptchAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_splAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_splAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_faceAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_faceAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_meshAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_meshAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_crvAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_crvAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_srfAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_srfAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_metaballAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_metaballAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_metaElementAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_metaElementAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_physicalAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_physicalAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_bboxAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_chainAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_chainAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_materialsAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_materialsAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_texture2DAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_texture2DAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_texture3DAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_texture3DAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_camerasAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_camerasAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_lightsAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_lightsAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_spotAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_spotAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_sunAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_sunAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_wavesAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_wavesAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_scenesAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_scenesAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_schemAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_schemAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_animAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_animAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_fcvkeyAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_fcvkeyAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);

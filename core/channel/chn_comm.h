@@ -1,0 +1,85 @@
+#pragma once
+
+#include <setjmp.h>
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_ChannelOperation : int32_t;
+enum VN_ChnDriverStatus : int32_t;
+enum VN_DriverSyncMode : int32_t;
+struct VN_ChnShmemBlock;
+struct VN_ShmemData;
+struct vn_ChnSemaGuard;
+struct vn_CommDrv;
+
+// VN_ShmemData, 20 bytes, and VN_ChnShmemBlock, 28672 bytes, are FIXED, host byte order, in the
+// arena shared with the driver programs (vn_commOpen, vn_commClose). Plain members in this order
+// give the offsets that stand first; keep them under static_assert. d = written by drivers, c = by
+// the core
+// at 0, 4, 8, 12, 16
+struct VN_ShmemData {
+    float value;     // raw
+    float time;      // seconds since the timer started
+    int16_t written; // new input, not read yet
+    int32_t type;    // 0 none, 1 input, 2 output
+    int16_t active;
+};
+
+struct VN_ChnShmemBlock {
+    uint32_t magic;                          // d; 0x3510CAFE
+    int32_t version;                         // d
+    char driverText[256];                    // d
+    int32_t postedOp;                        // 264; c; VN_ChannelOperation
+    int32_t errorFlags;                      // 268; d; 2 fatal, 4 errorNumber indexes the standard texts
+    int32_t errorNumber, errorDriver;        // 272; d
+    int16_t timerOn;                         // 280; c
+    int32_t timerSeconds, timerMicroseconds; // 284; c
+    float lastTime;                          // 292; cd
+    float sceneStartTime;                    // 296; c
+    char sceneName[256];                     // 300; c
+    int32_t takeNo, takeType, driverCount, openMark; // 556; c
+    int16_t trace;                                   // 572; c
+    int32_t startedPid;                              // 576; d
+    uint32_t startLockSema, startRunSema; // 580; c; were addresses: now the semaphore's offset in the arena
+    int16_t startFreeRun;                 // 588; cd
+    int32_t startDriver, startFirstChannel, startNbDofs; // 592; c
+    VN_ShmemData channels[1000];                         // 604; cd; by global channel index
+    int32_t bufferType[1000];                            // 20604; cd; 0 none, 1 buffered, 2 keep
+    int32_t pipeCount[1000];                             // 24604; cd
+    float startFrequency;                                // 28604; c
+    int16_t pending[32];                                 // 28608; cd; by driver position
+};
+
+enum VN_ChannelOperation : int32_t {
+    VN_CHN_OP_NONE,
+    VN_CHN_OP_KEYFRAME,
+    VN_CHN_OP_RUN = 3,
+    VN_CHN_OP_STOP,
+    VN_CHN_OP_REFINE_WAIT,
+    VN_CHN_OP_REFINE,
+    VN_CHN_OP_END,
+    VN_CHN_OP_EXIT,
+    VN_CHN_OP_LIVE,
+    VN_CHN_OP_TAKE_START = 14,
+    VN_CHN_OP_TAKE_END
+};
+enum VN_ChnDriverStatus : int32_t { VN_CHN_DRV_RUNNING, VN_CHN_DRV_IDLE, VN_CHN_DRV_DEAD };
+
+// no semaphores; 1 (file: DRIVER_SYNC OFF), 2 (ON): the core treats them alike
+enum VN_DriverSyncMode : int32_t { VN_DRIVERSYNC_NONE, VN_DRIVERSYNC_OFF, VN_DRIVERSYNC_ON };
+struct vn_CommDrv {
+    int32_t semaIndex; // = -1
+    int32_t freeRun, held;
+    VN_ChnDriverStatus status; // = 1
+};
+
+// jumps to it when the awaited driver died
+struct vn_ChnSemaGuard {
+    jmp_buf jump;
+    int32_t waiting, driver;
+};
+extern vn_CommDrv vn_commDrvTable[32]; // by driver position
+extern vn_ChnSemaGuard vn_chnSemaGuard;

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+extern int32_t VN_tabletActive; // the port's descriptor, 0 = not in use
+
+// GL device held: 103 left, 102 middle, 101 right, 0 none; written by VN_tabletGetData
+extern int32_t VN_tabletButton;
+
+void VN_tabletGetData(); // one poll, without waiting; does nothing without a tablet
+
+// the same, and takes a release out of the GL queue: in every round of a drag loop
+void VN_tabletGetButtonUpEvent();

@@ -1,0 +1,181 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+struct VN_AttGrpIndex;
+struct VN_AttribCond;
+struct VN_Attribute;
+struct VN_AttributeDict;
+struct VN_AttributeValue;
+struct VN_ElemIdentity;
+struct VN_EnumVal;
+struct VN_EnumValDict;
+struct VN_EnumValType;
+struct VN_FcvIndexEntry;
+struct __VN_AttribGroup;
+
+// attribute pointers are kept by dialogs: no additions while one is open, or one block each
+struct VN_AttributeDict {
+    int32_t nbGroups;
+    __VN_AttribGroup *groups;
+    int32_t nbAttribs;
+    VN_Attribute *attribs; // all attributes of all groups
+    int32_t nbFcvs;
+    VN_FcvIndexEntry *fcvIndex; // sorted by curve id
+    int32_t changed;            // = 1; index to be rebuilt
+};
+
+extern VN_AttributeDict VN_ATD;
+
+struct __VN_AttribGroup {
+    char *name;
+    int32_t collapsed; // 0 for the first group of a dictionary, else 1; toggled by the spreadsheet dialogs
+    int32_t type;      // VN_RelType: 0 element attributes, 1 operator attributes
+    int32_t nbAttribs;
+    int32_t *attribs;    // indexes in the dictionary's array
+    VN_AttribCond *cond; // owned, or null
+    int (*getValue)(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *); // = VN_dummyAttrGetValue
+    // = VN_dummyAttrSetValue; may be null
+    int (*setValue)(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+    int32_t nbSubs;
+    __VN_AttribGroup *subs;
+};
+
+// path of an attribute; copied and compared by value
+struct VN_AttGrpIndex {
+    int32_t nbLevels;
+    int32_t path[7];   // group, sub-groups, last the place in the innermost group's list
+    int32_t component; // which of its curves
+};
+
+struct VN_Attribute {
+    int32_t kind;         // 0 element, 1 operator
+    int32_t owner;        // chapter (-1 top level) or operator's relation id
+    VN_AttGrpIndex index; // own place
+    int32_t id;
+    char *name;
+    char *description; // or null
+    int32_t access;    // 1 read, 2 write, 4 animate
+    int32_t scope;     // 0 node, 1 branch, 2 tree, -1 unset
+    int32_t type;      // = 1; 1 FLT, 2 BOO, 3 ENM, 4 INT, 5 STR, 9 COORD, 11 COL
+    int32_t enumType;  // index in VN_EVD, -1 unknown
+    float min;
+    float max;
+    int32_t minKind; // 0 none, 1 hard, 2 advisory
+    int32_t maxKind; // likewise
+    int32_t minIncl; // = 1; as written
+    int32_t maxIncl; // = 1
+    int32_t relGroup;
+    int32_t rank;
+    int32_t fanout;
+    int32_t nbFcvs;
+    int32_t *fcvIds; // f-curve types, one a component
+    char **fcvNames; // or null entries
+    int32_t dopeDisp;
+};
+
+struct VN_AttribCond {
+    int32_t attrib; // index, -1 unknown
+    int32_t nbValues;
+    int32_t *values; // enumerated ids
+};
+
+struct VN_FcvIndexEntry {
+    int32_t attrib;
+    int32_t position;
+    int32_t flag; // the "f-curve type table" that copies, resets and save-key switch on and off
+    int32_t id;   // the curve type: the entries are sorted by it
+};
+
+struct VN_EnumValDict {
+    int32_t nbTypes;
+    VN_EnumValType *types;
+};
+
+extern VN_EnumValDict VN_EVD;
+
+struct VN_EnumValType {
+    int32_t nbValues;
+    VN_EnumVal *values;
+    char *name;
+};
+
+struct VN_EnumVal {
+    int32_t id; // first (32, 17 read the first word)
+    char *code;
+    char *name;
+};
+
+// depth first; null none
+__VN_AttribGroup *VN_attdictAttribGroupGetByName(VN_AttributeDict *atd, const char *name);
+
+// names joined by "/", such as module/effect
+__VN_AttribGroup *VN_attdictGetAttGrpByPath(VN_AttributeDict *atd, const char *path);
+
+// innermost group on the path
+__VN_AttribGroup *VN_attdictAttribGroupGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
+
+// null none
+VN_Attribute *VN_attdictAttributeGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
+int VN_attdictAttGrpGetNbAttributes(__VN_AttribGroup *group); // without sub-groups
+int VN_attdictAttGrpGetNbAnimatableAttribs(VN_AttributeDict *atd, __VN_AttribGroup *group); // likewise
+
+// null out of range
+VN_Attribute *VN_attdictAttGrpGetAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, int i);
+
+// 1 same attribute and component
+int VN_attdictCompareGrpIndex(const VN_AttGrpIndex *a, const VN_AttGrpIndex *b);
+
+// 1 found; bits 1 read, 2 write, 4 animate
+int VN_attdictAttributeGetAccessMode(VN_AttributeDict *atd, const VN_AttGrpIndex *index, int *mode);
+int VN_attdictAttributeIsAnimatable(VN_Attribute *attrib);
+int VN_attdictAttribGetDefWidth(VN_AttributeDict *atd, const VN_AttGrpIndex *index); // characters
+
+// clamps to hard bounds; 0 other type, untouched
+int VN_attdictRangeAdjust(VN_Attribute *attrib, VN_AttributeValue *value);
+
+// 1 holds; no condition holds
+int VN_attdictEvalCond(const VN_AttribCond *cond, const VN_ElemIdentity *elem);
+
+// 1 all groups on the path hold for the element
+int VN_attdictValidateAttr(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
+void VN_attdictSetFctsPointers(VN_AttributeDict *atd); // binds the group accessors to the 27 groups
+
+// the f-curve type table; 0 unknown type
+int VN_attdictSetFcurveFlag(VN_AttributeDict *atd, int fcvType, int flag);
+int VN_attdictGetFcurveFlag(VN_AttributeDict *atd, int fcvType); // 0 unknown
+
+// 0 for 566 and unknown types
+int VN_attdictGetGrpIndexFromFcurve(VN_AttributeDict *atd, int fcvType, VN_AttGrpIndex *index);
+
+// VN_RelGroup; 5 for 566 and unknown types
+int VN_attdictGetGroupFromFcurve(VN_AttributeDict *atd, int fcvType);
+int VN_attdictGetGroupCustomFcurve();
+
+// "notfound" for 566 and unknown types
+const char *VN_attdictGetNameFromFcurve(VN_AttributeDict *atd, int fcvType);
+
+// -1 unknown type, 0 without dictionary
+int VN_attdictGetChapidFromFcurve(VN_AttributeDict *atd, int fcvType);
+
+// default 0 5 1 1; component from 1, 0 when alone
+void VN_attdictGetInfoFromFcurve(VN_AttributeDict *atd, int fcvType, int *relId, int *group, int *rule,
+                                 int *component);
+int VN_attdictGetFcurveFromName(VN_AttributeDict *atd, const char *name); // type or -1
+int VN_attdictGetFcurveFromAttId(VN_AttributeDict *atd, int attribId);    // first type or -1
+int VN_attdictGetNbFcurvesForAttId(VN_AttributeDict *atd, int attribId);  // -1 none, never 0
+
+const char *VN_enmdictEnumCodeGetByValue(VN_EnumValDict *evd, int enumType, int id);         // or null
+const char *VN_enmdictEnumValGetNameById(VN_EnumValDict *evd, int enumType, int id);         // or null
+VN_EnumVal *VN_enmdictEnumValGetByCode(VN_EnumValDict *evd, int enumType, const char *code); // or null
+
+// start with -1, again for the next type that has it
+VN_EnumVal *VN_enmdictEnumValGetByAnyCode(VN_EnumValDict *evd, int *enumType, const char *code);
+
+// 0, as the next: of a new group
+int VN_dummyAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
+int VN_dummyAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);

@@ -1,0 +1,337 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/anim/updlist.h"
+#include "core/database/relation.h"
+#include "core/system/vector.h"
+
+enum VN_ElmPart : int32_t;
+struct VN_ChapIds;
+struct VN_DbIcon;
+struct VN_DbInfo;
+struct VN_DbListNode;
+struct VN_ElemDict;
+struct VN_ElemIdentity;
+struct VN_ElemList;
+struct VN_HierAnim;
+struct VN_HierAnimElem;
+struct VN_ListSettings;
+struct VN_RelDict;
+struct VN_Relations;
+struct VN_UpdList;
+struct __VN_Elem;
+struct __VN_GrafNode;
+struct __VN_Model;
+
+struct VN_ListSettings {
+    int32_t listSortKey;    // = 6; a VN_ElmPart
+    int32_t listInfoColumn; // = 3; 3 date, 4 size
+    int32_t listAllCollapsed;
+    int32_t listLayout; // = 1; 0 full, 1 wide, 2 narrow
+    int32_t listSortAscending;
+    int32_t listLastChapter; // = -1; chapter of the last browse
+    int32_t listShowIcons;
+    int32_t listLastVersionsOnly;
+    int32_t listGroupSequences; // = 1
+};
+
+// one scene, or a listing of a database. In the table: VN_elemdictAdd, VN_elemdictRemove.
+// Free-standing ones: VN_elemdictInit, VN_elemdictDispose
+struct VN_ElemDict {
+    int32_t nbChapters;
+    VN_ElemList *chapters;   // records; grows only while a dictionary is set up
+    int32_t *chapterOrder;   // indexes by name, or null
+    VN_UpdList updList;      // scene update list; its dirty is "the rebuild flag"
+    VN_UpdList localUpdList; // of the interactive constraint update; every relation change sets both dirty
+    VN_ListSettings list;    // display settings of the database lists
+    VN_ListSettings listPictures; // the same for picture chapters
+    int32_t isSceneDictionary;    // = 1; 0 for a database on disk
+    VN_DbInfo *db; // last loaded from or saved to, not owned; null again when that database leaves the list
+    // = 1; set by relation and element changes, by attribute writes and the scene API; cleared by the
+    // refresh of views and dope sheet; 27.15x holds it at 0 for a while
+    int32_t modified;
+    int32_t live; // 0 after VN_elemdictRemove (the owner's parallel array)
+};
+
+// a chapter. VN_elemlistInit, VN_elemlistDispose; also free-standing
+struct VN_ElemList {
+    char *name;      // directory name
+    int32_t nbElems; // all slots, free ones too; indexes never change
+    // one block an element. Loaders, lattice swap and undo write data directly: a private lookup
+    // table by data or name must check its hit
+    __VN_Elem **elems;
+    int32_t *order;      // last sort, or null
+    int32_t *hierOrder;  // members before their root, or null
+    int32_t *hierCounts; // parallel: members listed before a root
+    // = 1; 0 not stored, 1 files of the database, 2 files outside; 1 also for CHANNEL_DRIVERS during
+    // a channel run
+    int32_t kind;
+    int32_t nbSelected;
+    VN_DbIcon *icon;  // owned
+    char *outsideDir; // directory or folder listed, null at the chapter's top
+    int32_t nbSubDirs;
+    char **subDirs;          // relative, each ending in "/"
+    VN_DbIcon **subDirIcons; // parallel
+    char *suffix;            // null or "all" = any
+};
+
+// an element. VN_elemlistAddElem, freed with its chapter; a free slot (state 2) is used again
+struct __VN_Elem {
+    int32_t index;           // own place in the chapter
+    VN_DbListNode *listNode; // owned; null on a free slot
+    // the object: model, camera, light, material, texture, shader instance, kluster, wave, fcurve or
+    // VN_HierAnim (ANIMATION), model (SHAPES), lattice, VN_Expression, VN_SprdSetup, glb_map
+    // (PICTURES); not owned
+    void *data;
+    __VN_GrafNode *grafNode; // null when none; not owned
+    float schemX;
+    float schemY;
+    float schemWidth;    // of the subtree
+    int32_t schemHidden; // collapsed nodes from here up; saved in "SCHEM"
+    int32_t colour;      // = VN_grafnodeDefColor(); copy of the node's wire colour
+    // = 2; copy of the node's display: 0 hidden, 1 ghost, 2 shown, with matte bits 0x80 hidden, 0x100
+    // shown
+    int32_t dispState;
+    // copy of the node's selected: 0 none, 1 node, 2 member, 3 head of a branch; previews write it
+    int32_t selState;
+    int32_t dopeState;  // 0, or expand state 2 to 4
+    int32_t schemFlags; // 1 placed by the user ("USR"), 2 collapsed
+    float schemBox[4];  // xmin, ymin, xmax, ymax
+    int32_t hasSrt;
+    float srt[9];     // root model's scaling, rotation, translation for the description ("SRT")
+    int32_t dirty;    // = 1; takes the object's change flags, so more than 0/1
+    int32_t selected; // node's selection state or the browser's choice
+    int32_t shared;   // file lies under "SHARE", or the hierarchy shares its prefix
+    // = 2; 2 made in memory or to be written, 1 entered by the load under way, 0 loaded and settled
+    int32_t isNew;
+    // 0 live, 1 deleted but kept for undo, 2 free slot, 3 hidden from the writers during a save
+    int32_t deleteState;
+    int32_t sceneId;       // the SCENES element whose description listed it
+    int32_t dscId;         // its number in that description's chapter block, -1 none
+    int32_t hierRoot;      // = own index; for an f-curve the animation-file element that holds it
+    int32_t hierLevel;     // 0 root; 1 for f-curves and expressions; kept by VN_elemdictUpdateHierInfo
+    int32_t workFlag;      // scratch of bulk passes
+    int32_t visitMark;     // scratch of the schematic's walks
+    int32_t mtrlSource;    // = -1; render dictionaries: MODELS index whose materials the model uses
+    int32_t substitution;  // minor version, "precision"; kept equal to the number in listNode->prec
+    VN_Relations forward;  // as source
+    VN_Relations backward; // as target
+    VN_DbIcon *icon;       // owned, VN_dbIconFree; without pixels = looked for and not found
+    int32_t firstFrame;    // this and the next three: working values of a listing
+    int32_t lastFrame;
+    int32_t inSequence;
+    int32_t seqGap;
+    char *extension; // of a file in a foreign format, or null
+};
+
+// copied and compared as a whole; no dictionary inside
+struct VN_ElemIdentity {
+    int32_t chapter;
+    int32_t elem;
+    int32_t sub;    // = -1; vertex or key number
+    __VN_Elem *ptr; // filled by the spreadsheet; not compared
+};
+
+// Sort keys: any other value: equal
+enum VN_ElmPart : int32_t {
+    VN_ELM_SUBDIR = 1,
+    VN_ELM_EXTRA,
+    VN_ELM_NAME = 4,
+    VN_ELM_MAJOR_VERSION,
+    VN_ELM_TIME,
+    VN_ELM_FULL_NAME = 9,
+    VN_ELM_PREFIX_NAME,
+    VN_ELM_DIRS_LAST,
+    VN_ELM_SEQUENCE, // directories last; name order of picture sequences
+    VN_ELM_SIZE,
+    VN_ELM_BOX_HEIGHT,
+    VN_ELM_BOX_WIDTH, // box height then width; width then height
+    VN_ELM_SCHEM_X,
+    VN_ELM_SCHEM_Y
+};
+
+extern VN_ElemDict **VN_elemDicts;
+
+// written by VN_elemdictAdd; the current one is VN_elemDicts[VN_procData->dictIndex]
+extern int32_t VN_nbElemDicts;
+extern VN_ElemDict VN_dbed;        // the database browser's
+extern int32_t VN_addInDictionary; // = 1; put the former value back on every way out
+
+// 0 no Relations.rsrc: must not end the host's process
+int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseList);
+int VN_elemdictAdd();             // index of a new empty dictionary in VN_elemDicts; indexes are never reused
+int VN_elemdictRemove(int index); // 0 for the current dictionary or a bad index
+int VN_elemdictGetNb();           // live dictionaries
+int VN_elemdictExists(int index); // 1 live
+void VN_elemdictInit(VN_ElemDict *dict); // start values; for free-standing dictionaries too
+
+// empties it; keep 1 = list nodes of selected elements live on
+void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes);
+
+// makes the 33 chapters, fills ids; isScene 0 is a database
+void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene);
+
+// the scene's element, made as "no_name" when SCENES is empty
+__VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict);
+void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict); // drops an untouched "no_name" before a load
+void VN_elemlistInit(VN_ElemList *list);                  // empty chapter of kind 1
+
+// frees the elements, not their objects; keeps name and kind, suffix becomes null
+void VN_elemlistDispose(VN_ElemList *list, int keepSelectedNodes);
+
+// chapter of that name, made when missing; copies the name
+int VN_elemdictAddList(VN_ElemDict *dict, const char *name);
+int VN_elemdictFindListByName(VN_ElemDict *dict, const char *name); // chapter index or -1
+const char *VN_elemdictGetChapName(VN_ElemDict *dict, int chapter); // null for a bad chapter
+int VN_elemlistCountValidElems(VN_ElemList *list);                  // live elements
+void VN_elemlistClearWorkFlag(VN_ElemDict *dict, int chapter);      // despite its name on a dictionary
+
+// index; takes node over
+int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_GrafNode *grafNode,
+                       int sceneId, int dscId, int makeGroups, int reuseSlot);
+
+// index; takes node over
+int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void *data,
+                       __VN_GrafNode *grafNode, int sceneId, int dscId);
+void VN_elemdictInitElem(__VN_Elem *elem); // a free-standing record, without relation groups
+__VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index); // as the next one
+
+// deleted ones too; null for a free slot, a bad index or chapter
+__VN_Elem *VN_elemdictGetElem(VN_ElemDict *dict, int chapter, int index);
+
+// its index; -1 when of another chapter
+int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
+
+// 1 same chapter, element and, for 32, `sub`
+int VN_elemdictCompareElemIdent(const VN_ElemIdentity *a, const VN_ElemIdentity *b);
+void VN_elemdictSetDirty(__VN_Elem *elem, int dirty); // any change flags, not only 0 and 1
+
+int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data); // first live element's index
+
+// the same; index -1 when none, untouched for null data
+__VN_Elem *VN_elemdictGetElemFromData(VN_ElemDict *dict, int chapter, void *data, int *index);
+int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode); // by graph node
+using VN_ElemMatch = int (*)(__VN_Elem *elem, void *arg);                                  // not 0 = found
+
+// first live element that matches
+int VN_elemdictFindElemByCB(VN_ElemDict *dict, int chapter, VN_ElemMatch match, void *arg);
+
+// loadedOnly: isNew 1 only
+int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *fullName,
+                                  int loadedOnly);
+
+// root below 0: any hierarchy
+int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *name, int root,
+                                  int loadedOnly);
+
+// prefix null = none
+int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *prefix,
+                                 const char *name, const char *unused, int root, int loadedOnly);
+
+// element 0 of SCENES or null; index 0
+__VN_Elem *VN_elemdictGetElemFromScene(VN_ElemDict *dict, int *index);
+
+// order as strcmp, "_" before hexadecimal digits; not transitive: no std::sort
+int VN_compareElemName(const char *a, const char *b);
+
+// a name that is free; base null = "obj"; static buffer
+const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *base, int *number,
+                                    int usePrefixes);
+const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base); // the same buffer
+
+// a prefix that is free; the same buffer
+const char *VN_elemdictGetNewPrefix(VN_ElemDict *dict, int chapter, const char *base);
+
+// 0 name taken; leaves the object's own name
+int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *prefix,
+                          const char *name);
+
+// prefixes of a renamed scene
+void VN_elemdictChangeDscName(VN_ElemDict *dict, int unused, const char *newPrefix, int fillEmpty,
+                              int replaceOld, const char *oldPrefix);
+
+// to the whole hierarchy; prefix null = none
+void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, const char *prefix,
+                                      int shared);
+void VN_elemdictSetNewFlag(VN_ElemDict *dict, int from, int to); // from below 0: every element
+
+// database PATH (not name), borrowed: must live as long as its entry
+void vn_elemdictSetOriginDB(VN_ElemDict *dict, const char *path);
+
+// moves the browser's selection into a scene, empties source
+void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int unused);
+
+// sorts picked outside files into chapters by suffix
+void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict);
+void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict); // leaves one scene, one setup each
+
+// loaded models, cameras, lights, materials without object
+void VN_elemdictRemoveAllInvalidElems(VN_ElemDict *dict);
+
+// roots without member; second argument is a chapter, no flag
+void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter);
+
+// same indexes, objects shared, no relations; source first
+void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);
+
+// levels and roots; (MODELS, 1, 110), (CAMERAS, 1, 1110), (LIGHTS, 1, 2110)
+void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId);
+void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict); // the same for MODELS, and sorts it
+void VN_elemdictSortAnimElements(VN_ElemList *list);     // hierarchy order of a chapter
+
+// first child model; one walk at a time for each parent
+__VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem);
+__VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem); // elem is the parent again
+
+// `selected` of every element (24 calls it selState)
+void VN_elemdictSetSelection(VN_ElemDict *dict, int selected);
+void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter); // `selState` 0
+void VN_elemdictSortChapNames(VN_ElemDict *dict);                    // fills chapterOrder
+
+// fills list->order; part: VN_ElmPart
+void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, int ascending,
+                                    int hierarchical);
+void VN_elemdictDump(VN_ElemDict *dict);                        // standard error
+void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db); // all new elements, with a progress box
+
+// 0 next, 1 former precision; null: unchanged
+__VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
+                                        int index, int down);
+void VN_elemdictExpandAnimations(VN_ElemDict *dict); // an element for each curve
+
+// 1 when merging into a scene; next function: root null = the related one, index -1 only with root,
+// offset in frames
+void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly);
+
+// items connected
+int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *anim, int index,
+                               __VN_Elem *root, int selectedOnly, int asStored, int firstOnly, int offset);
+
+// values written
+int VN_elemdictMapStructKey(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *key, int index, __VN_Elem *root,
+                            int selectedOnly, int single);
+
+// index, -1 none; root may be null
+int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_HierAnimElem *entry,
+                                   __VN_Elem *root, int rootIndex);
+
+// only while VN_addInDictionary is set
+void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy);
+void VN_dbConvertModelInternals2DB(__VN_Model *model, int force); // likewise, whole hierarchy
+void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict);
+void VN_dbCheckDuplicateNames(VN_ElemDict *dict);                      // renames
+void vn_dbCheckChapterDuplicateNames(VN_ElemList *chapter, int index); // index of the chapter
+using VN_ElemNameTest = int (*)(const char *name, VN_ElemDict *dict, int chapter);
+
+// index of "prefix-name", -1 none; 23 gives dictionary, chapter, name
+int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter);
+
+// 1 when there is such an element
+int VN_verifyDatabaseElementName(const char *name, VN_ElemDict *dict, int chapter);
+
+// new text without the words whose test is dropWhenTrue; 23 swaps the last two
+void VN_filterElemTokens(char **names, VN_ElemDict *dict, int chapter, int dropWhenTrue,
+                         VN_ElemNameTest test);

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+// swapped with the current scene
+
+// = 1 100 1 1 0; step 0 = adaptive
+extern int32_t VN_frameStart, VN_frameEnd, VN_frameCurrent, VN_frameStep, VN_framePause;
+extern float VN_frameRate;      // = 30
+extern int32_t VN_stepAdaptive; // 1 exactly when the step was set to 0
+extern int32_t VN_playBackRun;  // a playback runs
+extern int32_t VN_playBoxMode;  // 1 scene viewer, -1 off
+
+// whoever sets VN_frameCurrent for a run puts it back. Time in seconds = frame / rate.

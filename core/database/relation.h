@@ -1,0 +1,193 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_GrafType : int32_t;
+struct VN_ARelation;
+struct VN_ElemDict;
+struct VN_RelDict;
+struct VN_RelList;
+struct VN_Relations;
+struct __VN_Elem;
+struct __VN_Model;
+
+// one direction of an element, inside __VN_Elem
+struct VN_Relations {
+    int32_t nbGroups;   // 6, or 0 without groups
+    VN_RelList *groups; // indexed by VN_RelGroup
+};
+
+// a relation group
+struct VN_RelList {
+    int32_t nbRels;
+    int32_t capacity;
+    // 0 or 1 + the relation last found; the sort keeps the first relation without a node in it, so
+    // walks and sorts don't mix
+    int32_t cursor;
+    VN_ARelation **rels; // one block each, in order of rank
+    int32_t visit;       // 0 no, 1 in progress, 2 done
+    int32_t enabled;     // = 1; 0 = not sorted
+};
+
+// a copy lies at each end
+struct VN_ARelation {
+    int32_t id;      // relation type
+    int32_t chapter; // of the other end
+    int32_t elem;    // index of the other end
+    int32_t group;   // group of the copy at the other end
+    int32_t active;  // 1 = acts; with fcvElem set the curve decides over time
+    void *data;      // source end only, record by id below; owned, freed by VN_elemdictDisposeRelationData
+    int32_t fcvElem; // = -1; ANIMATION element with the on/off curve (type 196)
+    int32_t serial;  // = -1; ties the relations of one constraint, expression or effect
+    int32_t current; // 1 on the one found last
+};
+
+// Record behind data, by id: 102 VN_RelPosLimData, 103 VN_RelRotLimData, 116 VN_RelDirData, 124
+// tangent_data, 150 VN_RelSymmData, 160 int32_t first frame, 239 VN_RelQSData, 245
+// VN_RelAnimBoolData, 247 VN_ClusCtrData, 250 __VN_ExtrusionData, 251 __VN_RevolutionData, 252
+// __VN_SkinningData, 253 __VN_FourSidedData, 255 VN_RelZipData, 256 __VN_ExtractData, 257
+// __VN_TrimmingData, 10000 VN_NSelFcvData, 20000 VN_CustomRelData, 20010 VN_ExprRelData. Only while
+// a scene is saved or loaded: 220, 221 float (scale, roll, translation), 230, 231 float (scale,
+// rotation, translation), 800 float, 807 float.
+
+// rule from 1; 1 also when the fan-out refuses it
+int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
+                           int position);
+
+// chapters from the rule
+int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
+                                   int position, void *data, int active);
+
+// for open chapters
+int VN_elemdictAddUnCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int source,
+                                     int dest, int id, int rule, int position, void *data, int active);
+int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int srcGrp,
+                                 int dstGrp, int source, int dest, int id, int serial, int rule, int position,
+                                 void *data, int active, int checkFanout);
+int VN_elemdictGetRelSerialNumber(); // a NEW number at each call
+
+// after VN_elemdictCopyElements
+void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_RelDict *rd);
+
+// the ELEMENT (13, 24: a relation entry); makes it current
+__VN_Elem *VN_elemdictFindRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                      int chapter, int *outChapter, int *outIndex);
+
+// null at the end, then starts again
+__VN_Elem *VN_elemdictFindNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                          int chapter, int *outChapter, int *outIndex);
+
+// two groups
+__VN_Elem *VN_elemdictFindRelatedElem2(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int otherGroup,
+                                       int id, int chapter, int *outChapter, int *outIndex);
+
+// gives the ID
+__VN_Elem *VN_elemdictFindRangeRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int minId,
+                                           int maxId, int chapter, int *outId, int *outIndex);
+__VN_Elem *VN_elemdictFindRangeNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
+                                               int minId, int maxId, int chapter, int *outId, int *outIndex);
+
+// no iteration index
+__VN_Elem *VN_elemdictFindRangeNextRelatedElem2(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
+                                                int otherGroup, int minId, int maxId, int chapter, int *outId,
+                                                int *outIndex);
+
+// serial below 0: any
+__VN_Elem *VN_elemdictFindRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                            int chapter, int *outChapter, int *outIndex, int serial);
+__VN_Elem *VN_elemdictFindNextRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
+                                                int id, int chapter, int *outChapter, int *outIndex,
+                                                int serial);
+
+// the related element's OBJECT
+void *VN_elemdictGetFirstRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                     int chapter, __VN_Elem **related, int *cursor);
+
+// with a cursor walks may nest
+void *VN_elemdictGetNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                    int chapter, __VN_Elem **related, int *cursor);
+
+// object; n from 0
+void *VN_elemdictGetNthRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int n, int fwd, int group, int id,
+                                   int chapter, __VN_Elem **related);
+
+// of the last find; the first one when none is current
+VN_ARelation *VN_elemdictGetCurRelation(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group);
+int VN_elemdictGetCurRelationIndex(__VN_Elem *elem, int fwd, int group); // cursor, 0 none; -1 no groups
+
+// puts a saved cursor back
+void VN_elemdictSetCurRelationIndex(__VN_Elem *elem, int fwd, int group, int value);
+
+// 1 marked relation found; gives its GROUP
+int VN_elemdictSetCurrRelPointer(VN_ElemDict *dict, __VN_Elem *elem, int id, int *group);
+void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id); // source side
+
+// next serial run; group in and out; fifth is a chapter, no serial
+VN_ARelation *VN_elemdictFindSerialRelation(VN_ElemDict *dict, __VN_Elem *elem, int id, int *group,
+                                            int chapter, int fromFirst, int restart);
+
+// makes it current; null none
+VN_ARelation *VN_elemdictSetRelToSerialid(VN_ElemDict *dict, __VN_Elem *elem, int id, int serial, int fwd);
+
+// n-th of a run, from 0, source side
+VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *dict, __VN_Elem *elem, int id, int chapter, int n);
+
+// serial below 0: any
+VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *dict, __VN_Elem *elem, int id, int chapter,
+                                            int index, int serial);
+
+// the source's copy; chapter of the element itself
+VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, int chapter);
+
+// 1 in any group
+int VN_elemdictRelationCheck(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int id, int chapter);
+int VN_elemdictRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int otherGroup, int id,
+                              int chapter);
+int VN_elemdictRangeRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int minId,
+                                   int maxId, int chapter);
+
+// serial runs; place of rel from 1, 0 not met
+int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *place);
+int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1 when another element relates to it
+
+// 1 when it is the source of one in the group
+int VN_edCheckGroupRelations(__VN_Elem *elem, int unused, int group);
+
+// at both ends
+int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
+                                  int unused);
+
+// serial below 0: any
+int VN_elemdictRemoveUncompleteRelPair(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap,
+                                       int source, int dest, int id, int rule, int unused, int serial);
+
+// chapter from rule 1: only types with a fixed source
+int VN_elemdictRemoveRelationId(VN_ElemDict *dict, VN_RelDict *rd, int source, int id);
+
+// those it holds as source, with their copies; serial below 0: any
+int VN_elemdictRemoveSerialRelId(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int index, int id,
+                                 int serial);
+
+// those that end at it, with their copies
+int VN_elemdictRemoveBackwardRelId(VN_ElemDict *dict, int chapter, int index, int id, int serial);
+
+// a whole side; mind: backward 1, not `fwd`
+int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int backward);
+
+// usually -1, 0, 1; cuts relations; always 1
+int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent,
+                             int keepIfShared, int freeSlot);
+
+// relation id of its position constraint, -1 not constrainable (sun lights too)
+int VN_relGetConsRelFromGrafType(VN_GrafType type);
+int vn_relGetDynConsType(int id); // dynamic constraint kind of 801 to 807, else -1
+
+// 1 adds, 0 removes the implicit relations, around an update sort; dict must be current
+void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
+
+// relation 20000 to each input; inputs null with count 0
+void VN_customSetRelations(__VN_Model *icon, const char *unused, int count, __VN_Model **inputs);

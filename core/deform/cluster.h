@@ -1,0 +1,137 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_ModelType : int32_t;
+struct VN_ClusCtrData;
+struct VN_Cluster;
+struct VN_ClusterData;
+struct VN_ClusterKey;
+struct VN_Hvector;
+struct VN_Mesh;
+struct VN_NurbsSrf;
+struct VN_Patch;
+struct VN_Spline;
+struct VN_UpdNode;
+struct VN_Vector;
+struct __VN_GrafNode;
+struct __VN_Model;
+struct __VN_NurbsCrv;
+struct kluster;
+
+// a named set of a model's points. VN_klusterAllocate, VN_klusterAddToList; freed by
+// VN_klusterDisposeAll, VN_klusterDisposeFlagged, the two for user data by VN_subelUserDataDispose
+struct kluster {
+    char *name; // owned; null or empty for user data
+    int32_t nbPoints;
+    int32_t curIndex; // cursor of one evaluation pass
+    int32_t *indexes; // owned: ascending; a face has pairs (contour, point), the outer spline contour is -1
+    // = 1; 0 active, 1 inactive, 2 to delete, 3 active and 4 inactive with animation to delete; in
+    // the file
+    int32_t state;
+    VN_ClusterData *anim; // owned or null
+    kluster *next;
+};
+
+// cluster animation of a model. VN_clusterAllocate, VN_clusterModelUpdate; VN_clusterDispose
+struct VN_Cluster {
+    int32_t active; // whoever makes the first key sets it to 1; in the file
+    int16_t mode;   // 0 mean, 1 original plus displacements (needs orgdef); in the file
+};
+
+// animation of one cluster. VN_clusterDataAllocate; VN_clusterDataDispose
+struct VN_ClusterData {
+    int32_t active;        // = 1; in the file
+    VN_ClusterKey *curKey; // not owned
+    int16_t kind;          // 0 linear, 1 cardinal, 2 weighted; in the file
+    int32_t nbKeys;
+    VN_ClusterKey *keys; // owned list
+};
+
+// VN_clusterKeyAllocate (count, model type))
+struct VN_ClusterKey {
+    // owned: positions, not offsets; for each cluster point 3 floats (mesh), 4 (patch; NURBS as
+    // stored, times w), 9 (spline, spline face: in-handle, position, out-handle; NURBS face: the
+    // point three times)
+    float *entries;
+    int32_t nbEntries; // mends the shifts made after nbPoints has changed
+    VN_ClusterKey *next;
+};
+
+struct VN_ClusCtrData {
+    float matrix[4][4]; // 16 floats and nothing else; the scene reader starts from the identity
+};
+
+kluster *VN_klusterAllocate(); // new
+
+// the model's; takes the name over when it succeeds; enlist: with an element
+kluster *VN_klusterAddToList(__VN_Model *model, char *name, int enlist);
+kluster *VN_klusterGetByName(__VN_Model *model, const char *name);
+kluster *VN_klusterGetActive(__VN_Model *model);
+
+// null: none active; clearArg goes to VN_tagClear then
+void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag, int clearArg);
+kluster *VN_findCluster(kluster *cluster, kluster *list, __VN_Model *model); // first equal one of the list
+
+// point number; on a face without the contour
+int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster, int i);
+
+// with 1 it counts relations 247
+int VN_klusterCountVertexRef(__VN_Model *model, int point, int constrainedOnly);
+
+// from both global matrices; no cluster takes part
+void VN_klusterCnsSetData(__VN_Model *model, __VN_Model *reference, VN_ClusCtrData *data);
+void VN_klusterDisposeAll(__VN_Model *model);     // with animation and elements
+void VN_klusterDisposeFlagged(__VN_Model *model); // acts on states 2, 3, 4
+
+// new list, in no model
+kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int enlist, int withAnim);
+void VN_klusterListAssignToModel(__VN_Model *model, kluster *list); // takes it over; frees no former list
+kluster *VN_klusterListMerge(kluster *a, kluster *b);               // a with b appended, names made unique
+int VN_modelklusterListCvtToFace(__VN_Model *model);                // -1 without memory
+void VN_klustersAddVector(kluster *list, VN_Vector v);              // keys of splines
+void VN_clustersApplyTransformation(__VN_Model *model, const float matrix[4][4]); // keys
+void VN_modelKlusterResetCluInd(__VN_Model *model);                               // before each pass
+VN_Cluster *VN_clusterAllocate();                                                 // new, active 0
+void VN_clusterDispose(VN_Cluster **cluster);                                     // clears
+void VN_clusterModelUpdate(__VN_Model *model);     // makes the model's VN_Cluster when missing, else nothing
+VN_ClusterData *VN_clusterDataAllocate();          // new
+void VN_clusterDataDispose(VN_ClusterData **data); // keys too; clears
+VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type); // new; null also for other types
+int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster);    // one cluster
+int vn_modelDeleteAllClusterAnim(__VN_Model *model);                   // 1: there were curves
+
+// number of the key from 0; -1 failed, -2 replaced, -3 cancelled; no 0 for a failure
+int vn_clusterAddKey(__VN_Model *model);
+int vn_clusterDeleteKey(__VN_Model *model); // number or -1, as the next two
+int vn_clusterNextKey(__VN_Model *model);
+int vn_clusterPreviousKey(__VN_Model *model);
+void VN_dialogClusterInfo(__VN_GrafNode *node);
+void VN_dialogModelSetCluster();
+
+// 1: a cluster holds the point; the next six alike
+int vn_clusterMeshInterpolate(VN_Mesh *original, int point, kluster *list, int mode, float time, int flag,
+                              VN_Vector *out, VN_UpdNode *node);
+int vn_clusterPatchInterpolate(VN_Patch *original, int point, kluster *list, int mode, float time, int flag,
+                               VN_Vector *out, VN_UpdNode *node);
+
+// in-handle, position, out-handle, as in the keys
+int vn_clusterSplineInterpolate(VN_Spline *original, int key, kluster *list, int mode, float time, int flag,
+                                VN_Vector out[3], VN_UpdNode *node);
+
+// -1 outer contour
+int vn_clusterFaceInterpolate(VN_Spline *contour, int contourIndex, int key, kluster *list, int mode,
+                              float time, int flag, VN_Vector out[3], VN_UpdNode *node);
+
+// contour from 0
+int vn_clusterNurbsFaceInterpolate(__VN_NurbsCrv *contour, int contourIndex, int point, kluster *list,
+                                   int mode, float time, int flag, VN_Vector out[3], VN_UpdNode *node);
+int vn_clusterNurbsCrvInterpolate(__VN_NurbsCrv *original, int point, kluster *list, int mode, float time,
+                                  int flag, VN_Hvector *out, VN_UpdNode *node);
+int vn_clusterNurbsSrfInterpolate(VN_NurbsSrf *original, int point, kluster *list, int mode, float time,
+                                  int flag, VN_Hvector *out, VN_UpdNode *node);
+int VN_oclusterAsciiRead(const char *name, __VN_Model *model); // name without ".cls"

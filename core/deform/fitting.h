@@ -1,0 +1,76 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_ModelType : int32_t;
+struct VN_Coordsys;
+struct VN_Event;
+struct VN_PtchFitting;
+struct VN_SplFitting;
+struct VN_Vector;
+struct __VN_Model;
+
+// deformation along a curve. VN_fittingAllocate
+struct VN_SplFitting {
+    int32_t active;      // = 1
+    __VN_Model *curve;   // spline or NURBS curve, not owned
+    VN_Coordsys *frames; // (spline.h): owned cache
+    int32_t nbFrames;    // mends reads past an old cache
+    VN_Vector scaling;   // = 1, 1, 1
+    float rotation;      // about Y, radians
+    VN_Vector translation;
+    float fitMatrix[4][4];    // = identity; VN_fittingUpdateMatrix rebuilds both
+    float normalMatrix[4][4]; // = identity
+};
+
+// deformation over a surface. VN_pfittingAllocate; VN_pfittingDispose
+struct VN_PtchFitting {
+    int32_t active;      // = 1
+    __VN_Model *surface; // patch or NURBS surface, not owned
+    VN_Vector scaling;   // = 1, 1, 1
+    VN_Vector rotation;  // radians
+    VN_Vector translation;
+    float fitMatrix[4][4];    // = identity; VN_pfittingUpdateMatrix rebuilds both
+    float normalMatrix[4][4]; // = identity
+};
+
+VN_SplFitting *VN_fittingAllocate();   // new
+VN_PtchFitting *VN_pfittingAllocate(); // new
+
+// with its f-curves; clears
+void VN_fittingDispose(__VN_Model *model, VN_SplFitting **fitting, int branch);
+void VN_pfittingDispose(__VN_Model *model, VN_PtchFitting **fitting, int branch);
+void VN_fittingUpdateMatrix(VN_SplFitting *fitting);
+void VN_pfittingUpdateMatrix(VN_PtchFitting *fitting);
+void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model);
+
+// resets the fittings of all models on this surface, not its own
+void VN_patchRemoveFitting(__VN_Model *surface);
+
+// one geometry or two of the same counts; does not test active
+void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void *target);
+void VN_patchFit(VN_PtchFitting *fitting, VN_ModelType type, void *source, void *target);
+
+// the address of the fitting's own frames is no longer passed
+void VN_curveDistanceToValueFrenet(VN_SplFitting *fitting, float distance, VN_Vector *position,
+                                   VN_Coordsys *frame);
+void VN_splineFitTouch(__VN_Model *model, int branch);
+void VN_patchFitTouch(__VN_Model *model, int branch);
+void VN_postAnimTouch(__VN_Model *model, int branch); // end of an evaluation
+int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int updateDependents); // 1 removed
+
+// leaves the event that ended it in *event, VN_gotcha 1
+void vn_splineFittingCreate(VN_Event **event, int branch);
+void vn_patchFittingCreate(VN_Event **event, int branch);
+void vn_deactivateSplineFitting(int branch); // these eight work on the selected model
+void vn_resetSplineFitting(int branch);
+void vn_freezeSplineFitting(int branch);
+void vn_removeSplineFitting(int branch);
+void vn_deactivatePatchFitting(int branch);
+void vn_resetPatchFitting(int branch);
+void vn_freezePatchFitting(int branch);
+void vn_removePatchFitting(int branch);

@@ -1,0 +1,133 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/model/model_types.h"
+#include "core/system/vector.h"
+
+struct VN_MetaSystem;
+struct VN_Metaball;
+struct __VN_GrafNode;
+struct __VN_Grafport;
+struct __VN_Model;
+struct metaGroup;
+struct metaMember;
+struct metaUnblend;
+struct vcPolyDataStruct;
+struct vcVtxDataStruct;
+
+// definition of a model of type 8. VN_metaballAllocate (owner); VN_metaballDispose. File codes 4
+// ratio, 5 weight, 6 exponents, 7 matrix
+struct VN_Metaball {
+    int32_t primitive; // engine id of the last build
+    int32_t engineGroup;
+    __VN_Model *owner;
+    float matrix[4][4];        // = identity; placement in its model
+    double engineMatrix[4][4]; // placement in its system
+    double ratio;              // = 0.5; radius parameter, engine value 1
+    // = 2; f-curve type 185; at 0 or below drawn as negative. Keep the two together with
+    // VC_ratioFromWeight, VC_weightFromRatio
+    double weight;
+    double exponents[3]; // = 2; f-curve types 186 to 188
+    metaGroup *group;    // not owned
+};
+
+// definition of a model of type 7. VN_metaSystemAllocate; VN_metaSystemDispose empties it but
+// leaves the record, because the model's table of definitions still points to it: whoever drops the
+// table frees it. File codes 1 step, 2 fineStep, 3 shown, 4 groups, 5 unblends
+struct VN_MetaSystem {
+    int32_t boxState;   // = 1; read by nobody
+    double boxMin[3];   // = 3.4028235e38 each (empty box)
+    double boxMax[3];   // = -3.4028235e38 each
+    float step;         // = 0.5
+    float fineStep;     // = 0.25
+    __VN_Model *owner;  // set by the creator
+    int16_t shown;      // toggle; 1 draws the surface, 0 the balls
+    int16_t savedShown; // the owner lacks it
+    int32_t hasNormals; // how the cache was built, as the next
+    int32_t isFine;
+    int32_t nbVertices;
+    vcVtxDataStruct *vertices; // owned cache of VN_metaSysGetSurface, as the polygons
+    int32_t nbPolygons;        // attribute 346
+    vcPolyDataStruct *polygons;
+    metaGroup *groups;     // owned list
+    metaUnblend *unblends; // owned list
+};
+
+// made and read by the element files, as the next two
+struct metaGroup {
+    char *name;          // owned
+    int32_t engineGroup; // -1 without members
+    metaMember *members; // owned
+    metaGroup *next;
+    metaGroup *prev;
+};
+
+struct metaMember {
+    VN_Metaball *ball; // not owned; null until the name is resolved
+    metaMember *next;
+    metaMember *prev;
+    char *modelName; // owned; null once resolved
+    int32_t valid;   // = 1; only valid ones are saved
+};
+
+// an unordered pair
+struct metaUnblend {
+    metaGroup *a;
+    metaGroup *b;
+    metaUnblend *prev;
+    metaUnblend *next;
+    char *nameA; // owned; null once resolved
+    char *nameB; // the same
+};
+
+extern float VN_metaCircle[141][24][2]; // outline row k for exponent 1 + 0.05 k
+
+void VN_metaballInit();                                             // once, at start-up
+VN_Metaball *VN_metaballCopy(VN_Metaball *ball, __VN_Model *model); // new; the copy's model; no group
+void VN_metaballDispose(VN_Metaball **ball);                        // leaves its group; clears
+
+// drops the surface; one of the two may be null
+void VN_metaballTouch(VN_Metaball *ball, VN_MetaSystem *system);
+
+// the model of type 7 above, not its VN_MetaSystem; null: none
+__VN_Model *VN_metaballGetParentSystem(VN_Metaball *ball);
+VN_MetaSystem *VN_getActiveMetaSystem(int create);                       // null: none or several
+void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system); // null: the active one
+void VN_addMetaball();
+void VN_addMetaSystem();
+void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *area);
+void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame); // keys them
+void VN_metaSystemSaveShape();
+void VN_metaSystemPreserveVolume();
+
+// place in the list, -1 without memory; *group: new or the one of that name
+int VN_metaSystemAddGroup(VN_MetaSystem *system, const char *name, metaGroup **group);
+void VN_metaSystemValidateGroups(VN_MetaSystem *system);
+void VN_metaSystemResolveGroupName(VN_MetaSystem *system); // after reading
+
+// target first; models of type 7, not their systems
+void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source);
+void VN_metaSystemGrouping();
+
+// changes matrix
+void VN_metaballTraversePnts(VN_Metaball *ball, float matrix[4][4], int full, VN_PointFunc visit,
+                             void **data);
+void vn_metaballContourTraversePnts(VN_MetaSystem *system, const float matrix[4][4], VN_PointFunc visit,
+                                    void **data);
+void VN_metaballDraw(VN_Metaball *ball);
+void VN_metaballDrawInfluence(VN_Metaball *ball);
+void VN_metaballDrawContour(VN_MetaSystem *system);
+void VN_metaballHitContour(VN_MetaSystem *system); // inside a pick; names: polygon numbers, 32 bits
+__VN_GrafNode *VN_metaSelectSphere(__VN_Grafport *view, __VN_GrafNode *node); // the ball under the cursor
+void VN_softMetaballDraw(VN_Metaball *ball);
+void VN_softMetaSystemDraw(VN_MetaSystem *system);
+void VN_doPickShape();
+void VN_readRuzaVaze(const char *path);              // without ".med", as the file box gives it
+VN_Metaball *VN_metaballAllocate(__VN_Model *owner); // null without memory
+VN_MetaSystem *VN_metaSystemAllocate();              // no owner yet: the caller sets it
+
+// brings the system's cached surface up to date
+void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine);

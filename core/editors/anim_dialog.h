@@ -1,0 +1,31 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+struct VN_ElemDict;
+struct __VN_GrafNode;
+struct fcurve;
+
+void VN_rawFcurveInfoDialogBox();                // copy buffer
+void vn_pasteFcurveInfoDialog();                 // section copy, cut, paste
+void VN_selFcvInfo();                            // the selected f-curve
+int vn_fcurveSetKeyDialog(fcurve *fcv, int key); // key from 1; result FROM 0, key shown last, -1 none
+void vn_dialogFcurveManager();
+void vn_freezeCycleDialog(__VN_GrafNode *first); // first node of VN_scngl
+int vn_playctrlDialogBox();                      // 1 accepted
+void vn_sequenceDialogBox(int wholeScene);       // 0 selection
+
+// frames in and out; 1 accepted, here and below
+int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming);
+int vn_setExplicitPathTiming(int *frame);                 // in and out
+int vn_dialogPlotConfirm(int *start, int *end, int kind); // clamped to the scene
+int VN_dialogFilterTracks();                              // 0 cancelled or nothing selected
+void VN_setFilterTrackTable(int value, int fcvType);      // below 0: all; VALUE FIRST
+int VN_dialogSaveStructKey();                             // 1 saved
+
+// the record just read, onto the selected hierarchies; 0 refused
+int VN_dbLoadHierAnimFromDict(VN_ElemDict *dict, int chapter, int filter);

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+struct VN_ChapIds;
+struct VN_DbDir;
+struct VN_DbInfo;
+struct VN_ElemDict;
+struct VN_ElemList;
+struct VN_Textlist;
+struct __VN_Dialog;
+
+// 1 accepted
+int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int mode, int level, int nbSuffixes,
+                       const char *const *suffixes, int multiple, int item11, int *lastLevel,
+                       char **directory, char **suffix);
+void VN_dialogDbExchange(VN_DbInfo *db, VN_ElemDict *dict);
+
+// new, also when cancelled; four flags: light kinds to offer
+VN_Textlist *vn_shaderSelectDatabaseElements(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int point,
+                                             int spot, int infinite, int sun, int *cancelled);
+
+// 1 the list changed; create 0 links an existing one; no sixth argument
+int VN_dialogSetDatabase(VN_ElemDict *dict, VN_DbDir *databases, VN_DbInfo **current, VN_ChapIds *chapters,
+                         int create);
+
+// 0 cancelled; frees and replaces both texts
+int vn_dialogGetName(const char *title, char **prefix, char **name);
+float vn_dbMShowSpaceLeft(const char *path, __VN_Dialog *dialog, int item); // free megabytes, also shown
+
+// replaces *list
+void vn_dbListPrepareElementsList(VN_ElemDict *dict, VN_ElemList *chapter, int chapterId, int withParent,
+                                  VN_Textlist **list, int flat);
+
+// the list stays the caller's
+void VN_scrollingMsgBox(VN_Textlist *list, const char *label, const char *title);
+
+// title may be null
+void VN_scrollingMsgBoxId(VN_Textlist *list, int dialog, const char *label, const char *title);
+int VN_dialogShowStatus(const char *path); // a text file's lines; 0 = SHOWN, 1 cannot be opened

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_SelectState : int32_t;
+struct VN_ElemDict;
+struct VN_Event;
+struct VN_Fcvkey;
+struct VN_Vector;
+struct __VN_GrafNode;
+struct __VN_Grafport;
+struct fcurve;
+
+extern int32_t VN_clearSelectedFcv; // commands empty the editor before they add
+
+// into VN_scngl, once; null ignored; select 1 for an element's first
+void VN_fcvScnglAdd(fcurve *fcv, const char *elemName, int select);
+
+// name as it stands, at most 33 characters; no search: twice gives two nodes
+void VN_customFcvScnglAdd(fcurve *fcv, const char *name, int select);
+
+// fcv; vn_fcvScnglDelete for VN_modelAFunction and VN_elemdictActiveFcvOper
+fcurve *VN_fcvScnglBDelete(fcurve *fcv, float unused);
+void VN_fcvScnglClear(); // only the scanner stays
+
+// name lists, after any change of the editor's curves; nothing while VN_scngl is null
+void VN_fcvScrollBuild();
+fcurve *vn_getSelectedFcurvePointer();                // the one selected; else null and a message
+void VN_setSelectedFcurveInterp(int interp);          // 0 to 4, as fcurve::interp
+void VN_fcurveDraw(fcurve *fcv, __VN_Grafport *view); // polyline; view null: the scene's range
+
+// keys and handles; no VN_GrafDrawFunc: wrap it
+void VN_fcurveFunc(__VN_Grafport *view, fcurve *fcv, VN_SelectState state);
+void VN_scannerDraw(__VN_Grafport *view);                  // current-frame line
+void VN_getFcurveDname(fcurve *fcv, const char *elemName); // WRITES fcv->name; elemName is no buffer
+
+// drags a key; pick -1 under the pointer, as all pass; freely 0: buttons limit it to an axis; these
+// eight take a press in an f-curve view
+void VN_cdragVector(VN_Event *event, int pick, int freely);
+void VN_fcurveSlopeManagement(VN_Event *event, int pick); // by the button held: one slope, two, automatic
+void VN_fcurveInterpPoint(VN_Event *event, int pick);     // spline, linear, constant
+void VN_editFcurvePoint(VN_Event *event);                 // set-key dialog, or slopes to 0
+void VN_fcurveMoveKey(VN_Event *event);                   // moves, adds, deletes
+void VN_fcurveTransScl(VN_Event *event);                  // selected curves
+void VN_fcurveTransSclTag(VN_Event *event);               // their tagged keys
+void VN_fcurveCopyCutPasteTag(VN_Event *event);
+
+// key from 1; point: FRAME and value; the key's new number
+int VN_fcurveKeySetVectorFrame(fcurve *fcv, int key, const VN_Vector *point);
+
+// 1: a locked key other than this one lies there
+int vn_checkKeyLock(fcurve *fcv, VN_Fcvkey *key, float frame);
+
+// after key times were written: sorts, sets default slopes; key pointers move; null ignored
+void VN_fcurveSortKeys(fcurve *fcv);
+fcurve *VN_getRawFcurvePointer(); // the copy buffer itself, may be null
+
+// SECONDS; 4 copy, 5 paste, 6 cut
+void vn_fcvEditSegsByFrames(fcurve *fcv, float start, float end, int operation);
+void VN_snapshotSelectedFcvs();  // into fcurve::aux
+void VN_swapSelectedFcvsToAux(); // exchanges them
+
+// seconds; first: node of VN_scngl; 1 a curve changed
+int vn_freezeSelectedFcurveCycle(__VN_GrafNode *first, float start, float end);
+void vn_dictFcurvesScale(VN_ElemDict *dict, float factor);   // all key times, snapshots too
+void VN_displayfcvScroll(__VN_Grafport *view);               // name list of the view
+int vn_inWFcvList(__VN_Grafport *view, int x, int y);        // 1 on that list
+void vn_fcvTxtLstHandler(__VN_Grafport *view, int x, int y); // a press on it

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+extern int32_t VN_actLoop, VN_actFrame, VN_actKeyfrm;
+
+extern int32_t VN_displayKeyF;  // a run jumps to a key
+extern int32_t VN_reversePlayF; // a backward run has just ended
+
+// evaluates at VN_frameCurrent and redraws all; without a screen only evaluates: the renderer
+// relies on it
+void VN_sceneRefresh();
+void VN_sceneRefreshSelection();          // the same, drawing by selection
+void VN_sceneFrameRefreshLoop(int frame); // one playback frame; also writes VN_frameCurrent
+
+// in this order the first flag that is 1; all 0: the current frame again, evaluated in any case
+void VN_sceneStepFrame(int next, int previous, int first, int last);
+int VN_nextKeyDisplay(int next, int wrap, int refresh);            // 0 nothing selected; next 0: previous key
+void VN_getPlaybox(int *current, int *start, int *end, int *step); // VN_frameCurrent and its kin
+void VN_setPlaybox(int current, int start, int end, int step);
+void VN_playboxUpdate(); // fields from VN_frameStart, VN_frameEnd, then draws
+void VN_playBoxDisplay();
+
+// a click in it; a run ends with the next click, not with the release
+void VN_playBox(int device, int value, int x, int y);
+
+// 0 last, 1 first frame, 2 loop, 3 frames, 4 back, 5 forward, 6 keys, -1 none
+int VN_playBoxButton(int x, int y);
+void VN_playBoxHilight(int button, int on);
+
+// edits the first or last frame; this and the next read the press put back into the GL queue
+void VN_playBoxHandle(int first);
+void VN_handleCurrentFrame(); // edits the current frame

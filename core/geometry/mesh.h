@@ -1,0 +1,196 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+struct VN_Edge;
+struct VN_Mesh;
+struct VN_MetaSystem;
+struct VN_Node;
+struct VN_Polygon;
+struct VN_Spline;
+struct VN_Vector;
+struct VN_Vertex;
+struct VN_VertexNeighbor;
+struct __VN_Grafport;
+struct __VN_MeshListNode;
+struct __VN_Model;
+struct __VN_RepetitionData;
+struct link;
+
+// polygon mesh, model type 4. VN_meshAllocate, VN_meshCopy; VN_meshDispose frees all it owns
+struct VN_Mesh {
+    VN_Vertex *vertices;  // owned, room for a multiple of 32
+    VN_Polygon *polygons; // owned, likewise
+    // owned pages of 1024; edge e = edges[e / 1024][e % 1024], valid 1 to nbEdges; null = never
+    // linked
+    VN_Edge **edges;
+    float creaseAngle; // = 60; degrees
+    float creaseCos;   // = 0.5; kept in step
+    int32_t nbVertices;
+    int32_t nbPolygons;
+    int32_t nbEdges;
+    // = 4; 0x2 faceted (polygon normal at every corner, every edge drawn); 0x4 keep corner normals
+    // ("process normals"): deformations transform them; 0x8 corner normals averaged by the crease
+    // angle; 0x10 sparse wire display; 0x20 edges carry the modified mark
+    uint16_t flags;
+    int32_t nbDisplayIndices;       // the last -1 not counted
+    int32_t *displayIndices;        // owned; wire polylines, each ended by -1
+    __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame
+    __VN_MeshListNode *vertexList;  // owned; their vertices
+};
+
+struct VN_Vertex {
+    VN_Vector position;
+    VN_VertexNeighbor *neighbors; // owned fan, room for a multiple of 4
+    int32_t nbNeighbors;
+    // 0x1 tagged; 0x2 inside a selection rectangle; 0x20 moved; 0x0F00 envelope colour 0 to 7; 0x8000
+    // work mark: waits for its normal
+    uint16_t flags;
+};
+
+// no entry has vertex -1
+struct VN_VertexNeighbor {
+    int32_t vertex;  // the other end
+    int32_t edge;    // e stored from here, -e towards here, 0 unknown
+    int32_t polygon; // between this neighbour and the next, -1 gap
+};
+
+struct VN_Polygon {
+    VN_Vector normal; // unit, zero when degenerate
+    VN_Node *nodes;   // owned corners, room for a multiple of 4
+    int32_t nbNodes;  // separators included; 16 bits in files
+    // index into the model's materials, 0 the global one; -1 only during automatic colouring
+    int16_t material;
+    // 0x1 selected; 0x2 highlighted; 0x4, 0x8 group walk; 0x400 changed, or all its vertices tagged
+    uint16_t flags;
+};
+
+// a corner
+struct VN_Node {
+    int32_t vertex; // -1 = separator before the next loop (hole)
+    int32_t edge;   // signed, to the next corner of the loop
+    VN_Vector normal;
+    float u, v;
+    uint32_t color; // = 0x00B2B2B2, 0xAABBGGRR
+};
+
+struct VN_Edge {
+    int32_t vertex1, vertex2;   // -1 in an unused entry
+    int32_t polygon1, polygon2; // who runs it forwards, backwards; -1 none
+    int32_t link;               // scratch of the mesh commands
+    // 0x1 selected; 0x2 visible (always drawn); 0x4 hidden, set on triangulation diagonals; 0x8
+    // discontinuity set by hand, never recomputed; 0x10 hard by crease angle; 0x20 border; 0x100
+    // modified; 0x8000 work mark
+    uint16_t flags;
+};
+
+// VN_meshFreeList frees nodes and sub-lists, never the data
+struct __VN_MeshListNode {
+    void *data; // not owned
+    // owned sub-lists; in vertexList, list1 = the selected polygons at the vertex
+    __VN_MeshListNode *list1, *list2;
+    // in polygonList: x axis, mean normal, z axis, centre. The polygons of a group are the entries
+    // with an equal frame
+    float frame[4][4];
+    __VN_MeshListNode *next;
+};
+
+extern int32_t VN_nbPolMax; // = 60000: most polygons an operation may make
+
+VN_Mesh *VN_meshAllocate();          // empty
+VN_Mesh *VN_meshCopy(VN_Mesh *mesh); // deep
+void VN_meshDispose(VN_Mesh **mesh);
+VN_Vertex *VN_vertexAllocate(int count);    // zeroed, room for a multiple of 32; null for 0, as the next two
+VN_Polygon *VN_polygonAllocate(int count);  // likewise
+VN_Node *VN_polygonNodeAllocate(int count); // room for a multiple of 4; vertex -1, grey
+VN_Edge **VN_edgeAllocate(int last);        // pages that hold the edges 0 to last
+
+// allocates the corners; their vertex indexes follow as ints
+void VN_polygonInitialize(VN_Polygon *polygon, int nbNodes, ...);
+
+// after vertices and polygons were filled: edges, fans, normals, hard edges, display, lists
+void VN_meshUpdate(VN_Mesh *mesh);
+
+// the same, 0 keeps the stored corner normals; 0 when a polygon could not be linked
+int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals);
+void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon); // -1 all
+void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge);          // from 1; -1 all
+void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);   // -1 all, -2 those with flag 0x8000
+void VN_meshOptimizeDisplay(VN_Mesh *mesh);                    // wire polylines
+void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // selected polygons and the frames of their groups
+__VN_MeshListNode *VN_meshAddList(__VN_MeshListNode **list, void *data); // the new head
+
+// null = not there; takes the head's address
+__VN_MeshListNode *VN_meshFindList(__VN_MeshListNode **list, void *data);
+void VN_meshFreeList(__VN_MeshListNode **list); // the data stay
+int VN_meshNbTriangles(VN_Mesh *mesh); // counts polygons under 3 corners below 0: no size for an array
+int VN_meshTriangulate(VN_Mesh *mesh, int unused);      // in place; 0 = a polygon failed and was dropped
+int VN_meshPlanar(VN_Mesh *mesh);                       // 1 = every polygon is flat
+int VN_validMesh(VN_Mesh *mesh, int verbose);           // 1 sound; verbose prints the fault
+void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre); // by volume
+int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0 = no such polygon, centre 0
+void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface);
+
+// scale 0 leaves out the factors 1/6 and 1/2
+void VN_meshPolygonVolumeSurface(VN_Mesh *mesh, int polygon, int scale, float *volume, float *surface);
+
+// mean of the corners, not unit; the zero vector without polygons
+VN_Vector VN_computeMeshVertexNormal(VN_Mesh *mesh, int vertex);
+
+// the second = transposed inverse; a mirror does not turn the polygons: vn_meshInverse next
+void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float normalMatrix[4][4]);
+void vn_meshInverse(VN_Mesh *mesh); // turns all polygons round
+
+// positions and corner normals, no more than both have
+void VN_meshTransferVertices(VN_Mesh *from, VN_Mesh *to);
+int VN_meshMoveVertex(VN_Mesh *mesh, int vertex, const VN_Vector *position); // 0 = no such vertex
+
+// absolute 0: by the matrix, position may be null
+void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, int absolute,
+                                      const float matrix[4][4]);
+
+// 0 translate, 1 rotate (radians), 2 scale; view may be null
+void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind, VN_Vector value,
+                                      __VN_Grafport *view, const float unused[4][4]);
+void VN_meshRandomize(VN_Mesh *mesh, const VN_Vector *amplitude, int passes, int taggedOnly);
+
+// copies corner u, v and colours to the model's other definitions; 0 = one does not match
+int VN_meshUpdateDefinitions(__VN_Model *model, VN_Mesh *mesh, int what);
+void VN_meshInitVertexColors(VN_Mesh *mesh); // grey
+void VN_removeFaceted(VN_Mesh *mesh);        // every corner takes its polygon's normal
+
+// edge -1: a lone vertex, the third makes a triangle; no nearest edge, no map
+void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge);
+
+// 1 = some went; writes VN_gblIndex, VN_gblIndex2; byTag: polygons with ALL vertices tagged, not
+// one
+int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag);
+
+// -1 nothing selected; -2 beyond VN_nbPolMax
+int VN_meshDuplicatePolygonSelected(__VN_Model *model, VN_Mesh *mesh, int connected);
+int VN_meshExtrudePolygonSelected(VN_Mesh *mesh); // 0 or more: done; -1, -2 likewise
+
+// matrix for the path; steps may be null
+void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path, const float matrix[4][4],
+                               __VN_RepetitionData *steps, int atPolygons);
+
+// new; null = beyond VN_nbPolMax; offset 1 distance (bevel), 0 factor (rounding)
+VN_Mesh *VN_bevelMesh(VN_Mesh *mesh, const float unused[4][4], float width, int taggedOnly, int offset);
+
+// angle in radians
+void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVertices, int mergePolygons,
+                       int neighboursOnly);
+int VN_dialogMeshCleanup(VN_Mesh *mesh); // 1 = accepted and done
+VN_Mesh *VN_orderMesh(VN_Mesh *mesh);    // new, consistently oriented, not linked: run VN_meshUpdate on it
+
+// new, in the model's own space; null = no surface, or beyond VN_nbPolMax
+VN_Mesh *VN_modelConvertToMesh(__VN_Model *model);
+VN_Mesh *VN_meta2Mesh(VN_MetaSystem *system);
+void VN_meshDraw(VN_Mesh *mesh); // GL lines
+void VN_meshDump(FILE *file, VN_Mesh *mesh, int unused, const char *title);
+void VN_maxNbPolWarning();             // request dialog on VN_nbPolMax
+void VN_polyGLLimitation(int nbNodes); // warns once above 255

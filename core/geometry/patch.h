@@ -1,0 +1,123 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_SplineType : int32_t;
+struct VN_Hvector;
+struct VN_Mesh;
+struct VN_NurbsSrf;
+struct VN_Patch;
+struct VN_Spline;
+struct VN_Vector;
+struct __VN_Grafport;
+struct __VN_Model;
+
+// bicubic patch, model type 1. VN_patchAllocate, VN_patchCopy, VN_patchDispose
+struct VN_Patch {
+    char *name; // owned
+    VN_SplineType uType, vType;
+    int32_t uNbPoints, vNbPoints; // 16 bits in files
+    int16_t uClosed, vClosed;
+    float uTension, vTension;
+    int32_t uStep, vStep;   // = 3; samples per segment, linear 1; 16 bits in files
+    int32_t uCurve, vCurve; // = 1; U lines per V segment, V lines per U segment; 16 bits in files
+    float uBasis[4][4];
+    float vBasisT[4][4]; // transposed
+    // = identity; all six matrices by VN_patchUpdateMatrix
+    float vLinesUDiff[4][4], uLinesVDiff[4][4], vLinesVDiffT[4][4], uLinesUDiffT[4][4];
+    VN_Hvector *points;   // owned; (u, v) at u x vNbPoints + v
+    uint16_t *pointFlags; // owned, as points: 0x1 tagged; 0x2 zip mark; 0x0F00 envelope colour; 0x8000 moved
+    int32_t curPoint;     // the moved point, for partial updates
+    VN_Vector *uLines;    // owned samples, line after line
+    int32_t uLinePoints, nbULines;
+    VN_Vector *vLines; // owned
+    int32_t vLinePoints, nbVLines;
+    int32_t subdivDone;                      // 1 = the next two hold
+    VN_Vector *subdivPoints, *subdivNormals; // owned, for rendering
+    int16_t capUStart, capUEnd, capVStart, capVEnd;
+    int16_t hiddenLineFlag;            // mesh flag 0x2 in the hidden-line renderer
+    uint16_t *uLineFlags, *vLineFlags; // owned, one a sample, not 0 = modified
+    int32_t partialUpdate;
+    uint32_t surfFlags; // 0x1: surface not computed, the control hull is drawn instead
+    int16_t approxView;
+    float approxLength;   // = 5
+    float approxDistance; // = 0.1
+    float approxAngle;    // = 45; degrees
+    int16_t approxMin;    // = 1
+    int16_t approxMax;    // = 10
+    int16_t approxMinMax; // 1 = use the two limits
+    int16_t approxMethod; // = 1 parametric, 2 spatial, 3 curvature
+};
+
+// The reserved word after hiddenLineFlag has no reader: left out.
+// Row marks
+extern int32_t VN_patchDelPoint;  // 1 while a row is chosen on the patch of VN_mdlGrafnode
+extern int32_t VN_patchDirection; // 0 row = index mod vNbPoints, 1 index / vNbPoints
+extern int32_t VN_patchRow, VN_patchRow2, VN_patchRow3; // = -1 none
+
+VN_Patch *VN_patchAllocate();
+VN_Patch *VN_patchCopy(VN_Patch *patch); // samples computed anew
+void VN_patchDispose(VN_Patch **patch);
+
+// after a change of counts, types, tensions or steps; then the next
+void VN_patchUpdateMatrix(VN_Patch *patch);
+void VN_patchUpdateSurface(VN_Patch *patch); // new sample arrays, filled
+
+// after points moved: 0 all, 1 what depends on curPoint, 2 on tagged points
+void VN_patchComputeSurface(VN_Patch *patch, int mode);
+
+// points and normals for rendering, when subdivDone is 0
+void VN_patchComputesSubdivision(VN_Patch *patch);
+
+// sides 0 vStart, 1 vEnd, 2 uStart, 3 uEnd; average 1: to the mean of the row, 0: to its first
+// point
+void VN_patchForceCapping(VN_Patch *patch, int side, int average);
+void VN_patchTransferPoints(VN_Patch *from, VN_Patch *to); // same counts and steps; the samples too
+void VN_patchTransform(VN_Patch *patch, const float matrix[4][4]);
+void VN_patchRandomize(VN_Patch *patch, const VN_Vector *amplitude, int passes, int taggedOnly);
+
+// 0 = no segment, nothing written
+int VN_patchValueAndTangent(VN_Patch *patch, float u, float v, VN_Vector *point, VN_Vector *tangentU,
+                            VN_Vector *tangentV);
+
+// likewise
+int VN_patchValueAndNormal(VN_Patch *patch, float u, float v, VN_Vector *point, VN_Vector *normal);
+
+// new grid, (a, b) at a x nV + b; null without segments
+void VN_patchSurface(VN_Patch *patch, VN_Vector **points, int *nU, int *nV);
+int VN_patchNbTriangles(VN_Patch *patch);
+
+// 0 reverses U, 1 V, else exchanges them
+void VN_patchPerformControls(VN_Patch *patch, int operation, int *map);
+void vn_patchInverse(VN_Patch *patch, int *map); // reverses V
+
+// at a picked sample: 0 a U row, else a V column; bezier three
+void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map);
+
+// 0 its V column, else its U row; 0 = refused
+int VN_patchDeleteRow(VN_Patch *patch, int point, int direction, int *map);
+
+// a, b: copies of the patch; 1 = cut moved to a border; flags at 0: nothing cut
+int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keepB, int pick, int *mapA,
+                int *mapB);
+
+// in world space
+VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int direction2, int line2,
+                            int dropBorder, int overlap, float weight);
+
+// 0 along U at v = t, else along V at u = t
+VN_Spline *VN_patchExtractSpline(VN_Patch *patch, int direction, float t);
+VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch); // null also beyond VN_nbPolMax
+VN_NurbsSrf *VN_patchConvertToNurbsSrf(VN_Patch *patch);
+void VN_patchDraw(VN_Patch *patch);
+void VN_patchDrawModif(VN_Patch *patch); // changed samples
+void VN_patchDrawControlMesh(VN_Patch *patch);
+void VN_patchDrawNormal(VN_Patch *patch);
+void VN_patchHit(VN_Patch *patch); // lines with GL names, U lines first
+
+// 1 = hit; *hit = SAMPLE of a line, no control point
+int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit);

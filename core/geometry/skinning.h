@@ -1,0 +1,46 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_SplineType : int32_t;
+struct VN_Hvector;
+struct VN_NurbsSrf;
+struct VN_UpdNode;
+struct __VN_Model;
+struct __VN_NurbsCrv;
+struct __VN_SkinningData;
+
+// relation 252
+struct __VN_SkinningData {
+    int16_t CLOSE;       // last section joined to the first
+    int32_t NB_SPLINE;   // sections
+    int32_t SUBDIVISION; // = 5
+    int16_t CAP;
+    int16_t IS_PATCH;
+    int32_t SPL_TYPE;       // VN_SplineType
+    int16_t NRB_UNIFORMITY; // parametrisation
+    int16_t NRB_TYPE;       // = 0 linear, 1 order 3 fitted, 2 cubic through the sections
+    int32_t STEP;           // = 3
+};
+
+__VN_SkinningData *VN_skinningDataAllocate();
+void VN_skinningUpdate(VN_UpdNode *node, float time);       // relation 252
+int vn_dialogSkinning(__VN_SkinningData **data, int nurbs); // 1 = confirmed, *data new
+
+// 1 = built; *model null: a new one, also on failure
+int vn_createSkinFromSpline(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data);
+int VN_createSkinFromNurbs(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data); // likewise
+
+// last = display steps, no degree; null under 2 sections
+VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **sections, int count, VN_SplineType type, int close, int steps);
+
+// second = section count, no setting
+VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **sections, int count, __VN_SkinningData *data, int close);
+
+// through the data points; no knots yet
+__VN_NurbsCrv *VN_besselEndNurbsCrv(__VN_NurbsCrv *data, int givenEnds, VN_Hvector second,
+                                    VN_Hvector secondLast);

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+struct VN_Face;
+struct VN_Itriangle;
+struct VN_Mesh;
+struct VN_MetaSystem;
+struct VN_NodeRVertex;
+struct VN_NurbsSrf;
+struct VN_Patch;
+struct VN_PolyTriangles;
+struct VN_RVertex;
+struct VN_Vector;
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Model;
+struct tn;
+
+struct VN_Itriangle {
+    int32_t a, b, c; // indexes into the caller's points. Arrays are the caller's, free
+};
+
+// the caller frees each array
+struct VN_PolyTriangles {
+    int32_t nbTriangles;
+    tn **triangles;
+};
+
+// the render vertices of one corner, likewise
+struct VN_NodeRVertex {
+    int32_t nbRVertex;
+    VN_RVertex **rvertex;
+};
+
+// 0 failed; changes points; index -1 before a hole: no sizes
+int VN_triangulateContour(int nbPoints, VN_Vector *points, int nbIndices, int *indices, int *nbTriangles,
+                          VN_Itriangle **triangles, int unused);
+void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
+                      VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
+                      VN_PolyTriangles **poly, VN_NodeRVertex ***node);
+void VN_face2triangle(VN_Face *ref, VN_Face *face, __VN_Material **mat, int elem, int *nbVrt,
+                      VN_RVertex **vrt, int *nbTri, tn **tri);
+
+// ONE material or null
+void VN_convertFace2triangle(VN_Face *ref, VN_Face *face, __VN_Material *mat, int elem, int *nbVrt,
+                             VN_RVertex **vrt, int *nbTri, tn **tri);
+
+// step above 0 replaces the patch's
+void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int unused, __VN_Material **mat, int elem, int *nbVrt,
+                       VN_RVertex **vrt, int *nbTri, tn **tri, int step);
+
+// step likewise
+void VN_nurbs2Triangle(VN_NurbsSrf *ref, VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt,
+                       VN_RVertex **vrt, int *nbTri, tn **tri, int step);
+void VN_metaTriangles(VN_MetaSystem *system, __VN_Material **mat, int elem, int *nbVrt, VN_RVertex **vrt,
+                      int *nbTri, tn **tri, int fine);
+
+// ONE material or null
+void VN_convertMeta2Triangles(VN_MetaSystem *system, __VN_Material *mat, int elem, int *nbVrt,
+                              VN_RVertex **vrt, int *nbTri, tn **tri, int fine);
+void VN_bounding2triangle(__VN_Model *model); // its box, into its own four fields

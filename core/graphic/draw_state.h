@@ -1,0 +1,121 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_GeomType : int32_t;
+struct VN_Camera;
+struct VN_ElemDict;
+struct VN_GraphicProps;
+struct VN_SelLights;
+struct VN_Tmesh;
+struct VN_Vector;
+struct __VN_Elem;
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Model;
+struct light;
+
+// Valid only during one drawing or picking pass, on the thread that draws:
+
+// VN_DisplayType of the view being drawn; VN_setGrafport. 0, 2, 3 colour index with masks, 4, 5
+// RGB, 1, 6 no overlays
+extern int32_t VN_currentDisplayType;
+extern VN_Camera *vn_drawingcam; // compared to tell whether a redraw is due
+extern int32_t VN_pickingMode;   // write
+
+// writes
+extern int32_t VN_elementIsSelected, VN_elementIsGhosted, VN_skipLatticePointDraw, VN_skipAllButDrag;
+struct VN_SelLights {
+    int32_t count;
+    struct {
+        light *source;
+        int32_t slot;
+    } entries[8];
+};
+extern VN_SelLights VN_selLights; // lights restricted to some models
+extern int32_t vn_wirePass, vn_selectPassOn, vn_pointPassOn, vn_latticePointsOn;
+extern float vn_selLineWidth; // = 1
+
+// display record of a model, owned by it (VN_modelGlist makes, VN_mdlRemoveTmesh frees)
+struct VN_Tmesh {
+    int32_t streamLength;
+    float *stream;                       // owned, end mark counted
+    int32_t curMatNumber, curMatTexture; // of the model's current material, -1 none
+    int32_t matNumber, txtNumber;        // what it was built for
+    int32_t glbTextures, lclTextures, lclOverGlobal, lclCurrentOnly; // settings at build time
+    int32_t textureActive;
+    int32_t glObject;           // = -1
+    int32_t compile;            // = 1
+    int32_t endMatId, endTxtId; // the compiled GL object and what it leaves bound
+};
+
+// Stream: -3, -7 or -4 (one colour, colours, normals) and the GL material; -5 and the GL texture if
+// textured; for each strip its count of floats, then vertices: index of the display vertex (a
+// uint32_t copied bit by bit),  if textured,  unless -3, x, y, z; -6 ends. GL numbers: default
+// material 1, material i and texture t are i + 2, t + 2, video texture 1.
+
+// defines lights, materials, textures; 0, 97 stopped, 98 a picture failed
+int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props);
+int VN_glStateInit(VN_ElemDict *dict, VN_GraphicProps *props);         // resets, then the next; 0 done
+int VN_glStateInitLowLevel(VN_ElemDict *dict, VN_GraphicProps *props); // defaults, lights, materials
+void VN_resetGL(VN_ElemDict *dict, VN_GraphicProps *props);            // all to be defined anew, lighting off
+int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);        // 0, 97 stopped
+void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props);           // textures to be defined anew
+
+// 1 .. 0 around state changes that keep textures; acts only with VN_SHADE_TEXTURE_NO_RELOAD
+void VN_txtDisableDirtyReset(int on);
+
+// inherited ones too; count at least 1, texture may be null; all borrowed
+void VN_findMatInfo(__VN_Model *model, __VN_Material ***materials, int *count, __VN_LclMap **texture);
+
+// VN_modelGlist for all shown models; 0 when shading is off
+int VN_preprocessALL(VN_ElemDict *dict, VN_GraphicProps *props);
+
+// builds missing triangles and strips; 0, 23 null model, 97 stopped
+int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props);
+
+// 0, 9 null model; precision: patch_lod
+int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision);
+void VN_mdlRemoveTmesh(__VN_Model *model);   // frees the VN_Tmesh and its GL object
+void VN_glDeleteDispList(__VN_Model *model); // only the GL object
+void VN_cleanUpTriangle(int onlySelected);   // frees triangles of the current scene's models
+void VN_cleanUpGlist(int onlySelected);      // frees only their VN_Tmesh
+int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props); // answers as in gprops.h
+
+// camera null: the active one; 99 none
+int VN_sceneDrawAntialias(VN_ElemDict *dict, VN_Camera *camera, VN_GraphicProps *props);
+int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, int recurse,
+                VN_GraphicProps *props);
+void VN_performanceDraw(const char *label);         // drawing speed over the scene; label may be null
+void VN_lightDrawWire(light *source, int interest); // interest 1: a spot light's interest instead
+void VN_setWirePass(int on);                        // writes vn_wirePass
+void VN_glClear(VN_GraphicProps *props);            // colour, with shading also depth
+
+// does nothing: props->clearColor holds
+void VN_glClearColor(float red, float green, float blue, float alpha);
+void VN_glColor4fv(const float colour[4]);
+void VN_glDefineLighting(); // lighting model 1 from VN_defaultControl
+void VN_glLighting(int on);
+void VN_glLineStipple(int unused, int pattern, int on);
+void VN_glMmodeMviewing(); // before any scene drawing
+
+// x, y 0 to 1000 across the window
+void VN_glPrintString(const char *text, const float colour[3], int x, int y);
+void VN_glViewport(int x, int y, int width, int height); // origin and size, unlike viewport()
+void VN_zbuffers(int on);
+int VN_glIsGL();
+int VN_glIsOpenGL();
+void VN_drawCenter(); // axis marker at the current origin; these four in the current matrix
+void VN_drawPolyCenter();
+void VN_drawNullObj(int withCentre);
+void VN_drawBox(const VN_Vector *min, const VN_Vector *max);
+void vn_clearAll();      // object planes of the current GL window
+void VN_clearSelect();   // its selection planes
+void VN_myclearSelect(); // selection planes of all active wire views
+
+// frees `renVrt`, `renTri`, `tcoord`, `tmesh`; recurse 1 = children too
+void VN_removeTriangle(__VN_Model *model, int recurse);

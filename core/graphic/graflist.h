@@ -1,0 +1,200 @@
+#pragma once
+
+#include <deque>
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/model/model_types.h"
+#include "core/system/vector.h"
+
+enum VN_GrafType : int32_t;
+enum VN_SelectMode : int32_t;
+enum VN_SelectOper : int32_t;
+enum VN_SelectState : int32_t;
+enum VN_ShowState : int32_t;
+struct VN_ChapIds;
+struct VN_ElemDict;
+struct VN_Event;
+struct VN_GrafList;
+struct VN_RelDict;
+struct __VN_GrafNode;
+struct __VN_Grafport;
+struct __VN_Material;
+struct __VN_Model;
+struct glb_map;
+
+// one for each scene, and one for its f-curve editor. VN_grafListAdd makes, VN_grafListRemove
+// empties; a removed slot stays dead
+struct VN_GrafList {
+    int32_t multiSelect; // 0 single selection
+    __VN_GrafNode *first;
+    __VN_GrafNode *lastSelected; // the node selected last; null it when that node leaves the list
+    int32_t nullDisplay;         // = 1; models without geometry show a cross; entry 3 of the Show menu
+    __VN_Material *materials;    // head of the scene's material chain, linked by their next
+    glb_map *mapList;            // pictures of the 2D textures
+};
+
+// F-curve nodes are called with three arguments: an adapter in front of VN_fcurveFunc
+using VN_GrafDrawFunc = void (*)(__VN_Grafport *view, __VN_GrafNode *node, void *geometry,
+                                 VN_SelectState state, int drawCentre, int noPoints);
+
+// one object as the views show it. Made by VN_graflistAddData, freed by VN_graflistClear, or after
+// unlinking by whoever unlinked it (the undo history keeps deleted ones). data is not owned
+struct __VN_GrafNode {
+    VN_GrafType type;
+    void *data; // by type, below
+    VN_SelectState selected;
+    int32_t display; // = 2; VN_ShowState; a hidden light is off
+    int32_t nbSub;  // nodes that follow and belong to this one: all descendants of a model; 1 for an interest
+    int32_t colour; // colour index; new nodes VN_grafnodeDefColor() = VN_color1 + VN_select7WM
+    int32_t keyColour;        // 1 draw in the key colour; written by VN_sceneKeySetColor
+    VN_GrafDrawFunc drawFunc; // set by VN_updateGnFunc
+    __VN_GrafNode *next, *prev;
+};
+
+// Order in the list: a root, then its sub-models depth first; an interest, then its camera or spot
+// light (same data). "The node it belongs to" is found by VN_graflistFindRoot, not stored.
+
+// with the record behind data
+enum VN_GrafType : int32_t {
+    VN_GRAF_ANY,    // also "none"
+    VN_GRAF_SPLINE, // made by nobody
+    // __VN_Model: a root, and those below it (searches treat the two as one)
+    VN_GRAF_MODEL,
+    VN_GRAF_SUBMODEL,
+    VN_GRAF_CAMERA,
+    VN_GRAF_CAMERA_INTEREST, // VN_Camera
+    VN_GRAF_SPOT,
+    VN_GRAF_SPOT_INTEREST,
+    VN_GRAF_POINT, // light; SPOT also for unknown light kinds
+    VN_GRAF_FCURVE,
+    VN_GRAF_SCANNER, // fcurve; null: the current-frame line, one a list
+    VN_GRAF_WAVE,
+    VN_GRAF_SELECTION,
+    VN_GRAF_SCENE, // wave_list_struct, VN_NamedSelection, null
+    VN_GRAF_MATERIAL,
+    VN_GRAF_TEXTURE2D,
+    VN_GRAF_TEXTURE3D, // __VN_Material, __VN_LclMap, __VN_Texture3D
+    VN_GRAF_PICTURE,
+    VN_GRAF_ANIMATION,
+    VN_GRAF_INFINITE,
+    VN_GRAF_SUN // light
+};
+
+enum VN_ShowState : int32_t { VN_SHOW_HIDDEN, VN_SHOW_GHOSTED, VN_SHOW_VISIBLE };
+
+// not; the node alone; member, head of a selected branch. "Selected" is 1 or 3 for
+// VN_grafNodeIsSelected, anything but 0 for drawing and counts by type
+enum VN_SelectState : int32_t { VN_SELECTED_NOT, VN_SELECTED_NODE, VN_SELECTED_MEMBER, VN_SELECTED_HEAD };
+enum VN_SelectOper : int32_t { VN_SELECT_TOGGLE, VN_SELECT_ON, VN_SELECT_OFF };
+
+// empty until VN_grafListCreate; indexed by VN_ProcData and by views, so indexes are never reused
+extern std::deque<VN_GrafList> VN_grafLists;
+extern int32_t VN_nbGrafLists;
+extern VN_GrafList *VN_scngl;             // f-curve list of the current scene
+extern int32_t VN_uniqueNameFlag;         // = 1; a new object whose name exists gets a new name
+extern int32_t vn_schematicNoRefreshFlag; // only VN_schematicNoRefresh writes it, and with it the next
+extern int32_t VN_schemSlideItem;         // = 1
+
+void VN_grafListCreate();         // first list, once; also sets grafIndex of VN_procData to 0
+int VN_grafListAdd();             // index of a new empty list, -1 no memory
+int VN_grafListRemove(int index); // 1 emptied, 0 refused: the current list or a wrong index
+int VN_grafListExists(int index); // 1 live
+
+// first new node (camera, spot light: the interest), or null; at the list's head, not its end; also
+// adds the element
+__VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType type, int select);
+
+// first node holding data, or null; ANY fits all, MODEL and SUBMODEL are one
+__VN_GrafNode *VN_findGlData(VN_GrafList *list, void *data, VN_GrafType type);
+int VN_stateGlData(VN_GrafList *list, void *data); // VN_SelectState of its node, 0 without one
+int VN_graflistSelectData(VN_GrafList *list, void *data, VN_SelectMode mode); // 1 found and selected
+
+// steps, from null to the first; 1 while there is one, then node is null
+int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node);
+
+// node of the hierarchy's root; others are their own
+__VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node);
+
+// the object's own text, null for kinds without; takes no buffer (35 passes one)
+const char *VN_grafnodeGetName(__VN_GrafNode *node);
+int VN_grafnodeDefColor(); // colour index of new nodes
+
+// sets drawFunc after the model's geometry type changed; node not null
+void VN_updateGnFunc(__VN_GrafNode *node);
+void VN_adjustGnFunc(__VN_GrafNode *node); // the same for the node and its nbSub followers
+
+// after the models were parented; select marks the parent
+void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select);
+
+// after VN_modelCutFather; the direct parent, not the root: its ancestors are recounted
+void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *formerParent);
+
+// unlinks and flags the element deleted; the node is then the caller's, its next still readable
+void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node);
+void VN_grafnodeDispose(__VN_GrafNode **node);       // frees object AND node, nulls the pointer
+void VN_grafnodeCutConnections(__VN_GrafNode *node); // animation, channels, constraints, paths, effects
+
+// with its followers; undo keeps the node, or it may be freed: take next before
+void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node);
+
+// 0: a model with children stays as a null
+void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBranch);
+
+// the branch when node is the HEAD of a selected one
+void VN_graflistDeleteSelection(VN_GrafList *list, __VN_GrafNode *node);
+
+// empties the current scene; the default camera's nodes come back hidden
+void VN_sceneDeleteAllNotInHistory();
+void VN_schematicNoRefresh(int on); // 1 suspends the schematic's upkeep, 0 resumes
+
+// single selection drops the node selected before
+void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode);
+void VN_unselectGrafnode(VN_GrafList *list, __VN_GrafNode *node); // with its branch or chain
+void VN_toggleGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode);
+void VN_allSelect(VN_Event *unused);      // all nodes shown, current list
+void VN_clearSelection(VN_Event *unused); // current list
+void VN_toggleSelect(VN_Event *unused);   // all nodes shown, one by one, no branch rules
+void VN_graflistUnselectAll(VN_GrafList *list);
+
+// off keeps a lone selected node, else unselects all
+void VN_graflistSetMultiSelection(VN_GrafList *list, int on);
+void VN_graflistCheckMulti(); // current list: mode and panel buttons from the number of selected nodes
+
+// states 1 and 3; first may be null, gets the first one
+int VN_graflistCountSelected(VN_GrafList *list, __VN_GrafNode **first);
+int VN_graflistCountSelHierarchies(VN_GrafList *list); // hierarchies with a selected node
+
+// states 1 to 3; both ANY: all kinds; one kind: type2 ANY, not -1; last, not first, may be null
+int VN_graflistTypeCount(VN_GrafList *list, VN_GrafType type1, VN_GrafType type2, __VN_GrafNode **last);
+
+// status text, valid until the next call; prefix may be null
+const char *VN_selectedString(const char *prefix);
+void VN_graflistGhostUnselected(VN_GrafList *list); // visible unselected nodes
+void VN_graflistGhostHidden(VN_GrafList *list);     // hidden nodes become ghosts
+void VN_graflistUnghostAll(VN_GrafList *list);
+void VN_graflistToggleGhostSelection(VN_GrafList *list);
+void VN_hideGlUnselected(VN_GrafList *list);
+void VN_hideGlGhosted(VN_GrafList *list); // then unselects the selected ones
+void VN_unhideGlAll(VN_GrafList *list);
+void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection); // 0: what is hidden is unselected
+void VN_boundGlAll(VN_GrafList *list);                              // models as boxes
+void VN_unboundGlAll(VN_GrafList *list);
+void VN_toggleBoundGlSelected(VN_GrafList *list);
+
+// the view's list, into the view made current before
+void VN_drawGraflist(__VN_Grafport *view, int drawUnselected, int unused, int drawSelected,
+                     int ghostSelected);
+
+// stateNode: node itself, or the instance that shows its master's node
+void vn_drawGrafnode(__VN_Grafport *view, __VN_GrafNode *node, __VN_GrafNode *stateNode,
+                     int withDrawFunction);
+void VN_graflistHiliteData(VN_GrafList *list, void *data); // draws its node into the front buffers
+
+// 1 a point was visited; ownMatrix 0 but for instances
+int vn_grafnodeTraversePnts(__VN_GrafNode *node, VN_PointFunc callback, void **userData, int ownMatrix);
+
+// nodes for elements with isNew 1
+void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_ChapIds *ids, int wholeScene);
+const char *VN_grafnodeTypeString(VN_GrafType kind); // 0 to 20, no range check

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_SelectMode : int32_t;
+enum VN_SelectOper : int32_t;
+struct VN_PickPoint;
+struct VN_PickProjection;
+struct __VN_GrafNode;
+struct __VN_Grafport;
+
+// a view's projected points, made at the first projection and kept with the view. Callers in 9
+// release both blocks with free and null the view's field: allocate with VN_malloc
+struct VN_PickProjection {
+    int32_t count;
+    VN_PickPoint *entries;             // owned; three for each f-curve key (key, in handle, out handle)
+    float matrix[4][4], inverse[4][4]; // global matrix of the node
+};
+
+struct VN_PickPoint {
+    int32_t index, x, y;
+};
+
+// Tolerance (VN_setHitSize): a squared distance in pixels, 50 at rest; callers set it back.
+
+__VN_GrafNode *VN_gLSelect(__VN_Grafport *view); // node under the pointer, or null
+__VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected);
+
+// the user drags a rectangle; oper 0 TOGGLE, not "pick"
+void VN_autoGlSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);
+
+// picks the node itself; 1 hit, else part is unchanged
+int VN_graflistHitSelection(__VN_Grafport *view, int *part);
+
+// 1 a point, edge or line of node is under the pointer
+int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *part, __VN_GrafNode *node);
+
+// contour of a metaball system; mind the order of arguments
+int VN_graflistHitGrafnone(__VN_Grafport *view, __VN_GrafNode *node, int *polygon);
+int VN_splineHitSub(__VN_Grafport *view); // contour or patch line of the last selected node, -1 none
+
+// fills view->pickProjection; 0 refused; selectedOnly 1 on f-curves: keys without handles
+int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *node, int unused, int selectedOnly,
+                              int checkFitting);
+void VN_initProj(__VN_Grafport *view); // only the list's last selected node, not all
+
+// point number; -2 the node's centre, -1 none; distance squared, without a hit the hit size, not
+// INT_MAX: test the result
+int VN_hitProjDst(__VN_Grafport *view, int x, int y, int *distance);
+int VN_hitProj(__VN_Grafport *view, int x, int y); // the same
+void VN_getHitSize(int *size);                     // squared pixels, 50 at rest
+void VN_setHitSize(int size);                      // callers set it back
+
+// node out, null none; in a schematic view both unchanged
+void VN_getNearestCenterProjection(__VN_Grafport *view, __VN_GrafNode **node, float matrix[4][4], int x,
+                                   int y);
+
+// point number, -1 none; node also in for filters 0, 4 (table there)
+int VN_getNearestPointProjection(__VN_Grafport *view, __VN_GrafNode **node, int filter, int selectedOnly,
+                                 int checkFitting, float matrix[4][4], int x, int y);

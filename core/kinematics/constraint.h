@@ -1,0 +1,145 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_GrafType : int32_t;
+struct VN_AnimPivotData;
+struct VN_Event;
+struct VN_RelPosLimData;
+struct VN_RelRotLimData;
+struct VN_RelSymmData;
+struct VN_UpdList;
+struct VN_UpdNode;
+struct VN_Vector;
+struct __VN_Elem;
+struct __VN_Model;
+struct tangent_data;
+
+// Constraints are relations from the constrained element to the constraining one. Their ids and the
+// record behind VN_ARelation's data:
+// - 102 position limit: VN_RelPosLimData; 103 rotation limit: VN_RelRotLimData
+// - 111 position (camera 1111, its interest 1116, lights 2111, light interest 2116); 114
+// orientation; 115 scaling
+// - 116 direction: VN_RelDirData, the limit state by which the glyph is coloured
+// - 117 bound plane; 118 pivot plane; 119 three points; 125 normal; 126 cluster; 127 two points;
+// 128 up vector (camera 1117); 129 preferred axis
+// - 124 tangent: tangent_data in rule 1, nothing in rule 2
+// - 150 symmetry: VN_RelSymmData
+// - 246 cluster centre; 247 the same with VN_ClusCtrData
+// - 238 quick-stretch control; 239 quick-stretch: VN_RelQSData
+// - 160 explicit path: one int32_t, its first frame
+// - 220, 221, 230, 231, 800, 807: float arrays of 7, 7, 9, 9, 16, 1, only while a scene is written
+// or read. 801 to 806: none
+
+// The creator or the scene reader allocates the data zeroed
+
+// VN_symmetryCreateData
+struct VN_RelSymmData {
+    int32_t plane;      // 0 XY, 1 XZ, 2 YZ
+    int32_t hcLen;      // half cycle in frames (a self-symmetric spline: in keys); 0 mirrors directly
+    int32_t fStrt;      // first frame or key
+    int32_t fDurn;      // number of half cycles
+    int32_t ref;        // 0 world, 1 nearest common ancestor
+    VN_Vector initLRot; // radians, as the next two
+    VN_Vector initGRot;
+    VN_Vector initARot;
+};
+
+// vn_tanConstrCreateData
+struct tangent_data {
+    int32_t pathMode;
+    int32_t samePath;
+    float percent;
+    float distance;  // arc length
+    VN_Vector point; // in the curve's axes
+};
+
+// state of a pivot-plane node. Made by vn_animPivotConstrInit, owned by the node. Models are not
+// owned: clear them when they go
+struct VN_AnimPivotData {
+    __VN_Model *prevContactModel;
+    int32_t prevContactIndex; // = -1
+    VN_Vector prevPivot;      // plane coordinates
+    float prevAngle;          // degrees
+    __VN_Model *contactModel;
+    int32_t contactIndex; // = -1
+    VN_Vector pivot;      // plane coordinates
+    float contactAngle;   // degrees
+    __VN_Model *prevPlane;
+    __VN_Model *plane;
+};
+
+// 0, 1, 2 scaling, rotation, translation of objects; 3, 4, 5 the same of tagged points; 6, 7, 8 as
+// 0, 1, 2 with compensation.
+
+// Written by the setup dialogs, copied with the model
+extern VN_RelPosLimData vn_poslimDefaults;
+extern VN_RelRotLimData vn_rotlimDefaults; // = the record's defaults
+extern VN_RelSymmData vn_symmetryDefaults; // = plane 2, else 0
+
+// 0 only for an invalid pair or a cycle; 1 may have set nothing
+int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
+                         int relation);
+
+// 246 null, 247 VN_ClusCtrData, which the relation takes over; frees it when refused
+void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int relation, void *data);
+void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmetry
+
+// what the item imposes on others; 1: the last model tested lost a dynamic constraint
+int VN_constraintRelaxFromData(void *item, VN_GrafType type);
+int VN_anyVisibleCameraConstraints();
+
+// 1: the dictionary's localUpdList holds a node; no list is returned, whatever 05, 20 and 22 say
+int VN_getConstraintUpdateList(int group, int camera);
+int VN_buildLocalUpdateList(int group, int check); // the same for elements marked selected; group -1 all
+
+// modes: constraint.h; null: no move
+void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement);
+void VN_sceneConstraintInit(VN_UpdList *list);         // nodes of relation 118
+int VN_constraintMenu(VN_Event *event, int *relation); // 1: *relation set, a pick follows
+void VN_relaxConstraintByMouse(VN_Event *event);
+tangent_data *vn_tanConstrCreateData(); // new, zeroed
+
+// 1 found; world, as the next
+int vn_tanVectorFromPath(tangent_data *data, __VN_Model *curve, VN_Vector *tangent);
+
+// at the point nearest to the model
+int vn_tanConstrComputeTanVector(__VN_Model *model, __VN_Model *curve, VN_Vector *tangent);
+int vn_tanConstrMapDirection(__VN_Model *model, VN_Vector tangent); // turns the model; 0: zero vector
+void vn_tanConstrUpdTanData(__VN_Elem *elem);                       // clears pathMode and samePath
+
+// 1 found; world
+int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vector *normal);
+int vn_norConstrMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal);
+
+// without the roll
+int vn_constr3PtsMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal);
+__VN_Model *vn_constr3PntsFormFace(); // new face; its points come with the constraint
+
+// new; vectors may be null
+VN_RelSymmData *VN_symmetryCreateData(int plane, int hcLen, int fStrt, int fDurn, const VN_Vector *lRot,
+                                      const VN_Vector *gRot, const VN_Vector *aRot);
+
+// the partner, with own 1 the one that carries the relation; null: none; data borrowed, may be null
+__VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,
+                              int own);
+
+// local 0: global values, for scaling too
+void vn_symmetryVector(__VN_Model *model, __VN_Model *reference, int transfo, VN_RelSymmData *data, int local,
+                       VN_Vector *out);
+void VN_symmetryCheckTagPropagation(__VN_Model *model); // splines
+void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement);
+void VN_dialogSymmetrySetup(__VN_Model *model); // null: first selected one
+
+// mode as in VN_sceneConstrUpdate, in the next three too
+void vn_poslimConstraint(__VN_Model *model, VN_Vector reference, int mode);
+void vn_rotlimConstraint(__VN_Model *model, int mode);
+int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode); // 1 moved
+
+// 1 placed
+int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int mode, VN_UpdNode *node);
+void vn_animPivotConstrInit(VN_UpdNode *node); // makes or resets pivotData

@@ -1,0 +1,110 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_GrafType : int32_t;
+enum VN_IKCnsType : int32_t;
+enum VN_SelectState : int32_t;
+struct VN_Event;
+struct VN_GenMatrixDbl;
+struct VN_InvKin;
+struct VN_Vector;
+struct __VN_Grafport;
+struct __VN_Model;
+
+// IK data of a chain element; what a field means depends on its role. Made by VN_invKinAllocate
+// (chain tools, VN_invKinSetGoal, chunk reader), freed with the model by VN_invKinDispose. File
+// chunk, 20 bytes: chainType, nbJoints, prot
+struct VN_InvKin {
+    // root: 10, 20, 30 planar with 1, 2, more joints, 40 spatial. Parent of an effector: 1 = the
+    // effector's rotation is its world rotation
+    int32_t chainType;
+    int32_t nbJoints;               // root
+    VN_Vector goal;                 // effector or break joint; world position
+    int32_t goalState;              // 0 none, 1 set, 2 solved
+    VN_Vector drot;                 // joint; change by the last solver step
+    VN_Vector prot;                 // joint; preferred rotation, radians; |z| never below 0.05
+    VN_GenMatrixDbl *jacobian;      // root, owned; type 30: 2 x n, type 40: 3 x 3n, else null
+    VN_GenMatrixDbl *pseudoInverse; // root, owned; n x 2, 3n x 3
+    int32_t fromFile;
+    int32_t freeOfRotLimits; // = 1
+    VN_Vector savedRotation;
+    VN_IKCnsType cnsType;  // first joint of a sub-chain; lives for one solve
+    VN_Vector cnsPosition; // world
+    VN_Vector rolledUpVectorDir;
+    VN_Vector upVectorDir;
+};
+
+// relations 129, 128; also ikCnsType of VN_glbAnim
+enum VN_IKCnsType : int32_t { VN_IKCNS_NONE, VN_IKCNS_PREFERRED_AXIS, VN_IKCNS_UP_VECTOR };
+
+// any model outside a chain is answered itself: test its role
+__VN_Model *VN_skeChainRoot(__VN_Model *model);
+int vn_skeJointNumber(__VN_Model *root);         // 0 when it is no root
+VN_InvKin *VN_invKinCopy(VN_InvKin *source);     // new, without goal; null for null
+void VN_invKinDispose(VN_InvKin **record);       // clears
+VN_InvKin *VN_invKinReadBinaryChunk(FILE *file); // new
+
+// 0: a chain part tied to its own root
+int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType);
+
+// 1: a constraint splits the chain here
+int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time);
+
+// null outside a chain
+__VN_Model *VN_invKinGetSubChainFirstJnt(__VN_Model *model, int checkActive, float time, int *steps);
+
+// a break joint answers itself: pass its first child
+__VN_Model *VN_invKinGetSubChainEffector(__VN_Model *model, int checkActive, float time, int *steps);
+
+// 1 done; axis: VN_GroupType, 0 all; radians
+int VN_invKinResetPrefAngle(__VN_Model *joint, int axis, VN_Vector angles);
+void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal); // world; the chain moves at the next evaluation
+
+// first joint of a sub-chain only
+void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time);
+void VN_invKinGoalInvalidate(__VN_Model *model); // solved goals below the model, not its own
+
+// the caller then sets goalState 2
+void VN_modelSolveInvKin(__VN_Model *model, VN_Vector goal, float time);
+
+// son only; parent null: at the origin, inherited scaling kept
+void VN_modelSpecialUpdateSonState(__VN_Model *parent, __VN_Model *son);
+
+// a null model, in the scene; radians
+__VN_Model *VN_chainCreate(VN_Vector translation, VN_Vector rotation);
+
+// the new effector or null; v: world position, or rotation in radians with length
+__VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vector v, float length,
+                             VN_IKCnsType constraint);
+void VN_skeChainRename(__VN_Model *root, int newChain);            // 0 keeps the root's name
+void VN_modelRename(__VN_Model *model, int recurse, int newChain); // every chain below
+int VN_effectorSetRotationCns(__VN_Model *effector, int on);       // 0 refused
+void vn_effectorRotationConstraint();                              // this and the next work on the selection
+void vn_convert2D3DChain();
+void vn_envelopSkeletonSet(VN_Event *event);
+
+// fromPosition: first pass of a drag; else it adds to the pending goal
+void VN_skeEffectorTrans(__VN_Model *effector, VN_Vector v, int absolute, int fromPosition);
+
+// radians
+void VN_skeJointRotate(__VN_Grafport *view, __VN_Model *model, const VN_Vector *angles, int absolute);
+
+// 0: no chain element, nothing done
+int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute);
+void vn_jointBranchMove(VN_Event *event, int branch); // branch 0: the joint alone
+void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch);
+__VN_Model *vn_dialogJointSelected();                     // null: cancelled
+void vn_jointInsert(VN_Event *event, int mode, int is3D); // mode: vn_actorMode
+int vn_jointInsertNull(VN_Event *event, int is3D);        // 1: a root was made
+void vn_skeChainReset(__VN_Model *root);                  // joint rotations 0
+
+// new model, not in the scene; profile null: a circle
+__VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansPerJoint, int cap1, int cap2,
+                               int nurbs);
+int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state); // 0 refused
+void VN_skeJointDraw(__VN_Model *joint, int drawCentre);               // in the joint's frame

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_CameraMode : int32_t;
+struct VN_Camera;
+struct VN_ElemDict;
+struct VN_GrafList;
+struct VN_GraphicProps;
+struct VN_Vector;
+struct __VN_Elem;
+struct __VN_Model;
+struct __VN_UserNode;
+
+// scene, view and render camera. VN_newCamera, copyCamera; cameraFree (name), then disposeCamera.
+// Default = after VN_resetCamera. 14, 20 and 21 copy it whole: copies share name and userData
+struct VN_Camera {
+    char *name;
+    int16_t viewType;        // window type below, 0 for scene cameras (renderers set 2003)
+    uint16_t schematicFlags; // the unsigned word: 1 light, 2 model, 4 motion, 8 matter
+    int16_t orientMode;      // 0 aimed at the interest, else three angles
+    int16_t mode;            // VN_CameraMode
+    VN_Vector position;      // = 0 0 100
+    VN_Vector interest;
+    VN_Vector rotation; // radians: yaw (about Y), pitch (about X), roll
+    float nearPlane;    // = .1
+    float farPlane;     // = 32768
+    int16_t autoFov;
+    float fov;          // = pi/4; orthographic: visible height = 20
+    int16_t pictureFit; // pan and zoom are on
+    float pan[2];
+    float zoom;                              // = 1
+    int32_t pictureFormat;                   // = 13; 0..14, clamp before indexing the tables
+    float customAspect;                      // = VN_fmtAspect
+    float customWidth, customHeight;         // = 1
+    float aspect;                            // = 1; width / height; views write it
+    float aspectScale;                       // = 1
+    int32_t dofType;                         // 0 none, 1 lens, else explicit; 16 bits in files
+    float focalLength;                       // = 50 mm
+    float focusDistance;                     // = 20 feet; attribute 17
+    float nearFocus, farFocus, outOfFocus;   // = 15 25 40; far and out below 0 = infinite
+    float nearDepth, farDepth, blurDepth;    // the same as negative z, in the renderer's copy only
+    float fStop;                             // = 5.6
+    float maxCoc;                            // = 20 pixels
+    int16_t fileFlag;                        // file code 18, unread
+    __VN_Model *positionPath, *interestPath; // borrowed
+    int16_t layoutFlag;                      // = 1
+    float pathValues[2];
+    int16_t pathFlag2;        // unread
+    float window[4];          // left, right, bottom, top at the near plane
+    float screenMatrix[4][4]; // world to pixels
+    int16_t projPlaneActive;
+    float projPlaneDistance, projPlaneWidth, projPlaneHeight;
+    float projPlaneOffset[2];
+    float frustum[6]; // left, right, bottom, top, near, far
+    int16_t fieldGuide;
+    int16_t pixelRatioOn;    // set by nobody: 0
+    __VN_UserNode *userData; // owned by the scene's camera
+};
+
+enum VN_CameraMode : int32_t { VN_CAMERA_ORTHOGRAPHIC, VN_CAMERA_PERSPECTIVE };
+// View types -> index of VN_camIdConvert: 2000 front 0, 2001 top 1, 2002 right 2, 2003 perspective
+// 3, 2009 orthographic 4, 2004 f-curves 5, 2007 schematic 6, 2008 dope sheet 7, 2010 spreadsheet 8.
+
+// Picture formats: 0 "35mm 1.37/1" 1.37, 1 "35mm 1.66/1" 1.6667, 2 "35mm 1.85/1" 1.85, 3 "70mm
+// Panavision" 2.19, 4 "70mm IMAX" and 5 "70mm OMNIMAX" 1.364, 6 "NTSC" and 7 "PAL" 1.3333, 8 "HDTV"
+// 1.777778, 9 "Slide 35mm" 1.5, 10 "6cm X 6cm" 1, 11 "6cm X 9cm" 1.5, 12 "4 X 5" 1.25, 13 "Custom
+// aspect" 1.18, 14 "Custom size" 1
+extern const char *const VN_fmtName[15];
+extern float VN_fmtAspect[15]; // entries 13 and 14 hold the user's own aspect and size
+
+// in the order of the indexes of VN_camIdConvert, filled once by VN_initCamDefault
+extern VN_Camera vn_camDefaults[9];
+
+// new, name copied; mode 1 perspective, 0 orthographic; null out of memory
+VN_Camera *VN_newCamera(const char *name, int mode);
+
+// defaults of the mode; keeps name and view type; `userData` is nulled, not freed
+void VN_resetCamera(VN_Camera *camera, int mode);
+
+// settings with the view type; not name, paths, user data
+void VN_cameraTransfer(VN_Camera *source, VN_Camera *destination);
+
+// slot of a view type, 0 with a message for unknown ones (19's "camera kind")
+int VN_camIdConvert(int viewType);
+
+// 1 copied whole: name and user data stay the default's, never free them
+int VN_camGetDefaultFromId(int viewType, VN_Camera *camera);
+
+// aspect of a picture format; 1 when it changed; `pictureFormat` is the caller's
+int VN_camAspSet(VN_Camera *camera, int format);
+void VN_changeCameraAspect(VN_Camera *camera, int format); // the same and redraws its views, if any
+
+// camera to world; an up-vector constraint first sets the roll
+void VN_camMat(VN_Camera *camera, float matrix[4][4]);
+
+// frames a box, widened in place when flat; 0 fits the view, 1 stretches to it (f-curves)
+void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAspect);
+
+// moves the position; delta in camera axes while translateMode is 0 (LCL)
+void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta);
+void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta); // moves the interest, likewise
+void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles);  // radians; turns about its POSITION
+void VN_displayCamTrans(VN_Camera *camera);                     // position in panel cells 6 to 8
+void VN_displayCitTrans(VN_Camera *camera);                     // interest in cells 6 to 8
+void VN_displayCamRot(VN_Camera *camera);                       // cells 3 to 5, degrees
+void VN_selectCamera();                                         // this and the next act on the scene's camera
+void VN_selectInterest();
+void VN_showCamera();
+void VN_hideCamera();
+void VN_cameraReset();       // resets the cameras of ALL visible views; only the scene's own can be undone
+void VN_camAndScnToOrigin(); // camera to the origin, scene and curves along; refused in LCL mode; no undo
+void VN_setCamera(VN_Camera *camera); // settings dialog; null does nothing
+void VN_pictureFormatDialog();
+__VN_Elem *VN_camGetActive(VN_ElemDict *dict); // first live camera element, or null
+
+// radians, about the interest; in all moves camera null: the active one
+void VN_camOrbit(VN_ElemDict *dict, __VN_Elem *camera, float azimuth, float elevation);
+void VN_camPan(VN_ElemDict *dict, __VN_Elem *camera, float dx, float dy); // view widths, view heights
+void VN_camZoom(VN_ElemDict *dict, __VN_Elem *camera, int in);            // one step
+
+// scene units, positive = away from the interest
+void VN_camDolly(VN_ElemDict *dict, __VN_Elem *camera, float distance);
+
+// elem null: the whole chapter; with an elem chapter is not read
+void VN_camFit(VN_ElemDict *dict, __VN_Elem *camera, __VN_Elem *elem, int chapter, int selectedOnly);
+
+// loads projection and viewing into the current window
+void VN_camPerspective(VN_Camera *camera, VN_GraphicProps *props);
+
+// frames the nodes' points; a flat box is widened in place
+void VN_setCamPerspView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes);
+
+// frames the box; list may be null
+void VN_setCamOrthoView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, VN_GrafList *list, int allNodes);
+
+// front, top, right: world coordinates; others: distances
+void VN_getViewClipPlane(VN_Camera *camera, float *near, float *far);
+
+// front, top, right: puts point at a visible depth
+void VN_getVisiblePlane(VN_Camera *camera, VN_Vector *point);
+
+// straight, in orthographic cameras along the view
+float VN_vectorDistancectCam(VN_Camera *camera, const VN_Vector *point);

@@ -1,0 +1,150 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/matter/jitter.h"
+#include "core/system/vector.h"
+
+enum VN_AreaType : int32_t;
+enum VN_GrafType : int32_t;
+enum VN_LightType : int32_t;
+enum VN_ShadowType : int32_t;
+struct VN_Event;
+struct VN_Jitter;
+struct VN_RGBA;
+struct VN_SunData;
+struct VN_Vector;
+struct __VN_Dialog;
+struct __VN_GrafNode;
+struct __VN_Model;
+struct __VN_UDF;
+struct __VN_UserNode;
+struct light;
+
+// VN_lightAllocate(kind), VN_newLight, VN_lightCopy
+struct light {
+    char name[30];         // = "default"
+    int16_t type;          // kind below
+    VN_RGBA colour;        // = 1 1 1 0
+    VN_Vector position;    // = by kind; kinds 3, 4: direction it comes from
+    VN_Vector renPosition; // frame
+    VN_Vector direction;   // frame; unit, towards the light
+    VN_Vector interest;
+    VN_Vector spotDir;                            // frame
+    float cone;                                   // = 0.5235980
+    float spread;                                 // radians, full angles
+    float innerCos, outerCos, cosSpan;            // frame
+    float start, end;                             // = 10000; start 10000 = no fall-off
+    int32_t falloffOn;                            // frame
+    int16_t shadowType;                           // = 1
+    float umbra;                                  // = .75; light left in shadow
+    float depthMatrix[4][4], mapProjection[4][4]; // frame
+    float **map;                                  // frame, in the arena
+    int32_t mapResolution;                        // = 500; at least 1; 16 bits in files
+    int32_t filterSize;                           // = 10; 16 bits in files
+    int32_t filterRadius;                         // frame
+    int32_t filterStep;                           // = 2; at least 1; 16 bits in files
+    float penumbra;                               // = .5
+    float filterFactor;                           // = 1; frame (4 x penumbra), yet file code 21 holds it
+    VN_Jitter jitter;
+    light *next;                             // render list of the sequence
+    __VN_Model *positionPath, *interestPath; // borrowed
+    int32_t pathFlag;                        // = 1
+    float pathValues[2];
+    int32_t pathFlag2; // reset by file readers, unread
+    int32_t selective;
+    int32_t include; // = 1; 0 = all but those of the list
+    int32_t selectiveCount;
+    int32_t *selectiveList;             // owned, by model elem
+    VN_SunData *sun;                    // owned, kind 4
+    int32_t elemIndex;                  // = -1
+    int32_t dirty;                      // = 1; GL definition stale
+    int32_t visible;                    // = 1
+    __VN_UDF *shader;                   // owned
+    int16_t area;                       // kinds 1 and 2 only
+    int32_t areaType;                   // = 3
+    int32_t areaSamplesU, areaSamplesV; // = 3
+    float areaShape[12];                // rectangle 4 corners; sphere radius; disk axis vector and radius
+    int16_t areaRelative;               // spot: placed by the icon's matrix
+    VN_Vector areaScaling;              // = 1 1 1; x = radius
+    VN_Vector areaRotation;             // radians
+    int16_t areaSelected;               // the area itself is picked, file code 39
+    float areaMatrix[4][4];             // = identity
+    __VN_UserNode *userData;            // owned
+};
+
+// graph types 8, 6 with interest 7, 19, 20; any other kind 6
+enum VN_LightType : int32_t { VN_LIGHT_POINT = 1, VN_LIGHT_SPOT, VN_LIGHT_INFINITE, VN_LIGHT_SUN };
+
+// maps: spots only
+enum VN_ShadowType : int32_t { VN_SHADOW_NONE = 1, VN_SHADOW_TRACED, VN_SHADOW_MAP, VN_SHADOW_FILTERED_MAP };
+enum VN_AreaType : int32_t { VN_AREA_RECTANGLE, VN_AREA_SPHERE, VN_AREA_DISK, VN_AREA_NOT_CHOSEN };
+
+struct VN_SunData {
+    char *location;              // = "Location"
+    int32_t latitude, longitude; // minutes of arc, north and east positive
+    int16_t sunFlag;             // = 1; unread
+    int64_t time;                // seconds, local calendar; file 32; = 1 Feb 1993 12:00 local
+};
+
+// point at (100, 100, 100), set by VN_matterInit, then read only; owns nothing
+extern light VN_defaultLight;
+
+light *VN_lightAllocate(int kind);               // new, free-standing; null out of memory
+light *VN_newLight(int kind);                    // new, with graph node and element; null out of memory
+void vn_lightInitialize(light *light, int kind); // defaults into a record; kind 4 also allocates `sun`
+void vn_initSunDefault(light *light);            // `sun` with its defaults, allocated when null
+
+// new, free-standing, without shader and selective list: call VN_copyLightShader once it has its
+// element
+light *VN_lightCopy(light *source);
+
+// copy, registered; the old slot is overwritten; null does nothing
+void VN_copyLightShader(light *light, __VN_UDF *shader);
+void VN_lightDispose(light *light);            // frees it with all it owns
+VN_GrafType VN_lightGetGrafType(light *light); // 8, 6, 19, 20 for kinds 1 to 4, else 6
+
+// 20 units towards the sun; 1 1 1 without `sun`
+void VN_lightSunGetPosition(light *light, VN_Vector *position);
+int VN_lightSunValidateDateTime(light *light);  // after a change of `sun`: sets `position`
+int VN_lightValidateSelective(light *light);    // after `selective` was stored: 0 drops list and relations
+int VN_lightValidateAreaLight(light *light);    // after `area` was stored
+int VN_lightValidateAreaType(light *light);     // after `areaType`
+int VN_lightValidateAreaRotation(light *light); // after `areaRotation`: matrix and outline
+int VN_lightValidateAreaScaling(light *light);  // after `areaScaling`
+int VN_validLightShadowType(light *light, int type);   // 3 and 4 only for spots
+int VN_validLightMapRes(light *light, int resolution); // at least 1
+int VN_validLightFilterStep(light *light, int step);   // at least 1
+
+// moves `position`; delta in the light's axes while translateMode is 0 (LCL)
+void VN_addLigTrans(light *light, const VN_Vector *delta);
+void VN_addLitTrans(light *light, const VN_Vector *delta); // moves `interest`, likewise
+
+// radians; turns about its POSITION, the interest moves (05 says about the interest)
+void vn_addLigRot(light *light, const VN_Vector *angles);
+
+// of its icon; radians
+void VN_getLigTransformations(light *light, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
+void vn_displayLigTrans(light *light); // position in panel cells 6 to 8
+void vn_displayLitTrans(light *light); // interest in cells 6 to 8
+void vn_displayLigRot(light *light);   // cells 3 to 5, degrees
+void VN_setLigModel(light *light);     // places VN_lightIcon
+void VN_setBlbModel(light *light);     // places VN_bulbIcon
+void VN_drawInfLight(light *light);    // symbol in GL, current colour
+void VN_drawSun(light *light);         // likewise
+
+// click on a selective light: 1 adds the selected models, else removes them
+void VN_selLightHandler(VN_Event *event, int mode);
+void VN_createLightDialog();
+void VN_editLightDialog(__VN_GrafNode *node); // null = the light selected last
+void VN_setAreaRect(light *source);           // the area's corners from its scale and matrix
+void VN_setAreaDisk(light *source);           // the disk's axis
+void vn_drawAreaRect(light *source);          // the outline in the current view; the colour is kept
+void vn_drawAreaSphere(light *source);
+void vn_drawAreaDisk(light *source);
+
+// 0: only date and time; stores, then moves the light
+void VN_displaySunPositionDialog(light *sun, int location);
+void VN_sunPutTime(__VN_Dialog *dialog, light *sun); // time fields

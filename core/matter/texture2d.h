@@ -1,0 +1,263 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_ShaderCopyType : int32_t;
+enum VN_T2dMethod : int32_t;
+struct GenList;
+struct VN_Bound;
+struct VN_CropView;
+struct VN_DbDir;
+struct VN_DbInfo;
+struct VN_ElemDict;
+struct VN_MatAndTxt2D;
+struct VN_Vector;
+struct __VN_Elem;
+struct __VN_GrafNode;
+struct __VN_Grafport;
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Model;
+struct __VN_Tcoord;
+struct __VN_UDF;
+struct __VN_UserNode;
+struct glb_map;
+
+struct __VN_Tcoord {
+    float u, v;
+};
+
+// known by name only outside the matter module
+struct VN_MatAndTxt2D {
+    __VN_Material *material; // null = the model's own
+    GenList *textures;       // owned, the textures not
+};
+
+// a picture map. VN_textureAllocate, VN_textureCopy, VN_txt2dCopy; VN_txt2dDispose frees it with
+// what it owns; chains belong to a model (global) or material (local)
+struct __VN_LclMap {
+    // = copy of "NO_NAME"; picture or script file as given, without ".pic"; file code 1, attribute
+    // 536
+    char *picName;
+    char *name;             // element name
+    char *fileName;         // picture to read at the current frame
+    char *frameName;        // last name read from a script (anim 2)
+    glb_map *mapEntry;      // shared, counted
+    int16_t anim;           // 0 still, 1 numbered sequence, 2 script
+    int16_t method;         // = default method, enum below
+    int16_t interpolate;    // = 1
+    int16_t cropOn;         // also the "16-bit setting" of paint clips
+    int16_t cropU[2];       // min, max column
+    int16_t cropV[2];       // top, bottom row, counted from the top
+    int16_t cropSpare;      // second half of file code 25, copied with cropV, written back as read
+    float window[4];        // u min, v min, u max, v max
+    float windowFrac[4];    // fractions of these
+    float uScale, vScale;   // = 1; never 0 where it wraps
+    float uFactor, vFactor; // texels per unit, per frame
+    float uOffset, vOffset;
+    float uOffsetFrac, vOffsetFrac; // per frame
+    int32_t uFlip, vFlip;           // scale below 0
+    VN_Vector geo;                  // = 1 1 1, half extents of the support
+    VN_Vector ctr;                  // its centre
+    VN_Vector rot;                  // radians
+    VN_Vector trans;                // -1..1, fraction of the half extents
+    VN_Vector scal;                 // = 1 1 1, at least 1
+    float txtsup[4][4];             // = identity, inverse rotation
+    // saves and restores window to txtsup as one block (its "16 rows of 12 bytes": 192 bytes, the sum
+    // fits)
+    int16_t uRepeat, vRepeat; // = 1
+    int16_t uvSwap;
+    int16_t uAlternate, vAlternate;
+    int32_t uWrap, vWrap;             // the projection closes
+    int32_t uWrapWindow, vWrapWindow; // per frame
+    int16_t masking;                  // = 3; blend by 1 alpha, 2 intensity, else constant
+    float blending;                   // = 1
+    int16_t effectChannel;            // = 2; 1 alpha, else intensity; file code 31
+    // derived: 0 ambient, 1 diffuse, 2 specular, 3 reflection, 4 transparency, 7 roughness, 9 is a
+    // reflection map
+    int32_t effectOn[10];
+    float ambient;                            // = .75
+    float diffuse;                            // = 1
+    float specular, reflection, transparency; // the last two may be below 0 (inverted)
+    float spareAmount;                        // file code 17, copied and compared
+    float roughness;                          // bump
+    float refMap;                             // = 1
+    float renderAmount[8];                    // per frame
+    float rotation;                           // radians
+    __VN_LclMap *next;                        // same model or material
+    VN_CropView *cropView;                    // while an editor runs
+    int16_t forceTransparency;                // file code 35
+    int32_t glTexId;                          // index of its element in TEXTURES2D
+    uint16_t glUpdate;                        // = 3; 1 read picture, 2 coordinates, 4 define, 8 video
+    __VN_UDF *shader;                         // owned
+    int16_t dialogFlag70;                     // roughness displaces instead of bumping, file code 37
+    int16_t glFlagA;                          // attribute 534, file 0x0234: GL repeat, three components
+    int16_t glFlagB;                          // attribute 535, file 0x0233: live video
+    VN_Vector boundMin, boundMax;             // = -1 -1 -1, 1 1 1; cached support box (owner: bound)
+    int32_t boundKey;                         // = -1
+    float cylRadius, sphRadius;               // = 1
+    int16_t flag544;                          // = 1, attribute 544
+    __VN_UserNode *userData;                  // owned
+    // Left out: four head words, the short behind name, the spare bound and its short
+};
+
+// 7 ray-traced, 8 plain reflection map
+enum VN_T2dMethod : int32_t {
+    VN_T2D_XY = 1,
+    VN_T2D_XZ,
+    VN_T2D_YZ,
+    VN_T2D_UV,
+    VN_T2D_CYLINDRICAL,
+    VN_T2D_SPHERICAL,
+    VN_T2D_TRACED_REFLECTION,
+    VN_T2D_REFLECTION
+};
+
+// any other value: leave
+enum VN_ShaderCopyType : int32_t { VN_SHADERCOPY_SHARE, VN_SHADERCOPY_COPY, VN_SHADERCOPY_NONE };
+
+// one picture in use, per crop window; head in VN_GrafList::mapList. Made and freed by
+// VN_global2dMapInsert, VN_global2dMapRemove; data of a PICTURES element
+struct glb_map {
+    char *name; // without ".pic"
+    int32_t crop;
+    int16_t cropUMin, cropUMax, cropVMin, cropVMax;
+    int32_t nbUsers;
+    int32_t width, height; // 0 until read
+    // 5 bytes a texel R, G, B, A, (min + max) / 2 of RGB; rows of width + 3; points at row 1, column
+    // 1 of the block: free texels - 5 * (width + 4)
+    uint8_t *texels;
+    glb_map *next;
+};
+
+extern __VN_LclMap VN_defaultMap; // the defaults; method follows VN_t2dSetDefaultMethod
+extern int32_t VN_globalTextures; // = 1; work on the model's textures, 0 on the material's
+
+__VN_LclMap *VN_textureAllocate(); // new, with defaults; null out of memory
+
+// defaults into a record, `picName` a new text: free an old one first
+void VN_textureInitialize(__VN_LclMap *texture);
+void VN_t2dSetDefaultMethod(int method); // projection of new textures; put 1 back
+
+// new, own texts and shader instance; for the file readers' working record
+__VN_LclMap *VN_textureCopy(__VN_LclMap *source);
+
+// new, to duplicate one in a scene: no picture entry yet, not linked
+__VN_LclMap *VN_txt2dCopy(__VN_LclMap *source);
+
+// copies into an empty slot; an instance already there (VN_txt2dCopy made one) is only registered;
+// null does nothing
+void VN_copyT2DShader(__VN_LclMap *texture, __VN_UDF *shader);
+
+// all settings and names
+void VN_txt2dTransfer(__VN_LclMap *source, __VN_LclMap *destination, VN_ShaderCopyType copyType);
+
+// frees record and contents, nulls the pointer; unlink it before; model may be null
+void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture);
+void VN_texture2DSetDirty(__VN_LclMap *texture); // redisplay of it, its models and materials
+void VN_updTxt2dEffects(__VN_LclMap *texture);   // `effectOn` after a change of amounts or method
+
+// wrap flags from the method, then the scale limits; model may be null
+void VN_txt2dSetWrap(__VN_Model *model, __VN_LclMap *texture);
+void VN_txt2dSetScale(__VN_LclMap *texture); // where it wraps: -1..1, never 0
+
+// 1 taken off the model; always drops the relation (3D: only with relax); report 1 = message when
+// it has none
+int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report);
+
+// the same for a material
+int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report);
+
+// copies 2D and 3D textures; force 1 whatever VN_glbDuplic says; fit 1 adapts the projection
+void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int fit);
+void VN_textureSetLocal(); // VN_globalTextures = 0: work on the material's textures
+
+// by VN_globalTextures the model's or its material's; or null
+__VN_LclMap *VN_modelGetCurrentTexture(__VN_Model *model);
+
+// tells the current texture on the status line; transform 1 shows its numbers; verbose 1 warns when
+// none
+void VN_currentCurrentMap(int transform, int verbose);
+glb_map *VN_getMapsList(); // one function; head of the scene's pictures in use
+
+// picks the frame's file, fills `mapEntry`; 0 without a file name; remove the old entry first
+int VN_global2dMapInsert(__VN_LclMap *texture, int frame);
+
+// address of a texture's `mapEntry`: one user less, field nulled
+void VN_global2dMapRemove(glb_map **mapEntry);
+void VN_globalMapListBuild();           // entries for all textures of the scene at the current frame
+void VN_globalMapListDelete();          // frees all entries, nulls every `mapEntry`
+char *VN_stripPicExtension(char *text); // trims blanks and ".pic" in place
+
+// 1 found, names corrected; recursing 0; copyMode 1 while files change database
+int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *element,
+                                  int recursing, int copyMode);
+
+// the same for a texture without element
+int VN_texture2DVerifyTexturePath(VN_DbDir *dirs, VN_ElemDict *dict, __VN_LclMap *texture);
+
+// refuses a step into or out of 7, 8 while a shader is attached
+int VN_validTxt2dMethod(__VN_LclMap *texture, int method);
+
+// after `cropU` was stored: clamps it to the picture; not 0 when that can't be read
+int VN_validTxt2dCropU(__VN_LclMap *texture);
+
+// value counted from below: which 1 (minimum) sets cropV, 0 (maximum) cropV
+int VN_validTxt2dCropV(__VN_LclMap *texture, int value, int which);
+int VN_validTxt2dURepeat(__VN_LclMap *texture, int count); // at least 1
+int VN_validTxt2dVRepeat(__VN_LclMap *texture, int count); // at least 1
+
+// field: a component of `scal`; at least 1
+int VN_validTxt2dWindowScal(__VN_LclMap *texture, float *field, float value);
+
+// field: a component of `trans`; -1..1
+int VN_validTxt2dWindowTrans(__VN_LclMap *texture, float *field, float value);
+
+// seam bits: 1 u <= .25, 2 u >= .75
+int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out, const VN_Bound *bound,
+                        const VN_Vector *size, const VN_Vector *centre);
+
+// takes the placement back out of a pair, in place
+void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair);
+
+// radians; tessellates first if need be
+void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN_Vector *min, VN_Vector *max,
+                                float *cylRadius, float *sphRadius);
+
+// centre; the model is not read
+VN_Vector VN_modelCtrBbox(__VN_Model *model, VN_Vector min, VN_Vector max);
+
+// half extents; method 5: x, z the cylinder's radius; 6: all the sphere's (06: only x)
+VN_Vector VN_modelGeoBbox(__VN_Model *model, int method, VN_Vector min, VN_Vector max, float cylRadius,
+                          float sphRadius);
+
+// new list of VN_MatAndTxt2D, null when no texture has the method; VN_genListDestroy with the next
+GenList *VN_mdlGetMatAndTxt2D(__VN_Model *model, int method);
+void VN_matAndTxt2DDestroy(void **entry); // release function of that list, so it takes void **
+
+// draws the support of the model's current texture
+void vn_textureFunc(__VN_Grafport *view, __VN_GrafNode *node);
+void vn_adjustTxtSupportCoords(__VN_LclMap *texture); // limits `trans` by the method
+void VN_displayTxtScal(__VN_LclMap *texture);         // panel cells 0 to 2
+void VN_displayTxtRot(__VN_LclMap *texture);          // cells 3 to 5, degrees
+void VN_displayTxtTrans(__VN_LclMap *texture);        // cells 6 to 8
+
+// size first
+void VN_txtProjectionInfo(__VN_Model *model, __VN_LclMap *texture, VN_Bound *bound, VN_Vector *size,
+                          VN_Vector *centre);
+
+// u, v of each corner; working 0 = first shape; null: no mesh, or method 4
+float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, int working);
+
+// stores them in the corners; material -1 all
+void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive, int material);
+void VN_meshInitializeUv(__VN_Model *model, int recursive, int material); // sets them to 0
+void VN_modelAssociateProjection2Uv(__VN_LclMap *texture); // the same on every model that uses the texture
+
+// range covered by the current material
+void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, float *vMin, float *uMax,
+                        float *vMax);

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_ShaderCopyType : int32_t;
+struct VN_RGBA;
+struct VN_Txt3d;
+struct VN_Vector;
+struct __VN_Material;
+struct __VN_Model;
+struct __VN_Texture3D;
+struct __VN_UDF;
+struct __VN_UserNode;
+
+// solid texture. VN_texture3DAllocate, VN_texture3DCopy; VN_txt3dFree. Its names in 15 and 17 in
+// brackets
+struct __VN_Texture3D {
+    char *name;
+    int32_t kind;           // 0 marble, 1 wood, 2 cloud; 16 bits in files
+    float frequency;        // = 1 (spacing; file code 5)
+    float angle;            // radians
+    float turbulence;       // = 1 (strength; file code 4)
+    int32_t nbIter;         // = 1, 1..8; 16 bits in files
+    float exponent;         // = 1
+    int16_t alphaMapping;   // = 3; as masking (mask mode; file code 32)
+    float blending;         // = 1 (blend; file code 31)
+    int16_t effectMapping;  // = 1; 2 intensity, else alpha (comp mode; file code 33)
+    VN_RGBA colors[5];      // = grey ramp 0 to 1; alpha 0 (color0 to color4)
+    float fct1, fct2, fct3; // = .25 .5 .75; in order (weight1 to weight3)
+    VN_Txt3d *txt3d;        // owned, derived
+    VN_Vector scale;        // = 1 1 1
+    VN_Vector rotation;     // radians
+    VN_Vector translation;
+    float tform[4][4];       // derived
+    int32_t effectFlags[10]; // as effectOn, derived
+    float ambient;           // = .75
+    float diffuse;           // = 1
+    float specular, reflection, transparency, spareFactorA, roughness;
+    float spareFactorB;      // = 1 (0 in the template)
+    float renderFactors[8];  // per frame, same order
+    __VN_UDF *udf;           // owned, ONE instance, no chain
+    int16_t displacement;    // file code 35
+    __VN_UserNode *userData; // owned
+    // Left out: auxBlock, auxFlag, renderFlag (nobody reads them)
+};
+
+extern __VN_Texture3D VN_defaultTxt3d; // template, read only
+
+// new, with defaults; null out of memory; call VN_updTxt3dTurb before use
+__VN_Texture3D *VN_texture3DAllocate();
+void VN_texture3DInitialize(__VN_Texture3D *texture);     // defaults into a record; builds and frees nothing
+__VN_Texture3D *VN_texture3DCopy(__VN_Texture3D *source); // new, for the file readers' working record
+
+// new, to duplicate one in a scene; own name, shader instance, built object
+__VN_Texture3D *VN_txt3dCopy(__VN_Texture3D *source);
+void VN_copyT3DShader(__VN_Texture3D *texture, __VN_UDF *shader); // as VN_copyT2DShader
+
+// settings and name; rebuilds
+void VN_txt3dTransfer(__VN_Texture3D *source, __VN_Texture3D *destination, VN_ShaderCopyType copyType);
+
+// record and contents; the caller's pointer stays: null it; model is not read
+void VN_txt3dFree(__VN_Model *model, __VN_Texture3D *texture);
+void VN_updTxt3dTurb(__VN_Texture3D *texture); // rebuilds `txt3d`, `tform`, `effectFlags` after any change
+void VN_texture3DSetDirty(__VN_Texture3D *texture); // redisplay of it, its models and materials
+int VN_texture3DStillUsed(__VN_Texture3D *texture); // one function; 1 while a model or material has it
+
+// 1 taken off the model; relax 0 leaves the relation to the caller
+int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int relax);
+
+// the same for a material
+int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, int relax);
+int VN_validTxt3dNbIter(__VN_Texture3D *texture, int count);    // 1..8
+int VN_validTxt3dFct1(__VN_Texture3D *texture, float position); // 0 to fct2
+int VN_validTxt3dFct2(__VN_Texture3D *texture, float position); // fct1 to fct3
+int VN_validTxt3dFct3(__VN_Texture3D *texture, float position); // fct2 to 1

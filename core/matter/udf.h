@@ -1,0 +1,129 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_ShaderType : int32_t;
+struct VN_ChapInfo;
+struct VN_CustomShader;
+struct VN_ElemDict;
+struct VN_ShaderChapInfo;
+struct VN_Textlist;
+struct VN_UdfUiControls;
+struct __VN_Dialog;
+struct __VN_Elem;
+struct __VN_UDF;
+struct custom_value_struct;
+
+// shader instance. VN_udfAllocate, VN_udfCopy; only VN_udfDispose frees it (global table)
+struct __VN_UDF {
+    char *name; // instance and element name
+    // id of its shader chapter = row of the chapter table, 21 to 29; compare with VN_cid, not with
+    // numbers
+    int32_t chapterId;
+    int32_t elemIndex; // = -1 from the allocation on
+    int16_t active;    // file code 2; the tracer's translator wants exactly 1
+    int32_t dirty;
+    int16_t internal;   // no element file of its own, refused by most operations; file code 3, UDF_INTERNAL
+    int32_t order;      // in its owner's array, from 1
+    int32_t shaderType; // below
+    char *version;
+    char *database;          // shader library
+    VN_CustomShader *shader; // counted reference
+    char *description;
+    custom_value_struct *values, *dataValues; // owned lists
+    char *headerText, *valuesText;
+};
+
+enum VN_ShaderType : int32_t {
+    VN_SHADERTYPE_MATERIAL = 1,
+    VN_SHADERTYPE_VOLUME,
+    VN_SHADERTYPE_TEXTURE2D,
+    VN_SHADERTYPE_TEXTURE3D,
+    VN_SHADERTYPE_LIGHT,
+    VN_SHADERTYPE_CAMERA,
+    VN_SHADERTYPE_ENVIRON,
+    VN_SHADERTYPE_SHADOW = 9,
+    VN_SHADERTYPE_OUTPUT
+};
+
+// Row of a table, by chapter row: 21 MATERIAL "mat" SDAT, 22 SHADOW "sha" SDAD, 23 VOLUME "vol"
+// SDVL, 24 TEXTURE2D "tex" SDT2, 25 TEXTURE3D "tx3" SDT3, 26 LIGHT "lit" SDIG, 27 CAMERA "len"
+// SDAM, 28 OUTPUT "out" SDUT, 29 ENVIRON "env" SDNV
+struct VN_ShaderChapInfo {
+    const VN_ChapInfo *chapter; // a row of VN_chapInfo
+    const char *suffix;
+    uint32_t tag; // four letters
+    int32_t type; // VN_ShaderType
+};
+
+// one shader row of a dialog, the caller's
+struct VN_UdfUiControls {
+    int32_t activeItem, nameItem, selectItem, editItem, removeItem; // -1 = none
+    __VN_UDF **udfSlot;                                             // the owner's field
+    const int32_t *chapter;                                         // chapter id
+    __VN_Elem *element;                                             // may be null
+};
+
+// An array of instances is everywhere __VN_UDF and int32_t count beside it, null and 0 when empty.
+
+__VN_UDF *VN_udfAllocate(); // new, in the global table; null out of memory
+
+// loads an instance (.shd) or shader file; 0 failed: dispose it; 09 gives another order
+int VN_udfInitialize(__VN_UDF *instance, const char *name, const char *fileName, int chapter);
+__VN_UDF *VN_udfCopy(__VN_UDF *instance); // new; null for null, an internal one or out of memory
+int VN_udfDispose(__VN_UDF *instance);    // 1 freed, or null; 0 not in the table, nothing done
+void VN_udfDisposeAll();                  // at scene deletion: no owner may keep a pointer
+
+// internal flag, order and active flag of a scene file's placeholder
+void VN_udfInitializeFromDummy(__VN_UDF *instance, __VN_UDF *placeholder);
+int VN_udfWrite(__VN_UDF *instance, const char *path, int chapter, float version); // 1 written
+const char *VN_udfGetName(__VN_UDF *instance);                                     // may be null
+int VN_udfSetName(__VN_UDF *instance, const char *name);                           // copies; always 1
+
+// function name in the scene text; 0 none
+int VN_udfGetShaderName(__VN_UDF *instance, char *buffer, int size);
+int VN_udfGetDescName(__VN_UDF *instance, char *buffer, int size); // the description's file name; 0 none
+int VN_udfIsActive(__VN_UDF *instance);                            // the user's switch; 0 for null
+void VN_udfSetActive(__VN_UDF *instance, int active); // counts the description's users when it changes
+int VN_udfIsInternal(__VN_UDF *instance);             // 0 for null
+int VN_udfIsEnabled(__VN_UDF *instance);              // active, and its description marked for this run
+int VN_udfUseDefault(__VN_UDF *instance);             // 1 = takes the standard parameter block
+void VN_udfResetActive();                             // clears the run marks of all descriptions
+void VN_udfSetAsSelected(__VN_UDF *instance);         // marks its description for the run
+int VN_udfEditParms(__VN_UDF *instance);              // parameter dialog; 0 when there is none
+void VN_udfAttachArrayElements(__VN_UDF *instance);   // binds array parameters to the elements they name
+void VN_makeUDFArrayRelations();                      // the same for all instances of the scene
+const char *VN_getCustomSuffix(int chapter); // suffix of a shader chapter's descriptions; "???" for others
+int VN_udfGenerateCodes();    // writes the "code" lines of the marked shaders to the scene text; 0 failed
+int VN_udfGenerateLinks();    // "link" lines
+int VN_udfGenerateDeclares(); // "declare" statements
+
+// picture parameters; null = all enabled instances; always 1
+int VN_udfGenerateTextureDefs(int frame, __VN_UDF *instance);
+
+// its parameters, without the closing parenthesis; always 0
+int VN_udfOutputToMI(VN_ElemDict *dict, __VN_UDF *instance, int frame);
+int VN_udfGetOutputBufferFlags(__VN_UDF *instance); // `outputFlags` of an enabled output shader, else 0
+
+// appends; 0 out of memory, unchanged
+int VN_udflistAdd(__VN_UDF ***array, int *count, __VN_UDF *instance);
+
+// takes it out, does not dispose it; 0 bad index
+int VN_udflistDelete(__VN_UDF ***array, int *count, int index);
+int VN_udflistMoveup(__VN_UDF **array, int count, int index); // changes places with the one before
+int VN_udflistModify(__VN_UDF **array, int count, int index, __VN_UDF *instance); // disposes the old one
+int VN_udflistCompact(__VN_UDF ***array, int *count); // drops null entries; 1 when there were any
+int VN_udflistReorder(__VN_UDF **array, int count);   // `order` = 1, 2 ...; 0 at a null entry
+
+// new text list and one line more, to add; null out of memory; VN_textListDispose
+VN_Textlist *VN_shdlistFill(__VN_UDF **instances, int count);
+
+// 1 when the item was theirs; item -1 shows the rows
+int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count, int item);
+
+// takes the typed names; 0 refused: keep the dialog open
+int VN_udfUiChangeName(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count);

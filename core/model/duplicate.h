@@ -1,0 +1,84 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_SelectState : int32_t;
+struct VN_ElemDict;
+struct VN_Event;
+struct VN_Vector;
+struct __VN_GrafNode;
+struct __VN_Model;
+struct __VN_RepetitionData;
+struct __VN_UserNode;
+struct link;
+
+// made by VN_dialogRepetitiveTransformation; the caller frees it
+struct __VN_RepetitionData {
+    int32_t count;                            // copies
+    VN_Vector scaling, rotation, translation; // each step; radians
+};
+
+__VN_Model *VN_modelCopyNode(__VN_Model *model, int single); // new, detached; 0 as part of a hierarchy
+
+// new subtree; linking it to father is yours; WITH a father the later brothers are copied too
+__VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father);
+
+// second pass: materials, textures, animation, by VN_glbDuplic
+void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy);
+
+// global placement, whatever the fathers
+void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to);
+
+// *to is overwritten; from null: untouched
+void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to);
+void VN_menuDuplicate(VN_Event *event);
+void vn_duplicateSelection(int polygons, int instance);
+__VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *, __VN_GrafNode *parent, __VN_Model *,
+                                           VN_Vector scal, VN_Vector rot, VN_Vector pos, VN_SelectState,
+                                           int link, int always, int roots, int steps, int, int select,
+                                           int inst);
+
+// 1 OK; *data is new even on 0: free it
+int VN_dialogRepetitiveTransformation(const char *title, __VN_RepetitionData **data, int showCount);
+
+// 0 cancelled, all untouched
+int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *step, int *copies,
+                           int *byStep);
+void VN_instSetRelation(__VN_Model *instance, __VN_Model *master);
+__VN_Model *VN_modelMasterFromInstance(__VN_Model *instance); // null: none
+
+// the same in another scene
+__VN_Model *VN_elemdictModelMasterFromInstance(VN_ElemDict *dict, __VN_Model *instance);
+int VN_modelIsMaster(__VN_Model *model);
+void VN_copyInstanceRelation(__VN_Model *source, __VN_Model *copy, int siblings); // a flag, no parent
+
+// the former latdep: put it back after drawing
+__VN_Model *VN_instanceSetMasterDependency(__VN_Model *model, __VN_Model *master);
+void VN_instanceInitializeVisit(); // before the next
+
+// (root, null, 0): the next not visited
+__VN_Model *VN_findInstanceInHierarchy(__VN_Model *model, __VN_Model *context, int all);
+
+// temporary, shares geometry
+__VN_Model *VN_modelExpandAllWithoutGeometry(__VN_Model *model, __VN_Model *father, int show, int expand);
+
+// without envelope data
+__VN_Model *VN_modelExpandAllWithoutGeometryAbsolute(__VN_Model *model, __VN_Model *father, int expand);
+void VN_instanceDispose(__VN_Model **expansion, int siblings); // for both, never VN_modelDispose
+void VN_instanceCopyTransformation(__VN_Model *instance, __VN_Model *expansion);
+
+// elem, materials, textures, placement
+void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion);
+void VN_instanceMaterialShare(__VN_Model *from, __VN_Model *to); // new array, shared materials
+void VN_instanceTextureShare(__VN_Model *from, __VN_Model *to);
+void VN_setRegisterInstMatArraysBool(int on); // renderer: note those arrays
+void VN_deleteMemReferences();                // frees them, switch off
+
+// menu command: selected instances become copies; 1 also those inside them
+void VN_expandInstance(int all);
+void VN_swapMaster();                                // menu command
+void VN_duplicateFromAnim(float step, int instance); // selected models, range and count from VN_glbDuplic

@@ -1,0 +1,354 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/model/model_types.h"
+#include "core/system/vector.h"
+
+enum VN_GeomType : int32_t;
+enum VN_ModelType : int32_t;
+struct VN_Cluster;
+struct VN_CompInfoList;
+struct VN_CtrlVertex;
+struct VN_ElemDict;
+struct VN_InvKin;
+struct VN_Lattice;
+struct VN_PtchFitting;
+struct VN_RVertex;
+struct VN_SplFitting;
+struct VN_Tmesh;
+struct VN_Vector;
+struct VN_WaveLink;
+struct __VN_DynaChnVars;
+struct __VN_DynaConstrInfo;
+struct __VN_DynaJntInfo;
+struct __VN_DynaJntVars;
+struct __VN_DynaMatterInfo;
+struct __VN_Elem;
+struct __VN_EnvSkelJnt;
+struct __VN_GrafNode;
+struct __VN_KineInfo;
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Model;
+struct __VN_Tcoord;
+struct __VN_Texture3D;
+struct __VN_UserNode;
+struct envsrt;
+struct kluster;
+struct tn;
+struct vn_MotionBlur;
+
+// node of a model hierarchy. VN_modelAllocate makes it, VN_modelDisposeNode frees one,
+// VN_modelDispose its subtree. It owns what it points to unless "link" stands there. Matrices hold
+// row vectors, the translation in row 3; is 1 also in rotation matrices; every matrix starts as
+// identity
+struct __VN_Model {
+
+    // Identity and marks
+    char *name;
+    int16_t serial; // the model counter after its increment, wraps; unnamed models are "obj" and this number
+    // = -1; index of its element in MODELS. An expansion carries the instance's index (top) and the
+    // masters' (below).; __VN_LclMap::boundKey is compared with it
+    int32_t elem;
+    // work marks: 0x1 box and radii computed; 0x2 and 0x4 skeleton root whose change marks, rest
+    // matrices are ready; 0x20 instance visited; 0x40 expansion, shares its master's geometry; 0x200
+    // being expanded; 0x2000 compensated by its father's change; 0x4000 skeleton node moved since the
+    // last envelope update
+    uint32_t flags;
+    // = 0x3e; not saved yet: 1 name, 2 scaling, 4 rotation, 8 translation, 0x10 geometry and shapes,
+    // 0x20 hierarchy, 0x40 materials, 0x80 textures, 0x200 dynamics, 0x400 tags, edge flags, polygon
+    // selection.
+    uint32_t changed;
+    // = 0x3e; the same bits for the display, written together with changed: 0x40 triangles, 0x10 and
+    // 0x80 strips out of date..213
+    uint32_t changedHw;
+    int32_t role;       // (VN_AlgoType).
+    int32_t dependMark; // others depend on it, so it is evaluated though hidden.
+    int32_t tags;
+    int32_t *tagData;        // the user tags that hold it
+    __VN_UserNode *userData; // chain
+    int32_t nbCus;           // effects that replace its geometry; above 0 it counts as deformed.
+    int32_t cusRefs;         // effect commands that hold it.
+
+    // Hierarchy
+    __VN_Model *father, *brother, *son; // links.
+    __VN_Model *path;                   // link: the curve it follows.
+
+    // Geometry
+    VN_ModelType type;
+    int32_t nbdef;
+    int32_t curdef;
+    // the definitions, by type 1 VN_Patch, 2 VN_Face, 4 VN_Mesh, 6 VN_Spline, 7 VN_MetaSystem, 8
+    // VN_Metaball, 9 __VN_NurbsCrv, 10 VN_NurbsSrf; 0 the base, 1 and up shape keys.
+    void **data;
+    // the working geometry: data[curdef] itself, or a deformed copy (owned); null only without data;
+    // an expansion borrows it
+    void *definition;
+    void *orgdef;          // undeformed copy for weighted shapes and clusters.
+    __VN_Model *latdep;    // = itself; link: the model whose deformers and gmat place definition.
+    VN_Vector bmin, bmax;  // local, unscaled.
+    float hradius, radius; // about the Y axis, about the origin.
+    int32_t bboxDisp;      // drawn and rendered as its box, which is kept up to date.
+
+    // Transformation
+    VN_Vector scal;   // = 1
+    VN_Vector vrot;   // radians, about X, then Y, then Z.
+    float mrot[4][4]; // of vrot.
+    VN_Vector trans;
+    float pathParam[2]; // radians: own roll under direction and tangent constraints
+    VN_Vector hscl;     // = 1
+    float hrot[4][4];
+    VN_Vector htrs; // the father's global values; under classic scaling hscl ends as 1.
+    VN_Vector gscl; // = 1
+    float grot[4][4];
+    VN_Vector gtrs;
+    float gmat[4][4];
+    float lmat[4][4]; // gmat times the inverse of the father's gmat.
+    float cRot[4][4];
+    VN_Vector cScl; // = 1
+    VN_Vector cVec; // classic scaling.
+    VN_Vector cComp[4];
+    VN_CompInfoList *cCompList;
+
+    // Deformers, shapes, clusters
+    int32_t nbNodeLat, nbBranchLat;
+    VN_Lattice **nodeLat, **branchLat; // entry 0 acts, the others are keys
+    int32_t curLat;                    // key last loaded, for both lists
+    VN_SplFitting *nodeSplFit, *branchSplFit;
+    VN_PtchFitting *nodePtchFit, *branchPtchFit;
+    VN_WaveLink *waves;  // list
+    int16_t shapeInterp; // 0 linear, 1 cardinal, 2 weighted
+    int16_t shapeWeight; // 0 normalised, 1 as they are.
+    char *shapeFile;
+    VN_Cluster *clusterAnim;
+    kluster *klusters; // list
+    kluster *vrtUserKl, *polUserKl;
+    // user data of points and of polygons, one chain for each index of the cluster
+    __VN_UserNode **vrtUserData, **polUserData;
+
+    // Kinematics, dynamics, envelopes
+    VN_InvKin *invKin;
+    __VN_KineInfo *kineInfo;
+    __VN_DynaMatterInfo *phyProps;
+    __VN_DynaJntInfo *jntInfo;
+    __VN_DynaJntVars *jntVars;
+    __VN_DynaChnVars *chnVars; // not null on the root of a chain with dynamics and on a dynamic model.
+    __VN_Model *nextJnt, *prevJnt, *lastJnt; // links of the joint list
+    __VN_DynaConstrInfo *consList;           // list
+    int32_t envRole;
+    __VN_EnvSkelJnt *envInfo;
+    envsrt *envRest, *envWork;
+    __VN_Model *tubing;
+
+    // Appearance
+    int32_t nbMtrl;
+    // the array is owned; a material goes with the last object that uses it. 0 is the global one, the
+    // rest serve mesh polygons.
+    __VN_Material **mtrl;
+    int32_t curMtrl;           // equal to nbMtrl when none is current.
+    __VN_Material *curMtrlPtr; // link: kept by transfers and by the material preview
+    int32_t nbTxt;
+    __VN_LclMap *txt;  // chain of global 2D textures.
+    __VN_LclMap *gTxt; // link: the current one of them
+    __VN_Texture3D *txt3D;
+    float matte; // = 1; alpha of the shaded display (types 371, 372; file code 0x041A).
+    // 1 = matte object: black hold-out, without render or display geometry (attribute 538; file code
+    // 0x021B).
+    int32_t matteMode;
+    int32_t renderFlags; // = 7; 1 seen by primary rays, 2 by secondary rays, 4 casts shadows
+    int32_t renderMode;  // motion blur: 0 none, 1 whole object, 2 per vertex
+
+    // Working data of render and display
+    int32_t shown; // set from the graph node by VN_modelSetHiddenParam and before each render.
+    int32_t nbRenVrt;
+    VN_RVertex *renVrt;
+    int32_t nbRenTri;
+    tn *renTri;
+    __VN_Tcoord *tcoord;
+    int32_t nbTcoord; // pairs used
+    // taken over from father or master for one render, undone by VN_renExit: 1 materials, 4 2D
+    // texture, 8 3D texture
+    int32_t renFlags;
+    // what its own textures add to the flags of its triangles: a third word beside renderFlags and
+    // renFlags
+    int32_t triFlags;
+    // link into the frame's arena: the model at shutter opening or in the last frame, a copy with
+    // render arrays of its own and its centre in camera space, here in gtrs.
+    __VN_Model *motionVec;
+    // the tracer translation's remembered positions. The text keeps both in one word
+    vn_MotionBlur *motionBlur;
+    int32_t blurred;
+    float blurMove;   // moves enough to be blurred; largest screen movement
+    int32_t dispList; // GL object
+    VN_Tmesh *tmesh;  // display record
+    // scratch, which is only ever freed
+};
+
+// user data on models, materials, textures and lights. File readers and effects make the nodes,
+// VN_userDataDispose frees a chain
+struct __VN_UserNode {
+    char *tag;
+    int16_t kind; // kept for the file; 1 from old blocks
+    int32_t size;
+    void *data; // that many bytes, owned
+    __VN_UserNode *next;
+};
+
+extern int32_t vn_modelCounter; // VN_modelAllocate alone counts it up
+
+// read from files at start-up, null when missing; the first two are placed before each drawing
+extern __VN_Model *VN_lightIcon, *VN_bulbIcon, *VN_cameraIcon;
+extern int32_t VN_mdlMod;   // mode of the Model module, below
+extern int32_t VN_fastMeta; // = 1: metaball systems wait while a ball is dragged
+extern int32_t VN_editTag;  // drags pick tagged points only
+
+// write; last VN_GroupType asked for; after a point selection 1 left, 2 middle, 3 right button
+extern int32_t VN_type;
+
+// the mode box: x1, x2, y1, y2; dividing y; ten buttons of x1, x2, y1, y2. 23 tests the first four
+extern int16_t vn_modepos[45];
+extern int32_t VN_mdlDragPoint;       // a point is being dragged
+extern int32_t VN_mdlPnt;             // = -1, its index, running on over a face's contours
+extern __VN_GrafNode *VN_mdlGrafnode; // its node
+
+// Modes of VN_mdlMod: 0 none, 1 drag point, 2 parent, 3 extract curve, 4 draw curve, 5 insert
+// point, 6 coordinates, 7 weight, 8 delete point, 9 tag by rectangle, 10 zoom by rectangle, 11
+// zoom, 12 tag point, 14 attach hole, 15 detach hole, 16 toggle selection, 17 select, 18 unselect,
+// 19 mesh vertices, 20 mesh edges, 21 add polygon, 22 distance, 23 cut, 25 free-form spline, 26
+// free-form NURBS, 27 delete trim curve, 28 delete projected curve, 29 orbit, 30 track, 31 dolly,
+// 32 roll, 34 and 35 pick light, 36 draw mesh, 37 go on drawing it, 1000 copy keys, 1001 edit keys,
+// 1002 slopes, 1003 interpolation, 1004 set key, 1005 f-curves, 1006 tagged keys, 1007 select
+// polygons, 1008 by rectangle, 1009 by ray, 1010 skin. 13, 24, 33 are free.
+
+__VN_Model *VN_modelAllocate(const char *name); // copied; null: "obj" and its number
+
+// with its subtree, out of its father; nulls *model
+void VN_modelDispose(__VN_Model **model, int withBrothers);
+void VN_modelDisposeNode(__VN_Model **model);   // this record only: relink its children first
+void VN_userDataDispose(__VN_UserNode **chain); // nulls *chain
+
+// copied; with its own name it only marks the change
+void VN_modelChangeName(__VN_Model *model, const char *name);
+int VN_modelCreateParentship(__VN_Model *father, __VN_Model *son); // as last child; 0 refused
+void VN_modelCutFather(__VN_Model *model);                         // only unlinks
+
+// checks, keeps its place, undoable; 0: reason, 256 bytes, tells why
+int VN_modelCut(__VN_GrafNode *node, char *reason);
+__VN_Model *VN_modelRoot(__VN_Model *model);
+__VN_Model *VN_modelNextNode(__VN_Model *model); // depth first, and on into the trees behind
+
+// there current first, in all else root; null starts; ALL descendants
+__VN_Model *VN_modelNextSon(__VN_Model *root, __VN_Model *current);
+int VN_modelNbSubModels(__VN_Model *model);                       // all descendants
+int VN_modelIsFather(__VN_Model *candidate, __VN_Model *model);   // 1 an ancestor, or the model itself
+__VN_Model *VN_modelCommonAncestor(__VN_Model *a, __VN_Model *b); // may be a or b
+
+// new model with this geometry
+__VN_Model *VN_modelGetNode(void *geometry, VN_ModelType type, const char *name);
+int VN_modelAddDefinition(__VN_Model *model, VN_ModelType type, void *geometry); // always 1
+
+// always 1; index is clamped
+int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void *geometry);
+
+// frees the old one; never copies; 0 bad index: geometry stays yours
+int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry);
+int VN_modelDeleteIDefinition(__VN_Model *model, int index); // the last one leaves a null model
+
+// 1 the separate working copy, 0 all; NOT an index
+void VN_modelDeleteDefinition(__VN_Model *model, int workOnly);
+int VN_modelDefCount(__VN_Model *model); // what the next two walk over
+
+// from 0: shapes, separate working copy, orgdef, null
+void *VN_modelNextDefGet(__VN_Model *model, int *iterator);
+
+// frees the one there; 0 at the end
+int VN_modelNextDefSet(__VN_Model *model, int *iterator, void *geometry);
+
+// copies it into shape 0; 1 also when it was current
+int VN_modelSetCurrentDefinition(__VN_Model *model, int index);
+void VN_modelCheckCreateDefinition(__VN_Model *model);      // gives it a separate working copy
+void VN_modelCopyOrgDef(__VN_Model *model, void *geometry); // copied into orgdef
+
+// EXCHANGES the two geometries
+int VN_modelSubstituteGeometry(__VN_Model *model, __VN_Model *other, int recurse);
+void VN_modelMultiplyDefinition(__VN_Model *model, const float matrix[4][4]); // all its definitions
+
+// one record, caches not rebuilt
+void VN_modelMultiplyDef(const float matrix[4][4], VN_ModelType type, void *geometry);
+void VN_modelTouchGeometry(__VN_Model *model);   // after each edit of points: deformers, display, bounds
+void VN_modelTouchDefinition(__VN_Model *model); // the working copy's display data only
+
+// working copy anew from shape 0, through all deformers
+void VN_modelReadjustDefinition(__VN_Model *model);
+void VN_modelUpdateAll(__VN_Model *model, int surfaces, int definitions);
+
+// after deformers or fathers changed: (root, null)
+void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep);
+void VN_modelInverse(__VN_Model *model);                               // turns its orientation round
+void *VN_modelGetData(__VN_Model *model, VN_GeomType geom, int shape); // borrowed; shapes from 1
+
+// x, y, z in place; NURBS, also in faces: a NEW block, free it
+float *VN_modelGetVertexPtr(void *geometry, VN_ModelType type, int index, int *tagged);
+
+// control points
+int VN_modelTraverseCVs(__VN_Model *model, VN_PointFunc function, void **userData, int ownMatrix);
+
+// points as drawn, curves sampled
+int VN_modelTraversePnts(__VN_Model *model, VN_PointFunc function, void **userData, int ownMatrix);
+
+// index as in VN_modelTraversePnts; NURBS: control point
+void VN_modelGetPnt(__VN_Model *model, int index, VN_Vector *world);
+int VN_elemGetNbVertices(__VN_Elem *elem, int chapter, int shape); // -1 unknown type
+
+// out null: a new one, free it; null: error
+VN_Vector *VN_elemGetVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
+                            int vertex, VN_Vector *out, int *tagged);
+
+// 0 done, else a code, as the next two
+int VN_elemSetVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape, int vertex,
+                     const VN_Vector *point);
+int VN_edGetCtrlVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
+                       int vertex, VN_CtrlVertex *out);
+int VN_edSetCtrlVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
+                       int vertex, const VN_CtrlVertex *point);
+void VN_modelComputeBounding(__VN_Model *model); // its box and radii, from the working geometry
+
+// control points; bmin, bmax stay
+void VN_modelComputeBoundingCP(__VN_Model *model, VN_Vector *min, VN_Vector *max);
+
+// through gmat, then matrix; 0 DONE, -1 no such type
+int VN_modelComputeBoundingEL(__VN_Model *model, VN_Vector *min, VN_Vector *max, const float matrix[4][4]);
+
+// whole branch, in root's space
+void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max);
+int VN_modelNbTriangles(__VN_Model *model);
+int VN_modelNbTrianglesBranch(__VN_Model *model);
+
+// taken over; index is clamped
+void VN_modelAddILattice(__VN_Model *model, int branch, int index, VN_Lattice *lattice);
+
+// the active one, the branch's first; null: *branch untouched
+VN_SplFitting *VN_modelSplineFitting(__VN_Model *model, int *branch);
+VN_SplFitting *VN_modelNodeSplineFitting(__VN_Model *model);    // null when missing or inactive, as the next
+VN_SplFitting *VN_modelTreeSplineFitting(__VN_Model *model);    // the branch's
+void VN_modelSplineFittingReset(__VN_Model *model, int branch); // removes it, active or not
+VN_PtchFitting *VN_modelPatchFitting(__VN_Model *model, int *branch); // likewise for surfaces
+VN_PtchFitting *VN_modelNodePatchFitting(__VN_Model *model);
+VN_PtchFitting *VN_modelBranchPatchFitting(__VN_Model *model);
+void VN_modelPatchFittingReset(__VN_Model *model, int branch);
+void VN_modelRemoveAllFittings(__VN_Model *model);
+int VN_isModelDeformed(__VN_Model *model);
+int VN_modelHasModellingRel(__VN_Model *model);      // relations 245, 250 to 257
+int VN_modelHasRegenModellingRel(__VN_Model *model); // 245, 250 to 253, 256, 257
+int VN_modelHasSelfModellingRel(__VN_Model *model);  // 260, 261
+int VN_objectIsTagged(__VN_Model *model);            // any point, or node of its active lattice
+
+// get 0: sets it in all definitions
+int VN_ctrlVertexGetSetTagged(__VN_Model *model, int index, int get, int16_t *tag);
+void VN_modelDraw(__VN_Model *model, int withBrothers); // in GL
+
+// 1: nearest ancestor whose node is not selected
+int VN_modelUnselectedParent(__VN_GrafNode *node, __VN_GrafNode **ancestor);

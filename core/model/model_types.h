@@ -1,0 +1,96 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_CoordSys : int32_t;
+enum VN_GeomType : int32_t;
+enum VN_GroupType : int32_t;
+enum VN_LineType : int32_t;
+enum VN_ManipMode : int32_t;
+enum VN_ModelType : int32_t;
+enum VN_SelectMode : int32_t;
+enum VN_TagType : int32_t;
+enum VN_TransfoHierMode : int32_t;
+enum VN_TransfoManipMode : int32_t;
+enum VN_TransfoRefMode : int32_t;
+struct VN_CtrlVertex;
+struct VN_Vector;
+
+// 3 is unused, some readers take it as a mesh
+enum VN_ModelType : int32_t {
+    VN_MODELTYPE_WRAPPER = -1, // its children are rendered
+    VN_MODELTYPE_NULL = 0,     // group, chain root, effector, icon
+    VN_MODELTYPE_PATCH,
+    VN_MODELTYPE_FACE,
+    VN_MODELTYPE_MESH = 4,
+    VN_MODELTYPE_JOINT,
+    VN_MODELTYPE_SPLINE,
+    VN_MODELTYPE_META_SYSTEM,
+    VN_MODELTYPE_METABALL,
+    VN_MODELTYPE_NURBS_CURVE,
+    VN_MODELTYPE_NURBS_SURFACE
+};
+
+enum VN_GeomType : int32_t {
+    QLN_GEOM_ORIGINAL, // rest geometry: orgdef, else data
+    QLN_GEOM_SHAPE,    // the shape at an index; VN_modelGetData takes it from 1, QLN_modelGetData from 0
+    QLN_GEOM_CURRENT   // definition
+};
+
+using QLN_GeomType = VN_GeomType;
+
+// 3, a skeleton chain, only inside VN_selectGrafnode
+enum VN_SelectMode : int32_t { VN_SELECT_NODE, VN_SELECT_BRANCH, VN_SELECT_TREE };
+
+// BOTH: both allowed, as in the next two
+enum VN_TransfoRefMode : int32_t { VN_TRANSFOREF_LOCAL, VN_TRANSFOREF_GLOBAL, VN_TRANSFOREF_BOTH };
+enum VN_TransfoHierMode : int32_t { VN_TRANSFOHIER_NODE, VN_TRANSFOHIER_BRANCH, VN_TRANSFOHIER_BOTH };
+enum VN_TransfoManipMode : int32_t { VN_TRANSFOMANIP_OBJECT, VN_TRANSFOMANIP_CENTRE, VN_TRANSFOMANIP_BOTH };
+
+// Transformation kinds, the relation ids: 100 scaling, 101 rotation, 113 translation.
+
+// axes; also the last argument of VN_srtHandle, and VN_type
+enum VN_GroupType : int32_t { VN_GROUPTYPE_ALL, VN_GROUPTYPE_X, VN_GROUPTYPE_Y, VN_GROUPTYPE_Z };
+
+// places in the rows of the mode box: scaling; rotation; translation; target
+enum VN_ManipMode : int32_t {
+    VN_MANIP_XYZ = 0,
+    VN_MANIP_UNI,
+    VN_MANIP_VOL,
+    VN_MANIP_LCL = 0,
+    VN_MANIP_GBL,
+    VN_MANIP_ADD,
+    VN_MANIP_REF,
+    VN_MANIP_PLN,
+    VN_MANIP_PAR = 2,
+    VN_MANIP_DRG = 4, // translation has LCL, GBL, PAR, REF, DRG
+    VN_MANIP_OBJ = 0,
+    VN_MANIP_TAG,
+    VN_MANIP_CTR,
+    VN_MANIP_TXT,
+    VN_MANIP_POL
+};
+
+// the picked point, its line along U, along V
+enum VN_TagType : int32_t { VN_TAGTYPE_POINT, VN_TAGTYPE_U, VN_TAGTYPE_V };
+
+// any other value is local. Not VN_Coordsys, the curve frame of spline.h
+enum VN_CoordSys : int32_t { QLN_COORDSYS_LOCAL, QLN_COORDSYS_GLOBAL };
+using QLN_CoordSys = VN_CoordSys;
+
+// a node's display state; any other value is hidden
+enum VN_LineType : int32_t { VN_LINETYPE_HIDDEN, VN_LINETYPE_SHOWN = 2 };
+
+// the caller's, filled by VN_edGetCtrlVertex
+struct VN_CtrlVertex {
+    double x, y, z; // divided by the weight
+    double w;       // = 1
+    uint32_t flags; // of the NURBS control point
+};
+
+// point traversal; the point lives for the call
+using VN_PointFunc = void (*)(VN_Vector *world, int index, void **userData);

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_NselType : int32_t;
+enum VN_SelectOper : int32_t;
+struct VN_ARelation;
+struct VN_ElemDict;
+struct VN_NSelFcvData;
+struct VN_NamedSelection;
+struct __VN_GrafNode;
+
+enum VN_NselType : int32_t { VN_NSEL_SELECTION, VN_NSEL_USERTAG };
+
+// data of a graph node of type 12 and of its element in NSELECTIONS. VN_nselectionAllocate makes it
+struct VN_NamedSelection {
+    int32_t type; // VN_NselType; the loader writes 1 when it meets relation 10001
+    char *name;
+};
+
+// the f-curve of a RELDATA block
+struct VN_NSelFcvData {
+    int32_t chapter, element; // the animated element; -1 when not found: drop the reference
+    int32_t fcvType;
+    int32_t occurrence; // from 0 among its curves of that type
+};
+
+extern int32_t vn_nselCounter, vn_userTagCounter; // numbers of default names
+
+VN_NamedSelection *VN_nselectionAllocate(char *name, VN_NselType type); // TAKES OVER name
+void VN_nselectionSelectContent(__VN_GrafNode *node, VN_SelectOper oper);
+int VN_nselectionUpdate(VN_ElemDict *dict); // after loading
+
+// data null: skipped
+void VN_nselReadSpecialRelationData(FILE *file, VN_ElemDict *dict, int unused, VN_NSelFcvData *data);
+void VN_nselWriteSpecialRelationData(FILE *file, VN_ElemDict *dict, VN_ARelation *rel);
+void VN_dialogSetNamedSelection();
+void VN_dialogNamedSelections(__VN_GrafNode *node);
+int VN_tagMdlUpdate(); // user-tag tables of the models, for tag files; how many tags
+void VN_tagMdlRm();

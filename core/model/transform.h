@@ -1,0 +1,157 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_SelectMode : int32_t;
+enum VN_TransfoHierMode : int32_t;
+enum VN_TransfoManipMode : int32_t;
+enum VN_TransfoRefMode : int32_t;
+struct VN_Event;
+struct VN_TransformState;
+struct VN_Vector;
+struct __VN_Grafport;
+struct __VN_Model;
+
+// set by VN_initTransform
+struct VN_TransformState {
+    int16_t lastX, lastY;   // cursor; differences are taken in 16 bits
+    VN_Vector scale;        // = 1; cumulative
+    VN_Vector stepX, stepY; // world displacement of one pixel to the right, upward
+};
+extern VN_TransformState vn_transform;
+
+// local values, radians
+void VN_modelState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
+
+// classical scaling: 1 1 1, 0 0 0
+void VN_modelGlobalState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
+
+// local, updates the subtree
+void VN_modelSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vector *rotation,
+                      const VN_Vector *translation);
+
+// stops at children with curves of their own
+void VN_modelHalfSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vector *rotation,
+                          const VN_Vector *translation);
+
+// as if it were a root
+void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *scaling,
+                                          const VN_Vector *rotation, const VN_Vector *translation);
+
+// NODE: the children keep their place; so in all below
+void VN_modelSetScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
+void VN_modelSetRotation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
+void VN_modelSetTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
+void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
+void VN_modelSetGlobalRotation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
+void VN_modelSetGlobalTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
+
+// MULTIPLIES
+void VN_modelAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
+
+// in the axes of rotateMode
+void VN_modelAddRotation(__VN_Grafport *view, __VN_Model *model, const VN_Vector *v, VN_SelectMode mode,
+                         int compensate);
+
+// in those of translateMode
+void VN_modelAddTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
+
+// rotateMode 1, 3, 4 only
+void VN_modelRotationRefMatrixSet(__VN_Grafport *view, __VN_Model *model, const VN_Vector *angles,
+                                  VN_SelectMode mode, int compensate);
+
+// there out before model, in all else so; rotateMode 1, 3, 4
+void VN_matrixRotationReferTag(__VN_Grafport *view, const VN_Vector *angles, const float model[4][4],
+                               float out[4][4]);
+
+// makes the rotation turn about the point
+void VN_correctTransOfRefMatrix(VN_Vector point, float matrix[4][4]);
+
+// kind 100, 101, 113; 0 YES, else a code to report
+int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int centre);
+
+// 0 or a code
+int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref, VN_TransfoHierMode *hier,
+                            VN_TransfoManipMode *manip);
+
+// these seven mind chains; ask VN_modelIsTransformable first
+void VN_modelSafeSetScaling(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre);
+void VN_modelSafeSetRotation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode,
+                             int centre);
+
+// an effector gets a goal
+void VN_modelSafeSetTranslation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode,
+                                int centre);
+
+// multiplies; no `local`
+void VN_modelSafeAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int centre);
+void VN_modelSafeAddRotation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode,
+                             int centre);
+void VN_modelSafeAddTranslation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode,
+                                int centre);
+void VN_modelSafeTransformationMatrix(__VN_Model *model, const float matrix[4][4], int local,
+                                      VN_SelectMode mode, int centre, int relative);
+void VN_modelUpdateMatrix(__VN_Model *model); // GMAT from the local values alone; not lmat
+
+// FATHER FIRST; null: a root; 1: subtree
+void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse);
+
+// after the local values, before VN_modelUpdateSonState
+void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate);
+void VN_modelFreeze(__VN_Model *model); // transformation into the geometry
+void VN_modelFreezeScaling(__VN_Model *model);
+void VN_modelFreezeRotation(__VN_Model *model);
+void VN_updateScalingMethod(int refresh);   // all hierarchies anew, after the method changed
+void VN_initTransform(__VN_Grafport *view); // once before a drag
+
+// one pass; 1 absolute; *goOn: set to 1 before, 0 cancelled
+int VN_getTransDelta(int group, VN_Vector *delta, int buttons, int *goOn);
+
+// group (VN_GroupType) 0 all, 1 X, 2 Y, 3 Z; no operation
+void VN_srtHandle(__VN_Grafport *view, int target, int group);
+void VN_numericSrtHandle(int kind); // 1 scale, 2 rotate, 3 translate
+
+// axis 0 to 2; rotation without op in degrees
+void VN_directSrtHandle(int kind, int axis, float value, char op);
+
+// FIVE arguments; centre 1 = target CTR
+void VN_doScal(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
+void VN_doRot(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
+void VN_doTrans(__VN_Grafport *view, int group, int centre, const VN_Vector *typed, char op);
+
+// tagged points; FOUR arguments
+void VN_tagScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
+void VN_tagRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
+void VN_tagTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
+void VN_txtScal(__VN_Grafport *view, int group, const VN_Vector *typed, char op); // current 2D texture
+void VN_txtRot(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
+void VN_txtTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op);
+
+// selected polygons; 0 TRANSLATE, 1 rotate, 2 scale
+void VN_polyTransform(__VN_Grafport *view, int group, int kind);
+void VN_tumbling(VN_Event *event); // orbit; these five run until the buttons are released
+void VN_tracking(VN_Event *event);
+void VN_dolly(VN_Event *event);
+void VN_cameraRoll(VN_Event *event);
+void VN_doCam(VN_Event *event); // zoom, 2D pan
+
+// its fitting's, else its own; show 1: into the counters too
+VN_Vector VN_displayModelScal(__VN_Model *model, int show);
+VN_Vector VN_displayModelRot(__VN_Model *model, int show); // radians
+VN_Vector VN_displayModelTrans(__VN_Model *model, int show);
+void VN_refreshCounter(); // after each change of selection or transformation
+void VN_resetCounter();
+void VN_dialogIncrementPref();
+void VN_modeBoxHandle(int x, int y);         // click at a screen point
+void VN_modeBoxRefresh();                    // highlights
+void vn_modeBoxActivate(int row, int value); // row 0 target, 1 scale, 2 rotate, 3 translate
+void vn_modeBoxInit();                       // layout
+void vn_statusDisplayModeBox();              // draws the box
+
+// a translation of tagged points in the space of matrix, by translateMode; model may be null
+VN_Vector VN_matrixTranslationReferTag(__VN_Model *model, VN_Vector delta, const float matrix[4][4],
+                                       int keepTranslation);

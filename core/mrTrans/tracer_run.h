@@ -1,0 +1,96 @@
+#pragma once
+
+#include <atomic>
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/render/rencontrol.h"
+#include "core/system/thread.h"
+#include "core/system/vector.h"
+
+struct VN_Camera;
+struct VN_ElemDict;
+struct VN_ProcData;
+struct VN_RenControl;
+struct VN_mrthreadParms;
+struct VN_renderExecuteParms;
+
+// one run of the external tracer. On the caller's stack, which fills the first ten fields
+struct VN_renderExecuteParms {
+    VN_ElemDict *renderDict; // scene items to write
+    VN_ElemDict *sceneDict;  // the scene's own, for its evaluation
+    int32_t status;          // tracer status, below
+    VN_RenControl control;   // a copy
+    // 1 all shown models; anything else (previews pass 0 or 2) only elements of selection state 1, 2,
+    // 3 with their children: test == 1
+    int32_t modelChoice;
+    int32_t batch;       // on the caller's thread; no window, message thread or mutex
+    VN_Camera **cameras; // copied from there before each frame
+    int32_t nbCameras;   // = 1
+    int32_t verbose;
+    const char *sceneName;
+    int32_t sceneOutput;  // = -1; descriptor of the scene pipe or file
+    int32_t mutex;        // = -1; id of VN_mutexCreate; guards GL, status line, window
+    VN_ProcData procData; // installed in the translator thread
+    int32_t mutexHeld;
+    std::atomic<int32_t> stop; // set by the driver, polled by every thread and by the text writer
+    int32_t runTracer;         // this and the next four by mode
+    int32_t tileWindow, dimFrames, frameLabel, waitAtEnd;
+    int32_t catchFaults; // = 1
+    int32_t mode;   // 0 preview, 1 sequence in a window, 2 sequence without, 3 scene file only, no tracer
+    char *buffer;   // the scene-text buffer, 16384 bytes
+    char *lockName; // frame whose lock file is held
+    int32_t lockFd; // = -1
+    const char *tracerSetting; // value of VN_MI_TRACER
+    const char *programName;   // VN_programName
+    char *commandLine;         // also written into the scene header
+};
+
+// Tracer status (runs and threads): 0 normal, 1 translating, 2 stopped, 3 read error or broken
+// pipe, 4 lost synchronisation, 6 fault caught, 7 out of memory.
+
+// the message thread's and the tile thread's record, kept by VN_mentalRunTracer; buffers freed by
+// vn_mrmsgProcCleanup, vn_mrtileProcCleanup
+struct VN_mrthreadParms {
+    int32_t status;
+    int32_t thread; // id of VN_mrthreadCreate
+    VN_ProcData procData;
+    int32_t fd;    // = -1; read end of the message or image pipe
+    int32_t mutex; // = -1
+    int32_t mutexHeld, catchFaults;
+    std::atomic<int32_t> stop;
+    void (*callback)(char *line); // message thread
+    char *buffer;                 // line buffer of 1024 bytes, or the largest tile so far
+    int64_t bufferSize;
+    int32_t count;                           // bytes in the line buffer
+    int32_t window;                          // = -1; GL window
+    int32_t imageX, imageY;                  // screen position of image pixel
+    int32_t windowX, windowY, width, height; // screen pixels
+    int32_t windowWanted, frameLabel, dimFrames;
+    char *rowBuffer; // one row, for dimming
+    int32_t rowSize;
+    int32_t frame, field; // shown in the label
+    int32_t firstFrame, lastFrame, step;
+};
+
+// Image pipe record, FIXED, host byte order: int32_t type, x min, x max, y min, y max; type 2 =
+// rectangle, followed by its pixels (bytes red, green, blue, alpha; rows upward), 4 = frame or
+// field done, 3 and 5 ignored. The preview's record is another: int32_t block size n, x min, y min,
+// x max, y max, then one row of x max - x min + 1 pixels.
+
+// 1 when the highlighted view can be rendered, else an error message; first step of a run
+int VN_checkHighlightedWindow();
+
+// marks the shaders in use; 0 only elements of selection state 1 to 3
+void VN_mentalShaderScan(VN_ElemDict *render, VN_RenControl *control, int wholeScene);
+
+// translates and traces; 0 refused or failed
+int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview);
+void VN_cleanupTranslator(VN_renderExecuteParms *parms); // after every run, failed ones too
+
+// new: base.mi, base.frame.mi, or with field (-1 none); null out of memory
+char *VN_generateMIPerFrameFileName(const char *base, int perFrame, int frame, int field);
+
+// bounded copy, target may be source; always 1
+int VN_mrfileConvertToUnix(const char *source, char *target, int size);

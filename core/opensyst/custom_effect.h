@@ -1,0 +1,209 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+#include <vector>
+
+#include "core/opensyst/custom_dialog.h"
+#include "core/system/vector.h"
+
+enum VN_CusCallState : int32_t;
+struct VN_CustomDialog;
+struct VN_CustomDsoData;
+struct __VN_CustomContext;
+struct __VN_CustomStatus;
+struct __VN_Elem;
+struct __VN_Model;
+struct _vn_ChnDrv;
+struct custom_command_list_struct;
+struct custom_effect_list_struct;
+struct custom_menu_list_struct;
+struct vn_CusPicture;
+
+// a line of a .cus file; freed with its effect
+struct custom_command_list_struct {
+    int32_t type;                  // below
+    char *first, *second, *text;   // arguments; rest of the line
+    FILE *fromProgram, *toProgram; // "Process" commands
+    int32_t pid;                   // = -1
+    __VN_Model *model;             // picked, read or icon model; not owned
+    int32_t nbTags;
+    uint8_t *tags;                           // one a point
+    custom_command_list_struct *nameLink;    // supplies the model
+    custom_command_list_struct *processLink; // the "Process" command talked to
+    custom_command_list_struct *next;
+};
+
+// a registered effect (never freed), an instance in a scene or a driver's own copy
+// (VN_cusCopyEffect, VN_cusDeleteEffect)
+struct custom_effect_list_struct {
+    int32_t kind;     // 0 plain, 1 icon, 2 compositing, 3 channel driver, 4 hybrid icon
+    int32_t menuItem; // = -1; written by vn_popupRead
+    char *name;       // at most 39 characters, version suffix ".v12" included
+    char *fileName;   // the uncut name, to open the file
+    int32_t loaded;   // the .cus file was read
+    __VN_Model *icon; // null: the effect does not stay in the scene
+    VN_CustomDialog dialog;
+    custom_command_list_struct commands; // sentinel
+    custom_effect_list_struct *next;
+    int32_t active;            // = 1; 0 detached; test != 0
+    VN_CustomDsoData *dsoData; // null without _DYNAMIC_LINK
+    char *description;         // each copy its own
+    char *folder;
+    custom_effect_list_struct *latest; // itself when it is the latest version
+    __VN_CustomStatus *module;
+    int32_t disabled;
+};
+
+// never freed
+struct custom_menu_list_struct {
+    int32_t menu;                      // menu number, -100 none
+    int32_t shown;                     // effects that are their own latest version
+    custom_effect_list_struct effects; // sentinel
+    custom_menu_list_struct *next;
+};
+
+// one for each module, filled by VN_cusInit
+struct __VN_CustomStatus {
+    int32_t module;                // 0 Model, 1 Motion, 2 Matter, 3 Tools, 4 Actor, 5 Channels
+    char name[34];                 // "Model" ..
+    const char *folders;           // directories separated by ":"
+    custom_menu_list_struct menus; // sentinel
+    // sentinel of the current scene's instances; VN_cusStatMotionPointersUpdate moves it
+    custom_effect_list_struct *sceneEffects;
+    int32_t nbDynMenus; // Motion 2 (select 2050, reset 2051)
+    struct {
+        int32_t count;
+        int16_t *submenus;
+    } * dynMenus; // filled by the effect's value callbacks
+};
+
+extern __VN_CustomStatus VN_cusModel, VN_cusMotion, VN_cusMatter, VN_cusTools, VN_cusActor, VN_cusChns;
+
+// Command types: 1 Dialog, 2 Data, 4 to 10 Select spline, mesh, patch, face, model, branch, hrc, 11
+// Message, 12 Write, 13 -tag, 14 -original, 15 -srt, 16 SceneWrite, 17 Shell, 18 Read, 20
+// ReadScene, 21 Replace -geometry, 22 -srt, 23 -all, 24 Replace, 25 -normal, 26 -tag, 27 Process,
+// 28 Mouse, 29 Time, 30 Icon, 31 Quit, 35 Frame, 36 Replace -material, 37 CameraData, 38 Composite,
+// 39 -under, 40 -z, 41 Resolution, 42 Image, 43 -rgbz, 44 -z, 45 Write -hrc_srt, 46 -user_data, 47
+// Replace -hrc_srt, 48 -user_data, 54 Channels, 55 Replace -original, 56 Refresh, 57 Write -srt -g,
+// 58 Replace -srt -g, 59 Write -matrix, 60 Replace -matrix, 61 Write -matrix -g, 62 Replace -matrix
+// -g, 63 Savekey -s, 64 -r, 65 -t, 66 Savekey, 67 -hrc_s, 68 -hrc_r, 69 -hrc_t, 70 -hrc, 71 Select
+// nurbsCurve, 72 nurbsSurface, 73 ReadAnimatedModel, 74 WriteAnimatedModel, 75 Replace -geometry
+// -n, 76 -all -n, 77 NT_Shell. In instances only: 32 fixed model, 33 fixed hierarchy, 34 kept tag.
+
+// given to every entry point and callback; on the caller's stack, filled by vn_cusContextInit
+struct __VN_CustomContext {
+    // entry type 1 to 5, 9 to 12; item callback 6 of a new run, 7 of an edit; 8 value callback
+    int32_t entry;
+    custom_effect_list_struct *effect;
+    int32_t resultIndex;          // = -1
+    int32_t dictIndex, grafIndex; // element dictionary and graph list at the call
+    int32_t spare[2];
+    VN_CusCallState state;
+};
+
+enum VN_CusCallState : int32_t {
+    VN_CUS_STATE_CREATE,
+    VN_CUS_STATE_RESTORE,
+    VN_CUS_STATE_UPDATE,
+    VN_CUS_STATE_INTERACTIVE_UPDATE,
+    VN_CUS_STATE_EXIT,
+    VN_CUS_STATE_CLEANUP_EXIT,
+    VN_CUS_STATE_REMOVE,
+    VN_CUS_STATE_PRE_SAVE,
+    VN_CUS_STATE_POST_SAVE,
+    VN_CUS_STATE_DIALOG_SETUP,
+    VN_CUS_STATE_DIALOG_EDIT,
+    VN_CUS_STATE_ITEM_NEW,
+    VN_CUS_STATE_ITEM_EDIT,
+    VN_CUS_STATE_VALUE_CHANGE
+};
+extern int32_t VN_cusInteractiveEdit;
+
+// = 1; through VN_cusDsoGetRefreshFlag, ...Set...; bit 0 SET = progress boxes and lists may show
+// (not "asks for a refresh")
+extern int32_t vn_cusRefreshFlags;
+
+// shared-object effect whose init function runs, through VN_cusGetCurrentDsoEffect, ...Set...
+extern custom_effect_list_struct *vn_cusRunningDso;
+extern void *vn_cusInitData;      // through VN_customInitDataGet, ...Set
+extern int32_t vn_cusReadingAnim; // an animated model is read, through VN_cusReadingAnimModel
+extern custom_effect_list_struct *vn_cusDialogEffect; // whose dialog runs
+
+// for each scene its instances of rank 115, through vn_cusGetNbPostDefFX, ...Inc..., ...Dec...
+extern std::vector<int32_t> vn_cusPostDef;
+struct vn_CusPicture {
+    int32_t width, height;
+    uint8_t *red, *green, *blue, *alpha;
+    float *z;
+};
+extern vn_CusPicture vn_cusPicture; // picture of the image commands
+
+void VN_cusInit();                     // finds the effect files, once
+const char *VN_cusGetReleaseTitle();   // "3Dv3.70.2"
+int VN_cusStatPersistentListsAdd();    // a slot for a new scene's instances; its index, -1 no memory
+void VN_cusStatMotionPointersUpdate(); // after the current scene changed
+
+// instance or null; module REQUIRED, set only on success
+custom_effect_list_struct *VN_cusGetEffectByIcon(__VN_Model *icon, __VN_CustomStatus **module);
+
+// registered, of any module but Channels; the EFFECT, not the module
+custom_effect_list_struct *VN_cusGetEffectByName(const char *name, __VN_CustomStatus **module);
+
+// may be not loaded yet
+custom_effect_list_struct *VN_cusStatusGetEffectByName(__VN_CustomStatus *module, const char *name);
+
+// loads it; test loaded
+custom_effect_list_struct *VN_cusFindEffect(__VN_CustomStatus *module, const char *name);
+
+// loaded, maybe its latest version; module may be null; overwrites VN_dbInToken
+custom_effect_list_struct *VN_cusPrepareEffect(const char *module, const char *name);
+
+// 7 for "a.v7", 0 none; baseLength may be null
+int VN_cusEffectGetVersion(const char *name, int *baseLength);
+int VN_cusReinit(custom_effect_list_struct *effect, const char *module); // 1 done, -1 refused
+
+// 0 failed; *rank in: 50
+int VN_cusParseOperatorOptions(FILE *file, custom_effect_list_struct *effect, int *rank);
+int vn_cusReadDescription(FILE *file, char **text); // new text up to "_END"; *text must be null; 0 refused
+
+// runs it; below 0 failed; driver: for channel drivers, or null ("data")
+int VN_cusEffect(__VN_CustomStatus *module, custom_effect_list_struct *effect, float time, int update,
+                 int dialog, _vn_ChnDrv *driver);
+
+// one command; *changed: redraw
+int VN_cusCmd(__VN_CustomStatus *module, custom_effect_list_struct *effect,
+              custom_command_list_struct *command, float time, int update, int *changed, _vn_ChnDrv *driver);
+void VN_cusModelMenu(int menuId, int entry);  // runs the effect behind an entry; one function a module
+void VN_cusMotionMenu(int menuId, int entry); // also channel drivers and f-curve menus
+void VN_cusMatterMenu(int menuId, int entry);
+void VN_cusToolsMenu(int menuId, int entry);
+void VN_cusActorMenu(int menuId, int entry);
+int VN_cusReadingAnimModel();
+custom_effect_list_struct *vn_cusEffectCreate(); // new, empty: the target of the next
+
+// convert 1: for an instance; both share the toolkit dialog
+void VN_cusCopyEffect(custom_effect_list_struct *from, custom_effect_list_struct *to, int convert);
+void VN_cusDeleteEffect(custom_effect_list_struct *effect); // closes its pipes, frees the record
+void VN_cusClosePipes(custom_effect_list_struct *effect);   // its programs see the end of input
+
+// an element goes; the next two likewise
+void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index);
+void VN_cusDeleteModel(__VN_Model *model); // deletes the icons that use it
+void VN_cusDeleteIcon(__VN_Model *icon);   // deletes its instance
+
+// definition becomes a copy when it is the shape itself; 1: siblings and children too
+void VN_cusMakeDefinition(__VN_Model *model, int hierarchy);
+
+// points of the first shape into definition; runs no effect
+void VN_cusTransferToDefinition(__VN_Model *model, int hierarchy);
+void VN_cusPreSceneTransfer();      // before an update list is evaluated
+void VN_cusSceneUpdate(float time); // after it
+void VN_cusFreeze();                // selected icon, as the next two
+void VN_cusActivateEffect(int on);  // 0 detaches
+void VN_cusEditParameters();
+
+// new "module/effect"; 1 with null: no instance
+int VN_cusEffectClassGetPathname(__VN_Model *icon, char **path);
+void vn_cusTrace(const char *format, ...); // to standard error, only while debugging effects and shaders

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+struct VN_CustomHeader;
+struct VN_CustomHeaderOld;
+struct __VN_Model;
+
+// FIXED, big-endian, 176 bytes: block "CUSA" of the icon model's user data; beside it "CUSB"
+// script, "CUSC" keys or "CUSD" curves
+struct VN_CustomHeader {
+    int32_t version;  // = 2
+    int32_t position; // in the module's list of the scene
+    char effectName[40];
+    int32_t scriptSize, dataSize; // bytes of CUSB; of CUSC or CUSD
+    char moduleName[120];
+};
+
+struct VN_CustomHeaderOld {
+    int32_t version;
+    char effectName[40];
+};
+
+void VN_cusAddUserData(__VN_Model *icon); // blocks CUSA to CUSD, before the model is written
+
+// 2 was there, -1 failed; models: its inputs
+int VN_cusCreateRelations(__VN_Model *icon, int count, __VN_Model **models);
+const char *VN_cusGetRelName(__VN_Model *icon); // the effect's name, or null
+int VN_cusIconSetSerialId(int icon);            // one serial number an icon during a load; -1 no memory
+void VN_cusIconClearSerialIdTable();            // at the end of the relations

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/matter/texture2d.h"
+#include "core/picture/picture.h"
+#include "core/system/vector.h"
+
+struct VN_PictureRGBA;
+struct VN_TxtCacheEntry;
+struct __VN_LclMap;
+
+// entry of VN_GraphicProps::txtCache
+struct VN_TxtCacheEntry {
+    char *name;             // null = free
+    VN_PictureRGBA picture; // own pixels
+    __VN_LclMap texture;    // a copy to compare with: its pointers are not owned and not followed
+    int32_t border, swap, tile, rgb;
+};

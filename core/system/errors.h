@@ -1,0 +1,119 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_ErrorCode : int32_t;
+enum VN_ErrorFilter : int32_t;
+enum VN_ErrorOutput : int32_t;
+
+// type of a message; as a filter 5 silences all
+enum VN_ErrorFilter : int32_t {
+    VN_SEVERITY_STATUS,
+    VN_SEVERITY_MESSAGE,
+    VN_SEVERITY_WARNING,
+    VN_SEVERITY_ERROR,
+    VN_SEVERITY_MODE
+};
+enum VN_ErrorOutput : int32_t { VN_OUTPUT_STDOUT, VN_OUTPUT_STDERR, VN_OUTPUT_HANDLER };
+using VN_ErrorHandler = void (*)(int code, int type, const char *text);
+extern int32_t VN_errno; // nobody writes it; vertex setters return it
+// Callers compare the numbers. 1 to 5 take the caller's whole text, 6 file and line, 42 the path;
+// those without a name are used by number
+enum VN_ErrorCode : int32_t {
+    VN_ERR_NONE,
+    VN_ERR_STATUS,
+    VN_ERR_MESSAGE,
+    VN_ERR_WARNING,
+    VN_ERR_ERROR,
+    VN_ERR_MODE,
+    VN_ERR_INTERNAL,
+    VN_ERR_NOT_IMPLEMENTED,
+    VN_ERR_NOT_SUPPORTED,
+    VN_ERR_MODEL_TYPE,
+    VN_ERR_CHAPTER,
+    VN_ERR_GROUP_ID,
+    VN_ERR_GROUP_LIST,
+    VN_ERR_ELEMENT,
+    VN_ERR_DICTIONARY,
+    VN_ERR_RELATION_ID,
+    VN_ERR_BAD_ARGUMENT,
+    VN_ERR_DATABASE,
+    VN_ERR_RELATION_INDEX,
+    VN_ERR_NOT_MESH,
+    VN_ERR_NOT_FACE,
+    VN_ERR_NOT_PATCH,
+    VN_ERR_NOT_SPLINE,
+    VN_ERR_PARAMETER,
+    VN_ERR_VALUE_COUNT,
+    VN_ERR_NO_VALUE,
+    VN_ERR_PARAMETER_CHAPTER,
+    VN_ERR_SHAPE_ID,
+    VN_ERR_NO_CLUSTER_MODEL,
+    VN_ERR_NO_LATTICE_MODEL,
+    VN_ERR_OPEN_RESOURCE,
+    VN_ERR_RELATION_GROUP,
+    VN_ERR_RELATION_CHAPTER,
+    VN_ERR_ADD_RELATION_PAIR,
+    VN_ERR_REMOVE_RELATION_PAIR,
+    VN_ERR_REMOVE_RELATION,
+    VN_ERR_ELEMENT_NOT_FOUND,
+    VN_ERR_DUPLICATE_NAME,
+    VN_ERR_NAME_FORMAT,
+    VN_ERR_DATABASE_NOT_FOUND,
+    VN_ERR_NOT_A_DATABASE,
+    VN_ERR_CREATE_DATABASE,
+    VN_ERR_DELETE_DATABASE_AT,
+    VN_ERR_DELETE_DATABASE,
+    VN_ERR_LOCK,
+    VN_ERR_READ_SCENE,
+    VN_ERR_WRITE_SCENE,
+    VN_ERR_DELETE_SCENE,
+    VN_ERR_READ_ELEMENT,
+    VN_ERR_WRITE_ELEMENT,
+    VN_ERR_WRITE_NON_ROOT,
+    VN_ERR_NO_VERSION,
+    VN_ERR_VERTEX_COUNT,
+    VN_ERR_VERTEX_COUNT_SHAPES,
+    VN_ERR_TOO_FEW_VERTICES,
+    VN_ERR_TOO_MANY_VERTICES,
+    VN_ERR_NULL_TRANSFO,
+    VN_ERR_NULL_VECTOR,
+    VN_ERR_COORD_SYSTEM,
+    VN_ERR_VERTEX_INDEX,
+    VN_ERR_CHAPTER_NOT_FOUND,
+    VN_ERR_FCURVE_NOT_FOUND,
+    VN_ERR_NOT_TRIANGULATED,
+    VN_ERR_CYCLE,
+    VN_ERR_DYNAMIC_OBJECTS,
+    VN_ERR_SYMBOL_NOT_FOUND = 67,
+    VN_ERR_SYMBOL_TYPE,
+    VN_ERR_SYMBOL_BUFFER,
+    VN_ERR_MEMORY,
+    VN_ERR_WARNING2 = 75,
+    VN_ERR_NOT_A_LEAF = 85,
+    VN_ERR_DELETE_ELEMENT,
+    VN_ERR_FCURVE_EXISTS,
+    VN_ERR_CHAIN_ROOT,
+    VN_ERR_EFFECTOR,
+    VN_ERR_NO_GOAL,
+    VN_ERR_SYMBOL_TWICE = 93,
+    VN_ERR_SYMBOL_NO_NAME,
+    VN_ERR_UNRECOVERABLE,
+    VN_ERR_SUBELEMENTS = 113,
+    VN_ERR_FILE_EXISTS = 117,
+    VN_ERR_UNRELATED_TEXTURE,
+    VN_ERR_UV_CONVERT,
+    VN_ERR_SHADER_EXISTS,
+    VN_ERR_SHADER_METHOD
+};
+
+// always `code`, reported or not; the values that the code's format takes; codes 1 to 5 take the
+// whole text
+int VN_error(int code, ...);
+const char *VN_errorGetMsg(int code); // the printf format, constant
+int VN_errorGetType(int code);        // VN_ErrorFilter 0 to 4
+int VN_errorSetFilter(int filter);    // the former filter: put it back; 5 silences all

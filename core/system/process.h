@@ -1,0 +1,41 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+// State of the process that has no other home
+
+// 1 = no interactive screen: no window, menu, dialog or question; messages to standard error. Set
+// by QLN_Init
+extern int32_t VN_standaloneRenderer;
+extern int32_t VN_interactive; // 1 while a mouse transformation runs
+
+// bit values: 0x2 transformations reach the model's own subtree only, 0x4 node by node, and sorted
+// lists get a sentinel, 0x8 prune channel lists, 0x10 skip lmat, 0x20 skip radii of texture bounds
+extern int32_t VN_viewerUpdOpt;
+extern char *VN_cwd;                      // current directory of file dialogs and relative paths
+extern char *VN_resdir;                   // resource directory, no trailing slash
+extern char *VN_homedir, *VN_programName; // set at start-up, never null, as the next two
+extern char *VN_texturePath;
+extern char *VN_username; // login name, written into locks
+extern char *VN_flipbookPath;
+
+using VN_CrashFunction = void (*)(); // called by the fatal-signal handler, never returns
+int VN_emergencySaveEnabled();
+int VN_emergencySaving();                // 1 while the backup is written
+VN_CrashFunction VN_emergencySaveFunc(); // null when disabled
+void VN_emergencyCleanup(int abnormal);  // does nothing
+
+// ends in "/", or ""; kept by the process, don't free; append the file name to a copy
+const char *VN_temporaryDirectory();
+int VN_system(const char *command); // exit status, -1 not started or killed; waits for its own child only
+
+// 0 emergency exit on crash signals, else default actions, -1 the last mode again; must change
+// nothing inside a host
+void VN_signalInit(int mode);
+
+// free kilobytes, -1 failed (4 expects 0); 64 bits: disks above 2 TB
+int64_t VN_diskSpaceLeft(const char *path);

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+struct VN_RGBA;
+struct VN_Txt3d;
+
+// built solid texture, one block, freed with free by its 3D texture; read-only while rendering
+struct VN_Txt3d {
+    int32_t type; // as kind
+    int32_t tformSet;
+    float tform[4][4]; // row vectors, fourth column unused
+    float angFreq, slope, turb;
+    int32_t nbOctaves; // 0..8
+    struct {
+        float amp, freq;
+    } octaves[8];
+    VN_RGBA colorMap[1024];
+    int32_t colorPos[3];
+};
+
+void VN_ttnInitNoise();                          // fills the noise table once; call before the next
+float VN_ttnGetNoise(float x, float y, float z); // any thread
+
+// radians; new, null out of memory; call VN_ttSetColorMap next
+VN_Txt3d *VN_ttMakeMarble(float frequency, float angle, float turbulence, int nbIter, float decay);
+VN_Txt3d *VN_ttMakeWood(float frequency, float angle, float turbulence, float decay); // likewise
+VN_Txt3d *VN_ttMakeCloud(int nbIter, float decay);                                    // likewise
+
+// 0 <= p1 <= p2 <= p3 <= 1
+void VN_ttSetColorMap(VN_Txt3d *txt, VN_RGBA c0, VN_RGBA c1, VN_RGBA c2, VN_RGBA c3, VN_RGBA c4, float p1,
+                      float p2, float p3);
+void VN_ttSetTform(VN_Txt3d *txt, const float matrix[4][4]); // takes points into texture space
+
+// any thread; callers with a VN_Vector pass &v.x
+void VN_ttApplyTxt3d(VN_Txt3d *txt, const float point[3], VN_RGBA *colour);
+void VN_ttpInitWindow(int x, int y); // slice preview: its lower left corner (08 says width, height)
+void VN_ttpDisplayTxt3d(VN_Txt3d *txt, char direction, int recompute); // 'x' or 'z'

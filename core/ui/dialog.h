@@ -1,0 +1,390 @@
+#pragma once
+
+#include <deque>
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_FieldType : int32_t;
+enum VN_ScrollType : int32_t;
+enum VN_StateControl : int32_t;
+struct VN_AreaData;
+struct VN_ArrowData;
+struct VN_CheckData;
+struct VN_DialogEventStruct;
+struct VN_Event;
+struct VN_PopupData;
+struct VN_RGBA;
+struct VN_RadioData;
+struct VN_Scroll;
+struct VN_SliderData;
+struct VN_StructColSliders;
+struct VN_TextEdit;
+struct VN_TextView;
+struct VN_TitleData;
+struct __VN_Dialog;
+struct __VN_Menu;
+struct __VN_Textnode;
+
+// one for each number, in VN_systemDialog, filled by the canvas reader and used in place at every
+// opening: what a caller sets stays. Effect dialogs and the sub-dialogs of colour sliders belong to
+// their makers
+struct __VN_Dialog {
+    int32_t number;
+    int32_t rgb;            // draw in RGB, in a window of its own
+    int32_t x1, x2, y1, y2; // body; the title bar is the 20 pixels above
+    int32_t nitems;
+    int32_t defaultItem; // from 1, 0 or less none: Return
+    int32_t active;      // = -1; from 0: text edit that takes keys
+    int32_t cancelItem;  // = -1; from 0: Escape
+    VN_Scroll *items;    // owned
+    char *title;         // owned
+    int32_t window;      // = -1; GL window while open, VN_sysid in index mode
+    int32_t ownWindow;   // always a window of its own, so that the views below can be redrawn
+    // = -1; -1 closed, 1 own RGB window, 2 own index window, 6 pop-up planes of the main one; 0 as 2;
+    // 3, 4, 5 as 1
+    int32_t mode;
+    // after each drawing; in 1565, 9001, 9051 also after events that the filter handled itself.
+    // Callers null it before closing
+    int (*changeHook)(__VN_Dialog *);
+    // object whose animated values are shown; VN_CustomDialog* in number 100; VN_StructColSliders* in
+    // a sub-dialog
+    void *source;
+    // 2 model, 4 camera, 6 light, 13 render settings, 14 material, 15, 16 textures, 20 sun; 0 no
+    // refresh
+    int32_t sourceKind;
+    int32_t customFlag; // slider drags go to VN_cusHandleDragEvents
+};
+
+// dialog item
+struct VN_Scroll {
+    VN_ScrollType type;
+    int32_t number; // first number of its definition line; links browser buttons to text fields
+    int32_t x1, x2, y1, y2;
+    void *data; // owned block, by type, below
+    VN_StateControl state;
+    int (*refresh)(__VN_Dialog *); // after the item's value changed, by user or program
+    void *attachment;              // VN_DbIconLayout of the icon list
+    int32_t visible;               // = 1
+    char *symbol;                  // name from _SYMBOLS, owned
+};
+
+// 2: inclusion mark of the selection dialog
+enum VN_StateControl : int32_t { VN_STATE_ACTIVE, VN_STATE_GHOSTED, VN_STATE_STIPPLED };
+
+// with the record behind data
+enum VN_ScrollType : int32_t {
+    VN_ITEM_LABEL,       // VN_TitleData, as BUTTON and SHADOW_BUTTON
+    VN_ITEM_PLACEHOLDER, // none
+    VN_ITEM_BUTTON,
+    VN_ITEM_CHECKBOX,
+    VN_ITEM_RADIO, // ..., VN_CheckData, VN_RadioData
+    VN_ITEM_TEXTEDIT,
+    VN_ITEM_AREA,
+    VN_ITEM_TEXTVIEW, // VN_TextEdit, VN_AreaData (for drawing), VN_TextView
+    VN_ITEM_SHADOW_BUTTON,
+    VN_ITEM_HSLIDER,
+    VN_ITEM_VSLIDER,
+    VN_ITEM_ARROWS, // VN_SliderData twice, VN_ArrowData
+    VN_ITEM_POPUP,
+    VN_ITEM_COLSLIDERS // VN_PopupData, VN_StructColSliders
+};
+
+// 6, 7 without calculation
+enum VN_FieldType : int32_t {
+    VN_FIELD_TEXT,
+    VN_FIELD_FLOAT,
+    VN_FIELD_INT,
+    VN_FIELD_FLOAT_FROM0,
+    VN_FIELD_INT_FROM0,
+    VN_FIELD_INT_FROM1,
+    VN_FIELD_FLOAT_PLAIN,
+    VN_FIELD_INT_PLAIN
+};
+
+struct VN_TitleData {
+    char *title; // owned; first in the next two as well
+};
+
+struct VN_CheckData {
+    char *title;
+    int32_t state;
+    int32_t frame; // id of the animated parameter, 0 none
+};
+
+struct VN_RadioData {
+    char *title;
+    int32_t state;
+    int32_t groupCount;
+    int16_t *group; // owned, its exclusive partners
+};
+
+struct VN_AreaData {
+    int32_t shown;
+};
+
+struct VN_SliderData {
+    int32_t textItem; // from 1, 0 none
+    float min, max;
+    float pixelsPerUnit;
+};
+
+struct VN_ArrowData {
+    int32_t textItem, second;
+    float steps[3]; // left, middle, right button
+};
+
+struct VN_PopupData {
+    __VN_Menu *menu; // owned
+};
+
+struct VN_TextEdit {
+    char *text; // owned, grows in place, never null
+    VN_FieldType fieldType;
+    int32_t length, firstVisible, anchor, cursor, selectionEnd;
+    int32_t frame; // id of the animated parameter, drawn as a double frame
+    float min, max;
+    int32_t linkedSlider; // from 1
+    int32_t browser;      // -1 none
+};
+
+struct VN_TextView {
+    __VN_Textnode *entries; // borrowed
+    int32_t scrollable, topRow, count;
+    int32_t arrowState; // 1 up held, 2 down
+    int32_t visibleRows;
+    float thumbScale;
+    int32_t multiSelect; // written directly by callers
+};
+
+struct VN_StructColSliders {
+    VN_TextEdit edit;       // mirrors the sub-dialog's active field
+    __VN_Dialog *subDialog; // owned copy of dialog 100
+    int32_t hasAlpha;       // first of the five shorts read
+    int32_t showSwatch;     // the fourth
+    int32_t colourModel;    // 0 RGB, 1 HLS, 2 HSV
+    VN_RGBA colour;
+};
+
+struct VN_DialogEventStruct {
+    int32_t item;                                       // below 512
+    void (*handler)(int16_t *done, VN_Event *, void *); // null ends the table
+    void *data;                                         // writes a table of it
+};
+
+extern std::deque<__VN_Dialog> VN_systemDialog;
+extern int32_t VN_systemNbdial;
+extern int32_t VN_dialogsOpen;
+extern int32_t VN_dialogActive; // keys go to dialogs; VN_dialogStart, VN_dialogEnd
+extern int32_t vn_dialogMoved;  // the last dialog event was a drag
+// _VN_temp_, the shared text buffer of 25 to 27 and 36 to 38, is gone: each use has a buffer of its
+// own.
+
+using VN_DialogFunc = int (*)(__VN_Dialog *dialog); // changeHook, refresh of items
+using VN_DialogStepFunc = void (*)(__VN_Dialog *dialog, void *data);
+using VN_ItemDrawFunc = void (*)(VN_Scroll *item, int pressed);
+__VN_Dialog *VN_dialogGet(int number);   // from VN_systemDialog, or null; 100 = colour-slider template
+__VN_Dialog *VN_dialogOpen(int number);  // null not defined; draws nothing
+__VN_Dialog *VN_openDialog(int number);  // the same
+void VN_dialogDraw(__VN_Dialog *dialog); // first drawing
+void VN_showDialog(__VN_Dialog *dialog); // the same
+void VN_dialDraw(__VN_Dialog *dialog, int first);   // 0 redraws; leaves VN_rgbmode alone
+void VN_dialogClose(__VN_Dialog *dialog);           // restores the RGB flags, redraws below; the record stays
+void VN_dialClose(__VN_Dialog *dialog, int redraw); // without the RGB flags
+void vn_dialogCloseId(int number);                  // all open ones of that number; 0 all
+void VN_dialogClosedTmp();                          // hides all open dialogs
+void VN_dialogOpenTmp();                            // shows them again
+void VN_dialogRefresh();                            // redraws the open dialogs
+void VN_dialogRefreshDrawOver();                    // the draw-over views under them
+void VN_dialogStart();                              // dialog mode on: keys go to dialogs
+void VN_dialogEnd();                                // dialog mode off
+int vn_dialIsOpenWinId(int window);                 // 1 an open dialog uses that GL window
+__VN_Dialog *vn_fndDialogActive(int window);        // that dialog, or null
+
+// handles one event; item in code, type DIALOG_NONE: skip; VN_activeDialEvent itself, valid until
+// the next
+VN_Event *VN_dialogHandleEvent(__VN_Dialog *dialog);
+int VN_dialogGetEvent(__VN_Dialog *dialog); // handles one event; item, 0 or -1 none: call in a loop
+int VN_getDialogEvent(__VN_Dialog *dialog); // the same
+
+// returns event; reads a press's x and y from the GL queue
+VN_Event *vn_dialogFilterEvent(__VN_Dialog *dialog, VN_Event *event, int device, int value);
+
+// 1 Return or Escape accepted
+int vn_dialogHandleKeyDown(__VN_Dialog *dialog, int device, int value, VN_Event *event);
+
+// 0 not opened; steps may be null
+int VN_manageDialog(int number, VN_DialogEventStruct *rows, VN_DialogStepFunc beforeDraw,
+                    VN_DialogStepFunc afterDraw, VN_DialogStepFunc beforeClose, VN_DialogStepFunc afterClose,
+                    void *data);
+void VN_dialogUpdateFcv(); // open dialogs show the current frame's values
+
+// frees items and title; record and text-view lists stay their owners'
+void VN_dialogDispose(__VN_Dialog *dialog);
+
+// texts and items copied; lists, popups, colour blocks shared
+void vn_dialCopy(const __VN_Dialog *source, __VN_Dialog *target);
+void vn_dialogRead(FILE *file, __VN_Dialog *dialog); // one definition into a zeroed record
+
+// waits for the button
+void VN_dialogRequest(const char *line1, const char *line2, const char *line3, const char *button);
+void VN_dialogRequestLong(const char *line1, const char *line2, const char *line3, const char *line4,
+                          const char *line5, const char *button);
+
+// button from 0; -1 not shown: test == 0 or == 1, never truth
+int VN_dialogRequest2(const char *line1, const char *line2, const char *line3, const char *button1,
+                      const char *button2);
+
+// likewise
+int VN_dialogRequest3(const char *line1, const char *line2, const char *line3, const char *button1,
+                      const char *button2, const char *button3);
+
+// likewise
+int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, const char *button1,
+                       const char *button2, const char *button3, const char *button4);
+
+// 1 "Ok", 0 "Cancel" or not shown
+int VN_systemWarning(const char *line1, const char *line2, const char *line3);
+void VN_systemNotice(const char *line1, const char *line2, const char *line3);
+void VN_setTitle(__VN_Dialog *dialog, const char *title);               // dialog may be null; no redraw
+void VN_setDialogTitle(__VN_Dialog *dialog, const char *title);         // the same
+void VN_setItemTitle(__VN_Dialog *dialog, int item, const char *title); // a long one loses its beginning
+void VN_setItemTitleGhost(__VN_Dialog *dialog, int item, const char *title, int ghost);
+void VN_getItemTitle(__VN_Dialog *dialog, int item, char **title); // new copy
+
+// check box, radio button; no exclusion of partners
+void VN_setStateItem(__VN_Dialog *dialog, int item, int state);
+void VN_getStateItem(__VN_Dialog *dialog, int item, int *state);
+void VN_setStateGhost(__VN_Dialog *dialog, int item, int ghost);
+int VN_getStateGhost(__VN_Dialog *dialog, int item); // VN_StateControl: 2 is stippled, not ghosted
+void VN_setStateControl(__VN_Dialog *dialog, int item, VN_StateControl state);
+VN_StateControl VN_getStateControl(__VN_Dialog *dialog, int item);
+
+// hiding erases, showing does not draw
+void VN_scrollSetVisible(__VN_Dialog *dialog, int item, int visible);
+void VN_setGrafVisible(__VN_Dialog *dialog, int item, int shown); // drawing area
+int VN_getGrafVisible(__VN_Dialog *dialog, int item);
+
+// moves the linked slider, runs the item's refresh
+void VN_setTexed(__VN_Dialog *dialog, int item, const char *text);
+
+// new copy, no trailing blanks; null without text; another kind: unchanged, so null it before
+void VN_getTexed(__VN_Dialog *dialog, int item, char **text);
+float VN_getTexedFloat(__VN_Dialog *dialog, int item);
+int VN_getTexedLong(__VN_Dialog *dialog, int item);
+void VN_getShort(__VN_Dialog *dialog, int item, int *value); // = VN_getInt
+void VN_getInt(__VN_Dialog *dialog, int item, int *value);
+void VN_getFloat(__VN_Dialog *dialog, int item, float *value);
+void VN_setTextedState(__VN_Dialog *dialog, int index, VN_FieldType type); // index from 0
+
+// to -1: the end; 0 refused
+int VN_setTextedSelectionCursor(__VN_Dialog *dialog, int item, int from, int to, int redraw);
+int VN_getTextedSelectionCursor(__VN_Dialog *dialog, int item, int *from, int *to);
+void VN_getTexedSelection(__VN_Dialog *dialog, int item, char **text); // new copy, null nothing selected
+
+// cursor of the active text edit and its item; both -1 without one
+int VN_getTexedCursorLowPos(__VN_Dialog *dialog, int *item);
+void VN_setTexedCursorPos(__VN_Dialog *dialog, int item, int position); // -1 the end; becomes active
+
+// sets text, selects the word at position, a pointer INTO text, or null
+void VN_setTexedSelectedWord(__VN_Dialog *dialog, int item, const char *text, const char *position);
+void VN_insertTexedWord(__VN_Dialog *dialog, int item, const char *word); // in place of the selection
+
+// borrowed: set 0 entries before freeing them
+void VN_setTexview(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries);
+
+// the same; topRow never means the selected one
+void VN_setTexView(__VN_Dialog *dialog, int item, int count, __VN_Textnode *entries, int topRow);
+
+// same count, other entries; always redraws, no flag
+void VN_setTexViewList(__VN_Dialog *dialog, int item, __VN_Textnode *entries);
+int VN_getTexviewSel(__VN_Dialog *dialog, int item); // first selected entry from 0, -1 none
+
+// entry from 0; 0 no such entry
+int VN_setTexviewSel(__VN_Dialog *dialog, int item, int entry, int value, int redraw);
+int VN_getTexviewNumSel(__VN_Dialog *dialog, int item);
+void VN_getTexviewMultSel(__VN_Dialog *dialog, int item, int *count, int **entries); // new array, from 0
+void VN_getTexviewType(__VN_Dialog *dialog, int item, int *kind); // of the first selected entry, 0 none
+
+// new copy of the first selected one, or null
+void VN_getTexviewEntry(__VN_Dialog *dialog, int item, char **text);
+int VN_textviewGetTopItem(__VN_Dialog *dialog, int item);
+void VN_textviewSetTopItem(__VN_Dialog *dialog, int item, int row);
+int VN_getTexviewNbVisRows(__VN_Dialog *dialog, int item);
+int VN_texViewItemIsVisible(VN_Scroll *item, int entry); // takes the item itself
+
+// item: the text edit, not its slider
+void VN_setSliderMinMaxf(__VN_Dialog *dialog, int item, float min, float max);
+void VN_setSliderMinMaxi(__VN_Dialog *dialog, int item, int min, int max);
+
+// index from 0, of the slider
+void VN_scrollSetInterval(__VN_Dialog *dialog, int index, float min, float max);
+
+// item: the tuning arrows, not the slider; a step for each mouse button
+void VN_setSliderStepsFloat(__VN_Dialog *dialog, int item, float left, float middle, float right);
+void VN_getTuningStepsFloat(__VN_Dialog *dialog, int item, float *left, float *middle, float *right);
+void VN_setPopMenuSel(__VN_Dialog *dialog, int item, int menuId, int entry); // entry from 0
+
+// entry from 1, of the top menu; no menu id
+void VN_setPopMenuGhost(__VN_Dialog *dialog, int item, int entry, int ghost);
+VN_RGBA VN_getColor(__VN_Dialog *dialog, int item); // colour sliders
+void VN_setColor(__VN_Dialog *dialog, int item, VN_RGBA colour);
+
+// of its sliders that have none yet; null: the default one
+void VN_SetColSliderRefresh(VN_Scroll *item, VN_DialogFunc refresh);
+void VN_scrollRead(FILE *file, VN_Scroll *item); // one item definition
+void VN_scrollDraw(VN_Scroll *item);
+VN_ItemDrawFunc VN_scrollGetDrawFuncPtr(VN_ScrollType type); // null for kinds without a pressed look
+void VN_scrollTextEditDraw(VN_Scroll *item, int active);     // 1 with cursor and selection
+void VN_scrollTextViewDraw(VN_Scroll *item, int inDialog, int front);
+void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRow, int redraw, int inDialog);
+
+// scroll bar until release; inDialog 0 for a list outside dialogs
+void vn_handleSliderView(VN_Scroll *item, int x, int y, int inDialog);
+
+// a click on the list; row, -1 beyond it; inDialog as above
+int vn_scrollHandleTextView(VN_Scroll *item, int inDialog, int x, int y);
+void vn_calculateTextEdit(__VN_Dialog *dialog, VN_Scroll *item); // by pointer, not by value
+
+// new text, null when not calculated; format may be null
+char *vn_textedPerformCalc(const char *text, int fieldType, const char *format);
+
+// the operator at position, a pointer INTO text
+int vn_textedExtractI(const char *text, const char *position, int *left, int *right);
+int vn_textedExtractF(const char *text, const char *position, float *left, float *right);
+int vn_doCalcI(int left, int right, int oper); // '+', '-', '*', '/'; a divisor 0 counts as 1
+float vn_doCalcF(float left, float right, int oper);
+
+// in batch runs on standard error; silent while bit 0 of VN_cusDsoGetRefreshFlag is clear
+void VN_dialogInProgressOpen(const char *title);
+void VN_dialogInProgressSet(const char *label, float percent); // 0 to 100
+void VN_dialogInProgressSetTexts(const char *title, const char *label);
+int VN_dialogInProgressIsOpen();
+void VN_dialogInProgressRedraw();
+void VN_dialogInProgressClose();
+
+// bar at the number in text
+void VN_sliderSet(__VN_Dialog *dialog, int item, const char *text, int redraw);
+
+// until release; gives VN_cusHandleDragEvents item - 1
+void VN_handleHsliderBut(__VN_Dialog *dialog, int item);
+void VN_handleVsliderBut(__VN_Dialog *dialog, int item);
+void vn_colSlidersInit(VN_Scroll *item); // makes the sub-dialog, once
+void vn_colSlidersHandle(__VN_Dialog *dialog, VN_Event *event, int item);
+VN_RGBA vn_colSliderGet(VN_StructColSliders *group);              // RGB in any colour model
+void vn_colSliderSet(VN_StructColSliders *group, VN_RGBA colour); // RGB
+
+// state of the active text field; it has ONE owner: move it
+void vn_ColSliderTransferTxtFromSubDlg(VN_StructColSliders *group);
+void vn_ColSliderTransferTxtToSubDlg(VN_StructColSliders *group);
+int vn_refreshLightArea(__VN_Dialog *subDialog);                // a VN_DialogFunc: paints the swatch
+int VN_popupGetSelItem(__VN_Dialog *dialog, int item);          // entry from 0
+const char *VN_popupGetItemName(__VN_Dialog *dialog, int item); // its label, or null
+
+// 0 not found: entry 0 is selected
+int VN_popupSelectByText(__VN_Dialog *dialog, int item, int menuId, const char *text);
+
+// menuId: the item's own menu, no submenu
+void VN_popupReplaceItemList(__VN_Dialog *dialog, int item, int menuId, int count, const char *const *labels);

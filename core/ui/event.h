@@ -1,0 +1,122 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum VN_EventType : int32_t;
+enum VN_QueueClass : int32_t;
+struct VN_Event;
+
+// two records live from VN_initEvent on and are reused: copy before the next read
+struct VN_Event {
+    VN_EventType type;
+    // view events: the view's position; menus: menu id; panel: group number; dialogs: GL device, or
+    // the entry chosen in a popup item from 0, -1 none
+    int32_t value;
+    // view events: GL device of the mouse button, -1 when remade; menus: entry from 0; panel: control
+    // number, -1 the group, 4 its corner square; dialogs: item from 1, 0 or -1 none; fast keys:
+    // held-key mode
+    int32_t code;
+    int32_t x, y;    // pointer on the screen
+    void *data;      // view, dialog or group; a text in pushed events
+    int32_t subCode; // 1 = menu entry of a custom effect
+    int32_t device;  // what qread gave
+};
+
+enum VN_EventType : int32_t {
+    VN_EVENT_NONE,
+    VN_EVENT_START,
+    VN_EVENT_LEAVE,
+    VN_EVENT_REENTER,
+    VN_EVENT_CLEAN, // module switch
+    VN_EVENT_VIEW,  // a press in a view
+    VN_EVENT_MENU,  // an entry
+    VN_EVENT_OTHER, // an entry of another kind, or the mouse in a dialog (data)
+    VN_EVENT_GROUP,
+    VN_EVENT_CONTROL,      // of the panel
+    VN_EVENT_DROPPED = 11, // this and the next: for the event filter
+    VN_EVENT_REFRESH_ALL,  // and on to the client
+    VN_EVENT_REDRAW_VIEW,  // by its display mode (data null: the frame changed)
+    VN_EVENT_REFRESH_VIEW,
+    VN_EVENT_REFRESH_VIEW_ON, // the second: and on to the client
+    VN_EVENT_TABLET,
+    VN_EVENT_GHOSTED, // ghosted entry
+    // nothing chosen (key, scroll bar, label); loops pass over it, it never means "window closed"
+    VN_EVENT_DIALOG_NONE,
+    VN_EVENT_DIALOG_DOUBLE,
+    VN_EVENT_DIALOG_ITEM, // double click on an item; an item
+    VN_EVENT_STOWED = 22,
+    VN_EVENT_UNSTOWED, // for the event filter
+    VN_EVENT_BOX = 25, // current frame or status
+    VN_EVENT_FASTKEY,
+    VN_EVENT_REDRAW,
+    VN_EVENT_QUIT, // for the event filter, as the next three
+    // of one or (null) all views
+    VN_EVENT_REDRAW_LAYOUT = 30,
+    VN_EVENT_REDRAW_WINDOW,
+    VN_EVENT_REDRAW_GADGETS,
+    VN_EVENT_LEARNED // a view part picked in learn mode
+};
+
+// classes of VN_fndEvent; 5, 6 tablet button
+enum VN_QueueClass : int32_t {
+    VN_QUEUE_OTHER,
+    VN_QUEUE_KEY_DOWN,
+    VN_QUEUE_KEY_UP,
+    VN_QUEUE_BUTTON_DOWN,
+    VN_QUEUE_BUTTON_UP,
+    VN_QUEUE_TABLET_DOWN,
+    VN_QUEUE_TABLET_UP,
+    VN_QUEUE_REDRAW,
+    VN_QUEUE_FREEZE,
+    VN_QUEUE_THAW,
+    VN_QUEUE_REDRAWICON,
+    VN_QUEUE_QUIT,
+    VN_QUEUE_CHARACTER
+};
+extern VN_Event *VN_activeEvent, *VN_activeDialEvent; // made by VN_initEvent
+
+// a command that ends on an event it did not use sets 1 and leaves the event in its client's
+// pointer; the client clears it
+extern int32_t VN_gotcha;
+extern int32_t VN_coordx, VN_coordy; // = 266, 267; pointer valuators, tablet 270, 271
+
+// = 103, 102, 101; devices standing for the buttons
+extern int32_t VN_buttonLeft, VN_buttonMiddle, VN_buttonRight;
+extern int32_t VN_deviceUse;        // 1 tablet
+extern int32_t VN_timeClk;          // ticks at the last press
+extern int32_t VN_doubleClickDelay; // = 30; ticks of 1/100 s
+extern int32_t VN_sysid;            // main GL window, 0 or less before it is open
+
+// allowSwift is no wait flag: 1, as module clients pass, replays quick keys; one record, reused by
+// the next read
+VN_Event *VN_getMainEvent(int allowSwift);
+VN_Event *VN_getEvent(); // the same with 0, for commands with a loop of their own
+
+// class of a raw queue entry, VN_QUEUE_: 4 is a release, no position; INPUTCHANGE is handled here
+// and is 0
+int VN_fndEvent(int device, int value);
+
+// read before any device input, last pushed first, at most 9
+void vn_pushQE(VN_EventType type, int value, int code, int x, int y, void *data);
+int VN_DoubleClickStatus();       // 1: the last press was a double click
+int VN_getCurrentSwiftKey();      // quick key being replayed, -1 none
+int VN_mouseInterrupt();          // 1: a mouse or tablet press waits
+int VN_mouseDown(int button);     // 103 left, 102 middle, others right
+void VN_getMouse(int *x, int *y); // screen position
+void VN_queueKeyboard();          // text keys and auto-repeat on: a dialog starts
+void VN_unqueueKeyboard();        // off: it ends
+
+// one character, '?' for keys without one
+void VN_keyboardToCar(int key, int shift, int caps, char *character);
+void vn_disableRepeat();             // the first call keeps the user's setting
+void vn_restoreRepeat();             // puts it back, if one was kept
+void vn_resetKeyboard();             // the same, at exit
+int vn_eventFilter(VN_Event *event); // 1 consumed: the client must not see it; also starts the autosave
+void vn_handleStow();                // main window closed to an icon
+void vn_handleUnstow();
+void vn_deviceMouse(); // pointer back to the mouse
+void deviceTablet();   // pointer to the tablet, asks first

@@ -1,0 +1,130 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+enum QLN_ValueType : int32_t;
+enum VN_GeomType : int32_t;
+enum VN_ModelType : int32_t;
+struct QLN_AttributeValue;
+struct QLN_Elem;
+struct QLN_Scene;
+struct QLN_SubElem;
+struct VN_AttGrpIndex;
+struct VN_AttributeValue;
+struct VN_ElemDict;
+struct VN_ElemList;
+struct __VN_Elem;
+struct __VN_Material;
+struct __VN_Model;
+
+// handle of an element; the client's (QLN_elemInit allocates when given none)
+struct QLN_Elem {
+    int32_t ed; // index in VN_elemDicts
+    // 200 to 209 are f-curve handles: 200 value of a custom effect, 201 to 209 parameter of a shader
+    // (its chapter + 180)
+    int32_t chapid;
+    int32_t elemid; // -1 none; for 200 the icon model, for the others the shader
+    // = -1; relation group of a curve; attribute index (200); 4 x place of the value + component (201
+    // to 209).
+    int32_t groupid;
+    int32_t user_data; // the client's.
+};
+
+using VN_CustomElem = QLN_Elem;
+
+// the client's. Its numbers are not those of VN_AttributeValue
+struct QLN_AttributeValue {
+    int32_t type;
+    // s is not owned
+    union {
+        int16_t h;
+        uint8_t c;
+        int32_t i;
+        float f;
+        double d;
+        const char *s;
+        struct {
+            int32_t system;
+            float value;
+        } coord;
+    } value;
+};
+
+// type, with its member
+enum QLN_ValueType : int32_t {
+    QLN_TYPE_BOOLEAN = 1,
+    QLN_TYPE_CHAR,
+    QLN_TYPE_SHORT,
+    QLN_TYPE_INTEGER, // h, c, h, i
+    QLN_TYPE_FLOAT,
+    QLN_TYPE_DOUBLE,
+    QLN_TYPE_STRING,
+    QLN_TYPE_COORD // f, d, s, coord
+};
+
+// handle of a part of a model or of a key; in arrays of the caller
+struct QLN_SubElem {
+    int32_t ed, chapid;
+    int32_t status; // error number of the last operation
+    int32_t elemid;
+    VN_GeomType geom;
+    int32_t shape; // the definition it was taken from
+    // 0 empty or refused, 1 polygon, 2 mesh control vertex, 3 triangle, 4 its corner, 5 f-curve key,
+    // 6 edge, 7 projected curve, 8 trim curve, 9 iso curve, 10 NURBS curve, 11 NURBS surface, 12
+    // spline, 13 patch control vertex, 14 hole
+    int32_t kind;
+    int32_t index;  // position of the part; polygon (2, or -1), triangle, edge from 1, 0 U or 1 V
+    int32_t index2; // = -1; corner, or the vertex when index is -1
+    float value;    // iso parameter, time in seconds
+};
+
+// el null: a new handle, the caller's
+QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int chapid, int elemid, int groupid);
+
+// 13, not reported: no such place; deleted ones pass
+int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **plm);
+
+// tests only under verification bit 0x20
+int qln_elementVerify(const QLN_Scene *scene, const QLN_Elem *el);
+int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Model **model);
+int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm,
+                        __VN_Material **material);
+
+// 0 yes
+int QLN_subElemBelongs(const QLN_Elem *el, int min, int max, const QLN_SubElem *sub, int kind,
+                       const char *message);
+int QLN_elementGetNameLength(const QLN_Scene *scene, const QLN_Elem *el, int *length); // without the end
+
+// size: at least length + 1
+int QLN_elementGetName(const QLN_Scene *scene, const QLN_Elem *el, int size, char *name);
+
+// texts are borrowed
+int QLN_elementGetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track, QLN_AttributeValue *value);
+
+// 3: written, but converted
+int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track,
+                            const QLN_AttributeValue *value);
+
+// in place; value->type stays the OLD one: never twice
+int QLN_attributeValueConvert(int type, QLN_AttributeValue *value);
+int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *to);
+
+// 3 as above; index may be null
+int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpIndex *index,
+                             VN_AttributeValue *to);
+
+// NO status: 1 made, 0 not
+int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el);
+int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm); // without history
+
+// path without suffix
+int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char *path);
+
+// el null: ed tells the dictionary, else -1; chapid -1 any; receivers may be null; report 0: silent
+int QLN_elemTestArgument(const QLN_Elem *el, int ed, VN_ElemDict **dict, VN_ElemList **chapter,
+                         __VN_Elem **elem, int chapid, const char *caller, int report);
+int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el, int *valid);

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+#include <stdio.h>
+
+#include "core/system/vector.h"
+
+struct QLN_Elem;
+struct QLN_Scene;
+struct __VN_UDF;
+
+// owner: core RECORD (03: handle)
+int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, const int *shaderDb, int chapter,
+                     const char *name, __VN_UDF **slot, int *count, __VN_UDF ***list, QLN_Elem *shader);
+int qln_mrshaderDestroy(const QLN_Scene *scene, QLN_Elem *shader); // takes it off its owner and frees it
+
+// *shaderDb: database handle; these twelve are one family
+int qln_materialShaderCreate(const QLN_Scene *scene, const QLN_Elem *owner, const int *shaderDb, int chapter,
+                             const char *name, QLN_Elem *shader);
+int qln_materialShaderGetNb(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int *count);
+int qln_materialShaderGet(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int count,
+                          QLN_Elem *shaders);
+int qln_texture2DShaderCreate(const QLN_Scene *scene, const QLN_Elem *owner, const int *shaderDb, int chapter,
+                              const char *name, QLN_Elem *shader);
+int qln_texture2DShaderGetNb(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int *count);
+int qln_texture2DShaderGet(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int count,
+                           QLN_Elem *shaders);
+int qln_texture3DShaderCreate(const QLN_Scene *scene, const QLN_Elem *owner, const int *shaderDb, int chapter,
+                              const char *name, QLN_Elem *shader);
+int qln_texture3DShaderGetNb(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int *count);
+int qln_texture3DShaderGet(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int count,
+                           QLN_Elem *shaders);
+int qln_lightShaderCreate(const QLN_Scene *scene, const QLN_Elem *owner, const int *shaderDb, int chapter,
+                          const char *name, QLN_Elem *shader);
+int qln_lightShaderGetNb(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int *count);
+int qln_lightShaderGet(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int count,
+                       QLN_Elem *shaders);
