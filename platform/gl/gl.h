@@ -1,0 +1,506 @@
+#pragma once
+
+#include <stddef.h>
+#include <stdint.h>
+
+#include <exception>
+#include <vector>
+
+// Windows, drawing and input, in software: the same calls give the same pixels on every machine, with or
+// without a display. Callers write `using namespace gl;`.
+//
+// There is one screen of 1280 x 1024 pixels with the origin at the lower left. Every thread draws into a
+// current window of its own; without one, drawing does nothing and questions answer 0. Colours as words are
+// 0xAABBGGRR; pictures and bitmaps start with their bottom row. Matrices are float[4][4] for row vectors,
+// with the translation in row 3; the newest transformation acts first. Wrong use is harmless and reported
+// once on standard error.
+namespace gl
+{
+
+enum : int { SCREEN_WIDTH = 1280, SCREEN_HEIGHT = 1024, Z_FAR = 0x7fffff };
+
+// ---- Windows: numbers from 1; 0 and -1 mean none ----
+
+int winopen(const char *title); // on top and current; -1 when there are too many
+int swinopen(int parent);       // lies in its parent and covers all its planes
+
+// For the next window that is opened.
+void prefposition(int x1, int x2, int y1, int y2); // mind the order
+void prefsize(int width, int height);
+void noborder(); // no title strip to move it by
+void noport();   // no pixels, never shown
+
+void winclose(int win); // with its children; if it was current, none is
+void winset(int win);   // 0: none; unknown numbers are ignored
+int winget();
+void winposition(int x1, int x2, int y1, int y2); // a child counts from its parent's corner; all 0 hides
+void winmove(int x, int y);
+void winpop(); // to the top
+void winpush();
+void wintitle(const char *title);
+void getorigin(int *x, int *y); // on the screen, also for a child
+void getsize(int *width, int *height);
+void reshapeviewport(); // the viewport becomes the whole window
+void screenspace();     // coordinates become those of the screen
+void gexit();           // closes all windows
+
+struct Image {
+    int width = 0, height = 0;
+    std::vector<uint32_t> pixels;
+
+    uint32_t at(int x, int y) const { return pixels[static_cast<size_t>(y) * width + x]; }
+};
+
+int canvas(int width, int height); // a window beside the screen, without input; current
+Image image(int win);              // what is seen of the window and its children, all planes composed
+
+// ---- Configuration: takes effect at gconfig(), which keeps all other state and, where it can, the picture ----
+
+void RGBmode();
+void cmode();
+void singlebuffer(); // this and the next: the planes of the present draw mode
+void doublebuffer();
+void overlay(int planes);
+void zbsize(int bits);
+void stensize(int bits);
+void acsize(int bits);
+void mssize(int samples, int zBits, int stencilBits);
+void gconfig();
+
+int getdisplaymode();               // above 1: double-buffered
+int getgdesc(int question);         // one of GD_, -1 for an unknown question
+int getgconfig(int question);       // one of GC_
+int gversion(char *version);        // at least 13 characters; 0
+void glcompat(int mode, int value); // from here to minsize: accepted, without effect
+void foreground();
+void subpixel(int on);
+void concave(int on);
+void multisample(int on);
+int getmultisample();
+void minsize(int width, int height);
+void maxsize(int width, int height);
+
+enum : int {
+    GD_YPMAX = 1,
+    GD_ZMAX = 5,
+    GD_BITS_NORM_SNG_CMODE = 12,
+    GD_BITS_NORM_ZBUFFER = 16,
+    GD_BITS_OVER_SNG_CMODE = 17,
+    GD_BITS_ACBUF = 70,
+    GD_LIGHTING_TWOSIDE = 76,
+    GD_MULTISAMPLE = 84,
+    GD_BLENDCOLOR = 90,
+    GD_COMPATIBILITY = 95, // 1: filled boxes hold both corners; it answers 0
+    GD_LINESMOOTH_RGB = 1000
+};
+enum : int { GC_MS_ZMIN = 12, GC_MS_ZMAX = 13, GC_ZMIN = 6, GC_ZMAX = 7, GC_BITS_STENCIL = 8 };
+
+// ---- Planes and buffers ----
+
+// Topmost first. In pop-up and overlay planes colour 0 is transparent.
+enum : int { PUPDRAW = 0x20, OVERDRAW = 0x40, NORMALDRAW = 0x10 };
+enum : int { BCKBUFFER = 1, FRNTBUFFER = 2 };
+
+void drawmode(int planes);
+int getdrawmode();
+void frontbuffer(int on);
+void backbuffer(int on);
+int getbuffer();               // BCKBUFFER and FRNTBUFFER bits
+void swapbuffers();            // normal planes, no copy
+void mswapbuffers(int planes); // NORMALDRAW and OVERDRAW bits
+void gflush();                 // shows what was drawn; so do swapbuffers and every question for input
+void finish();
+void gsync(); // and waits for the next picture of the display
+
+// Clearing obeys the clip box, the write mask and, as all drawing, the viewport's bounds.
+void clear();
+void czclear(uint32_t colour, int z);
+void zclear();
+void sclear(int value);
+
+void zbuffer(int on);
+int getzbuffer();
+void zfunction(int function);        // 3 less or equal, 7 always
+void lsetdepth(int zNear, int zFar); // z of the near and far plane; may be equal
+void stencil(int on, int ref, int function, int mask, int fail, int zFail,
+             int pass);                 // 2 equal, 7 always; 0 keep, 2 replace
+void acbuf(int operation, float value); // 0 clear, 1 add, 2 load, 3 return
+
+// ---- Matrices and viewports ----
+
+enum : int { MSINGLE = 0, MVIEWING = 2, MTEXTURE = 3 };
+
+// MSINGLE: the projection calls replace the top of the stack. MVIEWING: they set a matrix of their own.
+void mmode(int mode);
+int getmmode();
+void pushmatrix();
+void popmatrix();
+void loadmatrix(const float matrix[4][4]);
+void getmatrix(float matrix[4][4]);
+void multmatrix(const float matrix[4][4]);
+void translate(float x, float y, float z);
+void scale(float x, float y, float z);
+void rot(float degrees, char axis);                                                 // 'x', 'y', 'z'
+void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twist); // tenths of a degree
+
+void ortho2(float left, float right, float bottom, float top);
+void ortho(float left, float right, float bottom, float top, float zNear, float zFar);
+void window(float left, float right, float bottom, float top, float zNear, float zFar);
+void perspective(int fovy, float aspect, float zNear, float zFar); // tenths of a degree
+
+void viewport(int left, int right, int bottom, int top); // inclusive pixels; sets the clip box too
+void getviewport(short *left, short *right, short *bottom, short *top);
+void pushviewport();
+void popviewport();
+void scrmask(int left, int right, int bottom, int top); // the clip box alone
+void getscrmask(short *left, short *right, short *bottom, short *top);
+
+// ---- Objects: recorded drawing, binding, matrix and viewport calls ----
+
+int genobj();
+void makeobj(int object);
+void closeobj();
+void callobj(int object);
+void delobj(int object);
+
+// The near and far world point behind a window pixel, through the matrices and viewport of an object.
+void mapw(int object, int x, int y, float *x1, float *y1, float *z1, float *x2, float *y2, float *z2);
+
+// ---- Vertices: any number between begin and end; polygons may be concave ----
+
+void bgnline();
+void endline();
+void bgnclosedline();
+void endclosedline();
+void bgnpolygon();
+void endpolygon();
+void bgntmesh();
+void endtmesh();
+
+void v2s(const short *point);
+void v2i(const int *point);
+void v2f(const float *point);
+void v3f(const float *point);
+void v3d(const double *point);
+void n3f(const float *normal); // holds until the next
+void t2f(const float *coordinates);
+
+// ---- Lines and filled shapes ----
+
+void move(float x, float y, float z);
+void draw(float x, float y, float z);
+void rdr(float x, float y, float z); // relative
+void move2i(int x, int y);
+void draw2i(int x, int y);
+void move2s(short x, short y);
+void draw2s(short x, short y);
+
+// The corners of a box come in any order. Outlines and rectf hold both; sboxfi leaves out the right column
+// and the top row.
+void sboxi(int x1, int y1, int x2, int y2);
+void sboxs(short x1, short y1, short x2, short y2);
+void recti(int x1, int y1, int x2, int y2);
+void rects(short x1, short y1, short x2, short y2);
+void rect(float x1, float y1, float x2, float y2);
+void sboxfi(int x1, int y1, int x2, int y2);
+void rectf(float x1, float y1, float x2, float y2);
+void rectfs(short x1, short y1, short x2, short y2);
+
+// In the plane z = 0. Angles in tenths of a degree, counter-clockwise from x; filled arcs are sectors.
+void circ(float x, float y, float radius);
+void circs(short x, short y, short radius);
+void arc(float x, float y, float radius, int from, int to);
+void arcs(short x, short y, short radius, int from, int to);
+void circf(float x, float y, float radius);
+void circfs(short x, short y, short radius);
+void arcf(float x, float y, float radius, int from, int to);
+void arcfs(short x, short y, short radius, int from, int to);
+
+// ---- Colour: one colour and one write mask for each draw mode of a window ----
+
+void color(int index);
+int getcolor();
+void writemask(int mask);
+int getwritemask();
+void mapcolor(int index, short red, short green, short blue); // of the present planes; shows at once
+void getmcolor(int index, short *red, short *green, short *blue);
+
+void RGBcolor(short red, short green, short blue); // clamped to 0..255
+void gRGBcolor(short *red, short *green, short *blue);
+void RGBwritemask(short red, short green, short blue);
+void gRGBmask(short *red, short *green, short *blue);
+void cpack(uint32_t colour);
+void wmpack(uint32_t mask);
+void c3s(const short *colour); // 0..255
+void c4s(const short *colour);
+void c3f(const float *colour); // 0..1
+void c4f(const float *colour);
+
+// Lines have colour 2 at zNear and fade to colour 1 at zFar.
+void depthcue(int on);
+void lRGBrange(int r1, int g1, int b1, int r2, int g2, int b2, int zNear, int zFar);
+
+void logicop(int operation); // 3 source, 6 exclusive-or
+
+enum : int {
+    BF_ZERO = 0,
+    BF_ONE = 1,
+    BF_SA = 4,  // alpha of the source
+    BF_MSA = 5, // one minus it
+    BF_C = 11,  // the blend colour
+    BF_MC = 12
+};
+void blendfunction(int source, int destination);
+void blendcolor(float red, float green, float blue, float alpha);
+
+enum : int { SML_OFF = 0, SML_ON = 1 };
+void linesmooth(int mode); // coverage goes into alpha
+
+// ---- Light: on while a lighting model is bound ----
+
+enum : int { DEFMATERIAL = 0, DEFLIGHT = 100, DEFLMODEL = 200 };
+enum : int { MATERIAL = 1000, LIGHT0 = 1100, LMODEL = 1200 };
+enum : int {
+    LMNULL = 0, // ends a list of properties, counted
+    AMBIENT = 2,
+    DIFFUSE = 3,
+    SPECULAR = 4,
+    SHININESS = 5,
+    ALPHA = 7,
+    LCOLOR = 101,
+    POSITION = 102, // w 0: a direction
+    SPOTDIRECTION = 103,
+    SPOTLIGHT = 104, // exponent, spread in degrees; 180: no spot
+    LOCALVIEWER = 201,
+    TWOSIDE = 204
+};
+void lmdef(int kind, int number, int count, const float *properties); // acts at once where bound
+void lmbind(int target, int number); // 0 unbinds; a light is placed by the matrix of this moment
+
+// ---- Textures and fog. Lists of properties end with 0 ----
+
+enum : int {
+    TX_MINFILTER = 256,
+    TX_MAGFILTER = 512,
+    TX_BILINEAR = 544,
+    TX_WRAP = 768,
+    TX_REPEAT = 769,
+    TX_CLAMP = 770
+};
+enum : int { TV_MODULATE = 257, TV_DECAL = 259 };
+
+// 4 components: words 0xAABBGGRR. 3: bytes blue, green, red, without padding. Pixels may be null.
+void texdef2d(int number, int components, int width, int height, const void *pixels, int unused,
+              const float *properties);
+void texbind(int unused, int number); // 0 off
+void tevdef(int number, int unused, const float *properties);
+void tevbind(int unused, int number);
+void texgen(int coordinate, int mode, const float *properties); // 0 off, 1 on, 4 choose the sphere map
+void fogvertex(int mode, const float *properties);              // 0 off, 1 on, 3 start, end, red, green, blue
+void displacepolygon(float offset); // 1: polygons lie just behind lines drawn on them; 0 ends it
+
+// ---- Pixels of the window, corners included ----
+
+void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels); // index planes take the low bits
+int lrectread(int x1, int y1, int x2, int y2,
+              uint32_t *pixels); // the pixels read; those outside stay as they are
+void rectzoom(float x, float y); // of what is written
+void readsource(int source);     // 0 the buffer drawn into, 1 front
+int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels); // of the SCREEN: what is seen
+
+// ---- Text ----
+
+// Glyph of one character; `offset` is its bottom row in the raster.
+struct Fontchar {
+    short offset, width, height;
+    short xOffset, yOffset; // from the text position to its lower left pixel
+    short advance;
+};
+
+// Rows are left-aligned; a glyph wider than 16 pixels takes several words a row.
+void defrasterfont(int number, int height, int count, const Fontchar *glyphs, int words, const short *raster);
+void font(int number); // fixed: 0 and 1 interface, 12 small, 2 logo
+int getfont();
+int strwidth(const char *text);
+int getheight();
+int getdescender();                   // positive
+void cmov(float x, float y, float z); // text position, through the matrix
+void cmovi(int x, int y, int z);
+void cmov2(float x, float y);
+void cmov2i(int x, int y);
+void cmov2s(short x, short y);
+void charstr(const char *text); // moves the position on
+
+// ---- Styles: definitions are shared by all windows, the style in use belongs to one; 0 is solid ----
+
+void defpattern(int number, int size, const uint16_t *rows); // 16 x 16, laid out from the window's corner
+void setpattern(int number);
+void deflinestyle(int number, int bits); // lowest bit first, from the start of each line
+void setlinestyle(int number);
+int getlstyle();
+void linewidth(int pixels);
+int getlwidth();
+
+void curstype(int type); // of the next defcursor: 0 16 x 16, 2 32 x 32 pixels
+void defcursor(int number, const uint16_t *rows);
+void curorigin(int number, int x, int y);             // the point that points, from the lower left
+void setcursor(int number, int unused1, int unused2); // 0 the arrow
+void curson();
+void cursoff();
+
+// ---- Picking: between begin and end drawing shows nothing and is tested ----
+
+// A hit is a record: its count of names, then the names. The result is the number of records, -1 when one
+// did not fit; `size` is in words.
+void gselect(short *buffer, int size); // what falls into the clip volume
+int endselect(short *buffer);
+void pick(short *buffer, int size); // what touches the 10 x 10 pixels round the pointer
+int endpick(short *buffer);
+void initnames();
+void loadname(short name);
+void pushname(short name);
+void popname();
+
+// ---- Input ----
+
+// Thrown by qread, and by loops that ask for ever, when nothing can come any more: without a display.
+struct NoInput : std::exception {
+    const char *what() const noexcept override { return "input is awaited where none can come"; }
+};
+bool inputPossible(); // ask before asking a person something; else take the harmless answer
+
+void qdevice(int device);
+void unqdevice(int device);
+void tie(int button, int valuator1, int valuator2); // these two follow each entry of the button; 0, 0 unties
+int qread(short *value);                            // the device; waits
+int qtest();                                        // device at the head, 0 when empty
+void qreset();
+void qenter(int device, int value); // read before all that waits from the devices
+int qcontrol(int command, int inCount, const short *in, int outCount, short *out); // QC_; below 0 refused
+enum : int { QC_GETKEYWARP = 21, QC_SETKEYWARP = 22, QC_GETMOUSEWARP = 31, QC_SETMOUSEWARP = 32 };
+
+// As it is now, whatever is queued.
+int getbutton(int device);
+int getvaluator(int device);
+void getdev(int count, const short *devices, short *values);
+void setvaluator(int device, int value, int min, int max); // moves the pointer and confines it
+void attachcursor(int valuator1, int valuator2);
+void setbell(int loudness); // 0 off
+void ringbell();
+
+enum : int {
+    RIGHTMOUSE = 101,
+    MIDDLEMOUSE = 102,
+    LEFTMOUSE = 103,
+    BPAD0 = 105,
+    BPAD1 = 106,
+    BPAD2 = 107,
+    BPAD3 = 108,
+    MOUSEX = 266,
+    MOUSEY = 267,
+    BPADX = 270,
+    BPADY = 271,
+
+    KEYBD = 513,       // value: a character; Backspace 8, Tab 9, Return 13, Esc 27, Delete 127
+    WAKEUP = 515,      // posted by callers
+    REDRAW = 528,      // value: a window that got another size from outside
+    INPUTCHANGE = 534, // value: the window now under the pointer, or 0
+    WINFREEZE = 539,
+    WINTHAW = 540,
+    REDRAWICONIC = 541,
+    WINQUIT = 542,
+    DRAWOVERLAY = 547
+};
+
+enum : int {
+    BREAKKEY = 1,
+    LEFTCTRLKEY = 3,
+    CAPSLOCKKEY = 4,
+    RIGHTSHIFTKEY = 5,
+    LEFTSHIFTKEY = 6,
+    ESCKEY = 7,
+    TABKEY = 9,
+    AKEY = 11,
+    BKEY = 36,
+    CKEY = 28,
+    DKEY = 18,
+    EKEY = 17,
+    FKEY = 19,
+    GKEY = 26,
+    HKEY = 27,
+    IKEY = 40,
+    JKEY = 34,
+    KKEY = 35,
+    LKEY = 42,
+    MKEY = 44,
+    NKEY = 37,
+    OKEY = 41,
+    PKEY = 48,
+    QKEY = 10,
+    RKEY = 24,
+    SKEY = 12,
+    TKEY = 25,
+    UKEY = 33,
+    VKEY = 29,
+    WKEY = 16,
+    XKEY = 21,
+    YKEY = 32,
+    ZKEY = 20,
+    ZEROKEY = 46,
+    ONEKEY = 8,
+    TWOKEY = 14,
+    THREEKEY = 15,
+    FOURKEY = 22,
+    FIVEKEY = 23,
+    SIXKEY = 30,
+    SEVENKEY = 31,
+    EIGHTKEY = 38,
+    NINEKEY = 39,
+    SEMICOLONKEY = 43,
+    COMMAKEY = 45,
+    MINUSKEY = 47,
+    LEFTBRACKETKEY = 49,
+    QUOTEKEY = 50,
+    RETKEY = 51,
+    PERIODKEY = 52,
+    VIRGULEKEY = 53,
+    EQUALKEY = 54,
+    ACCENTGRAVEKEY = 55,
+    RIGHTBRACKETKEY = 56,
+    BACKSLASHKEY = 57,
+    PAD0 = 59,
+    PAD1 = 58,
+    PAD2 = 64,
+    PAD3 = 65,
+    PAD4 = 63,
+    PAD5 = 69,
+    PAD6 = 70,
+    PAD7 = 67,
+    PAD8 = 68,
+    PAD9 = 75,
+    BACKSPACEKEY = 61,
+    DELKEY = 62,
+    PADPERIOD = 66,
+    LEFTARROWKEY = 73,
+    DOWNARROWKEY = 74,
+    PADMINUS = 76,
+    RIGHTARROWKEY = 80,
+    UPARROWKEY = 81,
+    PADENTER = 82,
+    SPACEKEY = 83,
+    LEFTALTKEY = 143,
+    RIGHTALTKEY = 144,
+    RIGHTCTRLKEY = 145,
+    F1KEY = 146, // to F12KEY in order
+    F7KEY = 152,
+    F8KEY = 153,
+    F9KEY = 154,
+    F10KEY = 155,
+    F11KEY = 156,
+    F12KEY = 157,
+    PADVIRGULEKEY = 167,
+    PADASTERKEY = 168,
+    PADPLUSKEY = 169
+};
+
+} // namespace gl

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "platform/gl/gl.h"
+
+// What only tests use of the drawing layer: a script in place of a person, the calls made, and pictures of
+// windows.
+namespace gl
+{
+
+// One thing that a person does. Positions are on the screen.
+struct Step {
+    enum Kind { POINTER, PRESS, RELEASE, TYPE, POST, POLLS } kind;
+    int a = 0, b = 0;
+};
+Step pointer(int x, int y);
+Step press(int device); // mouse button or key
+Step release(int device);
+Step type(char character);        // key down, character, key up
+Step post(int device, int value); // an entry of the queue as it is
+Step polls(int questions);        // holds the next step back until so many questions were asked
+
+// Starts a script in place of what was left of the last. The next step is taken by qread on an empty queue
+// until an entry is there; by getbutton or getdev about a device that is down, once the pointer was read
+// since the last step, else at the 16th such question; by qtest while a mouse button is down, at its second
+// empty answer in a row. So a drag sees every position of the pointer. After the last step all is released.
+void play(std::vector<Step> steps);
+size_t stepsLeft();
+
+// The calls that this thread makes during the work, as "viewport(10, 109, 20, 69)".
+std::vector<std::string> record(const std::function<void()> &work);
+
+// Closes all windows, forgets all definitions, input and scripts: each test starts on a clean screen.
+void resetAll();
+
+// Writes what image(win) gives as a PNG; 0 for the whole screen.
+bool writePicture(int win, const char *path);
+
+} // namespace gl
