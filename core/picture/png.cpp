@@ -194,7 +194,8 @@ bool writePng(const char *path, int width, int height, const uint32_t *pixels)
         rows.push_back(first ? 0 : 2);
         for (int x = 0; x < width; x++)
             for (int shift = 0; shift < 32; shift += 8)
-                rows.push_back(static_cast<uint8_t>((row[x] >> shift) - (first ? 0 : row[x + width] >> shift)));
+                rows.push_back(
+                    static_cast<uint8_t>((row[x] >> shift) - (first ? 0 : row[x + width] >> shift)));
     }
 
     Bytes header;
