@@ -102,6 +102,7 @@ void VN_clusterModelUpdate(__VN_Model *model);     // makes the model's VN_Clust
 VN_ClusterData *VN_clusterDataAllocate();          // new
 void VN_clusterDataDispose(VN_ClusterData **data); // keys too; clears
 VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type); // new; null also for other types
+int vn_clusterKeyFloats(VN_ModelType type); // of one point in a key: 3, 4 or 9; 0 for other types
 int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster);    // one cluster
 int vn_modelDeleteAllClusterAnim(__VN_Model *model);                   // 1: there were curves
 

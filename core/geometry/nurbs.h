@@ -158,6 +158,7 @@ __VN_NurbsCrv *VN_nurbsCrvCopy(__VN_NurbsCrv *curve);
 // TARGET FIRST; an empty record, nothing freed
 void VN_nurbsCrvInit(__VN_NurbsCrv *to, __VN_NurbsCrv *from);
 void VN_nurbsCrvDispose(__VN_NurbsCrv **curve);
+void vn_nurbsCrvRelease(__VN_NurbsCrv *curve); // what it owns; for a face's record, which ends zeroed
 VN_NurbsSrf *VN_nurbsSrfAllocate();
 VN_NurbsSrf *VN_nurbsSrfCopy(VN_NurbsSrf *srf); // with trims and projected curves
 void VN_nurbsSrfDispose(VN_NurbsSrf **srf);

@@ -38,7 +38,7 @@ struct __VN_DynaMatterInfo {
     float mu_k;             // = 0.3; kinetic friction
     float elast;            // = 0.6
     float spare1;           // = 1; stored and compared, never computed with
-    float spare2;           // the same
+    float spare2;           // = 0; likewise
     VN_Vector cdm;          // centre of mass, body axes
     float inertie[3][3];    // = identity; about the origin
     float inertieCdm[3][3]; // = identity; about cdm

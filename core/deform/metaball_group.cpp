@@ -1,0 +1,204 @@
+#include <algorithm>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "core/deform/metaball.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/ui/status.h"
+
+// The chains of groups, members and pairs are all linked both ways.
+template <class Item>
+static void unlink(Item *&head, Item *item)
+{
+    (item->prev ? item->prev->next : head) = item->next;
+    if (item->next)
+        item->next->prev = item->prev;
+}
+
+int VN_metaSystemAddGroup(VN_MetaSystem *system, const char *name, metaGroup **group)
+{
+    int place = 0;
+    for (metaGroup *known = system->groups; known; known = known->next, ++place)
+        if (strcmp(known->name, name) == 0) {
+            *group = known;
+            return place;
+        }
+
+    *group = nullptr;
+    auto *added = static_cast<metaGroup *>(VN_calloc(1, sizeof(metaGroup)));
+    char *copy = added ? strdup(name) : nullptr;
+    if (!copy) {
+        free(added);
+        return -1;
+    }
+
+    added->name = copy;
+    added->engineGroup = -1;
+    added->next = system->groups;
+    if (added->next)
+        added->next->prev = added;
+    system->groups = added;
+    *group = added;
+    return 0;
+}
+
+metaMember *vn_metaMemberRemove(metaGroup *group, metaMember *member)
+{
+    metaMember *next = member->next;
+    unlink(group->members, member);
+    free(member->modelName);
+    free(member);
+    return next;
+}
+
+metaUnblend *vn_metaUnblendRemove(VN_MetaSystem *system, metaUnblend *pair)
+{
+    metaUnblend *next = pair->next;
+    unlink(system->unblends, pair);
+    free(pair->nameA);
+    free(pair->nameB);
+    free(pair);
+    return next;
+}
+
+void vn_metaGroupRemoveBall(metaGroup *group, VN_Metaball *ball)
+{
+    for (metaMember *member = group->members; member; member = member->next)
+        if (member->ball == ball) {
+            vn_metaMemberRemove(group, member);
+            ball->group = nullptr;
+            return;
+        }
+}
+
+void vn_metaSystemDeleteGroup(VN_MetaSystem *system, metaGroup *group)
+{
+    for (metaUnblend *pair = system->unblends; pair;)
+        pair = pair->a == group || pair->b == group ? vn_metaUnblendRemove(system, pair) : pair->next;
+
+    while (group->members) {
+        if (group->members->ball)
+            group->members->ball->group = nullptr;
+        vn_metaMemberRemove(group, group->members);
+    }
+
+    unlink(system->groups, group);
+    free(group->name);
+    free(group);
+}
+
+// The balls below the system's model, parents before children.
+static std::vector<VN_Metaball *> ballsOf(const VN_MetaSystem *system)
+{
+    std::vector<VN_Metaball *> balls;
+    for (__VN_Model *model = nullptr; system->owner && (model = VN_modelNextSon(system->owner, model));)
+        if (model->type == VN_MODELTYPE_METABALL && model->nbdef > 0 && model->data[0])
+            balls.push_back(static_cast<VN_Metaball *>(model->data[0]));
+    return balls;
+}
+
+void VN_metaSystemValidateGroups(VN_MetaSystem *system)
+{
+    std::vector<VN_Metaball *> balls = ballsOf(system);
+    std::sort(balls.begin(), balls.end());
+
+    for (metaGroup *group = system->groups; group; group = group->next)
+        for (metaMember *member = group->members; member; member = member->next)
+            member->valid = std::binary_search(balls.begin(), balls.end(), member->ball);
+}
+
+// Drops what names no ball or group of the system and makes balls and groups name each other. Answers
+// whether anything had to be mended.
+static bool repairGroups(VN_MetaSystem *system)
+{
+    bool mended = false;
+    std::unordered_map<VN_Metaball *, metaGroup *> groupOf;
+    for (VN_Metaball *ball : ballsOf(system))
+        groupOf[ball] = nullptr;
+
+    std::vector<metaGroup *> groups;
+    for (metaGroup *group = system->groups; group; group = group->next) {
+        groups.push_back(group);
+        for (metaMember *member = group->members; member;) {
+            const auto found = groupOf.find(member->ball);
+            // A ball belongs to one group: the first that lists it.
+            if (found == groupOf.end() || found->second) {
+                member = vn_metaMemberRemove(group, member);
+                mended = true;
+            } else {
+                found->second = group;
+                member->valid = 1;
+                member = member->next;
+            }
+        }
+    }
+
+    const auto known = [&](metaGroup *group) {
+        return std::find(groups.begin(), groups.end(), group) != groups.end();
+    };
+    for (metaUnblend *pair = system->unblends; pair;) {
+        if (known(pair->a) && known(pair->b)) {
+            pair = pair->next;
+        } else {
+            pair = vn_metaUnblendRemove(system, pair);
+            mended = true;
+        }
+    }
+
+    for (const auto &[ball, group] : groupOf)
+        if (ball->group != group) {
+            ball->group = group;
+            if (!group)
+                ball->engineGroup = -1;
+            mended = true;
+        }
+    return mended;
+}
+
+static metaGroup *groupNamed(const VN_MetaSystem *system, const char *name)
+{
+    for (metaGroup *group = system->groups; group; group = group->next)
+        if (strcmp(group->name, name) == 0)
+            return group;
+    return nullptr;
+}
+
+static void resolveSide(const VN_MetaSystem *system, metaGroup *&group, char *&name)
+{
+    if (!name)
+        return;
+    group = groupNamed(system, name);
+    free(name);
+    name = nullptr;
+}
+
+void VN_metaSystemResolveGroupName(VN_MetaSystem *system)
+{
+    std::unordered_map<std::string, VN_Metaball *> byName;
+    for (VN_Metaball *ball : ballsOf(system))
+        if (ball->owner && ball->owner->name)
+            byName.emplace(ball->owner->name, ball); // the first of a name
+
+    for (metaGroup *group = system->groups; group; group = group->next)
+        for (metaMember *member = group->members; member; member = member->next) {
+            const auto found = member->modelName ? byName.find(member->modelName) : byName.end();
+            if (found == byName.end())
+                continue;
+            member->ball = found->second;
+            member->ball->group = group;
+            free(member->modelName);
+            member->modelName = nullptr;
+        }
+
+    for (metaUnblend *pair = system->unblends; pair; pair = pair->next) {
+        resolveSide(system, pair->a, pair->nameA);
+        resolveSide(system, pair->b, pair->nameB);
+    }
+
+    if (repairGroups(system))
+        VN_statusDisplayMessage("A meta group has been modified due to some corrupted data.", 2);
+}

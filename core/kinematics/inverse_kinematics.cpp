@@ -1,0 +1,51 @@
+#include "core/kinematics/inverse_kinematics.h"
+
+#include <stdlib.h>
+
+#include "core/system/alloc.h"
+#include "core/system/genmatrix.h"
+
+VN_InvKin *VN_invKinAllocate()
+{
+    auto *record = static_cast<VN_InvKin *>(VN_calloc(1, sizeof(VN_InvKin)));
+    if (record)
+        record->freeOfRotLimits = 1;
+    return record;
+}
+
+void VN_invKinRootAllocate(VN_InvKin *record, int nbJoints, int is3D)
+{
+    if (!record)
+        return;
+    record->nbJoints = nbJoints;
+    record->fromFile = 0;
+
+    int rows = 0, cols = 0;
+    if (is3D) {
+        record->chainType = 40;
+        rows = 3;
+        cols = 3 * nbJoints;
+    } else if (nbJoints > 2) {
+        record->chainType = 30;
+        rows = 2;
+        cols = nbJoints;
+    } else if (nbJoints > 0) {
+        record->chainType = 10 * nbJoints;
+    }
+
+    if (rows) {
+        record->jacobian = VN_generalMatrixAllocateDbl(rows, cols);
+        record->pseudoInverse = VN_generalMatrixAllocateDbl(cols, rows);
+    }
+}
+
+void VN_invKinDispose(VN_InvKin **record)
+{
+    if (!record || !*record)
+        return;
+
+    VN_generalMatrixDisposeDbl(&(*record)->jacobian);
+    VN_generalMatrixDisposeDbl(&(*record)->pseudoInverse);
+    free(*record);
+    *record = nullptr;
+}
