@@ -103,8 +103,8 @@ VN_ClusterData *VN_clusterDataAllocate();          // new
 void VN_clusterDataDispose(VN_ClusterData **data); // keys too; clears
 VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type); // new; null also for other types
 int vn_clusterKeyFloats(VN_ModelType type); // of one point in a key: 3, 4 or 9; 0 for other types
-int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster);    // one cluster
-int vn_modelDeleteAllClusterAnim(__VN_Model *model);                   // 1: there were curves
+int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster); // one cluster
+int vn_modelDeleteAllClusterAnim(__VN_Model *model);                // 1: there were curves
 
 // number of the key from 0; -1 failed, -2 replaced, -3 cancelled; no 0 for a failure
 int vn_clusterAddKey(__VN_Model *model);

@@ -109,7 +109,7 @@ void VN_metaSystemValidateGroups(VN_MetaSystem *system);   // marks the members 
 void VN_metaSystemResolveGroupName(VN_MetaSystem *system); // after reading
 void vn_metaSystemDeleteGroup(VN_MetaSystem *system, metaGroup *group); // with its pairs
 void vn_metaGroupRemoveBall(metaGroup *group, VN_Metaball *ball);
-metaMember *vn_metaMemberRemove(metaGroup *group, metaMember *member);        // the next one
+metaMember *vn_metaMemberRemove(metaGroup *group, metaMember *member);       // the next one
 metaUnblend *vn_metaUnblendRemove(VN_MetaSystem *system, metaUnblend *pair); // likewise
 
 // target first; models of type 7, not their systems
@@ -132,7 +132,7 @@ void VN_doPickShape();
 void VN_readRuzaVaze(const char *path);              // without ".med", as the file box gives it
 VN_Metaball *VN_metaballAllocate(__VN_Model *owner); // null without memory
 VN_MetaSystem *VN_metaSystemAllocate();              // no owner yet: the caller sets it
-void VN_metaSystemDispose(VN_MetaSystem **system);   // empties it, clears the pointer; free the record yourself
+void VN_metaSystemDispose(VN_MetaSystem **system); // empties it, clears the pointer; free the record yourself
 
 // brings the system's cached surface up to date
 void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine);

@@ -76,7 +76,7 @@ VN_Spline *VN_splineAllocate();              // empty, linear, named "spl" and a
 void VN_splineInit(VN_Spline *spline);       // for an embedded record; frees nothing
 VN_Spline *VN_splineCopy(VN_Spline *spline); // with a new name
 void VN_splineDispose(VN_Spline **spline);
-void vn_splineRelease(VN_Spline *spline); // what it owns; for an embedded record, which stays
+void vn_splineRelease(VN_Spline *spline);      // what it owns; for an embedded record, which stays
 VN_SplineKey *VN_splineKeyAllocate(int count); // room for a multiple of 16
 
 // keys and settings; does not free the keys that `to` had

@@ -44,8 +44,8 @@ enum VN_IKCnsType : int32_t { VN_IKCNS_NONE, VN_IKCNS_PREFERRED_AXIS, VN_IKCNS_U
 
 // any model outside a chain is answered itself: test its role
 __VN_Model *VN_skeChainRoot(__VN_Model *model);
-int vn_skeJointNumber(__VN_Model *root);         // 0 when it is no root
-VN_InvKin *VN_invKinAllocate();                  // new; null without memory
+int vn_skeJointNumber(__VN_Model *root); // 0 when it is no root
+VN_InvKin *VN_invKinAllocate();          // new; null without memory
 
 // gives the record of a root its type and matrices; it must not hold matrices yet
 void VN_invKinRootAllocate(VN_InvKin *record, int nbJoints, int is3D);
