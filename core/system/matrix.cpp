@@ -22,7 +22,10 @@ Row load(const float row[4])
     return r;
 }
 
-void store(Row r, float row[4]) { std::memcpy(row, &r, sizeof r); }
+void store(Row r, float row[4])
+{
+    std::memcpy(row, &r, sizeof r);
+}
 
 // All rows are read before a result is written: outputs may be inputs.
 struct Matrix {
@@ -39,7 +42,10 @@ struct Matrix {
 };
 } // namespace
 
-void VN_matrixCopy(const float src[4][4], float dst[4][4]) { std::memmove(dst, src, sizeof VN_identite); }
+void VN_matrixCopy(const float src[4][4], float dst[4][4])
+{
+    std::memmove(dst, src, sizeof VN_identite);
+}
 
 int VN_matrixEqual(const float a[4][4], const float b[4][4])
 {
@@ -74,7 +80,8 @@ void VN_matrixTranspose(const float src[4][4], float dst[4][4])
 
 // Gauss-Jordan on [src | identity], in double. The first usable pivot is taken, not the largest: another order
 // would round differently.
-template <class Number> static int invert(const Number src[4][4], Number dst[4][4])
+template <class Number>
+static int invert(const Number src[4][4], Number dst[4][4])
 {
     constexpr double smallest = 0.000001;
     double a[4][8] = {};
@@ -112,8 +119,14 @@ template <class Number> static int invert(const Number src[4][4], Number dst[4][
     return 1;
 }
 
-int VN_matrixInverse(const float src[4][4], float dst[4][4]) { return invert(src, dst); }
-int VN_matrixInverseDouble(const double src[4][4], double dst[4][4]) { return invert(src, dst); }
+int VN_matrixInverse(const float src[4][4], float dst[4][4])
+{
+    return invert(src, dst);
+}
+int VN_matrixInverseDouble(const double src[4][4], double dst[4][4])
+{
+    return invert(src, dst);
+}
 
 int VN_matrixTransposeInverse(const float src[4][4], float dst[4][4])
 {

@@ -18,19 +18,20 @@ int VN_matrixEqual(const float a[4][4], const float b[4][4]); // every element t
 
 void VN_matrixMultiply(const float a[4][4], const float b[4][4], float out[4][4]);     // a acts first
 void VN_matrixMultiplySub3(const float a[4][4], const float b[4][4], float out[4][4]); // the rest is identity
-void VN_matrixTranspose(const float src[4][4], float dst[4][4]);                       // dst must be another matrix
+void VN_matrixTranspose(const float src[4][4], float dst[4][4]); // dst must be another matrix
 
 // 0: singular, dst untouched; start it as identity where the result isn't tested
 int VN_matrixInverse(const float src[4][4], float dst[4][4]);
 int VN_matrixInverseDouble(const double src[4][4], double dst[4][4]);
-int VN_matrixTransposeInverse(const float src[4][4], float dst[4][4]);              // for normals; 0: identity
+int VN_matrixTransposeInverse(const float src[4][4], float dst[4][4]); // for normals; 0: identity
 int vn_matrixDifference(const float a[4][4], const float b[4][4], float out[4][4]); // inverse of b, then a
-void VN_matrixOrthoNormalInverse(const float in[4][4], float out[4][4]);            // only rotation and translation
-float VN_matrixDeterminant3(const float m[4][4]);                                   // below 0: mirrors
+void VN_matrixOrthoNormalInverse(const float in[4][4], float out[4][4]); // only rotation and translation
+float VN_matrixDeterminant3(const float m[4][4]);                        // below 0: mirrors
 
 // Vectors through a matrix. A count below 1 does nothing; nothing is divided by w
 
-void VN_vectorMultiplyMatrix(const VN_Vector *in, const float m[4][4], VN_Vector *out, int count); // as points
+void VN_vectorMultiplyMatrix(const VN_Vector *in, const float m[4][4], VN_Vector *out,
+                             int count); // as points
 void VN_hvectorMultiplyMatrix(const VN_Hvector *in, const float m[4][4], VN_Hvector *out, int count);
 void VN_hvectorMultiplyMatrixDouble(const double in[][4], const double m[4][4], double out[][4], int count);
 void VN_bboxMultiplyMatrix(const float in[8][3], const float m[4][4], float out[8][3]); // corners as points
@@ -54,8 +55,10 @@ void VN_matrixXAlign(const VN_Vector *v, float out[4][4]);
 void VN_matrixYAlign(const VN_Vector *v, float out[4][4]);
 void VN_matrixZAlign(const VN_Vector *v, float out[4][4]);
 
-int VN_matrixAlignAxes(const VN_Vector *x, const VN_Vector *y, float out[4][4]); // X along x, Y near y; 0: identity
-int VN_matrixAlignYAxes(const VN_Vector *x, const VN_Vector *y, float out[4][4]); // Y along y, X near x; 0: untouched
+int VN_matrixAlignAxes(const VN_Vector *x, const VN_Vector *y,
+                       float out[4][4]); // X along x, Y near y; 0: identity
+int VN_matrixAlignYAxes(const VN_Vector *x, const VN_Vector *y,
+                        float out[4][4]); // Y along y, X near x; 0: untouched
 
 // What a matrix does. Angles are IN AND OUT: of those that fit, the nearest to the ones passed, which are the
 // former pose; without one pass 0 0 0

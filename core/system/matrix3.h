@@ -30,10 +30,12 @@ void VN_matrix3Inverse(const float src[3][3], float dst[3][3]);
 void VN_matrix3FastInverse(const float src[3][3], float dst[3][3]);
 
 // Noise out of a rotation
-void VN_matrix3Clean(float m[3][3], float eps);                         // smaller entries become 0
-void VN_matrix3RotClean(float m[3][3], float eps, float lim);           // and those beyond lim 1 or -1
-void VN_matrix3Orthonormal(const float src[3][3], float dst[3][3]);     // only scales the columns; zero ones stay dst's
-void VN_matrix3RotPack(const float m[3][3], VN_Vector *u, VN_Vector *v); // columns 0 and 1, which tell a rotation
+void VN_matrix3Clean(float m[3][3], float eps);               // smaller entries become 0
+void VN_matrix3RotClean(float m[3][3], float eps, float lim); // and those beyond lim 1 or -1
+void VN_matrix3Orthonormal(const float src[3][3],
+                           float dst[3][3]); // only scales the columns; zero ones stay dst's
+void VN_matrix3RotPack(const float m[3][3], VN_Vector *u,
+                       VN_Vector *v); // columns 0 and 1, which tell a rotation
 void VN_matrix3RotUnpack(VN_Vector u, VN_Vector v, float out[3][3]);
 
 // To standard output

@@ -14,7 +14,10 @@ const VN_Vector VN_origin = {0.0f, 0.0f, 0.0f};
 // next to it must fall on the same side as ever.
 static constexpr double tolerance = 0.0001;
 
-static double preciseLength(VN_Vector v) { return std::sqrt(static_cast<double>(dot(v, v))); }
+static double preciseLength(VN_Vector v)
+{
+    return std::sqrt(static_cast<double>(dot(v, v)));
+}
 
 float VN_vectorAngle(const VN_Vector *a, const VN_Vector *b)
 {
@@ -34,7 +37,10 @@ float VN_vectorCosAngle(const VN_Vector *a, const VN_Vector *b)
     return static_cast<float>(dot(*a, *b) / lengths);
 }
 
-float VN_vectorDistance(const VN_Vector *a, const VN_Vector *b) { return length(*b - *a); }
+float VN_vectorDistance(const VN_Vector *a, const VN_Vector *b)
+{
+    return length(*b - *a);
+}
 
 void VN_vectorNormalize(VN_Vector *v)
 {
@@ -261,7 +267,13 @@ void VN_dumpLinearSystem(const float *m, int rows, int cols, int bar)
     printf("\n");
 }
 
-int VN_add(int a, int b, int) { return a + b; }
-int VN_sub(int a, int b, int) { return a - b; }
+int VN_add(int a, int b, int)
+{
+    return a + b;
+}
+int VN_sub(int a, int b, int)
+{
+    return a - b;
+}
 void VN_start3() {}
 void VN_end3() {}

@@ -88,8 +88,8 @@ int VN_pointInsideTriangle(const VN_Vector *p, const VN_Vector *a, const VN_Vect
 
 // unit, by the right hand; 0: no area, out is 0 0 0
 int VN_triangleNormal(const VN_Vector *a, const VN_Vector *b, const VN_Vector *c, VN_Vector *out);
-float VN_areaTriangle3D(VN_Vector a, VN_Vector b, VN_Vector c);                // TWICE the area
-float VN_pointToPlaneDist(VN_Vector p, VN_Vector a, VN_Vector b, VN_Vector c); // never negative
+float VN_areaTriangle3D(VN_Vector a, VN_Vector b, VN_Vector c);                 // TWICE the area
+float VN_pointToPlaneDist(VN_Vector p, VN_Vector a, VN_Vector b, VN_Vector c);  // never negative
 VN_Vector VN_linePlaneIntersection(const VN_Line *line, const VN_Plane *plane); // no guard for parallels
 
 // in the YZ plane; out.x is always a's; 0: parallel there, the rest of out untouched
@@ -109,7 +109,8 @@ float VN_myfmod(float value, float step); // never negative for step > 0
 // Solves the rows of [A | B] in place: the first `variables` columns are A, the solutions replace B. 0: singular,
 // m partly reduced
 int VN_resolveLinearSystem(float *m, int rows, int cols, int variables);
-void VN_dumpLinearSystem(const float *m, int rows, int cols, int bar); // to standard output, "|" before column bar
+void VN_dumpLinearSystem(const float *m, int rows, int cols,
+                         int bar); // to standard output, "|" before column bar
 
 // Nothing here calls these; modules loaded at run time may resolve them
 int VN_add(int a, int b, int unused);

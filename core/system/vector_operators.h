@@ -78,7 +78,10 @@ auto length(V v)
     return static_cast<decltype(V::x)>(sqrt(static_cast<double>(dot(v, v))));
 }
 
-constexpr VN_Dvector toDouble(VN_Vector v) { return {v.x, v.y, v.z}; }
+constexpr VN_Dvector toDouble(VN_Vector v)
+{
+    return {v.x, v.y, v.z};
+}
 constexpr VN_Vector toFloat(VN_Dvector v)
 {
     return {static_cast<float>(v.x), static_cast<float>(v.y), static_cast<float>(v.z)};

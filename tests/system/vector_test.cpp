@@ -88,7 +88,8 @@ TEST(Points, InsideTriangleTellsPlaceAndTurn)
 
 TEST(Points, ColinearTolerances)
 {
-    const VN_Vector a = {0, 0, 0}, b = {1, 0, 0}, nearly = {2, 0.00001f, 0}, off = {2, 0.1f, 0}, far = {2, 1, 0};
+    const VN_Vector a = {0, 0, 0}, b = {1, 0, 0}, nearly = {2, 0.00001f, 0}, off = {2, 0.1f, 0},
+                    far = {2, 1, 0};
     EXPECT_EQ(VN_pointsColinear(&a, &b, &nearly), 1);
     EXPECT_EQ(VN_pointsColinear(&a, &b, &off), 0);
     EXPECT_EQ(VN_pointsColinearDelta(&a, &b, &off), 1);
