@@ -22,9 +22,15 @@ void *VN_malloc(size_t size)
     return block;
 }
 
-void *VN_calloc(size_t count, size_t size) { return count == 0 ? nullptr : calloc(count, size); }
+void *VN_calloc(size_t count, size_t size)
+{
+    return count == 0 ? nullptr : calloc(count, size);
+}
 
-void *VN_realloc(void *block, size_t size) { return size == 0 ? block : realloc(block, size); }
+void *VN_realloc(void *block, size_t size)
+{
+    return size == 0 ? block : realloc(block, size);
+}
 
 // Free swap alone would refuse everything on a machine without swap, so memory that can be had without
 // swapping counts as well.

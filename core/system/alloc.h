@@ -8,8 +8,9 @@
 
 // What others release with `free` comes from these three. They report nothing: a caller that can't go on
 // without memory reports VN_ERR_MEMORY with its own name.
-void *VN_malloc(size_t size);               // null for size 0 or without memory; not cleared
-void *VN_calloc(size_t count, size_t size); // zeroed; null for count 0, without memory or when the product overflows
+void *VN_malloc(size_t size); // null for size 0 or without memory; not cleared
+void *VN_calloc(size_t count,
+                size_t size); // zeroed; null for count 0, without memory or when the product overflows
 
 // Size 0 returns the block as it is, a null block allocates. Null: failed, and the old block stays valid.
 void *VN_realloc(void *block, size_t size);
@@ -30,8 +31,8 @@ struct VN_memtrackParms {
     VN_MemtrackNode *list;
 };
 
-void VN_memtrackInitialize(VN_memtrackParms *parms);              // no mutex, no blocks: forgets, frees nothing
-void *VN_memtrackAllocate(VN_memtrackParms *parms, size_t size);  // null for size 0
+void VN_memtrackInitialize(VN_memtrackParms *parms); // no mutex, no blocks: forgets, frees nothing
+void *VN_memtrackAllocate(VN_memtrackParms *parms, size_t size); // null for size 0
 void *VN_memtrackCalloc(VN_memtrackParms *parms, size_t count, size_t size);
 char *VN_memtrackStrdup(VN_memtrackParms *parms, const char *text);
 

@@ -28,18 +28,33 @@
 // Texts: VN_stringBinaryRead and VN_stringBinaryWrite (tokens.h). A file that replaces an older one: new_file.h.
 
 // Width of the numbers that T consists of. A record of mixed widths is moved field by field.
-template <class T> struct BinaryWidth {
+template <class T>
+struct BinaryWidth {
     static_assert((std::is_arithmetic_v<T> && !std::is_same_v<T, bool>) || std::is_enum_v<T>,
                   "a number, a vector, a colour, or an array of them");
     static constexpr size_t value = sizeof(T);
 };
-template <class T, size_t N> struct BinaryWidth<T[N]> : BinaryWidth<T> {};
-template <> struct BinaryWidth<VN_Vector> : BinaryWidth<float> {};
-template <> struct BinaryWidth<VN_Hvector> : BinaryWidth<float> {};
-template <> struct BinaryWidth<VN_Dvector> : BinaryWidth<double> {};
-template <> struct BinaryWidth<VN_RGB> : BinaryWidth<float> {};
-template <> struct BinaryWidth<VN_RGBA> : BinaryWidth<float> {};
-template <> struct BinaryWidth<VN_Fcoor2D> : BinaryWidth<float> {};
+template <class T, size_t N>
+struct BinaryWidth<T[N]> : BinaryWidth<T> {
+};
+template <>
+struct BinaryWidth<VN_Vector> : BinaryWidth<float> {
+};
+template <>
+struct BinaryWidth<VN_Hvector> : BinaryWidth<float> {
+};
+template <>
+struct BinaryWidth<VN_Dvector> : BinaryWidth<double> {
+};
+template <>
+struct BinaryWidth<VN_RGB> : BinaryWidth<float> {
+};
+template <>
+struct BinaryWidth<VN_RGBA> : BinaryWidth<float> {
+};
+template <>
+struct BinaryWidth<VN_Fcoor2D> : BinaryWidth<float> {
+};
 
 struct BinaryReader {
     FILE *file;
@@ -48,20 +63,25 @@ struct BinaryReader {
 
     // The next number. Beyond the end it is 0, so that a record's closing code, a count and a flag all read as
     // "no more" in a file that was cut short.
-    template <class T> T next();
+    template <class T>
+    T next();
 
     // Into a variable, which keeps its value when the file ends before. Works for value types and matrices.
-    template <class T> bool read(T *value);
+    template <class T>
+    bool read(T *value);
 
     // Into an array that has the room. Returns the whole items read.
-    template <class T> size_t read(T *items, size_t count);
+    template <class T>
+    size_t read(T *items, size_t count);
 
     // As many items as the file says it has. Memory grows with the data, so that a damaged count costs no more
     // than the file holds; the result has the items that were really there. A negative count is 0.
-    template <class T> std::vector<T> array(int64_t count);
+    template <class T>
+    std::vector<T> array(int64_t count);
 
     // The same as a block that its owner releases with `free`. Null when there are none. *got: items read.
-    template <class T> T *block(int64_t count, int64_t *got);
+    template <class T>
+    T *block(int64_t count, int64_t *got);
 
     void skip(uint64_t bytes); // reads them: the stream may be a pipe
 };
@@ -71,14 +91,17 @@ struct BinaryWriter {
     float version = 0; // that is written
 
     // The type is always named, `write<uint16_t>(count)`: it decides what stands in the file.
-    template <class T> void write(const std::type_identity_t<T> &value);
-    template <class T> void write(const T *items, size_t count);
+    template <class T>
+    void write(const std::type_identity_t<T> &value);
+    template <class T>
+    void write(const T *items, size_t count);
 
     // Call it last: false when anything was lost on the way, as on a full disk.
     bool whole() { return fflush(file) == 0 && !ferror(file); }
 };
 
-template <class T> T BinaryReader::next()
+template <class T>
+T BinaryReader::next()
 {
     static_assert(std::is_arithmetic_v<T> && !std::is_same_v<T, bool>);
     using Bits = std::conditional_t<sizeof(T) == 8, uint64_t, uint32_t>;
@@ -100,7 +123,8 @@ template <class T> T BinaryReader::next()
         return T(bits);
 }
 
-template <class T> bool BinaryReader::read(T *value)
+template <class T>
+bool BinaryReader::read(T *value)
 {
     constexpr size_t width = BinaryWidth<T>::value, numbers = sizeof(T) / width;
 
@@ -114,7 +138,8 @@ template <class T> bool BinaryReader::read(T *value)
     return true;
 }
 
-template <class T> size_t BinaryReader::read(T *items, size_t count)
+template <class T>
+size_t BinaryReader::read(T *items, size_t count)
 {
     constexpr size_t width = BinaryWidth<T>::value, numbers = sizeof(T) / width;
 
@@ -124,7 +149,8 @@ template <class T> size_t BinaryReader::read(T *items, size_t count)
     return got;
 }
 
-template <class T> std::vector<T> BinaryReader::array(int64_t count)
+template <class T>
+std::vector<T> BinaryReader::array(int64_t count)
 {
     constexpr int64_t step = 1 << 16;
 
@@ -139,7 +165,8 @@ template <class T> std::vector<T> BinaryReader::array(int64_t count)
     return items;
 }
 
-template <class T> T *BinaryReader::block(int64_t count, int64_t *got)
+template <class T>
+T *BinaryReader::block(int64_t count, int64_t *got)
 {
     constexpr int64_t step = 1 << 16;
 
@@ -172,13 +199,15 @@ inline void BinaryReader::skip(uint64_t bytes)
     }
 }
 
-template <class T> void BinaryWriter::write(const std::type_identity_t<T> &value)
+template <class T>
+void BinaryWriter::write(const std::type_identity_t<T> &value)
 {
     constexpr size_t width = BinaryWidth<T>::value;
     VN_byteswap_fwrite(&value, width, sizeof(T) / width, file);
 }
 
-template <class T> void BinaryWriter::write(const T *items, size_t count)
+template <class T>
+void BinaryWriter::write(const T *items, size_t count)
 {
     constexpr size_t width = BinaryWidth<T>::value;
     VN_byteswap_fwrite(items, width, sizeof(T) / width * count, file);

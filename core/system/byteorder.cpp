@@ -31,7 +31,8 @@ uint64_t reverseWord(uint64_t word, size_t width)
     return width == 4 ? std::rotl(word, 32) : word;
 }
 
-template <size_t width> void reverseNumbers(char *to, const char *from, size_t bytes)
+template <size_t width>
+void reverseNumbers(char *to, const char *from, size_t bytes)
 {
     size_t at = 0;
     for (; at + 8 <= bytes; at += 8) {
@@ -63,7 +64,10 @@ void turnNumbers(void *to, const void *from, size_t width, size_t bytes)
         reverseNumbers<8>(target, source, bytes);
 }
 
-bool isNumber(size_t width) { return !hostIsFileOrder && (width == 2 || width == 4 || width == 8); }
+bool isNumber(size_t width)
+{
+    return !hostIsFileOrder && (width == 2 || width == 4 || width == 8);
+}
 
 size_t readNumbers(void *items, size_t width, size_t size, size_t count, FILE *file)
 {
@@ -147,7 +151,8 @@ size_t writeRecords(const Record *items, size_t size, size_t count, FILE *file, 
     return done;
 }
 
-template <class Number> void fixNumber(Number &number)
+template <class Number>
+void fixNumber(Number &number)
 {
     if (!hostIsFileOrder)
         turnNumbers(&number, &number, sizeof number, sizeof number);
@@ -165,15 +170,15 @@ size_t VN_byteswap_fwrite(const void *items, size_t size, size_t count, FILE *fi
 }
 
 // The typed readers and writers differ only in the numbers that their items consist of.
-#define READS(name, Item, width)                                                                              \
-    size_t name(Item *items, size_t size, size_t count, FILE *file)                                           \
-    {                                                                                                         \
-        return readNumbers(items, width, size, count, file);                                                  \
+#define READS(name, Item, width)                                                                             \
+    size_t name(Item *items, size_t size, size_t count, FILE *file)                                          \
+    {                                                                                                        \
+        return readNumbers(items, width, size, count, file);                                                 \
     }
-#define WRITES(name, Item, width)                                                                             \
-    size_t name(const Item *items, size_t size, size_t count, FILE *file)                                     \
-    {                                                                                                         \
-        return writeNumbers(items, width, size, count, file);                                                 \
+#define WRITES(name, Item, width)                                                                            \
+    size_t name(const Item *items, size_t size, size_t count, FILE *file)                                    \
+    {                                                                                                        \
+        return writeNumbers(items, width, size, count, file);                                                \
     }
 
 using Matrix = float[4][4];
@@ -200,14 +205,14 @@ WRITES(VN_Fcoor2D_fwrite, VN_Fcoor2D, 4)
 WRITES(VN_FbndChunk_fwrite, VN_FbndChunk, 4)
 WRITES(VN_IbndChunk_fwrite, VN_IbndChunk, 4)
 
-#define MOVES_RECORDS(Record, fix)                                                                            \
-    size_t Record##_fread(Record *items, size_t size, size_t count, FILE *file)                               \
-    {                                                                                                         \
-        return readRecords(items, size, count, file, fix);                                                    \
-    }                                                                                                         \
-    size_t Record##_fwrite(const Record *items, size_t size, size_t count, FILE *file)                        \
-    {                                                                                                         \
-        return writeRecords(items, size, count, file, fix);                                                   \
+#define MOVES_RECORDS(Record, fix)                                                                           \
+    size_t Record##_fread(Record *items, size_t size, size_t count, FILE *file)                              \
+    {                                                                                                        \
+        return readRecords(items, size, count, file, fix);                                                   \
+    }                                                                                                        \
+    size_t Record##_fwrite(const Record *items, size_t size, size_t count, FILE *file)                       \
+    {                                                                                                        \
+        return writeRecords(items, size, count, file, fix);                                                  \
     }
 
 MOVES_RECORDS(VN_FileChunk, VN_fix_VN_FileChunk)
@@ -244,10 +249,22 @@ void VN_fix_VN_PictChunk(VN_PictChunk *chunk)
     fixNumber(chunk->pad);
 }
 
-void vn_fix_LineChunk(VN_LineChunk *chunk) { fixNumber(chunk->tag); }
+void vn_fix_LineChunk(VN_LineChunk *chunk)
+{
+    fixNumber(chunk->tag);
+}
 
-void VN_swap2byte(void *value) { reverseNumbers<2>(static_cast<char *>(value), static_cast<char *>(value), 2); }
+void VN_swap2byte(void *value)
+{
+    reverseNumbers<2>(static_cast<char *>(value), static_cast<char *>(value), 2);
+}
 
-void VN_swap4byte(void *value) { reverseNumbers<4>(static_cast<char *>(value), static_cast<char *>(value), 4); }
+void VN_swap4byte(void *value)
+{
+    reverseNumbers<4>(static_cast<char *>(value), static_cast<char *>(value), 4);
+}
 
-void VN_swap8byte(void *value) { reverseNumbers<8>(static_cast<char *>(value), static_cast<char *>(value), 8); }
+void VN_swap8byte(void *value)
+{
+    reverseNumbers<8>(static_cast<char *>(value), static_cast<char *>(value), 8);
+}

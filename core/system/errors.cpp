@@ -170,7 +170,8 @@ const Message &messageOf(int code)
     return code >= 0 && code < 124 ? messages[code] : unknown;
 }
 
-template <class T> T replace(T &setting, T value)
+template <class T>
+T replace(T &setting, T value)
 {
     const T former = setting;
     setting = value;
@@ -191,25 +192,50 @@ int VN_error(int code, ...)
     va_end(values);
 
     if (currentOutput == VN_OUTPUT_STDOUT || currentOutput == VN_OUTPUT_STDERR)
-        fprintf(currentOutput == VN_OUTPUT_STDOUT ? stdout : stderr, "VN_%s: %s\n", typeNames[entry.type], text);
+        fprintf(currentOutput == VN_OUTPUT_STDOUT ? stdout : stderr, "VN_%s: %s\n", typeNames[entry.type],
+                text);
     else if (currentOutput == VN_OUTPUT_HANDLER && currentHandler)
         currentHandler(code, entry.type, text);
 
     return code;
 }
 
-const char *VN_errorGetMsg(int code) { return messageOf(code).format; }
+const char *VN_errorGetMsg(int code)
+{
+    return messageOf(code).format;
+}
 
-int VN_errorGetType(int code) { return messageOf(code).type; }
+int VN_errorGetType(int code)
+{
+    return messageOf(code).type;
+}
 
-int VN_errorSetFilter(int filter) { return replace(currentFilter, filter); }
+int VN_errorSetFilter(int filter)
+{
+    return replace(currentFilter, filter);
+}
 
-int VN_errorGetFilter() { return currentFilter; }
+int VN_errorGetFilter()
+{
+    return currentFilter;
+}
 
-int VN_errorSetOutputMode(int output) { return replace(currentOutput, output); }
+int VN_errorSetOutputMode(int output)
+{
+    return replace(currentOutput, output);
+}
 
-int VN_errorGetOutputMode() { return currentOutput; }
+int VN_errorGetOutputMode()
+{
+    return currentOutput;
+}
 
-VN_ErrorHandler VN_errorSetHandler(VN_ErrorHandler handler) { return replace(currentHandler, handler); }
+VN_ErrorHandler VN_errorSetHandler(VN_ErrorHandler handler)
+{
+    return replace(currentHandler, handler);
+}
 
-VN_ErrorHandler VN_errorGetHandler() { return currentHandler; }
+VN_ErrorHandler VN_errorGetHandler()
+{
+    return currentHandler;
+}

@@ -15,16 +15,19 @@
 //         return VN_error(...);           // disk full: the older file still stands
 class NewFile
 {
-public:
+  public:
     explicit NewFile(const char *path);
     ~NewFile();
     NewFile(const NewFile &) = delete;
     NewFile &operator=(const NewFile &) = delete;
 
-    FILE *file() const { return stream; } // can be read back too; null when it couldn't be made; `keep` closes it
+    FILE *file() const
+    {
+        return stream;
+    } // can be read back too; null when it couldn't be made; `keep` closes it
     bool keep();
 
-private:
+  private:
     std::string target, temporary; // temporary is empty for a device or a pipe, which is written straight
     FILE *stream = nullptr;
 };

@@ -68,7 +68,8 @@ TEST(BinaryFile, ArraysHoldWhatTheFileHoldsWhateverItsCountSays)
     BinaryWriter{stream.file}.write(written.data(), written.size());
 
     for (int64_t stated : {150000l, 70000l, std::numeric_limits<int64_t>::max(), 0l, -5l}) {
-        const std::vector<int32_t> expected(written.begin(), written.begin() + std::clamp(stated, 0l, 150000l));
+        const std::vector<int32_t> expected(written.begin(),
+                                            written.begin() + std::clamp(stated, 0l, 150000l));
 
         rewind(stream.file);
         EXPECT_EQ(BinaryReader{stream.file}.array<int32_t>(stated), expected);

@@ -39,7 +39,8 @@ TEST(Errors, PrintTheSeverityAndTheTextAsItIs)
 {
     EXPECT_EQ(printed(VN_ERR_NONE, "x"), "VN_STATUS: x No error\n");
     EXPECT_EQ(printed(VN_ERR_NOT_IMPLEMENTED, "100%s %n"), "VN_WARNING: 100%s %n not yet implemented\n");
-    EXPECT_EQ(printed(VN_ERR_ERROR, std::string(5000, 'a').c_str()), "VN_ERROR: " + std::string(1023, 'a') + "\n");
+    EXPECT_EQ(printed(VN_ERR_ERROR, std::string(5000, 'a').c_str()),
+              "VN_ERROR: " + std::string(1023, 'a') + "\n");
 }
 
 TEST(Errors, FilterAndHandlerDecideWhoHears)
