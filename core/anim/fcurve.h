@@ -178,7 +178,13 @@ int vn_pasteLightKeyFromBuffer(light *lit, float time);
 void vn_setModelAnimFcurveKeyType(__VN_Model *model, int keyType, int atTime, float time);
 void vn_setCameraAnimFcurveKeyType(VN_Camera *camera, int keyType, int atTime, float time);
 void vn_setLightAnimFcurveKeyType(light *lit, int keyType, int atTime, float time);
-int vn_rawfcurveWriteKeys(FILE *file, fcurve *curve); // always 1; null writes nothing
+
+// Text forms of a curve; system/tokens.h tells how words are read. The readers put a new curve in place
+// of the slot's.
+int vn_fcurveAsciiRead(FILE *file, fcurve **slot, void *owner); // from the word "CURVE_TYPE" on; 0 at the end
+int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key); // from the current word on; null: dropped; 0 at the end
+int vn_rawfcurveAsciiRead(FILE *file, fcurve **slot, void *owner); // a plain list of keys; 0: no memory
+int vn_rawfcurveWriteKeys(FILE *file, fcurve *curve);              // always 1; null writes nothing
 
 // after a rename; (0, 202) shapes, (2, 702) clusters; no f-curve type
 void VN_updateWeightFcvNames(__VN_Elem *elem, int group, int relId);

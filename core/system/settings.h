@@ -153,6 +153,9 @@ void VN_animationInfoInit();           // of VN_glbAnim
 void VN_incrementInfoInit();           // of VN_glbIncrem
 void VN_duplicationInfoInit(int full); // of VN_glbDuplic; 0: only the 23 copy flags
 void VN_schematicInfoInit();           // of VN_glbSchem
-void VN_setModuleFlag(int button, int menu, int item, int value); // check mark in modules 0 to 3
-void VN_setPrefFlag(int menu, int item, int value); // the same under button 510, and the setting itself
+
+// Check marks in the menus of the modules 0 to 3; without a screen only the settings change.
+void VN_setModuleFlag(int button, int menu, int item, int value);
+void VN_setPrefFlag(int menu, int item, int value); // under button 510, and the setting itself
+void VN_setShowFlag(int menu, int flag, int value); // under button 240, and the show flag of that number
 void VN_menuPreference(VN_Event *event);            // a choice in menu 160

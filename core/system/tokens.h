@@ -6,19 +6,14 @@
 
 #include "core/system/vector.h"
 
+enum VN_GrafType : int32_t;
+struct __VN_Model;
+struct fcurve;
+
 // main thread only
 
 // last token of VN_fileTokenRead; callers compare, convert and save it in place
 extern char VN_dbInToken[1024];
-extern char *vn_chrToken; // points at the 240 bytes of the setup readers' token
-extern int32_t vn_ivalue;
-extern float vn_fvalue;
-extern int32_t vn_svalue; // results of the readers without destination
-
-// newline and three blanks a level; null until VN_setIndent; writers print it first
-extern char *VN_indentString;
-extern float vn_fileVersion; // version of the ASCII curve file being read
-
 int VN_fileTokenRead(FILE *file); // token in VN_dbInToken; 0 at the end, even if one was read
 
 // 1 found; stop ends a token and is read again; callers pass ';' '}' '='
@@ -26,10 +21,6 @@ int VN_fileTokenReach(FILE *file, const char *keyword, int stop);
 int VN_fileSkipBlanks(FILE *file);     // the first other character, consumed; 255 at the end
 char *VN_stringBinaryRead(FILE *file); // to the next 0 byte; "" at the end; at most 255 characters
 int VN_stringBinaryWrite(FILE *file, const char *text); // null writes a 0 byte and returns 0: no failure
-char *vn_stringAsciiRead(FILE *file); // text in single quotes; null when empty or at the end
-int vn_inToken(FILE *file);           // word in vn_chrToken, another buffer than VN_dbInToken; 0 at the end
-int vn_inSvalueNa(FILE *file);        // integer in vn_svalue
-void VN_setIndent(int change);        // 1 deeper, -1 back, 0 rebuilds; sets VN_indentString
 
 // new text between the next two commas; the second is read again
 int VN_agetStringc(FILE *file, char **text);
@@ -41,3 +32,63 @@ int VN_emptyString(const char *text);       // 1 for null or only blanks, tabs, 
 
 // next line, one empty line passed over, at most 79 characters; "" at the end
 char *vn_stringReading(FILE *stream);
+
+// The layer below serves the text files of settings, keys and animation: words between blanks, tabs
+// and newlines; texts in single quotes; numbers as in the "C" locale, whatever the host has set. A
+// section has no end word: its reader returns with the first word that it doesn't know in
+// vn_chrToken, and that is the next section's.
+
+// current word, "" at the end of the file; at most 239 characters, another buffer than VN_dbInToken
+extern char *vn_chrToken;
+extern int32_t vn_ivalue, vn_svalue; // results of the readers without destination
+extern float vn_fvalue;
+extern float vn_fileVersion; // of the file being read: its loader sets it, curve keys depend on it
+
+// Readers answer 0 at the end of the file and then leave their destination alone. What is no number
+// counts as 0.
+int vn_inToken(FILE *file); // the next word
+int vn_inIvalue(FILE *file, int32_t *value);
+int vn_inIvalueNa(FILE *file); // into vn_ivalue
+int vn_inSvalue(FILE *file, int32_t *value); // low 16 bits, with their sign
+int vn_inSvalueNa(FILE *file);               // into vn_svalue
+int vn_inFvalue(FILE *file, float *value);
+int vn_inFvalueNa(FILE *file); // into vn_fvalue
+int vn_vectorAsciiRead(FILE *file, VN_Vector *vector); // three numbers; 1 stored, 0 also for null
+
+// new copy of the text between quotes, cut behind 237 characters; null when empty or at the end
+char *vn_stringAsciiRead(FILE *file);
+
+// one number of a line; end: where it stops, at text itself when there is none
+float vn_textToFloat(const char *text, const char **end = nullptr);
+
+// newline and three blanks a level; null until the first VN_setIndent
+extern char *VN_indentString;
+void VN_setIndent(int change); // 1 deeper, -1 back, 0 rebuilds VN_indentString
+
+// Each starts a new line at the present level, or not, and ends with a blank.
+void vn_outKeyword(FILE *file, const char *keyword); // new line
+void vn_outIvalue(FILE *file, int value);
+void vn_outFvalue(FILE *file, float value); // seven digits
+int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector); // new line, one level deeper; 0 for null
+
+// new line with the keyword and the text in quotes; null counts as "". A text that the reader could
+// not give back (a quote in it, too long) is left out with its keyword: an error message, and 0
+int vn_outText(FILE *file, const char *keyword, const char *text);
+
+// A position is fixed, or held by a constraint, of which the file keeps only type and name. The
+// curves and the model have no place in the file.
+int vn_newpositionAsciiRead(FILE *file, VN_Vector *position, fcurve **curve, __VN_Model **model, void *owner,
+                            VN_GrafType type, fcurve **x, fcurve **y, fcurve **z);
+int vn_positionAsciiWrite(FILE *file, const VN_Vector *position, fcurve *curve, __VN_Model *model,
+                          void *constraint, VN_GrafType type, fcurve *x, fcurve *y, fcurve *z);
+
+// A value, or a function curve in its place ("CURVE_TYPE ..."). The readers leave the word BEHIND the
+// value current. Null destinations and slots: read and drop. readFirst 0: the first word is current.
+int vn_valueAsciiRead(FILE *file, float *value, fcurve **slot, void *owner, int readFirst);
+int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA, fcurve **slotB, fcurve **slotC,
+                       void *owner);
+
+// Always 1. A value with a curve is not written: no file of this system stores one so.
+int VN_valueAsciiWrite(FILE *file, float value, const fcurve *curve);
+int VN_value3AsciiWrite(FILE *file, float a, float b, float c, const fcurve *curveA, const fcurve *curveB,
+                        const fcurve *curveC);

@@ -6,44 +6,59 @@
 
 #include "core/system/vector.h"
 
-// Kinds of VN_statusDisplayMessage = VN_ErrorFilter; 1 to 3 are logged.
+// The one channel to the user. With a screen a text stands in the status area below the views, and what is
+// more than a status goes to the log, the file "vant.status" in the temporary directory. Without a screen
+// each text is a line on standard error.
+
+// kind as in VN_ErrorFilter: 0 status, 1 message, 2 warning, 3 error, 4 mode; 1 to 3 are logged
+void VN_statusDisplayMessage(const char *text, int kind);
+void vn_printMessage(int kind, const char *format, ...); // the same, formatted; KIND FIRST
+void VN_displayStatus(const char *text);                 // kind 0
+void VN_displayStatusMessage(const char *text);          // kind 1
+void displayStatusWarning(const char *text);             // kind 2
+void VN_displayStatusError(const char *text);            // kind 3
+
 extern char *VN_currentMsg; // last text of kind 0 or 4, owned
 extern int32_t VN_currentType;
+extern int32_t vn_leaveMsg;     // 1 after a warning or error: the held-key help stays away once
+extern int32_t vn_actorShowMsg; // the same for the Actor module
 
-// last mouse help, not copied: literals only
-extern const char *VN_currentLeftmouse, *VN_currentMiddlemouse, *VN_currentRightmouse;
-extern char *VN_oldMsg;
-extern int32_t VN_oldType;
+// ---- The log: closed until the interactive start-up calls the first two ----
 
-// the same, kept aside by a channel run
-extern const char *VN_oldLeftmouse, *VN_oldMiddlemouse, *VN_oldRightmouse;
-extern int32_t vn_leaveMsg;              // 1 after a warning or error: the held-key help stays away once
-extern int32_t vn_actorShowMsg;          // the same for the Actor module
-extern float VN_oldmouse1, VN_oldmouse2; // mouse warp at start-up, restored at exit
-
-void VN_displayStatus(const char *text);                            // VN_statusDisplayMessage with kind 0
-void VN_displayStatusMessage(const char *text);                     // kind 1
-void VN_displayStatusError(const char *text);                       // kind 3
+void VN_statusInitPath();
+void VN_statusOpenFile(); // a message when it fails; the log is then closed and entries are dropped
+void vn_statusCloseFile();
+void VN_statusDeleteFile();
+FILE *VN_getStatusFile();                                           // open log, or null; not to be closed
 void VN_statusDisplayMessageToFileOnly(const char *text, int kind); // kinds 1 to 3
+void vn_statusFlagSet(int unread); // 0 when the user has looked: a line in the log shows how far
 
-// kept, not copied: literals only
+// ---- The other fields of the status area ----
+
+void vn_statusDisplayInitPos(); // field layout, before the first drawing
+
+// What the mouse buttons do. The texts are kept, not copied: literals only
 void VN_statusDisplayMouse(const char *left, const char *middle, const char *right);
 void VN_displayMouse(const char *left, const char *middle, const char *right); // the same
+void vn_statusDisplayMouseMenuDefault();                                       // while a menu is open
+extern const char *VN_currentLeftmouse, *VN_currentMiddlemouse, *VN_currentRightmouse;
 
 // two texts in the message field, not logged
 void VN_statusDisplayPrompt(const char *first, const char *second);
-void vn_statusDisplayInitPos();   // field layout, before the first drawing
-void vn_statusDisplayUserLogin(); // "User: "
-FILE *VN_getStatusFile();         // open log, or null; not to be closed
-void vn_statusCloseFile();
+void vn_statusDisplayUserLogin();                   // "User: "
+void VN_statusDisplayCoordinates(const char *text); // the field stays empty
+
+// kept aside by a channel run
+extern char *VN_oldMsg;
+extern int32_t VN_oldType;
+extern const char *VN_oldLeftmouse, *VN_oldMiddlemouse, *VN_oldRightmouse;
+
+// ---- Cursor and mouse ----
+
 void VN_cursorChange(int shape); // 0 normal, 5 busy
 void VN_showActivity();          // next busy shape, at most once a second; callable from inner loops
 void VN_stopActivity();          // normal cursor
 void VN_toggleActivity();        // flips VN_busyCursor
+
 int VN_mouseWarpSet(float warp, float disp); // threshold, factor; 0 refused
-
-// formatted VN_statusDisplayMessage; KIND FIRST, there it is last
-void vn_printMessage(int kind, const char *format, ...);
-
-// 0 status, 1 message, 2 warning, 3 error, 4 mode; without a screen a line on standard error
-void VN_statusDisplayMessage(const char *text, int kind);
+extern float VN_oldmouse1, VN_oldmouse2;     // mouse warp at start-up, restored at exit

@@ -1,0 +1,48 @@
+#include "core/system/process.h"
+
+#include <pwd.h>
+#include <stdlib.h>
+#include <string>
+#include <unistd.h>
+
+int32_t VN_standaloneRenderer = 0;
+int32_t VN_interactive = 0;
+int32_t VN_viewerUpdOpt = 0;
+
+char *VN_cwd = nullptr;
+char *VN_resdir = nullptr;
+char *VN_flipbookPath = nullptr;
+
+// Many messages and paths are formed from these four without a look, so they hold a text from the
+// moment the library is loaded; start-up code may put better ones in their place.
+static std::string programName = "lumacast";
+static std::string texturePath = ".";
+static std::string userName = "unknown";
+static std::string homeDirectory = "/";
+
+static bool readAccount()
+{
+    passwd record;
+    passwd *account = nullptr;
+    char texts[4096];
+    if (getpwuid_r(geteuid(), &record, texts, sizeof texts, &account) == 0 && account) {
+        userName = account->pw_name;
+        homeDirectory = account->pw_dir;
+    }
+
+    const char *home = getenv("HOME");
+    if (home && home[0] == '/')
+        homeDirectory = home;
+
+    // Callers add "/" and a name.
+    while (homeDirectory.size() > 1 && homeDirectory.back() == '/')
+        homeDirectory.pop_back();
+    return true;
+}
+
+static const bool accountRead = readAccount();
+
+char *VN_programName = programName.data();
+char *VN_texturePath = texturePath.data();
+char *VN_username = userName.data();
+char *VN_homedir = homeDirectory.data();

@@ -1,0 +1,196 @@
+#include "core/ui/status.h"
+
+#include <ctype.h>
+#include <errno.h>
+#include <fcntl.h>
+#include <iterator>
+#include <stdarg.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
+#include "core/ui/status_fields.h"
+
+char *VN_currentMsg = nullptr;
+int32_t VN_currentType = 0;
+int32_t vn_leaveMsg = 0;
+
+static FILE *logFile = nullptr;
+static std::string logPath;
+static bool logUnread = false;
+
+// ---- The log ----
+
+// Breaks a long text at blanks and slashes into lines of 70 columns, the later ones indented by the prefix.
+// Only a text without such a place makes a longer line.
+static void writeEntry(FILE *file, const char *prefix, const std::string &text)
+{
+    const size_t indent = strlen(prefix);
+    const size_t width = 70 - indent;
+
+    fputs(prefix, file);
+    size_t start = 0;
+    for (size_t enough = width; text.size() - start > enough; enough = 70) {
+        size_t at = start + width;
+        while (at > start && !isspace(static_cast<unsigned char>(text[at])) && text[at] != '/' && text[at] != '\\')
+            --at;
+        if (at == start)
+            break;
+
+        fprintf(file, "%.*s\n%*s", static_cast<int>(at - start), text.c_str() + start, static_cast<int>(indent), "");
+        start = isspace(static_cast<unsigned char>(text[at])) ? at + 1 : at;
+    }
+    fprintf(file, "%s\n", text.c_str() + start);
+}
+
+static const char *logPrefix(int kind)
+{
+    static const char *const prefixes[] = {nullptr, "Message: ", "WARNING: ", "ERROR: "};
+    return kind >= 0 && kind < static_cast<int>(std::size(prefixes)) ? prefixes[kind] : nullptr;
+}
+
+void VN_statusDisplayMessageToFileOnly(const char *text, int kind)
+{
+    const char *prefix = logPrefix(kind);
+    if (logFile && text && prefix)
+        writeEntry(logFile, prefix, text);
+}
+
+void VN_statusInitPath()
+{
+    logPath = std::string(VN_temporaryDirectory()) + "vant.status";
+}
+
+// The directory is open to everybody, so a name in it may be somebody's trap: a link to a file of this user.
+static FILE *openSharedFile(const char *path)
+{
+    const int flags = O_RDWR | O_APPEND | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC;
+    int file = open(path, flags | O_CREAT | O_EXCL, 0600);
+    if (file >= 0) {
+        // Whatever mask the process has, every user may read and write the log.
+        fchmod(file, 0666);
+    } else if (errno == EEXIST) {
+        file = open(path, flags);
+        struct stat info;
+        if (file >= 0 && (fstat(file, &info) != 0 || !S_ISREG(info.st_mode) || info.st_nlink != 1)) {
+            close(file);
+            errno = EPERM;
+            return nullptr;
+        }
+    }
+    return file >= 0 ? fdopen(file, "a+") : nullptr;
+}
+
+void VN_statusOpenFile()
+{
+    vn_statusCloseFile();
+    logFile = openSharedFile(logPath.c_str());
+    if (logFile)
+        return;
+
+    const std::string message = "Cannot open file " + logPath + " : (" + strerror(errno) + ")";
+    fprintf(stderr, "%s\n", message.c_str());
+    fflush(stderr);
+    if (VN_sysid > 0)
+        VN_statusDisplayMessage(message.c_str(), VN_SEVERITY_ERROR);
+}
+
+void vn_statusCloseFile()
+{
+    if (logFile)
+        fclose(logFile);
+    logFile = nullptr;
+}
+
+void VN_statusDeleteFile()
+{
+    if (!logPath.empty())
+        unlink(logPath.c_str());
+}
+
+FILE *VN_getStatusFile()
+{
+    return logFile;
+}
+
+void vn_statusFlagSet(int unread)
+{
+    // The line tells how far the user has read.
+    if (logUnread && !unread && logFile)
+        fprintf(logFile, "%s\n", std::string(80, '-').c_str());
+    logUnread = unread != 0;
+}
+
+// ---- Messages ----
+
+void VN_statusDisplayMessage(const char *text, int kind)
+{
+    if (!text)
+        return;
+    if (VN_standaloneRenderer) {
+        fprintf(stderr, "%s\n", text);
+        return;
+    }
+
+    if (kind == VN_SEVERITY_STATUS || kind == VN_SEVERITY_MODE) {
+        // The text may be the present message itself.
+        char *copy = strdup(text);
+        free(VN_currentMsg);
+        VN_currentMsg = copy;
+        VN_currentType = kind;
+        text = copy ? copy : "";
+    }
+    if (logFile && logPrefix(kind)) {
+        vn_statusFlagSet(1);
+        VN_statusDisplayMessageToFileOnly(text, kind);
+    }
+    if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
+        vn_leaveMsg = 1;
+
+    // Before the screen is open there is no other place to tell it.
+    if (VN_sysid > 0)
+        vn_statusDrawMessage(text, kind, logUnread);
+    else
+        fprintf(stderr, "%s\n", text);
+}
+
+void VN_displayStatus(const char *text)
+{
+    VN_statusDisplayMessage(text, VN_SEVERITY_STATUS);
+}
+
+void VN_displayStatusMessage(const char *text)
+{
+    VN_statusDisplayMessage(text, VN_SEVERITY_MESSAGE);
+}
+
+void displayStatusWarning(const char *text)
+{
+    VN_statusDisplayMessage(text, VN_SEVERITY_WARNING);
+}
+
+void VN_displayStatusError(const char *text)
+{
+    VN_statusDisplayMessage(text, VN_SEVERITY_ERROR);
+}
+
+void vn_printMessage(int kind, const char *format, ...)
+{
+    va_list arguments, again;
+    va_start(arguments, format);
+    va_copy(again, arguments);
+    const int length = vsnprintf(nullptr, 0, format, arguments);
+    va_end(arguments);
+
+    if (length >= 0) {
+        std::string text(static_cast<size_t>(length) + 1, 0);
+        vsnprintf(text.data(), text.size(), format, again);
+        VN_statusDisplayMessage(text.c_str(), kind);
+    }
+    va_end(again);
+}
