@@ -95,7 +95,8 @@ static void attach(kluster *cluster, VN_ClusterData *data, bool fits)
         data->curKey = data->keys;
     if (!cluster || !data || !fits) {
         if (cluster)
-            vn_printMessage(3, "ClusterAnimNodeAsciiRead: Error, the keys don't fit the cluster %s", cluster->name);
+            vn_printMessage(3, "ClusterAnimNodeAsciiRead: Error, the keys don't fit the cluster %s",
+                            cluster->name);
         VN_clusterDataDispose(&data);
         return;
     }
@@ -143,7 +144,8 @@ static void vn_clusterAnimNodeAsciiRead(FILE *file, __VN_Model *model)
     }
 
     if (data && announced >= 0 && announced != data->nbKeys)
-        vn_printMessage(3, "ClusterAnimNodeAsciiRead: Error, %d keys announced, %d found", announced, data->nbKeys);
+        vn_printMessage(3, "ClusterAnimNodeAsciiRead: Error, %d keys announced, %d found", announced,
+                        data->nbKeys);
     attach(cluster, data, fits && (pointsOfKeys == -1 || (cluster && pointsOfKeys == cluster->nbPoints)));
 }
 

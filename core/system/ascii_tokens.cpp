@@ -190,8 +190,8 @@ void vn_outIvalue(FILE *file, int value)
 void vn_outFvalue(FILE *file, float value)
 {
     char text[32];
-    const auto written = std::to_chars(text, text + sizeof text, static_cast<double>(value),
-                                       std::chars_format::general, 7);
+    const auto written =
+        std::to_chars(text, text + sizeof text, static_cast<double>(value), std::chars_format::general, 7);
     *written.ptr = ' ';
     fwrite(text, 1, static_cast<size_t>(written.ptr + 1 - text), file);
 }
@@ -203,7 +203,8 @@ int vn_outText(FILE *file, const char *keyword, const char *text)
 
     // There is no escape: a quote would end the text, and its rest would be taken for keywords.
     if (strchr(text, '\'') || strlen(text) > textLimit) {
-        const std::string message = std::string(keyword) + " can't be stored, because its text holds a quote or more than " +
+        const std::string message = std::string(keyword) +
+                                    " can't be stored, because its text holds a quote or more than " +
                                     std::to_string(textLimit) + " characters: " + text;
         VN_statusDisplayMessage(message.c_str(), 3);
         return 0;

@@ -65,8 +65,8 @@ int vn_valueAsciiRead(FILE *file, float *value, fcurve **slot, void *owner, int 
     return 1;
 }
 
-int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA, fcurve **slotB, fcurve **slotC,
-                       void *owner)
+int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA, fcurve **slotB,
+                       fcurve **slotC, void *owner)
 {
     if (!vn_inToken(file))
         return 0;

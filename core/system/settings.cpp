@@ -196,9 +196,9 @@ void VN_setModuleFlag(int button, int menu, int item, int value)
 
 void VN_setShowFlag(int menu, int flag, int value)
 {
-    static int32_t *const flags[] = {&VN_shwPnt, &VN_shwLin,    &VN_shwCnt,    &VN_shwNul,    &VN_shwNrm,
-                                     &VN_shwTag, &VN_shwLnk,    &VN_shwCon,    &VN_shwLat,    &VN_shwPol,
-                                     &VN_shwEdg, &VN_shwSrf,    &VN_shwSke,    &VN_shwCtl,    &VN_shwAer,
+    static int32_t *const flags[] = {&VN_shwPnt,    &VN_shwLin,    &VN_shwCnt,    &VN_shwNul,   &VN_shwNrm,
+                                     &VN_shwTag,    &VN_shwLnk,    &VN_shwCon,    &VN_shwLat,   &VN_shwPol,
+                                     &VN_shwEdg,    &VN_shwSrf,    &VN_shwSke,    &VN_shwCtl,   &VN_shwAer,
                                      &VN_shwPntUns, &VN_shwLinUns, &VN_shwTagUns, &VN_shwConUns};
 
     VN_setModuleFlag(240, menu, flag, value);

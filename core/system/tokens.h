@@ -48,11 +48,11 @@ extern float vn_fileVersion; // of the file being read: its loader sets it, curv
 // counts as 0.
 int vn_inToken(FILE *file); // the next word
 int vn_inIvalue(FILE *file, int32_t *value);
-int vn_inIvalueNa(FILE *file); // into vn_ivalue
+int vn_inIvalueNa(FILE *file);               // into vn_ivalue
 int vn_inSvalue(FILE *file, int32_t *value); // low 16 bits, with their sign
 int vn_inSvalueNa(FILE *file);               // into vn_svalue
 int vn_inFvalue(FILE *file, float *value);
-int vn_inFvalueNa(FILE *file); // into vn_fvalue
+int vn_inFvalueNa(FILE *file);                         // into vn_fvalue
 int vn_vectorAsciiRead(FILE *file, VN_Vector *vector); // three numbers; 1 stored, 0 also for null
 
 // new copy of the text between quotes, cut behind 237 characters; null when empty or at the end
@@ -68,7 +68,7 @@ void VN_setIndent(int change); // 1 deeper, -1 back, 0 rebuilds VN_indentString
 // Each starts a new line at the present level, or not, and ends with a blank.
 void vn_outKeyword(FILE *file, const char *keyword); // new line
 void vn_outIvalue(FILE *file, int value);
-void vn_outFvalue(FILE *file, float value); // seven digits
+void vn_outFvalue(FILE *file, float value);                   // seven digits
 int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector); // new line, one level deeper; 0 for null
 
 // new line with the keyword and the text in quotes; null counts as "". A text that the reader could
@@ -85,8 +85,8 @@ int vn_positionAsciiWrite(FILE *file, const VN_Vector *position, fcurve *curve, 
 // A value, or a function curve in its place ("CURVE_TYPE ..."). The readers leave the word BEHIND the
 // value current. Null destinations and slots: read and drop. readFirst 0: the first word is current.
 int vn_valueAsciiRead(FILE *file, float *value, fcurve **slot, void *owner, int readFirst);
-int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA, fcurve **slotB, fcurve **slotC,
-                       void *owner);
+int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA, fcurve **slotB,
+                       fcurve **slotC, void *owner);
 
 // Always 1. A value with a curve is not written: no file of this system stores one so.
 int VN_valueAsciiWrite(FILE *file, float value, const fcurve *curve);

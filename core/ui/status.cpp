@@ -37,12 +37,14 @@ static void writeEntry(FILE *file, const char *prefix, const std::string &text)
     size_t start = 0;
     for (size_t enough = width; text.size() - start > enough; enough = 70) {
         size_t at = start + width;
-        while (at > start && !isspace(static_cast<unsigned char>(text[at])) && text[at] != '/' && text[at] != '\\')
+        while (at > start && !isspace(static_cast<unsigned char>(text[at])) && text[at] != '/' &&
+               text[at] != '\\')
             --at;
         if (at == start)
             break;
 
-        fprintf(file, "%.*s\n%*s", static_cast<int>(at - start), text.c_str() + start, static_cast<int>(indent), "");
+        fprintf(file, "%.*s\n%*s", static_cast<int>(at - start), text.c_str() + start,
+                static_cast<int>(indent), "");
         start = isspace(static_cast<unsigned char>(text[at])) ? at + 1 : at;
     }
     fprintf(file, "%s\n", text.c_str() + start);
