@@ -204,18 +204,3 @@ void VN_bboxMultiplyMatrix(const float in[8][3], const float m[4][4], float out[
         std::memcpy(out[i], &moved, sizeof out[i]);
     }
 }
-
-static void dumpRow(FILE *file, const float row[4])
-{
-    fprintf(file, "| %f %f %f %f |\n", row[0], row[1], row[2], row[3]);
-}
-
-void VN_matrixDump(FILE *file, const float m[4][4], const char *title)
-{
-    static const char line[] = "--------------------------------\n";
-    fprintf(file, "%sDUMP matrix: %s\n", line, title);
-    for (int i = 0; i < 4; ++i)
-        dumpRow(file, m[i]);
-    fputs(line, file);
-    fflush(file);
-}

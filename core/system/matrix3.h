@@ -24,8 +24,7 @@ void VN_matrix3ZRotation(float angle, float out[3][3]);
 void VN_matrix3XyzRotation(const VN_Vector *angles, float out[3][3]);
 void VN_matrix3Tilde(VN_Vector v, float out[3][3]); // out times a column x = v cross x
 
-// A singular matrix gives a line on standard error; the first then leaves dst, the second copies src. The first
-// needs another matrix for dst
+// A singular matrix gives a line on standard error; the first then leaves dst, the second copies src
 void VN_matrix3Inverse(const float src[3][3], float dst[3][3]);
 void VN_matrix3FastInverse(const float src[3][3], float dst[3][3]);
 

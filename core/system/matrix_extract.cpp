@@ -1,0 +1,140 @@
+#include "core/system/matrix.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "core/system/settings.h"
+#include "core/system/vector.h"
+#include "core/system/vector_operators.h"
+
+using std::numbers::pi;
+
+namespace
+{
+// Rounding lets sines and cosines of a matrix pass 1.
+double arcSine(double sine) { return std::asin(std::clamp(sine, -1.0, 1.0)); }
+double arcCosine(double cosine) { return std::acos(std::clamp(cosine, -1.0, 1.0)); }
+
+// Whole turns added until the angle lies in from .. from + 2 pi.
+double turnedInto(double angle, double from)
+{
+    return angle - std::floor((angle - from) / (2.0 * pi)) * 2.0 * pi;
+}
+
+double otherArc(double angle) { return angle > 0.0 ? pi - angle : -pi - angle; }
+
+// Takes the function that is steep at the angle: the other one loses half its digits there.
+double angleFromSinCos(double sine, double cosine)
+{
+    const double a = arcSine(sine);
+    if (std::fabs(cosine) > 0.70710679)
+        return cosine >= 0.0 ? a : otherArc(a);
+    return a < 0.0 ? -arcCosine(cosine) : arcCosine(cosine);
+}
+
+// 0 to pi
+double angleDistance(double a, double b)
+{
+    const double d = std::fabs(turnedInto(a, 0.0) - turnedInto(b, 0.0));
+    return std::min(d, 2.0 * pi - d);
+}
+
+double xzDistance(VN_Dvector a, VN_Dvector b) { return angleDistance(a.x, b.x) + angleDistance(a.z, b.z); }
+
+double angleDistance(VN_Dvector a, VN_Dvector b) { return xzDistance(a, b) + angleDistance(a.y, b.y); }
+
+// Every rotation has two triples of angles; this is the one with the given Y angle.
+VN_Dvector anglesForY(const float m[4][4], double y)
+{
+    const double c = std::cos(y);
+    return {angleFromSinCos(m[1][2] / c, m[2][2] / c), y, angleFromSinCos(m[0][1] / c, m[0][0] / c)};
+}
+
+// With Y at a quarter turn X and Z turn about the same axis and only their difference or sum is given: what
+// changed since the former pose goes to both alike.
+VN_Dvector lockedAngles(const float m[4][4], double y, VN_Dvector former)
+{
+    const double sign = y > 0.0 ? 1.0 : -1.0;
+    const double given = angleFromSinCos(sign * m[1][0], m[1][1]);
+    const double change = (given - (former.x - sign * former.z)) / 2.0;
+    const double x = former.x + change;
+    const double z = former.z - sign * change;
+
+    const double otherY = otherArc(y);
+    const VN_Dvector one = {turnedInto(x, 0.0), y, turnedInto(z, 0.0)};
+    const VN_Dvector two = {turnedInto(x + pi, 0.0), otherY, turnedInto(z + pi, 0.0)};
+
+    VN_Dvector best = xzDistance(former, one) < xzDistance(former, two) ? one : two;
+    best.y = angleDistance(former.y, y) < angleDistance(former.y, otherY) ? y : otherY;
+    return best;
+}
+} // namespace
+
+void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles)
+{
+    const VN_Dvector given = toDouble(*angles);
+    const VN_Dvector former = {turnedInto(given.x, -pi), turnedInto(given.y, -pi), turnedInto(given.z, -pi)};
+    const double y = arcSine(-m[0][2]);
+
+    VN_Dvector found;
+    if (std::fabs(std::cos(y)) > 0.00001) {
+        const VN_Dvector one = anglesForY(m, y);
+        const VN_Dvector two = anglesForY(m, otherArc(y));
+        found = angleDistance(former, one) < angleDistance(former, two) ? one : two;
+    } else {
+        found = lockedAngles(m, y, former);
+    }
+
+    // An animated rotation goes on past a whole turn.
+    if (VN_glbManip.continuousRotation)
+        found = {turnedInto(found.x, given.x - pi), turnedInto(found.y, given.y - pi),
+                 turnedInto(found.z, given.z - pi)};
+    *angles = toFloat(found);
+}
+
+void VN_matrixExtractYawPitchRoll(const float m[4][4], VN_Vector *out)
+{
+    // The angle whose sine and cosine are given, by the sine where that suffices.
+    const auto angle = [](double sine, double cosine) {
+        if (cosine >= 0.0)
+            return arcSine(sine);
+        return sine >= 0.0 ? arcCosine(cosine) : -arcCosine(cosine);
+    };
+
+    const double pitch = arcSine(-m[2][1]);
+    const double c = std::cos(pitch);
+    if (std::fabs(c) > 0.0001)
+        *out = toFloat({pitch, angle(m[2][0] / c, m[2][2] / c), angle(m[0][1] / c, m[1][1] / c)});
+    else
+        *out = toFloat({pitch, 0.0, angle(-m[1][0], m[0][0])});
+}
+
+void VN_matrixExtractScaling(const float m[4][4], VN_Vector *scaling)
+{
+    const auto rowLength = [m](int i) { return length(VN_Vector{m[i][0], m[i][1], m[i][2]}); };
+    *scaling = {rowLength(0), rowLength(1), rowLength(2)};
+}
+
+void VN_matrixExtractTransformations(const float m[4][4], VN_Vector *scaling, VN_Vector *angles,
+                                     VN_Vector *translation)
+{
+    float rotation[4][4];
+    VN_matrixExtractTransformations2(m, scaling, rotation, translation);
+    VN_matrixExtractXyzRotation(rotation, angles);
+}
+
+void VN_matrixExtractTransformations2(const float m[4][4], VN_Vector *scaling, float rotation[4][4],
+                                      VN_Vector *translation)
+{
+    VN_matrixExtractScaling(m, scaling);
+    *translation = {m[3][0], m[3][1], m[3][2]};
+
+    const float lengths[3] = {scaling->x, scaling->y, scaling->z};
+    float unscaled[4][4];
+    VN_matrixCopy(VN_identite, unscaled);
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j)
+            unscaled[i][j] = m[i][j] / lengths[i];
+    VN_matrixCopy(unscaled, rotation);
+}
