@@ -15,9 +15,13 @@ const float VN_matrix3Null[3][3] = {};
 // Below it an inverse would overflow.
 static constexpr double smallestDeterminant = 1.1754943508222875e-32;
 
-void VN_matrix3Copy(const float src[3][3], float dst[3][3]) { std::memmove(dst, src, sizeof VN_matrix3ID); }
+void VN_matrix3Copy(const float src[3][3], float dst[3][3])
+{
+    std::memmove(dst, src, sizeof VN_matrix3ID);
+}
 
-template <class Result> static void forEachElement(float out[3][3], Result result)
+template <class Result>
+static void forEachElement(float out[3][3], Result result)
 {
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j)
@@ -42,9 +46,8 @@ void VN_matrix3Sub(const float a[3][3], const float b[3][3], float out[3][3])
 void VN_matrix3Multiply(const float a[3][3], const float b[3][3], float out[3][3])
 {
     float product[3][3];
-    forEachElement(product, [=](int i, int j) {
-        return a[i][0] * b[0][j] + a[i][1] * b[1][j] + a[i][2] * b[2][j];
-    });
+    forEachElement(product,
+                   [=](int i, int j) { return a[i][0] * b[0][j] + a[i][1] * b[1][j] + a[i][2] * b[2][j]; });
     VN_matrix3Copy(product, out);
 }
 
@@ -75,9 +78,18 @@ static void rotation(void (*build)(Angle, float[4][4]), Angle angle, float out[3
     VN_matrix3Get(m, out);
 }
 
-void VN_matrix3XRotation(float angle, float out[3][3]) { rotation(VN_matrixXRotation, angle, out); }
-void VN_matrix3YRotation(float angle, float out[3][3]) { rotation(VN_matrixYRotation, angle, out); }
-void VN_matrix3ZRotation(float angle, float out[3][3]) { rotation(VN_matrixZRotation, angle, out); }
+void VN_matrix3XRotation(float angle, float out[3][3])
+{
+    rotation(VN_matrixXRotation, angle, out);
+}
+void VN_matrix3YRotation(float angle, float out[3][3])
+{
+    rotation(VN_matrixYRotation, angle, out);
+}
+void VN_matrix3ZRotation(float angle, float out[3][3])
+{
+    rotation(VN_matrixZRotation, angle, out);
+}
 void VN_matrix3XyzRotation(const VN_Vector *angles, float out[3][3])
 {
     rotation(VN_matrixXyzRotation, angles, out);

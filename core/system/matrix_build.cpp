@@ -144,9 +144,18 @@ static void turnOnto(int axis, VN_Vector v, VN_Vector level, float out[4][4])
     setColumn((axis + 1) % 3, third);
 }
 
-void VN_matrixXAlign(const VN_Vector *v, float out[4][4]) { turnOnto(0, *v, {0, -v->z, v->y}, out); }
-void VN_matrixYAlign(const VN_Vector *v, float out[4][4]) { turnOnto(1, *v, {v->z, 0, -v->x}, out); }
-void VN_matrixZAlign(const VN_Vector *v, float out[4][4]) { turnOnto(2, *v, {v->y, -v->x, 0}, out); }
+void VN_matrixXAlign(const VN_Vector *v, float out[4][4])
+{
+    turnOnto(0, *v, {0, -v->z, v->y}, out);
+}
+void VN_matrixYAlign(const VN_Vector *v, float out[4][4])
+{
+    turnOnto(1, *v, {v->z, 0, -v->x}, out);
+}
+void VN_matrixZAlign(const VN_Vector *v, float out[4][4])
+{
+    turnOnto(2, *v, {v->y, -v->x, 0}, out);
+}
 
 int VN_matrixAlignAxes(const VN_Vector *x, const VN_Vector *y, float out[4][4])
 {

@@ -23,5 +23,11 @@ void VN_matrixDump(FILE *file, const float m[4][4], const char *title)
     fflush(file);
 }
 
-void VN_matrix3Dump(const float m[3][3], const char *title) { dump(stdout, m[0], 3, title); }
-void VN_matrix4Dump(const float m[4][4], const char *title) { dump(stdout, m[0], 4, title); }
+void VN_matrix3Dump(const float m[3][3], const char *title)
+{
+    dump(stdout, m[0], 3, title);
+}
+void VN_matrix4Dump(const float m[4][4], const char *title)
+{
+    dump(stdout, m[0], 4, title);
+}

@@ -13,8 +13,14 @@ using std::numbers::pi;
 namespace
 {
 // Rounding lets sines and cosines of a matrix pass 1.
-double arcSine(double sine) { return std::asin(std::clamp(sine, -1.0, 1.0)); }
-double arcCosine(double cosine) { return std::acos(std::clamp(cosine, -1.0, 1.0)); }
+double arcSine(double sine)
+{
+    return std::asin(std::clamp(sine, -1.0, 1.0));
+}
+double arcCosine(double cosine)
+{
+    return std::acos(std::clamp(cosine, -1.0, 1.0));
+}
 
 // Whole turns added until the angle lies in from .. from + 2 pi.
 double turnedInto(double angle, double from)
@@ -22,7 +28,10 @@ double turnedInto(double angle, double from)
     return angle - std::floor((angle - from) / (2.0 * pi)) * 2.0 * pi;
 }
 
-double otherArc(double angle) { return angle > 0.0 ? pi - angle : -pi - angle; }
+double otherArc(double angle)
+{
+    return angle > 0.0 ? pi - angle : -pi - angle;
+}
 
 // Takes the function that is steep at the angle: the other one loses half its digits there.
 double angleFromSinCos(double sine, double cosine)
@@ -40,9 +49,15 @@ double angleDistance(double a, double b)
     return std::min(d, 2.0 * pi - d);
 }
 
-double xzDistance(VN_Dvector a, VN_Dvector b) { return angleDistance(a.x, b.x) + angleDistance(a.z, b.z); }
+double xzDistance(VN_Dvector a, VN_Dvector b)
+{
+    return angleDistance(a.x, b.x) + angleDistance(a.z, b.z);
+}
 
-double angleDistance(VN_Dvector a, VN_Dvector b) { return xzDistance(a, b) + angleDistance(a.y, b.y); }
+double angleDistance(VN_Dvector a, VN_Dvector b)
+{
+    return xzDistance(a, b) + angleDistance(a.y, b.y);
+}
 
 // Every rotation has two triples of angles; this is the one with the given Y angle.
 VN_Dvector anglesForY(const float m[4][4], double y)

@@ -181,7 +181,8 @@ TEST(MatrixExtract, AnglesGiveTheSameRotation)
         for (int y = -6; y <= 6; ++y)
             for (int z = -6; z <= 6; ++z) {
                 const VN_Vector pose = {x * pi / 6, y * pi / 6, z * pi / 6};
-                const std::string what = std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z);
+                const std::string what =
+                    std::to_string(x) + " " + std::to_string(y) + " " + std::to_string(z);
                 Matrix m, again;
                 VN_matrixXyzRotation(&pose, m);
 
@@ -238,9 +239,9 @@ TEST(MatrixExtract, YawPitchRoll)
     }
 }
 
-static const VN_Vector directions[] = {{1, 0, 0},  {-1, 0, 0}, {0, 1, 0},           {0, -1, 0},
-                                       {0, 0, 1},  {0, 0, -1}, {0.48f, 0.6f, 0.64f}, {-0.6f, 0, -0.8f},
-                                       {0, 0.8f, -0.6f}};
+static const VN_Vector directions[] = {
+    {1, 0, 0},  {-1, 0, 0},           {0, 1, 0},         {0, -1, 0},      {0, 0, 1},
+    {0, 0, -1}, {0.48f, 0.6f, 0.64f}, {-0.6f, 0, -0.8f}, {0, 0.8f, -0.6f}};
 
 TEST(MatrixAlign, TurnsAnyDirectionOntoTheAxis)
 {
