@@ -6,35 +6,38 @@
 
 #include "core/system/vector.h"
 
-struct VN_MemtrackNode;
-struct VN_memtrackParms;
+// What others release with `free` comes from these three. They report nothing: a caller that can't go on
+// without memory reports VN_ERR_MEMORY with its own name.
+void *VN_malloc(size_t size); // null for size 0 or without memory; not cleared
+void *VN_calloc(size_t count,
+                size_t size); // zeroed; null for count 0, without memory or when the product overflows
 
-// blocks of one client; a global of the client, filled by VN_memtrackInitialize, emptied by
-// VN_memtrackReset
-struct VN_memtrackParms {
-    int32_t mutex; // = -1; VN_mutex... word; -1 no locking
-    VN_MemtrackNode *list;
-};
+// Size 0 returns the block as it is, a null block allocates. Null: failed, and the old block stays valid.
+void *VN_realloc(void *block, size_t size);
+
+// 1 when `bytes` more can be had, or when the system can't tell. Ask before loading something very large.
+int VN_swapSpaceAvailable(int64_t bytes);
 
 struct VN_MemtrackNode {
-    void *data; // null = free node
+    void *data; // null: a free node, used again by the next allocation
     size_t size;
     VN_MemtrackNode *next;
 };
 
-void *VN_malloc(size_t size); // null for size 0 or without memory; not cleared; release with free
-void *VN_calloc(size_t count, size_t size); // zeroed; null for count 0, overflow or without memory
+// The live blocks of one client, who can free them all at once and print what is still held. Blocks are
+// released with VN_memtrackFree or VN_memtrackReset, never with `free`.
+struct VN_memtrackParms {
+    int32_t mutex; // VN_mutexCreate; -1: no locking
+    VN_MemtrackNode *list;
+};
 
-// size 0 returns the block as it is; null block allocates; null: failed, the old block stays
-void *VN_realloc(void *block, size_t size);
-int VN_swapSpaceAvailable(int64_t bytes); // 1 free, or the system can't tell
+void VN_memtrackInitialize(VN_memtrackParms *parms); // no mutex, no blocks: forgets, frees nothing
+void *VN_memtrackAllocate(VN_memtrackParms *parms, size_t size); // null for size 0
+void *VN_memtrackCalloc(VN_memtrackParms *parms, size_t count, size_t size);
+char *VN_memtrackStrdup(VN_memtrackParms *parms, const char *text);
 
-// no mutex, empty list; forgets blocks without freeing
-void VN_memtrackInitialize(VN_memtrackParms *parms);
-void *VN_memtrackAllocate(VN_memtrackParms *parms, size_t size); // owned by the list; null for size 0
-
-// null block or size 0: null, nothing allocated
+// Null for a null block, size 0 or a block that isn't in the list; without memory too, and the old block stays.
 void *VN_memtrackRealloc(VN_memtrackParms *parms, void *block, size_t size);
-char *VN_memtrackStrdup(VN_memtrackParms *parms, const char *text); // owned by the list, not by free
-void VN_memtrackFree(VN_memtrackParms *parms, void *block);         // an unknown or null block is left alone
-int VN_memtrackCheck(VN_memtrackParms *parms);                      // 1 when it printed a live block
+void VN_memtrackFree(VN_memtrackParms *parms, void *block); // leaves alone what isn't in the list
+void VN_memtrackReset(VN_memtrackParms *parms);             // frees every block; the mutex stays
+int VN_memtrackCheck(VN_memtrackParms *parms);              // lists live blocks on stderr; 1 if there was one

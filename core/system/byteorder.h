@@ -6,23 +6,25 @@
 
 #include "core/system/vector.h"
 
-struct VN_Dvector;
 struct VN_FbndChunk;
-struct VN_Fcoor2D;
 struct VN_FileChunk;
-struct VN_Hvector;
 struct VN_IbndChunk;
 struct VN_LineChunk;
-struct VN_RGB;
-struct VN_RGBA;
-struct VN_Vector;
+struct VN_PictChunk;
 
-size_t VN_byteswap_fread(void *items, size_t size, size_t count, FILE *file); // see top
+// Numbers in binary files are big-endian, floats IEEE 754. All of them go through here (element files through
+// binary_file.h, which stands on this). The arguments and the result are those of fread and fwrite: `size` is
+// the size of one item, the result the number of whole items moved. A writer leaves the caller's items as
+// they were.
 
-// leaves items in host order
+// For numbers `size` is their width, 2, 4 or 8; items of any other size are bytes and stay as they are. A block
+// of bytes is therefore size 1 and as many of them: as one item of 2, 4 or 8 bytes it would be turned round.
+size_t VN_byteswap_fread(void *items, size_t size, size_t count, FILE *file);
 size_t VN_byteswap_fwrite(const void *items, size_t size, size_t count, FILE *file);
-size_t VN_float_fread(float *items, size_t size, size_t count, FILE *file); // size 4
+
+size_t VN_float_fread(float *items, size_t size, size_t count, FILE *file);
 size_t VN_double_fread(double *items, size_t size, size_t count, FILE *file);
+
 size_t VN_Vector_fread(VN_Vector *items, size_t size, size_t count, FILE *file);
 size_t VN_Vector_fwrite(const VN_Vector *items, size_t size, size_t count, FILE *file);
 size_t VN_3doubles_fread(VN_Dvector *items, size_t size, size_t count, FILE *file);
@@ -36,10 +38,31 @@ size_t VN_RGBA_fwrite(const VN_RGBA *items, size_t size, size_t count, FILE *fil
 size_t VN_Matrix_fread(float (*items)[4][4], size_t size, size_t count, FILE *file); // pass &matrix
 size_t VN_Matrix_fwrite(const float (*items)[4][4], size_t size, size_t count, FILE *file);
 size_t VN_Fcoor2D_fread(VN_Fcoor2D *items, size_t size, size_t count, FILE *file);
+size_t VN_Fcoor2D_fwrite(const VN_Fcoor2D *items, size_t size, size_t count, FILE *file);
+
+// Records of file headers
 size_t VN_FileChunk_fread(VN_FileChunk *items, size_t size, size_t count, FILE *file);
 size_t VN_FileChunk_fwrite(const VN_FileChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_PictChunk_fread(VN_PictChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_PictChunk_fwrite(const VN_PictChunk *items, size_t size, size_t count, FILE *file);
 size_t VN_LineChunk_fread(VN_LineChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_LineChunk_fwrite(const VN_LineChunk *items, size_t size, size_t count, FILE *file);
 size_t VN_FbndChunk_fread(VN_FbndChunk *items, size_t size, size_t count, FILE *file);
+size_t VN_FbndChunk_fwrite(const VN_FbndChunk *items, size_t size, size_t count, FILE *file);
 size_t VN_IbndChunk_fread(VN_IbndChunk *items, size_t size, size_t count, FILE *file);
-void VN_swap2byte(void *value); // reverses in place, whatever the host
+size_t VN_IbndChunk_fwrite(const VN_IbndChunk *items, size_t size, size_t count, FILE *file);
+
+// From a descriptor: one `read`, and its result, which is BYTES, 0 at the end, -1 on failure.
+ssize_t VN_byteswap_read(int descriptor, void *items, size_t size, size_t count);
+ssize_t VN_float_read(int descriptor, float *items, size_t size, size_t count);
+ssize_t VN_double_read(int descriptor, double *items, size_t size, size_t count);
+
+// Turns one record that was read raw into host order, and back before it is written raw.
+void VN_fix_VN_FileChunk(VN_FileChunk *chunk);
+void VN_fix_VN_PictChunk(VN_PictChunk *chunk);
+void vn_fix_LineChunk(VN_LineChunk *chunk);
+
+// Reverse the bytes in place, whatever the host: for the headers of foreign picture formats.
+void VN_swap2byte(void *value);
 void VN_swap4byte(void *value);
+void VN_swap8byte(void *value);

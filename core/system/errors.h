@@ -6,11 +6,12 @@
 
 #include "core/system/vector.h"
 
-enum VN_ErrorCode : int32_t;
-enum VN_ErrorFilter : int32_t;
-enum VN_ErrorOutput : int32_t;
+// Every failure is a number with a message. A function that fails ends by returning VN_error's result,
+// which is the number; 0 is success:
+//
+//     return VN_error(VN_ERR_BAD_ARGUMENT, "VN_meshSetCrease()");
 
-// type of a message; as a filter 5 silences all
+// The severity of a message. As a filter it drops what is less severe; 5 silences all.
 enum VN_ErrorFilter : int32_t {
     VN_SEVERITY_STATUS,
     VN_SEVERITY_MESSAGE,
@@ -19,10 +20,13 @@ enum VN_ErrorFilter : int32_t {
     VN_SEVERITY_MODE
 };
 enum VN_ErrorOutput : int32_t { VN_OUTPUT_STDOUT, VN_OUTPUT_STDERR, VN_OUTPUT_HANDLER };
+
+// `text` is only valid during the call.
 using VN_ErrorHandler = void (*)(int code, int type, const char *text);
-extern int32_t VN_errno; // nobody writes it; vertex setters return it
-// Callers compare the numbers. 1 to 5 take the caller's whole text, 6 file and line, 42 the path;
-// those without a name are used by number
+
+// Callers compare these numbers. Most messages begin with the caller's name, as above; 1 to 5,
+// VN_ERR_WARNING2 and most numbers without a name take one whole text, VN_ERR_INTERNAL a file and a line.
+// VN_errorGetMsg shows what the others take.
 enum VN_ErrorCode : int32_t {
     VN_ERR_NONE,
     VN_ERR_STATUS,
@@ -111,9 +115,18 @@ enum VN_ErrorCode : int32_t {
     VN_ERR_SHADER_METHOD
 };
 
-// always `code`, reported or not; the values that the code's format takes; codes 1 to 5 take the
-// whole text
+// Reports `code` with the values that its format takes, and returns it whether it was reported or not.
 int VN_error(int code, ...);
 const char *VN_errorGetMsg(int code); // the printf format, constant
 int VN_errorGetType(int code);        // VN_ErrorFilter 0 to 4
-int VN_errorSetFilter(int filter);    // the former filter: put it back; 5 silences all
+
+// Who hears what, for the whole process. Each setter returns the former value, so that a caller who wants
+// silence for a while can put it back.
+int VN_errorSetFilter(int filter); // = 0
+int VN_errorGetFilter();
+int VN_errorSetOutputMode(int output); // VN_ErrorOutput, = VN_OUTPUT_STDOUT
+int VN_errorGetOutputMode();
+VN_ErrorHandler VN_errorSetHandler(VN_ErrorHandler handler); // null: VN_OUTPUT_HANDLER reports nothing
+VN_ErrorHandler VN_errorGetHandler();
+
+extern int32_t VN_errno; // stays 0: what the vertex setters return when a count can't be had

@@ -23,6 +23,11 @@ extern char *VN_texturePath;
 extern char *VN_username; // login name, written into locks
 extern char *VN_flipbookPath;
 
+// Every pause that lets the user read a message or see a flash. None without an interactive screen, nor while
+// the factor is 0, as in tests.
+extern float VN_pauseFactor; // = 1
+void VN_pause(float seconds);
+
 using VN_CrashFunction = void (*)(); // called by the fatal-signal handler, never returns
 int VN_emergencySaveEnabled();
 int VN_emergencySaving();                // 1 while the backup is written

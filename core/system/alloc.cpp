@@ -1,0 +1,186 @@
+#include "core/system/alloc.h"
+
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/system/pipeio.h"
+
+void *VN_malloc(size_t size)
+{
+    if (size == 0)
+        return nullptr;
+
+    char *block = static_cast<char *>(malloc(size));
+    if (!block)
+        return nullptr;
+
+    // Marks a block of ours in a memory dump, and touches both of its ends.
+    block[0] = 'o';
+    block[size - 1] = 'k';
+
+    return block;
+}
+
+void *VN_calloc(size_t count, size_t size)
+{
+    return count == 0 ? nullptr : calloc(count, size);
+}
+
+void *VN_realloc(void *block, size_t size)
+{
+    return size == 0 ? block : realloc(block, size);
+}
+
+// Free swap alone would refuse everything on a machine without swap, so memory that can be had without
+// swapping counts as well.
+int VN_swapSpaceAvailable(int64_t bytes)
+{
+    FILE *file = fopen("/proc/meminfo", "re");
+    if (!file) {
+        fprintf(stderr, "call \"fopen( /proc/meminfo )\" failed: %s\n", strerror(errno));
+        return 1;
+    }
+
+    long long available = 0, swap = 0;
+    bool known = false;
+    char line[128];
+    while (fgets(line, sizeof line, file)) {
+        known |= sscanf(line, "MemAvailable: %lld", &available) == 1;
+        sscanf(line, "SwapFree: %lld", &swap);
+    }
+    fclose(file);
+
+    return !known || (available + swap) * 1024 >= bytes;
+}
+
+namespace
+{
+struct Lock {
+    VN_memtrackParms *parms;
+
+    explicit Lock(VN_memtrackParms *tracked) : parms(tracked) { VN_mutexLock(&parms->mutex); }
+    ~Lock() { VN_mutexUnlock(&parms->mutex); }
+    Lock(const Lock &) = delete;
+};
+
+// The first node that holds `data`; null data finds a free one.
+VN_MemtrackNode *findNode(VN_memtrackParms *parms, const void *data)
+{
+    VN_MemtrackNode *node = parms->list;
+    while (node && node->data != data)
+        node = node->next;
+
+    return node;
+}
+
+VN_MemtrackNode *appendNode(VN_memtrackParms *parms)
+{
+    VN_MemtrackNode **end = &parms->list;
+    while (*end)
+        end = &(*end)->next;
+
+    return *end = static_cast<VN_MemtrackNode *>(calloc(1, sizeof(VN_MemtrackNode)));
+}
+} // namespace
+
+void VN_memtrackInitialize(VN_memtrackParms *parms)
+{
+    parms->mutex = -1;
+    parms->list = nullptr;
+}
+
+void *VN_memtrackAllocate(VN_memtrackParms *parms, size_t size)
+{
+    if (size == 0)
+        return nullptr;
+
+    Lock lock(parms);
+    VN_MemtrackNode *node = findNode(parms, nullptr);
+    if (!node)
+        node = appendNode(parms);
+    if (!node)
+        return nullptr;
+
+    node->data = malloc(size);
+    node->size = node->data ? size : 0;
+
+    return node->data;
+}
+
+void *VN_memtrackCalloc(VN_memtrackParms *parms, size_t count, size_t size)
+{
+    size_t bytes;
+    if (__builtin_mul_overflow(count, size, &bytes))
+        return nullptr;
+
+    void *block = VN_memtrackAllocate(parms, bytes);
+    return block ? memset(block, 0, bytes) : nullptr;
+}
+
+char *VN_memtrackStrdup(VN_memtrackParms *parms, const char *text)
+{
+    if (!text)
+        return nullptr;
+
+    const size_t size = strlen(text) + 1;
+    void *copy = VN_memtrackAllocate(parms, size);
+
+    return copy ? static_cast<char *>(memcpy(copy, text, size)) : nullptr;
+}
+
+void *VN_memtrackRealloc(VN_memtrackParms *parms, void *block, size_t size)
+{
+    if (!block || size == 0)
+        return nullptr;
+
+    Lock lock(parms);
+    VN_MemtrackNode *node = findNode(parms, block);
+    void *moved = node ? realloc(block, size) : nullptr;
+    if (!moved)
+        return nullptr;
+
+    node->data = moved;
+    node->size = size;
+
+    return moved;
+}
+
+void VN_memtrackFree(VN_memtrackParms *parms, void *block)
+{
+    if (!block)
+        return;
+
+    Lock lock(parms);
+    if (VN_MemtrackNode *node = findNode(parms, block)) {
+        free(node->data);
+        node->data = nullptr;
+    }
+}
+
+void VN_memtrackReset(VN_memtrackParms *parms)
+{
+    Lock lock(parms);
+    while (VN_MemtrackNode *node = parms->list) {
+        parms->list = node->next;
+        free(node->data);
+        free(node);
+    }
+}
+
+int VN_memtrackCheck(VN_memtrackParms *parms)
+{
+    int found = 0, number = 0;
+    for (const VN_MemtrackNode *node = parms->list; node; node = node->next) {
+        ++number;
+        if (!node->data)
+            continue;
+
+        const long address = reinterpret_cast<intptr_t>(node->data);
+        fprintf(stderr, "Node: %05d size: %8ld [%8ld Ko] data: %ld [0x%08lX]\n", number, long(node->size),
+                long(node->size / 1024), address, address);
+        found = 1;
+    }
+
+    return found;
+}

@@ -1,0 +1,214 @@
+#pragma once
+
+#include <stdint.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <bit>
+#include <type_traits>
+#include <vector>
+
+#include "core/system/alloc.h"
+#include "core/system/byteorder.h"
+
+// The one reader and the one writer of binary element and scene files. They hold no buffer and own nothing:
+// make one wherever a function is handed a stream.
+//
+//     BinaryReader in{file, version};
+//     while (const uint16_t code = in.next<uint16_t>())
+//         if (code == 1)
+//             in.read(&light->position);
+//
+//     BinaryWriter out{file, version};
+//     out.write<uint16_t>(1);
+//     out.write<VN_Vector>(light->position);
+//
+// Texts: VN_stringBinaryRead and VN_stringBinaryWrite (tokens.h). A file that replaces an older one: new_file.h.
+
+// Width of the numbers that T consists of. A record of mixed widths is moved field by field.
+template <class T>
+struct BinaryWidth {
+    static_assert((std::is_arithmetic_v<T> && !std::is_same_v<T, bool>) || std::is_enum_v<T>,
+                  "a number, a vector, a colour, or an array of them");
+    static constexpr size_t value = sizeof(T);
+};
+template <class T, size_t N>
+struct BinaryWidth<T[N]> : BinaryWidth<T> {
+};
+template <>
+struct BinaryWidth<VN_Vector> : BinaryWidth<float> {
+};
+template <>
+struct BinaryWidth<VN_Hvector> : BinaryWidth<float> {
+};
+template <>
+struct BinaryWidth<VN_Dvector> : BinaryWidth<double> {
+};
+template <>
+struct BinaryWidth<VN_RGB> : BinaryWidth<float> {
+};
+template <>
+struct BinaryWidth<VN_RGBA> : BinaryWidth<float> {
+};
+template <>
+struct BinaryWidth<VN_Fcoor2D> : BinaryWidth<float> {
+};
+
+struct BinaryReader {
+    FILE *file;
+    float version = 0;  // of the file, for fields that changed
+    bool ended = false; // more was asked for than the file holds
+
+    // The next number. Beyond the end it is 0, so that a record's closing code, a count and a flag all read as
+    // "no more" in a file that was cut short.
+    template <class T>
+    T next();
+
+    // Into a variable, which keeps its value when the file ends before. Works for value types and matrices.
+    template <class T>
+    bool read(T *value);
+
+    // Into an array that has the room. Returns the whole items read.
+    template <class T>
+    size_t read(T *items, size_t count);
+
+    // As many items as the file says it has. Memory grows with the data, so that a damaged count costs no more
+    // than the file holds; the result has the items that were really there. A negative count is 0.
+    template <class T>
+    std::vector<T> array(int64_t count);
+
+    // The same as a block that its owner releases with `free`. Null when there are none. *got: items read.
+    template <class T>
+    T *block(int64_t count, int64_t *got);
+
+    void skip(uint64_t bytes); // reads them: the stream may be a pipe
+};
+
+struct BinaryWriter {
+    FILE *file;
+    float version = 0; // that is written
+
+    // The type is always named, `write<uint16_t>(count)`: it decides what stands in the file.
+    template <class T>
+    void write(const std::type_identity_t<T> &value);
+    template <class T>
+    void write(const T *items, size_t count);
+
+    // Call it last: false when anything was lost on the way, as on a full disk.
+    bool whole() { return fflush(file) == 0 && !ferror(file); }
+};
+
+template <class T>
+T BinaryReader::next()
+{
+    static_assert(std::is_arithmetic_v<T> && !std::is_same_v<T, bool>);
+    using Bits = std::conditional_t<sizeof(T) == 8, uint64_t, uint32_t>;
+
+    // By characters: a few instructions for a short number, where fread costs a call.
+    Bits bits = 0;
+    for (size_t i = 0; i < sizeof(T); ++i) {
+        const int byte = getc_unlocked(file);
+        if (byte == EOF) {
+            ended = true;
+            return 0;
+        }
+        bits = Bits(bits << 8 | Bits(byte));
+    }
+
+    if constexpr (std::is_floating_point_v<T>)
+        return std::bit_cast<T>(bits);
+    else
+        return T(bits);
+}
+
+template <class T>
+bool BinaryReader::read(T *value)
+{
+    constexpr size_t width = BinaryWidth<T>::value, numbers = sizeof(T) / width;
+
+    T whole;
+    if (VN_byteswap_fread(&whole, width, numbers, file) != numbers) {
+        ended = true;
+        return false;
+    }
+    memcpy(value, &whole, sizeof(T));
+
+    return true;
+}
+
+template <class T>
+size_t BinaryReader::read(T *items, size_t count)
+{
+    constexpr size_t width = BinaryWidth<T>::value, numbers = sizeof(T) / width;
+
+    const size_t got = VN_byteswap_fread(items, width, numbers * count, file) / numbers;
+    ended |= got < count;
+
+    return got;
+}
+
+template <class T>
+std::vector<T> BinaryReader::array(int64_t count)
+{
+    constexpr int64_t step = 1 << 16;
+
+    std::vector<T> items;
+    for (int64_t have = 0; have < count && !ended;) {
+        const int64_t wanted = std::min(count - have, std::max(have, step));
+        items.resize(have + wanted);
+        have += read(items.data() + have, wanted);
+        items.resize(have);
+    }
+
+    return items;
+}
+
+template <class T>
+T *BinaryReader::block(int64_t count, int64_t *got)
+{
+    constexpr int64_t step = 1 << 16;
+
+    T *items = nullptr;
+    int64_t have = 0;
+    while (have < count && !ended) {
+        const int64_t wanted = std::min(count - have, std::max(have, step));
+        T *grown = static_cast<T *>(VN_realloc(items, (have + wanted) * sizeof(T)));
+        if (!grown)
+            break;
+        items = grown;
+        have += read(items + have, wanted);
+    }
+    *got = have;
+    if (have == 0) {
+        free(items);
+        return nullptr;
+    }
+
+    return items;
+}
+
+inline void BinaryReader::skip(uint64_t bytes)
+{
+    char dropped[4096];
+    while (bytes > 0 && !ended) {
+        const size_t wanted = std::min<uint64_t>(bytes, sizeof dropped);
+        ended = fread(dropped, 1, wanted, file) != wanted;
+        bytes -= wanted;
+    }
+}
+
+template <class T>
+void BinaryWriter::write(const std::type_identity_t<T> &value)
+{
+    constexpr size_t width = BinaryWidth<T>::value;
+    VN_byteswap_fwrite(&value, width, sizeof(T) / width, file);
+}
+
+template <class T>
+void BinaryWriter::write(const T *items, size_t count)
+{
+    constexpr size_t width = BinaryWidth<T>::value;
+    VN_byteswap_fwrite(items, width, sizeof(T) / width * count, file);
+}

@@ -1,0 +1,270 @@
+#include "core/system/byteorder.h"
+
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <bit>
+
+#include "core/database/fileheader.h"
+#include "core/picture/picture.h"
+#include "core/render/linefile.h"
+
+static_assert(sizeof(VN_FileChunk) == 88 && sizeof(VN_PictChunk) == 12 && sizeof(VN_LineChunk) == 8);
+static_assert(sizeof(VN_FbndChunk) == 16 && sizeof(VN_IbndChunk) == 16);
+
+namespace
+{
+constexpr bool hostIsFileOrder = std::endian::native == std::endian::big;
+
+// Large arrays move in blocks that are still in the processor's cache when they are turned round.
+constexpr size_t readBlock = 256 * 1024, writeBlock = 32 * 1024;
+
+// 2- and 4-byte numbers are turned eight bytes at a time: the whole word, then the numbers back to their places.
+uint64_t reverseWord(uint64_t word, size_t width)
+{
+    constexpr uint64_t lowBytes = 0x00ff00ff00ff00ff;
+
+    if (width == 2)
+        return (word & lowBytes) << 8 | (word >> 8 & lowBytes);
+    word = __builtin_bswap64(word);
+    return width == 4 ? std::rotl(word, 32) : word;
+}
+
+template <size_t width>
+void reverseNumbers(char *to, const char *from, size_t bytes)
+{
+    size_t at = 0;
+    for (; at + 8 <= bytes; at += 8) {
+        uint64_t word;
+        memcpy(&word, from + at, 8);
+        word = reverseWord(word, width);
+        memcpy(to + at, &word, 8);
+    }
+
+    // Less than a word is left: one to three numbers, and perhaps a piece of one, which stays.
+    for (; at + width <= bytes; at += width) {
+        char number[width];
+        memcpy(number, from + at, width);
+        std::reverse_copy(number, number + width, to + at);
+    }
+}
+
+// Between file order and host order, both ways; `to` may be `from`.
+void turnNumbers(void *to, const void *from, size_t width, size_t bytes)
+{
+    char *target = static_cast<char *>(to);
+    const char *source = static_cast<const char *>(from);
+
+    if (width == 2)
+        reverseNumbers<2>(target, source, bytes);
+    else if (width == 4)
+        reverseNumbers<4>(target, source, bytes);
+    else
+        reverseNumbers<8>(target, source, bytes);
+}
+
+bool isNumber(size_t width)
+{
+    return !hostIsFileOrder && (width == 2 || width == 4 || width == 8);
+}
+
+size_t readNumbers(void *items, size_t width, size_t size, size_t count, FILE *file)
+{
+    size_t bytes;
+    if (!isNumber(width) || __builtin_mul_overflow(size, count, &bytes) || bytes == 0)
+        return fread(items, size, count, file);
+
+    char *at = static_cast<char *>(items);
+    size_t done = 0;
+    while (done < bytes) {
+        const size_t wanted = std::min(bytes - done, readBlock);
+        const size_t got = fread(at + done, 1, wanted, file);
+        turnNumbers(at + done, at + done, width, got);
+        done += got;
+        if (got < wanted)
+            break;
+    }
+
+    return done / size;
+}
+
+size_t writeNumbers(const void *items, size_t width, size_t size, size_t count, FILE *file)
+{
+    size_t bytes;
+    if (!isNumber(width) || __builtin_mul_overflow(size, count, &bytes) || bytes == 0)
+        return fwrite(items, size, count, file);
+
+    const char *at = static_cast<const char *>(items);
+    size_t done = 0;
+    char block[writeBlock];
+    while (done < bytes) {
+        const size_t wanted = std::min(bytes - done, writeBlock);
+        turnNumbers(block, at + done, width, wanted);
+        const size_t put = fwrite(block, 1, wanted, file);
+        done += put;
+        if (put < wanted)
+            break;
+    }
+
+    return done / size;
+}
+
+ssize_t readDescriptor(int descriptor, void *items, size_t width, size_t size, size_t count)
+{
+    size_t bytes;
+    if (__builtin_mul_overflow(size, count, &bytes))
+        return -1;
+
+    const ssize_t got = read(descriptor, items, bytes);
+    if (got > 0 && isNumber(width))
+        turnNumbers(items, items, width, got);
+
+    return got;
+}
+
+// Records of mixed widths: a header is one record, so there is nothing to gain from whole arrays.
+template <class Record>
+size_t readRecords(Record *items, size_t size, size_t count, FILE *file, void (*fix)(Record *))
+{
+    const size_t got = fread(items, size, count, file);
+    if (size == sizeof(Record))
+        std::for_each(items, items + got, [fix](Record &record) { fix(&record); });
+
+    return got;
+}
+
+template <class Record>
+size_t writeRecords(const Record *items, size_t size, size_t count, FILE *file, void (*fix)(Record *))
+{
+    if (size != sizeof(Record))
+        return fwrite(items, size, count, file);
+
+    size_t done = 0;
+    for (; done < count; ++done) {
+        Record record = items[done];
+        fix(&record);
+        if (fwrite(&record, size, 1, file) != 1)
+            break;
+    }
+
+    return done;
+}
+
+template <class Number>
+void fixNumber(Number &number)
+{
+    if (!hostIsFileOrder)
+        turnNumbers(&number, &number, sizeof number, sizeof number);
+}
+} // namespace
+
+size_t VN_byteswap_fread(void *items, size_t size, size_t count, FILE *file)
+{
+    return readNumbers(items, size, size, count, file);
+}
+
+size_t VN_byteswap_fwrite(const void *items, size_t size, size_t count, FILE *file)
+{
+    return writeNumbers(items, size, size, count, file);
+}
+
+// The typed readers and writers differ only in the numbers that their items consist of.
+#define READS(name, Item, width)                                                                             \
+    size_t name(Item *items, size_t size, size_t count, FILE *file)                                          \
+    {                                                                                                        \
+        return readNumbers(items, width, size, count, file);                                                 \
+    }
+#define WRITES(name, Item, width)                                                                            \
+    size_t name(const Item *items, size_t size, size_t count, FILE *file)                                    \
+    {                                                                                                        \
+        return writeNumbers(items, width, size, count, file);                                                \
+    }
+
+using Matrix = float[4][4];
+
+READS(VN_float_fread, float, 4)
+READS(VN_double_fread, double, 8)
+READS(VN_Vector_fread, VN_Vector, 4)
+READS(VN_3doubles_fread, VN_Dvector, 8)
+READS(VN_Hvector_fread, VN_Hvector, 4)
+READS(VN_RGB_fread, VN_RGB, 4)
+READS(VN_RGBA_fread, VN_RGBA, 4)
+READS(VN_Matrix_fread, Matrix, 4)
+READS(VN_Fcoor2D_fread, VN_Fcoor2D, 4)
+READS(VN_FbndChunk_fread, VN_FbndChunk, 4)
+READS(VN_IbndChunk_fread, VN_IbndChunk, 4)
+
+WRITES(VN_Vector_fwrite, VN_Vector, 4)
+WRITES(VN_3doubles_fwrite, VN_Dvector, 8)
+WRITES(VN_Hvector_fwrite, VN_Hvector, 4)
+WRITES(VN_RGB_fwrite, VN_RGB, 4)
+WRITES(VN_RGBA_fwrite, VN_RGBA, 4)
+WRITES(VN_Matrix_fwrite, Matrix, 4)
+WRITES(VN_Fcoor2D_fwrite, VN_Fcoor2D, 4)
+WRITES(VN_FbndChunk_fwrite, VN_FbndChunk, 4)
+WRITES(VN_IbndChunk_fwrite, VN_IbndChunk, 4)
+
+#define MOVES_RECORDS(Record, fix)                                                                           \
+    size_t Record##_fread(Record *items, size_t size, size_t count, FILE *file)                              \
+    {                                                                                                        \
+        return readRecords(items, size, count, file, fix);                                                   \
+    }                                                                                                        \
+    size_t Record##_fwrite(const Record *items, size_t size, size_t count, FILE *file)                       \
+    {                                                                                                        \
+        return writeRecords(items, size, count, file, fix);                                                  \
+    }
+
+MOVES_RECORDS(VN_FileChunk, VN_fix_VN_FileChunk)
+MOVES_RECORDS(VN_PictChunk, VN_fix_VN_PictChunk)
+MOVES_RECORDS(VN_LineChunk, vn_fix_LineChunk)
+
+ssize_t VN_byteswap_read(int descriptor, void *items, size_t size, size_t count)
+{
+    return readDescriptor(descriptor, items, size, size, count);
+}
+
+ssize_t VN_float_read(int descriptor, float *items, size_t size, size_t count)
+{
+    return readDescriptor(descriptor, items, 4, size, count);
+}
+
+ssize_t VN_double_read(int descriptor, double *items, size_t size, size_t count)
+{
+    return readDescriptor(descriptor, items, 8, size, count);
+}
+
+void VN_fix_VN_FileChunk(VN_FileChunk *chunk)
+{
+    fixNumber(chunk->magic);
+    fixNumber(chunk->version);
+}
+
+void VN_fix_VN_PictChunk(VN_PictChunk *chunk)
+{
+    fixNumber(chunk->width);
+    fixNumber(chunk->height);
+    fixNumber(chunk->ratio);
+    fixNumber(chunk->fields);
+    fixNumber(chunk->pad);
+}
+
+void vn_fix_LineChunk(VN_LineChunk *chunk)
+{
+    fixNumber(chunk->tag);
+}
+
+void VN_swap2byte(void *value)
+{
+    reverseNumbers<2>(static_cast<char *>(value), static_cast<char *>(value), 2);
+}
+
+void VN_swap4byte(void *value)
+{
+    reverseNumbers<4>(static_cast<char *>(value), static_cast<char *>(value), 4);
+}
+
+void VN_swap8byte(void *value)
+{
+    reverseNumbers<8>(static_cast<char *>(value), static_cast<char *>(value), 8);
+}

@@ -1,0 +1,73 @@
+#include "core/system/new_file.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <limits.h>
+#include <stdlib.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+
+// Where the path leads: a link stays a link, and the file behind it is replaced.
+static std::string resolve(const char *path)
+{
+    char resolved[PATH_MAX];
+    return realpath(path, resolved) ? resolved : path;
+}
+
+NewFile::NewFile(const char *path) : target(resolve(path))
+{
+    struct stat older;
+    const bool exists = stat(target.c_str(), &older) == 0;
+    if (exists && !S_ISREG(older.st_mode)) {
+        stream = fopen(target.c_str(), "we");
+        return;
+    }
+
+    // The rename below would replace even a file that may not be written.
+    if (exists && access(target.c_str(), W_OK) != 0)
+        return;
+
+    static std::atomic<int> number{0};
+    const std::string directory = target.substr(0, target.rfind('/') + 1);
+    temporary = directory + ".new" + std::to_string(getpid()) + "_" + std::to_string(++number);
+    const int descriptor = open(temporary.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+    if (descriptor < 0)
+        return;
+    if (exists)
+        fchmod(descriptor, older.st_mode & 07777);
+    stream = fdopen(descriptor, "w+");
+}
+
+NewFile::~NewFile()
+{
+    if (!stream)
+        return;
+
+    fclose(stream);
+    if (!temporary.empty())
+        unlink(temporary.c_str());
+}
+
+bool NewFile::keep()
+{
+    if (!stream)
+        return false;
+
+    const bool written = !ferror(stream);
+    const bool closed = fclose(stream) == 0;
+    stream = nullptr;
+
+    const bool whole = written && closed;
+    if (temporary.empty())
+        return whole;
+    if (whole && rename(temporary.c_str(), target.c_str()) == 0)
+        return true;
+
+    const int reason = errno;
+    unlink(temporary.c_str());
+    errno = reason;
+
+    return false;
+}

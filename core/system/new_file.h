@@ -1,0 +1,33 @@
+#pragma once
+
+#include <stdio.h>
+
+#include <string>
+
+// A file that takes the place of an older one only when it is whole. Until then it has another name beside it,
+// and it vanishes when `keep` isn't called.
+//
+//     NewFile target(path);
+//     if (!target.file())
+//         return VN_error(...);           // can't be written there; errno says why
+//     ... write to target.file() ...
+//     if (!target.keep())
+//         return VN_error(...);           // disk full: the older file still stands
+class NewFile
+{
+  public:
+    explicit NewFile(const char *path);
+    ~NewFile();
+    NewFile(const NewFile &) = delete;
+    NewFile &operator=(const NewFile &) = delete;
+
+    FILE *file() const
+    {
+        return stream;
+    } // can be read back too; null when it couldn't be made; `keep` closes it
+    bool keep();
+
+  private:
+    std::string target, temporary; // temporary is empty for a device or a pipe, which is written straight
+    FILE *stream = nullptr;
+};
