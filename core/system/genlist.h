@@ -6,100 +6,119 @@
 
 #include "core/system/vector.h"
 
+// Two containers of pointers: a ring with a cursor, and a forest ordered by "lies inside". They own their
+// elements, not the data. Trimming, NURBS and meshes also walk and relink them by field.
+
 struct GenList;
-struct GenListElem;
 struct GenTree;
-struct GenTreeElem;
-struct tree;
 
-// Trimming, NURBS and meshes walk and relink these by field.
-// circular both ways; VN_genListCreate, VN_genListDestroy
-struct GenList {
-    GenListElem *head; // null when empty
-    GenListElem *tail;
-    GenListElem *cursor; // current place of the walk (one walk a list)
-    GenListElem *start;  // where the walk began
-    int32_t count;
-    int32_t flags; // the owner's (28: bit 0x1 a ray has no hit)
-};
-
-// data stays first: release callbacks get the element's address as void **
+// `data` stays the first field, so that a release callback can be given the element's address.
 struct GenListElem {
     void *data;
-    GenListElem *prev;
-    GenListElem *next;
+    GenListElem *prev; // the tail for the head
+    GenListElem *next; // the head for the tail
     GenList *list;
 };
 
-// VN_genTreeCreate, VN_genTreeDestroy
-struct GenTree {
-    GenTreeElem *root;
-    void *aux; // one block, freed with the tree (28: a matrix)
+struct GenList {
+    GenListElem *head; // null when empty
+    GenListElem *tail;
+    GenListElem *cursor; // of the one walk a list can have at a time
+    GenListElem *start;  // where that walk began
     int32_t count;
-    int32_t flags;
+    int32_t flags; // the owner's
 };
 
-// data first, as above; sibling chains are linear
 struct GenTreeElem {
     void *data;
-    GenTreeElem *prev;
+    GenTreeElem *prev; // siblings are a chain, not a ring: null for the first
     GenTreeElem *next;
     GenTreeElem *parent;
     GenTreeElem *child; // first one
     GenTree *tree;
 };
 
-// gets the address of the element's data pointer; frees and nulls it
+struct GenTree {
+    GenTreeElem *root; // first of the top level
+    void *aux;         // one block of the owner's, freed with the tree
+    int32_t count;
+    int32_t flags; // the owner's
+};
+
+// Gets the address of the element's data pointer; frees the data and nulls the pointer. Where null is passed
+// instead, the data stay.
 using VN_GenRelease = void (*)(void **data);
-using VN_GenCompare = int (*)(void *a, void *b); // meaning differs: see each function
-using VN_GenCopy = void *(*)(void *data);        // a copy of one item
+using VN_GenCompare = int (*)(void *a, void *b); // what the result means differs: see each function
+using VN_GenCopy = void *(*)(void *data);
 using VN_GenPrint = void (*)(void *data, FILE *file);
+
 GenList *VN_genListCreate();                                   // null without memory
-void VN_genListDestroy(GenList **list, VN_GenRelease release); // slot; release null: the data stay
+void VN_genListDestroy(GenList **list, VN_GenRelease release); // nulls *list
+GenList *VN_genListCopy(GenList *list, VN_GenCopy copy, VN_GenCompare compare); // sorted, by VN_genListInsertS
 
-// sorted by compare, not in the source's order; null for null
-GenList *VN_genListCopy(GenList *list, VN_GenCopy copy, VN_GenCompare compare);
-GenListElem *VN_genListInsertE(GenList *list, void *data); // at the end; the new element, null on failure
+// The new element, null for a null list or without memory
+GenListElem *VN_genListInsertB(GenList *list, void *data); // at the beginning
+GenListElem *VN_genListInsertE(GenList *list, void *data); // at the end
 
-// before the first element for which compare(data, its data) is 0
+// Before the first element for which compare(data, its data) is 0: for ascending order "is greater".
 GenListElem *VN_genListInsertS(GenList *list, void *data, VN_GenCompare compare);
-GenListElem *VN_genListInsertElemAfter(GenListElem *elem, GenListElem *added); // added
+GenListElem *VN_genListInsertElemAfter(GenListElem *elem, GenListElem *added); // returns `added`
 
-// new head if it was the head, else the one before; null when empty
+// Returns the new head when the head went, else the element before; null when the list is now empty.
 GenListElem *VN_genListRemove(GenList *list, GenListElem *elem, VN_GenRelease release);
-GenListElem *VN_genListGetHead(GenList *list);        // the ELEMENT; null when empty
+
+GenListElem *VN_genListGetHead(GenList *list);
 GenListElem *VN_genListFindNth(GenList *list, int n); // from 0; null beyond
 
-// first with compare(data, its data) NOT 0; null none
+// The first element for which compare(data, its data) is NOT 0.
 GenListElem *VN_genListElemOf(GenList *list, void *data, VN_GenCompare compare);
 
-// head, marks 0; empty: null, marks 1; one walk a list
+// The walk round the ring. Both marks are 0 at first and 1 when the walk is back at the head, or where it began;
+// in an empty list they are 1 and the result is null:
+//
+//     for (GenListElem *e = VN_genListIterInit(list, &atHead, &atStart); !atHead;
+//          e = VN_genListIterNext(list, &atHead, &atStart))
+//
+// When the element under the cursor is removed, the next step forward gives the one that followed it.
 GenListElem *VN_genListIterInit(GenList *list, int *atHead, int *atStart);
-
-// stop when the mark you test is 1: the list is a ring
+GenListElem *VN_genListIterSet(GenList *list, GenListElem *elem, int *atHead, int *atStart); // begins at elem
 GenListElem *VN_genListIterNext(GenList *list, int *atHead, int *atStart);
+GenListElem *VN_genListIterPrev(GenList *list, int *atHead, int *atStart);
 
-// walk from elem
-GenListElem *VN_genListIterSet(GenList *list, GenListElem *elem, int *atHead, int *atStart);
 int VN_genListGetFlags(GenList *list); // 0 for null
 void VN_genListSetFlags(GenList *list, int flags);
 void VN_genListDump(GenList *list, VN_GenPrint print, FILE *file);
-GenListElem *VN_genListElemCreate();
-void *VN_genListElemGetData(GenListElem *elem);                    // null for null
-GenListElem *VN_genListElemSetData(GenListElem *elem, void *data); // null data: nothing set, null
 
-// release must not be null; null data: nothing done
+GenListElem *VN_genListElemCreate();                                        // zeroed, in no list
+void VN_genListElemDestroy(GenListElem **elem, VN_GenRelease release);      // doesn't unlink it
+void *VN_genListElemGetData(GenListElem *elem);                             // null for null
+GenListElem *VN_genListElemSetData(GenListElem *elem, void *data);          // null data: nothing set, null
+void VN_genListElemDump(GenListElem *elem, VN_GenPrint print, FILE *file);
+
+// Releases the old data first: `release` must not be null. Null data: nothing done, null.
 GenListElem *VN_genListElemReplaceData(GenListElem *elem, VN_GenRelease release, void *data);
-GenTree *VN_genTreeCreate();
-void VN_genTreeDestroy(GenTree **tree, VN_GenRelease release); // slot; frees aux too; release may be null
 
-// inside(a, b): a lies in b; the new node
+GenTree *VN_genTreeCreate();
+void VN_genTreeDestroy(GenTree **tree, VN_GenRelease release); // nulls *tree
+
+// inside(a, b) is not 0 when a lies inside b. The new node goes below what it lies in and above what lies in it.
 GenTreeElem *VN_genTreeInsertS(GenTree *tree, void *data, VN_GenCompare inside);
 
-// its former next sibling
-GenTreeElem *VN_genTreeRemoveSubTree(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
-GenTreeElem *VN_genTreeElemCreate(); // zeroed
-
-// children take its place; the node now there
+// One node: its children take its place. Returns the node that is now there; all null *elem.
 GenTreeElem *VN_genTreeElemDestroy(GenTreeElem **elem, VN_GenRelease release);
-void *VN_genTreeElemGetData(GenTreeElem *elem); // null for null
+void VN_genTreeRemove(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
+
+// A node with all below it. Returns its former next sibling.
+GenTreeElem *VN_genTreeRemoveSubTree(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
+void VN_genTreeElemDestroySubTree(GenTreeElem **elem, VN_GenRelease release); // and ALL ITS FOLLOWING SIBLINGS
+
+GenTreeElem *VN_genTreeGetRoot(GenTree *tree);
+int VN_genTreeGetFlags(GenTree *tree); // 0 for null
+void VN_genTreeSetFlags(GenTree *tree, int flags);
+void VN_genTreeDump(GenTree *tree, VN_GenPrint print, FILE *file);
+
+GenTreeElem *VN_genTreeElemCreate(); // zeroed, in no tree
+void *VN_genTreeElemGetData(GenTreeElem *elem);
+GenTreeElem *VN_genTreeElemSetData(GenTreeElem *elem, void *data);
+GenTreeElem *VN_genTreeElemReplaceData(GenTreeElem *elem, VN_GenRelease release, void *data);
+void VN_genTreeElemDump(GenTreeElem *elem, VN_GenPrint print, FILE *file);

@@ -6,24 +6,30 @@
 
 #include "core/system/vector.h"
 
-// Descriptors are int32_t, -1 none; a library handle is intptr_t, -1 none
-// Flags of VN_pipeioFileOpen: 0x04 write, 0x08 read and write, 0x10 create, 0x20 truncate, 0x40
-// exclusive, 0x80 append; neither of the first two = read
+// Three thin layers over the operating system. What they open is named by a word of the caller's, -1 when there
+// is none. They return 1 for done and 0 for refused, except VN_pipeioRead and VN_pipeioWrite, and report nothing.
 
 int VN_pipeioCreate(int *readEnd, int *writeEnd); // 0: both are -1
-int VN_pipeioDestroy(int *descriptor);            // closes, sets -1; 0 for descriptors below 3, left open
-int VN_pipeioResetInheritance(int *descriptor);   // programs started later don't inherit it
+int VN_pipeioDestroy(int *descriptor);            // closes; 0 for descriptors below 3, which stay open
+int VN_pipeioResetInheritance(int *descriptor);   // programs started later don't get it
 
-// 0 or -1 (!); one write: may be short, repeat; a broken pipe must not kill
+// 0 or -1 (!). One transfer of at most `count` bytes, which may be short: *done tells, repeat for the rest.
+// 0 bytes read is the end of the data. A pipe whose reader has gone gives -1 and no signal.
 int VN_pipeioWrite(int descriptor, const void *buffer, int count, int *done);
-
-// 0 or -1 (!); done 0 at the end of the data; may be short
 int VN_pipeioRead(int descriptor, void *buffer, int count, int *done);
-int VN_pipeioFileOpen(int *descriptor, const char *path, int flags); // 0: -1 stored; flags above
-int VN_mutexCreate(int *mutex);                                      // free at the start; 0: -1 stored
-int VN_mutexDestroy(int *mutex);                                     // sets -1
-void VN_mutexLock(int *mutex);                                       // waits; -1 locks nothing
+
+// 0x04 write, 0x08 read and write, neither: read; 0x10 create, 0x20 truncate, 0x40 fail if it exists, 0x80 append
+int VN_pipeioFileOpen(int *descriptor, const char *path, int flags);
+FILE *VN_pipeioOpenFILE(int descriptor, const char *mode); // null for -1
+int VN_pipeioCloseFILE(FILE *file);                        // the descriptor too; always 1
+
+// Between threads, and between processes that know the word. Not re-entrant. A thread that ends gives back what
+// it holds. On -1 lock and unlock do nothing: whoever needs no lock keeps that word.
+int VN_mutexCreate(int *mutex); // free at the start
+int VN_mutexDestroy(int *mutex);
+void VN_mutexLock(int *mutex);
 void VN_mutexUnlock(int *mutex);
-int VN_dynlibLoad(intptr_t *handle, const char *path);  // lazy, symbols global; 0: -1 stored
-int VN_dynlibFree(intptr_t *handle);                    // sets -1 in every case
-void *VN_dynlibSym(intptr_t *handle, const char *name); // null when missing
+
+int VN_dynlibLoad(intptr_t *handle, const char *path); // its symbols serve libraries that are loaded later
+int VN_dynlibFree(intptr_t *handle);                   // sets -1 in every case
+void *VN_dynlibSym(intptr_t *handle, const char *name);

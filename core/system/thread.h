@@ -7,28 +7,34 @@
 #include "core/system/vector.h"
 
 struct VN_Camera;
-struct VN_ProcData;
 
-// the scene that a thread works on; copied in by VN_threadStorageInit
+// The scene that a thread works on
 struct VN_ProcData {
     int32_t dictIndex; // entry of VN_elemDicts
     int32_t grafIndex; // entry of VN_grafLists
     VN_Camera *camera; // the scene's camera (render, keying, picture format), not owned
 };
 
-// never null; written by VN_initDictionaries, QLN_sceneSetCurrent, VN_grafListCreate
+// Each thread's own record, never null; it begins zeroed. Written by VN_initDictionaries, QLN_sceneSetCurrent,
+// VN_grafListCreate.
 extern thread_local VN_ProcData *VN_procData;
-// Words that callers keep: thread id, mutex: int32_t, -1 none (operations take int32_t *). Thread
-// priority -1, 0, 1.
 
-using VN_ThreadFunction = void (*)(void *argument); // starts with VN_threadStorageInit
+// A thread's function begins with VN_threadStorageInit on its starter's record, so that it works on the same
+// scene.
+using VN_ThreadFunction = void (*)(void *argument);
 
-// id, -1 failed; priority clamped to -1 .. 1
+// Returns an id above 0, -1 on failure. Priority 1 gives way to the caller, -1 goes before it where the system
+// allows; others are clamped. The starter polls VN_mrthreadIsAlive until the thread has ended, then calls
+// VN_mrthreadDestroy.
 int VN_mrthreadCreate(VN_ThreadFunction function, void *argument, int priority);
-int VN_mrthreadIsAlive(int id); // 0 also for ids below 1
-int VN_mrthreadDestroy(int id); // 1 for ids from 0; stops nothing: call it after the end
-void VN_mrthreadExit(int code); // ends the CALLING THREAD
+int VN_mrthreadIsAlive(int id); // 0 also for an id that is none
+int VN_mrthreadDestroy(int id); // 1 for ids from 0; stops nothing
 
-// always 0; copies into the calling thread's VN_procData; null changes nothing
-int VN_threadStorageInit(const VN_ProcData *record);
-int VN_threadStorageFree(); // 0, does nothing
+// Ends the calling thread. It RETURNS, having done nothing, in a thread that VN_mrthreadCreate didn't start: the
+// host's threads are not ours to end.
+void VN_mrthreadExit(int code);
+
+int VN_threadStorageInit(const VN_ProcData *record); // always 0; null changes nothing
+int VN_threadStorageCopy(VN_ProcData *record);       // the calling thread's into record; VN_ERR_INTERNAL for null
+int VN_threadStorageFree();                          // 0, does nothing: called when a thread's work ends
+int VN_threadStorageExit();                          // likewise
