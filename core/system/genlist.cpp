@@ -6,12 +6,20 @@
 
 namespace
 {
-long addressOf(const void *record) { return reinterpret_cast<intptr_t>(record); }
+long addressOf(const void *record)
+{
+    return reinterpret_cast<intptr_t>(record);
+}
 
-template <class Record> Record *create() { return static_cast<Record *>(VN_calloc(1, sizeof(Record))); }
+template <class Record>
+Record *create()
+{
+    return static_cast<Record *>(VN_calloc(1, sizeof(Record)));
+}
 
 // Elements of lists and of trees begin alike.
-template <class Elem> void destroyElem(Elem **elem, VN_GenRelease release)
+template <class Elem>
+void destroyElem(Elem **elem, VN_GenRelease release)
 {
     if (release)
         release(&(*elem)->data);
@@ -19,7 +27,8 @@ template <class Elem> void destroyElem(Elem **elem, VN_GenRelease release)
     *elem = nullptr;
 }
 
-template <class Elem> Elem *replaceData(Elem *elem, VN_GenRelease release, void *data)
+template <class Elem>
+Elem *replaceData(Elem *elem, VN_GenRelease release, void *data)
 {
     if (!elem || !data)
         return nullptr;
@@ -82,7 +91,10 @@ void moveWalkOff(GenList *list, const GenListElem *elem)
 }
 } // namespace
 
-GenList *VN_genListCreate() { return create<GenList>(); }
+GenList *VN_genListCreate()
+{
+    return create<GenList>();
+}
 
 void VN_genListDestroy(GenList **list, VN_GenRelease release)
 {
@@ -200,7 +212,10 @@ GenListElem *VN_genListRemove(GenList *list, GenListElem *elem, VN_GenRelease re
     return replaces;
 }
 
-GenListElem *VN_genListGetHead(GenList *list) { return list ? list->head : nullptr; }
+GenListElem *VN_genListGetHead(GenList *list)
+{
+    return list ? list->head : nullptr;
+}
 
 GenListElem *VN_genListFindNth(GenList *list, int n)
 {
@@ -260,7 +275,10 @@ GenListElem *VN_genListIterPrev(GenList *list, int *atHead, int *atStart)
     return stepTo(list, list->cursor->prev, atHead, atStart);
 }
 
-int VN_genListGetFlags(GenList *list) { return list ? list->flags : 0; }
+int VN_genListGetFlags(GenList *list)
+{
+    return list ? list->flags : 0;
+}
 
 void VN_genListSetFlags(GenList *list, int flags)
 {
@@ -287,7 +305,10 @@ void VN_genListDump(GenList *list, VN_GenPrint print, FILE *file)
     fprintf(file, "-------Finished dumping Generic List--------\n");
 }
 
-GenListElem *VN_genListElemCreate() { return create<GenListElem>(); }
+GenListElem *VN_genListElemCreate()
+{
+    return create<GenListElem>();
+}
 
 void VN_genListElemDestroy(GenListElem **elem, VN_GenRelease release)
 {
@@ -295,7 +316,10 @@ void VN_genListElemDestroy(GenListElem **elem, VN_GenRelease release)
         destroyElem(elem, release);
 }
 
-void *VN_genListElemGetData(GenListElem *elem) { return elem ? elem->data : nullptr; }
+void *VN_genListElemGetData(GenListElem *elem)
+{
+    return elem ? elem->data : nullptr;
+}
 
 GenListElem *VN_genListElemSetData(GenListElem *elem, void *data)
 {
@@ -320,7 +344,8 @@ void VN_genListElemDump(GenListElem *elem, VN_GenPrint print, FILE *file)
         return;
     }
 
-    fprintf(file, "Next list elem: %ld previous list elem: %ld\n", addressOf(elem->next), addressOf(elem->prev));
+    fprintf(file, "Next list elem: %ld previous list elem: %ld\n", addressOf(elem->next),
+            addressOf(elem->prev));
     fprintf(file, "list info (pointer back to parent list): %ld\n", addressOf(elem->list));
     print(elem->data, file);
     fprintf(file, "\n");
@@ -392,7 +417,10 @@ void destroyTreeElem(GenTreeElem *elem, VN_GenRelease release)
 }
 } // namespace
 
-GenTree *VN_genTreeCreate() { return create<GenTree>(); }
+GenTree *VN_genTreeCreate()
+{
+    return create<GenTree>();
+}
 
 void VN_genTreeDestroy(GenTree **tree, VN_GenRelease release)
 {
@@ -509,9 +537,15 @@ void VN_genTreeElemDestroySubTree(GenTreeElem **elem, VN_GenRelease release)
     }
 }
 
-GenTreeElem *VN_genTreeGetRoot(GenTree *tree) { return tree ? tree->root : nullptr; }
+GenTreeElem *VN_genTreeGetRoot(GenTree *tree)
+{
+    return tree ? tree->root : nullptr;
+}
 
-int VN_genTreeGetFlags(GenTree *tree) { return tree ? tree->flags : 0; }
+int VN_genTreeGetFlags(GenTree *tree)
+{
+    return tree ? tree->flags : 0;
+}
 
 void VN_genTreeSetFlags(GenTree *tree, int flags)
 {
@@ -532,9 +566,15 @@ void VN_genTreeDump(GenTree *tree, VN_GenPrint print, FILE *file)
     fprintf(file, "-------Finished dumping Generic Tree--------\n");
 }
 
-GenTreeElem *VN_genTreeElemCreate() { return create<GenTreeElem>(); }
+GenTreeElem *VN_genTreeElemCreate()
+{
+    return create<GenTreeElem>();
+}
 
-void *VN_genTreeElemGetData(GenTreeElem *elem) { return elem ? elem->data : nullptr; }
+void *VN_genTreeElemGetData(GenTreeElem *elem)
+{
+    return elem ? elem->data : nullptr;
+}
 
 GenTreeElem *VN_genTreeElemSetData(GenTreeElem *elem, void *data)
 {

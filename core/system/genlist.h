@@ -54,7 +54,8 @@ using VN_GenPrint = void (*)(void *data, FILE *file);
 
 GenList *VN_genListCreate();                                   // null without memory
 void VN_genListDestroy(GenList **list, VN_GenRelease release); // nulls *list
-GenList *VN_genListCopy(GenList *list, VN_GenCopy copy, VN_GenCompare compare); // sorted, by VN_genListInsertS
+GenList *VN_genListCopy(GenList *list, VN_GenCopy copy,
+                        VN_GenCompare compare); // sorted, by VN_genListInsertS
 
 // The new element, null for a null list or without memory
 GenListElem *VN_genListInsertB(GenList *list, void *data); // at the beginning
@@ -89,10 +90,10 @@ int VN_genListGetFlags(GenList *list); // 0 for null
 void VN_genListSetFlags(GenList *list, int flags);
 void VN_genListDump(GenList *list, VN_GenPrint print, FILE *file);
 
-GenListElem *VN_genListElemCreate();                                        // zeroed, in no list
-void VN_genListElemDestroy(GenListElem **elem, VN_GenRelease release);      // doesn't unlink it
-void *VN_genListElemGetData(GenListElem *elem);                             // null for null
-GenListElem *VN_genListElemSetData(GenListElem *elem, void *data);          // null data: nothing set, null
+GenListElem *VN_genListElemCreate();                                   // zeroed, in no list
+void VN_genListElemDestroy(GenListElem **elem, VN_GenRelease release); // doesn't unlink it
+void *VN_genListElemGetData(GenListElem *elem);                        // null for null
+GenListElem *VN_genListElemSetData(GenListElem *elem, void *data);     // null data: nothing set, null
 void VN_genListElemDump(GenListElem *elem, VN_GenPrint print, FILE *file);
 
 // Releases the old data first: `release` must not be null. Null data: nothing done, null.
@@ -110,7 +111,8 @@ void VN_genTreeRemove(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
 
 // A node with all below it. Returns its former next sibling.
 GenTreeElem *VN_genTreeRemoveSubTree(GenTree *tree, GenTreeElem **elem, VN_GenRelease release);
-void VN_genTreeElemDestroySubTree(GenTreeElem **elem, VN_GenRelease release); // and ALL ITS FOLLOWING SIBLINGS
+void VN_genTreeElemDestroySubTree(GenTreeElem **elem,
+                                  VN_GenRelease release); // and ALL ITS FOLLOWING SIBLINGS
 
 GenTreeElem *VN_genTreeGetRoot(GenTree *tree);
 int VN_genTreeGetFlags(GenTree *tree); // 0 for null

@@ -45,7 +45,7 @@ namespace
 // Keeps the broken-pipe signal from this thread for a while. The host's own handling of it stays untouched.
 class PipeSignalHeld
 {
-public:
+  public:
     PipeSignalHeld()
     {
         sigemptyset(&pipeSignal);
@@ -68,7 +68,7 @@ public:
         errno = reason;
     }
 
-private:
+  private:
     sigset_t pipeSignal, before;
     bool wasPending;
 };

@@ -87,7 +87,10 @@ int VN_mrthreadIsAlive(int id)
     return 0;
 }
 
-int VN_mrthreadDestroy(int id) { return id >= 0; }
+int VN_mrthreadDestroy(int id)
+{
+    return id >= 0;
+}
 
 void VN_mrthreadExit(int code)
 {
@@ -113,6 +116,12 @@ int VN_threadStorageCopy(VN_ProcData *record)
     return 0;
 }
 
-int VN_threadStorageFree() { return 0; }
+int VN_threadStorageFree()
+{
+    return 0;
+}
 
-int VN_threadStorageExit() { return 0; }
+int VN_threadStorageExit()
+{
+    return 0;
+}

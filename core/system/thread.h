@@ -35,6 +35,6 @@ int VN_mrthreadDestroy(int id); // 1 for ids from 0; stops nothing
 void VN_mrthreadExit(int code);
 
 int VN_threadStorageInit(const VN_ProcData *record); // always 0; null changes nothing
-int VN_threadStorageCopy(VN_ProcData *record);       // the calling thread's into record; VN_ERR_INTERNAL for null
-int VN_threadStorageFree();                          // 0, does nothing: called when a thread's work ends
-int VN_threadStorageExit();                          // likewise
+int VN_threadStorageCopy(VN_ProcData *record); // the calling thread's into record; VN_ERR_INTERNAL for null
+int VN_threadStorageFree();                    // 0, does nothing: called when a thread's work ends
+int VN_threadStorageExit();                    // likewise

@@ -7,10 +7,22 @@
 namespace
 {
 // Data are small numbers, carried in the pointers themselves.
-void *data(int number) { return reinterpret_cast<void *>(intptr_t(number)); }
-int number(void *data) { return int(reinterpret_cast<intptr_t>(data)); }
-int greater(void *a, void *b) { return number(a) > number(b); }
-int equal(void *a, void *b) { return a == b; }
+void *data(int number)
+{
+    return reinterpret_cast<void *>(intptr_t(number));
+}
+int number(void *data)
+{
+    return int(reinterpret_cast<intptr_t>(data));
+}
+int greater(void *a, void *b)
+{
+    return number(a) > number(b);
+}
+int equal(void *a, void *b)
+{
+    return a == b;
+}
 
 struct List {
     GenList *list = VN_genListCreate();
@@ -103,7 +115,8 @@ TEST(GenList, CopiesAndReleasesItsData)
 
     List list({3, 1, 2});
     VN_genListSetFlags(list.list, 7);
-    GenList *copy = VN_genListCopy(list.list, [](void *d) { return data(number(d) * 10); }, greater);
+    GenList *copy = VN_genListCopy(
+        list.list, [](void *d) { return data(number(d) * 10); }, greater);
     EXPECT_EQ(copy->count, 3);
     EXPECT_EQ(VN_genListGetFlags(copy), 7);
     EXPECT_EQ(number(copy->head->data), 10);

@@ -55,7 +55,8 @@ TEST(Thread, WorksOnItsStartersSceneWithItsOwnRecord)
 TEST(Thread, PriorityIsRelativeToTheStarter)
 {
     int nice = -99;
-    waitFor(VN_mrthreadCreate([](void *nice) { *static_cast<int *>(nice) = getpriority(PRIO_PROCESS, 0); }, &nice, 7));
+    waitFor(VN_mrthreadCreate([](void *nice) { *static_cast<int *>(nice) = getpriority(PRIO_PROCESS, 0); },
+                              &nice, 7));
     EXPECT_EQ(nice, std::min(getpriority(PRIO_PROCESS, 0) + 10, 19));
     EXPECT_EQ(VN_mrthreadIsAlive(-1), 0);
 }
