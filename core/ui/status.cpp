@@ -98,8 +98,10 @@ void VN_statusOpenFile()
     const std::string message = "Cannot open file " + logPath + " : (" + strerror(errno) + ")";
     fprintf(stderr, "%s\n", message.c_str());
     fflush(stderr);
-    if (VN_sysid > 0)
+    if (VN_sysid > 0) {
         VN_statusDisplayMessage(message.c_str(), VN_SEVERITY_ERROR);
+        VN_pause(2);
+    }
 }
 
 void vn_statusCloseFile()
