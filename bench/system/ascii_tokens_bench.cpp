@@ -8,7 +8,8 @@ static FILE *openText(size_t &size)
 {
     std::string text;
     while (text.size() < 8u << 20)
-        text += "\n   RENDERING_FRAME 1 100 1 \n   FADE_COLOUR 0.1234567 0.5 1 \n      MC_CAM_POSITION -12.5 3 1e-05 ";
+        text += "\n   RENDERING_FRAME 1 100 1 \n   FADE_COLOUR 0.1234567 0.5 1 \n      MC_CAM_POSITION -12.5 "
+                "3 1e-05 ";
     size = text.size();
     FILE *file = tmpfile();
     fwrite(text.data(), 1, text.size(), file);

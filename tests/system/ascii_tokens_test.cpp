@@ -87,8 +87,9 @@ TEST(AsciiTokens, TextsKeepTheirBlanksAndLoseOnlyWhatIsTooLong)
     const std::string longest(237, 'y');
     Text file("'' 'a b' '" + longest + "' '" + longest + "zzz' 'two\nlines' 'no end");
     testing::internal::CaptureStderr();
-    for (const std::string &expected : {std::string("(null)"), std::string("a b"), longest, longest,
-                                        std::string("two\nlines"), std::string("no end"), std::string("(null)")})
+    for (const std::string &expected :
+         {std::string("(null)"), std::string("a b"), longest, longest, std::string("two\nlines"),
+          std::string("no end"), std::string("(null)")})
         EXPECT_EQ(expected, quoted(file));
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("longer than 237"));
 }
@@ -96,7 +97,8 @@ TEST(AsciiTokens, TextsKeepTheirBlanksAndLoseOnlyWhatIsTooLong)
 TEST(AsciiTokens, AHostsLocaleChangesNoNumber)
 {
     const std::string place = testing::TempDir() + "locales";
-    const std::string make = "mkdir -p " + place + " && localedef -i de_DE -f UTF-8 " + place + "/comma 2>/dev/null";
+    const std::string make =
+        "mkdir -p " + place + " && localedef -i de_DE -f UTF-8 " + place + "/comma 2>/dev/null";
     setenv("LOCPATH", place.c_str(), 1);
     if (system(make.c_str()) != 0 || !setlocale(LC_NUMERIC, "comma"))
         GTEST_SKIP() << "this machine can't make a locale with a decimal comma";
@@ -145,13 +147,14 @@ TEST(AsciiTokens, PositionsAreFixedOrConstrained)
     int constraint = 0;
     Text file(written([&](FILE *out) {
         vn_positionAsciiWrite(out, &fixed, nullptr, nullptr, nullptr, {}, nullptr, nullptr, nullptr);
-        vn_positionAsciiWrite(out, nullptr, nullptr, nullptr, &constraint, static_cast<VN_GrafType>(4), nullptr,
-                              nullptr, nullptr);
+        vn_positionAsciiWrite(out, nullptr, nullptr, nullptr, &constraint, static_cast<VN_GrafType>(4),
+                              nullptr, nullptr, nullptr);
         fputs("NEXT", out);
     }));
 
     VN_Vector read = {};
-    EXPECT_EQ(1, vn_newpositionAsciiRead(file, &read, nullptr, nullptr, nullptr, {}, nullptr, nullptr, nullptr));
+    EXPECT_EQ(1,
+              vn_newpositionAsciiRead(file, &read, nullptr, nullptr, nullptr, {}, nullptr, nullptr, nullptr));
     EXPECT_EQ(3.0f, read.z);
     // The word behind a position is read; here that is the next position's own first word.
     EXPECT_STREQ("CONSTRAINT", vn_chrToken);
