@@ -78,8 +78,8 @@ void VN_matrixTranspose(const float src[4][4], float dst[4][4])
             dst[j][i] = src[i][j];
 }
 
-// Gauss-Jordan on [src | identity], in double. The first usable pivot is taken, not the largest: another order
-// would round differently.
+// Gauss-Jordan on [src | identity], in double. The first usable pivot is taken, not the largest: another
+// order would round differently.
 template <class Number>
 static int invert(const Number src[4][4], Number dst[4][4])
 {

@@ -5,8 +5,9 @@
 struct VN_Hvector;
 struct VN_Vector;
 
-// 4x4 transformations, float[row][column]. Vectors are rows on the left: p' = p M, the translation is row 3, and
-// in A x B the transformation A acts first. Results may be written over an input, except where it says otherwise.
+// 4x4 transformations, float[row][column]. Vectors are rows on the left: p' = p M, the translation is row 3,
+// and in A x B the transformation A acts first. Results may be written over an input, except where it says
+// otherwise.
 
 extern const float VN_identite[4][4];
 extern const double VN_dblIdentity[4][4];
@@ -49,8 +50,8 @@ void VN_matrixSymmetry(const VN_Vector *normal, float out[4][4]); // mirror thro
 void VN_matrixScalRotTrans(const VN_Vector *scaling, const VN_Vector *angles, const VN_Vector *translation,
                            float out[4][4]);
 
-// Turn the unit vector v ONTO an axis: v x M = +X, +Y or +Z. Transposed they carry the axis onto v. For a polygon
-// pass &polygon->normal, not the polygon
+// Turn the unit vector v ONTO an axis: v x M = +X, +Y or +Z. Transposed they carry the axis onto v. For a
+// polygon pass &polygon->normal, not the polygon
 void VN_matrixXAlign(const VN_Vector *v, float out[4][4]);
 void VN_matrixYAlign(const VN_Vector *v, float out[4][4]);
 void VN_matrixZAlign(const VN_Vector *v, float out[4][4]);

@@ -2,8 +2,8 @@
 
 struct VN_Vector;
 
-// 3x3 matrices, float[row][column], with the conventions of matrix.h. Results may be written over an input, except
-// where it says otherwise.
+// 3x3 matrices, float[row][column], with the conventions of matrix.h. Results may be written over an input,
+// except where it says otherwise.
 
 extern const float VN_matrix3ID[3][3], VN_matrix3Null[3][3];
 

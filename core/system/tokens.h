@@ -22,7 +22,8 @@ int VN_fileSkipBlanks(FILE *file);     // the first other character, consumed; 2
 char *VN_stringBinaryRead(FILE *file); // to the next 0 byte; "" at the end; at most 255 characters
 int VN_stringBinaryWrite(FILE *file, const char *text); // null writes a 0 byte and returns 0: no failure
 
-// new text between the next two commas; the second is read again
+// 1: *text = new copy of what stands between the next two commas, at most 255 characters; the second comma is
+// read again. 0 and null: no comma left
 int VN_agetStringc(FILE *file, char **text);
 
 // *text = new copy of what stands between the next two quotes; no buffer

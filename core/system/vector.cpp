@@ -10,8 +10,8 @@ const VN_Vector VN_yAxis = {0.0f, 1.0f, 0.0f};
 const VN_Vector VN_zAxis = {0.0f, 0.0f, 1.0f};
 const VN_Vector VN_origin = {0.0f, 0.0f, 0.0f};
 
-// Stored scenes rely on what these functions call straight, flat or parallel. The tolerance is a double: a float
-// next to it must fall on the same side as ever.
+// Stored scenes rely on what these functions call straight, flat or parallel. The tolerance is a double: a
+// float next to it must fall on the same side as ever.
 static constexpr double tolerance = 0.0001;
 
 static double preciseLength(VN_Vector v)

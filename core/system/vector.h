@@ -106,8 +106,8 @@ void VN_bsplineTangentInterpolate(VN_Vector *out, float t, const VN_Vector *p0, 
 
 float VN_myfmod(float value, float step); // never negative for step > 0
 
-// Solves the rows of [A | B] in place: the first `variables` columns are A, the solutions replace B. 0: singular,
-// m partly reduced
+// Solves the rows of [A | B] in place: the first `variables` columns are A, the solutions replace B. 0:
+// singular, m partly reduced
 int VN_resolveLinearSystem(float *m, int rows, int cols, int variables);
 void VN_dumpLinearSystem(const float *m, int rows, int cols,
                          int bar); // to standard output, "|" before column bar
