@@ -10,17 +10,18 @@ enum VN_GrafType : int32_t;
 struct __VN_Model;
 struct fcurve;
 
-// main thread only
+// Readers of text files. They share their state: main thread only.
 
-// last token of VN_fileTokenRead; callers compare, convert and save it in place
+// The database's files: words between blanks. A word also ends at the stop character, which begins the next
+// one. VN_dbInToken holds the word until the next read.
 extern char VN_dbInToken[1024];
-int VN_fileTokenRead(FILE *file); // token in VN_dbInToken; 0 at the end, even if one was read
+int VN_fileTokenRead(FILE *file); // stops at ';'; 0 at the end of the file, EVEN WHEN a last word was read
+int VN_fileTokenReach(FILE *file, const char *keyword, int stop); // skips to the keyword; 0: it never comes
+int VN_fileSkipBlanks(FILE *file); // the first other character, consumed; 255 at the end
 
-// 1 found; stop ends a token and is read again; callers pass ';' '}' '='
-int VN_fileTokenReach(FILE *file, const char *keyword, int stop);
-int VN_fileSkipBlanks(FILE *file);     // the first other character, consumed; 255 at the end
-char *VN_stringBinaryRead(FILE *file); // to the next 0 byte; "" at the end; at most 255 characters
-int VN_stringBinaryWrite(FILE *file, const char *text); // null writes a 0 byte and returns 0: no failure
+// Texts in binary files, up to a 0 byte
+char *VN_stringBinaryRead(FILE *file); // new; cut behind 255 characters; "" at the end
+int VN_stringBinaryWrite(FILE *file, const char *text); // null writes "" and returns 0: no failure
 
 // 1: *text = new copy of what stands between the next two commas, at most 255 characters; the second comma is
 // read again. 0 and null: no comma left

@@ -1,0 +1,152 @@
+#include "core/system/chunk.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/system/alloc.h"
+
+static constexpr int64_t roundUp(int64_t size) { return (size + 3) & ~int64_t(3); }
+
+// Small records lie close together; what may hold a pointer starts where a pointer may stand.
+static constexpr uintptr_t alignmentOf(int64_t size) { return size % 16 == 0 ? 16 : size >= 8 ? 8 : 4; }
+
+VN_ChunkBuffer *VN_chunkAllocate(int blockCount, int64_t blockSize)
+{
+    if (blockCount < 0 || blockSize < 0)
+        return nullptr;
+
+    const size_t table = sizeof(VN_ChunkBlock) * blockCount;
+    char *memory = static_cast<char *>(VN_calloc(1, sizeof(VN_ChunkBuffer) + table));
+    if (!memory)
+        return nullptr;
+
+    VN_ChunkBuffer *arena = reinterpret_cast<VN_ChunkBuffer *>(memory);
+    arena->blocks = reinterpret_cast<VN_ChunkBlock *>(memory + sizeof(VN_ChunkBuffer));
+    arena->blockCount = blockCount;
+    arena->blockSize = roundUp(blockSize);
+
+    return arena;
+}
+
+void VN_chunkInitialize(VN_ChunkBuffer *arena)
+{
+    arena->busy = 0;
+    arena->current = arena->markCount = 0;
+    arena->start = arena->end = arena->next = nullptr;
+    std::fill_n(arena->marks, 5, nullptr);
+    std::fill_n(arena->blocks, arena->blockCount, VN_ChunkBlock{});
+}
+
+static bool makeBlock(VN_ChunkBuffer *arena, VN_ChunkBlock *block, int64_t wanted)
+{
+    const int64_t size = std::max(wanted, arena->blockSize);
+
+    // While `busy` is set, a fatal signal means that memory ran out: the system may find that out only when
+    // the block is touched.
+    arena->busy = 1;
+    char *memory = static_cast<char *>(VN_malloc(size));
+    if (memory) {
+        memory[0] = 'O';
+        memory[size - 1] = 'K';
+    }
+    arena->busy = 0;
+    if (!memory)
+        return false;
+
+    *block = {size, memory, memory};
+
+    return true;
+}
+
+// The request goes to the beginning of the first block behind the current one that can take it. What is left
+// of the current block waits for a rewind.
+static void *allocateInNextBlock(VN_ChunkBuffer *arena, int64_t size)
+{
+    int slot = arena->start ? arena->current + 1 : 0;
+    while (slot < arena->blockCount && arena->blocks[slot].base && arena->blocks[slot].size < size)
+        ++slot;
+    if (slot >= arena->blockCount)
+        return nullptr;
+
+    VN_ChunkBlock *block = &arena->blocks[slot];
+    if (!block->base && !makeBlock(arena, block, size))
+        return nullptr;
+
+    arena->current = slot;
+    arena->start = block->base;
+    arena->end = block->base + block->size - 1;
+    arena->next = block->base + size;
+
+    return block->base;
+}
+
+void *VN_chunkMalloc(VN_ChunkBuffer *arena, int64_t size)
+{
+    if (size < 0)
+        return nullptr;
+
+    size = roundUp(size);
+    const uintptr_t mask = alignmentOf(size) - 1;
+    const uintptr_t at = (reinterpret_cast<uintptr_t>(arena->next) + mask) & ~mask;
+    const uintptr_t end = reinterpret_cast<uintptr_t>(arena->end);
+    if (!arena->start || at > end || size > int64_t(end - at))
+        return allocateInNextBlock(arena, size);
+
+    arena->next = reinterpret_cast<char *>(at + size);
+
+    return reinterpret_cast<void *>(at);
+}
+
+int VN_chunkSaveCurrent(VN_ChunkBuffer *arena, int *mark)
+{
+    if (arena->markCount > 4)
+        return 0;
+
+    if (mark)
+        *mark = arena->markCount;
+    arena->marks[arena->markCount++] = arena->next;
+
+    return 1;
+}
+
+int VN_chunkReclaim(VN_ChunkBuffer *arena, int mark)
+{
+    if (mark < 0 || mark > arena->markCount || mark > 4 || !arena->marks[mark])
+        return 0;
+
+    // A block that was full when the mark was saved has it right behind its last byte.
+    char *const place = arena->marks[mark];
+    int slot = arena->current;
+    while (slot >= 0 && (place < arena->blocks[slot].base ||
+                         place > arena->blocks[slot].base + arena->blocks[slot].size))
+        --slot;
+    if (slot < 0)
+        return 0;
+
+    const VN_ChunkBlock &block = arena->blocks[slot];
+    arena->current = slot;
+    arena->start = block.base;
+    arena->end = block.base + block.size - 1;
+    arena->next = place;
+    arena->markCount = mark;
+
+    return 1;
+}
+
+void VN_chunkFreeAll(VN_ChunkBuffer *arena)
+{
+    for (int i = 0; i < arena->blockCount; ++i)
+        free(arena->blocks[i].raw);
+    VN_chunkInitialize(arena);
+}
+
+void VN_chunkDestroy(VN_ChunkBuffer **arena)
+{
+    if (!arena || !*arena)
+        return;
+
+    VN_chunkFreeAll(*arena);
+    free(*arena);
+    *arena = nullptr;
+}

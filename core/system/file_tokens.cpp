@@ -1,0 +1,83 @@
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/system/alloc.h"
+#include "core/system/tokens.h"
+
+char VN_dbInToken[1024];
+
+// In old files a byte 255 stands for the end as well.
+static bool atEnd(int character) { return character == EOF || character == 255; }
+
+int VN_fileSkipBlanks(FILE *file)
+{
+    int character;
+    do
+        character = getc_unlocked(file);
+    while (character == ' ' || character == '\t' || character == '\r' || character == '\n');
+
+    return character == EOF ? 255 : character;
+}
+
+// What doesn't fit into the buffer is read and dropped.
+static int readToken(FILE *file, int stop)
+{
+    constexpr size_t longest = sizeof VN_dbInToken - 1;
+
+    VN_dbInToken[0] = 0;
+    int character = VN_fileSkipBlanks(file);
+    if (atEnd(character))
+        return 0;
+
+    // The first character is taken whatever it is: the stop character that ended the token before comes here.
+    size_t length = 0;
+    do {
+        if (length < longest)
+            VN_dbInToken[length++] = char(character);
+        character = getc_unlocked(file);
+    } while (character != ' ' && character != '\t' && character != '\n' && character != stop && character != 0 &&
+             !atEnd(character));
+
+    if (character == stop)
+        ungetc(stop, file);
+    if (character == '\n' && VN_dbInToken[length - 1] == '\r')
+        --length;
+    VN_dbInToken[length] = 0;
+
+    return !atEnd(character);
+}
+
+int VN_fileTokenRead(FILE *file) { return readToken(file, ';'); }
+
+int VN_fileTokenReach(FILE *file, const char *keyword, int stop)
+{
+    while (readToken(file, stop))
+        if (strcmp(VN_dbInToken, keyword) == 0)
+            return 1;
+
+    return 0;
+}
+
+char *VN_stringBinaryRead(FILE *file)
+{
+    char text[256];
+    size_t length = 0;
+    for (int character; (character = getc_unlocked(file)) != EOF && character != 0;)
+        if (length < sizeof text - 1)
+            text[length++] = char(character);
+    text[length] = 0;
+
+    char *copy = static_cast<char *>(VN_malloc(length + 1));
+
+    return copy ? static_cast<char *>(memcpy(copy, text, length + 1)) : nullptr;
+}
+
+int VN_stringBinaryWrite(FILE *file, const char *text)
+{
+    if (text)
+        fputs(text, file);
+    fputc(0, file);
+
+    return text != nullptr;
+}

@@ -1,0 +1,75 @@
+#include <gtest/gtest.h>
+
+#include "core/system/chunk.h"
+
+namespace
+{
+struct Arena {
+    VN_ChunkBuffer *arena = VN_chunkAllocate(3, 100);
+    ~Arena() { VN_chunkDestroy(&arena); }
+
+    char *get(int64_t size) { return static_cast<char *>(VN_chunkMalloc(arena, size)); }
+};
+
+TEST(Chunk, PacksSmallRecordsAndAlignsPointers)
+{
+    Arena a;
+    char *first = a.get(1);
+    for (int size : {2, 3, 4})
+        EXPECT_EQ(a.get(size), first + 4 * (size - 1));
+    EXPECT_EQ(a.get(4), first + 16);
+    EXPECT_EQ(a.get(9), first + 24);  // a pointer and a character
+    EXPECT_EQ(a.get(16), first + 48); // four floats at once
+    EXPECT_EQ(a.arena->blocks[0].size, 100);
+}
+
+TEST(Chunk, LargeRequestsGetBlocksOfTheirOwnUntilNoneIsLeft)
+{
+    Arena a;
+    a.get(60);
+    EXPECT_EQ(a.get(1000), a.arena->blocks[1].base);
+    EXPECT_EQ(a.arena->blocks[1].size, 1000);
+    char *last = a.get(100); // fills its block
+    EXPECT_EQ(last, a.arena->blocks[2].base);
+    EXPECT_EQ(a.get(4), nullptr);
+    EXPECT_EQ(a.get(-8), nullptr);
+
+    VN_chunkFreeAll(a.arena);
+    EXPECT_NE(a.get(4), nullptr);
+    EXPECT_EQ(a.arena->blocks[1].base, nullptr);
+}
+
+TEST(Chunk, RewindsToAMarkAgainAndAgain)
+{
+    Arena a;
+    int mark;
+    a.get(40);
+    ASSERT_EQ(VN_chunkSaveCurrent(a.arena, &mark), 1);
+    char *next = a.get(40), *second = a.get(40);
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(VN_chunkReclaim(a.arena, mark), 1);
+        EXPECT_EQ(a.get(40), next);
+        EXPECT_EQ(a.get(40), second); // the second block is still there
+    }
+    EXPECT_EQ(VN_chunkReclaim(a.arena, mark + 1), 0);
+    EXPECT_EQ(VN_chunkReclaim(a.arena, -1), 0);
+}
+
+// A mark behind a block's last byte used to be refused, so that the arena ran full.
+TEST(Chunk, RewindsToAFullBlock)
+{
+    Arena a;
+    int mark;
+    a.get(60);
+    a.get(100);
+    ASSERT_EQ(VN_chunkSaveCurrent(a.arena, &mark), 1);
+    for (int i = 0; i < 5; ++i) {
+        EXPECT_NE(a.get(80), nullptr);
+        EXPECT_EQ(VN_chunkReclaim(a.arena, mark), 1);
+    }
+
+    while (a.arena->markCount < 5)
+        EXPECT_EQ(VN_chunkSaveCurrent(a.arena, nullptr), 1);
+    EXPECT_EQ(VN_chunkSaveCurrent(a.arena, &mark), 0);
+}
+} // namespace
