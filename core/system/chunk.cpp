@@ -6,10 +6,16 @@
 
 #include "core/system/alloc.h"
 
-static constexpr int64_t roundUp(int64_t size) { return (size + 3) & ~int64_t(3); }
+static constexpr int64_t roundUp(int64_t size)
+{
+    return (size + 3) & ~int64_t(3);
+}
 
 // Small records lie close together; what may hold a pointer starts where a pointer may stand.
-static constexpr uintptr_t alignmentOf(int64_t size) { return size % 16 == 0 ? 16 : size >= 8 ? 8 : 4; }
+static constexpr uintptr_t alignmentOf(int64_t size)
+{
+    return size % 16 == 0 ? 16 : size >= 8 ? 8 : 4;
+}
 
 VN_ChunkBuffer *VN_chunkAllocate(int blockCount, int64_t blockSize)
 {
@@ -118,8 +124,8 @@ int VN_chunkReclaim(VN_ChunkBuffer *arena, int mark)
     // A block that was full when the mark was saved has it right behind its last byte.
     char *const place = arena->marks[mark];
     int slot = arena->current;
-    while (slot >= 0 && (place < arena->blocks[slot].base ||
-                         place > arena->blocks[slot].base + arena->blocks[slot].size))
+    while (slot >= 0 &&
+           (place < arena->blocks[slot].base || place > arena->blocks[slot].base + arena->blocks[slot].size))
         --slot;
     if (slot < 0)
         return 0;

@@ -8,7 +8,10 @@
 char VN_dbInToken[1024];
 
 // In old files a byte 255 stands for the end as well.
-static bool atEnd(int character) { return character == EOF || character == 255; }
+static bool atEnd(int character)
+{
+    return character == EOF || character == 255;
+}
 
 int VN_fileSkipBlanks(FILE *file)
 {
@@ -36,8 +39,8 @@ static int readToken(FILE *file, int stop)
         if (length < longest)
             VN_dbInToken[length++] = char(character);
         character = getc_unlocked(file);
-    } while (character != ' ' && character != '\t' && character != '\n' && character != stop && character != 0 &&
-             !atEnd(character));
+    } while (character != ' ' && character != '\t' && character != '\n' && character != stop &&
+             character != 0 && !atEnd(character));
 
     if (character == stop)
         ungetc(stop, file);
@@ -48,7 +51,10 @@ static int readToken(FILE *file, int stop)
     return !atEnd(character);
 }
 
-int VN_fileTokenRead(FILE *file) { return readToken(file, ';'); }
+int VN_fileTokenRead(FILE *file)
+{
+    return readToken(file, ';');
+}
 
 int VN_fileTokenReach(FILE *file, const char *keyword, int stop)
 {

@@ -17,7 +17,8 @@ struct Range {
 std::vector<Range> exchanges;
 size_t nextExchange = 0;
 
-template <class Key, class Less> void sortQuickly(Key *keys, void **data, int first, int last, Less less)
+template <class Key, class Less>
+void sortQuickly(Key *keys, void **data, int first, int last, Less less)
 {
     if (!data) {
         std::sort(keys + first, keys + last + 1, less);
@@ -33,7 +34,8 @@ template <class Key, class Less> void sortQuickly(Key *keys, void **data, int fi
         std::tie(keys[first + i], data[first + i]) = items[i];
 }
 
-template <class Key, class Less> bool ascends(const Key *keys, Range range, Less less)
+template <class Key, class Less>
+bool ascends(const Key *keys, Range range, Less less)
 {
     int i = range.first;
     while (i < range.last && less(keys[i], keys[i + 1]))
@@ -43,7 +45,8 @@ template <class Key, class Less> bool ascends(const Key *keys, Range range, Less
 }
 
 // The greater one of the first key and the first that differs from it; null when all are equal.
-template <class Key, class Less> const Key *findPivot(const Key *keys, Range range, Less less)
+template <class Key, class Less>
+const Key *findPivot(const Key *keys, Range range, Less less)
 {
     const Key &first = keys[range.first];
     for (int i = range.first + 1; i <= range.last; ++i) {
@@ -58,7 +61,8 @@ template <class Key, class Less> const Key *findPivot(const Key *keys, Range ran
 
 // Which positions are exchanged, and in which order, is what callers replay on stored animation: the partition
 // stays as it is. Ranges wait on a stack of our own, since keys in an unlucky order need as many as there are.
-template <class Key, class Less> void sortRecorded(Key *keys, void **data, int first, int last, Less less)
+template <class Key, class Less>
+void sortRecorded(Key *keys, void **data, int first, int last, Less less)
 {
     std::vector<Range> waiting{{first, last}};
     while (!waiting.empty()) {
@@ -115,7 +119,8 @@ void VN_quicksort(int *keys, void **data, int first, int last, int record)
 
 void VN_fquicksort(float *keys, int first, int last, int record)
 {
-    sort(keys, nullptr, first, last, record, [](float a, float b) { return a < b || (isnan(b) && !isnan(a)); });
+    sort(keys, nullptr, first, last, record,
+         [](float a, float b) { return a < b || (isnan(b) && !isnan(a)); });
 }
 
 void VN_squicksort(char **keys, int first, int last, int record)
@@ -143,7 +148,10 @@ void VN_swapDispose()
     nextExchange = 0;
 }
 
-void VN_srand48(int seed) { randomState = uint64_t(uint32_t(seed)) << 16 | 0x330E; }
+void VN_srand48(int seed)
+{
+    randomState = uint64_t(uint32_t(seed)) << 16 | 0x330E;
+}
 
 double VN_drand48()
 {

@@ -8,9 +8,10 @@
 
 // Ascending, in place, `last` included. With `record` every exchange of two positions is noted: who repeats them
 // in order on another array sorts it alike. Not for two threads at a time when they record.
-void VN_quicksort(int *keys, void **data, int first, int last, int record); // data move with the keys; may be null
-void VN_fquicksort(float *keys, int first, int last, int record);           // what is no number comes last
-void VN_squicksort(char **keys, int first, int last, int record);           // byte by byte
+void VN_quicksort(int *keys, void **data, int first, int last,
+                  int record);                                    // data move with the keys; may be null
+void VN_fquicksort(float *keys, int first, int last, int record); // what is no number comes last
+void VN_squicksort(char **keys, int first, int last, int record); // byte by byte
 
 int VN_swapGet(int *a, int *b); // the next noted exchange; 0 when none is left, then from the first again
 void VN_swapDispose();          // forgets them

@@ -20,7 +20,7 @@ int VN_fileTokenReach(FILE *file, const char *keyword, int stop); // skips to th
 int VN_fileSkipBlanks(FILE *file); // the first other character, consumed; 255 at the end
 
 // Texts in binary files, up to a 0 byte
-char *VN_stringBinaryRead(FILE *file); // new; cut behind 255 characters; "" at the end
+char *VN_stringBinaryRead(FILE *file);                  // new; cut behind 255 characters; "" at the end
 int VN_stringBinaryWrite(FILE *file, const char *text); // null writes "" and returns 0: no failure
 
 // 1: *text = new copy of what stands between the next two commas, at most 255 characters; the second comma is

@@ -24,12 +24,8 @@ TEST(FileTokens, WordsEndAtBlanksAndAtTheStopCharacter)
         const char *text;
         std::vector<std::string> words; // all but the last one end before the file does
     } cases[] = {
-        {"  name;\n", {"name", ";", ""}},
-        {"a;b c", {"a", ";b", "c"}},
-        {"KEY\r\nnext", {"KEY", "next"}},
-        {"A\rB x", {"A\rB", "x"}},
-        {"cut\xff here", {"cut"}},
-        {"", {""}},
+        {"  name;\n", {"name", ";", ""}}, {"a;b c", {"a", ";b", "c"}}, {"KEY\r\nnext", {"KEY", "next"}},
+        {"A\rB x", {"A\rB", "x"}},        {"cut\xff here", {"cut"}},   {"", {""}},
     };
     for (const auto &expected : cases) {
         Text text(expected.text);
@@ -69,7 +65,8 @@ TEST(BinaryStrings, EndAtTheirZeroByte)
     EXPECT_EQ(VN_stringBinaryWrite(text.file, std::string(300, 'x').c_str()), 1);
     fputs("cut", text.file);
     rewind(text.file);
-    for (const std::string &expected : {std::string("skin"), std::string(), std::string(255, 'x'), std::string("cut")}) {
+    for (const std::string &expected :
+         {std::string("skin"), std::string(), std::string(255, 'x'), std::string("cut")}) {
         char *read = VN_stringBinaryRead(text.file);
         EXPECT_EQ(read, expected);
         free(read);
