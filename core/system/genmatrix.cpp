@@ -36,7 +36,8 @@ void VN_generalMatrixDisposeDbl(VN_GenMatrixDbl **m)
     *m = nullptr;
 }
 
-template <class Element> static void fill(VN_GenMatrixDbl *out, int rows, int cols, Element element)
+template <class Element>
+static void fill(VN_GenMatrixDbl *out, int rows, int cols, Element element)
 {
     for (int i = 0; i < rows; ++i)
         for (int j = 0; j < cols; ++j)
@@ -130,8 +131,7 @@ int VN_generalMatrixInverse3Dbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out)
     }
 
     const double *const top = m->data[0];
-    const double determinant =
-        top[0] * cofactors[0][0] + top[1] * cofactors[0][1] + top[2] * cofactors[0][2];
+    const double determinant = top[0] * cofactors[0][0] + top[1] * cofactors[0][1] + top[2] * cofactors[0][2];
     if (std::fabs(determinant) < smallestDeterminant)
         return 0;
 

@@ -31,6 +31,7 @@ int VN_generalMatrixInverse3Dbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out);
 
 // only 2 or 3 rows, which must be independent: else 0, out untouched
 int VN_generalMatrixPseudoInverseDbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out);
-int VN_generalMatrixGrevilleInverseDbl(const VN_GenMatrixDbl *m, VN_GenMatrixDbl *out); // any; 0 only without memory
+int VN_generalMatrixGrevilleInverseDbl(const VN_GenMatrixDbl *m,
+                                       VN_GenMatrixDbl *out); // any; 0 only without memory
 
 void VN_generalMatrixPrintDbl(const char *title, const VN_GenMatrixDbl *m); // to standard output

@@ -94,8 +94,8 @@ TEST(GenMatrix, GrevilleForEveryShapeAndRank)
 
 TEST(GenMatrix, PseudoInverseOfTwoAndThreeRows)
 {
-    for (const GenMatrix &m : {matrix(2, 4, {1, 2, 3, 4, 0, 1, 0, 2}),
-                               matrix(3, 4, {1, 2, 3, 4, 0, 1, 0, 2, 5, 0, 0, 1})}) {
+    for (const GenMatrix &m :
+         {matrix(2, 4, {1, 2, 3, 4, 0, 1, 0, 2}), matrix(3, 4, {1, 2, 3, 4, 0, 1, 0, 2, 5, 0, 0, 1})}) {
         const GenMatrix p = matrix(4, m->rows), product = matrix(m->rows, m->rows);
         ASSERT_EQ(VN_generalMatrixPseudoInverseDbl(m.get(), p.get()), 1);
         VN_generalMatrixMultiplyDbl(m.get(), p.get(), product.get());
