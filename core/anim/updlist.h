@@ -71,6 +71,9 @@ extern int32_t VN_updateSelection; // owns it; selected elements only
 void VN_updlistInit(VN_UpdList *list);
 void VN_updlistDispose(VN_UpdList *list); // empties it, the record stays
 void VN_updlistDump(VN_ElemDict *dict, VN_RelDict *reldict, VN_UpdList *list, int verbose);
+
+// next node of that object and relation; cursor from 0, may be null: the first one
+VN_UpdNode *VN_edFindUpdateNode(VN_UpdList *list, void *object, int relation, int *cursor);
 void vn_updListSetCurrent(VN_UpdList *list);
 VN_UpdList *VN_updListGetCurrent();                      // being evaluated, or the last one
 void VN_relTopoSortInit(VN_ElemDict *dict, int forward); // clears the marks

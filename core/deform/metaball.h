@@ -132,6 +132,7 @@ void VN_doPickShape();
 void VN_readRuzaVaze(const char *path);              // without ".med", as the file box gives it
 VN_Metaball *VN_metaballAllocate(__VN_Model *owner); // null without memory
 VN_MetaSystem *VN_metaSystemAllocate();              // no owner yet: the caller sets it
+VN_MetaSystem *vn_metaSystemCopy(VN_MetaSystem *system, __VN_Model *owner); // without its groups
 void VN_metaSystemDispose(VN_MetaSystem **system); // empties it, clears the pointer; free the record yourself
 
 // brings the system's cached surface up to date

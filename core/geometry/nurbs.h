@@ -334,6 +334,7 @@ void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *cur
 void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
 void VN_nurbsCrvDump(FILE *file, __VN_NurbsCrv *curve);
 void VN_nurbsSrfDump(FILE *file, VN_NurbsSrf *srf);
+void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve); // after a change: lengths, path keys, models bent along it
 void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify);
 double VN_nurbsCurveLength(__VN_NurbsCrv *curve); // makes the table when missing, as the rest
 double VN_nurbsDistanceToFactor(__VN_NurbsCrv *curve, double distance); // a parameter

@@ -80,6 +80,15 @@ void VN_gpropsDump(VN_GraphicProps *props);                           // to stan
 // 0, or 16 refused; modes 4, 8, 12, 0x10, 0x88, 0x1000
 int VN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode);
 void VN_gpropsSetWireBackground(int red, int green, int blue, int on); // 0 to 255; into VN_GPROPS
+
+// interface colours, 0 to 255, into VN_GPROPS; borrowed. One of them becomes the wire background
+void VN_gpropsSetPaletteEntries(const int16_t (*entries)[3], int on);
+void VN_setPatchLod(int lod, VN_GpropsGbl *shared);
+
+// GL colour of a point by its class: 0 to 2 and 4 to 7 selection colours, 3 black, 8 none set, from 9 on
+// colour index less 9. 0: it was that of the last call and nothing was done, unless forced
+int VN_changePointColor(int code, int force);
+void vn_pointColoursStart(const VN_GpropsGbl *shared); // before a draw: its palette, and no colour yet
 int VN_stopFunction(); // default of stopFct: not 0 while the interrupt keys are held
 
 // display settings dialog, writes props and *props->glbVar

@@ -4,6 +4,7 @@
 #include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
+#include <unordered_map>
 
 #include "core/model/model_types.h"
 #include "core/system/vector.h"
@@ -24,18 +25,21 @@ struct __VN_Material;
 struct __VN_Model;
 struct glb_map;
 
-// one for each scene, and one for its f-curve editor. VN_grafListAdd makes, VN_grafListRemove
-// empties; a removed slot stays dead
+// The objects of a scene as its views show them: a chain of nodes, the object added last in front. One
+// for each scene, and one for its f-curve editor. VN_grafListAdd makes, VN_grafListRemove empties; a
+// removed slot stays dead
 struct VN_GrafList {
-    int32_t multiSelect; // 0 single selection
-    __VN_GrafNode *first;
-    __VN_GrafNode *lastSelected; // the node selected last; null it when that node leaves the list
-    int32_t nullDisplay;         // = 1; models without geometry show a cross; entry 3 of the Show menu
-    __VN_Material *materials;    // head of the scene's material chain, linked by their next
-    glb_map *mapList;            // pictures of the 2D textures
+    int32_t multiSelect = 0; // 0 single selection
+    __VN_GrafNode *first = nullptr;
+    __VN_GrafNode *lastSelected = nullptr; // the node selected last; null it when that node leaves the list
+    int32_t nullDisplay = 1;            // models without geometry show a cross; entry 3 of the Show menu
+    __VN_Material *materials = nullptr; // head of the scene's material chain, linked by their next
+    glb_map *mapList = nullptr;         // pictures of the 2D textures
+    // every node by its data, so that VN_findGlData needs no walk; kept by the functions of graflist.cpp
+    std::unordered_multimap<const void *, __VN_GrafNode *> byData;
 };
 
-// F-curve nodes are called with three arguments: an adapter in front of VN_fcurveFunc
+// draws one node into a view
 using VN_GrafDrawFunc = void (*)(__VN_Grafport *view, __VN_GrafNode *node, void *geometry,
                                  VN_SelectState state, int drawCentre, int noPoints);
 
@@ -43,7 +47,7 @@ using VN_GrafDrawFunc = void (*)(__VN_Grafport *view, __VN_GrafNode *node, void 
 // unlinking by whoever unlinked it (the undo history keeps deleted ones). data is not owned
 struct __VN_GrafNode {
     VN_GrafType type;
-    void *data; // by type, below
+    void *data; // by type, below; on a node in a list only VN_grafnodeSetData changes it
     VN_SelectState selected;
     int32_t display; // = 2; VN_ShowState; a hidden light is off
     int32_t nbSub;  // nodes that follow and belong to this one: all descendants of a model; 1 for an interest
@@ -102,8 +106,11 @@ int VN_grafListAdd();             // index of a new empty list, -1 no memory
 int VN_grafListRemove(int index); // 1 emptied, 0 refused: the current list or a wrong index
 int VN_grafListExists(int index); // 1 live
 
-// first new node (camera, spot light: the interest), or null; at the list's head, not its end; also
-// adds the element
+VN_GrafList *VN_grafListAllocate(); // a list outside the table; delete it after VN_graflistClear
+void VN_graflistClear(VN_GrafList *list); // frees the nodes, not their data; elements forget them
+
+// first new node (camera, spot light: the interest), or null: nothing was added; at the list's head,
+// not its end; a model comes with its subtree; also adds the elements
 __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType type, int select);
 
 // first node holding data, or null; ANY fits all, MODEL and SUBMODEL are one
@@ -111,19 +118,45 @@ __VN_GrafNode *VN_findGlData(VN_GrafList *list, void *data, VN_GrafType type);
 int VN_stateGlData(VN_GrafList *list, void *data); // VN_SelectState of its node, 0 without one
 int VN_graflistSelectData(VN_GrafList *list, void *data, VN_SelectMode mode); // 1 found and selected
 
+void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data);
+
 // steps, from null to the first; 1 while there is one, then node is null
 int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node);
 
 // node of the hierarchy's root; others are their own
 __VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node);
+__VN_GrafNode *vn_graflistFindParent(__VN_GrafNode *node); // nearest node before it that counts it in nbSub, or null
 
-// the object's own text, null for kinds without; takes no buffer (35 passes one)
+// what is wrong with the list, null when it is sound: links, counts, order of the hierarchies; for tests
+// and debugging
+const char *VN_graflistFault(const VN_GrafList *list);
+
+// the object's own text, null for kinds without
 const char *VN_grafnodeGetName(__VN_GrafNode *node);
+
+// models, cameras, waves and named selections; FREES name in any case
+void VN_grafnodeChangeName(__VN_GrafNode *node, char *name);
 int VN_grafnodeDefColor(); // colour index of new nodes
 
 // sets drawFunc after the model's geometry type changed; node not null
 void VN_updateGnFunc(__VN_GrafNode *node);
 void VN_adjustGnFunc(__VN_GrafNode *node); // the same for the node and its nbSub followers
+
+// the draw functions it chooses from
+void vn_patchFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
+                  int drawCentre, int noPoints);
+void vn_faceFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
+                 int drawCentre, int noPoints);
+void vn_meshFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
+                 int drawCentre, int noPoints);
+void vn_splineFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
+                   int drawCentre, int noPoints);
+void vn_metaballFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
+                     int drawCentre, int noPoints);
+void vn_nurbsCrvFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
+                     int drawCentre, int noPoints);
+void vn_nurbsSrfFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
+                     int drawCentre, int noPoints);
 
 // after the models were parented; select marks the parent
 void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select);

@@ -14,6 +14,7 @@ struct __VN_GrafNode;
 struct __VN_Model;
 struct __VN_RepetitionData;
 struct __VN_UserNode;
+struct kluster;
 struct link;
 
 // made by VN_dialogRepetitiveTransformation; the caller frees it
@@ -21,6 +22,9 @@ struct __VN_RepetitionData {
     int32_t count;                            // copies
     VN_Vector scaling, rotation, translation; // each step; radians
 };
+
+// Copying takes two passes: VN_modelCopyNode or VN_modelCopy for placement and geometry, then
+// VN_modelCopyFromSetup once the copy has its elements. Both read VN_glbDuplic
 
 __VN_Model *VN_modelCopyNode(__VN_Model *model, int single); // new, detached; 0 as part of a hierarchy
 
@@ -33,8 +37,15 @@ void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy);
 // global placement, whatever the fathers
 void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to);
 
+void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to); // curves of the placement, and the path
+
 // *to is overwritten; from null: untouched
 void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to);
+
+// the same for user data of points or polygons: a cluster and its chains; both null when there is none
+void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *chains, kluster **to,
+                                   __VN_UserNode ***toChains);
+void VN_vrtPolUserDataCopyFromSetup(__VN_Model *from, __VN_Model *to); // both of a model
 void VN_menuDuplicate(VN_Event *event);
 void vn_duplicateSelection(int polygons, int instance);
 __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *, __VN_GrafNode *parent, __VN_Model *,

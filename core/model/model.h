@@ -41,75 +41,72 @@ struct kluster;
 struct tn;
 struct vn_MotionBlur;
 
-// node of a model hierarchy. VN_modelAllocate makes it, VN_modelDisposeNode frees one,
-// VN_modelDispose its subtree. It owns what it points to unless "link" stands there. Matrices hold
-// row vectors, the translation in row 3; is 1 also in rotation matrices; every matrix starts as
-// identity
+// One object of a scene: a node of a model hierarchy with its placement, its geometry and its looks.
+// VN_modelAllocate makes it, VN_modelDispose frees it with its subtree. It owns what it points to
+// unless "link" stands there. Matrices are for row vectors, the translation in row 3; each starts as
+// the identity.
 struct __VN_Model {
 
     // Identity and marks
     char *name;
-    int16_t serial; // the model counter after its increment, wraps; unnamed models are "obj" and this number
-    // = -1; index of its element in MODELS. An expansion carries the instance's index (top) and the
-    // masters' (below).; __VN_LclMap::boundKey is compared with it
+    int16_t serial; // number of its allocation, wraps; unnamed models are "obj" and this number
+    // = -1; index of its element in MODELS. The expansion of an instance carries the instance's index at
+    // its top and the masters' below; __VN_LclMap::boundKey is compared with it
     int32_t elem;
-    // work marks: 0x1 box and radii computed; 0x2 and 0x4 skeleton root whose change marks, rest
-    // matrices are ready; 0x20 instance visited; 0x40 expansion, shares its master's geometry; 0x200
-    // being expanded; 0x2000 compensated by its father's change; 0x4000 skeleton node moved since the
-    // last envelope update
-    uint32_t flags;
-    // = 0x3e; not saved yet: 1 name, 2 scaling, 4 rotation, 8 translation, 0x10 geometry and shapes,
-    // 0x20 hierarchy, 0x40 materials, 0x80 textures, 0x200 dynamics, 0x400 tags, edge flags, polygon
-    // selection.
-    uint32_t changed;
-    // = 0x3e; the same bits for the display, written together with changed: 0x40 triangles, 0x10 and
-    // 0x80 strips out of date..213
-    uint32_t changedHw;
-    int32_t role;       // (VN_AlgoType).
-    int32_t dependMark; // others depend on it, so it is evaluated though hidden.
+    uint32_t flags;     // VN_ModelMark
+    uint32_t changed;   // = 0x3e; VN_ModelChange since the last save
+    uint32_t changedHw; // = 0x3e; the same for the display: always set both, by vn_modelMarkChanged
+    int32_t role;       // VN_AlgoType
+    int32_t dependMark; // others depend on it, so it is evaluated though hidden
     int32_t tags;
-    int32_t *tagData;        // the user tags that hold it
+    int32_t *tagData;        // numbers of the user tags that hold it
     __VN_UserNode *userData; // chain
-    int32_t nbCus;           // effects that replace its geometry; above 0 it counts as deformed.
-    int32_t cusRefs;         // effect commands that hold it.
+    int32_t nbCus;           // effects that replace its geometry; above 0 it counts as deformed
+    int32_t cusRefs;         // effect commands that hold it
 
     // Hierarchy
-    __VN_Model *father, *brother, *son; // links.
-    __VN_Model *path;                   // link: the curve it follows.
+    __VN_Model *father, *brother, *son; // links; the sons are the first one's chain of brothers
+    // links, a hint for appending: the son linked last, and whose last son this one is. Whoever rebuilds a
+    // chain by hand may leave them as they are
+    __VN_Model *lastSon, *lastSonOf;
+    __VN_Model *path; // link: the curve it follows
 
     // Geometry
     VN_ModelType type;
     int32_t nbdef;
     int32_t curdef;
     // the definitions, by type 1 VN_Patch, 2 VN_Face, 4 VN_Mesh, 6 VN_Spline, 7 VN_MetaSystem, 8
-    // VN_Metaball, 9 __VN_NurbsCrv, 10 VN_NurbsSrf; 0 the base, 1 and up shape keys.
+    // VN_Metaball, 9 __VN_NurbsCrv, 10 VN_NurbsSrf. Entry 0 has the points of the current shape, the
+    // shape keys follow
     void **data;
     // the working geometry: data[curdef] itself, or a deformed copy (owned); null only without data;
     // an expansion borrows it
     void *definition;
-    void *orgdef;          // undeformed copy for weighted shapes and clusters.
-    __VN_Model *latdep;    // = itself; link: the model whose deformers and gmat place definition.
+    void *orgdef;          // undeformed copy for weighted shapes and clusters
+    __VN_Model *latdep;    // = itself; link: the model whose deformers and gmat place definition
     VN_Vector bmin, bmax;  // local, unscaled.
     float hradius, radius; // about the Y axis, about the origin.
-    int32_t bboxDisp;      // drawn and rendered as its box, which is kept up to date.
+    int32_t bboxDisp;      // drawn and rendered as its box, which is kept up to date
 
-    // Transformation
-    VN_Vector scal;   // = 1
-    VN_Vector vrot;   // radians, about X, then Y, then Z.
-    float mrot[4][4]; // of vrot.
+    // Transformation: what the user and the animation set, in the father's space
+    VN_Vector scal;     // = 1
+    VN_Vector vrot;     // radians, about X, then Y, then Z
+    float mrot[4][4];   // of vrot
     VN_Vector trans;
-    float pathParam[2]; // radians: own roll under direction and tangent constraints
-    VN_Vector hscl;     // = 1
+    float pathParam[2]; // radians: own roll under direction and tangent constraints, own turn under the normal one
+
+    // and what VN_modelUpdateSonState makes of it: the father's global values, then its own
+    VN_Vector hscl; // = 1, and always so under classic scaling
     float hrot[4][4];
-    VN_Vector htrs; // the father's global values; under classic scaling hscl ends as 1.
+    VN_Vector htrs;
     VN_Vector gscl; // = 1
     float grot[4][4];
     VN_Vector gtrs;
-    float gmat[4][4];
-    float lmat[4][4]; // gmat times the inverse of the father's gmat.
+    float gmat[4][4]; // into the world
+    float lmat[4][4]; // gmat times the inverse of the father's gmat
     float cRot[4][4];
     VN_Vector cScl; // = 1
-    VN_Vector cVec; // classic scaling.
+    VN_Vector cVec; // classic scaling
     VN_Vector cComp[4];
     VN_CompInfoList *cCompList;
 
@@ -121,7 +118,7 @@ struct __VN_Model {
     VN_PtchFitting *nodePtchFit, *branchPtchFit;
     VN_WaveLink *waves;  // list
     int16_t shapeInterp; // 0 linear, 1 cardinal, 2 weighted
-    int16_t shapeWeight; // 0 normalised, 1 as they are.
+    int16_t shapeWeight; // 0 normalised, 1 as they are
     char *shapeFile;
     VN_Cluster *clusterAnim;
     kluster *klusters; // list
@@ -135,7 +132,7 @@ struct __VN_Model {
     __VN_DynaMatterInfo *phyProps;
     __VN_DynaJntInfo *jntInfo;
     __VN_DynaJntVars *jntVars;
-    __VN_DynaChnVars *chnVars; // not null on the root of a chain with dynamics and on a dynamic model.
+    __VN_DynaChnVars *chnVars; // not null on the root of a chain with dynamics and on a dynamic model
     __VN_Model *nextJnt, *prevJnt, *lastJnt; // links of the joint list
     __VN_DynaConstrInfo *consList;           // list
     int32_t envRole;
@@ -148,10 +145,10 @@ struct __VN_Model {
     // the array is owned; a material goes with the last object that uses it. 0 is the global one, the
     // rest serve mesh polygons.
     __VN_Material **mtrl;
-    int32_t curMtrl;           // equal to nbMtrl when none is current.
+    int32_t curMtrl;           // equal to nbMtrl when none is current
     __VN_Material *curMtrlPtr; // link: kept by transfers and by the material preview
     int32_t nbTxt;
-    __VN_LclMap *txt;  // chain of global 2D textures.
+    __VN_LclMap *txt;  // chain of global 2D textures
     __VN_LclMap *gTxt; // link: the current one of them
     __VN_Texture3D *txt3D;
     float matte; // = 1; alpha of the shaded display (types 371, 372; file code 0x041A).
@@ -178,13 +175,12 @@ struct __VN_Model {
     // link into the frame's arena: the model at shutter opening or in the last frame, a copy with
     // render arrays of its own and its centre in camera space, here in gtrs.
     __VN_Model *motionVec;
-    // the tracer translation's remembered positions. The text keeps both in one word
+    // the tracer translation's remembered positions, freed with the translation
     vn_MotionBlur *motionBlur;
     int32_t blurred;
     float blurMove;   // moves enough to be blurred; largest screen movement
     int32_t dispList; // GL object
     VN_Tmesh *tmesh;  // display record
-    // scratch, which is only ever freed
 };
 
 // user data on models, materials, textures and lights. File readers and effects make the nodes,
@@ -223,15 +219,27 @@ extern __VN_GrafNode *VN_mdlGrafnode; // its node
 // 1002 slopes, 1003 interpolation, 1004 set key, 1005 f-curves, 1006 tagged keys, 1007 select
 // polygons, 1008 by rectangle, 1009 by ray, 1010 skin. 13, 24, 33 are free.
 
-__VN_Model *VN_modelAllocate(const char *name); // copied; null: "obj" and its number
+// Life
 
-// with its subtree, out of its father; nulls *model
+__VN_Model *VN_modelAllocate(const char *name); // copied; null: "obj" and its number; null without memory
+
+// with its subtree, and its later brothers if asked; out of its father; nulls *model
 void VN_modelDispose(__VN_Model **model, int withBrothers);
 void VN_modelDisposeNode(__VN_Model **model);   // this record only: relink its children first
 void VN_userDataDispose(__VN_UserNode **chain); // nulls *chain
 
+// user data of points or polygons: cluster, and its chain for each index; nulls both
+void VN_subelUserDataDispose(kluster **cluster, __VN_UserNode ***chains);
+
 // copied; with its own name it only marks the change
 void VN_modelChangeName(__VN_Model *model, const char *name);
+void vn_modelMarkChanged(__VN_Model *model, uint32_t changes); // VN_ModelChange, for file and display
+
+int vn_modelIsSkeletonPart(const __VN_Model *model); // chain root, joint, effector or leaf of a dynamic chain
+int vn_modelIsSkin(const __VN_Model *model);         // its envelope makes the working geometry
+
+// Hierarchy
+
 int VN_modelCreateParentship(__VN_Model *father, __VN_Model *son); // as last child; 0 refused
 void VN_modelCutFather(__VN_Model *model);                         // only unlinks
 
@@ -240,18 +248,29 @@ int VN_modelCut(__VN_GrafNode *node, char *reason);
 __VN_Model *VN_modelRoot(__VN_Model *model);
 __VN_Model *VN_modelNextNode(__VN_Model *model); // depth first, and on into the trees behind
 
-// there current first, in all else root; null starts; ALL descendants
+// the next descendant of root, depth first; current null starts
 __VN_Model *VN_modelNextSon(__VN_Model *root, __VN_Model *current);
 int VN_modelNbSubModels(__VN_Model *model);                       // all descendants
 int VN_modelIsFather(__VN_Model *candidate, __VN_Model *model);   // 1 an ancestor, or the model itself
-__VN_Model *VN_modelCommonAncestor(__VN_Model *a, __VN_Model *b); // may be a or b
+__VN_Model *VN_modelCommonAncestor(__VN_Model *a, __VN_Model *b); // may be a or b; null: none
+
+// the first of that name from model on, in the order of VN_modelNextNode
+__VN_Model *VN_modelNodeFindByName(__VN_Model *model, const char *name);
+
+// 1: nearest ancestor whose node is not selected
+int VN_modelUnselectedParent(__VN_GrafNode *node, __VN_GrafNode **ancestor);
+
+// what is wrong with the links of its tree, null when they are sound; for tests and debugging
+const char *VN_modelHierarchyFault(__VN_Model *root);
+
+// Geometry
 
 // new model with this geometry
 __VN_Model *VN_modelGetNode(void *geometry, VN_ModelType type, const char *name);
-int VN_modelAddDefinition(__VN_Model *model, VN_ModelType type, void *geometry); // always 1
 
-// always 1; index is clamped
-int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void *geometry);
+// 1; without memory 0, and the geometry stays yours, as in the next one
+int VN_modelAddDefinition(__VN_Model *model, VN_ModelType type, void *geometry);
+int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void *geometry); // index is clamped
 
 // frees the old one; never copies; 0 bad index: geometry stays yours
 int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry);
@@ -264,16 +283,22 @@ int VN_modelDefCount(__VN_Model *model); // what the next two walk over
 // from 0: shapes, separate working copy, orgdef, null
 void *VN_modelNextDefGet(__VN_Model *model, int *iterator);
 
-// frees the one there; 0 at the end
+// replaces and frees the one there; 0 when none follows
 int VN_modelNextDefSet(__VN_Model *model, int *iterator, void *geometry);
 
-// copies it into shape 0; 1 also when it was current
+// copies that shape into shape 0; 1 also when it was current; 0 bad index or another number of points
 int VN_modelSetCurrentDefinition(__VN_Model *model, int index);
+
+// 1: shape 0 had another number of points than the first key and is now its copy
+int VN_modelValidateShape(__VN_Model *model);
 void VN_modelCheckCreateDefinition(__VN_Model *model);      // gives it a separate working copy
 void VN_modelCopyOrgDef(__VN_Model *model, void *geometry); // copied into orgdef
 
-// EXCHANGES the two geometries
+// EXCHANGES the geometries of the two, as far as the first model's nodes are selected
 int VN_modelSubstituteGeometry(__VN_Model *model, __VN_Model *other, int recurse);
+
+// EXCHANGES the geometry with a held one; 0 the model has none
+int VN_modelSwapGeometry(__VN_Model *model, VN_ModelType *type, int *count, void ***data, void **orgdef);
 void VN_modelMultiplyDefinition(__VN_Model *model, const float matrix[4][4]); // all its definitions
 
 // one record, caches not rebuilt
@@ -283,6 +308,8 @@ void VN_modelTouchDefinition(__VN_Model *model); // the working copy's display d
 
 // working copy anew from shape 0, through all deformers
 void VN_modelReadjustDefinition(__VN_Model *model);
+
+// after an edit of the working copy's settings: 1 surfaces of all shapes; 1 the next deformed copy
 void VN_modelUpdateAll(__VN_Model *model, int surfaces, int definitions);
 
 // after deformers or fathers changed: (root, null)
@@ -341,6 +368,7 @@ VN_PtchFitting *VN_modelBranchPatchFitting(__VN_Model *model);
 void VN_modelPatchFittingReset(__VN_Model *model, int branch);
 void VN_modelRemoveAllFittings(__VN_Model *model);
 int VN_isModelDeformed(__VN_Model *model);
+int vn_modelHasDeformer(__VN_Model *model); // an active lattice, fitting or wave of its own, node or branch
 int VN_modelHasModellingRel(__VN_Model *model);      // relations 245, 250 to 257
 int VN_modelHasRegenModellingRel(__VN_Model *model); // 245, 250 to 253, 256, 257
 int VN_modelHasSelfModellingRel(__VN_Model *model);  // 260, 261
@@ -349,6 +377,3 @@ int VN_objectIsTagged(__VN_Model *model);            // any point, or node of it
 // get 0: sets it in all definitions
 int VN_ctrlVertexGetSetTagged(__VN_Model *model, int index, int get, int16_t *tag);
 void VN_modelDraw(__VN_Model *model, int withBrothers); // in GL
-
-// 1: nearest ancestor whose node is not selected
-int VN_modelUnselectedParent(__VN_GrafNode *node, __VN_GrafNode **ancestor);

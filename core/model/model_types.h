@@ -11,6 +11,8 @@ enum VN_GeomType : int32_t;
 enum VN_GroupType : int32_t;
 enum VN_LineType : int32_t;
 enum VN_ManipMode : int32_t;
+enum VN_ModelChange : uint32_t;
+enum VN_ModelMark : uint32_t;
 enum VN_ModelType : int32_t;
 enum VN_SelectMode : int32_t;
 enum VN_TagType : int32_t;
@@ -33,6 +35,34 @@ enum VN_ModelType : int32_t {
     VN_MODELTYPE_METABALL,
     VN_MODELTYPE_NURBS_CURVE,
     VN_MODELTYPE_NURBS_SURFACE
+};
+
+// what was changed since the model was saved (`changed`) or last drawn (`changedHw`)
+enum VN_ModelChange : uint32_t {
+    VN_CHANGED_NAME = 0x1,
+    VN_CHANGED_SCALING = 0x2,
+    VN_CHANGED_ROTATION = 0x4,
+    VN_CHANGED_TRANSLATION = 0x8,
+    VN_CHANGED_GEOMETRY = 0x10, // points and shapes
+    VN_CHANGED_HIERARCHY = 0x20,
+    VN_CHANGED_MATERIALS = 0x40,
+    VN_CHANGED_TEXTURES = 0x80,
+    VN_CHANGED_DYNAMICS = 0x200,
+    VN_CHANGED_TAGS = 0x400, // tags, edge flags, polygon selection
+    VN_CHANGED_AT_START = 0x3e
+};
+
+// marks that one pass leaves on a model for the next
+enum VN_ModelMark : uint32_t {
+    VN_MARK_BOUNDED = 0x1,           // its box and radii were computed
+    VN_MARK_SKELETON_CHANGED = 0x2,  // skeleton root: change marks are ready
+    VN_MARK_SKELETON_MATRICES = 0x4, // skeleton root: rest matrices are ready
+    VN_MARK_INSTANCE_VISITED = 0x20,
+    VN_MARK_SHARES_GEOMETRY = 0x40, // expansion of an instance: the geometry belongs to the master
+    VN_MARK_EXPANDING = 0x200,
+    VN_MARK_COMPENSATED = 0x2000,    // its father's change is being taken back
+    VN_MARK_SKELETON_MOVED = 0x4000, // skeleton node moved since the last envelope update
+    VN_MARK_UPDATING = 0x8000        // its global values are being computed, or those below it
 };
 
 enum VN_GeomType : int32_t {

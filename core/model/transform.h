@@ -97,14 +97,32 @@ void VN_modelSafeTransformationMatrix(__VN_Model *model, const float matrix[4][4
                                       VN_SelectMode mode, int centre, int relative);
 void VN_modelUpdateMatrix(__VN_Model *model); // GMAT from the local values alone; not lmat
 
-// FATHER FIRST; null: a root; 1: subtree
+// The model's place in the world from its local values; father null: a root. recurse 1: its subtree too,
+// and unless VN_viewerUpdOpt has bit 2 the brothers behind it. Every setter of this header ends with it
 void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse);
 
-// after the local values, before VN_modelUpdateSonState
+// After new local values, before VN_modelUpdateSonState: in NODE mode the children keep their place in the
+// world, with compensate 1 the model's own points do
 void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate);
-void VN_modelFreeze(__VN_Model *model); // transformation into the geometry
+
+// Local values that keep its place: under a father that it will be linked to, or without the one it leaves
+void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father);
+void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father);
+
+// A placement as a matrix: local 1 in the father's space, else in the world; relative 1 a change of the
+// present one. An effector gets a goal
+void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], int local, VN_SelectMode mode,
+                                  int compensate, int relative);
+
+// local scaling that has this global one under a father with classical scaling
+VN_Vector vn_classicScalingUnder(const __VN_Model *father, const VN_Vector &scaling);
+
+// Freezing carries the transformation into the geometry; children keep their place
+void VN_modelFreeze(__VN_Model *model); // all three; of chain parts only the scaling
 void VN_modelFreezeScaling(__VN_Model *model);
 void VN_modelFreezeRotation(__VN_Model *model);
+void VN_modelFreezeTranslation(__VN_Model *model);
+
 void VN_updateScalingMethod(int refresh);   // all hierarchies anew, after the method changed
 void VN_initTransform(__VN_Grafport *view); // once before a drag
 

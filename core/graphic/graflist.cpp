@@ -1,0 +1,630 @@
+#include "core/graphic/graflist.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <iterator>
+#include <unordered_set>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/wave.h"
+#include "core/editors/dopesheet.h"
+#include "core/editors/fcurve_editor.h"
+#include "core/editors/schematic.h"
+#include "core/editors/spreadsheet.h"
+#include "core/geometry/patch.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/fastplay.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/named_selection.h"
+#include "core/system/alloc.h"
+#include "core/system/settings.h"
+
+std::deque<VN_GrafList> VN_grafLists;
+int32_t VN_nbGrafLists = 0;
+int32_t VN_uniqueNameFlag = 1;
+int32_t vn_schematicNoRefreshFlag = 0;
+int32_t VN_schemSlideItem = 1;
+
+static std::vector<bool> liveLists; // parallel to VN_grafLists
+
+// The table of lists
+
+int VN_grafListAdd()
+{
+    try {
+        VN_grafLists.emplace_back();
+        liveLists.resize(VN_grafLists.size());
+    } catch (const std::bad_alloc &) {
+        if (VN_grafLists.size() > size_t(VN_nbGrafLists))
+            VN_grafLists.pop_back();
+        return -1;
+    }
+
+    liveLists.back() = true;
+    return VN_nbGrafLists++;
+}
+
+void VN_grafListCreate()
+{
+    if (VN_nbGrafLists > 0 || VN_grafListAdd() < 0)
+        return;
+
+    if (VN_procData)
+        VN_procData->grafIndex = 0;
+}
+
+VN_GrafList *VN_grafListAllocate()
+{
+    return new (std::nothrow) VN_GrafList;
+}
+
+int VN_grafListExists(int index)
+{
+    return index >= 0 && index < VN_nbGrafLists && liveLists[index];
+}
+
+int VN_grafListRemove(int index)
+{
+    if (index < 0 || index >= VN_nbGrafLists || (VN_procData && index == VN_procData->grafIndex))
+        return 0;
+
+    if (liveLists[index]) {
+        VN_graflistClear(&VN_grafLists[index]);
+        liveLists[index] = false;
+    }
+    return 1;
+}
+
+// Elements keep the address of their node and would draw it again.
+static void forgetNodes(const std::unordered_set<const __VN_GrafNode *> &nodes)
+{
+    for (int i = 0; VN_elemDicts && i < VN_nbElemDicts; ++i) {
+        VN_ElemDict *dict = VN_elemDicts[i];
+        for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter) {
+            const VN_ElemList &list = dict->chapters[chapter];
+            for (int elem = 0; elem < list.nbElems; ++elem)
+                if (list.elems[elem] && nodes.count(list.elems[elem]->grafNode))
+                    list.elems[elem]->grafNode = nullptr;
+        }
+    }
+}
+
+void VN_graflistClear(VN_GrafList *list)
+{
+    if (!list)
+        return;
+
+    std::unordered_set<const __VN_GrafNode *> nodes;
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        nodes.insert(node);
+    if (!nodes.empty())
+        forgetNodes(nodes);
+
+    while (__VN_GrafNode *node = list->first) {
+        list->first = node->next;
+        free(node);
+    }
+    list->lastSelected = nullptr;
+    list->byData.clear();
+}
+
+// Nodes in a list
+
+static bool isModel(VN_GrafType type)
+{
+    return type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL;
+}
+
+static bool isLight(VN_GrafType type)
+{
+    return type == VN_GRAF_SPOT || type == VN_GRAF_SPOT_INTEREST || type == VN_GRAF_POINT ||
+           type == VN_GRAF_INFINITE || type == VN_GRAF_SUN;
+}
+
+// Behind `after`, or in front of all when that is null.
+static __VN_GrafNode *insertNode(VN_GrafList *list, __VN_GrafNode *after, void *data, VN_GrafType type,
+                                 int colour)
+{
+    auto *node = static_cast<__VN_GrafNode *>(VN_calloc(1, sizeof(__VN_GrafNode)));
+    if (!node)
+        return nullptr;
+
+    node->type = type;
+    node->data = data;
+    node->display = VN_SHOW_VISIBLE;
+    node->colour = colour;
+
+    node->prev = after;
+    node->next = after ? after->next : list->first;
+    (after ? after->next : list->first) = node;
+    if (node->next)
+        node->next->prev = node;
+
+    list->byData.emplace(data, node);
+    return node;
+}
+
+static void dropFromIndex(VN_GrafList *list, __VN_GrafNode *node)
+{
+    const auto [first, last] = list->byData.equal_range(node->data);
+    for (auto entry = first; entry != last; ++entry)
+        if (entry->second == node) {
+            list->byData.erase(entry);
+            return;
+        }
+}
+
+static void unlinkNode(VN_GrafList *list, __VN_GrafNode *node)
+{
+    dropFromIndex(list, node);
+    if (list->lastSelected == node)
+        list->lastSelected = nullptr;
+
+    (node->prev ? node->prev->next : list->first) = node->next;
+    if (node->next)
+        node->next->prev = node->prev;
+    node->prev = nullptr; // next stays readable: walks delete the node that they stand on
+}
+
+void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node)
+{
+    if (!list || !node || (!node->prev && list->first != node))
+        return;
+
+    unlinkNode(list, node);
+    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 0);
+}
+
+void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data)
+{
+    if (!list || !node)
+        return;
+
+    dropFromIndex(list, node);
+    node->data = data;
+    list->byData.emplace(data, node);
+}
+
+int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node)
+{
+    if (!list || !node)
+        return 0;
+
+    *node = *node ? (*node)->next : list->first;
+    return *node != nullptr;
+}
+
+// The one that comes first in its list. Both are searched for from the other, step by step: an interest and
+// its camera are neighbours.
+static __VN_GrafNode *earlier(__VN_GrafNode *a, __VN_GrafNode *b)
+{
+    __VN_GrafNode *behindA = a, *behindB = b;
+    while (behindA && behindB) {
+        if (behindA == b)
+            return a;
+        if (behindB == a)
+            return b;
+        behindA = behindA->next;
+        behindB = behindB->next;
+    }
+    while (behindA && behindA != b)
+        behindA = behindA->next;
+
+    return behindA ? a : b;
+}
+
+__VN_GrafNode *VN_findGlData(VN_GrafList *list, void *data, VN_GrafType type)
+{
+    if (!list)
+        return nullptr;
+
+    __VN_GrafNode *found = nullptr;
+    const auto [first, last] = list->byData.equal_range(data);
+    for (auto entry = first; entry != last; ++entry) {
+        __VN_GrafNode *node = entry->second;
+        if (type == VN_GRAF_ANY || node->type == type || (isModel(node->type) && isModel(type)))
+            found = found ? earlier(found, node) : node;
+    }
+    return found;
+}
+
+int VN_stateGlData(VN_GrafList *list, void *data)
+{
+    const __VN_GrafNode *node = VN_findGlData(list, data, VN_GRAF_ANY);
+    return node ? node->selected : VN_SELECTED_NOT;
+}
+
+int VN_graflistSelectData(VN_GrafList *list, void *data, VN_SelectMode mode)
+{
+    __VN_GrafNode *node = VN_findGlData(list, data, VN_GRAF_ANY);
+    if (node)
+        VN_selectGrafnode(list, node, mode);
+
+    return node != nullptr;
+}
+
+__VN_GrafNode *vn_graflistFindParent(__VN_GrafNode *node)
+{
+    if (!node)
+        return nullptr;
+
+    __VN_GrafNode *candidate = node->prev;
+    for (int distance = 1; candidate && candidate->nbSub < distance; ++distance)
+        candidate = candidate->prev;
+
+    return candidate;
+}
+
+__VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node)
+{
+    if (!node || node->type != VN_GRAF_SUBMODEL)
+        return node;
+
+    while (node && node->type != VN_GRAF_MODEL)
+        node = node->prev;
+
+    return node;
+}
+
+const char *VN_graflistFault(const VN_GrafList *list)
+{
+    if (!list)
+        return nullptr;
+
+    size_t count = 0;
+    const __VN_GrafNode *previous = nullptr;
+    for (const __VN_GrafNode *node = list->first; node; previous = node, node = node->next) {
+        if (node->prev != previous)
+            return "a node names another predecessor";
+        if (++count > list->byData.size())
+            return "more nodes than were added, or a circle";
+    }
+    if (count != list->byData.size())
+        return "fewer nodes than were added";
+    for (const auto &[data, node] : list->byData)
+        if (node->data != data)
+            return "a node's data was changed behind the list's back";
+
+    // The nodes of a hierarchy follow their root in the order of the models.
+    const __VN_GrafNode *node = list->first;
+    while (node) {
+        const __VN_GrafNode *head = node;
+        auto *root = static_cast<__VN_Model *>(node->data);
+        node = node->next;
+        if (head->type == VN_GRAF_SUBMODEL)
+            return "a sub-model without its root";
+        if (head->type != VN_GRAF_MODEL)
+            continue;
+
+        int below = 0;
+        for (__VN_Model *son = VN_modelNextSon(root, nullptr); son; son = VN_modelNextSon(root, son), ++below) {
+            if (!node || node->type != VN_GRAF_SUBMODEL || node->data != son)
+                return "the nodes of a hierarchy don't follow its models";
+            node = node->next;
+        }
+        if (head->nbSub != below)
+            return "a root counts another number of sub-models than it has";
+    }
+    return nullptr;
+}
+
+// Adding an object
+
+int VN_grafnodeDefColor()
+{
+    return VN_color1 + VN_select7WM;
+}
+
+void VN_schematicNoRefresh(int on)
+{
+    vn_schematicNoRefreshFlag = on;
+    VN_schemSlideItem = on ? 0 : 1;
+}
+
+static void takeBack(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *last)
+{
+    while (last) {
+        __VN_GrafNode *previous = last == first ? nullptr : last->prev;
+        VN_graflistRemoveGrafnode(list, last);
+        free(last);
+        last = previous;
+    }
+}
+
+// A node for each model below the root, in the order of the hierarchy. The count of a model's descendants
+// is known when the walk leaves its branch, so one pass serves them all.
+static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, int select)
+{
+    struct Open {
+        __VN_GrafNode *node;
+        int place;
+    };
+    std::vector<Open> open{{root, 0}};
+    auto *rootModel = static_cast<__VN_Model *>(root->data);
+    __VN_GrafNode *last = root;
+    int place = 0;
+
+    auto close = [&open, &place] {
+        open.back().node->nbSub = place - open.back().place;
+        open.pop_back();
+    };
+
+    for (__VN_Model *model = VN_modelNextSon(rootModel, nullptr); model;
+         model = VN_modelNextSon(rootModel, model)) {
+        __VN_GrafNode *node = insertNode(list, last, model, VN_GRAF_SUBMODEL, root->colour);
+        if (!node) {
+            takeBack(list, root, last);
+            return false;
+        }
+        last = node;
+        if (select)
+            node->selected = VN_SELECTED_MEMBER;
+
+        while (open.size() > 1 && open.back().node->data != model->father)
+            close();
+        open.push_back({node, ++place});
+        VN_edAddModel(model, node, VN_uniqueNameFlag);
+    }
+
+    while (!open.empty())
+        close();
+    return true;
+}
+
+static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
+{
+    auto *model = static_cast<__VN_Model *>(node->data);
+    VN_edAddModel(model, node, VN_uniqueNameFlag);
+    if (!addSubModels(list, node, select))
+        return false;
+
+    if (select && node->nbSub > 0)
+        node->selected = VN_SELECTED_HEAD;
+    if (VN_ElemDict *dict = vn_currentDict())
+        VN_elemdictUpdateModelHierarchy(dict);
+    return true;
+}
+
+// The node becomes the interest, a second one behind it the camera or light itself.
+static __VN_GrafNode *splitInterest(VN_GrafList *list, __VN_GrafNode *node, VN_GrafType interest)
+{
+    __VN_GrafNode *object = insertNode(list, node, node->data, node->type, node->colour);
+    if (!object) {
+        takeBack(list, node, node);
+        return nullptr;
+    }
+
+    node->type = interest;
+    node->nbSub = 1;
+    return object;
+}
+
+static void selectOnly(VN_GrafList *list, __VN_GrafNode *node)
+{
+    if (list->multiSelect)
+        return;
+
+    if (list->lastSelected && list->lastSelected != node)
+        VN_unselectGrafnode(list, list->lastSelected);
+    list->lastSelected = node;
+}
+
+// Registers the new node's object with the scene; false when it was refused and the node is gone.
+static bool addObject(VN_GrafList *list, __VN_GrafNode *node, int select)
+{
+    bool accepted = true;
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+        return addModel(list, node, select);
+
+    case VN_GRAF_CAMERA: {
+        __VN_GrafNode *camera = splitInterest(list, node, VN_GRAF_CAMERA_INTEREST);
+        if (camera)
+            VN_edAddCamera(camera, node, VN_uniqueNameFlag);
+        return camera != nullptr;
+    }
+    case VN_GRAF_SPOT: {
+        __VN_GrafNode *spot = splitInterest(list, node, VN_GRAF_SPOT_INTEREST);
+        if (!spot)
+            return false;
+        VN_edAddLight(spot, node, VN_uniqueNameFlag);
+        if (select) {
+            node->selected = list->multiSelect ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+            spot->selected = VN_SELECTED_NODE;
+            selectOnly(list, spot);
+        }
+        return true;
+    }
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        VN_edAddLight(node, nullptr, VN_uniqueNameFlag);
+        return true;
+
+    case VN_GRAF_MATERIAL:
+        accepted = VN_edAddMaterial(node, VN_uniqueNameFlag, static_cast<__VN_Material *>(node->data));
+        break;
+    case VN_GRAF_TEXTURE2D:
+        accepted = VN_edAddTexture2D(node, VN_uniqueNameFlag, static_cast<__VN_LclMap *>(node->data));
+        break;
+    case VN_GRAF_TEXTURE3D:
+        accepted = VN_edAddTexture3D(node, VN_uniqueNameFlag);
+        break;
+    case VN_GRAF_WAVE:
+        VN_edAddWave(node, nullptr);
+        break;
+    default:
+        break;
+    }
+
+    if (!accepted) {
+        // The object has its element already, and that one knows another node: nothing to flag there.
+        unlinkNode(list, node);
+        free(node);
+    }
+    return accepted;
+}
+
+__VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType type, int select)
+{
+    if (!list || (!data && isModel(type)))
+        return nullptr;
+
+    __VN_GrafNode *node = insertNode(list, nullptr, data, type, VN_grafnodeDefColor());
+    if (!node)
+        return nullptr;
+
+    VN_fastSetDirty(nullptr, -1, 1);
+    if (VN_glbSchem.useDefColours && !VN_glbSchem.loading)
+        VN_schemSetDefaultColor(node);
+    if (select)
+        node->selected = VN_SELECTED_NODE;
+    if (!addObject(list, node, select))
+        return nullptr;
+
+    if (!vn_schematicNoRefreshFlag && node->type != VN_GRAF_CAMERA_INTEREST)
+        VN_schematicAdjustNewNode(list, node);
+    if (select && node->type != VN_GRAF_SPOT_INTEREST)
+        selectOnly(list, node);
+
+    VN_adjustGnFunc(node);
+    VN_dopeFlagsSet(1, 1, 0, 0);
+    VN_sprdUpdateSelect();
+    return node;
+}
+
+void VN_grafnodeDispose(__VN_GrafNode **node)
+{
+    if (!node || !*node)
+        return;
+
+    __VN_GrafNode *gone = *node;
+    VN_edGrafNodeSetDeleteFlag(gone, 1, nullptr, 1);
+
+    void *data = gone->data;
+    if (isModel(gone->type)) {
+        auto *model = static_cast<__VN_Model *>(data);
+        VN_modelDispose(&model, 0);
+    } else if (gone->type == VN_GRAF_FCURVE) {
+        auto *curve = static_cast<fcurve *>(data);
+        VN_fcurveRemove(&curve);
+    } else if (gone->type == VN_GRAF_WAVE) {
+        auto *wave = static_cast<wave_list_struct *>(data);
+        VN_waveDispose(&wave);
+    } else if (isLight(gone->type)) {
+        VN_lightDispose(static_cast<light *>(data));
+    }
+
+    free(gone);
+    *node = nullptr;
+}
+
+// Names
+
+const char *VN_grafnodeGetName(__VN_GrafNode *node)
+{
+    if (!node || !node->data)
+        return nullptr;
+    if (isModel(node->type))
+        return static_cast<__VN_Model *>(node->data)->name;
+    if (isLight(node->type))
+        return static_cast<light *>(node->data)->name;
+
+    switch (node->type) {
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        return static_cast<VN_Camera *>(node->data)->name;
+    case VN_GRAF_WAVE:
+        return static_cast<wave_list_struct *>(node->data)->name;
+    case VN_GRAF_SELECTION:
+        return static_cast<VN_NamedSelection *>(node->data)->name;
+    case VN_GRAF_MATERIAL:
+        return static_cast<__VN_Material *>(node->data)->name;
+    case VN_GRAF_TEXTURE2D:
+        return static_cast<__VN_LclMap *>(node->data)->name;
+    case VN_GRAF_TEXTURE3D:
+        return static_cast<__VN_Texture3D *>(node->data)->name;
+    default:
+        return nullptr;
+    }
+}
+
+void VN_grafnodeChangeName(__VN_GrafNode *node, char *name)
+{
+    char **owned = nullptr;
+    if (node && node->data && name) {
+        if (isModel(node->type))
+            VN_modelChangeName(static_cast<__VN_Model *>(node->data), name);
+        else if (node->type == VN_GRAF_CAMERA)
+            owned = &static_cast<VN_Camera *>(node->data)->name;
+        else if (node->type == VN_GRAF_WAVE)
+            owned = &static_cast<wave_list_struct *>(node->data)->name;
+        else if (node->type == VN_GRAF_SELECTION)
+            owned = &static_cast<VN_NamedSelection *>(node->data)->name;
+    }
+
+    if (owned) {
+        free(*owned);
+        *owned = strdup(name);
+    }
+    free(name);
+}
+
+// Draw functions
+
+static void drawFcurve(__VN_Grafport *view, __VN_GrafNode *, void *curve, VN_SelectState state, int, int)
+{
+    VN_fcurveFunc(view, static_cast<fcurve *>(curve), state);
+}
+
+static void updatePatches(__VN_Model *model)
+{
+    int iterator = 0;
+    while (void *patch = VN_modelNextDefGet(model, &iterator))
+        VN_patchUpdateSurface(static_cast<VN_Patch *>(patch));
+}
+
+void VN_updateGnFunc(__VN_GrafNode *node)
+{
+    // By model type. A type that isn't here keeps what the node has.
+    static const struct {
+        VN_ModelType type;
+        VN_GrafDrawFunc function;
+    } functions[] = {
+        {VN_MODELTYPE_NULL, nullptr},
+        {VN_MODELTYPE_PATCH, vn_patchFunc},
+        {VN_MODELTYPE_FACE, vn_faceFunc},
+        {VN_MODELTYPE_MESH, vn_meshFunc},
+        {VN_MODELTYPE_SPLINE, vn_splineFunc},
+        {VN_MODELTYPE_METABALL, vn_metaballFunc},
+        {VN_MODELTYPE_NURBS_CURVE, vn_nurbsCrvFunc},
+        {VN_MODELTYPE_NURBS_SURFACE, vn_nurbsSrfFunc},
+    };
+
+    if (node->type == VN_GRAF_FCURVE)
+        node->drawFunc = drawFcurve;
+    if (!isModel(node->type))
+        return;
+
+    auto *model = static_cast<__VN_Model *>(node->data);
+    for (const auto &entry : functions)
+        if (entry.type == model->type)
+            node->drawFunc = entry.function;
+    if (model->type == VN_MODELTYPE_PATCH)
+        updatePatches(model);
+}
+
+void VN_adjustGnFunc(__VN_GrafNode *node)
+{
+    const int last = node ? node->nbSub : -1;
+    for (int i = 0; node && i <= last; ++i, node = node->next)
+        VN_updateGnFunc(node);
+}

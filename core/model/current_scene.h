@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/database/elemdict.h"
+#include "core/graphic/graflist.h"
+#include "core/system/thread.h"
+
+// The scene that the calling thread works on. Null before the scene API or the application has set one
+// up: models live without a scene too.
+
+inline VN_ElemDict *vn_currentDict()
+{
+    if (!VN_procData || !VN_elemDicts || VN_procData->dictIndex < 0 ||
+        VN_procData->dictIndex >= VN_nbElemDicts)
+        return nullptr;
+
+    return VN_elemDicts[VN_procData->dictIndex];
+}
+
+inline VN_GrafList *vn_currentGrafList()
+{
+    if (!VN_procData || VN_procData->grafIndex < 0 || VN_procData->grafIndex >= VN_nbGrafLists)
+        return nullptr;
+
+    return &VN_grafLists[VN_procData->grafIndex];
+}

@@ -1,0 +1,496 @@
+// Copies of models. The first pass builds new records with one geometry; the second walks the original and
+// the copy side by side and brings over what hangs on their elements: animation, shapes, looks, deformers.
+
+#include "core/model/duplicate.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/path.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/geometry/patch.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/matrix.h"
+#include "core/system/settings.h"
+
+// Which geometry a copy starts with
+
+namespace {
+
+enum class Source { Base, Working, Original };
+
+struct Choice {
+    Source source;
+    bool updateDependency; // the copy's deformers are to be found again
+};
+
+} // namespace
+
+static bool hasFitting(__VN_Model *model)
+{
+    return VN_modelSplineFitting(model, nullptr) || VN_modelPatchFitting(model, nullptr);
+}
+
+static bool hasLattice(__VN_Model *model)
+{
+    return (model->nodeLat || model->branchLat) && VN_modelLattice(model, nullptr);
+}
+
+static Choice chooseGeometry(__VN_Model *model, int single)
+{
+    const VN_DuplicSettings &options = VN_glbDuplic;
+    __VN_Model *above = model->latdep && model->latdep != model ? model->latdep : nullptr;
+    const bool lattice = hasLattice(model) || (above && hasLattice(above));
+    const bool fitting = hasFitting(model) || (above && hasFitting(above));
+    const bool skin = vn_modelIsSkin(model);
+    const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && options.shapeAnim;
+    const bool evaluated = options.geometryCurr;
+
+    if (skin && single)
+        return {shapes ? Source::Base : evaluated ? Source::Working : Source::Original, false};
+    if (shapes)
+        return {Source::Base, !skin};
+
+    // Without the shapes or deformers that made it, the present form has to be copied as it stands.
+    const bool losesForm = manyShapes || (evaluated && lattice && !options.latticeDup) ||
+                           (evaluated && fitting && !options.deformAnim);
+    if (losesForm) {
+        const Source present = skin ? Source::Base : Source::Working;
+        return {evaluated ? present : Source::Original, !skin};
+    }
+
+    if (evaluated && !lattice && !fitting && !skin)
+        return {Source::Working, true};
+    return {Source::Base, !skin};
+}
+
+static void *chosenGeometry(const __VN_Model *model, Source source)
+{
+    if (source == Source::Working && model->definition)
+        return model->definition;
+
+    return source == Source::Original && model->orgdef ? model->orgdef : model->data[0];
+}
+
+static void *copyMetaRecord(__VN_Model *model, __VN_Model *copy)
+{
+    if (model->type == VN_MODELTYPE_METABALL)
+        return VN_metaballCopy(static_cast<VN_Metaball *>(model->data[0]), copy);
+
+    return vn_metaSystemCopy(static_cast<VN_MetaSystem *>(model->data[0]), copy);
+}
+
+static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
+{
+    if (model->nbdef == 0 || !model->data[0])
+        return;
+
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    const bool meta = model->type == VN_MODELTYPE_METABALL || model->type == VN_MODELTYPE_META_SYSTEM;
+    if (!kind && !meta)
+        return;
+
+    if (kind && model->orgdef)
+        copy->orgdef = kind->copy(model->orgdef);
+    void *geometry = kind ? kind->copy(chosenGeometry(model, source)) : copyMetaRecord(model, copy);
+    if (geometry && !VN_modelAddDefinition(copy, model->type, geometry) && kind)
+        kind->dispose(geometry);
+
+    // The marks of zipped edges name partners of the original.
+    if (model->type == VN_MODELTYPE_PATCH && copy->definition) {
+        const auto *patch = static_cast<VN_Patch *>(copy->definition);
+        const size_t count = patch->pointFlags ? size_t(patch->uNbPoints) * patch->vNbPoints : 0;
+        for (size_t i = 0; i < count; ++i)
+            patch->pointFlags[i] &= ~uint16_t(0x2);
+    }
+}
+
+// First pass
+
+static void copyEnvelopeRole(__VN_Model *model, __VN_Model *copy, int single)
+{
+    if (model->envRole == VN_ENV_NONE || model->envRole == VN_ENV_TUBE)
+        return;
+
+    const bool picked = single || VN_stateGlData(vn_currentGrafList(), model) != VN_SELECTED_NOT;
+    switch (model->envRole) {
+    case VN_ENV_LOCAL:
+    case VN_ENV_GLOBAL:
+    case VN_ENV_RIGID:
+    case VN_ENV_FLEXIBLE:
+        if (!picked)
+            copy->envRole = model->envRole;
+        break;
+
+    case VN_ENV_SKEL:
+    case VN_ENV_ROOT_GLOBAL:
+    case VN_ENV_ROOT_LOCAL:
+        copy->envRole = picked ? int32_t(VN_ENV_SKEL) : model->envRole;
+        if (picked)
+            VN_envelopCopy(model, nullptr, copy);
+        break;
+
+    default:
+        copy->envRole = model->envRole;
+        break;
+    }
+}
+
+__VN_Model *VN_modelCopyNode(__VN_Model *model, int single)
+{
+    __VN_Model *copy = model ? VN_modelAllocate(model->name) : nullptr;
+    if (!copy)
+        return nullptr;
+
+    copy->type = model->type;
+    copy->bboxDisp = model->bboxDisp;
+    copy->matte = model->matte;
+    copy->matteMode = model->matteMode;
+    copy->bmin = model->bmin;
+    copy->bmax = model->bmax;
+    copy->scal = model->scal;
+    copy->vrot = model->vrot;
+    copy->trans = model->trans;
+    VN_matrixCopy(model->mrot, copy->mrot);
+    VN_matrixCopy(model->gmat, copy->gmat);
+    copy->renderFlags = model->renderFlags;
+    copy->renderMode = model->renderMode;
+    if (VN_glbManip.scalingMethod == 1)
+        VN_classicModelCompInfoCopy(model, copy);
+
+    const Choice choice = chooseGeometry(model, single);
+    copyGeometry(model, copy, choice.source);
+
+    copy->role = model->role;
+    if (model->role != VN_ALGO_NONE)
+        VN_modelAlgoTypeCopy(model, copy);
+    copyEnvelopeRole(model, copy, single);
+    if (model->envRest) {
+        copy->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)));
+        if (copy->envRest)
+            *copy->envRest = *model->envRest;
+    }
+    if (model->kineInfo || model->phyProps || model->jntInfo || model->chnVars || model->consList)
+        VN_modelDynaInfoCopy(model, copy);
+    copy->invKin = model->invKin ? VN_invKinCopy(model->invKin) : nullptr;
+
+    if (choice.updateDependency)
+        VN_modelUpdateDependency(copy, nullptr);
+    return copy;
+}
+
+static __VN_Model *copyUnder(__VN_Model *model, __VN_Model *father)
+{
+    __VN_Model *copy = VN_modelCopyNode(model, 0);
+    if (!copy)
+        return nullptr;
+
+    copy->father = father;
+    if (model->envRole != VN_ENV_NONE || model->envInfo)
+        VN_envelopCopy(model, father, copy);
+    return copy;
+}
+
+__VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father)
+{
+    __VN_Model *first = model ? copyUnder(model, father) : nullptr;
+    if (!first)
+        return nullptr;
+
+    // Depth first through the original, the copy a step behind. A root goes alone, a child takes its later
+    // brothers along.
+    __VN_Model *copy = first;
+    int level = 0;
+    while (true) {
+        if (model->son && (copy->son = copyUnder(model->son, copy))) {
+            model = model->son;
+            copy = copy->son;
+            ++level;
+            continue;
+        }
+
+        while (level > 0 && !model->brother) {
+            model = model->father;
+            copy = copy->father;
+            --level;
+        }
+        if (!model->brother || (level == 0 && !father))
+            return first;
+
+        copy->brother = copyUnder(model->brother, copy->father);
+        if (!copy->brother)
+            return first;
+        model = model->brother;
+        copy = copy->brother;
+    }
+}
+
+// Placement
+
+void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to)
+{
+    if (!from || !to)
+        return;
+
+    // Its local values as those of a root.
+    to->scal = from->scal;
+    to->vrot = from->vrot;
+    to->trans = from->trans;
+    VN_matrixCopy(from->mrot, to->mrot);
+    if (const __VN_Model *father = from->father) {
+        to->scal = {to->scal.x * father->gscl.x, to->scal.y * father->gscl.y, to->scal.z * father->gscl.z};
+        VN_matrixMultiplySub3(to->mrot, father->grot, to->mrot);
+        VN_matrixExtractXyzRotation(to->mrot, &to->vrot);
+        VN_vectorMultiplyMatrix(&to->trans, father->gmat, &to->trans, 1);
+    }
+
+    if (to->father)
+        VN_modelCompensateParentingMatrix(to, to->father);
+    VN_modelUpdateSonState(to->father, to, 1);
+}
+
+// Second pass
+
+void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
+{
+    if (!from || !to)
+        return;
+
+    VN_fcvTableSet(0);
+    for (int type : {1, 2, 3, 4, 5, 6, 139, 140, 141, 7})
+        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+
+    if (from->path) {
+        to->path = from->path;
+        VN_pathElementSet(to, VN_GRAF_MODEL, from->path);
+    }
+
+    int fromIndex = -1, toIndex = -1;
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *fromElem = VN_edGetElemFromModel(from, &fromIndex);
+    __VN_Elem *toElem = VN_edGetElemFromModel(to, &toIndex);
+    if (dict && fromElem && toElem)
+        VN_elemdictCopyElemAnim(dict, fromElem, toElem, VN_cid.id[VN_CHAP_MODELS], fromIndex, toIndex);
+}
+
+// The copy's element lies beside its father's in the schematic as the original's does.
+static void copyElementSettings(__VN_Model *setup, __VN_Model *model)
+{
+    __VN_Elem *from = VN_edGetElemFromModel(setup, nullptr), *to = VN_edGetElemFromModel(model, nullptr);
+    if (!from || !to)
+        return;
+
+    if (from->listNode && to->listNode)
+        to->listNode->collapsed = from->listNode->collapsed;
+
+    __VN_Elem *fromFather = setup->father ? VN_edGetElemFromModel(setup->father, nullptr) : nullptr;
+    __VN_Elem *toFather = model->father ? VN_edGetElemFromModel(model->father, nullptr) : nullptr;
+    if (from->grafNode && fromFather && toFather) {
+        to->schemX = from->schemX - fromFather->schemX + toFather->schemX;
+        to->schemY = from->schemY - fromFather->schemY + toFather->schemY;
+    }
+    to->schemHidden = from->schemHidden;
+    to->schemFlags = from->schemFlags;
+}
+
+static void copyShapes(__VN_Model *setup, __VN_Model *model)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(setup->type);
+    if (!kind || setup->type != model->type)
+        return;
+
+    VN_setFcvTableEntriesFromChap(VN_cid.id[VN_CHAP_SHAPES]);
+    for (int i = 1; i < setup->nbdef; ++i) {
+        void *shape = kind->copy(setup->data[i]);
+        if (shape && !VN_modelAddDefinition(model, setup->type, shape))
+            kind->dispose(shape);
+    }
+    VN_edAddShape(model);
+
+    int fromIndex = -1, toIndex = -1;
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *from = VN_edGetElemFromShape(setup, &fromIndex), *to = VN_edGetElemFromShape(model, &toIndex);
+    if (dict && from && to) {
+        VN_elemdictCopyElemAnim(dict, from, to, VN_cid.id[VN_CHAP_SHAPES], fromIndex, toIndex);
+        VN_updateWeightFcvNames(to, 0, 202);
+    }
+}
+
+static void copyClusters(__VN_Model *setup, __VN_Model *model)
+{
+    if (!setup->klusters)
+        return;
+
+    VN_klusterListAssignToModel(model,
+                                VN_modelklusterListDuplicate(setup, 0, 1, VN_glbDuplic.klusterAnim));
+    if (setup->clusterAnim)
+        VN_clusterModelUpdate(model);
+}
+
+static bool copiesTextures(const VN_DuplicSettings &options)
+{
+    const bool ofMaterials = options.txt2dLclDup || options.txt3dLclDup || options.txt3dLclShr;
+    return (options.materialDup && ofMaterials) || options.txt2dGlbDup || options.txt3dGlbDup ||
+           options.txt3dGlbShr;
+}
+
+static void relateSkinToItself(__VN_Model *model)
+{
+    int index = -1;
+    VN_ElemDict *dict = vn_currentDict();
+    if (dict && VN_edGetElemFromModel(model, &index))
+        VN_elemdictAddRelation(dict, &VN_RD, index, index, 207, 1, 0);
+}
+
+// false: an instance, whose subtree is its master's
+static bool copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
+{
+    const VN_DuplicSettings &options = VN_glbDuplic;
+    copyElementSettings(setup, model);
+    if (options.transfoAnim)
+        VN_modelTransfoAnimCopy(setup, model);
+    if (model->role == VN_ALGO_INSTANCE)
+        return false;
+
+    if (options.shapeAnim && setup->nbdef >= 2)
+        copyShapes(setup, model);
+    if (options.klusterDup)
+        copyClusters(setup, model);
+
+    if (options.materialDup || options.materialShr)
+        VN_materialCopyShareSetup(setup, model);
+    if (copiesTextures(options))
+        VN_txtCopyFromSetup(setup, model, 0, 0);
+
+    if (options.latticeDup && hasLattice(setup))
+        VN_latticeCopyFromSetup(setup, model);
+    if (vn_modelIsSkin(model))
+        relateSkinToItself(model);
+    if (options.userDataDup) {
+        VN_userDataCopyFromSetup(setup->userData, &model->userData);
+        VN_vrtPolUserDataCopyFromSetup(setup, model);
+    }
+    if (options.deformAnim && hasFitting(setup))
+        vn_deformationCopyFromSetup(setup, model);
+    return true;
+}
+
+void VN_modelCopyFromSetup(__VN_Model *setup, __VN_Model *copy)
+{
+    if (!setup || !copy)
+        return;
+
+    // The copy leads: it has the shape of the original, or less where memory ran out.
+    const bool withBrothers = copy->father != nullptr;
+    int level = 0;
+    while (setup && copy) {
+        const bool below = copyNodeFromSetup(setup, copy);
+        if (below && copy->son && setup->son) {
+            setup = setup->son;
+            copy = copy->son;
+            ++level;
+            continue;
+        }
+
+        while (level > 0 && !copy->brother) {
+            setup = setup->father;
+            copy = copy->father;
+            --level;
+        }
+        if (level == 0 && !withBrothers)
+            return;
+        setup = setup->brother;
+        copy = copy->brother;
+    }
+}
+
+// User data
+
+static __VN_UserNode *copyUserNode(const __VN_UserNode *from)
+{
+    auto *node = static_cast<__VN_UserNode *>(VN_calloc(1, sizeof(__VN_UserNode)));
+    if (!node)
+        return nullptr;
+
+    node->tag = from->tag ? strdup(from->tag) : nullptr;
+    node->kind = from->kind;
+    if (from->data && from->size > 0 && (node->data = VN_malloc(size_t(from->size)))) {
+        memcpy(node->data, from->data, size_t(from->size));
+        node->size = from->size;
+    }
+    return node;
+}
+
+void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to)
+{
+    if (!from || !to)
+        return;
+
+    *to = nullptr;
+    for (; from; from = from->next) {
+        *to = copyUserNode(from);
+        if (!*to)
+            return;
+        to = &(*to)->next;
+    }
+}
+
+void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *chains, kluster **to,
+                                   __VN_UserNode ***toChains)
+{
+    *to = nullptr;
+    *toChains = nullptr;
+    if (!from || !chains || from->nbPoints < 1)
+        return;
+
+    auto *cluster = static_cast<kluster *>(VN_calloc(1, sizeof(kluster)));
+    auto *indexes = static_cast<int32_t *>(VN_calloc(size_t(from->nbPoints), sizeof(int32_t)));
+    auto **copies = static_cast<__VN_UserNode **>(VN_calloc(size_t(from->nbPoints), sizeof(__VN_UserNode *)));
+    if (!cluster || !indexes || !copies) {
+        free(cluster);
+        free(indexes);
+        free(copies);
+        return;
+    }
+
+    cluster->state = from->state;
+    cluster->nbPoints = from->nbPoints;
+    cluster->indexes = indexes;
+    for (int i = 0; i < from->nbPoints; ++i) {
+        indexes[i] = from->indexes ? from->indexes[i] : 0;
+        VN_userDataCopyFromSetup(chains[i], &copies[i]);
+    }
+    *to = cluster;
+    *toChains = copies;
+}
+
+void VN_vrtPolUserDataCopyFromSetup(__VN_Model *from, __VN_Model *to)
+{
+    if (from->vrtUserKl && from->vrtUserData)
+        VN_subelUserDataCopyFromSetup(from->vrtUserKl, from->vrtUserData, &to->vrtUserKl, &to->vrtUserData);
+    if (from->polUserKl && from->polUserData)
+        VN_subelUserDataCopyFromSetup(from->polUserKl, from->polUserData, &to->polUserKl, &to->polUserData);
+}

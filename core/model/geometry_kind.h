@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/model/model_types.h"
+
+// What every kind of geometry can do, so that definitions are kept, copied and exchanged by one code.
+// `geometry` is a record of the kind: VN_Patch, VN_Face, VN_Mesh, VN_Spline, __VN_NurbsCrv or VN_NurbsSrf.
+struct vn_GeometryKind {
+    VN_ModelType type;
+    void *(*copy)(void *geometry);
+    void (*dispose)(void *geometry);
+
+    // points that one record can hand to the other are copied; 0: their counts differ, nothing was done
+    int (*transferPoints)(void *from, void *to);
+    int (*nbPoints)(const void *geometry);
+    void (*transform)(void *geometry, const float matrix[4][4], const float normalMatrix[4][4]);
+};
+
+// null for models without geometry and for metaballs, whose records know their model
+const vn_GeometryKind *vn_geometryKind(VN_ModelType type);

@@ -1,0 +1,322 @@
+#include "core/model/model.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "core/anim/element_anim.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
+#include "core/deform/wave.h"
+#include "core/graphic/draw_state.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/system/alloc.h"
+#include "core/system/matrix.h"
+
+int32_t vn_modelCounter = 0;
+
+// Life
+
+__VN_Model *VN_modelAllocate(const char *name)
+{
+    auto *model = static_cast<__VN_Model *>(VN_calloc(1, sizeof(__VN_Model)));
+    if (!model)
+        return nullptr;
+
+    // The number keeps 16 bits as files store it; above that no sign may slip into the name, because a "-"
+    // ends a name's prefix.
+    const int number = vn_modelCounter + 1;
+    char numbered[24];
+    snprintf(numbered, sizeof numbered, "obj%u", unsigned(uint16_t(number)));
+    model->name = strdup(name ? name : numbered);
+    if (!model->name) {
+        free(model);
+        return nullptr;
+    }
+
+    vn_modelCounter = number;
+    model->serial = int16_t(number);
+    model->elem = -1;
+    model->changed = VN_CHANGED_AT_START;
+    model->changedHw = VN_CHANGED_AT_START;
+    model->latdep = model;
+    model->renderFlags = 7;
+    model->matte = 1.0f;
+
+    for (VN_Vector *scaling : {&model->hscl, &model->scal, &model->gscl, &model->cScl})
+        *scaling = {1.0f, 1.0f, 1.0f};
+    for (auto *matrix :
+         {&model->mrot, &model->hrot, &model->grot, &model->gmat, &model->lmat, &model->cRot})
+        memcpy(*matrix, VN_identite, sizeof *matrix);
+
+    return model;
+}
+
+void VN_userDataDispose(__VN_UserNode **chain)
+{
+    if (!chain)
+        return;
+
+    while (__VN_UserNode *node = *chain) {
+        *chain = node->next;
+        free(node->tag);
+        free(node->data);
+        free(node);
+    }
+}
+
+void VN_subelUserDataDispose(kluster **cluster, __VN_UserNode ***chains)
+{
+    if (chains && *chains) {
+        for (int i = 0; cluster && *cluster && i < (*cluster)->nbPoints; ++i)
+            VN_userDataDispose(&(*chains)[i]);
+        free(*chains);
+        *chains = nullptr;
+    }
+
+    if (cluster && *cluster) {
+        free((*cluster)->name);
+        free((*cluster)->indexes);
+        free(*cluster);
+        *cluster = nullptr;
+    }
+}
+
+// A material goes with the last object that uses it. The array leaves the model first: disposing of a
+// material takes it off every model that still lists it.
+static void disposeMaterials(__VN_Model *model)
+{
+    __VN_Material **materials = model->mtrl;
+    const int count = materials ? model->nbMtrl : 0;
+    model->mtrl = nullptr;
+    model->nbMtrl = 0;
+    model->curMtrl = 0;
+    model->curMtrlPtr = nullptr;
+
+    for (int i = 0; i < count; ++i) {
+        __VN_Material *material = materials[i];
+        if (!material)
+            continue;
+        std::replace(materials + i, materials + count, material, static_cast<__VN_Material *>(nullptr));
+        if (!VN_materialStillUsed(material))
+            VN_edDisposeMaterial(material, 1);
+    }
+
+    free(materials);
+}
+
+static void disposeTextures(__VN_Model *model)
+{
+    __VN_LclMap *texture = model->txt;
+    model->txt = nullptr;
+    model->gTxt = nullptr;
+    model->nbTxt = 0;
+
+    while (texture) {
+        __VN_LclMap *next = texture->next;
+        // One that never entered a scene is nobody else's.
+        if (!VN_edDisposeTexture2D(texture))
+            VN_txt2dDispose(nullptr, &texture);
+        texture = next;
+    }
+
+    // A solid texture without element may be shared with other models outside any scene: it stays.
+    __VN_Texture3D *solid = model->txt3D;
+    model->txt3D = nullptr;
+    if (solid && !VN_texture3DStillUsed(solid))
+        VN_edDisposeTexture3D(solid);
+}
+
+static void disposeLattices(__VN_Model *model, int branch)
+{
+    VN_Lattice **&list = branch ? model->branchLat : model->nodeLat;
+    int32_t &count = branch ? model->nbBranchLat : model->nbNodeLat;
+    if (!list)
+        return;
+
+    VN_modelDeleteLatticeAnimation(model, branch);
+    for (int i = 0; i < count; ++i)
+        if (list[i])
+            VN_latticeDispose(&list[i]);
+
+    free(list);
+    list = nullptr;
+    count = 0;
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+}
+
+static void disposeDeformers(__VN_Model *model)
+{
+    for (int branch : {0, 1})
+        VN_modelSplineFittingReset(model, branch);
+    for (int branch : {0, 1})
+        VN_modelPatchFittingReset(model, branch);
+
+    if (model->waves)
+        VN_modelUnlinkAllWaves(model);
+
+    disposeLattices(model, 0);
+    disposeLattices(model, 1);
+}
+
+static void disposeKinematics(__VN_Model *model)
+{
+    if (model->kineInfo || model->phyProps || model->jntInfo || model->jntVars || model->chnVars ||
+        model->consList)
+        VN_modelDynaInfoDispose(model, 1);
+    if (model->invKin)
+        VN_invKinDispose(&model->invKin);
+    if (model->envInfo)
+        VN_envelopInfoDispose(&model->envInfo);
+    free(model->envRest);
+    free(model->envWork);
+
+    if (model->klusters)
+        VN_klusterDisposeAll(model);
+    if (model->clusterAnim)
+        VN_clusterDispose(&model->clusterAnim);
+    if (model->cCompList)
+        VN_classicMdlCompInfoDispose(&model->cCompList);
+}
+
+static void disposeDisplayData(__VN_Model *model)
+{
+    if (model->tmesh)
+        VN_mdlRemoveTmesh(model);
+    free(model->renVrt);
+    free(model->renTri);
+    free(model->tcoord);
+}
+
+static void forgetLastSon(__VN_Model *model)
+{
+    if (model->lastSon && model->lastSon->lastSonOf == model)
+        model->lastSon->lastSonOf = nullptr;
+    if (model->lastSonOf && model->lastSonOf->lastSon == model)
+        model->lastSonOf->lastSon = nullptr;
+}
+
+void VN_modelDisposeNode(__VN_Model **model)
+{
+    if (!model || !*model)
+        return;
+
+    __VN_Model *gone = *model;
+    VN_modelResetAll(gone); // curves and relations, while the model can still be found by them
+    VN_modelDeleteDefinition(gone, 0);
+
+    disposeMaterials(gone);
+    disposeTextures(gone);
+    disposeDeformers(gone);
+    disposeKinematics(gone);
+    disposeDisplayData(gone);
+
+    VN_userDataDispose(&gone->userData);
+    VN_subelUserDataDispose(&gone->vrtUserKl, &gone->vrtUserData);
+    VN_subelUserDataDispose(&gone->polUserKl, &gone->polUserData);
+
+    forgetLastSon(gone);
+    free(gone->name);
+    free(gone->shapeFile);
+    free(gone->tagData);
+    free(gone);
+    *model = nullptr;
+}
+
+// Takes the chain from first to last out of the father's sons.
+static void unlinkSons(__VN_Model *first, __VN_Model *last)
+{
+    __VN_Model *father = first->father;
+    if (!father)
+        return;
+
+    __VN_Model **link = &father->son;
+    while (*link && *link != first)
+        link = &(*link)->brother;
+    if (*link)
+        *link = last->brother;
+}
+
+void VN_modelDispose(__VN_Model **model, int withBrothers)
+{
+    if (!model || !*model)
+        return;
+
+    __VN_Model *node = *model, *last = node;
+    while (withBrothers && last->brother)
+        last = last->brother;
+    unlinkSons(node, last);
+    node->father = nullptr;
+    last->brother = nullptr;
+
+    // Sons go before their father. Each node is cut loose first, so that it is its own root and its end
+    // touches no other: hierarchies may be as deep and as wide as they like.
+    __VN_Model *father = nullptr;
+    while (node) {
+        while (node->son) {
+            node->son->father = node;
+            father = node;
+            node = node->son;
+        }
+
+        __VN_Model *next = node->brother;
+        if (father)
+            father->son = next;
+        if (next)
+            next->father = father;
+        node->father = nullptr;
+        node->brother = nullptr;
+        VN_modelDisposeNode(&node);
+
+        node = next ? next : father;
+        if (!next && father)
+            father = father->father;
+    }
+
+    *model = nullptr;
+}
+
+// Marks, kinds and names
+
+void vn_modelMarkChanged(__VN_Model *model, uint32_t changes)
+{
+    model->changed |= changes;
+    model->changedHw |= changes;
+}
+
+int vn_modelIsSkeletonPart(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_JOINT ||
+           (model->type == VN_MODELTYPE_NULL && model->role >= VN_ALGO_CHAIN &&
+            model->role <= VN_ALGO_DYN_EFFECTOR);
+}
+
+int vn_modelIsSkin(const __VN_Model *model)
+{
+    return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
+           model->envRole == VN_ENV_FLEXIBLE;
+}
+
+void VN_modelChangeName(__VN_Model *model, const char *name)
+{
+    if (!model)
+        return;
+
+    vn_modelMarkChanged(model, VN_CHANGED_NAME);
+    if (!name || name == model->name)
+        return;
+
+    char *copy = strdup(name);
+    if (!copy)
+        return;
+    free(model->name);
+    model->name = copy;
+}

@@ -1,0 +1,289 @@
+// Where a model's geometry lies, and how many triangles it makes.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/deform/metaball.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+#include "core/system/matrix.h"
+
+namespace {
+
+// Gathers points, each carried into the space where the box is wanted. Single precision throughout, and in
+// this order: files and dialogs show the results.
+struct Box {
+    const float (*first)[4] = nullptr, (*then)[4] = nullptr; // matrices on the way there; null: none
+    VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
+    float aboutY = 0.0f, aboutOrigin = 0.0f; // squared radii
+    bool empty = true;
+
+    void add(VN_Vector point)
+    {
+        if (first)
+            VN_vectorMultiplyMatrix(&point, first, &point, 1);
+        if (then)
+            VN_vectorMultiplyMatrix(&point, then, &point, 1);
+
+        empty = false;
+        min = {std::min(min.x, point.x), std::min(min.y, point.y), std::min(min.z, point.z)};
+        max = {std::max(max.x, point.x), std::max(max.y, point.y), std::max(max.z, point.z)};
+
+        const float horizontal = point.x * point.x + point.z * point.z;
+        aboutY = std::max(aboutY, horizontal);
+        aboutOrigin = std::max(aboutOrigin, horizontal + point.y * point.y);
+    }
+
+    void storeRadii(__VN_Model *model) const
+    {
+        model->hradius = float(std::sqrt(double(aboutY)));
+        model->radius = float(std::sqrt(double(aboutOrigin)));
+    }
+};
+
+} // namespace
+
+// The points of a geometry
+
+static void addMesh(Box &box, const VN_Mesh &mesh)
+{
+    for (int i = 0; i < mesh.nbVertices; ++i)
+        box.add(mesh.vertices[i].position);
+}
+
+static void addControlPoints(Box &box, const VN_Patch &patch)
+{
+    const size_t count = patch.points ? size_t(patch.uNbPoints) * patch.vNbPoints : 0;
+    for (size_t i = 0; i < count; ++i)
+        box.add({patch.points[i].x, patch.points[i].y, patch.points[i].z});
+}
+
+static void addSamples(Box &box, const VN_Patch &patch)
+{
+    const size_t alongU = patch.uLines ? size_t(patch.nbULines) * patch.uLinePoints : 0;
+    const size_t alongV = patch.vLines ? size_t(patch.nbVLines) * patch.vLinePoints : 0;
+    for (size_t i = 0; i < alongU; ++i)
+        box.add(patch.uLines[i]);
+    for (size_t i = 0; i < alongV; ++i)
+        box.add(patch.vLines[i]);
+}
+
+static void addKeys(Box &box, const VN_Spline &spline)
+{
+    for (int i = 0; i < spline.nbKey; ++i) {
+        const VN_SplineKey &key = spline.keys[i];
+        box.add(key.position);
+        if (spline.type == VN_SPLINETYPE_BEZIER) {
+            box.add(key.inHandle);
+            box.add(key.outHandle);
+        }
+    }
+}
+
+static void addNurbs(Box &box, const VN_NurbsPoint *points, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        const VN_NurbsPoint &point = points[i];
+        box.add({float(point.x / point.w), float(point.y / point.w), float(point.z / point.w)});
+    }
+}
+
+static void addFace(Box &box, const VN_Face &face)
+{
+    if (face.isSpline)
+        addKeys(box, face.contour);
+    for (int i = 0; i < face.nbHoles; ++i) {
+        if (face.isSpline)
+            addKeys(box, face.holes[i]);
+        else
+            addNurbs(box, face.nurbsCurves[i].points, face.nurbsCurves[i].dir.noPoints);
+    }
+}
+
+// false for types without points
+static bool addGeometry(Box &box, VN_ModelType type, const void *geometry)
+{
+    switch (type) {
+    case VN_MODELTYPE_PATCH:
+        if (geometry)
+            addControlPoints(box, *static_cast<const VN_Patch *>(geometry));
+        return true;
+    case VN_MODELTYPE_FACE:
+        if (geometry)
+            addFace(box, *static_cast<const VN_Face *>(geometry));
+        return true;
+    case VN_MODELTYPE_MESH:
+        if (geometry)
+            addMesh(box, *static_cast<const VN_Mesh *>(geometry));
+        return true;
+    case VN_MODELTYPE_SPLINE:
+        if (geometry)
+            addKeys(box, *static_cast<const VN_Spline *>(geometry));
+        return true;
+    case VN_MODELTYPE_NURBS_CURVE:
+        if (const auto *curve = static_cast<const __VN_NurbsCrv *>(geometry))
+            addNurbs(box, curve->points, curve->dir.noPoints);
+        return true;
+    case VN_MODELTYPE_NURBS_SURFACE:
+        if (const auto *surface = static_cast<const VN_NurbsSrf *>(geometry))
+            addNurbs(box, surface->points, surface->noPoints);
+        return true;
+    default:
+        return false;
+    }
+}
+
+static void clearIfEmpty(Box &box)
+{
+    if (box.empty)
+        box.min = box.max = {0.0f, 0.0f, 0.0f};
+}
+
+static void *currentShape(const __VN_Model *model)
+{
+    return model->nbdef > 0 ? model->data[model->curdef] : nullptr;
+}
+
+// The boxes
+
+void VN_modelComputeBounding(__VN_Model *model)
+{
+    // A joint has no geometry: its box is what the chain tools left there.
+    if (!model || model->type == VN_MODELTYPE_JOINT)
+        return;
+
+    Box box;
+    if (model->type == VN_MODELTYPE_METABALL) {
+        const auto *ball = static_cast<const VN_Metaball *>(model->definition);
+        const float radius = ball ? float(ball->ratio) : 0.0f;
+        box.min = {-radius, -radius, -radius};
+        box.max = {radius, radius, radius};
+        model->hradius = model->radius = radius;
+    } else {
+        bool handled = model->type == VN_MODELTYPE_NULL;
+        if (model->type == VN_MODELTYPE_PATCH && model->definition) {
+            addSamples(box, *static_cast<const VN_Patch *>(model->definition));
+            handled = true;
+        } else if (!handled) {
+            handled = addGeometry(box, model->type, model->definition);
+        }
+        if (handled)
+            clearIfEmpty(box);
+        box.storeRadii(model);
+    }
+
+    model->bmin = box.min;
+    model->bmax = box.max;
+    model->flags |= VN_MARK_BOUNDED;
+}
+
+void VN_modelComputeBoundingCP(__VN_Model *model, VN_Vector *min, VN_Vector *max)
+{
+    if (!model || model->type == VN_MODELTYPE_JOINT)
+        return;
+
+    Box box;
+    if (model->type == VN_MODELTYPE_NULL || addGeometry(box, model->type, currentShape(model)))
+        clearIfEmpty(box);
+
+    *min = box.min;
+    *max = box.max;
+    box.storeRadii(model);
+    model->flags |= VN_MARK_BOUNDED;
+}
+
+void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max)
+{
+    float inverse[4][4], space[4][4];
+    VN_matrixCopy(VN_identite, inverse);
+    VN_matrixInverse(root->gmat, inverse);
+
+    // A node without any point adds nothing; a branch without one has its box at the root's origin.
+    Box box;
+    for (__VN_Model *node = root; node; node = VN_modelNextSon(root, node)) {
+        if (node->type == VN_MODELTYPE_NULL || node->type == VN_MODELTYPE_JOINT) {
+            box.first = inverse;
+            box.add(node->gtrs);
+        } else {
+            VN_matrixMultiply((node->latdep ? node->latdep : node)->gmat, inverse, space);
+            box.first = space;
+            addGeometry(box, node->type, node->definition);
+        }
+    }
+    clearIfEmpty(box);
+
+    *min = box.min;
+    *max = box.max;
+}
+
+int VN_modelComputeBoundingEL(__VN_Model *model, VN_Vector *min, VN_Vector *max, const float matrix[4][4])
+{
+    Box box;
+    const bool joint = model->type == VN_MODELTYPE_JOINT;
+    int status = 0;
+
+    if (joint || model->type == VN_MODELTYPE_NULL) {
+        // Drawn as the bone up to the next joint, or as a symbol of one unit.
+        const VN_Vector &place = model->gtrs;
+        box.first = matrix;
+        box.add(joint ? place : VN_Vector{place.x - 1.0f, place.y - 1.0f, place.z - 1.0f});
+        box.add(joint && model->son ? model->son->gtrs
+                                    : VN_Vector{place.x + 1.0f, place.y + 1.0f, place.z + 1.0f});
+
+        model->bmin = model->bmax = {0.0f, 0.0f, 0.0f};
+        model->hradius = model->radius = 0.0f;
+    } else {
+        box.first = model->gmat;
+        box.then = matrix;
+        if (addGeometry(box, model->type, currentShape(model))) {
+            clearIfEmpty(box);
+            box.storeRadii(model);
+        } else {
+            status = -1;
+        }
+    }
+
+    *min = box.min;
+    *max = box.max;
+    return status;
+}
+
+// Triangles
+
+int VN_modelNbTriangles(__VN_Model *model)
+{
+    void *geometry = model ? currentShape(model) : nullptr;
+    if (!geometry)
+        return 0;
+
+    switch (model->type) {
+    case VN_MODELTYPE_MESH:
+        return VN_meshNbTriangles(static_cast<VN_Mesh *>(geometry));
+    case VN_MODELTYPE_PATCH:
+        return VN_patchNbTriangles(static_cast<VN_Patch *>(geometry));
+    case VN_MODELTYPE_FACE:
+        return VN_faceNbTriangles(static_cast<VN_Face *>(geometry));
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return VN_nurbsSrfNoTriangles(static_cast<VN_NurbsSrf *>(geometry));
+    case VN_MODELTYPE_META_SYSTEM: {
+        auto *system = static_cast<VN_MetaSystem *>(model->definition);
+        VN_metaSysGetSurface(system, 0, 1);
+        return system->nbPolygons;
+    }
+    default:
+        return 0;
+    }
+}
+
+int VN_modelNbTrianglesBranch(__VN_Model *model)
+{
+    int count = VN_modelNbTriangles(model);
+    for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+        count += VN_modelNbTriangles(son);
+
+    return count;
+}

@@ -1,0 +1,586 @@
+// The geometry of a model: its shapes, the working copy that deformers reshape, the kept original.
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+#include "core/deform/envelope.h"
+#include "core/deform/fitting.h"
+#include "core/deform/metaball.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/matrix.h"
+
+static constexpr uint32_t NURBS_STALE = 0x60000000; // samples and points
+
+static bool isSeparate(const __VN_Model *model)
+{
+    return model->nbdef > 0 && model->definition != model->data[model->curdef];
+}
+
+// The geometry of an expansion is its master's.
+static bool isBorrowed(const __VN_Model *model)
+{
+    return model->flags & VN_MARK_SHARES_GEOMETRY;
+}
+
+static void disposeRecord(VN_ModelType type, void *geometry)
+{
+    if (!geometry)
+        return;
+
+    if (const vn_GeometryKind *kind = vn_geometryKind(type)) {
+        kind->dispose(geometry);
+    } else if (type == VN_MODELTYPE_METABALL) {
+        auto *ball = static_cast<VN_Metaball *>(geometry);
+        VN_metaballDispose(&ball);
+    }
+}
+
+static void *copyRecord(const __VN_Model *model, void *geometry)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    return kind && geometry ? kind->copy(geometry) : nullptr;
+}
+
+static void renewWorkingCopy(__VN_Model *model, void *from)
+{
+    if (void *copy = copyRecord(model, from))
+        model->definition = copy;
+    else
+        model->definition = model->data[0];
+}
+
+static void refreshDeformation(__VN_Model *model)
+{
+    if (vn_modelIsSkin(model))
+        VN_envelopCompUpdate(model);
+    else
+        VN_modelReadjustDefinition(model);
+}
+
+// Adding, removing, replacing
+
+__VN_Model *VN_modelGetNode(void *geometry, VN_ModelType type, const char *name)
+{
+    __VN_Model *model = VN_modelAllocate(name);
+    if (model && !VN_modelAddDefinition(model, type, geometry))
+        VN_modelDispose(&model, 0);
+
+    return model;
+}
+
+int VN_modelAddDefinition(__VN_Model *model, VN_ModelType type, void *geometry)
+{
+    return model ? VN_modelAddIDefinition(model, model->nbdef, type, geometry) : 0;
+}
+
+int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void *geometry)
+{
+    if (!model)
+        return 0;
+
+    auto **data =
+        static_cast<void **>(VN_realloc(model->data, sizeof(void *) * (size_t(model->nbdef) + 1)));
+    if (!data)
+        return 0;
+
+    void *base = model->nbdef ? data[0] : nullptr;
+    if (model->nbdef == 0)
+        model->type = type;
+    index = std::clamp(index, 0, int(model->nbdef));
+    std::copy_backward(data + index, data + model->nbdef, data + model->nbdef + 1);
+    data[index] = geometry;
+
+    model->data = data;
+    ++model->nbdef;
+    if (model->definition == base)
+        model->definition = data[0];
+    VN_modelChangeName(model, model->name);
+    return 1;
+}
+
+void VN_modelDeleteDefinition(__VN_Model *model, int workOnly)
+{
+    if (!model || model->nbdef == 0)
+        return;
+
+    if (!isBorrowed(model)) {
+        if (model->type == VN_MODELTYPE_META_SYSTEM) {
+            // Its working definition is the system itself, which leaves its record behind.
+            if (workOnly)
+                return;
+            auto *system = static_cast<VN_MetaSystem *>(model->definition);
+            if (system)
+                VN_metaSystemDispose(&system);
+            free(model->definition);
+        } else if (model->definition != model->data[0]) {
+            disposeRecord(model->type, model->definition);
+        }
+    }
+    model->definition = model->data[0];
+    if (workOnly)
+        return;
+
+    if (!isBorrowed(model)) {
+        if (model->type != VN_MODELTYPE_META_SYSTEM)
+            for (int i = 0; i < model->nbdef; ++i)
+                disposeRecord(model->type, model->data[i]);
+        disposeRecord(model->type, model->orgdef);
+        if (model->type == VN_MODELTYPE_PATCH)
+            VN_patchRemoveFitting(model);
+        free(model->data);
+    }
+
+    model->data = nullptr;
+    model->definition = nullptr;
+    model->orgdef = nullptr;
+    model->type = VN_MODELTYPE_NULL;
+    model->nbdef = 0;
+    model->curdef = 0;
+}
+
+int VN_modelDeleteIDefinition(__VN_Model *model, int index)
+{
+    if (!model || index < 0 || index >= model->nbdef)
+        return 0;
+
+    if (model->nbdef == 1) {
+        VN_modelDeleteDefinition(model, 0);
+        VN_modelChangeName(model, model->name);
+        return 1;
+    }
+
+    const bool separate = isSeparate(model) && std::find(model->data, model->data + model->nbdef,
+                                                         model->definition) == model->data + model->nbdef;
+    disposeRecord(model->type, model->data[index]);
+    std::copy(model->data + index + 1, model->data + model->nbdef, model->data + index);
+    model->data[--model->nbdef] = nullptr;
+    if (!separate)
+        model->definition = model->data[0];
+    if (model->curdef >= model->nbdef)
+        model->curdef = 0;
+
+    VN_modelChangeName(model, model->name);
+    return 1;
+}
+
+int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry)
+{
+    if (!model || index < 0 || index >= model->nbdef)
+        return 0;
+
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    if (!kind) { // of a metaball model only the slot changes: others still hold the old record
+        if (model->definition == model->data[index])
+            model->definition = geometry;
+        model->data[index] = geometry;
+        VN_modelTouchGeometry(model);
+        return 1;
+    }
+
+    const bool separate = index == model->curdef && isSeparate(model);
+    const bool shared = model->definition == model->data[index];
+    void *old = model->data[index];
+    model->data[index] = geometry;
+    if (separate) {
+        kind->dispose(model->definition);
+        renewWorkingCopy(model, geometry);
+        refreshDeformation(model);
+    } else if (shared) {
+        model->definition = geometry;
+    }
+    if (old != geometry)
+        kind->dispose(old);
+
+    VN_modelTouchGeometry(model);
+    return 1;
+}
+
+// Exchanging
+
+static bool isSelected(__VN_Model *model)
+{
+    return VN_stateGlData(vn_currentGrafList(), model) != VN_SELECTED_NOT;
+}
+
+static void exchangeGeometry(__VN_Model *model, __VN_Model *other)
+{
+    if (model->nbdef && other->nbdef && isSeparate(model) && !isSeparate(other))
+        renewWorkingCopy(other, other->data[0]);
+
+    std::swap(model->type, other->type);
+    std::swap(model->nbdef, other->nbdef);
+    std::swap(model->curdef, other->curdef);
+    std::swap(model->orgdef, other->orgdef);
+    std::swap(model->data, other->data);
+    std::swap(model->definition, other->definition);
+    std::swap(model->klusters, other->klusters);
+
+    if (model->type == VN_MODELTYPE_PATCH && model->nbdef) {
+        VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[0]), 0);
+        if (isSeparate(model))
+            VN_patchComputeSurface(static_cast<VN_Patch *>(model->definition), 0);
+    }
+    VN_modelTouchGeometry(model);
+}
+
+int VN_modelSubstituteGeometry(__VN_Model *model, __VN_Model *other, int recurse)
+{
+    if (!model || !other)
+        return 0;
+
+    // Both trees are walked side by side; a branch without a counterpart stays as it is and is told.
+    struct Pair {
+        __VN_Model *model, *other;
+    };
+    int done = 1;
+    std::vector<Pair> pairs{{model, other}};
+    while (!pairs.empty()) {
+        const Pair pair = pairs.back();
+        pairs.pop_back();
+        if (!pair.model && !pair.other)
+            continue;
+        if (!pair.model || !pair.other) {
+            done = 0;
+            continue;
+        }
+
+        if (isSelected(pair.model))
+            exchangeGeometry(pair.model, pair.other);
+        if (recurse) {
+            pairs.push_back({pair.model->brother, pair.other->brother});
+            pairs.push_back({pair.model->son, pair.other->son});
+        }
+    }
+    return done;
+}
+
+int VN_modelSwapGeometry(__VN_Model *model, VN_ModelType *type, int *count, void ***data, void **orgdef)
+{
+    if (!model || !model->data || !model->definition)
+        return 0;
+
+    const bool separate = isSeparate(model);
+    if (separate && !isBorrowed(model))
+        disposeRecord(model->type, model->definition);
+
+    std::swap(model->type, *type);
+    std::swap(model->nbdef, *count);
+    std::swap(model->data, *data);
+    std::swap(model->orgdef, *orgdef);
+    model->curdef = 0;
+    model->definition = model->nbdef ? model->data[0] : nullptr;
+
+    if (!model->nbdef)
+        return 1;
+    if (separate) {
+        renewWorkingCopy(model, model->data[0]);
+        refreshDeformation(model);
+    } else {
+        VN_modelTouchDefinition(model);
+    }
+    return 1;
+}
+
+// The original and the working copy
+
+void VN_modelCopyOrgDef(__VN_Model *model, void *geometry)
+{
+    if (!model || !geometry)
+        return;
+
+    if (void *copy = copyRecord(model, geometry)) {
+        disposeRecord(model->type, model->orgdef);
+        model->orgdef = copy;
+    }
+}
+
+void VN_modelCheckCreateDefinition(__VN_Model *model)
+{
+    if (model && model->nbdef && !isBorrowed(model) && !isSeparate(model))
+        renewWorkingCopy(model, model->data[0]);
+}
+
+// Shapes
+
+int VN_modelSetCurrentDefinition(__VN_Model *model, int index)
+{
+    if (!model || index < 0 || index >= model->nbdef)
+        return 0;
+    if (index == model->curdef)
+        return 1;
+
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    if (!kind)
+        return 0;
+    if (model->type == VN_MODELTYPE_PATCH)
+        VN_patchComputeSurface(static_cast<VN_Patch *>(model->data[index]), 0);
+    if (!kind->transferPoints(model->data[index], model->data[0]))
+        return 0; // a shape from another version of the model
+
+    const bool separate = isSeparate(model);
+    if (vn_modelIsSkin(model)) {
+        VN_envelopCompUpdate(model);
+    } else if (separate) {
+        kind->dispose(model->definition);
+        renewWorkingCopy(model, model->data[0]);
+        VN_modelReadjustDefinition(model);
+    } else {
+        model->definition = model->data[model->curdef];
+    }
+    return 1;
+}
+
+int VN_modelValidateShape(__VN_Model *model)
+{
+    const vn_GeometryKind *kind = model && model->nbdef >= 2 ? vn_geometryKind(model->type) : nullptr;
+    if (!kind || kind->nbPoints(model->data[0]) == kind->nbPoints(model->data[1]))
+        return 0;
+
+    void *copy = kind->copy(model->data[1]);
+    return copy ? VN_modelSubstituteIDefinition(model, 0, copy) : 0;
+}
+
+// Walks over every record of a model: the shapes, the separate working copy, the original
+
+int VN_modelDefCount(__VN_Model *model)
+{
+    if (!model)
+        return 0;
+
+    return model->nbdef + isSeparate(model) + (model->orgdef ? 1 : 0);
+}
+
+void *VN_modelNextDefGet(__VN_Model *model, int *iterator)
+{
+    if (!model || !iterator || model->nbdef == 0 || *iterator < 0 || *iterator > model->nbdef + 1)
+        return nullptr;
+
+    if (*iterator < model->nbdef)
+        return model->data[(*iterator)++];
+    if (*iterator == model->nbdef) {
+        ++*iterator;
+        if (isSeparate(model))
+            return model->definition;
+    }
+    ++*iterator;
+    return model->orgdef;
+}
+
+int VN_modelNextDefSet(__VN_Model *model, int *iterator, void *geometry)
+{
+    if (!model || !iterator || model->nbdef == 0 || *iterator < 0 || *iterator > model->nbdef + 1)
+        return 0;
+
+    const int place = (*iterator)++;
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    auto replace = [kind, geometry](void *&record) {
+        if (kind && record && record != geometry)
+            kind->dispose(record);
+        record = geometry;
+    };
+
+    if (place < model->nbdef) {
+        const bool shared = model->definition == model->data[place];
+        replace(model->data[place]);
+        if (shared)
+            model->definition = geometry;
+        return place + 1 < model->nbdef || isSeparate(model) || model->orgdef;
+    }
+    if (place == model->nbdef && isSeparate(model)) {
+        replace(model->definition);
+        return model->orgdef != nullptr;
+    }
+
+    *iterator = model->nbdef + 2;
+    if (model->orgdef)
+        replace(model->orgdef);
+    return 0;
+}
+
+// Transforming
+
+void VN_modelMultiplyDefinition(__VN_Model *model, const float matrix[4][4])
+{
+    if (!model)
+        return;
+
+    float normalMatrix[4][4];
+    VN_matrixTransposeInverse(matrix, normalMatrix);
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+
+    int iterator = 0;
+    while (void *geometry = VN_modelNextDefGet(model, &iterator)) {
+        if (kind) {
+            kind->transform(geometry, matrix, normalMatrix);
+        } else if (model->type == VN_MODELTYPE_METABALL) {
+            auto *ball = static_cast<VN_Metaball *>(geometry);
+            VN_matrixMultiply(ball->matrix, matrix, ball->matrix);
+        }
+    }
+    VN_modelTouchGeometry(model);
+}
+
+static void multiplyKeys(VN_Spline &spline, const float matrix[4][4])
+{
+    // The two handles lie around the position: three points in a row.
+    const int first = spline.type == VN_SPLINETYPE_BEZIER ? 0 : 1;
+    const int count = spline.type == VN_SPLINETYPE_BEZIER ? 3 : 1;
+    for (int i = 0; i < spline.nbKey; ++i) {
+        VN_SplineKey &key = spline.keys[i];
+        VN_Vector *points[3] = {&key.inHandle, &key.position, &key.outHandle};
+        for (int point = first; point < first + count; ++point)
+            VN_vectorMultiplyMatrix(points[point], matrix, points[point], 1);
+    }
+}
+
+static void multiplyFace(VN_Face &face, const float matrix[4][4])
+{
+    if (face.isSpline)
+        multiplyKeys(face.contour, matrix);
+    for (int i = 0; i < face.nbHoles; ++i) {
+        if (face.isSpline)
+            multiplyKeys(face.holes[i], matrix);
+        else
+            VN_nurbsCrvApplyMatrix(&face.nurbsCurves[i], matrix, 0);
+    }
+}
+
+static void multiplyPatch(VN_Patch &patch, const float matrix[4][4])
+{
+    VN_hvectorMultiplyMatrix(patch.points, matrix, patch.points, patch.uNbPoints * patch.vNbPoints);
+    if (patch.uLines)
+        VN_vectorMultiplyMatrix(patch.uLines, matrix, patch.uLines, patch.nbULines * patch.uLinePoints);
+    if (patch.vLines)
+        VN_vectorMultiplyMatrix(patch.vLines, matrix, patch.vLines, patch.nbVLines * patch.vLinePoints);
+    patch.subdivDone = 0;
+}
+
+void VN_modelMultiplyDef(const float matrix[4][4], VN_ModelType type, void *geometry)
+{
+    if (!geometry)
+        return;
+
+    switch (type) {
+    case VN_MODELTYPE_FACE:
+        multiplyFace(*static_cast<VN_Face *>(geometry), matrix);
+        break;
+    case VN_MODELTYPE_PATCH:
+        multiplyPatch(*static_cast<VN_Patch *>(geometry), matrix);
+        break;
+    case VN_MODELTYPE_SPLINE:
+        multiplyKeys(*static_cast<VN_Spline *>(geometry), matrix);
+        break;
+    case VN_MODELTYPE_MESH: {
+        float normalMatrix[4][4];
+        VN_matrixTransposeInverse(matrix, normalMatrix);
+        VN_meshTransform(static_cast<VN_Mesh *>(geometry), matrix, normalMatrix);
+        break;
+    }
+    case VN_MODELTYPE_NURBS_CURVE:
+        VN_nurbsCrvApplyMatrix(static_cast<__VN_NurbsCrv *>(geometry), matrix, 0);
+        break;
+    case VN_MODELTYPE_NURBS_SURFACE:
+        VN_nurbsSrfApplyMatrix(static_cast<VN_NurbsSrf *>(geometry), matrix, 0);
+        break;
+    default:
+        break;
+    }
+}
+
+// After edits
+
+void VN_modelTouchDefinition(__VN_Model *model)
+{
+    if (!model)
+        return;
+
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    if (model->renVrt || model->renTri || model->tcoord || model->tmesh)
+        VN_removeTriangle(model, 0);
+    if (!model->definition)
+        return;
+
+    if (model->type == VN_MODELTYPE_SPLINE) {
+        VN_splineTouch(static_cast<VN_Spline *>(model->definition));
+    } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
+        auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
+        curve->flags |= NURBS_STALE;
+        VN_nurbsCrvAnimUpdate(curve);
+    } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        static_cast<VN_NurbsSrf *>(model->definition)->flags |= NURBS_STALE;
+    }
+}
+
+void VN_modelTouchGeometry(__VN_Model *model)
+{
+    if (!model)
+        return;
+
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    if (vn_modelHasDeformer(model) || model->latdep != model)
+        VN_modelReadjustDefinition(model);
+    else
+        VN_modelTouchDefinition(model);
+
+    if (model->bboxDisp)
+        VN_modelComputeBounding(model);
+}
+
+static void takePatchSettings(const VN_Patch &from, VN_Patch &to)
+{
+    if (&from != &to) {
+        to.uType = from.uType;
+        to.vType = from.vType;
+        to.uStep = from.uStep;
+        to.vStep = from.vStep;
+    }
+    VN_patchUpdateMatrix(&to);
+    VN_patchUpdateSurface(&to);
+}
+
+static void takeSurfaceSettings(const VN_NurbsSrf &from, VN_NurbsSrf &to)
+{
+    to.flags |= NURBS_STALE;
+    VN_nurbsSrfDisposeLines(&to);
+    to.uNoStep = from.uNoStep;
+    to.vNoStep = from.vNoStep;
+    to.uCurveDraw = from.uCurveDraw;
+    to.vCurveDraw = from.vCurveDraw;
+}
+
+void VN_modelUpdateAll(__VN_Model *model, int surfaces, int definitions)
+{
+    if (!model)
+        return;
+
+    const bool patch = model->type == VN_MODELTYPE_PATCH, nurbs = model->type == VN_MODELTYPE_NURBS_SURFACE;
+    if (surfaces && model->nbdef && (patch || nurbs)) {
+        const int count = model->nbdef + isSeparate(model);
+        for (int i = 0; i < count; ++i) {
+            void *record = i < model->nbdef ? model->data[i] : model->definition;
+            if (patch)
+                takePatchSettings(*static_cast<VN_Patch *>(model->definition), *static_cast<VN_Patch *>(record));
+            else
+                takeSurfaceSettings(*static_cast<VN_NurbsSrf *>(model->definition),
+                                    *static_cast<VN_NurbsSrf *>(record));
+        }
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    }
+
+    if (definitions) {
+        if (vn_modelIsSkin(model))
+            VN_envelopCompUpdate(model);
+        VN_modelReadjustDefinition(model);
+    }
+}

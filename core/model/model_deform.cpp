@@ -1,0 +1,339 @@
+// A model's side of the deformers: where its lattices and fittings hang, and the working copy that goes
+// through all of them.
+
+#include <algorithm>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/deform/wave.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/alloc.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+
+// Relations from a model to what deforms it
+static constexpr int QUICK_STRETCH = 239, CLUSTER_CENTRE = 246, CLUSTER_CENTRE_MATRIX = 247;
+
+// Lattices
+
+void VN_modelAddILattice(__VN_Model *model, int branch, int index, VN_Lattice *lattice)
+{
+    VN_Lattice **&list = branch ? model->branchLat : model->nodeLat;
+    int32_t &count = branch ? model->nbBranchLat : model->nbNodeLat;
+
+    auto **grown = static_cast<VN_Lattice **>(VN_realloc(list, sizeof(VN_Lattice *) * (size_t(count) + 1)));
+    if (!grown)
+        return;
+
+    index = std::clamp(index, 0, int(count));
+    std::copy_backward(grown + index, grown + count, grown + count + 1);
+    grown[index] = lattice;
+    list = grown;
+    ++count;
+}
+
+// Fittings
+
+template <class Fitting> static Fitting *active(Fitting *fitting)
+{
+    return fitting && fitting->active ? fitting : nullptr;
+}
+
+// The branch's deformation goes before the node's.
+template <class Fitting> static Fitting *activeOne(Fitting *ofBranch, Fitting *ofNode, int *branch)
+{
+    Fitting *found = active(ofBranch) ? ofBranch : active(ofNode);
+    if (found && branch)
+        *branch = found == ofBranch;
+
+    return found;
+}
+
+VN_SplFitting *VN_modelSplineFitting(__VN_Model *model, int *branch)
+{
+    return activeOne(model->branchSplFit, model->nodeSplFit, branch);
+}
+
+VN_SplFitting *VN_modelNodeSplineFitting(__VN_Model *model)
+{
+    return active(model->nodeSplFit);
+}
+
+VN_SplFitting *VN_modelTreeSplineFitting(__VN_Model *model)
+{
+    return active(model->branchSplFit);
+}
+
+VN_PtchFitting *VN_modelPatchFitting(__VN_Model *model, int *branch)
+{
+    return activeOne(model->branchPtchFit, model->nodePtchFit, branch);
+}
+
+VN_PtchFitting *VN_modelNodePatchFitting(__VN_Model *model)
+{
+    return active(model->nodePtchFit);
+}
+
+VN_PtchFitting *VN_modelBranchPatchFitting(__VN_Model *model)
+{
+    return active(model->branchPtchFit);
+}
+
+void VN_modelSplineFittingReset(__VN_Model *model, int branch)
+{
+    VN_SplFitting **slot = branch ? &model->branchSplFit : &model->nodeSplFit;
+    if (!*slot)
+        return;
+
+    VN_fittingDispose(model, slot, branch ? 1 : 0);
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+}
+
+void VN_modelPatchFittingReset(__VN_Model *model, int branch)
+{
+    VN_PtchFitting **slot = branch ? &model->branchPtchFit : &model->nodePtchFit;
+    if (!*slot)
+        return;
+
+    VN_pfittingDispose(model, slot, branch ? 1 : 0);
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+}
+
+// What deforms a model
+
+static bool hasWave(__VN_Model *model)
+{
+    return model->waves && (VN_modelNodeWave(model) || VN_modelBranchWave(model));
+}
+
+static bool hasLattice(__VN_Model *model)
+{
+    return (model->nodeLat || model->branchLat) && VN_modelLattice(model, nullptr);
+}
+
+int vn_modelHasDeformer(__VN_Model *model)
+{
+    return hasLattice(model) || VN_modelSplineFitting(model, nullptr) || VN_modelPatchFitting(model, nullptr) ||
+           hasWave(model);
+}
+
+static bool hasBranchDeformer(__VN_Model *model)
+{
+    return (model->branchLat && VN_modelTreeLattice(model)) || VN_modelTreeSplineFitting(model) ||
+           VN_modelBranchPatchFitting(model) || (model->waves && VN_modelBranchWave(model));
+}
+
+static bool isRelated(__VN_Model *model, int relation)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    return elem && VN_elemdictRelationCheck(dict, elem, 1, relation, VN_cid.id[VN_CHAP_MODELS]);
+}
+
+int VN_isModelDeformed(__VN_Model *model)
+{
+    if (!model)
+        return 0;
+
+    return vn_modelHasDeformer(model) || VN_quickStretchActive(model) ||
+           (vn_modelIsSkin(model) && VN_envelopActive(model)) || model->latdep != model || model->nbCus > 0 ||
+           isRelated(model, CLUSTER_CENTRE_MATRIX) || isRelated(model, CLUSTER_CENTRE);
+}
+
+// Through the deformers
+
+namespace {
+
+// One pass of a model's working copy. Deformers work in place, so the copy is made before the first of them:
+// the base geometry must never go through one.
+class DeformPass {
+public:
+    explicit DeformPass(__VN_Model *of) : model(of), time(VN_frameToSec(VN_frameCurrent)) {}
+
+    void node();
+    void quickStretch();
+    void clusterCentres();
+    void branchOf(__VN_Model *owner);
+    void carry(const float matrix[4][4]) { VN_modelMultiplyDef(matrix, model->type, workingCopy()); }
+    bool touched() const { return applied; }
+
+private:
+    // null for a model without points of its own, or without memory
+    void *workingCopy()
+    {
+        VN_modelCheckCreateDefinition(model);
+        if (model->definition == model->data[model->curdef])
+            return nullptr;
+        applied = true;
+        return model->definition;
+    }
+
+    void wave(VN_WaveLink *waves, int branch)
+    {
+        if (waves && workingCopy())
+            VN_waveTransform(waves, model, branch, time, 0);
+    }
+
+    template <class Deformer>
+    void deform(Deformer *deformer, void (*transform)(Deformer *, VN_ModelType, void *, void *))
+    {
+        void *points = deformer ? workingCopy() : nullptr;
+        if (points)
+            transform(deformer, model->type, points, points);
+    }
+
+    __VN_Model *model;
+    float time;
+    bool applied = false;
+};
+
+void DeformPass::node()
+{
+    wave(model->waves ? VN_modelNodeWave(model) : nullptr, 0);
+    deform(model->nodeLat ? VN_modelNodeLattice(model) : nullptr, VN_latticeTransform);
+    deform(VN_modelNodeSplineFitting(model), VN_splineFit);
+    deform(VN_modelNodePatchFitting(model), VN_patchFit);
+}
+
+void DeformPass::branchOf(__VN_Model *owner)
+{
+    wave(owner->waves ? VN_modelBranchWave(owner) : nullptr, 1);
+    deform(owner->branchLat ? VN_modelTreeLattice(owner) : nullptr, VN_latticeTransform);
+    deform(VN_modelTreeSplineFitting(owner), VN_splineFit);
+    deform(VN_modelBranchPatchFitting(owner), VN_patchFit);
+}
+
+void DeformPass::quickStretch()
+{
+    if (!isRelated(model, QUICK_STRETCH))
+        return;
+
+    float localTime = time;
+    VN_UpdNode *node = VN_edFindUpdateNode(&vn_currentDict()->updList, model, QUICK_STRETCH, nullptr);
+    if (node && node->active && node->nbInputs > 0 && node->inputs[0].active &&
+        VN_checkActiveTime(node, time, &localTime) && workingCopy())
+        VN_animQuickStretchUpdate(node, localTime);
+}
+
+void DeformPass::clusterCentres()
+{
+    for (int relation : {CLUSTER_CENTRE, CLUSTER_CENTRE_MATRIX}) {
+        if (!isRelated(model, relation))
+            continue;
+
+        int cursor = 0;
+        float localTime;
+        VN_UpdList *list = &vn_currentDict()->updList;
+        while (VN_UpdNode *node = VN_edFindUpdateNode(list, model, relation, &cursor))
+            if (VN_checkActiveTime(node, time, &localTime) && workingCopy())
+                VN_animMdlClusterCnsUpdate(node, 0, relation == CLUSTER_CENTRE_MATRIX, nullptr, time);
+    }
+}
+
+} // namespace
+
+// The working copy starts as the current shape; when that has other counts since, as a new copy of it.
+static void restartWorkingCopy(__VN_Model *model)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    if (!kind || model->definition == model->data[0] ||
+        kind->transferPoints(model->data[0], model->definition))
+        return;
+
+    if (void *copy = kind->copy(model->data[0])) {
+        if (model->definition != model->data[model->curdef])
+            kind->dispose(model->definition);
+        model->definition = copy;
+    }
+}
+
+void VN_modelReadjustDefinition(__VN_Model *model)
+{
+    if (!model || (model->flags & VN_MARK_SHARES_GEOMETRY))
+        return;
+
+    if (model->nbdef > 0) {
+        const bool skin = vn_modelIsSkin(model);
+        if (!(skin && VN_glbAnim.evaluating))
+            restartWorkingCopy(model);
+
+        DeformPass pass(model);
+        pass.node();
+        pass.quickStretch();
+        pass.clusterCentres();
+        pass.branchOf(model);
+        const bool deformed = pass.touched();
+
+        // On the way up each father's branch deformers act in its own space. A drawing may have lent the model
+        // a dependency that is no ancestor: the way ends at the root then.
+        const bool skinInMotion = skin && VN_interactive && (model->flags & VN_MARK_UPDATING);
+        for (__VN_Model *node = model; node != model->latdep && node->father; node = node->father) {
+            if (!skinInMotion)
+                pass.carry(node->lmat);
+            pass.branchOf(node->father);
+        }
+
+        if (!deformed && model->latdep == model && !(skin && VN_envelopActive(model)))
+            VN_modelDeleteDefinition(model, 1);
+    }
+    VN_modelTouchDefinition(model);
+}
+
+// Dependencies
+
+static void updateDependency(__VN_Model *model, __VN_Model *dep)
+{
+    model->latdep = dep ? dep : model;
+    if (model->nbdef == 0 || (model->flags & VN_MARK_SHARES_GEOMETRY))
+        return;
+
+    const bool separate = model->definition != model->data[model->curdef];
+    const bool deformed = dep || vn_modelHasDeformer(model) || model->nbCus > 0;
+    if (deformed && !separate) {
+        VN_modelCheckCreateDefinition(model);
+        VN_modelReadjustDefinition(model);
+    } else if (!deformed && separate) {
+        VN_modelDeleteDefinition(model, 1);
+        model->definition = model->data[model->curdef];
+        VN_modelTouchDefinition(model);
+    }
+}
+
+// The dependency that a model hands to its sons: the topmost branch deformer on the way to the root.
+static __VN_Model *dependencyBelow(__VN_Model *model)
+{
+    if (model->latdep != model)
+        return model->latdep;
+
+    return hasBranchDeformer(model) ? model : nullptr;
+}
+
+void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep)
+{
+    int level = 0;
+    while (model) {
+        updateDependency(model, level > 0 ? dependencyBelow(model->father) : dep);
+        if (model->son) {
+            model = model->son;
+            ++level;
+            continue;
+        }
+
+        while (model && !model->brother) {
+            model = level > 0 ? model->father : nullptr;
+            --level;
+        }
+        if (model)
+            model = model->brother;
+    }
+}

@@ -1,0 +1,300 @@
+#include <cstring>
+#include <unordered_set>
+
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/deform/metaball.h"
+#include "core/editors/schematic.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+#include "core/view/view.h"
+
+// Links
+
+static void rememberLastSon(__VN_Model *father, __VN_Model *son)
+{
+    if (father->lastSon)
+        father->lastSon->lastSonOf = nullptr;
+    if (son->lastSonOf)
+        son->lastSonOf->lastSon = nullptr;
+
+    father->lastSon = son;
+    son->lastSonOf = father;
+}
+
+int VN_modelCreateParentship(__VN_Model *father, __VN_Model *son)
+{
+    if (!father || !son || son->father || VN_modelIsFather(son, father))
+        return 0;
+
+    // The son linked last spares the walk along all the others; a chain that was rebuilt by hand since is
+    // walked from its start.
+    __VN_Model *last = father->lastSon;
+    if (!father->son || !last || last->father != father)
+        last = father->son;
+    while (last && last->brother)
+        last = last->brother;
+
+    (last ? last->brother : father->son) = son;
+    son->father = father;
+    rememberLastSon(father, son);
+    return 1;
+}
+
+static void touchMetaSystems(__VN_Model *model)
+{
+    for (; model; model = model->father)
+        if (model->type == VN_MODELTYPE_META_SYSTEM && model->definition)
+            VN_metaballTouch(nullptr, static_cast<VN_MetaSystem *>(model->definition));
+}
+
+void VN_modelCutFather(__VN_Model *model)
+{
+    if (!model)
+        return;
+
+    touchMetaSystems(model);
+    __VN_Model *father = model->father;
+    if (!father)
+        return;
+    VN_envelopCut(model);
+
+    __VN_Model *previous = nullptr;
+    for (__VN_Model *son = father->son; son && son != model; son = son->brother)
+        previous = son;
+    (previous ? previous->brother : father->son) = model->brother;
+
+    if (father->lastSon == model) {
+        model->lastSonOf = nullptr;
+        father->lastSon = nullptr;
+        if (previous)
+            rememberLastSon(father, previous);
+    }
+    model->father = nullptr;
+    model->brother = nullptr;
+}
+
+// Walks
+
+__VN_Model *VN_modelRoot(__VN_Model *model)
+{
+    while (model && model->father)
+        model = model->father;
+
+    return model;
+}
+
+__VN_Model *VN_modelNextNode(__VN_Model *model)
+{
+    if (!model)
+        return nullptr;
+    if (model->son)
+        return model->son;
+
+    while (model && !model->brother)
+        model = model->father;
+
+    return model ? model->brother : nullptr;
+}
+
+__VN_Model *VN_modelNextSon(__VN_Model *root, __VN_Model *current)
+{
+    if (!root)
+        return nullptr;
+    if (!current || current == root)
+        return root->son;
+    if (current->son)
+        return current->son;
+
+    while (current && current != root && !current->brother)
+        current = current->father;
+
+    return current && current != root ? current->brother : nullptr;
+}
+
+int VN_modelNbSubModels(__VN_Model *model)
+{
+    int count = 0;
+    for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+        ++count;
+
+    return count;
+}
+
+int VN_modelIsFather(__VN_Model *candidate, __VN_Model *model)
+{
+    while (model && model != candidate)
+        model = model->father;
+
+    return model != nullptr;
+}
+
+static int depth(__VN_Model *model)
+{
+    int levels = 0;
+    for (; model; model = model->father)
+        ++levels;
+
+    return levels;
+}
+
+__VN_Model *VN_modelCommonAncestor(__VN_Model *a, __VN_Model *b)
+{
+    if (!a || !b)
+        return nullptr;
+
+    const int depthA = depth(a), depthB = depth(b);
+    for (int i = depthA; i > depthB; --i)
+        a = a->father;
+    for (int i = depthB; i > depthA; --i)
+        b = b->father;
+
+    while (a != b) {
+        a = a->father;
+        b = b->father;
+    }
+    return a;
+}
+
+__VN_Model *VN_modelNodeFindByName(__VN_Model *model, const char *name)
+{
+    if (!name)
+        return nullptr;
+
+    while (model && !(model->name && strcmp(model->name, name) == 0))
+        model = VN_modelNextNode(model);
+
+    return model;
+}
+
+int VN_modelUnselectedParent(__VN_GrafNode *node, __VN_GrafNode **ancestor)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!node || !ancestor || !list)
+        return 0;
+
+    for (auto *model = static_cast<__VN_Model *>(node->data); model; model = model->father) {
+        __VN_GrafNode *father =
+            model->father ? VN_findGlData(list, model->father, VN_GRAF_MODEL) : nullptr;
+        if (!father)
+            return 0;
+        if (father->selected == VN_SELECTED_NOT) {
+            *ancestor = father;
+            return 1;
+        }
+    }
+    return 0;
+}
+
+const char *VN_modelHierarchyFault(__VN_Model *root)
+{
+    if (!root)
+        return nullptr;
+
+    // Every model must be met once only: a link that leads back would keep the walk going for ever.
+    std::unordered_set<const __VN_Model *> met;
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
+        if (!met.insert(model).second)
+            return "a model is linked twice";
+        if (model->son && model->son->father != model)
+            return "a son names another father";
+        if (model != root && model->brother && model->brother->father != model->father)
+            return "brothers name different fathers";
+    }
+    return nullptr;
+}
+
+// Cutting a node of the scene
+
+static bool inModellingRelation(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (!elem)
+        return false;
+
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    for (int id : {250, 251})
+        if (VN_elemdictRelationCheck(dict, elem, 1, id, models) ||
+            VN_elemdictRelationCheck(dict, elem, 0, id, models))
+            return true;
+
+    return false;
+}
+
+static bool hasBodies(__VN_Model *model)
+{
+    if (model->phyProps)
+        return true;
+    for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+        if (son->phyProps)
+            return true;
+
+    return false;
+}
+
+static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
+{
+    const bool effector = model->type == VN_MODELTYPE_NULL &&
+                          (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR);
+    if (model->type == VN_MODELTYPE_JOINT || effector)
+        return "A part of a chain cannot be cut";
+
+    // Without bodies there is nothing that a cut could tear apart.
+    if (hasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 0))
+        return "Would lead to an invalid Physical Properties configuration";
+
+    if (model->father && model->father->type == VN_MODELTYPE_NULL && inModellingRelation(model))
+        return "Can't cut a part of a hierarchy when it is in relation.";
+
+    return nullptr;
+}
+
+int VN_modelCut(__VN_GrafNode *node, char *reason)
+{
+    auto *model = node ? static_cast<__VN_Model *>(node->data) : nullptr;
+    if (!model)
+        return 0;
+
+    if (const char *refusal = whyNotCut(model, node)) {
+        if (reason)
+            strcpy(reason, refusal);
+        return 0;
+    }
+
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *father = model->father;
+    VN_dynaPhyPropsSetNewRoot(model);
+    VN_schematicCheckDeleteExpand(node, 1);
+
+    for (__VN_Model *other = VN_modelRoot(model); other; other = VN_modelNextNode(other))
+        other->changed |= VN_CHANGED_HIERARCHY;
+    touchMetaSystems(father);
+    VN_modelSaveHistoryParenting(node, father && list ? VN_findGlData(list, father, VN_GRAF_MODEL) : nullptr,
+                                 1);
+
+    if (VN_hrchCpst && father)
+        VN_modelCompensateCuttingMatrix(model, father);
+    VN_modelCutFather(model);
+
+    // A branch deformer of an ancestor no longer reaches the branch.
+    if (model->latdep != model) {
+        VN_modelUpdateDependency(model, nullptr);
+        VN_modelReadjustDefinition(model);
+        for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+            VN_modelReadjustDefinition(son);
+    }
+
+    VN_modelUpdateSonState(nullptr, model, 1);
+    if (list)
+        VN_graflistCutModel(list, node, father);
+    VN_refreshAll(1);
+    return 1;
+}

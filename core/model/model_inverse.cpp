@@ -1,0 +1,71 @@
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/point_remap.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+static constexpr int INVERSION = 260; // a model that shows another one turned round
+
+static void inverseGeometry(VN_ModelType type, void *geometry)
+{
+    switch (type) {
+    case VN_MODELTYPE_MESH:
+        vn_meshInverse(static_cast<VN_Mesh *>(geometry));
+        break;
+    case VN_MODELTYPE_FACE:
+        VN_faceInverse(static_cast<VN_Face *>(geometry));
+        break;
+    case VN_MODELTYPE_PATCH:
+        vn_patchInverse(static_cast<VN_Patch *>(geometry), VN_gblIndex);
+        break;
+    case VN_MODELTYPE_SPLINE:
+        VN_splineInverse(static_cast<VN_Spline *>(geometry));
+        break;
+    case VN_MODELTYPE_NURBS_CURVE:
+        VN_nurbsCrvInverse(static_cast<__VN_NurbsCrv *>(geometry));
+        break;
+    case VN_MODELTYPE_NURBS_SURFACE:
+        VN_nurbsSrfInverse(static_cast<VN_NurbsSrf *>(geometry), 1, 0);
+        break;
+    default:
+        break;
+    }
+}
+
+static bool isLiveInversion(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    return elem && VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, INVERSION,
+                                              VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+}
+
+void VN_modelInverse(__VN_Model *model)
+{
+    if (!model)
+        return;
+
+    VN_modelTouchGeometry(model);
+
+    // What hangs on single points follows their new numbers. In a live inversion the numbers are those of the
+    // source already.
+    VN_gblIndex = isLiveInversion(model) ? nullptr : VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+
+    for (int i = 0; i < model->nbdef; ++i)
+        inverseGeometry(model->type, model->data[i]);
+    if (model->nbdef > 0 && model->definition != model->data[model->curdef])
+        inverseGeometry(model->type, model->definition);
+
+    if (model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_NURBS_SURFACE)
+        VN_patchZipUpdateIndex(model);
+    if (VN_gblIndex)
+        VN_indexModifPropagate(model, &VN_gblIndex, 1);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/system/vector.h"
+
+// Scalings are multiplied and divided axis by axis. A scaling never reaches zero, which no matrix could
+// take back: below the floor it counts as the floor, with its own sign.
+
+inline float vn_keepFromZero(float value, float floor)
+{
+    if (value >= 0.0f)
+        return value < floor ? floor : value;
+
+    return value > -floor ? -floor : value;
+}
+
+inline VN_Vector vn_scaleTimes(const VN_Vector &a, const VN_Vector &b)
+{
+    return {a.x * b.x, a.y * b.y, a.z * b.z};
+}
+
+inline VN_Vector vn_scaleOver(const VN_Vector &a, const VN_Vector &b, float floor)
+{
+    return {a.x / vn_keepFromZero(b.x, floor), a.y / vn_keepFromZero(b.y, floor),
+            a.z / vn_keepFromZero(b.z, floor)};
+}

@@ -1,0 +1,379 @@
+#include "core/model/transform.h"
+
+#include "core/anim/element_anim.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/scaling.h"
+#include "core/system/matrix.h"
+#include "core/system/settings.h"
+#include "core/view/view.h"
+
+// The whole local state
+
+void VN_modelState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation)
+{
+    *scaling = model->scal;
+    *rotation = model->vrot;
+    *translation = model->trans;
+}
+
+void VN_modelGlobalState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation)
+{
+    if (VN_glbManip.scalingMethod == 1) {
+        *scaling = {1.0f, 1.0f, 1.0f};
+        *rotation = {0.0f, 0.0f, 0.0f};
+        *translation = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+        return;
+    }
+
+    *scaling = model->gscl;
+    *rotation = model->vrot;
+    VN_matrixExtractXyzRotation(model->grot, rotation);
+    *translation = model->gtrs;
+}
+
+static void storeState(__VN_Model *model, const VN_Vector *scaling, const VN_Vector *rotation,
+                       const VN_Vector *translation)
+{
+    model->scal = *scaling;
+    model->vrot = *rotation;
+    model->trans = *translation;
+}
+
+void VN_modelSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vector *rotation,
+                      const VN_Vector *translation)
+{
+    vn_modelMarkChanged(model, VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
+    storeState(model, scaling, rotation, translation);
+    VN_modelUpdateSonState(model->father, model, 1);
+}
+
+static bool movesByItself(__VN_Model *model)
+{
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    return elem && (VN_edFindFcv(elem, VN_RELGR_TRANSFO, 100) || VN_edFindFcv(elem, VN_RELGR_TRANSFO, 112));
+}
+
+void VN_modelHalfSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vector *rotation,
+                          const VN_Vector *translation)
+{
+    vn_modelMarkChanged(model, VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
+    storeState(model, scaling, rotation, translation);
+    VN_modelUpdateSonState(model->father, model, 0);
+
+    // A branch with curves of its own keeps its values: its turn comes when it is evaluated.
+    __VN_Model *son = VN_modelNextSon(model, nullptr);
+    while (son) {
+        if (!movesByItself(son)) {
+            VN_modelUpdateSonState(son->father, son, 0);
+            son = VN_modelNextSon(model, son);
+            continue;
+        }
+        while (son != model && !son->brother)
+            son = son->father;
+        son = son == model ? nullptr : son->brother;
+    }
+}
+
+void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *scaling,
+                                          const VN_Vector *rotation, const VN_Vector *translation)
+{
+    storeState(master, scaling, rotation, translation);
+
+    // The role keeps the master's own working geometry as it is meanwhile.
+    const int role = master->role;
+    master->role = VN_ALGO_RESTORING;
+    VN_modelUpdateSonState(nullptr, master, 1);
+    master->role = role;
+}
+
+// One component
+
+static void finish(__VN_Model *model, uint32_t change, VN_SelectMode mode, int compensate)
+{
+    vn_modelMarkChanged(model, change);
+    // A joint's children are its chain and follow every turn.
+    if (change != VN_CHANGED_ROTATION || model->type != VN_MODELTYPE_JOINT)
+        VN_modelCompensateMatrix(model, mode, compensate);
+    VN_modelUpdateSonState(model->father, model, 1);
+}
+
+void VN_modelSetScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
+{
+    model->scal = *v;
+    finish(model, VN_CHANGED_SCALING, mode, compensate);
+}
+
+void VN_modelAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
+{
+    model->scal = vn_scaleTimes(model->scal, *v);
+    finish(model, VN_CHANGED_SCALING, mode, compensate);
+}
+
+void VN_modelSetRotation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
+{
+    model->vrot = *v;
+    VN_matrixXyzRotation(v, model->mrot);
+    finish(model, VN_CHANGED_ROTATION, mode, compensate);
+}
+
+void VN_modelSetTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
+{
+    model->trans = *v;
+    finish(model, VN_CHANGED_TRANSLATION, mode, compensate);
+}
+
+void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
+{
+    if (!model->father)
+        model->scal = *v;
+    else if (VN_glbManip.scalingMethod == 1)
+        model->scal = vn_classicScalingUnder(model->father, *v);
+    else
+        model->scal = vn_scaleOver(*v, model->hscl, 1e-5f);
+
+    finish(model, VN_CHANGED_SCALING, mode, compensate);
+}
+
+// Takes the father's turn out of a rotation in the world.
+static void turnUnderFather(const __VN_Model *model, float rotation[4][4])
+{
+    if (!model->father)
+        return;
+
+    float back[4][4];
+    VN_matrixTranspose(model->father->grot, back);
+    VN_matrixMultiplySub3(rotation, back, rotation);
+}
+
+void VN_modelSetGlobalRotation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
+{
+    if (model->father) {
+        float rotation[4][4];
+        VN_matrixXyzRotation(v, rotation);
+        turnUnderFather(model, rotation);
+        VN_matrixExtractXyzRotation(rotation, &model->vrot);
+    } else {
+        model->vrot = *v;
+    }
+
+    vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
+    VN_modelCompensateMatrix(model, mode, compensate);
+    VN_modelUpdateSonState(model->father, model, 1);
+}
+
+static VN_Vector pointUnderFather(const __VN_Model *model, const VN_Vector &world)
+{
+    if (!model->father)
+        return world;
+
+    float inverse[4][4];
+    VN_matrixCopy(VN_identite, inverse);
+    VN_matrixInverse(model->father->gmat, inverse);
+
+    VN_Vector point;
+    VN_vectorMultiplyMatrix(&world, inverse, &point, 1);
+    return point;
+}
+
+void VN_modelSetGlobalTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
+{
+    model->trans = pointUnderFather(model, *v);
+    finish(model, VN_CHANGED_TRANSLATION, mode, compensate);
+}
+
+// By the axes that the user chose
+
+// The reference object, or null. Its node may have gone since it was picked, and a setup file may ask for
+// the mode without naming one.
+static const __VN_Model *reference()
+{
+    if (!VN_glbManip.refNode)
+        return nullptr;
+
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node == VN_glbManip.refNode && (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL))
+            return static_cast<__VN_Model *>(node->data);
+
+    VN_glbManip.refNode = nullptr;
+    return nullptr;
+}
+
+// Modes of other targets, unknown ones and a reference that is gone act along the model's own axes.
+static int validMode(int mode, const __VN_Model *&referenceModel)
+{
+    referenceModel = mode == VN_MANIP_REF ? reference() : nullptr;
+    if (mode < VN_MANIP_LCL || mode > VN_MANIP_PLN || (mode == VN_MANIP_REF && !referenceModel))
+        return VN_MANIP_LCL;
+
+    return mode;
+}
+
+static bool aboutOutsideAxes(int rotateMode)
+{
+    return rotateMode == VN_MANIP_GBL || rotateMode == VN_MANIP_REF || rotateMode == VN_MANIP_PLN;
+}
+
+static VN_Vector viewAxis(const __VN_Grafport *view)
+{
+    if (!view || !view->camera)
+        return VN_zAxis;
+
+    const VN_Vector &eye = view->camera->position, &interest = view->camera->interest;
+    VN_Vector axis = {eye.x - interest.x, eye.y - interest.y, eye.z - interest.z};
+    if (VN_vectorDistance(&eye, &interest) > 1e-4f)
+        VN_vectorNormalize(&axis);
+
+    return axis;
+}
+
+// The angles about the three axes of the mode, one after the other.
+static void referenceRotation(__VN_Grafport *view, int mode, const __VN_Model *referenceModel,
+                              const VN_Vector *angles, float out[4][4])
+{
+    VN_Vector axes[3] = {VN_xAxis, VN_yAxis, VN_zAxis};
+    if (mode == VN_MANIP_REF)
+        for (int i = 0; i < 3; ++i)
+            axes[i] = {referenceModel->grot[i][0], referenceModel->grot[i][1], referenceModel->grot[i][2]};
+    else if (mode == VN_MANIP_PLN)
+        axes[0] = axes[1] = axes[2] = viewAxis(view);
+
+    float turn[4][4];
+    VN_matrixAxisRotation(angles->x, &axes[0], out);
+    VN_matrixAxisRotation(angles->y, &axes[1], turn);
+    VN_matrixMultiplySub3(out, turn, out);
+    VN_matrixAxisRotation(angles->z, &axes[2], turn);
+    VN_matrixMultiplySub3(out, turn, out);
+}
+
+void VN_modelAddRotation(__VN_Grafport *view, __VN_Model *model, const VN_Vector *v, VN_SelectMode mode,
+                         int compensate)
+{
+    const __VN_Model *referenceModel;
+    const int rotateMode = validMode(VN_glbManip.rotateMode, referenceModel);
+
+    float rotation[4][4];
+    if (rotateMode == VN_MANIP_ADD) {
+        model->vrot = {model->vrot.x + v->x, model->vrot.y + v->y, model->vrot.z + v->z};
+    } else {
+        if (aboutOutsideAxes(rotateMode)) {
+            referenceRotation(view, rotateMode, referenceModel, v, rotation);
+            VN_matrixMultiplySub3(model->grot, rotation, rotation);
+            turnUnderFather(model, rotation);
+        } else {
+            VN_matrixXyzRotation(v, rotation);
+            VN_matrixMultiplySub3(rotation, model->mrot, rotation);
+        }
+        VN_matrixExtractXyzRotation(rotation, &model->vrot);
+    }
+
+    finish(model, VN_CHANGED_ROTATION, mode, compensate);
+}
+
+void VN_modelAddTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
+{
+    const __VN_Model *referenceModel;
+    const int translateMode = validMode(VN_glbManip.translateMode, referenceModel);
+
+    if (translateMode == VN_MANIP_PAR) {
+        model->trans = {model->trans.x + v->x, model->trans.y + v->y, model->trans.z + v->z};
+    } else {
+        VN_Vector point = *v;
+        if (translateMode == VN_MANIP_LCL)
+            VN_vectorMultiplyMatrix(v, model->grot, &point, 1);
+        else if (translateMode == VN_MANIP_REF)
+            VN_vectorMultiplyMatrix(v, referenceModel->grot, &point, 1);
+
+        point = {point.x + model->gmat[3][0], point.y + model->gmat[3][1], point.z + model->gmat[3][2]};
+        model->trans = pointUnderFather(model, point);
+    }
+
+    finish(model, VN_CHANGED_TRANSLATION, mode, compensate);
+}
+
+void VN_modelRotationRefMatrixSet(__VN_Grafport *view, __VN_Model *model, const VN_Vector *angles,
+                                  VN_SelectMode mode, int compensate)
+{
+    const __VN_Model *referenceModel;
+    const int rotateMode = validMode(VN_glbManip.rotateMode, referenceModel);
+    if (!aboutOutsideAxes(rotateMode)) {
+        VN_modelSetRotation(model, angles, mode, compensate);
+        return;
+    }
+
+    float matrix[4][4];
+    referenceRotation(view, rotateMode, referenceModel, angles, matrix);
+    const float size[3] = {model->gscl.x, model->gscl.y, model->gscl.z};
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column)
+            matrix[row][column] *= size[row];
+    matrix[3][0] = model->gtrs.x;
+    matrix[3][1] = model->gtrs.y;
+    matrix[3][2] = model->gtrs.z;
+
+    VN_modelTransformationMatrix(model, matrix, 0, mode, compensate, 0);
+}
+
+// Of tagged points, in the space of their model
+
+void VN_correctTransOfRefMatrix(VN_Vector point, float matrix[4][4])
+{
+    matrix[3][0] = matrix[3][1] = matrix[3][2] = 0.0f;
+
+    VN_Vector turned;
+    VN_vectorMultiplyMatrix(&point, matrix, &turned, 1);
+    matrix[3][0] = point.x - turned.x;
+    matrix[3][1] = point.y - turned.y;
+    matrix[3][2] = point.z - turned.z;
+}
+
+void VN_matrixRotationReferTag(__VN_Grafport *view, const VN_Vector *angles, const float model[4][4],
+                               float out[4][4])
+{
+    const __VN_Model *referenceModel;
+    const int rotateMode = validMode(VN_glbManip.rotateMode, referenceModel);
+    if (!aboutOutsideAxes(rotateMode)) {
+        VN_matrixXyzRotation(angles, out);
+        return;
+    }
+
+    float inverse[4][4];
+    VN_matrixCopy(VN_identite, inverse);
+    VN_matrixInverse(model, inverse);
+
+    referenceRotation(view, rotateMode, referenceModel, angles, out);
+    if (rotateMode == VN_MANIP_REF)
+        VN_correctTransOfRefMatrix(referenceModel->gtrs, out);
+    else if (rotateMode == VN_MANIP_PLN && view && view->camera)
+        VN_correctTransOfRefMatrix(view->camera->interest, out);
+
+    VN_matrixMultiply(model, out, out);
+    VN_matrixMultiply(out, inverse, out);
+}
+
+VN_Vector VN_matrixTranslationReferTag(__VN_Model *model, VN_Vector delta, const float matrix[4][4],
+                                       int keepTranslation)
+{
+    const __VN_Model *referenceModel;
+    const int translateMode = validMode(VN_glbManip.translateMode, referenceModel);
+    if (translateMode == VN_MANIP_LCL || (translateMode == VN_MANIP_PAR && !model))
+        return delta;
+
+    float space[4][4];
+    VN_matrixCopy(matrix, space);
+    if (translateMode == VN_MANIP_REF || translateMode == VN_MANIP_PAR) {
+        float axes[4][4];
+        VN_matrixCopy(referenceModel ? referenceModel->gmat : model->gmat, axes);
+        if (!keepTranslation)
+            axes[3][0] = axes[3][1] = axes[3][2] = 0.0f;
+        VN_matrixMultiply(axes, space, space);
+    }
+
+    VN_vectorMultiplyMatrix(&delta, space, &delta, 1);
+    return delta;
+}

@@ -1,0 +1,268 @@
+// Transformations that keep chains, their goals and metaball systems consistent, and the question whether a
+// model may be transformed at all. The caller asks first and reports the refusal.
+
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/deform/metaball.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/scaling.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+
+// Kinds of a transformation, and the constraints that rule them
+static constexpr int SCALING = 100, ROTATION = 101, TRANSLATION = 113;
+static constexpr int POSITION_CONSTRAINT = 111, ORIENTATION_CONSTRAINT = 114, SCALING_CONSTRAINT = 115;
+
+static bool isChainRoot(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_NULL &&
+           (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_DYN_CHAIN);
+}
+
+static bool constrained(__VN_Model *model, int relation)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    return dict && VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], relation, 1,
+                                          VN_frameToSec(VN_frameCurrent));
+}
+
+// 0, or the refusal while a curve or a surface places the model
+static int deformationRefusal(__VN_Model *model)
+{
+    int branch;
+    if (VN_modelPatchFitting(model, &branch))
+        return 101;
+
+    return VN_modelSplineFitting(model, &branch) ? 102 : 0;
+}
+
+int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int centre)
+{
+    const bool alone = mode == VN_SELECT_NODE;
+    if (!model)
+        return VN_ERR_PARAMETER;
+    if (model->type == VN_MODELTYPE_META_SYSTEM && alone)
+        return 100;
+    if (const int refusal = deformationRefusal(model))
+        return refusal;
+
+    const bool joint = model->type == VN_MODELTYPE_JOINT;
+    switch (kind) {
+    case SCALING:
+        if (alone && vn_modelIsSkeletonPart(model))
+            return 103;
+        return constrained(model, SCALING_CONSTRAINT) ? 104 : 0;
+
+    case ROTATION:
+        if (alone && joint)
+            return 105;
+        if (alone && isChainRoot(model))
+            return 106;
+        return constrained(model, ORIENTATION_CONSTRAINT) ? 107 : 0;
+
+    case TRANSLATION:
+        if (alone && isChainRoot(model))
+            return 108;
+        if (joint)
+            return 109;
+        if (alone && model->role == VN_ALGO_DYN_EFFECTOR)
+            return 110;
+        if (centre && VN_mainGlobEnv(model))
+            return 111;
+        return constrained(model, POSITION_CONSTRAINT) ? 112 : 0;
+
+    default:
+        return VN_ERR_PARAMETER;
+    }
+}
+
+int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref, VN_TransfoHierMode *hier,
+                            VN_TransfoManipMode *manip)
+{
+    if (!model || !ref || !hier || !manip)
+        return VN_ERR_PARAMETER;
+
+    *ref = VN_TRANSFOREF_BOTH;
+    *hier = VN_TRANSFOHIER_BOTH;
+    *manip = VN_TRANSFOMANIP_BOTH;
+    if (model->type == VN_MODELTYPE_META_SYSTEM) {
+        *hier = VN_TRANSFOHIER_BRANCH;
+        return 0;
+    }
+    if (const int refusal = deformationRefusal(model))
+        return refusal;
+
+    const bool joint = model->type == VN_MODELTYPE_JOINT;
+    switch (kind) {
+    case SCALING:
+        if (!vn_modelIsSkeletonPart(model))
+            return constrained(model, SCALING_CONSTRAINT) ? 104 : 0;
+        *hier = VN_TRANSFOHIER_BRANCH;
+        *manip = VN_TRANSFOMANIP_OBJECT;
+        return 0;
+
+    case ROTATION:
+        if (!joint && !isChainRoot(model))
+            return constrained(model, ORIENTATION_CONSTRAINT) ? 107 : 0;
+        *hier = VN_TRANSFOHIER_BRANCH;
+        if (joint)
+            *manip = VN_TRANSFOMANIP_OBJECT;
+        return 0;
+
+    case TRANSLATION:
+        if (isChainRoot(model) || model->role == VN_ALGO_DYN_EFFECTOR)
+            *hier = VN_TRANSFOHIER_BRANCH;
+        else if (joint)
+            return 109;
+        else if (VN_mainGlobEnv(model))
+            *manip = VN_TRANSFOMANIP_OBJECT;
+        else if (constrained(model, POSITION_CONSTRAINT))
+            return 112;
+        return 0;
+
+    default:
+        return VN_ERR_PARAMETER;
+    }
+}
+
+// Setting
+
+static void touchMetaball(__VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_METABALL && model->definition)
+        VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
+}
+
+static void preferPresentAngles(__VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_JOINT)
+        VN_invKinResetPrefAngle(model, 0, model->vrot);
+}
+
+void VN_modelSafeSetScaling(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre)
+{
+    if (!model || !v)
+        return;
+
+    if (vn_modelIsSkeletonPart(model))
+        centre = 0;
+    if (local)
+        VN_modelSetScaling(model, v, mode, centre);
+    else
+        VN_modelSetGlobalScaling(model, v, mode, centre);
+
+    if (mode == VN_SELECT_BRANCH)
+        VN_invKinGoalInvalidate(model);
+    touchMetaball(model);
+}
+
+void VN_modelSafeAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int centre)
+{
+    if (!model || !v)
+        return;
+
+    const VN_Vector scaling = vn_scaleTimes(*v, model->scal);
+    VN_modelSafeSetScaling(model, &scaling, 1, mode, centre);
+}
+
+void VN_modelSafeSetRotation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre)
+{
+    if (!model || !v)
+        return;
+
+    if (model->type == VN_MODELTYPE_JOINT)
+        centre = 0;
+    if (local) {
+        VN_modelSetRotation(model, v, mode, centre);
+    } else {
+        const VN_Vector angles = *v;
+        model->vrot = angles; // of the equal solutions the one nearest to the angles asked for
+        VN_modelSetGlobalRotation(model, &angles, mode, centre);
+    }
+
+    preferPresentAngles(model);
+    if (mode == VN_SELECT_BRANCH)
+        VN_invKinGoalInvalidate(model);
+    touchMetaball(model);
+}
+
+void VN_modelSafeAddRotation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre)
+{
+    if (!model || !v)
+        return;
+
+    float rotation[4][4], back[4][4];
+    VN_matrixXyzRotation(v, rotation);
+    if (local) {
+        VN_matrixMultiplySub3(rotation, model->mrot, rotation);
+    } else {
+        VN_matrixMultiplySub3(model->grot, rotation, rotation);
+        if (model->father) {
+            VN_matrixTranspose(model->father->grot, back);
+            VN_matrixMultiplySub3(rotation, back, rotation);
+        }
+    }
+
+    VN_Vector angles = model->vrot;
+    VN_matrixExtractXyzRotation(rotation, &angles);
+    VN_modelSafeSetRotation(model, &angles, 1, mode, centre);
+}
+
+void VN_modelSafeSetTranslation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode,
+                                int centre)
+{
+    if (!model || !v)
+        return;
+
+    if (model->role == VN_ALGO_EFFECTOR) {
+        // The chain follows its effector's goal; the effector itself is placed by the chain.
+        if (model->invKin) {
+            model->invKin->goal = *v;
+            model->invKin->goalState = 1;
+            VN_invKinGoalInvalidate(model);
+        }
+    } else {
+        if (local)
+            VN_modelSetTranslation(model, v, mode, centre);
+        else
+            VN_modelSetGlobalTranslation(model, v, mode, centre);
+        if (mode == VN_SELECT_BRANCH)
+            VN_invKinGoalInvalidate(model);
+    }
+    touchMetaball(model);
+}
+
+void VN_modelSafeAddTranslation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode,
+                                int centre)
+{
+    if (!model || !v)
+        return;
+
+    VN_Vector point = *v;
+    if (local)
+        VN_vectorMultiplyMatrix(v, model->grot, &point, 1);
+    point = {point.x + model->gtrs.x, point.y + model->gtrs.y, point.z + model->gtrs.z};
+    VN_modelSafeSetTranslation(model, &point, 0, mode, centre);
+}
+
+void VN_modelSafeTransformationMatrix(__VN_Model *model, const float matrix[4][4], int local,
+                                      VN_SelectMode mode, int centre, int relative)
+{
+    if (!model || !matrix)
+        return;
+
+    if (vn_modelIsSkeletonPart(model))
+        centre = 0;
+    VN_modelTransformationMatrix(model, matrix, local, mode, centre, relative);
+
+    preferPresentAngles(model);
+    if (mode == VN_SELECT_BRANCH || (model->role == VN_ALGO_EFFECTOR && model->invKin))
+        VN_invKinGoalInvalidate(model);
+}

@@ -1,0 +1,440 @@
+// From a model's local values to its place in the world, and back when that place is to be kept.
+
+#include <cmath>
+#include <vector>
+
+#include "core/deform/cluster.h"
+#include "core/deform/metaball.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/scaling.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+
+static constexpr float SMALLEST_SCALING = 1e-5f;
+
+// Bits of VN_viewerUpdOpt
+static constexpr int OWN_SUBTREE_ONLY = 2;
+static constexpr int WITHOUT_LOCAL_MATRIX = 16;
+
+static bool classicScaling()
+{
+    return VN_glbManip.scalingMethod == 1;
+}
+
+// Rows of the rotation, each as long as its axis' scaling; the position below.
+static void placementMatrix(const VN_Vector &scaling, const float rotation[4][4], const VN_Vector &position,
+                            float out[4][4])
+{
+    const float factors[3] = {scaling.x, scaling.y, scaling.z};
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column)
+            out[row][column] = rotation[row][column] * factors[row];
+        out[row][3] = 0.0f;
+    }
+
+    out[3][0] = position.x;
+    out[3][1] = position.y;
+    out[3][2] = position.z;
+    out[3][3] = 1.0f;
+}
+
+void VN_modelUpdateMatrix(__VN_Model *model)
+{
+    placementMatrix(model->scal, model->mrot, model->trans, model->gmat);
+}
+
+// Down the hierarchy
+
+static void inherit(const __VN_Model *father, __VN_Model *model)
+{
+    model->hscl = {1.0f, 1.0f, 1.0f};
+    model->htrs = {0.0f, 0.0f, 0.0f};
+    if (father) {
+        if (!classicScaling())
+            model->hscl = father->gscl;
+        model->htrs = father->gtrs;
+    }
+    VN_matrixCopy(father ? father->grot : VN_identite, model->hrot);
+}
+
+// An effector may keep its own rotation in the world, whatever the chain does.
+static bool turnsByItself(const __VN_Model *father, const __VN_Model *model)
+{
+    return model->role == VN_ALGO_EFFECTOR && father && father->invKin && father->invKin->chainType == 1;
+}
+
+static void computeDefault(const __VN_Model *father, __VN_Model *model)
+{
+    model->gscl = vn_scaleTimes(model->hscl, model->scal);
+
+    if (turnsByItself(father, model))
+        VN_matrixCopy(model->mrot, model->grot);
+    else
+        VN_matrixMultiplySub3(model->mrot, model->hrot, model->grot);
+
+    model->gtrs = model->trans;
+    if (father)
+        VN_vectorMultiplyMatrix(&model->trans, father->gmat, &model->gtrs, 1);
+
+    placementMatrix(model->gscl, model->grot, model->gtrs, model->gmat);
+}
+
+static void computeClassic(__VN_Model *father, __VN_Model *model)
+{
+    VN_matrixMultiplySub3(model->mrot, model->hrot, model->grot);
+
+    placementMatrix(model->scal, model->mrot, model->trans, model->gmat);
+    if (father)
+        VN_matrixMultiply(model->gmat, father->gmat, model->gmat);
+    model->gtrs = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
+
+    // The matrix may shear. Instances, copies and parenting still ask for a size.
+    VN_matrixExtractScaling(model->gmat, &model->gscl);
+    if (turnsByItself(father, model)) {
+        VN_matrixCopy(model->mrot, model->grot);
+        placementMatrix(model->gscl, model->grot, model->gtrs, model->gmat);
+    }
+
+    if (father && !vn_modelIsSkeletonPart(father) && !vn_modelIsSkeletonPart(model) &&
+        (model->flags & VN_MARK_COMPENSATED))
+        VN_modelCompensateLocalCoord(father, model);
+}
+
+static void touchMetaSystem(__VN_Model *model)
+{
+    auto *ball = static_cast<VN_Metaball *>(model->definition);
+    __VN_Model *system = ball ? VN_metaballGetParentSystem(ball) : nullptr;
+    if (system && !(system->flags & VN_MARK_UPDATING))
+        VN_metaballTouch(ball, nullptr);
+}
+
+// A branch deformer above holds the geometry in its own space. When that model moves too, nothing changes.
+static bool geometryStaysBehind(const __VN_Model *model)
+{
+    if (model->role == VN_ALGO_RESTORING || model->latdep == model || !model->latdep ||
+        (model->latdep->flags & VN_MARK_UPDATING))
+        return false;
+
+    return !(VN_glbAnim.evaluating && vn_modelIsSkin(model));
+}
+
+// fatherInverse: of the father's gmat, or null at a root
+static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fatherInverse)[4])
+{
+    model->flags |= VN_MARK_UPDATING;
+    if (model->type == VN_MODELTYPE_METABALL)
+        touchMetaSystem(model);
+
+    if (classicScaling())
+        VN_modelUpdateCScalingInfo(father, model, 0);
+    inherit(father, model);
+    VN_matrixXyzRotation(&model->vrot, model->mrot);
+    for (float *scaling : {&model->scal.x, &model->scal.y, &model->scal.z})
+        *scaling = vn_keepFromZero(*scaling, SMALLEST_SCALING);
+
+    if (classicScaling())
+        computeClassic(father, model);
+    else
+        computeDefault(father, model);
+
+    if (!(VN_viewerUpdOpt & WITHOUT_LOCAL_MATRIX)) {
+        if (fatherInverse)
+            VN_matrixMultiply(model->gmat, fatherInverse, model->lmat);
+        else
+            VN_matrixCopy(model->gmat, model->lmat);
+    }
+
+    if (geometryStaysBehind(model))
+        VN_modelReadjustDefinition(model);
+}
+
+// The model, and its later brothers if asked: they share the inverse of their father's matrix.
+static void updateBrothers(__VN_Model *father, __VN_Model *model, bool brothers)
+{
+    float inverse[4][4];
+    VN_matrixCopy(VN_identite, inverse);
+    if (father && !(VN_viewerUpdOpt & WITHOUT_LOCAL_MATRIX))
+        VN_matrixInverse(father->gmat, inverse);
+
+    for (; model; model = brothers ? model->brother : nullptr)
+        updateOne(father, model, father ? inverse : nullptr);
+}
+
+void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse)
+{
+    if (!model)
+        return;
+
+    // Without the option a change reaches the later brothers too: callers set several and update the first.
+    const bool brothers = recurse && !(VN_viewerUpdOpt & OWN_SUBTREE_ONLY);
+    updateBrothers(father, model, brothers);
+
+    // A model keeps its mark until its branch is done, so that those below know that it moves as well.
+    int level = 0;
+    while (model) {
+        if (recurse && model->son) {
+            updateBrothers(model, model->son, true);
+            model = model->son;
+            ++level;
+            continue;
+        }
+
+        __VN_Model *next = nullptr;
+        while (!next) {
+            model->flags &= ~uint32_t(VN_MARK_UPDATING);
+            if (level > 0 || brothers)
+                next = model->brother;
+            if (next || level == 0)
+                break;
+            model = model->father;
+            --level;
+        }
+        model = next;
+    }
+}
+
+// Keeping what hangs on a model in its place
+
+static bool keepsOwnRotation(const __VN_Model *father, const __VN_Model *model)
+{
+    return model->role == VN_ALGO_EFFECTOR && father->invKin && father->invKin->chainType != 0;
+}
+
+static void compensateSonClassic(__VN_Model *father, __VN_Model *son, const float inverse[4][4])
+{
+    float under[4][4];
+    VN_matrixMultiply(son->gmat, inverse, under);
+
+    VN_Vector scaling, angles = son->vrot, translation;
+    VN_matrixExtractTransformations(under, &scaling, &angles, &translation);
+    son->scal = scaling;
+    if (!keepsOwnRotation(father, son)) {
+        son->vrot = angles;
+        VN_matrixXyzRotation(&son->vrot, son->mrot);
+    }
+    if (!VN_glbManip.hierarchyManip)
+        son->trans = translation;
+
+    if (!vn_modelIsSkeletonPart(father) && !vn_modelIsSkeletonPart(son))
+        VN_modelCompensateAngle(under, son);
+}
+
+static void compensateSonDefault(__VN_Model *father, __VN_Model *son, const float inverse[4][4])
+{
+    son->scal = vn_scaleOver(son->gscl, father->gscl, 1e-4f);
+
+    if (!keepsOwnRotation(father, son)) {
+        float back[4][4];
+        VN_matrixCopy(VN_identite, back);
+        VN_matrixInverse(father->grot, back);
+        VN_matrixMultiplySub3(son->grot, back, son->mrot);
+        VN_matrixExtractXyzRotation(son->mrot, &son->vrot);
+    }
+
+    if (!VN_glbManip.hierarchyManip)
+        VN_vectorMultiplyMatrix(&son->gtrs, inverse, &son->trans, 1);
+}
+
+static bool followsFather(__VN_Model *son)
+{
+    if (!VN_glbManip.hierarchyManip)
+        return false;
+
+    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), son, VN_GRAF_MODEL);
+    return node && node->selected == VN_SELECTED_NODE;
+}
+
+// Selected sons that follow their father are collected: it is their own sons that have to stay.
+static void compensateSons(__VN_Model *model, const float inverse[4][4], std::vector<__VN_Model *> &followers)
+{
+    for (__VN_Model *son = model->son; son; son = son->brother)
+        son->flags |= VN_MARK_COMPENSATED;
+    for (__VN_Model *son = model->son; son; son = son->brother)
+        if (son->path)
+            son->path->flags &= ~uint32_t(VN_MARK_COMPENSATED);
+
+    for (__VN_Model *son = model->son; son; son = son->brother) {
+        if (followsFather(son))
+            followers.push_back(son);
+        else if (!(son->flags & VN_MARK_COMPENSATED))
+            continue;
+        else if (classicScaling())
+            compensateSonClassic(model, son, inverse);
+        else
+            compensateSonDefault(model, son, inverse);
+    }
+}
+
+static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
+                          std::vector<__VN_Model *> &followers)
+{
+    float before[4][4], inverse[4][4];
+    VN_matrixCopy(model->gmat, before);
+    VN_modelUpdateSonState(model->father, model, 0);
+    VN_matrixCopy(VN_identite, inverse);
+    VN_matrixInverse(model->gmat, inverse);
+
+    if (compensate) {
+        float change[4][4];
+        VN_matrixMultiply(before, inverse, change);
+        VN_modelMultiplyDefinition(model, change);
+        if (model->klusters)
+            VN_clustersApplyTransformation(model, change);
+        VN_modelComputeBounding(model);
+    }
+
+    if (mode == VN_SELECT_NODE)
+        compensateSons(model, inverse, followers);
+}
+
+void VN_modelCompensateMatrix(__VN_Model *model, VN_SelectMode mode, int compensate)
+{
+    if (!model || (mode != VN_SELECT_NODE && !compensate))
+        return;
+
+    std::vector<__VN_Model *> followers;
+    compensateOne(model, mode, compensate, followers);
+    for (size_t i = 0; i < followers.size(); ++i) {
+        __VN_Model *follower = followers[i];
+        compensateOne(follower, VN_SELECT_NODE, compensate, followers);
+    }
+}
+
+// Changing the father
+
+void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
+{
+    VN_Vector scaling = father->gscl, angles = father->vrot, translation;
+    float turn[4][4], back[4][4];
+    if (classicScaling()) {
+        VN_matrixExtractTransformations(father->gmat, &scaling, &angles, &translation);
+        VN_matrixXyzRotation(&angles, turn);
+    } else {
+        VN_matrixCopy(father->grot, turn);
+    }
+
+    // The floor under each scaling keeps the father's from zero.
+    model->scal = {model->scal.x / scaling.x, model->scal.y / scaling.y, model->scal.z / scaling.z};
+
+    VN_matrixCopy(VN_identite, back);
+    VN_matrixInverse(turn, back);
+    VN_matrixMultiplySub3(model->mrot, back, model->mrot);
+    VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
+
+    VN_matrixCopy(VN_identite, back);
+    VN_matrixInverse(father->gmat, back);
+    VN_vectorMultiplyMatrix(&model->trans, back, &model->trans, 1);
+}
+
+void VN_modelCompensateCuttingMatrix(__VN_Model *model, __VN_Model *father)
+{
+    if (classicScaling()) {
+        VN_matrixExtractTransformations(model->gmat, &model->scal, &model->vrot, &model->trans);
+        VN_matrixXyzRotation(&model->vrot, model->mrot);
+        return;
+    }
+
+    model->scal = vn_scaleTimes(model->scal, father->gscl);
+    VN_matrixMultiplySub3(model->mrot, father->grot, model->mrot);
+    VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
+    VN_vectorMultiplyMatrix(&model->trans, father->gmat, &model->trans, 1);
+}
+
+// Setting a placement at once
+
+static bool moved(const VN_Vector &before, const VN_Vector &after)
+{
+    return !(std::fabs(after.x - before.x) <= 1e-4f && std::fabs(after.y - before.y) <= 1e-4f &&
+             std::fabs(after.z - before.z) <= 1e-4f);
+}
+
+VN_Vector vn_classicScalingUnder(const __VN_Model *father, const VN_Vector &scaling)
+{
+    float size[4][4], inverse[4][4];
+    VN_matrixScaling(&scaling, size);
+    VN_matrixCopy(VN_identite, inverse);
+    VN_matrixInverse(father->gmat, inverse);
+    VN_matrixMultiply(size, inverse, size);
+
+    VN_Vector result;
+    VN_matrixExtractScaling(size, &result);
+    return result;
+}
+
+static VN_Vector scalingUnder(const __VN_Model *father, const VN_Vector &scaling, int relative)
+{
+    if (!classicScaling())
+        return vn_scaleOver(scaling, father->gscl, SMALLEST_SCALING);
+
+    return relative ? scaling : vn_classicScalingUnder(father, scaling);
+}
+
+void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], int local, VN_SelectMode mode,
+                                  int compensate, int relative)
+{
+    if (!model)
+        return;
+
+    const VN_Vector oldScaling = model->scal, oldRotation = model->vrot, oldTranslation = model->trans;
+    VN_Vector scaling, position;
+    float rotation[4][4];
+    VN_matrixExtractTransformations2(matrix, &scaling, rotation, &position);
+
+    // A change becomes the new place in the world.
+    if (relative) {
+        scaling = vn_scaleTimes(vn_scaleTimes(scaling, model->scal), model->hscl);
+        if (local) {
+            VN_matrixMultiply(rotation, model->grot, rotation);
+            VN_vectorMultiplyMatrix(&position, rotation, &position, 1);
+        } else {
+            VN_matrixMultiply(model->grot, rotation, rotation);
+        }
+        position = {position.x + model->gtrs.x, position.y + model->gtrs.y, position.z + model->gtrs.z};
+        local = 0;
+    }
+
+    const bool effector = model->role == VN_ALGO_EFFECTOR;
+    VN_Vector translation = position;
+    if (!local && model->father) {
+        const __VN_Model *father = model->father;
+        scaling = scalingUnder(father, scaling, relative);
+
+        float back[4][4];
+        VN_matrixTranspose(father->grot, back);
+        VN_matrixMultiplySub3(rotation, back, rotation);
+
+        VN_matrixCopy(VN_identite, back);
+        VN_matrixInverse(father->gmat, back);
+        VN_vectorMultiplyMatrix(&position, back, &translation, 1);
+    }
+
+    model->scal = scaling;
+    model->vrot = {0.0f, 0.0f, 0.0f};
+    VN_matrixExtractXyzRotation(rotation, &model->vrot);
+    if (!effector) {
+        model->trans = translation;
+    } else if (model->invKin) {
+        // The chain brings its effector there at the next evaluation.
+        if (local)
+            position = {position.x + model->htrs.x, position.y + model->htrs.y, position.z + model->htrs.z};
+        model->invKin->goal = position;
+        model->invKin->goalState = 1;
+    }
+
+    if (moved(oldScaling, model->scal))
+        vn_modelMarkChanged(model, VN_CHANGED_SCALING);
+    if (moved(oldRotation, model->vrot))
+        vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
+    if (moved(oldTranslation, model->trans))
+        vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
+
+    if (model->type != VN_MODELTYPE_JOINT)
+        VN_modelCompensateMatrix(model, mode, compensate);
+    VN_modelUpdateSonState(model->father, model, 1);
+}
