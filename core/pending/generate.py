@@ -77,6 +77,9 @@ def define_globals(declaration, text):
         thread, declaration = 'thread_local ', declaration[13:]
     if '(' in declaration:
         return f'extern WEAK {thread}{declaration}{{}};\n'
+    if 'std::' in declaration:
+        # Its constructor would run on the built one as well, and its destructor a second time.
+        return ''
     first, *others = declaration.split(',')
     match = re.match(r'(.*?[\s*])(\w+(?:\[[^\]]*\])*)$', first.strip())
     kind, names = match.group(1), [match.group(2)] + [other.strip() for other in others]

@@ -1,0 +1,193 @@
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+namespace {
+
+// A tree of models named "a", "ab", "abc": each name is its father's and a letter.
+//   a -- ab -- abc
+//    \     \-- abd
+//     \- ae -- aef
+struct Tree : testing::Test {
+    std::vector<__VN_Model *> roots;
+
+    __VN_Model *add(const char *name, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        if (father)
+            EXPECT_EQ(VN_modelCreateParentship(father, model), 1);
+        else
+            roots.push_back(model);
+        return model;
+    }
+
+    __VN_Model *a = add("a");
+    __VN_Model *ab = add("ab", a), *abc = add("abc", ab), *abd = add("abd", ab);
+    __VN_Model *ae = add("ae", a), *aef = add("aef", ae);
+
+    ~Tree() override
+    {
+        for (__VN_Model *root : roots)
+            VN_modelDispose(&root, 0);
+    }
+
+    static std::string below(__VN_Model *root)
+    {
+        std::string names;
+        for (__VN_Model *son = VN_modelNextSon(root, nullptr); son; son = VN_modelNextSon(root, son))
+            names += son->name + std::string(" ");
+        return names;
+    }
+};
+
+} // namespace
+
+TEST(Model, StartsAsItsOwnRootWithItsDefaults)
+{
+    const int before = vn_modelCounter;
+    __VN_Model *named = VN_modelAllocate("wheel"), *plain = VN_modelAllocate(nullptr);
+
+    EXPECT_STREQ(named->name, "wheel");
+    EXPECT_EQ(plain->name, "obj" + std::to_string(uint16_t(before + 2)));
+    EXPECT_EQ(plain->latdep, plain);
+    EXPECT_EQ(plain->elem, -1);
+    EXPECT_EQ(plain->changed, 0x3eu);
+    EXPECT_EQ(plain->changedHw, 0x3eu);
+    EXPECT_EQ(plain->renderFlags, 7);
+    EXPECT_EQ(plain->matte, 1.0f);
+    EXPECT_EQ(plain->gmat[3][3], 1.0f);
+    EXPECT_EQ(plain->gscl.y, 1.0f);
+
+    VN_modelDispose(&named, 0);
+    VN_modelDispose(&plain, 0);
+    EXPECT_EQ(named, nullptr);
+}
+
+TEST(Model, NumbersBeyondSixteenBitsLeaveNoSignInNames)
+{
+    const int before = vn_modelCounter;
+    vn_modelCounter = 32767;
+    __VN_Model *model = VN_modelAllocate(nullptr);
+
+    EXPECT_STREQ(model->name, "obj32768"); // a "-" would end a prefix
+
+    VN_modelDispose(&model, 0);
+    vn_modelCounter = before;
+}
+
+TEST_F(Tree, IsWalkedDepthFirst)
+{
+    __VN_Model *next = add("g");
+    a->brother = next; // roots of a scene may be chained
+
+    EXPECT_EQ(below(a), "ab abc abd ae aef ");
+    EXPECT_EQ(below(ab), "abc abd ");
+    EXPECT_EQ(below(aef), "");
+    EXPECT_EQ(VN_modelNbSubModels(a), 5);
+    EXPECT_EQ(VN_modelNextNode(abd), ae);
+    EXPECT_EQ(VN_modelNextNode(aef), next);
+    EXPECT_EQ(VN_modelNextNode(next), nullptr);
+    EXPECT_EQ(VN_modelNodeFindByName(a, "g"), next);
+    EXPECT_EQ(VN_modelNodeFindByName(ab, "a"), nullptr);
+    EXPECT_EQ(VN_modelNodeFindByName(ab, "ab"), ab);
+
+    a->brother = nullptr;
+}
+
+TEST_F(Tree, RefusesCirclesAndSecondFathers)
+{
+    EXPECT_EQ(VN_modelCreateParentship(aef, a), 0);
+    EXPECT_EQ(VN_modelCreateParentship(a, a), 0);
+    EXPECT_EQ(VN_modelCreateParentship(ae, abc), 0);
+    EXPECT_EQ(VN_modelHierarchyFault(a), nullptr);
+    EXPECT_EQ(below(a), "ab abc abd ae aef ");
+}
+
+TEST_F(Tree, FindsTheNearestCommonAncestor)
+{
+    __VN_Model *other = add("g");
+    const struct {
+        __VN_Model *first, *second, *ancestor;
+    } cases[] = {{abc, abd, ab}, {abc, aef, a}, {ab, abd, ab}, {aef, a, a}, {abc, abc, abc}, {abc, other, nullptr}, {abc, nullptr, nullptr}};
+
+    for (const auto &given : cases)
+        EXPECT_EQ(VN_modelCommonAncestor(given.first, given.second), given.ancestor);
+    EXPECT_TRUE(VN_modelIsFather(a, aef));
+    EXPECT_TRUE(VN_modelIsFather(aef, aef));
+    EXPECT_FALSE(VN_modelIsFather(aef, a));
+    EXPECT_FALSE(VN_modelIsFather(nullptr, nullptr));
+}
+
+TEST_F(Tree, LosesAndFindsItsLastSonAgain)
+{
+    // The last son is remembered for appending: it must not be, once it has gone.
+    VN_modelCutFather(ae);
+    EXPECT_EQ(ae->father, nullptr);
+    add("ag", a);
+    EXPECT_EQ(below(a), "ab abc abd ag ");
+
+    VN_modelDispose(&a->son->brother, 0);
+    add("ah", a);
+    EXPECT_EQ(below(a), "ab abc abd ah ");
+
+    // A chain relinked by hand
+    __VN_Model *last = VN_modelAllocate("ai");
+    last->father = a;
+    a->son->brother->brother = last;
+    add("aj", a);
+    EXPECT_EQ(below(a), "ab abc abd ah ai aj ");
+    EXPECT_EQ(VN_modelHierarchyFault(a), nullptr);
+
+    EXPECT_EQ(VN_modelCreateParentship(a, ae), 1);
+    EXPECT_EQ(below(a), "ab abc abd ah ai aj ae aef ");
+}
+
+TEST_F(Tree, DisposesOfABranchOrOfTheLaterBrothersToo)
+{
+    __VN_Model *gone = ab;
+    VN_modelDispose(&gone, 0);
+    EXPECT_EQ(gone, nullptr);
+    EXPECT_EQ(below(a), "ae aef ");
+
+    add("ag", a);
+    gone = ae;
+    VN_modelDispose(&gone, 1);
+    EXPECT_EQ(a->son, nullptr);
+}
+
+TEST_F(Tree, RenamingWithTheOwnNameOnlyMarks)
+{
+    a->changed = 0;
+    a->changedHw = 0;
+    VN_modelChangeName(a, a->name);
+    EXPECT_STREQ(a->name, "a");
+    EXPECT_EQ(a->changed, 1u);
+    EXPECT_EQ(a->changedHw, 1u);
+
+    VN_modelChangeName(a, "axle");
+    EXPECT_STREQ(a->name, "axle");
+}
+
+TEST(Hierarchy, MayBeAsWideAndAsDeepAsItLikes)
+{
+    __VN_Model *wide = VN_modelAllocate("wide"), *deep = VN_modelAllocate("deep");
+    for (int i = 0; i < 100000; ++i)
+        VN_modelCreateParentship(wide, VN_modelAllocate("leaf"));
+    __VN_Model *bottom = deep;
+    for (int i = 0; i < 10000; ++i) {
+        __VN_Model *son = VN_modelAllocate("link");
+        son->father = bottom; // by hand: the test for circles climbs to the root each time
+        bottom->son = son;
+        bottom = son;
+    }
+
+    EXPECT_EQ(VN_modelNbSubModels(wide), 100000);
+    EXPECT_EQ(VN_modelRoot(bottom), deep);
+    VN_modelDispose(&wide, 1);
+    VN_modelDispose(&deep, 1);
+}

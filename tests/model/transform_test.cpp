@@ -1,0 +1,338 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+
+namespace {
+
+constexpr float QUARTER = 1.57079633f;
+
+testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-4f)
+{
+    if (std::fabs(a.x - b.x) <= tolerance && std::fabs(a.y - b.y) <= tolerance && std::fabs(a.z - b.z) <= tolerance)
+        return testing::AssertionSuccess();
+
+    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x << ", "
+                                       << b.y << ", " << b.z << ")";
+}
+
+// A father that is scaled by 2, turned by a quarter about Z and stands at (10, 0, 0); a son and its son.
+struct Family : testing::Test {
+    VN_Manipulation settings = VN_glbManip;
+    int32_t options = VN_viewerUpdOpt;
+    __VN_Model *father = VN_modelAllocate("father"), *son = VN_modelAllocate("son"),
+               *grandson = VN_modelAllocate("grandson");
+
+    Family()
+    {
+        VN_glbManip = {};
+        VN_viewerUpdOpt = 0;
+        VN_modelCreateParentship(father, son);
+        VN_modelCreateParentship(son, grandson);
+        place(son, {1, 1, 1}, {0, 0, 0}, {1, 0, 0});
+        place(grandson, {1, 1, 1}, {0, 0, 0}, {0, 0, 3});
+        place(father, {2, 2, 2}, {0, 0, QUARTER}, {10, 0, 0});
+    }
+    ~Family() override
+    {
+        VN_modelDispose(&father, 0);
+        VN_glbManip = settings;
+        VN_viewerUpdOpt = options;
+    }
+
+    static void place(__VN_Model *model, VN_Vector scaling, VN_Vector rotation, VN_Vector translation)
+    {
+        VN_modelSetState(model, &scaling, &rotation, &translation);
+    }
+};
+
+} // namespace
+
+TEST_F(Family, InheritsPlacementFromItsFather)
+{
+    EXPECT_TRUE(near(son->gtrs, {10, 2, 0}));
+    EXPECT_TRUE(near(son->gscl, {2, 2, 2}));
+    EXPECT_TRUE(near(grandson->gtrs, {10, 2, 6}));
+
+    // object to world, and to the father's space
+    const VN_Vector tip = {1, 0, 0};
+    VN_Vector world, local;
+    VN_vectorMultiplyMatrix(&tip, son->gmat, &world, 1);
+    VN_vectorMultiplyMatrix(&tip, son->lmat, &local, 1);
+    EXPECT_TRUE(near(world, {10, 4, 0}));
+    EXPECT_TRUE(near(local, {2, 0, 0}));
+}
+
+TEST_F(Family, ClassicScalingShearsAndStillKnowsTheSize)
+{
+    VN_glbManip.scalingMethod = 1;
+    place(son, {1, 1, 1}, {0, 0, QUARTER / 2}, {1, 0, 0});
+    place(father, {4, 1, 1}, {0, 0, 0}, {0, 0, 0});
+
+    const float half = std::sqrt(0.5f);
+    EXPECT_NEAR(son->gmat[0][0], 4 * half, 1e-4f);
+    EXPECT_NEAR(son->gmat[0][1], half, 1e-4f);
+    EXPECT_TRUE(near(son->gtrs, {4, 0, 0}));
+    EXPECT_TRUE(near(son->hscl, {1, 1, 1}));
+    EXPECT_NEAR(son->gscl.x, std::sqrt(8.5f), 1e-4f);
+}
+
+TEST_F(Family, ScalingNeverReachesZero)
+{
+    place(father, {0, -1e-7f, 3}, {0, 0, 0}, {0, 0, 0});
+    EXPECT_TRUE(near(father->scal, {1e-5f, -1e-5f, 3}, 1e-9f));
+}
+
+TEST_F(Family, UpdatesLaterBrothersUnlessToldNotTo)
+{
+    __VN_Model *brother = VN_modelAllocate("brother");
+    VN_modelCreateParentship(father, brother);
+
+    brother->trans = {0, 5, 0};
+    VN_viewerUpdOpt = 2;
+    VN_modelUpdateSonState(father, son, 1);
+    EXPECT_TRUE(near(brother->gtrs, {0, 0, 0}));
+
+    VN_viewerUpdOpt = 0;
+    VN_modelUpdateSonState(father, son, 1);
+    EXPECT_TRUE(near(brother->gtrs, {0, 0, 0}));
+    EXPECT_EQ(brother->flags & VN_MARK_UPDATING, 0u);
+    EXPECT_EQ(grandson->flags & VN_MARK_UPDATING, 0u);
+}
+
+TEST_F(Family, GlobalSettersFindTheLocalValues)
+{
+    const VN_Vector position = {10, 4, 0}, size = {1, 4, 2}, angles = {0, 0, QUARTER};
+    VN_modelSetGlobalTranslation(son, &position, VN_SELECT_BRANCH, 0);
+    EXPECT_TRUE(near(son->trans, {2, 0, 0}));
+    EXPECT_TRUE(near(son->gtrs, position));
+
+    VN_modelSetGlobalScaling(son, &size, VN_SELECT_BRANCH, 0);
+    EXPECT_TRUE(near(son->scal, {0.5f, 2, 1}));
+
+    VN_modelSetGlobalRotation(son, &angles, VN_SELECT_BRANCH, 0);
+    EXPECT_TRUE(near(son->vrot, {0, 0, 0}));
+
+    VN_Vector scaling, rotation, translation;
+    VN_modelGlobalState(son, &scaling, &rotation, &translation);
+    EXPECT_TRUE(near(scaling, size));
+    EXPECT_TRUE(near(rotation, angles));
+    EXPECT_TRUE(near(translation, position));
+}
+
+TEST_F(Family, MovedAloneLeavesItsChildrenWhereTheyAre)
+{
+    for (int method : {0, 1}) {
+        VN_glbManip.scalingMethod = method;
+        place(father, {2, 2, 2}, {0, 0, QUARTER}, {10, 0, 0});
+        const VN_Vector sonAt = son->gtrs, grandsonAt = grandson->gtrs, sonSize = son->gscl;
+        const VN_Vector there = {-3, 5, 1}, turn = {0.3f, -0.2f, 1.1f}, size = {3, 3, 3};
+
+        VN_modelSetTranslation(father, &there, VN_SELECT_NODE, 0);
+        VN_modelSetRotation(father, &turn, VN_SELECT_NODE, 0);
+        VN_modelSetScaling(father, &size, VN_SELECT_NODE, 0);
+
+        EXPECT_TRUE(near(father->gtrs, there)) << method;
+        EXPECT_TRUE(near(son->gtrs, sonAt, 1e-3f)) << method;
+        EXPECT_TRUE(near(grandson->gtrs, grandsonAt, 1e-3f)) << method;
+        EXPECT_TRUE(near(son->gscl, sonSize, 1e-3f)) << method;
+    }
+}
+
+TEST_F(Family, KeepsTheOtherMarksOfCompensatedChildren)
+{
+    son->flags = VN_MARK_SKELETON_MOVED;
+    const VN_Vector there = {1, 2, 3};
+    VN_modelSetTranslation(father, &there, VN_SELECT_NODE, 0);
+    EXPECT_TRUE(son->flags & VN_MARK_SKELETON_MOVED);
+}
+
+TEST_F(Family, ChangingTheFatherKeepsThePlace)
+{
+    __VN_Model *stranger = VN_modelAllocate("stranger");
+    place(stranger, {0.5f, 0.5f, 0.5f}, {QUARTER, 0.4f, 0}, {1, 2, 3});
+    const VN_Vector at = son->gtrs, below = grandson->gtrs;
+
+    VN_modelCompensateCuttingMatrix(son, father);
+    VN_modelCutFather(son);
+    VN_modelUpdateSonState(nullptr, son, 1);
+    EXPECT_TRUE(near(son->gtrs, at));
+    EXPECT_TRUE(near(grandson->gtrs, below));
+    EXPECT_TRUE(near(son->scal, {2, 2, 2}));
+
+    VN_modelCompensateParentingMatrix(son, stranger);
+    VN_modelCreateParentship(stranger, son);
+    VN_modelUpdateSonState(stranger, son, 1);
+    EXPECT_TRUE(near(son->gtrs, at));
+    EXPECT_TRUE(near(grandson->gtrs, below));
+    EXPECT_TRUE(near(son->gscl, {2, 2, 2}));
+
+    VN_modelDispose(&stranger, 0);
+}
+
+TEST_F(Family, AMatrixSetsOrChangesThePlacement)
+{
+    // The identity as a change moves nothing and marks nothing.
+    son->changed = 0;
+    VN_modelTransformationMatrix(son, VN_identite, 0, VN_SELECT_BRANCH, 0, 1);
+    EXPECT_EQ(son->changed, 0u);
+    EXPECT_TRUE(near(son->trans, {1, 0, 0}));
+
+    float up[4][4];
+    const VN_Vector way = {0, 0, 4};
+    VN_matrixTranslation(&way, up);
+    VN_modelTransformationMatrix(son, up, 0, VN_SELECT_BRANCH, 0, 1);
+    EXPECT_TRUE(near(son->gtrs, {10, 2, 4}));
+    EXPECT_EQ(son->changed, uint32_t(VN_CHANGED_TRANSLATION));
+
+    VN_modelTransformationMatrix(son, up, 1, VN_SELECT_BRANCH, 0, 0);
+    EXPECT_TRUE(near(son->trans, way));
+}
+
+TEST_F(Family, TurnsAndMovesAlongTheChosenAxes)
+{
+    const VN_Vector turn = {0, 0, 7}, step = {1, 0, 0}, aboutX = {1, 0, 0};
+
+    VN_glbManip.rotateMode = VN_MANIP_ADD;
+    VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelAddRotation(nullptr, son, &turn, VN_SELECT_BRANCH, 0);
+    EXPECT_TRUE(near(son->vrot, {0, 0, 14})); // whole turns stay
+
+    const VN_Vector straight = {0, 0, 0};
+    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, 0);
+    VN_glbManip.rotateMode = VN_MANIP_GBL;
+    son->changed = 0;
+    VN_modelAddRotation(nullptr, son, &aboutX, VN_SELECT_BRANCH, 0);
+    EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION);
+    // about the world's X, which is the father's -Y
+    EXPECT_TRUE(near(son->vrot, {0, -1, 0}));
+
+    const struct {
+        int mode;
+        VN_Vector world;
+    } moves[] = {{VN_MANIP_PAR, {10, 4, 0}}, {VN_MANIP_GBL, {11, 4, 0}}, {VN_MANIP_DRG, {12, 4, 0}}};
+    for (const auto &move : moves) {
+        VN_glbManip.translateMode = move.mode;
+        VN_modelAddTranslation(son, &step, VN_SELECT_BRANCH, 0);
+        EXPECT_TRUE(near(son->gtrs, move.world)) << move.mode;
+    }
+
+    // A reference that was never picked, and a mode of another target: along the model's own axes.
+    VN_modelSetRotation(son, &straight, VN_SELECT_BRANCH, 0);
+    for (int mode : {int(VN_MANIP_REF), 5, -1}) {
+        const VN_Vector from = son->gtrs;
+        VN_glbManip.translateMode = mode;
+        VN_modelAddTranslation(son, &step, VN_SELECT_BRANCH, 0);
+        EXPECT_TRUE(near(son->gtrs, {from.x, from.y + 1, from.z})) << mode;
+    }
+}
+
+TEST_F(Family, AMasterStandsWhereItsInstanceDoes)
+{
+    const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, there = {4, 5, 6};
+    son->role = VN_ALGO_DYN_MODEL;
+    VN_modelSetMasterTransfoFromInstance(son, &one, &none, &there);
+    EXPECT_TRUE(near(son->gtrs, there)); // as a root
+    EXPECT_TRUE(near(grandson->gtrs, {4, 5, 9}));
+    EXPECT_EQ(son->role, VN_ALGO_DYN_MODEL);
+}
+
+TEST_F(Family, ChainPartsAreRefusedWhatWouldTearThem)
+{
+    constexpr int SCALING = 100, ROTATION = 101, TRANSLATION = 113;
+    const struct {
+        VN_ModelType type;
+        int role, kind;
+        VN_SelectMode mode;
+        int refusal;
+    } cases[] = {
+        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, ROTATION, VN_SELECT_NODE, 105},
+        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, ROTATION, VN_SELECT_BRANCH, 0},
+        {VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, TRANSLATION, VN_SELECT_BRANCH, 109},
+        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, ROTATION, VN_SELECT_NODE, 106},
+        {VN_MODELTYPE_NULL, VN_ALGO_CHAIN, TRANSLATION, VN_SELECT_NODE, 108},
+        {VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, SCALING, VN_SELECT_NODE, 103},
+        {VN_MODELTYPE_NULL, VN_ALGO_DYN_EFFECTOR, TRANSLATION, VN_SELECT_NODE, 110},
+        {VN_MODELTYPE_META_SYSTEM, 0, SCALING, VN_SELECT_NODE, 100},
+        {VN_MODELTYPE_META_SYSTEM, 0, SCALING, VN_SELECT_BRANCH, 0},
+        {VN_MODELTYPE_NULL, 0, SCALING, VN_SELECT_NODE, 0},
+        {VN_MODELTYPE_NULL, 0, 7, VN_SELECT_NODE, 23},
+    };
+
+    __VN_Model *model = VN_modelAllocate("part");
+    for (const auto &given : cases) {
+        model->type = given.type;
+        model->role = given.role;
+        EXPECT_EQ(VN_modelIsTransformable(model, given.kind, given.mode, 0), given.refusal)
+            << given.type << " " << given.role << " " << given.kind;
+    }
+    model->type = VN_MODELTYPE_NULL;
+    VN_modelDispose(&model, 0);
+}
+
+TEST_F(Family, AnEffectorTakesAGoalInPlaceOfAMove)
+{
+    VN_InvKin kinematics = {};
+    son->role = VN_ALGO_EFFECTOR;
+    son->invKin = &kinematics;
+    const VN_Vector goal = {7, 8, 9}, twice = {2, 2, 2};
+
+    VN_modelSafeSetTranslation(son, &goal, 1, VN_SELECT_NODE, 0);
+    EXPECT_TRUE(near(son->trans, {1, 0, 0}));
+    EXPECT_TRUE(near(kinematics.goal, goal));
+    EXPECT_EQ(kinematics.goalState, 1);
+    son->invKin = nullptr;
+    son->role = 0;
+
+    son->scal = {1, 3, 1};
+    VN_modelSafeAddScaling(son, &twice, VN_SELECT_BRANCH, 0);
+    EXPECT_TRUE(near(son->scal, {2, 6, 2}));
+    VN_modelSafeSetScaling(son, nullptr, 1, VN_SELECT_BRANCH, 0);
+    EXPECT_TRUE(near(son->scal, {2, 6, 2}));
+}
+
+TEST_F(Family, FreezingLeavesChildrenInPlace)
+{
+    const VN_Vector at = son->gtrs;
+    VN_modelFreeze(father);
+    EXPECT_TRUE(near(father->scal, {1, 1, 1}));
+    EXPECT_TRUE(near(father->vrot, {0, 0, 0}));
+    EXPECT_TRUE(near(father->trans, {0, 0, 0}));
+    EXPECT_TRUE(near(son->gtrs, at));
+
+    // Of a chain root only the scaling can go: the chain hangs on the rest.
+    place(father, {2, 2, 2}, {0, 0, QUARTER}, {10, 0, 0});
+    father->role = VN_ALGO_CHAIN;
+    VN_modelFreezeRotation(father);
+    VN_modelFreezeTranslation(father);
+    EXPECT_TRUE(near(father->scal, {2, 2, 2}));
+    VN_modelFreeze(father);
+    EXPECT_TRUE(near(father->scal, {1, 1, 1}));
+    EXPECT_TRUE(near(father->trans, {10, 0, 0}));
+    father->role = 0;
+}
+
+TEST(Transformation, ReachesTheEndOfADeepHierarchy)
+{
+    __VN_Model *root = VN_modelAllocate("root"), *bottom = root;
+    for (int i = 0; i < 10000; ++i) {
+        __VN_Model *son = VN_modelAllocate("link");
+        son->father = bottom;
+        son->trans = {0, 1, 0};
+        bottom->son = son;
+        bottom = son;
+    }
+
+    const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, there = {5, 0, 0};
+    VN_modelSetState(root, &one, &none, &there);
+    EXPECT_TRUE(near(bottom->gtrs, {5, 10000, 0}));
+    EXPECT_EQ(root->flags & VN_MARK_UPDATING, 0u);
+    VN_modelDispose(&root, 0);
+}
