@@ -115,9 +115,8 @@ int VN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode)
     static const struct {
         int mode, type, shade, textured, matte;
     } modes[] = {
-        {0x4, 0x4, 0, 0, 0},       {0x8, 0x8, 1, 0, 0},
-        {0xc, 0xc, 1, 0, 0},       {0x10, 0x10, 1, 1, 0},
-        {0x88, KEEP, KEEP, KEEP, 1}, {0x1000, 0x1000, KEEP, KEEP, 0},
+        {0x4, 0x4, 0, 0, 0},   {0x8, 0x8, 1, 0, 0},         {0xc, 0xc, 1, 0, 0},
+        {0x10, 0x10, 1, 1, 0}, {0x88, KEEP, KEEP, KEEP, 1}, {0x1000, 0x1000, KEEP, KEEP, 0},
     };
 
     for (const auto &entry : modes) {

@@ -305,7 +305,8 @@ const char *VN_graflistFault(const VN_GrafList *list)
             continue;
 
         int below = 0;
-        for (__VN_Model *son = VN_modelNextSon(root, nullptr); son; son = VN_modelNextSon(root, son), ++below) {
+        for (__VN_Model *son = VN_modelNextSon(root, nullptr); son;
+             son = VN_modelNextSon(root, son), ++below) {
             if (!node || node->type != VN_GRAF_SUBMODEL || node->data != son)
                 return "the nodes of a hierarchy don't follow its models";
             node = node->next;

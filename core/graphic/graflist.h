@@ -32,9 +32,9 @@ struct VN_GrafList {
     int32_t multiSelect = 0; // 0 single selection
     __VN_GrafNode *first = nullptr;
     __VN_GrafNode *lastSelected = nullptr; // the node selected last; null it when that node leaves the list
-    int32_t nullDisplay = 1;            // models without geometry show a cross; entry 3 of the Show menu
-    __VN_Material *materials = nullptr; // head of the scene's material chain, linked by their next
-    glb_map *mapList = nullptr;         // pictures of the 2D textures
+    int32_t nullDisplay = 1;               // models without geometry show a cross; entry 3 of the Show menu
+    __VN_Material *materials = nullptr;    // head of the scene's material chain, linked by their next
+    glb_map *mapList = nullptr;            // pictures of the 2D textures
     // every node by its data, so that VN_findGlData needs no walk; kept by the functions of graflist.cpp
     std::unordered_multimap<const void *, __VN_GrafNode *> byData;
 };
@@ -106,7 +106,7 @@ int VN_grafListAdd();             // index of a new empty list, -1 no memory
 int VN_grafListRemove(int index); // 1 emptied, 0 refused: the current list or a wrong index
 int VN_grafListExists(int index); // 1 live
 
-VN_GrafList *VN_grafListAllocate(); // a list outside the table; delete it after VN_graflistClear
+VN_GrafList *VN_grafListAllocate();       // a list outside the table; delete it after VN_graflistClear
 void VN_graflistClear(VN_GrafList *list); // frees the nodes, not their data; elements forget them
 
 // first new node (camera, spot light: the interest), or null: nothing was added; at the list's head,
@@ -125,7 +125,8 @@ int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node);
 
 // node of the hierarchy's root; others are their own
 __VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node);
-__VN_GrafNode *vn_graflistFindParent(__VN_GrafNode *node); // nearest node before it that counts it in nbSub, or null
+__VN_GrafNode *
+vn_graflistFindParent(__VN_GrafNode *node); // nearest node before it that counts it in nbSub, or null
 
 // what is wrong with the list, null when it is sound: links, counts, order of the hierarchies; for tests
 // and debugging

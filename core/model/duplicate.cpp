@@ -38,7 +38,8 @@
 
 // Which geometry a copy starts with
 
-namespace {
+namespace
+{
 
 enum class Source { Base, Working, Original };
 
@@ -344,8 +345,7 @@ static void copyClusters(__VN_Model *setup, __VN_Model *model)
     if (!setup->klusters)
         return;
 
-    VN_klusterListAssignToModel(model,
-                                VN_modelklusterListDuplicate(setup, 0, 1, VN_glbDuplic.klusterAnim));
+    VN_klusterListAssignToModel(model, VN_modelklusterListDuplicate(setup, 0, 1, VN_glbDuplic.klusterAnim));
     if (setup->clusterAnim)
         VN_clusterModelUpdate(model);
 }

@@ -9,12 +9,14 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 
-template <class Record, Record *(*Copy)(Record *)> static void *copyAs(void *geometry)
+template <class Record, Record *(*Copy)(Record *)>
+static void *copyAs(void *geometry)
 {
     return Copy(static_cast<Record *>(geometry));
 }
 
-template <class Record, void (*Dispose)(Record **)> static void disposeAs(void *geometry)
+template <class Record, void (*Dispose)(Record **)>
+static void disposeAs(void *geometry)
 {
     auto *record = static_cast<Record *>(geometry);
     Dispose(&record);
@@ -58,7 +60,8 @@ static int transferPatch(void *from, void *to)
     if (source->uNbPoints != target->uNbPoints || source->vNbPoints != target->vNbPoints)
         return 0;
 
-    const bool sameLines = source->uLinePoints == target->uLinePoints && source->nbULines == target->nbULines &&
+    const bool sameLines = source->uLinePoints == target->uLinePoints &&
+                           source->nbULines == target->nbULines &&
                            source->vLinePoints == target->vLinePoints && source->nbVLines == target->nbVLines;
     if (sameLines) {
         VN_patchTransferPoints(source, target);

@@ -53,8 +53,7 @@ __VN_Model *VN_modelAllocate(const char *name)
 
     for (VN_Vector *scaling : {&model->hscl, &model->scal, &model->gscl, &model->cScl})
         *scaling = {1.0f, 1.0f, 1.0f};
-    for (auto *matrix :
-         {&model->mrot, &model->hrot, &model->grot, &model->gmat, &model->lmat, &model->cRot})
+    for (auto *matrix : {&model->mrot, &model->hrot, &model->grot, &model->gmat, &model->lmat, &model->cRot})
         memcpy(*matrix, VN_identite, sizeof *matrix);
 
     return model;

@@ -89,11 +89,12 @@ struct __VN_Model {
     int32_t bboxDisp;      // drawn and rendered as its box, which is kept up to date
 
     // Transformation: what the user and the animation set, in the father's space
-    VN_Vector scal;     // = 1
-    VN_Vector vrot;     // radians, about X, then Y, then Z
-    float mrot[4][4];   // of vrot
+    VN_Vector scal;   // = 1
+    VN_Vector vrot;   // radians, about X, then Y, then Z
+    float mrot[4][4]; // of vrot
     VN_Vector trans;
-    float pathParam[2]; // radians: own roll under direction and tangent constraints, own turn under the normal one
+    float pathParam
+        [2]; // radians: own roll under direction and tangent constraints, own turn under the normal one
 
     // and what VN_modelUpdateSonState makes of it: the father's global values, then its own
     VN_Vector hscl; // = 1, and always so under classic scaling
@@ -270,7 +271,8 @@ __VN_Model *VN_modelGetNode(void *geometry, VN_ModelType type, const char *name)
 
 // 1; without memory 0, and the geometry stays yours, as in the next one
 int VN_modelAddDefinition(__VN_Model *model, VN_ModelType type, void *geometry);
-int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void *geometry); // index is clamped
+int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type,
+                           void *geometry); // index is clamped
 
 // frees the old one; never copies; 0 bad index: geometry stays yours
 int VN_modelSubstituteIDefinition(__VN_Model *model, int index, void *geometry);

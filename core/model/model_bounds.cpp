@@ -12,7 +12,8 @@
 #include "core/model/model.h"
 #include "core/system/matrix.h"
 
-namespace {
+namespace
+{
 
 // Gathers points, each carried into the space where the box is wanted. Single precision throughout, and in
 // this order: files and dialogs show the results.

@@ -89,8 +89,7 @@ int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type, void
     if (!model)
         return 0;
 
-    auto **data =
-        static_cast<void **>(VN_realloc(model->data, sizeof(void *) * (size_t(model->nbdef) + 1)));
+    auto **data = static_cast<void **>(VN_realloc(model->data, sizeof(void *) * (size_t(model->nbdef) + 1)));
     if (!data)
         return 0;
 
@@ -570,7 +569,8 @@ void VN_modelUpdateAll(__VN_Model *model, int surfaces, int definitions)
         for (int i = 0; i < count; ++i) {
             void *record = i < model->nbdef ? model->data[i] : model->definition;
             if (patch)
-                takePatchSettings(*static_cast<VN_Patch *>(model->definition), *static_cast<VN_Patch *>(record));
+                takePatchSettings(*static_cast<VN_Patch *>(model->definition),
+                                  *static_cast<VN_Patch *>(record));
             else
                 takeSurfaceSettings(*static_cast<VN_NurbsSrf *>(model->definition),
                                     *static_cast<VN_NurbsSrf *>(record));

@@ -44,13 +44,15 @@ void VN_modelAddILattice(__VN_Model *model, int branch, int index, VN_Lattice *l
 
 // Fittings
 
-template <class Fitting> static Fitting *active(Fitting *fitting)
+template <class Fitting>
+static Fitting *active(Fitting *fitting)
 {
     return fitting && fitting->active ? fitting : nullptr;
 }
 
 // The branch's deformation goes before the node's.
-template <class Fitting> static Fitting *activeOne(Fitting *ofBranch, Fitting *ofNode, int *branch)
+template <class Fitting>
+static Fitting *activeOne(Fitting *ofBranch, Fitting *ofNode, int *branch)
 {
     Fitting *found = active(ofBranch) ? ofBranch : active(ofNode);
     if (found && branch)
@@ -123,8 +125,8 @@ static bool hasLattice(__VN_Model *model)
 
 int vn_modelHasDeformer(__VN_Model *model)
 {
-    return hasLattice(model) || VN_modelSplineFitting(model, nullptr) || VN_modelPatchFitting(model, nullptr) ||
-           hasWave(model);
+    return hasLattice(model) || VN_modelSplineFitting(model, nullptr) ||
+           VN_modelPatchFitting(model, nullptr) || hasWave(model);
 }
 
 static bool hasBranchDeformer(__VN_Model *model)
@@ -152,12 +154,14 @@ int VN_isModelDeformed(__VN_Model *model)
 
 // Through the deformers
 
-namespace {
+namespace
+{
 
 // One pass of a model's working copy. Deformers work in place, so the copy is made before the first of them:
 // the base geometry must never go through one.
-class DeformPass {
-public:
+class DeformPass
+{
+  public:
     explicit DeformPass(__VN_Model *of) : model(of), time(VN_frameToSec(VN_frameCurrent)) {}
 
     void node();
@@ -167,7 +171,7 @@ public:
     void carry(const float matrix[4][4]) { VN_modelMultiplyDef(matrix, model->type, workingCopy()); }
     bool touched() const { return applied; }
 
-private:
+  private:
     // null for a model without points of its own, or without memory
     void *workingCopy()
     {

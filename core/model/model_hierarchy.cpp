@@ -181,8 +181,7 @@ int VN_modelUnselectedParent(__VN_GrafNode *node, __VN_GrafNode **ancestor)
         return 0;
 
     for (auto *model = static_cast<__VN_Model *>(node->data); model; model = model->father) {
-        __VN_GrafNode *father =
-            model->father ? VN_findGlData(list, model->father, VN_GRAF_MODEL) : nullptr;
+        __VN_GrafNode *father = model->father ? VN_findGlData(list, model->father, VN_GRAF_MODEL) : nullptr;
         if (!father)
             return 0;
         if (father->selected == VN_SELECTED_NOT) {

@@ -8,7 +8,7 @@ TEST(DisplayProperties, ModesSetWhatTheyImply)
 {
     const struct {
         int mode, type, shade, textured, matte;
-    } cases[] = {{4, 4, 0, 0, 0},       {8, 8, 1, 0, 0},        {0xc, 0xc, 1, 0, 0},
+    } cases[] = {{4, 4, 0, 0, 0},       {8, 8, 1, 0, 0},       {0xc, 0xc, 1, 0, 0},
                  {0x10, 0x10, 1, 1, 0}, {0x88, 0x10, 1, 1, 1}, {0x1000, 0x1000, 1, 1, 0}};
 
     VN_GraphicProps props = {};

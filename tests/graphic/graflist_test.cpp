@@ -11,7 +11,8 @@
 #include "core/model/named_selection.h"
 #include "core/system/thread.h"
 
-namespace {
+namespace
+{
 
 struct List : testing::Test {
     int index = VN_grafListAdd();

@@ -7,7 +7,8 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-namespace {
+namespace
+{
 
 // A tree of models named "a", "ab", "abc": each name is its father's and a letter.
 //   a -- ab -- abc
@@ -113,7 +114,8 @@ TEST_F(Tree, FindsTheNearestCommonAncestor)
     __VN_Model *other = add("g");
     const struct {
         __VN_Model *first, *second, *ancestor;
-    } cases[] = {{abc, abd, ab}, {abc, aef, a}, {ab, abd, ab}, {aef, a, a}, {abc, abc, abc}, {abc, other, nullptr}, {abc, nullptr, nullptr}};
+    } cases[] = {{abc, abd, ab},  {abc, aef, a},         {ab, abd, ab},          {aef, a, a},
+                 {abc, abc, abc}, {abc, other, nullptr}, {abc, nullptr, nullptr}};
 
     for (const auto &given : cases)
         EXPECT_EQ(VN_modelCommonAncestor(given.first, given.second), given.ancestor);

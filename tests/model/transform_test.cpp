@@ -10,17 +10,19 @@
 #include "core/system/process.h"
 #include "core/system/settings.h"
 
-namespace {
+namespace
+{
 
 constexpr float QUARTER = 1.57079633f;
 
 testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-4f)
 {
-    if (std::fabs(a.x - b.x) <= tolerance && std::fabs(a.y - b.y) <= tolerance && std::fabs(a.z - b.z) <= tolerance)
+    if (std::fabs(a.x - b.x) <= tolerance && std::fabs(a.y - b.y) <= tolerance &&
+        std::fabs(a.z - b.z) <= tolerance)
         return testing::AssertionSuccess();
 
-    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x << ", "
-                                       << b.y << ", " << b.z << ")";
+    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
+                                       << ", " << b.y << ", " << b.z << ")";
 }
 
 // A father that is scaled by 2, turned by a quarter about Z and stands at (10, 0, 0); a son and its son.
