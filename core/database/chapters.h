@@ -18,6 +18,7 @@ struct VN_ChapIds {
     int32_t id[33];
 };
 
+// Not the order of the chapter table, in which dictionaries get their chapters.
 enum VN_ChapKind : int32_t {
     VN_CHAP_ANIMATION,
     VN_CHAP_CAMERAS,
@@ -53,8 +54,6 @@ enum VN_ChapKind : int32_t {
     VN_CHAP_OUTSIDE_DB_FILES,
     VN_CHAP_SPREADSHEET_SETUP
 };
-// row of the chapter table (the index in every dictionary loaded from it), in this order: 1 2 3 0 4
-// 5 6 7 8 9 10 11 21 24 25 23 22 26 27 28 29 15 12 13 14 16 17 18 19 20 30 31 32
 
 // of the scene dictionaries and of VN_dbed; written by VN_initDictionaries, VN_cid also by
 // QLN_sceneSetCurrent
@@ -68,6 +67,7 @@ struct VN_ChapInfo {
 };
 extern const VN_ChapInfo VN_chapInfo[34]; // the last row is zero
 
+int VN_chapInfoOffsetFromChapId(int chapter);          // the row's number, -1 for an id without one
 const VN_ChapInfo *VN_chapInfoFromChapId(int chapter); // table row, null for an id without one
 const char *VN_edGetSuffixFromChapter(int chapter);    // without dot; "???" for an id without row, never null
 

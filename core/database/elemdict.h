@@ -16,6 +16,7 @@ struct VN_DbListNode;
 struct VN_ElemDict;
 struct VN_ElemIdentity;
 struct VN_ElemList;
+struct VN_ElemSearch;
 struct VN_HierAnim;
 struct VN_HierAnimElem;
 struct VN_ListSettings;
@@ -58,14 +59,13 @@ struct VN_ElemDict {
 
 // a chapter. VN_elemlistInit, VN_elemlistDispose; also free-standing
 struct VN_ElemList {
-    char *name;      // directory name
-    int32_t nbElems; // all slots, free ones too; indexes never change
-    // one block an element. Loaders, lattice swap and undo write data directly: a private lookup
-    // table by data or name must check its hit
-    __VN_Elem **elems;
-    int32_t *order;      // last sort, or null
-    int32_t *hierOrder;  // members before their root, or null
-    int32_t *hierCounts; // parallel: members listed before a root
+    char *name;            // directory name
+    int32_t nbElems;       // all slots, free ones too; indexes never change
+    __VN_Elem **elems;     // one block an element: its address never changes
+    VN_ElemSearch *search; // private: finds elements by object and by name
+    int32_t *order;        // last sort, or null; elements added since stand last
+    int32_t *hierOrder;    // members before their root, or null; likewise
+    int32_t *hierCounts;   // parallel: members listed before a root
     // = 1; 0 not stored, 1 files of the database, 2 files outside; 1 also for CHANNEL_DRIVERS during
     // a channel run
     int32_t kind;
@@ -78,6 +78,32 @@ struct VN_ElemList {
     char *suffix;            // null or "all" = any
 };
 
+// Tells the searches that the element in this place of its chapter has another object or name.
+void vn_elemlistNoteChange(int slot);
+
+// The object that an element stands for. It is read and assigned like a void *; the assignment also
+// leaves word for the search by object, which would else have to look at every element.
+struct VN_ElemObject {
+    void *object;
+    int32_t slot; // the element's place
+
+    VN_ElemObject() = default;
+    VN_ElemObject(const VN_ElemObject &) = default;
+    VN_ElemObject &operator=(void *given)
+    {
+        object = given;
+        vn_elemlistNoteChange(slot);
+        return *this;
+    }
+    VN_ElemObject &operator=(const VN_ElemObject &other) { return *this = other.object; }
+    operator void *() const { return object; }
+    template <class T>
+    explicit operator T *() const
+    {
+        return static_cast<T *>(object);
+    }
+};
+
 // an element. VN_elemlistAddElem, freed with its chapter; a free slot (state 2) is used again
 struct __VN_Elem {
     int32_t index;           // own place in the chapter
@@ -85,7 +111,7 @@ struct __VN_Elem {
     // the object: model, camera, light, material, texture, shader instance, kluster, wave, fcurve or
     // VN_HierAnim (ANIMATION), model (SHAPES), lattice, VN_Expression, VN_SprdSetup, glb_map
     // (PICTURES); not owned
-    void *data;
+    VN_ElemObject data;
     __VN_GrafNode *grafNode; // null when none; not owned
     float schemX;
     float schemY;
@@ -145,7 +171,7 @@ enum VN_ElmPart : int32_t {
     VN_ELM_FULL_NAME = 9,
     VN_ELM_PREFIX_NAME,
     VN_ELM_DIRS_LAST,
-    VN_ELM_SEQUENCE, // directories last; name order of picture sequences
+    VN_ELM_SEQUENCE, // by suffix, name without number, number: keeps picture sequences together
     VN_ELM_SIZE,
     VN_ELM_BOX_HEIGHT,
     VN_ELM_BOX_WIDTH, // box height then width; width then height
@@ -179,8 +205,14 @@ __VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict);
 void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict); // drops an untouched "no_name" before a load
 void VN_elemlistInit(VN_ElemList *list);                  // empty chapter of kind 1
 
+// the calling thread's dictionary, on which all VN_ed... work; null before the first one is added
+VN_ElemDict *vn_elemdictCurrent();
+void vn_elemdictSetChanged(
+    VN_ElemDict *dict); // both update lists are sorted again, the scene counts as modified
+
 // frees the elements, not their objects; keeps name and kind, suffix becomes null
 void VN_elemlistDispose(VN_ElemList *list, int keepSelectedNodes);
+void VN_elemlistDisposeElements(VN_ElemList *list, int keepSelectedNodes); // the elements alone
 
 // chapter of that name, made when missing; copies the name
 int VN_elemdictAddList(VN_ElemDict *dict, const char *name);
@@ -208,18 +240,29 @@ int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
 // 1 same chapter, element and, for 32, `sub`
 int VN_elemdictCompareElemIdent(const VN_ElemIdentity *a, const VN_ElemIdentity *b);
 void VN_elemdictSetDirty(__VN_Elem *elem, int dirty); // any change flags, not only 0 and 1
+void VN_elemdictSchemSetPosX(__VN_Elem *elem, float x);
+void VN_elemdictSchemSetPosY(__VN_Elem *elem, float y);
+void vn_elemdictSetFlag(__VN_Elem *elem, int flag); // `workFlag`
+void VN_dbIconFree(__VN_Elem *elem);
 
 int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data); // first live element's index
 
 // the same; index -1 when none, untouched for null data
 __VN_Elem *VN_elemdictGetElemFromData(VN_ElemDict *dict, int chapter, void *data, int *index);
 int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode); // by graph node
-using VN_ElemMatch = int (*)(__VN_Elem *elem, void *arg);                                  // not 0 = found
+
+// the same two, deleted elements included
+int VN_elemdictFindElemByDelData(VN_ElemDict *dict, int chapter, void *data);
+int VN_elemdictFindElemByDelAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode);
+using VN_ElemMatch = int (*)(__VN_Elem *elem, void *arg); // not 0 = found
 
 // first live element that matches
 int VN_elemdictFindElemByCB(VN_ElemDict *dict, int chapter, VN_ElemMatch match, void *arg);
 
-// loadedOnly: isNew 1 only
+// deleted ones too; extra null: any
+int VN_elemdictFindElemByName(VN_ElemDict *dict, int chapter, const char *fullName, const char *extra);
+
+// live ones; loadedOnly: isNew 1 only
 int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *fullName,
                                   int loadedOnly);
 
@@ -256,10 +299,16 @@ void VN_elemdictChangeDscName(VN_ElemDict *dict, int unused, const char *newPref
 // to the whole hierarchy; prefix null = none
 void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, const char *prefix,
                                       int shared);
+
+// another live element of the same prefix and name, or -1
+int VN_elemdictCheckDuplElemName(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
+void elemdictSetVersion(VN_ElemDict *dict, int major);           // of every live element
+void VN_elemdictSetSubstitution(VN_ElemDict *dict, int minor);   // likewise
 void VN_elemdictSetNewFlag(VN_ElemDict *dict, int from, int to); // from below 0: every element
 
 // database PATH (not name), borrowed: must live as long as its entry
 void vn_elemdictSetOriginDB(VN_ElemDict *dict, const char *path);
+void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path); // before that database's entry goes
 
 // moves the browser's selection into a scene, empties source
 void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int unused);
@@ -288,13 +337,19 @@ __VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem); // elem i
 
 // `selected` of every element (24 calls it selState)
 void VN_elemdictSetSelection(VN_ElemDict *dict, int selected);
+
+// selects an element and all that it needs, in the given chapters; nbChapters 0: in all. 0 no such
+// element. pass 0
+int VN_elemdictRecursiveSelect(VN_ElemDict *dict, int chapter, const char *fullName, int pass, int nbChapters,
+                               const int *chapters);
 void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter); // `selState` 0
 void VN_elemdictSortChapNames(VN_ElemDict *dict);                    // fills chapterOrder
 
 // fills list->order; part: VN_ElmPart
 void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, int ascending,
                                     int hierarchical);
-void VN_elemdictDump(VN_ElemDict *dict);                        // standard error
+void VN_elemdictDump(VN_ElemDict *dict); // standard error
+void VN_elemlistDump(VN_ElemList *list);
 void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db); // all new elements, with a progress box
 
 // 0 next, 1 former precision; null: unchanged

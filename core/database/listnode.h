@@ -32,6 +32,7 @@ struct VN_DbListNode {
     int32_t collapsed; // likewise
     int32_t mode;      // file's mode bits: 0x80 owner may write, 0x100 read, 0xF000 = 0x4000 directory
     int64_t size;
+    int32_t slot; // = -1; private: place of the element that holds it
 };
 
 // path last built or chosen, without and with suffix; written by nearly every database operation
@@ -59,13 +60,17 @@ void VN_dbfilenameSetPrefix(char *out, VN_DbListNode *node); // makes the node's
 // heap text, changed in place and returned; an empty one is freed: null
 char *VN_dbnameCheckValidity(char *name, int isPrefix);
 int VN_dbCheckVersionString(const char *text, int *major, int *minor); // 1 exactly "3-0"
-int VN_dbfilenameChangePrecision(__VN_Elem *elem, int down); // a DIRECTION, no precision; 0 at the lowest
-const char *VN_dbfilenameRemovePath(const char *path);       // points into path
+int VN_dbfilenameChangePrecision(__VN_Elem *elem, int down);  // a DIRECTION, no precision; 0 at the lowest
+void VN_dbfilenameSetPrjName(char *out, VN_DbListNode *node); // the names as they are
+const char *VN_dbfilenameRemovePath(const char *path);        // last component, as a rule in path itself
 
 // points into path, or fallback without "/"
 const char *VN_dbfileGetNameFromPath(const char *path, const char *fallback);
 char *VN_dbfilenameAddSuffix(const char *name, const char *suffix); // not added twice from four letters on
-void VN_dbPathExpandShortCuts(const char *path, char *out);         // $NAME, ~, ..
+void VN_dbPathExpandShortCuts(const char *path, char *out);         // $NAME, ~, ..: the next three
+int VN_dbPathExpandEnvVars(const char *path, char *out);            // 1 when there was a variable
+int VN_dbPathExpandUserString(const char *path, char *out);         // 0 no "~", out untouched
+void VN_dbPathSimplify(char *path);                                 // takes ".." out
 
 int VN_dbCheckFileExistence(const char *path);    // 1 readable
 int VN_dbGetFileAccess(const char *path);         // mode bits 0 to 0xFFFF, never negative; 0 no status

@@ -54,7 +54,10 @@ struct VN_ARelation {
 // a scene is saved or loaded: 220, 221 float (scale, roll, translation), 230, 231 float (scale,
 // rotation, translation), 800 float, 807 float.
 
-// rule from 1; 1 also when the fan-out refuses it
+void vn_relAllocate(VN_Relations *side); // six empty groups
+
+// Adding answers 1 when both elements are live, also when the fan-out or an equal relation refused
+// the new one; `data` is taken over then, and freed when it was refused. Rules count from 1.
 int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                            int position);
 
@@ -91,7 +94,7 @@ __VN_Elem *VN_elemdictFindRangeRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, i
 __VN_Elem *VN_elemdictFindRangeNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
                                                int minId, int maxId, int chapter, int *outId, int *outIndex);
 
-// no iteration index
+// two groups
 __VN_Elem *VN_elemdictFindRangeNextRelatedElem2(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
                                                 int otherGroup, int minId, int maxId, int chapter, int *outId,
                                                 int *outIndex);
@@ -128,7 +131,7 @@ void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id); // source side
 
 // next serial run; group in and out; fifth is a chapter, no serial
 VN_ARelation *VN_elemdictFindSerialRelation(VN_ElemDict *dict, __VN_Elem *elem, int id, int *group,
-                                            int chapter, int fromFirst, int restart);
+                                            int chapter, int forward, int restart);
 
 // makes it current; null none
 VN_ARelation *VN_elemdictSetRelToSerialid(VN_ElemDict *dict, __VN_Elem *elem, int id, int serial, int fwd);
@@ -153,6 +156,12 @@ int VN_elemdictRangeRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, 
 // serial runs; place of rel from 1, 0 not met
 int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *place);
 int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1 when another element relates to it
+
+// data of a relation 20000, also from the copy that holds none; in the current dictionary
+void *VN_elemdictCusGetRelData(VN_ARelation *rel);
+void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel); // the same in a given dictionary
+int vn_relCheck(const VN_Relations *side, int group, int id); // first relation of the id, or -1
+void vn_relGroupDump(const VN_Relations *side, int group);    // standard error
 
 // 1 when it is the source of one in the group
 int VN_edCheckGroupRelations(__VN_Elem *elem, int unused, int group);
@@ -181,6 +190,9 @@ int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int i
 // usually -1, 0, 1; cuts relations; always 1
 int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent,
                              int keepIfShared, int freeSlot);
+
+// frees the live elements of a hierarchy, root -1: of the chapter
+void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root);
 
 // relation id of its position constraint, -1 not constrainable (sun lights too)
 int VN_relGetConsRelFromGrafType(VN_GrafType type);

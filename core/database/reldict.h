@@ -13,14 +13,17 @@ struct VN_ChapIds;
 struct VN_ElemDict;
 struct VN_RelDict;
 struct VN_RelRule;
+struct VN_RelTypes;
+struct VN_CustomRelData;
 struct VN_cusRelInfo;
 struct custom_effect_list_struct;
 
 // rules of all relation types, filled by VN_initDictionaries; effects add rules at run time
 struct VN_RelDict {
     int32_t count;
-    int32_t lastId;    // = -1; unused
-    VN_RelRule *rules; // move when one is added; the rules of a type are consecutive
+    int32_t lastId;     // = -1; unused
+    VN_RelRule *rules;  // move when one is added; the rules of a type are consecutive
+    VN_RelTypes *types; // private: where the rules of an id begin
 };
 
 extern VN_RelDict VN_RD;
@@ -70,6 +73,12 @@ enum VN_RelGroup : int32_t {
     VN_RELGR_OTHER
 };
 
+void VN_reldictInit(VN_RelDict *rd); // empty
+
+// reads the resource file and binds the accessors of its attributes; report: complains when it
+// can't be opened. 0 not opened
+int VN_dbLoadRelationDictionary(VN_ElemDict *dict, VN_RelDict *rd, const char *path, int report);
+
 // 0 not opened; appends rules, replaces VN_ATD and VN_EVD
 int VN_reldictReadRelations(VN_ElemDict *dict, VN_RelDict *rd, const char *path);
 
@@ -97,7 +106,9 @@ int VN_reldictGetRelAttributes(VN_RelDict *rd, int id, int rule, int unused, int
 
 // source chapter; -1 and group 0 for an absent id
 int VN_reldictGetRelChapGrp(VN_RelDict *rd, int id, int *srcGrp);
-int VN_reldictGetRelRank(VN_RelDict *rd, int id); // 0 absent
+int VN_reldictGetRelRank(VN_RelDict *rd, int id);       // 0 absent
+int VN_reldictGetRelRenderFlag(VN_RelDict *rd, int id); // 0 absent
+int reldictGetRelDopeDisp(VN_RelDict *rd, int id);      // 0 absent
 
 // rule number that fits, else 1; -10 in a rule fits any chapter
 int vn_reldictGetRelSub(VN_RelDict *rd, int id, int srcChap, int dstChap, int srcGrp, int dstGrp,
@@ -144,3 +155,7 @@ int VN_reldictGetRelRankByIndex(VN_RelDict *rd, int i);
 
 // group of the n-th instance, from 0
 int VN_reldictOpParamInstanceGetGrp(VN_RelDict *rd, int i, int n, int result);
+
+// of a relation 20000; 0 when its effect has no such rule
+int VN_reldictCusGetRelAttributes(VN_RelDict *rd, const VN_CustomRelData *data, int rule, int *rank,
+                                  int *fanout);

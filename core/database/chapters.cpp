@@ -1,0 +1,124 @@
+#include "core/database/chapters.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/database/elemdict.h"
+
+static constexpr uint32_t tag(const char (&text)[5])
+{
+    return uint32_t(text[0]) << 24 | uint32_t(text[1]) << 16 | uint32_t(text[2]) << 8 | uint32_t(text[3]);
+}
+
+const VN_ChapInfo VN_chapInfo[34] = {
+    {"SCENES", "dsc", tag("SDSC")},
+    {"ANIMATION", "ani", tag("SANI")},
+    {"CAMERAS", "cam", tag("SCAM")},
+    {"CLUSTERS", "cls", tag("CLUS")},
+    {"PICTURES", "pic", 0},
+    {"LATTICES", "lat", tag("SLAT")},
+    {"LIGHTS", "lig", tag("SLIG")},
+    {"MATERIALS", "mtr", tag("SMAT")},
+    {"MODELS", "hrc", 0},
+    {"NSELECTIONS", "", 0},
+    {"PALETTES", "pal", 0},
+    {"RENDER_PICTURES", "pic", 0},
+    {"SETUP_VANT", "sts", tag("SSET")},
+    {"SETUP_CHANNELS", "chn", tag("SCHN")},
+    {"SETUP_FLOCK", "flk", tag("SFLK")},
+    {"SHAPES", "shp", 0},
+    {"STRUCT_KEYS", "key", tag("SKEY")},
+    {"TEXTURES2D", "txt", tag("ST2D")},
+    {"TEXTURES3D", "t3D", tag("ST3D")},
+    {"WAVES", "wav", tag("SWAV")},
+    {"EXPRESSIONS", "exp", 0},
+    {"MATERIAL_SHADERS", "shd", tag("SHAT")},
+    {"SHADOW_SHADERS", "shd", tag("SHAD")},
+    {"VOLUME_SHADERS", "shd", tag("SHVL")},
+    {"TEXTURE2D_SHADERS", "shd", tag("SHT2")},
+    {"TEXTURE3D_SHADERS", "shd", tag("SHT3")},
+    {"LIGHT_SHADERS", "shd", tag("SHIG")},
+    {"CAMERA_SHADERS", "shd", tag("SHAM")},
+    {"OUTPUT_SHADERS", "shd", tag("SHUT")},
+    {"ENVIRON_SHADERS", "shd", tag("SHNV")},
+    {"CHANNEL_DRIVERS", "", 0},
+    {"OUTSIDE_DB_FILES", "all", 0},
+    {"SPREADSHEET_SETUP", "spd", 0},
+    {nullptr, nullptr, 0},
+};
+
+static const int nbKinds = 33;
+
+// Row of each VN_ChapKind in the table above.
+static const int8_t rowOfKind[nbKinds] = {1,  2,  3,  0,  4,  5,  6,  7,  8,  9,  10, 11, 21, 24, 25, 23, 22,
+                                          26, 27, 28, 29, 15, 12, 13, 14, 16, 17, 18, 19, 20, 30, 31, 32};
+
+// By row: 2 the element files are text, 1 binary files that count as text on request, 0 neither.
+static const char asciiOfRow[nbKinds + 1] = "211001111000222011122222222222002";
+
+VN_ChapIds VN_cid, VN_dbcid;
+
+int VN_chapInfoOffsetFromChapId(int chapter)
+{
+    // Named selections have no files, so nobody may take file information for them.
+    for (int kind = 0; kind < nbKinds; ++kind)
+        if (kind != VN_CHAP_NSELECTIONS && VN_cid.id[kind] == chapter)
+            return rowOfKind[kind];
+
+    return -1;
+}
+
+const VN_ChapInfo *VN_chapInfoFromChapId(int chapter)
+{
+    const int row = VN_chapInfoOffsetFromChapId(chapter);
+    return row < 0 ? nullptr : &VN_chapInfo[row];
+}
+
+const char *VN_edGetSuffixFromChapter(int chapter)
+{
+    const VN_ChapInfo *info = VN_chapInfoFromChapId(chapter);
+    return info ? info->suffix : "???";
+}
+
+int VN_edGetChapterFromSuffix(VN_ElemDict *dict, const char *suffix)
+{
+    if (!dict || !suffix)
+        return -1;
+
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (strcmp(VN_edGetSuffixFromChapter(chapter), suffix) == 0)
+            return chapter;
+
+    return -1;
+}
+
+int VN_dbIsChapterWithAsciiFile(int chapter, int onRequest)
+{
+    const int row = VN_chapInfoOffsetFromChapId(chapter);
+    return row >= 0 && (asciiOfRow[row] == '2' || (asciiOfRow[row] == '1' && onRequest));
+}
+
+void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene)
+{
+    for (int row = 0; row < nbKinds; ++row)
+        for (int kind = 0; kind < nbKinds; ++kind)
+            if (rowOfKind[kind] == row)
+                ids->id[kind] = VN_elemdictAddList(dict, VN_chapInfo[row].name);
+
+    dict->chapters[ids->id[VN_CHAP_NSELECTIONS]].kind = 0;
+    dict->chapters[ids->id[VN_CHAP_CHANNEL_DRIVERS]].kind = 0;
+    dict->chapters[ids->id[VN_CHAP_OUTSIDE_DB_FILES]].kind = 2;
+
+    // A scene is listed by name; a database by date, and only its pictures by name.
+    dict->isSceneDictionary = isScene;
+    VN_ListSettings *byName = isScene ? &dict->list : &dict->listPictures;
+    byName->listSortKey = VN_ELM_FULL_NAME;
+    byName->listSortAscending = 1;
+    if (!isScene)
+        dict->list.listLayout = 0;
+
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        free(dict->chapters[chapter].suffix);
+        dict->chapters[chapter].suffix = strdup(VN_edGetSuffixFromChapter(chapter));
+    }
+}

@@ -1,0 +1,163 @@
+// Paths of databases, as users write them.
+
+#include "core/database/listnode.h"
+
+#include <algorithm>
+#include <pwd.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <string_view>
+#include <vector>
+
+static const size_t bufferSize = 1024; // of the callers' paths
+
+const char *VN_dbfilenameRemovePath(const char *path)
+{
+    if (!path || !*path)
+        return ".";
+
+    const char *slash = strrchr(path, '/');
+    if (!slash)
+        return path;
+    if (slash[1])
+        return slash + 1;
+
+    // The component before trailing slashes has to be copied to end where it ends.
+    static char component[bufferSize];
+    std::string_view rest = path;
+    while (rest.size() > 1 && rest.back() == '/')
+        rest.remove_suffix(1);
+    if (rest.size() > 1)
+        rest.remove_prefix(rest.rfind('/') + 1);
+    component[rest.copy(component, bufferSize - 1)] = 0;
+
+    return component;
+}
+
+const char *VN_dbfileGetNameFromPath(const char *path, const char *fallback)
+{
+    return path && strchr(path, '/') ? VN_dbfilenameRemovePath(path) : fallback;
+}
+
+// 1 when there was a variable. A value is never expanded again.
+static int expandVariables(std::string &path)
+{
+    int replaced = 0;
+
+    size_t dollar = 0;
+    while ((dollar = path.find('$', dollar)) != path.npos) {
+        const size_t end = std::min(path.find('/', dollar), path.size());
+        const char *value = getenv(path.substr(dollar + 1, end - dollar - 1).c_str());
+        if (value) {
+            path.replace(dollar, end - dollar, value);
+            dollar += strlen(value);
+            replaced = 1;
+        } else {
+            ++dollar;
+        }
+    }
+
+    return replaced;
+}
+
+static int expandHome(std::string &path)
+{
+    if (path.empty() || path[0] != '~')
+        return 0;
+
+    const size_t end = std::min(path.find('/'), path.size());
+    const char *home = nullptr;
+    if (end == 1) {
+        home = getenv("HOME");
+    } else if (const passwd *user = getpwnam(path.substr(1, end - 1).c_str())) {
+        home = user->pw_dir;
+    }
+    if (!home)
+        return 0;
+
+    // "~user/" alone gives the directory without the slash.
+    if (end > 1 && end + 1 == path.size())
+        path.pop_back();
+    path.replace(0, end, home);
+    return 1;
+}
+
+// Takes each ".." out together with the directory before it. Directories are deleted by such paths, so
+// a name that only holds two dots stays, and ".." with nothing before it too.
+static void simplify(std::string &path)
+{
+    std::vector<std::string_view> kept;
+    bool simplified = false;
+
+    const std::string_view text = path;
+    for (size_t start = 0; start <= text.size();) {
+        const size_t end = std::min(text.find('/', start), text.size());
+        const std::string_view component = text.substr(start, end - start);
+        if (component == ".." && !kept.empty() && kept.back() != "..") {
+            kept.pop_back();
+            simplified = true;
+        } else if (!component.empty() && component != ".") {
+            kept.push_back(component);
+        }
+        start = end + 1;
+    }
+    if (!simplified)
+        return;
+
+    const bool absolute = text[0] == '/';
+    std::string result;
+    for (const std::string_view component : kept) {
+        if (absolute || !result.empty())
+            result += '/';
+        result += component;
+    }
+    if (result.empty())
+        result = absolute ? "/" : ".";
+
+    path = result;
+}
+
+static void copyOut(char *out, const std::string &path)
+{
+    out[path.copy(out, bufferSize - 1)] = 0;
+}
+
+int VN_dbPathExpandEnvVars(const char *path, char *out)
+{
+    std::string expanded = path ? path : "";
+    const int replaced = expandVariables(expanded);
+    copyOut(out, expanded);
+
+    return replaced;
+}
+
+int VN_dbPathExpandUserString(const char *path, char *out)
+{
+    std::string expanded = path ? path : "";
+    if (!expandHome(expanded))
+        return 0;
+
+    copyOut(out, expanded);
+    return 1;
+}
+
+void VN_dbPathSimplify(char *path)
+{
+    if (!path)
+        return;
+
+    // The result is never longer than the path, so it fits.
+    std::string simple = path;
+    simplify(simple);
+    memcpy(path, simple.c_str(), simple.size() + 1);
+}
+
+void VN_dbPathExpandShortCuts(const char *path, char *out)
+{
+    std::string expanded = path ? path : "";
+    expandVariables(expanded);
+    expandHome(expanded);
+    simplify(expanded);
+    copyOut(out, expanded);
+}

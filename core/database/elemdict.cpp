@@ -1,0 +1,378 @@
+#include "core/database/elemdict.h"
+
+#include <new>
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/database/elemsearch.h"
+#include "core/database/growing_array.h"
+#include "core/database/listnode.h"
+#include "core/editors/dbicon.h"
+#include "core/graphic/graflist.h"
+#include "core/system/thread.h"
+
+VN_ElemDict **VN_elemDicts = nullptr;
+int32_t VN_nbElemDicts = 0;
+VN_ElemDict VN_dbed;
+
+VN_ElemDict *vn_elemdictCurrent()
+{
+    const int index = VN_procData ? VN_procData->dictIndex : -1;
+    return VN_elemdictExists(index) ? VN_elemDicts[index] : nullptr;
+}
+
+int VN_elemdictAdd()
+{
+    VN_ElemDict *dict = static_cast<VN_ElemDict *>(VN_malloc(sizeof(VN_ElemDict)));
+    if (!dict || !growArray(VN_elemDicts, VN_nbElemDicts)) {
+        free(dict);
+        return -1;
+    }
+
+    VN_elemdictInit(dict);
+    dict->live = 1;
+    VN_elemDicts[VN_nbElemDicts] = dict;
+
+    return VN_nbElemDicts++;
+}
+
+int VN_elemdictRemove(int index)
+{
+    if (index < 0 || index >= VN_nbElemDicts || (VN_procData && index == VN_procData->dictIndex))
+        return 0;
+
+    VN_ElemDict *dict = VN_elemDicts[index];
+    if (dict->live) {
+        VN_elemdictDispose(dict, 0);
+        dict->live = 0;
+    }
+    return 1;
+}
+
+int VN_elemdictGetNb()
+{
+    int live = 0;
+    for (int i = 0; i < VN_nbElemDicts; ++i)
+        live += VN_elemDicts[i]->live;
+
+    return live;
+}
+
+int VN_elemdictExists(int index)
+{
+    return index >= 0 && index < VN_nbElemDicts && VN_elemDicts[index]->live;
+}
+
+void VN_elemdictInit(VN_ElemDict *dict)
+{
+    *dict = {};
+    dict->updList.dirty = 1;
+    dict->localUpdList.dirty = 1;
+    dict->isSceneDictionary = 1;
+    dict->modified = 1;
+
+    dict->list.listSortKey = VN_ELM_TIME;
+    dict->list.listInfoColumn = 3;
+    dict->list.listLayout = 1;
+    dict->list.listLastChapter = -1;
+    dict->list.listGroupSequences = 1;
+    dict->listPictures = dict->list;
+}
+
+static void freeIcon(VN_DbIcon *&icon)
+{
+    if (icon)
+        free(icon->pixels);
+    free(icon);
+    icon = nullptr;
+}
+
+void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        VN_ElemList *list = &dict->chapters[chapter];
+        VN_elemlistDispose(list, keepSelectedNodes);
+        freeIcon(list->icon);
+        free(list->name);
+    }
+    free(dict->chapters);
+    free(dict->chapterOrder);
+    VN_updlistDispose(&dict->updList);
+    VN_updlistDispose(&dict->localUpdList);
+
+    // An emptied dictionary of the table stays usable.
+    const int live = dict->live;
+    VN_elemdictInit(dict);
+    dict->live = live;
+}
+
+void vn_elemdictSetChanged(VN_ElemDict *dict)
+{
+    dict->updList.dirty = 1;
+    dict->localUpdList.dirty = 1;
+    dict->modified = 1;
+}
+
+void VN_elemlistInit(VN_ElemList *list)
+{
+    *list = {};
+    list->kind = 1;
+}
+
+int VN_elemdictFindListByName(VN_ElemDict *dict, const char *name)
+{
+    if (!dict || !name)
+        return -1;
+
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (strcmp(dict->chapters[chapter].name, name) == 0)
+            return chapter;
+
+    return -1;
+}
+
+int VN_elemdictAddList(VN_ElemDict *dict, const char *name)
+{
+    if (!dict || !name)
+        return -1;
+    const int known = VN_elemdictFindListByName(dict, name);
+    if (known >= 0)
+        return known;
+
+    if (!growArray(dict->chapters, dict->nbChapters))
+        return -1;
+    VN_ElemList *list = &dict->chapters[dict->nbChapters];
+    VN_elemlistInit(list);
+    list->name = strdup(name);
+    if (dict->chapterOrder && growArray(dict->chapterOrder, dict->nbChapters))
+        dict->chapterOrder[dict->nbChapters] = dict->nbChapters;
+
+    return dict->nbChapters++;
+}
+
+const char *VN_elemdictGetChapName(VN_ElemDict *dict, int chapter)
+{
+    return dict && chapter >= 0 && chapter < dict->nbChapters ? dict->chapters[chapter].name : nullptr;
+}
+
+int VN_elemlistCountValidElems(VN_ElemList *list)
+{
+    int live = 0;
+    for (int i = 0; i < list->nbElems; ++i)
+        live += list->elems[i]->deleteState == 0;
+
+    return live;
+}
+
+void VN_elemlistClearWorkFlag(VN_ElemDict *dict, int chapter)
+{
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters)
+        return;
+
+    const VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i)
+        list.elems[i]->workFlag = 0;
+}
+
+static void freeRelations(VN_Relations *side)
+{
+    for (int group = 0; group < side->nbGroups; ++group) {
+        VN_RelList &relations = side->groups[group];
+        for (int i = 0; i < relations.nbRels; ++i)
+            delete relations.rels[i];
+        free(relations.rels);
+    }
+    free(side->groups);
+    *side = {};
+}
+
+void VN_elemlistDisposeElements(VN_ElemList *list, int keepSelectedNodes)
+{
+    for (int i = 0; i < list->nbElems; ++i) {
+        __VN_Elem *elem = list->elems[i];
+        VN_dbIconFree(elem);
+        free(elem->extension);
+        if (!keepSelectedNodes || !elem->selected)
+            VN_dbListNodeFree(elem->listNode);
+        else if (elem->listNode)
+            elem->listNode->slot = -1;
+        freeRelations(&elem->forward);
+        freeRelations(&elem->backward);
+        delete elem;
+    }
+    for (int i = 0; i < list->nbSubDirs; ++i) {
+        free(list->subDirs[i]);
+        if (list->subDirIcons)
+            freeIcon(list->subDirIcons[i]);
+    }
+
+    free(list->elems);
+    free(list->subDirs);
+    free(list->subDirIcons);
+    free(list->order);
+    free(list->hierOrder);
+    free(list->hierCounts);
+    vn_elemsearchDispose(list);
+
+    list->nbElems = 0;
+    list->elems = nullptr;
+    list->nbSubDirs = 0;
+    list->subDirs = nullptr;
+    list->subDirIcons = nullptr;
+    list->order = list->hierOrder = list->hierCounts = nullptr;
+}
+
+void VN_elemlistDispose(VN_ElemList *list, int keepSelectedNodes)
+{
+    VN_elemlistDisposeElements(list, keepSelectedNodes);
+    free(list->outsideDir);
+    free(list->suffix);
+    list->outsideDir = nullptr;
+    list->suffix = nullptr;
+}
+
+void VN_elemdictInitElem(__VN_Elem *elem)
+{
+    *elem = {};
+    elem->index = -1;
+    elem->data.slot = -1;
+    elem->colour = VN_grafnodeDefColor();
+    elem->dispState = 2;
+    elem->dirty = 1;
+    elem->isNew = 2;
+    elem->dscId = -1;
+    elem->mtrlSource = -1;
+}
+
+// The orders of a chapter cover all of its slots: a new one stands last, as a root without members.
+static void appendToOrders(VN_ElemList *list, int slot)
+{
+    if (list->order && growArray(list->order, slot))
+        list->order[slot] = slot;
+    if (list->hierOrder && growArray(list->hierOrder, slot) && growArray(list->hierCounts, slot)) {
+        list->hierOrder[slot] = slot;
+        list->hierCounts[slot] = 0;
+    }
+}
+
+// A new slot behind the last, or -1 without memory.
+static int appendSlot(VN_ElemList *list)
+{
+    const int slot = list->nbElems;
+    __VN_Elem *elem = new (std::nothrow) __VN_Elem();
+    if (!elem || !growArray(list->elems, slot)) {
+        delete elem;
+        return -1;
+    }
+
+    list->elems[slot] = elem;
+    appendToOrders(list, slot);
+    list->nbElems++;
+
+    return slot;
+}
+
+int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_GrafNode *grafNode,
+                       int sceneId, int dscId, int makeGroups, int reuseSlot)
+{
+    int slot = reuseSlot ? vn_elemsearchFreeSlot(list) : -1;
+    if (slot < 0)
+        slot = appendSlot(list);
+    if (slot < 0) {
+        VN_dbListNodeFree(node);
+        return -1;
+    }
+
+    // A slot used again keeps its relation groups.
+    __VN_Elem *elem = list->elems[slot];
+    const VN_Relations forward = elem->forward, backward = elem->backward;
+    VN_elemdictInitElem(elem);
+    elem->forward = forward;
+    elem->backward = backward;
+    if (makeGroups && !elem->forward.groups)
+        vn_relAllocate(&elem->forward);
+    if (makeGroups && !elem->backward.groups)
+        vn_relAllocate(&elem->backward);
+
+    elem->index = slot;
+    elem->hierRoot = slot;
+    elem->listNode = node;
+    if (node)
+        node->slot = slot;
+    elem->data.slot = slot;
+    elem->data = data;
+    elem->grafNode = grafNode;
+    elem->sceneId = sceneId;
+    elem->dscId = dscId;
+
+    return slot;
+}
+
+int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void *data,
+                       __VN_GrafNode *grafNode, int sceneId, int dscId)
+{
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters) {
+        VN_dbListNodeFree(node);
+        return -1;
+    }
+
+    dict->updList.dirty = 1;
+    dict->localUpdList.dirty = 1;
+    return VN_elemlistAddElem(&dict->chapters[chapter], node, data, grafNode, sceneId, dscId, 1, 1);
+}
+
+__VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index)
+{
+    if (!list || index < 0 || index >= list->nbElems || list->elems[index]->deleteState == 2)
+        return nullptr;
+
+    return list->elems[index];
+}
+
+__VN_Elem *VN_elemdictGetElem(VN_ElemDict *dict, int chapter, int index)
+{
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters)
+        return nullptr;
+
+    return VN_elemlistGetElem(&dict->chapters[chapter], index);
+}
+
+int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    if (!dict || !elem || chapter < 0 || chapter >= dict->nbChapters)
+        return -1;
+
+    const VN_ElemList &list = dict->chapters[chapter];
+    const bool inside = elem->index >= 0 && elem->index < list.nbElems && list.elems[elem->index] == elem;
+    return inside ? elem->index : -1;
+}
+
+int VN_elemdictCompareElemIdent(const VN_ElemIdentity *a, const VN_ElemIdentity *b)
+{
+    return a && b && a->chapter == b->chapter && a->elem == b->elem && a->sub == b->sub;
+}
+
+void VN_elemdictSetDirty(__VN_Elem *elem, int dirty)
+{
+    elem->dirty = dirty;
+}
+
+void VN_elemdictSchemSetPosX(__VN_Elem *elem, float x)
+{
+    elem->schemX = x;
+}
+
+void VN_elemdictSchemSetPosY(__VN_Elem *elem, float y)
+{
+    elem->schemY = y;
+}
+
+void vn_elemdictSetFlag(__VN_Elem *elem, int flag)
+{
+    elem->workFlag = flag;
+}
+
+void VN_dbIconFree(__VN_Elem *elem)
+{
+    freeIcon(elem->icon);
+}

@@ -1,0 +1,225 @@
+// Trees of elements: each element knows the root of its tree and its level there, and a chapter may list its
+// elements tree by tree.
+
+#include "core/database/elemdict.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/growing_array.h"
+#include "core/database/reldict.h"
+
+namespace
+{
+// The live elements of a chapter by the root of their tree, each tree in order of index.
+struct Trees {
+    std::vector<int> starts; // by root, with the end of the last
+    std::vector<int> members;
+
+    explicit Trees(const VN_ElemList &list) : starts(list.nbElems + 1), members(list.nbElems)
+    {
+        auto rootOf = [&](int i) {
+            const __VN_Elem *elem = list.elems[i];
+            const bool inTree =
+                elem->deleteState == 0 && elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
+            return inTree ? elem->hierRoot : -1;
+        };
+
+        for (int i = 0; i < list.nbElems; ++i)
+            if (rootOf(i) >= 0)
+                starts[rootOf(i) + 1]++;
+        for (int i = 0; i < list.nbElems; ++i)
+            starts[i + 1] += starts[i];
+        std::vector<int> next = starts;
+        for (int i = 0; i < list.nbElems; ++i)
+            if (rootOf(i) >= 0)
+                members[next[rootOf(i)]++] = i;
+    }
+};
+} // namespace
+
+// Gives level and root to everything below `root`. A damaged scene may hold a ring, or one element in two
+// trees, so each is visited once.
+static void walkTree(VN_ElemList &list, int chapter, int root, int group, int relId,
+                     std::vector<bool> &visited)
+{
+    std::vector<int> open = {root};
+    visited[root] = true;
+    list.elems[root]->hierLevel = 0;
+
+    while (!open.empty()) {
+        const __VN_Elem *parent = list.elems[open.back()];
+        open.pop_back();
+        const VN_RelList *children =
+            group < parent->backward.nbGroups ? &parent->backward.groups[group] : nullptr;
+        for (int i = 0; children && i < children->nbRels; ++i) {
+            const VN_ARelation *rel = children->rels[i];
+            if (rel->id != relId || rel->chapter != chapter || rel->elem < 0 || rel->elem >= list.nbElems ||
+                visited[rel->elem])
+                continue;
+            visited[rel->elem] = true;
+            list.elems[rel->elem]->hierRoot = root;
+            list.elems[rel->elem]->hierLevel = parent->hierLevel + 1;
+            open.push_back(rel->elem);
+        }
+    }
+}
+
+void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId)
+{
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters || group < 0)
+        return;
+
+    VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i) {
+        list.elems[i]->hierLevel = 0;
+        list.elems[i]->hierRoot = i;
+    }
+
+    std::vector<bool> visited(list.nbElems);
+    for (int i = 0; i < list.nbElems; ++i) {
+        const __VN_Elem *elem = list.elems[i];
+        const bool isRoot = elem->deleteState == 0 && vn_relCheck(&elem->backward, group, relId) >= 0 &&
+                            vn_relCheck(&elem->forward, group, relId) < 0;
+        if (isRoot)
+            walkTree(list, chapter, i, group, relId, visited);
+    }
+}
+
+void VN_elemdictSortAnimElements(VN_ElemList *list)
+{
+    if (!list || list->nbElems == 0)
+        return;
+
+    const int count = list->nbElems;
+    free(list->hierOrder);
+    free(list->hierCounts);
+    list->hierOrder = newArray<int32_t>(count);
+    list->hierCounts = newArray<int32_t>(count);
+
+    // Members stand before their root, whose entry tells how many they are.
+    const Trees trees(*list);
+    int place = 0;
+    auto append = [&](int i, int members) {
+        if (place >= count)
+            return false;
+        list->hierOrder[place] = i;
+        list->hierCounts[place++] = members;
+        return true;
+    };
+    for (int i = 0; i < count; ++i) {
+        const __VN_Elem *elem = list->elems[i];
+        if (elem->deleteState == 0 && elem->hierLevel != 0)
+            continue;
+
+        int members = 0;
+        if (elem->deleteState == 0)
+            for (int m = trees.starts[i]; m < trees.starts[i + 1]; ++m)
+                members += trees.members[m] != i && append(trees.members[m], 0);
+        if (!append(i, members)) {
+            printf(" ANIM HierSort: #%d ind > nbelems (%d)\n", i, count);
+            return;
+        }
+    }
+}
+
+__VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    return dict ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, 110, VN_cid.id[VN_CHAP_MODELS],
+                                             nullptr, nullptr)
+                : nullptr;
+}
+
+__VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    return dict ? VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, 110,
+                                                 VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
+                : nullptr;
+}
+
+void VN_elemdictSetSelection(VN_ElemDict *dict, int selected)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            dict->chapters[chapter].elems[i]->selected = selected;
+}
+
+// Selects the element alone, after everything else was deselected.
+static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
+{
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, 1110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, 2110);
+    VN_elemdictSetSelection(dict, 0);
+    for (int i = 0; i < dict->nbChapters; ++i)
+        VN_elemlistClearWorkFlag(dict, i);
+
+    const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, fullName, 0);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (elem)
+        elem->selected = 1;
+    return elem != nullptr;
+}
+
+// Selects what one element relates to in the listed chapters; how many were not selected before.
+static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapters, const int *chapters)
+{
+    auto isListed = [=](int chapter) {
+        bool listed = nbChapters <= 0;
+        for (int i = 0; i < nbChapters; ++i)
+            listed |= chapters[i] == chapter;
+        return listed;
+    };
+
+    int added = 0;
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            __VN_Elem *other =
+                isListed(rel->chapter) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
+            if (other && !other->selected) {
+                other->selected = 1;
+                ++added;
+            }
+        }
+
+    return added;
+}
+
+// One step from everything selected so far; how many were added by a relation.
+static int selectNext(VN_ElemDict *dict, int nbChapters, const int *chapters)
+{
+    int added = 0;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        const Trees trees(list);
+        for (int i = 0; i < list.nbElems; ++i) {
+            __VN_Elem *elem = list.elems[i];
+            if (elem->deleteState != 0 || !elem->selected || elem->workFlag)
+                continue;
+            if (elem->hierLevel == 0)
+                for (int m = trees.starts[i]; m < trees.starts[i + 1]; ++m)
+                    list.elems[trees.members[m]]->selected = 1;
+            if (elem->forward.groups) {
+                added += selectRelated(dict, elem, nbChapters, chapters);
+                elem->workFlag = 1;
+            }
+        }
+    }
+
+    return added;
+}
+
+int VN_elemdictRecursiveSelect(VN_ElemDict *dict, int chapter, const char *fullName, int pass, int nbChapters,
+                               const int *chapters)
+{
+    if (pass == 0 && !selectByName(dict, chapter, fullName))
+        return 0;
+
+    while (selectNext(dict, nbChapters, chapters) > 0)
+        ;
+    return 1;
+}

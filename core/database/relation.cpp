@@ -1,0 +1,603 @@
+// Relations are made and removed here, always at both ends; relation_find.cpp finds them.
+
+#include "core/database/relation.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/growing_array.h"
+#include "core/database/listnode.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/udf.h"
+
+static const int nbGroups = 6;
+static const int noLimit = 32767; // as fan-out
+static const int openChapter = -10;
+
+static const int customOperator = 20000;
+static const int shaderReference = 551;
+
+static int serialNumber = 0;
+
+int VN_elemdictGetRelSerialNumber()
+{
+    return ++serialNumber;
+}
+
+static void emptyGroup(VN_RelList *list)
+{
+    free(list->rels);
+    *list = {};
+    list->enabled = 1;
+}
+
+void vn_relAllocate(VN_Relations *side)
+{
+    side->groups = static_cast<VN_RelList *>(VN_calloc(nbGroups, sizeof(VN_RelList)));
+    side->nbGroups = side->groups ? nbGroups : 0;
+    for (int group = 0; group < side->nbGroups; ++group)
+        side->groups[group].enabled = 1;
+}
+
+namespace
+{
+// All that is known of a relation to be made.
+struct Link {
+    int id;
+    int srcChapter, dstChapter;
+    int srcGroup, dstGroup;
+    int source, dest;
+    int serial = -1;
+    int rank = 0, fanout = 0;
+    int position = 0;
+    void *data = nullptr;
+    int active = 1;
+    int checkFanout = 1;
+    bool single = false; // joins the same two elements only once
+};
+
+// Ranks of stored relations. Neighbours in a group mostly share their type, so the last one is kept.
+class Ranks
+{
+  public:
+    Ranks(VN_ElemDict *elemDict, VN_RelDict *relDict) : dict(elemDict), rd(relDict) {}
+
+    int of(VN_ARelation *rel)
+    {
+        if (rel->id == customOperator) {
+            int rank = 0, fanout;
+            const auto *data = static_cast<VN_CustomRelData *>(vn_relCustomData(dict, rel));
+            return VN_reldictCusGetRelAttributes(rd, data, 1, &rank, &fanout) ? rank : 0;
+        }
+        if (!known || rel->id != id) {
+            id = rel->id;
+            rank = VN_reldictGetRelRank(rd, id);
+            known = true;
+        }
+        return rank;
+    }
+
+  private:
+    VN_ElemDict *dict;
+    VN_RelDict *rd;
+    bool known = false;
+    int id = 0, rank = 0;
+};
+} // namespace
+
+// Types whose relations may join the same two elements several times.
+static bool mayRepeat(int id)
+{
+    return id == customOperator || id == shaderReference || id == 10000 || id == 20010 || id == 246 ||
+           id == 247;
+}
+
+// The place of a relation in its group, which is in order of rank, or -1 when the group refuses it. `rel` is
+// the copy to be stored there; only the forward copy can be refused.
+static int findPlace(Ranks ranks, const VN_RelList *list, const VN_ARelation &rel, const Link &link,
+                     bool forward)
+{
+    const bool refuseTwin = forward && link.single;
+    const bool byPosition = link.fanout >= 2 && link.position > 0;
+
+    int nbEqual = 0;
+    bool afterEqual = false, inRun = false;
+    int place = 0;
+    for (; place < list->nbRels; ++place) {
+        VN_ARelation *old = list->rels[place];
+        const int rank = ranks.of(old);
+        if (rank > link.rank)
+            break;
+
+        const bool equal =
+            rank == link.rank && old->id == rel.id && old->chapter == rel.chapter && old->group == rel.group;
+        nbEqual += equal;
+        if (equal && refuseTwin && old->elem == rel.elem)
+            return -1;
+        if (equal && byPosition && nbEqual >= link.position)
+            break;
+
+        // A numbered relation joins the end of its run; the first of a run goes before the current one.
+        if (link.serial != -1 && old->serial != link.serial && (inRun || (old->current && rank == link.rank)))
+            break;
+        inRun |= link.serial != -1 && old->serial == link.serial;
+        afterEqual = equal;
+    }
+
+    const bool limited = forward && link.checkFanout && link.fanout < noLimit;
+    return limited && afterEqual && nbEqual >= link.fanout ? -1 : place;
+}
+
+// Whether the group holds a relation of this type with that element.
+static bool holds(const VN_RelList *list, int id, int chapter, int elem, int group)
+{
+    for (int i = list->nbRels - 1; i >= 0; --i) {
+        const VN_ARelation *rel = list->rels[i];
+        if (rel->elem == elem && rel->id == id && rel->chapter == chapter && rel->group == group)
+            return true;
+    }
+    return false;
+}
+
+// The same answer as findPlace for a relation without number, position or limit: the end of its rank. Large
+// groups, such as the models that one light shines on, would take too long to walk at each addition.
+static int findEnd(Ranks ranks, const VN_RelList *list, const Link &link)
+{
+    int place = list->nbRels;
+    while (place > 0 && ranks.of(list->rels[place - 1]) > link.rank)
+        --place;
+
+    return place;
+}
+
+static bool insert(VN_RelList *list, int place, const VN_ARelation &rel)
+{
+    if (list->nbRels == list->capacity) {
+        if (!growArray(list->rels, list->nbRels))
+            return false;
+        list->capacity = list->nbRels > 0 ? 2 * list->nbRels : 1;
+    }
+
+    memmove(list->rels + place + 1, list->rels + place, (list->nbRels - place) * sizeof *list->rels);
+    list->rels[place] = new VN_ARelation(rel);
+    list->nbRels++;
+    return true;
+}
+
+static VN_RelList *groupOf(VN_Relations *side, int group)
+{
+    if (!side->groups)
+        vn_relAllocate(side);
+    return side->groups ? &side->groups[group] : nullptr;
+}
+
+// Whether the two elements are joined by such a relation. Both know; the shorter group tells sooner.
+static bool areJoined(const VN_RelList *forward, const VN_RelList *backward, const Link &link)
+{
+    return forward->nbRels <= backward->nbRels
+               ? holds(forward, link.id, link.dstChapter, link.dest, link.dstGroup)
+               : holds(backward, link.id, link.srcChapter, link.source, link.srcGroup);
+}
+
+// False when the source has reached its limit, or holds the relation already.
+static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, const Link &link)
+{
+    VN_RelList *forward = groupOf(&source->forward, link.srcGroup);
+    VN_RelList *backward = groupOf(&dest->backward, link.dstGroup);
+    if (!forward || !backward)
+        return false;
+
+    VN_ARelation copy = {};
+    copy.id = link.id;
+    copy.active = link.active;
+    copy.fcvElem = -1;
+    copy.serial = link.serial;
+
+    copy.chapter = link.dstChapter;
+    copy.elem = link.dest;
+    copy.group = link.dstGroup;
+    copy.data = link.data;
+    const bool plain = link.serial == -1 && (link.position <= 0 || link.fanout < 2);
+    int place;
+    if (!plain || (link.checkFanout && link.fanout < noLimit))
+        place = findPlace(ranks, forward, copy, link, true);
+    else
+        place = link.single && areJoined(forward, backward, link) ? -1 : findEnd(ranks, forward, link);
+    if (place < 0 || !insert(forward, place, copy))
+        return false;
+
+    copy.chapter = link.srcChapter;
+    copy.elem = link.source;
+    copy.group = link.srcGroup;
+    copy.data = nullptr;
+    place = plain ? findEnd(ranks, backward, link) : findPlace(ranks, backward, copy, link, false);
+    return insert(backward, place, copy);
+}
+
+static __VN_Elem *liveElem(VN_ElemDict *dict, int chapter, int index)
+{
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    return elem && elem->deleteState == 0 ? elem : nullptr;
+}
+
+static int addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
+{
+    __VN_Elem *source = liveElem(dict, link.srcChapter, link.source);
+    __VN_Elem *dest = liveElem(dict, link.dstChapter, link.dest);
+    const bool goodGroups =
+        link.srcGroup >= 0 && link.srcGroup < nbGroups && link.dstGroup >= 0 && link.dstGroup < nbGroups;
+    if (!source || !dest || !goodGroups)
+        return 0;
+
+    link.single = !mayRepeat(link.id) && VN_reldictGetRelNbRules(rd, link.id) == 1;
+    if (!storeBothCopies(Ranks(dict, rd), source, dest, link) && link.data) {
+        VN_ARelation refused = {};
+        refused.id = link.id;
+        refused.data = link.data;
+        VN_elemdictDisposeRelationData(&refused);
+    }
+
+    vn_elemdictSetChanged(dict);
+    return 1;
+}
+
+// Chapters, groups, rank and fan-out as the rule says; 0 without such a rule.
+static int readRule(VN_RelDict *rd, int rule, Link *link)
+{
+    return VN_reldictGetRelAttributes(rd, link->id, rule, 0, &link->srcChapter, &link->dstChapter,
+                                      &link->srcGroup, &link->dstGroup, &link->rank, &link->fanout);
+}
+
+int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
+                           int position)
+{
+    return VN_elemdictAddCompleteRelation(dict, rd, source, dest, id, rule, position, nullptr, 1);
+}
+
+int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
+                                   int position, void *data, int active)
+{
+    return VN_elemdictAddUnCompleteRelation(dict, rd, openChapter, openChapter, source, dest, id, rule,
+                                            position, data, active);
+}
+
+int VN_elemdictAddUnCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int source,
+                                     int dest, int id, int rule, int position, void *data, int active)
+{
+    Link link = {};
+    link.id = id;
+    if (!readRule(rd, rule, &link))
+        return 0;
+
+    if (link.srcChapter == openChapter)
+        link.srcChapter = srcChap;
+    if (link.dstChapter == openChapter)
+        link.dstChapter = dstChap;
+    link.source = source;
+    link.dest = dest;
+    link.position = position;
+    link.data = data;
+    link.active = active;
+
+    return addLink(dict, rd, link);
+}
+
+int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int srcGrp,
+                                 int dstGrp, int source, int dest, int id, int serial, int rule, int position,
+                                 void *data, int active, int checkFanout)
+{
+    Link link = {};
+    link.id = id;
+    const int known = id == customOperator
+                          ? VN_reldictCusGetRelAttributes(rd, static_cast<VN_CustomRelData *>(data), rule,
+                                                          &link.rank, &link.fanout)
+                          : readRule(rd, rule, &link);
+    if (!known)
+        return 0;
+
+    link.srcChapter = srcChap;
+    link.dstChapter = dstChap;
+    link.srcGroup = srcGrp;
+    link.dstGroup = dstGrp;
+    link.source = source;
+    link.dest = dest;
+    link.serial = serial;
+    link.position = position;
+    link.data = data;
+    link.active = active;
+    link.checkFanout = checkFanout;
+
+    return addLink(dict, rd, link);
+}
+
+static void copyRenderRelations(VN_ElemDict *dict, VN_RelDict *rd, int chapter, const __VN_Elem *elem)
+{
+    for (int group = 0; group < elem->forward.nbGroups; ++group) {
+        const VN_RelList &relations = elem->forward.groups[group];
+        for (int i = 0; i < relations.nbRels; ++i) {
+            const VN_ARelation *rel = relations.rels[i];
+            if (VN_reldictGetRelRenderFlag(rd, rel->id))
+                VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel->chapter, elem->index, rel->elem,
+                                                 rel->id, 0, 0, nullptr, 1);
+        }
+    }
+}
+
+void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_RelDict *rd)
+{
+    for (int chapter = 0; chapter < source->nbChapters; ++chapter) {
+        const VN_ElemList &list = source->chapters[chapter];
+        for (int i = 0; i < list.nbElems; ++i)
+            if (list.elems[i]->deleteState == 0)
+                copyRenderRelations(dict, rd, chapter, list.elems[i]);
+    }
+}
+
+// Takes a relation out of its group, which is reset when it was the last.
+static VN_ARelation *takeOut(VN_RelList *list, int i)
+{
+    VN_ARelation *rel = list->rels[i];
+    list->nbRels--;
+    memmove(list->rels + i, list->rels + i + 1, (list->nbRels - i) * sizeof *list->rels);
+    if (list->nbRels == 0)
+        emptyGroup(list);
+
+    return rel;
+}
+
+// Frees a relation that is in no group any more, with its data and the curve that switches it. Deleting the
+// curve's element may remove other relations.
+static void disposeRelation(VN_ElemDict *dict, VN_ARelation *rel, int parent)
+{
+    if (rel->data)
+        VN_elemdictDisposeRelationData(rel);
+
+    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
+    __VN_Elem *curve = rel->fcvElem >= 0 ? VN_elemdictGetElem(dict, chapter, rel->fcvElem) : nullptr;
+    if (curve)
+        VN_elemdictSetDeleteElem(dict, chapter, curve, rel->fcvElem, parent, 1, 1);
+
+    delete rel;
+}
+
+// Takes the matching relations out of a group, last one first, and gives each to `dispose`. That may remove
+// more of the group; those not yet looked at stay before the current place.
+template <class Match, class Dispose>
+static void removeEach(VN_RelList *list, Match match, Dispose dispose)
+{
+    for (int i = list->nbRels - 1; i >= 0; --i) {
+        if (i >= list->nbRels || !match(list->rels[i]))
+            continue;
+        dispose(takeOut(list, i));
+    }
+}
+
+// Removes the relations of that type with that element; elem and serial below 0: any.
+static void removeCopies(VN_ElemDict *dict, VN_RelList *list, int id, int chapter, int elem, int serial)
+{
+    removeEach(
+        list,
+        [=](const VN_ARelation *rel) {
+            return rel->id == id && rel->chapter == chapter && (elem < 0 || rel->elem == elem) &&
+                   (serial < 0 || rel->serial == serial);
+        },
+        [=](VN_ARelation *rel) { disposeRelation(dict, rel, elem); });
+}
+
+// Removes the copies that the other end of a relation holds. `chapter` and `index` name this end.
+static void removeOtherEnd(VN_ElemDict *dict, const VN_ARelation *rel, bool otherIsSource, int chapter,
+                           int index, int serial)
+{
+    __VN_Elem *other = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+    VN_Relations *side = !other ? nullptr : otherIsSource ? &other->forward : &other->backward;
+    if (side && rel->group >= 0 && rel->group < side->nbGroups)
+        removeCopies(dict, &side->groups[rel->group], rel->id, chapter, index, serial);
+}
+
+// Removes the matching relations of one group of the element (chapter, index) at both ends.
+template <class Match>
+static void removePairs(VN_ElemDict *dict, VN_RelList *list, bool otherIsSource, int chapter, int index,
+                        int serial, Match match)
+{
+    removeEach(list, match, [=](VN_ARelation *rel) {
+        removeOtherEnd(dict, rel, otherIsSource, chapter, index, serial);
+        disposeRelation(dict, rel, index);
+    });
+}
+
+// Removes the relations between two elements. A type with several rules may have left one under each, so all
+// rules that join the same chapters are looked at.
+static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap, int source, int dest,
+                         int id, int rule, int serial)
+{
+    auto chaptersOf = [=](int number, Link *link) {
+        link->id = id;
+        if (!readRule(rd, number, link))
+            return false;
+        if (link->srcChapter == openChapter)
+            link->srcChapter = srcChap;
+        if (link->dstChapter == openChapter)
+            link->dstChapter = dstChap;
+        return true;
+    };
+
+    Link asked = {};
+    if (!chaptersOf(rule, &asked))
+        return 0;
+    auto slot = [=](int chapter, int index) -> __VN_Elem * {
+        const bool inside = chapter >= 0 && chapter < dict->nbChapters && index >= 0 &&
+                            index < dict->chapters[chapter].nbElems;
+        return inside ? dict->chapters[chapter].elems[index] : nullptr;
+    };
+    __VN_Elem *from = slot(asked.srcChapter, source), *to = slot(asked.dstChapter, dest);
+    if (!from || !to)
+        return 0;
+
+    for (int number = 1; number <= VN_reldictGetRelNbRules(rd, id); ++number) {
+        Link link = {};
+        if (!chaptersOf(number, &link) || link.srcChapter != asked.srcChapter ||
+            link.dstChapter != asked.dstChapter)
+            continue;
+        if (link.srcGroup >= 0 && link.srcGroup < from->forward.nbGroups)
+            removeCopies(dict, &from->forward.groups[link.srcGroup], id, link.dstChapter, dest, serial);
+        if (link.dstGroup >= 0 && link.dstGroup < to->backward.nbGroups)
+            removeCopies(dict, &to->backward.groups[link.dstGroup], id, link.srcChapter, source, serial);
+    }
+
+    vn_elemdictSetChanged(dict);
+    return 1;
+}
+
+int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
+                                  int)
+{
+    return removeBetween(dict, rd, openChapter, openChapter, source, dest, id, rule, -1);
+}
+
+int VN_elemdictRemoveUncompleteRelPair(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap,
+                                       int source, int dest, int id, int rule, int, int serial)
+{
+    return removeBetween(dict, rd, srcChap, dstChap, source, dest, id, rule, serial);
+}
+
+// Removes the relations of a type at one element and their copies: in one group, or in all with group -1.
+static int removeById(VN_ElemDict *dict, int chapter, int index, bool forward, int group, int id, int serial)
+{
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters || index < 0 ||
+        index >= dict->chapters[chapter].nbElems)
+        return 0;
+
+    __VN_Elem *elem = dict->chapters[chapter].elems[index];
+    VN_Relations *side = forward ? &elem->forward : &elem->backward;
+    for (int g = 0; g < side->nbGroups; ++g)
+        if (group < 0 || g == group)
+            removePairs(dict, &side->groups[g], !forward, chapter, index, serial,
+                        [=](const VN_ARelation *rel) {
+                            return rel->id == id && (serial < 0 || rel->serial == serial);
+                        });
+
+    vn_elemdictSetChanged(dict);
+    return 1;
+}
+
+int VN_elemdictRemoveRelationId(VN_ElemDict *dict, VN_RelDict *rd, int source, int id)
+{
+    int group;
+    const int chapter = VN_reldictGetRelChapGrp(rd, id, &group);
+    return removeById(dict, chapter, source, true, group, id, -1);
+}
+
+int VN_elemdictRemoveSerialRelId(VN_ElemDict *dict, VN_RelDict *, int chapter, int index, int id, int serial)
+{
+    return removeById(dict, chapter, index, true, -1, id, serial);
+}
+
+int VN_elemdictRemoveBackwardRelId(VN_ElemDict *dict, int chapter, int index, int id, int serial)
+{
+    return removeById(dict, chapter, index, false, -1, id, serial);
+}
+
+int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int backward)
+{
+    VN_Relations *side = backward ? &elem->backward : &elem->forward;
+    for (int group = 0; group < side->nbGroups; ++group)
+        removePairs(dict, &side->groups[group], backward, chapter, index, -1,
+                    [](const VN_ARelation *) { return true; });
+
+    return 1;
+}
+
+static int countRelations(const VN_Relations &side)
+{
+    int count = 0;
+    for (int group = 0; group < side.nbGroups; ++group)
+        count += side.groups[group].nbRels;
+
+    return count;
+}
+
+int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int parent,
+                             int keepIfShared, int freeSlot)
+{
+    // Others still need a shared element: it only loses its relations with the parent.
+    if (keepIfShared && countRelations(elem->backward) > 1) {
+        for (int group = 0; group < elem->backward.nbGroups; ++group)
+            removePairs(dict, &elem->backward.groups[group], true, chapter, index, -1,
+                        [=](const VN_ARelation *rel) { return rel->elem == parent; });
+        return 1;
+    }
+
+    VN_relRemoveRelations(dict, elem, chapter, index, 1);
+    VN_relRemoveRelations(dict, elem, chapter, index, 0);
+
+    if (freeSlot) {
+        elem->deleteState = 2;
+        VN_dbListNodeFree(elem->listNode);
+        VN_dbIconFree(elem);
+        free(elem->extension);
+        elem->listNode = nullptr;
+        elem->extension = nullptr;
+        elem->data = nullptr;
+        elem->grafNode = nullptr;
+        elem->hierLevel = 0;
+        elem->hierRoot = index;
+        elem->isNew = 0;
+    }
+
+    vn_elemdictSetChanged(dict);
+    return 1;
+}
+
+void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root)
+{
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters)
+        return;
+
+    const VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i) {
+        __VN_Elem *elem = list.elems[i];
+        if (elem->deleteState == 0 && (root == -1 || elem->hierRoot == root))
+            VN_elemdictSetDeleteElem(dict, chapter, elem, i, -1, 0, 1);
+    }
+}
+
+// The relation from a shader instance to an element that one of its parameters names, or null.
+static VN_ARelation *shaderRelation(VN_ElemDict *dict, const __VN_UDF *udf, int chapter, int index,
+                                    int serial)
+{
+    __VN_Elem *instance = VN_elemdictGetElem(dict, udf->chapterId, udf->elemIndex);
+    return instance && index >= 0
+               ? VN_elemdictGetRelationFromIds(dict, instance, shaderReference, chapter, index, serial)
+               : nullptr;
+}
+
+void VN_elemdictAddUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter, int serial)
+{
+    if (!udf || !elem || udf->elemIndex < 0)
+        return;
+
+    const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
+    Link rule = {};
+    rule.id = shaderReference;
+    if (shaderRelation(dict, udf, chapter, index, serial) || !readRule(&VN_RD, 1, &rule))
+        return;
+
+    VN_elemdictAddSerialRelation(dict, &VN_RD, udf->chapterId, chapter, rule.srcGroup, rule.dstGroup,
+                                 udf->elemIndex, index, shaderReference, serial, 1, 0, nullptr, 1, 0);
+}
+
+void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
+                                      int serial)
+{
+    if (!udf || !elem || udf->elemIndex < 0)
+        return;
+
+    const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
+    if (shaderRelation(dict, udf, chapter, index, serial))
+        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, udf->chapterId, chapter, udf->elemIndex, index,
+                                           shaderReference, 1, 0, serial);
+}

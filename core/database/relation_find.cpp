@@ -1,0 +1,492 @@
+// Finding related elements. Each relation group is its own iterator: it keeps the place of the relation found
+// last as a cursor, and that relation is marked. Later additions and the update sort read the marks, so a
+// search that ends leaves them as they are.
+
+#include "core/database/relation.h"
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
+
+static const int customOperator = 20000;
+static const int expressionLink = 20010;
+
+static VN_Relations *sideOf(__VN_Elem *elem, int fwd)
+{
+    return fwd ? &elem->forward : &elem->backward;
+}
+
+// null for no element, a side without groups or a bad group
+static VN_RelList *groupOf(__VN_Elem *elem, int fwd, int group)
+{
+    VN_Relations *side = elem ? sideOf(elem, fwd) : nullptr;
+    return side && group >= 0 && group < side->nbGroups ? &side->groups[group] : nullptr;
+}
+
+static void clearMark(VN_RelList *list)
+{
+    if (list->cursor > 0 && list->cursor <= list->nbRels)
+        list->rels[list->cursor - 1]->current = 0;
+}
+
+static void makeCurrent(VN_RelList *list, int i)
+{
+    list->cursor = i + 1;
+    list->rels[i]->current = 1;
+}
+
+namespace
+{
+// What a relation must be to be found; -1 as chapter, group or serial number matches any.
+struct Wanted {
+    int minId, maxId;
+    int chapter;
+    int otherGroup = -1;
+    int serial = -1;
+
+    bool fits(const VN_ARelation *rel) const
+    {
+        return rel->id >= minId && rel->id <= maxId && (chapter < 0 || rel->chapter == chapter) &&
+               (otherGroup < 0 || rel->group == otherGroup) && (serial < 0 || rel->serial == serial);
+    }
+};
+} // namespace
+
+// The next relation from place `from` whose other element exists; it becomes the current one.
+static VN_ARelation *findFrom(VN_ElemDict *dict, VN_RelList *list, int from, const Wanted &wanted)
+{
+    for (int i = from; i < list->nbRels; ++i) {
+        VN_ARelation *rel = list->rels[i];
+        if (wanted.fits(rel) && VN_elemdictGetElem(dict, rel->chapter, rel->elem)) {
+            makeCurrent(list, i);
+            return rel;
+        }
+    }
+
+    list->cursor = 0;
+    return nullptr;
+}
+
+static VN_ARelation *findFirst(VN_ElemDict *dict, VN_RelList *list, const Wanted &wanted)
+{
+    return list ? findFrom(dict, list, 0, wanted) : nullptr;
+}
+
+static VN_ARelation *findNext(VN_ElemDict *dict, VN_RelList *list, const Wanted &wanted)
+{
+    if (!list)
+        return nullptr;
+
+    clearMark(list);
+    return findFrom(dict, list, list->cursor < 0 ? 0 : list->cursor, wanted);
+}
+
+// The element at the other end. `first` receives the relation's chapter, or its id when a range was asked.
+static __VN_Elem *otherEnd(VN_ElemDict *dict, const VN_ARelation *rel, int VN_ARelation::*told, int *first,
+                           int *index)
+{
+    if (!rel)
+        return nullptr;
+
+    if (first)
+        *first = rel->*told;
+    if (index)
+        *index = rel->elem;
+    return VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+}
+
+__VN_Elem *VN_elemdictFindRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                      int chapter, int *outChapter, int *outIndex)
+{
+    const VN_ARelation *rel = findFirst(dict, groupOf(elem, fwd, group), {id, id, chapter});
+    return otherEnd(dict, rel, &VN_ARelation::chapter, outChapter, outIndex);
+}
+
+__VN_Elem *VN_elemdictFindNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                          int chapter, int *outChapter, int *outIndex)
+{
+    const VN_ARelation *rel = findNext(dict, groupOf(elem, fwd, group), {id, id, chapter});
+    return otherEnd(dict, rel, &VN_ARelation::chapter, outChapter, outIndex);
+}
+
+__VN_Elem *VN_elemdictFindRelatedElem2(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int otherGroup,
+                                       int id, int chapter, int *outChapter, int *outIndex)
+{
+    const VN_ARelation *rel = findFirst(dict, groupOf(elem, fwd, group), {id, id, chapter, otherGroup});
+    return otherEnd(dict, rel, &VN_ARelation::chapter, outChapter, outIndex);
+}
+
+__VN_Elem *VN_elemdictFindRangeRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int minId,
+                                           int maxId, int chapter, int *outId, int *outIndex)
+{
+    const VN_ARelation *rel = findFirst(dict, groupOf(elem, fwd, group), {minId, maxId, chapter});
+    return otherEnd(dict, rel, &VN_ARelation::id, outId, outIndex);
+}
+
+__VN_Elem *VN_elemdictFindRangeNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
+                                               int minId, int maxId, int chapter, int *outId, int *outIndex)
+{
+    const VN_ARelation *rel = findNext(dict, groupOf(elem, fwd, group), {minId, maxId, chapter});
+    return otherEnd(dict, rel, &VN_ARelation::id, outId, outIndex);
+}
+
+__VN_Elem *VN_elemdictFindRangeNextRelatedElem2(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
+                                                int otherGroup, int minId, int maxId, int chapter, int *outId,
+                                                int *outIndex)
+{
+    const VN_ARelation *rel = findNext(dict, groupOf(elem, fwd, group), {minId, maxId, chapter, otherGroup});
+    return otherEnd(dict, rel, &VN_ARelation::id, outId, outIndex);
+}
+
+__VN_Elem *VN_elemdictFindRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                            int chapter, int *outChapter, int *outIndex, int serial)
+{
+    const VN_ARelation *rel = findFirst(dict, groupOf(elem, fwd, group), {id, id, chapter, -1, serial});
+    return otherEnd(dict, rel, &VN_ARelation::chapter, outChapter, outIndex);
+}
+
+__VN_Elem *VN_elemdictFindNextRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group,
+                                                int id, int chapter, int *outChapter, int *outIndex,
+                                                int serial)
+{
+    const VN_ARelation *rel = findNext(dict, groupOf(elem, fwd, group), {id, id, chapter, -1, serial});
+    return otherEnd(dict, rel, &VN_ARelation::chapter, outChapter, outIndex);
+}
+
+static void *objectOf(__VN_Elem *found, __VN_Elem **related)
+{
+    if (related)
+        *related = found;
+    return found ? found->data.object : nullptr;
+}
+
+void *VN_elemdictGetFirstRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                     int chapter, __VN_Elem **related, int *cursor)
+{
+    __VN_Elem *found = VN_elemdictFindRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
+    if (cursor)
+        *cursor = VN_elemdictGetCurRelationIndex(elem, fwd, group);
+
+    return objectOf(found, related);
+}
+
+void *VN_elemdictGetNextRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
+                                    int chapter, __VN_Elem **related, int *cursor)
+{
+    if (cursor)
+        VN_elemdictSetCurRelationIndex(elem, fwd, group, *cursor);
+    __VN_Elem *found = VN_elemdictFindNextRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
+    if (cursor)
+        *cursor = VN_elemdictGetCurRelationIndex(elem, fwd, group);
+
+    return objectOf(found, related);
+}
+
+void *VN_elemdictGetNthRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int n, int fwd, int group, int id,
+                                   int chapter, __VN_Elem **related)
+{
+    __VN_Elem *found = VN_elemdictFindRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
+    for (; found && n > 0; --n)
+        found = VN_elemdictFindNextRelatedElem(dict, elem, fwd, group, id, chapter, nullptr, nullptr);
+
+    return objectOf(found, related);
+}
+
+VN_ARelation *VN_elemdictGetCurRelation(VN_ElemDict *, __VN_Elem *elem, int fwd, int group)
+{
+    const VN_RelList *list = groupOf(elem, fwd, group);
+    const int i = list && list->cursor > 0 ? list->cursor - 1 : 0;
+    return list && i < list->nbRels ? list->rels[i] : nullptr;
+}
+
+int VN_elemdictGetCurRelationIndex(__VN_Elem *elem, int fwd, int group)
+{
+    const VN_RelList *list = groupOf(elem, fwd, group);
+    return list ? list->cursor : -1;
+}
+
+void VN_elemdictSetCurRelationIndex(__VN_Elem *elem, int fwd, int group, int value)
+{
+    if (VN_RelList *list = groupOf(elem, fwd, group))
+        list->cursor = value;
+}
+
+int VN_elemdictSetCurrRelPointer(VN_ElemDict *, __VN_Elem *elem, int id, int *group)
+{
+    *group = -1;
+    if (!elem)
+        return 0;
+
+    for (int g = 0; g < elem->forward.nbGroups; ++g)
+        elem->forward.groups[g].cursor = 0;
+    for (int g = 0; g < elem->forward.nbGroups; ++g) {
+        VN_RelList &list = elem->forward.groups[g];
+        for (int i = 0; i < list.nbRels; ++i)
+            if (list.rels[i]->id == id && list.rels[i]->current) {
+                list.cursor = i + 1;
+                *group = g;
+                return 1;
+            }
+    }
+
+    return 0;
+}
+
+void VN_elemdictResetCurrFlag(__VN_Elem *elem, int id)
+{
+    for (int group = 0; elem && group < elem->forward.nbGroups; ++group) {
+        VN_RelList &list = elem->forward.groups[group];
+        list.cursor = 0;
+        for (int i = 0; i < list.nbRels; ++i)
+            if (list.rels[i]->id == id)
+                list.rels[i]->current = 0;
+    }
+}
+
+// The next run of one serial number in a group: the place of its first relation, or -1.
+static int findRun(VN_ElemDict *dict, VN_RelList *list, const Wanted &wanted, bool forward, bool restart)
+{
+    const VN_ARelation *last = nullptr;
+    int i = forward ? 0 : list->nbRels - 1;
+    if (!restart && list->cursor > 0 && list->cursor <= list->nbRels) {
+        clearMark(list);
+        last = list->rels[list->cursor - 1];
+        i = forward ? list->cursor : list->cursor - 2;
+    }
+
+    for (; i >= 0 && i < list->nbRels; i += forward ? 1 : -1) {
+        const VN_ARelation *rel = list->rels[i];
+        if (!wanted.fits(rel) || (last && rel->serial == last->serial))
+            continue;
+        while (!forward && i > 0 && wanted.fits(list->rels[i - 1]) &&
+               list->rels[i - 1]->serial == rel->serial)
+            --i;
+        if (VN_elemdictGetElem(dict, list->rels[i]->chapter, list->rels[i]->elem))
+            return i;
+    }
+
+    return -1;
+}
+
+VN_ARelation *VN_elemdictFindSerialRelation(VN_ElemDict *dict, __VN_Elem *elem, int id, int *group,
+                                            int chapter, int forward, int restart)
+{
+    if (!elem)
+        return nullptr;
+
+    const int nbGroups = elem->forward.nbGroups;
+    int g = !restart ? *group : forward ? 0 : nbGroups - 1;
+    for (; g >= 0 && g < nbGroups; g += forward ? 1 : -1) {
+        VN_RelList *list = &elem->forward.groups[g];
+        const int found = findRun(dict, list, {id, id, chapter}, forward, restart);
+        if (found >= 0) {
+            makeCurrent(list, found);
+            *group = g;
+            return list->rels[found];
+        }
+        list->cursor = 0;
+    }
+
+    return nullptr;
+}
+
+VN_ARelation *VN_elemdictSetRelToSerialid(VN_ElemDict *dict, __VN_Elem *elem, int id, int serial, int fwd)
+{
+    if (!elem)
+        return nullptr;
+
+    const VN_Relations *side = sideOf(elem, fwd);
+    for (int group = 0; group < side->nbGroups; ++group)
+        clearMark(&side->groups[group]);
+    for (int group = 0; group < side->nbGroups; ++group) {
+        VN_RelList *list = &side->groups[group];
+        for (int i = 0; i < list->nbRels; ++i) {
+            VN_ARelation *rel = list->rels[i];
+            if (rel->id == id && rel->serial == serial && VN_elemdictGetElem(dict, rel->chapter, rel->elem)) {
+                makeCurrent(list, i);
+                return rel;
+            }
+        }
+        list->cursor = 0;
+    }
+
+    return nullptr;
+}
+
+VN_ARelation *VN_elemdictGetRelation(VN_ElemDict *, __VN_Elem *elem, int id, int chapter, int n)
+{
+    int group;
+    VN_reldictGetRelChapGrp(&VN_RD, id, &group);
+    const VN_RelList *list = groupOf(elem, 1, group);
+
+    const Wanted wanted = {id, id, chapter};
+    int place = -1; // in the run of adjacent relations of the type
+    for (int i = 0; list && i < list->nbRels; ++i) {
+        place = wanted.fits(list->rels[i]) ? place + 1 : -1;
+        if (place >= 0 && place == n)
+            return list->rels[i];
+    }
+
+    return nullptr;
+}
+
+VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *, __VN_Elem *elem, int id, int chapter, int index,
+                                            int serial)
+{
+    if (!elem)
+        return nullptr;
+
+    // An expression may act on any group; other types have one.
+    int only;
+    VN_reldictGetRelChapGrp(&VN_RD, id, &only);
+    for (int group = 0; group < elem->forward.nbGroups; ++group) {
+        const VN_RelList &list = elem->forward.groups[group];
+        if (id != expressionLink && group != only)
+            continue;
+        for (int i = 0; i < list.nbRels; ++i) {
+            VN_ARelation *rel = list.rels[i];
+            if (rel->id == id && rel->chapter == chapter && rel->elem == index &&
+                (serial < 0 || rel->serial == serial))
+                return rel;
+        }
+    }
+
+    return nullptr;
+}
+
+VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, int chapter)
+{
+    for (int group = 0; elem && group < elem->backward.nbGroups; ++group) {
+        const VN_RelList &list = elem->backward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i) {
+            const VN_ARelation *rel = list.rels[i];
+            VN_RelList *forward = groupOf(VN_elemdictGetElem(dict, rel->chapter, rel->elem), 1, rel->group);
+            const Wanted wanted = {rel->id, rel->id, chapter};
+            for (VN_ARelation *copy = findFirst(dict, forward, wanted); copy;
+                 copy = findNext(dict, forward, wanted))
+                if (VN_elemdictGetElem(dict, copy->chapter, copy->elem) == elem)
+                    return copy;
+        }
+    }
+
+    return nullptr;
+}
+
+int VN_elemdictRelationCheck(VN_ElemDict *, __VN_Elem *elem, int fwd, int id, int chapter)
+{
+    const Wanted wanted = {id, id, chapter};
+    const VN_Relations *side = elem ? sideOf(elem, fwd) : nullptr;
+    for (int group = 0; side && group < side->nbGroups; ++group)
+        for (int i = 0; i < side->groups[group].nbRels; ++i)
+            if (wanted.fits(side->groups[group].rels[i]))
+                return 1;
+
+    return 0;
+}
+
+static int count(const VN_RelList *list, const Wanted &wanted)
+{
+    int found = 0;
+    for (int i = 0; list && i < list->nbRels; ++i)
+        found += wanted.fits(list->rels[i]);
+
+    return found;
+}
+
+int VN_elemdictRelationsCount(VN_ElemDict *, __VN_Elem *elem, int fwd, int group, int otherGroup, int id,
+                              int chapter)
+{
+    return count(groupOf(elem, fwd, group), {id, id, chapter, otherGroup});
+}
+
+int VN_elemdictRangeRelationsCount(VN_ElemDict *, __VN_Elem *elem, int fwd, int group, int minId, int maxId,
+                                   int chapter)
+{
+    return count(groupOf(elem, fwd, group), {minId, maxId, chapter});
+}
+
+int VN_elemdictSerialRelCount(VN_ElemDict *, __VN_Elem *elem, int id, VN_ARelation *rel, int *place)
+{
+    if (!elem || elem->forward.nbGroups == 0)
+        return 0;
+
+    if (place)
+        *place = 0;
+    int runs = 0;
+    const VN_ARelation *last = nullptr;
+    for (int group = 0; group < elem->forward.nbGroups; ++group) {
+        const VN_RelList &list = elem->forward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i) {
+            if (list.rels[i]->id != id || (last && last->serial == list.rels[i]->serial))
+                continue;
+            last = list.rels[i];
+            ++runs;
+            if (place && last == rel)
+                *place = runs;
+        }
+    }
+
+    return runs;
+}
+
+int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy)
+{
+    for (int group = 0; elem && group < elem->backward.nbGroups; ++group) {
+        const VN_RelList &list = elem->backward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i) {
+            const bool hierarchy =
+                group == VN_RELGR_TRANSFO && (list.rels[i]->id == 110 || list.rels[i]->id == 207);
+            if (!ignoreHierarchy || !hierarchy)
+                return 1;
+        }
+    }
+
+    return 0;
+}
+
+void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel)
+{
+    if (!rel || rel->data)
+        return rel ? rel->data : nullptr;
+
+    const VN_RelList *list = groupOf(VN_elemdictGetElem(dict, rel->chapter, rel->elem), 1, rel->group);
+    for (int i = 0; list && i < list->nbRels; ++i)
+        if (list->rels[i]->id == rel->id && list->rels[i]->serial == rel->serial)
+            return list->rels[i]->data;
+
+    return nullptr;
+}
+
+void *VN_elemdictCusGetRelData(VN_ARelation *rel)
+{
+    return vn_relCustomData(vn_elemdictCurrent(), rel);
+}
+
+int vn_relCheck(const VN_Relations *side, int group, int id)
+{
+    if (!side || group < 0 || group >= side->nbGroups)
+        return -1;
+
+    for (int i = 0; i < side->groups[group].nbRels; ++i)
+        if (side->groups[group].rels[i]->id == id)
+            return i;
+
+    return -1;
+}
+
+void vn_relGroupDump(const VN_Relations *side, int group)
+{
+    const VN_RelList &list = side->groups[group];
+    fprintf(stderr, "  |  |  |  |Group %d ------------------ vis[%d] --\n", group, list.visit);
+    for (int i = 0; i < list.nbRels; ++i) {
+        const VN_ARelation *rel = list.rels[i];
+        fprintf(stderr, "  |  |  |  |%d relid[%d] activ[%d] grp[%d] chp[%d] elem[%d] data[%lld]", i, rel->id,
+                rel->active, rel->group, rel->chapter, rel->elem,
+                static_cast<long long>(reinterpret_cast<intptr_t>(rel->data)));
+        if (rel->serial >= 0)
+            fprintf(stderr, " serialid[%d]", rel->serial);
+        if (rel->fcvElem >= 0)
+            fprintf(stderr, " actfcv[%d]", rel->fcvElem);
+        fprintf(stderr, "\n");
+    }
+}

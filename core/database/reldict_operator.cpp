@@ -1,0 +1,226 @@
+// Queries about the operators of custom effects. All of them are relations 20000, and each is a run of rules:
+// one block for each argument, in it one rule for each result. A result, or an argument, that acts on several
+// relation groups stands there several times under one name: its instances.
+
+#include "core/database/reldict.h"
+
+#include <string.h>
+
+#include "core/opensyst/custom_dso.h"
+
+static const int customOperator = 20000;
+
+static bool isSame(const char *a, const char *b)
+{
+    return a == b || (a && b && strcmp(a, b) == 0);
+}
+
+static const VN_RelRule *ruleAt(const VN_RelDict *rd, int i)
+{
+    return rd && i >= 0 && i < rd->count ? &rd->rules[i] : nullptr;
+}
+
+static const VN_RelRule *operatorRuleAt(const VN_RelDict *rd, int i)
+{
+    const VN_RelRule *rule = ruleAt(rd, i);
+    return rule && rule->id == customOperator ? rule : nullptr;
+}
+
+static bool sameOperator(const VN_RelRule &a, const VN_RelRule &b)
+{
+    return b.id == customOperator && isSame(a.name, b.name) && isSame(a.cus.module, b.cus.module);
+}
+
+static bool sameArgument(const VN_RelRule &a, const VN_RelRule &b)
+{
+    return a.dstGroup == b.dstGroup && isSame(a.cus.argName, b.cus.argName);
+}
+
+// How many rules follow each other from rule i, `step` apart, that belong to its operator and for which
+// `match` (rule i, that rule) holds. 0 when i is no operator's rule.
+template <class Match>
+static int countRules(const VN_RelDict *rd, int i, int step, Match match)
+{
+    const VN_RelRule *first = operatorRuleAt(rd, i);
+    int count = 0;
+    while (first && ruleAt(rd, i + count * step) && sameOperator(*first, rd->rules[i + count * step]) &&
+           match(*first, rd->rules[i + count * step]))
+        ++count;
+
+    return count;
+}
+
+int VN_reldictGetRelIndexFromName(VN_RelDict *rd, const char *module, const char *effect)
+{
+    if (!rd || !module || !effect)
+        return -1;
+
+    for (int i = 0; i < rd->count; ++i) {
+        const VN_RelRule &rule = rd->rules[i];
+        if (rule.cus.module && isSame(rule.cus.module, module) && isSame(rule.name, effect))
+            return i;
+    }
+
+    return -1;
+}
+
+int VN_reldictGetNbRes(VN_RelDict *rd, int i)
+{
+    return countRules(rd, i, 1, sameArgument);
+}
+
+int VN_reldictGetNbArgs(VN_RelDict *rd, int i)
+{
+    return countRules(rd, i, VN_reldictGetNbRes(rd, i), [](auto &, auto &) { return true; });
+}
+
+int VN_reldictGetNbResInstances(VN_RelDict *rd, int i)
+{
+    return countRules(rd, i, 1, [](const VN_RelRule &a, const VN_RelRule &b) {
+        return sameArgument(a, b) && isSame(a.cus.resName, b.cus.resName);
+    });
+}
+
+int VN_reldictGetNbArgInstances(VN_RelDict *rd, int i)
+{
+    return countRules(rd, i, VN_reldictGetNbRes(rd, i), [](const VN_RelRule &a, const VN_RelRule &b) {
+        return a.srcGroup == b.srcGroup && isSame(a.cus.argName, b.cus.argName) &&
+               isSame(a.cus.resName, b.cus.resName);
+    });
+}
+
+// Counts the names in `count` rules from i, `step` apart: one more at each change.
+static int countNames(const VN_RelDict *rd, int i, int step, int count, char *VN_cusRelInfo::*name)
+{
+    int names = count > 0;
+    for (int at = 1; at < count; ++at)
+        names += !isSame(rd->rules[i + at * step].cus.*name, rd->rules[i + (at - 1) * step].cus.*name);
+
+    return names;
+}
+
+int VN_reldictGetNbDistinctRes(VN_RelDict *rd, int i)
+{
+    return countNames(rd, i, 1, VN_reldictGetNbRes(rd, i), &VN_cusRelInfo::resName);
+}
+
+int VN_reldictGetNbDistinctArgs(VN_RelDict *rd, int i)
+{
+    return countNames(rd, i, VN_reldictGetNbRes(rd, i), VN_reldictGetNbArgs(rd, i), &VN_cusRelInfo::argName);
+}
+
+int VN_reldictGetNextDistinctRes(VN_RelDict *rd, int i)
+{
+    return operatorRuleAt(rd, i) ? i + VN_reldictGetNbResInstances(rd, i) : -1;
+}
+
+int VN_reldictGetNextDistinctArg(VN_RelDict *rd, int i)
+{
+    return operatorRuleAt(rd, i) ? i + VN_reldictGetNbArgInstances(rd, i) * VN_reldictGetNbRes(rd, i) : -1;
+}
+
+// The first value that is not null among the instances, or null.
+template <class Value>
+static Value firstOf(VN_RelDict *rd, int i, bool result, Value VN_cusRelInfo::*member)
+{
+    const int count = result ? VN_reldictGetNbResInstances(rd, i) : VN_reldictGetNbArgInstances(rd, i);
+    const int step = result ? 1 : VN_reldictGetNbRes(rd, i);
+    for (int at = 0; at < count; ++at)
+        if (Value value = rd->rules[i + at * step].cus.*member)
+            return value;
+
+    return nullptr;
+}
+
+const char *VN_reldictGetResPickMessage(VN_RelDict *rd, int i)
+{
+    return firstOf(rd, i, true, &VN_cusRelInfo::resMessage);
+}
+
+const char *VN_reldictGetArgPickMessage(VN_RelDict *rd, int i)
+{
+    return firstOf(rd, i, false, &VN_cusRelInfo::argMessage);
+}
+
+VN_AttribCond *VN_reldictGetResCond(VN_RelDict *rd, int i)
+{
+    return firstOf(rd, i, true, &VN_cusRelInfo::resCond);
+}
+
+VN_AttribCond *VN_reldictGetArgCond(VN_RelDict *rd, int i)
+{
+    return firstOf(rd, i, false, &VN_cusRelInfo::argCond);
+}
+
+int VN_reldictGetChap(VN_RelDict *rd, int i, int result)
+{
+    const VN_RelRule *rule = ruleAt(rd, i);
+    return !rule ? -1 : result ? rule->srcChapter : rule->dstChapter;
+}
+
+int VN_reldictGetGrp(VN_RelDict *rd, int i, int result)
+{
+    const VN_RelRule *rule = ruleAt(rd, i);
+    return !rule ? -1 : result ? rule->srcGroup : rule->dstGroup;
+}
+
+VN_AttribCond *VN_reldictGetCond(VN_RelDict *rd, int i, int result)
+{
+    const VN_RelRule *rule = ruleAt(rd, i);
+    return !rule ? nullptr : result ? rule->cus.resCond : rule->cus.argCond;
+}
+
+int VN_reldictGetScope(VN_RelDict *rd, int i, int result)
+{
+    const VN_RelRule *rule = ruleAt(rd, i);
+    return !rule ? -1 : result ? rule->cus.resScope : rule->cus.argScope;
+}
+
+const char *VN_reldictGetName(VN_RelDict *rd, int i, int result)
+{
+    const VN_RelRule *rule = ruleAt(rd, i);
+    return !rule ? nullptr : result ? rule->cus.resName : rule->cus.argName;
+}
+
+int VN_reldictGetMaxFanout(VN_RelDict *rd, int i, int result)
+{
+    const VN_RelRule *rule = ruleAt(rd, i);
+    return !rule ? -1 : result ? rule->cus.resFanout : rule->cus.argFanout;
+}
+
+int VN_reldictIsNewSrc(VN_RelDict *rd, int i)
+{
+    const VN_RelRule *rule = ruleAt(rd, i);
+    return rule ? rule->cus.newResult : -1;
+}
+
+int VN_reldictGetRelRankByIndex(VN_RelDict *rd, int i)
+{
+    const VN_RelRule *rule = ruleAt(rd, i);
+    return rule ? rule->rank : -1;
+}
+
+int VN_reldictOpParamInstanceGetGrp(VN_RelDict *rd, int i, int n, int result)
+{
+    return VN_reldictGetGrp(rd, i + (result ? n : n * VN_reldictGetNbRes(rd, i)), result);
+}
+
+int VN_reldictCusGetRelAttributes(VN_RelDict *rd, const VN_CustomRelData *data, int rule, int *rank,
+                                  int *fanout)
+{
+    if (!data || !data->effectName || !data->moduleName) {
+        *rank = 50;
+        *fanout = 32767;
+        return 1;
+    }
+
+    const int first = VN_reldictGetRelIndexFromName(rd, data->moduleName, data->effectName);
+    const int number = rule < 1 ? 1 : rule;
+    const VN_RelRule *found = first < 0 ? nullptr : ruleAt(rd, first + number - 1);
+    if (!found || (number > 1 && !sameOperator(rd->rules[first], *found)))
+        return 0;
+
+    *rank = found->rank;
+    *fanout = found->fanout;
+    return 1;
+}

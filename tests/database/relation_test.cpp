@@ -1,0 +1,234 @@
+#include "scene_fixture.h"
+
+#include <vector>
+
+static const int noLimit = 32767;
+
+class Relations : public SceneTest
+{
+  protected:
+    void SetUp() override
+    {
+        SceneTest::SetUp();
+        for (const char *name : {"a", "b", "c", "d", "e", "f"})
+            addModel(name);
+    }
+
+    int relate(int source, int dest, int id, int position = 0)
+    {
+        return VN_elemdictAddRelation(&dict, &rules, source, dest, id, 1, position);
+    }
+
+    int relateNumbered(int source, int dest, int id, int serial, int group = VN_RELGR_TRANSFO)
+    {
+        const int models = chapter(VN_CHAP_MODELS);
+        return VN_elemdictAddSerialRelation(&dict, &rules, models, models, group, group, source, dest, id,
+                                            serial, 1, 0, nullptr, 1, 0);
+    }
+
+    // The other elements in stored order.
+    std::vector<int> stored(int index, bool forward, int group = VN_RELGR_TRANSFO)
+    {
+        const VN_RelList &list = (forward ? model(index)->forward : model(index)->backward).groups[group];
+        std::vector<int> others;
+        for (int i = 0; i < list.nbRels; ++i)
+            others.push_back(list.rels[i]->elem);
+        return others;
+    }
+
+    std::vector<int> found(int index, int id)
+    {
+        std::vector<int> others;
+        int other;
+        for (auto *e = VN_elemdictFindRelatedElem(&dict, model(index), 1, VN_RELGR_TRANSFO, id, -1, nullptr,
+                                                  &other);
+             e; e = VN_elemdictFindNextRelatedElem(&dict, model(index), 1, VN_RELGR_TRANSFO, id, -1, nullptr,
+                                                   &other))
+            others.push_back(other);
+        return others;
+    }
+};
+
+using Others = std::vector<int>;
+
+TEST_F(Relations, StandInOrderOfRankAtBothEnds)
+{
+    addRule(501, 5, noLimit);
+    addRule(101, 1, noLimit);
+    addRule(301, 3, noLimit);
+    relate(0, 1, 501);
+    relate(0, 2, 101);
+    relate(0, 3, 301);
+    relate(0, 4, 301);
+
+    EXPECT_EQ(stored(0, true), (Others{2, 3, 4, 1}));
+    EXPECT_EQ(stored(4, false), (Others{0}));
+    EXPECT_EQ(found(0, 301), (Others{3, 4}));
+}
+
+TEST_F(Relations, ARefusedOneChangesNothingButIsNoError)
+{
+    addRule(110, 1, 1);
+    addRule(300, 2, noLimit);
+    EXPECT_EQ(relate(0, 1, 110), 1);
+    EXPECT_EQ(relate(0, 2, 110), 1) << "the source has its one parent";
+    EXPECT_EQ(relate(0, 3, 300), 1);
+    EXPECT_EQ(relate(0, 3, 300), 1) << "there already";
+
+    EXPECT_EQ(stored(0, true), (Others{1, 3}));
+    EXPECT_EQ(stored(2, false), Others());
+    EXPECT_EQ(stored(3, false), (Others{0}));
+
+    EXPECT_EQ(relate(0, 9, 300), 0) << "no such element";
+    EXPECT_EQ(relate(0, 3, 999), 0) << "no such type";
+}
+
+TEST_F(Relations, APositionCountsAmongItsOwnType)
+{
+    addRule(127, 1, 4);
+    relate(0, 1, 127);
+    relate(0, 2, 127);
+    relate(0, 3, 127, 2);
+    EXPECT_EQ(stored(0, true), (Others{1, 3, 2}));
+}
+
+// Elements come from files: neither an open chapter nor a group may lead outside the arrays.
+TEST_F(Relations, BadChaptersAndGroupsAreRefused)
+{
+    addRule(111, chapter(VN_CHAP_MODELS), -10, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 1, noLimit);
+    EXPECT_EQ(relate(0, 1, 111), 0) << "the destination's chapter is open";
+    EXPECT_EQ(VN_elemdictAddUnCompleteRelation(&dict, &rules, -10, chapter(VN_CHAP_MODELS), 0, 1, 111, 1, 0,
+                                               nullptr, 1),
+              1);
+    EXPECT_EQ(relateNumbered(0, 1, 111, 1, 6), 0);
+    EXPECT_EQ(relateNumbered(0, 1, 111, 1, -1), 0);
+}
+
+// The limit of a type without limit must not bite in a large scene.
+TEST_F(Relations, NoLimitIsNoLimit)
+{
+    addRule(2200, 1, noLimit);
+    for (int i = 0; i < 33000; ++i)
+        relate(0, addModel("m"), 2200);
+    EXPECT_EQ(VN_elemdictRelationsCount(&dict, model(0), 1, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 2200, -1),
+              33000);
+}
+
+TEST_F(Relations, WalksNestWithTheirOwnCursors)
+{
+    int objects[3];
+    addRule(110, 1, 1);
+    for (int i = 1; i <= 3; ++i) {
+        model(i)->data = &objects[i - 1];
+        relate(i, 0, 110);
+    }
+
+    int pairs = 0, outer, inner;
+    auto first = [&](int *cursor) {
+        return VN_elemdictGetFirstRelatedElem(&dict, model(0), 0, VN_RELGR_TRANSFO, 110, -1, nullptr, cursor);
+    };
+    auto next = [&](int *cursor) {
+        return VN_elemdictGetNextRelatedElem(&dict, model(0), 0, VN_RELGR_TRANSFO, 110, -1, nullptr, cursor);
+    };
+    for (void *a = first(&outer); a; a = next(&outer))
+        for (void *b = first(&inner); b; b = next(&inner))
+            ++pairs;
+    EXPECT_EQ(pairs, 9);
+}
+
+TEST_F(Relations, NumberedOnesAreWalkedRunByRun)
+{
+    addRule(551, 1, noLimit);
+    relateNumbered(0, 1, 551, 7);
+    relateNumbered(0, 2, 551, 8);
+    relateNumbered(0, 3, 551, 7);
+    relateNumbered(0, 1, 551, 9);
+    EXPECT_EQ(stored(0, true), (Others{1, 3, 2, 1})) << "a run stays together";
+
+    int group = 0;
+    auto next = [&](int forward, int restart) {
+        const VN_ARelation *rel =
+            VN_elemdictFindSerialRelation(&dict, model(0), 551, &group, -1, forward, restart);
+        return rel ? rel->serial : 0;
+    };
+    EXPECT_EQ(next(1, 1), 7);
+    EXPECT_EQ(next(1, 0), 8);
+    EXPECT_EQ(next(1, 0), 9);
+    EXPECT_EQ(next(0, 0), 8);
+    EXPECT_EQ(next(0, 0), 7);
+    EXPECT_EQ(VN_elemdictGetCurRelation(&dict, model(0), 1, VN_RELGR_TRANSFO)->elem, 1)
+        << "the run's first one";
+    EXPECT_EQ(next(0, 0), 0);
+
+    int place;
+    VN_ARelation *rel = VN_elemdictSetRelToSerialid(&dict, model(0), 551, 8, 1);
+    EXPECT_EQ(VN_elemdictSerialRelCount(&dict, model(0), 551, rel, &place), 3);
+    EXPECT_EQ(place, 2);
+
+    VN_elemdictRemoveSerialRelId(&dict, &rules, chapter(VN_CHAP_MODELS), 0, 551, 7);
+    EXPECT_EQ(stored(0, true), (Others{2, 1}));
+    EXPECT_EQ(stored(3, false), Others());
+    EXPECT_EQ(stored(1, false), (Others{0}));
+}
+
+// Some links are kept under two rules with other groups; one call takes the whole link away.
+TEST_F(Relations, APairIsRemovedUnderAllItsRules)
+{
+    const int models = chapter(VN_CHAP_MODELS);
+    addRule(220, models, models, VN_RELGR_GEOM, VN_RELGR_GEOM, 1, 1);
+    addRule(220, models, models, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1, 1);
+    VN_elemdictAddRelation(&dict, &rules, 0, 1, 220, 1, 0);
+    VN_elemdictAddRelation(&dict, &rules, 0, 1, 220, 2, 0);
+    ASSERT_EQ(stored(0, true, VN_RELGR_GEOM), (Others{1, 1}));
+
+    EXPECT_EQ(VN_elemdictRemoveRelationPair(&dict, &rules, 0, 1, 220, 1, 0), 1);
+    EXPECT_EQ(stored(0, true, VN_RELGR_GEOM), Others());
+    EXPECT_FALSE(VN_elemdictIsElemUsed(model(1), 0));
+}
+
+TEST_F(Relations, AFreedElementLeavesNoneBehind)
+{
+    addRule(110, 1, 1);
+    addRule(800, 2, 1);
+    relate(1, 0, 110);
+    relate(2, 0, 110);
+    relate(0, 3, 110);
+    relate(0, 0, 800); // with itself
+    free(VN_CHAP_MODELS, 0);
+
+    for (int i = 1; i <= 3; ++i) {
+        EXPECT_EQ(stored(i, true), Others());
+        EXPECT_EQ(stored(i, false), Others());
+    }
+    EXPECT_EQ(addModel("new"), 0);
+    EXPECT_EQ(stored(0, true), Others());
+}
+
+TEST_F(Relations, ASharedElementOnlyLosesTheGivenParent)
+{
+    addRule(300, 1, noLimit);
+    relate(0, 2, 300);
+    relate(1, 2, 300);
+
+    VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 0, 1, 1);
+    EXPECT_EQ(model(2)->deleteState, 0);
+    EXPECT_EQ(stored(2, false), (Others{1}));
+    EXPECT_EQ(stored(0, true), Others());
+
+    VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 1, 1, 1);
+    EXPECT_EQ(model(2)->deleteState, 2) << "nobody else needs it";
+}
+
+// The curve that switches a relation lives and dies with it.
+TEST_F(Relations, TheActivationCurveGoesWithItsRelation)
+{
+    addRule(300, 1, noLimit);
+    relate(0, 1, 300);
+    const int curve = add(VN_CHAP_ANIMATION, "activ");
+    model(0)->forward.groups[VN_RELGR_TRANSFO].rels[0]->fcvElem = curve;
+    model(1)->backward.groups[VN_RELGR_TRANSFO].rels[0]->fcvElem = curve;
+
+    VN_elemdictRemoveRelationId(&dict, &rules, 0, 300);
+    EXPECT_EQ(elem(VN_CHAP_ANIMATION, curve)->deleteState, 2);
+    EXPECT_EQ(stored(1, false), Others());
+}
