@@ -16,6 +16,8 @@ struct VN_FileChunk {
     float version;
     char comment[80]; // = "No comment..."; padded with 0, may lack the last one
 };
+static_assert(offsetof(VN_FileChunk, version) == 4 && offsetof(VN_FileChunk, comment) == 8);
+static_assert(sizeof(VN_FileChunk) == 88);
 
 // Magic numbers, 0x5380F6..: 34 general (models, pictures, line files), 35 animation, 36 camera, 37
 // cluster keys, 38 lattice, 39 light, 40 material, 41 model (never written), 42 shape keys, 43 2D
