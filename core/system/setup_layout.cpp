@@ -515,9 +515,11 @@ void writeCamera(FILE *file, View *view)
     const auto kind = std::find_if(std::begin(cameraKinds), std::end(cameraKinds),
                                    [camera](const CameraKind &k) { return k.viewType == camera->viewType; });
 
+    // One kind has no word. Its values would go to the camera that the view happens to show when they are read.
+    if (kind == std::end(cameraKinds))
+        return;
     vn_outKeyword(file, "CAMERA_TYPE");
-    if (kind != std::end(cameraKinds))
-        fprintf(file, "%s ", kind->word);
+    fprintf(file, "%s ", kind->word);
 
     if (camera->viewType == SPREADSHEET && view->sprdSetup) {
         const std::string name = spreadsheetName(view->sprdSetup->name);

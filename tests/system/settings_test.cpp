@@ -33,7 +33,8 @@ TEST_F(Settings, SwitchesOfTheEnvironmentCountWhenTheyAreEmptyToo)
 TEST_F(Settings, DuplicationFlagsCanBeResetAlone)
 {
     VN_duplicationInfoInit(1);
-    EXPECT_TRUE(VN_glbDuplic.txt2dGlbShr == 1 && VN_glbDuplic.connectionTo == 1 && VN_glbDuplic.nbCopies == 10);
+    EXPECT_TRUE(VN_glbDuplic.txt2dGlbShr == 1 && VN_glbDuplic.connectionTo == 1 &&
+                VN_glbDuplic.nbCopies == 10);
 
     VN_glbDuplic.txt2dGlbShr = 0;
     VN_glbDuplic.nbCopies = 3;

@@ -67,8 +67,8 @@ TEST_F(StatusLog, LongEntriesBreakAtBlanksAndSlashes)
     VN_statusDisplayMessageToFileOnly((std::string(60, 'a') + " " + std::string(69, 'b')).c_str(), 2);
     VN_statusDisplayMessageToFileOnly("a status is not logged", 0);
 
-    EXPECT_EQ("ERROR: " + directory + "\n       " + name + "\nMessage: " + solid + "\nWARNING: " +
-                  std::string(60, 'a') + "\n         " + std::string(69, 'b') + "\n",
+    EXPECT_EQ("ERROR: " + directory + "\n       " + name + "\nMessage: " + solid +
+                  "\nWARNING: " + std::string(60, 'a') + "\n         " + std::string(69, 'b') + "\n",
               content());
 }
 
