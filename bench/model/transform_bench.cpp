@@ -10,7 +10,8 @@
 #include "core/model/transform.h"
 #include "core/system/process.h"
 
-namespace {
+namespace
+{
 
 constexpr int MODELS = 20000;
 

@@ -12,7 +12,8 @@
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 
-namespace {
+namespace
+{
 
 // Models that show geometry of the test's own.
 struct Bounds : testing::Test {
@@ -43,7 +44,8 @@ struct Bounds : testing::Test {
     }
 };
 
-void expectBox(const VN_Vector &min, const VN_Vector &max, const VN_Vector &wantedMin, const VN_Vector &wantedMax)
+void expectBox(const VN_Vector &min, const VN_Vector &max, const VN_Vector &wantedMin,
+               const VN_Vector &wantedMax)
 {
     EXPECT_FLOAT_EQ(min.x, wantedMin.x);
     EXPECT_FLOAT_EQ(min.y, wantedMin.y);
