@@ -12,14 +12,18 @@ using std::numbers::pi;
 
 namespace
 {
-// Rounding lets sines and cosines of a matrix pass 1.
+// Rounding lets the sine in a matrix pass 1.
 double arcSine(double sine)
 {
     return std::asin(std::clamp(sine, -1.0, 1.0));
 }
-double arcCosine(double cosine)
+
+// The angle of a sine and a cosine that share a positive factor. Dividing by that factor first, the cosine of
+// the middle angle, would lose the angle where it is near 0. A half turn has the sign that it is given, also
+// for -0.
+double angleOf(double sine, double cosine, double halfTurn)
 {
-    return std::acos(std::clamp(cosine, -1.0, 1.0));
+    return sine == 0.0 && cosine < 0.0 ? halfTurn : std::atan2(sine, cosine);
 }
 
 // Whole turns added until the angle lies in from .. from + 2 pi.
@@ -31,15 +35,6 @@ double turnedInto(double angle, double from)
 double otherArc(double angle)
 {
     return angle > 0.0 ? pi - angle : -pi - angle;
-}
-
-// Takes the function that is steep at the angle: the other one loses half its digits there.
-double angleFromSinCos(double sine, double cosine)
-{
-    const double a = arcSine(sine);
-    if (std::fabs(cosine) > 0.70710679)
-        return cosine >= 0.0 ? a : otherArc(a);
-    return a < 0.0 ? -arcCosine(cosine) : arcCosine(cosine);
 }
 
 // 0 to pi
@@ -62,8 +57,8 @@ double angleDistance(VN_Dvector a, VN_Dvector b)
 // Every rotation has two triples of angles; this is the one with the given Y angle.
 VN_Dvector anglesForY(const float m[4][4], double y)
 {
-    const double c = std::cos(y);
-    return {angleFromSinCos(m[1][2] / c, m[2][2] / c), y, angleFromSinCos(m[0][1] / c, m[0][0] / c)};
+    const double sign = std::cos(y) < 0.0 ? -1.0 : 1.0;
+    return {angleOf(sign * m[1][2], sign * m[2][2], -pi), y, angleOf(sign * m[0][1], sign * m[0][0], -pi)};
 }
 
 // With Y at a quarter turn X and Z turn about the same axis and only their difference or sum is given: what
@@ -71,7 +66,7 @@ VN_Dvector anglesForY(const float m[4][4], double y)
 VN_Dvector lockedAngles(const float m[4][4], double y, VN_Dvector former)
 {
     const double sign = y > 0.0 ? 1.0 : -1.0;
-    const double given = angleFromSinCos(sign * m[1][0], m[1][1]);
+    const double given = angleOf(sign * m[1][0], m[1][1], -pi);
     const double change = (given - (former.x - sign * former.z)) / 2.0;
     const double x = former.x + change;
     const double z = former.z - sign * change;
@@ -110,19 +105,11 @@ void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles)
 
 void VN_matrixExtractYawPitchRoll(const float m[4][4], VN_Vector *out)
 {
-    // The angle whose sine and cosine are given, by the sine where that suffices.
-    const auto angle = [](double sine, double cosine) {
-        if (cosine >= 0.0)
-            return arcSine(sine);
-        return sine >= 0.0 ? arcCosine(cosine) : -arcCosine(cosine);
-    };
-
     const double pitch = arcSine(-m[2][1]);
-    const double c = std::cos(pitch);
-    if (std::fabs(c) > 0.0001)
-        *out = toFloat({pitch, angle(m[2][0] / c, m[2][2] / c), angle(m[0][1] / c, m[1][1] / c)});
+    if (std::cos(pitch) > 0.0001)
+        *out = toFloat({pitch, angleOf(m[2][0], m[2][2], pi), angleOf(m[0][1], m[1][1], pi)});
     else
-        *out = toFloat({pitch, 0.0, angle(-m[1][0], m[0][0])});
+        *out = toFloat({pitch, 0.0, angleOf(-m[1][0], m[0][0], pi)});
 }
 
 void VN_matrixExtractScaling(const float m[4][4], VN_Vector *scaling)

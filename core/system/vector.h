@@ -125,7 +125,7 @@ float VN_myfmod(float value, float step); // never negative for step > 0
 // singular, m partly reduced
 int VN_resolveLinearSystem(float *m, int rows, int cols, int variables);
 void VN_dumpLinearSystem(const float *m, int rows, int cols,
-                         int bar); // to standard output, "|" before column bar
+                         int bar); // standard output; "|" before column bar
 
 // Nothing here calls these; modules loaded at run time may resolve them
 int VN_add(int a, int b, int unused);

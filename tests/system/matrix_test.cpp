@@ -197,6 +197,21 @@ TEST(MatrixExtract, AnglesGiveTheSameRotation)
             }
 }
 
+// A model that turns through the quarter turn must not jump just before it.
+TEST(MatrixExtract, NearlyLockedAnglesKeepTheRotation)
+{
+    for (float beside : {0.1f, 0.01f, 0.001f, 0.0003f, 0.0001f, 0.00001f})
+        for (int i = 0; i < 50; ++i) {
+            const VN_Vector pose = {0.37f * i, (i % 2 ? 1 : -1) * (pi / 2 - beside), 0.71f * i};
+            Matrix m, again;
+            VN_matrixXyzRotation(&pose, m);
+            VN_Vector angles = {};
+            VN_matrixExtractXyzRotation(m, &angles);
+            VN_matrixXyzRotation(&angles, again);
+            expectMatrix(again, m, std::to_string(beside), 4e-4f);
+        }
+}
+
 TEST(MatrixExtract, WholeTurnsStayOnlyWithContinuousRotation)
 {
     const VN_Vector pose = {0.3f, -0.2f, 1.0f}, turned = {0.3f + 2 * pi, -0.2f, 1.0f - 4 * pi};
