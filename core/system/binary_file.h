@@ -203,7 +203,19 @@ template <class T>
 void BinaryWriter::write(const std::type_identity_t<T> &value)
 {
     constexpr size_t width = BinaryWidth<T>::value;
-    VN_byteswap_fwrite(&value, width, sizeof(T) / width, file);
+
+    if constexpr (sizeof(T) == width) {
+        using Bits = std::conditional_t<width == 8, uint64_t, uint32_t>;
+        Bits bits;
+        if constexpr (std::is_floating_point_v<T>)
+            bits = std::bit_cast<Bits>(value);
+        else
+            bits = Bits(value);
+        for (size_t i = width; i-- > 0;)
+            putc_unlocked(int(bits >> 8 * i & 0xff), file);
+    } else {
+        VN_byteswap_fwrite(&value, width, sizeof(T) / width, file);
+    }
 }
 
 template <class T>

@@ -1,10 +1,15 @@
 #include "core/system/byteorder.h"
 
+#include <stdlib.h>
 #include <string.h>
 #include <unistd.h>
+#ifdef __x86_64__
+#include <immintrin.h>
+#endif
 
 #include <algorithm>
 #include <bit>
+#include <memory>
 
 #include "core/database/fileheader.h"
 #include "core/picture/picture.h"
@@ -14,8 +19,36 @@ namespace
 {
 constexpr bool hostIsFileOrder = std::endian::native == std::endian::big;
 
-// Large arrays move in blocks that are still in the processor's cache when they are turned round.
-constexpr size_t readBlock = 256 * 1024, writeBlock = 32 * 1024;
+// Large arrays move in blocks that are still in the processor's cache when they are turned round. Each block
+// is one call into the file system, which costs more for writing.
+constexpr size_t readBlock = 256 << 10, writeBlock = 1 << 20;
+
+#ifdef __x86_64__
+// Whole vectors, as many as there are. Returns the bytes done.
+__attribute__((target("avx2"))) size_t reverseVectors(char *to, const char *from, size_t width, size_t bytes)
+{
+    alignas(32) char places[32];
+    for (size_t i = 0; i < 32; ++i)
+        places[i] = char((i % 16) ^ (width - 1));
+    const __m256i order = _mm256_load_si256(reinterpret_cast<const __m256i *>(places));
+
+    size_t at = 0;
+    for (; at + 32 <= bytes; at += 32) {
+        const __m256i numbers = _mm256_loadu_si256(reinterpret_cast<const __m256i *>(from + at));
+        _mm256_storeu_si256(reinterpret_cast<__m256i *>(to + at), _mm256_shuffle_epi8(numbers, order));
+    }
+
+    return at;
+}
+
+const bool hasVectors = __builtin_cpu_supports("avx2");
+#else
+constexpr bool hasVectors = false;
+size_t reverseVectors(char *, const char *, size_t, size_t)
+{
+    return 0;
+}
+#endif
 
 // 2- and 4-byte numbers are turned eight bytes at a time: the whole word, then the numbers back to their places.
 uint64_t reverseWord(uint64_t word, size_t width)
@@ -31,7 +64,7 @@ uint64_t reverseWord(uint64_t word, size_t width)
 template <size_t width>
 void reverseNumbers(char *to, const char *from, size_t bytes)
 {
-    size_t at = 0;
+    size_t at = hasVectors && bytes >= 256 ? reverseVectors(to, from, width, bytes) : 0;
     for (; at + 8 <= bytes; at += 8) {
         uint64_t word;
         memcpy(&word, from + at, 8);
@@ -92,11 +125,18 @@ size_t writeNumbers(const void *items, size_t width, size_t size, size_t count, 
     if (!isNumber(width) || __builtin_mul_overflow(size, count, &bytes) || bytes == 0)
         return fwrite(items, size, count, file);
 
+    // Without memory for a large block the small one serves as well.
+    char small[1024];
+    std::unique_ptr<char, void (*)(void *)> large(nullptr, free);
+    if (bytes > sizeof small)
+        large.reset(static_cast<char *>(malloc(std::min(bytes, writeBlock))));
+    char *const block = large ? large.get() : small;
+    const size_t blockSize = large ? writeBlock : sizeof small;
+
     const char *at = static_cast<const char *>(items);
     size_t done = 0;
-    char block[writeBlock];
     while (done < bytes) {
-        const size_t wanted = std::min(bytes - done, writeBlock);
+        const size_t wanted = std::min(bytes - done, blockSize);
         turnNumbers(block, at + done, width, wanted);
         const size_t put = fwrite(block, 1, wanted, file);
         done += put;

@@ -12,7 +12,7 @@ static constexpr int64_t roundUp(int64_t size)
 }
 
 // Small records lie close together; what may hold a pointer starts where a pointer may stand.
-static constexpr uintptr_t alignmentOf(int64_t size)
+static constexpr intptr_t alignmentOf(int64_t size)
 {
     return size % 16 == 0 ? 16 : size >= 8 ? 8 : 4;
 }
@@ -66,8 +66,8 @@ static bool makeBlock(VN_ChunkBuffer *arena, VN_ChunkBlock *block, int64_t wante
 }
 
 // The request goes to the beginning of the first block behind the current one that can take it. What is left
-// of the current block waits for a rewind.
-static void *allocateInNextBlock(VN_ChunkBuffer *arena, int64_t size)
+// of the current block waits for a rewind. Not inlined, so that the common case needs no stack frame.
+[[gnu::noinline]] static void *allocateInNextBlock(VN_ChunkBuffer *arena, int64_t size)
 {
     int slot = arena->start ? arena->current + 1 : 0;
     while (slot < arena->blockCount && arena->blocks[slot].base && arena->blocks[slot].size < size)
@@ -92,11 +92,11 @@ void *VN_chunkMalloc(VN_ChunkBuffer *arena, int64_t size)
     if (size < 0)
         return nullptr;
 
+    // Without a block all three places are null and nothing fits; behind a full block the room is negative.
     size = roundUp(size);
-    const uintptr_t mask = alignmentOf(size) - 1;
-    const uintptr_t at = (reinterpret_cast<uintptr_t>(arena->next) + mask) & ~mask;
-    const uintptr_t end = reinterpret_cast<uintptr_t>(arena->end);
-    if (!arena->start || at > end || size > int64_t(end - at))
+    const intptr_t alignment = alignmentOf(size);
+    const intptr_t at = (reinterpret_cast<intptr_t>(arena->next) + alignment - 1) & -alignment;
+    if (size > reinterpret_cast<intptr_t>(arena->end) - at)
         return allocateInNextBlock(arena, size);
 
     arena->next = reinterpret_cast<char *>(at + size);

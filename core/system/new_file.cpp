@@ -9,6 +9,9 @@
 
 #include <atomic>
 
+// Many small writes cost the file system more than their bytes do.
+static constexpr size_t bufferSize = 256 << 10;
+
 // Where the path leads: a link stays a link, and the file behind it is replaced.
 static std::string resolve(const char *path)
 {
@@ -16,7 +19,7 @@ static std::string resolve(const char *path)
     return realpath(path, resolved) ? resolved : path;
 }
 
-NewFile::NewFile(const char *path) : target(resolve(path))
+NewFile::NewFile(const char *path) : target(resolve(path)), buffer(new char[bufferSize])
 {
     struct stat older;
     const bool exists = stat(target.c_str(), &older) == 0;
@@ -38,6 +41,8 @@ NewFile::NewFile(const char *path) : target(resolve(path))
     if (exists)
         fchmod(descriptor, older.st_mode & 07777);
     stream = fdopen(descriptor, "w+");
+    if (stream)
+        setvbuf(stream, buffer.get(), _IOFBF, bufferSize);
 }
 
 NewFile::~NewFile()

@@ -2,6 +2,7 @@
 
 #include <stdio.h>
 
+#include <memory>
 #include <string>
 
 // A file that takes the place of an older one only when it is whole. Until then it has another name beside it,
@@ -29,5 +30,6 @@ class NewFile
 
   private:
     std::string target, temporary; // temporary is empty for a device or a pipe, which is written straight
+    std::unique_ptr<char[]> buffer;
     FILE *stream = nullptr;
 };

@@ -18,6 +18,13 @@ TEST(Alloc, SizeZeroGivesNoBlockAndKeepsAnOldOne)
     free(block);
 }
 
+// A machine without swap must not refuse every picture.
+TEST(Alloc, MemoryThatIsFreeCountsAsAvailable)
+{
+    EXPECT_EQ(VN_swapSpaceAvailable(1 << 20), 1);
+    EXPECT_EQ(VN_swapSpaceAvailable(int64_t(1) << 60), 0);
+}
+
 TEST(Alloc, TrackedBlocksReuseFreeNodesAndGoTogether)
 {
     VN_memtrackParms parms;

@@ -1,0 +1,49 @@
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <numeric>
+#include <random>
+#include <vector>
+
+#include "core/system/sorting.h"
+
+enum Order { ascending, descending, mixed };
+
+static std::vector<int> keysInOrder(Order order, int count)
+{
+    std::vector<int> keys(count);
+    std::iota(keys.begin(), keys.end(), 0);
+    if (order == descending)
+        std::reverse(keys.begin(), keys.end());
+    if (order == mixed)
+        std::shuffle(keys.begin(), keys.end(), std::mt19937(1));
+    return keys;
+}
+
+// No order may cost quadratic time: ten times the keys, some ten times the time.
+static void sortKeys(benchmark::State &state)
+{
+    const std::vector<int> keys = keysInOrder(Order(state.range(0)), state.range(1));
+    std::vector<int> sorted(keys.size());
+    std::vector<void *> data(keys.size());
+    for (auto _ : state) {
+        std::copy(keys.begin(), keys.end(), sorted.begin());
+        VN_quicksort(sorted.data(), state.range(2) ? data.data() : nullptr, 0, int(keys.size()) - 1, 0);
+    }
+    state.SetItemsProcessed(state.iterations() * keys.size());
+}
+BENCHMARK(sortKeys)
+    ->ArgNames({"order", "keys", "data"})
+    ->ArgsProduct({{ascending, descending, mixed}, {50000, 500000}, {0, 1}});
+
+// A cluster's vertex list, whose exchanges are replayed on its animation, mostly comes sorted.
+static void sortSortedAndRecord(benchmark::State &state)
+{
+    std::vector<int> keys = keysInOrder(ascending, state.range(0));
+    for (auto _ : state) {
+        VN_quicksort(keys.data(), nullptr, 0, int(keys.size()) - 1, 1);
+        VN_swapDispose();
+    }
+    state.SetItemsProcessed(state.iterations() * keys.size());
+}
+BENCHMARK(sortSortedAndRecord)->Arg(50000)->Arg(500000);
