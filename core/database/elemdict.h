@@ -181,13 +181,13 @@ enum VN_ElmPart : int32_t {
 
 extern VN_ElemDict **VN_elemDicts;
 
-// written by VN_elemdictAdd; the current one is VN_elemDicts[VN_procData->dictIndex]
-extern int32_t VN_nbElemDicts;
+extern int32_t VN_nbElemDicts;     // written by VN_elemdictAdd
 extern VN_ElemDict VN_dbed;        // the database browser's
 extern int32_t VN_addInDictionary; // = 1; put the former value back on every way out
 
 // 0 no Relations.rsrc: must not end the host's process
 int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseList);
+
 int VN_elemdictAdd();             // index of a new empty dictionary in VN_elemDicts; indexes are never reused
 int VN_elemdictRemove(int index); // 0 for the current dictionary or a bad index
 int VN_elemdictGetNb();           // live dictionaries
@@ -322,6 +322,9 @@ void VN_elemdictRemoveAllInvalidElems(VN_ElemDict *dict);
 
 // roots without member; second argument is a chapter, no flag
 void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter);
+
+// the fields from schemX to srt: how views show an element and where its hierarchy stands
+void VN_elemCopyPlacement(const __VN_Elem *from, __VN_Elem *to);
 
 // same indexes, objects shared, no relations; source first
 void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);

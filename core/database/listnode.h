@@ -6,6 +6,7 @@
 
 #include "core/system/vector.h"
 
+struct VN_DbChap;
 struct VN_DbInfo;
 struct VN_DbListNode;
 struct VN_ElemDict;
@@ -74,10 +75,24 @@ void VN_dbPathSimplify(char *path);                                 // takes "..
 
 int VN_dbCheckFileExistence(const char *path);    // 1 readable
 int VN_dbGetFileAccess(const char *path);         // mode bits 0 to 0xFFFF, never negative; 0 no status
+void VN_dbFileAccessDump(int mode);               // the bits, on standard output
 int VN_dbSetFileLock(const char *path, int lock); // takes write permission away, 0 gives it to all
 
-// checkWrite refuses a locked source; a star in source matches
+// 1 done; copy 0 moves. A directory as dest takes the file under its name; a locked one is never overwritten.
+// checkWrite refuses to move a locked source; stars in the name of the source stand for any characters
 int VN_dbFileMove(const char *source, const char *dest, int copy, int remote, int checkWrite);
+
+// of the element files "car-wheel.3-0.hrc": their "car-wheel.icn"; 1 also when there is none
+int VN_dbFileMoveIcon(const char *source, const char *dest, int copy, int remote);
+
+// from the database's current chapter: 1 removed, 0 failed, -1 locked. allFrames: the full name ends in the dot
+// before the frame number ("car.")
+int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSuffix, int allFrames);
+
+// 1 found, and replaced when a replacement is given; whole: a text that ends there
+int VN_dbfileSeekEditString(const char *path, const char *text, const char *replacement, int whole);
+const char *
+VN_dbfileSeekPath(const char *path); // first absolute path in a file, until the next call; or null
 
 // exit status, -1 not started; background: 0 at once
 int VN_dbSystemCommand(const char *program, const char *const *args, int background);
@@ -88,16 +103,35 @@ char *VN_dbfileFindLatestVersion(VN_DbInfo *db, const char *name);
 // highest, -1 none; a node, not its address
 int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int update, int *lowest, int *count);
 
+char *VN_dbGetLatestScene(VN_DbInfo *db); // full name of the one last modified, heap text, or null
+
 // highest version with its precision, below 0 none
 int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem);
 
 // path in the work names; *subdir of the list, or null; retry 0
 int VN_dbFileFindInChapter(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem,
                            const char **subdir, int retry);
+
+// the current chapter directory into the dictionary's chapter; parse also cuts the suffix of the full names
+void VN_dbChapterListElements(VN_DbInfo *db, VN_ElemDict *dict, const char *suffix, int chapter, int parse,
+                              int recurse);
+void VN_dbListScenes(VN_DbInfo *db, VN_ElemList *list, int cutSuffix); // all scene files of a database
+int VN_dbChapterGetNbFiles(VN_DbInfo *db, VN_DbChap *chapter); // and directories; changes the current chapter
 int VN_dbChapterGetSubDirs(VN_DbInfo *db, VN_ElemList *list, int recurse); // fills list->subDirs; count
 
 // directory ends in "/"; 3 suffix, 4 executable, 5 program
 void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const char *suffix, int mode);
+
+// Scenes that name an element. They are listed into `scenes`: hierLevel 0 uses it, under the name in
+// listNode->found, 1 doesn't. exact 0 compares names without versions
+int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, const char *elemName,
+                          int exact, int progress);
+
+// clears workFlag of the selected elements that some scene names; of all when a scene can't be read
+int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int progress);
+
+// the same for all chapters; the dictionary's own scenes don't count
+int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *scenes, int progress);
 
 // new list, the caller's; 0 not opened, *lines untouched
 int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines);
@@ -108,6 +142,7 @@ void VN_dbMMessage(int code, int item, __VN_Dialog *dialog, const char *first, c
 // button from 0; the harmless one when the box cannot open, never -1
 int VN_dbMRequest2(int code, int number1, int number2, int unused);
 void vn_dbMRequest(int code, int number1, int number2, const char *text); // one button
+void VN_dbMGetInputLine(char *line, int capacity);                        // from standard input, cut to fit
 
 // lists the files into the chapter
 void VN_dbMElemHeadersGet(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int recurse);

@@ -63,6 +63,19 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *unused, VN_ElemDict *dict, int 
 void VN_elemdictGetSaveOptions(int *noMatTxt, int *noOldVersions);
 void VN_elemdictSetSaveOptions(int noMatTxt, int noOldVersions);
 
+// Dialogs of a save: 1 save under the names now in the element, 0 cancelled. The user may choose another database:
+// it is in VN_pDbiout afterwards.
+int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *selectedOnly);
+int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter); // 0 also when nothing is selected
+
+// several: one of many, without prefix; 2 when the user stops them all
+int VN_dialogSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem, int several);
+void VN_dialogSaveOptions();
+
+// Offers to copy the pictures that the textures have outside the databases, and lets the textures show the copies.
+// Fills the chapter PICTURES. 0 the user cancelled the save
+int VN_dbCopyScenePictures(VN_ElemDict *dict, VN_DbInfo *db);
+
 // loads the choice; chapter -1 from the chapter list; mode 1, 5, 9, 11, 12, 14
 void VN_dialogGetFromDatabase(int chapter, int mode);
 void VN_dialogSaveInDatabase(int wholeScene, int chapter); // (1, -1) scene, (0, chapter) selected elements

@@ -36,7 +36,11 @@ void VN_emergencyCleanup(int abnormal);  // does nothing
 
 // ends in "/", or ""; kept by the process, don't free; append the file name to a copy
 const char *VN_temporaryDirectory();
-int VN_system(const char *command); // exit status, -1 not started or killed; waits for its own child only
+
+// a program found on PATH, its arguments, null. No shell reads them: names need no quotes. Exit status, -1 not
+// started or killed; waits for its own child only
+int VN_runProgram(const char *const *arguments);
+int VN_system(const char *command); // the same for a line of the shell: never put a name from outside into it
 
 // 0 emergency exit on crash signals, else default actions, -1 the last mode again; must change
 // nothing inside a host

@@ -63,3 +63,6 @@ int VN_strListAppend(const char *text, char ***list, int *count); // TEXT FIRST;
 int VN_strListMerge(char ***list, int *count, char **other, int otherCount); // copies, without the null ones
 char *VN_strListToString(char **list, int count, const char *separator);     // null for an empty list
 int VN_strListDestroy(char **list, int count);                               // frees texts and list
+
+// an owned text becomes a copy of value; null clears it
+void VN_strSet(char **text, const char *value);

@@ -1,0 +1,156 @@
+#include <stdlib.h>
+#include <string.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+
+// Without "/" at its end; "/a/b" lies in "/a".
+static std::string parentDirectory(std::string path)
+{
+    while (path.size() > 1 && path.back() == '/')
+        path.pop_back();
+    const size_t slash = path.rfind('/');
+    if (slash == path.npos)
+        return ".";
+    return path.substr(0, std::max<size_t>(slash, 1));
+}
+
+static bool liesInDatabase(VN_ElemDict *dict, VN_DbDir *dir, const char *path)
+{
+    std::string parent = parentDirectory(path);
+    VN_DbInfo *db;
+    int count;
+    return VN_dbDirSearchDatabaseFromPath(dir, parent.c_str(), VN_DBTSEARCH_EXACT, &db, &count) == 100 ||
+           VN_dbCheckDatabaseExistence(parent.data(), dict);
+}
+
+int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const VN_ChapIds *,
+                        const char *name, const char *path, const char *listDir, int writeList)
+{
+    int index;
+    if (VN_dbDirDbExistInList(dir, name, path, &index))
+        return 62;
+    if (liesInDatabase(dict, dir, path))
+        return 61;
+    if (access(path, F_OK) == 0)
+        return 63;
+    constexpr char separators[] = " \t\r\n\v\f;"; // of the words in a list file
+    if (!name[0] || strpbrk(name, separators) || strpbrk(path, separators) || mkdir(path, 0777) != 0)
+        return 64;
+
+    VN_DbInfo *added = VN_dbDirAddDatabase(dir, strdup(name), strdup(path));
+    if (!added || !vn_dbCreateChapters(dict, added, 0))
+        return 65;
+    if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 1) != 91)
+        return 66;
+    *db = added;
+
+    return 67;
+}
+
+int VN_dbCreateExtDatabase(VN_DbInfo *db)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    return db && db->path && dict && mkdir(db->path, 0777) == 0 && vn_dbCreateChapters(dict, db, 1);
+}
+
+int VN_dbRenameExtDatabase(VN_DbInfo *db, const char *name)
+{
+    if (!db || !db->path)
+        return -1;
+
+    const std::string target = parentDirectory(db->path) + "/" + name;
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", target.c_str());
+    return rename(db->path, target.c_str()) == 0 ? 0 : -1;
+}
+
+int VN_dbDeleteExtDatabase(const char *path)
+{
+    if (!path || access(path, W_OK) != 0)
+        return 0;
+
+    std::error_code error;
+    std::filesystem::remove_all(path, error);
+    return !std::filesystem::exists(std::filesystem::symlink_status(path, error));
+}
+
+int VN_dbDatabaseIsEmpty(VN_DbInfo *db)
+{
+    for (int i = 0; i < db->nbChaps; ++i)
+        if (VN_dbChapterGetNbFiles(db, &db->chaps[i]) > 0)
+            return 0;
+    return 1;
+}
+
+// Elements borrow the path of their database, and dialogs may still point at the entry: it outlives its place in
+// the list.
+static void retire(VN_DbDir *dir, int index)
+{
+    static auto &retired = *new std::vector<VN_DbInfo *>;
+    VN_DbInfo *db = dir->dbs[index];
+    retired.push_back(db);
+    std::copy(dir->dbs + index + 1, dir->dbs + dir->count, dir->dbs + index);
+    --dir->count;
+
+    for (VN_DbInfo **current : {&VN_pDbiin, &VN_pDbiout})
+        if (*current == db)
+            *current = VN_dbSetCurrentDatabase(dir);
+    if (VN_pDbLib == db)
+        VN_pDbLib = nullptr;
+
+    for (int i = 0; i < VN_nbElemDicts; ++i)
+        if (VN_elemDicts[i] && VN_elemDicts[i]->db == db)
+            VN_elemDicts[i]->db = nullptr;
+    if (VN_dbed.db == db)
+        VN_dbed.db = nullptr;
+}
+
+int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyIfEmpty, int writeList,
+                        const char *listDir)
+{
+    if (deleteFiles && onlyIfEmpty && !VN_dbDatabaseIsEmpty(db))
+        return 82;
+    if (deleteFiles && !VN_dbDeleteExtDatabase(db->path))
+        return 81;
+
+    if (VN_ElemDict *dict = vn_elemdictCurrent())
+        vn_elemdictResetOriginDB(dict, db->path);
+
+    const int index = VN_dbDirGetDatabaseIndex(dir, db);
+    if (index >= 0) {
+        retire(dir, index);
+        dir->modified = 1;
+        if (writeList && VN_dbDatabaseDirWrite(dir, listDir, nullptr, 0) != 91)
+            return 92;
+    }
+    return deleteFiles ? 83 : 84;
+}
+
+int VN_dbChapterDelete(VN_DbInfo *db, VN_DbChap *chapter, int onlyIfEmpty)
+{
+    if (onlyIfEmpty && VN_dbChapterGetNbFiles(db, chapter) > 0)
+        return 86;
+
+    const std::string path = std::string(db->path) + "/" + chapter->name;
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
+    return VN_dbDeleteExtDatabase(path.c_str()) ? 87 : 85;
+}
+
+int VN_dbCheckCreateShareSubdir(VN_DbInfo *db, VN_ElemList *list)
+{
+    VN_dbSetChapter(db, list->name);
+    VN_dbfilepathBuild(db);
+
+    const std::string share = db->curChapPath + std::string("SHARE");
+    if (access(share.c_str(), F_OK) == 0)
+        return access(share.c_str(), W_OK) == 0 ? 1 : -2;
+    return mkdir(share.c_str(), 0777) == 0 ? 0 : -1;
+}

@@ -1,0 +1,217 @@
+#include <ctype.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <utility>
+
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/system/new_file.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/system/tokens.h"
+
+namespace
+{
+
+constexpr char listName[] = "/DatabaseDir.rsrc";
+
+struct ListReader {
+    VN_DbDir *dir;
+    const char *fileName;
+    FILE *file;
+    int system;
+    std::string waiting;       // name that has no path yet
+    VN_DbInfo *last = nullptr; // entry that MASTER, ACCESS and SHADERLIB speak of
+
+    bool next() { return VN_fileTokenRead(file) || VN_dbInToken[0]; }
+    bool is(const char *keyword) const { return strcmp(VN_dbInToken, keyword) == 0; }
+};
+
+// The name of the shader library is that of the first database at the path that the environment gives.
+void recogniseShaderLibrary(VN_DbInfo *db)
+{
+    if (!VN_cusShaderDbRoot || VN_cusShaderDbRoot_name || strcmp(db->path, VN_cusShaderDbRoot) != 0)
+        return;
+
+    VN_strSet(&VN_cusShaderDbRoot_name, db->name);
+    db->type = 2;
+}
+
+void readName(ListReader &reader)
+{
+    if (!reader.waiting.empty()) {
+        fprintf(stderr, "\nERROR: No path found for database: [%s]\n", reader.waiting.c_str());
+        fprintf(stderr, "       in file [%s].\n", reader.fileName);
+    }
+    reader.waiting = reader.next() ? VN_dbInToken : "";
+}
+
+void readPath(ListReader &reader)
+{
+    char path[1024] = "";
+    const std::string name = std::exchange(reader.waiting, "");
+    if (!reader.next())
+        return;
+    VN_dbPathExpandShortCuts(VN_dbInToken, path);
+
+    int index;
+    if (name.empty() || VN_dbDirDbExistInList(reader.dir, name.c_str(), path, &index))
+        return;
+
+    VN_DbInfo *db = VN_dbDirAddDatabase(reader.dir, strdup(name.c_str()), strdup(path));
+    if (!db)
+        return;
+    reader.last = db;
+    db->system = reader.system;
+    db->ownList = !reader.system;
+    recogniseShaderLibrary(db);
+
+    db->valid = VN_dbDatabaseListChapters(vn_elemdictCurrent(), db, 1) > 0;
+    if (!db->valid)
+        fprintf(stderr, "ERROR: Database %s non-existent or invalid\n", db->name);
+}
+
+void readList(ListReader &reader, bool readAll)
+{
+    while (reader.next()) {
+        if (reader.is("DATABASE")) {
+            readName(reader);
+        } else if (reader.is("PATH")) {
+            const VN_DbInfo *former = reader.last;
+            readPath(reader);
+            if (!readAll && reader.last != former && reader.last->valid)
+                return;
+        } else if (reader.is("MASTER")) {
+            if (reader.next() && reader.last)
+                reader.last->system = (int32_t)strtol(VN_dbInToken, nullptr, 10);
+        } else if (reader.is("ACCESS")) {
+            if (reader.next() && reader.last)
+                printf(" Database [%s] access is -> [%s]\n", reader.last->name, VN_dbInToken);
+        } else if (reader.is("SHADERLIB")) {
+            if (reader.last)
+                reader.last->type = 2;
+        } else if (!reader.is("TYPE")) { // TYPE only announces the word behind it
+            if (VN_dbInToken[0] != '#')
+                fprintf(stderr, "\nERROR: Invalid token : [%s] in file [%s].\n", VN_dbInToken,
+                        reader.fileName);
+            if (!VN_fileTokenReach(reader.file, "DATABASE", ';'))
+                return;
+            readName(reader);
+        }
+    }
+}
+
+// Whether the reader would find the same word again.
+bool isToken(const char *text)
+{
+    const auto ends = [](unsigned char character) { return isspace(character) || character == ';'; };
+    return text && text[0] && std::none_of(text, text + strlen(text), ends);
+}
+
+std::string describe(const VN_DbInfo &db)
+{
+    std::string text = std::string("DATABASE ") + db.name + " \nPATH " + db.path + " \n";
+    if (db.type == 2)
+        text += "TYPE SHADERLIB \n";
+    if (db.system)
+        text += "MASTER " + std::to_string(db.system) + " \n";
+    return text;
+}
+
+// What stands in the file now, ready to be gone on with.
+std::string readFormer(const char *path)
+{
+    std::ifstream file(path, std::ios::binary);
+    std::string text{std::istreambuf_iterator<char>(file), {}};
+    if (!text.empty() && !isspace((unsigned char)text.back()))
+        text += '\n';
+    return text;
+}
+
+} // namespace
+
+int VN_dbDatabaseDirRead(VN_DbDir *dir, const char *fileName, int system, int readAll)
+{
+    if (!readAll && dir->count > 0)
+        return 0;
+    FILE *file = fopen(fileName, "re");
+    if (!file)
+        return 0;
+
+    if (!VN_cusShaderDbRoot)
+        VN_strSet(&VN_cusShaderDbRoot, getenv("VN_CUSTOM_SHADER"));
+
+    ListReader reader{dir, fileName, file, system, {}};
+    readList(reader, readAll);
+    fclose(file);
+
+    return 1;
+}
+
+void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAll)
+{
+    const char *chosen = getenv("VN_DBDIR");
+    bool found = false;
+    if (chosen) {
+        const std::string file = std::string(chosen) + listName;
+        found = VN_dbDatabaseDirRead(dir, file.c_str(), 0, readAll);
+        if (!found) {
+            fprintf(stderr, "\nERROR: Couldn't read the DatabaseDir.rsrc file from the path\n");
+            fprintf(stderr, "         specified by VN_DBDIR: [%s]\n", file.c_str());
+        }
+    }
+    if (!found &&
+        !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(), 0, readAll)) {
+        fprintf(stderr, "ERROR: Couldn't read the DatabaseDir.rsrc file from the\n");
+        fprintf(stderr, "       current directory (check VN_DBDIR env. variable)\n");
+    }
+
+    if (resourceDir)
+        VN_dbDatabaseDirRead(dir, (std::string(resourceDir) + "/DatabaseSys.rsrc").c_str(), 1, readAll);
+}
+
+int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file, int append)
+{
+    const char *chosen = getenv("VN_DBDIR");
+    const std::string path = file ? file
+                                  : (chosen      ? chosen
+                                     : directory ? directory
+                                                 : ".") +
+                                        std::string(listName);
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
+
+    // What can't be read can't be gone on with.
+    if (append && access(path.c_str(), F_OK) == 0 && access(path.c_str(), R_OK) != 0)
+        return 92;
+
+    bool whole = true;
+    std::string text = append ? readFormer(path.c_str()) : "";
+    for (int i = append && dir->count > 0 ? dir->count - 1 : 0; i < dir->count; ++i) {
+        const VN_DbInfo &db = *dir->dbs[i];
+        if (db.system && !db.ownList)
+            continue;
+        if (isToken(db.name) && isToken(db.path)) {
+            text += describe(db);
+        } else {
+            fprintf(stderr, "ERROR: Name or path of database [%s] holds a blank or \";\"\n", db.name);
+            whole = false;
+        }
+    }
+
+    NewFile target(path.c_str());
+    if (!target.file())
+        return 92;
+    fwrite(text.data(), 1, text.size(), target.file());
+    if (!target.keep() || !whole)
+        return 92;
+    dir->modified = 0;
+
+    return 91;
+}

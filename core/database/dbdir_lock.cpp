@@ -1,0 +1,81 @@
+#include <fcntl.h>
+#include <string.h>
+#include <sys/stat.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <string>
+
+#include "core/database/dbdir.h"
+#include "core/database/listnode.h"
+#include "core/system/process.h"
+
+int VN_dbDatabaseCheckAccess(VN_DbInfo *db, int mode)
+{
+    return db->path && access(db->path, mode) == 0;
+}
+
+int VN_dbChapterCheckAccess(VN_DbInfo *db, int mode)
+{
+    return db->curChapPath && access(db->curChapPath, mode) == 0;
+}
+
+// Everybody must be able to read who holds the lock, whatever the user's mask.
+static bool writeLock(const std::string &path, int flags)
+{
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC | flags, 0644);
+    if (file < 0)
+        return false;
+    fchmod(file, 0644);
+
+    char date[32];
+    const time_t now = time(nullptr);
+    struct tm local;
+    strftime(date, sizeof date, "%y/%m/%d %H:%M", localtime_r(&now, &local));
+    dprintf(file, "Locked by user %s on %s ", VN_username, date);
+    close(file);
+
+    return true;
+}
+
+static void readHolder(const std::string &path)
+{
+    char line[100] = "";
+    FILE *file = fopen(path.c_str(), "re");
+    if (file) {
+        if (!fgets(line, sizeof line, file))
+            line[0] = 0;
+        fclose(file);
+    }
+
+    // Empty: the other one is just writing it.
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s",
+             line[0] ? line : "Lock in progress. (file not readable)");
+}
+
+int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode)
+{
+    if (!db || !db->path)
+        return 0;
+    const std::string path = std::string(db->path) + "/VN_DB_LOCK__";
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
+
+    if (mode != 1 && mode != 2)
+        return VN_dbCheckFileExistence(path.c_str()) && unlink(path.c_str()) == 0;
+
+    // Only one of two who ask at the same time makes the file.
+    if (mode == 1) {
+        if (writeLock(path, O_EXCL))
+            return 1;
+        if (VN_dbCheckFileExistence(path.c_str())) {
+            readHolder(path);
+            return 0;
+        }
+    }
+
+    // By force, or in place of a lock that nobody can read. The file may be another user's.
+    unlink(path.c_str());
+    writeLock(path, O_TRUNC);
+
+    return 1;
+}

@@ -1,0 +1,259 @@
+#include <string.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+
+// The file beside the user's scenes goes before the one of the installation.
+static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
+{
+    const std::string own = std::string(VN_cwd ? VN_cwd : ".") + "/Relations.rsrc";
+    const std::string installed = std::string(resourceDir ? resourceDir : ".") + "/Relations.rsrc";
+    if (VN_dbLoadRelationDictionary(dict, &VN_RD, own.c_str(), 0) ||
+        VN_dbLoadRelationDictionary(dict, &VN_RD, installed.c_str(), 1))
+        return true;
+
+    fprintf(stderr, "Cannot read Relation resources in %s\n", installed.c_str());
+    return false;
+}
+
+static void loadDatabases(const char *resourceDir, int readAll)
+{
+    VN_databaseDirectoryLoad(&VN_dbdir, resourceDir, readAll);
+    VN_pDbiin = VN_pDbiout = VN_dbSetCurrentDatabase(&VN_dbdir);
+    if (!VN_pDbiin && VN_standaloneRenderer)
+        fprintf(stderr, "ERROR: No valid Database where the scene could be found\n");
+}
+
+int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseList)
+{
+    VN_reldictDispose(&VN_RD);
+    if (VN_threadStorageInit(VN_procData) != 0)
+        fprintf(stderr, "ERROR: Couldn't initialise thread storage.\n");
+
+    const int index = VN_elemdictAdd();
+    if (index < 0)
+        return 0;
+    VN_procData->dictIndex = index;
+    VN_procData->grafIndex = 0;
+    VN_ElemDict *dict = VN_elemDicts[index];
+    VN_elemdictLoadChapters(dict, &VN_cid, 1);
+    VN_elemdictCreateDefaultDsc(dict);
+    if (!loadRelations(dict, resourceDir))
+        return 0;
+
+    VN_elemdictInit(&VN_dbed);
+    VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);
+
+    VN_dbDatabaseDirPrepare(&VN_dbdir);
+    if (loadDatabaseList)
+        loadDatabases(resourceDir, readAll);
+
+    return 1;
+}
+
+static VN_ElemList *chapterOf(VN_ElemDict *dict, VN_ChapKind kind)
+{
+    return &dict->chapters[VN_cid.id[kind]];
+}
+
+__VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict)
+{
+    const int scenes = VN_cid.id[VN_CHAP_SCENES];
+    if (dict->chapters[scenes].nbElems == 0) {
+        VN_DbListNode *node = VN_dbListNodeAllocate();
+        VN_strSet(&node->prefix, "");
+        VN_strSet(&node->name, "no_name");
+        node->fullName = VN_dbFormatFullName(node);
+        VN_elemdictAddElem(dict, scenes, node, nullptr, nullptr, 0, -1);
+    }
+    return VN_elemdictGetElem(dict, scenes, 0);
+}
+
+__VN_Elem *VN_elemdictGetElemFromScene(VN_ElemDict *dict, int *index)
+{
+    if (index)
+        *index = 0;
+    return VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_SCENES], 0);
+}
+
+void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict)
+{
+    VN_ElemList *scenes = chapterOf(dict, VN_CHAP_SCENES);
+    if (scenes->nbElems != 1 || scenes->elems[0]->isNew != 2)
+        return;
+    for (const VN_ChapKind kind : {VN_CHAP_ANIMATION, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_WAVES,
+                                   VN_CHAP_MATERIALS, VN_CHAP_MODELS})
+        if (VN_elemlistCountValidElems(chapterOf(dict, kind)) > 0)
+            return;
+
+    VN_elemlistDispose(scenes, 0);
+}
+
+static void rebuildLater(VN_ElemDict *dict)
+{
+    dict->updList.dirty = dict->localUpdList.dirty = 1;
+}
+
+static void moveIcon(__VN_Elem *from, __VN_Elem *to)
+{
+    std::swap(from->icon, to->icon);
+}
+
+// A new element for a picked file: it has no object until the load under way reads it.
+static __VN_Elem *addPicked(VN_ElemList *list, __VN_Elem *picked, bool exactName)
+{
+    VN_DbListNode *node = VN_dbListNodeAllocate();
+    VN_dbListNodeCopyInfo(picked->listNode, node);
+    if (exactName)
+        VN_strSet(&node->fullName, picked->listNode->fullName);
+
+    const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, 0, 0, 1, 1);
+    __VN_Elem *elem = list->elems[index];
+    elem->selected = picked->selected;
+    elem->isNew = 1;
+    moveIcon(picked, elem);
+
+    return elem;
+}
+
+void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
+{
+    const int scenes = VN_cid.id[VN_CHAP_SCENES], outside = VN_cid.id[VN_CHAP_OUTSIDE_DB_FILES];
+    for (int c = 0; c < std::min(source->nbChapters, dict->nbChapters); ++c) {
+        VN_ElemList *from = &source->chapters[c], *to = &dict->chapters[c];
+        to->nbSelected = from->nbSelected;
+        if (from->kind == 2 && from->outsideDir)
+            VN_strSet(&to->outsideDir, from->outsideDir);
+
+        for (int i = 0; i < from->nbElems; ++i) {
+            __VN_Elem *picked = from->elems[i];
+            if (!picked->selected || !picked->listNode)
+                continue;
+            if (c == scenes)
+                VN_elemdictCheckEmptyDescription(dict);
+            addPicked(to, picked, c == outside)->shared = picked->shared;
+        }
+        if (from->nbElems > 0)
+            VN_elemlistDispose(from, 0);
+    }
+    rebuildLater(dict);
+}
+
+void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict)
+{
+    VN_ElemList *outside = chapterOf(dict, VN_CHAP_OUTSIDE_DB_FILES);
+    for (int i = 0; i < outside->nbElems; ++i) {
+        __VN_Elem *picked = outside->elems[i];
+        if (!picked->selected || !picked->listNode || !picked->listNode->fullName)
+            continue;
+        const char *dot = strrchr(picked->listNode->fullName, '.');
+        const int chapter = dot ? VN_edGetChapterFromSuffix(dict, dot + 1) : -1;
+        if (chapter < 0)
+            continue;
+
+        __VN_Elem *elem = addPicked(&dict->chapters[chapter], picked, true);
+        if (outside->outsideDir)
+            VN_strSet(&elem->listNode->subdir, outside->outsideDir);
+    }
+    if (outside->nbElems > 0)
+        VN_elemlistDispose(outside, 0);
+    rebuildLater(dict);
+}
+
+static void freeElement(VN_ElemDict *dict, int chapter, int index)
+{
+    VN_elemdictSetDeleteElem(dict, chapter, dict->chapters[chapter].elems[index], index, -1, 0, 1);
+}
+
+void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
+{
+    for (const VN_ChapKind kind :
+         {VN_CHAP_SCENES, VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK})
+        for (int i = 1; i < chapterOf(dict, kind)->nbElems; ++i)
+            if (chapterOf(dict, kind)->elems[i]->deleteState != 2)
+                freeElement(dict, VN_cid.id[kind], i);
+
+    // Each scene brings a root of its expressions.
+    const VN_ElemList *expressions = chapterOf(dict, VN_CHAP_EXPRESSIONS);
+    bool first = true;
+    for (int i = 0; i < expressions->nbElems; ++i) {
+        if (expressions->elems[i]->deleteState != 0 || expressions->elems[i]->hierLevel != 0)
+            continue;
+        if (!first)
+            freeElement(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], i);
+        first = false;
+    }
+}
+
+void VN_elemdictRemoveAllInvalidElems(VN_ElemDict *dict)
+{
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_MATERIALS}) {
+        const VN_ElemList *list = chapterOf(dict, kind);
+        for (int i = 0; list->kind == 1 && i < list->nbElems; ++i) {
+            const __VN_Elem *elem = list->elems[i];
+            if (elem->deleteState == 0 && elem->isNew == 1 && !elem->data)
+                freeElement(dict, VN_cid.id[kind], i);
+        }
+    }
+}
+
+void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
+{
+    VN_ElemList *list = &dict->chapters[chapter];
+    for (int i = 0; i < list->nbElems; ++i)
+        list->elems[i]->workFlag = 0;
+    for (int i = 0; i < list->nbElems; ++i) {
+        const __VN_Elem *elem = list->elems[i];
+        const bool member = elem->deleteState == 0 && elem->hierLevel > 0 && elem->hierRoot != i;
+        if (member && elem->hierRoot >= 0 && elem->hierRoot < list->nbElems)
+            ++list->elems[elem->hierRoot]->workFlag;
+    }
+
+    for (int i = 0; i < list->nbElems; ++i) {
+        const __VN_Elem *elem = list->elems[i];
+        if (elem->deleteState == 0 && elem->hierLevel == 0 && elem->workFlag == 0)
+            freeElement(dict, chapter, i);
+    }
+    VN_elemdictSortAnimElements(chapterOf(dict, VN_CHAP_ANIMATION));
+}
+
+void VN_elemCopyPlacement(const __VN_Elem *from, __VN_Elem *to)
+{
+    const char *first = (const char *)&from->schemX, *last = (const char *)(&from->srt + 1);
+    memcpy(&to->schemX, first, last - first);
+}
+
+void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
+{
+    for (int c = 0; c < std::min(source->nbChapters, dict->nbChapters); ++c) {
+        VN_ElemList *to = &dict->chapters[c];
+        for (int i = 0; i < source->chapters[c].nbElems; ++i) {
+            const __VN_Elem *elem = source->chapters[c].elems[i];
+            VN_DbListNode *node = nullptr;
+            if (elem->listNode) {
+                node = VN_dbListNodeAllocate();
+                VN_dbListNodeCopyInfo(elem->listNode, node);
+            }
+
+            const int index = VN_elemlistAddElem(to, node, nullptr, nullptr, 0, 0, 1, 0);
+            __VN_Elem *copy = to->elems[index];
+            copy->data = elem->data;
+            copy->selected = elem->selected;
+            copy->shared = elem->shared;
+            copy->deleteState = elem->deleteState;
+            copy->hierLevel = elem->hierLevel;
+            copy->hierRoot = elem->hierRoot;
+            copy->isNew = 1;
+            VN_elemCopyPlacement(elem, copy);
+        }
+    }
+}

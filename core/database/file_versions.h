@@ -1,0 +1,39 @@
+#pragma once
+
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+struct VN_DbInfo;
+struct VN_ElemList;
+struct __VN_Elem;
+
+// Which version a save writes, and which old ones it makes superfluous. Nothing is removed before the new file is
+// on disk:
+//
+//     std::vector<std::string> superfluous;
+//     const int next = vn_dbfileCheckExistence(db, "car-wheel", "0", list, &superfluous);
+//     ... ask the user, write version `next` ...
+//     if (written)
+//         VN_dbfileRemoveVersions(superfluous);
+
+// The listed files of a chapter by element, for a save of many elements.
+struct FileVersions {
+    struct File {
+        int major;
+        __VN_Elem *elem;
+    };
+    std::unordered_map<std::string, std::vector<File>> byName; // "car-wheel", oldest first
+
+    explicit FileVersions(VN_ElemList *files);
+};
+
+// The next free version in the database's current chapter, below 0 when there is no file yet. superfluous may be
+// null; it gets versions beyond the number that the chapter keeps, which no scene names
+int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
+                            std::vector<std::string> *superfluous);
+
+// The same among listed files; those that no scene names have their workFlag set (VN_dbMFlagUnused)
+int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
+                             std::vector<std::string> *superfluous, const FileVersions &files);
+void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous);

@@ -1,0 +1,85 @@
+#include <stdlib.h>
+#include <string.h>
+
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "core/database/listnode.h"
+#include "core/system/alloc.h"
+#include "core/system/new_file.h"
+#include "core/ui/textlist.h"
+
+static bool readWhole(const char *path, std::string *bytes)
+{
+    std::ifstream file(path, std::ios::binary);
+    bytes->assign(std::istreambuf_iterator<char>(file), {});
+    return file.is_open() && !file.bad();
+}
+
+int VN_dbfileSeekEditString(const char *path, const char *text, const char *replacement, int whole)
+{
+    std::string bytes;
+    if (!readWhole(path, &bytes))
+        return 0;
+
+    // The end of a stored text is a zero byte.
+    const size_t length = strlen(text);
+    const size_t at = whole ? bytes.find(text, 0, length + 1) : bytes.find(text);
+    if (at == bytes.npos)
+        return 0;
+    if (!replacement)
+        return 1;
+
+    bytes.replace(at, length, replacement);
+    NewFile target(path);
+    if (!target.file())
+        return 0;
+    fwrite(bytes.data(), 1, bytes.size(), target.file());
+
+    return target.keep();
+}
+
+const char *VN_dbfileSeekPath(const char *path)
+{
+    static std::string found;
+    std::string bytes;
+    if (!readWhole(path, &bytes))
+        return nullptr;
+
+    const size_t slash = bytes.find('/');
+    if (slash == bytes.npos)
+        return nullptr;
+    found = bytes.substr(slash, bytes.find('\0', slash) - slash);
+    if (found.size() > 1023)
+        found.resize(1023);
+
+    return found.c_str();
+}
+
+int VN_dbfileGetContents(const char *path, int stopAtEnd, VN_Textlist **lines)
+{
+    FILE *file = fopen(path, "re");
+    if (!file)
+        return 0;
+
+    // A line of the list is 80 characters wide; the rest of a long one goes on in the next.
+    std::vector<std::string> texts;
+    char piece[100], text[81];
+    while (fgets(piece, sizeof piece, file)) {
+        snprintf(text, sizeof text, "%-80.80s", piece);
+        texts.push_back(text);
+        if (stopAtEnd && strncmp(piece, "EndOfELEMENTS", 13) == 0)
+            break;
+    }
+    fclose(file);
+
+    VN_Textlist *list = (VN_Textlist *)VN_calloc(1, sizeof *list);
+    list->entries = (__VN_Textnode *)VN_calloc(texts.size() + 1, sizeof *list->entries);
+    for (const std::string &line : texts)
+        list->entries[list->count++].text = strdup(line.c_str());
+    *lines = list;
+
+    return 1;
+}

@@ -1,0 +1,266 @@
+#include "core/database/dbdir.h"
+
+#include <sys/stat.h>
+
+#include "core/system/process.h"
+#include "tests/database/database_folder.h"
+
+namespace
+{
+
+class DatabaseList : public DatabaseFolder
+{
+  protected:
+    // "name path" of each entry, and "?" behind an invalid one.
+    std::string entries() const
+    {
+        std::string text;
+        for (int i = 0; i < VN_dbdir.count; ++i)
+            text += std::string(VN_dbdir.dbs[i]->name) + " " + VN_dbdir.dbs[i]->path +
+                    (VN_dbdir.dbs[i]->valid ? "; " : "?; ");
+        return text;
+    }
+    void readList(const std::string &text, int system = 0)
+    {
+        write("list", text);
+        ASSERT_EQ(1, VN_dbDatabaseDirRead(&VN_dbdir, path("list").c_str(), system, 1));
+    }
+    void add(const char *name, const char *place)
+    {
+        VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(place));
+    }
+};
+
+TEST_F(DatabaseList, IsReadWhateverTheFileLooksLike)
+{
+    const struct {
+        const char *text, *entries;
+    } cases[] = {
+        {"DATABASE a PATH /x DATABASE b DATABASE c PATH /y ", "a /x?; c /y?; "}, // b has no path
+        {"DATABASE a MASTER 1 ", ""},                                            // no entry to speak of
+        {"DATABASE a PATH /x DATABASE a PATH /x DATABASE a PATH /y ", "a /x?; a /y?; "},
+        {"# PATH /no # words\nDATABASE a PATH /x\nJUNK PATH /z DATABASE b PATH /y ", "a /x?; b /y?; "},
+        {"DATABASE a PATH /x/../y", "a /y?; "}, // the last word ends with the file
+        {"DATABASE a PATH ", ""},
+    };
+    for (const auto &given : cases) {
+        forgetDatabases();
+        readList(given.text);
+        EXPECT_EQ(given.entries, entries()) << given.text;
+    }
+}
+
+TEST_F(DatabaseList, SurvivesAWriteAndARead)
+{
+    const std::string own = "DATABASE lib PATH /lib TYPE SHADERLIB DATABASE shared PATH /shared MASTER 1 ";
+    readList(own);
+    readList("DATABASE installed PATH /installed ", 1);
+    ASSERT_EQ(91, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 0));
+    EXPECT_EQ(0, VN_dbdir.modified);
+
+    forgetDatabases();
+    readList(read("DatabaseDir.rsrc"));
+    EXPECT_EQ("lib /lib?; shared /shared?; ", entries());
+    EXPECT_EQ(2, VN_dbdir.dbs[0]->type);
+    EXPECT_EQ(1, VN_dbdir.dbs[1]->system);
+}
+
+// A list that is not wholly written must be told, and must not take the place of the good one.
+TEST_F(DatabaseList, ReportsWhatItCannotWrite)
+{
+    write("DatabaseDir.rsrc", "DATABASE old PATH /old");
+    add("new", "/new");
+    EXPECT_EQ(91, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 1));
+    EXPECT_EQ("DATABASE old PATH /old\nDATABASE new \nPATH /new \n", read("DatabaseDir.rsrc"));
+
+    EXPECT_EQ(92, VN_dbDatabaseDirWrite(&VN_dbdir, path("missing").c_str(), nullptr, 0));
+    add("blank", "/with blank");
+    EXPECT_EQ(92, VN_dbDatabaseDirWrite(&VN_dbdir, folder.c_str(), nullptr, 1));
+    EXPECT_EQ(std::string::npos, read("DatabaseDir.rsrc").find("blank"));
+}
+
+TEST_F(DatabaseList, IsSearchedByNameAndPath)
+{
+    add("scene", "/d/db1");
+    add("scenes", "/d/db");
+    VN_DbInfo *first = VN_dbdir.dbs[0], *db;
+    int count;
+    EXPECT_EQ(100, VN_dbDirSearchDatabaseFromName(&VN_dbdir, "scene", &db, &count));
+    EXPECT_EQ(first, db);
+    EXPECT_EQ(102, VN_dbDirSearchDatabaseFromName(&VN_dbdir, "sc", &db, &count));
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(nullptr, db);
+    EXPECT_EQ(101, VN_dbDirSearchDatabaseFromName(&VN_dbdir, "x", &db, &count));
+
+    const auto search = [&](const char *text, VN_DbtSearch mode) {
+        return VN_dbDirSearchDatabaseFromPath(&VN_dbdir, text, mode, &db, &count);
+    };
+    EXPECT_EQ(100, search("/d/db1/MODELS", VN_DBTSEARCH_INSIDE));
+    EXPECT_EQ(first, db);
+    EXPECT_EQ(102, search("db", VN_DBTSEARCH_CONTAINS));
+    EXPECT_EQ(101, search("/d/db1/MODELS", VN_DBTSEARCH_EXACT));
+}
+
+TEST_F(DatabaseList, LoadsTheFirstValidDatabaseOnRequest)
+{
+    makeDatabase("good");
+    forgetDatabases();
+    write("DatabaseDir.rsrc", "DATABASE bad PATH /nowhere DATABASE good PATH " + path("good") +
+                                  " DATABASE next PATH " + path("good") + " ");
+    write("rsrc/DatabaseSys.rsrc", "DATABASE installed PATH /installed ");
+    setenv("VN_DBDIR", folder.c_str(), 1);
+
+    VN_databaseDirectoryLoad(&VN_dbdir, path("rsrc").c_str(), 0);
+    EXPECT_EQ("bad /nowhere?; good " + path("good") + "; ", entries());
+    EXPECT_EQ(VN_dbdir.dbs[1], VN_dbSetCurrentDatabase(&VN_dbdir));
+}
+
+class DatabaseChapters : public DatabaseFolder
+{
+};
+
+TEST_F(DatabaseChapters, AreListedWithWhatTheirFilesSay)
+{
+    write("db/MODELS/Chapter.rsrc", "SUFFIX xyz BROWSER look VERSIONS 0");
+    write("db/SETUP_VANT/Chapter.rsrc", "SUFFIX xyz ");
+    write("db/aside/file");
+    write("db/.hidden/file");
+    VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup("db"), strdup(path("db").c_str()));
+
+    ASSERT_EQ(2, VN_dbDatabaseListChapters(dict, db, 0));
+    ASSERT_EQ(3, db->nbChaps);
+    EXPECT_STREQ("MODELS", db->chaps[0].name);
+    EXPECT_STREQ("xyz", db->chaps[0].suffix);
+    EXPECT_STREQ("look", db->chaps[0].browser);
+    EXPECT_EQ(1, db->chaps[0].nbVersions);
+    EXPECT_STREQ("sts", db->chaps[1].suffix);
+    EXPECT_STREQ("aside", db->chaps[2].name);
+    EXPECT_EQ(4, db->chaps[2].nbVersions);
+    EXPECT_EQ(4, VN_dbInfoGetNbVersions(db, "LIGHTS", 1));
+
+    EXPECT_EQ(1, VN_dbChapterSetNbVersions(db, "MODELS", 7));
+    EXPECT_EQ("SUFFIX xyz \nVERSIONS 7 ", read("db/MODELS/Chapter.rsrc"));
+    db->chaps[0].nbVersions = 2;
+    EXPECT_EQ(7, VN_dbInfoGetNbVersions(db, "MODELS", 1));
+}
+
+TEST_F(DatabaseChapters, TellADatabaseFromOtherFolders)
+{
+    write("db/MODELS/x");
+    write("db/SCENES/x");
+    write("other/MODELS/x");
+    std::string database = path("db"), inside = path("db/MODELS"), other = path("other");
+    EXPECT_EQ(1, VN_dbCheckDatabaseExistence(database.data(), dict));
+    EXPECT_EQ(1, VN_dbCheckDatabaseExistence(inside.data(), dict));
+    EXPECT_STREQ(path("db").c_str(), inside.c_str());
+    EXPECT_EQ(0, VN_dbCheckDatabaseExistence(other.data(), dict));
+    EXPECT_EQ(path("other"), other);
+}
+
+class Databases : public DatabaseFolder
+{
+  protected:
+    int create(const std::string &name, const std::string &place)
+    {
+        VN_DbInfo *db = nullptr;
+        return VN_dbCreateDatabase(dict, &VN_dbdir, &db, &VN_cid, name.c_str(), path(place).c_str(),
+                                   folder.c_str(), 1);
+    }
+};
+
+TEST_F(Databases, AreCreatedWithAllChapters)
+{
+    EXPECT_EQ(67, create("db", "db"));
+    EXPECT_EQ("SUFFIX hrc \nVERSIONS 4 ", read("db/MODELS/Chapter.rsrc"));
+    EXPECT_FALSE(exists("db/OUTSIDE_DB_FILES"));
+    EXPECT_FALSE(exists("db/NSELECTIONS"));
+
+    write("file");
+    EXPECT_EQ(62, create("db", "db"));
+    EXPECT_EQ(61, create("inner", "db/inner"));
+    EXPECT_EQ(61, create("inner", "db/MODELS/inner"));
+    EXPECT_EQ(63, create("file", "file"));
+    EXPECT_EQ(64, create("deep", "missing/deep"));
+    EXPECT_EQ(64, create("blank", "with blank"));
+    EXPECT_EQ("DATABASE db \nPATH " + path("db") + " \n", read("DatabaseDir.rsrc"));
+}
+
+// Saves go through VN_pDbiout: after a deletion it must never name another database by chance.
+TEST_F(Databases, LeaveTheListWithoutMovingTheOthers)
+{
+    VN_DbInfo *first = makeDatabase("first"), *second = makeDatabase("second");
+    VN_pDbiin = second;
+    VN_pDbiout = first;
+    dict->db = first;
+    write("first/MODELS/a.1-0.hrc");
+
+    const auto remove = [&](int deleteFiles, int onlyIfEmpty) {
+        return VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], deleteFiles, onlyIfEmpty, 1, folder.c_str());
+    };
+    EXPECT_EQ(82, remove(1, 1));
+    EXPECT_TRUE(exists("first/MODELS/a.1-0.hrc"));
+    EXPECT_EQ(83, remove(1, 0));
+    EXPECT_FALSE(exists("first"));
+    EXPECT_EQ(second, VN_pDbiin);
+    EXPECT_EQ(second, VN_pDbiout);
+    EXPECT_EQ(nullptr, dict->db);
+
+    EXPECT_EQ(84, remove(0, 0));
+    EXPECT_TRUE(exists("second"));
+    EXPECT_EQ("", read("DatabaseDir.rsrc"));
+    EXPECT_EQ(nullptr, VN_pDbiout);
+}
+
+// The autosave renames its database, whose name need not be that of its directory.
+TEST_F(Databases, AreRenamedByTheirDirectory)
+{
+    std::string name = "BACKUP", place = path("bkp");
+    VN_DbInfo db;
+    VN_dbInfoInit(&db);
+    db.name = name.data();
+    db.path = place.data();
+    ASSERT_EQ(1, VN_dbCreateExtDatabase(&db));
+    EXPECT_TRUE(exists("bkp/SCENES/Chapter.rsrc"));
+
+    EXPECT_EQ(0, VN_dbRenameExtDatabase(&db, "BACKUP_TMP"));
+    EXPECT_EQ(path("BACKUP_TMP"), VN_dBWorkFname);
+    EXPECT_TRUE(exists("BACKUP_TMP/SCENES"));
+    EXPECT_FALSE(exists("bkp"));
+
+    EXPECT_EQ(1, VN_dbDeleteExtDatabase(path("BACKUP_TMP").c_str()));
+    EXPECT_FALSE(exists("BACKUP_TMP"));
+    EXPECT_EQ(0, VN_dbDeleteExtDatabase(path("BACKUP_TMP").c_str()));
+}
+
+TEST_F(Databases, ShareElementsInASubdirectory)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    EXPECT_EQ(0, VN_dbCheckCreateShareSubdir(db, chapter(VN_CHAP_MODELS)));
+    EXPECT_EQ(1, VN_dbCheckCreateShareSubdir(db, chapter(VN_CHAP_MODELS)));
+
+    const int index = VN_dbInfoGetChapterIndex(db, "MODELS");
+    EXPECT_EQ(86, VN_dbChapterDelete(db, &db->chaps[index], 1)); // the empty subdirectory counts
+    EXPECT_EQ(87, VN_dbChapterDelete(db, &db->chaps[index], 0));
+    EXPECT_FALSE(exists("db/MODELS"));
+}
+
+TEST_F(Databases, AreLockedByOneAtATime)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    const mode_t mask = umask(077);
+    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, 1));
+    umask(mask);
+    EXPECT_EQ(0644, VN_dbGetFileAccess(path("db/VN_DB_LOCK__").c_str()) & 0777); // others must see it
+
+    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, 1));
+    EXPECT_EQ(0u, std::string(VN_dBWorkFnameExt).find(std::string("Locked by user ") + VN_username + " on "));
+
+    write("db/VN_DB_LOCK__", "old");
+    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, 2));
+    EXPECT_EQ(0u, read("db/VN_DB_LOCK__").find("Locked by user"));
+    EXPECT_EQ(1, VN_dbSetDbWriteLock(db, 0));
+    EXPECT_EQ(0, VN_dbSetDbWriteLock(db, 0));
+    EXPECT_FALSE(exists("db/VN_DB_LOCK__"));
+}
+
+} // namespace

@@ -1,0 +1,153 @@
+#include "core/system/process.h"
+#include "core/ui/textlist.h"
+#include "tests/database/database_folder.h"
+
+namespace
+{
+
+class Files : public DatabaseFolder
+{
+  protected:
+    int move(const char *source, const char *target, int copy = 0, int checkWrite = 0)
+    {
+        return VN_dbFileMove(path(source).c_str(), path(target).c_str(), copy, 0, checkWrite);
+    }
+    void lock(const char *name) { ASSERT_EQ(1, VN_dbSetFileLock(path(name).c_str(), 1)); }
+};
+
+TEST_F(Files, AreMovedAndCopiedWhateverTheyAreCalled)
+{
+    for (const char *name : {"with blank;$(touch evil)", "-rf", "'quote"}) {
+        write(name, name);
+        EXPECT_EQ(1, move(name, "copy", 1)) << name;
+        EXPECT_EQ(name, read("copy"));
+        EXPECT_EQ(1, move(name, "moved")) << name;
+        EXPECT_EQ(name, read("moved"));
+        EXPECT_FALSE(exists(name));
+    }
+    EXPECT_FALSE(exists("evil"));
+    EXPECT_EQ(0, move("missing", "copy", 1));
+    EXPECT_EQ("'quote", read("copy"));
+}
+
+TEST_F(Files, ThatAreLockedStayAsTheyAre)
+{
+    write("source", "new");
+    write("target", "old");
+    lock("target");
+    EXPECT_EQ(0444, VN_dbGetFileAccess(path("target").c_str()) & 0777);
+    EXPECT_EQ(0, move("source", "target", 1));
+    EXPECT_EQ("old", read("target"));
+
+    EXPECT_EQ(0, move("target", "elsewhere", 0, 1));
+    EXPECT_EQ(1, move("target", "elsewhere", 0, 0));
+    EXPECT_EQ(0, VN_dbSetFileLock(path("missing").c_str(), 1));
+    EXPECT_EQ(1, VN_dbSetFileLock(path("elsewhere").c_str(), 0));
+    EXPECT_EQ(0666, VN_dbGetFileAccess(path("elsewhere").c_str()) & 0777);
+}
+
+TEST_F(Files, OfASequenceGoTogether)
+{
+    for (const char *frame : {"car.1.pic", "car.12.pic", "car.pic", "cart.1.pic", "a[1].1.pic"})
+        write(frame);
+    std::filesystem::create_directory(folder / "to");
+    EXPECT_EQ(1, move("car.*pic", "to", 1));
+    EXPECT_TRUE(exists("to/car.1.pic") && exists("to/car.12.pic") && exists("to/car.pic"));
+    EXPECT_FALSE(exists("to/cart.1.pic"));
+    EXPECT_EQ(1, move("a[1].*pic", "to", 1)); // only the star stands for others
+    EXPECT_TRUE(exists("to/a[1].1.pic"));
+    EXPECT_EQ(0, move("none.*pic", "to", 1));
+}
+
+TEST_F(Files, TakeTheirIconsAlong)
+{
+    write("car-wheel.icn");
+    const auto moveIcon = [&](const char *from, const char *to) {
+        return VN_dbFileMoveIcon(path(from).c_str(), path(to).c_str(), 0, 0);
+    };
+    EXPECT_EQ(1, moveIcon("other.3-0.hrc", "x.1-0.hrc")); // none to move
+    EXPECT_EQ(1, moveIcon("car-wheel.3-0.hrc", "bus-wheel.1-0.hrc"));
+    EXPECT_TRUE(exists("bus-wheel.icn"));
+    EXPECT_FALSE(exists("car-wheel.icn"));
+}
+
+TEST_F(Files, AreDeletedFromTheirChapter)
+{
+    VN_DbInfo *db = makeDatabase("db");
+    enter(db, "PICTURES");
+    for (const char *frame :
+         {"car.1.pic", "car.12.pic", "car.pic", "cart.1.pic", "car.left.1.pic", "sun.pic"})
+        write(std::string("db/PICTURES/") + frame);
+    const auto remove = [&](const char *name, int allFrames) {
+        return VN_dbfileDelete(db, chapter(VN_CHAP_PICTURES), addElement(VN_CHAP_PICTURES, name), 1,
+                               allFrames);
+    };
+
+    EXPECT_EQ(1, remove("car.", 1));
+    EXPECT_FALSE(exists("db/PICTURES/car.1.pic") || exists("db/PICTURES/car.12.pic"));
+    for (const char *other : {"car.pic", "cart.1.pic", "car.left.1.pic"})
+        EXPECT_TRUE(exists(std::string("db/PICTURES/") + other)) << other;
+    EXPECT_EQ(0, remove("car.", 1));
+
+    lock("db/PICTURES/sun.pic");
+    EXPECT_EQ(-1, remove("sun", 0));
+    VN_dbSetFileLock(path("db/PICTURES/sun.pic").c_str(), 0);
+    EXPECT_EQ(1, remove("sun", 0));
+    EXPECT_EQ(-1, remove("sun", 0));
+}
+
+TEST_F(Files, HaveTheirTextsReplaced)
+{
+    using namespace std::string_literals;
+    write("file", "ab/usr/x\0/usr/x/y\0"s);
+    const std::string file = path("file");
+    EXPECT_STREQ("/usr/x", VN_dbfileSeekPath(file.c_str()));
+    EXPECT_EQ(1, VN_dbfileSeekEditString(file.c_str(), "/usr/x/y", "/home/longer/y", 1));
+    EXPECT_EQ("ab/usr/x\0/home/longer/y\0"s, read("file"));
+    EXPECT_EQ(0, VN_dbfileSeekEditString(file.c_str(), "/home", "/", 1)); // goes on after it
+    EXPECT_EQ(1, VN_dbfileSeekEditString(file.c_str(), "/home", nullptr, 0));
+    EXPECT_EQ("ab/usr/x\0/home/longer/y\0"s, read("file"));
+}
+
+static void dispose(VN_Textlist *lines)
+{
+    for (int i = 0; i < lines->count; ++i)
+        free(lines->entries[i].text);
+    free(lines->entries);
+    free(lines);
+}
+
+TEST_F(Files, AreShownLineByLine)
+{
+    write("text", "one\nEndOfELEMENTS \n" + std::string(150, 'x') + "\n");
+    VN_Textlist *lines = nullptr;
+    ASSERT_EQ(1, VN_dbfileGetContents(path("text").c_str(), 0, &lines));
+    EXPECT_EQ(4, lines->count); // the long line goes on in a second one
+    EXPECT_EQ("one\n" + std::string(76, ' '), lines->entries[0].text);
+    dispose(lines);
+    ASSERT_EQ(1, VN_dbfileGetContents(path("text").c_str(), 1, &lines));
+    EXPECT_EQ(2, lines->count);
+    dispose(lines);
+    EXPECT_EQ(0, VN_dbfileGetContents(path("missing").c_str(), 0, &lines));
+}
+
+TEST(Programs, TellHowTheyEnded)
+{
+    EXPECT_EQ(3, VN_system("exit 3"));
+    EXPECT_EQ(-1, VN_system("kill -9 $$"));
+
+    const char *const args[] = {"-c", "exit $#", "name", "a b", "c", nullptr};
+    EXPECT_EQ(2, VN_dbSystemCommand("sh", args, 0));
+    EXPECT_EQ(0, VN_dbSystemCommand("sh", args, 1));
+    EXPECT_EQ(-1, VN_dbSystemCommand("no such program", nullptr, 0));
+}
+
+// Hosts that let the system collect their children would hide how a program ended.
+TEST(Programs, TellItToAHostThatIgnoresItsChildren)
+{
+    const auto former = signal(SIGCHLD, SIG_IGN);
+    EXPECT_EQ(3, VN_system("exit 3"));
+    EXPECT_EQ(SIG_IGN, signal(SIGCHLD, former));
+}
+
+} // namespace
