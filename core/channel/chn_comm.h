@@ -19,7 +19,6 @@ struct vn_CommDrv;
 // arena shared with the driver programs (vn_commOpen, vn_commClose). Plain members in this order
 // give the offsets that stand first; keep them under static_assert. d = written by drivers, c = by
 // the core
-// at 0, 4, 8, 12, 16
 struct VN_ShmemData {
     float value;     // raw
     float time;      // seconds since the timer started
@@ -27,6 +26,9 @@ struct VN_ShmemData {
     int32_t type;    // 0 none, 1 input, 2 output
     int16_t active;
 };
+static_assert(offsetof(VN_ShmemData, time) == 4 && offsetof(VN_ShmemData, written) == 8);
+static_assert(offsetof(VN_ShmemData, type) == 12 && offsetof(VN_ShmemData, active) == 16);
+static_assert(sizeof(VN_ShmemData) == 20);
 
 struct VN_ChnShmemBlock {
     uint32_t magic;                          // d; 0x3510CAFE
@@ -52,6 +54,20 @@ struct VN_ChnShmemBlock {
     float startFrequency;                                // 28604; c
     int16_t pending[32];                                 // 28608; cd; by driver position
 };
+static_assert(offsetof(VN_ChnShmemBlock, postedOp) == 264 && offsetof(VN_ChnShmemBlock, errorFlags) == 268);
+static_assert(offsetof(VN_ChnShmemBlock, errorNumber) == 272 && offsetof(VN_ChnShmemBlock, timerOn) == 280);
+static_assert(offsetof(VN_ChnShmemBlock, timerSeconds) == 284 && offsetof(VN_ChnShmemBlock, lastTime) == 292);
+static_assert(offsetof(VN_ChnShmemBlock, sceneStartTime) == 296 &&
+              offsetof(VN_ChnShmemBlock, sceneName) == 300);
+static_assert(offsetof(VN_ChnShmemBlock, takeNo) == 556 && offsetof(VN_ChnShmemBlock, trace) == 572);
+static_assert(offsetof(VN_ChnShmemBlock, startedPid) == 576 &&
+              offsetof(VN_ChnShmemBlock, startLockSema) == 580);
+static_assert(offsetof(VN_ChnShmemBlock, startFreeRun) == 588 &&
+              offsetof(VN_ChnShmemBlock, startDriver) == 592);
+static_assert(offsetof(VN_ChnShmemBlock, channels) == 604 && offsetof(VN_ChnShmemBlock, bufferType) == 20604);
+static_assert(offsetof(VN_ChnShmemBlock, pipeCount) == 24604 &&
+              offsetof(VN_ChnShmemBlock, startFrequency) == 28604);
+static_assert(offsetof(VN_ChnShmemBlock, pending) == 28608 && sizeof(VN_ChnShmemBlock) == 28672);
 
 enum VN_ChannelOperation : int32_t {
     VN_CHN_OP_NONE,

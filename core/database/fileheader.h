@@ -6,57 +6,79 @@
 
 #include "core/system/vector.h"
 
-struct VN_FileChunk;
-struct vn_Prototypes;
+// What every element file begins with: the header, which tells the kind of file and the version of its writer,
+// and in binary files of records the table of their fields (records.h).
 
-// header of all binary files, pictures and line files too. File order, 88 bytes, big-endian; moved
-// by VN_FileChunk_fread, _fwrite
+// --- headers
+
+// The header of all binary files, pictures and line files too. In the file 88 bytes in this order.
 struct VN_FileChunk {
     uint32_t magic;
     float version;
     char comment[80]; // = "No comment..."; padded with 0, may lack the last one
 };
+static_assert(offsetof(VN_FileChunk, version) == 4 && offsetof(VN_FileChunk, comment) == 8);
+static_assert(sizeof(VN_FileChunk) == 88);
 
-// Magic numbers, 0x5380F6..: 34 general (models, pictures, line files), 35 animation, 36 camera, 37
-// cluster keys, 38 lattice, 39 light, 40 material, 41 model (never written), 42 shape keys, 43 2D
-// texture, 44 3D texture, 46 structure keys; SEXP and SKEY are in no list, their readers look for
-// their own first word.
+// Magic numbers, 0x5380F6..: 34 general (models, pictures, line files), 35 animation, 36 camera, 37 cluster
+// keys, 38 lattice, 39 light, 40 material, 41 model (never written), 42 shape keys, 43 2D texture, 44 3D
+// texture, 46 structure keys. Tags of text files are their four letters: "SCHN" is 0x5343484E. SEXP and SKEY
+// are in no list: their readers get a refusal and look for their own first word.
+
 extern const float VN_versionOutput; // = 3.7f
 extern float VN_versionInput;        // = 3.7f; of the last header read
 extern float vn_chunkReadVersion;    // of the model, shape or cluster file being read
-extern int32_t VN_saveTriMesh;
-extern int32_t VN_saveCurrGeom; // writes
-extern char *VN_objectPath;     // cut from names of models read and written, or null
 
-// field codes of a file's records
-struct vn_Prototypes {
-    uint16_t *codes[32]; // by record kind, null = not in the file
-};
-
-// Record kinds: 3 spline, 5 model, 6 patch, 7 face, 8 mesh, 9 edge, 10 polygon, 11 polygon corner,
-// 12 vertex, 13 material, 14 2D texture, 15 3D texture, 18 spline key, 19 dynamic matter, 20 joint
-// dynamics, 21 envelope joint, 22 envelope vertex, 23 cluster, 24 metaball, 25 metaball system, 26
-// metaball group, 27 metaball blend, 28 shader instance, 29 NURBS curve, 30 NURBS surface, 31
-// composite curve. Field code, uint16_t: low byte field, high byte size (0 unknown, 1 to 254 bytes,
-// 255 a 4-byte length follows); 0 ends.
-
-using VN_VersionCheckHook = int (*)(); // 0 refuses a scene of a newer version
-
-// magic, or -1: rewound, version -1; comment null or 80 bytes, perhaps without end
+// The magic number, or -1: version -1, and the stream stands again where the header began. `comment` is null or
+// 80 bytes, which may come back without an end.
 int VN_dbfileReadBinHeader(FILE *file, float *version, char *comment);
-int VN_dbfileReadAscHeader(FILE *file, float *version, int unused); // tag, or -1: rewound, version -1
-int VN_dbfileWriteBinHeader(FILE *file, float version, int magic);  // headers written; VERSION FIRST
 
-// characters written, below 0 on error; tag "SCHN" = 0x5343484E
-int VN_dbfileWriteAscHeader(FILE *file, float version, int tag);
+// The tag of a text file, or -1 likewise. The version is -1 too when none follows the tag.
+int VN_dbfileReadAscHeader(FILE *file, float *version, int unused);
 
-// general magic, output version; comment may be null
-int VN_headerBinaryWrite(FILE *file, const char *comment);
+// Headers written: 1 or 0. A null comment is "No comment...".
+int VN_headerBinaryWrite(FILE *file, const char *comment); // general magic, output version
+int vn_newheaderBinaryWrite(FILE *file, int magic, float version, const char *comment);
+int VN_dbfileWriteBinHeader(FILE *file, float version, int magic); // VERSION FIRST
+
+int VN_dbfileWriteAscHeader(FILE *file, float version,
+                            int tag); // characters of the version, below 0 on error
+
 const char *VN_dbfileMagicType(int magic); // description of a magic number or tag, or "Unknown"; constant
-void VN_prototypeBinaryWrite(FILE *file);  // "PROT" block behind the header
+
+// magic number or ASCII tag; -1 unknown, rewound; two outs beside the result
+int VN_dbFileReadMagic(FILE *file, int *isAscii, float *version);
+
+int vn_dbfileIsOldUdfVersion(float version); // 1: shader instances have their old layout
+
+// --- scenes of a newer version
+
+using VN_VersionCheckHook = int (*)(); // 0 refuses the scene
+
 void VN_sceneversioncheckInstall(VN_VersionCheckHook hook); // null removes it
 int VN_sceneversioncheckExists();
 int VN_sceneversioncheckExec(); // the hook's answer, 0 without one
 
-// magic number or ASCII tag; -1 unknown, rewound; two outs beside the result
-int VN_dbFileReadMagic(FILE *file, int *isAscii, float *version);
+// --- the table of field codes
+
+// Which fields the records of a file have, in which order. Made by vn_prototypeAllocate, read from the "PROT"
+// block behind the header.
+struct vn_Prototypes {
+    uint16_t *codes[32]; // by record kind, each list ends with 0; null = the file has none
+};
+
+vn_Prototypes *vn_prototypeAllocate(); // empty
+int vn_prototypeBinaryRead(FILE *file,
+                           vn_Prototypes *table); // after the tag; 0 when the file ended within it
+void vn_prototypeDispose(vn_Prototypes **table);  // nulls the pointer
+
+void VN_prototypeBinaryWrite(FILE *file, float version = VN_versionOutput); // with the tag
+
+// Passes over the data of a field, by the size in its code. 0: the code tells none, nothing was read.
+int vn_fileSkipField(FILE *file, int code);
+
+// --- settings of model files
+
+extern int32_t VN_saveTriMesh;  // 1 writes surfaces as triangles
+extern int32_t VN_saveCurrGeom; // 1 writes the deformed geometry in place of the stored one
+extern char *VN_objectPath;     // cut from names of models read and written, or null

@@ -53,9 +53,12 @@ void VN_hieranimInit(VN_HierAnim *anim, int chapter); // frees nothing
 void VN_hieranimDispose(VN_HierAnim *anim);           // contents only: neither the record nor the curves
 int VN_hieranimAddElem(VN_HierAnim *anim, const char *name, int father); // index; father -1 none
 int VN_hieranimFindElemIndex(VN_HierAnim *anim, const char *name);       // -1 none
+const char *VN_hieranimGetName(VN_HierAnim *anim, int elem);             // null = no such element
 void VN_hieranimAddItem(VN_HierAnim *anim, int elem, int kind, int relid, int occid, int active, void *data);
 int VN_hieranimGetType(VN_HierAnimElem *elem, int item);                             // VN_FcurveType
 void vn_hieranimBinaryWrite(const char *chapterName, VN_HierAnim *anim, FILE *file); // FILE LAST
+void vn_hieranimBinaryRead(VN_ElemDict *dict, VN_HierAnim *anim, FILE *file);        // into an empty record
+void VN_hieranimDump(VN_HierAnim *anim);                                             // on standard output
 
 // adds all below elem, which anim holds already
 void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *anim, int fullNames);

@@ -56,6 +56,8 @@ struct VN_SplineKey {
     // mirrors a tagged key across plane 0, 1, 2 and 0x800 in an odd half cycle; 0x8000 moved
     uint16_t flags;
 };
+static_assert(offsetof(VN_SplineKey, position) == offsetof(VN_SplineKey, inHandle) + 12);
+static_assert(offsetof(VN_SplineKey, outHandle) == offsetof(VN_SplineKey, position) + 12);
 
 // Point numbers with handles: 3k in-handle, 3k + 1 key k, 3k + 2 out-handle.
 // spline.h; frame on a curve. Not VN_CoordSys, an int of model_types.h. Arrays belong to who passes

@@ -19,6 +19,8 @@ struct VN_CustomHeader {
     int32_t scriptSize, dataSize; // bytes of CUSB; of CUSC or CUSD
     char moduleName[120];
 };
+static_assert(offsetof(VN_CustomHeader, effectName) == 8 && offsetof(VN_CustomHeader, scriptSize) == 48);
+static_assert(offsetof(VN_CustomHeader, moduleName) == 56 && sizeof(VN_CustomHeader) == 176);
 
 struct VN_CustomHeaderOld {
     int32_t version;

@@ -55,6 +55,8 @@ struct VN_PictChunk {
     float ratio;
     uint16_t fields, pad;
 };
+static_assert(offsetof(VN_PictChunk, height) == 2 && offsetof(VN_PictChunk, ratio) == 4);
+static_assert(offsetof(VN_PictChunk, fields) == 8 && sizeof(VN_PictChunk) == 12);
 
 // "-" standard streams: don't close; suffix, outputs may be null; outputs new
 FILE *VN_vantOpen(const char *name, const char *suffix, const char *mode, char **directory, char **baseName,

@@ -23,16 +23,22 @@ struct VN_LineChunk {
     uint8_t type; // = 0x20; high nibble 0 unsigned, 1 signed, 2 float; low nibble 0 monochrome
     uint8_t reserved[2];
 };
+static_assert(offsetof(VN_LineChunk, bits) == 4 && offsetof(VN_LineChunk, type) == 5);
+static_assert(sizeof(VN_LineChunk) == 8);
 
 // 16 bytes
 struct VN_FbndChunk {
     float xmin, xmax, ymin, ymax;
 };
+static_assert(offsetof(VN_FbndChunk, xmax) == 4 && offsetof(VN_FbndChunk, ymin) == 8);
+static_assert(offsetof(VN_FbndChunk, ymax) == 12 && sizeof(VN_FbndChunk) == 16);
 
 // 16 bytes
 struct VN_IbndChunk {
     int32_t xmin, xmax, ymin, ymax;
 };
+static_assert(offsetof(VN_IbndChunk, xmax) == 4 && offsetof(VN_IbndChunk, ymin) == 8);
+static_assert(offsetof(VN_IbndChunk, ymax) == 12 && sizeof(VN_IbndChunk) == 16);
 
 // one file at a time
 struct vn_LineWriter {

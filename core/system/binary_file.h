@@ -143,7 +143,7 @@ size_t BinaryReader::read(T *items, size_t count)
 {
     constexpr size_t width = BinaryWidth<T>::value, numbers = sizeof(T) / width;
 
-    const size_t got = VN_byteswap_fread(items, width, numbers * count, file) / numbers;
+    const size_t got = count > 0 ? VN_byteswap_fread(items, width, numbers * count, file) / numbers : 0;
     ended |= got < count;
 
     return got;
@@ -222,5 +222,6 @@ template <class T>
 void BinaryWriter::write(const T *items, size_t count)
 {
     constexpr size_t width = BinaryWidth<T>::value;
-    VN_byteswap_fwrite(items, width, sizeof(T) / width * count, file);
+    if (count > 0) // an empty array may have no address
+        VN_byteswap_fwrite(items, width, sizeof(T) / width * count, file);
 }

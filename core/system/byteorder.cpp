@@ -15,9 +15,6 @@
 #include "core/picture/picture.h"
 #include "core/render/linefile.h"
 
-static_assert(sizeof(VN_FileChunk) == 88 && sizeof(VN_PictChunk) == 12 && sizeof(VN_LineChunk) == 8);
-static_assert(sizeof(VN_FbndChunk) == 16 && sizeof(VN_IbndChunk) == 16);
-
 namespace
 {
 constexpr bool hostIsFileOrder = std::endian::native == std::endian::big;

@@ -55,6 +55,21 @@ struct VN_PlaneCoef {
     double a, b, c, d;
 };
 
+// Files, and callers that pass a record as an array of numbers, rely on the order and on nothing between.
+static_assert(offsetof(VN_Vector, y) == 4 && offsetof(VN_Vector, z) == 8 && sizeof(VN_Vector) == 12);
+static_assert(offsetof(VN_Hvector, y) == 4 && offsetof(VN_Hvector, z) == 8);
+static_assert(offsetof(VN_Hvector, w) == 12 && sizeof(VN_Hvector) == 16);
+static_assert(offsetof(VN_Dvector, y) == 8 && offsetof(VN_Dvector, z) == 16 && sizeof(VN_Dvector) == 24);
+static_assert(offsetof(VN_RGB, green) == 4 && offsetof(VN_RGB, blue) == 8 && sizeof(VN_RGB) == 12);
+static_assert(offsetof(VN_RGBA, green) == 4 && offsetof(VN_RGBA, blue) == 8);
+static_assert(offsetof(VN_RGBA, alpha) == 12 && sizeof(VN_RGBA) == 16);
+static_assert(offsetof(VN_Fcoor2D, y) == 4 && sizeof(VN_Fcoor2D) == 8);
+static_assert(offsetof(VN_Irect, xmax) == 4 && offsetof(VN_Irect, ymin) == 8);
+static_assert(offsetof(VN_Irect, ymax) == 12 && sizeof(VN_Irect) == 16);
+static_assert(offsetof(VN_Rect, y0) == 2 && offsetof(VN_Rect, x1) == 4 && offsetof(VN_Rect, y1) == 6);
+static_assert(offsetof(VN_Line, direction) == 12 && sizeof(VN_Line) == 24);
+static_assert(offsetof(VN_Plane, normal) == 12 && sizeof(VN_Plane) == 24);
+
 extern const VN_Vector VN_xAxis, VN_yAxis, VN_zAxis, VN_origin;
 
 // Vectors. Angles are radians

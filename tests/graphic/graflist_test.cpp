@@ -6,6 +6,8 @@
 #include <cstring>
 #include <vector>
 
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/matter/camera.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
@@ -136,6 +138,20 @@ TEST_F(List, FollowsANodeToItsNewData)
     VN_grafnodeSetData(list, node, &after);
     EXPECT_EQ(VN_findGlData(list, &after, VN_GRAF_ANY), node);
     EXPECT_EQ(VN_findGlData(list, &before, VN_GRAF_ANY), nullptr);
+}
+
+TEST_F(List, LeavesNoElementWithAFreedNode)
+{
+    const int number = VN_elemdictAdd();
+    VN_ElemDict *dict = VN_elemDicts[number];
+    const int chapter = VN_elemdictAddList(dict, "MODELS");
+    __VN_Model *model = hierarchy();
+    __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    const int element = VN_elemdictAddElem(dict, chapter, VN_dbListNodeAllocate(), model, node, 0, 0);
+
+    VN_graflistClear(list);
+    EXPECT_EQ(VN_elemdictGetElem(dict, chapter, element)->grafNode, nullptr);
+    EXPECT_EQ(VN_elemdictGetElem(dict, chapter, element)->data, model);
 }
 
 TEST(ListTable, KeepsListsInPlaceAndNeverReusesANumber)

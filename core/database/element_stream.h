@@ -1,0 +1,39 @@
+#pragma once
+
+#include <stdio.h>
+
+#include <optional>
+
+#include "core/system/new_file.h"
+
+// The file of an element, by its name without suffix. It is a file of its own, or the stream VN_pipe that all
+// elements of a scene share, one behind the other, while VN_pipedFiles is set.
+
+class ElementInput
+{
+  public:
+    ElementInput(const char *name, const char *suffix);
+    ~ElementInput();
+    ElementInput(const ElementInput &) = delete;
+    ElementInput &operator=(const ElementInput &) = delete;
+
+    FILE *file() const { return stream; } // null when there is none
+
+  private:
+    FILE *stream, *own = nullptr;
+};
+
+class ElementOutput
+{
+  public:
+    ElementOutput(const char *name, const char *suffix);
+
+    FILE *file() const; // null when it can't be written there
+
+    // Call it last: 1 when all is in the file, which now stands in place of an older one; else 0, and the older
+    // one stays. `refused` is the writer's.
+    int keep(bool refused);
+
+  private:
+    std::optional<NewFile> own;
+};

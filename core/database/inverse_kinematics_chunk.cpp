@@ -1,0 +1,34 @@
+#include "core/database/elementfile.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/system/binary_file.h"
+
+// No real chain comes near: the solver's matrices grow with the joints.
+static constexpr int32_t mostJoints = 10000;
+
+VN_InvKin *VN_invKinReadBinaryChunk(FILE *file)
+{
+    VN_InvKin *record = VN_invKinAllocate();
+    if (!record)
+        return nullptr;
+
+    BinaryReader in{file};
+    in.read(&record->chainType);
+    const int32_t nbJoints = in.next<int32_t>();
+    in.read(&record->prot);
+
+    if (nbJoints > 0 && nbJoints <= mostJoints)
+        VN_invKinRootAllocate(record, nbJoints, record->chainType == 40);
+    record->fromFile = 1;
+    return record;
+}
+
+void VN_invKinWriteBinaryChunk(FILE *file, VN_InvKin *invKin)
+{
+    if (!invKin)
+        return;
+
+    BinaryWriter out{file};
+    out.write<int32_t>(invKin->chainType);
+    out.write<int32_t>(invKin->nbJoints);
+    out.write<VN_Vector>(invKin->prot);
+}

@@ -1,0 +1,271 @@
+#pragma once
+
+#include <initializer_list>
+#include <span>
+
+#include "core/database/fileheader.h"
+#include "core/system/binary_file.h"
+#include "core/system/tokens.h"
+
+// The records inside binary element files. A record is a run of fields, each known by a 16-bit code: the low
+// byte is its number, the high byte its size (0 not told, 1 to 254 bytes, 255 a 4-byte length goes before the
+// data). They come in two forms. Where the file's table lists the codes of a kind, its records hold the bare
+// data in that order; else each field stands behind its code, and the code 0 ends the record.
+//
+// One function describes the fields of a kind, for reading and for writing:
+//
+//     template <class Io> static bool matterField(Io &io, int code, __VN_DynaMatterInfo *matter)
+//     {
+//         switch (code) {
+//         case 1:
+//             return stored<float>(io, matter->density);
+//         case 7:
+//             return stored<int32_t>(io, matter->contactKind);
+//         }
+//         return false; // unknown: the reader passes over it
+//     }
+//
+//     eachField(io, RECORD_MATTER, [&](int code) { return matterField(io, code, matter); });
+
+enum RecordKind {
+    RECORD_SPLINE = 3,
+    RECORD_MODEL = 5,
+    RECORD_PATCH,
+    RECORD_FACE,
+    RECORD_MESH,
+    RECORD_EDGE,
+    RECORD_POLYGON,
+    RECORD_CORNER,
+    RECORD_VERTEX,
+    RECORD_MATERIAL,
+    RECORD_TEXTURE2D,
+    RECORD_TEXTURE3D,
+    RECORD_SPLINE_KEY = 18,
+    RECORD_MATTER,
+    RECORD_JOINT_DYNAMICS,
+    RECORD_ENVELOPE_JOINT,
+    RECORD_ENVELOPE_VERTEX,
+    RECORD_CLUSTER,
+    RECORD_METABALL,
+    RECORD_META_SYSTEM,
+    RECORD_META_GROUP,
+    RECORD_META_BLEND,
+    RECORD_SHADER,
+    RECORD_NURBS_CURVE,
+    RECORD_NURBS_SURFACE,
+    RECORD_COMPOSITE_CURVE
+};
+
+struct RecordReader : BinaryReader {
+    const vn_Prototypes *table = nullptr; // null: every record has its codes in the file
+
+    const uint16_t *codes(int kind) const { return table ? table->codes[kind] : nullptr; }
+};
+
+struct RecordWriter : BinaryWriter {
+    bool tagged = false;  // codes in the file, for a file without table
+    bool refused = false; // a number didn't fit its place: the file must not be kept
+};
+
+constexpr uint32_t vn_tableTag = 0x50524F54; // "PROT"
+
+// Reads the table, when the file has one, and the tag behind it, which tells what the records are.
+uint32_t vn_recordTag(BinaryReader &in, vn_Prototypes *table);
+
+// The fields of a kind, in the order in which they are written.
+struct FieldGroup {
+    double above; // written in versions above this one
+    std::initializer_list<uint16_t> codes;
+};
+
+struct RecordLayout {
+    int kind;
+    std::span<const FieldGroup> groups;
+    double above; // older tables don't have the kind
+};
+
+const RecordLayout &recordLayout(int kind);
+std::vector<uint16_t> recordCodes(const RecordLayout &layout, float version); // as written in that version
+
+// Calls `field(code)` for each field of the next record. `field` answers false for a code that it doesn't know
+// or that has no data. False when the file ended within the record. A table whose list leaves a record without
+// any data counts as such an end, or else a damaged count could call for millions of them.
+template <class Field>
+bool eachField(RecordReader &in, int kind, Field field)
+{
+    const uint16_t *list = in.codes(kind);
+    bool any = !list;
+
+    while (const uint16_t code = list ? *list++ : in.next<uint16_t>())
+        any |= field(code) || vn_fileSkipField(in.file, code);
+    in.ended |= !any || feof(in.file);
+
+    return !in.ended;
+}
+
+template <class Field>
+bool eachField(RecordWriter &out, int kind, Field field)
+{
+    const RecordLayout &layout = recordLayout(kind);
+    const bool tagged = out.tagged || !(out.version > layout.above);
+
+    for (const FieldGroup &group : layout.groups) {
+        if (!(out.version > group.above))
+            continue;
+        for (const uint16_t code : group.codes) {
+            if (tagged)
+                out.write<uint16_t>(code);
+            field(code);
+        }
+    }
+    if (tagged)
+        out.write<uint16_t>(0);
+
+    return true;
+}
+
+// A value that stands in the file as `Stored`. Reading leaves it alone when the file ends before.
+template <class Stored, class Value>
+bool stored(RecordReader &in, Value &value)
+{
+    if constexpr (std::is_same_v<Stored, Value>) {
+        in.read(&value);
+    } else {
+        Stored found;
+        if (in.read(&found))
+            value = static_cast<Value>(found);
+    }
+    return true;
+}
+
+template <class Stored, class Value>
+bool stored(RecordWriter &out, const Value &value)
+{
+    if constexpr (std::is_same_v<Stored, Value>) {
+        out.write<Stored>(value);
+    } else {
+        const Stored cut = static_cast<Stored>(value);
+        out.refused |= static_cast<Value>(cut) != value;
+        out.write<Stored>(cut);
+    }
+    return true;
+}
+
+// An owned text.
+inline bool storedText(RecordReader &in, char *&text)
+{
+    free(text);
+    text = VN_stringBinaryRead(in.file);
+    in.ended |= feof(in.file) != 0;
+    return true;
+}
+
+inline bool storedText(RecordWriter &out, const char *text)
+{
+    VN_stringBinaryWrite(out.file, text);
+    return true;
+}
+
+// --- long rows of small records
+
+// An array that grows with what the file really holds, since a damaged count may promise any number. It ends up
+// as a block that its owner releases with `free`.
+template <class T>
+struct GrowingRow {
+    int64_t wanted;       // as the file says
+    int64_t multiple = 1; // the owner expects room for a multiple of so many
+    T *items = nullptr;
+    int64_t count = 0, room = 0;
+
+    T *next() // one more, zeroed; null without memory
+    {
+        if (count == room && !grow())
+            return nullptr;
+        return &items[count++];
+    }
+
+    void dropLast() { items[--count] = {}; }
+
+    bool add(const T &item)
+    {
+        T *place = next();
+        if (place)
+            *place = item;
+        return place != nullptr;
+    }
+
+  private:
+    bool grow()
+    {
+        const int64_t some = std::min(wanted, std::max<int64_t>(2 * room, 256));
+        const int64_t larger = (some + multiple - 1) / multiple * multiple;
+        T *moved = larger > room ? static_cast<T *>(VN_realloc(items, larger * sizeof(T))) : nullptr;
+        if (!moved)
+            return false;
+        memset(static_cast<void *>(moved + room), 0, (larger - room) * sizeof(T));
+        items = moved;
+        room = larger;
+        return true;
+    }
+};
+
+// A number at `at`, which moves on.
+template <class T>
+T takeNumber(const unsigned char *&at)
+{
+    using Bits =
+        std::conditional_t<sizeof(T) == 8, uint64_t, std::conditional_t<sizeof(T) == 4, uint32_t, uint16_t>>;
+    Bits bits = 0;
+    for (size_t i = 0; i < sizeof(T); ++i)
+        bits = Bits(bits << 8 | at[i]);
+    at += sizeof(T);
+    return std::bit_cast<T>(bits);
+}
+
+template <class T>
+void putNumber(unsigned char *&at, std::type_identity_t<T> value)
+{
+    using Bits =
+        std::conditional_t<sizeof(T) == 8, uint64_t, std::conditional_t<sizeof(T) == 4, uint32_t, uint16_t>>;
+    const Bits bits = std::bit_cast<Bits>(value);
+    for (size_t i = 0; i < sizeof(T); ++i)
+        at[i] = (unsigned char)(bits >> 8 * (sizeof(T) - 1 - i));
+    at += sizeof(T);
+}
+
+constexpr size_t rowBuffer = 1 << 15;
+
+// Calls `take(bytes, i)` for each of `count` records of `size` bytes. Returns how many the file had.
+template <class Take>
+int64_t eachRow(BinaryReader &in, int64_t count, size_t size, Take take)
+{
+    unsigned char buffer[rowBuffer];
+    const int64_t room = sizeof(buffer) / size;
+
+    int64_t done = 0;
+    while (done < count && !in.ended) {
+        const size_t wanted = std::min(room, count - done);
+        const size_t got = fread(buffer, size, wanted, in.file);
+        for (size_t i = 0; i < got; ++i)
+            take(static_cast<const unsigned char *>(buffer + i * size), done + int64_t(i));
+        done += got;
+        in.ended = got < wanted;
+    }
+    return done;
+}
+
+// The same outwards: `put(bytes, i)` fills the record.
+template <class Put>
+void eachRow(BinaryWriter &out, int64_t count, size_t size, Put put)
+{
+    unsigned char buffer[rowBuffer];
+    const int64_t room = sizeof(buffer) / size;
+
+    for (int64_t done = 0; done < count;) {
+        const int64_t some = std::min(room, count - done);
+        for (int64_t i = 0; i < some; ++i)
+            put(buffer + i * size, done + i);
+        fwrite(buffer, size, some, out.file);
+        done += some;
+    }
+}

@@ -1,0 +1,247 @@
+#include "core/system/setupfile.h"
+
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <unistd.h>
+
+#include "core/database/chapters.h"
+#include "core/database/fileheader.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/render/rencontrol.h"
+#include "core/system/new_file.h"
+#include "core/system/process.h"
+#include "core/system/setup_sections.h"
+#include "core/system/tokens.h"
+#include "core/ui/canvas.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+enum { CURSOR_NORMAL = 0, CURSOR_BUSY = 5 };
+static const int setupTag = 0x53534554; // "SSET"
+
+static void showCursor(int shape)
+{
+    if (!VN_standaloneRenderer)
+        VN_cursorChange(shape);
+}
+
+// ---- Sections ----
+
+// Modules were renumbered between versions.
+static void readActiveModule(FILE *file)
+{
+    const float version = vn_fileVersion;
+    int32_t module = VN_active;
+    if (vn_inSvalue(file, &module)) {
+        if (version > 2.613f && version < 2.64f && module == 4)
+            module = 5;
+        else if (version > 2.64f && version < 2.99907f && module >= 4)
+            --module;
+        VN_active = module;
+    }
+    vn_inToken(file);
+}
+
+static void readRenderSettings(FILE *file)
+{
+    if (vn_renderAsciiRead(file, &VN_defaultControl))
+        vn_inToken(file);
+}
+
+// Without a screen the sections about it are not read: their words are passed over one by one.
+static const struct Section {
+    const char *word;
+    void (*read)(FILE *file);
+    bool aboutScreen = false;
+} sections[] = {
+    {"SHOW_FLAG", vn_showFlagsRead},
+    {"PREFERENCE", vn_preferencesRead},
+    {"PREFERENCE_MOUSE", vn_mousePreferencesRead, true},
+    {"PREFERENCE_AUTO_SAVE", vn_autosaveRead, true},
+    {"PREFERENCE_INCREMENTATION", vn_incrementsRead, true},
+    {"SCHEMATIC", vn_schematicRead},
+    {"DUPLICATE_SETUP", vn_duplicationRead, true},
+    {"PREFERENCE_PICT_FMT", vn_pictureFormatRead},
+    {"SHADE_SETUP_GLB", vn_shadeSetupRead},
+    {"ACTIVE_MODULE", readActiveModule},
+    {"WINDOW_LAYOUT", vn_windowLayoutRead, true},
+    {"RENDERING_TYPE", readRenderSettings},
+    {"GLOBAL_SWITCHES", [](FILE *file) { vn_globalSwitchesRead(file, &VN_defaultControl); }},
+    {"PREVIEW", [](FILE *file) { vn_previewRead(file, &VN_defaultControl); }},
+};
+
+static const Section *findSection(const char *word)
+{
+    for (const Section &section : sections)
+        if (!strcmp(word, section.word))
+            return &section;
+    return nullptr;
+}
+
+bool vn_isSetupSection(const char *word)
+{
+    return findSection(word) || !strcmp(word, "EOF");
+}
+
+void VN_asceneLoadSetup(FILE *file, float version)
+{
+    vn_fileVersion = version;
+
+    vn_inToken(file);
+    while (*vn_chrToken && !vn_isToken("EOF")) {
+        const Section *section = findSection(vn_chrToken);
+        if (section && !(section->aboutScreen && VN_standaloneRenderer))
+            section->read(file);
+        else
+            vn_inToken(file);
+    }
+
+    if (!VN_pipedFiles)
+        VN_statusDisplayMessage(" ", 0);
+}
+
+// ---- By path ----
+
+int VN_setupFileLoadPath(const char *path)
+{
+    showCursor(CURSOR_BUSY);
+    FILE *file = VN_pipedFiles ? VN_pipe : fopen(path, "r");
+    int problem = file ? 0 : errno;
+
+    if (file) {
+        float version = -1.0f;
+        VN_dbfileReadAscHeader(file, &version, 1);
+        errno = 0;
+        VN_asceneLoadSetup(file, version);
+        if (ferror(file))
+            problem = errno ? errno : EIO;
+        if (!VN_pipedFiles)
+            fclose(file);
+    }
+
+    if (problem && !VN_pipedFiles)
+        vn_printMessage(3, "Setup file %s : (%s)", path, strerror(problem));
+    showCursor(CURSOR_NORMAL);
+    errno = problem;
+    return file && !problem;
+}
+
+static void writeSetup(FILE *file)
+{
+    // After a crash the whole setup is saved, though the screen is gone.
+    const bool withScreen = !VN_standaloneRenderer || VN_emergencySaving();
+
+    VN_dbfileWriteAscHeader(file, VN_versionOutput, setupTag);
+    if (withScreen)
+        vn_showFlagsWrite(file);
+    vn_preferencesWrite(file);
+    if (withScreen) {
+        vn_autosaveWrite(file);
+        vn_mousePreferencesWrite(file);
+        vn_incrementsWrite(file);
+        vn_duplicationWrite(file);
+    }
+    vn_schematicWrite(file);
+    vn_pictureFormatWrite(file);
+    vn_shadeSetupWrite(file);
+    if (withScreen)
+        vn_windowLayoutWrite(file);
+    vn_renderAsciiWrite(file, &VN_defaultControl);
+    vn_previewWrite(file, &VN_defaultControl);
+    vn_outKeyword(file, "EOF");
+}
+
+int VN_setupFileSavePath(const char *path)
+{
+    if (VN_pipedFiles) {
+        if (VN_pipe)
+            writeSetup(VN_pipe);
+        return VN_pipe != nullptr;
+    }
+
+    NewFile target(path);
+    if (!target.file())
+        return 0;
+    writeSetup(target.file());
+    return target.keep();
+}
+
+// ---- Through the dialogs ----
+
+static int loadBetweenViews(const char *path)
+{
+    VN_windowResetAll();
+    if (!VN_setupFileLoadPath(path))
+        return 0;
+    VN_windowRestoreAll();
+    return 1;
+}
+
+static const char *const setupSuffixes[] = {"sts"};
+
+int VN_setupFileLoad()
+{
+    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
+    const int chosen = VN_dbGetFiles(VN_cid.id[VN_CHAP_SETUP_VANT], 1, setupSuffixes, 0, 0, 2, 1, &name,
+                                     &directory, &suffix);
+    free(name);
+    free(directory);
+    free(suffix);
+    if (!chosen)
+        return 0;
+
+    const std::string path = VN_dBWorkFnameExt;
+    if (loadBetweenViews(path.c_str()))
+        return 1;
+    vn_printMessage(3, "Setup file %s: %s\n", path.c_str(), strerror(errno));
+    return 0;
+}
+
+int VN_setupFileSave()
+{
+    char *name = nullptr, *directory = nullptr, *suffix = nullptr;
+    int level = 2;
+    const int chosen = VN_dbSaveFile(VN_cid.id[VN_CHAP_SETUP_VANT], 1, setupSuffixes, &level, 1, 2, &name,
+                                     &directory, &suffix);
+    std::string path;
+    if (chosen && name && directory && suffix)
+        path = std::string(directory) + "/" + name + "." + suffix;
+    free(name);
+    free(directory);
+    free(suffix);
+
+    if (path.empty())
+        return 0;
+    if (VN_setupFileSavePath(path.c_str()))
+        return 1;
+    vn_printMessage(3, "Setup file %s: %s\n", path.c_str(), strerror(errno));
+    return 0;
+}
+
+int VN_setupLoadFromServer(const char *directory, const char *name)
+{
+    char *path = VN_findFile(directory, name);
+    const int loaded = path && loadBetweenViews(path);
+    free(path);
+    return loaded;
+}
+
+char *VN_findFile(const char *directory, const char *name)
+{
+    const bool absolute = name[0] == '/';
+    if (access(name, F_OK) == 0)
+        return strdup(absolute ? name : (std::string(VN_cwd ? VN_cwd : ".") + "/" + name).c_str());
+    if (absolute) {
+        vn_printMessage(3, "Setup file %s: (%s)\n", name, strerror(errno));
+        return nullptr;
+    }
+
+    const std::string path = std::string(directory ? directory : ".") + "/" + name;
+    if (access(path.c_str(), F_OK) == 0)
+        return strdup(path.c_str());
+    vn_printMessage(3, "file %s :(%s)\n", path.c_str(), strerror(errno));
+    return nullptr;
+}

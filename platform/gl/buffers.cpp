@@ -1,0 +1,252 @@
+#include <algorithm>
+
+#include "platform/gl/call.h"
+#include "platform/gl/input.h"
+#include "platform/gl/raster.h"
+#include "platform/irix/clock.h"
+
+// Draw modes, buffers, and what clears and tests them.
+namespace gl
+{
+
+void drawmode(int planes)
+{
+    if (recorded<drawmode>(__func__, planes))
+        return;
+    const Restyled window;
+    if (!window)
+        return;
+    if (planes != NORMALDRAW && planes != OVERDRAW && planes != PUPDRAW)
+        return wrongUse("unknown draw mode");
+    window->drawn = planes == NORMALDRAW ? NORMAL : planes == OVERDRAW ? OVERLAY : POPUP;
+}
+
+int getdrawmode()
+{
+    noted(__func__);
+    const Held window;
+    const int modes[] = {NORMALDRAW, OVERDRAW, PUPDRAW};
+    return window ? modes[window->drawn] : 0;
+}
+
+static void chooseBuffer(int buffer, int on)
+{
+    if (const Restyled window; window)
+        window->buffers = on ? window->buffers | buffer : window->buffers & ~buffer;
+}
+
+void frontbuffer(int on)
+{
+    if (!recorded<frontbuffer>(__func__, on))
+        chooseBuffer(FRNTBUFFER, on);
+}
+
+void backbuffer(int on)
+{
+    if (!recorded<backbuffer>(__func__, on))
+        chooseBuffer(BCKBUFFER, on);
+}
+
+int getbuffer()
+{
+    noted(__func__);
+    const Held window;
+    return window ? window->buffers : 0;
+}
+
+// A buffer that was never drawn into is empty and swaps all the same.
+static void swap(int planes)
+{
+    const Settled window;
+    if (!window)
+        return;
+    if (planes & NORMALDRAW && window->planes[NORMAL].twice)
+        std::swap(window->planes[NORMAL].front, window->planes[NORMAL].back);
+    if (planes & OVERDRAW && window->planes[OVERLAY].twice)
+        std::swap(window->planes[OVERLAY].front, window->planes[OVERLAY].back);
+    showScreen();
+}
+
+void swapbuffers()
+{
+    if (!recorded<swapbuffers>(__func__))
+        swap(NORMALDRAW);
+}
+
+void mswapbuffers(int planes)
+{
+    if (!recorded<mswapbuffers>(__func__, planes))
+        swap(planes);
+}
+
+void gflush()
+{
+    noted(__func__);
+    const Settled window;
+    showScreen();
+}
+
+void finish()
+{
+    noted(__func__);
+    const Settled window;
+    showScreen();
+}
+
+void gsync()
+{
+    noted(__func__);
+    {
+        const Settled window;
+        showScreen();
+        if (!displayConnected())
+            return;
+    }
+    const double frame = 1.0 / 60, now = irix::now();
+    irix::pause(frame - (now - frame * static_cast<double>(static_cast<int64_t>(now / frame))));
+}
+
+// ---- Clearing ----
+
+static void clearDepth(Window &window, int z)
+{
+    if (thread().picking.buffer || window.drawn != NORMAL)
+        return;
+    if (window.depth.empty())
+        window.depth.assign(window.pixelCount(), Z_FAR);
+    const Box box = common(window.bounds(), window.clip);
+    for (int y = box.bottom; y <= box.top && !box.empty(); y++)
+        std::fill_n(window.depth.begin() + static_cast<ptrdiff_t>(y) * window.width + box.left, box.width(),
+                    z);
+}
+
+void clear()
+{
+    if (recorded<gl::clear>(__func__))
+        return;
+    if (const Settled window; window)
+        fill(target(*window, CLEARS), window->bounds(), window->colour(), 0);
+}
+
+void czclear(uint32_t colour, int z)
+{
+    if (recorded<czclear>(__func__, colour, z))
+        return;
+    const Settled window;
+    if (!window)
+        return;
+    fill(target(*window, CLEARS), window->bounds(), colour, 0);
+    clearDepth(*window, z);
+}
+
+void zclear()
+{
+    if (recorded<zclear>(__func__))
+        return;
+    if (const Settled window; window)
+        clearDepth(*window, Z_FAR);
+}
+
+void sclear(int value)
+{
+    if (recorded<sclear>(__func__, value))
+        return;
+    const Settled window;
+    if (!window || thread().picking.buffer)
+        return;
+    if (window->stencilled.empty())
+        window->stencilled.assign(window->pixelCount(), 0);
+    const Box box = common(window->bounds(), window->clip);
+    for (int y = box.bottom; y <= box.top && !box.empty(); y++)
+        std::fill_n(window->stencilled.begin() + static_cast<ptrdiff_t>(y) * window->width + box.left,
+                    box.width(), static_cast<uint8_t>(value));
+}
+
+// ---- Tests ----
+
+void zbuffer(int on)
+{
+    if (recorded<zbuffer>(__func__, on))
+        return;
+    if (const Restyled window; window)
+        window->zTest = on;
+}
+
+int getzbuffer()
+{
+    noted(__func__);
+    const Held window;
+    return window && window->zTest;
+}
+
+void zfunction(int function)
+{
+    if (recorded<zfunction>(__func__, function))
+        return;
+    if (function != 3 && function != 7)
+        return wrongUse("unknown depth test");
+    if (const Restyled window; window)
+        window->zFunction = function;
+}
+
+void lsetdepth(int zNear, int zFar)
+{
+    if (recorded<lsetdepth>(__func__, zNear, zFar))
+        return;
+    const Restyled window;
+    if (!window)
+        return;
+    window->zNear = std::clamp(zNear, 0, +Z_FAR);
+    window->zFar = std::clamp(zFar, 0, +Z_FAR);
+}
+
+void stencil(int on, int ref, int function, int mask, int fail, int zFail, int pass)
+{
+    if (recorded<stencil>(__func__, on, ref, function, mask, fail, zFail, pass))
+        return;
+    if (on && function != 2 && function != 7)
+        return wrongUse("unknown stencil test");
+    if (const Restyled window; window)
+        window->stencil = {on != 0, ref, function, mask, fail, zFail, pass};
+}
+
+// ---- Accumulation ----
+
+void acbuf(int operation, float value)
+{
+    if (recorded<acbuf>(__func__, operation, value))
+        return;
+    const Settled window;
+    if (!window || thread().picking.buffer)
+        return;
+    if (operation < 0 || operation > 3)
+        return wrongUse("unknown accumulation");
+
+    std::vector<float> &sums = window->accumulated;
+    if (sums.empty())
+        sums.assign(window->pixelCount() * 4, 0);
+
+    const Target to = target(*window, CLEARS);
+    std::vector<uint32_t> row(static_cast<size_t>(window->width));
+    for (int y = to.box.bottom; y <= to.box.top && to.buffers; y++) {
+        const size_t at = static_cast<size_t>(y) * to.stride + to.box.left;
+        const uint32_t *from = to.pixels[to.buffers - 1] + at; // the back buffer when both are drawn
+        for (int x = 0; x < to.box.width(); x++) {
+            float *sum = &sums[(at + x) * 4];
+            float returned[4];
+            for (int i = 0; i < 4; i++) {
+                const float part = static_cast<float>(from[x] >> i * 8 & 0xff) * value;
+                if (operation == 3)
+                    returned[i] = sum[i] * value;
+                else
+                    sum[i] = operation == 0 ? 0 : operation == 1 ? sum[i] + part : part;
+            }
+            if (operation == 3)
+                row[x] = pack(returned);
+        }
+        if (operation == 3)
+            span(to, to.box.left, y, to.box.width(), row.data(), 1, nullptr, 0);
+    }
+}
+
+} // namespace gl

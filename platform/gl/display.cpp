@@ -1,0 +1,524 @@
+#include <poll.h>
+#include <pthread.h>
+#include <signal.h>
+#include <sys/eventfd.h>
+#include <time.h>
+#include <unistd.h>
+#include <xcb/xcb.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <cstring>
+
+#include "platform/gl/input.h"
+#include "platform/gl/raster.h"
+
+// The window on a real display that shows the screen, and the mouse and keys that come from there.
+//
+// The connection is one of our own, made with calls that report the loss of the display in place of ending
+// the process, and that share no state with what the host has open.
+namespace gl
+{
+
+namespace
+{
+
+template <class T>
+struct Release {
+    void operator()(T *reply) const { std::free(reply); }
+};
+template <class T>
+using Reply = std::unique_ptr<T, Release<T>>;
+
+// A display that went away raises a signal at the next write. It must reach nobody else.
+class QuietPipe
+{
+  public:
+    QuietPipe()
+    {
+        sigemptyset(&pipe);
+        sigaddset(&pipe, SIGPIPE);
+        sigset_t waiting;
+        sigpending(&waiting);
+        wasWaiting = sigismember(&waiting, SIGPIPE);
+        pthread_sigmask(SIG_BLOCK, &pipe, &before);
+    }
+    ~QuietPipe()
+    {
+        const timespec now = {};
+        while (!wasWaiting && sigtimedwait(&pipe, nullptr, &now) > 0) {
+        }
+        pthread_sigmask(SIG_SETMASK, &before, nullptr);
+    }
+
+  private:
+    sigset_t pipe, before;
+    bool wasWaiting;
+};
+
+struct Display {
+    xcb_connection_t *server = nullptr;
+    xcb_window_t window = 0;
+    xcb_gcontext_t context = 0;
+    xcb_atom_t protocols = 0, deleteWindow = 0;
+    uint8_t depth = 0;
+    int redShift = 0, greenShift = 0, blueShift = 0;
+    bool swapped = false; // its byte order is not ours
+    size_t mostWords = 0; // of a request
+
+    int wake = -1;
+    std::vector<uint32_t> shown; // top row first, as it was sent
+    std::vector<xcb_keysym_t> symbols;
+    int firstKey = 0, symbolsPerKey = 0;
+    xcb_cursor_t cursor = 0;
+    Reply<xcb_generic_event_t> next; // looked at and not yet taken
+    std::chrono::steady_clock::time_point looked;
+    bool gone = false; // no display, or lost: not tried again until all windows are closed
+
+    ~Display() { disconnect(); }
+
+    void disconnect()
+    {
+        if (server) {
+            const QuietPipe quiet;
+            xcb_disconnect(server);
+        }
+        server = nullptr;
+        if (wake >= 0)
+            close(wake);
+        wake = -1;
+    }
+} display;
+
+} // namespace
+
+static xcb_atom_t atom(const char *name)
+{
+    const auto cookie = xcb_intern_atom(display.server, 0, static_cast<uint16_t>(std::strlen(name)), name);
+    const Reply<xcb_intern_atom_reply_t> reply(xcb_intern_atom_reply(display.server, cookie, nullptr));
+    return reply ? reply->atom : 0;
+}
+
+// Pixels must be words of 32 bits with 8 for each colour, as on every display of today.
+static bool fitsPixels(const xcb_setup_t *setup, const xcb_screen_t *root)
+{
+    bool words = false;
+    for (auto f = xcb_setup_pixmap_formats_iterator(setup); f.rem; xcb_format_next(&f))
+        words |= f.data->depth == root->root_depth && f.data->bits_per_pixel == 32;
+
+    for (auto d = xcb_screen_allowed_depths_iterator(root); d.rem; xcb_depth_next(&d))
+        for (auto v = xcb_depth_visuals_iterator(d.data); v.rem; xcb_visualtype_next(&v)) {
+            if (v.data->visual_id != root->root_visual || v.data->_class != XCB_VISUAL_CLASS_TRUE_COLOR)
+                continue;
+            display.redShift = __builtin_ctz(v.data->red_mask | 1u << 31);
+            display.greenShift = __builtin_ctz(v.data->green_mask | 1u << 31);
+            display.blueShift = __builtin_ctz(v.data->blue_mask | 1u << 31);
+            return words && v.data->red_mask >> display.redShift == 0xff;
+        }
+    return false;
+}
+
+static void readKeys()
+{
+    const xcb_setup_t *setup = xcb_get_setup(display.server);
+    const uint8_t count = static_cast<uint8_t>(setup->max_keycode - setup->min_keycode + 1);
+    const auto cookie = xcb_get_keyboard_mapping(display.server, setup->min_keycode, count);
+    const Reply<xcb_get_keyboard_mapping_reply_t> reply(
+        xcb_get_keyboard_mapping_reply(display.server, cookie, nullptr));
+    if (!reply)
+        return;
+    const xcb_keysym_t *symbols = xcb_get_keyboard_mapping_keysyms(reply.get());
+    display.firstKey = setup->min_keycode;
+    display.symbolsPerKey = reply->keysyms_per_keycode;
+    display.symbols.assign(symbols, symbols + xcb_get_keyboard_mapping_keysyms_length(reply.get()));
+}
+
+static void openWindow(const xcb_screen_t *root)
+{
+    xcb_connection_t *server = display.server;
+    display.depth = root->root_depth;
+    display.window = xcb_generate_id(server);
+    const uint32_t values[] = {
+        root->black_pixel, XCB_EVENT_MASK_EXPOSURE | XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE |
+                               XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
+                               XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_STRUCTURE_NOTIFY};
+    xcb_create_window(server, root->root_depth, display.window, root->root, 0, 0, SCREEN_WIDTH, SCREEN_HEIGHT,
+                      0, XCB_WINDOW_CLASS_INPUT_OUTPUT, root->root_visual,
+                      XCB_CW_BACK_PIXEL | XCB_CW_EVENT_MASK, values);
+
+    // One size only: flags for the least and the largest, which are the same.
+    const uint32_t hints[18] = {16 | 32,      0, 0, 0, 0, SCREEN_WIDTH, SCREEN_HEIGHT, SCREEN_WIDTH,
+                                SCREEN_HEIGHT};
+    xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_NORMAL_HINTS,
+                        XCB_ATOM_WM_SIZE_HINTS, 32, 18, hints);
+    xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, XCB_ATOM_WM_NAME, XCB_ATOM_STRING, 8,
+                        8, "Lumacast");
+    display.protocols = atom("WM_PROTOCOLS");
+    display.deleteWindow = atom("WM_DELETE_WINDOW");
+    xcb_change_property(server, XCB_PROP_MODE_REPLACE, display.window, display.protocols, XCB_ATOM_ATOM, 32,
+                        1, &display.deleteWindow);
+
+    display.context = xcb_generate_id(server);
+    xcb_create_gc(server, display.context, display.window, 0, nullptr);
+    xcb_map_window(server, display.window);
+}
+
+static bool connect()
+{
+    if (display.server || display.gone)
+        return display.server;
+    display.gone = true;
+    const char *name = std::getenv("DISPLAY");
+    if (!name || !*name)
+        return false;
+
+    int number = 0;
+    display.server = xcb_connect(name, &number);
+    const xcb_setup_t *setup =
+        xcb_connection_has_error(display.server) ? nullptr : xcb_get_setup(display.server);
+    auto root = setup ? xcb_setup_roots_iterator(setup) : xcb_screen_iterator_t{};
+    for (; root.rem > 1 && number > 0; number--)
+        xcb_screen_next(&root);
+    if (!root.rem || !fitsPixels(setup, root.data)) {
+        wrongUse("the display can't be used; no window is shown");
+        display.disconnect();
+        return false;
+    }
+
+    const uint16_t one = 1;
+    display.swapped = (setup->image_byte_order == XCB_IMAGE_ORDER_LSB_FIRST) != (*(const uint8_t *)&one == 1);
+    display.mostWords = std::min<size_t>(xcb_get_maximum_request_length(display.server), 1 << 20);
+    display.wake = eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC);
+    display.shown.clear();
+    openWindow(root.data);
+    readKeys();
+    display.gone = false;
+    screen().changed = true;
+    cursorChanged();
+    return true;
+}
+
+static bool lost()
+{
+    if (!display.server || !xcb_connection_has_error(display.server))
+        return !display.server;
+    wrongUse("the display is lost; work goes on without it");
+    display.disconnect();
+    display.gone = true;
+    return true;
+}
+
+bool displayConnected()
+{
+    return !lost();
+}
+
+void closeDisplay()
+{
+    display.disconnect();
+    display.next.reset();
+    display.cursor = 0;
+    display.gone = false;
+}
+
+// ---- Showing ----
+
+static bool anythingToShow()
+{
+    const std::vector<int> &order = screen().order;
+    return std::any_of(order.begin(), order.end(), [](int number) {
+        const Window *window = screen().find(number);
+        return window && window->onScreen && !window->hidden;
+    });
+}
+
+static uint32_t displayPixel(uint32_t colour)
+{
+    const uint32_t pixel = (colour & 0xff) << display.redShift | (colour >> 8 & 0xff) << display.greenShift |
+                           (colour >> 16 & 0xff) << display.blueShift;
+    return display.swapped ? __builtin_bswap32(pixel) : pixel;
+}
+
+// Sends part of what is shown; rows counted from the top.
+static void send(int left, int right, int from, int end)
+{
+    const int width = right - left + 1;
+    const int most = std::max(static_cast<int>((display.mostWords - 16) / static_cast<size_t>(width)), 1);
+    std::vector<uint32_t> block;
+    for (int y = from; y < end; y += most) {
+        const int rows = std::min(most, end - y);
+        block.clear();
+        for (int i = 0; i < rows; i++) {
+            const auto row = display.shown.begin() + static_cast<ptrdiff_t>(y + i) * SCREEN_WIDTH;
+            block.insert(block.end(), row + left, row + right + 1);
+        }
+        xcb_put_image(display.server, XCB_IMAGE_FORMAT_Z_PIXMAP, display.window, display.context,
+                      static_cast<uint16_t>(width), static_cast<uint16_t>(rows), static_cast<int16_t>(left),
+                      static_cast<int16_t>(y), 0, display.depth, static_cast<uint32_t>(block.size() * 4),
+                      reinterpret_cast<const uint8_t *>(block.data()));
+    }
+}
+
+void showScreen()
+{
+    if (!screen().changed || display.gone || (!display.server && !anythingToShow()))
+        return;
+    const QuietPipe quiet;
+    if (!connect() || lost())
+        return;
+
+    for (auto &[number, window] : screen().windows)
+        drawWaiting(*window);
+    screen().changed = false;
+    const bool all = display.shown.empty();
+    display.shown.resize(static_cast<size_t>(SCREEN_WIDTH) * SCREEN_HEIGHT);
+
+    // Neighbouring rows that changed go together, as wide as the widest of them.
+    int left = SCREEN_WIDTH, right = -1, from = 0;
+    std::vector<uint32_t> row(SCREEN_WIDTH);
+    for (int y = 0; y < SCREEN_HEIGHT; y++) {
+        composeScreen(SCREEN_HEIGHT - 1 - y, row.data());
+        uint32_t *there = display.shown.data() + static_cast<size_t>(y) * SCREEN_WIDTH;
+        std::transform(row.begin(), row.end(), row.begin(), displayPixel);
+        const auto first = std::mismatch(row.begin(), row.end(), there).first;
+        if (first == row.end() && !all) {
+            if (right >= 0)
+                send(left, right, from, y);
+            left = SCREEN_WIDTH;
+            right = -1;
+            from = y + 1;
+            continue;
+        }
+
+        int last = SCREEN_WIDTH - 1;
+        while (!all && row[static_cast<size_t>(last)] == there[last])
+            last--;
+        left = std::min(left, all ? 0 : static_cast<int>(first - row.begin()));
+        right = std::max(right, last);
+        std::copy(row.begin(), row.end(), there);
+    }
+    if (right >= 0)
+        send(left, right, from, SCREEN_HEIGHT);
+    xcb_flush(display.server);
+}
+
+// ---- Events ----
+
+static int mouseButton(int detail)
+{
+    return detail == 1 ? LEFTMOUSE : detail == 2 ? MIDDLEMOUSE : detail == 3 ? RIGHTMOUSE : 0;
+}
+
+static xcb_keysym_t symbolOf(int code, int column)
+{
+    const int at = (code - display.firstKey) * display.symbolsPerKey + column;
+    const bool known =
+        column < display.symbolsPerKey && at >= 0 && at < static_cast<int>(display.symbols.size());
+    return known ? display.symbols[static_cast<size_t>(at)] : 0;
+}
+
+static void takeKey(const xcb_key_press_event_t &event, bool down)
+{
+    const xcb_keysym_t plain = symbolOf(event.detail, 0);
+    const Key *key = keyOfSymbol(plain);
+    if (key)
+        feedButton(key->device, down);
+    if (!down)
+        return;
+
+    const bool shift = event.state & XCB_MOD_MASK_SHIFT;
+    const bool capital = event.state & XCB_MOD_MASK_LOCK && plain >= 'a' && plain <= 'z';
+    const xcb_keysym_t shifted = symbolOf(event.detail, 1);
+    const xcb_keysym_t symbol = shift != capital && shifted ? shifted : plain;
+    if (key && key->symbol && key->plain)
+        feedCharacter(key->plain);
+    else if (symbol >= ' ' && symbol < 256)
+        feedCharacter(static_cast<int>(symbol));
+}
+
+static Reply<xcb_generic_event_t> nextEvent()
+{
+    return display.next ? std::move(display.next)
+                        : Reply<xcb_generic_event_t>(xcb_poll_for_event(display.server));
+}
+
+// A held key arrives as a release and a press of the same moment.
+static bool repeats(const xcb_key_press_event_t &release)
+{
+    display.next.reset(xcb_poll_for_queued_event(display.server));
+    if (!display.next || (display.next->response_type & 0x7f) != XCB_KEY_PRESS)
+        return false;
+    const auto &press = *reinterpret_cast<const xcb_key_press_event_t *>(display.next.get());
+    return press.detail == release.detail && press.time == release.time;
+}
+
+static void takeEvent(const xcb_generic_event_t &event)
+{
+    const int top = screen().order.empty() ? 0 : screen().order.front();
+    const auto &press = reinterpret_cast<const xcb_key_press_event_t &>(event);
+    switch (event.response_type & 0x7f) {
+    case XCB_MOTION_NOTIFY:
+        return feedPointer(press.event_x, SCREEN_HEIGHT - 1 - press.event_y);
+    case XCB_BUTTON_PRESS:
+    case XCB_BUTTON_RELEASE:
+        feedPointer(press.event_x, SCREEN_HEIGHT - 1 - press.event_y);
+        if (const int button = mouseButton(press.detail))
+            feedButton(button, (event.response_type & 0x7f) == XCB_BUTTON_PRESS);
+        return;
+    case XCB_KEY_PRESS:
+        return takeKey(press, true);
+    case XCB_KEY_RELEASE:
+        if (!repeats(press))
+            return takeKey(press, false);
+        if (!keysRepeat())
+            display.next.reset();
+        return;
+    case XCB_EXPOSE:
+        display.shown.clear();
+        screen().changed = true;
+        return;
+    case XCB_UNMAP_NOTIFY:
+        return feedWindow(WINFREEZE, top);
+    case XCB_MAP_NOTIFY:
+        return feedWindow(WINTHAW, top);
+    case XCB_MAPPING_NOTIFY:
+        return readKeys();
+    case XCB_CLIENT_MESSAGE:
+        if (reinterpret_cast<const xcb_client_message_event_t &>(event).data.data32[0] ==
+            display.deleteWindow)
+            feedWindow(WINQUIT, top);
+        return;
+    }
+}
+
+void lookAtDisplay()
+{
+    const auto now = std::chrono::steady_clock::now();
+    if (!display.server || now - display.looked < std::chrono::milliseconds(1))
+        return;
+    display.looked = now;
+
+    const QuietPipe quiet;
+    while (!lost()) {
+        const Reply<xcb_generic_event_t> event = nextEvent();
+        if (!event)
+            break;
+        if (!scripted() || (event->response_type & 0x7f) == XCB_EXPOSE)
+            takeEvent(*event);
+    }
+    showScreen();
+}
+
+void waitForDisplay(std::unique_lock<std::mutex> &lock)
+{
+    pollfd sources[] = {{xcb_get_file_descriptor(display.server), POLLIN, 0}, {display.wake, POLLIN, 0}};
+    lock.unlock();
+    poll(sources, 2, 1000);
+    lock.lock();
+    uint64_t count;
+    if (display.wake >= 0 && read(display.wake, &count, sizeof count) < 0) {
+        // Nobody woke it.
+    }
+    display.looked = {};
+    lookAtDisplay();
+}
+
+void wakeDisplay()
+{
+    const uint64_t one = 1;
+    if (display.wake >= 0 && write(display.wake, &one, sizeof one) < 0) {
+        // It is awake already.
+    }
+}
+
+// ---- Pointer, cursor and bell ----
+
+void movePointerOnDisplay(int x, int y)
+{
+    if (scripted() || lost())
+        return;
+    const QuietPipe quiet;
+    xcb_warp_pointer(display.server, 0, display.window, 0, 0, 0, 0, static_cast<int16_t>(x),
+                     static_cast<int16_t>(SCREEN_HEIGHT - 1 - y));
+    xcb_flush(display.server);
+}
+
+void bellOnDisplay(int loudness)
+{
+    if (lost())
+        return;
+    const QuietPipe quiet;
+    xcb_bell(display.server, static_cast<int8_t>(loudness > 1 ? 50 : 0));
+    xcb_flush(display.server);
+}
+
+// A bitmap of one bit. With an edge, each set pixel sets its neighbours too: the cursor's black outline.
+static xcb_pixmap_t bitmap(const CursorShape &shape, bool edge)
+{
+    xcb_connection_t *server = display.server;
+    const uint16_t size = static_cast<uint16_t>(shape.size);
+    const xcb_pixmap_t map = xcb_generate_id(server);
+    xcb_create_pixmap(server, 1, map, display.window, size, size);
+
+    const xcb_gcontext_t context = xcb_generate_id(server);
+    uint32_t colour = 0;
+    xcb_create_gc(server, context, map, XCB_GC_FOREGROUND, &colour);
+    const xcb_rectangle_t whole = {0, 0, size, size};
+    xcb_poly_fill_rectangle(server, map, context, 1, &whole);
+    colour = 1;
+    xcb_change_gc(server, context, XCB_GC_FOREGROUND, &colour);
+
+    std::vector<xcb_rectangle_t> points;
+    const int across = shape.size / 16;
+    for (int y = 0; y < shape.size && !shape.rows.empty(); y++)
+        for (int x = 0; x < shape.size; x++)
+            if (shape.rows[static_cast<size_t>(y * across + x / 16)] >> (15 - x % 16) & 1) {
+                const int16_t left = static_cast<int16_t>(x - edge),
+                              top = static_cast<int16_t>(shape.size - 1 - y - edge);
+                const uint16_t side = edge ? 3 : 1;
+                points.push_back({left, top, side, side});
+            }
+    if (!points.empty())
+        xcb_poly_fill_rectangle(server, map, context, static_cast<uint32_t>(points.size()), points.data());
+    xcb_free_gc(server, context);
+    return map;
+}
+
+static xcb_cursor_t makeCursor(const CursorShape &shape)
+{
+    const xcb_cursor_t cursor = xcb_generate_id(display.server);
+    const xcb_pixmap_t source = bitmap(shape, false), mask = bitmap(shape, true);
+    const int last = shape.size - 1;
+    xcb_create_cursor(display.server, cursor, source, mask, 0xffff, 0xffff, 0xffff, 0, 0, 0,
+                      static_cast<uint16_t>(std::clamp(shape.x, 0, last)),
+                      static_cast<uint16_t>(last - std::clamp(shape.y, 0, last)));
+    xcb_free_pixmap(display.server, source);
+    xcb_free_pixmap(display.server, mask);
+    return cursor;
+}
+
+// The cursor of the window under the pointer. Without a definition it is the display's own arrow.
+void cursorChanged()
+{
+    if (!display.server || lost())
+        return;
+    int x, y;
+    pointerPlace(x, y);
+    const Window *window = windowAt(x, y);
+    const CursorShape none;
+    const auto shape = screen().cursors.find(window ? window->cursor : 0);
+    const bool hidden = window && !window->cursorShown;
+
+    const QuietPipe quiet;
+    const xcb_cursor_t before = display.cursor;
+    display.cursor = hidden                            ? makeCursor(none)
+                     : shape != screen().cursors.end() ? makeCursor(shape->second)
+                                                       : XCB_NONE;
+    xcb_change_window_attributes(display.server, display.window, XCB_CW_CURSOR, &display.cursor);
+    if (before)
+        xcb_free_cursor(display.server, before);
+    xcb_flush(display.server);
+}
+
+} // namespace gl

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "platform/gl/state.h"
+
+namespace gl
+{
+
+void placeLight(Window &window, int slot); // by the present matrix
+
+// The lights, materials and matrices of a window at one moment, made ready for many vertices.
+class Lighting
+{
+  public:
+    explicit Lighting(const Window &window);
+
+    bool on = false;
+    void colour(const Point &eye, const float normal[3], float out[4]) const; // components to 255
+    void textureAndFog(const Window &window, const Point &eye, const float normal[3], Vertex &vertex) const;
+
+  private:
+    struct Ray {
+        float diffuse[3], specular[3]; // colour of light times that of material
+        float position[3];             // or the unit direction to it
+        bool directional, spot;
+        float direction[3], spreadCosine, exponent;
+    };
+
+    void turn(const float normal[3], float out[3]) const; // into eye coordinates, unit length
+
+    float normals[3][3]; // inverse transposed view
+    float ambient[3];
+    const Material *material = nullptr;
+    LightModel model;
+    Ray rays[8];
+    int count = 0;
+};
+
+} // namespace gl

@@ -1,0 +1,340 @@
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "platform/gl/call.h"
+#include "platform/gl/raster.h"
+
+// Lines: one pixel for each step of the longer axis, both ends included, the same pixels in either direction.
+namespace gl
+{
+
+static int64_t floorDivide(int64_t a, int64_t b)
+{
+    return a / b - (a % b != 0 && (a < 0) != (b < 0));
+}
+
+static int64_t ceilDivide(int64_t a, int64_t b)
+{
+    return -floorDivide(-a, b);
+}
+
+namespace
+{
+
+// The steps of a line. `major` is the longer axis; the other coordinate is rounded half up, whichever way the
+// line runs, and that makes both directions agree.
+struct Course {
+    int length, major, minor; // where it starts
+    int way, slope;           // -1 or 1 along the longer axis; the change of the other over the whole length
+    bool steep;
+
+    Course(const Spot &from, const Spot &to)
+    {
+        const int dx = to.column() - from.column(), dy = to.row() - from.row();
+        steep = std::abs(dy) > std::abs(dx);
+        length = steep ? std::abs(dy) : std::abs(dx);
+        major = steep ? from.row() : from.column();
+        minor = steep ? from.column() : from.row();
+        way = (steep ? dy : dx) < 0 ? -1 : 1;
+        slope = steep ? dx : dy;
+    }
+
+    int64_t rounded(int64_t step) const { return 2 * step * slope + length; } // over twice the length
+
+    // Narrows the steps to those inside a box, for the line moved aside by `shift`.
+    void clip(const Box &box, int shift, int64_t &first, int64_t &last) const
+    {
+        const int low = steep ? box.bottom : box.left, high = steep ? box.top : box.right;
+        first = std::max<int64_t>(first, way > 0 ? low - major : major - high);
+        last = std::min<int64_t>(last, way > 0 ? high - major : major - low);
+
+        const int64_t n = 2 * std::max(length, 1);
+        const int64_t below = n * ((steep ? box.left : box.bottom) - minor - shift) - length;
+        const int64_t above = n * ((steep ? box.right : box.top) - minor - shift + 1) - length;
+        if (slope > 0) {
+            first = std::max(first, ceilDivide(below, 2 * slope));
+            last = std::min(last, ceilDivide(above, 2 * slope) - 1);
+        } else if (slope < 0) {
+            first = std::max(first, floorDivide(-above, -2 * slope) + 1);
+            last = std::min(last, floorDivide(-below, -2 * slope));
+        } else if (below > 0 || above <= 0) {
+            last = first - 1;
+        }
+    }
+};
+
+class Stroke
+{
+  public:
+    explicit Stroke(Window &w) : window(w), to(target(w, LINES))
+    {
+        const auto style = screen().lineStyles.find(w.lineStyle);
+        if (w.lineStyle && style != screen().lineStyles.end())
+            bits = style->second;
+        smooth = w.smoothLines && to.rgb;
+        screen().changed = true;
+    }
+
+    // Pixels that the segment before or after draws too are left out, or they would vanish in exclusive-or.
+    void segment(Vertex a, Vertex b, bool omitFirst, bool omitLast)
+    {
+        Spot from, end;
+        if (to.box.empty() || !cut(a, b) || !place(window, a.at, from) || !place(window, b.at, end))
+            return;
+
+        const Course course(from, end);
+        const int64_t begin = omitFirst && !to.hit, stop = course.length - (omitLast && !to.hit);
+        if (smooth && !to.hit) {
+            drawSmooth(course, a, b, from, end, begin, stop);
+        } else {
+            const int width = std::max(window.lineWidth, 1);
+            for (int k = 0; k < width; k++)
+                drawThin(course, a, b, from, end, begin, stop, k - (width - 1) / 2);
+        }
+        window.stipple += static_cast<unsigned>(course.length);
+    }
+
+  private:
+    static bool cut(Vertex &a, Vertex &b)
+    {
+        float from = 0, until = 1;
+        for (int plane = 0; plane < CUTS; plane++) {
+            const float da = cutDistance(a.at, plane), db = cutDistance(b.at, plane);
+            if (!(da >= 0) && !(db >= 0))
+                return false;
+            if (!(da >= 0))
+                from = std::max(from, da / (da - db));
+            if (!(db >= 0))
+                until = std::min(until, da / (da - db));
+        }
+        if (!(from <= until))
+            return false;
+        const Vertex start = a;
+        if (from > 0)
+            a = between(start, b, from);
+        if (until < 1)
+            b = between(start, b, until);
+        return true;
+    }
+
+    bool gap(int64_t step) const { return !(bits >> ((window.stipple + step) & 15) & 1); }
+
+    uint32_t colourAt(const Vertex &a, const Vertex &b, float part, int z) const
+    {
+        if (!to.rgb)
+            return b.index;
+        if (window.depthCue) {
+            const int *cue = window.cue;
+            const float range = static_cast<float>(cue[7] - cue[6]);
+            const float away = range ? std::clamp((z - cue[6]) / range, 0.0f, 1.0f) : 0;
+            float colour[4] = {0, 0, 0, 255};
+            for (int i = 0; i < 3; i++)
+                colour[i] = cue[3 + i] + (cue[i] - cue[3 + i]) * away;
+            return pack(colour);
+        }
+        float colour[4];
+        for (int i = 0; i < 4; i++)
+            colour[i] = a.colour[i] + (b.colour[i] - a.colour[i]) * part;
+        return pack(colour);
+    }
+
+    void drawThin(const Course &course, const Vertex &a, const Vertex &b, const Spot &from, const Spot &end,
+                  int64_t first, int64_t last, int shift)
+    {
+        course.clip(to.box, shift, first, last);
+        if (first > last)
+            return;
+        if (to.hit) {
+            *to.hit = true;
+            return;
+        }
+
+        const int64_t n = 2 * std::max(course.length, 1);
+        const int64_t start = floorDivide(course.rounded(first), n);
+        int64_t rest = course.rounded(first) - start * n;
+        int major = course.major + course.way * static_cast<int>(first);
+        int minor = course.minor + shift + static_cast<int>(start);
+
+        const bool even =
+            !to.rgb || (!window.depthCue && std::memcmp(a.colour, b.colour, sizeof a.colour) == 0);
+        uint32_t colour = colourAt(a, b, 1, 0);
+        const bool simple = even && bits == 0xffff && to.plain();
+        if (simple && !course.steep && !course.slope) {
+            const int count = static_cast<int>(last - first + 1);
+            return span(to, course.way > 0 ? major : major - count + 1, minor, count, &colour, 0, nullptr, 0);
+        }
+
+        const int steps = std::max(course.length, 1);
+        for (int64_t i = first; i <= last; i++) {
+            const int x = course.steep ? minor : major, y = course.steep ? major : minor;
+            if (simple) {
+                const size_t at = static_cast<size_t>(y) * to.stride + x;
+                for (int k = 0; k < to.buffers; k++)
+                    to.pixels[k][at] = (to.pixels[k][at] & ~to.mask) | (colour & to.mask);
+            } else if (!gap(i)) {
+                const int32_t z = static_cast<int32_t>(from.z + (end.z - from.z) * i / steps);
+                if (!even)
+                    colour = colourAt(a, b, static_cast<float>(i) / steps, z);
+                span(to, x, y, 1, &colour, 0, &z, 0);
+            }
+
+            major += course.way;
+            rest += 2 * course.slope;
+            if (rest >= n) {
+                rest -= n;
+                minor++;
+            } else if (rest < 0) {
+                rest += n;
+                minor--;
+            }
+        }
+    }
+
+    // Each pixel across the line is covered by the part of it that the line's width overlaps.
+    void drawSmooth(const Course &course, const Vertex &a, const Vertex &b, const Spot &from, const Spot &end,
+                    int64_t first, int64_t last)
+    {
+        const double majorFrom = (course.steep ? from.y : from.x) / 256.0;
+        const double minorFrom = (course.steep ? from.x : from.y) / 256.0;
+        const double run = (course.steep ? end.y - from.y : end.x - from.x) / 256.0;
+        const double rise = (course.steep ? end.x - from.x : end.y - from.y) / 256.0;
+        const double half = std::max(window.lineWidth, 1) / 2.0;
+        const int steps = std::max(course.length, 1);
+
+        for (int64_t i = first; i <= last; i++) {
+            if (gap(i))
+                continue;
+            const int major = course.major + course.way * static_cast<int>(i);
+            const double middle = minorFrom + (run ? (major + 0.5 - majorFrom) * rise / run : 0);
+            const int32_t z = static_cast<int32_t>(from.z + (end.z - from.z) * i / steps);
+            const uint32_t colour = colourAt(a, b, static_cast<float>(i) / steps, z);
+
+            for (int minor = static_cast<int>(std::floor(middle - half)); minor < middle + half; minor++) {
+                const int x = course.steep ? minor : major, y = course.steep ? major : minor;
+                if (!to.box.holds(x, y))
+                    continue;
+                const double covered =
+                    std::min(minor + 1.0, middle + half) - std::max<double>(minor, middle - half);
+                const uint32_t alpha = static_cast<uint32_t>((colour >> 24) * std::min(covered, 1.0) + 0.5);
+                const uint32_t part = (colour & 0xffffff) | alpha << 24;
+                if (alpha)
+                    span(to, x, y, 1, &part, 0, &z, 0);
+            }
+        }
+    }
+
+    Window &window;
+    const Target to;
+    unsigned bits = 0xffff;
+    bool smooth = false;
+};
+
+} // namespace
+
+void drawOpenLine(Window &window, Shape &shape)
+{
+    const std::vector<Vertex> &v = shape.vertices;
+    if (v.size() < 2 || shape.drawn + 1 >= v.size())
+        return;
+    drawWaiting(window);
+    if (!shape.drawn)
+        window.stipple = 0;
+
+    Stroke stroke(window);
+    for (; shape.drawn + 1 < v.size(); shape.drawn++) {
+        const bool closing = shape.kind == CLOSED_LINE && shape.drawn + 2 == v.size() && v.size() > 2 &&
+                             std::memcmp(&v.back().at, &v.front().at, sizeof v.front().at) == 0;
+        stroke.segment(v[shape.drawn], v[shape.drawn + 1], shape.drawn > 0, closing);
+    }
+}
+
+// Closing repeats the first vertex, unless the line returns along the way it came.
+void finishLine(Window &window, Shape &shape)
+{
+    if (shape.kind == CLOSED_LINE && shape.vertices.size() > 2)
+        shape.vertices.push_back(shape.vertices.front());
+    drawOpenLine(window, shape);
+}
+
+void drawLine(Window &window, const std::vector<Vertex> &vertices, bool closed)
+{
+    Shape shape;
+    shape.kind = closed ? CLOSED_LINE : LINE;
+    shape.vertices = vertices;
+    finishLine(window, shape);
+}
+
+void continueLine(Window &window, const Vertex &from, const Vertex &to, bool first)
+{
+    if (first)
+        window.stipple = 0;
+    Stroke(window).segment(from, to, !first, false);
+}
+
+// ---- Styles of lines ----
+
+void deflinestyle(int number, int bits)
+{
+    noted(__func__, number, bits);
+    const auto lock = lockScreen();
+    if (number)
+        screen().lineStyles[number] = static_cast<uint16_t>(bits);
+}
+
+void setlinestyle(int number)
+{
+    if (recorded<setlinestyle>(__func__, number))
+        return;
+    if (const Held window; window)
+        window->lineStyle = number;
+}
+
+int getlstyle()
+{
+    noted(__func__);
+    const Held window;
+    return window ? window->lineStyle : 0;
+}
+
+void linewidth(int pixels)
+{
+    if (recorded<linewidth>(__func__, pixels))
+        return;
+    if (const Held window; window)
+        window->lineWidth = std::clamp(pixels, 1, 255);
+}
+
+int getlwidth()
+{
+    noted(__func__);
+    const Held window;
+    return window ? window->lineWidth : 0;
+}
+
+void linesmooth(int mode)
+{
+    if (recorded<linesmooth>(__func__, mode))
+        return;
+    if (const Held window; window)
+        window->smoothLines = mode != SML_OFF;
+}
+
+void depthcue(int on)
+{
+    if (recorded<depthcue>(__func__, on))
+        return;
+    if (const Held window; window)
+        window->depthCue = on;
+}
+
+void lRGBrange(int r1, int g1, int b1, int r2, int g2, int b2, int zNear, int zFar)
+{
+    if (recorded<lRGBrange>(__func__, r1, g1, b1, r2, g2, b2, zNear, zFar))
+        return;
+    const int range[] = {r1, g1, b1, r2, g2, b2, zNear, zFar};
+    if (const Held window; window)
+        std::copy_n(range, 8, window->cue);
+}
+
+} // namespace gl

@@ -1,0 +1,323 @@
+#include "platform/gl/matrix.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "platform/gl/call.h"
+
+// The matrix stack, projections and viewports.
+namespace gl
+{
+
+void mmode(int mode)
+{
+    if (recorded<mmode>(__func__, mode))
+        return;
+    const Held window;
+    if (!window)
+        return;
+    if (mode != MSINGLE && mode != MVIEWING && mode != MTEXTURE)
+        return wrongUse("unknown matrix mode");
+
+    // A view is multiplied onto the stack without loading anything first.
+    if (mode == MVIEWING && !window->viewing)
+        window->stack.back() = IDENTITY;
+    if (mode != MTEXTURE)
+        window->viewing = mode == MVIEWING;
+    window->matrixMode = mode;
+}
+
+int getmmode()
+{
+    noted(__func__);
+    const Held window;
+    return window ? window->matrixMode : 0;
+}
+
+void pushmatrix()
+{
+    if (recorded<pushmatrix>(__func__))
+        return;
+    const Held window;
+    if (!window)
+        return;
+    if (window->stack.size() >= 100000)
+        return wrongUse("matrices are pushed and never popped");
+    window->stack.push_back(window->stack.back());
+}
+
+void popmatrix()
+{
+    if (recorded<popmatrix>(__func__))
+        return;
+    const Held window;
+    if (!window)
+        return;
+    if (window->stack.size() == 1)
+        return wrongUse("popmatrix without a pushmatrix");
+    window->stack.pop_back();
+}
+
+static Matrix given(const float matrix[4][4])
+{
+    Matrix copy;
+    std::memcpy(copy.m, matrix, sizeof copy.m);
+    return copy;
+}
+
+void loadmatrix(const float matrix[4][4])
+{
+    if (recorded<loadmatrix>(__func__, MatrixValues{given(matrix)}))
+        return;
+    if (const Held window; window)
+        window->top() = given(matrix);
+}
+
+void getmatrix(float matrix[4][4])
+{
+    noted(__func__);
+    const Held window;
+    const Matrix top = window ? window->top() : IDENTITY;
+    std::memcpy(matrix, top.m, sizeof top.m);
+}
+
+static void premultiply(const Matrix &matrix)
+{
+    if (const Held window; window)
+        window->top() = matrix * window->top();
+}
+
+void multmatrix(const float matrix[4][4])
+{
+    if (!recorded<multmatrix>(__func__, MatrixValues{given(matrix)}))
+        premultiply(given(matrix));
+}
+
+static Matrix translation(float x, float y, float z)
+{
+    Matrix m = IDENTITY;
+    m.m[3][0] = x;
+    m.m[3][1] = y;
+    m.m[3][2] = z;
+    return m;
+}
+
+void translate(float x, float y, float z)
+{
+    if (!recorded<translate>(__func__, x, y, z))
+        premultiply(translation(x, y, z));
+}
+
+void scale(float x, float y, float z)
+{
+    if (recorded<scale>(__func__, x, y, z))
+        return;
+    Matrix m = IDENTITY;
+    m.m[0][0] = x;
+    m.m[1][1] = y;
+    m.m[2][2] = z;
+    premultiply(m);
+}
+
+// Turns the plane of the axes a and b.
+static Matrix turn(int a, int b, double cosine, double sine)
+{
+    Matrix m = IDENTITY;
+    m.m[a][a] = m.m[b][b] = static_cast<float>(cosine);
+    m.m[a][b] = static_cast<float>(sine);
+    m.m[b][a] = static_cast<float>(-sine);
+    return m;
+}
+
+static constexpr double DEGREE = 3.14159265358979323846 / 180;
+
+void rot(float degrees, char axis)
+{
+    if (recorded<rot>(__func__, degrees, axis))
+        return;
+    const double c = std::cos(degrees * DEGREE), s = std::sin(degrees * DEGREE);
+    if (axis == 'x' || axis == 'X')
+        premultiply(turn(1, 2, c, s));
+    else if (axis == 'y' || axis == 'Y')
+        premultiply(turn(2, 0, c, s));
+    else if (axis == 'z' || axis == 'Z')
+        premultiply(turn(0, 1, c, s));
+    else
+        wrongUse("rotation about an unknown axis");
+}
+
+// Moves the eye to the origin, turns the point into the view, then twists. An eye straight above the point
+// needs no turn about y.
+void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twist)
+{
+    if (recorded<lookat>(__func__, ex, ey, ez, ax, ay, az, twist))
+        return;
+    const double dx = ax - ex, dy = ay - ey, dz = az - ez;
+    const double level = std::sqrt(dx * dx + dz * dz), distance = std::sqrt(dx * dx + dy * dy + dz * dz);
+    const double angle = -twist * DEGREE / 10;
+
+    Matrix view = translation(-ex, -ey, -ez);
+    if (level >= 1e-6)
+        view = view * turn(2, 0, -dz / level, dx / level);
+    if (distance >= 1e-6)
+        view = view * turn(1, 2, level / distance, -dy / distance);
+    premultiply(view * turn(0, 1, std::cos(angle), std::sin(angle)));
+}
+
+// ---- Projections ----
+
+static void project(const Matrix &matrix)
+{
+    if (const Held window; window)
+        (window->viewing ? window->projection : window->stack.back()) = matrix;
+}
+
+// Maps low..high to -1..1 along an axis; an extent of nothing gives the identity for all.
+static bool fit(Matrix &m, int axis, float low, float high, float sign)
+{
+    const float extent = high - low;
+    if (!(std::fabs(extent) > 0)) {
+        wrongUse("a projection without extent");
+        m = IDENTITY;
+        return false;
+    }
+    m.m[axis][axis] = sign * 2 / extent;
+    m.m[3][axis] = -(high + low) / extent;
+    return true;
+}
+
+void ortho2(float left, float right, float bottom, float top)
+{
+    if (recorded<ortho2>(__func__, left, right, bottom, top))
+        return;
+    Matrix m = IDENTITY;
+    m.m[2][2] = -1;
+    if (fit(m, 0, left, right, 1))
+        fit(m, 1, bottom, top, 1);
+    project(m);
+}
+
+void ortho(float left, float right, float bottom, float top, float zNear, float zFar)
+{
+    if (recorded<ortho>(__func__, left, right, bottom, top, zNear, zFar))
+        return;
+    Matrix m = IDENTITY;
+    if (fit(m, 0, left, right, 1) && fit(m, 1, bottom, top, 1))
+        fit(m, 2, zNear, zFar, -1);
+    project(m);
+}
+
+static Matrix frustum(float left, float right, float bottom, float top, float zNear, float zFar)
+{
+    const float width = right - left, height = top - bottom, depth = zFar - zNear;
+    if (!(std::fabs(width) > 0 && std::fabs(height) > 0 && std::fabs(depth) > 0)) {
+        wrongUse("a projection without extent");
+        return IDENTITY;
+    }
+    Matrix m = {};
+    m.m[0][0] = 2 * zNear / width;
+    m.m[1][1] = 2 * zNear / height;
+    m.m[2][0] = (right + left) / width;
+    m.m[2][1] = (top + bottom) / height;
+    m.m[2][2] = -(zFar + zNear) / depth;
+    m.m[2][3] = -1;
+    m.m[3][2] = -2 * zFar * zNear / depth;
+    return m;
+}
+
+void window(float left, float right, float bottom, float top, float zNear, float zFar)
+{
+    if (!recorded<window>(__func__, left, right, bottom, top, zNear, zFar))
+        project(frustum(left, right, bottom, top, zNear, zFar));
+}
+
+void perspective(int fovy, float aspect, float zNear, float zFar)
+{
+    if (recorded<perspective>(__func__, fovy, aspect, zNear, zFar))
+        return;
+    const double slope = std::tan(fovy * DEGREE / 20);
+    Matrix m = frustum(-1, 1, -1, 1, zNear, zFar);
+    if (!(slope > 0 && aspect > 0)) {
+        wrongUse("a projection without extent");
+        m = IDENTITY;
+    } else if (m.m[3][3] == 0) {
+        m.m[1][1] = static_cast<float>(1 / slope);
+        m.m[0][0] = static_cast<float>(1 / slope / aspect);
+    }
+    project(m);
+}
+
+// ---- Viewports ----
+
+static Box boxOf(int left, int right, int bottom, int top)
+{
+    static constexpr int LIMIT = 30000;
+    const auto near = [](int v) { return std::clamp(v, -LIMIT, LIMIT); };
+    return {near(left), near(right), near(bottom), near(top)};
+}
+
+void viewport(int left, int right, int bottom, int top)
+{
+    if (recorded<viewport>(__func__, left, right, bottom, top))
+        return;
+    if (const Restyled window; window)
+        window->viewport = window->clip = boxOf(left, right, bottom, top);
+}
+
+static void answer(const Box &box, short *left, short *right, short *bottom, short *top)
+{
+    *left = static_cast<short>(box.left);
+    *right = static_cast<short>(box.right);
+    *bottom = static_cast<short>(box.bottom);
+    *top = static_cast<short>(box.top);
+}
+
+void getviewport(short *left, short *right, short *bottom, short *top)
+{
+    noted(__func__);
+    const Held window;
+    answer(window ? window->viewport : Box{0, 0, 0, 0}, left, right, bottom, top);
+}
+
+void pushviewport()
+{
+    if (recorded<pushviewport>(__func__))
+        return;
+    const Held window;
+    if (!window)
+        return;
+    if (window->viewports.size() >= 100000)
+        return wrongUse("viewports are pushed and never popped");
+    window->viewports.emplace_back(window->viewport, window->clip);
+}
+
+void popviewport()
+{
+    if (recorded<popviewport>(__func__))
+        return;
+    const Restyled window;
+    if (!window)
+        return;
+    if (window->viewports.empty())
+        return wrongUse("popviewport without a pushviewport");
+    std::tie(window->viewport, window->clip) = window->viewports.back();
+    window->viewports.pop_back();
+}
+
+void scrmask(int left, int right, int bottom, int top)
+{
+    if (recorded<scrmask>(__func__, left, right, bottom, top))
+        return;
+    if (const Restyled window; window)
+        window->clip = boxOf(left, right, bottom, top);
+}
+
+void getscrmask(short *left, short *right, short *bottom, short *top)
+{
+    noted(__func__);
+    const Held window;
+    answer(window ? window->clip : Box{0, 0, 0, 0}, left, right, bottom, top);
+}
+
+} // namespace gl

@@ -1,0 +1,39 @@
+#pragma once
+
+// Matrices and boxes of the drawing layer. A point is a row vector: p' = p M.
+namespace gl
+{
+
+struct Matrix {
+    float m[4][4];
+};
+
+struct Point {
+    float x, y, z, w;
+};
+
+inline constexpr Matrix IDENTITY = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+
+inline Point operator*(const Point &p, const Matrix &a)
+{
+    const auto sum = [&](int c) {
+        return p.x * a.m[0][c] + p.y * a.m[1][c] + p.z * a.m[2][c] + p.w * a.m[3][c];
+    };
+    return {sum(0), sum(1), sum(2), sum(3)};
+}
+
+Matrix operator*(const Matrix &a, const Matrix &b); // a acts first
+bool invert(const Matrix &a, Matrix &inverse);      // false: singular, `inverse` untouched
+
+// Inclusive pixels; empty when the right lies left of the left.
+struct Box {
+    int left = 0, right = -1, bottom = 0, top = -1;
+
+    bool empty() const { return right < left || top < bottom; }
+    int width() const { return right - left + 1; }
+    int height() const { return top - bottom + 1; }
+    bool holds(int x, int y) const { return x >= left && x <= right && y >= bottom && y <= top; }
+};
+Box common(const Box &a, const Box &b);
+
+} // namespace gl

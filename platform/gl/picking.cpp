@@ -1,0 +1,139 @@
+#include <algorithm>
+
+#include "platform/gl/call.h"
+#include "platform/gl/input.h"
+#include "platform/gl/raster.h"
+
+// Picking: figures are filled as ever, but their first pixel in the region is a hit and none is written.
+namespace gl
+{
+
+static void begin(short *buffer, int size, bool region)
+{
+    const Settled window;
+    Picking &picking = thread().picking;
+    picking.buffer = buffer;
+    picking.size = size;
+    picking.used = picking.records = 0;
+    picking.overflow = picking.hit = false;
+    picking.region = region;
+    if (!window || !region)
+        return;
+
+    int left, bottom, x, y;
+    screenPlace(*window, left, bottom);
+    pointerPlace(x, y);
+    picking.box = {x - left - 5, x - left + 4, y - bottom - 5, y - bottom + 4};
+}
+
+// Records what was hit under the present names.
+static void settleHit(Picking &picking)
+{
+    if (!picking.buffer || !picking.hit)
+        return;
+    picking.hit = false;
+    const int words = static_cast<int>(picking.names.size()) + 1;
+    if (picking.overflow || words > picking.size - picking.used) {
+        picking.overflow = true;
+        return;
+    }
+    short *record = picking.buffer + picking.used;
+    *record = static_cast<short>(picking.names.size());
+    std::copy(picking.names.begin(), picking.names.end(), record + 1);
+    picking.used += words;
+    picking.records++;
+}
+
+static int end()
+{
+    const Settled window;
+    Picking &picking = thread().picking;
+    if (!picking.buffer) {
+        wrongUse("the end of a picking that was not begun");
+        return 0;
+    }
+    settleHit(picking);
+    picking.buffer = nullptr;
+    return picking.overflow ? -1 : picking.records;
+}
+
+void gselect(short *buffer, int size)
+{
+    noted(__func__, size);
+    begin(buffer, size, false);
+}
+
+int endselect(short *)
+{
+    noted(__func__);
+    return end();
+}
+
+void pick(short *buffer, int size)
+{
+    noted(__func__, size);
+    begin(buffer, size, true);
+}
+
+int endpick(short *)
+{
+    noted(__func__);
+    return end();
+}
+
+// ---- Names ----
+
+// A name between two vertices of a line is that of the part which the next vertex ends.
+template <class Change>
+static void rename(const Change &change)
+{
+    const Held window;
+    Thread &own = thread();
+    if (window && own.picking.buffer && (own.shape.kind == LINE || own.shape.kind == CLOSED_LINE))
+        drawOpenLine(*window, own.shape);
+    settleHit(own.picking);
+    change(own.picking.names);
+}
+
+void initnames()
+{
+    if (!recorded<initnames>(__func__))
+        rename([](std::vector<short> &names) { names.clear(); });
+}
+
+void loadname(short name)
+{
+    if (recorded<loadname>(__func__, name))
+        return;
+    rename([name](std::vector<short> &names) {
+        if (names.empty())
+            names.push_back(name);
+        names.back() = name;
+    });
+}
+
+void pushname(short name)
+{
+    if (recorded<pushname>(__func__, name))
+        return;
+    rename([name](std::vector<short> &names) {
+        if (names.size() < 1000)
+            names.push_back(name);
+        else
+            wrongUse("names are pushed and never popped");
+    });
+}
+
+void popname()
+{
+    if (recorded<popname>(__func__))
+        return;
+    rename([](std::vector<short> &names) {
+        if (names.empty())
+            wrongUse("popname without a pushname");
+        else
+            names.pop_back();
+    });
+}
+
+} // namespace gl

@@ -1,0 +1,91 @@
+#include <algorithm>
+#include <cmath>
+
+#include "platform/gl/call.h"
+#include "platform/gl/raster.h"
+
+// Blocks of pixels, to and from the window.
+namespace gl
+{
+
+void lrectwrite(int x1, int y1, int x2, int y2, const uint32_t *pixels)
+{
+    noted(__func__, x1, y1, x2, y2);
+    const Settled window;
+    if (!window || !pixels)
+        return;
+
+    const Target to = target(*window, CLEARS);
+    const int left = std::min(x1, x2), bottom = std::min(y1, y2);
+    const int64_t width = std::abs(int64_t{x2} - x1) + 1, height = std::abs(int64_t{y2} - y1) + 1;
+    const double zoomX = window->zoomX, zoomY = window->zoomY;
+    const auto end = [](int start, int64_t size, double zoom) {
+        return static_cast<int>(std::min(start + std::ceil(size * zoom - 0.5), 30000.0));
+    };
+    const Box box =
+        common(to.box, {left, end(left, width, zoomX) - 1, bottom, end(bottom, height, zoomY) - 1});
+    if (box.empty() || !to.buffers)
+        return;
+
+    // Each pixel takes the one that its centre falls into.
+    std::vector<size_t> columns(static_cast<size_t>(box.width()));
+    for (int x = box.left; x <= box.right; x++)
+        columns[static_cast<size_t>(x - box.left)] =
+            static_cast<size_t>(std::min<int64_t>(width - 1, static_cast<int64_t>((x - left + 0.5) / zoomX)));
+    std::vector<uint32_t> row(columns.size());
+    for (int y = box.bottom; y <= box.top; y++) {
+        const int64_t from = std::min<int64_t>(height - 1, static_cast<int64_t>((y - bottom + 0.5) / zoomY));
+        for (size_t i = 0; i < row.size(); i++)
+            row[i] = pixels[static_cast<size_t>(from * width) + columns[i]];
+        span(to, box.left, y, box.width(), row.data(), 1, nullptr, 0);
+    }
+}
+
+int lrectread(int x1, int y1, int x2, int y2, uint32_t *pixels)
+{
+    noted(__func__, x1, y1, x2, y2);
+    const Settled window;
+    if (!window || !pixels)
+        return 0;
+
+    const Box asked = {std::min(x1, x2), std::max(x1, x2), std::min(y1, y2), std::max(y1, y2)};
+    const Box read = common(asked, window->bounds());
+    if (read.empty())
+        return 0;
+
+    const Planes &planes = window->current();
+    const bool back = planes.twice && !window->readFront && window->buffers & BCKBUFFER;
+    const std::vector<uint32_t> &from = back ? planes.back : planes.front;
+    for (int y = read.bottom; y <= read.top; y++) {
+        uint32_t *row =
+            pixels + static_cast<size_t>(y - asked.bottom) * asked.width() + (read.left - asked.left);
+        const ptrdiff_t at = static_cast<ptrdiff_t>(y) * window->width + read.left;
+        if (from.empty())
+            std::fill_n(row, read.width(), 0u);
+        else
+            std::copy_n(from.begin() + at, read.width(), row);
+    }
+    return read.width() * read.height();
+}
+
+void rectzoom(float x, float y)
+{
+    if (recorded<rectzoom>(__func__, x, y))
+        return;
+    if (!(x > 0 && y > 0))
+        return wrongUse("a zoom of nothing");
+    const Held window;
+    if (!window)
+        return;
+    window->zoomX = x;
+    window->zoomY = y;
+}
+
+void readsource(int source)
+{
+    noted(__func__, source);
+    if (const Held window; window)
+        window->readFront = source != 0;
+}
+
+} // namespace gl

@@ -1,0 +1,366 @@
+#include <algorithm>
+#include <deque>
+#include <set>
+
+#include "platform/gl/call.h"
+#include "platform/gl/input.h"
+
+// The queue of input and the present state of the devices.
+namespace gl
+{
+
+struct Entry {
+    int device, value;
+};
+
+static constexpr int64_t MOST_QUESTIONS = 10000000; // before a loop is taken for one that never ends
+
+static struct Input {
+    std::deque<Entry> posted, waiting; // what callers put back is read first
+    std::set<int> queued{REDRAW};
+    std::map<int, std::pair<int, int>> ties;
+    std::set<int> down;
+    int x = SCREEN_WIDTH / 2, y = SCREEN_HEIGHT / 2;
+    int range[2][2] = {{0, SCREEN_WIDTH - 1}, {0, SCREEN_HEIGHT - 1}};
+    int attached[2] = {MOUSEX, MOUSEY};
+    int under = 0;                         // window under the pointer
+    int dragged = 0, grabX = 0, grabY = 0; // window held by its title
+    int64_t questions = 0;                 // since the last input
+    short keyRepeat[2] = {20, 4}, mouseWarp[2] = {1, 1};
+    int bell = 1;
+} input;
+
+void resetInput()
+{
+    input = Input();
+}
+
+// ---- What the sources report ----
+
+static int valuator(int device)
+{
+    if (device == input.attached[0] || device == MOUSEX)
+        return input.x;
+    if (device == input.attached[1] || device == MOUSEY)
+        return input.y;
+    return 0;
+}
+
+static void arrived(int device, int value)
+{
+    if (input.queued.count(device))
+        input.waiting.push_back({device, value});
+}
+
+void feedPointer(int x, int y)
+{
+    input.questions = 0;
+    input.x = std::clamp(x, input.range[0][0], input.range[0][1]);
+    input.y = std::clamp(y, input.range[1][0], input.range[1][1]);
+
+    if (Window *dragged = screen().find(input.dragged)) {
+        dragged->x = input.x - input.grabX;
+        dragged->y = input.y - input.grabY;
+        screen().changed = true;
+    }
+
+    const Window *window = windowAt(input.x, input.y);
+    const int under = window ? window->number : 0;
+    if (under != input.under) {
+        input.under = under;
+        arrived(INPUTCHANGE, under);
+        cursorChanged();
+    }
+}
+
+// The topmost window whose title strip is under the pointer, unless another covers it there.
+static Window *titleAt(int x, int y)
+{
+    const std::vector<int> &order = screen().order;
+    for (size_t i = order.size(); i > 0; i--) {
+        Window *w = screen().find(order[i - 1]);
+        if (!w || w->hidden || x < w->x || x >= w->x + w->width || y < w->y)
+            continue;
+        if (y < w->y + w->height)
+            return nullptr;
+        if (w->border && y < w->y + w->height + TITLE_HEIGHT)
+            return w;
+    }
+    return nullptr;
+}
+
+static bool dragTitle(int device, bool down)
+{
+    if (device != LEFTMOUSE)
+        return false;
+    if (!down)
+        return std::exchange(input.dragged, 0) != 0;
+
+    const Window *window = titleAt(input.x, input.y);
+    if (!window)
+        return false;
+    input.dragged = window->number;
+    input.grabX = input.x - window->x;
+    input.grabY = input.y - window->y;
+    return true;
+}
+
+void feedButton(int device, bool down)
+{
+    input.questions = 0;
+    if (down)
+        input.down.insert(device);
+    else
+        input.down.erase(device);
+    if (dragTitle(device, down) || !input.queued.count(device))
+        return;
+
+    arrived(device, down);
+    const auto tie = input.ties.find(device);
+    if (tie == input.ties.end())
+        return;
+    for (int follower : {tie->second.first, tie->second.second})
+        if (follower)
+            input.waiting.push_back({follower, valuator(follower)});
+}
+
+void feedCharacter(int character)
+{
+    arrived(KEYBD, character);
+}
+
+void feedWindow(int device, int value)
+{
+    input.questions = 0;
+    arrived(device, value);
+}
+
+void postEntry(int device, int value)
+{
+    input.questions = 0;
+    input.waiting.push_back({device, value});
+}
+
+void pointerPlace(int &x, int &y)
+{
+    x = input.x;
+    y = input.y;
+}
+
+bool isDown(int device)
+{
+    return input.down.count(device);
+}
+
+bool anyMouseButton()
+{
+    return isDown(LEFTMOUSE) || isDown(MIDDLEMOUSE) || isDown(RIGHTMOUSE);
+}
+
+int firstDown()
+{
+    return input.down.empty() ? 0 : *input.down.begin();
+}
+
+bool queueEmpty()
+{
+    return input.posted.empty() && input.waiting.empty();
+}
+
+// ---- The queue ----
+
+void qdevice(int device)
+{
+    noted(__func__, device);
+    const auto lock = lockScreen();
+    input.queued.insert(device);
+}
+
+void unqdevice(int device)
+{
+    noted(__func__, device);
+    const auto lock = lockScreen();
+    input.queued.erase(device);
+}
+
+void tie(int button, int valuator1, int valuator2)
+{
+    noted(__func__, button, valuator1, valuator2);
+    const auto lock = lockScreen();
+    if (valuator1 || valuator2)
+        input.ties[button] = {valuator1, valuator2};
+    else
+        input.ties.erase(button);
+}
+
+void qenter(int device, int value)
+{
+    noted(__func__, device, value);
+    const auto lock = lockScreen();
+    input.posted.push_back({device, value});
+    wakeDisplay();
+}
+
+void qreset()
+{
+    noted(__func__);
+    const auto lock = lockScreen();
+    input.posted.clear();
+    input.waiting.clear();
+}
+
+bool inputPossible()
+{
+    const auto lock = lockScreen();
+    if (!queueEmpty())
+        return true;
+    return scripted() ? !scriptOver() : displayConnected();
+}
+
+int qread(short *value)
+{
+    noted(__func__);
+    auto lock = lockScreen();
+    showScreen();
+    lookAtDisplay();
+    while (queueEmpty()) {
+        if (scripted() ? !takeStep() : !displayConnected())
+            throw NoInput();
+        if (!scripted())
+            waitForDisplay(lock);
+    }
+
+    std::deque<Entry> &from = input.posted.empty() ? input.waiting : input.posted;
+    const Entry entry = from.front();
+    from.pop_front();
+    if (value)
+        *value = static_cast<short>(entry.value);
+    return entry.device;
+}
+
+// Loops that ask and never read would run for ever when nobody can answer.
+static void ask()
+{
+    showScreen();
+    lookAtDisplay();
+    questionAsked();
+    if (++input.questions < MOST_QUESTIONS || (displayConnected() && !scripted()))
+        return;
+    for (const auto &[number, window] : screen().windows)
+        if (window->onScreen) {
+            input.questions = 0;
+            throw NoInput();
+        }
+}
+
+int qtest()
+{
+    noted(__func__);
+    const auto lock = lockScreen();
+    ask();
+    if (queueEmpty())
+        emptyAnswered();
+    if (queueEmpty())
+        return 0;
+    return (input.posted.empty() ? input.waiting : input.posted).front().device;
+}
+
+int qcontrol(int command, int inCount, const short *in, int outCount, short *out)
+{
+    noted(__func__, command);
+    const auto lock = lockScreen();
+    short *values = command == QC_GETKEYWARP || command == QC_SETKEYWARP       ? input.keyRepeat
+                    : command == QC_GETMOUSEWARP || command == QC_SETMOUSEWARP ? input.mouseWarp
+                                                                               : nullptr;
+    const bool sets = command == QC_SETKEYWARP || command == QC_SETMOUSEWARP;
+    if (!values || (sets ? inCount != 2 || !in : outCount != 2 || !out))
+        return -1;
+    if (sets)
+        std::copy_n(in, 2, values);
+    else
+        std::copy_n(values, 2, out);
+    return 0;
+}
+
+bool keysRepeat()
+{
+    return input.keyRepeat[0] || input.keyRepeat[1];
+}
+
+// ---- The present state ----
+
+int getbutton(int device)
+{
+    noted(__func__, device);
+    const auto lock = lockScreen();
+    ask();
+    if (isDown(device))
+        downAsked();
+    return isDown(device);
+}
+
+int getvaluator(int device)
+{
+    noted(__func__, device);
+    const auto lock = lockScreen();
+    showScreen();
+    lookAtDisplay();
+    pointerAsked();
+    return valuator(device);
+}
+
+void getdev(int count, const short *devices, short *values)
+{
+    noted(__func__, count);
+    const auto lock = lockScreen();
+    ask();
+    if (std::any_of(devices, devices + count, [](short device) { return isDown(device); }))
+        downAsked();
+    for (int i = 0; i < count; i++) {
+        const bool moves = devices[i] >= MOUSEX && devices[i] <= BPADY;
+        values[i] = static_cast<short>(moves ? valuator(devices[i]) : isDown(devices[i]));
+        if (moves)
+            pointerAsked();
+    }
+}
+
+void setvaluator(int device, int value, int min, int max)
+{
+    noted(__func__, device, value, min, max);
+    const auto lock = lockScreen();
+    const int axis = device == input.attached[0] || device == MOUSEX   ? 0
+                     : device == input.attached[1] || device == MOUSEY ? 1
+                                                                       : -1;
+    if (axis < 0)
+        return;
+    const int last = axis ? SCREEN_HEIGHT - 1 : SCREEN_WIDTH - 1;
+    input.range[axis][0] = std::clamp(min, 0, last);
+    input.range[axis][1] = std::clamp(max, input.range[axis][0], last);
+    feedPointer(axis ? input.x : value, axis ? value : input.y);
+    movePointerOnDisplay(input.x, input.y);
+}
+
+void attachcursor(int valuator1, int valuator2)
+{
+    noted(__func__, valuator1, valuator2);
+    const auto lock = lockScreen();
+    input.attached[0] = valuator1;
+    input.attached[1] = valuator2;
+}
+
+void setbell(int loudness)
+{
+    noted(__func__, loudness);
+    const auto lock = lockScreen();
+    input.bell = loudness;
+}
+
+void ringbell()
+{
+    noted(__func__);
+    const auto lock = lockScreen();
+    if (input.bell)
+        bellOnDisplay(input.bell);
+}
+
+} // namespace gl

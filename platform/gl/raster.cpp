@@ -1,0 +1,307 @@
+#include "platform/gl/raster.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace gl
+{
+
+Matrix operator*(const Matrix &a, const Matrix &b)
+{
+    Matrix out;
+    for (int r = 0; r < 4; r++) {
+        const Point row = Point{a.m[r][0], a.m[r][1], a.m[r][2], a.m[r][3]} * b;
+        out.m[r][0] = row.x;
+        out.m[r][1] = row.y;
+        out.m[r][2] = row.z;
+        out.m[r][3] = row.w;
+    }
+    return out;
+}
+
+// Elimination with the largest pivot of each column, in double: a projection's rows differ widely in size.
+bool invert(const Matrix &a, Matrix &inverse)
+{
+    double rows[4][8] = {};
+    for (int r = 0; r < 4; r++) {
+        std::copy(a.m[r], a.m[r] + 4, rows[r]);
+        rows[r][4 + r] = 1;
+    }
+
+    for (int c = 0; c < 4; c++) {
+        int pivot = c;
+        for (int r = c + 1; r < 4; r++)
+            if (std::fabs(rows[r][c]) > std::fabs(rows[pivot][c]))
+                pivot = r;
+        if (!(std::fabs(rows[pivot][c]) > 0))
+            return false;
+        std::swap(rows[c], rows[pivot]);
+
+        for (int r = 0; r < 4; r++) {
+            const double factor = rows[r][c] / rows[c][c];
+            for (int k = 0; r != c && k < 8; k++)
+                rows[r][k] -= factor * rows[c][k];
+        }
+    }
+
+    for (int r = 0; r < 4; r++)
+        for (int c = 0; c < 4; c++)
+            inverse.m[r][c] = static_cast<float>(rows[r][4 + c] / rows[r][r]);
+    return true;
+}
+
+Box common(const Box &a, const Box &b)
+{
+    return {std::max(a.left, b.left), std::min(a.right, b.right), std::max(a.bottom, b.bottom),
+            std::min(a.top, b.top)};
+}
+
+// ---- Where pixels go ----
+
+template <class T>
+static T *made(std::vector<T> &buffer, size_t size, T value)
+{
+    if (buffer.size() != size)
+        buffer.assign(size, value);
+    return buffer.data();
+}
+
+Target target(Window &window, Use use)
+{
+    Target t;
+    Picking &picking = thread().picking;
+    if (picking.buffer) {
+        if (use == CLEARS)
+            return t;
+        t.hit = &picking.hit;
+        t.box = picking.region ? common(window.viewport, picking.box) : window.viewport;
+        return t;
+    }
+
+    t.box = common(window.bounds(), window.clip);
+    if (use != CLEARS && use != TEXT)
+        t.box = common(t.box, window.viewport);
+    if (t.box.empty())
+        return t;
+
+    Planes &planes = window.current();
+    const size_t size = window.pixelCount();
+    if (!planes.twice || window.buffers & FRNTBUFFER)
+        t.pixels[t.buffers++] = made(planes.front, size, 0u);
+    if (planes.twice && window.buffers & BCKBUFFER)
+        t.pixels[t.buffers++] = made(planes.back, size, 0u);
+
+    t.stride = window.width;
+    t.rgb = window.rgbDrawn();
+    t.mask = t.rgb ? window.mask() : window.mask() & INDEX_BITS[window.drawn];
+    t.logic = window.logic;
+    if (use == CLEARS)
+        return t;
+
+    t.blendSource = window.blendSource;
+    t.blendDestination = window.blendDestination;
+    t.blendColour = window.blendColour;
+    if (window.drawn == NORMAL && window.zTest) {
+        t.depth = made(window.depth, size, static_cast<int32_t>(Z_FAR));
+        t.depthAlways = window.zFunction == 7;
+    }
+    if (window.drawn == NORMAL && window.stencil.on) {
+        t.stencilled = made(window.stencilled, size, uint8_t{0});
+        t.stencil = window.stencil;
+    }
+    if (use == FILLS && window.pattern) {
+        const auto pattern = screen().patterns.find(window.pattern);
+        t.patterned = pattern != screen().patterns.end();
+        if (t.patterned)
+            t.pattern = pattern->second;
+    }
+    return t;
+}
+
+// ---- How pixels are written ----
+
+static constexpr int CHUNK = 256;
+
+// Two numbers of 0..255 as parts of 1.
+static uint32_t times(uint32_t a, uint32_t b)
+{
+    return (a * b * 257 + 32768) >> 16;
+}
+
+static uint32_t blendFactor(const Target &t, int function, uint32_t source, int shift)
+{
+    const uint32_t alpha = source >> 24, blend = t.blendColour >> shift & 0xff;
+    switch (function) {
+    case BF_ZERO:
+        return 0;
+    case BF_SA:
+        return alpha;
+    case BF_MSA:
+        return 255 - alpha;
+    case BF_C:
+        return blend;
+    case BF_MC:
+        return 255 - blend;
+    default:
+        return 255;
+    }
+}
+
+static uint32_t blended(const Target &t, uint32_t source, uint32_t there)
+{
+    uint32_t out = 0;
+    for (int shift = 0; shift < 32; shift += 8) {
+        const uint32_t sum = times(source >> shift & 0xff, blendFactor(t, t.blendSource, source, shift)) +
+                             times(there >> shift & 0xff, blendFactor(t, t.blendDestination, source, shift));
+        out |= std::min(sum, 255u) << shift;
+    }
+    return out;
+}
+
+// The operation's number is its own table: bit 0 for source and there, 1 for source alone, 2 for there alone.
+static uint32_t combined(int operation, uint32_t source, uint32_t there)
+{
+    return (operation & 1 ? source & there : 0) | (operation & 2 ? source & ~there : 0) |
+           (operation & 4 ? ~source & there : 0) | (operation & 8 ? ~source & ~there : 0);
+}
+
+static void writePlain(uint32_t *pixels, int count, const uint32_t *colours, int step, uint32_t mask)
+{
+    if (mask == ~0u && !step)
+        std::fill_n(pixels, count, *colours);
+    else if (mask == ~0u)
+        std::copy_n(colours, count, pixels);
+    else
+        for (int i = 0; i < count; i++)
+            pixels[i] = (pixels[i] & ~mask) | (colours[i * step] & mask);
+}
+
+static void writeLive(const Target &t, uint32_t *pixels, int count, const uint32_t *colours, int step,
+                      const uint8_t *live)
+{
+    const bool blends = t.blends();
+    for (int i = 0; i < count; i++) {
+        if (!live[i])
+            continue;
+        uint32_t colour = colours[i * step];
+        if (blends)
+            colour = blended(t, colour, pixels[i]);
+        else if (t.logic != 3)
+            colour = combined(t.logic, colour, pixels[i]);
+        pixels[i] = (pixels[i] & ~t.mask) | (colour & t.mask);
+    }
+}
+
+static void stencilOperation(uint8_t &value, int operation, int ref)
+{
+    if (operation == 2)
+        value = static_cast<uint8_t>(ref);
+}
+
+// The tests in their order; `live` loses the pixels that fail one.
+static void test(const Target &t, int x, int y, int count, const int32_t *z, int zStep, uint8_t *live)
+{
+    const size_t at = static_cast<size_t>(y) * t.stride + x;
+    for (int i = 0; i < count; i++) {
+        if (t.patterned && !(t.pattern[y & 15] >> (15 - ((x + i) & 15)) & 1)) {
+            live[i] = 0;
+            continue;
+        }
+
+        uint8_t *stencilled = t.stencilled ? t.stencilled + at + i : nullptr;
+        const StencilTest &rule = t.stencil;
+        if (stencilled && rule.function == 2 && ((*stencilled ^ rule.ref) & rule.mask)) {
+            stencilOperation(*stencilled, rule.fail, rule.ref);
+            live[i] = 0;
+            continue;
+        }
+
+        if (t.depth) {
+            int32_t &depth = t.depth[at + i];
+            live[i] = t.depthAlways || z[i * zStep] <= depth;
+            if (live[i])
+                depth = z[i * zStep];
+        }
+        if (stencilled)
+            stencilOperation(*stencilled, live[i] ? rule.pass : rule.zFail, rule.ref);
+    }
+}
+
+void span(const Target &t, int x, int y, int count, const uint32_t *colours, int step, const int32_t *z,
+          int zStep)
+{
+    if (t.hit) {
+        *t.hit = true;
+        return;
+    }
+
+    const size_t at = static_cast<size_t>(y) * t.stride + x;
+    if (t.plain()) {
+        for (int b = 0; b < t.buffers; b++)
+            writePlain(t.pixels[b] + at, count, colours, step, t.mask);
+        return;
+    }
+
+    uint8_t live[CHUNK];
+    for (int done = 0; done < count; done += CHUNK) {
+        const int part = std::min(count - done, CHUNK);
+        std::fill_n(live, part, uint8_t{1});
+        test(t, x + done, y, part, z + done * zStep, zStep, live);
+        for (int b = 0; b < t.buffers; b++)
+            writeLive(t, t.pixels[b] + at + done, part, colours + done * step, step, live);
+    }
+}
+
+void fill(const Target &t, const Box &box, uint32_t colour, int z)
+{
+    const Box inside = common(box, t.box);
+    if (inside.empty())
+        return;
+    const int32_t depth = z;
+    for (int y = inside.bottom; y <= inside.top; y++)
+        span(t, inside.left, y, inside.width(), &colour, 0, &depth, 0);
+}
+
+// ---- Places ----
+
+bool place(const Window &window, const Point &p, Spot &spot)
+{
+    if (!(p.w > 0))
+        return false;
+
+    const Box &v = window.viewport;
+    const double x = v.left + (double(p.x) / p.w + 1) * 0.5 * v.width();
+    const double y = v.bottom + (double(p.y) / p.w + 1) * 0.5 * v.height();
+    constexpr double LIMIT = 1 << 18;
+    if (!(x > -LIMIT && x < LIMIT && y > -LIMIT && y < LIMIT))
+        return false;
+
+    spot.x = static_cast<int32_t>(std::floor(x * 256 + 0.5));
+    spot.y = static_cast<int32_t>(std::floor(y * 256 + 0.5));
+    const double depth = std::clamp((double(p.z) / p.w + 1) * 0.5, 0.0, 1.0);
+    spot.z = window.zNear + depth * (double(window.zFar) - window.zNear);
+    return true;
+}
+
+Vertex between(const Vertex &a, const Vertex &b, float t)
+{
+    const auto mix = [t](float from, float to) { return from + (to - from) * t; };
+    Vertex out = b;
+    out.at = {mix(a.at.x, b.at.x), mix(a.at.y, b.at.y), mix(a.at.z, b.at.z), mix(a.at.w, b.at.w)};
+    for (int i = 0; i < 4; i++)
+        out.colour[i] = mix(a.colour[i], b.colour[i]);
+    for (int i = 0; i < 2; i++)
+        out.texture[i] = mix(a.texture[i], b.texture[i]);
+    out.fog = mix(a.fog, b.fog);
+    return out;
+}
+
+uint32_t pack(const float colour[4])
+{
+    uint32_t word = 0;
+    for (int i = 0; i < 4; i++)
+        word |= static_cast<uint32_t>(std::clamp(colour[i] + 0.5f, 0.0f, 255.0f)) << i * 8;
+    return word;
+}
+
+} // namespace gl

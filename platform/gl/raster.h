@@ -1,0 +1,122 @@
+#pragma once
+
+#include "platform/gl/state.h"
+
+// The pixels of primitives: where they go and how they are written.
+namespace gl
+{
+
+// What a primitive obeys. Polygons and boxes are filled with the pattern; clearing and pixel writes know
+// neither depth nor stencil.
+enum Use { CLEARS, LINES, TEXT, FILLS };
+
+struct Target {
+    uint32_t *pixels[2] = {};
+    int buffers = 0, stride = 0;
+    Box box; // within the window
+    bool rgb = false;
+    uint32_t mask = 0;
+    int logic = 3;
+    int blendSource = BF_ONE, blendDestination = BF_ZERO;
+    uint32_t blendColour = 0;
+    int32_t *depth = nullptr; // null: no test
+    bool depthAlways = false;
+    uint8_t *stencilled = nullptr; // null: no test
+    StencilTest stencil;
+    bool patterned = false;
+    std::array<uint16_t, 16> pattern;
+    bool *hit = nullptr; // picking: pixels are only noticed
+
+    // Of triangles only.
+    std::shared_ptr<const Texture> texture;
+    bool decal = false, fog = false;
+    uint32_t fogColour = 0;
+    float displace = 0;
+
+    bool blends() const { return rgb && (blendSource != BF_ONE || blendDestination != BF_ZERO); }
+    bool plain() const { return !hit && !depth && !stencilled && !patterned && logic == 3 && !blends(); }
+};
+Target target(Window &window, Use use);
+
+// Pixels from x to the right, all inside the target's box. `step` 0: all have the first colour, or depth.
+void span(const Target &target, int x, int y, int count, const uint32_t *colours, int step, const int32_t *z,
+          int zStep);
+void fill(const Target &target, const Box &box, uint32_t colour, int z);
+
+// ---- Triangles that wait to be filled ----
+
+using Four = float __attribute__((vector_size(16)));
+
+struct Corner {
+    int32_t x, y; // 1/256 pixel
+    double z;
+    Four colour;
+    Four inverse; // texture coordinates over w, 1 over w, fog
+};
+
+struct Triangle {
+    Corner corners[3]; // lowest first
+    uint32_t index;    // colour of index planes
+    int target;
+};
+
+struct Waiting {
+    std::vector<Triangle> triangles;
+    std::vector<Target> targets;
+};
+
+// ---- Places on the window ----
+
+// Window coordinates in 1/256 pixel, so that the same figure covers the same pixels wherever it is drawn from.
+struct Spot {
+    int32_t x, y;
+    double z;
+
+    int column() const { return x >> 8; }
+    int row() const { return y >> 8; }
+};
+
+// False: it can't be placed, as it lies behind the eye or far beyond the viewport.
+bool place(const Window &window, const Point &clip, Spot &spot);
+
+// Beyond this many viewports to each side figures are cut before they are filled, within it pixel by pixel:
+// so a figure keeps its pixels when it leaves the viewport.
+inline constexpr float GUARD = 16;
+
+// The distances of a point from the planes that cut; inside where all are 0 or more.
+inline constexpr int CUTS = 6;
+inline float cutDistance(const Point &p, int plane)
+{
+    switch (plane) {
+    case 0:
+        return p.w + p.z;
+    case 1:
+        return p.w - p.z;
+    case 2:
+        return GUARD * p.w + p.x;
+    case 3:
+        return GUARD * p.w - p.x;
+    case 4:
+        return GUARD * p.w + p.y;
+    default:
+        return GUARD * p.w - p.y;
+    }
+}
+Vertex between(const Vertex &a, const Vertex &b, float t);
+
+// ---- Figures ----
+
+void settleShape(Window &window, Shape &shape); // the vertices given so far, through the present state
+Vertex settleVertex(Window &window, float x, float y, float z);
+
+void drawOpenLine(Window &window, Shape &shape); // what is not drawn yet; more may follow
+void finishLine(Window &window, Shape &shape);
+void drawLine(Window &window, const std::vector<Vertex> &vertices, bool closed);
+void continueLine(Window &window, const Vertex &from, const Vertex &to, bool first); // of move and draw
+void drawPolygon(Window &window, const std::vector<Vertex> &corners);
+void drawTriangle(Window &window, const Vertex &a, const Vertex &b, const Vertex &c);
+void drawWaiting(Window &window); // triangles
+
+uint32_t pack(const float colour[4]); // components to 255
+
+} // namespace gl

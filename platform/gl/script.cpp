@@ -1,0 +1,192 @@
+#include <cstring>
+#include <deque>
+
+#include "core/picture/png.h"
+#include "platform/gl/call.h"
+#include "platform/gl/gl_test.h"
+#include "platform/gl/input.h"
+
+// A script that plays the person, and the other helpers of tests.
+namespace gl
+{
+
+static struct Script {
+    bool played = false;
+    std::deque<Step> steps;
+    int heldBack = 0;         // questions until the next step, after polls()
+    bool pointerRead = false; // the rest since the last step
+    int downQuestions = 0, emptyAnswers = 0;
+} script;
+
+Step pointer(int x, int y)
+{
+    return {Step::POINTER, x, y};
+}
+Step press(int device)
+{
+    return {Step::PRESS, device};
+}
+Step release(int device)
+{
+    return {Step::RELEASE, device};
+}
+Step type(char character)
+{
+    return {Step::TYPE, character};
+}
+Step post(int device, int value)
+{
+    return {Step::POST, device, value};
+}
+Step polls(int questions)
+{
+    return {Step::POLLS, questions};
+}
+
+static void settleScript()
+{
+    script.pointerRead = false;
+    script.downQuestions = script.emptyAnswers = script.heldBack = 0;
+    while (!script.steps.empty() && script.steps.front().kind == Step::POLLS) {
+        script.heldBack += script.steps.front().a;
+        script.steps.pop_front();
+    }
+    if (script.steps.empty() && firstDown())
+        script.steps.push_back(release(firstDown()));
+}
+
+void play(std::vector<Step> steps)
+{
+    const auto lock = lockScreen();
+    script = Script();
+    script.played = true;
+    while (const int device = firstDown())
+        feedButton(device, false);
+    script.steps.assign(steps.begin(), steps.end());
+    settleScript();
+}
+
+size_t stepsLeft()
+{
+    const auto lock = lockScreen();
+    return script.steps.size();
+}
+
+static void pressKey(const Key &key, char character)
+{
+    feedButton(key.device, true);
+    if (character)
+        feedCharacter(static_cast<unsigned char>(character));
+}
+
+static void take(const Step &step)
+{
+    const Key *key =
+        step.kind == Step::TYPE ? keyOfCharacter(static_cast<char>(step.a)) : keyOfDevice(step.a);
+    const bool shift = isDown(LEFTSHIFTKEY) || isDown(RIGHTSHIFTKEY);
+    switch (step.kind) {
+    case Step::POINTER:
+        return feedPointer(step.a, step.b);
+    case Step::PRESS:
+        return key ? pressKey(*key, shift ? key->shifted : key->plain) : feedButton(step.a, true);
+    case Step::RELEASE:
+        return feedButton(step.a, false);
+    case Step::TYPE:
+        if (!key)
+            return feedCharacter(static_cast<unsigned char>(step.a));
+        pressKey(*key, static_cast<char>(step.a));
+        return feedButton(key->device, false);
+    case Step::POST:
+        return postEntry(step.a, step.b);
+    case Step::POLLS:
+        return;
+    }
+}
+
+bool takeStep()
+{
+    if (script.steps.empty())
+        return false;
+    const Step step = script.steps.front();
+    script.steps.pop_front();
+    take(step);
+    settleScript();
+    return true;
+}
+
+bool scripted()
+{
+    return script.played;
+}
+
+bool scriptOver()
+{
+    return script.steps.empty();
+}
+
+void questionAsked()
+{
+    if (script.heldBack && !--script.heldBack)
+        takeStep();
+}
+
+void downAsked()
+{
+    if (!script.heldBack && (script.pointerRead || ++script.downQuestions >= 16))
+        takeStep();
+}
+
+void pointerAsked()
+{
+    script.pointerRead = true;
+}
+
+void emptyAnswered()
+{
+    if (!script.heldBack && anyMouseButton() && ++script.emptyAnswers >= 2)
+        takeStep();
+}
+
+void resetScript()
+{
+    script = Script();
+}
+
+// ---- Other helpers of tests ----
+
+std::vector<std::string> record(const std::function<void()> &work)
+{
+    Thread &own = thread();
+    std::vector<std::string> calls;
+    std::vector<std::string> *before = std::exchange(own.log, &calls);
+    own.watched = true;
+    struct Restore {
+        Thread &own;
+        std::vector<std::string> *before;
+        ~Restore()
+        {
+            own.log = before;
+            own.watched = own.log || own.object;
+        }
+    } restore{own, before};
+    work();
+    return calls;
+}
+
+void resetAll()
+{
+    gexit();
+    const auto lock = lockScreen();
+    thread() = Thread();
+    screen() = Screen();
+    resetScript();
+    resetInput();
+}
+
+bool writePicture(int win, const char *path)
+{
+    const Image seen = image(win);
+    return writePng(path, seen.width, seen.height, seen.pixels.data());
+}
+
+} // namespace gl

@@ -1,0 +1,207 @@
+#include "platform/gl/state.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <set>
+
+#include "platform/gl/glyphs.h"
+#include "platform/gl/raster.h"
+
+namespace gl
+{
+
+static std::mutex lockOfAll;
+
+std::unique_lock<std::mutex> lockScreen()
+{
+    return std::unique_lock(lockOfAll);
+}
+
+Screen &screen()
+{
+    static Screen all;
+    return all;
+}
+
+Thread &thread()
+{
+    static thread_local Thread own;
+    return own;
+}
+
+Screen::Screen() : fonts(fixedFonts())
+{
+    colours.fill(0xff000000);
+    overlayColours.fill(0xff000000);
+    popupColours.fill(0xff000000);
+
+    // Black, red, green, yellow, blue, magenta, cyan, white: the bits of the index are red, green and blue.
+    for (uint32_t i = 0; i < 8; i++) {
+        const uint32_t colour =
+            0xff000000 | (i & 1 ? 0xff : 0) | (i & 2 ? 0xff00 : 0) | (i & 4 ? 0xff0000 : 0);
+        colours[i] = overlayColours[i] = colour;
+        if (i < popupColours.size())
+            popupColours[i] = colour;
+    }
+}
+
+Window *Screen::find(int number)
+{
+    const auto found = windows.find(number);
+    return found == windows.end() ? nullptr : found->second.get();
+}
+
+uint32_t *Screen::colourMap(PlaneKind kind)
+{
+    return kind == NORMAL ? colours.data() : kind == OVERLAY ? overlayColours.data() : popupColours.data();
+}
+
+Window::Window() : waiting(std::make_unique<Waiting>()) {}
+Window::~Window() = default;
+
+Held::Held() : lock(lockOfAll), window(screen().find(thread().window))
+{
+    Shape &shape = thread().shape;
+    if (window && !shape.given.empty())
+        settleShape(*window, shape);
+}
+
+Restyled::Restyled()
+{
+    if (window)
+        window->stale = true;
+}
+
+Settled::Settled()
+{
+    if (!window)
+        return;
+    drawWaiting(*window);
+    window->stale = true;
+    screen().changed = true;
+}
+
+void wrongUse(const char *what)
+{
+    static std::mutex lock;
+    static std::set<std::string> told;
+    const std::lock_guard guard(lock);
+    if (told.insert(what).second)
+        std::fprintf(stderr, "gl: %s\n", what);
+}
+
+// ---- What is seen ----
+
+bool screenPlace(const Window &window, int &x, int &y)
+{
+    x = y = 0;
+    for (const Window *w = &window; w; w = screen().find(w->parent)) {
+        x += w->x;
+        y += w->y;
+        if (w->hidden || !w->onScreen)
+            return false;
+        if (!w->parent)
+            return true;
+    }
+    return false;
+}
+
+static bool covers(const Window &window, int x, int y)
+{
+    return !window.hidden && window.onScreen && x >= window.x && x < window.x + window.width &&
+           y >= window.y && y < window.y + window.height;
+}
+
+Window *windowAt(int x, int y)
+{
+    Window *found = nullptr;
+    const std::vector<int> *level = &screen().order;
+    for (size_t i = level->size(); i > 0; i--) {
+        Window *window = screen().find((*level)[i - 1]);
+        if (!window || !covers(*window, x, y))
+            continue;
+
+        found = window;
+        x -= window->x;
+        y -= window->y;
+        level = &window->children;
+        i = level->size() + 1;
+    }
+    return found;
+}
+
+void compose(const Window &window, int y, int left, int count, uint32_t *row)
+{
+    const size_t at = static_cast<size_t>(y) * window.width + left;
+    const auto pixels = [at](const Planes &planes) {
+        return planes.front.empty() ? nullptr : planes.front.data() + at;
+    };
+    const uint32_t *normal = pixels(window.planes[NORMAL]);
+    const uint32_t *overlay = pixels(window.planes[OVERLAY]);
+    const uint32_t *popup = pixels(window.planes[POPUP]);
+
+    const Screen &all = screen();
+    if (window.rgb)
+        for (int i = 0; i < count; i++)
+            row[i] = 0xff000000 | (normal ? normal[i] : 0);
+    else
+        for (int i = 0; i < count; i++)
+            row[i] = all.colours[normal ? normal[i] : 0];
+    for (int i = 0; overlay && i < count; i++)
+        row[i] = overlay[i] ? all.overlayColours[overlay[i]] : row[i];
+    for (int i = 0; popup && i < count; i++)
+        row[i] = popup[i] ? all.popupColours[popup[i]] : row[i];
+
+    for (int number : window.children) {
+        const Window *child = screen().find(number);
+        if (!child || child->hidden || y < child->y || y >= child->y + child->height)
+            continue;
+        const int from = std::max(left, child->x), to = std::min(left + count, child->x + child->width);
+        if (from < to)
+            compose(*child, y - child->y, from - child->x, to - from, row + from - left);
+    }
+}
+
+// The strip above a window, by which the user moves it, with the title in the interface font.
+static void composeTitle(const Window &window, int y, uint32_t *row)
+{
+    constexpr uint32_t STRIP = 0xffb0a8a0, EDGE = 0xff686058, INK = 0xff201810;
+    const int from = std::max(window.x, 0), to = std::min(window.x + window.width, +SCREEN_WIDTH);
+    const bool edge = y == 0 || y == TITLE_HEIGHT - 1;
+    for (int x = from; x < to; x++)
+        row[x] = edge ? EDGE : STRIP;
+
+    const Font &font = screen().fonts[1];
+    int pen = window.x + 8;
+    for (unsigned char code : window.title) {
+        if (code >= font.glyphs.size())
+            continue;
+        const Fontchar &glyph = font.glyphs[code];
+        const int line = y - 5 - glyph.yOffset;
+        for (int i = 0; line >= 0 && line < glyph.height && i < glyph.width; i++) {
+            const int x = pen + glyph.xOffset + i;
+            if (x >= from && x < to && font.raster[glyph.offset + line] >> (15 - i) & 1)
+                row[x] = INK;
+        }
+        pen += glyph.advance;
+    }
+}
+
+void composeScreen(int y, uint32_t *row)
+{
+    std::fill_n(row, +SCREEN_WIDTH, 0xff504840);
+    for (int number : screen().order) {
+        const Window *window = screen().find(number);
+        if (!window || window->hidden || !window->onScreen)
+            continue;
+
+        const int inside = y - window->y;
+        const int from = std::max(window->x, 0), to = std::min(window->x + window->width, +SCREEN_WIDTH);
+        if (inside >= 0 && inside < window->height && from < to)
+            compose(*window, inside, from - window->x, to - from, row + from);
+        else if (window->border && inside >= window->height && inside < window->height + TITLE_HEIGHT)
+            composeTitle(*window, inside - window->height, row);
+    }
+}
+
+} // namespace gl

@@ -1,0 +1,173 @@
+#include <algorithm>
+#include <cmath>
+
+#include "platform/gl/call.h"
+#include "platform/gl/raster.h"
+
+// Raster fonts and text.
+namespace gl
+{
+
+void defrasterfont(int number, int height, int count, const Fontchar *glyphs, int words, const short *raster)
+{
+    noted(__func__, number, height, count, words);
+    const auto lock = lockScreen();
+    if (number < 0 || count < 0 || words < 0 || (count && !glyphs) || (words && !raster))
+        return wrongUse("a font that is not understood");
+
+    Font font;
+    font.height = height;
+    font.glyphs.assign(glyphs, glyphs + count);
+    font.raster.assign(raster, raster + words);
+    for (Fontchar &glyph : font.glyphs) {
+        const int across = (glyph.width + 15) / 16;
+        if (glyph.offset < 0 || glyph.width < 0 || glyph.height < 0 ||
+            glyph.offset + across * glyph.height > words) {
+            wrongUse("a glyph lies outside its font's raster");
+            glyph.width = glyph.height = glyph.offset = 0;
+        }
+        font.descender = std::max(font.descender, -int{glyph.yOffset});
+    }
+    screen().fonts[number] = std::move(font);
+}
+
+void font(int number)
+{
+    if (recorded<font>(__func__, number))
+        return;
+    const Held window;
+    if (!window)
+        return;
+    if (!screen().fonts.count(number))
+        return wrongUse("a font that is not defined");
+    window->font = number;
+}
+
+int getfont()
+{
+    noted(__func__);
+    const Held window;
+    return window ? window->font : 0;
+}
+
+// Widths are asked for before any window is open, too: then of the interface font.
+static const Font &present(const Held &window)
+{
+    return screen().fonts[window ? window->font : 1];
+}
+
+int strwidth(const char *text)
+{
+    noted(__func__, text);
+    const Held window;
+    const Font &font = present(window);
+    int width = 0;
+    for (const char *c = text; c && *c; c++) {
+        const size_t code = static_cast<unsigned char>(*c);
+        width += code < font.glyphs.size() ? font.glyphs[code].advance : 0;
+    }
+    return width;
+}
+
+int getheight()
+{
+    noted(__func__);
+    const Held window;
+    return present(window).height;
+}
+
+int getdescender()
+{
+    noted(__func__);
+    const Held window;
+    return present(window).descender;
+}
+
+// ---- The text position ----
+
+static void setPosition(float x, float y, float z)
+{
+    const Held window;
+    if (!window)
+        return;
+    Spot spot;
+    window->textPlaced = place(*window, settleVertex(*window, x, y, z).at, spot);
+    if (!window->textPlaced)
+        return;
+    window->textX = spot.column();
+    window->textY = spot.row();
+    window->textZ = static_cast<int>(spot.z);
+}
+
+void cmov(float x, float y, float z)
+{
+    if (!recorded<cmov>(__func__, x, y, z))
+        setPosition(x, y, z);
+}
+void cmovi(int x, int y, int z)
+{
+    if (!recorded<cmovi>(__func__, x, y, z))
+        setPosition(static_cast<float>(x), static_cast<float>(y), static_cast<float>(z));
+}
+void cmov2(float x, float y)
+{
+    if (!recorded<cmov2>(__func__, x, y))
+        setPosition(x, y, 0);
+}
+void cmov2i(int x, int y)
+{
+    if (!recorded<cmov2i>(__func__, x, y))
+        setPosition(static_cast<float>(x), static_cast<float>(y), 0);
+}
+void cmov2s(short x, short y)
+{
+    if (!recorded<cmov2s>(__func__, x, y))
+        setPosition(x, y, 0);
+}
+
+// ---- Drawing ----
+
+static void drawGlyph(const Target &to, const Font &font, const Fontchar &glyph, int left, int bottom,
+                      uint32_t colour, int32_t z)
+{
+    const int across = (glyph.width + 15) / 16;
+    const uint16_t *rows = font.raster.data() + glyph.offset;
+    const auto set = [rows, across](int x, int y) { return rows[y * across + x / 16] >> (15 - x % 16) & 1; };
+
+    for (int y = std::max(0, to.box.bottom - bottom); y < glyph.height && bottom + y <= to.box.top; y++) {
+        const int end = std::min(int{glyph.width}, to.box.right - left + 1);
+        for (int x = std::max(0, to.box.left - left); x < end;) {
+            int run = 0;
+            while (x + run < end && set(x + run, y))
+                run++;
+            if (run)
+                span(to, left + x, bottom + y, run, &colour, 0, &z, 0);
+            x += run + 1;
+        }
+    }
+}
+
+void charstr(const char *text)
+{
+    if (recorded<charstr>(__func__, Text{text ? text : ""}))
+        return;
+    const Settled window;
+    if (!window || !text || !window->textPlaced)
+        return;
+
+    const Font &font = present(window);
+    const Target to = target(*window, TEXT);
+    const uint32_t colour = window->colour();
+    for (const char *c = text; *c; c++) {
+        const size_t code = static_cast<unsigned char>(*c);
+        if (code >= font.glyphs.size())
+            continue;
+        const Fontchar &glyph = font.glyphs[code];
+        if (!to.box.empty())
+            drawGlyph(to, font, glyph, window->textX + glyph.xOffset, window->textY + glyph.yOffset, colour,
+                      window->textZ);
+        window->textX += glyph.advance;
+    }
+}
+
+} // namespace gl

@@ -1,0 +1,294 @@
+#include <algorithm>
+#include <cstring>
+
+#include "platform/gl/call.h"
+#include "platform/gl/lighting.h"
+#include "platform/gl/raster.h"
+
+// Vertices between begin and end, and the pen.
+namespace gl
+{
+
+// ---- From the caller's coordinates to clip space ----
+
+static void settle(Window &window, const GivenVertex *from, size_t count, std::vector<Vertex> &to)
+{
+    const Matrix &view = window.stack.back();
+    const Matrix clip = window.viewing ? view * window.projection : view;
+    const bool rgb = window.rgbDrawn();
+    const Lighting lighting(window); // of no use unless the projection stands apart
+    const bool textured = rgb && window.texture;
+    const bool moved = textured && std::memcmp(&window.textureMatrix, &IDENTITY, sizeof IDENTITY) != 0;
+    const bool needsEye = rgb && window.viewing && (window.fog || textured);
+
+    to.reserve(to.size() + count);
+    for (size_t i = 0; i < count; i++) {
+        const GivenVertex &given = from[i];
+        const Point place = {given.x, given.y, given.z, 1};
+        Vertex &v = to.emplace_back();
+        v.at = place * clip;
+        v.index = given.state.colour;
+        v.texture[0] = given.state.texture[0];
+        v.texture[1] = given.state.texture[1];
+        v.fog = 1;
+        v.place[0] = given.x;
+        v.place[1] = given.y;
+        v.place[2] = given.z;
+        if (!rgb)
+            continue;
+
+        if (lighting.on && given.state.lit)
+            lighting.colour(place * view, given.state.normal, v.colour);
+        else
+            for (int c = 0; c < 4; c++)
+                v.colour[c] = static_cast<float>(given.state.colour >> c * 8 & 0xff);
+        if (needsEye)
+            lighting.textureAndFog(window, place * view, given.state.normal, v);
+        if (moved) {
+            const Point at = Point{v.texture[0], v.texture[1], 0, 1} * window.textureMatrix;
+            v.texture[0] = at.x;
+            v.texture[1] = at.y;
+        }
+    }
+}
+
+void settleShape(Window &window, Shape &shape)
+{
+    settle(window, shape.given.data(), shape.given.size(), shape.vertices);
+    shape.given.clear();
+}
+
+Vertex settleVertex(Window &window, float x, float y, float z)
+{
+    GivenVertex given = {x, y, z, window.next};
+    given.state.colour = window.colour();
+    std::vector<Vertex> one;
+    settle(window, &given, 1, one);
+    return one[0];
+}
+
+// ---- Begin and end ----
+
+static void begin(ShapeKind kind)
+{
+    const Held window;
+    Shape &shape = thread().shape;
+    if (!window)
+        return;
+    if (shape.kind != NONE)
+        wrongUse("a begin inside another begin");
+
+    shape.kind = kind;
+    shape.next = window->next;
+    shape.next.colour = window->colour();
+    shape.rgb = window->rgbDrawn();
+    shape.given.clear();
+    shape.vertices.clear();
+    shape.drawn = 0;
+}
+
+static void drawStrip(Window &window, const std::vector<Vertex> &corners)
+{
+    for (size_t i = 2; i < corners.size(); i++)
+        drawTriangle(window, corners[i - 2], corners[i - 1], corners[i]);
+}
+
+static void end(ShapeKind kind)
+{
+    const Held window;
+    Shape &shape = thread().shape;
+    if (!window)
+        return;
+    if (shape.kind != kind) {
+        shape.kind = NONE;
+        return wrongUse("an end without its begin");
+    }
+
+    window->next = shape.next;
+    window->colour() = shape.next.colour;
+    switch (kind) {
+    case POLYGON:
+        drawPolygon(*window, shape.vertices);
+        break;
+    case STRIP:
+        drawStrip(*window, shape.vertices);
+        break;
+    default:
+        finishLine(*window, shape);
+    }
+    shape.kind = NONE;
+}
+
+void bgnline()
+{
+    if (!recorded<bgnline>(__func__))
+        begin(LINE);
+}
+void endline()
+{
+    if (!recorded<endline>(__func__))
+        end(LINE);
+}
+void bgnclosedline()
+{
+    if (!recorded<bgnclosedline>(__func__))
+        begin(CLOSED_LINE);
+}
+void endclosedline()
+{
+    if (!recorded<endclosedline>(__func__))
+        end(CLOSED_LINE);
+}
+void bgnpolygon()
+{
+    if (!recorded<bgnpolygon>(__func__))
+        begin(POLYGON);
+}
+void endpolygon()
+{
+    if (!recorded<endpolygon>(__func__))
+        end(POLYGON);
+}
+void bgntmesh()
+{
+    if (!recorded<bgntmesh>(__func__))
+        begin(STRIP);
+}
+void endtmesh()
+{
+    if (!recorded<endtmesh>(__func__))
+        end(STRIP);
+}
+
+static void vertex(float x, float y, float z)
+{
+    Thread &own = thread();
+    if (own.shape.kind != NONE)
+        own.shape.given.push_back({x, y, z, own.shape.next});
+    else if (own.window)
+        wrongUse("a vertex outside begin and end");
+}
+
+void v2s(const short *p)
+{
+    if (!recorded<v2s>(__func__, values<2>(p)))
+        vertex(p[0], p[1], 0);
+}
+void v2i(const int *p)
+{
+    if (!recorded<v2i>(__func__, values<2>(p)))
+        vertex(static_cast<float>(p[0]), static_cast<float>(p[1]), 0);
+}
+void v2f(const float *p)
+{
+    if (!recorded<v2f>(__func__, values<2>(p)))
+        vertex(p[0], p[1], 0);
+}
+void v3f(const float *p)
+{
+    if (!recorded<v3f>(__func__, values<3>(p)))
+        vertex(p[0], p[1], p[2]);
+}
+void v3d(const double *p)
+{
+    if (!recorded<v3d>(__func__, values<3>(p)))
+        vertex(static_cast<float>(p[0]), static_cast<float>(p[1]), static_cast<float>(p[2]));
+}
+
+// What the next vertices take: into the open shape without the lock, else into the window.
+template <class Change>
+static void attribute(const Change &change)
+{
+    Thread &own = thread();
+    if (own.shape.kind != NONE)
+        return change(own.shape.next);
+    if (const Held window; window)
+        change(window->next);
+}
+
+void n3f(const float *normal)
+{
+    if (recorded<n3f>(__func__, values<3>(normal)))
+        return;
+    attribute([normal](VertexState &state) {
+        std::copy(normal, normal + 3, state.normal);
+        state.lit = true;
+    });
+}
+
+void t2f(const float *coordinates)
+{
+    if (recorded<t2f>(__func__, values<2>(coordinates)))
+        return;
+    attribute([coordinates](VertexState &state) { std::copy(coordinates, coordinates + 2, state.texture); });
+}
+
+// ---- The pen ----
+
+static void lift(float x, float y, float z)
+{
+    const Held window;
+    if (!window)
+        return;
+    window->pen[0] = x;
+    window->pen[1] = y;
+    window->pen[2] = z;
+    window->penVertex = settleVertex(*window, x, y, z);
+    window->penFresh = true;
+}
+
+static void strike(float x, float y, float z, bool relative)
+{
+    const Settled window;
+    if (!window)
+        return;
+    float *pen = window->pen;
+    pen[0] = relative ? pen[0] + x : x;
+    pen[1] = relative ? pen[1] + y : y;
+    pen[2] = relative ? pen[2] + z : z;
+
+    const Vertex to = settleVertex(*window, pen[0], pen[1], pen[2]);
+    Vertex from = to;
+    from.at = window->penVertex.at;
+    continueLine(*window, from, to, window->penFresh);
+    window->penVertex = to;
+    window->penFresh = false;
+}
+
+void move(float x, float y, float z)
+{
+    if (!recorded<move>(__func__, x, y, z))
+        lift(x, y, z);
+}
+void draw(float x, float y, float z)
+{
+    if (!recorded<draw>(__func__, x, y, z))
+        strike(x, y, z, false);
+}
+void rdr(float x, float y, float z)
+{
+    if (!recorded<rdr>(__func__, x, y, z))
+        strike(x, y, z, true);
+}
+void move2i(int x, int y)
+{
+    if (!recorded<move2i>(__func__, x, y))
+        lift(static_cast<float>(x), static_cast<float>(y), 0);
+}
+void draw2i(int x, int y)
+{
+    if (!recorded<draw2i>(__func__, x, y))
+        strike(static_cast<float>(x), static_cast<float>(y), 0, false);
+}
+void move2s(short x, short y)
+{
+    if (!recorded<move2s>(__func__, x, y))
+        lift(x, y, 0);
+}
+void draw2s(short x, short y)
+{
+    if (!recorded<draw2s>(__func__, x, y))
+        strike(x, y, 0, false);
+}
+
+} // namespace gl

@@ -1,0 +1,557 @@
+#include <algorithm>
+#include <cstring>
+
+#include "platform/gl/call.h"
+#include "platform/gl/input.h"
+#include "platform/gl/raster.h"
+
+// Windows: opening, placing, stacking and configuring them.
+namespace gl
+{
+
+static constexpr int LAST_NUMBER = 32767; // they travel through the queue as 16-bit values
+
+static int freeNumber()
+{
+    Screen &all = screen();
+    for (int tries = 0; tries < LAST_NUMBER; tries++) {
+        all.lastNumber = all.lastNumber % LAST_NUMBER + 1;
+        if (!all.find(all.lastNumber))
+            return all.lastNumber;
+    }
+    return -1;
+}
+
+static void wholeViewport(Window &window)
+{
+    window.viewport = window.clip = {0, window.width - 1, 0, window.height - 1};
+    window.stale = true;
+}
+
+static Matrix pixelMatrix(int left, int bottom, int width, int height)
+{
+    Matrix m = IDENTITY;
+    m.m[0][0] = 2.0f / width;
+    m.m[1][1] = 2.0f / height;
+    m.m[2][2] = -1;
+    m.m[3][0] = -(2.0f * left - 1 + width) / width;
+    m.m[3][1] = -(2.0f * bottom - 1 + height) / height;
+    return m;
+}
+
+static void resize(Window &window, int width, int height)
+{
+    drawWaiting(window);
+    const auto moved = [&](auto &buffer, auto value, size_t parts) {
+        if (buffer.empty())
+            return;
+        std::remove_reference_t<decltype(buffer)> fresh(static_cast<size_t>(width) * height * parts, value);
+        for (int y = 0; y < std::min(height, window.height); y++)
+            std::copy_n(buffer.begin() + static_cast<ptrdiff_t>(parts) * y * window.width,
+                        parts * std::min(width, window.width),
+                        fresh.begin() + static_cast<ptrdiff_t>(parts) * y * width);
+        buffer = std::move(fresh);
+    };
+    for (Planes &planes : window.planes) {
+        moved(planes.front, 0u, 1);
+        moved(planes.back, 0u, 1);
+    }
+    moved(window.depth, static_cast<int32_t>(Z_FAR), 1);
+    moved(window.stencilled, uint8_t{0}, 1);
+    moved(window.accumulated, 0.0f, 4);
+    window.width = width;
+    window.height = height;
+}
+
+static Window *open(int parent, int x, int y, int width, int height)
+{
+    // More than any screen or picture: a mistake of the caller, and memory for it may not be there.
+    if (width < 1 || height < 1 || width > 16384 || height > 16384) {
+        wrongUse("a window of no sound size is asked for");
+        return nullptr;
+    }
+    const int number = freeNumber();
+    if (number < 0)
+        return nullptr;
+
+    Window &window = *(screen().windows[number] = std::make_unique<Window>());
+    window.number = number;
+    window.parent = parent;
+    window.x = x;
+    window.y = y;
+    window.width = width;
+    window.height = height;
+    window.stack.back() = pixelMatrix(0, 0, width, height);
+    wholeViewport(window);
+
+    thread().window = number;
+    thread().shape = {};
+    screen().changed = true;
+    return &window;
+}
+
+static void preferred(int defaultWidth, int defaultHeight, int areaWidth, int areaHeight, int &x, int &y,
+                      int &width, int &height)
+{
+    const auto &next = screen().next;
+    width = next.width ? next.width : defaultWidth;
+    height = next.height ? next.height : defaultHeight;
+    x = next.placed ? next.x : (areaWidth - width) / 2;
+    y = next.placed ? next.y : (areaHeight - height) / 2;
+}
+
+int winopen(const char *title)
+{
+    noted(__func__, title);
+    const auto lock = lockScreen();
+    int x, y, width, height;
+    preferred(640, 512, SCREEN_WIDTH, SCREEN_HEIGHT, x, y, width, height);
+    const auto next = std::exchange(screen().next, {});
+    Window *window = open(0, x, y, width, height);
+    if (!window)
+        return -1;
+
+    window->title = title ? title : "";
+    window->border = next.border;
+    window->onScreen = window->pixels = next.port;
+    if (window->onScreen)
+        screen().order.push_back(window->number);
+    return window->number;
+}
+
+int swinopen(int parentNumber)
+{
+    noted(__func__, parentNumber);
+    const auto lock = lockScreen();
+    Window *parent = screen().find(parentNumber);
+    if (!parent) {
+        wrongUse("a child is asked for a window that is not open");
+        return -1;
+    }
+
+    int x, y, width, height;
+    preferred(parent->width, parent->height, parent->width, parent->height, x, y, width, height);
+    const auto next = std::exchange(screen().next, {});
+    Window *window = open(parentNumber, x, y, width, height);
+    if (!window)
+        return -1;
+
+    window->border = false;
+    window->pixels = next.port;
+    window->hidden = !next.port;
+    parent->children.push_back(window->number);
+    return window->number;
+}
+
+int canvas(int width, int height)
+{
+    noted(__func__, width, height);
+    const auto lock = lockScreen();
+    Window *window = open(0, 0, 0, width, height);
+    if (!window)
+        return -1;
+    window->onScreen = false;
+    window->border = false;
+    return window->number;
+}
+
+void prefposition(int x1, int x2, int y1, int y2)
+{
+    noted(__func__, x1, x2, y1, y2);
+    const auto lock = lockScreen();
+    auto &next = screen().next;
+    next.placed = true;
+    next.x = std::min(x1, x2);
+    next.y = std::min(y1, y2);
+    next.width = std::abs(x2 - x1) + 1;
+    next.height = std::abs(y2 - y1) + 1;
+}
+
+void prefsize(int width, int height)
+{
+    noted(__func__, width, height);
+    const auto lock = lockScreen();
+    screen().next.width = std::max(width, 1);
+    screen().next.height = std::max(height, 1);
+}
+
+void noborder()
+{
+    noted(__func__);
+    const auto lock = lockScreen();
+    screen().next.border = false;
+}
+
+void noport()
+{
+    noted(__func__);
+    const auto lock = lockScreen();
+    screen().next.port = false;
+}
+
+static std::vector<int> &siblings(const Window &window)
+{
+    Window *parent = screen().find(window.parent);
+    return parent ? parent->children : screen().order;
+}
+
+static void close(int number)
+{
+    Window *window = screen().find(number);
+    if (!window)
+        return;
+    for (int child : std::vector<int>(window->children))
+        close(child);
+    std::erase(siblings(*window), number);
+    screen().windows.erase(number);
+    screen().changed = true;
+    if (thread().window == number) {
+        thread().window = 0;
+        thread().shape = {};
+    }
+}
+
+void winclose(int win)
+{
+    noted(__func__, win);
+    const auto lock = lockScreen();
+    close(win);
+    showScreen();
+}
+
+void gexit()
+{
+    noted(__func__);
+    const auto lock = lockScreen();
+    while (!screen().windows.empty())
+        close(screen().windows.begin()->first);
+    closeDisplay();
+}
+
+void winset(int win)
+{
+    noted(__func__, win);
+    const Held present; // an open shape still belongs to the former window
+    Thread &own = thread();
+    if (win == own.window || (win && !screen().find(win)))
+        return;
+    if (own.shape.kind != NONE)
+        wrongUse("the window changes between begin and end");
+    own.shape = {};
+    own.window = win;
+}
+
+int winget()
+{
+    noted(__func__);
+    const Held window;
+    return window ? window->number : 0;
+}
+
+void winposition(int x1, int x2, int y1, int y2)
+{
+    noted(__func__, x1, x2, y1, y2);
+    const Settled window;
+    if (!window)
+        return;
+
+    window->hidden = !x1 && !x2 && !y1 && !y2;
+    if (window->hidden)
+        return;
+    window->x = std::min(x1, x2);
+    window->y = std::min(y1, y2);
+    const int width = std::abs(x2 - x1) + 1, height = std::abs(y2 - y1) + 1;
+    if (width > 16384 || height > 16384)
+        return wrongUse("a window of no sound size is asked for");
+    if (width != window->width || height != window->height)
+        resize(*window, width, height);
+}
+
+void winmove(int x, int y)
+{
+    noted(__func__, x, y);
+    const Settled window;
+    if (!window)
+        return;
+    window->x = x;
+    window->y = y;
+}
+
+static void restack(bool top)
+{
+    const Settled window;
+    if (!window || !window->onScreen)
+        return;
+    std::vector<int> &order = siblings(*window);
+    std::erase(order, window->number);
+    order.insert(top ? order.end() : order.begin(), window->number);
+}
+
+void winpop()
+{
+    noted(__func__);
+    restack(true);
+}
+
+void winpush()
+{
+    noted(__func__);
+    restack(false);
+}
+
+void wintitle(const char *title)
+{
+    noted(__func__, title);
+    if (const Settled window; window)
+        window->title = title ? title : "";
+}
+
+void getorigin(int *x, int *y)
+{
+    noted(__func__);
+    const Held window;
+    int left = 0, bottom = 0;
+    if (window)
+        screenPlace(*window, left, bottom);
+    *x = left;
+    *y = bottom;
+}
+
+void getsize(int *width, int *height)
+{
+    noted(__func__);
+    const Held window;
+    *width = window ? window->width : 0;
+    *height = window ? window->height : 0;
+}
+
+void reshapeviewport()
+{
+    if (recorded<reshapeviewport>(__func__))
+        return;
+    if (const Restyled window; window)
+        wholeViewport(*window);
+}
+
+void screenspace()
+{
+    if (recorded<screenspace>(__func__))
+        return;
+    const Restyled window;
+    if (!window)
+        return;
+    int x, y;
+    screenPlace(*window, x, y);
+    wholeViewport(*window);
+    (window->viewing ? window->projection : window->stack.back()) =
+        pixelMatrix(x, y, window->width, window->height);
+}
+
+static Image imageOf(int win)
+{
+    for (auto &[number, window] : screen().windows)
+        drawWaiting(*window);
+
+    Image image;
+    const Window *window = screen().find(win);
+    if (win && (!window || !window->pixels))
+        return image;
+    image.width = win ? window->width : SCREEN_WIDTH;
+    image.height = win ? window->height : SCREEN_HEIGHT;
+    image.pixels.resize(static_cast<size_t>(image.width) * image.height);
+    for (int y = 0; y < image.height; y++) {
+        uint32_t *row = image.pixels.data() + static_cast<size_t>(y) * image.width;
+        if (win)
+            compose(*window, y, 0, image.width, row);
+        else
+            composeScreen(y, row);
+    }
+    return image;
+}
+
+Image image(int win)
+{
+    noted(__func__, win);
+    const Held present;
+    return imageOf(win);
+}
+
+int readdisplay(int x1, int y1, int x2, int y2, uint32_t *pixels)
+{
+    noted(__func__, x1, y1, x2, y2);
+    const Held present;
+    const Image seen = imageOf(0);
+    const Box asked = {std::min(x1, x2), std::max(x1, x2), std::min(y1, y2), std::max(y1, y2)};
+    const Box read = common(asked, {0, SCREEN_WIDTH - 1, 0, SCREEN_HEIGHT - 1});
+    if (read.empty() || !pixels)
+        return 0;
+    for (int y = read.bottom; y <= read.top; y++)
+        for (int x = read.left; x <= read.right; x++)
+            pixels[static_cast<size_t>(y - asked.bottom) * asked.width() + x - asked.left] = seen.at(x, y);
+    return read.width() * read.height();
+}
+
+// ---- Configuration ----
+
+static void configure(const char *name, const std::function<void(Window &)> &change)
+{
+    noted(name);
+    if (const Held window; window)
+        change(*window);
+}
+
+void RGBmode()
+{
+    configure(__func__, [](Window &w) { w.rgbNext = true; });
+}
+
+void cmode()
+{
+    configure(__func__, [](Window &w) { w.rgbNext = false; });
+}
+
+void singlebuffer()
+{
+    configure(__func__, [](Window &w) { w.current().twiceNext = false; });
+}
+
+void doublebuffer()
+{
+    configure(__func__, [](Window &w) { w.current().twiceNext = true; });
+}
+
+void gconfig()
+{
+    noted(__func__);
+    const Settled window;
+    if (!window)
+        return;
+
+    if (window->rgb != window->rgbNext) {
+        window->rgb = window->rgbNext;
+        window->planes[NORMAL].front.clear();
+        window->planes[NORMAL].back.clear();
+    }
+    for (Planes &planes : window->planes) {
+        const bool twice = planes.twiceNext && &planes != &window->planes[POPUP];
+        if (twice != planes.twice)
+            planes.back = twice ? planes.front : std::vector<uint32_t>();
+        planes.twice = twice;
+    }
+}
+
+// All planes and buffers are there whatever is asked for.
+void overlay(int planes)
+{
+    noted(__func__, planes);
+}
+void zbsize(int bits)
+{
+    noted(__func__, bits);
+}
+void stensize(int bits)
+{
+    noted(__func__, bits);
+}
+void acsize(int bits)
+{
+    noted(__func__, bits);
+}
+void mssize(int samples, int zBits, int stencilBits)
+{
+    noted(__func__, samples, zBits, stencilBits);
+}
+void glcompat(int mode, int value)
+{
+    noted(__func__, mode, value);
+}
+void foreground()
+{
+    noted(__func__);
+}
+void subpixel(int on)
+{
+    noted(__func__, on);
+}
+void concave(int on)
+{
+    noted(__func__, on);
+}
+void multisample(int on)
+{
+    noted(__func__, on);
+}
+int getmultisample()
+{
+    noted(__func__);
+    return 0;
+}
+void minsize(int width, int height)
+{
+    noted(__func__, width, height);
+}
+void maxsize(int width, int height)
+{
+    noted(__func__, width, height);
+}
+
+int getdisplaymode()
+{
+    noted(__func__);
+    const Held window;
+    if (!window)
+        return 0;
+    const bool twice = window->planes[NORMAL].twice;
+    return window->rgb ? (twice ? 5 : 0) : (twice ? 2 : 1);
+}
+
+int getgdesc(int question)
+{
+    noted(__func__, question);
+    switch (question) {
+    case GD_YPMAX:
+        return SCREEN_HEIGHT;
+    case GD_ZMAX:
+        return Z_FAR;
+    case GD_BITS_NORM_SNG_CMODE:
+        return 12;
+    case GD_BITS_NORM_ZBUFFER:
+        return 24;
+    case GD_BITS_OVER_SNG_CMODE:
+        return 8;
+    case GD_BITS_ACBUF:
+        return 32;
+    case GD_LIGHTING_TWOSIDE:
+    case GD_BLENDCOLOR:
+    case GD_LINESMOOTH_RGB:
+        return 1;
+    case GD_MULTISAMPLE:
+    case GD_COMPATIBILITY:
+        return 0;
+    default:
+        return -1;
+    }
+}
+
+int getgconfig(int question)
+{
+    noted(__func__, question);
+    switch (question) {
+    case GC_ZMAX:
+    case GC_MS_ZMAX:
+        return Z_FAR;
+    case GC_BITS_STENCIL:
+        return 8;
+    default:
+        return 0;
+    }
+}
+
+int gversion(char *version)
+{
+    noted(__func__);
+    std::strcpy(version, "SOFT-1.0");
+    return 0;
+}
+
+} // namespace gl

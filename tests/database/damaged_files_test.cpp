@@ -1,0 +1,133 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "core/anim/fcurve.h"
+#include "core/database/chunks.h"
+#include "core/database/elementfile.h"
+#include "core/database/hieranim.h"
+#include "core/database/model_node.h"
+#include "core/database/scenefile.h"
+#include "core/deform/lattice.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "tests/database/memory_file.h"
+#include "tests/database/sample_files.h"
+
+// Element files come from anywhere. Whatever is in them, a reader must end, with what it could make of them, and
+// touch nothing that isn't its own: the sanitizers tell.
+
+struct FileKind {
+    const char *name;
+    std::string (*whole)();
+    void (*read)(FILE *file);
+};
+
+// Functions that open a file by name take it from the common stream.
+template <class Read>
+static void piped(FILE *file, Read read)
+{
+    VN_pipedFiles = 1;
+    VN_pipe = file;
+    read();
+    VN_pipedFiles = 0;
+    VN_pipe = nullptr;
+}
+
+static void readModel(FILE *file)
+{
+    __VN_Model *model = VN_fdmodelBinaryRead(file, nullptr, 0);
+    VN_modelDispose(&model, 1);
+}
+
+static void readShapes(FILE *file)
+{
+    __VN_Model *model = sampleShapeModel();
+    piped(file, [&] { VN_shapeBinaryRead("shape", model); });
+    VN_modelDispose(&model, 0);
+}
+
+static void readClusterKeys(FILE *file)
+{
+    __VN_Model *model = sampleShapeModel();
+    piped(file, [&] { VN_clusterAnimBinaryRead("cluster", model); });
+    VN_modelDispose(&model, 0);
+}
+
+static void readLattices(FILE *file)
+{
+    int count = 0;
+    VN_Lattice **lattices = nullptr;
+    piped(file, [&] { lattices = VN_latticeReadBinaryFile("lattice", &count); });
+    for (int i = 0; i < count; ++i)
+        VN_latticeDispose(&lattices[i]);
+    free(lattices);
+}
+
+static void readCurve(FILE *file)
+{
+    fcurve *curve = nullptr;
+    VN_fcurveBinaryRead(file, &curve, nullptr);
+    VN_fcurveDispose(&curve);
+}
+
+static void readHierarchyAnimation(FILE *file)
+{
+    VN_HierAnim anim;
+    vn_hieranimBinaryRead(nullptr, &anim, file);
+    VN_hieranimDispose(&anim);
+}
+
+static const FileKind kinds[] = {
+    {"model", [] { return sampleModelFile(3.7f, false); }, readModel},
+    {"model with codes", [] { return sampleModelFile(3.7f, true); }, readModel},
+    {"model of 2.5", [] { return sampleModelFile(2.5f, false); }, readModel},
+    {"shape", sampleShapeFile, readShapes},
+    {"cluster keys", sampleClusterFile, readClusterKeys},
+    {"lattice", sampleLatticeFile, readLattices},
+    {"function curve", sampleCurveRecord, readCurve},
+    {"hierarchy animation", sampleHierarchyBlock, readHierarchyAnimation},
+};
+
+static void readBytes(const FileKind &kind, const std::string &bytes)
+{
+    readFrom(bytes, [&](FILE *file) {
+        kind.read(file);
+        return 0;
+    });
+}
+
+TEST(DamagedFiles, CutAtEveryLength)
+{
+    for (const FileKind &kind : kinds) {
+        SCOPED_TRACE(kind.name);
+        const std::string whole = kind.whole();
+        ASSERT_GT(whole.size(), 20u);
+        for (size_t length = 0; length < whole.size(); ++length)
+            readBytes(kind, whole.substr(0, length));
+    }
+}
+
+// More rounds by hand: LUMACAST_DAMAGE_ROUNDS=1000000
+TEST(DamagedFiles, WithBytesChangedAtRandom)
+{
+    const char *wanted = getenv("LUMACAST_DAMAGE_ROUNDS");
+    const int rounds = wanted ? atoi(wanted) : 2000;
+
+    for (const FileKind &kind : kinds) {
+        const std::string whole = kind.whole();
+        for (int round = 0; round < rounds; ++round) {
+            std::mt19937 random(round);
+            std::string bytes = whole;
+            for (int changes = 1 + random() % 4; changes > 0; --changes) {
+                // The header is tested by itself; extreme values find more than any others.
+                const size_t at = 88 % whole.size() + random() % (whole.size() - 88 % whole.size());
+                const char extremes[] = {0, 1, '\x7F', '\x80', '\xFF', char(random())};
+                bytes[at] = extremes[random() % sizeof(extremes)];
+            }
+            if (getenv("LUMACAST_DAMAGE_TRACE"))
+                fprintf(stderr, "%s %d\n", kind.name, round);
+            readBytes(kind, bytes);
+        }
+    }
+}

@@ -1,0 +1,233 @@
+#include "tests/gl/screen.h"
+
+using namespace gl;
+
+using Figures = Screen;
+
+static void polygon(std::initializer_list<std::pair<float, float>> corners)
+{
+    bgnpolygon();
+    for (const auto &[x, y] : corners) {
+        const float p[] = {x, y};
+        v2f(p);
+    }
+    endpolygon();
+}
+
+static void line(int x1, int y1, int x2, int y2)
+{
+    bgnline();
+    for (const auto &[x, y] : {std::pair(x1, y1), std::pair(x2, y2)}) {
+        const int p[] = {x, y};
+        v2i(p);
+    }
+    endline();
+}
+
+TEST_F(Figures, TakeTheirPixels)
+{
+    struct {
+        const char *what;
+        std::function<void()> draw;
+        std::string pixels;
+    } cases[] = {
+        {"a filled box leaves out the right column and the top row", [] { sboxfi(2, 2, 5, 4); },
+         "(2, 2) (3, 2) (4, 2) (2, 3) (3, 3) (4, 3)"},
+        {"its corners may come in any order", [] { sboxfi(5, 4, 2, 2); },
+         "(2, 2) (3, 2) (4, 2) (2, 3) (3, 3) (4, 3)"},
+        {"an outline holds both corners", [] { sboxi(2, 2, 5, 4); },
+         "(2, 2) (3, 2) (4, 2) (5, 2) (2, 3) (5, 3) (2, 4) (3, 4) (4, 4) (5, 4)"},
+        {"a box of two points does too", [] { rectfs(2, 2, 3, 3); }, "(2, 2) (3, 2) (2, 3) (3, 3)"},
+        {"a flat line", [] { line(0, 0, 3, 1); }, "(0, 0) (1, 0) (2, 1) (3, 1)"},
+        {"the same line from the other end", [] { line(3, 1, 0, 0); }, "(0, 0) (1, 0) (2, 1) (3, 1)"},
+        {"a half goes the same way from both ends", [] { line(2, 1, 0, 0); }, "(0, 0) (1, 1) (2, 1)"},
+        {"a line of one point", [] { line(7, 7, 7, 7); }, "(7, 7)"},
+        {"a line that leaves the window keeps its slope", [] { line(-30, -10, 3, 1); },
+         "(0, 0) (1, 0) (2, 1) (3, 1)"},
+        {"a wide line grows across its way", [] { linewidth(3), line(4, 4, 5, 4); },
+         "(4, 3) (5, 3) (4, 4) (5, 4) (4, 5) (5, 5)"},
+        {"a dashed line begins with the lowest bit",
+         [] { deflinestyle(1, 0x3333), setlinestyle(1), line(0, 0, 6, 0); }, "(0, 0) (1, 0) (4, 0) (5, 0)"},
+        {"a triangle owns the edges on its left and below",
+         [] {
+             polygon({{0, 0}, {3, 0}, {0, 3}});
+         },
+         "(0, 0) (1, 0) (2, 0) (0, 1) (1, 1) (0, 2)"},
+        {"a polygon may have a bay",
+         [] {
+             polygon({{0, 0}, {4, 0}, {4, 3}, {3, 3}, {3, 1}, {1, 1}, {1, 3}, {0, 3}});
+         },
+         "(0, 0) (1, 0) (2, 0) (3, 0) (0, 1) (3, 1) (0, 2) (3, 2)"},
+        {"a strip",
+         [] {
+             bgntmesh();
+             for (int i = 0; i < 4; i++) {
+                 const int p[] = {i / 2 * 2, i % 2 * 2};
+                 v2i(p);
+             }
+             endtmesh();
+         },
+         "(0, 0) (1, 0) (0, 1) (1, 1)"},
+        {"the pen", [] { move2i(1, 1), draw2i(3, 1), rdr(0, 2, 0); }, "(1, 1) (2, 1) (3, 1) (3, 2) (3, 3)"},
+        {"begin and end without vertices", [] { bgnline(), endline(), bgnpolygon(), endpolygon(); }, ""},
+        {"a sector through the matrix", [] { translate(5, 5, 0), arcf(0, 0, 2, 0, 900); },
+         "(5, 5) (6, 5) (5, 6) (6, 6)"},
+    };
+
+    for (const auto &test : cases) {
+        SetUp();
+        cpack(RED);
+        test.draw();
+        EXPECT_EQ(test.pixels, drawn()) << test.what;
+    }
+}
+
+TEST_F(Figures, DrawnTwiceInExclusiveOrVanish)
+{
+    const std::function<void()> figures[] = {
+        [] {
+            polygon({{0, 0}, {8, 0}, {8, 8}}), polygon({{0, 0}, {8, 8}, {0, 8}});
+        },
+        [] { sboxi(1, 1, 9, 9), sboxi(3, 3, 3, 12), circ(10, 10, 6); },
+        [] { cmov2i(2, 2), charstr("ab"), bgnclosedline(), endclosedline(), arcf(9, 9, 8, 300, 2900); },
+    };
+    const int pixels[] = {64, 0, 0};
+
+    logicop(6);
+    cpack(0xffffff);
+    for (size_t i = 0; i < std::size(figures); i++) {
+        figures[i]();
+        EXPECT_TRUE(!pixels[i] || pixels[i] == drawnCount()) << i;
+        EXPECT_NE("", drawn()) << i;
+        figures[i]();
+        EXPECT_EQ("", drawn()) << i;
+    }
+}
+
+// Any fan of triangles round a point covers its outline once, wherever its corners fall between pixels.
+TEST_F(Figures, NeighboursNeitherOverlapNorGape)
+{
+    logicop(6);
+    cpack(0xffffff);
+    uint32_t random = 7;
+    const auto next = [&random](float range) {
+        random = random * 1664525u + 1013904223u;
+        return range * static_cast<float>(random >> 8) / (1 << 24);
+    };
+    for (int round = 0; round < 300; round++) {
+        const std::pair<float, float> corners[] = {{-1, -1}, {10, -1}, {20, -1}, {20, 9},
+                                                   {20, 20}, {9, 20},  {-1, 20}, {-1, 8}};
+        const std::pair<float, float> middle = {next(18), next(18)};
+        for (size_t i = 0; i < 8; i++)
+            polygon({corners[i], corners[(i + 1) % 8], middle});
+        ASSERT_EQ(round % 2 ? 0 : 400, drawnCount()) << middle.first << " " << middle.second;
+    }
+}
+
+TEST_F(Figures, PatternsAreLaidFromTheWindowsCorner)
+{
+    uint16_t rows[16];
+    for (int i = 0; i < 16; i++)
+        rows[i] = i % 2 ? 0xaaaa : 0x5555;
+    defpattern(4, 16, rows);
+    setpattern(4);
+    cpack(RED);
+    sboxfi(0, 0, 3, 2);
+    EXPECT_EQ("(1, 0) (0, 1) (2, 1)", drawn());
+}
+
+TEST_F(Figures, SmoothLinesSpreadTheirCoverage)
+{
+    linesmooth(SML_ON);
+    blendfunction(BF_SA, BF_MSA);
+    cpack(WHITE);
+    move(0, 5.5f, 0);
+    draw(9, 5.5f, 0);
+    EXPECT_NEAR(0x80, value(4, 5) & 0xff, 1);
+    EXPECT_NEAR(0x80, value(4, 6) & 0xff, 1);
+}
+
+TEST_F(Figures, ViewsClipToTheirViewport)
+{
+    viewport(5, 9, 5, 9);
+    cpack(RED);
+    clear();
+    EXPECT_EQ(25, drawnCount());
+
+    // The viewport carries its own coordinates, and nothing gets out of it.
+    ortho2(0, 1, 0, 1);
+    cpack(BLUE);
+    rectf(-5, 0.5f, 5, 5);
+    EXPECT_EQ(RED, value(5, 6));
+    EXPECT_EQ(BLUE, value(5, 7));
+    EXPECT_EQ(25, drawnCount());
+
+    scrmask(0, 1, 0, 1);
+    clear();
+    EXPECT_EQ(29, drawnCount());
+}
+
+TEST_F(Figures, GlyphsStandAtTheTextPosition)
+{
+    const Fontchar glyphs[] = {
+        {0, 0, 0, 0, 0, 0}, {0, 5, 5, -2, -2, 5}, {0, 0, 0, 0, 0, 0}, {0, 7, 7, -3, -3, 7}};
+    const short rows[] = {-512, -512, -512, -512, -512, -512, -512};
+    defrasterfont(999, 7, 4, glyphs, 7, rows);
+
+    EXPECT_EQ(27, strwidth("abc"));
+    EXPECT_EQ(15, getheight());
+    EXPECT_EQ(2, getdescender());
+    font(12);
+    EXPECT_EQ(21, strwidth("abc"));
+    EXPECT_EQ(22, strwidth("\7") + strwidth("\5") - 1);
+
+    font(999);
+    cpack(RED);
+    cmov2i(10, 10);
+    charstr("\3");
+    EXPECT_EQ(49, drawnCount());
+    EXPECT_EQ(RED, value(7, 7));
+    EXPECT_EQ(RED, value(13, 13));
+    charstr("\3"); // it moved on by 7 and is cut at the window's edge
+    EXPECT_EQ(49 + 6 * 7, drawnCount());
+}
+
+TEST_F(Figures, PixelsGrowAndAreClipped)
+{
+    const uint32_t pair[] = {0xff0000ff, 0xffff0000};
+    rectzoom(2, 2);
+    lrectwrite(-1, 0, 0, 0, pair);
+    EXPECT_EQ(RED, value(0, 0));
+    EXPECT_EQ(BLUE, value(1, 0));
+    EXPECT_EQ(BLUE, value(2, 1));
+    EXPECT_EQ(0u, value(3, 0) & 0xffffff);
+
+    uint32_t read[4] = {1, 2, 3, 4};
+    EXPECT_EQ(2, lrectread(-1, 0, 0, 1, read));
+    EXPECT_EQ((std::vector<uint32_t>{1, RED, 3, RED}), std::vector<uint32_t>(read, read + 4));
+}
+
+// Nothing that is no number, or lies beyond all bounds, may harm; what is sound beside it is drawn.
+TEST_F(Figures, WildCoordinatesAreHarmless)
+{
+    cpack(RED);
+    const float wild[] = {0, -1e30f, 1e30f, __builtin_inff(), __builtin_nanf(""), 1e-40f, 3e9f};
+    for (float x : wild)
+        for (float y : wild) {
+            bgnpolygon();
+            for (float first : {x, y, 0.0f}) {
+                const float point[] = {first, x, y};
+                v3f(point);
+            }
+            endpolygon();
+            move(x, y, 0);
+            draw(y, x, y);
+            rectf(x, y, y, x);
+            circ(x, y, y);
+            cmov(x, y, x);
+            charstr("x");
+        }
+    viewport(0, 19, 0, 19);
+    clear();
+    EXPECT_EQ(400, drawnCount());
+}

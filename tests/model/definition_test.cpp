@@ -1,0 +1,230 @@
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "core/deform/fitting.h"
+#include "core/geometry/spline.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/settings.h"
+
+namespace
+{
+
+VN_Spline *spline(std::vector<float> places)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    spline->nbKey = int(places.size());
+    spline->keys = VN_splineKeyAllocate(spline->nbKey);
+    for (int i = 0; i < spline->nbKey; ++i)
+        spline->keys[i].position = {places[i], 0, 0};
+    return spline;
+}
+
+float place(const void *geometry, int key = 0)
+{
+    return static_cast<const VN_Spline *>(geometry)->keys[key].position.x;
+}
+
+__VN_Model *model(VN_Spline *base, __VN_Model *father = nullptr)
+{
+    __VN_Model *model = VN_modelGetNode(base, VN_MODELTYPE_SPLINE, "curve");
+    if (father)
+        VN_modelCreateParentship(father, model);
+    return model;
+}
+
+// Everything that keeps a second copy of the geometry
+struct Copies : testing::Test {
+    VN_DuplicSettings options = VN_glbDuplic;
+
+    void SetUp() override
+    {
+        VN_Spline *original = spline({1}), *copy = VN_splineCopy(original);
+        VN_splineDispose(&original);
+        if (!copy)
+            GTEST_SKIP() << "splines cannot be copied yet";
+        VN_splineDispose(&copy);
+        VN_glbDuplic = {};
+    }
+    void TearDown() override { VN_glbDuplic = options; }
+};
+
+} // namespace
+
+TEST(Definitions, AreAddedInsertedAndWalked)
+{
+    VN_Spline *second = spline({2}), *zeroth = spline({0});
+    __VN_Model *curve = model(spline({1}));
+    EXPECT_EQ(curve->type, VN_MODELTYPE_SPLINE);
+    EXPECT_EQ(curve->definition, curve->data[0]);
+
+    VN_modelAddIDefinition(curve, 99, VN_MODELTYPE_SPLINE, second);
+    VN_modelAddIDefinition(curve, -1, VN_MODELTYPE_SPLINE, zeroth);
+    EXPECT_EQ(curve->definition, zeroth); // stays the base, which is another record now
+    curve->orgdef = spline({7});
+
+    std::vector<float> walked;
+    int iterator = 0;
+    while (void *geometry = VN_modelNextDefGet(curve, &iterator))
+        walked.push_back(place(geometry));
+    EXPECT_EQ(walked, (std::vector<float>{0, 1, 2, 7}));
+    EXPECT_EQ(VN_modelDefCount(curve), 4);
+
+    VN_modelDispose(&curve, 0);
+}
+
+TEST(Definitions, GoOneByOne)
+{
+    __VN_Model *curve = model(spline({1}));
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline({2}));
+
+    EXPECT_EQ(VN_modelDeleteIDefinition(curve, 2), 0);
+    EXPECT_EQ(VN_modelDeleteIDefinition(curve, 0), 1);
+    EXPECT_EQ(place(curve->definition), 2);
+    EXPECT_EQ(VN_modelDeleteIDefinition(curve, 0), 1);
+    EXPECT_EQ(curve->type, VN_MODELTYPE_NULL);
+    EXPECT_EQ(curve->definition, nullptr);
+    int iterator = 0;
+    EXPECT_EQ(VN_modelNextDefGet(curve, &iterator), nullptr);
+
+    VN_modelDispose(&curve, 0);
+}
+
+TEST(Definitions, AreExchangedWithAHeldSet)
+{
+    __VN_Model *curve = model(spline({1})), *held = model(spline({5}));
+    void *orgdef = nullptr;
+    EXPECT_EQ(VN_modelSwapGeometry(curve, &held->type, &held->nbdef, &held->data, &orgdef), 1);
+    EXPECT_EQ(place(curve->definition), 5);
+    EXPECT_EQ(place(held->data[0]), 1);
+    held->definition = held->data[0];
+
+    __VN_Model *empty = VN_modelAllocate("empty");
+    EXPECT_EQ(VN_modelSwapGeometry(empty, &held->type, &held->nbdef, &held->data, &orgdef), 0);
+
+    VN_modelDispose(&curve, 0);
+    VN_modelDispose(&held, 0);
+    VN_modelDispose(&empty, 0);
+}
+
+TEST_F(Copies, AShapeIsAppliedToTheBaseWhenItFits)
+{
+    __VN_Model *curve = model(spline({1, 2}));
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline({3, 4}));
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline({5, 6, 7})); // of another version of the model
+
+    EXPECT_EQ(VN_modelSetCurrentDefinition(curve, 1), 1);
+    EXPECT_EQ(place(curve->data[0], 1), 4);
+    EXPECT_EQ(VN_modelSetCurrentDefinition(curve, 2), 0);
+    EXPECT_EQ(VN_modelSetCurrentDefinition(curve, 3), 0);
+    EXPECT_EQ(place(curve->data[0], 1), 4);
+    EXPECT_EQ(VN_modelValidateShape(curve), 0);
+
+    // A base that lost its shapes' number of points becomes a copy of the first.
+    EXPECT_EQ(VN_modelSubstituteIDefinition(curve, 0, spline({9})), 1);
+    EXPECT_EQ(VN_modelValidateShape(curve), 1);
+    EXPECT_EQ(place(curve->definition, 1), 4);
+    EXPECT_NE(curve->data[0], curve->data[1]);
+
+    VN_modelDispose(&curve, 0);
+}
+
+TEST_F(Copies, ABranchDeformerReachesAllBelowAndSparesTheBase)
+{
+    __VN_Model *root = model(spline({0})), *son = model(spline({1}), root),
+               *grandson = model(spline({2}), son);
+    son->trans = {10, 0, 0};
+    grandson->trans = {20, 0, 0};
+    VN_modelUpdateSonState(nullptr, root, 1);
+
+    VN_SplFitting bend = {};
+    bend.active = 1;
+    root->branchSplFit = &bend;
+    VN_modelUpdateDependency(root, nullptr);
+
+    EXPECT_EQ(root->latdep, root);
+    EXPECT_EQ(son->latdep, root);
+    EXPECT_EQ(grandson->latdep, root);
+    EXPECT_TRUE(VN_isModelDeformed(grandson));
+    // Deformed in the space of the root, from a base that stays as it was
+    EXPECT_EQ(place(grandson->definition), 32);
+    EXPECT_EQ(place(grandson->data[0]), 2);
+    EXPECT_EQ(VN_modelDefCount(grandson), 2);
+
+    // A move below the deformer carries the points along, one of the deformer itself does not.
+    const VN_Vector there = {11, 0, 0};
+    VN_modelSetTranslation(son, &there, VN_SELECT_BRANCH, 0);
+    EXPECT_EQ(place(grandson->definition), 33);
+    VN_modelSetTranslation(root, &there, VN_SELECT_BRANCH, 0);
+    EXPECT_EQ(place(grandson->definition), 33);
+
+    bend.active = 0;
+    VN_modelUpdateDependency(root, nullptr);
+    EXPECT_EQ(grandson->latdep, grandson);
+    EXPECT_EQ(grandson->definition, grandson->data[0]);
+    EXPECT_FALSE(VN_isModelDeformed(root));
+
+    root->branchSplFit = nullptr;
+    VN_modelDispose(&root, 0);
+}
+
+TEST_F(Copies, AWorkingCopyFollowsABaseOfAnotherSize)
+{
+    __VN_Model *curve = model(spline({1, 2}));
+    VN_SplFitting bend = {};
+    bend.active = 1;
+    curve->nodeSplFit = &bend;
+    VN_modelUpdateDependency(curve, nullptr);
+    ASSERT_NE(curve->definition, curve->data[0]);
+
+    VN_Spline *longer = spline({3, 4, 5});
+    auto *old = static_cast<VN_Spline *>(curve->data[0]);
+    VN_splineDispose(&old);
+    curve->data[0] = longer;
+    VN_modelReadjustDefinition(curve);
+    EXPECT_EQ(static_cast<VN_Spline *>(curve->definition)->nbKey, 3);
+
+    curve->nodeSplFit = nullptr;
+    VN_modelDispose(&curve, 0);
+}
+
+TEST_F(Copies, TheCentreMovesUnderTheGeometry)
+{
+    __VN_Model *curve = model(spline({1}));
+    const VN_Vector there = {5, 0, 0}, twice = {2, 2, 2};
+    VN_modelSetTranslation(curve, &there, VN_SELECT_BRANCH, 1);
+    VN_modelSetScaling(curve, &twice, VN_SELECT_BRANCH, 1);
+
+    EXPECT_FLOAT_EQ(place(curve->definition), -2);
+    EXPECT_FLOAT_EQ(place(curve->definition) * curve->gmat[0][0] + curve->gmat[3][0], 1);
+    VN_modelDispose(&curve, 0);
+}
+
+TEST_F(Copies, TakeTheGeometryThatTheOptionsLeave)
+{
+    __VN_Model *curve = model(spline({1}));
+    curve->orgdef = spline({7});
+
+    // Alone it has one form; with shapes the copy gets the present one or the original.
+    const struct {
+        int shapes, copyShapes, copyEvaluated;
+        float expected;
+    } cases[] = {{0, 0, 0, 1}, {0, 0, 1, 1}, {1, 0, 0, 7}, {1, 0, 1, 1}, {1, 1, 0, 1}};
+    for (const auto &given : cases) {
+        while (curve->nbdef <= given.shapes)
+            VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, spline({2}));
+        VN_glbDuplic.shapeAnim = given.copyShapes;
+        VN_glbDuplic.geometryCurr = given.copyEvaluated;
+
+        __VN_Model *copy = VN_modelCopyNode(curve, 0);
+        EXPECT_EQ(copy->nbdef, 1);
+        EXPECT_EQ(place(copy->data[0]), given.expected)
+            << given.shapes << given.copyShapes << given.copyEvaluated;
+        EXPECT_EQ(place(copy->orgdef), 7);
+        VN_modelDispose(&copy, 0);
+    }
+    VN_modelDispose(&curve, 0);
+}
