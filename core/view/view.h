@@ -7,6 +7,7 @@
 #include "core/graphic/fastplay.h"
 #include "core/system/vector.h"
 #include "core/view/draw_over.h"
+#include "core/view/view_matrix.h"
 
 enum VN_DisplayType : int32_t;
 enum VN_DrawingMode : int32_t;
@@ -292,10 +293,6 @@ int VN_pointProjection(const VN_Vector *point, const float matrix[4][4], int *x,
 
 // 0 = DONE, 1 failed; point in: on the wanted plane
 int VN_screenToWorld(__VN_Grafport *view, int x, int y, VN_Vector *point, float unused1, int unused2);
-
-// twist in tenths of a degree
-void VN_matrixGlLookat(float ex, float ey, float ez, float rx, float ry, float rz, float twist,
-                       float matrix[4][4]);
 
 // world values at the left (x) and right edge (y)
 void VN_windowLimitsHoriz(__VN_Grafport *view, VN_Vector *limits);

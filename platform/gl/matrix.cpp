@@ -94,15 +94,6 @@ void multmatrix(const float matrix[4][4])
         premultiply(given(matrix));
 }
 
-static Matrix translation(float x, float y, float z)
-{
-    Matrix m = IDENTITY;
-    m.m[3][0] = x;
-    m.m[3][1] = y;
-    m.m[3][2] = z;
-    return m;
-}
-
 void translate(float x, float y, float z)
 {
     if (!recorded<translate>(__func__, x, y, z))
@@ -118,16 +109,6 @@ void scale(float x, float y, float z)
     m.m[1][1] = y;
     m.m[2][2] = z;
     premultiply(m);
-}
-
-// Turns the plane of the axes a and b.
-static Matrix turn(int a, int b, double cosine, double sine)
-{
-    Matrix m = IDENTITY;
-    m.m[a][a] = m.m[b][b] = static_cast<float>(cosine);
-    m.m[a][b] = static_cast<float>(sine);
-    m.m[b][a] = static_cast<float>(-sine);
-    return m;
 }
 
 static constexpr double DEGREE = 3.14159265358979323846 / 180;
@@ -147,22 +128,10 @@ void rot(float degrees, char axis)
         wrongUse("rotation about an unknown axis");
 }
 
-// Moves the eye to the origin, turns the point into the view, then twists. An eye straight above the point
-// needs no turn about y.
 void lookat(float ex, float ey, float ez, float ax, float ay, float az, int twist)
 {
-    if (recorded<lookat>(__func__, ex, ey, ez, ax, ay, az, twist))
-        return;
-    const double dx = ax - ex, dy = ay - ey, dz = az - ez;
-    const double level = std::sqrt(dx * dx + dz * dz), distance = std::sqrt(dx * dx + dy * dy + dz * dz);
-    const double angle = -twist * DEGREE / 10;
-
-    Matrix view = translation(-ex, -ey, -ez);
-    if (level >= 1e-6)
-        view = view * turn(2, 0, -dz / level, dx / level);
-    if (distance >= 1e-6)
-        view = view * turn(1, 2, level / distance, -dy / distance);
-    premultiply(view * turn(0, 1, std::cos(angle), std::sin(angle)));
+    if (!recorded<lookat>(__func__, ex, ey, ez, ax, ay, az, twist))
+        premultiply(viewing(ex, ey, ez, ax, ay, az, twist * DEGREE / 10));
 }
 
 // ---- Projections ----
@@ -208,28 +177,18 @@ void ortho(float left, float right, float bottom, float top, float zNear, float 
     project(m);
 }
 
-static Matrix frustum(float left, float right, float bottom, float top, float zNear, float zFar)
+static Matrix checkedFrustum(float left, float right, float bottom, float top, float zNear, float zFar)
 {
-    const float width = right - left, height = top - bottom, depth = zFar - zNear;
-    if (!(std::fabs(width) > 0 && std::fabs(height) > 0 && std::fabs(depth) > 0)) {
-        wrongUse("a projection without extent");
-        return IDENTITY;
-    }
-    Matrix m = {};
-    m.m[0][0] = 2 * zNear / width;
-    m.m[1][1] = 2 * zNear / height;
-    m.m[2][0] = (right + left) / width;
-    m.m[2][1] = (top + bottom) / height;
-    m.m[2][2] = -(zFar + zNear) / depth;
-    m.m[2][3] = -1;
-    m.m[3][2] = -2 * zFar * zNear / depth;
-    return m;
+    if (left != right && bottom != top && zNear != zFar)
+        return frustum(left, right, bottom, top, zNear, zFar);
+    wrongUse("a projection without extent");
+    return IDENTITY;
 }
 
 void window(float left, float right, float bottom, float top, float zNear, float zFar)
 {
     if (!recorded<window>(__func__, left, right, bottom, top, zNear, zFar))
-        project(frustum(left, right, bottom, top, zNear, zFar));
+        project(checkedFrustum(left, right, bottom, top, zNear, zFar));
 }
 
 void perspective(int fovy, float aspect, float zNear, float zFar)
@@ -237,7 +196,7 @@ void perspective(int fovy, float aspect, float zNear, float zFar)
     if (recorded<perspective>(__func__, fovy, aspect, zNear, zFar))
         return;
     const double slope = std::tan(fovy * DEGREE / 20);
-    Matrix m = frustum(-1, 1, -1, 1, zNear, zFar);
+    Matrix m = checkedFrustum(-1, 1, -1, 1, zNear, zFar);
     if (!(slope > 0 && aspect > 0)) {
         wrongUse("a projection without extent");
         m = IDENTITY;

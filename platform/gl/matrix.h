@@ -25,6 +25,11 @@ inline Point operator*(const Point &p, const Matrix &a)
 Matrix operator*(const Matrix &a, const Matrix &b); // a acts first
 bool invert(const Matrix &a, Matrix &inverse);      // false: singular, `inverse` untouched
 
+Matrix translation(float x, float y, float z);
+Matrix turn(int a, int b, double cosine, double sine); // carries axis a towards axis b
+Matrix frustum(float left, float right, float bottom, float top, float zNear, float zFar); // extents not 0
+Matrix viewing(float ex, float ey, float ez, float ax, float ay, float az, double twist);  // radians
+
 // Inclusive pixels; empty when the right lies left of the left.
 struct Box {
     int left = 0, right = -1, bottom = 0, top = -1;

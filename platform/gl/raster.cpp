@@ -6,56 +6,6 @@
 namespace gl
 {
 
-Matrix operator*(const Matrix &a, const Matrix &b)
-{
-    Matrix out;
-    for (int r = 0; r < 4; r++) {
-        const Point row = Point{a.m[r][0], a.m[r][1], a.m[r][2], a.m[r][3]} * b;
-        out.m[r][0] = row.x;
-        out.m[r][1] = row.y;
-        out.m[r][2] = row.z;
-        out.m[r][3] = row.w;
-    }
-    return out;
-}
-
-// Elimination with the largest pivot of each column, in double: a projection's rows differ widely in size.
-bool invert(const Matrix &a, Matrix &inverse)
-{
-    double rows[4][8] = {};
-    for (int r = 0; r < 4; r++) {
-        std::copy(a.m[r], a.m[r] + 4, rows[r]);
-        rows[r][4 + r] = 1;
-    }
-
-    for (int c = 0; c < 4; c++) {
-        int pivot = c;
-        for (int r = c + 1; r < 4; r++)
-            if (std::fabs(rows[r][c]) > std::fabs(rows[pivot][c]))
-                pivot = r;
-        if (!(std::fabs(rows[pivot][c]) > 0))
-            return false;
-        std::swap(rows[c], rows[pivot]);
-
-        for (int r = 0; r < 4; r++) {
-            const double factor = rows[r][c] / rows[c][c];
-            for (int k = 0; r != c && k < 8; k++)
-                rows[r][k] -= factor * rows[c][k];
-        }
-    }
-
-    for (int r = 0; r < 4; r++)
-        for (int c = 0; c < 4; c++)
-            inverse.m[r][c] = static_cast<float>(rows[r][4 + c] / rows[r][r]);
-    return true;
-}
-
-Box common(const Box &a, const Box &b)
-{
-    return {std::max(a.left, b.left), std::min(a.right, b.right), std::max(a.bottom, b.bottom),
-            std::min(a.top, b.top)};
-}
-
 // ---- Where pixels go ----
 
 template <class T>

@@ -1,0 +1,349 @@
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <optional>
+#include <vector>
+
+#include "core/deform/metaball.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/settings.h"
+#include "core/view/soft_pipeline.h"
+
+// Models as wire, drawn through the pipeline.
+
+// ---- Glyphs, in the model's own coordinates ----
+
+struct Stroke {
+    bool moves;
+    float x, y, z;
+};
+
+template <size_t N>
+static void drawStrokes(const Stroke (&strokes)[N])
+{
+    for (const Stroke &s : strokes)
+        (s.moves ? VN_softmove : VN_softdraw)(s.x, s.y, s.z);
+}
+
+static void drawBox(const VN_Vector &a, const VN_Vector &b)
+{
+    const Stroke strokes[] = {
+        {true, a.x, a.y, a.z},  {false, b.x, a.y, a.z}, {false, b.x, a.y, b.z}, {false, a.x, a.y, b.z},
+        {false, a.x, a.y, a.z}, {false, a.x, b.y, a.z}, {false, b.x, b.y, a.z}, {false, b.x, b.y, b.z},
+        {false, a.x, b.y, b.z}, {false, a.x, b.y, a.z}, {true, b.x, a.y, a.z},  {false, b.x, b.y, a.z},
+        {true, b.x, a.y, b.z},  {false, b.x, b.y, b.z}, {true, a.x, a.y, b.z},  {false, a.x, b.y, b.z},
+    };
+    drawStrokes(strokes);
+}
+
+static void drawNull()
+{
+    static const Stroke strokes[] = {{true, -1, 0, 0}, {false, 1, 0, 0}, {true, 0, -1, 0},
+                                     {false, 0, 1, 0}, {true, 0, 0, -1}, {false, 0, 0, 1}};
+    drawStrokes(strokes);
+}
+
+// The bone runs along x to the next joint of the chain. It stops short of that joint's own glyph.
+static void drawJoint(const __VN_Model *model)
+{
+    const float s = model->gscl.x;
+    float end = model->son ? model->son->trans.x : 0;
+    if (std::fabs(s) > 0.0001f)
+        end -= 0.25f / s;
+    const float back = s > 0 ? -0.25f : 0.25f;
+    const Stroke strokes[] = {
+        {true, end, 0, 0},      {false, 0, 0.25f, 0},   {false, back, 0, 0},   {false, 0, -0.25f, 0},
+        {false, end, 0, 0},     {false, 0, 0, -0.125f}, {false, back, 0, 0},   {false, 0, 0, 0.125f},
+        {false, 0.25f, 0, 0},   {true, 0, 0.25f, 0},    {false, 0, 0, 0.125f}, {false, 0, -0.25f, 0},
+        {false, 0, 0, -0.125f}, {false, 0, 0.25f, 0},
+    };
+    drawStrokes(strokes);
+}
+
+// ---- Geometry ----
+
+static void drawMesh(const VN_Mesh *mesh)
+{
+    if (!mesh->edges || !mesh->vertices)
+        return;
+    vn_softpoints(&mesh->vertices->position, mesh->nbVertices, sizeof(VN_Vertex));
+    for (int e = 1; e <= mesh->nbEdges; e++) {
+        const VN_Edge &edge = mesh->edges[e / 1024][e % 1024];
+        vn_softline(edge.vertex1, edge.vertex2);
+    }
+}
+
+static void drawPolyline(const VN_Vector *points, int count)
+{
+    for (int i = 0; i < count; i++)
+        (i ? VN_softdraw : VN_softmove)(points[i].x, points[i].y, points[i].z);
+}
+
+static void drawPatch(const VN_Patch *patch)
+{
+    for (int i = 0; patch->uLines && i < patch->nbULines; i++)
+        drawPolyline(patch->uLines + static_cast<ptrdiff_t>(i) * patch->uLinePoints, patch->uLinePoints);
+    for (int i = 0; patch->vLines && i < patch->nbVLines; i++)
+        drawPolyline(patch->vLines + static_cast<ptrdiff_t>(i) * patch->vLinePoints, patch->vLinePoints);
+}
+
+static void drawSpline(VN_Spline *spline)
+{
+    VN_Spline *line = VN_splineConvertToLinear(spline, 1, spline->step, 0);
+    if (!line)
+        return;
+    for (int i = 0; i < line->nbKey; i++) {
+        const VN_Vector &p = line->keys[i].position;
+        (i ? VN_softdraw : VN_softmove)(p.x, p.y, p.z);
+    }
+    if (spline->closed && line->nbKey > 0) {
+        const VN_Vector &p = line->keys[0].position;
+        VN_softdraw(p.x, p.y, p.z);
+    }
+    VN_splineDispose(&line);
+}
+
+// Differences of a curve's samples, by which each further sample takes additions only.
+class Differences
+{
+  public:
+    Differences(__VN_NurbsCrv *curve, double from, double step) : rows(static_cast<size_t>(curve->dir.order))
+    {
+        const int order = curve->dir.order;
+        std::vector<VN_NurbsPoint> samples;
+        for (int j = 0; j < order; j++)
+            samples.push_back(VN_nurbsCrvValue4D(curve, from + j * step));
+        for (int m = 0; m < order; m++)
+            for (int j = 0; j <= m; j++) {
+                const double factor = ((m - j) % 2 ? -1 : 1) * static_cast<double>(vn_binom(m, j));
+                const VN_NurbsPoint &s = samples[static_cast<size_t>(j)];
+                const double parts[] = {s.x, s.y, s.z, s.w};
+                for (int i = 0; i < 4; i++)
+                    rows[static_cast<size_t>(m)].part[i] += factor * parts[i];
+            }
+    }
+
+    void step()
+    {
+        for (size_t m = 0; m + 1 < rows.size(); m++)
+            for (int i = 0; i < 4; i++)
+                rows[m].part[i] += rows[m + 1].part[i];
+    }
+
+    void emit(bool moves) const
+    {
+        const double *p = rows[0].part;
+        (moves ? VN_softmove : VN_softdraw)(static_cast<float>(p[0] / p[3]), static_cast<float>(p[1] / p[3]),
+                                            static_cast<float>(p[2] / p[3]));
+    }
+
+  private:
+    struct Row {
+        double part[4] = {};
+    };
+    std::vector<Row> rows;
+};
+
+static void drawNurbsCurve(__VN_NurbsCrv *curve)
+{
+    const VN_NurbsDir &dir = curve->dir;
+    if (dir.order < 1 || dir.noPoints < dir.order || !dir.knots || !curve->points)
+        return;
+
+    double *counts = nullptr;
+    int spans = 0;
+    VN_samplesPerKnot(&curve->dir, curve->noStep, &counts, &spans);
+    const int base = dir.closed ? 0 : dir.order - 2;
+    std::optional<Differences> at;
+    for (int i = 0; counts && i < spans && base + i + 1 < dir.noKnots; i++) {
+        if (std::fabs(counts[i]) < 0.0001)
+            continue;
+        const double from = dir.knots[base + i], step = (dir.knots[base + i + 1] - from) / counts[i];
+        const bool first = !at;
+        at.emplace(curve, from, step);
+        if (first)
+            at->emit(true);
+        for (int j = 0; j < counts[i]; j++) {
+            at->emit(false);
+            at->step();
+        }
+    }
+    if (at)
+        at->emit(false);
+    std::free(counts);
+}
+
+static void drawFace(VN_Face *face)
+{
+    if (!face->isSpline) {
+        for (int i = 0; face->nurbsCurves && i < face->nbHoles; i++)
+            drawNurbsCurve(&face->nurbsCurves[i]);
+        return;
+    }
+    drawSpline(&face->contour);
+    for (int i = 0; face->holes && i < face->nbHoles; i++)
+        drawSpline(&face->holes[i]);
+}
+
+static void drawNurbsSurface(VN_NurbsSrf *surface)
+{
+    constexpr uint32_t STALE = 0x20000000;
+    if (!surface->lines || surface->flags & STALE)
+        VN_nurbSrfUpdateLines(surface);
+    for (int i = 0; surface->lines && i < surface->noLines; i++) {
+        const VN_NurbsLine &line = surface->lines[i];
+        for (int k = 0; line.points && k < line.noPoints; k++) {
+            const VN_NurbsLinePoint &p = line.points[k];
+            (k ? VN_softdraw : VN_softmove)(static_cast<float>(p.x), static_cast<float>(p.y),
+                                            static_cast<float>(p.z));
+        }
+    }
+}
+
+// ---- Models ----
+
+static bool isChainPart(const __VN_Model *model)
+{
+    return model->role >= VN_ALGO_CHAIN && model->role <= VN_ALGO_DYN_EFFECTOR;
+}
+
+static bool isControl(const __VN_Model *model)
+{
+    return model->role >= VN_ALGO_MESHBOX_EXCLUDING && model->role <= VN_ALGO_MESHBOX_FORCING;
+}
+
+static void drawGeometry(__VN_Model *model)
+{
+    void *geometry = model->definition;
+    const VN_GrafList *list = vn_currentGrafList();
+    if (model->type == VN_MODELTYPE_NULL) {
+        if (isChainPart(model) ? VN_shwSke : !list || list->nullDisplay)
+            drawNull();
+        return;
+    }
+    if (model->type == VN_MODELTYPE_JOINT) {
+        if (VN_shwSke)
+            drawJoint(model);
+        return;
+    }
+    if (!geometry)
+        return;
+
+    switch (model->type) {
+    case VN_MODELTYPE_MESH:
+        if (VN_shwCtl || !isControl(model))
+            drawMesh(static_cast<VN_Mesh *>(geometry));
+        break;
+    case VN_MODELTYPE_PATCH:
+        return drawPatch(static_cast<VN_Patch *>(geometry));
+    case VN_MODELTYPE_FACE:
+        return drawFace(static_cast<VN_Face *>(geometry));
+    case VN_MODELTYPE_SPLINE:
+        return drawSpline(static_cast<VN_Spline *>(geometry));
+    case VN_MODELTYPE_NURBS_CURVE:
+        return drawNurbsCurve(static_cast<__VN_NurbsCrv *>(geometry));
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return drawNurbsSurface(static_cast<VN_NurbsSrf *>(geometry));
+    case VN_MODELTYPE_META_SYSTEM: {
+        VN_MetaSystem *system = static_cast<VN_MetaSystem *>(geometry);
+        if (system->shown)
+            VN_softMetaSystemDraw(system);
+        break;
+    }
+    case VN_MODELTYPE_METABALL: {
+        VN_Metaball *ball = static_cast<VN_Metaball *>(geometry);
+        const __VN_Model *above = VN_metaballGetParentSystem(ball);
+        const VN_MetaSystem *system = above ? static_cast<const VN_MetaSystem *>(above->definition) : nullptr;
+        if (!system || !system->shown)
+            VN_softMetaballDraw(ball);
+        break;
+    }
+    default:
+        break;
+    }
+}
+
+static std::vector<const __VN_Model *> mastersDrawn; // from the outermost instance inwards
+
+// An instance is drawn as its master, put in the instance's place for that time.
+class MasterInPlace
+{
+  public:
+    MasterInPlace(__VN_Model *m, const __VN_Model *instance)
+        : master(m), former(VN_instanceSetMasterDependency(m, m)), scaling(m->scal), rotation(m->vrot),
+          translation(m->trans)
+    {
+        VN_Vector angles = {0, 0, 0};
+        VN_matrixExtractXyzRotation(instance->grot, &angles);
+        VN_modelSetMasterTransfoFromInstance(master, &instance->gscl, &angles, &instance->gtrs);
+        mastersDrawn.push_back(master);
+    }
+    ~MasterInPlace()
+    {
+        mastersDrawn.pop_back();
+        VN_instanceSetMasterDependency(master, former);
+        const int32_t role = master->role;
+        master->role = VN_ALGO_RESTORING;
+        VN_modelSetState(master, &scaling, &rotation, &translation);
+        master->role = role;
+    }
+    MasterInPlace(const MasterInPlace &) = delete;
+
+  private:
+    __VN_Model *master, *former;
+    const VN_Vector scaling, rotation, translation;
+};
+
+static void drawInstance(const __VN_Model *instance, __VN_Model *master)
+{
+    // A scene can hold an instance inside its own master. What shows it is already being drawn.
+    if (std::find(mastersDrawn.begin(), mastersDrawn.end(), master) != mastersDrawn.end())
+        return;
+
+    const MasterInPlace place(master, instance);
+    VN_GrafList *list = vn_currentGrafList();
+    const __VN_GrafNode *node = list ? VN_findGlData(list, master, VN_GRAF_MODEL) : nullptr;
+    for (int left = node ? node->nbSub : 0; node; node = left-- > 0 ? node->next : nullptr)
+        vn_softdrawmodel(static_cast<__VN_Model *>(node->data));
+}
+
+void vn_softdrawmodel(__VN_Model *model)
+{
+    if (model->role == VN_ALGO_INSTANCE) {
+        if (__VN_Model *master = VN_modelMasterFromInstance(model))
+            return drawInstance(model, master);
+        model->role = VN_ALGO_NONE; // its master is gone for good
+    }
+
+    const bool own = model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
+    VN_softpushmatrix();
+    VN_softmultmatrix(own ? model->gmat : model->latdep->gmat);
+    if (model->bboxDisp)
+        drawBox(model->bmin, model->bmax);
+    else
+        drawGeometry(model);
+    VN_softpopmatrix();
+}
+
+void vn_softrefresh(VN_GrafList *list)
+{
+    for (const __VN_GrafNode *node = list->first; node; node = node->next) {
+        if (node->display == VN_SHOW_HIDDEN || !node->data)
+            continue;
+        if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
+            vn_softdrawmodel(static_cast<__VN_Model *>(node->data));
+        else if (node->type == VN_GRAF_SPLINE)
+            drawSpline(static_cast<VN_Spline *>(node->data));
+    }
+}
