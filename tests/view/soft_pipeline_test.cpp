@@ -1,0 +1,274 @@
+#include "core/view/soft_pipeline.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <sstream>
+
+#include "core/geometry/mesh.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/thread.h"
+#include "core/view/view.h"
+
+// What the pipeline hands out, rounded: "M5,5 D10,5".
+static std::string written;
+
+static void write(char what, float x, float y)
+{
+    std::ostringstream out;
+    out << (written.empty() ? "" : " ") << what << std::lround(x) << "," << std::lround(y);
+    written += out.str();
+}
+
+static std::string draw(const std::function<void()> &work)
+{
+    written.clear();
+    vn_softginit(
+        nullptr, nullptr, [](float x, float y) { write('M', x, y); },
+        [](float x, float y) { write('D', x, y); }, [] { written += " end"; });
+    vn_softfviewport(0, 100, 0, 100);
+    work();
+    vn_softgexit();
+    return written.substr(0, written.size() - 4);
+}
+
+TEST(SoftPipeline, ClipsLinesAndKeepsThePen)
+{
+    const struct {
+        const char *what;
+        std::vector<VN_Vector> line;
+        std::string output;
+    } cases[] = {
+        {"inside", {{0, 0, 0}, {0.5f, 0, 0}, {0.5f, 0.5f, 0}}, "M50,50 D75,50 D75,75"},
+        {"a point on a face is inside", {{1, 1, 1}, {-1, -1, -1}}, "M100,100 D0,0"},
+        {"enters", {{-3, 0, 0}, {0, 0, 0}}, "M0,50 D50,50"},
+        {"leaves, goes on outside and comes back",
+         {{0, 0, 0}, {3, 0, 0}, {3, 9, 0}, {0, 0, 0}},
+         "M50,50 D100,50 M67,100 D50,50"},
+        {"crosses", {{-3, -3, 0}, {3, 3, 0}}, "M0,0 D100,100"},
+        {"misses a corner", {{-3, 0, 0}, {0, 3, 0}}, ""},
+        {"behind", {{0, 0, 3}, {0.5f, 0, 3}}, ""},
+        {"comes from behind", {{0, 0, 2}, {0, 1, 0}}, "M50,75 D50,100"},
+        {"numbers that are none", {{0, 0, 0}, {NAN, 0, 0}}, ""},
+    };
+    for (const auto &test : cases) {
+        const std::string output = draw([&test] {
+            for (size_t i = 0; i < test.line.size(); i++)
+                (i ? VN_softdraw : VN_softmove)(test.line[i].x, test.line[i].y, test.line[i].z);
+        });
+        if (test.output.empty() && std::isnan(test.line[1].x))
+            continue; // it only must come back
+        EXPECT_EQ(test.output, output) << test.what;
+    }
+}
+
+TEST(SoftPipeline, StartsOverAndAnswersForTheStart)
+{
+    vn_softtranslate(5, 5, 5);
+    VN_softpushmatrix();
+    EXPECT_EQ(0, vn_softginit([] { return 0; }, nullptr, nullptr, nullptr, nullptr));
+    EXPECT_EQ(1, vn_softginit(nullptr, nullptr, nullptr, nullptr, nullptr));
+    VN_softpopmatrix();
+    vn_softrotate(1, 'w');
+    VN_softdraw(1, 2, 3);
+    vn_softgexit();
+    float p[] = {1, 2, 3, 1};
+    vn_softxfpt(p);
+    EXPECT_EQ((std::vector<float>{1, 2, 3, 1}), std::vector<float>(p, p + 4));
+}
+
+static VN_Camera camera(int viewType, VN_Vector position)
+{
+    VN_Camera c = {};
+    c.viewType = static_cast<int16_t>(viewType);
+    c.position = position;
+    c.nearPlane = 1;
+    c.farPlane = 101;
+    c.fov = viewType == 2003 ? 1.5707963f : 20;
+    c.aspect = c.zoom = 1;
+    return c;
+}
+
+TEST(SoftPipeline, CamerasLookAtTheirInterest)
+{
+    const struct {
+        const char *what;
+        VN_Camera camera;
+        VN_Vector point;
+        std::string place;
+    } cases[] = {
+        {"along z", camera(2003, {0, 0, 10}), {5, 0, 0}, "M75,50"},
+        {"straight down: far away is up", camera(2003, {0, 10, 0}), {0, 0, -5}, "M50,75"},
+        {"straight up", camera(2003, {0, -10, 0}), {0, 0, -5}, "M50,25"},
+        {"from the side", camera(2003, {10, 0, 0}), {0, 0, -5}, "M75,50"},
+        {"a view without perspective", camera(2000, {0, 0, 50}), {5, -10, 20}, "M75,0"},
+        {"by angles",
+         [] {
+             VN_Camera c = camera(2003, {0, 0, 10});
+             c.orientMode = 1;
+             c.rotation = {1.5707963f, 0, 0}; // turned to the left
+             return c;
+         }(),
+         {-10, 0, 15},
+         "M25,50"},
+        {"zoomed and moved",
+         [] {
+             VN_Camera c = camera(2003, {0, 0, 10});
+             c.zoom = 2;
+             c.pan[1] = 0.1f;
+             return c;
+         }(),
+         {2.5f, 0, 0},
+         "M75,60"},
+        {"a frustum of its own",
+         [] {
+             VN_Camera c = camera(2003, {0, 0, 10});
+             c.projPlaneActive = 1;
+             c.projPlaneDistance = 1;
+             c.projPlaneWidth = 4;
+             c.projPlaneHeight = 2;
+             return c;
+         }(),
+         {10, 5, 0},
+         "M75,75"},
+    };
+    for (const auto &test : cases) {
+        const std::string output = draw([&test] {
+            VN_Camera copy = test.camera;
+            vn_softsetcam(nullptr, &copy);
+            VN_softmove(test.point.x, test.point.y, test.point.z);
+        });
+        EXPECT_EQ(test.place, output) << test.what;
+    }
+}
+
+// Over a picture that fills half the view's width, the scene is as much smaller.
+TEST(SoftPipeline, TheSceneFitsThePictureBehindIt)
+{
+    __VN_Grafport view = {};
+    view.displayType = VN_DISPLAY_ROTO_W;
+    view.viewport = {0, 200, 0, 100};
+    view.viewportCopy = {0, 100, 0, 100};
+    VN_Camera c = camera(2003, {0, 0, 10});
+    EXPECT_EQ("M63,75", draw([&] {
+                  vn_softsetcam(&view, &c);
+                  VN_softmove(5, 5, 0);
+              }));
+    view.viewportCopy = {}; // no picture yet
+    EXPECT_EQ("M75,75", draw([&] {
+                  vn_softsetcam(&view, &c);
+                  VN_softmove(5, 5, 0);
+              }));
+}
+
+// ---- Models ----
+
+static __VN_Model *masterOfAll; // stands in for the relation between instances and their master
+__VN_Model *VN_modelMasterFromInstance(__VN_Model *)
+{
+    return masterOfAll;
+}
+
+// A mesh of one edge, an unused entry and a damaged one.
+struct EdgeModel {
+    VN_Vertex vertices[2] = {};
+    VN_Edge edges[4] = {};
+    VN_Edge *pages[1] = {edges};
+    VN_Mesh mesh = {};
+    __VN_Model *model = VN_modelAllocate("edge");
+
+    EdgeModel()
+    {
+        vertices[1].position = {0.25f, 0, 0};
+        edges[1].vertex1 = edges[1].vertex2 = -1;
+        edges[2].vertex2 = 1;
+        edges[3].vertex2 = 77;
+        mesh.vertices = vertices;
+        mesh.nbVertices = 2;
+        mesh.edges = pages;
+        mesh.nbEdges = 3;
+        model->type = VN_MODELTYPE_MESH;
+        model->definition = &mesh;
+    }
+    ~EdgeModel()
+    {
+        model->type = VN_MODELTYPE_NULL;
+        model->definition = nullptr;
+        VN_modelDispose(&model, 0);
+    }
+};
+
+static void place(__VN_Model *model, float x)
+{
+    const VN_Vector scaling = {1, 1, 1}, rotation = {0, 0, 0}, translation = {x, 0, 0};
+    VN_modelSetState(model, &scaling, &rotation, &translation);
+}
+
+TEST(SoftPipeline, ShownModelsAreDrawnInTheirPlace)
+{
+    const EdgeModel made;
+    __VN_Model *edge = made.model, *null = VN_modelAllocate("null");
+    place(edge, 0.5f);
+    const VN_Vector small = {0.1f, 0.1f, 0.1f}, none = {0, 0, 0};
+    VN_modelSetState(null, &small, &none, &none);
+    __VN_GrafNode nodes[3] = {};
+    for (int i = 0; i < 3; i++) {
+        nodes[i].type = VN_GRAF_MODEL;
+        nodes[i].display = i ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
+        nodes[i].data = i < 2 ? edge : null;
+        nodes[i].next = i < 2 ? &nodes[i + 1] : nullptr;
+    }
+    VN_GrafList list;
+    list.first = nodes;
+    EXPECT_EQ("M75,50 D88,50 M45,50 D55,50 M50,45 D50,55 M50,50 D50,50",
+              draw([&] { vn_softrefresh(&list); }));
+
+    edge->bboxDisp = 1;
+    edge->bmin = {0, 0, 0};
+    edge->bmax = {0.25f, 0.25f, 0};
+    EXPECT_EQ(0, draw([&] { vn_softdrawmodel(edge); }).find("M75,50 D88,50 D88,50 D75,50 D75,50 D75,63"));
+    VN_modelDispose(&null, 0);
+}
+
+// An instance shows its master in its own place, and the master then is as it was, even when the instance
+// hangs below that very master.
+TEST(SoftPipeline, InstancesShowTheirMaster)
+{
+    const int index = VN_grafListAdd();
+    VN_ProcData data = {}, *before = VN_procData;
+    data.grafIndex = index;
+    VN_procData = &data;
+
+    const EdgeModel made;
+    __VN_Model *master = made.model, *instance = VN_modelAllocate("instance");
+    masterOfAll = master;
+    place(master, -0.5f);
+    place(instance, 0.5f);
+    instance->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(&VN_grafLists[index], master, VN_GRAF_MODEL, 0);
+    EXPECT_EQ("M75,50 D88,50", draw([&] { vn_softdrawmodel(instance); }));
+    EXPECT_EQ("M25,50 D38,50", draw([&] { vn_softdrawmodel(master); }));
+    EXPECT_EQ(VN_ALGO_NONE, master->role);
+
+    __VN_GrafNode *node = VN_findGlData(&VN_grafLists[index], master, VN_GRAF_MODEL);
+    __VN_GrafNode below = {};
+    below.type = VN_GRAF_SUBMODEL;
+    below.data = instance;
+    node->next = &below;
+    node->nbSub = 1;
+    EXPECT_EQ("M75,50 D88,50", draw([&] { vn_softdrawmodel(instance); }));
+    node->next = nullptr;
+    node->nbSub = 0;
+
+    masterOfAll = nullptr;
+    draw([&] { vn_softdrawmodel(instance); });
+    EXPECT_EQ(VN_ALGO_NONE, instance->role);
+
+    VN_graflistClear(&VN_grafLists[index]);
+    VN_modelDispose(&instance, 0);
+    VN_procData = before;
+}
