@@ -110,28 +110,49 @@ struct VN_EnumVal {
     char *name;
 };
 
+// Building. Groups, attributes and enumerated types take over the texts and conditions given to them; a
+// pointer to one is good until the next is added beside it.
+void VN_attdictInit(VN_AttributeDict *atd); // empty
+void VN_attdictDispose(VN_AttributeDict *atd);
+void vn_attdictAddAttribGroup(VN_AttributeDict *atd, char *name, VN_AttribCond *cond, int type); // find it by name
+__VN_AttribGroup *vn_attdictAddAttribSubGroup(__VN_AttribGroup *group, char *name, VN_AttribCond *cond);
+void vn_attdictInitAttribute(VN_Attribute *attrib);
+void vn_attdictAllocateFcurveArray(VN_Attribute *attrib, int count); // ids -1, no names
+void vn_attdictAddAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, const VN_Attribute *attrib);
+void VN_attdictUpdateIndexes(VN_AttributeDict *atd);           // each attribute's own path
+void VN_attdictSortAttribFromFcurveIds(VN_AttributeDict *atd); // the table of f-curve types; clears its flags
+int VN_attdictCountAnimatedParams(VN_AttributeDict *atd);      // f-curve types of all attributes
+void VN_attdictDump(VN_AttributeDict *atd);                    // standard error
+
 // depth first; null none
 __VN_AttribGroup *VN_attdictAttribGroupGetByName(VN_AttributeDict *atd, const char *name);
+__VN_AttribGroup *vn_attdictAttribSubGroupGetByName(__VN_AttribGroup *group, const char *name); // itself first
 
 // names joined by "/", such as module/effect
 __VN_AttribGroup *VN_attdictGetAttGrpByPath(VN_AttributeDict *atd, const char *path);
+__VN_AttribGroup *VN_attdictGetAttSubGrpByPath(__VN_AttribGroup *group, const char *path); // below the group
 
 // innermost group on the path
 __VN_AttribGroup *VN_attdictAttribGroupGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
 
 // null none
 VN_Attribute *VN_attdictAttributeGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
+VN_Attribute *VN_attdictAttributeGetByName(VN_AttributeDict *atd, const char *name); // null none
 int VN_attdictAttGrpGetNbAttributes(__VN_AttribGroup *group); // without sub-groups
 int VN_attdictAttGrpGetNbAnimatableAttribs(VN_AttributeDict *atd, __VN_AttribGroup *group); // likewise
 
 // null out of range
 VN_Attribute *VN_attdictAttGrpGetAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, int i);
 
+// the one after `attrib`, the first for null; null after the last
+VN_Attribute *VN_attdictAttGrpGetAttrib(VN_AttributeDict *atd, __VN_AttribGroup *group, const VN_Attribute *attrib);
+
 // 1 same attribute and component
 int VN_attdictCompareGrpIndex(const VN_AttGrpIndex *a, const VN_AttGrpIndex *b);
 
 // 1 found; bits 1 read, 2 write, 4 animate
 int VN_attdictAttributeGetAccessMode(VN_AttributeDict *atd, const VN_AttGrpIndex *index, int *mode);
+void VN_attdictAttributeSetAccessMode(VN_AttributeDict *atd, const VN_AttGrpIndex *index, int mode);
 int VN_attdictAttributeIsAnimatable(VN_Attribute *attrib);
 int VN_attdictAttribGetDefWidth(VN_AttributeDict *atd, const VN_AttGrpIndex *index); // characters
 
@@ -144,6 +165,8 @@ int VN_attdictEvalCond(const VN_AttribCond *cond, const VN_ElemIdentity *elem);
 // 1 all groups on the path hold for the element
 int VN_attdictValidateAttr(const VN_ElemIdentity *elem, const VN_AttGrpIndex *index);
 void VN_attdictSetFctsPointers(VN_AttributeDict *atd); // binds the group accessors to the 27 groups
+
+int VN_attdictFindFcurve(VN_AttributeDict *atd, int fcvType); // place in the f-curve type table, or -1
 
 // the f-curve type table; 0 unknown type
 int VN_attdictSetFcurveFlag(VN_AttributeDict *atd, int fcvType, int flag);
@@ -169,6 +192,12 @@ int VN_attdictGetFcurveFromName(VN_AttributeDict *atd, const char *name); // typ
 int VN_attdictGetFcurveFromAttId(VN_AttributeDict *atd, int attribId);    // first type or -1
 int VN_attdictGetNbFcurvesForAttId(VN_AttributeDict *atd, int attribId);  // -1 none, never 0
 
+void VN_enmdictInit(VN_EnumValDict *evd); // empty
+void VN_enmdictDispose(VN_EnumValDict *evd);
+VN_EnumValType *vn_enmdictAddEnumType(VN_EnumValDict *evd, char *name);
+void vn_enmdictAddValue(VN_EnumValType *type, int id, char *code, char *name);
+int VN_enmdictEnumTypeGetName(VN_EnumValDict *evd, const char *name); // despite its name the place of that type, or -1
+void VN_enmdictDump(VN_EnumValDict *evd);                             // standard error
 const char *VN_enmdictEnumCodeGetByValue(VN_EnumValDict *evd, int enumType, int id);         // or null
 const char *VN_enmdictEnumValGetNameById(VN_EnumValDict *evd, int enumType, int id);         // or null
 VN_EnumVal *VN_enmdictEnumValGetByCode(VN_EnumValDict *evd, int enumType, const char *code); // or null
