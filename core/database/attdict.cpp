@@ -18,8 +18,14 @@ VN_AttributeDict VN_ATD;
 // Groups on a path; the place in the innermost one comes last.
 static const int maxDepth = 6;
 
-int VN_dummyAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *) { return 0; }
-int VN_dummyAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *) { return 0; }
+int VN_dummyAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *)
+{
+    return 0;
+}
+int VN_dummyAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *)
+{
+    return 0;
+}
 
 void VN_attdictInit(VN_AttributeDict *atd)
 {
@@ -119,7 +125,8 @@ void vn_attdictAddAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, cons
 }
 
 // `index` holds the path of the group, `depth` entries long. An attribute too deep for a path gets none.
-static void updateIndexes(VN_AttributeDict *atd, const __VN_AttribGroup &group, VN_AttGrpIndex index, int depth)
+static void updateIndexes(VN_AttributeDict *atd, const __VN_AttribGroup &group, VN_AttGrpIndex index,
+                          int depth)
 {
     index.nbLevels = depth <= maxDepth ? depth + 1 : 0;
     for (int i = 0; i < group.nbAttribs; ++i) {
@@ -241,7 +248,8 @@ VN_Attribute *VN_attdictAttGrpGetAttribute(VN_AttributeDict *atd, __VN_AttribGro
     return group && i >= 0 && i < group->nbAttribs ? &atd->attribs[group->attribs[i]] : nullptr;
 }
 
-VN_Attribute *VN_attdictAttGrpGetAttrib(VN_AttributeDict *atd, __VN_AttribGroup *group, const VN_Attribute *attrib)
+VN_Attribute *VN_attdictAttGrpGetAttrib(VN_AttributeDict *atd, __VN_AttribGroup *group,
+                                        const VN_Attribute *attrib)
 {
     const int levels = attrib ? attrib->index.nbLevels : 0;
     const int next = levels > 0 ? attrib->index.path[levels - 1] + 1 : 0;
@@ -304,7 +312,8 @@ int VN_attdictAttribGetDefWidth(VN_AttributeDict *atd, const VN_AttGrpIndex *ind
 }
 
 // Whole numbers are held by the whole part of the bounds. Advisory bounds hold nothing.
-template <class Number> static void clampTo(const VN_Attribute *attrib, Number &value)
+template <class Number>
+static void clampTo(const VN_Attribute *attrib, Number &value)
 {
     using Limits = std::numeric_limits<Number>;
     auto bound = [](float written) {
@@ -429,8 +438,8 @@ static void dumpGroup(const VN_AttributeDict *atd, const __VN_AttribGroup &group
         fprintf(stderr, "[");
         for (int entry = 0; entry < attrib.index.nbLevels; ++entry)
             fprintf(stderr, "%d ", attrib.index.path[entry]);
-        fprintf(stderr, "]\n%d) ATTRIB [%s] owner_id(%d)  att_id(%d) name[%s]\n", i, attrib.kind == 0 ? "Elem" : "Oper",
-                attrib.owner, attrib.id, attrib.name);
+        fprintf(stderr, "]\n%d) ATTRIB [%s] owner_id(%d)  att_id(%d) name[%s]\n", i,
+                attrib.kind == 0 ? "Elem" : "Oper", attrib.owner, attrib.id, attrib.name);
         for (int c = 0; c < attrib.nbFcvs; ++c)
             fprintf(stderr, "\t\t%d) fcv id(%d) name[%s]\n", c, attrib.fcvIds[c],
                     attrib.fcvNames[c] ? attrib.fcvNames[c] : "");

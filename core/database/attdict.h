@@ -114,7 +114,8 @@ struct VN_EnumVal {
 // pointer to one is good until the next is added beside it.
 void VN_attdictInit(VN_AttributeDict *atd); // empty
 void VN_attdictDispose(VN_AttributeDict *atd);
-void vn_attdictAddAttribGroup(VN_AttributeDict *atd, char *name, VN_AttribCond *cond, int type); // find it by name
+void vn_attdictAddAttribGroup(VN_AttributeDict *atd, char *name, VN_AttribCond *cond,
+                              int type); // find it by name
 __VN_AttribGroup *vn_attdictAddAttribSubGroup(__VN_AttribGroup *group, char *name, VN_AttribCond *cond);
 void vn_attdictInitAttribute(VN_Attribute *attrib);
 void vn_attdictAllocateFcurveArray(VN_Attribute *attrib, int count); // ids -1, no names
@@ -126,7 +127,8 @@ void VN_attdictDump(VN_AttributeDict *atd);                    // standard error
 
 // depth first; null none
 __VN_AttribGroup *VN_attdictAttribGroupGetByName(VN_AttributeDict *atd, const char *name);
-__VN_AttribGroup *vn_attdictAttribSubGroupGetByName(__VN_AttribGroup *group, const char *name); // itself first
+__VN_AttribGroup *vn_attdictAttribSubGroupGetByName(__VN_AttribGroup *group,
+                                                    const char *name); // itself first
 
 // names joined by "/", such as module/effect
 __VN_AttribGroup *VN_attdictGetAttGrpByPath(VN_AttributeDict *atd, const char *path);
@@ -138,14 +140,15 @@ __VN_AttribGroup *VN_attdictAttribGroupGetByIndex(VN_AttributeDict *atd, const V
 // null none
 VN_Attribute *VN_attdictAttributeGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
 VN_Attribute *VN_attdictAttributeGetByName(VN_AttributeDict *atd, const char *name); // null none
-int VN_attdictAttGrpGetNbAttributes(__VN_AttribGroup *group); // without sub-groups
+int VN_attdictAttGrpGetNbAttributes(__VN_AttribGroup *group);                        // without sub-groups
 int VN_attdictAttGrpGetNbAnimatableAttribs(VN_AttributeDict *atd, __VN_AttribGroup *group); // likewise
 
 // null out of range
 VN_Attribute *VN_attdictAttGrpGetAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, int i);
 
 // the one after `attrib`, the first for null; null after the last
-VN_Attribute *VN_attdictAttGrpGetAttrib(VN_AttributeDict *atd, __VN_AttribGroup *group, const VN_Attribute *attrib);
+VN_Attribute *VN_attdictAttGrpGetAttrib(VN_AttributeDict *atd, __VN_AttribGroup *group,
+                                        const VN_Attribute *attrib);
 
 // 1 same attribute and component
 int VN_attdictCompareGrpIndex(const VN_AttGrpIndex *a, const VN_AttGrpIndex *b);
@@ -196,8 +199,9 @@ void VN_enmdictInit(VN_EnumValDict *evd); // empty
 void VN_enmdictDispose(VN_EnumValDict *evd);
 VN_EnumValType *vn_enmdictAddEnumType(VN_EnumValDict *evd, char *name);
 void vn_enmdictAddValue(VN_EnumValType *type, int id, char *code, char *name);
-int VN_enmdictEnumTypeGetName(VN_EnumValDict *evd, const char *name); // despite its name the place of that type, or -1
-void VN_enmdictDump(VN_EnumValDict *evd);                             // standard error
+int VN_enmdictEnumTypeGetName(VN_EnumValDict *evd,
+                              const char *name); // despite its name the place of that type, or -1
+void VN_enmdictDump(VN_EnumValDict *evd);        // standard error
 const char *VN_enmdictEnumCodeGetByValue(VN_EnumValDict *evd, int enumType, int id);         // or null
 const char *VN_enmdictEnumValGetNameById(VN_EnumValDict *evd, int enumType, int id);         // or null
 VN_EnumVal *VN_enmdictEnumValGetByCode(VN_EnumValDict *evd, int enumType, const char *code); // or null

@@ -42,10 +42,10 @@ int VN_attdictFindFcurve(VN_AttributeDict *atd, int fcvType)
     if (!atd || !atd->fcvIndex)
         return -1;
 
-    const VN_FcvIndexEntry *end = atd->fcvIndex + atd->nbFcvs;
+    const VN_FcvIndexEntry *first = atd->fcvIndex, *end = first + atd->nbFcvs;
     const VN_FcvIndexEntry *found = std::lower_bound(
-        atd->fcvIndex, end, fcvType, [](const VN_FcvIndexEntry &entry, int id) { return entry.id < id; });
-    return found != end && found->id == fcvType ? found - atd->fcvIndex : -1;
+        first, end, fcvType, [](const VN_FcvIndexEntry &entry, int id) { return entry.id < id; });
+    return found != end && found->id == fcvType ? found - first : -1;
 }
 
 // null for the custom curve and unknown types
@@ -123,7 +123,8 @@ static int ruleOfCurve(int fcvType)
     return fcvType >= 233 && fcvType <= 256 ? 2 : 1;
 }
 
-void VN_attdictGetInfoFromFcurve(VN_AttributeDict *atd, int fcvType, int *relId, int *group, int *rule, int *component)
+void VN_attdictGetInfoFromFcurve(VN_AttributeDict *atd, int fcvType, int *relId, int *group, int *rule,
+                                 int *component)
 {
     *relId = 0;
     *group = VN_RELGR_OTHER;

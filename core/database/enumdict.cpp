@@ -55,7 +55,8 @@ int VN_enmdictEnumTypeGetName(VN_EnumValDict *evd, const char *name)
 }
 
 // The first value of the type that matches, or null.
-template <class Match> static VN_EnumVal *findValue(const VN_EnumValDict *evd, int enumType, Match match)
+template <class Match>
+static VN_EnumVal *findValue(const VN_EnumValDict *evd, int enumType, Match match)
 {
     if (!evd || enumType < 0 || enumType >= evd->nbTypes)
         return nullptr;
@@ -75,13 +76,15 @@ VN_EnumVal *VN_enmdictEnumValGetByCode(VN_EnumValDict *evd, int enumType, const 
 
 const char *VN_enmdictEnumCodeGetByValue(VN_EnumValDict *evd, int enumType, int id)
 {
-    const VN_EnumVal *found = findValue(evd, enumType, [=](const VN_EnumVal &value) { return value.id == id; });
+    const VN_EnumVal *found =
+        findValue(evd, enumType, [=](const VN_EnumVal &value) { return value.id == id; });
     return found ? found->code : nullptr;
 }
 
 const char *VN_enmdictEnumValGetNameById(VN_EnumValDict *evd, int enumType, int id)
 {
-    const VN_EnumVal *found = findValue(evd, enumType, [=](const VN_EnumVal &value) { return value.id == id; });
+    const VN_EnumVal *found =
+        findValue(evd, enumType, [=](const VN_EnumVal &value) { return value.id == id; });
     return found ? found->name : nullptr;
 }
 
@@ -108,7 +111,8 @@ void VN_enmdictDump(VN_EnumValDict *evd)
         const VN_EnumValType &type = evd->types[t];
         fprintf(stderr, "%d) ENUM Type [%s]\n", t, type.name);
         for (int i = 0; i < type.nbValues; ++i)
-            fprintf(stderr, "   %d) %d %s (%s) \n", i, type.values[i].id, type.values[i].code, type.values[i].name);
+            fprintf(stderr, "   %d) %d %s (%s) \n", i, type.values[i].id, type.values[i].code,
+                    type.values[i].name);
     }
     fprintf(stderr, "--------------------------------------\n");
 }

@@ -11,6 +11,7 @@ struct VN_AttribCond;
 struct VN_AttributeDict;
 struct VN_ChapIds;
 struct VN_ElemDict;
+struct VN_EnumValDict;
 struct VN_RelDict;
 struct VN_RelRule;
 struct VN_RelTypes;
@@ -82,7 +83,12 @@ int VN_dbLoadRelationDictionary(VN_ElemDict *dict, VN_RelDict *rd, const char *p
 // 0 not opened; appends rules, replaces VN_ATD and VN_EVD
 int VN_reldictReadRelations(VN_ElemDict *dict, VN_RelDict *rd, const char *path);
 
-// 0 error or end of file
+// the sections of an open file, behind its header; 0 when an operator could not be read
+int VN_reldictReadNewRelations(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, VN_EnumValDict *evd,
+                               FILE *file);
+
+// An operator section: of the resource file, with the word OPERATOR in VN_dbInToken, or of an effect's
+// description (custom 1). 0 error or end of file
 int VN_reldictReadOneOperator(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file,
                               int custom, custom_effect_list_struct *effect);
 

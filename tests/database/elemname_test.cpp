@@ -1,0 +1,117 @@
+#include "scene_fixture.h"
+
+#include <string>
+
+using Names = SceneTest;
+
+TEST(NameOrder, PutsTheUnderscoreBeforeHexadecimalDigits)
+{
+    const struct {
+        const char *a, *b;
+        int sign;
+    } cases[] = {{"a_b", "a1b", -1}, {"a_b", "afb", -1}, {"a_b", "aXb", 1}, {"a_b", "agb", -1},
+                 {"ab", "abc", -1},  {"ab", "ab", 0},    {"b", "a", 1},     {"", "_", -1}};
+    for (const auto &[a, b, sign] : cases) {
+        EXPECT_EQ((VN_compareElemName(a, b) > 0) - (VN_compareElemName(a, b) < 0), sign) << a << ' ' << b;
+        EXPECT_EQ((VN_compareElemName(b, a) > 0) - (VN_compareElemName(b, a) < 0), -sign) << b << ' ' << a;
+    }
+}
+
+TEST_F(Names, ANewNameFollowsTheGreatestNumber)
+{
+    for (const char *name : {"light", "light2", "lightbulb", "cube1", "cube7", "a12b3", "x999999999999"})
+        addModel(name);
+    const int chap = chapter(VN_CHAP_MODELS);
+    const struct {
+        const char *base, *expected;
+    } cases[] = {
+        {"light", "light3"},       {"cube12", "cube8"}, {nullptr, "obj1"}, {"a", "a13"},
+        {"a12b", "a12b4"},         {"x5", "x1"}, // numbers that long are nobody's counter
+        {"big cube", "big_cube1"},               // the element's own name would be made safe
+    };
+    for (const auto &[base, expected] : cases)
+        EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, base), expected);
+
+    free(VN_CHAP_MODELS, 4); // cube7
+    EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, "cube"), "cube2");
+
+    add(VN_CHAP_MODELS, "wheel", nullptr, "car3");
+    EXPECT_STREQ(VN_elemdictGetNewPrefix(&dict, chap, "car"), "car4");
+}
+
+// Two elements of one name would share a file. A long name must not lose the number that tells them apart.
+TEST_F(Names, ANewNameStaysNewWhenItIsLong)
+{
+    const std::string base(120, 'n');
+    std::string last;
+    for (int i = 0; i < 12; ++i) {
+        const std::string name = VN_elemdictGetNewName(&dict, chapter(VN_CHAP_MODELS), base.c_str());
+        EXPECT_LE(name.size(), 99u);
+        EXPECT_EQ(VN_elemdictFindElemByNameOnly(&dict, chapter(VN_CHAP_MODELS), nullptr, name.c_str(), -1, 0),
+                  -1);
+        addModel(name.c_str());
+    }
+}
+
+TEST_F(Names, ATakenNameIsRefused)
+{
+    const int chap = chapter(VN_CHAP_MODELS);
+    addModel("wheel");
+    addModel("door");
+    model(1)->isNew = 0;
+
+    EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), nullptr, "wheel"), 0);
+    EXPECT_STREQ(model(1)->listNode->fullName, "door.1-0");
+    EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), nullptr, "door"), 1);
+    EXPECT_EQ(model(1)->isNew, 0) << "nothing changed";
+
+    EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), "old car", "wheel"), 1);
+    EXPECT_STREQ(model(1)->listNode->fullName, "old_car-wheel.1-0");
+    EXPECT_EQ(model(1)->isNew, 2);
+    EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), nullptr, "gate"), 1);
+    EXPECT_STREQ(model(1)->listNode->fullName, "gate.1-0");
+    EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(0), nullptr, "gate"), 0) << "an empty prefix is none";
+}
+
+TEST_F(Names, ASceneGivesItsNameToAllWithoutPrefix)
+{
+    const int scene = add(VN_CHAP_SCENES, "no_name");
+    addModel("free");
+    addModel("shared");
+    add(VN_CHAP_MODELS, "wheel", nullptr, "car");
+    add(VN_CHAP_PICTURES, "sky");
+    model(1)->shared = 1;
+
+    VN_elemdictChangeName(&dict, chapter(VN_CHAP_SCENES), elem(VN_CHAP_SCENES, scene), nullptr, "town");
+    EXPECT_STREQ(model(0)->listNode->fullName, "town-free.1-0");
+    EXPECT_STREQ(model(1)->listNode->fullName, "shared.1-0");
+    EXPECT_STREQ(model(2)->listNode->fullName, "car-wheel.1-0");
+    EXPECT_STREQ(elem(VN_CHAP_PICTURES, 0)->listNode->fullName, "sky.1-0");
+}
+
+TEST_F(Names, AHierarchySharesThePrefixOfItsRoot)
+{
+    addModel("car");
+    addModel("wheel");
+    model(1)->hierRoot = 0;
+    model(1)->hierLevel = 1;
+
+    VN_elemdictChangeName(&dict, chapter(VN_CHAP_MODELS), model(0), "red", "car");
+    EXPECT_STREQ(model(1)->listNode->fullName, "red-wheel.1-0");
+}
+
+TEST_F(Names, ADatabaseThatGoesLeavesNoPathBehind)
+{
+    char gone[] = "/data/gone", kept[] = "/data/kept";
+    addModel("a");
+    vn_elemdictSetOriginDB(&dict, gone);
+    addModel("b");
+    model(1)->listNode->origin = kept;
+    VN_elemdictSetNewFlag(&dict, -1, 0);
+
+    vn_elemdictResetOriginDB(&dict, "/data/gone");
+    EXPECT_EQ(model(0)->listNode->origin, nullptr);
+    EXPECT_EQ(model(0)->isNew, 2) << "must be written again";
+    EXPECT_EQ(model(1)->listNode->origin, kept);
+    EXPECT_EQ(model(1)->isNew, 0);
+}
