@@ -79,7 +79,7 @@ struct VN_ElemList {
 };
 
 // Tells the searches that the element in this place of its chapter has another object or name.
-void vn_elemlistNoteChange(int slot);
+void VN_elemlistNoteChange(int slot);
 
 // The object that an element stands for. It is read and assigned like a void *; the assignment also
 // leaves word for the search by object, which would else have to look at every element.
@@ -92,7 +92,7 @@ struct VN_ElemObject {
     VN_ElemObject &operator=(void *given)
     {
         object = given;
-        vn_elemlistNoteChange(slot);
+        VN_elemlistNoteChange(slot);
         return *this;
     }
     VN_ElemObject &operator=(const VN_ElemObject &other) { return *this = other.object; }

@@ -17,7 +17,7 @@ static const int64_t nbNotes = 16384;
 static int32_t notes[nbNotes];
 static int64_t noteCount = 0;
 
-void vn_elemlistNoteChange(int slot)
+void VN_elemlistNoteChange(int slot)
 {
     notes[noteCount++ % nbNotes] = slot;
 }

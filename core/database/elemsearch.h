@@ -5,7 +5,7 @@
 struct VN_ElemList;
 
 // Searches of a chapter that don't look at every element. Objects and names are written from all over the
-// system: whoever writes one leaves the element's place with vn_elemlistNoteChange, each search reads the
+// system: whoever writes one leaves the element's place with VN_elemlistNoteChange, each search reads the
 // notes that it has not seen yet, and every hit is compared with the element itself.
 
 int vn_elemsearchFreeSlot(VN_ElemList *list); // the lowest free slot, or -1

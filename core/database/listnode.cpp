@@ -55,7 +55,7 @@ void VN_dbListNodeFree(VN_DbListNode *node)
         return;
 
     // Whatever takes its place in the element has another name.
-    vn_elemlistNoteChange(node->slot);
+    VN_elemlistNoteChange(node->slot);
 
     for (char *text : {node->found, node->subdir, node->extra, node->prefix, node->name, node->vers,
                        node->prec, node->fullName})
@@ -172,7 +172,7 @@ char *VN_dbFormatFullName(VN_DbListNode *node)
     VN_dbfilenameSetPrefix(base, node);
     free(node->fullName);
     node->fullName = nullptr;
-    vn_elemlistNoteChange(node->slot);
+    VN_elemlistNoteChange(node->slot);
 
     const std::string full =
         std::string(base) + '.' + (node->vers ? node->vers : "") + '-' + (node->prec ? node->prec : "");
