@@ -200,12 +200,12 @@ extern int32_t vn_modelCounter; // VN_modelAllocate alone counts it up
 extern __VN_Model *VN_lightIcon, *VN_bulbIcon, *VN_cameraIcon;
 extern int32_t VN_mdlMod;   // mode of the Model module, below
 extern int32_t VN_fastMeta; // = 1: metaball systems wait while a ball is dragged
-extern int32_t VN_editTag;  // drags pick tagged points only
+extern int32_t VN_editTag;  // 1: drags pick tagged points only
 
-// write; last VN_GroupType asked for; after a point selection 1 left, 2 middle, 3 right button
+// VN_GroupType that the user asked for last; after a point selection the button: 1 left, 2 middle, 3 right
 extern int32_t VN_type;
 
-// the mode box: x1, x2, y1, y2; dividing y; ten buttons of x1, x2, y1, y2. 23 tests the first four
+// the mode box on the screen: x1, x2, y1, y2; the y that divides it; ten buttons of x1, x2, y1, y2
 extern int16_t vn_modepos[45];
 extern int32_t VN_mdlDragPoint;       // a point is being dragged
 extern int32_t VN_mdlPnt;             // = -1, its index, running on over a face's contours
@@ -242,9 +242,10 @@ int vn_modelIsSkin(const __VN_Model *model);         // its envelope makes the w
 // Hierarchy
 
 int VN_modelCreateParentship(__VN_Model *father, __VN_Model *son); // as last child; 0 refused
-void VN_modelCutFather(__VN_Model *model);                         // only unlinks
+void VN_modelCutFather(__VN_Model *model); // unlinks, with its envelope; its local values stay
 
-// checks, keeps its place, undoable; 0: reason, 256 bytes, tells why
+// what the cut command does: asks whether it may, keeps the place in the world, can be undone. 0 refused:
+// `reason`, 256 bytes, tells why
 int VN_modelCut(__VN_GrafNode *node, char *reason);
 __VN_Model *VN_modelRoot(__VN_Model *model);
 __VN_Model *VN_modelNextNode(__VN_Model *model); // depth first, and on into the trees behind

@@ -16,7 +16,7 @@ struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
 
-// set by VN_initTransform
+// How a drag of the mouse becomes a transformation; set by VN_initTransform
 struct VN_TransformState {
     int16_t lastX, lastY;   // cursor; differences are taken in 16 bits
     VN_Vector scale;        // = 1; cumulative
@@ -24,61 +24,62 @@ struct VN_TransformState {
 };
 extern VN_TransformState vn_transform;
 
-// local values, radians
+// Placing a model. Rotations are radians about X, then Y, then Z. Every setter leaves the global values of
+// the model and all below it up to date, and marks what it changed.
+
+// The whole local state, without a thought for the children
 void VN_modelState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
-
-// classical scaling: 1 1 1, 0 0 0
-void VN_modelGlobalState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
-
-// local, updates the subtree
 void VN_modelSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vector *rotation,
                       const VN_Vector *translation);
 
-// stops at children with curves of their own
+// under classical scaling 1 1 1, 0 0 0 and the position
+void VN_modelGlobalState(__VN_Model *model, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
+
+// the same as VN_modelSetState, but branches whose top has curves of its own keep their values
 void VN_modelHalfSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vector *rotation,
                           const VN_Vector *translation);
 
-// as if it were a root
+// shows a master where its instance stands, as if it were a root; VN_modelSetState brings it back
 void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *scaling,
                                           const VN_Vector *rotation, const VN_Vector *translation);
 
-// NODE: the children keep their place; so in all below
+// One component. mode NODE: the children keep their place in the world, else they follow. compensate 1: the
+// model's own points keep theirs, only its centre moves
 void VN_modelSetScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 void VN_modelSetRotation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 void VN_modelSetTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 void VN_modelSetGlobalScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 void VN_modelSetGlobalRotation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 void VN_modelSetGlobalTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
+void VN_modelAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode,
+                        int compensate); // MULTIPLIES
 
-// MULTIPLIES
-void VN_modelAddScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
-
-// in the axes of rotateMode
+// By the axes that the user chose in VN_glbManip. A reference object that is gone, and modes of other targets,
+// count as the model's own axes
 void VN_modelAddRotation(__VN_Grafport *view, __VN_Model *model, const VN_Vector *v, VN_SelectMode mode,
                          int compensate);
-
-// in those of translateMode
 void VN_modelAddTranslation(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate);
 
-// rotateMode 1, 3, 4 only
+// turned by these angles about the world's, the reference's or the view's axes, from no turn at all
 void VN_modelRotationRefMatrixSet(__VN_Grafport *view, __VN_Model *model, const VN_Vector *angles,
                                   VN_SelectMode mode, int compensate);
 
-// there out before model, in all else so; rotateMode 1, 3, 4
+// The same for tagged points, in the space of their model, whose global matrix is given
 void VN_matrixRotationReferTag(__VN_Grafport *view, const VN_Vector *angles, const float model[4][4],
                                float out[4][4]);
+VN_Vector VN_matrixTranslationReferTag(__VN_Model *model, VN_Vector delta, const float matrix[4][4],
+                                       int keepTranslation);
+void VN_correctTransOfRefMatrix(VN_Vector point, float matrix[4][4]); // makes a rotation turn about the point
 
-// makes the rotation turn about the point
-void VN_correctTransOfRefMatrix(VN_Vector point, float matrix[4][4]);
-
-// kind 100, 101, 113; 0 YES, else a code to report
+// May it be transformed that way? kind 100 scaling, 101 rotation, 113 translation; 0 YES, else the error to
+// report
 int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int centre);
 
-// 0 or a code
+// which of the choices are open for it; 0, or the error to report
 int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref, VN_TransfoHierMode *hier,
                             VN_TransfoManipMode *manip);
 
-// these seven mind chains; ask VN_modelIsTransformable first
+// These seven keep chains, their goals and metaball systems in order; ask VN_modelIsTransformable first
 void VN_modelSafeSetScaling(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode, int centre);
 void VN_modelSafeSetRotation(__VN_Model *model, const VN_Vector *v, int local, VN_SelectMode mode,
                              int centre);
@@ -169,7 +170,3 @@ void VN_modeBoxRefresh();                    // highlights
 void vn_modeBoxActivate(int row, int value); // row 0 target, 1 scale, 2 rotate, 3 translate
 void vn_modeBoxInit();                       // layout
 void vn_statusDisplayModeBox();              // draws the box
-
-// a translation of tagged points in the space of matrix, by translateMode; model may be null
-VN_Vector VN_matrixTranslationReferTag(__VN_Model *model, VN_Vector delta, const float matrix[4][4],
-                                       int keepTranslation);

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
@@ -108,6 +110,24 @@ TEST(Definitions, AreExchangedWithAHeldSet)
     VN_modelDispose(&curve, 0);
     VN_modelDispose(&held, 0);
     VN_modelDispose(&empty, 0);
+}
+
+TEST(Lattices, AreInsertedWhereTheirKeyBelongs)
+{
+    VN_Lattice lattices[4] = {};
+    __VN_Model *curve = VN_modelAllocate("curve");
+    VN_modelAddILattice(curve, 0, 7, &lattices[1]);
+    VN_modelAddILattice(curve, 0, 99, &lattices[3]);
+    VN_modelAddILattice(curve, 0, -1, &lattices[0]);
+    VN_modelAddILattice(curve, 0, 2, &lattices[2]);
+
+    ASSERT_EQ(curve->nbNodeLat, 4);
+    EXPECT_EQ(curve->nbBranchLat, 0);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(curve->nodeLat[i], &lattices[i]);
+
+    std::fill_n(curve->nodeLat, 4, nullptr);
+    VN_modelDispose(&curve, 0);
 }
 
 TEST_F(Copies, AShapeIsAppliedToTheBaseWhenItFits)

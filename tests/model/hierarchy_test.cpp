@@ -6,6 +6,7 @@
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/transform.h"
 
 namespace
 {
@@ -192,4 +193,54 @@ TEST(Hierarchy, MayBeAsWideAndAsDeepAsItLikes)
     EXPECT_EQ(VN_modelRoot(bottom), deep);
     VN_modelDispose(&wide, 1);
     VN_modelDispose(&deep, 1);
+}
+
+TEST_F(Tree, KeepsItsPlaceWhenCut)
+{
+    VN_GrafList *list = &VN_grafLists[VN_grafListAdd()];
+    const int current = VN_procData->grafIndex;
+    VN_procData->grafIndex = VN_nbGrafLists - 1;
+    VN_graflistAddData(list, a, VN_GRAF_MODEL, 0);
+    const VN_Vector there = {1, 2, 3};
+    VN_modelSetTranslation(a, &there, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(ab, &there, VN_SELECT_BRANCH, 0);
+
+    char reason[256] = "";
+    abc->type = VN_MODELTYPE_JOINT;
+    EXPECT_EQ(VN_modelCut(VN_findGlData(list, abc, VN_GRAF_MODEL), reason), 0);
+    EXPECT_STREQ(reason, "A part of a chain cannot be cut");
+    EXPECT_EQ(abc->father, ab);
+    abc->type = VN_MODELTYPE_NULL;
+
+    ae->changed = 0;
+    EXPECT_EQ(VN_modelCut(VN_findGlData(list, ab, VN_GRAF_MODEL), reason), 1);
+    roots.push_back(ab);
+    EXPECT_EQ(ab->father, nullptr);
+    EXPECT_EQ(below(a), "ae aef ");
+    EXPECT_EQ(abc->gtrs.y, 4);
+    EXPECT_EQ(ab->trans.x, 2);
+    EXPECT_TRUE(ae->changed & VN_CHANGED_HIERARCHY); // the file of the whole hierarchy is out of date
+
+    VN_graflistClear(list);
+    VN_procData->grafIndex = current;
+}
+
+TEST_F(Tree, NamesTheNearestAncestorThatIsNotSelected)
+{
+    VN_GrafList *list = &VN_grafLists[VN_grafListAdd()];
+    const int current = VN_procData->grafIndex;
+    VN_procData->grafIndex = VN_nbGrafLists - 1;
+    VN_graflistAddData(list, a, VN_GRAF_MODEL, 0);
+    __VN_GrafNode *top = VN_findGlData(list, a, VN_GRAF_MODEL),
+                  *middle = VN_findGlData(list, ab, VN_GRAF_MODEL);
+    __VN_GrafNode *node = VN_findGlData(list, abc, VN_GRAF_MODEL), *ancestor = nullptr;
+
+    middle->selected = VN_SELECTED_NODE;
+    EXPECT_EQ(VN_modelUnselectedParent(node, &ancestor), 1);
+    EXPECT_EQ(ancestor, top);
+    top->selected = VN_SELECTED_NODE;
+    EXPECT_EQ(VN_modelUnselectedParent(node, &ancestor), 0);
+
+    VN_graflistClear(list);
+    VN_procData->grafIndex = current;
 }

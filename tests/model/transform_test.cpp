@@ -4,6 +4,7 @@
 
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
@@ -319,6 +320,21 @@ TEST_F(Family, FreezingLeavesChildrenInPlace)
     EXPECT_TRUE(near(father->scal, {1, 1, 1}));
     EXPECT_TRUE(near(father->trans, {10, 0, 0}));
     father->role = 0;
+}
+
+TEST_F(Family, FrozenTurnsGoIntoTheTexturesToo)
+{
+    __VN_LclMap texture = {};
+    son->txt = &texture;
+    VN_modelFreezeScaling(son);
+    EXPECT_TRUE(near(texture.rot, {0, 0, 0}));
+
+    const VN_Vector turn = {0, 0, 0.5f};
+    VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelFreezeRotation(son);
+    EXPECT_TRUE(
+        near(texture.rot, {0, 0, -QUARTER - 0.5f})); // undoes the turn that the model had in the world
+    son->txt = nullptr;
 }
 
 TEST(Transformation, ReachesTheEndOfADeepHierarchy)
