@@ -4,6 +4,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/graphic/gl_layer.h"
 #include "core/system/vector.h"
 
 enum VN_GeomType : int32_t;
@@ -60,11 +61,15 @@ struct VN_Tmesh {
 
 // defines lights, materials, textures; 0, 97 stopped, 98 a picture failed
 int VN_initGraphic(VN_ElemDict *dict, VN_GraphicProps *props);
-int VN_glStateInit(VN_ElemDict *dict, VN_GraphicProps *props);         // resets, then the next; 0 done
-int VN_glStateInitLowLevel(VN_ElemDict *dict, VN_GraphicProps *props); // defaults, lights, materials
-void VN_resetGL(VN_ElemDict *dict, VN_GraphicProps *props);            // all to be defined anew, lighting off
-int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);        // 0, 97 stopped
-void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props);           // textures to be defined anew
+
+// GL definitions of materials, textures and lights: reset marks all to be defined anew
+void VN_matReset(VN_ElemDict *dict, VN_GraphicProps *props);
+void VN_txtReset(VN_ElemDict *dict, VN_GraphicProps *props);
+void VN_lightReset(VN_ElemDict *dict);
+int VN_matDefineAll(VN_ElemDict *dict, VN_GraphicProps *props);   // 0, 97 stopped
+int VN_lightDefineAll(VN_ElemDict *dict, VN_GraphicProps *props); // 0, 97 stopped
+void VN_matDefineDefault();
+void VN_lightDefineDefault();
 
 // 1 .. 0 around state changes that keep textures; acts only with VN_SHADE_TEXTURE_NO_RELOAD
 void VN_txtDisableDirtyReset(int on);
@@ -80,10 +85,9 @@ int VN_modelGlist(__VN_Model *model, VN_GraphicProps *props);
 
 // 0, 9 null model; precision: patch_lod
 int VN_makeTriangles(__VN_Model *model, VN_GeomType geom, int shape, int precision);
-void VN_mdlRemoveTmesh(__VN_Model *model);   // frees the VN_Tmesh and its GL object
-void VN_glDeleteDispList(__VN_Model *model); // only the GL object
-void VN_cleanUpTriangle(int onlySelected);   // frees triangles of the current scene's models
-void VN_cleanUpGlist(int onlySelected);      // frees only their VN_Tmesh
+void VN_mdlRemoveTmesh(__VN_Model *model); // frees the VN_Tmesh and its GL object
+void VN_cleanUpTriangle(int onlySelected); // frees triangles of the current scene's models
+void VN_cleanUpGlist(int onlySelected);    // frees only their VN_Tmesh
 int VN_sceneDraw(VN_ElemDict *dict, int setCamera, VN_GraphicProps *props); // answers as in gprops.h
 
 // camera null: the active one; 99 none
@@ -93,22 +97,6 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
 void VN_performanceDraw(const char *label);         // drawing speed over the scene; label may be null
 void VN_lightDrawWire(light *source, int interest); // interest 1: a spot light's interest instead
 void VN_setWirePass(int on);                        // writes vn_wirePass
-void VN_glClear(VN_GraphicProps *props);            // colour, with shading also depth
-
-// does nothing: props->clearColor holds
-void VN_glClearColor(float red, float green, float blue, float alpha);
-void VN_glColor4fv(const float colour[4]);
-void VN_glDefineLighting(); // lighting model 1 from VN_defaultControl
-void VN_glLighting(int on);
-void VN_glLineStipple(int unused, int pattern, int on);
-void VN_glMmodeMviewing(); // before any scene drawing
-
-// x, y 0 to 1000 across the window
-void VN_glPrintString(const char *text, const float colour[3], int x, int y);
-void VN_glViewport(int x, int y, int width, int height); // origin and size, unlike viewport()
-void VN_zbuffers(int on);
-int VN_glIsGL();
-int VN_glIsOpenGL();
 void VN_drawCenter(); // axis marker at the current origin; these four in the current matrix
 void VN_drawPolyCenter();
 void VN_drawNullObj(int withCentre);
