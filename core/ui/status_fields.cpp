@@ -1,0 +1,197 @@
+#include "core/ui/status_fields.h"
+
+#include <string.h>
+#include <string>
+
+#include "core/graphic/colour.h"
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "platform/gl/gl.h"
+
+using namespace gl;
+
+const char *VN_currentLeftmouse = nullptr;
+const char *VN_currentMiddlemouse = nullptr;
+const char *VN_currentRightmouse = nullptr;
+
+struct Box {
+    int x1, y1, x2, y2;
+};
+
+// Pixels of the screen. The texts of the mouse box count from its left edge.
+struct Layout {
+    Box message;
+    int labelX, messageY;
+    int markX;  // the star of the unread log; the text stands 15 pixels to its right
+    int length; // characters of the longest text
+
+    Box mouse;
+    int mouseY;
+    int mouseX[3][2]; // label and text of each button
+
+    Box user;
+    int userX, nameX, userY;
+};
+
+// By VN_screenRes
+static const Layout layouts[] = {
+    {{286, 3, 927, 20}, 290, 7, 365, 55, {131, 28, 923, 49}, 34, {{9, 30}, {264, 291}, {528, 555}},
+     {131, 3, 335, 23}, 140, 190, 7},
+    {{260, 2, 737, 15}, 262, 5, 320, 54, {105, 22, 735, 37}, 25, {{5, 22}, {215, 234}, {430, 449}},
+     {105, 2, 268, 17}, 110, 156, 4},
+    {{286, 3, 1244, 20}, 290, 7, 365, 70, {131, 28, 1243, 49}, 34, {{9, 30}, {364, 391}, {728, 755}},
+     {131, 3, 335, 23}, 140, 190, 7},
+};
+static const Layout *layout = &layouts[0];
+
+void vn_statusDisplayInitPos()
+{
+    layout = &layouts[VN_screenRes >= 0 && VN_screenRes < 3 ? VN_screenRes : 0];
+}
+
+static void fill(const Box &box)
+{
+    color(VN_statusBack);
+    VN_sboxfi(box.x1, box.y1, box.x2, box.y2);
+}
+
+static void write(int x, int y, const char *text)
+{
+    cmov2i(x, y);
+    charstr(text ? text : "");
+}
+
+namespace
+{
+
+// Screen coordinates in the main window for a while, whatever is being drawn in it or elsewhere. What stays
+// goes into both buffers, so that a redraw of the views leaves it.
+class StatusArea
+{
+  public:
+    explicit StatusArea(bool stays)
+    {
+        window = winget();
+        winset(VN_sysid);
+        planes = getdrawmode();
+        drawmode(NORMALDRAW);
+        colour = getcolor();
+        mask = getwritemask();
+
+        frontbuffer(1);
+        if (stays) {
+            backbuffer(1);
+            if (VN_bitPlanes > 8)
+                writemask(VN_systemWM);
+        }
+        pushviewport();
+        pushmatrix();
+        ortho2(-0.5f, static_cast<float>(VN_xmaxscreen) + 0.5f, -0.5f, static_cast<float>(VN_ymaxscreen) + 0.5f);
+        viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+    }
+
+    ~StatusArea()
+    {
+        popmatrix();
+        popviewport();
+        frontbuffer(0);
+        writemask(mask);
+        color(colour);
+        drawmode(planes);
+        winset(window);
+    }
+
+  private:
+    int window, planes, colour, mask;
+};
+
+} // namespace
+
+void vn_statusDrawMessage(const char *text, int kind, int unread)
+{
+    static const struct {
+        const char *label;
+        const int32_t *colour;
+    } kinds[] = {{"Status : ", &VN_statusText},
+                 {"Message: ", &VN_statusText},
+                 {"Warning: ", &VN_statusWarning1},
+                 {"Error  : ", &VN_statusWarning2},
+                 {"Mode   : ", &VN_statusText}};
+    const auto &shown = kinds[kind >= 0 && kind <= VN_SEVERITY_MODE ? kind : 0];
+
+    const StatusArea area(false);
+    fill(layout->message);
+    if (kind == VN_SEVERITY_WARNING || kind == VN_SEVERITY_ERROR)
+        ringbell();
+    color(*shown.colour);
+    write(layout->labelX, layout->messageY, shown.label);
+    write(layout->markX, layout->messageY, unread ? "*" : " ");
+    if (unread)
+        sboxi(layout->labelX - 2, layout->message.y1 + 1, layout->markX - 3, layout->message.y2);
+
+    // Of a long text the end says more: mostly it is a path.
+    std::string end = text;
+    const size_t length = static_cast<size_t>(layout->length);
+    if (end.size() > length)
+        end = "..." + end.substr(end.size() - (length - 4));
+    write(layout->markX + 15, layout->messageY, end.c_str());
+}
+
+void VN_statusDisplayMouse(const char *left, const char *middle, const char *right)
+{
+    if (VN_standaloneRenderer)
+        return;
+    VN_currentLeftmouse = left;
+    VN_currentMiddlemouse = middle;
+    VN_currentRightmouse = right;
+
+    const StatusArea area(true);
+    fill(layout->mouse);
+    color(VN_statusText);
+    const char *const labels[] = {"L: ", "M: ", "R: "};
+    const char *const texts[] = {left, middle, right};
+    for (int button = 0; button < 3; ++button) {
+        write(layout->mouse.x1 + layout->mouseX[button][0], layout->mouseY, labels[button]);
+        write(layout->mouse.x1 + layout->mouseX[button][1], layout->mouseY, texts[button]);
+    }
+}
+
+void VN_displayMouse(const char *left, const char *middle, const char *right)
+{
+    VN_statusDisplayMouse(left, middle, right);
+}
+
+void vn_statusDisplayMouseMenuDefault()
+{
+    VN_statusDisplayMouse("select menu item", "Execute previous submenu", "Exit popup menu");
+}
+
+void VN_statusDisplayPrompt(const char *first, const char *second)
+{
+    if (VN_standaloneRenderer)
+        return;
+    const StatusArea area(true);
+    fill(layout->message);
+    color(VN_statusText);
+    write(layout->labelX, layout->messageY, first);
+    write(layout->labelX + 180, layout->messageY, second);
+}
+
+void vn_statusDisplayUserLogin()
+{
+    if (VN_standaloneRenderer)
+        return;
+    const StatusArea area(true);
+    fill(layout->user);
+    color(VN_statusText);
+    write(layout->userX, layout->userY, "User: ");
+    write(layout->nameX, layout->userY, VN_username);
+}
+
+// The field stays empty; callers still tell where the pointer is.
+void VN_statusDisplayCoordinates(const char *)
+{
+}
