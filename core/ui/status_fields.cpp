@@ -38,12 +38,42 @@ struct Layout {
 
 // By VN_screenRes
 static const Layout layouts[] = {
-    {{286, 3, 927, 20}, 290, 7, 365, 55, {131, 28, 923, 49}, 34, {{9, 30}, {264, 291}, {528, 555}},
-     {131, 3, 335, 23}, 140, 190, 7},
-    {{260, 2, 737, 15}, 262, 5, 320, 54, {105, 22, 735, 37}, 25, {{5, 22}, {215, 234}, {430, 449}},
-     {105, 2, 268, 17}, 110, 156, 4},
-    {{286, 3, 1244, 20}, 290, 7, 365, 70, {131, 28, 1243, 49}, 34, {{9, 30}, {364, 391}, {728, 755}},
-     {131, 3, 335, 23}, 140, 190, 7},
+    {{286, 3, 927, 20},
+     290,
+     7,
+     365,
+     55,
+     {131, 28, 923, 49},
+     34,
+     {{9, 30}, {264, 291}, {528, 555}},
+     {131, 3, 335, 23},
+     140,
+     190,
+     7},
+    {{260, 2, 737, 15},
+     262,
+     5,
+     320,
+     54,
+     {105, 22, 735, 37},
+     25,
+     {{5, 22}, {215, 234}, {430, 449}},
+     {105, 2, 268, 17},
+     110,
+     156,
+     4},
+    {{286, 3, 1244, 20},
+     290,
+     7,
+     365,
+     70,
+     {131, 28, 1243, 49},
+     34,
+     {{9, 30}, {364, 391}, {728, 755}},
+     {131, 3, 335, 23},
+     140,
+     190,
+     7},
 };
 static const Layout *layout = &layouts[0];
 
@@ -89,7 +119,8 @@ class StatusArea
         }
         pushviewport();
         pushmatrix();
-        ortho2(-0.5f, static_cast<float>(VN_xmaxscreen) + 0.5f, -0.5f, static_cast<float>(VN_ymaxscreen) + 0.5f);
+        ortho2(-0.5f, static_cast<float>(VN_xmaxscreen) + 0.5f, -0.5f,
+               static_cast<float>(VN_ymaxscreen) + 0.5f);
         viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
     }
 
@@ -192,6 +223,4 @@ void vn_statusDisplayUserLogin()
 }
 
 // The field stays empty; callers still tell where the pointer is.
-void VN_statusDisplayCoordinates(const char *)
-{
-}
+void VN_statusDisplayCoordinates(const char *) {}

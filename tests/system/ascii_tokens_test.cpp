@@ -96,12 +96,17 @@ TEST(AsciiTokens, TextsKeepTheirBlanksAndLoseOnlyWhatIsTooLong)
 
 TEST(AsciiTokens, AHostsLocaleChangesNoNumber)
 {
+    // A locale of our own, with a decimal comma and nothing else
     const std::string place = testing::TempDir() + "locales";
     const std::string make =
-        "mkdir -p " + place + " && localedef -i de_DE -f UTF-8 " + place + "/comma 2>/dev/null";
+        "mkdir -p " + place +
+        " && printf 'LC_NUMERIC\\ndecimal_point \",\"\\nthousands_sep \"\"\\ngrouping -1\\n" +
+        "END LC_NUMERIC\\n' > " + place + "/source && localedef -c -i " + place +
+        "/source -f ANSI_X3.4-1968 " + place + "/comma >/dev/null 2>&1";
     setenv("LOCPATH", place.c_str(), 1);
-    if (system(make.c_str()) != 0 || !setlocale(LC_NUMERIC, "comma"))
-        GTEST_SKIP() << "this machine can't make a locale with a decimal comma";
+    (void)!system(make.c_str()); // it warns, and says so by its status
+    if (!setlocale(LC_NUMERIC, "comma"))
+        GTEST_SKIP() << "this machine can't make a locale";
     ASSERT_STREQ(",", localeconv()->decimal_point);
 
     const std::string text = written([](FILE *file) {

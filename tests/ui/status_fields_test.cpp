@@ -1,0 +1,98 @@
+#include <algorithm>
+#include <gtest/gtest.h>
+#include <string>
+#include <vector>
+
+#include "core/graphic/colour.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "platform/gl/gl.h"
+#include "platform/gl/gl_test.h"
+
+namespace
+{
+
+// The main window over the whole screen, colour index, as the interactive start-up opens it.
+struct StatusArea : testing::Test {
+    void SetUp() override
+    {
+        gl::resetAll();
+        VN_checkHardware();
+        gl::noborder();
+        gl::prefposition(0, 1279, 0, 1023);
+        VN_sysid = gl::winopen("main");
+        VN_statusBack = 4;
+        VN_statusText = 7;
+        VN_statusWarning2 = 1;
+        VN_systemWM = 0x3f;
+        vn_statusDisplayInitPos();
+    }
+    void TearDown() override
+    {
+        VN_sysid = 0;
+        gl::resetAll();
+    }
+
+    static bool drew(const std::vector<std::string> &calls, const std::string &text)
+    {
+        return std::any_of(calls.begin(), calls.end(), [&](const std::string &call) {
+            return call.find("charstr") == 0 && call.find(text + "\"") != std::string::npos;
+        });
+    }
+};
+
+TEST_F(StatusArea, OfALongTextTheEndIsShown)
+{
+    const std::string fits(55, 'f'), path = "/" + std::string(20, 'x') + std::string(51, 'p');
+    EXPECT_TRUE(drew(gl::record([&] { VN_displayStatus(fits.c_str()); }), "\"" + fits));
+    EXPECT_TRUE(
+        drew(gl::record([&] { VN_displayStatusError(path.c_str()); }), "\"..." + std::string(51, 'p')));
+}
+
+TEST_F(StatusArea, AMessageDuringAnotherDrawingHitsItsFieldAndNothingElse)
+{
+    const int other = gl::winopen("view");
+    gl::winset(VN_sysid);
+    gl::viewport(600, 700, 600, 700);
+    gl::ortho2(0, 1, 0, 1);
+    gl::winset(other);
+    gl::color(3);
+
+    VN_displayStatusError("red");
+    EXPECT_EQ(other, gl::winget());
+    EXPECT_EQ(3, gl::getcolor());
+
+    gl::winset(VN_sysid);
+    const gl::Image image = gl::image(VN_sysid);
+    const uint32_t blue = 0xffff0000, red = 0xff0000ff, black = 0xff000000;
+    EXPECT_EQ(blue, image.at(927, 20)); // both corners of the field
+    EXPECT_EQ(blue, image.at(286, 3));
+    EXPECT_EQ(black, image.at(928, 20));
+    EXPECT_EQ(black, image.at(650, 650));
+    EXPECT_GT(std::count(image.pixels.begin(), image.pixels.end(), red), 50);
+}
+
+TEST_F(StatusArea, TheHelpOfTheMouseIsRemembered)
+{
+    const auto calls = gl::record([] { vn_statusDisplayMouseMenuDefault(); });
+    EXPECT_TRUE(drew(calls, "\"select menu item"));
+    EXPECT_STREQ("Exit popup menu", VN_currentRightmouse);
+
+    VN_standaloneRenderer = 1;
+    EXPECT_TRUE(gl::record([] { VN_displayMouse("a", "b", "c"); }).empty());
+    EXPECT_STREQ("Exit popup menu", VN_currentRightmouse);
+    VN_standaloneRenderer = 0;
+}
+
+TEST(Hardware, TheScreenClassFollowsTheLayer)
+{
+    EXPECT_EQ(1, VN_checkHardware());
+    EXPECT_TRUE(VN_screenRes == 0 && VN_xmaxscreen == 1279 && VN_ymaxscreen == 1023);
+    EXPECT_TRUE(VN_bitPlanes == 12 && VN_zbufferMax == 0x7fffff && VN_twoSide == 1);
+    EXPECT_GT(VN_operSys, 1.0f);
+    EXPECT_GT(VN_getphysmem(), 16 << 20);
+}
+
+} // namespace
