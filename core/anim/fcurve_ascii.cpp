@@ -194,7 +194,7 @@ int vn_fcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
             VN_fcurveRemove(slot);
         *slot = curve;
     } else if (curve) {
-        VN_fcurveRemove(&curve);
+        VN_fcurveDispose(&curve); // no editor knows it yet
     }
     return end != CurveEnd::FileEnd;
 }

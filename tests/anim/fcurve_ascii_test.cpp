@@ -11,9 +11,14 @@ namespace
 struct CurveText : testing::Test {
     ~CurveText() override
     {
-        if (curve)
-            VN_fcurveRemove(&curve);
+        dispose();
         vn_fileVersion = 0;
+    }
+
+    void dispose()
+    {
+        if (curve)
+            VN_fcurveDispose(&curve);
     }
 
     FILE *open(const std::string &text)
@@ -87,9 +92,7 @@ TEST_F(CurveText, ADamagedCurveHasTheKeysThatAreThere)
         {"CURVE_TYPE x FLAGS", -1, "", ""},
     };
     for (const auto &test : cases) {
-        if (curve)
-            VN_fcurveRemove(&curve);
-        curve = nullptr;
+        dispose();
         read(test.text);
         EXPECT_EQ(test.keys, curve ? curve->nbKeys : -1) << test.text;
         EXPECT_STREQ(test.next, vn_chrToken) << test.text;
@@ -106,7 +109,7 @@ TEST_F(CurveText, ThreeCurvesFillTheirSlotsAndNoOthers)
                                     &second, &third, nullptr));
     EXPECT_TRUE(curve && second && !third);
     EXPECT_STREQ("FADE_END", vn_chrToken);
-    VN_fcurveRemove(&second);
+    VN_fcurveDispose(&second);
 }
 
 TEST_F(CurveText, ARawCurveComesBack)
@@ -124,13 +127,16 @@ TEST_F(CurveText, ARawCurveComesBack)
     free(text);
     EXPECT_EQ("2     1 \n0.04     -1e-07     0     3 \n1     1234.567     0.5     0 ", raw);
 
+    dispose();
     EXPECT_EQ(1, vn_rawfcurveAsciiRead(open(raw), &curve, this));
     ASSERT_EQ(2, curve->nbKeys);
     EXPECT_TRUE(curve->keys[0].rightSlope == 3 && curve->keys[1].value == 1234.567f &&
                 curve->keys[1].interp == 1);
 
+    dispose();
     EXPECT_EQ(1, vn_rawfcurveAsciiRead(open("2000000000 1\n1 2 3 4\n"), &curve, this));
     EXPECT_EQ(1, curve->nbKeys);
+    dispose();
     EXPECT_EQ(1, vn_rawfcurveAsciiRead(open("0 1"), &curve, this));
     EXPECT_EQ(0, curve->nbKeys);
 }
