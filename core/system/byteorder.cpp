@@ -20,8 +20,8 @@ namespace
 constexpr bool hostIsFileOrder = std::endian::native == std::endian::big;
 
 // Large arrays move in blocks that are still in the processor's cache when they are turned round. Each block
-// is one call into the file system, which costs more for writing.
-constexpr size_t readBlock = 256 << 10, writeBlock = 1 << 20;
+// is one call into the file system, which costs much more for writing.
+constexpr size_t readBlock = 256 << 10, writeBlock = 4 << 20;
 
 #ifdef __x86_64__
 // Whole vectors, as many as there are. Returns the bytes done.

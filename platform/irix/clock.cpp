@@ -1,8 +1,8 @@
 #include "platform/irix/clock.h"
 
-#include <atomic>
 #include <chrono>
 #include <thread>
+#include <utility>
 
 namespace irix
 {
@@ -18,21 +18,22 @@ static void sleep(double seconds)
         std::this_thread::sleep_for(std::chrono::duration<double>(seconds));
 }
 
-static std::atomic<Clock> current{Clock{steadyNow, sleep}};
+// Plain, since only tests change it, and before they start anything.
+static Clock current = {steadyNow, sleep};
 
 double now()
 {
-    return current.load().now();
+    return current.now();
 }
 
 void pause(double seconds)
 {
-    current.load().pause(seconds);
+    current.pause(seconds);
 }
 
 Clock setClock(Clock clock)
 {
-    return current.exchange(clock);
+    return std::exchange(current, clock);
 }
 
 } // namespace irix
