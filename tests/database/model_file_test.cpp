@@ -1,8 +1,15 @@
 #include <gtest/gtest.h>
+#include <string.h>
+
+#include <filesystem>
 
 #include "core/database/chunks.h"
 #include "core/database/elementfile.h"
 #include "core/database/model_node.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_files.h"
@@ -42,4 +49,162 @@ TEST(ModelFile, RoundTripsInEveryVersionAndForm)
             EXPECT_EQ(firstDifference(once, again), once.size()) << version << " tagged " << tagged;
         }
     VN_modelDispose(&sample, 1);
+}
+
+// Records nest with every child and every sibling; a scene may have tens of thousands of either.
+TEST(ModelFile, HierarchiesMayBeWideAndDeep)
+{
+    constexpr int count = 50000;
+    for (const bool deep : {false, true}) {
+        __VN_Model *top = VN_modelAllocate("top"), *last = top;
+        for (int i = 0; i < count; ++i) {
+            __VN_Model *model = VN_modelAllocate("m");
+            (deep || last == top ? last->son : last->brother) = model;
+            model->father = deep ? last : top;
+            last = model;
+        }
+        const std::string bytes = modelFile(top, 3.7f, false);
+        VN_modelDispose(&top, 0);
+
+        __VN_Model *read = readModel(bytes);
+        ASSERT_NE(read, nullptr);
+        EXPECT_EQ(VN_modelNbSubModels(read), count);
+        VN_modelDispose(&read, 0);
+    }
+}
+
+static __VN_Model *find(__VN_Model *top, const char *name)
+{
+    for (__VN_Model *model = top; model; model = VN_modelNextSon(top, model == top ? nullptr : model))
+        if (strcmp(model->name, name) == 0)
+            return model;
+    return nullptr;
+}
+
+TEST(ModelFile, AnUpdateAddsShapesAndLeavesTheRest)
+{
+    __VN_Model *sample = sampleHierarchy();
+    const std::string bytes = modelFile(sample, 3.7f, false);
+    __VN_Model *curve = find(sample, "curve"), *ball = find(sample, "left");
+    VN_modelChangeName(curve, "mine");
+    curve->trans = {7, 8, 9};
+
+    EXPECT_EQ(readFrom(bytes, [&](FILE *file) { return VN_fdmodelBinaryRead(file, sample, 1); }), sample);
+    EXPECT_EQ(curve->nbdef, 2);
+    EXPECT_STREQ(curve->name, "mine");
+    EXPECT_EQ(curve->trans.z, 9.0f);
+    EXPECT_EQ(ball->nbdef, 1);
+
+    // A hierarchy of another form can't take the file.
+    __VN_Model *other = VN_modelAllocate("other");
+    EXPECT_EQ(readFrom(bytes, [&](FILE *file) { return VN_fdmodelBinaryRead(file, other, 1); }), nullptr);
+    VN_modelDispose(&other, 0);
+    VN_modelDispose(&sample, 0);
+}
+
+static std::string tagsOf(const __VN_Model *model)
+{
+    std::string tags;
+    for (const __VN_UserNode *node = model->userData; node; node = node->next)
+        tags += std::string(node->tag) + " ";
+    return tags;
+}
+
+// Until 3.5 there were tags of four letters only. They got an underscore then, those of custom effects did not.
+TEST(ModelFile, UserDataKeepTheirTagsOrGetTodaysForm)
+{
+    const struct {
+        float version;
+        const char *tags;
+    } cases[] = {
+        {3.0f, "_note CUSB _abcd "},
+        {3.495f, "_note CUSB _abcd _a longer tag "},
+        {3.7f, "note CUSB _abcd _a longer tag "},
+    };
+
+    __VN_Model *model = VN_modelAllocate("m");
+    __VN_UserNode **end = &model->userData;
+    for (const char *tag : {"note", "CUSB", "_abcd", "_a longer tag"}) {
+        *end = vn_userNode(tag, 1);
+        end = &(*end)->next;
+    }
+    for (const auto &c : cases) {
+        __VN_Model *read = readModel(modelFile(model, c.version, false));
+        EXPECT_EQ(tagsOf(read), c.tags) << c.version;
+        VN_modelDispose(&read, 0);
+    }
+    VN_modelDispose(&model, 0);
+}
+
+// --- files on disk
+
+struct Directory {
+    char path[32] = "/tmp/model_file_XXXXXX";
+    Directory() { EXPECT_NE(mkdtemp(path), nullptr); }
+    ~Directory() { std::filesystem::remove_all(path); }
+    std::string operator/(const char *name) const { return std::string(path) + "/" + name; }
+};
+
+TEST(ModelFile, SavingNamesTheModelAndClearsItsMarks)
+{
+    Directory directory;
+    VN_objectPath = directory.path;
+    __VN_Model *model = VN_modelGetNode(sampleSpline(), VN_MODELTYPE_SPLINE, "old");
+    model->changed = 0x3e;
+
+    // Nothing changes when the file can't be written.
+    EXPECT_EQ(VN_omodelBinaryWrite((directory / "missing/car").c_str(), model, 1), 0);
+    EXPECT_STREQ(model->name, "old");
+    EXPECT_EQ(model->changed, 0x3eu);
+
+    EXPECT_EQ(VN_omodelBinaryWrite((directory / "car-1").c_str(), model, 1), 1);
+    EXPECT_STREQ(model->name, "car-1");
+    EXPECT_EQ(model->changed, 0u);
+
+    // The geometry of a model with shapes still waits for its shape file.
+    VN_modelAddDefinition(model, model->type, sampleSpline());
+    model->changed = 0x3e;
+    EXPECT_EQ(VN_omodelBinaryWrite((directory / "car-2").c_str(), model, 1), 1);
+    EXPECT_EQ(model->changed, 0x10u);
+
+    __VN_Model *read = VN_omodelBinaryRead((directory / "car-1").c_str(), nullptr, 0);
+    ASSERT_NE(read, nullptr);
+    EXPECT_STREQ(read->name, "car-1");
+    EXPECT_EQ(VN_omodelBinaryRead((directory / "nothing").c_str(), nullptr, 0), nullptr);
+
+    VN_objectPath = nullptr;
+    VN_modelDispose(&read, 0);
+    VN_modelDispose(&model, 0);
+}
+
+TEST(ModelFile, NamesLoseTheObjectPathOnly)
+{
+    const struct {
+        const char *path, *name;
+    } cases[] = {{"/db/MODELS", "car"}, {"/db/MOD", "/db/MODELS/car"}, {nullptr, "/db/MODELS/car"}};
+    for (const auto &c : cases) {
+        char *name = vn_filenameCleanup("/db/MODELS/car", c.path);
+        EXPECT_STREQ(name, c.name);
+        free(name);
+    }
+}
+
+TEST(ModelFile, WhatDoesNotFitIsRefusedAndTheOldFileStays)
+{
+    Directory directory;
+    const std::string name = directory / "wire";
+    __VN_Model *model = VN_modelGetNode(sampleSpline(), VN_MODELTYPE_SPLINE, "wire");
+    ASSERT_EQ(VN_omodelBinaryWrite(name.c_str(), model, 0), 1);
+
+    auto *spline = static_cast<VN_Spline *>(model->data[0]);
+    free(spline->keys);
+    spline->keys = VN_splineKeyAllocate(40000);
+    spline->nbKey = 40000;
+    EXPECT_EQ(VN_omodelBinaryWrite(name.c_str(), model, 0), 0);
+
+    __VN_Model *read = VN_omodelBinaryRead(name.c_str(), nullptr, 0);
+    ASSERT_NE(read, nullptr);
+    EXPECT_EQ(static_cast<VN_Spline *>(read->data[0])->nbKey, 4);
+    VN_modelDispose(&read, 0);
+    VN_modelDispose(&model, 0);
 }

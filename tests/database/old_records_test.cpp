@@ -1,0 +1,236 @@
+#include <gtest/gtest.h>
+#include <string.h>
+
+#include "core/anim/fcurve.h"
+#include "core/database/chunks.h"
+#include "core/database/elementfile.h"
+#include "core/deform/envelope.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/model.h"
+#include "core/system/genmatrix.h"
+#include "tests/database/memory_file.h"
+#include "tests/database/sample_models.h"
+
+// Records that only old files have, put together by hand, each field behind its code.
+
+struct Fields {
+    std::string bytes;
+
+    template <class T>
+    Fields &add(std::initializer_list<T> values)
+    {
+        bytes += bytesOf([&](FILE *file) {
+            BinaryWriter out{file};
+            for (const T value : values)
+                out.write<T>(value);
+        });
+        return *this;
+    }
+    Fields &code(uint16_t code) { return add<uint16_t>({code}); }
+};
+
+template <class Read>
+static auto readRecord(const Fields &fields, float version, Read read)
+{
+    return readFrom(fields.bytes, [&](FILE *file) {
+        RecordReader in{{file, version}};
+        return read(in);
+    });
+}
+
+TEST(OldRecords, BezierCurvesHadTheirHandlesAmongTheKeys)
+{
+    Fields fields;
+    fields.code(1).add<int16_t>({VN_SPLINETYPE_BEZIER}).code(2).add<int16_t>({4});
+    for (const float x : {0.0f, 1.0f, 4.0f, 5.0f})
+        fields.add<float>({x, 0, 0});
+    fields.code(0);
+
+    VN_Spline *spline = readRecord(fields, 2.5f, vn_splineBinaryRead);
+    ASSERT_EQ(spline->nbKey, 2);
+    EXPECT_EQ(spline->keys[0].outHandle.x, 1.0f);
+    EXPECT_EQ(spline->keys[1].inHandle.x, 4.0f);
+    EXPECT_EQ(spline->keys[1].position.x, 5.0f);
+    EXPECT_EQ(spline->keys[1].outHandle.x, 6.0f); // mirrored
+    VN_splineDispose(&spline);
+}
+
+TEST(OldRecords, SimulatedModelsComeBackKinematic)
+{
+    const struct {
+        int16_t stored, joint;
+        int role;
+        bool chain;
+    } cases[] = {{2, 0, 1, true}, {2, 7, 1, false}, {12, 1, 0, true}};
+
+    for (const auto &c : cases) {
+        Fields fields;
+        fields.add<uint32_t>({0x5380F634}).add<float>({2.5f});
+        fields.bytes += std::string(80, '\0') + "HRCH";
+        fields.code(13).add<int16_t>({c.stored, c.joint});
+        if (c.joint)
+            fields.add<float>({1, 2, 3});
+        fields.code(0x041A).add<float>({0.125f}).code(0); // in step behind the chunk
+
+        __VN_Model *model =
+            readFrom(fields.bytes, [](FILE *file) { return VN_fdmodelBinaryRead(file, nullptr, 0); });
+        ASSERT_NE(model, nullptr);
+        EXPECT_EQ(model->role, c.role);
+        EXPECT_EQ(model->chnVars != nullptr, c.chain);
+        EXPECT_EQ(model->jntInfo ? model->jntInfo->friction[2] : 0, c.joint ? 3 : 0);
+        EXPECT_EQ(model->matte, 0.125f);
+        VN_modelDispose(&model, 0);
+    }
+}
+
+// The rebuild of old envelopes looks for the matrices in the first user data of the joint's model.
+TEST(OldRecords, EnvelopesHadAMatrixForEachVertex)
+{
+    Fields fields;
+    fields.code(10).add<int32_t>({2});
+    for (int32_t vertex = 0; vertex < 2; ++vertex) {
+        fields.code(1).add<int32_t>({vertex}).code(5);
+        for (int i = 0; i < 16; ++i)
+            fields.add<float>({float(100 * vertex + i)});
+        fields.code(0);
+    }
+    fields.code(23).add<float>({1, 2, 3}).code(0);
+
+    __VN_Model *root = VN_modelAllocate("root"), *joint = VN_modelAllocate("joint");
+    root->role = 1;
+    VN_modelCreateParentship(root, joint);
+    joint->envInfo =
+        readRecord(fields, 2.5f, [&](RecordReader &in) { return vn_envelopBinaryRead(in, joint); });
+
+    ASSERT_NE(joint->envInfo->lists, nullptr);
+    EXPECT_EQ(joint->envInfo->lists->verts->next->vertex, 1);
+    ASSERT_NE(joint->userData, nullptr);
+    EXPECT_EQ(joint->userData->tag, nullptr);
+    auto **table = static_cast<float(**)[4][4]>(joint->userData->data);
+    EXPECT_EQ(table[0][1][3][2], 114.0f);
+    ASSERT_NE(root->envRest, nullptr);
+    EXPECT_EQ(root->envRest->rotation.y, 2.0f);
+    VN_modelDispose(&root, 0);
+}
+
+TEST(OldRecords, KeysHadAnotherMarkForPropagation)
+{
+    for (const float version : {2.6f, 3.7f}) {
+        Fields fields;
+        fields.code(7).add<int16_t>({0x13}).code(0);
+        VN_Fcvkey key = {};
+        readRecord(fields, version, [&](RecordReader &in) { return vn_fkeyBinaryRead(in, &key); });
+        EXPECT_EQ(key.keyType, version < 3 ? 0x20 : 0x13);
+    }
+}
+
+// --- what all files share
+
+TEST(Records, FunctionCurvesComeBack)
+{
+    fcurve *curve = VN_fcurveAllocate(105, nullptr);
+    curve->keys = static_cast<VN_Fcvkey *>(VN_calloc(16, sizeof(VN_Fcvkey)));
+    curve->nbKeys = 9;
+    for (int i = 0; i < 9; ++i) {
+        VN_fkeyInitialize(&curve->keys[i]);
+        curve->keys[i].time = float(i);
+        curve->keys[i].leftSlope = 2;
+        curve->keys[i].rightSlope = 3;
+    }
+    curve->keys[4].keyType = 2;
+    curve->keys[4].pathPoint = 5;
+    curve->keys[5].spare = 6;
+
+    for (const float version : {2.6f, 3.7f}) {
+        const std::string bytes = bytesOf([&](FILE *file) { VN_fcurveBinaryWrite(file, curve, version); });
+        fcurve *read = nullptr;
+        readFrom(bytes, [&](FILE *file) { return VN_fcurveBinaryRead(file, &read, &read); });
+        ASSERT_EQ(read->nbKeys, 9);
+        EXPECT_EQ(read->owner, &read);
+        EXPECT_EQ(read->keys[8].owner, read);
+        EXPECT_EQ(read->keys[4].pathPoint, 5);
+        EXPECT_EQ(read->keys[3].pathPoint, -1);
+        EXPECT_EQ(read->keys[5].spare, 6);
+        EXPECT_EQ(bytesOf([&](FILE *file) { VN_fcurveBinaryWrite(file, read, version); }), bytes);
+        VN_fcurveDispose(&read);
+    }
+    VN_fcurveDispose(&curve);
+}
+
+// Fields that follow must stand where a reader of any other maker looks for them.
+TEST(Records, LayoutsAreThoseOfTheFiles)
+{
+    const auto sizeOf = [](auto write) {
+        return bytesOf([&](FILE *file) {
+                   RecordWriter out{{file, VN_versionOutput}};
+                   write(out);
+               })
+            .size();
+    };
+
+    __VN_NurbsCrv *curve = sampleCurve(4);
+    EXPECT_EQ(sizeOf([&](RecordWriter &out) { vn_nurbsCrvBinaryWrite(out, curve); }), 44u + 4 * 36 + 6 * 8);
+    VN_nurbsCrvDispose(&curve);
+
+    VN_Spline *spline = sampleSpline();
+    EXPECT_EQ(sizeOf([&](RecordWriter &out) { vn_splineBinaryWrite(out, spline); }),
+              strlen(spline->name) + 1 + 2 + 2 + 4 * 42 + 2 + 4 + 2 + 2);
+    VN_splineDispose(&spline);
+
+    __VN_EnvSkelJnt *joint = VN_envelopInfoAllocate();
+    EXPECT_EQ(sizeOf([&](RecordWriter &out) { vn_envelopBinaryWrite(out, joint); }), 12u * 4 + 2 + 2 + 2);
+    VN_envelopInfoDispose(&joint);
+
+    using namespace std::string_literals;
+    EXPECT_EQ(bytesOf([](FILE *file) { VN_staticvalBinaryWrite(file, nullptr); }), "\0\0"s);
+    EXPECT_EQ(bytesOf([](FILE *file) {
+                  BinaryWriter out{file};
+                  vn_value3BinaryWrite(out, 1, 2, 0);
+              }),
+              "\0\1\x3F\x80\0\0\x40\0\0\0\0\0\0\0"s);
+}
+
+TEST(Records, ValuesOfOtherFormsArePassedOver)
+{
+    const struct {
+        uint16_t form;
+        long end;
+        float value;
+    } cases[] = {{1, 6, 2.5f}, {2, 2, -1}, {0x0208, 4, -1}};
+    for (const auto &c : cases) {
+        Fields fields;
+        fields.code(c.form).add<float>({2.5f, 0});
+        readFrom(fields.bytes, [&](FILE *file) {
+            BinaryReader in{file};
+            float value = -1;
+            EXPECT_EQ(vn_valueBinaryRead(in, &value), 1);
+            EXPECT_EQ(value, c.value);
+            EXPECT_EQ(ftell(file), c.end) << c.form;
+            return 0;
+        });
+    }
+}
+
+TEST(Records, AChainOfTwoJointsIsPlanar)
+{
+    const struct {
+        int32_t stored, joints, type, rows, cols;
+    } cases[] = {{30, 2, 20, 0, 0},
+                 {30, 3, 30, 2, 3},
+                 {40, 3, 40, 3, 9},
+                 {30, 0, 30, 0, 0},
+                 {30, 2000000000, 30, 0, 0}};
+    for (const auto &c : cases) {
+        Fields fields;
+        fields.add<int32_t>({c.stored, c.joints}).add<float>({0, 0, 0.5f});
+        VN_InvKin *record = readFrom(fields.bytes, VN_invKinReadBinaryChunk);
+        EXPECT_EQ(record->chainType, c.type);
+        EXPECT_EQ(record->prot.z, 0.5f);
+        EXPECT_EQ(record->jacobian ? record->jacobian->rows : 0, c.rows);
+        EXPECT_EQ(record->jacobian ? record->jacobian->cols : 0, c.cols);
+        VN_invKinDispose(&record);
+    }
+}
