@@ -368,36 +368,66 @@ static void writeVertices(RecordWriter &out, const VN_Mesh *mesh)
         eachField(out, RECORD_VERTEX, [&](int code) { return vertexField(out, code, mesh->vertices[i]); });
 }
 
-static void writeCorners(RecordWriter &out, const VN_Polygon &polygon)
+// Polygons are small and of any size, so that they gather in a block before they go to the stream.
+static void writePolygonsInBlocks(RecordWriter &out, const VN_Mesh *mesh)
 {
-    stored<int16_t>(out, polygon.nbNodes);
-    if (!out.tagged) {
-        eachRow(out, polygon.nbNodes, cornerBytes, [&](unsigned char *at, int64_t i) {
-            const VN_Node &corner = polygon.nodes[i];
+    const bool withFlags = recordCodes(recordLayout(RECORD_POLYGON), out.version).size() == 3;
+
+    std::vector<unsigned char> block(1 << 16);
+    unsigned char *at = block.data();
+    const auto flush = [&] {
+        fwrite(block.data(), 1, at - block.data(), out.file);
+        at = block.data();
+    };
+
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        out.refused |= polygon.nbNodes > INT16_MAX;
+
+        const size_t bytes = polygon.nbNodes * cornerBytes + 6;
+        if (size_t(block.data() + block.size() - at) < bytes) {
+            flush();
+            block.resize(std::max(block.size(), bytes));
+            at = block.data();
+        }
+
+        putNumber<int16_t>(at, int16_t(polygon.nbNodes));
+        for (int n = 0; n < polygon.nbNodes; ++n) {
+            const VN_Node &corner = polygon.nodes[n];
             putNumber<int32_t>(at, corner.vertex);
             putVector(at, corner.normal);
             putNumber<float>(at, corner.u);
             putNumber<float>(at, corner.v);
             putNumber<uint32_t>(at, corner.color);
-        });
-        return;
+        }
+        putNumber<int16_t>(at, polygon.material);
+        if (withFlags)
+            putNumber<uint16_t>(at, polygon.flags);
     }
-    for (int i = 0; i < polygon.nbNodes; ++i)
-        eachField(out, RECORD_CORNER, [&](int code) { return cornerField(out, code, polygon.nodes[i]); });
+    flush();
 }
 
 static void writePolygons(RecordWriter &out, const VN_Mesh *mesh)
 {
     out.write<int32_t>(mesh->nbPolygons);
+    if (!out.tagged) {
+        writePolygonsInBlocks(out, mesh);
+        return;
+    }
+
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         eachField(out, RECORD_POLYGON, [&](int code) {
-            if (code == 2)
-                writeCorners(out, polygon);
-            else if (code == 3)
-                stored<int16_t>(out, polygon.material);
-            else
-                stored<uint16_t>(out, polygon.flags);
+            if (code == 3)
+                return stored<int16_t>(out, polygon.material);
+            if (code == 4)
+                return stored<uint16_t>(out, polygon.flags);
+
+            stored<int16_t>(out, polygon.nbNodes);
+            for (int n = 0; n < polygon.nbNodes; ++n)
+                eachField(out, RECORD_CORNER,
+                          [&](int field) { return cornerField(out, field, polygon.nodes[n]); });
+            return true;
         });
     }
 }
