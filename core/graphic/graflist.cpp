@@ -389,7 +389,9 @@ static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
 
     if (select && node->nbSub > 0)
         node->selected = VN_SELECTED_HEAD;
-    if (VN_ElemDict *dict = vn_currentDict())
+    // A new element is its own root: only a hierarchy makes the whole chapter count again.
+    VN_ElemDict *dict = vn_currentDict();
+    if (dict && node->nbSub > 0)
         VN_elemdictUpdateModelHierarchy(dict);
     return true;
 }
