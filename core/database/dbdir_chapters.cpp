@@ -57,7 +57,7 @@ static void readChapterFile(FILE *file, VN_DbChap *chapter)
 }
 
 // Without a look into the file the chapter is as its namesake in the dictionary.
-static bool fillChapter(VN_ElemDict *dict, const VN_DbInfo *db, VN_DbChap *chapter, bool quiet)
+static bool ReadChapterInfo(VN_ElemDict *dict, const VN_DbInfo *db, VN_DbChap *chapter, bool quiet)
 {
     const std::string path = chapterFile(db, chapter->name);
     FILE *file = quiet ? nullptr : fopen(path.c_str(), "re");
@@ -110,7 +110,7 @@ int VN_dbDatabaseListChapters(VN_ElemDict *dict, VN_DbInfo *db, int quiet)
         if (entry->d_name[0] == '.' || !isDirectory(std::string(db->path) + "/" + entry->d_name))
             continue;
         VN_DbChap *chapter = addChapter(db, entry->d_name);
-        if (chapter && fillChapter(dict, db, chapter, quiet))
+        if (chapter && ReadChapterInfo(dict, db, chapter, quiet))
             ++described;
     }
     closedir(directory);

@@ -246,7 +246,6 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
 
             const int index = VN_elemlistAddElem(to, node, nullptr, nullptr, 0, 0, 1, 0);
             __VN_Elem *copy = to->elems[index];
-            copy->data = elem->data;
             copy->selected = elem->selected;
             copy->shared = elem->shared;
             copy->deleteState = elem->deleteState;
@@ -254,6 +253,7 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
             copy->hierRoot = elem->hierRoot;
             copy->isNew = 1;
             VN_elemCopyPlacement(elem, copy);
+            copy->data = elem->data; // last: it also tells the searches that the slot has changed
         }
     }
 }

@@ -8,6 +8,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/file_scan.h"
 #include "core/database/listnode.h"
+#include "core/editors/dbicon.h"
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
@@ -103,8 +104,13 @@ void VN_dbDirectoryListElements(const char *directory, VN_ElemList *list, const 
 
 static void emptySubDirs(VN_ElemList *list)
 {
-    for (int i = 0; i < list->nbSubDirs; ++i)
+    for (int i = 0; i < list->nbSubDirs; ++i) {
         free(list->subDirs[i]);
+        if (VN_DbIcon *icon = list->subDirIcons[i]) {
+            free(icon->pixels);
+            free(icon);
+        }
+    }
     free(list->subDirs);
     free(list->subDirIcons);
     list->nbSubDirs = 0;

@@ -8,8 +8,6 @@ namespace
 
 TEST(StartUp, MakesASceneAndReadsTheRelations)
 {
-    if (!std::filesystem::exists("rsrc/Relations.rsrc"))
-        GTEST_SKIP() << "the relations are still to come";
     ASSERT_EQ(1, VN_initDictionaries("rsrc", 1, 0));
     const VN_ElemDict *dict = vn_elemdictCurrent();
     EXPECT_EQ(33, dict->nbChapters);

@@ -23,8 +23,8 @@ class RelationFile : public SceneTest
     void SetUp() override
     {
         SceneTest::SetUp();
-        VN_attdictInit(&VN_ATD);
-        VN_enmdictInit(&VN_EVD);
+        VN_attdictDispose(&VN_ATD); // of a test that started the system
+        VN_enmdictDispose(&VN_EVD);
         formerFilter = VN_errorSetFilter(5);
     }
 
