@@ -102,8 +102,8 @@ int VN_modelBinaryWriteNode(FILE *file, __VN_Model *model, int children, int sib
     RecordWriter out{{file, VN_versionOutput}};
     const int whole = vn_hierarchyWrite(
         out, model, {children != 0, siblings != 0, currentGeometry != 0, VN_saveTriMesh != 0});
-    if (markSaved)
-        clearChanges(model);
+    for (__VN_Model *node = markSaved ? model : nullptr; node; node = siblings ? node->brother : nullptr)
+        clearChanges(node);
     return whole && !out.refused;
 }
 
