@@ -215,7 +215,8 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
     copy.group = link.srcGroup;
     copy.data = nullptr;
     place = plain ? findEnd(ranks, backward, link) : findPlace(ranks, backward, copy, link, false);
-    return insert(backward, place, copy);
+    insert(backward, place, copy);
+    return true;
 }
 
 static __VN_Elem *liveElem(VN_ElemDict *dict, int chapter, int index)
@@ -237,6 +238,8 @@ static int addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
     if (!storeBothCopies(Ranks(dict, rd), source, dest, link) && link.data) {
         VN_ARelation refused = {};
         refused.id = link.id;
+        refused.chapter = link.dstChapter;
+        refused.elem = link.dest;
         refused.data = link.data;
         VN_elemdictDisposeRelationData(&refused);
     }

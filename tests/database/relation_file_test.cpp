@@ -23,15 +23,11 @@ class RelationFile : public SceneTest
     void SetUp() override
     {
         SceneTest::SetUp();
-        VN_attdictDispose(&VN_ATD); // of a test that started the system
-        VN_enmdictDispose(&VN_EVD);
         formerFilter = VN_errorSetFilter(5);
     }
 
     void TearDown() override
     {
-        VN_attdictDispose(&VN_ATD);
-        VN_enmdictDispose(&VN_EVD);
         VN_errorSetFilter(formerFilter);
         SceneTest::TearDown();
     }

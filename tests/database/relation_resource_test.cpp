@@ -16,17 +16,8 @@ class RelationResource : public SceneTest
     void SetUp() override
     {
         SceneTest::SetUp();
-        VN_reldictDispose(&VN_RD);
         ASSERT_EQ(VN_dbLoadRelationDictionary(&dict, &VN_RD, "rsrc/Relations.rsrc", 1), 1);
         ASSERT_EQ(dict.nbChapters, 33) << "a chapter's name is misspelt";
-    }
-
-    void TearDown() override
-    {
-        VN_reldictDispose(&VN_RD);
-        VN_attdictDispose(&VN_ATD);
-        VN_enmdictDispose(&VN_EVD);
-        SceneTest::TearDown();
     }
 };
 

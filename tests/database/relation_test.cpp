@@ -232,3 +232,25 @@ TEST_F(Relations, TheActivationCurveGoesWithItsRelation)
     EXPECT_EQ(elem(VN_CHAP_ANIMATION, curve)->deleteState, 2);
     EXPECT_EQ(stored(1, false), Others());
 }
+
+// Render dictionaries hold the same elements, and only the relations that pictures depend on.
+TEST_F(Relations, OnlyRenderRelationsAreCopied)
+{
+    const int models = chapter(VN_CHAP_MODELS);
+    char name[] = "type";
+    VN_reldictAddRelation(&rules, name, 300, models, models, 3, 3, 1, noLimit, 0, 0, 0, 1, nullptr, 1);
+    addRule(111, 2, noLimit, 3);
+    relate(0, 1, 300);
+    relate(0, 2, 111);
+
+    VN_ElemDict copy;
+    VN_elemdictInit(&copy);
+    VN_elemdictLoadChapters(&copy, &VN_cid, 1);
+    for (int i = 0; i < 6; ++i)
+        VN_elemdictAddElem(&copy, models, nullptr, nullptr, nullptr, 0, -1);
+    VN_elemdictCopyRenderRelations(&dict, &copy, &rules);
+    const VN_RelList &copied = VN_elemdictGetElem(&copy, models, 0)->forward.groups[3];
+    ASSERT_EQ(copied.nbRels, 1);
+    EXPECT_EQ(copied.rels[0]->elem, 1);
+    VN_elemdictDispose(&copy, 0);
+}

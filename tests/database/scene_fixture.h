@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 #include <string.h>
 
+#include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 
-// An empty scene dictionary with its chapters, and a few relation types of its own.
+// An empty scene dictionary with its chapters, and a few relation types of its own. The process's relations and
+// attributes are put aside meanwhile.
 class SceneTest : public testing::Test
 {
   protected:
@@ -17,12 +19,23 @@ class SceneTest : public testing::Test
         VN_elemdictInit(&dict);
         VN_elemdictLoadChapters(&dict, &VN_cid, 1);
         VN_reldictInit(&rules);
+
+        VN_reldictInit(&VN_RD);
+        VN_attdictInit(&VN_ATD);
+        VN_enmdictInit(&VN_EVD);
     }
 
     void TearDown() override
     {
         VN_elemdictDispose(&dict, 0);
         VN_reldictDispose(&rules);
+
+        VN_reldictDispose(&VN_RD);
+        VN_attdictDispose(&VN_ATD);
+        VN_enmdictDispose(&VN_EVD);
+        VN_RD = formerRelations;
+        VN_ATD = formerAttributes;
+        VN_EVD = formerEnumerations;
     }
 
     static int chapter(VN_ChapKind kind) { return VN_cid.id[kind]; }
@@ -62,4 +75,9 @@ class SceneTest : public testing::Test
 
     VN_ElemDict dict;
     VN_RelDict rules;
+
+  private:
+    const VN_RelDict formerRelations = VN_RD;
+    const VN_AttributeDict formerAttributes = VN_ATD;
+    const VN_EnumValDict formerEnumerations = VN_EVD;
 };
