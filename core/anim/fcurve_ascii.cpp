@@ -20,7 +20,7 @@ static int readChoice(FILE *file, const char *const (&words)[N], const char *com
         return 0;
 
     for (size_t i = 0; i < N; ++i) {
-        if (!strcmp(vn_chrToken, words[i])) {
+        if (vn_isToken(words[i])) {
             *value = static_cast<int16_t>(i);
             return 1;
         }
@@ -36,7 +36,7 @@ static KeyWord currentKeyWord()
     static const char *const words[] = {"TIME",          "VALUE", "LEFT_SLOPE",   "RIGHT_SLOPE",
                                         "INTERPOLATION", "FLAG",  "SPLINE_INDEX", "KEYTYPE"};
     size_t i = 0;
-    while (i < std::size(words) && strcmp(vn_chrToken, words[i]) != 0)
+    while (i < std::size(words) && !vn_isToken(words[i]))
         ++i;
     return static_cast<KeyWord>(i);
 }
@@ -147,7 +147,7 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
     for (bool first = true;; first = false) {
         bool known = false;
         for (const auto &number : numbers) {
-            if (strcmp(vn_chrToken, number.word) != 0)
+            if (!vn_isToken(number.word))
                 continue;
             known = true;
             if (vn_inSvalueNa(file))
@@ -155,14 +155,14 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
         }
 
         if (known) {
-        } else if (!strcmp(vn_chrToken, "CURVE_TYPE")) {
+        } else if (vn_isToken("CURVE_TYPE")) {
             if (!vn_inToken(file))
                 return CurveEnd::FileEnd;
-        } else if (!strcmp(vn_chrToken, "INTERPOLATION")) {
+        } else if (vn_isToken("INTERPOLATION")) {
             if (!readChoice(file, interpolations, "FcurveAsciiRead: error, unknown interp vn_chrToken '%s'.",
                             &curve->interp))
                 return CurveEnd::FileEnd;
-        } else if (!strcmp(vn_chrToken, "KEYS")) {
+        } else if (vn_isToken("KEYS")) {
             int32_t count = 0;
             vn_inIvalue(file, &count);
             if (!vn_inToken(file))

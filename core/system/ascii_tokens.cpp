@@ -66,6 +66,11 @@ int vn_inToken(FILE *file)
     return 1;
 }
 
+bool vn_isToken(const char *word)
+{
+    return !strcmp(currentToken, word);
+}
+
 char *vn_stringAsciiRead(FILE *file)
 {
     currentToken[0] = 0;

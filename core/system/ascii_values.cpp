@@ -2,7 +2,6 @@
 
 #include <initializer_list>
 #include <stdlib.h>
-#include <string.h>
 
 #include "core/anim/fcurve.h"
 
@@ -12,10 +11,10 @@ int vn_newpositionAsciiRead(FILE *file, VN_Vector *position, fcurve **, __VN_Mod
     if (!vn_inToken(file))
         return 0;
 
-    if (!strcmp(vn_chrToken, "CONSTRAINT")) {
+    if (vn_isToken("CONSTRAINT")) {
         vn_inSvalueNa(file);
         free(vn_stringAsciiRead(file));
-    } else if (!strcmp(vn_chrToken, "STATIC")) {
+    } else if (vn_isToken("STATIC")) {
         vn_vectorAsciiRead(file, position);
     } else {
         printf("PositionAsciiRead: error, unknown token '%s'.", vn_chrToken);
@@ -56,7 +55,7 @@ int vn_valueAsciiRead(FILE *file, float *value, fcurve **slot, void *owner, int 
 {
     if (readFirst && !vn_inToken(file))
         return 0;
-    if (!strcmp(vn_chrToken, "CURVE_TYPE"))
+    if (vn_isToken("CURVE_TYPE"))
         return vn_fcurveAsciiRead(file, slot, owner);
 
     if (value)
@@ -71,11 +70,11 @@ int vn_value3AsciiRead(FILE *file, float *a, float *b, float *c, fcurve **slotA,
     if (!vn_inToken(file))
         return 0;
 
-    if (!strcmp(vn_chrToken, "CURVE_TYPE")) {
+    if (vn_isToken("CURVE_TYPE")) {
         int read = 0;
         for (fcurve **slot : {slotA, slotB, slotC}) {
             // A file with fewer than three curves: what follows belongs to somebody else.
-            if (strcmp(vn_chrToken, "CURVE_TYPE") != 0)
+            if (!vn_isToken("CURVE_TYPE"))
                 break;
             read |= vn_fcurveAsciiRead(file, slot, owner);
         }

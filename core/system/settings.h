@@ -13,8 +13,10 @@ struct VN_Manipulation;
 struct VN_SchemSettings;
 struct __VN_GrafNode;
 
-// global settings, read everywhere
-// transformation settings
+// The user's working settings: read everywhere, changed by the preferences menu, its dialogs and the setup
+// file. A value behind "=" is the one at the start.
+
+// How the mouse and the panel transform what is selected
 struct VN_Manipulation {
     int32_t scalingMethod;  // 0 default, 1 classical
     int32_t scaleMode;      // 0 XYZ, 1 UNI, 2 VOL
@@ -130,7 +132,7 @@ struct VN_SchemSettings {
 
 extern VN_SchemSettings VN_glbSchem;
 
-// Single flags, set by preferences, setup file and module menus
+// Single flags. Those with a check mark are set by the functions at the end, which keep the mark in step.
 extern int32_t VN_busyCursor, VN_rightHand, VN_shwDircns, VN_shwCZone; // = 1
 extern int32_t VN_hrchCpst; // = 1; cut and parented models keep their place
 extern int32_t VN_zoomONCursor;

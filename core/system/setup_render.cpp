@@ -548,11 +548,6 @@ void writeControlKey(FILE *file, const Key &key, const VN_RenControl *control)
 
 } // namespace
 
-bool vn_isToken(const char *word)
-{
-    return !strcmp(vn_chrToken, word);
-}
-
 bool vn_isRenderKey(const char *word)
 {
     return findKey(controlKeys, word) || findKey(tracerKeys, word);

@@ -12,8 +12,7 @@ struct __VN_UDF;
 // called with the section's keyword current, and leaves the first word of the next section current ("" at the
 // end of the file). The blocks inside the render section are read from the word BEHIND their keyword on.
 
-bool vn_isToken(const char *word);        // the current word is this one
-bool vn_isSetupSection(const char *word); // it begins a section
+bool vn_isSetupSection(const char *word); // the word begins a section
 
 // ---- Render settings: setup_render.cpp ----
 

@@ -48,7 +48,8 @@ extern float vn_fileVersion; // of the file being read: its loader sets it, curv
 
 // Readers answer 0 at the end of the file and then leave their destination alone. What is no number
 // counts as 0.
-int vn_inToken(FILE *file); // the next word
+int vn_inToken(FILE *file);        // the next word
+bool vn_isToken(const char *word); // the current word is this one
 int vn_inIvalue(FILE *file, int32_t *value);
 int vn_inIvalueNa(FILE *file);               // into vn_ivalue
 int vn_inSvalue(FILE *file, int32_t *value); // low 16 bits, with their sign

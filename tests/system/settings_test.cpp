@@ -3,6 +3,7 @@
 
 #include "core/system/process.h"
 #include "core/system/settings.h"
+#include "core/ui/event.h"
 
 namespace
 {
@@ -59,6 +60,29 @@ TEST_F(Settings, ACheckMarkChangesTheSettingBehindIt)
     EXPECT_TRUE(VN_shwTagUns == 1 && VN_shwConUns == 1 && VN_shwTxt == 0);
     VN_setShowFlag(150, 17, 0);
     VN_setShowFlag(150, 18, 0);
+}
+
+TEST_F(Settings, AChoiceInThePreferencesMenuTogglesItsSetting)
+{
+    const struct {
+        int entry;
+        const int32_t &setting;
+    } entries[] = {{0, VN_hrchCpst},
+                   {1, VN_glbManip.hierarchyManip},
+                   {2, VN_glbManip.continuousRotation},
+                   {3, VN_glbManip.interactiveUpdate},
+                   {5, VN_glbManip.scalingMethod},
+                   {8, VN_zoomONCursor},
+                   {11, VN_glbManip.modellingRelation}};
+    for (const auto &entry : entries) {
+        const int32_t before = entry.setting;
+        VN_Event event = {};
+        event.code = entry.entry;
+        VN_menuPreference(&event);
+        EXPECT_EQ(!before, entry.setting) << entry.entry;
+        VN_menuPreference(&event);
+        EXPECT_EQ(before, entry.setting) << entry.entry;
+    }
 }
 
 } // namespace

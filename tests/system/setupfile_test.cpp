@@ -9,6 +9,7 @@
 
 #include "core/graphic/gprops.h"
 #include "core/matter/camera.h"
+#include "core/matter/udf.h"
 #include "core/render/rencontrol.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
@@ -41,6 +42,22 @@ __VN_Grafport *vn_getLayoutWindow(int place)
 void VN_setCurrentCam(__VN_Grafport *view, int slot)
 {
     view->camera = view->slots[slot].camera;
+}
+
+// Shader instances live in a table of their own.
+static std::vector<__VN_UDF *> shaders;
+
+__VN_UDF *VN_udfAllocate()
+{
+    shaders.push_back(new __VN_UDF{});
+    return shaders.back();
+}
+
+int VN_udfDispose(__VN_UDF *instance)
+{
+    free(instance->name);
+    delete instance;
+    return static_cast<int>(std::erase(shaders, instance));
 }
 
 namespace
@@ -101,7 +118,11 @@ struct SetupFile : testing::Test {
         for (char **text : {&control.rleprefx, &control.prescrpt, &control.pstscrpt, &control.tracer.mroutnam,
                             &control.tracer.mrlnkstr})
             free(*text);
+        free(control.tracer.mroutshd);
+        free(control.tracer.mrlenshd);
         control = {};
+        while (!shaders.empty())
+            VN_udfDispose(shaders.back());
         VN_manipulationInit();
         VN_animationInfoInit();
         VN_duplicationInfoInit(1);
@@ -197,7 +218,8 @@ TEST_F(SetupFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
 {
     changeAll();
     const std::string first = save();
-    ASSERT_NE(std::string::npos, first.find("EOF "));
+    EXPECT_EQ("SSET3.7\n", first.substr(0, 8));
+    EXPECT_EQ("\nEOF ", first.substr(first.size() - 5));
 
     // Into a system that knows nothing of it
     forgetAll();
@@ -254,6 +276,32 @@ TEST_F(SetupFile, ATextWithAQuoteCostsOnlyItsOwnKey)
 }
 
 // Cut, or with a word in another's place: what is read then is anybody's guess, but it is read within bounds.
+TEST_F(SetupFile, ShadersComeBackToTheirPlaces)
+{
+    const std::string said = load(
+        "RENDERING_TYPE MENTAL_RAY MR_ATMOS_SHADER UDF_NAME 'thin fog' UDF_ACTIVE ACTIVE MR_OUTPUT_NUM 1 "
+        "MR_LENS_NUM 3 MR_LENS_SHADER UDF_NAME 'late' UDF_ORDER 3 MR_LENS_SHADER UDF_NAME 'early' "
+        "UDF_INTERNAL INTERNAL "
+        "MR_RENDER_SHADER UDF_NAME 'nowhere' UDF_ORDER 2 MR_RENDER_SHADER UDF_NAME 'glow' UDF_ORDER 1 "
+        "MR_GAMMA 2");
+    EXPECT_NE(std::string::npos, said.find("no place for the shader 'nowhere'"));
+
+    const VN_MentalRay &tracer = control.tracer;
+    EXPECT_EQ(2.0f, tracer.mrgamma);
+    ASSERT_TRUE(tracer.mratmshd && tracer.mrnotshd == 1 && tracer.mrnlnshd == 3);
+    ASSERT_TRUE(tracer.mroutshd[0] && tracer.mrlenshd[0] && tracer.mrlenshd[2]);
+    EXPECT_TRUE(tracer.mratmshd->active && tracer.mrlenshd[0]->internal && !tracer.mrlenshd[1]);
+    EXPECT_STREQ("glow", tracer.mroutshd[0]->name);
+
+    // The second time, too: the order is written again.
+    const std::string first = save();
+    forgetAll();
+    load(first);
+    ASSERT_TRUE(tracer.mrnlnshd == 3 && tracer.mrlenshd[2]);
+    EXPECT_STREQ("late", tracer.mrlenshd[2]->name);
+    EXPECT_EQ(first, save());
+}
+
 TEST_F(SetupFile, ADamagedFileIsNoDanger)
 {
     changeAll();
