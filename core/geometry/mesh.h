@@ -21,15 +21,22 @@ struct __VN_Model;
 struct __VN_RepetitionData;
 struct link;
 
-// polygon mesh, model type 4. VN_meshAllocate, VN_meshCopy; VN_meshDispose frees all it owns
+// A polygon mesh, model type 4. Vertices and polygons are numbered from 0, -1 means none; edges from 1, 0
+// means none. VN_meshAllocate makes one. Give it vertices with their positions and polygons with their corners,
+// and VN_meshUpdate finds all the rest: edges, the fan of neighbours around each vertex, normals.
+//
+//     mesh->vertices = VN_vertexAllocate(4);       mesh->nbVertices = 4;       // set each position
+//     mesh->polygons = VN_polygonAllocate(1);      mesh->nbPolygons = 1;
+//     VN_polygonInitialize(&mesh->polygons[0], 4, 0, 1, 2, 3);
+//     VN_meshUpdate(mesh);
 struct VN_Mesh {
     VN_Vertex *vertices;  // owned, room for a multiple of 32
     VN_Polygon *polygons; // owned, likewise
-    // owned pages of 1024; edge e = edges[e / 1024][e % 1024], valid 1 to nbEdges; null = never
-    // linked
+    // Owned pages of 1024; edge e = edges[e / 1024][e % 1024], or vn_meshEdge(mesh, e). There are
+    // nbEdges / 1024 + 1 pages. Null: never linked
     VN_Edge **edges;
     float creaseAngle; // = 60; degrees
-    float creaseCos;   // = 0.5; kept in step
+    float creaseCos;   // = 0.5; whoever sets the angle sets its cosine
     int32_t nbVertices;
     int32_t nbPolygons;
     int32_t nbEdges;
@@ -39,33 +46,37 @@ struct VN_Mesh {
     uint16_t flags;
     int32_t nbDisplayIndices;       // the last -1 not counted
     int32_t *displayIndices;        // owned; wire polylines, each ended by -1
-    __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame
+    __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame, highest first
     __VN_MeshListNode *vertexList;  // owned; their vertices
 };
 
 struct VN_Vertex {
     VN_Vector position;
-    VN_VertexNeighbor *neighbors; // owned fan, room for a multiple of 4
+    // Owned fan, room for a multiple of 4: the vertices joined to this one by an edge, in the order in which
+    // the polygons around it follow each other
+    VN_VertexNeighbor *neighbors;
     int32_t nbNeighbors;
     // 0x1 tagged; 0x2 inside a selection rectangle; 0x20 moved; 0x0F00 envelope colour 0 to 7; 0x8000
     // work mark: waits for its normal
     uint16_t flags;
 };
 
-// no entry has vertex -1
+// Where a polygon's loop runs a, c, b, the fan of c holds b, which names the polygon, and right behind it a.
 struct VN_VertexNeighbor {
-    int32_t vertex;  // the other end
+    int32_t vertex;  // the other end, never -1
     int32_t edge;    // e stored from here, -e towards here, 0 unknown
-    int32_t polygon; // between this neighbour and the next, -1 gap
+    int32_t polygon; // between this neighbour and the next one round, -1 gap
 };
 
+// Its corners turn left seen from the side that the normal points to; holes turn right.
 struct VN_Polygon {
     VN_Vector normal; // unit, zero when degenerate
     VN_Node *nodes;   // owned corners, room for a multiple of 4
     int32_t nbNodes;  // separators included; 16 bits in files
     // index into the model's materials, 0 the global one; -1 only during automatic colouring
     int16_t material;
-    // 0x1 selected; 0x2 highlighted; 0x4, 0x8 group walk; 0x400 changed, or all its vertices tagged
+    // 0x1 selected; 0x2 highlighted; 0x4, 0x8 group walk; 0x400 changed, or all its vertices tagged: its
+    // corners keep their normals
     uint16_t flags;
 };
 
@@ -112,7 +123,8 @@ VN_Edge **VN_edgeAllocate(int last);        // pages that hold the edges 0 to la
 // allocates the corners; their vertex indexes follow as ints
 void VN_polygonInitialize(VN_Polygon *polygon, int nbNodes, ...);
 
-// after vertices and polygons were filled: edges, fans, normals, hard edges, display, lists
+// After vertices and polygons were filled: edges, fans, normals, hard edges, display, lists. The mesh is not
+// linked yet: vn_meshUnlink first where it is.
 void VN_meshUpdate(VN_Mesh *mesh);
 
 // the same, 0 keeps the stored corner normals; 0 when a polygon could not be linked
@@ -194,3 +206,10 @@ void VN_meshDraw(VN_Mesh *mesh); // GL lines
 void VN_meshDump(FILE *file, VN_Mesh *mesh, int unused, const char *title);
 void VN_maxNbPolWarning();             // request dialog on VN_nbPolMax
 void VN_polyGLLimitation(int nbNodes); // warns once above 255
+
+// The record of an edge, whichever way it is named. No edge (0) has a record too, without flags
+inline VN_Edge &vn_meshEdge(const VN_Mesh *mesh, int edge)
+{
+    const int number = edge < 0 ? -edge : edge;
+    return mesh->edges[number / 1024][number % 1024];
+}

@@ -1,0 +1,99 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "core/geometry/mesh.h"
+
+// What the mesh tools share: they change a mesh piece by piece and keep it linked, as mesh.h tells. Numbers of
+// vertices, polygons and edges change only where it says so.
+
+// ---- Corners
+
+inline bool vn_meshHasVertex(const VN_Mesh *mesh, int vertex)
+{
+    return vertex >= 0 && vertex < mesh->nbVertices;
+}
+
+// Calls visit(first, last) for each closed loop of corners, the last included, until one answers false.
+template <class Visit>
+bool vn_eachLoop(const VN_Polygon &polygon, Visit visit)
+{
+    for (int first = 0, i = 0; i <= polygon.nbNodes; ++i) {
+        if (i < polygon.nbNodes && polygon.nodes[i].vertex != -1)
+            continue;
+        if (i > first && !visit(first, i - 1))
+            return false;
+        first = i + 1;
+    }
+    return true;
+}
+
+// the first corner of a polygon at that vertex, null for none
+inline VN_Node *vn_polygonCorner(const VN_Polygon &polygon, int vertex)
+{
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        if (polygon.nodes[i].vertex == vertex)
+            return &polygon.nodes[i];
+    return nullptr;
+}
+
+// ---- Links between vertices, edges and polygons
+
+// 0: no such polygon, or a corner can't be linked, since another polygon runs one of its edges the same way.
+// The corners before that one stay linked
+int vn_meshInsertIPolygon(VN_Mesh *mesh, int polygon);
+
+// corner c of the polygon, whose loop runs a, c, b: signed edge from c to b, 0 refused
+int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b);
+int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a,
+                        int b);                             // deletes edges left without polygon
+int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to); // signed, 0 none
+
+// Takes a polygon out of edges and fans; 0 failed. compress 1: out of the array too, the last polygon takes its
+// number
+int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress);
+
+void vn_meshUnlink(VN_Mesh *mesh);       // frees all edges and fans, for VN_meshUpdate
+void vn_meshDisposeEdges(VN_Mesh *mesh); // edges only
+void vn_meshDelete(VN_Mesh *mesh);       // frees all it owns, the record stays and is empty
+
+// ---- Numbers. All write VN_gblIndex or VN_gblIndex2 when these are set
+
+void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int polygon); // unlinked: the last one takes its number
+void vn_meshCompressVerticesArray(VN_Mesh *mesh, int vertex);  // without polygons and edges: likewise
+void vn_meshDropIsolatedVertices(VN_Mesh *mesh); // those without neighbours; the rest keep order
+
+// ---- Selected polygons
+
+// 1 = some polygon is marked
+int VN_meshTagPolygonByVertex(VN_Mesh *mesh,
+                              int flags);     // 0x400: each vertex has one of the flags; others lose it
+int meshSelectPolygonByVertex(VN_Mesh *mesh); // selected: all vertices tagged; others stay
+
+int VN_meshCntList(__VN_MeshListNode **list);
+void VN_meshConcatList(__VN_MeshListNode **list, __VN_MeshListNode *other);
+
+// data of the first entry whose data begin with this int32_t
+void *VN_meshFindVertex(__VN_MeshListNode **list, int32_t key);
+
+// entries for the selection, without frames; pass empty lists
+void VN_meshGetSelPolInfo(__VN_MeshListNode **polygons, __VN_MeshListNode **vertices, VN_Mesh *mesh);
+void VN_meshGetSelPolCoordSys(__VN_MeshListNode **polygons, VN_Mesh *mesh); // the frames
+
+// new lists with the old frames, which polygon tools have moved; both may be the same mesh
+void VN_meshCopyPolygonLists(VN_Mesh *from, VN_Mesh *to);
+
+// x along the first edge, the normal, z, the centroid
+void getPolyCoordSystem(VN_Polygon *polygon, VN_Mesh *mesh, float frame[4][4]);
+
+// New list of the polygons that share a vertex with this one and have neither mark, 0x4 nor 0x8, and gives them
+// 0x8
+__VN_MeshListNode *getPolygonNeighbors(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly);
+
+// adds all that hang together with it through shared vertices, itself first; marks them 0x4
+void getConnectedPolygons(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly, __VN_MeshListNode **group);
+void clearTagMark(__VN_MeshListNode *list); // takes both marks off
+
+// ---- Others
+
+VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // new, its polygons cut into convex ones without holes

@@ -1,0 +1,242 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <set>
+
+#include "core/geometry/mesh_edit.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
+
+// ---- The record
+
+TEST(Mesh, ACopyIsWholeAndItsOwn)
+{
+    MeshPtr mesh = makeGrid(40, 30); // more than one page of edges
+    mesh->creaseAngle = 30;
+    mesh->flags = 0x6;
+    mesh->polygons[7].flags = 1;
+    VN_meshUpdate(mesh.get());
+    ASSERT_GT(mesh->nbEdges, 2048);
+
+    MeshPtr copy(VN_meshCopy(mesh.get()));
+    EXPECT_EQ(VN_validMesh(copy.get(), 1), 1);
+    EXPECT_EQ(copy->creaseAngle, 30);
+    EXPECT_EQ(copy->flags, mesh->flags);
+    EXPECT_EQ(copy->nbEdges, mesh->nbEdges);
+    EXPECT_EQ(vn_meshEdge(copy.get(), 2048).vertex2, vn_meshEdge(mesh.get(), 2048).vertex2);
+    ASSERT_EQ(copy->nbDisplayIndices, mesh->nbDisplayIndices);
+    EXPECT_EQ(copy->displayIndices[copy->nbDisplayIndices], -1);
+    ASSERT_TRUE(copy->polygonList);
+    EXPECT_EQ(copy->polygonList->data, &copy->polygons[7]);
+
+    mesh.reset();
+    EXPECT_EQ(VN_validMesh(copy.get(), 1), 1);
+}
+
+TEST(Mesh, PagesHoldTheEdgesThatWereAskedFor)
+{
+    MeshPtr mesh(VN_meshAllocate());
+    mesh->edges = VN_edgeAllocate(1024);
+    mesh->nbEdges = 1024;
+    EXPECT_EQ(vn_meshEdge(mesh.get(), -1024).vertex1, -1);
+    EXPECT_EQ(&vn_meshEdge(mesh.get(), 1024), mesh->edges[1]);
+}
+
+// ---- Links
+
+TEST(MeshLink, ATriangleNumbersItsEdgesFromTheLastCorner)
+{
+    MeshPtr mesh = makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}});
+    EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), 1), 1);
+
+    ASSERT_EQ(mesh->nbEdges, 3);
+    const int ends[3][2] = {{1, 2}, {2, 0}, {0, 1}}, corners[3] = {3, 1, 2};
+    for (int i = 0; i < 3; ++i) {
+        const VN_Edge &edge = vn_meshEdge(mesh.get(), i + 1);
+        EXPECT_EQ(edge.vertex1, ends[i][0]);
+        EXPECT_EQ(edge.vertex2, ends[i][1]);
+        EXPECT_EQ(edge.polygon1, 0);
+        EXPECT_EQ(edge.polygon2, -1);
+        EXPECT_EQ(edge.flags & 0x20, 0x20);
+        EXPECT_EQ(mesh->polygons[0].nodes[i].edge, corners[i]);
+    }
+    const VN_VertexNeighbor *fan = mesh->vertices[0].neighbors;
+    ASSERT_EQ(mesh->vertices[0].nbNeighbors, 2);
+    EXPECT_TRUE(fan[0].vertex == 1 && fan[0].edge == 3 && fan[0].polygon == 0);
+    EXPECT_TRUE(fan[1].vertex == 2 && fan[1].edge == -2 && fan[1].polygon == -1);
+}
+
+TEST(MeshLink, WhateverTheOrderOfThePolygonsTheFansClose)
+{
+    // A closed fan of eight around vertex 8, linked in every order that leaves other gaps open.
+    std::vector<VN_Vector> positions;
+    for (int i = 0; i < 8; ++i)
+        positions.push_back({std::cos(float(i)), std::sin(float(i)), 0});
+    positions.push_back({0, 0, 0});
+
+    for (const int step : {1, 3, 5, 7})
+        for (int start = 0; start < 8; ++start) {
+            std::vector<std::vector<int>> polygons;
+            for (int i = 0; i < 8; ++i) {
+                const int corner = (start + i * step) % 8;
+                polygons.push_back({8, corner, (corner + 1) % 8});
+            }
+            MeshPtr mesh = makeMesh(positions, polygons);
+            EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), 1), 1);
+            EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+            EXPECT_EQ(mesh->nbEdges, 16);
+        }
+}
+
+TEST(MeshLink, APolygonThatRunsATakenEdgeIsRefusedAndHarmless)
+{
+    const std::vector<VN_Vector> positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1},
+                                              {1, 1, 1}, {2, 1, 1}, {1, 2, 1}};
+    const std::vector<std::vector<std::vector<int>>> damaged = {
+        {{0, 1, 2}, {0, 1, 3}},           // the same edge, the same way
+        {{0, 1, 2}, {0, 1, 99}},          // no such vertex
+        {{0, 1, 2}, {3, -5, 1}},          // likewise
+        {{0, 1, 2}, {3}, {}, {1, -1, 2}}, // no polygons at all
+        {{0, 2, 1},
+         {0, 3, 2},
+         {0, 1, 3},
+         {1, 2, 3},
+         {0, 4, 5},
+         {0, 5, 6},
+         {0, 6, 4},
+         {4, 6, 5}}, // two closed fans
+    };
+    for (const auto &polygons : damaged) {
+        MeshPtr mesh = makeMesh(positions, polygons);
+        EXPECT_EQ(VN_meshUpdateNodes(mesh.get(), 1), 0);
+        EXPECT_NE(mesh->nbEdges, 0);
+
+        // Everything that draws or measures bears it.
+        MeshPtr copy(VN_meshCopy(mesh.get()));
+        VN_Vector centre;
+        float volume, surface;
+        VN_meshCentroid(copy.get(), &centre);
+        VN_meshComputesVolumeSurface(copy.get(), &volume, &surface);
+        VN_meshPlanar(copy.get());
+        EXPECT_EQ(VN_validMesh(copy.get(), 0), 0);
+    }
+}
+
+TEST(MeshLink, TwoCornersMakeALineThatBearsEverything)
+{
+    MeshPtr mesh = makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{0, 1, 2}, {1, 0}, {0, 0, 1}});
+    VN_meshUpdate(mesh.get());
+    EXPECT_EQ(length(mesh->polygons[1].normal), 0);
+}
+
+// ---- Normals and hard edges
+
+TEST(MeshNormals, ACubeIsHardUntilItsCreaseAngleAllowsIt)
+{
+    MeshPtr mesh = makeCube();
+    VN_meshUpdate(mesh.get());
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    ASSERT_EQ(mesh->nbEdges, 12);
+
+    const auto hardEdges = [&] {
+        int count = 0;
+        for (int e = 1; e <= 12; ++e)
+            count += (vn_meshEdge(mesh.get(), e).flags & 0x10) != 0;
+        return count;
+    };
+    EXPECT_EQ(hardEdges(), 12);
+    for (int i = 0; i < 6; ++i)
+        for (int k = 0; k < 4; ++k)
+            EXPECT_EQ(length(mesh->polygons[i].nodes[k].normal - mesh->polygons[i].normal), 0);
+
+    // An edge set by hand stays as it is.
+    mesh->creaseCos = -0.17f;
+    vn_meshEdge(mesh.get(), 5).flags |= 0x8;
+    VN_meshComputeHardEdge(mesh.get(), -1);
+    EXPECT_EQ(hardEdges(), 1);
+
+    vn_meshEdge(mesh.get(), 5).flags = 0;
+    VN_meshComputesVertexNormal(mesh.get(), -1);
+    const float part = 1 / std::sqrt(3.0f);
+    for (int i = 0; i < 6; ++i)
+        for (int k = 0; k < 4; ++k) {
+            const VN_Node &corner = mesh->polygons[i].nodes[k];
+            const VN_Vector outwards =
+                (mesh->vertices[corner.vertex].position - VN_Vector{0.5f, 0.5f, 0.5f}) * 2;
+            EXPECT_LT(length(corner.normal - outwards * part), 1e-6f);
+        }
+}
+
+TEST(MeshNormals, HardEdgesCutAFanIntoSectors)
+{
+    // A ridge along y: two squares on each side, and at vertex 4 in its middle two sectors of two.
+    MeshPtr mesh = makeGrid(2, 2);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        if (mesh->vertices[i].position.x != 1)
+            mesh->vertices[i].position.z = -3;
+    VN_meshUpdate(mesh.get());
+
+    for (int i = 0; i < 4; ++i)
+        for (int k = 0; k < 4; ++k)
+            EXPECT_LT(length(mesh->polygons[i].nodes[k].normal - mesh->polygons[i].normal), 1e-6f);
+
+    // Only marked vertices are done; polygons that wait for their own normal keep their corners.
+    mesh->creaseCos = -1;
+    VN_meshComputeHardEdge(mesh.get(), -1);
+    mesh->vertices[4].flags |= 0x8000;
+    mesh->polygons[0].flags |= 0x400;
+    VN_meshComputesVertexNormal(mesh.get(), -2);
+    for (int i = 0; i < 4; ++i)
+        for (int k = 0; k < 4; ++k) {
+            const VN_Node &corner = mesh->polygons[i].nodes[k];
+            const bool changed = corner.vertex == 4 && i != 0;
+            EXPECT_LT(length(corner.normal - (changed ? VN_zAxis : mesh->polygons[i].normal)), 1e-6f);
+        }
+}
+
+TEST(MeshNormals, AHoleAndCollinearCorners)
+{
+    MeshPtr mesh = makeMesh(
+        {{0, 0, 5}, {3, 0, 5}, {3, 3, 5}, {0, 3, 5}, {1, 1, 5}, {1, 2, 5}, {2, 2, 5}, {2, 1, 5}, {6, 0, 5}},
+        {{0, 1, 2, 3, -1, 4, 5, 6, 7}, {1, 0, 8}});
+    VN_meshUpdate(mesh.get());
+    EXPECT_EQ(length(mesh->polygons[0].normal - VN_zAxis), 0);
+    EXPECT_EQ(length(mesh->polygons[1].normal), 0);
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+}
+
+// ---- Wire display
+
+// How often each edge is drawn
+static std::multiset<std::pair<int, int>> drawnEdges(const VN_Mesh *mesh)
+{
+    std::multiset<std::pair<int, int>> edges;
+    for (int i = 1; i < mesh->nbDisplayIndices; ++i) {
+        const int from = mesh->displayIndices[i - 1], to = mesh->displayIndices[i];
+        if (from != -1 && to != -1)
+            edges.insert(std::minmax(from, to));
+    }
+    return edges;
+}
+
+TEST(MeshDisplay, EveryEdgeIsDrawnOnceOrEveryVertexIsReached)
+{
+    MeshPtr mesh = makeGrid(7, 5);
+    VN_meshUpdate(mesh.get());
+    const auto all = drawnEdges(mesh.get());
+    EXPECT_EQ(int(all.size()), mesh->nbEdges);
+    EXPECT_EQ(std::set(all.begin(), all.end()).size(), all.size());
+
+    mesh->flags |= 0x10;
+    VN_meshOptimizeDisplay(mesh.get());
+    std::set<int> reached;
+    const auto some = drawnEdges(mesh.get());
+    for (const auto &[from, to] : some)
+        reached.insert({from, to});
+    EXPECT_EQ(int(reached.size()), mesh->nbVertices);
+    EXPECT_LT(some.size(), all.size() * 2 / 3);
+
+    MeshPtr empty(VN_meshAllocate());
+    VN_meshUpdate(empty.get());
+    EXPECT_EQ(empty->nbDisplayIndices, 0);
+}

@@ -1,0 +1,45 @@
+#include "tests/geometry/sample_mesh.h"
+
+MeshPtr makeMesh(const std::vector<VN_Vector> &positions, const std::vector<std::vector<int>> &polygons)
+{
+    MeshPtr mesh(VN_meshAllocate());
+    mesh->nbVertices = int(positions.size());
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (size_t i = 0; i < positions.size(); ++i)
+        mesh->vertices[i].position = positions[i];
+
+    mesh->nbPolygons = int(polygons.size());
+    mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
+    for (size_t i = 0; i < polygons.size(); ++i) {
+        VN_Polygon &polygon = mesh->polygons[i];
+        polygon.nbNodes = int(polygons[i].size());
+        polygon.nodes = VN_polygonNodeAllocate(polygon.nbNodes);
+        for (size_t k = 0; k < polygons[i].size(); ++k)
+            polygon.nodes[k].vertex = polygons[i][k];
+    }
+    return mesh;
+}
+
+MeshPtr makeCube()
+{
+    std::vector<VN_Vector> corners;
+    for (int i = 0; i < 8; ++i)
+        corners.push_back({float(i & 1), float(i >> 1 & 1), float(i >> 2)});
+    return makeMesh(corners,
+                    {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}});
+}
+
+MeshPtr makeGrid(int columns, int rows)
+{
+    std::vector<VN_Vector> positions;
+    for (int y = 0; y <= rows; ++y)
+        for (int x = 0; x <= columns; ++x)
+            positions.push_back({float(x), float(y), 0});
+
+    std::vector<std::vector<int>> squares;
+    const int row = columns + 1;
+    for (int y = 0; y < rows; ++y)
+        for (int x = 0; x < columns; ++x)
+            squares.push_back({y * row + x, y * row + x + 1, (y + 1) * row + x + 1, (y + 1) * row + x});
+    return makeMesh(positions, squares);
+}
