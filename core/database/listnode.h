@@ -91,10 +91,11 @@ int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSu
 
 // 1 found, and replaced when a replacement is given; whole: a text that ends there
 int VN_dbfileSeekEditString(const char *path, const char *text, const char *replacement, int whole);
-const char *
-VN_dbfileSeekPath(const char *path); // first absolute path in a file, until the next call; or null
 
-// exit status, -1 not started; background: 0 at once
+// the first absolute path in a file, until the next call; or null
+const char *VN_dbfileSeekPath(const char *path);
+
+// args without the program, then null; no shell reads them. Exit status, -1 not started; background: 0 at once
 int VN_dbSystemCommand(const char *program, const char *const *args, int background);
 
 // full name; hand in the name WITHOUT suffix

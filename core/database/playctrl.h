@@ -8,16 +8,17 @@
 
 struct __VN_Elem;
 
-// swapped with the current scene
-
-// = 1 100 1 1 0; step 0 = adaptive
-extern int32_t VN_frameStart, VN_frameEnd, VN_frameCurrent, VN_frameStep, VN_framePause;
+// The time of the scene, in frames: seconds = frame / rate. Whoever moves the current frame for a run puts it back;
+// each scene keeps its own values while another one is current.
+extern int32_t VN_frameStart;   // = 1
+extern int32_t VN_frameEnd;     // = 100
+extern int32_t VN_frameCurrent; // = 1
+extern int32_t VN_frameStep;    // = 1; 0 as many as pass meanwhile
+extern int32_t VN_framePause;
 extern float VN_frameRate;      // = 30
-extern int32_t VN_stepAdaptive; // 1 exactly when the step was set to 0
+extern int32_t VN_stepAdaptive; // 1 when the step was set to 0
 extern int32_t VN_playBackRun;  // a playback runs
 extern int32_t VN_playBoxMode;  // 1 scene viewer, -1 off
-
-// whoever sets VN_frameCurrent for a run puts it back. Time in seconds = frame / rate.
 
 // Lines of a scene description. Readers start behind the keyword PLAYCTRL, WIRECOL or DISPLAY; writers of an
 // element write nothing for the values of a new one.

@@ -14,7 +14,7 @@ struct VN_ElemList;
 struct VN_Textlist;
 struct __VN_Dialog;
 
-// 1 accepted
+// 1 accepted. level: 0 databases, 1 chapters, 2 elements, 3 outside files, 4 effect programs, 5 channel drivers
 int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int mode, int level, int nbSuffixes,
                        const char *const *suffixes, int multiple, int item11, int *lastLevel,
                        char **directory, char **suffix);
