@@ -4,6 +4,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/anim/fcurve.h"
 #include "core/system/vector.h"
 
 struct VN_ARelation;
@@ -69,7 +70,6 @@ void VN_modelResetShape(__VN_Model *model);
 
 // shapes, clusters, lattice, fittings, waves, path
 void VN_modelResetGeomRelatedAnim(VN_ElemDict *unused, __VN_Model *model);
-void VN_fcvTableSet(int flag); // switches all f-curve types on or off for what works on "active" ones
 using VN_FcurveOper = fcurve *(*)(fcurve *fcv, float value);
 
 // oper 20 to 24

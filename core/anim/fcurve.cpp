@@ -2,9 +2,21 @@
 
 #include <stdlib.h>
 
+#include "core/database/playctrl.h"
+#include "core/graphic/fastplay.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/alloc.h"
+#include "core/system/process.h"
 #include "core/system/settings.h"
+
+int32_t VN_fcurveDirty, VN_cusFcurveDirty;
+
+static constexpr int customValueType = 566;
+
+static int32_t &changeCounter(const fcurve *fcv)
+{
+    return fcv->type == customValueType ? VN_cusFcurveDirty : VN_fcurveDirty;
+}
 
 // Kind of the segments of a new curve: what switches or counts moves in steps, whatever the user prefers.
 static int defaultInterpolation(int type)
@@ -62,12 +74,34 @@ void VN_fcurveDispose(fcurve **slot)
 
     fcurve *fcv = *slot;
     if (VN_cusValNumCallback > 0 && fcv->changed & 1)
-        --(fcv->type == 566 ? VN_cusFcurveDirty : VN_fcurveDirty);
+        --changeCounter(fcv);
     VN_fcurveDispose(&fcv->aux);
     free(fcv->keys);
     free(fcv);
     *slot = nullptr;
 }
+
+void VN_fcurveRemove(fcurve **slot)
+{
+    if (!slot || !*slot)
+        return;
+
+    if (!VN_standaloneRenderer)
+        vn_fcvScnglDelete(*slot);
+    VN_fcurveDispose(slot);
+    VN_fastSetDirty(nullptr, -1, 1);
+}
+
+void vn_fcurveSetChanged(fcurve *fcv)
+{
+    if (VN_cusValNumCallback <= 0 || fcv->changed)
+        return;
+
+    fcv->changed = 1;
+    ++changeCounter(fcv);
+}
+
+// --- free keys
 
 void VN_fkeyInitialize(VN_Fcvkey *key)
 {
@@ -76,4 +110,67 @@ void VN_fkeyInitialize(VN_Fcvkey *key)
     key->interp = interp;
     key->pathPoint = -1;
     key->spare = -1;
+}
+
+VN_Fcvkey *VN_fkeyCopy(const VN_Fcvkey *key)
+{
+    auto *copy = static_cast<VN_Fcvkey *>(VN_malloc(sizeof(VN_Fcvkey)));
+    if (!copy)
+        return nullptr;
+
+    *copy = *key;
+    copy->owner = nullptr;
+    return copy;
+}
+
+VN_Fcvkey *VN_fkeyCreate(float time, float value, float slope, int slopeFlags, int interp)
+{
+    VN_Fcvkey key = {};
+    VN_fkeyInitialize(&key);
+    key.time = time;
+    key.value = value;
+    key.leftSlope = key.rightSlope = slope;
+    key.slopeFlags = int16_t(slopeFlags);
+    key.interp = int16_t(interp);
+    return VN_fkeyCopy(&key);
+}
+
+VN_Fcvkey *VN_fkeyFrameCreate(int frame, float value, float slope, int slopeFlags, int interp)
+{
+    return VN_fkeyCreate(VN_frameToSec(frame), value, slope, slopeFlags, interp);
+}
+
+void vn_fkeySetVectorFrame(VN_Fcvkey *key, const VN_Vector *v)
+{
+    key->time = v->x / VN_frameRate;
+    key->value = v->y;
+}
+
+void fkeySetVector(VN_Fcvkey *key, const VN_Vector *v)
+{
+    key->time = v->x;
+    key->value = v->y;
+}
+
+int VN_fkeyFrame(const VN_Fcvkey *key)
+{
+    return key ? VN_secToFrame(key->time) : 0;
+}
+
+// --- frames and seconds
+
+float VN_frameToSec(int frame)
+{
+    return float(frame) / VN_frameRate;
+}
+
+int VN_secToFrame(float seconds)
+{
+    const float frame = VN_secAsFrame(seconds);
+    return int(seconds > 0 ? frame + 0.5 : frame - 0.5);
+}
+
+float VN_secAsFrame(float seconds)
+{
+    return seconds * VN_frameRate;
 }

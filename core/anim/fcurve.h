@@ -18,146 +18,220 @@ struct __VN_Model;
 struct fcurve;
 struct light;
 
-// 0 to 566 = track id, attribute id, parameter number. Not relation ids: 211 and 216 are relations,
-// the lattice key curves have types 66 and 67. Types that the code itself tests:
-using VN_FcurveType = int32_t;
-// - integer-valued: 175, 176, 177, 178, 182, 196, 273, 378
-// - interpolation of a new curve: 0 for these, 371 and 372; 1 for 189; 3 for 154 and 184; else that
-// of VN_glbAnim
-// - converted from radians to degrees on request: 11, 12, 25, 26, 44, 72, 94 to 96, 110, 117, 124
-// to 126, 133 to 135, 166 to 168. Curves hold degrees, records radians: x 0.0174532925 one way, x
-// 57.29577951308232 the other, in double
-// - 566: value of a custom effect, counted apart
+// A function curve gives one number of one object for any time: the value at its keys, something between
+// them in the interval, and an extrapolation outside. Times are seconds, angles degrees (the records that
+// the curves drive hold radians).
 
-// a function curve. VN_fcurveAllocate; VN_fcurveRemove takes it out of the editors' lists and frees
-// it, VN_fcurveDispose only frees. It belongs to its element in ANIMATION
+// Which number it is, 0 to 566. Names, relations and chapters of the types stand in the attribute dictionary;
+// the code itself tests these:
+// - 175, 176, 177, 178, 182, 196, 273, 378 hold whole numbers and move in steps
+// - 189 begins linear, 154 and 184 flat; 371, 372 and the ones above constant; all others as the user prefers
+// - 566 is a value of a custom effect, changes of which are counted apart
+using VN_FcurveType = int32_t;
+
+// How a segment goes, by its first key. The last three are the same cubic; they choose its slopes differently: from
+// the neighbours, level at every key, level at extremes and beside equal values
+enum VN_Interpolation {
+    VN_INTERP_CONSTANT,
+    VN_INTERP_LINEAR,
+    VN_INTERP_SPLINE,
+    VN_INTERP_FLAT,
+    VN_INTERP_PLATEAU
+};
+
+// One type and any marks. A locked key ("keyframe") keeps its time when its neighbours are moved or scaled; a path
+// key stands for a point of a path; raw ones are sampled data, which stepping from key to key passes over
+enum VN_KeyType {
+    VN_KEY_FREE,
+    VN_KEY_LOCKED,
+    VN_KEY_PATH,
+    VN_KEY_RAW,
+    VN_KEY_TYPE = 0xf,
+    VN_KEY_STRUCTURE = 0x10, // mark: belongs to the structure that the dope sheet edits
+    VN_KEY_PROPAGATED = 0x20,
+    VN_KEY_HIGHLIGHT = 0x40,
+    VN_KEY_MARKS = 0x70
+};
+
+// A curve is an element of its own in ANIMATION. VN_fcurveAllocate; VN_fcurveRemove takes it out of the
+// editors' lists and frees it, VN_fcurveDispose only frees.
 struct fcurve {
     int32_t type;    // first field, as in VN_HaStaticVal: VN_fcvGetName takes either
     void *owner;     // link: the animated record
-    VN_Fcvkey *keys; // ascending, room for a multiple of 8
+    VN_Fcvkey *keys; // owned, ascending in time; room for the next multiple of 8
     int32_t nbKeys;
-    float lastTime;                // = -100000; seconds
-    float lastValue;               // of the last evaluation, or held.
+    float lastTime;                // = -100000; of the last evaluation
+    float lastValue;               // likewise; or the value held
     int16_t preExtrap, postExtrap; // (file): 0 constant, 1 linear, 2 cycle
-    int16_t flags;                 // (file): only kept.
-    int16_t interp; // = 2 (file); of new keys: 0 constant, 1 linear, 2 spline, 3 flat, 4 auto-flat
-    int32_t active; // = 1
-    float rangeStart, rangeEnd; // active range, seconds.
-    int32_t shown;              // = 1; written together with active; 0 = not drawn and unselected.
-    char name[34];              // display name
-    int32_t segment;            // search hint, checked before use.
-    fcurve *aux;                // owned snapshot.
-    float minValue, maxValue;
-    int32_t held;    // readers take lastValue while the time stays lastTime
-    int32_t changed; // counted below.
+    int16_t flags;                 // (file): only kept
+    int16_t interp;                // = 2 (file): VN_Interpolation of new keys
+    int32_t active;                // = 1; 0 reads the curve at time 0
+    float rangeStart, rangeEnd;    // times are read inside this range; none while both are equal
+    int32_t shown;                 // = 1; written together with active; 0 = not drawn and unselected
+    char name[34];                 // display name
+    int32_t segment;               // key at which the next search begins; any value will do
+    fcurve *aux;                   // owned snapshot
+    float minValue, maxValue;      // widen with new keys; VN_fcvMinMaxValue makes them exact
+    int32_t held;                  // readers take lastValue while the time stays lastTime
+    int32_t changed;               // 1 while it is counted in VN_fcurveDirty or VN_cusFcurveDirty
 };
 
-// a key, kept by value in the curve. A free one comes from VN_fkeyCreate, VN_fkeyFrameCreate or
-// VN_fkeyCopy; VN_fcurveAddKey takes it over and frees it
+// A key lies by value in its curve: its address is good until a key enters or leaves. A free one comes from
+// VN_fkeyCreate, VN_fkeyFrameCreate or VN_fkeyCopy; entering it into a curve frees it.
 struct VN_Fcvkey {
-    float time; // seconds
+    float time;
     float value;
-    // value per second.; first, second slope; in raw keys velocity, acceleration
-    float rightSlope, leftSlope;
-    int16_t slopeFlags; // (file): 1 set by the user, 2 the sides differ.
-    int16_t interp;     // (file): of the segment that starts here; VN_fkeyInitialize leaves it: start with 0
-    fcurve *owner;      // link: null when free
-    int16_t tag;        // tagged in the editor.
-    // (file): low 4 bits 0 free-form, 1 keyframe (locked), 2 path key, 3 raw; marks 0x10 structure
-    // key, 0x20 propagated, 0x40 highlight, kept by locking.
-    int16_t keyType;
-    int16_t pathPoint; // = -1 (file code 8, SPLINE_INDEX); linked point of the path.
-    int16_t spare;     // = -1 (file code 9); only kept.
+    float rightSlope, leftSlope; // value per second; in raw keys velocity and acceleration
+    int16_t slopeFlags;          // (file): 1 set by the user, 2 the sides differ
+    int16_t interp;              // (file): VN_Interpolation; VN_fkeyInitialize leaves it: start with 0
+    fcurve *owner;               // link: null when free
+    int16_t tag;                 // 1 selected in the editor
+    int16_t keyType;             // (file): VN_KeyType
+    int16_t pathPoint;           // = -1 (file code 8, SPLINE_INDEX); linked point of the path
+    int16_t spare;               // = -1 (file code 9); only kept
 };
 
-// changed curves of other types, and of type 566, while VN_cusValNumCallback is above 0. Brought to
-// 0 once the effects have seen them
-extern int32_t VN_fcurveDirty, VN_cusFcurveDirty;
-extern int32_t VN_keyTypePropagMode; // new keys get mark 0x20
+inline int vn_fkeyType(const VN_Fcvkey &key)
+{
+    return key.keyType & VN_KEY_TYPE;
+}
 
-// Animation-file relations by chapter: MODELS 15000, WAVES 15001, CLUSTERS 15002, MATERIALS 15003,
-// SCENES 15004, TEXTURES2D 15005, TEXTURES3D 15006, CAMERAS 15007, LIGHTS 15008, LATTICES 15009,
-// SHAPES 15010; none elsewhere (-1). Relations to curves lie below 15000.
+// Changed curves of other types, and of type 566, while VN_cusValNumCallback is above 0. Brought to 0 once the
+// effects have seen them
+extern int32_t VN_fcurveDirty, VN_cusFcurveDirty;
+extern int32_t VN_keyTypePropagMode; // new keys get VN_KEY_PROPAGATED
+
+// ---- Curves and free keys
 
 fcurve *VN_fcurveAllocate(int type, void *owner);
 void VN_fcurveInitialize(fcurve *fcv); // all but the type; keys are not freed
 void VN_fcurveDispose(fcurve **fcv);   // nulls *fcv
 void VN_fcurveRemove(fcurve **fcv);    // likewise, out of the editors' lists first
+void vn_fcurveSetChanged(fcurve *fcv); // counts it, once
 
-// slope FLAGS FIRST
+// one slope for both sides; slope FLAGS before interp
 VN_Fcvkey *VN_fkeyCreate(float time, float value, float slope, int slopeFlags, int interp);
-
-// one slope
 VN_Fcvkey *VN_fkeyFrameCreate(int frame, float value, float slope, int slopeFlags, int interp);
 VN_Fcvkey *VN_fkeyCopy(const VN_Fcvkey *key); // free of any curve
 void VN_fkeyInitialize(VN_Fcvkey *key);
-void vn_fkeySetVectorFrame(VN_Fcvkey *key, const VN_Vector *v); // x frame, y value
-int VN_fkeyFrame(const VN_Fcvkey *key);                         // rounded
-void VN_fkeySetTime(VN_Fcvkey *key, float time);   // in a curve the key MOVES: the pointer is dead
-void VN_fkeySetValue(VN_Fcvkey *key, float value); // new slopes for the whole curve
+void vn_fkeySetVectorFrame(VN_Fcvkey *key, const VN_Vector *v); // x frame, y value; the curve is not sorted
+void fkeySetVector(VN_Fcvkey *key, const VN_Vector *v);         // x seconds, likewise
+int VN_fkeyFrame(const VN_Fcvkey *key);                         // rounded; 0 for null
+
 float VN_frameToSec(int frame);
-int VN_secToFrame(float seconds); // rounded
+int VN_secToFrame(float seconds); // rounded, halves away from 0
 float VN_secAsFrame(float seconds);
-const char *VN_fcvGetNameFromType(int type); // as the attribute dictionary has it; so the next five
-const char *VN_fcvGetName(const void *fcv);  // fcurve or VN_HaStaticVal: both begin with the type
+
+// ---- Types, as the attribute dictionary has them
+
+int VN_fcvGetTypeFromName(const char *name); // -1 none
+const char *VN_fcvGetNameFromType(int type);
+const char *VN_fcvGetName(const void *fcv); // fcurve or VN_HaStaticVal: both begin with the type
 int VN_fcvGetRelGrpFromType(int type);
 int VN_fcvGetChapidFromType(int type);
 void VN_fcvGetRelInfo(int type, int *relid, int *rule, int *serial); // NOT group and chapter
 int VN_relGetFcvType(int relid); // first of the relation's types; relation id = attribute id
 int VN_fcvCheckTypeRange(const fcurve *fcv, int first, int last);
-int VN_relGetAnimFRelFromChapter(int chapter);                                    // 15000 to 15010, -1 none
-float VN_fcurveValue(fcurve *fcv, float time, int activeRange);                   // updates 1, editors 0
+
+// Relation from an element of the chapter to its animation file, 15000 to 15010; -1 none. Relations to curves lie
+// below 15000
+int VN_relGetAnimFRelFromChapter(int chapter);
+
+// ---- Values
+
+float VN_fcurveValue(fcurve *fcv, float time, int activeRange);                   // updates pass 1, editors 0
+float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange);              // whatever the type
 int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean); // steps
 float VN_fcurveFrameValue(fcurve *fcv, int frame);                                // active range not used
-int VN_fcurveNextKey(const fcurve *fcv, int frame, int *next); // frame of the next key that is not raw
+void VN_fcvMinMaxValue(fcurve *fcv);                                              // into the curve
+int VN_fcurveNextKey(const fcurve *fcv, int frame,
+                     int *next); // frame of the next key that is not raw; 0 none
 int VN_fcurvePreviousKey(const fcurve *fcv, int frame, int *previous);
-VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time); // in place; null: none on that frame
 void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on); // curves of type 196
+
+// ---- Keys enter and are found
+
 int VN_fcurveAddKey(fcurve *fcv, VN_Fcvkey *key); // slot from 0, -1 refused; frees the key in any case
 
-// likewise; ask before a locked key is replaced
+// Likewise. A key on the frame of an older one replaces it; ask: not a locked one unless the user agrees; setTime 0:
+// the older one's time stays. start: the key from which older ones are looked for
 int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int setTime);
 
 // slot from 0, must exist; frees the key
 void VN_fcurveInitKey(fcurve *fcv, VN_Fcvkey *key, int slot, int replaceKeyframe, int setTime);
-VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number);         // FROM 1, as the next; in place
-fcurve *VN_fcurveRemoveKeyIndex(fcurve *fcv, int number); // null: no such key
-void VN_fcurveRemoveAllKeys(fcurve *fcv);
+int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys,
+                     int count);                       // copies in place of its own; 0 no memory
+VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number);      // FROM 1; in place; null none, and says so
+VN_Fcvkey *vn_fcurveLastKey(fcurve *fcv);              // in place; null without keys
+VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time); // in place; null: none on that frame
 
 // from 0; NO key on that frame: the last EARLIER one, -1 none
 int VN_fcurveFindKey(fcurve *fcv, int start, float time);
 int VN_fcvKeyTimeGreaterThan(fcurve *fcv, int start, float time); // from 0; nbKeys: none
-int VN_fcnManageSlope(fcurve *fcv, int index);                    // from 0; slopes of one key
-void VN_fcurveDefaultSlope(fcurve *fcv);                          // of all keys
-void VN_fcurveSetInterp(fcurve *fcv, int interp);                 // all keys
-void VN_fcurveTransfer(const fcurve *from, fcurve *to);           // SOURCE FIRST; copies type and owner too
-void VN_fcvSnapshot(fcurve *fcv);                                 // into its aux
+
+void VN_fkeySetTime(VN_Fcvkey *key, float time);   // in a curve the key MOVES: the pointer is dead
+void VN_fkeySetValue(VN_Fcvkey *key, float value); // new slopes for the whole curve
+
+// After key times were written: puts the keys in order and renews their slopes; key pointers move
+void VN_fcurveSortKeys(fcurve *fcv);
+int VN_fcnManageSlope(fcurve *fcv, int index);    // slopes of one key, from 0
+void VN_fcurveDefaultSlope(fcurve *fcv);          // of all keys; those set by the user stay
+void VN_fcurveSetInterp(fcurve *fcv, int interp); // all keys
+
+// ---- Keys leave. Null: there were none to look at
+
+fcurve *VN_fcurveRemoveKeyIndex(fcurve *fcv, int number);                          // FROM 1
+fcurve *vn_fcurveRemoveKeyRange(fcurve *fcv, int first, int last, int structOnly); // FROM 1, last included
+void VN_fcurveRemoveAllKeys(fcurve *fcv);
+fcurve *vn_fcurveRemoveKeyBetween(fcurve *fcv, float low, float high); // VALUES, low <= v < high
+
+// times, strictly between; start: first key looked at, from 0
+fcurve *VN_fcurveRemoveKeyBetweenTimes(fcurve *fcv, int start, float from, float to, int structOnly);
+fcurve *vn_fcurveRemoveKeyRound(fcurve *fcv, float tolerance); // seconds about the current frame
+int VN_fcurveCheckForRawKeys(const fcurve *fcv);
+void VN_fcurveRemoveRawKeys(fcurve *fcv); // slopes not renewed
+
+// ---- Whole curves
+
+void VN_fcurveTransfer(const fcurve *from, fcurve *to); // SOURCE FIRST; copies type and owner too
+void VN_fcvSnapshot(fcurve *fcv);                       // into its aux
 void VN_fcvSwapWithAux(fcurve *fcv);
 void VN_fcvFreeze(fcurve *fcv);                    // frees its aux
 int VN_fcvEqual(const fcurve *a, const fcurve *b); // times, values, slopes
 void VN_fcvConvertAngleUnitToDegree(fcurve *fcv);  // angle types only
+float vn_fcurveDuration(const fcurve *fcv);        // seconds, both end frames included
+int fcurveFrameRange(const fcurve *fcv);           // the same in frames
+void printKeys(const fcurve *fcv);                 // standard output
 
-// 1 some key moved, as the next
+// Times. 1: some key moved
 int VN_fcvMoveKeyTime(fcurve *fcv, float from, float to, float offset, int structOnly);
 int vn_fcvScaleKeyTime(fcurve *fcv, float from, float origin, float to, float scale, int structOnly);
-int vn_fcvSetKeysOnFrames(fcurve *fcv, float from, float to);
+int vn_fcvSetKeysOnFrames(fcurve *fcv, float from, float to); // 1 there are keys; some may share a frame then
+
+// every `step` frames makes room for `count`, or with insert 0 takes as many out
+int vn_fcvFrameStretch(fcurve *fcv, int start, int end, int count, int step, int insert);
 
 // start = end inserts, else replaces
 int VN_fcvSimplePasteInsert(const fcurve *from, fcurve *to, float start, float end);
-fcurve *VN_fcurveOffset(fcurve *fcv, float offset);                 // fits VN_FcurveOper, as the next
-fcurve *vn_fcurveScale(fcurve *fcv, float factor);                  // times
-fcurve *vn_fcurveValScale(fcurve *fcv, float factor, float origin); // values
-void VN_fcurveScaleOrigin(fcurve *fcv, float factor, float origin); // times
-void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, float offset, float scale);
-void vn_fcurveIncValueAbove(fcurve *fcv, float threshold, float amount);
-fcurve *vn_fcurveRemoveKeyBetween(fcurve *fcv, float low, float high); // VALUES, low <= v < high
 
-// strictly between
-fcurve *VN_fcurveRemoveKeyBetweenTimes(fcurve *fcv, int start, float from, float to, int structOnly);
-fcurve *vn_fcurveRemoveKeyRound(fcurve *fcv, float tolerance); // about the current frame
-int VN_fcurveCheckForRawKeys(const fcurve *fcv);
-void VN_fcurveRemoveRawKeys(fcurve *fcv);                          // slopes not renewed
+// These fit VN_FcurveOper; null: no keys. Locked keys keep their times.
+fcurve *VN_fcurveOffset(fcurve *fcv, float offset);
+fcurve *vn_fcurveScale(fcurve *fcv, float factor);
+fcurve *fcurveSpread(fcurve *fcv, float amount); // the last key moves that far, the others in proportion
+void VN_fcurveScaleOrigin(fcurve *fcv, float factor, float origin);
+
+// scales the range about the origin; what lies outside follows the nearer end
+void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, float offset, float scale);
+
+// Values
+fcurve *vn_fcurveValScale(fcurve *fcv, float factor, float origin);
+void vn_fcurveIncValueAbove(fcurve *fcv, float threshold, float amount);
+void fcurveIncValueAfter(fcurve *fcv, const VN_Fcvkey *key, float amount); // a key of another curve: all
+
+// ---- Marks of keys
+
 int vn_fcvCheckTagIndex(const fcurve *fcv, int *first, int *last); // from 0; one tag only: *last -1
+int vn_fcvCheckStructKey(const fcurve *fcv, float from, float to);
 int vn_fcvSetStructKeyState(fcurve *fcv, float from, float to, int state);
 void vn_fcurveSetAllKeyTags(int tag, int toggle); // selected curves of the editor, as the next five
 void vn_fcurveSetAllKeyLocks(int lock, int toggle);
@@ -165,6 +239,9 @@ void vn_fcurveSetKeyTags(VN_Event *event, int tag, int toggle); // key under the
 void vn_fcurveSetKeyLocks(VN_Event *event, int lock, int toggle);
 void VN_fcurveRectSetKeyTags(VN_Event *event, int button); // device 103 on, 102 off, 101 toggle
 void vn_fcurveRectSetKeyLocks(VN_Event *event, int button);
+
+// ---- Copy buffers, text forms and fitting
+
 int vn_copyFkeyToBuffer(fcurve *fcv, int taggedOnly); // number of keys, as the next seven
 int vn_pasteFkeyToBuffer(fcurve *fcv, float time);    // pastes FROM the buffer
 int vn_copyModelKeyToBuffer(__VN_Model *model, float time, int cut);
@@ -195,8 +272,9 @@ int vn_fitSplineToFcurve(fcurve *fcv, int mode, double tolerance); // 1 done
 // takes it out of the f-curve editor, frees its snapshot; null ignored
 void vn_fcvScnglDelete(fcurve *fcv);
 
-// the f-curve type table: CLEARS it, then sets the types of that chapter
-void VN_setFcvTableEntriesFromChap(int chapter);
+// The f-curve type table, VN_ATD.fcvIndex: operations on whole elements work on the types switched on in it
+void VN_fcvTableSet(int flag);                        // all types
+void VN_setFcvTableEntriesFromChap(int chapter);      // those of the chapter, and only those
 void vn_setFcvTableFromMenu(int command, int choice); // ADDS a menu command's types: VN_fcvTableSet first
 
 // element the command acts on, or null

@@ -96,28 +96,6 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key)
     }
 }
 
-// Takes the keys over into an array of the curve's own; its room is a multiple of 8.
-static bool setKeys(fcurve *curve, const std::vector<VN_Fcvkey> &keys)
-{
-    curve->keys = nullptr;
-    curve->nbKeys = 0;
-    if (keys.empty())
-        return true;
-
-    const size_t room = (keys.size() + 7) / 8 * 8;
-    curve->keys = static_cast<VN_Fcvkey *>(VN_malloc(room * sizeof(VN_Fcvkey)));
-    if (!curve->keys)
-        return false;
-
-    curve->nbKeys = static_cast<int32_t>(keys.size());
-    for (int i = 0; i < curve->nbKeys; ++i) {
-        curve->keys[i] = keys[i];
-        curve->keys[i].owner = curve;
-        curve->keys[i].tag = 0;
-    }
-    return true;
-}
-
 // The keys that are really there, at most count.
 static std::vector<VN_Fcvkey> readKeys(FILE *file, int count)
 {
@@ -167,7 +145,8 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
             vn_inIvalue(file, &count);
             if (!vn_inToken(file))
                 return CurveEnd::FileEnd;
-            if (!setKeys(curve, readKeys(file, count)))
+            const std::vector<VN_Fcvkey> keys = readKeys(file, count);
+            if (!vn_fcurveSetKeys(curve, keys.data(), int(keys.size())))
                 VN_statusDisplayMessage("Cannot allocate fcurve keys", 3);
             return CurveEnd::Whole;
         } else {
@@ -251,7 +230,7 @@ int vn_rawfcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
         keys.push_back(key);
     }
 
-    if (!setKeys(curve, keys)) {
+    if (!vn_fcurveSetKeys(curve, keys.data(), int(keys.size()))) {
         VN_statusDisplayMessage("Cannot allocate raw fcurve keys", 3);
         return 0;
     }

@@ -4,6 +4,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/anim/fcurve.h"
 #include "core/system/vector.h"
 
 enum VN_SelectState : int32_t;
@@ -54,9 +55,6 @@ int VN_fcurveKeySetVectorFrame(fcurve *fcv, int key, const VN_Vector *point);
 
 // 1: a locked key other than this one lies there
 int vn_checkKeyLock(fcurve *fcv, VN_Fcvkey *key, float frame);
-
-// after key times were written: sorts, sets default slopes; key pointers move; null ignored
-void VN_fcurveSortKeys(fcurve *fcv);
 fcurve *VN_getRawFcurvePointer(); // the copy buffer itself, may be null
 
 // SECONDS; 4 copy, 5 paste, 6 cut

@@ -1,0 +1,314 @@
+#include "core/anim/fcurve.h"
+
+#include <algorithm>
+#include <iterator>
+#include <math.h>
+
+#include "core/database/playctrl.h"
+#include "core/ui/status.h"
+
+// Edits of many keys at once. All times are computed in single precision, in the order written.
+
+static bool isLocked(const VN_Fcvkey &key)
+{
+    return vn_fkeyType(key) == VN_KEY_LOCKED;
+}
+
+static bool isPathKey(const VN_Fcvkey &key)
+{
+    return vn_fkeyType(key) == VN_KEY_PATH;
+}
+
+static bool hasKeys(const fcurve *fcv)
+{
+    return fcv && fcv->keys && fcv->nbKeys > 0;
+}
+
+struct KeySpan {
+    VN_Fcvkey *first, *last;
+    VN_Fcvkey *begin() const { return first; }
+    VN_Fcvkey *end() const { return last; }
+};
+
+static KeySpan keysOf(fcurve *fcv)
+{
+    return {fcv->keys, fcv->keys + fcv->nbKeys};
+}
+
+static bool hasUserSlopes(const VN_Fcvkey &key)
+{
+    return key.slopeFlags & 1;
+}
+
+// Slopes are values per second: those that the user set follow when the seconds get longer.
+static void stretchSlopes(VN_Fcvkey &key, float factor)
+{
+    if (key.interp < VN_INTERP_SPLINE || key.interp > VN_INTERP_PLATEAU || !hasUserSlopes(key))
+        return;
+    for (float *slope : {&key.leftSlope, &key.rightSlope})
+        *slope = factor == 0.0f ? 100000.0f : *slope / factor;
+}
+
+static bool isOne(float factor)
+{
+    return factor > 0.99999 && factor < 1.00001;
+}
+
+// --- units and spans
+
+void VN_fcvConvertAngleUnitToDegree(fcurve *fcv)
+{
+    static const int16_t angles[] = {11,  12,  25,  26,  44,  72,  94,  95,  96,  110,
+                                     117, 124, 125, 126, 133, 134, 135, 166, 167, 168};
+    if (!fcv || !std::binary_search(std::begin(angles), std::end(angles), fcv->type))
+        return;
+
+    for (VN_Fcvkey &key : keysOf(fcv))
+        for (float *number : {&key.value, &key.leftSlope, &key.rightSlope})
+            *number = float(*number * 57.29577951308232);
+}
+
+float vn_fcurveDuration(const fcurve *fcv)
+{
+    const float frame = 1.0f / VN_frameRate;
+    return hasKeys(fcv) ? frame + (fcv->keys[fcv->nbKeys - 1].time - fcv->keys[0].time) : frame;
+}
+
+int fcurveFrameRange(const fcurve *fcv)
+{
+    return VN_secToFrame(vn_fcurveDuration(fcv));
+}
+
+// --- times
+
+// Gives new times to the keys of a range; 1 when there were any.
+template <class Moves, class NewTime>
+static int retimeRange(fcurve *fcv, float from, float to, int structOnly, Moves moves, NewTime newTime)
+{
+    if (!hasKeys(fcv))
+        return 0;
+
+    bool moved = false;
+    for (VN_Fcvkey &key : keysOf(fcv)) {
+        if (key.time > to)
+            break;
+        if (key.time < from || (structOnly && !(key.keyType & VN_KEY_STRUCTURE)) || !moves(key))
+            continue;
+        key.time = newTime(key.time);
+        moved = true;
+    }
+
+    if (moved)
+        VN_fcurveSortKeys(fcv);
+    return moved;
+}
+
+int VN_fcvMoveKeyTime(fcurve *fcv, float from, float to, float offset, int structOnly)
+{
+    return retimeRange(
+        fcv, from, to, structOnly, [](const VN_Fcvkey &) { return true; },
+        [&](float time) { return time + offset; });
+}
+
+int vn_fcvScaleKeyTime(fcurve *fcv, float from, float origin, float to, float scale, int structOnly)
+{
+    return retimeRange(
+        fcv, from, to, structOnly, [](const VN_Fcvkey &key) { return !isLocked(key) && !isPathKey(key); },
+        [&](float time) { return (from - origin) * scale + origin + scale * (time - from); });
+}
+
+int vn_fcvSetKeysOnFrames(fcurve *fcv, float from, float to)
+{
+    if (!fcv || !fcv->keys)
+        return 0;
+
+    const VN_Fcvkey *previous = nullptr;
+    for (VN_Fcvkey &key : keysOf(fcv)) {
+        if (key.time >= from && key.time <= to) {
+            key.time = VN_frameToSec(VN_fkeyFrame(&key));
+            if (previous && previous->time == key.time)
+                VN_statusDisplayMessage("Keys set to same frame", 2);
+        }
+        previous = &key;
+    }
+    return 1;
+}
+
+int vn_fcvFrameStretch(fcurve *fcv, int start, int end, int count, int step, int insert)
+{
+    if (!hasKeys(fcv) || start >= end || step < 1)
+        return 0;
+
+    if (!insert)
+        count = -count;
+    const float shift = float(count) / VN_frameRate;
+    const int64_t passes = (int64_t(end) - start) / step + 1;
+
+    int64_t frame = start;
+    for (int64_t pass = 0; pass < passes && fcv->nbKeys > 0; ++pass, frame += int64_t(step) + count) {
+        const float time = float(frame) / VN_frameRate;
+        const float last = vn_fcurveLastKey(fcv)->time;
+        if (!insert)
+            VN_fcurveRemoveKeyBetweenTimes(fcv, 0, float(time - 0.00001), float(time - shift - 0.00001), 0);
+        VN_fcvMoveKeyTime(fcv, time, last, shift, 0);
+    }
+
+    VN_fcurveDefaultSlope(fcv);
+    return 1;
+}
+
+fcurve *VN_fcurveOffset(fcurve *fcv, float offset)
+{
+    if (!hasKeys(fcv))
+        return nullptr;
+
+    for (VN_Fcvkey &key : keysOf(fcv))
+        if (!isLocked(key))
+            key.time += offset;
+    VN_fcurveSortKeys(fcv);
+    return fcv;
+}
+
+fcurve *vn_fcurveScale(fcurve *fcv, float factor)
+{
+    if (!hasKeys(fcv))
+        return nullptr;
+    if (isOne(factor))
+        return fcv;
+
+    for (VN_Fcvkey &key : keysOf(fcv)) {
+        if (isLocked(key))
+            continue;
+        key.time *= factor;
+        stretchSlopes(key, factor);
+    }
+    VN_fcurveSortKeys(fcv);
+    return fcv;
+}
+
+void VN_fcurveScaleOrigin(fcurve *fcv, float factor, float origin)
+{
+    if (!hasKeys(fcv))
+        return;
+
+    for (VN_Fcvkey &key : keysOf(fcv)) {
+        if (!isLocked(key) && !isPathKey(key))
+            key.time = (key.time - origin) * factor + origin;
+        stretchSlopes(key, factor);
+    }
+    VN_fcurveSortKeys(fcv);
+}
+
+fcurve *fcurveSpread(fcurve *fcv, float amount)
+{
+    if (!hasKeys(fcv) || fcv->nbKeys < 2)
+        return nullptr;
+
+    for (int i = 1; i < fcv->nbKeys; ++i)
+        if (!isLocked(fcv->keys[i]))
+            fcv->keys[i].time += amount * float(i) / float(fcv->nbKeys - 1);
+    VN_fcurveSortKeys(fcv);
+    return fcv;
+}
+
+void vn_fcurveOffsetAndScale(fcurve *fcv, float start, float origin, float end, float offset, float scale)
+{
+    if (!hasKeys(fcv))
+        return;
+
+    for (VN_Fcvkey &key : keysOf(fcv)) {
+        if (isLocked(key))
+            continue;
+
+        const float time = key.time;
+        if (time < start) {
+            key.time = time + ((start - origin) * scale + origin - start) + offset;
+        } else if (time < end) {
+            key.time = (start - origin) * scale + origin + scale * (time - start) + offset;
+            stretchSlopes(key, scale);
+        } else {
+            key.time = time + (origin + (end - origin) * scale - end) + offset;
+        }
+    }
+    VN_fcurveSortKeys(fcv);
+}
+
+// --- values
+
+void fcurveIncValueAfter(fcurve *fcv, const VN_Fcvkey *key, float amount)
+{
+    if (!hasKeys(fcv))
+        return;
+
+    VN_Fcvkey *end = fcv->keys + fcv->nbKeys;
+    VN_Fcvkey *at = std::find_if(fcv->keys, end, [&](const VN_Fcvkey &k) { return &k == key; });
+    for (at = at == end ? fcv->keys : at + 1; at != end; ++at)
+        at->value += amount;
+    VN_fcurveDefaultSlope(fcv);
+}
+
+void vn_fcurveIncValueAbove(fcurve *fcv, float threshold, float amount)
+{
+    if (!hasKeys(fcv))
+        return;
+
+    for (VN_Fcvkey &key : keysOf(fcv))
+        if (key.value > threshold)
+            key.value += amount;
+    VN_fcurveDefaultSlope(fcv);
+}
+
+fcurve *vn_fcurveValScale(fcurve *fcv, float factor, float origin)
+{
+    if (!hasKeys(fcv) || isOne(factor))
+        return fcv;
+
+    for (VN_Fcvkey &key : keysOf(fcv)) {
+        if (isPathKey(key))
+            continue;
+        key.value = origin + (key.value - origin) * factor;
+        if (hasUserSlopes(key)) {
+            key.leftSlope *= factor;
+            key.rightSlope *= factor;
+        }
+    }
+    VN_fcurveDefaultSlope(fcv);
+    return fcv;
+}
+
+// --- curves that switch something on and off
+
+static void removeKeysOf(fcurve *fcv, float start, float end)
+{
+    int first = 0;
+    while (first < fcv->nbKeys && fcv->keys[first].time < start)
+        ++first;
+    int last = first;
+    while (last < fcv->nbKeys && fcv->keys[last].time <= end)
+        ++last;
+
+    if (last > first)
+        vn_fcurveRemoveKeyRange(fcv, first + 1, last, 0);
+}
+
+void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on)
+{
+    const int inside = on ? 1 : 0, outside = 1 - inside;
+    const bool startKey = VN_fcurveIntegerValue(fcv, start - 0.0001f, 0, 1) != inside;
+    const bool endKey = VN_fcurveIntegerValue(fcv, end, 0, 1) != inside || (fcv->nbKeys < 2 && outside == 1);
+
+    removeKeysOf(fcv, start, end);
+    if (startKey)
+        VN_fcurveAddKey(fcv, VN_fkeyCreate(start, float(inside), 0.0f, 0, fcv->interp));
+    if (endKey)
+        VN_fcurveAddKey(fcv, VN_fkeyCreate(end, float(outside), 0.0f, 0, fcv->interp));
+
+    // Keys that change nothing go.
+    for (int i = 1; i + 1 < fcv->nbKeys;) {
+        const float value = fcv->keys[i].value;
+        if (fcv->keys[i - 1].value == value && fcv->keys[i + 1].value == value)
+            VN_fcurveRemoveKeyIndex(fcv, i + 1);
+        else
+            ++i;
+    }
+}

@@ -1,0 +1,337 @@
+#include "core/anim/fcurve.h"
+
+#include <algorithm>
+#include <math.h>
+#include <stdlib.h>
+#include <utility>
+#include <vector>
+
+#include "core/database/playctrl.h"
+#include "core/graphic/fastplay.h"
+#include "core/system/alloc.h"
+#include "core/system/settings.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+
+// Keys enter a curve, change their times in it and are found. Two keys never share a frame: they lie further apart
+// than the key tolerance.
+
+int32_t VN_keyTypePropagMode;
+
+static constexpr int roomStep = 8;
+
+static int firstOf(const fcurve *fcv, int start)
+{
+    return std::max(0, std::min(start, fcv->nbKeys - 1));
+}
+
+// The first key, from `start` on, that isn't earlier than the time's frame by more than the tolerance.
+static int firstNear(const fcurve *fcv, int start, float time)
+{
+    const float frame = VN_secAsFrame(time);
+    const VN_Fcvkey *keys = fcv->keys;
+    const VN_Fcvkey *found =
+        std::partition_point(keys + start, keys + fcv->nbKeys, [&](const VN_Fcvkey &key) {
+            return frame - VN_secAsFrame(key.time) > VN_glbAnim.keyTolerance;
+        });
+    return int(found - keys);
+}
+
+static bool sameFrame(const VN_Fcvkey &key, float time)
+{
+    return fabsf(VN_secAsFrame(key.time) - VN_secAsFrame(time)) <= VN_glbAnim.keyTolerance;
+}
+
+static int firstLater(const fcurve *fcv, int start, float time)
+{
+    const VN_Fcvkey *keys = fcv->keys;
+    const VN_Fcvkey *found = std::partition_point(keys + start, keys + fcv->nbKeys,
+                                                  [&](const VN_Fcvkey &key) { return key.time <= time; });
+    return int(found - keys);
+}
+
+// --- entering
+
+// Frees a slot for a key of that time; -1 without memory, the curve is then as it was.
+static int openSlot(fcurve *fcv, float time)
+{
+    if (fcv->nbKeys % roomStep == 0) {
+        auto *keys = static_cast<VN_Fcvkey *>(
+            VN_realloc(fcv->keys, (size_t(fcv->nbKeys) + roomStep) * sizeof(VN_Fcvkey)));
+        if (!keys)
+            return -1;
+        fcv->keys = keys;
+    }
+
+    const int slot = firstLater(fcv, 0, time);
+    std::copy_backward(fcv->keys + slot, fcv->keys + fcv->nbKeys, fcv->keys + fcv->nbKeys + 1);
+    ++fcv->nbKeys;
+    return slot;
+}
+
+static bool mayReplace(const VN_Fcvkey &key)
+{
+    if (vn_fkeyType(key) != VN_KEY_LOCKED) {
+        VN_statusDisplayMessage("Overlapping keys, new one replaces old.", 0);
+        return true;
+    }
+    return VN_dialogRequest2("Do you want to replace the locked key?", "", "", "No", "Yes") != 0;
+}
+
+int VN_fcurveAddKey(fcurve *fcv, VN_Fcvkey *key)
+{
+    return VN_fcurveAddKeyAfter(fcv, key, 0, 1, 1);
+}
+
+int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int setTime)
+{
+    if (!key)
+        return -1;
+    if (!fcv) {
+        free(key);
+        return -1;
+    }
+
+    int slot = fcv->nbKeys > 0 ? firstNear(fcv, firstOf(fcv, start), key->time) : 0;
+    bool replacesLocked = false;
+    if (slot < fcv->nbKeys && sameFrame(fcv->keys[slot], key->time)) {
+        if (ask && !mayReplace(fcv->keys[slot])) {
+            free(key);
+            return -1;
+        }
+        replacesLocked = ask && vn_fkeyType(fcv->keys[slot]) == VN_KEY_LOCKED;
+    } else {
+        slot = openSlot(fcv, key->time);
+        if (slot < 0) {
+            free(key);
+            return -1;
+        }
+        setTime = 1;
+    }
+
+    VN_fcurveInitKey(fcv, key, slot, replacesLocked, setTime);
+    VN_fastSetDirty(nullptr, -1, 1);
+    vn_fcurveSetChanged(fcv);
+    return slot;
+}
+
+void VN_fcurveInitKey(fcurve *fcv, VN_Fcvkey *key, int slot, int replaceKeyframe, int setTime)
+{
+    VN_Fcvkey &entered = fcv->keys[slot];
+    const float formerTime = entered.time;
+    entered = *key;
+    entered.owner = fcv;
+    if (!setTime)
+        entered.time = formerTime;
+    if (VN_keyTypePropagMode)
+        entered.keyType |= VN_KEY_PROPAGATED;
+    if (replaceKeyframe)
+        entered.keyType = int16_t((entered.keyType & VN_KEY_MARKS) | VN_KEY_LOCKED);
+
+    fcv->segment = slot;
+    fcv->minValue = std::min(fcv->minValue, entered.value);
+    fcv->maxValue = std::max(fcv->maxValue, entered.value);
+    for (int index : {slot, slot - 1, slot + 1})
+        VN_fcnManageSlope(fcv, index);
+    free(key);
+}
+
+int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count)
+{
+    VN_Fcvkey *copies = nullptr;
+    if (count > 0) {
+        const size_t room = (size_t(count) + roomStep - 1) / roomStep * roomStep;
+        copies = static_cast<VN_Fcvkey *>(VN_calloc(room, sizeof(VN_Fcvkey)));
+        if (!copies)
+            return 0;
+        std::copy_n(keys, count, copies);
+    }
+
+    free(fcv->keys);
+    fcv->keys = copies;
+    fcv->nbKeys = count;
+    for (int i = 0; i < count; ++i)
+        copies[i].owner = fcv;
+    return 1;
+}
+
+// --- finding
+
+VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number)
+{
+    if (number < 1 || number > fcv->nbKeys) {
+        printf("Fatal Error: fcurveKey, index out of range %d (1, %d)\n", number, fcv->nbKeys);
+        return nullptr;
+    }
+    return &fcv->keys[number - 1];
+}
+
+VN_Fcvkey *vn_fcurveLastKey(fcurve *fcv)
+{
+    return fcv->nbKeys > 0 ? &fcv->keys[fcv->nbKeys - 1] : nullptr;
+}
+
+int VN_fcurveFindKey(fcurve *fcv, int start, float time)
+{
+    if (!fcv || fcv->nbKeys <= 0)
+        return -1;
+
+    start = firstOf(fcv, start);
+    const int found = firstNear(fcv, start, time);
+    if (found < fcv->nbKeys && sameFrame(fcv->keys[found], time))
+        return found;
+    return found > start ? found - 1 : -1;
+}
+
+int VN_fcvKeyTimeGreaterThan(fcurve *fcv, int start, float time)
+{
+    if (!fcv)
+        return -1;
+    return fcv->nbKeys > 0 ? firstLater(fcv, firstOf(fcv, start), time) : 0;
+}
+
+VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time)
+{
+    if (!fcv || fcv->nbKeys <= 0)
+        return nullptr;
+
+    const float tolerance = VN_glbAnim.keyTolerance / VN_frameRate;
+    VN_Fcvkey *end = fcv->keys + fcv->nbKeys;
+    VN_Fcvkey *key =
+        std::partition_point(fcv->keys, end, [&](const VN_Fcvkey &k) { return time - k.time > tolerance; });
+    return key != end && fabsf(time - key->time) <= tolerance ? key : nullptr;
+}
+
+// --- changing times and values in place
+
+void VN_fkeySetTime(VN_Fcvkey *key, float time)
+{
+    fcurve *fcv = key->owner;
+    if (!fcv) {
+        key->time = time;
+        return;
+    }
+
+    VN_Fcvkey former = *key;
+    VN_Fcvkey *moved = VN_fkeyCopy(key);
+    if (!moved)
+        return;
+    moved->time = time;
+    VN_fcurveRemoveKeyIndex(fcv, int(key - fcv->keys) + 1);
+
+    // Refused, it goes back to where nothing is in its way.
+    if (VN_fcurveAddKey(fcv, moved) < 0)
+        VN_fcurveAddKeyAfter(fcv, VN_fkeyCopy(&former), 0, 0, 1);
+}
+
+void VN_fkeySetValue(VN_Fcvkey *key, float value)
+{
+    key->value = value;
+    if (key->owner)
+        VN_fcurveDefaultSlope(key->owner);
+}
+
+static bool clearlyEarlier(const VN_Fcvkey &a, const VN_Fcvkey &b)
+{
+    return double(a.time) + 1e-5 < double(b.time);
+}
+
+// Keys that are nearly at the same time keep their order, so "earlier" is no order for std::sort.
+static void mergeSort(VN_Fcvkey *keys, VN_Fcvkey *spare, int count)
+{
+    if (count < 2)
+        return;
+
+    const int half = count / 2;
+    mergeSort(keys, spare, half);
+    mergeSort(keys + half, spare, count - half);
+
+    std::copy_n(keys, half, spare);
+    const VN_Fcvkey *left = spare, *leftEnd = spare + half, *right = keys + half, *rightEnd = keys + count;
+    for (VN_Fcvkey *out = keys; left != leftEnd; ++out)
+        *out = right != rightEnd && clearlyEarlier(*right, *left) ? *right++ : *left++;
+}
+
+void VN_fcurveSortKeys(fcurve *fcv)
+{
+    if (!fcv || fcv->nbKeys < 2)
+        return;
+
+    bool inOrder = true;
+    for (int i = 1; i < fcv->nbKeys && inOrder; ++i)
+        inOrder = !clearlyEarlier(fcv->keys[i], fcv->keys[i - 1]);
+    if (!inOrder) {
+        std::vector<VN_Fcvkey> spare(size_t(fcv->nbKeys / 2));
+        mergeSort(fcv->keys, spare.data(), fcv->nbKeys);
+    }
+
+    VN_fcurveDefaultSlope(fcv);
+}
+
+// --- slopes
+
+static float slopeBetween(const VN_Fcvkey &a, const VN_Fcvkey &b)
+{
+    return b.time != a.time ? (b.value - a.value) / (b.time - a.time) : 0.0f;
+}
+
+// Where a curve with plateaus must not swing beyond its key: at extremes, and where a neighbour is nearly level.
+static bool isPlateau(const VN_Fcvkey &previous, const VN_Fcvkey &key, const VN_Fcvkey &next)
+{
+    const float tolerance = float(fabs(key.value * 0.01));
+    const float fromPrevious = key.value - previous.value, fromNext = key.value - next.value;
+    return fabsf(fromPrevious) <= tolerance || fabsf(fromNext) <= tolerance ||
+           (fromPrevious > 0.0001 && fromNext > 0.0001) || (fromPrevious < -0.0001 && fromNext < -0.0001);
+}
+
+int VN_fcnManageSlope(fcurve *fcv, int index)
+{
+    if (index < 0 || index >= fcv->nbKeys)
+        return 0;
+
+    enum { SET_BY_USER = 1, SIDES_DIFFER = 2 };
+
+    VN_Fcvkey &key = fcv->keys[index];
+    if (key.slopeFlags & SET_BY_USER) {
+        if (!(key.slopeFlags & SIDES_DIFFER))
+            key.leftSlope = key.rightSlope;
+        return 1;
+    }
+
+    key.leftSlope = key.rightSlope = 0.0f;
+    if (index == 0 || index == fcv->nbKeys - 1 || key.interp == VN_INTERP_FLAT)
+        return 1;
+
+    const VN_Fcvkey &previous = fcv->keys[index - 1], &next = fcv->keys[index + 1];
+    if (key.interp == VN_INTERP_PLATEAU && isPlateau(previous, key, next))
+        return 1;
+
+    if (key.slopeFlags & SIDES_DIFFER) {
+        key.leftSlope = slopeBetween(previous, key);
+        key.rightSlope = slopeBetween(key, next);
+    } else {
+        key.leftSlope = key.rightSlope = slopeBetween(previous, next);
+    }
+    return 1;
+}
+
+void VN_fcurveDefaultSlope(fcurve *fcv)
+{
+    if (!fcv || fcv->nbKeys <= 0)
+        return;
+
+    for (int i = 0; i < fcv->nbKeys; ++i)
+        VN_fcnManageSlope(fcv, i);
+    vn_fcurveSetChanged(fcv);
+}
+
+void VN_fcurveSetInterp(fcurve *fcv, int interp)
+{
+    if (!fcv || fcv->nbKeys <= 0)
+        return;
+
+    fcv->interp = int16_t(interp);
+    for (int i = 0; i < fcv->nbKeys; ++i)
+        fcv->keys[i].interp = int16_t(interp);
+    VN_fcurveDefaultSlope(fcv);
+}

@@ -1,0 +1,279 @@
+#include "core/anim/fcurve.h"
+
+#include <algorithm>
+#include <math.h>
+#include <stdio.h>
+
+#include "core/database/playctrl.h"
+#include "core/graphic/gprops.h"
+
+// The value of a curve at a time. Each evaluation leaves its time and value in the curve, and the segment it found:
+// the next one looks there first.
+
+// Times closer than this are the same.
+static constexpr double instant = 1e-5;
+
+enum Extrapolation { CONSTANT_OUTSIDE, LINEAR_OUTSIDE, CYCLE };
+
+static bool together(float a, float b)
+{
+    return fabs(double(a) - double(b)) < instant;
+}
+
+// --- where a time lies
+
+enum class Place { Nowhere, Before, Inside, After };
+
+// A time outside the keys, moved by whole periods between them: as few as will do.
+static float intoPeriod(float time, float first, float last)
+{
+    const float period = last - first;
+    const bool before = time < first;
+    const auto movedBy = [&](double periods) {
+        return before ? time + float(periods) * period : time - float(periods) * period;
+    };
+    const auto arrives = [&](float moved) { return before ? moved >= first : moved <= last; };
+
+    // The division can be off by one where the sum in single precision rounds.
+    const double distance = before ? double(first) - time : double(time) - last;
+    double periods = std::max(1.0, ceil(distance / period));
+    if (periods > 1.0 && arrives(movedBy(periods - 1.0)))
+        periods -= 1.0;
+    else if (!arrives(movedBy(periods)))
+        periods += 1.0;
+
+    // Where one period ends and the next begins the end counts.
+    const float moved = movedBy(periods);
+    return moved > first + instant && moved < last ? moved : last;
+}
+
+// Moves the time of a cycling curve between its keys, and tells where others lie.
+static Place locate(const fcurve *fcv, float *time)
+{
+    const float first = fcv->keys[0].time, last = fcv->keys[fcv->nbKeys - 1].time;
+    const bool canCycle = fabs(double(last) - double(first)) > instant;
+
+    if (*time < first) {
+        if (fcv->preExtrap < CONSTANT_OUTSIDE || fcv->preExtrap > CYCLE) {
+            printf("Error - fcurvePreValue: illegal extrapolation mode.\n");
+            return Place::Nowhere;
+        }
+        if (fcv->preExtrap != CYCLE || !canCycle)
+            return Place::Before;
+        *time = intoPeriod(*time, first, last);
+    }
+
+    if (*time >= last) {
+        if (fcv->postExtrap < CONSTANT_OUTSIDE || fcv->postExtrap > CYCLE) {
+            printf("Error - fcurvePostValue: illegal extrapolation mode\n");
+            return Place::Nowhere;
+        }
+        if (fcv->postExtrap != CYCLE || !canCycle)
+            return Place::After;
+        if (*time > last)
+            *time = intoPeriod(*time, first, last);
+    }
+    return Place::Inside;
+}
+
+// The last key that the time has reached. Time mostly moves on by a frame: then it is the one found last, or the next.
+static int reachedKey(fcurve *fcv, float time)
+{
+    const VN_Fcvkey *keys = fcv->keys;
+    const int count = fcv->nbKeys;
+    const double limit = double(time) + instant;
+    const auto reached = [&](const VN_Fcvkey &key) { return double(key.time) <= limit; };
+
+    int at = fcv->segment;
+    const bool near = at >= 0 && at < count && reached(keys[at]);
+    if (near && at + 1 < count && reached(keys[at + 1]))
+        ++at;
+    if (!near || (at + 1 < count && reached(keys[at + 1])))
+        at = std::max(0, int(std::partition_point(keys, keys + count, reached) - keys) - 1);
+
+    fcv->segment = at;
+    return at;
+}
+
+// The time at which a curve is read, or nothing to read it for.
+static bool begin(fcurve *fcv, float *time, int activeRange)
+{
+    if (!fcv || fcv->nbKeys <= 0 || !fcv->keys)
+        return false;
+
+    if (activeRange && !fcv->active)
+        *time = 0.0f;
+    else if (activeRange && fabs(double(fcv->rangeStart) - double(fcv->rangeEnd)) > instant)
+        *time = *time < fcv->rangeStart ? fcv->rangeStart : *time > fcv->rangeEnd ? fcv->rangeEnd : *time;
+    if (!isfinite(*time))
+        return false;
+
+    fcv->lastTime = *time;
+    return true;
+}
+
+// --- numbers
+
+static float segmentValue(const VN_Fcvkey &from, const VN_Fcvkey &to, float time)
+{
+    const float s = time - from.time;
+    if (from.interp == VN_INTERP_LINEAR)
+        return from.value + (to.value - from.value) * s / (to.time - from.time);
+
+    // A cubic through both keys with their slopes
+    const double h = 1.0 / (to.time - from.time), h2 = h * h, h3 = h2 * h;
+    const float s2 = s * s, s3 = s2 * s;
+    return float(from.value * (2 * s3 * h3 - 3 * s2 * h2 + 1) + to.value * (3 * s2 * h2 - 2 * s3 * h3) +
+                 from.rightSlope * (s3 * h2 - 2 * s2 * h + s) + to.leftSlope * (s3 * h2 - s2 * h));
+}
+
+// Linear curves go on along their end segment, others along the slope of the end key.
+static float endSlope(const fcurve *fcv, int segment, float keySlope)
+{
+    const VN_Fcvkey &a = fcv->keys[segment], &b = fcv->keys[segment + 1];
+    return fcv->interp == VN_INTERP_LINEAR && b.time != a.time ? (b.value - a.value) / (b.time - a.time)
+                                                               : keySlope;
+}
+
+static float valueBefore(const fcurve *fcv, float time)
+{
+    const VN_Fcvkey &first = fcv->keys[0];
+    if (fcv->preExtrap != LINEAR_OUTSIDE || fcv->nbKeys == 1)
+        return first.value;
+    return first.value - (first.time - time) * endSlope(fcv, 0, first.leftSlope);
+}
+
+static float valueAfter(const fcurve *fcv, float time)
+{
+    const VN_Fcvkey &last = fcv->keys[fcv->nbKeys - 1];
+    if (fcv->postExtrap != LINEAR_OUTSIDE || fcv->nbKeys == 1)
+        return last.value;
+    return last.value + (time - last.time) * endSlope(fcv, fcv->nbKeys - 2, last.rightSlope);
+}
+
+float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange)
+{
+    if (!begin(fcv, &time, activeRange))
+        return 0.0f;
+
+    switch (locate(fcv, &time)) {
+    case Place::Nowhere:
+        return 0.0f;
+    case Place::Before:
+        return fcv->lastValue = valueBefore(fcv, time);
+    case Place::After:
+        return fcv->lastValue = valueAfter(fcv, time);
+    case Place::Inside:
+        break;
+    }
+
+    // Of keys that were pushed onto one time the first counts, at the end of a cycle the last.
+    const int last = fcv->nbKeys - 1;
+    int at = reachedKey(fcv, time);
+    while (at > 0 && together(time, fcv->keys[at - 1].time) && time < fcv->keys[last].time)
+        --at;
+
+    const VN_Fcvkey &key = fcv->keys[at];
+    if (at == last || together(time, key.time) || key.interp == VN_INTERP_CONSTANT)
+        return fcv->lastValue = key.value;
+    if (key.interp < VN_INTERP_CONSTANT || key.interp > VN_INTERP_PLATEAU)
+        return 0.0f;
+    return fcv->lastValue = segmentValue(key, fcv->keys[at + 1], time);
+}
+
+int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean)
+{
+    if (!begin(fcv, &time, activeRange))
+        return 0;
+
+    int at = 0;
+    switch (locate(fcv, &time)) {
+    case Place::Nowhere:
+        return 0;
+    case Place::Before:
+        break;
+    case Place::After:
+        at = fcv->nbKeys - 1;
+        break;
+    case Place::Inside:
+        at = reachedKey(fcv, time);
+        break;
+    }
+
+    const float value = fcv->keys[at].value;
+    fcv->lastValue = boolean ? float(value > 0) : float(trunc(value + 0.5));
+    return int(fcv->lastValue);
+}
+
+float VN_fcurveValue(fcurve *fcv, float time, int activeRange)
+{
+    if (!fcv)
+        return 0.0f;
+
+    switch (fcv->type) {
+    case 175: // hidden, shown, or either for the matte alone
+        return float(VN_fcurveIntegerValue(fcv, time, activeRange, !VN_useHiddenForMatte));
+    case 176:
+    case 177:
+    case 178:
+    case 182:
+    case 196:
+    case 273:
+    case 378:
+        return float(VN_fcurveIntegerValue(fcv, time, activeRange, 1));
+    default:
+        return vn_fcurveFloatValue(fcv, time, activeRange);
+    }
+}
+
+float VN_fcurveFrameValue(fcurve *fcv, int frame)
+{
+    return VN_fcurveValue(fcv, VN_frameToSec(frame), 0);
+}
+
+void VN_fcvMinMaxValue(fcurve *fcv)
+{
+    if (!fcv)
+        return;
+
+    fcv->minValue = fcv->maxValue = fcv->nbKeys > 0 ? fcv->keys[0].value : 0.0f;
+    for (int i = 1; i < fcv->nbKeys; ++i) {
+        fcv->minValue = std::min(fcv->minValue, fcv->keys[i].value);
+        fcv->maxValue = std::max(fcv->maxValue, fcv->keys[i].value);
+    }
+}
+
+// --- stepping from key to key
+
+int VN_fcurveNextKey(const fcurve *fcv, int frame, int *next)
+{
+    if (!fcv || fcv->nbKeys <= 0)
+        return 0;
+
+    const VN_Fcvkey *keys = fcv->keys, *end = keys + fcv->nbKeys;
+    const VN_Fcvkey *key =
+        std::partition_point(keys, end, [&](const VN_Fcvkey &k) { return VN_fkeyFrame(&k) <= frame; });
+    while (key != end && vn_fkeyType(*key) == VN_KEY_RAW)
+        ++key;
+    if (key == end)
+        return 0;
+
+    *next = VN_fkeyFrame(key);
+    return 1;
+}
+
+int VN_fcurvePreviousKey(const fcurve *fcv, int frame, int *previous)
+{
+    if (!fcv || fcv->nbKeys <= 0)
+        return 0;
+
+    const VN_Fcvkey *key = std::partition_point(fcv->keys, fcv->keys + fcv->nbKeys,
+                                                [&](const VN_Fcvkey &k) { return VN_fkeyFrame(&k) < frame; });
+    while (key != fcv->keys && vn_fkeyType(key[-1]) == VN_KEY_RAW)
+        --key;
+    if (key == fcv->keys)
+        return 0;
+
+    *previous = VN_fkeyFrame(key - 1);
+    return 1;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <gtest/gtest.h>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/system/settings.h"
+
+// A curve to fill, and a user who answers the one question that keys ask.
+class CurveTest : public testing::Test
+{
+  public:
+    static int answer, questions;
+
+  protected:
+    void SetUp() override
+    {
+        formerSettings = VN_glbAnim;
+        VN_animationInfoInit();
+        VN_fcurveDirty = VN_cusFcurveDirty = questions = 0;
+        reset(200);
+    }
+
+    void TearDown() override
+    {
+        VN_fcurveDispose(&fcv);
+        VN_glbAnim = formerSettings;
+    }
+
+    void reset(int type)
+    {
+        VN_fcurveDispose(&fcv);
+        fcv = VN_fcurveAllocate(type, nullptr);
+    }
+
+    int add(float time, float value, int interp)
+    {
+        return VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, 0, interp), 0, 0, 1);
+    }
+
+    int addFrame(float frame, float value) { return add(frame / 30, value, VN_INTERP_SPLINE); }
+
+    std::vector<float> times() const { return numbers(&VN_Fcvkey::time); }
+    std::vector<float> values() const { return numbers(&VN_Fcvkey::value); }
+
+    fcurve *fcv = nullptr;
+
+  private:
+    std::vector<float> numbers(float VN_Fcvkey::*field) const
+    {
+        std::vector<float> found;
+        for (int i = 0; i < fcv->nbKeys; ++i)
+            found.push_back(fcv->keys[i].*field);
+        return found;
+    }
+
+    VN_AnimSettings formerSettings;
+};
