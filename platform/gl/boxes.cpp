@@ -160,10 +160,9 @@ static void fillArc(float x, float y, float radius, int from, int to)
     const Settled window;
     if (!window)
         return;
-    const std::vector<Vertex> points = arcPoints(*window, x, y, radius, from, to);
-    const Vertex centre = settleVertex(*window, x, y, 0);
-    for (size_t i = 1; i < points.size(); i++)
-        drawTriangle(*window, centre, points[i - 1], points[i]);
+    std::vector<Vertex> points = arcPoints(*window, x, y, radius, from, to);
+    points.insert(points.begin(), settleVertex(*window, x, y, 0));
+    drawFan(*window, points);
 }
 
 void circ(float x, float y, float radius)

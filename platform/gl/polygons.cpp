@@ -26,17 +26,26 @@ class Edge
     Edge() = default;
     Edge(const Corner &low, const Corner &high, int row)
     {
-        const int64_t dx = high.x - low.x, dy = high.y - low.y;
+        const int32_t dx = high.x - low.x, dy = high.y - low.y;
         if (dy <= 0)
             return;
         const int64_t along = int64_t{row} * 256 + 128 - low.y;
-        const int64_t whole = 256 * dy, numerator = int64_t{low.x - 128} * dy + along * dx;
-        column = static_cast<int>(divideUp(numerator, whole));
-        short_ = column * whole - numerator;
-        const int64_t down = dx >= 0 ? dx / dy : -((-dx + dy - 1) / dy);
-        step = static_cast<int>(down);
-        part = 256 * (dx - down * dy);
-        size = whole;
+        const int64_t numerator = int64_t{low.x - 128} * dy + along * dx;
+        size = int64_t{256} * dy;
+
+        // The quotient of doubles is at most one off, and the rest tells.
+        column = static_cast<int>(static_cast<double>(numerator) / static_cast<double>(size));
+        short_ = column * size - numerator;
+        while (short_ < 0) {
+            short_ += size;
+            column++;
+        }
+        while (short_ >= size) {
+            short_ -= size;
+            column--;
+        }
+        step = dx >= 0 ? dx / dy : -((dy - 1 - dx) / dy);
+        part = 256 * (dx - int64_t{step} * dy);
     }
 
     void up()
@@ -52,8 +61,6 @@ class Edge
     int column = 0; // the first with its centre on the edge or to the right
 
   private:
-    static int64_t divideUp(int64_t a, int64_t b) { return a >= 0 ? (a + b - 1) / b : -(-a / b); }
-
     int step = 0;
     int64_t short_ = 0, part = 0, size = 1;
 };
@@ -78,9 +85,10 @@ struct Plane {
 class Filler
 {
   public:
-    Filler(const Triangle &triangle, const Target &target) : t(triangle), to(target)
+    Filler(const Waiting &waiting, const Triangle &triangle)
+        : to(waiting.targets[static_cast<size_t>(triangle.target)]), a(waiting.corners[triangle.corners[0]]),
+          b(waiting.corners[triangle.corners[1]]), c(waiting.corners[triangle.corners[2]])
     {
-        const Corner &a = t.corners[0], &b = t.corners[1], &c = t.corners[2];
         const double x1 = (b.x - a.x) / 256.0, y1 = (b.y - a.y) / 256.0;
         const double x2 = (c.x - a.x) / 256.0, y2 = (c.y - a.y) / 256.0;
         area = x1 * y2 - x2 * y1;
@@ -105,12 +113,12 @@ class Filler
             colours = slope(a.colour, b.colour, c.colour);
         if (to.texture || to.fog)
             inverses = slope(a.inverse, b.inverse, c.inverse);
-        flat = to.rgb ? packed(a.colour) : t.index;
+        flat = to.rgb ? pack(a.colour) : triangle.index;
+        simple = to.simple();
     }
 
     void rows(int from, int end) const
     {
-        const Corner &a = t.corners[0], &b = t.corners[1], &c = t.corners[2];
         const int middle = std::clamp(firstRow(b.y), from, end);
         const bool longLeft = area > 0; // the middle corner lies to the right of the long edge
         if (area == 0 || from >= end)
@@ -133,57 +141,66 @@ class Filler
   private:
     static constexpr int PART = 128;
 
-    static uint32_t packed(Four colour)
-    {
-        const float values[4] = {colour[0], colour[1], colour[2], colour[3]};
-        return pack(values);
-    }
-
     void shade(int x, int y, int count) const
     {
-        const double dx = x + 0.5 - t.corners[0].x / 256.0, dy = y + 0.5 - t.corners[0].y / 256.0;
+        const double dx = x + 0.5 - a.x / 256.0, dy = y + 0.5 - a.y / 256.0;
+
+        const Colours colour(*this, dx, dy);
+        const double z0 = to.depth ? depth.value(dx, dy) : 0;
+        const auto zAt = [&](int i) {
+            return static_cast<int32_t>(std::clamp(z0 + depth.dx * i, 0.0, double(Z_FAR)));
+        };
+        if (simple) {
+            const size_t at = static_cast<size_t>(y) * to.stride + x;
+            int32_t *there = to.depth + at;
+            uint32_t *pixels = to.pixels[0] + at;
+            for (int i = 0; i < count; i++) {
+                const int32_t z = zAt(i);
+                if (z <= there[i]) {
+                    there[i] = z;
+                    pixels[i] = colour.at(i);
+                }
+            }
+            return;
+        }
 
         int32_t z[PART];
-        if (to.depth) {
-            const double start = depth.value(dx, dy);
-            for (int i = 0; i < count; i++)
-                z[i] = static_cast<int32_t>(std::clamp(start + depth.dx * i, 0.0, double(Z_FAR)));
-            if (!to.depthAlways && !to.stencilled && !seen(x, y, count, z))
-                return;
-        }
-        if (even && !to.texture && !to.fog)
-            return span(to, x, y, count, &flat, 0, z, 1);
-
         uint32_t row[PART];
-        std::fill_n(row, count, flat);
-        if (!even) {
-            const Four start = colours.value(dx, dy);
-            for (int i = 0; i < count; i++)
-                row[i] = packed(start + colours.dx * float(i));
-        }
-        if (to.texture || to.fog) {
-            const Four start = inverses.value(dx, dy);
-            for (int i = 0; i < count; i++) {
-                const Four at = start + inverses.dx * float(i);
-                const float w = 1 / at[2];
-                if (to.texture)
-                    row[i] = textured(row[i], at[0] * w, at[1] * w);
-                if (to.fog)
-                    row[i] = fogged(row[i], at[3] * w);
-            }
+        for (int i = 0; i < count; i++) {
+            z[i] = to.depth ? zAt(i) : 0;
+            row[i] = colour.at(i);
         }
         span(to, x, y, count, row, 1, z, 1);
     }
 
-    // Narrows nothing, but spares the shading of what lies behind.
-    bool seen(int x, int y, int count, const int32_t *z) const
+    // The colours of a row from one place on.
+    class Colours
     {
-        const int32_t *there = to.depth + static_cast<size_t>(y) * to.stride + x;
-        for (int i = 0; i < count; i++)
-            if (z[i] <= there[i])
-                return true;
-        return false;
-    }
+      public:
+        Colours(const Filler &filler, double dx, double dy) : f(filler)
+        {
+            if (!f.even)
+                colour = f.colours.value(dx, dy);
+            if (f.to.texture || f.to.fog)
+                inverse = f.inverses.value(dx, dy);
+        }
+
+        uint32_t at(int i) const
+        {
+            uint32_t word = f.even ? f.flat : pack(colour + f.colours.dx * float(i));
+            if (!f.to.texture && !f.to.fog)
+                return word;
+            const Four there = inverse + f.inverses.dx * float(i);
+            const float w = 1 / there[2];
+            if (f.to.texture)
+                word = f.textured(word, there[0] * w, there[1] * w);
+            return f.to.fog ? f.fogged(word, there[3] * w) : word;
+        }
+
+      private:
+        const Filler &f;
+        Four colour = {}, inverse = {};
+    };
 
     // Four pixels at once in the even and odd bytes of words; weights of 0..256.
     static uint32_t mix(uint32_t a, uint32_t b, uint32_t part)
@@ -203,27 +220,32 @@ class Filler
         return at < 0 ? at + size : at;
     }
 
-    uint32_t textured(uint32_t colour, float s, float t_) const
+    // Rounds down; the plain conversion rounds towards 0.
+    static int floorOf(float value)
+    {
+        const int whole = int(value);
+        return whole - (static_cast<float>(whole) > value);
+    }
+
+    uint32_t textured(uint32_t colour, float s, float t) const
     {
         const Texture &texture = *to.texture;
-        s = texture.repeat ? s - std::floor(s) : s;
-        t_ = texture.repeat ? t_ - std::floor(t_) : t_;
-        const float half = texture.bilinear ? 0.5f : 0;
-        const float u = std::clamp(s * texture.width - half, -1.0f, float(texture.width));
-        const float v = std::clamp(t_ * texture.height - half, -1.0f, float(texture.height));
-        if (!(u >= -1 && v >= -1))
-            return colour; // no number
+        const float half = texture.bilinear ? 128 : 0;
+        const float u = s * texture.width * 256 - half, v = t * texture.height * 256 - half;
+        constexpr float LIMIT = 1 << 30;
+        if (!(u > -LIMIT && u < LIMIT && v > -LIMIT && v < LIMIT))
+            return colour;
 
-        const float uf = std::floor(u), vf = std::floor(v);
-        const int x0 = inside(int(uf), texture.width, texture.repeat);
-        const int y0 = inside(int(vf), texture.height, texture.repeat);
+        const int column = floorOf(u), row = floorOf(v);
+        const int x0 = inside(column >> 8, texture.width, texture.repeat);
+        const int y0 = inside(row >> 8, texture.height, texture.repeat);
         const uint32_t *low = texture.pixels.data() + static_cast<size_t>(y0) * texture.width;
         uint32_t texel = low[x0];
         if (texture.bilinear) {
-            const int x1 = inside(int(uf) + 1, texture.width, texture.repeat);
-            const int y1 = inside(int(vf) + 1, texture.height, texture.repeat);
+            const int x1 = inside((column >> 8) + 1, texture.width, texture.repeat);
+            const int y1 = inside((row >> 8) + 1, texture.height, texture.repeat);
             const uint32_t *high = texture.pixels.data() + static_cast<size_t>(y1) * texture.width;
-            const uint32_t across = uint32_t((u - uf) * 256), up = uint32_t((v - vf) * 256);
+            const uint32_t across = column & 255, up = row & 255;
             texel = mix(mix(low[x0], low[x1], across), mix(high[x0], high[x1], across), up);
         }
         if (colour == ~0u && !to.decal)
@@ -251,73 +273,65 @@ class Filler
         return (mix(to.fogColour, colour, part) & 0xffffff) | (colour & 0xff000000);
     }
 
-    const Triangle &t;
     const Target &to;
+    const Corner &a, &b, &c;
     double area;
     Plane<double> depth;
     Plane<Four> colours, inverses;
-    bool even;
+    bool even, simple;
     uint32_t flat;
 };
 
-struct Rows {
-    int from, end;
-};
-
-Rows rowsOf(const Triangle &triangle, const Target &target)
-{
-    return {std::max(firstRow(triangle.corners[0].y), target.box.bottom),
-            std::min(firstRow(triangle.corners[2].y), target.box.top + 1)};
-}
-
 } // namespace
 
-// Below this many rows of spans, threads cost more than they bring.
+// Below this much work, threads cost more than they bring.
 static constexpr int64_t WORTH_SHARING = 1 << 14;
-static constexpr int BAND = 32;
+static constexpr int BAND = 32; // rows
 
-static void fillBands(const Window &window, const std::vector<Rows> &rows, std::atomic<int> &next)
+using Bands = std::vector<std::vector<uint32_t>>; // the triangles of each, in their order
+
+static void fillBands(const Waiting &waiting, const Bands &bands, std::atomic<size_t> &next)
 {
-    const int bands = (window.height + BAND - 1) / BAND;
-    for (int band = next++; band < bands; band = next++) {
-        const int bottom = band * BAND, top = bottom + BAND;
-        for (size_t i = 0; i < rows.size(); i++) {
-            const int from = std::max(rows[i].from, bottom), end = std::min(rows[i].end, top);
-            if (from >= end)
-                continue;
-            const Triangle &triangle = window.waiting->triangles[i];
-            Filler(triangle, window.waiting->targets[static_cast<size_t>(triangle.target)]).rows(from, end);
+    for (size_t band = next++; band < bands.size(); band = next++) {
+        const int bottom = static_cast<int>(band) * BAND;
+        for (uint32_t number : bands[band]) {
+            const Triangle &triangle = waiting.triangles[number];
+            Filler(waiting, triangle)
+                .rows(std::max(triangle.from, bottom), std::min(triangle.end, bottom + BAND));
         }
     }
 }
 
 void drawWaiting(Window &window)
 {
-    if (window.waiting->triangles.empty())
+    Waiting &waiting = *window.waiting;
+    if (waiting.triangles.empty())
         return;
 
-    std::vector<Rows> rows;
-    rows.reserve(window.waiting->triangles.size());
+    Bands bands(static_cast<size_t>(window.height + BAND - 1) / BAND);
     int64_t work = 0;
-    for (const Triangle &triangle : window.waiting->triangles) {
-        rows.push_back(rowsOf(triangle, window.waiting->targets[static_cast<size_t>(triangle.target)]));
-        work += std::max(rows.back().end - rows.back().from, 0) + 8;
+    for (uint32_t i = 0; i < waiting.triangles.size(); i++) {
+        const Triangle &triangle = waiting.triangles[i];
+        work += triangle.end - triangle.from + 8;
+        for (int band = triangle.from / BAND; band <= (triangle.end - 1) / BAND; band++)
+            bands[static_cast<size_t>(band)].push_back(i);
     }
 
-    std::atomic<int> next = 0;
+    std::atomic<size_t> next = 0;
     std::vector<std::jthread> helpers;
     const unsigned processors = work < WORTH_SHARING ? 1 : std::min(std::thread::hardware_concurrency(), 16u);
     try {
         for (unsigned i = 1; i < processors; i++)
-            helpers.emplace_back([&] { fillBands(window, rows, next); });
+            helpers.emplace_back([&] { fillBands(waiting, bands, next); });
     } catch (const std::system_error &) {
         // No more threads to be had: those that run, and this one, do it all.
     }
-    fillBands(window, rows, next);
+    fillBands(waiting, bands, next);
     helpers.clear();
 
-    window.waiting->triangles.clear();
-    window.waiting->targets.clear();
+    waiting.corners.clear();
+    waiting.triangles.clear();
+    waiting.targets.clear();
     window.stale = true;
     screen().changed = true;
 }
@@ -326,7 +340,8 @@ void drawWaiting(Window &window)
 
 static int presentTarget(Window &window)
 {
-    if (window.stale || window.waiting->targets.empty()) {
+    std::vector<Target> &targets = window.waiting->targets;
+    if (window.stale || targets.empty()) {
         Target to = target(window, FILLS);
         if (to.rgb) {
             const auto texture = window.textures.find(window.texture);
@@ -338,102 +353,154 @@ static int presentTarget(Window &window)
             to.fogColour = window.fogColour;
         }
         to.displace = window.displace;
-        window.waiting->targets.push_back(std::move(to));
+        targets.push_back(std::move(to));
         window.stale = false;
     }
-    return static_cast<int>(window.waiting->targets.size()) - 1;
+    return static_cast<int>(targets.size()) - 1;
 }
 
-static bool placeCorner(const Window &window, const Vertex &v, Corner &corner)
+namespace
 {
-    Spot spot;
-    if (!place(window, v.at, spot))
-        return false;
-    const float inverse = 1 / v.at.w;
-    corner = {spot.x, spot.y, spot.z, Four{v.colour[0], v.colour[1], v.colour[2], v.colour[3]},
-              Four{v.texture[0] * inverse, v.texture[1] * inverse, inverse, v.fog * inverse}};
-    return true;
-}
 
-static void collect(Window &window, const Vertex &a, const Vertex &b, const Vertex &c, uint32_t index)
+// Puts the triangles between some vertices into the queue. Each vertex is placed once.
+class Collector
 {
-    Triangle triangle;
-    if (!placeCorner(window, a, triangle.corners[0]) || !placeCorner(window, b, triangle.corners[1]) ||
-        !placeCorner(window, c, triangle.corners[2]))
-        return;
-
-    Corner *corners = triangle.corners;
-    if (corners[1].y < corners[0].y)
-        std::swap(corners[0], corners[1]);
-    if (corners[2].y < corners[1].y)
-        std::swap(corners[1], corners[2]);
-    if (corners[1].y < corners[0].y)
-        std::swap(corners[0], corners[1]);
-
-    triangle.index = index;
-    triangle.target = presentTarget(window);
-    const Target &to = window.waiting->targets.back();
-    if (to.box.empty() || corners[2].y <= to.box.bottom * 256 || corners[0].y > to.box.top * 256 + 255)
-        return;
-    window.waiting->triangles.push_back(triangle);
-    if (window.waiting->triangles.size() >= 1 << 14)
-        drawWaiting(window);
-}
-
-// Cuts a triangle at the planes it crosses. Each cut runs from the inner to the outer corner, so that two
-// triangles that share an edge cut it at the same place.
-static void cut(Window &window, const Vertex &a, const Vertex &b, const Vertex &c)
-{
-    Vertex corners[2][3 + CUTS] = {{a, b, c}};
-    int count = 3, now = 0;
-    for (int plane = 0; plane < CUTS; plane++) {
-        const Vertex *from = corners[now];
-        Vertex *to = corners[1 - now];
-        int kept = 0;
-        for (int i = 0; i < count; i++) {
-            const Vertex &p = from[i], &q = from[(i + 1) % count];
-            const float dp = cutDistance(p.at, plane), dq = cutDistance(q.at, plane);
-            if (dp >= 0)
-                to[kept++] = p;
-            if (dp >= 0 && !(dq >= 0))
-                to[kept++] = between(p, q, dp / (dp - dq));
-            else if (!(dp >= 0) && dq >= 0)
-                to[kept++] = between(q, p, dq / (dq - dp));
+  public:
+    Collector(Window &w, const std::vector<Vertex> &v)
+        : window(w), waiting(*w.waiting), vertices(v), target(presentTarget(w)), outside(v.size()),
+          placed(v.size())
+    {
+        for (size_t i = 0; i < v.size(); i++) {
+            for (int plane = 0; plane < CUTS; plane++)
+                outside[i] |= static_cast<uint8_t>(!(cutDistance(v[i].at, plane) >= 0) << plane);
+            if (!outside[i])
+                placed[i] = placeCorner(v[i]);
         }
-        count = kept;
-        now = 1 - now;
-        if (count < 3)
+    }
+
+    void triangle(size_t i, size_t j, size_t k)
+    {
+        if (outside[i] & outside[j] & outside[k])
+            return;
+        if (outside[i] | outside[j] | outside[k])
+            cut(vertices[i], vertices[j], vertices[k]);
+        else
+            collect(placed[i], placed[j], placed[k], vertices[k].index);
+    }
+
+  private:
+    static constexpr uint32_t NOWHERE = ~0u;
+
+    uint32_t placeCorner(const Vertex &v)
+    {
+        Spot spot;
+        if (!place(window, v.at, spot))
+            return NOWHERE;
+        const float inverse = 1 / v.at.w;
+        waiting.corners.push_back(
+            {spot.x, spot.y, spot.z, Four{v.colour[0], v.colour[1], v.colour[2], v.colour[3]},
+             Four{v.texture[0] * inverse, v.texture[1] * inverse, inverse, v.fog * inverse}});
+        return static_cast<uint32_t>(waiting.corners.size() - 1);
+    }
+
+    void collect(uint32_t a, uint32_t b, uint32_t c, uint32_t index)
+    {
+        if (a == NOWHERE || b == NOWHERE || c == NOWHERE)
+            return;
+        const auto height = [this](uint32_t corner) { return waiting.corners[corner].y; };
+        if (height(b) < height(a))
+            std::swap(a, b);
+        if (height(c) < height(b))
+            std::swap(b, c);
+        if (height(b) < height(a))
+            std::swap(a, b);
+
+        const Box &box = waiting.targets.back().box;
+        const int from = std::max(firstRow(height(a)), box.bottom),
+                  end = std::min(firstRow(height(c)), box.top + 1);
+        if (from < end && !box.empty())
+            waiting.triangles.push_back({{a, b, c}, index, target, from, end});
+    }
+
+    // Each cut runs from the inner to the outer corner, so that two triangles that share an edge cut it at the
+    // same place.
+    void cut(const Vertex &a, const Vertex &b, const Vertex &c)
+    {
+        Vertex corners[2][3 + CUTS] = {{a, b, c}};
+        int count = 3, now = 0;
+        for (int plane = 0; plane < CUTS; plane++) {
+            const Vertex *from = corners[now];
+            Vertex *to = corners[1 - now];
+            int kept = 0;
+            for (int i = 0; i < count; i++) {
+                const Vertex &p = from[i], &q = from[(i + 1) % count];
+                const float dp = cutDistance(p.at, plane), dq = cutDistance(q.at, plane);
+                if (dp >= 0)
+                    to[kept++] = p;
+                if (dp >= 0 && !(dq >= 0))
+                    to[kept++] = between(p, q, dp / (dp - dq));
+                else if (!(dp >= 0) && dq >= 0)
+                    to[kept++] = between(q, p, dq / (dq - dp));
+            }
+            count = kept;
+            now = 1 - now;
+            if (count < 3)
+                return;
+        }
+
+        uint32_t places[3 + CUTS];
+        for (int i = 0; i < count; i++)
+            places[i] = placeCorner(corners[now][i]);
+        for (int i = 2; i < count; i++)
+            collect(places[0], places[i - 1], places[i], c.index);
+    }
+
+    Window &window;
+    Waiting &waiting;
+    const std::vector<Vertex> &vertices;
+    const int target;
+    std::vector<uint8_t> outside;
+    std::vector<uint32_t> placed;
+};
+
+} // namespace
+
+using Triples = std::vector<std::array<size_t, 3>>;
+
+static void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Triples &triples)
+{
+    const Picking &picking = thread().picking;
+    if (picking.buffer) {
+        // Also what is too thin to hold the centre of a pixel can be picked.
+        for (const auto &[i, j, k] : triples)
+            if (!picking.hit)
+                drawLine(window, {corners[i], corners[j], corners[k]}, true);
+        if (picking.hit)
             return;
     }
-    for (int i = 2; i < count; i++)
-        collect(window, corners[now][0], corners[now][i - 1], corners[now][i], c.index);
+
+    Collector collector(window, corners);
+    for (const auto &[i, j, k] : triples)
+        collector.triangle(i, j, k);
+    constexpr size_t ENOUGH = 1 << 18;
+    if (picking.buffer || window.waiting->triangles.size() >= ENOUGH)
+        drawWaiting(window);
 }
 
-void drawTriangle(Window &window, const Vertex &a, const Vertex &b, const Vertex &c)
+void drawStrip(Window &window, const std::vector<Vertex> &corners)
 {
-    if (thread().picking.buffer) {
-        if (thread().picking.hit)
-            return;
-        // Also what is too thin to hold the centre of a pixel can be picked.
-        drawLine(window, {a, b, c}, true);
-        if (thread().picking.hit)
-            return;
-    }
+    Triples triples;
+    for (size_t i = 2; i < corners.size(); i++)
+        triples.push_back({i - 2, i - 1, i});
+    drawTriangles(window, corners, triples);
+}
 
-    bool crosses = false;
-    for (int plane = 0; plane < CUTS; plane++) {
-        const bool inA = cutDistance(a.at, plane) >= 0, inB = cutDistance(b.at, plane) >= 0,
-                   inC = cutDistance(c.at, plane) >= 0;
-        if (!inA && !inB && !inC)
-            return;
-        crosses |= !inA || !inB || !inC;
-    }
-    if (crosses)
-        cut(window, a, b, c);
-    else
-        collect(window, a, b, c, c.index);
-    if (thread().picking.buffer)
-        drawWaiting(window);
+void drawFan(Window &window, const std::vector<Vertex> &corners)
+{
+    Triples triples;
+    for (size_t i = 2; i < corners.size(); i++)
+        triples.push_back({0, i - 1, i});
+    drawTriangles(window, corners, triples);
 }
 
 // ---- Polygons ----
@@ -516,14 +583,12 @@ void drawPolygon(Window &window, const std::vector<Vertex> &given)
         corner.index = given.back().index;
 
     const Outline outline(corners);
-    if (corners.size() == 3 || outline.convex()) {
-        for (size_t i = 2; i < corners.size(); i++)
-            drawTriangle(window, corners[0], corners[i - 1], corners[i]);
-        return;
-    }
+    if (corners.size() == 3 || outline.convex())
+        return drawFan(window, corners);
 
     // Cuts off one corner after the other that has nothing of the outline in it. A crossed outline may have
     // none left; any corner will do then.
+    Triples triples;
     std::vector<size_t> left(corners.size());
     for (size_t i = 0; i < left.size(); i++)
         left[i] = i;
@@ -533,9 +598,10 @@ void drawPolygon(Window &window, const std::vector<Vertex> &given)
             at++;
         at = at == left.size() ? 0 : at;
         const size_t n = left.size();
-        drawTriangle(window, corners[left[(at + n - 1) % n]], corners[left[at]], corners[left[(at + 1) % n]]);
+        triples.push_back({left[(at + n - 1) % n], left[at], left[(at + 1) % n]});
         left.erase(left.begin() + static_cast<ptrdiff_t>(at));
     }
+    drawTriangles(window, corners, triples);
 }
 
 } // namespace gl

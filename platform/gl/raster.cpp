@@ -246,12 +246,4 @@ Vertex between(const Vertex &a, const Vertex &b, float t)
     return out;
 }
 
-uint32_t pack(const float colour[4])
-{
-    uint32_t word = 0;
-    for (int i = 0; i < 4; i++)
-        word |= static_cast<uint32_t>(std::clamp(colour[i] + 0.5f, 0.0f, 255.0f)) << i * 8;
-    return word;
-}
-
 } // namespace gl

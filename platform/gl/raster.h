@@ -1,5 +1,9 @@
 #pragma once
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 #include "platform/gl/state.h"
 
 // The pixels of primitives: where they go and how they are written.
@@ -34,6 +38,12 @@ struct Target {
     float displace = 0;
 
     bool blends() const { return rgb && (blendSource != BF_ONE || blendDestination != BF_ZERO); }
+    // Only the usual depth test and one buffer, as shaded views are drawn.
+    bool simple() const
+    {
+        return !hit && depth && !depthAlways && !stencilled && !patterned && logic == 3 && !blends() &&
+               buffers == 1 && mask == ~0u;
+    }
     bool plain() const { return !hit && !depth && !stencilled && !patterned && logic == 3 && !blends(); }
 };
 Target target(Window &window, Use use);
@@ -55,12 +65,14 @@ struct Corner {
 };
 
 struct Triangle {
-    Corner corners[3]; // lowest first
-    uint32_t index;    // colour of index planes
+    uint32_t corners[3]; // lowest first
+    uint32_t index;      // colour of index planes
     int target;
+    int from, end; // rows of pixels
 };
 
 struct Waiting {
+    std::vector<Corner> corners;
     std::vector<Triangle> triangles;
     std::vector<Target> targets;
 };
@@ -114,9 +126,28 @@ void finishLine(Window &window, Shape &shape);
 void drawLine(Window &window, const std::vector<Vertex> &vertices, bool closed);
 void continueLine(Window &window, const Vertex &from, const Vertex &to, bool first); // of move and draw
 void drawPolygon(Window &window, const std::vector<Vertex> &corners);
-void drawTriangle(Window &window, const Vertex &a, const Vertex &b, const Vertex &c);
-void drawWaiting(Window &window); // triangles
+void drawStrip(Window &window, const std::vector<Vertex> &corners);
+void drawFan(Window &window, const std::vector<Vertex> &corners); // round the first one
+void drawWaiting(Window &window);                                 // triangles
 
-uint32_t pack(const float colour[4]); // components to 255
+// Components to 255 into a word. Both ways round and limit alike.
+inline uint32_t pack(Four colour)
+{
+    colour += 0.5f;
+#ifdef __SSE2__
+    __m128i parts = _mm_cvttps_epi32(reinterpret_cast<__m128>(colour));
+    parts = _mm_packs_epi32(parts, parts);
+    return static_cast<uint32_t>(_mm_cvtsi128_si32(_mm_packus_epi16(parts, parts)));
+#else
+    uint32_t word = 0;
+    for (int i = 0; i < 4; i++)
+        word |= static_cast<uint32_t>(colour[i] > 0 ? colour[i] < 255 ? colour[i] : 255 : 0) << i * 8;
+    return word;
+#endif
+}
+inline uint32_t pack(const float colour[4])
+{
+    return pack(Four{colour[0], colour[1], colour[2], colour[3]});
+}
 
 } // namespace gl

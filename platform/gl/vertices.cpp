@@ -87,12 +87,6 @@ static void begin(ShapeKind kind)
     shape.drawn = 0;
 }
 
-static void drawStrip(Window &window, const std::vector<Vertex> &corners)
-{
-    for (size_t i = 2; i < corners.size(); i++)
-        drawTriangle(window, corners[i - 2], corners[i - 1], corners[i]);
-}
-
 static void end(ShapeKind kind)
 {
     const Held window;

@@ -2,20 +2,29 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "platform/gl/gl_test.h"
 
 // A clean screen with one window of 20 x 20 pixels in its lower left corner, RGB and black.
 class Screen : public testing::Test
 {
   protected:
+    // The display of whoever runs the tests stays out of them.
     void SetUp() override
+    {
+        unsetenv("DISPLAY");
+        openAnew();
+    }
+    void TearDown() override { gl::resetAll(); }
+
+    void openAnew()
     {
         gl::resetAll();
         win = open(0, 0, 20, 20);
         gl::RGBmode();
         gl::gconfig();
     }
-    void TearDown() override { gl::resetAll(); }
 
     static int open(int x, int y, int width, int height)
     {
