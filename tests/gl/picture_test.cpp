@@ -196,9 +196,10 @@ class DisplayServer
         posix_spawn_file_actions_destroy(&actions);
         close(report[1]);
 
-        char number[16] = {};
-        if (child && read(report[0], number, sizeof number - 1) > 0)
-            name = ":" + std::to_string(std::atoi(number));
+        // To the end of the line: the server gives up when it can't write it.
+        char digit;
+        while (child && read(report[0], &digit, 1) == 1 && digit != '\n')
+            name += name.empty() ? std::string{':', digit} : std::string{digit};
         close(report[0]);
     }
     ~DisplayServer() { stop(); }
