@@ -222,7 +222,7 @@ bool place(const Window &window, const Point &p, Spot &spot)
     const Box &v = window.viewport;
     const double x = v.left + (double(p.x) / p.w + 1) * 0.5 * v.width();
     const double y = v.bottom + (double(p.y) / p.w + 1) * 0.5 * v.height();
-    constexpr double LIMIT = 1 << 18;
+    constexpr double LIMIT = 1 << 20;
     if (!(x > -LIMIT && x < LIMIT && y > -LIMIT && y < LIMIT))
         return false;
 

@@ -91,6 +91,12 @@ struct Spot {
 // False: it can't be placed, as it lies behind the eye or far beyond the viewport.
 bool place(const Window &window, const Point &clip, Spot &spot);
 
+// The first row whose centre is not below a height.
+inline int firstRow(int32_t y)
+{
+    return (y + 127) >> 8;
+}
+
 // Beyond this many viewports to each side figures are cut before they are filled, within it pixel by pixel:
 // so a figure keeps its pixels when it leaves the viewport.
 inline constexpr float GUARD = 16;
@@ -126,6 +132,8 @@ void finishLine(Window &window, Shape &shape);
 void drawLine(Window &window, const std::vector<Vertex> &vertices, bool closed);
 void continueLine(Window &window, const Vertex &from, const Vertex &to, bool first); // of move and draw
 void drawPolygon(Window &window, const std::vector<Vertex> &corners);
+using Triples = std::vector<std::array<size_t, 3>>; // corners of triangles
+void drawTriangles(Window &window, const std::vector<Vertex> &corners, const Triples &triples);
 void drawStrip(Window &window, const std::vector<Vertex> &corners);
 void drawFan(Window &window, const std::vector<Vertex> &corners); // round the first one
 void drawWaiting(Window &window);                                 // triangles

@@ -21,7 +21,6 @@ namespace gl
 
 struct Texture {
     int width = 0, height = 0;
-    bool opaque = true;    // three components
     bool bilinear = false; // else the nearest pixel
     bool repeat = true;    // else the border pixels go on
     std::vector<uint32_t> pixels;

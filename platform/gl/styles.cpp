@@ -13,8 +13,11 @@ void defpattern(int number, int size, const uint16_t *rows)
     const auto lock = lockScreen();
     if (size != 16 || !rows)
         return wrongUse("a pattern that is not 16 x 16");
-    if (number)
-        std::copy_n(rows, 16, screen().patterns[number].begin());
+    if (!number)
+        return;
+    std::copy_n(rows, 16, screen().patterns[number].begin());
+    for (auto &[other, window] : screen().windows)
+        window->stale = true;
 }
 
 void setpattern(int number)

@@ -37,7 +37,6 @@ void texdef2d(int number, int components, int width, int height, const void *pix
     auto texture = std::make_shared<Texture>();
     texture->width = width;
     texture->height = height;
-    texture->opaque = components == 3;
     for (const float *p = properties; p && *p != 0; p += 2) {
         const int name = static_cast<int>(p[0]), value = static_cast<int>(p[1]);
         if (name == TX_MINFILTER || name == TX_MAGFILTER)

@@ -21,7 +21,6 @@ static void settle(Window &window, const GivenVertex *from, size_t count, std::v
     const bool moved = textured && std::memcmp(&window.textureMatrix, &IDENTITY, sizeof IDENTITY) != 0;
     const bool needsEye = rgb && window.viewing && (window.fog || textured);
 
-    to.reserve(to.size() + count);
     for (size_t i = 0; i < count; i++) {
         const GivenVertex &given = from[i];
         const Point place = {given.x, given.y, given.z, 1};

@@ -196,6 +196,10 @@ TEST_F(Input, SelectsSegmentsAndFigures)
     loadname(8);
     rectf(100, 100, 120, 120);
     clear();
-    EXPECT_EQ(3, endselect(buffer));
-    EXPECT_EQ((std::vector<short>{2, 7, 2, 2, 7, 3, 1, 7}), std::vector<short>(buffer, buffer + 8));
+    loadname(9); // a view that reaches beyond its window
+    viewport(-50, 50, -50, 50);
+    ortho2(-50, 50, -50, 50);
+    circf(-30, -30, 10);
+    EXPECT_EQ(4, endselect(buffer));
+    EXPECT_EQ((std::vector<short>{2, 7, 2, 2, 7, 3, 1, 7, 1, 9}), std::vector<short>(buffer, buffer + 10));
 }

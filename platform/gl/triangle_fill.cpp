@@ -1,0 +1,338 @@
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <cstring>
+#include <system_error>
+#include <thread>
+
+#include "platform/gl/raster.h"
+
+// Triangles and polygons. A pixel is taken when its centre lies inside; a centre on an edge belongs to the
+// figure on the right of it, on a level edge to the one above. So neighbours neither overlap nor gape.
+//
+// Many triangles are filled together, the window shared out in bands between the processors.
+namespace gl
+{
+
+namespace
+{
+
+// Columns where an edge crosses the centres of rows, each found from the one below by additions.
+class Edge
+{
+  public:
+    Edge() = default;
+    Edge(const Corner &low, const Corner &high, int row)
+    {
+        const int32_t dx = high.x - low.x, dy = high.y - low.y;
+        if (dy <= 0)
+            return;
+        const int64_t along = int64_t{row} * 256 + 128 - low.y;
+        const int64_t numerator = int64_t{low.x - 128} * dy + along * dx;
+        size = int64_t{256} * dy;
+
+        // The quotient of doubles is at most one off, and the rest tells.
+        column = static_cast<int>(static_cast<double>(numerator) / static_cast<double>(size));
+        short_ = column * size - numerator;
+        while (short_ < 0) {
+            short_ += size;
+            column++;
+        }
+        while (short_ >= size) {
+            short_ -= size;
+            column--;
+        }
+        step = dx >= 0 ? dx / dy : -((dy - 1 - dx) / dy);
+        part = 256 * (dx - int64_t{step} * dy);
+    }
+
+    void up()
+    {
+        column += step;
+        short_ -= part;
+        if (short_ < 0) {
+            short_ += size;
+            column++;
+        }
+    }
+
+    int column = 0; // the first with its centre on the edge or to the right
+
+  private:
+    int step = 0;
+    int64_t short_ = 0, part = 0, size = 1;
+};
+
+template <class Value>
+struct Plane {
+    Value at, dx, dy; // at the lowest corner, and the change for one pixel
+
+    Value value(double x, double y) const
+    {
+        using Number = std::conditional_t<std::is_same_v<Value, double>, double, float>;
+        return at + dx * static_cast<Number>(x) + dy * static_cast<Number>(y);
+    }
+};
+
+class Filler
+{
+  public:
+    Filler(const Waiting &waiting, const Triangle &triangle)
+        : to(waiting.targets[static_cast<size_t>(triangle.target)]), a(waiting.corners[triangle.corners[0]]),
+          b(waiting.corners[triangle.corners[1]]), c(waiting.corners[triangle.corners[2]])
+    {
+        const double x1 = (b.x - a.x) / 256.0, y1 = (b.y - a.y) / 256.0;
+        const double x2 = (c.x - a.x) / 256.0, y2 = (c.y - a.y) / 256.0;
+        area = x1 * y2 - x2 * y1;
+        if (area == 0)
+            return;
+
+        const double over = 1 / area;
+        const double dzx = ((b.z - a.z) * y2 - (c.z - a.z) * y1) * over;
+        const double dzy = ((c.z - a.z) * x1 - (b.z - a.z) * x2) * over;
+        depth = {a.z, dzx, dzy};
+        if (to.displace != 0)
+            depth.at += to.displace * (std::fabs(dzx) + std::fabs(dzy) + 2);
+
+        const Four xs = {float(y2 * over), float(y1 * over), float(x1 * over), float(x2 * over)};
+        const auto slope = [&xs](Four from, Four first, Four second) {
+            return Plane<Four>{from, (first - from) * xs[0] - (second - from) * xs[1],
+                               (second - from) * xs[2] - (first - from) * xs[3]};
+        };
+        even = !to.rgb || (std::memcmp(&a.colour, &b.colour, sizeof a.colour) == 0 &&
+                           std::memcmp(&a.colour, &c.colour, sizeof a.colour) == 0);
+        if (!even)
+            colours = slope(a.colour, b.colour, c.colour);
+        if (to.texture || to.fog)
+            inverses = slope(a.inverse, b.inverse, c.inverse);
+        flat = to.rgb ? pack(a.colour) : triangle.index;
+        simple = to.simple();
+    }
+
+    void rows(int from, int end) const
+    {
+        const int middle = std::clamp(firstRow(b.y), from, end);
+        const bool longLeft = area > 0; // the middle corner lies to the right of the long edge
+        if (area == 0 || from >= end)
+            return;
+
+        Edge whole(a, c, from);
+        Edge half(a, b, from);
+        for (int y = from; y < end; y++) {
+            if (y == middle)
+                half = Edge(b, c, y);
+            const int left = std::max(longLeft ? whole.column : half.column, to.box.left);
+            const int right = std::min((longLeft ? half.column : whole.column) - 1, to.box.right);
+            for (int x = left; x <= right; x += PART)
+                shade(x, y, std::min(right - x + 1, PART));
+            whole.up();
+            half.up();
+        }
+    }
+
+  private:
+    static constexpr int PART = 128;
+
+    void shade(int x, int y, int count) const
+    {
+        const double dx = x + 0.5 - a.x / 256.0, dy = y + 0.5 - a.y / 256.0;
+
+        const Colours colour(*this, dx, dy);
+        const double z0 = to.depth ? depth.value(dx, dy) : 0;
+        const auto zAt = [&](int i) {
+            return static_cast<int32_t>(std::clamp(z0 + depth.dx * i, 0.0, double(Z_FAR)));
+        };
+        if (simple) {
+            const size_t at = static_cast<size_t>(y) * to.stride + x;
+            int32_t *there = to.depth + at;
+            uint32_t *pixels = to.pixels[0] + at;
+            for (int i = 0; i < count; i++) {
+                const int32_t z = zAt(i);
+                if (z <= there[i]) {
+                    there[i] = z;
+                    pixels[i] = colour.at(i);
+                }
+            }
+            return;
+        }
+
+        int32_t z[PART];
+        uint32_t row[PART];
+        for (int i = 0; i < count; i++) {
+            z[i] = to.depth ? zAt(i) : 0;
+            row[i] = colour.at(i);
+        }
+        span(to, x, y, count, row, 1, z, 1);
+    }
+
+    // The colours of a row from one place on.
+    class Colours
+    {
+      public:
+        Colours(const Filler &filler, double dx, double dy) : f(filler)
+        {
+            if (!f.even)
+                colour = f.colours.value(dx, dy);
+            if (f.to.texture || f.to.fog)
+                inverse = f.inverses.value(dx, dy);
+        }
+
+        uint32_t at(int i) const
+        {
+            uint32_t word = f.even ? f.flat : pack(colour + f.colours.dx * float(i));
+            if (!f.to.texture && !f.to.fog)
+                return word;
+            const Four there = inverse + f.inverses.dx * float(i);
+            const float w = 1 / there[2];
+            if (f.to.texture)
+                word = f.textured(word, there[0] * w, there[1] * w);
+            return f.to.fog ? f.fogged(word, there[3] * w) : word;
+        }
+
+      private:
+        const Filler &f;
+        Four colour = {}, inverse = {};
+    };
+
+    // Four pixels at once in the even and odd bytes of words; weights of 0..256.
+    static uint32_t mix(uint32_t a, uint32_t b, uint32_t part)
+    {
+        const uint32_t even = ((a & 0xff00ff) * (256 - part) + (b & 0xff00ff) * part) >> 8 & 0xff00ff;
+        const uint32_t odd = (a >> 8 & 0xff00ff) * (256 - part) + (b >> 8 & 0xff00ff) * part;
+        return even | (odd & 0xff00ff00);
+    }
+
+    static int inside(int at, int size, bool repeat)
+    {
+        if (at >= 0 && at < size)
+            return at;
+        if (!repeat)
+            return at < 0 ? 0 : size - 1;
+        at %= size;
+        return at < 0 ? at + size : at;
+    }
+
+    // Rounds down; the plain conversion rounds towards 0.
+    static int floorOf(float value)
+    {
+        const int whole = int(value);
+        return whole - (static_cast<float>(whole) > value);
+    }
+
+    uint32_t textured(uint32_t colour, float s, float t) const
+    {
+        const Texture &texture = *to.texture;
+        const float half = texture.bilinear ? 128 : 0;
+        const float u = s * texture.width * 256 - half, v = t * texture.height * 256 - half;
+        constexpr float LIMIT = 1 << 30;
+        if (!(u > -LIMIT && u < LIMIT && v > -LIMIT && v < LIMIT))
+            return colour;
+
+        const int column = floorOf(u), row = floorOf(v);
+        const int x0 = inside(column >> 8, texture.width, texture.repeat);
+        const int y0 = inside(row >> 8, texture.height, texture.repeat);
+        const uint32_t *low = texture.pixels.data() + static_cast<size_t>(y0) * texture.width;
+        uint32_t texel = low[x0];
+        if (texture.bilinear) {
+            const int x1 = inside((column >> 8) + 1, texture.width, texture.repeat);
+            const int y1 = inside((row >> 8) + 1, texture.height, texture.repeat);
+            const uint32_t *high = texture.pixels.data() + static_cast<size_t>(y1) * texture.width;
+            const uint32_t across = column & 255, up = row & 255;
+            texel = mix(mix(low[x0], low[x1], across), mix(high[x0], high[x1], across), up);
+        }
+        if (colour == ~0u && !to.decal)
+            return texel;
+        return to.decal ? decal(colour, texel) : modulated(colour, texel);
+    }
+
+    static uint32_t times(uint32_t a, uint32_t b) { return (a * b * 257 + 32768) >> 16; }
+
+    static uint32_t modulated(uint32_t a, uint32_t b)
+    {
+        return times(a & 0xff, b & 0xff) | times(a >> 8 & 0xff, b >> 8 & 0xff) << 8 |
+               times(a >> 16 & 0xff, b >> 16 & 0xff) << 16 | times(a >> 24, b >> 24) << 24;
+    }
+
+    static uint32_t decal(uint32_t colour, uint32_t texel)
+    {
+        const uint32_t alpha = texel >> 24;
+        return (mix(colour, texel, alpha + (alpha >> 7)) & 0xffffff) | (colour & 0xff000000);
+    }
+
+    uint32_t fogged(uint32_t colour, float clear) const
+    {
+        const uint32_t part = uint32_t(std::min(std::max(0.0f, clear), 1.0f) * 256);
+        return (mix(to.fogColour, colour, part) & 0xffffff) | (colour & 0xff000000);
+    }
+
+    const Target &to;
+    const Corner &a, &b, &c;
+    double area;
+    Plane<double> depth;
+    Plane<Four> colours, inverses;
+    bool even, simple;
+    uint32_t flat;
+};
+
+} // namespace
+
+static constexpr int BAND = 32;                   // rows
+using Bands = std::vector<std::vector<uint32_t>>; // the triangles of each, in their order
+
+static void fillBands(const Waiting &waiting, const Bands &bands, std::atomic<size_t> &next)
+{
+    for (size_t band = next++; band < bands.size(); band = next++) {
+        const int bottom = static_cast<int>(band) * BAND;
+        for (uint32_t number : bands[band]) {
+            const Triangle &triangle = waiting.triangles[number];
+            Filler(waiting, triangle)
+                .rows(std::max(triangle.from, bottom), std::min(triangle.end, bottom + BAND));
+        }
+    }
+}
+
+static void fillTogether(const Waiting &waiting, int height)
+{
+    Bands bands(static_cast<size_t>(height + BAND - 1) / BAND);
+    for (uint32_t i = 0; i < waiting.triangles.size(); i++) {
+        const Triangle &triangle = waiting.triangles[i];
+        for (int band = triangle.from / BAND; band <= (triangle.end - 1) / BAND; band++)
+            bands[static_cast<size_t>(band)].push_back(i);
+    }
+
+    std::atomic<size_t> next = 0;
+    std::vector<std::jthread> helpers;
+    try {
+        for (unsigned i = 1; i < std::min(std::thread::hardware_concurrency(), 16u); i++)
+            helpers.emplace_back([&] { fillBands(waiting, bands, next); });
+    } catch (const std::system_error &) {
+        // No more threads to be had: those that run, and this one, do it all.
+    }
+    fillBands(waiting, bands, next);
+}
+
+void drawWaiting(Window &window)
+{
+    Waiting &waiting = *window.waiting;
+    if (waiting.triangles.empty())
+        return;
+
+    // Little work is done sooner than a thread starts. What is only picked may lie outside the window.
+    constexpr int64_t WORTH_SHARING = 1 << 14;
+    int64_t work = 0;
+    for (const Triangle &triangle : waiting.triangles)
+        work += triangle.end - triangle.from + 8;
+    if (work < WORTH_SHARING || waiting.targets.front().hit)
+        for (const Triangle &triangle : waiting.triangles)
+            Filler(waiting, triangle).rows(triangle.from, triangle.end);
+    else
+        fillTogether(waiting, window.height);
+
+    waiting.corners.clear();
+    waiting.triangles.clear();
+    waiting.targets.clear();
+    window.stale = true;
+    screen().changed = true;
+}
+
+} // namespace gl
