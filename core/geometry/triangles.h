@@ -21,6 +21,11 @@ struct __VN_Material;
 struct __VN_Model;
 struct tn;
 
+// Geometry becomes triangles for the renderer and the shaded display (core/render/rendertri.h): render vertices,
+// shared by the triangles between which the surface goes on smoothly, and triangles that point to them. The
+// arrays are the caller's, free; those passed in are overwritten, not freed. `ref` is the same geometry at rest,
+// where textures are projected from; `elem` the model's element index. Without memory there are no triangles.
+
 struct VN_Itriangle {
     int32_t a, b, c; // indexes into the caller's points. Arrays are the caller's, free
 };
@@ -37,12 +42,21 @@ struct VN_NodeRVertex {
     VN_RVertex **rvertex;
 };
 
-// 0 failed; changes points; index -1 before a hole: no sizes
+// Cuts a flat polygon in the XY plane (contour.h); an index of -1 stands before each hole. Rounds the points, drops
+// repeated indexes. 0: a hole can't be reached
 int VN_triangulateContour(int nbPoints, VN_Vector *points, int nbIndices, int *indices, int *nbTriangles,
                           VN_Itriangle **triangles, int unused);
+
+// A vertex gets one render vertex for each run of polygons around it, cut at hard edges and borders, at steps in
+// texture coordinates or colours, and where only one of two materials has a texture other than `map`. `flat`: at
+// every edge. `poly` and `node` may be null, else they are arrays with an entry for each polygon
 void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
                       VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
                       VN_PolyTriangles **poly, VN_NodeRVertex ***node);
+
+// the same with ONE material or null, which never cuts between polygons
+void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int unused, __VN_Material *mat, int elem,
+                              int *nbVrt, VN_RVertex **vrt, int *nbTri, tn **tri);
 void VN_face2triangle(VN_Face *ref, VN_Face *face, __VN_Material **mat, int elem, int *nbVrt,
                       VN_RVertex **vrt, int *nbTri, tn **tri);
 

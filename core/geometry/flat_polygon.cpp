@@ -1,0 +1,76 @@
+#include "core/geometry/flat_polygon.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/mesh_edit.h"
+#include "core/system/vector_operators.h"
+
+bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    points.clear();
+    indices.clear();
+    corners.clear();
+    for (int i = 0; i < polygon.nbNodes; ++i) {
+        const int vertex = polygon.nodes[i].vertex;
+        if (vertex == -1) {
+            indices.push_back(-1);
+            continue;
+        }
+        if (!vn_meshHasVertex(mesh, vertex))
+            return false;
+
+        const auto isThere = [&](int corner) { return polygon.nodes[corner].vertex == vertex; };
+        const auto found = std::find_if(corners.begin(), corners.end(), isThere);
+        indices.push_back(int(found - corners.begin()));
+        if (found == corners.end()) {
+            corners.push_back(i);
+            points.push_back(mesh->vertices[vertex].position);
+        }
+    }
+    if (points.empty())
+        return true;
+
+    // Contours are measured on a fixed grid, which suits sizes from 1 and places near the origin. A power of two
+    // loses no digits.
+    const VN_Vector origin = points[0];
+    float size = 0;
+    for (VN_Vector &point : points) {
+        point -= origin;
+        size = std::max({size, std::fabs(point.x), std::fabs(point.y), std::fabs(point.z)});
+    }
+    int exponent = 0;
+    if (size > 1e-20f && size < 0.5f)
+        std::frexp(size, &exponent);
+
+    float turn[4][4];
+    VN_matrixZAlign(&polygon.normal, turn);
+    for (auto &row : turn)
+        for (float &part : row)
+            part = std::ldexp(part, -exponent);
+    VN_vectorMultiplyMatrix(points.data(), turn, points.data(), int(points.size()));
+    return true;
+}
+
+bool VN_PolygonCutter::cut(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    triangles.clear();
+    if (!flat.lay(mesh, polygon))
+        return false;
+    if (!contour.cut(int(flat.points.size()), flat.points.data(), int(flat.indices.size()),
+                     flat.indices.data()))
+        return false;
+
+    for (const VN_Itriangle &triangle : contour.triangles)
+        triangles.push_back({flat.corners[size_t(triangle.a)], flat.corners[size_t(triangle.b)],
+                             flat.corners[size_t(triangle.c)]});
+    return true;
+}
+
+int vn_polygonNbTriangles(const VN_Polygon &polygon)
+{
+    int separators = 0;
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        separators += polygon.nodes[i].vertex == -1;
+    return std::max(0, polygon.nbNodes - 2 + separators);
+}

@@ -1,0 +1,27 @@
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/model/model.h"
+
+VN_Mesh *VN_modelConvertToMesh(__VN_Model *model)
+{
+    if (!model || !model->definition)
+        return nullptr;
+
+    void *shown = model->definition;
+    switch (model->type) {
+    case VN_MODELTYPE_META_SYSTEM:
+        return VN_meta2Mesh(static_cast<VN_MetaSystem *>(shown));
+    case VN_MODELTYPE_PATCH:
+        return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(shown));
+    case VN_MODELTYPE_FACE:
+        return VN_faceConvertToMesh(static_cast<VN_Face *>(shown), 0);
+    case VN_MODELTYPE_MESH:
+        return VN_meshCopy(static_cast<VN_Mesh *>(shown));
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return VN_nurbsConvertToMesh(model, static_cast<VN_NurbsSrf *>(shown));
+    default:
+        return nullptr;
+    }
+}

@@ -1,0 +1,281 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+#include <string.h>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/mesh_edit.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
+
+// ---- Whole meshes
+
+TEST(MeshMeasure, AUnitCubeAndASquareWithAHole)
+{
+    MeshPtr cube = makeCube();
+    for (int i = 0; i < 8; ++i)
+        cube->vertices[i].position += {10, 20, 30};
+    VN_meshUpdate(cube.get());
+
+    float volume, surface;
+    VN_meshComputesVolumeSurface(cube.get(), &volume, &surface);
+    EXPECT_NEAR(volume, 1, 1e-4);
+    EXPECT_NEAR(surface, 6, 1e-5);
+    VN_Vector centre;
+    VN_meshCentroid(cube.get(), &centre);
+    EXPECT_LT(length(centre - VN_Vector{10.5f, 20.5f, 30.5f}), 1e-4f);
+    EXPECT_EQ(VN_meshNbTriangles(cube.get()), 12);
+    EXPECT_EQ(VN_meshPlanar(cube.get()), 1);
+    cube->vertices[0].position.x -= 0.1f;
+    EXPECT_EQ(VN_meshPlanar(cube.get()), 0);
+
+    MeshPtr frame =
+        makeMesh({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1, 0}, {1, 2, 0}, {2, 2, 0}, {2, 1, 0}},
+                 {{0, 1, 2, 3, -1, 4, 5, 6, 7}});
+    VN_meshUpdate(frame.get());
+    VN_meshComputesVolumeSurface(frame.get(), &volume, &surface);
+    EXPECT_NEAR(surface, 8, 1e-5);
+    EXPECT_EQ(VN_meshNbTriangles(frame.get()), 8);
+}
+
+TEST(MeshMeasure, ACentroidGoesByAreaWhereverThePolygonLies)
+{
+    const VN_Vector far = {3000, -2000, 1000};
+    std::vector<VN_Vector> shape = {{0, 0, 0}, {2, 0, 0}, {2, 0, 1}, {1, 0, 1}, {1, 0, 2}, {0, 0, 2}};
+    for (VN_Vector &p : shape)
+        p += far;
+    MeshPtr mesh = makeMesh(shape, {{0, 1, 2, 3, 4, 5}});
+    VN_meshUpdate(mesh.get());
+
+    VN_Vector centre;
+    EXPECT_EQ(VN_meshPolygonCentroid(mesh.get(), 0, &centre), 1);
+    EXPECT_LT(length(centre - far - VN_Vector{5 / 6.0f, 0, 5 / 6.0f}), 1e-3f);
+
+    mesh->polygons[0].normal = {0, 0, 0}; // no plane: the mean of the corners
+    VN_meshPolygonCentroid(mesh.get(), 0, &centre);
+    EXPECT_LT(length(centre - far - VN_Vector{1, 0, 1}), 1e-3f);
+    EXPECT_EQ(VN_meshPolygonCentroid(mesh.get(), 1, &centre), 0);
+}
+
+TEST(MeshTransform, AMirroredCubeIsRightOnceItsPolygonsAreTurned)
+{
+    MeshPtr mesh = makeCube();
+    VN_meshUpdate(mesh.get());
+    mesh->polygons[0].nodes[0].normal *= 3;
+
+    const VN_Vector factors = {-2, 1, 1};
+    float matrix[4][4], normals[4][4];
+    VN_matrixScaling(&factors, matrix);
+    VN_matrixTransposeInverse(matrix, normals);
+    VN_meshTransform(mesh.get(), matrix, normals);
+    EXPECT_NEAR(length(mesh->polygons[0].nodes[0].normal), 3, 1e-5);
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1); // the normals follow the loops, which now turn the other way
+
+    vn_meshInverse(mesh.get());
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    float volume, surface;
+    VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
+    EXPECT_NEAR(volume, 2, 1e-5);
+
+    // Twice turned is as before.
+    MeshPtr copy(VN_meshCopy(mesh.get()));
+    vn_meshInverse(mesh.get());
+    vn_meshInverse(mesh.get());
+    for (int i = 0; i < 8; ++i)
+        EXPECT_EQ(
+            memcmp(mesh->vertices[i].neighbors, copy->vertices[i].neighbors, 3 * sizeof(VN_VertexNeighbor)),
+            0);
+    EXPECT_EQ(memcmp(mesh->edges[0], copy->edges[0], 13 * sizeof(VN_Edge)), 0);
+}
+
+// ---- Moves
+
+TEST(MeshMove, AMoveLeavesTheNormalsThatAFullUpdateWouldGive)
+{
+    MeshPtr mesh = makeGrid(6, 6);
+    VN_meshUpdate(mesh.get());
+    EXPECT_EQ(VN_meshMoveVertex(mesh.get(), 49, &VN_origin), 0);
+
+    const VN_Vector up = {3, 3, 2};
+    EXPECT_EQ(VN_meshMoveVertex(mesh.get(), 24, &up), 1);
+    mesh->vertices[8].flags = mesh->vertices[9].flags = 1;
+    float matrix[4][4];
+    const VN_Vector shift = {0, 0, -1.5f};
+    VN_matrixTranslation(&shift, matrix);
+    VN_meshTransformSelectedVertices(mesh.get(), nullptr, 0, matrix);
+    EXPECT_EQ(mesh->vertices[8].position.z, -1.5f);
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+
+    MeshPtr full(VN_meshCopy(mesh.get()));
+    VN_meshComputesPolygonNormal(full.get(), -1);
+    VN_meshComputeHardEdge(full.get(), -1);
+    VN_meshComputesVertexNormal(full.get(), -1);
+    for (int e = 1; e <= full->nbEdges; ++e)
+        EXPECT_EQ(vn_meshEdge(full.get(), e).flags & 0x30, vn_meshEdge(mesh.get(), e).flags & 0x30);
+    for (int i = 0; i < full->nbPolygons; ++i)
+        for (int k = 0; k < 4; ++k)
+            EXPECT_EQ(length(full->polygons[i].nodes[k].normal - mesh->polygons[i].nodes[k].normal), 0);
+
+    MeshPtr flat = makeGrid(6, 6);
+    VN_meshTransferVertices(mesh.get(), flat.get());
+    EXPECT_EQ(flat->vertices[24].position.z, 2);
+    EXPECT_EQ(flat->polygons[14].nodes[2].normal.x, mesh->polygons[14].nodes[2].normal.x);
+}
+
+// ---- Removal
+
+struct IndexTables {
+    std::vector<int32_t> points, polygons;
+    explicit IndexTables(const VN_Mesh *mesh)
+        : points(size_t(mesh->nbVertices)), polygons(size_t(mesh->nbPolygons))
+    {
+        for (size_t i = 0; i < polygons.size(); ++i)
+            polygons[i] = int(i);
+        VN_gblIndex = points.data();
+        VN_gblIndex2 = polygons.data();
+    }
+    ~IndexTables() { VN_gblIndex = VN_gblIndex2 = nullptr; }
+};
+
+TEST(MeshRemove, TheLastPolygonsMoveIntoTheGaps)
+{
+    MeshPtr mesh = makeGrid(5, 1);
+    VN_meshUpdate(mesh.get());
+    IndexTables tables(mesh.get());
+    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 0), 0);
+
+    mesh->polygons[1].flags = mesh->polygons[4].flags = 1;
+    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 0), 1);
+    EXPECT_EQ(tables.polygons, (std::vector<int32_t>{0, -1, 2, 1, -1}));
+    EXPECT_EQ(tables.points, (std::vector<int32_t>{0, 1, 2, 3, 4, -1, 5, 6, 7, 8, 9, -1}));
+    EXPECT_EQ(mesh->nbPolygons, 3);
+    EXPECT_EQ(mesh->nbEdges, 11);
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+}
+
+TEST(MeshRemove, WhateverGoesTheRestStaysLinked)
+{
+    std::mt19937 random(3);
+    MeshPtr mesh = makeGrid(40, 40); // pages of edges are given back on the way
+    VN_meshUpdate(mesh.get());
+    while (mesh->nbPolygons) {
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            mesh->polygons[i].flags = random() % 3 == 0 || mesh->nbPolygons < 5;
+        VN_meshDeletePolygonSelected(mesh.get(), 0);
+        ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    }
+    EXPECT_EQ(mesh->nbEdges, 0);
+    EXPECT_EQ(mesh->nbVertices, 0);
+}
+
+TEST(MeshRemove, APolygonThatCouldNotBeLinkedGoesToo)
+{
+    MeshPtr mesh = makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}}, {{0, 1, 2}, {0, 1, 3}});
+    VN_meshUpdate(mesh.get());
+    mesh->polygons[1].flags = 1;
+    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 0), 1);
+    EXPECT_EQ(mesh->nbPolygons, 1);
+    EXPECT_EQ(mesh->nbVertices, 3);
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+}
+
+TEST(MeshRemove, ByTagOnlyPolygonsWithAllVerticesGo)
+{
+    MeshPtr mesh = makeGrid(3, 1);
+    VN_meshUpdate(mesh.get());
+    for (const int i : {0, 1, 4, 5, 2})
+        mesh->vertices[i].flags = 1;
+    EXPECT_EQ(VN_meshDeletePolygonSelected(mesh.get(), 1), 1);
+    EXPECT_EQ(mesh->nbPolygons, 2);
+
+    // One vertex by itself
+    MeshPtr lone = makeMesh({{9, 9, 9}, {0, 0, 0}, {1, 0, 0}, {0, 1, 0}}, {{1, 2, 3}});
+    VN_meshUpdate(lone.get());
+    vn_meshCompressVerticesArray(lone.get(), 0);
+    EXPECT_EQ(lone->nbVertices, 3);
+    EXPECT_EQ(lone->vertices[0].position.y, 1);
+    EXPECT_EQ(VN_validMesh(lone.get(), 1), 1);
+}
+
+// ---- Selected polygons
+
+TEST(MeshLists, GroupsOfTheSelectionShareAFrame)
+{
+    MeshPtr mesh = makeGrid(8, 1);
+    for (const int i : {2, 3, 7})
+        mesh->polygons[i].flags = 1;
+    VN_meshUpdate(mesh.get());
+
+    const __VN_MeshListNode *node = mesh->polygonList;
+    for (const int i : {7, 3, 2}) {
+        ASSERT_TRUE(node);
+        EXPECT_EQ(node->data, &mesh->polygons[i]);
+        EXPECT_NEAR(node->frame[3][0], i == 7 ? 7.5f : 3, 1e-5);
+        EXPECT_EQ(node->frame[1][2], 1);
+        node = node->next;
+    }
+    EXPECT_FALSE(node);
+    EXPECT_EQ(VN_meshCntList(&mesh->vertexList), 10);
+    EXPECT_EQ(VN_meshCntList(&VN_meshFindList(&mesh->vertexList, &mesh->vertices[3])->list1), 2);
+
+    // Frames that a tool has moved survive in copies, not in a rebuild.
+    mesh->polygonList->frame[3][0] = 100;
+    MeshPtr copy(VN_meshCopy(mesh.get()));
+    EXPECT_EQ(copy->polygonList->frame[3][0], 100);
+    VN_meshCopyPolygonLists(mesh.get(), mesh.get());
+    EXPECT_EQ(mesh->polygonList->frame[3][0], 100);
+    VN_meshUpdatePolygonLists(mesh.get());
+    EXPECT_NEAR(mesh->polygonList->frame[3][0], 7.5f, 1e-5);
+}
+
+TEST(MeshLists, AWholeMeshIsOneGroupAndOppositeNormalsGiveTheWorldsAxes)
+{
+    // Two triangles back to back, and one apart
+    MeshPtr mesh = makeMesh({{0, 0, 0}, {0, 2, 0}, {-2, 0, 0}, {9, 0, 0}, {9, 1, 0}, {8, 0, 0}},
+                            {{0, 1, 2}, {2, 1, 0}, {3, 4, 5}});
+    mesh->polygons[0].flags = mesh->polygons[1].flags = 1;
+    VN_meshUpdate(mesh.get());
+    EXPECT_EQ(memcmp(mesh->polygonList->frame, VN_identite, 3 * sizeof(float[4])), 0);
+
+    mesh->polygons[2].flags = 1;
+    VN_meshUpdatePolygonLists(mesh.get());
+    for (const __VN_MeshListNode *node = mesh->polygonList; node; node = node->next) {
+        EXPECT_EQ(node->frame[0][1], -1); // from corner 1 to corner 0 of the first polygon
+        EXPECT_EQ(node->frame[1][2], 1);
+    }
+}
+
+// ---- Corners
+
+TEST(MeshCorners, OtherDefinitionsTakeTextureCoordinatesAndColours)
+{
+    VN_Mesh *shapes[3] = {makeGrid(2, 1).release(), makeGrid(2, 1).release(), makeGrid(3, 1).release()};
+    __VN_Model *model = VN_modelAllocate("grid");
+    for (VN_Mesh *shape : shapes)
+        ASSERT_EQ(VN_modelAddDefinition(model, VN_MODELTYPE_MESH, shape), 1);
+
+    shapes[0]->polygons[1].nodes[2].u = 0.5f;
+    shapes[0]->polygons[1].nodes[2].color = 0xFF;
+    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 1), 0); // the last has another number of polygons
+    EXPECT_EQ(shapes[1]->polygons[1].nodes[2].u, 0.5f);
+    EXPECT_EQ(shapes[1]->polygons[1].nodes[2].color, 0xB2B2B2u);
+
+    VN_modelDeleteIDefinition(model, 2);
+    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 2), 1);
+    EXPECT_EQ(shapes[1]->polygons[1].nodes[2].color, 0xFFu);
+    EXPECT_EQ(VN_meshUpdateDefinitions(model, shapes[0], 0), 0);
+    VN_modelDispose(&model, 0);
+}
+
+TEST(MeshCorners, AVertexNormalIsTheMeanOfItsCorners)
+{
+    MeshPtr mesh = makeGrid(2, 1);
+    VN_meshUpdate(mesh.get());
+    mesh->polygons[0].nodes[1].normal = {1, 0, 0};
+    EXPECT_EQ(length(VN_computeMeshVertexNormal(mesh.get(), 1) - VN_Vector{0.5f, 0, 0.5f}), 0);
+
+    VN_removeFaceted(mesh.get());
+    EXPECT_EQ(mesh->polygons[0].nodes[1].normal.z, 1);
+}

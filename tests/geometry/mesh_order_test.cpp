@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include <random>
+#include <set>
+
+#include "core/geometry/mesh_edit.h"
+#include "tests/geometry/sample_mesh.h"
+
+static MeshPtr order(const MeshPtr &mesh)
+{
+    MeshPtr ordered(VN_orderMesh(mesh.get()));
+    EXPECT_EQ(VN_meshUpdateNodes(ordered.get(), 1), 1);
+    EXPECT_EQ(VN_validMesh(ordered.get(), 1), 1);
+    return ordered;
+}
+
+static const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1},
+                                              {1, 1, 1}, {2, 1, 1}, {1, 2, 1}};
+
+TEST(MeshOrder, ASoundMeshStaysAsItIs)
+{
+    MeshPtr cube = makeCube(), ordered = order(cube);
+    EXPECT_EQ(ordered->nbVertices, 8);
+    for (int i = 0; i < 6; ++i)
+        for (int k = 0; k < 4; ++k)
+            EXPECT_EQ(ordered->polygons[i].nodes[k].vertex, cube->polygons[i].nodes[k].vertex);
+}
+
+TEST(MeshOrder, APolygonTurnsAsItsNeighbour)
+{
+    MeshPtr mesh = makeMesh(points, {{0, 1, 2}, {0, 1, 3}});
+    mesh->polygons[1].material = 4;
+    for (int k = 0; k < 3; ++k)
+        mesh->polygons[1].nodes[k].u = float(mesh->polygons[1].nodes[k].vertex);
+    MeshPtr ordered = order(mesh);
+    EXPECT_EQ(ordered->nbVertices, 7);
+    const int turned[] = {3, 1, 0};
+    for (int k = 0; k < 3; ++k) {
+        EXPECT_EQ(ordered->polygons[1].nodes[k].vertex, turned[k]);
+        EXPECT_EQ(ordered->polygons[1].nodes[k].u, float(turned[k]));
+    }
+    EXPECT_EQ(ordered->polygons[1].material, 4);
+}
+
+TEST(MeshOrder, WhatMeetsInTooManyPolygonsComesApart)
+{
+    // Three triangles on one edge: the third gets an edge of its own.
+    MeshPtr three = order(makeMesh(points, {{0, 1, 2}, {1, 0, 3}, {1, 0, 4}}));
+    EXPECT_EQ(three->nbVertices, 9);
+    EXPECT_GE(three->polygons[2].nodes[0].vertex, 7);
+    EXPECT_EQ(three->polygons[1].nodes[0].vertex, 1);
+
+    // Two tetrahedra that touch at vertex 0
+    MeshPtr two = order(makeMesh(
+        points, {{0, 2, 1}, {0, 3, 2}, {0, 1, 3}, {1, 2, 3}, {0, 4, 5}, {0, 5, 6}, {0, 6, 4}, {4, 6, 5}}));
+    EXPECT_EQ(two->nbVertices, 8);
+    EXPECT_EQ(two->polygons[5].nodes[0].vertex, 7);
+}
+
+// Triangles thrown together at random: edges of many polygons, surfaces with one side, vertices of many sheets.
+TEST(MeshOrder, AnythingCanBeLinkedAfterwards)
+{
+    std::mt19937 random(1);
+    for (int run = 0; run < 300; ++run) {
+        const int nbVertices = 4 + run % 9;
+        std::vector<VN_Vector> positions;
+        for (int i = 0; i < nbVertices; ++i)
+            positions.push_back({float(random() % 100), float(random() % 100), float(random() % 100)});
+        std::vector<std::vector<int>> polygons;
+        for (int i = 0; i < 2 + run % 40; ++i) {
+            std::set<int> corners;
+            while (int(corners.size()) < 3 + i % 2 - (run % 4 == 0 && i % 5 == 0))
+                corners.insert(int(random() % unsigned(nbVertices)));
+            polygons.emplace_back(corners.begin(), corners.end());
+            std::shuffle(polygons.back().begin(), polygons.back().end(), random);
+        }
+        MeshPtr mesh = makeMesh(positions, polygons), ordered = order(mesh);
+        ASSERT_EQ(ordered->nbPolygons, mesh->nbPolygons);
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            ASSERT_EQ(ordered->polygons[i].nbNodes, mesh->polygons[i].nbNodes);
+        ASSERT_FALSE(HasFailure()) << run;
+    }
+}
