@@ -49,6 +49,25 @@ VN_DbListNode *VN_dbListNodeAllocate()
     return node;
 }
 
+void vn_dbListNodeSetName(VN_DbListNode *node, const char *name)
+{
+    if (!node)
+        return;
+
+    replaceText(node->name, name);
+    node->fullName = VN_dbFormatFullName(node);
+}
+
+VN_DbListNode *vn_dbListNodeNamed(const char *prefix, const char *name)
+{
+    VN_DbListNode *node = VN_dbListNodeAllocate();
+    if (node && present(prefix))
+        node->prefix = strdup(prefix);
+    vn_dbListNodeSetName(node, name);
+
+    return node;
+}
+
 void VN_dbListNodeFree(VN_DbListNode *node)
 {
     if (!node)

@@ -43,7 +43,11 @@ extern int32_t vn_selected_chapid, vn_selected_elemid; // = -1; pick of browse m
 extern int32_t VN_dbtStandalone;                       // database tools ask nothing
 extern char vn_dbMLine[1024], vn_dbMText[512];         // line and message buffer of the database manager
 
-VN_DbListNode *VN_dbListNodeAllocate();                                 // stamped now, version 1-0
+VN_DbListNode *VN_dbListNodeAllocate(); // stamped now, version 1-0
+
+// The same with names, which are copied; prefix null or "" none. The name may need characters replaced
+VN_DbListNode *vn_dbListNodeNamed(const char *prefix, const char *name);
+void vn_dbListNodeSetName(VN_DbListNode *node, const char *name); // with its full name; null does nothing
 void VN_dbListNodeFree(VN_DbListNode *node);                            // null is fine
 void VN_dbListNodeCopyInfo(VN_DbListNode *source, VN_DbListNode *node); // rebuilds fullName; source first
 

@@ -225,6 +225,17 @@ static __VN_Elem *liveElem(VN_ElemDict *dict, int chapter, int index)
     return elem && elem->deleteState == 0 ? elem : nullptr;
 }
 
+void vn_relFreeData(int id, int dstChapter, int dest, void *data)
+{
+    VN_ARelation refused = {};
+    refused.id = id;
+    refused.chapter = dstChapter;
+    refused.elem = dest;
+    refused.data = data;
+    if (data)
+        VN_elemdictDisposeRelationData(&refused);
+}
+
 static int addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
 {
     __VN_Elem *source = liveElem(dict, link.srcChapter, link.source);
@@ -235,14 +246,8 @@ static int addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
         return 0;
 
     link.single = !mayRepeat(link.id) && VN_reldictGetRelNbRules(rd, link.id) == 1;
-    if (!storeBothCopies(Ranks(dict, rd), source, dest, link) && link.data) {
-        VN_ARelation refused = {};
-        refused.id = link.id;
-        refused.chapter = link.dstChapter;
-        refused.elem = link.dest;
-        refused.data = link.data;
-        VN_elemdictDisposeRelationData(&refused);
-    }
+    if (!storeBothCopies(Ranks(dict, rd), source, dest, link))
+        vn_relFreeData(link.id, link.dstChapter, link.dest, link.data);
 
     vn_elemdictSetChanged(dict);
     return 1;

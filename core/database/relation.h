@@ -3,6 +3,7 @@
 #include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
+#include <vector>
 
 #include "core/system/vector.h"
 
@@ -72,6 +73,9 @@ int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap,
                                  int dstGrp, int source, int dest, int id, int serial, int rule, int position,
                                  void *data, int active, int checkFanout);
 int VN_elemdictGetRelSerialNumber(); // a NEW number at each call
+
+// the data of a relation that could not be made: after an addition that answered 0, for example. null is fine
+void vn_relFreeData(int id, int dstChapter, int dest, void *data);
 
 // after VN_elemdictCopyElements
 void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_RelDict *rd);
@@ -145,6 +149,11 @@ VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *dict, __VN_Elem *elem, 
 
 // the source's copy; chapter of the element itself
 VN_ARelation *VN_elemdictFindSourceRelation(VN_ElemDict *dict, __VN_Elem *elem, int chapter);
+
+// All elements that relations of a type join to this one, in stored order, free slots left out. Makes no
+// relation current, and what becomes of the relations afterwards doesn't matter to the caller's loop
+std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *elem, int fwd, int group, int id,
+                                         int chapter);
 
 // 1 in any group
 int VN_elemdictRelationCheck(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int id, int chapter);

@@ -153,6 +153,25 @@ __VN_Elem *VN_elemdictFindNextRelatedElemSerial(VN_ElemDict *dict, __VN_Elem *el
     return otherEnd(dict, rel, &VN_ARelation::chapter, outChapter, outIndex);
 }
 
+std::vector<__VN_Elem *> vn_relatedElems(VN_ElemDict *dict, const __VN_Elem *elem, int fwd, int group, int id,
+                                         int chapter)
+{
+    std::vector<__VN_Elem *> related;
+    const Wanted wanted = {id, id, chapter};
+    const VN_Relations *side = !elem ? nullptr : fwd ? &elem->forward : &elem->backward;
+    if (!side || group < 0 || group >= side->nbGroups)
+        return related;
+
+    const VN_RelList &list = side->groups[group];
+    for (int i = 0; i < list.nbRels; ++i) {
+        const VN_ARelation *rel = list.rels[i];
+        __VN_Elem *other = wanted.fits(rel) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
+        if (other)
+            related.push_back(other);
+    }
+    return related;
+}
+
 static void *objectOf(__VN_Elem *found, __VN_Elem **related)
 {
     if (related)

@@ -28,106 +28,162 @@ struct kluster;
 struct light;
 struct wave_list_struct;
 
-// may be a deleted one; caches the index in model->elem
-__VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index);
+// Every object that a scene stores has an element in the dictionary, and what ties objects together is a relation
+// between their elements. These functions keep the elements in step with the objects: whoever makes, links or frees
+// an object calls the one for it. They work on the calling thread's dictionary unless they take one; without a
+// dictionary they find nothing and change nothing.
+//
+// A camera and its interest are two elements with the same object, and so are a spot light and its interest. The
+// interest heads the pair.
 
-// the INTEREST's element when there is one
-__VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index);
-__VN_Elem *VN_edGetElemFromLight(light *lig, int *index); // likewise; a light's f-curves hang there
+// ---- The element of an object ----
 
-// here and below null when none, index then -1; a null object leaves it untouched
+// They give the element, or null, and its index, or -1, where `index` isn't null. A null object leaves the index as
+// it is.
+
+__VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index);  // may be a deleted one; kept in model->elem
+__VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index); // the interest's when there is one
+__VN_Elem *VN_edGetElemFromLight(light *lig, int *index);         // likewise; a light's f-curves hang there
 __VN_Elem *VN_edGetElemFromMaterial(__VN_Material *material, int *index);
 __VN_Elem *VN_edGetElemFromTexture2D(__VN_LclMap *texture, int *index);
 __VN_Elem *VN_edGetElemFromTexture3D(__VN_Texture3D *texture, int *index);
 __VN_Elem *VN_edGetElemFromWave(wave_list_struct *wave, int *index);
-__VN_Elem *VN_edGetElemFromShape(__VN_Model *model, int *index); // in SHAPES
+__VN_Elem *VN_edGetElemFromShape(__VN_Model *model, int *index); // the model's shape animation, in SHAPES
 __VN_Elem *VN_edGetElemFromCluster(kluster *cluster, int *index);
-
-// first lattice of the node or of the branch
-__VN_Elem *VN_edGetElemFromLattice(__VN_Model *model, int branch, int *index);
 __VN_Elem *VN_edGetElemFromNSelection(VN_NamedSelection *selection, int *index);
 __VN_Elem *VN_edGetElemFromAnimFile(void *data, int *index);  // fcurve or VN_HierAnim
 __VN_Elem *VN_edGetElemFromUDF(__VN_UDF *shader, int *index); // in the shader's own chapter
-__VN_Elem *VN_edGetElemFromScene(int *index);                 // element 0 of SCENES; gives only the index
+__VN_Elem *VN_edGetElemFromScene(int *index);                 // always the first of SCENES
 
-// the interest's element for both nodes of a pair
+// of the model's first node lattice, or of its first branch lattice; without one the index stays
+__VN_Elem *VN_edGetElemFromLattice(__VN_Model *model, int branch, int *index);
+
+// The element of a graph node's object, with its chapter: for both nodes of a pair the interest's. The second one
+// gives each node its own
 __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, int *index);
-
-// each node its own (13, 21, 22, 24: interest becomes light)
 __VN_Elem *VN_elemdictFindTrueElemFromGrafNode(__VN_GrafNode *node, int *chapter, int *index);
-int VN_edGetCamFromCamInt(int index); // camera's element of an interest's, else index
-int VN_edGetLigFromLigInt(int index); // likewise in LIGHTS
-int VN_edGetMdlFromLat(int index);    // MODELS index of a LATTICES element's model, -1
 
-// index in CLUSTERS; null when of another model
+// From one element to another, by index
+
+int VN_edGetCamFromCamInt(int index); // from an interest to its camera; any other index comes back
+int VN_edGetLigFromLigInt(int index); // likewise in LIGHTS
+int VN_edGetMdlFromLat(int index);    // from a lattice to its model, -1 none
+
+// the object of an element of CLUSTERS, null when it is another model's
 kluster *VN_edGetClusterFromModel(__VN_Elem *modelElem, int clusterIndex);
-__VN_Elem *VN_edFindSon(__VN_Elem *elem);     // VN_elemdictFindSon
+__VN_Elem *VN_edFindSon(__VN_Elem *elem);     // first child model; one walk at a time for each parent
 __VN_Elem *VN_edFindNextSon(__VN_Elem *elem); // elem is the parent again
 
-// its index, which no caller reads; rename 1 = new unique name, here and below
-int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *node, int rename);
+// ---- Adding ----
 
-// keeps the relations; the old model stays the caller's
-void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, int rename);
+// Nothing is added while VN_addInDictionary is 0: a load and the undo history have the elements already. rename 1
+// gives the object a name that is free in its chapter.
+
+int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *node, int rename); // its index
 void VN_edAddModel(__VN_Model *model, __VN_GrafNode *node, int rename);
 
-// only the scene's own camera
-void VN_edAddCamera(__VN_GrafNode *camera, __VN_GrafNode *interest, int rename);
+// puts another model behind an element, which takes its name and keeps its relations; the old one is the caller's
+void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, int rename);
 
-// interest may be null; always renames
-void VN_edAddLight(__VN_GrafNode *lig, __VN_GrafNode *interest, int unused);
+void VN_edAddCamera(__VN_GrafNode *camera, __VN_GrafNode *interest,
+                    int rename); // only the scene's own camera
+void VN_edAddLight(__VN_GrafNode *lig, __VN_GrafNode *interest,
+                   int unused); // interest may be null; always renames
 
-// 0 has an element already: drop the node; 1 also when switched off
+// 0: it has an element already, so the new node isn't needed
 int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material);
-int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture); // likewise
-int VN_edAddTexture3D(__VN_GrafNode *node, int rename); // likewise; the texture is node's data
+int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture);
+int VN_edAddTexture3D(__VN_GrafNode *node, int rename); // the texture is the node's data
 
-// null node adds; null wave ties the node to its element
+// without a node adds the wave; without a wave ties the node to the element of its wave
 void VN_edAddWave(__VN_GrafNode *node, wave_list_struct *wave);
-void VN_edAddCluster(__VN_Model *model, kluster *cluster); // with relation 700
-void VN_edAddShape(__VN_Model *model);                     // with relation 200
-void VN_edAddLattice(__VN_Model *model, int branch);       // with 210 or 215
 
-// with relation 550; chapter of the OWNER; owner null only with SCENES
-void VN_edAddUDF(void *owner, int ownerChapter, __VN_UDF *shader);
-int VN_edDisposeLight(light *lig); // marks both elements deleted; the light lives on for undo; always 1
+// with the relation from the model; nothing for a model without element
+void VN_edAddCluster(__VN_Model *model, kluster *cluster);
+void VN_edAddShape(__VN_Model *model);
+void VN_edAddLattice(__VN_Model *model, int branch);
 
-// 0 still first of several on a model; freeIt: VN_materialDispose on success
+// ---- Disposing ----
+
+int VN_edDisposeLight(light *lig); // marks its elements deleted; the light lives on for undo; always 1
+
+// Takes the material off its models. 0 when it has no element, or must stay because it is the first of several on
+// a model. freeIt 1 also frees it, unless it must stay
 int VN_edDisposeMaterial(__VN_Material *material, int freeIt);
 
-// detaches all users and FREES the texture: read node and next before; 0 no element, not freed
+// Takes the texture off all its users and FREES it: read its node and its next before. 0 no element, not freed
 int VN_edDisposeTexture2D(__VN_LclMap *texture);
-int VN_edDisposeTexture3D(__VN_Texture3D *texture); // likewise
-void VN_edDisposeWave(wave_list_struct *wave);      // here and below the object stays the caller's
+int VN_edDisposeTexture3D(__VN_Texture3D *texture);
+
+// the object stays the caller's
+void VN_edDisposeWave(wave_list_struct *wave);
 void VN_edDisposeCluster(__VN_Model *model, kluster *cluster);
 void VN_edDisposeShape(__VN_Model *model);
 void VN_edDisposeLattice(__VN_Model *model, int branch);
+
+// A model that is being deleted lets go of its materials and textures; those that nobody else uses lose their
+// elements, but live on with the model for undo
+void vn_edModelReleaseAppearance(__VN_GrafNode *node);
+
+// ---- Deleted and restored elements ----
+
+// del 1, freeSlot 0: a live element loses its relations and is kept for undo; freeSlot 1: such an element leaves its
+// slot. del 0: it comes back with this object and node, under a new name when its own is taken. Other combinations
+// change nothing
+void VN_elemdictElementSetDeleteFlag(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int del,
+                                     void *data, __VN_GrafNode *node, int freeSlot);
+void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del, void *data,
+                               __VN_GrafNode *node, int freeSlot);
+
+// both steps at once, for an element whose object goes
+void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index);
+
+// The same for the element of a graph node, with what belongs to the node: a model's appearance and sub-models, a
+// light's shader and interest. del 0 ties the element to `other`. Nothing for cameras
+void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *other, int freeSlot);
+void edElementRelaxRelations(__VN_GrafNode *node); // its element loses all relations and lives on
+
+// ---- Pictures of 2D textures, one element for each file ----
+
+// Always 1. byName 1 adds none when a picture of that file name is there, whatever its directory
+int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int byName);
+int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map,
+                                 const char *unused);                 // 0 none; the map stays
+int VN_edPictureElemRename(const char *oldFile, const char *newFile); // 0 not found
+void VN_deleteImageMapElems(VN_ElemDict *dict);                       // all that have a map
+
+// ---- Shader instances ----
+
+// An owner is a material, texture or light, or null for the scene itself, with SCENES as chapter. It uses a shader
+// instance through relation 550; relation 551 names an element to a parameter of the instance
+
+void VN_edAddUDF(void *owner, int ownerChapter,
+                 __VN_UDF *shader); // the element, when missing, and the relation
+void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int shaderChapter);
 void VN_edDisposeUDF(__VN_UDF *shader, int chapter); // chapter of the SHADER; then VN_udfDispose
 
-// likewise; the old record stays the caller's
+// puts another instance behind the element, which takes its name; the old one stays the caller's
 void VN_edReplaceUDF(__VN_UDF *old, __VN_UDF *shader, int chapter);
 
-// relation 551, serial arrayId
 void VN_elemdictAddUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                                    int arrayId);
 void VN_elemdictRemoveUDFElemRelation(__VN_UDF *shader, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                                       int arrayId);
-char *VN_getRelationList(__VN_UDF *shader, int chapter, int arrayId); // names joined by blanks; null none
 
-// always 1; map goes into data, never into grafNode
-int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int byName);
+// names of the elements that an array parameter holds, joined by blanks; a new text, null for none
+char *VN_getRelationList(__VN_UDF *shader, int chapter, int arrayId);
 
-// 0 no element; the map stays
-int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map, const char *unused);
-int VN_edPictureElemRename(const char *oldFile, const char *newFile); // 0 not found
-void VN_deleteImageMapElems(VN_ElemDict *dict);                       // all PICTURES elements with a map
+// They free the instances with their elements and clear the owner's slots
+void VN_edModelRemoveShader(__VN_Model *model); // of its branch AND of the brothers behind it
+void VN_edMaterialRemoveShader(__VN_Material *material);
+void VN_edTexture2DRemoveShader(__VN_LclMap *texture);
+void VN_edTexture3DRemoveShader(__VN_Texture3D *texture);
+void VN_edLightRemoveShader(light *lig);
+void VN_edCameraRemoveShader(VN_ElemDict *dict); // lens shaders of the scene
+void VN_edOutputRemoveShader(VN_ElemDict *dict);
+void VN_edAtmosphereRemoveShader(VN_ElemDict *dict);
 
-// call with free 0, then 1; del 0 restores with data and node
-void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del, void *data,
-                               __VN_GrafNode *node, int freeSlot);
-
-// del 0 ties the element to other; nothing for cameras
-void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *other, int freeSlot);
+// ---- Hierarchies and names ----
 
 // relations, prefixes, animation files; links no models
 void VN_edLinkModel(__VN_GrafNode *parent, __VN_GrafNode *child);
@@ -143,89 +199,84 @@ void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name);
 // third is the PREFIX; 0 refused, user told, heap text *name replaced by a proposal
 int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, char **name);
 
-// 245; data taken over, here and below
+// ---- How a model was made ----
+
+// The model keeps relations to what it was made from, and is made again when that changes. `data` belongs to the
+// relation from the call on; never read it afterwards
+
 void VN_edModelSetBoolean(__VN_Model *result, __VN_Model *first, __VN_Model *second,
                           VN_RelAnimBoolData *data);
-
-// 250; path may be null
-void VN_edModelSetExtrusion(__VN_Model *result, __VN_Model *profile, __VN_Model *path,
+void VN_edModelSetExtrusion(__VN_Model *result, __VN_Model *profile, __VN_Model *path, // path may be null
                             __VN_ExtrusionData *data);
-
-// 251; axis may be null
-void VN_edModelSetRevolution(__VN_Model *result, __VN_Model *profile, __VN_Model *axis,
+void VN_edModelSetRevolution(__VN_Model *result, __VN_Model *profile, __VN_Model *axis, // axis may be null
                              __VN_RevolutionData *data);
+void VN_edModelSetSkinning(__VN_Model *result, __VN_Model **sections,
+                           __VN_SkinningData *data); // it has the count
+void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSidedData *data); // four curves
+void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data);
 
-// 252; count from data, not null
-void VN_edModelSetSkinning(__VN_Model *result, __VN_Model **sections, __VN_SkinningData *data);
-
-// 253; four curves; data may be null
-void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSidedData *data);
-void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data); // 150
-
-// 127 with c null, 119
+// fixes the model to points: id 127 to two, with c null; 119 to three
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id);
 
-// curve 1, surface 0; 220 221 230 231
+// deformation along a curve, or over a surface with curve 0; of the whole branch
 void VN_edModelSetFitting(__VN_Model *model, __VN_Model *deformer, int curve, int branch);
 void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch);
 
-// keeps the result's geometry
+// clusters that moved points made, and that define them
+void VN_edModelGenMovePtSet(__VN_Model *model, kluster *cluster);
+void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster);
+
+// The model keeps its geometry and forgets the relations of that id. Generators that stand alone and serve nothing
+// else may go with them
 void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerators);
 
-// frees relation data: never read it after the call
+// before a generator goes: what was made from it forgets how
 void VN_edRelaxRelFromDelModel(__VN_Model *source, int id);
 
-// 0 refused; id counts for models only
+// ---- Constraints and dynamics ----
+
+// Objects are given with the type of their graph node. For models `id` is the relation's id; for cameras and lights
+// the type decides, and id 128 means a camera's up vector. 0 refused
 int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN_GrafType targetType, int id,
                               void *data);
 int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // all of that id
 
-// kinds of 27, 801 to 807
+// kind: see __VN_DynaConstrInfo
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 
-// 800 from model to itself: a chain's effector comes SECOND
+// a chain's effector comes SECOND
 void VN_edElementSetDynamics(__VN_Model *unused, __VN_Model *model);
 void VN_edElementRelaxDynamics(__VN_Model *unused, __VN_Model *model);
 
 // item before chapter; seconds
 int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, int atTime, float time);
 
-// 300; records only: VN_graflistAddData made the elements before
+// ---- Materials, textures, waves ----
+
+// Only the relations: the pointers in the objects are the caller's, and both objects have their elements
+
 void VN_edModelSetMaterial(__VN_Model *model, __VN_Material *material);
 void VN_edModelRelaxMaterial(__VN_Model *model, __VN_Material *material);
-void VN_edModelSetGTexture2D(__VN_Model *model, __VN_LclMap *texture); // 400
+void VN_edModelSetGTexture2D(__VN_Model *model, __VN_LclMap *texture); // global: the model's own
 void VN_edModelRelaxGTexture2D(__VN_Model *model, __VN_LclMap *texture);
-
-// 401; takes a material in spite of its name
-void VN_edModelSetLTexture2D(__VN_Material *material, __VN_LclMap *texture);
-
-// before the reflection-map slot is cleared
-void VN_edModelRelaxLTexture2D(__VN_Material *material, __VN_LclMap *texture);
-void VN_edModelSetGTexture3D(__VN_Model *model, __VN_Texture3D *texture); // 500
+void VN_edModelSetGTexture3D(__VN_Model *model, __VN_Texture3D *texture);
 void VN_edModelRelaxGTexture3D(__VN_Model *model, __VN_Texture3D *texture);
-void VN_edModelSetLTexture3D(__VN_Material *material, __VN_Texture3D *texture); // 501
+
+// local: a MATERIAL's
+void VN_edModelSetLTexture2D(__VN_Material *material, __VN_LclMap *texture);
+void VN_edModelRelaxLTexture2D(__VN_Material *material, __VN_LclMap *texture);
+void VN_edModelSetLTexture3D(__VN_Material *material, __VN_Texture3D *texture);
 void VN_edModelRelaxLTexture3D(__VN_Material *material, __VN_Texture3D *texture);
-void VN_edModelSetLigSelection(light *lig, __VN_Model *model); // 2200
+
+// a selective light and a model on its list
+void VN_edModelSetLigSelection(light *lig, __VN_Model *model);
 void VN_edModelRemoveLigSelection(light *lig, __VN_Model *model);
 
-// 600, branch wave 601; a wave serves one model
-void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave);
+void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave);   // a wave serves one model
+void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before its branch flag changes
 
-// before the wave's branch flag changes
-void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave);
-
-// tracer shaders of the model, its branch AND its next siblings
-void VN_edModelRemoveShader(__VN_Model *model);
-
-// here and below frees the instances, clears the slots
-void VN_edMaterialRemoveShader(__VN_Material *material);
-void VN_edTexture2DRemoveShader(__VN_LclMap *texture);
-void VN_edTexture3DRemoveShader(__VN_Texture3D *texture);
-void VN_edLightRemoveShader(light *lig);
-void VN_edCameraRemoveShader(VN_ElemDict *dict); // lens shaders of the scene
-void VN_edOutputRemoveShader(VN_ElemDict *dict);
-void VN_edAtmosphereRemoveShader(VN_ElemDict *dict);
+// ---- Before a save, and repairs ----
 
 void vn_edGetDirtyFlags(VN_ElemDict *dict);       // objects to elements, before a save
 void vn_edResetDirtyFlags(int selectedOnly);      // after a save that succeeded
@@ -235,12 +286,21 @@ void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict); // display state, colour, 
 
 // seconds; marks elements with structure keys between
 void VN_edHierWorkFlagSet(VN_ElemDict *dict, int chapter, int root, float start, float end);
-void VN_elemdictCheckSetupElem(VN_ElemDict *dict); // setup elements, before a save
-void vn_elemdictRemoveExtraCam(VN_ElemDict *dict); // during a load
-int VN_edCheckStructureKey(VN_ElemDict *dict);     // 1 = read the key files, 0 = one is in memory already
 
-// MODELS only; moves the geometry, disposes of model
-void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapter, int direction);
+// the setup files that a scene needs get elements with its name; before a save
+void VN_elemdictCheckSetupElem(VN_ElemDict *dict);
+
+// of a loaded camera and the one in memory the loaded one stays, unless only the other is animated; during a load
+void vn_elemdictRemoveExtraCam(VN_ElemDict *dict);
+
+// removes structure keys that were loaded twice: 1 = read the key files, 0 = those in memory stand
+int VN_edCheckStructureKey(VN_ElemDict *dict);
+
+// Puts the geometry of another precision into a hierarchy, by the names of its nodes, and disposes of `model`. Only
+// for MODELS. down: a direction
+void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapter, int down);
+
+// ---- Render dictionaries: materials and textures of the copies that renderers work on ----
 
 // index, added when missing; here and below render dictionaries
 int VN_dictAddElemData(VN_ElemDict *dict, int chapter, void *data);

@@ -1,0 +1,256 @@
+// New objects get their elements: a name, the object, its graph node, and the relation to its owner.
+
+#include "core/database/sceneelem.h"
+
+#include <algorithm>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+#include "core/deform/cluster.h"
+#include "core/deform/wave.h"
+#include "core/editors/schematic.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/model.h"
+#include "core/system/settings.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+
+int32_t VN_addInDictionary = 1;
+
+static const int childToParent = 110, cameraToInterest = 1110, lightToInterest = 2110;
+
+// The thread's dictionary, or null while nothing is to be added.
+static VN_ElemDict *openDictionary()
+{
+    return VN_addInDictionary ? vn_elemdictCurrent() : nullptr;
+}
+
+static int addElement(VN_ElemDict *dict, VN_ChapKind kind, const char *prefix, const char *name, void *object,
+                      __VN_GrafNode *node)
+{
+    return VN_elemdictAddElem(dict, VN_cid.id[kind], vn_dbListNodeNamed(prefix, name), object, node, 0, 0);
+}
+
+static void relate(VN_ElemDict *dict, int source, int dest, int id)
+{
+    VN_elemdictAddRelation(dict, &VN_RD, source, dest, id, 1, 0);
+}
+
+// Gives an object with an owned name one that is free in its chapter.
+static void makeUnique(VN_ElemDict *dict, VN_ChapKind kind, char **name, const char *base)
+{
+    VN_strSet(name, VN_elemdictGetNewName(dict, VN_cid.id[kind], base));
+}
+
+// The same for a name of fixed size, which loses what is too long.
+template <size_t size>
+static void makeUnique(VN_ElemDict *dict, VN_ChapKind kind, char (&name)[size])
+{
+    snprintf(name, size, "%s", VN_elemdictGetNewName(dict, VN_cid.id[kind], std::string(name).c_str()));
+}
+
+// Models
+
+int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *node, int rename)
+{
+    if (!dict || !model)
+        return -1;
+
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    if (!VN_addInDictionary)
+        return model->elem = VN_elemdictFindElemByData(dict, models, model);
+
+    if (rename)
+        VN_modelChangeName(model, VN_elemdictGetNewName(dict, models, model->name));
+    model->elem = addElement(dict, VN_CHAP_MODELS, nullptr, model->name, model, node);
+    if (model->father)
+        relate(dict, model->elem, VN_elemdictFindElemByData(dict, models, model->father), childToParent);
+
+    return model->elem;
+}
+
+void VN_edAddModel(__VN_Model *model, __VN_GrafNode *node, int rename)
+{
+    VN_elemdictAddModel(vn_elemdictCurrent(), model, node, rename);
+}
+
+void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, int rename)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    __VN_Elem *elem = VN_elemdictGetElem(dict, models, index);
+    if (!elem || !model)
+        return;
+
+    if (rename)
+        VN_modelChangeName(model, VN_elemdictGetNewName(dict, models, model->name));
+    vn_dbListNodeSetName(elem->listNode, model->name);
+    model->elem = index;
+    elem->data = model;
+}
+
+// Cameras and lights
+
+// The interest gets an element of its own, which heads the pair.
+static int addInterest(VN_ElemDict *dict, VN_ChapKind kind, const char *base, __VN_GrafNode *interest,
+                       int object, int relation)
+{
+    const int chapter = VN_cid.id[kind];
+    const int index =
+        addElement(dict, kind, nullptr, VN_elemdictGetNewName(dict, chapter, base), interest->data, interest);
+    relate(dict, object, index, relation);
+    VN_elemdictUpdateHierInfo(dict, chapter, VN_RELGR_TRANSFO, relation);
+
+    return index;
+}
+
+void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
+{
+    VN_ElemDict *dict = openDictionary();
+    auto *camera = node ? static_cast<VN_Camera *>(node->data) : nullptr;
+    if (!dict || !interest || !camera || camera != VN_procData->camera)
+        return;
+
+    if (rename)
+        makeUnique(dict, VN_CHAP_CAMERAS, &camera->name, "Camera");
+    const int index = addElement(dict, VN_CHAP_CAMERAS, nullptr, camera->name, camera, node);
+    const int head = addInterest(dict, VN_CHAP_CAMERAS, "cam_int", interest, index, cameraToInterest);
+
+    // In the schematic the camera hangs below its interest, or to the right of it.
+    __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_CAMERAS], index);
+    __VN_Elem *headElem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_CAMERAS], head);
+    if (elem && headElem) {
+        const bool down = VN_glbSchem.organisation == 0;
+        headElem->schemX = headElem->schemY = 0;
+        elem->schemX = down ? 0 : 3.5f;
+        elem->schemY = down ? -2.0f : 0;
+    }
+    VN_schemComputeHierarchiesBBox(dict, 0);
+}
+
+void VN_edAddLight(__VN_GrafNode *node, __VN_GrafNode *interest, int)
+{
+    VN_ElemDict *dict = openDictionary();
+    auto *lig = node ? static_cast<light *>(node->data) : nullptr;
+    if (!dict || !lig)
+        return;
+
+    const std::string name = VN_elemdictGetNewName(dict, VN_cid.id[VN_CHAP_LIGHTS], lig->name);
+    snprintf(lig->name, sizeof lig->name, "%s", name.c_str());
+    lig->elemIndex = addElement(dict, VN_CHAP_LIGHTS, nullptr, name.c_str(), lig, node);
+    if (interest)
+        addInterest(dict, VN_CHAP_LIGHTS, (std::string(lig->name) + "_int").c_str(), interest, lig->elemIndex,
+                    lightToInterest);
+}
+
+// Materials and textures
+
+int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material)
+{
+    VN_ElemDict *dict = openDictionary();
+    if (!dict || !material)
+        return 1;
+    if (VN_edGetElemFromMaterial(material, nullptr))
+        return 0;
+
+    if (rename)
+        makeUnique(dict, VN_CHAP_MATERIALS, material->name);
+    material->glId = addElement(dict, VN_CHAP_MATERIALS, nullptr, material->name, material, node);
+    return 1;
+}
+
+int VN_edAddTexture2D(__VN_GrafNode *node, int rename, __VN_LclMap *texture)
+{
+    VN_ElemDict *dict = openDictionary();
+    if (!dict || !texture)
+        return 1;
+    if (VN_edGetElemFromTexture2D(texture, nullptr))
+        return 0;
+
+    if (!texture->name || !*texture->name)
+        makeUnique(dict, VN_CHAP_TEXTURES2D, &texture->name, "t2d");
+    else if (rename)
+        makeUnique(dict, VN_CHAP_TEXTURES2D, &texture->name, texture->name);
+    texture->glTexId = addElement(dict, VN_CHAP_TEXTURES2D, nullptr, texture->name, texture, node);
+
+    __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_TEXTURES2D], texture->glTexId);
+    VN_texture2DVerifyPicturePath(&VN_dbdir, VN_pDbiin, dict, elem, 0, 0);
+    return 1;
+}
+
+int VN_edAddTexture3D(__VN_GrafNode *node, int rename)
+{
+    VN_ElemDict *dict = openDictionary();
+    auto *texture = node ? static_cast<__VN_Texture3D *>(node->data) : nullptr;
+    if (!dict || !texture)
+        return 1;
+    if (VN_edGetElemFromTexture3D(texture, nullptr))
+        return 0;
+
+    if (rename)
+        makeUnique(dict, VN_CHAP_TEXTURES3D, &texture->name, texture->name);
+    addElement(dict, VN_CHAP_TEXTURES3D, nullptr, texture->name, texture, node);
+    return 1;
+}
+
+// Deformations
+
+void VN_edAddWave(__VN_GrafNode *node, wave_list_struct *wave)
+{
+    VN_ElemDict *dict = openDictionary();
+    if (!dict)
+        return;
+
+    if (wave)
+        addElement(dict, VN_CHAP_WAVES, nullptr, wave->name, wave, nullptr);
+    else if (__VN_Elem *elem =
+                 node ? VN_edGetElemFromWave(static_cast<wave_list_struct *>(node->data), nullptr) : nullptr)
+        elem->grafNode = node;
+}
+
+// An element named after the model's, whose prefix it shares, with the relation from the model.
+static void addPart(__VN_Model *model, VN_ChapKind kind, const std::string &ending, void *object,
+                    int relation)
+{
+    VN_ElemDict *dict = openDictionary();
+    int index = -1;
+    const __VN_Elem *owner = dict ? VN_edGetElemFromModel(model, &index) : nullptr;
+    if (!owner || !owner->listNode || !object)
+        return;
+
+    const std::string name = (owner->listNode->name ? owner->listNode->name : "") + ending;
+    relate(dict, index, addElement(dict, kind, owner->listNode->prefix, name.c_str(), object, nullptr),
+           relation);
+}
+
+void VN_edAddCluster(__VN_Model *model, kluster *cluster)
+{
+    if (cluster)
+        addPart(model, VN_CHAP_CLUSTERS, cluster->name ? cluster->name : "", cluster, 700);
+}
+
+void VN_edAddShape(__VN_Model *model)
+{
+    addPart(model, VN_CHAP_SHAPES, "Shp", model, 200);
+}
+
+void VN_edAddLattice(__VN_Model *model, int branch)
+{
+    if (!model)
+        return;
+
+    VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
+    const int count = branch ? model->nbBranchLat : model->nbNodeLat;
+    if (lattices && count > 0)
+        addPart(model, VN_CHAP_LATTICES, branch ? "BLat" : "NLat", lattices[0], branch ? 215 : 210);
+}

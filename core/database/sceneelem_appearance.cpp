@@ -1,0 +1,167 @@
+// Who wears which material and texture, which models a light shines on, and which model a wave deforms.
+
+#include "core/database/sceneelem.h"
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/deform/wave.h"
+#include "core/editors/schematic.h"
+
+static const int modelMaterial = 300;
+static const int modelTexture2D = 400, modelTexture3D = 500;
+static const int materialTexture2D = 401, materialReflection = 402, materialTexture3D = 501;
+static const int lightModel = 2200;
+static const int nodeWave = 600, branchWave = 601;
+
+static const int relayout = 20; // schematic operation after a link
+
+static int indexOf(VN_ChapKind kind, void *object)
+{
+    return VN_elemdictFindElemByData(vn_elemdictCurrent(), VN_cid.id[kind], object);
+}
+
+static int indexOf(__VN_Model *model)
+{
+    int index = -1;
+    VN_edGetElemFromModel(model, &index);
+    return index;
+}
+
+static int indexOf(light *lig)
+{
+    int index = -1;
+    VN_edGetElemFromLight(lig, &index);
+    return index;
+}
+
+static void relate(int source, int dest, int id, int rule = 1)
+{
+    if (VN_ElemDict *dict = vn_elemdictCurrent())
+        VN_elemdictAddRelation(dict, &VN_RD, source, dest, id, rule, 0);
+}
+
+static void relax(int source, int dest, int id)
+{
+    if (VN_ElemDict *dict = vn_elemdictCurrent())
+        VN_elemdictRemoveRelationPair(dict, &VN_RD, source, dest, id, 1, 0);
+}
+
+// The schematic shows the new link.
+static void showLink(__VN_Elem *elem, VN_ChapKind kind)
+{
+    VN_schematicHierOperation(nullptr, vn_elemdictCurrent(), elem, VN_cid.id[kind], relayout);
+}
+
+// A material is shown below the first model that wears it, or alone.
+static void showMaterialLink(__VN_Material *material)
+{
+    __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+    const std::vector<__VN_Elem *> models = vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM,
+                                                            modelMaterial, VN_cid.id[VN_CHAP_MODELS]);
+    if (models.empty())
+        showLink(elem, VN_CHAP_MATERIALS);
+    else
+        showLink(models.front(), VN_CHAP_MODELS);
+}
+
+static void addToModel(__VN_Model *model, VN_ChapKind kind, void *object, int id)
+{
+    relate(indexOf(model), indexOf(kind, object), id);
+    showLink(VN_edGetElemFromModel(model, nullptr), VN_CHAP_MODELS);
+}
+
+static void addToMaterial(__VN_Material *material, VN_ChapKind kind, void *object, int id)
+{
+    relate(indexOf(VN_CHAP_MATERIALS, material), indexOf(kind, object), id);
+    showMaterialLink(material);
+}
+
+void VN_edModelSetMaterial(__VN_Model *model, __VN_Material *material)
+{
+    addToModel(model, VN_CHAP_MATERIALS, material, modelMaterial);
+}
+
+void VN_edModelRelaxMaterial(__VN_Model *model, __VN_Material *material)
+{
+    relax(indexOf(model), indexOf(VN_CHAP_MATERIALS, material), modelMaterial);
+}
+
+void VN_edModelSetGTexture2D(__VN_Model *model, __VN_LclMap *texture)
+{
+    addToModel(model, VN_CHAP_TEXTURES2D, texture, modelTexture2D);
+}
+
+void VN_edModelRelaxGTexture2D(__VN_Model *model, __VN_LclMap *texture)
+{
+    relax(indexOf(model), indexOf(VN_CHAP_TEXTURES2D, texture), modelTexture2D);
+}
+
+void VN_edModelSetGTexture3D(__VN_Model *model, __VN_Texture3D *texture)
+{
+    addToModel(model, VN_CHAP_TEXTURES3D, texture, modelTexture3D);
+}
+
+void VN_edModelRelaxGTexture3D(__VN_Model *model, __VN_Texture3D *texture)
+{
+    relax(indexOf(model), indexOf(VN_CHAP_TEXTURES3D, texture), modelTexture3D);
+}
+
+void VN_edModelSetLTexture2D(__VN_Material *material, __VN_LclMap *texture)
+{
+    addToMaterial(material, VN_CHAP_TEXTURES2D, texture, materialTexture2D);
+}
+
+void VN_edModelRelaxLTexture2D(__VN_Material *material, __VN_LclMap *texture)
+{
+    // Stored scenes may tie a reflection map by a relation of its own, beside the plain one or in its place.
+    for (const int id : {materialTexture2D, materialReflection})
+        relax(indexOf(VN_CHAP_MATERIALS, material), indexOf(VN_CHAP_TEXTURES2D, texture), id);
+}
+
+void VN_edModelSetLTexture3D(__VN_Material *material, __VN_Texture3D *texture)
+{
+    addToMaterial(material, VN_CHAP_TEXTURES3D, texture, materialTexture3D);
+}
+
+void VN_edModelRelaxLTexture3D(__VN_Material *material, __VN_Texture3D *texture)
+{
+    relax(indexOf(VN_CHAP_MATERIALS, material), indexOf(VN_CHAP_TEXTURES3D, texture), materialTexture3D);
+}
+
+void VN_edModelSetLigSelection(light *lig, __VN_Model *model)
+{
+    relate(indexOf(lig), indexOf(model), lightModel);
+}
+
+void VN_edModelRemoveLigSelection(light *lig, __VN_Model *model)
+{
+    relax(indexOf(lig), indexOf(model), lightModel);
+}
+
+static int waveRelation(const wave_list_struct *wave)
+{
+    return wave->isBranch ? branchWave : nodeWave;
+}
+
+void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave)
+{
+    if (!model || !wave)
+        return;
+
+    const int id = waveRelation(wave);
+    __VN_Elem *elem = VN_edGetElemFromWave(wave, nullptr);
+    if (!vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM, id, VN_cid.id[VN_CHAP_MODELS])
+             .empty())
+        return;
+
+    for (const int rule : {1, 2})
+        relate(indexOf(model), indexOf(VN_CHAP_WAVES, wave), id, rule);
+}
+
+void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave)
+{
+    if (wave)
+        relax(indexOf(model), indexOf(VN_CHAP_WAVES, wave), waveRelation(wave));
+}

@@ -1,0 +1,144 @@
+// Constraints and dynamics: which object is held, moved or turned by which.
+
+#include "core/database/sceneelem.h"
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/model.h"
+
+static const int tangentConstraint = 124, upVectorConstraint = 128, clusterMatrix = 247;
+static const int modelDynamics = 800;
+
+// The relation says on the head of a pair whether the camera, or light, or its interest is held.
+static int constraintRelation(VN_GrafType type, int kind)
+{
+    if (type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL)
+        return kind;
+    if ((type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST) && kind == upVectorConstraint)
+        return 1117;
+    return VN_relGetConsRelFromGrafType(type);
+}
+
+static __VN_Elem *constrainedElement(void *item, VN_GrafType type, int *index)
+{
+    switch (type) {
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        return VN_edGetElemFromCamera(static_cast<VN_Camera *>(item), index);
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+        return VN_edGetElemFromLight(static_cast<light *>(item), index);
+    default:
+        return VN_elemdictGetElemFromData(vn_elemdictCurrent(), VN_dbGrafType2Chapter(type), item, index);
+    }
+}
+
+// An interest is followed by its own element, all else by the first one of the object.
+static int targetIndex(void *target, VN_GrafType type)
+{
+    int index = -1;
+    if (type == VN_GRAF_CAMERA_INTEREST || type == VN_GRAF_SPOT_INTEREST)
+        constrainedElement(target, type, &index);
+    else
+        VN_elemdictGetElemFromData(vn_elemdictCurrent(), VN_dbGrafType2Chapter(type), target, &index);
+    return index;
+}
+
+int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN_GrafType targetType,
+                              int kind, void *data)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int id = constraintRelation(itemType, kind);
+    if (!dict || !item || id < 0 || !VN_ikValidConstraint(item, itemType, target, targetType))
+        return 0;
+
+    int source = -1;
+    constrainedElement(item, itemType, &source);
+    const int dest = targetIndex(target, targetType);
+    const int from = VN_dbGrafType2Chapter(itemType), to = VN_dbGrafType2Chapter(targetType);
+    if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0, data, 1))
+        vn_relFreeData(id, to, dest, data);
+    if (id == tangentConstraint)
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 2, 0, nullptr, 1);
+
+    return 1;
+}
+
+int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int id = constraintRelation(itemType, kind);
+    if (!dict || id < 0)
+        return 0;
+
+    int index = -1;
+    __VN_Elem *elem = constrainedElement(item, itemType, &index);
+    if (!elem)
+        return 1;
+
+    const int chapter = VN_dbGrafType2Chapter(itemType);
+    const bool deformed = id == clusterMatrix && VN_elemdictRelationsCount(dict, elem, 1, VN_RELGR_GEOM, -1,
+                                                                           id, VN_cid.id[VN_CHAP_MODELS]) > 0;
+    VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
+
+    // Clusters that were moved need a geometry of their own no longer.
+    auto *model = static_cast<__VN_Model *>(deformed ? item : nullptr);
+    if (model && !VN_isModelDeformed(model))
+        VN_modelDeleteDefinition(model, 1);
+
+    VN_edCheckAnimFileDispose(elem, chapter);
+    return 1;
+}
+
+// Kinds of dynamic constraints, from relation 801 on.
+static const int dynamicKinds[] = {10, 0, 4, 6, 13, 7, 9};
+static const int firstDynamic = 801, nbDynamic = 7;
+
+int vn_relGetDynConsType(int id)
+{
+    return id >= firstDynamic && id < firstDynamic + nbDynamic ? dynamicKinds[id - firstDynamic] : -1;
+}
+
+static int vn_relGetDynConsRelation(int kind)
+{
+    for (int i = 0; i < nbDynamic; ++i)
+        if (dynamicKinds[i] == kind)
+            return firstDynamic + i;
+
+    return -1;
+}
+
+void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind)
+{
+    int source = -1, dest = -1;
+    if (VN_edGetElemFromModel(model, &source) && VN_edGetElemFromModel(constraint, &dest))
+        VN_elemdictAddRelation(vn_elemdictCurrent(), &VN_RD, source, dest, vn_relGetDynConsRelation(kind), 1,
+                               0);
+}
+
+void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind)
+{
+    int source = -1, dest = -1;
+    if (VN_edGetElemFromModel(model, &source) && VN_edGetElemFromModel(constraint, &dest))
+        VN_elemdictRemoveRelationPair(vn_elemdictCurrent(), &VN_RD, source, dest,
+                                      vn_relGetDynConsRelation(kind), 1, 0);
+}
+
+void VN_edElementSetDynamics(__VN_Model *, __VN_Model *model)
+{
+    int index = -1;
+    if (VN_edGetElemFromModel(model, &index))
+        VN_elemdictAddRelation(vn_elemdictCurrent(), &VN_RD, index, index, modelDynamics, 1, 0);
+}
+
+void VN_edElementRelaxDynamics(__VN_Model *, __VN_Model *model)
+{
+    int index = -1;
+    if (VN_edGetElemFromModel(model, &index))
+        VN_elemdictRemoveRelationId(vn_elemdictCurrent(), &VN_RD, index, modelDynamics);
+}

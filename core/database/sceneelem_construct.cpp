@@ -1,0 +1,215 @@
+// What a model was made from: curves and surfaces that it follows when they change. Most of these relations are
+// kept twice, once for each thing of the generator that the model depends on.
+
+#include "core/database/sceneelem.h"
+
+#include <algorithm>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/geometry/skinning.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+
+enum Relation {
+    SYMMETRY = 150,
+    BOOLEAN = 245,
+    EXTRUSION = 250,
+    REVOLUTION,
+    SKINNING,
+    FOUR_SIDED,
+    ZIP = 255,
+    TRIM = 257,
+    MOVED_POINTS = 280,
+    MOVED_DEFINITION
+};
+
+static int indexOf(__VN_Model *model)
+{
+    int index = -1;
+    VN_edGetElemFromModel(model, &index);
+    return index;
+}
+
+// The relation owns its data from here on, so it goes when there is no relation.
+static void relate(int source, int dest, int id, int rule, void *data)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, 0, data, 1))
+        vn_relFreeData(id, VN_cid.id[VN_CHAP_MODELS], dest, data);
+}
+
+// The data lies with the first relation to the first generator. The others may be missing.
+static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int count, int id, void *data)
+{
+    for (int i = 0; i < count; ++i) {
+        if (!generators[i] && i > 0)
+            continue;
+        relate(indexOf(model), indexOf(generators[i]), id, 1, i == 0 ? data : nullptr);
+        relate(indexOf(model), indexOf(generators[i]), id, 2, nullptr);
+    }
+}
+
+void VN_edModelSetBoolean(__VN_Model *result, __VN_Model *first, __VN_Model *second, VN_RelAnimBoolData *data)
+{
+    __VN_Model *const operands[] = {first, second};
+    setGenerators(result, operands, 2, BOOLEAN, data);
+}
+
+void VN_edModelSetExtrusion(__VN_Model *result, __VN_Model *profile, __VN_Model *path,
+                            __VN_ExtrusionData *data)
+{
+    __VN_Model *const curves[] = {profile, path};
+    setGenerators(result, curves, 2, EXTRUSION, data);
+}
+
+void VN_edModelSetRevolution(__VN_Model *result, __VN_Model *profile, __VN_Model *axis,
+                             __VN_RevolutionData *data)
+{
+    __VN_Model *const curves[] = {profile, axis};
+    setGenerators(result, curves, 2, REVOLUTION, data);
+}
+
+void VN_edModelSetSkinning(__VN_Model *result, __VN_Model **sections, __VN_SkinningData *data)
+{
+    setGenerators(result, sections, data->NB_SPLINE, SKINNING, data);
+}
+
+void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSidedData *data)
+{
+    setGenerators(result, curves, 4, FOUR_SIDED, data);
+}
+
+void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
+{
+    relate(indexOf(model), indexOf(reference), SYMMETRY, 1, data);
+}
+
+void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id)
+{
+    for (__VN_Model *point : {a, b, c})
+        if (point)
+            relate(indexOf(model), indexOf(point), id, 1, nullptr);
+}
+
+static int vn_edFittingRelationId(int curve, int branch)
+{
+    return (curve ? 220 : 230) + (branch ? 1 : 0);
+}
+
+void VN_edModelSetFitting(__VN_Model *model, __VN_Model *deformer, int curve, int branch)
+{
+    setGenerators(model, &deformer, 1, vn_edFittingRelationId(curve, branch), nullptr);
+}
+
+static void removeRelations(int index, int id)
+{
+    if (VN_ElemDict *dict = vn_elemdictCurrent())
+        VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
+}
+
+void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
+{
+    removeRelations(indexOf(model), vn_edFittingRelationId(curve, branch));
+}
+
+static void relateCluster(__VN_Model *model, kluster *cluster, int id)
+{
+    int index = -1;
+    VN_edGetElemFromCluster(cluster, &index);
+    relate(indexOf(model), index, id, 1, nullptr);
+}
+
+void VN_edModelGenMovePtSet(__VN_Model *model, kluster *cluster)
+{
+    relateCluster(model, cluster, MOVED_POINTS);
+}
+
+void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster)
+{
+    relateCluster(model, cluster, MOVED_DEFINITION);
+}
+
+// Giving a construction up
+
+static std::vector<__VN_Elem *> relatedModels(__VN_Elem *elem, int fwd, int id)
+{
+    std::vector<__VN_Elem *> models =
+        vn_relatedElems(vn_elemdictCurrent(), elem, fwd, VN_RELGR_GEOM, id, VN_cid.id[VN_CHAP_MODELS]);
+    models.erase(std::unique(models.begin(), models.end()), models.end());
+    return models;
+}
+
+// Deletes the generators that stand alone and that no other relation needs.
+static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators)
+{
+    bool inHierarchy = false;
+    for (__VN_Elem *elem : generators) {
+        const auto *model = static_cast<__VN_Model *>(elem->data);
+        if (elem->deleteState != 0 || !model)
+            continue;
+        if (model->father || model->son)
+            inHierarchy = true;
+        else if (elem->grafNode && !VN_elemdictIsElemUsed(elem, 0))
+            VN_graflistDeleteGrafnode(vn_currentGrafList(), elem->grafNode);
+    }
+
+    if (inHierarchy) {
+        VN_statusDisplayMessage("Cannot delete generators that are in a hierarchy.", 3);
+        VN_pause(1);
+        VN_mdlStatusMessages();
+    }
+}
+
+void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerators)
+{
+    int index = -1;
+    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    if (VN_elemdictRelationsCount(vn_elemdictCurrent(), elem, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, id,
+                                  VN_cid.id[VN_CHAP_MODELS]) == 0)
+        return;
+
+    if (id == ZIP)
+        VN_patchZipClearIndex(model);
+    const std::vector<__VN_Elem *> generators = relatedModels(elem, 1, id);
+    removeRelations(index, id);
+    if (deleteGenerators)
+        vn_edDeleteFreeGenerators(generators);
+}
+
+static bool isZipped(const __VN_Elem *elem)
+{
+    return vn_relCheck(&elem->forward, VN_RELGR_GEOM, ZIP) >= 0 ||
+           vn_relCheck(&elem->backward, VN_RELGR_GEOM, ZIP) >= 0;
+}
+
+void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    int index = -1;
+    __VN_Elem *elem = VN_edGetElemFromModel(source, &index);
+    if (!elem)
+        return;
+
+    if (id == ZIP)
+        VN_patchZipClearIndex(source);
+    for (__VN_Elem *made : relatedModels(elem, 0, id)) {
+        if (id != ZIP && isZipped(made) && made->data)
+            VN_patchZipSetFlag(static_cast<__VN_Model *>(made->data));
+
+        // A surface keeps its other trimming curves, as long as two are left.
+        if (id == TRIM && source->type == VN_MODELTYPE_NURBS_CURVE &&
+            VN_elemdictRelationsCount(dict, made, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, TRIM,
+                                      VN_cid.id[VN_CHAP_MODELS]) > 2) {
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, index, TRIM, 1, 0);
+            return;
+        }
+        removeRelations(made->index, id);
+    }
+}

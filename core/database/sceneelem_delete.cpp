@@ -1,0 +1,219 @@
+// Elements that are deleted, restored, and leave their slots: of one object, and of a graph node with all that
+// belongs to it.
+
+#include "core/database/sceneelem.h"
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+static const int childToParent = 110, lightToInterest = 2110;
+
+enum DeleteState { LIVE, DELETED, FREE };
+
+static void sortAgain(VN_ElemDict *dict, int chapter)
+{
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        VN_elemdictUpdateModelHierarchy(dict);
+    else if (chapter == VN_cid.id[VN_CHAP_ANIMATION])
+        VN_elemdictSortAnimElements(&dict->chapters[chapter]);
+}
+
+// Whether the chapter must be sorted again. An element that stood alone leaves the others where they are; of large
+// scenes, each sort would count.
+static bool markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
+{
+    const bool alone = chapter == VN_cid.id[VN_CHAP_MODELS] &&
+                       vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, childToParent) < 0 &&
+                       vn_relCheck(&elem->backward, VN_RELGR_TRANSFO, childToParent) < 0;
+
+    VN_relRemoveRelations(dict, elem, chapter, index, 1);
+    VN_relRemoveRelations(dict, elem, chapter, index, 0);
+    elem->deleteState = DELETED;
+    elem->hierLevel = 0;
+    elem->hierRoot = index;
+
+    return !alone;
+}
+
+static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data, __VN_GrafNode *node)
+{
+    elem->data = data;
+    elem->grafNode = node;
+    if (VN_elemdictCheckDuplElemName(dict, chapter, elem) >= 0) {
+        vn_dbListNodeSetName(elem->listNode, VN_elemdictGetNewName(dict, chapter, elem->listNode->name));
+        VN_edVantElemChangeName(elem, chapter, elem->listNode->name);
+    }
+    elem->deleteState = LIVE;
+}
+
+// One step of the element, without the sort that may have to follow.
+static bool changeState(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int del, void *data,
+                        __VN_GrafNode *node, int freeSlot)
+{
+    if (!dict || !elem || !VN_addInDictionary)
+        return false;
+
+    bool unsorted = false;
+    if (del && !freeSlot && elem->deleteState == LIVE) {
+        unsorted = markDeleted(dict, elem, chapter, index);
+    } else if (del && freeSlot && elem->deleteState == DELETED) {
+        VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
+    } else if (!del && elem->deleteState == DELETED) {
+        restore(dict, elem, chapter, data, node);
+        unsorted = true;
+    }
+
+    vn_elemdictSetChanged(dict);
+    return unsorted;
+}
+
+void VN_elemdictElementSetDeleteFlag(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int del,
+                                     void *data, __VN_GrafNode *node, int freeSlot)
+{
+    if (changeState(dict, elem, chapter, index, del, data, node, freeSlot))
+        sortAgain(dict, chapter);
+}
+
+void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del, void *data,
+                               __VN_GrafNode *node, int freeSlot)
+{
+    VN_elemdictElementSetDeleteFlag(vn_elemdictCurrent(), elem, chapter, index, del, data, node, freeSlot);
+}
+
+void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
+{
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (!elem)
+        return;
+
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 0);
+    VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 1);
+
+    // While nothing may be deleted the element stays, but its object goes all the same.
+    if (elem->deleteState != FREE)
+        elem->data = nullptr;
+}
+
+// Frees the elements of a model and of all below it, and those of the brothers behind it.
+static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    bool unsorted = false;
+    auto freeElement = [&](__VN_Model *model) {
+        const int index = VN_elemdictFindElemByDelData(dict, models, model);
+        unsorted |=
+            changeState(dict, VN_elemdictGetElem(dict, models, index), models, index, 1, nullptr, nullptr, 1);
+    };
+
+    for (__VN_Model *top = first; top; top = top->brother) {
+        freeElement(top);
+        for (__VN_Model *son = VN_modelNextSon(top, nullptr); son; son = VN_modelNextSon(top, son))
+            freeElement(son);
+    }
+    if (unsorted)
+        sortAgain(dict, models);
+}
+
+static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    __VN_GrafNode *node = root->next;
+    for (int i = 0; i < root->nbSub && node; ++i, node = node->next) {
+        auto *model = static_cast<__VN_Model *>(node->data);
+        if (!model)
+            continue;
+
+        const int index = VN_elemdictFindElemByDelData(dict, models, model);
+        changeState(dict, VN_elemdictGetElem(dict, models, index), models, index, 0, model, node, 0);
+        __VN_GrafNode *parent =
+            model->father ? VN_findGlData(vn_currentGrafList(), model->father, VN_GRAF_MODEL) : nullptr;
+        if (parent)
+            VN_edLinkModel(parent, node);
+    }
+    if (root->nbSub > 0)
+        sortAgain(dict, models);
+}
+
+// The spot light's own element comes back behind its interest's.
+static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interestIndex)
+{
+    __VN_GrafNode *node = interest->next;
+    if (!node || !node->data)
+        return;
+
+    const int lights = VN_cid.id[VN_CHAP_LIGHTS];
+    const VN_ElemList &list = dict->chapters[lights];
+    for (int i = 0; i < list.nbElems; ++i) {
+        __VN_Elem *elem = list.elems[i];
+        if (i == interestIndex || elem->data.object != node->data || elem->deleteState == FREE)
+            continue;
+        VN_elemdictElementSetDeleteFlag(dict, elem, lights, i, 0, node->data, node, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, i, interestIndex, lightToInterest, 1, 0);
+        VN_elemdictUpdateHierInfo(dict, lights, VN_RELGR_TRANSFO, lightToInterest);
+        return;
+    }
+}
+
+// What hangs on a graph node comes back with it.
+static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL: {
+        restoreSubModels(dict, node);
+        auto *model = static_cast<__VN_Model *>(node->data);
+        if (model && !model->father)
+            VN_dbConvertModelInternals2DB(model, 1);
+        break;
+    }
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        if (auto *lig = static_cast<light *>(node->data); lig && lig->shader)
+            VN_edAddUDF(lig, VN_cid.id[VN_CHAP_LIGHTS], lig->shader);
+        if (node->type == VN_GRAF_SPOT_INTEREST)
+            restoreSpot(dict, node, index);
+        break;
+    default:
+        break;
+    }
+}
+
+void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *other, int freeSlot)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !node)
+        return;
+    const int chapter = VN_dbGrafType2Chapter(node->type);
+    const int index = VN_elemdictFindElemByDelAuxData(dict, chapter, node);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (!elem || chapter == VN_cid.id[VN_CHAP_CAMERAS])
+        return;
+
+    const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS];
+    if (del && isModel)
+        vn_edModelReleaseAppearance(node);
+    if (del && chapter == VN_cid.id[VN_CHAP_LIGHTS] && elem->hierLevel == 0 && node->data)
+        VN_edDisposeUDF(static_cast<light *>(node->data)->shader, VN_cid.id[VN_CHAP_LIGHT_SHADERS]);
+
+    if (del && freeSlot && isModel)
+        freeBranches(dict, static_cast<__VN_Model *>(node->data));
+    else
+        VN_edElementSetDeleteFlag(elem, chapter, index, del, other ? other->data : nullptr, other, freeSlot);
+
+    if (!del && other)
+        restoreFollowers(dict, other, index);
+}
+
+void edElementRelaxRelations(__VN_GrafNode *node)
+{
+    VN_edGrafNodeSetDeleteFlag(node, 1, node, 0);
+    VN_edGrafNodeSetDeleteFlag(node, 0, node, 0);
+}

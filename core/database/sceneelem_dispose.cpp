@@ -1,0 +1,251 @@
+// Objects leave the scene: they are taken off whatever uses them, and their elements go.
+
+#include "core/database/sceneelem.h"
+
+#include <stdlib.h>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+static std::vector<__VN_Elem *> usersOf(__VN_Elem *elem, int relation, VN_ChapKind kind)
+{
+    return vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]);
+}
+
+// The element goes, with its node. The node itself stays with whoever holds it: a walk along the list may stand on
+// it.
+static void removeElement(VN_ChapKind kind, __VN_Elem *elem)
+{
+    if (__VN_GrafNode *node = elem->grafNode) {
+        VN_grafnodeCutConnections(node);
+        VN_graflistRemoveGrafnode(vn_currentGrafList(), node);
+    }
+    vn_elemdictFreeElement(vn_elemdictCurrent(), VN_cid.id[kind], elem->index);
+}
+
+static void removeElementOf(VN_ChapKind kind, void *object)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    vn_elemdictFreeElement(dict, VN_cid.id[kind], VN_elemdictFindElemByData(dict, VN_cid.id[kind], object));
+}
+
+static void disposeMaterialShaders(const __VN_Material *material)
+{
+    VN_edDisposeUDF(material->materialShader, VN_cid.id[VN_CHAP_MATERIAL_SHADERS]);
+    VN_edDisposeUDF(material->volumeShader, VN_cid.id[VN_CHAP_VOLUME_SHADERS]);
+    VN_edDisposeUDF(material->shadowShader, VN_cid.id[VN_CHAP_SHADOW_SHADERS]);
+}
+
+// A reflection map has its shader among the environments.
+static void disposeTextureShader(__VN_UDF *shader)
+{
+    VN_edDisposeUDF(shader, VN_cid.id[VN_CHAP_TEXTURE2D_SHADERS]);
+    VN_edDisposeUDF(shader, VN_cid.id[VN_CHAP_ENVIRON_SHADERS]);
+}
+
+int VN_edDisposeLight(light *lig)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !lig)
+        return 1;
+
+    // Its own element and the interest's: deleted ones aren't found again.
+    const int lights = VN_cid.id[VN_CHAP_LIGHTS];
+    for (int i = 0; i < 2; ++i) {
+        const int index = VN_elemdictFindElemByData(dict, lights, lig);
+        VN_edElementSetDeleteFlag(VN_elemdictGetElem(dict, lights, index), lights, index, 1, nullptr, nullptr,
+                                  0);
+    }
+    VN_edDisposeUDF(lig->shader, VN_cid.id[VN_CHAP_LIGHT_SHADERS]);
+
+    return 1;
+}
+
+int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
+{
+    if (!material)
+        return 0;
+
+    __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
+    __VN_Model *lastUser = nullptr;
+    bool stays = false;
+    for (__VN_Elem *user : usersOf(elem, 300, VN_CHAP_MODELS)) {
+        auto *model = static_cast<__VN_Model *>(user->data);
+        if (!model)
+            continue;
+        lastUser = model;
+        // The first of several is the one that all polygons without a material of their own show.
+        if (model->nbMtrl >= 2 && model->mtrl && model->mtrl[0] == material)
+            stays = true;
+        else
+            VN_materialDisassociate(model, material, 0, 1);
+    }
+    if (stays)
+        return 0;
+
+    if (elem) {
+        disposeMaterialShaders(material);
+        removeElement(VN_CHAP_MATERIALS, elem);
+    }
+    if (freeIt) {
+        __VN_Material *record = material;
+        VN_materialDispose(lastUser, &material);
+        free(record);
+    }
+    return elem != nullptr;
+}
+
+int VN_edDisposeTexture2D(__VN_LclMap *texture)
+{
+    if (!texture)
+        return 1;
+    __VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr);
+    if (!elem)
+        return 0;
+
+    for (__VN_Elem *user : usersOf(elem, 400, VN_CHAP_MODELS))
+        VN_texture2Dgdisassociate(static_cast<__VN_Model *>(user->data), texture, 0);
+    for (const int relation : {401, 402})
+        for (__VN_Elem *user : usersOf(elem, relation, VN_CHAP_MATERIALS))
+            VN_texture2Dldisassociate(static_cast<__VN_Material *>(user->data), texture, 0);
+
+    disposeTextureShader(texture->shader);
+    removeElement(VN_CHAP_TEXTURES2D, elem);
+    VN_txt2dDispose(nullptr, &texture);
+    return 1;
+}
+
+int VN_edDisposeTexture3D(__VN_Texture3D *texture)
+{
+    if (!texture)
+        return 1;
+    __VN_Elem *elem = VN_edGetElemFromTexture3D(texture, nullptr);
+    if (!elem)
+        return 0;
+
+    for (__VN_Elem *user : usersOf(elem, 500, VN_CHAP_MODELS))
+        VN_texture3Dgdisassociate(static_cast<__VN_Model *>(user->data), texture, 0);
+    for (__VN_Elem *user : usersOf(elem, 501, VN_CHAP_MATERIALS))
+        VN_texture3Dldisassociate(static_cast<__VN_Material *>(user->data), texture, 0);
+
+    VN_edDisposeUDF(texture->udf, VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS]);
+    removeElement(VN_CHAP_TEXTURES3D, elem);
+    VN_txt3dFree(nullptr, texture);
+    return 1;
+}
+
+void VN_edDisposeWave(wave_list_struct *wave)
+{
+    if (!VN_edGetElemFromWave(wave, nullptr))
+        return;
+
+    VN_edFcvDispose(wave, VN_cid.id[VN_CHAP_WAVES], VN_RELGR_PARAM, 614, 615);
+    removeElementOf(VN_CHAP_WAVES, wave);
+}
+
+void VN_edDisposeCluster(__VN_Model *, kluster *cluster)
+{
+    // A model that is held by the cluster is let go.
+    const std::vector<__VN_Elem *> held =
+        usersOf(VN_edGetElemFromCluster(cluster, nullptr), 126, VN_CHAP_MODELS);
+    if (!held.empty())
+        VN_elemdictRemoveRelationId(vn_elemdictCurrent(), &VN_RD, held.front()->index, 126);
+
+    removeElementOf(VN_CHAP_CLUSTERS, cluster);
+}
+
+void VN_edDisposeShape(__VN_Model *model)
+{
+    removeElementOf(VN_CHAP_SHAPES, model);
+}
+
+void VN_edDisposeLattice(__VN_Model *model, int branch)
+{
+    if (const __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr))
+        removeElementOf(VN_CHAP_LATTICES, elem->data);
+}
+
+// The appearance of a deleted model. The objects stay with the model, but without shaders.
+
+static void releaseShader(__VN_UDF *&shader)
+{
+    VN_udfDispose(shader);
+    shader = nullptr;
+}
+
+static void releaseTexture2D(__VN_LclMap *texture)
+{
+    VN_global2dMapRemove(&texture->mapEntry);
+    if (__VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr))
+        removeElement(VN_CHAP_TEXTURES2D, elem);
+    disposeTextureShader(texture->shader);
+    releaseShader(texture->shader);
+}
+
+// The texture that the owner keeps, whose relation is gone: a copy while others still use this one.
+static __VN_Texture3D *releaseTexture3D(__VN_Texture3D *texture)
+{
+    if (VN_texture3DStillUsed(texture)) {
+        if (__VN_Texture3D *copy = VN_texture3DCopy(texture)) {
+            releaseShader(copy->udf);
+            return copy;
+        }
+        return nullptr;
+    }
+
+    if (__VN_Elem *elem = VN_edGetElemFromTexture3D(texture, nullptr))
+        removeElement(VN_CHAP_TEXTURES3D, elem);
+    VN_edDisposeUDF(texture->udf, VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS]);
+    releaseShader(texture->udf);
+    return texture;
+}
+
+static void releaseMaterial(__VN_Model *model, __VN_Material *material)
+{
+    VN_edModelRelaxMaterial(model, material);
+    if (VN_materialStillUsed(material))
+        return;
+
+    for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next) {
+        VN_edModelRelaxLTexture2D(material, texture);
+        releaseTexture2D(texture);
+    }
+    if (material->texture3D) {
+        VN_edModelRelaxLTexture3D(material, material->texture3D);
+        material->texture3D = releaseTexture3D(material->texture3D);
+    }
+    disposeMaterialShaders(material);
+    releaseShader(material->materialShader);
+    releaseShader(material->volumeShader);
+    releaseShader(material->shadowShader);
+    if (__VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr))
+        removeElement(VN_CHAP_MATERIALS, elem);
+}
+
+void vn_edModelReleaseAppearance(__VN_GrafNode *node)
+{
+    auto *model = node ? static_cast<__VN_Model *>(node->data) : nullptr;
+    if (!model)
+        return;
+
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
+        if (model->mtrl[i])
+            releaseMaterial(model, model->mtrl[i]);
+    for (__VN_LclMap *texture = model->txt; texture; texture = texture->next)
+        releaseTexture2D(texture);
+    if (model->txt3D) {
+        VN_edModelRelaxGTexture3D(model, model->txt3D);
+        model->txt3D = releaseTexture3D(model->txt3D);
+    }
+}

@@ -1,0 +1,325 @@
+// From an object, or its graph node, to its element in the dictionary.
+
+#include "core/database/sceneelem.h"
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
+#include "core/deform/cluster.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/udf.h"
+#include "core/model/model.h"
+
+static const int cameraToInterest = 1110, lightToInterest = 2110;
+
+int VN_dbGrafType2Chapter(VN_GrafType type)
+{
+    VN_ChapKind kind = VN_CHAP_MODELS;
+    switch (type) {
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        kind = VN_CHAP_CAMERAS;
+        break;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        kind = VN_CHAP_LIGHTS;
+        break;
+    case VN_GRAF_WAVE:
+        kind = VN_CHAP_WAVES;
+        break;
+    case VN_GRAF_SELECTION:
+        kind = VN_CHAP_NSELECTIONS;
+        break;
+    case VN_GRAF_MATERIAL:
+        kind = VN_CHAP_MATERIALS;
+        break;
+    case VN_GRAF_TEXTURE2D:
+        kind = VN_CHAP_TEXTURES2D;
+        break;
+    case VN_GRAF_TEXTURE3D:
+        kind = VN_CHAP_TEXTURES3D;
+        break;
+    case VN_GRAF_PICTURE:
+        kind = VN_CHAP_PICTURES;
+        break;
+    case VN_GRAF_ANIMATION:
+        kind = VN_CHAP_ANIMATION;
+        break;
+    default:
+        break;
+    }
+    return VN_cid.id[kind];
+}
+
+VN_GrafType VN_dbChapter2GrafType(int chapter, int index)
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_elemdictCurrent(), chapter, index);
+    return elem && elem->grafNode ? elem->grafNode->type : VN_GRAF_ANY;
+}
+
+int VN_relGetConsRelFromGrafType(VN_GrafType type)
+{
+    switch (type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        return 111;
+    case VN_GRAF_CAMERA:
+        return 1111;
+    case VN_GRAF_CAMERA_INTEREST:
+        return 1116;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+        return 2111;
+    case VN_GRAF_SPOT_INTEREST:
+        return 2116;
+    default:
+        return -1;
+    }
+}
+
+static __VN_Elem *findObject(VN_ChapKind kind, void *object, int *index)
+{
+    return VN_elemdictGetElemFromData(vn_elemdictCurrent(), VN_cid.id[kind], object, index);
+}
+
+// Whether the index that a model keeps can still be its own. A slot may have been given to another model since; the
+// nodes of an expanded instance, however, go by the elements of their masters.
+static bool keepsIndex(VN_ElemDict *dict, const __VN_Model *model)
+{
+    if (model->elem < 0)
+        return false;
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem);
+    return !elem || !elem->data || elem->data.object == model || (model->flags & VN_MARK_SHARES_GEOMETRY);
+}
+
+__VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!model || !dict)
+        return nullptr;
+
+    if (!keepsIndex(dict, model))
+        model->elem = VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_MODELS], model);
+    if (index)
+        *index = model->elem;
+    return VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem);
+}
+
+// The interest's element when there is one, whichever of the two comes first in the chapter.
+static __VN_Elem *findPair(VN_ChapKind kind, int relation, void *object, int *index)
+{
+    __VN_Elem *elem = findObject(kind, object, index);
+    __VN_Elem *interest = VN_elemdictFindRelatedElem(vn_elemdictCurrent(), elem, 1, VN_RELGR_TRANSFO,
+                                                     relation, VN_cid.id[kind], nullptr, index);
+    return interest ? interest : elem;
+}
+
+__VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index)
+{
+    return findPair(VN_CHAP_CAMERAS, cameraToInterest, camera, index);
+}
+
+__VN_Elem *VN_edGetElemFromLight(light *lig, int *index)
+{
+    return findPair(VN_CHAP_LIGHTS, lightToInterest, lig, index);
+}
+
+__VN_Elem *VN_edGetElemFromMaterial(__VN_Material *material, int *index)
+{
+    return findObject(VN_CHAP_MATERIALS, material, index);
+}
+
+__VN_Elem *VN_edGetElemFromTexture2D(__VN_LclMap *texture, int *index)
+{
+    return findObject(VN_CHAP_TEXTURES2D, texture, index);
+}
+
+__VN_Elem *VN_edGetElemFromTexture3D(__VN_Texture3D *texture, int *index)
+{
+    return findObject(VN_CHAP_TEXTURES3D, texture, index);
+}
+
+__VN_Elem *VN_edGetElemFromWave(wave_list_struct *wave, int *index)
+{
+    return findObject(VN_CHAP_WAVES, wave, index);
+}
+
+__VN_Elem *VN_edGetElemFromShape(__VN_Model *model, int *index)
+{
+    return findObject(VN_CHAP_SHAPES, model, index);
+}
+
+__VN_Elem *VN_edGetElemFromCluster(kluster *cluster, int *index)
+{
+    return findObject(VN_CHAP_CLUSTERS, cluster, index);
+}
+
+__VN_Elem *VN_edGetElemFromNSelection(VN_NamedSelection *selection, int *index)
+{
+    return findObject(VN_CHAP_NSELECTIONS, selection, index);
+}
+
+__VN_Elem *VN_edGetElemFromAnimFile(void *data, int *index)
+{
+    return findObject(VN_CHAP_ANIMATION, data, index);
+}
+
+__VN_Elem *VN_edGetElemFromUDF(__VN_UDF *shader, int *index)
+{
+    return shader ? VN_elemdictGetElemFromData(vn_elemdictCurrent(), shader->chapterId, shader, index)
+                  : nullptr;
+}
+
+__VN_Elem *VN_edGetElemFromLattice(__VN_Model *model, int branch, int *index)
+{
+    if (!model)
+        return nullptr;
+
+    VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
+    const int count = branch ? model->nbBranchLat : model->nbNodeLat;
+    return lattices && count > 0 ? findObject(VN_CHAP_LATTICES, lattices[0], index) : nullptr;
+}
+
+__VN_Elem *VN_edGetElemFromScene(int *index)
+{
+    return VN_elemdictGetElemFromScene(vn_elemdictCurrent(), index);
+}
+
+__VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, int *index)
+{
+    if (!node)
+        return nullptr;
+
+    int found = -1, place = -1;
+    __VN_Elem *elem = nullptr;
+    switch (node->type) {
+    case VN_GRAF_SCENE:
+        found = VN_cid.id[VN_CHAP_SCENES];
+        elem = VN_edGetElemFromScene(&place);
+        break;
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        found = VN_cid.id[VN_CHAP_MODELS];
+        elem = VN_edGetElemFromModel(static_cast<__VN_Model *>(node->data), &place);
+        break;
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_CAMERA_INTEREST:
+        found = VN_cid.id[VN_CHAP_CAMERAS];
+        elem = VN_edGetElemFromCamera(static_cast<VN_Camera *>(node->data), &place);
+        break;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        found = VN_cid.id[VN_CHAP_LIGHTS];
+        elem = VN_edGetElemFromLight(static_cast<light *>(node->data), &place);
+        break;
+    case VN_GRAF_WAVE:
+    case VN_GRAF_SELECTION:
+    case VN_GRAF_MATERIAL:
+    case VN_GRAF_TEXTURE2D:
+    case VN_GRAF_TEXTURE3D:
+    case VN_GRAF_ANIMATION:
+        found = VN_dbGrafType2Chapter(node->type);
+        elem = VN_elemdictGetElemFromData(vn_elemdictCurrent(), found, node->data, &place);
+        break;
+    default:
+        break; // curves and pictures are known by other ways
+    }
+
+    if (chapter)
+        *chapter = found;
+    if (index)
+        *index = place;
+    return elem;
+}
+
+__VN_Elem *VN_elemdictFindTrueElemFromGrafNode(__VN_GrafNode *node, int *chapter, int *index)
+{
+    int found = -1, place = -1;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &found, &place);
+    if (elem && node->type == VN_GRAF_CAMERA)
+        place = VN_edGetCamFromCamInt(place);
+    else if (elem && node->type == VN_GRAF_SPOT)
+        place = VN_edGetLigFromLigInt(place);
+
+    if (node && chapter)
+        *chapter = found;
+    if (node && index)
+        *index = place;
+    return elem ? VN_elemdictGetElem(vn_elemdictCurrent(), found, place) : nullptr;
+}
+
+// The other way round in a pair.
+static int behindInterest(VN_ChapKind kind, int relation, int index)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int chapter = VN_cid.id[kind];
+    VN_elemdictFindRelatedElem(dict, VN_elemdictGetElem(dict, chapter, index), 0, VN_RELGR_TRANSFO, relation,
+                               chapter, nullptr, &index);
+    return index;
+}
+
+int VN_edGetCamFromCamInt(int index)
+{
+    return behindInterest(VN_CHAP_CAMERAS, cameraToInterest, index);
+}
+
+int VN_edGetLigFromLigInt(int index)
+{
+    return behindInterest(VN_CHAP_LIGHTS, lightToInterest, index);
+}
+
+int VN_edGetMdlFromLat(int index)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    __VN_Elem *lattice = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_LATTICES], index);
+    int model = -1;
+    for (const int relation : {210, 215}) // of the node, of the branch
+        if (VN_elemdictFindRelatedElem(dict, lattice, 0, VN_RELGR_PARAM, relation, VN_cid.id[VN_CHAP_MODELS],
+                                       nullptr, &model))
+            break;
+
+    return model;
+}
+
+kluster *VN_edGetClusterFromModel(__VN_Elem *modelElem, int clusterIndex)
+{
+    const __VN_Elem *elem =
+        VN_elemdictGetElem(vn_elemdictCurrent(), VN_cid.id[VN_CHAP_CLUSTERS], clusterIndex);
+    const auto *model = modelElem ? static_cast<__VN_Model *>(modelElem->data) : nullptr;
+    if (!elem || elem->deleteState != 0 || !model)
+        return nullptr;
+
+    kluster *cluster = model->klusters;
+    while (cluster && elem->data.object != cluster)
+        cluster = cluster->next;
+
+    return cluster;
+}
+
+__VN_Elem *VN_edFindSon(__VN_Elem *elem)
+{
+    return VN_elemdictFindSon(vn_elemdictCurrent(), elem);
+}
+
+__VN_Elem *VN_edFindNextSon(__VN_Elem *elem)
+{
+    return VN_elemdictFindNextSon(vn_elemdictCurrent(), elem);
+}
+
+void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict)
+{
+    if (!dict)
+        return;
+
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, 110);
+    VN_elemdictSortHierElements(dict, models);
+}

@@ -1,0 +1,109 @@
+// The picture files of 2D textures, one element for each.
+
+#include "core/database/sceneelem.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/matter/texture2d.h"
+#include "core/system/text.h"
+
+// The picture's name as a database would give it; the path goes where elements keep their directory.
+static VN_DbListNode *newPictureNode(const char *file)
+{
+    char *name = VN_dbfilenameAddSuffix(VN_dbfilenameRemovePath(file), "pic");
+    VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, 1);
+    free(name);
+    if (node)
+        VN_strSet(&node->subdir, file);
+
+    return node;
+}
+
+static bool isSame(const char *a, const char *b)
+{
+    return a && b && strcmp(a, b) == 0;
+}
+
+// The first live picture for which that holds, or null.
+template <class Match>
+static __VN_Elem *findPicture(VN_ElemDict *dict, Match match)
+{
+    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_PICTURES]];
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == 0 && list.elems[i]->listNode && match(list.elems[i]))
+            return list.elems[i];
+
+    return nullptr;
+}
+
+int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int byName)
+{
+    VN_DbListNode *node = dict && file && VN_addInDictionary ? newPictureNode(file) : nullptr;
+    if (!node)
+        return 1;
+
+    __VN_Elem *known = findPicture(dict, [=](const __VN_Elem *elem) {
+        return byName ? isSame(elem->listNode->fullName, node->fullName)
+                      : !elem->data && isSame(elem->listNode->subdir, file);
+    });
+    if (known) {
+        if (!byName)
+            known->data = map;
+        VN_dbListNodeFree(node);
+        return 1;
+    }
+
+    const int chapter = VN_cid.id[VN_CHAP_PICTURES];
+    const int index = VN_elemdictAddElem(dict, chapter, node, map, nullptr, 0, 0);
+    if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index))
+        elem->isNew = 1; // nothing to write: the file is there
+    return 1;
+}
+
+int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map, const char *)
+{
+    const int chapter = VN_cid.id[VN_CHAP_PICTURES];
+    const int index = map ? VN_elemdictFindElemByData(dict, chapter, map) : -1;
+    if (index < 0)
+        return 0;
+
+    vn_elemdictFreeElement(dict, chapter, index);
+    return 1;
+}
+
+int VN_edPictureElemRename(const char *oldFile, const char *newFile)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !oldFile || !newFile)
+        return 0;
+
+    VN_DbListNode *old = newPictureNode(oldFile);
+    __VN_Elem *elem =
+        old ? findPicture(dict, [=](auto *picture) { return isSame(picture->listNode->name, old->name); })
+            : nullptr;
+    VN_dbListNodeFree(old);
+    VN_DbListNode *node = elem ? newPictureNode(newFile) : nullptr;
+    if (!node)
+        return 0;
+
+    VN_dbListNodeFree(elem->listNode);
+    VN_dbIconFree(elem);
+    elem->listNode = node;
+    node->slot = elem->index;
+    elem->isNew = 2;
+    return 1;
+}
+
+void VN_deleteImageMapElems(VN_ElemDict *dict)
+{
+    const int chapter = VN_cid.id[VN_CHAP_PICTURES];
+    for (int i = 0; dict && i < dict->chapters[chapter].nbElems; ++i) {
+        const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        if (elem->deleteState == 0 && elem->data)
+            vn_elemdictFreeElement(dict, chapter, i);
+    }
+}

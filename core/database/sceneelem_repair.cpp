@@ -1,0 +1,158 @@
+// States of a dictionary that are right in memory but wrong on disk, or after a load.
+
+#include "core/database/sceneelem.h"
+
+#include <string.h>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/channel/channel.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/particle.h"
+#include "core/model/model.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+
+static const int expressionLink = 20010;
+
+static VN_ElemList &chapterOf(VN_ElemDict *dict, VN_ChapKind kind)
+{
+    return dict->chapters[VN_cid.id[kind]];
+}
+
+static void removeElement(VN_ElemDict *dict, VN_ChapKind kind, int index)
+{
+    VN_elemdictSetDeleteElem(dict, VN_cid.id[kind], chapterOf(dict, kind).elems[index], index, -1, 0, 1);
+}
+
+// The element is saved under the scene's name. It has no object, but the writers pass by one without data.
+static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
+{
+    VN_dbListNodeCopyInfo(scene, elem->listNode);
+    if (!elem->data)
+        elem->data = strdup(" ");
+}
+
+static void checkSetup(VN_ElemDict *dict, VN_ChapKind kind, VN_DbListNode *scene)
+{
+    if (chapterOf(dict, kind).nbElems == 0)
+        VN_elemdictAddElem(dict, VN_cid.id[kind], VN_dbListNodeAllocate(), nullptr, nullptr, 0, -1);
+    if (__VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[kind], 0))
+        nameAfterScene(scene, elem);
+}
+
+void VN_elemdictCheckSetupElem(VN_ElemDict *dict)
+{
+    const __VN_Elem *sceneElem = dict ? VN_elemdictGetElemFromScene(dict, nullptr) : nullptr;
+    if (!sceneElem || !sceneElem->listNode)
+        return;
+    VN_DbListNode *scene = sceneElem->listNode;
+
+    checkSetup(dict, VN_CHAP_SETUP_VANT, scene);
+    const bool withDevices = !VN_standaloneRenderer || VN_emergencySaving();
+    if (withDevices && !VN_chnSetupDefault())
+        checkSetup(dict, VN_CHAP_SETUP_CHANNELS, scene);
+    if (withDevices && !VN_particleSetupDefault())
+        checkSetup(dict, VN_CHAP_SETUP_FLOCK, scene);
+
+    // All expressions lie in one file, which the first root stands for.
+    const VN_ElemList &expressions = chapterOf(dict, VN_CHAP_EXPRESSIONS);
+    for (int i = 0; i < expressions.nbElems; ++i)
+        if (expressions.elems[i]->deleteState == 0 && expressions.elems[i]->hierLevel == 0) {
+            nameAfterScene(scene, expressions.elems[i]);
+            break;
+        }
+}
+
+static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
+{
+    const int relation = VN_relGetAnimFRelFromChapter(VN_cid.id[VN_CHAP_CAMERAS]);
+    return VN_elemdictRelationsCount(dict, camera, 1, VN_RELGR_PARAM, -1, relation,
+                                     VN_cid.id[VN_CHAP_ANIMATION]) > 0 ||
+           VN_elemdictSerialRelCount(dict, camera, expressionLink, nullptr, nullptr) > 0;
+}
+
+void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
+{
+    if (!dict || VN_elemlistCountValidElems(&chapterOf(dict, VN_CHAP_CAMERAS)) <= 2)
+        return;
+
+    const VN_ElemList &cameras = chapterOf(dict, VN_CHAP_CAMERAS);
+    std::vector<bool> animated(cameras.nbElems);
+    bool anyLoaded = false, anyInMemory = false;
+    for (int i = 0; i < cameras.nbElems; ++i) {
+        __VN_Elem *elem = cameras.elems[i];
+        animated[i] = elem->deleteState == 0 && isAnimated(dict, elem);
+        (elem->isNew == 1 ? anyLoaded : anyInMemory) |= animated[i];
+    }
+
+    const bool keepLoaded = anyLoaded || !anyInMemory;
+    VN_schematicNoRefresh(1);
+    for (int i = 0; i < cameras.nbElems; ++i) {
+        __VN_Elem *elem = cameras.elems[i];
+        if (elem->deleteState != 0 || (elem->isNew == 1) == keepLoaded)
+            continue;
+        if (animated[i])
+            VN_edRemoveElemAnim(dict, VN_cid.id[VN_CHAP_CAMERAS], elem, i, 1);
+        removeElement(dict, VN_CHAP_CAMERAS, i);
+    }
+    VN_schematicNoRefresh(0);
+}
+
+int VN_edCheckStructureKey(VN_ElemDict *dict)
+{
+    int readFiles = 1;
+    const int chapter = VN_cid.id[VN_CHAP_STRUCT_KEYS];
+    for (int i = 0; dict && i < dict->chapters[chapter].nbElems; ++i) {
+        __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        if (elem->deleteState != 0 || elem->isNew != 1 || elem->hierLevel != 0)
+            continue;
+        const int twin = VN_elemdictCheckDuplElemName(dict, chapter, elem);
+        if (twin < 0)
+            continue;
+
+        if (__VN_Elem *other = VN_elemdictGetElem(dict, chapter, twin); other && other->data) {
+            readFiles = 0;
+            other->isNew = 1;
+        }
+        removeElement(dict, VN_CHAP_STRUCT_KEYS, i);
+    }
+    return readFiles;
+}
+
+// Moves the geometry of one node into the model of that name in the old hierarchy.
+static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, int down)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const int index = VN_elemdictFindElemByNameOnly(dict, models, nullptr, node->name, root, 0);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, models, index);
+    if (!elem)
+        return;
+
+    if (index != root)
+        VN_dbfilenameChangePrecision(elem, down);
+    if (!VN_modelSubstituteGeometry(static_cast<__VN_Model *>(elem->data), node, 0))
+        VN_statusDisplayMessage("Subst. model is not valid.", 3);
+}
+
+void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapter, int down)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !old || !model || chapter != VN_cid.id[VN_CHAP_MODELS])
+        return;
+
+    int root = -1;
+    if (VN_edGetElemFromModel(old, &root)) {
+        substituteNode(dict, root, model, down);
+        for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+            substituteNode(dict, root, son, down);
+    }
+
+    VN_modelDispose(&model, 0);
+}
