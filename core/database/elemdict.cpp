@@ -7,6 +7,7 @@
 #include "core/database/elemsearch.h"
 #include "core/database/growing_array.h"
 #include "core/database/listnode.h"
+#include "core/database/reldata.h"
 #include "core/editors/dbicon.h"
 #include "core/graphic/graflist.h"
 #include "core/system/thread.h"
@@ -178,8 +179,11 @@ static void freeRelations(VN_Relations *side)
 {
     for (int group = 0; group < side->nbGroups; ++group) {
         VN_RelList &relations = side->groups[group];
-        for (int i = 0; i < relations.nbRels; ++i)
+        for (int i = 0; i < relations.nbRels; ++i) {
+            if (relations.rels[i]->data)
+                VN_elemdictDisposeRelationData(relations.rels[i]);
             delete relations.rels[i];
+        }
         free(relations.rels);
     }
     free(side->groups);

@@ -48,7 +48,7 @@ VN_DbListNode *VN_dbListNodeAllocate(); // stamped now, version 1-0
 // The same with names, which are copied; prefix null or "" none. The name may need characters replaced
 VN_DbListNode *vn_dbListNodeNamed(const char *prefix, const char *name);
 void vn_dbListNodeSetName(VN_DbListNode *node, const char *name); // with its full name; null does nothing
-void VN_dbListNodeFree(VN_DbListNode *node);                            // null is fine
+void VN_dbListNodeFree(VN_DbListNode *node);                      // null is fine
 void VN_dbListNodeCopyInfo(VN_DbListNode *source, VN_DbListNode *node); // rebuilds fullName; source first
 
 // new node from a file name; extra may be null

@@ -145,8 +145,9 @@ void edElementRelaxRelations(__VN_GrafNode *node); // its element loses all rela
 
 // ---- Pictures of 2D textures, one element for each file ----
 
-// Always 1. byName 1 adds none when a picture of that file name is there, whatever its directory
-int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int byName);
+// Always 1. A picture has a map for each part of it that textures show: oncePerFile 1 adds none when the file is
+// there, 0 only when it waits for its map
+int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int oncePerFile);
 int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map,
                                  const char *unused);                 // 0 none; the map stays
 int VN_edPictureElemRename(const char *oldFile, const char *newFile); // 0 not found

@@ -40,18 +40,18 @@ static __VN_Elem *findPicture(VN_ElemDict *dict, Match match)
     return nullptr;
 }
 
-int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int byName)
+int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int oncePerFile)
 {
     VN_DbListNode *node = dict && file && VN_addInDictionary ? newPictureNode(file) : nullptr;
     if (!node)
         return 1;
 
+    // Two pictures of one name, from different directories, are not the same.
     __VN_Elem *known = findPicture(dict, [=](const __VN_Elem *elem) {
-        return byName ? isSame(elem->listNode->fullName, node->fullName)
-                      : !elem->data && isSame(elem->listNode->subdir, file);
+        return isSame(elem->listNode->subdir, file) && (oncePerFile || !elem->data);
     });
     if (known) {
-        if (!byName)
+        if (!oncePerFile)
             known->data = map;
         VN_dbListNodeFree(node);
         return 1;

@@ -1,0 +1,120 @@
+#pragma once
+
+#include <gtest/gtest.h>
+#include <string.h>
+
+#include <string>
+#include <vector>
+
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/model/model.h"
+#include "core/system/thread.h"
+
+// An empty scene that the test's thread works on, with the relations that the program has. The process's own
+// relations are put aside meanwhile.
+class CurrentScene : public testing::Test
+{
+  protected:
+    void SetUp() override
+    {
+        VN_procData->dictIndex = VN_elemdictAdd();
+        VN_procData->grafIndex = VN_grafListAdd();
+        VN_procData->camera = nullptr;
+        dict = VN_elemDicts[VN_procData->dictIndex];
+        list = &VN_grafLists[VN_procData->grafIndex];
+        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+
+        VN_reldictInit(&VN_RD);
+        VN_attdictInit(&VN_ATD);
+        VN_enmdictInit(&VN_EVD);
+        ASSERT_EQ(1, VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1));
+    }
+
+    void TearDown() override
+    {
+        VN_graflistClear(list);
+        VN_elemdictDispose(dict, 0);
+        for (__VN_Model *model : models)
+            VN_modelDispose(&model, 0);
+
+        VN_reldictDispose(&VN_RD);
+        VN_attdictDispose(&VN_ATD);
+        VN_enmdictDispose(&VN_EVD);
+        VN_RD = formerRelations;
+        VN_ATD = formerAttributes;
+        VN_EVD = formerEnumerations;
+    }
+
+    static int chapter(VN_ChapKind kind) { return VN_cid.id[kind]; }
+
+    // A model without element; the root of a hierarchy is freed with the scene.
+    __VN_Model *newModel(const char *name, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        if (father)
+            VN_modelCreateParentship(father, model);
+        else
+            models.push_back(model);
+        return model;
+    }
+
+    // With its element.
+    __VN_Model *addModel(const char *name, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = newModel(name, father);
+        VN_edAddModel(model, nullptr, 0);
+        return model;
+    }
+
+    int add(VN_ChapKind kind, const char *name, void *object, __VN_GrafNode *node = nullptr)
+    {
+        return VN_elemdictAddElem(dict, chapter(kind), vn_dbListNodeNamed(nullptr, name), object, node, 0,
+                                  -1);
+    }
+
+    __VN_Elem *elem(VN_ChapKind kind, int index) { return VN_elemdictGetElem(dict, chapter(kind), index); }
+    __VN_Elem *elemOf(__VN_Model *model) { return VN_edGetElemFromModel(model, nullptr); }
+
+    // The names of a chapter's elements, "-" for a free slot and "(name)" for a deleted one.
+    std::string names(VN_ChapKind kind)
+    {
+        std::string text;
+        const VN_ElemList &elems = dict->chapters[chapter(kind)];
+        for (int i = 0; i < elems.nbElems; ++i) {
+            const __VN_Elem *found = elems.elems[i];
+            const std::string name = found->deleteState == 2 ? "-" : found->listNode->name;
+            text += (i > 0 ? " " : "") + (found->deleteState == 1 ? "(" + name + ")" : name);
+        }
+        return text;
+    }
+
+    // The elements that one relates to, or that relate to it with fwd 0, as "300 red, 300 blue".
+    std::string relations(const __VN_Elem *from, int fwd = 1)
+    {
+        std::string text;
+        const VN_Relations &side = fwd ? from->forward : from->backward;
+        for (int group = 0; group < side.nbGroups; ++group)
+            for (int i = 0; i < side.groups[group].nbRels; ++i) {
+                const VN_ARelation *rel = side.groups[group].rels[i];
+                const __VN_Elem *other = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+                text += (text.empty() ? "" : ", ") + std::to_string(rel->id) + " " +
+                        (other ? other->listNode->name : "nothing");
+            }
+        return text;
+    }
+
+    VN_ElemDict *dict = nullptr;
+    VN_GrafList *list = nullptr;
+    std::vector<__VN_Model *> models;
+
+  private:
+    const VN_RelDict formerRelations = VN_RD;
+    const VN_AttributeDict formerAttributes = VN_ATD;
+    const VN_EnumValDict formerEnumerations = VN_EVD;
+};

@@ -1,0 +1,121 @@
+#include "core/deform/cluster.h"
+#include "core/deform/wave.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+class AddElement : public CurrentScene
+{
+  protected:
+    __VN_GrafNode node = {}, interest = {};
+};
+
+TEST_F(AddElement, ModelsAreTiedToTheirFather)
+{
+    __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car);
+    EXPECT_EQ("110 car", relations(elemOf(wheel)));
+
+    VN_edAddModel(newModel("wheel"), nullptr, 1);
+    EXPECT_EQ("car wheel wheel1", names(VN_CHAP_MODELS));
+    EXPECT_STREQ("wheel1", models.back()->name);
+}
+
+TEST_F(AddElement, OnlyTheSceneHasACamera)
+{
+    VN_Camera own = {}, other = {};
+    own.name = strdup("eye");
+    VN_procData->camera = &own;
+    node.data = interest.data = &other;
+    VN_edAddCamera(&node, &interest, 1);
+    EXPECT_EQ("", names(VN_CHAP_CAMERAS));
+
+    node.data = interest.data = &own;
+    VN_edAddCamera(&node, &interest, 1);
+    EXPECT_EQ("Camera1 cam_int1", names(VN_CHAP_CAMERAS));
+    EXPECT_EQ("1110 cam_int1", relations(elem(VN_CHAP_CAMERAS, 0)));
+    EXPECT_EQ(0, elem(VN_CHAP_CAMERAS, 1)->hierLevel);
+    EXPECT_STREQ("Camera1", own.name);
+    free(own.name);
+}
+
+TEST_F(AddElement, LightsAlwaysGetAFreeName)
+{
+    light spot = {}, point = {};
+    strcpy(spot.name, "lamp");
+    strcpy(point.name, "a_name_as_long_as_it_can_be__");
+    node.data = interest.data = &spot;
+    VN_edAddLight(&node, &interest, 0);
+    EXPECT_EQ("lamp1 lamp1_int1", names(VN_CHAP_LIGHTS));
+    EXPECT_EQ("2110 lamp1_int1", relations(elem(VN_CHAP_LIGHTS, 0)));
+    EXPECT_EQ(0, spot.elemIndex);
+
+    node.data = &point;
+    VN_edAddLight(&node, nullptr, 0);
+    EXPECT_EQ("", relations(elem(VN_CHAP_LIGHTS, 2)));
+    EXPECT_EQ(sizeof point.name - 1, strlen(point.name));
+}
+
+TEST_F(AddElement, MaterialsAndTexturesAreAddedOnce)
+{
+    __VN_Material material = {};
+    __VN_LclMap texture = {};
+    strcpy(material.name, "red");
+    EXPECT_EQ(1, VN_edAddMaterial(&node, 0, &material));
+    EXPECT_EQ(0, VN_edAddMaterial(&node, 0, &material));
+    EXPECT_EQ(1, VN_edAddTexture2D(&node, 0, &texture));
+    EXPECT_EQ(0, VN_edAddTexture2D(&node, 0, &texture));
+    EXPECT_EQ("red", names(VN_CHAP_MATERIALS));
+    EXPECT_EQ("t2d1", names(VN_CHAP_TEXTURES2D)); // one without a name
+    EXPECT_STREQ("t2d1", texture.name);
+    free(texture.name);
+}
+
+TEST_F(AddElement, PartsAreNamedAfterTheirModel)
+{
+    __VN_Model *model = addModel("box");
+    VN_dbListNodeFree(elemOf(model)->listNode);
+    elemOf(model)->listNode = vn_dbListNodeNamed("scene", "box");
+    VN_Lattice *lattice = reinterpret_cast<VN_Lattice *>(&node);
+    model->nodeLat = model->branchLat = &lattice;
+    model->nbNodeLat = model->nbBranchLat = 1;
+    kluster cluster = {};
+    cluster.name = strdup("Left");
+
+    VN_edAddShape(model);
+    VN_edAddLattice(model, 0);
+    VN_edAddLattice(model, 1);
+    VN_edAddCluster(model, &cluster);
+    EXPECT_EQ("200 boxShp, 700 boxLeft, 210 boxNLat, 215 boxBLat", relations(elemOf(model)));
+    EXPECT_STREQ("scene-boxShp.1-0", elem(VN_CHAP_SHAPES, 0)->listNode->fullName);
+
+    VN_edAddShape(newModel("stranger"));
+    EXPECT_EQ("boxShp", names(VN_CHAP_SHAPES));
+
+    model->nodeLat = model->branchLat = nullptr;
+    model->nbNodeLat = model->nbBranchLat = 0;
+    free(cluster.name);
+}
+
+// A load has its elements already: the objects only learn which.
+TEST_F(AddElement, NothingIsAddedDuringALoad)
+{
+    __VN_Model *model = newModel("box");
+    const int index = add(VN_CHAP_MODELS, "box", model);
+    wave_list_struct wave = {};
+    node.data = &wave;
+    VN_addInDictionary = 0;
+    VN_edAddModel(model, nullptr, 1);
+    VN_edAddShape(model);
+    VN_edAddWave(nullptr, &wave);
+    VN_addInDictionary = 1;
+    EXPECT_EQ(index, model->elem);
+    EXPECT_STREQ("box", model->name);
+    EXPECT_EQ("", names(VN_CHAP_SHAPES) + names(VN_CHAP_WAVES));
+}
+
+} // namespace

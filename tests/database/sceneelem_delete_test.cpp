@@ -1,0 +1,114 @@
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+class DeleteElement : public CurrentScene
+{
+  protected:
+    void setFlag(__VN_Model *model, int del, int freeSlot)
+    {
+        __VN_Elem *found = dict->chapters[chapter(VN_CHAP_MODELS)].elems[model->elem];
+        VN_edElementSetDeleteFlag(found, chapter(VN_CHAP_MODELS), model->elem, del, model, nullptr, freeSlot);
+    }
+};
+
+TEST_F(DeleteElement, GoesInTwoSteps)
+{
+    __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car);
+    VN_elemdictUpdateModelHierarchy(dict);
+    ASSERT_EQ(car->elem, elemOf(wheel)->hierRoot);
+
+    setFlag(car, 1, 1); // a live one is never freed
+    setFlag(car, 0, 0);
+    EXPECT_EQ("car wheel", names(VN_CHAP_MODELS));
+
+    setFlag(car, 1, 0);
+    EXPECT_EQ("(car) wheel", names(VN_CHAP_MODELS));
+    EXPECT_EQ("", relations(elemOf(wheel)));
+    EXPECT_EQ(wheel->elem, elemOf(wheel)->hierRoot);
+
+    setFlag(car, 1, 1);
+    EXPECT_EQ("- wheel", names(VN_CHAP_MODELS));
+    EXPECT_EQ("", relations(dict->chapters[chapter(VN_CHAP_MODELS)].elems[0]));
+    EXPECT_EQ(0, add(VN_CHAP_MODELS, "next", nullptr));
+}
+
+TEST_F(DeleteElement, ComesBackUnderAFreeName)
+{
+    __VN_Model *old = addModel("box");
+    setFlag(old, 1, 0);
+    addModel("box");
+    setFlag(old, 0, 0);
+    EXPECT_EQ("box1 box", names(VN_CHAP_MODELS));
+    EXPECT_STREQ("box1.1-0", elemOf(old)->listNode->fullName);
+}
+
+// While the undo history replays a step, elements stay; an object that goes leaves no pointer to it.
+TEST_F(DeleteElement, StaysWithoutItsObjectWhileNothingMayGo)
+{
+    __VN_Model *model = addModel("box");
+    VN_addInDictionary = 0;
+    vn_elemdictFreeElement(dict, chapter(VN_CHAP_MODELS), model->elem);
+    VN_addInDictionary = 1;
+    EXPECT_EQ("box", names(VN_CHAP_MODELS));
+    EXPECT_EQ(nullptr, elem(VN_CHAP_MODELS, 0)->data);
+}
+
+TEST_F(DeleteElement, AGraphNodeBringsItsPairBack)
+{
+    light spot = {};
+    spot.type = VN_LIGHT_SPOT;
+    strcpy(spot.name, "lamp");
+    __VN_GrafNode *interest = VN_graflistAddData(list, &spot, VN_GRAF_SPOT, 0);
+    ASSERT_EQ("lamp1 lamp1_int1", names(VN_CHAP_LIGHTS));
+
+    // As the interest of the scene's only light goes: the light's own node follows it.
+    VN_edDisposeLight(&spot);
+    EXPECT_EQ("(lamp1) (lamp1_int1)", names(VN_CHAP_LIGHTS));
+    VN_edGrafNodeSetDeleteFlag(interest, 0, interest, 0);
+    EXPECT_EQ("lamp1 lamp1_int1", names(VN_CHAP_LIGHTS));
+    EXPECT_EQ("2110 lamp1_int1", relations(elem(VN_CHAP_LIGHTS, 0)));
+    EXPECT_EQ(interest->next, elem(VN_CHAP_LIGHTS, 0)->grafNode);
+    EXPECT_EQ(1, elem(VN_CHAP_LIGHTS, 0)->hierLevel);
+}
+
+TEST_F(DeleteElement, AGraphNodeBringsItsBranchBack)
+{
+    __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car);
+    newModel("tyre", wheel);
+    __VN_GrafNode *node = VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    for (__VN_GrafNode *each = node; each; each = each->next)
+        VN_edGrafNodeSetDeleteFlag(each, 1, each, 0);
+    ASSERT_EQ("(car1) (wheel1) (tyre1)", names(VN_CHAP_MODELS));
+
+    VN_edGrafNodeSetDeleteFlag(node, 0, node, 0);
+    EXPECT_EQ("car1 wheel1 tyre1", names(VN_CHAP_MODELS));
+}
+
+TEST_F(DeleteElement, TheSceneKeepsItsCamera)
+{
+    VN_Camera camera = {};
+    camera.name = strdup("eye");
+    VN_procData->camera = &camera;
+    __VN_GrafNode *node = VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 0);
+    VN_edGrafNodeSetDeleteFlag(node->next, 1, nullptr, 0);
+    EXPECT_EQ(std::string::npos, names(VN_CHAP_CAMERAS).find('('));
+    free(camera.name);
+}
+
+TEST_F(DeleteElement, RelaxedNodesLiveOnAlone)
+{
+    __VN_Model *car = newModel("car");
+    newModel("wheel", car);
+    __VN_GrafNode *node = VN_graflistAddData(list, car, VN_GRAF_MODEL, 0)->next;
+    ASSERT_EQ("110 car1", relations(elem(VN_CHAP_MODELS, 1)));
+    edElementRelaxRelations(node);
+    EXPECT_EQ("car1 wheel1", names(VN_CHAP_MODELS));
+    EXPECT_EQ("", relations(elem(VN_CHAP_MODELS, 1)));
+}
+
+} // namespace
