@@ -1,7 +1,9 @@
 #include "core/geometry/face.h"
 
 #include <stdlib.h>
+#include <string.h>
 
+#include "core/geometry/jitter.h"
 #include "core/geometry/nurbs.h"
 #include "core/system/alloc.h"
 
@@ -14,6 +16,40 @@ VN_Face *VN_faceAllocate()
     VN_splineInit(&face->contour);
     face->isSpline = 1;
     return face;
+}
+
+VN_Face *VN_faceCopy(VN_Face *face)
+{
+    VN_Face *copy = face ? VN_faceAllocate() : nullptr;
+    if (!copy)
+        return nullptr;
+
+    copy->name = face->name ? strdup(face->name) : nullptr;
+    copy->isSpline = face->isSpline;
+    if (face->isSpline)
+        VN_splineTransfer(&face->contour, &copy->contour);
+    if (face->nbHoles <= 0)
+        return copy;
+
+    if (face->isSpline)
+        copy->holes = static_cast<VN_Spline *>(VN_calloc(face->nbHoles, sizeof(VN_Spline)));
+    else
+        copy->nurbsCurves = static_cast<__VN_NurbsCrv *>(VN_calloc(face->nbHoles, sizeof(__VN_NurbsCrv)));
+    if (!copy->holes && !copy->nurbsCurves) {
+        VN_faceDispose(&copy);
+        return nullptr;
+    }
+
+    copy->nbHoles = face->nbHoles;
+    for (int i = 0; i < face->nbHoles; ++i) {
+        if (face->isSpline) {
+            VN_splineInit(&copy->holes[i]);
+            VN_splineTransfer(&face->holes[i], &copy->holes[i]);
+        } else {
+            VN_nurbsCrvInit(&copy->nurbsCurves[i], &face->nurbsCurves[i]);
+        }
+    }
+    return copy;
 }
 
 void VN_faceDispose(VN_Face **slot)
@@ -36,4 +72,91 @@ void VN_faceDispose(VN_Face **slot)
     free(face->name);
     free(face);
     *slot = nullptr;
+}
+
+VN_Spline *vn_faceSpline(VN_Face *face, int curve)
+{
+    return curve < 0 ? &face->contour : &face->holes[curve];
+}
+
+// ---- What is done to every curve, the outer one first
+
+template <class Work>
+static void eachSpline(VN_Face *face, Work work)
+{
+    for (int curve = -1; face->isSpline && curve < face->nbHoles; ++curve)
+        work(vn_faceSpline(face, curve));
+}
+
+template <class Work>
+static void eachNurbsCurve(VN_Face *face, Work work)
+{
+    for (int curve = 0; !face->isSpline && curve < face->nbHoles; ++curve)
+        work(&face->nurbsCurves[curve]);
+}
+
+void VN_faceTouch(VN_Face *face)
+{
+    eachSpline(face, VN_splineTouch);
+}
+
+void VN_faceDraw(VN_Face *face)
+{
+    eachSpline(face, VN_splineDraw);
+    eachNurbsCurve(face, VN_nurbsCrvDraw);
+}
+
+void VN_faceDrawModif(VN_Face *face)
+{
+    eachSpline(face, VN_splineDrawModif);
+}
+
+void VN_faceInverse(VN_Face *face)
+{
+    eachSpline(face, VN_splineInverse);
+    eachNurbsCurve(face, VN_nurbsCrvInverse);
+}
+
+void VN_faceTransform(VN_Face *face, const float matrix[4][4])
+{
+    eachSpline(face, [&](VN_Spline *spline) { VN_splineTransform(spline, matrix); });
+    eachNurbsCurve(face, [&](__VN_NurbsCrv *curve) { VN_nurbsCrvApplyMatrix(curve, matrix, 0); });
+}
+
+void VN_faceTransferPoints(VN_Face *from, VN_Face *to)
+{
+    if (from->isSpline)
+        for (int curve = -1; curve < from->nbHoles; ++curve)
+            VN_splineTransferPoints(vn_faceSpline(from, curve), vn_faceSpline(to, curve));
+    else
+        for (int curve = 0; curve < from->nbHoles; ++curve)
+            VN_nurbsCrvTransferPointsKnots(&from->nurbsCurves[curve], &to->nurbsCurves[curve]);
+}
+
+void VN_faceRandomize(VN_Face *face, const VN_Vector *amplitude, int passes, int taggedOnly)
+{
+    eachSpline(face, [&](VN_Spline *spline) {
+        for (int i = 0; i < spline->nbKey; ++i)
+            if (!taggedOnly || spline->keys[i].flags & 0x1)
+                vn_shake(spline->keys[i].position, *amplitude, passes);
+        VN_splineTouch(spline);
+    });
+    eachNurbsCurve(face, [&](__VN_NurbsCrv *curve) {
+        for (int i = 0; i < curve->dir.noPoints; ++i)
+            if (!taggedOnly || curve->points[i].flags & 0x1)
+                vn_shake(curve->points[i], *amplitude, passes);
+        // Knots that follow the distances of the points
+        if (curve->uniformity == 3 || curve->uniformity == 4)
+            VN_knotsCrvReparametrization(curve);
+    });
+}
+
+int VN_faceDump(FILE *file, VN_Face *face, const char *title)
+{
+    fprintf(file, "DUMP FACE\n---------\n%s\nname : \"%s\"\n", title, face->name ? face->name : "");
+    eachNurbsCurve(face, [&](__VN_NurbsCrv *curve) {
+        fprintf(file, "NURBS FACE\n");
+        VN_nurbsCrvDump(file, curve);
+    });
+    return 0;
 }

@@ -16,7 +16,15 @@ struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
 
-// bicubic patch, model type 1. VN_patchAllocate, VN_patchCopy, VN_patchDispose
+// A bicubic surface, model type 1: a grid of control points, of which each row and each column is read as an
+// expanded spline (VN_splineNbSegmentStep). The parameters u and v count segments. In the views it is a net of
+// lines, sampled once after a change; for rendering a finer grid of points and normals is made when first asked for.
+//
+//     patch->uType = patch->vType = VN_SPLINETYPE_BSPLINE;    patch->uNbPoints = patch->vNbPoints = 4;
+//     patch->points = ...                                     patch->pointFlags = ...
+//     VN_patchUpdateMatrix(patch);                            // after counts, types, tensions, steps, line counts
+//     VN_patchUpdateSurface(patch);                           // likewise, then
+//     VN_patchComputeSurface(patch, 0);                       // whenever control points have moved
 struct VN_Patch {
     char *name; // owned
     VN_SplineType uType, vType;
@@ -32,16 +40,16 @@ struct VN_Patch {
     VN_Hvector *points;   // owned; (u, v) at u x vNbPoints + v
     uint16_t *pointFlags; // owned, as points: 0x1 tagged; 0x2 zip mark; 0x0F00 envelope colour; 0x8000 moved
     int32_t curPoint;     // the moved point, for partial updates
-    VN_Vector *uLines;    // owned samples, line after line
+    VN_Vector *uLines;    // owned samples, line after line. They run along U, the first at v = 0
     int32_t uLinePoints, nbULines;
-    VN_Vector *vLines; // owned
+    VN_Vector *vLines; // owned; along V
     int32_t vLinePoints, nbVLines;
-    int32_t subdivDone;                      // 1 = the next two hold
-    VN_Vector *subdivPoints, *subdivNormals; // owned, for rendering
-    int16_t capUStart, capUEnd, capVStart, capVEnd;
-    int16_t hiddenLineFlag;            // mesh flag 0x2 in the hidden-line renderer
-    uint16_t *uLineFlags, *vLineFlags; // owned, one a sample, not 0 = modified
-    int32_t partialUpdate;
+    int32_t subdivDone;                             // 1 = the next two hold
+    VN_Vector *subdivPoints, *subdivNormals;        // owned, for rendering: VN_patchComputesSubdivision
+    int16_t capUStart, capUEnd, capVStart, capVEnd; // 1 = this open border is drawn together in one point
+    int16_t hiddenLineFlag;                         // mesh flag 0x2 in the hidden-line renderer
+    uint16_t *uLineFlags, *vLineFlags;              // owned, one a sample, not 0 = modified
+    int32_t partialUpdate;                          // 1 = only the samples with a flag were computed
     uint32_t surfFlags; // 0x1: surface not computed, the control hull is drawn instead
     int16_t approxView;
     float approxLength;   // = 5
@@ -53,44 +61,38 @@ struct VN_Patch {
     int16_t approxMethod; // = 1 parametric, 2 spatial, 3 curvature
 };
 
-// The reserved word after hiddenLineFlag has no reader: left out.
 // Row marks
 extern int32_t VN_patchDelPoint;  // 1 while a row is chosen on the patch of VN_mdlGrafnode
 extern int32_t VN_patchDirection; // 0 row = index mod vNbPoints, 1 index / vNbPoints
 extern int32_t VN_patchRow, VN_patchRow2, VN_patchRow3; // = -1 none
 
 VN_Patch *VN_patchAllocate();
-VN_Patch *VN_patchCopy(VN_Patch *patch); // samples computed anew
+VN_Patch *VN_patchCopy(VN_Patch *patch); // nameless, samples computed anew; null without memory
 void VN_patchDispose(VN_Patch **patch);
 
-// after a change of counts, types, tensions or steps; then the next
-void VN_patchUpdateMatrix(VN_Patch *patch);
-void VN_patchUpdateSurface(VN_Patch *patch); // new sample arrays, filled
+// ---- Upkeep
 
-// after points moved: 0 all, 1 what depends on curPoint, 2 on tagged points
+void VN_patchUpdateMatrix(VN_Patch *patch);
+void VN_patchUpdateSurface(VN_Patch *patch); // new line samples; none without segments
+
+// Draws capped borders together and samples the lines. mode 0 all, 1 what depends on curPoint, 2 on tagged points
 void VN_patchComputeSurface(VN_Patch *patch, int mode);
 
-// points and normals for rendering, when subdivDone is 0
+// Points and unit normals for rendering, unless subdivDone is 1. Segment by segment, V faster, each with a grid of
+// uStep + 1 by vStep + 1 samples, V faster: borders between segments are there twice.
 void VN_patchComputesSubdivision(VN_Patch *patch);
 
-// sides 0 vStart, 1 vEnd, 2 uStart, 3 uEnd; average 1: to the mean of the row, 0: to its first
-// point
+// Draws a border together. sides 0 vStart, 1 vEnd, 2 uStart, 3 uEnd; average 1: to the mean of the row, 0: to its
+// first point
 void VN_patchForceCapping(VN_Patch *patch, int side, int average);
+
+// ---- Control points
+
 void VN_patchTransferPoints(VN_Patch *from, VN_Patch *to); // same counts and steps; the samples too
 void VN_patchTransform(VN_Patch *patch, const float matrix[4][4]);
 void VN_patchRandomize(VN_Patch *patch, const VN_Vector *amplitude, int passes, int taggedOnly);
 
-// 0 = no segment, nothing written
-int VN_patchValueAndTangent(VN_Patch *patch, float u, float v, VN_Vector *point, VN_Vector *tangentU,
-                            VN_Vector *tangentV);
-
-// likewise
-int VN_patchValueAndNormal(VN_Patch *patch, float u, float v, VN_Vector *point, VN_Vector *normal);
-
-// new grid, (a, b) at a x nV + b; null without segments
-void VN_patchSurface(VN_Patch *patch, VN_Vector **points, int *nU, int *nV);
-int VN_patchNbTriangles(VN_Patch *patch);
-
+// Into `map`, when there is one, go the new numbers of the points that move.
 // 0 reverses U, 1 V, else exchanges them
 void VN_patchPerformControls(VN_Patch *patch, int operation, int *map);
 void vn_patchInverse(VN_Patch *patch, int *map); // reverses V
@@ -109,10 +111,32 @@ int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keep
 VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int direction2, int line2,
                             int dropBorder, int overlap, float weight);
 
+// ---- Evaluation. Beyond an open border the surface runs on straight, round a closed one it goes on
+
+// 0 = no segment, nothing written
+int VN_patchValueAndTangent(VN_Patch *patch, float u, float v, VN_Vector *point, VN_Vector *tangentU,
+                            VN_Vector *tangentV);
+
+// likewise; the normal is that of a left turn from V to U, not unit where the surface has none
+int VN_patchValueAndNormal(VN_Patch *patch, float u, float v, VN_Vector *point, VN_Vector *normal);
+
+// only the point; below 0 the first segment's own curve goes on
+void VN_patchValue(VN_Patch *patch, float u, float v, VN_Vector *point);
+
+// new grid with uStep and vStep samples a segment, (a, b) at a x nV + b; null without segments. A closed direction
+// doesn't repeat its first row
+void VN_patchSurface(VN_Patch *patch, VN_Vector **points, int *nU, int *nV);
+int VN_patchNbTriangles(VN_Patch *patch);
+
+// ---- Conversion
+
 // 0 along U at v = t, else along V at u = t
 VN_Spline *VN_patchExtractSpline(VN_Patch *patch, int direction, float t);
 VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch); // null also beyond VN_nbPolMax
 VN_NurbsSrf *VN_patchConvertToNurbsSrf(VN_Patch *patch);
+
+// ---- Display
+
 void VN_patchDraw(VN_Patch *patch);
 void VN_patchDrawModif(VN_Patch *patch); // changed samples
 void VN_patchDrawControlMesh(VN_Patch *patch);

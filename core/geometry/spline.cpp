@@ -4,7 +4,25 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include "core/anim/path.h"
+#include "core/deform/fitting.h"
+#include "core/deform/point_remap.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/view/view.h"
+
+const char *const VN_splName[4] = {"LINEAR", "BEZIER", "BSPLINE", "CARDINAL"};
+
+VN_SplineType vn_splineGetType(const char *text)
+{
+    for (int type = VN_SPLINETYPE_LINEAR; type < VN_SPLINETYPE_CARDINAL; ++type)
+        if (!strcmp(text, VN_splName[type]))
+            return VN_SplineType(type);
+    return VN_SPLINETYPE_CARDINAL;
+}
+
+// ---- The record
 
 VN_Spline *VN_splineAllocate()
 {
@@ -31,6 +49,18 @@ void VN_splineInit(VN_Spline *spline)
     spline->defSegment = 1;
     for (int i = 0; i < 4; ++i)
         spline->matrix[i][i] = 1.0f;
+}
+
+VN_Spline *VN_splineCopy(VN_Spline *spline)
+{
+    VN_Spline *copy = spline ? VN_splineAllocate() : nullptr;
+    if (!copy)
+        return nullptr;
+
+    VN_splineTransfer(spline, copy);
+    if (copy->nbKey != spline->nbKey)
+        VN_splineDispose(&copy);
+    return copy;
 }
 
 void vn_splineRelease(VN_Spline *spline)
@@ -73,4 +103,159 @@ void VN_splineTransfer(VN_Spline *from, VN_Spline *to)
     to->keys = VN_splineKeyAllocate(from->nbKey);
     to->nbKey = to->keys ? from->nbKey : 0;
     std::copy_n(from->keys, to->nbKey, to->keys);
+
+    // They belong to the former keys.
+    free(to->lengths);
+    to->lengths = nullptr;
+}
+
+void VN_splineTransferPoints(VN_Spline *from, VN_Spline *to)
+{
+    for (int i = 0; i < from->nbKey; ++i) {
+        to->keys[i].inHandle = from->keys[i].inHandle;
+        to->keys[i].position = from->keys[i].position;
+        to->keys[i].outHandle = from->keys[i].outHandle;
+    }
+}
+
+// ---- Keys
+
+// The animated item that follows the curve knows its points without the first phantom key.
+static int pathPoint(const VN_Spline *spline, int key)
+{
+    const bool windowed = spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+    return std::max(key - windowed, 0);
+}
+
+static void renumber(int key, int newKey)
+{
+    if (VN_gblIndex)
+        VN_gblIndex[key] = newKey;
+}
+
+VN_SplineKey *VN_splineAddPoint(VN_Spline *spline, int index, const VN_Vector *point)
+{
+    // `point` may lie in the key array itself.
+    const VN_Vector position = *point;
+
+    if (!spline->keys)
+        spline->nbKey = 0;
+    if (spline->nbKey % 16 == 0) {
+        void *keys = VN_realloc(spline->keys, (size_t(spline->nbKey) + 16) * sizeof(VN_SplineKey));
+        if (!keys)
+            return nullptr;
+        spline->keys = static_cast<VN_SplineKey *>(keys);
+    }
+
+    index = std::clamp(index, 0, spline->nbKey);
+    for (int i = spline->nbKey; i > index; --i) {
+        spline->keys[i] = spline->keys[i - 1];
+        renumber(i - 1, i);
+    }
+
+    spline->keys[index] = {.inHandle = position,
+                           .position = position,
+                           .outHandle = position,
+                           .constraint = int16_t(spline->defConstraint),
+                           .segment = int16_t(spline->defSegment),
+                           .flags = 0};
+
+    if (spline->path == 1)
+        VN_addFcurvePathKey(VN_findPathFcurveOwner(spline), pathPoint(spline, index));
+    ++spline->nbKey;
+    VN_splineTouch(spline);
+    return &spline->keys[index];
+}
+
+void VN_splineChangePoint(VN_Spline *spline, int index, const VN_Vector *point)
+{
+    if (index < 0 || index >= spline->nbKey)
+        return;
+
+    const bool isEnd = index == 0 || index == spline->nbKey - 1;
+    if (!(spline->phantom && !spline->closed && isEnd)) {
+        VN_SplineKey &key = spline->keys[index];
+        key.inHandle = key.position = key.outHandle = *point;
+    }
+    VN_splineTouch(spline);
+}
+
+int VN_splineDeletePoint(VN_Spline *spline, int index)
+{
+    if (index < 0 || index >= spline->nbKey)
+        return 0;
+
+    if (spline->path == 1)
+        VN_deleteFcurvePathKey(VN_findPathFcurveOwner(spline), pathPoint(spline, index));
+
+    --spline->nbKey;
+    renumber(index, -1);
+    for (int i = index; i < spline->nbKey; ++i) {
+        spline->keys[i] = spline->keys[i + 1];
+        renumber(i + 1, i);
+    }
+    VN_splineTouch(spline);
+    return 1;
+}
+
+int VN_splineDeleteSelection(VN_Spline *spline)
+{
+    fcurve *path = spline->path == 1 ? VN_findPathFcurveOwner(spline) : nullptr;
+
+    int kept = 0;
+    for (int i = 0; i < spline->nbKey; ++i) {
+        if (spline->keys[i].flags & 0x1) {
+            renumber(i, -1);
+            if (path)
+                VN_deleteFcurvePathKey(path, pathPoint(spline, kept));
+            continue;
+        }
+        renumber(i, kept);
+        spline->keys[kept++] = spline->keys[i];
+    }
+    if (kept == spline->nbKey)
+        return 0;
+
+    spline->nbKey = kept;
+    VN_splineTouch(spline);
+    return 1;
+}
+
+// ---- What follows an edit
+
+static void dropFrames(VN_SplFitting *fitting, const VN_Spline *spline)
+{
+    if (!fitting || !fitting->curve || fitting->curve->definition != spline)
+        return;
+
+    free(fitting->frames);
+    fitting->frames = nullptr;
+    fitting->nbFrames = 0;
+}
+
+void VN_splineTouch(VN_Spline *spline)
+{
+    VN_splineSetDummy(spline);
+    spline->flags |= 0x10;
+    free(spline->lengths);
+    spline->lengths = nullptr;
+
+    const VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        if (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL)
+            continue;
+
+        __VN_Model *model = static_cast<__VN_Model *>(node->data);
+        if (model->type == VN_MODELTYPE_SPLINE && model->definition == spline)
+            vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        dropFrames(model->nodeSplFit, spline);
+        dropFrames(model->branchSplFit, spline);
+    }
+
+    if (spline->path == 1) {
+        fcurve *path = VN_findPathFcurveOwner(spline);
+        VN_updateFcurvePathKeys(path, spline);
+        VN_checkSplineToFcurve(path, spline);
+        VN_refreshFcurve(0);
+    }
 }

@@ -17,37 +17,50 @@ struct __VN_Grafport;
 struct __VN_Model;
 struct __VN_Textnode;
 
+// A cubic curve: model type 6, contour of a face, path of whatever moves along it. Its segments run, by type,
+//
+//     linear      from key i to key i + 1
+//     bezier      the same, bent by the first one's out-handle and the second one's in-handle
+//     b-spline    near keys i + 1 and i + 2, drawn by keys i to i + 3
+//     cardinal    from key i + 1 to key i + 2, drawn by keys i to i + 3
+//
+// A closed curve returns from its last key to the first. An open b-spline or cardinal curve needs a key beyond
+// each end: with `phantom` these two are placed by VN_splineTouch, and nobody edits them. The parameter u counts
+// segments, from 0 to VN_splineNbSegment.
+//
+// VN_splineAllocate makes one. Fill it with VN_splineAddPoint, or give it a whole array of keys and end with
+// VN_splineUpdateMatrix and VN_splineTouch.
 enum VN_SplineType : int32_t {
     VN_SPLINETYPE_LINEAR,
     VN_SPLINETYPE_BEZIER,
     VN_SPLINETYPE_BSPLINE,
     VN_SPLINETYPE_CARDINAL
 };
-extern const char *const VN_splName[4]; // "LINEAR", "BEZIER", "BSPLINE", "CARDINAL"
-// curve, model type 6; embedded in faces. VN_splineAllocate, VN_splineDispose; an embedded one
-// VN_splineInit, its owner frees keys and lengths
+extern const char *const VN_splName[4];           // "LINEAR", "BEZIER", "BSPLINE", "CARDINAL"
+VN_SplineType vn_splineGetType(const char *text); // of such a name; cardinal for any other text
+
 struct VN_Spline {
     char *name;      // owned, null in faces
     uint16_t flags;  // = 0x10 changed
-    int16_t phantom; // the end keys follow their neighbours (types 2 and 3, open)
+    int16_t phantom; // the end keys follow their neighbours
     int16_t closed;
     VN_SplineType type;
     int32_t nbKey;         // 16 bits in files
     VN_SplineKey *keys;    // owned, room for a multiple of 16
     float tension;         // 0.5 for cardinal, set by who makes one
-    int32_t step;          // = 10; samples per segment, linear 1; 16 bits in files
-    float matrix[4][4];    // difference matrix for step times the basis (VN_splineUpdateMatrix)
+    int32_t step;          // = 10; samples a segment for display, linear 1; 16 bits in files
+    float matrix[4][4];    // of step, type and tension: VN_splineUpdateMatrix
     int32_t defConstraint; // = 2; for new keys
     int32_t defSegment;    // = 1
-    int32_t lengthStep;    // samples per segment of lengths
-    float *lengths;        // owned, lengthStep x segments + 1 arc lengths; null = stale
+    int32_t lengthStep;    // samples a segment of lengths
+    float *lengths;        // owned arc lengths, lengthStep x segments + 1; null: to be made again
     int32_t path;          // 1 while a path f-curve has keys on it
 };
 
-// A plain bezier of n keys has n - 1 segments (n closed)
-// The three vectors lie together in this order: shapes and cluster keys copy nine floats
+// The three vectors lie together in this order: shapes and cluster keys copy nine floats. Point numbers with
+// handles: 3k in-handle, 3k + 1 key k, 3k + 2 out-handle.
 struct VN_SplineKey {
-    VN_Vector inHandle;
+    VN_Vector inHandle; // handles shape only bezier curves
     VN_Vector position;
     VN_Vector outHandle;
     int16_t constraint; // 0 unset, 1 free, 2 symmetric, 3 like 2, 4 aligned
@@ -59,12 +72,10 @@ struct VN_SplineKey {
 static_assert(offsetof(VN_SplineKey, position) == offsetof(VN_SplineKey, inHandle) + 12);
 static_assert(offsetof(VN_SplineKey, outHandle) == offsetof(VN_SplineKey, position) + 12);
 
-// Point numbers with handles: 3k in-handle, 3k + 1 key k, 3k + 2 out-handle.
-// spline.h; frame on a curve. Not VN_CoordSys, an int of model_types.h. Arrays belong to who passes
-// the pointer: VN_SplFitting.frames, freed by VN_splineTouch
+// A frame that moves along a curve; three unit axes. (VN_CoordSys, an int of model_types.h, is another thing.)
 struct VN_Coordsys {
-    VN_Vector xAxis; // carried along the curve
-    VN_Vector yAxis; // unit tangent
+    VN_Vector xAxis; // carried along, turning no more than the curve does
+    VN_Vector yAxis; // the curve's direction
     VN_Vector zAxis; // x cross y
 };
 
@@ -74,73 +85,93 @@ struct VN_IntersectionList {
     __VN_Textnode *entries; // each with an owned text of 64 characters
 };
 
+// ---- The record
+
 VN_Spline *VN_splineAllocate();              // empty, linear, named "spl" and a number
 void VN_splineInit(VN_Spline *spline);       // for an embedded record; frees nothing
-VN_Spline *VN_splineCopy(VN_Spline *spline); // with a new name
+VN_Spline *VN_splineCopy(VN_Spline *spline); // with a name of its own; null without memory
 void VN_splineDispose(VN_Spline **spline);
 void vn_splineRelease(VN_Spline *spline);      // what it owns; for an embedded record, which stays
-VN_SplineKey *VN_splineKeyAllocate(int count); // room for a multiple of 16
+VN_SplineKey *VN_splineKeyAllocate(int count); // zeroed, room for a multiple of 16; null for 0
 
 // keys and settings; does not free the keys that `to` had
 void VN_splineTransfer(VN_Spline *from, VN_Spline *to);
 void VN_splineTransferPoints(VN_Spline *from, VN_Spline *to); // positions and handles, same key count
 
-// the new key, valid until the next insertion; index is clamped
+// ---- Keys. Where VN_gblIndex is set, these write the keys' new numbers into it
+
+// the new key, valid until the next insertion; index is clamped; null without memory
 VN_SplineKey *VN_splineAddPoint(VN_Spline *spline, int index, const VN_Vector *point);
 
-// handles too; not a phantom key
+// handles too; a phantom key stays
 void VN_splineChangePoint(VN_Spline *spline, int index, const VN_Vector *point);
 int VN_splineDeletePoint(VN_Spline *spline, int index); // 0 = no such key
-int VN_splineDeleteSelection(VN_Spline *spline);        // 1 = keys went
+int VN_splineDeleteSelection(VN_Spline *spline);        // tagged keys; 1 = some went
 
-// ends every edit: phantom keys, caches, models and path keys that use it
+// Ends every edit: places the phantom keys, drops the tables of lengths and frames, marks the models that show
+// the curve, and brings path keys up to date. It walks the scene: once for many keys, not once a key.
 void VN_splineTouch(VN_Spline *spline);
-void VN_splineSetDummy(VN_Spline *spline); // places the phantom keys
-void VN_allDummy(VN_Spline *spline);       // gives a b-spline or cardinal spline its phantom keys
-int VN_splineNbSegment(VN_Spline *spline); // plain bezier: keys - 1, or keys when closed
+void VN_splineSetDummy(VN_Spline *spline); // only places the phantom keys
+void VN_allDummy(VN_Spline *spline); // gives a b-spline or cardinal curve its phantom keys, and three in all
 
-// patches and expanded beziers: 3 points a segment
+// the key in front of a, as a, b, c run on
+void splineSetEnds(VN_Vector *end, const VN_Vector *a, const VN_Vector *b, const VN_Vector *c);
+
+// ---- Segments, bases, differences
+
+int VN_splineNbSegment(VN_Spline *spline);
+
+// the same for rows of patches and expanded beziers, where a handle is a point of its own: a bezier segment takes
+// three. step: from one segment's first point to the next one's
 void VN_splineNbSegmentStep(VN_SplineType type, int count, int closed, int *segments, int *step);
-void VN_splineUpdateMatrix(VN_Spline *spline); // after a change of type, tension or step
 
-// untouched for another type
-void VN_splineBasisMatrix(VN_SplineType type, float tension, float matrix[4][4]);
-void VN_matrixBezier(float matrix[4][4]); // bases of the four types
+// the four control points of a segment that exists
+void vn_splineSegmentPoints(const VN_Spline *spline, int segment, VN_Vector points[4]);
+
+// A segment's point at t is (t^3 t^2 t 1) x basis x its control points.
+void VN_splineBasisMatrix(VN_SplineType type, float tension,
+                          float matrix[4][4]); // untouched for another type
+void VN_matrixBezier(float matrix[4][4]);
 void vn_matrixBspline(float matrix[4][4]);
 void vn_matrixLinear(float matrix[4][4]);
 void vn_matrixCardinal(float matrix[4][4], float tension);
 
-// forward differences; formulas write it as a function of steps
+// Differences for a walk in equal steps (cubic.h): this x basis x control points. steps >= 1
 void VN_matrixPrecision(float matrix[4][4], int steps);
-void VN_matrixDerivativePrecision(float matrix[4][4], int steps);               // of the first derivative
-int VN_splineValue(VN_Spline *spline, float u, VN_Vector *point);               // u in segments; 0 = no keys
-int VN_splineTangent(VN_Spline *spline, float u, VN_Vector *tangent);           // likewise
-int VN_splineAcceleration(VN_Spline *spline, float u, VN_Vector *acceleration); // 0 = no segment
-float VN_splineLength(VN_Spline *spline);
+void VN_matrixDerivativePrecision(float matrix[4][4], int steps); // of the first derivative
+void VN_splineUpdateMatrix(VN_Spline *spline);                    // after a change of type, tension or step
 
-// table of lengths; touch 0 only when there is none
-void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch);
+// ---- Evaluation. Beyond its ends an open curve stays at its ends, a closed one goes round
+
+int VN_splineValue(VN_Spline *spline, float u, VN_Vector *point);               // 0 = no keys, point 0 0 0
+int VN_splineTangent(VN_Spline *spline, float u, VN_Vector *tangent);           // 0 = no keys
+int VN_splineAcceleration(VN_Spline *spline, float u, VN_Vector *acceleration); // 0 = no segment
+
+// The first question makes a table of lengths, 100 samples a segment.
+float VN_splineLength(VN_Spline *spline);
 float VN_splineDistanceToFactor(VN_Spline *spline, float distance); // parameter u
 float VN_splineFactorToDistance(VN_Spline *spline, float u);
-int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames); // new table; 0 = no segment, untouched
 
-// makes *frames when null; the caller keeps it
+// another number of samples; touch 0 only when there is no table
+void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch);
+
+// *frames: one for each entry of lengths. The caller keeps it with the curve and frees it; null: made here. An edit
+// of the curve makes it stale: VN_splineTouch drops those of the scene's deformations.
+int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames); // new table; 0 = no segment, untouched
+int vn_splineFactorToFrenet(VN_Spline *spline, float u, VN_Coordsys **frames, VN_Coordsys *frame);
+
+// point and frame at a distance; an open curve runs on straight beyond its ends
 void VN_splineDistanceToValueFrenet(VN_Spline *spline, float distance, VN_Vector *point, VN_Coordsys **frames,
                                     VN_Coordsys *frame);
 
-// steps -1 the spline's own; null = no keys
+// ---- New curves from old
+
+// bySteps 1: `steps` a segment, -1 the curve's own; else as few keys as stay within `tolerance`. Null = no keys
 VN_Spline *VN_splineConvertToLinear(VN_Spline *spline, int bySteps, int steps, float tolerance);
-VN_Spline *VN_splineConvertToBezier(VN_Spline *spline); // null = too few keys
+VN_Spline *VN_splineConvertToBezier(VN_Spline *spline); // the same curve; null = too few keys
 void VN_splineCleanup(VN_Spline *spline);               // linear: drops keys on a straight line
 VN_Spline *VN_bezierExpand(VN_Spline *spline);          // handles become keys
 VN_Spline *VN_bezierShrink(VN_Spline *expanded);        // and back
-
-// constraints and straight segments from the handles
-void VN_bezierSetMaximumConstraint(VN_Spline *spline);
-
-// index 3k + 1 = key k, beside it its handles
-void VN_bezierGetPoint(VN_Spline *spline, int index, VN_Vector *point);
-int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point); // likewise; 0 = no such key
 
 // 0 append, straight; 1 append; 2 move b by *offset and join; null = one is closed
 VN_Spline *VN_bezierMerge(VN_Spline *a, VN_Spline *b, int mode, VN_Vector *offset);
@@ -149,12 +180,27 @@ VN_Spline *VN_splineMerge(VN_Spline *a, VN_Spline *b, float blend); // same type
 // a, b: new empty splines; key ends the picked segment; a flag at 0 = no such piece
 void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int *keepB, VN_Hvector pick,
                   int key);
+
+// ---- Edits of a whole curve
+
 void VN_splineInverse(VN_Spline *spline);                                      // with its path keys
 void VN_splineMultiplyDefinition(VN_Spline *spline, const float matrix[4][4]); // transforms, then touches
 void VN_splineTransform(VN_Spline *spline, const float matrix[4][4]);          // transforms only
 void VN_splineRandomize(VN_Spline *spline, const VN_Vector *amplitude, int passes, int taggedOnly);
+
+// constraints and straight segments from the handles
+void VN_bezierSetMaximumConstraint(VN_Spline *spline);
+
+// index 3k + 1 = key k, beside it its handles
+void VN_bezierGetPoint(VN_Spline *spline, int index, VN_Vector *point);
+int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point); // likewise; 0 = no such key
+
+// ---- Use in the scene
+
 int VN_splineIsPath(__VN_Model *model);     // 1 = spline or NURBS curve in use as a path or for a deformation
 int VN_splineIsInExtRel(__VN_Model *model); // path of an extrusion
+
+// ---- Crossings
 
 // number of roots; c0 first; changes c0: pass a fresh copy
 int VN_solveCubic(float *coefficients, float *roots, float value);
@@ -162,6 +208,9 @@ int VN_solveCubic(float *coefficients, float *roots, float value);
 // axis 0 z, 1 y, 2 x; null = none; insert: adds keys, the list is empty
 VN_IntersectionList *VN_intersectionPerform(VN_Spline *spline, int axis, float x, float y, float z,
                                             int insert);
+
+// ---- Display
+
 void VN_splineDraw(VN_Spline *spline);
 void VN_splineDrawModif(VN_Spline *spline); // segments at keys with flag 0x20
 void VN_splineDrawStart(VN_Spline *spline); // start marker

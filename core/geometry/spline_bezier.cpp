@@ -1,26 +1,33 @@
+#include "core/geometry/cubic.h"
 #include "core/geometry/spline.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
 
 // A bezier curve in its two layouts: handles inside the keys, or expanded, where each handle is a key of its own
-// and a segment has three.
+// and a segment has three. And the other types of curves in this one.
 
-static VN_Spline *newBezier(const VN_Spline *like, int nbKeys)
+static VN_Spline *newBezier(int closed, int step, int nbKeys)
 {
     VN_Spline *spline = VN_splineAllocate();
     if (!spline)
         return nullptr;
 
-    spline->closed = like->closed;
+    spline->closed = int16_t(closed);
     spline->type = VN_SPLINETYPE_BEZIER;
-    spline->step = like->step;
+    spline->step = step;
     VN_splineUpdateMatrix(spline);
     spline->keys = VN_splineKeyAllocate(nbKeys);
     spline->nbKey = spline->keys ? nbKeys : 0;
     return spline;
 }
 
-static VN_Vector mirrored(const VN_Vector &centre, const VN_Vector &point)
+// At the free ends of an open curve the outer handle mirrors the inner one.
+static void mirrorEndHandles(VN_Spline *spline)
 {
-    return {2 * centre.x - point.x, 2 * centre.y - point.y, 2 * centre.z - point.z};
+    VN_SplineKey &first = spline->keys[0], &last = spline->keys[spline->nbKey - 1];
+    first.constraint = last.constraint = 2;
+    first.inHandle = 2 * first.position - first.outHandle;
+    last.outHandle = 2 * last.position - last.inHandle;
 }
 
 VN_Spline *VN_bezierShrink(VN_Spline *expanded)
@@ -30,7 +37,7 @@ VN_Spline *VN_bezierShrink(VN_Spline *expanded)
 
     const int points = expanded->nbKey;
     const int keys = points == 0 ? 0 : expanded->closed ? points / 3 : (points - 1) / 3 + 1;
-    VN_Spline *spline = newBezier(expanded, keys);
+    VN_Spline *spline = newBezier(expanded->closed, expanded->step, keys);
     if (!spline || spline->nbKey == 0)
         return spline;
 
@@ -44,12 +51,64 @@ VN_Spline *VN_bezierShrink(VN_Spline *expanded)
             spline->keys[(i + 1) % keys].inHandle = point[2].position;
     }
 
-    if (!expanded->closed) {
-        VN_SplineKey &first = spline->keys[0], &last = spline->keys[keys - 1];
-        first.inHandle = mirrored(first.position, first.outHandle);
-        first.constraint = 2;
-        last.outHandle = mirrored(last.position, last.inHandle);
-        last.constraint = 2;
-    }
+    if (!expanded->closed)
+        mirrorEndHandles(spline);
     return spline;
+}
+
+static void bendStraight(const VN_Spline *source, VN_Spline *bezier)
+{
+    for (int i = 0; i < bezier->nbKey; ++i) {
+        VN_SplineKey &key = bezier->keys[i], &next = bezier->keys[(i + 1) % bezier->nbKey];
+        const VN_Vector from = source->keys[i].position;
+        const VN_Vector chord = source->keys[(i + 1) % bezier->nbKey].position - from;
+        key.position = from;
+        key.outHandle = from + 0.3333333f * chord;
+        next.inHandle = from + 0.6666667f * chord;
+        next.segment = 2;
+        next.constraint = 1;
+    }
+}
+
+// The control points of each segment, in the bezier basis
+static void bendWindows(const VN_Spline *source, VN_Spline *bezier)
+{
+    float basis[4][4], bezierBasis[4][4], inverse[4][4], change[4][4];
+    VN_splineBasisMatrix(source->type, source->tension, basis);
+    VN_matrixBezier(bezierBasis);
+    VN_matrixInverse(bezierBasis, inverse);
+    VN_matrixMultiply(inverse, basis, change);
+
+    for (int i = 0; i < bezier->nbKey; ++i) {
+        vn_Lanes window[4];
+        for (int k = 0; k < 4; ++k)
+            window[k] = toLanes(source->keys[(i + k) % source->nbKey].position);
+
+        VN_SplineKey &key = bezier->keys[i];
+        key.position = toVector(weightedSum(change[0], window));
+        key.outHandle = toVector(weightedSum(change[1], window));
+        bezier->keys[(i + 1) % bezier->nbKey].inHandle = toVector(weightedSum(change[2], window));
+        key.constraint = 2;
+        key.segment = 1;
+    }
+}
+
+VN_Spline *VN_splineConvertToBezier(VN_Spline *spline)
+{
+    if (spline->type == VN_SPLINETYPE_BEZIER)
+        return spline->nbKey > 0 ? VN_splineCopy(spline) : nullptr;
+
+    // The end keys of an open b-spline or cardinal curve lie outside it.
+    const bool isLinear = spline->type == VN_SPLINETYPE_LINEAR;
+    const int keys = isLinear || spline->closed ? spline->nbKey : spline->nbKey - 2;
+    VN_Spline *bezier = keys > 0 ? newBezier(spline->closed, 10, keys) : nullptr;
+    if (!bezier || bezier->nbKey == 0) {
+        VN_splineDispose(&bezier);
+        return nullptr;
+    }
+
+    (isLinear ? bendStraight : bendWindows)(spline, bezier);
+    if (!bezier->closed)
+        mirrorEndHandles(bezier);
+    return bezier;
 }

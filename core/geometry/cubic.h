@@ -1,0 +1,94 @@
+#pragma once
+
+#include <cmath>
+
+#include "core/system/vector.h"
+
+// Cubic segments in their geometry form: four control points, a basis matrix (VN_splineBasisMatrix), and forward
+// differences, which walk a curve or a surface in equal steps for three additions a step. Only for sources that
+// calculate curves and patches.
+
+// x, y and z of a point in one register. Its arithmetic is that of single floats, to the last bit.
+using vn_Lanes = float __attribute__((vector_size(16)));
+
+inline vn_Lanes toLanes(const VN_Vector &v)
+{
+    return vn_Lanes{v.x, v.y, v.z, 0};
+}
+inline vn_Lanes toLanes(const VN_Hvector &v)
+{
+    return vn_Lanes{v.x, v.y, v.z, 0};
+}
+inline VN_Vector toVector(vn_Lanes v)
+{
+    return {v[0], v[1], v[2]};
+}
+
+template <class Term>
+Term weightedSum(const float weights[4], const Term terms[4])
+{
+    return weights[0] * terms[0] + weights[1] * terms[1] + weights[2] * terms[2] + weights[3] * terms[3];
+}
+
+// A curve's third, second and first difference and its value
+struct vn_CurveDifferences {
+    vn_Lanes row[4];
+
+    vn_Lanes value() const { return row[3]; }
+    void advance()
+    {
+        row[3] += row[2];
+        row[2] += row[1];
+        row[1] += row[0];
+    }
+};
+
+// `matrix` = VN_matrixPrecision(steps) x basis
+inline vn_CurveDifferences curveDifferences(const float matrix[4][4], const vn_Lanes points[4])
+{
+    vn_CurveDifferences d;
+    for (int i = 0; i < 4; ++i)
+        d.row[i] = weightedSum(matrix[i], points);
+    return d;
+}
+
+// The same along the rows of a surface's block of points. row[3] walks the columns where the surface stands.
+struct vn_SurfaceDifferences {
+    vn_CurveDifferences row[4];
+
+    void advance()
+    {
+        for (int i = 3; i > 0; --i)
+            for (int column = 0; column < 4; ++column)
+                row[i].row[column] += row[i - 1].row[column];
+    }
+};
+
+// columnsT is transposed, as a patch keeps it
+inline vn_SurfaceDifferences surfaceDifferences(const float rows[4][4], const vn_Lanes points[4][4],
+                                                const float columnsT[4][4])
+{
+    vn_SurfaceDifferences d;
+    for (int i = 0; i < 4; ++i) {
+        vn_Lanes along[4];
+        for (int column = 0; column < 4; ++column)
+            along[column] = rows[i][0] * points[0][column] + rows[i][1] * points[1][column] +
+                            rows[i][2] * points[2][column] + rows[i][3] * points[3][column];
+        for (int column = 0; column < 4; ++column)
+            d.row[i].row[column] = along[0] * columnsT[0][column] + along[1] * columnsT[1][column] +
+                                   along[2] * columnsT[2][column] + along[3] * columnsT[3][column];
+    }
+    return d;
+}
+
+// Round a closed curve or surface: the place from 0 to `whole` that is the same as `place`. `whole` stays.
+inline float goneRound(float place, float whole)
+{
+    if (place >= 0 && place <= whole)
+        return place;
+
+    const float rest = std::fmod(place, whole);
+    if (place > 0)
+        return rest > 0 ? rest : whole;
+    return rest < 0 ? rest + whole : 0; // not a number: 0
+}

@@ -1,0 +1,171 @@
+#include <algorithm>
+#include <stdlib.h>
+#include <utility>
+
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/model/module.h"
+#include "core/system/alloc.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+
+// ---- Numbers
+
+static int firstCurve(const VN_Face *face)
+{
+    return face->isSpline ? -1 : 0;
+}
+
+static int pointsOf(VN_Face *face, int curve, int handles)
+{
+    if (!face->isSpline)
+        return face->nurbsCurves[curve].dir.noPoints;
+    return vn_faceSpline(face, curve)->nbKey * (handles ? 3 : 1);
+}
+
+void VN_faceGlobalToLocalIndex(VN_Face *face, int index, int *curve, int *point, int handles)
+{
+    *curve = firstCurve(face);
+    *point = index;
+    while (*curve + 1 < face->nbHoles && *point >= pointsOf(face, *curve, handles))
+        *point -= pointsOf(face, (*curve)++, handles);
+}
+
+void VN_faceLocalToGlobalIndex(VN_Face *face, int curve, int point, int *index, int handles)
+{
+    *index = point;
+    for (int before = firstCurve(face); before < std::min(curve, face->nbHoles); ++before)
+        *index += pointsOf(face, before, handles);
+}
+
+int VN_faceSegmentToPoint(VN_Face *face, int index)
+{
+    return face->isSpline ? 3 * index : index + 1;
+}
+
+int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
+{
+    if (!face || (!countOnly && !pairs))
+        return 0;
+
+    if (!countOnly && !*pairs) {
+        const int count = VN_faceGetIndexes(face, nullptr, 1, taggedOnly);
+        *pairs = static_cast<int *>(VN_malloc(2 * sizeof(int) * size_t(count)));
+        if (count > 0 && !*pairs)
+            return -1;
+    }
+
+    int found = 0;
+    for (int curve = firstCurve(face); curve < face->nbHoles; ++curve)
+        for (int point = 0; point < pointsOf(face, curve, 0); ++point) {
+            const uint32_t flags = face->isSpline ? vn_faceSpline(face, curve)->keys[point].flags
+                                                  : face->nurbsCurves[curve].points[point].flags;
+            if (taggedOnly && !(flags & 0x1))
+                continue;
+            if (!countOnly) {
+                (*pairs)[2 * found] = curve;
+                (*pairs)[2 * found + 1] = point;
+            }
+            ++found;
+        }
+    return found;
+}
+
+// ---- Edits
+
+// Samples that show a curve in the views
+static int displayedSamples(__VN_NurbsCrv *curve)
+{
+    double *params = nullptr;
+    int count = 0;
+    VN_SampleKnotVector(&curve->dir, curve->noStep, &params, &count);
+    free(params);
+    return count;
+}
+
+static void addNurbsPoint(VN_Face *face, int *index, const VN_Hvector *point)
+{
+    int target = 0, at = *index;
+    for (; target < face->nbHoles; ++target) {
+        const int samples = displayedSamples(&face->nurbsCurves[target]);
+        if (at < samples)
+            break;
+        at -= samples;
+    }
+    if (target == face->nbHoles)
+        return;
+
+    __VN_NurbsCrv *curve = &face->nurbsCurves[target];
+    double u = 0;
+    if (curve->dir.order < 3) {
+        ++at;
+    } else if (!VN_nurbsCrvIndexHit(curve, &at, &u, 0)) {
+        VN_statusDisplayMessage("Unable to insert a point here, please retry.", 3);
+        VN_pause(1);
+        VN_mdlStatusMessages();
+        return;
+    }
+    VN_nurbsCrvAddPoint(curve, at, u, point->x, point->y, point->z, point->w);
+    VN_faceLocalToGlobalIndex(face, target, at, index, 0);
+}
+
+void VN_faceAddPoint(VN_Face *face, int *index, const VN_Hvector *point)
+{
+    if (!face->isSpline)
+        return addNurbsPoint(face, index, point);
+
+    int curve, key;
+    VN_faceGlobalToLocalIndex(face, *index, &curve, &key, 0);
+    const VN_Vector position = {point->x, point->y, point->z};
+    VN_splineAddPoint(vn_faceSpline(face, curve), key, &position);
+}
+
+int VN_faceDeletePoint(VN_Face *face, int index)
+{
+    int curve, point;
+    VN_faceGlobalToLocalIndex(face, index, &curve, &point, 1);
+
+    if (face->isSpline) {
+        VN_Spline *spline = vn_faceSpline(face, curve);
+        if (spline->nbKey > 3)
+            return VN_splineDeletePoint(spline, point / 3);
+    } else if (curve < face->nbHoles) {
+        __VN_NurbsCrv *nurbs = &face->nurbsCurves[curve];
+        if (nurbs->dir.noPoints > nurbs->dir.order) {
+            VN_nurbsCrvDeletePoint(nurbs, point);
+            return 1;
+        }
+    }
+    VN_statusDisplayMessage("You can't delete another point: delete the hole/exterior instead.", 2);
+    return 1;
+}
+
+int VN_faceDeleteSelection(VN_Face *face)
+{
+    for (int curve = -1; face->isSpline && curve < face->nbHoles; ++curve)
+        VN_splineDeleteSelection(vn_faceSpline(face, curve));
+    return 1;
+}
+
+// Takes one record out of the row, which stays where it is.
+template <class Curve>
+static void dropCurve(Curve *&curves, int &count, int index, void (*release)(Curve *))
+{
+    release(&curves[index]);
+    std::move(curves + index + 1, curves + count, curves + index);
+    if (--count == 0) {
+        free(curves);
+        curves = nullptr;
+    }
+}
+
+void VN_faceDeleteHole(VN_Face *face, int hole)
+{
+    if (hole < 1)
+        return;
+
+    if (face->isSpline && hole <= face->nbHoles)
+        dropCurve(face->holes, face->nbHoles, hole - 1, vn_splineRelease);
+    else if (!face->isSpline && hole < face->nbHoles)
+        dropCurve(face->nurbsCurves, face->nbHoles, hole, vn_nurbsCrvRelease);
+}

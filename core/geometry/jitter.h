@@ -1,0 +1,18 @@
+#pragma once
+
+#include <stdlib.h>
+
+#include "core/system/vector.h"
+
+// Moves a point at random, `passes` times by up to half the amplitude either way. Seeded alike, geometry is shaken
+// alike: the numbers are drawn for x, y and z in turn.
+template <class Point>
+void vn_shake(Point &point, const VN_Vector &amplitude, int passes)
+{
+    const auto draw = [](float size) { return (float(drand48()) - 0.5f) * size; };
+    for (int pass = 0; pass < passes; ++pass) {
+        point.x += draw(amplitude.x);
+        point.y += draw(amplitude.y);
+        point.z += draw(amplitude.z);
+    }
+}

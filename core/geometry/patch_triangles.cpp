@@ -1,0 +1,123 @@
+#include <algorithm>
+#include <memory>
+#include <stdlib.h>
+
+#include "core/geometry/patch_grid.h"
+#include "core/geometry/render_arrays.h"
+#include "core/geometry/triangles.h"
+#include "core/render/rendertri.h"
+#include "core/system/parallel.h"
+
+struct FreeBlock {
+    void operator()(void *block) const { free(block); }
+};
+using Samples = std::unique_ptr<VN_Vector[], FreeBlock>;
+
+// How one direction's samples become rows of render vertices. Linear and bezier segments may meet in an edge, so each
+// has a border row of its own; smooth ones share it.
+struct RowLayout {
+    int segments, steps, period; // period: from a segment's first row to the next one's
+
+    RowLayout(const vn_PatchDirection &direction, int steps)
+        : segments(direction.segments), steps(steps),
+          period(steps + (direction.type == VN_SPLINETYPE_LINEAR || direction.type == VN_SPLINETYPE_BEZIER))
+    {
+    }
+
+    int64_t rows() const { return int64_t(segments - 1) * period + steps + 1; }
+    int64_t cells() const { return int64_t(segments) * steps; }
+    int segmentOf(int row) const { return std::min(row / period, segments - 1); }
+    int sampleOf(int row) const { return row - segmentOf(row) * period; }
+    int rowOfCell(int cell) const { return cell / steps * period + cell % steps; }
+    float parameter(int row) const
+    {
+        return (float(segmentOf(row)) + float(sampleOf(row)) / float(steps)) / float(segments);
+    }
+};
+
+// The other geometry's surface, by the same samples. Nothing where it is of another shape
+struct Reference {
+    Samples samples;
+    int nU = 0, nV = 0;
+
+    Reference(const VN_Patch *ref, const VN_Patch *patch, const RowLayout &u, const RowLayout &v)
+    {
+        if (!ref || ref == patch)
+            return;
+        samples.reset(vn_patchSamples(ref, u.steps, v.steps, &nU, &nV));
+        if (nU != u.cells() + !patch->uClosed || nV != v.cells() + !patch->vClosed)
+            samples.reset();
+    }
+
+    VN_Vector at(int row, int column) const { return samples[size_t(row % nU) * nV + column % nV]; }
+};
+
+static void setCorners(tn &triangle, VN_RVertex *a, VN_RVertex *b, VN_RVertex *c)
+{
+    triangle.vertex[0] = a;
+    triangle.vertex[1] = b;
+    triangle.vertex[2] = c;
+}
+
+void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int, __VN_Material **mat, int elem, int *nbVrt,
+                       VN_RVertex **vrt, int *nbTri, tn **tri, int step)
+{
+    const vn_RenderArrays out = {nbVrt, vrt, nbTri, tri};
+    out.clear();
+
+    // Other steps than the patch's own leave its grid as it is.
+    const VN_Vector *points, *normals;
+    Samples ownPoints, ownNormals;
+    if (step > 0) {
+        VN_Vector *newPoints, *newNormals;
+        vn_patchSubdivide(patch, step, step, &newPoints, &newNormals);
+        ownPoints.reset(newPoints);
+        ownNormals.reset(newNormals);
+        points = newPoints;
+        normals = newNormals;
+    } else {
+        VN_patchComputesSubdivision(patch);
+        points = patch->subdivPoints;
+        normals = patch->subdivNormals;
+    }
+    if (!points)
+        return;
+
+    const RowLayout u(patchDirection(patch, false), step > 0 ? step : patch->uStep);
+    const RowLayout v(patchDirection(patch, true), step > 0 ? step : patch->vStep);
+    const Reference reference(ref, patch, u, v);
+    const int64_t columns = v.rows();
+    if (!out.allocate(u.rows() * columns, 2 * u.cells() * v.cells(), mat ? *mat : nullptr, elem))
+        return;
+
+    const int64_t piece = std::max<int64_t>(1, 5000 / columns);
+    VN_parallelFor(u.rows(), piece, [&](int64_t first, int64_t last) {
+        for (int row = int(first); row < last; ++row) {
+            const int i = u.segmentOf(row), sampleU = u.sampleOf(row);
+            VN_RVertex *vertex = *vrt + row * columns;
+            for (int column = 0; column < columns; ++column, ++vertex) {
+                const int j = v.segmentOf(column), sampleV = v.sampleOf(column);
+                const size_t sample =
+                    ((size_t(i) * v.segments + j) * (u.steps + 1) + sampleU) * (v.steps + 1) + sampleV;
+                vertex->u = u.parameter(row);
+                vertex->v = v.parameter(column);
+                vertex->position = vertex->refPosition = points[sample];
+                vertex->normal = normals[sample];
+                if (reference.samples)
+                    vertex->refPosition = reference.at(i * u.steps + sampleU, j * v.steps + sampleV);
+            }
+        }
+    });
+
+    VN_parallelFor(u.cells(), piece, [&](int64_t first, int64_t last) {
+        for (int i = int(first); i < last; ++i) {
+            tn *triangle = *tri + 2 * i * v.cells();
+            for (int j = 0; j < v.cells(); ++j) {
+                VN_RVertex *corner = *vrt + u.rowOfCell(i) * columns + v.rowOfCell(j);
+                VN_RVertex *const opposite = corner + columns + 1;
+                setCorners(*triangle++, corner, corner + 1, opposite);
+                setCorners(*triangle++, corner, opposite, corner + columns);
+            }
+        }
+    });
+}

@@ -1,0 +1,45 @@
+#include "core/geometry/render_arrays.h"
+
+#include <stdlib.h>
+
+#include "core/render/framestate.h"
+#include "core/render/rendertri.h"
+#include "core/system/alloc.h"
+
+static constexpr uint32_t grey = 0xB2B2B2;
+
+void vn_RenderArrays::clear() const
+{
+    *nbVertices = *nbTriangles = 0;
+    *vertices = nullptr;
+    *triangles = nullptr;
+}
+
+bool vn_RenderArrays::allocate(int64_t vertexCount, int64_t triangleCount, __VN_Material *material,
+                               int elem) const
+{
+    clear();
+    const bool isCountable = vertexCount <= INT32_MAX && triangleCount <= INT32_MAX;
+    auto *newVertices =
+        static_cast<VN_RVertex *>(isCountable ? VN_calloc(vertexCount, sizeof(VN_RVertex)) : nullptr);
+    auto *newTriangles = static_cast<tn *>(newVertices ? VN_calloc(triangleCount, sizeof(tn)) : nullptr);
+    if (!newTriangles) {
+        free(newVertices);
+        vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+        return false;
+    }
+
+    for (int64_t i = 0; i < vertexCount; ++i)
+        newVertices[i].color = grey;
+    for (int64_t i = 0; i < triangleCount; ++i) {
+        newTriangles[i].material = material;
+        newTriangles[i].elemIndex = elem;
+        newTriangles[i].next = i + 1 < triangleCount ? &newTriangles[i + 1] : nullptr;
+    }
+
+    *nbVertices = int(vertexCount);
+    *vertices = newVertices;
+    *nbTriangles = int(triangleCount);
+    *triangles = newTriangles;
+    return true;
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <stdint.h>
+
+struct VN_RVertex;
+struct __VN_Material;
+struct tn;
+
+// Where a geometry's render triangles go: the four results of the functions of triangles.h. The arrays become the
+// caller's.
+struct vn_RenderArrays {
+    int *nbVertices;
+    VN_RVertex **vertices;
+    int *nbTriangles;
+    tn **triangles;
+
+    void clear() const;
+
+    // New arrays: grey vertices, and triangles of one model, chained in their order. Without memory the render is
+    // given up by vn_fatal; where that returns, the result is false and the arrays are empty.
+    bool allocate(int64_t vertexCount, int64_t triangleCount, __VN_Material *material, int elem) const;
+};

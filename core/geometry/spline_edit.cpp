@@ -1,0 +1,51 @@
+#include <utility>
+
+#include "core/anim/path.h"
+#include "core/deform/point_remap.h"
+#include "core/geometry/spline.h"
+#include "core/system/matrix.h"
+
+void VN_splineInverse(VN_Spline *spline)
+{
+    const int count = spline->nbKey;
+    for (int i = 0, j = count - 1; i <= j; ++i, --j) {
+        if (i != j)
+            std::swap(spline->keys[i], spline->keys[j]);
+        std::swap(spline->keys[i].inHandle, spline->keys[i].outHandle);
+        if (i != j)
+            std::swap(spline->keys[j].inHandle, spline->keys[j].outHandle);
+        if (VN_gblIndex) {
+            VN_gblIndex[i] = j;
+            VN_gblIndex[j] = i;
+        }
+    }
+
+    // A key says whether the segment that arrives at it is straight: now that is another one.
+    if (spline->type == VN_SPLINETYPE_BEZIER && count > 0) {
+        const int16_t last = spline->keys[count - 1].segment;
+        for (int i = count - 1; i > 0; --i)
+            spline->keys[i].segment = spline->keys[i - 1].segment;
+        spline->keys[0].segment = last;
+    }
+
+    if (spline->path == 1)
+        VN_invertFcurvePathKeys(VN_findPathFcurveOwner(spline), spline, nullptr);
+    VN_splineTouch(spline);
+}
+
+void VN_splineTransform(VN_Spline *spline, const float matrix[4][4])
+{
+    const bool hasHandles = spline->type == VN_SPLINETYPE_BEZIER;
+    for (int i = 0; i < spline->nbKey; ++i) {
+        VN_SplineKey &key = spline->keys[i];
+        // The three vectors lie in a row.
+        VN_Vector *first = hasHandles ? &key.inHandle : &key.position;
+        VN_vectorMultiplyMatrix(first, matrix, first, hasHandles ? 3 : 1);
+    }
+}
+
+void VN_splineMultiplyDefinition(VN_Spline *spline, const float matrix[4][4])
+{
+    VN_splineTransform(spline, matrix);
+    VN_splineTouch(spline);
+}
