@@ -196,7 +196,7 @@ int VN_chnSetupDefault();                    // 1 nothing worth saving
 void VN_chnSetupGet(const char *path);       // reads one, keeps the former for VN_chnSetupMerge
 void VN_chnUpdateItems(int newOnly);         // parses the items read; 1: names mean objects of this load
 int VN_chnSetupMerge();                      // 1 merged; call in this order
-void VN_chnSetupSave(const char *path);      // a failure only shows
+int VN_chnSetupSave(const char *path);       // 1: the file is whole
 int VN_chnMatchNames(const char *driverName, const char *dofName, int *driver, int *dof); // 0 unknown
 int VN_chnGetDofType(int driver, int dof); // 1 input, 2 output, 0 neither
 void VN_chnGetDriverAndDofNames(int driver, int dof, char **driverName, char **dofName); // new texts

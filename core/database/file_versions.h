@@ -5,6 +5,7 @@
 #include <vector>
 
 struct VN_DbInfo;
+struct VN_DbListNode;
 struct VN_ElemList;
 struct __VN_Elem;
 
@@ -37,3 +38,12 @@ int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *pre
 int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
                              std::vector<std::string> *superfluous, const FileVersions &files);
 void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous);
+
+// The latest versions in the database's current chapter: what VN_dbfileFindElemLatestVersion answers, for many
+// elements after one look at the directory.
+struct LatestVersions {
+    std::unordered_map<std::string, int> byName; // "car-wheel"
+
+    explicit LatestVersions(VN_DbInfo *db);
+    int update(VN_DbListNode *node) const; // gives the node that version; -1 without a file
+};

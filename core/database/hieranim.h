@@ -67,6 +67,11 @@ void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *
 void VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemList *list, VN_DbInfo *db,
                                   int chapter, __VN_Elem *elem);
 
+// Objects take the names of their elements; in MODELS the whole hierarchy below does.
+void vn_elemdictSetNamesFromHierarchy(VN_ElemDict *dict, VN_ElemList *list, __VN_Elem *elem, int chapter);
+
+// The curves and static values in an animation or structure key file, each with what it belongs to.
+
 // new fcurve or VN_HaStaticVal; 0 end
 int VN_elemdictReadAnimation(const char *unused, FILE *file, void **data, int *kind, int *elem, int *relId,
                              int *occurrence, int toDegrees, int *active);

@@ -61,6 +61,23 @@ std::vector<Version> findVersions(VN_DbInfo *db, const std::string &prefixed, co
     return versions;
 }
 
+std::string prefixedName(VN_DbListNode *node)
+{
+    char prefixed[2048];
+    VN_dbfilenameSetPrefix(prefixed, node);
+    return prefixed;
+}
+
+// Gives the element another version, unless that is its own.
+void setVersion(VN_DbListNode *node, int major)
+{
+    const std::string text = std::to_string(major);
+    if (node->vers && text == node->vers)
+        return;
+    VN_strSet(&node->vers, text.c_str());
+    node->fullName = VN_dbFormatFullName(node);
+}
+
 // The versions of an element that some scene of the database names. False when a scene can't be read.
 bool findUsedVersions(VN_DbInfo *db, const char *chapter, const std::string &prefixed, std::vector<int> *used)
 {
@@ -107,9 +124,7 @@ char *VN_dbfileFindLatestVersion(VN_DbInfo *db, const char *name)
 
 int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int update, int *lowest, int *count)
 {
-    char prefixed[2048];
-    VN_dbfilenameSetPrefix(prefixed, node);
-    const std::vector<Version> versions = findVersions(db, prefixed, nullptr);
+    const std::vector<Version> versions = findVersions(db, prefixedName(node), nullptr);
     if (lowest)
         *lowest = versions.empty() ? 99999 : versions.front().major;
     if (count)
@@ -117,20 +132,40 @@ int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int updat
     if (versions.empty())
         return -1;
 
-    const int latest = versions.back().major;
-    const std::string text = std::to_string(latest);
-    if (update && (!node->vers || text != node->vers)) {
-        VN_strSet(&node->vers, text.c_str());
-        node->fullName = VN_dbFormatFullName(node);
-    }
-    return latest;
+    if (update)
+        setVersion(node, versions.back().major);
+    return versions.back().major;
+}
+
+LatestVersions::LatestVersions(VN_DbInfo *db)
+{
+    if (!db->curChapPath)
+        return;
+    const FileScan scan{.root = db->curChapPath, .match = FileMatch::suffix, .recurse = true};
+    scanFiles(scan, [&](const FoundFile &file) {
+        if (S_ISDIR(file.status.st_mode) || file.name.ends_with(".icn") || file.name.find('.') == file.name.npos)
+            return;
+        const ElementName name = parseName(file.name);
+        if (name.major == INT_MAX)
+            return;
+        int &latest = byName.try_emplace(name.prefixed, name.major).first->second;
+        latest = std::max(latest, name.major);
+    });
+}
+
+int LatestVersions::update(VN_DbListNode *node) const
+{
+    const auto found = byName.find(prefixedName(node));
+    if (found == byName.end())
+        return -1;
+    setVersion(node, found->second);
+    return found->second;
 }
 
 int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem)
 {
-    char prefixed[2048];
-    VN_dbfilenameSetPrefix(prefixed, elem->listNode);
-    const std::vector<Version> versions = findVersions(db, prefixed, elem->listNode->prec);
+    const std::vector<Version> versions =
+        findVersions(db, prefixedName(elem->listNode), elem->listNode->prec);
     return versions.empty() ? -9999 : versions.back().major;
 }
 

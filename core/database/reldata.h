@@ -6,20 +6,14 @@
 
 #include "core/system/vector.h"
 
-enum VN_ExtractCrvType : int32_t;
 struct VN_ARelation;
-struct VN_RelAnimBoolData;
-struct VN_RelDirData;
-struct VN_RelPosLimData;
-struct VN_RelRotLimData;
-struct VN_RelZipData;
 struct VN_UpdNode;
-struct __VN_ExtractData;
+struct __VN_Elem;
 struct __VN_Model;
 
-enum VN_ExtractCrvType : int32_t { VN_EXTRACT_ISO, VN_EXTRACT_TRIM, VN_EXTRACT_PROJECTED };
-// stores them
-// the scene API starts from -999, 999, 0.5, 1, 1
+// Records that relations carry as their data: relation.h lists them all by the relation's id.
+
+// 102, a limited position. The scene API starts from -999, 999, 0.5, 1, 1
 struct VN_RelPosLimData {
     float minLimit[3]; // from the centre
     float maxLimit[3];
@@ -32,6 +26,7 @@ struct VN_RelPosLimData {
     float limitRadius;
 };
 
+// 103, a limited rotation
 struct VN_RelRotLimData {
     float minLimit[3]; // = -999 degrees
     float maxLimit[3]; // = 999
@@ -43,23 +38,24 @@ struct VN_RelRotLimData {
     float dampingStrength; // = 0.5
 };
 
-// data of a direction constraint
+// 116, a direction constraint
 struct VN_RelDirData {
     int32_t limitReached; // 0 none, 1 in a damping band, 2 beyond a hard limit
 };
 
+// 255, a surface zipped to another
 struct VN_RelZipData {
     int32_t supIndex; // picked point of the support
     int32_t zipIndex; // of the zipped surface
-    int32_t supFlag;  // which axis holds the rows ("U_SUP")
-    int32_t zipFlag;  // likewise ("U_ZIP")
-    int32_t ptDown;   // points before the picked one ("PT_DW")
+    int32_t supFlag;  // which axis holds the rows
+    int32_t zipFlag;  // likewise
+    int32_t ptDown;   // points before the picked one
     int32_t ptUp;     // points after it
-    int32_t rwDown;   // rows before it ("RW_DW")
+    int32_t rwDown;   // rows before it
     int32_t rwUp;     // rows after it
 };
 
-// VN_animBoolAllocate
+// 245, an animated boolean
 struct VN_RelAnimBoolData {
     int32_t active;       // = 1
     int32_t operation;    // = 1; 1 union, 2 intersection, 3 difference
@@ -68,7 +64,9 @@ struct VN_RelAnimBoolData {
     int32_t materialAnimated;
 };
 
-// VN_extractDataAllocate, VN_extractDataDispose
+enum VN_ExtractCrvType : int32_t { VN_EXTRACT_ISO, VN_EXTRACT_TRIM, VN_EXTRACT_PROJECTED };
+
+// 256, a curve taken from a surface
 struct __VN_ExtractData {
     int32_t inUDir;            // = 1; direction of the iso-curve
     VN_ExtractCrvType crvType; // only for NURBS surfaces
@@ -80,6 +78,8 @@ struct __VN_ExtractData {
 VN_RelAnimBoolData *VN_animBoolAllocate(); // with start values, as the next; the relation takes them over
 __VN_ExtractData *VN_extractDataAllocate();
 void VN_extractDataDispose(__VN_ExtractData **data);
+
+// What the relations do when their turn comes in the update list
 void VN_animBooleanUpdate(VN_UpdNode *node, float time); // relation 245; the owner's 0 or 1 has no reader
 void VN_zipUpdate(VN_UpdNode *node, float time);         // 255
 void VN_extractionUpdate(VN_UpdNode *node, float time);  // 256
@@ -90,9 +90,20 @@ void VN_patchZipUpdateIndex(__VN_Model *model);
 void VN_patchZipClearIndex(__VN_Model *model); // takes the zip marks off both surfaces
 void VN_patchZipSetFlag(__VN_Model *model);    // puts the model's own mark back
 
-// after "RELDATA"; record by id (table in relation.h), the caller's until added; null skipped
+// In a scene description the data stands in the relation's line, from RELDATA to EndOfRELDATA.
+
+// Behind RELDATA. A new record of the relation's id, the caller's until it is added with the relation; null when
+// relations of that id have none, or the block is no good
 void *VN_elemdictReadRelationData(FILE *file, int id);
 
-// chapter of the element that holds it
+// The whole block; nothing for a relation without data. `chapter` is that of the element that holds the relation
 void VN_elemdictWriteRelationData(FILE *file, int chapter, VN_ARelation *rel);
+
+// Fittings, dynamics and obstacles have their settings in the models. This copies them into the relation, from
+// where the next VN_elemdictWriteRelationData takes them away. 1: the relation has data to write
+int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel);
+
+// The zeroed record of such a relation and how many numbers it holds; null, 0 for any other id. *size may be null
+float *vn_elemdictGenericRelDataAllocate(int id, int *size);
+
 void VN_elemdictDisposeRelationData(VN_ARelation *rel); // frees by id, data becomes null

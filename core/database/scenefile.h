@@ -4,11 +4,16 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include <string>
+#include <vector>
+
 #include "core/system/vector.h"
 
+struct FileVersions;
 struct VN_Camera;
 struct VN_DbInfo;
 struct VN_ElemDict;
+struct VN_ElemList;
 struct VN_RelDict;
 struct VN_Textlist;
 struct __VN_Elem;
@@ -22,12 +27,13 @@ struct kluster;
 struct light;
 struct wave_list_struct;
 
+// ---- Scenes
+
 // 1 = all scene, element and setup files go through the open stream VN_pipe and none is opened or
 // closed
 extern int32_t VN_pipedFiles;
 extern FILE *VN_pipe;
-extern int32_t vn_saveOptNoMatTxt, vn_saveOptNoOldVer; // save options
-extern const char VN_sp3Token[4], VN_sp6Token[7];      // 3 and 6 blanks
+extern const char VN_sp3Token[4], VN_sp6Token[7]; // 3 and 6 blanks
 
 // name with version, without suffix; dict must be current
 int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name);
@@ -45,23 +51,70 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly); // to VN_pipe
 int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter,
                             int *ask);
 
-// settles name and version, writes nothing; 0 cancelled
-int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *unused, __VN_Elem *scene,
-                                   int noNameCheck, int *ask);
+// ---- The description of a scene (description.h tells its form)
 
-// 0 write error
+// Writes it into SCENES under the element's name. 0: not written, an older file of that name still stands, and all
+// marks stay as they were. After 1 the scene's element is neither new nor dirty, and no element is selected.
+// selectedOnly: elements whose hierarchy's root is selected
 int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, __VN_Elem *scene, int unused,
                               int selectedOnly);
 
-// during a load only
+// Prints elements and relations for people, on standard output; chapter -1 all
+void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations,
+                              int selectedOnly);
+
+// Reads the descriptions of all scenes that a load has entered (isNew 1, workFlag 0). Their elements join the
+// dictionary with isNew 1 and without objects, and are related. 0 as soon as one can't be read
+int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd);
+
+// The same for one element of SCENES. db null: the file in VN_dBWorkFnameExt. depth 0
+int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, __VN_Elem *elem,
+                             int depth);
+
+// The element that a word of a description means, in the scene with that index; null and index -1: none. During a
+// load only
 __VN_Elem *VN_dbGetElemFromDscTokenId(VN_ElemDict *dict, int chapter, int scene, const char *token,
                                       int *index);
 
-// default object, or the element is deleted
+// Lets what has just been read stand for the latest versions in the database; how many changed. chapter -1 all
+int VN_elemdictGetLatestVersions(VN_DbInfo *db, VN_ElemDict *dict, int chapter);
+
+// What a load does for an element whose file is missing or unreadable, named in VN_dBWorkFnameExt: it gets a
+// default object, or leaves the scene. Nothing when it has an object
 void VN_elemdictReplaceMissingElement(VN_DbInfo *unused, VN_ElemDict *dict, int chapter, __VN_Elem *elem,
                                       int index);
+
+// ---- What a save writes, and under which names
+
+// 1: materials and textures stay out that no animation needs; old versions of elements are kept
+extern int32_t vn_saveOptNoMatTxt, vn_saveOptNoOldVer;
 void VN_elemdictGetSaveOptions(int *noMatTxt, int *noOldVersions);
 void VN_elemdictSetSaveOptions(int noMatTxt, int noOldVersions);
+
+// 1: a save leaves the element out. deep: it is asked for the element itself, not for one that uses it
+int vn_elemCheckRestrictedSave(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int deep);
+
+enum VN_SaveAnswer : int32_t {
+    VN_SAVE_ELEMENT = 1,
+    VN_SAVE_CANCEL = 3, // the whole save
+    VN_SAVE_SKIP,       // this element
+    VN_SAVE_SKIP_ALL    // this one and all that would raise the same question
+};
+
+// Gives the element the version that it is saved under; the user may be asked and change its name. *ask is 1 until
+// the user wants no more questions in this save. The next function does the same for a description, which it
+// doesn't write: 0 cancelled.
+//
+// superfluous, or null, gets the files of old versions: hand them to VN_dbfileRemoveVersions (file_versions.h)
+// when the new file is on disk. `files`, or null, saves a search of the directory for each element
+VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem,
+                                VN_DbInfo *db, int *ask, int renameHierarchy, const FileVersions *files,
+                                std::vector<std::string> *superfluous);
+int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *unused, __VN_Elem *scene,
+                                   int noNameCheck, int *ask,
+                                   std::vector<std::string> *superfluous = nullptr);
+
+// ---- Dialogs
 
 // Dialogs of a save: 1 save under the names now in the element, 0 cancelled. The user may choose another database:
 // it is in VN_pDbiout afterwards.
@@ -104,40 +157,45 @@ int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int 
 int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,
                   char **name, char **directory, char **suffix);
 
-// here and below path without suffix unless said; new object or null
+// ---- The files of single elements. Readers give a new object, or null; writers 1, or 0 when the file isn't
+// whole: then an older one still stands. Those of shapes, clusters and lattices read into the model
+
+// Writes an element by its chapter, into the database's current chapter. 1 also when there is nothing to write
+int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem);
+
+// path without suffix
 __VN_Model *VN_elemdictReadModel(const char *path);
 int VN_elemdictWriteModel(const char *path, __VN_Model *model);
-int VN_elemdictReadShape(const char *path, __VN_Model *model); // keys go into the model
+int VN_elemdictReadShape(const char *path, __VN_Model *model);
 int VN_elemdictWriteShape(const char *path, __VN_Model *model);
-int VN_elemdictReadClusters(const char *path, __VN_Model *model); // likewise
+int VN_elemdictReadClusters(const char *path, __VN_Model *model);
 int VN_elemdictWriteClusters(const char *path, __VN_Model *model, kluster *cluster);
 __VN_Material *VN_elemdictReadMaterial(const char *path);
 int VN_elemdictWriteMaterial(const char *path, __VN_Material *material);
 __VN_LclMap *VN_elemdictReadTexture2D(const char *path);
 int VN_elemdictWriteTexture2D(const char *path, __VN_LclMap *texture);
-light *VN_elemdictReadLight(const char *path); // path WITH suffix from here on
-int VN_elemdictWriteLight(const char *path, light *lig);
+__VN_Texture3D *VN_elemdictReadTexture3D(const char *path);
+int VN_elemdictWriteTexture3D(const char *path, __VN_Texture3D *texture);
+
+// path with suffix from here on
+VN_Camera *VN_elemdictReadCamera(const char *path); // no new one: into the thread's current camera
 int VN_elemdictWriteCamera(const char *path, VN_Camera *camera);
-int VN_elemdictReadLattice(const char *path, int branch, __VN_Model *model); // into the model
+light *VN_elemdictReadLight(const char *path);
+int VN_elemdictWriteLight(const char *path, light *lig);
+int VN_elemdictReadLattice(const char *path, int branch, __VN_Model *model);
 int VN_elemdictWriteLattice(const char *path, int branch, __VN_Model *model);
 __VN_UDF *VN_elemdictReadShader(const char *path, const char *name, int chapter);
 int VN_elemdictWriteShader(const char *path, __VN_UDF *shader, int chapter);
 wave_list_struct *VN_elemdictReadWave(const char *path);
 int VN_elemdictWriteWave(const char *path, wave_list_struct *wave);
 
-// into the loaded EXPRESSIONS elements; always 0
+// All expressions of a scene are in one file; they are read into the elements that the load has entered. Always 0
 int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path);
 int VN_elemdictWriteExpressions(const char *path, VN_ElemDict *dict); // path first
+
+int VN_elemdictReadSetup(const char *path); // = VN_setupFileLoadPath
+int VN_elemdictWriteSetup(const char *path);
 void VN_elemdictReadChannelSetup(const char *path);
-int VN_elemdictWriteChannelSetup(const char *path); // the writer's result
-int VN_elemdictWriteSetup(const char *path);        // likewise
+int VN_elemdictWriteChannelSetup(const char *path);
 void VN_elemdictReadParticleSetup(const char *path);
 int VN_elemdictWriteParticleSetup(const char *path);
-
-// fills and returns the thread's current camera, no new one; null: not opened
-VN_Camera *VN_elemdictReadCamera(const char *path);
-
-// name without ".t3D"; new, in no dictionary; null on failure
-__VN_Texture3D *VN_elemdictReadTexture3D(const char *name);
-int VN_elemdictWriteTexture3D(const char *name, __VN_Texture3D *texture);
-int VN_elemdictReadSetup(const char *path); // = VN_setupFileLoadPath

@@ -1,0 +1,95 @@
+// A function curve or a static value in an animation or structure key file: pairs of a code and a number, then the
+// curve or value itself.
+
+#include <stdlib.h>
+
+#include "core/anim/fcurve.h"
+#include "core/database/elementfile.h"
+#include "core/database/hieranim.h"
+#include "core/system/binary_file.h"
+#include "core/system/tokens.h"
+
+enum : uint16_t {
+    codeEnd = 0,
+    codeElement = 1, // in the file's own list
+    codeOldName = 2,
+    codeOldNumber = 3,
+    codeKind = 4,
+    codeRelation = 5,
+    codeOccurrence = 6, // which of several relations with that id
+    codeActive = 7,
+    codeEndOfStream = 99 // in place of a record
+};
+
+enum { kindCurve, kindStatic };
+
+int VN_elemdictWriteAnimation(FILE *file, void *data, int elem, int kind, int relId, int occurrence, int active)
+{
+    BinaryWriter out{file, VN_versionOutput};
+    auto pair = [&](uint16_t code, int value) {
+        out.write<uint16_t>(code);
+        out.write<int16_t>(int16_t(value));
+    };
+
+    pair(codeElement, elem);
+    pair(codeKind, kind);
+    if (relId >= 0) {
+        pair(codeRelation, relId);
+        pair(codeOccurrence, occurrence);
+    }
+    pair(codeActive, active);
+    out.write<uint16_t>(codeEnd);
+
+    return kind == kindStatic ? VN_staticvalBinaryWrite(file, static_cast<VN_HaStaticVal *>(data))
+                              : VN_fcurveBinaryWrite(file, static_cast<fcurve *>(data));
+}
+
+int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, int *elem, int *relId,
+                             int *occurrence, int toDegrees, int *active)
+{
+    *data = nullptr;
+    *kind = kindCurve;
+    *active = 1;
+    *relId = -1;
+
+    BinaryReader in{file};
+    bool found = false;
+    for (;;) {
+        const uint16_t code = in.next<uint16_t>(); // 0 also when the file ends
+        if (code == codeEnd || code == codeEndOfStream)
+            break;
+        if (code == codeOldName)
+            free(VN_stringBinaryRead(file));
+        else if (code == codeOldNumber)
+            in.next<int16_t>();
+        else if (code == codeElement) {
+            *elem = in.next<int16_t>();
+            found = true;
+        } else if (code == codeKind)
+            *kind = in.next<int16_t>();
+        else if (code == codeRelation)
+            *relId = in.next<int16_t>();
+        else if (code == codeOccurrence)
+            *occurrence = in.next<int16_t>();
+        else if (code == codeActive)
+            *active = in.next<int16_t>();
+    }
+    if (!found || in.ended)
+        return 0;
+
+    if (*kind == kindCurve) {
+        fcurve *curve = nullptr;
+        const int read = VN_fcurveBinaryRead(file, &curve, nullptr);
+        if (curve && toDegrees)
+            VN_fcvConvertAngleUnitToDegree(curve);
+        *data = curve;
+        return read;
+    }
+    if (*kind == kindStatic) {
+        VN_HaStaticVal *value = nullptr;
+        const int read = VN_staticvalBinaryRead(file, &value);
+        *data = value;
+        return read;
+    }
+    return 1;
+}

@@ -1,0 +1,139 @@
+// A scene loads although files of its elements are missing: what can have a default object gets one, the rest
+// leaves the scene.
+
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/geometry/primitive.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/ui/status.h"
+
+// The new object takes the name that the element has.
+static void passName(__VN_Elem *elem, int chapter)
+{
+    const std::string name = elem->listNode->name ? elem->listNode->name : "";
+    VN_edVantElemChangeName(elem, chapter, name.c_str());
+}
+
+static void giveObject(__VN_Elem *elem, int chapter, void *object)
+{
+    elem->data = object;
+    passName(elem, chapter);
+}
+
+static __VN_Model *makeCube()
+{
+    __VN_Model *model = VN_modelAllocate(nullptr);
+    if (VN_Mesh *mesh = model ? VN_meshCube({0.5f, 0.5f, 0.5f}, {-0.5f, -0.5f, -0.5f}) : nullptr)
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+    return model;
+}
+
+static void replaceModel(VN_ElemDict *dict, int chapter, __VN_Elem *parent, __VN_Elem *elem)
+{
+    // What shaped the missing geometry doesn't fit a cube.
+    static constexpr int shaping[] = {112, 120, 121, 200, 700, 220, 221, 230, 231, 240};
+
+    __VN_Model *model = makeCube();
+    if (!model)
+        return;
+    elem->data = model;
+    if (parent && parent->data)
+        VN_modelCreateParentship(static_cast<__VN_Model *>(parent->data), model);
+    for (const int id : shaping)
+        VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, id);
+    passName(elem, chapter);
+}
+
+struct Member {
+    __VN_Elem *parent, *elem;
+};
+
+// The missing models of a whole hierarchy, from the top. A damaged description can hold a ring of parents, so
+// each element is visited once.
+static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
+{
+    std::vector<char> visited(dict->chapters[chapter].nbElems);
+    std::vector<Member> waiting = {{nullptr, top}};
+    while (!waiting.empty()) {
+        const auto [parent, elem] = waiting.back();
+        waiting.pop_back();
+        if (visited[elem->index]++)
+            continue;
+        if (!elem->data)
+            replaceModel(dict, chapter, parent, elem);
+
+        // The last child waits longest: brothers keep their order.
+        const VN_Relations &side = elem->backward;
+        const int count = side.nbGroups > VN_RELGR_TRANSFO ? side.groups[VN_RELGR_TRANSFO].nbRels : 0;
+        for (int i = count - 1; i >= 0; --i) {
+            const VN_ARelation *rel = side.groups[VN_RELGR_TRANSFO].rels[i];
+            if (rel->id != 110 || rel->chapter != chapter)
+                continue;
+            if (__VN_Elem *child = VN_elemdictGetElem(dict, chapter, rel->elem))
+                waiting.push_back({elem, child});
+        }
+    }
+}
+
+// A spot light and its interest are two elements with one light.
+static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index)
+{
+    passName(elem, chapter);
+    const int lightIndex = VN_edGetLigFromLigInt(index);
+    __VN_Elem *lightElem = lightIndex == index ? nullptr : VN_elemdictGetElem(dict, chapter, lightIndex);
+    light *made = VN_newLight(lightElem ? VN_LIGHT_SPOT : VN_LIGHT_POINT);
+    elem->data = made;
+    if (lightElem)
+        lightElem->data = made;
+}
+
+static bool isOneOf(int chapter, std::initializer_list<VN_ChapKind> kinds)
+{
+    for (const VN_ChapKind kind : kinds)
+        if (VN_cid.id[kind] == chapter)
+            return true;
+    return false;
+}
+
+void VN_elemdictReplaceMissingElement(VN_DbInfo *, VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index)
+{
+    if (!elem || elem->data || !elem->listNode)
+        return;
+
+    const bool leaves = isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
+                                          VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION});
+    vn_printMessage(3, "Couldn't read file %s", VN_dBWorkFnameExt);
+    vn_printMessage(2,
+                    leaves ? "Missing %s [%s] could not be replaced: removed from scene"
+                           : "Missing %s [%s] has been replaced by a default element",
+                    dict->chapters[chapter].name, elem->listNode->fullName);
+
+    if (leaves || isOneOf(chapter, {VN_CHAP_SPREADSHEET_SETUP})) {
+        VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
+    } else if (isOneOf(chapter, {VN_CHAP_MODELS})) {
+        replaceModels(dict, chapter, elem);
+        if (auto *model = static_cast<__VN_Model *>(elem->data))
+            VN_modelUpdateSonState(model->father, model, 1);
+    } else if (isOneOf(chapter, {VN_CHAP_MATERIALS})) {
+        giveObject(elem, chapter, VN_materialCopy(&VN_defaultMaterial));
+    } else if (isOneOf(chapter, {VN_CHAP_TEXTURES2D})) {
+        giveObject(elem, chapter, VN_txt2dCopy(&VN_defaultMap));
+    } else if (isOneOf(chapter, {VN_CHAP_TEXTURES3D})) {
+        giveObject(elem, chapter, VN_txt3dCopy(&VN_defaultTxt3d));
+    } else if (isOneOf(chapter, {VN_CHAP_LIGHTS})) {
+        replaceLight(dict, chapter, elem, index);
+    }
+}

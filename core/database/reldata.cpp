@@ -1,0 +1,765 @@
+// The data of relations in a scene description: a block of words behind RELDATA, up to EndOfRELDATA.
+
+#include "core/database/reldata.h"
+
+#include <charconv>
+#include <stdlib.h>
+#include <string.h>
+#include <type_traits>
+#include <vector>
+
+#include "core/anim/expression.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_words.h"
+#include "core/deform/cluster.h"
+#include "core/geometry/extrusion.h"
+#include "core/geometry/four_sided.h"
+#include "core/geometry/revolution.h"
+#include "core/geometry/skinning.h"
+#include "core/geometry/trim/trim.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/named_selection.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/alloc.h"
+#include "core/system/matrix.h"
+#include "core/system/tokens.h"
+#include "core/ui/status.h"
+
+static const int customOperator = 20000, expressionLink = 20010, selectedCurve = 10000, clusterMatrix = 247;
+static const int customValueCurve = 566; // f-curve type whose parameter is known by name
+
+static const float degree = 0.0174532925f; // in radians
+
+namespace
+{
+
+// ---- Blocks of keywords. `fields` says once for each kind of record what its block holds; the writer and the
+// reader below are both driven by it.
+
+// One value of all channels of a quick stretch, in the order that the file lists them.
+template <class T>
+struct Channels {
+    VN_RelQSData &data;
+    T VN_QSEffect::*value;
+
+    static constexpr int order[12] = {0, 1, 2, 6, 7, 8, 3, 4, 5, 9, 10, 11};
+};
+template <class T>
+Channels(VN_RelQSData &, T VN_QSEffect::*) -> Channels<T>;
+
+struct FirstFrame { // of a constraint with an explicit path
+    int32_t frame;
+};
+
+using Words = std::initializer_list<const char *>;
+
+template <class Block>
+void fields(Block &in, VN_RelPosLimData &limit)
+{
+    in("MIN_LIMIT", limit.minLimit);
+    in("MAX_LIMIT", limit.maxLimit);
+    in("MIN_ACTIVE", limit.minActive);
+    in("MAX_ACTIVE", limit.maxActive);
+    in("DAMPING", limit.dampingWidth, limit.dampingStrength);
+    in("IS_REF_WORLD", limit.isRefWorld);
+    in("IS_AREA_BOX", limit.isAreaBox);
+    in("LIMIT_RADIUS", limit.limitRadius);
+}
+
+template <class Block>
+void fields(Block &in, VN_RelRotLimData &limit)
+{
+    in("MIN_LIMIT", limit.minLimit);
+    in("MAX_LIMIT", limit.maxLimit);
+    in("MIN_ACTIVE", limit.minActive);
+    in("MAX_ACTIVE", limit.maxActive);
+    in("DAMPING", limit.dampingWidth, limit.dampingStrength);
+}
+
+template <class Block>
+void fields(Block &in, VN_RelDirData &direction)
+{
+    in("LIMIT_REACHED", direction.limitReached);
+}
+
+template <class Block>
+void fields(Block &in, FirstFrame &first)
+{
+    in("FIRST_FRAME", first.frame);
+}
+
+template <class Block>
+void fields(Block &in, VN_RelSymmData &symmetry)
+{
+    in("PLANE", symmetry.plane);
+    in("REF", symmetry.ref);
+    in("HCLEN", symmetry.hcLen);
+    in("FSTRT", symmetry.fStrt);
+    in("FDURN", symmetry.fDurn);
+    in("INIT_LROT", symmetry.initLRot);
+    in("INIT_GROT", symmetry.initGRot);
+    in("INIT_AROT", symmetry.initARot);
+}
+
+template <class Block>
+void fields(Block &in, VN_RelQSData &stretch)
+{
+    in("MODE", Channels{stretch, &VN_QSEffect::mode});
+    in("SENSITIVITY", Channels{stretch, &VN_QSEffect::sensitivity});
+    in("OPTION", Channels{stretch, &VN_QSEffect::option});
+    in("CONSTRAINT", Channels{stretch, &VN_QSEffect::constraint});
+    in("MAXDEFORM", Channels{stretch, &VN_QSEffect::maxDeform});
+    in("PARENT_OVER", stretch.parentOver);
+    in("AUTO_SWING", stretch.autoSwing);
+    in("WIND_SENSITIVE", stretch.windSensitive);
+}
+
+template <class Block>
+void fields(Block &in, VN_RelAnimBoolData &boolean)
+{
+    in.flag("ACTIVE", boolean.active);
+    in.word("OPERATION", boolean.operation, 1, {"union", "intersection", "difference"});
+    in.word("MATERIAL", boolean.materialMode, 0, {"none", "master", "slave", "respective"});
+    in.flag("REMOVE_EDGES", boolean.removeEdges);
+    in.flag("REMOVE_VERTICES", boolean.removeVertices);
+    in.flag("MATERIAL_ANIMATED", boolean.materialAnimated);
+}
+
+template <class Block>
+void fields(Block &in, __VN_ExtrusionData &extrusion)
+{
+    in("SIMPLE", extrusion.SIMPLE);
+    in("CLOSE", extrusion.CLOSE);
+    in("DEPTH", extrusion.DEPTH);
+    in("STEP", extrusion.STEP);
+    in("SUBDIVISION", extrusion.SUBDIVISION);
+    in("IS_PATCH", extrusion.IS_PATCH);
+    in("SPL_TYPE", extrusion.SPL_TYPE);
+    in("BEVEL", extrusion.BEVEL);
+    in("NB_BEVEL", extrusion.NB_BEVEL);
+    in("RADIUS", extrusion.RADIUS);
+    in("BEVEL_TOP", extrusion.BEVEL_TOP);
+    in("BEVEL_SIDE", extrusion.BEVEL_SIDE);
+    in("BEVEL_BOTTOM", extrusion.BEVEL_BOTTOM);
+    in("EXTRU_STEP", extrusion.EXTRU_STEP);
+}
+
+template <class Block>
+void fields(Block &in, __VN_RevolutionData &revolution)
+{
+    in("CLOSE", revolution.CLOSE);
+    in("DEGREE", revolution.DEGREE);
+    in("STEP", revolution.STEP);
+    in("AXIS", revolution.AXIS);
+    in("SUBDIVISION", revolution.SUBDIVISION);
+    in("IS_PATCH", revolution.IS_PATCH);
+    in("SPL_TYPE", revolution.SPL_TYPE);
+    in("REVOL_SUB", revolution.REVOL_SUB);
+}
+
+template <class Block>
+void fields(Block &in, __VN_SkinningData &skinning)
+{
+    in("CLOSE", skinning.CLOSE);
+    in("NB_SPLINE", skinning.NB_SPLINE);
+    in("CAP", skinning.CAP);
+    in("SUBDIVISION", skinning.SUBDIVISION);
+    in("IS_PATCH", skinning.IS_PATCH);
+    in("SPL_TYPE", skinning.SPL_TYPE);
+    in("NRB_UNIFORMITY", skinning.NRB_UNIFORMITY);
+    in("NRB_TYPE", skinning.NRB_TYPE);
+    in("STEP", skinning.STEP);
+}
+
+template <class Block>
+void fields(Block &in, __VN_FourSidedData &surface)
+{
+    in("PARAMETRIZATION", surface.parametrization);
+}
+
+template <class Block>
+void fields(Block &in, VN_RelZipData &zip)
+{
+    in("INDICE_SUP", zip.supIndex);
+    in("INDICE_ZIP", zip.zipIndex);
+    in("U_SUP", zip.supFlag);
+    in("U_ZIP", zip.zipFlag);
+    in("PT_DW", zip.ptDown);
+    in("PT_UP", zip.ptUp);
+    in("RW_DW", zip.rwDown);
+    in("RW_UP", zip.rwUp);
+}
+
+template <class Block>
+void fields(Block &in, __VN_ExtractData &extraction)
+{
+    in("IN_U_DIR", extraction.inUDir);
+    in("IS_ISOCURVE", extraction.crvType);
+    in("LOCATION", extraction.location);
+    in("HOLE_NO", extraction.holeNo);
+    in("TRIM_NO", extraction.trimNo);
+}
+
+template <class Block>
+void fields(Block &in, __VN_TrimmingData &trimming)
+{
+    in("PROJ_METHOD", trimming.projMethod);
+    in("PARA_AXIS", trimming.paraAxis);
+    in("PERSP_AXIS", trimming.perspAxis);
+    in("COORDI", trimming.coordType);
+    in("TRIM_REGION", trimming.trimRegion);
+    in.curves(trimming);
+    in("SURF_OPERATOR", trimming.surfOperator);
+}
+
+class BlockWriter
+{
+  public:
+    explicit BlockWriter(FILE *stream) : file(stream) {}
+
+    template <class... Values>
+    void operator()(const char *keyword, const Values &...values)
+    {
+        fprintf(file, "%s ", keyword);
+        (put(values), ...);
+    }
+
+    void flag(const char *keyword, int32_t set)
+    {
+        if (set)
+            fprintf(file, "%s ", keyword);
+    }
+
+    void word(const char *keyword, int32_t code, int32_t first, Words words)
+    {
+        fprintf(file, "%s ", keyword);
+        if (code >= first && code - first < int32_t(words.size()))
+            fprintf(file, "%s ", words.begin()[code - first]);
+    }
+
+    void curves(const __VN_TrimmingData &trimming)
+    {
+        const int count = trimming.projCurve ? trimming.nbProjCurve : 0;
+        (*this)("NB_PROJ_CURVE", count);
+        (*this)("PROJ_CURVE");
+        for (int i = 0; i < count; ++i)
+            put(trimming.projCurve[i]);
+    }
+
+  private:
+    template <class T>
+    void put(const T &value)
+    {
+        if constexpr (std::is_floating_point_v<T>)
+            vn_outFvalue(file, float(value));
+        else
+            vn_outIvalue(file, int(value));
+    }
+
+    template <class T, size_t count>
+    void put(const T (&values)[count])
+    {
+        for (const T &value : values)
+            put(value);
+    }
+
+    void put(const VN_Vector &v) { (put(v.x), put(v.y), put(v.z)); }
+    void put(const VN_Dvector &v) { (put(v.x), put(v.y), put(v.z)); }
+
+    template <class T>
+    void put(const Channels<T> &channels)
+    {
+        for (const int channel : channels.order)
+            put(channels.data.effect[channel].*channels.value);
+    }
+
+    FILE *file;
+};
+
+// What isn't in the block leaves its field as it is; words that are no keyword of the record are passed over.
+class BlockReader
+{
+  public:
+    explicit BlockReader(FILE *stream) : file(stream) {}
+
+    // False behind the last word. A block that lacks values ends here too, so that it can't take those of
+    // others.
+    bool next()
+    {
+        if (!ended)
+            ended = !VN_fileTokenRead(file) || vn_isWord("EndOfRELDATA");
+        return !ended;
+    }
+
+    void skip()
+    {
+        while (next())
+            ;
+    }
+
+    template <class Record>
+    void read(Record *record)
+    {
+        while (next()) {
+            taken = false;
+            fields(*this, *record);
+        }
+    }
+
+    template <class... Values>
+    void operator()(const char *keyword, Values &&...values)
+    {
+        if (take(keyword))
+            (get(values), ...);
+    }
+
+    void flag(const char *keyword, int32_t &set)
+    {
+        if (take(keyword))
+            set = 1;
+    }
+
+    void word(const char *keyword, int32_t &code, int32_t first, Words words)
+    {
+        if (!take(keyword) || !next())
+            return;
+        for (const char *known : words) {
+            if (vn_isWord(known))
+                code = first;
+            ++first;
+        }
+    }
+
+    // The count in the record is always that of the curves in it, whatever the file announces.
+    void curves(__VN_TrimmingData &trimming)
+    {
+        if (take("NB_PROJ_CURVE"))
+            get(announced);
+        if (!take("PROJ_CURVE"))
+            return;
+
+        std::vector<int16_t> read;
+        while (int64_t(read.size()) < announced && next())
+            read.push_back(int16_t(strtol(VN_dbInToken, nullptr, 10)));
+        free(trimming.projCurve);
+        trimming.projCurve = static_cast<int16_t *>(VN_calloc(read.size(), sizeof(int16_t)));
+        trimming.nbProjCurve = trimming.projCurve ? int32_t(read.size()) : 0;
+        if (trimming.projCurve)
+            memcpy(trimming.projCurve, read.data(), read.size() * sizeof(int16_t));
+    }
+
+    template <class T>
+    void get(T &value)
+    {
+        if (!next())
+            return;
+        if constexpr (std::is_floating_point_v<T>) {
+            value = 0;
+            std::from_chars(VN_dbInToken, VN_dbInToken + strlen(VN_dbInToken), value);
+        } else {
+            value = T(strtol(VN_dbInToken, nullptr, 10));
+        }
+    }
+
+  private:
+    bool take(const char *keyword)
+    {
+        if (taken || !vn_isWord(keyword))
+            return false;
+        return taken = true;
+    }
+
+    template <class T, size_t count>
+    void get(T (&values)[count])
+    {
+        for (T &value : values)
+            get(value);
+    }
+
+    void get(VN_Vector &v) { (get(v.x), get(v.y), get(v.z)); }
+    void get(VN_Dvector &v) { (get(v.x), get(v.y), get(v.z)); }
+
+    template <class T>
+    void get(Channels<T> &channels)
+    {
+        for (const int channel : channels.order)
+            get(channels.data.effect[channel].*channels.value);
+    }
+
+    FILE *file;
+    bool ended = false;
+    bool taken = false; // the keyword in the buffer was one of the record's
+    int32_t announced = 0;
+};
+
+template <class Record>
+Record *zeroed()
+{
+    return static_cast<Record *>(VN_calloc(1, sizeof(Record)));
+}
+
+VN_RelSymmData *newSymmetry()
+{
+    return VN_symmetryCreateData(0, 0, 0, 0, nullptr, nullptr, nullptr);
+}
+
+VN_RelQSData *newQuickStretch()
+{
+    return VN_QuickStretchCreateData(nullptr);
+}
+
+// Calls `use` with the function that makes the record of a type of relation, whose block is one of keywords.
+// Null for other types, else the answer.
+template <class Use>
+void *withKeywordRecord(int id, Use use)
+{
+    switch (id) {
+    case 102:
+        return use(zeroed<VN_RelPosLimData>);
+    case 103:
+        return use(zeroed<VN_RelRotLimData>);
+    case 116:
+        return use(zeroed<VN_RelDirData>);
+    case 150:
+        return use(newSymmetry);
+    case 160:
+        return use(zeroed<FirstFrame>);
+    case 239:
+        return use(newQuickStretch);
+    case 245:
+        return use(VN_animBoolAllocate);
+    case 250:
+        return use(VN_extrusionDataAllocate);
+    case 251:
+        return use(VN_revolutionDataAllocate);
+    case 252:
+        return use(VN_skinningDataAllocate);
+    case 253:
+        return use(VN_fourSidedDataAllocate);
+    case 255:
+        return use(zeroed<VN_RelZipData>);
+    case 256:
+        return use(VN_extractDataAllocate);
+    case 257:
+        return use(VN_trimmingDataAllocate);
+    default:
+        return nullptr;
+    }
+}
+
+void complete(VN_RelRotLimData *limit)
+{
+    for (int axis = 0; axis < 3; ++axis) {
+        limit->minLimitRad[axis] = limit->minLimit[axis] * degree;
+        limit->maxLimitRad[axis] = limit->maxLimit[axis] * degree;
+    }
+}
+
+void prepare(VN_RelAnimBoolData *boolean)
+{
+    boolean->active = 0; // until the word says otherwise
+}
+
+void complete(void *) {}
+void prepare(void *) {}
+
+// ---- Blocks of numbers: the data that a model's own records have while the system runs, and a relation only
+// while a scene is saved or loaded.
+
+struct NumberField {
+    const char *keyword;
+    int count;
+};
+
+struct NumberBlock {
+    int id;
+    bool integers;
+    int size; // of all fields
+    NumberField fields[5];
+};
+
+constexpr NumberBlock numberBlocks[] = {
+    {220, false, 7, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}}},
+    {221, false, 7, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}}},
+    {230, false, 9, {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}}},
+    {231, false, 9, {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}}},
+    {800, true, 16, {{"ROOTCPOS", 5}, {"ROOTCORI", 5}, {"COLL", 2}, {"WIND", 2}, {"GRAV", 2}}},
+    {807, true, 1, {{"OBST", 1}}},
+};
+
+const NumberBlock *findNumberBlock(int id)
+{
+    for (const NumberBlock &block : numberBlocks)
+        if (block.id == id)
+            return &block;
+    return nullptr;
+}
+
+void writeNumbers(FILE *file, const NumberBlock &block, const float *value)
+{
+    for (const NumberField &field : block.fields) {
+        if (field.keyword)
+            fprintf(file, "%s ", field.keyword);
+        for (int i = 0; i < field.count; ++i, ++value) {
+            if (block.integers)
+                vn_outIvalue(file, int(*value));
+            else
+                vn_outFvalue(file, *value);
+        }
+    }
+}
+
+// How many values follow the word in the buffer. Both kinds of fittings know the keywords of either.
+int countValues(const NumberBlock &block)
+{
+    for (const NumberBlock &other : numberBlocks)
+        for (const NumberField &field : other.fields)
+            if (other.integers == block.integers && (!block.integers || other.id == block.id) &&
+                field.keyword && vn_isWord(field.keyword))
+                return field.count;
+    return 0;
+}
+
+// The values stand in the order of the file, whatever their keywords. Null when there are too many.
+float *readNumbers(BlockReader &in, const NumberBlock &block, float *values)
+{
+    int place = 0;
+    bool fits = true;
+    while (in.next())
+        for (int left = countValues(block); left > 0; --left) {
+            float value = 0;
+            in.get(value);
+            if (place < block.size)
+                values[place++] = value;
+            else
+                fits = false;
+        }
+    if (fits)
+        return values;
+
+    fprintf(stderr, "ERROR: Invalid Relation Data encountered while reading scene\n");
+    free(values);
+    return nullptr;
+}
+
+// ---- The three that are written in a way of their own
+
+void writeOperator(FILE *file, const VN_CustomRelData &data)
+{
+    fprintf(file, "%d %d %s %d %d AOCC %d ROCC %d ", data.resLine, data.argLine,
+            data.dscId ? data.dscId : "-1", data.resGroup, data.argGroup, data.argOccurrence,
+            data.resOccurrence);
+    if (data.effectName)
+        fprintf(file, "ENAME %s ", data.effectName);
+    if (data.moduleName)
+        fprintf(file, "MNAME %s ", data.moduleName);
+}
+
+// The scene's author chooses the effect, but not a program or library from elsewhere.
+void readEffectName(BlockReader &in, char **name)
+{
+    if (!in.next())
+        return;
+    free(*name);
+    *name = nullptr;
+    if (strchr(VN_dbInToken, '/'))
+        vn_printMessage(2, "The scene names an effect outside the effects' folders: %s", VN_dbInToken);
+    else
+        *name = strdup(VN_dbInToken);
+}
+
+void readOperator(BlockReader &in, VN_CustomRelData *data)
+{
+    in.get(data->resLine);
+    in.get(data->argLine);
+    if (in.next())
+        data->dscId = strdup(VN_dbInToken);
+    in.get(data->resGroup);
+    in.get(data->argGroup);
+
+    while (in.next()) {
+        if (vn_isWord("AOCC"))
+            in.get(data->argOccurrence);
+        else if (vn_isWord("ROCC"))
+            in.get(data->resOccurrence);
+        else if (vn_isWord("ENAME"))
+            readEffectName(in, &data->effectName);
+        else if (vn_isWord("MNAME"))
+            readEffectName(in, &data->moduleName);
+    }
+}
+
+void writeExpression(FILE *file, const VN_ExprRelData &data)
+{
+    vn_outIvalue(file, data.fcvType);
+    if (data.fcvType == customValueCurve) {
+        const bool named = data.customName && *data.customName;
+        fprintf(file, "'%s' ", named ? data.customName : "_UNKNOWN_");
+    }
+}
+
+void readExpression(FILE *file, BlockReader &in, VN_ExprRelData *data)
+{
+    in.get(data->fcvType);
+    if (data->fcvType == customValueCurve)
+        data->customName = vn_stringAsciiRead(file);
+    in.skip();
+}
+
+void readMatrix(BlockReader &in, VN_ClusCtrData *data)
+{
+    memcpy(data->matrix, VN_identite, sizeof data->matrix);
+    for (auto &row : data->matrix)
+        for (float &value : row)
+            in.get(value);
+    in.skip();
+}
+
+// One record of any type, from an open block.
+void *readRecord(FILE *file, BlockReader &in, int id)
+{
+    if (id == customOperator) {
+        VN_CustomRelData *data = zeroed<VN_CustomRelData>();
+        if (data)
+            readOperator(in, data);
+        return data;
+    }
+    if (id == expressionLink) {
+        VN_ExprRelData *data = zeroed<VN_ExprRelData>();
+        if (data)
+            readExpression(file, in, data);
+        return data;
+    }
+    if (id == clusterMatrix) {
+        VN_ClusCtrData *data = zeroed<VN_ClusCtrData>();
+        if (data)
+            readMatrix(in, data);
+        return data;
+    }
+    if (const NumberBlock *block = findNumberBlock(id)) {
+        float *values = vn_elemdictGenericRelDataAllocate(id, nullptr);
+        return values ? readNumbers(in, *block, values) : nullptr;
+    }
+    return withKeywordRecord(id, [&](auto make) -> void * {
+        auto *record = make();
+        if (!record)
+            return nullptr;
+        prepare(record);
+        in.read(record);
+        complete(record);
+        return record;
+    });
+}
+
+bool writeRecord(FILE *file, VN_ARelation *rel)
+{
+    if (rel->id == customOperator) {
+        writeOperator(file, *static_cast<VN_CustomRelData *>(rel->data));
+        return true;
+    }
+    if (rel->id == expressionLink) {
+        writeExpression(file, *static_cast<VN_ExprRelData *>(rel->data));
+        return true;
+    }
+    if (rel->id == clusterMatrix) {
+        for (const auto &row : static_cast<VN_ClusCtrData *>(rel->data)->matrix)
+            for (const float value : row)
+                vn_outFvalue(file, value);
+        return true;
+    }
+    if (const NumberBlock *block = findNumberBlock(rel->id)) {
+        writeNumbers(file, *block, static_cast<float *>(rel->data));
+        return true;
+    }
+    return withKeywordRecord(rel->id, [&](auto make) -> void * {
+        using Record = std::remove_pointer_t<decltype(make())>;
+        BlockWriter out(file);
+        fields(out, *static_cast<Record *>(rel->data));
+        return rel;
+    });
+}
+
+bool hasRecord(int id)
+{
+    return id == customOperator || id == expressionLink || id == clusterMatrix || findNumberBlock(id) ||
+           withKeywordRecord(id, [&](auto) -> void * { return &id; });
+}
+
+} // namespace
+
+float *vn_elemdictGenericRelDataAllocate(int id, int *size)
+{
+    const NumberBlock *block = findNumberBlock(id);
+    if (size)
+        *size = block ? block->size : 0;
+    return block ? static_cast<float *>(VN_calloc(size_t(block->size), sizeof(float))) : nullptr;
+}
+
+void VN_elemdictWriteRelationData(FILE *file, int chapter, VN_ARelation *rel)
+{
+    const bool anyChapter = rel->id == customOperator || rel->id == expressionLink;
+    if (!rel->data || !hasRecord(rel->id) || (!anyChapter && chapter != VN_cid.id[VN_CHAP_MODELS]))
+        return;
+
+    fputs("RELDATA ", file);
+    writeRecord(file, rel);
+    fputs("EndOfRELDATA ", file);
+
+    if (findNumberBlock(rel->id)) {
+        free(rel->data);
+        rel->data = nullptr;
+    }
+}
+
+void *VN_elemdictReadRelationData(FILE *file, int id)
+{
+    if (id == selectedCurve) {
+        VN_NSelFcvData *data = zeroed<VN_NSelFcvData>();
+        VN_nselReadSpecialRelationData(file, vn_elemdictCurrent(), 0, data);
+        return data;
+    }
+
+    BlockReader in(file);
+    void *data = readRecord(file, in, id);
+    in.skip();
+    return data;
+}
+
+void VN_elemdictDisposeRelationData(VN_ARelation *rel)
+{
+    void *data = rel->data;
+    rel->data = nullptr;
+    if (!data)
+        return;
+
+    switch (rel->id) {
+    case 124: // the constraint's own
+        break;
+    case expressionLink:
+        VN_exprRelDataDispose(static_cast<VN_ExprRelData *>(data));
+        break;
+    case customOperator: {
+        auto *record = static_cast<VN_CustomRelData *>(data);
+        VN_cusRelDataDestroy(&record);
+        break;
+    }
+    case 256: {
+        auto *record = static_cast<__VN_ExtractData *>(data);
+        VN_extractDataDispose(&record);
+        break;
+    }
+    case 257: {
+        auto *record = static_cast<__VN_TrimmingData *>(data);
+        VN_trimmingDataDispose(&record);
+        break;
+    }
+    default:
+        if (hasRecord(rel->id) || rel->id == selectedCurve)
+            free(data);
+        else
+            fprintf(stderr, "Data of Relid %d needs to be freed\n", rel->id);
+    }
+}

@@ -1,0 +1,118 @@
+// Some relations have their data in the models that they join. A save copies it into the relation, for the
+// moment that it takes to write it.
+
+#include "core/database/reldata.h"
+
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/deform/fitting.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/model.h"
+
+static void put(std::initializer_list<float> values, float *out)
+{
+    std::copy(values.begin(), values.end(), out);
+}
+
+static bool storeFitting(const VN_SplFitting *fitting, float *out)
+{
+    if (!fitting)
+        return false;
+    const VN_Vector &s = fitting->scaling, &t = fitting->translation;
+    put({s.x, s.y, s.z, fitting->rotation, t.x, t.y, t.z}, out);
+    return true;
+}
+
+static bool storeFitting(const VN_PtchFitting *fitting, float *out)
+{
+    if (!fitting)
+        return false;
+    const VN_Vector &s = fitting->scaling, &r = fitting->rotation, &t = fitting->translation;
+    put({s.x, s.y, s.z, r.x, r.y, r.z, t.x, t.y, t.z}, out);
+    return true;
+}
+
+static bool isChainPart(const __VN_Model *model, int role, int dynamicRole)
+{
+    return model->type == 0 && (model->role == role || model->role == dynamicRole);
+}
+
+// The settings of a chain lie at its root, the relation hangs on its effector.
+static bool storeDynamics(const __VN_Model *model, float *out)
+{
+    if (isChainPart(model, VN_ALGO_EFFECTOR, VN_ALGO_DYN_EFFECTOR))
+        while (model && !isChainPart(model, VN_ALGO_CHAIN, VN_ALGO_DYN_CHAIN))
+            model = model->father;
+    if (!model || !model->chnVars)
+        return false;
+
+    const __VN_DynaChnVars &v = *model->chnVars;
+    const int settings[16] = {
+        v.posLock,      v.posLockX, v.posLockY, v.posLockZ, v.followTrans,     //
+        v.rotLock,      v.rotLockX, v.rotLockY, v.rotLockZ, v.followRot,       //
+        v.collisionActive, v.contactKind, v.windActive, v.windType, v.gravityActive, v.geomUpdate};
+    std::copy_n(settings, 16, out);
+    return true;
+}
+
+static bool storeObstacle(__VN_Model *model, const VN_ARelation *rel, float *out)
+{
+    static const int obstacle = 9;
+
+    __VN_Elem *other = VN_elemdictGetElem(vn_elemdictCurrent(), rel->chapter, rel->elem);
+    if (!other || !other->data)
+        return false;
+
+    int found = 0;
+    const __VN_DynaConstrInfo *entry =
+        VN_conslistFindPrevConstraint(model, VN_conslistFindPriority(obstacle), obstacle,
+                                      static_cast<__VN_Model *>(other->data), 1, &found);
+    entry = entry ? entry->next : found ? model->consList : nullptr;
+    if (entry && entry->surfContact)
+        *out = float(entry->surfContact->obstacleKind);
+    return true;
+}
+
+static bool store(__VN_Model *model, const VN_ARelation *rel, float *out)
+{
+    switch (rel->id) {
+    case 220:
+        return storeFitting(model->nodeSplFit, out);
+    case 221:
+        return storeFitting(model->branchSplFit, out);
+    case 230:
+        return storeFitting(model->nodePtchFit, out);
+    case 231:
+        return storeFitting(model->branchPtchFit, out);
+    case 800:
+        return storeDynamics(model, out);
+    default:
+        return storeObstacle(model, rel, out);
+    }
+}
+
+int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel)
+{
+    if (rel->id == 20010 || rel->id == 247) // always have it
+        return 1;
+    if (chapter != VN_cid.id[VN_CHAP_MODELS] || !elem->data)
+        return 0;
+
+    float *values = vn_elemdictGenericRelDataAllocate(rel->id, nullptr);
+    if (!values)
+        return 0;
+    if (!store(static_cast<__VN_Model *>(elem->data), rel, values)) {
+        free(values);
+        return 0;
+    }
+
+    free(rel->data);
+    rel->data = values;
+    return 1;
+}

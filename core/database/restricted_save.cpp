@@ -1,0 +1,152 @@
+// Materials and textures can be left out of a save, to be made anew from the models. Those stay that an animation
+// refers to, and those that these need.
+
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/editors/spreadsheet.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+
+int32_t vn_saveOptNoMatTxt, vn_saveOptNoOldVer;
+
+void VN_elemdictSetSaveOptions(int noMatTxt, int noOldVersions)
+{
+    vn_saveOptNoMatTxt = noMatTxt;
+    vn_saveOptNoOldVer = noOldVersions;
+}
+
+void VN_elemdictGetSaveOptions(int *noMatTxt, int *noOldVersions)
+{
+    *noMatTxt = vn_saveOptNoMatTxt;
+    *noOldVersions = vn_saveOptNoOldVer;
+}
+
+namespace
+{
+
+enum Direction { users, used }; // who relates to an element, and what it relates to
+
+// Whether the test holds for one of the related elements. It leaves no marks, so searches can lie in each other.
+template <class Test>
+bool anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction direction, int id, VN_ChapKind kind,
+                Test test)
+{
+    const VN_Relations &side = direction == used ? elem->forward : elem->backward;
+    const int group = direction == used ? VN_RELGR_RENDER : VN_RELGR_PARAM;
+    for (int i = 0; group < side.nbGroups && i < side.groups[group].nbRels; ++i) {
+        const VN_ARelation *rel = side.groups[group].rels[i];
+        if (rel->id != id || rel->chapter != VN_cid.id[kind])
+            continue;
+        __VN_Elem *other = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+        if (other && test(other))
+            return true;
+    }
+    return false;
+}
+
+__VN_Elem *firstRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction direction, int id, VN_ChapKind kind)
+{
+    __VN_Elem *first = nullptr;
+    anyRelated(dict, elem, direction, id, kind, [&](__VN_Elem *other) { return first = other; });
+    return first;
+}
+
+bool isAnimated(const __VN_Elem *elem, VN_ChapKind kind)
+{
+    const int id = VN_relGetAnimFRelFromChapter(VN_cid.id[kind]);
+    for (int i = 0; elem->forward.nbGroups > 0 && i < elem->forward.groups[VN_RELGR_PARAM].nbRels; ++i) {
+        const VN_ARelation *rel = elem->forward.groups[VN_RELGR_PARAM].rels[i];
+        if (rel->id == id && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION])
+            return true;
+    }
+    return false;
+}
+
+// Materials and textures of one owner are kept together: their order counts.
+bool isAnyAnimated(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKind kind)
+{
+    return anyRelated(dict, owner, used, id, kind, [=](__VN_Elem *elem) { return isAnimated(elem, kind); });
+}
+
+bool isFirstAnimated(VN_ElemDict *dict, const __VN_Elem *owner, int id, VN_ChapKind kind)
+{
+    const __VN_Elem *first = firstRelated(dict, owner, used, id, kind);
+    return first && isAnimated(first, kind);
+}
+
+bool isSaved(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem)
+{
+    return !vn_elemCheckRestrictedSave(dict, VN_cid.id[kind], elem, 0);
+}
+
+bool keepsMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    if (anyRelated(dict, elem, users, 300, VN_CHAP_MODELS, [=](__VN_Elem *model) {
+            return isAnyAnimated(dict, model, 300, VN_CHAP_MATERIALS);
+        }))
+        return true;
+
+    const auto *material = static_cast<__VN_Material *>(elem->data);
+    if (!material)
+        return false;
+    for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next) {
+        const int chapter = VN_cid.id[VN_CHAP_TEXTURES2D];
+        const int index = VN_elemdictFindElemByData(dict, chapter, texture);
+        if (isSaved(dict, VN_CHAP_TEXTURES2D, VN_elemdictGetElem(dict, chapter, index)))
+            return true;
+    }
+    return isSaved(dict, VN_CHAP_TEXTURES3D, firstRelated(dict, elem, used, 501, VN_CHAP_TEXTURES3D));
+}
+
+bool keepsTexture2D(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    return anyRelated(dict, elem, users, 400, VN_CHAP_MODELS,
+                      [=](__VN_Elem *model) {
+                          return isAnyAnimated(dict, model, 400, VN_CHAP_TEXTURES2D);
+                      }) ||
+           anyRelated(dict, elem, users, 401, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
+               return isAnyAnimated(dict, material, 401, VN_CHAP_TEXTURES2D);
+           });
+}
+
+// An owner has only one 3D texture.
+bool keepsTexture3D(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    return anyRelated(dict, elem, users, 500, VN_CHAP_MODELS,
+                      [=](__VN_Elem *model) {
+                          return isFirstAnimated(dict, model, 500, VN_CHAP_TEXTURES3D);
+                      }) ||
+           anyRelated(dict, elem, users, 501, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
+               return isFirstAnimated(dict, material, 501, VN_CHAP_TEXTURES3D);
+           });
+}
+
+// A texture is also saved for the sake of the material that has it.
+bool keepsOwner(VN_ElemDict *dict, const __VN_Elem *elem, int id)
+{
+    return isSaved(dict, VN_CHAP_MATERIALS, firstRelated(dict, elem, users, id, VN_CHAP_MATERIALS));
+}
+
+} // namespace
+
+int vn_elemCheckRestrictedSave(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int deep)
+{
+    if (!elem)
+        return 1;
+    if (chapter == VN_cid.id[VN_CHAP_SPREADSHEET_SETUP])
+        return VN_spdIsPredefined(elem);
+    if (!vn_saveOptNoMatTxt)
+        return 0;
+
+    if (chapter == VN_cid.id[VN_CHAP_MATERIALS])
+        return !keepsMaterial(dict, elem);
+    if (chapter == VN_cid.id[VN_CHAP_TEXTURES2D])
+        return !(deep && keepsOwner(dict, elem, 401)) && !keepsTexture2D(dict, elem);
+    if (chapter == VN_cid.id[VN_CHAP_TEXTURES3D])
+        return !(deep && keepsOwner(dict, elem, 501)) && !keepsTexture3D(dict, elem);
+    return 0;
+}
