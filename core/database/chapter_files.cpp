@@ -11,9 +11,9 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
 #include "core/database/element_stream.h"
 #include "core/database/elementfile.h"
-#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
@@ -86,7 +86,8 @@ light *VN_elemdictReadLight(const char *path)
 
 int VN_elemdictWriteLight(const char *path, light *lig)
 {
-    return writeRecordFile(path, lightMagic, [=](FILE *file) { return VN_lightBinaryWrite(file, lig, nullptr); });
+    return writeRecordFile(path, lightMagic,
+                           [=](FILE *file) { return VN_lightBinaryWrite(file, lig, nullptr); });
 }
 
 int VN_elemdictReadLattice(const char *path, int branch, __VN_Model *model)
@@ -338,8 +339,8 @@ int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_E
     const ElementPath path = makePath(db, chapter, elem->listNode);
 
     // Others keep a shared element as it is.
-    const bool locked = VN_dbCheckFileExistence(path.full.c_str()) &&
-                        !(VN_dbGetFileAccess(path.full.c_str()) & 0200);
+    const bool locked =
+        VN_dbCheckFileExistence(path.full.c_str()) && !(VN_dbGetFileAccess(path.full.c_str()) & 0200);
     if (elem->shared && locked)
         return 1;
 

@@ -271,8 +271,8 @@ void readData(const Reading &in, Relation &rel)
 int addSerial(const Reading &in, const Relation &rel, int srcGroup, int dstGroup, int rule, int checkFanout)
 {
     return VN_elemdictAddSerialRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, srcGroup, dstGroup,
-                                        rel.source, rel.dest, rel.id, rel.serial, rule, rel.position, rel.data,
-                                        rel.active, checkFanout);
+                                        rel.source, rel.dest, rel.id, rel.serial, rule, rel.position,
+                                        rel.data, rel.active, checkFanout);
 }
 
 int curveGroup(const Relation &rel)
@@ -345,8 +345,8 @@ int addRelation(const Reading &in, Relation &rel)
         return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1, 1);
     case shaderReference: {
         int srcGroup = -1, dstGroup = -1;
-        VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, 0, nullptr, nullptr, &srcGroup, &dstGroup, nullptr,
-                                   nullptr);
+        VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, 0, nullptr, nullptr, &srcGroup, &dstGroup,
+                                   nullptr, nullptr);
         return addSerial(in, rel, srcGroup, dstGroup, rel.rule, 0);
     }
     case customOperator:
@@ -661,7 +661,8 @@ static int findLive(const VN_ElemList &list)
     return -1;
 }
 
-__VN_Elem *VN_dbGetElemFromDscTokenId(VN_ElemDict *dict, int chapter, int scene, const char *token, int *index)
+__VN_Elem *VN_dbGetElemFromDscTokenId(VN_ElemDict *dict, int chapter, int scene, const char *token,
+                                      int *index)
 {
     *index = -1;
     if (!dict || chapter < 0 || chapter >= dict->nbChapters)
@@ -669,7 +670,8 @@ __VN_Elem *VN_dbGetElemFromDscTokenId(VN_ElemDict *dict, int chapter, int scene,
 
     // Other parts may follow the number behind a "@".
     const VN_ElemList &list = dict->chapters[chapter];
-    *index = strcmp(list.name, "SCENES") == 0 ? findLive(list)
-                                              : findNumber(dict, chapter, scene, int(strtol(token, nullptr, 10)));
+    *index = strcmp(list.name, "SCENES") == 0
+                 ? findLive(list)
+                 : findNumber(dict, chapter, scene, int(strtol(token, nullptr, 10)));
     return *index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, *index);
 }

@@ -12,8 +12,8 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/element_stream.h"
 #include "core/database/elemdict.h"
+#include "core/database/element_stream.h"
 #include "core/database/fileheader.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
@@ -127,7 +127,6 @@ struct Description {
     FILE *file;
     VN_ElemDict *dict;
     VN_RelDict *rd;
-    bool selectedOnly;
     bool named;                                           // a print for people: names in place of numbers
     std::vector<std::vector<Listed>> listed;              // by chapter and element
     std::vector<std::vector<int>> lines;                  // by chapter: its elements in the order of the file
@@ -145,6 +144,13 @@ bool isChapter(int chapter, std::initializer_list<VN_ChapKind> kinds)
         if (idOf(kind) == chapter)
             return true;
     return false;
+}
+
+// A picture is known by its path alone.
+const char *lineName(int chapter, const __VN_Elem *elem)
+{
+    const VN_DbListNode *node = elem->listNode;
+    return chapter == idOf(VN_CHAP_PICTURES) ? node->subdir : node->fullName;
 }
 
 // In other chapters only the elements at the top stand for files.
@@ -180,35 +186,19 @@ bool isSelected(const VN_ElemList &list, const __VN_Elem *elem)
     return (inside ? list.elems[elem->hierRoot] : elem)->selected;
 }
 
-Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selectedOnly, bool named)
-{
-    Description scene = {file, dict, rd, selectedOnly, named, {}, {}, {}};
-    scene.lines.resize(dict->nbChapters);
-    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
-        const VN_ElemList &list = dict->chapters[chapter];
-        std::vector<Listed> &marks = scene.listed.emplace_back(list.nbElems, Listed::no);
-        for (int i = 0; i < list.nbElems; ++i) {
-            __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState == 0 && elem->listNode && (!selectedOnly || isSelected(list, elem)) &&
-                !vn_elemCheckRestrictedSave(dict, chapter, elem, 1))
-                marks[i] = Listed::unnamed;
-        }
-    }
-    return scene;
-}
-
 bool isListed(const Description &scene, int chapter, int elem, Listed atLeast)
 {
     return chapter >= 0 && chapter < int(scene.listed.size()) && elem >= 0 &&
            elem < int(scene.listed[chapter].size()) && scene.listed[chapter][elem] >= atLeast;
 }
 
-// ---- ELEMENTS
-
 bool belongsToList(const Description &scene, int chapter, int i)
 {
-    return scene.listed[chapter][i] != Listed::no &&
-           (hasHierarchy(chapter) || scene.dict->chapters[chapter].elems[i]->hierLevel == 0);
+    const __VN_Elem *elem = scene.dict->chapters[chapter].elems[i];
+    if (scene.listed[chapter][i] == Listed::no || (!hasHierarchy(chapter) && elem->hierLevel != 0))
+        return false;
+    const char *name = lineName(chapter, elem);
+    return name && *name;
 }
 
 void chooseLines(Description &scene, int chapter)
@@ -231,9 +221,29 @@ void chooseLines(Description &scene, int chapter)
     list->order = shown;
 }
 
-void writeElements(Description &scene, int chapter)
+Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selectedOnly, bool named)
 {
-    chooseLines(scene, chapter);
+    Description scene = {file, dict, rd, named, {}, {}, {}};
+    scene.lines.resize(dict->nbChapters);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        std::vector<Listed> &marks = scene.listed.emplace_back(list.nbElems, Listed::no);
+        for (int i = 0; i < list.nbElems; ++i) {
+            __VN_Elem *elem = list.elems[i];
+            if (elem->deleteState == 0 && elem->listNode && (!selectedOnly || isSelected(list, elem)) &&
+                !vn_elemCheckRestrictedSave(dict, chapter, elem, 1))
+                marks[i] = Listed::unnamed;
+        }
+    }
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        chooseLines(scene, chapter);
+    return scene;
+}
+
+// ---- ELEMENTS
+
+void writeElements(const Description &scene, int chapter)
+{
     const std::vector<int> &lines = scene.lines[chapter];
     if (lines.empty() || chapter == idOf(VN_CHAP_SCENES))
         return;
@@ -245,10 +255,9 @@ void writeElements(Description &scene, int chapter)
     for (const int index : lines) {
         __VN_Elem *elem = list.elems[index];
         elem->dscId = number++;
-        const VN_DbListNode *node = elem->listNode;
         const bool root = hasHierarchy(chapter) && elem->hierLevel == 0;
         indent(scene.file);
-        put(scene.file, chapter == idOf(VN_CHAP_PICTURES) ? node->subdir : node->fullName);
+        put(scene.file, lineName(chapter, elem));
         put(scene.file, root ? " ROOT ; \n" : " ; \n");
     }
     closeChapter(scene.file);
@@ -458,7 +467,8 @@ std::vector<char> chaptersWithEffects(const Description &scene)
         const VN_Relations &side = models.elems[i]->backward;
         for (int group = 0; group < side.nbGroups; ++group)
             for (int r = 0; r < side.groups[group].nbRels; ++r)
-                if (const int other = side.groups[group].rels[r]->chapter; other >= 0 && other < int(marks.size()))
+                if (const int other = side.groups[group].rels[r]->chapter;
+                    other >= 0 && other < int(marks.size()))
                     marks[other] = 1;
     }
     return marks;
@@ -560,13 +570,15 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
 {
     VN_dbSetChapter(db, dict->chapters[idOf(VN_CHAP_SCENES)].name);
     VN_dbfilepathBuild(db);
-    const std::string path = std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName;
+    const std::string path =
+        std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName;
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
     snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.dsc", path.c_str());
 
     ElementOutput output(path.c_str(), ".dsc");
     if (output.file()) {
-        VN_dbfileWriteAscHeader(output.file(), VN_versionOutput, VN_chapInfoFromChapId(idOf(VN_CHAP_SCENES))->tag);
+        VN_dbfileWriteAscHeader(output.file(), VN_versionOutput,
+                                VN_chapInfoFromChapId(idOf(VN_CHAP_SCENES))->tag);
         Description description = describe(output.file(), dict, rd, selectedOnly, false);
         writeAll(description);
         if (output.keep(false)) {
@@ -579,7 +591,8 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
     return 0;
 }
 
-void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations, int selectedOnly)
+void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations,
+                              int selectedOnly)
 {
     Description scene = describe(stdout, dict, rd, selectedOnly, true);
 
@@ -591,11 +604,6 @@ void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, in
     if (!withRelations)
         return;
 
-    // Their names are known, whether they were printed or not.
-    for (auto &marks : scene.listed)
-        for (Listed &mark : marks)
-            if (mark == Listed::unnamed)
-                mark = Listed::yes;
     put(stdout, "RELATIONS \n");
     for (const Pairs &row : pairs)
         if (row.dumped)

@@ -4,8 +4,8 @@
 
 #include "core/anim/expression.h"
 #include "core/database/chapters.h"
-#include "core/database/element_stream.h"
 #include "core/database/elemdict.h"
+#include "core/database/element_stream.h"
 #include "core/database/fileheader.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
@@ -53,7 +53,8 @@ int VN_elemdictWriteExpressions(const char *path, VN_ElemDict *dict)
     for (int i = 0; i < list.nbElems; ++i) {
         const __VN_Elem *elem = list.elems[i];
         if (elem->deleteState == 0 && elem->hierLevel == 1 && elem->data &&
-            !writeExpression(output.file(), elem->listNode->fullName, static_cast<VN_Expression *>(elem->data)))
+            !writeExpression(output.file(), elem->listNode->fullName,
+                             static_cast<VN_Expression *>(elem->data)))
             return 0;
     }
     return output.keep(false);

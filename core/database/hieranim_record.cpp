@@ -23,7 +23,8 @@ enum : uint16_t {
 
 enum { kindCurve, kindStatic };
 
-int VN_elemdictWriteAnimation(FILE *file, void *data, int elem, int kind, int relId, int occurrence, int active)
+int VN_elemdictWriteAnimation(FILE *file, void *data, int elem, int kind, int relId, int occurrence,
+                              int active)
 {
     BinaryWriter out{file, VN_versionOutput};
     auto pair = [&](uint16_t code, int value) {

@@ -143,7 +143,8 @@ LatestVersions::LatestVersions(VN_DbInfo *db)
         return;
     const FileScan scan{.root = db->curChapPath, .match = FileMatch::suffix, .recurse = true};
     scanFiles(scan, [&](const FoundFile &file) {
-        if (S_ISDIR(file.status.st_mode) || file.name.ends_with(".icn") || file.name.find('.') == file.name.npos)
+        if (S_ISDIR(file.status.st_mode) || file.name.ends_with(".icn") ||
+            file.name.find('.') == file.name.npos)
             return;
         const ElementName name = parseName(file.name);
         if (name.major == INT_MAX)

@@ -53,10 +53,10 @@ static bool storeDynamics(const __VN_Model *model, float *out)
         return false;
 
     const __VN_DynaChnVars &v = *model->chnVars;
-    const int settings[16] = {
-        v.posLock,      v.posLockX, v.posLockY, v.posLockZ, v.followTrans,     //
-        v.rotLock,      v.rotLockX, v.rotLockY, v.rotLockZ, v.followRot,       //
-        v.collisionActive, v.contactKind, v.windActive, v.windType, v.gravityActive, v.geomUpdate};
+    const int settings[16] = {v.posLock,         v.posLockX,    v.posLockY,   v.posLockZ, v.followTrans, //
+                              v.rotLock,         v.rotLockX,    v.rotLockY,   v.rotLockZ, v.followRot,   //
+                              v.collisionActive, v.contactKind, v.windActive, v.windType, v.gravityActive,
+                              v.geomUpdate};
     std::copy_n(settings, 16, out);
     return true;
 }

@@ -48,7 +48,8 @@ bool anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction direction, i
     return false;
 }
 
-__VN_Elem *firstRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction direction, int id, VN_ChapKind kind)
+__VN_Elem *firstRelated(VN_ElemDict *dict, const __VN_Elem *elem, Direction direction, int id,
+                        VN_ChapKind kind)
 {
     __VN_Elem *first = nullptr;
     anyRelated(dict, elem, direction, id, kind, [&](__VN_Elem *other) { return first = other; });
@@ -85,9 +86,8 @@ bool isSaved(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem)
 
 bool keepsMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    if (anyRelated(dict, elem, users, 300, VN_CHAP_MODELS, [=](__VN_Elem *model) {
-            return isAnyAnimated(dict, model, 300, VN_CHAP_MATERIALS);
-        }))
+    if (anyRelated(dict, elem, users, 300, VN_CHAP_MODELS,
+                   [=](__VN_Elem *model) { return isAnyAnimated(dict, model, 300, VN_CHAP_MATERIALS); }))
         return true;
 
     const auto *material = static_cast<__VN_Material *>(elem->data);
@@ -104,10 +104,9 @@ bool keepsMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
 
 bool keepsTexture2D(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    return anyRelated(dict, elem, users, 400, VN_CHAP_MODELS,
-                      [=](__VN_Elem *model) {
-                          return isAnyAnimated(dict, model, 400, VN_CHAP_TEXTURES2D);
-                      }) ||
+    return anyRelated(
+               dict, elem, users, 400, VN_CHAP_MODELS,
+               [=](__VN_Elem *model) { return isAnyAnimated(dict, model, 400, VN_CHAP_TEXTURES2D); }) ||
            anyRelated(dict, elem, users, 401, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
                return isAnyAnimated(dict, material, 401, VN_CHAP_TEXTURES2D);
            });
@@ -116,10 +115,9 @@ bool keepsTexture2D(VN_ElemDict *dict, const __VN_Elem *elem)
 // An owner has only one 3D texture.
 bool keepsTexture3D(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    return anyRelated(dict, elem, users, 500, VN_CHAP_MODELS,
-                      [=](__VN_Elem *model) {
-                          return isFirstAnimated(dict, model, 500, VN_CHAP_TEXTURES3D);
-                      }) ||
+    return anyRelated(
+               dict, elem, users, 500, VN_CHAP_MODELS,
+               [=](__VN_Elem *model) { return isFirstAnimated(dict, model, 500, VN_CHAP_TEXTURES3D); }) ||
            anyRelated(dict, elem, users, 501, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
                return isFirstAnimated(dict, material, 501, VN_CHAP_TEXTURES3D);
            });

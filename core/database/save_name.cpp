@@ -95,8 +95,8 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     const char *first = "New", *second = "exists in database...";
     while (*ask && elem->isNew == 2 && next.major >= 0 && !VN_standaloneRenderer) {
         const std::string line = std::string(first) + " " + list->name + " " + node->fullName;
-        const int answer = VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?", "Rename",
-                                              "Save", "Save All", "Cancel All");
+        const int answer = VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
+                                              "Rename", "Save", "Save All", "Cancel All");
         if (answer == 3)
             return VN_SAVE_CANCEL;
         if (answer == 2)
@@ -135,6 +135,6 @@ int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict 
     VN_dbfilepathBuild(db);
     VN_dbInfoGetNbVersions(db, list->name, 1);
 
-    return noNameCheck || VN_dbFindSaveName(dict, list, chapter, scene, db, ask, 1, nullptr, superfluous) !=
-                              VN_SAVE_CANCEL;
+    return noNameCheck ||
+           VN_dbFindSaveName(dict, list, chapter, scene, db, ask, 1, nullptr, superfluous) != VN_SAVE_CANCEL;
 }

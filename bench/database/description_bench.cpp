@@ -1,0 +1,113 @@
+// Saving and loading the description of a scene. The time for one element must not grow with the scene, and a load
+// should take no more than twenty times what it takes to read the same file word by word.
+
+#include <benchmark/benchmark.h>
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/system/tokens.h"
+
+namespace
+{
+
+// Models in a tree, each with ten relations.
+struct Scene {
+    VN_ElemDict dict;
+    VN_DbInfo *db;
+    std::string folder;
+
+    explicit Scene(int count)
+    {
+        VN_elemdictInit(&dict);
+        VN_elemdictLoadChapters(&dict, &VN_cid, 1);
+        if (VN_RD.count == 0)
+            VN_dbLoadRelationDictionary(&dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+
+        std::string name = std::filesystem::temp_directory_path() / "benchXXXXXX";
+        folder = mkdtemp(name.data());
+        db = VN_dbDirAddDatabase(&VN_dbdir, strdup("bench"), strdup(folder.c_str()));
+        std::filesystem::create_directory(folder + "/SCENES");
+
+        add(VN_CHAP_SCENES, "town.1-0");
+        const int models = VN_cid.id[VN_CHAP_MODELS];
+        for (int i = 0; i < count; ++i) {
+            add(VN_CHAP_MODELS, "town-model" + std::to_string(i) + ".1-0");
+            VN_elemdictAddRelation(&dict, &VN_RD, i, i / 10, 110, 1, 0);
+            for (int step = 1; step < 10; ++step)
+                VN_elemdictAddUnCompleteRelation(&dict, &VN_RD, models, models, i, i / (step + 1),
+                                                 111 + step % 2 * 3, 1, 0, nullptr, 1);
+        }
+    }
+
+    ~Scene()
+    {
+        VN_elemdictDispose(&dict, 0);
+        VN_dbDatabaseDelete(&VN_dbdir, db, 0, 0, 0, nullptr);
+        std::filesystem::remove_all(folder);
+    }
+
+    void add(VN_ChapKind kind, const std::string &name)
+    {
+        VN_elemdictAddElem(&dict, VN_cid.id[kind], VN_dbScnGetListNode(name.c_str(), nullptr, 0), nullptr,
+                           nullptr, 0, 0);
+    }
+
+    int save() { return VN_dbWriteDescriptionFile(db, &dict, &VN_RD, dict.chapters[0].elems[0], 0, 0); }
+};
+
+} // namespace
+
+static void SaveDescription(benchmark::State &state)
+{
+    Scene scene(int(state.range(0)));
+    for (auto _ : state)
+        if (!scene.save())
+            state.SkipWithError("not written");
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+static void LoadDescription(benchmark::State &state)
+{
+    Scene scene(int(state.range(0)));
+    scene.save();
+    for (auto _ : state) {
+        VN_ElemDict loaded = {};
+        VN_elemdictInit(&loaded);
+        VN_ChapIds ids;
+        VN_elemdictLoadChapters(&loaded, &ids, 1);
+        VN_elemdictAddElem(&loaded, 0, VN_dbScnGetListNode("town.1-0", nullptr, 0), nullptr, nullptr, 0, 0);
+        if (!VN_elemdictExpandDscFile(scene.db, &loaded, &VN_RD, 0, loaded.chapters[0].elems[0], 0))
+            state.SkipWithError("not read");
+        state.PauseTiming();
+        VN_elemdictDispose(&loaded, 0);
+        state.ResumeTiming();
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+static void ReadItsWords(benchmark::State &state)
+{
+    Scene scene(int(state.range(0)));
+    scene.save();
+    for (auto _ : state) {
+        FILE *file = fopen((scene.folder + "/SCENES/town.1-0.dsc").c_str(), "rb");
+        while (VN_fileTokenRead(file))
+            ;
+        fclose(file);
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+BENCHMARK(SaveDescription)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(LoadDescription)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ReadItsWords)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);

@@ -1,0 +1,449 @@
+#include <signal.h>
+#include <sys/resource.h>
+
+#include <string>
+#include <vector>
+
+#include "core/database/attdict.h"
+#include "core/database/fileheader.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+#include "core/system/text.h"
+#include "tests/database/database_folder.h"
+
+namespace
+{
+
+// A database with the scene town.1-0, and the relations that the program starts with.
+class Descriptions : public DatabaseFolder
+{
+  protected:
+    void SetUp() override
+    {
+        DatabaseFolder::SetUp();
+        formerRelations = VN_RD;
+        formerAttributes = VN_ATD;
+        formerEnumerations = VN_EVD;
+        VN_reldictInit(&VN_RD);
+        VN_attdictInit(&VN_ATD);
+        VN_enmdictInit(&VN_EVD);
+        ASSERT_EQ(1, VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1));
+        db = makeDatabase("db");
+        scene = addElement(VN_CHAP_SCENES, "town.1-0");
+    }
+
+    void TearDown() override
+    {
+        VN_elemdictDispose(&loaded, 0);
+        VN_reldictDispose(&VN_RD);
+        VN_attdictDispose(&VN_ATD);
+        VN_enmdictDispose(&VN_EVD);
+        VN_RD = formerRelations;
+        VN_ATD = formerAttributes;
+        VN_EVD = formerEnumerations;
+        DatabaseFolder::TearDown();
+    }
+
+    static int id(VN_ChapKind kind) { return VN_cid.id[kind]; }
+
+    void relate(VN_ChapKind from, int source, VN_ChapKind to, int dest, int type, int rule = 1,
+                int active = 1, void *data = nullptr)
+    {
+        ASSERT_EQ(1, VN_elemdictAddUnCompleteRelation(dict, &VN_RD, id(from), id(to), source, dest, type,
+                                                      rule, 0, data, active));
+    }
+
+    int save(VN_ElemDict *from, __VN_Elem *elem, int selectedOnly = 0)
+    {
+        return VN_dbWriteDescriptionFile(db, from, &VN_RD, elem, 0, selectedOnly);
+    }
+
+    // Loads a description into a dictionary of its own.
+    int load(const char *name)
+    {
+        VN_elemdictDispose(&loaded, 0);
+        VN_ChapIds ids;
+        VN_elemdictLoadChapters(&loaded, &ids, 1);
+        VN_elemdictAddElem(&loaded, 0, VN_dbScnGetListNode(name, nullptr, 0), nullptr, nullptr, 0, 0);
+        loaded.chapters[0].elems[0]->isNew = 1;
+        return VN_elemdictExpandDescriptions(db, &loaded, &VN_RD);
+    }
+
+    int loadText(const std::string &text)
+    {
+        write("db/SCENES/text.1-0.dsc", text);
+        return load("text.1-0");
+    }
+
+    const VN_ElemList &list(VN_ChapKind kind) const { return loaded.chapters[VN_cid.id[kind]]; }
+
+    // "name level sceneId dscId" of each element of a loaded chapter
+    std::string elements(VN_ChapKind kind) const
+    {
+        std::string text;
+        for (int i = 0; i < list(kind).nbElems; ++i) {
+            const __VN_Elem *elem = list(kind).elems[i];
+            text += std::string(elem->listNode->fullName) + " " + std::to_string(elem->hierLevel) + " " +
+                    std::to_string(elem->sceneId) + " " + std::to_string(elem->dscId) + "\n";
+        }
+        return text;
+    }
+
+    // "id>chapter.index" of what a loaded element holds, in stored order
+    std::string relations(VN_ChapKind kind, int index) const
+    {
+        std::string text;
+        const VN_Relations &side = list(kind).elems[index]->forward;
+        for (int group = 0; group < side.nbGroups; ++group)
+            for (int i = 0; i < side.groups[group].nbRels; ++i) {
+                const VN_ARelation *rel = side.groups[group].rels[i];
+                text += std::to_string(rel->id) + ">" + loaded.chapters[rel->chapter].name + "." +
+                        std::to_string(rel->elem) + (rel->active ? " " : "- ");
+            }
+        return text;
+    }
+
+    VN_DbInfo *db = nullptr;
+    __VN_Elem *scene = nullptr;
+    VN_ElemDict loaded = {};
+
+  private:
+    VN_RelDict formerRelations;
+    VN_AttributeDict formerAttributes;
+    VN_EnumValDict formerEnumerations;
+};
+
+// Stored scenes look so, to the last blank.
+TEST_F(Descriptions, HaveAFixedForm)
+{
+    __VN_Elem *wheel = addElement(VN_CHAP_MODELS, "car-wheel.3-0");
+    __VN_Elem *body = addElement(VN_CHAP_MODELS, "car-body.1-0");
+    addElement(VN_CHAP_CLUSTERS, "rim.1-0")->hierLevel = 1; // belongs to another file
+    __VN_Elem *picture = addElement(VN_CHAP_PICTURES, "wall.1-0");
+    VN_strSet(&picture->listNode->subdir, "/pictures/wall");
+    wheel->hierLevel = 1;
+    wheel->hierRoot = body->index;
+    wheel->schemX = -2.5f;
+    wheel->schemFlags = 1;
+    wheel->hasSrt = body->hasSrt = 1;
+    body->srt[0] = 0.1f;
+    wheel->selected = scene->dirty = 1;
+    relate(VN_CHAP_MODELS, wheel->index, VN_CHAP_MODELS, body->index, 110);
+    relate(VN_CHAP_MODELS, wheel->index, VN_CHAP_MODELS, body->index, 250, 2, 0);
+
+    ASSERT_EQ(1, save(dict, scene));
+    EXPECT_EQ("SDSC3.7\n"
+              "ELEMENTS \n"
+              "    CHAPTER MODELS NBELEM 2     \n"
+              "       car-body.1-0 ROOT ; \n"
+              "       car-wheel.3-0 ; \n"
+              "    EndOfCHAPTER \n\n"
+              "    CHAPTER PICTURES NBELEM 1     \n"
+              "       /pictures/wall ; \n"
+              "    EndOfCHAPTER \n\n"
+              "EndOfELEMENTS \n\n\n"
+              "RELATIONS \n"
+              "    CHAPTER MODELS CHAPTER MODELS \n"
+              "       1 0 110 ; \n"
+              "       1 0 250 NOTACT 2 ; \n"
+              "    EndOfCHAPTER \n\n"
+              "EndOfRELATIONS \n\n\n"
+              "ENVIRONMENT \n"
+              "    CHAPTER MODELS \n"
+              "       0 SCHEM 0 0 0 SRT 0.1 0 0 0 0 0 0 0 0 ; \n"
+              "       1 SCHEM -2.5 0 0 USR ; \n"
+              "    EndOfCHAPTER \n\n"
+              "    PLAYCTRL \n"
+              "       FRAME 1 100 1 1 \n"
+              "       PAUSE 0 \n"
+              "       RATE 30 \n"
+              "    EndOfPLAYCTRL \n"
+              "EndOfENVIRONMENT \n",
+              read("db/SCENES/town.1-0.dsc"));
+    EXPECT_EQ(0, scene->isNew + scene->dirty + wheel->selected + body->hasSrt);
+
+    ASSERT_EQ(1, load("town.1-0"));
+    EXPECT_EQ("car-body.1-0 0 0 0\ncar-wheel.3-0 1 0 1\n", elements(VN_CHAP_MODELS));
+    EXPECT_EQ("110>MODELS.0 250>MODELS.0- ", relations(VN_CHAP_MODELS, 1));
+    EXPECT_EQ(-2.5f, list(VN_CHAP_MODELS).elems[1]->schemX);
+    EXPECT_EQ(0.1f, list(VN_CHAP_MODELS).elems[0]->srt[0]);
+    EXPECT_STREQ("/pictures/wall", list(VN_CHAP_PICTURES).elems[0]->listNode->subdir);
+    EXPECT_STREQ("wall", list(VN_CHAP_PICTURES).elems[0]->listNode->fullName);
+    EXPECT_EQ(1, list(VN_CHAP_MODELS).elems[0]->isNew);
+}
+
+// Elements in every chapter, not in the order of their names, with relations of every type that a scene can hold.
+TEST_F(Descriptions, AreTheSameAfterALoad)
+{
+    for (int chapter = 1; chapter < dict->nbChapters; ++chapter)
+        for (const char *name : {"c.1-0", "b.2-1", "a.1-0"}) {
+            VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, 0);
+            VN_elemdictAddElem(dict, chapter, node, nullptr, nullptr, 0, -1);
+        }
+    const int models = id(VN_CHAP_MODELS);
+    for (int i = 0; i < 3; ++i)
+        VN_strSet(&chapter(VN_CHAP_PICTURES)->elems[i]->listNode->subdir, i == 1 ? "" : "/pictures/wall");
+    dict->chapters[models].elems[2]->selState = 1;
+
+    const auto chaptersOf = [](int chapter) {
+        if (chapter != -10)
+            return std::vector<int>{chapter};
+        return std::vector<int>{id(VN_CHAP_MODELS), id(VN_CHAP_CAMERAS), id(VN_CHAP_MATERIALS),
+                                id(VN_CHAP_MATERIAL_SHADERS)};
+    };
+    int made = 0;
+    for (int i = 0; i < VN_RD.count; ++i) {
+        const VN_RelRule &rule = VN_RD.rules[i];
+        const int number = i - VN_reldictGetRelIndexFromId(&VN_RD, rule.id) + 1;
+        const bool remade = rule.id == 120 || rule.id == 121 || rule.id == 207; // by the models
+        const bool numbered = rule.id == 246 || rule.id == 247 || rule.id == 551 || rule.id >= 20000;
+        if (rule.id < 0 || remade || numbered)
+            continue;
+        for (const int source : chaptersOf(rule.srcChapter))
+            for (const int dest : chaptersOf(rule.dstChapter))
+                for (const int other : {2, 0})
+                    made += VN_elemdictAddUnCompleteRelation(dict, &VN_RD, source, dest, 1, other, rule.id,
+                                                             number, 0, nullptr, made % 3);
+    }
+    ASSERT_GT(made, 200);
+
+    // what stands in one line: a constraint of two parts, a reference with a number, an operator's
+    for (int serial = 1; serial <= 2; ++serial) {
+        VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, serial, 246, serial, 1, 0,
+                                     nullptr, 1, 1);
+        VN_elemdictAddSerialRelation(dict, &VN_RD, models, id(VN_CHAP_CLUSTERS), 2, 0, 0, 1, 246, serial, 2,
+                                     0, nullptr, 1, 1);
+    }
+    VN_elemdictAddSerialRelation(dict, &VN_RD, id(VN_CHAP_LIGHT_SHADERS), models, 3, 0, 0, 1, 551, 77, 1, 0,
+                                 nullptr, 1, 0);
+    auto *limit = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
+    *limit = 25;
+    VN_elemdictRemoveRelationId(dict, &VN_RD, 0, 160);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, 160, 1, 1, limit);
+
+    ASSERT_EQ(1, save(dict, scene));
+    const std::string first = read("db/SCENES/town.1-0.dsc");
+    EXPECT_NE(first.npos, first.find("160 RELDATA FIRST_FRAME 25 EndOfRELDATA ; "));
+    EXPECT_NE(first.npos, first.find("551 77 ; "));
+
+    ASSERT_EQ(1, load("town.1-0"));
+    ASSERT_EQ(1, save(&loaded, loaded.chapters[0].elems[0]));
+    EXPECT_EQ(first, read("db/SCENES/town.1-0.dsc"));
+}
+
+TEST_F(Descriptions, OfASelectionLeaveTheRestOut)
+{
+    addElement(VN_CHAP_MODELS, "a.1-0")->selected = 1;
+    addElement(VN_CHAP_MODELS, "b.1-0")->hierRoot = 0;
+    addElement(VN_CHAP_MODELS, "c.1-0")->selected = 0;
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, 111);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 2, 111);
+    ASSERT_EQ(1, save(dict, scene, 1));
+    ASSERT_EQ(1, load("town.1-0"));
+    EXPECT_EQ("a.1-0 0 0 0\nb.1-0 0 0 1\n", elements(VN_CHAP_MODELS));
+    EXPECT_EQ("111>MODELS.1 ", relations(VN_CHAP_MODELS, 0));
+}
+
+// A constraint grew by one relation at each save when its parts also got lines of their own.
+TEST_F(Descriptions, WriteWhatBelongsTogetherOnce)
+{
+    for (const char *name : {"a.1-0", "b.1-0", "c.1-0"})
+        addElement(VN_CHAP_MODELS, name);
+    const int models = id(VN_CHAP_MODELS);
+    for (int dest = 1; dest <= 2; ++dest)
+        VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, dest, 247, 5, 1, 0, nullptr, 1,
+                                     1);
+    ASSERT_EQ(1, save(dict, scene));
+    ASSERT_EQ(1, load("town.1-0"));
+    EXPECT_EQ("247>MODELS.1 247>MODELS.2 ", relations(VN_CHAP_MODELS, 0));
+}
+
+TEST_F(Descriptions, ThatCantBeWrittenLeaveTheOldOne)
+{
+    write("db/SCENES/town.1-0.dsc", "the last good scene");
+    VN_strSet(&scene->listNode->subdir, "gone/");
+    scene->dirty = 1;
+    EXPECT_EQ(0, save(dict, scene));
+    EXPECT_EQ(1, scene->dirty);
+
+    // no room for more than the beginning
+    VN_strSet(&scene->listNode->subdir, "");
+    rlimit former;
+    getrlimit(RLIMIT_FSIZE, &former);
+    const rlimit little = {20, former.rlim_max};
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &little);
+    const int saved = save(dict, scene);
+    setrlimit(RLIMIT_FSIZE, &former);
+    signal(SIGXFSZ, handler);
+    EXPECT_EQ(0, saved);
+    EXPECT_EQ(1, scene->dirty);
+    EXPECT_EQ("the last good scene", read("db/SCENES/town.1-0.dsc"));
+}
+
+TEST_F(Descriptions, GoThroughAPipeInTheDictionarysOrder)
+{
+    addElement(VN_CHAP_MODELS, "b.1-0");
+    addElement(VN_CHAP_MODELS, "a.1-0");
+    VN_pipe = fopen(path("pipe").c_str(), "w+");
+    VN_pipedFiles = 1;
+    EXPECT_EQ(1, save(dict, scene));
+    fputs("next file", VN_pipe);
+    rewind(VN_pipe);
+    EXPECT_EQ(1, load("town.1-0"));
+    EXPECT_EQ('n', getc(VN_pipe));
+    VN_pipedFiles = 0;
+    fclose(VN_pipe);
+    EXPECT_EQ("b.1-0 0 0 0\na.1-0 0 0 1\n", elements(VN_CHAP_MODELS));
+}
+
+TEST_F(Descriptions, OfOtherWritersAreRead)
+{
+    ASSERT_EQ(
+        1,
+        loadText("SDSC2.5\nELEMENTS\n"
+                 "CHAPTER MODELS NBELEM 3 a.1-0 ROOT; b.1-2 ALIAS left NEW 5 ;\nc.1-0 ROOT ; EndOfCHAPTER\n"
+                 "CHAPTER LATER NBELEM 1 x ; EndOfCHAPTER\n"
+                 "CHAPTER LIGHTS NBELEM 0 EndOfCHAPTER\n"
+                 "EndOfELEMENTS RELATIONS\n"
+                 "CHAPTER MODELS CHAPTER MODELS\n"
+                 "0@part@x 1 111 ;\n"
+                 "0 9 111 ;\n" // no such element
+                 "0 9 246 SUBREL CHAP MODELS ELEM 1 ; EndOfSUBREL ;\n"
+                 "0 2 111 NOTACT ;\n"
+                 "1 0 246 ;\n" // one relation by itself, as it was then
+                 "EndOfCHAPTER EndOfRELATIONS\n"
+                 "ENVIRONMENT CHAPTER MODELS 1 SCHEM 1.5 -2 3 NEW 4 ; EndOfCHAPTER\n"
+                 "RENDER_SETUP SETUP mine.1-0 EndOfENVIRONMENT"));
+    EXPECT_EQ("a.1-0 0 0 0\nb.1-2 1 0 1\nc.1-0 0 0 2\n", elements(VN_CHAP_MODELS));
+    EXPECT_STREQ("left", list(VN_CHAP_MODELS).elems[1]->listNode->extra);
+    EXPECT_EQ(2, list(VN_CHAP_MODELS).elems[1]->substitution);
+    EXPECT_EQ("111>MODELS.1 111>MODELS.2- ", relations(VN_CHAP_MODELS, 0));
+    EXPECT_EQ(-1, list(VN_CHAP_MODELS).elems[1]->forward.groups[VN_RELGR_GEOM].rels[0]->serial);
+    EXPECT_EQ(-2, list(VN_CHAP_MODELS).elems[1]->schemY);
+    EXPECT_EQ("mine.1-0 0 0 0\n", elements(VN_CHAP_SETUP_VANT));
+    EXPECT_STREQ("LATER", loaded.chapters[33].name);
+}
+
+// Elements become paths of files that are read, and written with the next save.
+TEST_F(Descriptions, NameNoFilesOutsideTheDatabase)
+{
+    ASSERT_EQ(1, loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 2 ../../x.1-0 ; y.1-0 ; EndOfCHAPTER\n"
+                          "CHAPTER ../MODELS NBELEM 1 x.1-0 ; EndOfCHAPTER\n"
+                          "CHAPTER .. NBELEM 1 x.1-0 ; EndOfCHAPTER EndOfELEMENTS"));
+    EXPECT_EQ("y.1-0 1 0 1\n", elements(VN_CHAP_MODELS));
+    EXPECT_EQ(33, loaded.nbChapters);
+}
+
+// Cut anywhere, or with a byte changed, a file gives less, and never hangs or crashes.
+TEST_F(Descriptions, MayBeDamaged)
+{
+    for (const char *name : {"a.1-0", "b.1-0", "c.1-0"})
+        addElement(VN_CHAP_MODELS, name);
+    const int models = id(VN_CHAP_MODELS);
+    VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, 1, 247, 5, 1, 0, nullptr, 1, 1);
+    VN_elemdictAddSerialRelation(dict, &VN_RD, models, id(VN_CHAP_CLUSTERS), 2, 0, 0, 0, 247, 5, 2, 0,
+                                 nullptr, 1, 1);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, 160, 1, 1, calloc(1, 4));
+    ASSERT_EQ(1, save(dict, scene));
+    const std::string whole = read("db/SCENES/town.1-0.dsc");
+
+    testing::internal::CaptureStderr();
+    for (size_t i = 0; i < whole.size(); i += 3) {
+        EXPECT_EQ(1, loadText(whole.substr(0, i)));
+        EXPECT_LE(list(VN_CHAP_MODELS).nbElems, 3);
+        for (const char byte : {';', '9', '\0', '\xff', ' '}) {
+            std::string changed = whole;
+            changed[i] = byte;
+            loadText(changed);
+        }
+    }
+    EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find("not complete"));
+}
+
+TEST_F(Descriptions, AreRefusedWhenMissing)
+{
+    EXPECT_EQ(0, load("nowhere.1-0"));
+}
+
+int refuseScene()
+{
+    return 0;
+}
+
+TEST_F(Descriptions, OfNewerVersionsAreReported)
+{
+    write("db/SCENES/new.1-0.dsc", "SDSC3.8 ELEMENTS EndOfELEMENTS");
+    VN_sceneversioncheckInstall(refuseScene);
+    const int standalone = VN_standaloneRenderer;
+    VN_standaloneRenderer = 1;
+    EXPECT_EQ(1, load("new.1-0")); // only a whole scene is refused
+    VN_glbSchem.loading = 1;
+    EXPECT_EQ(0, load("new.1-0"));
+    write("db/SCENES/new.1-0.dsc", "SDSC3.7 ELEMENTS EndOfELEMENTS");
+    EXPECT_EQ(1, load("new.1-0"));
+    VN_glbSchem.loading = 0;
+    VN_standaloneRenderer = standalone;
+    VN_sceneversioncheckInstall(nullptr);
+}
+
+// ---- Scenes within scenes
+
+static const char *street =
+    "SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 2 lamp.1-0 ROOT ; bulb.1-0 ; EndOfCHAPTER EndOfELEMENTS\n"
+    "RELATIONS CHAPTER MODELS CHAPTER MODELS 1 0 110 ; 0 1 111 ; EndOfCHAPTER EndOfRELATIONS\n"
+    "ENVIRONMENT CHAPTER MODELS 0 SCHEM 7 8 0 ; EndOfCHAPTER EndOfENVIRONMENT ";
+
+TEST_F(Descriptions, IncludeOtherScenes)
+{
+    write("db/SCENES/street.1-0.dsc", street);
+    ASSERT_EQ(
+        1, loadText(
+               "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 3 street.1-0 ; street.1-0 ; gone.1-0 ; EndOfCHAPTER\n"
+               "CHAPTER MODELS NBELEM 1 house.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS\n"
+               "RELATIONS EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT "));
+    EXPECT_EQ("house.1-0 0 0 0\n"
+              "lamp.1-0 0 1 0\nbulb.1-0 1 1 1\n"
+              "lamp.1-0 0 2 0\nbulb.1-0 1 2 1\n",
+              elements(VN_CHAP_MODELS));
+    EXPECT_EQ("110>MODELS.1 ", relations(VN_CHAP_MODELS, 2));
+    EXPECT_EQ("110>MODELS.3 ", relations(VN_CHAP_MODELS, 4));
+    EXPECT_EQ("111>MODELS.4 ", relations(VN_CHAP_MODELS, 3));
+    EXPECT_EQ(8, list(VN_CHAP_MODELS).elems[3]->schemY);
+}
+
+TEST_F(Descriptions, IncludeOneLevelOnly)
+{
+    write("db/SCENES/street.1-0.dsc", street);
+    write("db/SCENES/quarter.1-0.dsc",
+          "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 2 street.1-0 ; text.1-0 ; EndOfCHAPTER\n"
+          "CHAPTER MODELS NBELEM 1 park.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS ");
+    testing::internal::CaptureStderr();
+    ASSERT_EQ(1,
+              loadText("SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 quarter.1-0 ; EndOfCHAPTER EndOfELEMENTS "));
+    EXPECT_NE(std::string::npos,
+              testing::internal::GetCapturedStderr().find("One sub-level of scene for now!!!"));
+    EXPECT_EQ("park.1-0 0 1 0\n", elements(VN_CHAP_MODELS));
+}
+
+TEST_F(Descriptions, CanBeMovedToTheLatestVersions)
+{
+    for (const char *file :
+         {"car-wheel.3-0.hrc", "car-wheel.12-0.hrc", "car-wheel.7-0.hrc", "SHARE/body.2-0.hrc"})
+        write(std::string("db/MODELS/") + file);
+    for (const char *name : {"car-wheel.3-0", "body.2-0", "new.4-0", "car-wheel.1-0"})
+        addElement(VN_CHAP_MODELS, name)->isNew = 1;
+    dict->chapters[id(VN_CHAP_MODELS)].elems[3]->hierLevel = 1; // in its root's file
+
+    EXPECT_EQ(1, VN_elemdictGetLatestVersions(db, dict, -1));
+    EXPECT_EQ(0, VN_elemdictGetLatestVersions(db, dict, id(VN_CHAP_MODELS)));
+    const VN_ElemList *models = chapter(VN_CHAP_MODELS);
+    EXPECT_STREQ("car-wheel.12-0", models->elems[0]->listNode->fullName);
+    EXPECT_STREQ("new.4-0", models->elems[2]->listNode->fullName);
+    EXPECT_STREQ("car-wheel.1-0", models->elems[3]->listNode->fullName);
+}
+
+} // namespace

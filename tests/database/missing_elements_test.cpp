@@ -1,0 +1,87 @@
+#include <string>
+
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/model/model.h"
+#include "scene_fixture.h"
+
+namespace
+{
+
+class MissingElements : public SceneTest
+{
+  protected:
+    void SetUp() override
+    {
+        SceneTest::SetUp();
+        char name[] = "ParentLink";
+        VN_reldictAddRelation(&VN_RD, name, 110, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_MODELS),
+                              VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 1, 1, 0, 0, 0, 1, nullptr, 0);
+    }
+
+    void link(int child, int parent) { VN_elemdictAddRelation(&dict, &VN_RD, child, parent, 110, 1, 0); }
+
+    __VN_Model *object(int index) { return static_cast<__VN_Model *>(model(index)->data); }
+
+    std::string replace(VN_ChapKind kind, int index)
+    {
+        testing::internal::CaptureStderr();
+        VN_elemdictReplaceMissingElement(nullptr, &dict, chapter(kind), elem(kind, index), index);
+        return testing::internal::GetCapturedStderr();
+    }
+};
+
+TEST_F(MissingElements, OfAHierarchyBecomeModelsInItsPlace)
+{
+    __VN_Model *present = VN_modelAllocate("present");
+    addModel("root");
+    addModel("arm");
+    addModel("leg", present);
+    addModel("toe");
+    link(1, 0);
+    link(2, 0);
+    link(3, 2);
+
+    const std::string told = replace(VN_CHAP_MODELS, 0);
+    EXPECT_NE(told.npos, told.find("Missing MODELS [root.1-0] has been replaced by a default element"))
+        << told;
+    ASSERT_TRUE(object(0) && object(1) && object(3));
+    EXPECT_EQ(object(0), object(1)->father);
+    EXPECT_EQ(present, object(2));
+    EXPECT_EQ(present, object(3)->father);
+
+    EXPECT_EQ("", replace(VN_CHAP_MODELS, 0)); // it has an object now
+    __VN_Model *root = object(0);
+    VN_modelDispose(&present, 0);
+    VN_modelDispose(&root, 0);
+}
+
+TEST_F(MissingElements, InARingOfParentsAreVisitedOnce)
+{
+    addModel("a");
+    addModel("b");
+    link(0, 1);
+    link(1, 0);
+    replace(VN_CHAP_MODELS, 0);
+    ASSERT_TRUE(object(0) && object(1));
+    EXPECT_EQ(object(0), object(1)->father);
+    __VN_Model *root = object(0);
+    VN_modelDispose(&root, 0);
+}
+
+TEST_F(MissingElements, WithoutADefaultLeaveTheScene)
+{
+    const int camera = add(VN_CHAP_CAMERAS, "eye"), table = add(VN_CHAP_SPREADSHEET_SETUP, "table"),
+              setup = add(VN_CHAP_SETUP_FLOCK, "birds");
+    const std::string told = replace(VN_CHAP_CAMERAS, camera);
+    EXPECT_NE(told.npos, told.find("Missing CAMERAS [eye.1-0] could not be replaced: removed from scene"))
+        << told;
+    EXPECT_EQ(2, elem(VN_CHAP_CAMERAS, camera)->deleteState);
+    replace(VN_CHAP_SPREADSHEET_SETUP, table);
+    EXPECT_EQ(2, elem(VN_CHAP_SPREADSHEET_SETUP, table)->deleteState);
+    replace(VN_CHAP_SETUP_FLOCK, setup);
+    EXPECT_EQ(0, elem(VN_CHAP_SETUP_FLOCK, setup)->deleteState);
+}
+
+} // namespace

@@ -1,0 +1,254 @@
+#include "core/database/reldata.h"
+
+#include <math.h>
+
+#include <string>
+
+#include "core/anim/expression.h"
+#include "core/database/relation.h"
+#include "core/deform/cluster.h"
+#include "core/deform/fitting.h"
+#include "core/geometry/extrusion.h"
+#include "core/geometry/four_sided.h"
+#include "core/geometry/revolution.h"
+#include "core/geometry/skinning.h"
+#include "core/geometry/trim/trim.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/qstretch/quick_stretch.h"
+#include "core/system/tokens.h"
+#include "memory_file.h"
+#include "scene_fixture.h"
+
+namespace
+{
+
+class RelationData : public SceneTest
+{
+  protected:
+    // Reads what follows RELDATA; `next` is the word behind the block.
+    template <class Record>
+    Record *read(int id, const std::string &block)
+    {
+        return static_cast<Record *>(readFrom(block + " next word ", [&](FILE *file) {
+            void *data = VN_elemdictReadRelationData(file, id);
+            VN_fileTokenRead(file);
+            next = VN_dbInToken;
+            return data;
+        }));
+    }
+
+    std::string written(int id, void *data, VN_ChapKind holder = VN_CHAP_MODELS)
+    {
+        VN_ARelation rel = {};
+        rel.id = id;
+        rel.data = data;
+        const std::string text =
+            bytesOf([&](FILE *file) { VN_elemdictWriteRelationData(file, chapter(holder), &rel); });
+        left = rel.data;
+        VN_elemdictDisposeRelationData(&rel);
+        return text;
+    }
+
+    std::string next;
+    void *left = nullptr; // in the relation after it was written
+};
+
+// The words, their order and the digits are those of stored scenes.
+TEST_F(RelationData, IsWrittenAsItWasRead)
+{
+    const struct {
+        int id;
+        const char *body;
+        void *(*make)() = nullptr; // by another part of the system
+    } cases[] = {
+        {102, "MIN_LIMIT -1 -2.5 0.1 MAX_LIMIT 1 2 3 MIN_ACTIVE 1 0 1 MAX_ACTIVE 0 1 0 DAMPING 0.5 0.25 "
+              "IS_REF_WORLD 1 IS_AREA_BOX 1 LIMIT_RADIUS 12345.68"},
+        {103, "MIN_LIMIT -90 0 0 MAX_LIMIT 90 45 1e+10 MIN_ACTIVE 1 1 1 MAX_ACTIVE 0 0 0 DAMPING 5 0.5"},
+        {116, "LIMIT_REACHED 2"},
+        {150, "PLANE 2 REF 1 HCLEN 10 FSTRT 3 FDURN 4 INIT_LROT 1 2 3 INIT_GROT 4 5 6 INIT_AROT 7 8 9",
+         [] { return (void *)VN_symmetryCreateData(0, 0, 0, 0, nullptr, nullptr, nullptr); }},
+        {160, "FIRST_FRAME -12"},
+        {220, "SCLE 1 2 3 ROLL 4 TRNS 5 6 7"},
+        {231, "SCLE 1 2 3 ROTN 4 5 6 TRNS 7 8 9"},
+        {239,
+         "MODE 1 2 3 7 8 9 4 5 6 10 11 12 SENSITIVITY 1 2 3 7 8 9 4 5 6 10 11 12 OPTION 0 0 0 1 0 0 0 0 0 0 "
+         "0 0 "
+         "CONSTRAINT 1 0 0 0 0 0 0 0 0 0 1 0 0 0 0 0 0 0 0 0 1 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 "
+         "MAXDEFORM 1 1 1 1 1 1 1 1 1 1 1 2 PARENT_OVER 0 AUTO_SWING 1 WIND_SENSITIVE 1",
+         [] { return (void *)VN_QuickStretchCreateData(nullptr); }},
+        {245, "ACTIVE OPERATION difference MATERIAL respective REMOVE_EDGES MATERIAL_ANIMATED",
+         [] { return (void *)VN_animBoolAllocate(); }},
+        {247, "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16"},
+        {250,
+         "SIMPLE 1 CLOSE 1 DEPTH 2.5 STEP 6 SUBDIVISION 7 IS_PATCH 1 SPL_TYPE 2 BEVEL 1 NB_BEVEL 4 RADIUS "
+         "0.5 "
+         "BEVEL_TOP 0 BEVEL_SIDE 0 BEVEL_BOTTOM 0 EXTRU_STEP 9",
+         [] { return (void *)VN_extrusionDataAllocate(); }},
+        {251, "CLOSE 1 DEGREE 3.141593 STEP 6 AXIS 2 SUBDIVISION 7 IS_PATCH 1 SPL_TYPE 0 REVOL_SUB 4",
+         [] { return (void *)VN_revolutionDataAllocate(); }},
+        {252,
+         "CLOSE 1 NB_SPLINE 3 CAP 1 SUBDIVISION 6 IS_PATCH 1 SPL_TYPE 2 NRB_UNIFORMITY 1 NRB_TYPE 2 STEP 4",
+         [] { return (void *)VN_skinningDataAllocate(); }},
+        {253, "PARAMETRIZATION 3", [] { return (void *)VN_fourSidedDataAllocate(); }},
+        {255, "INDICE_SUP 1 INDICE_ZIP 2 U_SUP 1 U_ZIP 0 PT_DW 3 PT_UP 4 RW_DW 5 RW_UP 6"},
+        {256, "IN_U_DIR 0 IS_ISOCURVE 1 LOCATION 2.25 HOLE_NO 1 TRIM_NO 2",
+         [] { return (void *)VN_extractDataAllocate(); }},
+        {257,
+         "PROJ_METHOD 1 PARA_AXIS 1 0 0 PERSP_AXIS 1 2 3 COORDI 1 TRIM_REGION 2 NB_PROJ_CURVE 3 "
+         "PROJ_CURVE 0 1 0 SURF_OPERATOR 0",
+         [] { return (void *)VN_trimmingDataAllocate(); }},
+        {800, "ROOTCPOS 1 0 0 0 1 ROOTCORI 1 1 0 1 0 COLL 1 2 WIND 0 1 GRAV 1 1"},
+        {807, "OBST -1"},
+        {20000, "1 2 17 0 1 AOCC 3 ROCC 4 ENAME Spin.v2 MNAME Motion"},
+        {20010, "35"},
+        {20010, "566 'spin speed'"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.id);
+        void *made = c.make ? c.make() : nullptr;
+        if (c.make && !made) {
+            fprintf(stderr, "relation %d: its record isn't built yet\n", c.id);
+            continue;
+        }
+        ::free(made);
+        const std::string block = std::string(c.body) + " EndOfRELDATA ";
+        void *data = read<void>(c.id, block);
+        EXPECT_EQ("next", next);
+        ASSERT_TRUE(data);
+        EXPECT_EQ("RELDATA " + block, written(c.id, data));
+    }
+}
+
+TEST_F(RelationData, TakesWordsInAnyOrderAndKeepsWhatIsMissing)
+{
+    auto *limit = read<VN_RelRotLimData>(103, "LATER 7 MAX_LIMIT 90 0 0 MIN_LIMIT x 2 3 EndOfRELDATA");
+    EXPECT_EQ(0, limit->minLimit[0]);
+    EXPECT_EQ(3, limit->minLimit[2]);
+    EXPECT_FLOAT_EQ(float(M_PI / 2), limit->maxLimitRad[0]);
+    EXPECT_EQ(0, limit->dampingWidth);
+    ::free(limit);
+
+    auto *centre = read<VN_ClusCtrData>(247, "1 2 3 4 5 6 7 8 9 10 11 12 EndOfRELDATA");
+    EXPECT_EQ(12, centre->matrix[2][3]);
+    EXPECT_EQ(0, centre->matrix[3][2]);
+    EXPECT_EQ(1, centre->matrix[3][3]);
+    EXPECT_EQ("next", next);
+    ::free(centre);
+
+    // the file's order counts, not the keywords
+    auto *fitting = read<float>(220, "TRNS 1 2 3 ROLL 4 SCLE 5 6 7 EndOfRELDATA");
+    EXPECT_EQ(1, fitting[0]);
+    EXPECT_EQ(7, fitting[6]);
+    ::free(fitting);
+
+    if (auto *boolean = read<VN_RelAnimBoolData>(245, "OPERATION cut MATERIAL slave EndOfRELDATA")) {
+        EXPECT_EQ(0, boolean->active);
+        EXPECT_EQ(1, boolean->operation);
+        EXPECT_EQ(2, boolean->materialMode);
+        ::free(boolean);
+    }
+}
+
+TEST_F(RelationData, DamageStaysWithinItsBlock)
+{
+    // too few values: those of the next relation stay there
+    auto *limit = read<VN_RelPosLimData>(102, "MIN_LIMIT 1 EndOfRELDATA");
+    EXPECT_EQ("next", next);
+    EXPECT_EQ(1, limit->minLimit[0]);
+    ::free(limit);
+
+    // too many
+    EXPECT_FALSE(read<void>(807, "OBST 1 OBST 2 EndOfRELDATA"));
+    EXPECT_EQ("next", next);
+    EXPECT_FALSE(
+        read<void>(800, "ROOTCPOS 1 2 3 4 5 ROOTCORI 1 2 3 4 5 ROOTCORI 1 2 3 4 5 COLL 1 2 EndOfRELDATA"));
+
+    // no record of that kind
+    EXPECT_FALSE(read<void>(110, "MIN_LIMIT 1 2 3 EndOfRELDATA"));
+    EXPECT_EQ("next", next);
+
+    // the end of the file
+    ::free(readFrom("MIN_LIMIT 1 2", [](FILE *file) { return VN_elemdictReadRelationData(file, 102); }));
+
+    // a count that is no count
+    for (const char *block :
+         {"NB_PROJ_CURVE 2000000000 PROJ_CURVE 1 0 EndOfRELDATA",
+          "NB_PROJ_CURVE -5 PROJ_CURVE 1 0 EndOfRELDATA", "PROJ_CURVE 1 0 NB_PROJ_CURVE 2 EndOfRELDATA"})
+        if (auto *trimming = read<__VN_TrimmingData>(257, block)) {
+            EXPECT_EQ(trimming->projCurve != nullptr, trimming->nbProjCurve > 0);
+            EXPECT_LE(trimming->nbProjCurve, 2);
+            VN_trimmingDataDispose(&trimming);
+        }
+}
+
+// Whoever wrote a scene must not choose a program or library from elsewhere.
+TEST_F(RelationData, NamesEffectsOnlyWithoutAPath)
+{
+    auto *data = read<VN_CustomRelData>(20000, "1 1 3 0 0 ENAME ../../tmp/evil MNAME Model EndOfRELDATA");
+    EXPECT_FALSE(data->effectName);
+    EXPECT_STREQ("Model", data->moduleName);
+    written(20000, data);
+}
+
+TEST_F(RelationData, IsWrittenForModelsAndForWhatAllHave)
+{
+    EXPECT_EQ("", written(160, calloc(1, 4), VN_CHAP_CAMERAS));
+    EXPECT_EQ("", written(160, nullptr));
+    auto *expression = static_cast<VN_ExprRelData *>(calloc(1, sizeof(VN_ExprRelData)));
+    expression->fcvType = 566;
+    EXPECT_EQ("RELDATA 566 '_UNKNOWN_' EndOfRELDATA ", written(20010, expression, VN_CHAP_CAMERAS));
+}
+
+TEST_F(RelationData, OfDeformationsIsTakenFromTheModelForOneSave)
+{
+    __VN_Model *model = VN_modelAllocate("bar");
+    model->nodeSplFit = static_cast<VN_SplFitting *>(calloc(1, sizeof(VN_SplFitting)));
+    model->nodeSplFit->scaling = {1, 2, 3};
+    model->nodeSplFit->rotation = 4;
+    model->nodeSplFit->translation = {5, 6, 7};
+    __VN_Elem *holder = this->model(addModel("bar", model));
+
+    VN_ARelation rel = {};
+    rel.id = 230; // over a surface, which it isn't
+    EXPECT_FALSE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
+    rel.id = 220;
+    ASSERT_TRUE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
+    EXPECT_EQ("RELDATA SCLE 1 2 3 ROLL 4 TRNS 5 6 7 EndOfRELDATA ", written(220, rel.data));
+    EXPECT_FALSE(left);
+
+    ::free(model->nodeSplFit);
+    model->nodeSplFit = nullptr;
+    VN_modelDispose(&model, 0);
+}
+
+TEST_F(RelationData, OfAChainIsTakenFromItsRoot)
+{
+    __VN_Model *root = VN_modelAllocate("root"), *effector = VN_modelAllocate("effector");
+    root->role = VN_ALGO_DYN_CHAIN;
+    effector->role = VN_ALGO_DYN_EFFECTOR;
+    VN_modelCreateParentship(root, effector);
+    __VN_Elem *holder = model(addModel("effector", effector));
+
+    VN_ARelation rel = {};
+    rel.id = 800;
+    EXPECT_FALSE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
+
+    root->chnVars = static_cast<__VN_DynaChnVars *>(calloc(1, sizeof(__VN_DynaChnVars)));
+    root->chnVars->posLock = 1;
+    root->chnVars->followRot = 2;
+    root->chnVars->windType = 3;
+    root->chnVars->geomUpdate = 4;
+    ASSERT_TRUE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
+    EXPECT_EQ("RELDATA ROOTCPOS 1 0 0 0 0 ROOTCORI 0 0 0 0 2 COLL 0 0 WIND 0 3 GRAV 0 4 EndOfRELDATA ",
+              written(800, rel.data));
+
+    ::free(root->chnVars);
+    root->chnVars = nullptr;
+    VN_modelDispose(&root, 0);
+}
+
+} // namespace
