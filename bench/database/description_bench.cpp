@@ -3,8 +3,10 @@
 
 #include <benchmark/benchmark.h>
 
+#include <stdlib.h>
+#include <string.h>
+
 #include <filesystem>
-#include <memory>
 #include <string>
 
 #include "core/database/attdict.h"
