@@ -243,6 +243,8 @@ static int dropRepeated(int count, int *indices)
 
 void VN_ContourCutter::addToBox(int corner)
 {
+    if (boxes.empty())
+        return;
     Box &box = boxes[size_t(corner / boxSize)];
     const Corner &from = corners[size_t(corner)], &to = corners[size_t(from.next)];
     box.xMin = std::min({box.xMin, from.x, to.x});
@@ -260,7 +262,10 @@ void VN_ContourCutter::makeRing(const VN_Vector *points)
         corners[size_t(i)] = {points[index].x, points[index].y, index, i + 1 < count ? i + 1 : 0,
                               i > 0 ? i - 1 : count - 1};
     }
-    boxes.assign(size_t((count + boxSize - 1) / boxSize), Box{1e30f, -1e30f, 1e30f, -1e30f});
+    boxes.clear();
+    if (count <= 4)
+        return; // a diagonal has no edges to cross
+    boxes.resize(size_t((count + boxSize - 1) / boxSize), Box{1e30f, -1e30f, 1e30f, -1e30f});
     for (int i = 0; i < count; ++i)
         addToBox(i);
 }

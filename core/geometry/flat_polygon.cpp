@@ -39,15 +39,14 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
         point -= origin;
         size = std::max({size, std::fabs(point.x), std::fabs(point.y), std::fabs(point.z)});
     }
-    int exponent = 0;
-    if (size > 1e-20f && size < 0.5f)
-        std::frexp(size, &exponent);
-
     float turn[4][4];
     VN_matrixZAlign(&polygon.normal, turn);
-    for (auto &row : turn)
-        for (float &part : row)
-            part = std::ldexp(part, -exponent);
+    if (size > 1e-20f && size < 0.5f) {
+        const float factor = std::exp2(-std::ceil(std::log2(size)));
+        for (auto &row : turn)
+            for (float &part : row)
+                part *= factor;
+    }
     VN_vectorMultiplyMatrix(points.data(), turn, points.data(), int(points.size()));
     return true;
 }

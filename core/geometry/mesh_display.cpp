@@ -6,28 +6,21 @@
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
-static constexpr uint16_t drawn = 0x8000;
-
-// Sparse display: only edges that reach a vertex no other edge has reached yet stay to be drawn.
-static void thinOut(VN_Mesh *mesh)
+// Sparse display: true for the edges that reach no vertex which earlier ones haven't reached
+static std::vector<bool> findSpareEdges(const VN_Mesh *mesh)
 {
-    for (int e = 1; e <= mesh->nbEdges; ++e)
-        vn_meshEdge(mesh, e).flags |= drawn;
-    for (int i = 0; i < mesh->nbVertices; ++i)
-        mesh->vertices[i].flags &= uint16_t(~drawn);
-
+    std::vector<bool> spare(size_t(mesh->nbEdges) + 1, true), reached(size_t(mesh->nbVertices), false);
     // First the edges that reach two such vertices, then those that reach one.
     for (const int wanted : {2, 1})
         for (int e = 1; e <= mesh->nbEdges; ++e) {
-            VN_Edge &edge = vn_meshEdge(mesh, e);
-            uint16_t &flags1 = mesh->vertices[edge.vertex1].flags,
-                     &flags2 = mesh->vertices[edge.vertex2].flags;
-            if (!(flags1 & drawn) + !(flags2 & drawn) >= wanted) {
-                flags1 |= drawn;
-                flags2 |= drawn;
-                edge.flags &= uint16_t(~drawn);
+            const size_t vertex1 = size_t(vn_meshEdge(mesh, e).vertex1),
+                         vertex2 = size_t(vn_meshEdge(mesh, e).vertex2);
+            if (!reached[vertex1] + !reached[vertex2] >= wanted) {
+                reached[vertex1] = reached[vertex2] = true;
+                spare[size_t(e)] = false;
             }
         }
+    return spare;
 }
 
 void VN_meshOptimizeDisplay(VN_Mesh *mesh)
@@ -38,26 +31,24 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
     if (!mesh->edges || mesh->nbEdges <= 0)
         return;
 
-    if (mesh->flags & 0x10)
-        thinOut(mesh);
-    else
-        for (int e = 1; e <= mesh->nbEdges; ++e)
-            vn_meshEdge(mesh, e).flags &= uint16_t(~drawn);
-
     // Each edge adds one vertex, or a line's start, end and -1.
     int32_t *line = static_cast<int32_t *>(VN_malloc(size_t(mesh->nbEdges) * 3 * sizeof(int32_t)));
     if (!line)
         return;
 
+    std::vector<bool> drawn =
+        mesh->flags & 0x10 ? findSpareEdges(mesh) : std::vector<bool>(size_t(mesh->nbEdges) + 1);
+    drawn[0] = true; // no edge
     // Entries in front of next[v] are drawn: a pole is passed many times.
     std::vector<int32_t> next(size_t(mesh->nbVertices), 0);
     const auto takeEdge = [&](int from) {
         const VN_Vertex &vertex = mesh->vertices[from];
         for (int32_t &i = next[size_t(from)]; i < vertex.nbNeighbors;) {
             const VN_VertexNeighbor &entry = vertex.neighbors[i++];
-            if (!entry.edge || vn_meshEdge(mesh, entry.edge).flags & drawn)
+            const size_t edge = size_t(abs(entry.edge));
+            if (drawn[edge])
                 continue;
-            vn_meshEdge(mesh, entry.edge).flags |= drawn;
+            drawn[edge] = true;
             return entry.vertex;
         }
         return -1;
@@ -74,12 +65,14 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
             line[count++] = -1;
         }
     }
-
-    void *fitted = count ? VN_realloc(line, count * sizeof(int32_t)) : nullptr;
-    if (!count)
+    if (!count) {
         free(line);
-    mesh->displayIndices = static_cast<int32_t *>(fitted ? fitted : count ? line : nullptr);
-    mesh->nbDisplayIndices = count ? int32_t(count) - 1 : 0;
+        return;
+    }
+
+    void *fitted = VN_realloc(line, count * sizeof(int32_t));
+    mesh->displayIndices = fitted ? static_cast<int32_t *>(fitted) : line;
+    mesh->nbDisplayIndices = int32_t(count) - 1;
 }
 
 void VN_meshDraw(VN_Mesh *mesh)

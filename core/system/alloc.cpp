@@ -3,15 +3,28 @@
 #include <errno.h>
 #include <stdlib.h>
 #include <string.h>
+#include <sys/mman.h>
 
 #include "core/system/pipeio.h"
+
+// The first touch of a page costs more than filling it: the render arrays of a large mesh are made in half the time
+// on large pages. Where the system has none, nothing changes.
+static void *onLargePages(void *block, size_t size)
+{
+    constexpr size_t worthwhile = 16 << 20, page = 4096;
+    if (block && size >= worthwhile) {
+        char *first = reinterpret_cast<char *>((reinterpret_cast<uintptr_t>(block) + page - 1) / page * page);
+        madvise(first, size - page, MADV_HUGEPAGE);
+    }
+    return block;
+}
 
 void *VN_malloc(size_t size)
 {
     if (size == 0)
         return nullptr;
 
-    char *block = static_cast<char *>(malloc(size));
+    char *block = static_cast<char *>(onLargePages(malloc(size), size));
     if (!block)
         return nullptr;
 
@@ -24,7 +37,7 @@ void *VN_malloc(size_t size)
 
 void *VN_calloc(size_t count, size_t size)
 {
-    return count == 0 ? nullptr : calloc(count, size);
+    return count == 0 ? nullptr : onLargePages(calloc(count, size), count * size);
 }
 
 void *VN_realloc(void *block, size_t size)

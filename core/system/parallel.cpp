@@ -4,6 +4,7 @@
 #include <atomic>
 #include <exception>
 #include <mutex>
+#include <sched.h>
 #include <system_error>
 #include <thread>
 #include <utility>
@@ -12,6 +13,15 @@
 #include "core/system/thread.h"
 
 static thread_local bool working;
+
+// The cores that this process may use, which can be fewer than the machine has
+static int64_t countCores()
+{
+    cpu_set_t allowed;
+    if (sched_getaffinity(0, sizeof allowed, &allowed) == 0)
+        return CPU_COUNT(&allowed);
+    return std::thread::hardware_concurrency();
+}
 
 // The threads live for one call: a pool would outlive the library when the host unloads it.
 void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64_t, int64_t)> &work)
@@ -38,7 +48,7 @@ void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64
         working = before;
     };
 
-    const int64_t threads = working ? 1 : std::min<int64_t>(pieces, std::thread::hardware_concurrency());
+    const int64_t threads = working ? 1 : std::min(pieces, countCores());
     const VN_ProcData *scene = VN_procData;
     std::vector<std::jthread> others;
     try {

@@ -1,0 +1,125 @@
+// What a mesh of a million quadrilaterals costs when it is loaded (link), deformed (normals) and rendered
+// (triangles), and that nothing grows faster than the polygons: the sizes differ by 16. One core: taskset -c 0.
+
+#include <benchmark/benchmark.h>
+
+#include <cmath>
+#include <stdlib.h>
+#include <vector>
+
+#include "core/geometry/mesh_edit.h"
+#include "core/geometry/triangles.h"
+#include "core/render/rendertri.h"
+
+// A sheet of waves: no two polygons in a row lie in one plane.
+static VN_Mesh *makeWaves(int size)
+{
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = (size + 1) * (size + 1);
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const float x = float(i % (size + 1)), y = float(i / (size + 1));
+        mesh->vertices[i].position = {x, y, std::sin(x) * std::cos(y)};
+    }
+
+    mesh->nbPolygons = size * size;
+    mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const int corner = i / size * (size + 1) + i % size;
+        VN_polygonInitialize(&mesh->polygons[i], 4, corner, corner + 1, corner + size + 2, corner + size + 1);
+    }
+    return mesh;
+}
+
+// A cone: one vertex that all polygons share
+static VN_Mesh *makeCone(int sides)
+{
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = sides + 1;
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (int i = 0; i < sides; ++i) {
+        const float angle = float(i) * 6.2831853f / float(sides);
+        mesh->vertices[i].position = {100 * std::cos(angle), 100 * std::sin(angle), 0};
+    }
+    mesh->vertices[sides].position = {0, 0, 50};
+
+    mesh->nbPolygons = sides;
+    mesh->polygons = VN_polygonAllocate(sides);
+    for (int i = 0; i < sides; ++i)
+        VN_polygonInitialize(&mesh->polygons[i], 3, i, (i + 1) % sides, sides);
+    return mesh;
+}
+
+static void finish(benchmark::State &state, VN_Mesh *mesh)
+{
+    state.SetItemsProcessed(state.iterations() * mesh->nbPolygons);
+    VN_meshDispose(&mesh);
+}
+
+template <VN_Mesh *(*Make)(int)>
+static void LinkMesh(benchmark::State &state)
+{
+    VN_Mesh *mesh = Make(int(state.range(0)));
+    for (auto _ : state) {
+        state.PauseTiming();
+        vn_meshUnlink(mesh);
+        state.ResumeTiming();
+        VN_meshUpdate(mesh);
+    }
+    finish(state, mesh);
+}
+BENCHMARK(LinkMesh<makeWaves>)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(LinkMesh<makeCone>)->Arg(4000)->Arg(60000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+static void MeshNormals(benchmark::State &state)
+{
+    VN_Mesh *mesh = makeWaves(int(state.range(0)));
+    VN_meshUpdate(mesh);
+    for (auto _ : state) {
+        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+    }
+    finish(state, mesh);
+}
+BENCHMARK(MeshNormals)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+template <VN_Mesh *(*Make)(int)>
+static void MeshRenderTriangles(benchmark::State &state)
+{
+    VN_Mesh *mesh = Make(int(state.range(0)));
+    VN_meshUpdate(mesh);
+    for (auto _ : state) {
+        int nbVertices, nbTriangles;
+        VN_RVertex *vertices;
+        tn *triangles;
+        VN_meshTriangles(mesh, mesh, 0, nullptr, 0, &nbVertices, &vertices, &nbTriangles, &triangles, nullptr,
+                         0, nullptr, nullptr);
+        free(vertices);
+        free(triangles);
+    }
+    finish(state, mesh);
+}
+BENCHMARK(MeshRenderTriangles<makeWaves>)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(MeshRenderTriangles<makeCone>)->Arg(60000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// One polygon of that many corners, half of them bending inwards: a cap, or lettering
+static void CutContour(benchmark::State &state)
+{
+    const int count = int(state.range(0));
+    std::vector<VN_Vector> points;
+    std::vector<int> indices;
+    for (int i = 0; i < count; ++i) {
+        const float angle = float(i) * 6.2831853f / float(count), radius = i % 2 ? 90 : 80;
+        points.push_back({radius * std::cos(angle), radius * std::sin(angle), 0});
+        indices.push_back(i);
+    }
+    for (auto _ : state) {
+        int nbTriangles;
+        VN_Itriangle *triangles;
+        VN_triangulateContour(count, points.data(), count, indices.data(), &nbTriangles, &triangles, 0);
+        free(triangles);
+    }
+    state.SetItemsProcessed(state.iterations() * count);
+}
+BENCHMARK(CutContour)->Arg(100)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
