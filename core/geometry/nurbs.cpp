@@ -1,4 +1,4 @@
-#include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs_span.h"
 
 #include <algorithm>
 #include <stdlib.h>
@@ -49,7 +49,7 @@ static T *copyArray(const T *from, int count)
     return copy;
 }
 
-void VN_nurbsCrvInit(__VN_NurbsCrv *to, __VN_NurbsCrv *from)
+void VN_nurbsCrvInit(__VN_NurbsCrv *to, const __VN_NurbsCrv *from)
 {
     const int32_t curveDraw = to->curveDraw;
     *to = *from;
@@ -69,6 +69,17 @@ void VN_nurbsCrvInit(__VN_NurbsCrv *to, __VN_NurbsCrv *from)
         to->dir.noPoints = 0;
     if (!to->lengthParams || !to->lengths)
         to->noLengths = 0;
+}
+
+__VN_NurbsCrv *VN_nurbsCrvCopy(const __VN_NurbsCrv *curve)
+{
+    __VN_NurbsCrv *copy = curve ? VN_nurbsCrvAllocate() : nullptr;
+    if (!copy)
+        return nullptr;
+
+    VN_nurbsCrvInit(copy, curve);
+    copy->curveDraw = curve->curveDraw;
+    return copy;
 }
 
 void vn_nurbsCrvRelease(__VN_NurbsCrv *curve)
@@ -121,7 +132,7 @@ static void disposeDisplayLines(VN_NurbsSrf *srf)
     srf->noLines = 0;
 }
 
-static void disposeBezierPatches(VN_NurbsSrf *srf)
+void vn_nurbsSrfDropBezierPatches(VN_NurbsSrf *srf)
 {
     if (srf->bezPatches)
         VN_genTreeDestroy(&srf->bezPatches, VN_bezPatchDestroy);
@@ -130,7 +141,7 @@ static void disposeBezierPatches(VN_NurbsSrf *srf)
 void VN_nurbsSrfDisposeLines(VN_NurbsSrf *srf)
 {
     disposeDisplayLines(srf);
-    disposeBezierPatches(srf);
+    vn_nurbsSrfDropBezierPatches(srf);
 }
 
 static void disposeComposites(VN_NurbsCompCrv **&composites, int32_t &count)
@@ -161,10 +172,78 @@ void VN_nurbsSrfDispose(VN_NurbsSrf **srf)
 
     VN_nurbsSrfTrmDispose(srf);
     VN_nurbsSrfProjDispose(srf);
-    disposeBezierPatches(*srf);
+    vn_nurbsSrfDropBezierPatches(*srf);
     free((*srf)->uDir.knots);
     free((*srf)->vDir.knots);
     free((*srf)->points);
     free(*srf);
     *srf = nullptr;
+}
+
+// Without memory for all of them the list ends earlier.
+static void copyComposites(VN_NurbsCompCrv *const *from, int32_t count, VN_NurbsCompCrv **&to,
+                           int32_t &copied)
+{
+    copied = 0;
+    to = static_cast<VN_NurbsCompCrv **>(VN_calloc(std::max(count, 0), sizeof(VN_NurbsCompCrv *)));
+    while (to && copied < count && (to[copied] = VN_nurbsCompCopy(from[copied])))
+        ++copied;
+}
+
+void VN_nurbsSrfTrmCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from)
+{
+    VN_nurbsSrfDisposeLines(to);
+    to->autoBorder = from->autoBorder;
+    copyComposites(from->trims, from->noTrims, to->trims, to->noTrims);
+}
+
+void VN_nurbsSrfProjCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from)
+{
+    to->autoBorder = from->autoBorder;
+    copyComposites(from->projs, from->noProjs, to->projs, to->noProjs);
+}
+
+int VN_nurbsSrfAddTrim(VN_NurbsSrf *srf, const VN_NurbsCompCrv *trim)
+{
+    VN_NurbsCompCrv *copy = VN_nurbsCompCopy(trim);
+    void *grown = copy ? VN_realloc(srf->trims, (srf->noTrims + 1) * sizeof(VN_NurbsCompCrv *)) : nullptr;
+    if (!grown) {
+        VN_nurbsCompDispose(&copy);
+        return 0;
+    }
+
+    srf->trims = static_cast<VN_NurbsCompCrv **>(grown);
+    srf->trims[srf->noTrims++] = copy;
+    return 1;
+}
+
+VN_NurbsSrf *VN_nurbsSrfCopy(const VN_NurbsSrf *srf)
+{
+    VN_NurbsSrf *copy = srf ? VN_nurbsSrfAllocate() : nullptr;
+    if (!copy)
+        return nullptr;
+
+    // Everything but what is owned, marked by an editing tool or made for display
+    *copy = *srf;
+    copy->points = nullptr;
+    copy->trims = copy->projs = nullptr;
+    copy->noTrims = copy->noProjs = 0;
+    copy->lines = nullptr;
+    copy->noLines = 0;
+    copy->highlighted = copy->showPickedRow = copy->pickedRow = copy->pickDirection = 0;
+    copy->pickU = copy->pickV = 0.0;
+    copy->curveList1 = copy->curveList2 = nullptr;
+    copy->bezPatches = nullptr;
+
+    const bool knotsCopied =
+        vn_nurbsDirCopy(srf->uDir, &copy->uDir) & vn_nurbsDirCopy(srf->vDir, &copy->vDir);
+    copy->points = copyArray(srf->points, srf->noPoints);
+    if (!knotsCopied || (srf->noPoints > 0 && !copy->points)) {
+        VN_nurbsSrfDispose(&copy);
+        return nullptr;
+    }
+
+    VN_nurbsSrfTrmCpy(copy, srf);
+    VN_nurbsSrfProjCpy(copy, srf);
+    return copy;
 }

@@ -14,7 +14,6 @@ struct VN_CtrlVertex;
 struct VN_Dvector;
 struct VN_Face;
 struct VN_GenMatrixDbl;
-struct VN_Itriangle;
 struct VN_Mesh;
 struct VN_NurbsCompCrv;
 struct VN_NurbsDir;
@@ -28,9 +27,18 @@ struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
 struct __VN_NurbsCrv;
-struct vn_TessResult;
 
-// control point. VN_nurbsPointsAllocate, free
+// NURBS curves and surfaces.
+//
+// Control points are homogeneous: x, y and z are stored multiplied by the weight w. Whoever stores a position
+// multiplies, whoever needs one divides.
+//
+// Knots: of the n + order knots of a textbook, the first and the last never influence the curve and are not
+// stored. An open direction holds n + order - 2 knots and is valid from knot order - 2 to knot n - 1: a single
+// cubic span has 0 0 0 1 1 1. A closed direction holds n + 1 knots, one period, valid from the first to the last.
+// Span s lies between knots s and s + 1; the control points s - order + 2 to s + 1 act on it.
+
+// VN_nurbsPointsAllocate, free
 struct VN_NurbsPoint {
     double x, y, z; // multiplied by w
     double w;       // = 1
@@ -40,12 +48,13 @@ struct VN_NurbsPoint {
     uint32_t flags;
 };
 
+// One parametric direction. Usable with 2 or more as order and at least as many points
 struct VN_NurbsDir {
     int32_t order; // = 4; degree + 1
     int32_t noPoints;
     int32_t noKnots;   // open noPoints + order - 2, closed noPoints + 1
-    double *knots;     // owned. In linear working curves of 28 the SPAN to the next point
-    double start, end; // range
+    double *knots;     // owned, rising. In linear working curves of trims the SPAN to the next point
+    double start, end; // valid range, from the knots
     int16_t closed;
 };
 
@@ -72,8 +81,7 @@ struct __VN_NurbsCrv {
     int32_t auxWord;          // trim loop that the curve reproduces, -1 a piece
 };
 
-// 's auxFlag2 and cache have no user: left out.
-// nameless there; segments drawn with a curve, owned by TrimArrows
+// Segments drawn with a curve, owned by TrimArrows
 struct VN_NurbsSegments {
     int32_t count;
     VN_DblPnt *starts, *ends; // owned
@@ -120,11 +128,12 @@ struct VN_NurbsSrf {
     GenTree *bezPatches;
 };
 
-// "display line"
+// A display line. The lines of constant u come first (VN_nurbsSrfNoVlines), then those of constant v
+// (VN_nurbsSrfNoUlines), then one a projected curve
 struct VN_NurbsLine {
     int32_t noPoints;            // 0 = not computed
     int32_t dirty;               // 1 = recompute only the next range
-    int32_t firstSpan, lastSpan; // spans; may wrap
+    int32_t firstSpan, lastSpan; // of the direction along the line, from 0; may wrap in a closed one
     VN_NurbsLinePoint *points;   // owned
 };
 
@@ -133,110 +142,137 @@ struct VN_NurbsLinePoint {
     double x, y, z; // untrimmed surfaces: the line's own parameter first, in both families
 };
 
-// Parametrisation
-
-// 0 "UNIFORM", 1 "OPEN UNIFORM", 2 "NON UNIFORM" (stored knots kept), 3 "CHORD LENGTH", 4
-// "CENTRIPETAL"
+// Parametrisation, `uniformity`: 0 "UNIFORM" (knots kept; whole numbers when there are none), 1 "OPEN UNIFORM"
+// (as 3), 2 "NON UNIFORM" (knots kept, from 0), 3 "CHORD LENGTH", 4 "CENTRIPETAL"
 extern const char *const NURBS_KNOTS_NAME[5];
 
 // orders 2 to 7: "LINEAR", "QUADRATIC", "CUBIC", "QUARTIC", "QUINTIC", "SEXTIC"
 extern const char *const VN_NURBS_ORDER_NAME[6];
 // Closing mode as an argument: 0 normal, 1 smooth, 2 linear; stored as 1, 2, 4.
-// better an out parameter
-struct vn_TessResult {
-    int32_t rows, columns;
-    int32_t indexed;         // index triangles wanted
-    VN_Itriangle *triangles; // frees them
-};
-extern vn_TessResult vn_tess;
 
-// Cartesian; our name
+// Maps a Cartesian position
 using VN_NurbsPointFunc = void (*)(double x, double y, double z, double *newX, double *newY, double *newZ);
+
+// ---- Records
+
 __VN_NurbsCrv *VN_nurbsCrvAllocate();
-__VN_NurbsCrv *VN_nurbsCrvCopy(__VN_NurbsCrv *curve);
+__VN_NurbsCrv *VN_nurbsCrvCopy(const __VN_NurbsCrv *curve);
 
 // TARGET FIRST; an empty record, nothing freed
-void VN_nurbsCrvInit(__VN_NurbsCrv *to, __VN_NurbsCrv *from);
+void VN_nurbsCrvInit(__VN_NurbsCrv *to, const __VN_NurbsCrv *from);
 void VN_nurbsCrvDispose(__VN_NurbsCrv **curve);
 void vn_nurbsCrvRelease(__VN_NurbsCrv *curve); // what it owns; for a face's record, which ends zeroed
 VN_NurbsSrf *VN_nurbsSrfAllocate();
-VN_NurbsSrf *VN_nurbsSrfCopy(VN_NurbsSrf *srf); // with trims and projected curves
+VN_NurbsSrf *VN_nurbsSrfCopy(const VN_NurbsSrf *srf); // with trims and projected curves, without caches
 void VN_nurbsSrfDispose(VN_NurbsSrf **srf);
-void VN_nurbsSrfDisposeLines(VN_NurbsSrf *srf);              // drops display lines and bezier patches
-void VN_nurbsSrfTrmCpy(VN_NurbsSrf *to, VN_NurbsSrf *from);  // TARGET FIRST; dispose the old ones before
-void VN_nurbsSrfProjCpy(VN_NurbsSrf *to, VN_NurbsSrf *from); // likewise
+void VN_nurbsSrfDisposeLines(VN_NurbsSrf *srf); // drops display lines and bezier patches
+
+int VN_nurbsSrfAddTrim(VN_NurbsSrf *srf, const VN_NurbsCompCrv *trim); // a copy of it; 0 without memory
+void VN_nurbsSrfTrmCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from); // TARGET FIRST; dispose the old ones before
+void VN_nurbsSrfProjCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from); // likewise
 
 // its trims, and the lines, but not the bezier patches; the surface stays
 void VN_nurbsSrfTrmDispose(VN_NurbsSrf **srf);
 void VN_nurbsSrfProjDispose(VN_NurbsSrf **srf);   // its projected curves, likewise
 VN_NurbsPoint *VN_nurbsPointsAllocate(int count); // w = 1; null for 0
 double *vn_knotsAllocate(int count);              // zeroed; null for 0
+void VN_nurbsCrvDump(FILE *file, const __VN_NurbsCrv *curve);
+void VN_nurbsSrfDump(FILE *file, const VN_NurbsSrf *srf);
 
-// knots for its `uniformity`; after edits free the old ones first
+// ---- Knots
+
+// 1 = can be evaluated: counts that fit each other, finite knots that never fall, a range. For what comes
+// from files and from callers outside
+int vn_nurbsDirValid(const VN_NurbsDir *dir);
+
+// Builds the knots that `uniformity` asks for; nothing with fewer points than the order. Where it keeps knots,
+// a count that no longer fits the points means none
 void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve);
-void VN_knotsSrfReparametrization(VN_NurbsSrf *srf);               // both directions
-void VN_shiftDirKnotsClosed(VN_NurbsDir *dir, int spans);          // turns the knot spacing
-void VN_nurbsTransferDirKnots(VN_NurbsDir *from, VN_NurbsDir *to); // same count; with start and end
+void VN_knotsSrfReparametrization(VN_NurbsSrf *srf);                     // both directions
+void VN_shiftDirKnotsClosed(VN_NurbsDir *dir, int spans);                // turns the knot spacing
+void VN_nurbsTransferDirKnots(const VN_NurbsDir *from, VN_NurbsDir *to); // same count; with start and end
 
-// noPoints - 1 + closed entries
-void vn_nurbsCrvFillDistancePoints(__VN_NurbsCrv *curve, double *distances, double *total, int closed);
+// Lengths of the control polygon's legs, at least 0.01: noPoints - 1 + closed entries. The closing leg is the
+// last one and not in the total
+void vn_nurbsCrvFillDistancePoints(const __VN_NurbsCrv *curve, double *distances, double *total, int closed);
 
-// noPoints - order + 2 entries
-void vn_nurbsCrvFillSegmentPoints(__VN_NurbsCrv *curve, double *distances, double *segments);
-int vn_nurbsInterv(VN_NurbsDir *dir, double u, int open); // span
-void vn_nurbsClampFactor(double *u, VN_NurbsDir *dir);    // into start to end
+// from these, the length up to each span: noPoints - order + 2 entries
+void vn_nurbsCrvFillSegmentPoints(const __VN_NurbsCrv *curve, const double *distances, double *segments);
 
-// snaps u to the knot below, limits times
-void VN_nurbsKnotsCorrectMultAndValue(VN_NurbsDir *dir, double *u, int span, int *times);
+// The span that holds u; open = not closed, 0 searches all knots. The end belongs to the last span
+int vn_nurbsInterv(const VN_NurbsDir *dir, double u, int open);
+void vn_nurbsClampFactor(double *u, VN_NurbsDir *dir); // into start to end
 
-// new array; callers that pass a curve: &curve->dir
-void VN_SampleKnotVector(VN_NurbsDir *dir, int steps, double **params, int *count);
+// snaps u to the knot below, limits times so that no knot is there more than order - 1 times
+void VN_nurbsKnotsCorrectMultAndValue(const VN_NurbsDir *dir, double *u, int span, int *times);
+
+// Parameters at which to sample, `steps` a span and four times as many in very long ones. New array; nothing
+// written without knots
+void VN_SampleKnotVector(const VN_NurbsDir *dir, int steps, double **params, int *count);
 
 // total; new array, samples of each span
-int VN_samplesPerKnot(VN_NurbsDir *dir, int steps, double **counts, int *spans);
-int vn_binom(int n, int k);
+int VN_samplesPerKnot(const VN_NurbsDir *dir, int steps, double **counts, int *spans);
 
 // new; *first control point of the span; null for order 1
 VN_GenMatrixDbl *VN_nurbsMatrixBasisFunction(VN_NurbsDir *dir, double u, int *first, int mode);
 double *VN_nurbsCrvBasisFunctions(VN_GenMatrixDbl *matrix, int mode); // new; mode as above, no derivative
-VN_Dvector VN_nurbsCrvValue(__VN_NurbsCrv *curve, double u, int derivative); // BY VALUE
-VN_NurbsPoint VN_nurbsCrvValue4D(__VN_NurbsCrv *curve, double u);            // by value, x, y, z times w
-VN_Dvector VN_nurbsSrfValue(VN_NurbsSrf *srf, double u, double v);           // by value
 
-// the point; both curves or none
-VN_Dvector VN_nurbsSrfValueAndNormal(VN_NurbsSrf *srf, double u, double v, VN_Dvector *normal,
-                                     __VN_NurbsCrv *row, __VN_NurbsCrv *rowDerivative);
+// ---- Values. Beyond its range a curve goes on as its last span does
 
-// 0 along V at u = t, else along U at v = t
-__VN_NurbsCrv *VN_nurbsSrfExtractCurve(VN_NurbsSrf *srf, double t, int direction, int derivative);
+VN_Dvector VN_nurbsCrvValue(const __VN_NurbsCrv *curve, double u, int derivative); // 0 = the point
+VN_NurbsPoint VN_nurbsCrvValue4D(const __VN_NurbsCrv *curve, double u);            // x, y, z times w
+VN_Dvector VN_nurbsSrfValue(const VN_NurbsSrf *srf, double u, double v);
+VN_NurbsPoint VN_nurbsSrfValue4D(const VN_NurbsSrf *srf, double u, double v);
 
-// one span of it
-__VN_NurbsCrv *VN_nurbsSrfExtractCurveSeg(VN_NurbsSrf *srf, double u, double v, int direction,
+// The point; *normal = unit dS/du x dS/dv, at a pole that of the surface beside it. For many points of one v:
+// VN_nurbsSrfExtractCurve(srf, v, 1, 0) and (srf, v, 1, 1), else null both
+VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v, VN_Dvector *normal,
+                                     const __VN_NurbsCrv *row, const __VN_NurbsCrv *rowDerivative);
+
+// New curve: direction 0 along V at u = t, else along U at v = t. derivative: its points are those of the
+// homogeneous derivative across the curve
+__VN_NurbsCrv *VN_nurbsSrfExtractCurve(const VN_NurbsSrf *srf, double t, int direction, int derivative);
+
+// only its span around (u, v)
+__VN_NurbsCrv *VN_nurbsSrfExtractCurveSeg(const VN_NurbsSrf *srf, double u, double v, int direction,
                                           int derivative);
 
-// Cartesian, keeps the weight
-void VN_nurbsCrvMovePoint(__VN_NurbsCrv *curve, int index, double x, double y, double z);
+// start, start + step and so on up to end; new array; mode 0 only
+void VN_nurbsCrvSamples(const __VN_NurbsCrv *curve, int mode, double step, int *count, VN_DblPnt **points);
+int vn_binom(int n, int k);
 
-// Cartesian; redoes the capping
+// ---- Moving control points. Positions are Cartesian. Knots stay as they are, display lines are marked
+
+void VN_nurbsCrvMovePoint(__VN_NurbsCrv *curve, int index, double x, double y, double z); // keeps the weight
+
+// redoes the capping
 void VN_nurbsSrfMovePoint(VN_NurbsSrf *srf, int index, double x, double y, double z, double w);
 void VN_nurbsSrfMovePointNoCap(VN_NurbsSrf *srf, int index, double x, double y, double z, double w);
 
 // 0 done, 59 = no such point
-int VN_nurbsCrvGetCtrlVertex(__VN_NurbsCrv *curve, int index, VN_CtrlVertex *vertex);
-int VN_nurbsSrfGetCtrlVertex(VN_NurbsSrf *srf, int index, VN_CtrlVertex *vertex);
+int VN_nurbsCrvGetCtrlVertex(const __VN_NurbsCrv *curve, int index, VN_CtrlVertex *vertex);
+int VN_nurbsSrfGetCtrlVertex(const VN_NurbsSrf *srf, int index, VN_CtrlVertex *vertex);
 
 // points with a flag of mask; 0 all
 void VN_nurbsCrvApplyMatrix(__VN_NurbsCrv *curve, const float matrix[4][4], int mask);
 void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask);
 
-// may be one array
+// may be one array; flags stay
 void VN_nrbPtsMultiplyMatrix(const VN_NurbsPoint *in, const float matrix[4][4], VN_NurbsPoint *out,
                              int count);
+
+// may be one record
 void VN_nurbsCrvApplyFunc2Points(__VN_NurbsCrv *from, __VN_NurbsCrv *to, VN_NurbsPointFunc func, int mask);
 void VN_nurbsSrfApplyFunc2Points(VN_NurbsSrf *from, VN_NurbsSrf *to, VN_NurbsPointFunc func, int mask);
-void VN_nurbsCrvTransferPointsKnots(__VN_NurbsCrv *from, __VN_NurbsCrv *to); // same counts
-void VN_nurbsSrfTransferPoints(VN_NurbsSrf *from, VN_NurbsSrf *to);
-void VN_nurbsSrfTransferPointsKnots(VN_NurbsSrf *from, VN_NurbsSrf *to);
+
+// between records of the same counts
+void VN_nurbsCrvTransferPoints(const __VN_NurbsCrv *from, __VN_NurbsCrv *to);
+void VN_nurbsCrvTransferPointsKnots(const __VN_NurbsCrv *from, __VN_NurbsCrv *to);
+void VN_nurbsSrfTransferPoints(const VN_NurbsSrf *from, VN_NurbsSrf *to);
+void VN_nurbsSrfTransferPointsKnots(const VN_NurbsSrf *from, VN_NurbsSrf *to);
+
+// ---- The same shape otherwise described. Where VN_gblIndex is set, these write the points' new numbers into it
+
 void VN_nurbsCrvInverse(__VN_NurbsCrv *curve);               // with its path keys
 void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV); // with its trims
 int VN_nurbsSrfSwapUV(VN_NurbsSrf *srf);                     // 0 = no points
@@ -247,9 +283,13 @@ int VN_nurbsCrvKnotInsert(__VN_NurbsCrv *curve, double u, int times, int correct
 // 0 U, else V; always corrects
 int VN_nurbsSrfKnotInsert(VN_NurbsSrf *srf, double u, int times, int direction);
 
-// new; closed: only the first
-void VN_nurbsCrvSplit(__VN_NurbsCrv *curve, double u, __VN_NurbsCrv **first, __VN_NurbsCrv **second);
-void VN_nurbsSrfSplit(VN_NurbsSrf *srf, double t, int direction, VN_NurbsSrf **first, VN_NurbsSrf **second);
+// Two new ones, the source stays. A closed one is opened there and gives only the first, as does an open one
+// cut at its end
+void VN_nurbsCrvSplit(const __VN_NurbsCrv *curve, double u, __VN_NurbsCrv **first, __VN_NurbsCrv **second);
+void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsSrf **first,
+                      VN_NurbsSrf **second); // 0 in U, 1 in V
+
+// ---- Editing points, rows and ends
 
 // no further 0
 void VN_nurbsCrvAddPoint(__VN_NurbsCrv *curve, int index, double u, double x, double y, double z, double w);
@@ -274,6 +314,8 @@ int VN_dialogNurbsSrfClose(__VN_Model *model);
 void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count); // one order, one knot vector
 void VN_nurbsSrfMakeCompatible(VN_NurbsSrf **surfaces, int count, int direction); // 0 U, else V
 
+// ---- Joining
+
 // end of a to start of b, here and below; both open and of one order: not tested
 __VN_NurbsCrv *VN_nurbsCrvMerge(__VN_NurbsCrv *a, __VN_NurbsCrv *b, double first, double middle, double last);
 
@@ -296,27 +338,34 @@ void vn_nurbsCrvExtendKnot(__VN_NurbsCrv *a, __VN_NurbsCrv *b, int degree, doubl
 void vn_nurbsSrfExtendKnot(VN_NurbsSrf *a, VN_NurbsSrf *b, int degree, double first, double middle,
                            double last);
 
+// ---- Conversions. The results are new
+
 // the same curve; null = too few keys, here and below
 __VN_NurbsCrv *VN_spline2NurbsCrvKeepCurve(VN_Spline *spline);
 __VN_NurbsCrv *VN_spline2NurbsCrvKeepCP(VN_Spline *spline); // the same points
-VN_Spline *VN_nurbsCrv2SplineKeepCP(__VN_NurbsCrv *curve, VN_SplineType type);
-VN_Spline *VN_nurbsCrvConvertToBezier(__VN_NurbsCrv *curve);
-__VN_NurbsCrv *VN_nurbsCrvConvertToLinear(__VN_NurbsCrv *curve); // by its own noStep
+VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType type);
+
+// the same curve up to order 4 and without weights; null above order 4
+VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve);
+__VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve); // by its own noStep
+VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf);       // likewise
 
 // polyline whose knots are the parameters, for trimming
 __VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve);
 
 // reversed COPY as the only contour: the curve stays the caller's
-void VN_nurbsConvertToFace(__VN_NurbsCrv *curve, VN_Face *face);
+void VN_nurbsConvertToFace(const __VN_NurbsCrv *curve, VN_Face *face);
 
 // null also beyond VN_nbPolMax; empties the model's render arrays
 VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf);
-int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf);
-int VN_nurbsSrfNoVlines(VN_NurbsSrf *srf); // lines of constant u, the first in `lines`
+int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf); // that VN_nurbs2Triangle makes
 
-// new array; mode 0 only
-void VN_nurbsCrvSamples(__VN_NurbsCrv *curve, int mode, double step, int *count, VN_DblPnt **points);
-void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf); // display lines
+// ---- Display
+
+int VN_nurbsSrfNoVlines(const VN_NurbsSrf *srf);  // lines of constant u, the first in `lines`
+int VN_nurbsSrfNoUlines(const VN_NurbsSrf *srf);  // of constant v, the next
+void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf);     // display lines
+void markDirtyCcrvs(VN_NurbsSrf *srf, int point); // marks the stretches of lines that follow a control point
 void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int unused);
 void VN_nurbsSrfDrawControlMesh(VN_NurbsSrf *srf);
 void VN_nurbsCrvDraw(__VN_NurbsCrv *curve);
@@ -332,8 +381,9 @@ void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *cur
 
 // the same for trimmed surfaces; trim: index among VN_nurbsTrimRemvPtsOnBorder
 void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
-void VN_nurbsCrvDump(FILE *file, __VN_NurbsCrv *curve);
-void VN_nurbsSrfDump(FILE *file, VN_NurbsSrf *srf);
+
+// ---- Arc length
+
 void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve); // after a change: lengths, path keys, models bent along it
 void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify);
 double VN_nurbsCurveLength(__VN_NurbsCrv *curve); // makes the table when missing, as the rest

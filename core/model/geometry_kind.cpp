@@ -9,7 +9,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 
-template <class Record, Record *(*Copy)(Record *)>
+template <class Record, auto Copy>
 static void *copyAs(void *geometry)
 {
     return Copy(static_cast<Record *>(geometry));

@@ -4,6 +4,7 @@
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/trim_line.h"
+#include "core/system/alloc.h"
 
 static void disposeTrimLine(VN_trimLine *line)
 {
@@ -30,4 +31,35 @@ void VN_nurbsCompDispose(VN_NurbsCompCrv **composite)
     free(curve->aux);
     free(curve);
     *composite = nullptr;
+}
+
+static VN_NurbsCompCrv *copyOf(int16_t boundary, const __VN_NurbsCrv *const *curves, int count)
+{
+    auto *copy = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
+    if (!copy)
+        return nullptr;
+
+    copy->boundary = boundary;
+    if (count <= 0)
+        return copy;
+
+    copy->curves = static_cast<__VN_NurbsCrv **>(VN_calloc(count, sizeof(__VN_NurbsCrv *)));
+    while (copy->curves && copy->count < count &&
+           (copy->curves[copy->count] = VN_nurbsCrvCopy(curves[copy->count])))
+        ++copy->count;
+
+    // A loop with a piece missing would trim something else.
+    if (copy->count < count)
+        VN_nurbsCompDispose(&copy);
+    return copy;
+}
+
+VN_NurbsCompCrv *VN_nurbsCompCopy(const VN_NurbsCompCrv *composite)
+{
+    return composite ? copyOf(composite->boundary, composite->curves, composite->count) : nullptr;
+}
+
+VN_NurbsCompCrv *VN_nurbsCompFromCurve(const __VN_NurbsCrv *curve)
+{
+    return curve ? copyOf(0, &curve, 1) : nullptr;
 }

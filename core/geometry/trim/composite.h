@@ -37,7 +37,9 @@ struct CompositeCurve {
     int32_t flags; // as CurveInter
 };
 
-void VN_nurbsCompDispose(VN_NurbsCompCrv **composite); // with curves, trim line and samples
+void VN_nurbsCompDispose(VN_NurbsCompCrv **composite);               // with curves, trim line and samples
+VN_NurbsCompCrv *VN_nurbsCompCopy(const VN_NurbsCompCrv *composite); // its curves; the rest is made anew
+VN_NurbsCompCrv *VN_nurbsCompFromCurve(const __VN_NurbsCrv *curve);  // of one copy, no boundary
 
 // new open curve, knots set, points at 0
 __VN_NurbsCrv *VN_nurbsCompGetOpenNC(int nbPoints, int order, int steps);

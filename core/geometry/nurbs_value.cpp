@@ -1,0 +1,301 @@
+#include "core/geometry/nurbs_span.h"
+
+#include <algorithm>
+
+#include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+
+// --- de Boor's scheme
+
+vn_NurbsSpan::vn_NurbsSpan(const VN_NurbsDir &dir, double u)
+    : span(vn_nurbsInterv(&dir, u, !dir.closed)), first(span - dir.order + 2), order(dir.order),
+      left(order - 1), right(order - 1)
+{
+    for (int i = 0; i < order - 1; ++i) {
+        left[i] = u - vn_knotAt(dir, span - i);
+        right[i] = vn_knotAt(dir, span + 1 + i) - u;
+    }
+}
+
+// The scheme's first `derivative` levels take differences, the others mix. Going through it from its end, the
+// weight of each entry is handed on to the two it came from.
+int vn_NurbsSpan::weights(int derivative, double *weights) const
+{
+    std::fill_n(weights, order, 0.0);
+    if (derivative >= order)
+        return 0;
+
+    weights[0] = 1.0;
+    int flagged = 0;
+    for (int level = order - 2; level >= 0; --level) {
+        const int entries = order - 1 - level;
+        if (level >= derivative && share(level, flagged) == 0.0)
+            ++flagged;
+
+        for (int i = entries - 1; i >= 0; --i) {
+            const double weight = weights[i];
+            if (level < derivative) {
+                const double length = left[entries - 1 - i] + right[i];
+                const double slope = length > 0.0 ? entries / length : 0.0;
+                weights[i + 1] += weight * slope;
+                weights[i] = -weight * slope;
+            } else {
+                const double kept = share(level, i);
+                weights[i + 1] += weight * (1.0 - kept);
+                weights[i] = weight * kept;
+            }
+        }
+    }
+    return flagged;
+}
+
+// --- curves
+
+static VN_NurbsPoint homogeneous(const __VN_NurbsCrv &curve, const vn_NurbsSpan &span, int derivative)
+{
+    vn_Room<double> weights(span.order);
+    const int flagged = span.weights(derivative, weights);
+    const int count = curve.dir.noPoints;
+    VN_NurbsPoint point = vn_nurbsMix(curve.points, 1, count, span.first, weights, span.order);
+    point.flags = curve.points[vn_wrapped(span.first + flagged, count)].flags;
+    return point;
+}
+
+static bool isUsable(const __VN_NurbsCrv *curve)
+{
+    return curve && curve->points && vn_nurbsDirFilled(curve->dir);
+}
+
+VN_NurbsPoint VN_nurbsCrvValue4D(const __VN_NurbsCrv *curve, double u)
+{
+    if (!isUsable(curve))
+        return {0, 0, 0, 1, 0};
+    return homogeneous(*curve, vn_NurbsSpan(curve->dir, u), 0);
+}
+
+// The stored points describe A = w R, R being the curve. So A' = w' R + w R', and so on for higher ones.
+VN_Dvector VN_nurbsCrvValue(const __VN_NurbsCrv *curve, double u, int derivative)
+{
+    if (!isUsable(curve) || derivative < 0)
+        return {};
+
+    const vn_NurbsSpan span(curve->dir, u);
+    const VN_NurbsPoint point = homogeneous(*curve, span, 0);
+    const double factor = std::fabs(point.w) > 1e-6 ? 1.0 / point.w : 1.0;
+
+    vn_Room<double> w(derivative + 1);
+    vn_Room<VN_Dvector> projected(derivative + 1);
+    projected[0] = vn_cartesian(point);
+    for (int i = 1; i <= derivative; ++i) {
+        const VN_NurbsPoint a = homogeneous(*curve, span, i);
+        w[i] = a.w;
+        VN_Dvector rest = {a.x, a.y, a.z};
+        for (int j = 0; j < i; ++j)
+            rest = rest - vn_binom(i, j) * w[i - j] * projected[j];
+        projected[i] = rest * factor;
+    }
+    return projected[derivative];
+}
+
+int vn_binom(int n, int k)
+{
+    int64_t result = 1;
+    for (int i = 0; i < std::min(k, n - k); ++i)
+        result = result * (n - i) / (i + 1);
+    return int(result);
+}
+
+void VN_nurbsCrvSamples(const __VN_NurbsCrv *curve, int mode, double step, int *count, VN_DblPnt **points)
+{
+    if (mode != 0)
+        return;
+
+    const double steps = std::floor((curve->dir.end - curve->dir.start) / step);
+    const bool countable = step > 0.0 && steps >= 0.0 && steps < INT32_MAX / 16;
+    *count = countable ? int(steps) + 1 : 0;
+    *points = static_cast<VN_DblPnt *>(VN_calloc(*count, sizeof(VN_DblPnt)));
+    if (!*points)
+        *count = 0;
+
+    double u = curve->dir.start;
+    for (int i = 0; i < *count; ++i, u += step)
+        (*points)[i] = VN_nurbsCrvValue(curve, std::min(u, curve->dir.end), 0);
+}
+
+// --- surfaces
+
+static bool isUsable(const VN_NurbsSrf *srf)
+{
+    return srf && srf->points && vn_nurbsDirFilled(srf->uDir) && vn_nurbsDirFilled(srf->vDir);
+}
+
+static VN_NurbsPoint homogeneous(const VN_NurbsSrf &srf, const vn_NurbsSpan &u, int uDerivative,
+                                 const vn_NurbsSpan &v, int vDerivative)
+{
+    vn_Room<double> uWeights(u.order), vWeights(v.order);
+    const int uFlagged = u.weights(uDerivative, uWeights);
+    const int vFlagged = v.weights(vDerivative, vWeights);
+    const int64_t columns = srf.uDir.noPoints;
+    const int rows = srf.vDir.noPoints;
+
+    VN_NurbsPoint sum = {};
+    for (int j = 0; j < v.order; ++j) {
+        const VN_NurbsPoint *row = srf.points + vn_wrapped(v.first + j, rows) * columns;
+        const VN_NurbsPoint at = vn_nurbsMix(row, 1, int(columns), u.first, uWeights, u.order);
+        sum.x += vWeights[j] * at.x;
+        sum.y += vWeights[j] * at.y;
+        sum.z += vWeights[j] * at.z;
+        sum.w += vWeights[j] * at.w;
+    }
+    sum.flags = srf.points[vn_wrapped(v.first + vFlagged, rows) * columns +
+                           vn_wrapped(u.first + uFlagged, int(columns))]
+                    .flags;
+    return sum;
+}
+
+VN_NurbsPoint VN_nurbsSrfValue4D(const VN_NurbsSrf *srf, double u, double v)
+{
+    if (!isUsable(srf))
+        return {0, 0, 0, 1, 0};
+    return homogeneous(*srf, vn_NurbsSpan(srf->uDir, u), 0, vn_NurbsSpan(srf->vDir, v), 0);
+}
+
+VN_Dvector VN_nurbsSrfValue(const VN_NurbsSrf *srf, double u, double v)
+{
+    return vn_cartesian(VN_nurbsSrfValue4D(srf, u, v));
+}
+
+// Two steps in v, then one in u, and again, until there is a direction or a hundred tries were in vain.
+VN_Dvector vn_nurbsNearbyDerivative(const VN_NurbsSrf &srf, bool inU, double u, double v, double uStep,
+                                    double vStep)
+{
+    VN_Dvector derivative = {};
+    for (int attempt = 1, uSteps = 0, vSteps = 1; attempt < 100; ++attempt) {
+        const bool moveU = attempt % 3 == 0;
+        uSteps += moveU;
+        const vn_NurbsSpan uSpan(srf.uDir, u + uSteps * uStep), vSpan(srf.vDir, v + vSteps * vStep);
+        vSteps += !moveU;
+
+        derivative = vn_projectedDerivative(homogeneous(srf, uSpan, inU, vSpan, !inU),
+                                            homogeneous(srf, uSpan, 0, vSpan, 0));
+        if (dot(derivative, derivative) >= NURBS_NO_DERIVATIVE)
+            break;
+    }
+    return derivative;
+}
+
+VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v, VN_Dvector *normal,
+                                     const __VN_NurbsCrv *row, const __VN_NurbsCrv *rowDerivative)
+{
+    *normal = {};
+    if (!isUsable(srf))
+        return {};
+
+    VN_NurbsPoint point, du, dv;
+    if (isUsable(row) && isUsable(rowDerivative)) {
+        const vn_NurbsSpan span(row->dir, u);
+        point = homogeneous(*row, span, 0);
+        du = homogeneous(*row, span, 1);
+        dv = homogeneous(*rowDerivative, span, 0);
+    } else {
+        const vn_NurbsSpan uSpan(srf->uDir, u), vSpan(srf->vDir, v);
+        point = homogeneous(*srf, uSpan, 0, vSpan, 0);
+        du = homogeneous(*srf, uSpan, 1, vSpan, 0);
+        dv = homogeneous(*srf, uSpan, 0, vSpan, 1);
+    }
+
+    VN_Dvector alongU = vn_projectedDerivative(du, point), alongV = vn_projectedDerivative(dv, point);
+    const double uStep = std::fabs(u - srf->uDir.end) < 1e-4 ? -0.01 : 0.01;
+    const double vStep = std::fabs(v - srf->vDir.end) < 1e-4 ? -0.01 : 0.01;
+    if (dot(alongU, alongU) < NURBS_NO_DERIVATIVE)
+        alongU = vn_nurbsNearbyDerivative(*srf, true, u, v, uStep, vStep);
+    if (dot(alongV, alongV) < NURBS_NO_DERIVATIVE)
+        alongV = vn_nurbsNearbyDerivative(*srf, false, u, v, uStep, vStep);
+
+    *normal = cross(alongU, alongV);
+    const double size = length(*normal);
+    if (size > 1e-4)
+        *normal *= 1.0 / size;
+    return vn_cartesian(point);
+}
+
+// --- curves on a surface
+
+// A surface seen from one direction: `across` is where the parameter is given, the curve runs `along`.
+struct Lines {
+    const VN_NurbsDir &across, &along;
+    int64_t acrossStride, alongStride;
+
+    Lines(const VN_NurbsSrf &srf, bool alongV)
+        : across(alongV ? srf.uDir : srf.vDir), along(alongV ? srf.vDir : srf.uDir),
+          acrossStride(alongV ? 1 : srf.uDir.noPoints), alongStride(alongV ? srf.uDir.noPoints : 1)
+    {
+    }
+};
+
+// The control points of the curve, `count` of them from `first` on
+static VN_NurbsPoint *mixLines(const VN_NurbsSrf &srf, const Lines &lines, double t, int derivative,
+                               int first, int count)
+{
+    VN_NurbsPoint *points = VN_nurbsPointsAllocate(count);
+    if (!points)
+        return nullptr;
+
+    const vn_NurbsSpan span(lines.across, t);
+    vn_Room<double> weights(span.order);
+    const int flagged = span.weights(derivative, weights);
+    const int width = lines.across.noPoints;
+    for (int i = 0; i < count; ++i) {
+        const VN_NurbsPoint *line =
+            srf.points + vn_wrapped(first + i, lines.along.noPoints) * lines.alongStride;
+        points[i] = vn_nurbsMix(line, lines.acrossStride, width, span.first, weights, span.order);
+        points[i].flags = line[vn_wrapped(span.first + flagged, width) * lines.acrossStride].flags;
+    }
+    return points;
+}
+
+__VN_NurbsCrv *VN_nurbsSrfExtractCurve(const VN_NurbsSrf *srf, double t, int direction, int derivative)
+{
+    __VN_NurbsCrv *curve = isUsable(srf) ? VN_nurbsCrvAllocate() : nullptr;
+    if (!curve)
+        return nullptr;
+
+    const Lines lines(*srf, direction == 0);
+    const bool copied = vn_nurbsDirCopy(lines.along, &curve->dir);
+    curve->points = mixLines(*srf, lines, t, derivative, 0, lines.along.noPoints);
+    curve->noStep = direction == 0 ? srf->vNoStep : srf->uNoStep;
+    curve->uniformity = srf->uniformity;
+    if (!copied || !curve->points)
+        VN_nurbsCrvDispose(&curve);
+    return curve;
+}
+
+__VN_NurbsCrv *VN_nurbsSrfExtractCurveSeg(const VN_NurbsSrf *srf, double u, double v, int direction,
+                                          int derivative)
+{
+    __VN_NurbsCrv *curve = isUsable(srf) ? VN_nurbsCrvAllocate() : nullptr;
+    if (!curve)
+        return nullptr;
+
+    const Lines lines(*srf, direction == 0);
+    const int order = lines.along.order;
+    const int span = vn_nurbsInterv(&lines.along, direction == 0 ? v : u, !lines.along.closed);
+    const int first = span - order + 2;
+
+    curve->dir.order = order;
+    curve->dir.noPoints = order;
+    curve->dir.noKnots = 2 * order - 2;
+    curve->dir.knots = vn_knotsAllocate(curve->dir.noKnots);
+    curve->points = mixLines(*srf, lines, direction == 0 ? u : v, derivative, first, order);
+    if (!curve->dir.knots || !curve->points) {
+        VN_nurbsCrvDispose(&curve);
+        return nullptr;
+    }
+
+    for (int i = 0; i < curve->dir.noKnots; ++i)
+        curve->dir.knots[i] = vn_knotAt(lines.along, first + i);
+    vn_nurbsDirSetRange(&curve->dir);
+    curve->noStep = 0;
+    curve->curveDraw = 0;
+    return curve;
+}
