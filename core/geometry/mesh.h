@@ -112,6 +112,8 @@ struct __VN_MeshListNode {
 
 extern int32_t VN_nbPolMax; // = 60000: most polygons an operation may make
 
+// ---- Making one
+
 VN_Mesh *VN_meshAllocate();          // empty
 VN_Mesh *VN_meshCopy(VN_Mesh *mesh); // deep
 void VN_meshDispose(VN_Mesh **mesh);
@@ -122,6 +124,8 @@ VN_Edge **VN_edgeAllocate(int last);        // pages that hold the edges 0 to la
 
 // allocates the corners; their vertex indexes follow as ints
 void VN_polygonInitialize(VN_Polygon *polygon, int nbNodes, ...);
+
+// ---- Upkeep. VN_meshUpdate does it all; the steps serve whoever changes a part
 
 // After vertices and polygons were filled: edges, fans, normals, hard edges, display, lists. The mesh is not
 // linked yet: vn_meshUnlink first where it is.
@@ -134,16 +138,19 @@ void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge);          // from 1; -1 all
 void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);   // -1 all, -2 those with flag 0x8000
 void VN_meshOptimizeDisplay(VN_Mesh *mesh);                    // wire polylines
 void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // selected polygons and the frames of their groups
+
 __VN_MeshListNode *VN_meshAddList(__VN_MeshListNode **list, void *data); // the new head
 
 // null = not there; takes the head's address
 __VN_MeshListNode *VN_meshFindList(__VN_MeshListNode **list, void *data);
 void VN_meshFreeList(__VN_MeshListNode **list); // the data stay
-int VN_meshNbTriangles(VN_Mesh *mesh); // counts polygons under 3 corners below 0: no size for an array
-int VN_meshTriangulate(VN_Mesh *mesh, int unused);      // in place; 0 = a polygon failed and was dropped
-int VN_meshPlanar(VN_Mesh *mesh);                       // 1 = every polygon is flat
-int VN_validMesh(VN_Mesh *mesh, int verbose);           // 1 sound; verbose prints the fault
-void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre); // by volume
+
+// ---- Questions
+
+int VN_meshNbTriangles(VN_Mesh *mesh);        // counts polygons under 3 corners below 0: no size for an array
+int VN_meshPlanar(VN_Mesh *mesh);             // 1 = every polygon is flat
+int VN_validMesh(VN_Mesh *mesh, int verbose); // 1 sound; verbose prints the fault
+void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre);                    // by volume
 int VN_meshPolygonCentroid(VN_Mesh *mesh, int polygon, VN_Vector *centre); // 0 = no such polygon, centre 0
 void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface);
 
@@ -152,6 +159,10 @@ void VN_meshPolygonVolumeSurface(VN_Mesh *mesh, int polygon, int scale, float *v
 
 // mean of the corners, not unit; the zero vector without polygons
 VN_Vector VN_computeMeshVertexNormal(VN_Mesh *mesh, int vertex);
+
+// ---- Changes that keep a mesh linked
+
+int VN_meshTriangulate(VN_Mesh *mesh, int unused); // in place; 0 = a polygon failed and was dropped
 
 // the second = transposed inverse; a mirror does not turn the polygons: vn_meshInverse next
 void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float normalMatrix[4][4]);
@@ -170,7 +181,7 @@ void VN_meshTransformSelectedPolygons(VN_Mesh *mesh, __VN_Model *model, int kind
                                       __VN_Grafport *view, const float unused[4][4]);
 void VN_meshRandomize(VN_Mesh *mesh, const VN_Vector *amplitude, int passes, int taggedOnly);
 
-// copies corner u, v and colours to the model's other definitions; 0 = one does not match
+// copies corner u, v (what 1), colours (2) or both (3) to the model's other definitions; 0 = one does not match
 int VN_meshUpdateDefinitions(__VN_Model *model, VN_Mesh *mesh, int what);
 void VN_meshInitVertexColors(VN_Mesh *mesh); // grey
 void VN_removeFaceted(VN_Mesh *mesh);        // every corner takes its polygon's normal

@@ -57,7 +57,7 @@ void vn_meshUnlink(VN_Mesh *mesh);       // frees all edges and fans, for VN_mes
 void vn_meshDisposeEdges(VN_Mesh *mesh); // edges only
 void vn_meshDelete(VN_Mesh *mesh);       // frees all it owns, the record stays and is empty
 
-// ---- Numbers. All write VN_gblIndex or VN_gblIndex2 when these are set
+// ---- Numbers. The two for vertices write VN_gblIndex when it is set
 
 void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int polygon); // unlinked: the last one takes its number
 void vn_meshCompressVerticesArray(VN_Mesh *mesh, int vertex);  // without polygons and edges: likewise
@@ -65,10 +65,11 @@ void vn_meshDropIsolatedVertices(VN_Mesh *mesh); // those without neighbours; th
 
 // ---- Selected polygons
 
-// 1 = some polygon is marked
-int VN_meshTagPolygonByVertex(VN_Mesh *mesh,
-                              int flags);     // 0x400: each vertex has one of the flags; others lose it
-int meshSelectPolygonByVertex(VN_Mesh *mesh); // selected: all vertices tagged; others stay
+// Gives 0x400 to the polygons whose vertices all have one of these flags, and takes it from the others. 1: some have
+// it
+int VN_meshTagPolygonByVertex(VN_Mesh *mesh, int flags);
+int meshSelectPolygonByVertex(
+    VN_Mesh *mesh); // selects those whose vertices are all tagged; the others stay. 1: some
 
 int VN_meshCntList(__VN_MeshListNode **list);
 void VN_meshConcatList(__VN_MeshListNode **list, __VN_MeshListNode *other);

@@ -48,8 +48,8 @@ int VN_triangulateContour(int nbPoints, VN_Vector *points, int nbIndices, int *i
                           VN_Itriangle **triangles, int unused);
 
 // A vertex gets one render vertex for each run of polygons around it, cut at hard edges and borders, at steps in
-// texture coordinates or colours, and where only one of two materials has a texture other than `map`. `flat`: at
-// every edge. `poly` and `node` may be null, else they are arrays with an entry for each polygon
+// texture coordinates or colours, and between two materials if one has a texture other than `map`. `flat`: at every
+// edge. `poly` and `node` may be null, else they are arrays with an entry for each polygon
 void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
                       VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
                       VN_PolyTriangles **poly, VN_NodeRVertex ***node);
