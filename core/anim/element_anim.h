@@ -7,6 +7,7 @@
 #include "core/anim/fcurve.h"
 #include "core/system/vector.h"
 
+enum VN_GrafType : int32_t;
 struct VN_ARelation;
 struct VN_ElemDict;
 struct VN_Event;
@@ -24,6 +25,9 @@ fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid);
 fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last); // relation ids
 fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last);
 
+int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit,
+                  fcurve **found); // how many, at most limit
+
 // by type; missing: null
 void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int group, int relid);
 fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel); // its on/off curve, or null
@@ -33,7 +37,9 @@ int vn_edIsAnimRootElemSelected(VN_ElemDict *dict);
 // new element's index, -1; the dictionary keeps the curve
 int VN_edFcvAdd(fcurve *fcv, __VN_Elem *elem, int chapter, int index);
 
-// likewise; place from 1, 0 last
+void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv); // to the element of a record
+
+// as VN_edFcvAdd; place from 1 among the curves of the relation, 0 as its type says
 int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int place);
 
 // data: the animated record; only DETACHES: free the curve after, by VN_fcurveRemove
@@ -75,6 +81,9 @@ using VN_FcurveOper = fcurve *(*)(fcurve *fcv, float value);
 // oper 20 to 24
 int VN_elemdictActiveFcvOper(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int oper,
                              VN_FcurveOper function, float v1, float v2, float v3, float v4, float v5);
+
+int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem,
+                           int chapter); // 1 it has keys, or what belongs to it
 
 // on all its curves, materials and shapes too
 void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value);

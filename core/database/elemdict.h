@@ -66,6 +66,7 @@ struct VN_ElemList {
     int32_t *order;        // last sort, or null; elements added since stand last
     int32_t *hierOrder;    // members before their root, or null; likewise
     int32_t *hierCounts;   // parallel: members listed before a root
+    int32_t hierStale;     // 1: a sort by hierarchy makes both anew first
     // = 1; 0 not stored, 1 files of the database, 2 files outside; 1 also for CHANNEL_DRIVERS during
     // a channel run
     int32_t kind;
@@ -333,6 +334,7 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);
 void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId);
 void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict); // the same for MODELS, and sorts it
 void VN_elemdictSortAnimElements(VN_ElemList *list);     // hierarchy order of a chapter
+void vn_elemlistHierChanged(VN_ElemList *list);          // the same, put off until somebody needs the order
 
 // first child model; one walk at a time for each parent
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem);

@@ -94,6 +94,7 @@ void VN_elemdictSortAnimElements(VN_ElemList *list)
     if (!list || list->nbElems == 0)
         return;
 
+    list->hierStale = 0;
     const int count = list->nbElems;
     free(list->hierOrder);
     free(list->hierCounts);
@@ -124,6 +125,11 @@ void VN_elemdictSortAnimElements(VN_ElemList *list)
             return;
         }
     }
+}
+
+void vn_elemlistHierChanged(VN_ElemList *list)
+{
+    list->hierStale = 1;
 }
 
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem)

@@ -1,0 +1,294 @@
+// Operations on all the animation of an element. Most work on the curves whose types are switched on in the f-curve
+// type table.
+
+#include "core/anim/element_anim.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "core/anim/element_relations.h"
+#include "core/database/attdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/deform/wave.h"
+#include "core/editors/fcurve_editor.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/render/rencontrol.h"
+
+static bool isSwitchedOn(const fcurve *fcv)
+{
+    return VN_attdictGetFcurveFlag(&VN_ATD, fcv->type);
+}
+
+// --- one element
+
+enum CurveOperation {
+    HAS_STRUCTURE_KEY = 20,
+    OFFSET_AND_SCALE,
+    KEYS_ON_FRAMES,
+    FRAME_STRETCH,
+    GIVEN_FUNCTION
+};
+
+int VN_elemdictActiveFcvOper(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int, int oper,
+                             VN_FcurveOper function, float v1, float v2, float v3, float v4, float v5)
+{
+    if (!elem || oper < HAS_STRUCTURE_KEY || oper > GIVEN_FUNCTION)
+        return 0;
+    if (oper == OFFSET_AND_SCALE || oper == GIVEN_FUNCTION)
+        VN_setFcvTableEntriesFromChap(chapter);
+
+    int processed = 0;
+    const bool found = vn_anyCurve(dict, elem, [&](fcurve *fcv) {
+        if (!isSwitchedOn(fcv))
+            return false;
+
+        processed = 1;
+        switch (oper) {
+        case HAS_STRUCTURE_KEY:
+            return vn_fcvCheckStructKey(fcv, v1, v2) != 0;
+        case OFFSET_AND_SCALE:
+            vn_fcurveOffsetAndScale(fcv, v1, v2, v3, v4, v5);
+            break;
+        case KEYS_ON_FRAMES:
+            vn_fcvSetKeysOnFrames(fcv, v1, v2);
+            break;
+        case FRAME_STRETCH:
+            vn_fcvFrameStretch(fcv, int(v1), int(v2), int(v3), int(v4), int(v5));
+            break;
+        case GIVEN_FUNCTION:
+            function(fcv, v1);
+            break;
+        }
+        return false;
+    });
+    return oper == HAS_STRUCTURE_KEY ? found : processed;
+}
+
+// --- a model with all that belongs to it
+
+// Materials and textures can belong to several models: what an operation has reached once it leaves alone.
+using Reached = std::unordered_set<const __VN_Elem *>;
+
+// Visits the elements: visit(element, chapter, index).
+template <class Visit>
+static void forEachFamilyElem(__VN_Model *model, Reached &reached, Visit visit)
+{
+    int index = -1;
+    const auto reach = [&](VN_ChapKind kind, __VN_Elem *elem) {
+        if (elem && reached.insert(elem).second)
+            visit(elem, VN_cid.id[kind], index);
+    };
+
+    reach(VN_CHAP_MODELS, VN_edGetElemFromModel(model, &index));
+    for (int branch : {0, 1})
+        reach(VN_CHAP_LATTICES, VN_edGetElemFromLattice(model, branch, &index));
+
+    const auto reachTextures = [&](__VN_LclMap *first, __VN_Texture3D *solid) {
+        for (__VN_LclMap *texture = first; texture; texture = texture->next)
+            reach(VN_CHAP_TEXTURES2D, VN_edGetElemFromTexture2D(texture, &index));
+        if (solid)
+            reach(VN_CHAP_TEXTURES3D, VN_edGetElemFromTexture3D(solid, &index));
+    };
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (__VN_Material *material = model->mtrl[i]) {
+            reach(VN_CHAP_MATERIALS, VN_edGetElemFromMaterial(material, &index));
+            reachTextures(material->texture2D, material->texture3D);
+        }
+    reachTextures(model->txt, model->txt3D);
+
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        if (cluster->anim)
+            reach(VN_CHAP_CLUSTERS, VN_edGetElemFromCluster(cluster, &index));
+    if (model->nbdef > 1)
+        reach(VN_CHAP_SHAPES, VN_edGetElemFromShape(model, &index));
+}
+
+void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
+{
+    if (!model)
+        return;
+
+    Reached reached;
+    forEachFamilyElem(model, reached, [&](__VN_Elem *elem, int chapter, int index) {
+        VN_elemdictActiveFcvOper(vn_elemdictCurrent(), elem, chapter, index, GIVEN_FUNCTION, function, value,
+                                 0, 0, 0, 0);
+    });
+}
+
+// --- the animation stretch
+
+struct Stretch {
+    VN_ElemDict *dict;
+    float start, pivot, end; // seconds, as the offset
+    float offset, scale;
+    Reached reached;
+
+    void apply(__VN_Elem *elem, int chapter, int index) const
+    {
+        VN_elemdictActiveFcvOper(dict, elem, chapter, index, OFFSET_AND_SCALE, nullptr, start, pivot, end,
+                                 offset, scale);
+    }
+};
+
+// True for a camera.
+static bool stretchNode(__VN_GrafNode *node, Stretch &stretch)
+{
+    int chapter, index;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+    if (!elem)
+        return false;
+
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        forEachFamilyElem(static_cast<__VN_Model *>(node->data), stretch.reached,
+                          [&](__VN_Elem *part, int partChapter, int partIndex) {
+                              stretch.apply(part, partChapter, partIndex);
+                          });
+        return false;
+    case VN_GRAF_CAMERA:
+    case VN_GRAF_SPOT:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+    case VN_GRAF_WAVE:
+        stretch.apply(elem, chapter, index);
+        return node->type == VN_GRAF_CAMERA;
+    default: // interests share the element of their camera or light
+        return false;
+    }
+}
+
+void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_GrafList *list = vn_currentGrafList();
+    if (!dict || !list)
+        return;
+
+    Stretch stretch = {
+        dict, VN_frameToSec(start), VN_frameToSec(pivot), VN_frameToSec(end), offset, scale, Reached()};
+    bool hasCamera = false;
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        if (all || node->selected != VN_SELECTED_NOT)
+            hasCamera |= stretchNode(node, stretch);
+    if (!all)
+        return;
+
+    int index = -1;
+    if (VN_Camera *camera = hasCamera ? nullptr : VN_procData->camera)
+        stretch.apply(VN_edGetElemFromCamera(camera, &index), VN_cid.id[VN_CHAP_CAMERAS], index);
+    if (VN_defaultControl.fade.fadactiv)
+        stretch.apply(VN_edGetElemFromScene(&index), VN_cid.id[VN_CHAP_SCENES], index);
+}
+
+// --- what has keys
+
+static bool hasKeys(const fcurve *fcv)
+{
+    return fcv && fcv->nbKeys > 0;
+}
+
+static bool hasKeyedCurve(VN_ElemDict *dict, const __VN_Elem *elem, int chapter)
+{
+    if (!elem)
+        return false;
+
+    VN_setFcvTableEntriesFromChap(chapter);
+    return vn_anyCurve(dict, elem, [](const fcurve *fcv) { return isSwitchedOn(fcv) && hasKeys(fcv); });
+}
+
+static bool hasKeyedWaveCurve(wave_list_struct *wave)
+{
+    for (int type = 163; type <= 174; ++type)
+        if (hasKeys(VN_getWaveFcurvePointer(wave, type)))
+            return true;
+    return false;
+}
+
+// The model's shapes, clusters and lattices, its current material with that one's current textures, its own textures
+static bool hasKeyedPart(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    bool found = false;
+    vn_forEachModelPart(dict, elem, [&](const VN_ModelPart &part) {
+        found = found || hasKeyedCurve(dict, part.elem, part.chapter);
+    });
+    if (found)
+        return true;
+
+    const int materials = VN_cid.id[VN_CHAP_MATERIALS], flat = VN_cid.id[VN_CHAP_TEXTURES2D],
+              solid = VN_cid.id[VN_CHAP_TEXTURES3D];
+    const auto *model = static_cast<const __VN_Model *>(elem->data);
+    const bool hasMaterial = model && model->mtrl && model->curMtrl >= 0 && model->curMtrl < model->nbMtrl;
+    if (__VN_Material *material = hasMaterial ? model->mtrl[model->curMtrl] : nullptr) {
+        if (hasKeyedCurve(dict, VN_edGetElemFromMaterial(material, nullptr), materials))
+            return true;
+        __VN_LclMap *texture = material->lastTexture2D;
+        if (texture && hasKeyedCurve(dict, VN_edGetElemFromTexture2D(texture, nullptr), flat))
+            return true;
+        if (material->texture3D &&
+            hasKeyedCurve(dict, VN_edGetElemFromTexture3D(material->texture3D, nullptr), solid))
+            return true;
+    }
+
+    const auto firstTexture = [&](int relid, int chapter) {
+        __VN_Elem *texture = nullptr;
+        vn_anyRelated(dict, elem, chapter, [&](__VN_Elem *other, const VN_ARelation &rel, int group) {
+            if (group == VN_RELGR_RENDER && rel.id == relid)
+                texture = other;
+            return texture != nullptr;
+        });
+        return texture;
+    };
+    return hasKeyedCurve(dict, firstTexture(400, flat), flat) ||
+           hasKeyedCurve(dict, firstTexture(500, solid), solid);
+}
+
+int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem, int chapter)
+{
+    if (!elem)
+        return 0;
+    if (chapter == VN_cid.id[VN_CHAP_WAVES])
+        return hasKeyedWaveCurve(static_cast<wave_list_struct *>(elem->data));
+    if (chapter == VN_cid.id[VN_CHAP_MODELS] && hasKeyedPart(dict, elem))
+        return 1;
+    if (hasKeyedCurve(dict, elem, chapter))
+        return 1;
+
+    VN_fcvTableSet(0);
+    return 0;
+}
+
+// --- into the f-curve editor
+
+int vn_elemdictSelectElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int)
+{
+    if (!elem)
+        return 0;
+
+    int count = 0;
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        vn_forEachModelPart(dict, elem, [&](const VN_ModelPart &part) {
+            count += vn_elemdictSelectElemAnim(dict, part.elem, part.chapter, part.elem->index);
+        });
+
+    bool first = true;
+    vn_anyCurve(dict, elem, [&](fcurve *fcv) {
+        if (isSwitchedOn(fcv)) {
+            VN_fcvScnglAdd(fcv, elem->listNode ? elem->listNode->name : nullptr, first);
+            first = false;
+            ++count;
+        }
+        return false;
+    });
+
+    if (count > 0)
+        VN_fcvScrollBuild();
+    return count;
+}

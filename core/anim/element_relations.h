@@ -1,0 +1,78 @@
+#pragma once
+
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
+
+// What belongs to an element, read straight from its relations: these walks leave the places of searches alone, so
+// they may run inside one.
+
+// Of the relations into ANIMATION these lead to the file of a hierarchy, all others to a curve.
+inline bool vn_isAnimFileRelation(int relid)
+{
+    return relid >= 15000 && relid <= 15010;
+}
+
+// Visits what the element is related to in a chapter: visit(other element, relation, group). True ends the walk.
+template <class Visit>
+bool vn_anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, int chapter, Visit visit)
+{
+    for (int group = 0; group < elem->forward.nbGroups; ++group) {
+        const VN_RelList &list = elem->forward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i) {
+            const VN_ARelation *rel = list.rels[i];
+            __VN_Elem *other =
+                rel->chapter == chapter ? VN_elemdictGetElem(dict, chapter, rel->elem) : nullptr;
+            if (other && visit(other, *rel, group))
+                return true;
+        }
+    }
+    return false;
+}
+
+// Visits the curves of an element in the order of its relations. True ends the walk.
+template <class Visit>
+bool vn_anyCurve(VN_ElemDict *dict, const __VN_Elem *elem, Visit visit)
+{
+    return vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+                         [&](__VN_Elem *other, const VN_ARelation &rel, int) {
+                             auto *fcv = static_cast<fcurve *>(other->data);
+                             return fcv && !vn_isAnimFileRelation(rel.id) && visit(fcv);
+                         });
+}
+
+// An element that a model has for its shapes, a cluster or a lattice
+struct VN_ModelPart {
+    __VN_Elem *elem;
+    int chapter;
+    int relid; // 200 shapes, 700 cluster, 210 and 215 lattice of the node and of the branch
+};
+
+// Visits them in this order, all clusters but only the first lattice of each kind.
+template <class Visit>
+void vn_forEachModelPart(VN_ElemDict *dict, const __VN_Elem *model, Visit visit)
+{
+    static const struct {
+        int relid;
+        VN_ChapKind chapter;
+        bool several;
+    } kinds[] = {{200, VN_CHAP_SHAPES, false},
+                 {700, VN_CHAP_CLUSTERS, true},
+                 {210, VN_CHAP_LATTICES, false},
+                 {215, VN_CHAP_LATTICES, false}};
+
+    for (const auto &kind : kinds) {
+        const int chapter = VN_cid.id[kind.chapter];
+        vn_anyRelated(dict, model, chapter, [&](__VN_Elem *part, const VN_ARelation &rel, int group) {
+            if (group != VN_RELGR_GEOM || rel.id != kind.relid)
+                return false;
+            visit(VN_ModelPart{part, chapter, kind.relid});
+            return !kind.several;
+        });
+    }
+}
+
+// The animation file of an element's hierarchy, made when missing; null: the chapter has none, or nothing is animated
+// and that is asked for. The index may be null.
+__VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimated, int *index);

@@ -1,0 +1,209 @@
+#include "core/anim/fcurve.h"
+
+#include <stdlib.h>
+
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/graphic/pick.h"
+#include "core/model/history.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+
+// Tags select keys in the f-curve editor, locks hold them at their times, structure marks belong to the dope sheet.
+
+// --- over a range
+
+int vn_fcvCheckTagIndex(const fcurve *fcv, int *first, int *last)
+{
+    *first = *last = -1;
+    for (int i = 0; fcv && i < fcv->nbKeys; ++i)
+        if (fcv->keys[i].tag)
+            (*first < 0 ? *first : *last) = i;
+    return *first >= 0;
+}
+
+int vn_fcvCheckStructKey(const fcurve *fcv, float from, float to)
+{
+    for (int i = 0; fcv && i < fcv->nbKeys; ++i) {
+        const VN_Fcvkey &key = fcv->keys[i];
+        if (key.time >= from && key.time <= to && key.keyType & VN_KEY_STRUCTURE)
+            return 1;
+    }
+    return 0;
+}
+
+int vn_fcvSetStructKeyState(fcurve *fcv, float from, float to, int state)
+{
+    int found = 0;
+    for (int i = 0; fcv && i < fcv->nbKeys && fcv->keys[i].time <= to; ++i) {
+        VN_Fcvkey &key = fcv->keys[i];
+        if (key.time < from)
+            continue;
+        key.keyType = int16_t(state ? key.keyType | VN_KEY_STRUCTURE : vn_fkeyType(key));
+        found = 1;
+    }
+    return found;
+}
+
+// --- edits of one key
+
+static void setTag(VN_Fcvkey &key, int tag)
+{
+    key.tag = int16_t(tag);
+}
+
+static void flipTag(VN_Fcvkey &key)
+{
+    key.tag = !key.tag;
+}
+
+static void setType(VN_Fcvkey &key, int type)
+{
+    key.keyType = int16_t((key.keyType & ~VN_KEY_TYPE) | (type & VN_KEY_TYPE));
+}
+
+static void flipLock(VN_Fcvkey &key)
+{
+    setType(key, vn_fkeyType(key) == VN_KEY_FREE ? VN_KEY_LOCKED : VN_KEY_FREE);
+}
+
+// --- where the editor's user points
+
+static fcurve *selectedCurve(const __VN_GrafNode *node)
+{
+    auto *fcv = node->type == VN_GRAF_FCURVE && node->selected ? static_cast<fcurve *>(node->data) : nullptr;
+    return fcv && fcv->nbKeys > 0 ? fcv : nullptr;
+}
+
+static void saveHistory(fcurve *fcv)
+{
+    VN_fcurveSaveHistory(VN_edGetElemFromAnimFile(fcv, nullptr));
+}
+
+enum class Undo { NO, YES };
+
+// All keys of the selected curves
+template <class Edit>
+static void editAllKeys(Undo undo, Edit edit)
+{
+    for (const __VN_GrafNode *node = VN_scngl ? VN_scngl->first : nullptr; node; node = node->next) {
+        fcurve *fcv = selectedCurve(node);
+        if (!fcv)
+            continue;
+        if (undo == Undo::YES)
+            saveHistory(fcv);
+        for (int i = 0; i < fcv->nbKeys; ++i)
+            edit(fcv->keys[i]);
+    }
+}
+
+static __VN_GrafNode *firstNode(const __VN_Grafport *view)
+{
+    const bool hasList = view && view->grafList >= 0 && view->grafList < VN_nbGrafLists;
+    return hasList ? VN_grafLists[view->grafList].first : nullptr;
+}
+
+// A curve in a view has three points a key: the key itself, then the ends of its slope handles.
+static constexpr int pointsOfKey = 3;
+
+// The key under the pointer, in each selected curve. A handle under it ends the search: it is meant for that.
+template <class Edit>
+static void editPickedKeys(VN_Event *event, Undo undo, Edit edit)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    for (__VN_GrafNode *node = firstNode(view); node; node = node->next) {
+        fcurve *fcv = selectedCurve(node);
+        if (!fcv)
+            continue;
+        if (undo == Undo::YES)
+            saveHistory(fcv);
+
+        int distance;
+        VN_grafnodeInitProjection(view, node, 0, 0, 1);
+        const int point = VN_hitProjDst(view, event->x, event->y, &distance);
+        if (point < 0)
+            continue;
+        if (point % pointsOfKey != 0)
+            return;
+        if (point / pointsOfKey < fcv->nbKeys)
+            edit(fcv->keys[point / pointsOfKey]);
+    }
+}
+
+// The keys inside a rectangle that the user drags
+template <class Edit>
+static void editFramedKeys(VN_Event *event, Undo undo, Edit edit)
+{
+    auto *view = static_cast<__VN_Grafport *>(event->data);
+    __VN_GrafNode *node = firstNode(view);
+    if (!node)
+        return;
+
+    int x1 = 0, x2 = 0, y1 = 0, y2 = 0;
+    VN_screenRectangleGet(view, &x1, &x2, &y1, &y2);
+    for (; node; node = node->next) {
+        fcurve *fcv = selectedCurve(node);
+        if (!fcv)
+            continue;
+        if (undo == Undo::YES)
+            saveHistory(fcv);
+
+        VN_grafnodeInitProjection(view, node, 0, 0, 1);
+        const VN_PickProjection *points = view->pickProjection;
+        for (int i = 0; points && i < fcv->nbKeys && i * pointsOfKey < points->count; ++i) {
+            const VN_PickPoint &point = points->entries[i * pointsOfKey];
+            if (point.x >= x1 && point.x <= x2 && point.y >= y1 && point.y <= y2)
+                edit(fcv->keys[i]);
+        }
+    }
+}
+
+// --- the commands
+
+void vn_fcurveSetAllKeyTags(int tag, int toggle)
+{
+    editAllKeys(Undo::YES, [=](VN_Fcvkey &key) { toggle ? flipTag(key) : setTag(key, tag); });
+}
+
+void vn_fcurveSetAllKeyLocks(int lock, int toggle)
+{
+    editAllKeys(Undo::NO, [=](VN_Fcvkey &key) {
+        const bool locked = vn_fkeyType(key) == VN_KEY_LOCKED;
+        if (toggle)
+            setType(key, locked ? VN_KEY_FREE : VN_KEY_LOCKED);
+        else if (locked || lock)
+            setType(key, lock);
+    });
+}
+
+void vn_fcurveSetKeyTags(VN_Event *event, int tag, int toggle)
+{
+    editPickedKeys(event, Undo::YES, [=](VN_Fcvkey &key) { toggle ? flipTag(key) : setTag(key, tag); });
+}
+
+void vn_fcurveSetKeyLocks(VN_Event *event, int lock, int toggle)
+{
+    editPickedKeys(event, Undo::NO, [=](VN_Fcvkey &key) { toggle ? flipLock(key) : setType(key, lock); });
+}
+
+enum RectangleMode { TOGGLE = 101, CLEAR, SET };
+
+void VN_fcurveRectSetKeyTags(VN_Event *event, int mode)
+{
+    editFramedKeys(event, Undo::YES, [=](VN_Fcvkey &key) {
+        if (mode == TOGGLE)
+            flipTag(key);
+        else if (mode == CLEAR || mode == SET)
+            setTag(key, mode == SET);
+    });
+}
+
+void vn_fcurveRectSetKeyLocks(VN_Event *event, int mode)
+{
+    editFramedKeys(event, Undo::NO, [=](VN_Fcvkey &key) {
+        if (mode == TOGGLE)
+            flipLock(key);
+        else if (mode == CLEAR || mode == SET)
+            setType(key, mode == SET ? VN_KEY_LOCKED : VN_KEY_FREE);
+    });
+}
