@@ -58,7 +58,12 @@ static void forEachMember(VN_ElemDict *dict, const __VN_Elem *file, Visit visit)
 
 // --- names
 
-// prefix null: it stays
+static std::string textOf(const char *text)
+{
+    return text ? text : "";
+}
+
+// null: the prefix, or the name, stays
 static void setNames(__VN_Elem *elem, const char *prefix, const char *name)
 {
     VN_DbListNode *node = elem->listNode;
@@ -67,14 +72,7 @@ static void setNames(__VN_Elem *elem, const char *prefix, const char *name)
 
     if (prefix)
         VN_strSet(&node->prefix, prefix);
-    if (name)
-        VN_strSet(&node->name, name);
-    node->fullName = VN_dbFormatFullName(node);
-}
-
-static std::string textOf(const char *text)
-{
-    return text ? text : "";
+    vn_dbListNodeSetName(node, name ? name : textOf(node->name).c_str());
 }
 
 // Models, clusters, lattices and shapes give the file their name; others add three letters of their kind, since a
@@ -222,6 +220,37 @@ static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int owner, int keepI
     free(anim);
 }
 
+// Whether the curve drives an element under that root.
+static bool drivesHierarchy(VN_ElemDict *dict, const __VN_Elem *curve, int chapter, int root)
+{
+    for (int group = 0; group < curve->backward.nbGroups; ++group) {
+        const VN_RelList &list = curve->backward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i) {
+            const VN_ARelation *rel = list.rels[i];
+            const __VN_Elem *driven = rel->chapter == chapter && vn_animatesElement(rel->id, rel->group)
+                                          ? VN_elemdictGetElem(dict, chapter, rel->elem)
+                                          : nullptr;
+            if (driven && driven->hierRoot == root)
+                return true;
+        }
+    }
+    return false;
+}
+
+// One curve of the file tells sooner than a walk over the hierarchy. Scenes are mostly cleared from the start, so the
+// last ones are asked first.
+static bool isStillAnimated(VN_ElemDict *dict, const __VN_Elem *file, int chapter, __VN_Elem *owner)
+{
+    const VN_ElemList *list = animationList(dict);
+    for (int i = list->nbElems - 1; i >= 0; --i) {
+        const __VN_Elem *elem = list->elems[i];
+        if (elem != file && elem->deleteState == 0 && elem->hierRoot == file->index &&
+            drivesHierarchy(dict, elem, chapter, owner->index))
+            return true;
+    }
+    return VN_edIsElementAnimated(dict, chapter, owner, 1, 0);
+}
+
 int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
 {
     VN_ElemDict *dict = vn_elemdictCurrent();
@@ -230,8 +259,11 @@ int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
 
     __VN_Elem *owner = VN_elemdictGetElem(dict, chapter, elem->hierRoot);
     __VN_Elem *file = fileOf(dict, owner, VN_relGetAnimFRelFromChapter(chapter));
-    if (file && !VN_edIsElementAnimated(dict, chapter, owner, 1, 0))
+    if (file && !isStillAnimated(dict, file, chapter, owner)) {
+        // What is left in it belongs to others by now.
+        forEachMember(dict, file, [](__VN_Elem *curve) { curve->hierRoot = -1; });
         disposeFile(dict, file, owner->index, 1);
+    }
 
     vn_elemlistHierChanged(animationList(dict));
     return 1;

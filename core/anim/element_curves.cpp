@@ -16,8 +16,6 @@
 #include "core/model/model.h"
 #include "core/system/text.h"
 
-static constexpr int lastCurveRelation = 14999;
-
 static int animationChapter()
 {
     return VN_cid.id[VN_CHAP_ANIMATION];
@@ -89,7 +87,7 @@ fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel)
 static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
 {
     return vn_anyRelated(dict, elem, animationChapter(), [](__VN_Elem *, const VN_ARelation &rel, int group) {
-        return rel.id <= lastCurveRelation && group != VN_RELGR_RENDER && group != VN_RELGR_CUSTOM;
+        return vn_animatesElement(rel.id, group);
     });
 }
 
@@ -108,8 +106,7 @@ static bool hasCurveOfItsOwn(VN_ElemDict *dict, __VN_Elem *elem)
     return vn_anyRelated(
         dict, elem, animationChapter(), [=](__VN_Elem *, const VN_ARelation &rel, int group) {
             const bool movesInterest = rel.id == 1114 || rel.id == 1115 || rel.id == 2114 || rel.id == 2115;
-            return rel.id <= lastCurveRelation && group != VN_RELGR_RENDER && group != VN_RELGR_CUSTOM &&
-                   movesInterest == isInterest;
+            return vn_animatesElement(rel.id, group) && movesInterest == isInterest;
         });
 }
 

@@ -14,6 +14,12 @@ inline bool vn_isAnimFileRelation(int relid)
     return relid >= 15000 && relid <= 15010;
 }
 
+// Curves of renderings and custom effects don't make an element an animated one.
+inline bool vn_animatesElement(int relid, int group)
+{
+    return relid < 15000 && group != VN_RELGR_RENDER && group != VN_RELGR_CUSTOM;
+}
+
 // Visits what the element is related to in a chapter: visit(other element, relation, group). True ends the walk.
 template <class Visit>
 bool vn_anyRelated(VN_ElemDict *dict, const __VN_Elem *elem, int chapter, Visit visit)

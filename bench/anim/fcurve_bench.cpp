@@ -1,0 +1,102 @@
+#include "core/anim/fcurve.h"
+
+#include <algorithm>
+#include <benchmark/benchmark.h>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+#include "core/system/settings.h"
+#include "core/system/thread.h"
+
+// Keys two frames apart, entered in order or in any
+static fcurve *curveOf(int count, bool inOrder)
+{
+    VN_animationInfoInit();
+    std::vector<int> frames;
+    for (int i = 0; i < count; ++i)
+        frames.push_back(2 * i);
+    if (!inOrder)
+        std::shuffle(frames.begin(), frames.end(), std::mt19937(1));
+
+    fcurve *fcv = VN_fcurveAllocate(1, nullptr);
+    for (int frame : frames)
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame % 17), 0, 0, VN_INTERP_SPLINE));
+    return fcv;
+}
+
+static void BM_ValueFrameByFrame(benchmark::State &state)
+{
+    const int count = int(state.range(0));
+    fcurve *fcv = curveOf(count, true);
+    int frame = 0;
+    for (auto _ : state) {
+        benchmark::DoNotOptimize(VN_fcurveValue(fcv, VN_frameToSec(frame), 1));
+        frame = frame < 2 * count ? frame + 1 : 0;
+    }
+    VN_fcurveDispose(&fcv);
+}
+BENCHMARK(BM_ValueFrameByFrame)->Arg(10)->Arg(10000);
+
+static void BM_ValueAnywhere(benchmark::State &state)
+{
+    const int count = int(state.range(0));
+    fcurve *fcv = curveOf(count, true);
+    unsigned number = 1;
+    for (auto _ : state) {
+        number = number * 1664525u + 1013904223u;
+        benchmark::DoNotOptimize(VN_fcurveValue(fcv, VN_frameToSec(int(number >> 8) % (2 * count)), 1));
+    }
+    VN_fcurveDispose(&fcv);
+}
+BENCHMARK(BM_ValueAnywhere)->Arg(10)->Arg(10000);
+
+static void BM_KeysEnter(benchmark::State &state)
+{
+    for (auto _ : state) {
+        fcurve *fcv = curveOf(int(state.range(0)), state.range(1));
+        VN_fcurveDispose(&fcv);
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(BM_KeysEnter)->Args({10000, 1})->Args({10000, 0})->Unit(benchmark::kMillisecond);
+
+// Three curves on each of many models: what loading an animated scene does, and clearing it.
+static void BM_CurvesEnterAndLeaveAScene(benchmark::State &state)
+{
+    const int count = int(state.range(0));
+    for (auto _ : state) {
+        VN_procData->dictIndex = VN_elemdictAdd();
+        VN_ElemDict *dict = VN_elemDicts[VN_procData->dictIndex];
+        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        if (VN_RD.count == 0 && !VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1)) {
+            state.SkipWithError("run it where the resources lie");
+            return;
+        }
+
+        const int models = VN_cid.id[VN_CHAP_MODELS];
+        std::vector<int> records(count);
+        std::vector<fcurve *> curves;
+        for (int i = 0; i < count; ++i) {
+            VN_DbListNode *node = vn_dbListNodeNamed(nullptr, ("m" + std::to_string(i)).c_str());
+            VN_elemdictAddElem(dict, models, node, &records[i], nullptr, 0, -1);
+            for (int type : {139, 140, 141}) {
+                curves.push_back(VN_fcurveAllocate(type, nullptr));
+                VN_edFcvAdd(curves.back(), VN_elemdictGetElem(dict, models, i), models, i);
+            }
+        }
+
+        for (int &record : records)
+            VN_edFcvDispose(&record, models, VN_RELGR_TRANSFO, 0, 14999);
+        for (fcurve *fcv : curves)
+            VN_fcurveDispose(&fcv);
+        VN_elemdictDispose(dict, 0);
+    }
+    state.SetItemsProcessed(state.iterations() * count * 3);
+}
+BENCHMARK(BM_CurvesEnterAndLeaveAScene)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);

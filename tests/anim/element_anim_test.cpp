@@ -1,0 +1,258 @@
+#include "core/anim/element_anim.h"
+
+#include <limits.h>
+
+#include "core/database/attdict.h"
+#include "core/database/playctrl.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/render/rencontrol.h"
+#include "core/system/settings.h"
+#include "tests/anim/animated_scene.h"
+
+namespace
+{
+
+class Operations : public AnimatedScene
+{
+  protected:
+    void SetUp() override
+    {
+        AnimatedScene::SetUp();
+        VN_animationInfoInit();
+    }
+
+    void key(fcurve *fcv, int frame, int keyType = VN_KEY_FREE)
+    {
+        VN_Fcvkey *entered = VN_fkeyFrameCreate(frame, 0, 0, 0, VN_INTERP_LINEAR);
+        entered->keyType = int16_t(keyType);
+        VN_fcurveAddKeyAfter(fcv, entered, 0, 0, 1);
+    }
+
+    std::vector<int> frames(fcurve *fcv)
+    {
+        std::vector<int> found;
+        for (int i = 0; i < fcv->nbKeys; ++i)
+            found.push_back(VN_fkeyFrame(&fcv->keys[i]));
+        return found;
+    }
+
+    __VN_GrafNode *addNode(void *data, VN_GrafType type, __VN_Elem *elem)
+    {
+        // without VN_graflistAddData, which would make elements of its own
+        auto *node = static_cast<__VN_GrafNode *>(calloc(1, sizeof(__VN_GrafNode)));
+        node->type = type;
+        node->next = list->first;
+        if (list->first)
+            list->first->prev = node;
+        list->first = node;
+        VN_grafnodeSetData(list, node, data);
+        elem->grafNode = node;
+        return node;
+    }
+
+    static bool isOn(int type) { return VN_attdictGetFcurveFlag(&VN_ATD, type); }
+};
+
+// ---- the type table
+
+TEST_F(Operations, TheTypeTableIsFilledByChapterAndByCommand)
+{
+    const struct {
+        int command, choice;
+        std::vector<int> on, off;
+    } cases[] = {
+        {701, 5, {8}, {154, 1}},   {731, 5, {8, 154}, {1}}, {779, 0, {9}, {142}},
+        {779, 1, {142, 144}, {9}}, {821, 0, {178}, {179}},  {822, 0, {178, 182}, {}},
+        {840, 1, {}, {233, 256}},  {999, 0, {}, {1, 9}},    {702, 1, {}, {9, 11, 142}},
+    };
+    for (const auto &c : cases) {
+        VN_fcvTableSet(0);
+        vn_setFcvTableFromMenu(c.command, c.choice);
+        for (int type : c.on)
+            EXPECT_TRUE(isOn(type)) << c.command << " " << type;
+        for (int type : c.off)
+            EXPECT_FALSE(isOn(type)) << c.command << " " << type;
+    }
+
+    VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_MODELS));
+    EXPECT_TRUE(isOn(1) && isOn(45) && isOn(185));
+    EXPECT_FALSE(isOn(11) || isOn(22));
+    VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_LATTICES));
+    EXPECT_TRUE(isOn(66) && !isOn(1));
+    VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_PICTURES));
+    EXPECT_FALSE(isOn(66));
+}
+
+// ---- the animation stretch
+
+TEST_F(Operations, TheWholeSceneIsStretchedOnce)
+{
+    __VN_Material material = {};
+    __VN_Material *slots[] = {&material, &material};
+    add(VN_CHAP_MATERIALS, "red", &material);
+    fcurve *colour = animate(VN_CHAP_MATERIALS, 0, 45);
+
+    std::vector<fcurve *> moved;
+    for (const char *name : {"a", "b"}) {
+        __VN_Model *model = addModel(name);
+        addNode(model, VN_GRAF_MODEL, elemOf(model));
+        moved.push_back(animate(model, 139));
+        model->mtrl = slots; // both models share it, and name it twice
+        model->nbMtrl = 2;
+    }
+    VN_Camera camera = {};
+    add(VN_CHAP_CAMERAS, "cam", &camera);
+    VN_procData->camera = &camera;
+    fcurve *roll = animate(VN_CHAP_CAMERAS, 0, 11);
+    add(VN_CHAP_SCENES, "scene", nullptr);
+    fcurve *fade = animate(VN_CHAP_SCENES, 0, 60);
+
+    moved.insert(moved.end(), {colour, roll});
+    for (fcurve *fcv : moved) {
+        for (int frame : {5, 15, 25})
+            key(fcv, frame);
+        key(fcv, 17, VN_KEY_LOCKED);
+    }
+    key(fade, 15);
+
+    const int former = VN_defaultControl.fade.fadactiv;
+    VN_defaultControl.fade.fadactiv = 0;
+    vn_sequenceOffsetAndScale(1, 10, 10, 20, 0, 2);
+    for (fcurve *fcv : moved)
+        EXPECT_EQ(frames(fcv), (std::vector<int>{5, 17, 20, 35})) << fcv->type;
+    EXPECT_EQ(frames(fade), (std::vector<int>{15}));
+
+    // An offset moves everything by its seconds, whatever the range; a camera in the list counts as the scene's.
+    VN_defaultControl.fade.fadactiv = 1;
+    addNode(&camera, VN_GRAF_CAMERA, elem(VN_CHAP_CAMERAS, 0));
+    vn_sequenceOffsetAndScale(1, 10, 10, 20, 1, 1);
+    for (fcurve *fcv : moved)
+        EXPECT_EQ(frames(fcv), (std::vector<int>{17, 35, 50, 65})) << fcv->type;
+    EXPECT_EQ(frames(fade), (std::vector<int>{45}));
+    VN_defaultControl.fade.fadactiv = int16_t(former);
+
+    // only what is selected
+    list->first->selected = VN_SELECTED_NODE;
+    vn_sequenceOffsetAndScale(0, 0, 0, 0, 1, 1);
+    EXPECT_EQ(frames(roll), (std::vector<int>{17, 65, 80, 95}));
+    EXPECT_EQ(frames(moved[0]), (std::vector<int>{17, 35, 50, 65}));
+
+    for (__VN_Model *model : models) {
+        model->mtrl = nullptr;
+        model->nbMtrl = 0;
+    }
+    VN_procData->camera = nullptr;
+}
+
+TEST_F(Operations, OneElementIsWorkedOnByTheTypesSwitchedOn)
+{
+    __VN_Model *model = addModel("box");
+    fcurve *x = animate(model, 139), *y = animate(model, 140);
+    for (fcurve *fcv : {x, y})
+        VN_fcurveAddKey(fcv, VN_fkeyCreate(10.3f / 30, 0, 0, 0, 1));
+    const auto run = [&](int oper, VN_FcurveOper function, float v1, float v2) {
+        return VN_elemdictActiveFcvOper(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0, oper, function, v1,
+                                        v2, 0, 0, 0);
+    };
+
+    VN_fcvTableSet(0);
+    EXPECT_EQ(run(22, nullptr, 0, 9), 0);
+    vn_setFcvTableFromMenu(787, 1);
+    EXPECT_EQ(run(22, nullptr, 0, 9), 1);
+    EXPECT_FLOAT_EQ(x->keys[0].time, 10 / 30.0f);
+    EXPECT_FLOAT_EQ(y->keys[0].time, 10.3f / 30);
+
+    EXPECT_EQ(run(20, nullptr, 0, 9), 0);
+    x->keys[0].keyType = VN_KEY_STRUCTURE;
+    EXPECT_EQ(run(20, nullptr, 0, 9), 1);
+    EXPECT_EQ(run(20, nullptr, 1, 9), 0);
+
+    VN_modelAFunction(VN_fcurveOffset, model, 1);
+    EXPECT_FLOAT_EQ(y->keys[0].time, 1 + 10.3f / 30) << "a given function reaches all types of the chapter";
+}
+
+TEST_F(Operations, AnElementIsKeyedWhenSomethingOfItIs)
+{
+    __VN_Model *model = addModel("box");
+    int cluster = 0;
+    add(VN_CHAP_CLUSTERS, "boxc", &cluster);
+    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, 700, 1, 0);
+    fcurve *own = animate(model, 139), *weight = animate(VN_CHAP_CLUSTERS, 0, 183);
+    const auto isKeyed = [&] { return vn_elemdictValidFcurve(dict, elemOf(model), chapter(VN_CHAP_MODELS)); };
+
+    EXPECT_EQ(isKeyed(), 0);
+    EXPECT_FALSE(isOn(139) || isOn(183));
+    key(own, 1);
+    EXPECT_EQ(isKeyed(), 1);
+    EXPECT_TRUE(isOn(139));
+    key(weight, 1);
+    EXPECT_EQ(isKeyed(), 1);
+    EXPECT_TRUE(isOn(183) && !isOn(139)) << "the table tells where the keys are";
+}
+
+// ---- keys around the current frame
+
+TEST_F(Operations, TheNearestKeyIsAheadOrElseAtTheOtherEnd)
+{
+    const struct {
+        int forward, wrap;
+        std::vector<std::vector<int>> curves;
+        int best; // INT_MAX: none
+    } cases[] = {
+        {1, 1, {{10, 60}}, 60},          {1, 1, {{10, 20}}, 10},           {1, 1, {{10, 20}, {10, 60}}, 60},
+        {1, 1, {{10, 60}, {5, 20}}, 60}, {1, 1, {{20}, {10}}, 10},         {1, 1, {{120}}, INT_MAX},
+        {0, 1, {{40, 90}}, 40},          {0, 1, {{70, 90}}, 90},           {0, 1, {{70, 90}, {40, 90}}, 40},
+        {0, 1, {{40, 90}, {95}}, 40},    {1, 0, {{30, 80}, {70}, {}}, 70}, {1, 0, {{30}}, INT_MAX},
+        {0, 0, {{30, 80}, {45}}, 45},
+    };
+    VN_frameCurrent = 50;
+    for (const auto &c : cases) {
+        __VN_Model *model = addModel("box");
+        int type = 139;
+        for (const std::vector<int> &curve : c.curves) {
+            fcurve *fcv = animate(model, type++);
+            for (int frame : curve)
+                key(fcv, frame);
+            key(fcv, c.forward ? 51 : 49, VN_KEY_RAW); // never a candidate
+        }
+
+        int best = c.forward ? INT_MAX : INT_MIN + 2;
+        const int start = best;
+        const int found = VN_edNextKeyElemAnim(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0, c.forward,
+                                               c.wrap, 0, &best);
+        EXPECT_EQ(best, c.best == INT_MAX ? start : c.best);
+        EXPECT_EQ(found, c.best != INT_MAX);
+    }
+    VN_frameCurrent = 1;
+}
+
+TEST_F(Operations, ObjectsWithAKeyNowAreMarked)
+{
+    const struct {
+        float frame;
+        int keyType, marked;
+    } cases[] = {
+        {10.49f, VN_KEY_FREE, 1}, {10.51f, VN_KEY_FREE, 0}, {9.51f, VN_KEY_LOCKED, 1}, {10, VN_KEY_RAW, 0}};
+    std::vector<__VN_GrafNode *> nodes;
+    for (const auto &c : cases) {
+        __VN_Model *model = addModel("box");
+        VN_Fcvkey *entered = VN_fkeyCreate(c.frame / 30, 0, 0, 0, 1);
+        entered->keyType = int16_t(c.keyType);
+        VN_fcurveAddKey(animate(model, 1), entered);
+        nodes.push_back(addNode(model, VN_GRAF_MODEL, elemOf(model)));
+    }
+
+    VN_glbAnim.highlightKey = 1;
+    VN_sceneKeySetColor(10 / 30.0f, 1, 0);
+    for (size_t i = 0; i < nodes.size(); ++i)
+        EXPECT_EQ(nodes[i]->keyColour, cases[i].marked) << cases[i].frame;
+
+    VN_glbAnim.highlightKey = 0;
+    nodes[2]->selected = VN_SELECTED_NODE;
+    VN_sceneKeySetColor(10 / 30.0f, 0, 0);
+    EXPECT_EQ(nodes[0]->keyColour, 1) << "not selected, not visited";
+    EXPECT_EQ(nodes[2]->keyColour, 0);
+}
+
+} // namespace

@@ -1,0 +1,253 @@
+#include <set>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/deform/cluster.h"
+#include "core/matter/light.h"
+#include "tests/anim/animated_scene.h"
+
+namespace
+{
+
+using Curves = AnimatedScene;
+
+TEST_F(Curves, TheFirstCurveOfAHierarchyBringsItsFile)
+{
+    __VN_Model *arm = addModel("arm"), *hand = addModel("hand", arm);
+    link(hand, arm);
+    animate(hand, 1);
+    animate(arm, 2);
+
+    __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
+    EXPECT_EQ(relations(elemOf(arm)).substr(0, 9), "15000 arm");
+    EXPECT_STREQ(file->listNode->name, "arm");
+    ASSERT_NE(file->grafNode, nullptr);
+    EXPECT_EQ(file->grafNode->type, VN_GRAF_ANIMATION);
+    EXPECT_EQ(file->grafNode->data, static_cast<void *>(file->data));
+    for (int curve : {1, 2})
+        EXPECT_EQ(elem(VN_CHAP_ANIMATION, curve)->hierRoot, file->index);
+    EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 1)->listNode->prefix, "hand");
+
+    // A name that is taken is made unique; other kinds add letters of theirs.
+    __VN_Model *twin = newModel("arm");
+    add(VN_CHAP_MODELS, "arm", twin);
+    twin->elem = 2;
+    animate(twin, 1);
+    EXPECT_STRNE(file->listNode->name, elem(VN_CHAP_ANIMATION, 3)->listNode->name);
+    VN_Camera camera = {};
+    add(VN_CHAP_CAMERAS, "cam1", &camera);
+    animate(VN_CHAP_CAMERAS, 0, 11);
+    EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 5)->listNode->name, "cam1Cam");
+}
+
+TEST_F(Curves, SearchesGiveCurvesAlone)
+{
+    __VN_Model *model = addModel("box");
+    __VN_Elem *box = elemOf(model);
+    fcurve *hidden = animate(model, 175), *branch = animate(model, 273);
+
+    EXPECT_EQ(VN_edFindRangeFcv(box, VN_RELGR_PARAM, 0, 20000), hidden);
+    EXPECT_EQ(VN_edFindRangeNextFcv(box, VN_RELGR_PARAM, 0, 20000), branch);
+    EXPECT_EQ(VN_edFindRangeNextFcv(box, VN_RELGR_PARAM, 0, 20000), nullptr);
+
+    fcurve *x = animate(model, 1), *y = animate(model, 2), *z = animate(model, 3);
+    int relid, rule, serial;
+    VN_fcvGetRelInfo(1, &relid, &rule, &serial);
+    const int group = VN_fcvGetRelGrpFromType(1);
+    EXPECT_EQ(VN_edFindFcv(box, group, relid), x);
+    EXPECT_EQ(VN_edFindNextFcv(box, group, relid), y);
+    fcurve *found[3] = {};
+    EXPECT_EQ(VN_edFindFcvs(box, group, relid, 0, found), 0);
+    EXPECT_EQ(VN_edFindFcvs(box, group, relid, 2, found), 2);
+    EXPECT_EQ(found[1], y);
+    EXPECT_EQ(found[2], nullptr);
+    EXPECT_EQ(VN_edFindFcvs(box, group, relid, 3, found), 3);
+    EXPECT_EQ(found[2], z);
+
+    VN_ARelation rel = {};
+    rel.fcvElem = -1;
+    EXPECT_EQ(VN_edGetFcvFromRelation(&rel), nullptr);
+    rel.fcvElem = 1;
+    EXPECT_EQ(VN_edGetFcvFromRelation(&rel), hidden);
+}
+
+TEST_F(Curves, AHierarchyIsAnimatedWhenAnyOfItsModelsIs)
+{
+    __VN_Model *root = addModel("root"), *son = addModel("son", root), *last = addModel("last", son);
+    const auto isAnimated = [&](__VN_Model *model, int related) {
+        return VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), elemOf(model), related, 0);
+    };
+    EXPECT_FALSE(isAnimated(root, 1));
+    animate(last, 1);
+    EXPECT_TRUE(isAnimated(root, 1));
+    EXPECT_FALSE(isAnimated(root, 0));
+    EXPECT_TRUE(isAnimated(last, 0));
+}
+
+TEST_F(Curves, ManyBrothersAndDeepHierarchiesAreSearchedWithoutRecursion)
+{
+    __VN_Model *root = addModel("root"), *deep = VN_modelAllocate("lowest");
+    for (int i = 0; i < 20000; ++i) {
+        newModel("brother", root);
+        __VN_Model *father = VN_modelAllocate("above");
+        VN_modelCreateParentship(father, deep);
+        deep = father;
+    }
+    VN_modelCreateParentship(root, deep);
+    EXPECT_FALSE(VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), elemOf(root), 1, 0));
+}
+
+// Both nodes of the pair lead to the element of the interest, where the curves of both hang.
+TEST_F(Curves, ACameraAndItsInterestAreAnimatedApart)
+{
+    VN_Camera camera = {};
+    __VN_GrafNode interest = {}, body = {};
+    interest.type = VN_GRAF_CAMERA_INTEREST;
+    body.type = VN_GRAF_CAMERA;
+    interest.data = body.data = &camera;
+    add(VN_CHAP_CAMERAS, "cam", &camera, &body);
+    add(VN_CHAP_CAMERAS, "cam_int", &camera, &interest);
+    VN_elemdictAddRelation(dict, &VN_RD, 0, 1, 1110, 1, 0);
+    animate(VN_CHAP_CAMERAS, 1, 145); // position of the interest
+
+    const auto isAnimated = [&](int index, int apart) {
+        return VN_edIsElementAnimated(dict, chapter(VN_CHAP_CAMERAS), elem(VN_CHAP_CAMERAS, index), 0, apart);
+    };
+    EXPECT_FALSE(isAnimated(0, 1));
+    EXPECT_TRUE(isAnimated(1, 1));
+    EXPECT_TRUE(isAnimated(1, 0));
+
+    animate(VN_CHAP_CAMERAS, 1, 142); // of the camera
+    EXPECT_TRUE(isAnimated(0, 1));
+    for (int i = 0; i < 2; ++i)
+        elem(VN_CHAP_CAMERAS, i)->grafNode = nullptr;
+}
+
+TEST_F(Curves, CurvesAreTakenOutByTypeAndPlace)
+{
+    int relid, rule, serial;
+    VN_fcvGetRelInfo(1, &relid, &rule, &serial);
+    const int group = VN_fcvGetRelGrpFromType(1);
+    const struct {
+        std::vector<int> types;
+        int match;
+        std::set<int> gone;
+    } cases[] = {{{1, 1, 2, 1}, 2, {1}}, {{1, 2, 1}, 2, {}}, {{1, 2, 1}, 0, {0, 2}}, {{2, 2}, 0, {}}};
+
+    for (const auto &c : cases) {
+        __VN_Model *model = addModel("box");
+        std::vector<fcurve *> curves;
+        for (int type : c.types)
+            curves.push_back(animate(model, type, int(curves.size()) + 1));
+        VN_edFcvFilterDispose(model, chapter(VN_CHAP_MODELS), group, relid, 1, c.match);
+        for (size_t i = 0; i < curves.size(); ++i)
+            EXPECT_EQ(VN_edGetElemFromAnimFile(curves[i], nullptr) == nullptr, c.gone.count(int(i)) > 0) << i;
+    }
+}
+
+TEST_F(Curves, TheFileGoesWithItsLastCurve)
+{
+    __VN_Model *model = addModel("box"), *other = addModel("other");
+    animate(model, 1);
+    animate(model, 175);
+    animate(other, 1);
+
+    // Of the shared curve only the relation goes.
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(other)->index, 1, relationOf(1), 1, 2);
+    VN_edFcvDispose(model, chapter(VN_CHAP_MODELS), VN_fcvGetRelGrpFromType(1), 0, 14999);
+    EXPECT_EQ(elem(VN_CHAP_ANIMATION, 1)->deleteState, 0);
+    EXPECT_FALSE(relations(elemOf(model)).empty());
+
+    VN_edFcvDispose(model, chapter(VN_CHAP_MODELS), VN_RELGR_PARAM, 0, 14999);
+    EXPECT_EQ(relations(elemOf(model)), "");
+    EXPECT_EQ(VN_elemdictGetElem(dict, chapter(VN_CHAP_ANIMATION), 0), nullptr);
+    EXPECT_EQ(VN_graflistFault(list), nullptr);
+    EXPECT_EQ(countFileNodes(), 1);
+    EXPECT_EQ(elem(VN_CHAP_ANIMATION, 1)->hierRoot, -1) << "the shared curve names no file that is gone";
+}
+
+TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
+{
+    __VN_Model *arm = addModel("arm"), *hand = addModel("hand", arm);
+    link(hand, arm);
+    animate(arm, 1);
+    animate(hand, 1);
+    const auto curveOwner = [&](int i) { return std::string(elem(VN_CHAP_ANIMATION, i)->listNode->prefix); };
+
+    const int models = chapter(VN_CHAP_MODELS);
+    vn_edAnimElemChangeName(elemOf(hand), models, "hand", nullptr, "fist");
+    EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 0)->listNode->name, "arm");
+    EXPECT_EQ(curveOwner(1) + curveOwner(2), "armfist");
+
+    kluster cluster = {};
+    char c1[] = "c1";
+    cluster.name = c1;
+    add(VN_CHAP_SHAPES, "armShp", arm);
+    add(VN_CHAP_CLUSTERS, "armc1", &cluster);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(arm)->index, 0, 200, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(arm)->index, 0, 700, 1, 0);
+    animate(VN_CHAP_CLUSTERS, 0, 183);
+
+    vn_edAnimElemChangeName(elemOf(arm), models, "arm", nullptr, "leg");
+    EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 0)->listNode->name, "leg");
+    EXPECT_EQ(curveOwner(1) + curveOwner(2), "legfist");
+    EXPECT_EQ(names(VN_CHAP_SHAPES), "legShp");
+    EXPECT_EQ(names(VN_CHAP_CLUSTERS), "legc1");
+    EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 3)->listNode->name, "legc1");
+    EXPECT_EQ(curveOwner(4), "legc1");
+}
+
+TEST_F(Curves, FilesJoinAndPartWithTheirHierarchies)
+{
+    __VN_Model *arm = addModel("arm"), *hand = addModel("hand");
+    animate(arm, 1);
+    animate(hand, 1);
+    animate(hand, 2);
+    const int models = chapter(VN_CHAP_MODELS), armIndex = elemOf(arm)->index,
+              handIndex = elemOf(hand)->index;
+    const auto fileOf = [&](int curve) { return elem(VN_CHAP_ANIMATION, curve)->hierRoot; };
+    ASSERT_NE(fileOf(1), fileOf(3));
+
+    VN_modelCreateParentship(arm, hand);
+    link(hand, arm);
+    EXPECT_EQ(vn_edMergeAnimFiles(models, armIndex, handIndex), 1);
+    for (int curve : {1, 3, 4})
+        EXPECT_EQ(fileOf(curve), 0);
+    EXPECT_EQ(elem(VN_CHAP_ANIMATION, 2), nullptr);
+    EXPECT_EQ(countFileNodes(), 1);
+    EXPECT_EQ(vn_edMergeAnimFiles(models, armIndex, handIndex), 0) << "nothing left to merge";
+
+    VN_modelCutFather(hand);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, handIndex, armIndex, 110, 1, 0);
+    VN_elemdictUpdateModelHierarchy(dict);
+    __VN_GrafNode node = {};
+    node.data = hand;
+    EXPECT_EQ(vn_edSeparateAnimFiles(models, armIndex, handIndex, &node), 1);
+    EXPECT_EQ(fileOf(1), 0);
+    EXPECT_EQ(fileOf(3), fileOf(4));
+    EXPECT_NE(fileOf(3), 0);
+    EXPECT_EQ(countFileNodes(), 2);
+}
+
+TEST_F(Curves, AFileInUseIsNotDeletedByItself)
+{
+    __VN_Model *model = addModel("box");
+    animate(model, 1);
+    __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
+    __VN_GrafNode *node = file->grafNode;
+
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(VN_edDisposeAnimFile(node), 0);
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Delete using Reset in Motion."),
+              std::string::npos);
+    EXPECT_EQ(file->deleteState, 0);
+
+    // Without an owner it goes with its curves.
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, 0, 0, 15000, 1, 0);
+    curves.clear();
+    EXPECT_EQ(VN_edDisposeAnimFile(node), 1);
+    EXPECT_EQ(names(VN_CHAP_ANIMATION), "- -");
+    VN_grafnodeSetData(list, node, nullptr);
+}
+
+} // namespace

@@ -1,0 +1,151 @@
+#include <vector>
+
+#include "core/graphic/graflist.h"
+#include "core/graphic/pick.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+#include "tests/anim/curve_fixture.h"
+
+// A view in which key i lies at x = 10 * i, with its slope handles beside it. The pointer hits what the test says.
+static VN_PickPoint points[9];
+static VN_PickProjection projection = {9, points, {}, {}};
+static int hit = -1;
+static struct {
+    int x1, x2, y1, y2;
+} dragged;
+
+int VN_grafnodeInitProjection(__VN_Grafport *view, __VN_GrafNode *, int, int, int)
+{
+    for (int i = 0; i < 9; ++i)
+        points[i] = {i, i / 3 * 10 + i % 3, 5};
+    view->pickProjection = &projection;
+    return 1;
+}
+
+int VN_hitProjDst(__VN_Grafport *, int, int, int *distance)
+{
+    *distance = 4;
+    return hit;
+}
+
+void VN_screenRectangleGet(__VN_Grafport *, int *x1, int *x2, int *y1, int *y2)
+{
+    *x1 = dragged.x1;
+    *x2 = dragged.x2;
+    *y1 = dragged.y1;
+    *y2 = dragged.y2;
+}
+
+namespace
+{
+
+class MarksTest : public CurveTest
+{
+  protected:
+    void SetUp() override
+    {
+        CurveTest::SetUp();
+        for (int i = 0; i < 3; ++i)
+            addFrame(float(i * 10), 0);
+
+        formerList = VN_scngl;
+        view.grafList = VN_grafListAdd();
+        VN_scngl = &VN_grafLists[view.grafList];
+        VN_scngl->first = &node;
+        node.type = VN_GRAF_FCURVE;
+        node.data = fcv;
+        node.selected = VN_SELECTED_NODE;
+        event.data = &view;
+    }
+
+    void TearDown() override
+    {
+        VN_scngl->first = nullptr;
+        VN_scngl = formerList;
+        CurveTest::TearDown();
+    }
+
+    void setTypes(int a, int b, int c)
+    {
+        fcv->keys[0].keyType = int16_t(a);
+        fcv->keys[1].keyType = int16_t(b);
+        fcv->keys[2].keyType = int16_t(c);
+    }
+
+    std::vector<int> types() { return {fcv->keys[0].keyType, fcv->keys[1].keyType, fcv->keys[2].keyType}; }
+    std::vector<int> tags() { return {fcv->keys[0].tag, fcv->keys[1].tag, fcv->keys[2].tag}; }
+
+    __VN_Grafport view = {};
+    __VN_GrafNode node = {};
+    VN_Event event = {};
+    VN_GrafList *formerList = nullptr;
+};
+
+using Ints = std::vector<int>;
+
+TEST_F(MarksTest, LocksKeepTheOtherMarks)
+{
+    const int marked = VN_KEY_PATH | VN_KEY_STRUCTURE;
+    const struct {
+        const char *what;
+        void (*run)(VN_Event *);
+        Ints types;
+    } cases[] = {
+        {"lock all", [](VN_Event *) { vn_fcurveSetAllKeyLocks(1, 0); }, {1, 1, VN_KEY_STRUCTURE | 1}},
+        {"unlock all", [](VN_Event *) { vn_fcurveSetAllKeyLocks(0, 0); }, {0, 0, marked}},
+        {"toggle all", [](VN_Event *) { vn_fcurveSetAllKeyLocks(0, 1); }, {1, 0, VN_KEY_STRUCTURE | 1}},
+        {"toggle one", [](VN_Event *e) { vn_fcurveSetKeyLocks(e, 0, 1); }, {0, 1, VN_KEY_STRUCTURE}},
+        {"lock one", [](VN_Event *e) { vn_fcurveSetKeyLocks(e, 1, 0); }, {0, 1, VN_KEY_STRUCTURE | 1}},
+        {"lock framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 103); }, {1, 1, marked}},
+        {"unlock framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 102); }, {0, 0, marked}},
+        {"toggle framed", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 101); }, {1, 0, marked}},
+        {"other button", [](VN_Event *e) { vn_fcurveRectSetKeyLocks(e, 7); }, {0, 1, marked}},
+    };
+    hit = 6;                 // the last key
+    dragged = {0, 10, 5, 5}; // a border through the first two
+    for (const auto &c : cases) {
+        setTypes(VN_KEY_FREE, VN_KEY_LOCKED, marked);
+        c.run(&event);
+        EXPECT_EQ(types(), c.types) << c.what;
+    }
+}
+
+TEST_F(MarksTest, TagsFollowThePointerButNotItsHandles)
+{
+    vn_fcurveSetAllKeyTags(1, 0);
+    EXPECT_EQ(tags(), (Ints{1, 1, 1}));
+    hit = 4;
+    vn_fcurveSetKeyTags(&event, 0, 0);
+    EXPECT_EQ(tags(), (Ints{1, 1, 1})) << "a slope handle";
+    hit = 3;
+    vn_fcurveSetKeyTags(&event, 0, 0);
+    EXPECT_EQ(tags(), (Ints{1, 0, 1}));
+    vn_fcurveSetAllKeyTags(0, 1);
+    EXPECT_EQ(tags(), (Ints{0, 1, 0}));
+
+    int first, last;
+    EXPECT_EQ(vn_fcvCheckTagIndex(fcv, &first, &last), 1);
+    EXPECT_EQ((Ints{first, last}), (Ints{1, -1}));
+    dragged = {15, 25, 0, 9};
+    VN_fcurveRectSetKeyTags(&event, 103);
+    EXPECT_EQ(vn_fcvCheckTagIndex(fcv, &first, &last), 1);
+    EXPECT_EQ((Ints{first, last}), (Ints{1, 2}));
+
+    node.selected = VN_SELECTED_NOT;
+    vn_fcurveSetAllKeyTags(0, 0);
+    EXPECT_EQ(tags(), (Ints{0, 1, 1}));
+}
+
+TEST_F(MarksTest, StructureKeysAreMarkedByTime)
+{
+    setTypes(VN_KEY_PATH, VN_KEY_LOCKED | VN_KEY_PROPAGATED, VN_KEY_FREE);
+    EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 0, 10 / 30.0f, 1), 1);
+    EXPECT_EQ(types(), (Ints{VN_KEY_PATH | 0x10, VN_KEY_LOCKED | 0x30, 0}));
+    EXPECT_EQ(vn_fcvCheckStructKey(fcv, 0.3f, 9), 1);
+    EXPECT_EQ(vn_fcvCheckStructKey(fcv, 0.5f, 9), 0);
+    EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 0.1f, 9, 0), 1);
+    EXPECT_EQ(types(), (Ints{VN_KEY_PATH | 0x10, VN_KEY_LOCKED, 0}));
+    EXPECT_EQ(vn_fcvSetStructKeyState(fcv, 5, 9, 1), 0);
+}
+
+} // namespace
