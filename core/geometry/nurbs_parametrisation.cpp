@@ -4,8 +4,7 @@
 #include <numeric>
 #include <stdlib.h>
 
-#include "core/geometry/trim/composite.h"
-#include "core/geometry/trim/trim_line.h"
+#include "core/geometry/nurbs_edit.h"
 #include "core/system/vector_operators.h"
 
 const char *const NURBS_KNOTS_NAME[5] = {"UNIFORM", "OPEN UNIFORM", "NON UNIFORM", "CHORD LENGTH",
@@ -210,22 +209,7 @@ static void shiftCurvesOn(VN_NurbsSrf *srf, double u, double v)
         return;
 
     const auto shift = [=](VN_NurbsCompCrv *composite) {
-        for (int i = 0; i < composite->count; ++i)
-            for (int j = 0; j < composite->curves[i]->dir.noPoints; ++j) {
-                VN_NurbsPoint &point = composite->curves[i]->points[j];
-                point.x -= u * point.w;
-                point.y -= v * point.w;
-            }
-        for (int i = 0; i < composite->auxCount; ++i)
-            composite->aux[i] = {composite->aux[i].u - u, composite->aux[i].v - v};
-
-        VN_trimLine *line = composite->trimLine;
-        if (!line)
-            return;
-        line->uMin -= u, line->uMax -= u;
-        line->vMin -= v, line->vMax -= v;
-        for (VN_trimData *point = line->first; point; point = point->next)
-            point->u -= u, point->v -= v;
+        vn_nurbsCompMove(composite, [=](double x, double y) { return VN_Dpoint2D{x - u, y - v}; });
     };
     std::for_each_n(srf->trims, srf->noTrims, shift);
     std::for_each_n(srf->projs, srf->noProjs, shift);

@@ -1,8 +1,10 @@
 #include "core/geometry/trim/composite.h"
 
+#include <algorithm>
 #include <stdlib.h>
 
-#include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs_edit.h"
+#include "core/geometry/nurbs_span.h"
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/alloc.h"
 
@@ -62,4 +64,35 @@ VN_NurbsCompCrv *VN_nurbsCompCopy(const VN_NurbsCompCrv *composite)
 VN_NurbsCompCrv *VN_nurbsCompFromCurve(const __VN_NurbsCrv *curve)
 {
     return curve ? copyOf(0, &curve, 1) : nullptr;
+}
+
+static void moveTrimLine(VN_trimLine *line, const std::function<VN_Dpoint2D(double u, double v)> &move)
+{
+    for (VN_trimData *point = line->first; point; point = point->next) {
+        const VN_Dpoint2D moved = move(point->u, point->v);
+        point->u = moved.u;
+        point->v = moved.v;
+
+        const bool first = point == line->first;
+        line->uMin = first ? moved.u : std::min(line->uMin, moved.u);
+        line->uMax = first ? moved.u : std::max(line->uMax, moved.u);
+        line->vMin = first ? moved.v : std::min(line->vMin, moved.v);
+        line->vMax = first ? moved.v : std::max(line->vMax, moved.v);
+    }
+}
+
+void vn_nurbsCompMove(VN_NurbsCompCrv *composite, const std::function<VN_Dpoint2D(double u, double v)> &move)
+{
+    for (int i = 0; i < composite->count; ++i)
+        for (int j = 0; j < composite->curves[i]->dir.noPoints; ++j) {
+            VN_NurbsPoint &point = composite->curves[i]->points[j];
+            const VN_Dvector place = vn_cartesian(point);
+            const VN_Dpoint2D moved = move(place.x, place.y);
+            point.x = moved.u * point.w;
+            point.y = moved.v * point.w;
+        }
+    for (int i = 0; i < composite->auxCount; ++i)
+        composite->aux[i] = move(composite->aux[i].u, composite->aux[i].v);
+    if (composite->trimLine)
+        moveTrimLine(composite->trimLine, move);
 }

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <functional>
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/trim/trim_line.h"
+
+// The edits of nurbs.h for curves and surfaces that are only in between: they write the points' new numbers into
+// the given map, or nowhere when it is null, and leave VN_gblIndex alone.
+
+void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map);
+int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
+
+// u becomes the knot that it stands for
+int vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, int correct, int32_t *map);
+int vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map);
+
+// Takes all that lies in (u, v) to new places: control points, samples, the trim line and its box
+void vn_nurbsCompMove(VN_NurbsCompCrv *composite, const std::function<VN_Dpoint2D(double u, double v)> &move);

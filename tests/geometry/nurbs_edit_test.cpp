@@ -1,0 +1,350 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/trim/composite.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_nurbs.h"
+
+// What follows changes how a shape is described, never the shape.
+
+static const std::vector<Layout> layouts = {
+    {2, 5, 0, {}},
+    {2, 5, 1, {0, 1, 1.5, 3, 4, 7}},
+    {3, 5, 0, {0, 0, 1, 1.5, 3, 3}},
+    {3, 5, 1, {0, 1, 1.5, 3, 4, 7}},
+    {4, 4, 0, {}},
+    {4, 8, 0, {2, 2, 2, 3, 3, 4, 4.5, 5, 5, 5}},
+    {4, 6, 0, {0, 1, 2, 3, 4, 5, 6, 8}}, // ends not clamped
+    {4, 4, 1, {0, 1, 1.5, 3, 4}},
+    {4, 7, 1, {1, 2, 4, 5, 5.5, 6, 8, 9}},
+    {4, 6, 1, {0, 0, 0, 1, 1, 1, 2}}, // the first knot is there once more at the end
+    {5, 7, 1, {0, 1, 1.5, 3, 4, 4.5, 6, 7}},
+};
+
+// Records where the points go while it lives.
+struct PointMap {
+    std::vector<int32_t> map;
+
+    explicit PointMap(int points) : map(points, -1) { VN_gblIndex = map.data(); }
+    PointMap(const PointMap &) = delete;
+    ~PointMap() { VN_gblIndex = nullptr; }
+};
+
+static bool samePoint(const VN_NurbsPoint &a, const VN_NurbsPoint &b)
+{
+    return a.x == b.x && a.y == b.y && a.z == b.z && a.w == b.w;
+}
+
+// Into the range, by whole periods in a closed direction
+static double wrapped(const VN_NurbsDir &dir, double u)
+{
+    const double period = dir.end - dir.start;
+    return dir.closed ? u - period * std::floor((u - dir.start) / period) : u;
+}
+
+// ---- Reversal
+
+TEST(NurbsReverse, ACurveRunsTheOtherWay)
+{
+    for (const Layout &layout : layouts) {
+        SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : ""));
+        CurvePtr curve = makeCurve(layout, true);
+        const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
+        {
+            const PointMap moved(layout.points);
+            VN_nurbsCrvInverse(curve.get());
+            for (int i = 0; i < layout.points; ++i) {
+                const int to = moved.map[i] < 0 ? i : moved.map[i];
+                EXPECT_EQ(to, layout.points - 1 - i);
+                EXPECT_TRUE(samePoint(curve->points[to], before->points[i]));
+            }
+        }
+
+        // One of its knots is the old start, and from there it runs back.
+        const auto runsBackFrom = [&](double start) {
+            for (const double u : along(before->dir, 17)) {
+                const double back = wrapped(curve->dir, start - (u - before->dir.start));
+                if (length(VN_nurbsCrvValue(curve.get(), back, 0) - VN_nurbsCrvValue(before.get(), u, 0)) >
+                    1e-9)
+                    return false;
+            }
+            return true;
+        };
+        const std::vector<double> knots = knotsOf(curve->dir);
+        EXPECT_TRUE(std::any_of(knots.begin(), knots.end(), runsBackFrom));
+    }
+}
+
+TEST(NurbsReverse, TheSpacingOfKnotsTurns)
+{
+    const struct {
+        Layout layout;
+        std::vector<double> after;
+    } cases[] = {
+        {{4, 5, 0, {0, 0, 0, 1, 3, 3, 3}}, {0, 0, 0, 2, 3, 3, 3}},
+        {{4, 4, 1, {0, 1, 3, 6, 10}}, {0, 1, 5, 8, 10}},
+        {{3, 4, 1, {0, 1, 3, 6, 10}}, {0, 4, 7, 9, 10}},
+    };
+    for (const auto &c : cases) {
+        CurvePtr curve = makeCurve(c.layout);
+        VN_nurbsCrvInverse(curve.get());
+        EXPECT_EQ(knotsOf(curve->dir), c.after);
+    }
+}
+
+// A small hole, weighted, that no seam cuts
+static void addHole(VN_NurbsSrf *srf)
+{
+    CurvePtr loop = makeCurve({3, 5, 1, {}}, true);
+    const double u = srf->uDir.start + 0.6 * (srf->uDir.end - srf->uDir.start);
+    const double v = srf->vDir.start + 0.6 * (srf->vDir.end - srf->vDir.start);
+    for (int i = 0; i < 5; ++i) {
+        VN_NurbsPoint &point = loop->points[i];
+        point = {(u + 0.1 * std::cos(i)) * point.w, (v + 0.1 * std::sin(i)) * point.w, 0, point.w, 0};
+    }
+    VN_NurbsCompCrv *trim = VN_nurbsCompFromCurve(loop.get());
+    VN_nurbsSrfAddTrim(srf, trim);
+    VN_nurbsCompDispose(&trim);
+}
+
+// The middle of the hole's control points, in space
+static VN_Dvector placeOfHole(const VN_NurbsSrf *srf)
+{
+    const __VN_NurbsCrv *loop = srf->trims[0]->curves[0];
+    double u = 0, v = 0;
+    for (int i = 0; i < 5; ++i) {
+        u += loop->points[i].x / loop->points[i].w / 5;
+        v += loop->points[i].y / loop->points[i].w / 5;
+    }
+    EXPECT_TRUE(u >= srf->uDir.start && u <= srf->uDir.end && v >= srf->vDir.start && v <= srf->vDir.end);
+    return VN_nurbsSrfValue(srf, u, v);
+}
+
+// Seen from the side of the normal, a loop must go on turning as it did.
+static double turn(const VN_NurbsSrf *srf)
+{
+    const __VN_NurbsCrv *loop = srf->trims[0]->curves[0];
+    double area = 0;
+    for (int i = 0; i < 5; ++i) {
+        const VN_NurbsPoint &a = loop->points[i], &b = loop->points[(i + 1) % 5];
+        area += a.x / a.w * b.y / b.w - b.x / b.w * a.y / a.w;
+    }
+    return area;
+}
+
+TEST(NurbsReverse, HolesStayWhereTheyAre)
+{
+    for (const Layout &u : layouts)
+        for (const Layout &v : {layouts[3], layouts[5]})
+            for (const int ways : {1, 2, 3}) {
+                SCOPED_TRACE("orders " + std::to_string(u.order) + " " + std::to_string(v.order));
+                SurfacePtr srf = makeSurface(u, v, true);
+                addHole(srf.get());
+                const SurfacePtr before(VN_nurbsSrfCopy(srf.get()));
+                const VN_Dvector place = placeOfHole(srf.get());
+
+                const PointMap moved(srf->noPoints);
+                VN_nurbsSrfInverse(srf.get(), ways & 1, ways & 2);
+                expectNear(placeOfHole(srf.get()), place, 1e-9);
+                EXPECT_GT(turn(srf.get()) * turn(before.get()), 0);
+                for (int i = 0; i < srf->noPoints; ++i)
+                    EXPECT_TRUE(
+                        samePoint(srf->points[moved.map[i] < 0 ? i : moved.map[i]], before->points[i]));
+            }
+}
+
+TEST(NurbsReverse, UAndVChangePlaces)
+{
+    SurfacePtr srf = makeSurface({3, 5, 1, {}}, {4, 6, 0, {}}, true);
+    srf->uStartCap = 1;
+    srf->vNoStep = 8;
+    addHole(srf.get());
+    const SurfacePtr before(VN_nurbsSrfCopy(srf.get()));
+    const VN_Dvector place = placeOfHole(srf.get());
+
+    const PointMap moved(srf->noPoints);
+    EXPECT_EQ(VN_nurbsSrfSwapUV(srf.get()), 1);
+    EXPECT_EQ(srf->vStartCap, 1);
+    EXPECT_EQ(srf->uNoStep, 8);
+    expectNear(placeOfHole(srf.get()), place, 1e-9);
+    for (const double u : along(before->uDir, 6))
+        expectNear(VN_nurbsSrfValue(srf.get(), 1.3, u), VN_nurbsSrfValue(before.get(), u, 1.3), 1e-9);
+    for (int i = 0; i < srf->noPoints; ++i)
+        EXPECT_TRUE(samePoint(srf->points[moved.map[i]], before->points[i]));
+
+    const SurfacePtr empty(VN_nurbsSrfAllocate());
+    EXPECT_EQ(VN_nurbsSrfSwapUV(empty.get()), 0);
+}
+
+TEST(NurbsReverse, DisplayLinesChangePlacesWithTheirDirections)
+{
+    SurfacePtr srf = makeSurface({4, 6, 0, {}}, {3, 5, 1, {}});
+    const int ofU = VN_nurbsSrfNoVlines(srf.get()), ofV = VN_nurbsSrfNoUlines(srf.get());
+    srf->noLines = ofU + ofV + 1; // one of a projected curve
+    srf->lines = static_cast<VN_NurbsLine *>(calloc(srf->noLines, sizeof(VN_NurbsLine)));
+    for (int i = 0; i < srf->noLines; ++i)
+        srf->lines[i].firstSpan = i;
+
+    VN_nurbsSrfSwapUV(srf.get());
+    EXPECT_EQ(VN_nurbsSrfNoVlines(srf.get()), ofV);
+    EXPECT_EQ(srf->lines[0].firstSpan, ofU);
+    EXPECT_EQ(srf->lines[ofV].firstSpan, 0);
+    EXPECT_EQ(srf->lines[ofU + ofV].firstSpan, ofU + ofV);
+}
+
+// ---- Knots inserted
+
+static int timesThere(const VN_NurbsDir &dir, double u)
+{
+    int times = 0;
+    for (int i = dir.closed; i < dir.noKnots; ++i) { // the first knot of a closed one is its last as well
+        const double distance = std::fabs(dir.knots[i] - u);
+        times += distance < 1e-6 || (dir.closed && std::fabs(distance - (dir.end - dir.start)) < 1e-6);
+    }
+    return times;
+}
+
+TEST(NurbsInsert, ACurveKeepsItsShape)
+{
+    for (const Layout &layout : layouts)
+        for (int place = 0; place <= 20; ++place)
+            for (int times = 1; times < 7; times += 2) {
+                CurvePtr curve = makeCurve(layout, true);
+                const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
+                const double u = along(before->dir, 20)[place];
+                SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") +
+                             " at " + std::to_string(u));
+
+                const PointMap moved(layout.points);
+                const int done = VN_nurbsCrvKnotInsert(curve.get(), u, times, 1);
+                const int added = curve->dir.noPoints - layout.points;
+                EXPECT_EQ(done, added > 0);
+                EXPECT_EQ(curve->dir.noKnots, before->dir.noKnots + added);
+                EXPECT_LE(timesThere(curve->dir, u), layout.order - 1);
+                EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
+                EXPECT_EQ(curve->dir.end, before->dir.end);
+                for (const double at : along(before->dir, 29))
+                    expectNear(VN_nurbsCrvValue(curve.get(), at, 0), VN_nurbsCrvValue(before.get(), at, 0),
+                               1e-9);
+
+                // What the map knows are the same points; every point that is still there is in it.
+                for (int i = 0; i < layout.points && done; ++i) {
+                    if (moved.map[i] >= 0) {
+                        EXPECT_TRUE(samePoint(curve->points[moved.map[i]], before->points[i])) << i;
+                    }
+                }
+                const auto known =
+                    std::count_if(moved.map.begin(), moved.map.end(), [](int i) { return i >= 0; });
+                EXPECT_GE(known, done ? layout.points - layout.order + 2 : 0);
+            }
+}
+
+TEST(NurbsInsert, KnownNumbers)
+{
+    CurvePtr curve = makeCurve({4, 7, 0, {}});
+    {
+        const PointMap moved(7);
+        EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 1.5, 1, 1), 1);
+        EXPECT_EQ(moved.map, (std::vector<int32_t>{0, 1, -1, -1, 5, 6, 7}));
+    }
+    EXPECT_EQ(knotsOf(curve->dir), (std::vector<double>{0, 0, 0, 1, 1.5, 2, 3, 4, 4, 4}));
+    EXPECT_EQ(curve->uniformity, 2);
+
+    for (const double outside : {-0.1, 4.1, std::nan("")})
+        EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), outside, 1, 1), 0);
+    EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 2, 5, 1), 1); // as often as the degree
+    EXPECT_EQ(VN_nurbsCrvKnotInsert(curve.get(), 2, 5, 1), 0);
+    EXPECT_EQ(curve->dir.noPoints, 10);
+}
+
+TEST(NurbsInsert, ASurfaceKeepsItsShape)
+{
+    for (const Layout &layout : layouts)
+        for (const int direction : {0, 1})
+            for (const double place : {0.0, 0.05, 0.3, 0.97, 1.0}) {
+                SCOPED_TRACE("order " + std::to_string(layout.order) + " direction " +
+                             std::to_string(direction) + " at " + std::to_string(place));
+                const Layout other = {3, 4, 1, {}};
+                SurfacePtr srf =
+                    direction ? makeSurface(other, layout, true) : makeSurface(layout, other, true);
+                const SurfacePtr before(VN_nurbsSrfCopy(srf.get()));
+                const VN_NurbsDir &dir = direction ? before->vDir : before->uDir;
+
+                const PointMap moved(srf->noPoints);
+                VN_nurbsSrfKnotInsert(srf.get(), dir.start + place * (dir.end - dir.start), 2, direction);
+                ASSERT_EQ(srf->noPoints, srf->uDir.noPoints * srf->vDir.noPoints);
+                for (const double u : along(before->uDir, 6))
+                    for (const double v : along(before->vDir, 6))
+                        expectNear(VN_nurbsSrfValue(srf.get(), u, v), VN_nurbsSrfValue(before.get(), u, v),
+                                   1e-9);
+                for (int i = 0; i < before->noPoints; ++i)
+                    if (moved.map[i] >= 0) {
+                        EXPECT_TRUE(samePoint(srf->points[moved.map[i]], before->points[i])) << i;
+                    }
+            }
+}
+
+// ---- Split
+
+TEST(NurbsSplit, ThePiecesAreTheCurve)
+{
+    for (const Layout &layout : layouts)
+        for (int place = 0; place <= 20; ++place) {
+            const CurvePtr curve = makeCurve(layout, true);
+            const double u = along(curve->dir, 20)[place];
+            SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") + " at " +
+                         std::to_string(u));
+
+            __VN_NurbsCrv *a = nullptr, *b = nullptr;
+            VN_nurbsCrvSplit(curve.get(), u, &a, &b);
+            const CurvePtr first(a), second(b);
+            ASSERT_TRUE(first);
+            EXPECT_TRUE(vn_nurbsDirValid(&first->dir));
+            if (layout.closed) {
+                EXPECT_FALSE(second);
+                EXPECT_EQ(first->dir.closed, 0);
+                EXPECT_EQ(first->dir.start, 0);
+                for (const double at : along(first->dir, 19))
+                    expectNear(VN_nurbsCrvValue(first.get(), at, 0),
+                               VN_nurbsCrvValue(curve.get(), wrapped(curve->dir, u + at), 0), 1e-8);
+                continue;
+            }
+
+            ASSERT_EQ(bool(second), place != 0 && place != 20);
+            for (const CurvePtr *piece : {&first, &second})
+                if (*piece)
+                    for (const double at : along((*piece)->dir, 19))
+                        expectNear(VN_nurbsCrvValue(piece->get(), at, 0),
+                                   VN_nurbsCrvValue(curve.get(), at, 0), 1e-9);
+            if (second) {
+                EXPECT_EQ(first->dir.end, second->dir.start);
+                EXPECT_TRUE(vn_nurbsDirValid(&second->dir));
+            }
+        }
+}
+
+TEST(NurbsSplit, SurfacesAreCutInBothDirections)
+{
+    for (const int direction : {0, 1})
+        for (const int closed : {0, 1}) {
+            const Layout cut = {4, 6, closed, {}}, other = {3, 4, 1, {}};
+            const SurfacePtr srf = direction ? makeSurface(other, cut, true) : makeSurface(cut, other, true);
+            VN_NurbsSrf *a = nullptr, *b = nullptr;
+            VN_nurbsSrfSplit(srf.get(), 1.3, direction, &a, &b);
+            const SurfacePtr first(a), second(b);
+            ASSERT_EQ(bool(second), !closed);
+
+            const double shift = closed ? 1.3 : 0;
+            for (const SurfacePtr *piece : {&first, &second})
+                for (const double u : *piece ? along((*piece)->uDir, 5) : std::vector<double>())
+                    for (const double v : along((*piece)->vDir, 5))
+                        expectNear(VN_nurbsSrfValue(piece->get(), u, v),
+                                   VN_nurbsSrfValue(srf.get(),
+                                                    wrapped(srf->uDir, u + (direction ? 0 : shift)),
+                                                    wrapped(srf->vDir, v + (direction ? shift : 0))),
+                                   1e-8);
+        }
+}
