@@ -200,16 +200,16 @@ TEST(FaceMesh, IsOnePolygonWithItsHoles)
 
 TEST(FaceMesh, FollowsCurvesAndDropsWhatIsStraight)
 {
-    // A rounded square: four closed b-spline segments
+    // Four closed b-spline segments enclose 61 / 90 of the square of their control points.
     FacePtr face = makeFace({square(-3, 3)}, VN_SPLINETYPE_BSPLINE);
     face->contour.step = 50;
     MeshPtr mesh(VN_faceConvertToMesh(face.get(), 0));
     EXPECT_EQ(mesh->nbVertices, 200);
-    EXPECT_NEAR(areaOf(mesh), 12.2, 0.01);
+    EXPECT_NEAR(areaOf(mesh), 36 * 61 / 90.0, 0.01);
 
     // Handles in the keys: a bezier with straight sides
     FacePtr box = makeFace({square(0, 9)}, VN_SPLINETYPE_BEZIER);
     mesh.reset(VN_faceConvertToMesh(box.get(), 1));
     EXPECT_EQ(mesh->nbVertices, 4);
-    EXPECT_EQ(areaOf(mesh), 81);
+    EXPECT_NEAR(areaOf(mesh), 81, 1e-4);
 }

@@ -1,0 +1,168 @@
+#include <cmath>
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include "core/geometry/face.h"
+#include "core/geometry/triangles.h"
+#include "core/model/model.h"
+#include "core/render/rendertri.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_patch.h"
+#include "tests/geometry/sample_spline.h"
+
+// The results of one conversion
+struct Triangles {
+    int nbVertices = -1, nbTriangles = -1;
+    VN_RVertex *vertices = nullptr;
+    tn *triangles = nullptr;
+
+    ~Triangles()
+    {
+        free(vertices);
+        free(triangles);
+    }
+
+    VN_Vector sumOfAreas() const // as vectors
+    {
+        VN_Vector sum{};
+        for (const tn *t = triangles; t; t = t->next) {
+            const VN_Vector a = t->vertex[0]->position;
+            sum += 0.5f * cross(t->vertex[1]->position - a, t->vertex[2]->position - a);
+        }
+        return sum;
+    }
+
+    // 1: every triangle turns left seen from the side of its normals
+    bool looksAlongNormals() const
+    {
+        for (const tn *t = triangles; t; t = t->next) {
+            const VN_Vector a = t->vertex[0]->position;
+            const VN_Vector side = cross(t->vertex[1]->position - a, t->vertex[2]->position - a);
+            for (const VN_RVertex *vertex : t->vertex)
+                if (dot(side, vertex->normal) < -1e-5f)
+                    return false;
+        }
+        return true;
+    }
+};
+
+static void convert(VN_Patch *ref, VN_Patch *patch, int step, Triangles &out)
+{
+    vn_patch2triangle(ref, patch, 0, nullptr, 5, &out.nbVertices, &out.vertices, &out.nbTriangles, &out.triangles,
+                      step);
+}
+
+TEST(PatchTriangles, ShareBordersOnlyWhereTheSurfaceIsSmooth)
+{
+    const struct {
+        PatchKind kind;
+        int step, vertices, triangles;
+    } cases[] = {{{VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 4, 4, false, false}, 0, 16, 18},
+                 {{VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 4, 4, false, false}, 5, 36, 50},
+                 {{VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 5, 4, false, false}, 0, 28, 36},
+                 {{VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BEZIER, 7, 4, false, false}, 0, 32, 36},
+                 {{VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 3, 4, false, false}, 0, 0, 0}};
+    for (const auto &c : cases) {
+        PatchPtr patch = makePatch(c.kind);
+        patch->uStep = patch->vStep = 3;
+        Triangles out;
+        convert(patch.get(), patch.get(), c.step, out);
+        EXPECT_EQ(out.nbVertices, c.vertices);
+        EXPECT_EQ(out.nbTriangles, c.triangles);
+        EXPECT_EQ(patch->uStep, 3);
+    }
+}
+
+TEST(PatchTriangles, CoverTheSurfaceOnce)
+{
+    // A flat sheet in XY of 6 by 9
+    for (const PatchKind &kind : patchKinds) {
+        if (kind.uClosed || kind.vClosed)
+            continue;
+        PatchPtr patch = makePatch(kind, [](int u, int v) { return VN_Vector{2.0f * u, 3.0f * v, 0}; });
+        VN_Vector first, last, normal;
+        VN_patchValueAndNormal(patch.get(), 0, 0, &first, &normal);
+        VN_patchValueAndNormal(patch.get(), 100, 100, &last, &normal); // far beyond the last corner, but along it
+        Triangles out;
+        convert(nullptr, patch.get(), 0, out);
+        last = out.vertices[out.nbVertices - 1].position;
+        EXPECT_NEAR(length(out.sumOfAreas()), (last.x - first.x) * (last.y - first.y), 1e-3);
+        EXPECT_TRUE(out.looksAlongNormals());
+        EXPECT_EQ(out.vertices[out.nbVertices - 1].u, 1);
+    }
+
+    // A torus is closed: its areas cancel out.
+    PatchPtr torus = makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL, 8, 6, true, true}, [](int u, int v) {
+        const float a = float(2 * M_PI * u / 8), b = float(2 * M_PI * v / 6), r = 5 + std::cos(b);
+        return VN_Vector{r * std::cos(a), r * std::sin(a), std::sin(b)};
+    });
+    Triangles out;
+    convert(nullptr, torus.get(), 4, out);
+    EXPECT_LT(length(out.sumOfAreas()), 1e-3);
+    EXPECT_TRUE(out.looksAlongNormals());
+}
+
+TEST(PatchTriangles, TakeTheRestPositionFromTheReference)
+{
+    const PatchKind kind = {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BEZIER, 5, 7, true, false};
+    PatchPtr patch = makePatch(kind), rest = makePatch(kind);
+    const float move[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {10, 0, 0, 1}};
+    VN_patchTransform(patch.get(), move);
+
+    Triangles out;
+    convert(rest.get(), patch.get(), 0, out);
+    for (int i = 0; i < out.nbVertices; ++i)
+        EXPECT_LT(apart(out.vertices[i].refPosition + VN_Vector{10, 0, 0}, out.vertices[i].position), 2e-3);
+
+    // One of another shape says nothing.
+    PatchPtr other = makePatch(patchKinds[0]);
+    Triangles without;
+    convert(other.get(), patch.get(), 0, without);
+    EXPECT_EQ(without.vertices[9].refPosition.x, without.vertices[9].position.x);
+}
+
+TEST(FaceTriangles, LeaveOutTheHole)
+{
+    VN_Face *face = VN_faceAllocate();
+    const struct {
+        float from, to;
+    } squares[] = {{0, 9}, {2, 4}};
+    face->holes = static_cast<VN_Spline *>(calloc(1, sizeof(VN_Spline)));
+    face->nbHoles = 1;
+    for (int curve = -1; curve < 1; ++curve) {
+        const auto [a, b] = squares[curve + 1];
+        VN_splineInit(vn_faceSpline(face, curve));
+        VN_splineTransfer(makeSpline(VN_SPLINETYPE_LINEAR, {{a, a, 3}, {b, a, 3}, {b, b, 3}, {a, b, 3}}, true).get(),
+                          vn_faceSpline(face, curve));
+    }
+
+    Triangles out;
+    VN_convertFace2triangle(face, face, nullptr, 5, &out.nbVertices, &out.vertices, &out.nbTriangles, &out.triangles);
+    EXPECT_EQ(out.nbTriangles, 8);
+    EXPECT_LT(apart(out.sumOfAreas(), {0, 0, 77}), 1e-3);
+    EXPECT_TRUE(out.looksAlongNormals());
+    EXPECT_EQ(out.triangles[0].elemIndex, 5);
+    VN_faceDispose(&face);
+}
+
+TEST(BoxTriangles, CloseTheBoxAndLookOutwards)
+{
+    __VN_Model *model = VN_modelAllocate(nullptr);
+    model->type = VN_MODELTYPE_MESH;
+    model->bmin = {0, 0, 0};
+    model->bmax = {1, 2, 3};
+
+    Triangles out;
+    VN_bounding2triangle(model);
+    std::swap(out.vertices, model->renVrt);
+    std::swap(out.triangles, model->renTri);
+    EXPECT_EQ(model->nbRenTri, 12);
+    EXPECT_LT(apart(out.vertices[0].position, {0, 2, 0}), 1e-6);
+    EXPECT_LT(length(out.sumOfAreas()), 1e-5);
+    EXPECT_TRUE(out.looksAlongNormals());
+    float volume = 0;
+    for (const tn *t = out.triangles; t; t = t->next)
+        volume += dot(t->vertex[0]->position, cross(t->vertex[1]->position, t->vertex[2]->position)) / 6;
+    EXPECT_NEAR(volume, 6, 1e-5);
+    VN_modelDispose(&model, 0);
+}
