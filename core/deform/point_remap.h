@@ -27,3 +27,24 @@ void VN_indexModifPropagate(__VN_Model *model, int **table, int full);
 void VN_indexModifFree(int **table);                           // clears
 int *VN_indexPolygonAllocate(__VN_Model *model);               // identity; null: no user data on polygons
 void VN_indexPolygonPropagate(__VN_Model *model, int **table); // frees and clears the table
+
+// While one lives, nothing writes into the tables: for edits of helper geometry, whose numbers are not the model's.
+// Without tables it writes nothing either, so that several threads may convert geometry.
+class vn_IndexTablesAside
+{
+  public:
+    vn_IndexTablesAside() { put(nullptr, nullptr); }
+    ~vn_IndexTablesAside() { put(points, polygons); }
+    vn_IndexTablesAside(const vn_IndexTablesAside &) = delete;
+
+  private:
+    int32_t *const points = VN_gblIndex, *const polygons = VN_gblIndex2;
+
+    void put(int32_t *first, int32_t *second)
+    {
+        if (points)
+            VN_gblIndex = first;
+        if (polygons)
+            VN_gblIndex2 = second;
+    }
+};

@@ -1,5 +1,4 @@
 #include <stdlib.h>
-#include <utility>
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/area_normal.h"
@@ -140,15 +139,13 @@ VN_Face *VN_faceConvertToLinear(VN_Face *face, int steps, int cleanup)
     if (!straight)
         return nullptr;
 
-    // The numbers of an edit that is under way are not those of this copy.
-    int32_t *const map = std::exchange(VN_gblIndex, nullptr);
+    const vn_IndexTablesAside aside;
     const bool isDone = face->isSpline ? straightenSplines(face, straight, steps, cleanup)
                                        : face->nbHoles > 0 && straightenNurbs(face, straight);
     if (isDone)
         VN_faceOrdinatePoints(straight, 0);
     else
         VN_faceDispose(&straight);
-    VN_gblIndex = map;
     return straight;
 }
 

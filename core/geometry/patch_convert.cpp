@@ -2,6 +2,7 @@
 #include <cmath>
 #include <stdlib.h>
 
+#include "core/deform/point_remap.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/patch_grid.h"
 #include "core/matter/texture2d.h"
@@ -62,6 +63,7 @@ VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch)
     VN_meshUpdate(mesh);
     VN_meshInitVertexColors(mesh);
     // Poles and seams have several vertices in one place.
+    const vn_IndexTablesAside aside;
     VN_newMeshCleanup(mesh, 0.001f, 0, 1, 0, 1);
     return mesh;
 }

@@ -1,6 +1,7 @@
 #include "core/geometry/spline.h"
 
 #include <algorithm>
+#include <atomic>
 #include <stdlib.h>
 #include <string.h>
 
@@ -26,7 +27,7 @@ VN_SplineType vn_splineGetType(const char *text)
 
 VN_Spline *VN_splineAllocate()
 {
-    static int16_t made = 0;
+    static std::atomic<int16_t> made = 0;
 
     VN_Spline *spline = static_cast<VN_Spline *>(VN_malloc(sizeof(VN_Spline)));
     if (!spline)
@@ -35,7 +36,7 @@ VN_Spline *VN_splineAllocate()
     VN_splineInit(spline);
 
     char name[16];
-    snprintf(name, sizeof(name), "spl%d", ++made);
+    snprintf(name, sizeof(name), "spl%d", int(++made));
     spline->name = strdup(name);
     return spline;
 }

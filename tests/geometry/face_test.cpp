@@ -1,7 +1,9 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <stdlib.h>
+#include <utility>
 
+#include "core/deform/point_remap.h"
 #include "core/geometry/face.h"
 #include "core/geometry/nurbs.h"
 #include "core/system/alloc.h"
@@ -13,8 +15,6 @@ struct FaceDisposer {
     void operator()(VN_Face *face) const { VN_faceDispose(&face); }
 };
 using FacePtr = std::unique_ptr<VN_Face, FaceDisposer>;
-
-using Loop = std::vector<VN_Vector>;
 
 static Loop square(float from, float to)
 {
@@ -180,8 +180,12 @@ static float areaOf(const MeshPtr &mesh)
 
 TEST(FaceMesh, IsOnePolygonWithItsHoles)
 {
-    FacePtr face = makeFace({square(0, 9), square(1, 2)});
+    FacePtr face = makeFace({square(0, 9), square(1, 2)}); // the hole is turned, in a copy
+    int32_t map = 7;
+    VN_gblIndex = &map;
     MeshPtr mesh(VN_faceConvertToMesh(face.get(), 0));
+    EXPECT_EQ(std::exchange(VN_gblIndex, nullptr), &map);
+    EXPECT_EQ(map, 7);
     ASSERT_TRUE(mesh);
     EXPECT_EQ(mesh->nbVertices, 8);
     ASSERT_EQ(mesh->polygons[0].nbNodes, 9);

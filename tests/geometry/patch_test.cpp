@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <numeric>
@@ -6,6 +7,7 @@
 
 #include "core/geometry/mesh.h"
 #include "core/system/vector_operators.h"
+#include "platform/gl/gl_test.h"
 #include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_patch.h"
 #include "tests/geometry/sample_spline.h"
@@ -346,4 +348,29 @@ TEST(PatchMesh, CoversThePatchOnce)
 
     bezier->uStep = bezier->vStep = 300;
     EXPECT_EQ(VN_patchConvertToMesh(nullptr, bezier.get()), nullptr);
+}
+
+// ---- Display
+
+TEST(PatchDisplay, DrawsTheLinesOrOnlyWhatHasChanged)
+{
+    PatchPtr patch = makePatch({VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BEZIER, 4, 4, false, false});
+    const auto count = [](const std::vector<std::string> &calls, const std::string &name) {
+        return std::count_if(calls.begin(), calls.end(),
+                             [&](const std::string &call) { return call.starts_with(name); });
+    };
+    const auto all = gl::record([&] { VN_patchDraw(patch.get()); });
+    EXPECT_EQ(count(all, "bgnline"), 5); // 3 along U, 2 along V
+    EXPECT_EQ(count(all, "v3f"), 3 * 5 + 2 * 4);
+
+    std::fill_n(patch->uLineFlags, 15, 0);
+    std::fill_n(patch->vLineFlags, 8, 0);
+    for (const int marked : {1, 2, 4, 5, 6}) // two runs on the first line, one on the second
+        patch->uLineFlags[marked] = 1;
+    const auto changed = gl::record([&] { VN_patchDrawModif(patch.get()); });
+    EXPECT_EQ(count(changed, "bgnline"), 3);
+    EXPECT_EQ(count(changed, "v3f"), 5);
+
+    const auto named = gl::record([&] { VN_patchHit(patch.get()); });
+    EXPECT_EQ(std::count(named.begin(), named.end(), "loadname(4)"), 1);
 }

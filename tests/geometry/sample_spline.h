@@ -10,8 +10,10 @@ struct SplineDisposer {
 };
 using SplinePtr = std::unique_ptr<VN_Spline, SplineDisposer>;
 
+using Loop = std::vector<VN_Vector>;
+
 // Keys at these places; a bezier's handles lie in them
-SplinePtr makeSpline(VN_SplineType type, const std::vector<VN_Vector> &positions, bool closed = false);
+SplinePtr makeSpline(VN_SplineType type, const Loop &positions, bool closed = false);
 
 // A curved bezier in space: handles at some length, one straight segment
 SplinePtr makeBezier(bool closed = false);

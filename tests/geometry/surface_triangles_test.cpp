@@ -2,11 +2,14 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include "core/deform/metaball.h"
+#include "core/deform/metaball_engine.h"
 #include "core/geometry/face.h"
 #include "core/geometry/triangles.h"
 #include "core/model/model.h"
 #include "core/render/rendertri.h"
 #include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
 #include "tests/geometry/sample_patch.h"
 #include "tests/geometry/sample_spline.h"
 
@@ -48,8 +51,8 @@ struct Triangles {
 
 static void convert(VN_Patch *ref, VN_Patch *patch, int step, Triangles &out)
 {
-    vn_patch2triangle(ref, patch, 0, nullptr, 5, &out.nbVertices, &out.vertices, &out.nbTriangles, &out.triangles,
-                      step);
+    vn_patch2triangle(ref, patch, 0, nullptr, 5, &out.nbVertices, &out.vertices, &out.nbTriangles,
+                      &out.triangles, step);
 }
 
 TEST(PatchTriangles, ShareBordersOnlyWhereTheSurfaceIsSmooth)
@@ -75,27 +78,27 @@ TEST(PatchTriangles, ShareBordersOnlyWhereTheSurfaceIsSmooth)
 
 TEST(PatchTriangles, CoverTheSurfaceOnce)
 {
-    // A flat sheet in XY of 6 by 9
-    for (const PatchKind &kind : patchKinds) {
-        if (kind.uClosed || kind.vClosed)
-            continue;
-        PatchPtr patch = makePatch(kind, [](int u, int v) { return VN_Vector{2.0f * u, 3.0f * v, 0}; });
-        VN_Vector first, last, normal;
-        VN_patchValueAndNormal(patch.get(), 0, 0, &first, &normal);
-        VN_patchValueAndNormal(patch.get(), 100, 100, &last, &normal); // far beyond the last corner, but along it
+    // Flat sheets, whose corners lie on the border control points or, b-splines, near the next ones
+    const struct {
+        PatchKind kind;
+        float area;
+    } sheets[] = {{{VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR, 3, 4, false, false}, 4 * 9},
+                  {{VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BSPLINE, 7, 5, false, false}, 12 * 6}};
+    for (const auto &sheet : sheets) {
+        PatchPtr patch = makePatch(sheet.kind, [](int u, int v) { return VN_Vector{2.0f * u, 3.0f * v, 0}; });
         Triangles out;
         convert(nullptr, patch.get(), 0, out);
-        last = out.vertices[out.nbVertices - 1].position;
-        EXPECT_NEAR(length(out.sumOfAreas()), (last.x - first.x) * (last.y - first.y), 1e-3);
+        EXPECT_NEAR(length(out.sumOfAreas()), sheet.area, 1e-3);
         EXPECT_TRUE(out.looksAlongNormals());
         EXPECT_EQ(out.vertices[out.nbVertices - 1].u, 1);
     }
 
     // A torus is closed: its areas cancel out.
-    PatchPtr torus = makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL, 8, 6, true, true}, [](int u, int v) {
-        const float a = float(2 * M_PI * u / 8), b = float(2 * M_PI * v / 6), r = 5 + std::cos(b);
-        return VN_Vector{r * std::cos(a), r * std::sin(a), std::sin(b)};
-    });
+    PatchPtr torus =
+        makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL, 8, 6, true, true}, [](int u, int v) {
+            const float a = float(2 * M_PI * u / 8), b = float(2 * M_PI * v / 6), r = 5 + std::cos(b);
+            return VN_Vector{r * std::cos(a), r * std::sin(a), std::sin(b)};
+        });
     Triangles out;
     convert(nullptr, torus.get(), 4, out);
     EXPECT_LT(length(out.sumOfAreas()), 1e-3);
@@ -132,17 +135,50 @@ TEST(FaceTriangles, LeaveOutTheHole)
     for (int curve = -1; curve < 1; ++curve) {
         const auto [a, b] = squares[curve + 1];
         VN_splineInit(vn_faceSpline(face, curve));
-        VN_splineTransfer(makeSpline(VN_SPLINETYPE_LINEAR, {{a, a, 3}, {b, a, 3}, {b, b, 3}, {a, b, 3}}, true).get(),
-                          vn_faceSpline(face, curve));
+        VN_splineTransfer(
+            makeSpline(VN_SPLINETYPE_LINEAR, {{a, a, 3}, {b, a, 3}, {b, b, 3}, {a, b, 3}}, true).get(),
+            vn_faceSpline(face, curve));
     }
 
     Triangles out;
-    VN_convertFace2triangle(face, face, nullptr, 5, &out.nbVertices, &out.vertices, &out.nbTriangles, &out.triangles);
+    VN_convertFace2triangle(face, face, nullptr, 5, &out.nbVertices, &out.vertices, &out.nbTriangles,
+                            &out.triangles);
     EXPECT_EQ(out.nbTriangles, 8);
     EXPECT_LT(apart(out.sumOfAreas(), {0, 0, 77}), 1e-3);
     EXPECT_TRUE(out.looksAlongNormals());
     EXPECT_EQ(out.triangles[0].elemIndex, 5);
     VN_faceDispose(&face);
+}
+
+TEST(MetaballTriangles, TurnTheSurfaceRound)
+{
+    // A surface as the system keeps it: a tetrahedron that looks inwards
+    vcVtxDataStruct vertices[4] = {{{0, 0, 0}, {-1, -1, -1}, {}},
+                                   {{3, 0, 0}, {1, 0, 0}, {}},
+                                   {{0, 3, 0}, {0, 1, 0}, {}},
+                                   {{0, 0, 3}, {0, 0, 1}, {}}};
+    int32_t corners[4][3] = {{0, 1, 2}, {0, 3, 1}, {0, 2, 3}, {1, 3, 2}};
+    vcPolyDataStruct polygons[4] = {};
+    for (int i = 0; i < 4; ++i)
+        polygons[i] = {3, corners[i], {}};
+    VN_MetaSystem system = {};
+    system.hasNormals = 1;
+    system.nbVertices = system.nbPolygons = 4;
+    system.vertices = vertices;
+    system.polygons = polygons;
+
+    Triangles out;
+    VN_convertMeta2Triangles(&system, nullptr, 5, &out.nbVertices, &out.vertices, &out.nbTriangles,
+                             &out.triangles, 0);
+    ASSERT_EQ(out.nbTriangles, 4);
+    EXPECT_LT(length(out.sumOfAreas()), 1e-5);
+    EXPECT_TRUE(out.looksAlongNormals());
+
+    MeshPtr mesh(VN_meta2Mesh(&system));
+    float volume, surface;
+    VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
+    EXPECT_NEAR(volume, 4.5f, 1e-4);
+    EXPECT_EQ(mesh->polygons[0].nodes[2].normal.x, -1);
 }
 
 TEST(BoxTriangles, CloseTheBoxAndLookOutwards)
