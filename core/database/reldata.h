@@ -3,6 +3,7 @@
 #include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
+#include <vector>
 
 #include "core/system/vector.h"
 
@@ -102,6 +103,10 @@ void VN_elemdictWriteRelationData(FILE *file, int chapter, VN_ARelation *rel);
 // Fittings, dynamics and obstacles have their settings in the models. This copies them into the relation, from
 // where the next VN_elemdictWriteRelationData takes them away. 1: the relation has data to write
 int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel);
+
+// The sixteen settings of relation 800, in its order, where they lie in memory: at the root of the chain that the model
+// is root or effector of, or at a dynamic model itself. Empty without such a record
+std::vector<int32_t *> vn_relChainSettings(__VN_Model *model);
 
 // The zeroed record of such a relation and how many numbers it holds; null, 0 for any other id. *size may be null
 float *vn_elemdictGenericRelDataAllocate(int id, int *size);

@@ -44,21 +44,27 @@ static bool isChainPart(const __VN_Model *model, int role, int dynamicRole)
 }
 
 // The settings of a chain lie at its root, the relation hangs on its effector.
-static bool storeDynamics(const __VN_Model *model, float *out)
+std::vector<int32_t *> vn_relChainSettings(__VN_Model *model)
 {
-    if (isChainPart(model, VN_ALGO_EFFECTOR, VN_ALGO_DYN_EFFECTOR))
+    if (model && isChainPart(model, VN_ALGO_EFFECTOR, VN_ALGO_DYN_EFFECTOR))
         while (model && !isChainPart(model, VN_ALGO_CHAIN, VN_ALGO_DYN_CHAIN))
             model = model->father;
     if (!model || !model->chnVars)
-        return false;
+        return {};
 
-    const __VN_DynaChnVars &v = *model->chnVars;
-    const int settings[16] = {v.posLock,         v.posLockX,    v.posLockY,   v.posLockZ, v.followTrans, //
-                              v.rotLock,         v.rotLockX,    v.rotLockY,   v.rotLockZ, v.followRot,   //
-                              v.collisionActive, v.contactKind, v.windActive, v.windType, v.gravityActive,
-                              v.geomUpdate};
-    std::copy_n(settings, 16, out);
-    return true;
+    __VN_DynaChnVars &v = *model->chnVars;
+    return {&v.posLock,         &v.posLockX,    &v.posLockY,   &v.posLockZ, &v.followTrans, //
+            &v.rotLock,         &v.rotLockX,    &v.rotLockY,   &v.rotLockZ, &v.followRot,   //
+            &v.collisionActive, &v.contactKind, &v.windActive, &v.windType, &v.gravityActive, &v.geomUpdate};
+}
+
+static bool storeDynamics(__VN_Model *model, float *out)
+{
+    const std::vector<int32_t *> settings = vn_relChainSettings(model);
+    for (const int32_t *setting : settings)
+        *out++ = static_cast<float>(*setting);
+
+    return !settings.empty();
 }
 
 static bool storeObstacle(__VN_Model *model, const VN_ARelation *rel, float *out)

@@ -389,9 +389,9 @@ static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
 
     if (select && node->nbSub > 0)
         node->selected = VN_SELECTED_HEAD;
-    // A new element is its own root: only a hierarchy makes the whole chapter count again.
+    // A new element is its own root: only a hierarchy makes the whole chapter count again. A load counts once.
     VN_ElemDict *dict = vn_currentDict();
-    if (dict && node->nbSub > 0)
+    if (dict && node->nbSub > 0 && VN_addInDictionary)
         VN_elemdictUpdateModelHierarchy(dict);
     return true;
 }

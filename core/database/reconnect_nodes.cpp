@@ -1,0 +1,217 @@
+// After a load every object gets its node in the scene's graph list.
+
+#include "core/graphic/graflist.h"
+
+#include <stdio.h>
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/text.h"
+
+namespace
+{
+struct Load {
+    VN_ElemDict *dict;
+    VN_RelDict *rd;
+    const VN_ChapIds *ids;
+    VN_GrafList *list;
+    bool described; // by a scene, which stores how its nodes look and has all elements already
+};
+} // namespace
+
+static void vn_graflistLinkElem(__VN_GrafNode *node, __VN_Elem *elem, bool copyDisplay)
+{
+    if (!node)
+        return;
+
+    elem->grafNode = node;
+    if (copyDisplay) {
+        node->colour = elem->colour;
+        node->selected = static_cast<VN_SelectState>(elem->selState);
+        node->display = elem->dispState;
+    }
+}
+
+static __VN_GrafNode *addNode(const Load &load, __VN_Elem *elem, VN_GrafType type, int select = 0)
+{
+    __VN_GrafNode *node = VN_graflistAddData(load.list, elem->data, type, select);
+    vn_graflistLinkElem(node, elem, load.described);
+    return node;
+}
+
+// Only the root of a model file has an element when it was loaded by itself.
+static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int rootIndex)
+{
+    __VN_GrafNode *node = root;
+    for (int i = 0; i <= root->nbSub && node; ++i, node = node->next)
+        if (auto *model = static_cast<__VN_Model *>(node->data); model && model->father)
+            VN_edAddModel(model, node, 0);
+
+    const int models = load.ids->id[VN_CHAP_MODELS];
+    VN_elemdictUpdateHierInfo(load.dict, models, VN_RELGR_TRANSFO, 110);
+    const __VN_Elem *elem = VN_elemdictGetElem(load.dict, models, rootIndex);
+    const std::string prefix = elem && elem->listNode && elem->listNode->prefix ? elem->listNode->prefix : "";
+    VN_elemdictPropagatePrfxAndShare(load.dict, models, rootIndex, prefix.empty() ? nullptr : prefix.c_str(),
+                                     elem ? elem->shared : 0);
+    VN_dbConvertModelInternals2DB(static_cast<__VN_Model *>(root->data), 0);
+}
+
+static void addModel(const Load &load, __VN_Elem *elem)
+{
+    auto *model = static_cast<__VN_Model *>(elem->data);
+    if (!model || model->father)
+        return;
+
+    __VN_GrafNode *node = addNode(load, elem, VN_GRAF_MODEL, VN_cusReadingAnimModel());
+    VN_modelUpdateDependency(model, nullptr);
+    if (node && !load.described) {
+        const int former = VN_addInDictionary;
+        VN_addInDictionary = 1;
+        vn_graflistAddModelBranch(load, node, elem->index);
+        VN_addInDictionary = former;
+    }
+}
+
+// An interest that was loaded by itself lacks the element of its camera, or light.
+static void addCompanion(const Load &load, VN_ChapKind kind, const __VN_Elem *interest, __VN_GrafNode *node,
+                         const char *name, int relation)
+{
+    VN_DbListNode *listNode = node ? VN_dbListNodeAllocate() : nullptr;
+    if (!listNode)
+        return;
+
+    const int chapter = load.ids->id[kind];
+    VN_dbListNodeCopyInfo(interest->listNode, listNode);
+    vn_dbListNodeSetName(listNode, name);
+    const int index = VN_elemdictAddElem(load.dict, chapter, listNode, node->data, node, 0, 0);
+    VN_elemdictAddRelation(load.dict, load.rd, index, interest->index, relation, 1, 0);
+    VN_elemdictUpdateHierInfo(load.dict, chapter, VN_RELGR_TRANSFO, relation);
+}
+
+// The scene has one camera, whose nodes are there.
+static void findCamera(const Load &load, __VN_Elem *elem)
+{
+    VN_Camera *camera = VN_procData->camera;
+    const bool isInterest = elem->hierLevel == 0;
+    if (!elem->data)
+        elem->data = camera;
+    if (!elem->grafNode)
+        vn_graflistLinkElem(
+            VN_findGlData(load.list, camera, isInterest ? VN_GRAF_CAMERA_INTEREST : VN_GRAF_CAMERA), elem,
+            load.described);
+    if (isInterest && !load.described)
+        addCompanion(load, VN_CHAP_CAMERAS, elem, VN_findGlData(load.list, camera, VN_GRAF_CAMERA), "Camera",
+                     1110);
+}
+
+// Lights have entered the list when they were read.
+static void findLight(const Load &load, __VN_Elem *elem)
+{
+    auto *lig = static_cast<light *>(elem->data);
+    if (!lig)
+        return;
+
+    lig->elemIndex = elem->index;
+    VN_GrafType type = VN_lightGetGrafType(lig);
+    if (type == VN_GRAF_SPOT && elem->hierLevel == 0)
+        type = VN_GRAF_SPOT_INTEREST;
+    else if (type == VN_GRAF_SPOT && load.described)
+        snprintf(lig->name, sizeof lig->name, "%s", elem->listNode->name ? elem->listNode->name : "");
+
+    __VN_GrafNode *node = VN_findGlData(load.list, lig, type);
+    vn_graflistLinkElem(node, elem, load.described);
+    if (node && type == VN_GRAF_SPOT_INTEREST && !load.described)
+        addCompanion(load, VN_CHAP_LIGHTS, elem, VN_findGlData(load.list, lig, VN_GRAF_SPOT), "Spot", 2110);
+}
+
+static void addMaterial(const Load &load, __VN_Elem *elem)
+{
+    addNode(load, elem, VN_GRAF_MATERIAL);
+    if (auto *material = static_cast<__VN_Material *>(elem->data)) {
+        material->dirty = 1;
+        material->glId = elem->index;
+    }
+}
+
+static void addTexture(const Load &load, __VN_Elem *elem)
+{
+    addNode(load, elem, VN_GRAF_TEXTURE2D);
+    if (auto *texture = static_cast<__VN_LclMap *>(elem->data)) {
+        if (!texture->name)
+            VN_strSet(&texture->name, elem->listNode->name);
+        texture->glUpdate = 7;
+        texture->glTexId = elem->index;
+    }
+}
+
+static void addObject(const Load &load, VN_ChapKind kind, __VN_Elem *elem)
+{
+    switch (kind) {
+    case VN_CHAP_MODELS:
+        return addModel(load, elem);
+    case VN_CHAP_CAMERAS:
+        return findCamera(load, elem);
+    case VN_CHAP_LIGHTS:
+        return findLight(load, elem);
+    case VN_CHAP_MATERIALS:
+        return addMaterial(load, elem);
+    case VN_CHAP_TEXTURES2D:
+        return addTexture(load, elem);
+    case VN_CHAP_SCENES:
+        addNode(load, elem, VN_GRAF_SCENE);
+        break;
+    case VN_CHAP_NSELECTIONS:
+        addNode(load, elem, VN_GRAF_SELECTION);
+        break;
+    case VN_CHAP_TEXTURES3D:
+        addNode(load, elem, VN_GRAF_TEXTURE3D);
+        break;
+    case VN_CHAP_ANIMATION:
+        addNode(load, elem, VN_GRAF_ANIMATION);
+        break;
+    case VN_CHAP_WAVES:
+        if (elem->data)
+            vn_graflistLinkElem(VN_findGlData(load.list, elem->data, VN_GRAF_WAVE), elem, load.described);
+        break;
+    default:
+        break;
+    }
+}
+
+void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_ChapIds *ids, int wholeScene)
+{
+    if (VN_nbGrafLists == 0)
+        VN_grafListCreate();
+    const Load load = {dict, rd, ids, vn_currentGrafList(), wholeScene != 0};
+    if (!dict || !load.list)
+        return;
+
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        int kind = 0;
+        while (kind < VN_CHAP_SPREADSHEET_SETUP && ids->id[kind] != chapter)
+            ++kind;
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            if (__VN_Elem *elem = dict->chapters[chapter].elems[i]; elem->isNew == 1)
+                addObject(load, static_cast<VN_ChapKind>(kind), elem);
+    }
+
+    // The roots brought the nodes of their sub-models.
+    const VN_ElemList &models = dict->chapters[ids->id[VN_CHAP_MODELS]];
+    for (int i = 0; i < models.nbElems; ++i) {
+        __VN_Elem *elem = models.elems[i];
+        auto *model = static_cast<__VN_Model *>(elem->data);
+        if (elem->isNew == 1 && model && model->father)
+            vn_graflistLinkElem(VN_findGlData(load.list, model, VN_GRAF_ANY), elem, true);
+    }
+}

@@ -1,0 +1,82 @@
+#include "core/database/relation.h"
+#include "core/system/process.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+class Repair : public CurrentScene
+{
+  protected:
+    int camera = 0; // stands for the objects of all cameras
+
+    void addCameras(const char *own, const char *interest, int isNew, bool animated)
+    {
+        const int first = add(VN_CHAP_CAMERAS, own, &camera),
+                  second = add(VN_CHAP_CAMERAS, interest, &camera);
+        VN_elemdictAddRelation(dict, &VN_RD, first, second, 1110, 1, 0);
+        for (const int index : {first, second})
+            elem(VN_CHAP_CAMERAS, index)->isNew = isNew;
+        if (animated) // by an expression
+            VN_elemdictAddSerialRelation(dict, &VN_RD, chapter(VN_CHAP_CAMERAS), chapter(VN_CHAP_CAMERAS),
+                                         VN_RELGR_PARAM, VN_RELGR_PARAM, second, second, 20010, 1, 1, 0,
+                                         nullptr, 1, 0);
+    }
+};
+
+TEST_F(Repair, ASceneHasOneCamera)
+{
+    const struct {
+        bool inMemory, loaded; // which are animated
+        const char *left;
+    } cases[] = {{false, false, "- - eye eye_int"},
+                 {true, false, "Camera cam_int - -"},
+                 {false, true, "- - eye eye_int"},
+                 {true, true, "- - eye eye_int"}};
+    for (const auto &given : cases) {
+        addCameras("Camera", "cam_int", 2, given.inMemory);
+        vn_elemdictRemoveExtraCam(dict);
+        EXPECT_EQ("Camera cam_int", names(VN_CHAP_CAMERAS));
+
+        addCameras("eye", "eye_int", 1, given.loaded);
+        vn_elemdictRemoveExtraCam(dict);
+        EXPECT_EQ(given.left, names(VN_CHAP_CAMERAS));
+        VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_CAMERAS)], 0);
+    }
+}
+
+TEST_F(Repair, SetupsAreSavedUnderTheNameOfTheScene)
+{
+    VN_elemdictCheckSetupElem(dict);
+    EXPECT_EQ("", names(VN_CHAP_SETUP_VANT)); // no scene
+
+    add(VN_CHAP_SCENES, "city", nullptr);
+    add(VN_CHAP_EXPRESSIONS, "old", nullptr);
+    const int former = VN_standaloneRenderer;
+    VN_standaloneRenderer = 1;
+    VN_elemdictCheckSetupElem(dict);
+    VN_standaloneRenderer = former;
+    EXPECT_EQ("city", names(VN_CHAP_SETUP_VANT));
+    EXPECT_EQ("city", names(VN_CHAP_EXPRESSIONS));
+    EXPECT_EQ("", names(VN_CHAP_SETUP_CHANNELS)); // devices that a renderer doesn't have
+
+    for (const VN_ChapKind kind : {VN_CHAP_SETUP_VANT, VN_CHAP_EXPRESSIONS}) {
+        EXPECT_STREQ(" ", static_cast<char *>(elem(kind, 0)->data));
+        free(elem(kind, 0)->data);
+    }
+}
+
+TEST_F(Repair, StructureKeysAreLoadedOnce)
+{
+    int keys = 0;
+    for (void *inMemory : {static_cast<void *>(nullptr), static_cast<void *>(&keys)}) {
+        add(VN_CHAP_STRUCT_KEYS, "walk", inMemory);
+        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "walk", nullptr))->isNew = 1;
+        elem(VN_CHAP_STRUCT_KEYS, add(VN_CHAP_STRUCT_KEYS, "run", nullptr))->isNew = 1;
+        EXPECT_EQ(inMemory ? 0 : 1, VN_edCheckStructureKey(dict));
+        EXPECT_EQ("walk - run", names(VN_CHAP_STRUCT_KEYS));
+        VN_elemlistDispose(&dict->chapters[chapter(VN_CHAP_STRUCT_KEYS)], 0);
+    }
+}
+
+} // namespace
