@@ -107,21 +107,26 @@ static bool isInChain(const __VN_LclMap *first, const __VN_LclMap *texture)
     return first && texture;
 }
 
-// A texture has room for one neighbour, so it can lie in one chain only.
+// A texture has room for one neighbour, so it can lie in one chain only. Of many users the first one has it, as a
+// rule, so the search ends there.
 static bool isInAnotherChain(const Owner &owner, const Used &used)
 {
-    const auto *texture = object<__VN_LclMap>(used);
-    for (const __VN_Elem *user :
-         vn_relatedElems(owner.dict, used.elem, 0, VN_RELGR_PARAM, 400, VN_cid.id[VN_CHAP_MODELS]))
-        if (user != owner.elem && user->data &&
-            isInChain(static_cast<__VN_Model *>(user->data)->txt, texture))
-            return true;
-    for (const __VN_Elem *user :
-         vn_relatedElems(owner.dict, used.elem, 0, VN_RELGR_PARAM, 401, VN_cid.id[VN_CHAP_MATERIALS]))
-        if (user != owner.elem && user->data &&
-            isInChain(static_cast<__VN_Material *>(user->data)->texture2D, texture))
-            return true;
+    const int models = VN_cid.id[VN_CHAP_MODELS], materials = VN_cid.id[VN_CHAP_MATERIALS];
+    const VN_Relations &users = used.elem->backward;
+    for (int i = 0; users.nbGroups > VN_RELGR_PARAM && i < users.groups[VN_RELGR_PARAM].nbRels; ++i) {
+        const VN_ARelation *rel = users.groups[VN_RELGR_PARAM].rels[i];
+        const __VN_Elem *user = VN_elemdictGetElem(owner.dict, rel->chapter, rel->elem);
+        if (!user || user == owner.elem || !user->data)
+            continue;
 
+        const __VN_LclMap *first = nullptr;
+        if (rel->id == 400 && rel->chapter == models)
+            first = static_cast<__VN_Model *>(user->data)->txt;
+        else if (rel->id == 401 && rel->chapter == materials)
+            first = static_cast<__VN_Material *>(user->data)->texture2D;
+        if (isInChain(first, object<__VN_LclMap>(used)))
+            return true;
+    }
     return false;
 }
 

@@ -108,7 +108,7 @@ void VN_edAddLattice(__VN_Model *model, int branch);
 int VN_edDisposeLight(light *lig); // marks its elements deleted; the light lives on for undo; always 1
 
 // Takes the material off its models. 0 when it has no element, or must stay because it is the first of several on
-// a model. freeIt 1 also frees it, unless it must stay
+// a model. freeIt 1 also frees it, unless it must stay; of one without element only what it owns
 int VN_edDisposeMaterial(__VN_Material *material, int freeIt);
 
 // Takes the texture off all its users and FREES it: read its node and its next before. 0 no element, not freed

@@ -101,7 +101,9 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
     if (freeIt) {
         __VN_Material *record = material;
         VN_materialDispose(lastUser, &material);
-        free(record);
+        // Without an element nobody knows which other models list it.
+        if (elem)
+            free(record);
     }
     return elem != nullptr;
 }

@@ -39,9 +39,9 @@ class CurrentScene : public testing::Test
     void TearDown() override
     {
         VN_graflistClear(list);
-        VN_elemdictDispose(dict, 0);
         for (__VN_Model *model : models)
             VN_modelDispose(&model, 0);
+        VN_elemdictDispose(dict, 0);
 
         VN_reldictDispose(&VN_RD);
         VN_attdictDispose(&VN_ATD);

@@ -242,6 +242,40 @@ TEST_F(Reconnect, AChainTakesItsSettingsFromTheEffector)
     root->chnVars = nullptr;
 }
 
+TEST_F(Reconnect, FittingsTakeTheStoredValues)
+{
+    VN_PtchFitting *sample = VN_pfittingAllocate();
+    if (!sample)
+        GTEST_SKIP() << "there are no fittings yet";
+    free(sample);
+
+    __VN_Model *box = newModel("box"), *curve = newModel("curve"), *surface = newModel("surface");
+    for (__VN_Model *model : {box, curve, surface})
+        load(model);
+    for (const int id : {220, 221, 230, 231}) {
+        auto *values = static_cast<float *>(VN_calloc(9, sizeof(float)));
+        for (int i = 0; i < 9; ++i)
+            values[i] = static_cast<float>(id + i);
+        relate(box->elem, id < 230 ? curve->elem : surface->elem, id, values);
+        apply(VN_CHAP_MODELS, VN_RELGR_GEOM, id);
+    }
+
+    ASSERT_TRUE(box->nodeSplFit && box->branchSplFit && box->nodePtchFit && box->branchPtchFit);
+    EXPECT_EQ(curve, box->nodeSplFit->curve);
+    EXPECT_EQ(223, box->nodeSplFit->rotation);
+    EXPECT_EQ(227, box->branchSplFit->translation.z);
+    EXPECT_EQ(surface, box->nodePtchFit->surface);
+    EXPECT_EQ(233, box->nodePtchFit->rotation.x);
+    EXPECT_EQ(239, box->branchPtchFit->translation.z);
+
+    free(box->nodeSplFit);
+    free(box->branchSplFit);
+    free(box->nodePtchFit);
+    free(box->branchPtchFit);
+    box->nodeSplFit = box->branchSplFit = nullptr;
+    box->nodePtchFit = box->branchPtchFit = nullptr;
+}
+
 TEST_F(Reconnect, ClustersAreFoundByTheirNames)
 {
     __VN_Model *car = newModel("car");

@@ -65,6 +65,7 @@ TEST_F(AddElement, MaterialsAndTexturesAreAddedOnce)
     __VN_Material material = {};
     __VN_LclMap texture = {};
     strcpy(material.name, "red");
+    texture.picName = strdup("NO_NAME");
     EXPECT_EQ(1, VN_edAddMaterial(&node, 0, &material));
     EXPECT_EQ(0, VN_edAddMaterial(&node, 0, &material));
     EXPECT_EQ(1, VN_edAddTexture2D(&node, 0, &texture));
@@ -73,6 +74,7 @@ TEST_F(AddElement, MaterialsAndTexturesAreAddedOnce)
     EXPECT_EQ("t2d1", names(VN_CHAP_TEXTURES2D)); // one without a name
     EXPECT_STREQ("t2d1", texture.name);
     free(texture.name);
+    free(texture.picName);
 }
 
 TEST_F(AddElement, PartsAreNamedAfterTheirModel)

@@ -1,0 +1,117 @@
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/system/alloc.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+// Objects that leave the scene while others use them.
+class DisposeElement : public CurrentScene
+{
+  protected:
+    __VN_Model *one = nullptr, *two = nullptr;
+    std::vector<__VN_GrafNode *> nodes;
+
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        __VN_Material *sample = VN_materialAllocate();
+        if (!sample)
+            GTEST_SKIP() << "there are no materials yet";
+        free(sample);
+        one = addModel("one");
+        two = addModel("two");
+    }
+
+    // The nodes of objects that went are the test's.
+    void TearDown() override
+    {
+        for (__VN_GrafNode *node : nodes) {
+            const __VN_GrafNode *each = list->first;
+            while (each && each != node)
+                each = each->next;
+            if (!each)
+                free(node);
+        }
+        CurrentScene::TearDown();
+    }
+
+    void addNode(void *object, VN_GrafType type)
+    {
+        nodes.push_back(VN_graflistAddData(list, object, type, 0));
+    }
+
+    __VN_Material *newMaterial(const char *name)
+    {
+        __VN_Material *material = VN_materialAllocate();
+        snprintf(material->name, sizeof material->name, "%s", name);
+        addNode(material, VN_GRAF_MATERIAL);
+        return material;
+    }
+
+    static void give(__VN_Model *model, std::vector<__VN_Material *> materials)
+    {
+        model->nbMtrl = static_cast<int32_t>(materials.size());
+        model->mtrl = static_cast<__VN_Material **>(VN_calloc(materials.size(), sizeof(__VN_Material *)));
+        for (size_t i = 0; i < materials.size(); ++i) {
+            model->mtrl[i] = materials[i];
+            VN_edModelSetMaterial(model, materials[i]);
+        }
+    }
+};
+
+TEST_F(DisposeElement, AMaterialComesOffAllItsModels)
+{
+    __VN_Material *red = newMaterial("red"), *blue = newMaterial("blue");
+    give(one, {red, blue});
+    give(two, {blue});
+    EXPECT_EQ(0, VN_edDisposeMaterial(red, 1)); // polygons without a material of their own show it
+    EXPECT_EQ("red1 blue1", names(VN_CHAP_MATERIALS));
+    EXPECT_EQ(1, VN_edDisposeMaterial(blue, 1));
+    EXPECT_EQ("red1 -", names(VN_CHAP_MATERIALS));
+    EXPECT_EQ(1, one->nbMtrl);
+    EXPECT_EQ(0, two->nbMtrl);
+    EXPECT_EQ("", relations(elemOf(two)));
+    VN_edModelRelaxMaterial(one, red);
+}
+
+TEST_F(DisposeElement, ATextureComesOffAllItsModels)
+{
+    __VN_LclMap *map = VN_textureAllocate();
+    EXPECT_EQ(0, VN_edDisposeTexture2D(map)); // without element: not ours
+    addNode(map, VN_GRAF_TEXTURE2D);
+    const std::vector<__VN_Model *> users = {one, two, addModel("three")};
+    for (__VN_Model *model : users) {
+        model->txt = model->gTxt = map;
+        model->nbTxt = 1;
+        VN_edModelSetGTexture2D(model, map);
+    }
+    EXPECT_EQ(1, VN_edDisposeTexture2D(map));
+    EXPECT_EQ("-", names(VN_CHAP_TEXTURES2D));
+    for (const __VN_Model *model : users)
+        EXPECT_EQ(nullptr, model->txt) << model->name;
+    EXPECT_EQ(1, VN_edDisposeTexture2D(nullptr));
+}
+
+// Undo brings the model back with the objects that it had.
+TEST_F(DisposeElement, ADeletedModelLetsGoOfWhatOnlyItWore)
+{
+    __VN_Material *own = newMaterial("own"), *shared = newMaterial("shared");
+    __VN_Model *gone = newModel("gone");
+    __VN_GrafNode *node = VN_graflistAddData(list, gone, VN_GRAF_MODEL, 0);
+    give(gone, {own, shared});
+    give(one, {shared});
+    VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 0);
+    EXPECT_EQ("one two (gone1)", names(VN_CHAP_MODELS));
+    EXPECT_EQ("- shared1", names(VN_CHAP_MATERIALS));
+    EXPECT_EQ("300 shared1", relations(elemOf(one)));
+    EXPECT_EQ(own, gone->mtrl[0]);
+
+    VN_edModelRelaxMaterial(one, shared);
+    models.pop_back();
+    VN_modelDispose(&gone, 0);
+    free(own); // outside the scene, other models might have listed it
+}
+
+} // namespace
