@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <utility>
+#include <vector>
+
+// What the host program is asked to do, from its arguments.
+struct Job {
+    using Pairs = std::vector<std::pair<std::string, std::string>>;
+
+    std::string database, scene; // or
+    std::string project;         // a file with settings that were saved before
+    std::optional<std::pair<int, int>> frames;
+    Pairs settings;     // the tool's, by their names in a project file, in this order
+    Pairs inputs;       // texture and picture file
+    std::string output; // the pictures' names before their number
+    bool alsoPic = false;
+    std::string saveAs; // a project file
+    bool help = false;
+};
+
+extern const char helpText[];
+
+// The sentence that ends the program. `usage`: the arguments make no sense.
+struct Failure : std::runtime_error {
+    explicit Failure(const std::string &sentence, bool usage = false) : std::runtime_error(sentence), usage(usage) {}
+
+    bool usage;
+};
+
+Job readArguments(int count, char **arguments);

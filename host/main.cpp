@@ -1,0 +1,217 @@
+// The command-line host: loads the render tool and has it render frames into pictures.
+
+#include <dlfcn.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstring>
+#include <memory>
+#include <set>
+
+#include "core/picture/png.h"
+#include "host/job.h"
+#include "host/places.h"
+#include "host/project.h"
+#include "platform/hostkit/message.h"
+#include "platform/hostkit/tool.h"
+
+namespace
+{
+
+// The tool's messages, each once: they come with every frame, and in the middle of the progress line.
+class Messages
+{
+  public:
+    Messages() { DK_MessageBase::recorder = &shown; }
+    ~Messages() { DK_MessageBase::recorder = nullptr; }
+
+    void print()
+    {
+        for (std::string &text : shown) {
+            text.erase(text.find_last_not_of('\n') + 1);
+            if (told.insert(text).second)
+                fprintf(stderr, "%s%s\n", clearLine(), text.c_str());
+        }
+        shown.clear();
+    }
+
+    static const char *clearLine() { return isatty(STDOUT_FILENO) ? "\r\033[K" : ""; }
+
+  private:
+    std::vector<std::string> shown;
+    std::set<std::string> told;
+};
+
+std::unique_ptr<DK_Tool> loadTool(DevKit &kit)
+{
+    const std::string path = findTool();
+    void *library = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+    if (!library)
+        throw Failure(std::string("The render tool can't be loaded: ") + dlerror() + ".");
+
+    using Create = DK_Tool *(*)(DevKit &);
+    const auto create = reinterpret_cast<Create>(dlsym(library, "createTOOLInstance"));
+    if (!create)
+        throw Failure(path + " is no tool.");
+
+    std::unique_ptr<DK_Tool> tool(create(kit));
+    const std::string resources = findResources();
+    tool->set("_rsrcPath", resources.c_str());
+    setenv("VN_DBDIR", resources.c_str(), 0);
+    tool->init();
+
+    return tool;
+}
+
+void openScene(DK_Tool &tool, const Job &job)
+{
+    if (!job.project.empty()) {
+        const ProjectScene chosen = loadProject(tool, job.project);
+        findScene(chosen.database, chosen.scene);
+        return;
+    }
+
+    tool.set("_dbPath", job.database.c_str());
+    tool.set("_fullScnName", findScene(job.database, job.scene).c_str());
+    if (!tool.open())
+        throw Failure("The scene " + job.scene + " can't be loaded.");
+    tool.set("_renderMethod", "4");
+}
+
+void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
+{
+    for (const auto &[name, file] : inputs) {
+        unsigned leg = 0;
+        while (leg < tool.numLegs() && tool.legName(leg) != name)
+            leg++;
+        if (leg == tool.numLegs())
+            throw Failure("The scene has no texture " + name + " that takes a picture.");
+        if (!DK_Image().read(file.c_str()))
+            throw Failure("The picture " + file + " can't be read.");
+
+        tool.connect(leg, [file = file](float) {
+            DK_Image image;
+            image.read(file.c_str());
+            return image;
+        });
+    }
+}
+
+std::string inWords(double seconds)
+{
+    const int whole = static_cast<int>(seconds + 0.5);
+    if (whole < 60)
+        return std::to_string(whole) + " s";
+    if (whole < 3600)
+        return std::to_string(whole / 60) + " min " + std::to_string(whole % 60) + " s";
+    return std::to_string(whole / 3600) + " h " + std::to_string(whole / 60 % 60) + " min";
+}
+
+void writePicture(const DK_Image &image, const std::string &name, bool alsoPic)
+{
+    const DK_IRect2 &rect = image.getRect();
+    if (!writePng((name + ".png").c_str(), rect.width(), rect.height(), image.getDataPtr()))
+        throw Failure(name + ".png can't be written: " + strerror(errno) + ".");
+    if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
+        throw Failure(name + ".pic can't be written.");
+}
+
+std::string pictureName(const std::string &prefix, int frame)
+{
+    char number[16];
+    snprintf(number, sizeof number, ".%04d", frame);
+    return prefix + number;
+}
+
+volatile sig_atomic_t interrupted = 0;
+
+void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Messages &messages)
+{
+    using Clock = std::chrono::steady_clock;
+
+    int first, last;
+    tool.getFrameRange(first, last);
+    if (job.frames)
+        std::tie(first, last) = *job.frames;
+    if (last < first)
+        return;
+
+    // The first interrupt lets the frame end and its files be removed, the second is the usual one.
+    struct sigaction stop = {};
+    stop.sa_handler = [](int) { interrupted = 1; };
+    stop.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);
+    sigaction(SIGINT, &stop, nullptr);
+
+    const Clock::time_point start = Clock::now();
+    const bool terminal = isatty(STDOUT_FILENO);
+    for (int frame = first; frame <= last && !interrupted; frame++) {
+        const float time = static_cast<float>(frame);
+        DK_IRect2 rect = tool.defaultRect(time);
+        DK_Image image(rect);
+        const int result = tool.render(time, image, rect);
+        messages.print();
+        if (result == 0 || !image.isFilled())
+            throw Failure("Frame " + std::to_string(frame) + " could not be rendered.");
+        writePicture(image, pictureName(output, frame), job.alsoPic);
+
+        const double spent = std::chrono::duration<double>(Clock::now() - start).count();
+        const int done = frame - first + 1, all = last - first + 1;
+        const std::string left = inWords(spent / done * (all - done));
+        printf("%sframe %d: %d of %d done, %s left%s", messages.clearLine(), frame, done, all, left.c_str(),
+               terminal ? "" : "\n");
+        fflush(stdout);
+    }
+
+    if (interrupted)
+        throw Failure("Interrupted.");
+    const std::string time = inWords(std::chrono::duration<double>(Clock::now() - start).count());
+    printf("%sPictures: %s.png to %s.png, in %s\n", messages.clearLine(), pictureName(output, first).c_str(),
+           pictureName(output, last).c_str(), time.c_str());
+}
+
+void run(const Job &job)
+{
+    Messages messages;
+    DevKit kit;
+    std::unique_ptr<DK_Tool> tool;
+    try {
+        tool = loadTool(kit);
+        openScene(*tool, job);
+        for (const auto &[name, value] : job.settings)
+            if (!tool->set(name.c_str(), value.c_str()))
+                throw Failure("The tool has no setting " + name + " that can be " + value + ".", true);
+        connectInputs(*tool, job.inputs);
+
+        const std::string output = !job.output.empty() ? job.output : job.scene.empty() ? "frame" : job.scene;
+        prepareOutput(output);
+        renderFrames(*tool, job, output, messages);
+        if (!job.saveAs.empty())
+            saveProject(*tool, job.saveAs);
+    } catch (...) {
+        messages.print();
+        throw;
+    }
+    messages.print();
+}
+
+} // namespace
+
+int main(int count, char **arguments)
+{
+    int status = 0;
+    try {
+        const Job job = readArguments(count, arguments);
+        if (job.help)
+            fputs(helpText, stdout);
+        else
+            run(job);
+    } catch (const Failure &failure) {
+        fprintf(stderr, "%slumahost: %s\n", Messages::clearLine(), failure.what());
+        status = failure.usage ? 2 : 1;
+    }
+
+    // The tool registers an exit handler that would put another status in the place of ours.
+    fflush(nullptr);
+    std::quick_exit(status);
+}

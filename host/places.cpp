@@ -1,0 +1,72 @@
+#include "host/places.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <vector>
+
+#include "host/job.h"
+
+namespace fs = std::filesystem;
+
+static fs::path programFolder()
+{
+    return fs::read_symlink("/proc/self/exe").parent_path();
+}
+
+std::string findTool()
+{
+    return programFolder() / "lumacast.so";
+}
+
+// The program lies in the build folder, somewhere below the project.
+std::string findResources()
+{
+    for (fs::path folder = programFolder(); folder != folder.root_path(); folder = folder.parent_path())
+        if (fs::exists(folder / "rsrc" / "Relations.rsrc"))
+            return folder / "rsrc";
+
+    throw Failure("The resource folder rsrc isn't above " + programFolder().string() + ".");
+}
+
+// shot.2-0.dsc is version 2 of the scene shot.
+static bool isVersionOf(const std::string &file, const std::string &name)
+{
+    return file == name || file == name + ".dsc" ||
+           (file.starts_with(name + ".") && file.ends_with(".dsc") &&
+            file.find_first_not_of("0123456789-", name.size() + 1) == file.size() - 4);
+}
+
+std::string findScene(const std::string &database, const std::string &name)
+{
+    const fs::path folder = fs::path(database) / "SCENES";
+    if (!fs::is_directory(folder))
+        throw Failure("There is no scene database in " + database + ".");
+
+    std::vector<std::string> versions;
+    std::string others;
+    for (const fs::directory_entry &entry : fs::directory_iterator(folder)) {
+        const std::string file = entry.path().filename();
+        if (isVersionOf(file, name))
+            versions.push_back(file);
+        else if (file.ends_with(".dsc"))
+            others += (others.empty() ? " It has " : ", ") + file.substr(0, file.size() - 4);
+    }
+    if (versions.empty())
+        throw Failure("There is no scene " + name + " in " + database + "." + others + (others.empty() ? "" : "."));
+
+    // Longer numbers are higher.
+    return *std::max_element(versions.begin(), versions.end(), [](const std::string &a, const std::string &b) {
+        return std::pair(a.size(), a) < std::pair(b.size(), b);
+    });
+}
+
+void prepareOutput(const std::string &prefix)
+{
+    const fs::path parent = fs::path(prefix).parent_path(), folder = parent.empty() ? "." : parent;
+    std::error_code reason;
+    fs::create_directories(folder, reason);
+    if (!fs::is_directory(folder) || access(folder.c_str(), W_OK) != 0)
+        throw Failure("Pictures can't be written to " + folder.string() + ".");
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <string>
+
+// Where things lie on disk. Each says in a Failure what is missing.
+
+std::string findTool();      // lumacast.so beside this program
+std::string findResources(); // the folder with the system's resource files
+
+// The file of a scene in its database; of several versions the latest. `name` may leave out version and suffix.
+std::string findScene(const std::string &database, const std::string &name);
+
+void prepareOutput(const std::string &prefix); // makes its folder; refuses one that can't be written

@@ -1,0 +1,100 @@
+#include "platform/hostkit/image.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "core/picture/picture.h"
+
+DK_Image::DK_Image(const DK_IRect2 &area)
+{
+    const size_t count = static_cast<size_t>(area.width()) * area.height();
+    pixels.reset(count ? static_cast<uint32_t *>(calloc(count, sizeof(uint32_t))) : nullptr);
+    if (pixels)
+        rect = area;
+}
+
+uint32_t *DK_Image::getLine(int line)
+{
+    if (!pixels || line < 0 || line >= rect.height())
+        return nullptr;
+
+    filled = true;
+    return pixels.get() + static_cast<size_t>(line) * rect.width();
+}
+
+// The renderer notes in the file's comment which part of the frame it rendered.
+static DK_IVector2 placeInFrame(const char *file)
+{
+    FILE *stream = nullptr;
+    VN_Picture picture{};
+    float version;
+    char comment[81] = "";
+    chanals *packets = nullptr;
+    if (!VN_pictureOpenFile(file, &stream, &picture, &version, comment, &packets))
+        return {};
+
+    fclose(stream);
+    while (packets)
+        free(std::exchange(packets, packets->next));
+
+    DK_IVector2 place;
+    comment[80] = 0;
+    if (sscanf(comment, "SUBREGION %d %d IN", &place.x, &place.y) != 2)
+        return {};
+    return {std::clamp(place.x, 0, INT16_MAX), std::clamp(place.y, 0, INT16_MAX)};
+}
+
+int DK_Image::read(const char *file)
+{
+    VN_PictureRGBA picture{};
+    if (!VN_pictureReadRGBA(file, &picture) || !picture.pixels)
+        return 0;
+
+    const DK_IVector2 place = placeInFrame(file);
+    rect = {place, {place.x + picture.width, place.y + picture.height}};
+    pixels.reset(picture.pixels);
+    filled = true;
+
+    return 1;
+}
+
+int DK_Image::write(const char *file, const char *format) const
+{
+    if (!pixels || strcmp(format, "vantor") != 0 || std::max(rect.width(), rect.height()) > INT16_MAX)
+        return 0;
+
+    VN_PictureRGBA picture{};
+    picture.width = static_cast<int16_t>(rect.width());
+    picture.height = static_cast<int16_t>(rect.height());
+    picture.ratio = 1;
+    picture.fields = 3;
+    picture.alpha = 1;
+    picture.pixels = pixels.get();
+
+    return VN_pictureRGBAWrite(file, &picture, "") != 0;
+}
+
+void DK_Image::copyRect(const DK_IVector2 &place, const DK_Image &source, const DK_IRect2 &part)
+{
+    if (!pixels || !source.pixels)
+        return;
+
+    // The way from the source's coordinates to ours.
+    const int64_t dx = int64_t{place.x} - part.min.x, dy = int64_t{place.y} - part.min.y;
+    const DK_IRect2 &from = source.rect;
+
+    const int64_t left = std::max<int64_t>({part.min.x, from.min.x, rect.min.x - dx});
+    const int64_t right = std::min<int64_t>({part.max.x, from.max.x, rect.max.x - dx});
+    const int64_t bottom = std::max<int64_t>({part.min.y, from.min.y, rect.min.y - dy});
+    const int64_t top = std::min<int64_t>({part.max.y, from.max.y, rect.max.y - dy});
+    if (left >= right || bottom >= top)
+        return;
+
+    for (int64_t y = bottom; y < top; y++) {
+        const uint32_t *line = source.pixels.get() + (y - from.min.y) * from.width() + (left - from.min.x);
+        uint32_t *target = pixels.get() + (y + dy - rect.min.y) * rect.width() + (left + dx - rect.min.x);
+        memcpy(target, line, (right - left) * sizeof(uint32_t));
+    }
+    filled = true;
+}

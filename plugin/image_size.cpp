@@ -1,0 +1,73 @@
+// Which size the tool's image has.
+
+#include <algorithm>
+#include <cmath>
+
+#include "plugin/lumacast.h"
+
+static int scaled(int size, float scale)
+{
+    // Half a pixel counts as one.
+    const double pixels = std::floor(static_cast<float>(size) * scale + 0.5);
+    return static_cast<int>(std::clamp(pixels, -1e9, 1e9));
+}
+
+int Lumacast::getXres() const
+{
+    return scaled(_xres, _lastGlobalScale);
+}
+
+int Lumacast::getYres() const
+{
+    return scaled(_yres, _lastGlobalScale);
+}
+
+void Lumacast::setXres(int width)
+{
+    _xres = width;
+    _aspectRatio = static_cast<float>(_yres) / static_cast<float>(_xres);
+}
+
+void Lumacast::setYres(int height)
+{
+    _yres = height;
+    _aspectRatio = static_cast<float>(_yres) / static_cast<float>(_xres);
+}
+
+void Lumacast::setVantCamera()
+{
+    _cameraType = 1;
+    setXres(_vantXres);
+    setYres(_vantYres);
+}
+
+void Lumacast::setPellorCamera()
+{
+    _cameraType = 0;
+    const DK_IVector2 size = getCurrentCamera();
+    _pellorXres = size.x;
+    _pellorYres = size.y;
+    setXres(_pellorXres);
+    setYres(_pellorYres);
+}
+
+void Lumacast::setCustomCamera()
+{
+    _cameraType = 2;
+    setXres(_customXres);
+    setYres(_customYres);
+}
+
+// The host's camera may have changed since the last frame.
+DK_IRect2 Lumacast::defaultRect(float)
+{
+    _lastGlobalScale = getGlobalScale();
+    if (_cameraType == 0)
+        setPellorCamera();
+    else if (_cameraType == 1)
+        setVantCamera();
+    else
+        setCustomCamera();
+
+    return {{0, 0}, {getXres(), getYres()}};
+}

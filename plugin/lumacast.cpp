@@ -1,0 +1,136 @@
+#include "plugin/lumacast.h"
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include "platform/hostkit/message.h"
+#include "plugin/settings_text.h"
+
+std::string Lumacast::_rsrcPath = "/usr/vantor/rsrc";
+int Lumacast::_quillonInitialized = 0;
+
+Lumacast::Lumacast(DevKit &kit) : DK_Tool(kit)
+{
+    setVantCamera();
+    _lastGlobalScale = getGlobalScale();
+
+    const char *chosen = getenv("TMPDIR");
+    _mrOutFile = (chosen ? chosen : "/var/tmp") + ("/." + std::to_string(getuid())) + "deleteme.mi";
+}
+
+Lumacast::~Lumacast()
+{
+    _textures.CleanupTextures();
+    SceneDestroy();
+}
+
+void Lumacast::init()
+{
+    if (!getenv("VN_DBDIR")) {
+        fprintf(stderr, "Warning: VN_DBDIR not set. Have you sourced your .vantor?\n");
+        return;
+    }
+
+    if (!_quillonInitialized)
+        _quillonInitialized = QuillonInit();
+    if (!_quillonInitialized)
+        fprintf(stderr, "Error: Quillon could not be initialized.\n");
+}
+
+static bool exists(const std::string &path)
+{
+    return access(path.c_str(), F_OK) == 0;
+}
+
+int Lumacast::QuillonInit()
+{
+    if (const char *host = getenv("PELLOR3DIR"))
+        _rsrcPath = std::string(host) + "/res/qlnRsrc";
+
+    if (!exists(_rsrcPath)) {
+        const std::string text =
+            "Path not found: " + _rsrcPath + ". Looking for VN_LOCATION environment variable...\n";
+        DK_WarningMsg(text.c_str(), nullptr).show();
+
+        const char *location = getenv("VN_LOCATION");
+        if (!location) {
+            DK_ErrorMsg("VN_LOCATION path not set. No way to determine PELLOR_QLN_RSRC", nullptr).show();
+            return 0;
+        }
+
+        const std::string path = std::string(location) + "/3D/rsrc";
+        if (!exists(path)) {
+            DK_ErrorMsg("No way to determine PELLOR_QLN_RSRC", nullptr).show();
+            return 0;
+        }
+        _rsrcPath = path;
+    }
+
+    return QLN_InitInternal(_rsrcPath.c_str(), 1, "SDKv1.70.2") == 0;
+}
+
+// The scene in memory belongs to one tool, so the copy loads its own.
+void Lumacast::copy(const DK_Tool *source)
+{
+    const Lumacast &other = *static_cast<const Lumacast *>(source);
+    if (this == &other)
+        return;
+
+    const bool sameScene = _dbPath == other._dbPath && _fullScnName == other._fullScnName &&
+                           _animStretchRecordOffset == other._animStretchRecordOffset &&
+                           _animStretchRecordScale == other._animStretchRecordScale;
+    if (!sameScene) {
+        _textures.CleanupTextures();
+        SceneDestroy();
+    }
+
+    static_cast<LumacastSettings &>(*this) = other;
+    _textures.copyGuts(other._textures);
+    _previewMode = other._previewMode;
+    _fullStart = other._fullStart;
+    _fullEnd = other._fullEnd;
+
+    if (!sameScene)
+        loadScene();
+    else if (_sceneLoaded)
+        _textures.CreateMissingLegs();
+}
+
+void Lumacast::getFrameRange(int &start, int &end) const
+{
+    if (!_renderOptionsInitialized)
+        return DK_Tool::getFrameRange(start, end);
+
+    start = _frameStart;
+    end = _frameEnd;
+}
+
+void Lumacast::write(FILE *project)
+{
+    writeLine(project, "_rsrcPath", _rsrcPath);
+    writeTexts(project, *this);
+    _textures.Write(project);
+    writeNumbers(project, *this);
+}
+
+void Lumacast::read(FILE *project)
+{
+    _textures.CleanupTextures();
+    SceneDestroy();
+
+    readLine(project, _rsrcPath);
+    readTexts(project, *this);
+    _textures.Read(project);
+    readNumbers(project, *this);
+    loadScene();
+}
+
+int Lumacast::set(const char *setting, const char *value)
+{
+    if (std::string(setting) == "_rsrcPath") {
+        _rsrcPath = value;
+        return 1;
+    }
+
+    return changeSetting(*this, setting, value);
+}

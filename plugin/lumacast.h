@@ -1,0 +1,94 @@
+#pragma once
+
+#include "platform/hostkit/tool.h"
+#include "plugin/settings.h"
+#include "plugin/texture_inputs.h"
+#include "plugin/work_folder.h"
+#include "sceneapi/scene.h"
+
+// The render tool: gives its host the image of any frame of an animated 3D scene.
+//
+// A scene is chosen by _dbPath and _fullScnName; `open` loads it and takes its render options into the settings.
+// For each request `render` writes the settings into the scene's render control, has the scene API render the one
+// frame into a file, and copies that into the host's image. Functions that return an int answer 1 for done and 0
+// for refused where nothing else stands. Everything runs on the host's thread.
+class Lumacast : public DK_Tool, public LumacastSettings
+{
+  public:
+    explicit Lumacast(DevKit &kit);
+    ~Lumacast() override;
+
+    void copy(const DK_Tool *other) override; // a Lumacast; loads its scene
+    void init() override;                     // starts the scene API with the first tool
+    const char *classID() const override { return "Lumacast"; }
+    int willChange(float t1, float t2) override { return t1 != t2; }
+    DK_IRect2 defaultRect(float time) override;
+    int render(float time, DK_Image &image, DK_IRect2 &rect) override; // 2 handled, 0 no image
+    void write(FILE *project) override;
+    void read(FILE *project) override; // loads the scene as well
+    void getFrameRange(int &start, int &end) const override;
+    int set(const char *setting, const char *value) override;
+    int open() override;
+
+    int IsPackageable() const { return 0; }
+    void setDirtyFlag() { discardCachedResults(); } // after each change of a setting
+
+    // ---- Scene ----
+
+    int SceneInit(); // the one before should be cleared first
+    int SceneDestroy();
+    void launchVant3d(); // the 3D application on the chosen scene; doesn't wait
+
+    // ---- Size: the settings hold it before, these two after the host's scale ----
+
+    int getXres() const;
+    int getYres() const;
+    void setXres(int width);
+    void setYres(int height);
+    void setVantCamera(); // which size is used
+    void setPellorCamera();
+    void setCustomCamera();
+
+    // ---- The animation on the host's time ----
+
+    void StretchAnimation(); // by _animStretchOffset and _animStretchScale
+    void ResetAnimation();   // as it is on disk
+
+    // ---- Rendering ----
+
+    int InitializeRenderOptions(); // from the scene into the settings
+    int MakeRlePrefix();           // finds a folder that can be written and has room for a frame
+    int renderScene(float time, DK_Image &image);
+    int checkSubRegionActive(DK_Image &image);
+
+    static std::string _rsrcPath; // the scene API's resource folder
+    static int _quillonInitialized;
+
+    int _previewMode = 0; // 1: the panel shows the scene itself, and nothing is rendered
+    LumacastTex _textures;
+
+    int _sceneLoaded = 0;
+    int _database = 0;
+    QLN_Scene _scene{-1, -1, -1, {}};
+
+  private:
+    static int QuillonInit();
+    static void CallExit();
+
+    int loadScene(); // with its inputs, stretched as the settings tell
+
+    bool isStretched() const;
+    void moveKeys(double start, double end, double offset, double scale);
+    void scaleRange(double offset, double scale);
+
+    int renderFrame(int frame, DK_Image &image);
+    int SetupRenOptions(int frame); // from the settings into the scene, for one frame
+    std::string renderPrefix() const;
+    std::string tracerFile() const;
+    std::string ConstructFileName(int frame) const;
+    int ReadImage(const std::string &rendered, DK_Image &image);
+    int runMentalRayTracer();
+
+    int _fullStart = 0, _fullEnd = -1; // the frame range before it was stretched; the end first: not known
+    WorkFolder _request;               // what the request under way writes
+};

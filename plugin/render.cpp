@@ -1,0 +1,183 @@
+// A frame from the host's request to the host's image.
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "core/render/linefile.h"
+#include "core/system/process.h"
+#include "platform/hostkit/message.h"
+#include "plugin/lumacast.h"
+#include "plugin/settings_text.h"
+
+namespace
+{
+
+enum : int { REFUSED = 0, HANDLED = 2 };
+
+struct ShownProgress {
+    ShownProgress()
+    {
+        DK_Tool::pushProgress("Lumacast");
+        DK_Tool::updateProgress(0.1f);
+    }
+    ~ShownProgress() { DK_Tool::popProgress(); }
+};
+
+bool writesLines(int renderMethod)
+{
+    return renderMethod >= RENDER_WIREFRAME && renderMethod <= RENDER_HIDDEN_SMOOTH;
+}
+
+void clear(DK_Image &image)
+{
+    const int width = image.getRect().width();
+    for (int y = 0; y < image.getRect().height(); y++)
+        std::fill_n(image.getLine(y), width, 0);
+}
+
+} // namespace
+
+int Lumacast::render(float time, DK_Image &image, DK_IRect2 &)
+{
+    const ShownProgress shown;
+    if (!_quillonInitialized || !_sceneLoaded || _previewMode)
+        return HANDLED;
+
+    return renderScene(time, image);
+}
+
+int Lumacast::renderScene(float time, DK_Image &image)
+{
+    const int frame = static_cast<int>(time);
+    _lastGlobalScale = getGlobalScale();
+    checkSubRegionActive(image);
+
+    const bool outside = time > static_cast<float>(_frameEnd) || time < static_cast<float>(_frameStart);
+    if (outside && !_repeatLastFrame) {
+        clear(image);
+        return HANDLED;
+    }
+
+    const int result = renderFrame(frame, image);
+    _request.remove();
+
+    return result;
+}
+
+int Lumacast::renderFrame(int frame, DK_Image &image)
+{
+    if (QLN_sceneSetCurrent(&_scene) != 0)
+        return REFUSED;
+
+    // The scene API's own exit handlers don't bear what is left of a scene.
+    static const int registered = atexit(CallExit);
+    static_cast<void>(registered);
+
+    MakeRlePrefix();
+    if (!_request.make(_outputFilePath)) {
+        const std::string text = "No disk space left to write " + _rlePrefix;
+        DK_WarningMsg(text.c_str(), nullptr).show();
+        return REFUSED;
+    }
+
+    if (!SetupRenOptions(frame))
+        return REFUSED;
+    QLN_sceneRender(&_scene); // its result says nothing about the picture
+
+    if (_renderMethod == RENDER_RAY_TRACER && !runMentalRayTracer())
+        return HANDLED;
+    if (!ReadImage(ConstructFileName(frame), image))
+        return REFUSED;
+
+    _request.moveFilesTo(_outputFilePath); // pictures of the depths
+    return HANDLED;
+}
+
+void Lumacast::CallExit()
+{
+    fflush(nullptr);
+    _exit(1);
+}
+
+// The host asks for a part of the frame by the rectangle of its image.
+int Lumacast::checkSubRegionActive(DK_Image &image)
+{
+    const DK_IRect2 &part = image.getRect();
+    const int width = getXres(), height = getYres();
+    _subregionActive = part.min != DK_IVector2() || part.width() < width || part.height() < height;
+    if (_subregionActive) {
+        _sfoLeft = static_cast<float>(part.min.x) / width;
+        _sfoRight = static_cast<float>(part.max.x) / width;
+        _sfoBottom = static_cast<float>(part.min.y) / height;
+        _sfoTop = static_cast<float>(part.max.y) / height;
+    }
+
+    return _subregionActive;
+}
+
+// Files of a request are in its own folder.
+std::string Lumacast::renderPrefix() const
+{
+    return _request.path() + "/" + asFileName(_outputFileName);
+}
+
+std::string Lumacast::tracerFile() const
+{
+    return _request.path() + "/scene.mi";
+}
+
+std::string Lumacast::ConstructFileName(int frame) const
+{
+    return renderPrefix() + "." + std::to_string(frame) + (writesLines(_renderMethod) ? ".lin" : ".pic");
+}
+
+int Lumacast::ReadImage(const std::string &rendered, DK_Image &image)
+{
+    std::string file = rendered;
+    if (writesLines(_renderMethod)) {
+        file += ".pic";
+        _aspectRatio = static_cast<float>(_yres) / static_cast<float>(_xres);
+        const std::string width = std::to_string(getXres()), ratio = sixDecimals(_pixelRatio),
+                          aspect = sixDecimals(_aspectRatio);
+
+        // White lines on nothing
+        const char *const arguments[] = {"lin2pic", rendered.c_str(), file.c_str(),  width.c_str(), "-b", "0",
+                                         "0",       "0",              "0",           "-f",          "1",  "1",
+                                         "1",       "1",              "-P",          ratio.c_str(), "-p", aspect.c_str()};
+        lintopic(std::size(arguments), arguments);
+        unlink(rendered.c_str());
+    }
+
+    DK_Image picture;
+    const int done = picture.read(file.c_str());
+    unlink(file.c_str());
+    if (done)
+        image.copyRect(image.getRect().min, picture, image.getRect());
+
+    return done;
+}
+
+int Lumacast::runMentalRayTracer()
+{
+    const char *tracer = getenv("VN_MI_TRACER");
+    if (!tracer) {
+        DK_WarningMsg("The VN_MI_TRACER is not set. Cannot start Mental ray tracer\n", nullptr).show();
+        return 0;
+    }
+    if (access(tracer, F_OK) != 0) {
+        DK_WarningMsg("The Mental Ray Tracer specified in the VN_MI_TRACER environment variable was not found. "
+                      "Rendering Not performed",
+                      nullptr)
+            .show();
+        return 0;
+    }
+
+    const std::string file = tracerFile();
+    const char *const arguments[] = {tracer, file.c_str(), nullptr};
+    VN_runProgram(arguments);
+    unlink(file.c_str());
+
+    return 1;
+}

@@ -1,0 +1,245 @@
+#include "plugin/texture_inputs.h"
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "plugin/lumacast.h"
+#include "plugin/settings_text.h"
+#include "sceneapi/texture.h"
+
+namespace fs = std::filesystem;
+
+static const std::string userId = std::to_string(getuid());
+
+LumacastTex::LumacastTex()
+{
+    const char *chosen = getenv("TMPDIR");
+    _outputDir = chosen ? chosen : "/var/tmp";
+}
+
+void LumacastTex::init(Lumacast *tool)
+{
+    _tool = tool;
+    _toolScene = &tool->_scene;
+    GetTextures();
+}
+
+static bool asksForInput(const std::string &name, const std::string &picture)
+{
+    const std::string base = picture.substr(picture.rfind('/') + 1);
+    return name.starts_with("pellorleg") || base.starts_with("noIcon") || base.starts_with("NO_NAME");
+}
+
+int LumacastTex::GetTextures()
+{
+    _texElems.clear();
+    int count = 0;
+    if (QLN_sceneGetNbTexture2D(_toolScene, &count) != 0)
+        return 0;
+
+    std::vector<QLN_Elem> elems(std::max(count, 0));
+    if (!elems.empty() && QLN_sceneGetTexture2D(_toolScene, count, elems.data()) != 0)
+        return 0;
+    _texElems = std::move(elems);
+
+    int leg = 0;
+    bool complete = true;
+    for (int i = 0; complete && i < std::min<int>(count, _assoc.size()); i++) {
+        const auto name = GetTexName(i), picture = GetTexPicName(i);
+        complete = name && picture;
+        if (complete && asksForInput(*name, *picture))
+            _assoc[leg++] = {i, *picture};
+    }
+    _numTextureLegs = std::max(_numTextureLegs, leg);
+    CreateMissingLegs();
+
+    return complete;
+}
+
+// The host may have brought back the legs of a project itself.
+void LumacastTex::CreateMissingLegs()
+{
+    for (int leg = static_cast<int>(_tool->numLegs()); leg < _numTextureLegs; leg++)
+        _tool->createLeg(GetTexName(_assoc[leg].index).value_or("texture").c_str(), DK_LEG_PICTURE, 0, 0);
+}
+
+int LumacastTex::CreateLegForTexElemIndex(int texture)
+{
+    const auto used = _assoc.begin() + _numTextureLegs;
+    const bool exists = std::any_of(_assoc.begin(), used, [=](auto &input) { return input.index == texture; });
+    const auto picture = GetTexPicName(texture);
+    if (exists || used == _assoc.end() || !GetTexName(texture) || !picture)
+        return 0;
+
+    *used = {texture, *picture};
+    _numTextureLegs++;
+    CreateMissingLegs();
+
+    return 1;
+}
+
+// Indexes may come from a project of another state of the scene.
+bool LumacastTex::isTexture(int texture) const
+{
+    return texture >= 0 && texture < static_cast<int>(_texElems.size());
+}
+
+using LengthOf = int (*)(const QLN_Scene *, const QLN_Elem *, int *);
+using TextOf = int (*)(const QLN_Scene *, const QLN_Elem *, int, char *);
+
+static std::optional<std::string> elementText(const QLN_Scene *scene, const QLN_Elem &elem, LengthOf getLength,
+                                              TextOf getText)
+{
+    int length = 0;
+    if (getLength(scene, &elem, &length) != 0 || length < 0)
+        return {};
+
+    std::string text(length + 1, 0);
+    if (length > 0 && getText(scene, &elem, length + 1, text.data()) != 0)
+        return {};
+
+    return text.c_str();
+}
+
+std::optional<std::string> LumacastTex::GetTexName(int texture) const
+{
+    if (!isTexture(texture))
+        return {};
+    return elementText(_toolScene, _texElems[texture], QLN_elementGetNameLength, QLN_elementGetName);
+}
+
+std::optional<std::string> LumacastTex::GetTexPicName(int texture) const
+{
+    if (!isTexture(texture))
+        return {};
+    return elementText(_toolScene, _texElems[texture], QLN_texture2DGetPicNameLength, QLN_texture2DGetPicName);
+}
+
+void LumacastTex::SetTexPicName(int texture, const std::string &name)
+{
+    if (isTexture(texture))
+        QLN_texture2DSetPicName(_toolScene, &_texElems[texture], name.c_str());
+}
+
+int LumacastTex::SetupTextures(float time)
+{
+    if (_texElems.empty() || _numTextureLegs == 0)
+        return 0;
+
+    for (int leg = 0; leg < _numTextureLegs; leg++) {
+        const TexAssoc &input = _assoc[leg];
+        if (_tool->isConnected(leg))
+            UseHostPicture(leg, time);
+        else if (GetTexPicName(input.index) != input.origFileName)
+            SetTexPicName(input.index, input.origFileName);
+    }
+
+    return 1;
+}
+
+void LumacastTex::UseHostPicture(int leg, float time)
+{
+    const TexAssoc &input = _assoc[leg];
+    if (!isTexture(input.index))
+        return;
+
+    DK_Image image = _tool->getChildImage(time, leg);
+    if (!image.getDataPtr() && !input.origFileName.empty())
+        return SetTexPicName(input.index, input.origFileName);
+    if (!image.getDataPtr())
+        image = DK_Image({{0, 0}, _tool->getCurrentCamera()});
+
+    // Pictures of former frames would fill the disk in a long render.
+    CleanupTextureFilesForLeg(leg);
+    if (_pictures.path().empty() && !_pictures.make(_outputDir))
+        return;
+
+    const std::string name = PictureStem(input.index) + std::to_string(static_cast<int>(time));
+    image.write((name + ".pic").c_str(), "vantor");
+    SetTexPicName(input.index, name);
+}
+
+// What the pictures of all frames begin with.
+std::string LumacastTex::PictureStem(int texture) const
+{
+    const std::string name = asFileName(GetTexName(texture).value_or(""));
+    return _pictures.path() + "/" + name + "-" + userId + ".";
+}
+
+void LumacastTex::CleanupTextureFilesForLeg(int leg)
+{
+    const TexAssoc &input = _assoc[leg];
+    if (_pictures.path().empty() || GetTexPicName(input.index) == input.origFileName)
+        return;
+
+    const std::string stem = PictureStem(input.index);
+    std::error_code ignored;
+    for (const fs::directory_entry &file : fs::directory_iterator(_pictures.path(), ignored)) {
+        const std::string path = file.path();
+        const size_t number = stem.size();
+        if (path.starts_with(stem) && path.find_first_not_of("-0123456789", number) == path.size() - 4 &&
+            path.ends_with(".pic"))
+            fs::remove(file.path(), ignored);
+    }
+}
+
+void LumacastTex::DeleteAllLegs()
+{
+    if (!_texElems.empty()) {
+        _tool->deleteAllLegs();
+        for (int leg = 0; leg < _numTextureLegs; leg++) {
+            CleanupTextureFilesForLeg(leg);
+            if (!_assoc[leg].origFileName.empty())
+                SetTexPicName(_assoc[leg].index, _assoc[leg].origFileName);
+            _assoc[leg].Reset();
+        }
+    }
+    _numTextureLegs = 0;
+}
+
+void LumacastTex::CleanupTextures()
+{
+    if (_texElems.empty())
+        return;
+
+    DeleteAllLegs();
+    _texElems.clear();
+    _pictures.remove();
+}
+
+void LumacastTex::copyGuts(const LumacastTex &other)
+{
+    _outputDir = other._outputDir;
+    _numTextureLegs = other._numTextureLegs;
+    _assoc = other._assoc;
+}
+
+void LumacastTex::Write(FILE *project) const
+{
+    writeLine(project, "_outputDir", _outputDir);
+    writeLine(project, "_numTextureLegs", long{_numTextureLegs});
+    for (int leg = 0; leg < _numTextureLegs; leg++) {
+        writeLine(project, "index", long{_assoc[leg].index});
+        writeLine(project, "origFileName", _assoc[leg].origFileName);
+    }
+}
+
+void LumacastTex::Read(FILE *project)
+{
+    int count = 0;
+    readLine(project, _outputDir);
+    readLine(project, count);
+    _numTextureLegs = std::clamp<int>(count, 0, _assoc.size());
+
+    // What has no place is read all the same: more lines follow.
+    for (int i = 0; i < count && !feof(project); i++) {
+        TexAssoc input;
+        readLine(project, input.index);
+        readLine(project, input.origFileName);
+        if (i < _numTextureLegs)
+            _assoc[i] = input;
+    }
+}

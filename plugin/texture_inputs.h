@@ -1,0 +1,62 @@
+#pragma once
+
+#include <stdio.h>
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "plugin/work_folder.h"
+#include "sceneapi/element.h"
+
+class Lumacast;
+struct QLN_Scene;
+
+// One input: the host's picture on a texture of the scene.
+struct TexAssoc {
+    int index = 0;            // in the scene's list of 2D textures
+    std::string origFileName; // the texture's own picture, without ".pic"; empty: none
+
+    void Reset() { *this = {}; }
+};
+
+// The tool's inputs. Textures that ask for it by their name, or that have no real picture, get one by themselves;
+// the panel adds others. Before each frame the host's pictures are written to files, and the textures of the scene
+// in memory point at them. Input i is the host's leg i.
+class LumacastTex
+{
+  public:
+    LumacastTex();
+
+    void init(Lumacast *tool); // for the tool's scene, which is loaded
+    int GetTextures();
+    int CreateLegForTexElemIndex(int texture);
+    void CreateMissingLegs(); // after inputs were read or copied
+    std::optional<std::string> GetTexName(int texture) const;
+    std::optional<std::string> GetTexPicName(int texture) const;
+    void SetTexPicName(int texture, const std::string &name);
+
+    int SetupTextures(float time); // 0: there are no inputs
+    void CleanupTextureFilesForLeg(int leg);
+    void DeleteAllLegs();   // the textures get their own pictures back
+    void CleanupTextures(); // and the scene is forgotten
+
+    void copyGuts(const LumacastTex &other); // settings only
+    void Write(FILE *project) const;
+    void Read(FILE *project);
+
+    std::string _outputDir;
+    int _numTextureLegs = 0;
+    std::array<TexAssoc, 50> _assoc; // there are no more inputs
+
+  private:
+    bool isTexture(int texture) const;
+    void UseHostPicture(int leg, float time);
+    std::string PictureStem(int texture) const;
+
+    Lumacast *_tool = nullptr;
+    const QLN_Scene *_toolScene = nullptr;
+    std::vector<QLN_Elem> _texElems; // empty: no scene, or none in it
+    WorkFolder _pictures;
+};

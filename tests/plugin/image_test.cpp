@@ -1,0 +1,52 @@
+// The host kit's images.
+
+#include <gtest/gtest.h>
+
+#include "platform/hostkit/image.h"
+
+static uint32_t at(DK_Image &image, int x, int y)
+{
+    const DK_IRect2 &rect = image.getRect();
+    return image.getLine(y - rect.min.y)[x - rect.min.x];
+}
+
+// Each pixel of the source holds its own place.
+static DK_Image placesOf(const DK_IRect2 &rect)
+{
+    DK_Image image(rect);
+    for (int y = rect.min.y; y < rect.max.y; y++)
+        for (int x = rect.min.x; x < rect.max.x; x++)
+            image.getLine(y - rect.min.y)[x - rect.min.x] = 1000 * y + x;
+    return image;
+}
+
+TEST(HostImage, CopiesOnlyWhatBothImagesHold)
+{
+    const DK_Image source = placesOf({{10, 20}, {30, 40}});
+    const struct {
+        const char *what;
+        DK_IVector2 place;
+        DK_IRect2 part;
+        DK_IRect2 filled; // in the target
+    } cases[] = {
+        {"whole", {10, 20}, {{10, 20}, {30, 40}}, {{10, 20}, {25, 40}}},
+        {"a part, moved", {5, 5}, {{12, 22}, {15, 24}}, {{5, 5}, {8, 7}}},
+        {"beyond the source: the rest keeps its place", {0, 0}, {{0, 0}, {100, 100}}, {{10, 20}, {25, 40}}},
+        {"beyond the target", {-3, 38}, {{10, 20}, {30, 40}}, {{0, 38}, {17, 45}}},
+        {"nothing in common", {0, 0}, {{50, 50}, {60, 60}}, {}},
+        {"upside down", {0, 0}, {{30, 40}, {10, 20}}, {}},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        DK_Image target({{0, 0}, {25, 45}});
+        target.copyRect(test.place, source, test.part);
+        for (int y = 0; y < 45; y++)
+            for (int x = 0; x < 25; x++) {
+                const bool inside = x >= test.filled.min.x && x < test.filled.max.x && y >= test.filled.min.y &&
+                                    y < test.filled.max.y;
+                const uint32_t place =
+                    1000 * (y - test.place.y + test.part.min.y) + x - test.place.x + test.part.min.x;
+                ASSERT_EQ(at(target, x, y), inside ? place : 0) << x << ", " << y;
+            }
+    }
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/hostkit/message.h"
+#include "plugin/lumacast.h"
+
+using File = std::unique_ptr<FILE, int (*)(FILE *)>;
+
+inline File fileWith(const std::string &text)
+{
+    File file(tmpfile(), fclose);
+    fputs(text.c_str(), file.get());
+    rewind(file.get());
+    return file;
+}
+
+inline std::string written(Lumacast &tool)
+{
+    const File file = fileWith("");
+    tool.write(file.get());
+    std::string text(ftell(file.get()), 0);
+    rewind(file.get());
+    EXPECT_EQ(fread(text.data(), 1, text.size(), file.get()), text.size());
+    return text;
+}
+
+// A host with a folder of its own for temporary files, and what it showed in message boxes.
+class ToolTest : public testing::Test
+{
+  protected:
+    ToolTest()
+    {
+        std::string name = "/tmp/lumacast_test_XXXXXX";
+        folder = mkdtemp(name.data());
+        setenv("TMPDIR", folder.c_str(), 1);
+        DK_MessageBase::recorder = &messages;
+        tool = std::make_unique<Lumacast>(kit);
+    }
+
+    ~ToolTest() override
+    {
+        tool.reset();
+        DK_MessageBase::recorder = nullptr;
+        unsetenv("TMPDIR");
+        std::filesystem::remove_all(folder);
+    }
+
+    std::string folder;
+    std::vector<std::string> messages;
+    DevKit kit;
+    std::unique_ptr<Lumacast> tool;
+};
