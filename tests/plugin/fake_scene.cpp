@@ -1,0 +1,259 @@
+#include "tests/plugin/fake_scene.h"
+
+#include <cmath>
+#include <cstdio>
+#include <cstring>
+#include <fstream>
+
+#include "core/anim/element_anim.h"
+#include "core/picture/picture.h"
+#include "core/render/linefile.h"
+#include "sceneapi/database.h"
+#include "sceneapi/element.h"
+#include "sceneapi/scene.h"
+#include "sceneapi/settings.h"
+#include "sceneapi/texture.h"
+
+FakeScene fake;
+
+int QLN_databaseLoad(const char *, int *database)
+{
+    *database = 1;
+    return 0;
+}
+
+int QLN_sceneCreate(QLN_Scene *scene)
+{
+    scene->dictIndex = 1;
+    return 0;
+}
+
+int QLN_sceneLoad(const int *, const char *, const QLN_Scene *)
+{
+    fake.scenes++;
+    return 0;
+}
+
+int QLN_sceneSetName(const QLN_Scene *, const char *)
+{
+    return 0;
+}
+
+int QLN_sceneSetCurrent(const QLN_Scene *)
+{
+    return 0;
+}
+
+int QLN_sceneClear(const QLN_Scene *)
+{
+    fake.scenes--;
+    return 0;
+}
+
+// ---- Controls ----
+
+#define NUMBER(name, type)                                                                                       \
+    int QLN_sceneGet##name(const QLN_Scene *, type *value)                                                       \
+    {                                                                                                            \
+        *value = static_cast<type>(fake.control[#name]);                                                         \
+        return 0;                                                                                                \
+    }                                                                                                            \
+    int QLN_sceneSet##name(const QLN_Scene *, type value)                                                        \
+    {                                                                                                            \
+        fake.control[#name] = value;                                                                             \
+        fake.sent.push_back(#name);                                                                              \
+        return 0;                                                                                                \
+    }
+#define TEXT(name)                                                                                               \
+    int QLN_sceneSet##name(const QLN_Scene *, const char *value)                                                 \
+    {                                                                                                            \
+        fake.texts[#name] = value;                                                                               \
+        fake.sent.push_back(#name);                                                                              \
+        return 0;                                                                                                \
+    }
+
+NUMBER(PlayCtrlStartFrame, int)
+NUMBER(PlayCtrlEndFrame, int)
+NUMBER(PlayCtrlFrameStep, int)
+NUMBER(PlayCtrlFrameRate, float)
+NUMBER(RenCtrlRenderType, int)
+NUMBER(RenCtrlStartFrame, int)
+NUMBER(RenCtrlEndFrame, int)
+NUMBER(RenCtrlFrameIncrement, int)
+NUMBER(RenCtrlXRes, int)
+NUMBER(RenCtrlYRes, int)
+NUMBER(RenCtrlYResAutoFlag, int)
+NUMBER(RenCtrlPixelRatio, float)
+NUMBER(RenCtrlZChannelsFlag, int)
+NUMBER(RenCtrlTexture2DFlag, int)
+NUMBER(RenCtrlTexture3DFlag, int)
+NUMBER(RenCtrlReflectionFlag, int)
+NUMBER(RenCtrlRefractionFlag, int)
+NUMBER(RenCtrlShadowFlag, int)
+NUMBER(RenCtrlAntiAliasType, int)
+NUMBER(RenCtrlAntiAliasBartlettFilter, int)
+NUMBER(RenCtrlSuperSamplingMaxFilter, int)
+NUMBER(RenCtrlSuperSamplingThreshold, float)
+NUMBER(RenCtrlDitherFlag, int)
+NUMBER(RenCtrlDitherNoiseFlag, int)
+NUMBER(RenCtrlDitherNoiseAmount, float)
+NUMBER(RenCtrlMotionBlurFlag, int)
+NUMBER(RenCtrlMotionBlurShutterSpeed, float)
+NUMBER(RenCtrlMotionBlurMinMovement, float)
+NUMBER(RenCtrlSubRegionRenderFlag, int)
+NUMBER(RenCtrlLeftSFO, float)
+NUMBER(RenCtrlRightSFO, float)
+NUMBER(RenCtrlTopSFO, float)
+NUMBER(RenCtrlBottomSFO, float)
+NUMBER(RenCtrlMRZPicFlag, int)
+NUMBER(RenCtrlMRMotionBlurFlag, int)
+NUMBER(RenCtrlMRMotionBlurShutterSpeed, float)
+NUMBER(RenCtrlMRAntiAliasFlag, int)
+NUMBER(RenCtrlMRAntiAliasMinSamples, int)
+NUMBER(RenCtrlMRAntiAliasMaxSamples, int)
+NUMBER(RenCtrlMRAntiAliasFilterType, int)
+NUMBER(RenCtrlMRAntiAliasFilterWidth, float)
+NUMBER(RenCtrlMRAntiAliasFilterHeight, float)
+NUMBER(RenCtrlMRSuperSamplingFlag, int)
+NUMBER(RenCtrlMRVerbose, int)
+NUMBER(RenCtrlMROutputToFileFlag, int)
+NUMBER(RenCtrlMROutputToFilePerFrameFlag, int)
+TEXT(RenCtrlRlePrefix)
+TEXT(RenCtrlMROutName)
+
+int QLN_sceneGetRenCtrlMRSuperSamplingThreshold(const QLN_Scene *, float *red, float *green, float *blue)
+{
+    *red = *green = *blue = static_cast<float>(fake.control["RenCtrlMRSuperSamplingThreshold"]);
+    return 0;
+}
+
+int QLN_sceneSetRenCtrlMRSuperSamplingThreshold(const QLN_Scene *, float red, float, float)
+{
+    fake.control["RenCtrlMRSuperSamplingThreshold"] = red;
+    fake.sent.push_back("RenCtrlMRSuperSamplingThreshold");
+    return 0;
+}
+
+// ---- Textures: an element's number is its place ----
+
+int QLN_sceneGetNbTexture2D(const QLN_Scene *, int *count)
+{
+    *count = static_cast<int>(fake.textures.size());
+    return 0;
+}
+
+int QLN_sceneGetTexture2D(const QLN_Scene *, int count, QLN_Elem *elems)
+{
+    for (int i = 0; i < count; i++)
+        elems[i].elemid = i;
+    return 0;
+}
+
+static int lengthOf(const std::string &text, int *length)
+{
+    *length = static_cast<int>(text.size());
+    return 0;
+}
+
+static int copyText(const std::string &text, int size, char *buffer)
+{
+    if (size <= static_cast<int>(text.size()))
+        return 4;
+    strcpy(buffer, text.c_str());
+    return 0;
+}
+
+int QLN_elementGetNameLength(const QLN_Scene *, const QLN_Elem *elem, int *length)
+{
+    return lengthOf(fake.textures[elem->elemid].name, length);
+}
+
+int QLN_elementGetName(const QLN_Scene *, const QLN_Elem *elem, int size, char *name)
+{
+    return copyText(fake.textures[elem->elemid].name, size, name);
+}
+
+int QLN_texture2DGetPicNameLength(const QLN_Scene *, const QLN_Elem *elem, int *length)
+{
+    return lengthOf(fake.textures[elem->elemid].picture, length);
+}
+
+int QLN_texture2DGetPicName(const QLN_Scene *, const QLN_Elem *elem, int size, char *name)
+{
+    return copyText(fake.textures[elem->elemid].picture, size, name);
+}
+
+int QLN_texture2DSetPicName(const QLN_Scene *, const QLN_Elem *elem, const char *name)
+{
+    fake.textures[elem->elemid].picture = name;
+    return 0;
+}
+
+// ---- Animation ----
+
+void vn_sequenceOffsetAndScale(int, int start, int pivot, int end, float offset, float scale)
+{
+    // The offset comes in seconds, as a short number.
+    const double frames = std::round(offset * fake.control["PlayCtrlFrameRate"] * 1000) / 1000;
+    const auto move = [=](double key) { return pivot + (key - pivot) * scale + frames; };
+    for (double &key : fake.keys)
+        key = key < start ? key + move(start) - start : key < end ? move(key) : key + move(end) - end;
+}
+
+// ---- Renderers ----
+
+// With a sub-region the picture holds only that, and its comment tells where it lies.
+static void renderPicture(const std::string &file)
+{
+    auto &control = fake.control;
+    const int width = control["RenCtrlXRes"], height = control["RenCtrlYRes"], frame = control["RenCtrlEndFrame"];
+    int left = 0, right = 0, top = 0, bottom = 0;
+    std::string comment = "whole";
+    if (control["RenCtrlSubRegionRenderFlag"]) {
+        left = std::lround(control["RenCtrlLeftSFO"] * width);
+        right = std::lround(control["RenCtrlRightSFO"] * width);
+        bottom = std::lround(control["RenCtrlBottomSFO"] * height);
+        top = std::lround(control["RenCtrlTopSFO"] * height);
+        comment = "SUBREGION " + std::to_string(left) + " " + std::to_string(bottom) + " IN 0 0";
+    }
+
+    std::vector<uint32_t> pixels;
+    for (int y = bottom; y < height - top; y++)
+        for (int x = left; x < width - right; x++)
+            pixels.push_back(framePixel(frame, x, y));
+    VN_PictureRGBA picture{};
+    picture.width = width - right - left;
+    picture.height = height - top - bottom;
+    picture.pixels = pixels.data();
+    VN_pictureRGBAWrite(file.c_str(), &picture, comment.c_str());
+}
+
+int QLN_sceneRender(const QLN_Scene *)
+{
+    if (fake.renderFails)
+        return 0;
+
+    const int type = fake.control["RenCtrlRenderType"], frame = fake.control["RenCtrlEndFrame"];
+    const std::string name = fake.texts["RenCtrlRlePrefix"] + "." + std::to_string(frame);
+    if (type == 9) {
+        // The tracer is the shell, and this is its scene.
+        renderPicture(name + ".traced");
+        std::ofstream(fake.texts["RenCtrlMROutName"]) << "mv '" << name << ".traced' '" << name << ".pic'\n";
+    } else if (type < 4) {
+        std::ofstream(name + ".lin") << "lines";
+    } else {
+        renderPicture(name + ".pic");
+    }
+    if (fake.control["RenCtrlZChannelsFlag"])
+        std::ofstream(name + ".Zpic") << "depths";
+
+    return 0;
+}
+
+int lintopic(int count, const char *const *arguments)
+{
+    if (count != 18 || !std::ifstream(arguments[1]))
+        return -1;
+    renderPicture(arguments[2]);
+    return 0;
+}

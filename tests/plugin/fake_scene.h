@@ -1,0 +1,29 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+// A scene API that keeps what the tool tells it. Its functions take the place of the library's in this program.
+// Its renderer writes pictures in which each pixel is `framePixel` of its place, so what arrives in the host's
+// image shows where it comes from.
+struct FakeScene {
+    struct Texture {
+        std::string name, picture;
+    };
+
+    std::map<std::string, double> control; // render and play control, by the accessors' names
+    std::map<std::string, std::string> texts;
+    std::vector<std::string> sent; // names of the accessors that wrote, in order
+    std::vector<Texture> textures;
+    std::vector<double> keys; // of one curve, in frames
+    int scenes = 0;           // loaded and not cleared
+    bool renderFails = false;
+};
+
+extern FakeScene fake;
+
+inline unsigned framePixel(int frame, int x, int y)
+{
+    return 0xff000000u | frame << 16 | (y & 255) << 8 | (x & 255);
+}

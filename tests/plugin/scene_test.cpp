@@ -1,0 +1,314 @@
+// The tool with a scene: what it tells the scene API, and what comes back into the host's image.
+
+#include <algorithm>
+#include <fstream>
+
+#include "tests/plugin/fake_scene.h"
+#include "tests/plugin/tool_fixture.h"
+
+namespace fs = std::filesystem;
+
+class ToolWithScene : public ToolTest
+{
+  protected:
+    ToolWithScene()
+    {
+        Lumacast::_quillonInitialized = 1;
+        fake = {};
+        fake.control = {{"PlayCtrlStartFrame", 1}, {"PlayCtrlEndFrame", 10},    {"PlayCtrlFrameRate", 25},
+                        {"RenCtrlXRes", 72},       {"RenCtrlYRes", 50},         {"RenCtrlPixelRatio", 1},
+                        {"RenCtrlRightSFO", 0.1},  {"RenCtrlAntiAliasType", -1},
+                        {"RenCtrlMRAntiAliasFilterType", 1}, {"RenCtrlMRSuperSamplingFlag", 1}};
+        fs::create_directories(folder + "/db/SCENES");
+        fs::create_directories(pictures());
+        std::ofstream(folder + "/db/SCENES/shot.1-0.dsc");
+        choose(*tool);
+    }
+
+    ~ToolWithScene() override
+    {
+        tool.reset();
+        EXPECT_EQ(fake.scenes, 0) << "a scene stays in memory";
+        Lumacast::_quillonInitialized = 0;
+    }
+
+    std::string pictures() const { return folder + "/db/RENDER_PICTURES"; }
+
+    void choose(Lumacast &chosen)
+    {
+        chosen._dbPath = folder + "/db";
+        chosen._fullScnName = "shot.1-0.dsc";
+    }
+
+    void open()
+    {
+        ASSERT_EQ(tool->open(), 1);
+        tool->_renderMethod = 4;
+    }
+
+    // Renders a part of the frame and compares each pixel with its place.
+    void expectPart(int frame, const DK_IRect2 &part)
+    {
+        SCOPED_TRACE(testing::Message() << part.min.x << ", " << part.min.y);
+        DK_Image image(part);
+        DK_IRect2 rect = part;
+        ASSERT_EQ(tool->render(frame + 0.9f, image, rect), 2);
+        for (int y = part.min.y; y < part.max.y; y++)
+            for (int x = part.min.x; x < part.max.x; x++)
+                ASSERT_EQ(image.getLine(y - part.min.y)[x - part.min.x], framePixel(frame, x, y)) << x << " " << y;
+    }
+
+    static std::vector<std::string> filesIn(const std::string &path)
+    {
+        std::vector<std::string> names;
+        for (const auto &file : fs::recursive_directory_iterator(path))
+            names.push_back(file.path().filename());
+        return names;
+    }
+};
+
+TEST_F(ToolWithScene, TakesTheOptionsOfTheScene)
+{
+    open();
+
+    EXPECT_EQ(tool->_scnName, "shot.1-0");
+    EXPECT_EQ(tool->_rlePrefix, pictures() + "/shot1-0");
+    EXPECT_EQ(std::pair(tool->_frameStart, tool->_frameEnd), std::pair(1, 10));
+    EXPECT_EQ(tool->_frameStep, 1);
+    EXPECT_EQ(tool->defaultRect(1), DK_IRect2({0, 0}, {72, 50}));
+    EXPECT_EQ(std::pair(int{tool->_antiAliasingActive}, tool->_antiAliasingMethod), std::pair(0, 0));
+    EXPECT_FLOAT_EQ(tool->_sfoRight, 0.9f);
+}
+
+TEST_F(ToolWithScene, GivesTheFrameWholeAndInParts)
+{
+    open();
+    // Nobody's files may meet: this one belongs to another host that renders the same frame.
+    std::ofstream(pictures() + "/shot1-0.7.pic") << "theirs";
+
+    for (int method : {0, 1, 2, 4}) {
+        SCOPED_TRACE(method);
+        tool->_renderMethod = method;
+        expectPart(7, {{0, 0}, {72, 50}});
+    }
+    tool->_renderMethod = 4;
+    for (int x = 0; x < 72; x += 11)
+        for (int y = 0; y < 50; y += 17)
+            expectPart(7, {{x, y}, {std::min(x + 11, 72), std::min(y + 17, 50)}});
+    expectPart(3, {{0, 0}, {72, 50}});
+
+    kit.globalScale = 2;
+    expectPart(7, {{0, 0}, {144, 100}});
+    expectPart(7, {{113, 1}, {144, 99}});
+
+    EXPECT_EQ(filesIn(pictures()), std::vector<std::string>{"shot1-0.7.pic"});
+    EXPECT_TRUE(messages.empty());
+}
+
+TEST_F(ToolWithScene, FramesOutsideTheRangeAreRenderedOrEmpty)
+{
+    open();
+    expectPart(11, {{0, 0}, {72, 50}});
+
+    tool->_repeatLastFrame = 0;
+    fake.sent.clear();
+    DK_IRect2 rect = tool->defaultRect(1);
+    DK_Image image(rect);
+    std::fill_n(image.getLine(0), 72 * 50, 1u);
+    EXPECT_EQ(tool->render(11, image, rect), 2);
+
+    EXPECT_EQ(std::count(image.getLine(0), image.getLine(0) + 72 * 50, 0u), 72 * 50);
+    EXPECT_TRUE(fake.sent.empty());
+}
+
+TEST_F(ToolWithScene, FailedRenderSaysSo)
+{
+    open();
+    fake.renderFails = true;
+    DK_IRect2 rect = tool->defaultRect(1);
+    DK_Image image(rect);
+
+    EXPECT_EQ(tool->render(5, image, rect), 0);
+
+    EXPECT_FALSE(image.isFilled());
+    EXPECT_TRUE(filesIn(pictures()).empty());
+    EXPECT_TRUE(DK_Tool::progress().empty());
+}
+
+TEST_F(ToolWithScene, PicturesOfDepthsStay)
+{
+    open();
+    tool->_zChannelFlag = 1;
+
+    expectPart(7, {{0, 0}, {72, 50}});
+
+    EXPECT_EQ(filesIn(pictures()), std::vector<std::string>{"shot1-0.7.Zpic"});
+}
+
+TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
+{
+    open();
+    tool->_renderMethod = 9;
+    tool->_MRmotionBlurActive = 1;
+    DK_IRect2 rect = tool->defaultRect(1);
+    DK_Image image(rect);
+
+    unsetenv("VN_MI_TRACER");
+    EXPECT_EQ(tool->render(7, image, rect), 2);
+    EXPECT_FALSE(image.isFilled());
+    EXPECT_EQ(messages, std::vector<std::string>{"The VN_MI_TRACER is not set. Cannot start Mental ray tracer\n"});
+
+    setenv("VN_MI_TRACER", "/bin/sh", 1);
+    expectPart(7, {{0, 0}, {72, 50}});
+    EXPECT_EQ(std::pair(fake.control["RenCtrlStartFrame"], fake.control["RenCtrlEndFrame"]), std::pair(6.0, 7.0));
+    unsetenv("VN_MI_TRACER");
+    EXPECT_TRUE(filesIn(pictures()).empty());
+}
+
+// What a method doesn't know is not touched.
+TEST_F(ToolWithScene, SendsTheOptionsOfItsMethod)
+{
+    const struct {
+        const char *what;
+        int method;
+        int16_t on; // antialiasing, dithering and motion blur
+        std::vector<std::string> sent;
+        std::vector<std::string> left;
+    } cases[] = {
+        {"lines", 0, 1, {"RenCtrlXRes"}, {"RenCtrlAntiAliasType", "RenCtrlDitherFlag", "RenCtrlMRVerbose"}},
+        {"all off", 4, 0, {"RenCtrlAntiAliasType"}, {"RenCtrlAntiAliasBartlettFilter", "RenCtrlDitherNoiseFlag"}},
+        {"all on", 4, 1, {"RenCtrlAntiAliasBartlettFilter", "RenCtrlMotionBlurMinMovement"}, {"RenCtrlMRVerbose"}},
+        {"tracer",
+         9,
+         1,
+         {"RenCtrlMRSuperSamplingThreshold", "RenCtrlMRVerbose"},
+         {"RenCtrlAntiAliasType", "RenCtrlMRAntiAliasFilterWidth"}},
+    };
+    open();
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        fake.sent.clear();
+        tool->_renderMethod = test.method;
+        tool->_filterValue = 1;
+        tool->_antiAliasingActive = tool->_ditheringActive = tool->_motionBlurActive = test.on;
+        tool->_MRantiAliasingActive = test.on;
+        DK_IRect2 rect = tool->defaultRect(1);
+        DK_Image image(rect);
+        tool->render(7, image, rect);
+
+        const auto wasSent = [](const std::string &name) { return std::count(fake.sent.begin(), fake.sent.end(), name); };
+        for (const std::string &name : test.sent)
+            EXPECT_TRUE(wasSent(name)) << name;
+        for (const std::string &name : test.left)
+            EXPECT_FALSE(wasSent(name)) << name;
+    }
+    EXPECT_EQ(fake.control["RenCtrlAntiAliasBartlettFilter"], 2);
+}
+
+TEST_F(ToolWithScene, HostPicturesLieOnTheTexturesThatAskForThem)
+{
+    const std::string none = "/db/NO_NAME";
+    fake.textures = {{"wood", "/pics/wood.1-0"}, {"pellorleg_bg", "/pics/sky"}, {"a/../b", none}};
+    open();
+    ASSERT_EQ(tool->numLegs(), 2u);
+    EXPECT_EQ(tool->legName(0), "pellorleg_bg");
+
+    float asked = 0;
+    const auto source = [&](float time) {
+        asked = time;
+        DK_Image image({{0, 0}, {2, 1}});
+        image.getLine(0)[1] = 77;
+        return image;
+    };
+    tool->connect(0, source);
+    tool->connect(1, source);
+    for (int frame : {11, 12})
+        expectPart(frame, {{0, 0}, {72, 50}});
+
+    EXPECT_EQ(asked, 12);
+    EXPECT_EQ(fake.textures[0].picture, "/pics/wood.1-0");
+    for (int texture : {1, 2}) {
+        DK_Image picture;
+        const std::string name = fake.textures[texture].picture;
+        EXPECT_TRUE(name.starts_with(folder) && name.ends_with("-" + std::to_string(getuid()) + ".12")) << name;
+        ASSERT_TRUE(picture.read((name + ".pic").c_str())) << name;
+        EXPECT_EQ(picture.getLine(0)[1], 77u);
+    }
+
+    tool->connect(0, {});
+    expectPart(13, {{0, 0}, {72, 50}});
+    EXPECT_EQ(fake.textures[1].picture, "/pics/sky");
+
+    tool->_textures.CleanupTextures();
+    EXPECT_EQ(fake.textures[2].picture, none);
+    EXPECT_EQ(tool->numLegs(), 0u);
+    for (const std::string &file : filesIn(folder))
+        EXPECT_FALSE(file.ends_with(".pic")) << file;
+}
+
+TEST_F(ToolWithScene, ProjectBringsSceneInputsAndTimeBack)
+{
+    fake.textures = {{"wood", "/pics/wood"}, {"pellorleg_bg", "/pics/sky"}};
+    fake.keys = {1, 5, 10};
+    open();
+    EXPECT_EQ(tool->_textures.CreateLegForTexElemIndex(0), 1);
+    EXPECT_EQ(tool->_textures.CreateLegForTexElemIndex(0), 0);
+    tool->_animStretchOffset = 3;
+    tool->_animStretchScale = 2;
+    tool->StretchAnimation();
+    const std::vector<double> stretched = fake.keys;
+    EXPECT_EQ(stretched, (std::vector<double>{4, 12, 22}));
+    const std::string project = written(*tool);
+
+    // Another process: the scene is as on disk.
+    fake.keys = {1, 5, 10};
+    Lumacast restored(kit);
+    restored.read(fileWith(project).get());
+    EXPECT_EQ(restored._sceneLoaded, 1);
+    EXPECT_EQ(fake.keys, stretched);
+    EXPECT_EQ(std::pair(restored._frameStart, restored._frameEnd), std::pair(4, 23));
+    ASSERT_EQ(restored.numLegs(), 2u);
+    EXPECT_EQ(restored.legName(1), "wood");
+
+    restored.ResetAnimation();
+    EXPECT_EQ(fake.keys, (std::vector<double>{1, 5, 10}));
+    EXPECT_EQ(std::pair(restored._frameStart, restored._frameEnd), std::pair(1, 10));
+
+    Lumacast copy(kit);
+    copy.copy(&restored);
+    EXPECT_EQ(copy._sceneLoaded, 1);
+    EXPECT_EQ(copy.numLegs(), 2u);
+}
+
+// The range that is scaled doesn't begin at the pivot.
+TEST_F(ToolWithScene, StretchIsUndoneKeyByKey)
+{
+    open();
+    const std::vector<double> keys = {0, 20, 30, 40, 60, 90};
+    fake.keys = keys;
+    tool->_animStretchStart = 20;
+    tool->_animStretchPivot = 40;
+    tool->_animStretchEnd = 60;
+    tool->_animStretchOffset = 6;
+    tool->_animStretchScale = 2;
+
+    tool->StretchAnimation();
+    EXPECT_EQ(fake.keys, (std::vector<double>{-14, 6, 26, 46, 86, 116}));
+    tool->ResetAnimation();
+    EXPECT_EQ(fake.keys, keys);
+}
+
+TEST_F(ToolWithScene, SceneNamesLoseTheirSuffix)
+{
+    for (const auto &[file, name] : {std::pair{"shot.dscx", "shot"}, {"plain", "plain"}, {"a.2-0", "a.2-0"}}) {
+        std::ofstream(folder + "/db/SCENES/" + file);
+        tool->SceneDestroy();
+        tool->_fullScnName = file;
+        EXPECT_EQ(tool->SceneInit(), 1);
+        EXPECT_EQ(tool->_scnName, name);
+    }
+
+    tool->SceneDestroy();
+    tool->_fullScnName = "missing";
+    EXPECT_EQ(tool->SceneInit(), 0);
+}
