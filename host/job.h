@@ -25,7 +25,10 @@ extern const char helpText[];
 
 // The sentence that ends the program. `usage`: the arguments make no sense.
 struct Failure : std::runtime_error {
-    explicit Failure(const std::string &sentence, bool usage = false) : std::runtime_error(sentence), usage(usage) {}
+    explicit Failure(const std::string &sentence, bool usage = false)
+        : std::runtime_error(sentence), usage(usage)
+    {
+    }
 
     bool usage;
 };

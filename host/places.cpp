@@ -54,12 +54,14 @@ std::string findScene(const std::string &database, const std::string &name)
             others += (others.empty() ? " It has " : ", ") + file.substr(0, file.size() - 4);
     }
     if (versions.empty())
-        throw Failure("There is no scene " + name + " in " + database + "." + others + (others.empty() ? "" : "."));
+        throw Failure("There is no scene " + name + " in " + database + "." + others +
+                      (others.empty() ? "" : "."));
 
     // Longer numbers are higher.
-    return *std::max_element(versions.begin(), versions.end(), [](const std::string &a, const std::string &b) {
-        return std::pair(a.size(), a) < std::pair(b.size(), b);
-    });
+    return *std::max_element(versions.begin(), versions.end(),
+                             [](const std::string &a, const std::string &b) {
+                                 return std::pair(a.size(), a) < std::pair(b.size(), b);
+                             });
 }
 
 void prepareOutput(const std::string &prefix)

@@ -143,9 +143,15 @@ int Lumacast::ReadImage(const std::string &rendered, DK_Image &image)
                           aspect = sixDecimals(_aspectRatio);
 
         // White lines on nothing
-        const char *const arguments[] = {"lin2pic", rendered.c_str(), file.c_str(),  width.c_str(), "-b", "0",
-                                         "0",       "0",              "0",           "-f",          "1",  "1",
-                                         "1",       "1",              "-P",          ratio.c_str(), "-p", aspect.c_str()};
+        const char *const arguments[] = {"lin2pic",    rendered.c_str(),
+                                         file.c_str(), width.c_str(),
+                                         "-b",         "0",
+                                         "0",          "0",
+                                         "0",          "-f",
+                                         "1",          "1",
+                                         "1",          "1",
+                                         "-P",         ratio.c_str(),
+                                         "-p",         aspect.c_str()};
         lintopic(std::size(arguments), arguments);
         unlink(rendered.c_str());
     }
@@ -167,9 +173,10 @@ int Lumacast::runMentalRayTracer()
         return 0;
     }
     if (access(tracer, F_OK) != 0) {
-        DK_WarningMsg("The Mental Ray Tracer specified in the VN_MI_TRACER environment variable was not found. "
-                      "Rendering Not performed",
-                      nullptr)
+        DK_WarningMsg(
+            "The Mental Ray Tracer specified in the VN_MI_TRACER environment variable was not found. "
+            "Rendering Not performed",
+            nullptr)
             .show();
         return 0;
     }

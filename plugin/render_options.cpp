@@ -191,7 +191,8 @@ static void setSubRegion(Control &scene, const LumacastSettings &tool)
     scene.set(QLN_sceneSetRenCtrlTopSFO, 1 - top);
 }
 
-static void setRayTracerOptions(Control &scene, const LumacastSettings &tool, const std::string &file, int frame)
+static void setRayTracerOptions(Control &scene, const LumacastSettings &tool, const std::string &file,
+                                int frame)
 {
     scene.set(QLN_sceneSetRenCtrlMROutputToFileFlag, 1);
     scene.set(QLN_sceneSetRenCtrlMRZPicFlag, tool._MRzpicFlag);

@@ -11,8 +11,8 @@ struct LumacastSettings {
     std::string _scnName = "no-info";     // as the scene is called once it is loaded
     std::string _fullScnName = "no-info"; // its file as chosen, with ".dsc"
     std::string _outputFilePath = "no-info", _outputFileName = "no-info"; // of the rendered pictures
-    std::string _mrOutFile;                                               // the scene as the ray tracer reads it
-    std::string _rlePrefix = "no-info";                                   // the two output names as one path
+    std::string _mrOutFile;             // the scene as the ray tracer reads it
+    std::string _rlePrefix = "no-info"; // the two output names as one path
 
     int _renderOptionsInitialized = 0; // 1: the scene's own options were taken over
     int _renderMethod = 0;             // one of RenderMethod

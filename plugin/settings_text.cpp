@@ -24,7 +24,10 @@ struct Number {
     std::variant<int Settings::*, int16_t Settings::*, float Settings::*> field;
 };
 
-#define SETTING(name) {#name, &Settings::name}
+#define SETTING(name)                                                                                        \
+    {                                                                                                        \
+#name, &Settings::name                                                                               \
+    }
 
 // The order of the file.
 const Text texts[] = {

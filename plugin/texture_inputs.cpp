@@ -69,7 +69,8 @@ void LumacastTex::CreateMissingLegs()
 int LumacastTex::CreateLegForTexElemIndex(int texture)
 {
     const auto used = _assoc.begin() + _numTextureLegs;
-    const bool exists = std::any_of(_assoc.begin(), used, [=](auto &input) { return input.index == texture; });
+    const bool exists =
+        std::any_of(_assoc.begin(), used, [=](auto &input) { return input.index == texture; });
     const auto picture = GetTexPicName(texture);
     if (exists || used == _assoc.end() || !GetTexName(texture) || !picture)
         return 0;
@@ -90,8 +91,8 @@ bool LumacastTex::isTexture(int texture) const
 using LengthOf = int (*)(const QLN_Scene *, const QLN_Elem *, int *);
 using TextOf = int (*)(const QLN_Scene *, const QLN_Elem *, int, char *);
 
-static std::optional<std::string> elementText(const QLN_Scene *scene, const QLN_Elem &elem, LengthOf getLength,
-                                              TextOf getText)
+static std::optional<std::string> elementText(const QLN_Scene *scene, const QLN_Elem &elem,
+                                              LengthOf getLength, TextOf getText)
 {
     int length = 0;
     if (getLength(scene, &elem, &length) != 0 || length < 0)
@@ -115,7 +116,8 @@ std::optional<std::string> LumacastTex::GetTexPicName(int texture) const
 {
     if (!isTexture(texture))
         return {};
-    return elementText(_toolScene, _texElems[texture], QLN_texture2DGetPicNameLength, QLN_texture2DGetPicName);
+    return elementText(_toolScene, _texElems[texture], QLN_texture2DGetPicNameLength,
+                       QLN_texture2DGetPicName);
 }
 
 void LumacastTex::SetTexPicName(int texture, const std::string &name)

@@ -12,7 +12,7 @@ class WorkFolder
     WorkFolder &operator=(const WorkFolder &) = delete;
     ~WorkFolder() { remove(); }
 
-    bool make(const std::string &parent); // false: can't be written there; errno says why
+    bool make(const std::string &parent);              // false: can't be written there; errno says why
     const std::string &path() const { return folder; } // empty: none
     void moveFilesTo(const std::string &directory);    // in place of older ones
     void remove();                                     // with all that is in it

@@ -4,7 +4,8 @@
 
 std::vector<std::string> *DK_MessageBase::recorder = nullptr;
 
-DK_MessageBase::DK_MessageBase(const char *kind, const char *first, const char *second) : kind(kind), text(first)
+DK_MessageBase::DK_MessageBase(const char *kind, const char *first, const char *second)
+    : kind(kind), text(first)
 {
     if (second)
         text += std::string("\n") + second;

@@ -23,7 +23,8 @@ int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *c
     return fclose(file) == 0;
 }
 
-int VN_pictureOpenFile(const char *name, FILE **file, VN_Picture *picture, float *, char *comment, chanals **list)
+int VN_pictureOpenFile(const char *name, FILE **file, VN_Picture *picture, float *, char *comment,
+                       chanals **list)
 {
     *file = fopen(name, "rb");
     Header header;

@@ -52,24 +52,24 @@ int QLN_sceneClear(const QLN_Scene *)
 
 // ---- Controls ----
 
-#define NUMBER(name, type)                                                                                       \
-    int QLN_sceneGet##name(const QLN_Scene *, type *value)                                                       \
-    {                                                                                                            \
-        *value = static_cast<type>(fake.control[#name]);                                                         \
-        return 0;                                                                                                \
-    }                                                                                                            \
-    int QLN_sceneSet##name(const QLN_Scene *, type value)                                                        \
-    {                                                                                                            \
-        fake.control[#name] = value;                                                                             \
-        fake.sent.push_back(#name);                                                                              \
-        return 0;                                                                                                \
+#define NUMBER(name, type)                                                                                   \
+    int QLN_sceneGet##name(const QLN_Scene *, type *value)                                                   \
+    {                                                                                                        \
+        *value = static_cast<type>(fake.control[#name]);                                                     \
+        return 0;                                                                                            \
+    }                                                                                                        \
+    int QLN_sceneSet##name(const QLN_Scene *, type value)                                                    \
+    {                                                                                                        \
+        fake.control[#name] = value;                                                                         \
+        fake.sent.push_back(#name);                                                                          \
+        return 0;                                                                                            \
     }
-#define TEXT(name)                                                                                               \
-    int QLN_sceneSet##name(const QLN_Scene *, const char *value)                                                 \
-    {                                                                                                            \
-        fake.texts[#name] = value;                                                                               \
-        fake.sent.push_back(#name);                                                                              \
-        return 0;                                                                                                \
+#define TEXT(name)                                                                                           \
+    int QLN_sceneSet##name(const QLN_Scene *, const char *value)                                             \
+    {                                                                                                        \
+        fake.texts[#name] = value;                                                                           \
+        fake.sent.push_back(#name);                                                                          \
+        return 0;                                                                                            \
     }
 
 NUMBER(PlayCtrlStartFrame, int)
@@ -206,7 +206,8 @@ void vn_sequenceOffsetAndScale(int, int start, int pivot, int end, float offset,
 static void renderPicture(const std::string &file)
 {
     auto &control = fake.control;
-    const int width = control["RenCtrlXRes"], height = control["RenCtrlYRes"], frame = control["RenCtrlEndFrame"];
+    const int width = control["RenCtrlXRes"], height = control["RenCtrlYRes"],
+              frame = control["RenCtrlEndFrame"];
     int left = 0, right = 0, top = 0, bottom = 0;
     std::string comment = "whole";
     if (control["RenCtrlSubRegionRenderFlag"]) {

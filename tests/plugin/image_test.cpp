@@ -42,8 +42,8 @@ TEST(HostImage, CopiesOnlyWhatBothImagesHold)
         target.copyRect(test.place, source, test.part);
         for (int y = 0; y < 45; y++)
             for (int x = 0; x < 25; x++) {
-                const bool inside = x >= test.filled.min.x && x < test.filled.max.x && y >= test.filled.min.y &&
-                                    y < test.filled.max.y;
+                const bool inside = x >= test.filled.min.x && x < test.filled.max.x &&
+                                    y >= test.filled.min.y && y < test.filled.max.y;
                 const uint32_t place =
                     1000 * (y - test.place.y + test.part.min.y) + x - test.place.x + test.part.min.x;
                 ASSERT_EQ(at(target, x, y), inside ? place : 0) << x << ", " << y;

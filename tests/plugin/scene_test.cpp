@@ -15,10 +15,16 @@ class ToolWithScene : public ToolTest
     {
         Lumacast::_quillonInitialized = 1;
         fake = {};
-        fake.control = {{"PlayCtrlStartFrame", 1}, {"PlayCtrlEndFrame", 10},    {"PlayCtrlFrameRate", 25},
-                        {"RenCtrlXRes", 72},       {"RenCtrlYRes", 50},         {"RenCtrlPixelRatio", 1},
-                        {"RenCtrlRightSFO", 0.1},  {"RenCtrlAntiAliasType", -1},
-                        {"RenCtrlMRAntiAliasFilterType", 1}, {"RenCtrlMRSuperSamplingFlag", 1}};
+        fake.control = {{"PlayCtrlStartFrame", 1},
+                        {"PlayCtrlEndFrame", 10},
+                        {"PlayCtrlFrameRate", 25},
+                        {"RenCtrlXRes", 72},
+                        {"RenCtrlYRes", 50},
+                        {"RenCtrlPixelRatio", 1},
+                        {"RenCtrlRightSFO", 0.1},
+                        {"RenCtrlAntiAliasType", -1},
+                        {"RenCtrlMRAntiAliasFilterType", 1},
+                        {"RenCtrlMRSuperSamplingFlag", 1}};
         fs::create_directories(folder + "/db/SCENES");
         fs::create_directories(pictures());
         std::ofstream(folder + "/db/SCENES/shot.1-0.dsc");
@@ -55,7 +61,8 @@ class ToolWithScene : public ToolTest
         ASSERT_EQ(tool->render(frame + 0.9f, image, rect), 2);
         for (int y = part.min.y; y < part.max.y; y++)
             for (int x = part.min.x; x < part.max.x; x++)
-                ASSERT_EQ(image.getLine(y - part.min.y)[x - part.min.x], framePixel(frame, x, y)) << x << " " << y;
+                ASSERT_EQ(image.getLine(y - part.min.y)[x - part.min.x], framePixel(frame, x, y))
+                    << x << " " << y;
     }
 
     static std::vector<std::string> filesIn(const std::string &path)
@@ -156,11 +163,13 @@ TEST_F(ToolWithScene, RayTracerRunsOnTheSceneFile)
     unsetenv("VN_MI_TRACER");
     EXPECT_EQ(tool->render(7, image, rect), 2);
     EXPECT_FALSE(image.isFilled());
-    EXPECT_EQ(messages, std::vector<std::string>{"The VN_MI_TRACER is not set. Cannot start Mental ray tracer\n"});
+    EXPECT_EQ(messages,
+              std::vector<std::string>{"The VN_MI_TRACER is not set. Cannot start Mental ray tracer\n"});
 
     setenv("VN_MI_TRACER", "/bin/sh", 1);
     expectPart(7, {{0, 0}, {72, 50}});
-    EXPECT_EQ(std::pair(fake.control["RenCtrlStartFrame"], fake.control["RenCtrlEndFrame"]), std::pair(6.0, 7.0));
+    EXPECT_EQ(std::pair(fake.control["RenCtrlStartFrame"], fake.control["RenCtrlEndFrame"]),
+              std::pair(6.0, 7.0));
     unsetenv("VN_MI_TRACER");
     EXPECT_TRUE(filesIn(pictures()).empty());
 }
@@ -176,8 +185,16 @@ TEST_F(ToolWithScene, SendsTheOptionsOfItsMethod)
         std::vector<std::string> left;
     } cases[] = {
         {"lines", 0, 1, {"RenCtrlXRes"}, {"RenCtrlAntiAliasType", "RenCtrlDitherFlag", "RenCtrlMRVerbose"}},
-        {"all off", 4, 0, {"RenCtrlAntiAliasType"}, {"RenCtrlAntiAliasBartlettFilter", "RenCtrlDitherNoiseFlag"}},
-        {"all on", 4, 1, {"RenCtrlAntiAliasBartlettFilter", "RenCtrlMotionBlurMinMovement"}, {"RenCtrlMRVerbose"}},
+        {"all off",
+         4,
+         0,
+         {"RenCtrlAntiAliasType"},
+         {"RenCtrlAntiAliasBartlettFilter", "RenCtrlDitherNoiseFlag"}},
+        {"all on",
+         4,
+         1,
+         {"RenCtrlAntiAliasBartlettFilter", "RenCtrlMotionBlurMinMovement"},
+         {"RenCtrlMRVerbose"}},
         {"tracer",
          9,
          1,
@@ -196,7 +213,9 @@ TEST_F(ToolWithScene, SendsTheOptionsOfItsMethod)
         DK_Image image(rect);
         tool->render(7, image, rect);
 
-        const auto wasSent = [](const std::string &name) { return std::count(fake.sent.begin(), fake.sent.end(), name); };
+        const auto wasSent = [](const std::string &name) {
+            return std::count(fake.sent.begin(), fake.sent.end(), name);
+        };
         for (const std::string &name : test.sent)
             EXPECT_TRUE(wasSent(name)) << name;
         for (const std::string &name : test.left)
@@ -230,7 +249,8 @@ TEST_F(ToolWithScene, HostPicturesLieOnTheTexturesThatAskForThem)
     for (int texture : {1, 2}) {
         DK_Image picture;
         const std::string name = fake.textures[texture].picture;
-        EXPECT_TRUE(name.starts_with(folder) && name.ends_with("-" + std::to_string(getuid()) + ".12")) << name;
+        EXPECT_TRUE(name.starts_with(folder) && name.ends_with("-" + std::to_string(getuid()) + ".12"))
+            << name;
         ASSERT_TRUE(picture.read((name + ".pic").c_str())) << name;
         EXPECT_EQ(picture.getLine(0)[1], 77u);
     }
@@ -300,7 +320,8 @@ TEST_F(ToolWithScene, StretchIsUndoneKeyByKey)
 
 TEST_F(ToolWithScene, SceneNamesLoseTheirSuffix)
 {
-    for (const auto &[file, name] : {std::pair{"shot.dscx", "shot"}, {"plain", "plain"}, {"a.2-0", "a.2-0"}}) {
+    for (const auto &[file, name] :
+         {std::pair{"shot.dscx", "shot"}, {"plain", "plain"}, {"a.2-0", "a.2-0"}}) {
         std::ofstream(folder + "/db/SCENES/" + file);
         tool->SceneDestroy();
         tool->_fullScnName = file;

@@ -17,9 +17,10 @@ TEST_F(SettingsText, HasTheLinesOfAProjectFile)
 
     EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 70 + 4);
     EXPECT_TRUE(text.starts_with("_rsrcPath /usr/vantor/rsrc\n_dbPath /data/db1\n_scnName no-info\n"));
-    EXPECT_NE(text.find("_rlePrefix no-info\n_outputDir " + folder +
-                        "\n_numTextureLegs 1\nindex 3\norigFileName /pics/wood\n_renderOptionsInitialized 0\n"),
-              std::string::npos);
+    EXPECT_NE(
+        text.find("_rlePrefix no-info\n_outputDir " + folder +
+                  "\n_numTextureLegs 1\nindex 3\norigFileName /pics/wood\n_renderOptionsInitialized 0\n"),
+        std::string::npos);
     EXPECT_NE(text.find("\n_divThresholdValue 0.050000\n_MRminSamples -1\n"), std::string::npos);
     EXPECT_TRUE(text.ends_with("\n_lastGlobalScale 1.000000\n_imgCaching 1\n"));
 }

@@ -51,7 +51,8 @@ TEST_F(ToolAlone, StretchedRangeComesBackWhole)
         int start, end, offset;
         float scale;
         int newStart, newEnd;
-    } cases[] = {{1, 100, 0, 2, 1, 200}, {10, 20, 0, 1.5f, 10, 25}, {1, 10, 5, 1, 6, 15}, {1, 10, 5, 0.3f, 6, 8}};
+    } cases[] = {
+        {1, 100, 0, 2, 1, 200}, {10, 20, 0, 1.5f, 10, 25}, {1, 10, 5, 1, 6, 15}, {1, 10, 5, 0.3f, 6, 8}};
     for (const auto &test : cases) {
         SCOPED_TRACE(test.scale);
         tool->_frameStart = test.start;

@@ -1,0 +1,61 @@
+// The host program as its user meets it: statuses and sentences.
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+struct Outcome {
+    int status;
+    std::string output;
+};
+
+static Outcome lumahost(const std::string &arguments)
+{
+    FILE *program = popen((LUMAHOST " " + arguments + " 2>&1").c_str(), "r");
+    Outcome run;
+    for (int c = getc(program); c != EOF; c = getc(program))
+        run.output += static_cast<char>(c);
+    run.status = WEXITSTATUS(pclose(program));
+    return run;
+}
+
+TEST(HostProgram, SaysWhatIsWrong)
+{
+    std::string folder = "/tmp/lumahost_test_XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder.data()));
+    std::filesystem::create_directories(folder + "/db/SCENES");
+    for (const char *file : {"shot.2-0.dsc", "shot.10-0.dsc", "shots.1-0.dsc"})
+        std::ofstream(folder + "/db/SCENES/" + file);
+    std::ofstream(folder + "/picture.png") << "PNG";
+
+    const struct {
+        const char *arguments;
+        int status;
+        const char *sentence;
+    } cases[] = {
+        {"--help", 0, "lumahost --frames 1-48 --size 1280x720"},
+        {"", 2, "Name a database and a scene, or a project."},
+        {"--frames 9-1 db shot", 2, "--frames takes"},
+        {"--size 100 db shot", 2, "--size takes"},
+        {"--colour db shot", 2, "There is no option --colour."},
+        {"db shot --frames", 2, "--frames wants a value."},
+        {"nothing shot", 1, "There is no scene database in nothing."},
+        {"db sho", 1, "There is no scene sho in db. It has shot"},
+        {"--project picture.png", 1, "picture.png is no project."},
+        {"--project none", 1, "The project none can't be read: No such file or directory."},
+    };
+    const auto start = std::filesystem::current_path();
+    std::filesystem::current_path(folder);
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.arguments);
+        const Outcome run = lumahost(test.arguments);
+        EXPECT_EQ(run.status, test.status);
+        EXPECT_NE(run.output.find(test.sentence), std::string::npos) << run.output;
+    }
+    std::filesystem::current_path(start);
+    std::filesystem::remove_all(folder);
+}
