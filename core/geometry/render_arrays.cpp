@@ -5,6 +5,7 @@
 #include "core/render/framestate.h"
 #include "core/render/rendertri.h"
 #include "core/system/alloc.h"
+#include "core/system/parallel.h"
 
 static constexpr uint32_t grey = 0xB2B2B2;
 
@@ -29,13 +30,17 @@ bool vn_RenderArrays::allocate(int64_t vertexCount, int64_t triangleCount, __VN_
         return false;
     }
 
-    for (int64_t i = 0; i < vertexCount; ++i)
-        newVertices[i].color = grey;
-    for (int64_t i = 0; i < triangleCount; ++i) {
-        newTriangles[i].material = material;
-        newTriangles[i].elemIndex = elem;
-        newTriangles[i].next = i + 1 < triangleCount ? &newTriangles[i + 1] : nullptr;
-    }
+    VN_parallelFor(vertexCount, 8192, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            newVertices[i].color = grey;
+    });
+    VN_parallelFor(triangleCount, 8192, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            newTriangles[i].material = material;
+            newTriangles[i].elemIndex = elem;
+            newTriangles[i].next = i + 1 < triangleCount ? &newTriangles[i + 1] : nullptr;
+        }
+    });
 
     *nbVertices = int(vertexCount);
     *vertices = newVertices;
