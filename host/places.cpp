@@ -23,6 +23,9 @@ std::string findTool()
 // The program lies in the build folder, somewhere below the project.
 std::string findResources()
 {
+    if (const char *chosen = getenv("PELLOR3DIR"))
+        return std::string(chosen) + "/res/qlnRsrc";
+
     for (fs::path folder = programFolder(); folder != folder.root_path(); folder = folder.parent_path())
         if (fs::exists(folder / "rsrc" / "Relations.rsrc"))
             return folder / "rsrc";

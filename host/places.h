@@ -5,7 +5,7 @@
 // Where things lie on disk. Each says in a Failure what is missing.
 
 std::string findTool();      // lumacast.so beside this program
-std::string findResources(); // the folder with the system's resource files
+std::string findResources(); // the folder with the system's resource files: that of PELLOR3DIR, or our own
 
 // The file of a scene in its database; of several versions the latest. `name` may leave out version and suffix.
 std::string findScene(const std::string &database, const std::string &name);

@@ -1,8 +1,10 @@
-// The host kit's images.
+// The host kit.
 
 #include <gtest/gtest.h>
 
+#include "platform/hostkit/canvas.h"
 #include "platform/hostkit/image.h"
+#include "platform/hostkit/tool_gui.h"
 
 static uint32_t at(DK_Image &image, int x, int y)
 {
@@ -49,4 +51,46 @@ TEST(HostImage, CopiesOnlyWhatBothImagesHold)
                 ASSERT_EQ(at(target, x, y), inside ? place : 0) << x << ", " << y;
             }
     }
+}
+
+// ---- Canvases of a panel ----
+
+class Panel : public DK_ToolGUI
+{
+  public:
+    Panel() : DK_ToolGUI(nullptr) {}
+    Widget create(Widget, Widget) override { return nullptr; }
+    void update() override {}
+};
+
+// Fills the canvas with the time as its red.
+class Clock : public DK_UserGraphic
+{
+  public:
+    using DK_UserGraphic::DK_UserGraphic;
+
+    void Draw(int, float time) override { gl::czclear(0xff000000u | static_cast<unsigned>(time), gl::Z_FAR); }
+};
+
+TEST(HostCanvas, ShowsTheFrameOfTheHostWhileItIsShown)
+{
+    Panel panel;
+    DK_TimeSplineCanvas canvas(&panel, "preview", nullptr, nullptr, 0);
+    Clock clock(canvas);
+    const auto seen = [&] { return canvas.picture().at(300, 200) & 0xff; };
+    const auto drawAt = [&](float frame) {
+        panel.setFrameNumber(frame);
+        canvas.redraw();
+        return seen();
+    };
+
+    EXPECT_EQ(drawAt(20), 0u) << "not shown yet";
+    canvas.show();
+    EXPECT_EQ(seen(), 20u);
+    EXPECT_EQ(drawAt(30), 30u);
+    clock.setDrawable(0);
+    EXPECT_NE(drawAt(40), 40u);
+    clock.setDrawable(1);
+    canvas.hide();
+    EXPECT_NE(drawAt(50), 50u);
 }
