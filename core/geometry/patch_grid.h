@@ -26,12 +26,13 @@ struct vn_PatchDirection {
 
 inline vn_PatchDirection patchDirection(const VN_Patch *patch, bool alongV)
 {
-    vn_PatchDirection d =
-        alongV ? vn_PatchDirection{patch->vType, patch->vTension, patch->vNbPoints, 1, patch->vClosed, 0, 0,
-                                   patch->vStep, patch->uCurve}
-               : vn_PatchDirection{
-                     patch->uType, patch->uTension, patch->uNbPoints, patch->vNbPoints, patch->uClosed, 0, 0,
-                     patch->uStep, patch->vCurve};
+    vn_PatchDirection d;
+    if (alongV)
+        d = {patch->vType, patch->vTension, patch->vNbPoints, 1, patch->vClosed, 0, 0,
+             patch->vStep, patch->uCurve};
+    else
+        d = {patch->uType, patch->uTension, patch->uNbPoints, patch->vNbPoints, patch->uClosed, 0, 0,
+             patch->uStep, patch->vCurve};
     VN_splineNbSegmentStep(d.type, d.count, d.closed, &d.segments, &d.keyStep);
     if (!patch->points)
         d.segments = 0;

@@ -52,11 +52,56 @@ struct Reference {
     VN_Vector at(int row, int column) const { return samples[size_t(row % nU) * nV + column % nV]; }
 };
 
+// Points and normals, segment pair by segment pair
+struct Grid {
+    RowLayout u, v;
+    const VN_Vector *points, *normals;
+
+    int64_t pieceOfRows() const { return std::max<int64_t>(1, 5000 / v.rows()); }
+};
+
+static void fillVertices(const Grid &grid, const Reference &reference, VN_RVertex *vertices)
+{
+    const RowLayout &u = grid.u, &v = grid.v;
+    VN_parallelFor(u.rows(), grid.pieceOfRows(), [&](int64_t first, int64_t last) {
+        VN_RVertex *vertex = vertices + first * v.rows();
+        for (int row = int(first); row < last; ++row)
+            for (int column = 0; column < v.rows(); ++column, ++vertex) {
+                const int i = u.segmentOf(row), sampleU = u.sampleOf(row);
+                const int j = v.segmentOf(column), sampleV = v.sampleOf(column);
+                const size_t at =
+                    ((size_t(i) * v.segments + j) * (u.steps + 1) + sampleU) * (v.steps + 1) + sampleV;
+                vertex->u = u.parameter(row);
+                vertex->v = v.parameter(column);
+                vertex->position = vertex->refPosition = grid.points[at];
+                vertex->normal = grid.normals[at];
+                if (reference.samples)
+                    vertex->refPosition = reference.at(i * u.steps + sampleU, j * v.steps + sampleV);
+            }
+    });
+}
+
 static void setCorners(tn &triangle, VN_RVertex *a, VN_RVertex *b, VN_RVertex *c)
 {
     triangle.vertex[0] = a;
     triangle.vertex[1] = b;
     triangle.vertex[2] = c;
+}
+
+static void fillTriangles(const Grid &grid, VN_RVertex *vertices, tn *triangles)
+{
+    const RowLayout &u = grid.u, &v = grid.v;
+    const int64_t columns = v.rows();
+    VN_parallelFor(u.cells(), grid.pieceOfRows(), [&](int64_t first, int64_t last) {
+        tn *triangle = triangles + 2 * first * v.cells();
+        for (int i = int(first); i < last; ++i)
+            for (int j = 0; j < v.cells(); ++j) {
+                VN_RVertex *corner = vertices + u.rowOfCell(i) * columns + v.rowOfCell(j);
+                VN_RVertex *opposite = corner + columns + 1;
+                setCorners(*triangle++, corner, corner + 1, opposite);
+                setCorners(*triangle++, corner, opposite, corner + columns);
+            }
+    });
 }
 
 void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int, __VN_Material **mat, int elem, int *nbVrt,
@@ -65,59 +110,30 @@ void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int, __VN_Material **mat,
     const vn_RenderArrays out = {nbVrt, vrt, nbTri, tri};
     out.clear();
 
-    // Other steps than the patch's own leave its grid as it is.
-    const VN_Vector *points, *normals;
-    Samples ownPoints, ownNormals;
-    if (step > 0) {
-        VN_Vector *newPoints, *newNormals;
-        vn_patchSubdivide(patch, step, step, &newPoints, &newNormals);
-        ownPoints.reset(newPoints);
-        ownNormals.reset(newNormals);
-        points = newPoints;
-        normals = newNormals;
-    } else {
-        VN_patchComputesSubdivision(patch);
-        points = patch->subdivPoints;
-        normals = patch->subdivNormals;
-    }
-    if (!points)
-        return;
-
     const RowLayout u(patchDirection(patch, false), step > 0 ? step : patch->uStep);
     const RowLayout v(patchDirection(patch, true), step > 0 ? step : patch->vStep);
-    const Reference reference(ref, patch, u, v);
-    const int64_t columns = v.rows();
-    if (!out.allocate(u.rows() * columns, 2 * u.cells() * v.cells(), mat ? *mat : nullptr, elem))
+    Grid grid = {u, v, nullptr, nullptr};
+
+    // Other steps than the patch's own leave its grid as it is.
+    Samples ownPoints, ownNormals;
+    if (step > 0) {
+        VN_Vector *points, *normals;
+        vn_patchSubdivide(patch, step, step, &points, &normals);
+        ownPoints.reset(points);
+        ownNormals.reset(normals);
+        grid.points = points;
+        grid.normals = normals;
+    } else {
+        VN_patchComputesSubdivision(patch);
+        grid.points = patch->subdivPoints;
+        grid.normals = patch->subdivNormals;
+    }
+    if (!grid.points)
         return;
 
-    const int64_t piece = std::max<int64_t>(1, 5000 / columns);
-    VN_parallelFor(u.rows(), piece, [&](int64_t first, int64_t last) {
-        for (int row = int(first); row < last; ++row) {
-            const int i = u.segmentOf(row), sampleU = u.sampleOf(row);
-            VN_RVertex *vertex = *vrt + row * columns;
-            for (int column = 0; column < columns; ++column, ++vertex) {
-                const int j = v.segmentOf(column), sampleV = v.sampleOf(column);
-                const size_t sample =
-                    ((size_t(i) * v.segments + j) * (u.steps + 1) + sampleU) * (v.steps + 1) + sampleV;
-                vertex->u = u.parameter(row);
-                vertex->v = v.parameter(column);
-                vertex->position = vertex->refPosition = points[sample];
-                vertex->normal = normals[sample];
-                if (reference.samples)
-                    vertex->refPosition = reference.at(i * u.steps + sampleU, j * v.steps + sampleV);
-            }
-        }
-    });
-
-    VN_parallelFor(u.cells(), piece, [&](int64_t first, int64_t last) {
-        for (int i = int(first); i < last; ++i) {
-            tn *triangle = *tri + 2 * i * v.cells();
-            for (int j = 0; j < v.cells(); ++j) {
-                VN_RVertex *corner = *vrt + u.rowOfCell(i) * columns + v.rowOfCell(j);
-                VN_RVertex *const opposite = corner + columns + 1;
-                setCorners(*triangle++, corner, corner + 1, opposite);
-                setCorners(*triangle++, corner, opposite, corner + columns);
-            }
-        }
-    });
+    const Reference reference(ref, patch, u, v);
+    if (out.allocate(u.rows() * v.rows(), 2 * u.cells() * v.cells(), mat ? *mat : nullptr, elem)) {
+        fillVertices(grid, reference, *vrt);
+        fillTriangles(grid, *vrt, *tri);
+    }
 }
