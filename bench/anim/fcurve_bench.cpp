@@ -11,6 +11,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
+#include "core/model/model.h"
 #include "core/system/settings.h"
 #include "core/system/thread.h"
 
@@ -80,18 +81,18 @@ static void BM_CurvesEnterAndLeaveAScene(benchmark::State &state)
         }
 
         const int models = VN_cid.id[VN_CHAP_MODELS];
-        std::vector<int> records(count);
+        std::vector<__VN_Model> records(count);
         std::vector<fcurve *> curves;
         for (int i = 0; i < count; ++i) {
             VN_DbListNode *node = vn_dbListNodeNamed(nullptr, ("m" + std::to_string(i)).c_str());
-            VN_elemdictAddElem(dict, models, node, &records[i], nullptr, 0, -1);
+            records[i].elem = VN_elemdictAddElem(dict, models, node, &records[i], nullptr, 0, -1);
             for (int type : {139, 140, 141}) {
                 curves.push_back(VN_fcurveAllocate(type, nullptr));
                 VN_edFcvAdd(curves.back(), VN_elemdictGetElem(dict, models, i), models, i);
             }
         }
 
-        for (int &record : records)
+        for (__VN_Model &record : records)
             VN_edFcvDispose(&record, models, VN_RELGR_TRANSFO, 0, 14999);
         for (fcurve *fcv : curves)
             VN_fcurveDispose(&fcv);
@@ -99,4 +100,4 @@ static void BM_CurvesEnterAndLeaveAScene(benchmark::State &state)
     }
     state.SetItemsProcessed(state.iterations() * count * 3);
 }
-BENCHMARK(BM_CurvesEnterAndLeaveAScene)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_CurvesEnterAndLeaveAScene)->Arg(1000)->Arg(10000)->Arg(100000)->Unit(benchmark::kMillisecond);

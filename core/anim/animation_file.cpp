@@ -220,35 +220,26 @@ static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int owner, int keepI
     free(anim);
 }
 
-// Whether the curve drives an element under that root.
-static bool drivesHierarchy(VN_ElemDict *dict, const __VN_Elem *curve, int chapter, int root)
+static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    for (int group = 0; group < curve->backward.nbGroups; ++group) {
-        const VN_RelList &list = curve->backward.groups[group];
-        for (int i = 0; i < list.nbRels; ++i) {
-            const VN_ARelation *rel = list.rels[i];
-            const __VN_Elem *driven = rel->chapter == chapter && vn_animatesElement(rel->id, rel->group)
-                                          ? VN_elemdictGetElem(dict, chapter, rel->elem)
-                                          : nullptr;
-            if (driven && driven->hierRoot == root)
-                return true;
-        }
-    }
-    return false;
+    return elem && vn_anyCurve(dict, elem, [](fcurve *) { return true; });
 }
 
-// One curve of the file tells sooner than a walk over the hierarchy. Scenes are mostly cleared from the start, so the
-// last ones are asked first.
-static bool isStillAnimated(VN_ElemDict *dict, const __VN_Elem *file, int chapter, __VN_Elem *owner)
+// Whether the file of a hierarchy still has curves to hold. Hierarchies are mostly cleared in order or backwards, so
+// the models behind `elem` and those from the root on are asked in turn.
+static bool isStillNeeded(VN_ElemDict *dict, int chapter, const __VN_Elem *owner, const __VN_Elem *elem)
 {
-    const VN_ElemList *list = animationList(dict);
-    for (int i = list->nbElems - 1; i >= 0; --i) {
-        const __VN_Elem *elem = list->elems[i];
-        if (elem != file && elem->deleteState == 0 && elem->hierRoot == file->index &&
-            drivesHierarchy(dict, elem, chapter, owner->index))
+    if (hasCurve(dict, owner) || chapter != VN_cid.id[VN_CHAP_MODELS])
+        return hasCurve(dict, owner);
+
+    auto *root = static_cast<__VN_Model *>(owner->data), *behind = static_cast<__VN_Model *>(elem->data);
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
+        behind = behind ? VN_modelNextSon(root, behind) : nullptr;
+        if (hasCurve(dict, VN_edGetElemFromModel(model, nullptr)) ||
+            (behind && hasCurve(dict, VN_edGetElemFromModel(behind, nullptr))))
             return true;
     }
-    return VN_edIsElementAnimated(dict, chapter, owner, 1, 0);
+    return false;
 }
 
 int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
@@ -259,11 +250,8 @@ int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
 
     __VN_Elem *owner = VN_elemdictGetElem(dict, chapter, elem->hierRoot);
     __VN_Elem *file = fileOf(dict, owner, VN_relGetAnimFRelFromChapter(chapter));
-    if (file && !isStillAnimated(dict, file, chapter, owner)) {
-        // What is left in it belongs to others by now.
-        forEachMember(dict, file, [](__VN_Elem *curve) { curve->hierRoot = -1; });
+    if (file && !isStillNeeded(dict, chapter, owner, elem))
         disposeFile(dict, file, owner->index, 1);
-    }
 
     vn_elemlistHierChanged(animationList(dict));
     return 1;

@@ -207,6 +207,22 @@ void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv)
 
 // --- leaving
 
+// What another element uses too only loses its relation with this one, and is saved with that other from now on.
+static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
+{
+    curve->hierRoot = -1;
+    for (int group = 0; group < curve->backward.nbGroups; ++group) {
+        const VN_RelList &list = curve->backward.groups[group];
+        if (list.nbRels == 0)
+            continue;
+
+        const VN_ARelation user = *list.rels[0];
+        if (__VN_Elem *elem = VN_elemdictGetElem(dict, user.chapter, user.elem))
+            vn_edFindOrAddAnimFile(elem, user.chapter, 0, &curve->hierRoot);
+        return;
+    }
+}
+
 // Takes the curve elements that are chosen from the one that stands for `data`. choose(curve, relation id, group)
 template <class Choose>
 static void disposeCurves(void *data, int chapter, Choose choose)
@@ -225,9 +241,11 @@ static void disposeCurves(void *data, int chapter, Choose choose)
         return false;
     });
 
-    // What another element uses too only loses its relation with this one.
-    for (__VN_Elem *curve : chosen)
+    for (__VN_Elem *curve : chosen) {
         VN_elemdictSetDeleteElem(dict, animationChapter(), curve, curve->index, index, 1, 1);
+        if (curve->deleteState == 0)
+            moveToUser(dict, curve);
+    }
     VN_edCheckAnimFileDispose(elem, chapter);
     vn_elemlistHierChanged(&dict->chapters[animationChapter()]);
 }

@@ -73,7 +73,7 @@ void VN_fcurveDispose(fcurve **slot)
         return;
 
     fcurve *fcv = *slot;
-    if (VN_cusValNumCallback > 0 && fcv->changed & 1)
+    if (VN_cusValNumCallback > 0 && fcv->changed && changeCounter(fcv) > 0)
         --changeCounter(fcv);
     VN_fcurveDispose(&fcv->aux);
     free(fcv->keys);

@@ -144,8 +144,9 @@ float vn_fcurveFloatValue(fcurve *fcv, float time, int activeRange);            
 int VN_fcurveIntegerValue(fcurve *fcv, float time, int activeRange, int boolean); // steps
 float VN_fcurveFrameValue(fcurve *fcv, int frame);                                // active range not used
 void VN_fcvMinMaxValue(fcurve *fcv);                                              // into the curve
-int VN_fcurveNextKey(const fcurve *fcv, int frame,
-                     int *next); // frame of the next key that is not raw; 0 none
+
+// frame of the next key that is not raw; 0 none
+int VN_fcurveNextKey(const fcurve *fcv, int frame, int *next);
 int VN_fcurvePreviousKey(const fcurve *fcv, int frame, int *previous);
 void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on); // curves of type 196
 
@@ -159,8 +160,8 @@ int VN_fcurveAddKeyAfter(fcurve *fcv, VN_Fcvkey *key, int start, int ask, int se
 
 // slot from 0, must exist; frees the key
 void VN_fcurveInitKey(fcurve *fcv, VN_Fcvkey *key, int slot, int replaceKeyframe, int setTime);
-int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys,
-                     int count);                       // copies in place of its own; 0 no memory
+int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count); // copies for its own; 0 no memory
+
 VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number);      // FROM 1; in place; null none, and says so
 VN_Fcvkey *vn_fcurveLastKey(fcurve *fcv);              // in place; null without keys
 VN_Fcvkey *VN_fcvGetKeyFrame(fcurve *fcv, float time); // in place; null: none on that frame

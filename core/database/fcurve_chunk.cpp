@@ -10,8 +10,6 @@
 
 // --- keys
 
-static constexpr int16_t pathKey = 2, structureMark = 0x10, propagatedMark = 0x20;
-
 int vn_fkeyBinaryWrite(BinaryWriter &out, const VN_Fcvkey *key)
 {
     if (!key)
@@ -32,7 +30,7 @@ int vn_fkeyBinaryWrite(BinaryWriter &out, const VN_Fcvkey *key)
     number(4, key->rightSlope);
     word(5, key->interp);
     word(6, key->slopeFlags);
-    if (key->keyType == pathKey)
+    if (key->keyType == VN_KEY_PATH)
         word(8, key->pathPoint);
     word(7, key->keyType);
     if (key->spare != -1)
@@ -45,8 +43,8 @@ int vn_fkeyBinaryWrite(BinaryWriter &out, const VN_Fcvkey *key)
 static void readKeyType(BinaryReader &in, VN_Fcvkey *key)
 {
     const int16_t type = in.next<int16_t>();
-    if (double(in.version) <= 2.64918 && type & structureMark)
-        key->keyType |= propagatedMark;
+    if (double(in.version) <= 2.64918 && type & VN_KEY_STRUCTURE)
+        key->keyType |= VN_KEY_PROPAGATED;
     else
         key->keyType = type;
 }

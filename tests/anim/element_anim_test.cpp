@@ -10,6 +10,14 @@
 #include "core/system/settings.h"
 #include "tests/anim/animated_scene.h"
 
+// Stands in for the editor's list.
+static std::string listed;
+
+void VN_fcvScnglAdd(fcurve *fcv, const char *elemName, int select)
+{
+    listed += std::string(select ? "*" : "") + elemName + " " + std::to_string(fcv->type) + " ";
+}
+
 namespace
 {
 
@@ -189,6 +197,23 @@ TEST_F(Operations, AnElementIsKeyedWhenSomethingOfItIs)
     key(weight, 1);
     EXPECT_EQ(isKeyed(), 1);
     EXPECT_TRUE(isOn(183) && !isOn(139)) << "the table tells where the keys are";
+}
+
+TEST_F(Operations, TheEditorGetsTheCurvesOfAModelAndItsParts)
+{
+    __VN_Model *model = addModel("box");
+    add(VN_CHAP_SHAPES, "boxShp", model);
+    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, 200, 1, 0);
+    for (int type : {139, 140})
+        animate(model, type);
+    animate(VN_CHAP_SHAPES, 0, 8);
+
+    VN_fcvTableSet(1);
+    listed.clear();
+    EXPECT_EQ(vn_elemdictSelectElemAnim(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0), 3);
+    EXPECT_EQ(listed, "*boxShp 8 *box 139 box 140 ");
+    VN_fcvTableSet(0);
+    EXPECT_EQ(vn_elemdictSelectElemAnim(dict, elemOf(model), chapter(VN_CHAP_MODELS), 0), 0);
 }
 
 // ---- keys around the current frame

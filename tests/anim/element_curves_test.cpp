@@ -163,7 +163,7 @@ TEST_F(Curves, TheFileGoesWithItsLastCurve)
     EXPECT_EQ(VN_elemdictGetElem(dict, chapter(VN_CHAP_ANIMATION), 0), nullptr);
     EXPECT_EQ(VN_graflistFault(list), nullptr);
     EXPECT_EQ(countFileNodes(), 1);
-    EXPECT_EQ(elem(VN_CHAP_ANIMATION, 1)->hierRoot, -1) << "the shared curve names no file that is gone";
+    EXPECT_EQ(elem(VN_CHAP_ANIMATION, 1)->hierRoot, 3) << "the shared curve is saved with its other user";
 }
 
 TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
@@ -227,6 +227,17 @@ TEST_F(Curves, FilesJoinAndPartWithTheirHierarchies)
     EXPECT_EQ(fileOf(3), fileOf(4));
     EXPECT_NE(fileOf(3), 0);
     EXPECT_EQ(countFileNodes(), 2);
+}
+
+TEST_F(Curves, SavingTheSelectionFindsAnimatedRoots)
+{
+    __VN_Model *arm = addModel("arm"), *hand = addModel("hand", arm), *still = addModel("still");
+    link(hand, arm);
+    animate(hand, 1);
+    elemOf(hand)->selected = elemOf(still)->selected = 1;
+    EXPECT_EQ(vn_edIsAnimRootElemSelected(dict), 0);
+    elemOf(arm)->selected = 1;
+    EXPECT_EQ(vn_edIsAnimRootElemSelected(dict), 1);
 }
 
 TEST_F(Curves, AFileInUseIsNotDeletedByItself)
