@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <stdlib.h>
 
 #include "core/database/chunks.h"
@@ -56,19 +57,17 @@ static void writeKnots(RecordWriter &out, const VN_NurbsDir &dir)
     out.write(dir.knots, dir.noKnots);
 }
 
-// Evaluation takes the number of knots for granted. Few points may have none yet.
-static bool knotsFit(const VN_NurbsDir &dir)
+// Evaluation takes for granted that knots and points fit. Few points may have no knots yet.
+static bool canBeEvaluated(VN_NurbsDir &dir)
 {
-    const int64_t points = dir.noPoints;
-    return dir.noKnots == (dir.closed ? points + 1 : points + dir.order - 2) ||
-           (dir.noKnots == 0 && points < dir.order);
-}
+    dir.order = std::max(dir.order, 2);
+    if (dir.noPoints >= dir.order)
+        return vn_nurbsDirValid(&dir);
 
-static void dropKnots(VN_NurbsDir &dir)
-{
     free(dir.knots);
     dir.knots = nullptr;
     dir.noKnots = 0;
+    return true;
 }
 
 // --- curves
@@ -115,10 +114,8 @@ __VN_NurbsCrv *vn_nurbsCrvBinaryRead(RecordReader &in)
         return true;
     });
 
-    if (!knotsFit(curve->dir)) {
-        dropKnots(curve->dir);
+    if (!canBeEvaluated(curve->dir))
         VN_knotsCrvReparametrization(curve);
-    }
     return curve;
 }
 
@@ -301,11 +298,9 @@ VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
         return surfaceField(in, code, srf);
     });
 
-    if (!knotsFit(srf->uDir) || !knotsFit(srf->vDir)) {
-        dropKnots(srf->uDir);
-        dropKnots(srf->vDir);
+    const bool u = canBeEvaluated(srf->uDir), v = canBeEvaluated(srf->vDir);
+    if (!u || !v)
         VN_knotsSrfReparametrization(srf);
-    }
 
     const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap}; // by side
     for (int side = 0; side < 4 && srf->noPoints > 0; ++side)

@@ -185,8 +185,8 @@ void VN_nurbsSrfDump(FILE *file, const VN_NurbsSrf *srf);
 // from files and from callers outside
 int vn_nurbsDirValid(const VN_NurbsDir *dir);
 
-// Builds the knots that `uniformity` asks for; nothing with fewer points than the order. Where it keeps knots,
-// a count that no longer fits the points means none
+// Builds the knots that `uniformity` asks for; nothing with fewer points than the order. Where it keeps knots, those
+// that don't fit the points, or are damaged, count as none
 void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve);
 void VN_knotsSrfReparametrization(VN_NurbsSrf *srf);                     // both directions
 void VN_shiftDirKnotsClosed(VN_NurbsDir *dir, int spans);                // turns the knot spacing

@@ -9,11 +9,21 @@
 // the given map, or nowhere when it is null, and leave VN_gblIndex alone.
 
 void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map);
+void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map);
 int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
 
 // u becomes the knot that it stands for
 int vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, int correct, int32_t *map);
 int vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map);
+
+// Open directions end at their range: their last control points are the ends of the curve. The number of points and
+// their flags stay
+void vn_nurbsCrvClamp(__VN_NurbsCrv *curve);
+void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction);
+
+// Knots under which the control points are those of bezier pieces. Point `onCurve`, 0 or 1, and each third one after
+// it lie on the curve; 1 only in closed directions
+void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve);
 
 // Takes all that lies in (u, v) to new places: control points, samples, the trim line and its box
 void vn_nurbsCompMove(VN_NurbsCompCrv *composite, const std::function<VN_Dpoint2D(double u, double v)> &move);

@@ -5,17 +5,20 @@
 
 #include "core/system/alloc.h"
 
+bool vn_nurbsKnotsUsable(const VN_NurbsDir &dir)
+{
+    if (!vn_nurbsDirFilled(dir))
+        return false;
+    for (int i = 0; i < dir.noKnots; ++i)
+        if (!std::isfinite(dir.knots[i]) || (i > 0 && dir.knots[i] < dir.knots[i - 1]))
+            return false;
+    return dir.knots[vn_firstKnot(dir)] < dir.knots[vn_lastKnot(dir)];
+}
+
 int vn_nurbsDirValid(const VN_NurbsDir *dir)
 {
-    if (!vn_nurbsDirFilled(*dir))
-        return 0;
-
-    for (int i = 0; i < dir->noKnots; ++i)
-        if (!std::isfinite(dir->knots[i]) || (i > 0 && dir->knots[i] < dir->knots[i - 1]))
-            return 0;
-
-    return dir->start < dir->end && dir->start >= dir->knots[vn_firstKnot(*dir)] &&
-           dir->end <= dir->knots[vn_lastKnot(*dir)];
+    return vn_nurbsKnotsUsable(*dir) && dir->start < dir->end &&
+           dir->start >= dir->knots[vn_firstKnot(*dir)] && dir->end <= dir->knots[vn_lastKnot(*dir)];
 }
 
 void vn_nurbsDirSetRange(VN_NurbsDir *dir)

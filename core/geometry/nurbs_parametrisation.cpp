@@ -185,7 +185,7 @@ void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve)
     if (dir.order < 2 || dir.noPoints < dir.order)
         return;
 
-    const bool kept = vn_nurbsDirFilled(dir);
+    const bool kept = vn_nurbsKnotsUsable(dir);
     if (curve->uniformity == KEEP_KNOTS) {
         if (kept)
             vn_nurbsDirSetRange(&dir);
@@ -226,7 +226,7 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
     double shift[2] = {};
     for (const bool inU : {true, false}) {
         VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
-        const bool kept = vn_nurbsDirFilled(dir);
+        const bool kept = vn_nurbsKnotsUsable(dir);
         if (srf->uniformity == KEEP_KNOTS && !kept)
             uniformKnots(dir);
         else if (srf->uniformity == KEEP_KNOTS)
@@ -238,6 +238,20 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
             shift[inU ? 0 : 1] = normaliseKnots(dir);
     }
     shiftCurvesOn(srf, shift[0], shift[1]);
+}
+
+// --- bezier pieces
+
+void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve)
+{
+    if (!renewKnots(*dir))
+        return;
+
+    // Of this length in files since ever
+    const double span = 3.0 / std::max(dir->noKnots - 5, 1);
+    for (int i = 0; i < dir->noKnots; ++i)
+        dir->knots[i] = (i + 2 * onCurve) / 3 * span;
+    vn_nurbsDirSetRange(dir);
 }
 
 // --- turning the spacing

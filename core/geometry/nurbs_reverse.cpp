@@ -108,9 +108,9 @@ static void reverseTrimLine(VN_trimLine *line)
     VN_trmCvrRve(line);
 }
 
-void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV)
+void vn_nurbsSrfReverse(VN_NurbsSrf *srf, int inU, int inV, int32_t *map)
 {
-    reversePoints(srf->points, srf->uDir.noPoints, srf->vDir.noPoints, inU, inV, VN_gblIndex);
+    reversePoints(srf->points, srf->uDir.noPoints, srf->vDir.noPoints, inU, inV, map);
     if (inU)
         reverseKnots(srf->uDir);
     if (inV)
@@ -130,6 +130,11 @@ void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV)
         }
     }
     VN_knotsSrfReparametrization(srf);
+}
+
+void VN_nurbsSrfInverse(VN_NurbsSrf *srf, int inU, int inV)
+{
+    vn_nurbsSrfReverse(srf, inU, inV, VN_gblIndex);
 }
 
 // --- U for V

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <utility>
 
 #include "core/geometry/nurbs_edit.h"
 #include "core/geometry/nurbs_span.h"
@@ -75,6 +76,30 @@ void VN_nurbsCrvSplit(const __VN_NurbsCrv *curve, double u, __VN_NurbsCrv **firs
     VN_nurbsCrvDispose(&whole);
 }
 
+void vn_nurbsCrvClamp(__VN_NurbsCrv *curve)
+{
+    if (!vn_nurbsDirFilled(curve->dir) || curve->dir.closed)
+        return;
+
+    std::vector<uint32_t> flags;
+    for (int i = 0; i < curve->dir.noPoints; ++i)
+        flags.push_back(curve->points[i].flags);
+
+    double start = curve->dir.start, end = curve->dir.end;
+    vn_nurbsCrvInsert(curve, &start, curve->dir.order - 1, 1, nullptr);
+    vn_nurbsCrvInsert(curve, &end, curve->dir.order - 1, 1, nullptr);
+    const int count = pointAt(curve->dir, end) - pointAt(curve->dir, start) + 1;
+    __VN_NurbsCrv *inside = curvePiece(*curve, pointAt(curve->dir, start), count);
+    if (!inside)
+        return;
+
+    std::swap(curve->dir, inside->dir);
+    std::swap(curve->points, inside->points);
+    for (int i = 0; i < count; ++i)
+        curve->points[i].flags = flags[i];
+    VN_nurbsCrvDispose(&inside);
+}
+
 // --- surfaces
 
 static VN_NurbsSrf *surfacePiece(const VN_NurbsSrf &from, bool inU, int first, int count)
@@ -129,4 +154,32 @@ void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsS
     if (!dir.closed)
         *second = surfacePiece(*whole, inU, at, count - at);
     VN_nurbsSrfDispose(&whole);
+}
+
+void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction)
+{
+    const bool inU = direction == 0;
+    const VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
+    if (!vn_nurbsDirFilled(dir) || dir.closed)
+        return;
+
+    std::vector<uint32_t> flags;
+    for (int i = 0; i < srf->noPoints; ++i)
+        flags.push_back(srf->points[i].flags);
+
+    double start = dir.start, end = dir.end;
+    vn_nurbsSrfInsert(srf, &start, dir.order - 1, direction, nullptr);
+    vn_nurbsSrfInsert(srf, &end, dir.order - 1, direction, nullptr);
+    VN_NurbsSrf *inside =
+        surfacePiece(*srf, inU, pointAt(dir, start), pointAt(dir, end) - pointAt(dir, start) + 1);
+    if (!inside)
+        return;
+
+    std::swap(srf->uDir, inside->uDir);
+    std::swap(srf->vDir, inside->vDir);
+    std::swap(srf->points, inside->points);
+    std::swap(srf->noPoints, inside->noPoints);
+    for (int i = 0; i < srf->noPoints; ++i)
+        srf->points[i].flags = flags[i];
+    VN_nurbsSrfDispose(&inside);
 }

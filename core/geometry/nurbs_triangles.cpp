@@ -1,5 +1,3 @@
-#include "core/geometry/nurbs_triangles.h"
-
 #include <stdlib.h>
 #include <utility>
 
@@ -205,63 +203,49 @@ static int countTriangles(const VN_NurbsSrf &srf, int uSteps, int vSteps)
 
 static constexpr int64_t LARGE = 256 << 20; // bytes
 
-static int gridTriangles(const Grid &grid, __VN_Material **mat, int elem, vn_NurbsTriangles *out)
+static void makeGrid(const Grid &grid, __VN_Material *material, int elem, int *nbVrt, VN_RVertex **vrt,
+                     int *nbTri, tn **tri)
 {
     const int64_t rows = int64_t(grid.u.samples.size()), columns = int64_t(grid.v.samples.size());
     const int64_t triangles = int64_t(2 * grid.u.cells.size() * grid.v.cells.size());
     const int64_t bytes = rows * columns * int64_t(sizeof(VN_RVertex)) + triangles * int64_t(sizeof(tn));
     if (rows * columns > INT32_MAX || (bytes > LARGE && !VN_swapSpaceAvailable(bytes)))
-        return 0;
+        return;
 
-    out->vertices = static_cast<VN_RVertex *>(VN_calloc(rows * columns, sizeof(VN_RVertex)));
-    out->triangles = static_cast<tn *>(VN_calloc(triangles, sizeof(tn)));
-    if (!out->vertices || !out->triangles) {
-        free(out->vertices);
-        free(out->triangles);
-        *out = {};
-        return 0;
+    auto *vertices = static_cast<VN_RVertex *>(VN_calloc(rows * columns, sizeof(VN_RVertex)));
+    auto *records = static_cast<tn *>(VN_calloc(triangles, sizeof(tn)));
+    if (!vertices || !records) {
+        free(vertices);
+        free(records);
+        return;
     }
 
-    out->nbVertices = int32_t(rows * columns);
-    out->nbTriangles = int32_t(triangles);
-    out->rows = int32_t(rows);
-    out->columns = int32_t(columns);
-    fillVertices(grid, out->vertices);
-    fillTriangles(grid, mat ? mat[0] : nullptr, elem, out->vertices, out->triangles);
-    return 1;
-}
-
-int vn_nurbsTriangles(VN_NurbsSrf *srf, __VN_Material **mat, int elem, int steps, bool indexed,
-                      vn_NurbsTriangles *out)
-{
-    *out = {};
-    if (!canBeTriangles(srf))
-        return 0;
-
-    const int uSteps = steps > 0 ? steps : srf->uNoStep, vSteps = steps > 0 ? steps : srf->vNoStep;
-    if (srf->noTrims <= 0)
-        return countTriangles(*srf, uSteps, vSteps) > 0 &&
-               gridTriangles({*srf, {srf->uDir, uSteps}, {srf->vDir, vSteps}}, mat, elem, out);
-
-    const int uBefore = std::exchange(srf->uNoStep, uSteps), vBefore = std::exchange(srf->vNoStep, vSteps);
-    TriangulateTrimmedNurbsSrf(srf, mat, elem, &out->nbVertices, &out->nbTriangles, &out->vertices,
-                               &out->triangles, indexed, &out->indexes);
-    srf->uNoStep = uBefore;
-    srf->vNoStep = vBefore;
-    return 1;
+    fillVertices(grid, vertices);
+    fillTriangles(grid, material, elem, vertices, records);
+    *nbVrt = int(rows * columns);
+    *vrt = vertices;
+    *nbTri = int(triangles);
+    *tri = records;
 }
 
 void VN_nurbs2Triangle(VN_NurbsSrf *, VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt,
                        VN_RVertex **vrt, int *nbTri, tn **tri, int step)
 {
-    vn_NurbsTriangles made;
-    if (!vn_nurbsTriangles(srf, mat, elem, step, false, &made))
+    if (!canBeTriangles(srf))
         return;
 
-    *nbVrt = made.nbVertices;
-    *vrt = made.vertices;
-    *nbTri = made.nbTriangles;
-    *tri = made.triangles;
+    const int uSteps = step > 0 ? step : srf->uNoStep, vSteps = step > 0 ? step : srf->vNoStep;
+    if (srf->noTrims <= 0) {
+        if (countTriangles(*srf, uSteps, vSteps) > 0)
+            makeGrid({*srf, {srf->uDir, uSteps}, {srf->vDir, vSteps}}, mat ? mat[0] : nullptr, elem, nbVrt,
+                     vrt, nbTri, tri);
+        return;
+    }
+
+    const int uBefore = std::exchange(srf->uNoStep, uSteps), vBefore = std::exchange(srf->vNoStep, vSteps);
+    TriangulateTrimmedNurbsSrf(srf, mat, elem, nbVrt, nbTri, vrt, tri, 0, nullptr);
+    srf->uNoStep = uBefore;
+    srf->vNoStep = vBefore;
 }
 
 int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf)

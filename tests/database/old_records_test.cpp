@@ -193,6 +193,34 @@ TEST(Records, LayoutsAreThoseOfTheFiles)
               "\0\1\x3F\x80\0\0\x40\0\0\0\0\0\0\0"s);
 }
 
+// Whatever a damaged file says, evaluation must find knots that fit the points, or none.
+TEST(Records, DamagedKnotsAreBuiltAnew)
+{
+    const std::vector<void (*)(VN_NurbsDir &)> faults = {
+        [](VN_NurbsDir &dir) { dir.order = -3; },      [](VN_NurbsDir &dir) { dir.order = 7; },
+        [](VN_NurbsDir &dir) { dir.noKnots = 5; },     [](VN_NurbsDir &dir) { dir.knots[4] = -1; },
+        [](VN_NurbsDir &dir) { dir.end = dir.start; },
+    };
+    for (size_t i = 0; i < faults.size(); ++i) {
+        __VN_NurbsCrv *curve = sampleCurve(6);
+        faults[i](curve->dir);
+        const std::string bytes = bytesOf([&](FILE *file) {
+            RecordWriter out{{file, VN_versionOutput}};
+            out.tagged = true;
+            vn_nurbsCrvBinaryWrite(out, curve);
+        });
+        VN_nurbsCrvDispose(&curve);
+
+        curve = readFrom(bytes, [](FILE *file) {
+            RecordReader in{{file, VN_versionOutput}};
+            return vn_nurbsCrvBinaryRead(in);
+        });
+        EXPECT_EQ(curve->dir.noPoints, 6);
+        EXPECT_TRUE(vn_nurbsDirValid(&curve->dir) || curve->dir.noKnots == 0) << i;
+        VN_nurbsCrvDispose(&curve);
+    }
+}
+
 TEST(Records, ValuesOfOtherFormsArePassedOver)
 {
     const struct {

@@ -109,16 +109,17 @@ TEST(NurbsSpan, InsertionsStopAtTheDegree)
 TEST(NurbsSpan, DamagedDirectionsAreRefusedAndAnswerNothing)
 {
     const double nan = std::numeric_limits<double>::quiet_NaN();
-    const std::vector<Layout> damaged = {
-        {4, 4, 0, {0, 0, 0, 1, 1, nan}}, {4, 4, 0, {0, 0, 2, 1, 1, 1}}, {4, 4, 0, {1, 1, 1, 1, 1, 1}}};
-    for (const Layout &layout : damaged) {
-        CurvePtr curve = makeCurve(layout);
+    CurvePtr curve = makeCurve({4, 4, 0, {}});
+    EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 1);
+    for (const std::vector<double> &knots :
+         std::vector<std::vector<double>>{{0, 0, 0, 1, 1, nan}, {0, 0, 2, 1, 1, 1}, {1, 1, 1, 1, 1, 1}}) {
+        std::copy(knots.begin(), knots.end(), curve->dir.knots);
         EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 0);
         VN_nurbsCrvValue(curve.get(), 0.5, 1); // any value, but no fault
     }
-
-    CurvePtr curve = makeCurve({4, 4, 0, {}});
+    VN_knotsCrvReparametrization(curve.get());
     EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 1);
+
     for (const int order : {-1, 1, 5}) {
         curve->dir.order = order;
         EXPECT_EQ(vn_nurbsDirValid(&curve->dir), 0);
