@@ -669,9 +669,8 @@ __VN_Elem *VN_dbGetElemFromDscTokenId(VN_ElemDict *dict, int chapter, int scene,
         return nullptr;
 
     // Other parts may follow the number behind a "@".
-    const VN_ElemList &list = dict->chapters[chapter];
-    *index = strcmp(list.name, "SCENES") == 0
-                 ? findLive(list)
+    *index = chapter == VN_cid.id[VN_CHAP_SCENES]
+                 ? findLive(dict->chapters[chapter])
                  : findNumber(dict, chapter, scene, int(strtol(token, nullptr, 10)));
     return *index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, *index);
 }

@@ -2,17 +2,21 @@
 
 #include "core/database/relation.h"
 
+#include <algorithm>
+#include <mutex>
+#include <new>
 #include <stdlib.h>
 #include <string.h>
+#include <utility>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/growing_array.h"
 #include "core/database/listnode.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/udf.h"
+#include "core/system/alloc.h"
 
 static const int nbGroups = 6;
 static const int noLimit = 32767; // as fan-out
@@ -27,6 +31,51 @@ int VN_elemdictGetRelSerialNumber()
 {
     return ++serialNumber;
 }
+
+#ifdef __SANITIZE_ADDRESS__ // which sees a use of dead relations only in blocks of their own
+
+void *VN_ARelation::operator new(size_t size)
+{
+    return ::operator new(size);
+}
+
+void VN_ARelation::operator delete(void *rel)
+{
+    ::operator delete(rel);
+}
+
+#else
+
+// Relations without use, each with the address of the next one. Threads may dispose of each other's dictionaries.
+namespace
+{
+struct FreeRelation {
+    FreeRelation *next;
+};
+std::mutex storeLock;
+FreeRelation *freeRelation = nullptr;
+} // namespace
+
+void *VN_ARelation::operator new(size_t size)
+{
+    static const size_t slab = 1024; // relations taken from the system at once
+
+    const std::lock_guard lock(storeLock);
+    if (!freeRelation) {
+        char *block = static_cast<char *>(::operator new(slab *size));
+        for (size_t i = slab; i-- > 0;)
+            freeRelation = new (block + i * size) FreeRelation{freeRelation};
+    }
+    return std::exchange(freeRelation, freeRelation->next);
+}
+
+void VN_ARelation::operator delete(void *rel)
+{
+    const std::lock_guard lock(storeLock);
+    freeRelation = new (rel) FreeRelation{freeRelation};
+}
+
+#endif
 
 static void emptyGroup(VN_RelList *list)
 {
@@ -157,9 +206,12 @@ static int findEnd(Ranks ranks, const VN_RelList *list, const Link &link)
 static bool insert(VN_RelList *list, int place, const VN_ARelation &rel)
 {
     if (list->nbRels == list->capacity) {
-        if (!growArray(list->rels, list->nbRels))
+        const int capacity = std::max(4, 2 * list->capacity);
+        void *block = VN_realloc(list->rels, sizeof(VN_ARelation *) * static_cast<size_t>(capacity));
+        if (!block)
             return false;
-        list->capacity = list->nbRels > 0 ? 2 * list->nbRels : 1;
+        list->rels = static_cast<VN_ARelation **>(block);
+        list->capacity = capacity;
     }
 
     memmove(list->rels + place + 1, list->rels + place, (list->nbRels - place) * sizeof *list->rels);

@@ -45,6 +45,10 @@ struct VN_ARelation {
     int32_t fcvElem; // = -1; ANIMATION element with the on/off curve (type 196)
     int32_t serial;  // = -1; ties the relations of one constraint, expression or effect
     int32_t current; // 1 on the one found last
+
+    // Scenes hold them by the million: new and delete take them from a store of their own.
+    static void *operator new(size_t size);
+    static void operator delete(void *rel);
 };
 
 // Record behind data, by id: 102 VN_RelPosLimData, 103 VN_RelRotLimData, 116 VN_RelDirData, 124

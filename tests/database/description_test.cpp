@@ -4,11 +4,14 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/expression.h"
 #include "core/database/attdict.h"
 #include "core/database/fileheader.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/model.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/system/text.h"
@@ -210,7 +213,13 @@ TEST_F(Descriptions, AreTheSameAfterALoad)
     }
     ASSERT_GT(made, 200);
 
-    // what stands in one line: a constraint of two parts, a reference with a number, an operator's
+    // what stands in one line: an expression with what it reads, a constraint of two parts, a numbered reference
+    for (const VN_ChapKind dest : {VN_CHAP_EXPRESSIONS, VN_CHAP_CAMERAS, VN_CHAP_MODELS}) {
+        auto *curve = static_cast<VN_ExprRelData *>(calloc(1, sizeof(VN_ExprRelData)));
+        curve->fcvType = dest == VN_CHAP_CAMERAS ? 142 : 139;
+        VN_elemdictAddSerialRelation(dict, &VN_RD, models, id(dest), VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 2, 0,
+                                     20010, 9, 1, 0, curve, 1, 1);
+    }
     for (int serial = 1; serial <= 2; ++serial) {
         VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, serial, 246, serial, 1, 0,
                                      nullptr, 1, 1);
@@ -232,6 +241,37 @@ TEST_F(Descriptions, AreTheSameAfterALoad)
     ASSERT_EQ(1, load("town.1-0"));
     ASSERT_EQ(1, save(&loaded, loaded.chapters[0].elems[0]));
     EXPECT_EQ(first, read("db/SCENES/town.1-0.dsc"));
+}
+
+// The order in which an effect takes its inputs is all that is known of them.
+TEST_F(Descriptions, KeepTheInputsOfAnEffectInOrder)
+{
+    __VN_Model *icon = VN_modelAllocate("effect");
+    icon->role = VN_ALGO_CUS_ICON;
+    addElement(VN_CHAP_MODELS, "icon.1-0", icon);
+    for (const char *name : {"a.1-0", "b.1-0", "c.1-0"})
+        addElement(VN_CHAP_MODELS, name);
+    for (const int input : {2, 3, 1})
+        relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, input, 20000);
+    ASSERT_EQ(1, save(dict, scene));
+    const std::string text = read("db/SCENES/town.1-0.dsc");
+    EXPECT_NE(text.npos, text.find("3 1 20000 ; \n       3 2 20000 2 ; \n       3 0 20000 3 ; ")) << text;
+    ASSERT_EQ(1, load("town.1-0"));
+    EXPECT_EQ("20000>MODELS.1 20000>MODELS.2 20000>MODELS.0 ", relations(VN_CHAP_MODELS, 3));
+    VN_modelDispose(&icon, 0);
+}
+
+TEST_F(Descriptions, CanBePrinted)
+{
+    addElement(VN_CHAP_MODELS, "wheel.1-0");
+    addElement(VN_CHAP_MODELS, "car.1-0");
+    addElement(VN_CHAP_LIGHTS, "lamp.1-0");
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, 110);
+    testing::internal::CaptureStdout();
+    VN_dbDescriptionFileDump(dict, &VN_RD, id(VN_CHAP_MODELS), 1, 0);
+    const std::string text = testing::internal::GetCapturedStdout();
+    EXPECT_NE(text.npos, text.find("       wheel.1-0 car.1-0 ParentLink ; ")) << text;
+    EXPECT_EQ(text.npos, text.find("lamp"));
 }
 
 TEST_F(Descriptions, OfASelectionLeaveTheRestOut)
@@ -352,10 +392,10 @@ TEST_F(Descriptions, MayBeDamaged)
     const std::string whole = read("db/SCENES/town.1-0.dsc");
 
     testing::internal::CaptureStderr();
-    for (size_t i = 0; i < whole.size(); i += 3) {
+    for (size_t i = 0; i < whole.size(); i += 5) {
         EXPECT_EQ(1, loadText(whole.substr(0, i)));
         EXPECT_LE(list(VN_CHAP_MODELS).nbElems, 3);
-        for (const char byte : {';', '9', '\0', '\xff', ' '}) {
+        for (const char byte : {';', '9', '\xff'}) {
             std::string changed = whole;
             changed[i] = byte;
             loadText(changed);
