@@ -1,7 +1,7 @@
 #include <benchmark/benchmark.h>
 #include <stdio.h>
+#include <stdlib.h>
 
-#include <string>
 #include <vector>
 
 #include "core/database/elementfile.h"
@@ -10,7 +10,8 @@
 #include "core/system/byteorder.h"
 
 // A model file of 10 million polygon corners against the least that any reader must do with it: have its bytes
-// and turn them round. Written and read it should take no more than twice that.
+// and turn them round, in fresh memory of the kind that polygons lie in. Written and read it should take no more than
+// twice that.
 
 static constexpr char name[] = "/tmp/lumacast_model_bench", path[] = "/tmp/lumacast_model_bench.hrc";
 
@@ -57,10 +58,11 @@ static void ReadAndTurnBytes(benchmark::State &state)
     model();
     const size_t words = fileSize() / 4;
     for (auto _ : state) {
-        std::vector<uint32_t> bytes(words);
+        void *bytes = malloc(words * 4);
         FILE *file = fopen(path, "rb");
-        benchmark::DoNotOptimize(VN_byteswap_fread(bytes.data(), 4, words, file));
+        benchmark::DoNotOptimize(VN_byteswap_fread(bytes, 4, words, file));
         fclose(file);
+        free(bytes);
     }
     state.SetBytesProcessed(state.iterations() * words * 4);
 }
@@ -91,14 +93,6 @@ static void ReadModel(benchmark::State &state)
     state.SetBytesProcessed(state.iterations() * fileSize());
 }
 
-// The part of reading that is no reading: edges, fans and normals are made anew.
-static void LinkMesh(benchmark::State &state)
-{
-    auto *mesh = static_cast<VN_Mesh *>(model()->data[0]);
-    for (auto _ : state)
-        VN_meshUpdateNodes(mesh, 0);
-}
-
 static void WriteModel(benchmark::State &state)
 {
     for (auto _ : state)
@@ -108,6 +102,5 @@ static void WriteModel(benchmark::State &state)
 
 BENCHMARK(ReadAndTurnBytes)->Unit(benchmark::kMillisecond);
 BENCHMARK(ReadModel)->Unit(benchmark::kMillisecond);
-BENCHMARK(LinkMesh)->Unit(benchmark::kMillisecond);
 BENCHMARK(TurnAndWriteBytes)->Unit(benchmark::kMillisecond);
 BENCHMARK(WriteModel)->Unit(benchmark::kMillisecond);

@@ -3,7 +3,7 @@
 #include <stdlib.h>
 
 #include "core/database/chunks.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh_edit.h"
 
 // Meshes are the bulk of a scene, millions of corners each. In files of today's layout, vertices, corners and
 // edges are rows of one size and move many at a time; files of any other layout go field by field.
@@ -290,42 +290,16 @@ static void dropStrayPolygons(VN_Mesh *mesh)
     mesh->nbPolygons = kept;
 }
 
-static VN_Edge &edgeOf(VN_Mesh *mesh, int number)
-{
-    return mesh->edges[number / 1024][number % 1024];
-}
-
-// The mesh's edge between two vertices, 0 for none. The shorter fan answers: the pole of a cone has an edge to
-// every other vertex.
-static int findEdge(const VN_Mesh *mesh, int from, int to)
-{
-    if (mesh->vertices[to].nbNeighbors < mesh->vertices[from].nbNeighbors)
-        std::swap(from, to);
-
-    const VN_Vertex &vertex = mesh->vertices[from];
-    for (int i = 0; i < vertex.nbNeighbors; ++i)
-        if (vertex.neighbors[i].vertex == to)
-            return std::abs(vertex.neighbors[i].edge);
-    return 0;
-}
-
 // The mesh made its own edges, in most cases in the order of the file. What the file knows of them are marks.
 static void markEdges(VN_Mesh *mesh, const std::vector<StoredEdge> &edges)
 {
-    const auto valid = [&](int vertex) { return vertex >= 0 && vertex < mesh->nbVertices; };
-
-    for (size_t i = 0; i < edges.size(); ++i) {
+    for (int i = 0; i < int(edges.size()); ++i) {
         const StoredEdge &stored = edges[i];
-        if (!valid(stored.vertex1) || !valid(stored.vertex2))
-            continue;
+        const VN_Edge *same = i < mesh->nbEdges ? &vn_meshEdge(mesh, i + 1) : nullptr;
+        const bool inPlace = same && same->vertex1 == stored.vertex1 && same->vertex2 == stored.vertex2;
 
-        int number = int(i) + 1;
-        const bool inPlace = number <= mesh->nbEdges && edgeOf(mesh, number).vertex1 == stored.vertex1 &&
-                             edgeOf(mesh, number).vertex2 == stored.vertex2;
-        if (!inPlace)
-            number = findEdge(mesh, stored.vertex1, stored.vertex2);
-        if (number > 0 && number <= mesh->nbEdges)
-            edgeOf(mesh, number).flags = stored.flags;
+        if (const int number = inPlace ? i + 1 : vn_meshFindEdge(mesh, stored.vertex1, stored.vertex2))
+            vn_meshEdge(mesh, number).flags = stored.flags;
     }
 }
 
@@ -438,7 +412,7 @@ static void writeEdges(RecordWriter &out, VN_Mesh *mesh)
     out.write<int32_t>(count);
     if (!out.tagged) {
         eachRow(out, count, edgeBytes, [&](unsigned char *at, int64_t i) {
-            const VN_Edge &edge = edgeOf(mesh, int(i) + 1);
+            const VN_Edge &edge = vn_meshEdge(mesh, int(i) + 1);
             putNumber<int32_t>(at, edge.vertex1);
             putNumber<int32_t>(at, edge.vertex2);
             putNumber<uint16_t>(at, edge.flags);
@@ -446,7 +420,7 @@ static void writeEdges(RecordWriter &out, VN_Mesh *mesh)
         return;
     }
     for (int i = 1; i <= count; ++i)
-        eachField(out, RECORD_EDGE, [&](int code) { return edgeField(out, code, edgeOf(mesh, i)); });
+        eachField(out, RECORD_EDGE, [&](int code) { return edgeField(out, code, vn_meshEdge(mesh, i)); });
 }
 
 int vn_meshBinaryWrite(RecordWriter &out, VN_Mesh *mesh)

@@ -209,27 +209,39 @@ struct GrowingRow {
     }
 };
 
+// To and from the order of the file.
+inline uint16_t turned(uint16_t bits)
+{
+    return std::endian::native == std::endian::big ? bits : __builtin_bswap16(bits);
+}
+inline uint32_t turned(uint32_t bits)
+{
+    return std::endian::native == std::endian::big ? bits : __builtin_bswap32(bits);
+}
+inline uint64_t turned(uint64_t bits)
+{
+    return std::endian::native == std::endian::big ? bits : __builtin_bswap64(bits);
+}
+
+template <class T>
+using NumberBits =
+    std::conditional_t<sizeof(T) == 8, uint64_t, std::conditional_t<sizeof(T) == 4, uint32_t, uint16_t>>;
+
 // A number at `at`, which moves on.
 template <class T>
 T takeNumber(const unsigned char *&at)
 {
-    using Bits =
-        std::conditional_t<sizeof(T) == 8, uint64_t, std::conditional_t<sizeof(T) == 4, uint32_t, uint16_t>>;
-    Bits bits = 0;
-    for (size_t i = 0; i < sizeof(T); ++i)
-        bits = Bits(bits << 8 | at[i]);
+    NumberBits<T> bits;
+    memcpy(&bits, at, sizeof(T));
     at += sizeof(T);
-    return std::bit_cast<T>(bits);
+    return std::bit_cast<T>(turned(bits));
 }
 
 template <class T>
 void putNumber(unsigned char *&at, std::type_identity_t<T> value)
 {
-    using Bits =
-        std::conditional_t<sizeof(T) == 8, uint64_t, std::conditional_t<sizeof(T) == 4, uint32_t, uint16_t>>;
-    const Bits bits = std::bit_cast<Bits>(value);
-    for (size_t i = 0; i < sizeof(T); ++i)
-        at[i] = (unsigned char)(bits >> 8 * (sizeof(T) - 1 - i));
+    const NumberBits<T> bits = turned(std::bit_cast<NumberBits<T>>(value));
+    memcpy(at, &bits, sizeof(T));
     at += sizeof(T);
 }
 

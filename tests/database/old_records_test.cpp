@@ -5,6 +5,7 @@
 #include "core/database/chunks.h"
 #include "core/database/elementfile.h"
 #include "core/deform/envelope.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/dynamics.h"
@@ -56,6 +57,52 @@ TEST(OldRecords, BezierCurvesHadTheirHandlesAmongTheKeys)
     EXPECT_EQ(spline->keys[1].position.x, 5.0f);
     EXPECT_EQ(spline->keys[1].outHandle.x, 6.0f); // mirrored
     VN_splineDispose(&spline);
+}
+
+// Its edges stand in the file with their ends in either order, and one names no edge of the mesh.
+TEST(OldRecords, MeshesHadShortNumbers)
+{
+    VN_Mesh *mesh = sampleMesh();
+    Fields fields;
+    fields.code(1).add<int16_t>({1}).code(2).add<float>({90}).code(3).add<int16_t>(
+        {int16_t(mesh->nbVertices)});
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vector &v = mesh->vertices[i].position;
+        fields.code(1).add<float>({v.x, v.y, v.z}).code(0);
+    }
+    fields.code(4).add<int16_t>({int16_t(mesh->nbPolygons)});
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        fields.code(2).add<int16_t>({4});
+        for (int corner = 0; corner < 4; ++corner)
+            fields.code(1).add<int16_t>({int16_t(mesh->polygons[i].nodes[corner].vertex)}).code(0);
+        fields.code(3).add<int16_t>({2}).code(0);
+    }
+    fields.code(5).add<int16_t>({int16_t(mesh->nbEdges + 1)});
+    for (int e = mesh->nbEdges; e > 0; --e) {
+        const VN_Edge &edge = mesh->edges[0][e];
+        const int16_t first = int16_t(e % 2 ? edge.vertex1 : edge.vertex2);
+        const int16_t second = int16_t(e % 2 ? edge.vertex2 : edge.vertex1);
+        fields.code(1)
+            .add<int16_t>({first, second})
+            .code(3)
+            .add<uint16_t>({uint16_t(0x100 + e)})
+            .code(2)
+            .code(0);
+    }
+    fields.code(1).add<int16_t>({0, 7000}).code(0).code(0);
+
+    VN_Mesh *read = readRecord(fields, 2.5f, vn_meshBinaryRead);
+    ASSERT_EQ(read->nbVertices, mesh->nbVertices);
+    ASSERT_EQ(read->nbPolygons, mesh->nbPolygons);
+    ASSERT_EQ(read->nbEdges, mesh->nbEdges);
+    EXPECT_NE(read->flags & 0x2, 0);
+    EXPECT_NEAR(read->creaseCos, 0, 1e-6);
+    EXPECT_EQ(read->polygons[4].material, 2);
+    EXPECT_EQ(read->polygons[0].normal.z, -1.0f); // computed: the file had none
+    for (int e = 1; e <= read->nbEdges; ++e)
+        EXPECT_EQ(read->edges[0][e].flags & 0x10F, 0x100 + (e & 0xF)) << e;
+    VN_meshDispose(&read);
+    VN_meshDispose(&mesh);
 }
 
 TEST(OldRecords, SimulatedModelsComeBackKinematic)
