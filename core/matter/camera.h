@@ -7,6 +7,7 @@
 #include "core/system/vector.h"
 
 enum VN_CameraMode : int32_t;
+enum VN_ViewType : int32_t;
 struct VN_Camera;
 struct VN_ElemDict;
 struct VN_GrafList;
@@ -16,11 +17,11 @@ struct __VN_Elem;
 struct __VN_Model;
 struct __VN_UserNode;
 
-// scene, view and render camera. VN_newCamera, copyCamera; cameraFree (name), then disposeCamera.
-// Default = after VN_resetCamera. 14, 20 and 21 copy it whole: copies share name and userData
+// What sees a scene: the scene's camera, the one of each view, and a renderer's working copy. "=" is the value after
+// VN_resetCamera. Views and renderers copy it whole; such copies share name and user data with the original
 struct VN_Camera {
     char *name;
-    int16_t viewType;        // window type below, 0 for scene cameras (renderers set 2003)
+    int16_t viewType;        // VN_ViewType, 0 for scene cameras (renderers set 2003)
     uint16_t schematicFlags; // the unsigned word: 1 light, 2 model, 4 motion, 8 matter
     int16_t orientMode;      // 0 aimed at the interest, else three angles
     int16_t mode;            // VN_CameraMode
@@ -63,8 +64,20 @@ struct VN_Camera {
 };
 
 enum VN_CameraMode : int32_t { VN_CAMERA_ORTHOGRAPHIC, VN_CAMERA_PERSPECTIVE };
-// View types -> index of VN_camIdConvert: 2000 front 0, 2001 top 1, 2002 right 2, 2003 perspective
-// 3, 2009 orthographic 4, 2004 f-curves 5, 2007 schematic 6, 2008 dope sheet 7, 2010 spreadsheet 8.
+
+// Kinds of views. Their indexes, as VN_camIdConvert gives them: front 0, top 1, right 2, perspective 3, orthographic 4,
+// then the editors: f-curves 5, schematic 6, dope sheet 7, spreadsheet 8
+enum VN_ViewType : int32_t {
+    VN_VIEW_FRONT = 2000, // shows X and Y
+    VN_VIEW_TOP,          // X and Z
+    VN_VIEW_RIGHT,        // Z and Y
+    VN_VIEW_PERSPECTIVE,
+    VN_VIEW_FCURVES,
+    VN_VIEW_SCHEMATIC = 2007,
+    VN_VIEW_DOPESHEET,
+    VN_VIEW_ORTHOGRAPHIC, // along an axis of the user's choice
+    VN_VIEW_SPREADSHEET
+};
 
 // Picture formats: 0 "35mm 1.37/1" 1.37, 1 "35mm 1.66/1" 1.6667, 2 "35mm 1.85/1" 1.85, 3 "70mm
 // Panavision" 2.19, 4 "70mm IMAX" and 5 "70mm OMNIMAX" 1.364, 6 "NTSC" and 7 "PAL" 1.3333, 8 "HDTV"
@@ -73,29 +86,46 @@ enum VN_CameraMode : int32_t { VN_CAMERA_ORTHOGRAPHIC, VN_CAMERA_PERSPECTIVE };
 extern const char *const VN_fmtName[15];
 extern float VN_fmtAspect[15]; // entries 13 and 14 hold the user's own aspect and size
 
-// in the order of the indexes of VN_camIdConvert, filled once by VN_initCamDefault
+// What a reset of the views puts back, by the index of VN_camIdConvert
 extern VN_Camera vn_camDefaults[9];
+void VN_initCamDefault(); // takes them from the layout, once it is read
 
-// new, name copied; mode 1 perspective, 0 orthographic; null out of memory
-VN_Camera *VN_newCamera(const char *name, int mode);
+// ---- Life ----
 
-// defaults of the mode; keeps name and view type; `userData` is nulled, not freed
+VN_Camera *VN_newCamera(const char *name, int mode); // new, name copied; null out of memory
+VN_Camera *copyCamera(VN_Camera *camera);            // new, with its own name; user data stays the source's
+
+// A scene's camera goes with cameraFree, then disposeCamera
+void cameraFree(VN_Camera *camera);     // its name, not the record
+void disposeCamera(VN_Camera **camera); // the record, not its name; nulls the pointer
+
+// Defaults of the mode; name and view type stay. User data is forgotten, not freed
 void VN_resetCamera(VN_Camera *camera, int mode);
+void VN_resetCamProjPlane(VN_Camera *camera); // projection plane from focal length, field of view and aspect
 
-// settings with the view type; not name, paths, user data
+// All settings and the view type; not name, paths and user data. SOURCE FIRST
 void VN_cameraTransfer(VN_Camera *source, VN_Camera *destination);
 
-// slot of a view type, 0 with a message for unknown ones (19's "camera kind")
-int VN_camIdConvert(int viewType);
+// ---- Views and picture formats ----
 
-// 1 copied whole: name and user data stay the default's, never free them
+int VN_camIdConvert(int viewType); // index of the view type; 0 with a message for an unknown one
+int camIsActive(int viewType);     // 1: a visible view is of this type
+
+// 1: the view type's default, copied whole: name and user data stay the default's, never free them
 int VN_camGetDefaultFromId(int viewType, VN_Camera *camera);
 
-// aspect of a picture format; 1 when it changed; `pictureFormat` is the caller's
-int VN_camAspSet(VN_Camera *camera, int format);
-void VN_changeCameraAspect(VN_Camera *camera, int format); // the same and redraws its views, if any
+int VN_camAspSet(VN_Camera *camera,
+                 int format); // aspect of a picture format; 1: changed. Leaves `pictureFormat`
+void VN_changeCameraAspect(VN_Camera *camera, int format); // the same, and redraws the views that show it
+void vn_camRefreshViews(VN_Camera *camera);                // redraws them
 
-// camera to world; an up-vector constraint first sets the roll
+// A view's camera back to a default: a perspective one keeps picture format and aspect, those of editors stay
+void VN_camReset(VN_Camera *camera, VN_Camera *defaults);
+void vn_camResetAllViews(); // of all visible views, without redrawing the scene
+
+// ---- Matrix, framing, moves ----
+
+// Camera to world: rows right, up, backward, position. An up-vector constraint sets the roll for the NEXT call
 void VN_camMat(VN_Camera *camera, float matrix[4][4]);
 
 // frames a box, widened in place when flat; 0 fits the view, 1 stretches to it (f-curves)

@@ -1,6 +1,28 @@
 #include "core/matter/light.h"
 
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+
 #include "core/graphic/graflist.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/settings.h"
+#include "core/system/text.h"
+
+static light templateLight()
+{
+    light made = {};
+    vn_lightInitialize(&made, VN_LIGHT_POINT);
+    made.position = {100, 100, 100};
+    return made;
+}
+
+light VN_defaultLight = templateLight();
 
 VN_GrafType VN_lightGetGrafType(light *light)
 {
@@ -14,4 +36,162 @@ VN_GrafType VN_lightGetGrafType(light *light)
     default:
         return VN_GRAF_SPOT;
     }
+}
+
+// --- life
+
+light *VN_lightAllocate(int kind)
+{
+    auto *made = static_cast<light *>(VN_calloc(1, sizeof(light)));
+    if (made)
+        vn_lightInitialize(made, kind);
+    return made;
+}
+
+void vn_lightInitialize(light *lig, int kind)
+{
+    if (!lig)
+        return;
+
+    const VN_Vector former = lig->position;
+    *lig = {};
+    strcpy(lig->name, "default");
+    lig->type = int16_t(kind);
+    lig->colour = {1, 1, 1, 0};
+
+    switch (kind) {
+    case VN_LIGHT_POINT:
+        break;
+    case VN_LIGHT_SPOT:
+        lig->position = {0, 0, 1};
+        break;
+    case VN_LIGHT_INFINITE:
+    case VN_LIGHT_SUN:
+        lig->position = {1, 1, 1};
+        break;
+    default:
+        lig->position = former;
+    }
+
+    lig->cone = 0.5235980f;
+    lig->spread = 0.0872660f;
+    lig->start = lig->end = 10000;
+
+    lig->shadowType = VN_SHADOW_NONE;
+    lig->umbra = 0.75f;
+    lig->mapResolution = 500;
+    lig->filterSize = 10;
+    lig->filterStep = 2;
+    lig->penumbra = 0.5f;
+    lig->filterFactor = 1;
+
+    lig->pathFlag = 1;
+    lig->include = 1;
+    lig->elemIndex = -1;
+    lig->dirty = 1;
+    lig->visible = 1;
+
+    lig->areaType = VN_AREA_NOT_CHOSEN;
+    lig->areaSamplesU = lig->areaSamplesV = 3;
+    lig->areaScaling = {1, 1, 1};
+    VN_matrixCopy(VN_identite, lig->areaMatrix);
+
+    if (kind == VN_LIGHT_SUN)
+        vn_initSunDefault(lig);
+}
+
+void VN_lightDispose(light *lig)
+{
+    if (!lig)
+        return;
+
+    free(lig->selectiveList);
+    if (lig->sun)
+        free(lig->sun->location);
+    free(lig->sun);
+    VN_udfDispose(lig->shader);
+    VN_userDataDispose(&lig->userData);
+    free(lig);
+}
+
+light *VN_newLight(int kind)
+{
+    light *made = VN_lightAllocate(kind);
+    if (made && kind >= VN_LIGHT_POINT && kind <= VN_LIGHT_SUN)
+        VN_graflistAddData(vn_currentGrafList(), made, VN_lightGetGrafType(made), 0);
+    return made;
+}
+
+// --- copies
+
+static VN_SunData *copySun(const VN_SunData *source)
+{
+    auto *copy = static_cast<VN_SunData *>(VN_malloc(sizeof(VN_SunData)));
+    if (!copy)
+        return nullptr;
+
+    *copy = *source;
+    copy->location = stringCopy(source->location);
+    if (source->location && !copy->location) {
+        free(copy);
+        return nullptr;
+    }
+    return copy;
+}
+
+static void copyAreaShape(const light *source, light *copy)
+{
+    static constexpr int lengths[] = {12, 1, 4}; // rectangle, sphere, disk
+    if (source->areaType >= VN_AREA_RECTANGLE && source->areaType <= VN_AREA_DISK)
+        std::copy_n(source->areaShape, lengths[source->areaType], copy->areaShape);
+}
+
+light *VN_lightCopy(light *source)
+{
+    light *copy = source ? VN_lightAllocate(VN_LIGHT_POINT) : nullptr;
+    if (!copy)
+        return nullptr;
+
+    // What isn't copied here belongs to the source's place in the scene, or to a frame
+    *copy = VN_defaultLight;
+    memcpy(copy->name, source->name, sizeof copy->name);
+    copy->type = source->type;
+    copy->colour = source->colour;
+    copy->position = source->position;
+    copy->interest = source->interest;
+    copy->cone = source->cone;
+    copy->spread = source->spread;
+    copy->start = source->start;
+    copy->end = source->end;
+
+    copy->shadowType = source->shadowType;
+    copy->umbra = source->umbra;
+    copy->mapResolution = source->mapResolution;
+    copy->filterSize = source->filterSize;
+    copy->filterStep = source->filterStep;
+    copy->penumbra = source->penumbra;
+    copy->filterFactor = source->filterFactor;
+
+    copy->pathFlag = source->pathFlag;
+    copy->selective = source->selective;
+    copy->include = source->include;
+
+    copy->area = source->area;
+    copy->areaType = source->areaType;
+    copy->areaSamplesU = source->areaSamplesU;
+    copy->areaSamplesV = source->areaSamplesV;
+    copyAreaShape(source, copy);
+    copy->areaRelative = source->areaRelative;
+    copy->areaScaling = source->areaScaling;
+    copy->areaRotation = source->areaRotation;
+    copy->areaSelected = source->areaSelected;
+    VN_matrixCopy(source->areaMatrix, copy->areaMatrix);
+
+    if (VN_glbDuplic.userDataDup)
+        VN_userDataCopyFromSetup(source->userData, &copy->userData);
+    if (source->type == VN_LIGHT_SUN && source->sun && !(copy->sun = copySun(source->sun))) {
+        VN_lightDispose(copy);
+        return nullptr;
+    }
+    return copy;
 }

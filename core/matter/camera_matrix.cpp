@@ -1,0 +1,151 @@
+#include <algorithm>
+#include <math.h>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
+
+// The direction turned by a right angle about an axis that is square to it.
+static VN_Vector quarterTurn(VN_Vector direction, VN_Vector axis)
+{
+    float turn[4][4];
+    VN_vectorNormalize(&axis);
+    VN_matrixAxisRotation(1.5707964f, &axis, turn);
+    VN_vectorMultiplyMatrix(&direction, turn, &direction, 1);
+    return direction;
+}
+
+static VN_Vector upVector(VN_Vector view)
+{
+    if (fabsf(view.z) + fabsf(view.x) < 0.0001f)
+        return {0, 0, view.y < 0.0001f ? -1.0f : 1.0f};
+    return quarterTurn(view, cross(view, VN_yAxis));
+}
+
+// --- up-vector constraint
+
+// The model that the camera holds its head towards at the current frame.
+static const __VN_Model *upVectorModel(VN_Camera *camera)
+{
+    enum { UP_VECTOR = 1117 };
+
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = dict ? VN_edGetElemFromCamera(camera, nullptr) : nullptr;
+    const __VN_Elem *target = elem ? VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, UP_VECTOR,
+                                                                VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
+                                   : nullptr;
+    if (!target)
+        return nullptr;
+
+    const VN_ARelation *relation = VN_elemdictGetCurRelation(dict, elem, 1, VN_RELGR_TRANSFO);
+    if (!relation || relation->active != 1)
+        return nullptr;
+
+    fcurve *activation = VN_edGetFcvFromRelation(relation);
+    if (activation && VN_fcurveIntegerValue(activation, float(VN_frameCurrent) / VN_frameRate, 1, 1) <= 0)
+        return nullptr;
+
+    return static_cast<__VN_Model *>(target->data);
+}
+
+static void rollTowards(VN_Camera *camera, const __VN_Model *model, VN_Vector view, VN_Vector up)
+{
+    VN_Vector towards = model->gtrs - camera->position;
+    VN_vectorNormalize(&towards);
+
+    // A model in the line of sight gives no direction: the roll stays
+    const VN_Vector side = cross(view, towards);
+    if (dot(side, side) < 0.00000001f)
+        return;
+
+    const VN_Vector wanted = quarterTurn(view, side);
+    const float roll = VN_vectorAngle(&up, &wanted);
+    camera->rotation.z = dot(side, up) < 0 ? -roll : roll;
+}
+
+// --- matrix
+
+static void setRow(float row[4], VN_Vector v)
+{
+    row[0] = v.x;
+    row[1] = v.y;
+    row[2] = v.z;
+}
+
+void VN_camMat(VN_Camera *camera, float matrix[4][4])
+{
+    VN_matrixCopy(VN_identite, matrix);
+    VN_Vector view = camera->interest - camera->position;
+    if (!(dot(view, view) > 0.0001f)) {
+        setRow(matrix[3], camera->position);
+        return;
+    }
+
+    VN_vectorNormalize(&view);
+    const VN_Vector up = upVector(view);
+    setRow(matrix[0], cross(view, up));
+    setRow(matrix[1], up);
+    setRow(matrix[2], -view);
+
+    float roll[4][4];
+    VN_matrixZRotation(camera->rotation.z, roll);
+    VN_matrixMultiply(roll, matrix, matrix);
+    setRow(matrix[3], camera->position);
+
+    if (const __VN_Model *model = upVectorModel(camera))
+        rollTowards(camera, model, view, up);
+}
+
+// --- framing
+
+void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAspect)
+{
+    for (float VN_Vector::*axis : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
+        float &low = min->*axis, &high = max->*axis;
+        if (fabsf(high - low) >= 0.0001f)
+            continue;
+        if (fabsf(high) < 0.0001f) {
+            low -= 0.1f;
+            high += 0.1f;
+        } else {
+            low /= 1.0001f;
+            high *= 1.0001f;
+        }
+    }
+
+    const VN_Vector shift = camera->interest - (*min + *max) * 0.5f;
+    camera->interest -= shift;
+    camera->position -= shift;
+
+    const float dx = fabsf(max->x - min->x), dy = fabsf(max->y - min->y), dz = fabsf(max->z - min->z);
+    switch (camera->viewType) {
+    case VN_VIEW_FRONT:
+    case VN_VIEW_FCURVES:
+    case VN_VIEW_SCHEMATIC:
+    case VN_VIEW_DOPESHEET:
+        if (keepAspect) {
+            const float aspect = camera->aspect / camera->aspectScale;
+            camera->fov = dy;
+            camera->aspectScale = dx / (dy * aspect);
+            camera->aspect = aspect * camera->aspectScale;
+        } else {
+            camera->fov = std::max(dy, dx / camera->aspect);
+        }
+        break;
+    case VN_VIEW_TOP:
+        camera->fov = std::max(dz, dx / camera->aspect);
+        break;
+    case VN_VIEW_RIGHT:
+        camera->fov = std::max(dy, dz / camera->aspect);
+        break;
+    default:
+        break;
+    }
+}

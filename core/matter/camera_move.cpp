@@ -1,0 +1,195 @@
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/reldict.h"
+#include "core/editors/playbox.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/canvas.h"
+#include "core/ui/dialog.h"
+
+// A move that the user gives in the camera's own axes, or in the world's.
+static VN_Vector inWorld(VN_Camera *camera, VN_Vector delta)
+{
+    if (VN_glbManip.translateMode != VN_MANIP_LCL)
+        return delta;
+
+    float axes[4][4];
+    VN_camMat(camera, axes);
+    axes[3][0] = axes[3][1] = axes[3][2] = 0;
+    VN_vectorMultiplyMatrix(&delta, axes, &delta, 1);
+    return delta;
+}
+
+void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta)
+{
+    camera->position += inWorld(camera, *delta);
+}
+
+void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta)
+{
+    camera->interest += inWorld(camera, *delta);
+}
+
+void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles)
+{
+    float turn[4][4], axes[4][4];
+    VN_matrixXyzRotation(angles, turn);
+    const float distance = VN_vectorDistance(&camera->position, &camera->interest);
+
+    VN_camMat(camera, axes);
+    axes[3][0] = axes[3][1] = axes[3][2] = 0;
+    if (VN_glbManip.rotateMode == VN_MANIP_LCL)
+        VN_matrixMultiply(turn, axes, axes);
+    else
+        VN_matrixMultiply(axes, turn, axes);
+
+    VN_Vector view = {0, 0, -distance};
+    VN_vectorMultiplyMatrix(&view, axes, &view, 1);
+    camera->interest = camera->position + view;
+
+    VN_Vector pitchYawRoll = {};
+    VN_matrixExtractYawPitchRoll(axes, &pitchYawRoll);
+    camera->rotation.z = pitchYawRoll.z;
+}
+
+// --- values in the panel
+
+static void show(int firstCell, VN_Vector v)
+{
+    VN_controlSet(firstCell, v.x);
+    VN_controlSet(firstCell + 1, v.y);
+    VN_controlSet(firstCell + 2, v.z);
+}
+
+void VN_displayCamTrans(VN_Camera *camera)
+{
+    show(VN_CELL_TRANSLATE_X, camera->position);
+}
+
+void VN_displayCitTrans(VN_Camera *camera)
+{
+    show(VN_CELL_TRANSLATE_X, camera->interest);
+}
+
+void VN_displayCamRot(VN_Camera *camera)
+{
+    float matrix[4][4];
+    VN_camMat(camera, matrix);
+
+    VN_Vector angles = {};
+    VN_matrixExtractYawPitchRoll(matrix, &angles);
+    show(VN_CELL_ROTATE_X, angles * 57.29577951308232f);
+}
+
+// --- the camera to the origin, and the scene with it
+
+static void moveNode(const __VN_GrafNode *node, const VN_Vector *delta)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL: {
+        auto *model = static_cast<__VN_Model *>(node->data);
+        int branch;
+        if (!VN_modelSplineFitting(model, &branch) && !VN_modelPatchFitting(model, &branch))
+            VN_modelAddTranslation(model, delta, VN_SELECT_BRANCH, 0);
+        break;
+    }
+    case VN_GRAF_CAMERA:
+        VN_addCamTrans(static_cast<VN_Camera *>(node->data), delta);
+        break;
+    case VN_GRAF_CAMERA_INTEREST:
+        VN_addCitTrans(static_cast<VN_Camera *>(node->data), delta);
+        break;
+    case VN_GRAF_SPOT:
+        VN_addLigTrans(static_cast<light *>(node->data), delta);
+        break;
+    case VN_GRAF_SPOT_INTEREST:
+        VN_addLitTrans(static_cast<light *>(node->data), delta);
+        break;
+    case VN_GRAF_POINT:
+        static_cast<light *>(node->data)->position += *delta;
+        break;
+    default: // infinite lights and suns have a direction, not a place
+        break;
+    }
+}
+
+// Curves that hold a place in the world. Joints and effectors are placed there whatever their father.
+static bool holdsPlace(VN_ChapKind kind, const __VN_Elem *elem)
+{
+    if (kind == VN_CHAP_MODELS) {
+        const auto *model = static_cast<__VN_Model *>(elem->data);
+        return model &&
+               (!model->father || model->type == VN_MODELTYPE_JOINT || model->role == VN_ALGO_EFFECTOR);
+    }
+    if (kind == VN_CHAP_LIGHTS) {
+        const auto *lig = static_cast<light *>(elem->data);
+        return lig && lig->type != VN_LIGHT_INFINITE && lig->type != VN_LIGHT_SUN;
+    }
+    return true;
+}
+
+static void moveKeys(fcurve *curve, float offset)
+{
+    for (int i = 0; i < curve->nbKeys; ++i)
+        curve->keys[i].value += offset;
+    VN_fcvMinMaxValue(curve);
+    vn_fcurveSetChanged(curve);
+}
+
+// The curves for X, Y and Z of one place have consecutive types.
+static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int relation, int typeX, const VN_Vector *delta)
+{
+    const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
+    const float offsets[] = {delta->x, delta->y, delta->z};
+
+    for (int i = 0; i < list.nbElems; ++i) {
+        __VN_Elem *elem = list.elems[i];
+        if (elem->deleteState != 0 || !holdsPlace(kind, elem))
+            continue;
+
+        fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, relation);
+        for (; curve; curve = VN_edFindNextFcv(elem, VN_RELGR_TRANSFO, relation)) {
+            const int axis = curve->type - typeX;
+            if (axis >= 0 && axis < 3)
+                moveKeys(curve, offsets[axis]);
+        }
+    }
+}
+
+void VN_camAndScnToOrigin()
+{
+    if (VN_glbManip.translateMode == VN_MANIP_LCL) {
+        VN_dialogRequest("This command cannot be used in", "Local translation mode (LCL).",
+                         "Please use another mode.", "Ok");
+        return;
+    }
+
+    VN_GrafList *list = vn_currentGrafList();
+    const VN_Camera *camera = VN_procData->camera;
+    if (!list || !camera ||
+        VN_dialogRequest2("This will move the camera to the origin and preserve",
+                          "relative positions of the remaining elements to the",
+                          "camera. You cannot undo it. Do you want to continue?", "Yes", "No") != 0)
+        return;
+
+    const VN_Vector delta = -camera->position;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        moveNode(node, &delta);
+
+    if (VN_ElemDict *dict = vn_currentDict()) {
+        moveCurves(dict, VN_CHAP_MODELS, 113, 139, &delta);
+        moveCurves(dict, VN_CHAP_CAMERAS, 1113, 142, &delta);
+        moveCurves(dict, VN_CHAP_CAMERAS, 1115, 145, &delta);
+        moveCurves(dict, VN_CHAP_LIGHTS, 2113, 148, &delta);
+        moveCurves(dict, VN_CHAP_LIGHTS, 2115, 151, &delta);
+    }
+    VN_sceneRefresh();
+}
