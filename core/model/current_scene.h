@@ -9,11 +9,7 @@
 
 inline VN_ElemDict *vn_currentDict()
 {
-    if (!VN_procData || !VN_elemDicts || VN_procData->dictIndex < 0 ||
-        VN_procData->dictIndex >= VN_nbElemDicts)
-        return nullptr;
-
-    return VN_elemDicts[VN_procData->dictIndex];
+    return vn_elemdictCurrent();
 }
 
 inline VN_GrafList *vn_currentGrafList()

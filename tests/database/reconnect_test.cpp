@@ -2,6 +2,8 @@
 
 #include <memory>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
 #include "core/database/relation.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
@@ -295,6 +297,27 @@ TEST_F(Reconnect, ClustersAreFoundByTheirNames)
     EXPECT_EQ(nullptr, elem(VN_CHAP_CLUSTERS, 3)->data);
     free(left.name);
     free(carRight.name);
+}
+
+TEST_F(Reconnect, WeightCurvesAreNamedAfterTheirShape)
+{
+    const int shapeWeight = 154;
+    int keys = 0;
+    load(VN_CHAP_SHAPES, "walkingShp", &keys);
+    fcurve *curves[] = {VN_fcurveAllocate(shapeWeight, &keys), VN_fcurveAllocate(shapeWeight, &keys)};
+    VN_addInDictionary = 1;
+    for (fcurve *curve : curves)
+        VN_edFcvAdd(curve, elem(VN_CHAP_SHAPES, 0), chapter(VN_CHAP_SHAPES), 0);
+
+    vn_edUpdateWeightFcvNames(dict);
+    for (const int number : {0, 1}) {
+        const std::string name = VN_fcvGetName(curves[number]) + std::to_string(number);
+        EXPECT_EQ(name, VN_edGetElemFromAnimFile(curves[number], nullptr)->listNode->name);
+        EXPECT_EQ("walkingS." + name.substr(0, 6), curves[number]->name);
+    }
+    VN_edFcvDispose(&keys, chapter(VN_CHAP_SHAPES), VN_RELGR_PARAM, 202, 202);
+    for (fcurve *&curve : curves)
+        VN_fcurveDispose(&curve);
 }
 
 TEST_F(Reconnect, ShadersTakeThePlaceOfTheirPlaceholders)
