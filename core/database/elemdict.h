@@ -332,9 +332,14 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);
 
 // levels and roots; (MODELS, 1, 110), (CAMERAS, 1, 1110), (LIGHTS, 1, 2110)
 void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId);
-void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict); // the same for MODELS, and sorts it
-void VN_elemdictSortAnimElements(VN_ElemList *list);     // hierarchy order of a chapter
-void vn_elemlistHierChanged(VN_ElemList *list);          // the same, put off until somebody needs the order
+void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict);   // the same for MODELS, and sorts it
+void VN_elemdictSortAnimElements(VN_ElemList *list);       // hierarchy order of a chapter
+void vn_elemlistHierChanged(VN_ElemList *list);            // the same, put off until somebody needs the order
+void vn_elemlistSortStale(VN_ElemList *list, int chapter); // now it is needed
+
+// Elements that have lost their parent. Only what hangs on them gets a new level and root, and the sort is put off
+void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
+                         const std::vector<__VN_Elem *> &roots);
 
 // first child model; one walk at a time for each parent
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem);

@@ -89,6 +89,18 @@ void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int re
     }
 }
 
+void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
+                         const std::vector<__VN_Elem *> &roots)
+{
+    VN_ElemList &list = dict->chapters[chapter];
+    std::vector<bool> visited(list.nbElems);
+    for (__VN_Elem *root : roots) {
+        root->hierRoot = root->index;
+        walkTree(list, chapter, root->index, group, relId, visited);
+    }
+    vn_elemlistHierChanged(&list);
+}
+
 void VN_elemdictSortAnimElements(VN_ElemList *list)
 {
     if (!list || list->nbElems == 0)
@@ -130,6 +142,19 @@ void VN_elemdictSortAnimElements(VN_ElemList *list)
 void vn_elemlistHierChanged(VN_ElemList *list)
 {
     list->hierStale = 1;
+}
+
+void vn_elemlistSortStale(VN_ElemList *list, int chapter)
+{
+    if (!list->hierStale)
+        return;
+
+    // Models hang together by relations, which only their dictionary can follow.
+    list->hierStale = 0;
+    for (int i = 0; i < VN_nbElemDicts && chapter == VN_cid.id[VN_CHAP_MODELS]; ++i)
+        if (chapter < VN_elemDicts[i]->nbChapters && &VN_elemDicts[i]->chapters[chapter] == list)
+            return VN_elemdictSortHierElements(VN_elemDicts[i], chapter);
+    VN_elemdictSortAnimElements(list);
 }
 
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem)

@@ -207,8 +207,8 @@ void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, in
         chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
     if (pictures && (part == VN_ELM_NAME || part == VN_ELM_FULL_NAME))
         part = VN_ELM_SEQUENCE;
-    if (hierarchical && list->hierStale)
-        VN_elemdictSortAnimElements(list);
+    if (hierarchical)
+        vn_elemlistSortStale(list, chapter);
     const bool byTree = hierarchical && list->hierOrder;
 
     // Indexes, or places in the hierarchy order where a tree ends.

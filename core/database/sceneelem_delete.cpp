@@ -21,16 +21,17 @@ static void sortAgain(VN_ElemDict *dict, int chapter)
     if (chapter == VN_cid.id[VN_CHAP_MODELS])
         VN_elemdictUpdateModelHierarchy(dict);
     else if (chapter == VN_cid.id[VN_CHAP_ANIMATION])
-        VN_elemdictSortAnimElements(&dict->chapters[chapter]);
+        vn_elemlistHierChanged(&dict->chapters[chapter]);
 }
 
-// Whether the chapter must be sorted again. An element that stood alone leaves the others where they are; of large
-// scenes, each sort would count.
-static bool markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
+// Its children become heads of their own hierarchies. Scenes are emptied model by model, so only these are counted
+// anew, not the whole chapter.
+static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
 {
-    const bool alone = chapter == VN_cid.id[VN_CHAP_MODELS] &&
-                       vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, childToParent) < 0 &&
-                       vn_relCheck(&elem->backward, VN_RELGR_TRANSFO, childToParent) < 0;
+    const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS];
+    std::vector<__VN_Elem *> roots;
+    if (isModel)
+        roots = vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, childToParent, chapter);
 
     VN_relRemoveRelations(dict, elem, chapter, index, 1);
     VN_relRemoveRelations(dict, elem, chapter, index, 0);
@@ -38,7 +39,10 @@ static bool markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     elem->hierLevel = 0;
     elem->hierRoot = index;
 
-    return !alone;
+    if (isModel)
+        vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, childToParent, roots);
+    else
+        sortAgain(dict, chapter);
 }
 
 static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data, __VN_GrafNode *node)
@@ -52,25 +56,23 @@ static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data,
     elem->deleteState = LIVE;
 }
 
-// One step of the element, without the sort that may have to follow.
+// One step of the element. True when it came back, which the caller tells to sortAgain.
 static bool changeState(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int del, void *data,
                         __VN_GrafNode *node, int freeSlot)
 {
     if (!dict || !elem || !VN_addInDictionary)
         return false;
 
-    bool unsorted = false;
-    if (del && !freeSlot && elem->deleteState == LIVE) {
-        unsorted = markDeleted(dict, elem, chapter, index);
-    } else if (del && freeSlot && elem->deleteState == DELETED) {
-        VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
-    } else if (!del && elem->deleteState == DELETED) {
+    const bool comesBack = !del && elem->deleteState == DELETED;
+    if (comesBack)
         restore(dict, elem, chapter, data, node);
-        unsorted = true;
-    }
+    else if (del && !freeSlot && elem->deleteState == LIVE)
+        markDeleted(dict, elem, chapter, index);
+    else if (del && freeSlot && elem->deleteState == DELETED)
+        VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
 
     vn_elemdictSetChanged(dict);
-    return unsorted;
+    return comesBack;
 }
 
 void VN_elemdictElementSetDeleteFlag(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int del,
@@ -104,11 +106,9 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
 static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    bool unsorted = false;
-    auto freeElement = [&](__VN_Model *model) {
+    auto freeElement = [=](__VN_Model *model) {
         const int index = VN_elemdictFindElemByDelData(dict, models, model);
-        unsorted |=
-            changeState(dict, VN_elemdictGetElem(dict, models, index), models, index, 1, nullptr, nullptr, 1);
+        changeState(dict, VN_elemdictGetElem(dict, models, index), models, index, 1, nullptr, nullptr, 1);
     };
 
     for (__VN_Model *top = first; top; top = top->brother) {
@@ -116,8 +116,6 @@ static void freeBranches(VN_ElemDict *dict, __VN_Model *first)
         for (__VN_Model *son = VN_modelNextSon(top, nullptr); son; son = VN_modelNextSon(top, son))
             freeElement(son);
     }
-    if (unsorted)
-        sortAgain(dict, models);
 }
 
 static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root)

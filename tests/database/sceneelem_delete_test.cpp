@@ -17,21 +17,23 @@ class DeleteElement : public CurrentScene
 
 TEST_F(DeleteElement, GoesInTwoSteps)
 {
-    __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car);
+    __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car), *tyre = addModel("tyre", wheel);
     VN_elemdictUpdateModelHierarchy(dict);
-    ASSERT_EQ(car->elem, elemOf(wheel)->hierRoot);
+    ASSERT_EQ(2, elemOf(tyre)->hierLevel);
 
     setFlag(car, 1, 1); // a live one is never freed
     setFlag(car, 0, 0);
-    EXPECT_EQ("car wheel", names(VN_CHAP_MODELS));
+    EXPECT_EQ("car wheel tyre", names(VN_CHAP_MODELS));
 
     setFlag(car, 1, 0);
-    EXPECT_EQ("(car) wheel", names(VN_CHAP_MODELS));
+    EXPECT_EQ("(car) wheel tyre", names(VN_CHAP_MODELS));
     EXPECT_EQ("", relations(elemOf(wheel)));
-    EXPECT_EQ(wheel->elem, elemOf(wheel)->hierRoot);
+    for (__VN_Model *model : {wheel, tyre})
+        EXPECT_EQ(wheel->elem, elemOf(model)->hierRoot);
+    EXPECT_EQ(1, elemOf(tyre)->hierLevel);
 
     setFlag(car, 1, 1);
-    EXPECT_EQ("- wheel", names(VN_CHAP_MODELS));
+    EXPECT_EQ("- wheel tyre", names(VN_CHAP_MODELS));
     EXPECT_EQ("", relations(dict->chapters[chapter(VN_CHAP_MODELS)].elems[0]));
     EXPECT_EQ(0, add(VN_CHAP_MODELS, "next", nullptr));
 }
