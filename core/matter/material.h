@@ -7,8 +7,10 @@
 #include "core/matter/jitter.h"
 #include "core/system/vector.h"
 
+enum VN_GrafType : int32_t;
 enum VN_ShadingModel : int32_t;
 struct VN_ElemDict;
+struct VN_Event;
 struct VN_Jitter;
 struct VN_MatSample;
 struct VN_PowEntry;
@@ -105,7 +107,7 @@ __VN_Material *VN_materialCopy(__VN_Material *source);
 void VN_copyMaterialShaders(__VN_Material *to, __VN_Material *from);
 
 // settings, user data; rename 0 shares the shader instances, 1 copies them and makes the name
-// unique
+// unique. The destination's own user data are not freed: they are the caller's from now on
 void VN_materialTransfer(__VN_Material *source, __VN_Material *destination, int rename);
 
 // registers its shader instances in the dictionary
@@ -116,6 +118,19 @@ void VN_deleteMaterialShaders(__VN_Material *material); // unregisters and frees
 // model may be null
 void VN_materialDispose(__VN_Model *model, __VN_Material **material);
 int VN_materialStillUsed(__VN_Material *material); // 1 while a model has it
+
+// 1 when one could stand for the other. Names, blurred reflections and user data aren't compared; a material never
+// equals itself, nor one with a shader
+int vn_materialEqual(const __VN_Material *a, const __VN_Material *b);
+
+// counts, chain and pointers of the textures, not the textures; source null clears them
+void vn_materialCopyTextureLinks(const __VN_Material *source, __VN_Material *destination);
+
+// The shaders of an editor's working material go to the edited one, with their elements; copies stay behind
+void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source);
+
+// the default and the editors' working material, at the head of the scene's chain; once, at start-up
+void vn_linkDefaultMaterial();
 
 // 1 may go; 0 with a message while a model has it as first of several
 int VN_materialDeleteCheck(__VN_GrafNode *node);
@@ -129,6 +144,12 @@ int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, 
 
 // 1 taken off; 0 for the first of several; relax 1 also drops the relation
 int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int relax, int askReset);
+
+// the user picks a material for the selection: VN_PickOperation of pick_command.h
+void vn_materialDialAssociate(VN_Event *event, int operation);
+
+// 1 something of either type is selected that can take part; else 0 with a message
+int vn_materialOpCheck(VN_GrafType typeA, VN_GrafType typeB);
 int VN_materialSetCurrent(__VN_Model *model, __VN_Material *material); // 0 when not in the model's list
 
 // 1 appended a copy of the default one and made it current; 0 for null or a metaball

@@ -14,6 +14,7 @@ struct VN_CropView;
 struct VN_DbDir;
 struct VN_DbInfo;
 struct VN_ElemDict;
+struct VN_Event;
 struct VN_MatAndTxt2D;
 struct VN_Vector;
 struct __VN_Elem;
@@ -67,8 +68,7 @@ struct __VN_LclMap {
     VN_Vector trans;                // -1..1, fraction of the half extents
     VN_Vector scal;                 // = 1 1 1, at least 1
     float txtsup[4][4];             // = identity, inverse rotation
-    // saves and restores window to txtsup as one block (its "16 rows of 12 bytes": 192 bytes, the sum
-    // fits)
+    // Whoever saves and restores the block from window to txtsup takes it by the offsets of these two fields
     int16_t uRepeat, vRepeat; // = 1
     int16_t uvSwap;
     int16_t uAlternate, vAlternate;
@@ -156,6 +156,12 @@ void VN_copyT2DShader(__VN_LclMap *texture, __VN_UDF *shader);
 // all settings and names
 void VN_txt2dTransfer(__VN_LclMap *source, __VN_LclMap *destination, VN_ShaderCopyType copyType);
 
+// A shader instance goes along from one texture to another; with COPY the slot's own is disposed
+void vn_shaderTransfer(__VN_UDF *source, __VN_UDF **slot, VN_ShaderCopyType copyType);
+
+// 1 when two textures, with the chains behind them, would look the same but for picture, reflection and support
+int vn_textureEqual(const __VN_LclMap *a, const __VN_LclMap *b);
+
 // frees record and contents, nulls the pointer; unlink it before; model may be null
 void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture);
 void VN_texture2DSetDirty(__VN_LclMap *texture); // redisplay of it, its models and materials
@@ -165,12 +171,23 @@ void VN_updTxt2dEffects(__VN_LclMap *texture);   // `effectOn` after a change of
 void VN_txt2dSetWrap(__VN_Model *model, __VN_LclMap *texture);
 void VN_txt2dSetScale(__VN_LclMap *texture); // where it wraps: -1..1, never 0
 
+// Behind the last one of an owner's chain; it becomes the current one: (&model->txt, &model->gTxt, &model->nbTxt, t)
+// or (&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, t). The relation is the caller's
+void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, __VN_LclMap *texture);
+
 // 1 taken off the model; always drops the relation (3D: only with relax); report 1 = message when
-// it has none
+// it has none. The texture's own `next` stays
 int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report);
 
 // the same for a material
 int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report);
+
+int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture); // its own or a material's; 0 not there
+int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture);
+void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive); // 1: with the children that show its materials
+
+// the user picks a texture for the selection: VN_PickOperation of pick_command.h. 1 none was picked
+int vn_texture2DDialAssociate(VN_Event *event, int operation);
 
 // copies 2D and 3D textures; force 1 whatever VN_glbDuplic says; fit 1 adapts the projection
 void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int fit);

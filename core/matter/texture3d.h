@@ -7,6 +7,7 @@
 #include "core/system/vector.h"
 
 enum VN_ShaderCopyType : int32_t;
+struct VN_Event;
 struct VN_RGBA;
 struct VN_Txt3d;
 struct VN_Vector;
@@ -66,13 +67,21 @@ void VN_txt3dTransfer(__VN_Texture3D *source, __VN_Texture3D *destination, VN_Sh
 void VN_txt3dFree(__VN_Model *model, __VN_Texture3D *texture);
 void VN_updTxt3dTurb(__VN_Texture3D *texture); // rebuilds `txt3d`, `tform`, `effectFlags` after any change
 void VN_texture3DSetDirty(__VN_Texture3D *texture); // redisplay of it, its models and materials
-int VN_texture3DStillUsed(__VN_Texture3D *texture); // one function; 1 while a model or material has it
+int VN_texture3DStillUsed(__VN_Texture3D *texture); // 1 while a model or material has it
+int vn_texture3DEqual(const __VN_Texture3D *a, const __VN_Texture3D *b); // 1 when both look the same
+
+// put on a model or material, with the relation: 1 done, 0 with a message when it has one already
+int vn_texture3Dgassociate(__VN_Model *model, __VN_Texture3D *texture);
+int vn_texture3Dlassociate(__VN_Material *material, __VN_Texture3D *texture);
 
 // 1 taken off the model; relax 0 leaves the relation to the caller
 int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int relax);
 
 // the same for a material
 int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, int relax);
+
+// the user picks a texture for the selection: VN_PickOperation of pick_command.h; always 0
+int vn_texture3DDialAssociate(VN_Event *event, int operation);
 int VN_validTxt3dNbIter(__VN_Texture3D *texture, int count);    // 1..8
 int VN_validTxt3dFct1(__VN_Texture3D *texture, float position); // 0 to fct2
 int VN_validTxt3dFct2(__VN_Texture3D *texture, float position); // fct1 to fct3

@@ -18,24 +18,32 @@ struct __VN_Elem;
 struct __VN_UDF;
 struct custom_value_struct;
 
-// shader instance. VN_udfAllocate, VN_udfCopy; only VN_udfDispose frees it (global table)
+// A shader instance: one use of a shader written for the external ray tracer, by a material, texture, light or by
+// the scene. The shader's description (mrTrans/shader.h) is shared by all its uses; the instance holds the
+// parameters of one. It is an element of one of the nine shader chapters, whose files keep it (".shd").
+//
+// VN_udfAllocate and VN_udfCopy make one; only VN_udfDispose frees it. A process-wide table holds them all, so that
+// a pointer to one that is gone does no harm there.
 struct __VN_UDF {
     char *name; // instance and element name
     // id of its shader chapter = row of the chapter table, 21 to 29; compare with VN_cid, not with
     // numbers
     int32_t chapterId;
-    int32_t elemIndex; // = -1 from the allocation on
-    int16_t active;    // file code 2; the tracer's translator wants exactly 1
-    int32_t dirty;
+    int32_t elemIndex;  // = -1, while it is no element
+    int16_t active;     // takes part in rendering; file code 2; the tracer's translator wants exactly 1
+    int32_t dirty;      // changed since its file was read or written
     int16_t internal;   // no element file of its own, refused by most operations; file code 3, UDF_INTERNAL
     int32_t order;      // in its owner's array, from 1
     int32_t shaderType; // below
-    char *version;
-    char *database;          // shader library
+    char *version;      // for the file; borrowed
+    char *database;     // shader library
     VN_CustomShader *shader; // counted reference
     char *description;
-    custom_value_struct *values, *dataValues; // owned lists
-    char *headerText, *valuesText;
+    // The parameters in one of two forms: as stored text, from a read to their first use, or as lists, one value
+    // for each item of the shader's dialog, and the animated ones. All owned
+    custom_value_struct *values, *dataValues;
+    char *valuesText;
+    char *headerText; // written in place of the file's usual header block
 };
 
 enum VN_ShaderType : int32_t {
@@ -50,15 +58,16 @@ enum VN_ShaderType : int32_t {
     VN_SHADERTYPE_OUTPUT
 };
 
-// Row of a table, by chapter row: 21 MATERIAL "mat" SDAT, 22 SHADOW "sha" SDAD, 23 VOLUME "vol"
-// SDVL, 24 TEXTURE2D "tex" SDT2, 25 TEXTURE3D "tx3" SDT3, 26 LIGHT "lit" SDIG, 27 CAMERA "len"
-// SDAM, 28 OUTPUT "out" SDUT, 29 ENVIRON "env" SDNV
+// What files hold the shader descriptions of a chapter
 struct VN_ShaderChapInfo {
     const VN_ChapInfo *chapter; // a row of VN_chapInfo
     const char *suffix;
     uint32_t tag; // four letters
     int32_t type; // VN_ShaderType
 };
+
+VN_ShaderChapInfo *vn_shdChapInfoFromChapId(int chapter); // null for any chapter without shaders
+const char *VN_getCustomSuffix(int chapter);              // "mat", "len" ...; "???" for others
 
 // one shader row of a dialog, the caller's
 struct VN_UdfUiControls {
@@ -68,21 +77,32 @@ struct VN_UdfUiControls {
     __VN_Elem *element;                                             // may be null
 };
 
-// An array of instances is everywhere __VN_UDF and int32_t count beside it, null and 0 when empty.
+// ---- Life
 
 __VN_UDF *VN_udfAllocate(); // new, in the global table; null out of memory
 
-// loads an instance (.shd) or shader file; 0 failed: dispose it; 09 gives another order
+// loads an instance (.shd) or shader file; 0 failed: dispose it
 int VN_udfInitialize(__VN_UDF *instance, const char *name, const char *fileName, int chapter);
 __VN_UDF *VN_udfCopy(__VN_UDF *instance); // new; null for null, an internal one or out of memory
-int VN_udfDispose(__VN_UDF *instance);    // 1 freed, or null; 0 not in the table, nothing done
-void VN_udfDisposeAll();                  // at scene deletion: no owner may keep a pointer
+
+// The same into an instance that there is, whose own contents go. 0 refused, as above
+int VN_udfInitializeUdf(__VN_UDF *destination, const __VN_UDF *source);
+
+int VN_udfDispose(__VN_UDF *instance); // 1 freed, or null; 0 not in the table, nothing done
+void VN_udfDisposeAll();               // at scene deletion: no owner may keep a pointer
 
 // internal flag, order and active flag of a scene file's placeholder
 void VN_udfInitializeFromDummy(__VN_UDF *instance, __VN_UDF *placeholder);
-int VN_udfWrite(__VN_UDF *instance, const char *path, int chapter, float version); // 1 written
-const char *VN_udfGetName(__VN_UDF *instance);                                     // may be null
-int VN_udfSetName(__VN_UDF *instance, const char *name);                           // copies; always 1
+
+// 1 written; 0 refused or not whole, an older file still stands then
+int VN_udfWrite(__VN_UDF *instance, const char *path, int chapter, float version);
+
+// ---- Names and marks. A null instance is fine
+
+const char *VN_udfGetName(__VN_UDF *instance);           // may be null
+int VN_udfSetName(__VN_UDF *instance, const char *name); // copies; always 1
+const char *VN_udfGetDatabase(__VN_UDF *instance);       // its shader library, or null
+int VN_udfGetOrder(__VN_UDF *instance);                  // from 1
 
 // function name in the scene text; 0 none
 int VN_udfGetShaderName(__VN_UDF *instance, char *buffer, int size);
@@ -94,13 +114,29 @@ int VN_udfIsEnabled(__VN_UDF *instance);              // active, and its descrip
 int VN_udfUseDefault(__VN_UDF *instance);             // 1 = takes the standard parameter block
 void VN_udfResetActive();                             // clears the run marks of all descriptions
 void VN_udfSetAsSelected(__VN_UDF *instance);         // marks its description for the run
-int VN_udfEditParms(__VN_UDF *instance);              // parameter dialog; 0 when there is none
-void VN_udfAttachArrayElements(__VN_UDF *instance);   // binds array parameters to the elements they name
-void VN_makeUDFArrayRelations();                      // the same for all instances of the scene
-const char *VN_getCustomSuffix(int chapter); // suffix of a shader chapter's descriptions; "???" for others
+void vn_udfSetDirty(__VN_UDF *instance, int dirty);   // with its element
+
+// ---- Parameters
+
+int VN_udfEditParms(__VN_UDF *instance);            // parameter dialog; 0 when there is none
+void VN_udfAttachArrayElements(__VN_UDF *instance); // binds array parameters to the elements they name
+void VN_makeUDFArrayRelations();                    // the same for all instances of the scene
+
+// from one form to the other; 0 without a description that can be read
+int vn_udfParseValues(__VN_UDF *instance);  // text to lists
+int vn_udfValuesToText(__VN_UDF *instance); // lists to text; they stay
+
+// ---- The ray tracer's scene text
+
 int VN_udfGenerateCodes();    // writes the "code" lines of the marked shaders to the scene text; 0 failed
 int VN_udfGenerateLinks();    // "link" lines
 int VN_udfGenerateDeclares(); // "declare" statements
+int VN_udfGenerateIncludes(FILE *stream);
+
+// compiler and linker words of the marked shaders, appended to the caller's list; 0 out of memory
+int VN_udfGenerateCcomp(char ***words, int *count);
+int VN_udfGenerateCflags(char ***words, int *count);
+int VN_udfGenerateLDflags(char ***words, int *count);
 
 // picture parameters; null = all enabled instances; always 1
 int VN_udfGenerateTextureDefs(int frame, __VN_UDF *instance);
@@ -108,6 +144,8 @@ int VN_udfGenerateTextureDefs(int frame, __VN_UDF *instance);
 // its parameters, without the closing parenthesis; always 0
 int VN_udfOutputToMI(VN_ElemDict *dict, __VN_UDF *instance, int frame);
 int VN_udfGetOutputBufferFlags(__VN_UDF *instance); // `outputFlags` of an enabled output shader, else 0
+
+// ---- Arrays of instances: everywhere __VN_UDF ** and an int32_t count beside it, null and 0 when empty
 
 // appends; 0 out of memory, unchanged
 int VN_udflistAdd(__VN_UDF ***array, int *count, __VN_UDF *instance);
@@ -122,8 +160,33 @@ int VN_udflistReorder(__VN_UDF **array, int count);   // `order` = 1, 2 ...; 0 a
 // new text list and one line more, to add; null out of memory; VN_textListDispose
 VN_Textlist *VN_shdlistFill(__VN_UDF **instances, int count);
 
+// ---- Shader rows of dialogs
+
 // 1 when the item was theirs; item -1 shows the rows
 int VN_udfUiHandleAction(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count, int item);
 
 // takes the typed names; 0 refused: keep the dialog open
 int VN_udfUiChangeName(__VN_Dialog *dialog, VN_UdfUiControls *controls, int count);
+
+// ---- For the files of this kind
+
+// the instances in the order of their places in the table, from place on; null after the last
+__VN_UDF *vn_udfNext(int *place);
+
+// number of its place in the table: no other instance has it while this one lives
+uint32_t vn_udfNumber(const __VN_UDF *instance);
+
+// Puts another description in place of its own, with the count of active users. Takes the reference over
+void vn_udfSetShader(__VN_UDF *instance, VN_CustomShader *shader);
+
+// The description of that name, loaded or new, as a reference for the caller. Null when the name leads out of
+// the library
+VN_CustomShader *vn_udfFindShader(const char *name, const char *library, VN_ShaderChapInfo *info);
+
+void vn_udfDropValues(__VN_UDF *instance); // both lists
+
+// from a parameter file; 0 with a message or a trace
+int vn_udfReadFile(__VN_UDF *instance, const char *path, VN_ShaderChapInfo *info);
+
+void VN_udfDump(__VN_UDF *instance, FILE *file);
+void VN_udfDumpAll(FILE *file);

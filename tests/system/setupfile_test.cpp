@@ -44,22 +44,6 @@ void VN_setCurrentCam(__VN_Grafport *view, int slot)
     view->camera = view->slots[slot].camera;
 }
 
-// Shader instances live in a table of their own.
-static std::vector<__VN_UDF *> shaders;
-
-__VN_UDF *VN_udfAllocate()
-{
-    shaders.push_back(new __VN_UDF{});
-    return shaders.back();
-}
-
-int VN_udfDispose(__VN_UDF *instance)
-{
-    free(instance->name);
-    delete instance;
-    return static_cast<int>(std::erase(shaders, instance));
-}
-
 namespace
 {
 
@@ -121,8 +105,7 @@ struct SetupFile : testing::Test {
         free(control.tracer.mroutshd);
         free(control.tracer.mrlenshd);
         control = {};
-        while (!shaders.empty())
-            VN_udfDispose(shaders.back());
+        VN_udfDisposeAll();
         VN_manipulationInit();
         VN_animationInfoInit();
         VN_duplicationInfoInit(1);

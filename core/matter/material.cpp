@@ -1,0 +1,249 @@
+// The settings of materials: defaults, copies, comparison, and their end.
+
+#include "core/matter/material.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/draw_state.h"
+#include "core/matter/editors.h"
+#include "core/matter/settings_equal.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/matter/users.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/settings.h"
+
+static constexpr __VN_Material newMaterial(float alpha)
+{
+    __VN_Material material{};
+    const char name[] = "default";
+    for (size_t i = 0; i < sizeof name; ++i)
+        material.name[i] = name[i];
+    material.shadingModel = VN_SHADING_PHONG;
+    material.smoothing = 2;
+    material.scale = 1;
+    material.ambient = {0.5f, 0.5f, 0.5f, 0};
+    material.diffuse = {0.7f, 0.7f, 0.7f, 0};
+    material.specular = {1, 1, 1, 0};
+    material.exponent = 50;
+    material.refraction = 1;
+    material.work.refraction = 1;
+    material.work.blurFraction = 1;
+    material.blurWidth = 1;
+    material.blurDecay = 3;
+    material.flags = 1;
+    material.glId = -1;
+    material.dirty = 1;
+    material.alpha = alpha;
+    return material;
+}
+
+constinit __VN_Material VN_defaultMaterial = newMaterial(0);
+constinit __VN_Material vn_matWork = newMaterial(0);
+
+void VN_materialInitialize(__VN_Material *material)
+{
+    if (material)
+        *material = newMaterial(1);
+}
+
+__VN_Material *VN_materialAllocate()
+{
+    auto *material = static_cast<__VN_Material *>(VN_malloc(sizeof(__VN_Material)));
+    VN_materialInitialize(material);
+    return material;
+}
+
+// Copies
+
+// The destination's element gets a name that is free, made from the source's.
+static void takeFreeName(const __VN_Material *source, __VN_Material *destination)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
+    __VN_Elem *elem = VN_edGetElemFromMaterial(destination, nullptr);
+    if (!elem)
+        return;
+
+    VN_elemdictChangeName(dict, chapter, elem, elem->listNode->prefix,
+                          VN_elemdictGetNewName(dict, chapter, source->name));
+    snprintf(destination->name, sizeof destination->name, "%s", elem->listNode->name);
+}
+
+void VN_materialTransfer(__VN_Material *source, __VN_Material *destination, int rename)
+{
+    if (!source || !destination || source == destination)
+        return;
+
+    memcpy(destination->name, source->name, sizeof source->name);
+    if (rename)
+        takeFreeName(source, destination);
+
+    destination->shadingModel = source->shadingModel;
+    destination->smoothing = source->smoothing;
+    destination->scale = source->scale;
+    destination->fileShort = source->fileShort;
+    destination->fileFloat = source->fileFloat;
+    destination->ambient = source->ambient;
+    destination->diffuse = source->diffuse;
+    destination->specular = source->specular;
+    destination->exponent = source->exponent;
+    destination->reflect = source->reflect;
+    destination->reflectBlur.amount = source->reflectBlur.amount;
+    destination->transp = source->transp;
+    destination->transpBlur.amount = source->transpBlur.amount;
+    destination->refraction = source->refraction;
+    destination->staticBlur = source->staticBlur;
+    destination->blurWidth = source->blurWidth;
+    destination->blurDecay = source->blurDecay;
+    destination->dirty = 1;
+
+    const VN_ShaderCopyType copyType = rename ? VN_SHADERCOPY_COPY : VN_SHADERCOPY_SHARE;
+    vn_shaderTransfer(source->materialShader, &destination->materialShader, copyType);
+    vn_shaderTransfer(source->volumeShader, &destination->volumeShader, copyType);
+    vn_shaderTransfer(source->shadowShader, &destination->shadowShader, copyType);
+
+    destination->userData = nullptr;
+    if (VN_glbDuplic.userDataDup)
+        VN_userDataCopyFromSetup(source->userData, &destination->userData);
+}
+
+__VN_Material *VN_materialCopy(__VN_Material *source)
+{
+    auto *copy = source ? static_cast<__VN_Material *>(VN_malloc(sizeof(__VN_Material))) : nullptr;
+    if (!copy)
+        return nullptr;
+
+    *copy = VN_defaultMaterial;
+    copy->next = nullptr;
+    VN_materialTransfer(source, copy, 0);
+    if (VN_GrafList *list = vn_currentGrafList()) {
+        copy->next = list->materials;
+        list->materials = copy;
+    }
+    return copy;
+}
+
+void vn_materialCopyTextureLinks(const __VN_Material *source, __VN_Material *destination)
+{
+    const __VN_Material none{};
+    if (!source)
+        source = &none;
+
+    destination->nbTexture2D = source->nbTexture2D;
+    destination->texture2D = source->texture2D;
+    destination->lastTexture2D = source->lastTexture2D;
+    destination->reflectionMap = source->reflectionMap;
+    destination->texture3D = source->texture3D;
+}
+
+// Comparison
+
+static bool hasShader(const __VN_Material &material)
+{
+    return material.materialShader || material.volumeShader || material.shadowShader;
+}
+
+int vn_materialEqual(const __VN_Material *a, const __VN_Material *b)
+{
+    if (a == b || !a || !b || hasShader(*a) || hasShader(*b))
+        return 0;
+
+    using M = __VN_Material;
+    const bool sameCount = a->nbTexture2D == b->nbTexture2D || (a->nbTexture2D <= 0 && b->nbTexture2D <= 0);
+    return sameCount &&
+           vn_areClose(*a, *b, &M::ambient, &M::diffuse, &M::specular, &M::reflect, &M::transp,
+                       &M::refraction) &&
+           vn_areEqual(*a, *b, &M::shadingModel, &M::smoothing, &M::exponent, &M::reflectionMap,
+                       &M::staticBlur, &M::blurWidth, &M::blurDecay) &&
+           vn_textureEqual(a->texture2D, b->texture2D) && vn_texture3DEqual(a->texture3D, b->texture3D);
+}
+
+// The end
+
+static void leaveChain(VN_GrafList *list, const __VN_Material *material)
+{
+    if (!list)
+        return;
+
+    __VN_Material **link = &list->materials;
+    while (*link && *link != material)
+        link = &(*link)->next;
+    if (*link)
+        *link = material->next;
+}
+
+// What has no element is not in the scene, and nobody else's.
+static void disposeTextures(__VN_Material *material)
+{
+    while (__VN_LclMap *texture = material->texture2D) {
+        __VN_LclMap *next = texture->next;
+        if (!VN_edDisposeTexture2D(texture))
+            VN_txt2dDispose(nullptr, &texture);
+        material->texture2D = next;
+    }
+
+    __VN_Texture3D *solid = material->texture3D;
+    material->texture3D = nullptr;
+    if (!solid)
+        return;
+    VN_edModelRelaxLTexture3D(material, solid); // or it would still count as used, by this material
+    if (!VN_texture3DStillUsed(solid) && !VN_edDisposeTexture3D(solid))
+        VN_txt3dFree(nullptr, solid);
+}
+
+void VN_materialDispose(__VN_Model *model, __VN_Material **material)
+{
+    if (model)
+        VN_removeTriangle(model, 1);
+    __VN_Material *old = material ? *material : nullptr;
+    if (!old)
+        return;
+
+    leaveChain(vn_currentGrafList(), old);
+    disposeTextures(old);
+    VN_modelResetMaterial(model, old);
+    for (__VN_UDF **shader : {&old->materialShader, &old->volumeShader, &old->shadowShader}) {
+        VN_udfDispose(*shader);
+        *shader = nullptr;
+    }
+    VN_userDataDispose(&old->userData);
+
+    vn_materialCopyTextureLinks(nullptr, old);
+    old->next = nullptr;
+    *material = nullptr;
+}
+
+// In the scene
+
+static std::vector<__VN_Model *> modelsWith(__VN_Material *material)
+{
+    const __VN_Elem *elem = material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
+    return vn_wearers<__VN_Model>(elem, VN_MODEL_MATERIAL, VN_CHAP_MODELS);
+}
+
+int VN_materialStillUsed(__VN_Material *material)
+{
+    return !modelsWith(material).empty();
+}
+
+void VN_materialSetDirty(__VN_Material *material, int flags)
+{
+    if (!material)
+        return;
+
+    material->dirty = 1;
+    for (__VN_Model *model : modelsWith(material)) {
+        vn_modelMarkChanged(model, uint32_t(flags));
+        vn_mdlTxtSetDirtyHW(model, 1);
+    }
+}

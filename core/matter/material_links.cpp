@@ -1,0 +1,393 @@
+// Materials on models. The first of a model's list is its global material, which all its polygons show that have no
+// other; the rest are local ones of a mesh, whose polygons count through the list.
+
+#include "core/matter/material.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/database/sceneelem.h"
+#include "core/deform/metaball.h"
+#include "core/geometry/mesh.h"
+#include "core/graphic/draw_state.h"
+#include "core/matter/editors.h"
+#include "core/matter/pick_command.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
+#include "core/matter/users.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/process.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+void vn_linkDefaultMaterial()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list || VN_defaultMaterial.next) // they can stand in one chain only
+        return;
+
+    vn_matWork.next = list->materials;
+    VN_defaultMaterial.next = &vn_matWork;
+    list->materials = &VN_defaultMaterial;
+}
+
+// The polygons of a mesh model, in each of its shapes and working copies: calls apply(polygon, number).
+template <class Apply>
+static void forPolygons(__VN_Model *model, Apply apply)
+{
+    if (model->type != VN_MODELTYPE_MESH)
+        return;
+
+    int next = 0;
+    while (auto *mesh = static_cast<VN_Mesh *>(VN_modelNextDefGet(model, &next)))
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            apply(mesh->polygons[i], i);
+}
+
+static int findMaterial(const __VN_Model *model, const __VN_Material *material)
+{
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
+        if (model->mtrl[i] == material)
+            return i;
+    return -1;
+}
+
+static void setCurrent(__VN_Model *model, int index)
+{
+    model->curMtrl = index;
+    model->curMtrlPtr = index < model->nbMtrl ? model->mtrl[index] : nullptr;
+}
+
+// By number, those selected in the present shape; empty when none is.
+static std::vector<bool> selectedPolygons(const __VN_Model *model)
+{
+    std::vector<bool> selected;
+    if (model->type != VN_MODELTYPE_MESH || model->nbdef == 0)
+        return selected;
+
+    const auto *shape = static_cast<const VN_Mesh *>(model->data[model->curdef]);
+    bool any = false;
+    for (int i = 0; i < shape->nbPolygons; ++i) {
+        selected.push_back(shape->polygons[i].flags & 1);
+        any = any || selected.back();
+    }
+    return any ? selected : std::vector<bool>();
+}
+
+// Texture coordinates that the polygons carry themselves
+
+static __VN_LclMap *findUvTexture(const __VN_Model *model, int index)
+{
+    __VN_LclMap *texture = index < 0 ? model->txt : model->mtrl[index]->texture2D;
+    while (texture && texture->method != VN_T2D_UV)
+        texture = texture->next;
+    return texture;
+}
+
+// The projection that the user chooses to make coordinates from; 0 none.
+static int askProjection()
+{
+    static constexpr struct {
+        int item, method;
+    } choices[] = {
+        {3, VN_T2D_XY}, {4, VN_T2D_XZ}, {5, VN_T2D_YZ}, {6, VN_T2D_CYLINDRICAL}, {7, VN_T2D_SPHERICAL}};
+
+    __VN_Dialog *dialog = VN_standaloneRenderer ? nullptr : VN_dialogOpen(9087);
+    if (!dialog)
+        return 0;
+
+    int chosen = 3, event = chosen;
+    VN_dialogDraw(dialog);
+    do {
+        if (event >= 3 && event <= 7) {
+            chosen = event;
+            for (const auto &choice : choices)
+                VN_setStateItem(dialog, choice.item, choice.item == chosen);
+        }
+        event = VN_dialogGetEvent(dialog);
+    } while (event != 1 && event != 2);
+    VN_dialogClose(dialog);
+
+    return event == 2 ? choices[chosen - 3].method : 0;
+}
+
+// A new material whose texture lies by the polygons' own coordinates may find none there yet.
+static void projectUvTexture(__VN_Model *model, int index, int ask, int projection)
+{
+    __VN_LclMap *texture = model->type == VN_MODELTYPE_MESH && (ask || projection != VN_T2D_UV)
+                               ? findUvTexture(model, index)
+                               : nullptr;
+    if (!texture)
+        return;
+    const int method = ask ? askProjection() : projection;
+    if (method < VN_T2D_XY || method > VN_T2D_SPHERICAL || method == VN_T2D_UV)
+        return;
+
+    texture->method = int16_t(method);
+    VN_meshProjection2Uv(model, texture, 1, index);
+    texture->method = VN_T2D_UV;
+}
+
+static void resetUvTexture(__VN_Model *model, int index, int ask)
+{
+    if (model->type != VN_MODELTYPE_MESH || !findUvTexture(model, index))
+        return;
+    if (!ask || VN_systemWarning("Re-initialize the local ", "UV textures to 0.0?", ""))
+        VN_meshInitializeUv(model, 1, index);
+}
+
+// Putting on and taking off
+
+static bool append(__VN_Model *model, __VN_Material *material)
+{
+    const size_t size = sizeof(__VN_Material *) * (size_t(model->nbMtrl) + 1);
+    auto **list = static_cast<__VN_Material **>(VN_realloc(model->mtrl, size));
+    if (!list)
+        return false;
+
+    list[model->nbMtrl++] = material;
+    model->mtrl = list;
+    return true;
+}
+
+int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int ask, int projection)
+{
+    if (!model || !material)
+        return 0;
+
+    const std::vector<bool> selected = force ? std::vector<bool>() : selectedPolygons(model);
+    const int known = findMaterial(model, material);
+    const int index = known < 0 ? model->nbMtrl : known;
+    const bool wanted = force || !selected.empty() || model->nbMtrl == 0;
+    if (!wanted || (known < 0 && !append(model, material)))
+        return 0;
+
+    forPolygons(model, [&](VN_Polygon &polygon, int number) {
+        if (number < int(selected.size()) && selected[number])
+            polygon.material = int16_t(index);
+    });
+    setCurrent(model, index);
+    vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+    if (known < 0)
+        VN_edModelSetMaterial(model, material);
+    projectUvTexture(model, index, ask, projection);
+    return 1;
+}
+
+int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int relax, int askReset)
+{
+    const int index = model && material ? findMaterial(model, material) : -1;
+    if (index < 0 || (index == 0 && model->nbMtrl > 1))
+        return 0;
+
+    resetUvTexture(model, index, askReset);
+    std::copy(model->mtrl + index + 1, model->mtrl + model->nbMtrl, model->mtrl + index);
+    if (--model->nbMtrl == 0) {
+        free(model->mtrl);
+        model->mtrl = nullptr;
+    }
+    setCurrent(model, std::max(0, std::min(index, model->nbMtrl - 1)));
+
+    forPolygons(model, [=](VN_Polygon &polygon, int) {
+        if (polygon.material == index)
+            polygon.material = 0;
+        else if (polygon.material > index)
+            --polygon.material;
+    });
+    vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+    if (relax)
+        VN_edModelRelaxMaterial(model, material);
+    VN_modelTouchDefinition(model);
+    return 1;
+}
+
+static void selectPolygonsOfCurrent(__VN_Model *model)
+{
+    forPolygons(model, [=](VN_Polygon &polygon, int) {
+        const bool selected = model->nbMtrl > 0 && polygon.material == model->curMtrl;
+        polygon.flags = uint16_t((polygon.flags & ~1) | selected);
+    });
+
+    int next = 0;
+    while (void *mesh = model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr)
+        VN_meshUpdatePolygonLists(static_cast<VN_Mesh *>(mesh));
+}
+
+int VN_materialSetCurrent(__VN_Model *model, __VN_Material *material)
+{
+    const int index = model && material ? findMaterial(model, material) : -1;
+    if (index < 0)
+        return 0;
+
+    setCurrent(model, index);
+    selectPolygonsOfCurrent(model);
+    return 1;
+}
+
+int VN_mdlAddDefaultMaterial(__VN_Model *model)
+{
+    if (!model || model->type == VN_MODELTYPE_METABALL)
+        return 0;
+    __VN_Material *material = VN_materialCopy(&VN_defaultMaterial);
+    if (!material)
+        return 0;
+    if (!append(model, material)) {
+        VN_materialDispose(nullptr, &material);
+        return 0;
+    }
+
+    setCurrent(model, model->nbMtrl - 1);
+    vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+    const char *name = VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS], "mat");
+    snprintf(material->name, sizeof material->name, "%s", name);
+    VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+    VN_edModelSetMaterial(model, material);
+    return 1;
+}
+
+int VN_materialDeleteCheck(__VN_GrafNode *node)
+{
+    auto *material = node ? static_cast<__VN_Material *>(node->data) : nullptr;
+    const __VN_Elem *elem = material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
+    if (!elem)
+        return 0;
+
+    for (const __VN_Model *model : vn_wearers<__VN_Model>(elem, VN_MODEL_MATERIAL, VN_CHAP_MODELS))
+        if (model->nbMtrl > 1 && model->mtrl[0] == material) {
+            VN_displayStatusMessage("Cannot delete this global material. Locals still present");
+            return 0;
+        }
+    return 1;
+}
+
+// Shaders of an edited material
+
+static void moveShader(__VN_Material *owner, __VN_UDF **destination, __VN_UDF **source, int chapter)
+{
+    __VN_UDF *old = *destination, *moved = *source;
+    if (!old && !moved)
+        return;
+
+    const int owners = VN_cid.id[VN_CHAP_MATERIALS];
+    if (old && moved && old->shader == moved->shader) {
+        VN_edReplaceUDF(old, moved, chapter); // the element stays, with what is tied to it
+    } else {
+        if (old)
+            VN_edDisposeUDF(old, chapter);
+        if (moved)
+            VN_edAddUDF(owner, owners, moved);
+    }
+
+    *destination = moved;
+    *source = VN_udfCopy(moved);
+    VN_udfDispose(old);
+}
+
+void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source)
+{
+    if (!destination || !source || destination == source)
+        return;
+
+    moveShader(destination, &destination->materialShader, &source->materialShader,
+               VN_cid.id[VN_CHAP_MATERIAL_SHADERS]);
+    moveShader(destination, &destination->volumeShader, &source->volumeShader,
+               VN_cid.id[VN_CHAP_VOLUME_SHADERS]);
+    moveShader(destination, &destination->shadowShader, &source->shadowShader,
+               VN_cid.id[VN_CHAP_SHADOW_SHADERS]);
+}
+
+// The user's commands
+
+static bool isSelected(const __VN_GrafNode *node)
+{
+    return node && (node->selected == VN_SELECTED_NODE || node->selected == VN_SELECTED_HEAD);
+}
+
+static bool isMetaball(const __VN_Model *model)
+{
+    return model && model->type == VN_MODELTYPE_METABALL;
+}
+
+// A metaball looks like its system. It is no mistake to have both selected.
+static bool isRefused(const __VN_Model *model)
+{
+    if (!isMetaball(model))
+        return false;
+
+    __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(model->definition));
+    return !system || !isSelected(VN_findGlData(vn_currentGrafList(), system, VN_GRAF_MODEL));
+}
+
+static void applyToModel(__VN_Model *model, __VN_Material *material, int operation)
+{
+    char message[256];
+    if (operation == VN_PICK_ADD && !VN_materialAssociate(model, material, 0, 1, 0)) {
+        VN_displayStatusMessage("A local material cannot be added. Select a polygon or a mesh..");
+    } else if (operation == VN_PICK_REMOVE && !VN_materialDisassociate(model, material, 1, 1)) {
+        snprintf(message, sizeof message, "Cannot disass. global mat %s for model %s", material->name,
+                 model->name ? model->name : "");
+        VN_displayStatusMessage(message);
+    } else if (operation == VN_PICK_CURRENT) {
+        VN_materialSetCurrent(model, material);
+    }
+}
+
+void vn_materialDialAssociate(VN_Event *event, int operation)
+{
+    __VN_GrafNode *picked = vn_pickNode(event, VN_GRAF_MATERIAL, "You must pick a material..");
+    if (!picked)
+        return;
+
+    int usable = 0, refused = 0;
+    vn_forSelected([&](__VN_GrafNode *, __VN_Model *model, __VN_Material *) {
+        if (model)
+            ++(isRefused(model) ? refused : usable);
+    });
+    if (refused)
+        displayStatusWarning("In meta-clay, only meta-systems can have materials");
+    if (!usable)
+        return;
+
+    vn_flashNodes(nullptr, picked);
+    auto *material = static_cast<__VN_Material *>(picked->data);
+    vn_forSelected([=](__VN_GrafNode *, __VN_Model *model, __VN_Material *) {
+        if (model && !isMetaball(model))
+            applyToModel(model, material, operation);
+    });
+    VN_cleanUpTriangle(1);
+    VN_refreshAll(1);
+}
+
+// The model, what is below it, and the brothers behind it with theirs.
+static bool isAnySelected(__VN_Model *model)
+{
+    for (; model; model = VN_modelNextNode(model)) {
+        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        if (elem && elem->deleteState == 0 && isSelected(elem->grafNode))
+            return true;
+    }
+    return false;
+}
+
+int vn_materialOpCheck(VN_GrafType typeA, VN_GrafType typeB)
+{
+    const bool trees = typeA == VN_GRAF_MODEL || typeB == VN_GRAF_MODEL;
+    __VN_GrafNode *node = nullptr;
+    while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
+        const bool isModel = node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL;
+        auto *model = isModel ? static_cast<__VN_Model *>(node->data) : nullptr;
+        if (isSelected(node) && (node->type == typeA || node->type == typeB) && !isMetaball(model))
+            return 1;
+        if (trees && node->type == VN_GRAF_MODEL && isAnySelected(model))
+            return 1;
+    }
+
+    VN_displayStatusMessage("Invalid selection for this operation.");
+    return 0;
+}

@@ -1,0 +1,43 @@
+#include "core/matter/pick_command.h"
+
+#include "core/graphic/pick.h"
+#include "core/model/current_scene.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+__VN_GrafNode *vn_pickNode(VN_Event *event, VN_GrafType type, const char *otherwise)
+{
+    __VN_GrafNode *node = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    if (!node || node->type == type)
+        return node;
+
+    VN_displayStatusMessage(otherwise);
+    return nullptr;
+}
+
+void vn_flashNodes(__VN_GrafNode *node, __VN_GrafNode *picked)
+{
+    if (VN_standaloneRenderer)
+        return;
+
+    VN_GrafList *list = vn_currentGrafList();
+    if (node)
+        VN_foolDisplay(list, 0, 1, node);
+    VN_foolDisplay(list, 0, 2, picked);
+    gl::swapbuffers();
+    VN_pause(0.5f);
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+}
+
+std::vector<__VN_GrafNode *> vn_selectedNodes()
+{
+    std::vector<__VN_GrafNode *> nodes;
+    __VN_GrafNode *node = nullptr;
+    while (VN_nextGrafnode(vn_currentGrafList(), &node))
+        if (node->selected == VN_SELECTED_NODE || node->selected == VN_SELECTED_HEAD)
+            nodes.push_back(node);
+    return nodes;
+}

@@ -1,0 +1,167 @@
+// 2D textures on models and materials: their chains, who must be drawn again, and the user's commands.
+
+#include "core/matter/texture2d.h"
+
+#include <algorithm>
+
+#include "core/database/sceneelem.h"
+#include "core/matter/material.h"
+#include "core/matter/pick_command.h"
+#include "core/matter/users.h"
+#include "core/model/model.h"
+#include "core/ui/status.h"
+
+void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive)
+{
+    model->changedHw |= VN_CHANGED_TEXTURES;
+    if (!recursive)
+        return;
+
+    // Children without materials show their father's.
+    std::vector<__VN_Model *> fathers = {model};
+    while (!fathers.empty()) {
+        const __VN_Model *father = fathers.back();
+        fathers.pop_back();
+        for (__VN_Model *son = father->son; son && son->nbMtrl == 0; son = son->brother) {
+            son->changedHw |= VN_CHANGED_TEXTURES;
+            fathers.push_back(son);
+        }
+    }
+}
+
+void VN_texture2DSetDirty(__VN_LclMap *texture)
+{
+    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
+    if (!elem)
+        return;
+
+    texture->glUpdate |= 2;
+    texture->boundKey = -1;
+    for (auto *model : vn_wearers<__VN_Model>(elem, VN_MODEL_TEXTURE2D, VN_CHAP_MODELS)) {
+        vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
+        vn_mdlTxtSetDirtyHW(model, 1);
+    }
+    for (auto *material : vn_wearers<__VN_Material>(elem, VN_MATERIAL_TEXTURE2D, VN_CHAP_MATERIALS))
+        VN_materialSetDirty(material, VN_CHANGED_TEXTURES);
+}
+
+// Chains. A model and a material keep them alike: the first texture, the current one and their count.
+
+static bool isInChain(const __VN_LclMap *first, const __VN_LclMap *texture)
+{
+    while (first && first != texture)
+        first = first->next;
+    return first != nullptr;
+}
+
+void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, __VN_LclMap *texture)
+{
+    __VN_LclMap **end = first;
+    while (*end)
+        end = &(*end)->next;
+    *end = texture;
+
+    *current = texture;
+    ++*count;
+}
+
+// Its own link stays: models that share textures share the rest of the chain too.
+static bool unlink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, const __VN_LclMap *texture)
+{
+    if (!texture || !isInChain(*first, texture))
+        return false;
+
+    __VN_LclMap **link = first;
+    while (*link != texture)
+        link = &(*link)->next;
+    *link = texture->next;
+
+    *current = *link ? *link : *first;
+    *count = std::max(0, *count - 1);
+    return true;
+}
+
+int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report)
+{
+    if (!model)
+        return 0;
+    if (!model->txt) {
+        if (report)
+            VN_displayStatusMessage("Model doesn't have any global 2D texture");
+        return 0;
+    }
+    if (!unlink(&model->txt, &model->gTxt, &model->nbTxt, texture))
+        return 0;
+
+    vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
+    VN_edModelRelaxGTexture2D(model, texture);
+    return 1;
+}
+
+int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report)
+{
+    if (!material)
+        return 0;
+    if (!material->texture2D) {
+        if (report)
+            VN_displayStatusMessage("Material doesn't have any 2D texture");
+        return 0;
+    }
+    if (!unlink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture))
+        return 0;
+
+    if (material->reflectionMap == texture)
+        material->reflectionMap = nullptr;
+    VN_texture2DSetDirty(texture); // while the relation still leads to the material
+    VN_edModelRelaxLTexture2D(material, texture);
+    return 1;
+}
+
+int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture)
+{
+    if (!material || !texture || !isInChain(material->texture2D, texture))
+        return 0;
+
+    material->lastTexture2D = texture;
+    return 1;
+}
+
+int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture)
+{
+    if (!model || !texture)
+        return 0;
+    if (isInChain(model->txt, texture)) {
+        model->gTxt = texture;
+        return 1;
+    }
+
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (vn_texture2DlSetCurrent(model->mtrl[i], texture)) {
+            model->curMtrl = i;
+            return 1;
+        }
+    return 0;
+}
+
+// The user picks a texture for what is selected. Only the editors and the copy commands attach one.
+
+int vn_texture2DDialAssociate(VN_Event *event, int operation)
+{
+    __VN_GrafNode *picked = vn_pickNode(event, VN_GRAF_TEXTURE2D, "You must pick a 2D texture..");
+    if (!picked)
+        return 1;
+
+    auto *texture = static_cast<__VN_LclMap *>(picked->data);
+    vn_forSelected([=](__VN_GrafNode *node, __VN_Model *model, __VN_Material *material) {
+        int done = 0;
+        if (operation == VN_PICK_REMOVE)
+            done = model ? VN_texture2Dgdisassociate(model, texture, 1)
+                         : VN_texture2Dldisassociate(material, texture, 1);
+        else if (operation == VN_PICK_CURRENT)
+            done =
+                model ? vn_texture2DgSetCurrent(model, texture) : vn_texture2DlSetCurrent(material, texture);
+        if (done)
+            vn_flashNodes(node, picked);
+    });
+    return 0;
+}

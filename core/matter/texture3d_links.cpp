@@ -1,0 +1,121 @@
+// Solid textures on models and materials, which have one each, and the user's commands.
+
+#include "core/matter/texture3d.h"
+
+#include "core/database/sceneelem.h"
+#include "core/matter/material.h"
+#include "core/matter/pick_command.h"
+#include "core/matter/users.h"
+#include "core/model/model.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+static std::vector<__VN_Model *> modelsWith(const __VN_Elem *elem)
+{
+    return vn_wearers<__VN_Model>(elem, VN_MODEL_TEXTURE3D, VN_CHAP_MODELS);
+}
+
+static std::vector<__VN_Material *> materialsWith(const __VN_Elem *elem)
+{
+    return vn_wearers<__VN_Material>(elem, VN_MATERIAL_TEXTURE3D, VN_CHAP_MATERIALS);
+}
+
+int VN_texture3DStillUsed(__VN_Texture3D *texture)
+{
+    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture3D(texture, nullptr) : nullptr;
+    return !modelsWith(elem).empty() || !materialsWith(elem).empty();
+}
+
+void VN_texture3DSetDirty(__VN_Texture3D *texture)
+{
+    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture3D(texture, nullptr) : nullptr;
+    for (__VN_Model *model : modelsWith(elem))
+        vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
+    for (__VN_Material *material : materialsWith(elem))
+        VN_materialSetDirty(material, VN_CHANGED_TEXTURES);
+}
+
+static int refuse(const char *message)
+{
+    VN_displayStatusMessage(message);
+    return 0;
+}
+
+int vn_texture3Dlassociate(__VN_Material *material, __VN_Texture3D *texture)
+{
+    if (!material || !texture)
+        return 0;
+    if (material->texture3D)
+        return refuse("Material already has a 3D texture");
+
+    material->texture3D = texture;
+    VN_edModelSetLTexture3D(material, texture);
+    VN_texture3DSetDirty(texture);
+    return 1;
+}
+
+int VN_texture3Dldisassociate(__VN_Material *material, __VN_Texture3D *texture, int relax)
+{
+    if (!material || material->texture3D != texture)
+        return 0;
+    if (!texture)
+        return refuse("Material doesn't have a 3D texture");
+
+    material->texture3D = nullptr;
+    VN_texture3DSetDirty(texture); // while the relation still leads to the material
+    if (relax)
+        VN_edModelRelaxLTexture3D(material, texture);
+    return 1;
+}
+
+int vn_texture3Dgassociate(__VN_Model *model, __VN_Texture3D *texture)
+{
+    if (!model || !texture)
+        return 0;
+    if (model->nbMtrl < 1)
+        return refuse("Cannot associate a texture without a material");
+    if (model->txt3D)
+        return refuse("Model already has a global 3D texture");
+
+    model->txt3D = texture;
+    vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
+    VN_edModelSetGTexture3D(model, texture);
+    return 1;
+}
+
+int VN_texture3Dgdisassociate(__VN_Model *model, __VN_Texture3D *texture, int relax)
+{
+    if (!model || model->txt3D != texture)
+        return 0;
+    if (!texture)
+        return refuse("Model doesn't have a global 3D texture");
+
+    model->txt3D = nullptr;
+    vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
+    if (relax)
+        VN_edModelRelaxGTexture3D(model, texture);
+    return 1;
+}
+
+int vn_texture3DDialAssociate(VN_Event *event, int operation)
+{
+    __VN_GrafNode *picked = vn_pickNode(event, VN_GRAF_TEXTURE3D, "You must pick a 3D texture..");
+    if (!picked)
+        return 0;
+
+    auto *texture = static_cast<__VN_Texture3D *>(picked->data);
+    vn_flashNodes(nullptr, picked);
+    vn_forSelected([=](__VN_GrafNode *, __VN_Model *model, __VN_Material *material) {
+        if (operation == VN_PICK_ADD && model)
+            vn_texture3Dgassociate(model, texture);
+        else if (operation == VN_PICK_ADD)
+            vn_texture3Dlassociate(material, texture);
+        else if (operation == VN_PICK_REMOVE && model)
+            VN_texture3Dgdisassociate(model, texture, 1);
+        else if (operation == VN_PICK_REMOVE)
+            VN_texture3Dldisassociate(material, texture, 1);
+    });
+    VN_refreshSchematics(1);
+    VN_refreshSchematics(0);
+    return 0;
+}

@@ -1,0 +1,127 @@
+// The parameters of a shader instance: as text or as lists, and in the dialog of their shader.
+
+#include "core/matter/udf.h"
+
+#include <utility>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/mrTrans/shader.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+// A shader has one dialog for all its instances. For a while it gets the values of this one; afterwards the
+// instance has them back, as the dialog left them.
+class LentValues
+{
+  public:
+    LentValues(VN_CustomDialog *dialog, __VN_UDF *instance) : dialog(dialog), instance(instance)
+    {
+        std::swap(dialog->values.next, instance->values);
+    }
+    ~LentValues() { std::swap(dialog->values.next, instance->values); }
+    LentValues(const LentValues &) = delete;
+    LentValues &operator=(const LentValues &) = delete;
+
+  private:
+    VN_CustomDialog *dialog;
+    __VN_UDF *instance;
+};
+
+int vn_udfParseValues(__VN_UDF *instance)
+{
+    if (!instance)
+        return 0;
+    if (instance->values || instance->dataValues)
+        return 1;
+
+    if (!instance->shader) {
+        VN_displayStatusError("UDF Parse: No valid descriptor present");
+        return 0;
+    }
+    VN_CustomDialog *dialog = VN_shaderGetDialog(instance->shader);
+    if (!dialog) {
+        VN_displayStatusError("UDF Parse: No dialog present. Cannot link symbols.");
+        return 0;
+    }
+
+    instance->values = dialog->values.next ? vn_customValueListCopy(dialog->values.next) : nullptr;
+    if (instance->valuesText) {
+        const LentValues lent(dialog, instance);
+        instance->dataValues = VN_cusParseDataString(dialog, instance->valuesText, 1);
+    }
+    VN_strSet(&instance->valuesText, nullptr);
+    return 1;
+}
+
+int vn_udfValuesToText(__VN_UDF *instance)
+{
+    if (!instance)
+        return 0;
+    if (instance->valuesText)
+        return 1;
+
+    VN_CustomDialog *dialog = instance->shader ? VN_shaderGetDialog(instance->shader) : nullptr;
+    if (!dialog)
+        return 0;
+
+    const LentValues lent(dialog, instance);
+    instance->valuesText = VN_cusEncodeDataString(dialog, 0, instance->dataValues);
+    return instance->valuesText != nullptr;
+}
+
+// The shader's dialog when the instance has parameters to show there, or null.
+static VN_CustomDialog *dialogOf(__VN_UDF *instance)
+{
+    if (!instance || instance->internal || !instance->shader)
+        return nullptr;
+
+    VN_CustomDialog *dialog = VN_shaderGetDialog(instance->shader);
+    return dialog && vn_udfParseValues(instance) ? dialog : nullptr;
+}
+
+int VN_udfEditParms(__VN_UDF *instance)
+{
+    VN_CustomDialog *dialog = dialogOf(instance);
+    if (!dialog)
+        return 0;
+
+    int changed;
+    {
+        const LentValues lent(dialog, instance);
+        changed = vn_cusDialogHandle(dialog, 1, instance, nullptr);
+    }
+    if (changed > 0) {
+        vn_udfSetDirty(instance, 1);
+        VN_strSet(&instance->headerText, nullptr);
+        VN_strSet(&instance->valuesText, nullptr);
+    }
+    return 1;
+}
+
+void VN_udfAttachArrayElements(__VN_UDF *instance)
+{
+    if (VN_CustomDialog *dialog = dialogOf(instance)) {
+        const LentValues lent(dialog, instance);
+        vn_cusDialogAttachArrayElements(dialog, instance);
+    }
+}
+
+static void attachArraysOfChapter(int chapter)
+{
+    const VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters)
+        return;
+
+    const VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == 0)
+            VN_udfAttachArrayElements(static_cast<__VN_UDF *>(list.elems[i]->data));
+}
+
+void VN_makeUDFArrayRelations()
+{
+    for (int kind = VN_CHAP_MATERIAL_SHADERS; kind <= VN_CHAP_ENVIRON_SHADERS; ++kind)
+        attachArraysOfChapter(VN_cid.id[kind]);
+}

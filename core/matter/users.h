@@ -1,0 +1,32 @@
+#pragma once
+
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
+
+// Who wears materials and textures. The relations go from the wearer to what it wears.
+enum VN_AppearanceRelation : int {
+    VN_MODEL_MATERIAL = 300,
+    VN_MODEL_TEXTURE2D = 400,
+    VN_MATERIAL_TEXTURE2D = 401,
+    VN_MODEL_TEXTURE3D = 500,
+    VN_MATERIAL_TEXTURE3D = 501,
+    VN_DRIVEN_BY_EXPRESSION = 20010,
+};
+
+// The objects that wear what this element of the current scene stands for. `kind` is their chapter, Object what it
+// holds. None for a null element.
+template <class Object>
+std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_AppearanceRelation relation, VN_ChapKind kind)
+{
+    std::vector<Object *> objects;
+    if (elem)
+        for (const __VN_Elem *user :
+             vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]))
+            if (auto *object = static_cast<Object *>(user->data))
+                objects.push_back(object);
+
+    return objects;
+}
