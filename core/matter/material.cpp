@@ -182,7 +182,7 @@ static void leaveChain(VN_GrafList *list, const __VN_Material *material)
         *link = material->next;
 }
 
-// What has no element is not in the scene, and nobody else's.
+// Pictures without an element are nobody else's. A solid texture without one may be: it stays.
 static void disposeTextures(__VN_Material *material)
 {
     while (__VN_LclMap *texture = material->texture2D) {
@@ -197,8 +197,8 @@ static void disposeTextures(__VN_Material *material)
     if (!solid)
         return;
     VN_edModelRelaxLTexture3D(material, solid); // or it would still count as used, by this material
-    if (!VN_texture3DStillUsed(solid) && !VN_edDisposeTexture3D(solid))
-        VN_txt3dFree(nullptr, solid);
+    if (!VN_texture3DStillUsed(solid))
+        VN_edDisposeTexture3D(solid);
 }
 
 void VN_materialDispose(__VN_Model *model, __VN_Material **material)

@@ -108,7 +108,7 @@ TEST_F(DisposeElement, ADeletedModelLetsGoOfWhatOnlyItWore)
     EXPECT_EQ("300 shared1", relations(elemOf(one)));
     EXPECT_EQ(own, gone->mtrl[0]);
 
-    VN_edModelRelaxMaterial(one, shared);
+    VN_materialDisassociate(one, shared, 1, 0);
     models.pop_back();
     VN_modelDispose(&gone, 0);
     free(own); // outside the scene, other models might have listed it

@@ -131,14 +131,13 @@ TEST_F(Shaders, OneInstanceMayServeSeveralOwners)
     __VN_Material other = {};
     add(VN_CHAP_MATERIALS, "blue", &other);
     __VN_UDF *udf = shader("gloss");
-    udf->dirty = 6;
     for (__VN_Material *owner : {&material, &other, &material})
         VN_edAddUDF(owner, chapter(VN_CHAP_MATERIALS), udf);
     VN_edAddUDF(nullptr, chapter(VN_CHAP_MATERIALS), shader("nobody's"));
 
     EXPECT_EQ("gloss1", names(VN_CHAP_MATERIAL_SHADERS));
     EXPECT_EQ("550 red, 550 blue", relations(elem(VN_CHAP_MATERIAL_SHADERS, 0), 0));
-    EXPECT_EQ(6, elem(VN_CHAP_MATERIAL_SHADERS, 0)->dirty);
+    EXPECT_EQ(1, elem(VN_CHAP_MATERIAL_SHADERS, 0)->dirty); // it was renamed
 
     VN_edDisposeUDF(udf, chapter(VN_CHAP_MATERIAL_SHADERS));
     EXPECT_EQ("-", names(VN_CHAP_MATERIAL_SHADERS));
