@@ -338,7 +338,7 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
 
 // --- the hierarchy
 
-struct OpenNode {
+struct NodeToWrite {
     __VN_Model *model;
     size_t field; // the next one
     bool children, siblings;
@@ -350,9 +350,9 @@ int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting optio
     const std::vector<uint16_t> codes = recordCodes(recordLayout(RECORD_MODEL), out.version);
     NodeWriter writer{out, options};
 
-    std::vector<OpenNode> open = {{top, 0, options.children, options.siblings}};
+    std::vector<NodeToWrite> open = {{top, 0, options.children, options.siblings}};
     while (!open.empty()) {
-        OpenNode &node = open.back();
+        NodeToWrite &node = open.back();
         __VN_Model *model = node.model;
         if (node.field == codes.size()) {
             if (out.tagged)

@@ -199,10 +199,13 @@ VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType ty
     return finished(spline);
 }
 
+namespace
+{
 // A cubic bezier piece of the curve
 struct Piece {
     VN_Vector points[4];
 };
+} // namespace
 
 // What lies between two knots that are there as often as the degree is a bezier piece already.
 static std::vector<Piece> bezierPieces(const __VN_NurbsCrv &curve)

@@ -24,6 +24,8 @@ static bool canInsert(const VN_NurbsDir &dir, double *u, int *times, int correct
     return *times > 0;
 }
 
+namespace
+{
 struct Insertion {
     vn_NurbsSpan at;
     int times, count; // of knots to insert, of control points there are
@@ -75,6 +77,7 @@ struct Insertion {
                  share * (a.w - b.w) + b.w, 0};
     }
 };
+} // namespace
 
 static void takeKnots(VN_NurbsDir &dir, double *knots, int span, double u, int times)
 {

@@ -103,6 +103,8 @@ void VN_nurbsKnotsCorrectMultAndValue(const VN_NurbsDir *dir, double *u, int spa
 // Files can ask for any number.
 static constexpr int64_t MOST_SAMPLES = 1 << 24;
 
+namespace
+{
 // The spans of the valid range and how densely to sample them
 struct SpanDensity {
     const VN_NurbsDir &dir;
@@ -130,6 +132,7 @@ struct SpanDensity {
         return 4.0 * steps < length(span) * (steps / mean) ? 4 * steps : steps;
     }
 };
+} // namespace
 
 std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps)
 {

@@ -20,10 +20,13 @@ int VN_nurbsSrfNoUlines(const VN_NurbsSrf *srf)
     return linesAcross(srf->vDir, srf->uCurveDraw);
 }
 
+namespace
+{
 // Spans of a direction, counted from its first valid one. In a closed direction `last` may be below `first`.
 struct SpanRange {
     int first, last, count;
 };
+} // namespace
 
 // The spans on which a control point acts
 static SpanRange spansOfPoint(const VN_NurbsDir &dir, int point)

@@ -62,9 +62,12 @@ void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
 
 // --- surfaces
 
+namespace
+{
 struct Extent {
     double low, high;
 };
+} // namespace
 
 static Extent extentOf(const VN_NurbsCompCrv *trim, bool inU)
 {

@@ -66,8 +66,9 @@ inline int vn_lastKnot(const VN_NurbsDir &dir)
 {
     return dir.closed ? dir.noKnots - 1 : dir.noKnots - dir.order + 1;
 }
-bool vn_nurbsKnotsUsable(
-    const VN_NurbsDir &dir);                // they fit the points, are finite, never fall and span something
+
+// The knots fit the points, are finite, never fall and leave a range.
+bool vn_nurbsKnotsUsable(const VN_NurbsDir &dir);
 void vn_nurbsDirSetRange(VN_NurbsDir *dir); // start and end from the knots
 
 bool vn_nurbsDirCopy(const VN_NurbsDir &from, VN_NurbsDir *to); // with new knots; false without memory

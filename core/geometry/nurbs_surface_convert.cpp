@@ -12,6 +12,8 @@
 
 // Surfaces through the points at which a surface is sampled: flat between them, as a NURBS surface or as a mesh.
 
+namespace
+{
 struct Samples {
     std::vector<double> params;
     int count; // distinct ones: a closed direction ends where it began
@@ -21,6 +23,7 @@ struct Samples {
     {
     }
 };
+} // namespace
 
 // Calls take(i, j, point) for each pair of samples
 template <class Take>

@@ -13,6 +13,8 @@
 // reduced to the curve that runs along V there, and this curve is sampled at all V samples, whose weights are
 // the same for every row.
 
+namespace
+{
 // Where a surface is sampled along one direction. On a crease two samples lie in one place, each with the
 // derivatives of its own side.
 struct Sample {
@@ -44,6 +46,7 @@ struct Direction {
         return s.side != s.at || std::fabs(s.at - dir.end) < 0.0001 ? -0.01 : 0.01;
     }
 };
+} // namespace
 
 // Knots that are there as often as the degree: the tangent may turn.
 static std::vector<double> creases(const VN_NurbsDir &dir)
@@ -97,10 +100,13 @@ Direction::Direction(const VN_NurbsDir &dir, int steps) : dir(dir)
     }
 }
 
+namespace
+{
 struct Grid {
     const VN_NurbsSrf &srf;
     Direction u, v;
 };
+} // namespace
 
 static void fillRow(const Grid &grid, size_t row, VN_NurbsPoint *curve, VN_NurbsPoint *across,
                     VN_RVertex *out)

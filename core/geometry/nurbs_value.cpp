@@ -221,6 +221,8 @@ VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v,
 
 // --- curves on a surface
 
+namespace
+{
 // A surface seen from one direction: `across` is where the parameter is given, the curve runs `along`.
 struct Lines {
     const VN_NurbsDir &across, &along;
@@ -232,6 +234,7 @@ struct Lines {
     {
     }
 };
+} // namespace
 
 // The control points of the curve, `count` of them from `first` on
 static VN_NurbsPoint *mixLines(const VN_NurbsSrf &srf, const Lines &lines, double t, int derivative,

@@ -12,6 +12,8 @@
 
 static constexpr uint32_t TAGGED = 0x1;
 
+namespace
+{
 // One direction of a patch
 struct Side {
     VN_SplineType type;
@@ -19,6 +21,7 @@ struct Side {
     int16_t capStart, capEnd;
     int stride; // from one control point to the next
 };
+} // namespace
 
 static Side uSide(const VN_Patch *patch)
 {
