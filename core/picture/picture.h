@@ -4,6 +4,8 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include <initializer_list>
+
 #include "core/system/vector.h"
 
 struct DG_Picture;
@@ -15,41 +17,58 @@ struct VN_PictureRGBA;
 struct __VN_LclMap;
 struct chanals;
 
-// planar; the record is the caller's, VN_pictureDispose frees the planes
+// Pictures in memory, and the system's own picture files (".pic"): one frame or field of 8-bit red, green, blue
+// and perhaps alpha. Functions answer 1 for done and 0 for failed unless they say otherwise; what failed has been
+// told on the status line.
+
+// A picture as the file has it, in planes. The record is the caller's; the planes go with VN_pictureDispose.
 struct VN_Picture {
-    int16_t width, height; // 1..32767; callers pass short*; multiply in 64 bits
-    float ratio;           // pixel width / height
+    int16_t width, height; // 1..32767; multiply in 64 bits
+    float ratio;           // pixel width / height; 0 in some files: unknown
     int16_t fields;        // 0 none, 1 odd, 2 even, 3 full frame
     int16_t pad;           // reserved word of the file: 0x4E unfinished, 0x43 complete
     // width x height, TOP row first, null = absent; one-row buffers while reading by scanline
     uint8_t *red, *green, *blue, *alpha;
 };
 
-// packed. VN_PictureRGBAAllocate, VN_pictureDisposeRGBA; VN_pictureReadRGBA fills a caller's
-// record, whose pixels the caller frees
+// A picture to draw with, in words. VN_PictureRGBAAllocate, VN_pictureDisposeRGBA; VN_pictureReadRGBA fills a
+// caller's record, whose pixels the caller frees.
 struct VN_PictureRGBA {
     int16_t width, height;
     float ratio;
     int16_t fields;
     int16_t alpha; // the file had alpha
-    // BOTTOM row first; value = r | g << 8 | b << 16 | a << 24, whatever the machine; 3 bytes a pixel
-    // after vn_picRgbaToRgb only
+    // BOTTOM row first; value = r | g << 8 | b << 16 | a << 24, whatever the machine
     uint32_t *pixels;
 };
 
-// packet list of an open picture; the caller frees each node
+// The planes from a row on, to work on a picture row by row
+inline VN_Picture VN_pictureFromRow(const VN_Picture &picture, int row)
+{
+    VN_Picture part = picture;
+    for (uint8_t **plane : {&part.red, &part.green, &part.blue, &part.alpha})
+        if (*plane)
+            *plane += int64_t{row} * picture.width;
+
+    return part;
+}
+
+// One packet of an open picture file: channels whose bytes lie together. A list, the caller's to free.
 struct chanals {
-    uint8_t bits;
+    uint8_t bits; // a sample, always read as one byte
     // low nibble 0 plain, 1 pure run-length (never decoded), 2 mixed; high 0x00 unsigned, 0x10
     // signed, 0x20 float
     uint8_t type;
-    uint8_t mask; // 0x80 red, 0x40 green, 0x20 blue, 0x10 alpha
-    uint8_t *dest[4];
-    int32_t nbDest; // 0 = the picture's planes; readers advance them
+    uint8_t mask;     // 0x80 red, 0x40 green, 0x20 blue, 0x10 alpha
+    uint8_t *dest[4]; // by channel of the mask, when nbDest isn't 0: moves on with each scanline
+    int32_t nbDest;   // = 0: the picture's planes
     chanals *next;
 };
 
-// File order, big-endian, bytes 92 to 103; before it VN_FileChunk and "PICT"
+// A picture file: VN_FileChunk with this magic number, this id, the record below, packets, scanlines.
+constexpr uint32_t VN_PICTURE_MAGIC = 0x5380F634, VN_PICTURE_ID = 0x50494354; // "PICT"
+
+// File order, big-endian, bytes 92 to 103
 struct VN_PictChunk {
     uint16_t width, height;
     float ratio;
@@ -58,72 +77,135 @@ struct VN_PictChunk {
 static_assert(offsetof(VN_PictChunk, height) == 2 && offsetof(VN_PictChunk, ratio) == 4);
 static_assert(offsetof(VN_PictChunk, fields) == 8 && sizeof(VN_PictChunk) == 12);
 
-// "-" standard streams: don't close; suffix, outputs may be null; outputs new
+// --- opening
+
+// Opens NAME + SUFFIX, for reading only if there is such a file, else NAME. "-" is standard input or output: don't
+// close it. Suffix and outputs may be null; the outputs are new texts, null when it fails. report 1: with a message
 FILE *VN_vantOpen(const char *name, const char *suffix, const char *mode, char **directory, char **baseName,
                   int report);
-void VN_pictDisplayError(int on); // messages of failed opens
+void VN_pictDisplayError(int on); // = 1; whether VN_pictureOpenFile tells that there is no such file
 
-// comment 81 bytes; close file, free each node; 0: closed; 4th isn't the ratio
+// --- whole pictures
+
+int VN_pictureRead(const char *name, VN_Picture *picture); // new planes; rows that the file lacks are 0
+void VN_pictureDispose(VN_Picture *picture);               // planes, not the record; null allowed
+
+// An older file is replaced when the new one is whole. Comment: at most 80 characters, or null. A missing colour is
+// written as 0
+int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment);
+
+int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture); // fills the caller's record, pixels new
+
+// scale 1: made wider or narrower, so that pixels are square
+int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale);
+int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *comment);
+
+// --- by scanline, top first
+//
+//     if (!VN_pictureOpenFile(name, &file, &picture, &version, comment, &packets))
+//         return 0;
+//     ... the picture's planes = buffers for one row each; null: not wanted
+//     for (int row = 0; row < picture.height && VN_scanlineRead(file, packets, &picture); ++row)
+//         ...
+//     VN_pictureClose(file, packets);
+
+// comment: 81 bytes. Failed: the file is closed, there are no packets
 int VN_pictureOpenFile(const char *name, FILE **file, VN_Picture *picture, float *version, char *comment,
                        chanals **list);
 
-// into row 0 of the planes; 0 at the end
-int VN_scanlineRead(FILE *file, chanals *list, VN_Picture *picture);
-int VN_channelRead1mixed(FILE *file, int width, uint8_t *channel); // one row
+// The same from an open stream, such as a pipe, which stays open
+int VN_fdpictureOpenFile(FILE *file, VN_Picture *picture, float *version, char *comment, chanals **list);
+void VN_pictureClose(FILE *file, chanals *list); // frees the list; leaves standard streams open
+
+int VN_scanlineRead(FILE *file, chanals *list, VN_Picture *picture); // 0 at the end or in damaged data
+
+// One row of one packet. The first two move the pointers on; a null one drops its channel
+int vn_channelReadRaw(FILE *file, int width, int count, uint8_t **channels);
+int vn_channelReadMixed(FILE *file, int width, int count, uint8_t **channels);
+int VN_channelRead1mixed(FILE *file, int width, uint8_t *channel);
 int VN_channelRead3mixed(FILE *file, int width, uint8_t *red, uint8_t *green, uint8_t *blue);
 
-// ADVANCES the pointers, unlike the two above
-int vn_channelReadMixed(FILE *file, int width, int count, uint8_t **channels);
-int VN_pictureRead(const char *name, VN_Picture *picture); // planes new: VN_pictureDispose
-void VN_pictureDispose(VN_Picture *picture);               // planes, not the record; null allowed
-
-// comment may be null; red, green and blue must be there
-int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment);
-
-// stream stays open, but a failed row CLOSES it
-int VN_fdpictureWrite(FILE *file, VN_Picture *picture, const char *comment);
-
-// then height rows by VN_channelWrite; caller closes; null on failure
+// Then height rows by VN_channelWrite, with red, green and blue; the caller closes. Null on failure. Only whether
+// there is alpha is read of the planes
 FILE *VN_pictureWriteHeader(const char *name, VN_Picture *picture, const char *comment);
 
-// one row; null = absent
+// To an open stream, which stays open; only a failed row CLOSES it. Not for standard output
+int VN_fdpictureWrite(FILE *file, VN_Picture *picture, const char *comment);
+
+// One row; null = absent
 int VN_channelWrite(FILE *file, int width, const uint8_t *red, const uint8_t *green, const uint8_t *blue,
                     const uint8_t *alpha);
 
-// one packet, unused null
+// One row of one packet of 1 to 4 channels, the others null
 int VN_channelWriteMixed(FILE *file, int width, int count, const uint8_t *c0, const uint8_t *c1,
                          const uint8_t *c2, const uint8_t *c3);
+
+// Older names
+inline int openPictureFile(const char *name, FILE **file, VN_Picture *picture, float *version, char *comment,
+                           chanals **list)
+{
+    return VN_pictureOpenFile(name, file, picture, version, comment, list);
+}
+inline int nReadPicture(const char *name, VN_Picture *picture)
+{
+    return VN_pictureRead(name, picture);
+}
+inline int nWritePicture(const char *name, VN_Picture *picture, const char *comment)
+{
+    return VN_pictureWrite(name, picture, comment);
+}
+inline int nDisposePicture(VN_Picture *picture)
+{
+    VN_pictureDispose(picture);
+    return 1;
+}
+
+// --- about a file
 
 // 0 DONE, 4 failed, nothing stored; outputs may be null
 int VN_pictureGetDimensions(const char *name, int *width, int *height);
 
-// frame below 0: name as it is
+// frame below 0: name as it is, else NAME.FRAME; ratio as stored
 int VN_pictureGetInfo(const char *name, int frame, int *width, int *height, float *ratio, int *alpha);
-int64_t vn_fileSize(const char *name);                             // -1 and a message when it can't be opened
-VN_PictureRGBA *VN_PictureRGBAAllocate(int width, int height);     // zeroed pixels; null without memory
-void VN_pictureDisposeRGBA(VN_PictureRGBA **picture);              // slot; record and pixels; null allowed
-int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture); // fills the caller's record, pixels new
+int VN_pictureInfo(const char *name, FILE *out); // prints all that the header says
 
-// 1: width corrected by the pixel ratio
-int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale);
-int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *comment); // not for "-"
+// comment: 80 bytes. command 0: the file's comment; 1: puts the file's "SUBREGION" line, if it has one, before the
+// comment given
+void VN_constructPictureComment(const char *name, int command, char *comment);
+int64_t vn_fileSize(const char *name); // -1 and a message when it can't be opened
 
-// NEW picture: caller disposes both; rows from the bottom
+// --- packed pictures. Results are new, null without memory or beyond 32767 pixels a side
+
+VN_PictureRGBA *VN_PictureRGBAAllocate(int width, int height); // ratio 1, full frame, pixels 0
+void VN_pictureDisposeRGBA(VN_PictureRGBA **picture);          // slot; record and pixels; null allowed
+
+// Bounds are inclusive and limited to the picture, rows from the bottom; where min = max the column or row before
+// comes too
 VN_PictureRGBA *VN_cropPic(VN_PictureRGBA *picture, VN_Irect rect);
-VN_PictureRGBA *VN_resizePic(VN_PictureRGBA *picture, int width, int height); // new; negative sizes mirror
+VN_PictureRGBA *VN_resizePic(VN_PictureRGBA *picture, int width,
+                             int height); // nearest pixel; below 0 mirrors
 
-// new, doubled; TEXTURE FIRST
+// Two copies, side by side or one above the other by the texture's enlarge direction; TEXTURE FIRST
 VN_PictureRGBA *VN_picEnlarge(__VN_LclMap *texture, VN_PictureRGBA *picture);
 
-// slot; for the three below: leaves palette and mask; pictures with their own: VN_dgPictureDispose
-void VN_pictureDisposeCI(DG_Picture **picture);
-DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect);           // new, SHARES the source's palette
-DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height); // likewise
-DG_Picture *VN_picEnlargeCI(__VN_LclMap *texture, DG_Picture *picture); // likewise; side by side only
+void VN_picRgbaBorder(VN_PictureRGBA *picture);   // outermost pixels 0
+void VN_picRgbaSwapBits(VN_PictureRGBA *picture); // reverses the bytes of each pixel
+void VN_picRgbSwapBits(VN_PictureRGBA *picture);  // the same with 3 bytes a pixel
 
-// new; null props: no cache; rgb 1: 3 bytes a pixel (13 says alpha)
+// The same of colour-index pictures. Results SHARE the source's palette and go with VN_pictureDisposeCI (those with
+// their own palette and mask: VN_dgPictureDispose)
+void VN_pictureDisposeCI(DG_Picture **picture); // slot
+DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect);
+DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height);
+DG_Picture *VN_picEnlargeCI(__VN_LclMap *texture, DG_Picture *picture); // side by side only
+
+// A texture's picture as graphics hardware wants it: cropped, sides powers of two (at most 256, or
+// VN_SHADE_TEXSIZE_LIMIT). border: outermost pixels 0; swap: bytes of a pixel reversed; tile: with its repeats; rgb:
+// 3 bytes a pixel, blue first. New, or null. props keeps prepared pictures; null: none kept
 VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int tile, int rgb,
                                VN_GraphicProps *props);
+
+// --- video frames, sizes, fields
 
 // 525: 699840, 625: 829440 bytes; standard third
 int VN_pictureVantToYuv(VN_Picture *picture, uint8_t *frame, int standard, int alphaKey);

@@ -26,20 +26,17 @@ uint32_t *DK_Image::getLine(int line)
 // The renderer notes in the file's comment which part of the frame it rendered.
 static DK_IVector2 placeInFrame(const char *file)
 {
-    FILE *stream = nullptr;
-    VN_Picture picture{};
+    FILE *stream;
+    VN_Picture picture;
     float version;
-    char comment[81] = "";
-    chanals *packets = nullptr;
+    char comment[81];
+    chanals *packets;
     if (!VN_pictureOpenFile(file, &stream, &picture, &version, comment, &packets))
         return {};
 
-    fclose(stream);
-    while (packets)
-        free(std::exchange(packets, packets->next));
+    VN_pictureClose(stream, packets);
 
     DK_IVector2 place;
-    comment[80] = 0;
     if (sscanf(comment, "SUBREGION %d %d IN", &place.x, &place.y) != 2)
         return {};
     return {std::clamp(place.x, 0, INT16_MAX), std::clamp(place.y, 0, INT16_MAX)};

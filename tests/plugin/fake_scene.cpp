@@ -238,8 +238,9 @@ int QLN_sceneRender(const QLN_Scene *)
     const std::string name = fake.texts["RenCtrlRlePrefix"] + "." + std::to_string(frame);
     if (type == 9) {
         // The tracer is the shell, and this is its scene.
-        renderPicture(name + ".traced");
-        std::ofstream(fake.texts["RenCtrlMROutName"]) << "mv '" << name << ".traced' '" << name << ".pic'\n";
+        renderPicture(name + ".traced.pic");
+        std::ofstream(fake.texts["RenCtrlMROutName"])
+            << "mv '" << name << ".traced.pic' '" << name << ".pic'\n";
     } else if (type < 4) {
         std::ofstream(name + ".lin") << "lines";
     } else {

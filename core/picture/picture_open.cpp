@@ -1,0 +1,188 @@
+#include <errno.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <string>
+
+#include "core/database/fileheader.h"
+#include "core/picture/picture.h"
+#include "core/system/alloc.h"
+#include "core/system/binary_file.h"
+#include "core/system/errors.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+static bool tellFailedOpen = true;
+
+void VN_pictDisplayError(int on)
+{
+    tellFailedOpen = on != 0;
+}
+
+// Without the suffix a file to be read may still be meant as it is named.
+static std::string chooseFile(const char *name, const char *suffix, bool reading)
+{
+    const char *ending = strrchr(name, '.');
+    if (!suffix || (ending && strcmp(ending, suffix) == 0))
+        return name;
+
+    const std::string full = std::string(name) + suffix;
+    return reading && access(full.c_str(), F_OK) != 0 ? name : full;
+}
+
+FILE *VN_vantOpen(const char *name, const char *suffix, const char *mode, char **directory, char **baseName,
+                  int report)
+{
+    if (directory)
+        *directory = nullptr;
+    if (baseName)
+        *baseName = nullptr;
+    if (!name || !mode)
+        return nullptr;
+
+    if (name[0] == '-') {
+        if (mode[0] != 'r' && mode[0] != 'w') {
+            vn_printMessage(VN_SEVERITY_ERROR, "Cannot use stdin or stdout with mode %s!", mode);
+            return nullptr;
+        }
+        if (baseName)
+            *baseName = stringCopy("-");
+        return mode[0] == 'r' ? stdin : stdout;
+    }
+
+    const std::string path = chooseFile(name, suffix, mode[0] != 'w');
+    FILE *file = fopen(path.c_str(), mode);
+    if (!file) {
+        if (report)
+            vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", path.c_str(), strerror(errno));
+        return nullptr;
+    }
+
+    if (directory) {
+        std::error_code failed;
+        *directory = stringCopy(std::filesystem::absolute(path, failed).parent_path().c_str());
+    }
+    if (baseName)
+        *baseName = VN_strStripDir(path.c_str());
+
+    return file;
+}
+
+void VN_pictureClose(FILE *file, chanals *list)
+{
+    while (list) {
+        chanals *next = list->next;
+        free(list);
+        list = next;
+    }
+    if (file && file != stdin && file != stdout)
+        fclose(file);
+}
+
+// Each packet brings channels that none before it had. So a damaged list ends, and no plane is met twice.
+static bool readPackets(FILE *file, chanals **list)
+{
+    int seen = 0;
+    for (bool chained = true; chained;) {
+        uint8_t raw[4];
+        if (fread(raw, sizeof raw, 1, file) != 1)
+            return false;
+        const int mask = raw[3] & 0xF0;
+        if (mask == 0 || (mask & seen))
+            return false;
+
+        chanals *packet = static_cast<chanals *>(VN_calloc(1, sizeof(chanals)));
+        if (!packet)
+            return false;
+        packet->bits = raw[1];
+        packet->type = raw[2];
+        packet->mask = raw[3];
+        *list = packet;
+        list = &packet->next;
+
+        seen |= mask;
+        chained = raw[0] != 0;
+    }
+
+    return true;
+}
+
+// `name` is the one that the user gave, null for a pipe.
+static int readHeader(FILE *file, const char *name, VN_Picture *picture, float *version, char *comment,
+                      chanals **list)
+{
+    const auto refuse = [name](const char *text) {
+        vn_printMessage(VN_SEVERITY_ERROR, text, name ? name : "");
+        return 0;
+    };
+    const char *tooShort = "Cannot read input file %s\n";
+
+    VN_FileChunk head;
+    if (VN_FileChunk_fread(&head, sizeof head, 1, file) != 1)
+        return refuse(tooShort);
+    if (head.magic != VN_PICTURE_MAGIC)
+        return name ? refuse("The file %s is not a VANTOR file.\n") : 0;
+    *version = head.version;
+    memcpy(comment, head.comment, sizeof head.comment);
+    comment[sizeof head.comment] = 0;
+
+    BinaryReader in{file};
+    const uint32_t id = in.next<uint32_t>();
+    if (in.ended)
+        return refuse(tooShort);
+    if (id != VN_PICTURE_ID)
+        return refuse(name ? "File %s is not a VANTOR Picture file.\n"
+                           : "File %s is not a Vantor Picture file.\n");
+
+    VN_PictChunk size;
+    if (VN_PictChunk_fread(&size, sizeof size, 1, file) != 1)
+        return refuse(tooShort);
+    if (size.width < 1 || size.width > INT16_MAX || size.height < 1 || size.height > INT16_MAX) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Picture %s has invalid size %d x %d\n", name ? name : "",
+                        size.width, size.height);
+        return 0;
+    }
+    picture->width = int16_t(size.width);
+    picture->height = int16_t(size.height);
+    picture->ratio = size.ratio;
+    picture->fields = int16_t(size.fields);
+    picture->pad = int16_t(size.pad);
+
+    // Whole numbers: 1 for the sizes of television pictures, whose pixels are nearly square.
+    if (name && size.ratio == 0)
+        picture->ratio = float(size.width / size.height);
+
+    return readPackets(file, list) ? 1 : refuse(tooShort);
+}
+
+int VN_fdpictureOpenFile(FILE *file, VN_Picture *picture, float *version, char *comment, chanals **list)
+{
+    *picture = {};
+    *list = nullptr;
+    if (readHeader(file, nullptr, picture, version, comment, list))
+        return 1;
+
+    VN_pictureClose(nullptr, *list);
+    *list = nullptr;
+
+    return 0;
+}
+
+int VN_pictureOpenFile(const char *name, FILE **file, VN_Picture *picture, float *version, char *comment,
+                       chanals **list)
+{
+    *picture = {};
+    *list = nullptr;
+    *file = VN_vantOpen(name, ".pic", "rb", nullptr, nullptr, tellFailedOpen);
+    if (!*file)
+        return 0;
+    if (readHeader(*file, name, picture, version, comment, list))
+        return 1;
+
+    VN_pictureClose(*file, *list);
+    *file = nullptr;
+    *list = nullptr;
+
+    return 0;
+}

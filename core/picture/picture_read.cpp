@@ -1,0 +1,263 @@
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/picture/picture.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+// --- one row of one packet
+
+// Pixels of a literal chunk lie in the file channel by channel.
+template <int count>
+static void spread(const uint8_t *pixels, int n, uint8_t **channels)
+{
+    for (int k = 0; k < count; ++k)
+        if (uint8_t *to = channels[k])
+            for (int i = 0; i < n; ++i)
+                to[i] = pixels[i * count + k];
+}
+
+static void spread(const uint8_t *pixels, int n, int count, uint8_t **channels)
+{
+    constexpr void (*byCount[])(const uint8_t *, int, uint8_t **) = {spread<1>, spread<2>, spread<3>,
+                                                                     spread<4>};
+    byCount[count - 1](pixels, n, channels);
+}
+
+static void advance(int n, int count, uint8_t **channels)
+{
+    for (int k = 0; k < count; ++k)
+        if (channels[k])
+            channels[k] += n;
+}
+
+int vn_channelReadRaw(FILE *file, int width, int count, uint8_t **channels)
+{
+    constexpr int most = 1024; // pixels at a time
+    uint8_t pixels[most * 4];
+
+    for (int left = width; left > 0;) {
+        const int n = std::min(left, most);
+        if (fread_unlocked(pixels, count, n, file) != size_t(n))
+            return 0;
+        spread(pixels, n, count, channels);
+        advance(n, count, channels);
+        left -= n;
+    }
+
+    return 1;
+}
+
+// A count byte, then its pixels: 0 to 127 one more than that, each different; 129 to 255 a run of 2 to 128; 128 a
+// run whose length follows in two bytes.
+int vn_channelReadMixed(FILE *file, int width, int count, uint8_t **channels)
+{
+    uint8_t pixels[128 * 4];
+
+    for (int left = width; left > 0;) {
+        const int code = getc_unlocked(file);
+        if (code == EOF)
+            return 0;
+        const bool run = code >= 128;
+        int n = run ? code - 127 : code + 1;
+        if (code == 128) {
+            const int high = getc_unlocked(file), low = getc_unlocked(file);
+            if (low == EOF)
+                return 0;
+            n = high << 8 | low;
+        }
+        if (n > left) {
+            fseek(file, 0, SEEK_END); // nothing after this can be trusted
+            return 0;
+        }
+
+        const int stored = run ? 1 : n;
+        if (fread_unlocked(pixels, count, stored, file) != size_t(stored))
+            return 0;
+        if (!run)
+            spread(pixels, n, count, channels);
+        else
+            for (int k = 0; k < count; ++k)
+                if (channels[k])
+                    memset(channels[k], pixels[k], n);
+        advance(n, count, channels);
+        left -= n;
+    }
+
+    return 1;
+}
+
+int VN_channelRead1mixed(FILE *file, int width, uint8_t *channel)
+{
+    return vn_channelReadMixed(file, width, 1, &channel);
+}
+
+int VN_channelRead3mixed(FILE *file, int width, uint8_t *red, uint8_t *green, uint8_t *blue)
+{
+    uint8_t *channels[] = {red, green, blue};
+    return vn_channelReadMixed(file, width, 3, channels);
+}
+
+// --- scanlines
+
+int VN_scanlineRead(FILE *file, chanals *list, VN_Picture *picture)
+{
+    for (; list; list = list->next) {
+        uint8_t *const planes[] = {picture->red, picture->green, picture->blue, picture->alpha};
+        uint8_t *channels[4];
+        int count = 0;
+        for (int k = 0; k < 4; ++k)
+            if (list->mask & 0x80 >> k)
+                channels[count++] = planes[k];
+
+        const bool own = list->nbDest != 0;
+        const int encoding = list->type & 15;
+        if (encoding != 0 && encoding != 2)
+            return 0; // of unknown length: what follows it can't be found
+        const auto read = encoding == 0 ? vn_channelReadRaw : vn_channelReadMixed;
+        if (!read(file, picture->width, count, own ? list->dest : channels))
+            return 0;
+    }
+
+    return 1;
+}
+
+// --- whole pictures
+
+void VN_pictureDispose(VN_Picture *picture)
+{
+    if (!picture)
+        return;
+
+    for (uint8_t **plane : {&picture->red, &picture->green, &picture->blue, &picture->alpha}) {
+        free(*plane);
+        *plane = nullptr;
+    }
+}
+
+// New planes, `rows` high, for the channels of a packet's mask.
+static bool allocatePlanes(VN_Picture *picture, int mask, int rows)
+{
+    uint8_t **const planes[] = {&picture->red, &picture->green, &picture->blue, &picture->alpha};
+    for (int k = 0; k < 4; ++k)
+        if (mask & 0x80 >> k) {
+            *planes[k] = static_cast<uint8_t *>(VN_calloc(size_t(picture->width), rows));
+            if (!*planes[k]) {
+                VN_pictureDispose(picture);
+                return false;
+            }
+        }
+
+    return true;
+}
+
+static int channelsOf(const chanals *list)
+{
+    int mask = 0;
+    for (; list; list = list->next)
+        mask |= list->mask;
+
+    return mask;
+}
+
+static void readRows(FILE *file, chanals *list, const VN_Picture &picture)
+{
+    for (int row = 0; row < picture.height; ++row) {
+        VN_Picture part = VN_pictureFromRow(picture, row);
+        if (!VN_scanlineRead(file, list, &part))
+            return;
+    }
+}
+
+int VN_pictureRead(const char *name, VN_Picture *picture)
+{
+    FILE *file;
+    float version;
+    char comment[81];
+    chanals *list;
+    if (!VN_pictureOpenFile(name, &file, picture, &version, comment, &list))
+        return 0;
+
+    const bool room = allocatePlanes(picture, channelsOf(list), picture->height);
+    if (room)
+        readRows(file, list, *picture);
+    VN_pictureClose(file, list);
+
+    return room;
+}
+
+// --- packed pictures
+
+static void packRow(const VN_Picture &row, uint32_t *pixels)
+{
+    const uint8_t *red = row.red, *green = row.green, *blue = row.blue, *alpha = row.alpha;
+    if (alpha)
+        for (int x = 0; x < row.width; ++x)
+            pixels[x] = red[x] | green[x] << 8 | blue[x] << 16 | uint32_t(alpha[x]) << 24;
+    else
+        for (int x = 0; x < row.width; ++x)
+            pixels[x] = red[x] | green[x] << 8 | blue[x] << 16 | 0xFF000000u;
+}
+
+static bool canBeScaled(const VN_Picture &picture)
+{
+    const float width = picture.width * picture.ratio + 0.5f; // no comparison holds for what is no number
+    return picture.ratio != 1 && width >= 1 && width < INT16_MAX + 1;
+}
+
+// The planes are one row high, or whole ones to be scaled. Null without memory.
+static uint32_t *readPacked(FILE *file, chanals *list, VN_Picture *planes, bool scaled)
+{
+    if (scaled) {
+        readRows(file, list, *planes);
+        VN_scalePictureX(planes, planes->ratio);
+    }
+
+    const int64_t width = planes->width, height = planes->height;
+    uint32_t *pixels = static_cast<uint32_t *>(VN_calloc(width * height, sizeof(uint32_t)));
+    for (int row = 0; pixels && row < height; ++row) {
+        if (!scaled && !VN_scanlineRead(file, list, planes))
+            break;
+        packRow(scaled ? VN_pictureFromRow(*planes, row) : *planes, pixels + (height - 1 - row) * width);
+    }
+
+    return pixels;
+}
+
+int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale)
+{
+    FILE *file;
+    VN_Picture planes;
+    float version;
+    char comment[81];
+    chanals *list;
+    if (!VN_pictureOpenFile(name, &file, &planes, &version, comment, &list))
+        return 0;
+
+    // Scaling alone needs the whole planes beside the result.
+    const bool scaled = scale && canBeScaled(planes);
+    const int64_t width = planes.width, height = planes.height;
+    const int64_t bytes = (height * 4 + 4) * width + (scaled ? width * height * 4 : 0);
+    const int channels = channelsOf(list);
+
+    uint32_t *pixels = nullptr;
+    if (!VN_swapSpaceAvailable(bytes))
+        VN_statusDisplayMessage("image too big, memory insufficient", VN_SEVERITY_ERROR);
+    else if (allocatePlanes(&planes, channels | 0xE0, scaled ? planes.height : 1))
+        pixels = readPacked(file, list, &planes, scaled);
+    VN_pictureDispose(&planes);
+    VN_pictureClose(file, list);
+    if (!pixels)
+        return 0;
+
+    *picture = {planes.width, planes.height, planes.ratio, planes.fields, (channels & 0x10) != 0, pixels};
+
+    return 1;
+}
+
+int VN_pictureReadRGBA(const char *name, VN_PictureRGBA *picture)
+{
+    return VN_pictureReadRGBAScale(name, picture, 0);
+}

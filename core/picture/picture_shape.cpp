@@ -1,0 +1,250 @@
+#include <math.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "core/games/colour_picture.h"
+#include "core/matter/texture2d.h"
+#include "core/picture/picture.h"
+#include "core/system/alloc.h"
+
+// Packed and colour-index pictures have the same shape operations; only their pixels differ.
+
+VN_PictureRGBA *VN_PictureRGBAAllocate(int width, int height)
+{
+    if (std::max(width, height) > INT16_MAX || std::min(width, height) < INT16_MIN)
+        return nullptr;
+
+    VN_PictureRGBA *picture = static_cast<VN_PictureRGBA *>(VN_calloc(1, sizeof(VN_PictureRGBA)));
+    if (!picture)
+        return nullptr;
+    *picture = {int16_t(width), int16_t(height), 1, 3, 0, nullptr};
+    if (width <= 0 || height <= 0)
+        return picture;
+
+    picture->pixels = static_cast<uint32_t *>(VN_calloc(size_t(width) * height, sizeof(uint32_t)));
+    if (!picture->pixels)
+        VN_pictureDisposeRGBA(&picture);
+
+    return picture;
+}
+
+void VN_pictureDisposeRGBA(VN_PictureRGBA **picture)
+{
+    if (!picture || !*picture)
+        return;
+
+    free((*picture)->pixels);
+    free(*picture);
+    *picture = nullptr;
+}
+
+void VN_pictureDisposeCI(DG_Picture **picture)
+{
+    if (!picture || !*picture)
+        return;
+
+    free((*picture)->pixels);
+    free(*picture);
+    *picture = nullptr;
+}
+
+static VN_PictureRGBA *allocateLike(const VN_PictureRGBA &source, int64_t width, int64_t height)
+{
+    if (std::max(width, height) > INT16_MAX)
+        return nullptr;
+
+    VN_PictureRGBA *made = VN_PictureRGBAAllocate(int(width), int(height));
+    if (made) {
+        made->ratio = source.ratio;
+        made->fields = source.fields;
+    }
+
+    return made;
+}
+
+static DG_Picture *allocateLike(const DG_Picture &source, int64_t width, int64_t height)
+{
+    if (std::max(width, height) > UINT16_MAX)
+        return nullptr;
+
+    DG_Picture *made = static_cast<DG_Picture *>(VN_calloc(1, sizeof(DG_Picture)));
+    if (!made)
+        return nullptr;
+    made->width = uint16_t(width);
+    made->height = uint16_t(height);
+    made->size = int32_t(width * height * sizeof(uint16_t));
+    made->palette = source.palette;
+    made->pixels = static_cast<uint16_t *>(VN_calloc(width * height, sizeof(uint16_t)));
+    if (!made->pixels)
+        VN_pictureDisposeCI(&made);
+
+    return made;
+}
+
+// Copies `width` pixels of each row of the source, from column and row (x, y), to a place of the target.
+template <class Picture>
+static void copyRows(const Picture &source, int x, int y, int width, int height, Picture *to, int toX,
+                     int toY)
+{
+    for (int row = 0; row < height; ++row)
+        memcpy(to->pixels + int64_t(toY + row) * to->width + toX,
+               source.pixels + int64_t(y + row) * source.width + x, width * sizeof(*source.pixels));
+}
+
+// --- crop
+
+// Bounds within 0 to size - 1. Equal ones take in the one before, if there is one.
+static void limitBounds(int *first, int *last, int size)
+{
+    *last = std::clamp(*last, 0, size - 1);
+    *first = std::max(std::min(*first, *last - 1), 0);
+}
+
+template <class Picture>
+static Picture *crop(const Picture *picture, VN_Irect rect)
+{
+    if (!picture || !picture->pixels)
+        return nullptr;
+
+    limitBounds(&rect.xmin, &rect.xmax, picture->width);
+    limitBounds(&rect.ymin, &rect.ymax, picture->height);
+    const int width = rect.xmax - rect.xmin + 1, height = rect.ymax - rect.ymin + 1;
+
+    Picture *made = allocateLike(*picture, width, height);
+    if (made)
+        copyRows(*picture, rect.xmin, rect.ymin, width, height, made, 0, 0);
+
+    return made;
+}
+
+VN_PictureRGBA *VN_cropPic(VN_PictureRGBA *picture, VN_Irect rect)
+{
+    return crop(picture, rect);
+}
+
+DG_Picture *VN_cropPicCI(DG_Picture *picture, VN_Irect rect)
+{
+    return crop(picture, rect);
+}
+
+// --- resize
+
+// The nearest source column, or row, for each new one.
+static std::vector<int> nearest(int size, int newSize)
+{
+    std::vector<int> places(newSize, 0);
+    for (int i = 0; i < newSize && newSize > 1; ++i)
+        places[i] = int(lrintf(float(size - 1) * i / float(newSize - 1)));
+
+    return places;
+}
+
+template <class Picture>
+static Picture *resize(const Picture *picture, int width, int height)
+{
+    if (!picture || !picture->pixels || std::min(width, height) < -INT16_MAX)
+        return nullptr;
+
+    const int newWidth = std::max(abs(width), 1), newHeight = std::max(abs(height), 1);
+    Picture *made = allocateLike(*picture, newWidth, newHeight);
+    if (!made)
+        return nullptr;
+
+    // Mirrored columns are the same ones in turned order; mirrored rows are counted from the other end.
+    std::vector<int> columns = nearest(picture->width, newWidth);
+    if (width <= 0)
+        std::reverse(columns.begin(), columns.end());
+    const std::vector<int> rows = nearest(picture->height, newHeight);
+    for (int y = 0; y < newHeight; ++y) {
+        const int row = height < 0 ? picture->height - 1 - rows[y] : rows[y];
+        const auto *from = picture->pixels + int64_t(row) * picture->width;
+        auto *to = made->pixels + int64_t(y) * newWidth;
+        for (int x = 0; x < newWidth; ++x)
+            to[x] = from[columns[x]];
+    }
+
+    return made;
+}
+
+VN_PictureRGBA *VN_resizePic(VN_PictureRGBA *picture, int width, int height)
+{
+    VN_PictureRGBA *made = resize(picture, width, height);
+    if (made) {
+        made->ratio = 0;
+        made->fields = 0;
+    }
+
+    return made;
+}
+
+DG_Picture *VN_resizePicCI(DG_Picture *picture, int width, int height)
+{
+    return resize(picture, width, height);
+}
+
+// --- two copies, so that a texture closes without a seam
+
+// The gap comes from the width in both directions. A texture's fraction above 1 lets the copies overlap.
+template <class Picture>
+static Picture *enlarge(const __VN_LclMap *texture, const Picture *picture, bool above)
+{
+    if (!texture || !picture || !picture->pixels)
+        return nullptr;
+
+    const int width = picture->width, height = picture->height, side = above ? height : width;
+    const float gap = rintf(width * (1 - texture->uScale));
+    if (!(gap <= INT16_MAX))
+        return nullptr;
+    const int second = side + std::max(int(gap), -side);
+
+    Picture *made = allocateLike(*picture, above ? width : second + side, above ? second + side : height);
+    if (made) {
+        copyRows(*picture, 0, 0, width, height, made, 0, 0);
+        copyRows(*picture, 0, 0, width, height, made, above ? 0 : second, above ? second : 0);
+    }
+
+    return made;
+}
+
+VN_PictureRGBA *VN_picEnlarge(__VN_LclMap *texture, VN_PictureRGBA *picture)
+{
+    return enlarge(texture, picture, texture && texture->uvSwap == 1);
+}
+
+DG_Picture *VN_picEnlargeCI(__VN_LclMap *texture, DG_Picture *picture)
+{
+    return enlarge(texture, picture, false);
+}
+
+// --- pixels as graphics hardware wants them
+
+void VN_picRgbaBorder(VN_PictureRGBA *picture)
+{
+    const int64_t width = picture->width, height = picture->height;
+    if (!picture->pixels)
+        return;
+
+    std::fill_n(picture->pixels, width, 0);
+    std::fill_n(picture->pixels + (height - 1) * width, width, 0);
+    for (int64_t y = 0; y < height; ++y)
+        picture->pixels[y * width] = picture->pixels[(y + 1) * width - 1] = 0;
+}
+
+void VN_picRgbaSwapBits(VN_PictureRGBA *picture)
+{
+    const int64_t count = int64_t(picture->width) * picture->height;
+    for (int64_t i = 0; i < count; ++i)
+        picture->pixels[i] = __builtin_bswap32(picture->pixels[i]);
+}
+
+void VN_picRgbSwapBits(VN_PictureRGBA *picture)
+{
+    uint8_t *bytes = reinterpret_cast<uint8_t *>(picture->pixels);
+    const int64_t count = int64_t(picture->width) * picture->height;
+    for (int64_t i = 0; i < count; ++i)
+        std::swap(bytes[3 * i], bytes[3 * i + 2]);
+}

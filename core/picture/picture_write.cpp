@@ -1,0 +1,268 @@
+#include <errno.h>
+#include <string.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/database/fileheader.h"
+#include "core/picture/picture.h"
+#include "core/system/binary_file.h"
+#include "core/system/errors.h"
+#include "core/system/new_file.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+// --- one row of one packet
+
+namespace
+{
+// Chunks are short: the stream takes many of them at a time.
+class ChunkWriter
+{
+  public:
+    explicit ChunkWriter(FILE *stream) : file(stream) {}
+
+    // `pixels` of these channels follow, one after the other.
+    template <int count>
+    void put(int length, bool run, const uint8_t *const *channels, int at, int pixels)
+    {
+        if (used > sizeof bytes - most)
+            flush();
+
+        uint8_t *to = bytes + used;
+        if (!run) {
+            *to++ = uint8_t(length - 1);
+        } else if (length < 128) {
+            *to++ = uint8_t(length + 127);
+        } else {
+            *to++ = 128;
+            *to++ = uint8_t(length >> 8);
+            *to++ = uint8_t(length);
+        }
+        for (int i = at; i < at + pixels; ++i)
+            for (int k = 0; k < count; ++k)
+                *to++ = channels[k][i];
+        used = to - bytes;
+    }
+
+    bool flush()
+    {
+        good = good && fwrite(bytes, 1, used, file) == used;
+        used = 0;
+        return good;
+    }
+
+  private:
+    static constexpr size_t most = 3 + 128 * 4; // bytes of a chunk
+    FILE *file;
+    size_t used = 0;
+    bool good = true;
+    uint8_t bytes[16384];
+};
+
+template <int count>
+bool sameAsNext(const uint8_t *const *channels, int at)
+{
+    for (int k = 0; k < count; ++k)
+        if (channels[k][at] != channels[k][at + 1])
+            return false;
+
+    return true;
+}
+
+// Equal neighbours always make a run, all others stand in literal chunks of up to 128 pixels.
+template <int count>
+bool writeMixed(FILE *file, int width, const uint8_t *const *channels)
+{
+    ChunkWriter out(file);
+    for (int at = 0, n; at < width; at += n) {
+        n = 1;
+        if (at + 1 < width && sameAsNext<count>(channels, at)) {
+            while (n < UINT16_MAX && at + n < width && sameAsNext<count>(channels, at + n - 1))
+                ++n;
+            out.put<count>(n, true, channels, at, 1);
+            continue;
+        }
+
+        // The last pixel of a full chunk belongs to it even where its like follows.
+        while (n < 128 && at + n < width &&
+               (n == 127 || at + n + 1 == width || !sameAsNext<count>(channels, at + n)))
+            ++n;
+        out.put<count>(n, false, channels, at, n);
+    }
+
+    return out.flush();
+}
+} // namespace
+
+int VN_channelWriteMixed(FILE *file, int width, int count, const uint8_t *c0, const uint8_t *c1,
+                         const uint8_t *c2, const uint8_t *c3)
+{
+    constexpr bool (*byCount[])(FILE *, int, const uint8_t *const *) = {writeMixed<1>, writeMixed<2>,
+                                                                        writeMixed<3>, writeMixed<4>};
+    const uint8_t *const channels[] = {c0, c1, c2, c3};
+    if (count < 1 || count > 4 || std::count(channels, channels + count, nullptr))
+        return 0;
+
+    return byCount[count - 1](file, width, channels);
+}
+
+int VN_channelWrite(FILE *file, int width, const uint8_t *red, const uint8_t *green, const uint8_t *blue,
+                    const uint8_t *alpha)
+{
+    if (file == stdout) {
+        for (const uint8_t *channel : {red, green, blue, alpha})
+            if (channel && fwrite(channel, 1, width, file) != size_t(width))
+                return 0;
+        return 1;
+    }
+
+    const uint8_t *colours[4] = {};
+    int count = 0;
+    for (const uint8_t *channel : {red, green, blue})
+        if (channel)
+            colours[count++] = channel;
+    if (count && !VN_channelWriteMixed(file, width, count, colours[0], colours[1], colours[2], nullptr))
+        return 0;
+
+    return !alpha || VN_channelWriteMixed(file, width, 1, alpha, nullptr, nullptr, nullptr);
+}
+
+// --- whole pictures
+
+// All that stands before the scanlines. Standard output gets a plain packet for each channel, as a reader at the
+// other end of a pipe decodes that with ease.
+static bool writeHeader(FILE *file, const VN_Picture &picture, const char *comment)
+{
+    VN_FileChunk head = {VN_PICTURE_MAGIC, 3.7f, {}};
+    strncpy(head.comment, comment ? comment : "No comment...", sizeof head.comment);
+    VN_FileChunk_fwrite(&head, sizeof head, 1, file);
+
+    BinaryWriter out{file};
+    out.write<uint32_t>(VN_PICTURE_ID);
+    const VN_PictChunk size = {uint16_t(picture.width), uint16_t(picture.height), picture.ratio,
+                               uint16_t(picture.fields), 0};
+    VN_PictChunk_fwrite(&size, sizeof size, 1, file);
+
+    struct Packet {
+        uint8_t chained, bits, type, mask;
+    };
+    std::vector<Packet> packets;
+    if (file == stdout) {
+        const uint8_t *const planes[] = {picture.red, picture.green, picture.blue, picture.alpha};
+        for (int k = 0; k < 4; ++k)
+            if (planes[k])
+                packets.push_back({1, 8, 0, uint8_t(0x80 >> k)});
+    } else {
+        packets.push_back({1, 8, 2, 0xE0});
+        if (picture.alpha)
+            packets.push_back({1, 8, 2, 0x10});
+    }
+    if (packets.empty())
+        return false;
+    packets.back().chained = 0;
+    fwrite(packets.data(), sizeof(Packet), packets.size(), file);
+
+    return !ferror(file);
+}
+
+// `rowAt` answers the planes from a row on, counted from the top.
+template <class RowAt>
+static bool writeScanlines(FILE *file, const VN_Picture &picture, RowAt rowAt)
+{
+    // The packet of a file has all three colours.
+    static const uint8_t absent[INT16_MAX] = {};
+    const uint8_t *const missing = file == stdout ? nullptr : absent;
+
+    for (int y = 0; y < picture.height; ++y) {
+        const VN_Picture row = rowAt(y);
+        if (!VN_channelWrite(file, picture.width, row.red ? row.red : missing,
+                             row.green ? row.green : missing, row.blue ? row.blue : missing, row.alpha))
+            return false;
+    }
+
+    return true;
+}
+
+template <class RowAt>
+static int writePicture(const char *name, const VN_Picture &picture, const char *comment, RowAt rowAt)
+{
+    if (picture.width < 1 || picture.height < 1) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Picture %s has invalid size %d x %d\n", name, picture.width,
+                        picture.height);
+        return 0;
+    }
+
+    bool whole;
+    std::string path = name;
+    if (name[0] == '-') {
+        whole = writeHeader(stdout, picture, comment) && writeScanlines(stdout, picture, rowAt) &&
+                fflush(stdout) == 0;
+    } else {
+        char *full = strAddSuffix(name, "pic");
+        path = full;
+        free(full);
+        NewFile target(path.c_str());
+        if (!target.file()) {
+            vn_printMessage(VN_SEVERITY_ERROR, "%s: %s", path.c_str(), strerror(errno));
+            return 0;
+        }
+        whole = writeHeader(target.file(), picture, comment) &&
+                writeScanlines(target.file(), picture, rowAt) && target.keep();
+    }
+    if (!whole)
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot finish writing %s\n", VN_shortName(path.c_str()));
+
+    return whole;
+}
+
+int VN_pictureWrite(const char *name, VN_Picture *picture, const char *comment)
+{
+    return writePicture(name, *picture, comment, [picture](int y) { return VN_pictureFromRow(*picture, y); });
+}
+
+int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *comment)
+{
+    if (!picture || !picture->pixels)
+        return 0;
+
+    const int width = picture->width, height = picture->height;
+    std::vector<uint8_t> bytes(size_t(4) * std::max(width, 0));
+    uint8_t *red = bytes.data(), *green = red + width, *blue = green + width, *alpha = blue + width;
+    const VN_Picture row = {picture->width, picture->height, picture->ratio, 3, 0, red, green, blue, alpha};
+
+    return writePicture(name, row, comment, [=](int y) {
+        const uint32_t *pixels = picture->pixels + int64_t(height - 1 - y) * width;
+        for (int x = 0; x < width; ++x) {
+            red[x] = uint8_t(pixels[x]);
+            green[x] = uint8_t(pixels[x] >> 8);
+            blue[x] = uint8_t(pixels[x] >> 16);
+            alpha[x] = uint8_t(pixels[x] >> 24);
+        }
+        return row;
+    });
+}
+
+FILE *VN_pictureWriteHeader(const char *name, VN_Picture *picture, const char *comment)
+{
+    FILE *file = VN_vantOpen(name, ".pic", "wb", nullptr, nullptr, 1);
+    if (!file || writeHeader(file, *picture, comment))
+        return file;
+
+    vn_printMessage(VN_SEVERITY_ERROR, "Cannot finish writing %s\n", VN_shortName(name));
+    VN_pictureClose(file, nullptr);
+
+    return nullptr;
+}
+
+int VN_fdpictureWrite(FILE *file, VN_Picture *picture, const char *comment)
+{
+    const auto rowAt = [picture](int y) { return VN_pictureFromRow(*picture, y); };
+    if (writeHeader(file, *picture, comment) && writeScanlines(file, *picture, rowAt) && fflush(file) == 0)
+        return 1;
+
+    VN_pictureClose(file, nullptr);
+
+    return 0;
+}

@@ -1,0 +1,221 @@
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <bit>
+#include <string>
+
+#include "core/graphic/gprops.h"
+#include "core/matter/texture2d.h"
+#include "core/picture/picture.h"
+#include "core/picture/txtcache.h"
+#include "core/system/alloc.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+
+// --- size
+
+static int largestPower(int size)
+{
+    return int(std::bit_floor(unsigned(size)));
+}
+
+// What graphics hardware takes without trouble; 0: any size.
+static int sizeLimit()
+{
+    const char *wanted = getenv("VN_SHADE_TEXSIZE_LIMIT");
+    int limit;
+    if (wanted && strcmp(wanted, "OFF") == 0)
+        return 0;
+    if (!wanted || sscanf(wanted, "%9d", &limit) != 1)
+        return 256;
+
+    return limit < 1 ? 0 : largestPower(limit);
+}
+
+static int hardwareSize(int size)
+{
+    static const int limit = sizeLimit();
+    const int power = largestPower(size);
+    return limit ? std::min(power, limit) : power;
+}
+
+// --- prepared pictures, kept with a view
+
+static const char *pictureName(const __VN_LclMap &texture)
+{
+    return texture.anim == 2 ? texture.frameName : texture.picName;
+}
+
+static bool samePreparation(const __VN_LclMap &a, const __VN_LclMap &b)
+{
+    const bool sameCrop =
+        !a.cropOn || (std::equal(a.cropU, a.cropU + 2, b.cropU) && std::equal(a.cropV, a.cropV + 2, b.cropV));
+    return a.anim == b.anim && a.method == b.method && a.cropOn == b.cropOn && sameCrop &&
+           a.uScale == b.uScale && a.uRepeat == b.uRepeat && a.vRepeat == b.vRepeat && a.uvSwap == b.uvSwap &&
+           a.uAlternate == b.uAlternate && a.vAlternate == b.vAlternate;
+}
+
+// The entry of this preparation, else the first free one, else null.
+static VN_TxtCacheEntry *findEntry(VN_GraphicProps *props, const __VN_LclMap &texture, int border, int swap,
+                                   int tile, int rgb)
+{
+    const char *name = pictureName(texture);
+    for (int i = 0; props && i < props->txtCacheCount; ++i) {
+        VN_TxtCacheEntry &entry = props->txtCache[i];
+        if (!entry.name)
+            return &entry;
+        if (name && strcmp(entry.name, name) == 0 && entry.border == border && entry.swap == swap &&
+            entry.tile == tile && entry.rgb == rgb && samePreparation(entry.texture, texture))
+            return &entry;
+    }
+
+    return nullptr;
+}
+
+// 0 without memory, and the target has no pixels.
+static int copyPicture(const VN_PictureRGBA &source, int rgb, VN_PictureRGBA *target)
+{
+    const int64_t bytes = int64_t(source.width) * source.height * (rgb ? 3 : 4);
+    *target = source;
+    target->pixels = static_cast<uint32_t *>(VN_malloc(bytes));
+    if (!target->pixels)
+        return 0;
+    memcpy(target->pixels, source.pixels, bytes);
+
+    return 1;
+}
+
+static void fillEntry(VN_TxtCacheEntry *entry, const VN_PictureRGBA &picture, const __VN_LclMap &texture,
+                      int border, int swap, int tile, int rgb)
+{
+    const char *name = pictureName(texture);
+    if (!name || !copyPicture(picture, rgb, &entry->picture))
+        return;
+
+    entry->name = stringCopy(name);
+    entry->texture = texture;
+    entry->border = border;
+    entry->swap = swap;
+    entry->tile = tile;
+    entry->rgb = rgb;
+}
+
+// --- preparation
+
+// A picture that a script names may be missing: the texture then shows the stand-in, and keeps its name.
+static int readOrNoIcon(__VN_LclMap *texture, VN_PictureRGBA *picture)
+{
+    if (texture->frameName && VN_pictureReadRGBA(texture->frameName, picture))
+        return 1;
+
+    VN_strSet(&texture->frameName, nullptr);
+    const std::string standIn = std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
+    if (!VN_pictureReadRGBA(standIn.c_str(), picture))
+        return 0;
+    VN_strSet(&texture->frameName, standIn.c_str());
+
+    return 1;
+}
+
+// Takes the place of the old picture. 0 when there is none to take it.
+static int replace(VN_PictureRGBA **picture, VN_PictureRGBA *made)
+{
+    VN_pictureDisposeRGBA(picture);
+    *picture = made;
+
+    return made != nullptr;
+}
+
+static int cropAsSet(VN_PictureRGBA **picture, const __VN_LclMap &texture)
+{
+    const int16_t *u = texture.cropU, *v = texture.cropV;
+    const int width = (*picture)->width, height = (*picture)->height;
+    if (!texture.cropOn || (width == u[1] - u[0] + 1 && height == v[1] - v[0] + 1))
+        return 1;
+
+    return replace(picture, VN_cropPic(*picture, {u[0], u[1], height - v[1], height - v[0]}));
+}
+
+// More copies than pixels would be copies of nothing.
+static void tileAsSet(VN_PictureRGBA **picture, const __VN_LclMap &texture)
+{
+    const int u = std::min(texture.uRepeat, (*picture)->width),
+              v = std::min(texture.vRepeat, (*picture)->height);
+    if (u > 1 || v > 1)
+        VN_generateTiledPic(picture, std::max(u, 1), std::max(v, 1),
+                            texture.uAlternate + 2 * texture.vAlternate);
+}
+
+static bool hasSeam(const __VN_LclMap &texture)
+{
+    return texture.uScale > 0.5f &&
+           (texture.method == VN_T2D_CYLINDRICAL || texture.method == VN_T2D_SPHERICAL) &&
+           !getenv("VN_OLD_UV_CONVERSION");
+}
+
+// Three bytes a pixel: blue, green, red. The old words are never behind the new bytes.
+static void dropAlpha(VN_PictureRGBA *picture)
+{
+    uint8_t *bytes = reinterpret_cast<uint8_t *>(picture->pixels);
+    const int64_t count = int64_t(picture->width) * picture->height;
+    for (int64_t i = 0; i < count; ++i) {
+        uint32_t pixel;
+        memcpy(&pixel, bytes + 4 * i, 4);
+        bytes[3 * i] = uint8_t(pixel >> 16);
+        bytes[3 * i + 1] = uint8_t(pixel >> 8);
+        bytes[3 * i + 2] = uint8_t(pixel);
+    }
+}
+
+static VN_PictureRGBA *readTexture(__VN_LclMap *texture)
+{
+    VN_PictureRGBA *picture = VN_PictureRGBAAllocate(0, 0);
+    if (!picture)
+        return nullptr;
+
+    int read = 0;
+    if (texture->anim == 2)
+        read = readOrNoIcon(texture, picture);
+    else if (texture->anim == 0 || texture->anim == 1)
+        read = VN_pictureReadRGBA(texture->picName, picture);
+    if (!read)
+        VN_pictureDisposeRGBA(&picture);
+
+    return picture;
+}
+
+VN_PictureRGBA *VN_picReadCrop(__VN_LclMap *texture, int border, int swap, int tile, int rgb,
+                               VN_GraphicProps *props)
+{
+    VN_TxtCacheEntry *entry = findEntry(props, *texture, border, swap, tile, rgb);
+    if (entry && entry->name) {
+        VN_PictureRGBA *kept = VN_PictureRGBAAllocate(0, 0);
+        if (kept && !copyPicture(entry->picture, rgb, kept))
+            VN_pictureDisposeRGBA(&kept);
+        return kept;
+    }
+
+    VN_PictureRGBA *picture = readTexture(texture);
+    if (!picture || !cropAsSet(&picture, *texture))
+        return nullptr;
+    if (tile)
+        tileAsSet(&picture, *texture);
+    if (picture && hasSeam(*texture))
+        replace(&picture, VN_picEnlarge(texture, picture));
+    if (!picture || !replace(&picture, VN_resizePic(picture, hardwareSize(picture->width),
+                                                    hardwareSize(picture->height))))
+        return nullptr;
+
+    if (border)
+        VN_picRgbaBorder(picture);
+    if (rgb)
+        dropAlpha(picture);
+    if (swap)
+        (rgb ? VN_picRgbSwapBits : VN_picRgbaSwapBits)(picture);
+
+    if (entry)
+        fillEntry(entry, *picture, *texture, border, swap, tile, rgb);
+
+    return picture;
+}

@@ -1,0 +1,147 @@
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <vector>
+
+#include "core/graphic/gprops.h"
+#include "core/matter/texture2d.h"
+#include "core/picture/picture.h"
+#include "core/picture/txtcache.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "tests/picture/folder.h"
+
+class TexturePicture : public FolderTest
+{
+  protected:
+    TexturePicture()
+    {
+        texture.uScale = 1;
+        texture.uRepeat = texture.vRepeat = 1;
+        texture.method = VN_T2D_XY;
+        save("wall", 4, 4, 0xFF010203);
+    }
+
+    ~TexturePicture() override
+    {
+        VN_pictureDisposeRGBA(&made);
+        VN_strSet(&texture.picName, nullptr);
+        VN_strSet(&texture.frameName, nullptr);
+    }
+
+    void save(const std::string &name, int width, int height, uint32_t first)
+    {
+        std::vector<uint32_t> pixels(width * height);
+        for (size_t i = 0; i < pixels.size(); ++i)
+            pixels[i] = first + uint32_t(i);
+        VN_PictureRGBA picture = {int16_t(width), int16_t(height), 1, 3, 1, pixels.data()};
+        ASSERT_EQ(1, VN_pictureRGBAWrite(path(name).c_str(), &picture, nullptr));
+        VN_strSet(&texture.picName, path(name).c_str());
+    }
+
+    const VN_PictureRGBA &prepare(int border = 0, int swap = 0, int rgb = 0, VN_GraphicProps *props = nullptr)
+    {
+        VN_pictureDisposeRGBA(&made);
+        made = VN_picReadCrop(&texture, border, swap, 1, rgb, props);
+        static const VN_PictureRGBA none{};
+        return made ? *made : none;
+    }
+
+    __VN_LclMap texture{};
+    VN_PictureRGBA *made = nullptr;
+};
+
+// The limit is read once for a process, so each case has its own.
+TEST_F(TexturePicture, HasPowersOfTwoUpToTheLimit)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    save("large", 1000, 600, 0);
+    const struct {
+        const char *limit;
+        int width;
+    } cases[] = {{nullptr, 256}, {"OFF", 512}, {"300", 256}, {"0", 512}, {"16", 16}, {"many", 256}};
+    for (const auto &[limit, width] : cases) {
+        const auto check = [&] {
+            unsetenv("VN_SHADE_TEXSIZE_LIMIT");
+            if (limit)
+                setenv("VN_SHADE_TEXSIZE_LIMIT", limit, 1);
+            const VN_PictureRGBA &picture = prepare();
+            _exit(picture.width == width && picture.height == width ? 0 : 1);
+        };
+        EXPECT_EXIT(check(), testing::ExitedWithCode(0), "") << (limit ? limit : "none");
+    }
+}
+
+TEST_F(TexturePicture, HasThePixelsAsHardwareWantsThem)
+{
+    EXPECT_EQ(0xFF010204, prepare().pixels[1]);
+    EXPECT_EQ(0x040201FF, prepare(0, 1).pixels[1]);
+    EXPECT_EQ(0u, prepare(1).pixels[7]);
+    EXPECT_EQ(0xFF010208, prepare(1).pixels[5]);
+
+    const auto bytes = [this] { return reinterpret_cast<const uint8_t *>(made->pixels); };
+    prepare(0, 0, 1);
+    EXPECT_EQ((std::vector<uint8_t>{1, 2, 4, 1, 2, 5}), std::vector<uint8_t>(bytes() + 3, bytes() + 9));
+    prepare(0, 1, 1);
+    EXPECT_EQ((std::vector<uint8_t>{4, 2, 1, 5, 2, 1}), std::vector<uint8_t>(bytes() + 3, bytes() + 9));
+}
+
+// Rows of the crop count from the top, one more than those of the picture.
+TEST_F(TexturePicture, IsCroppedAndDoubled)
+{
+    texture.cropOn = 1;
+    texture.cropU[0] = 1, texture.cropU[1] = 2;
+    texture.cropV[0] = 1, texture.cropV[1] = 2;
+    EXPECT_EQ(2, prepare().width);
+    EXPECT_EQ(0xFF010203 + 9, made->pixels[0]);
+
+    texture.cropU[0] = texture.cropV[0] = 0, texture.cropU[1] = texture.cropV[1] = 3;
+    EXPECT_EQ(4, prepare().width);
+    EXPECT_EQ(0xFF010203, made->pixels[0]);
+
+    texture.method = VN_T2D_SPHERICAL;
+    EXPECT_EQ(8, prepare().width);
+    EXPECT_EQ(0xFF010203, made->pixels[4]);
+}
+
+TEST_F(TexturePicture, IsReadOnceForEachPreparation)
+{
+    VN_TxtCacheEntry entries[2] = {};
+    VN_GraphicProps props{};
+    props.txtCacheCount = 2;
+    props.txtCache = entries;
+
+    prepare(0, 0, 0, &props);
+    const std::string file = path("wall.pic");
+    ASSERT_TRUE(std::filesystem::remove(file));
+    prepare(0, 0, 0, &props).pixels[0] = 7; // the caller's own copy
+    EXPECT_EQ(0xFF010203, prepare(0, 0, 0, &props).pixels[0]);
+
+    // Other bytes or another crop are another preparation; beyond the room nothing is kept.
+    EXPECT_EQ(nullptr, prepare(0, 1, 0, &props).pixels);
+    save("wall", 4, 4, 0xFF010203);
+    prepare(0, 1, 0, &props);
+    EXPECT_EQ(1, entries[1].swap);
+    texture.uRepeat = 2;
+    EXPECT_EQ(4, prepare(0, 0, 0, &props).width);
+
+    for (VN_TxtCacheEntry &entry : entries) {
+        free(entry.name);
+        free(entry.picture.pixels);
+    }
+}
+
+// The stand-in of the resource directory: without it a texture whose picture is lost would end a render.
+TEST_F(TexturePicture, OfAScriptHasAStandIn)
+{
+    char *const before = VN_resdir;
+    char resources[] = "rsrc";
+    VN_resdir = resources;
+    texture.anim = 2;
+    VN_strSet(&texture.frameName, path("lost").c_str());
+
+    EXPECT_EQ(64, prepare().width);
+    EXPECT_EQ(0xFF, made->pixels[0] >> 24);
+    EXPECT_STREQ("rsrc/noIcon", texture.frameName);
+    VN_resdir = before;
+}
