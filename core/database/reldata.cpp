@@ -411,42 +411,42 @@ VN_RelQSData *newQuickStretch()
     return VN_QuickStretchCreateData(nullptr);
 }
 
-// Calls `use` with the function that makes the record of a type of relation, whose block is one of keywords.
-// Null for other types, else the answer.
+// Calls `use` with the function that makes the record of a type of relation. False for types whose block is not
+// one of keywords.
 template <class Use>
-void *withKeywordRecord(int id, Use use)
+bool withKeywordRecord(int id, Use use)
 {
     switch (id) {
     case 102:
-        return use(zeroed<VN_RelPosLimData>);
+        return use(zeroed<VN_RelPosLimData>), true;
     case 103:
-        return use(zeroed<VN_RelRotLimData>);
+        return use(zeroed<VN_RelRotLimData>), true;
     case 116:
-        return use(zeroed<VN_RelDirData>);
+        return use(zeroed<VN_RelDirData>), true;
     case 150:
-        return use(newSymmetry);
+        return use(newSymmetry), true;
     case 160:
-        return use(zeroed<FirstFrame>);
+        return use(zeroed<FirstFrame>), true;
     case 239:
-        return use(newQuickStretch);
+        return use(newQuickStretch), true;
     case 245:
-        return use(VN_animBoolAllocate);
+        return use(VN_animBoolAllocate), true;
     case 250:
-        return use(VN_extrusionDataAllocate);
+        return use(VN_extrusionDataAllocate), true;
     case 251:
-        return use(VN_revolutionDataAllocate);
+        return use(VN_revolutionDataAllocate), true;
     case 252:
-        return use(VN_skinningDataAllocate);
+        return use(VN_skinningDataAllocate), true;
     case 253:
-        return use(VN_fourSidedDataAllocate);
+        return use(VN_fourSidedDataAllocate), true;
     case 255:
-        return use(zeroed<VN_RelZipData>);
+        return use(zeroed<VN_RelZipData>), true;
     case 256:
-        return use(VN_extractDataAllocate);
+        return use(VN_extractDataAllocate), true;
     case 257:
-        return use(VN_trimmingDataAllocate);
+        return use(VN_trimmingDataAllocate), true;
     default:
-        return nullptr;
+        return false;
     }
 }
 
@@ -643,49 +643,45 @@ void *readRecord(FILE *file, BlockReader &in, int id)
         float *values = vn_elemdictGenericRelDataAllocate(id, nullptr);
         return values ? readNumbers(in, *block, values) : nullptr;
     }
-    return withKeywordRecord(id, [&](auto make) -> void * {
+
+    void *read = nullptr;
+    withKeywordRecord(id, [&](auto make) {
         auto *record = make();
         if (!record)
-            return nullptr;
+            return;
         prepare(record);
         in.read(record);
         complete(record);
-        return record;
+        read = record;
     });
+    return read;
 }
 
-bool writeRecord(FILE *file, VN_ARelation *rel)
+void writeRecord(FILE *file, const VN_ARelation *rel)
 {
     if (rel->id == customOperator) {
         writeOperator(file, *static_cast<VN_CustomRelData *>(rel->data));
-        return true;
-    }
-    if (rel->id == expressionLink) {
+    } else if (rel->id == expressionLink) {
         writeExpression(file, *static_cast<VN_ExprRelData *>(rel->data));
-        return true;
-    }
-    if (rel->id == clusterMatrix) {
+    } else if (rel->id == clusterMatrix) {
         for (const auto &row : static_cast<VN_ClusCtrData *>(rel->data)->matrix)
             for (const float value : row)
                 vn_outFvalue(file, value);
-        return true;
-    }
-    if (const NumberBlock *block = findNumberBlock(rel->id)) {
+    } else if (const NumberBlock *block = findNumberBlock(rel->id)) {
         writeNumbers(file, *block, static_cast<float *>(rel->data));
-        return true;
+    } else {
+        withKeywordRecord(rel->id, [&](auto make) {
+            using Record = std::remove_pointer_t<decltype(make())>;
+            BlockWriter out(file);
+            fields(out, *static_cast<Record *>(rel->data));
+        });
     }
-    return withKeywordRecord(rel->id, [&](auto make) -> void * {
-        using Record = std::remove_pointer_t<decltype(make())>;
-        BlockWriter out(file);
-        fields(out, *static_cast<Record *>(rel->data));
-        return rel;
-    });
 }
 
 bool hasRecord(int id)
 {
     return id == customOperator || id == expressionLink || id == clusterMatrix || findNumberBlock(id) ||
-           withKeywordRecord(id, [&](auto) -> void * { return &id; });
+           withKeywordRecord(id, [](auto) {});
 }
 
 } // namespace
