@@ -186,7 +186,7 @@ static void releaseShader(__VN_UDF *&shader)
     shader = nullptr;
 }
 
-static void releaseTexture2D(__VN_LclMap *texture)
+static void vn_edReleaseTexture2D(__VN_LclMap *texture)
 {
     VN_global2dMapRemove(&texture->mapEntry);
     if (__VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr))
@@ -196,7 +196,7 @@ static void releaseTexture2D(__VN_LclMap *texture)
 }
 
 // The texture that the owner keeps, whose relation is gone: a copy while others still use this one.
-static __VN_Texture3D *releaseTexture3D(__VN_Texture3D *texture)
+static __VN_Texture3D *vn_edReleaseTexture3D(__VN_Texture3D *texture)
 {
     if (VN_texture3DStillUsed(texture)) {
         if (__VN_Texture3D *copy = VN_texture3DCopy(texture)) {
@@ -213,7 +213,7 @@ static __VN_Texture3D *releaseTexture3D(__VN_Texture3D *texture)
     return texture;
 }
 
-static void releaseMaterial(__VN_Model *model, __VN_Material *material)
+static void vn_edReleaseMaterial(__VN_Model *model, __VN_Material *material)
 {
     VN_edModelRelaxMaterial(model, material);
     if (VN_materialStillUsed(material))
@@ -221,11 +221,11 @@ static void releaseMaterial(__VN_Model *model, __VN_Material *material)
 
     for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next) {
         VN_edModelRelaxLTexture2D(material, texture);
-        releaseTexture2D(texture);
+        vn_edReleaseTexture2D(texture);
     }
     if (material->texture3D) {
         VN_edModelRelaxLTexture3D(material, material->texture3D);
-        material->texture3D = releaseTexture3D(material->texture3D);
+        material->texture3D = vn_edReleaseTexture3D(material->texture3D);
     }
     disposeMaterialShaders(material);
     releaseShader(material->materialShader);
@@ -243,11 +243,11 @@ void vn_edModelReleaseAppearance(__VN_GrafNode *node)
 
     for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
         if (model->mtrl[i])
-            releaseMaterial(model, model->mtrl[i]);
+            vn_edReleaseMaterial(model, model->mtrl[i]);
     for (__VN_LclMap *texture = model->txt; texture; texture = texture->next)
-        releaseTexture2D(texture);
+        vn_edReleaseTexture2D(texture);
     if (model->txt3D) {
         VN_edModelRelaxGTexture3D(model, model->txt3D);
-        model->txt3D = releaseTexture3D(model->txt3D);
+        model->txt3D = vn_edReleaseTexture3D(model->txt3D);
     }
 }
