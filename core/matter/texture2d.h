@@ -199,18 +199,26 @@ __VN_LclMap *VN_modelGetCurrentTexture(__VN_Model *model);
 // tells the current texture on the status line; transform 1 shows its numbers; verbose 1 warns when
 // none
 void VN_currentCurrentMap(int transform, int verbose);
-glb_map *VN_getMapsList(); // one function; head of the scene's pictures in use
+
+// ---- Pictures. Each is read once for all textures that show it with the same crop window
+
+glb_map *VN_getMapsList(); // head of the scene's pictures in use
 
 // picks the frame's file, fills `mapEntry`; 0 without a file name; remove the old entry first
 int VN_global2dMapInsert(__VN_LclMap *texture, int frame);
 
 // address of a texture's `mapEntry`: one user less, field nulled
 void VN_global2dMapRemove(glb_map **mapEntry);
-void VN_globalMapListBuild();           // entries for all textures of the scene at the current frame
-void VN_globalMapListDelete();          // frees all entries, nulls every `mapEntry`
-char *VN_stripPicExtension(char *text); // trims blanks and ".pic" in place
+void VN_globalMapListBuild();  // entries for all textures of the scene at the current frame
+void VN_globalMapListDelete(); // frees all entries, nulls every `mapEntry`
 
-// 1 found, names corrected; recursing 0; copyMode 1 while files change database
+void VN_setFileName(__VN_LclMap *texture,
+                    int frame);         // `fileName` at that frame; null when a script can't be read
+char *VN_stripPicExtension(char *text); // trims blanks and ".pic" in place; null when nothing is left
+
+// Looks for a texture's picture where it may have gone: under its own name, in the texture directory, among the
+// pictures of the databases. 1 found, names corrected; 0 not: a still picture is replaced by the stand-in.
+// recursing 0; copyMode 1 while files change database: nothing is replaced
 int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *element,
                                   int recursing, int copyMode);
 
@@ -237,6 +245,11 @@ int VN_validTxt2dWindowTrans(__VN_LclMap *texture, float *field, float value);
 // seam bits: 1 u <= .25, 2 u >= .75
 int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out, const VN_Bound *bound,
                         const VN_Vector *size, const VN_Vector *centre);
+
+int vn_txtSeamBits(float u); // the same bits of a coordinate that there is already
+
+// the centre that VN_txtProjectionInfo gives, moved by the texture's translation, as the function above wants it
+VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre);
 
 // takes the placement back out of a pair, in place
 void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair);

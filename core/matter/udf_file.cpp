@@ -15,6 +15,7 @@
 #include "core/mrTrans/shader.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/line_reader.h"
 #include "core/system/new_file.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
@@ -81,28 +82,6 @@ int VN_udfWrite(__VN_UDF *instance, const char *path, int chapter, float version
 }
 
 // Reading
-
-struct LineReader {
-    explicit LineReader(FILE *file) : file(file) {}
-    ~LineReader() { free(buffer); }
-    LineReader(const LineReader &) = delete;
-    LineReader &operator=(const LineReader &) = delete;
-
-    bool next(std::string_view *line)
-    {
-        const ssize_t length = getline(&buffer, &capacity, file);
-        if (length <= 0)
-            return false;
-        *line = {buffer, size_t(length)};
-        while (!line->empty() && (line->back() == '\n' || line->back() == '\r'))
-            line->remove_suffix(1);
-        return true;
-    }
-
-    FILE *file;
-    char *buffer = nullptr;
-    size_t capacity = 0;
-};
 
 static std::string_view skipDelimiters(std::string_view text)
 {

@@ -1,80 +1,15 @@
-#include "core/matter/material.h"
-
-#include <string.h>
-
-#include "core/geometry/mesh.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
-#include "core/system/settings.h"
-#include "tests/database/current_scene.h"
+#include "tests/matter/material_scene.h"
 
-// Materials and what belongs to them, in a scene. What has an element is freed with the scene's objects.
-class MaterialTest : public CurrentScene
+class MaterialTest : public MaterialScene
 {
   protected:
-    void TearDown() override
-    {
-        for (__VN_Model *model : models)
-            while (model->nbMtrl > 0)
-                VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
-        for (__VN_Material *material : materials) {
-            __VN_Material *record = material;
-            VN_materialDispose(nullptr, &material);
-            free(record);
-        }
-        list->materials = nullptr;
-        CurrentScene::TearDown();
-    }
-
-    __VN_Material *addMaterial(const char *name)
-    {
-        __VN_Material *material = VN_materialAllocate();
-        strcpy(material->name, name);
-        add(VN_CHAP_MATERIALS, name, material);
-        materials.push_back(material);
-        return material;
-    }
-
-    __VN_Elem *elemOfMaterial(__VN_Material *material) { return VN_edGetElemFromMaterial(material, nullptr); }
-
-    // A strip of triangles, one for each of these material indexes, in two shapes.
-    __VN_Model *addMesh(const char *name, const std::vector<int> &indexes)
-    {
-        __VN_Model *model = addModel(name);
-        for (int shape = 0; shape < 2; ++shape) {
-            VN_Mesh *mesh = VN_meshAllocate();
-            mesh->nbVertices = int(indexes.size()) + 2;
-            mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
-            for (int i = 0; i < mesh->nbVertices; ++i)
-                mesh->vertices[i].position = {float(i / 2), float(i % 2), float(shape)};
-            mesh->nbPolygons = int(indexes.size());
-            mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
-            for (int i = 0; i < mesh->nbPolygons; ++i) {
-                VN_polygonInitialize(&mesh->polygons[i], 3, i, i + 1 + i % 2, i + 2 - i % 2);
-                mesh->polygons[i].material = int16_t(indexes[i]);
-            }
-            VN_meshUpdate(mesh);
-            VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        }
-        return model;
-    }
-
-    static std::vector<int> indexes(const __VN_Model *model, int shape)
-    {
-        std::vector<int> found;
-        const auto *mesh = static_cast<const VN_Mesh *>(model->data[shape]);
-        for (int i = 0; i < mesh->nbPolygons; ++i)
-            found.push_back(mesh->polygons[i].material);
-        return found;
-    }
-
     static void select(__VN_Model *model, int polygon)
     {
         static_cast<VN_Mesh *>(model->data[0])->polygons[polygon].flags |= 1;
     }
-
-    std::vector<__VN_Material *> materials;
 };
 
 // Merging relies on this: near misses of any setting would throw a look away.

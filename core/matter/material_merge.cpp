@@ -1,0 +1,206 @@
+// Materials that look the same become one. Copies, loading and editing leave many of them in a scene.
+
+#include "core/matter/material.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/anim/element_anim.h"
+#include "core/geometry/mesh.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/settings_equal.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/users.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+// Types of the function curves that move each kind of object.
+struct CurveTypes {
+    int first, last;
+};
+static constexpr CurveTypes materialCurves{301, 312}, texture2dCurves{411, 423}, texture3dCurves{511, 532};
+
+static bool isDriven(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    return VN_elemdictSerialRelCount(dict, elem, VN_DRIVEN_BY_EXPRESSION, nullptr, nullptr) > 0;
+}
+
+static bool haveEqualCurves(__VN_Elem *a, __VN_Elem *b, CurveTypes types)
+{
+    for (int type = types.first; type <= types.last; ++type) {
+        fcurve *one = VN_edFindFcv(a, VN_RELGR_PARAM, type), *other = VN_edFindFcv(b, VN_RELGR_PARAM, type);
+        while (one && other && VN_fcvEqual(one, other)) {
+            one = VN_edFindNextFcv(a, VN_RELGR_PARAM, type);
+            other = VN_edFindNextFcv(b, VN_RELGR_PARAM, type);
+        }
+        if (one || other)
+            return false;
+    }
+    return true;
+}
+
+static bool haveEqualTextures(VN_ElemDict *dict, const __VN_Elem *a, const __VN_Elem *b, int relation,
+                              VN_ChapKind kind, CurveTypes types)
+{
+    const int chapter = VN_cid.id[kind];
+    const std::vector<__VN_Elem *> one = vn_relatedElems(dict, a, 1, VN_RELGR_PARAM, relation, chapter);
+    const std::vector<__VN_Elem *> other = vn_relatedElems(dict, b, 1, VN_RELGR_PARAM, relation, chapter);
+    return std::equal(one.begin(), one.end(), other.begin(), other.end(), [=](__VN_Elem *x, __VN_Elem *y) {
+        return !isDriven(dict, x) && !isDriven(dict, y) && haveEqualCurves(x, y, types);
+    });
+}
+
+// What the comparison of textures leaves out, and nobody would call the same look.
+static bool showSamePictures(const __VN_LclMap *a, const __VN_LclMap *b)
+{
+    using T = __VN_LclMap;
+    for (; a && b; a = a->next, b = b->next)
+        if (strcmp(a->picName ? a->picName : "", b->picName ? b->picName : "") != 0 ||
+            !vn_areClose(*a, *b, &T::reflection, &T::rot, &T::trans, &T::scal))
+            return false;
+    return true;
+}
+
+static bool lookTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
+{
+    const auto *one = static_cast<const __VN_Material *>(a->data);
+    const auto *other = static_cast<const __VN_Material *>(b->data);
+    return vn_materialEqual(one, other) && showSamePictures(one->texture2D, other->texture2D) &&
+           haveEqualCurves(a, b, materialCurves) &&
+           haveEqualTextures(dict, a, b, VN_MATERIAL_TEXTURE2D, VN_CHAP_TEXTURES2D, texture2dCurves) &&
+           haveEqualTextures(dict, a, b, VN_MATERIAL_TEXTURE3D, VN_CHAP_TEXTURES3D, texture3dCurves);
+}
+
+static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, int selectedOnly)
+{
+    return elem->deleteState == 0 && !isDriven(dict, elem) &&
+           !(selectedOnly && elem->grafNode && elem->grafNode->selected == VN_SELECTED_NOT);
+}
+
+// Each element's workFlag names the one that it merges into, itself when it stays. Closeness doesn't pass on from one
+// to the next, so that the first of the chapter decides. How many go.
+static int group(VN_ElemDict *dict, const VN_ElemList &materials, int selectedOnly)
+{
+    std::vector<__VN_Elem *> candidates;
+    for (int i = 0; i < materials.nbElems; ++i) {
+        materials.elems[i]->workFlag = i;
+        if (takesPart(dict, materials.elems[i], selectedOnly))
+            candidates.push_back(materials.elems[i]);
+    }
+
+    int merged = 0;
+    for (size_t i = 0; i < candidates.size(); ++i) {
+        if (candidates[i]->workFlag != candidates[i]->index)
+            continue;
+        for (size_t j = i + 1; j < candidates.size(); ++j)
+            if (candidates[j]->workFlag == candidates[j]->index &&
+                lookTheSame(dict, candidates[i], candidates[j])) {
+                candidates[j]->workFlag = candidates[i]->index;
+                ++merged;
+            }
+    }
+    return merged;
+}
+
+// A model lists each material once; its polygons count through the shorter list.
+static void shorten(__VN_Model *model)
+{
+    std::vector<__VN_Material *> kept;
+    std::vector<int16_t> places;
+    for (int i = 0; i < model->nbMtrl; ++i) {
+        const auto known = std::find(kept.begin(), kept.end(), model->mtrl[i]);
+        places.push_back(int16_t(known - kept.begin()));
+        if (known == kept.end())
+            kept.push_back(model->mtrl[i]);
+    }
+    if (kept.size() == places.size())
+        return;
+
+    VN_modelTouchDefinition(model);
+    int next = 0;
+    while (void *shape = model->type == VN_MODELTYPE_MESH ? VN_modelNextDefGet(model, &next) : nullptr) {
+        const auto *mesh = static_cast<const VN_Mesh *>(shape);
+        for (int i = 0; i < mesh->nbPolygons; ++i) {
+            int16_t &material = mesh->polygons[i].material;
+            material = material >= 0 && material < int(places.size()) ? places[material] : 0;
+        }
+    }
+    std::copy(kept.begin(), kept.end(), model->mtrl);
+    model->nbMtrl = int32_t(kept.size());
+    model->curMtrl = 0;
+    model->curMtrlPtr = model->mtrl[0];
+}
+
+static void relateAnew(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_Model *model)
+{
+    VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_MODEL_MATERIAL);
+    for (int i = 0; i < model->nbMtrl; ++i) {
+        const int material = VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_MATERIALS], model->mtrl[i]);
+        if (material >= 0)
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, material, VN_MODEL_MATERIAL, 1, 0);
+    }
+}
+
+// The models that list a merged material list its survivor instead.
+static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
+{
+    std::vector<__VN_Elem *> changed;
+    for (int i = 0; i < materials.nbElems; ++i) {
+        const __VN_Elem *elem = materials.elems[i];
+        if (elem->workFlag == i)
+            continue;
+        auto *survivor = static_cast<__VN_Material *>(materials.elems[elem->workFlag]->data);
+        for (__VN_Elem *user :
+             vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MODELS])) {
+            auto *model = static_cast<__VN_Model *>(user->data);
+            if (!model || !model->mtrl)
+                continue;
+            std::replace(model->mtrl, model->mtrl + model->nbMtrl, static_cast<__VN_Material *>(elem->data),
+                         survivor);
+            changed.push_back(user);
+        }
+    }
+    std::sort(changed.begin(), changed.end(), [](auto *a, auto *b) { return a->index < b->index; });
+    changed.erase(std::unique(changed.begin(), changed.end()), changed.end());
+
+    for (const __VN_Elem *elem : changed) {
+        auto *model = static_cast<__VN_Model *>(elem->data);
+        shorten(model);
+        relateAnew(dict, elem, model);
+        vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
+    }
+}
+
+// The merged materials leave the views. Their elements stay in the chapter, without users.
+static void removeNodes(const VN_ElemList &materials)
+{
+    for (int i = 0; i < materials.nbElems; ++i) {
+        __VN_Elem *elem = materials.elems[i];
+        __VN_GrafNode *node = elem->workFlag == i ? nullptr : elem->grafNode;
+        if (!node)
+            continue;
+        VN_grafnodeCutConnections(node);
+        VN_graflistRemoveGrafnode(vn_currentGrafList(), node);
+        elem->grafNode = nullptr;
+        free(node);
+    }
+}
+
+int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly)
+{
+    if (!dict)
+        return 0;
+
+    const VN_ElemList &materials = dict->chapters[VN_cid.id[VN_CHAP_MATERIALS]];
+    const int merged = group(dict, materials, selectedOnly);
+    if (merged == 0)
+        return 0;
+
+    VN_schematicNoRefresh(1);
+    reconnect(dict, materials);
+    removeNodes(materials);
+    VN_schematicNoRefresh(0);
+    return merged;
+}

@@ -1,0 +1,149 @@
+#include "core/matter/texture2d.h"
+
+#include <unistd.h>
+
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "tests/database/database_folder.h"
+
+namespace
+{
+
+class TexturePicture : public DatabaseFolder
+{
+  protected:
+    void SetUp() override
+    {
+        DatabaseFolder::SetUp();
+        formerTextures = VN_texturePath;
+        formerResources = VN_resdir;
+        VN_texturePath = stringCopy(path("textures").c_str());
+        VN_resdir = stringCopy(path("resources").c_str());
+        texture = VN_textureAllocate();
+    }
+
+    void TearDown() override
+    {
+        VN_txt2dDispose(nullptr, &texture);
+        free(VN_texturePath);
+        free(VN_resdir);
+        VN_texturePath = formerTextures;
+        VN_resdir = formerResources;
+        DatabaseFolder::TearDown();
+    }
+
+    std::string fileName(int anim, const std::string &picture, int frame)
+    {
+        texture->anim = int16_t(anim);
+        VN_strSet(&texture->picName, picture.c_str());
+        VN_setFileName(texture, frame);
+        return texture->fileName ? texture->fileName : "";
+    }
+
+    // What the texture is called after the search; the folder is left out.
+    std::string find(const std::string &picture, int anim = 0, int copyMode = 0, VN_DbInfo *db = nullptr)
+    {
+        texture->anim = int16_t(anim);
+        VN_strSet(&texture->picName, picture.c_str());
+        __VN_Elem *elem = addElement(VN_CHAP_TEXTURES2D, "texture.txt", texture);
+        testing::internal::CaptureStderr();
+        found = VN_texture2DVerifyPicturePath(&VN_dbdir, db, dict, elem, 0, copyMode);
+        messages = testing::internal::GetCapturedStderr();
+        elem->data = nullptr;
+
+        const std::string name = texture->picName, root = path("");
+        return name.starts_with(root) ? name.substr(root.size()) : name;
+    }
+
+    __VN_LclMap *texture = nullptr;
+    int found = 0;
+    std::string messages;
+
+  private:
+    char *formerTextures = nullptr, *formerResources = nullptr;
+};
+
+TEST_F(TexturePicture, FileOfAFrame)
+{
+    write("script", "one\n  two.pic  \r\n\nfour.v2.pic");
+    const std::string script = path("script"), standIn = path("resources/noIcon");
+    const struct {
+        int anim;
+        std::string picture;
+        int frame;
+        std::string expected;
+    } cases[] = {
+        {0, "wall.1", 7, "wall.1"},   {1, "wall.1", 7, "wall.7"},
+        {1, "wall", 7, "wall.7"},     {1, "/proj.v2/wall", 7, "/proj.v2/wall.7"},
+        {1, "./wall", 7, "./wall.7"}, {2, script, 2, "two"},
+        {2, script, 4, "four.v2"},    {2, script, 3, standIn}, // an empty line
+        {2, script, 5, standIn},      {2, script, 0, standIn},
+        {2, path("missing"), 1, ""},
+    };
+    testing::internal::CaptureStderr();
+    for (const auto &test : cases)
+        EXPECT_EQ(test.expected, fileName(test.anim, test.picture, test.frame))
+            << test.picture << " " << test.frame;
+    EXPECT_NE(std::string::npos,
+              testing::internal::GetCapturedStderr().find("Cannot find frame 5 in script '" + script +
+                                                          "'. Using default picture."));
+}
+
+TEST_F(TexturePicture, OnlyOneEndingIsStripped)
+{
+    char twice[] = " a.pic.pic\n", other[] = "photo.PIC", blank[] = " \t ", bare[] = ".pic";
+    EXPECT_STREQ("a.pic", VN_stripPicExtension(twice));
+    EXPECT_STREQ("photo.PIC", VN_stripPicExtension(other));
+    EXPECT_EQ(nullptr, VN_stripPicExtension(blank));
+    EXPECT_EQ(nullptr, VN_stripPicExtension(bare));
+}
+
+TEST_F(TexturePicture, IsLookedForWhereItMayHaveGone)
+{
+    VN_DbInfo *master = makeDatabase("master"), *own = makeDatabase("own");
+    master->system = 1;
+    for (const char *file :
+         {"textures/stone.pic", "master/PICTURES/tiles.1-0.pic", "master/PICTURES/floor/wood.pic",
+          "own/PICTURES/mine.pic", "textures/wall.5.pic"})
+        write(file);
+
+    EXPECT_EQ("textures/stone", find("stone"));
+    EXPECT_EQ("textures/stone", find("stone.rgb")) << "the ending was another one";
+    EXPECT_EQ("master/PICTURES/tiles.1-0", find("/lost/tiles"));
+    EXPECT_NE(messages.npos, messages.find("T2D: will take picture [tiles] in database [master]"));
+    EXPECT_EQ("master/PICTURES/floor/wood", find("wood"));
+    EXPECT_EQ("own/PICTURES/mine", find("mine", 0, 0, own));
+    EXPECT_EQ(1, found);
+    EXPECT_EQ("resources/noIcon", find("mine")) << "neither a master database nor the current one";
+    master->valid = 0;
+    EXPECT_EQ("resources/noIcon", find("tiles"));
+}
+
+TEST_F(TexturePicture, ALostOneIsReplacedUnlessFilesAreCopied)
+{
+    texture->cropOn = 1;
+    EXPECT_EQ("lost.v2", find("lost.v2", 0, 1));
+    EXPECT_EQ(0, found);
+    EXPECT_EQ(1, texture->cropOn);
+
+    EXPECT_EQ("resources/noIcon", find("lost"));
+    EXPECT_EQ(0, found);
+    EXPECT_EQ(0, texture->cropOn);
+    EXPECT_NE(messages.npos, messages.find("T2D: will replace unfound picture [lost] by default"));
+
+    find("lost.1", 1);
+    EXPECT_EQ(0, found);
+    EXPECT_STRNE("resources/noIcon", texture->picName) << "frames of a sequence may come later";
+}
+
+// A scene that was moved still says where its pictures were.
+TEST_F(TexturePicture, TheSceneRemembersThePath)
+{
+    write("elsewhere/brick.pic");
+    __VN_Elem *picture = addElement(VN_CHAP_PICTURES, "brick");
+    VN_strSet(&picture->listNode->subdir, path("elsewhere/brick").c_str());
+    EXPECT_EQ("elsewhere/brick", find("/gone/brick"));
+    EXPECT_EQ(1, found);
+}
+
+} // namespace
