@@ -1,0 +1,142 @@
+#include "core/matter/pick_command.h"
+
+#include "core/graphic/pick.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/mrTrans/shader.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
+#include "tests/matter/material_scene.h"
+
+// The node under the pointer.
+static __VN_GrafNode *pointed = nullptr;
+__VN_GrafNode *VN_gLSelect(__VN_Grafport *)
+{
+    return pointed;
+}
+
+namespace
+{
+
+class PickCommand : public MaterialScene
+{
+  protected:
+    void SetUp() override
+    {
+        MaterialScene::SetUp();
+        formerMode = VN_standaloneRenderer;
+        VN_standaloneRenderer = 1;
+        cube = newModel("cube");
+        VN_graflistAddData(list, cube, VN_GRAF_MODEL, 0)->selected = VN_SELECTED_NODE;
+        paint = VN_materialAllocate();
+        materials.push_back(paint);
+        paintNode = VN_graflistAddData(list, paint, VN_GRAF_MATERIAL, 0);
+    }
+
+    void TearDown() override
+    {
+        pointed = nullptr;
+        VN_standaloneRenderer = formerMode;
+        MaterialScene::TearDown();
+    }
+
+    template <class Command>
+    std::string run(Command command, __VN_GrafNode *node, int operation)
+    {
+        pointed = node;
+        VN_Event event{};
+        testing::internal::CaptureStderr();
+        command(&event, operation);
+        return testing::internal::GetCapturedStderr();
+    }
+
+    __VN_Model *cube = nullptr;
+    __VN_Material *paint = nullptr;
+    __VN_GrafNode *paintNode = nullptr;
+
+  private:
+    int32_t formerMode = 0;
+};
+
+TEST_F(PickCommand, MaterialsGoOnAndOffTheSelection)
+{
+    run(vn_materialDialAssociate, paintNode, VN_PICK_ADD);
+    EXPECT_EQ(paint, cube->mtrl[0]);
+    EXPECT_NE(std::string::npos, run(vn_materialDialAssociate, paintNode, VN_PICK_ADD)
+                                     .find("A local material cannot be added. Select a polygon or a mesh.."));
+    EXPECT_NE(std::string::npos,
+              run(vn_materialDialAssociate, VN_findGlData(list, cube, VN_GRAF_MODEL), VN_PICK_REMOVE)
+                  .find("You must pick a material.."));
+    EXPECT_EQ(1, cube->nbMtrl);
+    run(vn_materialDialAssociate, paintNode, VN_PICK_REMOVE);
+    EXPECT_EQ(0, cube->nbMtrl);
+}
+
+TEST_F(PickCommand, SolidTexturesGoOnModelsAndMaterials)
+{
+    VN_materialAssociate(cube, paint, 1, 0, 4);
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    __VN_GrafNode *node = VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+    paintNode->selected = VN_SELECTED_NODE;
+
+    run(vn_texture3DDialAssociate, node, VN_PICK_ADD);
+    EXPECT_EQ(marble, cube->txt3D);
+    EXPECT_EQ(marble, paint->texture3D);
+    run(vn_texture3DDialAssociate, node, VN_PICK_REMOVE);
+    EXPECT_EQ(nullptr, cube->txt3D);
+    EXPECT_EQ(nullptr, paint->texture3D);
+    EXPECT_EQ(0, VN_texture3DStillUsed(marble));
+    VN_txt3dFree(nullptr, marble);
+}
+
+TEST_F(PickCommand, SomethingFittingMustBeSelected)
+{
+    EXPECT_EQ(1, vn_materialOpCheck(VN_GRAF_MODEL, VN_GRAF_SUBMODEL));
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(0, vn_materialOpCheck(VN_GRAF_MATERIAL, VN_GRAF_ANY));
+    EXPECT_NE(std::string::npos,
+              testing::internal::GetCapturedStderr().find("Invalid selection for this operation."));
+
+    // A tree counts with any of its models.
+    __VN_Model *father = newModel("father");
+    newModel("son", father);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_findGlData(list, cube, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    VN_findGlData(list, father->son, VN_GRAF_SUBMODEL)->selected = VN_SELECTED_NODE;
+    EXPECT_EQ(1, vn_materialOpCheck(VN_GRAF_MODEL, VN_GRAF_MATERIAL));
+}
+
+// An editor hands the shaders of its working material over. Elements hold what is tied to them, so that the old one
+// stays when the shader is still the same.
+TEST_F(PickCommand, EditedShadersKeepTheirElements)
+{
+    VN_CustomShader *brass = VN_shaderAllocate(), *rust = VN_shaderAllocate();
+    __VN_Material work;
+    VN_materialInitialize(&work);
+    auto edit = [&](const char *name, VN_CustomShader *shader) {
+        VN_udfDispose(work.materialShader);
+        work.materialShader = name ? VN_udfAllocate() : nullptr;
+        if (name) {
+            VN_udfSetName(work.materialShader, name);
+            work.materialShader->chapterId = chapter(VN_CHAP_MATERIAL_SHADERS);
+            vn_udfSetShader(work.materialShader, VN_shaderCopy(shader));
+        }
+        __VN_UDF *handed = work.materialShader;
+        vn_materialMoveShaders(paint, &work);
+        EXPECT_EQ(handed, paint->materialShader);
+        EXPECT_TRUE(!handed || (work.materialShader && work.materialShader != handed));
+        return names(VN_CHAP_MATERIAL_SHADERS) + ": " + relations(elemOfMaterial(paint));
+    };
+
+    EXPECT_EQ("first1: 550 first1", edit("first", brass));
+    EXPECT_EQ("second: 550 second", edit("second", brass));
+    EXPECT_EQ("third1: 550 third1", edit("third", rust));
+    EXPECT_EQ("-: ", edit(nullptr, nullptr));
+
+    VN_udfDispose(work.materialShader);
+    VN_shaderDispose(brass);
+    VN_shaderDispose(rust);
+}
+
+} // namespace
