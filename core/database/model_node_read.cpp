@@ -84,8 +84,11 @@ static void wrapTextures(__VN_Model *model, __VN_Material *material)
         VN_txt2dSetWrap(model, texture);
 }
 
+// A material that was only read: nobody else can have its textures yet.
 static void disposeMaterial(__VN_Material *material)
 {
+    VN_txt3dFree(nullptr, material->texture3D);
+    material->texture3D = nullptr;
     __VN_Material *record = material;
     VN_materialDispose(nullptr, &material);
     free(record);

@@ -23,6 +23,11 @@ struct __VN_Texture3D;
 struct __VN_UDF;
 struct __VN_UserNode;
 
+// A material says how a surface takes light. Models list theirs: the first is the global one, which every polygon shows
+// that has no other, and polygons of a mesh name theirs by its place in the list. Textures change its terms from point
+// to point, shaders replace them in the external ray tracer.
+
+// what the renderer works on for each sample
 struct VN_MatSample {
     VN_RGBA lit; // ambient x scene ambience
     VN_RGBA ambient, diffuse, specular;
@@ -31,8 +36,8 @@ struct VN_MatSample {
     float blurFraction; // = 1
 };
 
-// a surface's look. VN_materialAllocate, VN_materialCopy; VN_materialDispose frees what it owns,
-// the record itself stays with its element
+// VN_materialAllocate and VN_materialCopy make one; VN_materialDispose frees what it owns, the record itself stays with
+// its element. "Frame" marks what the renderer works out for each frame
 struct __VN_Material {
     char name[30];        // = "default"
     int16_t shadingModel; // = 4
@@ -44,31 +49,30 @@ struct __VN_Material {
     VN_RGBA diffuse;                // = .7 .7 .7 0
     VN_RGBA specular;               // = 1 1 1 0
     float exponent;                 // = 50
-    VN_PowEntry specularTable[200]; // per frame, models 4 and 5
+    VN_PowEntry specularTable[200]; // frame: models 4 and 5
     float reflect;                  // 0..1
     VN_Jitter reflectBlur;          // amount: attribute 56, file code 10
     float transp;                   // 0..1; opacity is 1 - transp
     VN_Jitter transpBlur;           // amount: attribute 58, file code 8
     float refraction;               // = 1
-    uint32_t renderFlags;           // per frame, bits below
+    uint32_t renderFlags;           // frame: bits below
     __VN_Material *next;            // chain of the graph list
     int32_t nbTexture2D;            // every link and unlink keeps it; recounted per frame
     __VN_LclMap *texture2D;         // first of the owned chain
     __VN_LclMap *lastTexture2D;     // the CURRENT local texture, not the last
-    __VN_LclMap *reflectionMap;     // borrowed from the chain; per frame
+    __VN_LclMap *reflectionMap;     // frame: borrowed from the chain
     __VN_Texture3D *texture3D;      // may be shared: VN_texture3DStillUsed before freeing
-    VN_MatSample work;              // per sample scratch, saved and put back as one block
+    VN_MatSample work;              // scratch, saved and put back as one block
     int16_t staticBlur;             // blur switch
     float blurWidth;                // = 1
     float blurDecay;                // = 3
-    VN_PowEntry decayTable[200];    // per frame
+    VN_PowEntry decayTable[200];    // frame
     int32_t flags;                  // = 1; 0x80 replaced by an effect's transfer
-    int32_t glId;                   // = -1; GL material is glId + 2
+    int32_t glId;                   // = -1; index of its element; the GL material is glId + 2
     int32_t dirty;                  // = 1; GL definition is stale; dirty lists want exactly 1
     __VN_UDF *materialShader, *volumeShader, *shadowShader; // owned; in this order in files
     float alpha;             // = 1; GL alpha; 0 in the static default until set
     __VN_UserNode *userData; // owned
-    // Left out, only copied: the float 0.5 and four words behind transpBlur, the spare pointer and ints
 };
 
 // 2 not in editors; 7: file code 2 holds 1 for it, code 0x0218 the 7
@@ -92,14 +96,14 @@ enum VN_ShadingModel : int32_t {
 // the defaults, alpha 0; prototype of copies, drawn for models without one, never freed
 extern __VN_Material VN_defaultMaterial;
 
+// ---- Life
+
 // new, with defaults; null out of memory; `free` after VN_materialDispose
 __VN_Material *VN_materialAllocate();
+void VN_materialInitialize(__VN_Material *material); // defaults into a record
 
-// defaults into a record; the two power tables stay as they are
-void VN_materialInitialize(__VN_Material *material);
-
-// new, in the scene's chain, WITHOUT textures (24 expects them), shader instances still the
-// source's: call VN_copyMaterialShaders next
+// new, in the scene's chain, WITHOUT textures, shader instances still the source's: call
+// VN_copyMaterialShaders next
 __VN_Material *VN_materialCopy(__VN_Material *source);
 
 // copies, registered in the dictionary; the old slots of `to` are overwritten, not disposed (shared
@@ -115,13 +119,49 @@ void VN_connectMaterialShaders(__VN_Material *material);
 void VN_deleteMaterialShaders(__VN_Material *material); // unregisters and frees them
 
 // frees what it owns, unlinks it, nulls the pointer; NOT the record: keep its address to `free` it;
-// model may be null
+// model, whose triangles go too, may be null
 void VN_materialDispose(__VN_Model *model, __VN_Material **material);
-int VN_materialStillUsed(__VN_Material *material); // 1 while a model has it
 
 // 1 when one could stand for the other. Names, blurred reflections and user data aren't compared; a material never
 // equals itself, nor one with a shader
 int vn_materialEqual(const __VN_Material *a, const __VN_Material *b);
+
+// ---- After a change of settings
+
+// redisplay; flags go into the change marks of its models (0x40 material, 0x80 texture)
+void VN_materialSetDirty(__VN_Material *material, int flags);
+int VN_validMaterialBlurWidth(__VN_Material *material, float width); // setters: at least 0
+int VN_validMaterialBlurDecay(__VN_Material *material, float decay);
+
+// ---- On models
+
+// Puts it on a model, or makes it current when it is there. 1 changed. A mesh that has materials takes a further one
+// for its selected polygons only: without any 0, unless force. When the material's texture lies by the polygons' own
+// coordinates, these are made from the projection; 4 keeps them, askProjection 1 asks the user
+int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int askProjection,
+                         int projection);
+
+// 1 taken off; 0 for the first of several. relax 1 also drops the relation, askReset 1 asks before the polygons lose
+// their coordinates
+int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int relax, int askReset);
+int VN_materialSetCurrent(__VN_Model *model, __VN_Material *material); // selects its polygons; 0 not there
+
+// 1 appended a copy of the default one and made it current; 0 for null or a metaball
+int VN_mdlAddDefaultMaterial(__VN_Model *model);
+
+// copies or shares the materials as VN_glbDuplic says
+void VN_materialCopyShareSetup(__VN_Model *source, __VN_Model *target);
+
+int VN_materialStillUsed(__VN_Material *material); // 1 while a model has it
+
+// 1 may go; 0 with a message while a model has it as first of several
+int VN_materialDeleteCheck(__VN_GrafNode *node);
+int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly); // merges equal materials; how many went
+
+// ---- For the editors and commands
+
+// the default and the editors' working material, at the head of the scene's chain; once, at start-up
+void vn_linkDefaultMaterial();
 
 // counts, chain and pointers of the textures, not the textures; source null clears them
 void vn_materialCopyTextureLinks(const __VN_Material *source, __VN_Material *destination);
@@ -129,34 +169,8 @@ void vn_materialCopyTextureLinks(const __VN_Material *source, __VN_Material *des
 // The shaders of an editor's working material go to the edited one, with their elements; copies stay behind
 void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source);
 
-// the default and the editors' working material, at the head of the scene's chain; once, at start-up
-void vn_linkDefaultMaterial();
-
-// 1 may go; 0 with a message while a model has it as first of several
-int VN_materialDeleteCheck(__VN_GrafNode *node);
-
-// redisplay; flags go into the change marks of its models (0x40 material, 0x80 texture)
-void VN_materialSetDirty(__VN_Material *material, int flags);
-
-// 1 changed; projection 4 keeps UVs
-int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, int askProjection,
-                         int projection);
-
-// 1 taken off; 0 for the first of several; relax 1 also drops the relation
-int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int relax, int askReset);
-
 // the user picks a material for the selection: VN_PickOperation of pick_command.h
 void vn_materialDialAssociate(VN_Event *event, int operation);
 
 // 1 something of either type is selected that can take part; else 0 with a message
 int vn_materialOpCheck(VN_GrafType typeA, VN_GrafType typeB);
-int VN_materialSetCurrent(__VN_Model *model, __VN_Material *material); // 0 when not in the model's list
-
-// 1 appended a copy of the default one and made it current; 0 for null or a metaball
-int VN_mdlAddDefaultMaterial(__VN_Model *model);
-
-// copies or shares the materials as VN_glbDuplic says
-void VN_materialCopyShareSetup(__VN_Model *source, __VN_Model *target);
-int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly);        // merges equal materials; how many went
-int VN_validMaterialBlurWidth(__VN_Material *material, float width); // at least 0
-int VN_validMaterialBlurDecay(__VN_Material *material, float decay); // at least 0

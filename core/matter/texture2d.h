@@ -28,56 +28,73 @@ struct __VN_UDF;
 struct __VN_UserNode;
 struct glb_map;
 
+// A 2D texture lays a picture on a surface and changes the terms of the material there: each amount says how much of
+// the picture goes into one of them. It belongs to a model (a global texture, over all its materials) or to one
+// material (a local one); both keep theirs in a chain, with the current one and their count.
+//
+// How the picture lies is set in two steps. The projection wraps a support round the model, a box, cylinder or sphere
+// that `rot`, `scal` and `trans` place, and gives each point a place (u, v) there. The placement then fits the picture
+// into it: offset, scale, repeats.
+
 struct __VN_Tcoord {
     float u, v;
 };
 
-// known by name only outside the matter module
-struct VN_MatAndTxt2D {
-    __VN_Material *material; // null = the model's own
-    GenList *textures;       // owned, the textures not
+enum VN_T2dMethod : int32_t {
+    VN_T2D_XY = 1, // along Z
+    VN_T2D_XZ,
+    VN_T2D_YZ,
+    VN_T2D_UV,          // the surface's own coordinates
+    VN_T2D_CYLINDRICAL, // about the support's Y axis
+    VN_T2D_SPHERICAL,
+    VN_T2D_TRACED_REFLECTION, // these two show what the surface reflects
+    VN_T2D_REFLECTION
 };
 
-// a picture map. VN_textureAllocate, VN_textureCopy, VN_txt2dCopy; VN_txt2dDispose frees it with
-// what it owns; chains belong to a model (global) or material (local)
+// VN_textureAllocate, VN_textureCopy and VN_txt2dCopy make one; VN_txt2dDispose frees it with what it owns. "Frame"
+// marks what the renderer works out for each frame.
 struct __VN_LclMap {
-    // = copy of "NO_NAME"; picture or script file as given, without ".pic"; file code 1, attribute
-    // 536
+
+    // The picture
+    // = copy of "NO_NAME"; picture or script file as given, without ".pic"; file code 1, attribute 536
     char *picName;
-    char *name;             // element name
-    char *fileName;         // picture to read at the current frame
-    char *frameName;        // last name read from a script (anim 2)
-    glb_map *mapEntry;      // shared, counted
-    int16_t anim;           // 0 still, 1 numbered sequence, 2 script
-    int16_t method;         // = default method, enum below
-    int16_t interpolate;    // = 1
-    int16_t cropOn;         // also the "16-bit setting" of paint clips
-    int16_t cropU[2];       // min, max column
-    int16_t cropV[2];       // top, bottom row, counted from the top
-    int16_t cropSpare;      // second half of file code 25, copied with cropV, written back as read
-    float window[4];        // u min, v min, u max, v max
-    float windowFrac[4];    // fractions of these
+    char *name;          // element name
+    char *fileName;      // picture to read at the current frame
+    char *frameName;     // last name read from a script
+    glb_map *mapEntry;   // shared, counted
+    int16_t anim;        // 0 still, 1 numbered sequence, 2 script: a file that names a picture for each frame
+    int16_t method;      // = default method
+    int16_t interpolate; // = 1
+    int16_t cropOn;      // also the "16-bit setting" of paint clips
+    int16_t cropU[2];    // min, max column
+    int16_t cropV[2];    // top, bottom row, counted from the top
+    int16_t cropSpare;   // second half of file code 25, copied with cropV, written back as read
+
+    // The placement. Whoever saves and restores the block from window to txtsup takes it by these fields' offsets
+    float window[4];        // frame: u min, v min, u max, v max
+    float windowFrac[4];    // frame: fractions of these
     float uScale, vScale;   // = 1; never 0 where it wraps
-    float uFactor, vFactor; // texels per unit, per frame
+    float uFactor, vFactor; // frame: texels per unit
     float uOffset, vOffset;
-    float uOffsetFrac, vOffsetFrac; // per frame
-    int32_t uFlip, vFlip;           // scale below 0
+    float uOffsetFrac, vOffsetFrac; // frame
+    int32_t uFlip, vFlip;           // frame: scale below 0
     VN_Vector geo;                  // = 1 1 1, half extents of the support
     VN_Vector ctr;                  // its centre
     VN_Vector rot;                  // radians
     VN_Vector trans;                // -1..1, fraction of the half extents
     VN_Vector scal;                 // = 1 1 1, at least 1
-    float txtsup[4][4];             // = identity, inverse rotation
-    // Whoever saves and restores the block from window to txtsup takes it by the offsets of these two fields
-    int16_t uRepeat, vRepeat; // = 1
+    float txtsup[4][4];             // = identity; inverse of rot: its rows take a point into the support
+    int16_t uRepeat, vRepeat;       // = 1
     int16_t uvSwap;
-    int16_t uAlternate, vAlternate;
+    int16_t uAlternate, vAlternate;   // every other repeat is mirrored
     int32_t uWrap, vWrap;             // the projection closes
-    int32_t uWrapWindow, vWrapWindow; // per frame
-    int16_t masking;                  // = 3; blend by 1 alpha, 2 intensity, else constant
-    float blending;                   // = 1
-    int16_t effectChannel;            // = 2; 1 alpha, else intensity; file code 31
-    // derived: 0 ambient, 1 diffuse, 2 specular, 3 reflection, 4 transparency, 7 roughness, 9 is a
+    int32_t uWrapWindow, vWrapWindow; // frame
+
+    // What it does to the material
+    int16_t masking;       // = 3; blend by 1 alpha, 2 intensity, else constant
+    float blending;        // = 1
+    int16_t effectChannel; // = 2; 1 alpha, else intensity; file code 31
+    // by VN_updTxt2dEffects: 0 ambient, 1 diffuse, 2 specular, 3 reflection, 4 transparency, 7 roughness, 9 is a
     // reflection map
     int32_t effectOn[10];
     float ambient;                            // = .75
@@ -86,8 +103,8 @@ struct __VN_LclMap {
     float spareAmount;                        // file code 17, copied and compared
     float roughness;                          // bump
     float refMap;                             // = 1
-    float renderAmount[8];                    // per frame
-    float rotation;                           // radians
+    float renderAmount[8];                    // frame
+    float rotation;                           // of the picture, radians
     __VN_LclMap *next;                        // same model or material
     VN_CropView *cropView;                    // while an editor runs
     int16_t forceTransparency;                // file code 35
@@ -97,45 +114,19 @@ struct __VN_LclMap {
     int16_t dialogFlag70;                     // roughness displaces instead of bumping, file code 37
     int16_t glFlagA;                          // attribute 534, file 0x0234: GL repeat, three components
     int16_t glFlagB;                          // attribute 535, file 0x0233: live video
-    VN_Vector boundMin, boundMax;             // = -1 -1 -1, 1 1 1; cached support box (owner: bound)
-    int32_t boundKey;                         // = -1
-    float cylRadius, sphRadius;               // = 1
-    int16_t flag544;                          // = 1, attribute 544
-    __VN_UserNode *userData;                  // owned
-    // Left out: four head words, the short behind name, the spare bound and its short
-};
 
-// 7 ray-traced, 8 plain reflection map
-enum VN_T2dMethod : int32_t {
-    VN_T2D_XY = 1,
-    VN_T2D_XZ,
-    VN_T2D_YZ,
-    VN_T2D_UV,
-    VN_T2D_CYLINDRICAL,
-    VN_T2D_SPHERICAL,
-    VN_T2D_TRACED_REFLECTION,
-    VN_T2D_REFLECTION
-};
-
-// any other value: leave
-enum VN_ShaderCopyType : int32_t { VN_SHADERCOPY_SHARE, VN_SHADERCOPY_COPY, VN_SHADERCOPY_NONE };
-
-// one picture in use, per crop window; head in VN_GrafList::mapList. Made and freed by
-// VN_global2dMapInsert, VN_global2dMapRemove; data of a PICTURES element
-struct glb_map {
-    char *name; // without ".pic"
-    int32_t crop;
-    int16_t cropUMin, cropUMax, cropVMin, cropVMax;
-    int32_t nbUsers;
-    int32_t width, height; // 0 until read
-    // 5 bytes a texel R, G, B, A, (min + max) / 2 of RGB; rows of width + 3; points at row 1, column
-    // 1 of the block: free texels - 5 * (width + 4)
-    uint8_t *texels;
-    glb_map *next;
+    // The support as it was measured last, for the model with the element index `boundKey`
+    VN_Vector boundMin, boundMax; // = -1 -1 -1, 1 1 1
+    int32_t boundKey;             // = -1: measure it anew
+    float cylRadius, sphRadius;   // = 1
+    int16_t flag544;              // = 1, attribute 544
+    __VN_UserNode *userData;      // owned
 };
 
 extern __VN_LclMap VN_defaultMap; // the defaults; method follows VN_t2dSetDefaultMethod
 extern int32_t VN_globalTextures; // = 1; work on the model's textures, 0 on the material's
+
+// ---- Life
 
 __VN_LclMap *VN_textureAllocate(); // new, with defaults; null out of memory
 
@@ -149,42 +140,65 @@ __VN_LclMap *VN_textureCopy(__VN_LclMap *source);
 // new, to duplicate one in a scene: no picture entry yet, not linked
 __VN_LclMap *VN_txt2dCopy(__VN_LclMap *source);
 
+// What becomes of the destination's shader instance: it points to the source's; it is disposed and a copy takes its
+// place; it has none. Any other value leaves it
+enum VN_ShaderCopyType : int32_t { VN_SHADERCOPY_SHARE, VN_SHADERCOPY_COPY, VN_SHADERCOPY_NONE };
+
+// All settings and names. The destination's own user data are not freed: they are the caller's from now on
+void VN_txt2dTransfer(__VN_LclMap *source, __VN_LclMap *destination, VN_ShaderCopyType copyType);
+void vn_shaderTransfer(__VN_UDF *source, __VN_UDF **slot, VN_ShaderCopyType copyType); // the shader alone
+
 // copies into an empty slot; an instance already there (VN_txt2dCopy made one) is only registered;
 // null does nothing
 void VN_copyT2DShader(__VN_LclMap *texture, __VN_UDF *shader);
 
-// all settings and names
-void VN_txt2dTransfer(__VN_LclMap *source, __VN_LclMap *destination, VN_ShaderCopyType copyType);
-
-// A shader instance goes along from one texture to another; with COPY the slot's own is disposed
-void vn_shaderTransfer(__VN_UDF *source, __VN_UDF **slot, VN_ShaderCopyType copyType);
+// frees record and contents, nulls the pointer; unlink it before; model may be null
+void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture);
 
 // 1 when two textures, with the chains behind them, would look the same but for picture, reflection and support
 int vn_textureEqual(const __VN_LclMap *a, const __VN_LclMap *b);
 
-// frees record and contents, nulls the pointer; unlink it before; model may be null
-void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture);
+// ---- After a change of settings
+
 void VN_texture2DSetDirty(__VN_LclMap *texture); // redisplay of it, its models and materials
 void VN_updTxt2dEffects(__VN_LclMap *texture);   // `effectOn` after a change of amounts or method
 
 // wrap flags from the method, then the scale limits; model may be null
 void VN_txt2dSetWrap(__VN_Model *model, __VN_LclMap *texture);
 void VN_txt2dSetScale(__VN_LclMap *texture); // where it wraps: -1..1, never 0
+void vn_mdlTxtSetDirtyHW(__VN_Model *model,
+                         int recursive); // display only; 1: with the sons that show its materials
+
+// Setters that check. The first refuses a step into or out of the reflection maps while a shader is attached
+int VN_validTxt2dMethod(__VN_LclMap *texture, int method);
+
+// after `cropU` was stored: clamps it to the picture; not 0 when that can't be read
+int VN_validTxt2dCropU(__VN_LclMap *texture);
+
+// value counted from below: which 1 (minimum) sets cropV[1], 0 (maximum) cropV[0]
+int VN_validTxt2dCropV(__VN_LclMap *texture, int value, int which);
+int VN_validTxt2dURepeat(__VN_LclMap *texture, int count); // at least 1
+int VN_validTxt2dVRepeat(__VN_LclMap *texture, int count); // at least 1
+
+// field: a component of `scal`; at least 1
+int VN_validTxt2dWindowScal(__VN_LclMap *texture, float *field, float value);
+
+// field: a component of `trans`; -1..1
+int VN_validTxt2dWindowTrans(__VN_LclMap *texture, float *field, float value);
+
+// ---- On models and materials
 
 // Behind the last one of an owner's chain; it becomes the current one: (&model->txt, &model->gTxt, &model->nbTxt, t)
 // or (&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, t). The relation is the caller's
 void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, __VN_LclMap *texture);
 
-// 1 taken off the model; always drops the relation (3D: only with relax); report 1 = message when
-// it has none. The texture's own `next` stays
+// 1 taken off the model, with the relation; report 1 = message when it has no texture at all. The texture lives on,
+// and its `next` stays, which models that share textures need
 int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report);
-
-// the same for a material
-int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report);
+int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report); // likewise
 
 int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture); // its own or a material's; 0 not there
 int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture);
-void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive); // 1: with the children that show its materials
 
 // the user picks a texture for the selection: VN_PickOperation of pick_command.h. 1 none was picked
 int vn_texture2DDialAssociate(VN_Event *event, int operation);
@@ -200,7 +214,31 @@ __VN_LclMap *VN_modelGetCurrentTexture(__VN_Model *model);
 // none
 void VN_currentCurrentMap(int transform, int verbose);
 
+// The textures of a model that have one method, for each of its materials that has some
+struct VN_MatAndTxt2D {
+    __VN_Material *material; // null = the model's own
+    GenList *textures;       // owned, the textures not
+};
+
+// new list of VN_MatAndTxt2D, null when no texture has the method; VN_genListDestroy with the next
+GenList *VN_mdlGetMatAndTxt2D(__VN_Model *model, int method);
+void VN_matAndTxt2DDestroy(void **entry); // release function of that list, so it takes void **
+
 // ---- Pictures. Each is read once for all textures that show it with the same crop window
+
+// A picture in use; the head of the list is VN_GrafList::mapList. VN_global2dMapInsert makes it,
+// VN_global2dMapRemove frees it with its last user; it is the data of a PICTURES element
+struct glb_map {
+    char *name; // without ".pic"
+    int32_t crop;
+    int16_t cropUMin, cropUMax, cropVMin, cropVMax;
+    int32_t nbUsers;
+    int32_t width, height; // 0 until read
+    // 5 bytes a texel R, G, B, A, (min + max) / 2 of RGB; rows of width + 3; points at row 1, column
+    // 1 of the block: free texels - 5 * (width + 4)
+    uint8_t *texels;
+    glb_map *next;
+};
 
 glb_map *VN_getMapsList(); // head of the scene's pictures in use
 
@@ -212,8 +250,8 @@ void VN_global2dMapRemove(glb_map **mapEntry);
 void VN_globalMapListBuild();  // entries for all textures of the scene at the current frame
 void VN_globalMapListDelete(); // frees all entries, nulls every `mapEntry`
 
-void VN_setFileName(__VN_LclMap *texture,
-                    int frame);         // `fileName` at that frame; null when a script can't be read
+// `fileName` at that frame; null when a script can't be read
+void VN_setFileName(__VN_LclMap *texture, int frame);
 char *VN_stripPicExtension(char *text); // trims blanks and ".pic" in place; null when nothing is left
 
 // Looks for a texture's picture where it may have gone: under its own name, in the texture directory, among the
@@ -225,60 +263,38 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
 // the same for a texture without element
 int VN_texture2DVerifyTexturePath(VN_DbDir *dirs, VN_ElemDict *dict, __VN_LclMap *texture);
 
-// refuses a step into or out of 7, 8 while a shader is attached
-int VN_validTxt2dMethod(__VN_LclMap *texture, int method);
+// ---- From points to places in the picture
+//
+//     VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
+//     centre = vn_txtMovedCentre(texture, centre);
+//     VN_mapTcoordCompute(texture, point, &pair, &bound, &size, &centre);
 
-// after `cropU` was stored: clamps it to the picture; not 0 when that can't be read
-int VN_validTxt2dCropU(__VN_LclMap *texture);
-
-// value counted from below: which 1 (minimum) sets cropV, 0 (maximum) cropV
-int VN_validTxt2dCropV(__VN_LclMap *texture, int value, int which);
-int VN_validTxt2dURepeat(__VN_LclMap *texture, int count); // at least 1
-int VN_validTxt2dVRepeat(__VN_LclMap *texture, int count); // at least 1
-
-// field: a component of `scal`; at least 1
-int VN_validTxt2dWindowScal(__VN_LclMap *texture, float *field, float value);
-
-// field: a component of `trans`; -1..1
-int VN_validTxt2dWindowTrans(__VN_LclMap *texture, float *field, float value);
-
-// seam bits: 1 u <= .25, 2 u >= .75
-int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out, const VN_Bound *bound,
-                        const VN_Vector *size, const VN_Vector *centre);
-
-int vn_txtSeamBits(float u); // the same bits of a coordinate that there is already
-
-// the centre that VN_txtProjectionInfo gives, moved by the texture's translation, as the function above wants it
-VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre);
-
-// takes the placement back out of a pair, in place
-void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair);
-
-// radians; tessellates first if need be
-void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN_Vector *min, VN_Vector *max,
-                                float *cylRadius, float *sphRadius);
-
-// centre; the model is not read
-VN_Vector VN_modelCtrBbox(__VN_Model *model, VN_Vector min, VN_Vector max);
-
-// half extents; method 5: x, z the cylinder's radius; 6: all the sphere's (06: only x)
-VN_Vector VN_modelGeoBbox(__VN_Model *model, int method, VN_Vector min, VN_Vector max, float cylRadius,
-                          float sphRadius);
-
-// new list of VN_MatAndTxt2D, null when no texture has the method; VN_genListDestroy with the next
-GenList *VN_mdlGetMatAndTxt2D(__VN_Model *model, int method);
-void VN_matAndTxt2DDestroy(void **entry); // release function of that list, so it takes void **
-
-// draws the support of the model's current texture
-void vn_textureFunc(__VN_Grafport *view, __VN_GrafNode *node);
-void vn_adjustTxtSupportCoords(__VN_LclMap *texture); // limits `trans` by the method
-void VN_displayTxtScal(__VN_LclMap *texture);         // panel cells 0 to 2
-void VN_displayTxtRot(__VN_LclMap *texture);          // cells 3 to 5, degrees
-void VN_displayTxtTrans(__VN_LclMap *texture);        // cells 6 to 8
-
-// size first
+// The support on the model, in its own frame. SIZE FIRST. Measured once and kept until VN_texture2DSetDirty
 void VN_txtProjectionInfo(__VN_Model *model, __VN_LclMap *texture, VN_Bound *bound, VN_Vector *size,
                           VN_Vector *centre);
+VN_Vector vn_txtMovedCentre(const __VN_LclMap *texture, VN_Vector centre); // by the texture's translation
+
+// The pair of a point at rest (VN_RVertex::refPosition); untouched for own coordinates and reflections. Where a
+// picture goes round the model its ends meet at the seam, and a face across it must be mended. The result tells the
+// sides: 1 in the first quarter, 2 in the last
+int VN_mapTcoordCompute(__VN_LclMap *texture, VN_Vector point, __VN_Tcoord *out, const VN_Bound *bound,
+                        const VN_Vector *size, const VN_Vector *centre);
+int vn_txtSeamBits(float u); // the same bits of a coordinate that there is already
+
+// For a pair that becomes the surface's own: these are placed again, so that the placement has to come out before
+void VN_txtApplyTransform(__VN_LclMap *texture, __VN_Tcoord *pair);
+
+// What the support is measured by: the model's render vertices, turned by these angles (radians). Makes them first
+// if need be. The radii are left alone while VN_viewerUpdOpt has 0x20
+void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN_Vector *min, VN_Vector *max,
+                                float *cylRadius, float *sphRadius);
+VN_Vector VN_modelCtrBbox(__VN_Model *unused, VN_Vector min, VN_Vector max); // the middle
+
+// half extents: of the box, of the cylinder (x and z its radius) or of the sphere
+VN_Vector VN_modelGeoBbox(__VN_Model *unused, int method, VN_Vector min, VN_Vector max, float cylRadius,
+                          float sphRadius);
+
+// Projections become the own coordinates of a mesh, corner by corner
 
 // u, v of each corner; working 0 = first shape; null: no mesh, or method 4
 float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, int working);
@@ -291,3 +307,11 @@ void VN_modelAssociateProjection2Uv(__VN_LclMap *texture); // the same on every 
 // range covered by the current material
 void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, float *vMin, float *uMax,
                         float *vMax);
+
+// ---- The support in views and in the panel
+
+void vn_textureFunc(__VN_Grafport *view, __VN_GrafNode *node); // of the model's current texture
+void vn_adjustTxtSupportCoords(__VN_LclMap *texture);          // limits `trans` by the method
+void VN_displayTxtScal(__VN_LclMap *texture);                  // panel cells 0 to 2
+void VN_displayTxtRot(__VN_LclMap *texture);                   // cells 3 to 5, degrees
+void VN_displayTxtTrans(__VN_LclMap *texture);                 // cells 6 to 8
