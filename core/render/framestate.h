@@ -75,14 +75,6 @@ struct VN_FrameState {
 
 extern VN_FrameState VN_database;
 
-struct VN_TagImage {
-    FILE *file;
-    int32_t width, height;
-    float ratio; // = 1
-    int32_t nbChannels;
-    uint8_t ***channels; // [tag][row], bit 7 - x % 8 of byte x / 8
-};
-
 // counts
 struct VN_RenderStats {
     int64_t visible, bins, samples, dofBytes, outputBytes, vertices, tcoords, triangles, slices, links, nodes,

@@ -1,0 +1,34 @@
+// What a sample of a solid texture costs. Renderers take one for each point that they shade.
+
+#include <benchmark/benchmark.h>
+
+#include <memory>
+#include <stdlib.h>
+
+#include "core/matter/texture3d.h"
+#include "core/tt/txt3d.h"
+
+static void noise(benchmark::State &state)
+{
+    VN_ttnInitNoise();
+    float x = 0;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(VN_ttnGetNoise(x += 0.37f, x * 0.5f, -x));
+}
+BENCHMARK(noise);
+
+static void marble(benchmark::State &state)
+{
+    VN_Txt3d *txt = VN_ttMakeMarble(1, 0.5f, 1, int(state.range(0)), 1);
+    VN_ttSetColorMap(txt, {}, {}, {1, 1, 1, 1}, {}, {}, 0.25f, 0.5f, 0.75f);
+
+    float point[3] = {};
+    VN_RGBA colour;
+    for (auto _ : state) {
+        point[0] += 0.01f;
+        VN_ttApplyTxt3d(txt, point, &colour);
+        benchmark::DoNotOptimize(colour);
+    }
+    free(txt);
+}
+BENCHMARK(marble)->Arg(1)->Arg(8);

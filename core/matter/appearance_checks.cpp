@@ -1,0 +1,165 @@
+// What a new value of a material or texture must keep to. 0: taken, perhaps brought into its range; else refused
+
+#include <algorithm>
+
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/picture/picture.h"
+
+enum : int { ACCEPTED = 0, REFUSED = 4 };
+
+// --- materials
+
+int VN_validMaterialBlurWidth(__VN_Material *material, float width)
+{
+    material->blurWidth = std::max(0.0f, width);
+    return ACCEPTED;
+}
+
+int VN_validMaterialBlurDecay(__VN_Material *material, float decay)
+{
+    material->blurDecay = std::max(0.0f, decay);
+    return ACCEPTED;
+}
+
+// --- 2D textures
+
+static int changed(__VN_LclMap *texture)
+{
+    VN_texture2DSetDirty(texture);
+    return ACCEPTED;
+}
+
+// The display reads the picture anew, too.
+static int changedPicture(__VN_LclMap *texture)
+{
+    VN_texture2DSetDirty(texture);
+    texture->glUpdate = 7;
+    return ACCEPTED;
+}
+
+static bool isReflection(int method)
+{
+    return method == VN_T2D_TRACED_REFLECTION || method == VN_T2D_REFLECTION;
+}
+
+int VN_validTxt2dMethod(__VN_LclMap *texture, int method)
+{
+    // Shaders are written for one or the other
+    if (texture->shader && isReflection(method) != isReflection(texture->method))
+        return REFUSED;
+
+    texture->method = int16_t(method);
+    if (isReflection(method))
+        texture->ambient = texture->diffuse = texture->specular = texture->reflection = texture->transparency =
+            texture->spareAmount = texture->roughness = 0;
+
+    changedPicture(texture);
+    VN_updTxt2dEffects(texture);
+    VN_txt2dSetWrap(nullptr, texture);
+    return ACCEPTED;
+}
+
+int VN_validTxt2dURepeat(__VN_LclMap *texture, int count)
+{
+    texture->uRepeat = int16_t(std::clamp(count, 1, INT16_MAX));
+    return changed(texture);
+}
+
+int VN_validTxt2dVRepeat(__VN_LclMap *texture, int count)
+{
+    texture->vRepeat = int16_t(std::clamp(count, 1, INT16_MAX));
+    return changed(texture);
+}
+
+int VN_validTxt2dWindowScal(__VN_LclMap *texture, float *field, float value)
+{
+    *field = std::max(1.0f, value);
+    return changed(texture);
+}
+
+int VN_validTxt2dWindowTrans(__VN_LclMap *texture, float *field, float value)
+{
+    *field = std::clamp(value, -1.0f, 1.0f);
+    return changed(texture);
+}
+
+// A part of the picture, at least two pixels where there are as many.
+static void fitCrop(int16_t bounds[2], int last)
+{
+    for (int i = 0; i < 2; ++i)
+        bounds[i] = int16_t(std::clamp<int>(bounds[i], 0, last));
+    if (bounds[1] < bounds[0])
+        std::swap(bounds[0], bounds[1]);
+    if (bounds[0] < bounds[1] || last == 0)
+        return;
+
+    if (bounds[1] == last)
+        --bounds[0];
+    else
+        ++bounds[1];
+}
+
+static int pictureSize(const __VN_LclMap *texture, int *width, int *height)
+{
+    return VN_pictureGetDimensions(texture->fileName ? texture->fileName : texture->picName, width, height);
+}
+
+static int cropped(__VN_LclMap *texture, int width, int height)
+{
+    texture->cropOn = texture->cropU[0] > 0 || texture->cropU[1] != width - 1 || texture->cropV[0] > 0 ||
+                      texture->cropV[1] != height - 1;
+    return changedPicture(texture);
+}
+
+int VN_validTxt2dCropU(__VN_LclMap *texture)
+{
+    int width, height;
+    if (const int failure = pictureSize(texture, &width, &height))
+        return failure;
+
+    fitCrop(texture->cropU, width - 1);
+    return cropped(texture, width, height);
+}
+
+int VN_validTxt2dCropV(__VN_LclMap *texture, int value, int which)
+{
+    int width, height;
+    if (const int failure = pictureSize(texture, &width, &height))
+        return failure;
+
+    texture->cropV[which != 0] = int16_t(std::clamp(height - 1 - value, 0, height - 1));
+    fitCrop(texture->cropV, height - 1);
+    return cropped(texture, width, height);
+}
+
+// --- 3D textures
+
+int VN_validTxt3dNbIter(__VN_Texture3D *texture, int count)
+{
+    texture->nbIter = std::clamp(count, 1, 8);
+    return ACCEPTED;
+}
+
+// The lower bound wins where the neighbours contradict each other.
+static int setBetween(float low, float value, float high, float *field)
+{
+    *field = std::max(low, std::min(high, value));
+    return ACCEPTED;
+}
+
+int VN_validTxt3dFct1(__VN_Texture3D *texture, float position)
+{
+    return setBetween(0, position, texture->fct2, &texture->fct1);
+}
+
+int VN_validTxt3dFct2(__VN_Texture3D *texture, float position)
+{
+    return setBetween(texture->fct1, position, texture->fct3, &texture->fct2);
+}
+
+int VN_validTxt3dFct3(__VN_Texture3D *texture, float position)
+{
+    return setBetween(texture->fct2, position, 1, &texture->fct3);
+}

@@ -1,0 +1,144 @@
+// What a new value of a light must keep to, and what follows from it. 0: taken; else refused
+
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+
+enum : int { ACCEPTED = 0, REFUSED = 4 };
+
+int VN_validLightShadowType(light *lig, int type)
+{
+    const bool mapped = type == VN_SHADOW_MAP || type == VN_SHADOW_FILTERED_MAP;
+    if (mapped && lig->type != VN_LIGHT_SPOT)
+        return REFUSED;
+
+    lig->shadowType = int16_t(type);
+    return ACCEPTED;
+}
+
+int VN_validLightMapRes(light *lig, int resolution)
+{
+    lig->mapResolution = std::max(1, resolution);
+    return ACCEPTED;
+}
+
+int VN_validLightFilterStep(light *lig, int step)
+{
+    lig->filterStep = std::max(1, step);
+    return ACCEPTED;
+}
+
+int VN_lightValidateSelective(light *lig)
+{
+    if (!lig)
+        return REFUSED;
+    if (lig->selective)
+        return ACCEPTED;
+
+    int index;
+    if (VN_ElemDict *dict = vn_currentDict(); dict && VN_edGetElemFromLight(lig, &index))
+        VN_elemdictRemoveRelationId(dict, &VN_RD, index, 2200);
+
+    free(lig->selectiveList);
+    lig->selectiveList = nullptr;
+    lig->selectiveCount = 0;
+    lig->include = 1;
+    return ACCEPTED;
+}
+
+int VN_lightSunValidateDateTime(light *lig)
+{
+    if (!lig || lig->type != VN_LIGHT_SUN || !lig->sun)
+        return REFUSED;
+
+    VN_lightSunGetPosition(lig, &lig->position);
+    return ACCEPTED;
+}
+
+// --- area lights
+
+static bool mayHaveArea(const light *lig)
+{
+    return lig && (lig->type == VN_LIGHT_POINT || lig->type == VN_LIGHT_SPOT);
+}
+
+int VN_lightValidateAreaLight(light *lig)
+{
+    if (!mayHaveArea(lig))
+        return REFUSED;
+
+    if (lig->area && lig->areaType == VN_AREA_NOT_CHOSEN) {
+        lig->areaType = VN_AREA_RECTANGLE;
+        VN_lightValidateAreaType(lig);
+    }
+    return ACCEPTED;
+}
+
+// The radius stands where the shape has room for it.
+static void setRadius(light *lig)
+{
+    lig->areaShape[lig->areaType == VN_AREA_DISK ? 3 : 0] = lig->areaScaling.x;
+}
+
+int VN_lightValidateAreaType(light *lig)
+{
+    if (!mayHaveArea(lig) || !lig->area)
+        return REFUSED;
+
+    switch (lig->areaType) {
+    case VN_AREA_RECTANGLE:
+        return ACCEPTED;
+    case VN_AREA_SPHERE:
+    case VN_AREA_DISK:
+        setRadius(lig);
+        return ACCEPTED;
+    default:
+        return REFUSED;
+    }
+}
+
+int VN_lightValidateAreaRotation(light *lig)
+{
+    if (!mayHaveArea(lig) || !lig->area)
+        return REFUSED;
+
+    VN_matrixXyzRotation(&lig->areaRotation, lig->areaMatrix);
+    switch (lig->areaType) {
+    case VN_AREA_RECTANGLE:
+        VN_setAreaRect(lig);
+        return ACCEPTED;
+    case VN_AREA_SPHERE:
+        return ACCEPTED;
+    case VN_AREA_DISK:
+        VN_setAreaDisk(lig);
+        return ACCEPTED;
+    default:
+        return REFUSED;
+    }
+}
+
+int VN_lightValidateAreaScaling(light *lig)
+{
+    if (!mayHaveArea(lig) || !lig->area)
+        return REFUSED;
+
+    switch (lig->areaType) {
+    case VN_AREA_RECTANGLE:
+        VN_setAreaRect(lig);
+        return ACCEPTED;
+    case VN_AREA_SPHERE:
+        setRadius(lig);
+        return ACCEPTED;
+    case VN_AREA_DISK:
+        setRadius(lig);
+        VN_setAreaDisk(lig);
+        return ACCEPTED;
+    default:
+        return REFUSED;
+    }
+}

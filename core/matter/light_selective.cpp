@@ -1,0 +1,217 @@
+// A selective light lights the models of its set, or all others. The set is held twice: as flags by the models' element
+// indexes, for the renderers, and as relations, which scenes store.
+
+#include <algorithm>
+
+#include "core/channel/tablet.h"
+#include "core/database/chapters.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/graflist.h"
+#include "core/graphic/pick.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/ui/canvas.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+static constexpr int redrawNodes = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
+
+static bool isModel(const __VN_GrafNode *node)
+{
+    return node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL;
+}
+
+static __VN_Model *modelOf(const __VN_GrafNode *node)
+{
+    return static_cast<__VN_Model *>(node->data);
+}
+
+// --- the flags. A model that is no element has the index -1, and no place among them
+
+static bool holds(const light *lig, const __VN_Model *model)
+{
+    return model->elem >= 0 && model->elem < lig->selectiveCount && lig->selectiveList[model->elem];
+}
+
+static void put(light *lig, const __VN_Model *model, bool in)
+{
+    const int index = model->elem;
+    if (index < 0 || (!in && index >= lig->selectiveCount))
+        return;
+
+    if (index >= lig->selectiveCount) {
+        void *list = VN_realloc(lig->selectiveList, (size_t(index) + 1) * sizeof(int32_t));
+        if (!list)
+            return;
+        lig->selectiveList = static_cast<int32_t *>(list);
+        std::fill(lig->selectiveList + lig->selectiveCount, lig->selectiveList + index, 0);
+        lig->selectiveCount = index + 1;
+    }
+    lig->selectiveList[index] = in;
+}
+
+// --- the selection mode
+
+static bool isSelected(const __VN_GrafNode *node)
+{
+    return node->selected == VN_SELECTED_NODE || node->selected == VN_SELECTED_HEAD;
+}
+
+int VN_setSelSelection()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    const __VN_GrafNode *node = list ? list->first : nullptr;
+    while (node && !(isSelected(node) && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT ||
+                                          node->type == VN_GRAF_INFINITE)))
+        node = node->next;
+    if (!node) {
+        VN_displayStatusMessage("Selective light: Select a light to edit.");
+        VN_statusDisplayMouse("", "", "End mode");
+        return 0;
+    }
+
+    const auto *lig = static_cast<light *>(node->data);
+    if (!lig->selective) {
+        VN_displayStatusMessage("This is not a selective light.");
+        VN_statusDisplayMouse("", "", "");
+        return 0;
+    }
+
+    VN_superModeOff(1);
+    VN_statusDisplayMessage("Selective light: Object selection.", VN_SEVERITY_MODE);
+    VN_statusDisplayMouse("Pick node", "Pick branch", "End mode");
+
+    // The views show the set as a selection
+    for (__VN_GrafNode *shown = list->first; shown && lig->selectiveCount > 0; shown = shown->next)
+        if (isModel(shown))
+            shown->selected = holds(lig, modelOf(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    VN_refreshSystem(nullptr, nullptr, redrawNodes);
+    return 1;
+}
+
+static void toggle(light *lig, __VN_GrafNode *node, __VN_Model *model)
+{
+    put(lig, model, !holds(lig, model));
+
+    const bool in = holds(lig, model);
+    if (node)
+        node->selected = in ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    if (in)
+        VN_edModelSetLigSelection(lig, model);
+    else
+        VN_edModelRemoveLigSelection(lig, model);
+}
+
+static void toggleNamedSelection(light *lig, __VN_GrafNode *selection)
+{
+    int chapter, index;
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_elemdictFindElemFromGrafNode(selection, &chapter, &index) : nullptr;
+    if (!elem)
+        return;
+
+    for (const __VN_Elem *member : vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, 10000, VN_cid.id[VN_CHAP_MODELS]))
+        if (member->data)
+            toggle(lig, member->grafNode, static_cast<__VN_Model *>(member->data));
+}
+
+int VN_selectiveLightHandler(VN_Event *event)
+{
+    if (!event || !VN_setSelSelection())
+        return 0;
+
+    // With several selected lights the last one is edited
+    light *lig = nullptr;
+    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+        if (isSelected(node) && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT ||
+                                 node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN))
+            lig = static_cast<light *>(node->data);
+    if (!lig || !lig->selective)
+        return 0;
+
+    __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
+    if (!picked || (!isModel(picked) && picked->type != VN_GRAF_SELECTION))
+        return 1;
+
+    if (picked->type == VN_GRAF_SELECTION) {
+        toggleNamedSelection(lig, picked);
+    } else {
+        const bool branch = VN_mouseDown(102) || VN_tabletButton == 102;
+        int left = branch ? picked->nbSub : 0;
+        for (__VN_GrafNode *node = picked; node && left >= 0; node = node->next, --left)
+            toggle(lig, node, modelOf(node));
+    }
+    VN_refreshSystem(nullptr, nullptr, redrawNodes);
+    return 1;
+}
+
+// --- add or remove the selected models with one click on the light
+
+static void flash(__VN_GrafNode *lightNode)
+{
+    if (VN_standaloneRenderer)
+        return;
+
+    VN_myclearSelect();
+    VN_foolDisplay(vn_currentGrafList(), 0, 1, nullptr);
+    VN_foolDisplay(vn_currentGrafList(), 0, 2, lightNode);
+    gl::swapbuffers();
+    VN_pause(0.5f);
+    VN_refreshAll(1);
+}
+
+static bool isLight(const __VN_GrafNode *node)
+{
+    switch (node->type) {
+    case VN_GRAF_SPOT:
+    case VN_GRAF_SPOT_INTEREST:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        return true;
+    default:
+        return false;
+    }
+}
+
+void VN_selLightHandler(VN_Event *event, int mode)
+{
+    __VN_GrafNode *picked = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
+    if (!picked || !isLight(picked))
+        return;
+
+    auto *lig = static_cast<light *>(picked->data);
+    if (!lig->selective) {
+        VN_displayStatus("Not a selective light");
+        return;
+    }
+
+    VN_displayStatus("");
+    const bool add = mode == 1;
+    bool found = false;
+    for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+        if (node->selected == VN_SELECTED_NOT || !isModel(node))
+            continue;
+
+        __VN_Model *model = modelOf(node);
+        found |= add || (model->elem >= 0 && model->elem < lig->selectiveCount);
+        put(lig, model, add);
+        if (add)
+            VN_edModelSetLigSelection(lig, model);
+        else
+            VN_edModelRemoveLigSelection(lig, model);
+    }
+
+    if (found)
+        flash(picked);
+    else
+        VN_displayStatus("No selected models");
+}

@@ -1,0 +1,142 @@
+#include "core/picture/dither.h"
+
+#include <math.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "core/picture/picture.h"
+#include "core/render/rencontrol.h"
+#include "core/render/sample.h"
+#include "core/system/alloc.h"
+
+// The error that rows hand down, with a pixel more at each end for what falls off the picture.
+using ErrorRow = std::vector<VN_RGB>;
+
+static float clampByte(float value)
+{
+    return value > 0 ? std::min(value, 255.0f) : 0; // also where there is no number
+}
+
+// Rounds a row in place. `error` holds what the row above left, and then what this one leaves. With clampFirst what
+// lies beyond white is cut off; else the neighbours get it.
+static void diffuse(std::vector<VN_RGB> &row, ErrorRow &error, bool clampFirst)
+{
+    const size_t width = row.size();
+    for (size_t i = 0; i < width; ++i) {
+        row[i].red += error[i + 1].red;
+        row[i].green += error[i + 1].green;
+        row[i].blue += error[i + 1].blue;
+    }
+    std::fill(error.begin(), error.end(), VN_RGB{});
+
+    for (size_t i = 0; i < width; ++i)
+        for (float VN_RGB::*channel : {&VN_RGB::red, &VN_RGB::green, &VN_RGB::blue}) {
+            float &value = row[i].*channel;
+            const float wanted = clampFirst ? clampByte(value) : value;
+            value = clampByte(rintf(wanted));
+
+            const float rest = wanted - value;
+            if (!(fabsf(rest) > 0.0001f))
+                continue;
+            if (i + 1 < width)
+                row[i + 1].*channel += rest * (7 / 16.0f);
+            error[i].*channel += rest * (3 / 16.0f);
+            error[i + 1].*channel += rest * (5 / 16.0f);
+            error[i + 2].*channel += rest * (1 / 16.0f);
+        }
+}
+
+// --- rendered rows
+
+static struct {
+    std::vector<VN_RGB> row;
+    ErrorRow error;
+    bool noise;
+    unsigned short random[3]; // its own, so that every frame gets the same grain
+} frame;
+
+void VN_fsDitherInit(int noise, int width)
+{
+    frame.row.assign(size_t(std::max(0, width)), {});
+    frame.error.assign(frame.row.size() + 2, {});
+    frame.noise = noise;
+    frame.random[0] = 0x330e;
+    frame.random[1] = 54321;
+    frame.random[2] = 0;
+}
+
+static float grain()
+{
+    return VN_ren.noiseamt * float(erand48(frame.random) - 0.5);
+}
+
+void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, unsigned char *b, unsigned char *a,
+                     float *z)
+{
+    constexpr float background = -100000;
+    const size_t width = frame.row.size();
+    for (size_t i = 0; i < width; ++i) {
+        VN_RGB &colour = frame.row[i];
+        colour = {255 * row[i].r, 255 * row[i].g, 255 * row[i].b};
+        if (frame.noise && row[i].z != background) {
+            colour.red += grain();
+            colour.green += grain();
+            colour.blue += grain();
+        }
+        a[i] = static_cast<unsigned char>(clampByte(255 * row[i].a));
+        z[i] = row[i].z;
+    }
+
+    diffuse(frame.row, frame.error, true);
+    for (size_t i = 0; i < width; ++i) {
+        r[i] = static_cast<unsigned char>(frame.row[i].red);
+        g[i] = static_cast<unsigned char>(frame.row[i].green);
+        b[i] = static_cast<unsigned char>(frame.row[i].blue);
+    }
+}
+
+// --- gradation
+
+static VN_RGB between(VN_RGB a, VN_RGB b, float part)
+{
+    return {a.red + part * (b.red - a.red), a.green + part * (b.green - a.green), a.blue + part * (b.blue - a.blue)};
+}
+
+void VN_pictureMakeGradation(VN_Picture *picture, float r0, float g0, float b0, float r1, float g1, float b1,
+                             float r2, float g2, float b2, float r3, float g3, float b3)
+{
+    if (!picture || picture->width <= 0 || picture->height <= 0)
+        return;
+
+    const size_t width = size_t(picture->width), height = size_t(picture->height);
+    picture->ratio = 1;
+    picture->fields = 3;
+    picture->alpha = nullptr;
+    picture->red = static_cast<uint8_t *>(VN_malloc(width * height));
+    picture->green = static_cast<uint8_t *>(VN_malloc(width * height));
+    picture->blue = static_cast<uint8_t *>(VN_malloc(width * height));
+    if (!picture->red || !picture->green || !picture->blue) {
+        VN_pictureDispose(picture);
+        return;
+    }
+
+    // A side of one pixel has only its first colour
+    const float stepX = width > 1 ? 1.0f / float(width - 1) : 0, stepY = height > 1 ? 1.0f / float(height - 1) : 0;
+    std::vector<VN_RGB> row(width);
+    ErrorRow error(width + 2);
+    for (size_t y = 0; y < height; ++y) {
+        const VN_RGB left = between({r0, g0, b0}, {r2, g2, b2}, float(y) * stepY);
+        const VN_RGB right = between({r1, g1, b1}, {r3, g3, b3}, float(y) * stepY);
+        for (size_t x = 0; x < width; ++x)
+            row[x] = between(left, right, float(x) * stepX);
+
+        diffuse(row, error, false);
+        for (size_t x = 0; x < width; ++x) {
+            picture->red[y * width + x] = uint8_t(row[x].red);
+            picture->green[y * width + x] = uint8_t(row[x].green);
+            picture->blue[y * width + x] = uint8_t(row[x].blue);
+        }
+    }
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <algorithm>
+
+// A smooth random function of space, between 0 and 1. Every point of the integer lattice has a number from a fixed
+// table; what lies between is blended from the 27 points around it, with the weights of a quadratic B-spline.
+
+// The numbers of a lattice point and of the next two along X, so that one load fetches all three.
+using VN_NoiseRow = float __attribute__((vector_size(16)));
+extern VN_NoiseRow vn_noiseRows[65536]; // by the low 16 bits of the point's hash; filled by VN_ttnInitNoise
+
+struct VN_NoiseAxis {
+    uint32_t cell;
+    float weight[3];
+};
+
+// The pattern is fixed to the steps of 1/256 that are left of a coordinate beside the offset. The offset makes
+// truncation a floor.
+inline VN_NoiseAxis vn_noiseAxis(float coordinate)
+{
+    const float shifted = std::max(-2e9f, std::min(2e9f, float(coordinate + 39999.5)));
+    const int32_t cell = int32_t(shifted);
+    const float f = shifted - float(cell);
+    const float last = 0.5f * f * f;
+    const float first = (0.5f - f) + last;
+    return {uint32_t(cell), {first, (1 - first) - last, last}};
+}
+
+inline float vn_noise(float x, float y, float z)
+{
+    const VN_NoiseAxis ax = vn_noiseAxis(x), ay = vn_noiseAxis(y), az = vn_noiseAxis(z);
+    const uint32_t hash = 1341 * ax.cell + 719 * ay.cell + 2031 * az.cell;
+
+    VN_NoiseRow sum = {};
+    for (uint32_t c = 0; c < 3; ++c)
+        for (uint32_t b = 0; b < 3; ++b)
+            sum += vn_noiseRows[(hash + 719 * b + 2031 * c) & 0xffff] * (ay.weight[b] * az.weight[c]);
+    return ax.weight[0] * sum[0] + ax.weight[1] * sum[1] + ax.weight[2] * sum[2];
+}

@@ -1,0 +1,126 @@
+#include <gtest/gtest.h>
+
+#include <math.h>
+
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/picture/picture.h"
+
+// The one picture that there is.
+static int pictureWidth, pictureHeight;
+
+int VN_pictureGetDimensions(const char *, int *width, int *height)
+{
+    if (!pictureWidth)
+        return 4;
+    *width = pictureWidth;
+    *height = pictureHeight;
+    return 0;
+}
+
+TEST(Checks, CropStaysInThePicture)
+{
+    const struct {
+        const char *what;
+        int width, u0, u1, expected0, expected1, on;
+    } cases[] = {
+        {"beyond the edge, in the wrong order", 640, 700, 10, 10, 639, 1},
+        {"empty at the last column", 640, 639, 639, 638, 639, 1},
+        {"empty", 640, 5, 5, 5, 6, 1},
+        {"the whole picture", 640, 0, 639, 0, 639, 0},
+        {"a column", 1, 7, 7, 0, 0, 0},
+    };
+    pictureHeight = 480;
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        pictureWidth = c.width;
+        __VN_LclMap texture = {};
+        texture.cropU[0] = int16_t(c.u0);
+        texture.cropU[1] = int16_t(c.u1);
+        texture.cropV[1] = 479;
+        EXPECT_EQ(0, VN_validTxt2dCropU(&texture));
+        EXPECT_EQ(c.expected0, texture.cropU[0]);
+        EXPECT_EQ(c.expected1, texture.cropU[1]);
+        EXPECT_EQ(c.on, texture.cropOn);
+    }
+
+    // Rows are stored from the top, values come from below
+    __VN_LclMap texture = {};
+    texture.cropV[1] = 479;
+    EXPECT_EQ(0, VN_validTxt2dCropV(&texture, 79, 0));
+    EXPECT_EQ(400, texture.cropV[0]);
+    EXPECT_EQ(0, VN_validTxt2dCropV(&texture, 0, 0));
+    EXPECT_EQ(478, texture.cropV[0]);
+
+    pictureWidth = 0;
+    EXPECT_EQ(4, VN_validTxt2dCropV(&texture, 9, 0));
+    EXPECT_EQ(478, texture.cropV[0]);
+}
+
+TEST(Checks, AShaderKeepsATextureOutOfReflections)
+{
+    __VN_UDF shader = {};
+    __VN_LclMap texture = {};
+    texture.method = VN_T2D_UV;
+    texture.shader = &shader;
+    texture.diffuse = texture.refMap = 1;
+    EXPECT_EQ(4, VN_validTxt2dMethod(&texture, VN_T2D_TRACED_REFLECTION));
+    EXPECT_EQ(VN_T2D_UV, texture.method);
+    EXPECT_EQ(0, VN_validTxt2dMethod(&texture, VN_T2D_SPHERICAL));
+
+    texture.shader = nullptr;
+    EXPECT_EQ(0, VN_validTxt2dMethod(&texture, VN_T2D_TRACED_REFLECTION));
+    EXPECT_EQ(0, texture.diffuse);
+    EXPECT_EQ(1, texture.refMap); // the strength of the reflection itself
+}
+
+TEST(Checks, PositionsOfARampStayInOrder)
+{
+    __VN_Texture3D texture = {};
+    texture.fct1 = 0.2f;
+    texture.fct2 = 0.5f;
+    texture.fct3 = 0.9f;
+    VN_validTxt3dFct2(&texture, 0.95f);
+    EXPECT_EQ(0.9f, texture.fct2);
+    VN_validTxt3dFct1(&texture, 2);
+    EXPECT_EQ(0.9f, texture.fct1);
+    VN_validTxt3dFct3(&texture, 1.2f);
+    EXPECT_EQ(1, texture.fct3);
+    VN_validTxt3dFct1(&texture, -1);
+    EXPECT_EQ(0, texture.fct1);
+}
+
+TEST(Checks, AreaLightsKeepShapeAndRadiusTogether)
+{
+    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    EXPECT_EQ(4, VN_lightValidateAreaType(lamp)); // no area yet
+    lamp->area = 1;
+    EXPECT_EQ(0, VN_lightValidateAreaLight(lamp));
+    EXPECT_EQ(VN_AREA_RECTANGLE, lamp->areaType);
+
+    lamp->areaScaling.x = 7;
+    lamp->areaType = VN_AREA_SPHERE;
+    EXPECT_EQ(0, VN_lightValidateAreaType(lamp));
+    EXPECT_EQ(7, lamp->areaShape[0]);
+    lamp->areaScaling.x = 9;
+    lamp->areaType = VN_AREA_DISK;
+    EXPECT_EQ(0, VN_lightValidateAreaScaling(lamp));
+    EXPECT_EQ(9, lamp->areaShape[3]);
+    lamp->areaType = 12;
+    EXPECT_EQ(4, VN_lightValidateAreaScaling(lamp));
+
+    lamp->type = VN_LIGHT_INFINITE;
+    EXPECT_EQ(4, VN_lightValidateAreaLight(lamp));
+    EXPECT_EQ(4, VN_validLightShadowType(lamp, VN_SHADOW_MAP)); // only spots have maps
+    EXPECT_EQ(VN_SHADOW_NONE, lamp->shadowType);
+    EXPECT_EQ(4, VN_lightSunValidateDateTime(lamp));
+    VN_lightDispose(lamp);
+
+    light *sun = VN_lightAllocate(VN_LIGHT_SUN);
+    EXPECT_EQ(0, VN_lightSunValidateDateTime(sun));
+    EXPECT_NEAR(20, hypotf(sun->position.x, hypotf(sun->position.y, sun->position.z)), 0.001);
+    VN_lightDispose(sun);
+}
