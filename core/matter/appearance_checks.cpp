@@ -52,8 +52,8 @@ int VN_validTxt2dMethod(__VN_LclMap *texture, int method)
 
     texture->method = int16_t(method);
     if (isReflection(method))
-        texture->ambient = texture->diffuse = texture->specular = texture->reflection = texture->transparency =
-            texture->spareAmount = texture->roughness = 0;
+        texture->ambient = texture->diffuse = texture->specular = texture->reflection =
+            texture->transparency = texture->spareAmount = texture->roughness = 0;
 
     changedPicture(texture);
     VN_updTxt2dEffects(texture);

@@ -135,7 +135,6 @@ void VN_setBlbModel(light *light);     // places VN_bulbIcon
 void VN_drawInfLight(light *light);    // symbol in GL, current colour
 void VN_drawSun(light *light);         // likewise
 
-
 // Picks the models of a selective light in the views. The mode starts with the selected light: 0 with a message when
 // there is none, or it isn't selective. Each pick then takes a model, a branch (middle button) or a named selection
 // into the light's set or out of it; 0 the mode can't go on

@@ -22,7 +22,8 @@
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
-static constexpr int redrawNodes = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
+static constexpr int redrawNodes =
+    VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
 
 static bool isModel(const __VN_GrafNode *node)
 {
@@ -118,7 +119,8 @@ static void toggleNamedSelection(light *lig, __VN_GrafNode *selection)
     if (!elem)
         return;
 
-    for (const __VN_Elem *member : vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, 10000, VN_cid.id[VN_CHAP_MODELS]))
+    for (const __VN_Elem *member :
+         vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, 10000, VN_cid.id[VN_CHAP_MODELS]))
         if (member->data)
             toggle(lig, member->grafNode, static_cast<__VN_Model *>(member->data));
 }

@@ -7,8 +7,8 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/database/scenefile.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/system/text.h"
@@ -184,7 +184,8 @@ static bool renameElement(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
         return true;
 
     char *name = stringCopy(typed.c_str());
-    const bool renamed = VN_edElementChangeName(slot.element, *slot.chapter, slot.element->listNode->prefix, &name);
+    const bool renamed =
+        VN_edElementChangeName(slot.element, *slot.chapter, slot.element->listNode->prefix, &name);
     VN_udfSetName(*slot.udfSlot, renamed ? typed.c_str() : slot.element->listNode->name);
     VN_statusDisplayMessage(renamed ? "Shader renamed." : "Shader NOT renamed.", renamed ? 0 : 2);
     free(name);

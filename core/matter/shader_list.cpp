@@ -15,7 +15,9 @@
 static char *lineOf(__VN_UDF *instance)
 {
     const char *name = VN_udfGetName(instance);
-    std::string line = VN_udfIsInternal(instance) ? "       " : VN_udfIsActive(instance) ? "[X]    " : "[ ]    ";
+    std::string line = VN_udfIsInternal(instance) ? "       "
+                       : VN_udfIsActive(instance) ? "[X]    "
+                                                  : "[ ]    ";
     line += name && *name ? name : "<<no name>>";
     return stringCopy(line.c_str());
 }

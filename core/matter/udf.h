@@ -160,9 +160,9 @@ int VN_udflistReorder(__VN_UDF **array, int count);   // `order` = 1, 2 ...; 0 a
 // The lines of a dialog's list: one for each instance, and one more, to add. Null out of memory; VN_textListDispose.
 // The instances stay their owner's
 VN_Textlist *VN_shdlistFill(__VN_UDF **instances, int count);
-int VN_shdlistAdd(VN_Textlist *list, __VN_UDF *instance);      // before the last line; 0 refused
-int VN_shdlistDelete(VN_Textlist *list, int index);            // 0 no such line
-void VN_shdlistMoveup(VN_Textlist *list, int index);           // changes places with the one before
+int VN_shdlistAdd(VN_Textlist *list, __VN_UDF *instance);                // before the last line; 0 refused
+int VN_shdlistDelete(VN_Textlist *list, int index);                      // 0 no such line
+void VN_shdlistMoveup(VN_Textlist *list, int index);                     // changes places with the one before
 void VN_shdlistModify(VN_Textlist *list, int index, __VN_UDF *instance); // another instance, or another name
 
 // ---- Shader rows of dialogs

@@ -72,8 +72,8 @@ static float grain()
     return VN_ren.noiseamt * float(erand48(frame.random) - 0.5);
 }
 
-void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, unsigned char *b, unsigned char *a,
-                     float *z)
+void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, unsigned char *b,
+                     unsigned char *a, float *z)
 {
     constexpr float background = -100000;
     const size_t width = frame.row.size();
@@ -101,7 +101,8 @@ void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, u
 
 static VN_RGB between(VN_RGB a, VN_RGB b, float part)
 {
-    return {a.red + part * (b.red - a.red), a.green + part * (b.green - a.green), a.blue + part * (b.blue - a.blue)};
+    return {a.red + part * (b.red - a.red), a.green + part * (b.green - a.green),
+            a.blue + part * (b.blue - a.blue)};
 }
 
 void VN_pictureMakeGradation(VN_Picture *picture, float r0, float g0, float b0, float r1, float g1, float b1,
@@ -123,7 +124,8 @@ void VN_pictureMakeGradation(VN_Picture *picture, float r0, float g0, float b0, 
     }
 
     // A side of one pixel has only its first colour
-    const float stepX = width > 1 ? 1.0f / float(width - 1) : 0, stepY = height > 1 ? 1.0f / float(height - 1) : 0;
+    const float stepX = width > 1 ? 1.0f / float(width - 1) : 0,
+                stepY = height > 1 ? 1.0f / float(height - 1) : 0;
     std::vector<VN_RGB> row(width);
     ErrorRow error(width + 2);
     for (size_t y = 0; y < height; ++y) {

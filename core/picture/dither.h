@@ -10,8 +10,8 @@ struct VN_RGBAZO;
 void VN_fsDitherInit(int noise, int width);
 
 // One row of samples, from the top of the picture down, into rows of bytes and of depths
-void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, unsigned char *b, unsigned char *a,
-                     float *z);
+void VN_fsDitherScan(const VN_RGBAZO *row, unsigned char *r, unsigned char *g, unsigned char *b,
+                     unsigned char *a, float *z);
 
 // Fills a picture, whose size is set, between its corners: the top left, top right, bottom left and bottom right
 // colour, 0 to 255. The planes are new: VN_pictureDispose; none without memory

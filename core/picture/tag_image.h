@@ -8,8 +8,9 @@
 struct VN_TagImage {
     FILE *file;
     int32_t width;
-    int32_t height; // rows held while VN_tagAllocateChannels runs, usually 1; then the picture's, for the file
-    float ratio;    // = 1; of the pixels
+    int32_t
+        height;  // rows held while VN_tagAllocateChannels runs, usually 1; then the picture's, for the file
+    float ratio; // = 1; of the pixels
     int32_t nbChannels;
     uint8_t ***channels; // [tag][row], owned; pixel x is bit 7 - x % 8 of byte x / 8
 };
@@ -22,4 +23,5 @@ void vn_tagDispose(VN_TagImage **image);        // leaves the file open; nulls t
 // Null: it couldn't be written
 FILE *vn_tagWriteFileHeader(const char *name, VN_TagImage *image);
 int vn_tagWriteFileHeaderBlock(FILE *file, const char *comment); // what all picture files begin with
-int vn_tagWriteScanline(FILE *file, VN_TagImage *image, int row); // of every channel; 0: not whole, as on a full disk
+int vn_tagWriteScanline(FILE *file, VN_TagImage *image,
+                        int row); // of every channel; 0: not whole, as on a full disk

@@ -18,7 +18,8 @@ static bool fillTable()
         numbers[i] = float(VN_drand48());
 
     for (int i = 0; i < SIZE; ++i)
-        vn_noiseRows[i] = VN_NoiseRow{numbers[i], numbers[(i + ALONG_X) % SIZE], numbers[(i + 2 * ALONG_X) % SIZE], 0};
+        vn_noiseRows[i] =
+            VN_NoiseRow{numbers[i], numbers[(i + ALONG_X) % SIZE], numbers[(i + 2 * ALONG_X) % SIZE], 0};
     return true;
 }
 

@@ -10,12 +10,12 @@
 #include "core/system/matrix.h"
 #include "core/tt/noise.h"
 
-enum Kind : int32_t { MARBLE, WOOD, CLOUD };
+enum : int32_t { MARBLE, WOOD, CLOUD };
 static constexpr int lastColour = 1023;
 
 // --- making
 
-static VN_Txt3d *make(Kind kind, float frequency, float angle, float turbulence)
+static VN_Txt3d *make(int32_t kind, float frequency, float angle, float turbulence)
 {
     auto *made = static_cast<VN_Txt3d *>(VN_calloc(1, sizeof(VN_Txt3d)));
     if (!made)
@@ -161,7 +161,8 @@ static float cloud(const VN_Txt3d *txt, const VN_Vector &p)
 
 static VN_RGBA lookUp(const VN_Txt3d *txt, float value)
 {
-    const float place = value > 0 ? std::min(value, 1.0f) * float(lastColour) : 0; // also when there is no value
+    const float place =
+        value > 0 ? std::min(value, 1.0f) * float(lastColour) : 0; // also when there is no value
     const int at = int(place);
     const float part = place - float(at);
     return txt->colorMap[at] * (1 - part) + txt->colorMap[std::min(at + 1, lastColour)] * part;

@@ -1,27 +1,42 @@
 #include <gtest/gtest.h>
 
 #include <math.h>
+#include <stdio.h>
+
+#include <string>
 
 #include "core/matter/light.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
+#include "core/picture/dither.h"
 #include "core/picture/picture.h"
 
-// The one picture that there is.
-static int pictureWidth, pictureHeight;
-
-int VN_pictureGetDimensions(const char *, int *width, int *height)
+// A texture that shows a picture of its own, the right part of which is left.
+class Crops : public testing::Test
 {
-    if (!pictureWidth)
-        return 4;
-    *width = pictureWidth;
-    *height = pictureHeight;
-    return 0;
-}
+  protected:
+    void TearDown() override { remove(path.c_str()); }
 
-TEST(Checks, CropStaysInThePicture)
+    void show(int width, int height)
+    {
+        VN_Picture picture = {};
+        picture.width = int16_t(width);
+        picture.height = int16_t(height);
+        VN_pictureMakeGradation(&picture, 0, 0, 0, 9, 9, 9, 9, 9, 9, 9, 9, 9);
+        ASSERT_EQ(1, VN_pictureWrite(path.c_str(), &picture, nullptr));
+        VN_pictureDispose(&picture);
+        texture.fileName = path.data();
+        texture.cropV[0] = 0;
+        texture.cropV[1] = int16_t(height - 1);
+    }
+
+    std::string path = testing::TempDir() + "crops.pic";
+    __VN_LclMap texture = {};
+};
+
+TEST_F(Crops, StayInThePicture)
 {
     const struct {
         const char *what;
@@ -33,14 +48,11 @@ TEST(Checks, CropStaysInThePicture)
         {"the whole picture", 640, 0, 639, 0, 639, 0},
         {"a column", 1, 7, 7, 0, 0, 0},
     };
-    pictureHeight = 480;
     for (const auto &c : cases) {
         SCOPED_TRACE(c.what);
-        pictureWidth = c.width;
-        __VN_LclMap texture = {};
+        show(c.width, 480);
         texture.cropU[0] = int16_t(c.u0);
         texture.cropU[1] = int16_t(c.u1);
-        texture.cropV[1] = 479;
         EXPECT_EQ(0, VN_validTxt2dCropU(&texture));
         EXPECT_EQ(c.expected0, texture.cropU[0]);
         EXPECT_EQ(c.expected1, texture.cropU[1]);
@@ -48,14 +60,12 @@ TEST(Checks, CropStaysInThePicture)
     }
 
     // Rows are stored from the top, values come from below
-    __VN_LclMap texture = {};
-    texture.cropV[1] = 479;
     EXPECT_EQ(0, VN_validTxt2dCropV(&texture, 79, 0));
     EXPECT_EQ(400, texture.cropV[0]);
     EXPECT_EQ(0, VN_validTxt2dCropV(&texture, 0, 0));
     EXPECT_EQ(478, texture.cropV[0]);
 
-    pictureWidth = 0;
+    remove(path.c_str());
     EXPECT_EQ(4, VN_validTxt2dCropV(&texture, 9, 0));
     EXPECT_EQ(478, texture.cropV[0]);
 }

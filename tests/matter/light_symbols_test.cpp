@@ -35,8 +35,9 @@ long count(const Calls &calls, const std::string &name)
 TEST(LightSymbols, InfiniteLightPointsFromItsDirection)
 {
     const Calls calls = drawing(VN_LIGHT_INFINITE, {-10, 0, 5});
-    const Calls lines = {"pushmatrix()", "move(0, 0, 0)", "draw(-10, 0, 5)", "move(0, 0, 0)", "draw(-2.2, 0, 1)",
-                         "move(0, 0, 0)", "draw(-2, 0.2, 1)", "move(0, 0, 0)", "draw(-2, 0, 1.2)"};
+    const Calls lines = {"pushmatrix()",     "move(0, 0, 0)",    "draw(-10, 0, 5)",
+                         "move(0, 0, 0)",    "draw(-2.2, 0, 1)", "move(0, 0, 0)",
+                         "draw(-2, 0.2, 1)", "move(0, 0, 0)",    "draw(-2, 0, 1.2)"};
     ASSERT_GE(calls.size(), lines.size());
     EXPECT_EQ(lines, Calls(calls.begin(), calls.begin() + long(lines.size())));
     EXPECT_EQ(7, count(calls, "draw"));

@@ -74,14 +74,12 @@ TEST(SolidTexture, RampHoldsItsColoursAtTheirPositions)
         int entry;
         float value;
     } cases[] = {
-        {0.25f, 0.5f, 0.75f, 255, 0.25f},
-        {0.25f, 0.5f, 0.75f, 1023, 1},
-        {0.25f, 0.5f, 0.75f, 383, 0.375f}, // half way
-        {0, 0.5f, 0.75f, 0, 0.25f},        // the first colour is never seen
-        {0.25f, 0.5f, 1, 1023, 0.75f},     // nor the last
-        {0.5f, 0.5f, 0.75f, 510, 0.25f},   // a hard edge
-        {0.5f, 0.5f, 0.75f, 511, 0.5f},
-        {-3, 7, NAN, 1023, 0.5f}, // from a damaged file
+        {0.25f, 0.5f, 0.75f, 255, 0.25f},  {0.25f, 0.5f, 0.75f, 1023, 1},
+        {0.25f, 0.5f, 0.75f, 383, 0.375f},                           // half way
+        {0, 0.5f, 0.75f, 0, 0.25f},                                  // the first colour is never seen
+        {0.25f, 0.5f, 1, 1023, 0.75f},                               // nor the last
+        {0.5f, 0.5f, 0.75f, 510, 0.25f},                             // a hard edge
+        {0.5f, 0.5f, 0.75f, 511, 0.5f},    {-3, 7, NAN, 1023, 0.5f}, // from a damaged file
     };
     for (const auto &c : cases) {
         setGreys(txt.get(), c.p1, c.p2, c.p3);
