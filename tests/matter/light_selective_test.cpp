@@ -2,24 +2,10 @@
 
 #include <string>
 
-#include "core/graphic/pick.h"
 #include "core/matter/light.h"
 #include "core/ui/event.h"
 #include "tests/database/current_scene.h"
-
-// What lies under the pointer, and whether the middle button is down.
-static __VN_GrafNode *underPointer;
-static bool middleButton;
-
-__VN_GrafNode *VN_gLSelect(__VN_Grafport *)
-{
-    return underPointer;
-}
-
-int VN_mouseDown(int button)
-{
-    return button == 102 && middleButton;
-}
+#include "tests/matter/pointer.h"
 
 namespace
 {
@@ -40,11 +26,13 @@ class SelectiveLight : public CurrentScene
         lamp = VN_newLight(VN_LIGHT_POINT);
         lamp->selective = 1;
         nodeOf(lamp)->selected = VN_SELECTED_NODE;
-        middleButton = false;
+        heldButton = 0;
         underPointer = nullptr;
     }
     void TearDown() override
     {
+        heldButton = 0;
+        underPointer = nullptr;
         VN_graflistClear(list);
         VN_lightDispose(lamp);
         CurrentScene::TearDown();
@@ -91,7 +79,7 @@ TEST_F(SelectiveLight, PicksToggleModelsAndBranches)
     pick("b1");
     EXPECT_EQ("a1 ", set());
 
-    middleButton = true;
+    heldButton = 102;
     pick("head1");
     EXPECT_EQ("a1 head1 hand1 ", set());
     pick("head1");

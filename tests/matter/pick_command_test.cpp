@@ -1,6 +1,5 @@
 #include "core/matter/pick_command.h"
 
-#include "core/graphic/pick.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
@@ -8,13 +7,7 @@
 #include "core/system/process.h"
 #include "core/ui/event.h"
 #include "tests/matter/material_scene.h"
-
-// The node under the pointer.
-static __VN_GrafNode *pointed = nullptr;
-__VN_GrafNode *VN_gLSelect(__VN_Grafport *)
-{
-    return pointed;
-}
+#include "tests/matter/pointer.h"
 
 namespace
 {
@@ -36,7 +29,7 @@ class PickCommand : public MaterialScene
 
     void TearDown() override
     {
-        pointed = nullptr;
+        underPointer = nullptr;
         VN_standaloneRenderer = formerMode;
         MaterialScene::TearDown();
     }
@@ -44,7 +37,7 @@ class PickCommand : public MaterialScene
     template <class Command>
     std::string run(Command command, __VN_GrafNode *node, int operation)
     {
-        pointed = node;
+        underPointer = node;
         VN_Event event{};
         testing::internal::CaptureStderr();
         command(&event, operation);
