@@ -22,10 +22,11 @@ static void marble(benchmark::State &state)
     VN_Txt3d *txt = VN_ttMakeMarble(1, 0.5f, 1, int(state.range(0)), 1);
     VN_ttSetColorMap(txt, {}, {}, {1, 1, 1, 1}, {}, {}, 0.25f, 0.5f, 0.75f);
 
-    float point[3] = {};
     VN_RGBA colour;
+    int step = 0;
     for (auto _ : state) {
-        point[0] += 0.01f;
+        step = (step + 1) % 1000;
+        const float point[3] = {0.01f * float(step), 0.5f, 1};
         VN_ttApplyTxt3d(txt, point, &colour);
         benchmark::DoNotOptimize(colour);
     }

@@ -89,7 +89,7 @@ struct VN_SunData {
     int64_t time;                // seconds, local calendar; file 32; = 1 Feb 1993 12:00 local
 };
 
-// point at (100, 100, 100), set by VN_matterInit, then read only; owns nothing
+// The prototype of copies, which drawing and renderers read too: a point light at (100, 100, 100). It owns nothing
 extern light VN_defaultLight;
 
 light *VN_lightAllocate(int kind);               // new, free-standing; null out of memory

@@ -1,0 +1,56 @@
+// What the start of the process sets up for looks and renders
+
+#include <stdio.h>
+
+#include <string>
+
+#include "core/matter/material.h"
+#include "core/matter/matter.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/system/chunk.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+
+VN_Incrust VN_incrust;
+
+void VN_matterFadeInit()
+{
+    VN_fadeInit(&VN_defaultControl.fade);
+}
+
+// The font is a text file of numbers, a row of pixels each. Without it the text burnt into pictures stays empty.
+static void readFont(const std::string &path)
+{
+    FILE *file = fopen(path.c_str(), "r");
+    if (!file)
+        return;
+
+    for (uint16_t &row : VN_incrust.font)
+        if (fscanf(file, "%hx", &row) != 1)
+            break;
+    fclose(file);
+}
+
+static void startIncrust()
+{
+    VN_incrust.enabled = 0;
+    VN_incrust.corner = 3;
+    VN_strSet(&VN_incrust.text, "Hello World!");
+    VN_incrust.paint = 0;
+    if (VN_resdir)
+        readFont(std::string(VN_resdir) + "/Vantor.fnt");
+}
+
+void VN_matterInit()
+{
+    vn_linkDefaultMaterial();
+    VN_renControlInit(&VN_defaultControl);
+    VN_matterFadeInit();
+    VN_fogInit(&VN_defaultControl.fog);
+    VN_mentalRayInit(&VN_defaultControl.tracer);
+
+    startIncrust();
+    if (!VN_renChunk)
+        VN_renChunk = VN_chunkAllocate(200, 5000000);
+}
