@@ -244,6 +244,11 @@ int VN_pictureRGBAWrite(const char *name, VN_PictureRGBA *picture, const char *c
     });
 }
 
+int VN_fdpictureWriteHeader(FILE *file, VN_Picture *picture, const char *comment)
+{
+    return writeHeader(file, *picture, comment);
+}
+
 FILE *VN_pictureWriteHeader(const char *name, VN_Picture *picture, const char *comment)
 {
     FILE *file = VN_vantOpen(name, ".pic", "wb", nullptr, nullptr, 1);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <vector>
 
 #include "core/anim/fcurve.h"
 #include "core/database/chunks.h"
@@ -11,6 +12,7 @@
 #include "core/deform/lattice.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/picture/picture.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_files.h"
 
@@ -78,7 +80,39 @@ static void readHierarchyAnimation(FILE *file)
     VN_hieranimDispose(&anim);
 }
 
+static std::string samplePicture()
+{
+    uint8_t red[60], other[60] = {};
+    for (int i = 0; i < 60; ++i)
+        red[i] = uint8_t(i % 20 < 9 ? i : 7);
+    VN_Picture picture = {20, 3, 1, 3, 0, red, other, other, red};
+    return bytesOf([&](FILE *file) { VN_fdpictureWrite(file, &picture, nullptr); });
+}
+
+// By scanline into rows of exactly its width: what is written beyond them shows.
+static void readPicture(FILE *file)
+{
+    VN_Picture picture;
+    float version;
+    char comment[81];
+    chanals *packets;
+    if (!VN_fdpictureOpenFile(file, &picture, &version, comment, &packets))
+        return;
+
+    std::vector<uint8_t> rows[4];
+    for (std::vector<uint8_t> &row : rows)
+        row.resize(picture.width);
+    picture.red = rows[0].data();
+    picture.green = rows[1].data();
+    picture.blue = rows[2].data();
+    picture.alpha = rows[3].data();
+    for (int row = 0; row < picture.height && VN_scanlineRead(file, packets, &picture); ++row)
+        ;
+    VN_pictureClose(nullptr, packets);
+}
+
 static const FileKind kinds[] = {
+    {"picture", samplePicture, readPicture},
     {"model", [] { return sampleModelFile(3.7f, false); }, readModel},
     {"model with codes", [] { return sampleModelFile(3.7f, true); }, readModel},
     {"model of 2.5", [] { return sampleModelFile(2.5f, false); }, readModel},

@@ -1,0 +1,141 @@
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+#include <vector>
+
+#include "core/picture/image.h"
+#include "core/picture/picture.h"
+#include "core/ui/status.h"
+
+// The system's own picture files as an image format, so that tools which work on any image know them too.
+
+namespace
+{
+class PictureFile final : public VN_ImageFile
+{
+  public:
+    // Rows of images count from the bottom, as those of pictures in memory; the file begins at the top.
+    PictureFile() { rowOrder = 0; }
+    ~PictureFile() override { close(); }
+
+    // Three or four samples in the order red, green, blue, alpha.
+    int setPhotoMetric(int n) override { return (n == 1 || n == 2) && VN_ImageFile::setPhotoMetric(n); }
+    int setBitsPerSample(int n) override { return n == 8 && VN_ImageFile::setBitsPerSample(n); }
+    int setBytesPerSample(int n) override { return n == 1 && VN_ImageFile::setBytesPerSample(n); }
+
+    int openStream(FILE *file, const char *) override
+    {
+        stream = file;
+        return stream != nullptr;
+    }
+
+    int openFile(const char *name, const char *mode) override
+    {
+        setFileName(name);
+        return openStream(fopen(name, mode), mode);
+    }
+
+    void close() override
+    {
+        const bool whole = !stream || (fflush(stream) == 0 && !ferror(stream));
+        if (!whole)
+            VN_displayStatusError(
+                ("Cannot finish writing " + std::string(fileName ? fileName : "-")).c_str());
+        VN_pictureClose(stream, packets);
+        stream = nullptr;
+        packets = nullptr;
+    }
+
+    int readHeader() override
+    {
+        VN_Picture picture;
+        float version;
+        char comment[81];
+        VN_pictureClose(nullptr, packets);
+        if (!VN_fdpictureOpenFile(stream, &picture, &version, comment, &packets))
+            return 0;
+
+        bool alpha = false;
+        for (const chanals *packet = packets; packet; packet = packet->next)
+            alpha |= (packet->mask & 0x10) != 0;
+        setDescription(comment);
+        makeRow(picture.width, picture.height, alpha);
+
+        return 1;
+    }
+
+    int writeHeader() override
+    {
+        if (width < 1 || width > INT16_MAX || height < 1 || height > INT16_MAX)
+            return 0;
+
+        makeRow(width, height, photoMetric == 2);
+        return VN_fdpictureWriteHeader(stream, &row, description);
+    }
+
+    int readRow(VN_ImageMem *image, int y) override
+    {
+        if (!VN_scanlineRead(stream, packets, &row))
+            return 0;
+
+        for (int x = 0; x < width; ++x)
+            image->setPixel(x, y, row.red[x], row.green[x], row.blue[x],
+                            row.alpha ? row.alpha[x] : uint8_t{255});
+        return 1;
+    }
+
+    int writeRow(VN_ImageMem *image, int y) override
+    {
+        for (int x = 0; x < width; ++x)
+            image->getPixel(x, y, row.red + x, row.green + x, row.blue + x,
+                            row.alpha ? row.alpha + x : nullptr);
+
+        return VN_channelWrite(stream, width, row.red, row.green, row.blue, row.alpha);
+    }
+
+  private:
+    void makeRow(int columns, int rows, bool alpha)
+    {
+        width = columns;
+        height = rows;
+        samplesPerPixel = alpha ? 4 : 3;
+        photoMetric = alpha ? 2 : 1;
+
+        bytes.assign(size_t(4) * columns, 0);
+        uint8_t *first = bytes.data();
+        row = {int16_t(columns),
+               int16_t(rows),
+               1,
+               3,
+               0,
+               first,
+               first + columns,
+               first + 2 * columns,
+               alpha ? first + 3 * columns : nullptr};
+    }
+
+    FILE *stream = nullptr;
+    chanals *packets = nullptr;
+    VN_Picture row{}; // one row high
+    std::vector<uint8_t> bytes;
+};
+
+class PictureFormat final : public VN_ImageFileFormat
+{
+  public:
+    PictureFormat() : VN_ImageFileFormat("vantor", "pic") {}
+
+    VN_ImageFile *createImage() override { return new PictureFile; }
+    int checkSignature(uint8_t *header) override
+    {
+        return memcmp(header, "\x53\x80\xF6\x34", 4) == 0 && memcmp(header + 88, "PICT", 4) == 0;
+    }
+};
+} // namespace
+
+extern "C" void VN_Pictureregister()
+{
+    static PictureFormat *const format = new PictureFormat; // stays listed to the end of the process
+    (void)format;
+}

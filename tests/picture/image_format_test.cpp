@@ -1,0 +1,150 @@
+#include <gtest/gtest.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+#include "core/picture/image.h"
+#include "core/picture/picture.h"
+#include "tests/picture/folder.h"
+
+// A format known by its first byte, or without signature.
+class Format : public VN_ImageFileFormat
+{
+  public:
+    Format(const char *name, const char *extension, char byte = 0)
+        : VN_ImageFileFormat(name, extension), signature(byte)
+    {
+    }
+    int haveSignature() override { return signature != 0; }
+    int checkSignature(uint8_t *header) override { return header[0] == signature && header[1023] == 0; }
+    int writeEnabled() override { return 0; }
+
+  private:
+    uint8_t signature;
+};
+
+TEST(ImageFormats, AreRegisteredOnceAndLeave)
+{
+    const int before = VN_ImageFileFormat::formatCounter;
+    {
+        Format first("TIFF", "tif"), again("tiff", "other");
+        first.addExtension("tiff");
+        EXPECT_EQ(before + 1, VN_ImageFileFormat::formatCounter);
+        EXPECT_EQ(nullptr, again.name);
+        EXPECT_EQ(&first, VN_ImageFileFormat::findByName("Tiff"));
+        EXPECT_EQ(&first, VN_ImageFileFormat::findByExtension("a.b/shot.TIF"));
+        EXPECT_EQ(&first, VN_ImageFileFormat::findByExtension("shot.tiff"));
+        EXPECT_EQ(nullptr, VN_ImageFileFormat::findByExtension("shot.other"));
+        EXPECT_EQ(&first, VN_ImageFileFormat::findByIndex(before));
+        EXPECT_EQ(nullptr, VN_ImageFileFormat::findByIndex(before + 1));
+    }
+    EXPECT_EQ(before, VN_ImageFileFormat::formatCounter);
+    EXPECT_EQ(nullptr, VN_ImageFileFormat::findByName("TIFF"));
+}
+
+// Modules are loaded once in a process, by whoever comes first.
+class ImageFiles : public FolderTest
+{
+  protected:
+    static void SetUpTestSuite() { setenv("VN_IMAGE_PATH", ":/nowhere:" FORMAT_DIR, 1); }
+};
+
+TEST_F(ImageFiles, AreKnownByContentThenByNameOrExtension)
+{
+    Format a("a", "x"), b("b", "y"), marked("marked", "z", 'M');
+    const struct {
+        const char *file, *bytes, *format;
+        VN_ImageFileFormat *found;
+    } cases[] = {
+        {"1.x", "M", nullptr, &marked},                                  // content comes first
+        {"2.x", "?", "b", &a},                                           // then the order of registration
+        {"3.none", "?", "B", &b},       {"4.z", "?", "marked", nullptr}, // a signature that isn't there
+        {"empty.x", "", "a", nullptr},  {"5", "?", nullptr, nullptr},
+    };
+    for (const auto &[file, bytes, format, found] : cases)
+        EXPECT_EQ(found, VN_ImageFileFormat::whichFormat(write(file, bytes).c_str(), format)) << file;
+    EXPECT_EQ(nullptr, VN_ImageFileFormat::whichFormat(path("missing.x").c_str(), "a"));
+
+    EXPECT_EQ(nullptr, VN_ImageCreateFile(path("made.x").c_str(), "a")); // can't be written
+    EXPECT_EQ(nullptr, VN_ImageCreateFile("-", nullptr));
+}
+
+// --- the module of the system's own pictures, loaded as any other
+
+class PictureModule : public ImageFiles
+{
+  protected:
+    // A gradient, whose first row is the lowest.
+    int save(const char *name)
+    {
+        VN_ImageFile *file = VN_ImageCreateFile(name, nullptr);
+        if (!file)
+            return 0;
+        VN_ImageABGR image(5, 3);
+        for (int y = 0; y < 3; ++y)
+            for (int x = 0; x < 5; ++x)
+                image.setPixel(x, y, uint8_t(x), uint8_t(y), uint8_t{0}, uint8_t{7});
+        file->setWidth(5);
+        file->setHeight(3);
+        file->setDescription("From Paint Tool.");
+        const int done = !file->setPhotoMetric(5) && file->setPhotoMetric(2) && file->setSamplesPerPixel(4) &&
+                         file->writeHeader() && file->writeImage(&image);
+        file->close();
+        delete file;
+        return done;
+    }
+};
+
+TEST_F(PictureModule, WritesAndReadsPictures)
+{
+    const std::string name = path("paint.PIC");
+    ASSERT_EQ(1, save(name.c_str()));
+
+    VN_PictureRGBA picture;
+    ASSERT_EQ(1, VN_pictureReadRGBA(name.c_str(), &picture));
+    EXPECT_EQ(0x07000204u, picture.pixels[14]);
+    free(picture.pixels);
+
+    std::filesystem::rename(name, path("other.name"));
+    VN_ImageFile *file = VN_ImageOpenFile(path("other.name").c_str(), nullptr);
+    ASSERT_NE(nullptr, file);
+    ASSERT_EQ(1, file->readHeader());
+    EXPECT_EQ(5, file->width);
+    EXPECT_EQ(2, file->photoMetric);
+    EXPECT_STREQ("From Paint Tool.", file->description);
+    VN_ImageABGR image(5, 3);
+    EXPECT_EQ(1, file->readImage(&image));
+    uint8_t red, green;
+    image.getPixel(4, 2, &red, &green, nullptr, nullptr);
+    EXPECT_EQ(4, red);
+    EXPECT_EQ(2, green);
+    file->close();
+    delete file;
+}
+
+// The format is found in the first bytes, and the module still gets them all.
+TEST_F(PictureModule, ReadsFromAPipe)
+{
+    const std::string name = path("piped.pic");
+    ASSERT_EQ(1, save(name.c_str()));
+    const std::string bytes = bytesOf(name);
+
+    int ends[2];
+    ASSERT_EQ(0, pipe(ends));
+    ASSERT_EQ(ssize_t(bytes.size()), ::write(ends[1], bytes.data(), bytes.size()));
+    ::close(ends[1]);
+    const int input = dup(STDIN_FILENO);
+    dup2(ends[0], STDIN_FILENO);
+    ::close(ends[0]);
+
+    VN_ImageFile *file = VN_ImageOpenFile("-", nullptr);
+    const int read = file && file->readHeader();
+    VN_ImageABGR image(5, 3);
+    const int whole = read && file->readImage(&image);
+    delete file;
+    dup2(input, STDIN_FILENO);
+    ::close(input);
+    rewind(stdin);
+
+    EXPECT_EQ(1, whole);
+}
