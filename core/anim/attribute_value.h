@@ -58,9 +58,11 @@ enum VN_ValueType : int32_t {
     VN_TYP_COLOR // coord, node, i
 };
 
-float VN_getAttrValInFloat(const VN_AttributeValue *value); // types 1, 2, 4, 9, else 0
+// Any number as the one wanted; 0 for types that are not FLOAT, BOOLEAN, INTEGER or COORD
+float VN_getAttrValInFloat(const VN_AttributeValue *value);
 double VN_getAttrValInDouble(const VN_AttributeValue *value);
-int VN_getAttrValInInt(const VN_AttributeValue *value);
+int VN_getAttrValInInt(const VN_AttributeValue *value);     // towards 0
+int VN_getAttrValInBoolean(const VN_AttributeValue *value); // whole numbers stay what they are, in 16 bits
 
 // VN_TYP_COORD: set the system before
 int VN_edElementAttValueGet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value);
@@ -94,6 +96,7 @@ int VN_sceneSetParam(int fcvType, VN_RenControl *control, fcurve *unused, VN_Att
 
 // display 2 shown, else hidden
 void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, int display, int branch);
+void VN_modelPropagateMatteParam(__VN_Model *model, float matte); // the whole branch
 
 // one pair for each attribute group
 int VN_generalAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);

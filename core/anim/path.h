@@ -44,6 +44,9 @@ void VN_pathElementRelax(void *item, VN_GrafType type); // relation and path f-c
 // follower
 void VN_pathDelete(__VN_Model *path);
 
+// Places the item where the curve's last value says; relation: that of the item's path, above
+void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFcv);
+
 // the path's element or null; no chapter, no index
 __VN_Elem *VN_findElementPath(__VN_Elem *elem, VN_GrafType type);
 

@@ -8,53 +8,72 @@
 
 enum VN_GrafType : int32_t;
 enum VN_UpdPostInfo : int32_t;
+struct VN_ARelation;
 struct VN_AnimPivotData;
 struct VN_Camera;
 struct VN_ElemDict;
+struct VN_ElemList;
 struct VN_RelDict;
 struct VN_UpdElem;
+struct VN_UpdIndex;
 struct VN_UpdList;
 struct VN_UpdNode;
 struct VN_Vector;
+struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
 struct fcurve;
 
-// nodes in evaluation order. A dictionary holds two, the scene API one for each scene, a channel
-// run two. VN_updlistInit; VN_updlistDispose frees the nodes with their inputs and pivotData
+// A scene at a time. What depends on what stands in the relations of the elements: a model on its curves, on its
+// father, on whatever constrains it. The sort turns them into an update list, in which each element comes after all
+// that it reads; to evaluate the scene is to run through that list once.
+//
+//     VN_sceneUpdateItems(seconds, 1, nullptr, 0);    // sorts if relations have changed, then evaluates
+//     VN_modelUpdate(model, seconds, nullptr);        // one model and what it needs
+
+// A dictionary has two, one of the whole scene and one of a single element or selection; the scene API and a channel
+// run have their own. VN_updlistInit or all zero makes an empty one; VN_updlistDispose frees the nodes with their
+// inputs and pivotData
 struct VN_UpdList {
     int32_t count;
-    VN_UpdNode *nodes; // VN_elemdictTopoSort adds a sentinel of chapter -1 behind the last
-    int32_t dirty;     // = 1; sort again before use.
+    VN_UpdNode
+        *nodes; // in the order of evaluation. With VN_viewerUpdOpt 4 one of chapter -1 stands behind the last
+    int32_t dirty;      // = 1; sort again before use
+    VN_UpdIndex *index; // private: made when first asked for, null again when nodes come or go
 };
 
+// One relation of one element, or all of one type that belong together
 struct VN_UpdNode {
     int32_t chapter;
-    int32_t group;   // (VN_RelGroup)
-    int32_t element; // the evaluated element
-    void *object;    // link: its record; VN_defaultControl for render settings.
-    // or a pseudo-relation: -100 model transformation, -101 wave transformation, -200 end of a
-    // model's geometry, -400 picture list of a 2D texture
-    int32_t relation;
+    int32_t group;    // VN_RelGroup: chooses the handlers
+    int32_t element;  // the evaluated element
+    void *object;     // link: its record; VN_defaultControl for render settings
+    int32_t relation; // relation id or VN_UPD_...
     int32_t nbInputs;
-    // in relation order; a model linked in two groups stands there twice (29 reads input 2i).
-    VN_UpdElem *inputs;
+    VN_UpdElem *inputs;          // in relation order; a model linked in two groups stands there twice
     int32_t active;              // = 1; or that of the relation with data
     void *data;                  // link: the relation's data
-    VN_AnimPivotData *pivotData; // owned.
+    VN_AnimPivotData *pivotData; // owned
 };
 
-// one input
+// What a node reads
 struct VN_UpdElem {
-    int32_t chapter, group, element; // group = link kind
+    int32_t chapter, group, element; // group of the relation at this end
     void *object;                    // link
     int32_t active;
-    fcurve *activation; // link or null
+    fcurve *activation; // link or null: switches the relation on and off over time
 };
 
-// passed by address through one evaluation of a list: nothing; branch deformation ran; node
-// deformation or cluster constraint; relation 239; relation 247 or matrix form of the cluster
-// constraint
+// Steps that the sort adds by itself
+enum VN_UpdStep : int32_t {
+    VN_UPD_MODEL_MATRICES = -100, // the model's place in the world, from its local values
+    VN_UPD_WAVE_MATRICES = -101,  // that of a wave's icon
+    VN_UPD_END_OF_GEOMETRY = -200,
+    VN_UPD_PICTURE_LIST = -400 // of a 2D texture
+};
+
+// What the geometry steps of a model leave for its VN_UPD_END_OF_GEOMETRY: nothing; a branch deformation ran; a node
+// deformation or the cluster constraint ran; relation 239 ran; relation 247 or the cluster constraint with matrices ran
 enum VN_UpdPostInfo : int32_t {
     VN_UPDPOST_NONE,
     VN_UPDPOST_BRANCH,
@@ -63,55 +82,84 @@ enum VN_UpdPostInfo : int32_t {
     VN_UPDPOST_CLUSTER_CENTRE
 };
 
-// Current list: VN_UpdList*
-// Evaluation switch: int32_t = 1
 extern int32_t vn_renderPass;      // 1 while a camera was given
-extern int32_t VN_updateSelection; // owns it; selected elements only
+extern int32_t VN_updateSelection; // 1: selected elements only; whoever sets it puts it back
+
+// ---- Evaluation. Times are seconds
+
+// camera: the render's, null without one; copyBack 1: it becomes a copy of the animated scene camera
+void VN_sceneUpdateItems(float time, int unused, VN_Camera *camera, int copyBack);
+void VN_sceneUpdate(float time);     // the same for the views: moves the frame slider, and obeys the next
+void VN_sceneFrameUpdate(int frame); // VN_frameCurrent stays
+int vn_getRefreshObj();              // = 1; 0: a new frame evaluates nothing
+void vn_setRefreshObj(int on);
+
+void VN_itemUpdate(int chapter, int index, float time); // one element and what it depends on
+void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *unused);
+int VN_updateGeometryRelation(); // after modelling edits; 1 updated and redrawn
+
+void VN_sceneUpdateTopolist(); // sorts the scene's list if need be; tells the user of a cycle
+void VN_updListUpdate(VN_UpdList *list, float time);
+void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post); // post may be null
+
+// 0: the node has nothing to do then. *localTime: the time to evaluate it at, which stands still while it is
+// switched off
+int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime);
+
+// 1 on; *switchTime: when it was switched so
+int VN_activationFcvCheckTime(fcurve *fcv, float time, float *switchTime, int unused);
+
+// Mass of chains that ask for it; kinematic 1: speeds of all models that record them
+void VN_sceneUpdateDynamics(int kinematic);
+
+// ---- Lists
 
 void VN_updlistInit(VN_UpdList *list);
 void VN_updlistDispose(VN_UpdList *list); // empties it, the record stays
-void VN_updlistDump(VN_ElemDict *dict, VN_RelDict *reldict, VN_UpdList *list, int verbose);
 
-// next node of that object and relation; cursor from 0, may be null: the first one
+// Takes the inputs over. withData: the relation whose data the node gets, or null. Without memory 0 and a dirty list
+int vn_updlistAddNode(VN_UpdList *list, int chapter, int index, __VN_Elem *elem, int relation,
+                      const VN_ARelation *withData, int group, int nbInputs, VN_UpdElem *inputs);
+
+// The array, one longer
+VN_UpdElem *vn_updlistAddArgument(VN_UpdElem *inputs, int *count, const VN_ARelation *rel, void *object,
+                                  fcurve *activation);
+
+// the next node of that object and relation; cursor from 0, null: the first one
 VN_UpdNode *VN_edFindUpdateNode(VN_UpdList *list, void *object, int relation, int *cursor);
 void vn_updListSetCurrent(VN_UpdList *list);
-VN_UpdList *VN_updListGetCurrent();                      // being evaluated, or the last one
-void VN_relTopoSortInit(VN_ElemDict *dict, int forward); // clears the marks
+VN_UpdList *VN_updListGetCurrent(); // being evaluated, or the last one
+void VN_updlistDump(VN_ElemDict *dict, VN_RelDict *reldict, VN_UpdList *list, int verbose); // standard output
+void VN_elemdictTopoSortDump(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int verbose);
 
-// 0 a cycle; a clean list is left as it is
+// ---- The sort. `dict` must be the current one. walkOnly 1 only looks for cycles; group -1: all
+
+// 1; a clean list is left as it is. 0: a cycle, and the list, still dirty, ends there
 int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,
                         int selectedOnly);
 
-// into localUpdList; group -1 all
+// The same into localUpdList: what one element needs, or the selected ones with all that depends on them. These
+// become `selected` too
 int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapter, int index, int group,
                                int walkOnly);
-
-// likewise
 int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, int group, int implicit,
                                         int walkOnly);
-
-// 1 a cycle; looks only when the list is dirty
-int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict);
+int VN_elemdictCheckCycle(VN_RelDict *reldict,
+                          VN_ElemDict *dict); // 1 a cycle; looks only when the list is dirty
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict);
+void VN_relTopoSortInit(VN_ElemDict *dict,
+                        int forward); // clears marks and search positions; the sorts need none
+
+// One node for each relation, or run of them, of one group: what the element depends on, what depends on it
+void VN_elemdictGetAffectedByRelations(VN_ElemDict *dict, int chapter, int index, int group,
+                                       VN_UpdList *list);
+void VN_elemdictGetAffectsRelations(VN_ElemDict *dict, int chapter, int index, int group, VN_UpdList *list);
+
+// Hierarchy order of a chapter, sons before their father, and a search in it; null: not listed
 void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter);
-int vn_getRefreshObj(); // evaluation switch
-void vn_setRefreshObj(int on);
+__VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root);
 
-// camera null but for a render
-void VN_sceneUpdateItems(float time, int unused, VN_Camera *camera, int copyBack);
-void VN_sceneUpdate(float time);     // obeys the switch; moves the frame slider
-void VN_sceneFrameUpdate(int frame); // VN_frameCurrent stays
-void VN_sceneUpdateTopolist();
-void VN_itemUpdate(int chapter, int index, float time); // one element and what it depends on
-void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *unused);
-void VN_updListUpdate(VN_UpdList *list, float time);
-void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post);
-int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime); // evaluate at *localTime
-
-// 1 on; *switchTime: a time, not the value
-int VN_activationFcvCheckTime(fcurve *fcv, float time, float *switchTime, int unused);
-void VN_sceneUpdateDynamics(int kinematic);
-int VN_updateGeometryRelation(); // after modelling edits; 1 updated and redrawn
+// ---- Handlers that others call too
 
 // modes: constraint.h, -1 from the list; as the next two
 void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode);
@@ -128,8 +176,10 @@ void VN_animMdlClusterCnsUpdate(VN_UpdNode *node, int onlyPlain, int deform, VN_
 void VN_constrLocation(void *data, VN_GrafType type, VN_Vector *out);
 void vn_animPathUpdate(VN_UpdNode *node, float time);
 
-// point in and out
+// point in and out: from the path's axes into those of the model's translation
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point);
+
+// A model's matrices, with all below it that has no turn of its own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);
-int VN_modelMove(__VN_Model *model); // it has curves that move or deform it
+int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);

@@ -38,6 +38,33 @@ class AnimatedScene : public CurrentScene
         return animate(VN_CHAP_MODELS, elemOf(model)->index, type, place);
     }
 
+    // Its keys, as pairs of seconds and value, joined by straight lines
+    fcurve *animate(__VN_Model *model, int type, std::vector<std::pair<float, float>> keys)
+    {
+        return fill(animate(model, type), std::move(keys));
+    }
+
+    static fcurve *fill(fcurve *fcv, std::vector<std::pair<float, float>> keys)
+    {
+        for (auto [time, value] : keys)
+            VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, 0, VN_INTERP_LINEAR), 0, 0, 1);
+        return fcv;
+    }
+
+    // The new relation of the first element
+    VN_ARelation *relate(VN_ChapKind kind, int from, VN_ChapKind otherKind, int to, int id, int rule = 1,
+                         void *data = nullptr, int active = 1)
+    {
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(kind), chapter(otherKind), from, to, id, rule,
+                                         0, data, active);
+        return VN_elemdictGetRelationFromIds(dict, elem(kind, from), id, chapter(otherKind), to, -1);
+    }
+
+    VN_ARelation *relate(__VN_Model *from, __VN_Model *to, int id, int rule = 1)
+    {
+        return relate(VN_CHAP_MODELS, elemOf(from)->index, VN_CHAP_MODELS, elemOf(to)->index, id, rule);
+    }
+
     static int relationOf(int type)
     {
         int relid, rule, serial;

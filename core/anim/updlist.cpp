@@ -1,0 +1,199 @@
+// Update lists: their nodes come, are found and go. updlist_sort.cpp fills them.
+
+#include "core/anim/updlist_index.h"
+
+#include <algorithm>
+#include <numeric>
+#include <stdlib.h>
+
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/growing_array.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+
+static VN_UpdList *currentList = nullptr;
+
+void VN_updlistInit(VN_UpdList *list)
+{
+    *list = {};
+    list->dirty = 1;
+}
+
+void VN_updlistDispose(VN_UpdList *list)
+{
+    for (int i = 0; i < list->count; ++i) {
+        free(list->nodes[i].inputs);
+        free(list->nodes[i].pivotData);
+    }
+    free(list->nodes);
+    vn_updlistDropIndex(list);
+    VN_updlistInit(list);
+}
+
+int vn_updlistAddNode(VN_UpdList *list, int chapter, int index, __VN_Elem *elem, int relation,
+                      const VN_ARelation *withData, int group, int nbInputs, VN_UpdElem *inputs)
+{
+    const bool withoutModel = !elem->data && chapter == VN_cid.id[VN_CHAP_MODELS];
+    if (withoutModel || !growArray(list->nodes, list->count)) {
+        free(inputs);
+        list->dirty |= !withoutModel;
+        return withoutModel;
+    }
+
+    VN_UpdNode node = {};
+    node.chapter = chapter;
+    node.group = group;
+    node.element = index;
+    node.object = elem->data;
+    node.relation = relation;
+    node.nbInputs = nbInputs;
+    node.inputs = inputs;
+    node.active = 1;
+    if (withData && withData->data) {
+        node.data = withData->data;
+        node.active = withData->active;
+    }
+
+    vn_updlistDropIndex(list);
+    list->nodes[list->count++] = node;
+    return 1;
+}
+
+VN_UpdElem *vn_updlistAddArgument(VN_UpdElem *inputs, int *count, const VN_ARelation *rel, void *object,
+                                  fcurve *activation)
+{
+    if (growArray(inputs, *count))
+        inputs[(*count)++] = {rel->chapter, rel->group, rel->elem, object, rel->active, activation};
+    return inputs;
+}
+
+// --- finding nodes
+
+VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
+{
+    if (list->index)
+        return list->index;
+
+    auto *index = list->index = new VN_UpdIndex;
+    index->fatherMoved.resize(list->count);
+    for (int i = 0; i < list->count; ++i) {
+        const VN_UpdNode &node = list->nodes[i];
+        if (node.chapter != VN_cid.id[VN_CHAP_MODELS] || node.element < 0)
+            continue;
+        if (size_t(node.element) >= index->matrices.size()) {
+            index->matrices.resize(node.element + 1, -1);
+            index->post.resize(node.element + 1);
+        }
+        if (node.relation == VN_UPD_MODEL_MATRICES)
+            index->matrices[node.element] = i;
+    }
+    return index;
+}
+
+void vn_updlistDropIndex(VN_UpdList *list)
+{
+    delete list->index;
+    list->index = nullptr;
+}
+
+VN_UpdNode *VN_edFindUpdateNode(VN_UpdList *list, void *object, int relation, int *cursor)
+{
+    if (!list)
+        return nullptr;
+
+    std::vector<int32_t> &places = vn_updlistIndex(list)->byObject;
+    auto objectAt = [=](int i) { return reinterpret_cast<uintptr_t>(list->nodes[i].object); };
+    if (places.size() != size_t(list->count)) {
+        places.resize(list->count);
+        std::iota(places.begin(), places.end(), 0);
+        std::stable_sort(places.begin(), places.end(),
+                         [=](int a, int b) { return objectAt(a) < objectAt(b); });
+    }
+
+    const auto wanted = reinterpret_cast<uintptr_t>(object);
+    const int start = cursor ? *cursor : 0;
+    auto place = std::partition_point(places.begin(), places.end(), [=](int i) {
+        return objectAt(i) < wanted || (objectAt(i) == wanted && i < start);
+    });
+    for (; place != places.end() && objectAt(*place) == wanted; ++place)
+        if (list->nodes[*place].relation == relation) {
+            if (cursor)
+                *cursor = *place + 1;
+            return &list->nodes[*place];
+        }
+
+    if (cursor)
+        *cursor = std::max(start, list->count);
+    return nullptr;
+}
+
+void vn_updListSetCurrent(VN_UpdList *list)
+{
+    currentList = list;
+}
+
+VN_UpdList *VN_updListGetCurrent()
+{
+    return currentList;
+}
+
+// --- printing
+
+static const char *nameOf(VN_ElemDict *dict, int chapter, int index, char *VN_DbListNode::*name)
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    const char *text = elem && elem->listNode ? elem->listNode->*name : nullptr;
+    return text ? text : "";
+}
+
+static const char *chapterName(VN_ElemDict *dict, int chapter)
+{
+    const char *name = VN_elemdictGetChapName(dict, chapter);
+    return name ? name : "";
+}
+
+static void dumpBriefly(const VN_UpdNode &node, int number)
+{
+    const VN_UpdElem none = {-1, 0, -1, nullptr, 0, nullptr};
+    const VN_UpdElem &input = node.nbInputs > 0 ? node.inputs[0] : none;
+    printf("%d) chp,elm,grp[%d,%d,%d] = rel[%d] (chp,elm[%d,%d])\n", number, node.chapter, node.element,
+           node.group, node.relation, input.chapter, input.element);
+}
+
+static void dumpNames(VN_ElemDict *dict, VN_RelDict *reldict, const VN_UpdNode &node, int number)
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
+    if (!elem || elem->deleteState != 0)
+        return;
+
+    printf("%d) %s %s (grp %d) = %s%c(", number, chapterName(dict, node.chapter),
+           nameOf(dict, node.chapter, node.element, &VN_DbListNode::fullName), node.group,
+           VN_reldictGetRelName(reldict, node.relation), node.data ? '+' : ' ');
+    for (int i = 0; i < node.nbInputs; ++i) {
+        const VN_UpdElem &input = node.inputs[i];
+        printf("%s %s%c(g %d)%s,", chapterName(dict, input.chapter),
+               nameOf(dict, input.chapter, input.element, &VN_DbListNode::name), input.activation ? '~' : ' ',
+               input.group, input.active ? "" : "-> INACTIVE");
+    }
+    printf(")%s\n", node.active ? "" : " -> INACTIVE <-");
+}
+
+void VN_updlistDump(VN_ElemDict *dict, VN_RelDict *reldict, VN_UpdList *list, int verbose)
+{
+    printf(" \n\n UPDATE LIST: \n");
+    for (int i = 0; i < list->count; ++i)
+        if (verbose)
+            dumpNames(dict, reldict, list->nodes[i], i);
+        else
+            dumpBriefly(list->nodes[i], i);
+    printf("\n\n");
+}
+
+void VN_elemdictTopoSortDump(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int verbose)
+{
+    printf(" From eledictTopoSortDump... liste globale? (%d)\n", list == &dict->updList);
+    VN_elemdictDump(dict);
+    VN_updlistDump(dict, reldict, list, verbose);
+}

@@ -1,0 +1,463 @@
+#include <cmath>
+#include <fstream>
+
+#include "core/anim/path.h"
+#include "core/anim/update_node.h"
+#include "core/database/playctrl.h"
+#include "core/deform/fitting.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/transform.h"
+#include "core/render/rencontrol.h"
+#include "core/system/alloc.h"
+#include "core/system/process.h"
+#include "tests/anim/animated_scene.h"
+
+namespace
+{
+testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-4f)
+{
+    if (std::fabs(a.x - b.x) <= tolerance && std::fabs(a.y - b.y) <= tolerance &&
+        std::fabs(a.z - b.z) <= tolerance)
+        return testing::AssertionSuccess();
+    return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
+                                       << ", " << b.y << ", " << b.z << ")";
+}
+
+std::vector<std::pair<const __VN_Model *, int>> touched;
+} // namespace
+
+// Stands in for the deformers.
+void VN_postAnimTouch(__VN_Model *model, int branch)
+{
+    touched.push_back({model, branch});
+}
+
+class SceneUpdate : public AnimatedScene
+{
+  protected:
+    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+
+    // A straight path along X
+    __VN_Model *addPath(const char *name, int nbPoints, float spacing)
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        for (int i = 0; i < nbPoints; ++i) {
+            const VN_Vector point = {spacing * float(i), 0, 0};
+            VN_splineAddPoint(spline, i, &point);
+        }
+        VN_splineUpdateMatrix(spline);
+        __VN_Model *path = addModel(name);
+        VN_modelAddDefinition(path, VN_MODELTYPE_SPLINE, spline);
+        return path;
+    }
+
+    static void place(__VN_Model *model, VN_Vector translation)
+    {
+        model->trans = translation;
+        VN_modelUpdateSonState(model->father, model, 1);
+    }
+};
+
+// --- models in their hierarchy
+
+TEST_F(SceneUpdate, GivesTheSameAtATimeWhateverCameBefore)
+{
+    __VN_Model *father = addModel("father"), *son = addModel("son", father),
+               *grandson = addModel("grandson", son);
+    link(son, father);
+    link(grandson, son);
+    animate(father, 6, {{0, 0}, {2, 180}});
+    animate(father, 1, {{0, 1}, {2, 3}});
+    animate(son, 139, {{0, 1}, {2, 3}});
+    grandson->trans = {0, 0, 1};
+
+    // A quarter turn and twice the size, with the son 2 away
+    auto check = [&] {
+        at(1);
+        EXPECT_TRUE(near(son->gtrs, {0, 4, 0}));
+        EXPECT_TRUE(near(grandson->gtrs, {0, 4, 1}));
+    };
+    check();
+    for (float time : {0.0f, 2.0f, 1.5f, -3.0f, 100.0f}) {
+        at(time);
+        check();
+    }
+}
+
+TEST_F(SceneUpdate, ModelsWithoutATurnFollowTheirFather)
+{
+    __VN_Model *father = addModel("father"), *shown = addModel("shown", father),
+               *hidden = addModel("hidden", father);
+    link(shown, father);
+    link(hidden, father);
+    animate(father, 139, {{0, 0}, {1, 10}});
+    for (__VN_Model *son : {shown, hidden})
+        animate(son, 140, {{0, 0}, {1, 5}});
+    for (__VN_Model *model : {father, shown, hidden})
+        elemOf(model)->grafNode = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+    elemOf(hidden)->grafNode->display = VN_SHOW_HIDDEN;
+
+    // Nobody needs the hidden one's own curves.
+    at(1);
+    EXPECT_TRUE(near(shown->gtrs, {10, 5, 0}));
+    EXPECT_TRUE(near(hidden->gtrs, {10, 0, 0}));
+
+    VN_updateSelection = 1;
+    elemOf(father)->grafNode->selected = VN_SELECTED_NODE;
+    elemOf(shown)->grafNode->selected = VN_SELECTED_NOT;
+    at(0.5f);
+    VN_updateSelection = 0;
+    EXPECT_TRUE(near(shown->gtrs, {5, 5, 0}));
+}
+
+TEST_F(SceneUpdate, ACycleIsToldAndTheRestEvaluated)
+{
+    __VN_Model *free = addModel("free"), *a = addModel("a"), *b = addModel("b");
+    animate(free, 139, {{0, 0}, {1, 10}});
+    relate(a, b, 111);
+    relate(b, a, 111);
+
+    const int former = VN_standaloneRenderer;
+    VN_standaloneRenderer = 1;
+    for (int i = 0; i < 2; ++i) {
+        testing::internal::CaptureStderr();
+        at(1);
+        EXPECT_NE(std::string::npos,
+                  testing::internal::GetCapturedStderr().find("A cycle has been detected"));
+    }
+    VN_standaloneRenderer = former;
+    EXPECT_TRUE(near(free->gtrs, {10, 0, 0}));
+}
+
+TEST_F(SceneUpdate, OneModelIsEvaluatedWithWhatItNeeds)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b"), *other = addModel("other");
+    animate(b, 139, {{0, 0}, {1, 10}});
+    animate(other, 139, {{0, 0}, {1, 10}});
+    relate(a, b, 111);
+
+    VN_modelUpdate(a, 1, nullptr);
+    EXPECT_TRUE(near(a->gtrs, {10, 0, 0}));
+    EXPECT_TRUE(near(other->gtrs, {0, 0, 0}));
+
+    vn_setRefreshObj(0);
+    VN_sceneFrameUpdate(30);
+    vn_setRefreshObj(1);
+    EXPECT_TRUE(near(other->gtrs, {0, 0, 0})) << "switched off";
+    VN_sceneFrameUpdate(15);
+    EXPECT_TRUE(near(other->gtrs, {5, 0, 0}));
+}
+
+// --- switching on and off
+
+TEST(ActivationCurve, StandsStillSinceItWasSwitched)
+{
+    struct {
+        std::vector<std::pair<float, float>> keys;
+        float time;
+        int on;
+        float switched;
+        const char *what;
+    } cases[] = {
+        {{{0, 1}, {1, 0}, {2, 0}}, 1.5f, 0, 1, "off since the second key"},
+        {{{0, 1}, {1, 0}, {2, 0}}, 2.5f, 0, 2, "behind the last key"},
+        {{{0, 0}, {1, 0}, {2, 1}}, 1.5f, 0, 0, "equal keys are one"},
+        {{{0, 0.5f}, {1, 0}}, -1, 1, 0, "half is on"},
+        {{{0, 0.0001f}, {1, 1}}, 0.5f, 0, 0, "next to nothing is off"},
+        {{}, 3, 0, 3, "no keys"},
+    };
+
+    for (const auto &c : cases) {
+        fcurve *fcv = VN_fcurveAllocate(196, nullptr);
+        for (auto [time, value] : c.keys)
+            VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, 0, 0), 0, 0, 1);
+        float switched;
+        EXPECT_EQ(c.on, VN_activationFcvCheckTime(fcv, c.time, &switched, 0)) << c.what;
+        EXPECT_EQ(c.switched, switched) << c.what;
+        VN_fcurveDispose(&fcv);
+    }
+}
+
+TEST_F(SceneUpdate, PositionConstraintsMeetInTheMiddle)
+{
+    __VN_Model *held = addModel("held"), *a = addModel("a"), *b = addModel("b"), *c = addModel("c");
+    place(a, {0, 0, 0});
+    place(b, {6, 0, 0});
+    place(c, {0, 12, 0});
+    relate(held, a, 111);
+    relate(held, b, 111);
+    VN_ARelation *third = relate(held, c, 111);
+    at(0);
+    EXPECT_TRUE(near(held->gtrs, {2, 4, 0}));
+
+    // From second 1 on the third one lets go.
+    fcurve *fcv = fill(VN_fcurveAllocate(196, nullptr), {{0, 1}, {1, 0}});
+    curves.push_back(fcv);
+    third->fcvElem = add(VN_CHAP_ANIMATION, "switch", fcv);
+    elem(VN_CHAP_ANIMATION, third->fcvElem)->hierLevel = 1;
+    VN_elemdictUpdListSetDirty(dict);
+    at(2);
+    EXPECT_TRUE(near(held->gtrs, {3, 0, 0}));
+    at(0);
+    EXPECT_TRUE(near(held->gtrs, {2, 4, 0}));
+}
+
+TEST_F(SceneUpdate, ConstraintsTurnScaleAndAim)
+{
+    __VN_Model *held = addModel("held"), *leader = addModel("leader");
+    leader->scal = {2, 2, 2};
+    leader->vrot = {0, 0, 0.5f};
+    place(leader, {0, 0, -5});
+    for (int id : {114, 115})
+        relate(held, leader, id);
+    at(0);
+    EXPECT_TRUE(near(held->vrot, {0, 0, 0.5f}));
+    EXPECT_TRUE(near(held->gscl, {2, 2, 2}));
+
+    __VN_Model *aimed = addModel("aimed"), *between = addModel("between"), *far = addModel("far");
+    place(far, {4, 0, 0});
+    relate(aimed, leader, 116);
+    relate(between, leader, 127);
+    relate(between, far, 127);
+    at(0);
+    const VN_Vector axis = {aimed->grot[0][0], aimed->grot[0][1], aimed->grot[0][2]};
+    EXPECT_TRUE(near(axis, {0, 0, -1}));
+    EXPECT_TRUE(near(between->gtrs, {2, 0, -2.5f}));
+}
+
+// --- paths
+
+TEST_F(SceneUpdate, PathsLeadOutsideTheTimeOfTranslationCurves)
+{
+    __VN_Model *model = addModel("model"), *path = addPath("path", 3, 5);
+    place(path, {0, 0, 7});
+    model->path = path;
+    relate(model, path, 112);
+    relate(model, path, 112, 2);
+    animate(model, 7, {{0, 0}, {10, 100}});
+    at(5);
+    EXPECT_TRUE(near(model->gtrs, {5, 0, 7}, 0.01f));
+
+    animate(model, 140, {{2, 3}, {4, 3}});
+    at(0);
+    EXPECT_TRUE(near(model->gtrs, {0, 0, 7}, 0.01f));
+    at(3);
+    EXPECT_NEAR(3, model->gtrs.y, 1e-4f);
+    at(10);
+    EXPECT_TRUE(near(model->gtrs, {10, 0, 7}, 0.01f));
+}
+
+TEST_F(SceneUpdate, ExplicitPathsHaveAPointForEachFrame)
+{
+    __VN_Model *model = addModel("model"), *path = addPath("path", 4, 2);
+    auto *firstFrame = static_cast<int32_t *>(VN_malloc(sizeof(int32_t)));
+    *firstFrame = 10;
+    relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_MODELS, elemOf(path)->index, 160, 1, firstFrame);
+
+    const struct {
+        float frame, x;
+    } cases[] = {{10, 0}, {12, 4}, {12.5f, 5}, {5, 0}, {50, 6}};
+    for (const auto &c : cases) {
+        at(c.frame / VN_frameRate);
+        EXPECT_NEAR(c.x, model->gtrs.x, 1e-3f) << c.frame;
+    }
+
+    // What a scene names as a path may be something else.
+    VN_modelDeleteIDefinition(path, 0);
+    at(0);
+    EXPECT_NEAR(6, model->gtrs.x, 1e-3f);
+}
+
+// --- geometry
+
+TEST_F(SceneUpdate, EachModelFinishesItsOwnGeometry)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b");
+    const int wave = add(VN_CHAP_WAVES, "wave", nullptr);
+    for (__VN_Model *model : {a, b})
+        relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_WAVES, wave, 600);
+    relate(a, b, 220); // bent along b, which is evaluated behind the wave of a
+
+    touched.clear();
+    at(0);
+    EXPECT_EQ((std::vector<std::pair<const __VN_Model *, int>>{{b, 0}, {a, 0}}), touched);
+}
+
+// --- cameras, lights, appearance: one node at a time
+
+namespace
+{
+// A node whose inputs are curves without keys but for one value
+class NodeOf
+{
+  public:
+    NodeOf(int relation, void *object) : node{}
+    {
+        node.relation = relation, node.object = object, node.active = 1;
+    }
+    ~NodeOf()
+    {
+        for (fcurve *fcv : curves)
+            VN_fcurveDispose(&fcv);
+    }
+    NodeOf &with(int type, float value)
+    {
+        curves.push_back(VN_fcurveAllocate(type, nullptr));
+        VN_fcurveAddKeyAfter(curves.back(), VN_fkeyCreate(0, value, 0, 0, 0), 0, 0, 1);
+        inputs.push_back({VN_cid.id[VN_CHAP_ANIMATION], 0, 0, curves.back(), 1, nullptr});
+        node.inputs = inputs.data();
+        node.nbInputs = int(inputs.size());
+        return *this;
+    }
+    void run(void (*handler)(VN_UpdNode *, float)) { handler(&node, 0); }
+
+  private:
+    VN_UpdNode node;
+    std::vector<VN_UpdElem> inputs;
+    std::vector<fcurve *> curves;
+};
+} // namespace
+
+TEST_F(SceneUpdate, CameraSettingsStayUsable)
+{
+    VN_Camera camera = {};
+    camera.projPlaneHeight = 2;
+    NodeOf(1131, &camera).with(12, 90).run(vn_animCamParamUpdate);
+    EXPECT_NEAR(1.5707963f, camera.fov, 1e-6f);
+    EXPECT_NEAR(1, camera.projPlaneDistance, 1e-5f);
+    NodeOf(1131, &camera).with(12, -0.000001f).run(vn_animCamParamUpdate);
+    EXPECT_FLOAT_EQ(-0.0001f, camera.fov);
+
+    camera.projPlaneDistance = 1;
+    NodeOf(1142, &camera).with(374, 3).with(375, 0).run(vn_animCamParamUpdate);
+    EXPECT_EQ(3, camera.projPlaneWidth);
+    EXPECT_FLOAT_EQ(0.0001f, camera.projPlaneHeight);
+    EXPECT_NEAR(0.0001f, camera.fov, 1e-8f);
+
+    camera.position = {1, 2, 3};
+    NodeOf(1113, &camera).with(143, 5).run(vn_animCamVecUpdate);
+    EXPECT_TRUE(near(camera.position, {1, 5, 3}));
+}
+
+TEST_F(SceneUpdate, CamerasAreHeldAndHiddenWithTheirInterest)
+{
+    VN_Camera *camera = VN_procData->camera = VN_newCamera("camera", 1);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    int interest = -1;
+    ASSERT_NE(nullptr, VN_edGetElemFromCamera(camera, &interest));
+    __VN_Model *a = addModel("a"), *b = addModel("b");
+    place(b, {0, 4, 0});
+    for (__VN_Model *model : {a, b})
+        relate(VN_CHAP_CAMERAS, interest, VN_CHAP_MODELS, elemOf(model)->index, 1111);
+    at(0);
+    EXPECT_TRUE(near(camera->position, {0, 2, 0}));
+
+    fill(animate(VN_CHAP_CAMERAS, interest, 177), {{0, 1}, {1, 0}});
+    for (float time : {1.0f, 0.0f}) {
+        at(time);
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->data == camera) {
+                EXPECT_EQ(time == 0 ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN, node->display);
+            }
+    }
+
+    // The renderer's camera becomes the animated one.
+    VN_Camera render = {};
+    VN_sceneUpdateItems(0, 1, &render, 1);
+    EXPECT_TRUE(near(render.position, {0, 2, 0}));
+    VN_graflistClear(list);
+    free(camera->name);
+    free(camera);
+    VN_procData->camera = nullptr;
+}
+
+TEST_F(SceneUpdate, LightsTurnTheirAreaByWhatTheCurvesSay)
+{
+    light lit = {};
+    VN_matrixCopy(VN_identite, lit.areaMatrix);
+    lit.areaRotation = {0, 2, 0};
+    VN_matrixXyzRotation(&lit.areaRotation, lit.areaMatrix);
+
+    // Beyond a quarter turn other angles give the same matrix; a single curve keeps the other two.
+    NodeOf(2201, &lit).with(216, 2.1f).run(vn_animLigParamUpdate);
+    EXPECT_TRUE(near(lit.areaRotation, {0, 2.1f, 0}));
+
+    lit.colour = {0.1f, 0.2f, 0.3f, 0.4f};
+    NodeOf(2130, &lit).with(24, 0.9f).run(vn_animLigParamUpdate);
+    EXPECT_EQ(0.2f, lit.colour.green);
+    EXPECT_EQ(0.9f, lit.colour.blue);
+    EXPECT_EQ(0.4f, lit.colour.alpha);
+    NodeOf(2131, &lit).with(25, 60).run(vn_animLigParamUpdate);
+    EXPECT_FLOAT_EQ(60 * 0.0174532925f, lit.cone);
+}
+
+TEST_F(SceneUpdate, AppearanceStaysInItsRange)
+{
+    __VN_Material material = {};
+    material.refraction = 1;
+    NodeOf(304, &material).with(54, -3).run(vn_animMatParamUpdate);
+    NodeOf(310, &material).with(59, -1).run(vn_animMatParamUpdate);
+    NodeOf(306, &material).with(56, 2).run(vn_animMatParamUpdate);
+    NodeOf(302, &material).with(49, 0.5f).run(vn_animMatParamUpdate);
+    EXPECT_EQ(0, material.exponent);
+    EXPECT_EQ(0, material.refraction);
+    EXPECT_EQ(2, material.reflectBlur.amount);
+    EXPECT_EQ(0.5f, material.diffuse.green);
+
+    __VN_Texture3D *solid = VN_texture3DAllocate();
+    NodeOf(521, solid).with(73, -0.1f).run(vn_animTex3dParamUpdate);
+    NodeOf(523, solid).with(75, 1.2f).run(vn_animTex3dParamUpdate);
+    NodeOf(531, solid).with(103, -7).run(vn_animTex3dParamUpdate);
+    NodeOf(519, solid).with(79, 0.3f).with(156, -1).run(vn_animTex3dParamUpdate);
+    EXPECT_EQ(0, solid->fct1);
+    EXPECT_EQ(1, solid->fct3);
+    EXPECT_EQ(-1, solid->reflection);
+    EXPECT_EQ(0.3f, solid->colors[3].red);
+    EXPECT_EQ(0, solid->colors[3].alpha);
+    VN_txt3dFree(nullptr, solid);
+
+    __VN_LclMap map = {};
+    map.rot = {1, 2, 3};
+    NodeOf(424, &map).with(207, 90).run(vn_animTex2dParamUpdate);
+    EXPECT_TRUE(near(map.rot, {1, 1.5707963f, 3}));
+    EXPECT_TRUE(map.glUpdate & 2);
+}
+
+TEST_F(SceneUpdate, FogReachesTheRenderUnderWay)
+{
+    VN_defaultControl.fog.fodens = VN_ren.fog.fodens = 0;
+    vn_renderPass = 0;
+    NodeOf(3030, &VN_defaultControl).with(203, 0.5f).run(vn_animFogUpdate);
+    EXPECT_EQ(0.5f, VN_defaultControl.fog.fodens);
+    EXPECT_EQ(0, VN_ren.fog.fodens);
+    vn_renderPass = 1;
+    NodeOf(3030, &VN_defaultControl).with(203, 0.7f).run(vn_animFogUpdate);
+    EXPECT_EQ(0.7f, VN_ren.fog.fodens);
+    vn_renderPass = 0;
+}
+
+TEST(PictureList, HasALineForEachFrame)
+{
+    const std::string path = testing::TempDir() + "pictures.txt";
+    std::ofstream(path) << "one.pic\n  two.pic \n" << std::string(5000, 'x') << "\nfour";
+    __VN_LclMap texture = {};
+    texture.anim = 2;
+    texture.picName = const_cast<char *>(path.c_str());
+
+    const std::string none = std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
+    const std::pair<int, std::string> frames[] = {{2, "two"}, {4, "four"}, {5, none}, {0, none}, {1, "one"}};
+    for (const auto &[frame, name] : frames) {
+        vn_texture2DPictureListUpdate(&texture, frame);
+        EXPECT_EQ(name, texture.frameName) << frame;
+    }
+    EXPECT_EQ(1, vn_texture2DPictureListUpdate(&texture, 1)) << "the same again";
+    EXPECT_EQ(0, vn_texture2DPictureListUpdate(&texture, 2));
+    free(texture.frameName);
+    remove(path.c_str());
+}

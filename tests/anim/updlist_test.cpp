@@ -1,0 +1,231 @@
+#include "core/anim/updlist.h"
+
+#include <string>
+
+#include "core/database/reldata.h"
+#include "core/system/alloc.h"
+#include "core/system/process.h"
+#include "tests/anim/animated_scene.h"
+
+// Models that constrain each other's positions, and hierarchies, are enough to ask for every order.
+class UpdateList : public AnimatedScene
+{
+  protected:
+    static constexpr int POSITION = 111, UP_VECTOR = 128;
+
+    void relate(__VN_Model *from, __VN_Model *to, int id = POSITION, int serial = -1, void *data = nullptr,
+                int active = 1)
+    {
+        // with a number of its own
+        const int models = chapter(VN_CHAP_MODELS);
+        VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO,
+                                     elemOf(from)->index, elemOf(to)->index, id, serial, 1, 0, data, active,
+                                     0);
+    }
+
+    int sort() { return VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0); }
+
+    // Relations with their element and, behind a slash, their inputs: "111 b/a, -100 b"
+    std::string listed(const VN_UpdList &nodes)
+    {
+        std::string text;
+        for (int i = 0; i < nodes.count; ++i) {
+            const VN_UpdNode &node = nodes.nodes[i];
+            text += (i > 0 ? ", " : "") + std::to_string(node.relation) + " " +
+                    nameOf(node.chapter, node.element);
+            for (int k = 0; k < node.nbInputs; ++k)
+                text += "/" + nameOf(node.inputs[k].chapter, node.inputs[k].element);
+        }
+        return text;
+    }
+    std::string listed() { return listed(dict->updList); }
+
+  private:
+    std::string nameOf(int chapter, int index)
+    {
+        return VN_elemdictGetElem(dict, chapter, index)->listNode->name;
+    }
+};
+
+TEST_F(UpdateList, WhatAModelReadsComesFirst)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c"), *father = addModel("father");
+    relate(a, b);
+    relate(b, c);
+    animate(father, 139);
+    link(c, father);
+
+    ASSERT_EQ(1, sort());
+    EXPECT_EQ("113 father/etrnx, -100 father, 111 b/c, -100 b, 111 a/b, -100 a", listed());
+    EXPECT_EQ(0, dict->updList.dirty);
+}
+
+TEST_F(UpdateList, RelationsOfOneRunAreOneNode)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c"), *d = addModel("d");
+    relate(a, b);
+    relate(a, c, POSITION, -1, nullptr, 0);
+    relate(a, d);
+    relate(b, d, UP_VECTOR, 7);
+    relate(b, c, UP_VECTOR, 8);
+
+    ASSERT_EQ(1, sort());
+    EXPECT_EQ("128 b/d, 128 b/c, -100 b, 111 a/b/c/d, -100 a", listed());
+    EXPECT_EQ(0, dict->updList.nodes[3].inputs[1].active);
+
+    // A deleted input leaves the others, wherever it stood; an inactive one alone does nothing.
+    auto without = [&](__VN_Model *gone) {
+        elemOf(gone)->deleteState = 1;
+        VN_elemdictUpdListSetDirty(dict);
+        EXPECT_EQ(1, sort());
+        return listed();
+    };
+    EXPECT_EQ("128 b/c, -100 b, 111 a/b/c, -100 a", without(d));
+    EXPECT_EQ("", without(b));
+}
+
+TEST_F(UpdateList, ACycleEndsTheList)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b");
+    relate(a, b);
+    ASSERT_EQ(0, VN_elemdictCheckCycle(&VN_RD, dict));
+    relate(b, a);
+    EXPECT_EQ(1, VN_elemdictCheckCycle(&VN_RD, dict));
+    EXPECT_EQ(0, sort());
+    EXPECT_EQ(1, dict->updList.dirty);
+
+    // Switched off, a relation orders nothing.
+    elemOf(b)->forward.groups[VN_RELGR_TRANSFO].rels[0]->active = 0;
+    EXPECT_EQ(1, sort());
+    EXPECT_EQ("111 a/b, -100 a", listed());
+
+    elemOf(b)->forward.groups[VN_RELGR_TRANSFO].rels[0]->active = 1;
+    EXPECT_EQ(1, sort()) << "a clean list is not looked at";
+}
+
+// A chain of constraints may be a hundred long; fathers don't count.
+TEST_F(UpdateList, LongWaysThroughTheScene)
+{
+    std::vector<__VN_Model *> chain = {addModel("first")};
+    for (int i = 0; i < 101; ++i) {
+        chain.push_back(addModel("next"));
+        relate(chain[i], chain[i + 1]);
+    }
+    EXPECT_EQ(0, sort());
+
+    const int models = chapter(VN_CHAP_MODELS);
+    VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, models, models, elemOf(chain[100])->index,
+                                       elemOf(chain[101])->index, POSITION, 1, 0, -1);
+    EXPECT_EQ(1, sort());
+}
+
+TEST_F(UpdateList, DeepHierarchiesMayBeListedFromBelow)
+{
+    constexpr int depth = 20000;
+    const int models = chapter(VN_CHAP_MODELS);
+    std::vector<__VN_Model> records(depth);
+    for (__VN_Model &record : records)
+        record.elem = add(VN_CHAP_MODELS, "m", &record);
+    for (int i = 0; i + 1 < depth; ++i)
+        VN_elemdictAddRelation(dict, &VN_RD, i, i + 1, 110, 1, 0);
+    animate(VN_CHAP_MODELS, 0, 139);
+    animate(VN_CHAP_MODELS, depth - 1, 139);
+
+    ASSERT_EQ(1, sort());
+    ASSERT_EQ(4, dict->updList.count);
+    EXPECT_EQ(depth - 1, dict->updList.nodes[0].element);
+
+    VN_elemdictUpdateModelHierarchy(dict);
+    EXPECT_EQ(0, dict->chapters[models].hierOrder[0]);
+    EXPECT_EQ(depth - 1, dict->chapters[models].hierCounts[depth - 1]);
+    int root = -1;
+    EXPECT_EQ(elem(VN_CHAP_MODELS, depth - 1), VN_elemdictFindRoot(&dict->chapters[models], 5, &root));
+    EXPECT_EQ(depth - 1, root);
+}
+
+TEST_F(UpdateList, HierarchyOrderListsEveryElementOnce)
+{
+    __VN_Model *p = addModel("p"), *a = addModel("a"), *b = addModel("b"), *x = addModel("x"),
+               *y = addModel("y");
+    link(a, p);
+    link(b, p);
+    link(x, y); // a damaged scene
+    link(y, x);
+
+    const VN_ElemList &list = dict->chapters[chapter(VN_CHAP_MODELS)];
+    EXPECT_EQ((std::vector<int>{1, 2, 0, 4, 3}), std::vector<int>(list.hierOrder, list.hierOrder + 5));
+    EXPECT_EQ((std::vector<int>{0, 0, 2, 0, 1}), std::vector<int>(list.hierCounts, list.hierCounts + 5));
+}
+
+TEST_F(UpdateList, OneElementOrASelectionHasAListOfItsOwn)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c"), *other = addModel("other");
+    relate(a, b);
+    relate(b, c);
+    relate(other, c);
+    ASSERT_EQ(1, sort());
+    dict->modified = 0;
+
+    ASSERT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS), elemOf(b)->index, -1, 0));
+    EXPECT_EQ("111 b/c, -100 b", listed(dict->localUpdList));
+
+    VN_elemdictSetSelection(dict, 0);
+    elemOf(b)->selected = 1;
+    ASSERT_EQ(1, VN_elemdictTopoSortSelectedElements(&VN_RD, dict, -1, 1, 0));
+    EXPECT_EQ("111 b/c, -100 b, 111 a/b, -100 a", listed(dict->localUpdList));
+    EXPECT_EQ(1, elemOf(a)->selected) << "it depends on the selection";
+    EXPECT_EQ(0, elemOf(other)->selected);
+    EXPECT_EQ(0, dict->updList.dirty | dict->modified) << "a sort changes nothing in the scene";
+
+    VN_UpdList runs = {};
+    VN_elemdictGetAffectsRelations(dict, chapter(VN_CHAP_MODELS), elemOf(c)->index, VN_RELGR_TRANSFO, &runs);
+    EXPECT_EQ("111 c/b/other", listed(runs));
+    VN_updlistDispose(&runs);
+}
+
+TEST_F(UpdateList, NodesAreFoundByTheirObject)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c");
+    relate(b, c, POSITION, 1);
+    relate(a, c, POSITION, 2);
+    relate(a, b, POSITION, 3);
+    ASSERT_EQ(1, sort());
+
+    int cursor = 0, found = 0;
+    while (const VN_UpdNode *node = VN_edFindUpdateNode(&dict->updList, a, POSITION, &cursor)) {
+        EXPECT_EQ(node, &dict->updList.nodes[cursor - 1]);
+        ++found;
+    }
+    EXPECT_EQ(2, found);
+    EXPECT_EQ(dict->updList.count, cursor);
+    EXPECT_EQ(nullptr, VN_edFindUpdateNode(&dict->updList, c, POSITION, nullptr));
+}
+
+TEST_F(UpdateList, ASentinelStandsBehindTheLastNode)
+{
+    relate(addModel("a"), addModel("b"));
+    const int former = VN_viewerUpdOpt;
+    VN_viewerUpdOpt |= 4;
+    ASSERT_EQ(1, sort());
+    VN_viewerUpdOpt = former;
+    ASSERT_EQ(2, dict->updList.count);
+    EXPECT_EQ(-1, dict->updList.nodes[2].chapter);
+}
+
+TEST_F(UpdateList, IsPrintedWithNames)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c");
+    relate(a, b, 102, -1, VN_calloc(1, sizeof(VN_RelPosLimData)));
+    relate(a, b);
+    relate(a, c, POSITION, -1, nullptr, 0);
+    ASSERT_EQ(1, sort());
+
+    testing::internal::CaptureStdout();
+    VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
+    EXPECT_EQ(" \n\n UPDATE LIST: \n"
+              "0) MODELS a.1-0 (grp 1) = PositionConstraint (MODELS b (g 1),MODELS c (g 1)-> INACTIVE,)\n"
+              "1) MODELS a.1-0 (grp 1) = unknown ()\n"
+              "2) MODELS a.1-0 (grp 1) = PositionLimit+(MODELS b (g 1),)\n"
+              "3) MODELS a.1-0 (grp 1) = unknown ()\n\n\n",
+              testing::internal::GetCapturedStdout());
+}
