@@ -118,7 +118,7 @@ static __VN_Model *readFile(RecordReader &in, __VN_Model *existing)
     bool envelopes = false;
     if (!vn_hierarchyRead(in, top, existing != nullptr, &envelopes)) {
         if (!existing)
-            VN_modelDispose(&top, 1);
+            vn_hierarchyDispose(&top);
         return nullptr;
     }
     if (envelopes)

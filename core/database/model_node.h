@@ -12,6 +12,10 @@ struct __VN_Model;
 // node is part of an envelope.
 bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *envelopes);
 
+// Frees a hierarchy that was just read and has no elements. Materials may be shared between models without anybody
+// knowing it, so that the end of such a model leaves their records; here they are known to have no other user.
+void vn_hierarchyDispose(__VN_Model **top);
+
 struct HierarchyWriting {
     bool children, siblings; // of the top; everything below them follows
     bool deformed;           // the working geometry, in its model's own frame, in place of the stored one

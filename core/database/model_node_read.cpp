@@ -492,3 +492,19 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *enve
     *envelopes = reader.envelopes;
     return true;
 }
+
+void vn_hierarchyDispose(__VN_Model **top)
+{
+    std::vector<__VN_Material *> materials;
+    for (__VN_Model *root = *top; root; root = root->brother) {
+        __VN_Model *model = root;
+        do {
+            materials.insert(materials.end(), model->mtrl, model->mtrl + model->nbMtrl);
+            model = VN_modelNextSon(root, model == root ? nullptr : model);
+        } while (model);
+    }
+
+    VN_modelDispose(top, 1);
+    for (__VN_Material *material : materials)
+        free(material);
+}

@@ -38,8 +38,8 @@ static void piped(FILE *file, Read read)
 
 static void readModel(FILE *file)
 {
-    __VN_Model *model = VN_fdmodelBinaryRead(file, nullptr, 0);
-    VN_modelDispose(&model, 1);
+    if (__VN_Model *model = VN_fdmodelBinaryRead(file, nullptr, 0))
+        vn_hierarchyDispose(&model);
 }
 
 static void readShapes(FILE *file)

@@ -30,7 +30,7 @@ static std::string writtenAgain(const std::string &bytes, float version, bool ta
     __VN_Model *read = readModel(bytes);
     EXPECT_NE(read, nullptr);
     const std::string again = read ? modelFile(read, version, tagged) : "";
-    VN_modelDispose(&read, 1);
+    vn_hierarchyDispose(&read);
     return again;
 }
 
@@ -69,7 +69,7 @@ TEST(ModelFile, HierarchiesMayBeWideAndDeep)
         __VN_Model *read = readModel(bytes);
         ASSERT_NE(read, nullptr);
         EXPECT_EQ(VN_modelNbSubModels(read), count);
-        VN_modelDispose(&read, 0);
+        vn_hierarchyDispose(&read);
     }
 }
 
@@ -131,7 +131,7 @@ TEST(ModelFile, UserDataKeepTheirTagsOrGetTodaysForm)
     for (const auto &c : cases) {
         __VN_Model *read = readModel(modelFile(model, c.version, false));
         EXPECT_EQ(tagsOf(read), c.tags) << c.version;
-        VN_modelDispose(&read, 0);
+        vn_hierarchyDispose(&read);
     }
     VN_modelDispose(&model, 0);
 }
@@ -173,7 +173,7 @@ TEST(ModelFile, SavingNamesTheModelAndClearsItsMarks)
     EXPECT_EQ(VN_omodelBinaryRead((directory / "nothing").c_str(), nullptr, 0), nullptr);
 
     VN_objectPath = nullptr;
-    VN_modelDispose(&read, 0);
+    vn_hierarchyDispose(&read);
     VN_modelDispose(&model, 0);
 }
 
@@ -205,6 +205,6 @@ TEST(ModelFile, WhatDoesNotFitIsRefusedAndTheOldFileStays)
     __VN_Model *read = VN_omodelBinaryRead(name.c_str(), nullptr, 0);
     ASSERT_NE(read, nullptr);
     EXPECT_EQ(static_cast<VN_Spline *>(read->data[0])->nbKey, 4);
-    VN_modelDispose(&read, 0);
+    vn_hierarchyDispose(&read);
     VN_modelDispose(&model, 0);
 }
