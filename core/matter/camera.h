@@ -79,12 +79,9 @@ enum VN_ViewType : int32_t {
     VN_VIEW_SPREADSHEET
 };
 
-// Picture formats: 0 "35mm 1.37/1" 1.37, 1 "35mm 1.66/1" 1.6667, 2 "35mm 1.85/1" 1.85, 3 "70mm
-// Panavision" 2.19, 4 "70mm IMAX" and 5 "70mm OMNIMAX" 1.364, 6 "NTSC" and 7 "PAL" 1.3333, 8 "HDTV"
-// 1.777778, 9 "Slide 35mm" 1.5, 10 "6cm X 6cm" 1, 11 "6cm X 9cm" 1.5, 12 "4 X 5" 1.25, 13 "Custom
-// aspect" 1.18, 14 "Custom size" 1
+// Picture formats: name and width / height. 13 "Custom aspect" and 14 "Custom size" hold what the user gave last
 extern const char *const VN_fmtName[15];
-extern float VN_fmtAspect[15]; // entries 13 and 14 hold the user's own aspect and size
+extern float VN_fmtAspect[15];
 
 // What a reset of the views puts back, by the index of VN_camIdConvert
 extern VN_Camera vn_camDefaults[9];
@@ -114,8 +111,8 @@ int camIsActive(int viewType);     // 1: a visible view is of this type
 // 1: the view type's default, copied whole: name and user data stay the default's, never free them
 int VN_camGetDefaultFromId(int viewType, VN_Camera *camera);
 
-int VN_camAspSet(VN_Camera *camera,
-                 int format); // aspect of a picture format; 1: changed. Leaves `pictureFormat`
+// Takes the aspect of a picture format, not the format itself; 1: it changed
+int VN_camAspSet(VN_Camera *camera, int format);
 void VN_changeCameraAspect(VN_Camera *camera, int format); // the same, and redraws the views that show it
 void vn_camRefreshViews(VN_Camera *camera);                // redraws them
 

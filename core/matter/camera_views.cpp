@@ -18,17 +18,11 @@ enum : int { NB_DEFAULTS = std::size(viewTypes) };
 
 VN_Camera vn_camDefaults[NB_DEFAULTS];
 
-static int indexOf(int viewType)
-{
-    const int *found = std::find(std::begin(viewTypes), std::end(viewTypes), viewType);
-    return found == std::end(viewTypes) ? -1 : int(found - viewTypes);
-}
-
 int VN_camIdConvert(int viewType)
 {
-    const int index = indexOf(viewType);
-    if (index >= 0)
-        return index;
+    const int *found = std::find(std::begin(viewTypes), std::end(viewTypes), viewType);
+    if (found != std::end(viewTypes))
+        return int(found - viewTypes);
 
     fprintf(stderr, "Unexpected default in file '%s' at line %d:\n   %s\n", "system/sys_camera", __LINE__,
             "Camera unknown");
