@@ -341,6 +341,13 @@ void vn_elemlistSortStale(VN_ElemList *list, int chapter); // now it is needed
 void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
                          const std::vector<__VN_Elem *> &roots);
 
+// A model's element and all that hang below it, depth first, each once
+struct VN_TreeElem {
+    __VN_Elem *elem;
+    int parent; // its place in the list, -1 for the first
+};
+std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root);
+
 // first child model; one walk at a time for each parent
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem);
 __VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem); // elem is the parent again

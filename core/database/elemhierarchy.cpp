@@ -6,6 +6,7 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <unordered_set>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -155,6 +156,26 @@ void vn_elemlistSortStale(VN_ElemList *list, int chapter)
         if (chapter < VN_elemDicts[i]->nbChapters && &VN_elemDicts[i]->chapters[chapter] == list)
             return VN_elemdictSortHierElements(VN_elemDicts[i], chapter);
     VN_elemdictSortAnimElements(list);
+}
+
+std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    std::vector<VN_TreeElem> tree, open = {{root, -1}};
+    std::unordered_set<const __VN_Elem *> visited = {root}; // a damaged scene may hold a ring
+    while (!open.empty()) {
+        const VN_TreeElem next = open.back();
+        open.pop_back();
+        tree.push_back(next);
+
+        const std::vector<__VN_Elem *> sons =
+            vn_relatedElems(dict, next.elem, 0, VN_RELGR_TRANSFO, 110, models);
+        const auto place = static_cast<int>(tree.size()) - 1;
+        for (size_t i = sons.size(); i-- > 0;)
+            if (visited.insert(sons[i]).second)
+                open.push_back({sons[i], place});
+    }
+    return tree;
 }
 
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem)

@@ -211,8 +211,13 @@ void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root);
 int VN_relGetConsRelFromGrafType(VN_GrafType type);
 int vn_relGetDynConsType(int id); // dynamic constraint kind of 801 to 807, else -1
 
-// 1 adds, 0 removes the implicit relations, around an update sort; dict must be current
+// Some objects depend on others though no relation tells it: a model on the chain that it hangs on, an envelope on
+// its skeleton. Such relations are in the dictionary for the time of one update sort: 1 adds them, 0 takes them out.
+// The dictionary must be the current one, and its relations the same at both calls
 void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
+
+// one of them: what hangs on a joint waits for the effector of the joint's chain
+void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, int add);
 
 // relation 20000 to each input; inputs null with count 0
 void VN_customSetRelations(__VN_Model *icon, const char *unused, int count, __VN_Model **inputs);

@@ -403,6 +403,12 @@ int VN_elemdictRelationCheck(VN_ElemDict *, __VN_Elem *elem, int fwd, int id, in
     return 0;
 }
 
+int VN_edCheckGroupRelations(__VN_Elem *elem, int, int group)
+{
+    const VN_RelList *list = groupOf(elem, 1, group);
+    return list && list->nbRels > 0;
+}
+
 static int count(const VN_RelList *list, const Wanted &wanted)
 {
     int found = 0;

@@ -3,6 +3,7 @@
 #include "core/database/sceneelem.h"
 
 #include "core/anim/element_anim.h"
+#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
@@ -141,4 +142,42 @@ void VN_edElementRelaxDynamics(__VN_Model *, __VN_Model *model)
     int index = -1;
     if (VN_edGetElemFromModel(model, &index))
         VN_elemdictRemoveRelationId(vn_elemdictCurrent(), &VN_RD, index, modelDynamics);
+}
+
+static __VN_Elem *elementOf(void *item, int chapter)
+{
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        return VN_edGetElemFromModel(static_cast<__VN_Model *>(item), nullptr);
+    if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
+        return VN_edGetElemFromCamera(static_cast<VN_Camera *>(item), nullptr);
+    if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        return VN_edGetElemFromLight(static_cast<light *>(item), nullptr);
+    return nullptr;
+}
+
+// A curve may switch the relation on and off. Without one it holds all the time.
+static bool holdsAt(VN_ElemDict *dict, const VN_ARelation *rel, float time)
+{
+    if (!rel->active)
+        return false;
+
+    const __VN_Elem *curve = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], rel->fcvElem);
+    float switchTime;
+    return !curve || VN_activationFcvCheckTime(static_cast<fcurve *>(curve->data), time, &switchTime, 1);
+}
+
+int VN_edIsItemConstrained(VN_ElemDict *dict, void *item, int chapter, int id, int atTime, float time)
+{
+    const __VN_Elem *elem = elementOf(item, chapter);
+    if (!dict || !elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
+        return 0;
+
+    const VN_RelList &list = elem->forward.groups[VN_RELGR_TRANSFO];
+    for (int i = 0; i < list.nbRels; ++i) {
+        const VN_ARelation *rel = list.rels[i];
+        if (rel->id == id && VN_elemdictGetElem(dict, rel->chapter, rel->elem) &&
+            (!atTime || holdsAt(dict, rel, time)))
+            return 1;
+    }
+    return 0;
 }

@@ -1,0 +1,234 @@
+// What elements are told of their objects before a save, a list or a render: whether they changed, are selected, and
+// how the views show them.
+
+#include "core/database/sceneelem.h"
+
+#include <string.h>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/editors/spreadsheet.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+static VN_ElemList &chapterOf(VN_ElemDict *dict, VN_ChapKind kind)
+{
+    return dict->chapters[VN_cid.id[kind]];
+}
+
+template <class Visit>
+static void forEachLive(const VN_ElemList &list, Visit visit)
+{
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == 0)
+            visit(list.elems[i]);
+}
+
+template <class Visit>
+static void forEachModelNode(Visit visit)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if ((node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL) && node->data)
+            visit(node, static_cast<__VN_Model *>(node->data));
+}
+
+// Dirty flags
+
+static void markDirty(__VN_Elem *elem, uint32_t changes)
+{
+    if (elem)
+        elem->dirty |= static_cast<int32_t>(changes);
+}
+
+static void markTextures(__VN_LclMap *first, __VN_Texture3D *solid, uint32_t changes)
+{
+    for (__VN_LclMap *texture = first; texture; texture = texture->next)
+        markDirty(VN_edGetElemFromTexture2D(texture, nullptr), changes);
+    if (solid)
+        markDirty(VN_edGetElemFromTexture3D(solid, nullptr), changes);
+}
+
+// Materials and textures have no marks of their own: each model knows whether its were changed.
+static void markModel(__VN_Model *model)
+{
+    if (__VN_Elem *elem = VN_edGetElemFromModel(model, nullptr))
+        elem->dirty = static_cast<int32_t>(model->changed);
+
+    const uint32_t materials = model->changed & VN_CHANGED_MATERIALS;
+    const uint32_t textures = model->changed & VN_CHANGED_TEXTURES;
+    if (!materials && !textures)
+        return;
+
+    markTextures(model->txt, model->txt3D, textures);
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (__VN_Material *material = model->mtrl[i]) {
+            markDirty(VN_edGetElemFromMaterial(material, nullptr), materials);
+            markTextures(material->texture2D, material->texture3D, textures);
+        }
+}
+
+// A hierarchy lies in one file, its root's.
+static void markRoots(VN_ElemDict *dict)
+{
+    forEachLive(chapterOf(dict, VN_CHAP_MODELS), [=](__VN_Elem *elem) {
+        if (elem->hierLevel != 0)
+            return;
+        bool dirty = false;
+        for (const VN_TreeElem &node : vn_elemdictTree(dict, elem))
+            dirty |= node.elem->dirty != 0;
+        elem->dirty = dirty;
+    });
+}
+
+void vn_edGetDirtyFlags(VN_ElemDict *dict)
+{
+    if (!dict)
+        return;
+
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (!vn_shdChapInfoFromChapId(chapter)) // shader instances mark their elements at each change
+            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+                dict->chapters[chapter].elems[i]->dirty = 0;
+
+    forEachModelNode([](__VN_GrafNode *, __VN_Model *model) { markModel(model); });
+    markRoots(dict);
+    forEachLive(chapterOf(dict, VN_CHAP_SPREADSHEET_SETUP), [](__VN_Elem *elem) {
+        if (elem->data)
+            elem->dirty = static_cast<VN_SprdSetup *>(elem->data)->modified;
+    });
+
+    // Nobody tells whether these were changed.
+    for (const VN_ChapKind kind :
+         {VN_CHAP_ANIMATION, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES, VN_CHAP_CAMERAS,
+          VN_CHAP_LIGHTS, VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK, VN_CHAP_WAVES}) {
+        const VN_ElemList &list = chapterOf(dict, kind);
+        for (int i = 0; i < list.nbElems; ++i)
+            list.elems[i]->dirty = 1;
+    }
+}
+
+void vn_edResetDirtyFlags(int selectedOnly)
+{
+    forEachModelNode([=](const __VN_GrafNode *node, __VN_Model *model) {
+        if (!selectedOnly || node->selected)
+            model->changed = 0;
+    });
+
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (selectedOnly || !dict)
+        return;
+    forEachLive(chapterOf(dict, VN_CHAP_SPREADSHEET_SETUP), [](const __VN_Elem *elem) {
+        if (auto *setup = static_cast<VN_SprdSetup *>(elem->data)) {
+            setup->modified = elem->dirty;
+            setup->saved = !elem->dirty;
+        }
+    });
+}
+
+// Selection
+
+// Shapes, clusters and lattices have no node: they are selected with the model that has them.
+static __VN_Elem *selectedWith(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    static const struct {
+        VN_ChapKind kind;
+        int relation;
+    } parts[] = {{VN_CHAP_SHAPES, 200},
+                 {VN_CHAP_CLUSTERS, 700},
+                 {VN_CHAP_LATTICES, 210}, // of the node
+                 {VN_CHAP_LATTICES, 215}};
+
+    bool isPart = false;
+    for (const auto &part : parts)
+        if (chapter == VN_cid.id[part.kind]) {
+            isPart = true;
+            const std::vector<__VN_Elem *> owners =
+                vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, part.relation, VN_cid.id[VN_CHAP_MODELS]);
+            if (!owners.empty())
+                return owners.front();
+        }
+    return isPart ? nullptr : elem;
+}
+
+void VN_edGetSelectedElements(VN_ElemDict *dict)
+{
+    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
+        forEachLive(dict->chapters[chapter], [=](__VN_Elem *elem) {
+            if (const __VN_Elem *shown = selectedWith(dict, chapter, elem))
+                elem->selected = shown->grafNode ? shown->grafNode->selected : VN_SELECTED_NOT;
+        });
+}
+
+int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter)
+{
+    int count = 0;
+    if (dict && chapter >= 0 && chapter < dict->nbChapters)
+        forEachLive(dict->chapters[chapter], [&](__VN_Elem *elem) {
+            const __VN_Elem *shown = selectedWith(dict, chapter, elem);
+            count += shown && shown->selected;
+        });
+    return count;
+}
+
+void VN_dictUnselectAllChapterElems(VN_ElemDict *dict, int chapter)
+{
+    if (dict && chapter >= 0 && chapter < dict->nbChapters)
+        forEachLive(dict->chapters[chapter], [](__VN_Elem *elem) { elem->selState = VN_SELECTED_NOT; });
+}
+
+// Display and placement
+
+static void keepPlacement(__VN_Elem *elem, const __VN_Model *model)
+{
+    elem->hasSrt = 1;
+    const VN_Vector values[] = {model->scal, model->vrot, model->trans};
+    static_assert(sizeof values == sizeof elem->srt);
+    memcpy(elem->srt, values, sizeof values);
+}
+
+void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict)
+{
+    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        for (int i = 0; i < list.nbElems; ++i) {
+            __VN_Elem *elem = list.elems[i];
+            if (const __VN_GrafNode *node = elem->deleteState == 0 ? elem->grafNode : nullptr) {
+                elem->selState = node->selected;
+                elem->dispState = node->display;
+                elem->colour = node->colour;
+            }
+            if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data && elem->hierLevel == 0)
+                keepPlacement(elem, static_cast<__VN_Model *>(elem->data));
+        }
+    }
+}
+
+// Structure keys
+
+void VN_edHierWorkFlagSet(VN_ElemDict *dict, int chapter, int root, float start, float end)
+{
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters)
+        return;
+
+    for (int i = 0; i < dict->nbChapters; ++i)
+        forEachLive(dict->chapters[i], [](__VN_Elem *elem) {
+            if (elem->grafNode)
+                elem->workFlag = 0;
+        });
+
+    static const int hasStructureKey = 20;
+    forEachLive(dict->chapters[chapter], [=](__VN_Elem *elem) {
+        if (elem->grafNode && elem->hierRoot == root &&
+            VN_elemdictActiveFcvOper(dict, elem, chapter, elem->index, hasStructureKey, nullptr, start, end,
+                                     0, 0, 0))
+            elem->workFlag = 1;
+    });
+}

@@ -1,0 +1,83 @@
+// Models that are put below another one, or cut off, and what their elements share with the hierarchy.
+
+#include "core/database/sceneelem.h"
+
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/model.h"
+
+static const int childToParent = 110;
+
+// What the head of a hierarchy holds passes to the new head.
+static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, int head, int id)
+{
+    const std::vector<__VN_Elem *> held =
+        vn_relatedElems(dict, former, 1, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]);
+    for (const __VN_Elem *elem : held)
+        VN_elemdictAddRelation(dict, &VN_RD, head, elem->index, id, 1, 0);
+    if (!held.empty())
+        VN_elemdictRemoveRelationId(dict, &VN_RD, former->index, id);
+}
+
+void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !parentNode || !childNode)
+        return;
+
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    auto *parentModel = static_cast<__VN_Model *>(parentNode->data);
+    int parent = -1, child = -1, head = -1;
+    VN_edGetElemFromModel(parentModel, &parent);
+    __VN_Elem *childElem = VN_edGetElemFromModel(static_cast<__VN_Model *>(childNode->data), &child);
+    const __VN_Elem *headElem = VN_edGetElemFromModel(VN_modelRoot(parentModel), &head);
+    if (!childElem || !headElem || !headElem->listNode)
+        return;
+
+    if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, childToParent, models).empty())
+        VN_elemdictAddRelation(dict, &VN_RD, child, parent, childToParent, 1, 0);
+    for (const int id : {117, 118})
+        if (child != head)
+            moveToHead(dict, childElem, head, id);
+
+    VN_elemdictUpdateModelHierarchy(dict);
+    VN_elemdictPropagatePrfxAndShare(dict, models, head, headElem->listNode->prefix, headElem->shared);
+    vn_dbCheckChapterDuplicateNames(&dict->chapters[models], models);
+    if (vn_edMergeAnimFiles(models, parent, child))
+        VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+}
+
+static bool isChainPart(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_JOINT ||
+           (model->type == VN_MODELTYPE_NULL &&
+            (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR));
+}
+
+void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    auto *model = childNode ? static_cast<__VN_Model *>(childNode->data) : nullptr;
+    if (!dict || !oldParent || !model)
+        return;
+
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const int parent = VN_elemdictFindElemByData(dict, models, oldParent);
+    const int child = VN_elemdictFindElemByData(dict, models, model);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, childToParent, 1, 0);
+    if (oldParent->type == VN_MODELTYPE_JOINT && !isChainPart(model))
+        vn_edEffectorRelation(model, oldParent, 0);
+
+    VN_elemdictUpdateModelHierarchy(dict);
+    const int head = VN_elemdictFindElemByData(dict, models, VN_modelRoot(oldParent));
+    if (vn_edSeparateAnimFiles(models, head, child, childNode))
+        VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+}

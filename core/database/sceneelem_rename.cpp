@@ -1,0 +1,117 @@
+// An element and the object that it stands for have one name.
+
+#include "core/database/sceneelem.h"
+
+#include <stdio.h>
+#include <string.h>
+
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/deform/wave.h"
+#include "core/editors/dopesheet.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/model/model.h"
+#include "core/system/text.h"
+#include "core/ui/dialog.h"
+
+const char *VN_edModelGetNewName(const char *base)
+{
+    return VN_elemdictGetNewName(vn_elemdictCurrent(), VN_cid.id[VN_CHAP_MODELS], base);
+}
+
+void VN_edModelChangeName(__VN_Model *model, const char *name)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const int index = dict && model && name ? VN_elemdictFindElemByData(dict, models, model) : -1;
+    __VN_Elem *elem = index >= 0 ? VN_elemdictGetElem(dict, models, index) : nullptr;
+    if (elem && VN_elemdictChangeName(dict, models, elem, nullptr, name))
+        VN_modelChangeName(model, name);
+}
+
+void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name)
+{
+    if (!elem || !elem->data || !name)
+        return;
+
+    void *object = elem->data;
+    auto is = [=](VN_ChapKind kind) { return chapter == VN_cid.id[kind]; };
+    if (is(VN_CHAP_MODELS))
+        VN_modelChangeName(static_cast<__VN_Model *>(object), name);
+    else if (is(VN_CHAP_WAVES))
+        VN_strSet(&static_cast<wave_list_struct *>(object)->name, name);
+    else if (is(VN_CHAP_LIGHTS)) {
+        // The light of an interest has a name of its own.
+        auto *lig = static_cast<light *>(object);
+        if (!elem->grafNode || elem->grafNode->type != VN_GRAF_SPOT_INTEREST)
+            snprintf(lig->name, sizeof lig->name, "%s", name);
+    } else if (is(VN_CHAP_MATERIALS)) {
+        auto *material = static_cast<__VN_Material *>(object);
+        snprintf(material->name, sizeof material->name, "%s", name);
+    } else if (is(VN_CHAP_TEXTURES2D))
+        VN_strSet(&static_cast<__VN_LclMap *>(object)->name, name);
+    else if (is(VN_CHAP_TEXTURES3D))
+        VN_strSet(&static_cast<__VN_Texture3D *>(object)->name, name);
+    else if (vn_shdChapInfoFromChapId(chapter))
+        VN_udfSetName(static_cast<__VN_UDF *>(object), name);
+}
+
+static bool isEmpty(const char *text)
+{
+    return !text || !*text;
+}
+
+static bool isSame(const char *a, const char *b)
+{
+    return isEmpty(a) ? isEmpty(b) : !isEmpty(b) && strcmp(a, b) == 0;
+}
+
+// The user is told why, and the caller gets a name that would do.
+static int refuse(char **name, const char *proposal, const std::string &line1, const std::string &line2,
+                  const char *line3)
+{
+    VN_dialogRequest(line1.c_str(), line2.c_str(), line3, "Ok");
+    VN_strSet(name, proposal);
+    return 0;
+}
+
+int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, char **name)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !elem || !elem->listNode || !name || !*name)
+        return 0;
+
+    const VN_DbListNode *node = elem->listNode;
+    if (isSame(prefix, node->prefix) && isSame(*name, node->name))
+        return 1;
+    if (elem->shared)
+        return refuse(name, node->name, "This element is flagged as SHARED... ",
+                      "You cannot rename it unless you explicitely make",
+                      "it distinct. Use Info:Elements (Set Share).");
+    if (isEmpty(*name))
+        return refuse(name, VN_elemdictGetNewName(dict, chapter, "obj"), "An empty name is invalid.",
+                      "Change not made.", "");
+
+    const std::string formerName = node->name ? node->name : "";
+    if (!VN_elemdictChangeName(dict, chapter, elem, prefix, *name)) {
+        const char *chapterName = VN_elemdictGetChapName(dict, chapter);
+        const std::string full = isEmpty(prefix) ? *name : std::string(prefix) + "-" + *name;
+        return refuse(name, VN_elemdictGetNewName(dict, chapter, *name),
+                      std::string("In <") + (chapterName ? chapterName : "") + ">: The requested name",
+                      "\"" + full + "\" is already used by", "another element. Please use a different name.");
+    }
+
+    vn_edAnimElemChangeName(elem, chapter, formerName.c_str(), isEmpty(prefix) ? nullptr : prefix, *name);
+    VN_edVantElemChangeName(elem, chapter, *name);
+    VN_dopeItemChangeName(elem, chapter);
+    return 1;
+}

@@ -1,0 +1,113 @@
+#include <map>
+
+#include "core/anim/fcurve.h"
+#include "core/database/relation.h"
+#include "core/deform/envelope.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/texture2d.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+class ImplicitRelations : public CurrentScene
+{
+  protected:
+    void relate(__VN_Model *from, int to, int id)
+    {
+        VN_elemdictAddRelation(dict, &VN_RD, elemOf(from)->index, to, id, 1, 0);
+    }
+
+    // All relations of the models, by name; those of one model during a sort are the difference.
+    std::map<std::string, std::string> allRelations()
+    {
+        std::map<std::string, std::string> all;
+        for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_TEXTURES2D})
+            for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i) {
+                const __VN_Elem *found = elem(kind, i);
+                all[found->listNode->name] = relations(found) + " / " + relations(found, 0);
+            }
+        return all;
+    }
+
+    static void makeVisible(__VN_Model *model) { model->definition = model; }
+
+    void TearDown() override
+    {
+        for (__VN_Model *root : models)
+            for (__VN_Model *model = root; model;
+                 model = VN_modelNextSon(root, model == root ? nullptr : model))
+                model->definition = nullptr;
+        CurrentScene::TearDown();
+    }
+};
+
+TEST_F(ImplicitRelations, LastForOneSort)
+{
+    // A chain with a hat on its joint, which a bird follows.
+    __VN_Model *root = addModel("root"), *joint = addModel("joint", root);
+    __VN_Model *effector = addModel("effector", joint), *hat = addModel("hat", joint),
+               *bird = addModel("bird");
+    joint->type = VN_MODELTYPE_JOINT;
+    root->role = VN_ALGO_CHAIN;
+    effector->role = VN_ALGO_EFFECTOR;
+    const int inModels = chapter(VN_CHAP_MODELS);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, elemOf(bird)->index,
+                                     elemOf(joint)->index, 111, 1, 0, nullptr, 1);
+
+    // A car in a branch lattice, whose wheel is cut out of others; and one whose visibility is animated.
+    __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car), *axis = addModel("axis", car);
+    __VN_Model *ghost = addModel("ghost"), *eye = addModel("eye", ghost);
+    car->nbBranchLat = 1;
+    relate(wheel, elemOf(axis)->index, 245);
+    fcurve *visible = VN_fcurveAllocate(273, nullptr);
+    relate(ghost, add(VN_CHAP_ANIMATION, "visible", visible), 12);
+    for (__VN_Model *model : {car, wheel, eye})
+        makeVisible(model);
+
+    __VN_LclMap still = {}, scripted = {};
+    scripted.anim = 2;
+    add(VN_CHAP_TEXTURES2D, "still", &still);
+    add(VN_CHAP_TEXTURES2D, "scripted", &scripted);
+
+    const auto before = allRelations();
+    VN_dbCheckExtraUnToldRelation(dict, 1);
+    EXPECT_EQ("110 joint, 121 effector", relations(elemOf(hat)));
+    EXPECT_EQ("121 effector, 111 joint", relations(elemOf(bird)));
+    EXPECT_EQ("-105 car", relations(elemOf(car)));
+    EXPECT_EQ("110 car, -104 car, 245 axis", relations(elemOf(wheel)));
+    EXPECT_EQ("-108 ghost, 110 ghost, -106 eye, -107 eye", relations(elemOf(eye)));
+    EXPECT_EQ("12 visible", relations(elemOf(ghost))); // it has no geometry
+    EXPECT_EQ("", relations(elem(VN_CHAP_TEXTURES2D, 0)));
+    EXPECT_EQ("-400 scripted", relations(elem(VN_CHAP_TEXTURES2D, 1)));
+    const char *withRoot =
+        VN_skeChainRoot(effector) ? "110 joint, 120 root" : "110 joint"; // once chains are there
+    EXPECT_EQ(withRoot, relations(elemOf(effector)));
+
+    VN_dbCheckExtraUnToldRelation(dict, 0);
+    EXPECT_EQ(before, allRelations());
+    car->nbBranchLat = 0;
+    VN_fcurveDispose(&visible);
+}
+
+TEST_F(ImplicitRelations, HiddenModelsThatAnEffectNeedsAreMarked)
+{
+    __VN_Model *icon = addModel("icon"), *ball = addModel("ball"), *dent = addModel("dent", ball);
+    __VN_Model *box = addModel("box");
+    VN_customSetRelations(icon, "", 1, &box);
+    EXPECT_EQ("20000 box", relations(elemOf(icon)));
+
+    const int models = chapter(VN_CHAP_MODELS);
+    ASSERT_EQ(1, VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_CUSTOM, VN_RELGR_CUSTOM,
+                                              elemOf(icon)->index, elemOf(ball)->index, 20002, -1, 1, 0,
+                                              nullptr, 1, 0));
+    box->dependMark = 1; // of an earlier sort
+    VN_dbCheckExtraUnToldRelation(dict, 1);
+    VN_dbCheckExtraUnToldRelation(dict, 0);
+    EXPECT_EQ(1, ball->dependMark);
+    EXPECT_EQ(1, dent->dependMark);
+    EXPECT_EQ(0, box->dependMark);
+}
+
+} // namespace

@@ -1,0 +1,157 @@
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/relation.h"
+#include "core/editors/spreadsheet.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+class ElementFlags : public CurrentScene
+{
+  protected:
+    __VN_GrafNode *show(__VN_Model *model)
+    {
+        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        for (__VN_GrafNode *each = list->first; each; each = each->next)
+            static_cast<__VN_Model *>(each->data)->changed = 0;
+        return node;
+    }
+
+    void relate(VN_ChapKind kind, int index, int id)
+    {
+        VN_elemdictAddRelation(dict, &VN_RD, 0, index, id, 1, 0);
+        ASSERT_NE("", relations(elem(kind, index), 0));
+    }
+};
+
+TEST_F(ElementFlags, AChangeReachesTheElementWhoseFileHoldsIt)
+{
+    __VN_Model *car = newModel("car"), *door = newModel("door", car);
+    show(car);
+    __VN_Material red = {};
+    __VN_LclMap rust = {};
+    __VN_Material *materials[] = {&red};
+    red.texture2D = &rust;
+    add(VN_CHAP_MATERIALS, "red", &red);
+    add(VN_CHAP_TEXTURES2D, "rust", &rust);
+    add(VN_CHAP_CAMERAS, "camera", &red);
+    const int gloss = add(VN_CHAP_MATERIAL_SHADERS, "gloss", &red);
+    elem(VN_CHAP_MATERIAL_SHADERS, gloss)->dirty = 1;
+    door->mtrl = materials;
+    door->nbMtrl = 1;
+
+    const struct {
+        uint32_t changes;
+        int car, door, material, texture;
+    } cases[] = {{0, 0, 0, 0, 0},
+                 {VN_CHANGED_GEOMETRY, 1, VN_CHANGED_GEOMETRY, 0, 0},
+                 {VN_CHANGED_MATERIALS, 1, VN_CHANGED_MATERIALS, VN_CHANGED_MATERIALS, 0},
+                 {VN_CHANGED_TEXTURES, 1, VN_CHANGED_TEXTURES, 0, VN_CHANGED_TEXTURES}};
+    for (const auto &given : cases) {
+        door->changed = given.changes;
+        vn_edGetDirtyFlags(dict);
+        EXPECT_EQ(given.car, elemOf(car)->dirty) << given.changes;
+        EXPECT_EQ(given.door, elemOf(door)->dirty);
+        EXPECT_EQ(given.material, elem(VN_CHAP_MATERIALS, 0)->dirty);
+        EXPECT_EQ(given.texture, elem(VN_CHAP_TEXTURES2D, 0)->dirty);
+        EXPECT_EQ(1, elem(VN_CHAP_CAMERAS, 0)->dirty);              // always
+        EXPECT_EQ(1, elem(VN_CHAP_MATERIAL_SHADERS, gloss)->dirty); // has a mark of its own
+    }
+    door->mtrl = nullptr;
+    door->nbMtrl = 0;
+}
+
+TEST_F(ElementFlags, ASaveOfTheSelectionLeavesTheRestChanged)
+{
+    __VN_Model *car = newModel("car"), *ship = newModel("ship");
+    show(car)->selected = VN_SELECTED_NODE;
+    show(ship);
+    car->changed = ship->changed = VN_CHANGED_NAME;
+    VN_SprdSetup setup = {};
+    setup.modified = 1;
+    add(VN_CHAP_SPREADSHEET_SETUP, "setup", &setup);
+    elem(VN_CHAP_SPREADSHEET_SETUP, 0)->dirty = 0; // it was written
+
+    vn_edResetDirtyFlags(1);
+    EXPECT_EQ(0u, car->changed);
+    EXPECT_EQ(VN_CHANGED_NAME, ship->changed);
+    EXPECT_EQ(1, setup.modified);
+
+    vn_edResetDirtyFlags(0);
+    EXPECT_EQ(0u, ship->changed);
+    EXPECT_EQ(0, setup.modified);
+    EXPECT_EQ(1, setup.saved);
+}
+
+TEST_F(ElementFlags, PartsAreSelectedWithTheirModel)
+{
+    __VN_Model *car = newModel("car");
+    __VN_GrafNode *node = show(car);
+    node->selected = VN_SELECTED_HEAD;
+    node->colour = 7;
+    car->trans = {1, 2, 3};
+    for (const VN_ChapKind kind : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES})
+        add(kind, "part", car);
+    add(VN_CHAP_SHAPES, "nobody's", car);
+    elem(VN_CHAP_SHAPES, 1)->selected = 5;
+    relate(VN_CHAP_SHAPES, 0, 200);
+    relate(VN_CHAP_CLUSTERS, 0, 700);
+    relate(VN_CHAP_LATTICES, 0, 215);
+
+    VN_edGetSelectedElements(dict);
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES}) {
+        EXPECT_EQ(VN_SELECTED_HEAD, elem(kind, 0)->selected);
+        EXPECT_EQ(1, VN_edCountSelectedElemInChap(dict, chapter(kind)));
+    }
+    EXPECT_EQ(5, elem(VN_CHAP_SHAPES, 1)->selected); // not known
+
+    VN_edGetElementsGrafNodeInfo(dict);
+    EXPECT_EQ(VN_SELECTED_HEAD, elemOf(car)->selState);
+    EXPECT_EQ(7, elemOf(car)->colour);
+    EXPECT_EQ(1, elemOf(car)->hasSrt);
+    EXPECT_EQ(1, elemOf(car)->srt[0]); // scaling
+    EXPECT_EQ(3, elemOf(car)->srt[8]);
+    VN_dictUnselectAllChapterElems(dict, chapter(VN_CHAP_MODELS));
+    EXPECT_EQ(0, elemOf(car)->selState);
+}
+
+TEST_F(ElementFlags, AConstraintHoldsUnlessItIsSwitchedOff)
+{
+    __VN_Model *car = addModel("car"), *road = addModel("road");
+    const int models = chapter(VN_CHAP_MODELS);
+    auto isHeld = [&](int atTime, float time) {
+        return VN_edIsItemConstrained(dict, car, models, 111, atTime, time);
+    };
+    EXPECT_EQ(0, isHeld(0, 0));
+    EXPECT_EQ(0, VN_edCheckGroupRelations(elemOf(car), 0, VN_RELGR_TRANSFO));
+
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, 0, elemOf(road)->index, 111, 1, 0, nullptr,
+                                     1);
+    EXPECT_EQ(1, VN_edCheckGroupRelations(elemOf(car), 0, VN_RELGR_TRANSFO));
+    EXPECT_EQ(1, isHeld(0, 0));
+    EXPECT_EQ(1, isHeld(1, 5));
+    EXPECT_EQ(0, VN_edIsItemConstrained(dict, car, chapter(VN_CHAP_MATERIALS), 111, 0, 0));
+
+    VN_ARelation *relation = VN_elemdictGetRelationFromIds(dict, elemOf(car), 111, models, 1, -1);
+    relation->active = 0;
+    EXPECT_EQ(1, isHeld(0, 0));
+    EXPECT_EQ(0, isHeld(1, 5));
+    relation->active = 1;
+
+    fcurve *onOff = VN_fcurveAllocate(196, nullptr);
+    VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_CONSTANT), 0, 0, 1);
+    VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(2, 1, 0, 0, VN_INTERP_CONSTANT), 0, 0, 1);
+    relation->fcvElem = add(VN_CHAP_ANIMATION, "onOff", onOff);
+    EXPECT_EQ(0, isHeld(1, 1));
+    float switchTime;
+    EXPECT_EQ(VN_activationFcvCheckTime(onOff, 3, &switchTime, 1), isHeld(1, 3));
+    relation->fcvElem = 77; // its element has gone
+    EXPECT_EQ(1, isHeld(1, 1));
+    relation->fcvElem = -1;
+    VN_fcurveDispose(&onOff);
+}
+
+} // namespace
