@@ -1,0 +1,63 @@
+#include "core/picture/packbits.h"
+
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/system/alloc.h"
+
+int64_t vn_packBit(uint8_t **output, const uint8_t *input, int64_t count)
+{
+    if (count <= 0)
+        return 0;
+
+    // At worst single bytes and pairs take turns: four bytes for three.
+    if (!*output)
+        *output = static_cast<uint8_t *>(VN_malloc(count + count / 3 + 2));
+    if (!*output)
+        return 0;
+
+    // Equal neighbours always begin a repetition.
+    const auto pairAt = [=](int64_t i) { return i + 1 < count && input[i] == input[i + 1]; };
+    uint8_t *to = *output;
+    for (int64_t at = 0, n; at < count; at += n) {
+        n = 1;
+        if (pairAt(at)) {
+            while (n < 128 && at + n < count && input[at + n] == input[at])
+                ++n;
+            *to++ = uint8_t(1 - n);
+            *to++ = input[at];
+        } else {
+            while (n < 128 && at + n < count && !pairAt(at + n))
+                ++n;
+            *to++ = uint8_t(n - 1);
+            to = std::copy_n(input + at, n, to);
+        }
+    }
+
+    return to - *output;
+}
+
+int vn_unPackBit(uint8_t *output, int64_t size, const uint8_t *input, int64_t packedLength)
+{
+    const uint8_t *const end = input + packedLength;
+    while (input < end && size > 0) {
+        const int header = int8_t(*input++);
+        if (header == -128)
+            continue;
+
+        const bool repeated = header < 0;
+        int64_t n = std::min<int64_t>(repeated ? 1 - header : header + 1, size);
+        if (repeated && input < end) {
+            memset(output, *input++, n);
+        } else {
+            n = std::min(n, end - input);
+            std::copy_n(input, n, output);
+            input += n;
+        }
+        output += n;
+        size -= n;
+    }
+
+    return 0;
+}
