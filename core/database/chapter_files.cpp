@@ -283,10 +283,7 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const ElementP
     const char *base = path.base.c_str(), *full = path.full.c_str();
     void *object = elem->data;
 
-    int kind = 0;
-    while (kind < 33 && VN_cid.id[kind] != chapter)
-        ++kind;
-    switch (kind) {
+    switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
         return VN_elemdictWriteModel(base, static_cast<__VN_Model *>(object));
     case VN_CHAP_CAMERAS:

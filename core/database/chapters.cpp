@@ -58,6 +58,14 @@ static const char asciiOfRow[nbKinds + 1] = "211001111000222011122222222222002";
 
 VN_ChapIds VN_cid, VN_dbcid;
 
+VN_ChapKind vn_chapterKind(int chapter)
+{
+    for (int kind = 0; kind < nbKinds; ++kind)
+        if (VN_cid.id[kind] == chapter)
+            return VN_ChapKind(kind);
+    return VN_ChapKind(-1);
+}
+
 int VN_chapInfoOffsetFromChapId(int chapter)
 {
     // Named selections have no files, so nobody may take file information for them.

@@ -67,6 +67,8 @@ struct VN_ChapInfo {
 };
 extern const VN_ChapInfo VN_chapInfo[34]; // the last row is zero
 
+VN_ChapKind vn_chapterKind(int chapter); // of a scene's chapter; -1 for one of no known kind
+
 int VN_chapInfoOffsetFromChapId(int chapter);          // the row's number, -1 for an id without one
 const VN_ChapInfo *VN_chapInfoFromChapId(int chapter); // table row, null for an id without one
 const char *VN_edGetSuffixFromChapter(int chapter);    // without dot; "???" for an id without row, never null

@@ -99,13 +99,15 @@ static void addCompanion(const Load &load, VN_ChapKind kind, const __VN_Elem *in
     VN_elemdictUpdateHierInfo(load.dict, chapter, VN_RELGR_TRANSFO, relation);
 }
 
-// The scene has one camera, whose nodes are there.
+// The scene's own camera has its nodes already, others were loaded with it.
 static void findCamera(const Load &load, __VN_Elem *elem)
 {
-    VN_Camera *camera = VN_procData->camera;
     const bool isInterest = elem->hierLevel == 0;
     if (!elem->data)
-        elem->data = camera;
+        elem->data = VN_procData->camera;
+    auto *camera = static_cast<VN_Camera *>(elem->data);
+    if (camera && !VN_findGlData(load.list, camera, VN_GRAF_CAMERA))
+        VN_graflistAddData(load.list, camera, VN_GRAF_CAMERA, 0);
     if (!elem->grafNode)
         vn_graflistLinkElem(
             VN_findGlData(load.list, camera, isInterest ? VN_GRAF_CAMERA_INTEREST : VN_GRAF_CAMERA), elem,

@@ -1,0 +1,19 @@
+#pragma once
+
+struct VN_ElemDict;
+struct VN_HierAnim;
+struct __VN_Elem;
+struct __VN_Model;
+
+// Steps of VN_elemdictReadElements (elemdict.h), which gives the elements of a load their objects
+
+// The element has just got the hierarchy of its file. Each element below it gets the node of its name, and all of
+// them know each other; a warning for one that has no node
+void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root);
+
+// The first node of that name that no element of this load has yet: from start on, with its subtree, then its later
+// brothers with theirs. Null: none
+__VN_Model *vn_modelFindNodeByName(VN_ElemDict *dict, __VN_Model *start, const char *name);
+
+// An animation or structure key file. Its curves are the caller's. Null, with a message: there is none
+VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path);

@@ -1,0 +1,251 @@
+#include <filesystem>
+#include <fstream>
+
+#include "core/anim/fcurve.h"
+#include "core/database/dbdir.h"
+#include "core/database/fileheader.h"
+#include "core/database/hieranim.h"
+#include "core/database/load_elements.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/scenefile.h"
+#include "core/matter/camera.h"
+#include "core/system/process.h"
+#include "tests/database/current_scene.h"
+
+// A scene whose elements have been entered by its description, and a database with their files.
+class LoadElements : public CurrentScene
+{
+  protected:
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        std::string name = std::filesystem::temp_directory_path() / "loadXXXXXX";
+        folder = mkdtemp(name.data());
+        for (const char *directory : {"MODELS", "ANIMATION", "CAMERAS", "MATERIALS", "LIGHTS"})
+            std::filesystem::create_directory(folder / directory);
+        VN_dbInfoInit(&db);
+        db.path = strdup(folder.c_str());
+    }
+
+    void TearDown() override
+    {
+        free(db.path);
+        free(db.curChap);
+        free(db.curChapPath);
+        std::filesystem::remove_all(folder);
+        CurrentScene::TearDown();
+    }
+
+    // An element of the load under way. `parent` is an element of the same chapter, or -1.
+    int enter(VN_ChapKind kind, const char *name, int parent = -1, int relation = 110)
+    {
+        const int index = add(kind, name, nullptr);
+        elem(kind, index)->isNew = 1;
+        if (parent >= 0) {
+            VN_elemdictAddRelation(dict, &VN_RD, index, parent, relation, 1, 0);
+            VN_elemdictUpdateHierInfo(dict, chapter(kind), VN_RELGR_TRANSFO, relation);
+        }
+        return index;
+    }
+
+    std::string pathOf(const char *file) const { return folder / file; }
+
+    std::string load()
+    {
+        const int former = VN_addInDictionary;
+        VN_addInDictionary = 0;
+        testing::internal::CaptureStderr();
+        VN_elemdictReadElements(dict, &db);
+        VN_addInDictionary = former;
+        return testing::internal::GetCapturedStderr();
+    }
+
+    __VN_Model *object(int index) { return static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, index)->data); }
+
+    std::filesystem::path folder;
+    VN_DbInfo db = {};
+};
+
+TEST_F(LoadElements, ElementsOfAHierarchyFindTheirNodesByName)
+{
+    __VN_Model *car = newModel("car"), *axle = newModel("axle", car);
+    newModel("wheel", axle);
+    newModel("wheel", car);
+    ASSERT_EQ(1, VN_elemdictWriteModel(pathOf("MODELS/car.1-0").c_str(), car));
+
+    const int root = enter(VN_CHAP_MODELS, "car");
+    const int lost = enter(VN_CHAP_MODELS, "door", root), handle = enter(VN_CHAP_MODELS, "axle", lost);
+    const int first = enter(VN_CHAP_MODELS, "wheel", root), second = enter(VN_CHAP_MODELS, "wheel", root);
+    elem(VN_CHAP_MODELS, root)->shared = 1;
+    const std::string told = load();
+
+    __VN_Model *top = object(root);
+    ASSERT_TRUE(top && object(first) && object(second));
+    models.push_back(top);
+    EXPECT_STREQ("car", top->name);
+    EXPECT_STREQ("axle", object(first)->father->name); // the walk meets this one first
+    EXPECT_EQ(top, object(second)->father);
+    EXPECT_EQ(second, object(second)->elem);
+    EXPECT_EQ(1, elem(VN_CHAP_MODELS, second)->shared);
+
+    EXPECT_EQ(nullptr, object(lost));
+    EXPECT_STREQ("axle", object(handle)->name); // below a lost one they look from the top
+    EXPECT_NE(told.npos, told.find("A model node named [door] was expected under root [car]")) << told;
+    EXPECT_EQ(told.find("expected under"), told.rfind("expected under")) << told;
+}
+
+TEST_F(LoadElements, ARingOfParentsIsWalkedOnce)
+{
+    __VN_Model *a = newModel("a");
+    newModel("b", a);
+    ASSERT_EQ(1, VN_elemdictWriteModel(pathOf("MODELS/a.1-0").c_str(), a));
+
+    const int root = enter(VN_CHAP_MODELS, "a"), child = enter(VN_CHAP_MODELS, "b", root);
+    VN_elemdictAddRelation(dict, &VN_RD, root, child, 110, 1, 0);
+    elem(VN_CHAP_MODELS, root)->hierLevel = 0;
+    elem(VN_CHAP_MODELS, child)->hierLevel = 1;
+    load();
+    ASSERT_TRUE(object(root) && object(child));
+    models.push_back(object(root));
+    EXPECT_EQ(object(root), object(child)->father);
+}
+
+TEST_F(LoadElements, AnInvalidFileIsToldAndReplaced)
+{
+    std::ofstream(pathOf("MODELS/box.1-0.hrc")) << "no model";
+    const int box = enter(VN_CHAP_MODELS, "box");
+    const int settled = add(VN_CHAP_MODELS, "settled", nullptr);
+    elem(VN_CHAP_MODELS, settled)->isNew = 0;
+
+    const std::string told = load();
+    EXPECT_NE(told.npos, told.find("Invalid file header or content: " + pathOf("MODELS/box.1-0.hrc")))
+        << told;
+    ASSERT_NE(nullptr, object(box)); // a cube
+    models.push_back(object(box));
+    EXPECT_EQ(nullptr, object(settled));
+    EXPECT_EQ("", load()); // nothing is left to read
+}
+
+// --- animations
+
+constexpr int translationX = 139; // f-curve type
+
+class LoadAnimations : public LoadElements
+{
+  protected:
+    void SetUp() override
+    {
+        LoadElements::SetUp();
+        car = addModel("car");
+        wheel = addModel("wheel", car);
+        VN_elemdictUpdateHierInfo(dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, 110);
+    }
+
+    void TearDown() override
+    {
+        const VN_ElemList &animations = dict->chapters[chapter(VN_CHAP_ANIMATION)];
+        for (int i = 0; i < animations.nbElems; ++i) {
+            void *data = animations.elems[i]->data;
+            if (data && animations.elems[i]->hierLevel == 0) {
+                VN_hieranimDispose(static_cast<VN_HierAnim *>(data));
+                free(data);
+            } else if (auto *curve = static_cast<fcurve *>(data)) {
+                VN_fcurveDispose(&curve);
+            }
+        }
+        LoadElements::TearDown();
+    }
+
+    // A file with one curve, 0 to `end` in one second, for each named element.
+    void writeAnimation(std::initializer_list<const char *> names, float end)
+    {
+        VN_HierAnim anim;
+        VN_hieranimInit(&anim, chapter(VN_CHAP_MODELS));
+        for (const char *name : names)
+            VN_hieranimAddElem(&anim, name, -1);
+
+        FILE *file = fopen(pathOf("ANIMATION/drive.1-0.ani").c_str(), "wb");
+        VN_dbfileWriteBinHeader(file, VN_versionOutput, 0x5380F635);
+        vn_hieranimBinaryWrite("MODELS", &anim, file);
+        for (int i = 0; i < anim.nbElems; ++i) {
+            fcurve *curve = VN_fcurveAllocate(translationX, nullptr);
+            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 0));
+            VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, 0, 0, 0));
+            VN_elemdictWriteAnimation(file, curve, i, 0, -1, 0, 1);
+            VN_fcurveDispose(&curve);
+        }
+        fclose(file);
+        VN_hieranimDispose(&anim);
+    }
+
+    // Reads it and makes an element of each curve.
+    int loadAnimation()
+    {
+        VN_elemdictSetNewFlag(dict, 1, 0); // as the load before left it
+        const int file = enter(VN_CHAP_ANIMATION, "drive");
+        load();
+        VN_elemdictExpandAnimations(dict);
+        return file;
+    }
+
+    fcurve *curveOf(__VN_Model *model)
+    {
+        __VN_Elem *curve = VN_elemdictFindRelatedElem(dict, elemOf(model), 1, VN_RELGR_TRANSFO, relation(),
+                                                      chapter(VN_CHAP_ANIMATION), nullptr, nullptr);
+        return curve ? static_cast<fcurve *>(curve->data) : nullptr;
+    }
+
+    static int relation()
+    {
+        int relation, group, rule, component;
+        VN_attdictGetInfoFromFcurve(&VN_ATD, translationX, &relation, &group, &rule, &component);
+        return relation;
+    }
+
+    int connect(int file, __VN_Model *root, int offset)
+    {
+        return VN_elemdictSetAnimRelation(dict, &VN_RD, elem(VN_CHAP_ANIMATION, file), file, elemOf(root), 0,
+                                          0, 0, offset);
+    }
+
+    __VN_Model *car, *wheel;
+};
+
+TEST_F(LoadAnimations, OfASceneFindTheirElements)
+{
+    writeAnimation({"car.1-0", "wheel.1-0", "ghost.1-0"}, 10);
+    const int file = loadAnimation();
+    const std::string name = VN_fcvGetNameFromType(translationX);
+    EXPECT_EQ("drive " + name + " " + name + " " + name, names(VN_CHAP_ANIMATION));
+    EXPECT_STREQ("wheel", elem(VN_CHAP_ANIMATION, 2)->listNode->prefix);
+    EXPECT_EQ(file, elem(VN_CHAP_ANIMATION, 2)->hierRoot);
+
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(car)->index, file, 15000, 1, 0);
+    testing::internal::CaptureStderr();
+    VN_elemdictSetAnimationRelations(dict, &VN_RD, 0);
+    const std::string told = testing::internal::GetCapturedStderr();
+
+    ASSERT_TRUE(curveOf(car) && curveOf(wheel));
+    EXPECT_EQ(wheel, curveOf(wheel)->owner);
+    EXPECT_NE(told.npos, told.find("No element [ghost.1-0] found to connect fcurve")) << told;
+    EXPECT_EQ("drive " + name + " " + name + " -", names(VN_CHAP_ANIMATION));
+}
+
+TEST_F(LoadAnimations, AppliedToAHierarchyAreMovedOrMerged)
+{
+    writeAnimation({"car"}, 10);
+    const int rate = int(VN_frameRate);
+    EXPECT_EQ(1, connect(loadAnimation(), car, rate));
+    ASSERT_NE(nullptr, curveOf(car));
+    EXPECT_FLOAT_EQ(1, curveOf(car)->keys[0].time);
+    EXPECT_FLOAT_EQ(2, curveOf(car)->keys[1].time);
+
+    writeAnimation({"car"}, 70);
+    EXPECT_EQ(1, connect(loadAnimation(), car, 5 * rate));
+    const fcurve *merged = curveOf(car);
+    ASSERT_EQ(4, merged->nbKeys);
+    EXPECT_FLOAT_EQ(70, merged->keys[3].value);
+    EXPECT_FLOAT_EQ(6, merged->keys[3].time);
+    EXPECT_EQ('-', names(VN_CHAP_ANIMATION).back()); // the second curve's element
+}
