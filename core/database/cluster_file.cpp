@@ -11,7 +11,7 @@
 
 static constexpr uint32_t clusterMagic = 0x5380F637;
 
-enum Field : uint16_t {
+enum ClusterField : uint16_t {
     FIELD_GEOMETRY = 1,
     FIELD_NAME,
     FIELD_KEYS,

@@ -106,7 +106,7 @@ void VN_hieranimAddItem(VN_HierAnim *anim, int index, int kind, int relid, int o
 
 // --- the block in animation files: names and fathers, behind codes without sizes
 
-enum Field : uint16_t { FIELD_NAME = 1, FIELD_FATHER, FIELD_CHAPTER };
+enum BlockField : uint16_t { FIELD_NAME = 1, FIELD_FATHER, FIELD_CHAPTER };
 
 void vn_hieranimBinaryWrite(const char *chapterName, VN_HierAnim *anim, FILE *file)
 {

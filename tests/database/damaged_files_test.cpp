@@ -19,7 +19,7 @@
 // Element files come from anywhere. Whatever is in them, a reader must end, with what it could make of them, and
 // touch nothing that isn't its own: the sanitizers tell.
 
-struct FileKind {
+struct DamagedFile {
     const char *name;
     std::string (*whole)();
     void (*read)(FILE *file);
@@ -111,7 +111,7 @@ static void readPicture(FILE *file)
     VN_pictureClose(nullptr, packets);
 }
 
-static const FileKind kinds[] = {
+static const DamagedFile kinds[] = {
     {"picture", samplePicture, readPicture},
     {"model", [] { return sampleModelFile(3.7f, false); }, readModel},
     {"model with codes", [] { return sampleModelFile(3.7f, true); }, readModel},
@@ -123,7 +123,7 @@ static const FileKind kinds[] = {
     {"hierarchy animation", sampleHierarchyBlock, readHierarchyAnimation},
 };
 
-static void readBytes(const FileKind &kind, const std::string &bytes)
+static void readBytes(const DamagedFile &kind, const std::string &bytes)
 {
     readFrom(bytes, [&](FILE *file) {
         kind.read(file);
@@ -133,7 +133,7 @@ static void readBytes(const FileKind &kind, const std::string &bytes)
 
 TEST(DamagedFiles, CutAtEveryLength)
 {
-    for (const FileKind &kind : kinds) {
+    for (const DamagedFile &kind : kinds) {
         SCOPED_TRACE(kind.name);
         const std::string whole = kind.whole();
         ASSERT_GT(whole.size(), 20u);
@@ -148,7 +148,7 @@ TEST(DamagedFiles, WithBytesChangedAtRandom)
     const char *wanted = getenv("LUMACAST_DAMAGE_ROUNDS");
     const int rounds = wanted ? atoi(wanted) : 2000;
 
-    for (const FileKind &kind : kinds) {
+    for (const DamagedFile &kind : kinds) {
         const std::string whole = kind.whole();
         for (int round = 0; round < rounds; ++round) {
             std::mt19937 random(round);
