@@ -1,0 +1,26 @@
+#pragma once
+
+#include <stdint.h>
+#include <string.h>
+
+#include "core/render/framestate.h"
+#include "core/system/chunk.h"
+
+// An array that lives until the frame's memory is dropped. Never null: without memory the render is given up
+template <class Item>
+Item *vn_fromArena(int64_t count)
+{
+    void *items = VN_renChunk ? VN_chunkMalloc(VN_renChunk, count * int64_t(sizeof(Item))) : nullptr;
+    if (!items)
+        vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+    return static_cast<Item *>(items);
+}
+
+// The same, zeroed
+template <class Item>
+Item *vn_clearFromArena(int64_t count)
+{
+    Item *items = vn_fromArena<Item>(count);
+    memset(static_cast<void *>(items), 0, size_t(count) * sizeof(Item));
+    return items;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <stdint.h>
+
+// What the renderer knows of materials, models and triangles before it looks at a sample. A triangle has the flags of
+// its material and of its model together.
+enum VN_RenderFlag : uint32_t {
+    VN_RENDER_SMOOTH = 0x2,
+    VN_RENDER_TEXTURED = 0x4,
+    VN_RENDER_MAPPED_REFLECTION = 0x10, // from a picture
+    VN_RENDER_TRACED_REFLECTION = 0x20,
+    VN_RENDER_BLUR = 0x40,
+    VN_RENDER_TRANSPARENT = 0x100,
+    VN_RENDER_REFRACTIVE = 0x200,
+    VN_RENDER_SHADOW_TEXTURE = 0x400, // a texture drives the diffuse colour or the transparency
+    VN_RENDER_ONE_SIDED = 0x4000,
+
+    // of triangles alone
+    VN_RENDER_HIDDEN_FROM_EYE = 0x1000,
+    VN_RENDER_HIDDEN_FROM_RAYS = 0x2000, // it casts shadows
+    VN_RENDER_DEGENERATE = 0x8000,
+
+    VN_RENDER_SEE_THROUGH = VN_RENDER_BLUR | VN_RENDER_TRANSPARENT | VN_RENDER_REFRACTIVE,
+    VN_RENDER_NEEDS_RAYS = VN_RENDER_TRACED_REFLECTION | VN_RENDER_REFRACTIVE
+};

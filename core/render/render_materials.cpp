@@ -1,0 +1,345 @@
+// What the renderer needs to know of materials before a frame: their terms under the render's switches, tables of
+// powers, jitter, and by which ways light reaches them.
+
+#include <math.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/users.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/render/arena.h"
+#include "core/render/messages.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_flags.h"
+
+// ---- Jitter. Each frame begins its own random numbers, so that it comes out the same in every render.
+
+static unsigned short randomState[3];
+
+static void startRandom()
+{
+    randomState[0] = 0x330E;
+    randomState[1] = uint16_t(VN_ren.rcurfrm);
+    randomState[2] = uint16_t(VN_ren.curfield);
+}
+
+static float random01()
+{
+    return float(erand48(randomState));
+}
+
+// One for each sample that the filter of a pixel takes: the middle one straight, the others all round.
+static void spreadOffsets(float (*offsets)[2], int count, float amount)
+{
+    const float width = float(2 * M_PI / (count - 1));
+    float from = 0;
+    for (int i = 0; i < count; ++i) {
+        if (i == count / 2) {
+            offsets[i][0] = offsets[i][1] = 0;
+            continue;
+        }
+        const float distance = random01() * amount, angle = random01() * width + from;
+        offsets[i][0] = sinf(angle) * distance;
+        offsets[i][1] = cosf(angle) * distance;
+        from += width;
+    }
+}
+
+void vn_initJitter(int count, VN_Jitter *jitter)
+{
+    const int sampling = VN_ren.sampling;
+    if (sampling < 4)
+        VN_warning("irresponsible use of jitter: sampling < 4", "", 2);
+
+    const int each = (2 * sampling - 1) * (2 * sampling - 1);
+    using Offset = float[2];
+    jitter->table = vn_fromArena<Offset *>(count);
+    jitter->index = 0;
+    auto *offsets = vn_fromArena<Offset>(int64_t{count} * each);
+    for (int i = 0; i < count; ++i, offsets += each) {
+        jitter->table[i] = offsets;
+        if (each > 1) {
+            spreadOffsets(offsets, each, jitter->amount);
+        } else {
+            offsets[0][0] = random01() * jitter->amount;
+            offsets[0][1] = 2 * random01() - 1;
+        }
+    }
+}
+
+// ---- Tables of powers, from which shading reads what a cosine becomes
+
+static void fillPowers(VN_PowEntry (&table)[200], float exponent)
+{
+    for (VN_PowEntry &entry : table)
+        entry = {};
+
+    float before = 1;
+    for (int i = 199; i >= 0; --i) {
+        const double power = pow(i / 200.0, double(exponent));
+        const float value = isfinite(power) ? float(power) : 0;
+        table[i] = {value, before - value};
+        before = value;
+        if (value < 1e-6f)
+            break;
+    }
+}
+
+// ---- Textures
+
+// What a surface does with light, gathered from its terms and textures
+struct Look {
+    bool isReflective = false, isTransparent = false, isRefractive = false;
+    uint32_t flags = 0;
+    __VN_LclMap *reflectionMap = nullptr;
+};
+
+static float meanAmbience()
+{
+    return (VN_ren.ambiencr + VN_ren.ambiencg + VN_ren.ambiencb) / 3;
+}
+
+static bool showsReflectionMaps()
+{
+    return VN_ren.do2dtxt && VN_ren.doreflct;
+}
+
+enum Effect { DIFFUSE_EFFECT = 1, REFLECTION_EFFECT = 3, TRANSPARENCY_EFFECT = 4, REFRACTION_EFFECT = 5 };
+
+static void addEffects(Look *look, const int32_t *on)
+{
+    if (on[DIFFUSE_EFFECT] || on[TRANSPARENCY_EFFECT])
+        look->flags |= VN_RENDER_SHADOW_TEXTURE;
+    look->isReflective |= on[REFLECTION_EFFECT] != 0;
+    look->isTransparent |= on[TRANSPARENCY_EFFECT] != 0;
+    look->isRefractive |= on[REFRACTION_EFFECT] != 0;
+}
+
+static void addSolid(Look *look, __VN_Texture3D *texture)
+{
+    const float amounts[] = {texture->ambient * meanAmbience(),
+                             texture->diffuse,
+                             texture->specular,
+                             texture->reflection,
+                             texture->transparency,
+                             texture->spareFactorA,
+                             texture->roughness};
+    std::copy(std::begin(amounts), std::end(amounts), texture->renderFactors);
+    addEffects(look, texture->effectFlags);
+    look->flags |= VN_RENDER_TEXTURED;
+}
+
+static void addPicture(Look *look, __VN_LclMap *texture)
+{
+    constexpr float perStep = 0.003922f; // of a byte
+    const float amounts[8] = {texture->ambient * meanAmbience(),
+                              texture->diffuse,
+                              texture->specular,
+                              texture->reflection,
+                              texture->transparency,
+                              texture->spareAmount,
+                              texture->roughness,
+                              texture->refMap};
+    for (int i = 0; i < 8; ++i)
+        texture->renderAmount[i] = amounts[i] * perStep;
+    addEffects(look, texture->effectOn);
+
+    const bool isReflectionMap =
+        texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION;
+    if (showsReflectionMaps() && isReflectionMap)
+        look->reflectionMap = texture;
+    else
+        look->flags |= VN_RENDER_TEXTURED;
+}
+
+// The picture of the current frame, which is read later
+static void choosePicture(__VN_LclMap *texture)
+{
+    if (texture->anim)
+        VN_global2dMapRemove(&texture->mapEntry);
+    if (!texture->mapEntry && !VN_global2dMapInsert(texture, VN_ren.rcurfrm))
+        vn_fatal("Invalid 2D texture file name: ", texture->name ? texture->name : "", 2);
+}
+
+static uint32_t flagsOf(const Look &look)
+{
+    uint32_t flags = look.flags;
+    if (look.isReflective) {
+        const bool isMapped =
+            showsReflectionMaps() && look.reflectionMap && look.reflectionMap->method == VN_T2D_REFLECTION;
+        flags |= isMapped ? VN_RENDER_MAPPED_REFLECTION : VN_RENDER_TRACED_REFLECTION;
+    }
+    if (look.isTransparent)
+        flags |= look.isRefractive ? VN_RENDER_REFRACTIVE : VN_RENDER_TRANSPARENT;
+    if (VN_ren.dobkcull && !(flags & VN_RENDER_TRANSPARENT))
+        flags |= VN_RENDER_ONE_SIDED;
+    return flags;
+}
+
+static void traceFor(uint32_t flags)
+{
+    if (flags & VN_RENDER_NEEDS_RAYS)
+        VN_ren.rtflags |= 1;
+}
+
+// ---- Materials
+
+static void setTerms(__VN_Material *material)
+{
+    const VN_RGBA &ambient = material->ambient;
+    material->work = {{ambient.red * VN_ren.ambiencr, ambient.green * VN_ren.ambiencg,
+                       ambient.blue * VN_ren.ambiencb, material->work.lit.alpha},
+                      {},
+                      material->diffuse,
+                      material->specular,
+                      VN_ren.doreflct ? material->reflect : 0,
+                      1 - material->transp,
+                      VN_ren.dorefrct ? material->refraction : 1,
+                      1};
+    material->work.ambient = material->work.lit;
+
+    if (material->shadingModel == VN_SHADING_PHONG || material->shadingModel == VN_SHADING_BLINN)
+        fillPowers(material->specularTable, material->exponent);
+    if (material->staticBlur)
+        fillPowers(material->decayTable, material->blurDecay);
+    if (material->reflectBlur.amount > 0.1f)
+        vn_initJitter(201, &material->reflectBlur);
+    if (material->transpBlur.amount > 0.1f)
+        vn_initJitter(223, &material->transpBlur);
+}
+
+static void prepare(__VN_Material *material, const std::vector<__VN_LclMap *> &pictures,
+                    __VN_Texture3D *solid)
+{
+    setTerms(material);
+
+    Look look;
+    look.isReflective = VN_ren.doreflct && material->reflect > 0.01f;
+    look.isTransparent = material->transp > 0.01f;
+    look.isRefractive = VN_ren.dorefrct && material->refraction != 1;
+    if (solid)
+        addSolid(&look, solid);
+    for (__VN_LclMap *picture : pictures)
+        addPicture(&look, picture);
+
+    material->reflectionMap = look.reflectionMap;
+    material->renderFlags = flagsOf(look) | (material->staticBlur ? VN_RENDER_BLUR : 0u) |
+                            (material->smoothing != 1 ? VN_RENDER_SMOOTH : 0u);
+    traceFor(material->renderFlags);
+}
+
+static void prepareDefaultMaterial()
+{
+    setTerms(&VN_defaultMaterial);
+    VN_defaultMaterial.renderFlags = VN_RENDER_SMOOTH | (VN_ren.dobkcull ? VN_RENDER_ONE_SIDED : 0u);
+}
+
+// What a model's own textures add. Its reflection map goes over all its materials
+static uint32_t flagsOfModel(const std::vector<__VN_LclMap *> &pictures, __VN_Texture3D *solid,
+                             const std::vector<__VN_Material *> &materials)
+{
+    uint32_t flags = 0;
+    if (!pictures.empty() && !materials.empty()) {
+        Look look;
+        for (__VN_LclMap *picture : pictures)
+            addPicture(&look, picture);
+        if (look.reflectionMap)
+            for (__VN_Material *material : materials)
+                material->reflectionMap = look.reflectionMap;
+        flags = flagsOf(look);
+    }
+    if (solid) {
+        Look look;
+        addSolid(&look, solid);
+        flags |= flagsOf(look) & ~VN_RENDER_ONE_SIDED;
+    }
+    traceFor(flags);
+    return flags ? flags | VN_RENDER_TEXTURED : 0;
+}
+
+// ---- All of a scene
+
+// Calls apply(element, object) for the live elements of a kind that have an object.
+template <class Object, class Apply>
+static void forElements(VN_ElemDict *dict, VN_ChapKind kind, Apply apply)
+{
+    const VN_ElemList &chapter = dict->chapters[VN_cid.id[kind]];
+    for (int i = 0; i < chapter.nbElems; ++i) {
+        __VN_Elem *elem = chapter.elems[i];
+        if (elem->deleteState == 0 && elem->data)
+            apply(elem, static_cast<Object *>(elem->data));
+    }
+}
+
+static std::vector<__VN_LclMap *> chain(__VN_LclMap *first)
+{
+    std::vector<__VN_LclMap *> pictures;
+    for (; first; first = first->next) {
+        choosePicture(first);
+        pictures.push_back(first);
+    }
+    return pictures;
+}
+
+void VN_materials()
+{
+    startRandom();
+    prepareDefaultMaterial();
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+
+    forElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [](__VN_Elem *, __VN_Material *material) {
+        const std::vector<__VN_LclMap *> pictures = chain(material->texture2D);
+        material->nbTexture2D = int32_t(pictures.size());
+        prepare(material, pictures, material->texture3D);
+    });
+    forElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
+        const std::vector<__VN_Material *> materials(model->mtrl,
+                                                     model->mtrl + (model->mtrl ? model->nbMtrl : 0));
+        model->triFlags = int32_t(flagsOfModel(chain(model->txt), model->txt3D, materials));
+    });
+}
+
+// The objects of an element's relations
+template <class Object>
+static std::vector<Object *> worn(VN_ElemDict *dict, const __VN_Elem *elem, VN_AppearanceRelation relation,
+                                  VN_ChapKind kind)
+{
+    std::vector<Object *> objects;
+    for (const __VN_Elem *other : vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, relation, VN_cid.id[kind]))
+        if (auto *object = static_cast<Object *>(other->data))
+            objects.push_back(object);
+    return objects;
+}
+
+static __VN_Texture3D *wornSolid(VN_ElemDict *dict, const __VN_Elem *elem, VN_AppearanceRelation relation)
+{
+    const auto solids = worn<__VN_Texture3D>(dict, elem, relation, VN_CHAP_TEXTURES3D);
+    return solids.empty() ? nullptr : solids[0];
+}
+
+void VN_processMaterials(VN_ElemDict *render)
+{
+    if (!render)
+        return;
+
+    startRandom();
+    forElements<__VN_Material>(render, VN_CHAP_MATERIALS, [render](__VN_Elem *elem, __VN_Material *material) {
+        prepare(material, worn<__VN_LclMap>(render, elem, VN_MATERIAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+                wornSolid(render, elem, VN_MATERIAL_TEXTURE3D));
+    });
+    forElements<__VN_Model>(render, VN_CHAP_MODELS, [render](__VN_Elem *elem, __VN_Model *) {
+        flagsOfModel(worn<__VN_LclMap>(render, elem, VN_MODEL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+                     wornSolid(render, elem, VN_MODEL_TEXTURE3D),
+                     worn<__VN_Material>(render, elem, VN_MODEL_MATERIAL, VN_CHAP_MATERIALS));
+    });
+}
