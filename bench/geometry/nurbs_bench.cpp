@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include <atomic>
 #include <math.h>
 #include <memory>
 #include <stdlib.h>
@@ -7,15 +8,31 @@
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/triangles.h"
+#include "core/geometry/trim/composite.h"
 #include "core/system/parallel.h"
 
-// Deformed surfaces become triangles anew for every frame: 1000 bicubic ones of 12 x 12 control points, on one
-// core and on all.
+// Deformed surfaces become triangles anew for every frame: 1000 bicubic ones of 12 x 12 control points, 200 of them
+// with a wavy outline and two round holes, on one core and on all.
 
 struct Disposer {
     void operator()(VN_NurbsSrf *srf) const { VN_nurbsSrfDispose(&srf); }
 };
 using SurfacePtr = std::unique_ptr<VN_NurbsSrf, Disposer>;
+
+static void addTrim(VN_NurbsSrf *srf, bool boundary, double u, double v, double radius, double wave)
+{
+    constexpr int POINTS = 16;
+    __VN_NurbsCrv *curve = VN_nurbsCompGetClosedNC(POINTS, 4, 6);
+    for (int i = 0; i < POINTS; ++i) {
+        const double r = radius * (1 + wave * (i % 2)), angle = 2 * M_PI * i / POINTS;
+        curve->points[i] = {u + r * cos(angle), v + r * sin(angle), 0, 1, 0};
+    }
+    VN_NurbsCompCrv *trim = VN_nurbsCompFromCurve(curve);
+    trim->boundary = boundary;
+    VN_nurbsSrfAddTrim(srf, trim);
+    VN_nurbsCompDispose(&trim);
+    VN_nurbsCrvDispose(&curve);
+}
 
 static SurfacePtr makeSurface(int number)
 {
@@ -27,6 +44,11 @@ static SurfacePtr makeSurface(int number)
     for (int i = 0; i < srf->noPoints; ++i)
         srf->points[i] = {double(i % SIDE), double(i / SIDE), sin(i * 0.1 * number), 1, 0};
     VN_knotsSrfReparametrization(srf.get());
+    if (number % 5 == 0) {
+        addTrim(srf.get(), true, 4.5, 4.5, 4, 0.1);
+        addTrim(srf.get(), false, 3, 4, 1, 0);
+        addTrim(srf.get(), false, 6.2, 5.1, 1.2, 0.2);
+    }
     return srf;
 }
 
@@ -36,8 +58,13 @@ static void tessellate(benchmark::State &state, bool allCores)
     for (int i = 0; i < 1000; ++i)
         surfaces.push_back(makeSurface(i));
 
+    // The allocator gives memory back at once until something large was freed, as pictures are in any render.
+    void *picture = malloc(16 << 20);
+    benchmark::DoNotOptimize(picture);
+    free(picture);
+
     const int64_t piece = allCores ? 10 : int64_t(surfaces.size());
-    int64_t vertices = 0;
+    std::atomic<int64_t> made = 0;
     for (auto _ : state) {
         VN_parallelFor(int64_t(surfaces.size()), piece, [&](int64_t first, int64_t last) {
             for (int64_t i = first; i < last; ++i) {
@@ -48,12 +75,11 @@ static void tessellate(benchmark::State &state, bool allCores)
                                   &triangles, 0);
                 free(points);
                 free(triangles);
-                if (i == 0)
-                    vertices += nbVertices * int64_t(surfaces.size());
+                made += nbVertices;
             }
         });
     }
-    state.counters["vertices"] = benchmark::Counter(double(vertices), benchmark::Counter::kIsRate);
+    state.counters["vertices"] = benchmark::Counter(double(made), benchmark::Counter::kIsRate);
 }
 BENCHMARK_CAPTURE(tessellate, oneCore, false)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(tessellate, allCores, true)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -73,6 +73,9 @@ void vn_nurbsDirSetRange(VN_NurbsDir *dir); // start and end from the knots
 
 bool vn_nurbsDirCopy(const VN_NurbsDir &from, VN_NurbsDir *to); // with new knots; false without memory
 
+// Knots that are there as often as the degree: the tangent may turn. Of a closed direction also the first one
+std::vector<double> vn_nurbsCreases(const VN_NurbsDir &dir);
+
 std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps); // empty when far too many
 
 // The position. Where nearly no weight is left, the stored numbers themselves

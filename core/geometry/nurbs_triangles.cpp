@@ -48,26 +48,9 @@ struct Direction {
 };
 } // namespace
 
-// Knots that are there as often as the degree: the tangent may turn.
-static std::vector<double> creases(const VN_NurbsDir &dir)
-{
-    const int degree = dir.order - 1;
-    const int end = dir.closed ? dir.noKnots - 1 : dir.noKnots - degree;
-    std::vector<double> found;
-    for (int i = dir.closed ? 0 : degree; i < end;) {
-        int same = 1;
-        while (i + same < end && dir.knots[i + same] - dir.knots[i] < NURBS_SAME)
-            ++same;
-        if (same >= degree)
-            found.push_back(dir.knots[i]);
-        i += same;
-    }
-    return found;
-}
-
 Direction::Direction(const VN_NurbsDir &dir, int steps) : dir(dir)
 {
-    const std::vector<double> params = vn_nurbsSampleParams(dir, steps), turns = creases(dir);
+    const std::vector<double> params = vn_nurbsSampleParams(dir, steps), turns = vn_nurbsCreases(dir);
     size_t turn = 0;
     for (const double at : params) {
         while (turn < turns.size() && turns[turn] < at - NURBS_SAME)

@@ -194,9 +194,15 @@ VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v,
     VN_NurbsPoint point, du, dv;
     if (isUsable(row) && isUsable(rowDerivative)) {
         const vn_NurbsSpan span(row->dir, u);
-        point = homogeneous(*row, span, 0);
-        du = homogeneous(*row, span, 1);
-        dv = homogeneous(*rowDerivative, span, 0);
+        vn_Room<double> weights(span.order), slopes(span.order);
+        span.weights(0, weights);
+        span.weights(1, slopes);
+        const auto mix = [&](const __VN_NurbsCrv *curve, const double *by) {
+            return vn_nurbsMix(curve->points, 1, curve->dir.noPoints, span.first, by, span.order);
+        };
+        point = mix(row, weights);
+        du = mix(row, slopes);
+        dv = mix(rowDerivative, weights);
     } else {
         const vn_NurbsSpan uSpan(srf->uDir, u), vSpan(srf->vDir, v);
         point = homogeneous(*srf, uSpan, 0, vSpan, 0);

@@ -1,0 +1,108 @@
+#include "core/geometry/trim/bands.h"
+
+#include <algorithm>
+#include <stdlib.h>
+
+// The corners are taken from left to right, the upper one of two first. Each is joined with all before it that it sees
+// and that are not yet cut off.
+
+using Corner = vn_Bands::Corner;
+
+// Above 0: c is on the left of the way from a to b
+static double turn(const Corner &a, const Corner &b, const Corner &c)
+{
+    return (b.u - a.u) * (c.v - b.v) - (c.u - b.u) * (b.v - a.v);
+}
+
+namespace
+{
+class Sweep
+{
+  public:
+    Sweep(const Corner *corners, int count, std::vector<VN_Itriangle> &out)
+        : corners(corners), count(count), out(out)
+    {
+    }
+
+    void run();
+
+  private:
+    const Corner *corners;
+    int count;
+    std::vector<VN_Itriangle> &out;
+    std::vector<int> open; // corners that later ones may still join, from left to right
+    bool openUpper = false;
+
+    void add(int a, int b, int c, bool upper)
+    {
+        out.push_back(upper ? VN_Itriangle{c, b, a} : VN_Itriangle{a, b, c});
+    }
+    void joinOpposite(int corner);
+    void joinSame(int corner);
+};
+} // namespace
+
+// Corners on the other side see all open ones.
+void Sweep::joinOpposite(int corner)
+{
+    for (size_t i = 1; i < open.size(); ++i)
+        add(open[i - 1], open[i], corner, openUpper);
+    open = {open.back(), corner};
+    openUpper = !openUpper;
+}
+
+void Sweep::joinSame(int corner)
+{
+    int last = open.back();
+    open.pop_back();
+    while (!open.empty()) {
+        const double bend = turn(corners[open.back()], corners[last], corners[corner]);
+        if (!(openUpper ? bend < 0.0 : bend > 0.0))
+            break;
+        add(open.back(), last, corner, openUpper);
+        last = open.back();
+        open.pop_back();
+    }
+    open.push_back(last);
+    open.push_back(corner);
+}
+
+void Sweep::run()
+{
+    // The lower side leads from the first corner to the right one, the upper side from there back.
+    const int right = int(std::max_element(corners, corners + count,
+                                           [](const Corner &a, const Corner &b) {
+                                               return a.u < b.u || (a.u == b.u && a.v > b.v);
+                                           }) -
+                          corners);
+    open = {0};
+    for (int lower = 1, upper = count - 1; lower < right || upper > right;) {
+        const bool takeUpper = upper > right && (lower >= right || corners[upper].u <= corners[lower].u);
+        const int corner = takeUpper ? upper-- : lower++;
+        if (open.size() == 1) {
+            open.push_back(corner);
+            openUpper = takeUpper;
+        } else if (takeUpper == openUpper) {
+            joinSame(corner);
+        } else {
+            joinOpposite(corner);
+        }
+    }
+    joinOpposite(right);
+}
+
+void vn_bandTriangles(const vn_Bands &bands, const vn_Bands::Polygon &polygon,
+                      std::vector<VN_Itriangle> *triangles)
+{
+    const size_t before = triangles->size();
+    Sweep(&bands.corners[polygon.first], polygon.end - polygon.first, *triangles).run();
+
+    size_t kept = before;
+    for (size_t i = before; i < triangles->size(); ++i) {
+        auto [a, b, c] = (*triangles)[i];
+        a += polygon.first, b += polygon.first, c += polygon.first;
+        if (turn(bands.corners[a], bands.corners[b], bands.corners[c]) > 0.0)
+            (*triangles)[kept++] = {a, b, c};
+    }
+    triangles->resize(kept);
+}

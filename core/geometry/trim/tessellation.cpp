@@ -1,0 +1,301 @@
+#include "core/geometry/trim/tessellation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <stdlib.h>
+
+#include "core/geometry/nurbs_span.h"
+#include "core/geometry/triangles.h"
+#include "core/geometry/trim/trim_loops.h"
+#include "core/render/rendertri.h"
+#include "core/system/alloc.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+// The (u, v) plane is sampled in columns and lines. What the trim loops leave of it is parted at the creases across
+// U, then cut into the bands between the lines, and these into triangles. Only then are the corners put on the
+// surface.
+
+namespace
+{
+// Where one direction is sampled
+struct Samples {
+    std::vector<double> at;
+    std::vector<double> borders; // both ends, and between them the creases, each on a sample
+};
+
+// A corner on the surface. On a crease, the side that ends there takes the derivatives a little before it.
+struct Place {
+    double u, v;
+    double uSide, vSide;
+
+    bool sameLine(const Place &other) const { return v == other.v && vSide == other.vSide; }
+};
+
+struct Triangles {
+    std::vector<Place> places;
+    std::vector<VN_Itriangle> corners;
+};
+} // namespace
+
+static constexpr double BESIDE_CREASE = 0.001;
+
+static Samples takeSamples(const VN_NurbsDir &dir, int steps)
+{
+    Samples samples;
+    const std::vector<double> params = vn_nurbsSampleParams(dir, steps);
+    for (const double param : params)
+        if (samples.at.empty() || param - samples.at.back() > 2 * TRIM_SAME)
+            samples.at.push_back(param);
+    if (samples.at.size() < 2)
+        return {};
+
+    samples.at.back() = params.back();
+    samples.borders.push_back(params.front());
+    for (const double crease : vn_nurbsCreases(dir)) {
+        const auto next = std::lower_bound(samples.at.begin(), samples.at.end(), crease - TRIM_SAME);
+        if (next != samples.at.end() && *next <= crease + TRIM_SAME && *next > samples.borders.back() &&
+            *next < params.back())
+            samples.borders.push_back(*next);
+    }
+    samples.borders.push_back(params.back());
+    return samples;
+}
+
+// --- creases across U
+
+// A quarter turn: what was upright lies, and left stays left.
+static void quarterTurn(vn_Loops *loops, bool back)
+{
+    for (VN_Dpoint2D &point : loops->points)
+        point = back ? VN_Dpoint2D{point.v, -point.u} : VN_Dpoint2D{-point.v, point.u};
+}
+
+// What the loops enclose between one crease and the next; `borders` are the creases and both ends of the surface.
+static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<double> &borders)
+{
+    std::vector<vn_Loops> strips(borders.size() - 1);
+    if (strips.size() == 1) {
+        strips[0] = std::move(loops);
+        return strips;
+    }
+
+    quarterTurn(&loops, false);
+    const vn_Bands bands(loops, borders, {});
+    for (const vn_Bands::Polygon &polygon : bands.polygons) {
+        vn_Loops &strip = strips[polygon.band];
+        for (int i = polygon.first; i < polygon.end; ++i)
+            strip.points.push_back({bands.corners[i].u, bands.corners[i].v});
+        strip.ends.push_back(int(strip.points.size()));
+    }
+    for (vn_Loops &strip : strips)
+        quarterTurn(&strip, true);
+    return strips;
+}
+
+// --- triangles in the plane
+
+// Neighbouring bands share the corners on the line between them, unless it is a crease. They count for the upper one.
+static std::vector<int> numberCorners(const vn_Bands &bands, const std::vector<bool> &creased,
+                                      double rightCrease, std::vector<Place> *places)
+{
+    enum : int { UNUSED = -1, USED_ABOVE = -2 };
+    std::vector<int> shared(bands.firstPlace.back(), UNUSED), numbers(bands.corners.size(), UNUSED);
+    const auto isOnTop = [&](const vn_Bands::Polygon &polygon, int corner) {
+        return bands.corners[corner].place >= bands.firstPlace[polygon.band + 1];
+    };
+
+    for (const vn_Bands::Polygon &polygon : bands.polygons)
+        for (int i = polygon.first; i < polygon.end; ++i)
+            if (bands.corners[i].place >= 0 && !isOnTop(polygon, i))
+                shared[bands.corners[i].place] = USED_ABOVE;
+
+    for (const vn_Bands::Polygon &polygon : bands.polygons)
+        for (int i = polygon.first; i < polygon.end; ++i) {
+            const auto [u, v, place] = bands.corners[i];
+            const bool onTop = isOnTop(polygon, i), onCrease = onTop && creased[polygon.band + 1];
+            int &number = place < 0 || onCrease ? numbers[i] : shared[place];
+            if (number >= 0 || (onTop && number == USED_ABOVE))
+                continue;
+            number = int(places->size());
+            places->push_back(
+                {u, v, u == rightCrease ? u - BESIDE_CREASE : u, onCrease ? v - BESIDE_CREASE : v});
+        }
+
+    for (size_t i = 0; i < numbers.size(); ++i)
+        if (numbers[i] < 0)
+            numbers[i] = shared[bands.corners[i].place];
+    return numbers;
+}
+
+static void addStrip(const vn_Loops &loops, const Samples &u, const Samples &v, size_t strip, Triangles *out)
+{
+    const double left = u.borders[strip], right = u.borders[strip + 1];
+    const std::vector<double> columns(std::lower_bound(u.at.begin(), u.at.end(), left),
+                                      std::upper_bound(u.at.begin(), u.at.end(), right));
+    const vn_Bands bands(loops, v.at, columns);
+    if (out->corners.empty()) { // mostly there is but one strip
+        out->corners.reserve(bands.corners.size());
+        out->places.reserve(bands.corners.size() / 2);
+    }
+
+    std::vector<bool> creased(v.at.size());
+    for (size_t i = 1; i + 1 < v.borders.size(); ++i)
+        creased[std::lower_bound(v.at.begin(), v.at.end(), v.borders[i]) - v.at.begin()] = true;
+    const bool atCrease = strip + 2 < u.borders.size();
+    const std::vector<int> numbers = numberCorners(bands, creased, atCrease ? right : INFINITY, &out->places);
+
+    const size_t before = out->corners.size();
+    for (const vn_Bands::Polygon &polygon : bands.polygons)
+        vn_bandTriangles(bands, polygon, &out->corners);
+    for (size_t i = before; i < out->corners.size(); ++i) {
+        VN_Itriangle &triangle = out->corners[i];
+        triangle = {numbers[triangle.a], numbers[triangle.b], numbers[triangle.c]};
+    }
+}
+
+// Files can ask for any number of samples, of the surface as of its loops.
+static bool hasRoom(const Samples &u, const Samples &v, const vn_Loops &loops)
+{
+    constexpr double MOST = 1e8, LARGE = 1 << 21;
+    double crossings = 0.0;
+    for (size_t i = 1; i < loops.points.size(); ++i)
+        crossings += std::fabs(loops.points[i].v - loops.points[i - 1].v);
+    crossings *= double(v.at.size()) / (v.at.back() - v.at.front());
+
+    const double cells = double(u.at.size()) * double(v.at.size()) + double(loops.points.size()) + crossings;
+    return cells < MOST && (cells < LARGE || VN_swapSpaceAvailable(int64_t(cells * 2 * sizeof(tn))));
+}
+
+static Triangles triangulate(const VN_NurbsSrf *srf)
+{
+    Triangles triangles;
+    if (!srf || !srf->points || srf->noTrims <= 0 || !vn_nurbsDirValid(&srf->uDir) ||
+        !vn_nurbsDirValid(&srf->vDir))
+        return triangles;
+
+    Samples u = takeSamples(srf->uDir, srf->uNoStep), v = takeSamples(srf->vDir, srf->vNoStep);
+    if (u.at.empty() || v.at.empty())
+        return triangles;
+
+    vn_Loops loops = vn_trimLoops(*srf);
+    vn_addTurns(loops, &v.at, &u.at);
+    if (!hasRoom(u, v, loops))
+        return triangles;
+
+    const std::vector<vn_Loops> strips = partAtCreases(std::move(loops), u.borders);
+    for (size_t i = 0; i < strips.size(); ++i)
+        addStrip(strips[i], u, v, i, &triangles);
+    return triangles;
+}
+
+// --- on the surface
+
+namespace
+{
+struct CurveDisposer {
+    void operator()(__VN_NurbsCrv *curve) const { VN_nurbsCrvDispose(&curve); }
+};
+} // namespace
+using CurvePtr = std::unique_ptr<__VN_NurbsCrv, CurveDisposer>;
+
+// Of many places on one line, the surface is reduced to the curve there and to that of the derivative across it.
+static void putOnSurface(const VN_NurbsSrf &srf, const Place *places, int64_t count, VN_RVertex *vertices)
+{
+    for (int64_t i = 0; i < count;) {
+        int64_t end = i + 1;
+        while (end < count && places[end].sameLine(places[i]))
+            ++end;
+
+        CurvePtr line, slope;
+        if (srf.uDir.noPoints < 4 * (end - i)) {
+            line.reset(VN_nurbsSrfExtractCurve(&srf, places[i].v, 1, 0));
+            slope.reset(VN_nurbsSrfExtractCurve(&srf, places[i].vSide, 1, 1));
+        }
+        for (; i < end; ++i) {
+            const auto [u, v, uSide, vSide] = places[i];
+            VN_Dvector normal;
+            VN_Dvector point =
+                VN_nurbsSrfValueAndNormal(&srf, uSide, vSide, &normal, line.get(), slope.get());
+            if (uSide != u || vSide != v)
+                point = VN_nurbsSrfValue(&srf, u, v);
+            vertices[i].position = vertices[i].refPosition = toFloat(point);
+            vertices[i].normal = toFloat(normal);
+        }
+    }
+}
+
+static void fillVertices(const VN_NurbsSrf &srf, const std::vector<Place> &places, VN_RVertex *vertices)
+{
+    constexpr int64_t PIECE = 2048;
+    VN_parallelFor(int64_t(places.size()), PIECE, [&](int64_t first, int64_t last) {
+        putOnSurface(srf, &places[first], last - first, vertices + first);
+    });
+
+    // From 0 to 1 over the surface, u the other way round. Very long ones keep their parameters.
+    const auto part = [](const VN_NurbsDir &dir, double at) {
+        const double start = dir.knots[vn_firstKnot(dir)], length = dir.knots[vn_lastKnot(dir)] - start;
+        return (at - start) / (1.0 / length > 0.0001 ? length : 1.0);
+    };
+    for (size_t i = 0; i < places.size(); ++i) {
+        vertices[i].u = float(1.0 - part(srf.uDir, places[i].u));
+        vertices[i].v = float(part(srf.vDir, places[i].v));
+        vertices[i].color = 0xB2B2B2;
+    }
+}
+
+static void fillTriangles(const std::vector<VN_Itriangle> &corners, __VN_Material *material, int elem,
+                          VN_RVertex *vertices, tn *triangles)
+{
+    for (size_t i = 0; i < corners.size(); ++i) {
+        tn &triangle = triangles[i];
+        triangle.vertex[0] = vertices + corners[i].a;
+        triangle.vertex[1] = vertices + corners[i].b;
+        triangle.vertex[2] = vertices + corners[i].c;
+        triangle.material = material;
+        triangle.elemIndex = elem;
+        triangle.next = i + 1 < corners.size() ? &triangles[i + 1] : nullptr;
+    }
+}
+
+void TriangulateTrimmedNurbsSrf(VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt, int *nbTri,
+                                VN_RVertex **vrt, tn **tri, int indexed, VN_Itriangle **indexes)
+{
+    *nbVrt = *nbTri = 0;
+    *vrt = nullptr;
+    *tri = nullptr;
+    if (indexed)
+        *indexes = nullptr;
+
+    const Triangles made = triangulate(srf);
+    if (made.corners.empty())
+        return;
+
+    auto *vertices = static_cast<VN_RVertex *>(VN_calloc(made.places.size(), sizeof(VN_RVertex)));
+    auto *triangles = static_cast<tn *>(VN_calloc(made.corners.size(), sizeof(tn)));
+    auto *numbers = static_cast<VN_Itriangle *>(
+        indexed ? VN_malloc(made.corners.size() * sizeof(VN_Itriangle)) : nullptr);
+    if (!vertices || !triangles || (indexed && !numbers)) {
+        free(vertices);
+        free(triangles);
+        free(numbers);
+        return;
+    }
+
+    fillVertices(*srf, made.places, vertices);
+    fillTriangles(made.corners, mat ? mat[0] : nullptr, elem, vertices, triangles);
+    *nbVrt = int(made.places.size());
+    *nbTri = int(made.corners.size());
+    *vrt = vertices;
+    *tri = triangles;
+    if (indexed) {
+        std::copy(made.corners.begin(), made.corners.end(), numbers);
+        *indexes = numbers;
+    }
+}
+
+int VN_noTrimmedTriangles(VN_NurbsSrf *srf)
+{
+    return int(triangulate(srf).corners.size());
+}

@@ -1,0 +1,139 @@
+#include "core/geometry/trim/trim_loops.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/nurbs_span.h"
+#include "core/geometry/trim/composite.h"
+
+// --- loops
+
+static double onGrid(double parameter, const VN_NurbsDir &dir)
+{
+    constexpr double GRID = 2e-5;
+    return std::clamp(GRID * std::trunc(parameter / GRID + 0.5), dir.start, dir.end);
+}
+
+static bool same(const VN_Dpoint2D &a, const VN_Dpoint2D &b)
+{
+    return std::fabs(a.u - b.u) <= TRIM_SAME && std::fabs(a.v - b.v) <= TRIM_SAME;
+}
+
+// Twice of it; above 0: the loop turns left
+static double area(const VN_Dpoint2D *points, int count)
+{
+    double sum = 0.0;
+    for (int i = 0, before = count - 1; i < count; before = i++)
+        sum += (points[before].u - points[0].u) * (points[i].v - points[0].v) -
+               (points[i].u - points[0].u) * (points[before].v - points[0].v);
+    return sum;
+}
+
+static void addTrim(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, vn_Loops *loops)
+{
+    std::vector<VN_Dpoint2D> &points = loops->points;
+    const size_t first = points.size();
+    for (int i = 0; i < trim.count; ++i) {
+        const __VN_NurbsCrv *curve = trim.curves[i];
+        if (!curve || !curve->points || !vn_nurbsDirValid(&curve->dir))
+            continue;
+
+        // Each curve ends where the next one begins.
+        const std::vector<double> params = vn_nurbsSampleParams(curve->dir, curve->noStep);
+        for (size_t j = 0; j + 1 < params.size(); ++j) {
+            const VN_Dvector at = VN_nurbsCrvValue(curve, params[j], 0);
+            const VN_Dpoint2D point = {onGrid(at.x, srf.uDir), onGrid(at.y, srf.vDir)};
+            if (std::isfinite(at.x + at.y) && (points.size() == first || !same(points.back(), point)))
+                points.push_back(point);
+        }
+    }
+    while (points.size() > first + 1 && same(points.back(), points[first]))
+        points.pop_back();
+
+    const double size = area(points.data() + first, int(points.size() - first));
+    if (std::fabs(size) < TRIM_SAME * TRIM_SAME) {
+        points.resize(first);
+        return;
+    }
+    if ((size > 0.0) != (trim.boundary != 0))
+        std::reverse(points.begin() + int64_t(first) + 1, points.end());
+    loops->ends.push_back(int(points.size()));
+}
+
+vn_Loops vn_trimLoops(const VN_NurbsSrf &srf)
+{
+    vn_Loops loops;
+    const bool bounded = std::any_of(srf.trims, srf.trims + srf.noTrims,
+                                     [](const VN_NurbsCompCrv *trim) { return trim && trim->boundary; });
+    if (srf.autoBorder || !bounded) {
+        const auto first = [](const VN_NurbsDir &dir) { return dir.knots[vn_firstKnot(dir)]; };
+        const auto last = [](const VN_NurbsDir &dir) { return dir.knots[vn_lastKnot(dir)]; };
+        loops.points = {{first(srf.uDir), first(srf.vDir)},
+                        {last(srf.uDir), first(srf.vDir)},
+                        {last(srf.uDir), last(srf.vDir)},
+                        {first(srf.uDir), last(srf.vDir)}};
+        loops.ends = {4};
+    }
+    for (int i = srf.autoBorder ? 1 : 0; i < srf.noTrims; ++i)
+        if (srf.trims[i])
+            addTrim(srf, *srf.trims[i], &loops);
+    return loops;
+}
+
+// --- lines and columns
+
+// What lies on a sample, or beyond the first or last one, adds nothing.
+static void merge(std::vector<double> added, std::vector<double> *samples)
+{
+    std::sort(added.begin(), added.end());
+    std::vector<double> all;
+    all.reserve(samples->size() + added.size());
+    size_t next = 0;
+    for (const double sample : *samples) {
+        for (; next < added.size() && added[next] <= sample + TRIM_SAME; ++next)
+            if (!all.empty() && added[next] > all.back() + TRIM_SAME && added[next] < sample - TRIM_SAME)
+                all.push_back(added[next]);
+        all.push_back(sample);
+    }
+    samples->swap(all);
+}
+
+// The loop may not turn back in u between two lines, nor go straight up as seen from left to right: the triangles are
+// made from left to right, and from top to bottom. So where it goes upright and turns back, the line belongs at the
+// end of the upright part. Long ones get a line at both ends.
+static void findTurns(const VN_Dpoint2D *points, int count, std::vector<double> *lines,
+                      std::vector<double> *columns)
+{
+    constexpr double LONG = 0.005;
+    const auto direction = [&](int i) {
+        const double way = points[(i + 1) % count].u - points[i % count].u;
+        return std::fabs(way) <= TRIM_SAME ? 0 : way > 0.0 ? 1 : -1;
+    };
+
+    int start = 0;
+    while (start < count && direction(start) == 0)
+        ++start;
+    for (int before = start, after; before < start + count; before = after) {
+        after = before + 1;
+        while (after < start + count && direction(after) == 0)
+            ++after;
+
+        const VN_Dpoint2D &from = points[(before + 1) % count], &to = points[after % count];
+        const bool turns = direction(before) != direction(after), upright = after > before + 1;
+        if (turns || upright)
+            lines->push_back(to.v);
+        if (upright && (!turns || std::fabs(to.v - from.v) > LONG))
+            lines->push_back(from.v);
+        if (turns && !upright)
+            columns->push_back(to.u);
+    }
+}
+
+void vn_addTurns(const vn_Loops &loops, std::vector<double> *lines, std::vector<double> *columns)
+{
+    std::vector<double> newLines, newColumns;
+    for (int i = 0; i < loops.count(); ++i)
+        findTurns(&loops.points[loops.begin(i)], loops.ends[i] - loops.begin(i), &newLines, &newColumns);
+    merge(std::move(newLines), lines);
+    merge(std::move(newColumns), columns);
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "core/geometry/trim/bands.h"
+
+struct VN_NurbsSrf;
+
+// The trims of a surface as polygons, in order; first the border of the surface where they don't say it. Their points
+// lie on a grid, so that loops which should touch do.
+vn_Loops vn_trimLoops(const VN_NurbsSrf &srf);
+
+// Adds the lines and columns that the loops need: every loop meets a line, and none turns back in u between two.
+void vn_addTurns(const vn_Loops &loops, std::vector<double> *lines, std::vector<double> *columns);
