@@ -4,10 +4,10 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/model/instance.h"
 #include "core/system/vector.h"
 
 enum VN_SelectState : int32_t;
-struct VN_ElemDict;
 struct VN_Event;
 struct VN_Vector;
 struct __VN_GrafNode;
@@ -59,21 +59,6 @@ int VN_dialogRepetitiveTransformation(const char *title, __VN_RepetitionData **d
 // 0 cancelled, all untouched
 int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *step, int *copies,
                            int *byStep);
-void VN_instSetRelation(__VN_Model *instance, __VN_Model *master);
-__VN_Model *VN_modelMasterFromInstance(__VN_Model *instance); // null: none
-
-// the same in another scene
-__VN_Model *VN_elemdictModelMasterFromInstance(VN_ElemDict *dict, __VN_Model *instance);
-int VN_modelIsMaster(__VN_Model *model);
-void VN_copyInstanceRelation(__VN_Model *source, __VN_Model *copy, int siblings); // a flag, no parent
-
-// the former latdep: put it back after drawing
-__VN_Model *VN_instanceSetMasterDependency(__VN_Model *model, __VN_Model *master);
-void VN_instanceInitializeVisit(); // before the next
-
-// (root, null, 0): the next not visited
-__VN_Model *VN_findInstanceInHierarchy(__VN_Model *model, __VN_Model *context, int all);
-
 // temporary, shares geometry
 __VN_Model *VN_modelExpandAllWithoutGeometry(__VN_Model *model, __VN_Model *father, int show, int expand);
 

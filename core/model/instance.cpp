@@ -1,0 +1,190 @@
+#include "core/model/instance.h"
+
+#include <unordered_set>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/schematic.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+static constexpr int INSTANCE_TO_MASTER = 20002;
+
+static int modelChapter()
+{
+    return VN_cid.id[VN_CHAP_MODELS];
+}
+
+static __VN_Model *masterOf(VN_ElemDict *dict, const __VN_Elem *instance)
+{
+    const std::vector<__VN_Elem *> masters =
+        vn_relatedElems(dict, instance, 1, VN_RELGR_CUSTOM, INSTANCE_TO_MASTER, modelChapter());
+    return masters.empty() ? nullptr : static_cast<__VN_Model *>(masters.front()->data);
+}
+
+void VN_instSetRelation(__VN_Model *instance, __VN_Model *master)
+{
+    int from = -1, to = -1;
+    VN_ElemDict *dict = vn_currentDict();
+    const int former = VN_modelIsMaster(master);
+    __VN_Elem *masterElem = VN_edGetElemFromModel(master, &to);
+    if (!dict || !masterElem || !VN_edGetElemFromModel(instance, &from))
+        return;
+
+    VN_elemdictAddRelation(dict, &VN_RD, from, to, INSTANCE_TO_MASTER, 1, 0);
+    if (!former)
+        VN_schematicHierOperation(nullptr, dict, masterElem, modelChapter(), 20);
+}
+
+__VN_Model *VN_modelMasterFromInstance(__VN_Model *instance)
+{
+    return masterOf(vn_currentDict(), VN_edGetElemFromModel(instance, nullptr));
+}
+
+__VN_Model *VN_elemdictModelMasterFromInstance(VN_ElemDict *dict, __VN_Model *instance)
+{
+    if (!dict || !instance)
+        return nullptr;
+
+    return masterOf(dict, VN_elemdictGetElemFromData(dict, modelChapter(), instance, nullptr));
+}
+
+int VN_modelIsMaster(__VN_Model *model)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    return elem && vn_relCheck(&elem->backward, VN_RELGR_CUSTOM, INSTANCE_TO_MASTER) >= 0;
+}
+
+static void shareMaster(__VN_Model *source, __VN_Model *copy)
+{
+    __VN_Model *master = source->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(source) : nullptr;
+    if (!master)
+        return;
+
+    VN_instSetRelation(copy, master);
+    copy->role = VN_ALGO_INSTANCE;
+}
+
+void VN_copyInstanceRelation(__VN_Model *source, __VN_Model *copy, int siblings)
+{
+    if (!source || !copy)
+        return;
+    if (!siblings)
+        shareMaster(source, copy);
+
+    // Both trees have the same shape. Depth first, from one pair to the next
+    int level = 0;
+    while (true) {
+        if (source->son && copy->son) {
+            source = source->son;
+            copy = copy->son;
+            ++level;
+        } else {
+            while (level > 0 && !copy->brother) {
+                source = source->father;
+                copy = copy->father;
+                --level;
+            }
+            source = source->brother;
+            copy = copy->brother;
+            if (!source || !copy || (level == 0 && !siblings))
+                return;
+        }
+        shareMaster(source, copy);
+    }
+}
+
+__VN_Model *VN_instanceSetMasterDependency(__VN_Model *model, __VN_Model *master)
+{
+    if (!model || !master)
+        return nullptr;
+
+    __VN_Model *former = model->latdep;
+    if (former == master)
+        return former;
+
+    model->latdep = master;
+    for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+        if (son->latdep != son)
+            son->latdep = master;
+
+    return former;
+}
+
+// Searches
+
+// What is left of a walk: the brothers of a model come before its sons, and the first model has none.
+namespace
+{
+struct Walk {
+    explicit Walk(__VN_Model *root, bool siblings) : top(siblings ? nullptr : root), open{root} {}
+
+    __VN_Model *next()
+    {
+        while (!open.empty()) {
+            __VN_Model *model = open.back();
+            open.pop_back();
+            if (!model)
+                continue;
+            open.push_back(model->son);
+            if (model != top)
+                open.push_back(model->brother);
+            return model;
+        }
+        return nullptr;
+    }
+
+    const __VN_Model *top;
+    std::vector<__VN_Model *> open;
+};
+} // namespace
+
+__VN_Model *VN_findInstanceInHierarchy(__VN_Model *model, __VN_Model *context, int all)
+{
+    Walk walk(model, context != nullptr);
+    while (__VN_Model *found = walk.next())
+        if (found->role == VN_ALGO_INSTANCE && (all || !(found->flags & VN_MARK_INSTANCE_VISITED)))
+            return found;
+
+    return nullptr;
+}
+
+void VN_instanceInitializeVisit()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        if (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL)
+            continue;
+        auto *model = static_cast<__VN_Model *>(node->data);
+        if (model->role == VN_ALGO_INSTANCE)
+            model->flags &= ~uint32_t(VN_MARK_INSTANCE_VISITED | VN_MARK_EXPANDING);
+    }
+}
+
+int vn_instanceCheckCycle(__VN_Model *target, __VN_Model *model, __VN_Model *context)
+{
+    std::unordered_set<const __VN_Model *> above, checked;
+    for (const __VN_Model *father = target; father; father = father->father)
+        above.insert(father);
+
+    // Each master once, however many instances it has: they may hold each other many times over.
+    std::vector<Walk> walks{Walk(model, context != nullptr)};
+    while (!walks.empty()) {
+        __VN_Model *found = walks.back().next();
+        if (!found) {
+            walks.pop_back();
+            continue;
+        }
+
+        __VN_Model *master = found->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(found) : nullptr;
+        if (above.count(master))
+            return 1;
+        if (master && checked.insert(master).second)
+            walks.emplace_back(master, false);
+    }
+    return 0;
+}
