@@ -17,6 +17,8 @@ struct VN_AttGrpIndex;
 struct VN_AttributeValue;
 struct VN_ElemDict;
 struct VN_ElemList;
+struct VN_RelList;
+struct VN_Relations;
 struct __VN_Elem;
 struct __VN_Material;
 struct __VN_Model;
@@ -88,8 +90,12 @@ QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int chapid, int elemid, int groupid
 // 13, not reported: no such place; deleted ones pass
 int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **plm);
 
-// tests only under verification bit 0x20
+// Whether the element is one of the scene, if QLN_VERIFY_ELEMENTS is set. The check of a kind asks for its own bit
+// and then calls the second, which always looks. Both accept deleted elements
 int qln_elementVerify(const QLN_Scene *scene, const QLN_Elem *el);
+int qln_elementCheck(const QLN_Scene *scene, const QLN_Elem *el);
+
+// An element with its record, which is never null at 0
 int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Model **model);
 int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm,
                         __VN_Material **material);
@@ -127,4 +133,9 @@ int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char
 // el null: ed tells the dictionary, else -1; chapid -1 any; receivers may be null; report 0: silent
 int QLN_elemTestArgument(const QLN_Elem *el, int ed, VN_ElemDict **dict, VN_ElemList **chapter,
                          __VN_Elem **elem, int chapid, const char *caller, int report);
-int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el, int *valid);
+int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el,
+                       int *valid); // says nothing; deleted ones are
+
+// A relation group of an element: forward 1 its relations to others, 0 those to it. -1 none
+int qln_elemTestRelation(__VN_Elem *elem, int forward, int group, VN_Relations **relations, VN_RelList **list,
+                         const char *caller, int report);

@@ -20,6 +20,18 @@ struct VN_UpdList;
 struct __VN_UDF;
 struct _vn_Chns;
 
+// The core works on one scene, the current one, whose state lies in its globals: dictionary, graph lists, render and
+// play control, camera, settings. The scene API holds as many as its clients ask for. Each has a slot for that state
+// while another one is current, and every function makes its scene current for as long as it runs:
+//
+//     QLN_Init(resources, 1);
+//     QLN_Scene scene;
+//     QLN_sceneCreate(&scene);
+//     QLN_sceneLoad(&database, "shot", &scene);
+//     QLN_sceneRender(&scene);
+//
+// One call at a time; it may come from any thread.
+
 // handle of a scene; the client's. -1 in the first three fields: destroyed
 struct QLN_Scene {
     int32_t dictIndex;    // in VN_elemDicts, and the scene's slot below
@@ -38,7 +50,7 @@ struct QLN_PlayControl {
 // VN_customInitDataSet, never freed. Its arrays are owned, have nbScenes entries and only grow. A
 // slot is stale while its scene is current
 struct QLN_SceneTable {
-    QLN_Scene defaultScene;
+    QLN_Scene defaultScene; // the core's own, which can't be destroyed
     int32_t nbScenes;
     VN_UpdList *updateLists;    // never swapped into the core
     VN_RenControl *renControls; // copied whole: the texts belong to the live copy only
@@ -49,17 +61,53 @@ struct QLN_SceneTable {
     VN_Manipulation *manipSettings;
 };
 
-extern int32_t qln_swapInProgress; // 1 while QLN_sceneSwap is inside QLN_sceneSetCurrent
+// --- start
 
-// once, first of all; version may be null
+// Brings the whole core up, before any other call. Again in the same process, it only looks whether the versions fit.
+// loadDatabases 1 reads the list of databases
+int QLN_Init(const char *resourcePath, int loadDatabases);
+
+// The same with the version of the kit that the client was built with, or null
 int QLN_InitInternal(const char *resourcePath, int loadDatabases, const char *sdkVersion);
-int QLN_sceneInitInternal(const char *sdkVersion); // 114 to 116: versions don't fit
-int QLN_sceneCreate(QLN_Scene *scene);             // new and empty, not current
-int QLN_sceneSetCurrent(const QLN_Scene *scene);
+int QLN_sceneInit(); // the scenes alone, for a client inside a running system
+int QLN_sceneInitInternal(const char *sdkVersion);
+int QLN_versionCheck(const char *releaseTitle); // below 0 an older core than ours, above 0 a newer one
 
-// back, if swapped: (&saved, null, &swapped)
-int QLN_sceneSwap(const QLN_Scene *scene, QLN_Scene *saved, int *swapped);
+// --- scenes
+
+int QLN_sceneCreate(QLN_Scene *scene);  // new and empty, not current
+int QLN_sceneDestroy(QLN_Scene *scene); // not the current one, nor the core's own
+int QLN_sceneGetNb(int *nbScenes);
 int QLN_sceneGet(int nbScenes, QLN_Scene *scenes);
+
+int QLN_sceneGetCurrent(QLN_Scene *scene); // its slot is up to date afterwards
+int QLN_sceneSetCurrent(const QLN_Scene *scene);
+int QLN_sceneReset(); // back to the core's own
+
+// To a scene for a while: (&scene, &saved, &swapped). Back, if swapped: (&saved, null, &swapped). in_scene.h does both
+int QLN_sceneSwap(const QLN_Scene *scene, QLN_Scene *saved, int *swapped);
+
+int qln_sceneVerify(const QLN_Scene *scene); // 71 no such scene
+
+// The scene's slots, borrowed, good until the next scene is created. Null: no such scene
+VN_UpdList *qln_sceneGetUpdateList(const QLN_Scene *scene);
+VN_RenControl *qln_sceneGetRenCtrl(const QLN_Scene *scene);
+QLN_PlayControl *qln_sceneGetPlayCtrl(const QLN_Scene *scene);
+VN_Camera *qln_sceneGetCamera(const QLN_Scene *scene);
+
+int qln_sidCameraReallocate(int forCameraCreate); // new slots get a camera
+
+// Between a scene's slot and the core's globals. Get: what the core has now is the scene's; Set: the core goes on with
+// what the scene has
+void qln_playCtrlGetCurrent(const QLN_Scene *scene);
+void qln_playCtrlSetCurrent(const QLN_Scene *scene);
+void qln_renCtrlGetCurrent(const QLN_Scene *scene);
+void qln_renCtrlSetCurrent(const QLN_Scene *scene);
+void qln_playCtrlInit(QLN_PlayControl *control); // start values
+
+// The frame globals alone, of another scene than the current one; its element lists stay away
+int qln_playCtrlSwapIn(const QLN_Scene *scene);
+int qln_playCtrlSwapOut(const QLN_Scene *scene);
 
 // without version: the latest
 int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene);
@@ -77,12 +125,9 @@ int QLN_sceneGetAttribute(const QLN_Scene *scene, int track, QLN_AttributeValue 
 
 // 3 as above
 int QLN_sceneSetAttribute(const QLN_Scene *scene, int track, const QLN_AttributeValue *value);
+int QLN_seconds2Frame(const QLN_Scene *scene, float seconds, int *frame); // the nearest
 int QLN_frame2Seconds(const QLN_Scene *scene, int frame, float *seconds);
 int QLN_updatelistGet(const QLN_Scene *scene); // sorts anew; leaks the old list: clear it first
 int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds);
 int QLN_updatelistClear(const QLN_Scene *scene);
-VN_Camera *qln_sceneGetCamera(const QLN_Scene *scene); // borrowed, or null
-int qln_sidCameraReallocate(int forCameraCreate);      // new slots get a camera
-int qln_sceneShaderDestroy(__VN_UDF *shader);          // out of the render control
-void qln_playCtrlGetCurrent(const QLN_Scene *scene);   // the frame globals into the scene's slot
-void qln_renCtrlGetCurrent(const QLN_Scene *scene);    // VN_defaultControl into the scene's slot
+int qln_sceneShaderDestroy(__VN_UDF *shader); // out of the render control

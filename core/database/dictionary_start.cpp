@@ -47,8 +47,11 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
     VN_ElemDict *dict = VN_elemDicts[index];
     VN_elemdictLoadChapters(dict, &VN_cid, 1);
     VN_elemdictCreateDefaultDsc(dict);
-    if (!loadRelations(dict, resourceDir))
+    if (!loadRelations(dict, resourceDir)) {
+        VN_procData->dictIndex = -1; // or it couldn't be removed
+        VN_elemdictRemove(index);
         return 0;
+    }
 
     VN_elemdictInit(&VN_dbed);
     VN_elemdictLoadChapters(&VN_dbed, &VN_dbcid, 0);

@@ -1,0 +1,186 @@
+// Which scene the core works on
+
+#include "core/channel/channel.h"
+#include "core/database/elemdict.h"
+#include "core/editors/dopesheet.h"
+#include "core/editors/fcurve_editor.h"
+#include "core/editors/spreadsheet.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+#include "core/system/thread.h"
+#include "core/ui/canvas.h"
+#include "core/view/view.h"
+#include "sceneapi/camera.h"
+#include "sceneapi/scene_table.h"
+#include "sceneapi/types.h"
+
+// The one whose state the globals hold
+static QLN_Scene inCore = {-1, -1, -1, {}};
+
+// Each thread has a record of its own of the scene that it works on. A call may come from another thread than those
+// before, whose record names a scene of earlier times, or none.
+static void followCore()
+{
+    if (!qln_sceneTable)
+        return;
+    if (inCore.dictIndex < 0)
+        inCore = qln_sceneTable->defaultScene;
+
+    const bool same =
+        VN_procData->dictIndex == inCore.dictIndex && VN_procData->grafIndex == inCore.grafIndex;
+    if (same && VN_procData->camera)
+        return;
+
+    VN_procData->dictIndex = inCore.dictIndex;
+    VN_procData->grafIndex = inCore.grafIndex;
+    qln_cameraSetCurrent(&inCore);
+}
+
+static int placeOfCurveList()
+{
+    for (int i = 0; i < VN_nbGrafLists; ++i)
+        if (&VN_grafLists[i] == VN_scngl)
+            return i;
+    return -1;
+}
+
+QLN_Scene qln_sceneOfCore()
+{
+    followCore();
+    return {VN_procData->dictIndex, VN_procData->grafIndex, placeOfCurveList(), VN_cid};
+}
+
+int QLN_sceneGetCurrent(QLN_Scene *scene)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneGetCurrent():scn:");
+
+    *scene = qln_sceneOfCore();
+    qln_playCtrlGetCurrent(scene);
+    qln_renCtrlGetCurrent(scene);
+    if (qln_sceneGetRenCtrl(scene)) {
+        qln_sceneTable->channelSetups[scene->dictIndex] = VN_chnGetChannelSetup();
+        qln_sceneTable->manipSettings[scene->dictIndex] = VN_glbManip;
+    }
+    return 0;
+}
+
+// --- switching
+
+static void showManipulation()
+{
+    const struct {
+        int entry, state;
+    } marks[] = {{5, VN_glbManip.scalingMethod == 1},
+                 {1, VN_glbManip.hierarchyManip},
+                 {2, VN_glbManip.continuousRotation},
+                 {11, VN_glbManip.modellingRelation}};
+    for (const auto &mark : marks)
+        VN_setModuleFlag(510, 160, mark.entry, mark.state);
+}
+
+static void bringIntoCore(const QLN_Scene *scene)
+{
+    inCore = *scene;
+    VN_procData->dictIndex = scene->dictIndex;
+    VN_procData->grafIndex = scene->grafIndex;
+    VN_scngl = &VN_grafLists[scene->fcvGrafIndex];
+    VN_cid = scene->chapIds;
+
+    VN_cusStatMotionPointersUpdate();
+    qln_playCtrlSetCurrent(scene);
+    qln_renCtrlSetCurrent(scene);
+    qln_cameraSetCurrent(scene);
+    VN_chnSetChannelSetup(qln_sceneTable->channelSetups[scene->dictIndex]);
+    VN_glbManip = qln_sceneTable->manipSettings[scene->dictIndex];
+    showManipulation();
+}
+
+static void showInView(__VN_Grafport *view, const QLN_Scene *scene)
+{
+    const int kind = view->camera ? view->camera->viewType : 0;
+    if (kind == VN_VIEW_FCURVES) {
+        view->grafList = scene->fcvGrafIndex;
+        if (view->visible)
+            VN_fcvScrollBuild();
+        return;
+    }
+
+    view->grafList = scene->grafIndex;
+    if (kind == VN_VIEW_DOPESHEET && view->visible) {
+        VN_dopeSheetFree();
+        VN_dopeFlagsSet(1, 1, 1, 1);
+    }
+    if (kind == VN_VIEW_SPREADSHEET && view->visible)
+        VN_sprdExec(view, VN_elemDicts[scene->dictIndex], 0);
+}
+
+// What the scene that is left has in the core goes into its slot first, or the texts there would be those that the core
+// has released meanwhile.
+static int switchTo(const QLN_Scene *scene, QLN_Scene *left)
+{
+    if (!qln_sceneGetRenCtrl(scene))
+        return VN_error(QLN_ERR_SCENE, "QLN_sceneSetCurrent(): Invalid Scene referenced");
+
+    if (const int status = QLN_sceneGetCurrent(left))
+        return status;
+    bringIntoCore(scene);
+
+    return 0;
+}
+
+static bool isCurrent(const QLN_Scene *scene)
+{
+    followCore();
+    return scene->dictIndex == VN_procData->dictIndex && scene->grafIndex == VN_procData->grafIndex;
+}
+
+int QLN_sceneSetCurrent(const QLN_Scene *scene)
+{
+    if (scene && qln_sceneGetRenCtrl(scene) && isCurrent(scene))
+        return 0;
+
+    QLN_Scene left;
+    if (const int status = switchTo(scene, &left))
+        return status;
+
+    if (!VN_standaloneRenderer) {
+        for (int i = 0; i < VN_template.nbViews; ++i)
+            showInView(&VN_template.views[i], scene);
+        VN_refreshSystem(nullptr, nullptr, 23);
+    }
+    return 0;
+}
+
+int QLN_sceneReset()
+{
+    return QLN_sceneSetCurrent(qln_sceneTable ? &qln_sceneTable->defaultScene : nullptr);
+}
+
+int QLN_sceneSwap(const QLN_Scene *scene, QLN_Scene *saved, int *swapped)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "new_scn");
+    if (!swapped)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "swapped");
+
+    if (saved)
+        *swapped = 0;
+    if (isCurrent(scene)) {
+        *swapped = 0;
+        return 0;
+    }
+
+    QLN_Scene left;
+    if (const int status = switchTo(scene, &left))
+        return status;
+
+    *swapped = saved != nullptr;
+    if (saved)
+        *saved = left;
+    return 0;
+}

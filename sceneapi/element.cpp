@@ -1,0 +1,282 @@
+// Handles of elements, and the records that they stand for
+
+#include "sceneapi/element.h"
+
+#include "core/database/elemdict.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/in_scene.h"
+#include "sceneapi/material.h"
+#include "sceneapi/model.h"
+#include "sceneapi/types.h"
+
+QLN_Elem *QLN_elemInit(QLN_Elem *el, int ed, int chapid, int elemid, int groupid)
+{
+    if (!el)
+        el = static_cast<QLN_Elem *>(VN_calloc(1, sizeof(QLN_Elem)));
+    if (!el)
+        return nullptr;
+
+    el->ed = ed;
+    el->chapid = chapid;
+    el->elemid = elemid;
+    el->groupid = groupid;
+
+    return el;
+}
+
+static VN_ElemDict *dictionary(int index)
+{
+    return VN_elemdictExists(index) ? VN_elemDicts[index] : nullptr;
+}
+
+static bool hasChapter(const VN_ElemDict *dict, int chapter)
+{
+    return chapter >= 0 && chapter < dict->nbChapters;
+}
+
+static bool hasElement(const VN_ElemList &chapter, int element)
+{
+    return element >= 0 && element < chapter.nbElems;
+}
+
+int QLN_elemQLN2VANT(const QLN_Elem *el, __VN_Elem **plm)
+{
+    if (!el)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elemQLN2VANT(): el:");
+    if (!plm)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elemQLN2VANT(): pplm:");
+
+    const VN_ElemDict *dict = dictionary(el->ed);
+    if (!dict || !hasChapter(dict, el->chapid) || !hasElement(dict->chapters[el->chapid], el->elemid))
+        return VN_ERR_ELEMENT;
+
+    *plm = dict->chapters[el->chapid].elems[el->elemid];
+
+    return 0;
+}
+
+// --- checks
+
+int qln_elementVerify(const QLN_Scene *scene, const QLN_Elem *el)
+{
+    return qln_verifyFlagGet(QLN_VERIFY_ELEMENTS) ? qln_elementCheck(scene, el) : 0;
+}
+
+int qln_elementCheck(const QLN_Scene *scene, const QLN_Elem *el)
+{
+    const VN_ElemDict *dict = scene ? dictionary(scene->dictIndex) : nullptr;
+    if (!dict)
+        return VN_error(QLN_ERR_SCENE, "Invalid scene referenced");
+    if (!el)
+        return VN_error(VN_ERR_ELEMENT, "Invalid element referenced");
+    if (el->ed != scene->dictIndex)
+        return VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene");
+    if (!hasChapter(dict, el->chapid))
+        return VN_error(VN_ERR_CHAPTER, "qln_elementVerify():", el->chapid);
+    if (!hasElement(dict->chapters[el->chapid], el->elemid))
+        return VN_error(VN_ERR_ELEMENT, "qln_elementVerify():");
+
+    return 0;
+}
+
+static int checkCurve(const QLN_Scene *scene, const QLN_Elem *el)
+{
+    const int wasOn = qln_verifyFlagGet(QLN_VERIFY_FCURVES);
+    qln_verifyFlagSet(QLN_VERIFY_FCURVES);
+    const int status = qln_fcurveVerify(scene, el);
+    if (!wasOn)
+        qln_verifyFlagClear(QLN_VERIFY_FCURVES);
+
+    return status;
+}
+
+int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el, int *valid)
+{
+    if (!valid)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementIsValid():valid:");
+    *valid = 0;
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementIsValid():scene:");
+    if (!el)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementIsValid():element:");
+
+    return qln_inScene(scene, [&] {
+        const int filter = VN_errorSetFilter(VN_SEVERITY_MODE + 1);
+        const bool isCurve = el->chapid >= 200 && el->chapid <= 209;
+        *valid = (isCurve ? checkCurve(scene, el) : qln_elementCheck(scene, el)) == 0;
+        VN_errorSetFilter(filter);
+        return 0;
+    });
+}
+
+int QLN_elemTestArgument(const QLN_Elem *el, int ed, VN_ElemDict **dict, VN_ElemList **chapter,
+                         __VN_Elem **elem, int chapid, const char *caller, int report)
+{
+    const auto noElement = [&] { return report ? VN_error(VN_ERR_ELEMENT, caller) : VN_ERR_ELEMENT; };
+    const auto noChapter = [&] {
+        return report ? VN_error(VN_ERR_CHAPTER, caller, el ? el->chapid : -1) : VN_ERR_CHAPTER;
+    };
+
+    if (!el && ed == -1)
+        return noElement();
+    if (!dict)
+        return 0;
+
+    *dict = dictionary(ed == -1 ? el->ed : ed);
+    if (!*dict)
+        return noElement();
+    if (chapid != -1 && (!el || chapid != el->chapid))
+        return noChapter();
+    if (!el)
+        return 0;
+
+    if (!hasChapter(*dict, el->chapid))
+        return noChapter();
+    if (!chapter)
+        return 0;
+    *chapter = &(*dict)->chapters[el->chapid];
+
+    if (!hasElement(**chapter, el->elemid))
+        return noElement();
+    if (!elem)
+        return 0;
+    *elem = (*chapter)->elems[el->elemid];
+
+    return (*elem)->deleteState != 0 ? noElement() : 0;
+}
+
+int qln_elemTestRelation(__VN_Elem *elem, int forward, int group, VN_Relations **relations, VN_RelList **list,
+                         const char *caller, int report)
+{
+    *relations = forward ? &elem->forward : &elem->backward;
+    if (!(*relations)->groups) {
+        if (report)
+            VN_error(VN_ERR_GROUP_LIST, caller);
+        return -1;
+    }
+    if (group < 0 || group >= (*relations)->nbGroups) {
+        if (report)
+            VN_error(VN_ERR_GROUP_ID, caller, group);
+        return -1;
+    }
+    *list = &(*relations)->groups[group];
+
+    return 0;
+}
+
+// --- parts of an element
+
+// Vertices that belong to no polygon are counted through the whole geometry, as the element has it now.
+static bool lastVertex(const QLN_Elem *el, int *last)
+{
+    __VN_Elem *elem;
+    if (QLN_elemQLN2VANT(el, &elem) != 0 || !elem->data)
+        return false;
+
+    const auto *model = static_cast<const __VN_Model *>(elem->data);
+    const vn_GeometryKind *kind = vn_geometryKind(VN_ModelType(model->type));
+    if (!kind || !model->definition)
+        return false;
+
+    *last = kind->nbPoints(model->definition) - 1;
+
+    return true;
+}
+
+// Which of a part's numbers tells its place, by its kind; null for kinds that are checked otherwise
+static const int32_t *placeOf(const QLN_SubElem *sub, int kind)
+{
+    switch (kind) {
+    case 1:
+    case 3:
+    case 6:
+    case 10:
+    case 11:
+    case 12:
+    case 13:
+        return &sub->index;
+    case 2:
+    case 4:
+        return &sub->index2;
+    default:
+        return nullptr;
+    }
+}
+
+int QLN_subElemBelongs(const QLN_Elem *el, int min, int max, const QLN_SubElem *sub, int kind,
+                       const char *message)
+{
+    if (!el)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_subElemBelongs(): el:");
+    if (!sub)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_subElemBelongs(): subel:");
+    if (!message)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_subElemBelongs(): mssg:");
+
+    const int32_t *place = placeOf(sub, kind);
+    const bool wholeMesh = kind == 2 && sub->index == -1;
+    if (!place || (wholeMesh && !lastVertex(el, &max)))
+        return VN_error(VN_ERR_BAD_ARGUMENT, "Subelement type is ");
+
+    const bool belongs = sub->kind == kind && *place >= min && *place <= max && sub->ed == el->ed &&
+                         sub->chapid == el->chapid && sub->elemid == el->elemid;
+    return belongs ? 0 : VN_error(QLN_ERR_SUBELEMENT, message);
+}
+
+// --- records
+
+template <class Record>
+static int getRecord(const QLN_Elem *el, __VN_Elem **plm, Record **record)
+{
+    if (const int status = QLN_elemQLN2VANT(el, plm))
+        return status;
+    if (!(*plm)->data)
+        return VN_ERR_ELEMENT;
+
+    *record = static_cast<Record *>((*plm)->data);
+
+    return 0;
+}
+
+int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Model **model)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetModelscn:");
+    if (!el)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetModelel:");
+    if (!plm)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetModelpplm:");
+    if (!model)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetModelpmdl:");
+
+    return qln_inScene(scene, [&] {
+        if (const int status = QLN_modelVerify(scene, el))
+            return status;
+
+        *plm = nullptr;
+        *model = nullptr;
+
+        return getRecord(el, plm, model);
+    });
+}
+
+int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Material **material)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetMaterialscn:");
+    if (!el)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetMaterialel:");
+    if (!plm)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetMaterialpplm:");
+    if (!material)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetMaterialpmat:");
+
+    return qln_inScene(scene, [&] {
+        const int status = qln_materialVerify(scene, el);
+        return status ? status : getRecord(el, plm, material);
+    });
+}

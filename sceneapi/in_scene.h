@@ -1,0 +1,28 @@
+#pragma once
+
+#include "sceneapi/scene.h"
+
+// Does `work` with the scene made current, then goes back to the one that was. Gives the first failure:
+//
+//     return qln_inScene(scene, [&] {
+//         if (const int status = qln_elementVerify(scene, el))
+//             return status;
+//         ...
+//         return 0;
+//     });
+template <class Work>
+int qln_inScene(const QLN_Scene *scene, Work work)
+{
+    QLN_Scene saved;
+    int swapped = 0;
+    int status = QLN_sceneSwap(scene, &saved, &swapped);
+    if (status == 0)
+        status = work();
+
+    if (swapped) {
+        const int back = QLN_sceneSwap(&saved, nullptr, &swapped);
+        if (status == 0)
+            status = back;
+    }
+    return status;
+}

@@ -1,0 +1,136 @@
+// Scenes come and go
+
+#include "sceneapi/scene.h"
+
+#include "core/database/elemdict.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/system/errors.h"
+#include "core/system/thread.h"
+#include "sceneapi/camera.h"
+#include "sceneapi/scene_table.h"
+#include "sceneapi/types.h"
+
+static int outOfMemory()
+{
+    return VN_error(VN_ERR_ERROR, "Error allocating memory.");
+}
+
+static void removeComponents(const QLN_Scene *scene)
+{
+    VN_elemdictRemove(scene->dictIndex);
+    VN_grafListRemove(scene->grafIndex);
+    VN_grafListRemove(scene->fcvGrafIndex);
+}
+
+// Dictionary i goes with the graph lists 2i and 2i + 1, by which QLN_sceneGet knows them.
+static int addGrafLists(QLN_Scene *scene)
+{
+    while (VN_nbGrafLists < 2 * scene->dictIndex)
+        if (VN_grafListAdd() < 0)
+            return outOfMemory();
+
+    scene->grafIndex = VN_grafListAdd();
+    scene->fcvGrafIndex = VN_grafListAdd();
+
+    return scene->grafIndex < 0 || scene->fcvGrafIndex < 0 ? outOfMemory() : 0;
+}
+
+static int qln_sceneCreateComponents(QLN_Scene *scene)
+{
+    scene->grafIndex = scene->fcvGrafIndex = -1;
+    scene->dictIndex = VN_elemdictAdd();
+    if (scene->dictIndex < 0)
+        return outOfMemory();
+
+    VN_ElemDict *dict = VN_elemDicts[scene->dictIndex];
+    VN_elemdictLoadChapters(dict, &scene->chapIds, 1);
+    VN_elemdictCreateDefaultDsc(dict);
+
+    if (const int status = addGrafLists(scene))
+        return status;
+    return qln_sceneAddStorage(scene->dictIndex) == 0 ? 0 : outOfMemory();
+}
+
+int QLN_sceneCreate(QLN_Scene *scene)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneCreate(): scn:");
+    if (!qln_sceneTable)
+        return VN_error(VN_ERR_INTERNAL, "build/scene", __LINE__);
+
+    if (const int status = qln_sceneCreateComponents(scene)) {
+        removeComponents(scene);
+        scene->dictIndex = scene->grafIndex = scene->fcvGrafIndex = -1;
+        return status;
+    }
+    return qln_cameraCreate(scene);
+}
+
+static void qln_sceneCameraDestroy(const QLN_Scene *scene)
+{
+    if (!qln_sceneGetCamera(scene)) {
+        VN_error(QLN_ERR_SCENE, "Invalid Scene referenced");
+        return;
+    }
+
+    VN_Camera **camera = &qln_sceneTable->cameras[scene->dictIndex];
+    cameraFree(*camera);
+    disposeCamera(camera);
+}
+
+int QLN_sceneDestroy(QLN_Scene *scene)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneDestroy(): scn:");
+
+    const QLN_Scene *own = qln_sceneTable ? &qln_sceneTable->defaultScene : nullptr;
+    if (!own || scene->dictIndex == own->dictIndex || scene->grafIndex == own->grafIndex ||
+        !qln_sceneGetRenCtrl(scene))
+        return VN_error(VN_ERR_DICTIONARY, "Invalid scene or not dynamically allocated via QUILLON.\n");
+
+    const QLN_Scene current = qln_sceneOfCore();
+    if (scene->dictIndex == current.dictIndex || scene->grafIndex == current.grafIndex)
+        return VN_error(QLN_ERR_SCENE, "Can't destroy current scene\n");
+
+    if (const int status = QLN_sceneClear(scene))
+        return status;
+
+    qln_sceneCameraDestroy(scene);
+    removeComponents(scene);
+    scene->dictIndex = scene->grafIndex = scene->fcvGrafIndex = -1;
+
+    return 0;
+}
+
+int QLN_sceneGetNb(int *nbScenes)
+{
+    if (!nbScenes)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneGetNb():nbScenes:");
+
+    *nbScenes = VN_elemdictGetNb();
+
+    return 0;
+}
+
+int QLN_sceneGet(int nbScenes, QLN_Scene *scenes)
+{
+    if (!scenes)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneGet():scenes:");
+    if (!qln_sceneTable)
+        return VN_error(VN_ERR_INTERNAL, "build/scene", __LINE__);
+
+    int status = 0;
+    if (nbScenes != VN_elemdictGetNb())
+        status = VN_error(QLN_ERR_COUNT, "QLN_sceneGet(): nbScenes has wrong count");
+
+    const QLN_Scene &own = qln_sceneTable->defaultScene;
+    int filled = 0;
+    for (int i = 0; i < VN_nbElemDicts && filled < nbScenes; ++i)
+        if (VN_elemdictExists(i))
+            scenes[filled++] = i == own.dictIndex ? own : QLN_Scene{i, 2 * i, 2 * i + 1, own.chapIds};
+    for (; filled < nbScenes; ++filled)
+        scenes[filled].dictIndex = scenes[filled].grafIndex = scenes[filled].fcvGrafIndex = -1;
+
+    return status;
+}
