@@ -103,7 +103,7 @@ struct __VN_LclMap {
     float spareAmount;                        // file code 17, copied and compared
     float roughness;                          // bump
     float refMap;                             // = 1
-    float renderAmount[8];                    // frame
+    float renderAmount[8];                    // frame: the eight above, in this order, for texels of 0..255
     float rotation;                           // of the picture, radians
     __VN_LclMap *next;                        // same model or material
     VN_CropView *cropView;                    // while an editor runs

@@ -46,7 +46,7 @@ struct __VN_Texture3D {
     float diffuse;           // = 1
     float specular, reflection, transparency, spareFactorA, roughness;
     float spareFactorB;      // = 1 (0 in the template)
-    float renderFactors[8];  // per frame, same order
+    float renderFactors[8];  // frame: the eight above, in this order
     __VN_UDF *udf;           // owned, ONE instance, no chain
     int16_t displacement;    // file code 35
     __VN_UserNode *userData; // owned

@@ -26,8 +26,14 @@ struct link;
 struct slice;
 struct tn;
 struct tree;
+struct vn_BoxTree;
 
-// Filled once a render and once a frame; shadow maps save and restore it whole
+// The frame being rendered. Filled once a render (VN_initialize) and once a frame (VN_update); a shadow map is a small
+// render of its own, which saves it and puts it back whole. While samples are taken nobody writes it.
+//
+// Samples form a grid over the picture, VN_ren.sampling of them a pixel each way, with row 0 below. With adaptive
+// sampling that is 1, and samples lie on the corners of pixels. With depth of field the picture is rendered with a
+// margin: what slices and screen positions call column and row lies dofRadius further than the sample.
 struct VN_FrameState {
     VN_Camera camera;  // render camera
     void *grafData[2]; // passed through VN_image, unread
@@ -36,36 +42,40 @@ struct VN_FrameState {
     light *defaultLight;
     glb_map *maps;
     int32_t xMin, xMax, yMin, yMax;           // picture, pixels
-    float winXMin, winXMax, winYMin, winYMax; // window in samples
+    float winXMin, winXMax, winYMin, winYMax; // window in samples; vn_initDof raises the maxima by dofSize
     float yOffset;                            // .5 on fields
     float top, bottom;
     int32_t winTop, winBottom; // lines
+
+    // What differs from the background: pixels, from vn_setBounds. All others are written without a look at them.
+    // And the same in samples
     int32_t colMin, colMax, lineMin, lineMax;
-    int32_t sColMin, sColMax, sLineMin, sLineMax; // what is seen, in pixels and samples
-    float nearZ, farZ;                            // negative
+    int32_t sColMin, sColMax, sLineMin, sLineMax;
+
+    float nearZ, farZ;      // negative
     float viewMatrix[4][4]; // scene to camera; while a model is converted model to camera
     float normalMatrix[4][4], projMatrix[4][4], invView[4][4]; // last column of the first: 0 0 0 1
-    slice **bins;                                              // by scanline
-    slice **xBuckets;                                          // by column
-    VN_Bound tracedBound, emptyBound;                          // empty = minima 100000, maxima -100000
-    float screenBound[4]; // x min, x max, y min, y max of what is visible
-    struct link *links;
+    slice **bins; // slices by their highest scanline, 0 to winYMax: set up after vn_initDof
+    VN_Bound tracedBound, emptyBound; // empty = minima 100000, maxima -100000
+    float screenBound[4];             // x min, x max, y min, y max of what is visible
+    struct link *links;               // triangles for traced rays
     int32_t nbLinks;
-    tree *bspRoot, *outside;
-    int32_t column, row; // current sample
-    VN_RGBAZO *scan;     // sample scanline
+    vn_BoxTree *boxes; // vn_fileTracedTriangles makes these two; VN_update clears them first
+    tree *bspRoot;
+    tree *outside;
+
+    // Eye rays go through (gridOrigin.x + column x gridStep[0], gridOrigin.y + row x gridStep[1], gridOrigin.z)
     VN_Vector gridOrigin;
     float gridStep[2];
-    int32_t filterSize;         // 2 x sampling - 1
-    float filter[9][11];        // Bartlett weights
-    int32_t rowLength;          // accumulation row
-    VN_RGBAZO clear;            // clear sample
-    int32_t dofSize, dofRadius; // size n and radius r of the blur table
-    int32_t dofQuarter;         // n / 4, the default radius
-    float dofStep;              // its "focus scale" is camera.blurDepth, its switch camera.dofType
-    VN_RGBAZO **dofRing;
-    float ***dofKernels;                // r + 2 kernels of n x n
-    int32_t line;                       // current output line
+    int32_t filterSize;  // 2 x sampling - 1
+    float filter[9][11]; // Bartlett weights
+    VN_RGBAZO clear;     // clear sample
+    int32_t dofSize;     // samples that the largest blur covers: 2 x dofRadius + 1
+    int32_t dofRadius;   // of the largest blur
+    int32_t dofQuarter;  // radius of the background's blur
+    float dofStep;       // what makes the blur a sample wider, in units of VN_RGBAZO::o
+
+    int32_t line;                       // current output line; the samplers set it, VN_Output counts it down
     uint8_t *outR, *outG, *outB, *outA; // output row
     uint8_t *fadeR, *fadeG, *fadeB, *fadeA;
     uint8_t *fbR, *fbG, *fbB;
@@ -99,10 +109,10 @@ void VN_setUvWrapFlags(VN_ElemDict *dict);
 void VN_renExit(__VN_Model *chain, int freeCoords);
 void VN_update(float time); // prepares the frame at that second
 void vn_initViewport();     // extents of picture and samples
-void vn_initFade();
-void vn_initDof();   // after vn_initFade, before VN_camera
-void VN_camera();    // matrices of the render camera; vn_fatal when it points nowhere
-void VN_materials(); // render fields of all materials
+void vn_initFade();         // the background, and what distant samples fade into
+void vn_initDof();          // after vn_initFade, before VN_camera
+void VN_camera();           // matrices of the render camera; vn_fatal when it points nowhere
+void VN_materials();        // render fields of all materials
 void VN_processMaterials(VN_ElemDict *render);        // the same for a render dictionary
 void VN_processTextures(VN_ElemDict *dict, int load); // texture windows; load 1 also reads the pictures
 void vn_lights(); // render fields and depth maps of the lights; renders, so it saves VN_database
@@ -114,15 +124,26 @@ void vn_traverseExpandedInstance(__VN_Model *root);
 void vn_traverse(__VN_Model *root);
 void vn_setBounds(); // after it
 
-// point, model to camera space; in may be out, here and below
+// Points from the scene into camera space, through viewMatrix, or from a model while it is converted. The result may
+// take the place of the argument, here and below
 void VN_rawToWorld(const VN_Vector *in, VN_Vector *out);
-void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out); // normal, not unit
+void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out); // normals, through normalMatrix; not unit
+void vn_worldToRaw(const VN_Vector *in, VN_Vector *out);     // directions, back into the scene
 
-// camera space to picture; 0 0 nearer than the near plane
+// camera space to column and row of a sample; 0 0 nearer than the near plane
 void VN_worldToPrsp1(const VN_Vector *point, VN_Pspoint *out);
 void VN_worldToPrsp2(const VN_Vector *point, VN_Pspoint *out); // without that test
+
+// Camera space into a light's: depth from one of its matrices, column and row of its shadow map from the other. out must
+// be another vector
+void vn_cameraToLight(const VN_Vector *point, const float depth[4][4], const float projection[4][4],
+                      VN_Vector *out);
 
 // shows both texts joined, throws out of the render: never returns; callers outside a render must
 // catch it
 void vn_fatal(const char *text1, const char *text2, int seconds);
+
+// Asks a user who wants to stop whether to go on, and throws as well when not; 1: there was a question. On the thread
+// that renders the picture
+int vn_renInterruptPoll();
 int VN_abortion(); // 1 when the user asks to stop; 0 without a screen

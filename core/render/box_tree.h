@@ -1,0 +1,26 @@
+#pragma once
+
+#include <stdint.h>
+
+struct VN_Ray;
+struct link;
+struct tn;
+struct vn_BoxTree;
+
+// Finds what a ray hits among any number of triangles: boxes within boxes, eight to a box, and eight triangles in the
+// innermost ones, which are tested at once. Flat, tiny and huge scenes take no longer than others. Never changes while
+// rays are traced: any thread may.
+
+// From links, whose triangles have their planes. It lies in the renderer's arena; null without triangles
+vn_BoxTree *vn_boxTreeBuild(const struct link *links, int count);
+
+// The nearest hit from tmin up to the ray's t, as VN_Intersect finds it on a single triangle: 1 and it is in the ray.
+// Triangles hidden from traced rays are passed over
+int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin);
+
+// What stands in the ray's way from tmin up to its t, hidden or not. The ray stays as it is but for the last
+enum vn_Obstacle { VN_CLEAR, VN_SEE_THROUGH, VN_OPAQUE };
+vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin);
+
+// The nearest of them, as vn_boxTreeTrace
+int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin);

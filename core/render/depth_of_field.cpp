@@ -1,0 +1,116 @@
+// How far from the focus the picture is sharp, and how wide the blur gets beyond. Lengths of the lens are in inches,
+// scene units are feet.
+
+#include <math.h>
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/ui/status.h"
+
+namespace
+{
+
+struct Lens {
+    float focalLength, fStop, focus;
+};
+
+// What the picture takes from the lens, or from the user
+struct Focus {
+    float near, far, blurred; // distances; the last one has the largest blur
+    float largestBlur;        // pixels
+};
+
+float hyperfocal(const Lens &lens, float coc)
+{
+    return lens.focalLength * lens.focalLength / (lens.fStop * coc);
+}
+
+float nearLimit(const Lens &lens, float coc)
+{
+    const float h = hyperfocal(lens, coc);
+    return h * lens.focus / (h + lens.focus - lens.focalLength);
+}
+
+// Below 0 when all is sharp to infinity.
+float farLimit(const Lens &lens, float coc)
+{
+    const float h = hyperfocal(lens, coc);
+    return h * lens.focus / (h - lens.focus - lens.focalLength);
+}
+
+// The smallest circle of confusion that is still called sharp at infinity: that of the far limit's change of sign. It
+// is searched upwards, ever finer.
+float largestCoc(const Lens &lens)
+{
+    const double least = 0.000001;
+    double coc = least;
+    for (const double step : {0.01, 0.001, 0.0001, 0.00001}) {
+        const double end = std::min(coc + 10 * step, 0.1);
+        while (coc < end && farLimit(lens, float(coc)) > 0)
+            coc += step;
+        coc = std::max(coc - step, least); // the last one before the change
+    }
+    return float(coc);
+}
+
+float sharpCoc()
+{
+    const char *given = getenv("VN_DOF_COC");
+    const auto coc = float(given ? atof(given) : 0);
+    return coc > 0 ? coc : 0.001f;
+}
+
+Focus focusOfLens(const VN_Camera &camera)
+{
+    const float inchesPerMillimetre = 0.0394f;
+    const Lens lens = {camera.focalLength * inchesPerMillimetre, camera.fStop, camera.focusDistance * 12};
+    const float sharp = sharpCoc(), largest = largestCoc(lens);
+    return {nearLimit(lens, sharp) / 12, farLimit(lens, sharp) / 12, farLimit(lens, 0.85f * largest) / 12,
+            largest * float(VN_defaultControl.xres)};
+}
+
+Focus focusOfUser(const VN_Camera &camera)
+{
+    Focus focus = {camera.nearFocus, camera.farFocus, camera.outOfFocus, camera.maxCoc};
+    const float limit = 0.2f * float(VN_ren.xres);
+    if (!(focus.largestBlur >= 0)) {
+        focus.largestBlur = 0;
+        vn_printMessage(2, "Max COC negative. Clamping at 0");
+    }
+    if (focus.largestBlur > limit) {
+        focus.largestBlur = limit;
+        vn_printMessage(2, "Max COC exceeds limit. Clamping at %f", double(limit));
+    }
+    return focus;
+}
+
+} // namespace
+
+void vn_initDof()
+{
+    VN_Camera &camera = VN_database.camera;
+    if (camera.dofType == 0)
+        return;
+
+    Focus focus = camera.dofType == 1 ? focusOfLens(camera) : focusOfUser(camera);
+    if (!(focus.near >= 0))
+        focus.near = 0;
+    if (!(focus.far >= focus.near))
+        focus.far = 32000;
+    if (!(focus.blurred >= focus.far))
+        focus.blurred = focus.far + 0.001f;
+    camera.nearDepth = -focus.near;
+    camera.farDepth = -focus.far;
+    camera.blurDepth = -focus.blurred;
+
+    const int size = std::max(int(focus.largestBlur * float(VN_ren.sampling)), 5) | 1; // with a middle
+    VN_database.dofSize = size;
+    VN_database.dofRadius = (size - 1) / 2;
+    VN_database.dofQuarter = size / 4;
+    VN_database.dofStep = focus.blurred / float(VN_database.dofRadius);
+    VN_database.winXMax += float(size);
+    VN_database.winYMax += float(size);
+}

@@ -1,0 +1,46 @@
+// Distant samples fade into a colour, which then is the background too.
+
+#include <algorithm>
+
+#include <stdint.h>
+#include <string.h>
+
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+
+static void prepare(VN_Fade &fade)
+{
+    if (fade.fdstop - fade.fdstrt < 1)
+        fade.fdstop = fade.fdstrt + 1;
+
+    fade.fdalpha = 1 - fade.fdtransp;
+    for (float *part : {&fade.fdred, &fade.fdgreen, &fade.fdblue, &fade.fdalpha})
+        *part = std::clamp(*part, 0.0f, 1.0f);
+
+    fade.fdwstrt = fade.fdstrt;
+    fade.fdwstop = fade.fdstop;
+    fade.fdrate = fade.fdalpha / (fade.fdwstop - fade.fdwstrt);
+}
+
+void vn_initFade()
+{
+    VN_Fade &fade = VN_ren.fade;
+    const VN_RGBAZO &clear = VN_database.clear;
+    if (fade.fadactiv) {
+        prepare(fade);
+    } else {
+        fade.fdred = clear.r;
+        fade.fdgreen = clear.g;
+        fade.fdblue = clear.b;
+        fade.fdalpha = clear.a;
+    }
+    fade.fdz = fade.fdo = -100000;
+
+    const float parts[4] = {fade.fdred, fade.fdgreen, fade.fdblue, fade.fdalpha};
+    uint8_t *rows[4] = {VN_database.fadeR, VN_database.fadeG, VN_database.fadeB, VN_database.fadeA};
+    for (int i = 0; i < 4; ++i) {
+        VN_ren.bgcolor[i] = uint8_t(parts[i] * 255);
+        if (rows[i])
+            memset(rows[i], VN_ren.bgcolor[i], size_t(VN_ren.xres));
+    }
+}

@@ -1,0 +1,77 @@
+// The lights of a frame, before its geometry is gathered.
+
+#include "core/matter/light.h"
+
+#include <math.h>
+
+#include "core/matter/jitter.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_matrix.h"
+#include "core/render/shadow_map.h"
+#include "core/system/vector_operators.h"
+
+static VN_Vector unit(const VN_Vector &v)
+{
+    const float size = length(v);
+    return size == 0 ? v : v * (1 / size);
+}
+
+// What it lights comes from far away, all in one direction, which turns with the scene as normals do.
+static void placeDirectional(light &source)
+{
+    float inverse[4][4];
+    if (!VN_invert(VN_database.viewMatrix, inverse))
+        vn_fatal("noninvertable matrix found in lights", " ", 2);
+    VN_transpose(inverse, VN_database.normalMatrix);
+    for (int i = 0; i < 3; ++i) // directions don't move; this would even turn them round
+        VN_database.normalMatrix[i][3] = 0;
+
+    VN_Vector origin = {0, 0, 0};
+    VN_rawToWorldVect(&source.position, &source.renPosition);
+    VN_rawToWorldVect(&origin, &origin);
+    source.direction = unit(source.renPosition - origin);
+}
+
+static void placeInScene(light &source)
+{
+    VN_rawToWorld(&source.position, &source.renPosition);
+    source.direction = unit(source.renPosition);
+    if (source.type != VN_LIGHT_SPOT)
+        return;
+
+    VN_Vector interest;
+    VN_rawToWorld(&source.interest, &interest);
+    source.spotDir = unit(interest - source.renPosition);
+    source.innerCos = cosf(source.cone / 2);
+    source.outerCos = cosf((source.cone + source.spread) / 2);
+    source.cosSpan = source.outerCos - source.innerCos;
+}
+
+static void prepareShadows(light &source)
+{
+    const int traced = 1;
+    if (source.shadowType == VN_SHADOW_TRACED)
+        VN_ren.rtflags |= traced;
+    if (source.shadowType != VN_SHADOW_MAP && source.shadowType != VN_SHADOW_FILTERED_MAP)
+        return;
+
+    vn_lightDepthMap(&source);
+    source.filterRadius = source.filterSize / 2;
+    source.filterFactor = 4 * source.penumbra;
+}
+
+void vn_lights()
+{
+    const float endless = 10000;
+    for (light *source = VN_database.lights; source; source = source->next) {
+        if (source->type == VN_LIGHT_INFINITE || source->type == VN_LIGHT_SUN)
+            placeDirectional(*source);
+        else
+            placeInScene(*source);
+        source->falloffOn = endless - source->start > 0.01f;
+        prepareShadows(*source);
+        if (source->jitter.amount > 0.01f)
+            vn_initJitter(237, &source->jitter);
+    }
+}

@@ -1,0 +1,79 @@
+// A ray against one triangle.
+
+#include "core/render/ray.h"
+
+#include <math.h>
+
+#include "core/render/rendertri.h"
+#include "core/render/slice.h"
+#include "core/system/vector_operators.h"
+
+enum : int { HIT = 0, EYE_HIT = 1, MISSED = 2 };
+
+// In the plane across the normal's largest part. The weights, one for each edge, run from 0 to that part.
+static bool edgesEnclose(const tn &triangle, const VN_Vector &p, float (&weights)[3])
+{
+    const float size = triangle.axis == 1   ? triangle.normal.x
+                       : triangle.axis == 2 ? triangle.normal.y
+                                            : triangle.normal.z;
+    for (int i = 0; i < 3; ++i) {
+        const VN_Vector &e = triangle.edge[i], &q = triangle.vertex[i == 2 ? 0 : i + 1]->camPosition;
+        const float w = triangle.axis == 1   ? e.y * (p.z - q.z) - (p.y - q.y) * e.z
+                        : triangle.axis == 2 ? (p.x - q.x) * e.z - e.x * (p.z - q.z)
+                                             : e.x * (p.y - q.y) - (p.x - q.x) * e.y;
+        if (!(size > 0 ? w >= 0 && w <= size : w >= size && w <= 0))
+            return false;
+        weights[i] = w;
+    }
+    return true;
+}
+
+int VN_Intersect1(VN_Ray *ray, slice *span, float, tn **met)
+{
+    *met = span->triangle;
+    if (span->key == 0)
+        return MISSED;
+
+    const float t = 1 / span->key;
+    float weights[3];
+    if (!edgesEnclose(*span->triangle, t * ray->direction, weights))
+        return MISSED;
+
+    ray->t = t;
+    ray->triangle = span->triangle;
+    for (int i = 0; i < 3; ++i)
+        ray->weights[i] = weights[i];
+    return EYE_HIT;
+}
+
+int VN_Intersect2(VN_Ray *ray, slice *span)
+{
+    float weights[3];
+    if (!(span->key > 0) || !edgesEnclose(*span->triangle, (1 / span->key) * ray->direction, weights))
+        return MISSED;
+
+    ray->t = 1 / span->key;
+    ray->triangle = span->triangle;
+    return HIT;
+}
+
+int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin)
+{
+    const float approach = dot(ray->direction, triangle->normal);
+    if (triangle == from || fabsf(approach) < 1e-8f)
+        return MISSED;
+
+    const float t = (triangle->d - dot(ray->origin, triangle->normal)) / approach;
+    if (!(t >= tmin && t < ray->t))
+        return MISSED;
+
+    float weights[3];
+    if (!edgesEnclose(*triangle, ray->origin + t * ray->direction, weights))
+        return MISSED;
+
+    ray->t = t;
+    ray->triangle = triangle;
+    for (int i = 0; i < 3; ++i)
+        ray->weights[i] = weights[i];
+    return HIT;
+}

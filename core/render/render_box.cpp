@@ -1,0 +1,29 @@
+// The rectangle on the screen where hardware renders show their frames, and the question whether the user wants them to
+// stop.
+
+#include "core/channel/tablet.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_window.h"
+#include "core/system/hardware.h"
+#include "platform/gl/gl.h"
+
+void vn_getRndBox(VN_Irect *box)
+{
+    const int width = VN_defaultControl.xres, height = VN_defaultControl.yres;
+    const int left = (VN_xmaxscreen - width) / 2, bottom = (VN_ymaxscreen - height) / 2;
+    VN_ren.fborgx = int16_t(left);
+    VN_ren.fborgy = int16_t(bottom);
+    *box = {left, left + width, bottom, bottom + height};
+}
+
+void vn_drawRndBox(const VN_Irect *box)
+{
+    gl::cpack(0x646464);
+    gl::sboxi(box->xmin - 1, box->ymin - 1, box->xmax, box->ymax);
+}
+
+int VN_abortion()
+{
+    return gl::getbutton(gl::ESCKEY) || gl::getbutton(gl::MIDDLEMOUSE) || VN_tabletButton == gl::MIDDLEMOUSE;
+}

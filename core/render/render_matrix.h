@@ -1,0 +1,12 @@
+#pragma once
+
+// The renderer's matrices: float[row][column], points are rows on the left, the translation is row 3. Results may be
+// written over an argument, but for the transpose.
+
+void vn_ident(float m[4][4]);
+void VN_mmul(const float a[4][4], const float b[4][4], float product[4][4]); // a acts first
+void VN_transpose(const float a[4][4], float transposed[4][4]);
+
+// 0: singular, the result is untouched. Stricter than VN_matrixInverse: what shrinks a model to almost nothing counts
+// as singular
+int VN_invert(const float a[4][4], float inverse[4][4]);

@@ -1,0 +1,295 @@
+#include "core/render/sample_refine.h"
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/render/eye_samples.h"
+#include "core/render/rencontrol.h"
+#include "core/render/rendertri.h"
+
+namespace
+{
+
+VN_RGBAZO mean(const VN_RGBAZO (&c)[4])
+{
+    return {(c[0].r + c[1].r + c[2].r + c[3].r) / 4,    (c[0].g + c[1].g + c[2].g + c[3].g) / 4,
+            (c[0].b + c[1].b + c[2].b + c[3].b) / 4,    (c[0].a + c[1].a + c[2].a + c[3].a) / 4,
+            std::max({c[0].z, c[1].z, c[2].z, c[3].z}), std::min({c[0].o, c[1].o, c[2].o, c[3].o})};
+}
+
+// What is blurred needs no finer look.
+bool isSharp(const VN_RGBAZO &colour)
+{
+    return VN_database.camera.dofType == 0 || fabsf(colour.o) < VN_database.dofStep;
+}
+
+bool differs(const VN_RGBAZO &corner, const VN_RGBAZO &mean)
+{
+    const float luminance =
+        0.299f * (corner.r - mean.r) + 0.587f * (corner.g - mean.g) + 0.114f * (corner.b - mean.b);
+    return fabsf(luminance) > VN_ren.divthres && isSharp(corner);
+}
+
+// Lower left, lower right, upper left, upper right
+enum Corner : int { LOWER_LEFT, LOWER_RIGHT, UPPER_LEFT, UPPER_RIGHT };
+
+void readCorners(const vn_SampleRows &corners, int column, int row, VN_RGBAZO (&c)[4])
+{
+    const VN_RGBAZO *low = corners.at(column, row), *high = corners.at(column, row + 1);
+    c[LOWER_LEFT] = low[0];
+    c[LOWER_RIGHT] = low[1];
+    c[UPPER_LEFT] = high[0];
+    c[UPPER_RIGHT] = high[1];
+}
+
+bool needsRefining(const VN_RGBAZO (&c)[4], const VN_RGBAZO &mean)
+{
+    return isSharp(mean) &&
+           std::any_of(c, c + 4, [&](const VN_RGBAZO &corner) { return differs(corner, mean); });
+}
+
+// ---- Which triangles the pixels to be refined may see
+
+class Candidates
+{
+  public:
+    Candidates(const vn_SampleRows &pixels, int low, int high)
+        : left(pixels.left), right(pixels.right), low(low), high(high),
+          wanted(size_t(width()) * (high - low + 1))
+    {
+    }
+
+    void want(int column, int row) { wanted[number(column, row)] = 1; }
+
+    void gather(const vn_SliceIndex &slices)
+    {
+        const int margin = VN_database.camera.dofType ? VN_database.dofRadius : 0;
+        std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle
+        slices.visit(
+            std::min(high + margin + 1, slices.highest()), low + margin, [&](const slice &span, int first) {
+                // A pixel's own right and upper edge are taken by triangles that begin exactly there.
+                const tn &triangle = *span.triangle;
+                const float bottom = std::min({triangle.vertex[0]->screen.y, triangle.vertex[1]->screen.y,
+                                               triangle.vertex[2]->screen.y});
+                const int lowest =
+                    std::max(float(span.last) == bottom ? span.last - 1 : span.last, low + margin);
+                vn_SliceWalk walk(span, first);
+                bool taken = false;
+                for (int row = std::min(first, high + margin); row >= lowest; --row) {
+                    int from, to;
+                    walk.columns(row, left + margin, right + margin + 1, from, to);
+                    if (from > left + margin && float(from) == span.left)
+                        --from;
+                    for (int column = from; column <= std::min(to, right + margin); ++column) {
+                        const int32_t pixel = number(column - margin, row - margin);
+                        if (!wanted[pixel])
+                            continue;
+                        if (!taken)
+                            triangles.emplace_back(span.triangle);
+                        taken = true;
+                        pairs.push_back({pixel, int32_t(triangles.size() - 1)});
+                    }
+                }
+            });
+
+        first.assign(wanted.size() + 1, 0);
+        for (const auto &[pixel, triangle] : pairs)
+            ++first[pixel + 1];
+        for (size_t i = 1; i < first.size(); ++i)
+            first[i] += first[i - 1];
+        sorted.resize(pairs.size());
+        std::vector<int32_t> next = first;
+        for (const auto &[pixel, triangle] : pairs)
+            sorted[next[pixel]++] = triangle;
+    }
+
+    template <class Visit>
+    void visit(int column, int row, Visit visit) const
+    {
+        const int pixel = number(column, row);
+        for (int i = first[pixel]; i < first[pixel + 1]; ++i)
+            visit(triangles[sorted[i]]);
+    }
+
+  private:
+    int width() const { return right - left + 1; }
+    int32_t number(int column, int row) const { return (row - low) * width() + column - left; }
+
+    int left, right, low, high;
+    std::vector<char> wanted;
+    std::vector<vn_EyeTriangle> triangles;
+    std::vector<int32_t> first, sorted; // triangles by pixel
+};
+
+// ---- Dividing pixels
+
+// Cells and places along a pixel's side: cell c begins at place[c] of it. Halving reaches only some.
+class Division
+{
+  public:
+    // Beyond that a cell weighs less than a step of the picture's bytes.
+    const int cells = std::min<int>(VN_ren.maxlevel, 64);
+
+    Division() : places(cells + 1, -1)
+    {
+        places[0] = 0;
+        places[cells] = 1;
+        halve(0, 1);
+        for (int row = 0; row <= cells; ++row)
+            for (int column = 0; column <= cells; ++column) {
+                const bool corner = row % cells == 0 && column % cells == 0;
+                const bool used = places[row] >= 0 && places[column] >= 0 && !corner;
+                samples.push_back(used ? count++ : -1);
+            }
+    }
+
+    float place(int cell) const { return places[cell]; }
+    int middle(int from, int to) const { return int((places[from] + places[to]) / 2 * float(cells)); }
+    int sample(int column, int row) const { return samples[row * (cells + 1) + column]; }
+    int nbSamples() const { return count; }
+
+  private:
+    void halve(float from, float to)
+    {
+        if (int(to * float(cells)) - int(from * float(cells)) <= 1)
+            return;
+        const float middle = (from + to) / 2;
+        places[int(middle * float(cells))] = middle;
+        halve(from, middle);
+        halve(middle, to);
+    }
+
+    int count = 0;
+    std::vector<float> places;
+    std::vector<int> samples; // numbers of the samples inside and on the edges, -1 for corners
+};
+
+class Refinement
+{
+  public:
+    Refinement(const Candidates &candidates, const vn_SampleRows &corners)
+        : candidates(candidates), corners(corners), inside(size_t(division.cells + 1) * (division.cells + 1))
+    {
+        for (int i = 0; i < 2; ++i) {
+            edges[i].resize(size_t(corners.right - corners.left + 1) * division.cells);
+            sides[i].resize(division.cells + 1);
+        }
+    }
+
+    VN_RGBAZO refine(int atColumn, int atRow)
+    {
+        column = atColumn;
+        row = atRow;
+        looked = false;
+        return colour(0, division.cells, 0, division.cells);
+    }
+
+  private:
+    // A sample that has its colour, by its place in cells
+    struct Entry {
+        int32_t column = INT32_MIN, row;
+        VN_RGBAZO colour;
+    };
+
+    // Pixels share the samples on their edges: a whole row with those below, a side with the one to the right.
+    Entry &entryOf(int cellColumn, int cellRow)
+    {
+        const int cells = division.cells;
+        if (cellRow % cells == 0)
+            return edges[(row + cellRow / cells) & 1][size_t(column - corners.left) * cells + cellColumn];
+        if (cellColumn % cells == 0)
+            return sides[(column + cellColumn / cells) & 1][cellRow];
+        return inside[cellRow * cells + cellColumn];
+    }
+
+    VN_RGBAZO colour(int left, int right, int low, int high)
+    {
+        const int columns[4] = {left, right, left, right}, rows[4] = {low, low, high, high};
+        VN_RGBAZO c[4];
+        for (int i = 0; i < 4; ++i)
+            c[i] = sample(columns[i], rows[i]);
+        const VN_RGBAZO middle = mean(c);
+        if (high - low <= 1 || !isSharp(middle))
+            return middle;
+
+        const int h = division.middle(left, right), v = division.middle(low, high);
+        bool changed = false;
+        for (int i = 0; i < 4; ++i)
+            if (differs(c[i], middle)) {
+                const bool isRight = i & 1, isUpper = i & 2;
+                c[i] = colour(isRight ? h : left, isRight ? right : h, isUpper ? v : low, isUpper ? high : v);
+                changed = true;
+            }
+        return changed ? mean(c) : middle;
+    }
+
+    VN_RGBAZO sample(int cellColumn, int cellRow)
+    {
+        const int cells = division.cells;
+        const int number = division.sample(cellColumn, cellRow);
+        if (number < 0)
+            return *corners.at(column + cellColumn / cells, row + cellRow / cells);
+
+        const int placeColumn = column * cells + cellColumn, placeRow = row * cells + cellRow;
+        Entry &entry = entryOf(cellColumn, cellRow);
+        if (entry.column != placeColumn || entry.row != placeRow) {
+            if (!looked)
+                look();
+            entry = {placeColumn, placeRow, samples.colour(number)};
+        }
+        return entry.colour;
+    }
+
+    // What all samples of the pixel meet: to look for them one by one takes as long.
+    void look()
+    {
+        const int cells = division.cells, count = division.nbSamples();
+        samples.begin(count);
+        for (int r = 0; r <= cells; ++r)
+            for (int c = 0; c <= cells; ++c)
+                if (const int number = division.sample(c, r); number >= 0)
+                    samples.aim(number, float(column) + division.place(c), float(row) + division.place(r));
+        candidates.visit(column, row,
+                         [&](const vn_EyeTriangle &triangle) { samples.meet(triangle, 0, count - 1); });
+        samples.finish();
+        looked = true;
+    }
+
+    const Division division;
+    const Candidates &candidates;
+    const vn_SampleRows &corners;
+    std::vector<Entry> edges[2], sides[2], inside;
+
+    // The pixel in hand
+    int column, row;
+    bool looked;
+    vn_EyeSamples samples;
+};
+
+} // namespace
+
+void vn_refinePixels(const vn_SliceIndex &slices, const vn_SampleRows &corners, const vn_SampleRows &pixels,
+                     int low, int high)
+{
+    Candidates candidates(pixels, low, high);
+    std::vector<std::pair<int, int>> coarse;
+    for (int row = high; row >= low; --row)
+        for (int column = pixels.left; column <= pixels.right; ++column) {
+            VN_RGBAZO c[4];
+            readCorners(corners, column, row, c);
+            const VN_RGBAZO colour = mean(c);
+            *pixels.at(column, row) = colour;
+            if (VN_ren.maxlevel > 1 && needsRefining(c, colour)) {
+                candidates.want(column, row);
+                coarse.push_back({column, row});
+            }
+        }
+    if (coarse.empty())
+        return;
+
+    candidates.gather(slices);
+    Refinement refinement(candidates, corners);
+    for (const auto &[column, row] : coarse)
+        *pixels.at(column, row) = refinement.refine(column, row);
+}

@@ -1,0 +1,281 @@
+#include "core/render/sampling.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/picture/tag_image.h"
+#include "core/render/eye_samples.h"
+#include "core/render/framestate.h"
+#include "core/render/output.h"
+#include "core/render/rencontrol.h"
+#include "core/render/sample_filters.h"
+#include "core/render/sample_refine.h"
+#include "core/render/sample_rows.h"
+#include "core/render/shading.h"
+#include "core/system/new_file.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+
+namespace
+{
+
+// ---- Tags: which pixels show a tagged model
+
+class TagRows
+{
+  public:
+    TagRows()
+    {
+        if (!VN_ren.dotabs || !VN_database.tags)
+            return;
+        image = VN_database.tags;
+        rowSize = (image->width + 7) / 8;
+        const int nbLines = VN_database.lineMax - VN_database.lineMin + 1;
+        bits.resize(size_t(nbLines) * image->nbChannels * rowSize);
+    }
+
+    // By the samples from a pixel's own corner on; different lines may come at the same time.
+    void mark(const std::vector<int32_t> &models, int column, int row)
+    {
+        const int pixel = column / VN_ren.sampling, line = row / VN_ren.sampling;
+        if (!image || column < 0 || row < 0 || pixel >= image->width || line > VN_database.lineMax ||
+            line < VN_database.lineMin)
+            return;
+        for (int32_t index : models) {
+            const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index);
+            const auto *model = elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
+            for (int i = 0; model && i < model->tags; ++i)
+                if (const int tag = model->tagData[i]; tag >= 0 && tag < image->nbChannels)
+                    row_(line, tag)[pixel / 8] |= uint8_t(0x80 >> pixel % 8);
+        }
+    }
+
+    void write(int line)
+    {
+        if (!image)
+            return;
+        for (int tag = 0; tag < image->nbChannels; ++tag)
+            if (line >= VN_database.lineMin && line <= VN_database.lineMax)
+                memcpy(image->channels[tag][0], row_(line, tag), rowSize);
+            else
+                memset(image->channels[tag][0], 0, rowSize);
+        vn_tagWriteScanline(image->file, image, 0);
+    }
+
+  private:
+    uint8_t *row_(int line, int tag)
+    {
+        return &bits[(size_t(line - VN_database.lineMin) * image->nbChannels + tag) * rowSize];
+    }
+
+    VN_TagImage *image = nullptr;
+    size_t rowSize = 0;
+    std::vector<uint8_t> bits;
+};
+
+// ---- The steps from samples to pixels
+
+class Picture
+{
+  public:
+    explicit Picture(bool adaptive)
+    {
+        const VN_FrameState &frame = VN_database;
+        const int scale = adaptive ? 1 : VN_ren.sampling, window = 2 * scale - 2;
+        const int blur = frame.camera.dofType ? frame.dofRadius : 0, edge = adaptive ? 1 : 0;
+
+        // Samples that the picture needs, and around them what the blur takes from there
+        vn_SampleRows rows;
+        rows.perLine = scale;
+        rows.left = frame.colMin * scale - blur;
+        rows.right = frame.colMax * scale + window + blur + edge;
+        rows.low = frame.lineMin * scale - blur;
+        rows.high = frame.lineMax * scale + window + blur + edge;
+        rows.make = [this](int low, int high) { colour(steps[0], low, high); };
+        steps.push_back(rows);
+
+        if (adaptive) {
+            --rows.right;
+            --rows.high;
+            rows.above = 1;
+            rows.make = [this](int low, int high) { vn_refinePixels(slices, steps[0], steps[1], low, high); };
+            steps.push_back(rows);
+        }
+        if (blur) {
+            rows.left += blur;
+            rows.right -= blur;
+            rows.low += blur;
+            rows.high -= blur;
+            rows.below = rows.above = blur;
+            focus.emplace();
+            const size_t from = steps.size() - 1;
+            rows.make = [this, from](int low, int high) {
+                focus->blur(steps[from], steps[from + 1], low, high);
+            };
+            steps.push_back(rows);
+        }
+        if (scale > 1) {
+            rows = vn_SampleRows();
+            rows.left = frame.colMin;
+            rows.right = frame.colMax;
+            rows.low = frame.lineMin;
+            rows.high = frame.lineMax;
+            rows.ratio = scale;
+            rows.above = window;
+            const size_t from = steps.size() - 1;
+            rows.make = [this, from](int low, int high) {
+                vn_joinSamples(steps[from], steps[from + 1], low, high);
+            };
+            steps.push_back(rows);
+        }
+    }
+
+    // write(row of samples by picture column) for all lines from the top
+    void render(const std::function<void(VN_RGBAZO *row, int line)> &write)
+    {
+        const VN_FrameState &frame = VN_database;
+        std::vector<VN_RGBAZO> line(frame.xMax + 1, vn_background());
+        vn_RowWork work(steps, frame.lineMin, frame.lineMax);
+        work.run([&](int number) {
+            std::copy_n(steps.back().row(number), frame.colMax - frame.colMin + 1,
+                        line.begin() + frame.colMin);
+            write(line.data(), number);
+        });
+    }
+
+    TagRows tags;
+
+  private:
+    void colour(const vn_SampleRows &rows, int low, int high)
+    {
+        const int width = rows.right - rows.left + 1;
+        const int margin =
+            VN_database.camera.dofType ? VN_database.dofRadius : 0; // slices lie that much further
+        vn_EyeSamples samples;
+        samples.begin(width * (high - low + 1));
+        for (int row = low; row <= high; ++row)
+            for (int i = 0; i < width; ++i)
+                samples.aim((row - low) * width + i, float(rows.left + i), float(row));
+
+        // The upper edge of the picture's top line has no scanline of its own.
+        const int highest = slices.highest() - margin;
+        slices.visit(std::min(high, highest) + margin, std::max(low + margin, 0),
+                     [&](const slice &span, int first) {
+                         const vn_EyeTriangle triangle(span.triangle);
+                         vn_SliceWalk walk(span, first);
+                         for (int row = high; row >= std::max(low, span.last - margin); --row) {
+                             const int scanline = std::min(row, highest) + margin;
+                             if (scanline > first)
+                                 continue;
+                             int from, to;
+                             walk.columns(scanline, rows.left + margin, rows.right + margin, from, to);
+                             const int start = (row - low) * width - rows.left - margin;
+                             samples.meet(triangle, start + from, start + to);
+                         }
+                     });
+        samples.finish();
+
+        for (int row = low; row <= high; ++row)
+            for (int i = 0; i < width; ++i) {
+                rows.row(row)[i] = samples.colour((row - low) * width + i);
+                if (VN_ren.dotabs)
+                    tags.mark(samples.models(), rows.left + i, row);
+            }
+    }
+
+    const vn_SliceIndex slices;
+    std::vector<vn_SampleRows> steps;
+    std::optional<vn_FocusBlur> focus;
+};
+
+// ---- Lines to the output
+
+// Depths lie beside the picture. Without a file the picture is made all the same.
+std::unique_ptr<NewFile> openDepths()
+{
+    if (!VN_ren.zinfo)
+        return nullptr;
+
+    const std::unique_ptr<char, decltype(&free)> base(
+        VN_buildPicFileName(VN_ren.rleprefx, VN_ren.rcurfrm, VN_ren.onfields, VN_ren.curfield + 1, 0), free);
+    if (!base)
+        return nullptr;
+    const std::string path = std::string(base.get()) + ".Zpic";
+    auto file = std::make_unique<NewFile>(path.c_str());
+    if (file->file())
+        return file;
+    vn_printMessage(3, "Cannot open output file : %s", path.c_str());
+    return nullptr;
+}
+
+void tellBeginning()
+{
+    if (!VN_standaloneRenderer)
+        return;
+    if (VN_ren.onfields)
+        vn_printMessage(0, "begin to render frame %d.%d ...\n", VN_ren.rcurfrm, VN_ren.curfield + 1);
+    else
+        vn_printMessage(0, "begin to render frame %d...\n", VN_ren.rcurfrm);
+}
+
+void render(bool adaptive)
+{
+    tellBeginning();
+
+    const VN_FrameState &frame = VN_database;
+    const bool isPart = VN_ren.prvsbfrm || VN_ren.rndsbfrm;
+    const int start = isPart ? int(VN_ren.lftsfo) : 0, lowest = isPart ? int(VN_ren.botsfo) : 0,
+              count = isPart ? VN_ren.sfoxres : VN_ren.xres;
+
+    Picture picture(adaptive);
+    const std::unique_ptr<NewFile> depths = openDepths();
+    FILE *depthFile = depths ? depths->file() : nullptr;
+    const auto writeBackground = [&](int from, int to) {
+        for (int line = from; line >= to; --line) {
+            vn_outputBackground(start, lowest, count, depthFile);
+            picture.tags.write(line);
+        }
+    };
+
+    VN_database.line = isPart || VN_ren.resume ? frame.lineMax : frame.yMax;
+    if (frame.colMin > frame.colMax || frame.lineMin > frame.lineMax)
+        return writeBackground(VN_database.line, lowest);
+    writeBackground(VN_database.line, frame.lineMax + 1);
+    picture.render([&](VN_RGBAZO *row, int line) {
+        if (!VN_standaloneRenderer)
+            vn_renInterruptPoll();
+        VN_Output(row, start, lowest, count, depthFile);
+        picture.tags.write(line);
+    });
+    if (!isPart)
+        writeBackground(frame.lineMin - 1, 0);
+
+    if (depths && !depths->keep())
+        vn_printMessage(3, "The depths of frame %d are incomplete (check disk space)", VN_ren.rcurfrm);
+}
+
+} // namespace
+
+void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write)
+{
+    Picture(adaptive).render(write);
+}
+
+void VN_sample()
+{
+    render(false);
+}
+
+void VN_supersample()
+{
+    render(true);
+}

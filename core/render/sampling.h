@@ -1,0 +1,24 @@
+#pragma once
+
+#include <functional>
+
+#include "core/render/sample.h"
+#include "core/system/vector.h"
+
+struct VN_Ray;
+struct slice;
+
+// Colours a prepared frame, VN_update's, line by line from the top, and hands the lines to VN_Output: with a fixed
+// number of samples a pixel, or with few where the colour changes little. All cores work, and the picture is the same
+// for any number of them. Lines that show nothing are written as background
+void VN_sample();
+void VN_supersample();
+
+// The lines that show something, for whoever else wants them: rows of samples by picture column, from the top down, on
+// the caller's thread
+void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write);
+
+// The colour along one direction, made unit length in place. The candidates are chained by `nextPixel`; with reorder 1
+// they come back farthest first, which makes the next call quick. rays: room for 100, of which the first are the
+// surfaces met
+void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *result, VN_Ray *rays);

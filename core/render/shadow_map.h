@@ -1,0 +1,11 @@
+#pragma once
+
+struct light;
+
+// Renders the scene as the light sees it, into light->map: for each pixel the depth halfway between the two nearest
+// surfaces, so that the first one never shadows itself. Sets the light's matrices too. All else of the renderer's state
+// is as before.
+void vn_lightDepthMap(light *source);
+
+// 1: the light lights the model of this element index
+int vn_lightReaches(const light *source, int model);

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "core/matter/jitter.h"
+#include "core/matter/material.h"
+#include "core/render/sample.h"
+#include "core/system/vector.h"
+
+struct VN_Ray;
+struct __VN_LclMap;
+struct __VN_Material;
+struct __VN_Model;
+struct __VN_Texture3D;
+struct light;
+struct tn;
+
+// The surface at a ray's hit, while it is coloured. It has terms of its own, which begin as the material's `work`;
+// textures change them. So materials stay as they are, and any number of threads can work on them.
+struct vn_Surface {
+    const tn *triangle;
+    const __VN_Material *material;
+    const __VN_Model *model; // may be null
+    VN_Vector point;
+    float weights[3]; // of the triangle's vertices
+    VN_MatSample work;
+
+    // A hit of the ray; the weights are scaled, not yet divided by their sum
+    explicit vn_Surface(const VN_Ray &ray);
+};
+
+// Render flags of materials, models and triangles that colours depend on
+enum : uint32_t {
+    VN_RENDER_SMOOTH = 0x2,
+    VN_RENDER_TEXTURED = 0x4,
+    VN_RENDER_MAPPED_REFLECTION = 0x10,
+    VN_RENDER_TRACED_REFLECTION = 0x20,
+    VN_RENDER_BLUR = 0x40,
+    VN_RENDER_TRANSPARENT = 0x100,
+    VN_RENDER_REFRACTIVE = 0x200,
+    VN_RENDER_SHADOW_TEXTURE = 0x400,
+    VN_RENDER_HIDDEN_FROM_RAYS = 0x2000,
+    VN_RENDER_DEGENERATE = 0x8000,
+    VN_RENDER_SEE_THROUGH = VN_RENDER_BLUR | VN_RENDER_TRANSPARENT | VN_RENDER_REFRACTIVE
+};
+
+// At the hit; unit length. By the first vertex alone unless `smooth`
+VN_Vector vn_surfaceNormal(const vn_Surface &surface, bool smooth);
+
+// ---- Textures
+
+// One of its 2D textures, whose pair of coordinates is `pair`. invSum is 1 / sum of the weights. May bend the normal
+void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, float invSum, VN_Vector &normal);
+
+// The same without bending, as shadows see it
+void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair);
+
+// A solid texture at the surface's point; normal may be null
+void vn_shade3dTexture(VN_MatSample &work, const __VN_Texture3D &texture, VN_Vector point, VN_Vector *normal);
+
+// The diffuse colour from the triangle's vertices
+void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface);
+
+// ---- Rays
+
+// How much of a light's red, green and blue reaches the ray's origin from that distance. The ray leaves `from` with unit
+// direction; its cell is that of the origin
+VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source);
+
+// The entry of a table of powers for a cosine
+inline float vn_power(const VN_PowEntry (&table)[200], float cosine)
+{
+    if (!(cosine < 1))
+        return 1;
+    const float place = cosine > 0 ? 200 * cosine : 0;
+    const int at = place < 199 ? int(place) : 199;
+    return table[at].value + (place - float(at)) * table[at].slope;
+}

@@ -1,0 +1,310 @@
+// Textures change a surface's terms at one point: colours, reflection, opacity, and the normal that light falls on.
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/render/ray.h"
+#include "core/render/rendertri.h"
+#include "core/render/surface.h"
+#include "core/system/vector_operators.h"
+#include "core/tt/txt3d.h"
+
+// Places of a texture's switches and amounts
+enum Effect : int { AMBIENT, DIFFUSE, SPECULAR, REFLECTION, TRANSPARENCY, BUMP_AMOUNT = 6, BUMP_SWITCH = 7 };
+
+static VN_Vector unit(const VN_Vector &v)
+{
+    const float square = dot(v, v);
+    return square == 0 ? v : v * (1 / sqrtf(square));
+}
+
+// ---- What a texel does
+
+// A texel of either kind of texture; `most` is the largest value of its parts
+struct Texel {
+    float r, g, b, mask, most;
+};
+
+static void blend(VN_RGBA &colour, const Texel &texel, float amount, float weight)
+{
+    const float kept = 1 - weight, taken = weight * amount;
+    colour.red = kept * colour.red + taken * texel.r;
+    colour.green = kept * colour.green + taken * texel.g;
+    colour.blue = kept * colour.blue + taken * texel.b;
+}
+
+static void blend(VN_MatSample &work, const Texel &texel, float weight, const int32_t *on,
+                  const float *amounts)
+{
+    if (on[AMBIENT])
+        blend(work.ambient, texel, amounts[AMBIENT], weight);
+    if (on[DIFFUSE])
+        blend(work.diffuse, texel, amounts[DIFFUSE], weight);
+    if (on[SPECULAR])
+        blend(work.specular, texel, amounts[SPECULAR], weight);
+
+    // An amount below 0 works the other way round.
+    const float kept = 1 - weight, dark = texel.most - texel.mask;
+    if (on[REFLECTION]) {
+        const float r = amounts[REFLECTION];
+        work.reflect = kept * work.reflect + weight * (r >= 0 ? r * texel.mask : -r * dark);
+    }
+    if (on[TRANSPARENCY]) {
+        const float s = amounts[TRANSPARENCY];
+        work.opacity = kept * work.opacity + weight * (s >= 0 ? 1 - s * texel.mask : s * dark + 1);
+    }
+}
+
+static void blend(VN_MatSample &work, const __VN_LclMap &texture, const VN_RGBAI &colour)
+{
+    const float scale = 0.003922f;
+    const float weight = texture.masking == 1   ? texture.blending * colour.a * scale
+                         : texture.masking == 2 ? texture.blending * colour.i * scale
+                                                : texture.blending;
+    const float mask = texture.effectChannel == 1 ? colour.a : colour.i;
+    blend(work, {colour.r, colour.g, colour.b, mask, 255}, weight, texture.effectOn, texture.renderAmount);
+
+    if (texture.forceTransparency) {
+        const auto [darkest, brightest] = std::minmax({colour.r, colour.g, colour.b});
+        if (brightest <= 0.001f || darkest >= 254.999f)
+            work.opacity = 0;
+    }
+}
+
+void VN_renderTxt2d(__VN_Material *material, __VN_LclMap *texture, VN_RGBAI colour)
+{
+    blend(material->work, *texture, colour);
+}
+
+// ---- Where the texel is
+
+static float fraction(float value)
+{
+    return fabsf(value) < 8388608 ? value - float(int(value)) : 0; // from there on all are whole
+}
+
+// A texture's window in one direction, from VN_LclMap
+struct Window {
+    float min, max, fracMin, fracMax;
+    bool repeats; // every unit
+    bool wraps;   // across the unit's end
+
+    // Moves a coordinate into the window; false: the texture doesn't reach there.
+    bool take(float &at) const
+    {
+        const bool inside = (at >= min && at <= max) || (wraps && (at >= fracMin || at <= fracMax)) ||
+                            (repeats && at >= fracMin && at <= fracMax);
+        if (inside && wraps && at < fracMax)
+            at += 1;
+        return inside;
+    }
+};
+
+static bool findTexel(const __VN_LclMap &texture, float &u, float &v)
+{
+    const float *whole = texture.window, *part = texture.windowFrac;
+    const Window across = {whole[0], whole[2],           part[0],
+                           part[2],  texture.uWrap != 0, texture.uWrapWindow != 0};
+    const Window up = {whole[1], whole[3], part[1], part[3], texture.vWrap != 0, texture.vWrapWindow != 0};
+    return across.take(u) && up.take(v);
+}
+
+struct Corners {
+    __VN_Tcoord at[3];
+
+    bool read(const vn_Surface &surface, int pair)
+    {
+        for (int i = 0; i < 3; ++i) {
+            const __VN_Tcoord *pairs = surface.triangle->vertex[i]->tcoords;
+            if (!pairs)
+                return false;
+            at[i] = pairs[pair];
+        }
+        return true;
+    }
+    float u(const float (&w)[3]) const { return w[0] * at[0].u + w[1] * at[1].u + w[2] * at[2].u; }
+    float v(const float (&w)[3]) const { return w[0] * at[0].v + w[1] * at[1].v + w[2] * at[2].v; }
+};
+
+// ---- Bumps
+
+// How the picture lies on the model, in the model's own coordinates: along u and along v
+struct Tangents {
+    VN_Vector u, v;
+};
+
+static bool alongSurface(const vn_Surface &surface, const Corners &corners, VN_Vector &along)
+{
+    const VN_Vector &p0 = surface.triangle->vertex[0]->position, &p1 = surface.triangle->vertex[1]->position,
+                    &p2 = surface.triangle->vertex[2]->position;
+    const __VN_Tcoord &c0 = corners.at[0], &c1 = corners.at[1], &c2 = corners.at[2];
+    const auto upwards = [](const VN_Vector &a, const VN_Vector &b, float va, float vb) {
+        return vb < va ? a - b : b - a;
+    };
+    if (fabsf(c0.u - c1.u) < 0.0001f)
+        along = upwards(p0, p1, c0.v, c1.v);
+    else if (fabsf(c0.u - c2.u) < 0.0001f)
+        along = upwards(p0, p2, c0.v, c2.v);
+    else
+        along = upwards(p1, p2, c1.v, c2.v);
+    along = unit(along);
+    return true;
+}
+
+// Existing scenes are lit by these quotients, which take the first corner's u alone.
+static bool aroundSupport(const vn_Surface &surface, const Corners &corners, VN_Vector &along)
+{
+    const VN_Vector &p0 = surface.triangle->vertex[0]->position, &p1 = surface.triangle->vertex[1]->position,
+                    &p2 = surface.triangle->vertex[2]->position;
+    const float u0 = corners.at[0].u, u1 = corners.at[1].u, u2 = corners.at[2].u;
+    if (fabsf(u1 - u2) > 0.0001f)
+        along = (p0 - p1) - (u0 / (u2 - u1)) * (p2 - p1);
+    else if (fabsf(u0 - u2) > 0.0001f)
+        along = (p1 - p2) - (u1 / (u0 - u2)) * (p0 - p2);
+    else if (fabsf(u1 - u0) > 0.0001f)
+        along = (p2 - p0) - (u2 / (u1 - u0)) * (p1 - p0);
+    else
+        return false;
+
+    along = unit(along);
+    if (along.x < 0)
+        along = -along;
+    return true;
+}
+
+static bool findTangents(const vn_Surface &surface, const Corners &corners, int method,
+                         const VN_Vector &normal, Tangents &tangents)
+{
+    switch (method) {
+    case VN_T2D_XY:
+        tangents = {{1, 0, 0}, {0, 1, 0}};
+        return true;
+    case VN_T2D_XZ:
+        tangents = {{1, 0, 0}, {0, 0, 1}};
+        return true;
+    case VN_T2D_YZ:
+        tangents = {{0, 1, 0}, {0, 0, 1}};
+        return true;
+    default:
+        if (!(method == VN_T2D_UV ? alongSurface : aroundSupport)(surface, corners, tangents.v))
+            return false;
+        tangents.u = cross(normal, tangents.v);
+        return true;
+    }
+}
+
+static void bend(VN_Vector &normal, const Tangents &tangents, float u, float v)
+{
+    normal = unit((1 - u - v) * normal + u * tangents.u + v * tangents.v);
+}
+
+// ---- 2D textures
+
+void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, float invSum, VN_Vector &normal)
+{
+    Corners corners;
+    if (!corners.read(surface, pair))
+        return;
+
+    float u = corners.u(surface.weights) * invSum, v = corners.v(surface.weights) * invSum;
+    const int method = texture.method;
+    const bool planar = method >= VN_T2D_XY && method <= VN_T2D_YZ;
+    if (!planar && (method != VN_T2D_UV || texture.uWrapWindow))
+        u = fraction(u);
+    if (!planar && (method != VN_T2D_UV || texture.vWrapWindow))
+        v = fraction(v);
+    if (!findTexel(texture, u, v))
+        return;
+
+    VN_RGBAI colour = {}, uNext = {}, vNext = {};
+    const int bumps = texture.effectOn[BUMP_SWITCH] != 0;
+    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, bumps, &uNext, &vNext);
+    blend(surface.work, texture, colour);
+    if (!bumps)
+        return;
+
+    const auto mask = [&](const VN_RGBAI &c) { return texture.effectChannel == 1 ? c.a : c.i; };
+    const auto du = float(int(mask(uNext) - mask(colour))), dv = float(int(mask(vNext) - mask(colour)));
+    const float amount = texture.renderAmount[BUMP_AMOUNT];
+    Tangents tangents;
+    if (findTangents(surface, corners, method, normal, tangents))
+        bend(normal, tangents, amount * du, amount * dv);
+}
+
+void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
+{
+    Corners corners;
+    if (!corners.read(surface, pair))
+        return;
+
+    float u = fraction(corners.u(surface.weights)), v = fraction(corners.v(surface.weights));
+    if (!findTexel(texture, u, v))
+        return;
+
+    VN_RGBAI colour = {};
+    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, 0, nullptr, nullptr);
+    blend(surface.work, texture, colour);
+}
+
+// ---- Solid textures
+
+static float lightness(const VN_RGBA &c)
+{
+    const auto [least, most] = std::minmax({c.red, c.green, c.blue});
+    return (most + least) / 2;
+}
+
+void vn_shade3dTexture(VN_MatSample &work, const __VN_Texture3D &texture, VN_Vector point, VN_Vector *normal)
+{
+    if (!texture.txt3d)
+        return;
+
+    const auto colourAt = [&](const VN_Vector &p) {
+        VN_RGBA colour = {};
+        VN_ttApplyTxt3d(texture.txt3d, &p.x, &colour);
+        return colour;
+    };
+    const auto mask = [&](const VN_RGBA &c) { return texture.effectMapping == 2 ? lightness(c) : c.alpha; };
+
+    const VN_RGBA c = colourAt(point);
+    const float weight = texture.alphaMapping == 1   ? texture.blending * c.alpha
+                         : texture.alphaMapping == 2 ? texture.blending * lightness(c)
+                                                     : texture.blending;
+    blend(work, {c.red, c.green, c.blue, mask(c), 1}, weight, texture.effectFlags, texture.renderFactors);
+
+    if (!normal || !texture.effectFlags[BUMP_SWITCH])
+        return;
+    const float here = mask(c);
+    const VN_Vector slope = {mask(colourAt(point + VN_Vector{1, 0, 0})) - here,
+                             mask(colourAt(point + VN_Vector{0, 1, 0})) - here,
+                             mask(colourAt(point + VN_Vector{0, 0, 1})) - here};
+    *normal += texture.renderFactors[BUMP_AMOUNT] * slope;
+    if (const float size = length(*normal); size > 0.0001f)
+        *normal *= 1 / size;
+}
+
+void VN_renderTxt3d(__VN_Material *material, VN_Vector point, VN_Vector *normal)
+{
+    if (material->texture3D)
+        vn_shade3dTexture(material->work, *material->texture3D, point, normal);
+}
+
+// ---- Colours of the vertices
+
+void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface)
+{
+    const float(&w)[3] = surface.weights;
+    const float scale = 1 / (255 * (w[0] + w[1] + w[2]));
+    const auto part = [&](int shift) {
+        float sum = 0;
+        for (int i = 0; i < 3; ++i)
+            sum += w[i] * float(surface.triangle->vertex[i]->color >> shift & 0xff);
+        return sum * scale;
+    };
+    surface.work.diffuse.red = part(0);
+    surface.work.diffuse.green = part(8);
+    surface.work.diffuse.blue = part(16);
+}

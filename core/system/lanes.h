@@ -1,0 +1,44 @@
+#pragma once
+
+#include <stdint.h>
+
+#ifdef __SSE__
+#include <xmmintrin.h>
+#endif
+
+// Eight numbers that go through the same steps at once. + - * / and comparisons work lane by lane, a comparison gives
+// -1 or 0, and mask ? a : b chooses. Every lane is rounded as a single float is.
+//
+// A function marked VN_EIGHT_LANES is compiled twice; the program takes the version for its processor. What it calls
+// must be inlined: VN_LANES_INLINE, with vectors by reference.
+using VN_Floats = float __attribute__((vector_size(32), aligned(32)));
+using VN_Ints = int32_t __attribute__((vector_size(32), aligned(32)));
+
+#ifdef __x86_64__
+#define VN_EIGHT_LANES __attribute__((target_clones("avx2", "default")))
+#else
+#define VN_EIGHT_LANES
+#endif
+#define VN_LANES_INLINE inline __attribute__((always_inline))
+
+VN_LANES_INLINE void vn_spread(float value, VN_Floats &lanes)
+{
+    lanes = VN_Floats{value, value, value, value, value, value, value, value};
+}
+
+// Bit i is set where lane i of a comparison holds.
+VN_LANES_INLINE unsigned vn_laneBits(const VN_Ints &mask)
+{
+#ifdef __SSE__
+    using Half = float __attribute__((vector_size(16)));
+    const auto floats = (VN_Floats)mask; // the same bits
+    const Half low = __builtin_shufflevector(floats, floats, 0, 1, 2, 3);
+    const Half high = __builtin_shufflevector(floats, floats, 4, 5, 6, 7);
+    return unsigned(_mm_movemask_ps(low) | _mm_movemask_ps(high) << 4);
+#else
+    unsigned bits = 0;
+    for (int i = 0; i < 8; ++i)
+        bits |= unsigned(mask[i] & 1) << i;
+    return bits;
+#endif
+}

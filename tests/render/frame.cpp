@@ -1,0 +1,202 @@
+#include "tests/render/frame.h"
+
+#include <math.h>
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/render/rencontrol.h"
+#include "core/render/sampling.h"
+#include "core/system/chunk.h"
+#include "core/system/vector_operators.h"
+
+Frame::Frame(int width, int height)
+{
+    VN_ren = {};
+    VN_renControlInit(&VN_ren);
+    VN_fadeInit(&VN_ren.fade);
+    VN_fogInit(&VN_ren.fog);
+    VN_ren.xres = int16_t(width);
+    VN_ren.yres = int16_t(height);
+    VN_ren.sampling = 1;
+    VN_ren.emptySpace = 0.15f;
+    VN_ren.dotxt = 0;
+
+    VN_database = {};
+    VN_database.clear = {0, 0, 0, 0, -100000, -100000};
+    VN_database.emptyBound = {100000, -100000, 100000, -100000, 100000, -100000};
+    VN_database.tracedBound = VN_database.emptyBound;
+    VN_Camera &camera = VN_database.camera;
+    camera.interest = {0, 0, -1};
+    camera.fov = float(M_PI / 2);
+    camera.nearPlane = 0.1f;
+    camera.farPlane = 32768;
+    if (!VN_renChunk)
+        VN_renChunk = VN_chunkAllocate(200, 5000000);
+}
+
+Frame::~Frame()
+{
+    VN_chunkFreeAll(VN_renChunk);
+    VN_database = {};
+    for (char *text : {VN_ren.rleprefx, VN_ren.prescrpt, VN_ren.pstscrpt})
+        free(text);
+    VN_ren = {};
+}
+
+__VN_Material &Frame::material(int shadingModel, VN_RGBA diffuse)
+{
+    __VN_Material &made = materials.emplace_back();
+    VN_materialInitialize(&made);
+    made.shadingModel = int16_t(shadingModel);
+    made.diffuse = diffuse;
+    made.work = {{0, 0, 0, 0}, {0, 0, 0, 0}, diffuse, {1, 1, 1, 0}, 0, 1, 1, 1};
+    for (int i = 0; i < 200; ++i) {
+        const float value = powf(float(i) / 200, made.exponent),
+                    next = powf(float(i + 1) / 200, made.exponent);
+        made.specularTable[i] = {value, next - value};
+    }
+    return made;
+}
+
+light &Frame::pointLight(VN_Vector position)
+{
+    light &made = lights.emplace_back();
+    vn_lightInitialize(&made, VN_LIGHT_POINT);
+    made.position = position;
+    made.next = VN_database.lights;
+    VN_database.lights = &made;
+    return made;
+}
+
+tn &Frame::triangle(VN_Vector a, VN_Vector b, VN_Vector c, __VN_Material &material)
+{
+    tn &made = triangles.emplace_back();
+    made = {};
+    made.material = &material;
+    const VN_Vector normal = cross(b - a, c - a);
+    const VN_Vector corners[3] = {a, b, c};
+    for (int i = 0; i < 3; ++i) {
+        VN_RVertex &vertex = vertices.emplace_back();
+        vertex = {};
+        vertex.position = vertex.camPosition = corners[i];
+        vertex.camNormal = normal * (1 / length(normal));
+        made.vertex[i] = &vertex;
+    }
+    return made;
+}
+
+void Frame::rectangle(VN_Vector corner, VN_Vector side, VN_Vector up, __VN_Material &material)
+{
+    triangle(corner, corner + side, corner + side + up, material);
+    triangle(corner, corner + side + up, corner + up, material);
+}
+
+void Frame::sphere(VN_Vector centre, float radius, int steps, __VN_Material &material)
+{
+    const auto unitAt = [&](int ring, int i) {
+        const double down = M_PI * ring / steps, round = M_PI * i / steps;
+        return VN_Vector{float(sin(down) * cos(round)), float(cos(down)), float(-sin(down) * sin(round))};
+    };
+    for (int ring = 0; ring < steps; ++ring)
+        for (int i = 0; i < 2 * steps; ++i) {
+            const VN_Vector n[4] = {unitAt(ring, i), unitAt(ring + 1, i), unitAt(ring + 1, i + 1),
+                                    unitAt(ring, i + 1)};
+            for (int half = 0; half < 2; ++half) {
+                if (ring == (half ? 0 : steps - 1)) // a pole
+                    continue;
+                const VN_Vector own[3] = {n[0], n[half + 1], n[half + 2]};
+                tn &made = triangle(centre + radius * own[0], centre + radius * own[1],
+                                    centre + radius * own[2], material);
+                made.renderFlags |= 2;
+                for (int k = 0; k < 3; ++k)
+                    made.vertex[k]->camNormal = own[k];
+            }
+        }
+}
+
+// Plane, scanlines, and box for traced rays
+void Frame::file(tn &triangle)
+{
+    VN_Vector p[3];
+    for (int i = 0; i < 3; ++i) {
+        p[i] = triangle.vertex[i]->camPosition;
+        VN_worldToPrsp2(&p[i], &triangle.vertex[i]->screen);
+    }
+    triangle.normal = cross(p[1] - p[0], p[2] - p[0]);
+    triangle.d = dot(triangle.normal, p[0]);
+    triangle.invD = 1 / triangle.d;
+    triangle.edge[0] = p[2] - p[1];
+    triangle.edge[1] = p[0] - p[2];
+    triangle.edge[2] = p[1] - p[0];
+    const VN_Vector size = {fabsf(triangle.normal.x), fabsf(triangle.normal.y), fabsf(triangle.normal.z)};
+    triangle.axis = size.x >= size.y && size.x >= size.z ? 1 : size.y >= size.z ? 2 : 3;
+    triangle.invAxis = 1 / (triangle.axis == 1   ? triangle.normal.x
+                            : triangle.axis == 2 ? triangle.normal.y
+                                                 : triangle.normal.z);
+    triangle.seeThrough = (triangle.renderFlags & 0x100) != 0 || triangle.material->staticBlur;
+
+    const auto [xMin, xMax] = std::minmax({p[0].x, p[1].x, p[2].x});
+    const auto [yMin, yMax] = std::minmax({p[0].y, p[1].y, p[2].y});
+    const auto [zMin, zMax] = std::minmax({p[0].z, p[1].z, p[2].z});
+    links.push_back({{xMin, xMax, yMin, yMax, zMin, zMax}, &triangle, VN_database.links});
+    VN_database.links = &links.back();
+    ++VN_database.nbLinks;
+    VN_Bound &all = VN_database.tracedBound;
+    all = {std::min(all.xMin, xMin), std::max(all.xMax, xMax), std::min(all.yMin, yMin),
+           std::max(all.yMax, yMax), std::min(all.zMin, zMin), std::max(all.zMax, zMax)};
+
+    const VN_Pspoint &a = triangle.vertex[0]->screen, &b = triangle.vertex[1]->screen,
+                     &c = triangle.vertex[2]->screen;
+    const auto [left, right] = std::minmax({a.x, b.x, c.x});
+    const auto [bottom, top] = std::minmax({a.y, b.y, c.y});
+    if (zMax > VN_database.nearZ || fabsf(triangle.d) < 1e-6f || top < 0 || bottom > VN_database.winYMax)
+        return;
+    const int row = int(std::min(top + 1, VN_database.winYMax));
+    slices.push_back(
+        {0, left, 0, right + 1, 0, int(std::max(bottom, 0.0f)), &triangle, bins[row], nullptr, nullptr});
+    bins[row] = &slices.back();
+}
+
+void Frame::prepare()
+{
+    VN_FrameState &frame = VN_database;
+    frame.xMax = frame.colMax = VN_ren.xres - 1;
+    frame.yMax = frame.lineMax = VN_ren.yres - 1;
+    frame.winXMax = float(VN_ren.xres * VN_ren.sampling + VN_ren.sampling - 2);
+    frame.winYMax = float(VN_ren.yres * VN_ren.sampling + VN_ren.sampling - 2);
+    frame.nearZ = -frame.camera.nearPlane;
+    vn_initFade();
+    vn_initDof();
+    VN_camera();
+    vn_lights();
+
+    bins.assign(size_t(frame.winYMax) + 1, nullptr);
+    frame.bins = bins.data();
+    for (tn &triangle : triangles)
+        file(triangle);
+    vn_fileTracedTriangles();
+}
+
+void Frame::prepareCells()
+{
+    VN_FrameState &frame = VN_database;
+    frame.bspRoot = vn_bsptree(frame.links, frame.nbLinks, &frame.tracedBound, vn_initAncestry(), 2);
+}
+
+std::vector<VN_RGBAZO> Frame::render(bool adaptive)
+{
+    std::vector<VN_RGBAZO> picture(size_t(VN_ren.xres) * VN_ren.yres);
+    vn_samplePicture(adaptive, [&](VN_RGBAZO *row, int line) {
+        std::copy_n(row, VN_ren.xres, picture.begin() + size_t(line) * VN_ren.xres);
+    });
+    return picture;
+}
+
+VN_Vector Frame::seenAt(float column, float row) const
+{
+    const VN_FrameState &frame = VN_database;
+    const VN_Vector d = {frame.gridOrigin.x + column * frame.gridStep[0],
+                         frame.gridOrigin.y + row * frame.gridStep[1], frame.gridOrigin.z};
+    return d * (1 / length(d));
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <deque>
+#include <vector>
+
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/render/framestate.h"
+#include "core/render/rendertri.h"
+#include "core/render/slice.h"
+#include "core/render/space_tree.h"
+
+// A frame made by hand, as it lies before the samplers: surfaces in camera space, with the eye at the origin looking
+// down -z. Everything of the renderer's state is its own while it lives.
+class Frame
+{
+  public:
+    Frame(int width = 64, int height = 48);
+    ~Frame();
+
+    __VN_Material &material(int shadingModel, VN_RGBA diffuse = {0.5f, 0.5f, 0.5f, 0});
+    light &pointLight(VN_Vector position);
+    tn &triangle(VN_Vector a, VN_Vector b, VN_Vector c,
+                 __VN_Material &material); // seen from where it is anticlockwise
+    void rectangle(VN_Vector corner, VN_Vector side, VN_Vector up, __VN_Material &material);
+    void sphere(VN_Vector centre, float radius, int steps, __VN_Material &material);
+
+    void prepare(); // after the last surface
+    void prepareCells();
+    std::vector<VN_RGBAZO> render(bool adaptive); // rows from below; background where nothing is seen
+
+    VN_Vector seenAt(float column, float row) const; // direction of the eye ray
+
+    std::deque<tn> triangles;
+
+  private:
+    void file(tn &triangle);
+
+    std::deque<__VN_Material> materials;
+    std::deque<light> lights;
+    std::deque<VN_RVertex> vertices;
+    std::deque<slice> slices;
+    std::deque<struct link> links;
+    std::vector<slice *> bins;
+};

@@ -1,0 +1,93 @@
+#include <gtest/gtest.h>
+
+#include <math.h>
+
+#include <random>
+
+#include "core/render/ray.h"
+#include "core/render/rencontrol.h"
+#include "core/system/vector_operators.h"
+#include "tests/render/frame.h"
+
+static VN_Ray rayFrom(VN_Vector origin, VN_Vector direction)
+{
+    VN_Ray ray = {};
+    ray.origin = origin;
+    ray.direction = direction * (1 / length(direction));
+    return ray;
+}
+
+// What a ray meets when it looks at every triangle
+static VN_Ray nearest(Frame &frame, VN_Ray ray)
+{
+    ray.t = 1e30f;
+    for (tn &triangle : frame.triangles)
+        VN_Intersect(&ray, &triangle, nullptr, 0.0001f);
+    return ray;
+}
+
+struct Extent {
+    const char *what;
+    VN_Vector size;
+    float triangle;
+    bool walkable = true; // the margins of cells count
+};
+
+// The boxes are cut differently in each: by all cores or one, to the depth limit or not at all.
+class TracedRays : public testing::TestWithParam<std::pair<Extent, int>>
+{
+};
+
+TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
+{
+    const auto &[extent, count] = GetParam();
+    Frame frame;
+    __VN_Material &material = frame.material(VN_SHADING_CONSTANT);
+    std::mt19937 random(1);
+    std::uniform_real_distribution<float> part(-1, 1);
+    const auto inside = [&](float scale) {
+        return VN_Vector{part(random) * extent.size.x * scale, part(random) * extent.size.y * scale,
+                         part(random) * extent.size.z * scale};
+    };
+    for (int i = 0; i < count; ++i) {
+        const VN_Vector corner = inside(1);
+        frame.triangle(corner, corner + inside(extent.triangle), corner + inside(extent.triangle), material);
+    }
+    VN_ren.treestat = 1; // asks for cells too
+    frame.prepare();
+
+    int hits = 0, walked = 0;
+    vn_BoxTree *boxes = VN_database.boxes;
+    for (int i = 0; i < 300; ++i) {
+        const VN_Vector origin = inside(1);
+        VN_Ray ray = rayFrom(origin, inside(1) - origin);
+        const VN_Ray expected = nearest(frame, ray);
+        ASSERT_EQ(expected.triangle != nullptr, vn_trace(&ray, nullptr)) << i;
+        if (!expected.triangle)
+            continue;
+        ++hits;
+        ASSERT_EQ(expected.t, ray.t) << i;
+        ASSERT_EQ(expected.weights[1], ray.weights[1]) << i;
+
+        // From cell to cell the same is found; only hits within the margin of a cell's face may change places.
+        VN_database.boxes = nullptr;
+        VN_Ray walker = rayFrom(origin, ray.direction);
+        walker.cell = vn_search(origin, VN_database.bspRoot);
+        ASSERT_NE(nullptr, walker.cell);
+        walked += vn_trace(&walker, nullptr) && fabsf(walker.t - ray.t) <= 0.0002f;
+        VN_database.boxes = boxes;
+    }
+    EXPECT_GT(hits, 30);
+    if (extent.walkable) {
+        EXPECT_GE(walked, hits - hits / 50);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Scenes, TracedRays,
+                         testing::Values(std::pair(Extent{"few", {10, 10, 10}, 1}, 5),
+                                         std::pair(Extent{"small", {10, 10, 10}, 0.3f}, 500),
+                                         std::pair(Extent{"flat", {50, 1e-5f, 50}, 0.2f}, 300),
+                                         std::pair(Extent{"tiny", {0.05f, 0.05f, 0.05f}, 0.2f}, 500),
+                                         std::pair(Extent{"huge", {1e6f, 1e6f, 1e6f}, 0.3f, false}, 500),
+                                         std::pair(Extent{"many", {100, 100, 100}, 0.03f}, 70000)),
+                         [](const auto &info) { return info.param.first.what; });
