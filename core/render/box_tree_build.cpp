@@ -14,13 +14,14 @@
 #include <numeric>
 #include <vector>
 
+#include "core/render/arena.h"
 #include "core/render/box_tree.h"
 #include "core/render/box_tree_record.h"
 #include "core/render/framestate.h"
+#include "core/render/render_flags.h"
 #include "core/render/rendertri.h"
 #include "core/render/space_tree.h"
 #include "core/system/alloc.h"
-#include "core/system/chunk.h"
 #include "core/system/parallel.h"
 
 namespace
@@ -428,15 +429,13 @@ class FirstCuts
 
 // ---- The tree
 
+// The arena aligns to less than eight lanes.
 template <class Record>
 Record *fromArena(int64_t count)
 {
-    constexpr int64_t alignment = alignof(Record);
-    void *memory = VN_chunkMalloc(VN_renChunk, count * int64_t(sizeof(Record)) + alignment);
-    if (!memory)
-        vn_fatal("SYSALLOC failed, ", "not enough system memory", 6);
-    const auto address = reinterpret_cast<uintptr_t>(memory);
-    return reinterpret_cast<Record *>((address + alignment - 1) / alignment * alignment);
+    constexpr uintptr_t alignment = alignof(Record);
+    const auto at = reinterpret_cast<uintptr_t>(vn_fromArena<char>((count + 1) * int64_t(sizeof(Record))));
+    return reinterpret_cast<Record *>((at + alignment - 1) / alignment * alignment);
 }
 
 void fill(vn_TriangleBlock &block, const Leaf &leaf, tn *const *triangles)
@@ -454,8 +453,9 @@ void fill(vn_TriangleBlock &block, const Leaf &leaf, tn *const *triangles)
         block.normal[1][i] = triangle->normal.y;
         block.normal[2][i] = triangle->normal.z;
         block.d[i] = triangle->d;
-        block.kind[i] = direction | (triangle->renderFlags & 0x2000 ? vn_blockHidden : 0) |
-                        (triangle->renderFlags & 0x340 ? vn_blockSeeThrough : 0);
+        block.kind[i] = direction |
+                        (triangle->renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
+                        (triangle->renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
         block.triangle[i] = triangle;
     }
 }
@@ -532,7 +532,7 @@ vn_BoxTree *vn_boxTreeBuild(const struct link *links, int count)
     for (const struct link *link = links; link && root.count < count; link = link->next) {
         const VN_Bound &box = link->box;
         const float sum = box.xMin + box.yMin + box.zMin + box.xMax + box.yMax + box.zMax;
-        if (link->triangle->renderFlags & 0x8000 || !std::isfinite(sum))
+        if (link->triangle->renderFlags & VN_RENDER_DEGENERATE || !std::isfinite(sum))
             continue;
 
         // A number that is no number in the eyes of the processor would slow down every sum.

@@ -122,7 +122,9 @@ void vn_traverseExpandedInstance(__VN_Model *root);
 
 // geometry of root, its siblings and descendants into triangles, links, slices
 void vn_traverse(__VN_Model *root);
-void vn_setBounds(); // after it
+
+// after it. With depth of field the blur spreads what is visible by dofRadius to all sides
+void vn_setBounds();
 
 // Points from the scene into camera space, through viewMatrix, or from a model while it is converted. The result may
 // take the place of the argument, here and below
@@ -143,7 +145,4 @@ void vn_cameraToLight(const VN_Vector *point, const float depth[4][4], const flo
 // catch it
 void vn_fatal(const char *text1, const char *text2, int seconds);
 
-// Asks a user who wants to stop whether to go on, and throws as well when not; 1: there was a question. On the thread
-// that renders the picture
-int vn_renInterruptPoll();
 int VN_abortion(); // 1 when the user asks to stop; 0 without a screen

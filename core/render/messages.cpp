@@ -12,8 +12,8 @@
 
 #include "core/channel/tablet.h"
 #include "core/render/framestate.h"
-#include "core/render/ray.h"
 #include "core/render/rencontrol.h"
+#include "core/render/space_tree.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"

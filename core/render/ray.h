@@ -3,9 +3,9 @@
 #include <stdint.h>
 
 #include "core/render/sample.h"
+#include "core/render/slice.h"
 #include "core/system/vector.h"
 
-struct slice;
 struct tn;
 struct tree;
 

@@ -15,6 +15,7 @@
 #include "core/picture/tag_image.h"
 #include "core/render/eye_samples.h"
 #include "core/render/framestate.h"
+#include "core/render/messages.h"
 #include "core/render/output.h"
 #include "core/render/rencontrol.h"
 #include "core/render/sample_filters.h"

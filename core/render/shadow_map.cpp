@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/matter/light.h"
+#include "core/render/arena.h"
 #include "core/render/eye_triangle.h"
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
@@ -158,21 +159,12 @@ static void lookFrom(const light &source)
     camera.projPlaneActive = 0;
 }
 
-template <class Item>
-static Item *fromArena(int64_t count)
-{
-    auto *items = static_cast<Item *>(VN_chunkMalloc(VN_renChunk, count * int64_t(sizeof(Item))));
-    if (!items)
-        vn_fatal("SYSALLOC failed, ", "not enough system memory", 6);
-    return items;
-}
-
 static void allocateMap(light &source)
 {
     const int64_t size = source.mapResolution = std::clamp(source.mapResolution, 1, INT16_MAX);
-    source.map = fromArena<float *>(size);
+    source.map = vn_fromArena<float *>(size);
     for (int64_t row = 0; row < size; ++row) {
-        source.map[row] = fromArena<float>(size);
+        source.map[row] = vn_fromArena<float>(size);
         std::fill_n(source.map[row], size, -100000.0f);
     }
 }
@@ -192,8 +184,7 @@ void vn_lightDepthMap(light *source)
     int mark;
     VN_chunkSaveCurrent(VN_renChunk, &mark);
     const int64_t nbBins = int64_t(VN_database.winYMax) + 10;
-    VN_database.bins = fromArena<slice *>(nbBins);
-    std::fill_n(VN_database.bins, nbBins, nullptr);
+    VN_database.bins = vn_clearFromArena<slice *>(nbBins);
     vn_traverseExpandedInstance(VN_database.root);
     vn_traverse(VN_database.root);
     vn_setBounds();

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "core/render/arena.h"
 #include "core/render/framestate.h"
 #include "core/render/ray.h"
 #include "core/render/rencontrol.h"
@@ -42,15 +43,6 @@ struct Links {
     }
 };
 
-template <class Record>
-Record *fromArena()
-{
-    void *memory = VN_chunkMalloc(VN_renChunk, sizeof(Record));
-    if (!memory)
-        vn_fatal("SYSALLOC failed, ", "not enough system memory", 6);
-    return new (memory) Record{};
-}
-
 double extent(const VN_Bound &box, const Axis &axis)
 {
     return double(box.*axis.max) - double(box.*axis.min);
@@ -58,7 +50,7 @@ double extent(const VN_Bound &box, const Axis &axis)
 
 tree *makeCell(const Links &links, const VN_Ancestors &ancestors, int depth)
 {
-    tree *cell = fromArena<tree>();
+    tree *cell = vn_clearFromArena<tree>(1);
     cell->level = depth + 1;
     cell->links = links.first;
     cell->ancestors = ancestors;
@@ -70,7 +62,7 @@ tree *makeCell(const Links &links, const VN_Ancestors &ancestors, int depth)
 tree *split(const Axis &axis, float plane, const Links &low, const Links &high, const VN_Bound &box,
             const VN_Ancestors &ancestors, int depth)
 {
-    tree *node = fromArena<tree>();
+    tree *node = vn_clearFromArena<tree>(1);
     node->kind = axis.kind;
     node->level = depth + 1;
     node->split = plane;
@@ -177,7 +169,7 @@ Side sideOf(const tn &triangle, const Axis &axis, double mid, const VN_Bound &bo
 // The part beyond the middle gets a link of its own; both boxes end there, so that later cuts see less.
 struct link *cutOff(struct link *link, const Axis &axis, float mid)
 {
-    auto *beyond = fromArena<struct link>();
+    auto *beyond = vn_clearFromArena<struct link>(1);
     *beyond = *link;
     beyond->box.*axis.min = mid;
     link->box.*axis.max = mid;
@@ -230,7 +222,7 @@ tree *vn_bsptree(struct link *first, int count, const VN_Bound *box, const VN_An
 
 static tree *makeBoundary(int level, float plane, tree *beyond)
 {
-    tree *node = fromArena<tree>();
+    tree *node = vn_clearFromArena<tree>(1);
     node->kind = 4;
     node->level = level;
     node->split = plane;
@@ -244,7 +236,7 @@ VN_Ancestors *vn_initAncestry()
     VN_database.outside = outside;
     VN_stats.nodes += 7;
 
-    auto *ancestors = fromArena<VN_Ancestors>();
+    auto *ancestors = vn_clearFromArena<VN_Ancestors>(1);
     for (const Axis &axis : axes) {
         ancestors->*axis.low = makeBoundary(1, VN_database.tracedBound.*axis.min, outside);
         ancestors->*axis.high = makeBoundary(1, VN_database.tracedBound.*axis.max, outside);

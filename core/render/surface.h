@@ -4,6 +4,7 @@
 
 #include "core/matter/jitter.h"
 #include "core/matter/material.h"
+#include "core/render/render_flags.h"
 #include "core/render/sample.h"
 #include "core/system/vector.h"
 
@@ -27,21 +28,6 @@ struct vn_Surface {
 
     // A hit of the ray; the weights are scaled, not yet divided by their sum
     explicit vn_Surface(const VN_Ray &ray);
-};
-
-// Render flags of materials, models and triangles that colours depend on
-enum : uint32_t {
-    VN_RENDER_SMOOTH = 0x2,
-    VN_RENDER_TEXTURED = 0x4,
-    VN_RENDER_MAPPED_REFLECTION = 0x10,
-    VN_RENDER_TRACED_REFLECTION = 0x20,
-    VN_RENDER_BLUR = 0x40,
-    VN_RENDER_TRANSPARENT = 0x100,
-    VN_RENDER_REFRACTIVE = 0x200,
-    VN_RENDER_SHADOW_TEXTURE = 0x400,
-    VN_RENDER_HIDDEN_FROM_RAYS = 0x2000,
-    VN_RENDER_DEGENERATE = 0x8000,
-    VN_RENDER_SEE_THROUGH = VN_RENDER_BLUR | VN_RENDER_TRANSPARENT | VN_RENDER_REFRACTIVE
 };
 
 // At the hit; unit length. By the first vertex alone unless `smooth`
