@@ -1,6 +1,7 @@
 // The scene at a time: its update list is brought into order when relations have changed, and run through once.
 
 #include <algorithm>
+#include <utility>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/update_node.h"
@@ -59,11 +60,50 @@ static void runNodes(VN_UpdList *list, float time)
     }
 }
 
+namespace
+{
+// Tells models and envelopes that an evaluation runs. An effect may start another one inside.
+class Evaluating
+{
+  public:
+    explicit Evaluating(bool tell)
+    {
+        if (tell)
+            VN_glbAnim.evaluating = 1;
+    }
+    ~Evaluating() { VN_glbAnim.evaluating = former; }
+    Evaluating(const Evaluating &) = delete;
+
+  private:
+    const int former = VN_glbAnim.evaluating;
+};
+
+class RunningList
+{
+  public:
+    explicit RunningList(VN_UpdList *list) : outer(std::exchange(running, list))
+    {
+        vn_updListSetCurrent(list);
+    }
+    ~RunningList()
+    {
+        running = outer;
+        if (outer)
+            vn_updListSetCurrent(outer);
+    }
+    RunningList(const RunningList &) = delete;
+
+  private:
+    static VN_UpdList *running;
+    VN_UpdList *const outer;
+};
+VN_UpdList *RunningList::running = nullptr;
+} // namespace
+
 void VN_updListUpdate(VN_UpdList *list, float time)
 {
-    if (VN_glbAnim.envOptim)
-        VN_glbAnim.evaluating = 1;
-    vn_updListSetCurrent(list);
+    const Evaluating evaluating(VN_glbAnim.envOptim);
+    const RunningList running(list);
 
     if (!VN_glbAnim.customLock)
         VN_cusPreSceneTransfer();
@@ -75,10 +115,8 @@ void VN_updListUpdate(VN_UpdList *list, float time)
 
     if (VN_glbAnim.highlightKey)
         VN_sceneKeySetColor(time, 1, 0);
-    if (VN_glbAnim.envOptim) {
+    if (VN_glbAnim.envOptim)
         VN_envSkelResetFlag(vn_currentDict());
-        VN_glbAnim.evaluating = 0;
-    }
 }
 
 template <class Visit>
@@ -97,10 +135,11 @@ static float frameDuration()
 
 void VN_sceneUpdateDynamics(int kinematic)
 {
-    eachListedModel([](__VN_Model *model) {
-        if (model->chnVars && model->chnVars->geomUpdate)
-            VN_dynachnGeometryUpdate(model);
-    });
+    if (vn_dynachnExist())
+        eachListedModel([](__VN_Model *model) {
+            if (model->chnVars && model->chnVars->geomUpdate)
+                VN_dynachnGeometryUpdate(model);
+        });
     if (kinematic)
         eachListedModel([](__VN_Model *model) {
             if (model->kineInfo)
@@ -146,11 +185,10 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
         return;
 
     VN_sceneUpdateTopolist();
-    if (!VN_glbAnim.envOptim)
-        VN_glbAnim.evaluating = 1;
-    VN_updListUpdate(&dict->updList, time);
-    if (!VN_glbAnim.envOptim)
-        VN_glbAnim.evaluating = 0;
+    {
+        const Evaluating evaluating(!VN_glbAnim.envOptim);
+        VN_updListUpdate(&dict->updList, time);
+    }
 
     if (camera && copyBack && VN_procData->camera && VN_procData->camera != camera)
         *camera = *VN_procData->camera;

@@ -210,9 +210,9 @@ static Items gather(const VN_UpdNode *node, const __VN_Model *model, float time)
         items.location = *location;
         items.locations += *location;
         if (node->relation == DIRECTION) {
-            VN_Vector direction = *location - model->gtrs;
-            const float distance = length(direction);
-            items.directions += distance > SHORTEST_DIRECTION ? direction * (1.0f / distance) : direction;
+            const VN_Vector away = *location - model->gtrs;
+            const float distance = length(away) > SHORTEST_DIRECTION ? length(away) : 1.0f;
+            items.directions += VN_Vector{away.x / distance, away.y / distance, away.z / distance};
         } else if (node->relation == ORIENTATION) {
             readRotation(input, type, &rotation);
             items.rotations += rotation;

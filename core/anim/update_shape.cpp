@@ -15,6 +15,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/vector_operators.h"
@@ -128,7 +129,8 @@ void animShapeUpdate(VN_UpdNode *node, float time)
 
 namespace
 {
-// What moves the points of one model; `rest` is the geometry that offsets start from, or null.
+// What moves the points of one model. `rest`, in the functions below, is the geometry that offsets start from, or
+// null
 struct ClusterPass {
     VN_UpdNode *node;
     kluster *list;
@@ -280,11 +282,25 @@ static bool moveNurbsSurface(const ClusterPass &pass, VN_NurbsSrf *srf, VN_Nurbs
     return changed;
 }
 
+// Points or holes may have been added since it was kept.
+static void *restOf(const __VN_Model *model)
+{
+    void *rest = model->orgdef, *shape = model->data[0];
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    if (!rest || !kind || kind->nbPoints(rest) != kind->nbPoints(shape))
+        return nullptr;
+    if (model->type != VN_MODELTYPE_FACE)
+        return rest;
+
+    const auto *before = static_cast<const VN_Face *>(rest), *now = static_cast<const VN_Face *>(shape);
+    return before->isSpline == now->isSpline && before->nbHoles == now->nbHoles ? rest : nullptr;
+}
+
 template <class Record>
 static bool moveBy(bool (*move)(const ClusterPass &, Record *, Record *), const ClusterPass &pass,
                    __VN_Model *model)
 {
-    return move(pass, static_cast<Record *>(model->data[0]), static_cast<Record *>(model->orgdef));
+    return move(pass, static_cast<Record *>(model->data[0]), static_cast<Record *>(restOf(model)));
 }
 
 static bool movePoints(const ClusterPass &pass, __VN_Model *model)
@@ -313,7 +329,7 @@ void vn_animClusterUpdate(VN_UpdNode *node, float time)
     auto *model = static_cast<__VN_Model *>(node->object);
     const VN_Cluster *animation = model ? model->clusterAnim : nullptr;
     const bool animated = animation && animation->active && model->klusters && model->nbdef > 0;
-    if (!animated || (animation->mode == 1 && !model->orgdef))
+    if (!animated || (animation->mode == 1 && !restOf(model)))
         return;
 
     VN_modelKlusterResetCluInd(model);

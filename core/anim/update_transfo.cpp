@@ -87,13 +87,14 @@ static bool pathLeavesIt(const __VN_Model *model, fcurve *last, float time)
            (last->nbKeys > 0 && last->keys[0].time <= time && time <= vn_fcurveLastKey(last)->time);
 }
 
+// What the list holds no constraint for need not be asked about in each frame.
 static bool isHeld(const VN_UpdNode *node, __VN_Model *model, float time)
 {
-    VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = VN_elemdictGetElem(dict, node->chapter, node->element);
-    const bool constrained = elem && vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, POSITION_CONSTRAINT) >= 0;
-    return constrained &&
-           VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], POSITION_CONSTRAINT, 1, time);
+    VN_UpdList *list = VN_updListGetCurrent();
+    const std::vector<char> *held = list ? &vn_updlistIndex(list)->held : nullptr;
+    const bool maybe = !held || size_t(node->element) >= held->size() || (*held)[node->element];
+    return maybe && VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS],
+                                           POSITION_CONSTRAINT, 1, time);
 }
 
 void vn_animTranslationUpdate(VN_UpdNode *node, float time)

@@ -13,6 +13,8 @@
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 
+static constexpr int POSITION_CONSTRAINT = 111;
+
 static VN_UpdList *currentList = nullptr;
 
 void VN_updlistInit(VN_UpdList *list)
@@ -30,6 +32,8 @@ void VN_updlistDispose(VN_UpdList *list)
     free(list->nodes);
     vn_updlistDropIndex(list);
     VN_updlistInit(list);
+    if (currentList == list)
+        currentList = nullptr;
 }
 
 int vn_updlistAddNode(VN_UpdList *list, int chapter, int index, __VN_Elem *elem, int relation,
@@ -85,9 +89,11 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
         if (size_t(node.element) >= index->matrices.size()) {
             index->matrices.resize(node.element + 1, -1);
             index->post.resize(node.element + 1);
+            index->held.resize(node.element + 1);
         }
         if (node.relation == VN_UPD_MODEL_MATRICES)
             index->matrices[node.element] = i;
+        index->held[node.element] |= node.relation == POSITION_CONSTRAINT;
     }
     return index;
 }

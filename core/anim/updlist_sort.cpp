@@ -85,7 +85,7 @@ class Sort
         for (int g = 0; g < side->nbGroups; ++g) {
             VN_RelList &relations = side->groups[g];
             const bool wanted = group < 0 ? relations.enabled != 0 : g == group;
-            if (wanted && relations.visit == NOT_VISITED && !visit(chapter, elem, g))
+            if (wanted && relations.nbRels > 0 && relations.visit == NOT_VISITED && !visit(chapter, elem, g))
                 return false;
         }
         return true;

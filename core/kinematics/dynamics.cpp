@@ -71,12 +71,20 @@ static void computeTimeStep(__VN_DynaChnVars *chain)
     chain->nbStep = steps;
 }
 
+static int chainsExist = 0;
+
+int vn_dynachnExist()
+{
+    return chainsExist;
+}
+
 __VN_DynaChnVars *VN_dynachnvarAllocate(int posLock)
 {
     auto *chain = static_cast<__VN_DynaChnVars *>(VN_calloc(1, sizeof(__VN_DynaChnVars)));
     if (!chain)
         return nullptr;
 
+    chainsExist = 1;
     computeTimeStep(chain);
     chain->friction = {1.0f, 1.0f, 1.0f};
     chain->posLock = posLock;

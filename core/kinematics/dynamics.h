@@ -129,6 +129,7 @@ extern int32_t VN_actorCollisionMode;
 
 __VN_KineInfo *VN_modelKineStateAllocate();           // new, as the next three
 __VN_DynaChnVars *VN_dynachnvarAllocate(int posLock); // 1 for a chain root
+int vn_dynachnExist();                                // 0 while the process has never had such a record
 __VN_DynaJntInfo *VN_dynajntpropAllocate();
 __VN_DynaJntVars *VN_dynajntvarAllocate();
 void VN_modelKineStateCompute(__VN_Model *model, float step); // seconds; the model needs its kineInfo

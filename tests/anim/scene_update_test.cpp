@@ -5,6 +5,7 @@
 #include "core/anim/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/deform/fitting.h"
+#include "core/deform/shape.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
@@ -16,6 +17,7 @@
 #include "core/render/rencontrol.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
+#include "core/system/vector_operators.h"
 #include "tests/anim/animated_scene.h"
 
 namespace
@@ -32,10 +34,17 @@ testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tole
 std::vector<std::pair<const __VN_Model *, int>> touched;
 } // namespace
 
-// Stands in for the deformers.
+// These two stand in for the deformers.
 void VN_postAnimTouch(__VN_Model *model, int branch)
 {
     touched.push_back({model, branch});
+}
+
+VN_Spline *vn_splineInterpolate(VN_Spline *a, VN_Spline *b, float t, VN_Spline *result)
+{
+    for (int i = 0; i < result->nbKey; ++i)
+        result->keys[i].position = (1 - t) * a->keys[i].position + t * b->keys[i].position;
+    return result;
 }
 
 class SceneUpdate : public AnimatedScene
@@ -92,16 +101,14 @@ TEST_F(SceneUpdate, GivesTheSameAtATimeWhateverCameBefore)
 
 TEST_F(SceneUpdate, ModelsWithoutATurnFollowTheirFather)
 {
-    __VN_Model *father = addModel("father"), *shown = addModel("shown", father),
-               *hidden = addModel("hidden", father);
-    link(shown, father);
-    link(hidden, father);
+    __VN_Model *father = newModel("father"), *shown = newModel("shown", father),
+               *hidden = newModel("hidden", father);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
     animate(father, 139, {{0, 0}, {1, 10}});
     for (__VN_Model *son : {shown, hidden})
         animate(son, 140, {{0, 0}, {1, 5}});
-    for (__VN_Model *model : {father, shown, hidden})
-        elemOf(model)->grafNode = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-    elemOf(hidden)->grafNode->display = VN_SHOW_HIDDEN;
+    auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
+    nodeOf(hidden)->display = VN_SHOW_HIDDEN;
 
     // Nobody needs the hidden one's own curves.
     at(1);
@@ -109,8 +116,7 @@ TEST_F(SceneUpdate, ModelsWithoutATurnFollowTheirFather)
     EXPECT_TRUE(near(hidden->gtrs, {10, 0, 0}));
 
     VN_updateSelection = 1;
-    elemOf(father)->grafNode->selected = VN_SELECTED_NODE;
-    elemOf(shown)->grafNode->selected = VN_SELECTED_NOT;
+    nodeOf(father)->selected = VN_SELECTED_NODE;
     at(0.5f);
     VN_updateSelection = 0;
     EXPECT_TRUE(near(shown->gtrs, {5, 5, 0}));
@@ -287,6 +293,28 @@ TEST_F(SceneUpdate, EachModelFinishesItsOwnGeometry)
     touched.clear();
     at(0);
     EXPECT_EQ((std::vector<std::pair<const __VN_Model *, int>>{{b, 0}, {a, 0}}), touched);
+}
+
+TEST_F(SceneUpdate, ShapesBlendByTheirCurve)
+{
+    __VN_Model *model = addModel("model");
+    for (float x : {0.0f, 1.0f, 2.0f, 4.0f}) { // the working shape, then the keys
+        VN_Spline *spline = VN_splineAllocate();
+        const VN_Vector point = {x, 0, 0};
+        VN_splineAddPoint(spline, 0, &point);
+        VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
+    }
+    VN_edAddShape(model);
+    int shapes = -1;
+    VN_edGetElemFromShape(model, &shapes);
+    fill(animate(VN_CHAP_SHAPES, shapes, 8), {{0, -0.5f}, {1, 0}, {2, 1.5f}, {3, 2}, {4, 7}});
+
+    const float expected[] = {0.5f, 1, 3, 4, 4};
+    for (int second = 0; second < 5; ++second) {
+        at(float(second));
+        EXPECT_FLOAT_EQ(expected[second], static_cast<VN_Spline *>(model->data[0])->keys[0].position.x)
+            << second;
+    }
 }
 
 // --- cameras, lights, appearance: one node at a time
