@@ -20,6 +20,7 @@ struct __VN_Material;
 struct __VN_Model;
 struct __VN_NurbsCrv;
 struct __VN_Texture3D;
+struct __VN_UDF;
 struct __VN_UserNode;
 struct fcurve;
 struct kluster;
@@ -42,6 +43,45 @@ int vn_value3BinaryWrite(BinaryWriter &out, float a, float b, float c, fcurve *c
                          fcurve *cb = nullptr, fcurve *cc = nullptr);
 int vn_positionBinaryRead(BinaryReader &in, VN_Vector *position);
 int vn_positionBinaryWrite(BinaryWriter &out, const VN_Vector *position);
+
+// The same numbers in a function that describes fields for reading and for writing (records.h)
+inline bool storedValue(BinaryReader &in, float &value)
+{
+    return vn_valueBinaryRead(in, &value);
+}
+inline bool storedValue(BinaryWriter &out, const float &value)
+{
+    return vn_valueBinaryWrite(out, value);
+}
+inline bool storedValues(BinaryReader &in, float &a, float &b, float &c)
+{
+    return vn_value3BinaryRead(in, &a, &b, &c);
+}
+inline bool storedValues(BinaryWriter &out, const float &a, const float &b, const float &c)
+{
+    return vn_value3BinaryWrite(out, a, b, c);
+}
+
+// What positions of old cameras and lights belong to: graph types
+enum VN_PositionOwner : int32_t {
+    VN_CAMERA_POSITION = 4,
+    VN_CAMERA_INTEREST,
+    VN_LIGHT_POSITION,
+    VN_LIGHT_INTEREST
+};
+
+// Such a position may be the place of a model, which is known by its name only
+struct VN_PositionConstraint {
+    void *owner; // VN_Camera or light
+    VN_PositionOwner kind;
+    char *target; // owned
+    int32_t constraint;
+    VN_PositionConstraint *next;
+};
+extern VN_PositionConstraint *vn_cnstrLst; // all that were read, newest first
+
+// Always 1. The position stays when the file has a model in its place
+int oldpositionBinaryRead(BinaryReader &in, VN_Vector *position, void *owner, VN_PositionOwner kind);
 
 int vn_fkeyBinaryRead(BinaryReader &in, VN_Fcvkey *key); // null: read and dropped
 int vn_fkeyBinaryWrite(BinaryWriter &out, const VN_Fcvkey *key);
@@ -116,11 +156,23 @@ void vn_userDataRead(BinaryReader &in, __VN_UserNode **chain);
 int64_t vn_userDataSize(const __VN_UserNode *chain, int withoutCustom, int32_t *entries);
 void vn_userDataWrite(BinaryWriter &out, const __VN_UserNode *chain, int withoutCustom);
 
+// As a field of a record: its length goes before it
+void vn_userDataBlockRead(BinaryReader &in, __VN_UserNode **chain);
+void vn_userDataBlockWrite(RecordWriter &out, const __VN_UserNode *chain);
+
 // --- appearance
 
-__VN_Material *vn_materialBinaryRead(RecordReader &in);
-int vn_materialBinaryWrite(RecordWriter &out, __VN_Material *material, int withTextures);
+__VN_Material *vn_materialBinaryRead(RecordReader &in); // into the scene's chain of materials
+int vn_materialBinaryWrite(RecordWriter &out, const __VN_Material *material, int withTextures);
 __VN_LclMap *vn_textureBinaryRead(RecordReader &in);
-int vn_textureBinaryWrite(RecordWriter &out, __VN_LclMap *texture);
+int vn_textureBinaryWrite(RecordWriter &out, const __VN_LclMap *texture);
 __VN_Texture3D *vn_texture3DBinaryRead(RecordReader &in);
-int vn_texture3DBinaryWrite(RecordWriter &out, __VN_Texture3D *texture);
+int vn_texture3DBinaryWrite(RecordWriter &out, const __VN_Texture3D *texture);
+
+// In lists of materials and textures. False: there is only a name, which was passed over
+bool vn_recordFollows(RecordReader &in);
+
+// Puts a placeholder into the slot, or null, and disposes of what was there. False: the record had no data
+bool vn_udfRead(RecordReader &in, __VN_UDF **slot);
+void vn_udfWrite(RecordWriter &out, const __VN_UDF *shader); // may be null
+void vn_udfDropInternal(__VN_UDF **slot); // textures don't keep what has no file of its own

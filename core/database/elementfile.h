@@ -18,11 +18,9 @@ struct __VN_LclMap;
 struct __VN_Material;
 struct __VN_Model;
 struct __VN_Texture3D;
-struct __VN_UDF;
 struct fcurve;
 struct kluster;
 struct light;
-struct vn_Prototypes;
 
 // The files in which a scene keeps its elements, one function to read and one to write each kind. Those that take
 // a name want it without its suffix; they use the common stream in place of a file while VN_pipedFiles is set
@@ -73,7 +71,13 @@ int VN_cameraBinaryWrite(FILE *file, VN_Camera *camera);
 int VN_lightBinaryRead(FILE *file, light **slot); // always 1; new light, or null in the slot
 int VN_lightBinaryWrite(FILE *file, light *source, __VN_GrafNode *unused); // callers pass null last
 
-// --- materials, textures and shader instances; the readers give a new record, or null
+// The same in files outside of scenes, ".cam" and ".lig". The light joins no scene
+bool VN_cameraWriteBinaryFile(const char *name, float version, VN_Camera *camera);
+VN_Camera *VN_cameraReadBinaryFile(const char *name); // new, or null
+bool VN_lightWriteBinaryFile(const char *name, float version, light *source);
+light *VN_lightReadBinaryFile(const char *name);
+
+// --- materials and textures; the readers give a new record, or null
 
 __VN_Material *VN_materialReadBinaryFile(const char *name);
 int VN_materialWriteBinaryFile(const char *name, float version, __VN_Material *material);
@@ -81,7 +85,6 @@ __VN_LclMap *VN_textureReadBinaryFile(const char *name);
 int VN_textureWriteBinaryFile(const char *name, float version, __VN_LclMap *texture);
 __VN_Texture3D *VN_texture3DReadBinaryFile(const char *name);
 int VN_texture3DWriteBinaryFile(const char *name, float version, __VN_Texture3D *texture);
-__VN_UDF *vn_udfRead(FILE *file, vn_Prototypes *prototypes);
 
 // --- animation
 

@@ -69,15 +69,6 @@ static void readGeometry(RecordReader &in, __VN_Model *model, VN_ModelType type,
 
 // --- appearance
 
-// Materials and textures stand in the file as records or, never written by this system, as names.
-static bool recordFollows(RecordReader &in)
-{
-    if (in.next<int16_t>() == 0)
-        return !in.ended;
-    free(VN_stringBinaryRead(in.file));
-    return false;
-}
-
 static void wrapTextures(__VN_Model *model, __VN_Material *material)
 {
     for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
@@ -100,7 +91,7 @@ static void readMaterials(RecordReader &in, __VN_Model *model, bool update)
 
     GrowingRow<__VN_Material *> materials{count};
     while (materials.count < count && !in.ended) {
-        __VN_Material *material = recordFollows(in) ? vn_materialBinaryRead(in) : nullptr;
+        __VN_Material *material = vn_recordFollows(in) ? vn_materialBinaryRead(in) : nullptr;
         // Polygons count through the list, so that a missing one must have a stand-in.
         if (!material)
             material = VN_materialAllocate();
@@ -128,7 +119,7 @@ static void readTextures2d(RecordReader &in, __VN_Model *model, bool update)
 
     const int count = in.next<int16_t>();
     for (int i = 0; i < count && !in.ended; ++i) {
-        __VN_LclMap *texture = recordFollows(in) ? vn_textureBinaryRead(in) : nullptr;
+        __VN_LclMap *texture = vn_recordFollows(in) ? vn_textureBinaryRead(in) : nullptr;
         if (!texture)
             continue;
         if (update) {
@@ -148,7 +139,7 @@ static void readTextures3d(RecordReader &in, __VN_Model *model, bool update)
 {
     const int count = in.next<int16_t>();
     for (int i = 0; i < count && !in.ended; ++i) {
-        __VN_Texture3D *texture = recordFollows(in) ? vn_texture3DBinaryRead(in) : nullptr;
+        __VN_Texture3D *texture = vn_recordFollows(in) ? vn_texture3DBinaryRead(in) : nullptr;
         if (!texture)
             continue;
         if (update || model->txt3D)
@@ -399,8 +390,7 @@ static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
     case 0x021B:
         return stored<int16_t>(in, model->matteMode);
     case 0xFF1C:
-        in.next<int32_t>();
-        vn_userDataRead(in, &model->userData);
+        vn_userDataBlockRead(in, &model->userData);
         return true;
     case 0xFF1D:
         readSubelements(in, model, pointData, model->type == VN_MODELTYPE_FACE ? 2 : 1);

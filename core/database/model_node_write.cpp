@@ -174,11 +174,7 @@ static void writeLongUserData(RecordWriter &out, const __VN_Model *model)
     for (size_t i = 0; i < nodes.size(); ++i)
         nodes[i].next = i + 1 < nodes.size() ? &nodes[i + 1] : nullptr;
 
-    int32_t entries;
-    const int64_t bytes = vn_userDataSize(nodes.data(), 0, &entries);
-    stored<int32_t>(out, bytes);
-    out.write<int32_t>(entries);
-    vn_userDataWrite(out, nodes.data(), 0);
+    vn_userDataBlockWrite(out, nodes.data());
 }
 
 static void writeSubelementData(RecordWriter &out, const kluster *cluster, __VN_UserNode **chains)

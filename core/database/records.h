@@ -151,6 +151,20 @@ bool stored(RecordWriter &out, const Value &value)
     return true;
 }
 
+// The same for settings that are wider in memory than they need be: the file gets the low bits.
+template <class Stored, class Value>
+bool storedLow(RecordReader &in, Value &value)
+{
+    return stored<Stored>(in, value);
+}
+
+template <class Stored, class Value>
+bool storedLow(RecordWriter &out, const Value &value)
+{
+    out.write<Stored>(static_cast<Stored>(value));
+    return true;
+}
+
 // An owned text.
 inline bool storedText(RecordReader &in, char *&text)
 {

@@ -66,6 +66,20 @@ void vn_userDataRead(BinaryReader &in, __VN_UserNode **chain)
     }
 }
 
+void vn_userDataBlockRead(BinaryReader &in, __VN_UserNode **chain)
+{
+    in.next<int32_t>();
+    vn_userDataRead(in, chain);
+}
+
+void vn_userDataBlockWrite(RecordWriter &out, const __VN_UserNode *chain)
+{
+    int32_t entries;
+    stored<int32_t>(out, vn_userDataSize(chain, 0, &entries));
+    out.write<int32_t>(entries);
+    vn_userDataWrite(out, chain, 0);
+}
+
 __VN_UserNode *vn_userNode(const char *tag, int kind)
 {
     auto *node = static_cast<__VN_UserNode *>(VN_calloc(1, sizeof(__VN_UserNode)));

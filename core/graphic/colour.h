@@ -90,5 +90,6 @@ int VN_colorMapSave(const char *path); // 1 written
 int VN_colorMapLoad(const char *path); // 1 loaded, 0 map unchanged
 int VN_mapIndexToWireColour(int index, int palette);   // wire colour of two file numbers
 int VN_mapWireToIndexColour(int colour, int part);     // part 1 the index, 0 the palette
+int vn_mapLineColour(int colour);                      // wire colour of an old file's line colour
 int VN_canvasReadColor(const char *path, int verbose); // 0 cannot be opened
 void VN_colorGetMap();                                 // fills VN_colorGet from the colour map

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "core/database/element_stream.h"
+#include "core/database/records.h"
+
+// Files that hold the record of one object: header, table, a tag, the record.
+struct RecordFile {
+    const char *suffix;
+    int magic;
+    uint32_t tag;
+};
+
+// Null: there is no such file, or it is of another kind.
+template <class Record>
+Record *vn_recordFileRead(const char *name, const RecordFile &kind, Record *(*read)(RecordReader &))
+{
+    const ElementInput source(name, kind.suffix);
+    if (!source.file())
+        return nullptr;
+
+    VN_dbfileReadBinHeader(source.file(), &VN_versionInput, nullptr);
+    vn_Prototypes *table = vn_prototypeAllocate();
+    RecordReader in{{source.file(), VN_versionInput}, table};
+    Record *record = vn_recordTag(in, table) == kind.tag ? read(in) : nullptr;
+    vn_prototypeDispose(&table);
+    return record;
+}
+
+// 1: the file is whole and stands in place of an older one.
+template <class Write>
+int vn_recordFileWrite(const char *name, const RecordFile &kind, float version, Write write)
+{
+    ElementOutput target(name, kind.suffix);
+    if (!target.file())
+        return 0;
+
+    RecordWriter out{{target.file(), version}};
+    VN_dbfileWriteBinHeader(out.file, version, kind.magic);
+    VN_prototypeBinaryWrite(out.file, version);
+    out.write<uint32_t>(kind.tag);
+    write(out);
+    return target.keep(out.refused);
+}
