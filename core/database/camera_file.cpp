@@ -13,8 +13,8 @@ static constexpr int cameraMagic = 0x5380F636;
 // The size in this code doesn't fit what is written behind it: the field can't be skipped by it.
 static constexpr uint16_t projectionPlane = 0x1614, oldProjectionPlane = 20, userData = 0xFF15;
 
-static constexpr uint16_t fieldsWritten[] = {3,  4,  5,  6,  7,  8,  9,  10, 11,
-                                             12, 13, 14, 15, 16, 17, 18, projectionPlane};
+static constexpr uint16_t fieldsWritten[] = {
+    3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, projectionPlane};
 
 template <class Io, class Camera>
 static bool cameraField(Io &io, int code, Camera &camera)
@@ -90,8 +90,7 @@ static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
         } else if (code == 3 || code == 4) {
             VN_Vector *place = code == 3 ? &camera->position : &camera->interest;
             if (ofScene)
-                oldpositionBinaryRead(in, place, camera,
-                                      code == 3 ? VN_CAMERA_POSITION : VN_CAMERA_INTEREST);
+                oldpositionBinaryRead(in, place, camera, code == 3 ? VN_CAMERA_POSITION : VN_CAMERA_INTEREST);
             else
                 vn_positionBinaryRead(in, place);
         } else if (code == 19) {

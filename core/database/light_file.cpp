@@ -181,10 +181,10 @@ namespace
 
 struct LightReader {
     RecordReader &in;
-    bool ofScene;                 // the light joins the current scene, and may have the old form of positions
-    light *made = nullptr;        // with the field that tells its kind
+    bool ofScene;          // the light joins the current scene, and may have the old form of positions
+    light *made = nullptr; // with the field that tells its kind
     __VN_GrafNode *node = nullptr;
-    char *name = nullptr;         // it stands before the kind
+    char *name = nullptr;            // it stands before the kind
     light dropped = VN_defaultLight; // takes what comes without a light
 };
 

@@ -490,11 +490,14 @@ void vn_hierarchyDispose(__VN_Model **top)
         __VN_Model *model = root;
         do {
             materials.insert(materials.end(), model->mtrl, model->mtrl + model->nbMtrl);
+            model->nbMtrl = 0;
+            VN_txt3dFree(nullptr, model->txt3D);
+            model->txt3D = nullptr;
             model = VN_modelNextSon(root, model == root ? nullptr : model);
         } while (model);
     }
 
     VN_modelDispose(top, 1);
     for (__VN_Material *material : materials)
-        free(material);
+        disposeMaterial(material);
 }

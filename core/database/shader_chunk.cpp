@@ -6,8 +6,21 @@
 #include "core/database/chunks.h"
 #include "core/matter/udf.h"
 
+// Some versions had another form, of which nothing is of use.
+static void writeOldForm(RecordWriter &out)
+{
+    for (int text = 0; text < 3; ++text)
+        VN_stringBinaryWrite(out.file, "");
+    out.write<int16_t>(0);
+    if (out.tagged) // the table has four codes, and five are read without one
+        out.write<int32_t>(0);
+}
+
 void vn_udfWrite(RecordWriter &out, const __VN_UDF *shader)
 {
+    if (vn_dbfileIsOldUdfVersion(out.version))
+        return writeOldForm(out);
+
     VN_stringBinaryWrite(out.file, shader && shader->name ? shader->name : "");
     out.write<int32_t>(shader ? shader->active : 0);
     out.write<int32_t>(shader ? shader->internal : 0);
@@ -44,7 +57,6 @@ static bool shaderField(RecordReader &in, int code, __VN_UDF *&shader)
     return vn_fileSkipField(in.file, code);
 }
 
-// The form of versions before there were instances: nothing of it is of use.
 static bool oldShaderField(RecordReader &in, int code)
 {
     if (code >= 1 && code <= 3)

@@ -8,12 +8,15 @@
 #include "core/database/elementfile.h"
 #include "core/database/hieranim.h"
 #include "core/database/model_node.h"
-#include "core/database/scenefile.h"
 #include "core/deform/lattice.h"
+#include "core/matter/light.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
 #include "tests/database/memory_file.h"
+#include "tests/database/sample_appearance.h"
 #include "tests/database/sample_files.h"
 
 // Element files come from anywhere. Whatever is in them, a reader must end, with what it could make of them, and
@@ -24,17 +27,6 @@ struct DamagedFile {
     std::string (*whole)();
     void (*read)(FILE *file);
 };
-
-// Functions that open a file by name take it from the common stream.
-template <class Read>
-static void piped(FILE *file, Read read)
-{
-    VN_pipedFiles = 1;
-    VN_pipe = file;
-    read();
-    VN_pipedFiles = 0;
-    VN_pipe = nullptr;
-}
 
 static void readModel(FILE *file)
 {
@@ -80,6 +72,37 @@ static void readHierarchyAnimation(FILE *file)
     VN_hieranimDispose(&anim);
 }
 
+static void readMaterial(FILE *file)
+{
+    piped(file, [] {
+        if (__VN_Material *material = VN_materialReadBinaryFile("material"))
+            disposeMaterial(material);
+    });
+}
+
+static void readTexture2d(FILE *file)
+{
+    piped(file, [] {
+        if (__VN_LclMap *texture = VN_textureReadBinaryFile("texture"))
+            VN_txt2dDispose(nullptr, &texture);
+    });
+}
+
+static void readTexture3d(FILE *file)
+{
+    piped(file, [] { VN_txt3dFree(nullptr, VN_texture3DReadBinaryFile("texture")); });
+}
+
+static void readCamera(FILE *file)
+{
+    piped(file, [] { disposeCamera(VN_cameraReadBinaryFile("camera")); });
+}
+
+static void readLight(FILE *file)
+{
+    piped(file, [] { VN_lightDispose(VN_lightReadBinaryFile("light")); });
+}
+
 static std::string samplePicture()
 {
     uint8_t red[60], other[60] = {};
@@ -119,6 +142,12 @@ static const DamagedFile kinds[] = {
     {"shape", sampleShapeFile, readShapes},
     {"cluster keys", sampleClusterFile, readClusterKeys},
     {"lattice", sampleLatticeFile, readLattices},
+    {"material", sampleMaterialFile, readMaterial},
+    {"2D texture", sampleTexture2dFile, readTexture2d},
+    {"3D texture", sampleTexture3dFile, readTexture3d},
+    {"camera", sampleCameraFile, readCamera},
+    {"spot light", [] { return sampleLightFile(VN_LIGHT_SPOT); }, readLight},
+    {"sun", [] { return sampleLightFile(VN_LIGHT_SUN); }, readLight},
     {"function curve", sampleCurveRecord, readCurve},
     {"hierarchy animation", sampleHierarchyBlock, readHierarchyAnimation},
 };

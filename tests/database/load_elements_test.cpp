@@ -127,6 +127,33 @@ TEST_F(LoadElements, AnInvalidFileIsToldAndReplaced)
     EXPECT_EQ("", load()); // nothing is left to read
 }
 
+TEST_F(LoadElements, EachCameraHasARecordOfItsOwn)
+{
+    VN_Camera *own = VN_newCamera("Camera", VN_CAMERA_PERSPECTIVE);
+    for (const float x : {1.0f, 2.0f}) {
+        own->position.x = x;
+        const std::string path = pathOf("CAMERAS/eye") + std::to_string(int(x)) + ".1-0.cam";
+        ASSERT_EQ(1, VN_elemdictWriteCamera(path.c_str(), own));
+    }
+    const int interest = enter(VN_CHAP_CAMERAS, "eye1"), other = enter(VN_CHAP_CAMERAS, "eye2");
+    const int camera = enter(VN_CHAP_CAMERAS, "Camera", interest, 1110);
+
+    VN_procData->camera = own;
+    load();
+    EXPECT_EQ(own, VN_procData->camera);
+    VN_procData->camera = nullptr;
+    auto *second = static_cast<VN_Camera *>(elem(VN_CHAP_CAMERAS, other)->data);
+    EXPECT_EQ(own, elem(VN_CHAP_CAMERAS, interest)->data);
+    EXPECT_EQ(own, elem(VN_CHAP_CAMERAS, camera)->data);
+    ASSERT_TRUE(second && second != own);
+    EXPECT_EQ(1, own->position.x);
+    EXPECT_EQ(2, second->position.x);
+    for (VN_Camera *gone : {own, second}) {
+        cameraFree(gone);
+        disposeCamera(&gone);
+    }
+}
+
 // --- animations
 
 constexpr int translationX = 139; // f-curve type

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <gtest/gtest.h>
 #include <stdio.h>
 #include <stdlib.h>
 
 #include <string>
+
+#include "core/database/scenefile.h"
 
 // Files in memory, as bytes.
 
@@ -31,4 +34,21 @@ auto readFrom(const std::string &bytes, Read read)
         ~Close() { fclose(file); }
     } close{file};
     return read(file);
+}
+
+// Functions that open a file by its name take it from the common stream.
+template <class Use>
+void piped(FILE *file, Use use)
+{
+    VN_pipedFiles = 1;
+    VN_pipe = file;
+    use();
+    VN_pipedFiles = 0;
+    VN_pipe = nullptr;
+}
+
+template <class Write>
+std::string pipedBytes(Write write)
+{
+    return bytesOf([&](FILE *file) { piped(file, [&] { EXPECT_TRUE(write()); }); });
 }

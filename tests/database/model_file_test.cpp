@@ -48,7 +48,7 @@ TEST(ModelFile, RoundTripsInEveryVersionAndForm)
             EXPECT_EQ(once.size(), again.size()) << version << " tagged " << tagged;
             EXPECT_EQ(firstDifference(once, again), once.size()) << version << " tagged " << tagged;
         }
-    VN_modelDispose(&sample, 1);
+    vn_hierarchyDispose(&sample);
 }
 
 // Records nest with every child and every sibling; a scene may have tens of thousands of either.
@@ -99,7 +99,7 @@ TEST(ModelFile, AnUpdateAddsShapesAndLeavesTheRest)
     __VN_Model *other = VN_modelAllocate("other");
     EXPECT_EQ(readFrom(bytes, [&](FILE *file) { return VN_fdmodelBinaryRead(file, other, 1); }), nullptr);
     VN_modelDispose(&other, 0);
-    VN_modelDispose(&sample, 0);
+    vn_hierarchyDispose(&sample);
 }
 
 static std::string tagsOf(const __VN_Model *model)

@@ -8,24 +8,11 @@
 #include "core/database/elementfile.h"
 #include "core/database/hieranim.h"
 #include "core/database/model_node.h"
-#include "core/database/scenefile.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/model/model.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_models.h"
-
-template <class Write>
-static std::string piped(Write write)
-{
-    return bytesOf([&](FILE *file) {
-        VN_pipedFiles = 1;
-        VN_pipe = file;
-        EXPECT_TRUE(write());
-        VN_pipedFiles = 0;
-        VN_pipe = nullptr;
-    });
-}
 
 std::string modelFile(__VN_Model *model, float version, bool tagged)
 {
@@ -44,7 +31,7 @@ std::string sampleModelFile(float version, bool tagged)
 {
     __VN_Model *model = sampleHierarchy();
     const std::string bytes = modelFile(model, version, tagged);
-    VN_modelDispose(&model, 0);
+    vn_hierarchyDispose(&model);
     return bytes;
 }
 
@@ -65,7 +52,7 @@ std::string sampleShapeFile()
         VN_modelAddDefinition(model, model->type, sampleSpline());
     model->orgdef = sampleSpline();
     model->shapeWeight = 1;
-    const std::string bytes = piped([&] { return VN_shapeBinaryWrite("shape", model); });
+    const std::string bytes = pipedBytes([&] { return VN_shapeBinaryWrite("shape", model); });
     VN_modelDispose(&model, 0);
     return bytes;
 }
@@ -89,7 +76,8 @@ std::string sampleClusterFile()
         end = &(*end)->next;
         ++cluster->anim->nbKeys;
     }
-    const std::string bytes = piped([&] { return VN_clusterAnimBinaryWrite("cluster", model, cluster); });
+    const std::string bytes =
+        pipedBytes([&] { return VN_clusterAnimBinaryWrite("cluster", model, cluster); });
     VN_modelDispose(&model, 0);
     return bytes;
 }
@@ -102,7 +90,8 @@ std::string sampleLatticeFile()
         VN_latticeInitialize(3, 2, 2, VN_LATINTERP_BSPLINE, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
                              {0, 0, 0}, {5, 6, 7}),
     };
-    const std::string bytes = piped([&] { return VN_latticeWriteBinaryFile("lattice", 2, 3.7f, lattices); });
+    const std::string bytes =
+        pipedBytes([&] { return VN_latticeWriteBinaryFile("lattice", 2, 3.7f, lattices); });
     for (VN_Lattice *&lattice : lattices)
         VN_latticeDispose(&lattice);
     return bytes;

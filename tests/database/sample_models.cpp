@@ -15,8 +15,10 @@
 #include "core/geometry/trim/composite.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/texture2d.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "tests/database/sample_appearance.h"
 
 // Never the same number twice.
 static float next()
@@ -316,6 +318,15 @@ static void addChain(__VN_Model *top)
     effector->invKin = VN_invKinAllocate();
 }
 
+static void addAppearance(__VN_Model *model)
+{
+    model->mtrl = static_cast<__VN_Material **>(VN_calloc(2, sizeof(__VN_Material *)));
+    for (model->nbMtrl = 0; model->nbMtrl < 2; ++model->nbMtrl)
+        model->mtrl[model->nbMtrl] = sampleMaterial();
+    vn_textureLink(&model->txt, &model->gTxt, &model->nbTxt, sampleTexture2d("map.pic"));
+    model->txt3D = sampleTexture3d();
+}
+
 __VN_Model *sampleHierarchy()
 {
     __VN_Model *top = VN_modelAllocate("top");
@@ -348,5 +359,6 @@ __VN_Model *sampleHierarchy()
         addChild(top, "box", VN_MODELTYPE_MESH, mesh);
     addMetaballs(top);
     addChain(top);
+    addAppearance(face);
     return top;
 }
