@@ -36,8 +36,8 @@ struct fcurve;
 // inputs and pivotData
 struct VN_UpdList {
     int32_t count;
-    VN_UpdNode
-        *nodes; // in the order of evaluation. With VN_viewerUpdOpt 4 one of chapter -1 stands behind the last
+    // in the order of evaluation; with VN_viewerUpdOpt 4 one of chapter -1 stands behind the last
+    VN_UpdNode *nodes;
     int32_t dirty;      // = 1; sort again before use
     VN_UpdIndex *index; // private: made when first asked for, null again when nodes come or go
 };
@@ -144,11 +144,10 @@ int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapt
                                int walkOnly);
 int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, int group, int implicit,
                                         int walkOnly);
-int VN_elemdictCheckCycle(VN_RelDict *reldict,
-                          VN_ElemDict *dict); // 1 a cycle; looks only when the list is dirty
+int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict); // 1 a cycle; a clean list has none
 void VN_elemdictUpdListSetDirty(VN_ElemDict *dict);
 void VN_relTopoSortInit(VN_ElemDict *dict,
-                        int forward); // clears marks and search positions; the sorts need none
+                        int forward); // clears marks and search positions; no sort needs it
 
 // One node for each relation, or run of them, of one group: what the element depends on, what depends on it
 void VN_elemdictGetAffectedByRelations(VN_ElemDict *dict, int chapter, int index, int group,
