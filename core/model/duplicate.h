@@ -59,22 +59,5 @@ int VN_dialogRepetitiveTransformation(const char *title, __VN_RepetitionData **d
 // 0 cancelled, all untouched
 int VN_dialogCopiesVsSteps(const char *title, float *start, float *end, float *step, int *copies,
                            int *byStep);
-// temporary, shares geometry
-__VN_Model *VN_modelExpandAllWithoutGeometry(__VN_Model *model, __VN_Model *father, int show, int expand);
 
-// without envelope data
-__VN_Model *VN_modelExpandAllWithoutGeometryAbsolute(__VN_Model *model, __VN_Model *father, int expand);
-void VN_instanceDispose(__VN_Model **expansion, int siblings); // for both, never VN_modelDispose
-void VN_instanceCopyTransformation(__VN_Model *instance, __VN_Model *expansion);
-
-// elem, materials, textures, placement
-void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion);
-void VN_instanceMaterialShare(__VN_Model *from, __VN_Model *to); // new array, shared materials
-void VN_instanceTextureShare(__VN_Model *from, __VN_Model *to);
-void VN_setRegisterInstMatArraysBool(int on); // renderer: note those arrays
-void VN_deleteMemReferences();                // frees them, switch off
-
-// menu command: selected instances become copies; 1 also those inside them
-void VN_expandInstance(int all);
-void VN_swapMaster();                                // menu command
 void VN_duplicateFromAnim(float step, int instance); // selected models, range and count from VN_glbDuplic

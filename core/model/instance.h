@@ -31,3 +31,34 @@ void VN_instanceInitializeVisit();
 
 // 1: under target, the hierarchy would come to stand inside itself; context is null
 int vn_instanceCheckCycle(__VN_Model *target, __VN_Model *model, __VN_Model *context);
+
+// For renderers: a copy of the hierarchy in which every instance has become what it shows (`expand` 1). The new
+// models have their place in the world; geometry, materials and textures are borrowed. show 0: none of them is
+// shown, else those whose originals are. With a father the brothers behind the model are copied too, and the
+// father isn't told of them. null: no memory, or it would show itself without end
+__VN_Model *VN_modelExpandAllWithoutGeometry(__VN_Model *model, __VN_Model *father, int show, int expand);
+
+// the same without envelope data, `shown` not set
+__VN_Model *VN_modelExpandAllWithoutGeometryAbsolute(__VN_Model *model, __VN_Model *father, int expand);
+void VN_instanceDispose(__VN_Model **expansion, int siblings); // for both, never VN_modelDispose
+
+// An expansion of the master takes the instance's place in the world, whatever father it has; the second one,
+// for expansions without father, also its element, materials and textures, and places all below it
+void VN_instanceCopyTransformation(__VN_Model *instance, __VN_Model *expansion);
+void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion);
+
+// When `from` has any. The array of materials is new, and goes with the expansion
+void VN_instanceMaterialShare(__VN_Model *from, __VN_Model *to);
+void VN_instanceTextureShare(__VN_Model *from, __VN_Model *to);
+
+// 1: such arrays outlive their expansions, for renderers that keep copies of the records, until
+// VN_deleteMemReferences frees them and sets 0 again
+void VN_setRegisterInstMatArraysBool(int on);
+void VN_deleteMemReferences();
+
+// Instances into real models: `all` 1 also those inside the master, until none is left
+void VN_modelExpandInstance(__VN_Model *instance, int all);
+void VN_expandInstance(int all); // menu command, for the selected ones
+
+void edSwapMaster(__VN_Model *former, __VN_Model *master); // all its instances show another model
+void VN_swapMaster();                                      // menu command

@@ -244,7 +244,7 @@ static void unlinkSons(__VN_Model *first, __VN_Model *last)
         *link = last->brother;
 }
 
-void VN_modelDispose(__VN_Model **model, int withBrothers)
+void vn_modelDisposeTree(__VN_Model **model, int withBrothers, void (*disposeNode)(__VN_Model **))
 {
     if (!model || !*model)
         return;
@@ -273,7 +273,8 @@ void VN_modelDispose(__VN_Model **model, int withBrothers)
             next->father = father;
         node->father = nullptr;
         node->brother = nullptr;
-        VN_modelDisposeNode(&node);
+        forgetLastSon(node);
+        disposeNode(&node);
 
         node = next ? next : father;
         if (!next && father)
@@ -281,6 +282,11 @@ void VN_modelDispose(__VN_Model **model, int withBrothers)
     }
 
     *model = nullptr;
+}
+
+void VN_modelDispose(__VN_Model **model, int withBrothers)
+{
+    vn_modelDisposeTree(model, withBrothers, VN_modelDisposeNode);
 }
 
 // Marks, kinds and names

@@ -226,7 +226,10 @@ __VN_Model *VN_modelAllocate(const char *name); // copied; null: "obj" and its n
 
 // with its subtree, and its later brothers if asked; out of its father; nulls *model
 void VN_modelDispose(__VN_Model **model, int withBrothers);
-void VN_modelDisposeNode(__VN_Model **model);   // this record only: relink its children first
+void VN_modelDisposeNode(__VN_Model **model); // this record only: relink its children first
+
+// the walk of VN_modelDispose, for models that end another way
+void vn_modelDisposeTree(__VN_Model **model, int withBrothers, void (*disposeNode)(__VN_Model **));
 void VN_userDataDispose(__VN_UserNode **chain); // nulls *chain
 
 // user data of points or polygons: cluster, and its chain for each index; nulls both

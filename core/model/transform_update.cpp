@@ -108,6 +108,9 @@ static void computeClassic(__VN_Model *father, __VN_Model *model)
 
 static void touchMetaSystem(__VN_Model *model)
 {
+    if (model->flags & VN_MARK_SHARES_GEOMETRY)
+        return; // the ball is its master's, and hasn't moved
+
     auto *ball = static_cast<VN_Metaball *>(model->definition);
     __VN_Model *system = ball ? VN_metaballGetParentSystem(ball) : nullptr;
     if (system && !(system->flags & VN_MARK_UPDATING))

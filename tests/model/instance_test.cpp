@@ -1,7 +1,10 @@
 #include "core/model/instance.h"
 
 #include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
 #include "core/model/duplicate.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
 #include "tests/database/current_scene.h"
 
 namespace
@@ -15,7 +18,36 @@ struct Instances : CurrentScene {
         VN_instSetRelation(model, master);
         return model;
     }
+
+    static void put(__VN_Model *model, VN_Vector scaling, VN_Vector rotation, VN_Vector translation)
+    {
+        VN_modelSetState(model, &scaling, &rotation, &translation);
+    }
 };
+
+std::string namesBelow(__VN_Model *root)
+{
+    std::string all;
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+        all += model->name + std::string(" ");
+    return all;
+}
+
+// Where a point of the model's space lies in the world.
+VN_Vector inWorld(const __VN_Model *model)
+{
+    VN_Vector point = {1, 2, 3};
+    VN_vectorMultiplyMatrix(&point, model->gmat, &point, 1);
+    return point;
+}
+
+#define EXPECT_SAME_PLACE(a, b)                                                                              \
+    do {                                                                                                     \
+        const VN_Vector first = a, second = b;                                                               \
+        EXPECT_NEAR(first.x, second.x, 1e-4f);                                                               \
+        EXPECT_NEAR(first.y, second.y, 1e-4f);                                                               \
+        EXPECT_NEAR(first.z, second.z, 1e-4f);                                                               \
+    } while (0)
 
 } // namespace
 
@@ -88,4 +120,152 @@ TEST_F(Instances, MustNotComeToStandInsideThemselves)
     // A damaged scene can hold a loop already.
     instance("loop", outer, core);
     EXPECT_FALSE(vn_instanceCheckCycle(other, outer, nullptr));
+}
+
+TEST_F(Instances, BecomeWhatTheyShowForARender)
+{
+    // A wheel far from the origin, shown by two instances in an axle, shown by one in a car with a driver on it.
+    __VN_Model *wheel = addModel("wheel"), *rim = addModel("rim", wheel);
+    put(wheel, {1, 1, 1}, {0, 0, 0}, {100, 0, 0});
+    put(rim, {1, 1, 1}, {0, 0, 0}, {0, 1, 0});
+    __VN_Model *axle = addModel("axle");
+    __VN_Model *left = instance("left", wheel, axle);
+    put(left, {2, 2, 2}, {0, 0.5f, 0}, {-1, 0, 0});
+    instance("right", wheel, axle);
+    __VN_Model *car = addModel("car"), *front = instance("front", axle, car);
+    addModel("driver", front);
+    addModel("door", car);
+    put(axle, {1, 1, 1}, {0, 0, 1}, {0, 50, 0});
+    put(front, {1, 3, 1}, {0.5f, 0, 0}, {0, 0, 7});
+
+    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(car, nullptr, 1, 1);
+    ASSERT_NE(expansion, nullptr);
+    EXPECT_EQ(namesBelow(expansion), "car axle wheel rim wheel rim driver door ");
+    EXPECT_EQ(VN_modelHierarchyFault(expansion), nullptr);
+    const __VN_Model *shownAxle = expansion->son, *shownWheel = shownAxle->son;
+    EXPECT_EQ(shownAxle->elem, front->elem);
+    EXPECT_EQ(shownWheel->elem, left->elem);
+    EXPECT_EQ(shownWheel->son->elem, rim->elem);
+    EXPECT_TRUE(shownWheel->son->shown);
+
+    // The same scene with real models in place of the instances.
+    __VN_Model *realFront = newModel("front"), *realLeft = newModel("left", realFront);
+    put(realFront, {1, 3, 1}, {0.5f, 0, 0}, {0, 0, 7});
+    put(realLeft, {2, 2, 2}, {0, 0.5f, 0}, {-1, 0, 0});
+    EXPECT_SAME_PLACE(inWorld(shownWheel), inWorld(realLeft));
+    VN_instanceDispose(&expansion, 0);
+    EXPECT_EQ(expansion, nullptr);
+
+    // Without expansion the instances stay what they are.
+    expansion = VN_modelExpandAllWithoutGeometryAbsolute(car, nullptr, 0);
+    EXPECT_EQ(namesBelow(expansion), "car front driver door ");
+    VN_instanceDispose(&expansion, 0);
+}
+
+TEST_F(Instances, ShowTheirMasterInTheirOwnPlaceAndColours)
+{
+    __VN_Material red = {}, blue = {};
+    auto paint = [](__VN_Model *model, __VN_Material *material) {
+        model->mtrl = static_cast<__VN_Material **>(VN_malloc(sizeof material));
+        model->mtrl[0] = material;
+        model->nbMtrl = 1;
+    };
+    auto strip = [](__VN_Model *model) { model->nbMtrl = 0, free(model->mtrl), model->mtrl = nullptr; };
+    __VN_Model *master = addModel("master"), *part = addModel("part", master);
+    __VN_Model *father = addModel("father"), *model = instance("instance", master, father);
+    put(father, {2, 2, 2}, {0, 0, 1}, {10, 0, 0});
+    put(master, {1, 1, 1}, {1, 1, 0}, {0, 0, 30});
+    put(model, {1, 1, 1}, {0.3f, 0, 0}, {0, 5, 0});
+    paint(master, &red);
+    paint(part, &red);
+    paint(model, &blue);
+
+    for (int keep : {0, 1}) {
+        VN_setRegisterInstMatArraysBool(keep);
+        __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(master, nullptr, 1, 1);
+        VN_expandCopyInfoFromInstance(model, expansion);
+        EXPECT_SAME_PLACE(inWorld(expansion), inWorld(model));
+        EXPECT_EQ(expansion->elem, model->elem);
+        EXPECT_EQ(expansion->mtrl[0], &blue);
+        EXPECT_EQ(expansion->son->mtrl[0], &red);
+
+        __VN_Model *other = addModel("other");
+        put(other, {1, 2, 1}, {0, 0, 0}, {0, 0, 3});
+        expansion->father = other;
+        VN_instanceCopyTransformation(model, expansion);
+        EXPECT_SAME_PLACE(inWorld(expansion), inWorld(model));
+
+        __VN_Material **array = expansion->mtrl;
+        VN_instanceDispose(&expansion, 0);
+        if (keep) {
+            EXPECT_EQ(array[0], &blue); // read by a renderer's copies until it ends
+        }
+        VN_deleteMemReferences();
+    }
+    for (__VN_Model *painted : {master, part, model})
+        strip(painted);
+}
+
+TEST_F(Instances, ShowNothingWhereTheyAreHidden)
+{
+    __VN_Model *master = newModel("master"), *hidden = newModel("hidden", master);
+    __VN_Model *root = newModel("root");
+    VN_graflistAddData(list, master, VN_GRAF_MODEL, 0);
+    VN_graflistAddData(list, root, VN_GRAF_MODEL, 0);
+    __VN_Model *seen = instance("seen", master, root), *unseen = instance("unseen", master, root);
+    VN_findGlData(list, hidden, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
+    VN_graflistAddData(list, unseen, VN_GRAF_MODEL, 0)->display = VN_SHOW_HIDDEN;
+
+    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(root, nullptr, 1, 1);
+    EXPECT_TRUE(expansion->son->shown) << seen->name;
+    EXPECT_FALSE(expansion->son->son->shown);
+    EXPECT_FALSE(expansion->son->brother->shown);
+    VN_instanceDispose(&expansion, 0);
+}
+
+TEST_F(Instances, InsideThemselvesEndTheExpansion)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("b");
+    for (int i = 0; i < 12; ++i) { // each more would multiply the work, were they followed again and again
+        instance("toA", a, i % 2 ? a : b);
+        instance("toB", b, a);
+    }
+    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(a, nullptr, 1, 1);
+    ASSERT_NE(expansion, nullptr);
+    int count = 0;
+    for (__VN_Model *model = expansion; model; model = VN_modelNextSon(expansion, model))
+        ++count;
+    EXPECT_GT(count, 12);
+    EXPECT_LT(count, 1000);
+    VN_instanceDispose(&expansion, 0);
+
+    __VN_Model *first = addModel("first"), *second = instance("second", first);
+    first->role = VN_ALGO_INSTANCE;
+    VN_instSetRelation(first, second);
+    EXPECT_EQ(VN_modelExpandAllWithoutGeometry(first, nullptr, 1, 1), nullptr);
+}
+
+TEST_F(Instances, OfDeepAndWideHierarchiesNeedNoStack)
+{
+    // No elements: this is about the walks.
+    __VN_Model *root = newModel("root"), *last = root;
+    for (int i = 0; i < 20000; ++i) {
+        __VN_Model *son = VN_modelAllocate("deep");
+        last->son = son;
+        son->father = last;
+        last = son;
+    }
+    for (int i = 0; i < 20000; ++i) {
+        __VN_Model *son = VN_modelAllocate("wide");
+        son->father = root;
+        son->brother = root->son;
+        root->son = son;
+    }
+    __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(root, nullptr, 1, 1);
+    int count = 0;
+    for (__VN_Model *model = expansion; model; model = VN_modelNextSon(expansion, model))
+        ++count;
+    EXPECT_EQ(count, 40001);
+    EXPECT_EQ(VN_findInstanceInHierarchy(root, nullptr, 1), nullptr);
+    VN_instanceDispose(&expansion, 0);
 }

@@ -1,0 +1,375 @@
+// Instances as renderers take them: temporary models in which every instance has become the hierarchy that it
+// shows. They own their place in the world; geometry, materials and textures stay their masters'.
+
+#include <algorithm>
+#include <cfloat>
+#include <cstdlib>
+#include <unordered_set>
+#include <vector>
+
+#include "core/deform/envelope.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/scaling.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/settings.h"
+
+// Materials and textures
+
+static constexpr int INHERITED_MATERIALS = 1; // in renFlags: the array is the father's
+
+static std::vector<void *> keptArrays;
+static bool keepArrays = false;
+
+void VN_setRegisterInstMatArraysBool(int on)
+{
+    keepArrays = on != 0;
+}
+
+void VN_deleteMemReferences()
+{
+    for (void *array : keptArrays)
+        free(array);
+    keptArrays.clear();
+    keepArrays = false;
+}
+
+// A render may still hold a copy of the record that the array belonged to.
+static void releaseMaterials(__VN_Model *model)
+{
+    if (model->nbMtrl > 0 && !(model->renFlags & INHERITED_MATERIALS)) {
+        if (keepArrays)
+            keptArrays.push_back(model->mtrl);
+        else
+            free(model->mtrl);
+    }
+    model->mtrl = nullptr;
+    model->nbMtrl = 0;
+}
+
+void VN_instanceMaterialShare(__VN_Model *from, __VN_Model *to)
+{
+    if (!from || !to || from == to || from->nbMtrl <= 0 || !from->mtrl)
+        return;
+
+    const size_t count = size_t(from->nbMtrl);
+    auto **materials = static_cast<__VN_Material **>(VN_malloc(count * sizeof(__VN_Material *)));
+    if (!materials)
+        return;
+    std::copy_n(from->mtrl, count, materials);
+
+    releaseMaterials(to);
+    to->mtrl = materials;
+    to->nbMtrl = from->nbMtrl;
+    to->curMtrl = from->curMtrl;
+}
+
+void VN_instanceTextureShare(__VN_Model *from, __VN_Model *to)
+{
+    if (!from || !to || (!from->txt && !from->txt3D))
+        return;
+
+    to->txt = from->txt;
+    to->gTxt = from->gTxt;
+    to->nbTxt = from->nbTxt;
+    if (from->txt3D)
+        to->txt3D = from->txt3D;
+}
+
+static void takeAppearance(__VN_Model *from, __VN_Model *to)
+{
+    VN_instanceMaterialShare(from, to);
+    VN_instanceTextureShare(from, to);
+}
+
+// Placement
+
+static VN_Vector anglesOf(const float rotation[4][4])
+{
+    VN_Vector angles = {0.0f, 0.0f, 0.0f};
+    VN_matrixExtractXyzRotation(rotation, &angles);
+    return angles;
+}
+
+void VN_instanceCopyTransformation(__VN_Model *instance, __VN_Model *expansion)
+{
+    if (!instance || !expansion)
+        return;
+
+    expansion->scal = instance->gscl;
+    expansion->trans = instance->gtrs;
+    VN_matrixCopy(instance->grot, expansion->mrot);
+
+    __VN_Model *father = expansion->father;
+    if (father) {
+        float back[4][4];
+        expansion->scal = vn_scaleOver(instance->gscl, father->gscl, FLT_MIN);
+        VN_matrixTranspose(father->grot, back);
+        VN_matrixMultiplySub3(instance->grot, back, expansion->mrot);
+        VN_matrixCopy(VN_identite, back);
+        VN_matrixInverse(father->gmat, back);
+        VN_vectorMultiplyMatrix(&instance->gtrs, back, &expansion->trans, 1);
+    }
+
+    expansion->vrot = anglesOf(expansion->mrot);
+    VN_modelUpdateSonState(father, expansion, 0);
+}
+
+void VN_expandCopyInfoFromInstance(__VN_Model *instance, __VN_Model *expansion)
+{
+    if (!instance || !expansion)
+        return;
+
+    expansion->elem = instance->elem;
+    takeAppearance(instance, expansion);
+
+    expansion->scal = instance->gscl;
+    expansion->vrot = anglesOf(instance->grot);
+    expansion->trans = instance->gtrs;
+    VN_modelUpdateSonState(nullptr, expansion, 1);
+}
+
+// One node
+
+// What is picked alone stands without the skeleton that shapes it.
+static int32_t envelopeRole(__VN_Model *model)
+{
+    if (model->envRole == VN_ENV_TUBE)
+        return VN_ENV_NONE;
+
+    const bool skin = model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL;
+    const bool picked = skin && VN_stateGlData(vn_currentGrafList(), model) == VN_SELECTED_NODE;
+    return picked ? int32_t(VN_ENV_NONE) : model->envRole;
+}
+
+static __VN_Model *copyNode(__VN_Model *model)
+{
+    __VN_Model *node = VN_modelAllocate(model->name);
+    if (!node)
+        return nullptr;
+
+    node->flags |= VN_MARK_SHARES_GEOMETRY;
+    node->type = model->type;
+    node->elem = model->elem;
+    node->bboxDisp = model->bboxDisp;
+    node->bmin = model->bmin;
+    node->bmax = model->bmax;
+    node->scal = model->scal;
+    node->vrot = model->vrot;
+    node->trans = model->trans;
+    node->renderFlags = model->renderFlags;
+    node->renderMode = model->renderMode;
+    if (VN_glbManip.scalingMethod == 1)
+        VN_classicModelCompInfoCopy(model, node);
+
+    node->nbdef = model->nbdef;
+    node->curdef = model->curdef;
+    node->data = model->data;
+    node->definition = model->definition;
+    node->orgdef = model->orgdef;
+
+    node->role = model->role;
+    if (model->role != VN_ALGO_NONE)
+        VN_modelAlgoTypeCopy(model, node);
+    node->envRole = envelopeRole(model);
+    node->invKin = model->invKin ? VN_invKinCopy(model->invKin) : nullptr;
+    takeAppearance(model, node);
+    return node;
+}
+
+static void disposeNode(__VN_Model **pointer)
+{
+    __VN_Model *node = *pointer;
+    releaseMaterials(node);
+    free(node->name);
+    free(node->tcoord);
+    free(node->renVrt);
+    free(node->renTri);
+    if (node->cCompList)
+        VN_classicMdlCompInfoDispose(&node->cCompList);
+    if (node->invKin)
+        VN_invKinDispose(&node->invKin);
+    if (node->envInfo)
+        VN_envelopInfoDispose(&node->envInfo);
+
+    free(node);
+    *pointer = nullptr;
+}
+
+void VN_instanceDispose(__VN_Model **expansion, int siblings)
+{
+    vn_modelDisposeTree(expansion, siblings, disposeNode);
+}
+
+// Hierarchies
+
+namespace
+{
+
+class Expansion
+{
+  public:
+    Expansion(bool instances, bool envelopes) : expandInstances(instances), withEnvelopes(envelopes) {}
+
+    __VN_Model *build(__VN_Model *model, __VN_Model *father, bool show);
+
+  private:
+    // Models that are still to be copied, brother after brother, as sons of one new node.
+    struct Brothers {
+        __VN_Model *next;
+        __VN_Model *father;
+        bool show;
+        const __VN_Model *master; // whose sons they are when an instance has led there
+    };
+
+    bool findShown(__VN_Model *model, bool show);
+    void forgetMasters();
+    __VN_Model *add(__VN_Model *model, __VN_Model *father, bool show);
+
+    const bool expandInstances, withEnvelopes;
+    std::vector<Brothers> open;
+    std::unordered_set<const __VN_Model *> masters; // that are being expanded
+
+    // A model and, if it is an instance, its master; and that one's, when it is an instance too.
+    struct Shown {
+        __VN_Model *model;
+        bool show;
+    };
+    std::vector<Shown> chain;
+};
+
+} // namespace
+
+static bool isDisplayed(__VN_Model *model)
+{
+    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_ANY);
+    return !node || node->display != VN_SHOW_HIDDEN;
+}
+
+// false: it would show something that contains it, without end
+bool Expansion::findShown(__VN_Model *model, bool show)
+{
+    chain = {{model, show}};
+    while (expandInstances && model->role == VN_ALGO_INSTANCE) {
+        __VN_Model *master = VN_modelMasterFromInstance(model);
+        if (!master)
+            break;
+        if (!masters.insert(master).second) {
+            forgetMasters();
+            return false;
+        }
+        show = show && isDisplayed(model);
+        chain.push_back({master, show});
+        model = master;
+    }
+    return true;
+}
+
+void Expansion::forgetMasters()
+{
+    for (size_t i = 1; i < chain.size(); ++i)
+        masters.erase(chain[i].model);
+}
+
+// Where the instance stands: under its father, whose expansion may have come to another place, or in the world.
+static void place(__VN_Model *instance, __VN_Model *node)
+{
+    node->scal = node->father ? instance->scal : instance->gscl;
+    node->trans = node->father ? instance->trans : instance->gtrs;
+    node->vrot = node->father ? instance->vrot : anglesOf(instance->grot);
+}
+
+// The new node, its place known; what comes below it is left in `open`.
+__VN_Model *Expansion::add(__VN_Model *model, __VN_Model *father, bool show)
+{
+    if (!findShown(model, show))
+        return nullptr;
+
+    const Shown last = chain.back();
+    const bool replaced = chain.size() > 1;
+    __VN_Model *node = copyNode(last.model);
+    if (!node) {
+        forgetMasters();
+        return nullptr;
+    }
+
+    node->father = father;
+    if (father && !replaced && model->latdep != model)
+        node->latdep = father->latdep;
+    if (withEnvelopes) {
+        node->shown = last.show && isDisplayed(last.model);
+        VN_envelopCopy(last.model, replaced ? nullptr : father, node);
+    } else {
+        node->envRole = VN_ENV_NONE;
+    }
+
+    // An instance's own looks cover its master's.
+    for (size_t i = chain.size() - 1; i-- > 0;) {
+        node->elem = chain[i].model->elem;
+        takeAppearance(chain[i].model, node);
+    }
+    if (replaced)
+        place(model, node);
+    VN_modelUpdateSonState(father, node, 0);
+
+    // The master's sons first, then those that hang on the instance itself.
+    for (size_t i = 0; i < chain.size(); ++i)
+        open.push_back({chain[i].model->son, node, chain[i].show, i > 0 ? chain[i].model : nullptr});
+    return node;
+}
+
+static void appendSon(__VN_Model *father, __VN_Model *son)
+{
+    if (__VN_Model *last = father->lastSon) {
+        last->brother = son;
+        last->lastSonOf = nullptr;
+    } else {
+        father->son = son;
+    }
+    father->lastSon = son;
+    son->lastSonOf = father;
+}
+
+// With a father the brothers behind the model are copied too; that father isn't told of them.
+__VN_Model *Expansion::build(__VN_Model *model, __VN_Model *father, bool show)
+{
+    __VN_Model *first = nullptr, *last = nullptr;
+    for (; model; model = father ? model->brother : nullptr) {
+        __VN_Model *root = add(model, father, show);
+        while (!open.empty()) {
+            Brothers &brothers = open.back();
+            __VN_Model *next = brothers.next;
+            if (!next) {
+                masters.erase(brothers.master);
+                open.pop_back();
+                continue;
+            }
+            brothers.next = next->brother;
+            __VN_Model *above = brothers.father;
+            if (__VN_Model *son = add(next, above, brothers.show))
+                appendSon(above, son);
+        }
+
+        if (root) {
+            (last ? last->brother : first) = root;
+            last = root;
+        }
+    }
+    return first;
+}
+
+__VN_Model *VN_modelExpandAllWithoutGeometry(__VN_Model *model, __VN_Model *father, int show, int expand)
+{
+    return Expansion(expand != 0, true).build(model, father, show != 0);
+}
+
+__VN_Model *VN_modelExpandAllWithoutGeometryAbsolute(__VN_Model *model, __VN_Model *father, int expand)
+{
+    return Expansion(expand != 0, false).build(model, father, false);
+}
