@@ -229,24 +229,6 @@ int VN_elemdictWriteParticleSetup(const char *path)
 namespace
 {
 
-struct ElementPath {
-    std::string base, full; // without and with suffix
-};
-
-// A subdirectory that has gone leaves the chapter itself.
-ElementPath makePath(VN_DbInfo *db, int chapter, VN_DbListNode *node)
-{
-    if (!VN_dbCheckFileExistence((std::string(db->curChapPath) + node->subdir).c_str()))
-        VN_strSet(&node->subdir, "");
-
-    ElementPath path;
-    path.base = std::string(db->curChapPath) + node->subdir + node->fullName;
-    path.full = path.base + "." + VN_edGetSuffixFromChapter(chapter);
-    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.base.c_str());
-    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.full.c_str());
-    return path;
-}
-
 // The model that a shape, cluster or lattice belongs to.
 __VN_Model *ownerOf(VN_ElemDict *dict, __VN_Elem *elem, int id)
 {
@@ -333,7 +315,7 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const ElementP
 
 int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem)
 {
-    const ElementPath path = makePath(db, chapter, elem->listNode);
+    const ElementPath path(db, chapter, elem->listNode);
 
     // Others keep a shared element as it is.
     const bool locked =

@@ -2,8 +2,27 @@
 
 #include <string>
 
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/system/errors.h"
+#include "core/system/text.h"
+
+int32_t VN_pipedFiles;
+FILE *VN_pipe;
+
+ElementPath::ElementPath(VN_DbInfo *db, int chapter, VN_DbListNode *node)
+{
+    const std::string directory = db->curChapPath;
+    if (!VN_dbCheckFileExistence((directory + node->subdir).c_str()))
+        VN_strSet(&node->subdir, "");
+
+    base = directory + node->subdir + node->fullName;
+    full = base + "." + VN_edGetSuffixFromChapter(chapter);
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", base.c_str());
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", full.c_str());
+}
 
 static std::string pathOf(const char *name, const char *suffix)
 {

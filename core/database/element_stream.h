@@ -3,8 +3,20 @@
 #include <stdio.h>
 
 #include <optional>
+#include <string>
 
 #include "core/system/new_file.h"
+
+struct VN_DbInfo;
+struct VN_DbListNode;
+
+// Where an element lies in the database's current chapter; VN_dBWorkFname and VN_dBWorkFnameExt get the same. When
+// its subdirectory has gone, the element moves to the chapter itself.
+struct ElementPath {
+    std::string base, full; // without and with suffix
+
+    ElementPath(VN_DbInfo *db, int chapter, VN_DbListNode *node);
+};
 
 // The file of an element, by its name without suffix. It is a file of its own, or the stream VN_pipe that all
 // elements of a scene share, one behind the other, while VN_pipedFiles is set.

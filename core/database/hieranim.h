@@ -63,7 +63,12 @@ void VN_hieranimDump(VN_HierAnim *anim);                                        
 // adds all below elem, which anim holds already
 void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *anim, int fullNames);
 
-// the chapter's list
+// Writes an element of ANIMATION into the database's current chapter: the curves of its owner, a hierarchy in that
+// chapter; without owner its own data. 0: not whole, an older file still stands
+int vn_elemdictWriteAnimFile(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *anim, __VN_Elem *owner,
+                             int chapter);
+
+// Writes the values that the parameters of a hierarchy have now. path with suffix; the user is told of a failure
 void VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemList *list, VN_DbInfo *db,
                                   int chapter, __VN_Elem *elem);
 

@@ -235,7 +235,9 @@ void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
         const float *v = elem->srt;
         const VN_Vector scaling = {v[0], v[1], v[2]}, rotation = {v[3], v[4], v[5]},
                         translation = {v[6], v[7], v[8]};
+        const uint32_t changed = model->changed; // the description has it, so nothing needs saving
         VN_modelSetState(model, &scaling, &rotation, &translation);
+        model->changed = changed;
         elem->hasSrt = 0;
     }
 }

@@ -117,8 +117,12 @@ void vn_edGetDirtyFlags(VN_ElemDict *dict)
 
 void vn_edResetDirtyFlags(int selectedOnly)
 {
-    forEachModelNode([=](const __VN_GrafNode *node, __VN_Model *model) {
-        if (!selectedOnly || node->selected)
+    // A selected part of a hierarchy isn't saved when the root, which has the file, isn't selected.
+    int rootSelected = 0;
+    forEachModelNode([&](const __VN_GrafNode *node, __VN_Model *model) {
+        if (node->type == VN_GRAF_MODEL)
+            rootSelected = node->selected;
+        if (!selectedOnly || (rootSelected && node->selected))
             model->changed = 0;
     });
 

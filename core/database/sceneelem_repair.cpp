@@ -17,6 +17,7 @@
 #include "core/kinematics/particle.h"
 #include "core/model/model.h"
 #include "core/system/process.h"
+#include "core/system/text.h"
 #include "core/ui/status.h"
 
 static const int expressionLink = 20010;
@@ -34,6 +35,7 @@ static void removeElement(VN_ElemDict *dict, VN_ChapKind kind, int index)
 // The element is saved under the scene's name. It has no object, but the writers pass by one without data.
 static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
 {
+    VN_strSet(&elem->listNode->prefix, scene->prefix); // also none
     VN_dbListNodeCopyInfo(scene, elem->listNode);
     if (!elem->data)
         elem->data = strdup(" ");

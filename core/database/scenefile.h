@@ -42,7 +42,9 @@ int VN_dbLoadScenePIPE(VN_ElemDict *dict); // from VN_pipe
 // reads elements with isNew 1
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions);
 
-// NEW result: 1 all written, 0 cancelled or failed
+// Elements that need it, then the description. 1: all is on disk. 0: cancelled or failed; the scene that was there
+// before still is, with all its files. backup: every element, and the scene counts as unsaved as before.
+// oldName: the scene's name before the user gave it another, or null
 int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnly, const char *oldName,
                    int noNameCheck);
 int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly); // to VN_pipe
@@ -115,6 +117,10 @@ int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict 
                                    std::vector<std::string> *superfluous = nullptr);
 
 // ---- Dialogs
+
+// What commands begin with: 1 when *current is a database for scenes. Else it becomes the first one of the list, or
+// one that the user sets up now
+int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current);
 
 // Dialogs of a save: 1 save under the names now in the element, 0 cancelled. The user may choose another database:
 // it is in VN_pDbiout afterwards.

@@ -1,0 +1,281 @@
+// The save commands of the menus, and saves of single files by other modules. They ask where and under which name.
+
+#include "core/database/scenefile.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/db_dialog.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
+#include "core/system/text.h"
+#include "core/ui/dialog.h"
+
+int vn_dbProvideDatabase(VN_ElemDict *dict, VN_DbInfo **current)
+{
+    if (!*current || (*current)->type != 1)
+        *current = VN_dbSetCurrentDatabase(&VN_dbdir);
+    if (*current)
+        return 1;
+
+    return VN_dialogRequest2("A database must be provided", "Use Ok to be able to create a new database.", "",
+                             "Cancel", "Ok") == 1 &&
+           VN_dialogSetDatabase(dict, &VN_dbdir, current, &VN_cid, 1) && *current;
+}
+
+// Saves go where the user saved last, and what is loaded next comes from there.
+static bool provideDatabase(VN_ElemDict *dict)
+{
+    if (!dict || !vn_dbProvideDatabase(dict, &VN_pDbiout))
+        return false;
+    VN_pDbiin = VN_pDbiout;
+    return true;
+}
+
+static bool mayWriteChapter(VN_ElemDict *dict, int chapter)
+{
+    VN_dbSetChapter(VN_pDbiout, dict->chapters[chapter].name);
+    VN_dbfilepathBuild(VN_pDbiout);
+    return VN_dbChapterCheckAccess(VN_pDbiout, 2);
+}
+
+// Whether the elements can be written, chapter -1: those of all. Missing chapters may be made here; the answer is
+// still no, for the user to see the dialog again and save then.
+static bool checkAccess(VN_ElemDict *dict, int chapter)
+{
+    if (!VN_dbDatabaseCheckAccess(VN_pDbiout, 2)) {
+        VN_dialogRequest("Impossible to save in Database:", VN_pDbiout->name,
+                         "You do not have the proper access ", "Ok");
+        return false;
+    }
+
+    bool accessible = true;
+    for (int i = 0; i < dict->nbChapters; ++i) {
+        VN_ElemList *list = &dict->chapters[i];
+        const bool needed = chapter == -1 ? VN_elemlistCountValidElems(list) > 0 : chapter == i;
+        if (!needed || list->kind != 1 || mayWriteChapter(dict, i))
+            continue;
+
+        accessible = false;
+        const std::string line = std::string("Impossible to save in Chapter: ") + list->name;
+        if (VN_dialogRequest2(line.c_str(), "It cannot be found or write access is denied",
+                              "Ok to try to create the chapter?", "Ok", "Cancel") != 0)
+            break;
+        VN_dbDatabaseCreateAChapter(dict, VN_pDbiout, i, 0);
+    }
+    return accessible;
+}
+
+// --- the scene, or what is selected
+
+namespace
+{
+// Keeps others from writing into the database meanwhile, unless they insist.
+class WriteLock
+{
+  public:
+    explicit WriteLock(VN_DbInfo *database) : db(database)
+    {
+        held =
+            VN_dbSetDbWriteLock(db, 1) || (VN_dbMRequest2(150, 0, 0, 0) != 1 && VN_dbSetDbWriteLock(db, 2));
+    }
+    ~WriteLock()
+    {
+        if (held)
+            VN_dbSetDbWriteLock(db, 0);
+    }
+    WriteLock(const WriteLock &) = delete;
+    WriteLock &operator=(const WriteLock &) = delete;
+
+    bool held;
+
+  private:
+    VN_DbInfo *db;
+};
+} // namespace
+
+static bool confirmScene(VN_ElemDict *dict, __VN_Elem *scene, int *selectedOnly)
+{
+    do {
+        if (!VN_dialogSaveScene(dict, VN_pDbiout, scene, selectedOnly))
+            return false;
+    } while (!checkAccess(dict, -1));
+    return true;
+}
+
+static bool confirmSelected(VN_ElemDict *dict, int chapter)
+{
+    do {
+        if (!VN_dialogSaveSelected(dict, VN_pDbiout, chapter))
+            return false;
+    } while (!checkAccess(dict, chapter));
+    return true;
+}
+
+static int saveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
+{
+    int ask = 1;
+    VN_edGetSelectedElements(dict);
+    if (!VN_elemdictSaveElements(dict, db, 1, 0, chapter, &ask))
+        return 0;
+    if (chapter == VN_cid.id[VN_CHAP_MODELS]) // a model isn't saved with its material
+        vn_edResetDirtyFlags(1);
+    return 1;
+}
+
+static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, const char *oldName)
+{
+    const int saved =
+        VN_dbCopyScenePictures(dict, db) && VN_dbSaveScene(db, dict, 0, selectedOnly, oldName, 0);
+    VN_elemlistDispose(&dict->chapters[VN_cid.id[VN_CHAP_PICTURES]], 0);
+    VN_globalMapListDelete();
+    VN_globalMapListBuild();
+    return saved;
+}
+
+void VN_dialogSaveInDatabase(int wholeScene, int chapter)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict)
+        return;
+    VN_makeUDFArrayRelations();
+    if (!VN_warningIfPlottingRequired(dict) || !provideDatabase(dict))
+        return;
+
+    int selectedOnly = 0;
+    std::string oldName;
+    if (wholeScene) {
+        VN_elemdictCheckSetupElem(dict);
+        __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
+        if (!scene || !scene->listNode)
+            return;
+        oldName = scene->listNode->name ? scene->listNode->name : "";
+        if (!confirmScene(dict, scene, &selectedOnly))
+            return;
+    } else if (!confirmSelected(dict, chapter))
+        return;
+
+    VN_DbInfo *db = VN_pDbiout; // the dialog may have changed it
+    if (dict->db != db)
+        VN_elemdictSetNewFlag(dict, -1, 2);
+    else
+        vn_edGetDirtyFlags(dict);
+    VN_globalMapListBuild();
+
+    const WriteLock lock(db);
+    if (lock.held &&
+        (wholeScene ? saveScene(dict, db, selectedOnly, oldName.c_str()) : saveSelected(dict, db, chapter)))
+        dict->db = db;
+}
+
+// --- single files, which the caller writes
+
+static void setPath(VN_ElemDict *dict, int chapter, VN_DbListNode *node, const char *suffix)
+{
+    VN_dbSetChapter(VN_pDbiout, dict->chapters[chapter].name);
+    VN_dbfilepathBuild(VN_pDbiout);
+
+    char prefixed[1024]; // pictures have no versions
+    VN_dbfilenameSetPrefix(prefixed, node);
+    const std::string path = std::string(VN_pDbiout->curChapPath) +
+                             (chapter == VN_cid.id[VN_CHAP_PICTURES] ? prefixed : node->fullName);
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.%s", path.c_str(), suffix);
+}
+
+static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **name, const char *suffix,
+                       int several)
+{
+    int answer;
+    do {
+        answer = VN_dialogSaveElement(dict, VN_pDbiout, chapter, elem, several);
+        if (answer != 1)
+            return answer;
+    } while (!checkAccess(dict, chapter));
+
+    VN_ElemList *list = &dict->chapters[chapter];
+    VN_dbSetChapter(VN_pDbiout, list->name);
+    VN_dbfilepathBuild(VN_pDbiout);
+    VN_dbInfoGetNbVersions(VN_pDbiout, list->name, 1);
+    elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
+    int ask = 1;
+    if (VN_dbFindSaveName(dict, list, chapter, elem, VN_pDbiout, &ask, 1, nullptr, nullptr) == VN_SAVE_CANCEL)
+        return several ? 2 : 0;
+
+    setPath(dict, chapter, elem->listNode, suffix);
+    VN_strSet(name, elem->listNode->name);
+    return 1;
+}
+
+int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!provideDatabase(dict))
+        return 0;
+
+    __VN_Elem elem;
+    VN_elemdictInitElem(&elem);
+    elem.listNode = vn_dbListNodeNamed(nullptr, *name);
+    const int answer = elem.listNode ? saveElement(dict, chapter, &elem, name, suffix, several) : 0;
+    VN_dbListNodeFree(elem.listNode);
+    return answer;
+}
+
+// The browser lists the files of a chapter and marks those that the user chose.
+static int takeChosenElement(int chapter, char **name)
+{
+    int chosen = 0;
+    VN_ElemList *listed = &VN_dbed.chapters[chapter];
+    for (int i = 0; i < listed->nbElems; ++i)
+        if (listed->elems[i]->selected && listed->elems[i]->listNode) {
+            chosen = 1;
+            if (name)
+                VN_strSet(name, listed->elems[i]->listNode->fullName);
+        }
+    VN_elemlistDispose(listed, 0);
+    return chosen;
+}
+
+int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,
+                  char **name, char **directory, char **suffix)
+{
+    if (name)
+        *name = nullptr;
+    if (!provideDatabase(vn_elemdictCurrent()))
+        return 0;
+
+    VN_DbInfo *const former = VN_pDbiout;
+    if (VN_pDbLib)
+        VN_pDbiout = VN_pDbLib;
+    if (mode == -1) {
+        const bool pictures =
+            chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
+        mode = pictures ? 17 : 2;
+    }
+    if (mode == 20)
+        chapter = -1;
+
+    int confirmed = VN_dialogDatabases(VN_pDbiout, &VN_dbed, &chapter, mode, *level, nbSuffixes, suffixes, 0,
+                                       0, level, directory, suffix);
+    if (confirmed)
+        VN_pDbLib = VN_pDbiout;
+    if (confirmed && *level == 2)
+        confirmed = chapter >= 0 && chapter < VN_dbed.nbChapters && takeChosenElement(chapter, name);
+    else if (confirmed && *level >= 3 && *level <= 5 && name) {
+        const char *slash = strrchr(VN_dBWorkFname, '/');
+        VN_strSet(name, slash ? slash + 1 : VN_dBWorkFname);
+    }
+
+    if (!keepDb && VN_dbDirGetDatabaseIndex(&VN_dbdir, former) >= 0)
+        VN_pDbiout = former;
+    return confirmed;
+}

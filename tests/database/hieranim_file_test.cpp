@@ -1,0 +1,121 @@
+#include "core/anim/expression.h"
+#include "core/database/load_elements.h"
+#include "core/database/relation.h"
+#include "tests/database/saved_scene.h"
+
+namespace
+{
+
+class AnimationFiles : public SavedScene
+{
+  protected:
+    // What an animation file says, element by element: "car<-1: 139 111#0=196; ...", with the type of each curve.
+    // A curve that switches a relation stands behind the relation's id and its occurrence.
+    std::string contents(const char *file)
+    {
+        VN_HierAnim *anim = vn_elemdictReadHierAnimFile(dict, (folder / "db/ANIMATION" / file).c_str());
+        if (!anim)
+            return "no file";
+        std::string text;
+        for (int i = 0; i < anim->nbElems; ++i) {
+            const VN_HierAnimElem &entry = anim->elems[i];
+            text += std::string(i ? "; " : "") + entry.name + "<" + std::to_string(entry.fth) + ":";
+            for (int item = 0; item < entry.nbItems; ++item) {
+                auto *curve = static_cast<fcurve *>(entry.data[item]);
+                text += " ";
+                if (entry.relid[item] >= 0)
+                    text += std::to_string(entry.relid[item]) + "#" + std::to_string(entry.occid[item]) + "=";
+                text += std::to_string(curve->type);
+                if (!entry.act[item])
+                    text += "off";
+                VN_fcurveDispose(&curve);
+            }
+        }
+        VN_hieranimDispose(anim);
+        ::free(anim);
+        return text;
+    }
+
+    int write(__VN_Elem *anim, __VN_Elem *owner)
+    {
+        VN_dbSetChapter(db, "ANIMATION");
+        VN_dbfilepathBuild(db);
+        return vn_elemdictWriteAnimFile(dict, db, anim, owner, chapter(VN_CHAP_MODELS));
+    }
+
+    int place(fcurve *curve) { return VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), curve); }
+
+    // A relation that a curve switches on and off; without one it always acts.
+    VN_ARelation *relate(__VN_Model *from, __VN_Model *to, int id, bool switched, int serial = -1)
+    {
+        const int inModels = chapter(VN_CHAP_MODELS);
+        VN_elemdictAddSerialRelation(dict, &VN_RD, inModels, inModels, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO,
+                                     elemOf(from)->index, elemOf(to)->index, id, serial, 1, 0, nullptr, 1, 0);
+        VN_ARelation *made =
+            VN_elemdictGetRelationFromIds(dict, elemOf(from), id, inModels, elemOf(to)->index, serial);
+        if (switched)
+            made->fcvElem = place(animate(from, onOff, 1));
+        return made;
+    }
+
+    static constexpr int onOff = 196;
+};
+
+TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
+{
+    __VN_Model *car = newModel("car"), *front = newModel("front", car), *wheel = newModel("wheel", front);
+    __VN_Model *back = newModel("back", car), *road = show("road"), *path = show("path"),
+               *pond = show("pond");
+    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    animate(wheel, translationX, 2);
+    animate(car, translationX, 1);
+    VN_elemdictGetCurRelation(dict, elemOf(car), 1, VN_RELGR_TRANSFO)->active = 0;
+
+    // The second of three constraints always acts; the third must still be found as the third.
+    relate(back, road, 111, true);
+    relate(back, path, 111, false);
+    relate(back, pond, 111, true);
+
+    // Both relations of an expression have its curve. It is known by the parameter that it drives.
+    VN_ExprRelData driven = {};
+    driven.fcvType = 140;
+    VN_ARelation *expression = relate(front, road, 20010, true, 7),
+                 *input = relate(front, path, 20010, false, 7);
+    expression->data = input->data = &driven;
+    input->fcvElem = expression->fcvElem;
+
+    __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
+    ASSERT_EQ(1, write(file, elemOf(car)));
+    EXPECT_EQ("car1.1-0<-1: 139off; front1.1-0<0: 20010#140=196; wheel1.1-0<1: 139; "
+              "back1.1-0<0: 111#0=196 111#2=196",
+              contents("car1.1-0.ani"));
+    expression->data = input->data = nullptr;
+
+    // Without an owner it has what it was loaded with.
+    auto *own = static_cast<VN_HierAnim *>(file->data);
+    VN_hieranimAddElem(own, "ghost", -1);
+    VN_hieranimAddItem(own, VN_hieranimAddElem(own, "hand", 0), 0, -1, -1, 1,
+                       elem(VN_CHAP_ANIMATION, 1)->data);
+    ASSERT_EQ(1, write(file, nullptr));
+    EXPECT_EQ("ghost<-1:; hand<0: 139", contents("car1.1-0.ani"));
+}
+
+// A record numbers its element in 16 bits.
+TEST_F(AnimationFiles, OfHugeHierarchiesListWhatMoves)
+{
+    __VN_Model *root = show("root");
+    const int models = chapter(VN_CHAP_MODELS);
+    for (int i = 0; i < 33000; ++i) {
+        const int index = add(VN_CHAP_MODELS, "part", nullptr);
+        VN_elemdictAddRelation(dict, &VN_RD, index, i == 32999 ? index - 1 : elemOf(root)->index, 110, 1, 0);
+    }
+    __VN_Elem *part = VN_elemdictGetElem(dict, models, 33000);
+    fcurve *curve = VN_fcurveAllocate(translationX, nullptr);
+    VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, 110);
+    VN_edFcvAdd(curve, part, models, part->index);
+    ASSERT_EQ(1, write(elem(VN_CHAP_ANIMATION, 0), elemOf(root)));
+    EXPECT_EQ("root1.1-0<-1:; part.1-0<0:; part.1-0<1: 139",
+              contents((std::string(elem(VN_CHAP_ANIMATION, 0)->listNode->fullName) + ".ani").c_str()));
+}
+
+} // namespace

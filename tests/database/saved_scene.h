@@ -1,0 +1,159 @@
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/dbdir.h"
+#include "core/database/hieranim.h"
+#include "core/database/scenefile.h"
+#include "core/system/process.h"
+#include "tests/database/current_scene.h"
+#include "tests/database/scripted_dialogs.h"
+
+// A scene and databases to save it in, in a host without a screen.
+class SavedScene : public CurrentScene
+{
+  protected:
+    static constexpr int translationX = 139; // f-curve type
+
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        dialogScript = {};
+        VN_elemdictSetSaveOptions(0, 0);
+        VN_standaloneRenderer = 1;
+        unsetenv("VN_DBDIR");
+        std::string name = std::filesystem::temp_directory_path() / "sceneXXXXXX";
+        folder = mkdtemp(name.data());
+        VN_dbDatabaseDirPrepare(&VN_dbdir);
+        db = makeDatabase("db");
+    }
+
+    void TearDown() override
+    {
+        freeObjects();
+        while (VN_dbdir.count > 0)
+            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+        ::free(VN_dbdir.dbs);
+        VN_dbDatabaseDirPrepare(&VN_dbdir);
+        std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+        std::filesystem::remove_all(folder);
+        VN_standaloneRenderer = 0;
+        CurrentScene::TearDown();
+    }
+
+    VN_DbInfo *makeDatabase(const char *name)
+    {
+        VN_DbInfo *made = nullptr;
+        EXPECT_EQ(67, VN_dbCreateDatabase(dict, &VN_dbdir, &made, &VN_cid, name, (folder / name).c_str(),
+                                          folder.c_str(), 0));
+        return made;
+    }
+
+    __VN_Model *show(const char *name, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = newModel(name, father);
+        if (!father)
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        return model;
+    }
+
+    int save(VN_DbInfo *where, int backup = 0, int selectedOnly = 0)
+    {
+        vn_edGetDirtyFlags(dict);
+        return VN_dbSaveScene(where, dict, backup, selectedOnly, nullptr, 0);
+    }
+
+    fcurve *animate(__VN_Model *model, int type, float end)
+    {
+        fcurve *curve = VN_fcurveAllocate(type, nullptr);
+        VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
+        VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, 0, 0, VN_INTERP_LINEAR));
+        VN_edFcvAdd(curve, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+        return curve;
+    }
+
+    void nameScene(const char *name)
+    {
+        __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
+        VN_elemdictChangeName(dict, chapter(VN_CHAP_SCENES), scene, nullptr, name);
+    }
+
+    // Starts again with an empty scene.
+    void clearScene()
+    {
+        freeObjects();
+        VN_graflistClear(list);
+        for (__VN_Model *model : models)
+            VN_modelDispose(&model, 0);
+        models.clear();
+        VN_elemdictDispose(dict, 0);
+        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        VN_elemdictCreateDefaultDsc(dict);
+    }
+
+    // The models that a load has made are the test's to free.
+    int load(VN_DbInfo *from, const char *scene)
+    {
+        const int loaded = VN_dbLoadScene(dict, from, scene);
+        takeModels();
+        return loaded;
+    }
+
+    void takeModels()
+    {
+        models.clear();
+        for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i) {
+            auto *model = static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, i)->data);
+            if (model && !model->father)
+                models.push_back(model);
+        }
+    }
+
+    // Of a file in a chapter, or nothing.
+    std::string read(const char *path) const
+    {
+        std::ifstream file(folder / path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    // The files of a chapter, in order of name.
+    std::string filesOf(const char *path) const
+    {
+        std::vector<std::string> names;
+        for (const auto &entry : std::filesystem::directory_iterator(folder / path))
+            if (entry.path().filename() != "Chapter.rsrc")
+                names.push_back(entry.path().filename());
+        std::sort(names.begin(), names.end());
+        std::string text;
+        for (const std::string &name : names)
+            text += (text.empty() ? "" : " ") + name;
+        return text;
+    }
+
+    // Elements don't own their objects. The one of the settings is a mark that a save has left.
+    void freeObjects()
+    {
+        if (__VN_Elem *setup = elem(VN_CHAP_SETUP_VANT, 0)) {
+            ::free(setup->data.object);
+            setup->data = nullptr;
+        }
+        const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
+        for (int i = 0; i < animation.nbElems; ++i) {
+            __VN_Elem *found = animation.elems[i];
+            if (found->data && found->hierLevel == 0) {
+                VN_hieranimDispose(static_cast<VN_HierAnim *>(found->data));
+                ::free(found->data);
+            } else if (auto *curve = static_cast<fcurve *>(found->data)) {
+                VN_fcurveDispose(&curve);
+            }
+            found->data = nullptr;
+        }
+    }
+
+    std::filesystem::path folder;
+    VN_DbInfo *db = nullptr;
+};

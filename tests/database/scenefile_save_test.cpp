@@ -1,0 +1,149 @@
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "tests/database/saved_scene.h"
+
+namespace
+{
+
+class SceneSave : public SavedScene
+{
+  protected:
+    bool describes(const char *scene, const char *text)
+    {
+        return read((std::string("db/SCENES/") + scene + ".dsc").c_str()).find(text) != std::string::npos;
+    }
+};
+
+TEST_F(SceneSave, WritesOnlyWhatChanged)
+{
+    __VN_Model *car = show("car");
+    show("road");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("town-car1.1-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ(0, elemOf(car)->isNew + elemOf(car)->dirty + static_cast<int>(car->changed));
+
+    car->changed = VN_CHANGED_GEOMETRY;
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_TRUE(describes("town.2-0", "town-car1.2-0 ROOT"));
+    EXPECT_TRUE(describes("town.2-0", "town-road1.1-0 ROOT"));
+
+    // A file that has gone, and a database that has none of them, get theirs without a change.
+    std::filesystem::remove(folder / "db/MODELS/town-road1.1-0.hrc");
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    ASSERT_EQ(1, save(makeDatabase("other")));
+    EXPECT_EQ("town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("other/MODELS"));
+}
+
+TEST_F(SceneSave, OfTheSelectionLeavesTheRestUnsaved)
+{
+    __VN_Model *car = show("car"), *road = show("road");
+    show("wheel", car);
+    nameScene("town");
+    VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    ASSERT_EQ(1, save(db, 0, 1));
+    EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_FALSE(describes("town.1-0", "road"));
+
+    VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NOT;
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ("town-car1.1-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_EQ(0, elemOf(road)->isNew);
+}
+
+// A backup has versions of its own. If the scene took them over, its next description could name old files.
+TEST_F(SceneSave, ABackupChangesNothingInTheScene)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    for (int i = 0; i < 3; ++i) {
+        car->changed = VN_CHANGED_GEOMETRY;
+        ASSERT_EQ(1, save(db));
+    }
+    car->changed = VN_CHANGED_NAME;
+    VN_DbInfo *backup = makeDatabase("backup");
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(1, VN_dbSaveScene(backup, dict, 1, 0, nullptr, 0));
+    EXPECT_EQ("town-car1.3-0.hrc town-car1.4-0.hrc", filesOf("backup/MODELS"));
+    EXPECT_STREQ("town-car1.3-0", elemOf(car)->listNode->fullName);
+    EXPECT_EQ(VN_CHANGED_NAME, car->changed);
+    ASSERT_EQ(1, save(db));
+    EXPECT_TRUE(describes("town.4-0", "town-car1.4-0"));
+}
+
+TEST_F(SceneSave, ThatTheUserCancelsWritesNothing)
+{
+    show("car");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    elem(VN_CHAP_SCENES, 0)->isNew = 2;
+    VN_standaloneRenderer = 0;
+    dialogScript.answers = {3}; // Cancel All
+    EXPECT_EQ(0, save(db));
+    EXPECT_EQ("New SCENES town.1-0|exists in database...|Change Name or Save New Version?",
+              dialogScript.asked.at(0));
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
+}
+
+// The database keeps one version of each file, so each save may remove what the last scene needs. A limit on the size
+// of files stands in for a full disk; without a handler it kills the process at that write.
+TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)
+{
+    __VN_Model *car = show("car");
+    animate(car, translationX, 5);
+    nameScene("town");
+    for (const char *kept : {"MODELS", "SCENES", "ANIMATION", "SETUP_VANT"}) {
+        VN_dbSetChapter(db, kept);
+        VN_dbfilepathBuild(db);
+        VN_dbChapterSetNbVersions(db, kept, 1);
+    }
+    ASSERT_EQ(1, save(db));
+    const std::string description = read("db/SCENES/town.1-0.dsc");
+    const std::string model = read("db/MODELS/town-car1.1-0.hrc");
+    const std::string animation = filesOf("db/ANIMATION");
+    ASSERT_TRUE(!model.empty() && !animation.empty());
+
+    auto saveWithin = [&](rlim_t size, bool killed) {
+        const pid_t child = fork();
+        if (child == 0) {
+            signal(SIGXFSZ, killed ? SIG_DFL : SIG_IGN);
+            const rlimit limit = {size, size};
+            setrlimit(RLIMIT_FSIZE, &limit);
+            car->changed = VN_CHANGED_GEOMETRY;
+            _exit(save(db) ? 0 : 7);
+        }
+        int status = 0;
+        waitpid(child, &status, 0);
+        return status;
+    };
+
+    int failed = 0;
+    for (rlim_t size = 0; size < 4096; size = size * 3 / 2 + 16)
+        for (const bool killed : {false, true}) {
+            const int status = saveWithin(size, killed);
+            if (WIFEXITED(status) && WEXITSTATUS(status) == 0)
+                continue; // all files are smaller
+            EXPECT_TRUE(killed ? WIFSIGNALED(status) : WEXITSTATUS(status) == 7) << size;
+            EXPECT_EQ(description, read("db/SCENES/town.1-0.dsc")) << size;
+            EXPECT_EQ(model, read("db/MODELS/town-car1.1-0.hrc")) << size;
+            EXPECT_TRUE(exists(folder / "db/ANIMATION" / animation.substr(0, animation.find(' ')))) << size;
+            if (::testing::Test::HasFailure())
+                return;
+            ++failed;
+        }
+    EXPECT_GT(failed, 8);
+
+    for (int i = 0; i < 2; ++i) // once there is a new scene, the old one's files go with the next save
+        ASSERT_EQ(0, saveWithin(1 << 20, false));
+    EXPECT_EQ(std::string::npos, filesOf("db/MODELS").find("town-car1.1-0.hrc"));
+    EXPECT_EQ("", read("db/SCENES/town.1-0.dsc"));
+}
+
+} // namespace

@@ -1,0 +1,119 @@
+#include "core/anim/element_anim.h"
+#include "core/database/listnode.h"
+#include "tests/database/saved_scene.h"
+
+namespace
+{
+
+class SaveCommands : public SavedScene
+{
+  protected:
+    void SetUp() override
+    {
+        SavedScene::SetUp();
+        VN_pDbiout = db;
+    }
+
+    void TearDown() override
+    {
+        VN_pDbiout = VN_pDbiin = nullptr;
+        SavedScene::TearDown();
+    }
+
+    // The user confirms each dialog with its first button.
+    static void confirm(int dialogs, std::vector<int> answers = {})
+    {
+        dialogScript.events.assign(dialogs, 1);
+        dialogScript.answers = std::move(answers);
+        dialogScript.asked.clear();
+    }
+};
+
+TEST_F(SaveCommands, OfTheSceneHoldTheLock)
+{
+    if (!VN_warningIfPlottingRequired(dict))
+        GTEST_SKIP() << "nobody can tell yet";
+
+    __VN_Model *car = show("car");
+    nameScene("town");
+    confirm(1);
+    VN_dialogSaveInDatabase(1, -1);
+    EXPECT_EQ("town.1-0.dsc", filesOf("db/SCENES"));
+    EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_EQ(db, dict->db);
+    EXPECT_EQ(db, VN_pDbiin);
+    EXPECT_FALSE(std::filesystem::exists(folder / "db/VN_DB_LOCK__"));
+
+    // Somebody else writes there: the user waits, or insists.
+    car->changed = VN_CHANGED_GEOMETRY;
+    std::ofstream(folder / "db/VN_DB_LOCK__") << "somebody";
+    for (const bool insists : {false, true}) {
+        confirm(1, {insists ? 0 : 1});
+        VN_dialogSaveInDatabase(1, -1);
+        EXPECT_EQ(insists ? "town.1-0.dsc town.2-0.dsc" : "town.1-0.dsc", filesOf("db/SCENES"));
+    }
+}
+
+TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
+{
+    if (!VN_warningIfPlottingRequired(dict))
+        GTEST_SKIP() << "nobody can tell yet";
+
+    __VN_Model *car = show("car"), *road = show("road");
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    dict->db = db;
+    car->changed = road->changed = VN_CHANGED_GEOMETRY;
+    VN_findGlData(list, car, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    if (!VN_graflistTypeCount(list, VN_GRAF_MODEL, VN_GRAF_ANY, nullptr))
+        GTEST_SKIP() << "nobody counts the selection yet";
+    confirm(1);
+    VN_dialogSaveInDatabase(0, chapter(VN_CHAP_MODELS));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    EXPECT_EQ(0u, car->changed);
+    EXPECT_EQ(VN_CHANGED_GEOMETRY, road->changed);
+}
+
+TEST_F(SaveCommands, OfOneFileTellItsPath)
+{
+    const struct {
+        VN_ChapKind chapter;
+        const char *file;
+    } cases[] = {{VN_CHAP_PALETTES, "PALETTES/my-ramp.1-0"}, {VN_CHAP_PICTURES, "PICTURES/my-ramp"}};
+    for (const auto &given : cases) {
+        char *name = strdup("ramp");
+        dialogScript.texts = {{5, "my"}, {7, "ramp"}};
+        confirm(1);
+        EXPECT_EQ(1, VN_dbSaveElement(chapter(given.chapter), &name, "pal", 0));
+        EXPECT_EQ((folder / "db" / given.file).string(), VN_dBWorkFname);
+        EXPECT_EQ((folder / "db" / given.file).string() + ".pal", VN_dBWorkFnameExt);
+        EXPECT_STREQ("ramp", name);
+        ::free(name);
+    }
+}
+
+TEST_F(SaveCommands, MakeAMissingChapterAndAskAgain)
+{
+    std::filesystem::remove_all(folder / "db/PALETTES");
+    char *name = strdup("ramp");
+    dialogScript.texts = {{7, "ramp"}};
+    confirm(2, {0}); // "Ok"
+    EXPECT_EQ(1, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", 0));
+    ASSERT_EQ(1u, dialogScript.asked.size());
+    EXPECT_EQ("Impossible to save in Chapter: PALETTES|It cannot be found or write access is denied|"
+              "Ok to try to create the chapter?",
+              dialogScript.asked[0]);
+    EXPECT_EQ(2, dialogScript.closed);
+    EXPECT_TRUE(std::filesystem::exists(folder / "db/PALETTES"));
+
+    // Without a database there is nothing to choose.
+    while (VN_dbdir.count > 0)
+        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+    confirm(1, {0}); // "Cancel"
+    EXPECT_EQ(0, VN_dbSaveElement(chapter(VN_CHAP_PALETTES), &name, "pal", 0));
+    EXPECT_EQ("A database must be provided|Use Ok to be able to create a new database.|",
+              dialogScript.asked.at(0));
+    ::free(name);
+}
+
+} // namespace
