@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "core/render/picture_area.h"
 #include "core/render/rencontrol.h"
 
 VN_FrameState VN_database;
@@ -19,32 +20,38 @@ int32_t vn_previewOptEnabled = getenv("VN_PREVIEW_OPT_DEFEAT") == nullptr;
 int32_t VN_inAlloc;
 int32_t VN_reportFrequency = 10;
 
-// Each pixel takes `sampling` samples, and the filter reaches as many less one into the next pixel.
-static float lastSampleOf(float pixel)
+static int nbLines()
 {
-    const auto sampling = float(VN_ren.sampling);
-    return pixel * sampling + 2 * sampling - 2;
+    return std::max(VN_ren.onfields ? VN_ren.yres / 2 : int{VN_ren.yres}, 1);
+}
+
+vn_PictureArea vn_renderedArea()
+{
+    const int columns = std::max<int>(VN_ren.xres, 1), lines = nbLines();
+    if (!VN_ren.prvsbfrm && !VN_ren.rndsbfrm)
+        return {0, 0, columns, lines};
+
+    const int left = std::clamp(int(VN_ren.lftsfo), 0, columns - 1),
+              low = std::clamp(int(VN_ren.botsfo), 0, lines - 1);
+    const int height = VN_ren.onfields ? VN_ren.sfoyres / 2 : int{VN_ren.sfoyres};
+    return {left, low, std::clamp<int>(VN_ren.sfoxres, 1, columns - left),
+            std::clamp(height, 1, lines - low)};
 }
 
 void vn_initViewport()
 {
     VN_FrameState &frame = VN_database;
-    const int lines = VN_ren.onfields ? VN_ren.yres / 2 : VN_ren.yres;
     frame.xMin = frame.yMin = 0;
     frame.xMax = std::max<int>(VN_ren.xres, 1) - 1;
-    frame.yMax = std::max(lines, 1) - 1;
-    frame.yOffset = VN_ren.onfields ? 0.5f : 0;
-    frame.top = float(frame.yMax);
-    frame.bottom = float(frame.yMin);
+    frame.yMax = nbLines() - 1;
 
-    const bool isPart = VN_ren.prvsbfrm || VN_ren.rndsbfrm;
-    const float left = isPart ? VN_ren.lftsfo : 0, right = isPart ? VN_ren.rgtsfo : 0;
-    const float low = isPart ? VN_ren.botsfo : 0, high = isPart ? VN_ren.topsfo : 0;
-    const auto sampling = float(VN_ren.sampling);
-    frame.winXMin = left * sampling;
-    frame.winXMax = lastSampleOf(float(frame.xMax) - right);
-    frame.winYMin = low * sampling;
-    frame.winYMax = lastSampleOf(VN_ren.resume ? float(VN_ren.resmline) : float(frame.yMax) - high);
+    // Each pixel takes `sampling` samples, and the filter reaches as many less one into the next pixel.
+    const vn_PictureArea area = vn_renderedArea();
+    const int sampling = VN_ren.sampling, reach = 2 * sampling - 2;
+    frame.winXMin = float(area.left * sampling);
+    frame.winXMax = float(area.right() * sampling + reach);
+    frame.winYMin = float(area.low * sampling);
+    frame.winYMax = float((VN_ren.resume ? VN_ren.resmline : area.high()) * sampling + reach);
 
     frame.nearZ = -frame.camera.nearPlane;
     frame.farZ = -frame.camera.farPlane;

@@ -1,30 +1,22 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/geometry/bound.h"
 #include "core/matter/camera.h"
+#include "core/render/messages.h"
 #include "core/render/sample.h"
 #include "core/system/vector.h"
 
-struct VN_Bound;
-struct VN_Camera;
 struct VN_ChunkBuffer;
 struct VN_ElemDict;
-struct VN_FrameState;
 struct VN_Pspoint;
-struct VN_RGBAZO;
-struct VN_RenderStats;
 struct VN_TagImage;
-struct VN_Vector;
 struct __VN_Model;
 struct glb_map;
 struct light;
 struct link;
 struct slice;
-struct tn;
 struct tree;
 struct vn_BoxTree;
 
@@ -35,32 +27,33 @@ struct vn_BoxTree;
 // sampling that is 1, and samples lie on the corners of pixels. With depth of field the picture is rendered with a
 // margin: what slices and screen positions call column and row lies dofRadius further than the sample.
 struct VN_FrameState {
-    VN_Camera camera;  // render camera
-    void *grafData[2]; // passed through VN_image, unread
-    light *lights;     // render list
-    __VN_Model *root;  // the wrapper chain that the render sequence builds
+
+    // What is rendered
+    VN_Camera camera;
+    light *lights;    // a chain; without lights in the scene the default one
+    __VN_Model *root; // a chain of wrappers (render_scene.h)
     light *defaultLight;
-    glb_map *maps;
-    int32_t xMin, xMax, yMin, yMax;           // picture, pixels
-    float winXMin, winXMax, winYMin, winYMax; // window in samples; vn_initDof raises the maxima by dofSize
-    float yOffset;                            // .5 on fields
-    float top, bottom;
-    int32_t winTop, winBottom; // lines
+    glb_map *maps; // pictures of the textures
 
-    // What differs from the background: pixels, from vn_setBounds. All others are written without a look at them.
-    // And the same in samples
-    int32_t colMin, colMax, lineMin, lineMax;
-    int32_t sColMin, sColMax, sLineMin, sLineMax;
+    // Where the picture lies
+    int32_t xMin, xMax, yMin, yMax; // all of it, pixels
+    float winXMin, winXMax, winYMin,
+        winYMax; // what is rendered, in samples; vn_initDof raises the maxima by dofSize
+    int32_t colMin, colMax, lineMin,
+        lineMax; // what differs from the background, in pixels; only that is sampled
 
+    // Camera space: the eye at the origin, looking down negative z
     float nearZ, farZ;      // negative
     float viewMatrix[4][4]; // scene to camera; while a model is converted model to camera
     float normalMatrix[4][4], projMatrix[4][4], invView[4][4]; // last column of the first: 0 0 0 1
-    slice **bins; // slices by their highest scanline, 0 to winYMax: set up after vn_initDof
-    VN_Bound tracedBound, emptyBound; // empty = minima 100000, maxima -100000
-    float screenBound[4];             // x min, x max, y min, y max of what is visible
-    struct link *links;               // triangles for traced rays
+
+    // Geometry
+    slice **bins;         // slices by their highest scanline, 0 to winYMax: set up after vn_initDof
+    float screenBound[4]; // x min, x max, y min, y max of what is visible
+    struct link *links;   // triangles for traced rays
     int32_t nbLinks;
-    vn_BoxTree *boxes; // vn_fileTracedTriangles makes these two; VN_update clears them first
+    VN_Bound tracedBound, emptyBound; // empty = minima 100000, maxima -100000
+    vn_BoxTree *boxes;                // vn_fileTracedTriangles makes these two; VN_update clears them first
     tree *bspRoot;
     tree *outside;
 
@@ -75,10 +68,10 @@ struct VN_FrameState {
     int32_t dofQuarter;  // radius of the background's blur
     float dofStep;       // what makes the blur a sample wider, in units of VN_RGBAZO::o
 
+    // Output
     int32_t line;                       // current output line; the samplers set it, VN_Output counts it down
     uint8_t *outR, *outG, *outB, *outA; // output row
     uint8_t *fadeR, *fadeG, *fadeB, *fadeA;
-    uint8_t *fbR, *fbG, *fbB;
     float *depthRow;
     VN_TagImage *tags;
 };
@@ -92,9 +85,7 @@ struct VN_RenderStats {
 };
 extern VN_RenderStats VN_stats;
 
-extern VN_ChunkBuffer *VN_renChunk; // 200 slots of 5,000,000 bytes, allocated on demand
-extern void (*VN_yBinSort)(tn *);
-extern char VN_renMessage[1024];     // last message, empty at the start of a render
+extern VN_ChunkBuffer *VN_renChunk;  // 200 slots of 5,000,000 bytes, allocated on demand
 extern int32_t vn_renNoSpecAlpha;    // each render
 extern int32_t vn_previewOptEnabled; // once at start
 extern int32_t VN_inAlloc;           // 1 during a big allocation; nobody reads it
@@ -140,9 +131,5 @@ void VN_worldToPrsp2(const VN_Vector *point, VN_Pspoint *out); // without that t
 // be another vector
 void vn_cameraToLight(const VN_Vector *point, const float depth[4][4], const float projection[4][4],
                       VN_Vector *out);
-
-// shows both texts joined, throws out of the render: never returns; callers outside a render must
-// catch it
-void vn_fatal(const char *text1, const char *text2, int seconds);
 
 int VN_abortion(); // 1 when the user asks to stop; 0 without a screen

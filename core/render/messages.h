@@ -10,7 +10,13 @@ struct vn_RenderStopped : std::exception {
     const char *what() const noexcept override;
 };
 
-// As vn_fatal (framestate.h), but the render goes on
+// Shows both texts as one for so many seconds, and throws
+[[noreturn]] void vn_fatal(const char *text1, const char *text2, int seconds);
+
+extern char
+    VN_renMessage[1024]; // the last one, empty at the start of a render; without a screen they are printed
+
+// As vn_fatal, but the render goes on
 void VN_warning(const char *text1, const char *text2, int seconds);
 
 // Asks the user whether to stop. 0 go on; a stop doesn't return, but for status 9, which gives 1. useStatusLine 1: the

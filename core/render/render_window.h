@@ -1,18 +1,27 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_Irect;
+struct VN_RenControl;
 struct __VN_Dialog;
 
-int VN_rgbwindow();                      // opens the full-screen RGB window; its GL id
+// The full-screen window in which renders show their pictures.
+
+int VN_rgbwindow();                      // opens it; its GL id
+void VN_resetRGBWin();                   // clears it, with a red frame where the picture comes
 void VN_menuwindow(__VN_Dialog *dialog); // closes it, back to the main window; null outside dialogs
 void VN_resetBackbuffer();               // redraws the main window: call, swap, call again
-void VN_showframe(int frame, int y);     // label "frame n" 30 pixels above y
+
+// The place of a control's picture, or the outline of its sub-region; colours 0 to 255
+void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue);
+void VN_showframe(int frame, int y); // label "frame n" 30 pixels above y
+
+// ---- For a sequence
+
+// Places the picture in the middle of the screen and opens the window, when the control's picture is to be seen and fits;
+// else it switches its `dispfb` off
+void VN_openRenderWindow(VN_RenControl *control);
+void VN_closeRenderWindow(const VN_RenControl *control); // when the former opened it
+void VN_resetRenderWinOpen();                            // forgets that
 
 // screen rectangle of the picture, maxima one past the last pixel; sets `fborgx`, `fborgy`
 void vn_getRndBox(VN_Irect *box);

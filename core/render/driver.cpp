@@ -1,0 +1,395 @@
+#include "core/render/driver.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <exception>
+#include <string>
+
+#include "core/channel/tablet.h"
+#include "core/database/playctrl.h"
+#include "core/editors/playbox.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/named_selection.h"
+#include "core/picture/dither.h"
+#include "core/picture/tag_image.h"
+#include "core/render/arena.h"
+#include "core/render/frame_buffer.h"
+#include "core/render/messages.h"
+#include "core/render/output.h"
+#include "core/render/picture_area.h"
+#include "core/render/picture_writer.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_window.h"
+#include "core/render/sampling.h"
+#include "core/render/texture_maps.h"
+#include "core/render/unfinished_picture.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+#include "platform/gl/gl.h"
+
+// ---- Once a render
+
+// Beside the pictures
+static void openStatistics()
+{
+    if (!VN_ren.timestat && !VN_ren.treestat && !VN_ren.memstat)
+        return;
+
+    const std::string prefix = VN_ren.rleprefx ? VN_ren.rleprefx : "";
+    const std::string folder =
+        prefix.starts_with('/') || !VN_picturePath ? "" : std::string(VN_picturePath) + "/";
+    VN_ren.statfile = fopen((folder + prefix + ".stats").c_str(), "w");
+    if (VN_ren.statfile)
+        return;
+    vn_printMessage(2, "can not open statistics file");
+    VN_ren.timestat = VN_ren.treestat = VN_ren.memstat = 0;
+}
+
+static void closeStatistics()
+{
+    if (VN_ren.statfile)
+        fclose(VN_ren.statfile);
+    VN_ren.statfile = nullptr;
+}
+
+static void useDefaultLight()
+{
+    VN_FrameState &frame = VN_database;
+    if (frame.lights)
+        return;
+    frame.defaultLight = vn_fromArena<light>(1);
+    *frame.defaultLight = VN_defaultLight;
+    frame.defaultLight->next = nullptr;
+    frame.lights = frame.defaultLight;
+}
+
+static void allocateRows()
+{
+    VN_FrameState &frame = VN_database;
+    const int64_t width = frame.xMax + 1;
+    for (uint8_t **row : {&frame.outR, &frame.outG, &frame.outB, &frame.outA, &frame.fadeR, &frame.fadeG,
+                          &frame.fadeB, &frame.fadeA})
+        *row = vn_clearFromArena<uint8_t>(width);
+    frame.depthRow = vn_clearFromArena<float>(width);
+    VN_stats.outputBytes = 12 * width;
+    VN_stats.samples = width * VN_ren.sampling;
+    VN_stats.fbBytes = VN_ren.dispfb ? 4 * width : 0;
+}
+
+// Each pixel is the mean of the samples around its middle, the nearer the heavier.
+static void setFilter()
+{
+    const int sampling = VN_ren.sampling, size = 2 * sampling - 1;
+    VN_database.filterSize = size;
+    for (int row = 0; row < size; ++row)
+        for (int column = 0; column < size; ++column) {
+            const int height = sampling - abs(row - sampling + 1),
+                      width = sampling - abs(column - sampling + 1);
+            VN_database.filter[row][column] =
+                float(height * width) / float(sampling * sampling * sampling * sampling);
+        }
+}
+
+int VN_initialize(VN_ElemDict *dict)
+{
+    if (!VN_renChunk)
+        VN_renChunk = VN_chunkAllocate(200, 5000000);
+    if (VN_renChunk)
+        VN_chunkFreeAll(VN_renChunk);
+
+    VN_ren.rtflags = 0;
+    VN_ren.emptySpace = 0.15f;
+    snprintf(VN_ren.rversion, sizeof VN_ren.rversion, "render v1.0");
+    snprintf(VN_ren.rname, sizeof VN_ren.rname, "unspecified");
+    VN_ren.statfile = nullptr;
+    VN_ren.wshtspd = VN_ren.rwshtspd;
+    VN_ren.sampling = int16_t(VN_ren.antalias ? 1 : std::clamp<int>(VN_ren.sampling, 1, 5));
+    VN_ren.maxlevel = std::max<int16_t>(VN_ren.maxlevel, 1);
+    VN_ren.wminmov = VN_ren.rwminmov * VN_ren.sampling;
+    VN_ren.wdivthres = VN_ren.divthres * (VN_ren.antalias ? 0.33f : 1);
+    VN_ren.resume = 0;
+    openStatistics();
+
+    VN_stats = {};
+    VN_database.clear = {0, 0, 0, 0, -100000, -100000};
+    useDefaultLight();
+    vn_initViewport();
+    allocateRows();
+    setFilter();
+
+    VN_initTxtCnt(dict);
+    VN_propagate(dict);
+    VN_setUvWrapFlags(dict);
+    return 1;
+}
+
+// ---- Tags
+
+static void prepareTags()
+{
+    if (!VN_ren.dotabs)
+        return;
+
+    VN_tagMdlRm();
+    const int count = VN_tagMdlUpdate();
+    VN_TagImage *image = count > 0 ? VN_tagAllocate() : nullptr;
+    VN_ren.dotabs = image != nullptr;
+    if (!image)
+        return;
+    VN_database.tags = image;
+    image->width = VN_ren.xres;
+    image->height = 1;
+    image->nbChannels = count;
+    VN_ren.dotabs = int16_t(VN_tagAllocateChannels(image));
+    image->height = vn_renderedArea().height;
+}
+
+static void closeTags()
+{
+    if (VN_database.tags && VN_database.tags->file)
+        fclose(VN_database.tags->file);
+    if (VN_database.tags)
+        VN_database.tags->file = nullptr;
+}
+
+static void openTags()
+{
+    const std::string path = vn_framePath("tag");
+    VN_database.tags->file = vn_tagWriteFileHeader(path.c_str(), VN_database.tags);
+    if (VN_database.tags->file)
+        return;
+    vn_printMessage(3, " Could not open tag file:'%s'\n", path.c_str());
+    VN_ren.dotabs = 0;
+}
+
+// ---- Scripts before and after a frame
+
+static void runScript(const char *script, int index, int pass)
+{
+    if (VN_ren.renmode != 2 || !script || !script[0])
+        return;
+
+    const std::string frame = std::to_string(VN_ren.rcurfrm), place = std::to_string(index),
+                      number = std::to_string(pass);
+    const char *const arguments[] = {"csh",         script,        VN_ren.rleprefx ? VN_ren.rleprefx : "",
+                                     frame.c_str(), place.c_str(), number.c_str(),
+                                     nullptr};
+    if (VN_runProgram(arguments) == -1)
+        vn_printMessage(2, "Script %s could not be run", script);
+}
+
+// ---- A frame or field
+
+static void setSunText()
+{
+    if (!VN_incrust.enabled)
+        return;
+
+    const light *source = VN_database.lights;
+    while (source && !(source->type == VN_LIGHT_SUN && source->sun))
+        source = source->next;
+    if (!source) {
+        VN_strSet(&VN_incrust.text, "NO SUN!");
+        return;
+    }
+
+    const time_t seconds = source->sun->time;
+    tm date = {};
+    localtime_r(&seconds, &date);
+    char text[64];
+    snprintf(text, sizeof text, "%2d:%02d  %2d/%2d/%4d", date.tm_hour, date.tm_min, date.tm_mon + 1,
+             date.tm_mday, date.tm_year + 1900);
+    VN_strSet(&VN_incrust.text, text);
+}
+
+static void writeEmptyPicture()
+{
+    vn_renInterruptPoll();
+    VN_sample();
+    VN_warning("no visible triangles", " ", 2);
+}
+
+// False when the picture is there already, or another render makes it.
+static bool openPicture()
+{
+    VN_ren.resume = 0;
+    if (!VN_ren.outtofil)
+        return true;
+    if (VN_ren.finframe)
+        switch (vn_resumePicture()) {
+        case vn_Unfinished::DONE:
+            return false;
+        case vn_Unfinished::GOING_ON:
+            return true;
+        case vn_Unfinished::NOTHING:
+            break;
+        }
+    const bool isThere = VN_ren.finframe && access(vn_framePath("pic").c_str(), F_OK) == 0; // and doesn't fit
+    return vn_rleInit(VN_ren.jump && !isThere);
+}
+
+static void renderPicture(float time)
+{
+    VN_update(time);
+    setSunText();
+    if (VN_ren.dither)
+        VN_fsDitherInit(VN_ren.noise, VN_database.xMax + 1);
+    if (VN_ren.timestat)
+        VN_dtime("after update");
+
+    if (VN_stats.visible == 0)
+        writeEmptyPicture();
+    else if (VN_ren.antalias == 1)
+        VN_supersample();
+    else
+        VN_sample();
+    if (VN_ren.timestat)
+        VN_dtime("after render");
+}
+
+// Gives back what a frame took from the arena.
+class FrameMemory
+{
+  public:
+    FrameMemory() { isSaved = VN_chunkSaveCurrent(VN_renChunk, &mark); }
+    ~FrameMemory()
+    {
+        if (isSaved)
+            VN_chunkReclaim(VN_renChunk, mark);
+    }
+    FrameMemory(const FrameMemory &) = delete;
+    FrameMemory &operator=(const FrameMemory &) = delete;
+
+  private:
+    int mark = 0;
+    bool isSaved;
+};
+
+struct Sequence {
+    bool hasIcon = false; // the first picture gets one
+    bool showsLabels = VN_ren.renmode == 2 && VN_ren.dispfb;
+    int nbPasses = VN_ren.onfields ? 2 : 1;
+
+    void renderPass(int frame, int index, int pass)
+    {
+        const FrameMemory memory;
+        if (VN_ren.onfields)
+            VN_ren.curfield = int16_t(pass == 0 ? VN_ren.firstfld : VN_ren.firstfld ^ 1);
+        if (!openPicture())
+            return;
+        if (VN_ren.dotabs)
+            openTags();
+
+        runScript(VN_ren.prescrpt, index, pass + 1);
+        if (showsLabels) {
+            const int top = VN_ren.fborgy + (VN_ren.rndsbfrm ? VN_ren.sfoyres : VN_ren.yres);
+            VN_ren.onfields ? VN_showfield(frame, pass + 1, top) : VN_showframe(frame, top);
+        }
+        if (!VN_ren.resume || VN_ren.resmline >= 0)
+            renderPicture((float(frame) + 0.5f * float(pass)) / VN_frameRate);
+
+        if (VN_ren.outtofil) {
+            VN_rleClose(1, !hasIcon);
+            hasIcon = true;
+        }
+        if (VN_ren.dispfb)
+            gl::gflush();
+        closeTags();
+        runScript(VN_ren.pstscrpt, index, pass + 1);
+    }
+
+    void render()
+    {
+        const int step = std::max<int>(VN_ren.rfrminc, 1);
+        for (int frame = VN_ren.rstrtfrm, index = 0; frame <= VN_ren.rendfrm; frame += step, ++index) {
+            VN_ren.rcurfrm = int16_t(frame);
+            for (int pass = 0; pass < nbPasses; ++pass)
+                renderPass(frame, index, pass);
+        }
+    }
+};
+
+// ---- All frames
+
+static void leave(__VN_Model *models)
+{
+    try {
+        VN_rleClose(0, 0); // still open: it was given up
+    } catch (const vn_RenderStopped &) {
+    }
+    closeTags();
+    if (VN_database.tags)
+        VN_tagMdlRm();
+    vn_tagDispose(&VN_database.tags);
+    vn_cleanUpTexture();
+    closeStatistics();
+    VN_renExit(models, 1);
+    VN_chunkFreeAll(VN_renChunk);
+    if (!VN_standaloneRenderer)
+        gl::qreset();
+}
+
+// So that the picture can be looked at
+static void waitForUser()
+{
+    if (VN_standaloneRenderer || VN_ren.renmode != 1 || VN_renMessage[0] || !gl::inputPossible())
+        return;
+
+    while (!gl::getbutton(gl::MIDDLEMOUSE) && VN_tabletButton != gl::MIDDLEMOUSE)
+        if (VN_tabletActive)
+            VN_tabletGetData();
+    short value;
+    gl::qread(&value);
+    gl::qread(&value);
+}
+
+static void showCurrentFrame()
+{
+    if (VN_frameCurrent == VN_ren.rcurfrm)
+        return;
+    if (VN_standaloneRenderer)
+        VN_sceneFrameUpdate(VN_frameCurrent);
+    else
+        VN_sceneRefresh();
+}
+
+void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
+{
+    vn_renNoSpecAlpha = getenv("VN_REN_NO_SPEC_ALPHA") != nullptr;
+    VN_renMessage[0] = 0;
+    VN_database = {};
+    VN_database.camera = *camera;
+    VN_database.lights = lights;
+    VN_database.root = models;
+    const int32_t frame = VN_frameCurrent;
+
+    VN_ren.abortenv = 1;
+    try {
+        if (VN_ren.timestat)
+            VN_dtime(nullptr);
+        if (VN_ren.onfields) {
+            VN_ren.topsfo /= 2;
+            VN_ren.botsfo /= 2;
+        }
+        VN_initialize(vn_currentDict());
+        prepareTags();
+        Sequence().render();
+    } catch (const vn_RenderStopped &) {
+    } catch (const std::exception &error) {
+        snprintf(VN_renMessage, sizeof VN_renMessage, "The render was given up: %s", error.what());
+        vn_printMessage(3, "%s", VN_renMessage);
+    }
+    VN_ren.abortenv = 0;
+
+    leave(models);
+    waitForUser();
+    VN_frameCurrent = frame;
+    showCurrentFrame();
+}

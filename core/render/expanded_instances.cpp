@@ -1,0 +1,72 @@
+#include "core/render/expanded_instances.h"
+
+#include <string.h>
+
+#include "core/database/chapters.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/render/framestate.h"
+#include "core/render/messages.h"
+
+static void followGeometry(const __VN_Model *master, __VN_Model *expansion)
+{
+    if (master->type != expansion->type)
+        return;
+    expansion->nbdef = master->nbdef;
+    expansion->curdef = master->curdef;
+    expansion->data = master->data;
+    expansion->definition = master->definition;
+    expansion->orgdef = master->orgdef;
+}
+
+static void followPlace(const __VN_Model *model, __VN_Model *expansion)
+{
+    expansion->scal = model->scal;
+    expansion->vrot = model->vrot;
+    memcpy(expansion->mrot, model->mrot, sizeof expansion->mrot);
+    expansion->trans = model->trans;
+}
+
+// The sons of a model and of its expansion in step. What is an instance there has its master's sons here, and then its
+// own. Gives the first son of the expansion that is left.
+static __VN_Model *followSons(const __VN_Model *father, __VN_Model *son)
+{
+    for (__VN_Model *model = father->son; model && son; model = model->brother, son = son->brother) {
+        followPlace(model, son);
+        __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
+        followGeometry(master ? master : model, son);
+        __VN_Model *own = master ? followSons(master, son->son) : son->son;
+        followSons(model, own);
+    }
+    return son;
+}
+
+void VN_expandUpdateTransfo(__VN_Model *master, __VN_Model *instance, __VN_Model *expansion)
+{
+    if (!master || !instance || !expansion)
+        return;
+
+    VN_instanceCopyTransformation(instance, expansion);
+    expansion->shown = instance->shown;
+    followGeometry(master, expansion);
+    followSons(master, expansion->son);
+    VN_modelUpdateSonState(expansion->father, expansion, 1);
+}
+
+void vn_traverseExpandedInstance(__VN_Model *root)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    for (__VN_Model *model = root; dict && model; model = model->brother) {
+        vn_renInterruptPoll();
+        __VN_Model *expansion = model->role == VN_ALGO_INSTANCE ? model->son : nullptr;
+        const __VN_Elem *elem =
+            expansion ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], expansion->elem) : nullptr;
+        auto *instance = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        if (instance)
+            VN_expandUpdateTransfo(VN_modelMasterFromInstance(instance), instance, expansion);
+    }
+}

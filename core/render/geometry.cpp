@@ -1,0 +1,308 @@
+#include "core/render/geometry.h"
+
+#include <math.h>
+#include <string.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/matter/material.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/render/arena.h"
+#include "core/render/clip.h"
+#include "core/render/messages.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_flags.h"
+#include "core/render/render_matrix.h"
+#include "core/render/rendertri.h"
+#include "core/render/space_tree.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+static constexpr int64_t piece = 16384; // vertices or triangles that a thread takes at once
+
+// ---- Camera space
+
+static VN_Vector unit(const VN_Vector &v)
+{
+    const float size = length(v);
+    return size == 0 ? v : v * (1 / size);
+}
+
+// A model that is pressed flat has no inverse: each triangle shows its own side.
+static void setFlatNormals(__VN_Model *model)
+{
+    for (int i = 0; i < model->nbRenTri; ++i) {
+        VN_RVertex *const *p = model->renTri[i].vertex;
+        if (!p[0] || !p[1] || !p[2])
+            continue;
+        const VN_Vector normal =
+            unit(cross(p[2]->camPosition - p[1]->camPosition, p[0]->camPosition - p[1]->camPosition));
+        for (int k = 0; k < 3; ++k)
+            p[k]->camNormal = normal;
+    }
+}
+
+// The blur around a surface needs room.
+static void widen(__VN_Model *model, float width)
+{
+    for (int i = 0; i < model->nbRenVrt; ++i) {
+        VN_RVertex &vertex = model->renVrt[i];
+        vertex.camPosition += vertex.camNormal * width;
+        VN_worldToPrsp1(&vertex.camPosition, &vertex.screen);
+    }
+}
+
+void vn_transformModel(__VN_Model *model)
+{
+    if (model->nbRenTri <= 0)
+        return;
+
+    // While the model is converted the view begins in its own space.
+    VN_FrameState &frame = VN_database;
+    float view[4][4], normals[4][4], inverse[4][4];
+    memcpy(view, frame.viewMatrix, sizeof view);
+    memcpy(normals, frame.normalMatrix, sizeof normals);
+    VN_mmul((model->latdep ? model->latdep : model)->gmat, view, frame.viewMatrix);
+    const bool isSolid = VN_invert(frame.viewMatrix, inverse);
+    if (isSolid) {
+        VN_transpose(inverse, frame.normalMatrix);
+        for (int i = 0; i < 3; ++i)
+            frame.normalMatrix[3][i] = frame.normalMatrix[i][3] = 0;
+        frame.normalMatrix[3][3] = 1;
+    }
+
+    VN_parallelFor(model->nbRenVrt, piece, [=](int64_t first, int64_t last) {
+        for (VN_RVertex *vertex = model->renVrt + first; vertex < model->renVrt + last; ++vertex) {
+            VN_rawToWorld(&vertex->position, &vertex->camPosition);
+            VN_worldToPrsp1(&vertex->camPosition, &vertex->screen);
+            if (!isSolid)
+                continue;
+            VN_rawToWorldVect(&vertex->normal, &vertex->camNormal);
+            vertex->camNormal = unit(vertex->camNormal);
+        }
+    });
+    memcpy(frame.viewMatrix, view, sizeof view);
+    memcpy(frame.normalMatrix, normals, sizeof normals);
+
+    if (!isSolid)
+        setFlatNormals(model);
+    if (model->nbMtrl > 0 && model->mtrl[0]->staticBlur)
+        widen(model, model->mtrl[0]->blurWidth);
+}
+
+// ---- Planes
+
+void vn_trianglePlane(tn *triangle)
+{
+    if (triangle->renderFlags & VN_RENDER_DEGENERATE)
+        return;
+
+    const VN_Vector &p0 = triangle->vertex[0]->camPosition, &p1 = triangle->vertex[1]->camPosition,
+                    &p2 = triangle->vertex[2]->camPosition;
+    triangle->edge[0] = p2 - p1;
+    triangle->edge[1] = p0 - p2;
+    triangle->edge[2] = p1 - p0;
+    triangle->normal = cross(triangle->edge[2], p2 - p0);
+    const VN_Vector &n = triangle->normal;
+    const float x = fabsf(n.x), y = fabsf(n.y), z = fabsf(n.z), sum = x + y + z;
+
+    // A triangle is as good as a line when its sides are; small ones are not degenerate for being small.
+    const float longest =
+        std::max({dot(triangle->edge[0], triangle->edge[0]), dot(triangle->edge[1], triangle->edge[1]),
+                  dot(triangle->edge[2], triangle->edge[2])});
+    if (!(sum >= 1e-6f * std::min(longest, 1.0f)) || !(sum > 1e-30f) || !isfinite(sum)) {
+        triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;
+        return;
+    }
+
+    triangle->axis = x >= y && x >= z ? 1 : y >= z ? 2 : 3;
+    triangle->invAxis = 1 / (triangle->axis == 1 ? n.x : triangle->axis == 2 ? n.y : n.z);
+    triangle->d = dot(n, p0);
+    if ((triangle->renderFlags & VN_RENDER_ONE_SIDED) && triangle->d >= 0)
+        triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
+    if (fabsf(triangle->d) < 1e-6f * std::min(sum, 1.0f)) // the eye lies in it
+        triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
+    else
+        triangle->invD = 1 / triangle->d;
+}
+
+// ---- Flags
+
+__VN_Model *vn_sceneModel(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem) : nullptr;
+    auto *other = elem ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    return other ? other : model;
+}
+
+// What shows through has a back, whichever of material and model makes it transparent.
+static uint32_t together(uint32_t material, uint32_t model)
+{
+    const uint32_t flags = material | model;
+    return flags & VN_RENDER_TRANSPARENT ? flags & ~uint32_t{VN_RENDER_ONE_SIDED} : flags;
+}
+
+// Where a triangle lies: outside what can be seen, inside it, or across the near or far plane.
+enum class Place { HIDDEN, VISIBLE, CROSSING };
+
+static Place placeOf(const tn &triangle)
+{
+    const VN_FrameState &frame = VN_database;
+    const VN_RVertex &a = *triangle.vertex[0], &b = *triangle.vertex[1], &c = *triangle.vertex[2];
+    const auto [farthest, nearest] = std::minmax({a.camPosition.z, b.camPosition.z, c.camPosition.z});
+    if (nearest < frame.farZ || farthest > frame.nearZ)
+        return Place::HIDDEN;
+    if ((farthest < frame.nearZ && frame.nearZ < nearest) || (farthest < frame.farZ && frame.farZ < nearest))
+        return Place::CROSSING; // vertices nearer than the near plane have no place on the picture yet
+
+    const float edge = VN_ren.antalias ? 1 : 0; // adaptive samples lie on the far corners of pixels too
+    const auto [left, right] = std::minmax({a.screen.x, b.screen.x, c.screen.x});
+    const auto [low, high] = std::minmax({a.screen.y, b.screen.y, c.screen.y});
+    const bool isOutside = left > frame.winXMax + edge || right < frame.winXMin ||
+                           low > frame.winYMax + edge || high < frame.winYMin;
+    return isOutside ? Place::HIDDEN : Place::VISIBLE;
+}
+
+static bool hasPlace(const tn &triangle)
+{
+    for (const VN_RVertex *vertex : triangle.vertex)
+        if (!vertex || !isfinite(vertex->camPosition.x + vertex->camPosition.y + vertex->camPosition.z))
+            return false;
+    return true;
+}
+
+// True when it has to be cut
+static bool classify(tn *triangle, uint32_t modelFlags)
+{
+    if (!triangle->material)
+        triangle->material = &VN_defaultMaterial;
+    const __VN_Material *material = triangle->material;
+    triangle->renderFlags = together(material->renderFlags, modelFlags);
+    triangle->seeThrough = (triangle->renderFlags & VN_RENDER_TRANSPARENT) || material->staticBlur;
+
+    if (!hasPlace(*triangle)) {
+        triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;
+        return false;
+    }
+    if (material->shadingModel == VN_SHADING_SHADOW_ONLY) {
+        triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE | VN_RENDER_HIDDEN_FROM_RAYS;
+        return false;
+    }
+    const Place place = placeOf(*triangle);
+    if (place != Place::VISIBLE)
+        triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
+    return place == Place::CROSSING;
+}
+
+// ---- Traced rays
+
+static VN_Bound boxOf(const tn &triangle)
+{
+    const VN_Vector &a = triangle.vertex[0]->camPosition, &b = triangle.vertex[1]->camPosition,
+                    &c = triangle.vertex[2]->camPosition;
+    const auto [x0, x1] = std::minmax({a.x, b.x, c.x});
+    const auto [y0, y1] = std::minmax({a.y, b.y, c.y});
+    const auto [z0, z1] = std::minmax({a.z, b.z, c.z});
+    return {x0, x1, y0, y1, z0, z1};
+}
+
+static void join(VN_Bound *bound, const VN_Bound &box)
+{
+    *bound = {std::min(bound->xMin, box.xMin), std::max(bound->xMax, box.xMax),
+              std::min(bound->yMin, box.yMin), std::max(bound->yMax, box.yMax),
+              std::min(bound->zMin, box.zMin), std::max(bound->zMax, box.zMax)};
+}
+
+// Rays meet all there is, in the picture or not.
+static void linkTriangles(const __VN_Model *model)
+{
+    VN_FrameState &frame = VN_database;
+    const int64_t count = model->nbRenTri;
+    auto *links = vn_fromArena<struct link>(count);
+    struct Part {
+        VN_Bound bound;
+        int64_t nbWithout = 0; // a place
+    };
+    std::vector<Part> parts(size_t((count - 1) / piece + 1), Part{frame.emptyBound});
+    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+        Part &part = parts[size_t(first / piece)];
+        for (int64_t i = first; i < last; ++i) {
+            tn &triangle = model->renTri[i];
+            const bool isSomewhere = hasPlace(triangle);
+            links[i] = {isSomewhere ? boxOf(triangle) : frame.emptyBound, isSomewhere ? &triangle : nullptr,
+                        i > 0 ? &links[i - 1] : frame.links};
+            join(&part.bound, links[i].box);
+            part.nbWithout += !isSomewhere;
+        }
+    });
+
+    int64_t nbWithout = 0;
+    for (const Part &part : parts) {
+        join(&frame.tracedBound, part.bound);
+        nbWithout += part.nbWithout;
+    }
+    struct link *head = &links[count - 1];
+    for (struct link **next = &head; nbWithout && *next != frame.links;) {
+        if ((*next)->triangle)
+            next = &(*next)->next;
+        else
+            *next = (*next)->next;
+    }
+    frame.links = head;
+    frame.nbLinks += int32_t(count - nbWithout);
+    VN_stats.links = frame.nbLinks;
+}
+
+// ---- One model
+
+void vn_processTriangles(__VN_Model *model)
+{
+    const int64_t count = model->nbRenTri;
+    if (count <= 0)
+        return;
+
+    const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);
+    std::vector<std::vector<tn *>> crossing(size_t((count - 1) / piece + 1));
+    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            if (classify(&model->renTri[i], modelFlags))
+                crossing[size_t(first / piece)].push_back(&model->renTri[i]);
+    });
+    for (const std::vector<tn *> &triangles : crossing)
+        for (const tn *triangle : triangles)
+            vn_fileClipped(*triangle, model);
+
+    VN_parallelFor(count, piece, [=](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            vn_trianglePlane(&model->renTri[i]);
+    });
+    if (VN_ren.rtflags & 1)
+        linkTriangles(model);
+    vn_fileByScanline(model->renTri, count);
+}
+
+// ---- A hierarchy
+
+bool vn_hasSurface(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_FACE ||
+           model->type == VN_MODELTYPE_MESH || model->type == VN_MODELTYPE_META_SYSTEM ||
+           model->type == VN_MODELTYPE_NURBS_SURFACE;
+}
+
+void vn_traverse(__VN_Model *root)
+{
+    for (__VN_Model *model = root; model; model = model->brother) {
+        vn_renInterruptPoll();
+        if (vn_hasSurface(model)) {
+            VN_collect(model);
+            vn_transformModel(model);
+            vn_processTriangles(model);
+        }
+        vn_traverse(model->son);
+    }
+}

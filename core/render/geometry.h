@@ -1,0 +1,35 @@
+#pragma once
+
+#include <stdint.h>
+
+struct VN_RVertex;
+struct __VN_Model;
+struct tn;
+
+// From models to what samples and rays meet, in camera space. vn_traverse (framestate.h) does all of it for a hierarchy;
+// these are its steps on one model, which moving models go through several times.
+
+bool vn_hasSurface(const __VN_Model *model); // is of a type that has render triangles
+
+// The model of the scene that an expanded instance, or a part of one, stands for; others are their own
+__VN_Model *vn_sceneModel(__VN_Model *model);
+
+// Render vertices into camera space and onto the picture
+void vn_transformModel(__VN_Model *model);
+
+// Render triangles with their planes, filed by scanline and for traced rays. What crosses the near or far plane is cut.
+// They are used until the frame's memory is dropped
+void vn_processTriangles(__VN_Model *model);
+
+// The plane of a triangle, and which of the flags that follow from it hold
+void vn_trianglePlane(tn *triangle);
+
+// In place of vn_traverse, for scenes that move while the shutter is open, from `time` on: moving models come several
+// times, each as a ghost. Seconds
+void vn_blurGeometry(float time);
+
+// ---- Scanlines
+
+// Puts triangles into VN_database.bins: for samples on scanlines by their edges, for adaptive ones by their boxes. They
+// come before those that are there already
+void vn_fileByScanline(tn *triangles, int64_t count);

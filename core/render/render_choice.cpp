@@ -1,0 +1,146 @@
+#include "core/render/render_choice.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/camera.h"
+#include "core/model/model.h"
+#include "core/render/geometry.h"
+#include "core/render/rencontrol.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+#include "core/ui/canvas.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+// ---- The camera
+
+VN_Camera *VN_getRenderCamera(int verbose)
+{
+    VN_Camera *ofScene = VN_procData->camera;
+    if (VN_standaloneRenderer) {
+        if (ofScene)
+            ofScene->viewType = VN_VIEW_PERSPECTIVE;
+        return ofScene;
+    }
+
+    __VN_Grafport *view = nullptr;
+    VN_windowGetHilite(&view);
+    if (view && view->camera)
+        return view->camera;
+    if (VN_mdlPers && VN_mdlPers->camera && VN_mdlPers->camera->viewType == VN_VIEW_PERSPECTIVE)
+        return VN_mdlPers->camera;
+    if (verbose) {
+        VN_statusDisplayMessage("Using perspective camera of default view B", 2);
+        VN_pause(2);
+    }
+    return ofScene;
+}
+
+static VN_Camera *cameraOf(int batch)
+{
+    return batch ? VN_procData->camera : VN_getRenderCamera(0);
+}
+
+constexpr int explicitFocus = 2;
+
+void VN_clampMaxcoc(int batch, float *saved)
+{
+    VN_Camera *camera = cameraOf(batch);
+    if (!camera)
+        return;
+    *saved = camera->maxCoc;
+    if (camera->dofType != explicitFocus)
+        return;
+
+    const double limit = 0.2 * VN_defaultControl.xres;
+    const bool isBelow = camera->maxCoc < 0;
+    if (!isBelow && !(camera->maxCoc > limit))
+        return;
+    camera->maxCoc = isBelow ? 0 : float(limit);
+    if (isBelow)
+        vn_printMessage(2, "Max COC negative. Clamping at 0");
+    else
+        vn_printMessage(2, "Max COC exceeds limit. Clamping at %f", double(camera->maxCoc));
+    if (!batch)
+        VN_pause(2);
+}
+
+void VN_assignMaxcoc(int batch, float value)
+{
+    VN_Camera *camera = cameraOf(batch);
+    if (camera && camera->dofType == explicitFocus)
+        camera->maxCoc = value;
+}
+
+int VN_perspectiveNotBView()
+{
+    for (int i = 0; i < VN_template.nbViews; ++i) {
+        const __VN_Grafport &view = VN_template.views[i];
+        if (i != 3 && view.visible && view.camera && view.camera->viewType == VN_VIEW_PERSPECTIVE)
+            return 1;
+    }
+    return 0;
+}
+
+// ---- Names
+
+char *VN_buildPicFileName(const char *base, int frame, int withField, int field, int withSuffix)
+{
+    std::string name = base ? base : "";
+    if (!name.starts_with('/') && VN_picturePath) {
+        const std::string path = VN_picturePath;
+        name = path + (path.ends_with('/') ? "" : "/") + name;
+    }
+    name += "." + std::to_string(frame);
+    if (withField)
+        name += "." + std::to_string(field);
+    if (withSuffix)
+        name += ".pic";
+
+    char *text = stringCopy(name.c_str());
+    if (!text)
+        VN_statusDisplayMessage("Memory error\n", 3);
+    return text;
+}
+
+int VN_emptyString(const char *text)
+{
+    return !text || text[strspn(text, " \n\b\t")] == 0;
+}
+
+// ---- Something to render
+
+static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
+{
+    auto *model = static_cast<__VN_Model *>(elem->data);
+    if (elem->deleteState != 0 || !model)
+        return false;
+
+    if (model->role == VN_ALGO_INSTANCE)
+        printf("%s,%d: Error: non-expanded instance found <%s>\n", __FILE__, __LINE__, model->name);
+    else if (model->role != VN_ALGO_CUS_ICON && vn_hasSurface(model) && elem->dispState &&
+             (mode == 1 || (elem->selState >= 1 && elem->selState <= 3)) && VN_modelNbTriangles(model) > 0)
+        return true;
+
+    for (__VN_Elem *son = VN_elemdictFindSon(dict, elem); son; son = VN_elemdictFindNextSon(dict, elem))
+        if (hasTriangles(dict, son, mode))
+            return true;
+    return false;
+}
+
+int VN_checkAllModels(VN_ElemDict *dict, int mode)
+{
+    const VN_ElemList &chapter = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    for (int i = 0; i < chapter.nbElems; ++i)
+        if (chapter.elems[i]->hierLevel == 0 && hasTriangles(dict, chapter.elems[i], mode))
+            return 1;
+    return 0;
+}

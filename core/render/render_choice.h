@@ -1,0 +1,16 @@
+#pragma once
+
+struct VN_ElemDict;
+
+// What all kinds of renders ask before they start. The camera (VN_getRenderCamera) and the names of pictures
+// (VN_buildPicFileName) are in rencontrol.h
+
+// Keeps the blur of the render camera within what renderers can do; *saved gets the value that was there, for the next
+// function after the run. batch 1: the scene's camera, and no pauses
+void VN_clampMaxcoc(int batch, float *saved);
+void VN_assignMaxcoc(int batch, float value);
+
+int VN_emptyString(const char *text); // 1 null, or nothing but blanks
+
+// 1 when there is something to render: mode 1 all that is shown, else the selected ones
+int VN_checkAllModels(VN_ElemDict *dict, int mode);

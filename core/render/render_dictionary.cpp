@@ -1,0 +1,486 @@
+#include "core/render/render_dictionary.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <functional>
+#include <vector>
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/users.h"
+#include "core/model/duplicate.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/render/expanded_instances.h"
+#include "core/render/framestate.h"
+#include "core/render/lent_looks.h"
+#include "core/render/rencontrol.h"
+#include "core/system/text.h"
+
+VN_PreviewStructure VN_prevStruct;
+
+void VN_initializePreviewStruct(VN_PreviewStructure *preview)
+{
+    if (preview)
+        *preview = {};
+}
+
+// ---- Elements and their models
+
+static int modelChapter()
+{
+    return VN_cid.id[VN_CHAP_MODELS];
+}
+
+static int nbModels(const VN_ElemDict *dict)
+{
+    return dict->chapters[modelChapter()].nbElems;
+}
+
+static __VN_Elem *liveElem(VN_ElemDict *dict, int chapter, int index)
+{
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    return elem && elem->deleteState == 0 ? elem : nullptr;
+}
+
+static __VN_Elem *liveModelElem(VN_ElemDict *dict, int index)
+{
+    __VN_Elem *elem = liveElem(dict, modelChapter(), index);
+    return elem && elem->data ? elem : nullptr;
+}
+
+static __VN_Model *modelOf(const __VN_Elem *elem)
+{
+    return static_cast<__VN_Model *>(elem->data);
+}
+
+// Calls apply(element, index) for the live models there are now.
+static void forModels(VN_ElemDict *dict, const std::function<void(__VN_Elem *, int)> &apply)
+{
+    const int count = nbModels(dict);
+    for (int i = 0; i < count; ++i)
+        if (__VN_Elem *elem = liveModelElem(dict, i))
+            apply(elem, i);
+}
+
+static std::vector<__VN_Elem *> sons(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    std::vector<__VN_Elem *> found;
+    for (__VN_Elem *son = VN_elemdictFindSon(dict, elem); son; son = VN_elemdictFindNextSon(dict, elem))
+        found.push_back(son);
+    return found;
+}
+
+__VN_Elem *VN_instanceElem(int index, VN_ElemDict *scene, VN_ElemDict *render)
+{
+    const __VN_Elem *elem = scene && render ? liveModelElem(render, index) : nullptr;
+    __VN_Elem *source = elem ? liveModelElem(scene, modelOf(elem)->elem) : nullptr;
+    return source && modelOf(source)->role == VN_ALGO_INSTANCE ? source : nullptr;
+}
+
+// ---- Instances
+
+static __VN_Model *expansionOf(__VN_Model *instance, VN_ElemDict *render)
+{
+    __VN_Model *master = VN_elemdictModelMasterFromInstance(render, instance);
+    __VN_Model *copy = master ? VN_modelExpandAllWithoutGeometryAbsolute(master, nullptr, 1) : nullptr;
+    if (!copy)
+        return nullptr;
+
+    copy->elem = instance->elem;
+    VN_instanceMaterialShare(instance, copy);
+    VN_instanceTextureShare(instance, copy);
+    VN_expandUpdateTransfo(master, instance, copy);
+    return copy;
+}
+
+// Parts of an expansion keep the index of what they copy, so that they can follow it.
+static void addParts(VN_ElemDict *render, __VN_Model *father)
+{
+    for (__VN_Model *son = father->son; son; son = son->brother) {
+        const int32_t source = son->elem;
+        VN_elemdictAddModel(render, son, nullptr, 1);
+        son->elem = source;
+        addParts(render, son);
+    }
+}
+
+static void expand(VN_ElemDict *render, int index, __VN_Model *father)
+{
+    __VN_Elem *elem = liveModelElem(render, index);
+    if (!elem)
+        return;
+
+    __VN_Model *model = modelOf(elem);
+    if (model->role == VN_ALGO_INSTANCE)
+        if (__VN_Model *copy = expansionOf(model, render)) {
+            copy->father = father;
+            VN_elemdictReplaceModel(render, index, copy, 1);
+            copy->elem = model->elem;
+            addParts(render, copy);
+            VN_elemdictUpdateHierInfo(render, modelChapter(), 1, 110);
+            model = copy;
+        }
+
+    for (const __VN_Elem *son : sons(render, VN_elemdictGetElem(render, modelChapter(), index)))
+        expand(render, son->index, model);
+}
+
+// Of several materials the first stays the instance's own.
+static void shareMasterMaterials(VN_ElemDict *scene, VN_ElemDict *render)
+{
+    forModels(render, [=](__VN_Elem *elem, int index) {
+        const __VN_Elem *source = VN_instanceElem(index, scene, render);
+        __VN_Model *master = source ? VN_elemdictModelMasterFromInstance(scene, modelOf(source)) : nullptr;
+        __VN_Model *model = modelOf(elem);
+        if (!master || model == modelOf(source) || model->nbMtrl <= 0 || master->nbMtrl < 2)
+            return;
+
+        __VN_Material *own = model->mtrl[0];
+        free(model->mtrl);
+        model->mtrl = nullptr;
+        model->nbMtrl = 0;
+        VN_instanceMaterialShare(master, model);
+        if (model->mtrl)
+            model->mtrl[0] = own;
+    });
+}
+
+static void rebuildMaterialRelations(VN_ElemDict *dict, int model, __VN_Material *material)
+{
+    const int chapter = VN_cid.id[VN_CHAP_MATERIALS], index = VN_dictAddElemData(dict, chapter, material);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, modelChapter(), chapter, model, index, VN_MODEL_MATERIAL,
+                                     0, 0, nullptr, 1);
+    VN_dictRemoveT2dLocalRelations(dict, VN_elemdictGetElem(dict, chapter, index));
+    VN_dictRemoveT3dLclRelation(dict, index);
+    if (material->texture2D)
+        VN_dictAddT2dLclRelations(dict, index, material->texture2D);
+    if (material->texture3D)
+        VN_dictAddT3dLclRelation(dict, index, material->texture3D);
+}
+
+// The relations of a hierarchy say what its models have.
+static void rebuildRelations(VN_ElemDict *dict, int index)
+{
+    __VN_Elem *elem = liveModelElem(dict, index);
+    if (!elem)
+        return;
+
+    const __VN_Model *model = modelOf(elem);
+    VN_dictRemoveMatRelations(dict, index);
+    VN_dictRemoveT2dGlobalRelations(dict, elem);
+    VN_dictRemoveT3dGlbRelation(dict, index);
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
+        rebuildMaterialRelations(dict, index, model->mtrl[i]);
+    if (model->txt)
+        VN_dictAddT2dGlbRelations(dict, index, model->txt);
+    if (model->txt3D)
+        VN_dictAddT3dGlbRelation(dict, index, model->txt3D);
+    for (const __VN_Elem *son : sons(dict, elem))
+        rebuildRelations(dict, son->index);
+}
+
+void VN_expandInstances(VN_ElemDict *scene, VN_ElemDict *render)
+{
+    forModels(render, [render](__VN_Elem *elem, int index) {
+        if (elem->hierLevel == 0)
+            expand(render, index, nullptr);
+    });
+    VN_elemdictUpdateHierInfo(render, modelChapter(), 1, 110);
+    shareMasterMaterials(scene, render);
+    forModels(render, [=](__VN_Elem *, int index) {
+        if (VN_instanceElem(index, scene, render))
+            rebuildRelations(render, index);
+    });
+}
+
+// ---- What an editor previews
+
+enum Preview { MATERIAL, GLOBAL_PICTURE, GLOBAL_SOLID, LOCAL_PICTURE, LOCAL_SOLID };
+
+static void applyPreview(VN_ElemDict *dict, const VN_PreviewStructure &preview)
+{
+    int model = -1;
+    if (!preview.model || !VN_elemdictGetElemFromData(dict, modelChapter(), preview.model, &model))
+        return;
+
+    const auto addSolid = [&] {
+        return VN_dictAddElemData(dict, VN_cid.id[VN_CHAP_TEXTURES3D], preview.texture3D);
+    };
+    if (preview.kind == MATERIAL)
+        VN_dictAttachMaterialToSelectedModels(dict, preview.material);
+    else if (preview.kind == GLOBAL_PICTURE && preview.texture2D)
+        VN_dictAttachT2dGlobal(dict, preview.model, preview.texture2D);
+    else if (preview.kind == LOCAL_PICTURE && preview.texture2D)
+        VN_dictAttachT2dLocal(dict, preview.model, preview.texture2D);
+    else if (preview.kind == GLOBAL_SOLID && preview.texture3D)
+        VN_dictReplaceT3dGlb(dict, model, addSolid());
+    else if (preview.kind == LOCAL_SOLID && preview.texture3D)
+        VN_dictReplaceT3dLcl(dict, model, addSolid());
+}
+
+// ---- Materials
+
+__VN_Elem *vn_renderAddDefaultMaterial(VN_ElemDict *dict, int *index)
+{
+    const int chapter = VN_cid.id[VN_CHAP_MATERIALS];
+    __VN_Material *material = VN_materialAllocate();
+    if (!material)
+        return nullptr;
+
+    snprintf(material->name, sizeof material->name, "%s", VN_elemdictGetNewName(dict, chapter, "DEFAULT"));
+    material->glId =
+        VN_elemdictAddElem(dict, chapter, vn_dbListNodeNamed(nullptr, "DEFAULT"), material, nullptr, 0, 0);
+    if (index)
+        *index = material->glId;
+    return VN_elemdictGetElem(dict, chapter, material->glId);
+}
+
+static bool has(VN_ElemDict *dict, const __VN_Elem *elem, VN_AppearanceRelation relation, VN_ChapKind kind)
+{
+    return !vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, relation, VN_cid.id[kind]).empty();
+}
+
+static bool hasMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    return has(dict, elem, VN_MODEL_MATERIAL, VN_CHAP_MATERIALS);
+}
+
+// Pictures that lie by coordinates which the heir lacks
+static void warnOfUv(VN_ElemDict *dict, const __VN_Elem *owner, VN_AppearanceRelation relation,
+                     const __VN_Elem *heir)
+{
+    if (vn_carriesUv(modelOf(heir)->type))
+        return;
+    for (const __VN_Elem *elem :
+         vn_relatedElems(dict, owner, 1, VN_RELGR_PARAM, relation, VN_cid.id[VN_CHAP_TEXTURES2D])) {
+        const auto *texture = static_cast<const __VN_LclMap *>(elem->data);
+        if (texture && texture->method == VN_T2D_UV)
+            VN_printWarnUV(modelOf(heir)->name);
+    }
+}
+
+static void inherit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *father)
+{
+    elem->mtrlSource = -1;
+    if (father) {
+        const bool hasPicture = has(dict, elem, VN_MODEL_TEXTURE2D, VN_CHAP_TEXTURES2D);
+        const bool hasSolid = has(dict, elem, VN_MODEL_TEXTURE3D, VN_CHAP_TEXTURES3D);
+        if (!hasMaterial(dict, elem) && hasMaterial(dict, father)) {
+            if (!hasPicture && !hasSolid)
+                elem->mtrlSource = father->mtrlSource == -1 ? father->index : father->mtrlSource;
+            for (const __VN_Elem *material : vn_relatedElems(dict, father, 1, VN_RELGR_PARAM,
+                                                             VN_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MATERIALS]))
+                warnOfUv(dict, material, VN_MATERIAL_TEXTURE2D, elem);
+            VN_dictCopyMaterialRel(dict, father, elem);
+        }
+        if (!hasPicture && has(dict, father, VN_MODEL_TEXTURE2D, VN_CHAP_TEXTURES2D)) {
+            warnOfUv(dict, father, VN_MODEL_TEXTURE2D, elem);
+            VN_dictCopyTexture2dRel(dict, father, elem);
+        }
+        if (!hasSolid && has(dict, father, VN_MODEL_TEXTURE3D, VN_CHAP_TEXTURES3D))
+            VN_dictCopyTexture3dRel(dict, father, elem);
+    }
+    for (__VN_Elem *son : sons(dict, elem))
+        if (son->deleteState == 0 && son->data)
+            inherit(dict, son, elem);
+}
+
+void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial)
+{
+    forModels(dict, [=](__VN_Elem *elem, int index) {
+        if (elem->hierLevel >= 1)
+            return;
+        if (!hasMaterial(dict, elem))
+            VN_elemdictAddUnCompleteRelation(dict, &VN_RD, modelChapter(), VN_cid.id[VN_CHAP_MATERIALS],
+                                             index, defaultMaterial, VN_MODEL_MATERIAL, 0, 0, nullptr, 1);
+        inherit(dict, elem, nullptr);
+    });
+}
+
+// ---- Creation
+
+__VN_Elem *VN_createRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, int expand, int addDefault)
+{
+    if (!scene || !render)
+        return nullptr;
+
+    VN_edGetElementsGrafNodeInfo(scene);
+    VN_ChapIds chapters; // the same as those of the scene
+    VN_elemdictInit(render);
+    VN_elemdictLoadChapters(render, &chapters, 0);
+    VN_elemdictCopyElements(scene, render);
+    VN_elemdictCopyRenderRelations(scene, render, &VN_RD);
+    if (expand)
+        VN_expandInstances(scene, render);
+    VN_edGetElementsGrafNodeInfo(render);
+
+    VN_database.root = nullptr;
+    applyPreview(render, VN_prevStruct);
+
+    __VN_Elem *material = nullptr;
+    if (addDefault) {
+        int index = -1;
+        material = vn_renderAddDefaultMaterial(render, &index);
+        if (material)
+            VN_propagateMaterial(render, index);
+    }
+    vn_renderUpdateInstanceHiddenAndSelect(scene, render);
+    return material;
+}
+
+// ---- Frame by frame
+
+void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
+{
+    forModels(render, [=](__VN_Elem *elem, int index) {
+        __VN_Model *model = modelOf(elem);
+        const __VN_Elem *sourceElem = liveModelElem(scene, model->elem);
+        __VN_Model *source = sourceElem ? modelOf(sourceElem) : nullptr;
+        if (!source || source == model)
+            return;
+
+        model->scal = source->scal;
+        model->vrot = source->vrot;
+        model->trans = source->trans;
+        memcpy(model->lmat, source->lmat, sizeof model->lmat);
+
+        const __VN_Elem *instance = VN_instanceElem(index, scene, render);
+        const __VN_Model *shape = instance ? VN_elemdictModelMasterFromInstance(scene, modelOf(instance))
+                                  : index == model->elem ? nullptr
+                                                         : source;
+        if (!shape || shape->type != model->type)
+            return;
+        model->nbdef = shape->nbdef;
+        model->curdef = shape->curdef;
+        model->data = shape->data;
+        model->definition = shape->definition;
+        model->orgdef = shape->orgdef;
+    });
+}
+
+void VN_propagateTransform(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    if (elem->hierLevel == 0)
+        VN_modelUpdateSonState(nullptr, modelOf(elem), 0);
+    for (__VN_Elem *son : sons(dict, elem)) {
+        if (!son->data)
+            continue;
+        VN_modelUpdateSonState(modelOf(elem), modelOf(son), 0);
+        VN_propagateTransform(dict, son);
+    }
+}
+
+void VN_updateInstTransforms(VN_ElemDict *scene, VN_ElemDict *render)
+{
+    VN_transferInstLocalTransforms(scene, render);
+    forModels(render, [render](__VN_Elem *elem, int) {
+        if (elem->hierLevel == 0)
+            VN_propagateTransform(render, elem);
+    });
+}
+
+static void propagate(VN_ElemDict *dict, __VN_Elem *elem, int32_t __VN_Elem::*state)
+{
+    for (__VN_Elem *son : sons(dict, elem)) {
+        son->*state = elem->*state;
+        propagate(dict, son, state);
+    }
+}
+
+void VN_propagateHiddenFlag(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    propagate(dict, elem, &__VN_Elem::dispState);
+}
+
+void VN_propagateSelectFlag(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    propagate(dict, elem, &__VN_Elem::selState);
+}
+
+void vn_renderUpdateInstanceHiddenAndSelect(VN_ElemDict *scene, VN_ElemDict *render)
+{
+    const int nbOfScene = nbModels(scene);
+    forModels(render, [=](__VN_Elem *elem, int index) {
+        if ((elem->hierLevel != 0 && index >= nbOfScene) || !VN_instanceElem(index, scene, render))
+            return;
+        VN_propagateHiddenFlag(render, elem);
+        VN_propagateSelectFlag(render, elem);
+    });
+}
+
+static void copyDisplay(VN_ElemDict *scene, VN_ElemDict *render, int chapter)
+{
+    const int count = scene->chapters[chapter].nbElems;
+    for (int i = 0; i < count; ++i) {
+        const __VN_Elem *from = liveElem(scene, chapter, i);
+        __VN_Elem *to = liveElem(render, chapter, i);
+        if (from && to)
+            VN_elemCopyPlacement(from, to);
+    }
+}
+
+void VN_renderSceneUpdate(float time, VN_Camera *camera, VN_ElemDict *scene, VN_ElemDict *render)
+{
+    VN_sceneUpdateItems(time, 1, camera, 1);
+
+    copyDisplay(scene, render, modelChapter());
+    forModels(render, [=](__VN_Elem *elem, int index) {
+        const __VN_Elem *instance =
+            index >= nbModels(scene) ? VN_instanceElem(index, scene, render) : nullptr;
+        if (instance)
+            VN_elemCopyPlacement(instance, elem);
+    });
+    copyDisplay(scene, render, VN_cid.id[VN_CHAP_LIGHTS]);
+
+    VN_updateInstTransforms(scene, render);
+    vn_renderUpdateInstanceHiddenAndSelect(scene, render);
+}
+
+// ---- The end. Instances that could not be expanded are the scene's own records, and stay as they are.
+
+static bool isExpansion(const __VN_Model *model)
+{
+    return model->flags & VN_MARK_SHARES_GEOMETRY;
+}
+
+void vn_disposeExpansions(VN_ElemDict *render)
+{
+    std::vector<__VN_Model *> tops;
+    forModels(render, [&tops](__VN_Elem *elem, int) {
+        __VN_Model *model = modelOf(elem);
+        if (!isExpansion(model))
+            return;
+        elem->data = nullptr;
+        if (!model->father || !isExpansion(model->father))
+            tops.push_back(model);
+    });
+    for (__VN_Model *top : tops) {
+        top->father = top->brother = nullptr; // it was never among its father's sons
+        VN_instanceDispose(&top, 0);
+    }
+}
+
+void VN_deleteRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, __VN_Elem *defaultMaterial,
+                               int expanded)
+{
+    if (!scene || !render)
+        return;
+
+    if (expanded)
+        vn_disposeExpansions(render);
+    if (defaultMaterial) {
+        free(defaultMaterial->data);
+        defaultMaterial->data = nullptr;
+    }
+    VN_elemdictDispose(render, 0);
+}

@@ -1,0 +1,100 @@
+#include "core/render/render_scene.h"
+
+#include <stdlib.h>
+
+#include "core/kinematics/algo_type.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/system/settings.h"
+
+static bool isModel(const __VN_GrafNode *node)
+{
+    return node->data && (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL);
+}
+
+static bool isLight(const __VN_GrafNode *node)
+{
+    return node->data && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT ||
+                          node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN);
+}
+
+// Icons that only control others
+static bool isControl(const __VN_Model *model)
+{
+    return model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
+}
+
+vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *first = list ? list->first : nullptr;
+    for (const __VN_GrafNode *node = first; node; node = node->next)
+        if (isModel(node)) {
+            auto *model = static_cast<__VN_Model *>(node->data);
+            model->shown = shows(node) && (VN_shwCtl || !isControl(model));
+            nbShown += model->shown;
+        }
+
+    light **end = &lights;
+    for (const __VN_GrafNode *node = first; node; node = node->next)
+        if (node->type == VN_GRAF_MODEL && node->data) {
+            addHierarchy(static_cast<__VN_Model *>(node->data));
+        } else if (isLight(node)) {
+            auto *source = static_cast<light *>(node->data);
+            source->visible = node->display == VN_SHOW_VISIBLE;
+            source->next = nullptr;
+            *end = source;
+            end = &source->next;
+        }
+}
+
+vn_RenderScene::~vn_RenderScene()
+{
+    while (__VN_Model *wrapper = models) {
+        models = wrapper->brother;
+        free(wrapper->name);
+        free(wrapper);
+    }
+}
+
+__VN_Model *vn_RenderScene::addWrapper()
+{
+    __VN_Model *wrapper = VN_modelAllocate("render");
+    if (!wrapper)
+        return nullptr;
+    wrapper->type = VN_MODELTYPE_WRAPPER;
+    wrapper->shown = 1;
+    (last ? last->brother : models) = wrapper;
+    last = wrapper;
+    return wrapper;
+}
+
+void vn_RenderScene::addInstance(__VN_Model *instance)
+{
+    instance->flags |= VN_MARK_INSTANCE_VISITED;
+    __VN_Model *master = VN_modelMasterFromInstance(instance);
+    __VN_Model *expansion =
+        master ? VN_modelExpandAllWithoutGeometry(master, nullptr, instance->shown, 1) : nullptr;
+    if (!expansion)
+        return;
+
+    VN_expandCopyInfoFromInstance(instance, expansion);
+    __VN_Model *wrapper = addWrapper();
+    if (!wrapper)
+        return VN_instanceDispose(&expansion, 0);
+    wrapper->role = VN_ALGO_INSTANCE;
+    wrapper->son = expansion;
+    expansion->father = wrapper;
+}
+
+void vn_RenderScene::addHierarchy(__VN_Model *root)
+{
+    VN_instanceInitializeVisit();
+    while (__VN_Model *instance = VN_findInstanceInHierarchy(root, nullptr, 0))
+        addInstance(instance);
+    if (__VN_Model *wrapper = addWrapper())
+        wrapper->son = root;
+}

@@ -1,0 +1,59 @@
+// Where a render sequence shows its pictures: in the middle of the screen, when they fit.
+
+#include "core/render/render_window.h"
+
+#include "core/render/rencontrol.h"
+#include "core/render/subregion.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+#include "platform/gl/gl.h"
+
+static bool isOpen;
+
+void VN_openRenderWindow(VN_RenControl *control)
+{
+    const bool isPart = control->rndsbfrm || control->prvsbfrm;
+    if (isPart)
+        VN_updateSubregionValues(control);
+    const int width = isPart ? control->sfoxres : control->xres,
+              height = isPart ? control->sfoyres : control->yres;
+
+    if (VN_standaloneRenderer)
+        control->dispfb = 0;
+    if (control->dispfb && (width > VN_xmaxscreen + 1 || height > VN_ymaxscreen + 1)) {
+        control->dispfb = 0;
+        control->dispoff = 1;
+        if (!control->outtofil)
+            return VN_displayStatusError("Image too large for screen...");
+        VN_statusDisplayMessage("Image too large for screen. Display disabled.", 2);
+    }
+    if (!control->dispfb && !control->outtofil)
+        return VN_statusDisplayMessage("", 2);
+
+    control->fborgx = int16_t((VN_xmaxscreen - width) / 2);
+    control->fborgy = int16_t((VN_ymaxscreen - height) / 2);
+    control->renrect = {0, int16_t(control->xres - 1), 0, int16_t(control->yres - 1)};
+    control->renmode = 2;
+    if (!control->dispfb)
+        return;
+
+    VN_rgbwindow();
+    const int more = isPart ? 2 : 1;
+    gl::RGBcolor(100, 100, 100);
+    VN_sboxfi(control->fborgx - 1, control->fborgy - 1, control->fborgx + width + more,
+              control->fborgy + height + more);
+    isOpen = true;
+}
+
+void VN_closeRenderWindow(const VN_RenControl *control)
+{
+    if (isOpen && control->dispfb)
+        VN_menuwindow(nullptr);
+    isOpen = false;
+}
+
+void VN_resetRenderWinOpen()
+{
+    isOpen = false;
+}

@@ -1,0 +1,137 @@
+// The window over the whole screen in which renders and tracers show their pictures, and the way back to the program's.
+
+#include "core/database/playctrl.h"
+#include "core/graphic/colour.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_window.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/ui/canvas.h"
+#include "core/ui/dialog.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+static int rgbWindow = -1;
+
+static void clearPlanes(int planes)
+{
+    gl::drawmode(planes);
+    gl::color(0);
+    gl::clear();
+}
+
+static void clearToBlack()
+{
+    gl::RGBcolor(0, 0, 0);
+    gl::clear();
+}
+
+int VN_rgbwindow()
+{
+    gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+    rgbWindow = gl::winopen("");
+    gl::cursoff();
+    gl::singlebuffer();
+    gl::RGBmode();
+    gl::gconfig();
+    gl::RGBwritemask(255, 255, 255);
+    clearToBlack();
+    clearPlanes(gl::PUPDRAW);
+    gl::drawmode(gl::NORMALDRAW);
+    return rgbWindow;
+}
+
+// ---- The frame around the picture
+
+void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue)
+{
+    const int x = control.fborgx - 1, y = control.fborgy - 1;
+    gl::RGBcolor(short(red), short(green), short(blue));
+    if (control.prvsbfrm)
+        gl::sboxi(x, y, control.fborgx + control.sfoxres, control.fborgy + control.sfoyres + 1);
+    else
+        VN_sboxfi(x, y, control.fborgx + control.xres, control.fborgy + control.yres);
+}
+
+void VN_resetRGBWin()
+{
+    if (rgbWindow < 0)
+        return;
+
+    gl::winset(rgbWindow);
+    gl::RGBmode();
+    gl::gconfig();
+    gl::RGBwritemask(255, 255, 255);
+    clearToBlack();
+    const bool isDouble = gl::getdisplaymode() > 1;
+    if (isDouble) {
+        gl::pushviewport();
+        gl::viewport(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+        gl::frontbuffer(1);
+    }
+    vn_drawPictureFrame(VN_ren, 255, 0, 0);
+    if (isDouble) {
+        gl::frontbuffer(0);
+        gl::popviewport();
+    }
+}
+
+// ---- Back to the program
+
+void VN_resetBackbuffer()
+{
+    gl::winset(VN_sysid);
+    gl::drawmode(gl::NORMALDRAW);
+    if (VN_activeCanvas) {
+        VN_canvasDraw(VN_activeCanvas, 1);
+        VN_controlInit(VN_activeCanvas, 0);
+    }
+    VN_refreshSystem(nullptr, nullptr, 23);
+    VN_fsliderDraw(VN_frameCurrent);
+}
+
+static void closeWindow()
+{
+    gl::winset(rgbWindow);
+    clearToBlack();
+    gl::doublebuffer();
+    gl::gconfig();
+    gl::drawmode(gl::NORMALDRAW);
+    gl::frontbuffer(1);
+    gl::wmpack(0xFFFFFFFF);
+    gl::clear();
+    gl::frontbuffer(0);
+    gl::gflush();
+    if (VN_bitPlanes > 8) {
+        clearPlanes(gl::OVERDRAW);
+        if (VN_olbitPlanes >= 3) {
+            gl::frontbuffer(1);
+            gl::clear();
+            gl::frontbuffer(0);
+        }
+    }
+    clearPlanes(gl::PUPDRAW);
+    gl::drawmode(gl::NORMALDRAW);
+    gl::winpush();
+    gl::winclose(rgbWindow);
+    rgbWindow = -1;
+    gl::winset(VN_sysid);
+}
+
+void VN_menuwindow(__VN_Dialog *dialog)
+{
+    if (rgbWindow >= 0)
+        closeWindow();
+    if (dialog) {
+        dialog->window = -1;
+        --VN_dialogsOpen;
+    }
+    VN_rgbmode = 0;
+    VN_resetBackbuffer();
+    gl::swapbuffers();
+    VN_resetBackbuffer();
+    gl::curson();
+}

@@ -1,0 +1,229 @@
+// Triangles by the scanlines that they cover, so that samples look only at what is near them.
+
+#include <math.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "core/render/arena.h"
+#include "core/render/geometry.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_flags.h"
+#include "core/render/rendertri.h"
+#include "core/render/slice.h"
+#include "core/system/parallel.h"
+
+static constexpr int64_t piece = 16384;   // triangles that a thread takes at once
+static constexpr float nothing = 0.0001f; // scanlines
+
+// Far outside the picture numbers are too large for whole ones.
+static int whole(float value)
+{
+    return int(std::clamp(value, -1.0f, 1e6f));
+}
+
+// The highest scanline of what begins at y
+static int scanlineBelow(float y)
+{
+    return std::min(whole(y), whole(VN_database.winYMax));
+}
+
+// A side of a triangle, from its upper end
+struct Side {
+    float x, y, step; // per scanline down
+
+    Side(const VN_Pspoint &top, const VN_Pspoint &bottom)
+        : x(top.x), y(top.y), step((bottom.x - top.x) / (top.y - bottom.y))
+    {
+    }
+    float at(float scanline) const { return x + (y - scanline) * step; }
+};
+
+static slice boxSlice(const tn &triangle, float left, float right, float bottom)
+{
+    slice span = {};
+    span.left = left;
+    span.right = right + 1;
+    span.last = whole(bottom);
+    span.triangle = const_cast<tn *>(&triangle);
+    return span;
+}
+
+static slice sideSlice(const tn &triangle, const Side &left, const Side &right, int first, int last)
+{
+    slice span = {};
+    span.left = left.at(float(first));
+    span.leftStep = left.step;
+    span.right = right.at(float(first)) + 1;
+    span.rightStep = right.step;
+    span.last = last;
+    span.triangle = const_cast<tn *>(&triangle);
+    return span;
+}
+
+// A part between two scanlines: where it is low, its box will do. Calls emit(first scanline, slice).
+template <class Emit>
+static void filePart(const tn &triangle, const Side &left, const Side &right, float top, float bottom,
+                     int first, int last, Emit emit)
+{
+    if (first < last)
+        return; // above the window
+    if (top - bottom >= 2)
+        return emit(first, sideSlice(triangle, left, right, first, last));
+    emit(first, boxSlice(triangle, std::min(left.at(top), left.at(bottom)),
+                         std::max(right.at(top), right.at(bottom)), float(last)));
+}
+
+// For samples that lie on scanlines
+template <class Emit>
+static void fileBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
+{
+    std::sort(p, p + 3, [](const VN_Pspoint &a, const VN_Pspoint &b) { return a.y > b.y; });
+    const auto &[top, middle, bottom] = p;
+    const Side whole_(top, bottom);
+    const int first = scanlineBelow(top.y + 1), last = whole(bottom.y);
+    if (middle.y - bottom.y < nothing) {
+        const Side other(top, middle);
+        const bool isRight = middle.x >= bottom.x;
+        return filePart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
+                        last, emit);
+    }
+    if (top.y - middle.y < nothing) {
+        const Side other(middle, bottom);
+        const bool isRight = middle.x >= top.x;
+        return filePart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
+                        last, emit);
+    }
+
+    const Side upper(top, middle), lower(middle, bottom);
+    const bool isRight = middle.x >= whole_.at(middle.y);
+    filePart(triangle, isRight ? whole_ : upper, isRight ? upper : whole_, top.y, middle.y, first,
+             whole(middle.y + 1), emit);
+    if (middle.y >= 0)
+        filePart(triangle, isRight ? whole_ : lower, isRight ? lower : whole_, middle.y, bottom.y,
+                 scanlineBelow(middle.y), last, emit);
+}
+
+// Screen extents of what is seen
+struct Extent {
+    float left, right, low, high;
+};
+
+// Calls emit for the slices of a triangle, at most two. False: it isn't seen
+template <class Emit>
+static bool file(const tn &triangle, Extent *extent, Emit emit)
+{
+    if (triangle.renderFlags & (VN_RENDER_HIDDEN_FROM_EYE | VN_RENDER_DEGENERATE))
+        return false;
+
+    VN_Pspoint p[3] = {triangle.vertex[0]->screen, triangle.vertex[1]->screen, triangle.vertex[2]->screen};
+    const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x});
+    const auto [low, high] = std::minmax({p[0].y, p[1].y, p[2].y});
+    const VN_FrameState &frame = VN_database;
+    const float edge = VN_ren.antalias ? 1 : 0;
+    if (!(left <= frame.winXMax + edge && frame.winXMin <= right && low <= frame.winYMax + edge &&
+          frame.winYMin <= high))
+        return false;
+
+    *extent = {std::min(extent->left, left), std::max(extent->right, right), std::min(extent->low, low),
+               std::max(extent->high, high)};
+    if (high - low < nothing)
+        return true;
+    if (VN_ren.antalias || high - low < 2)
+        emit(scanlineBelow(high + 1), boxSlice(triangle, left, right, std::min(low, frame.winYMax)));
+    else
+        fileBySides(triangle, p, emit);
+    return true;
+}
+
+// Lists for each scanline, to be put before others
+struct Chains {
+    std::vector<slice *> first, last;
+
+    explicit Chains(size_t count) : first(count), last(count) {}
+    void add(int scanline, slice *span)
+    {
+        span->next = first[scanline];
+        first[scanline] = span;
+        if (!span->next)
+            last[scanline] = span;
+    }
+    void putBefore(slice **bins) const
+    {
+        for (size_t i = 0; i < first.size(); ++i)
+            if (first[i]) {
+                last[i]->next = bins[i];
+                bins[i] = first[i];
+            }
+    }
+};
+
+static void countIn(const Extent &extent, int64_t visible, int64_t slices)
+{
+    float *bound = VN_database.screenBound;
+    bound[0] = std::min(bound[0], extent.left);
+    bound[1] = std::max(bound[1], extent.right);
+    bound[2] = std::min(bound[2], extent.low);
+    bound[3] = std::max(bound[3], extent.high);
+    VN_stats.visible += visible;
+    VN_stats.slices += slices;
+}
+
+static constexpr Extent none = {INFINITY, -INFINITY, INFINITY, -INFINITY};
+
+static void fileFew(const tn *triangles, int64_t count)
+{
+    Extent extent = none;
+    int64_t visible = 0, slices = 0;
+    for (const tn *triangle = triangles; triangle < triangles + count; ++triangle)
+        visible += file(*triangle, &extent, [&](int first, const slice &span) {
+            slice *kept = vn_fromArena<slice>(1);
+            *kept = span;
+            kept->next = VN_database.bins[first];
+            VN_database.bins[first] = kept;
+            ++slices;
+        });
+    countIn(extent, visible, slices);
+}
+
+// The first pass counts, so that all slices find room side by side.
+void vn_fileByScanline(tn *triangles, int64_t count)
+{
+    if (count <= piece)
+        return fileFew(triangles, count);
+
+    struct Part {
+        Extent extent = none;
+        int64_t visible = 0, slices = 0, from = 0;
+        Chains chains{0};
+    };
+    std::vector<Part> parts(size_t((count - 1) / piece + 1));
+    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+        Part &part = parts[size_t(first / piece)];
+        for (int64_t i = first; i < last; ++i)
+            part.visible += file(triangles[i], &part.extent, [&](int, const slice &) { ++part.slices; });
+    });
+
+    int64_t nbSlices = 0;
+    for (Part &part : parts) {
+        part.from = nbSlices;
+        nbSlices += part.slices;
+        countIn(part.extent, part.visible, part.slices);
+    }
+    if (nbSlices == 0)
+        return;
+
+    auto *slices = vn_fromArena<slice>(nbSlices);
+    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+        Part &part = parts[size_t(first / piece)];
+        part.chains = Chains(size_t(VN_database.winYMax) + 1);
+        slice *next = slices + part.from;
+        for (int64_t i = first; i < last; ++i)
+            file(triangles[i], &part.extent, [&](int scanline, const slice &span) {
+                *next = span;
+                part.chains.add(scanline, next++);
+            });
+    });
+    for (const Part &part : parts)
+        part.chains.putBefore(VN_database.bins);
+}

@@ -1,0 +1,49 @@
+// The built-in render of a scene's frames.
+
+#include <string.h>
+
+#include <iterator>
+
+#include "core/graphic/graflist.h"
+#include "core/model/duplicate.h"
+#include "core/render/driver.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_scene.h"
+#include "core/render/render_window.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+static int isDisplayed(const __VN_GrafNode *node)
+{
+    return node->display != VN_SHOW_HIDDEN;
+}
+
+void VN_sequenceRender()
+{
+    VN_previewSelectionCall = 0;
+    if (VN_defaultControl.rndsbfrm && VN_defaultControl.rnddwsub && !VN_standaloneRenderer &&
+        !VN_doSubregion())
+        return;
+    const VN_Camera *camera = VN_getRenderCamera(0);
+    if (!camera)
+        return VN_displayStatusError("There is no camera to render with");
+
+    VN_ren = VN_defaultControl;
+    VN_ren.prvsbfrm = 0;
+    VN_setRegisterInstMatArraysBool(1);
+    VN_openRenderWindow(&VN_ren);
+
+    vn_RenderScene scene(isDisplayed);
+    VN_image(camera, scene.lights, scene.models);
+    VN_closeRenderWindow(&VN_ren);
+    if (VN_renMessage[0])
+        VN_statusDisplayMessage(VN_renMessage, 3);
+}
+
+char *VN_getRenderImgSuffix(int format)
+{
+    static const char *const suffixes[] = {"pic", "rgb", "ct16", "qntpal", "qntntsc", "lin"};
+    return format >= 0 && format < int(std::size(suffixes)) ? stringCopy(suffixes[format]) : nullptr;
+}

@@ -1,0 +1,91 @@
+#include "core/render/unfinished_picture.h"
+
+#include <stdio.h>
+
+#include <string>
+
+#include "core/picture/picture.h"
+#include "core/render/frame_buffer.h"
+#include "core/render/framestate.h"
+#include "core/render/picture_area.h"
+#include "core/render/picture_writer.h"
+#include "core/render/rencontrol.h"
+
+namespace
+{
+
+class OldPicture
+{
+  public:
+    explicit OldPicture(const std::string &path)
+    {
+        VN_pictDisplayError(0);
+        char comment[81];
+        float version;
+        isThere = VN_pictureOpenFile(path.c_str(), &file, &picture, &version, comment, &packets);
+        VN_pictDisplayError(1);
+    }
+    ~OldPicture()
+    {
+        if (isThere)
+            VN_pictureClose(file, packets);
+    }
+    OldPicture(const OldPicture &) = delete;
+    OldPicture &operator=(const OldPicture &) = delete;
+
+    bool fits() const
+    {
+        const vn_PictureArea area = vn_renderedArea();
+        return isThere && picture.width == area.width && picture.height == area.height;
+    }
+
+    // Its lines go the way of new ones. The number of the first that is missing, from the top of the picture down
+    int copyLines()
+    {
+        const VN_FrameState &frame = VN_database;
+        picture.red = frame.outR;
+        picture.green = frame.outG;
+        picture.blue = frame.outB;
+        picture.alpha = frame.outA;
+        int line = vn_renderedArea().high(), low = vn_renderedArea().low;
+        for (; line >= low && VN_scanlineRead(file, packets, &picture); --line) {
+            VN_rleWrite(line, picture.width, frame.outR, frame.outG, frame.outB, frame.outA);
+            if (VN_ren.dispfb)
+                VN_fbWrite(line - low);
+        }
+        return line;
+    }
+
+    VN_Picture picture = {};
+
+  private:
+    FILE *file = nullptr;
+    chanals *packets = nullptr;
+    bool isThere;
+};
+
+} // namespace
+
+vn_Unfinished vn_resumePicture()
+{
+    constexpr int complete = 0x43;
+    const std::string path = vn_framePath("pic"), aside = vn_framePath("unfinish");
+    {
+        const OldPicture old(path);
+        if (!old.fits())
+            return vn_Unfinished::NOTHING;
+        if (old.picture.pad == complete)
+            return vn_Unfinished::DONE;
+    }
+
+    // Depths and tags of the lines that are there are not kept.
+    if (VN_ren.zinfo || VN_ren.dotabs || rename(path.c_str(), aside.c_str()) != 0)
+        return vn_Unfinished::NOTHING;
+    vn_rleInit(0);
+    OldPicture old(aside);
+    const int line = old.copyLines();
+    remove(aside.c_str());
+    VN_ren.resume = 1;
+    VN_ren.resmline = line < vn_renderedArea().low ? -1 : line;
+    return vn_Unfinished::GOING_ON;
+}

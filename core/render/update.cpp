@@ -1,0 +1,195 @@
+// A frame is prepared for its samples.
+
+#include <inttypes.h>
+#include <stdio.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/render/arena.h"
+#include "core/render/geometry.h"
+#include "core/render/messages.h"
+#include "core/render/picture_area.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_matrix.h"
+#include "core/render/rendertri.h"
+#include "core/render/slice.h"
+#include "core/render/space_tree.h"
+#include "core/render/texture_maps.h"
+#include "core/tt/txt3d.h"
+
+// ---- What of the picture differs from the background
+
+void vn_setBounds()
+{
+    VN_FrameState &frame = VN_database;
+    const vn_PictureArea area = vn_renderedArea();
+    const auto sampling = float(VN_ren.sampling);
+
+    // With depth of field the picture has a margin, and what is seen there spreads as far again.
+    const float blur = frame.camera.dofType ? float(frame.dofRadius) : 0;
+    const float *seen = frame.screenBound;
+    const auto first = [=](float sample) {
+        return int(std::clamp((sample - 2 * blur) / sampling - 1, 0.0f, 1e6f));
+    };
+    const auto last = [=](float sample) { return int(std::clamp(sample / sampling + 1, -1.0f, 1e6f)); };
+    frame.colMin = std::max(first(seen[0]), area.left);
+    frame.colMax = std::min(last(seen[1]), area.right());
+    frame.lineMin = std::max(first(seen[2]), area.low);
+    frame.lineMax = std::min(last(seen[3]), area.high());
+    if (VN_ren.prvsbfrm || VN_ren.rndsbfrm) {
+        frame.lineMin = area.low;
+        frame.lineMax = area.high();
+    }
+    if (VN_ren.resume)
+        frame.lineMax = VN_ren.resmline;
+}
+
+// ---- Solid textures
+
+static void placeSolid(const __VN_Model *model, __VN_Texture3D *texture)
+{
+    float place[4][4];
+    if (!texture || !texture->txt3d || !VN_invert(model->gmat, place))
+        return;
+
+    VN_mmul(VN_database.invView, place, place);
+    VN_mmul(place, texture->tform, place);
+    VN_ttSetTform(texture->txt3d, place);
+}
+
+static void placeSolids(const __VN_Model *first)
+{
+    for (const __VN_Model *model = first; model; model = model->brother) {
+        for (int i = 0; i < model->nbMtrl; ++i)
+            placeSolid(model, model->mtrl[i]->texture3D);
+        placeSolid(model, model->txt3D);
+        placeSolids(model->son);
+    }
+}
+
+// ---- Memory
+
+static void reportMemory()
+{
+    struct Entry {
+        const char *text;
+        int64_t count;
+        size_t size;
+        bool isCounted;
+    };
+    const VN_RenderStats &s = VN_stats;
+    const Entry entries[] = {
+        {"\nAllocated from system memory:\n", 0, 0, false},
+        {" vertices:         ", s.vertices, sizeof(VN_RVertex), true},
+        {" triangles:        ", s.triangles, sizeof(tn), true},
+        {"               texture maps:     ", s.texels, 5, false},
+        {"\nAllocated from program stack:\n    Buffers:\n", 0, 0, false},
+        {"               scanline:           ", s.samples, sizeof(VN_RGBAZO), false},
+        {"               output:             ", s.outputBytes, 1, false},
+        {"               frame buffer null:  ", s.fbBytes, 1, false},
+        {"               shadow depth buffer:", s.shadowWords, 4, false},
+        {"               depth of field:     ", s.dofBytes, 1, false},
+        {"    Scanline:\n", 0, 0, false},
+        {"               bins:             ", s.bins, sizeof(slice *), false},
+        {" texture vertices: ", s.tcoords, sizeof(__VN_Tcoord), true},
+        {" edgepairs:        ", s.slices, sizeof(slice), true},
+        {"    Tracing:\n", 0, 0, false},
+        {" triangle links:   ", s.links, sizeof(struct link), true},
+        {" bsp leaves:       ", s.leaves, sizeof(tree), true},
+        {" internal nodes:   ", s.nodes, sizeof(tree), true},
+    };
+
+    FILE *file = VN_ren.statfile;
+    int64_t total = 0;
+    for (const Entry &entry : entries) {
+        const int64_t bytes = entry.count * int64_t(entry.size);
+        total += bytes;
+        if (entry.isCounted)
+            fprintf(file, "    %10" PRId64, entry.count);
+        fputs(entry.text, file);
+        if (entry.size)
+            fprintf(file, "%10" PRId64 " bytes\n", bytes);
+    }
+    fprintf(file, "\nTotal                            %10" PRId64 " bytes\n\n", total);
+    fflush(file);
+}
+
+// ---- The steps
+
+static void evaluateScene(float time)
+{
+    const int32_t frame = VN_frameCurrent;
+    VN_frameCurrent = VN_ren.rcurfrm;
+    VN_sceneUpdateItems(time, 1, &VN_database.camera, 1);
+    VN_frameCurrent = frame;
+}
+
+static void clearFrame()
+{
+    VN_FrameState &frame = VN_database;
+    VN_stats.visible = VN_stats.links = 0;
+    frame.emptyBound = {100000, -100000, 100000, -100000, 100000, -100000};
+    frame.tracedBound = frame.emptyBound;
+    const float nothing[4] = {100000, -100000, 100000, -100000};
+    memcpy(frame.screenBound, nothing, sizeof nothing);
+    frame.links = nullptr;
+    frame.nbLinks = 0;
+    frame.boxes = nullptr;
+    frame.bspRoot = nullptr;
+    VN_ren.rtflags &= ~1;
+}
+
+static void fileGeometry(float time)
+{
+    VN_FrameState &frame = VN_database;
+    const int nbBins = int(frame.winYMax) + 1; // with what depth of field adds
+    frame.bins = vn_clearFromArena<slice *>(nbBins);
+    VN_stats.bins = nbBins;
+
+    vn_traverseExpandedInstance(frame.root);
+    if (VN_ren.renmode == 2 && VN_ren.motnblur)
+        vn_blurGeometry(time);
+    else
+        vn_traverse(frame.root);
+}
+
+void VN_update(float time)
+{
+    clearFrame();
+    if (VN_ren.renmode == 2)
+        evaluateScene(time);
+    if (VN_ElemDict *dict = vn_currentDict())
+        VN_edGetElementsGrafNodeInfo(dict);
+
+    vn_initViewport();
+    vn_initFade();
+    vn_initDof();
+    VN_camera();
+    VN_materials();
+    VN_database.maps = VN_getMapsList();
+    if (VN_ren.do2dtxt)
+        VN_textures(1);
+    vn_lights();
+
+    fileGeometry(time);
+    placeSolids(VN_database.root);
+    vn_setBounds();
+
+    const bool isFirst = VN_ren.rcurfrm == VN_ren.rstrtfrm;
+    if ((VN_ren.rtflags & 1) && VN_stats.visible > 0) {
+        vn_fileTracedTriangles();
+        if (VN_ren.treestat && isFirst)
+            vn_treestatus();
+    }
+    if (VN_ren.memstat && isFirst && VN_ren.statfile)
+        reportMemory();
+}
