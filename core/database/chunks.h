@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/database/chapters.h"
 #include "core/database/records.h"
 #include "core/model/model_types.h"
 
@@ -172,7 +173,8 @@ int vn_texture3DBinaryWrite(RecordWriter &out, const __VN_Texture3D *texture);
 // In lists of materials and textures. False: there is only a name, which was passed over
 bool vn_recordFollows(RecordReader &in);
 
-// Puts a placeholder into the slot, or null, and disposes of what was there. False: the record had no data
-bool vn_udfRead(RecordReader &in, __VN_UDF **slot);
+// Puts a placeholder into the slot, or null, and disposes of what was there. `chapter` is where such shaders are
+// elements. False: the record had no data
+bool vn_udfRead(RecordReader &in, __VN_UDF **slot, VN_ChapKind chapter);
 void vn_udfWrite(RecordWriter &out, const __VN_UDF *shader); // may be null
 void vn_udfDropInternal(__VN_UDF **slot); // textures don't keep what has no file of its own

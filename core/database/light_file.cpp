@@ -266,7 +266,7 @@ void readField(LightReader &reader, int code)
     } else if (code == 11 || code == 15) {
         vn_valueBinaryRead(in, nullptr);
     } else if (code == 29) {
-        vn_udfRead(in, &lig.shader);
+        vn_udfRead(in, &lig.shader, VN_CHAP_LIGHT_SHADERS);
     } else if (code == userData) {
         vn_userDataBlockRead(in, &lig.userData);
     } else if (!lightField(in, code, lig) && !sunField(in, code, lig.sun ? *lig.sun : noSun) &&

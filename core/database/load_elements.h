@@ -11,8 +11,10 @@ struct __VN_Model;
 // them know each other; a warning for one that has no node
 void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root);
 
-// The first node of that name that no element of this load has yet: from start on, with its subtree, then its later
-// brothers with theirs. Null: none
+// One step of a walk over start, its subtree, and its later brothers with theirs. Null at the end
+__VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model);
+
+// The first node of that name that no element of this load has yet, in the order of such a walk. Null: none
 __VN_Model *vn_modelFindNodeByName(VN_ElemDict *dict, __VN_Model *start, const char *name);
 
 // An animation or structure key file. Its curves are the caller's. Null, with a message: there is none

@@ -28,23 +28,24 @@ static bool isFree(VN_ElemDict *dict, const __VN_Model *model)
     return !elem || elem->isNew != 1 || !elem->data;
 }
 
-// Calls `visit` for start, its subtree, its later brothers and theirs, until it answers true.
+__VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model)
+{
+    if (model->son)
+        return model->son;
+    while (!model->brother && model->father != start->father)
+        model = model->father;
+    return model->brother;
+}
+
+// Calls `visit` for each node that has a name, until it answers true.
 template <class Visit>
 static __VN_Model *eachNode(__VN_Model *start, Visit visit)
 {
-    for (__VN_Model *node = start; node;) {
+    for (__VN_Model *node = start; node; node = vn_modelNextBeside(start, node)) {
         if (!node->name)
             vn_printMessage(2, "A model node has a NULL name!\n");
         else if (visit(node))
             return node;
-
-        if (node->son) {
-            node = node->son;
-            continue;
-        }
-        while (!node->brother && node->father != start->father)
-            node = node->father;
-        node = node->brother;
     }
     return nullptr;
 }

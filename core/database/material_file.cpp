@@ -186,11 +186,11 @@ static bool readField(RecordReader &in, int code, __VN_Material *material)
         readTextures3d(in, material);
         return true;
     case 21:
-        return vn_udfRead(in, &material->materialShader);
+        return vn_udfRead(in, &material->materialShader, VN_CHAP_MATERIAL_SHADERS);
     case 22:
-        return vn_udfRead(in, &material->volumeShader);
+        return vn_udfRead(in, &material->volumeShader, VN_CHAP_VOLUME_SHADERS);
     case 23:
-        return vn_udfRead(in, &material->shadowShader);
+        return vn_udfRead(in, &material->shadowShader, VN_CHAP_SHADOW_SHADERS);
     case 0xFF19:
         vn_userDataBlockRead(in, &material->userData);
         return true;

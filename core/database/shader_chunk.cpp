@@ -70,7 +70,7 @@ static bool oldShaderField(RecordReader &in, int code)
     return true;
 }
 
-bool vn_udfRead(RecordReader &in, __VN_UDF **slot)
+bool vn_udfRead(RecordReader &in, __VN_UDF **slot, VN_ChapKind chapter)
 {
     static constexpr uint16_t oldCodes[] = {1, 2, 3, 4, 5, 0}, codes[] = {1, 2, 3, 4, 0};
     const bool old = vn_dbfileIsOldUdfVersion(in.version);
@@ -87,6 +87,8 @@ bool vn_udfRead(RecordReader &in, __VN_UDF **slot)
         drop(shader);
     if (shader && !shader->name)
         drop(shader);
+    if (shader)
+        shader->chapterId = VN_cid.id[chapter];
     VN_udfDispose(*slot);
     *slot = shader;
     return any;

@@ -118,7 +118,7 @@ static bool readField(RecordReader &in, int code, __VN_LclMap *texture)
         texture->blending = 1;
         return stored<int16_t>(in, texture->masking);
     case 36:
-        return vn_udfRead(in, &texture->shader);
+        return vn_udfRead(in, &texture->shader, VN_CHAP_TEXTURE2D_SHADERS);
     case 0xFF35:
         vn_userDataBlockRead(in, &texture->userData);
         return true;
@@ -134,10 +134,13 @@ __VN_LclMap *vn_textureBinaryRead(RecordReader &in)
     eachField(in, RECORD_TEXTURE2D, [=, &in](int code) { return readField(in, code, texture); });
 
     // A reflection map has no effect but the reflection.
-    if (texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION)
+    if (texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION) {
         for (float *amount : {&texture->blending, &texture->ambient, &texture->diffuse, &texture->specular,
                               &texture->reflection, &texture->transparency, &texture->roughness})
             *amount = 0;
+        if (texture->shader)
+            texture->shader->chapterId = VN_cid.id[VN_CHAP_ENVIRON_SHADERS];
+    }
     VN_updTxt2dEffects(texture);
     vn_udfDropInternal(&texture->shader);
     return texture;

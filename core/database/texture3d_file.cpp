@@ -99,7 +99,7 @@ static bool readField(RecordReader &in, int code, __VN_Texture3D *texture)
         texture->blending = 1;
         return true;
     case 34:
-        return vn_udfRead(in, &texture->udf);
+        return vn_udfRead(in, &texture->udf, VN_CHAP_TEXTURE3D_SHADERS);
     case 0xFF24:
         vn_userDataBlockRead(in, &texture->userData);
         return true;

@@ -184,7 +184,7 @@ TEST(AppearanceFiles, ShadersAreToldByTheirNames)
         readFrom(bytes, [&, listed = listed, kept = kept](FILE *file) {
             RecordReader in{{file, 3.7f}, listed ? &table : nullptr};
             __VN_UDF *shader = nullptr;
-            EXPECT_TRUE(vn_udfRead(in, &shader));
+            EXPECT_TRUE(vn_udfRead(in, &shader, VN_CHAP_LIGHT_SHADERS));
             EXPECT_EQ(kept, shader != nullptr);
             EXPECT_FALSE(in.ended);
             VN_udfDispose(shader);

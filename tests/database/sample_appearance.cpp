@@ -43,12 +43,13 @@ static __VN_UserNode *someUserData(const char *text)
     return node;
 }
 
-static __VN_UDF *someShader(const char *name, int order)
+static __VN_UDF *someShader(const char *name, int order, VN_ChapKind chapter)
 {
     __VN_UDF *shader = VN_udfAllocate();
     VN_strSet(&shader->name, name);
     shader->active = 1;
     shader->order = order;
+    shader->chapterId = VN_cid.id[chapter];
     return shader;
 }
 
@@ -72,7 +73,7 @@ __VN_LclMap *sampleTexture2d(const char *picture)
         *field = next();
     for (VN_Vector *field : {&texture->rot, &texture->scal, &texture->trans})
         *field = nextVector();
-    texture->shader = someShader("rust", 3);
+    texture->shader = someShader("rust", 3, VN_CHAP_TEXTURE2D_SHADERS);
     texture->userData = someUserData("of a texture");
     return texture;
 }
@@ -95,7 +96,7 @@ __VN_Texture3D *sampleTexture3d()
         *field = nextVector();
     for (VN_RGBA &colour : texture->colors)
         colour = nextColour(next());
-    texture->udf = someShader("grain", 4);
+    texture->udf = someShader("grain", 4, VN_CHAP_TEXTURE3D_SHADERS);
     texture->userData = someUserData("of a solid texture");
     return texture;
 }
@@ -116,8 +117,8 @@ __VN_Material *sampleMaterial()
         vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D,
                        sampleTexture2d(picture));
     material->texture3D = sampleTexture3d();
-    material->materialShader = someShader("plaster", 1);
-    material->shadowShader = someShader("veil", 2);
+    material->materialShader = someShader("plaster", 1, VN_CHAP_MATERIAL_SHADERS);
+    material->shadowShader = someShader("veil", 2, VN_CHAP_SHADOW_SHADERS);
     material->userData = someUserData("of a material");
     return material;
 }
@@ -164,7 +165,7 @@ light *sampleLight(int kind)
     lig->areaRelative = 2;
     lig->areaSelected = 3;
     lig->areaType = kind - 1; // each shape stands in another form
-    lig->shader = someShader("flicker", 5);
+    lig->shader = someShader("flicker", 5, VN_CHAP_LIGHT_SHADERS);
     lig->userData = someUserData("of a light");
     if (lig->sun) {
         VN_strSet(&lig->sun->location, "Lisbon");

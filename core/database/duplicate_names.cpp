@@ -1,0 +1,91 @@
+// Elements of a chapter are known by their names: of several that have the same, all but the first get a number.
+
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+
+// Shared elements belong to others too, and the curves of an animation file go by what they move.
+static bool takesPart(const __VN_Elem *elem, int chapter)
+{
+    return elem->deleteState != 2 && !elem->shared && elem->listNode &&
+           (chapter != VN_cid.id[VN_CHAP_ANIMATION] || elem->hierLevel == 0);
+}
+
+static std::string prefixed(const __VN_Elem *elem, const std::string &name)
+{
+    const char *prefix = elem->listNode->prefix;
+    return prefix && prefix[0] ? prefix + ("-" + name) : name;
+}
+
+static std::string nameOf(const __VN_Elem *elem)
+{
+    return elem->listNode->name ? elem->listNode->name : "";
+}
+
+static void rename(__VN_Elem *elem, int chapter, const std::string &name)
+{
+    const std::string former = nameOf(elem);
+    vn_dbListNodeSetName(elem->listNode, name.c_str());
+    if (elem->deleteState == 0) {
+        VN_edVantElemChangeName(elem, chapter, name.c_str());
+        vn_edAnimElemChangeName(elem, chapter, former.c_str(), elem->listNode->prefix, name.c_str());
+    }
+    elem->isNew = 2;
+}
+
+void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
+{
+    VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
+
+    std::vector<__VN_Elem *> elems;
+    std::unordered_set<std::string> taken;
+    for (int i = 0; i < list->nbElems; ++i) {
+        __VN_Elem *elem = list->elems[list->order[i]];
+        if (takesPart(elem, chapter)) {
+            elems.push_back(elem);
+            taken.insert(prefixed(elem, nameOf(elem)));
+        }
+    }
+
+    // Numbers go on behind those that elements of that name seem to have: "box_1" and "box_2" follow "box".
+    std::unordered_map<std::string, int> lastNumber;
+    for (size_t i = 0; i < elems.size(); ++i) {
+        const std::string name = nameOf(elems[i]), whole = prefixed(elems[i], name);
+        const auto [found, first] = lastNumber.try_emplace(whole, 0);
+        if (first)
+            continue;
+
+        int &number = found->second;
+        ++number;
+        for (size_t next = i + 1; next < elems.size(); ++next, ++number)
+            if (!prefixed(elems[next], nameOf(elems[next])).starts_with(whole + "_"))
+                break;
+        std::string free = name + "_" + std::to_string(number);
+        while (!taken.insert(prefixed(elems[i], free)).second)
+            free = name + "_" + std::to_string(++number);
+        rename(elems[i], chapter, free);
+    }
+}
+
+void VN_dbCheckDuplicateNames(VN_ElemDict *dict)
+{
+    // What hangs on models is renamed with them: it comes last.
+    const int late[] = {VN_cid.id[VN_CHAP_ANIMATION], VN_cid.id[VN_CHAP_CLUSTERS], VN_cid.id[VN_CHAP_SHAPES]};
+    const auto check = [=](int chapter) {
+        if (dict->chapters[chapter].nbElems > 1)
+            vn_dbCheckChapterDuplicateNames(&dict->chapters[chapter], chapter);
+    };
+
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (chapter != late[0] && chapter != late[1] && chapter != late[2] &&
+            chapter != VN_cid.id[VN_CHAP_PICTURES])
+            check(chapter);
+    for (const int chapter : late)
+        check(chapter);
+}

@@ -1,0 +1,80 @@
+#include "core/database/relation.h"
+#include "core/deform/envelope.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/system/alloc.h"
+#include "tests/database/current_scene.h"
+#include "tests/database/sample_appearance.h"
+
+using ModelInternals = CurrentScene;
+
+static void giveMaterial(__VN_Model *model, __VN_Material *material)
+{
+    model->mtrl = static_cast<__VN_Material **>(VN_calloc(1, sizeof(__VN_Material *)));
+    model->mtrl[0] = material;
+    model->nbMtrl = 1;
+}
+
+TEST_F(ModelInternals, BecomeElementsOfTheScene)
+{
+    __VN_Model *wall = addModel("wall"), *brick = addModel("brick", wall), *last = addModel("last", wall);
+    __VN_Material *material = sampleMaterial();
+    giveMaterial(brick, material);
+    last->txt = last->gTxt = sampleTexture2d("sky.pic");
+    last->nbTxt = 1;
+    wall->envRole = VN_ENV_LOCAL;
+
+    for (int round = 0; round < 2; ++round) { // once is enough
+        VN_dbConvertModelInternals2DB(wall, 0);
+        EXPECT_EQ("wall1", names(VN_CHAP_MATERIALS));
+        EXPECT_EQ(3, dict->chapters[chapter(VN_CHAP_TEXTURES2D)].nbElems);
+        EXPECT_EQ("oak1", names(VN_CHAP_TEXTURES3D));
+        EXPECT_EQ("plaster1", names(VN_CHAP_MATERIAL_SHADERS));
+        EXPECT_EQ("veil1", names(VN_CHAP_SHADOW_SHADERS));
+        EXPECT_EQ("rust1 rust2 rust3", names(VN_CHAP_TEXTURE2D_SHADERS));
+
+        EXPECT_EQ("207 wall", relations(elemOf(wall)));
+        EXPECT_EQ("110 wall, 300 wall1", relations(elemOf(brick)));
+        EXPECT_EQ("110 wall, 400 bricks3", relations(elemOf(last)));
+        EXPECT_EQ("401 bricks1, 401 bricks2, 501 oak1, 550 plaster1, 550 veil1",
+                  relations(elem(VN_CHAP_MATERIALS, 0)));
+    }
+
+    VN_graflistClear(list);
+    brick->nbMtrl = 0;
+    disposeMaterial(material);
+}
+
+struct Duplicates {
+    std::initializer_list<const char *> before;
+    const char *after, *guards;
+};
+
+TEST_F(ModelInternals, DuplicateNamesGetNumbers)
+{
+    static const Duplicates cases[] = {
+        {{"car", "car", "car"}, "car car_1 car_2", "the first keeps its name"},
+        {{"box", "box", "box_1"}, "box box_2 box_1", "numbers go on behind the present ones"},
+        {{"a", "a", "a_2"}, "a a_3 a_2", "a number that is taken is passed over"},
+        {{"a", "a.1", "a"}, "a a.1 a_1", "a name between two others of one name"},
+    };
+    const int waves = chapter(VN_CHAP_WAVES);
+    for (const Duplicates &one : cases) {
+        VN_elemlistDisposeElements(&dict->chapters[waves], 0);
+        for (const char *name : one.before)
+            add(VN_CHAP_WAVES, name, nullptr);
+        VN_dbCheckDuplicateNames(dict);
+        EXPECT_EQ(one.after, names(VN_CHAP_WAVES)) << one.guards;
+    }
+}
+
+TEST_F(ModelInternals, NamesOfOtherScenesAndSharedOnesStay)
+{
+    add(VN_CHAP_WAVES, "sea", nullptr);
+    const int shared = add(VN_CHAP_WAVES, "sea", nullptr), other = add(VN_CHAP_WAVES, "sea", nullptr);
+    elem(VN_CHAP_WAVES, shared)->shared = 1;
+    elem(VN_CHAP_WAVES, other)->listNode->prefix = strdup("storm");
+    vn_dbListNodeSetName(elem(VN_CHAP_WAVES, other)->listNode, "sea");
+    VN_dbCheckDuplicateNames(dict);
+    EXPECT_EQ("sea sea sea", names(VN_CHAP_WAVES));
+}
