@@ -7,20 +7,92 @@
 #include "core/database/fileheader.h"
 #include "core/system/vector.h"
 
+struct QLN_Elem;
 struct VN_DbInfo;
 struct VN_DbListNode;
 
-int QLN_databaseLoad(const char *path, int *dbase);  // handle from 1; 40 no database there
-int QLN_databaseGetCurrent(int *dbase, int input);   // input 1: read from, 0: written to; *dbase 0 = none
-int QLN_databaseQLN2VANT(int dbase, VN_DbInfo **db); // borrowed
+// Databases, and the files of scenes and elements in them.
+//
+//     int shots;
+//     QLN_databaseLoad("/projects/shots", &shots);
+//     QLN_sceneLoad(&shots, "opening", &scene);
+//
+// A database is known by a number from 1, its place in the list of databases; 0 is none. When one leaves the list, the
+// numbers of those behind it go down by one. A path without "/" is the name of a listed database, or else a folder of
+// the working directory.
+
+// --- the list
+
+int QLN_databaseLoad(const char *path, int *dbase); // lists it, if it isn't yet; 40 no database there
+int QLN_databaseNew(const char *path, const char *name, int writeList,
+                    int *dbase);          // makes the folder path/name
+int QLN_databaseDelete(const char *name); // with all its files
+int QLN_databaseIsExistent(const char *name, int *exists);
+int QLN_databaseIsEmpty(const char *name, int *isEmpty);
+
+// Texts go into the caller's buffer of `size` bytes: the length and one more. 4 too small, it is empty then
+int QLN_databaseGetNameLength(int dbase, int *length);
+int QLN_databaseGetName(int dbase, int size, char *name);
+int QLN_databaseGetPathLength(int dbase, int *length);
+int QLN_databaseGetPath(int dbase, int size, char *path);
+
+// Those that the core reads from, input 1, and writes to, 0
+int QLN_databaseGetCurrent(int *dbase, int input);
+
+// Another one instead, 0 for none. `old` gets the former one, and *swapped tells whether to put it back; without `old`
+// there is no way back
+int QLN_databaseSwap(int input, const int *dbase, int *old, int *swapped);
+
+int QLN_databaseQLN2VANT(int dbase,
+                         VN_DbInfo **db); // borrowed; 17 no such number, said with QLN_VERIFY_DATABASES
+int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller); // the same, always said
+
+// The older functions for the same give the number itself, 0 for a failure
+int QLN_dbGet(const char *name);
+int QLN_dbOpen(const char *path);
+int QLN_dbCreate(const char *path, const char *name, int writeList);
+int QLN_dbDelete(int dbase, int force); // a status; not forced: only an empty one
+
+// --- names of files: [prefix-]name[.version-precision][.suffix]
+
+// buffers of strlen(file) + 2. A suffix counts only behind a version: "lib-cube.hrc" is lib, cube.hrc, 1, 0 and none
+void QLN_dbfilenameExpand(const char *file, char *prefix, char *name, char *vers, char *prec, char *suffix);
+
+// new texts for its prefix, name, vers, prec; whatever follows the last dot is a suffix
+int QLN_filenameExpand(const char *file, VN_DbListNode *node);
+
+// "3-1" gives two new texts
+int QLN_filenameCheckVersionString(const char *text, char **vers, char **prec, int *found);
+char *QLN_dbFilenameVerify(const char *file); // a new valid name, "my.scene" gives "my_scene.1-0"; or null
+char *QLN_extractPathSeparator(const char *path); // last "/" inside `path`, or null
+
+// --- files
+
+// Scenes and elements by names of files and the index of a dictionary. QLN_sceneLoad, QLN_elementLoad and their kin do
+// it by handles. mode 2 writes geometry as it is deformed now
+int QLN_dbSceneRead(int dbase, int dict, const char *scene);
+int QLN_dbSceneWrite(int dbase, int dict, const char *scene, int force,
+                     int mode);                                // force 1: over a file of that name
+int QLN_dbSceneDelete(int dbase, const char *scene, int mode); // mode: not 0
+QLN_Elem *QLN_dbElemRead(int dbase, int dict, int chapter, const char *element,
+                         QLN_Elem *elem); // null: a new handle
+int QLN_dbElemWrite(int dbase, const QLN_Elem *elem, int mode);
+
+int QLN_dbElemGetVersionInfo(int dbase, const char *chapter, const char *element, int *oldest, int *latest,
+                             int *count);
+char *QLN_dbElemGetVersionName(const char *element, int version); // new text
 
 // *latest new
 int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *chapter, char **latest);
+void QLN_dbNoOldVersionsFlag(int on); // 1: a save keeps no older versions
 
-// buffers of strlen(file) + 2
-void QLN_dbfilenameExpand(const char *file, char *prefix, char *name, char *vers, char *prec, char *suffix);
+// A locked file can't be written by anybody. element: with its version, without suffix
+int QLN_dbElemIsLocked(int dbase, const char *chapter, const char *element); // 1 also without such a file
+int QLN_dbElemSetLock(int dbase, const char *chapter, const char *element, int lock);
 
-// new texts for its prefix, name, vers, prec
-int QLN_filenameExpand(const char *file, VN_DbListNode *node);
-char *QLN_extractPathSeparator(const char *path); // last "/" inside `path`, or null
+int QLN_dbChapGetKeepVersions(int dbase, int chapter); // not built: -1 and 7
+int QLN_dbChapSetKeepVersions(int dbase, int chapter, int count);
+
+// Whether scenes of a newer version are read: the hook answers, or all are, without a warning
 void QLN_sceneVersionCheckInstall(VN_VersionCheckHook hook);
+void QLN_sceneVersionCheckIgnore();

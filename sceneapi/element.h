@@ -103,10 +103,6 @@ int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **
 // 0 yes
 int QLN_subElemBelongs(const QLN_Elem *el, int min, int max, const QLN_SubElem *sub, int kind,
                        const char *message);
-int QLN_elementGetNameLength(const QLN_Scene *scene, const QLN_Elem *el, int *length); // without the end
-
-// size: at least length + 1
-int QLN_elementGetName(const QLN_Scene *scene, const QLN_Elem *el, int size, char *name);
 
 // texts are borrowed
 int QLN_elementGetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int track, QLN_AttributeValue *value);
@@ -123,13 +119,6 @@ int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *
 int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpIndex *index,
                              VN_AttributeValue *to);
 
-// NO status: 1 made, 0 not
-int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el);
-int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm); // without history
-
-// path without suffix
-int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char *path);
-
 // el null: ed tells the dictionary, else -1; chapid -1 any; receivers may be null; report 0: silent
 int QLN_elemTestArgument(const QLN_Elem *el, int ed, VN_ElemDict **dict, VN_ElemList **chapter,
                          __VN_Elem **elem, int chapid, const char *caller, int report);
@@ -139,3 +128,89 @@ int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el,
 // A relation group of an element: forward 1 its relations to others, 0 those to it. -1 none
 int qln_elemTestRelation(__VN_Elem *elem, int forward, int group, VN_Relations **relations, VN_RelList **list,
                          const char *caller, int report);
+
+// --- From element to element. These work on the dictionary that the handles name, whatever scene is current. They fill
+// `out`, or a new handle that is the caller's to free, and give it; null: there is none
+
+QLN_Elem *QLN_elemGet(int ed, int chapid, const char *name, QLN_Elem *out); // [prefix-]name[.version]
+QLN_Elem *QLN_elemGetFirstInChap(int ed, int chapid, int rootsOnly, QLN_Elem *out);
+QLN_Elem *QLN_elemGetNextInChap(const QLN_Elem *el, int rootsOnly, QLN_Elem *out);
+QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el,
+                          QLN_Elem *out); // of models, cameras, lights; others: `out` as it was
+QLN_Elem *QLN_elemGetParent(const QLN_Elem *el, QLN_Elem *out);  // of models, like the next two
+QLN_Elem *QLN_elemGetChild(const QLN_Elem *el, QLN_Elem *out);   // the first one
+QLN_Elem *QLN_elemGetSibling(const QLN_Elem *el, QLN_Elem *out); // the next one
+
+// fcvId -1: any. One walk at a time for each element and group
+QLN_Elem *QLN_elemGetFirstFcurve(const QLN_Elem *el, int group, int fcvId, QLN_Elem *out);
+QLN_Elem *QLN_elemGetNextFcurve(const QLN_Elem *el, int group, int fcvId, QLN_Elem *out);
+
+const char *QLN_elemGetName(const QLN_Elem *el); // with prefix and version; borrowed
+
+// 37 refused, 38 done under another name. *proposal, when not null, is a new text then: a name that is free, or the one
+// that the element has got
+int QLN_elemChangeName(const QLN_Elem *el, const char *name, char **proposal);
+void QLN_elemDump(const QLN_Elem *el, FILE *file);
+
+// 0: a member of the pair that a camera or light makes with its interest, of which lists have the head only. After
+// qln_updateHierarchyInfo
+int qln_elementValidateInterest(const QLN_Scene *scene, int chapter, int element);
+
+// --- What an element is called and how the schematic shows it. Texts go into buffers of `size` bytes, the length and
+// one more; 4 too small, the buffer is left alone
+
+int QLN_elementGetPrefixLength(const QLN_Scene *scene, const QLN_Elem *el, int *length);
+int QLN_elementGetPrefix(const QLN_Scene *scene, const QLN_Elem *el, int size, char *prefix);
+int QLN_elementSetPrefix(const QLN_Scene *scene, const QLN_Elem *el, const char *prefix); // or null
+int QLN_elementGetNameLength(const QLN_Scene *scene, const QLN_Elem *el, int *length);
+int QLN_elementGetName(const QLN_Scene *scene, const QLN_Elem *el, int size, char *name);
+int QLN_elementSetName(const QLN_Scene *scene, const QLN_Elem *el, const char *name);
+int QLN_elementGetRevision(const QLN_Scene *scene, const QLN_Elem *el, int *revision);
+int QLN_elementGetSelectionType(const QLN_Scene *scene, const QLN_Elem *el, int *type);
+int QLN_elementGetHierarchyLevel(const QLN_Scene *scene, const QLN_Elem *el, int *level);
+int QLN_elementGetWireColor(const QLN_Scene *scene, const QLN_Elem *el, int *colour);
+int QLN_elementSetWireColor(const QLN_Scene *scene, const QLN_Elem *el, int colour);
+int QLN_elementGetWireType(const QLN_Scene *scene, const QLN_Elem *el, int *type);
+int QLN_elementSetWireType(const QLN_Scene *scene, const QLN_Elem *el, int type);
+int QLN_elementGetSchematicPosition(const QLN_Scene *scene, const QLN_Elem *el, float *x, float *y);
+int QLN_elementGetSchematicCollapsed(const QLN_Scene *scene, const QLN_Elem *el, int *collapsed);
+int QLN_elementGetChapter(const QLN_Scene *scene, const QLN_Elem *el, int *chapter);
+
+// --- Files of single elements
+
+// With a database: a file name of it, without version the latest. Without: a path, from the working directory on. The
+// suffix tells the chapter
+int QLN_elementLoad(const int *dbase, const QLN_Scene *scene, const char *name, QLN_Elem *el);
+int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el); // 50 only roots have files
+
+// Under another name, which the element in memory doesn't take; 117 there is such a file. Without a database into the
+// folder that the name begins with
+int QLN_elementSaveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, const char *file);
+int QLN_elementDelete(const int *dbase, const char *name); // the file alone; 86 in use, or locked
+
+// path without suffix
+int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char *path);
+
+// --- Elements come and go
+
+// NO status: 1 made, 0 not, and the geometry is still the caller's
+int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el);
+int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target); // all settings of a camera; nothing else
+
+// The handle is empty afterwards. 85 a model with children, 16 a camera
+int QLN_elementDestroy(const QLN_Scene *scene, QLN_Elem *el);
+int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm); // without history
+
+// --- What the external ray tracer shades it with, and what drives it
+
+// The shaders of a material, texture or light; `kind` is the chapter of the shader. The file comes from the database
+int QLN_elementMRShaderCreate(const QLN_Scene *scene, const QLN_Elem *el, const int *shaderDb, int kind,
+                              const char *shaderName, QLN_Elem *shader);
+int QLN_elementMRShaderGetNb(const QLN_Scene *scene, const QLN_Elem *el, int kind, int *nb);
+int QLN_elementMRShaderGet(const QLN_Scene *scene, const QLN_Elem *el, int kind, int nb, QLN_Elem *shaders);
+
+// mode 0: expressions that drive the element, 1: those that read it. trackName null: of any track
+int QLN_elementGetNbExpressions(const QLN_Scene *scene, const QLN_Elem *el, const char *trackName, int mode,
+                                int *nb);
+int QLN_elementGetExpressions(const QLN_Scene *scene, const QLN_Elem *el, const char *trackName, int mode,
+                              int nb, QLN_Elem *expressions);

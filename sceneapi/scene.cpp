@@ -113,6 +113,13 @@ int QLN_sceneGetNb(int *nbScenes)
     return 0;
 }
 
+QLN_Scene qln_sceneOfDict(int dictIndex)
+{
+    const QLN_Scene &own = qln_sceneTable->defaultScene;
+    return dictIndex == own.dictIndex ? own
+                                      : QLN_Scene{dictIndex, 2 * dictIndex, 2 * dictIndex + 1, own.chapIds};
+}
+
 int QLN_sceneGet(int nbScenes, QLN_Scene *scenes)
 {
     if (!scenes)
@@ -124,11 +131,10 @@ int QLN_sceneGet(int nbScenes, QLN_Scene *scenes)
     if (nbScenes != VN_elemdictGetNb())
         status = VN_error(QLN_ERR_COUNT, "QLN_sceneGet(): nbScenes has wrong count");
 
-    const QLN_Scene &own = qln_sceneTable->defaultScene;
     int filled = 0;
     for (int i = 0; i < VN_nbElemDicts && filled < nbScenes; ++i)
         if (VN_elemdictExists(i))
-            scenes[filled++] = i == own.dictIndex ? own : QLN_Scene{i, 2 * i, 2 * i + 1, own.chapIds};
+            scenes[filled++] = qln_sceneOfDict(i);
     for (; filled < nbScenes; ++filled)
         scenes[filled].dictIndex = scenes[filled].grafIndex = scenes[filled].fcvGrafIndex = -1;
 

@@ -109,16 +109,57 @@ void qln_playCtrlInit(QLN_PlayControl *control); // start values
 int qln_playCtrlSwapIn(const QLN_Scene *scene);
 int qln_playCtrlSwapOut(const QLN_Scene *scene);
 
-// without version: the latest
+// --- a scene in a database
+
+// "shot" and "shot.dsc" are the latest version, "shot.3-0" and "shot.3-0.dsc" that one
 int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene);
 int QLN_sceneSave(const int *dbase, const QLN_Scene *scene);
+
+// Under another name, which the scene in memory doesn't take; 117 there is such a scene
+int QLN_sceneSaveAs(const int *dbase, const QLN_Scene *scene, const char *name);
+int QLN_sceneDelete(const int *dbase, const char *name,
+                    int sceneOnly); // 0: with the files that no other scene uses
+
+// The scene, or one element of it. An element may also go to a path, without database
+int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, const char *file);
+
+// --- what it holds
+
 int QLN_sceneClear(const QLN_Scene *scene); // the handle stays good
+
+// All animation and deformation goes; what the deformations show now is the models' own geometry afterwards
+int QLN_sceneFreeze(const QLN_Scene *scene);
+
+// Texts go into buffers of `size` bytes, the length and one more; 4 too small, the buffer is empty then
+int QLN_sceneGetPrefixLength(const QLN_Scene *scene, int *length);
+int QLN_sceneGetPrefix(const QLN_Scene *scene, int size, char *prefix);
+int QLN_sceneSetPrefix(const QLN_Scene *scene, const char *prefix);
+int QLN_sceneGetNameLength(const QLN_Scene *scene, int *length);
+int QLN_sceneGetName(const QLN_Scene *scene, int size, char *name);
 int QLN_sceneSetName(const QLN_Scene *scene, const char *name);
-int QLN_sceneRender(const QLN_Scene *scene);                // 0 says nothing about the pictures
-int QLN_sceneGetNbCameras(const QLN_Scene *scene, int *nb); // interests don't count
-int QLN_sceneGetCameras(const QLN_Scene *scene, int nb, QLN_Elem *els);
+
+// Its elements of one kind. nb: how many the caller expects; 75 there are more or fewer, what fits is filled in. A
+// camera or light and its interest count as one
+int QLN_sceneGetNbModels(const QLN_Scene *scene, int *nb);
+int QLN_sceneGetModels(const QLN_Scene *scene, int nb, QLN_Elem *els);
+int QLN_sceneGetNbMaterials(const QLN_Scene *scene, int *nb);
+int QLN_sceneGetMaterials(const QLN_Scene *scene, int nb, QLN_Elem *els);
 int QLN_sceneGetNbTexture2D(const QLN_Scene *scene, int *nb);
 int QLN_sceneGetTexture2D(const QLN_Scene *scene, int nb, QLN_Elem *els);
+int QLN_sceneGetNbTexture3D(const QLN_Scene *scene, int *nb);
+int QLN_sceneGetTexture3D(const QLN_Scene *scene, int nb, QLN_Elem *els);
+int QLN_sceneGetNbLights(const QLN_Scene *scene, int *nb);
+int QLN_sceneGetLights(const QLN_Scene *scene, int nb, QLN_Elem *els);
+int QLN_sceneGetNbCameras(const QLN_Scene *scene, int *nb);
+int QLN_sceneGetCameras(const QLN_Scene *scene, int nb, QLN_Elem *els);
+int QLN_sceneGetNbWaves(const QLN_Scene *scene, int *nb);
+int QLN_sceneGetWaves(const QLN_Scene *scene, int nb, QLN_Elem *els);
+int QLN_sceneGetNbClusters(const QLN_Scene *scene, int *nb);
+int QLN_sceneGetClusters(const QLN_Scene *scene, int nb, QLN_Elem *els);
+int QLN_sceneGetNbExpressions(const QLN_Scene *scene, int *nb);
+int QLN_sceneGetExpressions(const QLN_Scene *scene, int nb, QLN_Elem *els);
+
+int QLN_sceneRender(const QLN_Scene *scene); // 0 says nothing about the pictures
 
 // texts are borrowed
 int QLN_sceneGetAttribute(const QLN_Scene *scene, int track, QLN_AttributeValue *value);
@@ -127,7 +168,4 @@ int QLN_sceneGetAttribute(const QLN_Scene *scene, int track, QLN_AttributeValue 
 int QLN_sceneSetAttribute(const QLN_Scene *scene, int track, const QLN_AttributeValue *value);
 int QLN_seconds2Frame(const QLN_Scene *scene, float seconds, int *frame); // the nearest
 int QLN_frame2Seconds(const QLN_Scene *scene, int frame, float *seconds);
-int QLN_updatelistGet(const QLN_Scene *scene); // sorts anew; leaks the old list: clear it first
-int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds);
-int QLN_updatelistClear(const QLN_Scene *scene);
 int qln_sceneShaderDestroy(__VN_UDF *shader); // out of the render control

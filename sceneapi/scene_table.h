@@ -10,5 +10,6 @@ extern QLN_SceneTable *qln_sceneTable; // null before QLN_sceneInitInternal
 // the core has, others begin with the start values
 int qln_sceneAddStorage(int dictIndex);
 
-QLN_Scene qln_sceneOfCore(); // the handle of the current scene, as the core's globals tell it
+QLN_Scene qln_sceneOfCore();              // the handle of the current scene, as the core's globals tell it
+QLN_Scene qln_sceneOfDict(int dictIndex); // the handle of the scene with that dictionary
 QLN_PlayControl qln_playCtrlOfCore();

@@ -260,9 +260,9 @@ int dropMark(__VN_Elem *elem, int written)
     return written;
 }
 
-int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const ElementPath &path)
+// base: without suffix. -1: elements of that chapter have no files that are written like this
+int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *base, const char *full)
 {
-    const char *base = path.base.c_str(), *full = path.full.c_str();
     void *object = elem->data;
 
     switch (vn_chapterKind(chapter)) {
@@ -307,11 +307,17 @@ int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const ElementP
     case VN_CHAP_SPREADSHEET_SETUP:
         return VN_sprdSetupWrite(full, &VN_ATD, static_cast<VN_SprdSetup *>(object), 1);
     default:
-        return 1;
+        return -1;
     }
 }
 
 } // namespace
+
+int vn_elemdictWriteElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *path)
+{
+    const std::string full = std::string(path) + "." + VN_edGetSuffixFromChapter(chapter);
+    return writeElement(dict, chapter, elem, path, full.c_str());
+}
 
 int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem)
 {
@@ -323,7 +329,7 @@ int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_E
     if (elem->shared && locked)
         return 1;
 
-    const int written = writeElement(dict, chapter, elem, path);
+    const int written = writeElement(dict, chapter, elem, path.base.c_str(), path.full.c_str());
     elem->listNode->time = time(nullptr);
-    return written;
+    return written != 0;
 }

@@ -169,6 +169,9 @@ int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int 
 // Writes an element by its chapter, into the database's current chapter. 1 also when there is nothing to write
 int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem);
 
+// The same to any path, which has no suffix. -1 for a chapter whose elements have no such files
+int vn_elemdictWriteElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *path);
+
 // path without suffix
 __VN_Model *VN_elemdictReadModel(const char *path);
 int VN_elemdictWriteModel(const char *path, __VN_Model *model);

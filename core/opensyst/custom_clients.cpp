@@ -1,9 +1,12 @@
-// What clients of the scene API find in a running system: which release it is, and the scenes that it has already
+// What clients of the scene API find in a running system: which release it is, the scenes that it has already, and
+// which effect is calling
 
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 
 void *vn_cusInitData = nullptr;
+custom_effect_list_struct *vn_cusRunningDso = nullptr;
+int32_t vn_cusRefreshFlags = 1;
 
 const char *VN_cusGetReleaseTitle()
 {
@@ -18,4 +21,19 @@ void *VN_customInitDataGet()
 void VN_customInitDataSet(void *data)
 {
     vn_cusInitData = data;
+}
+
+custom_effect_list_struct *VN_cusGetCurrentDsoEffect()
+{
+    return vn_cusRunningDso;
+}
+
+int VN_cusDsoGetRefreshFlag()
+{
+    return vn_cusRefreshFlags;
+}
+
+void VN_cusDsoSetRefreshFlag(int flags)
+{
+    vn_cusRefreshFlags = flags;
 }

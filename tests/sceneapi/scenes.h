@@ -4,9 +4,11 @@
 
 #include <string>
 
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
 #include "core/system/errors.h"
-#include "core/system/thread.h"
-#include "sceneapi/scene.h"
+#include "sceneapi/in_scene.h"
+#include "sceneapi/meanwhile.h"
 
 // The running system with its own scene and a second one, and what it reports meanwhile.
 class Scenes : public testing::Test
@@ -43,6 +45,16 @@ class Scenes : public testing::Test
     static bool isCurrent(const QLN_Scene &scene)
     {
         return VN_procData->dictIndex == scene.dictIndex && VN_procData->grafIndex == scene.grafIndex;
+    }
+
+    // Puts a hierarchy into a scene. It keeps its names, where new ones would be numbered.
+    static void add(const QLN_Scene &scene, __VN_Model *root)
+    {
+        const Meanwhile keepNames(VN_uniqueNameFlag, 0);
+        qln_inScene(&scene, [=] {
+            VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 0);
+            return 0;
+        });
     }
 
     QLN_Scene own, other;

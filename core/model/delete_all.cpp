@@ -1,0 +1,39 @@
+// The command that empties a scene
+
+#include "core/editors/fcurve_editor.h"
+#include "core/editors/info_dialog.h"
+#include "core/editors/motion.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/matter.h"
+#include "core/model/current_scene.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/system/process.h"
+#include "core/ui/dialog.h"
+#include "core/view/view.h"
+
+static bool userAgrees()
+{
+    const char *warning = VN_sceneDirty() ? "WARNING : The scene has been modified..." : " ";
+    return VN_systemWarning("You will lose all your work...", warning, "Delete anyway ?");
+}
+
+void VN_deleteAll()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list || !list->first || (!VN_standaloneRenderer && !userAgrees()))
+        return;
+
+    for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
+        VN_itemRelaxConstraint(VN_procData->camera, type);
+    VN_sceneFileReset();
+    VN_matterFadeInit();
+    VN_sceneDeleteAllNotInHistory();
+    VN_fcvScnglClear();
+
+    if (!VN_standaloneRenderer) {
+        VN_refreshAll(0);
+        VN_refreshCounter();
+    }
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string.h>
+
+#include "core/system/errors.h"
+
+// Copies a text, null as the empty one, into a buffer of the caller's. 4 and the complaint: it doesn't fit, and the
+// buffer is left alone.
+inline int qln_copyText(const char *text, int size, char *buffer, const char *complaint)
+{
+    const size_t length = text ? strlen(text) : 0;
+    if (size <= 0 || length >= size_t(size))
+        return VN_error(VN_ERR_ERROR, complaint);
+
+    memcpy(buffer, text ? text : "", length + 1);
+
+    return 0;
+}
+
+// The same, and what doesn't fit leaves an empty text.
+inline int qln_giveText(const char *text, int size, char *buffer, const char *complaint)
+{
+    if (size > 0)
+        buffer[0] = 0;
+    return qln_copyText(text, size, buffer, complaint);
+}

@@ -1,0 +1,388 @@
+// The list of databases, by their numbers
+
+#include "sceneapi/database.h"
+
+#include <string.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <optional>
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "sceneapi/caller_text.h"
+#include "sceneapi/types.h"
+
+// What the functions of the list answer
+static constexpr int found = 100, created = 67, deletedWithFiles = 83;
+
+static constexpr size_t pathLimit = 1023; // of paths that are created; file names follow in buffers of 1024
+
+// --- numbers
+
+static int databaseGetId(VN_DbInfo *db)
+{
+    return db ? VN_dbDirGetDatabaseIndex(&VN_dbdir, db) + 1 : 0;
+}
+
+static bool isListed(int dbase)
+{
+    return dbase >= 1 && dbase <= VN_dbdir.count;
+}
+
+int qln_databaseGetInfo(int dbase, VN_DbInfo **db, const char *caller)
+{
+    if (!isListed(dbase))
+        return VN_error(VN_ERR_DATABASE, caller);
+
+    *db = VN_dbdir.dbs[dbase - 1];
+
+    return 0;
+}
+
+int QLN_databaseQLN2VANT(int dbase, VN_DbInfo **db)
+{
+    if (!db)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseQLN2VANT():vn_db:");
+    if (!isListed(dbase) && !qln_verifyFlagGet(QLN_VERIFY_DATABASES))
+        return VN_ERR_DATABASE;
+
+    return qln_databaseGetInfo(dbase, db, "QLN_databaseQLN2VANT:");
+}
+
+char *QLN_extractPathSeparator(const char *path)
+{
+    return path ? const_cast<char *>(strrchr(path, '/')) : nullptr;
+}
+
+// --- searches
+
+// By what lies there, whatever links lead to it
+static VN_DbInfo *databaseGetByPath(const char *path)
+{
+    struct stat wanted, listed;
+    if (stat(path, &wanted) != 0)
+        return nullptr;
+
+    for (int i = 0; i < VN_dbdir.count; ++i)
+        if (stat(VN_dbdir.dbs[i]->path, &listed) == 0 && listed.st_dev == wanted.st_dev &&
+            listed.st_ino == wanted.st_ino)
+            return VN_dbdir.dbs[i];
+    return nullptr;
+}
+
+// A name may be the beginning of one, as long as it fits a single database.
+static VN_DbInfo *databaseGet(const char *path)
+{
+    if (QLN_extractPathSeparator(path))
+        return databaseGetByPath(path);
+
+    VN_DbInfo *db = nullptr;
+    int count;
+    return VN_dbDirSearchDatabaseFromName(&VN_dbdir, path, &db, &count) == found ? db : nullptr;
+}
+
+static std::string fullPath(const char *name)
+{
+    return QLN_extractPathSeparator(name) ? name : std::string(VN_cwd) + "/" + name;
+}
+
+static bool isDatabase(std::string path)
+{
+    return VN_dbCheckDatabaseExistence(path.data(), vn_currentDict());
+}
+
+// A database that isn't in the list, for as long as this lives
+class UnlistedDatabase
+{
+  public:
+    explicit UnlistedDatabase(const std::string &path)
+    {
+        VN_dbDatabaseDirPrepare(&list);
+        db = VN_dbDirAddDatabase(&list, strdup("NONAME"), strdup(path.c_str()));
+    }
+    ~UnlistedDatabase()
+    {
+        VN_dbDatabaseDelete(&list, db, 0, 0, 0, nullptr);
+        free(list.dbs);
+    }
+    UnlistedDatabase(const UnlistedDatabase &) = delete;
+
+    VN_DbInfo *db;
+
+  private:
+    VN_DbDir list;
+};
+
+// --- the newer functions
+
+int QLN_databaseGetCurrent(int *dbase, int input)
+{
+    if (!dbase)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseGetCurrent:dbase:");
+
+    *dbase = databaseGetId(input ? VN_pDbiin : VN_pDbiout);
+
+    return 0;
+}
+
+int QLN_databaseSwap(int input, const int *dbase, int *old, int *swapped)
+{
+    if (!dbase)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseSwap:new_dbase:");
+    if (!swapped)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseSwap:swapped:");
+
+    VN_DbInfo *wanted = nullptr;
+    if (*dbase != 0)
+        if (const int status = QLN_databaseQLN2VANT(*dbase, &wanted))
+            return status;
+
+    VN_DbInfo *&current = input ? VN_pDbiin : VN_pDbiout;
+    if (old)
+        *old = databaseGetId(current);
+    *swapped = old && wanted != current;
+    current = wanted;
+
+    return 0;
+}
+
+int QLN_databaseIsExistent(const char *name, int *exists)
+{
+    if (!name)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseIsExistent():dbname:");
+    if (!exists)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseIsExistent():exists:");
+
+    *exists = isDatabase(fullPath(name));
+
+    return 0;
+}
+
+// A folder with neither scenes nor models holds shaders.
+static void databaseCheckKind(VN_DbInfo *db)
+{
+    for (const char *chapter : {"SCENES", "MODELS"})
+        if (access((db->path + std::string("/") + chapter).c_str(), F_OK) == 0)
+            return;
+    db->type = 2;
+}
+
+static VN_DbInfo *listDatabase(const char *name, const char *path, int quiet)
+{
+    VN_DbInfo *db = VN_dbDirAddDatabase(&VN_dbdir, strdup(name), strdup(path));
+    if (db && VN_dbDatabaseListChapters(vn_currentDict(), db, quiet) < 1) {
+        VN_dbDatabaseDelete(&VN_dbdir, db, 0, 1, 0, VN_cwd);
+        return nullptr;
+    }
+    return db;
+}
+
+int QLN_databaseLoad(const char *path, int *dbase)
+{
+    if (!path)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseLoad():dbpath:");
+    if (!dbase)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseLoad():dbase:");
+
+    VN_DbInfo *db = databaseGet(path);
+    if (!db && isDatabase(fullPath(path)))
+        db = listDatabase("NO_NAME", path, 1);
+    if (!db)
+        return VN_error(VN_ERR_NOT_A_DATABASE, "QLN_databaseLoad()", path);
+
+    databaseCheckKind(db);
+    *dbase = databaseGetId(db);
+
+    return 0;
+}
+
+static VN_DbInfo *create(const char *name, const std::string &path, int writeList)
+{
+    VN_DbInfo *db = nullptr;
+    const int result =
+        VN_dbCreateDatabase(vn_currentDict(), &VN_dbdir, &db, &VN_cid, name, path.c_str(), VN_cwd, writeList);
+    return result == created ? db : nullptr;
+}
+
+int QLN_databaseNew(const char *path, const char *name, int writeList, int *dbase)
+{
+    if (!name)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseNew():dbname:");
+    if (!path)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseNew():dbpath:");
+    if (!dbase)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseNew():dbase:");
+    if (strlen(path) + strlen(name) >= pathLimit)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseNew: path and name strings too long");
+
+    const std::string full = std::string(path) + "/" + name;
+    VN_DbInfo *db = create(name, full, writeList);
+    if (!db)
+        return VN_error(VN_ERR_CREATE_DATABASE, "QLN_databaseNew()", full.c_str());
+    *dbase = databaseGetId(db);
+
+    return 0;
+}
+
+int QLN_databaseIsEmpty(const char *name, int *isEmpty)
+{
+    if (!name)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseIsEmpty:dbname:");
+    if (!isEmpty)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseIsEmpty:is_empty:");
+
+    if (VN_DbInfo *db = databaseGet(name)) {
+        *isEmpty = VN_dbDatabaseIsEmpty(db);
+        return 0;
+    }
+
+    const std::string path = fullPath(name);
+    if (!isDatabase(path))
+        return VN_error(VN_ERR_DATABASE_NOT_FOUND, "QLN_databaseIsEmpty()", name);
+
+    UnlistedDatabase unlisted(path);
+    if (VN_dbDatabaseListChapters(vn_currentDict(), unlisted.db, 1) < 1)
+        return VN_error(VN_ERR_NOT_A_DATABASE, "QLN_databaseIsEmpty()", name);
+    *isEmpty = VN_dbDatabaseIsEmpty(unlisted.db);
+
+    return 0;
+}
+
+int QLN_databaseDelete(const char *name)
+{
+    if (!name)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_databaseDelete:dbname:");
+
+    // What is deleted must have been named in full.
+    VN_DbInfo *db = databaseGet(name);
+    if (db && !QLN_extractPathSeparator(name) && strcmp(db->name, name) != 0)
+        db = nullptr;
+
+    const std::string path = db ? db->path : fullPath(name);
+    if (!db && !isDatabase(path))
+        return VN_error(VN_ERR_NOT_A_DATABASE, "QLN_databaseDelete()", name);
+
+    std::optional<UnlistedDatabase> unlisted;
+    if (!db)
+        db = unlisted.emplace(path).db;
+    if (VN_dbDatabaseDelete(&VN_dbdir, db, 1, 0, 1, VN_cwd) != deletedWithFiles)
+        return VN_error(VN_ERR_DELETE_DATABASE_AT, "QLN_databaseDelete()", path.c_str());
+
+    return 0;
+}
+
+// --- its texts
+
+static int getLength(int dbase, char *VN_DbInfo::*text, int *length, const char *missing)
+{
+    if (!length)
+        return VN_error(VN_ERR_BAD_ARGUMENT, missing);
+
+    VN_DbInfo *db;
+    if (const int status = QLN_databaseQLN2VANT(dbase, &db))
+        return status;
+    *length = db->*text ? int(strlen(db->*text)) : 0;
+
+    return 0;
+}
+
+static int getText(int dbase, char *VN_DbInfo::*text, int size, char *buffer, const char *missing,
+                   const char *tooSmall)
+{
+    if (!buffer)
+        return VN_error(VN_ERR_BAD_ARGUMENT, missing);
+
+    if (size > 0)
+        buffer[0] = 0;
+    VN_DbInfo *db;
+    if (const int status = QLN_databaseQLN2VANT(dbase, &db))
+        return status;
+
+    return qln_giveText(db->*text, size, buffer, tooSmall);
+}
+
+int QLN_databaseGetNameLength(int dbase, int *length)
+{
+    return getLength(dbase, &VN_DbInfo::name, length, "QLN_databaseGetNameLength()lengthName:");
+}
+
+int QLN_databaseGetName(int dbase, int size, char *name)
+{
+    return getText(dbase, &VN_DbInfo::name, size, name,
+                   "QLN_databaseGetName()name:", "Buffer is too small for the database name.\n");
+}
+
+int QLN_databaseGetPathLength(int dbase, int *length)
+{
+    return getLength(dbase, &VN_DbInfo::path, length, "QLN_databaseGetPathLength()lengthPath:");
+}
+
+int QLN_databaseGetPath(int dbase, int size, char *path)
+{
+    return getText(dbase, &VN_DbInfo::path, size, path,
+                   "QLN_databaseGetPath()path:", "Buffer is too small for the database path.\n");
+}
+
+// --- the older functions
+
+int QLN_dbGet(const char *name)
+{
+    VN_DbInfo *db = name ? VN_dbDirGetDatabaseFromName(&VN_dbdir, name) : nullptr;
+    if (!db)
+        VN_error(VN_ERR_DATABASE_NOT_FOUND, "QLN_dbGet()", name ? name : "");
+
+    return databaseGetId(db);
+}
+
+int QLN_dbOpen(const char *path)
+{
+    if (!path)
+        return 0;
+
+    const char *slash = QLN_extractPathSeparator(path);
+    const std::string full = fullPath(path);
+    VN_DbInfo *db = listDatabase(slash ? slash + 1 : path, full.c_str(), 0);
+    if (!db)
+        VN_error(VN_ERR_NOT_A_DATABASE, "QLN_dbOpen()", full.c_str());
+
+    return databaseGetId(db);
+}
+
+int QLN_dbCreate(const char *path, const char *name, int writeList)
+{
+    if (!path)
+        return 0;
+    if (!name)
+        name = "NO_NAME";
+
+    std::string full = path;
+    if (!full.ends_with('/'))
+        full += '/';
+    full += name;
+
+    VN_DbInfo *db = full.size() > pathLimit ? nullptr : create(name, full, writeList);
+    if (!db)
+        VN_error(VN_ERR_CREATE_DATABASE, "QLN_dbCreate()", full.c_str());
+
+    return databaseGetId(db);
+}
+
+int QLN_dbDelete(int dbase, int force)
+{
+    VN_DbInfo *db;
+    if (const int status = qln_databaseGetInfo(dbase, &db, "QLN_dbDelete()"))
+        return status;
+
+    const std::string path = db->path;
+    if (VN_dbDatabaseDelete(&VN_dbdir, db, 1, !force, 1, VN_cwd) != deletedWithFiles)
+        return VN_error(VN_ERR_DELETE_DATABASE_AT, "QLN_dbDelete()", path.c_str());
+
+    return 0;
+}

@@ -1,0 +1,336 @@
+// Elements come from files and go into them
+
+#include "sceneapi/element_files.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/ui/textlist.h"
+#include "sceneapi/database.h"
+#include "sceneapi/element.h"
+#include "sceneapi/in_scene.h"
+#include "sceneapi/meanwhile.h"
+
+// --- names
+
+static constexpr char *VN_DbListNode::*nameTexts[] = {&VN_DbListNode::prefix, &VN_DbListNode::name,
+                                                      &VN_DbListNode::vers, &VN_DbListNode::prec};
+
+ElementRename::ElementRename(__VN_Elem *elem) : elem(elem)
+{
+    for (char *VN_DbListNode::*text : nameTexts)
+        former.push_back(elem->listNode->*text ? elem->listNode->*text : "");
+}
+
+ElementRename::~ElementRename()
+{
+    if (kept)
+        return;
+
+    for (size_t i = 0; i < former.size(); ++i)
+        VN_strSet(&(elem->listNode->*nameTexts[i]), former[i].c_str());
+    elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
+}
+
+// The chapter of a file, by its suffix, and where that begins
+static int getChapIdFromSuffix(const std::string &file, int *chapter, size_t *dot)
+{
+    *dot = file.rfind('.');
+    if (*dot == file.npos)
+        return VN_error(VN_ERR_READ_ELEMENT, "getChapIdFromSuffix()", file.c_str());
+
+    *chapter = VN_edGetChapterFromSuffix(vn_currentDict(), file.c_str() + *dot + 1);
+    if (*chapter < 0 || *chapter == VN_cid.id[VN_CHAP_SCENES])
+        return VN_error(VN_ERR_CHAPTER, "getChapIdFromSuffix()", *chapter);
+
+    return 0;
+}
+
+int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *chapter, char **latest)
+{
+    if (!element)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementGetLatestVersionelementName:");
+    if (!db)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementGetLatestVersiondbi:");
+    if (!chapter)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementGetLatestVersionchapterName:");
+    if (!latest)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementGetLatestVersionlatestVersion:");
+
+    VN_dbSetChapter(db, chapter);
+    VN_dbfilepathBuild(db);
+    *latest = VN_dbfileFindLatestVersion(db, element);
+
+    return *latest ? 0 : VN_error(VN_ERR_MEMORY, "qln_elementGetLatestVersion");
+}
+
+// --- reading
+
+int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode *file, const char *caller,
+                    int *index)
+{
+    const std::string name = file->fullName ? file->fullName : "";
+    *index = VN_elemdictAddElem(dict, chapter, file, nullptr, nullptr, 0, -1);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, *index);
+    if (!elem)
+        return VN_error(VN_ERR_MEMORY, caller);
+
+    elem->isNew = 1;
+    if (VN_dbLoadElementsFromDict(dict, db, 0, 0) && elem->deleteState == 0)
+        return 0;
+
+    // Whoever walks over the live elements expects an object behind each.
+    if (elem->deleteState == 0 && !elem->data)
+        VN_elemdictElementSetDeleteFlag(dict, elem, chapter, *index, 1, nullptr, nullptr, 0);
+    return VN_error(VN_ERR_READ_ELEMENT, caller, name.c_str());
+}
+
+static std::string directoryOf(const char *path)
+{
+    const char *slash = QLN_extractPathSeparator(path);
+    if (!slash)
+        return VN_cwd + std::string("/");
+
+    const std::string directory(path, slash + 1);
+    return path[0] == '/' ? directory : VN_cwd + std::string("/") + directory;
+}
+
+// A file of the database, without version the latest one
+static int fileInDatabase(VN_DbInfo *db, int chapter, const std::string &name, VN_DbListNode **file)
+{
+    char *latest = nullptr;
+    if (name.find('.') == name.npos) {
+        const char *directory = VN_elemdictGetChapName(vn_currentDict(), chapter);
+        if (const int status = qln_elementGetLatestVersion(name.c_str(), db, directory, &latest))
+            return status;
+    }
+    *file = VN_dbScnGetListNode(latest ? latest : name.c_str(), nullptr, 0);
+    free(latest);
+
+    return 0;
+}
+
+static VN_DbListNode *fileOutside(const char *path, const std::string &name)
+{
+    VN_DbListNode *file = VN_dbScnGetListNode(name.c_str(), nullptr, 0);
+    VN_strSet(&file->subdir, directoryOf(path).c_str());
+    return file;
+}
+
+int QLN_elementLoad(const int *dbase, const QLN_Scene *scene, const char *name, QLN_Elem *el)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementLoad():scn:");
+    if (!name)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementLoad():name:");
+    if (!el)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementLoad():el:");
+
+    const UnseenWork unseen(scene);
+    return qln_inScene(scene, [&] {
+        VN_DbInfo *db = VN_pDbiin;
+        if (dbase)
+            if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
+                return status;
+        const Meanwhile input(VN_pDbiin, db);
+
+        const char *slash = dbase ? nullptr : QLN_extractPathSeparator(name);
+        std::string base = slash ? slash + 1 : name;
+        int chapter;
+        size_t dot;
+        if (const int status = getChapIdFromSuffix(base, &chapter, &dot))
+            return status;
+        base.resize(dot);
+
+        VN_DbListNode *file = dbase ? nullptr : fileOutside(name, base);
+        if (dbase)
+            if (const int status = fileInDatabase(db, chapter, base, &file))
+                return status;
+
+        int index;
+        const int status = qln_readElement(vn_currentDict(), db, chapter, file, "QLN_elementLoad:", &index);
+        QLN_elemInit(el, scene->dictIndex, chapter, index, -1);
+        return status;
+    });
+}
+
+// --- writing
+
+static int hierarchyRelation(int chapter)
+{
+    switch (vn_chapterKind(chapter)) {
+    case VN_CHAP_MODELS:
+        return 110;
+    case VN_CHAP_CAMERAS:
+        return 1110;
+    case VN_CHAP_LIGHTS:
+        return 2110;
+    default:
+        return 0;
+    }
+}
+
+int qln_updateHierarchyInfo(VN_ElemDict *dict, int chapter)
+{
+    const int relation = hierarchyRelation(chapter);
+    if (relation)
+        VN_elemdictUpdateHierInfo(dict, chapter, VN_RELGR_TRANSFO, relation);
+
+    return relation != 0;
+}
+
+int qln_writeElement(VN_ElemDict *dict, VN_DbInfo *db, const QLN_Elem *el, __VN_Elem *elem,
+                     const char *caller)
+{
+    qln_updateHierarchyInfo(dict, el->chapid);
+    if (elem->hierLevel != 0)
+        return VN_error(VN_ERR_WRITE_NON_ROOT, caller, elem->listNode->fullName);
+
+    const VN_ElemList &list = dict->chapters[el->chapid];
+    for (int i = 0; i < list.nbElems; ++i)
+        list.elems[i]->selected = 0;
+    elem->selected = 1;
+
+    int ask = 1;
+    if (!VN_elemdictSaveElements(dict, db, 1, 0, el->chapid, &ask))
+        return VN_error(VN_ERR_WRITE_ELEMENT, caller, elem->listNode->fullName);
+
+    return 0;
+}
+
+int QLN_elementSave(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el)
+{
+    if (!el)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementSave():el:");
+    if (!dbase)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementSave():dbase:");
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementSave():scn:");
+
+    const ShowNoLists quiet(qln_isUnseen(scene));
+    return qln_inScene(scene, [&] {
+        VN_DbInfo *db;
+        __VN_Elem *elem;
+        if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
+            return status;
+        if (const int status = QLN_elemQLN2VANT(el, &elem))
+            return status;
+
+        const Meanwhile output(VN_pDbiout, db);
+        return qln_writeElement(vn_currentDict(), db, el, elem, "QLN_elementSave()");
+    });
+}
+
+int qln_saveAnElement(VN_ElemDict *dict, int chapter, __VN_Elem *plm, const char *path)
+{
+    if (!dict)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_saveAnElement():ped:");
+    if (!plm)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_saveAnElement():plm:");
+    if (!path)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_saveAnElement():saveName:");
+
+    qln_updateHierarchyInfo(dict, chapter);
+    if (plm->hierLevel != 0)
+        return VN_error(VN_ERR_WRITE_NON_ROOT, "qln_saveAnElement()", path);
+
+    if (vn_elemdictWriteElement(dict, chapter, plm, path) <= 0)
+        return VN_error(VN_ERR_WRITE_ELEMENT, "qln_saveAnElement()", path);
+
+    return 0;
+}
+
+// --- deleting
+
+namespace
+{
+
+// The files of a database as its manager lists them, with one of them picked
+class PickedFile
+{
+  public:
+    PickedFile(VN_DbInfo *db, int chapter, const char *name)
+        : chapter(chapter), picked(VN_dbMBuildTextlistFromName(name)), askNothing(VN_dbtStandalone, 1)
+    {
+        VN_ChapIds ids;
+        VN_elemdictInit(&dict);
+        VN_elemdictLoadChapters(&dict, &ids, 0);
+        list = &dict.chapters[chapter];
+        VN_dbSetChapter(db, list->name);
+        VN_dbfilepathBuild(db);
+    }
+    ~PickedFile()
+    {
+        VN_elemdictDispose(&dict, 0);
+        VN_textListDispose(&picked);
+    }
+
+    const int chapter;
+    VN_ElemDict dict;
+    VN_ElemList *list;
+    VN_Textlist *picked;
+
+  private:
+    const Meanwhile<int32_t> askNothing;
+    const ShowNoLists quiet;
+};
+
+} // namespace
+
+static bool isOneOf(int code, std::initializer_list<int> codes)
+{
+    return std::find(codes.begin(), codes.end(), code) != codes.end();
+}
+
+int QLN_elementDelete(const int *dbase, const char *name)
+{
+    if (!name)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementDelete():el_name:");
+    if (!dbase)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementDelete():db:");
+
+    VN_DbInfo *db;
+    if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
+        return status;
+    int chapter;
+    size_t dot;
+    if (const int status = getChapIdFromSuffix(name, &chapter, &dot))
+        return status;
+
+    const Meanwhile standalone(VN_standaloneRenderer, 1);
+    PickedFile file(db, chapter, name);
+    if (!file.picked || file.picked->count < 1)
+        return VN_error(VN_ERR_MEMORY, "QLN_elementDelete");
+
+    VN_DbListNode *node = VN_dbScnGetListNode(std::string(name, dot).c_str(), nullptr, 0);
+    node->mode = VN_dbGetFileAccess((db->curChapPath + std::string(name)).c_str());
+    file.picked->entries[0].value = VN_elemlistAddElem(file.list, node, nullptr, nullptr, 0, -1, 1, 0);
+
+    const int result = VN_dbMFilesDelete(db, &file.dict, file.list, chapter, file.picked, 0);
+    return isOneOf(result, {17, 19, 27}) ? 0 : VN_error(VN_ERR_DELETE_ELEMENT, "QLN_elementDelete");
+}
+
+int qln_deleteScene(VN_DbInfo *db, const char *scene, int mode, int sceneOnly, const char *caller)
+{
+    PickedFile file(db, VN_cid.id[VN_CHAP_SCENES], scene);
+    if (!VN_dbMBuildElemDictFromName(scene, db, &file.dict, file.list, file.chapter, 1))
+        return VN_error(VN_ERR_DELETE_SCENE, caller, scene);
+
+    const int result = VN_dbMSceneFilesMoveDel(db, nullptr, &file.dict, nullptr, file.list, nullptr,
+                                               file.picked, 0, mode, 0, sceneOnly, 0, 0, 0, 0, nullptr);
+    return isOneOf(result, {22, 23}) ? 0 : VN_ERR_DELETE_SCENE;
+}

@@ -1,0 +1,151 @@
+// Elements come, take over settings, and go
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/history.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "sceneapi/element.h"
+#include "sceneapi/expression.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/in_scene.h"
+#include "sceneapi/meanwhile.h"
+#include "sceneapi/shader.h"
+
+// The geometry is the model's only when all has gone well.
+static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el)
+{
+    __VN_Model *model = VN_modelAllocate(nullptr);
+    if (!model)
+        return 0;
+
+    const bool hasShape = type != VN_MODELTYPE_NULL && geometry;
+    __VN_GrafNode *node = nullptr;
+    if (!hasShape || VN_modelAddDefinition(model, type, geometry))
+        node = VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 0);
+
+    int chapter, index;
+    if (node && VN_elemdictFindElemFromGrafNode(node, &chapter, &index)) {
+        QLN_elemInit(el, scene->dictIndex, chapter, index, -1);
+        return 1;
+    }
+
+    VN_modelDispose(&model, 0);
+
+    return 0;
+}
+
+int qln_elemCreateModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el)
+{
+    if (!scene || !el) {
+        VN_error(VN_ERR_BAD_ARGUMENT, scene ? "qln_elemCreateModelel:" : "qln_elemCreateModelscn:");
+        return 0;
+    }
+
+    int made = 0;
+    qln_inScene(scene, [&] {
+        made = makeModel(scene, geometry, type, el);
+        return 0;
+    });
+
+    return made;
+}
+
+int QLN_elemCopy(const QLN_Elem *source, const QLN_Elem *target)
+{
+    const int cameras = VN_cid.id[VN_CHAP_CAMERAS];
+    VN_Camera *camera[2];
+    for (int i = 0; i < 2; ++i) {
+        const QLN_Elem *el = i == 0 ? source : target;
+        VN_ElemDict *dict;
+        VN_ElemList *list;
+        __VN_Elem *elem;
+        if (const int status = QLN_elemTestArgument(el, -1, &dict, &list, &elem, -1, "QLN_elemCopy", 1))
+            return status;
+        camera[i] = el->chapid == cameras ? static_cast<VN_Camera *>(elem->data) : nullptr;
+    }
+    if (!camera[0] || !camera[1])
+        return VN_error(VN_ERR_NOT_IMPLEMENTED, "QLN_elemCopy() for this chapter type");
+
+    VN_cameraTransfer(camera[0], camera[1]);
+
+    return 0;
+}
+
+// --- destroying
+
+int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementDestroyscn:");
+    if (!plm)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementDestroyplm:");
+    if (!plm->grafNode)
+        return VN_error(VN_ERR_NOT_SUPPORTED, "qln_elementDestroy() for this chapter type");
+
+    return qln_inScene(scene, [&] {
+        const Meanwhile noHistory(VN_historyActive, 1);
+        VN_graflistDeleteNode(vn_currentGrafList(), plm->grafNode, 1);
+        if (plm->grafNode)
+            VN_grafnodeDispose(&plm->grafNode);
+        return 0;
+    });
+}
+
+static int destroyObject(const QLN_Scene *scene, QLN_Elem *el)
+{
+    __VN_Elem *elem;
+    if (const int status = QLN_elemQLN2VANT(el, &elem))
+        return status;
+
+    const VN_ChapKind kind = vn_chapterKind(el->chapid);
+    const auto *model = kind == VN_CHAP_MODELS ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    if (model && model->son)
+        return VN_error(VN_ERR_NOT_A_LEAF, "QLN_elementDestroy:");
+    if (kind == VN_CHAP_CAMERAS)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "A Camera cannot be destroyed. QLN_elementDestroy:");
+
+    if (const int status = qln_elementDestroy(scene, elem))
+        return status;
+    QLN_elemInit(el, -1, -1, -1, -1);
+
+    return 0;
+}
+
+int QLN_elementDestroy(const QLN_Scene *scene, QLN_Elem *el)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementDestroyscn:");
+    if (!el)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementDestroyel:");
+
+    return qln_inScene(scene, [&] {
+        if (el->chapid >= 200 && el->chapid <= 209)
+            return QLN_fcurveDestroy(scene, el);
+        if (const int status = qln_elementVerify(scene, el))
+            return status;
+
+        switch (vn_chapterKind(el->chapid)) {
+        case VN_CHAP_ANIMATION:
+            return QLN_fcurveDestroy(scene, el);
+        case VN_CHAP_MATERIAL_SHADERS:
+        case VN_CHAP_TEXTURE2D_SHADERS:
+        case VN_CHAP_TEXTURE3D_SHADERS:
+        case VN_CHAP_VOLUME_SHADERS:
+        case VN_CHAP_SHADOW_SHADERS:
+        case VN_CHAP_LIGHT_SHADERS:
+        case VN_CHAP_CAMERA_SHADERS:
+        case VN_CHAP_OUTPUT_SHADERS:
+        case VN_CHAP_ENVIRON_SHADERS:
+            return qln_mrshaderDestroy(scene, el);
+        case VN_CHAP_EXPRESSIONS:
+            return qln_expressionDestroy(scene, el);
+        default:
+            return destroyObject(scene, el);
+        }
+    });
+}

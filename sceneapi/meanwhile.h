@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/opensyst/custom_dso.h"
+#include "core/system/process.h"
+#include "sceneapi/scene_table.h"
+
+// Gives a global of the core another value until the end of the block.
+template <class T>
+class Meanwhile
+{
+  public:
+    Meanwhile(T &variable, T value) : variable(variable), former(variable) { variable = value; }
+    ~Meanwhile() { variable = former; }
+    Meanwhile(const Meanwhile &) = delete;
+    Meanwhile &operator=(const Meanwhile &) = delete;
+
+  private:
+    T &variable;
+    const T former;
+};
+
+// Keeps the core from showing progress and lists until the end of the block.
+class ShowNoLists
+{
+  public:
+    explicit ShowNoLists(bool really = true) : former(VN_cusDsoGetRefreshFlag())
+    {
+        if (really)
+            VN_cusDsoSetRefreshFlag(former & ~1);
+    }
+    ~ShowNoLists() { VN_cusDsoSetRefreshFlag(former); }
+    ShowNoLists(const ShowNoLists &) = delete;
+    ShowNoLists &operator=(const ShowNoLists &) = delete;
+
+  private:
+    const int former;
+};
+
+// Whether the user sees another scene than this one. To be asked before the scene becomes current
+inline bool qln_isUnseen(const QLN_Scene *scene)
+{
+    return qln_sceneOfCore().dictIndex != scene->dictIndex;
+}
+
+// Work on a scene that the user doesn't see opens no windows at all.
+class UnseenWork
+{
+  public:
+    explicit UnseenWork(const QLN_Scene *scene)
+        : unseen(qln_isUnseen(scene)), noLists(unseen),
+          standalone(VN_standaloneRenderer, unseen ? 1 : VN_standaloneRenderer)
+    {
+    }
+
+  private:
+    const bool unseen;
+    ShowNoLists noLists;
+    Meanwhile<int32_t> standalone;
+};

@@ -1,0 +1,174 @@
+// A scene loses its elements, or only what moves and deforms them
+
+#include <deque>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/deform/envelope.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/deform/wave.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "sceneapi/in_scene.h"
+#include "sceneapi/meanwhile.h"
+#include "sceneapi/updatelist.h"
+
+int QLN_sceneClear(const QLN_Scene *scene)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneClear():scn:");
+
+    const UnseenWork unseen(scene);
+    return qln_inScene(scene, [=] {
+        VN_deleteAll();
+        QLN_updatelistClear(scene);
+        return 0;
+    });
+}
+
+// --- freezing
+
+namespace
+{
+
+// What a model's deformations show now, in the model's own axes
+class ShownGeometry
+{
+  public:
+    explicit ShownGeometry(__VN_Model *model) : model(model), kind(vn_geometryKind(model->type))
+    {
+        const bool deformed = model->data && model->definition && model->definition != model->data[0];
+        if (!kind || !deformed || model->role == VN_ALGO_CUS_ICON)
+            return;
+
+        const __VN_Model *carrier = model->latdep ? model->latdep : model;
+        float inverse[4][4], matrix[4][4], normals[4][4];
+        VN_matrixInverse(model->gmat, inverse);
+        VN_matrixMultiply(carrier->gmat, inverse, matrix);
+        VN_matrixTransposeInverse(matrix, normals);
+
+        copy = kind->copy(model->definition);
+        if (copy)
+            kind->transform(copy, matrix, normals);
+    }
+    ~ShownGeometry()
+    {
+        if (copy)
+            kind->dispose(copy);
+    }
+    ShownGeometry(const ShownGeometry &) = delete;
+    ShownGeometry &operator=(const ShownGeometry &) = delete;
+
+    void freeze()
+    {
+        if (!copy || !kind->transferPoints(copy, model->data[0]))
+            return;
+        if (model->definition != model->data[0])
+            kind->transferPoints(copy, model->definition);
+
+        if (model->type == VN_MODELTYPE_MESH)
+            VN_meshComputesPolygonNormal(static_cast<VN_Mesh *>(model->data[0]), -1);
+        else if (model->type == VN_MODELTYPE_PATCH)
+            VN_patchUpdateSurface(static_cast<VN_Patch *>(model->data[0]));
+        else if (model->type == VN_MODELTYPE_SPLINE)
+            VN_splineTouch(static_cast<VN_Spline *>(model->data[0]));
+        VN_modelTouchGeometry(model);
+    }
+
+  private:
+    __VN_Model *model;
+    const vn_GeometryKind *kind;
+    void *copy = nullptr;
+};
+
+} // namespace
+
+static void removeDeformations(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model)
+{
+    if (model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL)
+        VN_envelopRelax(model, nullptr, 1, 1);
+    for (const int branch : {1, 0})
+        VN_modelRemoveLattice(model, branch, 0);
+    for (const int isCurve : {1, 0})
+        for (const int branch : {1, 0})
+            VN_modelRemoveFitting(model, isCurve, branch, 0);
+    VN_edRemoveExpressionsFromArg(dict, elem);
+}
+
+static void removeMotion(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    VN_edRemoveElemAnim(dict, chapter, elem, elem->index, 1);
+
+    if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data)
+        removeDeformations(dict, elem, static_cast<__VN_Model *>(elem->data));
+    if (chapter == VN_cid.id[VN_CHAP_WAVES] && elem->data) {
+        auto *wave = static_cast<wave_list_struct *>(elem->data);
+        if (wave->model)
+            VN_waveDetachMdl(wave, wave->model, 0);
+    }
+}
+
+// Each icon stands for an effect that changes the scene; the effect goes with it.
+static void removeEffects()
+{
+    std::vector<__VN_Model *> icons;
+    for (const __VN_CustomStatus *module :
+         {&VN_cusMotion, &VN_cusModel, &VN_cusMatter, &VN_cusTools, &VN_cusActor})
+        if (module->sceneEffects)
+            for (const auto *effect = module->sceneEffects->next; effect; effect = effect->next)
+                icons.push_back(effect->icon);
+
+    VN_GrafList *list = vn_currentGrafList();
+    for (__VN_Model *icon : icons)
+        if (__VN_GrafNode *node = icon ? VN_findGlData(list, icon, VN_GRAF_MODEL) : nullptr)
+            VN_graflistDeleteGrafnode(list, node);
+}
+
+template <class Visit>
+static void eachElement(const VN_ElemList &list, Visit visit)
+{
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == 0)
+            visit(list.elems[i]);
+}
+
+int QLN_sceneFreeze(const QLN_Scene *scene)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneFreeze()scn:");
+
+    return qln_inScene(scene, [] {
+        VN_ElemDict *dict = vn_currentDict();
+
+        // All of it before anything is removed: a model may be deformed by what belongs to another one.
+        std::deque<ShownGeometry> shown;
+        eachElement(dict->chapters[VN_cid.id[VN_CHAP_MODELS]], [&](__VN_Elem *elem) {
+            if (elem->data)
+                shown.emplace_back(static_cast<__VN_Model *>(elem->data));
+        });
+
+        for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+            if (chapter != VN_cid.id[VN_CHAP_ANIMATION])
+                eachElement(dict->chapters[chapter],
+                            [=](__VN_Elem *elem) { removeMotion(dict, chapter, elem); });
+
+        for (ShownGeometry &geometry : shown)
+            geometry.freeze();
+        removeEffects();
+        return 0;
+    });
+}

@@ -1,0 +1,84 @@
+// The elements of a scene, kind by kind
+
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/system/errors.h"
+#include "sceneapi/element.h"
+#include "sceneapi/element_files.h"
+#include "sceneapi/scene.h"
+#include "sceneapi/types.h"
+
+static int report(int code, const char *function, const char *text)
+{
+    return VN_error(code, (std::string(function) + text).c_str());
+}
+
+// Fills up to `capacity` handles and gives the number of elements that there are.
+static int listElements(const QLN_Scene *scene, VN_ChapKind kind, int capacity, QLN_Elem *els)
+{
+    VN_ElemDict *dict = VN_elemDicts[scene->dictIndex];
+    const int chapter = scene->chapIds.id[kind];
+    qln_updateHierarchyInfo(dict, chapter);
+
+    int found = 0;
+    const VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i) {
+        if (list.elems[i]->deleteState != 0 || !qln_elementValidateInterest(scene, chapter, i))
+            continue;
+        if (found < capacity)
+            QLN_elemInit(&els[found], scene->dictIndex, chapter, i, -1);
+        ++found;
+    }
+    return found;
+}
+
+static int count(const QLN_Scene *scene, VN_ChapKind kind, int *nb, const char *function)
+{
+    if (!scene)
+        return report(VN_ERR_BAD_ARGUMENT, function, "(): scn:");
+    if (!nb)
+        return report(VN_ERR_BAD_ARGUMENT, function, "(): nb:");
+    if (!qln_sceneGetUpdateList(scene))
+        return report(QLN_ERR_SCENE, function, "(): Invalid Scene referenced");
+
+    *nb = listElements(scene, kind, 0, nullptr);
+
+    return 0;
+}
+
+static int fill(const QLN_Scene *scene, VN_ChapKind kind, int nb, QLN_Elem *els, const char *function)
+{
+    if (!scene)
+        return report(VN_ERR_BAD_ARGUMENT, function, "(): scn:");
+    if (!els)
+        return report(VN_ERR_BAD_ARGUMENT, function, "(): els:");
+    if (!qln_sceneGetUpdateList(scene))
+        return report(QLN_ERR_SCENE, function, "(): Invalid Scene referenced");
+
+    if (listElements(scene, kind, nb, els) != nb)
+        return VN_error(QLN_ERR_COUNT, "Incorrect number of elements expected.");
+
+    return 0;
+}
+
+#define LIST(Kind, chapter)                                                                                  \
+    int QLN_sceneGetNb##Kind(const QLN_Scene *scene, int *nb)                                                \
+    {                                                                                                        \
+        return count(scene, chapter, nb, "QLN_sceneGetNb" #Kind);                                            \
+    }                                                                                                        \
+    int QLN_sceneGet##Kind(const QLN_Scene *scene, int nb, QLN_Elem *els)                                    \
+    {                                                                                                        \
+        return fill(scene, chapter, nb, els, "QLN_sceneGet" #Kind);                                          \
+    }
+
+LIST(Models, VN_CHAP_MODELS)
+LIST(Materials, VN_CHAP_MATERIALS)
+LIST(Texture2D, VN_CHAP_TEXTURES2D)
+LIST(Texture3D, VN_CHAP_TEXTURES3D)
+LIST(Lights, VN_CHAP_LIGHTS)
+LIST(Cameras, VN_CHAP_CAMERAS)
+LIST(Waves, VN_CHAP_WAVES)
+LIST(Clusters, VN_CHAP_CLUSTERS)
+LIST(Expressions, VN_CHAP_EXPRESSIONS)

@@ -1,0 +1,190 @@
+// Whole scenes come from databases and go into them
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+#include "sceneapi/database.h"
+#include "sceneapi/element.h"
+#include "sceneapi/element_files.h"
+#include "sceneapi/in_scene.h"
+#include "sceneapi/meanwhile.h"
+
+// --- loading
+
+// "shot" and "shot.dsc" mean the latest version; "shot.1-0.dsc" and "shot.1-0" that one.
+static int resolveScene(VN_DbInfo *db, std::string *name)
+{
+    const size_t dot = name->rfind('.');
+    const std::string suffix = dot == name->npos ? "" : name->substr(dot + 1);
+    if (!suffix.empty() && VN_edGetChapterFromSuffix(vn_currentDict(), suffix.c_str()) >= 0)
+        name->resize(dot);
+    if (name->find('.') != name->npos)
+        return 0;
+
+    char *latest;
+    if (const int status = qln_elementGetLatestVersion(name->c_str(), db, "SCENES", &latest))
+        return status;
+    *name = latest;
+    free(latest);
+
+    return 0;
+}
+
+int QLN_sceneLoad(const int *dbase, const char *name, const QLN_Scene *scene)
+{
+    if (!name)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneLoad():scn_name:");
+    if (!dbase)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneLoad():db:");
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneLoad():scn:");
+
+    const UnseenWork unseen(scene);
+    return qln_inScene(scene, [&] {
+        VN_DbInfo *db;
+        if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
+            return status;
+        const Meanwhile input(VN_pDbiin, db);
+
+        std::string file = name;
+        if (const int status = resolveScene(db, &file))
+            return status;
+
+        // What a load that fails half way has left in the core's settings is the scene's as well: the texts that its
+        // slot still names may have been freed.
+        const int loaded = VN_dbLoadScene(vn_currentDict(), db, file.c_str());
+        qln_playCtrlGetCurrent(scene);
+        qln_renCtrlGetCurrent(scene);
+
+        return loaded ? 0 : VN_error(VN_ERR_READ_SCENE, "QLN_sceneLoad:", file.c_str());
+    });
+}
+
+// --- saving
+
+static int saveScene(VN_DbInfo *db, int noNameCheck, const char *caller)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (VN_dbSaveScene(db, dict, 0, 0, nullptr, noNameCheck))
+        return 0;
+
+    const __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
+    return VN_error(VN_ERR_WRITE_SCENE, caller, scene ? scene->listNode->fullName : "");
+}
+
+int QLN_sceneSave(const int *dbase, const QLN_Scene *scene)
+{
+    if (!dbase)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneSave():db:");
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneSave():scn:");
+
+    const ShowNoLists quiet(qln_isUnseen(scene));
+    return qln_inScene(scene, [&] {
+        VN_DbInfo *db;
+        if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
+            return status;
+
+        const Meanwhile output(VN_pDbiout, db);
+        return saveScene(db, 0, "QLN_sceneSave()");
+    });
+}
+
+// Where an element that has got its new name goes, without suffix: into its chapter of the database, else into the
+// folder of the given path.
+static std::string targetPath(VN_DbInfo *db, int chapter, const __VN_Elem *elem, const char *path)
+{
+    const std::string name = elem->listNode->fullName;
+    if (db)
+        return std::string(db->path) + "/" + VN_chapInfoFromChapId(chapter)->name + "/" + name;
+
+    const char *slash = QLN_extractPathSeparator(path);
+    return slash ? std::string(path, slash + 1) + name : name;
+}
+
+// Without element the scene itself is saved.
+static int elementToSave(const QLN_Elem *el, int *chapter, __VN_Elem **elem)
+{
+    *chapter = el ? el->chapid : VN_cid.id[VN_CHAP_SCENES];
+    if (el)
+        return QLN_elemQLN2VANT(el, elem);
+
+    *elem = VN_elemdictGetElemFromScene(vn_currentDict(), nullptr);
+    return *elem ? 0 : VN_error(VN_ERR_INTERNAL, "build/scene", __LINE__);
+}
+
+int qln_saveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, const char *file)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_saveAs():scn:");
+    if (!file)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_saveAs():fileName:");
+
+    const char *slash = QLN_extractPathSeparator(file);
+    if (!dbase && !el)
+        return VN_error(VN_ERR_ERROR, "qln_saveAs(): Both db and el cannot be NULL at the same time");
+    if (dbase && slash)
+        return VN_error(VN_ERR_ERROR, "qln_saveAs(): If saving to a database, cannot use a path");
+
+    const ShowNoLists quiet(dbase && qln_isUnseen(scene));
+    return qln_inScene(scene, [&] {
+        VN_DbInfo *db = nullptr;
+        if (dbase)
+            if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
+                return status;
+        const Meanwhile output(VN_pDbiout, db ? db : VN_pDbiout);
+
+        int chapter;
+        __VN_Elem *elem;
+        if (const int status = elementToSave(el, &chapter, &elem))
+            return status;
+
+        const ElementRename rename(elem);
+        if (const int status = QLN_filenameExpand(slash ? slash + 1 : file, elem->listNode))
+            return status;
+        elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
+
+        const std::string path = targetPath(db, chapter, elem, file);
+        const std::string full = path + "." + VN_edGetSuffixFromChapter(chapter);
+        if (VN_dbCheckFileExistence(full.c_str()))
+            return VN_error(VN_ERR_FILE_EXISTS, "qln_saveAs():", full.c_str());
+
+        return el ? qln_saveAnElement(vn_currentDict(), chapter, elem, path.c_str())
+                  : saveScene(db, 1, "qln_saveAs():");
+    });
+}
+
+int QLN_sceneSaveAs(const int *dbase, const QLN_Scene *scene, const char *file)
+{
+    return qln_saveAs(dbase, scene, nullptr, file);
+}
+
+int QLN_elementSaveAs(const int *dbase, const QLN_Scene *scene, const QLN_Elem *el, const char *file)
+{
+    return qln_saveAs(dbase, scene, el, file);
+}
+
+// --- deleting
+
+int QLN_sceneDelete(const int *dbase, const char *name, int sceneOnly)
+{
+    if (!name)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneDelete():scn_name:");
+    if (!dbase)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneDelete():db:");
+
+    VN_DbInfo *db;
+    if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
+        return status;
+
+    return qln_deleteScene(db, name, 1, sceneOnly, "QLN_sceneDelete()");
+}

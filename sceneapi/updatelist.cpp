@@ -1,0 +1,201 @@
+#include "sceneapi/updatelist.h"
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/model/current_scene.h"
+#include "core/system/errors.h"
+#include "core/system/settings.h"
+#include "sceneapi/element.h"
+#include "sceneapi/in_scene.h"
+#include "sceneapi/meanwhile.h"
+#include "sceneapi/types.h"
+
+static int missing(const char *function, const char *argument)
+{
+    return VN_error(VN_ERR_BAD_ARGUMENT, (std::string(function) + "(): " + argument + ":").c_str());
+}
+
+static int findList(const QLN_Scene *scene, VN_UpdList **list)
+{
+    *list = qln_sceneGetUpdateList(scene);
+    return *list ? 0 : VN_error(QLN_ERR_SCENE, "Invalid Scene referenced");
+}
+
+// --- the list
+
+int QLN_updatelistClear(const QLN_Scene *scene)
+{
+    if (!scene)
+        return missing("QLN_updatelistClear", "scn");
+    VN_UpdList *list;
+    if (const int status = findList(scene, &list))
+        return status;
+
+    VN_updlistDispose(list);
+
+    return 0;
+}
+
+// The sort works on the dictionary's own list, which is put aside for it.
+int QLN_updatelistGet(const QLN_Scene *scene)
+{
+    if (!scene)
+        return missing("QLN_updatelistGet", "scn");
+    VN_UpdList *list;
+    if (const int status = findList(scene, &list))
+        return status;
+
+    return qln_inScene(scene, [&] {
+        VN_ElemDict *dict = vn_currentDict();
+        VN_UpdList sorted;
+        VN_updlistInit(&sorted);
+        sorted.dirty = 1;
+
+        std::swap(dict->updList, sorted);
+        VN_relTopoSortInit(dict, 1);
+        const bool whole = VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
+        std::swap(dict->updList, sorted);
+
+        if (whole)
+            std::swap(*list, sorted);
+        VN_updlistDispose(&sorted);
+        return whole ? 0 : int(VN_ERR_CYCLE);
+    });
+}
+
+// --- queries
+
+int QLN_updatelistGetNbElements(const QLN_Scene *scene, int *nb)
+{
+    if (!scene)
+        return missing("QLN_updatelistGetNbElements", "scn");
+    if (!nb)
+        return missing("QLN_updatelistGetNbElements", "nb");
+    VN_UpdList *list;
+    if (const int status = findList(scene, &list))
+        return status;
+
+    *nb = list->count;
+
+    return 0;
+}
+
+static int checkCount(int expected, int count)
+{
+    return expected == count ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect number of elements expected.");
+}
+
+// Fills an array of the caller's with what `get` tells of each entry.
+template <class Value, class Get>
+static int query(const QLN_Scene *scene, int nb, Value *values, const char *function, const char *argument,
+                 Get get)
+{
+    if (!scene)
+        return missing(function, "scn");
+    if (!values)
+        return missing(function, argument);
+    VN_UpdList *list;
+    if (const int status = findList(scene, &list))
+        return status;
+
+    for (int i = 0; i < std::min(nb, list->count); ++i)
+        get(list->nodes[i], &values[i]);
+
+    return checkCount(nb, list->count);
+}
+
+int QLN_updatelistGetElements(const QLN_Scene *scene, int nb, QLN_Elem *els)
+{
+    return query(scene, nb, els, "QLN_updatelistGetElements", "els",
+                 [=](const VN_UpdNode &node, QLN_Elem *el) {
+                     QLN_elemInit(el, scene->dictIndex, node.chapter, node.element, node.group);
+                 });
+}
+
+int QLN_updatelistGetRelations(const QLN_Scene *scene, int nb, int *rels)
+{
+    return query(scene, nb, rels, "QLN_updatelistGetRelations", "rels",
+                 [](const VN_UpdNode &node, int *relation) { *relation = node.relation; });
+}
+
+int QLN_updatelistGetNbActiveElements(const QLN_Scene *scene, int nb, int *nbActive)
+{
+    return query(scene, nb, nbActive, "QLN_updatelistGetNbActiveElements", "nbActive",
+                 [](const VN_UpdNode &node, int *count) { *count = node.nbInputs; });
+}
+
+int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *nbActive, QLN_Elem *els)
+{
+    if (!els && scene && nbActive)
+        return missing("QLN_updatelistGetActiveElements", "els");
+
+    int status = 0;
+    QLN_Elem *place = els;
+    const int all =
+        query(scene, nb, nbActive, "QLN_updatelistGetActiveElements", "nbActive",
+              [&](const VN_UpdNode &node, const int *places) {
+                  for (int i = 0; i < std::min(*places, node.nbInputs); ++i) {
+                      const VN_UpdElem &input = node.inputs[i];
+                      QLN_elemInit(&place[i], scene->dictIndex, input.chapter, input.element, input.group);
+                  }
+                  place += std::max(*places, 0);
+                  if (checkCount(*places, node.nbInputs))
+                      status = QLN_ERR_COUNT;
+              });
+    return all ? all : status;
+}
+
+// --- evaluation
+
+static int nearestFrame(const QLN_Scene *scene, float seconds)
+{
+    int frame = VN_frameCurrent;
+    QLN_seconds2Frame(scene, seconds, &frame);
+    return frame;
+}
+
+int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds)
+{
+    if (!scene)
+        return missing("QLN_updatelistEvalScene", "scn");
+    VN_UpdList *list;
+    if (const int status = findList(scene, &list))
+        return status;
+
+    return qln_inScene(scene, [&] {
+        const Meanwhile frame(VN_frameCurrent, nearestFrame(scene, seconds));
+        const Meanwhile evaluating(VN_glbAnim.evaluating, 1);
+
+        // Relations look up their neighbours in the dictionary's list.
+        VN_UpdList &current = vn_currentDict()->updList;
+        std::swap(current, *list);
+        VN_updListUpdate(&current, seconds);
+        std::swap(current, *list);
+        return 0;
+    });
+}
+
+int QLN_updatelistEvalElement(const QLN_Scene *scene, const QLN_Elem *el, float seconds)
+{
+    if (!scene)
+        return missing("QLN_updatelistEvalElement", "scn");
+    if (!el)
+        return missing("QLN_updatelistEvalElement", "el");
+    if (!qln_sceneGetUpdateList(scene))
+        return VN_error(QLN_ERR_SCENE, "Invalid Scene referenced");
+
+    return qln_inScene(scene, [&] {
+        if (const int status = qln_elementVerify(scene, el))
+            return status;
+
+        const Meanwhile frame(VN_frameCurrent, nearestFrame(scene, seconds));
+        VN_itemUpdate(el->chapid, el->elemid, seconds);
+        return 0;
+    });
+}

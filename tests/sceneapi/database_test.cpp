@@ -1,0 +1,222 @@
+#include "sceneapi/database.h"
+
+#include "core/database/listnode.h"
+#include "sceneapi/types.h"
+#include "tests/sceneapi/databases.h"
+
+namespace
+{
+
+TEST_F(Databases, AFolderIsListedOnceHoweverItIsNamed)
+{
+    makeDatabase("shots");
+    while (VN_dbdir.count > 0)
+        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+    std::filesystem::create_directory_symlink(path("shots"), path("link"));
+
+    int dbase = 0, again = 0;
+    ASSERT_EQ(0, QLN_databaseLoad(path("shots").c_str(), &dbase)) << said();
+    EXPECT_EQ(1, dbase);
+    EXPECT_EQ(0, QLN_databaseLoad(path("link").c_str(), &again));
+    EXPECT_EQ(dbase, again);
+    EXPECT_EQ(0, QLN_databaseLoad("NO_NAME", &again));
+    EXPECT_EQ(dbase, again);
+    EXPECT_EQ(1, VN_dbdir.count);
+    EXPECT_EQ("", said());
+}
+
+TEST_F(Databases, WhatIsNoDatabaseLeavesNoTrace)
+{
+    const int shots = makeDatabase("shots");
+    int swapped;
+    ASSERT_EQ(0, QLN_databaseSwap(1, &shots, nullptr, &swapped));
+    std::filesystem::create_directory(path("empty"));
+
+    int dbase = 7;
+    EXPECT_EQ(40, QLN_databaseLoad(path("empty").c_str(), &dbase));
+    EXPECT_EQ(40, QLN_databaseLoad(path("nowhere").c_str(), &dbase));
+    EXPECT_EQ(0, QLN_dbOpen(path("empty").c_str()));
+    EXPECT_EQ(7, dbase);
+    EXPECT_EQ(1, VN_dbdir.count);
+    EXPECT_EQ(0, QLN_databaseGetCurrent(&dbase, 1));
+    EXPECT_EQ(shots, dbase);
+}
+
+TEST_F(Databases, AFolderWithoutScenesAndModelsIsAShaderLibrary)
+{
+    write("shaders/MATERIAL_SHADERS/Chapter.rsrc", "VERSIONS 4");
+    write("shaders/LIGHT_SHADERS/Chapter.rsrc", "VERSIONS 4");
+    int shaders, shots = makeDatabase("shots");
+    ASSERT_EQ(0, QLN_databaseLoad(path("shaders").c_str(), &shaders)) << said();
+    EXPECT_EQ(2, VN_dbdir.dbs[shaders - 1]->type);
+    EXPECT_EQ(0, QLN_databaseLoad(path("shots").c_str(), &shots));
+    EXPECT_EQ(1, VN_dbdir.dbs[shots - 1]->type);
+}
+
+// The number 0 is what a failed open gives; those of removed databases are just as wrong.
+TEST_F(Databases, NumbersOfNoDatabaseAreRefused)
+{
+    const int shots = makeDatabase("shots");
+    VN_DbInfo *db = nullptr;
+    for (const int wrong : {0, -1, shots + 1, 1 << 30}) {
+        EXPECT_EQ(17, QLN_databaseQLN2VANT(wrong, &db));
+        EXPECT_EQ(nullptr, db);
+    }
+    EXPECT_EQ("", said());
+
+    qln_verifyFlagSet(QLN_VERIFY_DATABASES);
+    EXPECT_EQ(17, QLN_databaseQLN2VANT(0, &db));
+    qln_verifyFlagClear(QLN_VERIFY_DATABASES);
+    EXPECT_EQ("17 QLN_databaseQLN2VANT: Invalid database|", said());
+}
+
+TEST_F(Databases, SwapTellsTheWayBack)
+{
+    const int shots = makeDatabase("shots"), props = makeDatabase("props"), none = 0;
+    int old, swapped, current;
+    VN_pDbiin = nullptr;
+
+    ASSERT_EQ(0, QLN_databaseSwap(1, &shots, &old, &swapped));
+    EXPECT_EQ(0, old);
+    EXPECT_EQ(1, swapped);
+    ASSERT_EQ(0, QLN_databaseSwap(1, &shots, &old, &swapped));
+    EXPECT_EQ(shots, old);
+    EXPECT_EQ(0, swapped);
+    ASSERT_EQ(0, QLN_databaseSwap(1, &props, &old, &swapped));
+    EXPECT_EQ(shots, old);
+    ASSERT_EQ(0, QLN_databaseSwap(1, &none, nullptr, &swapped));
+    EXPECT_EQ(0, QLN_databaseGetCurrent(&current, 1));
+    EXPECT_EQ(0, current);
+}
+
+TEST_F(Databases, OnlyWhatIsNamedInFullIsDeleted)
+{
+    const int shots = makeDatabase("shots");
+    write("shots/MODELS/cube.1-0.hrc");
+
+    EXPECT_EQ(42, QLN_dbDelete(shots, 0)); // not empty
+    EXPECT_EQ(40, QLN_databaseDelete("sho"));
+    EXPECT_TRUE(exists("shots/MODELS/cube.1-0.hrc"));
+
+    int isEmpty = 1;
+    EXPECT_EQ(0, QLN_databaseIsEmpty("shots", &isEmpty));
+    EXPECT_EQ(0, isEmpty);
+    EXPECT_EQ(0, QLN_databaseDelete("shots"));
+    EXPECT_FALSE(exists("shots"));
+    EXPECT_EQ(0, VN_dbdir.count);
+}
+
+TEST_F(Databases, UnlistedFoldersAreFoundFromTheWorkingDirectory)
+{
+    makeDatabase("shots");
+    while (VN_dbdir.count > 0)
+        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+
+    int exists = 0, isEmpty = 0;
+    EXPECT_EQ(0, QLN_databaseIsExistent("shots", &exists));
+    EXPECT_EQ(1, exists);
+    EXPECT_EQ(0, QLN_databaseIsEmpty("shots", &isEmpty)) << said();
+    EXPECT_EQ(1, isEmpty);
+    EXPECT_EQ(39, QLN_databaseIsEmpty("props", &isEmpty));
+    EXPECT_EQ(1, QLN_dbOpen("shots")) << said();
+    EXPECT_EQ(path("shots"), VN_dbdir.dbs[0]->path);
+}
+
+TEST_F(Databases, TextsNeedRoomForTheirEnd)
+{
+    const int shots = makeDatabase("shots");
+    int length;
+    ASSERT_EQ(0, QLN_databaseGetNameLength(shots, &length));
+    EXPECT_EQ(5, length);
+
+    char name[8] = "before";
+    EXPECT_EQ(4, QLN_databaseGetName(shots, 5, name));
+    EXPECT_STREQ("", name);
+    EXPECT_EQ(0, QLN_databaseGetName(shots, 6, name));
+    EXPECT_STREQ("shots", name);
+    EXPECT_EQ(4, QLN_databaseGetName(shots, 0, name));
+    EXPECT_STREQ("shots", name);
+}
+
+TEST_F(Databases, PathsThatAreTooLongAreRefused)
+{
+    int dbase;
+    EXPECT_EQ(16, QLN_databaseNew(folder.c_str(), std::string(1023 - folder.string().size(), 'x').c_str(), 0,
+                                  &dbase));
+    EXPECT_EQ(0, QLN_dbCreate(folder.c_str(), std::string(5000, 'x').c_str(), 0));
+}
+
+TEST(FileNames, AreTakenApart)
+{
+    const struct {
+        const char *file, *parts;
+    } cases[] = {
+        {"cube.3-1.hrc", " cube 3 1 hrc"},
+        {"lib-cube.3-1", "lib cube 3 1 "},
+        {"lib-cube.hrc", "lib cube.hrc 1 0 "}, // no version, so no suffix
+        {"cube.03-1", "cube.03 1 1 0 "},       // not as a version is written
+        {"a-b-c.2-3.dsc", "a b-c 2 3 dsc"},
+        {"cube.3-1.", " cube 3 1 "},
+        {"", "  1 0 "},
+    };
+    for (const auto &test : cases) {
+        char prefix[20], name[20], vers[20], prec[20], suffix[20];
+        QLN_dbfilenameExpand(test.file, prefix, name, vers, prec, suffix);
+        EXPECT_EQ(test.parts, std::string(prefix) + " " + name + " " + vers + " " + prec + " " + suffix)
+            << test.file;
+    }
+}
+
+TEST(FileNames, OfElementsNeverKeepASuffix)
+{
+    VN_DbListNode *node = VN_dbListNodeAllocate();
+    ASSERT_EQ(0, QLN_filenameExpand("lib-cube.hrc", node));
+    EXPECT_STREQ("lib", node->prefix);
+    EXPECT_STREQ("cube", node->name);
+    EXPECT_STREQ("1", node->vers);
+    VN_dbListNodeFree(node);
+}
+
+TEST(FileNames, BecomeValid)
+{
+    const struct {
+        const char *file, *valid;
+    } cases[] = {
+        {"my.scene", "my_scene.1-0"},
+        {"a-b-c.2-3.dsc", "a-b_c.2-3.dsc"},
+        {"a-b", "a-b.1-0"},
+        {"", ""},
+        {"a-", ""},
+    };
+    for (const auto &test : cases) {
+        char *valid = QLN_dbFilenameVerify(test.file);
+        EXPECT_STREQ(test.valid, valid ? valid : "") << test.file;
+        free(valid);
+    }
+    EXPECT_EQ(nullptr, QLN_dbFilenameVerify(std::string(300, 'x').c_str()));
+}
+
+TEST_F(Databases, VersionsAndLocksOfElements)
+{
+    const int shots = makeDatabase("shots");
+    for (const char *file : {"cube.2-0.hrc", "cube.7-0.hrc", "cubes.9-0.hrc"})
+        write(std::string("shots/MODELS/") + file);
+
+    int oldest, latest, count;
+    EXPECT_EQ(0, QLN_dbElemGetVersionInfo(shots, "MODELS", "cube.1-0", &oldest, &latest, &count));
+    EXPECT_EQ("2 7 2", std::to_string(oldest) + " " + std::to_string(latest) + " " + std::to_string(count));
+    EXPECT_EQ(51, QLN_dbElemGetVersionInfo(shots, "MODELS", "ball", &oldest, &latest, &count));
+    EXPECT_EQ(-1, latest);
+
+    char *name = QLN_dbElemGetVersionName("cube.7-0", 0);
+    EXPECT_STREQ("cube.1-0", name);
+    free(name);
+
+    EXPECT_EQ(0, QLN_dbElemIsLocked(shots, "MODELS", "cube.2-0"));
+    EXPECT_EQ(0, QLN_dbElemSetLock(shots, "MODELS", "cube.2-0", 1));
+    EXPECT_EQ(1, QLN_dbElemIsLocked(shots, "MODELS", "cube.2-0"));
+    EXPECT_EQ(1, QLN_dbElemIsLocked(shots, "MODELS", "ball.1-0"));
+    EXPECT_EQ(44, QLN_dbElemSetLock(shots, "MODELS", "ball.1-0", 1));
+}
+
+} // namespace

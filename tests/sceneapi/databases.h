@@ -1,0 +1,57 @@
+#pragma once
+
+#include <stdlib.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "core/database/dbdir.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "sceneapi/database.h"
+#include "tests/sceneapi/scenes.h"
+
+// Scenes, and a folder for databases that vanishes after the test. It is the working directory of the scene API.
+class Databases : public Scenes
+{
+  protected:
+    void SetUp() override
+    {
+        std::string name = std::filesystem::temp_directory_path() / "databasesXXXXXX";
+        folder = mkdtemp(name.data());
+        formerDirectory = VN_cwd;
+        VN_strSet(&VN_cwd, folder.c_str());
+        unsetenv("VN_DBDIR");
+        Scenes::SetUp();
+    }
+
+    void TearDown() override
+    {
+        Scenes::TearDown();
+        while (VN_dbdir.count > 0)
+            VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
+        VN_pDbiin = VN_pDbiout = nullptr;
+        VN_strSet(&VN_cwd, formerDirectory.c_str());
+        std::filesystem::remove_all(folder);
+    }
+
+    int makeDatabase(const char *name) const
+    {
+        int dbase = 0;
+        EXPECT_EQ(0, QLN_databaseNew(folder.c_str(), name, 0, &dbase));
+        return dbase;
+    }
+
+    std::string path(const std::string &name) const { return folder / name; }
+    bool exists(const std::string &name) const { return std::filesystem::exists(folder / name); }
+    void write(const std::string &name, const std::string &text = "content") const
+    {
+        std::filesystem::create_directories((folder / name).parent_path());
+        std::ofstream(folder / name) << text;
+    }
+
+    std::filesystem::path folder;
+
+  private:
+    std::string formerDirectory;
+};

@@ -1,0 +1,139 @@
+#include "sceneapi/element.h"
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+#include "tests/sceneapi/scenes.h"
+
+namespace
+{
+
+class Walk : public Scenes
+{
+  protected:
+    // In the other scene, which isn't current: a car with two wheels, and a ball.
+    void SetUp() override
+    {
+        Scenes::SetUp();
+        models = VN_cid.id[VN_CHAP_MODELS];
+        __VN_Model *car = VN_modelAllocate("car");
+        for (const char *name : {"left", "right"})
+            VN_modelCreateParentship(car, VN_modelAllocate(name));
+        add(other, car);
+        add(other, VN_modelAllocate("ball"));
+    }
+
+    QLN_Elem get(const char *name, int chapter = -1)
+    {
+        QLN_Elem el = {-1, -1, -1, -1, 0};
+        EXPECT_NE(nullptr, QLN_elemGet(other.dictIndex, chapter < 0 ? models : chapter, name, &el)) << name;
+        return el;
+    }
+
+    static std::string nameOf(const QLN_Elem *el)
+    {
+        const char *name = el ? QLN_elemGetName(el) : nullptr;
+        return name ? name : "-";
+    }
+
+    int models;
+};
+
+TEST_F(Walk, ThroughAChapterAndItsHierarchies)
+{
+    std::string all, roots;
+    QLN_Elem el;
+    for (QLN_Elem *at = QLN_elemGetFirstInChap(other.dictIndex, models, 0, &el); at;
+         at = QLN_elemGetNextInChap(at, 0, &el))
+        all += nameOf(at) + " ";
+    for (QLN_Elem *at = QLN_elemGetFirstInChap(other.dictIndex, models, 1, &el); at;
+         at = QLN_elemGetNextInChap(at, 1, &el))
+        roots += nameOf(at) + " ";
+    EXPECT_EQ("car.1-0 left.1-0 right.1-0 ball.1-0 ", all);
+    EXPECT_EQ("car.1-0 ball.1-0 ", roots);
+
+    const QLN_Elem car = get("car"), left = get("left"), right = get("right");
+    EXPECT_EQ("car.1-0", nameOf(QLN_elemGetRoot(&right, &el)));
+    EXPECT_EQ("car.1-0", nameOf(QLN_elemGetParent(&right, &el)));
+    EXPECT_EQ("left.1-0", nameOf(QLN_elemGetChild(&car, &el)));
+    EXPECT_EQ("right.1-0", nameOf(QLN_elemGetSibling(&left, &el)));
+    EXPECT_EQ(nullptr, QLN_elemGetParent(&car, &el));
+    EXPECT_EQ("", said());
+    EXPECT_TRUE(isCurrent(own));
+}
+
+TEST_F(Walk, SeveralVersionsAreToldApartByTheFullName)
+{
+    VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
+    const int materials = VN_cid.id[VN_CHAP_MATERIALS];
+    for (const char *name : {"lib-red.1-0", "lib-red.2-0", "blue.1-0"})
+        VN_elemdictAddElem(dict, materials, VN_dbScnGetListNode(name, nullptr, 0), nullptr, nullptr, 0, -1);
+
+    EXPECT_EQ(1, get("lib-red.2-0", materials).elemid);
+    EXPECT_EQ(-1, get("lib-red.5-0", materials).elemid);
+    EXPECT_EQ(2, get("blue.5-0", materials).elemid); // the only one
+    QLN_Elem el;
+    EXPECT_EQ(nullptr, QLN_elemGet(other.dictIndex, materials, "red", &el));
+    EXPECT_EQ("36 QLN_elemGet() Element red not found in dictionary|", said());
+}
+
+TEST_F(Walk, OtherHandlesAreRefused)
+{
+    const QLN_Elem scene = {other.dictIndex, VN_cid.id[VN_CHAP_SCENES], 0, -1, 0}, wrong = {99, 1, 0, -1, 0};
+    QLN_Elem el;
+    EXPECT_EQ(nullptr, QLN_elemGetParent(&scene, &el));
+    EXPECT_EQ("10 QLN_elemGetParent(): Invalid chapter " + std::to_string(scene.chapid) + "|", said());
+    EXPECT_EQ(nullptr, QLN_elemGetName(&wrong));
+    EXPECT_EQ(nullptr, QLN_elemGetFirstInChap(99, models, 0, &el));
+    EXPECT_EQ(nullptr, QLN_elemGetRoot(nullptr, &el));
+}
+
+// The name is free in the current scene, but not in the element's own.
+TEST_F(Walk, RenamingIsJudgedInTheElementsScene)
+{
+    const QLN_Elem ball = get("ball");
+    char *proposal = nullptr;
+    EXPECT_EQ(37, QLN_elemChangeName(&ball, "car", &proposal));
+    EXPECT_EQ("ball.1-0", nameOf(&ball));
+    ASSERT_NE(nullptr, proposal);
+    EXPECT_STRNE("car", proposal);
+    free(proposal);
+
+    EXPECT_EQ(0, QLN_elemChangeName(&ball, "lib-globe", &proposal));
+    EXPECT_EQ(nullptr, proposal);
+    EXPECT_EQ("lib-globe.1-0", nameOf(&ball));
+
+    EXPECT_EQ(38, QLN_elemChangeName(&ball, "my globe", &proposal));
+    EXPECT_STREQ("my_globe", proposal);
+    free(proposal);
+}
+
+// The x and z of a translation are two curves of one relation.
+TEST_F(Walk, ThroughCurves)
+{
+    constexpr int translation = 113, rotation = 101, x = 139, z = 141, group = VN_RELGR_TRANSFO;
+    const QLN_Elem ball = get("ball");
+    qln_inScene(&other, [&] {
+        __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), models, ball.elemid);
+        for (const int type : {x, z})
+            VN_edFcvAdd(VN_fcurveAllocate(type, elem->data), elem, models, ball.elemid);
+        return 0;
+    });
+
+    QLN_Elem first, second;
+    ASSERT_NE(nullptr, QLN_elemGetFirstFcurve(&ball, group, -1, &first));
+    ASSERT_NE(nullptr, QLN_elemGetNextFcurve(&ball, group, -1, &second));
+    EXPECT_EQ(nullptr, QLN_elemGetNextFcurve(&ball, group, -1, &second));
+    EXPECT_EQ(VN_cid.id[VN_CHAP_ANIMATION], first.chapid);
+    EXPECT_EQ(group, first.groupid);
+    EXPECT_NE(first.elemid, second.elemid);
+
+    QLN_Elem same;
+    ASSERT_NE(nullptr, QLN_elemGetFirstFcurve(&ball, group, translation, &same));
+    EXPECT_EQ(first.elemid, same.elemid);
+    EXPECT_EQ(nullptr, QLN_elemGetFirstFcurve(&ball, group, rotation, &same));
+}
+
+} // namespace

@@ -1,0 +1,97 @@
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "sceneapi/element.h"
+#include "tests/sceneapi/scenes.h"
+
+namespace
+{
+
+TEST_F(Scenes, ListTheirElementsWithoutBecomingCurrent)
+{
+    for (const char *name : {"cube", "ball", "cone"})
+        add(other, VN_modelAllocate(name));
+    VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    VN_elemdictElementSetDeleteFlag(dict, dict->chapters[models].elems[1], models, 1, 1, nullptr, nullptr, 0);
+
+    int nb = 0;
+    EXPECT_EQ(0, QLN_sceneGetNbModels(&other, &nb));
+    EXPECT_EQ(2, nb);
+
+    QLN_Elem els[4];
+    for (QLN_Elem &el : els)
+        QLN_elemInit(&el, -7, -7, -7, -7);
+    EXPECT_EQ(75, QLN_sceneGetModels(&other, 1, els));
+    EXPECT_EQ(0, els[0].elemid);
+    EXPECT_EQ(-7, els[1].elemid);
+    EXPECT_EQ(0, QLN_sceneGetModels(&other, 2, els));
+    EXPECT_EQ(2, els[1].elemid);
+    EXPECT_EQ(75, QLN_sceneGetModels(&other, 4, els));
+    EXPECT_EQ(-7, els[2].elemid);
+    EXPECT_TRUE(isCurrent(own));
+
+    const QLN_Scene wrong = {99, 198, 199, {}};
+    said().clear();
+    EXPECT_EQ(71, QLN_sceneGetNbModels(&wrong, &nb));
+    EXPECT_EQ("71 QLN_sceneGetNbModels(): Invalid Scene referenced|", said());
+}
+
+// The scene's own camera has an element, and so has the point that it looks at.
+TEST_F(Scenes, CountACameraAndItsInterestAsOne)
+{
+    ASSERT_EQ(2, VN_elemDicts[own.dictIndex]->chapters[VN_cid.id[VN_CHAP_CAMERAS]].nbElems);
+    int nb = 0;
+    EXPECT_EQ(0, QLN_sceneGetNbCameras(&own, &nb));
+    EXPECT_EQ(1, nb);
+    QLN_Elem el;
+    EXPECT_EQ(0, QLN_sceneGetCameras(&own, 1, &el));
+    EXPECT_EQ(75, QLN_sceneGetCameras(&own, 0, &el));
+}
+
+TEST_F(Scenes, HaveNames)
+{
+    int length = 7;
+    char text[8] = "before";
+    EXPECT_EQ(0, QLN_sceneGetPrefixLength(&other, &length));
+    EXPECT_EQ(0, length);
+    EXPECT_EQ(0, QLN_sceneGetPrefix(&other, sizeof text, text));
+    EXPECT_STREQ("", text);
+
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "opening"));
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "opening")); // as a tool does after loading it
+    ASSERT_EQ(0, QLN_sceneSetPrefix(&other, "first"));
+    EXPECT_EQ(0, QLN_sceneGetNameLength(&other, &length));
+    EXPECT_EQ(7, length);
+    EXPECT_EQ(4, QLN_sceneGetName(&other, 7, text));
+    EXPECT_STREQ("", text);
+    EXPECT_EQ(0, QLN_sceneGetName(&other, 8, text));
+    EXPECT_STREQ("opening", text);
+    EXPECT_EQ(0, QLN_sceneGetPrefix(&other, 6, text));
+    EXPECT_STREQ("first", text);
+
+    char untouched = 'x';
+    EXPECT_EQ(4, QLN_sceneGetPrefix(&other, 0, &untouched));
+    EXPECT_EQ(4, QLN_sceneGetPrefix(&other, -5, &untouched));
+    EXPECT_EQ('x', untouched);
+
+    EXPECT_EQ(4, QLN_sceneSetName(&other, ""));
+    EXPECT_TRUE(isCurrent(own));
+}
+
+// Scenes that a scene includes stand in the same chapter.
+TEST_F(Scenes, KeepTheirNameWhenTheNewOneIsTaken)
+{
+    const int scenes = VN_cid.id[VN_CHAP_SCENES];
+    VN_elemdictAddElem(VN_elemDicts[other.dictIndex], scenes, vn_dbListNodeNamed(nullptr, "street"), nullptr,
+                       nullptr, 0, -1);
+    ASSERT_EQ(0, QLN_sceneSetName(&other, "opening"));
+    said().clear();
+    EXPECT_EQ(4, QLN_sceneSetName(&other, "street"));
+    EXPECT_EQ("4 Given name is already in use.|", said());
+    char name[20];
+    QLN_sceneGetName(&other, sizeof name, name);
+    EXPECT_STREQ("opening", name);
+}
+
+} // namespace
