@@ -87,6 +87,19 @@ int VN_mrthreadIsAlive(int id)
     return 0;
 }
 
+int VN_mrthreadWait(int id)
+{
+    std::unique_ptr<Thread> thread;
+    {
+        std::lock_guard lock(threadsLock);
+        if (const auto found = threads.find(id); found != threads.end()) {
+            thread = std::move(found->second);
+            threads.erase(found);
+        }
+    }
+    return thread && pthread_join(thread->handle, nullptr) == 0;
+}
+
 int VN_mrthreadDestroy(int id)
 {
     return id >= 0;

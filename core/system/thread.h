@@ -24,10 +24,11 @@ extern thread_local VN_ProcData *VN_procData;
 using VN_ThreadFunction = void (*)(void *argument);
 
 // Returns an id above 0, -1 on failure. Priority 1 gives way to the caller, -1 goes before it where the system
-// allows; others are clamped. The starter polls VN_mrthreadIsAlive until the thread has ended, then calls
+// allows; others are clamped. The starter waits, or polls VN_mrthreadIsAlive, until the thread has ended, then calls
 // VN_mrthreadDestroy.
 int VN_mrthreadCreate(VN_ThreadFunction function, void *argument, int priority);
 int VN_mrthreadIsAlive(int id); // 0 also for an id that is none
+int VN_mrthreadWait(int id); // 1 when it has ended; 0 for an id that is none, or whose end is known already
 int VN_mrthreadDestroy(int id); // 1 for ids from 0; stops nothing
 
 // Ends the calling thread. It RETURNS, having done nothing, in a thread that VN_mrthreadCreate didn't start: the

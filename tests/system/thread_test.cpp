@@ -23,6 +23,22 @@ void waitFor(int thread)
     EXPECT_EQ(VN_mrthreadDestroy(thread), 1);
 }
 
+TEST(Thread, IsWaitedForOnce)
+{
+    std::atomic<bool> done = false;
+    const int thread = VN_mrthreadCreate(
+        [](void *argument) {
+            for (int i = 0; i < 100; ++i)
+                sched_yield();
+            *static_cast<std::atomic<bool> *>(argument) = true;
+        },
+        &done, 0);
+    EXPECT_EQ(1, VN_mrthreadWait(thread));
+    EXPECT_TRUE(done);
+    EXPECT_EQ(0, VN_mrthreadWait(thread));
+    EXPECT_EQ(0, VN_mrthreadWait(-1));
+}
+
 TEST(Thread, WorksOnItsStartersSceneWithItsOwnRecord)
 {
     struct Seen {

@@ -1,0 +1,129 @@
+// A scene renders the frames that its render control asks for
+
+#include <stdlib.h>
+#include <unistd.h>
+
+#include "core/database/dbdir.h"
+#include "core/render/hiddenline.h"
+#include "core/render/rencontrol.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+#include "sceneapi/database.h"
+#include "sceneapi/in_scene.h"
+#include "sceneapi/settings.h"
+
+// --- where the pictures go
+
+// To the directory that was set; else among the pictures of the database that is written to, else to the current one.
+static int choosePictureDirectory()
+{
+    if (VN_picturePath && access(VN_picturePath, F_OK) == 0)
+        return 0;
+
+    int database = 0;
+    if (const int status = QLN_databaseGetCurrent(&database, 0))
+        return status;
+
+    VN_DbInfo *db = nullptr;
+    if (database != 0) {
+        if (const int status = QLN_databaseQLN2VANT(database, &db))
+            return status;
+        VN_dbSetChapter(db, "RENDER_PICTURES");
+        VN_dbfilepathBuild(db);
+    }
+
+    const bool intoDatabase = db && VN_dbChapterCheckAccess(db, W_OK);
+    VN_strSet(&VN_picturePath, intoDatabase ? db->curChapPath : VN_cwd);
+
+    return 0;
+}
+
+// --- the kinds of renders
+
+// The thread has a record of its own of the scene that it works on.
+static void qln_tracerThread(void *scene)
+{
+    VN_threadStorageInit(static_cast<const VN_ProcData *>(scene));
+    VN_sequenceRenderMental(1);
+}
+
+static int traceInThread()
+{
+    VN_ProcData scene = *VN_procData;
+    const int thread = VN_mrthreadCreate(qln_tracerThread, &scene, 0);
+    if (thread == -1)
+        return VN_error(VN_ERR_ERROR, "Unable to create Mental Ray thread");
+
+    int status = 0;
+    if (!VN_mrthreadWait(thread))
+        status = VN_error(VN_ERR_ERROR, "Unable to wait for Mental Ray thread");
+    if (!VN_mrthreadDestroy(thread) && status == 0)
+        status = VN_error(VN_ERR_ERROR, "Unable to destroy Mental Ray thread");
+
+    return status;
+}
+
+static int renderAs(int type)
+{
+    switch (type) {
+    case VN_RENDER_WIRE:
+        VN_sequenceWireFrame();
+        return 0;
+    case VN_RENDER_HIDDEN1:
+    case VN_RENDER_HIDDEN2:
+        VN_sequenceHiddenLine(type == VN_RENDER_HIDDEN1);
+        return 0;
+    case VN_RENDER_BUILT_IN:
+        VN_sequenceRender();
+        return 0;
+    case VN_RENDER_TRACER:
+        if (VN_standaloneRenderer)
+            return traceInThread();
+        VN_sequenceRenderMental(0);
+        return 0;
+    default:
+        VN_error(VN_ERR_ERROR, "Rendering type not supported or improperly specified.  Using \n the Vantor "
+                               "Renderer...\n");
+        VN_sequenceRender();
+        return VN_ERR_ERROR;
+    }
+}
+
+// Without a screen the frames go to files only.
+static int renderFrames(const QLN_Scene *scene)
+{
+    const int16_t window = VN_defaultControl.dispfb, file = VN_defaultControl.outtofil;
+    VN_defaultControl.dispfb = !VN_standaloneRenderer;
+    if (VN_standaloneRenderer)
+        VN_defaultControl.outtofil = 1;
+
+    int type = 0;
+    int status = QLN_sceneGetRenCtrlRenderType(scene, &type);
+    if (status == 0)
+        status = renderAs(type);
+
+    VN_defaultControl.dispfb = window;
+    VN_defaultControl.outtofil = file;
+
+    return status;
+}
+
+int QLN_sceneRender(const QLN_Scene *scene)
+{
+    if (!scene)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_sceneRender()scn:");
+
+    return qln_inScene(scene, [&] {
+        char *const before = stringCopy(VN_picturePath);
+        int status = choosePictureDirectory();
+        if (status == 0)
+            status = renderFrames(scene);
+
+        VN_strSet(&VN_picturePath, before);
+        free(before);
+
+        return status;
+    });
+}
