@@ -121,7 +121,7 @@ void Frame::file(tn &triangle)
     VN_Vector p[3];
     for (int i = 0; i < 3; ++i) {
         p[i] = triangle.vertex[i]->camPosition;
-        VN_worldToPrsp2(&p[i], &triangle.vertex[i]->screen);
+        VN_worldToPrsp1(&p[i], &triangle.vertex[i]->screen);
     }
     triangle.normal = cross(p[1] - p[0], p[2] - p[0]);
     triangle.d = dot(triangle.normal, p[0]);
@@ -166,11 +166,23 @@ void Frame::prepare()
     frame.winXMax = float(VN_ren.xres * VN_ren.sampling + VN_ren.sampling - 2);
     frame.winYMax = float(VN_ren.yres * VN_ren.sampling + VN_ren.sampling - 2);
     frame.nearZ = -frame.camera.nearPlane;
+
+    // Triangular weights whose sum is 1
+    const int size = frame.filterSize = 2 * VN_ren.sampling - 1;
+    for (int i = 0; i < size; ++i)
+        for (int k = 0; k < size; ++k)
+            frame.filter[i][k] = float(std::min(i + 1, size - i) * std::min(k + 1, size - k)) /
+                                 float(VN_ren.sampling * VN_ren.sampling * VN_ren.sampling * VN_ren.sampling);
     vn_initFade();
     vn_initDof();
     VN_camera();
     vn_lights();
 
+    slices.clear();
+    links.clear();
+    frame.links = nullptr;
+    frame.nbLinks = 0;
+    frame.tracedBound = frame.emptyBound;
     bins.assign(size_t(frame.winYMax) + 1, nullptr);
     frame.bins = bins.data();
     for (tn &triangle : triangles)

@@ -1,0 +1,188 @@
+#include <gtest/gtest.h>
+
+#include <math.h>
+#include <sched.h>
+#include <string.h>
+
+#include <random>
+#include <stdexcept>
+
+#include "core/render/ray.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_flags.h"
+#include "core/render/sampling.h"
+#include "core/system/vector_operators.h"
+#include "tests/render/frame.h"
+
+using Picture = std::vector<VN_RGBAZO>;
+
+static bool same(const Picture &a, const Picture &b)
+{
+    return a.size() == b.size() && memcmp(a.data(), b.data(), a.size() * sizeof a[0]) == 0;
+}
+
+// Bright, dark and see-through triangles in a heap
+static void fill(Frame &frame, int count, float size)
+{
+    std::mt19937 random(7);
+    std::uniform_real_distribution<float> part(-1, 1);
+    for (int i = 0; i < count; ++i) {
+        __VN_Material &material =
+            frame.material(VN_SHADING_CONSTANT, {fabsf(part(random)), fabsf(part(random)), 0.5f, 0});
+        material.work.opacity = i % 3 ? 1 : 0.4f;
+        const VN_Vector middle = {8 * part(random), 6 * part(random), -9 + 3 * part(random)};
+        const auto corner = [&] {
+            return middle + size * VN_Vector{part(random), part(random), part(random)};
+        };
+        tn &made = frame.triangle(corner(), corner(), corner(), material);
+        if (i % 3 == 0)
+            made.renderFlags = VN_RENDER_TRANSPARENT;
+    }
+}
+
+// Many samples at a time see what one alone sees that looks at every triangle.
+TEST(Sampling, FindsTheSameSurfacesForAllSamplesOfARow)
+{
+    Frame frame(60, 40);
+    fill(frame, 300, 1.5f);
+    VN_ren.antalias = 0;
+    frame.prepare();
+    const Picture picture = frame.render(false);
+
+    std::vector<slice> candidates(frame.triangles.size());
+    std::vector<VN_Ray> rays(100);
+    int different = 0, covered = 0;
+    for (int row = 0; row < 40; ++row)
+        for (int column = 0; column < 60; ++column) {
+            for (size_t i = 0; i < candidates.size(); ++i) {
+                candidates[i].triangle = &frame.triangles[i];
+                candidates[i].nextPixel = i + 1 < candidates.size() ? &candidates[i + 1] : nullptr;
+            }
+            VN_Vector direction = frame.seenAt(float(column), float(row));
+            VN_RGBAZO alone;
+            VN_Sample(candidates.data(), &direction, 0, &alone, rays.data());
+            const VN_RGBAZO &found = picture[row * 60 + column];
+            covered += found.a > 0;
+            different += fabsf(alone.r - found.r) > 1e-5f || fabsf(alone.a - found.a) > 1e-5f;
+        }
+    EXPECT_GT(covered, 500);
+    EXPECT_LE(different, 2); // on an edge
+}
+
+struct Way {
+    const char *what;
+    int sampling, maxlevel; // 0: fixed
+    bool blurred;
+};
+
+class Ways : public testing::TestWithParam<Way>
+{
+  protected:
+    void prepare(Frame &frame) const
+    {
+        const Way &way = GetParam();
+        VN_ren.antalias = way.maxlevel > 0;
+        VN_ren.maxlevel = int16_t(way.maxlevel);
+        VN_ren.sampling = int16_t(way.sampling);
+        if (way.blurred) {
+            VN_Camera &camera = VN_database.camera;
+            camera.dofType = 2;
+            camera.nearFocus = 8;
+            camera.farFocus = 9;
+            camera.outOfFocus = 14;
+            camera.maxCoc = 6;
+        }
+        frame.prepare();
+    }
+    Picture render(Frame &frame) const { return frame.render(GetParam().maxlevel > 0); }
+};
+
+TEST_P(Ways, GiveTheSamePictureOnOneCoreAndOnAll)
+{
+    Frame frame(90, 70);
+    fill(frame, 300, 1.5f);
+    prepare(frame);
+    const Picture all = render(frame);
+
+    cpu_set_t former, one;
+    sched_getaffinity(0, sizeof former, &former);
+    CPU_ZERO(&one);
+    for (int i = 0; i < CPU_SETSIZE && CPU_COUNT(&one) == 0; ++i)
+        if (CPU_ISSET(i, &former))
+            CPU_SET(i, &one);
+    sched_setaffinity(0, sizeof one, &one);
+    const Picture alone = render(frame);
+    sched_setaffinity(0, sizeof former, &former);
+    EXPECT_TRUE(same(all, alone));
+}
+
+// As when a picture that was interrupted is finished: whatever part is made, its lines are those of the whole.
+TEST_P(Ways, GiveTheSameLinesForAPart)
+{
+    Frame frame(90, 70);
+    fill(frame, 300, 1.5f);
+    prepare(frame);
+    const Picture whole = render(frame);
+    VN_database.lineMax = 44;
+    VN_database.lineMin = 3;
+    VN_database.colMin = 10;
+    VN_database.colMax = 59;
+    const Picture part = render(frame);
+    for (int line = 3; line <= 44; ++line)
+        ASSERT_EQ(0, memcmp(&whole[line * 90 + 10], &part[line * 90 + 10], 50 * sizeof whole[0])) << line;
+}
+
+// A grey wall stays as it is, up to the picture's edges.
+TEST_P(Ways, LeaveAnEvenSurfaceEven)
+{
+    Frame frame(40, 30);
+    frame.rectangle({-90, -90, -10}, {180, 0, 0}, {0, 180, 0}, frame.material(VN_SHADING_CONSTANT));
+    prepare(frame);
+    for (const VN_RGBAZO &pixel : render(frame)) {
+        ASSERT_NEAR(0.5, pixel.r, 1e-5);
+        ASSERT_NEAR(1, pixel.a, 1e-5);
+        ASSERT_FLOAT_EQ(-10, pixel.z);
+    }
+}
+
+// The white half of a picture ends within a pixel: that gets its share, the others are white or black.
+TEST_P(Ways, ShareThePixelsAtAnEdge)
+{
+    if (GetParam().blurred)
+        return;
+    Frame frame(40, 30);
+    prepare(frame);
+    const VN_Vector edge = frame.seenAt(20.3f * float(GetParam().sampling), 0);
+    frame.rectangle({edge.x / -edge.z * 10, -90, -10}, {90, 0, 0}, {0, 180, 0},
+                    frame.material(VN_SHADING_CONSTANT, {1, 1, 1, 0}));
+    frame.prepare();
+    const Picture picture = render(frame);
+    EXPECT_EQ(0, picture[15 * 40 + 17].r);
+    EXPECT_EQ(1, picture[15 * 40 + 22].r);
+    float sum = 0;
+    for (int i = 17; i < 23; ++i)
+        sum += picture[15 * 40 + i].r;
+    EXPECT_NEAR(2.7, sum, 0.75);
+}
+
+INSTANTIATE_TEST_SUITE_P(Samplers, Ways,
+                         testing::Values(Way{"Single", 1, 0, false}, Way{"Filtered", 3, 0, false},
+                                         Way{"Corners", 1, 1, false}, Way{"Adaptive", 1, 2, false},
+                                         Way{"Fine", 1, 5, false}, Way{"FilteredBlur", 2, 0, true},
+                                         Way{"AdaptiveBlur", 1, 2, true}),
+                         [](const auto &info) { return info.param.what; });
+
+TEST(Sampling, StopsWhenALineCannotBeWritten)
+{
+    Frame frame(40, 300);
+    fill(frame, 50, 2);
+    frame.prepare();
+    int lines = 0;
+    EXPECT_THROW(vn_samplePicture(1,
+                                  [&](VN_RGBAZO *, int) {
+                                      if (++lines == 5)
+                                          throw std::runtime_error("disk full");
+                                  }),
+                 std::runtime_error);
+    EXPECT_EQ(5, lines);
+}
