@@ -274,6 +274,33 @@ __VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node)
     return node;
 }
 
+// Each branch lies behind its top, whatever the order of brothers.
+static const char *hierarchyFault(const __VN_GrafNode *root)
+{
+    struct Open {
+        const __VN_GrafNode *node;
+        int end;
+    };
+    std::vector<Open> open{{root, root->nbSub}};
+    const __VN_GrafNode *node = root->next;
+    for (int place = 0; place < root->nbSub; ++place, node = node->next) {
+        while (place >= open.back().end)
+            open.pop_back();
+        if (!node || node->type != VN_GRAF_SUBMODEL ||
+            static_cast<__VN_Model *>(node->data)->father != open.back().node->data)
+            return "the nodes of a hierarchy don't follow its models";
+        if (place + 1 + node->nbSub > open.back().end)
+            return "a node counts more sub-models than its father";
+        open.push_back({node, place + 1 + node->nbSub});
+    }
+
+    int below = 0;
+    auto *model = static_cast<__VN_Model *>(root->data);
+    for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+        ++below;
+    return below == root->nbSub ? nullptr : "a root counts another number of sub-models than it has";
+}
+
 const char *VN_graflistFault(const VN_GrafList *list)
 {
     if (!list)
@@ -293,26 +320,18 @@ const char *VN_graflistFault(const VN_GrafList *list)
         if (node->data != data)
             return "a node's data was changed behind the list's back";
 
-    // The nodes of a hierarchy follow their root in the order of the models.
     const __VN_GrafNode *node = list->first;
     while (node) {
-        const __VN_GrafNode *head = node;
-        auto *root = static_cast<__VN_Model *>(node->data);
-        node = node->next;
-        if (head->type == VN_GRAF_SUBMODEL)
+        if (node->type == VN_GRAF_SUBMODEL)
             return "a sub-model without its root";
-        if (head->type != VN_GRAF_MODEL)
-            continue;
-
-        int below = 0;
-        for (__VN_Model *son = VN_modelNextSon(root, nullptr); son;
-             son = VN_modelNextSon(root, son), ++below) {
-            if (!node || node->type != VN_GRAF_SUBMODEL || node->data != son)
-                return "the nodes of a hierarchy don't follow its models";
+        if (node->type != VN_GRAF_MODEL) {
             node = node->next;
+            continue;
         }
-        if (head->nbSub != below)
-            return "a root counts another number of sub-models than it has";
+        if (const char *fault = hierarchyFault(node))
+            return fault;
+        for (int left = node->nbSub; left >= 0; --left)
+            node = node->next;
     }
     return nullptr;
 }

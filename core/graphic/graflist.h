@@ -159,7 +159,17 @@ void vn_nurbsCrvFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, V
 void vn_nurbsSrfFunc(__VN_Grafport *view, __VN_GrafNode *node, void *geometry, VN_SelectState state,
                      int drawCentre, int noPoints);
 
-// after the models were parented; select marks the parent
+// Objects by name, exactly as written. SUBMODEL asks for all models, any light for all lights, ANY for all
+
+// 0 another object has it; one that owns the very text given doesn't count
+int graflistCheckUniqueName(VN_GrafList *list, const char *name, VN_GrafType type);
+
+// the model or light, or null; for a camera always the scene's
+void *VN_itemGetByName(VN_GrafList *list, const char *name, VN_GrafType type);
+__VN_GrafNode *VN_grafnodeGetByName(VN_GrafList *list, const char *name, VN_GrafType type); // no cameras
+
+// after the models were parented; the child's branch comes right behind the parent. select: the parent with
+// its branch
 void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select);
 
 // after VN_modelCutFather; the direct parent, not the root: its ancestors are recounted
@@ -196,7 +206,9 @@ void VN_graflistUnselectAll(VN_GrafList *list);
 void VN_graflistSetMultiSelection(VN_GrafList *list, int on);
 void VN_graflistCheckMulti(); // current list: mode and panel buttons from the number of selected nodes
 
-// states 1 and 3; first may be null, gets the first one
+int VN_grafNodeIsSelected(const __VN_GrafNode *node); // states 1 and 3
+
+// of those; first may be null, gets the first one
 int VN_graflistCountSelected(VN_GrafList *list, __VN_GrafNode **first);
 int VN_graflistCountSelHierarchies(VN_GrafList *list); // hierarchies with a selected node
 
@@ -205,10 +217,13 @@ int VN_graflistTypeCount(VN_GrafList *list, VN_GrafType type1, VN_GrafType type2
 
 // status text, valid until the next call; prefix may be null
 const char *VN_selectedString(const char *prefix);
+
+// What is shown. A node counts as selected here in any state but 0
+void graflistAllVisible(VN_GrafList *list);
 void VN_graflistGhostUnselected(VN_GrafList *list); // visible unselected nodes
 void VN_graflistGhostHidden(VN_GrafList *list);     // hidden nodes become ghosts
 void VN_graflistUnghostAll(VN_GrafList *list);
-void VN_graflistToggleGhostSelection(VN_GrafList *list);
+void VN_graflistToggleGhostSelection(VN_GrafList *list); // but for hidden ones
 void VN_hideGlUnselected(VN_GrafList *list);
 void VN_hideGlGhosted(VN_GrafList *list); // then unselects the selected ones
 void VN_unhideGlAll(VN_GrafList *list);

@@ -5,13 +5,16 @@
 #include "core/database/relation.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/deform/wave.h"
 #include "core/editors/schematic.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/system/settings.h"
 #include "core/view/view.h"
@@ -296,4 +299,48 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
         VN_graflistCutModel(list, node, father);
     VN_refreshAll(1);
     return 1;
+}
+
+// A deformer above its new father takes hold of the branch.
+static void joinBranchDeformers(__VN_Model *father, __VN_Model *child)
+{
+    if (father->latdep == father && !VN_modelTreeLattice(father) && !VN_modelTreeSplineFitting(father) &&
+        !VN_modelBranchPatchFitting(father) && !VN_modelBranchWave(father))
+        return;
+
+    VN_modelUpdateDependency(VN_modelRoot(father), nullptr);
+    for (__VN_Model *model = child; model; model = VN_modelNextSon(child, model))
+        VN_modelReadjustDefinition(model);
+}
+
+// A root that has the mark got it with its whole hierarchy: then only what is new there still needs it, and
+// building a large hierarchy link by link doesn't walk all of it each time.
+static void markHierarchyChanged(__VN_Model *child)
+{
+    __VN_Model *root = VN_modelRoot(child);
+    const bool marked = root->changed & root->changedHw & VN_CHANGED_HIERARCHY;
+    __VN_Model *top = marked ? child : root;
+    for (__VN_Model *model = top; model; model = VN_modelNextSon(top, model))
+        vn_modelMarkChanged(model, VN_CHANGED_HIERARCHY);
+}
+
+void VN_modelCreateParent(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, int selectFather)
+{
+    if (!fatherNode || !childNode)
+        return;
+    auto *father = static_cast<__VN_Model *>(fatherNode->data);
+    auto *child = static_cast<__VN_Model *>(childNode->data);
+    if (child->father || VN_modelIsFather(child, father))
+        return;
+
+    if (VN_hrchCpst)
+        VN_modelCompensateParentingMatrix(child, father);
+    child->brother = nullptr; // roots that were read together may still be chained
+    VN_modelCreateParentship(father, child);
+    VN_modelUpdateSonState(father, child, 1);
+    VN_graflistLinkModel(vn_currentGrafList(), fatherNode, childNode, selectFather);
+
+    joinBranchDeformers(father, child);
+    markHierarchyChanged(child);
+    touchMetaSystems(father);
 }

@@ -49,6 +49,7 @@ class CurrentScene : public testing::Test
         VN_RD = formerRelations;
         VN_ATD = formerAttributes;
         VN_EVD = formerEnumerations;
+        *VN_procData = formerScene;
     }
 
     static int chapter(VN_ChapKind kind) { return VN_cid.id[kind]; }
@@ -114,6 +115,7 @@ class CurrentScene : public testing::Test
     std::vector<__VN_Model *> models;
 
   private:
+    const VN_ProcData formerScene = *VN_procData;
     const VN_RelDict formerRelations = VN_RD;
     const VN_AttributeDict formerAttributes = VN_ATD;
     const VN_EnumValDict formerEnumerations = VN_EVD;

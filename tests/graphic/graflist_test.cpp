@@ -21,9 +21,14 @@ struct List : testing::Test {
     VN_GrafList *list = &VN_grafLists[index];
     std::vector<__VN_Model *> models;
 
-    List() { list->multiSelect = 1; }
+    List()
+    {
+        list->multiSelect = 1;
+        VN_uniqueNameFlag = 0;
+    }
     ~List() override
     {
+        VN_uniqueNameFlag = 1;
         EXPECT_STREQ(VN_graflistFault(list), nullptr);
         VN_graflistClear(list);
         for (__VN_Model *model : models)

@@ -1,0 +1,105 @@
+// The list follows the model hierarchy: a branch that gets a father moves behind it, one that is cut moves to
+// the head of the list, and all that count it among their sub-models count anew.
+
+#include <cmath>
+
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/dopesheet.h"
+#include "core/editors/schematic.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/settings.h"
+
+static __VN_GrafNode *lastOfBranch(__VN_GrafNode *node)
+{
+    for (int left = node->nbSub; left > 0 && node->next; --left)
+        node = node->next;
+
+    return node;
+}
+
+// Takes the nodes from first to last to another place: behind `after`, or to the head of the list.
+static void moveBranch(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *last, __VN_GrafNode *after)
+{
+    (first->prev ? first->prev->next : list->first) = last->next;
+    if (last->next)
+        last->next->prev = first->prev;
+
+    __VN_GrafNode *&place = after ? after->next : list->first;
+    last->next = place;
+    if (place)
+        place->prev = last;
+    place = first;
+    first->prev = after;
+}
+
+static void addToCounts(VN_GrafList *list, const __VN_Model *model, int difference)
+{
+    for (; model; model = model->father)
+        if (__VN_GrafNode *node = VN_findGlData(list, const_cast<__VN_Model *>(model), VN_GRAF_ANY))
+            node->nbSub += difference;
+}
+
+// The child's box leaves its old place in the schematic, and its new hierarchy is laid out again.
+static void relayout(__VN_Elem *child, __VN_Elem *root, int chapter)
+{
+    if (!VN_glbSchem.update || vn_schematicNoRefreshFlag || !child || !root)
+        return;
+
+    const float *box = child->schemBox;
+    const float shift = VN_glbSchem.organisation == 1 ? -(std::fabs(box[3] - box[1]) + 1.5f)
+                                                      : -(std::fabs(box[2] - box[0]) + 0.5f);
+    vn_schematicRightReadjustX(child, chapter, shift, 0);
+    child->schemFlags &= ~1;
+    VN_schematicHierOperation(nullptr, vn_currentDict(), root, chapter, 20);
+}
+
+void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNode *child, int select)
+{
+    if (!list || !parent || !child)
+        return;
+
+    // Before the dictionary links the two: afterwards the child has its father's root.
+    int chapter = -1;
+    __VN_Elem *childElem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
+    const __VN_Elem *parentElem = VN_elemdictFindElemFromGrafNode(parent, &chapter, nullptr);
+    __VN_Elem *root = parentElem && parentElem->hierRoot >= 0
+                          ? VN_elemdictGetElem(vn_currentDict(), chapter, parentElem->hierRoot)
+                          : nullptr;
+
+    moveBranch(list, child, lastOfBranch(child), parent);
+    child->type = VN_GRAF_SUBMODEL;
+    VN_edLinkModel(parent, child);
+    addToCounts(list, static_cast<__VN_Model *>(parent->data), child->nbSub + 1);
+
+    if (select) {
+        parent->selected = VN_SELECTED_NODE;
+        VN_selectGrafnode(list, parent, VN_SELECT_BRANCH);
+    }
+    relayout(childElem, root, chapter);
+    VN_dopeFlagsSet(1, 1, 1, 1);
+}
+
+static void relayoutAfterCut(__VN_Elem *elem, int chapter)
+{
+    if (elem)
+        VN_schematicHierOperation(nullptr, vn_currentDict(), elem, chapter, 22);
+}
+
+void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *formerParent)
+{
+    if (!list || !node)
+        return;
+
+    moveBranch(list, node, lastOfBranch(node), nullptr);
+    node->type = VN_GRAF_MODEL;
+    VN_edCutModel(formerParent, node);
+    addToCounts(list, formerParent, -(node->nbSub + 1));
+
+    int chapter = -1;
+    __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
+    relayoutAfterCut(elem, chapter);
+    relayoutAfterCut(VN_edGetElemFromModel(formerParent, nullptr), chapter);
+}
