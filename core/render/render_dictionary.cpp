@@ -247,7 +247,7 @@ __VN_Elem *vn_renderAddDefaultMaterial(VN_ElemDict *dict, int *index)
 
 static bool has(VN_ElemDict *dict, const __VN_Elem *elem, VN_AppearanceRelation relation, VN_ChapKind kind)
 {
-    return !vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, relation, VN_cid.id[kind]).empty();
+    return !vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind]).empty();
 }
 
 static bool hasMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
@@ -262,7 +262,7 @@ static void warnOfUv(VN_ElemDict *dict, const __VN_Elem *owner, VN_AppearanceRel
     if (vn_carriesUv(modelOf(heir)->type))
         return;
     for (const __VN_Elem *elem :
-         vn_relatedElems(dict, owner, 1, VN_RELGR_PARAM, relation, VN_cid.id[VN_CHAP_TEXTURES2D])) {
+         vn_relatedElems(dict, owner, 1, VN_RELGR_RENDER, relation, VN_cid.id[VN_CHAP_TEXTURES2D])) {
         const auto *texture = static_cast<const __VN_LclMap *>(elem->data);
         if (texture && texture->method == VN_T2D_UV)
             VN_printWarnUV(modelOf(heir)->name);
@@ -278,7 +278,7 @@ static void inherit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *father)
         if (!hasMaterial(dict, elem) && hasMaterial(dict, father)) {
             if (!hasPicture && !hasSolid)
                 elem->mtrlSource = father->mtrlSource == -1 ? father->index : father->mtrlSource;
-            for (const __VN_Elem *material : vn_relatedElems(dict, father, 1, VN_RELGR_PARAM,
+            for (const __VN_Elem *material : vn_relatedElems(dict, father, 1, VN_RELGR_RENDER,
                                                              VN_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MATERIALS]))
                 warnOfUv(dict, material, VN_MATERIAL_TEXTURE2D, elem);
             VN_dictCopyMaterialRel(dict, father, elem);

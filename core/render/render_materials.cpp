@@ -315,7 +315,7 @@ static std::vector<Object *> worn(VN_ElemDict *dict, const __VN_Elem *elem, VN_A
                                   VN_ChapKind kind)
 {
     std::vector<Object *> objects;
-    for (const __VN_Elem *other : vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, relation, VN_cid.id[kind]))
+    for (const __VN_Elem *other : vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind]))
         if (auto *object = static_cast<Object *>(other->data))
             objects.push_back(object);
     return objects;

@@ -4,10 +4,10 @@
 
 #include "core/geometry/mesh.h"
 #include "core/matter/material.h"
-#include "tests/database/current_scene.h"
+#include "tests/anim/animated_scene.h"
 
 // Materials and what belongs to them, in a scene.
-class MaterialScene : public CurrentScene
+class MaterialScene : public AnimatedScene
 {
   protected:
     void TearDown() override
@@ -21,7 +21,7 @@ class MaterialScene : public CurrentScene
             free(record);
         }
         list->materials = nullptr;
-        CurrentScene::TearDown();
+        AnimatedScene::TearDown();
     }
 
     __VN_Material *addMaterial(const char *name)

@@ -1,7 +1,55 @@
+#include <sched.h>
+
+#include <set>
+
+#include "core/anim/fcurve.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/instance.h"
+#include "core/model/transform.h"
+#include "core/render/picture_writer.h"
 #include "tests/render/rendered_scene.h"
 
 class RenderedFrame : public RenderedScene
 {
+  protected:
+    // A floor, a ball and a mirror under a lamp that throws shadows
+    void fillScene()
+    {
+        __VN_Material *floor = addMaterial("floor"), *ball = addMaterial("ball"),
+                      *mirror = addMaterial("mirror");
+        ball->diffuse = {0.9f, 0.2f, 0.1f, 0};
+        mirror->reflect = 0.8f;
+        addSurface("floor", floor, {{-20, -1, 20}, {20, -1, 20}, {20, -1, -20}, {-20, -1, -20}},
+                   {{0, 1, 2, 3}});
+        addSphere("ball", ball, {-1, 0, 0}, 1, 24);
+        addSphere("mirror", mirror, {1.2f, 0, -1}, 1, 24);
+        addLight(VN_LIGHT_POINT, {5, 8, 6})->shadowType = VN_SHADOW_TRACED;
+    }
+
+    std::string bytes(const std::string &name) const
+    {
+        std::ifstream stream(path(name), std::ios::binary);
+        return {std::istreambuf_iterator<char>(stream), {}};
+    }
+
+    // Cut after so many lines, as a render leaves it that was stopped
+    void leaveUnfinished(const char *name, int lines)
+    {
+        VN_Picture whole = {};
+        ASSERT_EQ(1, VN_pictureRead(path(name).c_str(), &whole));
+        std::string cut = bytes(name).substr(0, 112);
+        cut[103] = 0x4E;
+        std::ofstream(path(name), std::ios::binary) << cut;
+        FILE *file = fopen(path(name).c_str(), "ab");
+        for (int y = 0; y < lines; ++y) {
+            const int64_t row = int64_t{y} * whole.width;
+            VN_channelWrite(file, whole.width, whole.red + row, whole.green + row, whole.blue + row,
+                            whole.alpha + row);
+        }
+        fwrite("\x05torn", 1, 5, file); // the last line was being written
+        fclose(file);
+        VN_pictureDispose(&whole);
+    }
 };
 
 TEST_F(RenderedFrame, ShowsSurfacesWhereTheCameraSeesThem)
@@ -18,34 +66,233 @@ TEST_F(RenderedFrame, ShowsSurfacesWhereTheCameraSeesThem)
     EXPECT_NEAR(64 / (10 * tan(M_PI / 8)), width, 1);
 }
 
-TEST_F(RenderedFrame, DISABLED_Looks)
+TEST_F(RenderedFrame, IsTheSameOnOneCoreAndOnAll)
 {
+    fillScene();
+    VN_defaultControl.sampling = 2;
+    for (const int adaptive : {0, 1}) {
+        VN_defaultControl.antalias = int16_t(adaptive);
+        VN_sequenceRender();
+        const std::string onAll = bytes("shot.1.pic");
+
+        cpu_set_t all, one;
+        ASSERT_EQ(0, sched_getaffinity(0, sizeof all, &all));
+        CPU_ZERO(&one);
+        CPU_SET(sched_getcpu(), &one);
+        sched_setaffinity(0, sizeof one, &one);
+        VN_sequenceRender();
+        sched_setaffinity(0, sizeof all, &all);
+        EXPECT_EQ(onAll, bytes("shot.1.pic")) << "adaptive " << adaptive;
+    }
+}
+
+TEST_F(RenderedFrame, GoesOnWhereItWasStopped)
+{
+    fillScene();
+    VN_defaultControl.finframe = 1;
+    for (const int sampling : {1, 3}) {
+        VN_defaultControl.sampling = int16_t(sampling);
+        std::filesystem::remove(path("shot.1.pic"));
+        VN_sequenceRender();
+        const std::string whole = bytes("shot.1.pic");
+        for (const int lines : {0, 20, 64}) {
+            leaveUnfinished("shot.1.pic", lines);
+            VN_sequenceRender();
+            EXPECT_EQ(whole, bytes("shot.1.pic")) << lines << " lines, sampling " << sampling;
+        }
+
+        const auto written = std::filesystem::last_write_time(path("shot.1.pic"));
+        VN_sequenceRender();
+        EXPECT_EQ(written, std::filesystem::last_write_time(path("shot.1.pic")))
+            << "a complete picture stays";
+    }
+}
+
+TEST_F(RenderedFrame, ShowsThePartOfASubRegionAsItIsInTheWhole)
+{
+    fillScene();
     VN_RenControl &control = VN_defaultControl;
-    control.xres = 640;
-    control.yres = 480;
-    control.antalias = 0;
-    control.sampling = 2;
-    control.rtdepth = 3;
-    camera.position = {3, 4, 10};
-    camera.interest = {0, 1, 0};
-    __VN_Material *floor = addMaterial("floor"), *ball = addMaterial("ball"), *mirror = addMaterial("mirror"),
-                  *glass = addMaterial("glass");
-    floor->diffuse = {0.7f, 0.7f, 0.6f, 0};
-    floor->ambient = {0.2f, 0.2f, 0.2f, 0};
-    floor->specular = {};
-    ball->diffuse = {0.9f, 0.2f, 0.1f, 0};
-    ball->ambient = {0.3f, 0.1f, 0, 0};
-    mirror->reflect = 0.8f;
-    mirror->diffuse = mirror->ambient = {0.1f, 0.1f, 0.1f, 0};
-    glass->transp = 0.9f;
-    glass->refraction = 1.3f;
-    glass->diffuse = glass->ambient = {0.05f, 0.1f, 0.05f, 0};
-    addSurface("floor", floor, {{-20, 0, 20}, {20, 0, 20}, {20, 0, -20}, {-20, 0, -20}}, {{0, 1, 2, 3}});
-    addSphere("ball", ball, {0, 1, 0}, 1);
-    addSphere("mirror", mirror, {-2.5f, 1.2f, -1}, 1.2f);
-    addSphere("glass", glass, {2.2f, 0.8f, 1}, 0.8f);
-    light *lamp = addLight(VN_LIGHT_POINT, {5, 8, 6});
-    lamp->shadowType = VN_SHADOW_TRACED;
-    lamp->umbra = 0.2f;
+    for (const int sampling : {1, 2}) {
+        control.sampling = int16_t(sampling);
+        control.rndsbfrm = 0;
+        const VN_Picture &whole = render();
+        control.rndsbfrm = 1;
+        control.lftsfo = 0.25f, control.rgtsfo = 0.125f;
+        control.botsfo = 0.5f, control.topsfo = 0.25f;
+        const VN_Picture &part = render();
+        ASSERT_EQ(40, part.width);
+        ASSERT_EQ(16, part.height);
+        for (int y = 0; y < part.height; ++y)
+            for (int x = 0; x < part.width; ++x)
+                ASSERT_EQ(at(whole, x + 16, y + 16), at(part, x, y))
+                    << x << " " << y << " sampling " << sampling;
+    }
+    EXPECT_EQ(0.25f, control.lftsfo) << "the scene's settings stay";
+}
+
+TEST_F(RenderedFrame, ComesInFields)
+{
+    addSquare("sheet", paint("red", 1, 0, 0), 1, 0);
+    VN_defaultControl.onfields = 1;
+    VN_defaultControl.firstfld = 1;
+    VN_sequenceRender();
+    const VN_Picture &even = picture(path("shot.1.1")), &odd = picture(path("shot.1.2"));
+    EXPECT_EQ(32, even.height);
+    EXPECT_EQ(2, even.fields);
+    EXPECT_EQ(1, odd.fields);
+    EXPECT_EQ(255, at(odd, 32, 16)[0]);
+}
+
+TEST_F(RenderedFrame, ShowsWhatReachesBehindTheEye)
+{
+    // A floor that begins far behind the camera, and one beyond the far plane
+    addSurface("floor", paint("green", 0, 1, 0), {{-50, -1, 50}, {50, -1, 50}, {50, -1, -50}, {-50, -1, -50}},
+               {{0, 1, 2, 3}});
+    addSquare("far", paint("red", 1, 0, 0), 10000, -1000);
+    camera.farPlane = 500;
+    const VN_Picture &frame = render();
+    EXPECT_EQ(std::vector<int>({0, 255, 0, 255}), at(frame, 32, 63));
+    EXPECT_EQ(std::vector<int>({0, 255, 0, 255}), at(frame, 1, 63));
+    EXPECT_EQ(std::vector<int>({0, 0, 0, 0}), at(frame, 32, 5));
+
+    VN_defaultControl.rndsbfrm = 1;
+    VN_defaultControl.lftsfo = 0.5f;
+    VN_defaultControl.rgtsfo = VN_defaultControl.botsfo = VN_defaultControl.topsfo = 0;
+    EXPECT_EQ(std::vector<int>({0, 255, 0, 255}), at(render(), 5, 63)) << "also in a part";
+}
+
+TEST_F(RenderedFrame, KeepsSmallAndDenseSurfaces)
+{
+    std::vector<VN_Vector> points;
+    std::vector<std::vector<int>> polygons;
+    constexpr int side = 200;
+    for (int y = 0; y <= side; ++y)
+        for (int x = 0; x <= side; ++x) {
+            points.push_back({0.01f * (float(x) / side - 0.5f), 0.01f * (float(y) / side - 0.5f), 0});
+            const int at = y * (side + 1) + x;
+            if (x < side && y < side)
+                polygons.push_back({at, at + 1, at + side + 2, at + side + 1});
+        }
+    addSurface("cloth", paint("red", 1, 0, 0), points, polygons);
+    camera.position = {0, 0, 0.02f};
+    camera.nearPlane = 0.001f;
+    EXPECT_EQ(255, at(render(), 32, 32)[0]);
+}
+
+TEST_F(RenderedFrame, SurvivesBrokenScenes)
+{
+    EXPECT_EQ(std::vector<int>({0, 0, 0, 0}), at(render(), 32, 32)) << "nothing to see";
+
+    __VN_Model *flat = addSquare("flat", paint("red", 1, 0, 0), 1, 0);
+    flat->scal = {1, 0, 1};
+    VN_modelUpdateSonState(nullptr, flat, 0);
+    addSurface("holes", paint("green", 0, 1, 0),
+               {{0, 0, 1}, {1, 0, 1}, {1, 1, 1}, {NAN, 1, 1}, {INFINITY, 0, 1}},
+               {{0, 1, 2}, {0, 2, 3}, {0, 1, 4}});
+    addSphere("around the eye", paint("blue", 0, 0, 1), camera.position, 1);
+    VN_defaultControl.dobkcull = 0;
+    EXPECT_EQ(255, at(render(), 10, 60)[2]) << "seen from inside";
+
+    camera.interest = camera.position;
+    VN_sequenceRender();
+    VN_Picture given = {};
+    EXPECT_EQ(1, VN_pictureRead(pictureName().c_str(), &given));
+    EXPECT_EQ(0x4E, given.pad) << "a camera that looks nowhere gives the picture up";
+    VN_pictureDispose(&given);
+}
+
+TEST_F(RenderedFrame, SharesFramesWithOtherRenders)
+{
+    addSquare("sheet", paint("red", 1, 0, 0), 1, 0);
+    VN_RenControl &control = VN_defaultControl;
+    control.jump = 1;
+    control.rendfrm = 4;
+    std::ofstream(path("shot.2.pic")) << "theirs";
+    std::ofstream(path("shot.3.pic.sema")) << "they begin";
+    VN_sequenceRender();
+    EXPECT_EQ("theirs", bytes("shot.2.pic"));
+    EXPECT_FALSE(std::filesystem::exists(path("shot.3.pic")));
+    EXPECT_FALSE(std::filesystem::exists(path("shot.1.pic.sema")));
+    picture(pictureName(1));
+    picture(pictureName(4));
+}
+
+TEST_F(RenderedFrame, PutsDepthsBesideThePicture)
+{
+    addSquare("sheet", paint("red", 1, 0, 0), 1, 0);
+    VN_defaultControl.zinfo = 1;
     render();
+    const std::string depths = bytes("shot.1.Zpic");
+    ASSERT_EQ(64u * 64 * 4, depths.size());
+    const auto depth = [&](int x, int y) {
+        uint32_t bits = 0;
+        for (int i = 0; i < 4; ++i)
+            bits = bits << 8 | uint8_t(depths[size_t(4 * (y * 64 + x) + i)]);
+        return std::bit_cast<float>(bits);
+    };
+    EXPECT_NEAR(-10, depth(32, 32), 0.001);
+    EXPECT_EQ(-100000, depth(2, 2));
+}
+
+TEST_F(RenderedFrame, HasTheDateBurntIn)
+{
+    addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
+    const VN_Incrust before = VN_incrust;
+    VN_incrust.enabled = 1;
+    VN_incrust.text = nullptr;
+    VN_incrust.corner = 0;
+    for (int row = 0; row < 13; ++row)
+        VN_incrust.font['N' * 13 + row] = row == 12 ? 0x8000 : 0; // its upper left pixel
+    const VN_Picture &frame = render();
+    EXPECT_STREQ("NO SUN!", VN_incrust.text);
+    free(VN_incrust.text);
+    VN_incrust = before;
+    EXPECT_EQ(std::vector<int>({255, 255, 255, 255}), at(frame, 0, 0));
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 1, 0));
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 0, 1));
+}
+
+TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
+{
+    addSquare("master", paint("red", 1, 0, 0), 0.5f, 0);
+    __VN_Model *instance = newModel("instance");
+    instance->role = VN_ALGO_INSTANCE;
+    instance->trans = {2, 0, 0};
+    VN_modelUpdateSonState(nullptr, instance, 0);
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, models[0]);
+    const VN_Picture &frame = render();
+    EXPECT_EQ(255, at(frame, 32, 32)[0]);
+    EXPECT_EQ(255, at(frame, 32 + 15, 32)[0]);
+    EXPECT_EQ(0, at(frame, 32 + 8, 32)[0]);
+}
+
+TEST_F(RenderedFrame, LendsMaterialsToModelsWithout)
+{
+    __VN_Material *red = paint("red", 1, 0, 0);
+    __VN_Model *father = newModel("father");
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_materialAssociate(father, red, 1, 0, 0);
+    __VN_Model *son = addSurface("son", nullptr, {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}}, {{0, 1, 2}}, father);
+    VN_graflistAddData(list, son, VN_GRAF_SUBMODEL, 0);
+    EXPECT_EQ(255, at(render(), 34, 34)[0]);
+    EXPECT_EQ(0, son->nbMtrl) << "only for the render";
+}
+
+TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)
+{
+    __VN_Material *red = paint("red", 1, 0, 0);
+    __VN_Model *moving = addSquare("moving", red, 0.5f, 0);
+    __VN_Model *still =
+        addSurface("still", red, {{-1, -3, 0}, {1, -3, 0}, {1, -2, 0}, {-1, -2, 0}}, {{0, 1, 2, 3}});
+    animate(moving, 139, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
+    VN_defaultControl.motnblur = 1;
+    VN_defaultControl.rwminmov = 2;
+    const VN_Picture &frame = render();
+    const int start = at(frame, 17, 32)[3], middle = at(frame, 32, 32)[3];
+    EXPECT_LT(0, middle);
+    EXPECT_GT(255, middle);
+    EXPECT_LT(0, start);
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 51)) << "others keep the material as it is";
+    EXPECT_EQ(0, still->blurred);
 }

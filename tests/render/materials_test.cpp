@@ -87,3 +87,19 @@ TEST_F(RenderMaterials, FatalErrorsLeaveTheRender)
 {
     EXPECT_THROW(vn_fatal("no ", "way", 0), vn_RenderStopped);
 }
+
+TEST_F(RenderMaterials, OfARenderDictionaryFollowRelations)
+{
+    writePicture("sky", 2, 2);
+    __VN_Material *material = addMaterial("look");
+    __VN_LclMap *texture = addTexture(material, "sky");
+    texture->transparency = 1;
+    VN_updTxt2dEffects(texture);
+    VN_processMaterials(dict);
+    EXPECT_FALSE(material->renderFlags & VN_RENDER_TRANSPARENT);
+
+    VN_dictAddT2dLclRelations(dict, 0, texture);
+    VN_processMaterials(dict);
+    EXPECT_TRUE(material->renderFlags & VN_RENDER_TRANSPARENT);
+    EXPECT_FLOAT_EQ(0.003922f, texture->renderAmount[4]);
+}

@@ -1,0 +1,138 @@
+#include "core/render/render_dictionary.h"
+
+#include "core/kinematics/algo_type.h"
+#include "core/matter/users.h"
+#include "core/model/instance.h"
+#include "core/model/transform.h"
+#include "core/render/render_choice.h"
+#include "tests/render/rendered_scene.h"
+
+class RenderDictionary : public RenderedScene
+{
+  protected:
+    void create(int expand, int addDefault)
+    {
+        defaultMaterial = VN_createRenderDictionary(dict, &render_, expand, addDefault);
+        expanded = expand;
+        isMade = true;
+    }
+
+    void TearDown() override
+    {
+        if (isMade)
+            VN_deleteRenderDictionary(dict, &render_, defaultMaterial, expanded);
+        RenderedScene::TearDown();
+    }
+
+    __VN_Elem *elemAt(int index) { return VN_elemdictGetElem(&render_, chapter(VN_CHAP_MODELS), index); }
+    __VN_Model *modelAt(int index) { return static_cast<__VN_Model *>(elemAt(index)->data); }
+
+    // Index of the material that an element got, -1 none
+    int materialOf(int index)
+    {
+        const auto found = vn_relatedElems(&render_, elemAt(index), 1, VN_RELGR_RENDER, VN_MODEL_MATERIAL,
+                                           chapter(VN_CHAP_MATERIALS));
+        return found.empty() ? -1 : found[0]->index;
+    }
+
+    VN_ElemDict render_ = {};
+    __VN_Elem *defaultMaterial = nullptr;
+    int expanded = 0;
+    bool isMade = false;
+};
+
+TEST_F(RenderDictionary, SharesTheModelsAndGivesThemMaterials)
+{
+    __VN_Material *red = paint("red", 1, 0, 0);
+    __VN_Model *father = addSquare("father", red, 1, 0), *bare = addSquare("bare", nullptr, 1, 0);
+    __VN_Model *son = addModel("son", father);
+    link(son, father);
+    create(1, 1);
+    const int fatherAt = father->elem, sonAt = son->elem, bareAt = bare->elem;
+    EXPECT_EQ(dict->chapters[chapter(VN_CHAP_MODELS)].nbElems,
+              render_.chapters[chapter(VN_CHAP_MODELS)].nbElems);
+    EXPECT_EQ(father, modelAt(fatherAt));
+    ASSERT_NE(nullptr, defaultMaterial);
+    EXPECT_EQ(defaultMaterial->index, materialOf(bareAt));
+    EXPECT_EQ(materialOf(fatherAt), materialOf(sonAt));
+    EXPECT_EQ(fatherAt, elemAt(sonAt)->mtrlSource);
+}
+
+TEST_F(RenderDictionary, ReplacesInstancesByWhatTheyShow)
+{
+    __VN_Model *master = addSquare("master", paint("red", 1, 0, 0), 1, 0);
+    __VN_Model *part = addModel("part", master);
+    link(part, master);
+    __VN_Model *instance = newModel("instance");
+    instance->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, master);
+    const int nbOfScene = dict->chapters[chapter(VN_CHAP_MODELS)].nbElems;
+
+    create(1, 0);
+    __VN_Model *top = modelAt(instance->elem);
+    EXPECT_NE(instance, top);
+    EXPECT_EQ(master->definition, top->definition);
+    ASSERT_EQ(nbOfScene + 1, render_.chapters[chapter(VN_CHAP_MODELS)].nbElems);
+    EXPECT_EQ(part->elem, modelAt(nbOfScene)->elem);
+    EXPECT_EQ(elemOf(instance), VN_instanceElem(instance->elem, dict, &render_));
+
+    // It follows the instance, and shows as it does.
+    instance->trans = {3, 0, 0};
+    VN_modelUpdateSonState(nullptr, instance, 0);
+    elemOf(instance)->grafNode->display = VN_SHOW_HIDDEN;
+    VN_edGetElementsGrafNodeInfo(dict);
+    VN_renderSceneUpdate(0, nullptr, dict, &render_);
+    EXPECT_FLOAT_EQ(3, top->gmat[3][0]);
+    EXPECT_EQ(0, elemAt(nbOfScene)->dispState);
+}
+
+TEST_F(RenderDictionary, TellsWhetherThereIsSomethingToRender)
+{
+    __VN_Model *sheet = addSquare("sheet", nullptr, 1, 0);
+    __VN_Elem *elem = elemOf(sheet);
+    struct Case {
+        const char *what;
+        int display, selection, mode, found;
+    };
+    const Case cases[] = {{"shown", 2, 0, 1, 1},
+                          {"hidden", 0, 1, 1, 0},
+                          {"shown, the selected are wanted", 2, 0, 2, 0},
+                          {"selected", 2, 1, 2, 1}};
+    for (const Case &c : cases) {
+        elem->dispState = c.display;
+        elem->selState = c.selection;
+        EXPECT_EQ(c.found, VN_checkAllModels(dict, c.mode)) << c.what;
+    }
+}
+
+TEST_F(RenderDictionary, NamesPicturesAndKeepsBlurWithinBounds)
+{
+    struct Name {
+        const char *path, *base;
+        int frame, withField, field, withSuffix;
+        const char *expected;
+    };
+    const Name names[] = {{"/db/PICTURES", "shot", 12, 1, 2, 1, "/db/PICTURES/shot.12.2.pic"},
+                          {"/db/PICTURES/", "shot", 12, 0, 0, 0, "/db/PICTURES/shot.12"},
+                          {"/db", "/tmp/BWa", 1, 0, 0, 1, "/tmp/BWa.1.pic"}};
+    for (const Name &n : names) {
+        std::string folder_ = n.path;
+        VN_picturePath = folder_.data();
+        char *name = VN_buildPicFileName(n.base, n.frame, n.withField, n.field, n.withSuffix);
+        EXPECT_STREQ(n.expected, name);
+        free(name);
+    }
+    VN_picturePath = folder.data();
+    EXPECT_EQ(1, VN_emptyString(" \t\n"));
+    EXPECT_EQ(0, VN_emptyString(" a"));
+
+    VN_defaultControl.xres = 720;
+    camera.dofType = 2;
+    camera.maxCoc = 200;
+    float saved = 0;
+    VN_clampMaxcoc(1, &saved);
+    EXPECT_FLOAT_EQ(144, camera.maxCoc);
+    VN_assignMaxcoc(1, saved);
+    EXPECT_FLOAT_EQ(200, camera.maxCoc);
+}

@@ -1,0 +1,199 @@
+#include <map>
+
+#include "core/render/frame_buffer.h"
+#include "core/render/framestate.h"
+#include "core/render/render_window.h"
+#include "core/render/subregion.h"
+#include "core/system/hardware.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl_test.h"
+#include "tests/render/rendered_scene.h"
+
+// Stand in for the fields of a dialog.
+static std::map<int, std::string> texts;
+
+void VN_setTexed(__VN_Dialog *, int item, const char *text)
+{
+    texts[item] = text;
+}
+void VN_getInt(__VN_Dialog *, int item, int *value)
+{
+    *value = atoi(texts[item].c_str());
+}
+float VN_getTexedFloat(__VN_Dialog *, int item)
+{
+    return float(atof(texts[item].c_str()));
+}
+
+// With a screen: what people see and do.
+class RenderWindow : public RenderedScene
+{
+  protected:
+    void SetUp() override
+    {
+        RenderedScene::SetUp();
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        VN_standaloneRenderer = 0;
+        former = VN_pauseFactor;
+        VN_pauseFactor = 0;
+    }
+    void TearDown() override
+    {
+        gl::resetAll();
+        VN_pauseFactor = former;
+        VN_mdlPers = nullptr;
+        RenderedScene::TearDown();
+    }
+
+    float former = 1;
+};
+
+TEST_F(RenderWindow, PutsThePictureInTheMiddleWhereItFits)
+{
+    struct Case {
+        const char *what;
+        int width, height, save, shown, x, y, told;
+    };
+    const Case cases[] = {{"fits", 720, 486, 1, 1, 279, 268, 0},
+                          {"too wide, saved", 1400, 500, 1, 0, -60, 261, 1},
+                          {"too wide, not saved", 1400, 500, 0, 0, 0, 0, 1}};
+    for (const Case &c : cases) {
+        VN_RenControl control = VN_defaultControl;
+        control.xres = int16_t(c.width);
+        control.yres = int16_t(c.height);
+        control.outtofil = int16_t(c.save);
+        control.dispfb = 1;
+        control.dispoff = control.fborgx = control.fborgy = 0;
+        VN_openRenderWindow(&control);
+        EXPECT_EQ(c.shown, control.dispfb) << c.what;
+        EXPECT_EQ(c.told, control.dispoff) << c.what;
+        EXPECT_EQ(c.x, control.fborgx) << c.what;
+        EXPECT_EQ(c.y, control.fborgy) << c.what;
+        VN_closeRenderWindow(&control);
+    }
+}
+
+TEST_F(RenderWindow, ShowsLinesAsTheyAreFinished)
+{
+    addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
+    VN_RenControl &control = VN_defaultControl;
+    std::vector<uint32_t> pixels(4);
+    control.dispfb = 1;
+    gl::qdevice(gl::MIDDLEMOUSE);
+    gl::play({gl::polls(40), gl::press(gl::MIDDLEMOUSE), gl::release(gl::MIDDLEMOUSE), gl::polls(3),
+              gl::press(gl::MIDDLEMOUSE), gl::release(gl::MIDDLEMOUSE)});
+    VN_sequenceRender();
+    EXPECT_STREQ("Voluntary exit...", VN_renMessage)
+        << "the middle button asks for a stop, and then confirms it";
+
+    gl::resetAll();
+    VN_rgbwindow();
+    VN_ren = control;
+    VN_ren.fborgx = 100;
+    VN_ren.fborgy = 200;
+    uint8_t row[64];
+    std::fill_n(row, 64, uint8_t(200));
+    VN_database.outR = VN_database.outG = VN_database.outB = row;
+    row[3] = 7;
+    VN_fbWrite(5);
+    gl::lrectread(102, 205, 105, 205, pixels.data());
+    EXPECT_EQ(std::vector<uint32_t>({0xFFC8C8C8, 0xFF070707, 0xFFC8C8C8, 0xFFC8C8C8}), pixels);
+}
+
+TEST_F(RenderWindow, TakesSubRegionsFromDialogs)
+{
+    VN_RenControl &control = VN_defaultControl;
+    texts = {{30, "-5"}, {32, "800"}, {31, "100"}, {33, "243"}};
+    vn_subregionPixFieldsUpdate(nullptr, 720, 486);
+    EXPECT_EQ("0", texts[30]);
+    EXPECT_EQ("720", texts[32]);
+    EXPECT_EQ("50.000000", texts[38]);
+    EXPECT_FLOAT_EQ(0.5f, control.topsfo);
+
+    texts = {{35, "60"}, {37, "40"}, {36, "0"}, {38, "120"}};
+    vn_subregionPctFieldsUpdate(nullptr, 720, 486, 1);
+    EXPECT_FLOAT_EQ(0.4f, control.lftsfo);
+    EXPECT_FLOAT_EQ(0.4f, control.rgtsfo);
+    EXPECT_FLOAT_EQ(0, control.topsfo);
+    EXPECT_EQ("288", texts[30]);
+    EXPECT_EQ("486", texts[33]);
+
+    VN_RenControl copy = control;
+    copy.lftsfo = copy.rgtsfo = 0.6f;
+    copy.xres = 100;
+    VN_updateSubregionValues(&copy);
+    EXPECT_EQ(1, copy.sfoxres) << "nothing is left: one pixel";
+}
+
+TEST_F(RenderWindow, LetsTheUserDrawTheSubRegion)
+{
+    __VN_Grafport view = {};
+    view.visible = 1;
+    view.glWindow = -1;
+    view.camera = &camera;
+    view.viewport = {100, 500, 100, 500};
+    camera.viewType = VN_VIEW_PERSPECTIVE;
+    VN_mdlPers = &view;
+    VN_RenControl &control = VN_defaultControl;
+    control.xres = control.yres = 400;
+
+    struct Case {
+        const char *what;
+        gl::Step from, to;
+        int accepting, result;
+        float left, right, low, high;
+    };
+    const Case cases[] = {
+        {"the left edge", gl::pointer(209, 300), gl::pointer(259, 300), gl::MIDDLEMOUSE, 1, 0.375f, 0.25f,
+         0.25f, 0.25f},
+        {"a corner", gl::pointer(395, 403), gl::pointer(445, 353), gl::MIDDLEMOUSE, 1, 0.25f, 0.125f, 0.25f,
+         0.375f},
+        {"all of it", gl::pointer(300, 300), gl::pointer(320, 290), gl::MIDDLEMOUSE, 1, 0.3f, 0.2f, 0.225f,
+         0.275f},
+        {"given up", gl::pointer(300, 300), gl::pointer(320, 290), gl::RIGHTMOUSE, 0, 0.25f, 0.25f, 0.25f,
+         0.25f},
+    };
+    for (const Case &c : cases) {
+        control.lftsfo = control.rgtsfo = control.topsfo = control.botsfo = 0.25f;
+        gl::resetAll();
+        gl::qdevice(gl::MIDDLEMOUSE);
+        gl::qdevice(gl::RIGHTMOUSE);
+        gl::play({gl::polls(1), c.from, gl::polls(3), gl::press(gl::LEFTMOUSE), c.to,
+                  gl::release(gl::LEFTMOUSE), gl::polls(1), gl::press(c.accepting),
+                  gl::release(c.accepting)});
+        EXPECT_EQ(c.result, VN_doSubregion()) << c.what;
+        EXPECT_FLOAT_EQ(c.left, control.lftsfo) << c.what;
+        EXPECT_FLOAT_EQ(c.right, control.rgtsfo) << c.what;
+        EXPECT_FLOAT_EQ(c.low, control.botsfo) << c.what;
+        EXPECT_FLOAT_EQ(c.high, control.topsfo) << c.what;
+    }
+}
+
+TEST_F(RenderWindow, PreviewsAFrameInADialog)
+{
+    __VN_Model *sheet = addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
+    VN_RenControl &control = VN_defaultControl;
+    control.prv = {1, 1, 1, 1, 1, 1, 0, 720, 30};
+    control.rndsbfrm = 1;
+    gl::prefposition(0, VN_xmaxscreen, 0, VN_ymaxscreen);
+    gl::winopen("");
+    gl::RGBmode();
+    gl::gconfig();
+
+    __VN_Dialog dialog = {};
+    vn_frameRender(0, &dialog);
+    EXPECT_STREQ(" No models currently selected.", VN_currentMsg);
+
+    elemOf(sheet)->grafNode->selected = VN_SELECTED_NODE;
+    vn_frameRender(0, &dialog);
+    uint32_t pixels[2];
+    const int left = (1280 - 500) / 2 - 1, low = (1024 - 30) / 2 - 1;
+    gl::lrectread(left + 499, low + 10, left + 500, low + 10, pixels);
+    EXPECT_EQ(0xFF0000FFu, pixels[0]) << "at most 500 pixels wide";
+    EXPECT_NE(0xFF0000FFu, pixels[1]);
+    EXPECT_EQ(1, control.rndsbfrm);
+    EXPECT_FALSE(std::filesystem::exists(path("shot.1.pic")));
+}
