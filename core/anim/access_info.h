@@ -13,7 +13,10 @@ struct VN_FcvAccessInfo;
 struct __VN_Elem;
 struct fcurve;
 
-// which instance of a parameter
+// Parameters of elements of the current scene by f-curve type, as the objects hold them now: what the last evaluation or
+// the last write has left there.
+
+// Which one is meant where there are several of a type. {1, 0, 0} when that doesn't matter
 struct VN_FcvAccessInfo {
     // = 1; coordinate system of scaling, rotation, translation; for types 154 and 184 the rank among
     // the curves of that type, from 0, -1 the first
@@ -22,15 +25,17 @@ struct VN_FcvAccessInfo {
     int32_t third;  // carried along
 };
 
-// *found 0: no such parameter
+// The curve of a parameter or null, with the relation that leads to it; *found 0: there is no such parameter.
+// customName: only of type 566, a value of an effect, as in the next two
 fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAccessInfo *access, int *relid,
                                  int *group, const char *customName, int *found);
-
-// name null but for type 566
 int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                VN_AttributeValue *value, const char *customName);
 
-// 1 also when refused
+// 1 also when the object refused the value
 int VN_edElementStaticValueSet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                VN_AttributeValue *value, int unused, const char *customName);
-VN_ARelation *VN_edExprRelGetFromFcvID(VN_ElemDict *dict, __VN_Elem *elem, int fcvType); // -1 any
+
+// that of the expression which drives the parameter, or null; type -1: any
+VN_ARelation *VN_edExprRelGetFromFcvID(VN_ElemDict *dict, __VN_Elem *elem, int fcvType);
+int VN_relGetFcvNumber(int attribId); // how many curves an attribute has, -1 none

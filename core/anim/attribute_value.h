@@ -21,6 +21,7 @@ struct __VN_Texture3D;
 struct expr_node;
 struct fcurve;
 struct light;
+struct wave_list_struct;
 
 // the caller's
 struct VN_AttributeValue {
@@ -64,41 +65,50 @@ double VN_getAttrValInDouble(const VN_AttributeValue *value);
 int VN_getAttrValInInt(const VN_AttributeValue *value);     // towards 0
 int VN_getAttrValInBoolean(const VN_AttributeValue *value); // whole numbers stay what they are, in 16 bits
 
+// ---- By attribute: any element of the current scene. 0 when it has no such attribute, or it can't be read or set
+
 // VN_TYP_COORD: set the system before
 int VN_edElementAttValueGet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value);
 
 // value is brought into its range
 int VN_edElementAttValueSet(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value);
 
-// below 0: a is smaller
+// *order below 0: a comes first. What only one of them has counts as 0, or blank, for the other
 int VN_edElementAttCompValue(VN_ElemIdentity *a, VN_ElemIdentity *b, VN_AttGrpIndex *index, int *order);
-int VN_edCheckPrefixEditable(VN_ElemIdentity *elem);
+int VN_edCheckPrefixEditable(VN_ElemIdentity *elem); // 1 a root that isn't shared
 
-// fcv may be null in all of these
+// ---- By f-curve type: a record, whether it is in a scene or not. 0 when it has no such parameter
+//
+// Angles are degrees. An enumerated value lies in value.pair[1], the type stays FLOAT. Texts are borrowed. fcv is the
+// curve of the parameter or null: some parameters have no other place, and of these one that is set stays until the
+// current frame moves.
+
+// coordSys: of scaling, rotation and translation
 int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys);
 int VN_modelSetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys);
-int VN_camGetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValue *value); // degrees
+int VN_waveGetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value);
+int VN_waveSetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value);
+int VN_camGetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValue *value);
 int VN_camSetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValue *value);
 int VN_lightGetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *value);
 int VN_lightSetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *value);
 int VN_materialGetParam(int fcvType, __VN_Material *material, fcurve *unused, VN_AttributeValue *value);
-
-// no f-curve, as the two textures
 int VN_materialSetParam(int fcvType, __VN_Material *material, VN_AttributeValue *value);
 int VN_text2dGetParam(int fcvType, __VN_LclMap *texture, fcurve *unused, VN_AttributeValue *value);
 int VN_text2dSetParam(int fcvType, __VN_LclMap *texture, VN_AttributeValue *value);
 int VN_text3dGetParam(int fcvType, __VN_Texture3D *texture, fcurve *unused, VN_AttributeValue *value);
 int VN_text3dSetParam(int fcvType, __VN_Texture3D *texture, VN_AttributeValue *value);
 
-// texts are borrowed
+// the playback's too, whatever the control
 int VN_sceneGetParam(int fcvType, VN_RenControl *control, fcurve *unused, VN_AttributeValue *value);
 int VN_sceneSetParam(int fcvType, VN_RenControl *control, fcurve *unused, VN_AttributeValue *value);
 
-// display 2 shown, else hidden
+// display 2 shown, else hidden; branch: with all below it that has nodes
 void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, int display, int branch);
 void VN_modelPropagateMatteParam(__VN_Model *model, float matte); // the whole branch
 
-// one pair for each attribute group
+// ---- The accessors of the attribute groups, which VN_attdictSetFctsPointers binds to them by name
+
 int VN_generalAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
 int VN_generalAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
 int VN_modelAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);

@@ -1,7 +1,6 @@
 // Cameras take their place from curves or from what constrains them, and their settings from curves.
 
-#include <cmath>
-
+#include "core/anim/parameter.h"
 #include "core/anim/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
@@ -74,12 +73,6 @@ void vn_animCamVecUpdate(VN_UpdNode *node, float time)
     });
 }
 
-// The angle that the projection plane fills
-static void setFovFromPlane(VN_Camera *camera)
-{
-    camera->fov = float(2 * std::atan(camera->projPlaneHeight * 0.5 / camera->projPlaneDistance));
-}
-
 static void setPlane(VN_Camera *camera, int type, float value)
 {
     switch (type) {
@@ -88,7 +81,7 @@ static void setPlane(VN_Camera *camera, int type, float value)
         return;
     case 375:
         camera->projPlaneHeight = vn_limited(value, VN_LIMIT_NOT_0);
-        setFovFromPlane(camera);
+        vn_camFitFov(camera);
         return;
     case 376:
     case 377:
@@ -120,11 +113,10 @@ void vn_animCamParamUpdate(VN_UpdNode *node, float time)
         camera->rotation.z = vn_radians(VN_fcurveValue(fcv, time, 1));
         return;
     case FIELD_OF_VIEW:
-        camera->fov = vn_limited(camera->fov, VN_LIMIT_NOT_0);
-        camera->projPlaneDistance = float(camera->projPlaneHeight * 0.5 / std::tan(camera->fov * 0.5));
+        vn_camFitPlane(camera);
         return;
     case PLANE_DISTANCE:
-        setFovFromPlane(camera);
+        vn_camFitFov(camera);
         return;
     case PLANE_ACTIVE:
         camera->projPlaneActive = int16_t(VN_fcurveValue(fcv, time, 1));

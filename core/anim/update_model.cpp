@@ -2,6 +2,7 @@
 
 #include "core/anim/attribute_value.h"
 #include "core/anim/element_anim.h"
+#include "core/anim/parameter.h"
 #include "core/anim/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -26,31 +27,13 @@ enum ParamRelation {
     KINETIC_FRICTION = 52,
     ROOT_ATTACHED = 53
 };
-static constexpr int FATHER = 110;
 
 // --- visibility
 
-// Above 1.5 a hidden, above 2.5 a shown matte, for the element and all below it.
-static void modelSetAlphaBits(__VN_Elem *elem, float value)
+static void setBranchMatte(__VN_Elem *elem, float value)
 {
-    static constexpr int hiddenMatte = 0x80, shownMatte = 0x100;
-    const int matte = value < 1.5f ? 0 : value < 2.5f ? hiddenMatte : shownMatte;
-
-    VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    std::vector<bool> done(dict->chapters[models].nbElems);
-    std::vector<__VN_Elem *> open = {elem};
-    while (!open.empty()) {
-        __VN_Elem *next = open.back();
-        open.pop_back();
-        if (done[next->index])
-            continue;
-
-        done[next->index] = true;
-        next->dispState = (next->dispState & ~(hiddenMatte | shownMatte)) | matte;
-        for (__VN_Elem *son : vn_relatedElems(dict, next, 0, VN_RELGR_TRANSFO, FATHER, models))
-            open.push_back(son);
-    }
+    for (const VN_TreeElem &member : vn_elemdictTree(vn_currentDict(), elem))
+        vn_elemSetMatte(member.elem, value);
 }
 
 static void show(const VN_UpdNode *node, __VN_Model *model, float value)
@@ -64,7 +47,7 @@ static void show(const VN_UpdNode *node, __VN_Model *model, float value)
     VN_modelSetHiddenParam(grafNode, model, elem, shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN,
                            node->relation == BRANCH_VISIBLE || VN_useHiddenForMatte);
     if (VN_useHiddenForMatte)
-        modelSetAlphaBits(elem, value);
+        setBranchMatte(elem, value);
 }
 
 void vn_animModelParamUpdate(VN_UpdNode *node, float time)

@@ -101,7 +101,7 @@ static void fitCrop(int16_t bounds[2], int last)
         ++bounds[1];
 }
 
-static int pictureSize(const __VN_LclMap *texture, int *width, int *height)
+int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height)
 {
     return VN_pictureGetDimensions(texture->fileName ? texture->fileName : texture->picName, width, height);
 }
@@ -116,7 +116,7 @@ static int cropped(__VN_LclMap *texture, int width, int height)
 int VN_validTxt2dCropU(__VN_LclMap *texture)
 {
     int width, height;
-    if (const int failure = pictureSize(texture, &width, &height))
+    if (const int failure = vn_txt2dPictureSize(texture, &width, &height))
         return failure;
 
     fitCrop(texture->cropU, width - 1);
@@ -126,7 +126,7 @@ int VN_validTxt2dCropU(__VN_LclMap *texture)
 int VN_validTxt2dCropV(__VN_LclMap *texture, int value, int which)
 {
     int width, height;
-    if (const int failure = pictureSize(texture, &width, &height))
+    if (const int failure = vn_txt2dPictureSize(texture, &width, &height))
         return failure;
 
     texture->cropV[which != 0] = int16_t(std::clamp(height - 1 - value, 0, height - 1));

@@ -172,6 +172,9 @@ void vn_mdlTxtSetDirtyHW(__VN_Model *model,
 // Setters that check. The first refuses a step into or out of the reflection maps while a shader is attached
 int VN_validTxt2dMethod(__VN_LclMap *texture, int method);
 
+// of its picture as the file tells it, not 0 when that can't be read; outs may be null
+int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height);
+
 // after `cropU` was stored: clamps it to the picture; not 0 when that can't be read
 int VN_validTxt2dCropU(__VN_LclMap *texture);
 

@@ -1,0 +1,90 @@
+// Whether models are seen. A model is shown or hidden as its node in the graph list is; or, where VN_useHiddenForMatte
+// has it so, also seen by the matte alone, which the marks of its element tell.
+
+#include <vector>
+
+#include "core/anim/parameter.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/metaball.h"
+#include "core/graphic/gprops.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+enum { SHOWN = 2, HIDDEN_MATTE = 0x80, SHOWN_MATTE = 0x100 };
+
+int vn_elemFourStates(const __VN_Elem *elem)
+{
+    if (!(elem->dispState & SHOWN))
+        return 0;
+    if (elem->dispState & HIDDEN_MATTE)
+        return 2;
+    return elem->dispState & SHOWN_MATTE ? 3 : 1;
+}
+
+void vn_elemSetMatte(__VN_Elem *elem, float value)
+{
+    const int matte = value < 1.5f ? 0 : value < 2.5f ? HIDDEN_MATTE : SHOWN_MATTE;
+    elem->dispState = (elem->dispState & ~(HIDDEN_MATTE | SHOWN_MATTE)) | matte;
+}
+
+static void setShown(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, bool shown)
+{
+    node->display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
+    model->shown = shown;
+    elem->dispState = shown ? elem->dispState | SHOWN : elem->dispState & ~SHOWN;
+    if (model->type == VN_MODELTYPE_METABALL)
+        VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
+}
+
+void VN_modelSetHiddenParam(__VN_GrafNode *node, __VN_Model *model, __VN_Elem *elem, int display, int branch)
+{
+    const bool shown = display == VN_LINETYPE_SHOWN;
+    if (!branch) {
+        setShown(node, model, elem, shown);
+        return;
+    }
+
+    // What hangs on a model without node isn't in the views either.
+    const std::vector<VN_TreeElem> tree = vn_elemdictTree(vn_currentDict(), elem);
+    std::vector<bool> reached(tree.size());
+    for (size_t i = 0; i < tree.size(); ++i) {
+        auto *member = i == 0 ? model : static_cast<__VN_Model *>(tree[i].elem->data);
+        __VN_GrafNode *own = i == 0 ? node : VN_findGlData(vn_currentGrafList(), member, VN_GRAF_MODEL);
+        reached[i] = own && member && (i == 0 || reached[tree[i].parent]);
+        if (reached[i])
+            setShown(own, member, tree[i].elem, shown);
+    }
+}
+
+void VN_modelPropagateMatteParam(__VN_Model *model, float matte)
+{
+    model->matte = matte;
+    for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
+        son->matte = matte;
+}
+
+int vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value)
+{
+    if (VN_useHiddenForMatte) {
+        const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+        value->value.f = elem ? float(vn_elemFourStates(elem)) : 0;
+    } else {
+        const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+        value->value.f = node && node->display == VN_SHOW_VISIBLE;
+    }
+    return 1;
+}
+
+int vn_modelSetVisible(__VN_Model *model, float value, int branch)
+{
+    __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (!node || !elem)
+        return 1;
+
+    const bool shown = VN_useHiddenForMatte ? value >= 0.5f : value == 1.0f;
+    VN_modelSetHiddenParam(node, model, elem, shown ? VN_LINETYPE_SHOWN : VN_LINETYPE_HIDDEN, branch);
+    if (VN_useHiddenForMatte)
+        vn_elemSetMatte(elem, value);
+    return 1;
+}

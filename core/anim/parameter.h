@@ -1,0 +1,183 @@
+#pragma once
+
+#include <stddef.h>
+#include <type_traits>
+#include <variant>
+
+#include "core/anim/attribute_value.h"
+#include "core/database/chapters.h"
+
+// The parameters of a record are rows of a table:
+//
+//     static constexpr vn_Param<light> params[] = {
+//         {148, VN_FIELD(light, position)},                       // 148 to 150: x, y, z
+//         {26, VN_FIELD(light, spread), VN_FORM_DEGREES},
+//         {381, VN_FIELD(light, area), VN_FORM_SWITCH, VN_lightValidateAreaLight},
+//     };
+//
+// f-curve type, member, the form in which its value is given, and what a write has to keep to. vn_paramGet and
+// vn_paramSet answer 0 for a type without row.
+
+enum class vn_FieldType : uint8_t { Float, Double, Int16, Int32, Int64, Text };
+
+// A member, or several alike that lie together: they have types that follow each other
+struct vn_Field {
+    uint32_t offset;
+    vn_FieldType type;
+    int8_t count;
+};
+
+template <class Member>
+constexpr vn_Field vn_field(size_t offset)
+{
+    using Item = std::remove_all_extents_t<Member>;
+    const auto at = uint32_t(offset);
+    if constexpr (std::is_same_v<Item, VN_Vector> ||
+                  std::is_same_v<Item, VN_RGBA>) // the alpha has no neighbour
+        return {at, vn_FieldType::Float, 3};
+
+    constexpr auto count = int8_t(sizeof(Member) / sizeof(Item));
+    if constexpr (std::is_same_v<Item, float>)
+        return {at, vn_FieldType::Float, count};
+    else if constexpr (std::is_same_v<Item, double>)
+        return {at, vn_FieldType::Double, count};
+    else if constexpr (std::is_pointer_v<Item>)
+        return {at, vn_FieldType::Text, count};
+    else
+        return {at,
+                sizeof(Item) == 2   ? vn_FieldType::Int16
+                : sizeof(Item) == 4 ? vn_FieldType::Int32
+                                    : vn_FieldType::Int64,
+                count};
+}
+
+#define VN_FIELD(Record, member)                                                                             \
+    vn_field<std::remove_reference_t<decltype(Record::member)>>(offsetof(Record, member))
+
+// Whole numbers lose their fraction and stay in the range of their field.
+double vn_fieldNumber(const void *record, vn_Field field, int place);
+void vn_fieldSetNumber(void *record, vn_Field field, int place, double number);
+
+enum vn_ParamForm : uint8_t {
+    VN_FORM_FLOAT,
+    VN_FORM_DEGREES, // radians in the record
+    VN_FORM_SWITCH,  // a BOOLEAN
+    VN_FORM_INTEGER,
+    // The number of an enumerated value lies in its own place, beside a FLOAT 0. Who knows the enumeration sets
+    // type and enumeration
+    VN_FORM_CHOICE,
+    VN_FORM_TEXT, // borrowed when given, copied when taken; a missing one is ""
+    VN_FORM_TEXT_OR_NONE
+};
+
+struct vn_Stored {
+}; // as it comes
+struct vn_Fixed {
+}; // writes are refused
+
+// How a parameter is written. Functions that answer a number refuse with any but 0
+template <class Record>
+using vn_ParamWrite = std::variant<vn_Stored, vn_Fixed,
+                                   int (*)(Record *),  // stored, then this checks the record
+                                   void (*)(Record *), // stored, then this follows
+                                   int (*)(Record *, int), int (*)(Record *, float), int (*)(float *, float),
+                                   int (*)(Record *, float *, float)>; // these store it themselves
+
+template <class Record>
+struct vn_Param {
+    int type;
+    vn_Field field;
+    vn_ParamForm form = VN_FORM_FLOAT;
+    vn_ParamWrite<Record> write = {};
+};
+
+// The steps that need no table: radians and degrees, types of values. A number is taken from a value of any type of
+// number, else from the place where its form has it.
+void vn_valueReset(VN_AttributeValue *value); // the FLOAT 0 with which all readers begin
+void vn_valueGive(const void *record, vn_Field field, int place, vn_ParamForm form, VN_AttributeValue *value);
+double vn_valueNumber(const VN_AttributeValue *value, vn_ParamForm form);
+int vn_valueWhole(const VN_AttributeValue *value, vn_ParamForm form); // the same, without its fraction
+void vn_valueStore(const VN_AttributeValue *value, vn_ParamForm form, void *record, vn_Field field,
+                   int place);
+
+template <class Record, size_t N>
+const vn_Param<Record> *vn_findParam(const vn_Param<Record> (&params)[N], int type)
+{
+    for (const vn_Param<Record> &param : params)
+        if (type >= param.type && type < param.type + param.field.count)
+            return &param;
+    return nullptr;
+}
+
+// The record may be null: there is no such parameter then.
+template <class Record, size_t N>
+int vn_paramGet(const vn_Param<Record> (&params)[N], int type, const Record *record, VN_AttributeValue *value)
+{
+    const vn_Param<Record> *param = record ? vn_findParam(params, type) : nullptr;
+    if (!param)
+        return 0;
+
+    vn_valueGive(record, param->field, type - param->type, param->form, value);
+    return 1;
+}
+
+template <class Record, size_t N>
+int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, const VN_AttributeValue *value)
+{
+    const vn_Param<Record> *param = record ? vn_findParam(params, type) : nullptr;
+    if (!param)
+        return 0;
+
+    const int place = type - param->type;
+    auto *field = reinterpret_cast<float *>(reinterpret_cast<char *>(record) + param->field.offset) + place;
+    const auto store = [&] { vn_valueStore(value, param->form, record, param->field, place); };
+    const auto number = [&] { return vn_valueNumber(value, param->form); };
+
+    return std::visit(
+        [&](auto write) -> int {
+            using Write = decltype(write);
+            if constexpr (std::is_same_v<Write, vn_Fixed>)
+                return 0;
+            else if constexpr (std::is_same_v<Write, vn_Stored>)
+                return store(), 1;
+            else if constexpr (std::is_same_v<Write, void (*)(Record *)>)
+                return store(), write(record), 1;
+            else if constexpr (std::is_same_v<Write, int (*)(Record *)>)
+                return store(), write(record) == 0;
+            else if constexpr (std::is_same_v<Write, int (*)(Record *, int)>)
+                return write(record, vn_valueWhole(value, param->form)) == 0;
+            else if constexpr (std::is_same_v<Write, int (*)(Record *, float)>)
+                return write(record, float(number())) == 0;
+            else if constexpr (std::is_same_v<Write, int (*)(float *, float)>)
+                return write(field, float(number())) == 0;
+            else
+                return write(record, field, float(number())) == 0;
+        },
+        param->write);
+}
+
+// --- Parameters that nothing but their f-curve holds. A value that is set stays until the current frame moves; then
+// the curve speaks again.
+
+void vn_curveLetGo(fcurve *fcv); // every reader begins with it; null is fine, as for the others
+int vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value);       // 0 without curve
+int vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // likewise
+
+// the same for a place on a path, where the item goes at once
+int vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, const VN_AttributeValue *value);
+
+// --- Shared with the updates and the attributes
+
+// Scaling, rotation (degrees) or translation, by its type; 0 none of these
+int vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *value);
+
+int vn_modelGetVisible(__VN_Model *model, VN_AttributeValue *value);
+int vn_modelSetVisible(__VN_Model *model, float value, int branch);
+
+// of a model's element while VN_useHiddenForMatte is set: 0 hidden, 1 shown, 2 a hidden, 3 a shown matte
+int vn_elemFourStates(const __VN_Elem *elem);
+void vn_elemSetMatte(__VN_Elem *elem, float value); // its matte marks alone
+
+// Field of view and distance of the projection plane determine each other.
+void vn_camFitPlane(VN_Camera *camera); // the plane to the field of view
+void vn_camFitFov(VN_Camera *camera);
