@@ -10,8 +10,11 @@
 #include "core/database/relation.h"
 #include "core/database/scenefile.h"
 #include "core/matter/camera.h"
+#include "core/matter/material.h"
 #include "core/system/process.h"
 #include "tests/database/current_scene.h"
+#include "tests/database/memory_file.h"
+#include "tests/database/sample_appearance.h"
 
 // A scene whose elements have been entered by its description, and a database with their files.
 class LoadElements : public CurrentScene
@@ -152,6 +155,71 @@ TEST_F(LoadElements, EachCameraHasARecordOfItsOwn)
         cameraFree(gone);
         disposeCamera(&gone);
     }
+}
+
+// Files of one stream are read in the order in which a save writes them, which isn't that of the chapters.
+TEST_F(LoadElements, OneStreamHasModelsFirstAndAnimationsLast)
+{
+    __VN_Model *car = newModel("car");
+    __VN_Material *paint = VN_materialAllocate();
+    paint->exponent = 7;
+    VN_HierAnim anim;
+    VN_hieranimInit(&anim, chapter(VN_CHAP_MODELS));
+    VN_hieranimAddElem(&anim, "car", -1);
+    const std::string bytes = bytesOf([&](FILE *file) {
+        piped(file, [&] {
+            VN_elemdictWriteModel("", car);
+            VN_elemdictWriteMaterial("", paint);
+            VN_dbfileWriteBinHeader(file, VN_versionOutput, 0x5380F635);
+            vn_hieranimBinaryWrite("MODELS", &anim, file);
+            fwrite("\0", 1, 2, file);
+        });
+    });
+    disposeMaterial(paint);
+    VN_hieranimDispose(&anim);
+
+    const int drive = enter(VN_CHAP_ANIMATION, "drive"), red = enter(VN_CHAP_MATERIALS, "red"),
+              root = enter(VN_CHAP_MODELS, "car");
+    readFrom(bytes, [&](FILE *file) {
+        piped(file, [&] { EXPECT_EQ("", load()); });
+        EXPECT_EQ(long(bytes.size()), ftell(file));
+        return 0;
+    });
+
+    auto *material = static_cast<__VN_Material *>(elem(VN_CHAP_MATERIALS, red)->data);
+    auto *read = static_cast<VN_HierAnim *>(elem(VN_CHAP_ANIMATION, drive)->data);
+    ASSERT_TRUE(object(root) && material && read);
+    models.push_back(object(root));
+    EXPECT_EQ(7, material->exponent);
+    EXPECT_STREQ("car", VN_hieranimGetName(read, 0));
+    disposeMaterial(material);
+    VN_hieranimDispose(read);
+    free(read);
+}
+
+TEST_F(LoadElements, APrecisionIsReplacedByItsLatestVersion)
+{
+    for (const char *name : {"coarse", "fine"}) {
+        __VN_Model *model = newModel(name);
+        newModel(name, model);
+        const char *file = name[0] == 'c' ? "MODELS/car.1-0" : "MODELS/car.3-1";
+        ASSERT_EQ(1, VN_elemdictWriteModel(pathOf(file).c_str(), model));
+    }
+    std::ofstream(pathOf("MODELS/car.5-2.hrc")) << "no model";
+
+    __VN_Elem *car = elem(VN_CHAP_MODELS, enter(VN_CHAP_MODELS, "car"));
+    const auto replace = [&](int down) {
+        return VN_elemdictReplacePrecision(&db, dict, car, chapter(VN_CHAP_MODELS), car->index, down);
+    };
+    __VN_Model *finer = replace(0);
+    ASSERT_NE(nullptr, finer);
+    EXPECT_STREQ("fine", finer->son->name);
+    EXPECT_STREQ("car.3-1", car->listNode->fullName);
+    models.push_back(finer);
+
+    // One that can't be read leaves the element with the file that it has.
+    EXPECT_EQ(nullptr, replace(0));
+    EXPECT_STREQ("car.3-1", car->listNode->fullName);
 }
 
 // --- animations
