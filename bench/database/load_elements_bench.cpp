@@ -46,7 +46,8 @@ struct Scene {
         __VN_Model *top = nullptr;
         for (int i = 0; i < count; ++i) {
             __VN_Model *model = VN_modelAllocate(("m" + std::to_string(i)).c_str());
-            VN_DbListNode *node = VN_dbScnGetListNode((model->name + std::string(".1-0")).c_str(), nullptr, 0);
+            VN_DbListNode *node =
+                VN_dbScnGetListNode((model->name + std::string(".1-0")).c_str(), nullptr, 0);
             VN_elemdictAddElem(&dict, VN_cid.id[VN_CHAP_MODELS], node, nullptr, nullptr, 0, 0);
             if (hierarchy && top) {
                 VN_modelCreateParentship(top, model);

@@ -224,31 +224,30 @@ int VN_elemdictWriteParticleSetup(const char *path)
     return VN_particleSetupSave(path);
 }
 
+__VN_Model *vn_elemdictOwnerModel(VN_ElemDict *dict, __VN_Elem *elem, int relation)
+{
+    const __VN_Elem *owner = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_PARAM, relation,
+                                                        VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    return owner ? static_cast<__VN_Model *>(owner->data) : nullptr;
+}
+
 // ---- Writing an element of any chapter
 
 namespace
 {
 
-// The model that a shape, cluster or lattice belongs to.
-__VN_Model *ownerOf(VN_ElemDict *dict, __VN_Elem *elem, int id)
-{
-    const __VN_Elem *owner = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_PARAM, id,
-                                                        VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
-    return owner ? static_cast<__VN_Model *>(owner->data) : nullptr;
-}
-
 int writeLattice(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
-    if (__VN_Model *model = ownerOf(dict, elem, 210))
+    if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, 210))
         return VN_elemdictWriteLattice(path, 0, model);
-    if (__VN_Model *model = ownerOf(dict, elem, 215))
+    if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, 215))
         return VN_elemdictWriteLattice(path, 1, model);
     return 1;
 }
 
 int writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
-    __VN_Model *model = ownerOf(dict, elem, 700);
+    __VN_Model *model = vn_elemdictOwnerModel(dict, elem, 700);
     return model ? VN_elemdictWriteClusters(path, model, static_cast<kluster *>(elem->data)) : 1;
 }
 

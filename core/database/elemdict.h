@@ -367,35 +367,49 @@ void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, in
                                     int hierarchical);
 void VN_elemdictDump(VN_ElemDict *dict); // standard error
 void VN_elemlistDump(VN_ElemList *list);
-void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db); // all new elements, with a progress box
 
-// 0 next, 1 former precision; null: unchanged
-__VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
-                                        int index, int down);
-void VN_elemdictExpandAnimations(VN_ElemDict *dict); // an element for each curve
+// ---- A load, once the elements have entered with isNew 1: the first three in this order
 
-// 1 when merging into a scene; next function: root null = the related one, index -1 only with root,
-// offset in frames
+// Each gets its object from its file, under a progress box. What has no readable file is replaced or leaves the scene
+void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db);
+
+void VN_elemdictExpandAnimations(VN_ElemDict *dict); // an element for each curve of the animation files
+
+// ties the curves to what they move. selectedOnly 1: when a load adds to a scene, only to what is selected
 void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly);
 
-// items connected
-int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *anim, int index,
+// The same for one animation file; how many of its items were connected. root: the hierarchy to be moved, or null for
+// the one that the file is related to. asStored 0: that may have curves already, so the new ones start `offset` frames
+// later and are merged with the old, and items with sel 0 go. firstOnly: root takes the items of the first entry
+int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, int index,
                                __VN_Elem *root, int selectedOnly, int asStored, int firstOnly, int offset);
 
-// values written
-int VN_elemdictMapStructKey(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *key, int index, __VN_Elem *root,
-                            int selectedOnly, int single);
-
-// index, -1 none; root may be null
+// The index of the element that an entry moves, -1 none. root may be null; rootIndex below 0: any hierarchy
 int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_HierAnimElem *entry,
                                    __VN_Elem *root, int rootIndex);
 
-// only while VN_addInDictionary is set
+// Writes the static values of a structure key to the elements that its entries were matched with; single: to root,
+// when the key has one entry. How many
+int VN_elemdictMapStructKey(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *key, int index, __VN_Elem *root,
+                            int selectedOnly, int single);
+
+// The hierarchy from the file of the next precision, down 1: the former one, for the caller to put in place. Null:
+// there is none, and the element names its old file
+__VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
+                                        int unused, int down);
+
+// ---- What models bring along in themselves becomes elements, only while VN_addInDictionary is set
+
+// Materials, textures and their shaders; hierarchy 1: also of what is below the model and of its later brothers.
+// force 1: relates those that have their element already
 void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy);
-void VN_dbConvertModelInternals2DB(__VN_Model *model, int force); // likewise, whole hierarchy
-void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict);
-void VN_dbCheckDuplicateNames(VN_ElemDict *dict);                      // renames
-void vn_dbCheckChapterDuplicateNames(VN_ElemList *chapter, int index); // index of the chapter
+void VN_dbConvertModelInternals2DB(__VN_Model *model, int force); // all, and always of the whole hierarchy
+void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict);            // of the models that a load brought
+
+// Of several elements of one name all but the first get a new one, "car_1". Shared ones stay
+void VN_dbCheckDuplicateNames(VN_ElemDict *dict);
+void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter);
+
 using VN_ElemNameTest = int (*)(const char *name, VN_ElemDict *dict, int chapter);
 
 // index of "prefix-name", -1 none; 23 gives dictionary, chapter, name

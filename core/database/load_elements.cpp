@@ -62,13 +62,6 @@ int countToRead(const VN_ElemList &list)
 
 // --- objects that need more than their reader
 
-__VN_Model *ownerModel(const Load &load, __VN_Elem *elem, int relation)
-{
-    const __VN_Elem *owner = VN_elemdictFindRelatedElem(load.dict, elem, 0, VN_RELGR_PARAM, relation,
-                                                        VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
-    return owner ? static_cast<__VN_Model *>(owner->data) : nullptr;
-}
-
 // The camera, or spot light, of an interest is an element of its own with the same object.
 void shareWithCompanion(const Load &load, __VN_Elem *elem, int relation)
 {
@@ -110,10 +103,10 @@ __VN_UDF *readShader(const Load &load, __VN_Elem *elem, const char *path)
 // False: the model has no lattice of that kind any more, so the element goes.
 bool readLattice(const Load &load, __VN_Elem *elem, const char *path)
 {
-    __VN_Model *model = ownerModel(load, elem, 210);
+    __VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, 210);
     const int branch = !model;
     if (branch)
-        model = ownerModel(load, elem, 215);
+        model = vn_elemdictOwnerModel(load.dict, elem, 215);
     if (!model)
         return true;
 
@@ -142,13 +135,13 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
         elem->data = vn_elemdictReadHierAnimFile(load.dict, full);
         break;
     case VN_CHAP_SHAPES:
-        if (__VN_Model *model = ownerModel(load, elem, 200)) {
+        if (__VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, 200)) {
             VN_elemdictReadShape(base, model);
             elem->data = model;
         }
         break;
     case VN_CHAP_CLUSTERS:
-        if (__VN_Model *model = ownerModel(load, elem, 700))
+        if (__VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, 700))
             VN_elemdictReadClusters(base, model);
         else
             printf(" READ CLUSTER: model not found !!!\n");

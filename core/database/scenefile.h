@@ -172,6 +172,10 @@ int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_E
 // The same to any path, which has no suffix. -1 for a chapter whose elements have no such files
 int vn_elemdictWriteElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *path);
 
+// The model that an element of SHAPES (relation 200), CLUSTERS (700) or LATTICES (210 of the node, 215 of its branch)
+// belongs to, or null
+__VN_Model *vn_elemdictOwnerModel(VN_ElemDict *dict, __VN_Elem *elem, int relation);
+
 // path without suffix
 __VN_Model *VN_elemdictReadModel(const char *path);
 int VN_elemdictWriteModel(const char *path, __VN_Model *model);
