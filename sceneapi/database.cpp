@@ -114,7 +114,7 @@ class UnlistedDatabase
     }
     UnlistedDatabase(const UnlistedDatabase &) = delete;
 
-    VN_DbInfo *db;
+    VN_DbInfo *db = nullptr;
 
   private:
     VN_DbDir list;
@@ -285,7 +285,7 @@ static int getLength(int dbase, char *VN_DbInfo::*text, int *length, const char 
     if (!length)
         return VN_error(VN_ERR_BAD_ARGUMENT, missing);
 
-    VN_DbInfo *db;
+    VN_DbInfo *db = nullptr;
     if (const int status = QLN_databaseQLN2VANT(dbase, &db))
         return status;
     *length = db->*text ? int(strlen(db->*text)) : 0;
@@ -301,7 +301,7 @@ static int getText(int dbase, char *VN_DbInfo::*text, int size, char *buffer, co
 
     if (size > 0)
         buffer[0] = 0;
-    VN_DbInfo *db;
+    VN_DbInfo *db = nullptr;
     if (const int status = QLN_databaseQLN2VANT(dbase, &db))
         return status;
 
@@ -376,7 +376,7 @@ int QLN_dbCreate(const char *path, const char *name, int writeList)
 
 int QLN_dbDelete(int dbase, int force)
 {
-    VN_DbInfo *db;
+    VN_DbInfo *db = nullptr;
     if (const int status = qln_databaseGetInfo(dbase, &db, "QLN_dbDelete()"))
         return status;
 
