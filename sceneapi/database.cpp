@@ -18,6 +18,7 @@
 #include "core/system/process.h"
 #include "sceneapi/caller_text.h"
 #include "sceneapi/types.h"
+#include "sceneapi/unlisted_database.h"
 
 // What the functions of the list answer
 static constexpr int found = 100, created = 67, deletedWithFiles = 83;
@@ -97,28 +98,6 @@ static bool isDatabase(std::string path)
 {
     return VN_dbCheckDatabaseExistence(path.data(), vn_currentDict());
 }
-
-// A database that isn't in the list, for as long as this lives
-class UnlistedDatabase
-{
-  public:
-    explicit UnlistedDatabase(const std::string &path)
-    {
-        VN_dbDatabaseDirPrepare(&list);
-        db = VN_dbDirAddDatabase(&list, strdup("NONAME"), strdup(path.c_str()));
-    }
-    ~UnlistedDatabase()
-    {
-        VN_dbDatabaseDelete(&list, db, 0, 0, 0, nullptr);
-        free(list.dbs);
-    }
-    UnlistedDatabase(const UnlistedDatabase &) = delete;
-
-    VN_DbInfo *db = nullptr;
-
-  private:
-    VN_DbDir list;
-};
 
 // --- the newer functions
 

@@ -6,7 +6,9 @@
 #include <string.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <initializer_list>
+#include <optional>
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
@@ -24,6 +26,7 @@
 #include "sceneapi/element.h"
 #include "sceneapi/in_scene.h"
 #include "sceneapi/meanwhile.h"
+#include "sceneapi/unlisted_database.h"
 
 // --- names
 
@@ -44,6 +47,12 @@ ElementRename::~ElementRename()
     for (size_t i = 0; i < former.size(); ++i)
         VN_strSet(&(elem->listNode->*nameTexts[i]), former[i].c_str());
     elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
+}
+
+static void enterChapter(VN_DbInfo *db, const char *chapter)
+{
+    VN_dbSetChapter(db, chapter);
+    VN_dbfilepathBuild(db);
 }
 
 // The chapter of a file, by its suffix, and where that begins
@@ -71,8 +80,7 @@ int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *
     if (!latest)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementGetLatestVersionlatestVersion:");
 
-    VN_dbSetChapter(db, chapter);
-    VN_dbfilepathBuild(db);
+    enterChapter(db, chapter);
     *latest = VN_dbfileFindLatestVersion(db, element);
 
     return *latest ? 0 : VN_error(VN_ERR_MEMORY, "qln_elementGetLatestVersion");
@@ -89,24 +97,20 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
     if (!elem)
         return VN_error(VN_ERR_MEMORY, caller);
 
+    // A load would put a default object in the place of a file that is missing.
+    const char *subdir;
+    enterChapter(db, dict->chapters[chapter].name);
+    VN_dbChapterGetSubDirs(db, &dict->chapters[chapter], 1);
+    const bool exists = VN_dbFileFindInChapter(db, dict, &dict->chapters[chapter], chapter, elem, &subdir, 0);
+
     elem->isNew = 1;
-    if (VN_dbLoadElementsFromDict(dict, db, 0, 0) && elem->deleteState == 0)
+    if (exists && VN_dbLoadElementsFromDict(dict, db, 0, 0) && elem->deleteState == 0)
         return 0;
 
     // Whoever walks over the live elements expects an object behind each.
     if (elem->deleteState == 0 && !elem->data)
         VN_elemdictElementSetDeleteFlag(dict, elem, chapter, *index, 1, nullptr, nullptr, 0);
     return VN_error(VN_ERR_READ_ELEMENT, caller, name.c_str());
-}
-
-static std::string directoryOf(const char *path)
-{
-    const char *slash = QLN_extractPathSeparator(path);
-    if (!slash)
-        return VN_cwd + std::string("/");
-
-    const std::string directory(path, slash + 1);
-    return path[0] == '/' ? directory : VN_cwd + std::string("/") + directory;
 }
 
 // A file of the database, without version the latest one
@@ -124,10 +128,12 @@ static int fileInDatabase(VN_DbInfo *db, int chapter, const std::string &name, V
     return 0;
 }
 
-static VN_DbListNode *fileOutside(const char *path, const std::string &name)
+// An element from outside keeps the folder and the whole name of its file, by which a scene finds it again.
+static VN_DbListNode *fileOutside(const std::string &path)
 {
-    VN_DbListNode *file = VN_dbScnGetListNode(name.c_str(), nullptr, 0);
-    VN_strSet(&file->subdir, directoryOf(path).c_str());
+    const std::filesystem::path full = std::filesystem::path(VN_cwd) / path;
+    VN_DbListNode *file = VN_dbScnGetListNode(full.filename().c_str(), nullptr, 0);
+    VN_strSet(&file->subdir, full.parent_path().c_str());
     return file;
 }
 
@@ -146,19 +152,19 @@ int QLN_elementLoad(const int *dbase, const QLN_Scene *scene, const char *name, 
         if (dbase)
             if (const int status = QLN_databaseQLN2VANT(*dbase, &db))
                 return status;
+        std::optional<UnlistedDatabase> none;
+        if (!db)
+            db = none.emplace(VN_cwd).db;
         const Meanwhile input(VN_pDbiin, db);
 
-        const char *slash = dbase ? nullptr : QLN_extractPathSeparator(name);
-        std::string base = slash ? slash + 1 : name;
         int chapter;
         size_t dot;
-        if (const int status = getChapIdFromSuffix(base, &chapter, &dot))
+        if (const int status = getChapIdFromSuffix(name, &chapter, &dot))
             return status;
-        base.resize(dot);
 
-        VN_DbListNode *file = dbase ? nullptr : fileOutside(name, base);
+        VN_DbListNode *file = dbase ? nullptr : fileOutside(name);
         if (dbase)
-            if (const int status = fileInDatabase(db, chapter, base, &file))
+            if (const int status = fileInDatabase(db, chapter, std::string(name, dot), &file))
                 return status;
 
         int index;
@@ -270,8 +276,7 @@ class PickedFile
         VN_elemdictInit(&dict);
         VN_elemdictLoadChapters(&dict, &ids, 0);
         list = &dict.chapters[chapter];
-        VN_dbSetChapter(db, list->name);
-        VN_dbfilepathBuild(db);
+        enterChapter(db, list->name);
     }
     ~PickedFile()
     {

@@ -90,6 +90,9 @@ int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm)
     return qln_inScene(scene, [&] {
         const Meanwhile noHistory(VN_historyActive, 1);
         VN_graflistDeleteNode(vn_currentGrafList(), plm->grafNode, 1);
+        if (plm->deleteState == 0)
+            return VN_error(VN_ERR_DELETE_ELEMENT, "qln_elementDestroy()");
+
         if (plm->grafNode)
             VN_grafnodeDispose(&plm->grafNode);
         return 0;

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <iterator>
 
 #include "core/database/dbdir.h"
 #include "core/system/process.h"
@@ -48,6 +49,12 @@ class Databases : public Scenes
     {
         std::filesystem::create_directories((folder / name).parent_path());
         std::ofstream(folder / name) << text;
+    }
+
+    std::string read(const std::string &name) const
+    {
+        std::ifstream file(folder / name);
+        return {std::istreambuf_iterator<char>(file), {}};
     }
 
     std::filesystem::path folder;

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+
+#include "core/database/dbdir.h"
+
+// A database that isn't in the list, for as long as this lives
+class UnlistedDatabase
+{
+  public:
+    explicit UnlistedDatabase(const std::string &path)
+    {
+        VN_dbDatabaseDirPrepare(&list);
+        db = VN_dbDirAddDatabase(&list, strdup("NONAME"), strdup(path.c_str()));
+    }
+    ~UnlistedDatabase()
+    {
+        VN_dbDatabaseDelete(&list, db, 0, 0, 0, nullptr);
+        free(list.dbs);
+    }
+    UnlistedDatabase(const UnlistedDatabase &) = delete;
+
+    VN_DbInfo *db = nullptr;
+
+  private:
+    VN_DbDir list;
+};

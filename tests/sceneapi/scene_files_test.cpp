@@ -1,0 +1,219 @@
+// Scenes and single elements go into databases and come back
+
+#include <set>
+
+#include "core/channel/channel.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/kinematics/particle.h"
+#include "core/opensyst/custom_dso.h"
+#include "sceneapi/element.h"
+#include "tests/sceneapi/databases.h"
+
+namespace
+{
+
+class SceneFiles : public Databases
+{
+  protected:
+    // A car with a wheel and a ball, in a scene that isn't current.
+    void SetUp() override
+    {
+        Databases::SetUp();
+        models = VN_cid.id[VN_CHAP_MODELS];
+        shots = makeDatabase("shots");
+        __VN_Model *car = VN_modelAllocate("car");
+        VN_modelCreateParentship(car, VN_modelAllocate("wheel"));
+        add(other, car);
+        add(other, VN_modelAllocate("ball"));
+        ASSERT_EQ(0, QLN_sceneSetName(&other, "opening")); // and so all elements are called "opening-..."
+        ASSERT_EQ(0, QLN_sceneCreate(&loaded));
+    }
+
+    void TearDown() override
+    {
+        QLN_sceneDestroy(&loaded);
+        Databases::TearDown();
+    }
+
+    QLN_Elem get(const char *name)
+    {
+        QLN_Elem el = {};
+        EXPECT_NE(nullptr,
+                  QLN_elemGet(other.dictIndex, models, (std::string("opening-") + name).c_str(), &el));
+        return el;
+    }
+
+    // In alphabetical order
+    static std::string names(const QLN_Scene &scene)
+    {
+        std::set<std::string> names;
+        QLN_Elem el;
+        for (QLN_Elem *at = QLN_elemGetFirstInChap(scene.dictIndex, VN_cid.id[VN_CHAP_MODELS], 0, &el); at;
+             at = QLN_elemGetNextInChap(at, 0, &el))
+            names.insert(QLN_elemGetName(at));
+
+        std::string text;
+        for (const std::string &name : names)
+            text += name + " ";
+        return text;
+    }
+
+    int shots, models;
+    QLN_Scene loaded;
+};
+
+TEST_F(SceneFiles, ASceneIsFoundWithAndWithoutVersionAndSuffix)
+{
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    add(other, VN_modelAllocate("cone"));
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    ASSERT_TRUE(exists("shots/SCENES/opening.2-0.dsc"));
+
+    const struct {
+        const char *name;
+        bool latest;
+    } cases[] = {
+        {"opening", true}, {"opening.dsc", true}, {"opening.1-0.dsc", false}, {"opening.1-0", false}};
+    for (const auto &test : cases) {
+        QLN_Scene scene;
+        ASSERT_EQ(0, QLN_sceneCreate(&scene));
+        EXPECT_EQ(0, QLN_sceneLoad(&shots, test.name, &scene)) << test.name << said();
+        EXPECT_EQ(test.latest, names(scene).find("cone") != std::string::npos) << test.name << names(scene);
+        QLN_sceneDestroy(&scene);
+    }
+}
+
+TEST_F(SceneFiles, ALoadLeavesEverythingElseAsItWas)
+{
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    const Meanwhile interactive(VN_standaloneRenderer, 0);
+    VN_cusDsoSetRefreshFlag(3);
+    VN_DbInfo *input = VN_pDbiin;
+
+    EXPECT_EQ(0, QLN_sceneLoad(&shots, "opening", &loaded)) << said();
+    EXPECT_EQ("opening-ball.1-0 opening-car.1-0 opening-wheel.1-0 ", names(loaded));
+    EXPECT_EQ(45, QLN_sceneLoad(&shots, "closing", &loaded));
+
+    EXPECT_TRUE(isCurrent(own));
+    EXPECT_EQ(0, VN_standaloneRenderer);
+    EXPECT_EQ(3, VN_cusDsoGetRefreshFlag());
+    EXPECT_EQ(input, VN_pDbiin);
+    VN_cusDsoSetRefreshFlag(1);
+}
+
+TEST_F(SceneFiles, SaveAsKeepsTheNameInMemory)
+{
+    ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, "closing")) << said();
+    EXPECT_TRUE(exists("shots/SCENES/closing.1-0.dsc"));
+    char name[20];
+    QLN_sceneGetName(&other, sizeof name, name);
+    EXPECT_STREQ("opening", name);
+
+    said().clear();
+    EXPECT_EQ(117, QLN_sceneSaveAs(&shots, &other, "closing.1-0"));
+    EXPECT_EQ("117 qln_saveAs(): File " + path("shots/SCENES/closing.1-0.dsc") + " already exists|", said());
+    EXPECT_EQ(4, QLN_sceneSaveAs(&shots, &other, "folder/closing"));
+    EXPECT_EQ(4, QLN_sceneSaveAs(nullptr, &other, "closing"));
+}
+
+// A program that only copies scenes doesn't have their settings in memory. The file goes with the next scene alone.
+TEST_F(SceneFiles, SettingsAreCarriedToTheNextDatabase)
+{
+    if (!VN_chnSetupDefault() || !VN_particleSetupDefault())
+        GTEST_SKIP() << "settings of devices can't be written yet";
+
+    const int props = makeDatabase("props");
+    ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+    const std::string setup = "shots/SETUP_VANT/opening.1-0.sts";
+    ASSERT_TRUE(exists(setup));
+    const std::string settings = read(setup) + "\n";
+    write(setup, settings);
+
+    ASSERT_EQ(0, QLN_dbSceneRead(shots, loaded.dictIndex, "opening.1-0")) << said();
+    ASSERT_EQ(0, QLN_dbSceneWrite(props, loaded.dictIndex, "closing.4-0", 1, 0)) << said();
+    EXPECT_TRUE(exists("props/SCENES/closing.4-0.dsc"));
+    EXPECT_EQ(settings, read("props/SETUP_VANT/closing.4-0.sts"));
+
+    ASSERT_EQ(0, QLN_dbSceneWrite(props, loaded.dictIndex, "end", 1, 0)) << said();
+    EXPECT_TRUE(exists("props/SCENES/end.1-0.dsc"));
+    EXPECT_NE(settings, read("props/SETUP_VANT/end.1-0.sts"));
+    EXPECT_TRUE(isCurrent(own));
+}
+
+TEST_F(SceneFiles, ANamelessOrUnknownSceneIsNotWritten)
+{
+    EXPECT_EQ(16, QLN_dbSceneWrite(shots, other.dictIndex, nullptr, 1, 0));
+    EXPECT_EQ(16, QLN_dbSceneWrite(shots, -1, "closing", 1, 0));
+    EXPECT_EQ(17, QLN_dbSceneWrite(99, other.dictIndex, "closing", 1, 0));
+    EXPECT_EQ(71, QLN_dbSceneWrite(shots, 99, "closing", 1, 0));
+    EXPECT_FALSE(exists("shots/SCENES/closing.1-0.dsc"));
+}
+
+// A disk that is full, or a folder that can't be written: the client must know that the scene is nowhere.
+TEST_F(SceneFiles, ASaveThatFailsSaysSo)
+{
+    std::filesystem::remove_all(path("shots/MODELS"));
+    write("shots/MODELS");
+    EXPECT_EQ(46, QLN_sceneSave(&shots, &other));
+    EXPECT_FALSE(exists("shots/SCENES/opening.1-0.dsc"));
+}
+
+TEST_F(SceneFiles, OnlyRootsAreSavedByThemselves)
+{
+    const QLN_Elem wheel = get("wheel"), car = get("car");
+    EXPECT_EQ(50, QLN_elementSave(&shots, &other, &wheel));
+    EXPECT_EQ("50 QLN_elementSave() Cannot write non-root element opening-wheel.1-0|", said());
+    EXPECT_FALSE(exists("shots/MODELS/opening-wheel.1-0.hrc"));
+    EXPECT_EQ(0, QLN_elementSave(&shots, &other, &car)) << said();
+    EXPECT_TRUE(exists("shots/MODELS/opening-car.1-0.hrc"));
+    EXPECT_FALSE(exists("shots/MODELS/opening-ball.1-0.hrc"));
+    EXPECT_EQ(50, QLN_dbElemWrite(shots, &wheel, 0));
+    EXPECT_EQ(0, QLN_dbElemWrite(shots, &car, 0)) << said();
+}
+
+TEST_F(SceneFiles, AnElementGoesToAnyPathAndComesFromThere)
+{
+    const QLN_Elem car = get("car");
+    std::filesystem::create_directory(path("models"));
+    ASSERT_EQ(0, QLN_elementSaveAs(nullptr, &other, &car, path("models/truck").c_str())) << said();
+    EXPECT_TRUE(exists("models/truck.1-0.hrc"));
+    EXPECT_STREQ("opening-car.1-0", QLN_elemGetName(&car));
+
+    QLN_Elem el;
+    EXPECT_EQ(0, QLN_elementLoad(nullptr, &loaded, "models/truck.1-0.hrc", &el)) << said();
+    EXPECT_EQ(0, QLN_elementLoad(nullptr, &loaded, path("models/truck.1-0.hrc").c_str(), &el)) << said();
+    EXPECT_EQ("truck.1-0 truck_1.1-0 wheel.1-0 wheel_1.1-0 ", names(loaded));
+}
+
+TEST_F(SceneFiles, AnElementOfADatabaseHasALatestVersion)
+{
+    const QLN_Elem car = get("car");
+    for (const char *version : {"car.3-0", "car.12-0"})
+        ASSERT_EQ(0, QLN_elementSaveAs(&shots, &other, &car, version)) << said();
+
+    QLN_Elem el;
+    EXPECT_EQ(0, QLN_elementLoad(&shots, &loaded, "car.hrc", &el)) << said();
+    EXPECT_STREQ("car.12-0", QLN_elemGetName(&el));
+    EXPECT_EQ(0, QLN_elementLoad(&shots, &loaded, "car.3-0.hrc", &el)) << said();
+    EXPECT_EQ("3",
+              std::string(VN_elemDicts[loaded.dictIndex]->chapters[models].elems[el.elemid]->listNode->vers));
+    EXPECT_EQ(nullptr, QLN_dbElemRead(shots, loaded.dictIndex, VN_cid.id[VN_CHAP_SCENES], "opening", &el));
+    EXPECT_NE(nullptr, QLN_dbElemRead(shots, loaded.dictIndex, models, "car.3-0", &el)) << said();
+}
+
+TEST_F(SceneFiles, WhatIsNoElementFileIsRefused)
+{
+    QLN_Elem el;
+    EXPECT_EQ(48, QLN_elementLoad(&shots, &loaded, "car", &el));
+    EXPECT_EQ(10, QLN_elementLoad(&shots, &loaded, "opening.dsc", &el));
+    EXPECT_EQ(10, QLN_elementLoad(&shots, &loaded, "car.xyz", &el));
+    EXPECT_EQ(48, QLN_elementLoad(&shots, &loaded, "car.9-0.hrc", &el));
+
+    // No live element stays behind without an object.
+    int nb;
+    EXPECT_EQ(0, QLN_sceneGetNbModels(&loaded, &nb));
+    EXPECT_EQ(0, nb);
+}
+
+} // namespace

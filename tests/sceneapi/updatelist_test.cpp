@@ -1,0 +1,130 @@
+#include "sceneapi/updatelist.h"
+
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/system/settings.h"
+#include "sceneapi/element.h"
+#include "tests/sceneapi/scenes.h"
+
+namespace
+{
+
+class UpdateLists : public Scenes
+{
+  protected:
+    // In the scene that isn't current: a car that moves 10 units a second along X, and a wheel on it.
+    void SetUp() override
+    {
+        Scenes::SetUp();
+        models = VN_cid.id[VN_CHAP_MODELS];
+        car = VN_modelAllocate("car");
+        wheel = VN_modelAllocate("wheel");
+        VN_modelCreateParentship(car, wheel);
+        add(other, car);
+        qln_inScene(&other, [&] {
+            constexpr int translationX = 139;
+            fcurve *curve = VN_fcurveAllocate(translationX, car);
+            for (const float seconds : {0.0f, 1.0f})
+                VN_fcurveAddKey(curve, VN_fkeyCreate(seconds, 10 * seconds, 0, 0, VN_INTERP_LINEAR));
+            VN_edFcvAdd(curve, VN_edGetElemFromModel(car, nullptr), models, car->elem);
+            return 0;
+        });
+    }
+
+    int count()
+    {
+        int nb = -1;
+        EXPECT_EQ(0, QLN_updatelistGetNbElements(&other, &nb));
+        return nb;
+    }
+
+    int models;
+    __VN_Model *car, *wheel;
+};
+
+TEST_F(UpdateLists, ASceneIsEvaluatedAtATimeAndNothingElseMoves)
+{
+    ASSERT_EQ(0, QLN_updatelistGet(&other));
+    const int frame = VN_frameCurrent;
+    const int ownCount = VN_elemDicts[other.dictIndex]->updList.count;
+
+    EXPECT_EQ(0, QLN_updatelistEvalScene(&other, 0.5f));
+    EXPECT_FLOAT_EQ(5, wheel->gmat[3][0]);
+
+    const QLN_Elem el = {other.dictIndex, models, car->elem, -1, 0};
+    EXPECT_EQ(0, QLN_updatelistEvalElement(&other, &el, 0.2f));
+    EXPECT_FLOAT_EQ(2, car->gmat[3][0]);
+
+    EXPECT_EQ(frame, VN_frameCurrent);
+    EXPECT_EQ(0, VN_glbAnim.evaluating);
+    EXPECT_EQ(ownCount, VN_elemDicts[other.dictIndex]->updList.count);
+    EXPECT_TRUE(isCurrent(own));
+}
+
+TEST_F(UpdateLists, QueriesFillWhatFits)
+{
+    ASSERT_EQ(0, QLN_updatelistGet(&other));
+    const int nb = count();
+    ASSERT_GT(nb, 1);
+
+    const QLN_Elem untouched = {-7, -7, -7, -7, -7};
+    std::vector<QLN_Elem> els(size_t(nb), untouched);
+    EXPECT_EQ(75, QLN_updatelistGetElements(&other, nb - 1, els.data()));
+    EXPECT_EQ(-7, els.back().ed);
+    EXPECT_EQ(0, QLN_updatelistGetElements(&other, nb, els.data()));
+    EXPECT_EQ(other.dictIndex, els.back().ed);
+
+    // What each entry reads stands at the places that the caller has worked out, wherever too many were expected.
+    std::vector<int> inputs(static_cast<size_t>(nb));
+    ASSERT_EQ(0, QLN_updatelistGetNbActiveElements(&other, nb, inputs.data()));
+    int all = 0;
+    for (int &places : inputs)
+        all += ++places;
+    els.assign(size_t(all), untouched);
+    EXPECT_EQ(75, QLN_updatelistGetActiveElements(&other, nb, inputs.data(), els.data()));
+    size_t place = 0;
+    for (const int places : inputs) {
+        for (int i = 0; i < places - 1; ++i)
+            EXPECT_EQ(other.dictIndex, els[place + size_t(i)].ed);
+        place += size_t(places);
+        EXPECT_EQ(-7, els[place - 1].ed);
+    }
+}
+
+// The wheel follows the car, which is now to wait for the wheel.
+TEST_F(UpdateLists, ACycleLeavesTheFormerList)
+{
+    ASSERT_EQ(0, QLN_updatelistGet(&other));
+    const int nb = count();
+
+    VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
+    constexpr int order = 121;
+    VN_elemdictAddRelation(dict, &VN_RD, car->elem, wheel->elem, order, 1, 0);
+    EXPECT_EQ(63, QLN_updatelistGet(&other));
+    EXPECT_EQ(nb, count());
+
+    EXPECT_EQ(0, QLN_updatelistClear(&other));
+    EXPECT_EQ(0, count());
+}
+
+TEST_F(UpdateLists, ScenesThatAreGoneAreRefused)
+{
+    const QLN_Scene gone = {99, 198, 199, {}};
+    int nb = 5;
+    EXPECT_EQ(71, QLN_updatelistGetNbElements(&gone, &nb));
+    EXPECT_EQ(5, nb);
+    EXPECT_EQ(71, QLN_updatelistEvalScene(&gone, 0));
+    EXPECT_EQ(16, QLN_updatelistGetRelations(&other, 1, nullptr));
+    EXPECT_EQ("71 Invalid Scene referenced|71 Invalid Scene referenced|16 QLN_updatelistGetRelations(): "
+              "rels: Null or "
+              "Invalid argument|",
+              said());
+}
+
+} // namespace
