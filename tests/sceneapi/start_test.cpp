@@ -1,3 +1,6 @@
+#include <string.h>
+#include <unistd.h>
+
 #include <filesystem>
 
 #include "core/geometry/mesh.h"
@@ -32,6 +35,26 @@ TEST_F(Start, ReadsTheIconsOfLightsAndCameras)
         EXPECT_GT(mesh->nbPolygons, 10);
         EXPECT_LT(icon->radius, 3) << "a small thing beside the scene";
     }
+}
+
+// A host may try again, with the resources in another place: here where an installation has them. The scenes are
+// numbered on from the failed start.
+bool startsAfterAFailure()
+{
+    if (QLN_Init("/nowhere", 0) != VN_ERR_ERROR || QLN_Init("rsrc/res/qlnRsrc", 0) != 0)
+        return false;
+
+    QLN_Scene own, created, listed[2];
+    return QLN_sceneGetCurrent(&own) == 0 && QLN_sceneCreate(&created) == 0 && QLN_sceneGet(2, listed) == 0 &&
+           memcmp(&own, &listed[0], sizeof own) == 0 && memcmp(&created, &listed[1], sizeof created) == 0 &&
+           QLN_sceneSetCurrent(&created) == 0 && QLN_sceneReset() == 0;
+}
+
+TEST(StartDeathTest, MaySucceedAfterOneThatFailed)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // in a process of its own
+    EXPECT_EXIT(_exit(startsAfterAFailure() ? 0 : 1), testing::ExitedWithCode(0),
+                "Cannot read Relation resources in /nowhere/Relations.rsrc");
 }
 
 } // namespace
