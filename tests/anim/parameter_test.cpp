@@ -8,6 +8,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/graphic/gprops.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/light.h"
@@ -187,4 +188,252 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
                                  -1, 0, 1);
     }
     EXPECT_GT(animated, 130);
+}
+
+// Written one after the other, read all together: no two share a place, and each takes what it gives.
+TEST_F(Parameters, KeepTheirValuesApart)
+{
+    const std::set<int> tied = {
+        12,  373, 375, 370,           // field of view, projection plane, aspect
+        393, 396, 397, 398, 399,      // the mapping method, and what needs a picture
+        355, 356, 357, 359,           // frames
+        513, 525,                     // samples of an antialiasing, automatic height
+        209, 210, 211, 371, 372, 528, // at least 1; one matte for node and branch
+    };
+    struct Written {
+        VN_ElemIdentity owner;
+        int type;
+        double number;
+    };
+    std::vector<Written> all;
+    for (int i = 0; i < VN_ATD.nbFcvs; ++i) {
+        const int type = VN_ATD.fcvIndex[i].id;
+        const VN_Attribute &attribute = VN_ATD.attribs[VN_ATD.fcvIndex[i].attrib];
+        const VN_ElemIdentity owner = ownerOf(type);
+        const bool numeric = attribute.type == VN_TYP_FLOAT || attribute.type == VN_TYP_INTEGER ||
+                             attribute.type == VN_TYP_COORD;
+        if (attribute.kind != 0 || !(attribute.access & 2) || !numeric || tied.count(type) ||
+            vn_chapterKind(owner.chapter) == VN_CHAP_WAVES)
+            continue;
+
+        // Some keep to 0 to 1, and rising; counts are whole
+        const double number = attribute.type == VN_TYP_INTEGER ? 2 + type % 7 : 0.1 + type / 1000.0;
+        if (write(owner, type, type == 189 ? 5000 : number))
+            all.push_back({owner, type, type == 189 ? 5000 : number});
+    }
+    EXPECT_GT(all.size(), 170u);
+    for (const Written &written : all)
+        EXPECT_NEAR(written.number, read(written.owner, written.type), 1e-4)
+            << VN_fcvGetNameFromType(written.type) << " " << written.type;
+}
+
+static VN_AttributeValue number(float value)
+{
+    VN_AttributeValue given = {VN_TYP_FLOAT, {}};
+    given.value.f = value;
+    return given;
+}
+
+TEST_F(Parameters, OfACurveAloneHoldUntilTheFrameMoves)
+{
+    fcurve *path = fill(animate(model, 7), {{0, 10}, {10, 10}});
+    VN_AttributeValue value = number(40);
+    VN_frameCurrent = 30;
+    EXPECT_EQ(1, VN_modelSetParam(7, model, path, &value, 0));
+
+    value = {};
+    EXPECT_EQ(1, VN_modelGetParam(7, model, path, &value, 0));
+    EXPECT_EQ(40, value.value.f);
+    VN_frameCurrent = 31;
+    EXPECT_EQ(1, VN_modelGetParam(7, model, path, &value, 0));
+    EXPECT_EQ(10, value.value.f);
+    EXPECT_EQ(0, path->held);
+
+    EXPECT_EQ(0, VN_modelGetParam(7, model, nullptr, &value, 0));
+    EXPECT_EQ(0, VN_modelSetParam(7, model, nullptr, &value, 0));
+    EXPECT_EQ(0, VN_camSetParam(9, camera, nullptr, &value));
+}
+
+TEST_F(Parameters, PlaceAModelLocallyOrInTheWorld)
+{
+    __VN_Model *father = addModel("father"), *son = addModel("son", father),
+               *brother = addModel("brother", father);
+    VN_AttributeValue ten = number(10);
+    VN_modelSetParam(139, father, nullptr, &ten, 0);
+    EXPECT_EQ(10, son->gtrs.x); // no evaluation is needed
+
+    const VN_ElemIdentity elem = {chapter(VN_CHAP_MODELS), elemOf(son)->index, -1, nullptr};
+    EXPECT_EQ(1, write(elem, 139, 12, QLN_COORDSYS_GLOBAL));
+    EXPECT_EQ(2, son->trans.x);
+    EXPECT_EQ(2, read(elem, 139, QLN_COORDSYS_LOCAL));
+    EXPECT_EQ(12, read(elem, 139, QLN_COORDSYS_GLOBAL));
+
+    VN_AttributeValue quarter = number(90);
+    VN_modelSetParam(6, father, nullptr, &quarter, 0);
+    EXPECT_NEAR(90, read(elem, 6, QLN_COORDSYS_GLOBAL), 1e-4);
+    EXPECT_EQ(0, read(elem, 6, QLN_COORDSYS_LOCAL));
+    EXPECT_EQ(1, write(elem, 6, 30, QLN_COORDSYS_GLOBAL));
+    EXPECT_NEAR(-60, read(elem, 6, QLN_COORDSYS_LOCAL), 1e-3);
+    EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION); // or it would not be saved
+    EXPECT_EQ(0, brother->trans.x);
+}
+
+TEST_F(Parameters, AnEffectorIsSentToAGoal)
+{
+    __VN_Model *root = addModel("root"), *effector = addModel("effector", root);
+    root->trans = {5, 0, 0};
+    effector->trans = {1, 0, 0};
+    VN_modelUpdateSonState(nullptr, root, 1);
+    effector->role = VN_ALGO_EFFECTOR;
+    effector->invKin = VN_invKinAllocate();
+
+    VN_AttributeValue value = number(3);
+    EXPECT_EQ(1, VN_modelSetParam(140, effector, nullptr, &value, 0));
+    EXPECT_EQ(1, effector->trans.x);
+    EXPECT_EQ(6, effector->invKin->goal.x);
+    EXPECT_EQ(3, effector->invKin->goal.y);
+    EXPECT_EQ(1, effector->invKin->goalState);
+
+    EXPECT_EQ(1, VN_modelGetParam(139, effector, nullptr, &value, QLN_COORDSYS_LOCAL));
+    EXPECT_EQ(1, value.value.f); // as seen from the root
+}
+
+TEST_F(Parameters, BranchesAreShownAndHiddenWithAllBelow)
+{
+    __VN_Model *father = newModel("father"), *son = newModel("son", father),
+               *grandson = newModel("grandson", son);
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    const int formerMatte = VN_useHiddenForMatte;
+    const auto set = [&](int type, float to) {
+        VN_AttributeValue value = number(to);
+        EXPECT_EQ(1, VN_modelSetParam(type, father, nullptr, &value, 0));
+        EXPECT_EQ(1, VN_modelGetParam(type, father, nullptr, &value, 0));
+        return value.value.f;
+    };
+
+    VN_useHiddenForMatte = 0;
+    EXPECT_EQ(0, set(273, 0));
+    EXPECT_EQ(0, grandson->shown);
+    EXPECT_EQ(VN_SHOW_HIDDEN, VN_findGlData(list, grandson, VN_GRAF_MODEL)->display);
+    EXPECT_EQ(1, set(175, 1));
+    EXPECT_EQ(0, grandson->shown);
+
+    VN_useHiddenForMatte = 1;
+    for (auto [to, expected] : {std::pair(0.4f, 0), {1.0f, 1}, {2.0f, 2}, {3.0f, 3}, {0.0f, 0}})
+        EXPECT_EQ(expected, set(175, to));
+    EXPECT_EQ(0, elemOf(father)->dispState & 0x180);
+    VN_useHiddenForMatte = formerMatte;
+
+    set(372, 0.25f);
+    EXPECT_EQ(0.25f, grandson->matte);
+}
+
+TEST_F(Parameters, OfCamerasStayUsable)
+{
+    camera->projPlaneHeight = 2;
+    EXPECT_EQ(1, write(12, 0));
+    EXPECT_FLOAT_EQ(0.0001f, camera->fov);
+    EXPECT_NEAR(20000, camera->projPlaneDistance, 1);
+    EXPECT_EQ(1, write(373, 1));
+    EXPECT_NEAR(90, read(12), 1e-4);
+
+    const float former = VN_fmtAspect[13];
+    EXPECT_EQ(1, write(370, 1.5));
+    EXPECT_EQ(1.5, read(370));
+    for (float bad : {0.0f, -1.0f, NAN, INFINITY})
+        EXPECT_EQ(0, write(370, bad)) << bad;
+    EXPECT_EQ(1.5, read(370));
+    VN_fmtAspect[13] = former;
+}
+
+TEST_F(Parameters, OfLightsDependOnTheirKind)
+{
+    light *point = VN_lightAllocate(VN_LIGHT_POINT);
+    const struct {
+        int type;
+        int point, spot, sun; // 1 read, 2 written
+    } cases[] = {{28, 3, 3, 3},  {151, 0, 3, 0}, {25, 0, 3, 0},  {381, 3, 3, 0},
+                 {383, 0, 3, 0}, {189, 0, 0, 3}, {380, 0, 0, 1}, {547, 3, 3, 3},
+                 {388, 1, 1, 1}, {389, 1, 1, 1}, {999, 0, 0, 0}};
+    for (const auto &c : cases)
+        for (auto [lit, expected] : {std::pair(point, c.point), {spot, c.spot}, {sun, c.sun}}) {
+            VN_AttributeValue value = {};
+            const int reads = VN_lightGetParam(c.type, lit, nullptr, &value);
+            EXPECT_EQ(expected, reads | VN_lightSetParam(c.type, lit, nullptr, &value) << 1) << c.type;
+        }
+
+    // Expressions give switches a FLOAT, too.
+    VN_AttributeValue on = number(1);
+    EXPECT_EQ(1, VN_lightSetParam(176, spot, nullptr, &on));
+    EXPECT_EQ(1, spot->visible);
+    VN_lightDispose(point);
+}
+
+TEST_F(Parameters, OfRendersFitEachOther)
+{
+    VN_RenControl &control = VN_defaultControl;
+    const struct {
+        int type;
+        double number;
+        int done;
+        double readBack;
+    } steps[] = {
+        {533, 3, 1, 3},       {420, 1, 0, 2},   {533, 4, 1, 4},    {420, 2, 0, 0}, // hardware has its own antialiasing
+        {420, -1, 1, -1},     {513, 9, 1, 5},   {513, 0, 1, 2},    {435, 2, 0, 0},    //
+        {355, 50, 1, 50},     {356, 51, 0, 1},  {357, 49, 0, 100}, {355, 101, 0, 50}, //
+        {359, 0, 1, 0},       {358, 25, 1, 25}, {358, 0, 0, 25},   {358, -1, 0, 25},  {523, 0, 1, 1},
+        {439, 1e6, 1, 32767}, // 16 bits
+    };
+    for (const auto &step : steps) {
+        EXPECT_EQ(step.done, write(step.type, step.number)) << step.type << " " << step.number;
+        EXPECT_EQ(step.readBack, read(step.type)) << step.type << " " << step.number;
+    }
+    EXPECT_EQ(1, VN_stepAdaptive);
+
+    camera->aspect = 1.333f;
+    EXPECT_EQ(1, write(524, 500));
+    EXPECT_EQ(375, control.yres);
+    EXPECT_EQ(1, write(502, 1));
+    EXPECT_EQ(374, control.yres);
+
+    VN_AttributeValue left = number(0.25f), right = number(0.25f), none = {VN_TYP_STRING, {}};
+    VN_sceneSetParam(515, &control, nullptr, &left);
+    VN_sceneSetParam(516, &control, nullptr, &right);
+    EXPECT_EQ(250, control.sfoxres);
+    none.value.s = nullptr;
+    EXPECT_EQ(1, VN_sceneSetParam(504, &control, nullptr, &none));
+    EXPECT_EQ(1, VN_sceneSetParam(530, &control, nullptr, &none));
+    EXPECT_STREQ("", control.prescrpt);
+    EXPECT_EQ(nullptr, control.tracer.mroutnam);
+    EXPECT_EQ(0, VN_sceneSetParam(470, &control, nullptr, &left));
+}
+
+// --- the curves of elements that belong to a model
+
+TEST_F(Parameters, NameOneOfSeveralWeights)
+{
+    __VN_Elem *owner = elemOf(model);
+    VN_edAddShape(model);
+    int shapes = -1;
+    VN_edGetElemFromShape(model, &shapes);
+    const fcurve *weights[] = {animate(VN_CHAP_SHAPES, shapes, 154), animate(VN_CHAP_SHAPES, shapes, 154)};
+
+    const struct {
+        int place, found;
+        const fcurve *fcv;
+    } cases[] = {{-1, 1, weights[0]}, {0, 1, weights[0]}, {1, 1, weights[1]}, {2, 0, nullptr}};
+    for (const auto &c : cases) {
+        int relid, group, found;
+        const VN_FcvAccessInfo access = {c.place, 0, 0};
+        EXPECT_EQ(c.fcv, VN_edElementStaticFcvGet(owner, 154, &access, &relid, &group, nullptr, &found))
+            << c.place;
+        EXPECT_EQ(c.found, found) << c.place;
+    }
+
+    VN_AttributeValue value = number(1);
+    const VN_FcvAccessInfo any = {1, 0, 0};
+    EXPECT_EQ(0, VN_edElementStaticValueGet(owner, chapter(VN_CHAP_MODELS), 184, &any, &value, nullptr));
+    EXPECT_EQ(0, VN_edElementStaticValueSet(owner, chapter(VN_CHAP_MODELS), 184, &any, &value, -1, nullptr));
+    EXPECT_EQ(0, VN_edElementStaticValueGet(owner, chapter(VN_CHAP_MODELS), 8, &any, &value, nullptr));
+    EXPECT_EQ(1, VN_edElementStaticValueSet(owner, chapter(VN_CHAP_MODELS), 999, &any, &value, -1, nullptr));
 }

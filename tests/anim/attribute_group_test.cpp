@@ -1,0 +1,231 @@
+#include <cmath>
+
+#include "core/anim/access_info.h"
+#include "core/anim/attribute_value.h"
+#include "core/anim/expression.h"
+#include "core/database/relation.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/transform.h"
+#include "tests/anim/animated_scene.h"
+
+// Attributes by their names
+class Attributes : public AnimatedScene
+{
+  protected:
+    VN_ElemIdentity identity(__VN_Model *model, int sub = -1)
+    {
+        return {chapter(VN_CHAP_MODELS), elemOf(model)->index, sub, nullptr};
+    }
+
+    VN_AttGrpIndex index(const char *name, int component = 0)
+    {
+        const VN_Attribute *attribute = VN_attdictAttributeGetByName(&VN_ATD, name);
+        EXPECT_NE(nullptr, attribute) << name;
+        VN_AttGrpIndex index = attribute ? attribute->index : VN_AttGrpIndex{};
+        index.component = component;
+        return index;
+    }
+
+    // Not a number: refused
+    double get(VN_ElemIdentity elem, const char *name, int component = 0)
+    {
+        VN_AttGrpIndex at = index(name, component);
+        VN_AttributeValue value = {};
+        if (!VN_edElementAttValueGet(&elem, &at, &value))
+            return NAN;
+        if (value.type == VN_TYP_ENUMERATED)
+            return value.value.pair[1];
+        return value.type == VN_TYP_COLOR ? value.value.i : VN_getAttrValInDouble(&value);
+    }
+
+    std::string text(VN_ElemIdentity elem, const char *name)
+    {
+        VN_AttGrpIndex at = index(name);
+        VN_AttributeValue value = {};
+        return VN_edElementAttValueGet(&elem, &at, &value) && value.value.s ? value.value.s : "";
+    }
+
+    int set(VN_ElemIdentity elem, const char *name, double number, int component = 0)
+    {
+        VN_AttGrpIndex at = index(name, component);
+        VN_AttributeValue value = {VN_attdictAttributeGetByIndex(&VN_ATD, &at)->type, {}};
+        if (value.type == VN_TYP_FLOAT)
+            value.value.f = float(number);
+        else if (value.type == VN_TYP_BOOLEAN)
+            value.value.h = int16_t(number);
+        else if (value.type == VN_TYP_ENUMERATED)
+            value.value.pair[1] = int(number);
+        else
+            value.value.i = int(number);
+        return VN_edElementAttValueSet(&elem, &at, &value);
+    }
+
+    int rename(VN_ElemIdentity elem, const char *name, const char *text)
+    {
+        VN_AttGrpIndex at = index(name);
+        VN_AttributeValue value = {VN_TYP_STRING, {}};
+        value.value.s = text;
+        return VN_edElementAttValueSet(&elem, &at, &value);
+    }
+};
+
+TEST_F(Attributes, NamesStayUnique)
+{
+    __VN_Model *cube = addModel("cube"), *ball = addModel("ball");
+    fcurve *fcv = animate(ball, 139);
+    EXPECT_EQ(1, rename(identity(ball), "ElemName", "cube"));
+    EXPECT_EQ("cube1", text(identity(ball), "ElemName"));
+    EXPECT_STREQ("cube1", ball->name);
+    const int curve = VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), fcv);
+    EXPECT_STREQ("cube1", elem(VN_CHAP_ANIMATION, curve)->listNode->prefix); // after its owner
+
+    EXPECT_EQ(1, rename(identity(cube), "ElemName", "cube")); // its own
+    EXPECT_EQ("cube", text(identity(cube), "ElemName"));
+    EXPECT_EQ(0, rename(identity(cube), "ElemName", ""));
+    EXPECT_EQ(1, rename(identity(cube), "ElemPrefix", "film"));
+    EXPECT_EQ("film", text(identity(cube), "ElemPrefix"));
+
+    elemOf(cube)->shared = 1;
+    EXPECT_EQ(0, rename(identity(cube), "ElemName", "other"));
+    EXPECT_EQ(0, rename(identity(cube), "ElemPrefix", "other"));
+    elemOf(cube)->shared = 0;
+
+    EXPECT_EQ(1, set(identity(cube), "WireColour", 3));
+    EXPECT_EQ(3, get(identity(cube), "WireColour"));
+    elemOf(cube)->deleteState = 1;
+    EXPECT_TRUE(std::isnan(get(identity(cube), "WireColour")));
+    elemOf(cube)->deleteState = 0;
+}
+
+TEST_F(Attributes, ComeInTheOrderOfTheirValues)
+{
+    __VN_Model *a = addModel("a"), *b = addModel("B"), *patch = addModel("patch");
+    a->trans.x = 2, b->trans.x = -1;
+    auto *surface = VN_patchAllocate();
+    surface->uTension = -0.5f;
+    VN_modelAddDefinition(patch, VN_MODELTYPE_PATCH, surface);
+
+    const struct {
+        __VN_Model *first, *second;
+        const char *name;
+        int done, sign;
+    } cases[] = {
+        {a, b, "ModelTranslation", 1, 1},  {b, a, "ModelTranslation", 1, -1},
+        {a, a, "ModelTranslation", 1, 0},  {a, b, "ElemName", 1, 1},
+        {patch, a, "ModelType", 1, 1},                                   // PATCH, NULLM
+        {patch, a, "PatchTension", 1, -1}, {a, b, "PatchTension", 0, 0}, // who has none has 0
+    };
+    for (const auto &c : cases) {
+        VN_ElemIdentity first = identity(c.first), second = identity(c.second);
+        VN_AttGrpIndex at = index(c.name);
+        int order = 9;
+        EXPECT_EQ(c.done, VN_edElementAttCompValue(&first, &second, &at, &order)) << c.name;
+        EXPECT_EQ(c.sign, (order > 0) - (order < 0)) << c.name;
+    }
+}
+
+TEST_F(Attributes, OfGeometryReachIt)
+{
+    __VN_Model *patch = addModel("patch"), *mesh = addModel("mesh"), *spline = addModel("spline");
+    auto *surface = VN_patchAllocate();
+    surface->uType = surface->vType = VN_SPLINETYPE_BSPLINE; // linear ones have one step
+    VN_modelAddDefinition(patch, VN_MODELTYPE_PATCH, surface);
+    EXPECT_EQ(1, set(identity(patch), "PatchSteps", 7, 1));
+    EXPECT_EQ(7, surface->vStep);
+    EXPECT_EQ(3, surface->uStep);
+    EXPECT_EQ(1, set(identity(patch), "PatchSteps", 100000));
+    EXPECT_EQ(32767, surface->uStep); // files have 16 bits
+    EXPECT_EQ(1, set(identity(patch), "PatchSteps", 2));
+    EXPECT_EQ(0, set(identity(patch), "PatchPoints", 9));
+    EXPECT_EQ(0, set(identity(mesh), "PatchSteps", 9));
+
+    // Half a box: two squares that meet at a right angle
+    auto *angle = VN_meshAllocate();
+    angle->vertices = VN_vertexAllocate(6);
+    angle->polygons = VN_polygonAllocate(2);
+    angle->nbVertices = 6, angle->nbPolygons = 2;
+    const VN_Vector corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {1, 0, -1}, {1, 1, -1}};
+    for (int i = 0; i < 6; ++i)
+        angle->vertices[i].position = corners[i];
+    VN_polygonInitialize(&angle->polygons[0], 4, 0, 1, 2, 3);
+    VN_polygonInitialize(&angle->polygons[1], 4, 1, 4, 5, 2);
+    angle->flags |= 8;
+    VN_meshUpdate(angle);
+    VN_modelAddDefinition(mesh, VN_MODELTYPE_MESH, angle);
+    EXPECT_NEAR(2, get(identity(mesh), "MeshSurface"), 1e-5);
+    EXPECT_EQ(2, get(identity(mesh), "MeshPolygons"));
+    EXPECT_EQ(1, get(identity(mesh), "BoxMaximum"));
+    EXPECT_EQ(-1, get(identity(mesh), "BoxMinimum", 2));
+
+    const auto normalAtCrease = [=] { return angle->polygons[0].nodes[1].normal.z; };
+    EXPECT_NEAR(1, normalAtCrease(), 1e-5);
+    EXPECT_EQ(1, set(identity(mesh), "MeshCreaseAngle", 100));
+    EXPECT_NEAR(std::sqrt(0.5), normalAtCrease(), 1e-5); // smooth now
+    EXPECT_EQ(1, set(identity(mesh), "MeshNormals", 0));
+    EXPECT_EQ(0, angle->flags & 4);
+
+    auto *curve = VN_splineAllocate();
+    VN_modelAddDefinition(spline, VN_MODELTYPE_SPLINE, curve);
+    EXPECT_EQ(1, set(identity(spline), "SplineSteps", 4));
+    EXPECT_EQ(4, get(identity(spline), "SplineSteps"));
+    EXPECT_EQ(0, set(identity(spline), "SplineKeys", 4));
+}
+
+TEST_F(Attributes, OfCurvesAndKeys)
+{
+    __VN_Model *model = addModel("model");
+    fcurve *fcv = animate(model, 139, {{0, 1}, {1, 5}, {2, 3}});
+    const int animation = chapter(VN_CHAP_ANIMATION), curve = VN_elemdictFindElemByData(dict, animation, fcv);
+    const VN_ElemIdentity elem = {animation, curve, -1, nullptr};
+    EXPECT_EQ(3, get(elem, "FcurveKeyCount"));
+    EXPECT_EQ(5, get(elem, "FcurveMaximum"));
+    EXPECT_EQ("etrnx", text(elem, "FcurveParameter"));
+    EXPECT_EQ(1, set(elem, "FcurveActive", 0));
+    EXPECT_EQ(0, fcv->active);
+
+    const VN_ElemIdentity file = {animation, this->elem(VN_CHAP_ANIMATION, curve)->hierRoot, 0, nullptr};
+    EXPECT_TRUE(std::isnan(get(file, "FcurveKeyCount")));
+    EXPECT_TRUE(std::isnan(get(file, "FcurveMaximum")));
+
+    const VN_ElemIdentity first = {animation, curve, 0, nullptr}, beyond = {animation, curve, 3, nullptr};
+    EXPECT_EQ(1, set(first, "KeyTime", 1.5));
+    EXPECT_EQ(1, get(first, "KeyTime")); // the second one comes first now
+    EXPECT_EQ(45, get({animation, curve, 1, nullptr}, "KeyFrame"));
+    EXPECT_EQ(1, set(first, "KeyValue", 8));
+    EXPECT_EQ(8, fcv->keys[0].value);
+    EXPECT_EQ(1, set(beyond, "KeyValue", 8));
+    EXPECT_EQ(0, get(beyond, "KeyValue"));
+}
+
+TEST_F(Attributes, ExpressionsAreFoundByWhatTheyDrive)
+{
+    __VN_Elem *driven = elemOf(addModel("model"));
+    EXPECT_EQ(nullptr, VN_edExprRelGetFromFcvID(dict, driven, -1));
+
+    VN_ExprRelData data[2] = {};
+    const int types[] = {139, 4};
+    const VN_ARelation *rels[2];
+    for (int i = 0; i < 2; ++i) {
+        data[i].fcvType = types[i];
+        const int expression = add(VN_CHAP_EXPRESSIONS, i == 0 ? "first" : "second", nullptr);
+        VN_elemdictAddSerialRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_EXPRESSIONS),
+                                     VN_RELGR_TRANSFO, VN_RELGR_PARAM, driven->index, expression, 20010,
+                                     70 + i, 1, i, &data[i], 1, 0);
+        rels[i] =
+            VN_elemdictGetRelationFromIds(dict, driven, 20010, chapter(VN_CHAP_EXPRESSIONS), expression, -1);
+        ASSERT_NE(nullptr, rels[i]);
+    }
+
+    // A walk over them goes on where it was.
+    const VN_ARelation *current = VN_elemdictSetRelToSerialid(dict, driven, 20010, 71, 1);
+    EXPECT_EQ(rels[0], VN_edExprRelGetFromFcvID(dict, driven, 139));
+    EXPECT_EQ(rels[1], VN_edExprRelGetFromFcvID(dict, driven, 4));
+    EXPECT_EQ(nullptr, VN_edExprRelGetFromFcvID(dict, driven, 5));
+    int group;
+    ASSERT_EQ(1, VN_elemdictSetCurrRelPointer(dict, driven, 20010, &group));
+    EXPECT_EQ(current, VN_elemdictGetCurRelation(dict, driven, 1, group));
+    EXPECT_EQ(3, VN_relGetFcvNumber(113));
+}
