@@ -23,13 +23,12 @@ static std::vector<__VN_Elem *> usersOf(__VN_Elem *elem, int relation, VN_ChapKi
     return vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]);
 }
 
-// The element goes, with its node. The node itself stays with whoever holds it: a walk along the list may stand on
-// it.
+// The element goes, with its node.
 static void removeElement(VN_ChapKind kind, __VN_Elem *elem)
 {
     if (__VN_GrafNode *node = elem->grafNode) {
         VN_grafnodeCutConnections(node);
-        VN_graflistRemoveGrafnode(vn_currentGrafList(), node);
+        vn_graflistDropGrafnode(vn_currentGrafList(), node);
     }
     vn_elemdictFreeElement(vn_elemdictCurrent(), VN_cid.id[kind], elem->index);
 }

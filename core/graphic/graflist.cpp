@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
 #include "core/editors/dopesheet.h"
@@ -105,6 +106,7 @@ void VN_graflistClear(VN_GrafList *list)
     std::unordered_set<const __VN_GrafNode *> nodes;
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         nodes.insert(node);
+    nodes.insert(list->left.begin(), list->left.end());
     if (!nodes.empty())
         forgetNodes(nodes);
 
@@ -112,6 +114,9 @@ void VN_graflistClear(VN_GrafList *list)
         list->first = node->next;
         free(node);
     }
+    for (__VN_GrafNode *node : list->left)
+        free(node);
+    list->left.clear();
     list->lastSelected = nullptr;
     list->byData.clear();
 }
@@ -174,13 +179,27 @@ static void unlinkNode(VN_GrafList *list, __VN_GrafNode *node)
     node->prev = nullptr; // next stays readable: walks delete the node that they stand on
 }
 
+static bool isLinked(const VN_GrafList *list, const __VN_GrafNode *node)
+{
+    return node->prev || list->first == node;
+}
+
 void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 {
-    if (!list || !node || (!node->prev && list->first != node))
+    if (!list || !node || !isLinked(list, node))
         return;
 
     unlinkNode(list, node);
     VN_edGrafNodeSetDeleteFlag(node, 1, nullptr, 0);
+}
+
+void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node)
+{
+    if (!list || !node)
+        return;
+
+    VN_graflistRemoveGrafnode(list, node);
+    list->left.insert(node);
 }
 
 void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data)
@@ -188,9 +207,12 @@ void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data)
     if (!list || !node)
         return;
 
-    dropFromIndex(list, node);
+    const bool linked = isLinked(list, node);
+    if (linked)
+        dropFromIndex(list, node);
     node->data = data;
-    list->byData.emplace(data, node);
+    if (linked)
+        list->byData.emplace(data, node);
 }
 
 int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node)
@@ -523,12 +545,24 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
     return node;
 }
 
+// A spot light has two: its own is still there when its interest's is gone.
+static void freeLightElements(void *light)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int lights = VN_cid.id[VN_CHAP_LIGHTS];
+    int index;
+    while (dict && VN_addInDictionary && (index = VN_elemdictFindElemByDelData(dict, lights, light)) >= 0)
+        vn_elemdictFreeElement(dict, lights, index);
+}
+
 void VN_grafnodeDispose(__VN_GrafNode **node)
 {
     if (!node || !*node)
         return;
 
     __VN_GrafNode *gone = *node;
+    for (VN_GrafList &list : VN_grafLists)
+        list.left.erase(gone);
     VN_edGrafNodeSetDeleteFlag(gone, 1, nullptr, 1);
 
     void *data = gone->data;
@@ -541,7 +575,8 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
     } else if (gone->type == VN_GRAF_WAVE) {
         auto *wave = static_cast<wave_list_struct *>(data);
         VN_waveDispose(&wave);
-    } else if (isLight(gone->type)) {
+    } else if (isLight(gone->type) && data) {
+        freeLightElements(data);
         VN_lightDispose(static_cast<light *>(data));
     }
 

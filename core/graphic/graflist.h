@@ -5,6 +5,7 @@
 #include <stdint.h>
 #include <stdio.h>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "core/model/model_types.h"
 #include "core/system/vector.h"
@@ -37,6 +38,8 @@ struct VN_GrafList {
     glb_map *mapList = nullptr;            // pictures of the 2D textures
     // every node by its data, so that VN_findGlData needs no walk; kept by the functions of graflist.cpp
     std::unordered_multimap<const void *, __VN_GrafNode *> byData;
+    // nodes of deleted objects that nobody holds, freed with the list: walks may stand on one, elements name it
+    std::unordered_set<__VN_GrafNode *> left;
 };
 
 // draws one node into a view
@@ -177,13 +180,15 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
 
 // unlinks and flags the element deleted; the node is then the caller's, its next still readable
 void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node);
+void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // the same, but nobody has to free it
 void VN_grafnodeDispose(__VN_GrafNode **node);       // frees object AND node, nulls the pointer
 void VN_grafnodeCutConnections(__VN_GrafNode *node); // animation, channels, constraints, paths, effects
 
-// with its followers; undo keeps the node, or it may be freed: take next before
+// With its followers. The undo history keeps the node, or frees it at once: take next before. While
+// VN_historyActive is set it is the caller's, as long as its element names it
 void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node);
 
-// 0: a model with children stays as a null
+// The same by the rules of hierarchies: a sub-model is cut first. 0: a model with children stays as a null
 void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBranch);
 
 // the branch when node is the HEAD of a selected one
@@ -191,7 +196,8 @@ void VN_graflistDeleteSelection(VN_GrafList *list, __VN_GrafNode *node);
 
 // empties the current scene; the default camera's nodes come back hidden
 void VN_sceneDeleteAllNotInHistory();
-void VN_schematicNoRefresh(int on); // 1 suspends the schematic's upkeep, 0 resumes
+void vn_graflistDeleteAll(VN_GrafList *list); // its part for the list; one step for the undo history
+void VN_schematicNoRefresh(int on);           // 1 suspends the schematic's upkeep, 0 resumes
 
 // single selection drops the node selected before
 void VN_selectGrafnode(VN_GrafList *list, __VN_GrafNode *node, VN_SelectMode mode);

@@ -238,6 +238,7 @@ void VN_subelUserDataDispose(kluster **cluster, __VN_UserNode ***chains);
 // copied; with its own name it only marks the change
 void VN_modelChangeName(__VN_Model *model, const char *name);
 void vn_modelMarkChanged(__VN_Model *model, uint32_t changes); // VN_ModelChange, for file and display
+void vn_modelMarkHierarchyChanged(__VN_Model *child);          // all of its hierarchy, where it comes or goes
 
 int vn_modelIsSkeletonPart(const __VN_Model *model); // chain root, joint, effector or leaf of a dynamic chain
 int vn_modelIsSkin(const __VN_Model *model);         // its envelope makes the working geometry

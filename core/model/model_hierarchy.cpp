@@ -315,7 +315,7 @@ static void joinBranchDeformers(__VN_Model *father, __VN_Model *child)
 
 // A root that has the mark got it with its whole hierarchy: then only what is new there still needs it, and
 // building a large hierarchy link by link doesn't walk all of it each time.
-static void markHierarchyChanged(__VN_Model *child)
+void vn_modelMarkHierarchyChanged(__VN_Model *child)
 {
     __VN_Model *root = VN_modelRoot(child);
     const bool marked = root->changed & root->changedHw & VN_CHANGED_HIERARCHY;
@@ -341,6 +341,6 @@ void VN_modelCreateParent(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, i
     VN_graflistLinkModel(vn_currentGrafList(), fatherNode, childNode, selectFather);
 
     joinBranchDeformers(father, child);
-    markHierarchyChanged(child);
+    vn_modelMarkHierarchyChanged(child);
     touchMetaSystems(father);
 }

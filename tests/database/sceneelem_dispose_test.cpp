@@ -11,7 +11,6 @@ class DisposeElement : public CurrentScene
 {
   protected:
     __VN_Model *one = nullptr, *two = nullptr;
-    std::vector<__VN_GrafNode *> nodes;
 
     void SetUp() override
     {
@@ -24,23 +23,7 @@ class DisposeElement : public CurrentScene
         two = addModel("two");
     }
 
-    // The nodes of objects that went are the test's.
-    void TearDown() override
-    {
-        for (__VN_GrafNode *node : nodes) {
-            const __VN_GrafNode *each = list->first;
-            while (each && each != node)
-                each = each->next;
-            if (!each)
-                free(node);
-        }
-        CurrentScene::TearDown();
-    }
-
-    void addNode(void *object, VN_GrafType type)
-    {
-        nodes.push_back(VN_graflistAddData(list, object, type, 0));
-    }
+    void addNode(void *object, VN_GrafType type) { VN_graflistAddData(list, object, type, 0); }
 
     __VN_Material *newMaterial(const char *name)
     {

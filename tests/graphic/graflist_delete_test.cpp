@@ -1,0 +1,188 @@
+#include "core/editors/schematic.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/model/history.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+#include "tests/database/current_scene.h"
+
+// What the undo history does while it is switched off, with a note of what it was given.
+static std::string recorded;
+
+int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
+{
+    recorded += VN_grafnodeGetName(node) + std::string(" ");
+    VN_grafnodeDispose(&node);
+    return 0;
+}
+
+namespace
+{
+
+struct Deletion : CurrentScene {
+    void SetUp() override
+    {
+        CurrentScene::SetUp();
+        VN_uniqueNameFlag = 0;
+        recorded.clear();
+    }
+    void TearDown() override
+    {
+        EXPECT_STREQ(VN_graflistFault(list), nullptr);
+        CurrentScene::TearDown();
+        VN_uniqueNameFlag = 1;
+    }
+
+    // A model in the scene; roots that tests don't delete are freed at the end.
+    __VN_Model *make(const char *name, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        if (father)
+            VN_modelCreateParentship(father, model);
+        return model;
+    }
+    __VN_GrafNode *show(__VN_Model *root) { return VN_graflistAddData(list, root, VN_GRAF_MODEL, 0); }
+    __VN_GrafNode *nodeOf(void *object, VN_GrafType type = VN_GRAF_ANY)
+    {
+        return VN_findGlData(list, object, type);
+    }
+    std::string order() const
+    {
+        std::string text;
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            text += VN_grafnodeGetName(node) + std::to_string(node->nbSub) + " ";
+        return text;
+    }
+};
+
+} // namespace
+
+TEST_F(Deletion, OfASubModelLeavesTheRestInPlace)
+{
+    __VN_Model *root = make("root"), *group = make("group", root);
+    make("leaf", group);
+    make("twig", group);
+    make("other", root);
+    models.push_back(root);
+    show(root);
+
+    // Alone it stays, for its children.
+    VN_graflistDeleteSelection(list, nodeOf(group));
+    EXPECT_EQ(order(), "root4 group2 leaf0 twig0 other0 ");
+    EXPECT_EQ(recorded, "");
+
+    VN_graflistDeleteSelection(list, nodeOf(group->son));
+    EXPECT_EQ(order(), "root3 group1 twig0 other0 ");
+    nodeOf(group)->selected = VN_SELECTED_HEAD;
+    VN_graflistDeleteSelection(list, nodeOf(group));
+    EXPECT_EQ(order(), "root1 other0 ");
+    EXPECT_EQ(recorded, "leaf group ");
+    EXPECT_EQ(names(VN_CHAP_MODELS), "root - - - other");
+}
+
+TEST_F(Deletion, OfANodeStillCountedAboveKeepsTheCounts)
+{
+    __VN_Model *root = make("root"), *group = make("group", root), *icon = make("icon", group);
+    make("below", icon);
+    make("other", root);
+    models.push_back(root);
+    show(root);
+    VN_graflistDeleteGrafnode(list, nodeOf(icon));
+    EXPECT_EQ(order(), "root2 group0 other0 ");
+    EXPECT_EQ(group->son, nullptr);
+}
+
+TEST_F(Deletion, TakesALightWithItsInterest)
+{
+    for (const bool throughInterest : {false, true}) {
+        light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
+        strcpy(spot->name, "spot");
+        __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
+        recorded.clear();
+        VN_graflistDeleteNode(list, throughInterest ? interest : interest->next, 0);
+        EXPECT_EQ(order(), "");
+        EXPECT_NE(recorded, "");
+        EXPECT_EQ(recorded.find(' '), recorded.size() - 1) << "one entry";
+    }
+}
+
+TEST_F(Deletion, RecordsNothingWhileAStepIsReplayed)
+{
+    __VN_Model *model = make("model");
+    __VN_GrafNode *node = show(model);
+    VN_historyActive = 1;
+    VN_graflistDeleteNode(list, node, 1);
+    VN_historyActive = 0;
+    EXPECT_EQ(recorded, "");
+    EXPECT_EQ(order(), "");
+    VN_grafnodeDispose(&node); // it is the caller's
+}
+
+TEST_F(Deletion, EndsWhatAModelDidForOthers)
+{
+    // The object of a reference mode, on the list of a light, driven by two speed controls.
+    __VN_Model *model = make("model"), *control = make("control"), *second = make("second");
+    light *lamp = VN_lightAllocate(VN_LIGHT_POINT);
+    models = {control, second};
+    for (__VN_Model *each : {model, control, second})
+        show(each);
+    VN_graflistAddData(list, lamp, VN_GRAF_POINT, 0);
+    VN_modelCreateParent(nodeOf(control), nodeOf(second), 0);
+    models = {control};
+
+    const int index = elemOf(model)->index;
+    for (__VN_Model *each : {second})
+        VN_elemdictAddRelation(dict, &VN_RD, elemOf(each)->index, index, 238, 1, 0);
+    lamp->selective = 1;
+    lamp->selectiveCount = index + 1;
+    lamp->selectiveList = static_cast<int32_t *>(calloc(size_t(index) + 1, sizeof(int32_t)));
+    lamp->selectiveList[index] = 1;
+    VN_edModelSetLigSelection(lamp, model);
+
+    const VN_Manipulation former = VN_glbManip;
+    VN_glbManip.refNode = nodeOf(model);
+    VN_glbManip.rotateMode = VN_glbManip.translateMode = VN_MANIP_REF;
+    VN_graflistDeleteNode(list, nodeOf(model), 1);
+
+    EXPECT_EQ(VN_glbManip.refNode, nullptr);
+    EXPECT_EQ(VN_glbManip.rotateMode, VN_MANIP_ADD);
+    EXPECT_EQ(VN_glbManip.translateMode, VN_MANIP_DRG);
+    VN_glbManip = former;
+    EXPECT_EQ(lamp->selectiveList[index], 0);
+    EXPECT_EQ(nodeOf(control)->nbSub, 0);
+    EXPECT_EQ(recorded, "second model ");
+    VN_graflistDeleteNode(list, nodeOf(lamp), 1);
+}
+
+TEST_F(Deletion, OfASceneLeavesTheCamera)
+{
+    VN_Camera camera = {};
+    char name[] = "camera";
+    camera.name = name;
+    VN_procData->camera = &camera;
+    VN_graflistAddData(list, &camera, VN_GRAF_CAMERA, 0);
+
+    __VN_Model *root = make("root"), *path = make("path", root), *other = make("other");
+    camera.positionPath = path;
+    show(root);
+    show(other);
+    __VN_Material *material = VN_materialAllocate();
+    VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+    VN_graflistAddData(list, VN_lightAllocate(VN_LIGHT_SPOT), VN_GRAF_SPOT, 0);
+
+    VN_schematicNoRefresh(1); // a caller's own pause lasts
+    VN_sceneDeleteAllNotInHistory();
+    EXPECT_EQ(vn_schematicNoRefreshFlag, 1);
+    VN_schematicNoRefresh(0);
+
+    EXPECT_EQ(order(), "camera1 camera0 ");
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        EXPECT_EQ(node->display, VN_SHOW_HIDDEN);
+    EXPECT_EQ(camera.positionPath, nullptr);
+    EXPECT_EQ(names(VN_CHAP_SCENES), "no_name");
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_LIGHTS})
+        EXPECT_EQ(names(kind).find_first_not_of("- "), std::string::npos) << names(kind);
+    VN_procData->camera = nullptr;
+}
