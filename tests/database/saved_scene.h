@@ -3,12 +3,17 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <set>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/database/dbdir.h"
 #include "core/database/hieranim.h"
 #include "core/database/scenefile.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture3d.h"
 #include "core/system/process.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/scripted_dialogs.h"
@@ -34,7 +39,11 @@ class SavedScene : public CurrentScene
 
     void TearDown() override
     {
-        freeObjects();
+        clearScene();
+        if (VN_procData->camera) {
+            cameraFree(VN_procData->camera);
+            disposeCamera(&VN_procData->camera);
+        }
         while (VN_dbdir.count > 0)
             VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[0], 0, 0, 0, nullptr);
         ::free(VN_dbdir.dbs);
@@ -85,14 +94,41 @@ class SavedScene : public CurrentScene
     // Starts again with an empty scene.
     void clearScene()
     {
-        freeObjects();
+        freeAnimation();
+        const std::set<void *> materials = objectsOf(VN_CHAP_MATERIALS), lights = objectsOf(VN_CHAP_LIGHTS),
+                               solids = objectsOf(VN_CHAP_TEXTURES3D);
         VN_graflistClear(list);
+
+        // Models leave the records of these to their elements.
+        for (__VN_Model *model : models)
+            while (model->nbMtrl > 0)
+                VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
+        for (void *record : materials) {
+            auto *material = static_cast<__VN_Material *>(record);
+            VN_materialDispose(nullptr, &material);
+            ::free(record);
+        }
         for (__VN_Model *model : models)
             VN_modelDispose(&model, 0);
         models.clear();
+        for (void *lamp : lights)
+            VN_lightDispose(static_cast<light *>(lamp));
+        for (void *solid : solids)
+            VN_txt3dFree(nullptr, static_cast<__VN_Texture3D *>(solid));
+        list->materials = nullptr;
+
         VN_elemdictDispose(dict, 0);
         VN_elemdictLoadChapters(dict, &VN_cid, 1);
         VN_elemdictCreateDefaultDsc(dict);
+    }
+
+    std::set<void *> objectsOf(VN_ChapKind kind)
+    {
+        std::set<void *> objects;
+        for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i)
+            if (void *object = elem(kind, i) ? elem(kind, i)->data.object : nullptr)
+                objects.insert(object);
+        return objects;
     }
 
     // The models that a load has made are the test's to free.
@@ -135,7 +171,7 @@ class SavedScene : public CurrentScene
     }
 
     // Elements don't own their objects. The one of the settings is a mark that a save has left.
-    void freeObjects()
+    void freeAnimation()
     {
         if (__VN_Elem *setup = elem(VN_CHAP_SETUP_VANT, 0)) {
             ::free(setup->data.object);

@@ -2,7 +2,15 @@
 
 #include "core/database/relation.h"
 #include "core/database/reldata.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
 #include "core/system/alloc.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+#include "tests/database/sample_files.h"
 #include "tests/database/saved_scene.h"
 
 namespace
@@ -64,6 +72,75 @@ TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
     EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
     EXPECT_EQ(read("db/ANIMATION/town-car1.1-0.ani"), read("copy/ANIMATION/town-car1.1-0.ani"));
     EXPECT_EQ(read("db/MODELS/town-car1.1-0.hrc"), read("copy/MODELS/town-car1.1-0.hrc"));
+}
+
+// All kinds of objects that have files, as far as they are built.
+TEST_F(SceneLoad, GivesEveryKindOfObject)
+{
+    VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+    light *spot = VN_newLight(VN_LIGHT_SPOT);
+    VN_newLight(VN_LIGHT_INFINITE);
+
+    __VN_Model *car = sampleShapeModel();
+    VN_modelChangeName(car, "car");
+    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    models.push_back(car);
+    VN_edAddShape(car);
+    VN_edAddCluster(car, car->klusters);
+    VN_edModelSetLigSelection(spot, car);
+
+    __VN_Material *red = VN_materialAllocate(), *blue = VN_materialAllocate();
+    for (__VN_Material *material : {red, blue}) {
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+        VN_materialAssociate(car, material, 1, 0, 0);
+    }
+    __VN_LclMap *rust = VN_textureAllocate(), *paint = VN_textureAllocate();
+    std::ofstream(folder / "db/PICTURES/dirt.pic") << "not read here";
+    for (__VN_LclMap *texture : {rust, paint}) {
+        VN_strSet(&texture->picName, (folder / "db/PICTURES/dirt").c_str());
+        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+    }
+    vn_textureLink(&car->txt, &car->gTxt, &car->nbTxt, rust);
+    VN_edModelSetGTexture2D(car, rust);
+    vn_textureLink(&red->texture2D, &red->lastTexture2D, &red->nbTexture2D, paint);
+    VN_edModelSetLTexture2D(red, paint);
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+    vn_texture3Dgassociate(car, marble);
+
+    VN_globalMapListBuild();
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    vn_edGetDirtyFlags(dict);
+    for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
+        for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i)
+            EXPECT_EQ(0, elem(kind, i)->dirty + elem(kind, i)->isNew) << elem(kind, i)->listNode->fullName;
+    ASSERT_EQ(1, save(makeDatabase("copy")));
+    EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
+}
+
+TEST_F(SceneLoad, MergesTheScenesThatItIncludes)
+{
+    makeTown();
+    ASSERT_EQ(1, save(db));
+    std::filesystem::copy(folder / "db/MODELS/town-pond1.1-0.hrc", folder / "db/MODELS/tree.1-0.hrc");
+    std::ofstream(folder / "db/SCENES/world.1-0.dsc")
+        << "SDSC3.7 ELEMENTS CHAPTER SCENES NBELEM 1 town.1-0 ; EndOfCHAPTER "
+           "CHAPTER MODELS NBELEM 1 tree.1-0 ROOT ; EndOfCHAPTER EndOfELEMENTS ";
+    clearScene();
+    ASSERT_EQ(1, load(db, "world.1-0"));
+    EXPECT_EQ("world -", names(VN_CHAP_SCENES));
+    EXPECT_EQ("tree car1 pond1 road1", names(VN_CHAP_MODELS));
+    EXPECT_EQ("15000 car1, 11000 activ, 113 etrnx, 111 road1, 102 road1", relations(elem(VN_CHAP_MODELS, 1)));
+
+    ASSERT_EQ(1, save(makeDatabase("merged")));
+    clearScene();
+    ASSERT_EQ(1, load(VN_dbDirGetDatabaseFromName(&VN_dbdir, "merged"), "world.1-0"));
+    ASSERT_EQ(1, save(makeDatabase("copy")));
+    EXPECT_EQ(read("merged/SCENES/world.1-0.dsc"), read("copy/SCENES/world.1-0.dsc"));
 }
 
 TEST_F(SceneLoad, ThatFailsLeavesTheSceneAsItWas)
