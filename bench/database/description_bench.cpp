@@ -80,8 +80,11 @@ static void SaveDescription(benchmark::State &state)
 
 static void LoadDescription(benchmark::State &state)
 {
+    // Into memory that the process has used before. What fresh memory costs is the machine's affair, and on a virtual
+    // one it can be more than the load.
     Scene scene(int(state.range(0)));
     scene.save();
+    VN_elemdictDispose(&scene.dict, 0);
     for (auto _ : state) {
         VN_ElemDict loaded = {};
         VN_elemdictInit(&loaded);

@@ -7,6 +7,7 @@
 #include "core/database/elemsearch.h"
 #include "core/database/growing_array.h"
 #include "core/database/listnode.h"
+#include "core/database/record_store.h"
 #include "core/database/reldata.h"
 #include "core/editors/dbicon.h"
 #include "core/graphic/graflist.h"
@@ -175,20 +176,7 @@ void VN_elemlistClearWorkFlag(VN_ElemDict *dict, int chapter)
         list.elems[i]->workFlag = 0;
 }
 
-static void freeRelations(VN_Relations *side)
-{
-    for (int group = 0; group < side->nbGroups; ++group) {
-        VN_RelList &relations = side->groups[group];
-        for (int i = 0; i < relations.nbRels; ++i) {
-            if (relations.rels[i]->data)
-                VN_elemdictDisposeRelationData(relations.rels[i]);
-            delete relations.rels[i];
-        }
-        free(relations.rels);
-    }
-    free(side->groups);
-    *side = {};
-}
+static RecordStore elementStore(sizeof(__VN_Elem));
 
 void VN_elemlistDisposeElements(VN_ElemList *list, int keepSelectedNodes)
 {
@@ -200,9 +188,9 @@ void VN_elemlistDisposeElements(VN_ElemList *list, int keepSelectedNodes)
             VN_dbListNodeFree(elem->listNode);
         else if (elem->listNode)
             elem->listNode->slot = -1;
-        freeRelations(&elem->forward);
-        freeRelations(&elem->backward);
-        delete elem;
+        vn_relDispose(&elem->forward);
+        vn_relDispose(&elem->backward);
+        elementStore.give(elem);
     }
     for (int i = 0; i < list->nbSubDirs; ++i) {
         free(list->subDirs[i]);
@@ -263,13 +251,13 @@ static void appendToOrders(VN_ElemList *list, int slot)
 static int appendSlot(VN_ElemList *list)
 {
     const int slot = list->nbElems;
-    __VN_Elem *elem = new (std::nothrow) __VN_Elem();
-    if (!elem || !growArray(list->elems, slot)) {
-        delete elem;
+    if (!growArray(list->elems, slot))
         return -1;
-    }
+    void *record = elementStore.take();
+    if (!record)
+        return -1;
 
-    list->elems[slot] = elem;
+    list->elems[slot] = new (record) __VN_Elem();
     appendToOrders(list, slot);
     list->nbElems++;
 

@@ -1,6 +1,7 @@
 #include "core/database/listnode.h"
 
 #include <charconv>
+#include <new>
 #include <stdlib.h>
 #include <string.h>
 #include <string>
@@ -8,6 +9,7 @@
 #include <time.h>
 
 #include "core/database/elemdict.h"
+#include "core/database/record_store.h"
 #include "core/system/alloc.h"
 #include "core/system/settings.h"
 
@@ -34,12 +36,15 @@ static void copyOut(char *out, std::string_view text)
     out[length] = 0;
 }
 
+static RecordStore nodeStore(sizeof(VN_DbListNode));
+
 VN_DbListNode *VN_dbListNodeAllocate()
 {
-    VN_DbListNode *node = static_cast<VN_DbListNode *>(VN_calloc(1, sizeof(VN_DbListNode)));
-    if (!node)
+    void *record = nodeStore.take();
+    if (!record)
         return nullptr;
 
+    auto *node = new (record) VN_DbListNode();
     node->subdir = strdup("");
     node->vers = strdup("1");
     node->prec = strdup("0");
@@ -79,7 +84,7 @@ void VN_dbListNodeFree(VN_DbListNode *node)
     for (char *text : {node->found, node->subdir, node->extra, node->prefix, node->name, node->vers,
                        node->prec, node->fullName})
         free(text);
-    free(node);
+    nodeStore.give(node);
 }
 
 void VN_dbListNodeCopyInfo(VN_DbListNode *source, VN_DbListNode *node)

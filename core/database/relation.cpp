@@ -3,7 +3,6 @@
 #include "core/database/relation.h"
 
 #include <algorithm>
-#include <mutex>
 #include <new>
 #include <stdlib.h>
 #include <string.h>
@@ -12,6 +11,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/record_store.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -32,64 +32,92 @@ int VN_elemdictGetRelSerialNumber()
     return ++serialNumber;
 }
 
-#ifdef __SANITIZE_ADDRESS__ // which sees a use of dead relations only in blocks of their own
+static RecordStore relationStore(sizeof(VN_ARelation));
+static RecordStore groupStore(nbGroups * sizeof(VN_RelList));
 
-void *VN_ARelation::operator new(size_t size)
+void *VN_ARelation::operator new(size_t)
 {
-    return ::operator new(size);
+    void *rel = relationStore.take();
+    if (!rel)
+        throw std::bad_alloc();
+    return rel;
 }
 
 void VN_ARelation::operator delete(void *rel)
 {
-    ::operator delete(rel);
+    relationStore.give(rel);
 }
 
-#else
+// Most groups have few relations: arrays for 4, 8, 16 and 32 have stores too.
+static RecordStore smallArrays[] = {
+    RecordStore(4 * sizeof(VN_ARelation *)), RecordStore(8 * sizeof(VN_ARelation *)),
+    RecordStore(16 * sizeof(VN_ARelation *)), RecordStore(32 * sizeof(VN_ARelation *))};
 
-// Relations without use, each with the address of the next one. Threads may dispose of each other's dictionaries.
-namespace
+static RecordStore *arrayStore(int capacity)
 {
-struct FreeRelation {
-    FreeRelation *next;
-};
-std::mutex storeLock;
-FreeRelation *freeRelation = nullptr;
-} // namespace
-
-void *VN_ARelation::operator new(size_t size)
-{
-    static const size_t slab = 1024; // relations taken from the system at once
-
-    const std::lock_guard lock(storeLock);
-    if (!freeRelation) {
-        char *block = static_cast<char *>(::operator new(slab *size));
-        for (size_t i = slab; i-- > 0;)
-            freeRelation = new (block + i * size) FreeRelation{freeRelation};
-    }
-    return std::exchange(freeRelation, freeRelation->next);
+    for (int i = 0; i < 4; ++i)
+        if (capacity == 4 << i)
+            return &smallArrays[i];
+    return nullptr;
 }
 
-void VN_ARelation::operator delete(void *rel)
+static void freeArray(VN_RelList *list)
 {
-    const std::lock_guard lock(storeLock);
-    freeRelation = new (rel) FreeRelation{freeRelation};
+    RecordStore *store = arrayStore(list->capacity);
+    if (store)
+        store->give(list->rels);
+    else
+        free(list->rels);
 }
 
-#endif
+static bool growArray(VN_RelList *list)
+{
+    const int capacity = std::max(4, 2 * list->capacity);
+    const size_t size = sizeof(VN_ARelation *) * static_cast<size_t>(capacity);
+    RecordStore *store = arrayStore(capacity);
+    void *block = store ? store->take() : VN_malloc(size);
+    if (!block)
+        return false;
+
+    if (list->nbRels > 0)
+        memcpy(block, list->rels, sizeof(VN_ARelation *) * list->nbRels);
+    freeArray(list);
+    list->rels = static_cast<VN_ARelation **>(block);
+    list->capacity = capacity;
+    return true;
+}
 
 static void emptyGroup(VN_RelList *list)
 {
-    free(list->rels);
+    freeArray(list);
     *list = {};
     list->enabled = 1;
 }
 
 void vn_relAllocate(VN_Relations *side)
 {
-    side->groups = static_cast<VN_RelList *>(VN_calloc(nbGroups, sizeof(VN_RelList)));
+    side->groups = static_cast<VN_RelList *>(groupStore.take());
     side->nbGroups = side->groups ? nbGroups : 0;
-    for (int group = 0; group < side->nbGroups; ++group)
+    for (int group = 0; group < side->nbGroups; ++group) {
+        side->groups[group] = {};
         side->groups[group].enabled = 1;
+    }
+}
+
+void vn_relDispose(VN_Relations *side)
+{
+    for (int group = 0; group < side->nbGroups; ++group) {
+        VN_RelList &relations = side->groups[group];
+        for (int i = 0; i < relations.nbRels; ++i) {
+            if (relations.rels[i]->data)
+                VN_elemdictDisposeRelationData(relations.rels[i]);
+            delete relations.rels[i];
+        }
+        freeArray(&relations);
+    }
+    if (side->groups)
+        groupStore.give(side->groups);
+    *side = {};
 }
 
 namespace
@@ -205,14 +233,8 @@ static int findEnd(Ranks ranks, const VN_RelList *list, const Link &link)
 
 static bool insert(VN_RelList *list, int place, const VN_ARelation &rel)
 {
-    if (list->nbRels == list->capacity) {
-        const int capacity = std::max(4, 2 * list->capacity);
-        void *block = VN_realloc(list->rels, sizeof(VN_ARelation *) * static_cast<size_t>(capacity));
-        if (!block)
-            return false;
-        list->rels = static_cast<VN_ARelation **>(block);
-        list->capacity = capacity;
-    }
+    if (list->nbRels == list->capacity && !growArray(list))
+        return false;
 
     memmove(list->rels + place + 1, list->rels + place, (list->nbRels - place) * sizeof *list->rels);
     list->rels[place] = new VN_ARelation(rel);

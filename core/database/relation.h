@@ -24,27 +24,27 @@ struct VN_Relations {
 
 // a relation group
 struct VN_RelList {
+    VN_ARelation **rels; // one block each, in order of rank
     int32_t nbRels;
     int32_t capacity;
     // 0 or 1 + the relation last found; the sort keeps the first relation without a node in it, so
     // walks and sorts don't mix
     int32_t cursor;
-    VN_ARelation **rels; // one block each, in order of rank
-    int32_t visit;       // 0 no, 1 in progress, 2 done
-    int32_t enabled;     // = 1; 0 = not sorted
+    int16_t visit;   // 0 no, 1 in progress, 2 done
+    int16_t enabled; // = 1; 0 = not sorted
 };
 
 // a copy lies at each end
 struct VN_ARelation {
-    int32_t id;      // relation type
-    int32_t chapter; // of the other end
-    int32_t elem;    // index of the other end
-    int32_t group;   // group of the copy at the other end
-    int32_t active;  // 1 = acts; with fcvElem set the curve decides over time
     void *data;      // source end only, record by id below; owned, freed by VN_elemdictDisposeRelationData
+    int32_t id;      // relation type
+    int32_t elem;    // index of the other end
     int32_t fcvElem; // = -1; ANIMATION element with the on/off curve (type 196)
     int32_t serial;  // = -1; ties the relations of one constraint, expression or effect
-    int32_t current; // 1 on the one found last
+    int16_t chapter; // of the other end
+    int16_t group;   // group of the copy at the other end
+    int16_t active;  // 1 = acts; with fcvElem set the curve decides over time
+    int16_t current; // 1 on the one found last
 
     // Scenes hold them by the million: new and delete take them from a store of their own.
     static void *operator new(size_t size);
@@ -60,6 +60,7 @@ struct VN_ARelation {
 // rotation, translation), 800 float, 807 float.
 
 void vn_relAllocate(VN_Relations *side); // six empty groups
+void vn_relDispose(VN_Relations *side);  // frees them with their relations; the copies at the other ends stay
 
 // Adding answers 1 when both elements are live, also when the fan-out or an equal relation refused
 // the new one; `data` is taken over then, and freed when it was refused. Rules count from 1.

@@ -82,7 +82,8 @@ static VN_ARelation *findNext(VN_ElemDict *dict, VN_RelList *list, const Wanted 
 }
 
 // The element at the other end. `first` receives the relation's chapter, or its id when a range was asked.
-static __VN_Elem *otherEnd(VN_ElemDict *dict, const VN_ARelation *rel, int VN_ARelation::*told, int *first,
+template <class Number>
+static __VN_Elem *otherEnd(VN_ElemDict *dict, const VN_ARelation *rel, Number VN_ARelation::*told, int *first,
                            int *index)
 {
     if (!rel)
