@@ -3,16 +3,16 @@
 #include <stdint.h>
 
 struct VN_Ray;
-struct link;
 struct tn;
 struct vn_BoxTree;
+struct vn_TriangleRun;
 
 // Finds what a ray hits among any number of triangles: boxes within boxes, eight to a box, and eight triangles in the
 // innermost ones, which are tested at once. Flat, tiny and huge scenes take no longer than others. Never changes while
 // rays are traced: any thread may.
 
-// From links, whose triangles have their planes. It lies in the renderer's arena; null without triangles
-vn_BoxTree *vn_boxTreeBuild(const struct link *links, int count);
+// From triangles that have their planes. It lies in the renderer's arena; null without triangles
+vn_BoxTree *vn_boxTreeBuild(const vn_TriangleRun *runs);
 
 // The nearest hit from tmin up to the ray's t, as VN_Intersect finds it on a single triangle: 1 and it is in the ray.
 // Triangles hidden from traced rays are passed over

@@ -16,8 +16,11 @@ vn_EyeTriangle::vn_EyeTriangle(tn *triangle)
         const VN_Vector &point = triangle->vertex[i == 2 ? 0 : i + 1]->camPosition;
         u[i] = part(point, alongU);
         v[i] = part(point, alongV);
-        uEdge[i] = part(triangle->edge[i], alongU);
-        vEdge[i] = part(triangle->edge[i], alongV);
+    }
+    for (int i = 0; i < 3; ++i) {
+        const int next = i == 2 ? 0 : i + 1;
+        uEdge[i] = u[next] - u[i];
+        vEdge[i] = v[next] - v[i];
     }
 }
 

@@ -15,10 +15,10 @@ struct VN_TagImage;
 struct __VN_Model;
 struct glb_map;
 struct light;
-struct link;
 struct slice;
 struct tree;
 struct vn_BoxTree;
+struct vn_TriangleRun;
 
 // The frame being rendered. Filled once a render (VN_initialize) and once a frame (VN_update); a shadow map is a small
 // render of its own, which saves it and puts it back whole. While samples are taken nobody writes it.
@@ -50,12 +50,11 @@ struct VN_FrameState {
     // Geometry
     slice **bins;         // slices by their highest scanline, 0 to winYMax: set up after vn_initDof
     float screenBound[4]; // x min, x max, y min, y max of what is visible
-    struct link *links;   // triangles for traced rays
-    int32_t nbLinks;
-    VN_Bound tracedBound, emptyBound; // empty = minima 100000, maxima -100000
-    vn_BoxTree *boxes;                // vn_fileTracedTriangles makes these two; VN_update clears them first
+    vn_TriangleRun *traced; // triangles for traced rays
+    vn_BoxTree *boxes;      // vn_fileTracedTriangles makes these two; VN_update clears them first
     tree *bspRoot;
     tree *outside;
+    VN_Bound tracedBound, emptyBound; // of the cells; empty = minima 100000, maxima -100000
 
     // Eye rays go through (gridOrigin.x + column x gridStep[0], gridOrigin.y + row x gridStep[1], gridOrigin.z)
     VN_Vector gridOrigin;

@@ -102,17 +102,13 @@ void vn_trianglePlane(tn *triangle)
 
     const VN_Vector &p0 = triangle->vertex[0]->camPosition, &p1 = triangle->vertex[1]->camPosition,
                     &p2 = triangle->vertex[2]->camPosition;
-    triangle->edge[0] = p2 - p1;
-    triangle->edge[1] = p0 - p2;
-    triangle->edge[2] = p1 - p0;
-    triangle->normal = cross(triangle->edge[2], p2 - p0);
+    const VN_Vector a = p1 - p0, b = p2 - p0, c = p2 - p1;
+    triangle->normal = cross(a, b);
     const VN_Vector &n = triangle->normal;
     const float x = fabsf(n.x), y = fabsf(n.y), z = fabsf(n.z), sum = x + y + z;
 
     // A triangle is as good as a line when its sides are; small ones are not degenerate for being small.
-    const float longest =
-        std::max({dot(triangle->edge[0], triangle->edge[0]), dot(triangle->edge[1], triangle->edge[1]),
-                  dot(triangle->edge[2], triangle->edge[2])});
+    const float longest = std::max({dot(a, a), dot(b, b), dot(c, c)});
     if (!(sum >= 1e-6f * std::min(longest, 1.0f)) || !(sum > 1e-30f) || !isfinite(sum)) {
         triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;
         return;
@@ -198,63 +194,12 @@ static bool classify(tn *triangle, uint32_t modelFlags)
     return place == Place::CROSSING;
 }
 
-// ---- Traced rays
-
-static VN_Bound boxOf(const tn &triangle)
-{
-    const VN_Vector &a = triangle.vertex[0]->camPosition, &b = triangle.vertex[1]->camPosition,
-                    &c = triangle.vertex[2]->camPosition;
-    const auto [x0, x1] = std::minmax({a.x, b.x, c.x});
-    const auto [y0, y1] = std::minmax({a.y, b.y, c.y});
-    const auto [z0, z1] = std::minmax({a.z, b.z, c.z});
-    return {x0, x1, y0, y1, z0, z1};
-}
-
-static void join(VN_Bound *bound, const VN_Bound &box)
-{
-    *bound = {std::min(bound->xMin, box.xMin), std::max(bound->xMax, box.xMax),
-              std::min(bound->yMin, box.yMin), std::max(bound->yMax, box.yMax),
-              std::min(bound->zMin, box.zMin), std::max(bound->zMax, box.zMax)};
-}
-
 // Rays meet all there is, in the picture or not.
-static void linkTriangles(const __VN_Model *model)
+static void addTraced(const __VN_Model *model)
 {
-    VN_FrameState &frame = VN_database;
-    const int64_t count = model->nbRenTri;
-    auto *links = vn_fromArena<struct link>(count);
-    struct Part {
-        VN_Bound bound;
-        int64_t nbWithout = 0; // a place
-    };
-    std::vector<Part> parts(size_t((count - 1) / piece + 1), Part{frame.emptyBound});
-    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
-        Part &part = parts[size_t(first / piece)];
-        for (int64_t i = first; i < last; ++i) {
-            tn &triangle = model->renTri[i];
-            const bool isSomewhere = hasPlace(triangle);
-            links[i] = {isSomewhere ? boxOf(triangle) : frame.emptyBound, isSomewhere ? &triangle : nullptr,
-                        i > 0 ? &links[i - 1] : frame.links};
-            join(&part.bound, links[i].box);
-            part.nbWithout += !isSomewhere;
-        }
-    });
-
-    int64_t nbWithout = 0;
-    for (const Part &part : parts) {
-        join(&frame.tracedBound, part.bound);
-        nbWithout += part.nbWithout;
-    }
-    struct link *head = &links[count - 1];
-    for (struct link **next = &head; nbWithout && *next != frame.links;) {
-        if ((*next)->triangle)
-            next = &(*next)->next;
-        else
-            *next = (*next)->next;
-    }
-    frame.links = head;
-    frame.nbLinks += int32_t(count - nbWithout);
-    VN_stats.links = frame.nbLinks;
+    auto *run = vn_fromArena<vn_TriangleRun>(1);
+    *run = {model->renTri, model->nbRenTri, VN_database.traced};
+    VN_database.traced = run;
 }
 
 // ---- One model
@@ -281,7 +226,7 @@ void vn_processTriangles(__VN_Model *model)
             vn_trianglePlane(&model->renTri[i]);
     });
     if (VN_ren.rtflags & 1)
-        linkTriangles(model);
+        addTraced(model);
     vn_fileByScanline(model->renTri, count);
 }
 

@@ -16,8 +16,9 @@ static bool edgesEnclose(const tn &triangle, const VN_Vector &p, float (&weights
     const float size = triangle.axis == 1   ? triangle.normal.x
                        : triangle.axis == 2 ? triangle.normal.y
                                             : triangle.normal.z;
-    for (int i = 0; i < 3; ++i) {
-        const VN_Vector &e = triangle.edge[i], &q = triangle.vertex[i == 2 ? 0 : i + 1]->camPosition;
+    for (int i = 0; i < 3; ++i) { // the edge opposite to each vertex
+        const VN_Vector &q = triangle.vertex[i == 2 ? 0 : i + 1]->camPosition;
+        const VN_Vector e = triangle.vertex[i == 0 ? 2 : i - 1]->camPosition - q;
         const float w = triangle.axis == 1   ? e.y * (p.z - q.z) - (p.y - q.y) * e.z
                         : triangle.axis == 2 ? (p.x - q.x) * e.z - e.x * (p.z - q.z)
                                              : e.x * (p.y - q.y) - (p.x - q.x) * e.y;

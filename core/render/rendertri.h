@@ -42,7 +42,6 @@ struct tn {
     float invD;
     int32_t axis;      // 1 x, 2 y, 3 z: largest normal part
     float invAxis;     // 1 / that part
-    VN_Vector edge[3]; // P2 - P1, P0 - P2, P1 - P0
     __VN_Material *material;
     uint32_t renderFlags;
     int32_t seeThrough;

@@ -9,6 +9,7 @@
 #include "core/render/arena.h"
 #include "core/render/framestate.h"
 #include "core/render/ray.h"
+#include "core/render/render_flags.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
 #include "core/system/chunk.h"
@@ -290,4 +291,36 @@ tree *vn_cellExit(VN_Ray *ray, VN_Vector *exit)
 
     ray->t = nearest + margin;
     return next ? next : VN_database.outside; // no axis leads out when the ray has no direction
+}
+
+static VN_Bound boxOf(const tn &triangle)
+{
+    VN_Bound box = VN_database.emptyBound;
+    for (const VN_RVertex *vertex : triangle.vertex)
+        for (const Axis &axis : axes) {
+            box.*axis.min = std::min(box.*axis.min, vertex->camPosition.*axis.at);
+            box.*axis.max = std::max(box.*axis.max, vertex->camPosition.*axis.at);
+        }
+    return box;
+}
+
+void vn_fileInCells()
+{
+    VN_Bound &scene = VN_database.tracedBound;
+    scene = VN_database.emptyBound;
+    Links links;
+    for (const vn_TriangleRun *run = VN_database.traced; run; run = run->next)
+        for (tn *triangle = run->triangles; triangle < run->triangles + run->count; ++triangle) {
+            if (triangle->renderFlags & VN_RENDER_DEGENERATE)
+                continue;
+            auto *link = vn_fromArena<struct link>(1);
+            *link = {boxOf(*triangle), triangle, nullptr};
+            links.push(link);
+            for (const Axis &axis : axes) {
+                scene.*axis.min = std::min(scene.*axis.min, link->box.*axis.min);
+                scene.*axis.max = std::max(scene.*axis.max, link->box.*axis.max);
+            }
+        }
+    VN_stats.links = links.count;
+    VN_database.bspRoot = vn_bsptree(links.first, links.count, &scene, vn_initAncestry(), 2);
 }

@@ -15,7 +15,14 @@ struct tree;
 // - The cells cut the scene's box into empty and filled parts. They are built when they matter: a light that lights
 //   only some models tells by them what an unlit model hides, and the statistics count them.
 
-// A triangle to be filed. <unistd.h> has a function link: write struct link everywhere
+// Triangles side by side, in memory that stays until the frame is done
+struct vn_TriangleRun {
+    tn *triangles;
+    int64_t count;
+    vn_TriangleRun *next;
+};
+
+// A triangle in a cell. <unistd.h> has a function link: write struct link everywhere
 struct link {
     VN_Bound box;
     tn *triangle;
@@ -37,7 +44,7 @@ struct tree {
     VN_Ancestors ancestors;
 };
 
-// Files VN_database.links for tracing. VN_update calls it last, when bit 0 of `rtflags` asks for traced rays and
+// Files the triangles of VN_database.traced. VN_update calls it last, when bit 0 of `rtflags` asks for traced rays and
 // something is visible. Sets `boxes`, and where cells are needed `bspRoot`
 void vn_fileTracedTriangles();
 
@@ -47,6 +54,7 @@ int vn_trace(VN_Ray *ray, tn *from);
 
 // ---- Cells
 
+void vn_fileInCells(); // VN_database.traced: sets `tracedBound`, `outside` and `bspRoot`
 VN_Ancestors *vn_initAncestry(); // the scene's six faces, from VN_database.tracedBound
 
 // The tree below a cell that holds these links; they are relinked, and narrowed where a split cuts them. Never null.

@@ -32,10 +32,9 @@ static bool needsCells()
 
 void vn_fileTracedTriangles()
 {
-    VN_FrameState &frame = VN_database;
-    frame.boxes = vn_boxTreeBuild(frame.links, frame.nbLinks); // first: cells narrow the links
+    VN_database.boxes = vn_boxTreeBuild(VN_database.traced);
     if (needsCells())
-        frame.bspRoot = vn_bsptree(frame.links, frame.nbLinks, &frame.tracedBound, vn_initAncestry(), 2);
+        vn_fileInCells();
 }
 
 static void setInverse(VN_Ray &ray)

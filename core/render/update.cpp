@@ -141,8 +141,7 @@ static void clearFrame()
     frame.tracedBound = frame.emptyBound;
     const float nothing[4] = {100000, -100000, 100000, -100000};
     memcpy(frame.screenBound, nothing, sizeof nothing);
-    frame.links = nullptr;
-    frame.nbLinks = 0;
+    frame.traced = nullptr;
     frame.boxes = nullptr;
     frame.bspRoot = nullptr;
     VN_ren.rtflags &= ~1;

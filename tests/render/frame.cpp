@@ -25,7 +25,6 @@ Frame::Frame(int width, int height)
     VN_database = {};
     VN_database.clear = {0, 0, 0, 0, -100000, -100000};
     VN_database.emptyBound = {100000, -100000, 100000, -100000, 100000, -100000};
-    VN_database.tracedBound = VN_database.emptyBound;
     VN_Camera &camera = VN_database.camera;
     camera.interest = {0, 0, -1};
     camera.fov = float(M_PI / 2);
@@ -126,9 +125,6 @@ void Frame::file(tn &triangle)
     triangle.normal = cross(p[1] - p[0], p[2] - p[0]);
     triangle.d = dot(triangle.normal, p[0]);
     triangle.invD = 1 / triangle.d;
-    triangle.edge[0] = p[2] - p[1];
-    triangle.edge[1] = p[0] - p[2];
-    triangle.edge[2] = p[1] - p[0];
     const VN_Vector size = {fabsf(triangle.normal.x), fabsf(triangle.normal.y), fabsf(triangle.normal.z)};
     triangle.axis = size.x >= size.y && size.x >= size.z ? 1 : size.y >= size.z ? 2 : 3;
     triangle.invAxis = 1 / (triangle.axis == 1   ? triangle.normal.x
@@ -136,21 +132,14 @@ void Frame::file(tn &triangle)
                                                  : triangle.normal.z);
     triangle.seeThrough = (triangle.renderFlags & 0x100) != 0 || triangle.material->staticBlur;
 
-    const auto [xMin, xMax] = std::minmax({p[0].x, p[1].x, p[2].x});
-    const auto [yMin, yMax] = std::minmax({p[0].y, p[1].y, p[2].y});
-    const auto [zMin, zMax] = std::minmax({p[0].z, p[1].z, p[2].z});
-    links.push_back({{xMin, xMax, yMin, yMax, zMin, zMax}, &triangle, VN_database.links});
-    VN_database.links = &links.back();
-    ++VN_database.nbLinks;
-    VN_Bound &all = VN_database.tracedBound;
-    all = {std::min(all.xMin, xMin), std::max(all.xMax, xMax), std::min(all.yMin, yMin),
-           std::max(all.yMax, yMax), std::min(all.zMin, zMin), std::max(all.zMax, zMax)};
+    runs.push_back({&triangle, 1, VN_database.traced});
+    VN_database.traced = &runs.back();
 
     const VN_Pspoint &a = triangle.vertex[0]->screen, &b = triangle.vertex[1]->screen,
                      &c = triangle.vertex[2]->screen;
     const auto [left, right] = std::minmax({a.x, b.x, c.x});
     const auto [bottom, top] = std::minmax({a.y, b.y, c.y});
-    if (zMax > VN_database.nearZ || fabsf(triangle.d) < 1e-6f || top < 0 || bottom > VN_database.winYMax)
+    if (std::max({p[0].z, p[1].z, p[2].z}) > VN_database.nearZ || fabsf(triangle.d) < 1e-6f || top < 0 || bottom > VN_database.winYMax)
         return;
     const int row = int(std::min(top + 1, VN_database.winYMax));
     slices.push_back(
@@ -179,21 +168,13 @@ void Frame::prepare()
     vn_lights();
 
     slices.clear();
-    links.clear();
-    frame.links = nullptr;
-    frame.nbLinks = 0;
-    frame.tracedBound = frame.emptyBound;
+    runs.clear();
+    frame.traced = nullptr;
     bins.assign(size_t(frame.winYMax) + 1, nullptr);
     frame.bins = bins.data();
     for (tn &triangle : triangles)
         file(triangle);
     vn_fileTracedTriangles();
-}
-
-void Frame::prepareCells()
-{
-    VN_FrameState &frame = VN_database;
-    frame.bspRoot = vn_bsptree(frame.links, frame.nbLinks, &frame.tracedBound, vn_initAncestry(), 2);
 }
 
 std::vector<VN_RGBAZO> Frame::render(bool adaptive)

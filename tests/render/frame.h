@@ -26,7 +26,6 @@ class Frame
     void sphere(VN_Vector centre, float radius, int steps, __VN_Material &material);
 
     void prepare(); // after the last surface, and again after a change
-    void prepareCells();
     std::vector<VN_RGBAZO> render(bool adaptive); // rows from below; background where nothing is seen
 
     VN_Vector seenAt(float column, float row) const; // direction of the eye ray
@@ -40,6 +39,6 @@ class Frame
     std::deque<light> lights;
     std::deque<VN_RVertex> vertices;
     std::deque<slice> slices;
-    std::deque<struct link> links;
+    std::deque<vn_TriangleRun> runs;
     std::vector<slice *> bins;
 };

@@ -55,7 +55,7 @@ TEST_P(Shadows, LetThroughWhatTheirSurfacesDo)
             frame.triangle({x, -4, -4}, {x, -3.9f, -4}, {x, -4, -3.9f}, frame.material(VN_SHADING_CONSTANT));
         }
         frame.prepare();
-        frame.prepareCells();
+        vn_fileInCells();
         if (!withBoxes)
             VN_database.boxes = nullptr;
 

@@ -29,15 +29,16 @@ TEST(Cells, HoldEveryTriangleThatCrossesThem)
         frame.triangle(corner, corner + inside() * 0.3f, corner + inside() * 0.3f, material);
     }
     frame.prepare();
-    frame.prepareCells();
+    vn_fileInCells();
 
     int cells = 0;
     const tree *last = nullptr;
     for (tn &triangle : frame.triangles)
         for (int i = 0; i < 50; ++i) {
             const float u = part(random), v = part(random) * (1 - u);
+            const VN_Vector &p = triangle.vertex[0]->camPosition;
             const VN_Vector point =
-                triangle.vertex[0]->camPosition + u * triangle.edge[2] - v * triangle.edge[1];
+                p + u * (triangle.vertex[1]->camPosition - p) + v * (triangle.vertex[2]->camPosition - p);
             const tree *cell = vn_search(point, VN_database.bspRoot);
             ASSERT_TRUE(holds(cell, &triangle));
             cells += cell != last;
@@ -73,9 +74,11 @@ TEST(Cells, CutAwayTheLargestEmptySideElseTheMiddle)
             frame.triangle({b.xMin, b.yMin, b.zMin}, {b.xMax, b.yMax, b.zMin}, {b.xMin, b.yMax, b.zMax},
                            material);
         frame.prepare();
-        VN_database.tracedBound = cut.box;
-        frame.prepareCells();
-        const tree &root = *VN_database.bspRoot;
+        vn_fileInCells();
+        struct link links[10];
+        for (int i = 0; i < 10; ++i)
+            links[i] = {cut.content, &frame.triangles[i], i < 9 ? &links[i + 1] : nullptr};
+        const tree &root = *vn_bsptree(links, 10, &cut.box, vn_initAncestry(), 2);
         EXPECT_EQ(cut.kind, root.kind) << cut.what;
         EXPECT_FLOAT_EQ(cut.split, root.split) << cut.what;
         EXPECT_EQ(3, root.level) << cut.what;
@@ -95,6 +98,6 @@ TEST(Cells, EndAtTheGivenDepth)
         frame.triangle({0, 0, 0}, {100, 100, 100}, {0, 100, 0}, material);
     VN_ren.maxtd = 8;
     frame.prepare();
-    frame.prepareCells();
+    vn_fileInCells();
     EXPECT_EQ(10, deepest(VN_database.bspRoot));
 }
