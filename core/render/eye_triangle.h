@@ -2,9 +2,11 @@
 
 #include <stdint.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
 #include "core/render/slice.h"
 #include "core/system/lanes.h"
 
@@ -46,34 +48,51 @@ struct vn_EyeTriangle {
     }
 };
 
-// Goes down the scanlines of a slice.
+// Columns and rows, all ends included
+struct vn_SampleWindow {
+    int left, right, low, high;
+
+    // Of an adaptive sampler's slice: the samples on corners of pixels within its box, and the pixels that it touches
+    static vn_SampleWindow ofCorners(const slice &box);
+    static vn_SampleWindow ofPixels(const slice &box);
+};
+
+// Goes down the scanlines of a slice whose sides are aslant.
 class vn_SliceWalk
 {
   public:
     vn_SliceWalk(const slice &span, int row) : span(span), row(row), left(span.left), right(span.right) {}
 
-    // Columns from..to between two limits; none when from > to. Scanlines must follow from above.
-    void columns(int scanline, int leftmost, int rightmost, int &from, int &to)
-    {
-        // Step by step: a product would decide other samples at the edges.
-        if (span.leftStep != 0 || span.rightStep != 0)
-            for (; row > scanline; --row) {
-                left += span.leftStep;
-                right += span.rightStep;
-            }
-
-        // What is no number covers the whole scanline: the triangle itself decides then.
-        from = !(left > float(leftmost)) ? leftmost : left < float(rightmost) + 1 ? int(left) : rightmost + 1;
-        to = !(right < float(rightmost))   ? rightmost
-             : right > float(leftmost) - 1 ? int(right)
-                                           : leftmost - 1;
-    }
+    // Columns from..to within a window; none when from > to. Scanlines must follow from above.
+    void columns(int scanline, const vn_SampleWindow &window, int &from, int &to);
 
   private:
     const slice &span;
     int row;
     float left, right;
 };
+
+// Calls meet(row, from, to) for the samples of a window that a slice may cover, row by row. first is its highest
+// scanline
+template <class Meet>
+void vn_coverSamples(const slice &span, int first, const vn_SampleWindow &window, Meet meet)
+{
+    if (VN_ren.antalias) {
+        const vn_SampleWindow box = vn_SampleWindow::ofCorners(span);
+        const int from = std::max(window.left, box.left), to = std::min(window.right, box.right);
+        if (from <= to)
+            for (int row = std::min(window.high, box.high); row >= std::max(window.low, box.low); --row)
+                meet(row, from, to);
+        return;
+    }
+    vn_SliceWalk walk(span, first);
+    for (int row = std::min(window.high, first); row >= std::max(window.low, span.last); --row) {
+        int from, to;
+        walk.columns(row, window, from, to);
+        if (from <= to)
+            meet(row, from, to);
+    }
+}
 
 // The slices of a frame by scanlines. Reads VN_database.bins once, on all cores; the slices must stay.
 class vn_SliceIndex

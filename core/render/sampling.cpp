@@ -167,22 +167,16 @@ class Picture
             for (int i = 0; i < width; ++i)
                 samples.aim((row - low) * width + i, float(rows.left + i), float(row));
 
-        // The upper edge of the picture's top line has no scanline of its own.
-        const int highest = slices.highest() - margin;
-        slices.visit(std::min(high, highest) + margin, std::max(low + margin, 0),
-                     [&](const slice &span, int first) {
-                         const vn_EyeTriangle triangle(span.triangle);
-                         vn_SliceWalk walk(span, first);
-                         for (int row = high; row >= std::max(low, span.last - margin); --row) {
-                             const int scanline = std::min(row, highest) + margin;
-                             if (scanline > first)
-                                 continue;
-                             int from, to;
-                             walk.columns(scanline, rows.left + margin, rows.right + margin, from, to);
-                             const int start = (row - low) * width - rows.left - margin;
-                             samples.meet(triangle, start + from, start + to);
-                         }
-                     });
+        const vn_SampleWindow window = {rows.left + margin, rows.right + margin, low + margin, high + margin};
+        slices.visit(std::min(window.high, slices.highest()), std::max(window.low, 0), [&](const slice &span, int first) {
+            std::optional<vn_EyeTriangle> triangle; // most are too small to cover a sample
+            vn_coverSamples(span, first, window, [&](int row, int from, int to) {
+                if (!triangle)
+                    triangle.emplace(span.triangle);
+                const int start = (row - window.low) * width - window.left;
+                samples.meet(*triangle, start + from, start + to);
+            });
+        });
         samples.finish();
 
         for (int row = low; row <= high; ++row)

@@ -129,10 +129,16 @@ static bool file(const tn &triangle, Extent *extent, Emit emit)
                std::max(extent->high, high)};
     if (high - low < nothing)
         return true;
-    if (VN_ren.antalias || high - low < 2)
+    if (VN_ren.antalias) {
+        slice box = boxSlice(triangle, left, right, std::min(low, frame.winYMax));
+        box.leftStep = low;
+        box.rightStep = high;
+        emit(scanlineBelow(high + 1), box);
+    } else if (high - low < 2) {
         emit(scanlineBelow(high + 1), boxSlice(triangle, left, right, std::min(low, frame.winYMax)));
-    else
+    } else {
         fileBySides(triangle, p, emit);
+    }
     return true;
 }
 

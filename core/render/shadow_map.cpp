@@ -101,13 +101,9 @@ static void fillMap(const light &source)
             if (!vn_lightReaches(&source, span.triangle->elemIndex))
                 return;
             const vn_EyeTriangle triangle(span.triangle);
-            vn_SliceWalk walk(span, highest);
-            for (int row = std::min(top, highest); row >= std::max(bottom, span.last); --row) {
-                int from, to;
-                walk.columns(row, left, right, from, to);
-                if (from <= to)
-                    meetRow(triangle, rows[row - bottom], from - left, to - left);
-            }
+            vn_coverSamples(span, highest, {left, right, bottom, top}, [&](int row, int from, int to) {
+                meetRow(triangle, rows[row - bottom], from - left, to - left);
+            });
         });
 
         for (int row = bottom; row <= top; ++row)

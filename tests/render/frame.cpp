@@ -143,7 +143,11 @@ void Frame::file(tn &triangle)
         return;
     const int row = int(std::min(top + 1, VN_database.winYMax));
     slices.push_back(
-        {0, left, 0, right + 1, 0, int(std::max(bottom, 0.0f)), &triangle, bins[row], nullptr, nullptr});
+        {0, left, right + 1, 0, 0, int(std::max(bottom, 0.0f)), &triangle, bins[row], nullptr, nullptr});
+    if (VN_ren.antalias) {
+        slices.back().leftStep = bottom;
+        slices.back().rightStep = top;
+    }
     bins[row] = &slices.back();
 }
 
