@@ -1,0 +1,457 @@
+// Makes a database of scenes to try the renderer and the scene API with.
+//
+//     sample_scene DATABASE [TRIANGLES]
+//
+//     sample      a still life under a turning mobile: 48 frames
+//     close_up    the same things, seen by another camera
+//     landscape   only with a number: hills of that many triangles, in models of 20,000
+//
+// A scene that is there already gets a new version.
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/picture/picture.h"
+#include "core/render/rencontrol.h"
+#include "core/system/text.h"
+#include "samples/shapes.h"
+#include "sceneapi/database.h"
+#include "sceneapi/scene.h"
+
+namespace fs = std::filesystem;
+
+static void check(int status, const char *what)
+{
+    if (status != 0)
+        throw std::runtime_error(std::string(what) + " failed with error " + std::to_string(status));
+}
+
+// ---- Pictures
+
+// Colours from 0 to 1 by column and row, which go from 0 to 1 too
+template <class Colour>
+static std::string writePicture(const fs::path &path, int side, Colour colour)
+{
+    std::vector<uint8_t> planes[3];
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x) {
+            const VN_Vector c = colour((x + 0.5) / side, (y + 0.5) / side);
+            for (int k = 0; k < 3; ++k)
+                planes[k].push_back(uint8_t(lround(255 * std::clamp((&c.x)[k], 0.0f, 1.0f))));
+        }
+
+    const auto size = int16_t(side);
+    VN_Picture picture = {size, size, 1, 3, 0, planes[0].data(), planes[1].data(), planes[2].data(), nullptr};
+    if (!VN_pictureWrite(path.c_str(), &picture, nullptr))
+        throw std::runtime_error("can't write the picture " + path.string());
+    return path;
+}
+
+static VN_Vector tiles(double x, double y)
+{
+    const bool light = (int(x * 2) + int(y * 2)) % 2;
+    const double joint = std::min(std::min(fmod(2 * x, 1), fmod(2 * y, 1)), 0.03) / 0.03;
+    return (light ? vector(0.85, 0.82, 0.74) : vector(0.36, 0.27, 0.22)) * float(0.4 + 0.6 * joint);
+}
+
+static VN_Vector beachBall(double x, double y)
+{
+    if (y < 0.06 || y > 0.94)
+        return vector(0.95, 0.95, 0.9);
+    const VN_Vector stripes[] = {vector(0.9, 0.16, 0.12), vector(0.96, 0.95, 0.9), vector(0.1, 0.35, 0.75),
+                                 vector(0.98, 0.78, 0.1)};
+    return stripes[int(x * 8) % 4];
+}
+
+// ---- What the scenes are made of
+
+static __VN_Material *newMaterial(const char *name, VN_Vector colour, float shine, float reflect = 0)
+{
+    __VN_Material *material = VN_materialAllocate();
+    snprintf(material->name, sizeof material->name, "%s", name);
+    material->ambient = material->diffuse = {colour.x, colour.y, colour.z, 0};
+    material->specular = {shine, shine, shine, 0};
+    material->reflect = reflect;
+    VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+    return material;
+}
+
+static void addPicture(__VN_Material *material, const std::string &picture, VN_T2dMethod method, int repeats)
+{
+    __VN_LclMap *texture = VN_textureAllocate();
+    VN_strSet(&texture->name, fs::path(picture).filename().c_str());
+    VN_strSet(&texture->picName, picture.c_str());
+    texture->method = method;
+    texture->uRepeat = texture->vRepeat = int16_t(repeats);
+    VN_updTxt2dEffects(texture);
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, 0);
+    vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
+    VN_edModelSetLTexture2D(material, texture);
+    VN_global2dMapInsert(texture, 1);
+}
+
+static void addMarble(__VN_Material *material, VN_Vector dark, VN_Vector light)
+{
+    __VN_Texture3D *texture = VN_texture3DAllocate();
+    VN_strSet(&texture->name, "marble");
+    texture->frequency = 1.5f;
+    texture->turbulence = 2;
+    texture->nbIter = 5;
+    for (int i = 0; i < 5; ++i) {
+        const VN_Vector c = dark + (light - dark) * (i / 4.0f);
+        texture->colors[i] = {c.x, c.y, c.z, 0};
+    }
+    VN_updTxt3dTurb(texture);
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+    vn_texture3Dlassociate(material, texture);
+}
+
+// Placed in its father's space, with angles in degrees. A hierarchy joins the scene as a whole, by `show`.
+static __VN_Model *newModel(const char *name, VN_ModelType type, void *geometry, VN_Vector place,
+                            VN_Vector angles = {}, __VN_Model *father = nullptr)
+{
+    __VN_Model *model = VN_modelAllocate(name);
+    if (geometry)
+        VN_modelAddDefinition(model, type, geometry);
+    if (father)
+        VN_modelCreateParentship(father, model);
+
+    const VN_Vector scaling = {1, 1, 1}, rotation = angles * float(M_PI / 180);
+    VN_modelSetState(model, &scaling, &rotation, &place);
+    return model;
+}
+
+static __VN_Model *show(__VN_Model *root, __VN_Material *material = nullptr)
+{
+    VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 0);
+    if (material)
+        VN_materialAssociate(root, material, 1, 0, 0);
+    return root;
+}
+
+struct Key {
+    int frame;
+    float value; // degrees for a turn
+};
+
+// By the numbers of the curves of models
+enum Track { TURN_Y = 5, MOVE_Y = 140 };
+
+static void animate(__VN_Model *model, Track track, VN_Interpolation interpolation,
+                    const std::vector<Key> &keys)
+{
+    fcurve *curve = VN_fcurveAllocate(track, model);
+    for (const Key &key : keys)
+        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(key.frame, key.value, 0, 0, interpolation));
+
+    int index;
+    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    VN_edFcvAdd(curve, elem, VN_cid.id[VN_CHAP_MODELS], index);
+}
+
+static light *addLight(const char *name, VN_LightType type, VN_Vector position, VN_Vector colour, bool shadow)
+{
+    light *source = VN_lightAllocate(type);
+    snprintf(source->name, sizeof source->name, "%s", name);
+    source->position = position;
+    source->colour = {colour.x, colour.y, colour.z, 0};
+    source->shadowType = shadow ? VN_SHADOW_TRACED : VN_SHADOW_NONE;
+    source->umbra = 0.1f;
+    VN_graflistAddData(vn_currentGrafList(), source, VN_lightGetGrafType(source), 0);
+    return source;
+}
+
+// ---- The still life
+
+static void addRoom(const fs::path &pictures)
+{
+    __VN_Material *material = newMaterial("tiles", vector(1, 1, 1), 0.2f, 0.1f);
+    addPicture(material, writePicture(pictures / "tiles", 256, tiles), VN_T2D_XZ, 14);
+    VN_Mesh *mesh =
+        meshOver(1, 1, false, [](double x, double y) { return vector(40 * x - 20, 0, 33 - 40 * y); });
+    show(newModel("floor", VN_MODELTYPE_MESH, mesh, {}), material);
+
+    mesh = meshOver(1, 1, false, [](double x, double y) { return vector(40 * x - 20, 14 * y, -7); });
+    show(newModel("wall", VN_MODELTYPE_MESH, mesh, {}), newMaterial("plaster", vector(0.75, 0.72, 0.65), 0));
+}
+
+static void addVessels()
+{
+    const auto vase = [](double round, double up) {
+        return turned(round, up == 0 ? 0.4 : 0.75 + 0.35 * sin(1 + 5 * up), 3.2 * up);
+    };
+    show(newModel("vase", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(12, 9, vase), vector(-2.6, 0, -1.2)),
+         newMaterial("glaze", vector(0.1, 0.3, 0.55), 1, 0.25f));
+
+    const auto bowl = [](double round, double up) {
+        const double open = std::clamp(up, 0.0, 1.0);
+        return turned(round, 0.35 + 1.25 * sqrt(open), 0.05 + 1.1 * open * open);
+    };
+    show(newModel("bowl", VN_MODELTYPE_PATCH, patchRound(12, 8, bowl), vector(2.5, 0, 0.3)),
+         newMaterial("copper", vector(0.8, 0.42, 0.25), 0.9f, 0.15f));
+
+    std::vector<VN_Vector> wire;
+    for (int i = 0; i <= 24; ++i)
+        wire.push_back(turned(i / 8.0, 0.5 - 0.01 * i, 0.1 * i));
+    show(newModel("wire", VN_MODELTYPE_SPLINE, splineThrough(wire), vector(-4, 0, 1)));
+}
+
+static void addBalls(const fs::path &pictures)
+{
+    __VN_Material *marble = newMaterial("marble", vector(1, 1, 1), 0.7f);
+    addMarble(marble, vector(0.25, 0.3, 0.28), vector(0.95, 0.95, 0.9));
+    const auto small = [](double round, double up) { return onSphere(round, up, 0.7); };
+    show(newModel("marble", VN_MODELTYPE_MESH, meshOver(48, 24, true, small), vector(0.4, 0.7, 2.2)), marble);
+
+    __VN_Material *rubber = newMaterial("rubber", vector(1, 1, 1), 0.4f);
+    addPicture(rubber, writePicture(pictures / "ball", 256, beachBall), VN_T2D_SPHERICAL, 1);
+    const auto large = [](double round, double up) { return onSphere(round, up, 1); };
+    __VN_Model *ball = show(
+        newModel("ball", VN_MODELTYPE_MESH, meshOver(48, 24, true, large), vector(-0.4, 1, -0.6)), rubber);
+
+    // It jumps twice, and rests on the floor at both ends and in the middle.
+    std::vector<Key> jumps;
+    for (int frame = 1; frame <= 49; frame += 4) {
+        const float part = float((frame - 1) % 24) / 24;
+        jumps.push_back({frame, 1 + 8 * part * (1 - part)});
+    }
+    animate(ball, MOVE_Y, VN_INTERP_LINEAR, jumps);
+    animate(ball, TURN_Y, VN_INTERP_LINEAR, {{1, 0}, {49, 90}});
+}
+
+// ---- The mobile: bars that turn, each with a figure at one end and the next bar at the other
+
+static VN_Mesh *barWithStrings(double half, double above, bool last)
+{
+    Faces faces;
+    addBox(faces, {}, vector(half, 0.04, 0.04));
+    addBox(faces, vector(0, above / 2, 0), vector(0.012, above / 2, 0.012));
+    for (const int end : {-1, 1})
+        if (end < 0 || last)
+            addBox(faces, vector(end * half, -0.3, 0), vector(0.012, 0.3, 0.012));
+    return meshOfFaces(faces);
+}
+
+static void addMobile()
+{
+    __VN_Material *wood = newMaterial("wood", vector(0.55, 0.36, 0.2), 0.2f);
+    const VN_Vector colours[] = {vector(0.9, 0.2, 0.15), vector(0.95, 0.7, 0.1), vector(0.2, 0.6, 0.35),
+                                 vector(0.2, 0.35, 0.8)};
+
+    const double halves[] = {2.4, 1.8, 1.2};
+    std::vector<__VN_Model *> bars, figures;
+    for (int i = 0; i < 3; ++i) {
+        VN_Mesh *mesh = barWithStrings(halves[i], i ? 0.7 : 4, i == 2);
+        const VN_Vector place = i ? vector(halves[i - 1], -0.7, 0) : vector(0, 6.4, 0);
+        const std::string name = "bar" + std::to_string(i + 1);
+        bars.push_back(newModel(name.c_str(), VN_MODELTYPE_MESH, mesh, place, {}, i ? bars.back() : nullptr));
+    }
+    for (int i = 0; i < 4; ++i) {
+        const int bar = std::min(i, 2); // the last one carries two
+        const VN_Vector place = vector(i == 3 ? halves[bar] : -halves[bar], -1, 0);
+        const std::string name = "figure" + std::to_string(i + 1);
+        figures.push_back(
+            newModel(name.c_str(), VN_MODELTYPE_MESH, octahedron(0.35, 0.5), place, {}, bars[size_t(bar)]));
+    }
+
+    show(bars.front(), wood);
+    for (size_t i = 0; i < figures.size(); ++i) {
+        const std::string name = "paint" + std::to_string(i + 1);
+        VN_materialAssociate(figures[i], newMaterial(name.c_str(), colours[i], 0.5f), 1, 0, 0);
+        animate(figures[i], TURN_Y, VN_INTERP_LINEAR, {{1, 0}, {49, i % 2 ? 360.0f : -360.0f}});
+    }
+    for (size_t i = 0; i < bars.size(); ++i) {
+        if (i > 0)
+            VN_materialAssociate(bars[i], wood, 1, 0, 0);
+        animate(bars[i], TURN_Y, VN_INTERP_LINEAR, {{1, 0}, {49, i % 2 ? -360.0f : 360.0f}});
+    }
+}
+
+// ---- The landscape
+
+static VN_Vector hill(double x, double z)
+{
+    const double height =
+        3 * sin(0.11 * x) * cos(0.07 * z) + 0.8 * sin(0.43 * x + 0.2 * z) + 0.2 * sin(1.7 * z);
+    return vector(x, height, -z);
+}
+
+// Triangles in strips of 200, the last one as long as it has to be
+static VN_Mesh *newField(int triangles, double left, double front)
+{
+    constexpr int across = 100;
+    const int rows = (triangles + 2 * across - 1) / (2 * across);
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = (across + 1) * (rows + 1);
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = hill(left + 0.1 * (i % (across + 1)), front + 0.1 * (i / (across + 1)));
+
+    mesh->nbPolygons = triangles;
+    mesh->polygons = VN_polygonAllocate(triangles);
+    for (int i = 0; i < triangles; ++i) {
+        const int corner = i / 2 / across * (across + 1) + i / 2 % across, above = corner + across + 1;
+        VN_polygonInitialize(&mesh->polygons[i], 3, corner, i % 2 ? above + 1 : corner + 1,
+                             i % 2 ? above : above + 1);
+    }
+    VN_meshUpdate(mesh);
+    return mesh;
+}
+
+static void addLandscape(int64_t triangles)
+{
+    constexpr int64_t most = 20000;
+    constexpr double side = 10; // of a full field
+    const int64_t fields = (triangles + most - 1) / most;
+    const auto columns = int64_t(ceil(sqrt(double(fields))));
+
+    __VN_Material *grass = newMaterial("grass", vector(0.35, 0.5, 0.2), 0.1f);
+    for (int64_t i = 0; i < fields; ++i) {
+        const auto count = int(std::min(most, triangles - i * most));
+        const double left = side * double(i % columns - columns / 2), front = side * double(i / columns);
+        show(newModel(("field" + std::to_string(i + 1)).c_str(), VN_MODELTYPE_MESH,
+                      newField(count, left, front), {}),
+             grass);
+    }
+}
+
+// ---- Scenes
+
+static void aim(VN_Vector from, VN_Vector at)
+{
+    VN_Camera *camera = VN_procData->camera;
+    camera->position = from;
+    camera->interest = at;
+    camera->fov = float(M_PI / 5);
+    VN_elemdictSetDirty(VN_edGetElemFromCamera(camera, nullptr), 1);
+}
+
+static void addLights()
+{
+    addLight("lamp", VN_LIGHT_POINT, vector(-6, 7, 7), vector(0.55, 0.5, 0.45), false);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.25, 0.28, 0.35), false);
+    light *spot = addLight("spot", VN_LIGHT_SPOT, vector(6, 11, 5), vector(0.9, 0.85, 0.75), true);
+    spot->interest = vector(0, 1, 0);
+    spot->cone = float(M_PI / 3);
+    spot->spread = float(M_PI / 12);
+}
+
+static void setFrames(int last)
+{
+    VN_frameStart = VN_frameCurrent = 1;
+    VN_frameEnd = last;
+    VN_frameRate = 24;
+    VN_defaultControl.rstrtfrm = 1;
+    VN_defaultControl.rendfrm = int16_t(last);
+    VN_defaultControl.dobkcull = 0; // the bowl is open
+    VN_defaultControl.resautoy = 0;
+    VN_defaultControl.xres = 640;
+    VN_defaultControl.yres = 480;
+}
+
+static void save(int database, const QLN_Scene &scene, const char *name)
+{
+    check(QLN_sceneSetName(&scene, name), "naming a scene");
+    check(QLN_sceneSave(&database, &scene), "saving a scene");
+    printf("%s\n", name);
+}
+
+static QLN_Scene newScene()
+{
+    QLN_Scene scene;
+    check(QLN_sceneCreate(&scene), "making a scene");
+    check(QLN_sceneSetCurrent(&scene), "making a scene");
+    return scene;
+}
+
+static void makeStillLife(int database, const fs::path &folder)
+{
+    const QLN_Scene scene = newScene();
+    addRoom(folder / "PICTURES");
+    addVessels();
+    addBalls(folder / "PICTURES");
+    addMobile();
+    addLights();
+    setFrames(48);
+
+    aim(vector(2, 5.5, 14), vector(0, 2.9, 0));
+    save(database, scene, "sample");
+    aim(vector(-4, 2.2, 6), vector(0, 1, 0));
+    check(QLN_sceneSaveAs(&database, &scene, "close_up"), "saving a scene");
+    printf("close_up\n");
+}
+
+static void makeLandscape(int database, int64_t triangles)
+{
+    const QLN_Scene scene = newScene();
+    addLandscape(triangles);
+    addLight("sun", VN_LIGHT_INFINITE, vector(0.6, 0.5, 0.3), vector(1, 0.95, 0.85), false);
+    setFrames(1);
+    aim(vector(0, 14, 18), vector(0, 0, -12));
+    save(database, scene, "landscape");
+}
+
+// The program lies in the build folder, somewhere below the project.
+static fs::path findResources()
+{
+    const fs::path program = fs::read_symlink("/proc/self/exe");
+    for (fs::path folder = program.parent_path(); folder != folder.root_path(); folder = folder.parent_path())
+        if (fs::exists(folder / "rsrc" / "Relations.rsrc"))
+            return folder / "rsrc";
+    throw std::runtime_error("the resource folder rsrc isn't above " + program.string());
+}
+
+static int openDatabase(const fs::path &folder)
+{
+    int database;
+    if (fs::exists(folder))
+        check(QLN_databaseLoad(folder.c_str(), &database), "opening the database");
+    else
+        check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),
+              "making the database");
+    return database;
+}
+
+int main(int count, char **arguments)
+{
+    char *end = nullptr;
+    const int64_t triangles = count == 3 ? strtoll(arguments[2], &end, 10) : 0;
+    if (count < 2 || count > 3 || (count == 3 && (*end || triangles < 1))) {
+        fprintf(stderr, "sample_scene DATABASE [TRIANGLES]\n");
+        return 2;
+    }
+
+    try {
+        const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
+        fs::create_directories(folder.parent_path());
+        check(QLN_Init(findResources().c_str(), 0), "starting");
+        VN_uniqueNameFlag = 0; // all names here are different: none needs a number
+        const int database = openDatabase(folder);
+        makeStillLife(database, folder);
+        if (triangles > 0)
+            makeLandscape(database, triangles);
+    } catch (const std::exception &failure) {
+        fprintf(stderr, "sample_scene: %s\n", failure.what());
+        return 1;
+    }
+    return 0;
+}
