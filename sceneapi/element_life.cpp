@@ -1,5 +1,7 @@
 // Elements come, take over settings, and go
 
+#include <stdlib.h>
+
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
@@ -16,7 +18,7 @@
 #include "sceneapi/meanwhile.h"
 #include "sceneapi/shader.h"
 
-// The geometry is the model's only when all has gone well.
+// The geometry is the model's only when all has gone well, else it stays the caller's.
 static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el)
 {
     __VN_Model *model = VN_modelAllocate(nullptr);
@@ -34,6 +36,10 @@ static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, 
         return 1;
     }
 
+    free(model->data);
+    model->data = nullptr;
+    model->definition = nullptr;
+    model->nbdef = 0;
     VN_modelDispose(&model, 0);
 
     return 0;

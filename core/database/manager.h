@@ -1,0 +1,61 @@
+#pragma once
+
+#include <string>
+
+struct VN_DbInfo;
+struct VN_ElemDict;
+struct VN_ElemList;
+struct VN_Textlist;
+struct __VN_Elem;
+struct __VN_Textnode;
+
+// What the operations of the database manager share. The user has picked files in a list; each of its entries shows an
+// element of a chapter, or something else, such as a heading.
+class PickedFiles
+{
+  public:
+    PickedFiles(VN_Textlist *entries, VN_ElemList *list) : entries(entries), list(list) {}
+
+    struct Count {
+        int all = 0;
+        int locked = 0; // of these; nobody may write them
+    };
+    Count count() const;
+    void dropLocked();
+    void drop(); // all
+
+    // Drops those that some scene of the database uses. 0: none was left, and the user has seen the scenes
+    int dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operation);
+
+    // Calls visit(entry, element) for each
+    template <class Visit>
+    void each(Visit visit) const;
+
+  private:
+    int size() const;
+    __VN_Textnode *entry(int i) const;
+    __VN_Elem *shown(int i) const; // null: not picked, or no element
+
+    VN_Textlist *entries;
+    VN_ElemList *list;
+};
+
+template <class Visit>
+void PickedFiles::each(Visit visit) const
+{
+    for (int i = 0; i < size(); ++i)
+        if (__VN_Elem *elem = shown(i))
+            visit(entry(i), elem);
+}
+
+bool vn_dbIsLocked(const __VN_Elem *elem); // by the mode in its list node
+
+// Shows the elements of a list, with a sentence that names the chapter: 14 still in use, 71 unused, 76 users
+void VN_dbMListElems(VN_ElemDict *dict, VN_ElemList *list, int sentence, const char *chapter,
+                     const char *title);
+
+// The question of that code: the user agrees, or there is nobody to ask
+bool vn_dbMConfirmed(int code, int number1 = 0, int number2 = 0);
+
+// Of the files of a chapter, in this kind of database
+std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter);

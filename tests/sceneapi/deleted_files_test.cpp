@@ -1,0 +1,115 @@
+// Scenes and elements leave a database; what other scenes use stays
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/ui/textlist.h"
+#include "sceneapi/element.h"
+#include "tests/sceneapi/databases.h"
+
+namespace
+{
+
+class DeletedFiles : public Databases
+{
+  protected:
+    // Two scenes with a car; the second one has a ball as well.
+    void SetUp() override
+    {
+        Databases::SetUp();
+        shots = makeDatabase("shots");
+        add(other, VN_modelAllocate("car"));
+        ASSERT_EQ(0, QLN_sceneSetName(&other, "first"));
+        ASSERT_EQ(0, QLN_sceneSave(&shots, &other)) << said();
+        add(other, VN_modelAllocate("ball"));
+        ASSERT_EQ(0, QLN_sceneSaveAs(&shots, &other, "second")) << said();
+        ASSERT_TRUE(exists("shots/MODELS/first-car.1-0.hrc"));
+        ASSERT_TRUE(exists(ball));
+        said().clear();
+    }
+
+    const std::string ball = "shots/MODELS/second-ball.1-0.hrc", car = "shots/MODELS/first-car.1-0.hrc";
+    int shots;
+};
+
+TEST_F(DeletedFiles, OfASceneStayWhileAnotherOneNeedsThem)
+{
+    VN_frameEnd = 77;
+    EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 0)) << said();
+    EXPECT_FALSE(exists("shots/SCENES/second.1-0.dsc"));
+    EXPECT_FALSE(exists(ball));
+    EXPECT_TRUE(exists(car));
+    EXPECT_TRUE(exists("shots/SCENES/first.1-0.dsc"));
+    EXPECT_EQ(77, VN_frameEnd);
+    EXPECT_EQ(0, VN_dbtStandalone);
+}
+
+TEST_F(DeletedFiles, OnlyTheDescriptionIfSoWished)
+{
+    EXPECT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 1)) << said();
+    EXPECT_FALSE(exists("shots/SCENES/second.1-0.dsc"));
+    EXPECT_TRUE(exists(ball));
+    EXPECT_EQ(47, QLN_sceneDelete(&shots, "second.1-0", 1));
+    EXPECT_EQ("47 QLN_sceneDelete() Cannot delete scene second.1-0|", said());
+}
+
+TEST_F(DeletedFiles, LockedScenesStay)
+{
+    ASSERT_EQ(0, QLN_dbElemSetLock(shots, "SCENES", "second.1-0", 1));
+    EXPECT_EQ(47, QLN_sceneDelete(&shots, "second.1-0", 0));
+    EXPECT_TRUE(exists("shots/SCENES/second.1-0.dsc"));
+    EXPECT_TRUE(exists(ball));
+}
+
+TEST_F(DeletedFiles, ElementsInUseStay)
+{
+    EXPECT_EQ(86, QLN_elementDelete(&shots, "second-ball.1-0.hrc"));
+    EXPECT_TRUE(exists(ball));
+    ASSERT_EQ(0, QLN_sceneDelete(&shots, "second.1-0", 1)) << said();
+    EXPECT_EQ(0, QLN_elementDelete(&shots, "second-ball.1-0.hrc")) << said();
+    EXPECT_FALSE(exists(ball));
+    EXPECT_EQ(48, QLN_elementDelete(&shots, "ball"));
+}
+
+// What the database manager does for its user: the copy is complete, and the original stays or goes.
+TEST_F(DeletedFiles, ScenesMoveToAnotherDatabase)
+{
+    const int props = makeDatabase("props");
+    const Meanwhile askNothing(VN_dbtStandalone, 1);
+    for (const int copy : {1, 0}) {
+        VN_ChapIds ids;
+        VN_ElemDict from, to;
+        for (VN_ElemDict *dict : {&from, &to}) {
+            VN_elemdictInit(dict);
+            VN_elemdictLoadChapters(dict, &ids, 0);
+        }
+        const int scenes = VN_cid.id[VN_CHAP_SCENES];
+        VN_DbInfo *src = VN_dbdir.dbs[shots - 1], *dst = VN_dbdir.dbs[props - 1];
+        VN_dbSetChapter(src, "SCENES");
+        VN_dbfilepathBuild(src);
+        ASSERT_EQ(1,
+                  VN_dbMBuildElemDictFromName("second.1-0", src, &from, &from.chapters[scenes], scenes, 1));
+        VN_Textlist *picked = VN_dbMBuildTextlistFromName("second.1-0");
+        EXPECT_EQ(46,
+                  VN_dbMSceneFilesMoveDel(src, dst, &from, &to, &from.chapters[scenes], &to.chapters[scenes],
+                                          picked, copy, 0, 0, 0, 0, 0, 0, 0, copy ? "copied" : "moved"));
+        VN_textListDispose(&picked);
+        VN_elemdictDispose(&from, 0);
+        VN_elemdictDispose(&to, 0);
+
+        EXPECT_EQ(copy != 0, exists("shots/SCENES/second.1-0.dsc"));
+        EXPECT_EQ(copy != 0, exists(ball));
+        EXPECT_TRUE(exists(car));
+
+        QLN_Scene scene;
+        ASSERT_EQ(0, QLN_sceneCreate(&scene));
+        EXPECT_EQ(0, QLN_sceneLoad(&props, copy ? "copied" : "moved", &scene)) << said();
+        int nb = 0;
+        QLN_sceneGetNbModels(&scene, &nb);
+        EXPECT_EQ(2, nb);
+        QLN_sceneDestroy(&scene);
+    }
+}
+
+} // namespace
