@@ -51,7 +51,7 @@ static const char *codeOf(const VN_AttributeValue &value, bool known)
     return known ? VN_enmdictEnumCodeGetByValue(&VN_EVD, value.value.pair[0], value.value.pair[1]) : " ";
 }
 
-static void setBlank(const VN_AttGrpIndex *index, VN_AttributeValue *value)
+static void vn_attValueSetNull(const VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const VN_Attribute *attribute = VN_attdictAttributeGetByIndex(&VN_ATD, index);
     *value = {};
@@ -71,9 +71,9 @@ int VN_edElementAttCompValue(VN_ElemIdentity *a, VN_ElemIdentity *b, VN_AttGrpIn
     if (!hasFirst && !hasSecond)
         return 0;
     if (!hasFirst)
-        setBlank(index, &first);
+        vn_attValueSetNull(index, &first);
     if (!hasSecond)
-        setBlank(index, &second);
+        vn_attValueSetNull(index, &second);
 
     switch (first.type) {
     case VN_TYP_FLOAT:

@@ -105,26 +105,29 @@ fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAcces
 
 // --- values
 
-static int getCustomValue(__VN_Model *model, const char *name, VN_AttributeValue *value)
-{
-    const custom_value_struct *custom = name ? VN_cusFetchCustomValue(model, name, nullptr) : nullptr;
-    if (!custom)
-        return 0;
+// The curve stays as it is.
 
+static int vn_customValueGet(custom_value_struct *custom, fcurve *, VN_AttributeValue *value)
+{
     value->type = VN_TYP_FLOAT;
     value->value.f = custom->fvalue;
     return 1;
 }
 
-static int setCustomValue(__VN_Model *model, const char *name, const VN_AttributeValue *value)
+static int vn_customValueSet(custom_value_struct *custom, fcurve *, VN_AttributeValue *value)
 {
-    custom_value_struct *custom = name ? VN_cusFetchCustomValue(model, name, nullptr) : nullptr;
-    if (!custom)
-        return 0;
-
     custom->fvalue = value->value.f;
     custom->changed = 1;
     return 1;
+}
+
+static int withCustomValue(int (*access)(custom_value_struct *, fcurve *, VN_AttributeValue *), void *model,
+                           const char *name, VN_AttributeValue *value)
+{
+    fcurve *fcv = nullptr;
+    custom_value_struct *custom =
+        name ? VN_cusFetchCustomValue(static_cast<__VN_Model *>(model), name, &fcv) : nullptr;
+    return custom ? access(custom, fcv, value) : 0;
 }
 
 // Whose value is meant. False: there is no such parameter
@@ -148,7 +151,7 @@ int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const 
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
         return fcvType == CUSTOM_VALUE
-                   ? getCustomValue(static_cast<__VN_Model *>(record), customName, value)
+                   ? withCustomValue(vn_customValueGet, record, customName, value)
                    : VN_modelGetParam(fcvType, static_cast<__VN_Model *>(record), fcv, value, access->first);
     case VN_CHAP_CAMERAS:
         return VN_camGetParam(fcvType, static_cast<VN_Camera *>(record), fcv, value);
@@ -174,7 +177,7 @@ static int setValue(__VN_Elem *elem, int chapter, int fcvType, int coordSys, fcu
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
         return fcvType == CUSTOM_VALUE
-                   ? setCustomValue(static_cast<__VN_Model *>(record), customName, value)
+                   ? withCustomValue(vn_customValueSet, record, customName, value)
                    : VN_modelSetParam(fcvType, static_cast<__VN_Model *>(record), fcv, value, coordSys);
     case VN_CHAP_CAMERAS:
         return VN_camSetParam(fcvType, static_cast<VN_Camera *>(record), fcv, value);

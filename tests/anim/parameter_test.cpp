@@ -190,6 +190,41 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
     EXPECT_GT(animated, 130);
 }
 
+// All of them at once, in a hierarchy.
+TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
+{
+    __VN_Model *son = newModel("son", model);
+    VN_edAddModel(son, nullptr, 0);
+    link(son, model);
+    animate(son, 139, {{0, 0}, {3, 9}});
+
+    std::vector<int> types;
+    for (int i = 0; i < VN_ATD.nbFcvs; ++i) {
+        const int type = VN_ATD.fcvIndex[i].id;
+        const VN_Attribute &attribute = VN_ATD.attribs[VN_ATD.fcvIndex[i].attrib];
+        const VN_ElemIdentity owner = ownerOf(type);
+        if (attribute.kind == 0 && (attribute.access & 6) == 6 && !std::isnan(read(owner, type))) {
+            fill(animate(vn_chapterKind(owner.chapter), owner.elem, type), {{0, 1}, {3, 1 + float(type) / 100}});
+            types.push_back(type);
+        }
+    }
+    ASSERT_GT(types.size(), 130u);
+
+    const auto at = [&](float time) {
+        VN_sceneUpdateItems(time, 1, nullptr, 0);
+        std::vector<double> all = {son->gtrs.x, son->gtrs.y, son->gtrs.z};
+        for (int type : types)
+            all.push_back(read(type));
+        return all;
+    };
+    std::vector<std::vector<double>> forwards;
+    for (int second = 0; second < 5; ++second)
+        forwards.push_back(at(float(second)));
+    EXPECT_NE(forwards[1], forwards[2]);
+    for (int second : {4, 3, 2, 1, 0, 3, 1, 4, 0, 2})
+        EXPECT_EQ(forwards[second], at(float(second))) << second;
+}
+
 // Written one after the other, read all together: no two share a place, and each takes what it gives.
 TEST_F(Parameters, KeepTheirValuesApart)
 {
