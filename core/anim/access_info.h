@@ -13,8 +13,8 @@ struct VN_FcvAccessInfo;
 struct __VN_Elem;
 struct fcurve;
 
-// Parameters of elements of the current scene by f-curve type, as the objects hold them now: what the last evaluation or
-// the last write has left there.
+// Parameters of elements of the current scene by f-curve type, as the objects hold them now: what the last
+// evaluation or the last write has left there.
 
 // Which one is meant where there are several of a type. {1, 0, 0} when that doesn't matter
 struct VN_FcvAccessInfo {

@@ -27,28 +27,28 @@ struct vn_Field {
     int8_t count;
 };
 
+template <class Item>
+constexpr vn_FieldType vn_fieldType()
+{
+    if constexpr (std::is_pointer_v<Item>)
+        return vn_FieldType::Text;
+    else if constexpr (std::is_floating_point_v<Item>)
+        return sizeof(Item) == 4 ? vn_FieldType::Float : vn_FieldType::Double;
+    else if constexpr (sizeof(Item) == 2)
+        return vn_FieldType::Int16;
+    else
+        return sizeof(Item) == 4 ? vn_FieldType::Int32 : vn_FieldType::Int64;
+}
+
 template <class Member>
 constexpr vn_Field vn_field(size_t offset)
 {
+    // Of a colour, the alpha has a type elsewhere.
     using Item = std::remove_all_extents_t<Member>;
-    const auto at = uint32_t(offset);
-    if constexpr (std::is_same_v<Item, VN_Vector> ||
-                  std::is_same_v<Item, VN_RGBA>) // the alpha has no neighbour
-        return {at, vn_FieldType::Float, 3};
-
-    constexpr auto count = int8_t(sizeof(Member) / sizeof(Item));
-    if constexpr (std::is_same_v<Item, float>)
-        return {at, vn_FieldType::Float, count};
-    else if constexpr (std::is_same_v<Item, double>)
-        return {at, vn_FieldType::Double, count};
-    else if constexpr (std::is_pointer_v<Item>)
-        return {at, vn_FieldType::Text, count};
+    if constexpr (std::is_same_v<Item, VN_Vector> || std::is_same_v<Item, VN_RGBA>)
+        return {uint32_t(offset), vn_FieldType::Float, 3};
     else
-        return {at,
-                sizeof(Item) == 2   ? vn_FieldType::Int16
-                : sizeof(Item) == 4 ? vn_FieldType::Int32
-                                    : vn_FieldType::Int64,
-                count};
+        return {uint32_t(offset), vn_fieldType<Item>(), int8_t(sizeof(Member) / sizeof(Item))};
 }
 
 #define VN_FIELD(Record, member)                                                                             \
@@ -70,18 +70,16 @@ enum vn_ParamForm : uint8_t {
     VN_FORM_TEXT_OR_NONE
 };
 
+// How a parameter is written: as it comes, or not at all, or by a function. One that takes only the record is called when
+// the value is stored, the others store it themselves; any answer but 0 means refused.
 struct vn_Stored {
-}; // as it comes
+};
 struct vn_Fixed {
-}; // writes are refused
-
-// How a parameter is written. Functions that answer a number refuse with any but 0
+};
 template <class Record>
-using vn_ParamWrite = std::variant<vn_Stored, vn_Fixed,
-                                   int (*)(Record *),  // stored, then this checks the record
-                                   void (*)(Record *), // stored, then this follows
-                                   int (*)(Record *, int), int (*)(Record *, float), int (*)(float *, float),
-                                   int (*)(Record *, float *, float)>; // these store it themselves
+using vn_ParamWrite =
+    std::variant<vn_Stored, vn_Fixed, int (*)(Record *), void (*)(Record *), int (*)(Record *, int),
+                 int (*)(Record *, float), int (*)(float *, float), int (*)(Record *, float *, float)>;
 
 template <class Record>
 struct vn_Param {

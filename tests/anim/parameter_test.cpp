@@ -204,7 +204,8 @@ TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
         const VN_Attribute &attribute = VN_ATD.attribs[VN_ATD.fcvIndex[i].attrib];
         const VN_ElemIdentity owner = ownerOf(type);
         if (attribute.kind == 0 && (attribute.access & 6) == 6 && !std::isnan(read(owner, type))) {
-            fill(animate(vn_chapterKind(owner.chapter), owner.elem, type), {{0, 1}, {3, 1 + float(type) / 100}});
+            fill(animate(vn_chapterKind(owner.chapter), owner.elem, type),
+                 {{0, 1}, {3, 1 + float(type) / 100}});
             types.push_back(type);
         }
     }
