@@ -5,28 +5,41 @@
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
-#include "core/system/errors.h"
 #include "core/ui/canvas.h"
 #include "core/view/view.h"
-#include "sceneapi/in_scene.h"
+#include "sceneapi/accessor.h"
+#include "sceneapi/types.h"
+
+// The camera's node follows its interest's.
+static void hide(VN_Camera *camera)
+{
+    __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, VN_GRAF_CAMERA);
+    if (!node)
+        return;
+
+    node->display = VN_SHOW_HIDDEN;
+    if (node->prev && node->prev->type == VN_GRAF_CAMERA_INTEREST)
+        node->prev->display = VN_SHOW_HIDDEN;
+}
 
 int qln_cameraCreate(const QLN_Scene *scene)
 {
-    if (!scene)
-        return VN_error(VN_ERR_BAD_ARGUMENT, "qln_cameraCreate():scn:");
+    if (const int status = qln_refuseNull("qln_cameraCreate():", {{scene, "scn:"}}))
+        return status;
     if (const int status = qln_sidCameraReallocate(1))
         return status;
 
-    return qln_inScene(scene, [] {
+    return qln_inScene(scene, [&] {
+        // The scene may have been current before it had one.
+        qln_cameraSetCurrent(scene);
         VN_Camera *camera = VN_procData->camera;
+        if (!camera)
+            return VN_error(QLN_ERR_SCENE, "qln_cameraCreate():scn:");
+
         camera->viewType = VN_VIEW_PERSPECTIVE;
         VN_graflistAddData(vn_currentGrafList(), camera, VN_GRAF_CAMERA, 0);
+        hide(camera);
 
-        if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), camera, VN_GRAF_CAMERA)) {
-            node->display = VN_SHOW_HIDDEN;
-            if (node->prev && node->prev->type == VN_GRAF_CAMERA_INTEREST)
-                node->prev->display = VN_SHOW_HIDDEN;
-        }
         return 0;
     });
 }
@@ -35,7 +48,7 @@ void qln_cameraSetCurrent(const QLN_Scene *scene)
 {
     VN_Camera *camera = qln_sceneGetCamera(scene);
     VN_procData->camera = camera;
-    if (VN_template.nbViews <= 0 || !VN_template.views)
+    if (!camera || VN_template.nbViews <= 0 || !VN_template.views)
         return;
 
     __VN_Grafport &last = VN_template.views[VN_template.nbViews - 1];
@@ -43,4 +56,27 @@ void qln_cameraSetCurrent(const QLN_Scene *scene)
         last.slots[VN_camIdConvert(VN_VIEW_PERSPECTIVE)].camera = camera;
     if (last.camera && last.camera->viewType == VN_VIEW_PERSPECTIVE)
         last.camera = camera;
+}
+
+int qln_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element)
+{
+    return qln_kindVerify(scene, element, QLN_VERIFY_CAMERAS, scene ? scene->chapIds.id[VN_CHAP_CAMERAS] : -1,
+                          "Element is not a Camera");
+}
+
+int QLN_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element)
+{
+    return qln_cameraVerify(scene, element);
+}
+
+int QLN_cameraGetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float *aspect)
+{
+    return qln_attributesGet<float>({"QLN_cameraGetAspectRatio(): ", qln_cameraVerify, scene, element},
+                                    {{370, aspect, "cmaspr:"}});
+}
+
+int QLN_cameraSetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float aspect)
+{
+    return qln_attributesSet<float>({"QLN_cameraSetAspectRatio(): ", qln_cameraVerify, scene, element},
+                                    {{370, aspect}});
 }

@@ -56,12 +56,20 @@ int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_E
 int qln_relationAllocRelations(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                                const QLN_Elem *passive, int relation, VN_ARelation ***table);
 
-// row of path.h's table
+// --- Objects follow a curve, a spline or a NURBS curve, from the scene's first frame to its last. The scene is current.
+// The numbers are those of a row of core/anim/path.h
+
 int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QLN_Elem *follower,
                            __VN_Elem *elem, __VN_Model **slot, int explicitRel, int constraintRel,
                            int pathRel, int fcurveType);
 
-// seconds
+int qln_relationDestroyPath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *item, int pathRel,
+                            int fcurveType);
+
+// the same without questions: takes the relation, its curve and the link in the follower's record away
+void qln_relationReleasePath(__VN_Elem *follower, int pathRel);
+
+// When the follower is at the start and at the end, in seconds
 int qln_relationGetPathTiming(const QLN_Elem *path, const QLN_Elem *follower, __VN_Elem *elem, int pathRel,
                               float *start, float *end);
 int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *follower, __VN_Elem *elem, int pathRel,

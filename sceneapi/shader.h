@@ -8,7 +8,20 @@
 
 struct QLN_Elem;
 struct QLN_Scene;
+struct __VN_Elem;
 struct __VN_UDF;
+struct custom_value_struct;
+
+// 73 no shader, if shaders are checked; then its record, 13 without one
+int shaderVerify(const QLN_Scene *scene, const QLN_Elem *shader);
+int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance);
+
+// --- The curves of its parameters. Each value has four slots, for the components of a colour; others use the first.
+// The handle's `groupid` counts slots: 4 x place of the value + slot
+
+int qln_shaderFcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve); // always looks
+int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_value_struct **value, int *slot);
+int qln_shaderFcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve); // resets the handle to -1
 
 // owner: core RECORD (03: handle)
 int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, const int *shaderDb, int chapter,

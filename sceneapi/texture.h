@@ -20,4 +20,10 @@ int QLN_texture2DGetPicName(const QLN_Scene *scene, const QLN_Elem *element, int
 
 // drops a final ".pic", resets the crop
 int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, const char *name);
+
+// a new one, named t2d1 and so on, that shows the picture for textures without a picture
+int QLN_texture2DCreate(const QLN_Scene *scene, QLN_Elem *element);
+
+// how it is blended: by 1 alpha, 2 intensity, else evenly; 16 bits
+int QLN_texture2DGetMasking(const QLN_Scene *scene, const QLN_Elem *element, int *masking);
 int QLN_texture2DSetMasking(const QLN_Scene *scene, const QLN_Elem *element, int masking);

@@ -1,0 +1,109 @@
+#pragma once
+
+#include <initializer_list>
+
+#include "core/system/errors.h"
+#include "sceneapi/element.h"
+#include "sceneapi/in_scene.h"
+
+// How the functions work that read, write or animate attributes of an element. Each kind of element has hundreds of
+// them, and they differ in little more than the numbers of the attributes:
+//
+//     int QLN_cameraGetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float *aspect)
+//     {
+//         return qln_attributesGet<float>(
+//             {"QLN_cameraGetAspectRatio(): ", qln_cameraVerify, scene, element}, {{370, aspect, "cmaspr:"}});
+//     }
+//
+// A vector is three attributes, one for each component, in one call. What comes before a component that fails stays
+// done.
+
+struct qln_Argument {
+    const void *pointer;
+    const char *name;
+};
+
+// 16 for the first null one, with a message of both texts; else 0
+int qln_refuseNull(const char *function, std::initializer_list<qln_Argument> arguments);
+
+// Whether an element is in the chapter of its kind, if the bit of the kind is set. `complaint` goes with the 73
+int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int chapter,
+                   const char *complaint);
+
+struct qln_Accessor {
+    const char *function; // with what stands between its name and an argument's in messages
+    int (*verify)(const QLN_Scene *, const QLN_Elem *);
+    const QLN_Scene *scene;
+    const QLN_Elem *element;
+};
+
+template <class Value>
+struct qln_AttributeTarget {
+    int track;
+    Value *value;
+    const char *name;
+};
+
+template <class Value>
+struct qln_AttributeSource {
+    int track;
+    Value value;
+};
+
+// One attribute, converted. The text is borrowed and may be null
+int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, float *value);
+int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, int32_t *value);
+int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, int16_t *value);
+int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, const char **value);
+
+int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, float value);
+int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, int32_t value);
+int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, int16_t value);
+
+template <class Value>
+int qln_attributesGet(const qln_Accessor &call, std::initializer_list<qln_AttributeTarget<Value>> components)
+{
+    if (const int status =
+            qln_refuseNull(call.function, {{call.scene, "scene:"}, {call.element, "element:"}}))
+        return status;
+    for (const auto &component : components)
+        if (const int status = qln_refuseNull(call.function, {{component.value, component.name}}))
+            return status;
+
+    return qln_inScene(call.scene, [&] {
+        int status = call.verify(call.scene, call.element);
+        for (const auto &component : components)
+            if (status == 0)
+                status = qln_attributeRead(call.scene, call.element, component.track, component.value);
+        return status;
+    });
+}
+
+// 3: all are written, but one or more of them converted
+template <class Value>
+int qln_attributesSet(const qln_Accessor &call, std::initializer_list<qln_AttributeSource<Value>> components)
+{
+    if (const int status =
+            qln_refuseNull(call.function, {{call.scene, "scene:"}, {call.element, "element:"}}))
+        return status;
+
+    return qln_inScene(call.scene, [&] {
+        if (const int status = call.verify(call.scene, call.element))
+            return status;
+
+        int converted = 0;
+        for (const auto &component : components) {
+            const int status = qln_attributeWrite(call.scene, call.element, component.track, component.value);
+            if (status == VN_ERR_WARNING)
+                converted = status;
+            else if (status)
+                return status;
+        }
+        return converted;
+    });
+}
+
+// `work` is QLN_fcurveCreate or QLN_fcurveGet
+int qln_attributesFcurves(const qln_Accessor &call,
+                          int (*work)(const QLN_Scene *, const QLN_Elem *, int, QLN_Elem *),
+                          std::initializer_list<qln_AttributeTarget<QLN_Elem>> components);

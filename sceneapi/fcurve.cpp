@@ -1,0 +1,340 @@
+// Curves of attributes come and go; what their handles stand for
+
+#include "sceneapi/fcurve.h"
+
+#include "core/anim/access_info.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/element_relations.h"
+#include "core/anim/fcurve.h"
+#include "core/database/attdict.h"
+#include "core/database/relation.h"
+#include "core/editors/dopesheet.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_effect.h"
+#include "sceneapi/accessor.h"
+#include "sceneapi/context.h"
+#include "sceneapi/model.h"
+#include "sceneapi/relation.h"
+#include "sceneapi/shader.h"
+#include "sceneapi/types.h"
+
+static constexpr int effectValue = 200, firstShader = 201, lastShader = 209; // chapters of handles
+static constexpr int activationType = 196, iconModel = 13;
+
+static bool isOfShader(const QLN_Elem *curve)
+{
+    return curve->chapid >= firstShader && curve->chapid <= lastShader;
+}
+
+static int internalError(int line)
+{
+    return VN_error(VN_ERR_INTERNAL, "build/fcurve", line);
+}
+
+static int animationChapter()
+{
+    return VN_cid.id[VN_CHAP_ANIMATION];
+}
+
+// --- handles
+
+// The icon of the effect whose value the curve animates
+static QLN_Elem iconOf(const QLN_Elem *curve)
+{
+    QLN_Elem icon = *curve;
+    icon.chapid = VN_cid.id[VN_CHAP_MODELS];
+    return icon;
+}
+
+static int verifyEffectValue(const QLN_Scene *scene, const QLN_Elem *curve)
+{
+    const QLN_Elem icon = iconOf(curve);
+    if (const int status = qln_elementCheck(scene, &icon))
+        return status;
+
+    int algorithm = 0;
+    const bool isIcon = QLN_modelGetAlgorithm(scene, &icon, &algorithm) == 0 && algorithm == iconModel;
+    const bool isAttribute = curve->groupid >= 0 && curve->groupid < VN_ATD.nbAttribs;
+    return isIcon && isAttribute
+               ? 0
+               : VN_error(QLN_ERR_ELEMENT_KIND, "qln_fcurveVerify(): Element is not an Fcurve");
+}
+
+int qln_fcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve)
+{
+    if (const int status = qln_refuseNull("qln_fcurveVerify():", {{scene, "scene:"}, {fcurve, "fcurve:"}}))
+        return status;
+    if (!qln_verifyFlagGet(QLN_VERIFY_FCURVES))
+        return 0;
+
+    if (fcurve->chapid == effectValue)
+        return verifyEffectValue(scene, fcurve);
+    if (isOfShader(fcurve))
+        return qln_shaderFcurveVerify(scene, fcurve);
+    return qln_kindVerify(scene, fcurve, QLN_VERIFY_FCURVES, scene->chapIds.id[VN_CHAP_ANIMATION],
+                          "qln_fcurveVerify(): Element is not an Fcurve");
+}
+
+static int cusfcurveQLN2VN(const QLN_Elem *curve, __VN_Elem **element, fcurve **record,
+                           custom_effect_list_struct **effect, custom_value_struct **value)
+{
+    const QLN_Elem icon = iconOf(curve);
+    if (const int status = QLN_elemQLN2VANT(&icon, element))
+        return status;
+    auto *model = static_cast<__VN_Model *>((*element)->data);
+    if (!model)
+        return internalError(__LINE__);
+
+    __VN_CustomStatus *module = nullptr;
+    *effect = VN_cusGetEffectByIcon(model, &module);
+    if (!*effect || !(*effect)->dialog.values.next)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "cusfcurveQLN2VN(): fcurve ");
+    if (curve->groupid < 0 || curve->groupid >= VN_ATD.nbAttribs || !VN_ATD.attribs[curve->groupid].name)
+        return internalError(__LINE__);
+
+    if (const int status =
+            qln_cusEffectFcurveGet(*effect, VN_ATD.attribs[curve->groupid].name, value, record))
+        return status;
+    return *record ? 0 : internalError(__LINE__);
+}
+
+static int recordOfShader(const QLN_Elem *curve, __VN_Elem **element, fcurve **record)
+{
+    custom_value_struct *value;
+    int slot;
+    if (const int status = qln_shaderFcurveQLN2VN(curve, element, &value, &slot))
+        return status;
+
+    *record = value->fcv[slot];
+    return *record ? 0 : VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");
+}
+
+int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
+{
+    if (const int status =
+            qln_refuseNull("fcurveQLN2VN():", {{fcurve, "fcurve:"}, {element, "pplm:"}, {record, "pfcv:"}}))
+        return status;
+    *element = nullptr;
+    *record = nullptr;
+
+    if (fcurve->chapid == effectValue) {
+        custom_effect_list_struct *effect = nullptr;
+        custom_value_struct *value = nullptr;
+        return cusfcurveQLN2VN(fcurve, element, record, &effect, &value);
+    }
+    if (isOfShader(fcurve))
+        return recordOfShader(fcurve, element, record);
+
+    // The chapter also holds the files of the curves, at level 0.
+    const int status = QLN_elemQLN2VANT(fcurve, element);
+    const bool isCurve = status == 0 && (*element)->deleteState == 0 && (*element)->hierLevel != 0;
+    if (isCurve && fcurve->chapid == animationChapter())
+        *record = static_cast<::fcurve *>((*element)->data);
+    return *record ? 0 : VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");
+}
+
+// --- finding and making
+
+// The curve of an attribute; *found 0: the element has no such attribute
+static fcurve *curveOf(__VN_Elem *elem, int attribute, int *found)
+{
+    const VN_FcvAccessInfo any = {1, 0, 0};
+    int relid, group;
+    return VN_edElementStaticFcvGet(elem, attribute, &any, &relid, &group, nullptr, found);
+}
+
+static int makeCurve(const QLN_Elem *element, __VN_Elem *elem, int attribute, int *index)
+{
+    int found = 0;
+    const fcurve *there = curveOf(elem, attribute, &found);
+    if (!found)
+        return VN_error(VN_ERR_FCURVE_EXISTS, "QLN_fcurveCreate():");
+    if (there)
+        return VN_error(VN_ERR_ERROR, "QLN_fcurveCreate(): Fcurve already exists");
+
+    fcurve *made = VN_fcurveAllocate(attribute, elem->data);
+    if (!made)
+        return VN_error(VN_ERR_ERROR, "QLN_fcurveCreate(): Error allocating memory");
+
+    *index = VN_edFcvAdd(made, elem, element->chapid, element->elemid);
+    if (*index < 0) {
+        VN_fcurveDispose(&made);
+        return internalError(__LINE__);
+    }
+    return 0;
+}
+
+int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attribute, QLN_Elem *fcurve)
+{
+    if (const int status = qln_refuseNull("QLN_fcurveCreate():",
+                                          {{scene, "scene:"}, {element, "element:"}, {fcurve, "fcurve:"}}))
+        return status;
+
+    return qln_inScene(scene, [&] {
+        if (const int status = qln_elementVerify(scene, element))
+            return status;
+        __VN_Elem *elem;
+        if (const int status = QLN_elemQLN2VANT(element, &elem))
+            return status;
+
+        int index;
+        if (const int status = makeCurve(element, elem, attribute, &index))
+            return status;
+        QLN_elemInit(fcurve, scene->dictIndex, animationChapter(), index, -1);
+
+        return 0;
+    });
+}
+
+int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute, QLN_Elem *fcurve)
+{
+    if (const int status = qln_refuseNull("QLN_fcurveGet():",
+                                          {{scene, "scene:"}, {element, "element:"}, {fcurve, "fcurve:"}}))
+        return status;
+
+    return qln_inScene(scene, [&] {
+        if (const int status = qln_elementVerify(scene, element))
+            return status;
+        __VN_Elem *elem;
+        if (const int status = QLN_elemQLN2VANT(element, &elem))
+            return status;
+
+        int found = 0, index = -1;
+        ::fcurve *record = curveOf(elem, attribute, &found);
+        if (!found)
+            return VN_error(VN_ERR_ERROR, "QLN_fcurveGet(): Error getting fcurve");
+        if (record) {
+            index = VN_elemdictFindElemByData(vn_currentDict(), animationChapter(), record);
+            if (index < 0)
+                return VN_error(VN_ERR_ERROR, "QLN_fcurveGet(): Error getting fcurve element id");
+        }
+        QLN_elemInit(fcurve, scene->dictIndex, animationChapter(), index, -1);
+
+        return 0;
+    });
+}
+
+// --- going
+
+__VN_Elem *qln_fcurveOwner(const __VN_Elem *curve, int *chapter, int *relation)
+{
+    for (int group = 0; group < curve->backward.nbGroups; ++group) {
+        const VN_RelList &list = curve->backward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i) {
+            const VN_ARelation &rel = *list.rels[i];
+            __VN_Elem *owner = vn_isAnimFileRelation(rel.id)
+                                   ? nullptr
+                                   : VN_elemdictGetElem(vn_currentDict(), rel.chapter, rel.elem);
+            if (!owner)
+                continue;
+            if (chapter)
+                *chapter = rel.chapter;
+            if (relation)
+                *relation = rel.id;
+            return owner;
+        }
+    }
+    return nullptr;
+}
+
+void qln_fcurveFree(__VN_Elem *curve)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    int chapter = -1;
+    __VN_Elem *owner = qln_fcurveOwner(curve, &chapter, nullptr);
+    auto *record = static_cast<fcurve *>(curve->data);
+
+    VN_elemdictSetDeleteElem(dict, animationChapter(), curve, curve->index, -1, 0, 1);
+    vn_elemlistHierChanged(&dict->chapters[animationChapter()]);
+    if (owner)
+        VN_edCheckAnimFileDispose(owner, chapter);
+    VN_fcurveRemove(&record);
+}
+
+static void refreshUpdate()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    dict->updList.dirty = dict->localUpdList.dirty = dict->modified = 1;
+    VN_dopeFlagsSet(1, 1, 1, 1);
+}
+
+void qln_fcurveNoteChange(fcurve *record)
+{
+    if (record->type == activationType)
+        refreshUpdate();
+    vn_fcurveSetChanged(record);
+}
+
+// What it switched is on from now on, or as its own mark says.
+static int detachActivation(__VN_Elem *curve)
+{
+    __VN_Elem *owner = qln_fcurveOwner(curve, nullptr, nullptr);
+    if (!owner)
+        return internalError(__LINE__);
+
+    for (int group = 0; group < owner->forward.nbGroups; ++group) {
+        const VN_RelList &list = owner->forward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i)
+            if (list.rels[i]->fcvElem == curve->index)
+                list.rels[i]->fcvElem = -1;
+    }
+    refreshUpdate();
+
+    return 0;
+}
+
+static int destroy(__VN_Elem *curve, const fcurve *record)
+{
+    switch (record->type) {
+    case 7: // the path of a model: its relation is to be destroyed
+    case 8:
+        return VN_error(VN_ERR_DELETE_ELEMENT, "QLN_fcurveDestroy()");
+    case 9:
+    case 10:
+    case 31:
+    case 32: { // those of cameras and lights mean nothing without their curve
+        int relation = 0;
+        __VN_Elem *follower = qln_fcurveOwner(curve, nullptr, &relation);
+        if (follower) {
+            qln_relationReleasePath(follower, relation);
+            return 0;
+        }
+        break;
+    }
+    case activationType:
+        if (const int status = detachActivation(curve))
+            return status;
+        break;
+    default:
+        break;
+    }
+    qln_fcurveFree(curve);
+
+    return 0;
+}
+
+int QLN_fcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve)
+{
+    if (const int status = qln_refuseNull("QLN_fcurveDestroy():", {{scene, "scene:"}, {fcurve, "fcurve:"}}))
+        return status;
+
+    return qln_inScene(scene, [&] {
+        if (fcurve->chapid == effectValue)
+            return VN_error(VN_ERR_CHAPTER, "QLN_fcurveDestroy():", fcurve->chapid);
+        if (isOfShader(fcurve))
+            return qln_shaderFcurveDestroy(scene, fcurve);
+        if (const int status = qln_fcurveVerify(scene, fcurve))
+            return status;
+
+        __VN_Elem *curve;
+        ::fcurve *record;
+        if (const int status = fcurveQLN2VN(fcurve, &curve, &record))
+            return status;
+        if (const int status = destroy(curve, record))
+            return status;
+        QLN_elemInit(fcurve, -1, -1, -1, -1);
+
+        return 0;
+    });
+}

@@ -1,0 +1,103 @@
+// Curves of the parameters of shaders
+
+#include "core/anim/fcurve.h"
+#include "core/database/elemdict.h"
+#include "core/matter/udf.h"
+#include "core/opensyst/custom_dialog.h"
+#include "sceneapi/accessor.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/shader.h"
+#include "sceneapi/types.h"
+
+static constexpr int chapterStep = 180; // from the chapter of a shader to that of its curves' handles
+
+static bool isShaderChapter(const QLN_Scene *scene, int chapter)
+{
+    for (int kind = VN_CHAP_MATERIAL_SHADERS; kind <= VN_CHAP_ENVIRON_SHADERS; ++kind)
+        if (scene->chapIds.id[kind] == chapter)
+            return true;
+    return false;
+}
+
+static int checkShader(const QLN_Scene *scene, const QLN_Elem *shader)
+{
+    if (const int status = qln_elementCheck(scene, shader))
+        return status;
+    return isShaderChapter(scene, shader->chapid)
+               ? 0
+               : VN_error(QLN_ERR_ELEMENT_KIND, "shaderVerify(): Element is not a Shader");
+}
+
+int shaderVerify(const QLN_Scene *scene, const QLN_Elem *shader)
+{
+    return qln_verifyFlagGet(QLN_VERIFY_SHADERS) ? checkShader(scene, shader) : 0;
+}
+
+int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance)
+{
+    *elem = nullptr;
+    const int status = QLN_elemQLN2VANT(shader, elem);
+    if (status && status != VN_ERR_ELEMENT)
+        return status;
+    if (status || !*elem || !(*elem)->data)
+        return VN_error(VN_ERR_ELEMENT, "shaderGetData():");
+
+    *instance = static_cast<__VN_UDF *>((*elem)->data);
+
+    return 0;
+}
+
+static QLN_Elem shaderOf(const QLN_Elem *fcurve)
+{
+    QLN_Elem shader = *fcurve;
+    shader.chapid -= chapterStep;
+    return shader;
+}
+
+int qln_shaderFcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve)
+{
+    const QLN_Elem shader = shaderOf(fcurve);
+    return checkShader(scene, &shader);
+}
+
+int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_value_struct **value, int *slot)
+{
+    const QLN_Elem shader = shaderOf(fcurve);
+    __VN_UDF *instance;
+    if (const int status = shaderGetData(&shader, elem, &instance))
+        return status;
+
+    // A file's parameters stay text until somebody wants them.
+    if (!instance->values && instance->valuesText)
+        vn_udfParseValues(instance);
+
+    custom_value_struct *found = fcurve->groupid >= 0 ? instance->values : nullptr;
+    for (int place = fcurve->groupid / 4; found && place > 0; --place)
+        found = found->next;
+    if (!found)
+        return VN_error(VN_ERR_ELEMENT, "qln_shaderFcurveQLN2VN(): fcurve:");
+
+    *value = found;
+    *slot = fcurve->groupid % 4;
+
+    return 0;
+}
+
+int qln_shaderFcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve)
+{
+    if (const int status = qln_fcurveVerify(scene, fcurve))
+        return status;
+
+    __VN_Elem *elem;
+    custom_value_struct *value;
+    int slot;
+    if (const int status = qln_shaderFcurveQLN2VN(fcurve, &elem, &value, &slot))
+        return status;
+    if (!value->fcv[slot])
+        return VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");
+
+    VN_fcurveDispose(&value->fcv[slot]);
+    QLN_elemInit(fcurve, -1, -1, -1, -1);
+
+    return 0;
+}

@@ -1,0 +1,207 @@
+// 2D textures: their pictures, and new ones
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/picture/picture.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "sceneapi/accessor.h"
+#include "sceneapi/caller_text.h"
+#include "sceneapi/texture.h"
+#include "sceneapi/types.h"
+
+static constexpr int pictureName = 536; // attribute
+
+int qln_texture2DVerify(const QLN_Scene *scene, const QLN_Elem *element)
+{
+    if (const int status =
+            qln_refuseNull("qln_texture2DVerify():", {{scene, "scene:"}, {element, "texture2D:"}}))
+        return status;
+
+    return qln_kindVerify(scene, element, QLN_VERIFY_TEXTURES2D, scene->chapIds.id[VN_CHAP_TEXTURES2D],
+                          "qln_texture2DVerify(): Element is not a 2D Texture");
+}
+
+// Gives work(element, texture record) for a handle, in the scene. `function` complains if there is no record
+template <class Work>
+static int withTexture(const char *function, const QLN_Scene *scene, const QLN_Elem *element, Work work)
+{
+    return qln_inScene(scene, [&] {
+        if (const int status = qln_texture2DVerify(scene, element))
+            return status;
+
+        __VN_Elem *elem;
+        if (const int status = QLN_elemQLN2VANT(element, &elem))
+            return status;
+        auto *texture = static_cast<__VN_LclMap *>(elem->data);
+        return texture ? work(elem, texture) : VN_error(VN_ERR_INTERNAL, function, __LINE__);
+    });
+}
+
+static void setDirty(__VN_Elem *elem, __VN_LclMap *texture)
+{
+    texture->glUpdate = 7;
+    VN_texture2DSetDirty(texture);
+    elem->dirty = 1;
+}
+
+// --- the picture's name
+
+int QLN_texture2DGetPicNameLength(const QLN_Scene *scene, const QLN_Elem *element, int *length)
+{
+    if (const int status =
+            qln_refuseNull("QLN_texture2DGetPicNameLength(): ",
+                           {{scene, "scene:"}, {element, "element:"}, {length, "t2pnameLength:"}}))
+        return status;
+
+    const char *name = nullptr;
+    const int status = qln_attributesGet<const char *>(
+        {"QLN_texture2DGetPicNameLength(): ", qln_texture2DVerify, scene, element},
+        {{pictureName, &name, "t2pnameLength:"}});
+    if (status == 0)
+        *length = name ? int(strlen(name)) : 0;
+    return status;
+}
+
+int QLN_texture2DGetPicName(const QLN_Scene *scene, const QLN_Elem *element, int size, char *buffer)
+{
+    if (const int status = qln_refuseNull("QLN_texture2DGetPicName(): ",
+                                          {{scene, "scene:"}, {element, "element:"}, {buffer, "t2pname:"}}))
+        return status;
+
+    const char *name = nullptr;
+    const int status =
+        qln_attributesGet<const char *>({"QLN_texture2DGetPicName(): ", qln_texture2DVerify, scene, element},
+                                        {{pictureName, &name, "t2pname:"}});
+    return status ? status
+                  : qln_copyText(name, size, buffer,
+                                 "QLN_texture2DGetPicName(): Output buffer size is too small");
+}
+
+// The whole picture; nothing of one that can't be read
+static void resetCrop(__VN_LclMap *texture)
+{
+    int width = 0, height = 0;
+    VN_pictureGetDimensions(texture->picName, &width, &height);
+
+    const auto last = [](int size) { return int16_t(std::clamp(size - 1, 0, int(INT16_MAX))); };
+    texture->cropOn = 0;
+    texture->cropU[0] = texture->cropV[0] = 0;
+    texture->cropU[1] = last(width);
+    texture->cropV[1] = last(height);
+}
+
+int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, const char *name)
+{
+    if (const int status = qln_refuseNull("QLN_Texture2DSetPicName",
+                                          {{scene, "():scn:"}, {element, "elem:"}, {name, "name:"}}))
+        return status;
+
+    return withTexture("QLN_Texture2DSetPicName", scene, element, [&](__VN_Elem *elem, __VN_LclMap *texture) {
+        // Before the old name goes, which `name` may be
+        char *copy = stringCopy(name);
+        if (!copy)
+            return VN_error(VN_ERR_MEMORY, "QLN_Texture2DSetPicName():");
+        const size_t length = strlen(copy);
+        if (length >= 4 && strcmp(copy + length - 4, ".pic") == 0)
+            copy[length - 4] = 0;
+
+        // They hold the old picture.
+        VN_globalMapListDelete();
+        VN_deleteImageMapElems(vn_currentDict());
+
+        free(texture->picName);
+        texture->picName = copy;
+        setDirty(elem, texture);
+        resetCrop(texture);
+
+        return 0;
+    });
+}
+
+// --- a new one
+
+static __VN_LclMap *newTexture()
+{
+    __VN_LclMap *texture = VN_textureAllocate();
+    if (!texture)
+        return nullptr;
+
+    const std::string none = std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
+    VN_strSet(&texture->picName, none.c_str());
+    VN_strSet(&texture->fileName, none.c_str());
+
+    return texture;
+}
+
+static void giveName(__VN_Elem *elem, int chapter)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const std::string name = VN_elemdictGetNewName(dict, chapter, "t2d");
+    const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
+    VN_elemdictChangeName(dict, chapter, elem, prefix, name.c_str());
+    VN_edVantElemChangeName(elem, chapter, name.c_str());
+}
+
+int QLN_texture2DCreate(const QLN_Scene *scene, QLN_Elem *element)
+{
+    if (const int status = qln_refuseNull("QLN_texture2DCreate", {{scene, "():scn:"}, {element, "el:"}}))
+        return status;
+
+    return qln_inScene(scene, [&] {
+        __VN_LclMap *texture = newTexture();
+        if (!texture)
+            return VN_error(VN_ERR_MEMORY, "Insufficient memory for Texture2D allocation");
+
+        __VN_GrafNode *node = VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, 0);
+        int chapter, index;
+        __VN_Elem *elem = node ? VN_elemdictFindElemFromGrafNode(node, &chapter, &index) : nullptr;
+        if (!elem) {
+            if (!node)
+                VN_txt2dDispose(nullptr, &texture);
+            return VN_error(VN_ERR_INTERNAL, "QLN_texture2DCreate():", __LINE__);
+        }
+
+        giveName(elem, chapter);
+        VN_updTxt2dEffects(texture);
+        QLN_elemInit(element, scene->dictIndex, chapter, index, -1);
+
+        return 0;
+    });
+}
+
+// --- masking
+
+int QLN_texture2DGetMasking(const QLN_Scene *scene, const QLN_Elem *element, int *masking)
+{
+    if (const int status = qln_refuseNull("QLN_texture2DGetMasking():",
+                                          {{scene, "scn:"}, {element, "elem:"}, {masking, "masking:"}}))
+        return status;
+
+    return withTexture("QLN_texture2DGetMasking():", scene, element,
+                       [&](__VN_Elem *, const __VN_LclMap *texture) {
+                           *masking = texture->masking;
+                           return 0;
+                       });
+}
+
+int QLN_texture2DSetMasking(const QLN_Scene *scene, const QLN_Elem *element, int masking)
+{
+    if (const int status =
+            qln_refuseNull("QLN_texture2DSetMasking():", {{scene, "scn:"}, {element, "elem:"}}))
+        return status;
+
+    return withTexture("QLN_texture2DSetMasking():", scene, element,
+                       [&](__VN_Elem *elem, __VN_LclMap *texture) {
+                           texture->masking = int16_t(masking);
+                           setDirty(elem, texture);
+                           return 0;
+                       });
+}

@@ -1,0 +1,142 @@
+// Curves of attributes, by handles
+
+#include "core/anim/fcurve.h"
+#include "core/database/elemdict.h"
+#include "core/matter/udf.h"
+#include "core/opensyst/custom_dialog.h"
+#include "sceneapi/accessor.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/shader.h"
+#include "sceneapi/types.h"
+#include "tests/sceneapi/scenes.h"
+
+namespace
+{
+
+constexpr int translationX = 139, translationY = 140, translationZ = 141;
+
+class Curves : public Scenes
+{
+  protected:
+    void SetUp() override
+    {
+        Scenes::SetUp();
+        __VN_Model *model = VN_modelAllocate("cube");
+        add(other, model);
+        cube = {other.dictIndex, other.chapIds.id[VN_CHAP_MODELS], model->elem, -1, 0};
+    }
+
+    static fcurve *recordOf(const QLN_Elem &curve)
+    {
+        __VN_Elem *elem;
+        fcurve *record = nullptr;
+        EXPECT_EQ(0, fcurveQLN2VN(&curve, &elem, &record)) << said();
+        return record;
+    }
+
+    QLN_Elem cube;
+};
+
+TEST_F(Curves, ExistOnceForAnAttribute)
+{
+    QLN_Elem found, made, again;
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, translationY, &found));
+    EXPECT_EQ(-1, found.elemid);
+
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationY, &made)) << said();
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, translationY, &found));
+    EXPECT_EQ(made.elemid, found.elemid);
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, translationX, &found));
+    EXPECT_EQ(-1, found.elemid);
+
+    said().clear();
+    EXPECT_EQ(4, QLN_fcurveCreate(&other, &cube, translationY, &again));
+    EXPECT_EQ(87, QLN_fcurveCreate(&other, &cube, 184, &again)); // of clusters, and it has none
+    EXPECT_EQ("4 QLN_fcurveCreate(): Fcurve already exists|87 QLN_fcurveCreate():: Fcurve already exists|",
+              said());
+
+    QLN_Elem copy = made;
+    EXPECT_EQ(0, QLN_fcurveDestroy(&other, &made));
+    EXPECT_EQ(-4, made.ed + made.chapid + made.elemid + made.groupid);
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, translationY, &found));
+    EXPECT_EQ(-1, found.elemid);
+    EXPECT_EQ(13, QLN_fcurveDestroy(&other, &copy));
+}
+
+TEST_F(Curves, GiveValuesBetweenAndOutsideTheirKeys)
+{
+    QLN_Elem curve;
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationX, &curve));
+    EXPECT_EQ(0, QLN_fcurveSetInterpolation(&other, &curve, VN_INTERP_LINEAR));
+    fcurve *record = recordOf(curve);
+    ASSERT_TRUE(record);
+    for (float time : {1.0f, 3.0f})
+        VN_fcurveAddKey(record, VN_fkeyCreate(time, 10 * time, 0, 0, record->interp));
+
+    int count = 0;
+    EXPECT_EQ(0, QLN_fcurveGetNbKeys(&other, &curve, &count));
+    EXPECT_EQ(2, count);
+
+    float value = 0;
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &value));
+    EXPECT_FLOAT_EQ(20, value);
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 4, &value));
+    EXPECT_FLOAT_EQ(30, value);
+    EXPECT_EQ(0, QLN_fcurveSetPostExtrapolation(&other, &curve, 1));
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 4, &value));
+    EXPECT_FLOAT_EQ(40, value);
+
+    EXPECT_EQ(0, QLN_fcurveSetInterpolation(&other, &curve, VN_INTERP_CONSTANT));
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &value));
+    EXPECT_FLOAT_EQ(10, value);
+}
+
+TEST_F(Curves, AreSwitchedByOthers)
+{
+    // The second of a vector, whose first is not animated
+    QLN_Elem curve, switching, found;
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationY, &curve));
+    EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &found));
+    EXPECT_EQ(-1, found.elemid);
+
+    ASSERT_EQ(0, QLN_fcurveCreateActivation(&other, &curve, &switching)) << said();
+    float value = 0;
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &switching, 12, &value));
+    EXPECT_EQ(1, value);
+    EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &found));
+    EXPECT_EQ(switching.elemid, found.elemid);
+    EXPECT_EQ(87, QLN_fcurveCreateActivation(&other, &curve, &found));
+    EXPECT_EQ(-1, found.elemid);
+
+    EXPECT_EQ(0, QLN_fcurveDestroy(&other, &switching)) << said();
+    EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &found));
+    EXPECT_EQ(-1, found.elemid);
+}
+
+TEST_F(Curves, CanBeOff)
+{
+    QLN_Elem curve;
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationX, &curve));
+    short active = -1;
+    EXPECT_EQ(0, QLN_fcurveGetActive(&other, &curve, &active)) << said();
+    EXPECT_EQ(1, active);
+    EXPECT_EQ(0, QLN_fcurveSetActive(&other, &curve, 0)) << said();
+    EXPECT_EQ(0, QLN_fcurveGetActive(&other, &curve, &active));
+    EXPECT_EQ(0, active);
+}
+
+// A failure in the middle of a vector leaves what came before.
+TEST_F(Curves, OfAVectorAreMadeInOrder)
+{
+    QLN_Elem x = {-7, -7, -7, -7, 0}, y = x, z = x;
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationY, &y));
+    const auto any = [](const QLN_Scene *, const QLN_Elem *) { return 0; };
+    EXPECT_EQ(4, qln_attributesFcurves(
+                     {"QLN_modelFcurveCreateTranslation(): ", any, &other, &cube}, QLN_fcurveCreate,
+                     {{translationX, &x, "x:"}, {translationY, &y, "y:"}, {translationZ, &z, "z:"}}));
+    EXPECT_GE(x.elemid, 0);
+    EXPECT_EQ(-7, z.elemid);
+    EXPECT_TRUE(isCurrent(own));
+}
+
+} // namespace

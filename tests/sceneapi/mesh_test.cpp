@@ -1,0 +1,133 @@
+// Meshes from the arrays of a client
+
+#include "core/geometry/mesh.h"
+#include "core/model/model_types.h"
+#include "sceneapi/element.h"
+#include "sceneapi/mesh.h"
+#include "sceneapi/model.h"
+#include "sceneapi/subelement.h"
+#include "sceneapi/types.h"
+#include "tests/sceneapi/scenes.h"
+
+namespace
+{
+
+// A roof: two squares that share the edge from 1 to 2
+const QLN_DVector vertices[] = {{0, 0, 0, 1}, {1, 1, 0, 1}, {1, 1, 1, 1},
+                                {0, 0, 1, 1}, {2, 0, 0, 1}, {2, 0, 1, 1}};
+const int nbCorners[] = {4, 4}, corners[] = {0, 1, 2, 3, 1, 4, 5, 2};
+
+class Meshes : public Scenes
+{
+  protected:
+    void SetUp() override
+    {
+        Scenes::SetUp();
+        ASSERT_EQ(0, QLN_meshCreate(&other, 6, vertices, 2, nbCorners, corners, &roof)) << said();
+    }
+
+    VN_Mesh *geometry()
+    {
+        __VN_Elem *elem;
+        __VN_Model *model;
+        void *data = nullptr;
+        EXPECT_EQ(0, qln_modelGetData(&other, &roof, QLN_GEOM_ORIGINAL, 0, &elem, &model, &data));
+        return static_cast<VN_Mesh *>(data);
+    }
+
+    QLN_Elem roof;
+};
+
+TEST_F(Meshes, AreLinkedWhenTheyAreMade)
+{
+    VN_Mesh *mesh = geometry();
+    ASSERT_TRUE(mesh);
+    EXPECT_EQ(1, VN_validMesh(mesh, 1));
+    EXPECT_EQ(7, mesh->nbEdges);
+    EXPECT_EQ(2, mesh->vertices[4].position.x);
+    EXPECT_TRUE(isCurrent(own));
+}
+
+TEST_F(Meshes, GiveAsManyPartsAsFit)
+{
+    QLN_SubElem parts[9] = {};
+    EXPECT_EQ(0, QLN_meshGetPolygons(&other, &roof, QLN_GEOM_ORIGINAL, 0, 2, parts));
+    EXPECT_EQ(1, parts[1].kind);
+    EXPECT_EQ(1, parts[1].index);
+    EXPECT_EQ(roof.elemid, parts[1].elemid);
+
+    EXPECT_EQ(75, QLN_meshGetEdges(&other, &roof, QLN_GEOM_ORIGINAL, 0, 9, parts));
+    EXPECT_EQ(6, parts[0].kind);
+    EXPECT_EQ(1, parts[0].index);
+    EXPECT_EQ(7, parts[6].index);
+    EXPECT_EQ(0, parts[7].kind);
+    EXPECT_EQ("75 Incorrect Edge count expected.|", said());
+}
+
+TEST_F(Meshes, TakeTheirNormalsFromWhereTheyAreTold)
+{
+    int flag = -1;
+    EXPECT_EQ(0, QLN_meshGetNormalsFlag(&other, &roof, &flag));
+    EXPECT_EQ(1, flag);
+    for (int wanted : {0, 2, 1, 0}) {
+        EXPECT_EQ(0, QLN_meshSetNormalsFlag(&other, &roof, wanted));
+        EXPECT_EQ(0, QLN_meshGetNormalsFlag(&other, &roof, &flag));
+        EXPECT_EQ(wanted, flag);
+    }
+    EXPECT_EQ(16, QLN_meshSetNormalsFlag(&other, &roof, 3));
+}
+
+TEST_F(Meshes, TakeAnotherGeometry)
+{
+    const QLN_DVector triangle[] = {{5, 0, 0, 1}, {6, 0, 0, 1}, {5, 1, 0, 1}};
+    const int three = 3, around[] = {0, 1, 2};
+    ASSERT_EQ(0, QLN_meshEdit(&other, &roof, 3, triangle, 1, &three, around)) << said();
+    VN_Mesh *mesh = geometry();
+    EXPECT_EQ(1, VN_validMesh(mesh, 1));
+    EXPECT_EQ(3, mesh->nbEdges);
+    EXPECT_EQ(6, mesh->vertices[1].position.x);
+}
+
+TEST_F(Meshes, RefuseWhatNoMeshCanBe)
+{
+    const int beyond[] = {0, 1, 2, 6, 1, 4, 5, 2}, tooMany[] = {4, 70000};
+    QLN_Elem none = {-7, -7, -7, -7, 0};
+    // A count that doesn't fit is refused always, the rest if asked.
+    EXPECT_EQ(16, QLN_meshCreate(&other, 6, vertices, 2, tooMany, corners, &none));
+
+    qln_verifyFlagSet(QLN_VERIFY_MODELS);
+    EXPECT_EQ(16, QLN_meshCreate(&other, 0, vertices, 2, nbCorners, corners, &none));
+    EXPECT_EQ(16, QLN_meshCreate(&other, 6, vertices, 2, nbCorners, beyond, &none));
+    const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
+    EXPECT_EQ(73, QLN_meshComputeNormals(&other, &camera, QLN_GEOM_ORIGINAL, 0));
+    qln_verifyFlagClear(QLN_VERIFY_MODELS);
+
+    EXPECT_EQ(-7, none.elemid);
+    EXPECT_EQ("16 pnCtrlVertices: Null or Invalid argument|16 nVertices: Null or Invalid argument|"
+              "16 piCtrlVertexIndices Null or Invalid argument|73 Element is not a Model|",
+              said());
+}
+
+TEST_F(Meshes, TellGoodHandlesOfVerticesFromBadOnes)
+{
+    QLN_SubElem handles[] = {qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, 12, 5),
+                             qln_subElement(&roof, QLN_GEOM_ORIGINAL, 0, 12, 6)};
+    EXPECT_EQ(0, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles));
+    EXPECT_EQ(12, handles[1].kind);
+
+    int nbVertices = 0;
+    EXPECT_EQ(0, QLN_modelGetNbVertices(&other, &roof, &nbVertices));
+    if (nbVertices == 0)
+        GTEST_SKIP() << "points of elements can't be counted yet";
+
+    qln_verifyFlagSet(QLN_VERIFY_MODELS);
+    EXPECT_EQ(78, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles)) << said();
+    EXPECT_EQ(12, handles[0].kind);
+    EXPECT_EQ(0, handles[0].status);
+    EXPECT_EQ(0, handles[1].kind);
+    EXPECT_EQ(78, handles[1].status);
+    EXPECT_EQ(113, qln_ctrlVertexVerify(&other, &roof, 12, 1, handles + 1));
+    qln_verifyFlagClear(QLN_VERIFY_MODELS);
+}
+
+} // namespace

@@ -1,0 +1,122 @@
+// Cameras follow curves
+
+#include "core/anim/fcurve.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/geometry/spline.h"
+#include "core/matter/camera.h"
+#include "sceneapi/camera.h"
+#include "sceneapi/element.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/relation.h"
+#include "tests/sceneapi/scenes.h"
+
+namespace
+{
+
+class Paths : public Scenes
+{
+  protected:
+    void SetUp() override
+    {
+        Scenes::SetUp();
+        VN_Spline *spline = VN_splineAllocate();
+        for (int i = 0; i < 2; ++i) {
+            const VN_Vector point = {10.0f * i, 0, 0};
+            VN_splineAddPoint(spline, i, &point);
+        }
+        ASSERT_EQ(1, qln_elemCreateModel(&other, spline, VN_MODELTYPE_SPLINE, &rail));
+        camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
+    }
+
+    const VN_Camera &record() const { return *qln_sceneGetCamera(&other); }
+
+    fcurve *curve(int type)
+    {
+        for (int i = 0; i < 100; ++i) {
+            const QLN_Elem handle = {other.dictIndex, other.chapIds.id[VN_CHAP_ANIMATION], i, -1, 0};
+            __VN_Elem *elem;
+            fcurve *found = nullptr;
+            VN_errorSetFilter(VN_SEVERITY_MODE + 1);
+            const int status = fcurveQLN2VN(&handle, &elem, &found);
+            VN_errorSetFilter(0);
+            if (status == 0 && found->type == type)
+                return found;
+        }
+        return nullptr;
+    }
+
+    QLN_Elem rail, camera;
+};
+
+TEST_F(Paths, LeadFromTheFirstFrameToTheLast)
+{
+    ASSERT_EQ(0, qln_cameraRelationCreateCamPath(&other, &rail, &camera)) << said();
+    EXPECT_TRUE(record().positionPath);
+    EXPECT_FALSE(record().interestPath);
+
+    float start = -1, end = -1, first = 0, last = 0;
+    qln_inScene(&other, [&] {
+        first = VN_frameToSec(VN_frameStart);
+        last = VN_frameToSec(VN_frameEnd);
+        return 0;
+    });
+    EXPECT_EQ(0, QLN_cameraRelationGetCamPathTiming(&other, &rail, &camera, &start, &end)) << said();
+    EXPECT_FLOAT_EQ(first, start);
+    EXPECT_FLOAT_EQ(last, end);
+
+    said().clear();
+    EXPECT_EQ(4, qln_cameraRelationCreateCamPath(&other, &rail, &camera));
+    EXPECT_EQ(
+        "4 qln_relationCreatePath(): Object already has Path constraint, destroy that constraint before "
+        "creating new one|",
+        said());
+    EXPECT_EQ(4, QLN_cameraRelationGetCamIntPathTiming(&other, &rail, &camera, &start, &end));
+}
+
+TEST_F(Paths, StretchTheirKeysToNewTimes)
+{
+    ASSERT_EQ(0, qln_cameraRelationCreateCamPath(&other, &rail, &camera)) << said();
+    EXPECT_EQ(0, QLN_cameraRelationSetCamPathTiming(&other, &rail, &camera, 0, 4)) << said();
+    fcurve *keys = curve(9);
+    ASSERT_TRUE(keys);
+    VN_fcurveAddKey(keys, VN_fkeyCreate(1, 50, 10, 1, VN_INTERP_SPLINE));
+    ASSERT_EQ(3, keys->nbKeys);
+
+    EXPECT_EQ(0, QLN_cameraRelationSetCamPathTiming(&other, &rail, &camera, 2, 8));
+    EXPECT_FLOAT_EQ(2, keys->keys[0].time);
+    EXPECT_FLOAT_EQ(3.5f, keys->keys[1].time);
+    EXPECT_FLOAT_EQ(10 / 1.5f, keys->keys[1].leftSlope);
+    EXPECT_FLOAT_EQ(8, keys->keys[2].time);
+    EXPECT_FLOAT_EQ(100, keys->keys[2].value);
+}
+
+// Both ways out leave a camera that can follow again.
+TEST_F(Paths, EndWithoutATrace)
+{
+    for (bool byCurve : {false, true}) {
+        ASSERT_EQ(0, qln_cameraRelationCreateCamPath(&other, &rail, &camera)) << said();
+        if (byCurve) {
+            QLN_Elem handle;
+            ASSERT_EQ(0, QLN_fcurveGet(&other, &camera, 9, &handle)) << said();
+            EXPECT_EQ(0, QLN_fcurveDestroy(&other, &handle)) << said();
+        } else
+            EXPECT_EQ(0, qln_relationDestroyPath(&other, &rail, &camera, 1112, 9)) << said();
+
+        EXPECT_FALSE(record().positionPath);
+        EXPECT_FALSE(curve(9));
+        float start, end;
+        EXPECT_EQ(4, QLN_cameraRelationGetCamPathTiming(&other, &rail, &camera, &start, &end));
+    }
+}
+
+TEST_F(Paths, AreCurves)
+{
+    add(other, VN_modelAllocate("cube"));
+    const QLN_Elem cube = {other.dictIndex, rail.chapid, rail.elemid + 1, -1, 0};
+    EXPECT_EQ(4, qln_cameraRelationCreateCamPath(&other, &cube, &camera));
+    EXPECT_EQ("4 qln_relationCreatePath(): Path must be Spline or NURBS Curve|", said());
+}
+
+} // namespace
