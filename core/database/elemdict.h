@@ -341,6 +341,10 @@ void vn_elemlistSortStale(VN_ElemList *list, int chapter); // now it is needed
 void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
                          const std::vector<__VN_Elem *> &roots);
 
+// The same for one that has got a parent, whose own level and root are right
+void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
+                          const __VN_Elem *parent);
+
 // A model's element and all that hang below it, depth first, each once
 struct VN_TreeElem {
     __VN_Elem *elem;

@@ -42,14 +42,14 @@ struct Trees {
 };
 } // namespace
 
-// Gives level and root to everything below `root`. A damaged scene may hold a ring, or one element in two
-// trees, so each is visited once.
-static void walkTree(VN_ElemList &list, int chapter, int root, int group, int relId,
+// Gives level and root to everything below an element that has them. A damaged scene may hold a ring, or one element
+// in two trees, so each is visited once.
+static void walkTree(VN_ElemList &list, int chapter, int top, int group, int relId,
                      std::vector<bool> &visited)
 {
-    std::vector<int> open = {root};
-    visited[root] = true;
-    list.elems[root]->hierLevel = 0;
+    const int root = list.elems[top]->hierRoot;
+    std::vector<int> open = {top};
+    visited[top] = true;
 
     while (!open.empty()) {
         const __VN_Elem *parent = list.elems[open.back()];
@@ -97,8 +97,20 @@ void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
     std::vector<bool> visited(list.nbElems);
     for (__VN_Elem *root : roots) {
         root->hierRoot = root->index;
+        root->hierLevel = 0;
         walkTree(list, chapter, root->index, group, relId, visited);
     }
+    vn_elemlistHierChanged(&list);
+}
+
+void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
+                          const __VN_Elem *parent)
+{
+    VN_ElemList &list = dict->chapters[chapter];
+    elem->hierRoot = parent->hierRoot;
+    elem->hierLevel = parent->hierLevel + 1;
+    std::vector<bool> visited(list.nbElems);
+    walkTree(list, chapter, elem->index, group, relId, visited);
     vn_elemlistHierChanged(&list);
 }
 

@@ -13,6 +13,7 @@
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
+#include "core/system/text.h"
 
 static const int childToParent = 110;
 
@@ -27,6 +28,29 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, int head, int id)
         VN_elemdictRemoveRelationId(dict, &VN_RD, former->index, id);
 }
 
+// Those that join a hierarchy take its head's prefix, and may then have the name of another model. Scenes are built
+// model by model, so only these are looked at.
+static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *parent, const __VN_Elem *head)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    vn_elemdictNewParent(dict, models, VN_RELGR_TRANSFO, childToParent, elem, parent);
+
+    const std::vector<VN_TreeElem> joined = vn_elemdictTree(dict, elem);
+    for (const VN_TreeElem &node : joined) {
+        node.elem->shared = head->shared;
+        if (VN_DbListNode *names = node.elem->listNode) {
+            VN_strSet(&names->prefix, head->listNode->prefix);
+            names->fullName = VN_dbFormatFullName(names);
+        }
+    }
+    for (const VN_TreeElem &node : joined) {
+        const VN_DbListNode *names = node.elem->listNode;
+        if (names && VN_elemdictFindElemByPrjName(dict, models, node.elem, names->prefix, names->name,
+                                                  nullptr, -1, 0) >= 0)
+            return vn_dbCheckChapterDuplicateNames(&dict->chapters[models], models);
+    }
+}
+
 void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
 {
     VN_ElemDict *dict = vn_elemdictCurrent();
@@ -36,10 +60,10 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
     const int models = VN_cid.id[VN_CHAP_MODELS];
     auto *parentModel = static_cast<__VN_Model *>(parentNode->data);
     int parent = -1, child = -1, head = -1;
-    VN_edGetElemFromModel(parentModel, &parent);
     __VN_Elem *childElem = VN_edGetElemFromModel(static_cast<__VN_Model *>(childNode->data), &child);
+    const __VN_Elem *parentElem = VN_edGetElemFromModel(parentModel, &parent);
     const __VN_Elem *headElem = VN_edGetElemFromModel(VN_modelRoot(parentModel), &head);
-    if (!childElem || !headElem || !headElem->listNode)
+    if (!childElem || !parentElem || !headElem || !headElem->listNode)
         return;
 
     if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, childToParent, models).empty())
@@ -48,9 +72,9 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
         if (child != head)
             moveToHead(dict, childElem, head, id);
 
-    VN_elemdictUpdateModelHierarchy(dict);
-    VN_elemdictPropagatePrfxAndShare(dict, models, head, headElem->listNode->prefix, headElem->shared);
-    vn_dbCheckChapterDuplicateNames(&dict->chapters[models], models);
+    if (parentElem->hierRoot != head) // it was made with its parent, and nobody has counted since
+        VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, childToParent);
+    joinHierarchy(dict, childElem, parentElem, headElem);
     if (vn_edMergeAnimFiles(models, parent, child))
         VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
 }
@@ -76,7 +100,8 @@ void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
     if (oldParent->type == VN_MODELTYPE_JOINT && !isChainPart(model))
         vn_edEffectorRelation(model, oldParent, 0);
 
-    VN_elemdictUpdateModelHierarchy(dict);
+    if (__VN_Elem *elem = VN_elemdictGetElem(dict, models, child))
+        vn_elemdictNewRoots(dict, models, VN_RELGR_TRANSFO, childToParent, {elem});
     const int head = VN_elemdictFindElemByData(dict, models, VN_modelRoot(oldParent));
     if (vn_edSeparateAnimFiles(models, head, child, childNode))
         VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);

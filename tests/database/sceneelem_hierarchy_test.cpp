@@ -79,6 +79,28 @@ TEST_F(Hierarchy, TheHeadSpeaksForAll)
     EXPECT_EQ(elemOf(door)->index, elemOf(handle)->hierRoot);
 }
 
+TEST_F(Hierarchy, ANewPrefixMakesNoTwins)
+{
+    __VN_Model *car = addModel("car"), *wheel = addModel("wheel"), *other = addModel("wheel1");
+    const int inModels = chapter(VN_CHAP_MODELS);
+    VN_elemdictChangeName(dict, inModels, elemOf(car), "toy", "car");
+    VN_elemdictChangeName(dict, inModels, elemOf(other), "toy", "wheel");
+    link(car, wheel);
+    EXPECT_STREQ("toy", elemOf(wheel)->listNode->prefix);
+    EXPECT_STRNE(elemOf(wheel)->listNode->fullName, elemOf(other)->listNode->fullName);
+}
+
+// A father that is not known to be below another one yet.
+TEST_F(Hierarchy, IsCountedAnewWhenItWasNot)
+{
+    __VN_Model *car = addModel("car"), *door = addModel("door", car), *handle = addModel("handle");
+    ASSERT_EQ(0, elemOf(door)->hierLevel);
+    link(door, handle);
+    EXPECT_EQ(1, elemOf(door)->hierLevel);
+    EXPECT_EQ(2, elemOf(handle)->hierLevel);
+    EXPECT_EQ(elemOf(car)->index, elemOf(handle)->hierRoot);
+}
+
 TEST_F(Hierarchy, OnlyGuestsOfAChainWaitForItsEffector)
 {
     __VN_Model *joint = addModel("joint"), *hat = addModel("hat");
