@@ -83,7 +83,9 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
     spread(ray.origin, origin);
     spread(d, direction);
     spread({inverse(d.x), inverse(d.y), inverse(d.z)}, inverses);
-    const int nearX = d.x < 0, nearY = d.y < 0, nearZ = d.z < 0;
+
+    // Which of a node's bounds the ray meets first and last, in each direction
+    const size_t x0 = d.x < 0, x1 = 1 - x0, y0 = 2 + (d.y < 0), y1 = 5 - y0, z0 = 4 + (d.z < 0), z1 = 9 - z0;
 
     // The face of a flat box is near and far at once, and each is rounded.
     const float slack = 1.0000005f;
@@ -96,17 +98,17 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
     for (;;) {
         if (at >= 0) {
             const vn_BoxNode &node = boxes.nodes[at];
-            const VN_Floats x0 = (node.bounds[0][nearX] - origin.x) * inverses.x,
-                            y0 = (node.bounds[1][nearY] - origin.y) * inverses.y,
-                            z0 = (node.bounds[2][nearZ] - origin.z) * inverses.z,
-                            x1 = (node.bounds[0][!nearX] - origin.x) * inverses.x,
-                            y1 = (node.bounds[1][!nearY] - origin.y) * inverses.y,
-                            z1 = (node.bounds[2][!nearZ] - origin.z) * inverses.z;
-            VN_Floats in = x0 > y0 ? x0 : y0, out = x1 < y1 ? x1 : y1;
-            in = in > z0 ? in : z0;
-            out = out < z1 ? out : z1;
+            const VN_Floats *bounds = node.bounds;
+            const VN_Floats inX = (bounds[x0] - origin.x) * inverses.x, inY = (bounds[y0] - origin.y) * inverses.y,
+                            inZ = (bounds[z0] - origin.z) * inverses.z, outX = (bounds[x1] - origin.x) * inverses.x,
+                            outY = (bounds[y1] - origin.y) * inverses.y, outZ = (bounds[z1] - origin.z) * inverses.z;
+            VN_Floats in = inX > inY ? inX : inY, out = outX < outY ? outX : outY;
+            in = in > inZ ? in : inZ;
+            out = out < outZ ? out : outZ;
+            in = in > tmin ? in : tmin;
+            out = out < farthest ? out : farthest;
 
-            unsigned met = vn_laneBits((in <= out * slack) & (out >= tmin) & (in <= farthest));
+            unsigned met = vn_laneBits(in <= out * slack);
             if (met) {
                 const int first = __builtin_ctz(met);
                 at = node.child[first];
@@ -114,7 +116,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
                 while (met &= met - 1) {
                     const int next = __builtin_ctz(met);
                     Waiting other = {in[next], node.child[next]};
-                    if (other.t < nearest) {
+                    if (seek != Seek::OBSTACLE && other.t < nearest) {
                         const Waiting former = {nearest, at};
                         nearest = other.t;
                         at = other.node;
@@ -130,7 +132,8 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
             meet(block, origin, direction, tmin, farthest, hits);
             for (unsigned lanes = hits.lanes; lanes; lanes &= lanes - 1) {
                 const int i = __builtin_ctz(lanes);
-                if (block.triangle[i] == from)
+                tn *triangle = boxes.triangle(block.triangle[i]);
+                if (triangle == from)
                     continue;
                 if constexpr (seek == Seek::OBSTACLE) {
                     if (!(block.kind[i] & vn_blockSeeThrough))
@@ -140,7 +143,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
                     if (hits.t[i] >= farthest || (seek == Seek::TRACED && block.kind[i] & vn_blockHidden))
                         continue;
                     farthest = hits.t[i];
-                    ray.triangle = block.triangle[i];
+                    ray.triangle = triangle;
                     for (int k = 0; k < 3; ++k)
                         ray.weights[k] = hits.weights[k][i];
                     found = 1;

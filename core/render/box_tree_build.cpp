@@ -71,27 +71,6 @@ int32_t numberIn(const vn_Quad &quad)
     return ((vn_QuadInts)quad)[3] & 0x3fffffff;
 }
 
-// All triangles under running numbers, wherever they lie
-class Numbered
-{
-  public:
-    explicit Numbered(const vn_TriangleRun *runs)
-    {
-        for (const vn_TriangleRun *run = runs; run; run = run->next)
-            for (int64_t first = 0; first < run->count; first += pageSize)
-                pages.push_back({run->triangles + first, int32_t(std::min<int64_t>(pageSize, run->count - first))});
-    }
-
-    struct Page {
-        tn *triangles;
-        int32_t count;
-    };
-    static constexpr int32_t pageBits = 12, pageSize = 1 << pageBits;
-    std::vector<Page> pages;
-
-    tn &operator[](int32_t number) const { return pages[number >> pageBits].triangles[number & (pageSize - 1)]; }
-};
-
 vn_Quad quadOf(const VN_Vector &v)
 {
     return vn_Quad{v.x, v.y, v.z, 0};
@@ -188,8 +167,8 @@ int gatherChildren(const Part &whole, Part (&children)[lanes], Divide divides, S
 void setChild(vn_BoxNode &node, int i, const vn_Box &box, int32_t child)
 {
     for (int direction = 0; direction < 3; ++direction) {
-        node.bounds[direction][0][i] = box.low[direction];
-        node.bounds[direction][1][i] = box.high[direction];
+        node.bounds[2 * direction][i] = box.low[direction];
+        node.bounds[2 * direction + 1][i] = box.high[direction];
     }
     node.child[i] = child;
 }
@@ -397,13 +376,22 @@ class FirstCuts
 class Builder
 {
   public:
-    explicit Builder(const vn_TriangleRun *runs) : triangles(runs) {}
+    explicit Builder(const vn_TriangleRun *runs)
+    {
+        for (const vn_TriangleRun *run = runs; run; run = run->next)
+            nbPages += (run->count + vn_pageSize - 1) / vn_pageSize;
+        auto *page = vn_fromArena<vn_TrianglePage>(nbPages);
+        boxes.pages = page;
+        for (const vn_TriangleRun *run = runs; run; run = run->next)
+            for (int64_t first = 0; first < run->count; first += vn_pageSize)
+                *page++ = {run->triangles + first, int32_t(std::min<int64_t>(vn_pageSize, run->count - first))};
+    }
 
     vn_BoxTree *build()
     {
         int64_t count = 0;
-        for (const Numbered::Page &page : triangles.pages)
-            count += page.count;
+        for (int64_t i = 0; i < nbPages; ++i)
+            count += boxes.pages[i].count;
         const std::unique_ptr<Middle, decltype(&free)> middles(
             static_cast<Middle *>(VN_malloc(sizeof(Middle) * 2 * size_t(count))), free);
         if (!middles && count > 0)
@@ -434,19 +422,19 @@ class Builder
             vn_Box middles;
             vn_Quad size = {};
         };
-        std::vector<Found> found(triangles.pages.size());
+        std::vector<Found> found(nbPages);
         for (size_t i = 1; i < found.size(); ++i)
-            found[i].first = found[i - 1].first + triangles.pages[i - 1].count;
+            found[i].first = found[i - 1].first + boxes.pages[i - 1].count;
         VN_parallelFor(int64_t(found.size()), 8, [&](int64_t first, int64_t end) {
             for (int64_t i = first; i < end; ++i) {
                 Found &page = found[i];
-                for (int32_t k = 0; k < triangles.pages[i].count; ++k) {
-                    const tn &triangle = triangles.pages[i].triangles[k];
+                for (int32_t k = 0; k < boxes.pages[i].count; ++k) {
+                    const tn &triangle = boxes.pages[i].triangles[k];
                     if (triangle.renderFlags & VN_RENDER_DEGENERATE)
                         continue;
                     const vn_Box box = boxOf(triangle);
                     vn_Quad middle = (box.low + box.high) * 0.5f;
-                    middle[3] = hide(int32_t(i << Numbered::pageBits | k));
+                    middle[3] = hide(int32_t(i << vn_pageBits | k));
                     page.size += box.high - box.low;
                     page.middles.add(middle, middle);
                     root.items[page.first + page.count++] = {middle};
@@ -473,7 +461,7 @@ class Builder
         range.count = part.count;
         for (int64_t i = 0; i < part.count; ++i) {
             const int32_t number = numberIn(part.items[i].at);
-            const vn_Box box = boxOf(triangles[number]);
+            const vn_Box box = boxOf(*boxes.triangle(number));
             items[i] = {box.low, box.high};
             items[i].least[3] = hide(number);
             range.place(items[i]);
@@ -495,7 +483,7 @@ class Builder
     {
         block = vn_TriangleBlock{};
         for (int i = 0; i < leaf.count; ++i) {
-            tn &triangle = triangles[leaf.triangles[i]];
+            const tn &triangle = *boxes.triangle(leaf.triangles[i]);
             const int direction = triangle.axis;
             for (int k = 0; k < 3; ++k) {
                 const VN_Vector &p = triangle.vertex[k == 2 ? 0 : k + 1]->camPosition;
@@ -508,7 +496,7 @@ class Builder
             block.d[i] = triangle.d;
             block.kind[i] = direction | (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
                             (triangle.renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
-            block.triangle[i] = &triangle;
+            block.triangle[i] = leaf.triangles[i];
         }
     }
 
@@ -523,8 +511,10 @@ class Builder
             nbNodes += int32_t(subtree.nodes.size());
             nbBlocks += int32_t(subtree.leaves.size());
         }
-        auto *nodes = fromArena<vn_BoxNode>(nbNodes + int64_t(subtrees.size()));
-        auto *blocks = fromArena<vn_TriangleBlock>(nbBlocks);
+        // Side by side: memory comes in larger pages when there is much of it, which rays feel.
+        const int64_t nbBehind = (int64_t(nbBlocks) * int64_t(sizeof(vn_TriangleBlock)) - 1) / int64_t(sizeof(vn_BoxNode)) + 1;
+        auto *nodes = fromArena<vn_BoxNode>(nbNodes + int64_t(subtrees.size()) + nbBehind);
+        auto *blocks = reinterpret_cast<vn_TriangleBlock *>(nodes + nbNodes + subtrees.size());
 
         const auto moved = [&](int32_t child, int64_t subtree) {
             return child >= 0 ? child + firstNode[subtree] : child - firstBlock[subtree];
@@ -563,9 +553,9 @@ class Builder
             return at;
         };
         measure(root);
-        auto *boxes = fromArena<vn_BoxTree>(1);
-        *boxes = {above(above, root), nodes, blocks};
-        return boxes;
+        auto *made = vn_fromArena<vn_BoxTree>(1);
+        *made = {above(above, root), nodes, blocks, boxes.pages};
+        return made;
     }
 
     void measure(Part &part) const
@@ -580,7 +570,8 @@ class Builder
         }
     }
 
-    const Numbered triangles;
+    vn_BoxTree boxes = {};
+    int64_t nbPages = 0;
     std::vector<Subtree> subtrees;
 };
 

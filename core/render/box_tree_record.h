@@ -2,32 +2,44 @@
 
 #include <stdint.h>
 
+#include "core/render/rendertri.h"
 #include "core/system/lanes.h"
-
-struct tn;
 
 // How a box tree lies in memory; for those who build and follow it.
 
-struct vn_BoxNode {
-    VN_Floats
-        bounds[3][2]; // of the eight children: each direction's minima and maxima; unused ones are inside out
+struct alignas(64) vn_BoxNode {
+    // Of the eight children: x minima, x maxima, y minima and so on; unused ones are inside out
+    VN_Floats bounds[6];
     int32_t child[8]; // a node, or ~ a block
 };
 
 // Up to eight triangles. Each is tested in the plane across its normal's largest part, with coordinates u and v: those
 // behind that part's direction, in the order x y z x y
-struct vn_TriangleBlock {
+struct alignas(64) vn_TriangleBlock {
     VN_Floats normal[3], d; // 0 in unused lanes, which no ray hits
     VN_Floats u[3], v[3];   // of P1, P2, P0
     VN_Ints kind;           // the direction, 1 to 3, and the flags below
-    tn *triangle[8];
+    int32_t triangle[8];    // numbers
 };
 constexpr int32_t vn_blockDirection = 3, vn_blockHidden = 4, vn_blockSeeThrough = 8;
+
+// Triangles under running numbers, wherever they lie: pages of neighbours, of which the last ones of a model are shorter
+struct vn_TrianglePage {
+    tn *triangles;
+    int32_t count;
+};
+constexpr int32_t vn_pageBits = 12, vn_pageSize = 1 << vn_pageBits;
 
 struct vn_BoxTree {
     int32_t root; // as a child
     const vn_BoxNode *nodes;
     const vn_TriangleBlock *blocks;
+    const vn_TrianglePage *pages;
+
+    tn *triangle(int32_t number) const
+    {
+        return pages[number >> vn_pageBits].triangles + (number & (vn_pageSize - 1));
+    }
 };
 
 // What the way down may take

@@ -9,13 +9,13 @@
 // Eight numbers that go through the same steps at once. + - * / and comparisons work lane by lane, a comparison gives
 // -1 or 0, and mask ? a : b chooses. Every lane is rounded as a single float is.
 //
-// A function marked VN_EIGHT_LANES is compiled twice; the program takes the version for its processor. What it calls
+// A function marked VN_EIGHT_LANES is compiled several times; the program takes the version for its processor. What it calls
 // must be inlined: VN_LANES_INLINE, with vectors by reference.
 using VN_Floats = float __attribute__((vector_size(32), aligned(32)));
 using VN_Ints = int32_t __attribute__((vector_size(32), aligned(32)));
 
 #ifdef __x86_64__
-#define VN_EIGHT_LANES __attribute__((target_clones("avx2", "default")))
+#define VN_EIGHT_LANES __attribute__((target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
 #define VN_EIGHT_LANES
 #endif
