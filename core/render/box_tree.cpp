@@ -99,9 +99,12 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
         if (at >= 0) {
             const vn_BoxNode &node = boxes.nodes[at];
             const VN_Floats *bounds = node.bounds;
-            const VN_Floats inX = (bounds[x0] - origin.x) * inverses.x, inY = (bounds[y0] - origin.y) * inverses.y,
-                            inZ = (bounds[z0] - origin.z) * inverses.z, outX = (bounds[x1] - origin.x) * inverses.x,
-                            outY = (bounds[y1] - origin.y) * inverses.y, outZ = (bounds[z1] - origin.z) * inverses.z;
+            const VN_Floats inX = (bounds[x0] - origin.x) * inverses.x,
+                            inY = (bounds[y0] - origin.y) * inverses.y,
+                            inZ = (bounds[z0] - origin.z) * inverses.z,
+                            outX = (bounds[x1] - origin.x) * inverses.x,
+                            outY = (bounds[y1] - origin.y) * inverses.y,
+                            outZ = (bounds[z1] - origin.z) * inverses.z;
             VN_Floats in = inX > inY ? inX : inY, out = outX < outY ? outX : outY;
             in = in > inZ ? in : inZ;
             out = out < outZ ? out : outZ;

@@ -103,10 +103,11 @@ void halve(const Range &range, Range &low, Range &high)
     low.count = range.count / 2;
     high.items = range.items + low.count;
     high.count = range.count - low.count;
-    std::nth_element(range.items, high.items, range.items + range.count, [direction](const Boxed &a, const Boxed &b) {
-        const float x = a.middle()[direction], y = b.middle()[direction];
-        return x < y || (x == y && numberIn(a.least) < numberIn(b.least));
-    });
+    std::nth_element(range.items, high.items, range.items + range.count,
+                     [direction](const Boxed &a, const Boxed &b) {
+                         const float x = a.middle()[direction], y = b.middle()[direction];
+                         return x < y || (x == y && numberIn(a.least) < numberIn(b.least));
+                     });
     for (int64_t i = 0; i < range.count; ++i)
         (i < low.count ? low : high).place(range.items[i]);
 }
@@ -258,7 +259,9 @@ class FirstCuts
 {
   public:
     // Items have as much room again behind them. The margin is that of their triangles
-    FirstCuts(Middle *items, int64_t room, const vn_Quad &margin) : buffer(items), room(room), margin(margin) {}
+    FirstCuts(Middle *items, int64_t room, const vn_Quad &margin) : buffer(items), room(room), margin(margin)
+    {
+    }
 
     // All parts below the root that stay whole
     std::vector<Part *> make(Part &root, int64_t largest)
@@ -384,7 +387,8 @@ class Builder
         boxes.pages = page;
         for (const vn_TriangleRun *run = runs; run; run = run->next)
             for (int64_t first = 0; first < run->count; first += vn_pageSize)
-                *page++ = {run->triangles + first, int32_t(std::min<int64_t>(vn_pageSize, run->count - first))};
+                *page++ = {run->triangles + first,
+                           int32_t(std::min<int64_t>(vn_pageSize, run->count - first))};
     }
 
     vn_BoxTree *build()
@@ -475,7 +479,8 @@ class Builder
     static Record *fromArena(int64_t count)
     {
         constexpr uintptr_t alignment = alignof(Record);
-        const auto at = reinterpret_cast<uintptr_t>(vn_fromArena<char>((count + 1) * int64_t(sizeof(Record))));
+        const auto at =
+            reinterpret_cast<uintptr_t>(vn_fromArena<char>((count + 1) * int64_t(sizeof(Record))));
         return reinterpret_cast<Record *>((at + alignment - 1) / alignment * alignment);
     }
 
@@ -494,7 +499,8 @@ class Builder
             block.normal[1][i] = triangle.normal.y;
             block.normal[2][i] = triangle.normal.z;
             block.d[i] = triangle.d;
-            block.kind[i] = direction | (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
+            block.kind[i] = direction |
+                            (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
                             (triangle.renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
             block.triangle[i] = leaf.triangles[i];
         }
@@ -512,7 +518,8 @@ class Builder
             nbBlocks += int32_t(subtree.leaves.size());
         }
         // Side by side: memory comes in larger pages when there is much of it, which rays feel.
-        const int64_t nbBehind = (int64_t(nbBlocks) * int64_t(sizeof(vn_TriangleBlock)) - 1) / int64_t(sizeof(vn_BoxNode)) + 1;
+        const int64_t nbBehind =
+            (int64_t(nbBlocks) * int64_t(sizeof(vn_TriangleBlock)) - 1) / int64_t(sizeof(vn_BoxNode)) + 1;
         auto *nodes = fromArena<vn_BoxNode>(nbNodes + int64_t(subtrees.size()) + nbBehind);
         auto *blocks = reinterpret_cast<vn_TriangleBlock *>(nodes + nbNodes + subtrees.size());
 
@@ -544,8 +551,9 @@ class Builder
                 high = whole.halves[1];
                 return true;
             };
-            const int count = gatherChildren(part, children, divides,
-                                             [](const Part &child) { return child.triangles.surface(vn_Quad{}); });
+            const int count = gatherChildren(part, children, divides, [](const Part &child) {
+                return child.triangles.surface(vn_Quad{});
+            });
             const int32_t at = nbNodes++;
             clear(nodes[at]);
             for (int i = 0; i < count; ++i)
@@ -579,5 +587,5 @@ class Builder
 
 vn_BoxTree *vn_boxTreeBuild(const vn_TriangleRun *runs)
 {
-    return Builder(runs).build();
+    return runs ? Builder(runs).build() : nullptr;
 }

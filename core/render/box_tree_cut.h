@@ -59,8 +59,8 @@ struct vn_BoxedItems {
 constexpr int vn_nbBoxBins = 16;
 
 struct vn_BoxCut {
-    int direction = -1; // none: all middles are in one place
-    int32_t bin = 0;    // first one of the high part
+    int direction = -1;    // none: all middles are in one place
+    int32_t bin = 0;       // first one of the high part
     vn_Quad origin, scale; // from middles to bins
 
     // The grid of bins over the items' middles, a little smaller than the bins for the sake of the last one

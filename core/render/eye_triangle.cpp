@@ -35,8 +35,8 @@ static int floorOf(float value)
 
 vn_SampleWindow vn_SampleWindow::ofCorners(const slice &box)
 {
-    return {floorOf(box.left - margin) + 1, floorOf(box.right - 1 + margin), floorOf(box.leftStep - margin) + 1,
-            floorOf(box.rightStep + margin)};
+    return {floorOf(box.left - margin) + 1, floorOf(box.right - 1 + margin),
+            floorOf(box.leftStep - margin) + 1, floorOf(box.rightStep + margin)};
 }
 
 vn_SampleWindow vn_SampleWindow::ofPixels(const slice &box)

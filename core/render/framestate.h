@@ -48,8 +48,8 @@ struct VN_FrameState {
     float normalMatrix[4][4], projMatrix[4][4], invView[4][4]; // last column of the first: 0 0 0 1
 
     // Geometry
-    slice **bins;         // slices by their highest scanline, 0 to winYMax: set up after vn_initDof
-    float screenBound[4]; // x min, x max, y min, y max of what is visible
+    slice **bins;           // slices by their highest scanline, 0 to winYMax: set up after vn_initDof
+    float screenBound[4];   // x min, x max, y min, y max of what is visible
     vn_TriangleRun *traced; // triangles for traced rays
     vn_BoxTree *boxes;      // vn_fileTracedTriangles makes these two; VN_update clears them first
     tree *bspRoot;

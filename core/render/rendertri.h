@@ -40,8 +40,8 @@ struct tn {
     VN_Vector normal; // (P1 - P0) x (P2 - P0), not unit
     float d;          // plane constant
     float invD;
-    int32_t axis;      // 1 x, 2 y, 3 z: largest normal part
-    float invAxis;     // 1 / that part
+    int32_t axis;  // 1 x, 2 y, 3 z: largest normal part
+    float invAxis; // 1 / that part
     __VN_Material *material;
     uint32_t renderFlags;
     int32_t seeThrough;

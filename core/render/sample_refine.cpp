@@ -66,21 +66,23 @@ class Candidates
     {
         const int margin = VN_database.camera.dofType ? VN_database.dofRadius : 0;
         std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle
-        slices.visit(std::min(high + margin + 1, slices.highest()), low + margin, [&](const slice &span, int) {
-            const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);
-            const int from = std::max(box.left - margin, left), to = std::min(box.right - margin, right);
-            bool taken = false;
-            for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low); --row)
-                for (int column = from; column <= to; ++column) {
-                    const int32_t pixel = number(column, row);
-                    if (!wanted[pixel])
-                        continue;
-                    if (!taken)
-                        triangles.emplace_back(span.triangle);
-                    taken = true;
-                    pairs.push_back({pixel, int32_t(triangles.size() - 1)});
-                }
-        });
+        slices.visit(
+            std::min(high + margin + 1, slices.highest()), low + margin, [&](const slice &span, int) {
+                const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);
+                const int from = std::max(box.left - margin, left), to = std::min(box.right - margin, right);
+                bool taken = false;
+                for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low);
+                     --row)
+                    for (int column = from; column <= to; ++column) {
+                        const int32_t pixel = number(column, row);
+                        if (!wanted[pixel])
+                            continue;
+                        if (!taken)
+                            triangles.emplace_back(span.triangle);
+                        taken = true;
+                        pairs.push_back({pixel, int32_t(triangles.size() - 1)});
+                    }
+            });
 
         first.assign(wanted.size() + 1, 0);
         for (const auto &[pixel, triangle] : pairs)

@@ -168,15 +168,16 @@ class Picture
                 samples.aim((row - low) * width + i, float(rows.left + i), float(row));
 
         const vn_SampleWindow window = {rows.left + margin, rows.right + margin, low + margin, high + margin};
-        slices.visit(std::min(window.high, slices.highest()), std::max(window.low, 0), [&](const slice &span, int first) {
-            std::optional<vn_EyeTriangle> triangle; // most are too small to cover a sample
-            vn_coverSamples(span, first, window, [&](int row, int from, int to) {
-                if (!triangle)
-                    triangle.emplace(span.triangle);
-                const int start = (row - window.low) * width - window.left;
-                samples.meet(*triangle, start + from, start + to);
-            });
-        });
+        slices.visit(std::min(window.high, slices.highest()), std::max(window.low, 0),
+                     [&](const slice &span, int first) {
+                         std::optional<vn_EyeTriangle> triangle; // most are too small to cover a sample
+                         vn_coverSamples(span, first, window, [&](int row, int from, int to) {
+                             if (!triangle)
+                                 triangle.emplace(span.triangle);
+                             const int start = (row - window.low) * width - window.left;
+                             samples.meet(*triangle, start + from, start + to);
+                         });
+                     });
         samples.finish();
 
         for (int row = low; row <= high; ++row)

@@ -9,8 +9,8 @@
 #include "core/render/arena.h"
 #include "core/render/framestate.h"
 #include "core/render/ray.h"
-#include "core/render/render_flags.h"
 #include "core/render/rencontrol.h"
+#include "core/render/render_flags.h"
 #include "core/render/rendertri.h"
 #include "core/system/chunk.h"
 

@@ -54,7 +54,7 @@ int vn_trace(VN_Ray *ray, tn *from);
 
 // ---- Cells
 
-void vn_fileInCells(); // VN_database.traced: sets `tracedBound`, `outside` and `bspRoot`
+void vn_fileInCells();           // VN_database.traced: sets `tracedBound`, `outside` and `bspRoot`
 VN_Ancestors *vn_initAncestry(); // the scene's six faces, from VN_database.tracedBound
 
 // The tree below a cell that holds these links; they are relinked, and narrowed where a split cuts them. Never null.

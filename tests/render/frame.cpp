@@ -139,7 +139,8 @@ void Frame::file(tn &triangle)
                      &c = triangle.vertex[2]->screen;
     const auto [left, right] = std::minmax({a.x, b.x, c.x});
     const auto [bottom, top] = std::minmax({a.y, b.y, c.y});
-    if (std::max({p[0].z, p[1].z, p[2].z}) > VN_database.nearZ || fabsf(triangle.d) < 1e-6f || top < 0 || bottom > VN_database.winYMax)
+    if (std::max({p[0].z, p[1].z, p[2].z}) > VN_database.nearZ || fabsf(triangle.d) < 1e-6f || top < 0 ||
+        bottom > VN_database.winYMax)
         return;
     const int row = int(std::min(top + 1, VN_database.winYMax));
     slices.push_back(

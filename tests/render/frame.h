@@ -25,7 +25,7 @@ class Frame
     void rectangle(VN_Vector corner, VN_Vector side, VN_Vector up, __VN_Material &material);
     void sphere(VN_Vector centre, float radius, int steps, __VN_Material &material);
 
-    void prepare(); // after the last surface, and again after a change
+    void prepare();                               // after the last surface, and again after a change
     std::vector<VN_RGBAZO> render(bool adaptive); // rows from below; background where nothing is seen
 
     VN_Vector seenAt(float column, float row) const; // direction of the eye ray

@@ -1,0 +1,250 @@
+// What a frame of 1920 x 1080 costs, whole and by its steps: a hilly ground of many triangles with a ball above it. The
+// first number is the triangles in thousands, the second 0 without rays, 1 with traced shadows, 2 with reflections too.
+// The picture is the same for any number of cores: see `taskset -c 0` for one.
+
+#include <benchmark/benchmark.h>
+
+#include <math.h>
+#include <stdlib.h>
+#include <string.h>
+#include <sys/resource.h>
+
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/mesh.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/matter.h"
+#include "core/model/model.h"
+#include "core/render/framestate.h"
+#include "core/render/ray.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_scene.h"
+#include "core/render/sampling.h"
+#include "core/render/space_tree.h"
+#include "core/system/chunk.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+
+enum Rays { NONE, SHADOWS, REFLECTIONS };
+
+class HillyScene
+{
+  public:
+    HillyScene(int64_t triangles, int rays) : rays(rays)
+    {
+        VN_standaloneRenderer = 1;
+        VN_matterInit();
+        VN_animationInfoInit();
+        folder = (std::filesystem::temp_directory_path() / "lumacast_bench").string();
+        std::filesystem::create_directories(folder);
+        VN_picturePath = folder.data();
+
+        VN_procData->dictIndex = VN_elemdictAdd();
+        VN_procData->grafIndex = VN_grafListAdd();
+        list = &VN_grafLists[VN_procData->grafIndex];
+        dict = VN_elemDicts[VN_procData->dictIndex];
+        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        if (VN_RD.count == 0)
+            VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+
+        VN_resetCamera(&camera, VN_CAMERA_PERSPECTIVE);
+        camera.position = {0, 14, 22};
+        VN_procData->camera = &camera;
+        const int size = int(sqrt(double(triangles) / 2));
+        addSheet("ground", size, size, {0.7f, 0.6f, 0.5f, 0}, [](float u, float v) {
+            const float x = 30 * (u - 0.5f), z = 30 * (0.5f - v);
+            return VN_Vector{x, 1.2f * sinf(x * 1.7f) * cosf(z * 1.3f) + 0.2f * sinf(9 * x) * sinf(8 * z), z};
+        });
+        addSheet("ball", 200, 100, {0.9f, 0.2f, 0.1f, 0}, [](float u, float v) {
+            const float round = 2 * float(M_PI) * u, down = float(M_PI) * (1 - v);
+            return VN_Vector{2 * sinf(down) * cosf(round), 3 + 2 * cosf(down), -2 * sinf(down) * sinf(round)};
+        });
+        light *lamp = VN_newLight(VN_LIGHT_POINT);
+        lamp->position = {12, 12, 6};
+        lamp->shadowType = rays == NONE ? VN_SHADOW_NONE : VN_SHADOW_TRACED;
+
+        VN_RenControl &control = VN_defaultControl;
+        control.xres = 1920;
+        control.yres = 1080;
+        control.resautoy = 0;
+        control.rstrtfrm = control.rendfrm = 1;
+        VN_strSet(&control.rleprefx, "frame");
+    }
+
+    ~HillyScene()
+    {
+        VN_graflistClear(list);
+        VN_elemdictDispose(dict, 0);
+        for (__VN_Model *model : models)
+            VN_modelDispose(&model, 0);
+        std::filesystem::remove_all(folder);
+    }
+
+    // As far as a prepared frame; what has been rendered before is gone
+    void prepare()
+    {
+        scene = std::make_unique<vn_RenderScene>([](const __VN_GrafNode *) { return 1; });
+        VN_ren = VN_defaultControl;
+        VN_ren.renmode = 2;
+        VN_database = {};
+        VN_database.camera = camera;
+        VN_database.lights = scene->lights;
+        VN_database.root = scene->models;
+        VN_initialize(dict);
+        VN_update(0);
+    }
+
+    void finish()
+    {
+        VN_renExit(scene->models, 1);
+        VN_chunkFreeAll(VN_renChunk);
+        scene.reset();
+    }
+
+  private:
+    template <class Place>
+    void addSheet(const char *name, int columns, int rows, VN_RGBA colour, Place place)
+    {
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->nbVertices = (columns + 1) * (rows + 1);
+        mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            mesh->vertices[i].position =
+                place(float(i % (columns + 1)) / float(columns), float(i / (columns + 1)) / float(rows));
+        mesh->nbPolygons = columns * rows;
+        mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
+        for (int i = 0; i < mesh->nbPolygons; ++i) {
+            const int corner = i / columns * (columns + 1) + i % columns;
+            VN_polygonInitialize(&mesh->polygons[i], 4, corner, corner + 1, corner + columns + 2,
+                                 corner + columns + 1);
+        }
+        VN_meshUpdate(mesh);
+
+        __VN_Model *model = VN_modelAllocate(name);
+        models.push_back(model);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        __VN_Material *material = VN_materialAllocate();
+        strcpy(material->name, name);
+        material->diffuse = colour;
+        material->reflect = rays == REFLECTIONS ? 0.3f : 0;
+        VN_materialAssociate(model, material, 1, 0, 0);
+    }
+
+    int rays;
+    VN_ElemDict *dict;
+    VN_GrafList *list;
+    VN_Camera camera = {};
+    std::string folder;
+    std::vector<__VN_Model *> models;
+    std::unique_ptr<vn_RenderScene> scene;
+};
+
+// One scene at a time, since the large ones take gigabytes.
+HillyScene &sceneFor(const benchmark::State &state)
+{
+    static std::unique_ptr<HillyScene> scene;
+    static int64_t triangles = 0, rays = 0;
+    if (!scene || triangles != state.range(0) || rays != state.range(1)) {
+        scene.reset();
+        triangles = state.range(0);
+        rays = state.range(1);
+        scene = std::make_unique<HillyScene>(1000 * triangles, int(rays));
+    }
+    return *scene;
+}
+
+void Frame(benchmark::State &state)
+{
+    sceneFor(state);
+    for (auto _ : state)
+        VN_sequenceRender();
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    state.counters["MB at most"] = double(usage.ru_maxrss) / 1024;
+}
+
+void Prepare(benchmark::State &state)
+{
+    HillyScene &scene = sceneFor(state);
+    for (auto _ : state) {
+        scene.prepare();
+        state.PauseTiming();
+        scene.finish();
+        state.ResumeTiming();
+    }
+}
+
+void FileForRays(benchmark::State &state)
+{
+    HillyScene &scene = sceneFor(state);
+    scene.prepare();
+    for (auto _ : state)
+        vn_fileTracedTriangles();
+    scene.finish();
+}
+
+void Sample(benchmark::State &state)
+{
+    HillyScene &scene = sceneFor(state);
+    scene.prepare();
+    for (auto _ : state)
+        vn_samplePicture(1, [](VN_RGBAZO *, int) {});
+    scene.finish();
+}
+
+// On one core
+void Rays(benchmark::State &state)
+{
+    HillyScene &scene = sceneFor(state);
+    scene.prepare();
+    unsigned at = 1;
+    for (auto _ : state) {
+        const auto part = [&] {
+            return float((at = at * 1664525 + 1013904223) >> 8) / float(1 << 24) - 0.5f;
+        };
+        VN_Ray ray = {};
+        ray.origin = {10 * part(), 4 + part(), -25 + 10 * part()};
+        ray.direction = {part(), -0.4f, part()};
+        ray.direction *= 1 / length(ray.direction);
+        benchmark::DoNotOptimize(vn_trace(&ray, nullptr));
+    }
+    state.SetItemsProcessed(state.iterations());
+    scene.finish();
+}
+
+void steps(benchmark::internal::Benchmark *bench)
+{
+    bench->ArgsProduct({{100, 1000, 4000}, {NONE, SHADOWS, REFLECTIONS}})
+        ->Unit(benchmark::kMillisecond)
+        ->UseRealTime();
+}
+
+} // namespace
+
+BENCHMARK(Frame)->Apply(steps);
+BENCHMARK(Prepare)->Apply(steps);
+BENCHMARK(Sample)->Apply(steps);
+BENCHMARK(FileForRays)
+    ->Args({100, SHADOWS})
+    ->Args({1000, SHADOWS})
+    ->Args({4000, SHADOWS})
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
+BENCHMARK(Rays)->Args({100, SHADOWS})->Args({1000, SHADOWS})->Args({4000, SHADOWS});
