@@ -178,7 +178,7 @@ int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attrib
         if (const int status = QLN_elemQLN2VANT(element, &elem))
             return status;
 
-        int index;
+        int index = -1;
         if (const int status = makeCurve(element, elem, attribute, &index))
             return status;
         QLN_elemInit(fcurve, scene->dictIndex, animationChapter(), index, -1);

@@ -111,6 +111,33 @@ TEST_F(Paths, EndWithoutATrace)
     }
 }
 
+// Two curves can't lead each other.
+TEST_F(Paths, DontGoInCircles)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    const VN_Vector point = {};
+    VN_splineAddPoint(spline, 0, &point);
+    QLN_Elem second;
+    ASSERT_EQ(1, qln_elemCreateModel(&other, spline, VN_MODELTYPE_SPLINE, &second));
+
+    const auto follow = [&](const QLN_Elem &path, const QLN_Elem &follower, __VN_Model **model) {
+        return qln_inScene(&other, [&] {
+            __VN_Elem *elem;
+            __VN_Model *pathModel;
+            EXPECT_EQ(0, qln_elemGetModel(&other, &path, &elem, &pathModel));
+            EXPECT_EQ(0, qln_elemGetModel(&other, &follower, &elem, model));
+            return qln_relationCreatePath(&path, pathModel, &follower, elem, &(*model)->path, 113, 111, 112,
+                                          7);
+        });
+    };
+    __VN_Model *model;
+    EXPECT_EQ(0, follow(rail, second, &model)) << said();
+    EXPECT_TRUE(model->path);
+    EXPECT_EQ(4, follow(second, rail, &model));
+    EXPECT_FALSE(model->path);
+    EXPECT_EQ("4 qln_relationCreatePath(): Path constraint would cause a cycle, not set|", said());
+}
+
 TEST_F(Paths, AreCurves)
 {
     add(other, VN_modelAllocate("cube"));
