@@ -324,7 +324,8 @@ void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep);
 void VN_modelInverse(__VN_Model *model);                               // turns its orientation round
 void *VN_modelGetData(__VN_Model *model, VN_GeomType geom, int shape); // borrowed; shapes from 1
 
-// x, y, z in place; NURBS, also in faces: a NEW block, free it
+// x, y, z in place; NURBS, also in faces: a NEW block, free it. Numbers run on over a face's contours. null: no
+// such point
 float *VN_modelGetVertexPtr(void *geometry, VN_ModelType type, int index, int *tagged);
 
 // control points
@@ -335,6 +336,14 @@ int VN_modelTraversePnts(__VN_Model *model, VN_PointFunc function, void **userDa
 
 // index as in VN_modelTraversePnts; NURBS: control point
 void VN_modelGetPnt(__VN_Model *model, int index, VN_Vector *world);
+
+// From the space of one model to that of another; null stands for the world. Directions by the rotations alone.
+// out null: a new one, free it
+VN_Vector *VN_elemConvertPos(__VN_Model *from, __VN_Model *to, const VN_Vector *position, VN_Vector *out);
+VN_Vector *VN_elemConvertOri(__VN_Model *from, __VN_Model *to, const VN_Vector *direction, VN_Vector *out);
+
+// The points of an element: those of a model or of its shape animation, a lattice's, or the ones of its model that
+// a cluster holds. Writing one brings nothing else up to date: VN_modelTouchGeometry does
 int VN_elemGetNbVertices(__VN_Elem *elem, int chapter, int shape); // -1 unknown type
 
 // out null: a new one, free it; null: error

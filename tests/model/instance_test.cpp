@@ -1,11 +1,41 @@
 #include "core/model/instance.h"
 
+#include "core/graphic/pick.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/model/duplicate.h"
+#include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
 #include "tests/database/current_scene.h"
+
+// A user who clicks on these nodes, one after the other, and then turns to something else.
+static std::vector<__VN_GrafNode *> clicks;
+
+VN_Event *VN_getEvent()
+{
+    static VN_Event event;
+    event = {};
+    event.type = clicks.empty() ? VN_EVENT_MENU : VN_EVENT_VIEW;
+    event.code = 103;
+    return &event;
+}
+
+__VN_GrafNode *VN_gLSelect(__VN_Grafport *)
+{
+    __VN_GrafNode *node = clicks.back();
+    clicks.pop_back();
+    return node;
+}
+
+// The undo history while it is switched off.
+int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
+{
+    VN_grafnodeDispose(&node);
+    return 0;
+}
 
 namespace
 {
@@ -268,4 +298,120 @@ TEST_F(Instances, OfDeepAndWideHierarchiesNeedNoStack)
     EXPECT_EQ(count, 40001);
     EXPECT_EQ(VN_findInstanceInHierarchy(root, nullptr, 1), nullptr);
     VN_instanceDispose(&expansion, 0);
+}
+
+// Scenes for the commands: every model has its node.
+struct InstanceCommands : Instances {
+    void SetUp() override
+    {
+        Instances::SetUp();
+        VN_uniqueNameFlag = 0;
+        list->multiSelect = 1;
+        VN_pauseFactor = 0;
+        VN_buttonLeft = 103;
+        VN_buttonMiddle = 102;
+        VN_buttonRight = 101;
+    }
+    void TearDown() override
+    {
+        EXPECT_STREQ(VN_graflistFault(list), nullptr);
+
+        // Commands make and delete roots.
+        models.clear();
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(node->data));
+        Instances::TearDown();
+        VN_uniqueNameFlag = 1;
+        VN_pauseFactor = 1;
+    }
+
+    __VN_Model *show(const char *name, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        if (father)
+            VN_modelCreateParent(nodeOf(father), node, 0);
+        return model;
+    }
+    __VN_Model *showInstance(const char *name, __VN_Model *master, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = show(name, father);
+        model->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(model, master);
+        return model;
+    }
+    __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
+};
+
+TEST_F(InstanceCommands, AnExpandedInstanceLeavesACopyInItsPlace)
+{
+    for (const int all : {0, 1}) {
+        __VN_Model *screw = show("screw"), *wheel = show("wheel");
+        show("rim", wheel);
+        __VN_Model *inner = showInstance("inner", screw, wheel);
+        put(inner, {1, 1, 1}, {0, 0, 0}, {0, 0, 2});
+        __VN_Model *car = show("car");
+        put(car, {1, 1, 1}, {0, 0, 1}, {50, 0, 0});
+        __VN_Model *model = showInstance("front", wheel, car);
+        put(model, {2, 2, 2}, {0, 1, 0}, {0, 3, 0});
+        __VN_Model *cap = show("cap", model);
+        const VN_Vector place = inWorld(model), capPlace = inWorld(cap);
+
+        VN_graflistUnselectAll(list);
+        nodeOf(model)->selected = VN_SELECTED_NODE;
+        VN_expandInstance(all);
+        EXPECT_EQ(VN_modelNbSubModels(car), 4);
+        EXPECT_EQ(VN_modelNbSubModels(car->son), 3);
+        EXPECT_EQ(cap->father, car->son);
+        EXPECT_SAME_PLACE(inWorld(car->son), place);
+        EXPECT_SAME_PLACE(inWorld(cap), capPlace);
+        EXPECT_EQ(nodeOf(cap)->type, VN_GRAF_SUBMODEL);
+
+        __VN_Model *left = VN_findInstanceInHierarchy(car, nullptr, 1);
+        EXPECT_EQ(left == nullptr, all == 1);
+        EXPECT_EQ(VN_modelMasterFromInstance(left), all ? nullptr : screw);
+        EXPECT_EQ(VN_modelMasterFromInstance(inner), screw); // the master is as it was
+        EXPECT_EQ(nodeOf(car)->nbSub, 4);
+    }
+}
+
+TEST_F(InstanceCommands, ExpandingEndsWhereAMasterHoldsItself)
+{
+    __VN_Model *loop = show("loop"), *inner = showInstance("inner", loop, loop);
+    __VN_Model *model = showInstance("model", loop);
+    EXPECT_EQ(VN_modelMasterFromInstance(inner), loop);
+    VN_modelExpandInstance(model, 1);
+    VN_modelExpandInstance(newModel("orphan"), 1);
+    int roots = 0;
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        roots += node->type == VN_GRAF_MODEL;
+    EXPECT_EQ(roots, 2);
+    VN_modelDispose(&models.back(), 0);
+}
+
+TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
+{
+    __VN_Model *former = show("former"), *part = show("part", former), *master = show("master");
+    __VN_Model *three[] = {showInstance("a", former), showInstance("b", former), showInstance("c", former)};
+    __VN_Model *holder = show("holder");
+    showInstance("held", former, holder);
+
+    list->multiSelect = 0;
+    list->lastSelected = nodeOf(former);
+    for (__VN_Model *refused : {part, three[0], holder}) {
+        clicks = {nodeOf(refused)};
+        VN_swapMaster();
+        EXPECT_EQ(VN_modelMasterFromInstance(three[0]), former) << refused->name;
+        EXPECT_TRUE(clicks.empty());
+    }
+    VN_swapMaster(); // something else was chosen: the caller goes on with it
+    EXPECT_EQ(VN_gotcha, 1);
+    VN_gotcha = 0;
+
+    clicks = {nodeOf(master), nullptr}; // past everything, then on the new one
+    VN_swapMaster();
+    for (__VN_Model *model : three)
+        EXPECT_EQ(VN_modelMasterFromInstance(model), master);
+    EXPECT_FALSE(VN_modelIsMaster(former));
 }

@@ -1,0 +1,149 @@
+#include "core/model/control_points.h"
+
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+
+template <class Point>
+static char *bytes(Point *point)
+{
+    return reinterpret_cast<char *>(point);
+}
+
+static vn_PointRun keysOf(const VN_Spline &spline)
+{
+    VN_SplineKey *keys = spline.keys;
+    if (!keys || spline.nbKey <= 0)
+        return {};
+
+    return {bytes(&keys->position), sizeof *keys, spline.nbKey, false, bytes(&keys->flags), sizeof *keys};
+}
+
+static vn_PointRun nurbsPoints(VN_NurbsPoint *points, int count)
+{
+    if (!points || count <= 0)
+        return {};
+
+    return {bytes(points), sizeof *points, count, true, bytes(&points->flags), sizeof *points};
+}
+
+static vn_PointRun verticesOf(const VN_Mesh &mesh)
+{
+    VN_Vertex *vertices = mesh.vertices;
+    if (!vertices || mesh.nbVertices <= 0)
+        return {};
+
+    return {bytes(&vertices->position), sizeof *vertices, mesh.nbVertices, false,
+            bytes(&vertices->flags),    sizeof *vertices};
+}
+
+static vn_PointRun patchPoints(const VN_Patch &patch)
+{
+    if (!patch.points)
+        return {};
+
+    const int count = patch.uNbPoints * patch.vNbPoints;
+    return {bytes(patch.points),     sizeof *patch.points,    count, false,
+            bytes(patch.pointFlags), sizeof *patch.pointFlags};
+}
+
+int vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out)
+{
+    if (!geometry || run < 0 || (run > 0 && type != VN_MODELTYPE_FACE))
+        return 0;
+
+    switch (type) {
+    case VN_MODELTYPE_PATCH:
+        *out = patchPoints(*static_cast<VN_Patch *>(geometry));
+        return 1;
+    case VN_MODELTYPE_MESH:
+        *out = verticesOf(*static_cast<VN_Mesh *>(geometry));
+        return 1;
+    case VN_MODELTYPE_SPLINE:
+        *out = keysOf(*static_cast<VN_Spline *>(geometry));
+        return 1;
+    case VN_MODELTYPE_NURBS_CURVE: {
+        const auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
+        *out = nurbsPoints(curve->points, curve->dir.noPoints);
+        return 1;
+    }
+    case VN_MODELTYPE_NURBS_SURFACE: {
+        const auto *surface = static_cast<VN_NurbsSrf *>(geometry);
+        *out = nurbsPoints(surface->points, surface->noPoints);
+        return 1;
+    }
+    case VN_MODELTYPE_FACE: {
+        const auto *face = static_cast<VN_Face *>(geometry);
+        if (run >= face->nbHoles + (face->isSpline ? 1 : 0))
+            return 0;
+        if (face->isSpline)
+            *out = keysOf(run == 0 ? face->contour : face->holes[run - 1]);
+        else
+            *out = nurbsPoints(face->nurbsCurves[run].points, face->nurbsCurves[run].dir.noPoints);
+        return 1;
+    }
+    default:
+        return 0;
+    }
+}
+
+int vn_nbControlPoints(void *geometry, VN_ModelType type)
+{
+    int count = 0;
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i)
+        count += run.count;
+
+    return count;
+}
+
+int vn_findPointRun(void *geometry, VN_ModelType type, int *index, vn_PointRun *out)
+{
+    if (*index < 0)
+        return -1;
+
+    for (int i = 0; vn_pointRun(geometry, type, i, out); ++i) {
+        if (*index < out->count)
+            return i;
+        *index -= out->count;
+    }
+    return -1;
+}
+
+char *vn_pointAt(const vn_PointRun &run, int place)
+{
+    return run.first + size_t(place) * run.stride;
+}
+
+// Bit 0, whatever the length of the word.
+int vn_isTagged(const vn_PointRun &run, int place)
+{
+    if (!run.flags)
+        return 0;
+
+    const char *flags = run.flags + size_t(place) * run.flagStride;
+    return run.rational ? *reinterpret_cast<const uint32_t *>(flags) & 1
+                        : *reinterpret_cast<const uint16_t *>(flags) & 1;
+}
+
+VN_CtrlVertex vn_readPoint(const vn_PointRun &run, int place)
+{
+    if (run.rational) {
+        const auto *p = reinterpret_cast<const VN_NurbsPoint *>(vn_pointAt(run, place));
+        return {p->x / p->w, p->y / p->w, p->z / p->w, p->w, p->flags};
+    }
+
+    const auto *p = reinterpret_cast<const VN_Vector *>(vn_pointAt(run, place));
+    return {p->x, p->y, p->z, 1.0, 0};
+}
+
+VN_Vector vn_readPosition(const vn_PointRun &run, int place)
+{
+    if (!run.rational)
+        return *reinterpret_cast<const VN_Vector *>(vn_pointAt(run, place));
+
+    const VN_CtrlVertex point = vn_readPoint(run, place);
+    return {float(point.x), float(point.y), float(point.z)};
+}

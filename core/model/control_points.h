@@ -1,0 +1,28 @@
+#pragma once
+
+#include "core/model/model_types.h"
+
+struct VN_CtrlVertex;
+
+// The control points of any geometry: vertices of a mesh, keys of a spline, control points of patches and NURBS.
+// They lie in runs, one for each contour of a face, else a single one; numbers run on over them.
+struct vn_PointRun {
+    char *first;   // position: floats x, y, z, or with `rational` doubles x w, y w, z w, w
+    size_t stride; // bytes from one point to the next
+    int count;
+    bool rational;
+    char *flags; // of the first point; 16 bits, with `rational` 32. null: they have none
+    size_t flagStride;
+};
+
+// 0: there is no such run, or the kind has no points of its own
+int vn_pointRun(void *geometry, VN_ModelType type, int run, vn_PointRun *out);
+int vn_nbControlPoints(void *geometry, VN_ModelType type);
+
+// The run that holds a point, whose number becomes its place there; -1: no such point
+int vn_findPointRun(void *geometry, VN_ModelType type, int *index, vn_PointRun *out);
+
+char *vn_pointAt(const vn_PointRun &run, int place);
+int vn_isTagged(const vn_PointRun &run, int place);
+VN_CtrlVertex vn_readPoint(const vn_PointRun &run, int place);
+VN_Vector vn_readPosition(const vn_PointRun &run, int place);

@@ -1,0 +1,295 @@
+#include <cstdlib>
+
+#include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "tests/database/current_scene.h"
+
+namespace
+{
+
+VN_Spline *curve(VN_SplineType type, int keys)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    spline->type = type;
+    spline->step = 10;
+    for (int i = 0; i < keys; ++i) {
+        const VN_Vector point = {float(i), float(i % 2), 0};
+        VN_splineAddPoint(spline, i, &point);
+        spline->keys[i].inHandle = {i - 0.3f, point.y, 0};
+        spline->keys[i].outHandle = {i + 0.3f, point.y, 0};
+    }
+    VN_splineUpdateMatrix(spline);
+    return spline;
+}
+
+VN_NurbsPoint weighted(double x, double y, double w)
+{
+    return {x * w, y * w, 0, w, 0};
+}
+
+__VN_NurbsCrv *nurbsCurve()
+{
+    __VN_NurbsCrv *line = VN_nurbsCrvAllocate();
+    line->dir.order = 2;
+    line->dir.noPoints = 3;
+    line->dir.noKnots = 3;
+    line->dir.knots = static_cast<double *>(VN_calloc(3, sizeof(double)));
+    for (int i = 0; i < 3; ++i)
+        line->dir.knots[i] = i;
+    line->points = static_cast<VN_NurbsPoint *>(VN_calloc(3, sizeof(VN_NurbsPoint)));
+    for (int i = 0; i < 3; ++i)
+        line->points[i] = weighted(i, 1, 2);
+    return line;
+}
+
+std::vector<VN_Vector> visited;
+void keep(VN_Vector *world, int index, void **)
+{
+    EXPECT_EQ(index, int(visited.size()));
+    visited.push_back(*world);
+}
+
+struct Points : CurrentScene {
+    __VN_Model *shaped(const char *name, VN_ModelType type, void *geometry, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = addModel(name, father);
+        VN_modelAddDefinition(model, type, geometry);
+        return model;
+    }
+    __VN_Model *meshModel(const char *name, __VN_Model *father = nullptr)
+    {
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->vertices = VN_vertexAllocate(3);
+        mesh->nbVertices = 3;
+        for (int i = 0; i < 3; ++i)
+            mesh->vertices[i].position = {float(i), 0, 0};
+        return shaped(name, VN_MODELTYPE_MESH, mesh, father);
+    }
+    static void put(__VN_Model *model, VN_Vector translation)
+    {
+        const VN_Vector one = {1, 1, 1}, none = {0, 0, 0};
+        VN_modelSetState(model, &one, &none, &translation);
+    }
+    static int walk(int (*traverse)(__VN_Model *, VN_PointFunc, void **, int), __VN_Model *model, int own = 0)
+    {
+        visited.clear();
+        return traverse(model, keep, nullptr, own);
+    }
+};
+
+} // namespace
+
+TEST_F(Points, OfSampledCurvesAreCountedAsDrawn)
+{
+    VN_Spline *bent = curve(VN_SPLINETYPE_BEZIER, 3);
+    bent->keys[1].segment = 2; // the first segment is straight
+    VN_Spline *closed = curve(VN_SPLINETYPE_BSPLINE, 5);
+    closed->closed = 1;
+    const struct {
+        VN_Spline *spline;
+        int result, count;
+        const char *name;
+    } cases[] = {{curve(VN_SPLINETYPE_LINEAR, 4), 1, 4, "linear"},
+                 {bent, 1, 12, "bezier with a straight segment"},
+                 {curve(VN_SPLINETYPE_BEZIER, 1), 0, 1, "one key"},
+                 {curve(VN_SPLINETYPE_BSPLINE, 5), 1, 21, "b-spline"},
+                 {closed, 1, 51, "closed b-spline"},
+                 {curve(VN_SPLINETYPE_CARDINAL, 3), 0, 0, "no segment"}};
+    for (const auto &entry : cases) {
+        __VN_Model *model = shaped(entry.name, VN_MODELTYPE_SPLINE, entry.spline);
+        put(model, {0, 0, 5});
+        EXPECT_EQ(walk(VN_modelTraversePnts, model), entry.result) << entry.name;
+        ASSERT_EQ(int(visited.size()), entry.count) << entry.name;
+
+        // Each by its number, to the last bit.
+        for (int i = 0; i < entry.count && entry.result; ++i) {
+            VN_Vector point = {0, 0, 0};
+            VN_modelGetPnt(model, i, &point);
+            EXPECT_EQ(memcmp(&point, &visited[i], sizeof point), 0) << entry.name << " " << i;
+        }
+        VN_Vector untouched = {7, 7, 7};
+        VN_modelGetPnt(model, entry.count, &untouched);
+        EXPECT_EQ(untouched.x, 7) << entry.name;
+    }
+
+    // A segment ends where the next one starts: on the last key of a bezier curve.
+    __VN_Model *model = shaped("ends", VN_MODELTYPE_SPLINE, curve(VN_SPLINETYPE_BEZIER, 3));
+    walk(VN_modelTraversePnts, model);
+    EXPECT_NEAR(visited.back().x, 2, 1e-5f);
+    EXPECT_NEAR(visited[10].y, 1, 1e-5f);
+}
+
+TEST_F(Points, AreDividedByTheirWeights)
+{
+    __VN_Model *model = shaped("curve", VN_MODELTYPE_NURBS_CURVE, nurbsCurve());
+    EXPECT_EQ(walk(VN_modelTraverseCVs, model), 1);
+    ASSERT_EQ(visited.size(), 3u);
+    EXPECT_FLOAT_EQ(visited[2].x, 2);
+
+    VN_CtrlVertex vertex = {};
+    EXPECT_EQ(
+        VN_edGetCtrlVertex(dict, elemOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &vertex),
+        0);
+    EXPECT_EQ(vertex.w, 2);
+    EXPECT_EQ(vertex.x, 1);
+
+    const VN_Vector there = {5, 0, 0};
+    const auto *points = static_cast<__VN_NurbsCrv *>(model->data[0])->points;
+    VN_elemSetVertex(dict, elemOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &there);
+    EXPECT_EQ(points[1].x, 10); // the weight stays
+    vertex = {5, 0, 0, 3, 0};
+    VN_edSetCtrlVertex(dict, elemOf(model), chapter(VN_CHAP_MODELS), QLN_GEOM_ORIGINAL, 0, 1, &vertex);
+    EXPECT_EQ(points[1].w, 3);
+    EXPECT_EQ(points[1].x, 15);
+}
+
+TEST_F(Points, OfAFaceRunOnOverItsContours)
+{
+    VN_Face *face = VN_faceAllocate();
+    VN_Spline *outer = curve(VN_SPLINETYPE_LINEAR, 3), *inner = curve(VN_SPLINETYPE_LINEAR, 4);
+    VN_splineTransfer(outer, &face->contour);
+    face->holes = static_cast<VN_Spline *>(VN_calloc(1, sizeof(VN_Spline)));
+    VN_splineInit(face->holes);
+    VN_splineTransfer(inner, face->holes);
+    face->nbHoles = 1;
+    face->holes[0].keys[1].flags |= 1;
+    VN_splineDispose(&outer);
+    VN_splineDispose(&inner);
+
+    int tagged = 0;
+    const float *point = VN_modelGetVertexPtr(face, VN_MODELTYPE_FACE, 4, &tagged);
+    EXPECT_EQ(point, &face->holes[0].keys[1].position.x);
+    EXPECT_EQ(tagged, 1);
+    EXPECT_EQ(VN_modelGetVertexPtr(face, VN_MODELTYPE_FACE, 7, &tagged), nullptr);
+    EXPECT_EQ(VN_modelGetVertexPtr(face, VN_MODELTYPE_FACE, -1, &tagged), nullptr);
+
+    // A cluster names curve and point.
+    __VN_Model *model = shaped("face", VN_MODELTYPE_FACE, face);
+    kluster cluster = {};
+    int32_t pairs[] = {-1, 2, 0, 3};
+    cluster.nbPoints = 2;
+    cluster.indexes = pairs;
+    const int index = add(VN_CHAP_CLUSTERS, "cluster", &cluster);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(model)->index, index, 700, 1, 0);
+    VN_Vector out;
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_NE(VN_elemGetVertex(dict, elem(VN_CHAP_CLUSTERS, index), chapter(VN_CHAP_CLUSTERS),
+                                   QLN_GEOM_ORIGINAL, 0, i, &out, &tagged),
+                  nullptr);
+        EXPECT_EQ(out.x, 2 + i);
+    }
+}
+
+TEST_F(Points, AreReachedThroughElements)
+{
+    __VN_Model *model = meshModel("mesh");
+    kluster cluster = {}, orphan = {};
+    int32_t indexes[] = {2, 99};
+    cluster.nbPoints = orphan.nbPoints = 2;
+    cluster.indexes = orphan.indexes = indexes;
+    const int clusterIndex = add(VN_CHAP_CLUSTERS, "cluster", &cluster);
+    const int orphanIndex = add(VN_CHAP_CLUSTERS, "orphan", &orphan);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(model)->index, clusterIndex, 700, 1, 0);
+    VN_Vector grid[8] = {};
+    VN_Lattice lattice = {};
+    lattice.nx = lattice.ny = lattice.nz = 2;
+    lattice.points = grid;
+    const int latticeIndex = add(VN_CHAP_LATTICES, "lattice", &lattice);
+
+    const int models = chapter(VN_CHAP_MODELS), clusters = chapter(VN_CHAP_CLUSTERS);
+    const int lattices = chapter(VN_CHAP_LATTICES);
+    __VN_Elem *ofModel = elemOf(model), *ofCluster = elem(VN_CHAP_CLUSTERS, clusterIndex);
+    __VN_Elem *ofOrphan = elem(VN_CHAP_CLUSTERS, orphanIndex),
+              *ofLattice = elem(VN_CHAP_LATTICES, latticeIndex);
+    EXPECT_EQ(VN_elemGetNbVertices(ofModel, models, -1), 3);
+    EXPECT_EQ(VN_elemGetNbVertices(ofCluster, clusters, 0), 2);
+    EXPECT_EQ(VN_elemGetNbVertices(ofLattice, lattices, 0), 8);
+    EXPECT_EQ(VN_elemGetNbVertices(elemOf(addModel("null")), models, 0), 0);
+
+    VN_errorSetFilter(5);
+    const VN_Vector point = {9, 8, 7};
+    const struct {
+        __VN_Elem *elem;
+        int chapter;
+        VN_GeomType geom;
+        int shape, vertex, error;
+        const char *name;
+    } cases[] = {{ofModel, models, QLN_GEOM_CURRENT, 0, 1, 0, "vertex"},
+                 {ofModel, models, QLN_GEOM_CURRENT, 0, 3, VN_ERR_VERTEX_INDEX, "beyond the last"},
+                 {ofModel, models, QLN_GEOM_CURRENT, 0, -1, VN_ERR_VERTEX_INDEX, "before the first"},
+                 {ofModel, models, QLN_GEOM_SHAPE, 0, 1, VN_ERR_SHAPE_ID, "shapes count from 1"},
+                 {ofCluster, clusters, QLN_GEOM_ORIGINAL, 0, 0, 0, "of a cluster"},
+                 {ofCluster, clusters, QLN_GEOM_ORIGINAL, 0, 1, VN_ERR_VERTEX_INDEX, "the model has lost it"},
+                 {ofOrphan, clusters, QLN_GEOM_ORIGINAL, 0, 0, VN_ERR_NO_CLUSTER_MODEL, "without a model"}};
+    for (const auto &entry : cases) {
+        EXPECT_EQ(
+            VN_elemSetVertex(dict, entry.elem, entry.chapter, entry.geom, entry.shape, entry.vertex, &point),
+            entry.error)
+            << entry.name;
+        VN_Vector *read = VN_elemGetVertex(dict, entry.elem, entry.chapter, entry.geom, entry.shape,
+                                           entry.vertex, nullptr, nullptr);
+        EXPECT_EQ(read != nullptr, entry.error == 0) << entry.name;
+        EXPECT_EQ(read ? read->y : 8, 8) << entry.name;
+        free(read);
+    }
+    EXPECT_EQ(static_cast<VN_Mesh *>(model->data[0])->vertices[2].position.y, 8);
+
+    // The point moves though the lattice is nobody's.
+    EXPECT_EQ(VN_elemSetVertex(dict, ofLattice, lattices, QLN_GEOM_CURRENT, 0, 5, &point),
+              VN_ERR_NO_LATTICE_MODEL);
+    EXPECT_EQ(grid[5].z, 7);
+    VN_errorSetFilter(0);
+}
+
+TEST_F(Points, StandWhereTheDeformedGeometryDoes)
+{
+    __VN_Model *father = newModel("father"), *model = meshModel("mesh", father);
+    put(father, {10, 0, 0});
+    put(model, {0, 5, 0});
+    model->latdep = father; // a deformer of the father's branch holds the geometry
+
+    EXPECT_EQ(walk(VN_modelTraverseCVs, model), 1);
+    EXPECT_EQ(visited[1].x, 11);
+    EXPECT_EQ(visited[1].y, 0);
+    walk(VN_modelTraverseCVs, model, 1);
+    EXPECT_EQ(visited[1].y, 5);
+
+    model->latdep = model;
+    EXPECT_EQ(walk(VN_modelTraversePnts, father), 1); // a null shows its origin
+    ASSERT_EQ(visited.size(), 1u);
+    EXPECT_EQ(visited[0].x, 10);
+}
+
+TEST_F(Points, GoFromOneSpaceToAnother)
+{
+    __VN_Model *a = newModel("a"), *b = newModel("b", a), *c = newModel("c");
+    const VN_Vector scaling = {2, 2, 2}, turn = {0, 0, 1.5707963f}, there = {1, 0, 0};
+    for (__VN_Model *model : {a, b, c})
+        VN_modelSetState(model, &scaling, &turn, &there);
+
+    const VN_Vector point = {3, 4, 5};
+    VN_Vector out, back;
+    for (__VN_Model *from : {a, b, c, static_cast<__VN_Model *>(nullptr)})
+        for (__VN_Model *to : {a, b, c}) {
+            EXPECT_EQ(VN_elemConvertPos(from, to, &point, &out), &out);
+            VN_elemConvertPos(to, from, &out, &back);
+            EXPECT_NEAR(back.x, 3, 1e-4f);
+            EXPECT_NEAR(back.y, 4, 1e-4f);
+            VN_elemConvertOri(from, to, &point, &out);
+            VN_elemConvertOri(to, from, &out, &back);
+            EXPECT_NEAR(back.x, 3, 1e-4f);
+        }
+
+    VN_elemConvertPos(a, nullptr, &point, &out);
+    EXPECT_NEAR(out.x, 1 - 8, 1e-4f);
+    EXPECT_NEAR(out.y, 6, 1e-4f);
+    VN_elemConvertOri(a, nullptr, &point, &out);
+    EXPECT_NEAR(out.x, -4, 1e-4f);
+}
