@@ -9,6 +9,7 @@
 #include "core/render/geometry.h"
 #include "core/render/render_flags.h"
 #include "core/render/rendertri.h"
+#include "core/render/scanlines.h"
 #include "core/system/vector_operators.h"
 
 static float blend(float a, float b, float t)

@@ -4,6 +4,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <unordered_set>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -17,6 +18,8 @@
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
 #include "core/render/rendertri.h"
+#include "core/render/scanlines.h"
+#include "core/render/slice.h"
 #include "core/render/space_tree.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
@@ -204,30 +207,48 @@ static void addTraced(const __VN_Model *model)
 
 // ---- One model
 
+// All steps for a piece of a model's triangles
+struct Piece {
+    std::vector<tn *> crossing;
+    vn_ScanlineChains slices;
+};
+
 void vn_processTriangles(__VN_Model *model)
 {
     const int64_t count = model->nbRenTri;
     if (count <= 0)
         return;
 
+    const bool isLarge = count > piece;
     const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);
-    std::vector<std::vector<tn *>> crossing(size_t((count - 1) / piece + 1));
-    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
-        for (int64_t i = first; i < last; ++i)
-            if (classify(&model->renTri[i], modelFlags))
-                crossing[size_t(first / piece)].push_back(&model->renTri[i]);
-    });
-    for (const std::vector<tn *> &triangles : crossing)
-        for (const tn *triangle : triangles)
-            vn_fileClipped(*triangle, model);
 
-    VN_parallelFor(count, piece, [=](int64_t first, int64_t last) {
-        for (int64_t i = first; i < last; ++i)
-            vn_trianglePlane(&model->renTri[i]);
+    // Memory that isn't used costs nothing.
+    const int64_t perTriangle = vn_slicesPerTriangle();
+    auto *slices = isLarge ? vn_fromArena<slice>(count * perTriangle) : nullptr;
+    std::vector<Piece> pieces(size_t((count - 1) / piece + 1));
+    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+        Piece &own = pieces[size_t(first / piece)];
+        if (isLarge)
+            own.slices.begin(slices + first * perTriangle);
+        for (int64_t i = first; i < last; ++i) {
+            tn &triangle = model->renTri[i];
+            if (classify(&triangle, modelFlags))
+                own.crossing.push_back(&triangle);
+            vn_trianglePlane(&triangle);
+            if (isLarge)
+                own.slices.add(triangle);
+        }
     });
+
+    for (const Piece &own : pieces)
+        for (const tn *triangle : own.crossing)
+            vn_fileClipped(*triangle, model);
+    if (!isLarge)
+        vn_fileByScanline(model->renTri, count);
+    for (const Piece &own : pieces)
+        own.slices.putBeforeOthers();
     if (VN_ren.rtflags & 1)
         addTraced(model);
-    vn_fileByScanline(model->renTri, count);
 }
 
 // ---- A hierarchy
@@ -239,12 +260,34 @@ bool vn_hasSurface(const __VN_Model *model)
            model->type == VN_MODELTYPE_NURBS_SURFACE;
 }
 
+static std::unordered_set<const __VN_Model *> *collected;
+
+vn_CollectOnce::vn_CollectOnce()
+{
+    collected = new std::unordered_set<const __VN_Model *>;
+}
+
+vn_CollectOnce::~vn_CollectOnce()
+{
+    delete collected;
+    collected = nullptr;
+}
+
+static void collect(__VN_Model *model)
+{
+    if (!collected || collected->insert(model).second)
+        return VN_collect(model);
+    VN_stats.vertices += model->nbRenVrt; // whoever was first has put them back
+    VN_stats.triangles += model->nbRenTri;
+    VN_stats.tcoords += model->nbTcoord;
+}
+
 void vn_traverse(__VN_Model *root)
 {
     for (__VN_Model *model = root; model; model = model->brother) {
         vn_renInterruptPoll();
         if (vn_hasSurface(model)) {
-            VN_collect(model);
+            collect(model);
             vn_transformModel(model);
             vn_processTriangles(model);
         }

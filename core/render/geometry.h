@@ -9,6 +9,15 @@ struct tn;
 // From models to what samples and rays meet, in camera space. vn_traverse (framestate.h) does all of it for a hierarchy;
 // these are its steps on one model, which moving models go through several times.
 
+// While it lives vn_traverse cuts each model into triangles once only: the scene stands still, and shadow maps look at it
+// before the camera does
+struct vn_CollectOnce {
+    vn_CollectOnce();
+    ~vn_CollectOnce();
+    vn_CollectOnce(const vn_CollectOnce &) = delete;
+    vn_CollectOnce &operator=(const vn_CollectOnce &) = delete;
+};
+
 bool vn_hasSurface(const __VN_Model *model); // is of a type that has render triangles
 
 // The model of the scene that an expanded instance, or a part of one, stands for; others are their own
@@ -27,9 +36,3 @@ void vn_trianglePlane(tn *triangle);
 // In place of vn_traverse, for scenes that move while the shutter is open, from `time` on: moving models come several
 // times, each as a ghost. Seconds
 void vn_blurGeometry(float time);
-
-// ---- Scanlines
-
-// Puts triangles into VN_database.bins: for samples on scanlines by their edges, for adaptive ones by their boxes. They
-// come before those that are there already
-void vn_fileByScanline(tn *triangles, int64_t count);

@@ -1,12 +1,8 @@
-// Triangles by the scanlines that they cover, so that samples look only at what is near them.
-
-#include <math.h>
+#include "core/render/scanlines.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "core/render/arena.h"
-#include "core/render/geometry.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 #include "core/render/rendertri.h"
@@ -104,14 +100,9 @@ static void fileBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
                  scanlineBelow(middle.y), last, emit);
 }
 
-// Screen extents of what is seen
-struct Extent {
-    float left, right, low, high;
-};
-
 // Calls emit for the slices of a triangle, at most two. False: it isn't seen
 template <class Emit>
-static bool file(const tn &triangle, Extent *extent, Emit emit)
+static bool file(const tn &triangle, vn_Seen *seen, Emit emit)
 {
     if (triangle.renderFlags & (VN_RENDER_HIDDEN_FROM_EYE | VN_RENDER_DEGENERATE))
         return false;
@@ -125,8 +116,7 @@ static bool file(const tn &triangle, Extent *extent, Emit emit)
           frame.winYMin <= high))
         return false;
 
-    *extent = {std::min(extent->left, left), std::max(extent->right, right), std::min(extent->low, low),
-               std::max(extent->high, high)};
+    seen->add(left, right, low, high);
     if (high - low < nothing)
         return true;
     if (VN_ren.antalias) {
@@ -142,94 +132,75 @@ static bool file(const tn &triangle, Extent *extent, Emit emit)
     return true;
 }
 
-// Lists for each scanline, to be put before others
-struct Chains {
-    std::vector<slice *> first, last;
+void vn_Seen::add(float left, float right, float low, float high)
+{
+    extent[0] = std::min(extent[0], left);
+    extent[1] = std::max(extent[1], right);
+    extent[2] = std::min(extent[2], low);
+    extent[3] = std::max(extent[3], high);
+    ++triangles;
+}
 
-    explicit Chains(size_t count) : first(count), last(count) {}
-    void add(int scanline, slice *span)
-    {
-        span->next = first[scanline];
-        first[scanline] = span;
-        if (!span->next)
-            last[scanline] = span;
-    }
-    void putBefore(slice **bins) const
-    {
-        for (size_t i = 0; i < first.size(); ++i)
-            if (first[i]) {
-                last[i]->next = bins[i];
-                bins[i] = first[i];
-            }
-    }
-};
-
-static void countIn(const Extent &extent, int64_t visible, int64_t slices)
+void vn_Seen::report() const
 {
     float *bound = VN_database.screenBound;
-    bound[0] = std::min(bound[0], extent.left);
-    bound[1] = std::max(bound[1], extent.right);
-    bound[2] = std::min(bound[2], extent.low);
-    bound[3] = std::max(bound[3], extent.high);
-    VN_stats.visible += visible;
+    for (int i = 0; i < 4; i += 2) {
+        bound[i] = std::min(bound[i], extent[i]);
+        bound[i + 1] = std::max(bound[i + 1], extent[i + 1]);
+    }
+    VN_stats.visible += triangles;
     VN_stats.slices += slices;
 }
 
-static constexpr Extent none = {INFINITY, -INFINITY, INFINITY, -INFINITY};
+// ---- One by one
 
-static void fileFew(const tn *triangles, int64_t count)
+void vn_fileByScanline(const tn *triangles, int64_t count)
 {
-    Extent extent = none;
-    int64_t visible = 0, slices = 0;
+    vn_Seen seen;
     for (const tn *triangle = triangles; triangle < triangles + count; ++triangle)
-        visible += file(*triangle, &extent, [&](int first, const slice &span) {
+        file(*triangle, &seen, [&](int first, const slice &span) {
             slice *kept = vn_fromArena<slice>(1);
             *kept = span;
             kept->next = VN_database.bins[first];
             VN_database.bins[first] = kept;
-            ++slices;
+            ++seen.slices;
         });
-    countIn(extent, visible, slices);
+    seen.report();
 }
 
-// The first pass counts, so that all slices find room side by side.
-void vn_fileByScanline(tn *triangles, int64_t count)
+// ---- Many at once
+
+int vn_slicesPerTriangle()
 {
-    if (count <= piece)
-        return fileFew(triangles, count);
+    return VN_ren.antalias ? 1 : 2;
+}
 
-    struct Part {
-        Extent extent = none;
-        int64_t visible = 0, slices = 0, from = 0;
-        Chains chains{0};
-    };
-    std::vector<Part> parts(size_t((count - 1) / piece + 1));
-    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
-        Part &part = parts[size_t(first / piece)];
-        for (int64_t i = first; i < last; ++i)
-            part.visible += file(triangles[i], &part.extent, [&](int, const slice &) { ++part.slices; });
+void vn_ScanlineChains::begin(slice *memory)
+{
+    room = memory;
+    const auto nbBins = size_t(VN_database.winYMax) + 1;
+    first.assign(nbBins, nullptr);
+    last.assign(nbBins, nullptr);
+}
+
+void vn_ScanlineChains::add(const tn &triangle)
+{
+    file(triangle, &seen, [this](int scanline, const slice &span) {
+        *room = span;
+        room->next = first[size_t(scanline)];
+        if (!room->next)
+            last[size_t(scanline)] = room;
+        first[size_t(scanline)] = room++;
+        ++seen.slices;
     });
+}
 
-    int64_t nbSlices = 0;
-    for (Part &part : parts) {
-        part.from = nbSlices;
-        nbSlices += part.slices;
-        countIn(part.extent, part.visible, part.slices);
-    }
-    if (nbSlices == 0)
-        return;
-
-    auto *slices = vn_fromArena<slice>(nbSlices);
-    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
-        Part &part = parts[size_t(first / piece)];
-        part.chains = Chains(size_t(VN_database.winYMax) + 1);
-        slice *next = slices + part.from;
-        for (int64_t i = first; i < last; ++i)
-            file(triangles[i], &part.extent, [&](int scanline, const slice &span) {
-                *next = span;
-                part.chains.add(scanline, next++);
-            });
-    });
-    for (const Part &part : parts)
-        part.chains.putBefore(VN_database.bins);
+void vn_ScanlineChains::putBeforeOthers() const
+{
+    for (size_t i = 0; i < first.size(); ++i)
+        if (first[i]) {
+            last[i]->next = VN_database.bins[i];
+            VN_database.bins[i] = first[i];
+        }
+    seen.report();
 }

@@ -9,6 +9,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <atomic>
 #include <unordered_map>
 #include <vector>
 
@@ -44,10 +45,15 @@ struct Run {
 struct PairMaker {
     __VN_Model *model;
     std::vector<Look> looks;
-    std::vector<int> lookOfTriangle;
-    std::vector<Run> runs; // by vertex
+    std::vector<int> lookOfTriangle; // empty: all have the first one
+    std::vector<Run> runs;           // by vertex
     int64_t used = 0;
     __VN_Tcoord *pairs = nullptr; // the model's, once they are allocated
+
+    int lookOf(int64_t triangle) const
+    {
+        return lookOfTriangle.empty() ? 0 : lookOfTriangle[size_t(triangle)];
+    }
 };
 
 // The counts of material and model say how many pairs there are, whatever the chain holds.
@@ -64,11 +70,36 @@ void addProjections(__VN_Model *model, Look *look, __VN_LclMap *texture, int cou
     }
 }
 
+Look lookOf(__VN_Model *model, const __VN_Material *material, const Look &ownTextures)
+{
+    Look look;
+    if (material)
+        addProjections(model, &look, material->texture2D, material->nbTexture2D);
+    look.insert(look.end(), ownTextures.begin(), ownTextures.end());
+    return look;
+}
+
+bool hasOneMaterial(const __VN_Model *model)
+{
+    std::atomic<bool> isSame = true;
+    VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            if (model->renTri[i].material != model->renTri[0].material)
+                isSame = false;
+    });
+    return isSame;
+}
+
 void findLooks(PairMaker *maker)
 {
     __VN_Model *model = maker->model;
     Look ownTextures;
     addProjections(model, &ownTextures, model->txt, model->nbTxt);
+    if (hasOneMaterial(model)) {
+        maker->looks = {lookOf(model, model->renTri[0].material, ownTextures)};
+        return;
+    }
+
     std::unordered_map<const __VN_Material *, int> known;
     maker->lookOfTriangle.resize(size_t(model->nbRenTri));
     for (int i = 0; i < model->nbRenTri; ++i) {
@@ -78,13 +109,8 @@ void findLooks(PairMaker *maker)
             continue;
         }
         const auto [entry, isNew] = known.try_emplace(material, int(maker->looks.size()));
-        if (isNew) {
-            Look look;
-            if (material)
-                addProjections(model, &look, material->texture2D, material->nbTexture2D);
-            look.insert(look.end(), ownTextures.begin(), ownTextures.end());
-            maker->looks.push_back(look);
-        }
+        if (isNew)
+            maker->looks.push_back(lookOf(model, material, ownTextures));
         maker->lookOfTriangle[i] = entry->second;
     }
 }
@@ -123,6 +149,13 @@ bool assignRuns(PairMaker *maker)
 {
     __VN_Model *model = maker->model;
     maker->runs.resize(size_t(model->nbRenVrt));
+    if (maker->lookOfTriangle.empty()) {
+        if (!maker->looks[0].empty())
+            for (Run &run : maker->runs)
+                takeRun(maker, &run, 0);
+        return true;
+    }
+
     std::unordered_map<int64_t, int> copies; // by vertex and look
     std::vector<int> sources;
     std::vector<std::pair<int64_t, int>> moved; // corner, vertex
@@ -159,9 +192,12 @@ void computePairs(PairMaker *maker)
         for (int64_t i = first; i < last; ++i) {
             VN_RVertex &vertex = maker->model->renVrt[i];
             const Run &run = maker->runs[i];
-            vertex.tcoords = run.look < 0 ? nullptr : maker->pairs + run.first;
-            if (run.look < 0)
+            if (run.look < 0) {
+                if (vertex.tcoords)
+                    vertex.tcoords = nullptr;
                 continue;
+            }
+            vertex.tcoords = maker->pairs + run.first;
 
             __VN_Tcoord *pair = vertex.tcoords;
             for (const Projection &projection : maker->looks[run.look]) {
@@ -191,7 +227,7 @@ std::vector<int> findTornTriangles(const PairMaker &maker)
     std::vector<std::vector<int>> found(size_t(model->nbRenTri / piece + 1));
     VN_parallelFor(model->nbRenTri, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
-            const Look &look = maker.looks[maker.lookOfTriangle[i]];
+            const Look &look = maker.looks[maker.lookOf(i)];
             for (size_t pair = 0; pair < look.size(); ++pair)
                 if (look[pair].isRound && isTorn(model->renTri[i], pair)) {
                     found[size_t(first / piece)].push_back(int(i));
@@ -235,7 +271,7 @@ bool mendSeams(PairMaker *maker)
     for (const int i : triangles) {
         for (const VN_RVertex *vertex : model->renTri[i].vertex)
             sources.push_back(int(vertex - model->renVrt));
-        total += 3 * int64_t(maker->looks[maker->lookOfTriangle[i]].size());
+        total += 3 * int64_t(maker->looks[maker->lookOf(i)].size());
     }
 
     auto *grown = static_cast<__VN_Tcoord *>(VN_calloc(size_t(total), sizeof(__VN_Tcoord)));
@@ -253,7 +289,7 @@ bool mendSeams(PairMaker *maker)
 
     for (const int i : triangles) {
         tn &triangle = model->renTri[i];
-        const Look &look = maker->looks[maker->lookOfTriangle[i]];
+        const Look &look = maker->looks[maker->lookOf(i)];
         for (VN_RVertex *&vertex : triangle.vertex)
             vertex = model->renVrt + next++;
         mendTriangle(triangle, look, maker->pairs + maker->used);
@@ -287,7 +323,7 @@ void VN_textureVerts(__VN_Model *model)
     free(model->tcoord);
     model->tcoord = nullptr;
     model->nbTcoord = 0;
-    if (!model->renVrt || !model->renTri)
+    if (!model->renVrt || !model->renTri || model->nbRenTri <= 0)
         return;
 
     PairMaker maker{model, {}, {}, {}, 0, nullptr};

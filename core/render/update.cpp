@@ -177,8 +177,9 @@ void VN_update(float time)
     VN_database.maps = VN_getMapsList();
     if (VN_ren.do2dtxt)
         VN_textures(1);
-    vn_lights();
 
+    const vn_CollectOnce once;
+    vn_lights();
     fileGeometry(time);
     placeSolids(VN_database.root);
     vn_setBounds();
