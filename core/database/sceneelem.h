@@ -280,6 +280,7 @@ void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before 
 // ---- Before a save, and repairs ----
 
 void vn_edGetDirtyFlags(VN_ElemDict *dict);       // objects to elements, before a save
+void vn_edAddDirtyFlags(VN_ElemDict *dict);       // the same, and elements keep the marks that they have
 void vn_edResetDirtyFlags(int selectedOnly);      // after a save that succeeded
 void VN_edGetSelectedElements(VN_ElemDict *dict); // graph nodes to `selected`; no list comes back
 int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter); // as last set by the one above

@@ -59,8 +59,7 @@ static void markTextures(__VN_LclMap *first, __VN_Texture3D *solid, uint32_t cha
 // Materials and textures have no marks of their own: each model knows whether its were changed.
 static void markModel(__VN_Model *model)
 {
-    if (__VN_Elem *elem = VN_edGetElemFromModel(model, nullptr))
-        elem->dirty = static_cast<int32_t>(model->changed);
+    markDirty(VN_edGetElemFromModel(model, nullptr), model->changed);
 
     const uint32_t materials = model->changed & VN_CHANGED_MATERIALS;
     const uint32_t textures = model->changed & VN_CHANGED_TEXTURES;
@@ -90,19 +89,23 @@ static void markRoots(VN_ElemDict *dict)
 
 void vn_edGetDirtyFlags(VN_ElemDict *dict)
 {
-    if (!dict)
-        return;
-
-    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
         if (!vn_shdChapInfoFromChapId(chapter)) // shader instances mark their elements at each change
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
                 dict->chapters[chapter].elems[i]->dirty = 0;
+    vn_edAddDirtyFlags(dict);
+}
+
+void vn_edAddDirtyFlags(VN_ElemDict *dict)
+{
+    if (!dict)
+        return;
 
     forEachModelNode([](__VN_GrafNode *, __VN_Model *model) { markModel(model); });
     markRoots(dict);
     forEachLive(chapterOf(dict, VN_CHAP_SPREADSHEET_SETUP), [](__VN_Elem *elem) {
         if (elem->data)
-            elem->dirty = static_cast<VN_SprdSetup *>(elem->data)->modified;
+            elem->dirty |= static_cast<VN_SprdSetup *>(elem->data)->modified;
     });
 
     // Nobody tells whether these were changed.

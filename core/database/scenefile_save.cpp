@@ -158,6 +158,8 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
         const KeptFileNames names(backup ? dict : nullptr);
         VN_edGetElementsGrafNodeInfo(dict);
+        if (dict == vn_elemdictCurrent())
+            vn_edAddDirtyFlags(dict); // some callers mark elements, others only their objects
         if (selectedOnly) {
             VN_edGetSelectedElements(dict);
             updateHierarchies(dict);

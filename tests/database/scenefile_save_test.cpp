@@ -41,6 +41,23 @@ TEST_F(SceneSave, WritesOnlyWhatChanged)
     EXPECT_EQ("town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("other/MODELS"));
 }
 
+// The scene API changes objects, or marks their elements, and saves without a word before.
+TEST_F(SceneSave, FindsTheChangesItself)
+{
+    __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car), *road = show("road");
+    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+
+    wheel->changed = VN_CHANGED_GEOMETRY;
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.2-0.hrc town-road1.1-0.hrc", filesOf("db/MODELS"));
+    elemOf(wheel)->dirty = elemOf(road)->dirty = 1;
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_NE(std::string::npos, filesOf("db/MODELS").find("town-car1.3-0.hrc"));
+    EXPECT_NE(std::string::npos, filesOf("db/MODELS").find("town-road1.2-0.hrc"));
+}
+
 TEST_F(SceneSave, OfTheSelectionLeavesTheRestUnsaved)
 {
     __VN_Model *car = show("car"), *road = show("road");
