@@ -13,6 +13,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
+#include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/system/process.h"
 #include "tests/database/current_scene.h"
@@ -97,7 +98,20 @@ class SavedScene : public CurrentScene
         freeAnimation();
         const std::set<void *> materials = objectsOf(VN_CHAP_MATERIALS), lights = objectsOf(VN_CHAP_LIGHTS),
                                solids = objectsOf(VN_CHAP_TEXTURES3D);
+        std::set<void *> unused = objectsOf(VN_CHAP_TEXTURES2D);
+        auto keep = [&](const __VN_LclMap *texture) {
+            for (; texture; texture = texture->next)
+                unused.erase(const_cast<__VN_LclMap *>(texture));
+        };
+        for (const __VN_Model *root : models)
+            keep(root->txt);
+        for (void *material : materials)
+            keep(static_cast<__VN_Material *>(material)->texture2D);
         VN_graflistClear(list);
+        for (void *object : unused) {
+            auto *texture = static_cast<__VN_LclMap *>(object);
+            VN_txt2dDispose(nullptr, &texture);
+        }
 
         // Models leave the records of these to their elements.
         for (__VN_Model *model : models)
@@ -143,7 +157,8 @@ class SavedScene : public CurrentScene
     {
         models.clear();
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i) {
-            auto *model = static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, i)->data);
+            const __VN_Elem *found = elem(VN_CHAP_MODELS, i);
+            auto *model = found ? static_cast<__VN_Model *>(found->data) : nullptr;
             if (model && !model->father)
                 models.push_back(model);
         }
@@ -177,16 +192,24 @@ class SavedScene : public CurrentScene
             ::free(setup->data.object);
             setup->data = nullptr;
         }
+        std::set<void *> curves; // one that found nothing to move is in its file's list alone
         const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
         for (int i = 0; i < animation.nbElems; ++i) {
             __VN_Elem *found = animation.elems[i];
             if (found->data && found->hierLevel == 0) {
-                VN_hieranimDispose(static_cast<VN_HierAnim *>(found->data));
-                ::free(found->data);
-            } else if (auto *curve = static_cast<fcurve *>(found->data)) {
-                VN_fcurveDispose(&curve);
+                auto *anim = static_cast<VN_HierAnim *>(found->data);
+                for (int e = 0; e < anim->nbElems; ++e)
+                    curves.insert(anim->elems[e].data, anim->elems[e].data + anim->elems[e].nbItems);
+                VN_hieranimDispose(anim);
+                ::free(anim);
+            } else if (found->data) {
+                curves.insert(found->data.object);
             }
             found->data = nullptr;
+        }
+        for (void *object : curves) {
+            auto *curve = static_cast<fcurve *>(object);
+            VN_fcurveDispose(&curve);
         }
     }
 

@@ -1,5 +1,8 @@
 #include <stdio.h>
 
+#include <random>
+#include <sstream>
+
 #include "core/database/relation.h"
 #include "core/database/reldata.h"
 #include "core/matter/camera.h"
@@ -40,6 +43,45 @@ class SceneLoad : public SavedScene
         nameScene("town");
     }
 
+    // All kinds of objects that have files, as far as they are built.
+    void makeCity()
+    {
+        VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+        light *spot = VN_newLight(VN_LIGHT_SPOT);
+        VN_newLight(VN_LIGHT_INFINITE);
+
+        __VN_Model *car = sampleShapeModel();
+        VN_modelChangeName(car, "car");
+        VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+        models.push_back(car);
+        VN_edAddShape(car);
+        VN_edAddCluster(car, car->klusters);
+        VN_edModelSetLigSelection(spot, car);
+
+        __VN_Material *red = VN_materialAllocate(), *blue = VN_materialAllocate();
+        for (__VN_Material *material : {red, blue}) {
+            VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
+            VN_materialAssociate(car, material, 1, 0, 0);
+        }
+        __VN_LclMap *rust = VN_textureAllocate(), *paint = VN_textureAllocate();
+        std::ofstream(folder / "db/PICTURES/dirt.pic") << "not read here";
+        for (__VN_LclMap *texture : {rust, paint}) {
+            VN_strSet(&texture->picName, (folder / "db/PICTURES/dirt").c_str());
+            VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
+        }
+        vn_textureLink(&car->txt, &car->gTxt, &car->nbTxt, rust);
+        VN_edModelSetGTexture2D(car, rust);
+        vn_textureLink(&red->texture2D, &red->lastTexture2D, &red->nbTexture2D, paint);
+        VN_edModelSetLTexture2D(red, paint);
+        __VN_Texture3D *marble = VN_texture3DAllocate();
+        VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
+        vn_texture3Dgassociate(car, marble);
+
+        VN_globalMapListBuild();
+        nameScene("town");
+    }
+
     int elemOf(fcurve *curve) { return VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), curve); }
     using CurrentScene::elemOf;
 };
@@ -74,43 +116,9 @@ TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
     EXPECT_EQ(read("db/MODELS/town-car1.1-0.hrc"), read("copy/MODELS/town-car1.1-0.hrc"));
 }
 
-// All kinds of objects that have files, as far as they are built.
 TEST_F(SceneLoad, GivesEveryKindOfObject)
 {
-    VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-    VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
-    light *spot = VN_newLight(VN_LIGHT_SPOT);
-    VN_newLight(VN_LIGHT_INFINITE);
-
-    __VN_Model *car = sampleShapeModel();
-    VN_modelChangeName(car, "car");
-    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
-    models.push_back(car);
-    VN_edAddShape(car);
-    VN_edAddCluster(car, car->klusters);
-    VN_edModelSetLigSelection(spot, car);
-
-    __VN_Material *red = VN_materialAllocate(), *blue = VN_materialAllocate();
-    for (__VN_Material *material : {red, blue}) {
-        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0);
-        VN_materialAssociate(car, material, 1, 0, 0);
-    }
-    __VN_LclMap *rust = VN_textureAllocate(), *paint = VN_textureAllocate();
-    std::ofstream(folder / "db/PICTURES/dirt.pic") << "not read here";
-    for (__VN_LclMap *texture : {rust, paint}) {
-        VN_strSet(&texture->picName, (folder / "db/PICTURES/dirt").c_str());
-        VN_graflistAddData(list, texture, VN_GRAF_TEXTURE2D, 0);
-    }
-    vn_textureLink(&car->txt, &car->gTxt, &car->nbTxt, rust);
-    VN_edModelSetGTexture2D(car, rust);
-    vn_textureLink(&red->texture2D, &red->lastTexture2D, &red->nbTexture2D, paint);
-    VN_edModelSetLTexture2D(red, paint);
-    __VN_Texture3D *marble = VN_texture3DAllocate();
-    VN_graflistAddData(list, marble, VN_GRAF_TEXTURE3D, 0);
-    vn_texture3Dgassociate(car, marble);
-
-    VN_globalMapListBuild();
-    nameScene("town");
+    makeCity();
     ASSERT_EQ(1, save(db));
     clearScene();
     ASSERT_EQ(1, load(db, "town.1-0"));
@@ -158,6 +166,56 @@ TEST_F(SceneLoad, ThatFailsLeavesTheSceneAsItWas)
     EXPECT_EQ("no_name", names(VN_CHAP_SCENES));
     EXPECT_EQ(1, load(db, "town.1-0"));
     EXPECT_EQ("town", names(VN_CHAP_SCENES));
+}
+
+// Words that are lost, repeated, exchanged or turned into others, and files that end anywhere. Whatever is left is
+// loaded, linked and evaluated.
+TEST_F(SceneLoad, OfDamagedDescriptionsDoesNoHarm)
+{
+    makeTown();
+    makeCity();
+    ASSERT_EQ(1, save(db));
+    std::istringstream file(read("db/SCENES/town.1-0.dsc"));
+    const std::vector<std::string> words{std::istream_iterator<std::string>(file), {}};
+    const char *const strange[] = {"-1",      "99999",        "2147483648",    "../../escape.1-0",
+                                   "CHAPTER", "EndOfCHAPTER", "110",           "111",
+                                   "300",     "400",          "town-car1.1-0", ";"};
+    clearScene();
+
+    std::mt19937 random(7);
+    const int rounds = getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 60;
+    for (int round = 0; round < rounds; ++round) {
+        std::vector<std::string> damaged = words;
+        for (int i = 0; i < 1 + round % 4; ++i) {
+            const size_t place = 1 + random() % (damaged.size() - 1),
+                         other = 1 + random() % (damaged.size() - 1);
+            switch (random() % 4) {
+            case 0:
+                damaged[place] = strange[random() % std::size(strange)];
+                break;
+            case 1:
+                std::swap(damaged[place], damaged[other]);
+                break;
+            case 2:
+                damaged.erase(damaged.begin() + place);
+                break;
+            default:
+                damaged.insert(damaged.begin() + place, damaged[other]);
+            }
+        }
+        if (round % 5 == 0)
+            damaged.resize(1 + random() % damaged.size());
+
+        std::ofstream out(folder / "db/SCENES/damaged.1-0.dsc");
+        for (const std::string &word : damaged)
+            out << word << ' ';
+        out.close();
+        load(db, "damaged.1-0");
+        EXPECT_EQ(nullptr, VN_graflistFault(list)) << round;
+        save(db);
+        clearScene();
+    }
+    EXPECT_EQ("db", filesOf("")); // nothing beside the database
 }
 
 TEST_F(SceneLoad, TakesAStreamAsItWasWritten)
