@@ -1,11 +1,7 @@
 #include "core/render/lent_looks.h"
 
-#include <stdlib.h>
-
 #include <set>
 
-#include "core/database/chapters.h"
-#include "core/database/elemdict.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -13,6 +9,8 @@
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/render/framestate.h"
+#include "core/render/live_elements.h"
+#include "core/render/rendertri.h"
 #include "core/ui/status.h"
 
 enum Lent { MATERIALS = 1, PICTURES = 4, SOLID = 8 };
@@ -81,24 +79,12 @@ static void lendDown(__VN_Model *model)
     }
 }
 
-// Calls apply(model) for the live models of a dictionary.
-template <class Apply>
-static void forModels(VN_ElemDict *dict, Apply apply)
-{
-    const VN_ElemList &chapter = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
-    for (int i = 0; i < chapter.nbElems; ++i) {
-        auto *model = static_cast<__VN_Model *>(chapter.elems[i]->data);
-        if (model && chapter.elems[i]->deleteState == 0)
-            apply(model);
-    }
-}
-
 void VN_propagate(VN_ElemDict *dict)
 {
     if (!dict)
         return;
 
-    forModels(dict, [](__VN_Model *model) {
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
         if (!model->father)
             lendDown(model);
     });
@@ -126,17 +112,6 @@ static void takeBack(__VN_Model *model)
     model->renFlags &= ~(MATERIALS | PICTURES | SOLID);
 }
 
-static void freeArrays(__VN_Model *model)
-{
-    free(model->renVrt);
-    free(model->renTri);
-    free(model->tcoord);
-    model->renVrt = nullptr;
-    model->renTri = nullptr;
-    model->tcoord = nullptr;
-    model->nbRenVrt = model->nbRenTri = model->nbTcoord = 0;
-}
-
 static void leave(__VN_Model *first, int freeCoords)
 {
     for (__VN_Model *model = first; model; model = model->brother) {
@@ -145,7 +120,7 @@ static void leave(__VN_Model *first, int freeCoords)
             continue;
         }
         if (freeCoords)
-            freeArrays(model);
+            vn_freeRenderArrays(model);
         takeBack(model);
         leave(model->son, freeCoords);
     }
@@ -164,13 +139,11 @@ void VN_initTxtCnt(VN_ElemDict *dict)
     if (!dict)
         return;
 
-    const VN_ElemList &chapter = dict->chapters[VN_cid.id[VN_CHAP_MATERIALS]];
-    for (int i = 0; i < chapter.nbElems; ++i)
-        if (auto *material = static_cast<__VN_Material *>(chapter.elems[i]->data)) {
-            material->nbTexture2D = 0;
-            for (const __VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
-                ++material->nbTexture2D;
-        }
+    vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [](__VN_Elem *, __VN_Material *material) {
+        material->nbTexture2D = 0;
+        for (const __VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
+            ++material->nbTexture2D;
+    });
 }
 
 // Each for the first model that shows it
@@ -185,7 +158,7 @@ void VN_setUvWrapFlags(VN_ElemDict *dict)
             if (done.insert(texture).second)
                 VN_txt2dSetWrap(model, texture);
     };
-    forModels(dict, [&set](__VN_Model *model) {
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&set](__VN_Elem *, __VN_Model *model) {
         set(model, model->txt);
         for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
             set(model, model->mtrl[i]->texture2D);

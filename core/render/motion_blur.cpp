@@ -1,7 +1,6 @@
 // What moves while the shutter is open is shown several times, a little transparent, from its first to its last place.
 
 #include <math.h>
-#include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
@@ -57,17 +56,6 @@ static __VN_Model *copyRenderModel(const __VN_Model *model)
         triangle.next = i + 1 < copy->nbRenTri ? &triangle + 1 : nullptr;
     }
     return copy;
-}
-
-static void freeRenderArrays(__VN_Model *model)
-{
-    free(model->renVrt);
-    free(model->renTri);
-    free(model->tcoord);
-    model->renVrt = nullptr;
-    model->renTri = nullptr;
-    model->tcoord = nullptr;
-    model->nbRenVrt = model->nbRenTri = model->nbTcoord = 0;
 }
 
 // ---- Ghosts
@@ -194,7 +182,7 @@ class OpenShutter
         vn_renInterruptPoll();
         __VN_Model *start = model->motionVec;
         model->motionVec = nullptr;
-        freeRenderArrays(model);
+        vn_freeRenderArrays(model);
         if (!end)
             return vn_processTriangles(start);
 
@@ -212,7 +200,7 @@ class OpenShutter
             evaluateModel(model, from + i * step);
             collect(model);
             fileOne(copyRenderModel(model));
-            freeRenderArrays(model);
+            vn_freeRenderArrays(model);
         }
     }
 

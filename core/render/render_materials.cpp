@@ -8,7 +8,6 @@
 #include <iterator>
 #include <vector>
 
-#include "core/database/chapters.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
@@ -16,6 +15,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
+#include "core/render/live_elements.h"
 #include "core/render/messages.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
@@ -267,18 +267,6 @@ static uint32_t flagsOfModel(const std::vector<__VN_LclMap *> &pictures, __VN_Te
 
 // ---- All of a scene
 
-// Calls apply(element, object) for the live elements of a kind that have an object.
-template <class Object, class Apply>
-static void forElements(VN_ElemDict *dict, VN_ChapKind kind, Apply apply)
-{
-    const VN_ElemList &chapter = dict->chapters[VN_cid.id[kind]];
-    for (int i = 0; i < chapter.nbElems; ++i) {
-        __VN_Elem *elem = chapter.elems[i];
-        if (elem->deleteState == 0 && elem->data)
-            apply(elem, static_cast<Object *>(elem->data));
-    }
-}
-
 static std::vector<__VN_LclMap *> chain(__VN_LclMap *first)
 {
     std::vector<__VN_LclMap *> pictures;
@@ -297,12 +285,12 @@ void VN_materials()
     if (!dict)
         return;
 
-    forElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [](__VN_Elem *, __VN_Material *material) {
+    vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [](__VN_Elem *, __VN_Material *material) {
         const std::vector<__VN_LclMap *> pictures = chain(material->texture2D);
         material->nbTexture2D = int32_t(pictures.size());
         prepare(material, pictures, material->texture3D);
     });
-    forElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
         const std::vector<__VN_Material *> materials(model->mtrl,
                                                      model->mtrl + (model->mtrl ? model->nbMtrl : 0));
         model->triFlags = int32_t(flagsOfModel(chain(model->txt), model->txt3D, materials));
@@ -333,11 +321,12 @@ void VN_processMaterials(VN_ElemDict *render)
         return;
 
     startRandom();
-    forElements<__VN_Material>(render, VN_CHAP_MATERIALS, [render](__VN_Elem *elem, __VN_Material *material) {
-        prepare(material, worn<__VN_LclMap>(render, elem, VN_MATERIAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
-                wornSolid(render, elem, VN_MATERIAL_TEXTURE3D));
-    });
-    forElements<__VN_Model>(render, VN_CHAP_MODELS, [render](__VN_Elem *elem, __VN_Model *) {
+    vn_forLiveElements<__VN_Material>(
+        render, VN_CHAP_MATERIALS, [render](__VN_Elem *elem, __VN_Material *material) {
+            prepare(material, worn<__VN_LclMap>(render, elem, VN_MATERIAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+                    wornSolid(render, elem, VN_MATERIAL_TEXTURE3D));
+        });
+    vn_forLiveElements<__VN_Model>(render, VN_CHAP_MODELS, [render](__VN_Elem *elem, __VN_Model *) {
         flagsOfModel(worn<__VN_LclMap>(render, elem, VN_MODEL_TEXTURE2D, VN_CHAP_TEXTURES2D),
                      wornSolid(render, elem, VN_MODEL_TEXTURE3D),
                      worn<__VN_Material>(render, elem, VN_MODEL_MATERIAL, VN_CHAP_MATERIALS));

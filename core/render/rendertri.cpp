@@ -70,11 +70,8 @@ static void mirror(__VN_Model *model)
         std::swap(model->renTri[i].vertex[0], model->renTri[i].vertex[2]);
 }
 
-void VN_collect(__VN_Model *model)
+void vn_freeRenderArrays(__VN_Model *model)
 {
-    if (!model || model->role == VN_ALGO_CUS_ICON)
-        return;
-
     free(model->renVrt);
     free(model->renTri);
     free(model->tcoord);
@@ -82,6 +79,14 @@ void VN_collect(__VN_Model *model)
     model->renTri = nullptr;
     model->tcoord = nullptr;
     model->nbRenVrt = model->nbRenTri = model->nbTcoord = 0;
+}
+
+void VN_collect(__VN_Model *model)
+{
+    if (!model || model->role == VN_ALGO_CUS_ICON)
+        return;
+
+    vn_freeRenderArrays(model);
     if (model->matteMode == 1 || !model->shown)
         return;
 

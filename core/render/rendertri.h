@@ -57,3 +57,5 @@ void VN_makeVertices(__VN_Model *model, int detail);
 
 // only texture pairs; splits triangles at seams, so arrays may move
 void VN_textureVerts(__VN_Model *model);
+
+void vn_freeRenderArrays(__VN_Model *model); // all three arrays of VN_collect

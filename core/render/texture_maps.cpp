@@ -1,4 +1,5 @@
 #include "core/render/texture_maps.h"
+#include "core/render/live_elements.h"
 
 #include <math.h>
 #include <stdlib.h>
@@ -9,8 +10,6 @@
 #include <utility>
 #include <vector>
 
-#include "core/database/chapters.h"
-#include "core/database/elemdict.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
@@ -235,18 +234,6 @@ static void setWindow(__VN_LclMap *texture)
 
 // ---- Which textures a preview of the selection shows
 
-// Calls apply(element, object) for the live elements of a kind that have an object.
-template <class Object, class Apply>
-static void forElements(VN_ElemDict *dict, VN_ChapKind kind, Apply apply)
-{
-    const VN_ElemList &chapter = dict->chapters[VN_cid.id[kind]];
-    for (int i = 0; i < chapter.nbElems; ++i) {
-        __VN_Elem *elem = chapter.elems[i];
-        if (elem->deleteState == 0 && elem->data)
-            apply(elem, static_cast<Object *>(elem->data));
-    }
-}
-
 static void markTextures(VN_ElemDict *dict, __VN_LclMap *texture)
 {
     const auto mark = [dict](VN_ChapKind kind, void *object) {
@@ -264,8 +251,8 @@ static void markTextures(VN_ElemDict *dict, __VN_LclMap *texture)
 static void markSelectedTextures(VN_ElemDict *dict)
 {
     for (const VN_ChapKind kind : {VN_CHAP_PICTURES, VN_CHAP_TEXTURES2D})
-        forElements<void>(dict, kind, [](__VN_Elem *elem, void *) { elem->workFlag = 0; });
-    forElements<__VN_Model>(dict, VN_CHAP_MODELS, [dict](__VN_Elem *elem, __VN_Model *model) {
+        vn_forLiveElements<void>(dict, kind, [](__VN_Elem *elem, void *) { elem->workFlag = 0; });
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [dict](__VN_Elem *elem, __VN_Model *model) {
         if (!elem->selState)
             return;
         markTextures(dict, model->txt);
@@ -286,17 +273,18 @@ void VN_processTextures(VN_ElemDict *dict, int load)
         if (onlyMarked)
             markSelectedTextures(dict);
         std::vector<glb_map *> maps;
-        forElements<glb_map>(dict, VN_CHAP_PICTURES, [&](__VN_Elem *elem, glb_map *map) {
+        vn_forLiveElements<glb_map>(dict, VN_CHAP_PICTURES, [&](__VN_Elem *elem, glb_map *map) {
             if (!map->texels && (!onlyMarked || elem->workFlag))
                 maps.push_back(map);
         });
         readPictures(maps);
     }
 
-    forElements<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D, [onlyMarked](__VN_Elem *elem, __VN_LclMap *texture) {
-        if (texture->mapEntry && (!onlyMarked || elem->workFlag))
-            setWindow(texture);
-    });
+    vn_forLiveElements<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D,
+                                    [onlyMarked](__VN_Elem *elem, __VN_LclMap *texture) {
+                                        if (texture->mapEntry && (!onlyMarked || elem->workFlag))
+                                            setWindow(texture);
+                                    });
 }
 
 void VN_textures(int load)
@@ -307,5 +295,6 @@ void VN_textures(int load)
 void vn_cleanUpTexture()
 {
     if (VN_ElemDict *dict = vn_currentDict())
-        forElements<glb_map>(dict, VN_CHAP_PICTURES, [](__VN_Elem *, glb_map *map) { freeTexels(map); });
+        vn_forLiveElements<glb_map>(dict, VN_CHAP_PICTURES,
+                                    [](__VN_Elem *, glb_map *map) { freeTexels(map); });
 }
