@@ -75,6 +75,7 @@ TEST_F(AddElement, MaterialsAndTexturesAreAddedOnce)
     EXPECT_STREQ("t2d1", texture.name);
     free(texture.name);
     free(texture.picName);
+    free(texture.fileName);
 }
 
 TEST_F(AddElement, PartsAreNamedAfterTheirModel)
