@@ -33,6 +33,11 @@ __VN_GrafNode *VN_gLSelectSelected(__VN_Grafport *view, int onlySelected);
 // the user drags a rectangle; oper 0 TOGGLE, not "pick"
 void VN_autoGlSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);
 
+// The first one lets the user drag a rectangle and selects what it holds. The second one narrows the view's
+// projection to a rectangle of the screen, so that only what lies in there is drawn
+void vn_graflistAreaSelect(__VN_Grafport *view, VN_SelectMode mode, VN_SelectOper oper);
+void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int bottom, int top);
+
 // picks the node itself; 1 hit, else part is unchanged
 int VN_graflistHitSelection(__VN_Grafport *view, int *part);
 

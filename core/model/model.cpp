@@ -35,7 +35,8 @@ __VN_Model *VN_modelAllocate(const char *name)
     // ends a name's prefix.
     const int number = vn_modelCounter + 1;
     char numbered[24];
-    snprintf(numbered, sizeof numbered, "obj%u", unsigned(uint16_t(number)));
+    if (!name)
+        snprintf(numbered, sizeof numbered, "obj%u", unsigned(uint16_t(number)));
     model->name = strdup(name ? name : numbered);
     if (!model->name) {
         free(model);
