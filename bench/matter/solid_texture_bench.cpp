@@ -12,8 +12,10 @@ static void noise(benchmark::State &state)
 {
     VN_ttnInitNoise();
     float x = 0;
-    for (auto _ : state)
-        benchmark::DoNotOptimize(VN_ttnGetNoise(x += 0.37f, x * 0.5f, -x));
+    for (auto _ : state) {
+        x += 0.37f;
+        benchmark::DoNotOptimize(VN_ttnGetNoise(x, x * 0.5f, -x));
+    }
 }
 BENCHMARK(noise);
 
