@@ -123,9 +123,12 @@ void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
 
 // ---- Volume and surface
 
+namespace
+{
 struct Extent {
     double volume = 0, surface = 0; // six times and twice as much
 };
+} // namespace
 
 static Extent extentOf(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {

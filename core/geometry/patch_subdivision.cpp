@@ -13,9 +13,12 @@
 
 static constexpr double nearNull = 1e-6; // of squared lengths
 
+namespace
+{
 struct Differences {
     float value[4][4], slope[4][4];
 };
+} // namespace
 
 static Differences differencesOf(const vn_PatchDirection &direction, int steps)
 {

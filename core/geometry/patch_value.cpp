@@ -8,11 +8,14 @@
 
 // ---- One point
 
+namespace
+{
 struct Place {
     int segment;
     float t;
     float beyond; // an open border
 };
+} // namespace
 
 // A parameter on a border belongs to the segment before it.
 static Place segmentAt(float u, float beyond)

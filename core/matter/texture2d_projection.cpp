@@ -29,6 +29,8 @@ static VN_Vector toSupport(const __VN_LclMap *texture, VN_Vector p)
             m[2][0] * p.x + m[2][1] * p.y + m[2][2] * p.z};
 }
 
+namespace
+{
 struct Extent {
     VN_Vector min = {1e10f, 1e10f, 1e10f}, max = {-1e10f, -1e10f, -1e10f};
     float cylinder = 0, sphere = 0; // squares
@@ -50,6 +52,7 @@ struct Extent {
         sphere = std::max(sphere, other.sphere);
     }
 };
+} // namespace
 
 void VN_modelComputeRotBounding(__VN_Model *model, const VN_Vector *rotation, VN_Vector *min, VN_Vector *max,
                                 float *cylRadius, float *sphRadius)

@@ -12,10 +12,13 @@
 
 // ---- Set-up
 
+namespace
+{
 // What the camera sees at distance 1
 struct Window {
     float halfWidth, halfHeight, x, y;
 };
+} // namespace
 
 static Window windowOf(const VN_Camera &camera)
 {

@@ -40,10 +40,13 @@ static int whole(float value)
     return fabsf(value) < 1e9f ? int(floorf(value)) : 0;
 }
 
+namespace
+{
 // A place in the picture, counted in texels
 struct Place {
     float x, y;
 };
+} // namespace
 
 // Where the projection closes, places count from the fraction of the offset, as textures run over the seam there.
 static Place placeOf(float u, float v, const __VN_LclMap &texture)

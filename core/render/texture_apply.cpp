@@ -86,6 +86,8 @@ static float fraction(float value)
     return fabsf(value) < 8388608 ? value - float(int(value)) : 0; // from there on all are whole
 }
 
+namespace
+{
 // A texture's window in one direction, from VN_LclMap
 struct Window {
     float min, max, fracMin, fracMax;
@@ -102,6 +104,7 @@ struct Window {
         return inside;
     }
 };
+} // namespace
 
 static bool findTexel(const __VN_LclMap &texture, float &u, float &v)
 {

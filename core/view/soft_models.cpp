@@ -114,6 +114,8 @@ static void drawSpline(VN_Spline *spline)
     VN_splineDispose(&line);
 }
 
+namespace
+{
 // Differences of a curve's samples, by which each further sample takes additions only.
 class Differences
 {
@@ -154,6 +156,7 @@ class Differences
     };
     std::vector<Row> rows;
 };
+} // namespace
 
 static void drawNurbsCurve(__VN_NurbsCrv *curve)
 {
