@@ -1,6 +1,5 @@
 #include "core/system/setupfile.h"
 
-#include <errno.h>
 #include <stdlib.h>
 #include <string.h>
 #include <string>
@@ -177,28 +176,7 @@ void VN_loadUserPref(FILE *file, float)
 
 int VN_userPrefFileLoadPath(const char *path)
 {
-    if (!VN_standaloneRenderer)
-        VN_cursorChange(5);
-    FILE *file = VN_pipedFiles ? VN_pipe : fopen(path, "r");
-    int problem = file ? 0 : errno;
-
-    if (file) {
-        float version = -1.0f;
-        VN_dbfileReadAscHeader(file, &version, 1);
-        errno = 0;
-        VN_loadUserPref(file, version);
-        if (ferror(file))
-            problem = errno ? errno : EIO;
-        if (!VN_pipedFiles)
-            fclose(file);
-    }
-
-    if (problem && !VN_pipedFiles)
-        vn_printMessage(3, "SupraKey file %s : (%s)", path, strerror(problem));
-    if (!VN_standaloneRenderer)
-        VN_cursorChange(0);
-    errno = problem;
-    return file && !problem;
+    return vn_loadAsciiFile(path, "SupraKey", VN_loadUserPref);
 }
 
 int VN_supraKeysLoadFromServer(const char *directory, const char *name)

@@ -1,13 +1,17 @@
 #include "core/system/process.h"
 
+#include <initializer_list>
 #include <pwd.h>
 #include <stdlib.h>
 #include <string>
 #include <unistd.h>
 
+#include "platform/irix/clock.h"
+
 int32_t VN_standaloneRenderer = 0;
 int32_t VN_interactive = 0;
 int32_t VN_viewerUpdOpt = 0;
+float VN_pauseFactor = 1;
 
 char *VN_cwd = nullptr;
 char *VN_resdir = nullptr;
@@ -46,3 +50,24 @@ char *VN_programName = programName.data();
 char *VN_texturePath = texturePath.data();
 char *VN_username = userName.data();
 char *VN_homedir = homeDirectory.data();
+
+static const char *findTemporaryDirectory()
+{
+    // Many systems have only the second.
+    for (const char *directory : {"/usr/tmp/", "/var/tmp/"})
+        if (access(directory, R_OK | W_OK) == 0)
+            return directory;
+    return "";
+}
+
+const char *VN_temporaryDirectory()
+{
+    static const char *const directory = findTemporaryDirectory();
+    return directory;
+}
+
+void VN_pause(float seconds)
+{
+    if (!VN_standaloneRenderer && seconds * VN_pauseFactor > 0)
+        irix::pause(seconds * VN_pauseFactor);
+}

@@ -14,6 +14,10 @@ struct __VN_UDF;
 
 bool vn_isSetupSection(const char *word); // the word begins a section
 
+// Opens the file, or takes the pipe, and reads its header; `read` does the rest. 0: a system error, in errno, told
+// with the kind of file.
+int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version));
+
 // ---- Render settings: setup_render.cpp ----
 
 int vn_renderAsciiRead(FILE *file, VN_RenControl *control); // 1: its last key was read, the next word was not

@@ -105,7 +105,7 @@ void VN_asceneLoadSetup(FILE *file, float version)
 
 // ---- By path ----
 
-int VN_setupFileLoadPath(const char *path)
+int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version))
 {
     showCursor(CURSOR_BUSY);
     FILE *file = VN_pipedFiles ? VN_pipe : fopen(path, "r");
@@ -115,7 +115,7 @@ int VN_setupFileLoadPath(const char *path)
         float version = -1.0f;
         VN_dbfileReadAscHeader(file, &version, 1);
         errno = 0;
-        VN_asceneLoadSetup(file, version);
+        read(file, version);
         if (ferror(file))
             problem = errno ? errno : EIO;
         if (!VN_pipedFiles)
@@ -123,10 +123,15 @@ int VN_setupFileLoadPath(const char *path)
     }
 
     if (problem && !VN_pipedFiles)
-        vn_printMessage(3, "Setup file %s : (%s)", path, strerror(problem));
+        vn_printMessage(3, "%s file %s : (%s)", kind, path, strerror(problem));
     showCursor(CURSOR_NORMAL);
     errno = problem;
     return file && !problem;
+}
+
+int VN_setupFileLoadPath(const char *path)
+{
+    return vn_loadAsciiFile(path, "Setup", VN_asceneLoadSetup);
 }
 
 static void writeSetup(FILE *file)

@@ -259,3 +259,10 @@ int VN_strAppend(char **text, const char *piece)
     *text = longer;
     return 1;
 }
+
+void VN_strSet(char **text, const char *value)
+{
+    char *copy = stringCopy(value); // first: value may be the old text or a piece of it
+    free(*text);
+    *text = copy;
+}
