@@ -1,7 +1,10 @@
 #include "sceneapi/accessor.h"
 
+#include <string.h>
+
 #include <string>
 
+#include "sceneapi/caller_text.h"
 #include "sceneapi/types.h"
 
 int qln_refuseNull(const char *function, std::initializer_list<qln_Argument> arguments)
@@ -25,89 +28,97 @@ int qln_kindVerify(const QLN_Scene *scene, const QLN_Elem *element, int bit, int
 
 // --- one attribute
 
-static int read(const QLN_Scene *scene, const QLN_Elem *element, int track, int type,
-                QLN_AttributeValue *value)
+using Members = decltype(QLN_AttributeValue::value);
+
+template <class Value>
+static int read(const QLN_Scene *scene, const QLN_Elem *element, int track, int type, Value Members::*member,
+                Value *value)
 {
-    if (const int status = QLN_elementGetAttribute(scene, element, track, value))
+    QLN_AttributeValue attribute = {};
+    if (const int status = QLN_elementGetAttribute(scene, element, track, &attribute))
         return status;
-    return QLN_attributeValueConvert(type, value);
+    if (const int status = QLN_attributeValueConvert(type, &attribute))
+        return status;
+    *value = attribute.value.*member;
+
+    return 0;
 }
 
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, float *value)
 {
-    QLN_AttributeValue attribute = {};
-    const int status = read(scene, element, track, QLN_TYPE_FLOAT, &attribute);
-    if (status == 0)
-        *value = attribute.value.f;
-    return status;
+    return read(scene, element, track, QLN_TYPE_FLOAT, &Members::f, value);
 }
 
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, int32_t *value)
 {
-    QLN_AttributeValue attribute = {};
-    const int status = read(scene, element, track, QLN_TYPE_INTEGER, &attribute);
-    if (status == 0)
-        *value = attribute.value.i;
-    return status;
+    return read(scene, element, track, QLN_TYPE_INTEGER, &Members::i, value);
 }
 
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, int16_t *value)
 {
-    QLN_AttributeValue attribute = {};
-    const int status = read(scene, element, track, QLN_TYPE_BOOLEAN, &attribute);
-    if (status == 0)
-        *value = attribute.value.h;
-    return status;
+    return read(scene, element, track, QLN_TYPE_BOOLEAN, &Members::h, value);
 }
 
 int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track, const char **value)
 {
-    QLN_AttributeValue attribute = {};
-    const int status = read(scene, element, track, QLN_TYPE_STRING, &attribute);
-    if (status == 0)
-        *value = attribute.value.s;
-    return status;
+    return read(scene, element, track, QLN_TYPE_STRING, &Members::s, value);
+}
+
+template <class Value>
+static int write(const QLN_Scene *scene, const QLN_Elem *element, int track, int type, Value Members::*member,
+                 Value value)
+{
+    QLN_AttributeValue attribute = {type, {}};
+    attribute.value.*member = value;
+    return QLN_elementSetAttribute(scene, element, track, &attribute);
 }
 
 int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, float value)
 {
-    QLN_AttributeValue attribute = {QLN_TYPE_FLOAT, {}};
-    attribute.value.f = value;
-    return QLN_elementSetAttribute(scene, element, track, &attribute);
+    return write(scene, element, track, QLN_TYPE_FLOAT, &Members::f, value);
 }
 
 int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, int32_t value)
 {
-    QLN_AttributeValue attribute = {QLN_TYPE_INTEGER, {}};
-    attribute.value.i = value;
-    return QLN_elementSetAttribute(scene, element, track, &attribute);
+    return write(scene, element, track, QLN_TYPE_INTEGER, &Members::i, value);
 }
 
 int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, int16_t value)
 {
-    QLN_AttributeValue attribute = {QLN_TYPE_BOOLEAN, {}};
-    attribute.value.h = value;
-    return QLN_elementSetAttribute(scene, element, track, &attribute);
+    return write(scene, element, track, QLN_TYPE_BOOLEAN, &Members::h, value);
 }
 
-// --- curves
-
-int qln_attributesFcurves(const qln_Accessor &call,
-                          int (*work)(const QLN_Scene *, const QLN_Elem *, int, QLN_Elem *),
-                          std::initializer_list<qln_AttributeTarget<QLN_Elem>> components)
+int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, const char *value)
 {
-    if (const int status =
-            qln_refuseNull(call.function, {{call.scene, "scene:"}, {call.element, "element:"}}))
-        return status;
-    for (const auto &component : components)
-        if (const int status = qln_refuseNull(call.function, {{component.value, component.name}}))
-            return status;
+    return write(scene, element, track, QLN_TYPE_STRING, &Members::s, value);
+}
 
-    return qln_inScene(call.scene, [&] {
-        int status = call.verify(call.scene, call.element);
-        for (const auto &component : components)
-            if (status == 0)
-                status = work(call.scene, call.element, component.track, component.value);
+// --- texts
+
+static int getText(const qln_Accessor &call, int track, const void *receiver, const char *name,
+                   const char **text)
+{
+    if (const int status = qln_refuseNull(
+            call.function, {{call.scene, "scene:"}, {call.element, "element:"}, {receiver, name}}))
         return status;
-    });
+    return qln_attributesGet<const char *>(call, {{track, text, name}});
+}
+
+int qln_attributeLength(const qln_Accessor &call, int track, int *length, const char *name)
+{
+    const char *text = nullptr;
+    const int status = getText(call, track, length, name, &text);
+    if (status == 0)
+        *length = text ? int(strlen(text)) : 0;
+    return status;
+}
+
+int qln_attributeText(const qln_Accessor &call, int track, int size, char *buffer, const char *name)
+{
+    const char *text = nullptr;
+    if (const int status = getText(call, track, buffer, name, &text))
+        return status;
+
+    const std::string complaint = std::string(call.function) + "Output buffer size is too small";
+    return qln_copyText(text, size, buffer, complaint.c_str());
 }

@@ -59,9 +59,12 @@ int qln_attributeRead(const QLN_Scene *scene, const QLN_Elem *element, int track
 int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, float value);
 int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, int32_t value);
 int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, int16_t value);
+int qln_attributeWrite(const QLN_Scene *scene, const QLN_Elem *element, int track, const char *value);
 
-template <class Value>
-int qln_attributesGet(const qln_Accessor &call, std::initializer_list<qln_AttributeTarget<Value>> components)
+// Gives work(track, value) for each component until one fails
+template <class Value, class Work>
+int qln_eachAttribute(const qln_Accessor &call, std::initializer_list<qln_AttributeTarget<Value>> components,
+                      Work work)
 {
     if (const int status =
             qln_refuseNull(call.function, {{call.scene, "scene:"}, {call.element, "element:"}}))
@@ -74,8 +77,26 @@ int qln_attributesGet(const qln_Accessor &call, std::initializer_list<qln_Attrib
         int status = call.verify(call.scene, call.element);
         for (const auto &component : components)
             if (status == 0)
-                status = qln_attributeRead(call.scene, call.element, component.track, component.value);
+                status = work(component.track, component.value);
         return status;
+    });
+}
+
+template <class Value>
+int qln_attributesGet(const qln_Accessor &call, std::initializer_list<qln_AttributeTarget<Value>> components)
+{
+    return qln_eachAttribute(call, components, [&](int track, Value *value) {
+        return qln_attributeRead(call.scene, call.element, track, value);
+    });
+}
+
+// `fcurveOf` is QLN_fcurveCreate or QLN_fcurveGet
+inline int qln_attributesFcurves(const qln_Accessor &call,
+                                 int (*fcurveOf)(const QLN_Scene *, const QLN_Elem *, int, QLN_Elem *),
+                                 std::initializer_list<qln_AttributeTarget<QLN_Elem>> components)
+{
+    return qln_eachAttribute(call, components, [&](int track, QLN_Elem *fcurve) {
+        return fcurveOf(call.scene, call.element, track, fcurve);
     });
 }
 
@@ -103,7 +124,20 @@ int qln_attributesSet(const qln_Accessor &call, std::initializer_list<qln_Attrib
     });
 }
 
-// `work` is QLN_fcurveCreate or QLN_fcurveGet
-int qln_attributesFcurves(const qln_Accessor &call,
-                          int (*work)(const QLN_Scene *, const QLN_Elem *, int, QLN_Elem *),
-                          std::initializer_list<qln_AttributeTarget<QLN_Elem>> components);
+// The length of a text, and its copy in the caller's buffer. 4 it doesn't fit, and the buffer is left alone
+int qln_attributeLength(const qln_Accessor &call, int track, int *length, const char *name);
+int qln_attributeText(const qln_Accessor &call, int track, int size, char *buffer, const char *name);
+
+// Gives work(element's record) for a handle, in the scene.
+template <class Work>
+int qln_withElement(const QLN_Scene *scene, const QLN_Elem *element, Work work)
+{
+    return qln_inScene(scene, [&] {
+        if (const int status = qln_elementVerify(scene, element))
+            return status;
+
+        __VN_Elem *elem;
+        const int status = QLN_elemQLN2VANT(element, &elem);
+        return status ? status : work(elem);
+    });
+}

@@ -5,6 +5,7 @@
 #include <string.h>
 
 #include <charconv>
+#include <iterator>
 #include <string>
 
 #include "core/anim/attribute_value.h"
@@ -139,47 +140,29 @@ int QLN_attributeValueConvert(int type, QLN_AttributeValue *value)
 
 int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *to)
 {
-    switch (from->type) {
-    case VN_TYP_FLOAT:
-        to->type = QLN_TYPE_FLOAT;
-        to->value.f = from->value.f;
-        return 0;
-    case VN_TYP_BOOLEAN:
-        to->type = QLN_TYPE_BOOLEAN;
-        to->value.h = from->value.h;
-        return 0;
-    case VN_TYP_ENUMERATED:
-        to->type = QLN_TYPE_INTEGER;
-        to->value.i = from->value.pair[1];
-        return 0;
-    case VN_TYP_INTEGER:
-    case VN_TYP_COLOR:
-        to->type = QLN_TYPE_INTEGER;
-        to->value.i = from->value.i;
-        return 0;
-    case VN_TYP_STRING:
-        to->type = QLN_TYPE_STRING;
-        to->value.s = from->value.s;
-        return 0;
-    case VN_TYP_DOUBLE:
-        to->type = QLN_TYPE_DOUBLE;
-        to->value.d = from->value.d;
-        return 0;
-    case VN_TYP_CHAR:
-        to->type = QLN_TYPE_CHAR;
-        to->value.c = from->value.c;
-        return 0;
-    case VN_TYP_SHORT:
-        to->type = QLN_TYPE_SHORT;
-        to->value.h = from->value.h;
-        return 0;
-    case VN_TYP_COORD:
-        to->type = QLN_TYPE_COORD;
-        to->value.coord = {from->value.coord.system, from->value.coord.value};
-        return 0;
-    default:
+    static constexpr int types[] = {0,
+                                    QLN_TYPE_FLOAT,
+                                    QLN_TYPE_BOOLEAN,
+                                    QLN_TYPE_INTEGER, // an enumeration
+                                    QLN_TYPE_INTEGER,
+                                    QLN_TYPE_STRING,
+                                    QLN_TYPE_DOUBLE,
+                                    QLN_TYPE_CHAR,
+                                    QLN_TYPE_SHORT,
+                                    QLN_TYPE_COORD,
+                                    0,
+                                    QLN_TYPE_INTEGER}; // a colour
+    const int type = from->type >= 0 && from->type < int(std::size(types)) ? types[from->type] : 0;
+    if (!type)
         return internalError(__LINE__);
-    }
+
+    to->type = type;
+    static_assert(sizeof to->value == sizeof from->value, "their members lie in the same places");
+    memcpy(&to->value, &from->value, sizeof to->value);
+    if (from->type == VN_TYP_ENUMERATED)
+        to->value.i = from->value.pair[1];
+
+    return 0;
 }
 
 // --- to the core

@@ -32,12 +32,6 @@ static void tellClient(int dict)
         QLN_elmdctQLN2VANT(dict);
 }
 
-static void enterChapter(VN_DbInfo *db, const char *chapter)
-{
-    VN_dbSetChapter(db, chapter);
-    VN_dbfilepathBuild(db);
-}
-
 // --- scenes
 
 // The setup file of the scene read last, "" none. Its settings aren't in memory when a client only carries scenes from
@@ -46,7 +40,7 @@ static std::string setupFile;
 
 static std::string setupPath(VN_DbInfo *db, const __VN_Elem *elem)
 {
-    enterChapter(db, "SETUP_VANT");
+    qln_enterChapter(db, "SETUP_VANT");
     return std::string(db->curChapPath) + elem->listNode->fullName + ".sts";
 }
 
@@ -200,7 +194,7 @@ int QLN_dbElemGetVersionInfo(int dbase, const char *chapter, const char *element
     if (!chapter || !element)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_dbElemGetVersionInfo()");
 
-    enterChapter(db, chapter);
+    qln_enterChapter(db, chapter);
     VN_DbListNode *node = VN_dbScnGetListNode(element, nullptr, 1);
     const int highest = VN_dbfileFindElemLatestVersion(db, node, 0, oldest, count);
     VN_dbListNodeFree(node);
@@ -240,7 +234,7 @@ static int lockPath(int dbase, const char *chapter, const char *element, const c
     if (!chapter || !element)
         return VN_error(VN_ERR_BAD_ARGUMENT, caller);
 
-    enterChapter(db, chapter);
+    qln_enterChapter(db, chapter);
     const int index =
         VN_elemdictFindListByName(VN_elemDicts[qln_sceneTable->defaultScene.dictIndex], chapter);
     *path = std::string(db->curChapPath) + element + "." + VN_edGetSuffixFromChapter(index);

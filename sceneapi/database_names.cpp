@@ -10,10 +10,13 @@
 #include "sceneapi/database.h"
 #include "sceneapi/element_files.h"
 
+namespace
+{
 struct FileName {
     std::string prefix, name, suffix;
     int vers = 1, prec = 0;
 };
+} // namespace
 
 static std::string behindLastDot(const std::string &text)
 {

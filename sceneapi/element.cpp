@@ -106,8 +106,7 @@ int QLN_elementIsValid(const QLN_Scene *scene, const QLN_Elem *el, int *valid)
 
     return qln_inScene(scene, [&] {
         const int filter = VN_errorSetFilter(VN_SEVERITY_MODE + 1);
-        const bool isCurve = el->chapid >= 200 && el->chapid <= 209;
-        *valid = (isCurve ? checkCurve(scene, el) : qln_elementCheck(scene, el)) == 0;
+        *valid = (qln_isHeldFcurve(el) ? checkCurve(scene, el) : qln_elementCheck(scene, el)) == 0;
         VN_errorSetFilter(filter);
         return 0;
     });

@@ -49,7 +49,7 @@ ElementRename::~ElementRename()
     elem->listNode->fullName = VN_dbFormatFullName(elem->listNode);
 }
 
-static void enterChapter(VN_DbInfo *db, const char *chapter)
+void qln_enterChapter(VN_DbInfo *db, const char *chapter)
 {
     VN_dbSetChapter(db, chapter);
     VN_dbfilepathBuild(db);
@@ -59,7 +59,7 @@ static void enterChapter(VN_DbInfo *db, const char *chapter)
 static int getChapIdFromSuffix(const std::string &file, int *chapter, size_t *dot)
 {
     *dot = file.rfind('.');
-    if (*dot == file.npos)
+    if (*dot == file.npos || file.find('/', *dot) != file.npos)
         return VN_error(VN_ERR_READ_ELEMENT, "getChapIdFromSuffix()", file.c_str());
 
     *chapter = VN_edGetChapterFromSuffix(vn_currentDict(), file.c_str() + *dot + 1);
@@ -80,7 +80,7 @@ int qln_elementGetLatestVersion(const char *element, VN_DbInfo *db, const char *
     if (!latest)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elementGetLatestVersionlatestVersion:");
 
-    enterChapter(db, chapter);
+    qln_enterChapter(db, chapter);
     *latest = VN_dbfileFindLatestVersion(db, element);
 
     return *latest ? 0 : VN_error(VN_ERR_MEMORY, "qln_elementGetLatestVersion");
@@ -99,7 +99,7 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
 
     // A load would put a default object in the place of a file that is missing.
     const char *subdir;
-    enterChapter(db, dict->chapters[chapter].name);
+    qln_enterChapter(db, dict->chapters[chapter].name);
     VN_dbChapterGetSubDirs(db, &dict->chapters[chapter], 1);
     const bool exists = VN_dbFileFindInChapter(db, dict, &dict->chapters[chapter], chapter, elem, &subdir, 0);
 
@@ -276,7 +276,7 @@ class PickedFile
         VN_elemdictInit(&dict);
         VN_elemdictLoadChapters(&dict, &ids, 0);
         list = &dict.chapters[chapter];
-        enterChapter(db, list->name);
+        qln_enterChapter(db, list->name);
     }
     ~PickedFile()
     {

@@ -11,6 +11,8 @@ struct __VN_Elem;
 
 // What the functions share that read, write and delete the files of elements
 
+void qln_enterChapter(VN_DbInfo *db, const char *chapter); // its directory is db->curChapPath then
+
 // Gives it the parts of [prefix-]name[.version][.suffix]; its full name is the caller's to make
 void qln_setFileName(VN_DbListNode *node, const char *file);
 

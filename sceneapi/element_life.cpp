@@ -94,7 +94,7 @@ int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm)
         return VN_error(VN_ERR_NOT_SUPPORTED, "qln_elementDestroy() for this chapter type");
 
     return qln_inScene(scene, [&] {
-        const Meanwhile noHistory(VN_historyActive, 1);
+        const Meanwhile history(VN_historyActive, 1);
         VN_graflistDeleteNode(vn_currentGrafList(), plm->grafNode, 1);
         if (plm->deleteState == 0)
             return VN_error(VN_ERR_DELETE_ELEMENT, "qln_elementDestroy()");
@@ -133,24 +133,17 @@ int QLN_elementDestroy(const QLN_Scene *scene, QLN_Elem *el)
         return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_elementDestroyel:");
 
     return qln_inScene(scene, [&] {
-        if (el->chapid >= 200 && el->chapid <= 209)
+        if (qln_isHeldFcurve(el))
             return QLN_fcurveDestroy(scene, el);
         if (const int status = qln_elementVerify(scene, el))
             return status;
 
+        if (qln_isShaderChapter(el->chapid))
+            return qln_mrshaderDestroy(scene, el);
+
         switch (vn_chapterKind(el->chapid)) {
         case VN_CHAP_ANIMATION:
             return QLN_fcurveDestroy(scene, el);
-        case VN_CHAP_MATERIAL_SHADERS:
-        case VN_CHAP_TEXTURE2D_SHADERS:
-        case VN_CHAP_TEXTURE3D_SHADERS:
-        case VN_CHAP_VOLUME_SHADERS:
-        case VN_CHAP_SHADOW_SHADERS:
-        case VN_CHAP_LIGHT_SHADERS:
-        case VN_CHAP_CAMERA_SHADERS:
-        case VN_CHAP_OUTPUT_SHADERS:
-        case VN_CHAP_ENVIRON_SHADERS:
-            return qln_mrshaderDestroy(scene, el);
         case VN_CHAP_EXPRESSIONS:
             return qln_expressionDestroy(scene, el);
         default:

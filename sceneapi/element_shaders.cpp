@@ -2,9 +2,8 @@
 
 #include "core/database/chapters.h"
 #include "core/system/errors.h"
-#include "sceneapi/element.h"
+#include "sceneapi/accessor.h"
 #include "sceneapi/expression.h"
-#include "sceneapi/in_scene.h"
 #include "sceneapi/shader.h"
 #include "sceneapi/types.h"
 
@@ -105,13 +104,7 @@ int QLN_elementMRShaderGet(const QLN_Scene *scene, const QLN_Elem *el, int kind,
 static int query(const QLN_Scene *scene, const QLN_Elem *el, const char *trackName, int mode, int *nb,
                  QLN_Elem *expressions)
 {
-    return qln_inScene(scene, [&] {
-        if (const int status = qln_elementVerify(scene, el))
-            return status;
-        __VN_Elem *elem;
-        if (const int status = QLN_elemQLN2VANT(el, &elem))
-            return status;
-
+    return qln_withElement(scene, el, [&](__VN_Elem *elem) {
         return qln_expressionGet(scene, el, elem, trackName, mode, nb, expressions);
     });
 }

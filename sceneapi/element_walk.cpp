@@ -103,6 +103,14 @@ QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el, QLN_Elem *out)
     return QLN_elemInit(out, el->ed, el->chapid, elem->hierRoot, el->groupid);
 }
 
+static int indexOf(VN_ElemDict *dict, int chapter, __VN_Model *model)
+{
+    // Models remember it, so that a walk through a large scene isn't a search at every step.
+    const __VN_Elem *remembered = VN_elemdictGetElem(dict, chapter, model->elem);
+    return remembered && remembered->data == model ? model->elem
+                                                   : VN_elemdictFindElemByData(dict, chapter, model);
+}
+
 static QLN_Elem *relative(const QLN_Elem *el, __VN_Model *__VN_Model::*link, const char *caller,
                           QLN_Elem *out)
 {
@@ -114,7 +122,7 @@ static QLN_Elem *relative(const QLN_Elem *el, __VN_Model *__VN_Model::*link, con
         return nullptr;
 
     __VN_Model *model = static_cast<__VN_Model *>(elem->data)->*link;
-    const int index = model ? VN_elemdictFindElemByData(dict, models, model) : -1;
+    const int index = model ? indexOf(dict, models, model) : -1;
 
     return index < 0 ? nullptr : QLN_elemInit(out, el->ed, models, index, el->groupid);
 }

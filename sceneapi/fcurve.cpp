@@ -8,6 +8,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/attdict.h"
 #include "core/database/relation.h"
+#include "core/database/reldict.h"
 #include "core/editors/dopesheet.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -25,6 +26,11 @@ static constexpr int activationType = 196, iconModel = 13;
 static bool isOfShader(const QLN_Elem *curve)
 {
     return curve->chapid >= firstShader && curve->chapid <= lastShader;
+}
+
+bool qln_isHeldFcurve(const QLN_Elem *fcurve)
+{
+    return fcurve->chapid >= effectValue && fcurve->chapid <= lastShader;
 }
 
 static int internalError(int line)
@@ -136,22 +142,34 @@ int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
 
 // --- finding and making
 
+// Whether elements of that chapter have the attribute. The core looks for its curve only, and would tie a new one to
+// whatever element of the right chapter has the same index.
+static bool isAttributeOf(int chapter, int attribute)
+{
+    static constexpr int anyChapter = -10;
+    int relation, group, rule, component, source;
+    VN_attdictGetInfoFromFcurve(&VN_ATD, attribute, &relation, &group, &rule, &component);
+    return VN_reldictGetRelAttributes(&VN_RD, relation, rule, 0, &source, nullptr, nullptr, nullptr, nullptr,
+                                      nullptr) &&
+           (source == chapter || source == anyChapter);
+}
+
 // The curve of an attribute; *found 0: the element has no such attribute
 static fcurve *curveOf(__VN_Elem *elem, int attribute, int *found)
 {
     const VN_FcvAccessInfo any = {1, 0, 0};
-    int relid, group;
-    return VN_edElementStaticFcvGet(elem, attribute, &any, &relid, &group, nullptr, found);
+    int relation, group;
+    return VN_edElementStaticFcvGet(elem, attribute, &any, &relation, &group, nullptr, found);
 }
 
 static int makeCurve(const QLN_Elem *element, __VN_Elem *elem, int attribute, int *index)
 {
     int found = 0;
     const fcurve *there = curveOf(elem, attribute, &found);
-    if (!found)
-        return VN_error(VN_ERR_FCURVE_EXISTS, "QLN_fcurveCreate():");
     if (there)
         return VN_error(VN_ERR_ERROR, "QLN_fcurveCreate(): Fcurve already exists");
+    if (!found || !isAttributeOf(element->chapid, attribute))
+        return VN_error(VN_ERR_FCURVE_EXISTS, "QLN_fcurveCreate():");
 
     fcurve *made = VN_fcurveAllocate(attribute, elem->data);
     if (!made)
@@ -171,13 +189,7 @@ int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attrib
                                           {{scene, "scene:"}, {element, "element:"}, {fcurve, "fcurve:"}}))
         return status;
 
-    return qln_inScene(scene, [&] {
-        if (const int status = qln_elementVerify(scene, element))
-            return status;
-        __VN_Elem *elem;
-        if (const int status = QLN_elemQLN2VANT(element, &elem))
-            return status;
-
+    return qln_withElement(scene, element, [&](__VN_Elem *elem) {
         int index = -1;
         if (const int status = makeCurve(element, elem, attribute, &index))
             return status;
@@ -193,13 +205,7 @@ int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute
                                           {{scene, "scene:"}, {element, "element:"}, {fcurve, "fcurve:"}}))
         return status;
 
-    return qln_inScene(scene, [&] {
-        if (const int status = qln_elementVerify(scene, element))
-            return status;
-        __VN_Elem *elem;
-        if (const int status = QLN_elemQLN2VANT(element, &elem))
-            return status;
-
+    return qln_withElement(scene, element, [&](__VN_Elem *elem) {
         int found = 0, index = -1;
         ::fcurve *record = curveOf(elem, attribute, &found);
         if (!found)

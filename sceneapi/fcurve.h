@@ -51,6 +51,7 @@ int QLN_fcurveGetActivation(const QLN_Scene *scene, const QLN_Elem *fcurve, QLN_
 struct VN_ARelation;
 
 int qln_fcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve); // 73 no curve, if curves are checked
+bool qln_isHeldFcurve(const QLN_Elem *fcurve); // of an effect or a shader, so no element of its own
 
 // The record of any curve, with the element that holds it: its own, an icon's or a shader's. 13 there is none
 int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record);

@@ -113,35 +113,33 @@ int QLN_fcurveEval(const QLN_Scene *scene, const QLN_Elem *fcurve, float time, f
 // --- on and off
 
 // Curves that are no elements have neither a mark nor a relation to switch.
-static int refuseOthers(const QLN_Elem *fcurve, const char *complaint)
+static int refuseHeld(const QLN_Elem *fcurve, const char *complaint)
 {
-    return fcurve->chapid >= 200 && fcurve->chapid <= 209 ? VN_error(VN_ERR_NOT_SUPPORTED, complaint) : 0;
+    return qln_isHeldFcurve(fcurve) ? VN_error(VN_ERR_NOT_SUPPORTED, complaint) : 0;
+}
+
+static int verifyElement(const QLN_Scene *scene, const QLN_Elem *fcurve, const char *complaint)
+{
+    const int status = qln_fcurveVerify(scene, fcurve);
+    return status ? status : refuseHeld(fcurve, complaint);
 }
 
 int QLN_fcurveGetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short *active)
 {
-    if (const int status = qln_refuseNull("QLN_fcurveGetActive(): ",
-                                          {{scene, "scene:"}, {fcurve, "element:"}, {active, "factiv:"}}))
-        return status;
-
-    return withCurve(scene, fcurve, [&](__VN_Elem *, ::fcurve *) {
-        const int status =
-            refuseOthers(fcurve, "QLN_fcurveGetActive(): Custom fcurve activation/deactivation");
-        return status ? status : qln_attributeRead(scene, fcurve, activeTrack, active);
-    });
+    const auto verify = [](const QLN_Scene *of, const QLN_Elem *curve) {
+        return verifyElement(of, curve, "QLN_fcurveGetActive(): Custom fcurve activation/deactivation");
+    };
+    return qln_attributesGet<short>({"QLN_fcurveGetActive(): ", verify, scene, fcurve},
+                                    {{activeTrack, active, "factiv:"}});
 }
 
 int QLN_fcurveSetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short active)
 {
-    if (const int status =
-            qln_refuseNull("QLN_fcurveSetActive(): ", {{scene, "scene:"}, {fcurve, "element:"}}))
-        return status;
-
-    return withCurve(scene, fcurve, [&](__VN_Elem *, ::fcurve *) {
-        const int status =
-            refuseOthers(fcurve, "QLN_fcurveSetActive(): Custom fcurve activation/deactivation");
-        return status ? status : qln_attributeWrite(scene, fcurve, activeTrack, active);
-    });
+    const auto verify = [](const QLN_Scene *of, const QLN_Elem *curve) {
+        return verifyElement(of, curve, "QLN_fcurveSetActive(): Custom fcurve activation/deactivation");
+    };
+    return qln_attributesSet<short>({"QLN_fcurveSetActive(): ", verify, scene, fcurve},
+                                    {{activeTrack, active}});
 }
 
 // --- on and off over time
@@ -188,7 +186,7 @@ static int activation(const char *unsupported, const QLN_Scene *scene, const QLN
 {
     int index = -1;
     const int status = withCurve(scene, fcurve, [&](const __VN_Elem *curve, ::fcurve *) {
-        if (const int refused = refuseOthers(fcurve, unsupported))
+        if (const int refused = refuseHeld(fcurve, unsupported))
             return refused;
 
         __VN_Elem *owner;

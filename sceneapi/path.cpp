@@ -181,34 +181,6 @@ int qln_relationGetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem 
     return 0;
 }
 
-// Scales the times from `first` to `last` about `pivot` and moves them all by `offset`. What lies outside keeps its
-// distance to the end that it is behind. Locked keys stay.
-static void fcurveRetimeKeys(fcurve *curve, float first, float pivot, float last, float offset, float scale)
-{
-    const double a = first, b = pivot, c = last, factor = scale;
-    for (int i = 0; i < curve->nbKeys; ++i) {
-        VN_Fcvkey &key = curve->keys[i];
-        if (vn_fkeyType(key) == VN_KEY_LOCKED)
-            continue;
-
-        const double time = key.time;
-        double moved;
-        if (time < a)
-            moved = time + ((a - b) * factor + b - a);
-        else if (time >= c)
-            moved = time + (b + (c - b) * factor - c);
-        else {
-            moved = (a - b) * factor + b + factor * (time - a);
-            const bool ownSlopes = key.interp > VN_INTERP_LINEAR && (key.slopeFlags & 1);
-            if (ownSlopes)
-                for (float *slope : {&key.leftSlope, &key.rightSlope})
-                    *slope = scale == 0 ? 100000 : *slope / scale;
-        }
-        key.time = float(moved + offset);
-    }
-    VN_fcurveSortKeys(curve);
-}
-
 int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem *elem, int pathRel,
                               float start, float end)
 {
@@ -228,7 +200,7 @@ int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem 
                      VN_fkeyCreate(end, 100, 0, 0, curve->interp)))
             return VN_error(VN_ERR_MEMORY, "qln_relationSetPathTiming()");
     } else
-        fcurveRetimeKeys(curve, first, first, last, start - first, (end - start) / (last - first));
+        vn_fcurveOffsetAndScale(curve, first, first, last, start - first, (end - start) / (last - first));
 
     qln_fcurveNoteChange(curve);
 

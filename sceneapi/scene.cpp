@@ -16,11 +16,12 @@ static int outOfMemory()
     return VN_error(VN_ERR_ERROR, "Error allocating memory.");
 }
 
-static void removeComponents(const QLN_Scene *scene)
+static void removeComponents(QLN_Scene *scene)
 {
     VN_elemdictRemove(scene->dictIndex);
     VN_grafListRemove(scene->grafIndex);
     VN_grafListRemove(scene->fcvGrafIndex);
+    scene->dictIndex = scene->grafIndex = scene->fcvGrafIndex = -1;
 }
 
 // Dictionary i goes with the graph lists 2i and 2i + 1, by which QLN_sceneGet knows them.
@@ -59,12 +60,13 @@ int QLN_sceneCreate(QLN_Scene *scene)
     if (!qln_sceneTable)
         return VN_error(VN_ERR_INTERNAL, "build/scene", __LINE__);
 
-    if (const int status = qln_sceneCreateComponents(scene)) {
+    int status = qln_sceneCreateComponents(scene);
+    if (status == 0)
+        status = qln_cameraCreate(scene);
+    if (status)
         removeComponents(scene);
-        scene->dictIndex = scene->grafIndex = scene->fcvGrafIndex = -1;
-        return status;
-    }
-    return qln_cameraCreate(scene);
+
+    return status;
 }
 
 static void qln_sceneCameraDestroy(const QLN_Scene *scene)
@@ -98,7 +100,6 @@ int QLN_sceneDestroy(QLN_Scene *scene)
 
     qln_sceneCameraDestroy(scene);
     removeComponents(scene);
-    scene->dictIndex = scene->grafIndex = scene->fcvGrafIndex = -1;
 
     return 0;
 }

@@ -12,6 +12,8 @@ struct __VN_Elem;
 struct __VN_UDF;
 struct custom_value_struct;
 
+bool qln_isShaderChapter(int chapter); // one of the nine
+
 // 73 no shader, if shaders are checked; then its record, 13 without one
 int shaderVerify(const QLN_Scene *scene, const QLN_Elem *shader);
 int shaderGetData(const QLN_Elem *shader, __VN_Elem **elem, __VN_UDF **instance);

@@ -11,19 +11,17 @@
 
 static constexpr int chapterStep = 180; // from the chapter of a shader to that of its curves' handles
 
-static bool isShaderChapter(const QLN_Scene *scene, int chapter)
+bool qln_isShaderChapter(int chapter)
 {
-    for (int kind = VN_CHAP_MATERIAL_SHADERS; kind <= VN_CHAP_ENVIRON_SHADERS; ++kind)
-        if (scene->chapIds.id[kind] == chapter)
-            return true;
-    return false;
+    const VN_ChapKind kind = vn_chapterKind(chapter);
+    return kind >= VN_CHAP_MATERIAL_SHADERS && kind <= VN_CHAP_ENVIRON_SHADERS;
 }
 
 static int checkShader(const QLN_Scene *scene, const QLN_Elem *shader)
 {
     if (const int status = qln_elementCheck(scene, shader))
         return status;
-    return isShaderChapter(scene, shader->chapid)
+    return qln_isShaderChapter(shader->chapid)
                ? 0
                : VN_error(QLN_ERR_ELEMENT_KIND, "shaderVerify(): Element is not a Shader");
 }

@@ -1,5 +1,7 @@
 // 2D textures: their pictures, and new ones
 
+#include <string.h>
+
 #include <algorithm>
 #include <string>
 
@@ -13,7 +15,6 @@
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "sceneapi/accessor.h"
-#include "sceneapi/caller_text.h"
 #include "sceneapi/texture.h"
 #include "sceneapi/types.h"
 
@@ -56,33 +57,14 @@ static void setDirty(__VN_Elem *elem, __VN_LclMap *texture)
 
 int QLN_texture2DGetPicNameLength(const QLN_Scene *scene, const QLN_Elem *element, int *length)
 {
-    if (const int status =
-            qln_refuseNull("QLN_texture2DGetPicNameLength(): ",
-                           {{scene, "scene:"}, {element, "element:"}, {length, "t2pnameLength:"}}))
-        return status;
-
-    const char *name = nullptr;
-    const int status = qln_attributesGet<const char *>(
-        {"QLN_texture2DGetPicNameLength(): ", qln_texture2DVerify, scene, element},
-        {{pictureName, &name, "t2pnameLength:"}});
-    if (status == 0)
-        *length = name ? int(strlen(name)) : 0;
-    return status;
+    return qln_attributeLength({"QLN_texture2DGetPicNameLength(): ", qln_texture2DVerify, scene, element},
+                               pictureName, length, "t2pnameLength:");
 }
 
 int QLN_texture2DGetPicName(const QLN_Scene *scene, const QLN_Elem *element, int size, char *buffer)
 {
-    if (const int status = qln_refuseNull("QLN_texture2DGetPicName(): ",
-                                          {{scene, "scene:"}, {element, "element:"}, {buffer, "t2pname:"}}))
-        return status;
-
-    const char *name = nullptr;
-    const int status =
-        qln_attributesGet<const char *>({"QLN_texture2DGetPicName(): ", qln_texture2DVerify, scene, element},
-                                        {{pictureName, &name, "t2pname:"}});
-    return status ? status
-                  : qln_copyText(name, size, buffer,
-                                 "QLN_texture2DGetPicName(): Output buffer size is too small");
+    return qln_attributeText({"QLN_texture2DGetPicName(): ", qln_texture2DVerify, scene, element},
+                             pictureName, size, buffer, "t2pname:");
 }
 
 // The whole picture; nothing of one that can't be read

@@ -63,6 +63,22 @@ TEST_F(Curves, ExistOnceForAnAttribute)
     EXPECT_EQ(13, QLN_fcurveDestroy(&other, &copy));
 }
 
+// Else they would animate whatever element of the right kind has the same index.
+TEST_F(Curves, AreOfAttributesThatTheElementHas)
+{
+    constexpr int cameraX = 142, shapes = 8, none = 9999;
+    const VN_ElemDict &dict = *VN_elemDicts[other.dictIndex];
+    const int curves = dict.chapters[other.chapIds.id[VN_CHAP_ANIMATION]].nbElems;
+
+    QLN_Elem made;
+    for (int attribute : {cameraX, shapes, none})
+        EXPECT_EQ(87, QLN_fcurveCreate(&other, &cube, attribute, &made)) << attribute;
+    EXPECT_EQ(curves, dict.chapters[other.chapIds.id[VN_CHAP_ANIMATION]].nbElems);
+
+    const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
+    EXPECT_EQ(0, QLN_fcurveCreate(&other, &camera, cameraX, &made)) << said();
+}
+
 TEST_F(Curves, GiveValuesBetweenAndOutsideTheirKeys)
 {
     QLN_Elem curve;

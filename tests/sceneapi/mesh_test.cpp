@@ -115,11 +115,6 @@ TEST_F(Meshes, TellGoodHandlesOfVerticesFromBadOnes)
     EXPECT_EQ(0, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles));
     EXPECT_EQ(12, handles[1].kind);
 
-    int nbVertices = 0;
-    EXPECT_EQ(0, QLN_modelGetNbVertices(&other, &roof, &nbVertices));
-    if (nbVertices == 0)
-        GTEST_SKIP() << "points of elements can't be counted yet";
-
     qln_verifyFlagSet(QLN_VERIFY_MODELS);
     EXPECT_EQ(78, qln_ctrlVertexVerify(&other, &roof, 12, 2, handles)) << said();
     EXPECT_EQ(12, handles[0].kind);
