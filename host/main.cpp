@@ -4,10 +4,12 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstring>
 #include <memory>
 #include <set>
+#include <vector>
 
 #include "core/picture/png.h"
 #include "host/job.h"
@@ -108,10 +110,28 @@ std::string inWords(double seconds)
     return std::to_string(whole / 3600) + " h " + std::to_string(whole / 60 % 60) + " min";
 }
 
+// Rendered colours are already multiplied by their alpha, those of a PNG aren't: edges would get a dark rim.
+std::vector<uint32_t> dividedByAlpha(const uint32_t *pixels, size_t count)
+{
+    std::vector<uint32_t> result(pixels, pixels + count);
+    for (uint32_t &pixel : result) {
+        const uint32_t alpha = pixel >> 24;
+        if (alpha == 0 || alpha == 255)
+            continue;
+        uint32_t divided = alpha << 24;
+        for (int shift = 0; shift < 24; shift += 8)
+            divided |= std::min(((pixel >> shift & 255) * 255 + alpha / 2) / alpha, 255u) << shift;
+        pixel = divided;
+    }
+    return result;
+}
+
 void writePicture(const DK_Image &image, const std::string &name, bool alsoPic)
 {
     const DK_IRect2 &rect = image.getRect();
-    if (!writePng((name + ".png").c_str(), rect.width(), rect.height(), image.getDataPtr()))
+    const std::vector<uint32_t> pixels =
+        dividedByAlpha(image.getDataPtr(), size_t(rect.width()) * size_t(rect.height()));
+    if (!writePng((name + ".png").c_str(), rect.width(), rect.height(), pixels.data()))
         throw Failure(name + ".png can't be written: " + strerror(errno) + ".");
     if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
         throw Failure(name + ".pic can't be written.");

@@ -8,63 +8,12 @@
 //
 // A scene that is there already gets a new version.
 
-#include <stdio.h>
-#include <stdlib.h>
+#include <math.h>
 #include <string.h>
 
-#include <algorithm>
-#include <filesystem>
-#include <stdexcept>
-#include <string>
+#include <vector>
 
-#include "core/anim/element_anim.h"
-#include "core/anim/fcurve.h"
-#include "core/database/chapters.h"
-#include "core/database/playctrl.h"
-#include "core/database/sceneelem.h"
-#include "core/matter/camera.h"
-#include "core/matter/light.h"
-#include "core/matter/material.h"
-#include "core/matter/texture2d.h"
-#include "core/matter/texture3d.h"
-#include "core/model/current_scene.h"
-#include "core/model/model.h"
-#include "core/model/transform.h"
-#include "core/picture/picture.h"
-#include "core/render/rencontrol.h"
-#include "core/system/text.h"
-#include "samples/shapes.h"
-#include "sceneapi/database.h"
-#include "sceneapi/scene.h"
-
-namespace fs = std::filesystem;
-
-static void check(int status, const char *what)
-{
-    if (status != 0)
-        throw std::runtime_error(std::string(what) + " failed with error " + std::to_string(status));
-}
-
-// ---- Pictures
-
-// Colours from 0 to 1 by column and row, which go from 0 to 1 too
-template <class Colour>
-static std::string writePicture(const fs::path &path, int side, Colour colour)
-{
-    std::vector<uint8_t> planes[3];
-    for (int y = 0; y < side; ++y)
-        for (int x = 0; x < side; ++x) {
-            const VN_Vector c = colour((x + 0.5) / side, (y + 0.5) / side);
-            for (int k = 0; k < 3; ++k)
-                planes[k].push_back(uint8_t(lround(255 * std::clamp((&c.x)[k], 0.0f, 1.0f))));
-        }
-
-    const auto size = int16_t(side);
-    VN_Picture picture = {size, size, 1, 3, 0, planes[0].data(), planes[1].data(), planes[2].data(), nullptr};
-    if (!VN_pictureWrite(path.c_str(), &picture, nullptr))
-        throw std::runtime_error("can't write the picture " + path.string());
-    return path;
-}
+#include "samples/scene_maker.h"
 
 static VN_Vector tiles(double x, double y)
 {
@@ -84,31 +33,6 @@ static VN_Vector beachBall(double x, double y)
 
 // ---- What the scenes are made of
 
-static __VN_Material *newMaterial(const char *name, VN_Vector colour, float shine, float reflect = 0)
-{
-    __VN_Material *material = VN_materialAllocate();
-    snprintf(material->name, sizeof material->name, "%s", name);
-    material->ambient = material->diffuse = {colour.x, colour.y, colour.z, 0};
-    material->specular = {shine, shine, shine, 0};
-    material->reflect = reflect;
-    VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
-    return material;
-}
-
-static void addPicture(__VN_Material *material, const std::string &picture, VN_T2dMethod method, int repeats)
-{
-    __VN_LclMap *texture = VN_textureAllocate();
-    VN_strSet(&texture->name, fs::path(picture).filename().c_str());
-    VN_strSet(&texture->picName, picture.c_str());
-    texture->method = method;
-    texture->uRepeat = texture->vRepeat = int16_t(repeats);
-    VN_updTxt2dEffects(texture);
-    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, 0);
-    vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
-    VN_edModelSetLTexture2D(material, texture);
-    VN_global2dMapInsert(texture, 1);
-}
-
 static void addMarble(__VN_Material *material, VN_Vector dark, VN_Vector light)
 {
     __VN_Texture3D *texture = VN_texture3DAllocate();
@@ -123,61 +47,6 @@ static void addMarble(__VN_Material *material, VN_Vector dark, VN_Vector light)
     VN_updTxt3dTurb(texture);
     VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
     vn_texture3Dlassociate(material, texture);
-}
-
-// Placed in its father's space, with angles in degrees. A hierarchy joins the scene as a whole, by `show`.
-static __VN_Model *newModel(const char *name, VN_ModelType type, void *geometry, VN_Vector place,
-                            VN_Vector angles = {}, __VN_Model *father = nullptr)
-{
-    __VN_Model *model = VN_modelAllocate(name);
-    if (geometry)
-        VN_modelAddDefinition(model, type, geometry);
-    if (father)
-        VN_modelCreateParentship(father, model);
-
-    const VN_Vector scaling = {1, 1, 1}, rotation = angles * float(M_PI / 180);
-    VN_modelSetState(model, &scaling, &rotation, &place);
-    return model;
-}
-
-static __VN_Model *show(__VN_Model *root, __VN_Material *material = nullptr)
-{
-    VN_graflistAddData(vn_currentGrafList(), root, VN_GRAF_MODEL, 0);
-    if (material)
-        VN_materialAssociate(root, material, 1, 0, 0);
-    return root;
-}
-
-struct Key {
-    int frame;
-    float value; // degrees for a turn
-};
-
-// By the numbers of the curves of models
-enum Track { TURN_Y = 5, MOVE_Y = 140 };
-
-static void animate(__VN_Model *model, Track track, VN_Interpolation interpolation,
-                    const std::vector<Key> &keys)
-{
-    fcurve *curve = VN_fcurveAllocate(track, model);
-    for (const Key &key : keys)
-        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(key.frame, key.value, 0, 0, interpolation));
-
-    int index;
-    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
-    VN_edFcvAdd(curve, elem, VN_cid.id[VN_CHAP_MODELS], index);
-}
-
-static light *addLight(const char *name, VN_LightType type, VN_Vector position, VN_Vector colour, bool shadow)
-{
-    light *source = VN_lightAllocate(type);
-    snprintf(source->name, sizeof source->name, "%s", name);
-    source->position = position;
-    source->colour = {colour.x, colour.y, colour.z, 0};
-    source->shadowType = shadow ? VN_SHADOW_TRACED : VN_SHADOW_NONE;
-    source->umbra = 0.1f;
-    VN_graflistAddData(vn_currentGrafList(), source, VN_lightGetGrafType(source), 0);
-    return source;
 }
 
 // ---- The still life
@@ -336,15 +205,6 @@ static void addLandscape(int64_t triangles)
 
 // ---- Scenes
 
-static void aim(VN_Vector from, VN_Vector at)
-{
-    VN_Camera *camera = VN_procData->camera;
-    camera->position = from;
-    camera->interest = at;
-    camera->fov = float(M_PI / 5);
-    VN_elemdictSetDirty(VN_edGetElemFromCamera(camera, nullptr), 1);
-}
-
 static void addLights()
 {
     addLight("lamp", VN_LIGHT_POINT, vector(-6, 7, 7), vector(0.55, 0.5, 0.45), false);
@@ -366,21 +226,6 @@ static void setFrames(int last)
     VN_defaultControl.resautoy = 0;
     VN_defaultControl.xres = 640;
     VN_defaultControl.yres = 480;
-}
-
-static void save(int database, const QLN_Scene &scene, const char *name)
-{
-    check(QLN_sceneSetName(&scene, name), "naming a scene");
-    check(QLN_sceneSave(&database, &scene), "saving a scene");
-    printf("%s\n", name);
-}
-
-static QLN_Scene newScene()
-{
-    QLN_Scene scene;
-    check(QLN_sceneCreate(&scene), "making a scene");
-    check(QLN_sceneSetCurrent(&scene), "making a scene");
-    return scene;
 }
 
 static void makeStillLife(int database, const fs::path &folder)
@@ -408,27 +253,6 @@ static void makeLandscape(int database, int64_t triangles)
     setFrames(1);
     aim(vector(0, 14, 18), vector(0, 0, -12));
     save(database, scene, "landscape");
-}
-
-// The program lies in the build folder, somewhere below the project.
-static fs::path findResources()
-{
-    const fs::path program = fs::read_symlink("/proc/self/exe");
-    for (fs::path folder = program.parent_path(); folder != folder.root_path(); folder = folder.parent_path())
-        if (fs::exists(folder / "rsrc" / "Relations.rsrc"))
-            return folder / "rsrc";
-    throw std::runtime_error("the resource folder rsrc isn't above " + program.string());
-}
-
-static int openDatabase(const fs::path &folder)
-{
-    int database;
-    if (fs::exists(folder))
-        check(QLN_databaseLoad(folder.c_str(), &database), "opening the database");
-    else
-        check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),
-              "making the database");
-    return database;
 }
 
 int main(int count, char **arguments)

@@ -24,11 +24,12 @@ bool isSharp(const VN_RGBAZO &colour)
     return VN_database.camera.dofType == 0 || fabsf(colour.o) < VN_database.dofStep;
 }
 
+// By luminance, and by what is covered: the edge of something dark counts too when the picture is laid over another.
 bool differs(const VN_RGBAZO &corner, const VN_RGBAZO &mean)
 {
     const float luminance =
         0.299f * (corner.r - mean.r) + 0.587f * (corner.g - mean.g) + 0.114f * (corner.b - mean.b);
-    return fabsf(luminance) > VN_ren.divthres && isSharp(corner);
+    return std::max(fabsf(luminance), fabsf(corner.a - mean.a)) > VN_ren.divthres && isSharp(corner);
 }
 
 // Lower left, lower right, upper left, upper right

@@ -88,6 +88,7 @@ static void applyTextures(vn_Surface &surface, VN_Vector &normal)
 struct Lit {
     const vn_Surface &surface;
     const VN_Ray &ray;
+    bool isBack;      // of the triangle
     VN_Vector normal; // towards the ray
     VN_RGBA colour;   // what came together so far
 };
@@ -142,6 +143,25 @@ static float mapShadow(const light &source, const VN_Vector &point)
     return float(std::clamp(part, 0.0, 1.0));
 }
 
+// A round surface is made of flat triangles. Near the border of its dark side these would shade one another in steps,
+// so the way to a light begins on the round surface: where the planes lie that touch it at the corners.
+static VN_Vector onRoundSurface(const Lit &lit)
+{
+    const vn_Surface &surface = lit.surface;
+    if (!(surface.triangle->renderFlags & VN_RENDER_SMOOTH))
+        return surface.point;
+
+    VN_Vector point = surface.point;
+    const float side = lit.isBack ? -1 : 1;
+    for (int i = 0; i < 3; ++i) {
+        const VN_RVertex &corner = *surface.triangle->vertex[i];
+        const float height = dot(surface.point - corner.camPosition, corner.camNormal);
+        if (height * side < 0)
+            point -= surface.weights[i] * height * corner.camNormal;
+    }
+    return point;
+}
+
 // Where the light comes from and what arrives; false: none.
 static bool receive(const light &source, const Lit &lit, VN_Vector &towards, VN_RGBA &arriving)
 {
@@ -179,7 +199,7 @@ static bool receive(const light &source, const Lit &lit, VN_Vector &towards, VN_
 
     if (source.shadowType == VN_SHADOW_TRACED) {
         VN_Ray ray = {};
-        ray.origin = point;
+        ray.origin = onRoundSurface(lit);
         ray.direction = towards;
         ray.cell = lit.ray.cell;
         const VN_RGBA passed = vn_sTrace(&ray, lit.surface.triangle, distance, &source);
@@ -331,8 +351,8 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     if (textured)
         applyTextures(surface, normal);
 
-    const bool fromBehind = dot(surface.triangle->normal, ray->direction) > 0.0001f;
-    Lit lit = {surface, *ray, fromBehind ? -normal : normal, {}};
+    const bool isBack = dot(surface.triangle->normal, ray->direction) > 0.0001f;
+    Lit lit = {surface, *ray, isBack, isBack ? -normal : normal, {}};
 
     float opacity = 1;
     if (flags & VN_RENDER_SEE_THROUGH) {

@@ -128,16 +128,39 @@ struct Corners {
         }
         return true;
     }
-    float u(const float (&w)[3]) const { return w[0] * at[0].u + w[1] * at[1].u + w[2] * at[2].u; }
-    float v(const float (&w)[3]) const { return w[0] * at[0].v + w[1] * at[1].v + w[2] * at[2].v; }
+
+    // Rounding must not lead out of the triangle: where a picture's edge runs along it, specks would stay bare.
+    __VN_Tcoord between(const float (&w)[3], float scale) const
+    {
+        const auto [leftmost, rightmost] = std::minmax({at[0].u, at[1].u, at[2].u});
+        const auto [lowest, highest] = std::minmax({at[0].v, at[1].v, at[2].v});
+        return {std::clamp((w[0] * at[0].u + w[1] * at[1].u + w[2] * at[2].u) * scale, leftmost, rightmost),
+                std::clamp((w[0] * at[0].v + w[1] * at[1].v + w[2] * at[2].v) * scale, lowest, highest)};
+    }
 };
 
 // ---- Bumps
 
-// How the picture lies on the model, in the model's own coordinates: along u and along v
+// How the picture lies on the surface, in camera space: along u and along v
 struct Tangents {
     VN_Vector u, v;
 };
+
+// A direction of the model as the camera sees it, by where the triangle's sides have gone
+static VN_Vector toCamera(const tn &triangle, const VN_Vector &d)
+{
+    const VN_RVertex *const(&p)[3] = triangle.vertex;
+    const VN_Vector a = p[1]->position - p[0]->position, b = p[2]->position - p[0]->position, n = cross(a, b);
+    const float square = dot(n, n);
+    if (!(square > 0))
+        return d;
+
+    const VN_Vector toA = p[1]->camPosition - p[0]->camPosition, toB = p[2]->camPosition - p[0]->camPosition,
+                    toN = cross(toA, toB);
+    const float scale = sqrtf(length(toN) / sqrtf(square));
+    return unit((dot(cross(d, b), n) / square) * toA + (dot(cross(a, d), n) / square) * toB +
+                (dot(d, n) / (square * scale)) * toN);
+}
 
 static bool alongSurface(const vn_Surface &surface, const Corners &corners, VN_Vector &along)
 {
@@ -181,19 +204,23 @@ static bool aroundSupport(const vn_Surface &surface, const Corners &corners, VN_
 static bool findTangents(const vn_Surface &surface, const Corners &corners, int method,
                          const VN_Vector &normal, Tangents &tangents)
 {
+    const VN_Vector x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
+    const tn &triangle = *surface.triangle;
     switch (method) {
     case VN_T2D_XY:
-        tangents = {{1, 0, 0}, {0, 1, 0}};
+        tangents = {toCamera(triangle, x), toCamera(triangle, y)};
         return true;
     case VN_T2D_XZ:
-        tangents = {{1, 0, 0}, {0, 0, 1}};
+        tangents = {toCamera(triangle, x), toCamera(triangle, z)};
         return true;
     case VN_T2D_YZ:
-        tangents = {{0, 1, 0}, {0, 0, 1}};
+        tangents = {toCamera(triangle, y), toCamera(triangle, z)};
         return true;
     default:
-        if (!(method == VN_T2D_UV ? alongSurface : aroundSupport)(surface, corners, tangents.v))
+        VN_Vector along;
+        if (!(method == VN_T2D_UV ? alongSurface : aroundSupport)(surface, corners, along))
             return false;
+        tangents.v = toCamera(triangle, along);
         tangents.u = cross(normal, tangents.v);
         return true;
     }
@@ -212,7 +239,7 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
     if (!corners.read(surface, pair))
         return;
 
-    float u = corners.u(surface.weights) * invSum, v = corners.v(surface.weights) * invSum;
+    auto [u, v] = corners.between(surface.weights, invSum);
     const int method = texture.method;
     const bool planar = method >= VN_T2D_XY && method <= VN_T2D_YZ;
     if (!planar && (method != VN_T2D_UV || texture.uWrapWindow))
@@ -243,7 +270,8 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
     if (!corners.read(surface, pair))
         return;
 
-    float u = fraction(corners.u(surface.weights)), v = fraction(corners.v(surface.weights));
+    const __VN_Tcoord pair_ = corners.between(surface.weights, 1);
+    float u = fraction(pair_.u), v = fraction(pair_.v);
     if (!findTexel(texture, u, v))
         return;
 
