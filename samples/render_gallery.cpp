@@ -66,9 +66,7 @@ static __VN_Model *addBlock(const char *name, __VN_Material *material, VN_Vector
 static __VN_Model *addSheet(const char *name, __VN_Material *material, VN_Vector place, double half,
                             VN_Vector angles = {})
 {
-    const auto sheet = [=](double x, double y) {
-        return vector(half * (2 * x - 1), half * (2 * y - 1), 0);
-    };
+    const auto sheet = [=](double x, double y) { return vector(half * (2 * x - 1), half * (2 * y - 1), 0); };
     return show(newModel(name, VN_MODELTYPE_MESH, meshOver(1, 1, false, sheet), place, angles), material);
 }
 
@@ -97,12 +95,14 @@ static void shading(const fs::path &pictures)
         material->shadingModel = int16_t(i + 1);
         addBall(names[i], material, vector(2.2 * (i - 3), 1, 0));
     }
-    __VN_Material *dull = newMaterial("dull", vector(0.3, 0.5, 0.7), 0.5f), *sharp = newMaterial("sharp", vector(0.3, 0.5, 0.7), 1);
+    __VN_Material *dull = newMaterial("dull", vector(0.3, 0.5, 0.7), 0.5f),
+                  *sharp = newMaterial("sharp", vector(0.3, 0.5, 0.7), 1);
     dull->exponent = 5;
     sharp->exponent = 400;
     addBall("dull", dull, vector(-3, 0.8, 3), 0.8);
     addBall("sharp", sharp, vector(-1, 0.8, 3), 0.8);
-    addBlock("block", newMaterial("block", vector(0.3, 0.6, 0.3), 0.5f), vector(1.2, 0.7, 3), vector(0.7, 0.7, 0.7), vector(0, 30, 0));
+    addBlock("block", newMaterial("block", vector(0.3, 0.6, 0.3), 0.5f), vector(1.2, 0.7, 3),
+             vector(0.7, 0.7, 0.7), vector(0, 30, 0));
     addLamps();
     aim(vector(0, 5, 18), vector(0, 1, 0));
 }
@@ -121,9 +121,12 @@ static void projections(const fs::path &pictures)
     addBlock("yz", shown("yz", VN_T2D_YZ), vector(1.7, 1, 0), vector(1, 1, 1), vector(0, 30, 0));
     addBall("round", shown("round", VN_T2D_SPHERICAL), vector(5, 1, 0));
     const auto pipe = [](double round, double up) { return turned(round, 0.9, 2 * up - 1); };
-    show(newModel("pipe", VN_MODELTYPE_MESH, meshOver(48, 1, true, pipe), vector(-4, 1, 3.5)), shown("pipe", VN_T2D_CYLINDRICAL));
-    show(newModel("nurbs", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(12, 5, pipe), vector(-1.3, 1, 3.5)), shown("nurbs", VN_T2D_UV));
-    show(newModel("patch", VN_MODELTYPE_PATCH, patchRound(12, 5, pipe), vector(1.3, 1, 3.5)), shown("patch", VN_T2D_UV));
+    show(newModel("pipe", VN_MODELTYPE_MESH, meshOver(48, 1, true, pipe), vector(-4, 1, 3.5)),
+         shown("pipe", VN_T2D_CYLINDRICAL));
+    show(newModel("nurbs", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(12, 5, pipe), vector(-1.3, 1, 3.5)),
+         shown("nurbs", VN_T2D_UV));
+    show(newModel("patch", VN_MODELTYPE_PATCH, patchRound(12, 5, pipe), vector(1.3, 1, 3.5)),
+         shown("patch", VN_T2D_UV));
     addBall("top", shown("top", VN_T2D_XY), vector(4, 1, 3.5));
     addLamps();
     aim(vector(0, 5, 16), vector(0, 1, 0));
@@ -143,11 +146,17 @@ static void placement(const fs::path &pictures)
         {"repeated", [](__VN_LclMap &t) { t.uRepeat = 3, t.vRepeat = 2; }},
         {"mirrored", [](__VN_LclMap &t) { t.uRepeat = 3, t.vRepeat = 2, t.uAlternate = t.vAlternate = 1; }},
         {"swapped", [](__VN_LclMap &t) { t.uvSwap = 1; }},
-        {"cropped", [](__VN_LclMap &t) { t.cropOn = 1, t.cropU[0] = 0, t.cropU[1] = 127, t.cropV[0] = 0, t.cropV[1] = 127; }},
+        {"cropped",
+         [](__VN_LclMap &t) {
+             t.cropOn = 1, t.cropU[0] = 0, t.cropU[1] = 127, t.cropV[0] = 0, t.cropV[1] = 127;
+         }},
         {"half", [](__VN_LclMap &t) { t.blending = 0.5f; }},
         {"holes", [](__VN_LclMap &t) { t.transparency = 1; }},
         {"turned", [](__VN_LclMap &t) { t.rot.z = float(M_PI / 6); }},
-        {"shrunk", [](__VN_LclMap &t) { t.uScale = t.vScale = 1, t.scal = {2, 2, 2}; }},
+        {"shrunk",
+         [](__VN_LclMap &t) {
+             t.uScale = t.vScale = 1, t.scal = {2, 2, 2};
+         }},
     };
     const std::string picture = writePicture(pictures / "letter", 256, letter);
     for (int i = 0; i < 12; ++i) {
@@ -206,14 +215,18 @@ static void glass(const fs::path &pictures)
 {
     addFloor(pictures);
     addBall("glass", newGlass("glass", vector(0.9, 0.95, 1), 1.5f), vector(-4, 1.5, 1), 1.5);
-    addBlock("slab", newGlass("slab", vector(0.9, 1, 0.95), 1.5f), vector(0, 1.6, 1), vector(1.2, 1.5, 0.3), vector(0, 35, 0));
+    addBlock("slab", newGlass("slab", vector(0.9, 1, 0.95), 1.5f), vector(0, 1.6, 1), vector(1.2, 1.5, 0.3),
+             vector(0, 35, 0));
     addBall("bubble", newGlass("bubble", vector(0.9, 0.6, 0.4), 1, 0.5f), vector(4, 1.5, 1), 1.5);
     for (int i = 0; i < 4; ++i) {
         const std::string name = "film" + std::to_string(i);
-        const VN_Vector colours[] = {vector(1, 0.2, 0.2), vector(0.2, 1, 0.2), vector(0.2, 0.2, 1), vector(1, 1, 0.2)};
-        addSheet(name.c_str(), newGlass(name.c_str(), colours[i], 1, 0.6f), vector(-1.5 + i, 1 + 0.3 * i, -4 - i), 1.2);
+        const VN_Vector colours[] = {vector(1, 0.2, 0.2), vector(0.2, 1, 0.2), vector(0.2, 0.2, 1),
+                                     vector(1, 1, 0.2)};
+        addSheet(name.c_str(), newGlass(name.c_str(), colours[i], 1, 0.6f),
+                 vector(-1.5 + i, 1 + 0.3 * i, -4 - i), 1.2);
     }
-    addBlock("post", newMaterial("post", vector(0.8, 0.2, 0.1), 0.3f), vector(-5, 2, -3), vector(0.2, 2, 0.2));
+    addBlock("post", newMaterial("post", vector(0.8, 0.2, 0.1), 0.3f), vector(-5, 2, -3),
+             vector(0.2, 2, 0.2));
     VN_defaultControl.rtdepth = 4;
     addLamps();
     aim(vector(0, 4, 14), vector(0, 1.5, 0));
@@ -225,7 +238,8 @@ static void mirrors(const fs::path &pictures)
     __VN_Material *mirror = newMaterial("mirror", vector(0.1, 0.1, 0.1), 1, 0.9f);
     addBall("ball", mirror, vector(-2.5, 1.5, 0), 1.5);
     addSheet("wall", mirror, vector(2, 2.5, -4), 2.5, vector(0, -25, 0));
-    addBlock("red", newMaterial("red", vector(0.8, 0.2, 0.1), 0.3f), vector(1, 0.7, 1.5), vector(0.7, 0.7, 0.7), vector(0, 20, 0));
+    addBlock("red", newMaterial("red", vector(0.8, 0.2, 0.1), 0.3f), vector(1, 0.7, 1.5),
+             vector(0.7, 0.7, 0.7), vector(0, 20, 0));
     addBall("blue", newMaterial("blue", vector(0.1, 0.3, 0.8), 0.8f), vector(3.2, 0.8, 2), 0.8);
 
     const std::string picture = writePicture(pictures / "around", 256, surroundings);
@@ -250,7 +264,8 @@ static void spots(const fs::path &pictures)
         const double x = 5.0 * (i - 1);
         addBlock(("pole" + number).c_str(), white, vector(x, 1, 0), vector(0.15, 1, 0.15), vector(0, 20, 0));
         addBall(("knob" + number).c_str(), white, vector(x, 2.5, 0), 0.5);
-        light *spot = addLight(("spot" + number).c_str(), VN_LIGHT_SPOT, vector(x - 3, 7, 5), colours[i], true);
+        light *spot =
+            addLight(("spot" + number).c_str(), VN_LIGHT_SPOT, vector(x - 3, 7, 5), colours[i], true);
         spot->interest = vector(x, 0.5, 0);
         spot->cone = float(M_PI / 6);
         spot->spread = float(M_PI / 24);
@@ -278,8 +293,10 @@ static void bumps(const fs::path &pictures)
     addSheet("lying", rough("lying", VN_T2D_XY, 1), vector(4.5, 1.5, 0), 1.4, vector(-60, 0, 0));
     addBall("ball", rough("ball", VN_T2D_SPHERICAL, 2), vector(-4, 1.2, 3.5), 1.2);
     const auto pipe = [](double round, double up) { return turned(round, 1.1, 2 * up - 1); };
-    show(newModel("pipe", VN_MODELTYPE_MESH, meshOver(48, 1, true, pipe), vector(-1, 1, 3.5)), rough("pipe", VN_T2D_CYLINDRICAL, 2));
-    show(newModel("nurbs", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(12, 5, pipe), vector(2, 1, 3.5)), rough("nurbs", VN_T2D_UV, 2));
+    show(newModel("pipe", VN_MODELTYPE_MESH, meshOver(48, 1, true, pipe), vector(-1, 1, 3.5)),
+         rough("pipe", VN_T2D_CYLINDRICAL, 2));
+    show(newModel("nurbs", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(12, 5, pipe), vector(2, 1, 3.5)),
+         rough("nurbs", VN_T2D_UV, 2));
     addLamps();
     aim(vector(0, 5, 14), vector(0, 1, 0));
 }
@@ -291,7 +308,9 @@ static void addColonnade(const fs::path &pictures)
     for (int i = 0; i < 16; ++i) {
         const std::string name = "pillar" + std::to_string(i);
         const auto pillar = [](double round, double up) { return turned(round, 0.5, 6 * up); };
-        show(newModel(name.c_str(), VN_MODELTYPE_MESH, meshOver(32, 1, true, pillar), vector(i % 2 ? 3 : -3, 0, -8 * (i / 2))), stone);
+        show(newModel(name.c_str(), VN_MODELTYPE_MESH, meshOver(32, 1, true, pillar),
+                      vector(i % 2 ? 3 : -3, 0, -8 * (i / 2))),
+             stone);
     }
     addLamps();
     aim(vector(0, 3, 11), vector(0, 2.5, 0));
@@ -342,10 +361,17 @@ int main(int count, char **arguments)
         return 2;
     }
 
-    const Scene scenes[] = {{"shading", shading}, {"projections", projections}, {"placement", placement},
-                            {"solids", solids},   {"glass", glass},             {"mirrors", mirrors},
-                            {"spots", spots},     {"bumps", bumps},             {"fog", fog},
-                            {"fade", fade},       {"focus", focus}};
+    const Scene scenes[] = {{"shading", shading},
+                            {"projections", projections},
+                            {"placement", placement},
+                            {"solids", solids},
+                            {"glass", glass},
+                            {"mirrors", mirrors},
+                            {"spots", spots},
+                            {"bumps", bumps},
+                            {"fog", fog},
+                            {"fade", fade},
+                            {"focus", focus}};
     try {
         const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
         fs::create_directories(folder.parent_path());

@@ -118,7 +118,7 @@ class OpenShutter
         }
         for (size_t i = 0; i < moving.size(); ++i)
             fileGhosts(moving[i], ends[i]);
-        evaluate(from); // textures are placed by where models stand
+        evaluate(from); // the frame's own time again
     }
 
   private:

@@ -28,5 +28,5 @@ void vn_BlookUp(float u, float v, __VN_LclMap *texture, int bilinear, VN_RGBAI *
 // blends a texel into `work`
 void VN_renderTxt2d(__VN_Material *material, __VN_LclMap *texture, VN_RGBAI colour);
 
-// the same for its solid texture; bends the normal, which may be null
+// the same for its solid texture, at a point of its surroundings; bends the normal, which may be null
 void VN_renderTxt3d(__VN_Material *material, VN_Vector point, VN_Vector *normal);

@@ -69,7 +69,7 @@ static void applyTextures(vn_Surface &surface, VN_Vector &normal)
                                       : model            ? model->txt3D
                                                          : nullptr;
         if (solid)
-            vn_shade3dTexture(surface.work, *solid, surface.point, &normal);
+            vn_shade3dTexture(surface, *solid, &normal);
     }
     if (!VN_ren.do2dtxt)
         return;

@@ -41,8 +41,8 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
 // The same without bending, as shadows see it
 void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair);
 
-// A solid texture at the surface's point; normal may be null
-void vn_shade3dTexture(VN_MatSample &work, const __VN_Texture3D &texture, VN_Vector point, VN_Vector *normal);
+// A solid texture, which lies in the model's own space; normal may be null
+void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Vector *normal);
 
 // The diffuse colour from the triangle's vertices
 void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface);

@@ -21,6 +21,32 @@ static VN_Vector unit(const VN_Vector &v)
     return square == 0 ? v : v * (1 / sqrtf(square));
 }
 
+// ---- Between the model's own space and the camera's
+
+// Two sides of the triangle in one of the spaces, and what stands on them
+struct Sides {
+    VN_Vector a, b, n;
+
+    Sides(const tn &triangle, VN_Vector VN_RVertex::*place)
+    {
+        const VN_RVertex *const(&p)[3] = triangle.vertex;
+        a = p[1]->*place - p[0]->*place;
+        b = p[2]->*place - p[0]->*place;
+        n = cross(a, b);
+    }
+};
+
+// A direction of one space in the other
+static VN_Vector carry(const VN_Vector &d, const Sides &from, const Sides &to)
+{
+    const float square = dot(from.n, from.n);
+    if (!(square > 0))
+        return d;
+    const float scale = sqrtf(length(to.n) / sqrtf(square));
+    return (dot(cross(d, from.b), from.n) / square) * to.a + (dot(cross(from.a, d), from.n) / square) * to.b +
+           (dot(d, from.n) / (square * scale)) * to.n;
+}
+
 // ---- What a texel does
 
 // A texel of either kind of texture; `most` is the largest value of its parts
@@ -146,22 +172,6 @@ struct Tangents {
     VN_Vector u, v;
 };
 
-// A direction of the model as the camera sees it, by where the triangle's sides have gone
-static VN_Vector toCamera(const tn &triangle, const VN_Vector &d)
-{
-    const VN_RVertex *const(&p)[3] = triangle.vertex;
-    const VN_Vector a = p[1]->position - p[0]->position, b = p[2]->position - p[0]->position, n = cross(a, b);
-    const float square = dot(n, n);
-    if (!(square > 0))
-        return d;
-
-    const VN_Vector toA = p[1]->camPosition - p[0]->camPosition, toB = p[2]->camPosition - p[0]->camPosition,
-                    toN = cross(toA, toB);
-    const float scale = sqrtf(length(toN) / sqrtf(square));
-    return unit((dot(cross(d, b), n) / square) * toA + (dot(cross(a, d), n) / square) * toB +
-                (dot(d, n) / (square * scale)) * toN);
-}
-
 static bool alongSurface(const vn_Surface &surface, const Corners &corners, VN_Vector &along)
 {
     const VN_Vector &p0 = surface.triangle->vertex[0]->position, &p1 = surface.triangle->vertex[1]->position,
@@ -204,23 +214,25 @@ static bool aroundSupport(const vn_Surface &surface, const Corners &corners, VN_
 static bool findTangents(const vn_Surface &surface, const Corners &corners, int method,
                          const VN_Vector &normal, Tangents &tangents)
 {
+    const Sides own(*surface.triangle, &VN_RVertex::position),
+        seen(*surface.triangle, &VN_RVertex::camPosition);
+    const auto toCamera = [&](const VN_Vector &d) { return unit(carry(d, own, seen)); };
     const VN_Vector x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
-    const tn &triangle = *surface.triangle;
     switch (method) {
     case VN_T2D_XY:
-        tangents = {toCamera(triangle, x), toCamera(triangle, y)};
+        tangents = {toCamera(x), toCamera(y)};
         return true;
     case VN_T2D_XZ:
-        tangents = {toCamera(triangle, x), toCamera(triangle, z)};
+        tangents = {toCamera(x), toCamera(z)};
         return true;
     case VN_T2D_YZ:
-        tangents = {toCamera(triangle, y), toCamera(triangle, z)};
+        tangents = {toCamera(y), toCamera(z)};
         return true;
     default:
         VN_Vector along;
         if (!(method == VN_T2D_UV ? alongSurface : aroundSupport)(surface, corners, along))
             return false;
-        tangents.v = toCamera(triangle, along);
+        tangents.v = toCamera(along);
         tangents.u = cross(normal, tangents.v);
         return true;
     }
@@ -288,7 +300,9 @@ static float lightness(const VN_RGBA &c)
     return (most + least) / 2;
 }
 
-void vn_shade3dTexture(VN_MatSample &work, const __VN_Texture3D &texture, VN_Vector point, VN_Vector *normal)
+// `axes`: steps of 1 along the directions in which the normal is given
+static void blendSolid(VN_MatSample &work, const __VN_Texture3D &texture, const VN_Vector &point,
+                       const VN_Vector (&axes)[3], VN_Vector *normal)
 {
     if (!texture.txt3d)
         return;
@@ -309,18 +323,34 @@ void vn_shade3dTexture(VN_MatSample &work, const __VN_Texture3D &texture, VN_Vec
     if (!normal || !texture.effectFlags[BUMP_SWITCH])
         return;
     const float here = mask(c);
-    const VN_Vector slope = {mask(colourAt(point + VN_Vector{1, 0, 0})) - here,
-                             mask(colourAt(point + VN_Vector{0, 1, 0})) - here,
-                             mask(colourAt(point + VN_Vector{0, 0, 1})) - here};
+    const VN_Vector slope = {mask(colourAt(point + axes[0])) - here, mask(colourAt(point + axes[1])) - here,
+                             mask(colourAt(point + axes[2])) - here};
     *normal += texture.renderFactors[BUMP_AMOUNT] * slope;
     if (const float size = length(*normal); size > 0.0001f)
         *normal *= 1 / size;
 }
 
+static constexpr VN_Vector plainAxes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+
+// The pattern goes with each model, however many share it.
+void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Vector *normal)
+{
+    const tn &triangle = *surface.triangle;
+    VN_Vector point = {0, 0, 0}, axes[3] = {};
+    for (int i = 0; i < 3; ++i)
+        point += surface.weights[i] * triangle.vertex[i]->position;
+    if (normal && texture.effectFlags[BUMP_SWITCH]) {
+        const Sides own(triangle, &VN_RVertex::position), seen(triangle, &VN_RVertex::camPosition);
+        for (int i = 0; i < 3; ++i)
+            axes[i] = carry(plainAxes[i], seen, own);
+    }
+    blendSolid(surface.work, texture, point, axes, normal);
+}
+
 void VN_renderTxt3d(__VN_Material *material, VN_Vector point, VN_Vector *normal)
 {
     if (material->texture3D)
-        vn_shade3dTexture(material->work, *material->texture3D, point, normal);
+        blendSolid(material->work, *material->texture3D, point, plainAxes, normal);
 }
 
 // ---- Colours of the vertices

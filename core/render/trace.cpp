@@ -111,14 +111,14 @@ static void textureObstacle(vn_Surface &surface)
     surface.work.opacity = 1 - material.transp;
 
     if (material.texture3D)
-        vn_shade3dTexture(surface.work, *material.texture3D, surface.point, nullptr);
+        vn_shade3dTexture(surface, *material.texture3D, nullptr);
     int pair = 0;
     for (__VN_LclMap *first : {material.texture2D, surface.model ? surface.model->txt : nullptr})
         for (__VN_LclMap *texture = first; texture; texture = texture->next, ++pair)
             if (texture->effectOn[1] || texture->effectOn[4]) // diffuse, transparency
                 vn_shadow2dTexture(surface, *texture, pair);
     if (surface.model && surface.model->txt3D)
-        vn_shade3dTexture(surface.work, *surface.model->txt3D, surface.point, nullptr);
+        vn_shade3dTexture(surface, *surface.model->txt3D, nullptr);
 }
 
 // A surface that is half transparent passes its own colour, a fully transparent one white.

@@ -9,9 +9,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
-#include "core/matter/material.h"
 #include "core/matter/texture2d.h"
-#include "core/matter/texture3d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
@@ -19,12 +17,10 @@
 #include "core/render/messages.h"
 #include "core/render/picture_area.h"
 #include "core/render/rencontrol.h"
-#include "core/render/render_matrix.h"
 #include "core/render/rendertri.h"
 #include "core/render/slice.h"
 #include "core/render/space_tree.h"
 #include "core/render/texture_maps.h"
-#include "core/tt/txt3d.h"
 
 // ---- What of the picture differs from the background
 
@@ -51,29 +47,6 @@ void vn_setBounds()
     }
     if (VN_ren.resume)
         frame.lineMax = VN_ren.resmline;
-}
-
-// ---- Solid textures
-
-static void placeSolid(const __VN_Model *model, __VN_Texture3D *texture)
-{
-    float place[4][4];
-    if (!texture || !texture->txt3d || !VN_invert(model->gmat, place))
-        return;
-
-    VN_mmul(VN_database.invView, place, place);
-    VN_mmul(place, texture->tform, place);
-    VN_ttSetTform(texture->txt3d, place);
-}
-
-static void placeSolids(const __VN_Model *first)
-{
-    for (const __VN_Model *model = first; model; model = model->brother) {
-        for (int i = 0; i < model->nbMtrl; ++i)
-            placeSolid(model, model->mtrl[i]->texture3D);
-        placeSolid(model, model->txt3D);
-        placeSolids(model->son);
-    }
 }
 
 // ---- Memory
@@ -181,7 +154,6 @@ void VN_update(float time)
     const vn_CollectOnce once;
     vn_lights();
     fileGeometry(time);
-    placeSolids(VN_database.root);
     vn_setBounds();
 
     const bool isFirst = VN_ren.rcurfrm == VN_ren.rstrtfrm;
