@@ -60,8 +60,7 @@ int qln_meshGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_
 int QLN_modelRelationGetT2DGlbElements(const QLN_Scene *scene, const QLN_Elem *element, int count,
                                        QLN_Elem *textures);
 
-// on 0 the model owns the geometry, else still the caller; clusters and user data follow their
-// vertices
+// on 0 the model owns the geometry, else still the caller; clusters, user data and envelopes follow their vertices
 int qln_modelEditSubstituteExtended(__VN_Model *model, VN_GeomType which, int index, void *geometry);
 
 // relation 102; QLN_relationCreate calls these nine

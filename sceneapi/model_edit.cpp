@@ -1,16 +1,12 @@
 // Another geometry for a model that there is
 
+#include "core/deform/point_remap.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/model.h"
-
-// Whether others count on the numbers of its points and polygons
-static bool hasNumberedData(const __VN_Model *model)
-{
-    return model->klusters || model->vrtUserData || model->polUserData || vn_modelIsSkin(model);
-}
+#include "sceneapi/point_match.h"
 
 // All shapes get the new geometry, each a record of its own.
 static void substitute(__VN_Model *model, void *geometry)
@@ -24,21 +20,32 @@ static void substitute(__VN_Model *model, void *geometry)
         VN_modelCopyOrgDef(model, geometry);
 }
 
+static vn_Renumbering numbersOf(const std::vector<int32_t> &match)
+{
+    return {match.data(), int32_t(match.size())};
+}
+
 int qln_modelEditSubstituteExtended(__VN_Model *model, VN_GeomType which, int index, void *geometry)
 {
     if (const int status =
             qln_refuseNull("qln_modelEditSubstituteExtended(): ", {{model, "pmdl:"}, {geometry, "dataNew:"}}))
         return status;
-    if (!QLN_modelGetData(model, which, index))
+    void *old = QLN_modelGetData(model, which, index);
+    if (!old)
         return VN_error(which == QLN_GEOM_SHAPE ? VN_ERR_SHAPE_ID : VN_ERR_ELEMENT,
                         "qln_modelEditSubstituteExtended():");
     if (!vn_geometryKind(model->type))
         return VN_error(VN_ERR_NOT_SUPPORTED, "Model type");
 
-    // Clusters, envelopes and user data would need to know which old point is which new one.
-    if (hasNumberedData(model))
-        return VN_error(VN_ERR_NOT_IMPLEMENTED,
-                        "New geometry for a model with clusters, an envelope or user data of points");
+    // Before the geometry changes: it is deformed at once, by clusters and joints that must know its points.
+    if (vn_modelHasNumberedData(model)) {
+        if (model->type == VN_MODELTYPE_FACE)
+            return VN_error(VN_ERR_NOT_IMPLEMENTED, "New geometry for a face with clusters or user data");
+
+        const qln_PointMatch match = qln_matchPoints(model->type, old, geometry);
+        vn_renumberPoints(model, numbersOf(match.points), 1);
+        vn_renumberPolygons(model, numbersOf(match.polygons));
+    }
     substitute(model, geometry);
 
     return 0;

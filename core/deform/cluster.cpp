@@ -3,9 +3,17 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/view/view.h"
 
 kluster *VN_klusterAllocate()
 {
@@ -42,22 +50,34 @@ kluster *VN_klusterGetByName(__VN_Model *model, const char *name)
     return nullptr;
 }
 
+// Takes the one that the link leads to out of its list.
+static void dispose(__VN_Model *model, kluster **link, bool withElement)
+{
+    // The dictionary finds a cluster through its model, so it forgets the cluster first.
+    kluster *cluster = *link;
+    VN_modelDeleteClusterAnim(model, cluster);
+    if (withElement)
+        VN_edDisposeCluster(model, cluster);
+    *link = cluster->next;
+
+    free(cluster->name);
+    free(cluster->indexes);
+    free(cluster);
+}
+
 void VN_klusterDisposeAll(__VN_Model *model)
 {
-    while (model && model->klusters) {
-        kluster *cluster = model->klusters;
+    while (model && model->klusters)
+        dispose(model, &model->klusters, true);
+}
 
-        // The dictionary finds a cluster through its model, so it forgets the cluster first.
-        if (cluster->anim)
-            VN_modelDeleteClusterAnim(model, cluster);
-        VN_edDisposeCluster(model, cluster);
-        model->klusters = cluster->next;
-
-        VN_clusterDataDispose(&cluster->anim);
-        free(cluster->name);
-        free(cluster->indexes);
-        free(cluster);
-    }
+void vn_klusterDisposeEmpty(__VN_Model *model, int full)
+{
+    for (kluster **link = &model->klusters; *link;)
+        if ((*link)->nbPoints < 1)
+            dispose(model, link, full);
+        else
+            link = &(*link)->next;
 }
 
 // --- animation
@@ -132,4 +152,48 @@ VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type)
         return nullptr;
     }
     return key;
+}
+
+// A curve that another element uses too stays.
+static void deleteCurves(kluster *cluster)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const __VN_Elem *elem = dict ? VN_edGetElemFromCluster(cluster, nullptr) : nullptr;
+    if (!elem)
+        return;
+
+    constexpr int keyCurve = 701, weightCurves = 702;
+    std::vector<__VN_Elem *> curves;
+    for (int relation : {keyCurve, weightCurves})
+        for (__VN_Elem *curve :
+             vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_ANIMATION]))
+            curves.push_back(curve);
+
+    std::vector<fcurve *> records;
+    for (const __VN_Elem *curve : curves)
+        records.push_back(static_cast<fcurve *>(curve->data));
+    VN_edFcvDispose(cluster, VN_cid.id[VN_CHAP_CLUSTERS], VN_RELGR_GEOM, keyCurve, weightCurves);
+    for (size_t i = 0; i < curves.size(); ++i)
+        if (curves[i]->deleteState != 0 && records[i])
+            VN_fcurveRemove(&records[i]);
+}
+
+int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster)
+{
+    if (!model || !cluster || !cluster->anim)
+        return 0;
+
+    deleteCurves(cluster);
+    VN_clusterDataDispose(&cluster->anim);
+
+    bool any = false;
+    for (const kluster *other = model->klusters; other; other = other->next)
+        any |= other->anim != nullptr;
+    if (!any)
+        VN_clusterDispose(&model->clusterAnim);
+
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    VN_refreshFcurve(1);
+
+    return 1;
 }

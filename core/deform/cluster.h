@@ -85,8 +85,9 @@ int VN_klusterCountVertexRef(__VN_Model *model, int point, int constrainedOnly);
 
 // from both global matrices; no cluster takes part
 void VN_klusterCnsSetData(__VN_Model *model, __VN_Model *reference, VN_ClusCtrData *data);
-void VN_klusterDisposeAll(__VN_Model *model);     // with animation and elements
-void VN_klusterDisposeFlagged(__VN_Model *model); // acts on states 2, 3, 4
+void VN_klusterDisposeAll(__VN_Model *model);             // with animation and elements
+void vn_klusterDisposeEmpty(__VN_Model *model, int full); // those without points; full 0: their elements stay
+void VN_klusterDisposeFlagged(__VN_Model *model);         // acts on states 2, 3, 4
 
 // new list, in no model
 kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int enlist, int withAnim);

@@ -3,6 +3,8 @@
 #include <initializer_list>
 #include <stdlib.h>
 
+#include "core/deform/point_remap.h"
+#include "core/model/model.h"
 #include "core/system/alloc.h"
 
 __VN_EnvSkelJnt *VN_envelopInfoAllocate()
@@ -59,4 +61,73 @@ void VN_envelopInfoDispose(__VN_EnvSkelJnt **record)
     free((*record)->crvB.points);
     free(*record);
     *record = nullptr;
+}
+
+// --- the skeleton of an envelope
+
+static bool isPlacedRoot(const __VN_Model *model)
+{
+    const bool isRoot = model->envRole == VN_ENV_ROOT_CHAIN || model->envRole == VN_ENV_ROOT_GLOBAL;
+    return isRoot && model->envInfo && model->envInfo->level == 0;
+}
+
+// A local envelope hangs below its skeleton.
+static __VN_Model *rootAbove(__VN_Model *envelope)
+{
+    __VN_Model *model = envelope->father;
+    while (model && (model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_FLEXIBLE))
+        model = model->father;
+    if (!model || !model->envInfo || model->envInfo->level < 0)
+        return nullptr;
+
+    if (model->envRole == VN_ENV_ROOT_CHAIN && model->type == VN_MODELTYPE_JOINT)
+        return model->father;
+    return model->envRole == VN_ENV_ROOT_LOCAL ? model : nullptr;
+}
+
+// That of a global one hangs below it, or below one of the global envelopes above.
+static __VN_Model *rootBelow(__VN_Model *envelope)
+{
+    const auto isGlobal = [](const __VN_Model *model) {
+        return model && (model->envRole == VN_ENV_GLOBAL || model->envRole == VN_ENV_RIGID);
+    };
+    for (; isGlobal(envelope); envelope = envelope->father)
+        for (__VN_Model *son = envelope->son; son; son = son->brother)
+            if (isPlacedRoot(son))
+                return son;
+    return nullptr;
+}
+
+__VN_Model *VN_envelopSkelRoot(__VN_Model *envelope)
+{
+    if (!envelope)
+        return nullptr;
+    return envelope->envRole == VN_ENV_LOCAL || envelope->envRole == VN_ENV_FLEXIBLE ? rootAbove(envelope)
+                                                                                     : rootBelow(envelope);
+}
+
+static void renumber(envvert **vertices, const vn_Renumbering &numbers)
+{
+    while (envvert *vertex = *vertices) {
+        vertex->vertex = numbers(vertex->vertex);
+        if (vertex->vertex >= 0) {
+            vertices = &vertex->next;
+            continue;
+        }
+        *vertices = vertex->next;
+        free(vertex);
+    }
+}
+
+void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumbering &numbers, int siblings)
+{
+    for (__VN_Model *joint = skeleton; joint; joint = siblings ? joint->brother : nullptr) {
+        if (!joint->envInfo || joint->envInfo->level < 0)
+            continue;
+
+        for (envlist *list = joint->envInfo->lists; list; list = list->next)
+            if (list->model == envelope)
+                renumber(&list->verts, numbers);
+        VN_envelopRenum(envelope, joint->son, numbers, 1);
+    }
 }

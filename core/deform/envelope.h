@@ -19,6 +19,7 @@ struct envdefcrv;
 struct envlist;
 struct envsrt;
 struct envvert;
+struct vn_Renumbering;
 
 // envRole
 enum VN_EnvRole : int32_t {
@@ -125,7 +126,8 @@ void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy);
 // would destroy skins
 void VN_envelopCopyDef(__VN_Model *model, int updateSurface);
 void VN_envelopDispDef(__VN_Model *model); // drops that copy
-void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const int *table, int siblings);
+// its points have other numbers; siblings: of the skeleton's root, for a global envelope
+void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumbering &numbers, int siblings);
 void VN_envelopCompensate(__VN_Model *model, VN_Vector offset);      // offset: the model's move turned round
 void VN_envelopSkelSet(__VN_Model *model, int colour, int siblings); // colour: VN_select3WM ...
 void VN_envelopSkelReset(__VN_Model *model, int siblings);

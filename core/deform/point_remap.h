@@ -1,32 +1,45 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_IModifType : int32_t;
 struct __VN_Model;
 
-// all entries i, all -1, reversed
+// Clusters, user data and the joints of an envelope hold points of a model by their numbers, user data polygons too.
+// When a command gives them new numbers, these must follow:
+//
+//     VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_IDENTITY);
+//     ... the geometry is edited, and the operations write into the table where each old point is now ...
+//     VN_indexModifPropagate(model, &VN_gblIndex, 1); // or, when the edit failed, VN_indexModifFree
+//
+// A table has an entry for each old number: the new one, -1 gone.
+
+// what it begins with: all entries i, all -1, reversed
 enum VN_IModifType : int32_t { VN_IMODIF_IDENTITY, VN_IMODIF_REMOVED, VN_IMODIF_REVERSED };
 
-// = null: old index to new, -1 = removed. A command sets them (VN_indexModifAllocate,
-// VN_indexPolygonAllocate), the geometry operations of subsystems 9, 10, 11 and 30 write entries,
-// the command applies and frees them (VN_indexModifPropagate, VN_indexPolygonPropagate,
-// VN_indexModifFree). The second is the *polygon* table in mesh edits, the *second input's* point
-// table in cut, merge and blend. Null = write nothing. Queries and trims must not write them
+// = null: the operations write nothing. The second is the *polygon* table in mesh edits, the *second input's* point
+// table in cut, merge and blend. Queries and trims must not write them
 extern int32_t *VN_gblIndex, *VN_gblIndex2;
 
-// new table, one entry a point; null: nothing hangs on the points
-int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type);
+int vn_modelHasNumberedData(const __VN_Model *model); // something hangs on its points or polygons
 
-// full 1: clusters left empty lose element and animation too; frees and clears the table
+int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type); // new; null: nothing to follow, or a face
+int *VN_indexPolygonAllocate(__VN_Model *model);                   // identity; null: no user data on polygons
+
+// Both do nothing without a table; they free and clear it. full 1: clusters left empty lose element and animation too
 void VN_indexModifPropagate(__VN_Model *model, int **table, int full);
-void VN_indexModifFree(int **table);                           // clears
-int *VN_indexPolygonAllocate(__VN_Model *model);               // identity; null: no user data on polygons
-void VN_indexPolygonPropagate(__VN_Model *model, int **table); // frees and clears the table
+void VN_indexPolygonPropagate(__VN_Model *model, int **table);
+void VN_indexModifFree(int **table); // clears
+
+// The same with a table of known length: what it doesn't reach is gone
+struct vn_Renumbering {
+    const int32_t *table;
+    int32_t count;
+
+    int operator()(int old) const { return old >= 0 && old < count ? table[old] : -1; }
+};
+void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full);
+void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers);
 
 // While one lives, nothing writes into the tables: for edits of helper geometry, whose numbers are not the model's.
 // Without tables it writes nothing either, so that several threads may convert geometry.

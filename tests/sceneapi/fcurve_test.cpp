@@ -1,12 +1,12 @@
 // Curves of attributes, by handles
 
 #include "core/anim/fcurve.h"
+#include "core/database/attdict.h"
 #include "core/database/elemdict.h"
-#include "core/matter/udf.h"
-#include "core/opensyst/custom_dialog.h"
+#include "core/kinematics/algo_type.h"
+#include "core/opensyst/custom_effect.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
-#include "sceneapi/shader.h"
 #include "sceneapi/types.h"
 #include "tests/sceneapi/scenes.h"
 
@@ -139,6 +139,40 @@ TEST_F(Curves, CanBeOff)
     EXPECT_EQ(0, QLN_fcurveSetActive(&other, &curve, 0)) << said();
     EXPECT_EQ(0, QLN_fcurveGetActive(&other, &curve, &active));
     EXPECT_EQ(0, active);
+}
+
+// An effect holds the curves of its values; the handle names its icon and the attribute.
+TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
+{
+    __VN_Elem *elem;
+    __VN_Model *icon;
+    ASSERT_EQ(0, qln_elemGetModel(&other, &cube, &elem, &icon));
+    icon->role = VN_ALGO_CUS_ICON;
+
+    constexpr int attribute = 3;
+    custom_value_struct speed = {};
+    speed.name = VN_ATD.attribs[attribute].name;
+    speed.type = 1;
+    speed.fcv[0] = VN_fcurveAllocate(566, nullptr);
+    VN_fcurveAddKey(speed.fcv[0], VN_fkeyCreate(0, 12, 0, 0, VN_INTERP_CONSTANT));
+    custom_effect_list_struct effect = {}, instances = {};
+    effect.icon = icon;
+    effect.dialog.values.next = &speed;
+    instances.next = &effect;
+    const Meanwhile scene(VN_cusTools.sceneEffects, &instances);
+
+    QLN_Elem curve = {other.dictIndex, 200, cube.elemid, attribute, 0};
+    float value = 0;
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 1, &value)) << said();
+    EXPECT_EQ(12, value);
+    short active;
+    EXPECT_EQ(8, QLN_fcurveGetActive(&other, &curve, &active));
+    EXPECT_EQ(10, QLN_fcurveDestroy(&other, &curve));
+
+    curve.groupid = attribute + 1;
+    EXPECT_EQ(6, QLN_fcurveEval(&other, &curve, 1, &value)) << "no such value";
+    icon->role = VN_ALGO_NONE;
+    VN_fcurveDispose(&speed.fcv[0]);
 }
 
 // A failure in the middle of a vector leaves what came before.

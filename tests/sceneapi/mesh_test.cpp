@@ -1,5 +1,9 @@
 // Meshes from the arrays of a client
 
+#include <algorithm>
+#include <vector>
+
+#include "core/deform/cluster.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model_types.h"
 #include "sceneapi/element.h"
@@ -86,6 +90,56 @@ TEST_F(Meshes, TakeAnotherGeometry)
     EXPECT_EQ(1, VN_validMesh(mesh, 1));
     EXPECT_EQ(3, mesh->nbEdges);
     EXPECT_EQ(6, mesh->vertices[1].position.x);
+}
+
+// The roof gets a corner in front of all others, and one of its own is pulled away.
+TEST_F(Meshes, TakeTheirClustersAlongToAnotherGeometry)
+{
+    __VN_Elem *elem;
+    __VN_Model *model;
+    ASSERT_EQ(0, qln_elemGetModel(&other, &roof, &elem, &model));
+    const auto cluster = [&](const char *name, std::initializer_list<int> points) {
+        kluster *made = nullptr;
+        qln_inScene(&other, [&] {
+            made = VN_klusterAddToList(model, strdup(name), 1);
+            return 0;
+        });
+        made->indexes = static_cast<int32_t *>(malloc(points.size() * sizeof(int32_t)));
+        std::ranges::copy(points, made->indexes);
+        made->nbPoints = int(points.size());
+        return made;
+    };
+    const auto pointsOf = [](const kluster *one) {
+        return std::vector<int>(one->indexes, one->indexes + one->nbPoints);
+    };
+    kluster *ridge = cluster("ridge", {1, 2}), *eaves = cluster("eaves", {0, 3, 4});
+
+    // the same build: the numbers hold, wherever the points are
+    QLN_DVector lifted[6];
+    std::ranges::copy(vertices, lifted);
+    for (QLN_DVector &v : lifted)
+        v.y += 5;
+    ASSERT_EQ(0, QLN_meshEdit(&other, &roof, 6, lifted, 2, nbCorners, corners)) << said();
+    EXPECT_EQ((std::vector{1, 2}), pointsOf(ridge));
+
+    QLN_DVector moved[7] = {{-9, 5, 0, 1}};
+    std::ranges::copy(lifted, moved + 1);
+    moved[1 + 4].x += 3; // found between its neighbours
+    const int three[] = {4, 4, 3}, around[] = {1, 2, 3, 4, 2, 5, 6, 3, 0, 1, 4};
+    ASSERT_EQ(0, QLN_meshEdit(&other, &roof, 7, moved, 3, three, around)) << said();
+    EXPECT_EQ((std::vector{2, 3}), pointsOf(ridge));
+    EXPECT_EQ((std::vector{1, 4, 5}), pointsOf(eaves));
+
+    // Nothing is left of the ridge.
+    const QLN_DVector triangle[] = {moved[1], moved[4], {70, 70, 70, 1}};
+    const int one = 3, outline[] = {0, 1, 2};
+    ASSERT_EQ(0, QLN_meshEdit(&other, &roof, 3, triangle, 1, &one, outline)) << said();
+    ASSERT_EQ(eaves, model->klusters);
+    EXPECT_EQ(nullptr, eaves->next);
+    EXPECT_EQ((std::vector{0, 1}), pointsOf(eaves));
+    int nbClusters = 0;
+    EXPECT_EQ(0, QLN_sceneGetNbClusters(&other, &nbClusters));
+    EXPECT_EQ(1, nbClusters);
 }
 
 TEST_F(Meshes, RefuseWhatNoMeshCanBe)

@@ -1,0 +1,166 @@
+#include "core/deform/point_remap.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/geometry/mesh.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+
+int32_t *VN_gblIndex = nullptr, *VN_gblIndex2 = nullptr;
+
+// --- tables
+
+static bool hasPointTables(const __VN_Model *model)
+{
+    return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL;
+}
+
+int vn_modelHasNumberedData(const __VN_Model *model)
+{
+    return model->klusters || model->vrtUserKl || model->polUserKl || hasPointTables(model);
+}
+
+static int *newTable(int count, VN_IModifType type)
+{
+    auto *table = static_cast<int *>(VN_calloc(size_t(count), sizeof(int)));
+    for (int i = 0; table && i < count; ++i)
+        table[i] = type == VN_IMODIF_IDENTITY ? i : type == VN_IMODIF_REVERSED ? count - 1 - i : -1;
+    return table;
+}
+
+int *VN_indexModifAllocate(__VN_Model *model, VN_IModifType type)
+{
+    const bool isFace = !model || model->type == VN_MODELTYPE_FACE;
+    const vn_GeometryKind *kind = isFace ? nullptr : vn_geometryKind(model->type);
+    if (!kind || model->nbdef < 1 || !vn_modelHasNumberedData(model))
+        return nullptr;
+
+    return newTable(kind->nbPoints(model->data[0]), type);
+}
+
+int *VN_indexPolygonAllocate(__VN_Model *model)
+{
+    const bool has = model && model->type == VN_MODELTYPE_MESH && model->polUserKl && model->nbdef > 0;
+    return has ? newTable(static_cast<const VN_Mesh *>(model->data[0])->nbPolygons, VN_IMODIF_IDENTITY)
+               : nullptr;
+}
+
+void VN_indexModifFree(int **table)
+{
+    if (!table)
+        return;
+    free(*table);
+    *table = nullptr;
+}
+
+void VN_indexModifPropagate(__VN_Model *model, int **table, int full)
+{
+    if (!model || !table || !*table)
+        return;
+    vn_renumberPoints(model, {*table, INT32_MAX}, full);
+    VN_indexModifFree(table);
+}
+
+void VN_indexPolygonPropagate(__VN_Model *model, int **table)
+{
+    if (!model || !table || !*table)
+        return;
+    vn_renumberPolygons(model, {*table, INT32_MAX});
+    VN_indexModifFree(table);
+}
+
+// --- clusters
+
+namespace
+{
+// An entry of a cluster that stays
+struct Kept {
+    int number, place; // the new number, and the place that it had
+};
+} // namespace
+
+// In ascending order. Of points that have become one the first stays.
+static std::vector<Kept> keptEntries(const kluster &cluster, const vn_Renumbering &numbers)
+{
+    std::vector<Kept> kept;
+    for (int i = 0; i < cluster.nbPoints; ++i)
+        if (const int number = numbers(cluster.indexes[i]); number >= 0)
+            kept.push_back({number, i});
+
+    std::stable_sort(kept.begin(), kept.end(),
+                     [](const Kept &a, const Kept &b) { return a.number < b.number; });
+    const auto same = [](const Kept &a, const Kept &b) { return a.number == b.number; };
+    kept.erase(std::unique(kept.begin(), kept.end(), same), kept.end());
+
+    return kept;
+}
+
+static void rearrange(VN_ClusterKey *key, const std::vector<Kept> &kept, int floats)
+{
+    const std::vector<float> before(key->entries, key->entries + size_t(key->nbEntries) * floats);
+    float *entry = key->entries;
+    for (const Kept &point : kept) {
+        if (point.place < key->nbEntries)
+            std::copy_n(&before[size_t(point.place) * floats], floats, entry);
+        entry += floats;
+    }
+    key->nbEntries = std::min(key->nbEntries, int(kept.size()));
+}
+
+// chains: the user data of each entry, or null
+static void renumber(kluster *cluster, VN_ModelType type, __VN_UserNode **chains,
+                     const vn_Renumbering &numbers)
+{
+    const std::vector<Kept> kept = keptEntries(*cluster, numbers);
+    for (size_t i = 0; i < kept.size(); ++i)
+        cluster->indexes[i] = kept[i].number;
+
+    if (chains) {
+        std::vector<__VN_UserNode *> before(chains, chains + cluster->nbPoints);
+        for (size_t i = 0; i < kept.size(); ++i)
+            chains[i] = std::exchange(before[kept[i].place], nullptr);
+        for (__VN_UserNode *&gone : before)
+            VN_userDataDispose(&gone);
+    }
+
+    if (cluster->anim)
+        for (VN_ClusterKey *key = cluster->anim->keys; key; key = key->next)
+            rearrange(key, kept, vn_clusterKeyFloats(type));
+    cluster->nbPoints = int(kept.size());
+}
+
+static void renumberUserData(kluster **cluster, __VN_UserNode ***chains, VN_ModelType type,
+                             const vn_Renumbering &numbers)
+{
+    if (!*cluster)
+        return;
+    renumber(*cluster, type, *chains, numbers);
+    if ((*cluster)->nbPoints == 0)
+        VN_subelUserDataDispose(cluster, chains);
+}
+
+// --- everything
+
+void vn_renumberPoints(__VN_Model *model, const vn_Renumbering &numbers, int full)
+{
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        renumber(cluster, model->type, nullptr, numbers);
+    vn_klusterDisposeEmpty(model, full);
+    renumberUserData(&model->vrtUserKl, &model->vrtUserData, model->type, numbers);
+
+    if (__VN_Model *skeleton = VN_envelopSkelRoot(model))
+        VN_envelopRenum(model, skeleton, numbers, model->envRole == VN_ENV_GLOBAL);
+}
+
+void vn_renumberPolygons(__VN_Model *model, const vn_Renumbering &numbers)
+{
+    if (model->type == VN_MODELTYPE_MESH)
+        renumberUserData(&model->polUserKl, &model->polUserData, model->type, numbers);
+}

@@ -1,0 +1,308 @@
+#include "sceneapi/point_match.h"
+
+#include <math.h>
+
+#include <algorithm>
+#include <array>
+#include <numeric>
+#include <span>
+#include <unordered_map>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/control_points.h"
+
+// --- how the points are joined
+
+namespace
+{
+
+// Curves are a single row.
+struct Grid {
+    int columns, rows;
+    bool closedAlong, closedAcross; // from the last column, or row, to the first
+};
+
+// The points next to each one, in an order that is the same for all; -1 beyond a border
+class Neighbours
+{
+  public:
+    explicit Neighbours(const VN_Mesh &mesh)
+    {
+        for (int i = 0; i < mesh.nbVertices; ++i) {
+            const VN_Vertex &vertex = mesh.vertices[i];
+            for (int j = 0; j < vertex.nbNeighbors; ++j)
+                points.push_back(vertex.neighbors[j].vertex);
+            ends.push_back(points.size());
+        }
+    }
+
+    explicit Neighbours(const Grid &grid)
+    {
+        const auto wrapped = [](int place, int count, bool closed) {
+            return place >= 0 && place < count ? place : closed ? (place + count) % count : -1;
+        };
+        for (int row = 0; row < grid.rows; ++row)
+            for (int column = 0; column < grid.columns; ++column) {
+                for (int step : {-1, 1}) {
+                    const int to = wrapped(column + step, grid.columns, grid.closedAlong);
+                    points.push_back(to < 0 ? -1 : row * grid.columns + to);
+                }
+                for (int step : {-1, 1}) {
+                    const int to = wrapped(row + step, grid.rows, grid.closedAcross);
+                    points.push_back(to < 0 ? -1 : to * grid.columns + column);
+                }
+                ends.push_back(points.size());
+            }
+    }
+
+    std::span<const int> of(int point) const
+    {
+        const size_t start = point == 0 ? 0 : ends[point - 1];
+        return {points.data() + start, ends[point] - start};
+    }
+
+  private:
+    std::vector<int> points;
+    std::vector<size_t> ends;
+};
+
+} // namespace
+
+static Grid gridOf(VN_ModelType type, const void *geometry)
+{
+    switch (type) {
+    case VN_MODELTYPE_PATCH: {
+        const auto *patch = static_cast<const VN_Patch *>(geometry);
+        return {patch->vNbPoints, patch->uNbPoints, patch->vClosed != 0, patch->uClosed != 0};
+    }
+    case VN_MODELTYPE_NURBS_SURFACE: {
+        const auto *surface = static_cast<const VN_NurbsSrf *>(geometry);
+        return {surface->uDir.noPoints, surface->vDir.noPoints, surface->uDir.closed != 0,
+                surface->vDir.closed != 0};
+    }
+    case VN_MODELTYPE_NURBS_CURVE: {
+        const auto *curve = static_cast<const __VN_NurbsCrv *>(geometry);
+        return {curve->dir.noPoints, 1, curve->dir.closed != 0, false};
+    }
+    default: {
+        const auto *spline = static_cast<const VN_Spline *>(geometry);
+        return {spline->nbKey, 1, spline->closed != 0, false};
+    }
+    }
+}
+
+static Neighbours neighboursOf(VN_ModelType type, const void *geometry)
+{
+    return type == VN_MODELTYPE_MESH ? Neighbours(*static_cast<const VN_Mesh *>(geometry))
+                                     : Neighbours(gridOf(type, geometry));
+}
+
+static bool isSameBuild(const VN_Mesh &a, const VN_Mesh &b)
+{
+    return a.nbVertices == b.nbVertices && a.nbEdges == b.nbEdges &&
+           std::equal(a.polygons, a.polygons + a.nbPolygons, b.polygons, b.polygons + b.nbPolygons,
+                      [](const VN_Polygon &p, const VN_Polygon &q) { return p.nbNodes == q.nbNodes; });
+}
+
+static bool isSameBuild(VN_ModelType type, const void *a, const void *b)
+{
+    if (type == VN_MODELTYPE_MESH)
+        return isSameBuild(*static_cast<const VN_Mesh *>(a), *static_cast<const VN_Mesh *>(b));
+
+    const Grid first = gridOf(type, a), second = gridOf(type, b);
+    return first.columns == second.columns && first.rows == second.rows;
+}
+
+// --- by place
+
+namespace
+{
+
+using Cell = std::array<double, 3>;
+
+struct CellHash {
+    size_t operator()(const Cell &cell) const
+    {
+        size_t hash = 0;
+        for (double coordinate : cell)
+            hash = hash * 1000003 ^ std::hash<double>()(coordinate);
+        return hash;
+    }
+};
+
+// Finds points by where they are.
+class Places
+{
+  public:
+    explicit Places(const vn_PointRun &run) : run(run), next(run.count)
+    {
+        for (int i = 0; i < run.count; ++i) {
+            int &first = cells.try_emplace(cellOf(vn_readPosition(run, i), 0), -1).first->second;
+            next[i] = first;
+            first = i;
+        }
+    }
+
+    // -1 none, or several
+    int find(const vn_PointRun &other, int point) const
+    {
+        // What is near lies in the cell or in the next ones, two along each axis at most.
+        const VN_Vector wanted = vn_readPosition(other, point);
+        const Cell low = cellOf(wanted, -tolerance), high = cellOf(wanted, tolerance);
+        int found = -1, count = 0;
+        for (int corner = 0; corner < 8; ++corner) {
+            Cell cell = low;
+            bool isNew = true;
+            for (int axis = 0; axis < 3; ++axis)
+                if (corner & 1 << axis) {
+                    isNew &= high[axis] != low[axis];
+                    cell[axis] = high[axis];
+                }
+
+            const auto first = isNew ? cells.find(cell) : cells.end();
+            for (int i = first == cells.end() ? -1 : first->second; i >= 0; i = next[i])
+                if (isNear(vn_readPosition(run, i), wanted)) {
+                    found = i;
+                    ++count;
+                }
+        }
+        return count == 1 ? found : -1;
+    }
+
+  private:
+    static constexpr double tolerance = 1e-4, cellSize = 4 * tolerance;
+
+    const vn_PointRun run;
+    std::unordered_map<Cell, int, CellHash> cells; // the first of each
+    std::vector<int> next;                         // in the same cell, -1 none
+
+    static Cell cellOf(const VN_Vector &p, double offset)
+    {
+        return {floor((p.x + offset) / cellSize), floor((p.y + offset) / cellSize),
+                floor((p.z + offset) / cellSize)};
+    }
+
+    static bool isNear(const VN_Vector &a, const VN_Vector &b)
+    {
+        return fabs(double(a.x) - b.x) < tolerance && fabs(double(a.y) - b.y) < tolerance &&
+               fabs(double(a.z) - b.z) < tolerance;
+    }
+};
+
+// The points of one geometry, with their counterparts in the other; -1 none yet
+struct Side {
+    const Neighbours neighbours;
+    std::vector<int> match;
+};
+
+} // namespace
+
+// Of old points in one place the first gets the new one.
+static void matchPlaces(VN_ModelType type, void *from, void *to, Side *old, Side *now)
+{
+    vn_PointRun oldRun = {}, newRun = {};
+    vn_pointRun(from, type, 0, &oldRun);
+    vn_pointRun(to, type, 0, &newRun);
+
+    const Places places(newRun);
+    for (int i = 0; i < oldRun.count; ++i) {
+        const int found = places.find(oldRun, i);
+        if (found < 0 || now->match[found] >= 0)
+            continue;
+        old->match[i] = found;
+        now->match[found] = i;
+    }
+}
+
+// --- by what lies around
+
+// Keeps the candidates that are next to this point too. The first point gives all of its neighbours without counterpart.
+static void narrow(const Side &side, int point, std::vector<int> *candidates)
+{
+    const std::span<const int> around = side.neighbours.of(point);
+    if (!candidates->empty()) {
+        std::erase_if(*candidates,
+                      [&](int other) { return std::ranges::find(around, other) == around.end(); });
+        return;
+    }
+    for (int other : around)
+        if (other >= 0 && side.match[other] < 0)
+            candidates->push_back(other);
+}
+
+// A second proposal that differs takes the first one back.
+static int propose(std::vector<int> *match, int point, int counterpart)
+{
+    int &known = (*match)[point];
+    if (known == counterpart)
+        return 0;
+
+    const bool isNew = known < 0;
+    known = isNew ? counterpart : -1;
+
+    return isNew ? 1 : -1;
+}
+
+// Points without counterpart that are next to matched ones become those that are next to the counterparts, if there are
+// as many. What is found counts from the next pass on. Gives how many were found
+static int matchAround(Side *old, Side *now)
+{
+    std::vector<int> oldMatch = old->match, newMatch = now->match, candidates, counterparts;
+    int found = 0;
+    for (size_t i = 0; i < old->match.size(); ++i) {
+        if (old->match[i] >= 0)
+            continue;
+
+        candidates.clear();
+        counterparts.clear();
+        for (int neighbour : old->neighbours.of(int(i))) {
+            if (neighbour < 0 || old->match[neighbour] < 0)
+                continue;
+            if (candidates.size() != 1)
+                narrow(*old, neighbour, &candidates);
+            narrow(*now, old->match[neighbour], &counterparts);
+            if (counterparts.empty())
+                break;
+        }
+
+        if (candidates.size() != counterparts.size())
+            continue;
+        for (size_t k = 0; k < candidates.size(); ++k)
+            found += propose(&oldMatch, candidates[k], counterparts[k]) +
+                     propose(&newMatch, counterparts[k], candidates[k]);
+    }
+
+    if (found > 0) {
+        old->match = std::move(oldMatch);
+        now->match = std::move(newMatch);
+    }
+    return found;
+}
+
+// --- both
+
+static std::vector<int> identity(int count)
+{
+    std::vector<int> numbers(count);
+    std::iota(numbers.begin(), numbers.end(), 0);
+    return numbers;
+}
+
+qln_PointMatch qln_matchPoints(VN_ModelType type, void *from, void *to)
+{
+    const int nbPoints = vn_nbControlPoints(from, type);
+    const int nbPolygons = type == VN_MODELTYPE_MESH ? static_cast<const VN_Mesh *>(from)->nbPolygons : 0;
+    if (isSameBuild(type, from, to))
+        return {identity(nbPoints), identity(nbPolygons)};
+
+    Side old = {neighboursOf(type, from), std::vector<int>(nbPoints, -1)};
+    Side now = {neighboursOf(type, to), std::vector<int>(vn_nbControlPoints(to, type), -1)};
+    matchPlaces(type, from, to, &old, &now);
+    while (matchAround(&old, &now) > 0)
+        ;
+
+    return {std::move(old.match), std::vector<int>(nbPolygons, -1)};
+}
