@@ -51,6 +51,5 @@ void VN_matterInit()
     VN_mentalRayInit(&VN_defaultControl.tracer);
 
     startIncrust();
-    if (!VN_renChunk)
-        VN_renChunk = VN_chunkAllocate(200, 5000000);
+    vn_makeRenderArena();
 }

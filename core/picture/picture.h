@@ -21,12 +21,15 @@ struct chanals;
 // and perhaps alpha. Functions answer 1 for done and 0 for failed unless they say otherwise; what failed has been
 // told on the status line.
 
+// The reserved word of files that a renderer writes. Others hold 0
+enum VN_PictureMark : int16_t { VN_PICTURE_UNFINISHED = 0x4E, VN_PICTURE_COMPLETE = 0x43 };
+
 // A picture as the file has it, in planes. The record is the caller's; the planes go with VN_pictureDispose.
 struct VN_Picture {
     int16_t width, height; // 1..32767; multiply in 64 bits
     float ratio;           // pixel width / height; 0 in some files: unknown
     int16_t fields;        // 0 none, 1 odd, 2 even, 3 full frame
-    int16_t pad;           // reserved word of the file: 0x4E unfinished, 0x43 complete
+    int16_t pad;           // VN_PictureMark
     // width x height, TOP row first, null = absent; one-row buffers while reading by scanline
     uint8_t *red, *green, *blue, *alpha;
 };

@@ -99,8 +99,7 @@ static void setFilter()
 
 int VN_initialize(VN_ElemDict *dict)
 {
-    if (!VN_renChunk)
-        VN_renChunk = VN_chunkAllocate(200, 5000000);
+    vn_makeRenderArena();
     if (VN_renChunk)
         VN_chunkFreeAll(VN_renChunk);
 

@@ -8,6 +8,7 @@
 
 #include "core/render/picture_area.h"
 #include "core/render/rencontrol.h"
+#include "core/system/chunk.h"
 
 VN_FrameState VN_database;
 VN_RenderStats VN_stats;
@@ -19,6 +20,14 @@ int32_t vn_renNoSpecAlpha;
 int32_t vn_previewOptEnabled = getenv("VN_PREVIEW_OPT_DEFEAT") == nullptr;
 int32_t VN_inAlloc;
 int32_t VN_reportFrequency = 10;
+
+// Each ghost of a large model that moves takes several blocks.
+void vn_makeRenderArena()
+{
+    constexpr int mostBlocks = 10000;
+    if (!VN_renChunk)
+        VN_renChunk = VN_chunkAllocate(mostBlocks, 5000000);
+}
 
 static int nbLines()
 {

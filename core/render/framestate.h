@@ -84,12 +84,13 @@ struct VN_RenderStats {
 };
 extern VN_RenderStats VN_stats;
 
-extern VN_ChunkBuffer *VN_renChunk;  // 200 slots of 5,000,000 bytes, allocated on demand
+extern VN_ChunkBuffer *VN_renChunk;  // all that lives as long as a frame, or a render
 extern int32_t vn_renNoSpecAlpha;    // each render
 extern int32_t vn_previewOptEnabled; // once at start
 extern int32_t VN_inAlloc;           // 1 during a big allocation; nobody reads it
 extern int32_t VN_reportFrequency;   // lines between reports, at least 1; nobody sets it: 10
 
+void vn_makeRenderArena();             // VN_renChunk, unless it is there
 int VN_initialize(VN_ElemDict *dict);  // set-up for one render; always 1
 void VN_initTxtCnt(VN_ElemDict *dict); // this and the next two in this order, also without VN_initialize
 void VN_propagate(VN_ElemDict *dict);  // lends materials and textures down the hierarchy until VN_renExit

@@ -1,14 +1,17 @@
 #include "core/render/lent_looks.h"
 
 #include <set>
+#include <unordered_set>
 
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
 #include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/render/framestate.h"
+#include "core/render/geometry.h"
 #include "core/render/live_elements.h"
 #include "core/render/rendertri.h"
 #include "core/ui/status.h"
@@ -68,51 +71,85 @@ static void lend(const __VN_Model *from, __VN_Model *to)
         VN_printWarnUV(to->name);
 }
 
-static void lendDown(__VN_Model *model)
+// An expansion hangs under a wrapper, but its instance where it stands in the scene.
+static __VN_Model *fatherOf(const __VN_Model *model, const __VN_Model *ofScene)
 {
-    if (model->role == VN_ALGO_INSTANCE && model->type != VN_MODELTYPE_WRAPPER)
-        if (const __VN_Model *master = VN_modelMasterFromInstance(model))
-            lend(master, model);
-    for (__VN_Model *son = model->son; son; son = son->brother) {
-        lend(model, son);
-        lendDown(son);
-    }
+    const bool isTop = model->father && model->father->type == VN_MODELTYPE_WRAPPER;
+    return isTop ? ofScene->father : model->father;
 }
+
+// Whoever lends is served before, whatever their order in the scene.
+class Lending
+{
+  public:
+    void serve(__VN_Model *model)
+    {
+        if (!served.insert(model).second)
+            return;
+        __VN_Model *ofScene = vn_sceneModel(model);
+        if (ofScene->role == VN_ALGO_INSTANCE)
+            borrow(VN_modelMasterFromInstance(ofScene), model);
+        borrow(fatherOf(model, ofScene), model);
+    }
+
+    void serveAll(__VN_Model *first)
+    {
+        for (__VN_Model *model = first; model; model = model->brother) {
+            serve(model);
+            serveAll(model->son);
+        }
+    }
+
+  private:
+    void borrow(__VN_Model *from, __VN_Model *to)
+    {
+        if (!from)
+            return;
+        serve(from);
+        lend(from, to);
+    }
+
+    std::unordered_set<const __VN_Model *> served;
+};
 
 void VN_propagate(VN_ElemDict *dict)
 {
     if (!dict)
         return;
 
-    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
+    Lending lending;
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&](__VN_Elem *, __VN_Model *model) {
         if (!model->father)
-            lendDown(model);
+            lending.serveAll(model);
     });
 
     // Expansions are in no dictionary.
     for (__VN_Model *wrapper = VN_database.root; wrapper; wrapper = wrapper->brother)
-        if (wrapper->role == VN_ALGO_INSTANCE && wrapper->son)
-            lendDown(wrapper->son);
+        if (wrapper->role == VN_ALGO_INSTANCE)
+            lending.serveAll(wrapper->son);
 }
 
 // ---- Taking back
 
-static void takeBack(__VN_Model *model)
+static void takeBack(__VN_Model *first)
 {
-    if (model->renFlags & MATERIALS) {
-        model->mtrl = nullptr;
-        model->nbMtrl = 0;
+    for (__VN_Model *model = first; model; model = model->brother) {
+        if (model->renFlags & MATERIALS) {
+            model->mtrl = nullptr;
+            model->nbMtrl = 0;
+        }
+        if (model->renFlags & PICTURES) {
+            model->txt = nullptr;
+            model->nbTxt = 0;
+        }
+        if (model->renFlags & SOLID)
+            model->txt3D = nullptr;
+        model->renFlags &= ~(MATERIALS | PICTURES | SOLID);
+        takeBack(model->son);
     }
-    if (model->renFlags & PICTURES) {
-        model->txt = nullptr;
-        model->nbTxt = 0;
-    }
-    if (model->renFlags & SOLID)
-        model->txt3D = nullptr;
-    model->renFlags &= ~(MATERIALS | PICTURES | SOLID);
 }
 
-static void leave(__VN_Model *first, int freeCoords)
+static void dropGeometry(__VN_Model *first, int freeCoords)
 {
     for (__VN_Model *model = first; model; model = model->brother) {
         if (model->type == VN_MODELTYPE_WRAPPER && model->role == VN_ALGO_INSTANCE) {
@@ -121,14 +158,20 @@ static void leave(__VN_Model *first, int freeCoords)
         }
         if (freeCoords)
             vn_freeRenderArrays(model);
-        takeBack(model);
-        leave(model->son, freeCoords);
+        dropGeometry(model->son, freeCoords);
     }
 }
 
 void VN_renExit(__VN_Model *chain, int freeCoords)
 {
-    leave(chain, freeCoords);
+    dropGeometry(chain, freeCoords);
+
+    // What isn't shown has borrowed too.
+    if (VN_ElemDict *dict = vn_currentDict())
+        vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
+            if (!model->father)
+                takeBack(model);
+        });
     VN_deleteMemReferences();
 }
 

@@ -139,8 +139,17 @@ class OpenShutter
                     vn_processTriangles(model);
                 }
             }
-            takeStart(model->son, moves);
+            takeStart(model->son, isWrapper ? isCarried(model->son) : moves);
         }
+    }
+
+    // An expansion goes where its instance is taken.
+    static bool isCarried(__VN_Model *top)
+    {
+        for (__VN_Model *father = top ? vn_sceneModel(top)->father : nullptr; father; father = father->father)
+            if (hasOwnMove(father))
+                return true;
+        return false;
     }
 
     static bool hasOwnMove(__VN_Model *model) { return VN_modelMove(model) || VN_modelConstraintMove(model); }

@@ -1,11 +1,13 @@
 #include "core/render/picture_writer.h"
 
+#include <errno.h>
 #include <fcntl.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <unistd.h>
 
 #include <memory>
+#include <utility>
 
 #include "core/database/fileheader.h"
 #include "core/picture/picture.h"
@@ -18,8 +20,6 @@ static struct {
     FILE *file = nullptr;
     std::string path;
 } picture;
-
-static constexpr uint16_t unfinished = 0x4E, complete_ = 0x43;
 
 // ---- Where it lies
 
@@ -44,11 +44,9 @@ static void checkDirectory(const std::string &path)
 
 // ---- Opening
 
-static void openFile()
+[[noreturn]] static void failToOpen()
 {
-    picture.file = fopen(picture.path.c_str(), "wb");
-    if (!picture.file)
-        vn_fatal("Cannot open output file : ", picture.path.c_str(), 1);
+    vn_fatal("Cannot open output file : ", picture.path.c_str(), 1);
 }
 
 // The lock stands only until the file is there: from then on the file itself tells the others.
@@ -56,6 +54,8 @@ static bool openUnlessTaken()
 {
     const std::string lock = picture.path + ".sema";
     const int descriptor = open(lock.c_str(), O_CREAT | O_EXCL | O_WRONLY, 0);
+    if (descriptor < 0 && errno != EEXIST)
+        failToOpen();
     if (descriptor < 0)
         return false;
 
@@ -65,7 +65,7 @@ static bool openUnlessTaken()
     close(descriptor);
     unlink(lock.c_str());
     if (isFree && !picture.file)
-        vn_fatal("Cannot open output file : ", picture.path.c_str(), 1);
+        failToOpen();
     return isFree;
 }
 
@@ -82,7 +82,7 @@ static void writeHeader()
     out.write<uint32_t>(VN_PICTURE_ID);
     const int fields = !VN_ren.onfields ? 3 : VN_ren.curfield ? 1 : 2;
     const VN_PictChunk size = {uint16_t(area.width), uint16_t(area.height), VN_ren.ratio, uint16_t(fields),
-                               unfinished};
+                               VN_PICTURE_UNFINISHED};
     VN_PictChunk_fwrite(&size, sizeof size, 1, picture.file);
 
     // Whether another follows, bits, mixed run-length, channels: colours, then alpha
@@ -101,7 +101,9 @@ int vn_rleInit(int jump)
     } else {
         if (access(picture.path.c_str(), F_OK) == 0 && access(picture.path.c_str(), W_OK) != 0)
             vn_fatal("Access refused. Check permission on file : ", picture.path.c_str(), 2);
-        openFile();
+        picture.file = fopen(picture.path.c_str(), "wb");
+        if (!picture.file)
+            failToOpen();
     }
     writeHeader();
     return 1;
@@ -109,10 +111,11 @@ int vn_rleInit(int jump)
 
 // ---- Lines
 
-static void closeFile()
+// False when something that was written got lost
+static bool closeFile()
 {
-    fclose(picture.file);
-    picture.file = nullptr;
+    const bool isWhole = !ferror(picture.file);
+    return fclose(std::exchange(picture.file, nullptr)) == 0 && isWhole;
 }
 
 void VN_rleWrite(int line, int width, const uint8_t *r, const uint8_t *g, const uint8_t *b, const uint8_t *a)
@@ -137,7 +140,7 @@ static bool setMark()
         return false;
 
     constexpr long place = sizeof(VN_FileChunk) + 4 + sizeof(VN_PictChunk) - 2;
-    const uint8_t mark[] = {0, complete_};
+    const uint8_t mark[] = {0, VN_PICTURE_COMPLETE};
     const bool isSet = fseek(file, place, SEEK_SET) == 0 && fwrite(mark, 1, 2, file) == 2;
     return fclose(file) == 0 && isSet;
 }
@@ -147,9 +150,7 @@ void VN_rleClose(int complete, int icon)
     if (!picture.file)
         return;
 
-    const bool isWhole = fflush(picture.file) == 0 && !ferror(picture.file);
-    closeFile();
-    if (!isWhole || (complete && !setMark()))
+    if (!closeFile() || (complete && !setMark()))
         vn_fatal(picture.path.c_str(), " is incomplete (check disk space)", 1);
     if (icon)
         VN_addIconToPic(picture.path.c_str());

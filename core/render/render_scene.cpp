@@ -2,6 +2,8 @@
 
 #include <stdlib.h>
 
+#include <vector>
+
 #include "core/kinematics/algo_type.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
@@ -74,7 +76,6 @@ __VN_Model *vn_RenderScene::addWrapper()
 
 void vn_RenderScene::addInstance(__VN_Model *instance)
 {
-    instance->flags |= VN_MARK_INSTANCE_VISITED;
     __VN_Model *master = VN_modelMasterFromInstance(instance);
     __VN_Model *expansion =
         master ? VN_modelExpandAllWithoutGeometry(master, nullptr, instance->shown, 1) : nullptr;
@@ -92,9 +93,15 @@ void vn_RenderScene::addInstance(__VN_Model *instance)
 
 void vn_RenderScene::addHierarchy(__VN_Model *root)
 {
-    VN_instanceInitializeVisit();
-    while (__VN_Model *instance = VN_findInstanceInHierarchy(root, nullptr, 0))
-        addInstance(instance);
+    std::vector<__VN_Model *> open = {root};
+    while (!open.empty()) {
+        __VN_Model *model = open.back();
+        open.pop_back();
+        if (model->role == VN_ALGO_INSTANCE)
+            addInstance(model);
+        for (__VN_Model *son = model->son; son; son = son->brother)
+            open.push_back(son);
+    }
     if (__VN_Model *wrapper = addWrapper())
         wrapper->son = root;
 }

@@ -17,6 +17,7 @@
 #include "core/render/framestate.h"
 #include "core/render/messages.h"
 #include "core/render/output.h"
+#include "core/render/picture_area.h"
 #include "core/render/rencontrol.h"
 #include "core/render/sample_filters.h"
 #include "core/render/sample_refine.h"
@@ -40,7 +41,7 @@ class TagRows
             return;
         image = VN_database.tags;
         rowSize = (image->width + 7) / 8;
-        const int nbLines = VN_database.lineMax - VN_database.lineMin + 1;
+        const int nbLines = std::max(VN_database.lineMax - VN_database.lineMin + 1, 0);
         bits.resize(size_t(nbLines) * image->nbChannels * rowSize);
     }
 
@@ -228,32 +229,31 @@ void render(bool adaptive)
     tellBeginning();
 
     const VN_FrameState &frame = VN_database;
-    const bool isPart = VN_ren.prvsbfrm || VN_ren.rndsbfrm;
-    const int start = isPart ? int(VN_ren.lftsfo) : 0, lowest = isPart ? int(VN_ren.botsfo) : 0,
-              count = isPart ? VN_ren.sfoxres : VN_ren.xres;
+    const vn_PictureArea area = vn_renderedArea();
 
     Picture picture(adaptive);
     const std::unique_ptr<NewFile> depths = openDepths();
     FILE *depthFile = depths ? depths->file() : nullptr;
     const auto writeBackground = [&](int from, int to) {
         for (int line = from; line >= to; --line) {
-            vn_outputBackground(start, lowest, count, depthFile);
+            vn_outputBackground(area.left, area.low, area.width, depthFile);
             picture.tags.write(line);
         }
     };
 
-    VN_database.line = isPart || VN_ren.resume ? frame.lineMax : frame.yMax;
-    if (frame.colMin > frame.colMax || frame.lineMin > frame.lineMax)
-        return writeBackground(VN_database.line, lowest);
-    writeBackground(VN_database.line, frame.lineMax + 1);
-    picture.render([&](VN_RGBAZO *row, int line) {
-        if (!VN_standaloneRenderer)
-            vn_renInterruptPoll();
-        VN_Output(row, start, lowest, count, depthFile);
-        picture.tags.write(line);
-    });
-    if (!isPart)
-        writeBackground(frame.lineMin - 1, 0);
+    VN_database.line = VN_ren.resume ? frame.lineMax : area.high();
+    if (frame.colMin > frame.colMax || frame.lineMin > frame.lineMax) {
+        writeBackground(VN_database.line, area.low);
+    } else {
+        writeBackground(VN_database.line, frame.lineMax + 1);
+        picture.render([&](VN_RGBAZO *row, int line) {
+            if (!VN_standaloneRenderer)
+                vn_renInterruptPoll();
+            VN_Output(row, area.left, area.low, area.width, depthFile);
+            picture.tags.write(line);
+        });
+        writeBackground(frame.lineMin - 1, area.low);
+    }
 
     if (depths && !depths->keep())
         vn_printMessage(3, "The depths of frame %d are incomplete (check disk space)", VN_ren.rcurfrm);

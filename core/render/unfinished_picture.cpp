@@ -68,13 +68,12 @@ class OldPicture
 
 vn_Unfinished vn_resumePicture()
 {
-    constexpr int complete = 0x43;
     const std::string path = vn_framePath("pic"), aside = vn_framePath("unfinish");
     {
         const OldPicture old(path);
         if (!old.fits())
             return vn_Unfinished::NOTHING;
-        if (old.picture.pad == complete)
+        if (old.picture.pad == VN_PICTURE_COMPLETE)
             return vn_Unfinished::DONE;
     }
 

@@ -69,9 +69,18 @@ static bool makeBlock(VN_ChunkBuffer *arena, VN_ChunkBlock *block, int64_t wante
 // of the current block waits for a rewind. Not inlined, so that the common case needs no stack frame.
 [[gnu::noinline]] static void *allocateInNextBlock(VN_ChunkBuffer *arena, int64_t size)
 {
-    int slot = arena->start ? arena->current + 1 : 0;
+    const int next = arena->start ? arena->current + 1 : 0;
+    int slot = next;
     while (slot < arena->blockCount && arena->blocks[slot].base && arena->blocks[slot].size < size)
         ++slot;
+
+    // Blocks of former rewinds that all are too small: one of them goes, or requests that grow from frame to frame would
+    // fill the arena.
+    if (slot > next && (slot == arena->blockCount || !arena->blocks[slot].base)) {
+        slot = next;
+        free(arena->blocks[slot].raw);
+        arena->blocks[slot] = {};
+    }
     if (slot >= arena->blockCount)
         return nullptr;
 

@@ -30,8 +30,7 @@ Frame::Frame(int width, int height)
     camera.fov = float(M_PI / 2);
     camera.nearPlane = 0.1f;
     camera.farPlane = 32768;
-    if (!VN_renChunk)
-        VN_renChunk = VN_chunkAllocate(200, 5000000);
+    vn_makeRenderArena();
 }
 
 Frame::~Frame()

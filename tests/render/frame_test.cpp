@@ -232,6 +232,11 @@ TEST_F(RenderedFrame, PutsDepthsBesideThePicture)
     };
     EXPECT_NEAR(-10, depth(32, 32), 0.001);
     EXPECT_EQ(-100000, depth(2, 2));
+
+    camera.interest = {0, 0, 20};
+    render();
+    EXPECT_EQ(depths.size(), bytes("shot.1.Zpic").size()) << "also where nothing is seen";
+    EXPECT_NE(depths, bytes("shot.1.Zpic"));
 }
 
 TEST_F(RenderedFrame, HasTheDateBurntIn)
@@ -279,6 +284,27 @@ TEST_F(RenderedFrame, LendsMaterialsToModelsWithout)
     EXPECT_EQ(0, son->nbMtrl) << "only for the render";
 }
 
+TEST_F(RenderedFrame, GivesInstancesTheLooksOfTheirMaster)
+{
+    // The master has its colour from its father, and the instance hangs on something green.
+    __VN_Model *green = newModel("green"), *instance = newModel("instance", green), *red = newModel("red");
+    __VN_Model *master =
+        addSurface("master", nullptr, {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}}, {{0, 1, 2}}, red);
+    for (__VN_Model *father : {green, red})
+        VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    VN_materialAssociate(green, paint("green", 0, 1, 0), 1, 0, 0);
+    VN_materialAssociate(red, paint("red", 1, 0, 0), 1, 0, 0);
+    instance->role = VN_ALGO_INSTANCE;
+    instance->trans = {2, 0, 0};
+    VN_modelUpdateSonState(green, instance, 0);
+    VN_instSetRelation(instance, master);
+
+    const VN_Picture &frame = render();
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 34, 34));
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 34 + 15, 34));
+    EXPECT_EQ(0, master->nbMtrl + instance->nbMtrl) << "only for the render";
+}
+
 TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)
 {
     __VN_Material *red = paint("red", 1, 0, 0);
@@ -295,4 +321,19 @@ TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)
     EXPECT_LT(0, start);
     EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 51)) << "others keep the material as it is";
     EXPECT_EQ(0, still->blurred);
+}
+
+TEST_F(RenderedFrame, BlursInstancesThatAreCarried)
+{
+    __VN_Model *cart = newModel("cart"), *instance = newModel("instance", cart);
+    instance->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(list, cart, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, addSquare("master", paint("red", 1, 0, 0), 0.5f, -100000));
+    animate(cart, 139, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
+    animate(cart, 141, {{0, 100000}});
+    VN_defaultControl.motnblur = 1;
+    VN_defaultControl.rwminmov = 2;
+    const int middle = at(render(), 32, 32)[3];
+    EXPECT_LT(0, middle);
+    EXPECT_GT(255, middle);
 }

@@ -24,8 +24,7 @@ class RenderScene : public MaterialScene
         folder = mkdtemp(folder.data());
         VN_texturePath = VN_picturePath = folder.data();
         VN_resdir = resources;
-        if (!VN_renChunk)
-            VN_renChunk = VN_chunkAllocate(200, 5000000);
+        vn_makeRenderArena();
         VN_renControlInit(&VN_defaultControl);
         VN_fadeInit(&VN_defaultControl.fade);
         VN_fogInit(&VN_defaultControl.fog);

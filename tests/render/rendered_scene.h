@@ -122,7 +122,7 @@ class RenderedScene : public RenderScene
     {
         VN_Picture read = {};
         EXPECT_EQ(1, VN_pictureRead(name.c_str(), &read)) << name;
-        EXPECT_EQ(0x43, read.pad) << "unfinished";
+        EXPECT_EQ(VN_PICTURE_COMPLETE, read.pad) << "unfinished";
         pictures.push_back(read);
         if (const char *folder_ = getenv("LUMACAST_PICTURES"))
             writePng(folder_, read);

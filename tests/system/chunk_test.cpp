@@ -55,6 +55,21 @@ TEST(Chunk, RewindsToAMarkAgainAndAgain)
     EXPECT_EQ(VN_chunkReclaim(a.arena, -1), 0);
 }
 
+TEST(Chunk, TakesRequestsThatGrowFromFrameToFrame)
+{
+    Arena a;
+    int mark;
+    a.get(40);
+    ASSERT_EQ(VN_chunkSaveCurrent(a.arena, &mark), 1);
+    for (int size = 100; size < 200; size += 4) {
+        char *small = a.get(80), *large = a.get(size);
+        ASSERT_NE(small, nullptr);
+        ASSERT_NE(large, nullptr) << size;
+        small[79] = large[size - 1] = 1;
+        EXPECT_EQ(VN_chunkReclaim(a.arena, mark), 1);
+    }
+}
+
 // A mark behind a block's last byte used to be refused, so that the arena ran full.
 TEST(Chunk, RewindsToAFullBlock)
 {
