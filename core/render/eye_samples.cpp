@@ -13,6 +13,19 @@
 
 constexpr int mostSurfaces = 100; // one behind the other
 
+// A ray through the line where two triangles join meets both, but that is one surface. The keys are 1 / distance, the
+// nearer one first.
+static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey)
+{
+    if (nearKey - farKey > 1e-5f * nearKey)
+        return false;
+    for (const VN_RVertex *a : near.vertex)
+        for (const VN_RVertex *b : far.vertex)
+            if (a == b || length(a->camPosition - b->camPosition) == 0)
+                return true;
+    return false;
+}
+
 // ---- Many samples at once
 
 void vn_EyeSamples::begin(int count)
@@ -123,22 +136,21 @@ void vn_EyeSamples::finish()
 
 // ---- One sample
 
-// The surfaces that are seen, near to far. Two slices of a triangle share a scanline: it counts once.
+// The surfaces that are seen, near to far. Two slices of a triangle share a scanline: it counts once, as do triangles
+// that join there.
 void vn_EyeSamples::gather(int sample)
 {
     const float end = key[sample];
     const int32_t last = nearest[sample];
-    const tn *former = nullptr;
     hits.clear();
     if (!layers.empty()) {
         auto layer = std::lower_bound(layers.begin(), layers.end(), sample,
                                       [](const Layer &layer, int number) { return layer.sample < number; });
         for (; layer != layers.end() && layer->sample == sample && hits.size() < mostSurfaces; ++layer)
             if ((layer->hit.key > end || (layer->hit.key == end && layer->hit.triangle > last)) &&
-                triangles[layer->hit.triangle] != former) {
+                (hits.empty() || !areJoined(*triangles[hits.back().triangle], hits.back().key,
+                                            *triangles[layer->hit.triangle], layer->hit.key)))
                 hits.push_back(layer->hit);
-                former = triangles[layer->hit.triangle];
-            }
     }
     if (last >= 0 && hits.size() < mostSurfaces)
         hits.push_back({end, {weights[0][sample], weights[1][sample], weights[2][sample]}, last});
@@ -201,6 +213,8 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
         ray.depth = count + 1;
         tn *met;
         if (VN_Intersect1(&ray, span, 0, &met) != 1)
+            continue;
+        if (count > 0 && areJoined(*rays[count - 1].triangle, 1 / rays[count - 1].t, *met, span->key))
             continue;
         ++count;
         if (!met->seeThrough)

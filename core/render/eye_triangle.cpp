@@ -2,25 +2,23 @@
 
 #include "core/render/rendertri.h"
 #include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
 
-vn_EyeTriangle::vn_EyeTriangle(tn *triangle)
-    : invD(triangle->invD), direction(triangle->axis - 1), triangle(triangle)
+vn_EyeTriangle::vn_EyeTriangle(tn *triangle) : invD(triangle->invD), triangle(triangle)
 {
-    const auto part = [](const VN_Vector &p, int i) { return i == 0 ? p.x : i == 1 ? p.y : p.z; };
-    for (int i = 0; i < 3; ++i)
-        normal[i] = part(triangle->normal, i);
-    size = normal[direction];
+    const VN_Vector &n = triangle->normal;
+    normal[0] = n.x;
+    normal[1] = n.y;
+    normal[2] = n.z;
+    size = normal[triangle->axis - 1];
 
-    const int alongU = direction == 2 ? 0 : direction + 1, alongV = direction == 0 ? 2 : direction - 1;
     for (int i = 0; i < 3; ++i) {
-        const VN_Vector &point = triangle->vertex[i == 2 ? 0 : i + 1]->camPosition;
-        u[i] = part(point, alongU);
-        v[i] = part(point, alongV);
-    }
-    for (int i = 0; i < 3; ++i) {
-        const int next = i == 2 ? 0 : i + 1;
-        uEdge[i] = u[next] - u[i];
-        vEdge[i] = v[next] - v[i];
+        const VN_Vector &from = triangle->vertex[i == 2 ? 0 : i + 1]->camPosition,
+                        &to = triangle->vertex[i == 0 ? 2 : i - 1]->camPosition;
+        const VN_Vector plane = cross(from + to, to - from);
+        edges[i][0] = plane.x;
+        edges[i][1] = plane.y;
+        edges[i][2] = plane.z;
     }
 }
 

@@ -20,10 +20,12 @@ struct vn_EyeRays {
 
 struct vn_EyeTriangle {
     float normal[3], invD;
-    int32_t direction; // of the normal's largest part: 0 x, 1 y, 2 z
-    float size;        // that part
-    float u[3], v[3];  // P1, P2, P0 in the two directions behind it, in the order x y z x y
-    float uEdge[3], vEdge[3];
+    float size; // the normal's largest part
+
+    // For each vertex the plane through the eye and the edge opposite to it. Its product with a direction tells the side
+    // where a ray passes. The triangle beyond that edge has the same plane turned round, to the last bit: no ray gets
+    // through between the two.
+    float edges[3][3];
     tn *triangle;
 
     explicit vn_EyeTriangle(tn *triangle);
@@ -34,17 +36,16 @@ struct vn_EyeTriangle {
     {
         const VN_Floats(&d)[3] = rays.direction;
         key = invD * (d[0] * normal[0] + d[1] * normal[1] + d[2] * normal[2]);
-        const VN_Floats t = 1.0f / key;
-        const VN_Floats pu = t * d[direction == 2 ? 0 : direction + 1],
-                        pv = t * d[direction == 0 ? 2 : direction - 1];
+        for (int i = 0; i < 3; ++i)
+            weights[i] = d[0] * edges[i][0] + d[1] * edges[i][1] + d[2] * edges[i][2];
 
-        // Weights run from 0 to the normal's part, which may be negative.
-        const float least = size > 0 ? 0 : size, most = size > 0 ? size : 0;
-        hit = key > 0.0f;
-        for (int i = 0; i < 3; ++i) {
-            weights[i] = uEdge[i] * (pv - v[i]) - (pu - u[i]) * vEdge[i];
-            hit &= (weights[i] >= least) & (weights[i] <= most);
-        }
+        const VN_Floats sum = weights[0] + weights[1] + weights[2];
+        hit = (key > 0.0f) & (sum != 0.0f) &
+              (((weights[0] >= 0.0f) & (weights[1] >= 0.0f) & (weights[2] >= 0.0f)) |
+               ((weights[0] <= 0.0f) & (weights[1] <= 0.0f) & (weights[2] <= 0.0f)));
+        const VN_Floats scale = size / sum;
+        for (VN_Floats &weight : weights)
+            weight *= scale;
     }
 };
 

@@ -75,7 +75,9 @@ VN_EIGHT_LANES static void meetRow(const vn_EyeTriangle &triangle, MapRow &row, 
         triangle.meet(rays, key, weights, hit);
         const VN_Floats t = 1.0f / key;
         const VN_Floats farther = t < nearest ? nearest : t;
-        second = hit & (farther < second) ? farther : second;
+        // Where triangles join, a ray meets both, but that is one surface.
+        const VN_Floats apart = farther - (t < nearest ? t : nearest);
+        second = hit & (farther < second) & (apart > 1e-5f * farther) ? farther : second;
         nearest = hit & (t < nearest) ? t : nearest;
         memcpy(&row.nearest[i], &nearest, sizeof key);
         memcpy(&row.second[i], &second, sizeof key);

@@ -7,6 +7,7 @@
 #include <random>
 #include <stdexcept>
 
+#include "core/render/eye_triangle.h"
 #include "core/render/ray.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
@@ -130,6 +131,36 @@ TEST_P(Ways, GiveTheSameLinesForAPart)
     const Picture part = render(frame);
     for (int line = 3; line <= 44; ++line)
         ASSERT_EQ(0, memcmp(&whole[line * 90 + 10], &part[line * 90 + 10], 50 * sizeof whole[0])) << line;
+}
+
+// Rays at the line where two triangles join: each must meet one of them at least.
+TEST(Sampling, LeavesNoGapsBetweenTriangles)
+{
+    std::mt19937 random(5);
+    std::uniform_real_distribution<float> part(-1, 1);
+    int gaps = 0;
+    for (int i = 0; i < 2000; ++i) {
+        Frame frame;
+        const VN_Vector from = {part(random), part(random), -10}, to = from + 0.05f * VN_Vector{part(random), part(random), part(random)};
+        const VN_Vector across = 0.05f * cross(to - from, VN_Vector{0, 0, 1}) * (1 / length(to - from));
+        frame.triangle(from, to, from + across, frame.material(VN_SHADING_CONSTANT));
+        frame.triangle(to, from, from - across, frame.material(VN_SHADING_CONSTANT));
+        frame.prepare();
+        vn_EyeRays rays;
+        for (int k = 0; k < 8; ++k) {
+            const VN_Vector point = from + (float(k + 1) / 9) * (to - from), d = point * (1 / length(point));
+            rays.direction[0][k] = d.x;
+            rays.direction[1][k] = d.y;
+            rays.direction[2][k] = d.z;
+        }
+        VN_Floats key, weights[3];
+        VN_Ints hits[2];
+        for (int k = 0; k < 2; ++k)
+            vn_EyeTriangle(&frame.triangles[size_t(k)]).meet(rays, key, weights, hits[k]);
+        for (int k = 0; k < 8; ++k)
+            gaps += !hits[0][k] && !hits[1][k];
+    }
+    EXPECT_EQ(0, gaps);
 }
 
 // A grey wall stays as it is, up to the picture's edges.

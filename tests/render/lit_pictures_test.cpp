@@ -1,0 +1,162 @@
+#include "tests/render/worked_out.h"
+
+#include "core/matter/texture2d.h"
+#include "core/model/transform.h"
+
+class LitPictures : public WorkedOut
+{
+  protected:
+    __VN_Material *addWhite(const char *name)
+    {
+        __VN_Material *white = addMaterial(name);
+        white->shadingModel = VN_SHADING_LAMBERT;
+        white->diffuse = {1, 1, 1, 0};
+        white->ambient = {};
+        return white;
+    }
+};
+
+// ---- Balls
+
+TEST_F(LitPictures, ShowABallUnderALamp)
+{
+    __VN_Material *material = addMaterial("ball");
+    material->ambient = {0.5f, 0.2f, 0.1f, 0};
+    material->diffuse = {0.6f, 0.4f, 0.2f, 0};
+    material->specular = {0.3f, 0.3f, 0.4f, 0};
+    material->exponent = 12;
+    addSphere("ball", material, {0, 0, 0}, 3, 240);
+    const light *lamp = addLight(VN_LIGHT_POINT, {-6, 8, 9});
+
+    for (const int model : {VN_SHADING_LAMBERT, VN_SHADING_PHONG, VN_SHADING_BLINN}) {
+        material->shadingModel = int16_t(model);
+        const VN_Picture &shown = render();
+        expectEverywhere(
+            shown,
+            [&](const Sight &sight) -> Colour {
+                const double middle = -dot(sight.from, sight.along),
+                             miss = dot(sight.from, sight.from) - middle * middle;
+                if (miss > 8.8)
+                    return miss > 9.2 ? Colour({0, 0, 0}) : std::nullopt;
+
+                const VN_Dvector point = sight.at(middle - sqrt(9 - miss)), normal = unit(point),
+                                 towards = unit(toDouble(lamp->position) - point),
+                                 half = unit(towards - sight.along);
+                const double lit = dot(normal, towards), facing = -dot(normal, sight.along),
+                             mirrored = dot(normal, half);
+                double shine = 0;
+                if (lit > 0 && model != VN_SHADING_LAMBERT)
+                    shine = pow(mirrored, 12);
+                if (model == VN_SHADING_BLINN) {
+                    const double open = 2 * mirrored / -dot(sight.along, half);
+                    shine *= std::min({1.0, open * facing, open * lit}) / facing;
+                }
+                const double ambience = 0.3, diffuse = std::max(lit, 0.0);
+                return VN_Dvector{0.5 * ambience + 0.6 * diffuse + 0.3 * shine,
+                                  0.2 * ambience + 0.4 * diffuse + 0.3 * shine,
+                                  0.1 * ambience + 0.2 * diffuse + 0.4 * shine};
+            },
+            "model " + std::to_string(model));
+    }
+}
+
+// Its triangles are large and flat; still the border of the dark side must be round.
+TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
+{
+    addSphere("ball", addWhite("white"), {0, 0, 0}, 3, 24);
+    light *lamp = addLight(VN_LIGHT_POINT, {-6, 8, 2});
+    lamp->umbra = 0;
+    const VN_Picture &plain = render();
+    lamp->shadowType = VN_SHADOW_TRACED;
+    const VN_Picture &traced = render();
+    int different = 0;
+    for (int i = 0; i < 64 * 64; ++i)
+        different += abs(plain.red[i] - traced.red[i]) > 1;
+    EXPECT_EQ(0, different);
+}
+
+// ---- The edge of a shadow
+
+struct ShadowCase {
+    const char *what;
+    VN_LightType light;
+    VN_Vector position;
+    VN_ShadowType shadow;
+    double unsure; // how near its edge nothing can be told, on the sheet that throws it
+};
+
+// A sheet before a wall
+TEST_F(LitPictures, DarkenWhatASheetHidesFromTheLight)
+{
+    addSquare("wall", addWhite("wall"), 20, -4);
+    addSquare("sheet", addWhite("sheet"), 1, 0);
+    const ShadowCase cases[] = {
+        {"point", VN_LIGHT_POINT, {5, 2, 7}, VN_SHADOW_TRACED, 1e-3},
+        {"spot", VN_LIGHT_SPOT, {5, 2, 7}, VN_SHADOW_TRACED, 1e-3},
+        {"infinite", VN_LIGHT_INFINITE, {1, 0.4f, 1}, VN_SHADOW_TRACED, 1e-3},
+        {"sun", VN_LIGHT_SUN, {1, 0.4f, 1}, VN_SHADOW_TRACED, 1e-3},
+        {"map", VN_LIGHT_SPOT, {5, 2, 7}, VN_SHADOW_MAP, 0.06},
+        {"filtered map", VN_LIGHT_SPOT, {5, 2, 7}, VN_SHADOW_FILTERED_MAP, 0.3},
+        // Where its triangles join, the sheet lies on the map's diagonal.
+        {"map from straight ahead", VN_LIGHT_SPOT, {0, 0, 7}, VN_SHADOW_MAP, 0.06},
+    };
+    camera.position = {-6, 3, 6};
+    for (const ShadowCase &c : cases) {
+        light *source = addLight(c.light, c.position);
+        source->shadowType = int16_t(c.shadow);
+        source->umbra = 0.25f;
+        source->cone = 1.2f;
+        expectEverywhere(render(), [&](const Sight &sight) -> Colour {
+            const std::optional<VN_Dvector> sheet = sight.meet({0, 0, 0}, {0, 0, 1}), point = sight.meet({0, 0, -4}, {0, 0, 1});
+            if (!point || length(*point) > 19 || std::max(fabs(sheet->x), fabs(sheet->y)) < 1.1)
+                return std::nullopt;
+
+            const VN_Dvector position = toDouble(c.position);
+            const bool isFar = c.light == VN_LIGHT_INFINITE || c.light == VN_LIGHT_SUN;
+            const VN_Dvector towards = unit(isFar ? position : position - *point);
+            if (c.light == VN_LIGHT_SPOT && dot(towards, unit(position)) < cos(0.59)) // it looks at the origin
+                return std::nullopt;
+            const VN_Dvector through = *point + towards * (4 / towards.z);
+            const double inside = 1 - std::max(fabs(through.x), fabs(through.y));
+            if (fabs(inside) < c.unsure)
+                return std::nullopt;
+            const double lit = towards.z * (inside > 0 ? 0.25 : 1);
+            return VN_Dvector{lit, lit, lit};
+        }, c.what);
+        hide(source);
+    }
+}
+
+// ---- Bumps
+
+// The height grows evenly to the right: the normal leans that way all over, from wherever one looks, and also when the
+// wall turns with the lamp.
+TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
+{
+    __VN_Material *material = addWhite("rough");
+    __VN_Model *wall = addSquare("wall", material, 6, 0);
+    writeColours("ramp", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
+    __VN_LclMap *texture = addColours(material, "ramp", VN_T2D_XY);
+    texture->diffuse = 0;
+    texture->roughness = 3;
+    VN_updTxt2dEffects(texture);
+    light *lamp = addLight(VN_LIGHT_INFINITE, {});
+
+    const double lean = 3 * 16 / 255.0;
+    const VN_Dvector bent = unit({lean, 0, 1 - lean});
+    for (const float turn : {0.0f, 0.5f})
+        for (const VN_Vector eye : {VN_Vector{0, 0, 10}, VN_Vector{7, 3, 7}, VN_Vector{-5, -2, 9}}) {
+            wall->vrot.y = turn;
+            VN_modelUpdateSonState(nullptr, wall, 0);
+            const VN_Dvector right = {cos(turn), 0, -sin(turn)}, ahead = {sin(turn), 0, cos(turn)};
+            lamp->position = toFloat(right + ahead);
+            camera.position = eye;
+            expectEverywhere(render(), [&](const Sight &sight) -> Colour {
+                const std::optional<VN_Dvector> point = sight.meet({0, 0, 0}, ahead);
+                if (!point || fabs(dot(*point, right)) > 5 || fabs(point->y) > 5) // there the picture begins anew
+                    return std::nullopt;
+                const double lit = (bent.x + bent.z) * sqrt(0.5);
+                return VN_Dvector{lit, lit, lit};
+            }, "turned " + std::to_string(turn) + ", seen from " + std::to_string(eye.x));
+        }
+}

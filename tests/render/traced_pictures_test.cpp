@@ -1,0 +1,202 @@
+#include "tests/render/worked_out.h"
+
+#include "core/matter/texture2d.h"
+
+class TracedPictures : public WorkedOut
+{
+  protected:
+    void SetUp() override
+    {
+        WorkedOut::SetUp();
+        VN_defaultControl.dobkcull = 0;
+        writeColours("tiles", 8, 8, tile);
+    }
+
+    static std::array<int, 3> tile(int x, int y) { return {30 * x, 30 * y, (x + y) % 2 * 200}; }
+
+    // Of the picture, from the left and from above; nothing at the edges of its texels
+    static Colour colourAt(double u, double v)
+    {
+        const double x = 8 * (u - floor(u)), y = 8 * (v - floor(v));
+        if (std::min({x - floor(x), ceil(x) - x, y - floor(y), ceil(y) - y}) < 0.02)
+            return std::nullopt;
+        const auto [red, green, blue] = tile(int(x), int(y));
+        return VN_Dvector{double(red), double(green), double(blue)} * (1 / 255.0);
+    }
+
+    __VN_Material *addMirror(const char *name)
+    {
+        __VN_Material *mirror = paint(name, 0, 0, 0);
+        mirror->reflect = 1;
+        return mirror;
+    }
+
+    __VN_Material *addGlass(const char *name, float index)
+    {
+        __VN_Material *glass = paint(name, 1, 1, 1);
+        glass->transp = 1;
+        glass->refraction = index;
+        return glass;
+    }
+
+    // A prism along X over a polygon of points (z, y), which turn left seen from the right
+    void addPrism(const char *name, __VN_Material *material, double half, const std::vector<std::pair<float, float>> &outline)
+    {
+        std::vector<VN_Vector> points;
+        std::vector<std::vector<int>> polygons(2);
+        const int count = int(outline.size());
+        for (int i = 0; i < count; ++i) {
+            const auto [z, y] = outline[size_t(i)];
+            points.push_back({float(half), y, z});
+            points.push_back({float(-half), y, z});
+            const int next = (i + 1) % count;
+            polygons.push_back({2 * i, 2 * i + 1, 2 * next + 1, 2 * next});
+            polygons[0].push_back(2 * i);
+            polygons[1].push_back(2 * (count - 1 - i) + 1);
+        }
+        addSurface(name, material, points, polygons);
+    }
+};
+
+// ---- Mirrors
+
+TEST_F(TracedPictures, ShowInAMirrorWhatStandsBeforeIt)
+{
+    addSquare("mirror", addMirror("mirror"), 4, -2);
+    addSurface("flag", paint("red", 1, 0, 0), {{1, -0.5f, 3}, {2, -0.5f, 3}, {2, 1, 3}, {1, 1, 3}}, {{0, 1, 2, 3}});
+    expectEverywhere(render(), [&](const Sight &sight) -> Colour {
+        const auto rim = [](const VN_Dvector &p) { return std::min({p.x - 1, 2 - p.x, p.y + 0.5, 1 - p.y}); };
+        const VN_Dvector glass = *sight.meet({0, 0, -2}, {0, 0, 1});
+        const Sight mirrored = {glass, {sight.along.x, sight.along.y, -sight.along.z}};
+        const double seen = rim(*sight.meet({0, 0, 3}, {0, 0, 1})), reflected = rim(*mirrored.meet({0, 0, 3}, {0, 0, 1})),
+                     onGlass = 4 - std::max(fabs(glass.x), fabs(glass.y));
+        if (std::min({fabs(seen), fabs(reflected), fabs(onGlass)}) < 1e-3)
+            return std::nullopt;
+        return VN_Dvector{seen > 0 || (onGlass > 0 && reflected > 0) ? 1.0 : 0.0, 0, 0};
+    });
+}
+
+// The surroundings are a picture on a sphere, far away, which stands still while the camera moves.
+TEST_F(TracedPictures, ShowTheirSurroundingsInAMirror)
+{
+    __VN_Material *material = addMirror("mirror");
+    addSquare("mirror", material, 30, 0);
+    __VN_LclMap *around = addColours(material, "tiles", VN_T2D_REFLECTION);
+    around->refMap = 1;
+    VN_updTxt2dEffects(around);
+    for (const VN_Vector eye : {VN_Vector{0, 0, 10}, VN_Vector{6, 5, 3}}) {
+        camera.position = eye;
+        camera.fov = 1.5f;
+        expectEverywhere(render(), [&](const Sight &sight) -> Colour {
+            const std::optional<VN_Dvector> point = sight.meet({0, 0, 0}, {0, 0, 1});
+            if (!point || std::max(fabs(point->x), fabs(point->y)) > 29)
+                return std::nullopt;
+            const VN_Dvector d = {sight.along.x, sight.along.y, -sight.along.z};
+            return colourAt((atan2(d.z, d.x) / M_PI + 1) / 2, acos(d.y) / M_PI);
+        }, "from " + std::to_string(eye.x));
+    }
+}
+
+// ---- Glass
+
+// A pane before a picture: it shifts what is seen aslant.
+TEST_F(TracedPictures, ShiftWhatIsSeenThroughAPane)
+{
+    __VN_Material *wall = paint("wall", 1, 1, 1);
+    addSquare("wall", wall, 4, -4);
+    addColours(wall, "tiles", VN_T2D_XY);
+    addPrism("pane", addGlass("glass", 1.5f), 5, {{2, -5}, {0, -5}, {0, 5}, {2, 5}});
+    VN_defaultControl.rtdepth = 2;
+    camera.fov = 0.6f;
+    for (const VN_Vector eye : {VN_Vector{0, 0, 10}, VN_Vector{6, 2, 8}}) {
+        camera.position = eye;
+        expectEverywhere(render(), [&](const Sight &sight) -> Colour {
+            // Across the pane the ray keeps its direction; within, its part along the pane shrinks by the index.
+            const VN_Dvector in = *sight.meet({0, 0, 2}, {0, 0, 1}), &d = sight.along;
+            const double x = d.x / 1.5, y = d.y / 1.5, depth = sqrt(1 - x * x - y * y);
+            const VN_Dvector out = in + VN_Dvector{x, y, -depth} * (2 / depth), seen = out + d * (4 / -d.z);
+            if (std::max(fabs(seen.x), fabs(seen.y)) > 3.9 || std::max(fabs(in.x), fabs(out.x)) > 4.9)
+                return std::nullopt;
+            return colourAt((seen.x + 4) / 8, (4 - seen.y) / 8);
+        }, "from " + std::to_string(eye.x));
+    }
+}
+
+// Light meets the long side of a prism at 45 degrees: dense glass turns it down, thin glass lets it out.
+TEST_F(TracedPictures, ReflectWhereLightCannotLeave)
+{
+    addSquare("wall", paint("red", 1, 0, 0), 20, -9);
+    addSurface("floor", paint("green", 0, 1, 0), {{-20, -5, 20}, {20, -5, 20}, {20, -5, -20}, {-20, -5, -20}}, {{0, 1, 2, 3}});
+    VN_defaultControl.rtdepth = 4;
+    for (const auto &[index, turned] : {std::pair(1.6f, true), std::pair(1.2f, false)}) {
+        addPrism("prism", addGlass("glass", index), 1, {{1, -1}, {-1, -1}, {1, 1}});
+        const std::vector<int> middle = at(render(), 32, 32);
+        EXPECT_EQ(turned ? 0 : 255, middle[0]) << index;
+        EXPECT_EQ(turned ? 255 : 0, middle[1]) << index;
+        hide(models.back());
+    }
+}
+
+// ---- See-through sheets, each over what lies behind it. They are even: no pixel may count a sheet twice or miss it
+
+TEST_F(TracedPictures, LayCoveringColoursOverEachOther)
+{
+    const VN_Dvector colours[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    const double clear[] = {0.5, 0.25, 0.6};
+    VN_Dvector expected = {0, 0, 0};
+    for (int i = 0; i < 3; ++i) { // the last one is in front
+        const VN_Dvector &c = colours[i];
+        const std::string name = "film" + std::to_string(i);
+        __VN_Material *film = paint(name.c_str(), float(c.x), float(c.y), float(c.z));
+        film->transp = float(clear[i]);
+        addSquare(name.c_str(), film, 20, float(i));
+        expected = expected * clear[i] + c * (1 - clear[i]);
+    }
+    for (const int adaptive : {0, 1})
+        for (const int size : {63, 64}) {
+            VN_defaultControl.antalias = int16_t(adaptive);
+            VN_defaultControl.xres = VN_defaultControl.yres = int16_t(size);
+            expectEverywhere(render(), [&](const Sight &) -> Colour { return expected; },
+                             std::to_string(size) + " pixels, adaptive " + std::to_string(adaptive), 1);
+        }
+}
+
+// ---- The air
+
+TEST_F(TracedPictures, FadeWithTheDistance)
+{
+    addSurface("floor", paint("red", 1, 0, 0), {{-50, -1, 9}, {50, -1, 9}, {50, -1, -90}, {-50, -1, -90}}, {{0, 1, 2, 3}});
+    VN_Fade &fade = VN_defaultControl.fade;
+    fade.fadactiv = 1;
+    fade.fdstrt = 5;
+    fade.fdstop = 45;
+    fade.fdred = 0.2f, fade.fdgreen = 0.4f, fade.fdblue = 0.6f;
+    const VN_Dvector far = {0.2, 0.4, 0.6};
+    expectEverywhere(render(), [&](const Sight &sight) -> Colour {
+        const std::optional<VN_Dvector> point = sight.meet({0, -1, 0}, {0, 1, 0});
+        if (!point || point->z < -90)
+            return far;
+        const double part = std::clamp((length(*point - sight.from) - 5) / 40, 0.0, 1.0);
+        return VN_Dvector{1, 0, 0} * (1 - part) + far * part;
+    });
+}
+
+// In the middle of a very thick layer the fog is even: density x length / 10 of it.
+TEST_F(TracedPictures, SinkIntoFog)
+{
+    addSurface("floor", paint("red", 1, 0, 0), {{-50, -1, 9}, {50, -1, 9}, {50, -1, -90}, {-50, -1, -90}}, {{0, 1, 2, 3}});
+    VN_Fog &fog = VN_defaultControl.fog;
+    fog.fogactiv = 1;
+    fog.fodens = 0.3f;
+    fog.fostrt = 8;
+    fog.fobase = -100000;
+    fog.fothick = 200000;
+    fog.fored = fog.fogreen = fog.foblue = 0.5f;
+    expectEverywhere(render(), [&](const Sight &sight) -> Colour {
+        const std::optional<VN_Dvector> point = sight.meet({0, -1, 0}, {0, 1, 0});
+        if (!point || point->z < -90)
+            return VN_Dvector{0, 0, 0};
+        const double part = std::clamp(0.3 * (length(*point - sight.from) - 8) / 10, 0.0, 1.0);
+        return VN_Dvector{1 - part / 2, part / 2, part / 2};
+    });
+}

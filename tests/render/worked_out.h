@@ -1,0 +1,98 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "tests/render/rendered_scene.h"
+
+// Pictures whose pixels can be worked out by hand: each is compared with what its line of sight must meet.
+class WorkedOut : public RenderedScene
+{
+  protected:
+    struct Sight {
+        VN_Dvector from, along; // unit length
+
+        VN_Dvector at(double distance) const { return from + along * distance; }
+
+        // Where it meets the plane through a point; behind the eye there is nothing
+        std::optional<VN_Dvector> meet(const VN_Dvector &point, const VN_Dvector &normal) const
+        {
+            const double distance = dot(point - from, normal) / dot(along, normal);
+            return distance > 0 && distance < 1e9 ? std::optional(at(distance)) : std::nullopt;
+        }
+    };
+
+    // Through the middle of a pixel, row 0 on top
+    Sight sightOf(const VN_Picture &shown, int x, int y) const
+    {
+        const VN_Dvector eye = toDouble(camera.position), ahead = unit(toDouble(camera.interest) - eye),
+                         right = unit(cross(ahead, VN_Dvector{0, 1, 0})), up = cross(right, ahead);
+        const double half = tan(double(camera.fov) / 2);
+        return {eye, unit(ahead + right * (half * ((2 * x + 1.0) / shown.width - 1)) +
+                          up * (half * (1 - (2 * y + 1.0) / shown.height)))};
+    }
+
+    static VN_Dvector unit(const VN_Dvector &v) { return v * (1 / length(v)); }
+
+    // Red, green and blue from 0 to 1; nothing where an edge is too near to tell
+    using Colour = std::optional<VN_Dvector>;
+
+    void expectEverywhere(const VN_Picture &shown, const std::function<Colour(const Sight &)> &colourOf,
+                          const std::string &what = "", double steps = 2)
+    {
+        int told = 0, wrong = 0;
+        std::string first;
+        for (int y = 0; y < shown.height; ++y)
+            for (int x = 0; x < shown.width; ++x) {
+                const Colour colour = colourOf(sightOf(shown, x, y));
+                if (!colour)
+                    continue;
+                ++told;
+                const std::vector<int> pixel = at(shown, x, y);
+                const double expected[] = {colour->x, colour->y, colour->z};
+                for (int k = 0; k < 3; ++k)
+                    if (!(fabs(255 * std::clamp(expected[k], 0.0, 1.0) - 0.5 - pixel[size_t(k)]) <= steps)) {
+                        if (wrong++ == 0)
+                            first = "at " + std::to_string(x) + " " + std::to_string(y) + " channel " +
+                                    std::to_string(k) + ": " + std::to_string(pixel[size_t(k)]) + " for " +
+                                    std::to_string(255 * expected[k]);
+                        break;
+                    }
+            }
+        EXPECT_EQ(0, wrong) << what << ": " << first << ", of " << told;
+        EXPECT_GT(told, shown.width * shown.height / 10) << what;
+    }
+
+    // A model or light that isn't to be seen any more
+    void hide(const void *object) const
+    {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->data == object)
+                node->display = VN_SHOW_HIDDEN;
+    }
+
+    // A picture file by its colours, 0 to 255, from column and row
+    void writeColours(const char *name, int width, int height,
+                      const std::function<std::array<int, 3>(int, int)> &colour) const
+    {
+        std::vector<uint8_t> planes[3];
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < width; ++x)
+                for (int k = 0; k < 3; ++k)
+                    planes[k].push_back(uint8_t(colour(x, y)[size_t(k)]));
+        VN_Picture picture = {int16_t(width),   int16_t(height),  1,       3, 0, planes[0].data(),
+                              planes[1].data(), planes[2].data(), nullptr};
+        ASSERT_EQ(1, VN_pictureWrite(path(name).c_str(), &picture, nullptr));
+    }
+
+    // A texture that gives a painted surface its colours
+    __VN_LclMap *addColours(__VN_Material *material, const char *picture, VN_T2dMethod method)
+    {
+        __VN_LclMap *texture = addTexture(material, picture);
+        texture->method = method;
+        texture->interpolate = 0;
+        texture->ambient = 0;
+        VN_updTxt2dEffects(texture);
+        return texture;
+    }
+};
