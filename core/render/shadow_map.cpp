@@ -15,6 +15,7 @@
 #include "core/render/rendertri.h"
 #include "core/system/chunk.h"
 #include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
 
 int vn_lightReaches(const light *source, int model)
 {
@@ -169,6 +170,10 @@ static void allocateMap(light &source)
 
 void vn_lightDepthMap(light *source)
 {
+    source->map = nullptr;
+    if (length(source->interest - source->position) == 0)
+        return; // it looks nowhere, and lights nothing
+
     SavedRender saved;
     allocateMap(*source);
     saved.stats.shadowWords += int64_t(source->mapResolution) * source->mapResolution;

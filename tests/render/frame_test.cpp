@@ -90,8 +90,9 @@ TEST_F(RenderedFrame, GoesOnWhereItWasStopped)
 {
     fillScene();
     VN_defaultControl.finframe = 1;
-    for (const int sampling : {1, 3}) {
-        VN_defaultControl.sampling = int16_t(sampling);
+    for (const int sampling : {1, 3, -1}) { // the last one adaptive
+        VN_defaultControl.antalias = sampling < 0;
+        VN_defaultControl.sampling = int16_t(abs(sampling));
         std::filesystem::remove(path("shot.1.pic"));
         VN_sequenceRender();
         const std::string whole = bytes("shot.1.pic");
@@ -141,6 +142,24 @@ TEST_F(RenderedFrame, ComesInFields)
     EXPECT_EQ(2, even.fields);
     EXPECT_EQ(1, odd.fields);
     EXPECT_EQ(255, at(odd, 32, 16)[0]);
+}
+
+// Each field has every other line of the whole picture.
+TEST_F(RenderedFrame, IsMadeUpOfItsFields)
+{
+    fillScene();
+    const VN_Picture &whole = render();
+    VN_defaultControl.onfields = 1;
+    VN_sequenceRender();
+    int different = 0;
+    for (const int field : {0, 1}) {
+        const VN_Picture &lines = picture(path("shot.1." + std::to_string(field + 1)));
+        ASSERT_EQ(32, lines.height);
+        for (int y = 0; y < 32; ++y)
+            for (int x = 0; x < 64; ++x)
+                different += at(whole, x, 2 * y + field) != at(lines, x, y);
+    }
+    EXPECT_LT(different, 5) << "but for rounding";
 }
 
 TEST_F(RenderedFrame, ShowsWhatReachesBehindTheEye)
@@ -239,6 +258,53 @@ TEST_F(RenderedFrame, PutsDepthsBesideThePicture)
     EXPECT_NE(depths, bytes("shot.1.Zpic"));
 }
 
+// Stand in for the tables that are made of the user's tags: here they are made by hand.
+int VN_tagMdlUpdate()
+{
+    return 2;
+}
+void VN_tagMdlRm() {}
+
+TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
+{
+    __VN_Model *left = addSurface("left", paint("red", 1, 0, 0),
+                                  {{-2, -1, 0}, {0, -1, 0}, {0, 1, 0}, {-2, 1, 0}}, {{0, 1, 2, 3}}),
+               *wide = addSurface("wide", paint("green", 0, 1, 0),
+                                  {{-3, 0, -1}, {3, 0, -1}, {3, 2, -1}, {-3, 2, -1}}, {{0, 1, 2, 3}});
+    int32_t both[] = {0, 1}, second[] = {1};
+    left->tags = 2, left->tagData = both;
+    wide->tags = 1, wide->tagData = second;
+    VN_defaultControl.dotabs = 1;
+    const VN_Picture &shown = render();
+    left->tags = wide->tags = 0;
+    left->tagData = wide->tagData = nullptr;
+
+    // Behind the header words that hold 14 pixels each, or a long run
+    const std::string file = bytes("shot.1.tag");
+    size_t place = file.find("STAG") + 16;
+    const auto readRow = [&] {
+        std::vector<int> row;
+        while (row.size() < 64) {
+            const int word = uint8_t(file[place]) << 8 | uint8_t(file[place + 1]);
+            place += 2;
+            if (word & 0x8000)
+                row.insert(row.end(), size_t(word & 0x3fff), word >> 14 & 1);
+            for (int i = 13; i >= 0 && !(word & 0x8000); --i)
+                row.push_back(word >> i & 1);
+        }
+        return row;
+    };
+    for (int y = 0; y < 64; ++y) {
+        const std::vector<int> first = readRow(), other = readRow();
+        for (int x = 0; x < 64; ++x) {
+            const std::vector<int> pixel = at(shown, x, y);
+            ASSERT_EQ(pixel[0] > 0, first[size_t(x)]) << x << " " << y;
+            ASSERT_EQ(pixel[0] + pixel[1] > 0, other[size_t(x)]) << x << " " << y;
+        }
+    }
+    EXPECT_EQ(file.size(), place);
+}
+
 TEST_F(RenderedFrame, HasTheDateBurntIn)
 {
     addSquare("sheet", paint("red", 1, 0, 0), 100, 0);
@@ -270,6 +336,39 @@ TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
     EXPECT_EQ(255, at(frame, 32, 32)[0]);
     EXPECT_EQ(255, at(frame, 32 + 15, 32)[0]);
     EXPECT_EQ(0, at(frame, 32 + 8, 32)[0]);
+}
+
+// A ball with all that it wears, and beside it an instance or a second ball
+TEST_F(RenderedFrame, ShowsInstancesLikeCopies)
+{
+    writePicture("tiles", 8, 8);
+    __VN_Material *material = addMaterial("look");
+    addTexture(material, "tiles")->method = VN_T2D_SPHERICAL;
+    addSphere("master", material, {0, 0, 0}, 1);
+    addLight(VN_LIGHT_POINT, {5, 8, 6})->shadowType = VN_SHADOW_TRACED;
+    const auto place = [this](__VN_Model *model) {
+        model->trans = {2, 1, -1};
+        model->vrot = {0.3f, 1, 0};
+        model->scal = {1.2f, 0.8f, 1};
+        VN_modelUpdateSonState(nullptr, model, 0);
+    };
+    __VN_Model *copy = addSphere("copy", material, {0, 0, 0}, 1);
+    place(copy);
+    const VN_Picture &withCopy = render();
+
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        if (node->data == copy)
+            node->display = VN_SHOW_HIDDEN;
+    __VN_Model *instance = newModel("instance");
+    instance->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, models[0]);
+    place(instance);
+    const VN_Picture &withInstance = render();
+    int different = 0;
+    for (int i = 0; i < 64 * 64; ++i)
+        different += at(withCopy, i % 64, i / 64) != at(withInstance, i % 64, i / 64);
+    EXPECT_EQ(0, different);
 }
 
 TEST_F(RenderedFrame, LendsMaterialsToModelsWithout)
@@ -336,4 +435,67 @@ TEST_F(RenderedFrame, BlursInstancesThatAreCarried)
     const int middle = at(render(), 32, 32)[3];
     EXPECT_LT(0, middle);
     EXPECT_GT(255, middle);
+}
+
+// The square goes 4 to the right in steps of 2 pixels, and covers a fifth in each place.
+TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
+{
+    __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.5f, 0);
+    animate(moving, 139, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
+    VN_defaultControl.motnblur = 1;
+    VN_defaultControl.rwminmov = 2;
+    const VN_Picture &frame = render();
+
+    const double pixel = 20 * tan(M_PI / 8) / 64, step = 2 * pixel / 4; // of the way
+    std::vector<double> places = {-2, 2};
+    for (int i = 1; i * step < 1 - step; ++i)
+        places.push_back(-2 + 4 * i * step);
+    int told = 0;
+    for (int x = 0; x < 64; ++x) {
+        double clear = 1, nearest = 1;
+        for (const double place : places) {
+            const double inside = 0.5 - fabs((x - 31.5) * pixel - place);
+            nearest = std::min(nearest, fabs(inside));
+            clear *= inside > 0 ? 0.8 : 1;
+        }
+        if (nearest < 0.01)
+            continue;
+        ++told;
+        EXPECT_NEAR(255 * (1 - clear), at(frame, x, 32)[0], 1) << x;
+    }
+    EXPECT_GT(told, 40);
+}
+
+// A point on a wall: out of focus it becomes a round spot, fainter to the outside; in focus it stays a point.
+TEST_F(RenderedFrame, SpreadsPointsThatAreOutOfFocus)
+{
+    VN_defaultControl.xres = VN_defaultControl.yres = 63;
+    addSquare("wall", paint("black", 0, 0, 0), 20, -0.01f);
+    addSquare("point", paint("white", 1, 1, 1), 0.07f, 0);
+    camera.dofType = 2;
+    camera.maxCoc = 10;
+    const auto rowAt = [this](float near, float far, float blurred) {
+        camera.nearFocus = near;
+        camera.farFocus = far;
+        camera.outOfFocus = blurred;
+        const VN_Picture &shown = render();
+        std::vector<int> row;
+        for (int x = 31; x < 40; ++x) {
+            for (const auto &[column, line] :
+                 {std::pair(62 - x, 31), std::pair(31, x), std::pair(31, 62 - x)})
+                EXPECT_EQ(at(shown, x, 31), at(shown, column, line)) << x;
+            row.push_back(at(shown, x, 31)[0]);
+        }
+        return row;
+    };
+
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 0, 0, 0, 0, 0, 0}), rowAt(8, 12, 20)) << "sharp";
+    for (const auto &[near, far, blurred, what] :
+         {std::tuple(12.0f, 14.0f, 20.0f, "before the focus"), std::tuple(2.0f, 5.0f, 10.0f, "behind it")}) {
+        const std::vector<int> row = rowAt(near, far, blurred);
+        EXPECT_GT(row[1], 0) << what;
+        for (size_t i = 1; i < row.size(); ++i)
+            EXPECT_LE(row[i], row[i - 1]) << what << " at " << i;
+        EXPECT_EQ(0, row[6]) << what << ": half of 10 pixels to each side";
+    }
 }

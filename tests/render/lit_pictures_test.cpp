@@ -106,23 +106,28 @@ TEST_F(LitPictures, DarkenWhatASheetHidesFromTheLight)
         source->shadowType = int16_t(c.shadow);
         source->umbra = 0.25f;
         source->cone = 1.2f;
-        expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-            const std::optional<VN_Dvector> sheet = sight.meet({0, 0, 0}, {0, 0, 1}), point = sight.meet({0, 0, -4}, {0, 0, 1});
-            if (!point || length(*point) > 19 || std::max(fabs(sheet->x), fabs(sheet->y)) < 1.1)
-                return std::nullopt;
+        expectEverywhere(
+            render(),
+            [&](const Sight &sight) -> Colour {
+                const std::optional<VN_Dvector> sheet = sight.meet({0, 0, 0}, {0, 0, 1}),
+                                                point = sight.meet({0, 0, -4}, {0, 0, 1});
+                if (!point || length(*point) > 19 || std::max(fabs(sheet->x), fabs(sheet->y)) < 1.1)
+                    return std::nullopt;
 
-            const VN_Dvector position = toDouble(c.position);
-            const bool isFar = c.light == VN_LIGHT_INFINITE || c.light == VN_LIGHT_SUN;
-            const VN_Dvector towards = unit(isFar ? position : position - *point);
-            if (c.light == VN_LIGHT_SPOT && dot(towards, unit(position)) < cos(0.59)) // it looks at the origin
-                return std::nullopt;
-            const VN_Dvector through = *point + towards * (4 / towards.z);
-            const double inside = 1 - std::max(fabs(through.x), fabs(through.y));
-            if (fabs(inside) < c.unsure)
-                return std::nullopt;
-            const double lit = towards.z * (inside > 0 ? 0.25 : 1);
-            return VN_Dvector{lit, lit, lit};
-        }, c.what);
+                const VN_Dvector position = toDouble(c.position);
+                const bool isFar = c.light == VN_LIGHT_INFINITE || c.light == VN_LIGHT_SUN;
+                const VN_Dvector towards = unit(isFar ? position : position - *point);
+                if (c.light == VN_LIGHT_SPOT &&
+                    dot(towards, unit(position)) < cos(0.59)) // it looks at the origin
+                    return std::nullopt;
+                const VN_Dvector through = *point + towards * (4 / towards.z);
+                const double inside = 1 - std::max(fabs(through.x), fabs(through.y));
+                if (fabs(inside) < c.unsure)
+                    return std::nullopt;
+                const double lit = towards.z * (inside > 0 ? 0.25 : 1);
+                return VN_Dvector{lit, lit, lit};
+            },
+            c.what);
         hide(source);
     }
 }
@@ -151,12 +156,16 @@ TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
             const VN_Dvector right = {cos(turn), 0, -sin(turn)}, ahead = {sin(turn), 0, cos(turn)};
             lamp->position = toFloat(right + ahead);
             camera.position = eye;
-            expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-                const std::optional<VN_Dvector> point = sight.meet({0, 0, 0}, ahead);
-                if (!point || fabs(dot(*point, right)) > 5 || fabs(point->y) > 5) // there the picture begins anew
-                    return std::nullopt;
-                const double lit = (bent.x + bent.z) * sqrt(0.5);
-                return VN_Dvector{lit, lit, lit};
-            }, "turned " + std::to_string(turn) + ", seen from " + std::to_string(eye.x));
+            expectEverywhere(
+                render(),
+                [&](const Sight &sight) -> Colour {
+                    const std::optional<VN_Dvector> point = sight.meet({0, 0, 0}, ahead);
+                    if (!point || fabs(dot(*point, right)) > 5 ||
+                        fabs(point->y) > 5) // there the picture begins anew
+                        return std::nullopt;
+                    const double lit = (bent.x + bent.z) * sqrt(0.5);
+                    return VN_Dvector{lit, lit, lit};
+                },
+                "turned " + std::to_string(turn) + ", seen from " + std::to_string(eye.x));
         }
 }

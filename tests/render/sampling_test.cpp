@@ -141,7 +141,8 @@ TEST(Sampling, LeavesNoGapsBetweenTriangles)
     int gaps = 0;
     for (int i = 0; i < 2000; ++i) {
         Frame frame;
-        const VN_Vector from = {part(random), part(random), -10}, to = from + 0.05f * VN_Vector{part(random), part(random), part(random)};
+        const VN_Vector from = {part(random), part(random), -10},
+                        to = from + 0.05f * VN_Vector{part(random), part(random), part(random)};
         const VN_Vector across = 0.05f * cross(to - from, VN_Vector{0, 0, 1}) * (1 / length(to - from));
         frame.triangle(from, to, from + across, frame.material(VN_SHADING_CONSTANT));
         frame.triangle(to, from, from - across, frame.material(VN_SHADING_CONSTANT));

@@ -34,54 +34,76 @@ struct Placement {
 TEST_F(TexturedPictures, LieOnAFloor)
 {
     const Placement placements[] = {
-        {"plain", [](__VN_LclMap &) {}, [](double u, double v) { return VN_Dvector{8 * u, 8 * v, 0}; }},
+        {"plain", [](__VN_LclMap &) {},
+         [](double u, double v) {
+             return VN_Dvector{8 * u, 8 * v, 0};
+         }},
         {"repeated", [](__VN_LclMap &t) { t.uRepeat = 3, t.vRepeat = 2; },
-         [](double u, double v) { return VN_Dvector{fmod(24 * u, 8), fmod(16 * v, 8), 0}; }},
+         [](double u, double v) {
+             return VN_Dvector{fmod(24 * u, 8), fmod(16 * v, 8), 0};
+         }},
         {"flipped", [](__VN_LclMap &t) { t.uScale = -1, t.uOffset = 1; },
-         [](double u, double v) { return VN_Dvector{8 * (1 - u), 8 * v, 0}; }},
-        {"cropped", [](__VN_LclMap &t) { t.cropOn = 1, t.cropU[0] = 2, t.cropU[1] = 5, t.cropV[0] = 1, t.cropV[1] = 7; },
-         [](double u, double v) { return VN_Dvector{2 + 4 * u, 1 + 7 * v, 0}; }},
-        {"swapped", [](__VN_LclMap &t) { t.uvSwap = 1; }, [](double u, double v) { return VN_Dvector{8 * v, 8 * u, 0}; }},
+         [](double u, double v) {
+             return VN_Dvector{8 * (1 - u), 8 * v, 0};
+         }},
+        {"cropped",
+         [](__VN_LclMap &t) { t.cropOn = 1, t.cropU[0] = 2, t.cropU[1] = 5, t.cropV[0] = 1, t.cropV[1] = 7; },
+         [](double u, double v) {
+             return VN_Dvector{2 + 4 * u, 1 + 7 * v, 0};
+         }},
+        {"swapped", [](__VN_LclMap &t) { t.uvSwap = 1; },
+         [](double u, double v) {
+             return VN_Dvector{8 * v, 8 * u, 0};
+         }},
         {"on a part", [](__VN_LclMap &t) { t.uScale = 0.5f, t.uOffset = 0.25f; },
-         [](double u, double v) { return u > 0.25 && u < 0.75 ? VN_Dvector{16 * (u - 0.25), 8 * v, 0} : VN_Dvector{-1, -1, 0}; }},
+         [](double u, double v) {
+             return u > 0.25 && u < 0.75 ? VN_Dvector{16 * (u - 0.25), 8 * v, 0} : VN_Dvector{-1, -1, 0};
+         }},
     };
     for (const bool filtered : {false, true})
         for (const Placement &placement : placements) {
             __VN_Material *material = paint((placement.what + std::to_string(filtered)).c_str(), 1, 1, 1);
-            __VN_Model *ground = addSurface("floor", material, {{-4, -1, 4}, {4, -1, 4}, {4, -1, -12}, {-4, -1, -12}}, {{0, 1, 2, 3}});
+            __VN_Model *ground = addSurface(
+                "floor", material, {{-4, -1, 4}, {4, -1, 4}, {4, -1, -12}, {-4, -1, -12}}, {{0, 1, 2, 3}});
             __VN_LclMap *texture = addColours(material, "tiles", VN_T2D_XZ);
             texture->interpolate = filtered;
             placement.change(*texture);
 
             camera.position = {1, 4, 10};
             camera.interest = {0, -1, -2};
-            expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-                const std::optional<VN_Dvector> point = sight.meet({0, -1, 0}, {0, 1, 0});
-                if (!point)
-                    return VN_Dvector{0, 0, 0};
-                const double u = (point->x + 4) / 8, v = (4 - point->z) / 16, rim = 0.01;
-                if (std::min({u, v, 1 - u, 1 - v}) < rim)
-                    return std::max({-u, -v, u - 1, v - 1}) > rim ? Colour({0, 0, 0}) : std::nullopt;
+            expectEverywhere(
+                render(),
+                [&](const Sight &sight) -> Colour {
+                    const std::optional<VN_Dvector> point = sight.meet({0, -1, 0}, {0, 1, 0});
+                    if (!point)
+                        return VN_Dvector{0, 0, 0};
+                    const double u = (point->x + 4) / 8, v = (4 - point->z) / 16, rim = 0.01;
+                    if (std::min({u, v, 1 - u, 1 - v}) < rim)
+                        return std::max({-u, -v, u - 1, v - 1}) > rim ? Colour({0, 0, 0}) : std::nullopt;
 
-                const VN_Dvector place = placement.texel(u, v);
-                if (place.x < 0)
-                    return VN_Dvector{1, 1, 1};
-                const auto part = [](double value) { return value - floor(value); };
-                if (!filtered) {
-                    const double x = part(place.x), y = part(place.y);
-                    if (std::min({x, y, 1 - x, 1 - y}) < 0.01)
+                    const VN_Dvector place = placement.texel(u, v);
+                    if (place.x < 0)
+                        return VN_Dvector{1, 1, 1};
+                    const auto part = [](double value) { return value - floor(value); };
+                    if (!filtered) {
+                        const double x = part(place.x), y = part(place.y);
+                        if (std::min({x, y, 1 - x, 1 - y}) < 0.01)
+                            return std::nullopt;
+                        return colourOf(int(place.x), int(place.y));
+                    }
+
+                    // Between the middles of four texels; at the picture's edges these come from the other side
+                    const double x = place.x - 0.5, y = place.y - 0.5;
+                    const int left = int(floor(x)), low = int(floor(y));
+                    if (left < 0 || low < 0 || left > 6 || low > 6 ||
+                        (placement.what == std::string("cropped") && (left < 2 || left > 4 || low < 1)))
                         return std::nullopt;
-                    return colourOf(int(place.x), int(place.y));
-                }
-
-                // Between the middles of four texels; at the picture's edges these come from the other side
-                const double x = place.x - 0.5, y = place.y - 0.5;
-                const int left = int(floor(x)), low = int(floor(y));
-                if (left < 0 || low < 0 || left > 6 || low > 6 || (placement.what == std::string("cropped") && (left < 2 || left > 4 || low < 1)))
-                    return std::nullopt;
-                return (colourOf(left, low) * (1 - part(x)) + colourOf(left + 1, low) * part(x)) * (1 - part(y)) +
-                       (colourOf(left, low + 1) * (1 - part(x)) + colourOf(left + 1, low + 1) * part(x)) * part(y);
-            }, placement.what + std::string(filtered ? ", filtered" : ""));
+                    return (colourOf(left, low) * (1 - part(x)) + colourOf(left + 1, low) * part(x)) *
+                               (1 - part(y)) +
+                           (colourOf(left, low + 1) * (1 - part(x)) + colourOf(left + 1, low + 1) * part(x)) *
+                               part(y);
+                },
+                placement.what + std::string(filtered ? ", filtered" : ""));
             hide(ground);
         }
 }
@@ -105,23 +127,27 @@ TEST_F(TexturedPictures, CloseRoundAColumn)
     for (const bool shifted : {false, true}) { // a window that runs over the seam
         texture->uOffset = shifted ? 0.3f : 0;
         camera.position = {10, 0, 1};
-        expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-            const double a = sight.along.x * sight.along.x + sight.along.z * sight.along.z,
-                         b = sight.from.x * sight.along.x + sight.from.z * sight.along.z,
-                         c = sight.from.x * sight.from.x + sight.from.z * sight.from.z - 4, root = b * b - a * c;
-            if (root < 0.1)
-                return std::nullopt;
-            const VN_Dvector point = sight.at((-b - sqrt(root)) / a);
-            if (fabs(point.y) > 2.95)
-                return std::nullopt;
+        expectEverywhere(
+            render(),
+            [&](const Sight &sight) -> Colour {
+                const double a = sight.along.x * sight.along.x + sight.along.z * sight.along.z,
+                             b = sight.from.x * sight.along.x + sight.from.z * sight.along.z,
+                             c = sight.from.x * sight.from.x + sight.from.z * sight.from.z - 4,
+                             root = b * b - a * c;
+                if (root < 0.1)
+                    return std::nullopt;
+                const VN_Dvector point = sight.at((-b - sqrt(root)) / a);
+                if (fabs(point.y) > 2.95)
+                    return std::nullopt;
 
-            // Columns go from the +X side by the back (-Z) round to it again
-            const double turn = atan2(-point.z, point.x) / (2 * M_PI), u = turn - texture->uOffset;
-            const double x = 8 * (u - floor(u)), y = 8 * (3 - point.y) / 6;
-            if (std::min({x - floor(x), ceil(x) - x, y - floor(y), ceil(y) - y}) < 0.02)
-                return std::nullopt;
-            return colourOf(int(x), int(y));
-        }, shifted ? "shifted" : "plain");
+                // Columns go from the +X side by the back (-Z) round to it again
+                const double turn = atan2(-point.z, point.x) / (2 * M_PI), u = turn - texture->uOffset;
+                const double x = 8 * (u - floor(u)), y = 8 * (3 - point.y) / 6;
+                if (std::min({x - floor(x), ceil(x) - x, y - floor(y), ceil(y) - y}) < 0.02)
+                    return std::nullopt;
+                return colourOf(int(x), int(y));
+            },
+            shifted ? "shifted" : "plain");
     }
 }
 

@@ -40,7 +40,8 @@ class TracedPictures : public WorkedOut
     }
 
     // A prism along X over a polygon of points (z, y), which turn left seen from the right
-    void addPrism(const char *name, __VN_Material *material, double half, const std::vector<std::pair<float, float>> &outline)
+    void addPrism(const char *name, __VN_Material *material, double half,
+                  const std::vector<std::pair<float, float>> &outline)
     {
         std::vector<VN_Vector> points;
         std::vector<std::vector<int>> polygons(2);
@@ -63,12 +64,14 @@ class TracedPictures : public WorkedOut
 TEST_F(TracedPictures, ShowInAMirrorWhatStandsBeforeIt)
 {
     addSquare("mirror", addMirror("mirror"), 4, -2);
-    addSurface("flag", paint("red", 1, 0, 0), {{1, -0.5f, 3}, {2, -0.5f, 3}, {2, 1, 3}, {1, 1, 3}}, {{0, 1, 2, 3}});
+    addSurface("flag", paint("red", 1, 0, 0), {{1, -0.5f, 3}, {2, -0.5f, 3}, {2, 1, 3}, {1, 1, 3}},
+               {{0, 1, 2, 3}});
     expectEverywhere(render(), [&](const Sight &sight) -> Colour {
         const auto rim = [](const VN_Dvector &p) { return std::min({p.x - 1, 2 - p.x, p.y + 0.5, 1 - p.y}); };
         const VN_Dvector glass = *sight.meet({0, 0, -2}, {0, 0, 1});
         const Sight mirrored = {glass, {sight.along.x, sight.along.y, -sight.along.z}};
-        const double seen = rim(*sight.meet({0, 0, 3}, {0, 0, 1})), reflected = rim(*mirrored.meet({0, 0, 3}, {0, 0, 1})),
+        const double seen = rim(*sight.meet({0, 0, 3}, {0, 0, 1})),
+                     reflected = rim(*mirrored.meet({0, 0, 3}, {0, 0, 1})),
                      onGlass = 4 - std::max(fabs(glass.x), fabs(glass.y));
         if (std::min({fabs(seen), fabs(reflected), fabs(onGlass)}) < 1e-3)
             return std::nullopt;
@@ -87,13 +90,16 @@ TEST_F(TracedPictures, ShowTheirSurroundingsInAMirror)
     for (const VN_Vector eye : {VN_Vector{0, 0, 10}, VN_Vector{6, 5, 3}}) {
         camera.position = eye;
         camera.fov = 1.5f;
-        expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-            const std::optional<VN_Dvector> point = sight.meet({0, 0, 0}, {0, 0, 1});
-            if (!point || std::max(fabs(point->x), fabs(point->y)) > 29)
-                return std::nullopt;
-            const VN_Dvector d = {sight.along.x, sight.along.y, -sight.along.z};
-            return colourAt((atan2(d.z, d.x) / M_PI + 1) / 2, acos(d.y) / M_PI);
-        }, "from " + std::to_string(eye.x));
+        expectEverywhere(
+            render(),
+            [&](const Sight &sight) -> Colour {
+                const std::optional<VN_Dvector> point = sight.meet({0, 0, 0}, {0, 0, 1});
+                if (!point || std::max(fabs(point->x), fabs(point->y)) > 29)
+                    return std::nullopt;
+                const VN_Dvector d = {sight.along.x, sight.along.y, -sight.along.z};
+                return colourAt((atan2(d.z, d.x) / M_PI + 1) / 2, acos(d.y) / M_PI);
+            },
+            "from " + std::to_string(eye.x));
     }
 }
 
@@ -110,15 +116,19 @@ TEST_F(TracedPictures, ShiftWhatIsSeenThroughAPane)
     camera.fov = 0.6f;
     for (const VN_Vector eye : {VN_Vector{0, 0, 10}, VN_Vector{6, 2, 8}}) {
         camera.position = eye;
-        expectEverywhere(render(), [&](const Sight &sight) -> Colour {
-            // Across the pane the ray keeps its direction; within, its part along the pane shrinks by the index.
-            const VN_Dvector in = *sight.meet({0, 0, 2}, {0, 0, 1}), &d = sight.along;
-            const double x = d.x / 1.5, y = d.y / 1.5, depth = sqrt(1 - x * x - y * y);
-            const VN_Dvector out = in + VN_Dvector{x, y, -depth} * (2 / depth), seen = out + d * (4 / -d.z);
-            if (std::max(fabs(seen.x), fabs(seen.y)) > 3.9 || std::max(fabs(in.x), fabs(out.x)) > 4.9)
-                return std::nullopt;
-            return colourAt((seen.x + 4) / 8, (4 - seen.y) / 8);
-        }, "from " + std::to_string(eye.x));
+        expectEverywhere(
+            render(),
+            [&](const Sight &sight) -> Colour {
+                // Across the pane the ray keeps its direction; within, its part along the pane shrinks by the index.
+                const VN_Dvector in = *sight.meet({0, 0, 2}, {0, 0, 1}), &d = sight.along;
+                const double x = d.x / 1.5, y = d.y / 1.5, depth = sqrt(1 - x * x - y * y);
+                const VN_Dvector out = in + VN_Dvector{x, y, -depth} * (2 / depth),
+                                 seen = out + d * (4 / -d.z);
+                if (std::max(fabs(seen.x), fabs(seen.y)) > 3.9 || std::max(fabs(in.x), fabs(out.x)) > 4.9)
+                    return std::nullopt;
+                return colourAt((seen.x + 4) / 8, (4 - seen.y) / 8);
+            },
+            "from " + std::to_string(eye.x));
     }
 }
 
@@ -126,7 +136,8 @@ TEST_F(TracedPictures, ShiftWhatIsSeenThroughAPane)
 TEST_F(TracedPictures, ReflectWhereLightCannotLeave)
 {
     addSquare("wall", paint("red", 1, 0, 0), 20, -9);
-    addSurface("floor", paint("green", 0, 1, 0), {{-20, -5, 20}, {20, -5, 20}, {20, -5, -20}, {-20, -5, -20}}, {{0, 1, 2, 3}});
+    addSurface("floor", paint("green", 0, 1, 0), {{-20, -5, 20}, {20, -5, 20}, {20, -5, -20}, {-20, -5, -20}},
+               {{0, 1, 2, 3}});
     VN_defaultControl.rtdepth = 4;
     for (const auto &[index, turned] : {std::pair(1.6f, true), std::pair(1.2f, false)}) {
         addPrism("prism", addGlass("glass", index), 1, {{1, -1}, {-1, -1}, {1, 1}});
@@ -156,8 +167,9 @@ TEST_F(TracedPictures, LayCoveringColoursOverEachOther)
         for (const int size : {63, 64}) {
             VN_defaultControl.antalias = int16_t(adaptive);
             VN_defaultControl.xres = VN_defaultControl.yres = int16_t(size);
-            expectEverywhere(render(), [&](const Sight &) -> Colour { return expected; },
-                             std::to_string(size) + " pixels, adaptive " + std::to_string(adaptive), 1);
+            expectEverywhere(
+                render(), [&](const Sight &) -> Colour { return expected; },
+                std::to_string(size) + " pixels, adaptive " + std::to_string(adaptive), 1);
         }
 }
 
@@ -165,7 +177,8 @@ TEST_F(TracedPictures, LayCoveringColoursOverEachOther)
 
 TEST_F(TracedPictures, FadeWithTheDistance)
 {
-    addSurface("floor", paint("red", 1, 0, 0), {{-50, -1, 9}, {50, -1, 9}, {50, -1, -90}, {-50, -1, -90}}, {{0, 1, 2, 3}});
+    addSurface("floor", paint("red", 1, 0, 0), {{-50, -1, 9}, {50, -1, 9}, {50, -1, -90}, {-50, -1, -90}},
+               {{0, 1, 2, 3}});
     VN_Fade &fade = VN_defaultControl.fade;
     fade.fadactiv = 1;
     fade.fdstrt = 5;
@@ -184,7 +197,8 @@ TEST_F(TracedPictures, FadeWithTheDistance)
 // In the middle of a very thick layer the fog is even: density x length / 10 of it.
 TEST_F(TracedPictures, SinkIntoFog)
 {
-    addSurface("floor", paint("red", 1, 0, 0), {{-50, -1, 9}, {50, -1, 9}, {50, -1, -90}, {-50, -1, -90}}, {{0, 1, 2, 3}});
+    addSurface("floor", paint("red", 1, 0, 0), {{-50, -1, 9}, {50, -1, 9}, {50, -1, -90}, {-50, -1, -90}},
+               {{0, 1, 2, 3}});
     VN_Fog &fog = VN_defaultControl.fog;
     fog.fogactiv = 1;
     fog.fodens = 0.3f;

@@ -80,7 +80,7 @@ class WorkedOut : public RenderedScene
             for (int x = 0; x < width; ++x)
                 for (int k = 0; k < 3; ++k)
                     planes[k].push_back(uint8_t(colour(x, y)[size_t(k)]));
-        VN_Picture picture = {int16_t(width),   int16_t(height),  1,       3, 0, planes[0].data(),
+        VN_Picture picture = {int16_t(width),   int16_t(height),  1,      3, 0, planes[0].data(),
                               planes[1].data(), planes[2].data(), nullptr};
         ASSERT_EQ(1, VN_pictureWrite(path(name).c_str(), &picture, nullptr));
     }
