@@ -159,7 +159,11 @@ int Lumacast::ReadImage(const std::string &rendered, DK_Image &image)
     DK_Image picture;
     const int done = picture.read(file.c_str());
     unlink(file.c_str());
-    if (done)
+
+    // The whole frame is handed on as it is; a part is put where it belongs.
+    if (done && picture.getRect() == image.getRect())
+        image = std::move(picture);
+    else if (done)
         image.copyRect(image.getRect().min, picture, image.getRect());
 
     return done;

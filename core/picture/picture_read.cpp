@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/picture/picture.h"
+#include "core/picture/picture_words.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
@@ -245,6 +246,8 @@ int VN_pictureReadRGBAScale(const char *name, VN_PictureRGBA *picture, int scale
     uint32_t *pixels = nullptr;
     if (!VN_swapSpaceAvailable(bytes))
         VN_statusDisplayMessage("image too big, memory insufficient", VN_SEVERITY_ERROR);
+    else if (!scaled && vn_hasUsualPackets(file, list))
+        pixels = vn_readWords(file, list->next != nullptr, planes.width, planes.height);
     else if (allocatePlanes(&planes, channels | 0xE0, scaled ? planes.height : 1))
         pixels = readPacked(file, list, &planes, scaled);
     VN_pictureDispose(&planes);

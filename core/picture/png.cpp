@@ -1,13 +1,13 @@
 #include "core/picture/png.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <array>
-#include <cstdio>
+#include <bit>
 #include <cstring>
-#include <string>
+#include <utility>
 #include <vector>
+
+#include "core/system/new_file.h"
 
 namespace
 {
@@ -20,136 +20,173 @@ void putBig(Bytes &out, uint32_t value)
         out.push_back(static_cast<uint8_t>(value >> shift));
 }
 
+// Eight bytes at a time: table k holds what a byte does to the sum k bytes later.
 uint32_t crc(const uint8_t *data, size_t size)
 {
-    static const std::array<uint32_t, 256> table = [] {
-        std::array<uint32_t, 256> t{};
+    static const auto tables = [] {
+        std::array<std::array<uint32_t, 256>, 8> t;
         for (uint32_t n = 0; n < 256; n++) {
-            t[n] = n;
+            t[0][n] = n;
             for (int bit = 0; bit < 8; bit++)
-                t[n] = t[n] & 1 ? 0xedb88320u ^ (t[n] >> 1) : t[n] >> 1;
+                t[0][n] = t[0][n] & 1 ? 0xedb88320u ^ (t[0][n] >> 1) : t[0][n] >> 1;
         }
+        for (int k = 1; k < 8; k++)
+            for (int n = 0; n < 256; n++)
+                t[k][n] = t[0][t[k - 1][n] & 0xff] ^ (t[k - 1][n] >> 8);
         return t;
     }();
 
     uint32_t sum = 0xffffffffu;
-    for (size_t i = 0; i < size; i++)
-        sum = table[(sum ^ data[i]) & 0xff] ^ (sum >> 8);
+    for (; size >= 8; size -= 8, data += 8) {
+        sum ^= data[0] | data[1] << 8 | data[2] << 16 | uint32_t{data[3]} << 24;
+        sum = tables[7][sum & 0xff] ^ tables[6][sum >> 8 & 0xff] ^ tables[5][sum >> 16 & 0xff] ^
+              tables[4][sum >> 24] ^ tables[3][data[4]] ^ tables[2][data[5]] ^ tables[1][data[6]] ^
+              tables[0][data[7]];
+    }
+    for (; size > 0; size--)
+        sum = tables[0][(sum ^ *data++) & 0xff] ^ (sum >> 8);
     return ~sum;
 }
 
 uint32_t adler(const Bytes &data)
 {
+    constexpr size_t most = 5552; // bytes after which the sums may overflow
     uint32_t a = 1, b = 0;
-    for (uint8_t byte : data) {
-        a += byte;
-        a = a >= 65521 ? a - 65521 : a;
-        b = (b + a) % 65521;
+    for (size_t at = 0; at < data.size();) {
+        for (const size_t end = std::min(data.size(), at + most); at < end; at++) {
+            a += data[at];
+            b += a;
+        }
+        a %= 65521;
+        b %= 65521;
     }
     return b << 16 | a;
 }
 
-// Deflate with the fixed codes and one remembered place for each three bytes: rendered pictures are mostly
-// flat, so more effort would gain little.
+// Deflate with the fixed codes and one remembered place for each four bytes: rendered pictures are mostly flat, so
+// more effort would gain little.
 class Deflater
 {
   public:
-    explicit Deflater(Bytes &target) : out(target) {}
+    explicit Deflater(Bytes &target) : out(target), used(target.size()) {}
 
     void compress(const Bytes &data)
     {
-        putBits(1 | 1 << 1, 3); // the last block, with fixed codes
+        out.resize(used + data.size() / 8 * 9 + 64); // no code has more than 9 bits a byte
+        put({1 | 1 << 1, 3});                        // the last block, with fixed codes
 
-        std::vector<size_t> seen(1 << 15, SIZE_MAX);
-        size_t at = 0;
-        while (at < data.size()) {
-            const size_t length = match(data, at, seen);
-            if (length < 3) {
-                putSymbol(data[at++]);
+        std::vector<uint32_t> seen(1 << 15, UINT32_MAX);
+        const size_t size = data.size();
+        for (size_t at = 0; at < size;) {
+            const uint32_t four = at + 4 <= size ? word<uint32_t>(&data[at]) : 0;
+            uint32_t &place = seen[four * 0x9e3779b1u >> 17];
+            const size_t found = std::exchange(place, static_cast<uint32_t>(at));
+
+            if (at + 4 > size || found == UINT32_MAX || at - found > 32768 ||
+                word<uint32_t>(&data[found]) != four) {
+                put(codes.literal[data[at++]]);
                 continue;
             }
-            putLength(static_cast<unsigned>(length));
-            putDistance(static_cast<unsigned>(at - found));
+            const size_t length = common(&data[found], &data[at], std::min<size_t>(258, size - at));
+            put(codes.length[length]);
+            putDistance(static_cast<uint32_t>(at - found));
             at += length;
         }
-        putSymbol(256);
-        if (used)
-            putBits(0, 8 - used);
+
+        put(codes.literal[256]);
+        while (count > 0)
+            flush(1);
+        out.resize(used);
     }
 
   private:
-    size_t match(const Bytes &data, size_t at, std::vector<size_t> &seen)
+    struct Code {
+        uint16_t bits; // the first one lowest
+        uint8_t count;
+    };
+
+    // Codes go out with their highest bit first, all other numbers with their lowest.
+    struct Codes {
+        std::array<Code, 288> literal;
+        std::array<Code, 259> length; // with the bits that follow the symbol
+        std::array<uint8_t, 30> distance;
+
+        Codes()
+        {
+            for (int i = 0; i < 288; i++)
+                literal[i] = i < 144   ? Code{reversed(0x30 + i, 8), 8}
+                             : i < 256 ? Code{reversed(0x190 + i - 144, 9), 9}
+                             : i < 280 ? Code{reversed(i - 256, 7), 7}
+                                       : Code{reversed(0xc0 + i - 280, 8), 8};
+            for (int i = 0; i < 30; i++)
+                distance[i] = static_cast<uint8_t>(reversed(i, 5));
+
+            // Lengths 3 to 10 have a symbol each; beyond, each doubling is split into 4.
+            for (int rest = 0; rest < 255; rest++) {
+                const int extra = std::max<int>(std::bit_width(static_cast<unsigned>(rest)) - 3, 0);
+                const Code symbol = literal[257 + 4 * extra + (rest >> extra)];
+                const int bits = (rest & ((1 << extra) - 1)) << symbol.count | symbol.bits;
+                length[rest + 3] = {static_cast<uint16_t>(bits), static_cast<uint8_t>(symbol.count + extra)};
+            }
+            length[258] = literal[285];
+        }
+
+        static uint16_t reversed(int code, int count)
+        {
+            int bits = 0;
+            for (int i = 0; i < count; i++)
+                bits |= (code >> i & 1) << (count - 1 - i);
+            return static_cast<uint16_t>(bits);
+        }
+    };
+
+    template <typename Word>
+    static Word word(const uint8_t *bytes)
     {
-        if (at + 3 > data.size())
-            return 0;
+        Word value;
+        memcpy(&value, bytes, sizeof value);
+        return value;
+    }
 
-        const uint32_t three = data[at] | data[at + 1] << 8 | data[at + 2] << 16;
-        size_t &place = seen[three * 0x9e3779b1u >> 17];
-        found = place;
-        place = at;
-        if (found == SIZE_MAX || at - found > 32768)
-            return 0;
-
-        const size_t limit = std::min<size_t>(258, data.size() - at);
-        size_t length = 0;
-        while (length < limit && data[found + length] == data[at + length])
+    static size_t common(const uint8_t *a, const uint8_t *b, size_t limit)
+    {
+        size_t length = 4;
+        while (length + 8 <= limit && word<uint64_t>(a + length) == word<uint64_t>(b + length))
+            length += 8;
+        while (length < limit && a[length] == b[length])
             length++;
         return length;
     }
 
-    void putBits(uint32_t value, int count)
+    // Distances 1 to 4 have a symbol each; beyond, each doubling is split into 2.
+    void putDistance(uint32_t distance)
     {
-        pending |= value << used;
-        for (used += count; used >= 8; used -= 8, pending >>= 8)
-            out.push_back(static_cast<uint8_t>(pending));
+        const uint32_t rest = distance - 1;
+        const int extra = std::max<int>(std::bit_width(rest) - 2, 0);
+        put({codes.distance[2 * extra + (rest >> extra)], 5});
+        put({static_cast<uint16_t>(rest & ((1u << extra) - 1)), static_cast<uint8_t>(extra)});
     }
 
-    // Codes go out with their highest bit first, all other numbers with their lowest.
-    void putCode(uint32_t code, int count)
+    void put(Code code)
     {
-        for (int bit = count - 1; bit >= 0; bit--)
-            putBits(code >> bit & 1, 1);
+        pending |= uint64_t{code.bits} << count;
+        count += code.count;
+        if (count >= 32)
+            flush(4);
     }
 
-    void putSymbol(unsigned symbol)
+    void flush(int bytes)
     {
-        if (symbol < 144)
-            putCode(0x30 + symbol, 8);
-        else if (symbol < 256)
-            putCode(0x190 + symbol - 144, 9);
-        else if (symbol < 280)
-            putCode(symbol - 256, 7);
-        else
-            putCode(0xc0 + symbol - 280, 8);
+        for (int i = 0; i < bytes; i++, pending >>= 8)
+            out[used++] = static_cast<uint8_t>(pending);
+        count -= 8 * bytes;
     }
 
-    // Lengths 3..10 and distances 1..4 have a symbol each; beyond, each doubling is split into 4 or 2.
-    void putLength(unsigned length)
-    {
-        if (length == 258)
-            return putSymbol(285);
-        const unsigned rest = length - 3;
-        int extra = 0;
-        while (rest >> extra >= 8)
-            extra++;
-        putSymbol(257 + 4 * extra + (rest >> extra));
-        putBits(rest & ((1u << extra) - 1), extra);
-    }
-
-    void putDistance(unsigned distance)
-    {
-        const unsigned rest = distance - 1;
-        int extra = 0;
-        while (rest >> extra >= 4)
-            extra++;
-        putCode(2 * extra + (rest >> extra), 5);
-        putBits(rest & ((1u << extra) - 1), extra);
-    }
-
+    const Codes codes;
     Bytes &out;
-    size_t found = 0;
-    uint32_t pending = 0;
-    int used = 0;
+    size_t used;
+    uint64_t pending = 0;
+    int count = 0; // of pending bits; below 1 when all are out
 };
 
 void putChunk(Bytes &file, const char *type, const Bytes &content)
@@ -161,20 +198,17 @@ void putChunk(Bytes &file, const char *type, const Bytes &content)
     putBig(file, crc(file.data() + start, file.size() - start));
 }
 
-bool replaceFile(const char *path, const Bytes &content)
+void putPixel(uint8_t *bytes, uint32_t pixel)
 {
-    const std::string fresh = std::string(path) + "." + std::to_string(getpid()) + ".new";
-    FILE *file = std::fopen(fresh.c_str(), "wb");
-    if (!file)
-        return false;
+    for (int k = 0; k < 4; k++)
+        bytes[k] = static_cast<uint8_t>(pixel >> 8 * k);
+}
 
-    bool whole = std::fwrite(content.data(), 1, content.size(), file) == content.size();
-    whole = std::fclose(file) == 0 && whole;
-    if (whole && std::rename(fresh.c_str(), path) == 0)
-        return true;
-
-    std::remove(fresh.c_str());
-    return false;
+// Byte by byte: the highest bits are kept from lending to the next one.
+uint32_t difference(uint32_t a, uint32_t b)
+{
+    constexpr uint32_t high = 0x80808080u;
+    return ((a | high) - (b & ~high)) ^ ((a ^ ~b) & high);
 }
 
 } // namespace
@@ -186,16 +220,14 @@ bool writePng(const char *path, int width, int height, const uint32_t *pixels)
 
     // Top row first, each with a filter: the difference from the row above makes even shades flat.
     const size_t stride = static_cast<size_t>(width) * 4;
-    Bytes rows;
-    rows.reserve((stride + 1) * height);
+    Bytes rows((stride + 1) * height);
+    uint8_t *to = rows.data();
     for (int y = height - 1; y >= 0; y--) {
         const uint32_t *row = pixels + static_cast<size_t>(y) * width;
         const bool first = y == height - 1;
-        rows.push_back(first ? 0 : 2);
-        for (int x = 0; x < width; x++)
-            for (int shift = 0; shift < 32; shift += 8)
-                rows.push_back(
-                    static_cast<uint8_t>((row[x] >> shift) - (first ? 0 : row[x + width] >> shift)));
+        *to++ = first ? 0 : 2;
+        for (int x = 0; x < width; x++, to += 4)
+            putPixel(to, first ? row[x] : difference(row[x], row[x + width]));
     }
 
     Bytes header;
@@ -211,5 +243,7 @@ bool writePng(const char *path, int width, int height, const uint32_t *pixels)
     putChunk(file, "IHDR", header);
     putChunk(file, "IDAT", data);
     putChunk(file, "IEND", {});
-    return replaceFile(path, file);
+
+    NewFile target(path);
+    return target.file() && fwrite(file.data(), 1, file.size(), target.file()) == file.size() && target.keep();
 }
