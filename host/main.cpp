@@ -7,12 +7,15 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
+#include <future>
 #include <memory>
 #include <set>
+#include <span>
 #include <vector>
 
 #include "core/picture/png.h"
 #include "host/job.h"
+#include "host/memory.h"
 #include "host/places.h"
 #include "host/project.h"
 #include "platform/hostkit/message.h"
@@ -21,28 +24,33 @@
 namespace
 {
 
-// The tool's messages, each once: they come with every frame, and in the middle of the progress line.
+// Takes a progress line away, so that something else can stand there.
+const char *clearLine()
+{
+    return isatty(STDOUT_FILENO) ? "\r\033[K" : "";
+}
+
+// The tool's messages tell where it looked and what it tried instead. They are the reason when something fails, and
+// nobody's business when all goes well.
 class Messages
 {
   public:
     Messages() { DK_MessageBase::recorder = &shown; }
     ~Messages() { DK_MessageBase::recorder = nullptr; }
 
-    void print()
+    void print() const
     {
-        for (std::string &text : shown) {
+        std::set<std::string> told; // they come again with each frame
+        for (std::string text : shown) {
             text.erase(text.find_last_not_of('\n') + 1);
             if (told.insert(text).second)
                 fprintf(stderr, "%s%s\n", clearLine(), text.c_str());
         }
-        shown.clear();
     }
-
-    static const char *clearLine() { return isatty(STDOUT_FILENO) ? "\r\033[K" : ""; }
+    void forget() { shown.clear(); }
 
   private:
     std::vector<std::string> shown;
-    std::set<std::string> told;
 };
 
 std::unique_ptr<DK_Tool> loadTool(DevKit &kit)
@@ -111,31 +119,47 @@ std::string inWords(double seconds)
 }
 
 // Rendered colours are already multiplied by their alpha, those of a PNG aren't: edges would get a dark rim.
-std::vector<uint32_t> dividedByAlpha(const uint32_t *pixels, size_t count)
+void divideByAlpha(DK_Image &image)
 {
-    std::vector<uint32_t> result(pixels, pixels + count);
-    for (uint32_t &pixel : result) {
-        const uint32_t alpha = pixel >> 24;
-        if (alpha == 0 || alpha == 255)
-            continue;
-        uint32_t divided = alpha << 24;
-        for (int shift = 0; shift < 24; shift += 8)
-            divided |= std::min(((pixel >> shift & 255) * 255 + alpha / 2) / alpha, 255u) << shift;
-        pixel = divided;
-    }
-    return result;
+    for (int y = 0; y < image.getRect().height(); y++)
+        for (uint32_t &pixel : std::span(image.getLine(y), image.getRect().width())) {
+            const uint32_t alpha = pixel >> 24;
+            if (alpha == 0 || alpha == 255)
+                continue;
+            uint32_t divided = alpha << 24;
+            for (int shift = 0; shift < 24; shift += 8)
+                divided |= std::min(((pixel >> shift & 255) * 255 + alpha / 2) / alpha, 255u) << shift;
+            pixel = divided;
+        }
 }
 
-void writePicture(const DK_Image &image, const std::string &name, bool alsoPic)
+// Compresses a picture while the next frame is rendered.
+class PictureFiles
 {
-    const DK_IRect2 &rect = image.getRect();
-    const std::vector<uint32_t> pixels =
-        dividedByAlpha(image.getDataPtr(), size_t(rect.width()) * size_t(rect.height()));
-    if (!writePng((name + ".png").c_str(), rect.width(), rect.height(), pixels.data()))
-        throw Failure(name + ".png can't be written: " + strerror(errno) + ".");
-    if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
-        throw Failure(name + ".pic can't be written.");
-}
+  public:
+    void write(DK_Image image, const std::string &name, bool alsoPic)
+    {
+        if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
+            throw Failure(name + ".pic can't be written.");
+
+        finish();
+        last = std::async([image = std::move(image), path = name + ".png"]() mutable {
+            divideByAlpha(image);
+            const DK_IRect2 &rect = image.getRect();
+            if (!writePng(path.c_str(), rect.width(), rect.height(), image.getDataPtr()))
+                throw Failure(path + " can't be written: " + strerror(errno) + ".");
+        });
+    }
+
+    void finish()
+    {
+        if (last.valid())
+            last.get();
+    }
+
+  private:
+    std::future<void> last;
+};
 
 std::string pictureName(const std::string &prefix, int frame)
 {
@@ -145,6 +169,16 @@ std::string pictureName(const std::string &prefix, int frame)
 }
 
 volatile sig_atomic_t interrupted = 0;
+
+// The first interrupt lets the frame end and its files be removed, the second is the usual one.
+void stopBetweenFrames()
+{
+    struct sigaction stop = {};
+    stop.sa_handler = [](int) { interrupted = 1; };
+    stop.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE})
+        sigaction(signal, &stop, nullptr);
+}
 
 void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Messages &messages)
 {
@@ -157,37 +191,38 @@ void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Mess
     if (last < first)
         return;
 
-    // The first interrupt lets the frame end and its files be removed, the second is the usual one.
-    struct sigaction stop = {};
-    stop.sa_handler = [](int) { interrupted = 1; };
-    stop.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);
-    sigaction(SIGINT, &stop, nullptr);
-
+    stopBetweenFrames();
     const Clock::time_point start = Clock::now();
+    const auto spent = [=] { return std::chrono::duration<double>(Clock::now() - start).count(); };
     const bool terminal = isatty(STDOUT_FILENO);
-    for (int frame = first; frame <= last && !interrupted; frame++) {
+    PictureFiles pictures;
+    for (int frame = first; frame <= last; frame++) {
         const float time = static_cast<float>(frame);
         DK_IRect2 rect = tool.defaultRect(time);
         DK_Image image(rect);
-        const int result = tool.render(time, image, rect);
-        messages.print();
-        if (result == 0 || !image.isFilled())
+        if (tool.render(time, image, rect) == 0 || !image.isFilled())
             throw Failure("Frame " + std::to_string(frame) + " could not be rendered.");
-        writePicture(image, pictureName(output, frame), job.alsoPic);
+        messages.forget();
+        pictures.write(std::move(image), pictureName(output, frame), job.alsoPic);
 
-        const double spent = std::chrono::duration<double>(Clock::now() - start).count();
         const int done = frame - first + 1, all = last - first + 1;
-        const std::string left = inWords(spent / done * (all - done));
-        printf("%sframe %d: %d of %d done, %s left%s", messages.clearLine(), frame, done, all, left.c_str(),
+        const std::string left = inWords(spent() / done * (all - done));
+        printf("%sframe %d: %d of %d done, %s left%s", clearLine(), frame, done, all, left.c_str(),
                terminal ? "" : "\n");
         fflush(stdout);
+        if (interrupted && frame < last) {
+            pictures.finish();
+            throw Failure("Interrupted after frame " + std::to_string(frame) + ".");
+        }
     }
 
-    if (interrupted)
-        throw Failure("Interrupted.");
-    const std::string time = inWords(std::chrono::duration<double>(Clock::now() - start).count());
-    printf("%sPictures: %s.png to %s.png, in %s\n", messages.clearLine(), pictureName(output, first).c_str(),
-           pictureName(output, last).c_str(), time.c_str());
+    pictures.finish();
+    const std::string name = pictureName(output, first) + ".png";
+    if (first == last)
+        printf("%sPicture: %s, in %s\n", clearLine(), name.c_str(), inWords(spent()).c_str());
+    else
+        printf("%sPictures: %s to %s.png, in %s\n", clearLine(), name.c_str(),
+               pictureName(output, last).c_str(), inWords(spent()).c_str());
 }
 
 void run(const Job &job)
@@ -203,8 +238,7 @@ void run(const Job &job)
                 throw Failure("The tool has no setting " + name + " that can be " + value + ".", true);
         connectInputs(*tool, job.inputs);
 
-        const std::string output = !job.output.empty() ? job.output : job.scene.empty() ? "frame" : job.scene;
-        prepareOutput(output);
+        const std::string output = prepareOutput(job.output, job.scene.empty() ? "frame" : job.scene);
         renderFrames(*tool, job, output, messages);
         if (!job.saveAs.empty())
             saveProject(*tool, job.saveAs);
@@ -212,13 +246,13 @@ void run(const Job &job)
         messages.print();
         throw;
     }
-    messages.print();
 }
 
 } // namespace
 
 int main(int count, char **arguments)
 {
+    keepMemory();
     int status = 0;
     try {
         const Job job = readArguments(count, arguments);
@@ -227,8 +261,11 @@ int main(int count, char **arguments)
         else
             run(job);
     } catch (const Failure &failure) {
-        fprintf(stderr, "%slumahost: %s\n", Messages::clearLine(), failure.what());
+        fprintf(stderr, "%slumahost: %s\n", clearLine(), failure.what());
         status = failure.usage ? 2 : 1;
+    } catch (const std::exception &failure) {
+        fprintf(stderr, "%slumahost: %s\n", clearLine(), failure.what());
+        status = 1;
     }
 
     // The tool registers an exit handler that would put another status in the place of ours.

@@ -67,11 +67,18 @@ std::string findScene(const std::string &database, const std::string &name)
                              });
 }
 
-void prepareOutput(const std::string &prefix)
+std::string prepareOutput(const std::string &chosen, const std::string &name)
 {
-    const fs::path parent = fs::path(prefix).parent_path(), folder = parent.empty() ? "." : parent;
     std::error_code reason;
+    const bool isFolder = chosen.ends_with('/') || fs::is_directory(chosen, reason);
+    const fs::path prefix = chosen.empty() || isFolder ? fs::path(chosen) / name : fs::path(chosen);
+
+    const fs::path folder = prefix.has_parent_path() ? prefix.parent_path() : ".";
     fs::create_directories(folder, reason);
-    if (!fs::is_directory(folder) || access(folder.c_str(), W_OK) != 0)
-        throw Failure("Pictures can't be written to " + folder.string() + ".");
+    if (!reason && access(folder.c_str(), W_OK) != 0)
+        reason = std::error_code(errno, std::generic_category());
+    if (reason)
+        throw Failure("Pictures can't be written to " + folder.string() + ": " + reason.message() + ".");
+
+    return folder / prefix.filename();
 }

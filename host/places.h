@@ -10,4 +10,5 @@ std::string findResources(); // the folder with the system's resource files: tha
 // The file of a scene in its database; of several versions the latest. `name` may leave out version and suffix.
 std::string findScene(const std::string &database, const std::string &name);
 
-void prepareOutput(const std::string &prefix); // makes its folder; refuses one that can't be written
+// What the names of the pictures begin with: as chosen, or the name given in a chosen folder. Makes the folder.
+std::string prepareOutput(const std::string &chosen, const std::string &name);

@@ -60,7 +60,7 @@ static void addRoom(const fs::path &pictures)
     show(newModel("floor", VN_MODELTYPE_MESH, mesh, {}), material);
 
     mesh = meshOver(1, 1, false, [](double x, double y) { return vector(40 * x - 20, 14 * y, -7); });
-    show(newModel("wall", VN_MODELTYPE_MESH, mesh, {}), newMaterial("plaster", vector(0.75, 0.72, 0.65), 0));
+    show(newModel("wall", VN_MODELTYPE_MESH, mesh, {}), newMaterial("plaster", vector(0.33, 0.45, 0.52), 0));
 }
 
 static void addVessels()
@@ -69,7 +69,7 @@ static void addVessels()
         return turned(round, up == 0 ? 0.4 : 0.75 + 0.35 * sin(1 + 5 * up), 3.2 * up);
     };
     show(newModel("vase", VN_MODELTYPE_NURBS_SURFACE, nurbsRound(12, 9, vase), vector(-2.6, 0, -1.2)),
-         newMaterial("glaze", vector(0.1, 0.3, 0.55), 1, 0.25f));
+         newMaterial("glaze", vector(0.1, 0.3, 0.55), 1, 0.35f));
 
     const auto bowl = [](double round, double up) {
         const double open = std::clamp(up, 0.0, 1.0);
@@ -90,6 +90,12 @@ static void addBalls(const fs::path &pictures)
     addMarble(marble, vector(0.25, 0.3, 0.28), vector(0.95, 0.95, 0.9));
     const auto small = [](double round, double up) { return onSphere(round, up, 0.7); };
     show(newModel("marble", VN_MODELTYPE_MESH, meshOver(48, 24, true, small), vector(0.4, 0.7, 2.2)), marble);
+
+    __VN_Material *glass = newMaterial("glass", vector(0.1, 0.12, 0.12), 1, 0.15f);
+    glass->transp = 0.85f;
+    glass->refraction = 1.3f;
+    const auto drop = [](double round, double up) { return onSphere(round, up, 0.45); };
+    show(newModel("glass", VN_MODELTYPE_MESH, meshOver(48, 24, true, drop), vector(-1.5, 0.45, 2.6)), glass);
 
     __VN_Material *rubber = newMaterial("rubber", vector(1, 1, 1), 0.4f);
     addPicture(rubber, writePicture(pictures / "ball", 256, beachBall), VN_T2D_SPHERICAL, 1);
@@ -207,14 +213,15 @@ static void addLandscape(int64_t triangles)
 
 static void addLights()
 {
-    addLight("lamp", VN_LIGHT_POINT, vector(-6, 7, 7), vector(0.55, 0.5, 0.45), false);
-    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.25, 0.28, 0.35), false);
-    light *spot = addLight("spot", VN_LIGHT_SPOT, vector(6, 11, 5), vector(0.9, 0.85, 0.75), true);
-    spot->interest = vector(0, 1, 0);
-    spot->cone = float(M_PI / 3);
-    spot->spread = float(M_PI / 12);
+    addLight("lamp", VN_LIGHT_POINT, vector(-6, 7, 7), vector(0.4, 0.37, 0.33), false);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.2, 0.23, 0.3), false);
+    light *spot = addLight("spot", VN_LIGHT_SPOT, vector(6, 11, 6), vector(0.9, 0.82, 0.7), true);
+    spot->interest = vector(-0.5, 1.5, -1);
+    spot->cone = float(M_PI / 2.8);
+    spot->spread = float(M_PI / 8);
 }
 
+// Before anything is animated: keys lie at seconds.
 static void setFrames(int last)
 {
     VN_frameStart = VN_frameCurrent = 1;
@@ -224,21 +231,21 @@ static void setFrames(int last)
     VN_defaultControl.rendfrm = int16_t(last);
     VN_defaultControl.dobkcull = 0; // the bowl is open
     VN_defaultControl.resautoy = 0;
-    VN_defaultControl.xres = 640;
-    VN_defaultControl.yres = 480;
+    VN_defaultControl.xres = 960;
+    VN_defaultControl.yres = 540;
 }
 
 static void makeStillLife(int database, const fs::path &folder)
 {
     const QLN_Scene scene = newScene();
+    setFrames(48);
     addRoom(folder / "PICTURES");
     addVessels();
     addBalls(folder / "PICTURES");
     addMobile();
     addLights();
-    setFrames(48);
 
-    aim(vector(2, 5.5, 14), vector(0, 2.9, 0));
+    aim(vector(2, 5, 14), vector(0, 3, 0));
     save(database, scene, "sample");
     aim(vector(-4, 2.2, 6), vector(0, 1, 0));
     check(QLN_sceneSaveAs(&database, &scene, "close_up"), "saving a scene");

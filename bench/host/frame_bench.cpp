@@ -21,8 +21,8 @@ static Clock::duration rendering;
 // The tool calls this one, which measures the library's own.
 int QLN_sceneRender(const QLN_Scene *scene)
 {
-    static const auto render = reinterpret_cast<decltype(&QLN_sceneRender)>(
-        dlsym(RTLD_NEXT, "_Z15QLN_sceneRenderPK9QLN_Scene"));
+    static const auto render =
+        reinterpret_cast<decltype(&QLN_sceneRender)>(dlsym(RTLD_NEXT, "_Z15QLN_sceneRenderPK9QLN_Scene"));
     const Clock::time_point start = Clock::now();
     const int status = render(scene);
     rendering += Clock::now() - start;

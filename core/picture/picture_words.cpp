@@ -129,7 +129,8 @@ uint32_t *vn_readWords(FILE *file, bool hasAlpha, int width, int height)
     for (uint32_t *words; left > 0; --left) {
         words = pixels + int64_t(left - 1) * width;
         memset(words, 0, row);
-        if (!readMixed(bytes, width, words, colours) || (hasAlpha && !readMixed(bytes, width, words, Alpha{})))
+        if (!readMixed(bytes, width, words, colours) ||
+            (hasAlpha && !readMixed(bytes, width, words, Alpha{})))
             break;
     }
     memset(pixels, 0, row * left);

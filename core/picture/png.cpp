@@ -245,5 +245,6 @@ bool writePng(const char *path, int width, int height, const uint32_t *pixels)
     putChunk(file, "IEND", {});
 
     NewFile target(path);
-    return target.file() && fwrite(file.data(), 1, file.size(), target.file()) == file.size() && target.keep();
+    return target.file() && fwrite(file.data(), 1, file.size(), target.file()) == file.size() &&
+           target.keep();
 }

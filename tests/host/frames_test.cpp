@@ -1,0 +1,217 @@
+// The whole road with a real scene: the tool in its host, the scene API, the renderer and back.
+
+#include <gtest/gtest.h>
+#include <malloc.h>
+#include <sys/wait.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <memory>
+
+#include "core/system/process.h"
+#include "plugin/lumacast.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+class Frames : public testing::Test
+{
+  protected:
+    static void SetUpTestSuite()
+    {
+        std::string name = "/tmp/lumacast_frames_XXXXXX";
+        folder = mkdtemp(name.data());
+        const std::string database = folder + "/db";
+        const char *const make[] = {SAMPLE_SCENE, database.c_str(), nullptr};
+        ASSERT_EQ(VN_runProgram(make), 0);
+
+        setenv("VN_DBDIR", folder.c_str(), 1);
+        Lumacast::_rsrcPath = fs::absolute("rsrc");
+    }
+
+    static void TearDownTestSuite() { fs::remove_all(folder); }
+
+    Frames() : tool(newTool()) {}
+
+    ~Frames() override
+    {
+        tool.reset();
+        for (const auto &file : fs::directory_iterator(folder + "/db/RENDER_PICTURES"))
+            EXPECT_EQ(file.path().filename(), "Chapter.rsrc") << "requests leave nothing behind";
+    }
+
+    std::unique_ptr<Lumacast> newTool()
+    {
+        auto fresh = std::make_unique<Lumacast>(kit);
+        fresh->init();
+        fresh->_dbPath = folder + "/db";
+        fresh->_fullScnName = "sample.1-0.dsc";
+        fresh->_cameraType = 2;
+        fresh->_customXres = 160;
+        fresh->_customYres = 120;
+        EXPECT_EQ(fresh->open(), 1);
+        fresh->_renderMethod = RENDER_BUILT_IN;
+        return fresh;
+    }
+
+    static std::vector<uint32_t> pixelsOf(Lumacast &from, float time, DK_IRect2 part)
+    {
+        DK_Image image(part);
+        EXPECT_EQ(from.render(time, image, part), 2) << time;
+        EXPECT_TRUE(image.isFilled()) << time;
+        const uint32_t *pixels = image.getDataPtr();
+        return {pixels, pixels + part.width() * part.height()};
+    }
+
+    static std::vector<uint32_t> frame(Lumacast &from, float time)
+    {
+        return pixelsOf(from, time, from.defaultRect(time));
+    }
+
+    static std::string folder;
+    DevKit kit;
+    std::unique_ptr<Lumacast> tool;
+};
+
+std::string Frames::folder;
+
+} // namespace
+
+TEST_F(Frames, ComeBackInAnyOrderAndAtAnyTime)
+{
+    const auto fifth = frame(*tool, 5), twentieth = frame(*tool, 20), first = frame(*tool, 1);
+    ASSERT_NE(fifth, twentieth);
+    ASSERT_NE(fifth, first);
+
+    const struct {
+        const char *what;
+        float time;
+        const std::vector<uint32_t> &expected;
+    } cases[] = {{"again, after later and earlier ones", 5, fifth},
+                 {"between two frames it is the one before", 5.9f, fifth},
+                 {"backwards", 1, first},
+                 {"long before the animation", -30, first}};
+    for (const auto &test : cases)
+        EXPECT_TRUE(frame(*tool, test.time) == test.expected) << test.what;
+
+    EXPECT_TRUE(frame(*tool, 400) == frame(*tool, 49)) << "long after it";
+    EXPECT_TRUE(frame(*newTool(), 20) == twentieth) << "by another tool beside the first";
+}
+
+TEST_F(Frames, InTilesAreTheWholeFrame)
+{
+    for (const float scale : {1.0f, 1.3f, 0.5f}) {
+        SCOPED_TRACE(scale);
+        kit.globalScale = scale;
+        const DK_IRect2 all = tool->defaultRect(7);
+        const auto whole = pixelsOf(*tool, 7, all);
+
+        size_t wrong = 0;
+        for (int y = 0; y < all.max.y; y += 50)
+            for (int x = 0; x < all.max.x; x += 61) {
+                const DK_IRect2 tile{{x, y}, {std::min(x + 61, all.max.x), std::min(y + 50, all.max.y)}};
+                const auto pixels = pixelsOf(*tool, 7, tile);
+                for (int row = 0; row < tile.height(); row++)
+                    for (int column = 0; column < tile.width(); column++)
+                        wrong += pixels[row * tile.width() + column] !=
+                                 whole[(y + row) * all.width() + x + column];
+            }
+        EXPECT_EQ(wrong, 0u);
+    }
+}
+
+TEST_F(Frames, AtTheScaleOfTheHostAreThoseOfThatSize)
+{
+    kit.globalScale = 0.5f;
+    const auto half = frame(*tool, 9);
+
+    kit.globalScale = 1;
+    tool->_customXres = 80;
+    tool->_customYres = 60;
+    EXPECT_TRUE(frame(*tool, 9) == half);
+}
+
+TEST_F(Frames, AreTheSameAfterTheProjectWasSaved)
+{
+    tool->_antiAliasingActive = 1;
+    tool->_filterValue = 3;
+    tool->_animStretchScale = 2;
+    tool->StretchAnimation();
+    const auto saved = frame(*tool, 20);
+
+    const std::unique_ptr<FILE, int (*)(FILE *)> project(tmpfile(), fclose);
+    tool->write(project.get());
+    rewind(project.get());
+    Lumacast restored(kit);
+    restored.init();
+    restored.read(project.get());
+
+    EXPECT_TRUE(frame(restored, 20) == saved);
+}
+
+// The floor's tiles become red, and come back.
+TEST_F(Frames, ShowThePicturesOfTheHost)
+{
+    const auto own = frame(*tool, 3);
+    int tiles = 0;
+    while (tool->_textures.GetTexName(tiles).value_or("tiles") != "tiles")
+        tiles++;
+    ASSERT_EQ(tool->_textures.CreateLegForTexElemIndex(tiles), 1);
+
+    tool->connect(0, [](float) {
+        DK_Image image({{0, 0}, {8, 8}});
+        std::fill_n(image.getLine(0), 64, 0xff0000ffu);
+        return image;
+    });
+    const auto red = frame(*tool, 3);
+    const auto isRed = [](uint32_t pixel) {
+        return (pixel & 255) > 40 && (pixel >> 8 & 255) < 20 && (pixel >> 16 & 255) < 20;
+    };
+    EXPECT_GT(std::count_if(red.begin(), red.end(), isRed), 160 * 12);
+
+    tool->connect(0, {});
+    EXPECT_TRUE(frame(*tool, 3) == own);
+}
+
+// Four processes at once, all with the same frame of the same database
+TEST_F(Frames, AreWholeForEveryHost)
+{
+    std::vector<FILE *> hosts;
+    for (const char *name : {"a", "b", "c", "d"})
+        hosts.push_back(popen((LUMAHOST " --frames 4-6 --size 160x120 --output " + folder + "/" + name + " " +
+                               folder + "/db sample 2>&1 >/dev/null")
+                                  .c_str(),
+                              "r"));
+    for (FILE *host : hosts) {
+        while (getc(host) != EOF) {
+        }
+        EXPECT_EQ(WEXITSTATUS(pclose(host)), 0);
+    }
+
+    const auto content = [](const std::string &path) {
+        std::ifstream file(path, std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    for (const char *number : {".0004.png", ".0005.png", ".0006.png"}) {
+        const std::string expected = content(folder + "/a" + number);
+        EXPECT_GT(expected.size(), 1000u);
+        for (const char *name : {"/b", "/c", "/d"})
+            EXPECT_TRUE(content(folder + name + number) == expected) << name << number;
+    }
+}
+
+TEST_F(Frames, KeepNoMemory)
+{
+    tool->_customXres = tool->_customYres = 16;
+    size_t before = 0;
+    for (int time = 0; time < 60; time++) {
+        frame(*tool, static_cast<float>(1 + time % 20));
+        if (time == 19)
+            before = mallinfo2().uordblks;
+    }
+    EXPECT_LT(mallinfo2().uordblks, before + 4000);
+}
