@@ -284,7 +284,7 @@ static int getText(int dbase, char *VN_DbInfo::*text, int size, char *buffer, co
     if (const int status = QLN_databaseQLN2VANT(dbase, &db))
         return status;
 
-    return qln_giveText(db->*text, size, buffer, tooSmall);
+    return qln_copyText(db->*text, size, buffer, tooSmall);
 }
 
 int QLN_databaseGetNameLength(int dbase, int *length)

@@ -1,11 +1,6 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
 #include "core/database/fileheader.h"
-#include "core/system/vector.h"
 
 struct QLN_Elem;
 struct VN_DbInfo;

@@ -1,18 +1,11 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
-#include "core/system/vector.h"
-
-enum QLN_ValueType : int32_t;
 enum VN_GeomType : int32_t;
 enum VN_ModelType : int32_t;
-struct QLN_AttributeValue;
-struct QLN_Elem;
 struct QLN_Scene;
-struct QLN_SubElem;
 struct VN_AttGrpIndex;
 struct VN_AttributeValue;
 struct VN_ElemDict;
@@ -23,32 +16,42 @@ struct __VN_Elem;
 struct __VN_Material;
 struct __VN_Model;
 
-// handle of an element; the client's (QLN_elemInit allocates when given none)
+// An element of a scene, as clients know it: its place in the scene's dictionary. The record is the client's, and holds
+// nothing of the scene; it stays good while elements come, and names nothing once its own is deleted.
 struct QLN_Elem {
-    int32_t ed; // index in VN_elemDicts
-    // 200 to 209 are f-curve handles: 200 value of a custom effect, 201 to 209 parameter of a shader
-    // (its chapter + 180)
+    int32_t ed; // the scene's dictionary, index in VN_elemDicts
+    // Beyond the dictionary's chapters, from 200 to 209, lie the curves that effects and shaders hold (fcurve.h)
     int32_t chapid;
-    int32_t elemid; // -1 none; for 200 the icon model, for the others the shader
-    // = -1; relation group of a curve; attribute index (200); 4 x place of the value + component (201
-    // to 209).
-    int32_t groupid;
-    int32_t user_data; // the client's.
+    int32_t elemid; // -1 none
+    int32_t
+        groupid; // = -1; of a curve the relation group by which it was found, or what an effect or shader counts
+    int32_t user_data; // the client's
 };
 
 using VN_CustomElem = QLN_Elem;
 
-// the client's. Its numbers are not those of VN_AttributeValue
+// The type of an attribute's value, with the member that holds it
+enum QLN_ValueType : int32_t {
+    QLN_TYPE_BOOLEAN = 1, // h
+    QLN_TYPE_CHAR,        // c
+    QLN_TYPE_SHORT,       // h
+    QLN_TYPE_INTEGER,     // i; enumerations too
+    QLN_TYPE_FLOAT,       // f
+    QLN_TYPE_DOUBLE,      // d
+    QLN_TYPE_STRING,      // s
+    QLN_TYPE_COORD        // coord
+};
+
+// The types have other numbers than those of VN_AttributeValue.
 struct QLN_AttributeValue {
     int32_t type;
-    // s is not owned
     union {
         int16_t h;
         uint8_t c;
         int32_t i;
         float f;
         double d;
-        const char *s;
+        const char *s; // borrowed
         struct {
             int32_t system;
             float value;
@@ -56,19 +59,7 @@ struct QLN_AttributeValue {
     } value;
 };
 
-// type, with its member
-enum QLN_ValueType : int32_t {
-    QLN_TYPE_BOOLEAN = 1,
-    QLN_TYPE_CHAR,
-    QLN_TYPE_SHORT,
-    QLN_TYPE_INTEGER, // h, c, h, i
-    QLN_TYPE_FLOAT,
-    QLN_TYPE_DOUBLE,
-    QLN_TYPE_STRING,
-    QLN_TYPE_COORD // f, d, s, coord
-};
-
-// handle of a part of a model or of a key; in arrays of the caller
+// A part of a model's geometry, or a key of a curve. Calls take arrays of them, which are the client's
 struct QLN_SubElem {
     int32_t ed, chapid;
     int32_t status; // error number of the last operation

@@ -1,21 +1,15 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct QLN_Elem;
 struct QLN_Scene;
 struct __VN_Elem;
-struct custom_effect_list_struct;
-struct custom_value_struct;
 struct fcurve;
 
 // Function curves, which animate the attributes of elements. Clients know them as element handles: those of ordinary
-// attributes are elements of ANIMATION, values of custom effects (chapter 200) and parameters of shaders (201 to 209)
-// hold theirs themselves. Times are seconds.
+// attributes are elements of ANIMATION. Custom effects and shaders hold theirs themselves: for a value of an effect the
+// handle has chapter 200, the element of the effect's icon, and as `groupid` the attribute's index in VN_ATD; for a
+// parameter of a shader the shader's chapter + 180, its element, and 4 x the place of the value + the component of a
+// colour. Times are seconds.
 
 // 87 no such attribute, 4 exists already
 int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attribute, QLN_Elem *fcurve);

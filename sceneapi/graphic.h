@@ -1,37 +1,45 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct QLN_Elem;
 struct QLN_Scene;
 struct VN_GraphicProps;
 
-int QLN_gpropsAlloc(VN_GraphicProps **props);                   // no void *
-int QLN_gpropsDispose(VN_GraphicProps **props);                 // nulls *props
-int QLN_gpropsReset(VN_GraphicProps *props);                    // defaults, stopFct null
-int QLN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode); // 0 wire, 1 shaded, 2 textured, 3
+// Draws a scene into a GL window of the client's:
+//
+//     VN_GraphicProps *props;
+//     QLN_gpropsAlloc(&props);
+//     QLN_gpropsSetDisplayMode(props, 1);
+//     QLN_grStateInit(&scene, props);     // then, for each picture
+//     QLN_grClear(props);
+//     QLN_sceneDraw(&scene, &camera, props);
+
+// --- How it is drawn
+
+int QLN_gpropsAlloc(VN_GraphicProps **props);   // new, the client's
+int QLN_gpropsDispose(VN_GraphicProps **props); // nulls *props
+int QLN_gpropsReset(VN_GraphicProps *props);    // start values; nothing interrupts the drawing
+int QLN_gpropsSetDisplayMode(VN_GraphicProps *props, int mode); // 0 wire, 1 shaded, 2 textured, 3 as mattes
 int QLN_gpropsSetAntialias(VN_GraphicProps *props, int on);
 int QLN_gpropsSetAntialiasLevel(VN_GraphicProps *props, int level);
 int QLN_gpropsSetShowIcon(VN_GraphicProps *props, int on);
 int QLN_gpropsSetShowGmatte(VN_GraphicProps *props, int on);
 int QLN_gpropsSetTextureModel(VN_GraphicProps *props, int selected); // 1 only on selected models
 
-// in glbVar, so for all that share it; as the next
+// These two hold for all records
 int QLN_gpropsSetTextureBlending(VN_GraphicProps *props, int type);
 int QLN_gpropsSetSurfacePrecision(VN_GraphicProps *props, int precision);
+
+// --- Drawing
+
 int QLN_grStateInit(const QLN_Scene *scene, VN_GraphicProps *props);
 int QLN_grStateReset(const QLN_Scene *scene, VN_GraphicProps *props);
 int QLN_grClear(VN_GraphicProps *props);
 int QLN_grGetDrawingMethod(int *method); // 0 IRIS GL, 1 OpenGL
 int QLN_preprocessALL(const QLN_Scene *scene, VN_GraphicProps *props);
 
-// camera null: projection as it is
+// Through a camera, or with null through the projection that there is
 int QLN_sceneDraw(const QLN_Scene *scene, const QLN_Elem *camera, VN_GraphicProps *props);
 
-// project 1: that of the active camera
+// Without camera. project 1: sets the projection of the scene's current one first
 int QLN_sceneDrawDirect(const QLN_Scene *scene, int project, VN_GraphicProps *props);
-int QLN_modelTouch(const QLN_Elem *el); // drops its triangles
+int QLN_modelTouch(const QLN_Elem *el); // its triangles are made anew

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct QLN_Elem;
 struct QLN_Scene;
@@ -13,46 +9,50 @@ struct VN_RelList;
 struct __VN_Elem;
 struct __VN_Model;
 
-// every relation made gets data, and frees it: give data only where one is made
+// Relations by which elements act on others: constraints, deformations, paths, materials, textures. The numbers of
+// their types are those of rsrc/Relations.rsrc. Active elements act on passive ones; the calls take arrays of both, and
+// each passive element is related to the active ones.
+
+// Types that need more than a relation (paths, deformations, some constraints) have creators of their own, which this
+// one calls. `data` goes to every relation that is made, and each frees it: only where one is made
 int QLN_relationCreate(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                        const QLN_Elem *passive, int relation, void *data);
 int QLN_relationDestroy(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                         const QLN_Elem *passive, int relation);
 
-// direction 1: those that end at the element
+// What an element is related to. First the count, and with it the list that was counted, which is the element's own;
+// then the handles. direction 1: relations that end at the element; repeats, fcurves 0: leaves second ones, and curves,
+// out
 int QLN_relationGetNbElements(const QLN_Scene *scene, const QLN_Elem *element, int direction, int relation,
                               VN_RelList **relations, int *count);
-
-// *relations: the element's own, never free it
 int QLN_relationGetNbElementsExtended(const QLN_Scene *scene, const QLN_Elem *element, int direction,
                                       int relation, int repeats, int fcurves, VN_RelList **relations,
                                       int *count);
-
-// list and count from the call above
 int QLN_relationGetElementsExtended(const QLN_Scene *scene, const QLN_Elem *element, int relation,
                                     int repeats, int fcurves, VN_RelList *relations, int count,
                                     QLN_Elem *elements);
 
-// flags[passive * nbActive + active]
+// --- On and off, and the curves that switch them over time. The arrays have an entry for each pair:
+// [passive * nbActive + active]
+
 int QLN_relationGetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                           const QLN_Elem *passive, int relation, int *flags);
 int QLN_relationSetActive(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                           const QLN_Elem *passive, int relation, const int *flags);
-
-// 87: exists
 int QLN_relationFcurveCreateActivation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
                                        int nbPassive, const QLN_Elem *passive, int relation,
-                                       QLN_Elem *fcurves);
-
-// -1: none
+                                       QLN_Elem *fcurves); // 87: there is one
 int QLN_relationFcurveGetActivation(const QLN_Scene *scene, int nbActive, const QLN_Elem *active,
-                                    int nbPassive, const QLN_Elem *passive, int relation, QLN_Elem *fcurves);
+                                    int nbPassive, const QLN_Elem *passive, int relation,
+                                    QLN_Elem *fcurves); // `elemid` -1: there is none
 
-// chapters against the dictionary's rules
+// --- Inside the scene API
+
+// Whether a relation of that type may join elements of their chapters
 int qln_relationVerifyElements(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                                const QLN_Elem *passive, int relation);
 
-// new, `free`; same order
+// The relations of all pairs, in that order, null where there is none. A new array, for `free`
 int qln_relationAllocRelations(const QLN_Scene *scene, int nbActive, const QLN_Elem *active, int nbPassive,
                                const QLN_Elem *passive, int relation, VN_ARelation ***table);
 

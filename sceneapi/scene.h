@@ -1,11 +1,8 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/database/chapters.h"
-#include "core/system/vector.h"
 
 struct QLN_AttributeValue;
 struct QLN_Elem;

@@ -1,14 +1,10 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct QLN_Scene;
 
-// Status as in all of the scene API
+// The settings of a scene's playback (PlayCtrl) and renders (RenCtrl; MR those of the external ray tracer), which take
+// effect at once. Some bring others along, as a new width does with the height, and some refuse what doesn't fit: 4.
+// Texts go into buffers of `size` bytes, the length and one more; 4 too small, the buffer is left alone
 int QLN_sceneGetPlayCtrlCurrentFrame(const QLN_Scene *, int *);
 int QLN_sceneSetPlayCtrlCurrentFrame(const QLN_Scene *, int);
 int QLN_sceneGetPlayCtrlStartFrame(const QLN_Scene *, int *);

@@ -1,16 +1,15 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct QLN_Elem;
 struct QLN_Scene;
 struct __VN_Elem;
 struct __VN_UDF;
 struct custom_value_struct;
+
+// Shaders of the external ray tracer. Each is an element of one of nine chapters, which tells its kind, and belongs to
+// one material, texture or light, or to the scene. It is made from a file of a database, mostly a library of shaders
 
 bool qln_isShaderChapter(int chapter); // one of the nine
 
@@ -25,12 +24,14 @@ int qln_shaderFcurveVerify(const QLN_Scene *scene, const QLN_Elem *fcurve); // a
 int qln_shaderFcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **elem, custom_value_struct **value, int *slot);
 int qln_shaderFcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve); // resets the handle to -1
 
-// owner: core RECORD (03: handle)
+// --- They come and go. shaderDb: number of the database; chapter: the kind
+
+// For the record of an owner, whose one slot or whose list it enters
 int qln_shaderCreate(const QLN_Scene *scene, void *owner, int ownerChapter, const int *shaderDb, int chapter,
                      const char *name, __VN_UDF **slot, int *count, __VN_UDF ***list, QLN_Elem *shader);
 int qln_mrshaderDestroy(const QLN_Scene *scene, QLN_Elem *shader); // takes it off its owner and frees it
 
-// *shaderDb: database handle; these twelve are one family
+// For a handle of an owner: makes one, counts those of a kind, lists them
 int qln_materialShaderCreate(const QLN_Scene *scene, const QLN_Elem *owner, const int *shaderDb, int chapter,
                              const char *name, QLN_Elem *shader);
 int qln_materialShaderGetNb(const QLN_Scene *scene, const QLN_Elem *owner, int chapter, int *count);

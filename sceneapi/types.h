@@ -1,24 +1,18 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
-#include "core/system/vector.h"
-
-enum QLN_AntiAliasType : int32_t;
-enum QLN_MRAntiAliasFilterType : int32_t;
-struct QLN_DVector;
-struct QLN_Vector;
+// What the parts of the scene API share. Scenes are handles of QLN_Scene, elements of QLN_Elem, databases numbers from 1
 
 struct QLN_DVector {
-    double x, y, z, w;
-}; // w is the weight, else 1
+    double x, y, z, w; // w is the weight of a NURBS point, else 1
+};
 struct QLN_Vector {
-    float x, y, z, w;
-}; // w is not read
+    float x, y, z, w; // w is not read
+};
 
-// Codes passed as int
+// Values of settings.h, which takes them as int
 enum QLN_AntiAliasType : int32_t {
     QLN_ANTIALIAS_OFF = -1,
     QLN_ANTIALIAS_BARTLETT,
@@ -31,9 +25,6 @@ enum QLN_MRAntiAliasFilterType : int32_t {
     QLN_MRFILTER_BOX = 4,
     QLN_MRFILTER_TRIANGLE = 8
 };
-// Sets of surface curves: 1 projected, 2 trim, 3 both
-// Database handle: position from 1 in VN_dbdir, 0 none
-// Graphic properties handle: a VN_GraphicProps*, no int
 
 // Every function gives 0, or the number of the first failure, which it has reported. Numbers of the scene API beside
 // those of core/system/errors.h

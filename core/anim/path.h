@@ -73,7 +73,7 @@ int VN_addFcurvePathKey(fcurve *pathFcv, int point);        // links at or above
 int VN_deleteFcurvePathKey(fcurve *pathFcv, int point);     // links above it fall by 1
 int VN_incrementFcurvePathKey(fcurve *pathFcv, int offset); // a change of the spline's type
 
-// one of the two is null; phantom end keys don't count (07 counts them)
+// one of the two is null; phantom end keys don't count
 int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir);
 
 // position in the path's axes

@@ -356,7 +356,7 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root);
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem);
 __VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem); // elem is the parent again
 
-// `selected` of every element (24 calls it selState)
+// `selected` of every element
 void VN_elemdictSetSelection(VN_ElemDict *dict, int selected);
 
 // selects an element and all that it needs, in the given chapters; nbChapters 0: in all. 0 no such
@@ -416,7 +416,7 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter);
 
 using VN_ElemNameTest = int (*)(const char *name, VN_ElemDict *dict, int chapter);
 
-// index of "prefix-name", -1 none; 23 gives dictionary, chapter, name
+// index of "prefix-name", -1 none
 int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter);
 
 // 1 when there is such an element

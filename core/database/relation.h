@@ -85,7 +85,7 @@ void vn_relFreeData(int id, int dstChapter, int dest, void *data);
 // after VN_elemdictCopyElements
 void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_RelDict *rd);
 
-// the ELEMENT (13, 24: a relation entry); makes it current
+// the element, not the relation, which becomes the current one
 __VN_Elem *VN_elemdictFindRelatedElem(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id,
                                       int chapter, int *outChapter, int *outIndex);
 

@@ -155,7 +155,7 @@ int VN_dbGetElement(int chapter, char **name, const char *suffix, int level);
 // 1 save, 0 cancel, 2 stop all: test for 1; *name heap text, replaced
 int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several);
 
-// new texts in THIS order (24, 01: directory first)
+// new texts; mind their order
 int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int item11,
                   int level, int mode, char **name, char **directory, char **suffix);
 

@@ -122,8 +122,7 @@ void VN_envelopCut(__VN_Model *model); // before a model leaves its father
 // father of the copy or null
 void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy);
 
-// makes definition a copy of shape 0; it never stores the rest geometry, as 05 and 20 have it: that
-// would destroy skins
+// makes definition a copy of shape 0; it never writes shape 0, which has the rest geometry of skins
 void VN_envelopCopyDef(__VN_Model *model, int updateSurface);
 void VN_envelopDispDef(__VN_Model *model); // drops that copy
 // its points have other numbers; siblings: of the skeleton's root, for a global envelope

@@ -93,7 +93,7 @@ void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmet
 int VN_constraintRelaxFromData(void *item, VN_GrafType type);
 int VN_anyVisibleCameraConstraints();
 
-// 1: the dictionary's localUpdList holds a node; no list is returned, whatever 05, 20 and 22 say
+// 1: the dictionary's localUpdList holds a node; no list is returned
 int VN_getConstraintUpdateList(int group, int camera);
 int VN_buildLocalUpdateList(int group, int check); // the same for elements marked selected; group -1 all
 

@@ -69,7 +69,7 @@ int VN_matGetSliderMode(); // colour model of the editor's sliders
 int VN_t3dGetSliderMode(); // likewise
 int VN_lightGetColMode();  // likewise
 
-// ambient-diffuse-specular selector in a dialog at ox, oy; 08 orders x1 y1 x2 y2
+// ambient-diffuse-specular selector in a dialog at ox, oy; mind the order: both x come first
 void vn_adsInitRegion(int ox, int oy, int x1, int x2, int y1, int y2);
 
 // keeps the pointers; the active colour
@@ -90,9 +90,9 @@ int VN_t3dColGetsPtr(VN_RGBA *colours[5], float *positions[3]);
 void VN_t3dArrowErase(int eraseFrame); // before the positions change
 void VN_t3dInitArrowPos();             // after it
 
-// palette dialog: 1 fractions, 0 levels to 255 (24 turns it round)
+// palette dialog: 1 fractions, 0 levels to 255
 void VN_setRGBATextInput(__VN_Dialog *dialog, int asFloats);
-void vn_mpInitMatWindow(int x, int y);    // sphere preview: its lower left corner (08 says width, height)
+void vn_mpInitMatWindow(int x, int y);    // sphere preview: its lower left corner
 void vn_mpInitPhongTable(float exponent); // before drawing shading models 4 and 5
 
 // draw 0 only computes; the two below need it done before

@@ -122,7 +122,7 @@ int VN_validLightFilterStep(light *light, int step);   // at least 1
 void VN_addLigTrans(light *light, const VN_Vector *delta);
 void VN_addLitTrans(light *light, const VN_Vector *delta); // moves `interest`, likewise
 
-// radians; turns about its POSITION, the interest moves (05 says about the interest)
+// radians; turns about its position: the interest moves
 void vn_addLigRot(light *light, const VN_Vector *angles);
 
 // of its icon; radians

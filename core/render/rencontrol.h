@@ -250,7 +250,7 @@ void vn_frameRender(int allVisible, __VN_Dialog *dialog);
 void vn_dialogRender(); // set-up dialog, may start the render
 int VN_doSubregion();   // drags the sub-region of VN_defaultControl; 0 cancelled
 
-// items 35 to 38 into the margins; checkOrder 1 exchanges reversed values (08's "update")
+// items 35 to 38 into the margins; checkOrder 1 exchanges reversed values
 void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, int width, int height, int checkOrder);
 void vn_subregionPixFieldsUpdate(__VN_Dialog *dialog, int width, int height); // items 30 to 33
 void VN_initializePreviewStruct(VN_PreviewStructure *preview);                // clears it
