@@ -144,6 +144,7 @@ class HillyScene
         strcpy(material->name, name);
         material->diffuse = colour;
         material->reflect = rays == REFLECTIONS ? 0.3f : 0;
+        VN_graflistAddData(list, material, VN_GRAF_MATERIAL, 0); // else no render prepares it
         VN_materialAssociate(model, material, 1, 0, 0);
     }
 

@@ -1,19 +1,15 @@
-// A box tree grows from the top. The first cuts, through very many triangles, are made by all cores together, which only
-// look at middles; the parts then grow side by side. The result is the same for any number of cores.
+// A box tree grows from the top: all cores make the first cuts together, then its parts grow side by side. The result is
+// the same for any number of cores.
 
-#include <math.h>
 #include <stdlib.h>
 
 #include <algorithm>
-#include <array>
-#include <bit>
-#include <deque>
 #include <memory>
 #include <vector>
 
 #include "core/render/arena.h"
 #include "core/render/box_tree.h"
-#include "core/render/box_tree_cut.h"
+#include "core/render/box_tree_parts.h"
 #include "core/render/box_tree_record.h"
 #include "core/render/render_flags.h"
 #include "core/render/rendertri.h"
@@ -21,133 +17,32 @@
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
 
-void vn_BoxBins::choose(vn_BoxCut &cut, const vn_Quad &margin) const
-{
-    const auto costOf = [&](const vn_Box &part, int64_t items) {
-        return part.surface(margin) * float((items + 7) / 8);
-    };
-    float best = std::numeric_limits<float>::infinity();
-    for (int direction = 0; direction < 3; ++direction) {
-        if (cut.scale[direction] == 0)
-            continue;
-
-        float above[vn_nbBoxBins]; // cost of all from this bin on
-        vn_Box part;
-        int64_t items = 0;
-        for (int i = vn_nbBoxBins - 1; i > 0; --i) {
-            part.add(box[direction][i]);
-            items += count[direction][i];
-            above[i] = items ? costOf(part, items) : -1;
-        }
-
-        part = {};
-        items = 0;
-        for (int i = 1; i < vn_nbBoxBins; ++i) {
-            part.add(box[direction][i - 1]);
-            items += count[direction][i - 1];
-            if (items == 0 || above[i] < 0)
-                continue;
-            if (const float cost = costOf(part, items) + above[i]; cost < best) {
-                best = cost;
-                cut.direction = direction;
-                cut.bin = i;
-            }
-        }
-    }
-}
-
 namespace
 {
 
 constexpr int lanes = 8;
 
-// A triangle's number in the spare part of a quad. It must look like an ordinary number there: others slow down sums.
-float hide(int32_t number)
-{
-    return std::bit_cast<float>(number | 0x40000000);
-}
-int32_t numberIn(const vn_Quad &quad)
-{
-    return ((vn_QuadInts)quad)[3] & 0x3fffffff;
-}
-
-vn_Quad quadOf(const VN_Vector &v)
-{
-    return vn_Quad{v.x, v.y, v.z, 0};
-}
-
 vn_Box boxOf(const tn &triangle)
 {
     vn_Box box;
-    for (const VN_RVertex *vertex : triangle.vertex)
-        box.add(quadOf(vertex->camPosition), quadOf(vertex->camPosition));
+    for (const VN_RVertex *vertex : triangle.vertex) {
+        const VN_Vector &p = vertex->camPosition;
+        const vn_Quad quad = {p.x, p.y, p.z, 0};
+        box.add(quad, quad);
+    }
     return box;
 }
 
-// ---- One core
-
-struct Boxed {
-    vn_Quad least, most;
-
-    const vn_Quad &low() const { return least; }
-    const vn_Quad &high() const { return most; }
-    vn_Quad middle() const { return least + most; }
-};
-using Range = vn_BoxedItems<Boxed>;
-
-// Also for items that can't be told apart, and when cuts of single items lead too deep
-void halve(const Range &range, Range &low, Range &high)
-{
-    const int direction = range.longest();
-    low.items = range.items;
-    low.count = range.count / 2;
-    high.items = range.items + low.count;
-    high.count = range.count - low.count;
-    std::nth_element(range.items, high.items, range.items + range.count,
-                     [direction](const Boxed &a, const Boxed &b) {
-                         const float x = a.middle()[direction], y = b.middle()[direction];
-                         return x < y || (x == y && numberIn(a.least) < numberIn(b.least));
-                     });
-    for (int64_t i = 0; i < range.count; ++i)
-        (i < low.count ? low : high).place(range.items[i]);
-}
-
-void divide(const Range &range, bool byCount, Range &low, Range &high)
-{
-    vn_BoxCut cut(range);
-    if (!byCount) {
-        vn_BoxBins bins;
-        for (int64_t i = 0; i < range.count; ++i)
-            bins.add(range.items[i], cut);
-        bins.choose(cut, vn_Quad{});
-    }
-    if (cut.direction < 0)
-        return halve(range, low, high);
-
-    Boxed *first = range.items, *last = range.items + range.count;
-    for (;;) {
-        for (; first < last && cut.isLow(*first); ++first)
-            low.place(*first);
-        for (; first < last && !cut.isLow(last[-1]); --last)
-            high.place(last[-1]);
-        if (first >= last)
-            break;
-        std::swap(*first, last[-1]);
-    }
-    low.items = range.items;
-    low.count = first - range.items;
-    high.items = first;
-    high.count = range.count - low.count;
-}
+// ---- Nodes
 
 // Puts up to eight parts below one node: the largest is divided again and again. divides(part, low, high) is false for
-// what stays whole; surface(part) tells which is the largest.
-template <class Part, class Divide, class Surface>
-int gatherChildren(const Part &whole, Part (&children)[lanes], Divide divides, Surface surface)
+// what stays whole.
+template <class Part, class Divide>
+int gatherChildren(const Part &whole, Part (&children)[lanes], Divide divides)
 {
     float sizes[lanes]; // below 0: stays whole
     children[0] = whole;
-    sizes[0] = surface(whole);
+    sizes[0] = whole.box.surface();
     for (int count = 1; count < lanes;) {
         const int largest = int(std::max_element(sizes, sizes + count) - sizes);
         Part low, high;
@@ -159,8 +54,8 @@ int gatherChildren(const Part &whole, Part (&children)[lanes], Divide divides, S
         }
         children[largest] = low;
         children[count] = high;
-        sizes[largest] = surface(low);
-        sizes[count++] = surface(high);
+        sizes[largest] = low.box.surface();
+        sizes[count++] = high.box.surface();
     }
     return lanes;
 }
@@ -180,42 +75,43 @@ void clear(vn_BoxNode &node)
         setChild(node, i, vn_Box{}, 0);
 }
 
+// ---- What one core grows
+
 struct Leaf {
     int32_t count, triangles[lanes];
 };
 
-// What grows below one part; its numbers of nodes and leaves begin at 0.
+// Its numbers of nodes and leaves begin at 0.
 struct Subtree {
     std::vector<vn_BoxNode> nodes;
     std::vector<Leaf> leaves;
-    vn_Box box;
     int32_t root;
 
-    int32_t addLeaf(const Range &range)
+    int32_t addLeaf(const vn_BoxItems &range)
     {
         Leaf &leaf = leaves.emplace_back();
-        leaf.count = int32_t(range.count);
-        for (int i = 0; i < leaf.count; ++i)
-            leaf.triangles[i] = numberIn(range.items[i].least);
+        leaf.count = 0;
+        for (int64_t i = 0; i < range.count; ++i)
+            for (int32_t k = 0; k < range.items[i].nbTriangles(); ++k)
+                leaf.triangles[leaf.count++] = range.items[i].firstTriangle() + k;
         return ~int32_t(leaves.size() - 1);
     }
 
-    int32_t grow(const Range &range, int depth)
+    int32_t grow(const vn_BoxItems &range, int depth)
     {
-        if (range.count <= lanes)
+        if (range.triangles <= lanes)
             return addLeaf(range);
 
         // Eight to the power of ten is more than there are triangles.
         const bool byCount = depth > vn_boxTreeDepth - 12;
-        Range children[lanes];
-        const auto divides = [byCount](const Range &part, Range &low, Range &high) {
-            if (part.count <= lanes)
-                return false;
-            divide(part, byCount, low, high);
-            return true;
-        };
-        const int count = gatherChildren(range, children, divides,
-                                         [](const Range &part) { return part.box.surface(vn_Quad{}); });
+        vn_BoxItems children[lanes];
+        const int count = gatherChildren(
+            range, children, [byCount](const vn_BoxItems &part, vn_BoxItems &low, vn_BoxItems &high) {
+                if (part.triangles <= lanes)
+                    return false;
+                vn_divideBoxItems(part, byCount, low, high);
+                return true;
+            });
 
         const auto at = int32_t(nodes.size());
         clear(nodes.emplace_back());
@@ -227,152 +123,36 @@ struct Subtree {
     }
 };
 
-// ---- All cores
+// ---- From triangles to items
 
-struct Middle {
-    vn_Quad at;
-
-    const vn_Quad &low() const { return at; }
-    const vn_Quad &high() const { return at; }
-    vn_Quad middle() const { return at; }
-};
-
-// A part of the first cuts: either two halves or a subtree
-struct Part : vn_BoxedItems<Middle> {
-    Part *halves = nullptr;
-    int32_t subtree = -1;
-    vn_Box triangles; // when all has grown
-};
-
-constexpr int64_t pieceSize = 16384;
-
-// Middles that one core sorts into the two sides of a cut.
-struct Piece {
-    int open; // number of the part
-    Middle *first, *last;
-    vn_BoxBins bins;
-    vn_BoxedItems<Middle> low, high;
-};
-
-// Cuts parts level by level. Their items go to and fro between two buffers, so that all cores can write at once.
-class FirstCuts
+bool isFiled(const tn &triangle)
 {
-  public:
-    // Items have as much room again behind them. The margin is that of their triangles
-    FirstCuts(Middle *items, int64_t room, const vn_Quad &margin) : buffer(items), room(room), margin(margin)
-    {
+    return !(triangle.renderFlags & VN_RENDER_DEGENERATE);
+}
+
+// Neighbours, as the halves of a mesh's polygons are: together they need hardly more room than one of them.
+bool sharesSide(const tn &a, const tn &b)
+{
+    int shared = 0;
+    for (const VN_RVertex *p : a.vertex)
+        shared += (p == b.vertex[0]) + (p == b.vertex[1]) + (p == b.vertex[2]);
+    return shared >= 2;
+}
+
+// Calls found(first triangle, how many) for each item of a page
+template <class Found>
+void forItems(const vn_TrianglePage &page, Found found)
+{
+    for (int32_t i = 0; i < page.count; ++i) {
+        const tn *triangle = page.triangles + i;
+        if (!isFiled(*triangle))
+            continue;
+        const bool isPair =
+            i + 1 < page.count && isFiled(triangle[1]) && sharesSide(triangle[0], triangle[1]);
+        found(i, isPair ? 2 : 1);
+        i += isPair;
     }
-
-    // All parts below the root that stay whole
-    std::vector<Part *> make(Part &root, int64_t largest)
-    {
-        std::vector<Part *> whole;
-        for (open = {&root}; !open.empty();) {
-            std::erase_if(open, [&](Part *part) {
-                if (part->count > largest)
-                    return false;
-                whole.push_back(part);
-                return true;
-            });
-            chooseCuts();
-            assignPlaces(whole);
-            sortItems();
-            joinPieces();
-        }
-        return whole;
-    }
-
-  private:
-    void chooseCuts()
-    {
-        cuts.clear();
-        pieces.clear();
-        for (const Part *part : open) {
-            for (Middle *first = part->items, *end = first + part->count; first < end; first += pieceSize)
-                pieces.push_back({int(cuts.size()), first, std::min(first + pieceSize, end), {}, {}, {}});
-            cuts.emplace_back(*part);
-        }
-        VN_parallelFor(int64_t(pieces.size()), 1, [&](int64_t i, int64_t) {
-            for (const Middle *item = pieces[i].first; item < pieces[i].last; ++item)
-                pieces[i].bins.add(*item, cuts[pieces[i].open]);
-        });
-
-        std::vector<vn_BoxBins> sums(open.size());
-        for (const Piece &piece : pieces)
-            sums[piece.open].add(piece.bins);
-        for (size_t i = 0; i < open.size(); ++i)
-            sums[i].choose(cuts[i], margin);
-    }
-
-    bool isCut(const Piece &piece) const { return cuts[piece.open].direction >= 0; }
-
-    // Low items of all pieces, then high ones, in the other buffer at the same place. What can't be cut stays whole.
-    void assignPlaces(std::vector<Part *> &whole)
-    {
-        std::vector<int64_t> nbLow(open.size());
-        for (const Piece &piece : pieces)
-            if (isCut(piece))
-                nbLow[piece.open] += piece.bins.countLow(cuts[piece.open]);
-
-        std::vector<Middle *> low(open.size()), high(open.size());
-        for (size_t i = 0; i < open.size(); ++i) {
-            low[i] = open[i]->items + (open[i]->items < buffer + room ? room : -room);
-            high[i] = low[i] + nbLow[i];
-            if (cuts[i].direction < 0)
-                whole.push_back(open[i]);
-        }
-        for (Piece &piece : pieces) {
-            if (!isCut(piece))
-                continue;
-            const int64_t below = piece.bins.countLow(cuts[piece.open]);
-            piece.low.items = low[piece.open];
-            piece.high.items = high[piece.open];
-            low[piece.open] += below;
-            high[piece.open] += piece.last - piece.first - below;
-        }
-    }
-
-    void sortItems()
-    {
-        VN_parallelFor(int64_t(pieces.size()), 1, [&](int64_t i, int64_t) {
-            Piece &piece = pieces[i];
-            if (!isCut(piece))
-                return;
-            for (const Middle *item = piece.first; item < piece.last; ++item) {
-                auto &side = cuts[piece.open].isLow(*item) ? piece.low : piece.high;
-                side.items[side.count++] = *item;
-                side.place(*item);
-            }
-        });
-    }
-
-    void joinPieces()
-    {
-        std::vector<Part *> next;
-        for (const Piece &piece : pieces) {
-            if (!isCut(piece))
-                continue;
-            Part &part = *open[piece.open];
-            if (!part.halves) {
-                part.halves = made.emplace_back().data();
-                part.halves[0].items = piece.low.items;
-                part.halves[1].items = piece.high.items;
-                next.insert(next.end(), {&part.halves[0], &part.halves[1]});
-            }
-            part.halves[0].join(piece.low);
-            part.halves[1].join(piece.high);
-        }
-        open = next;
-    }
-
-    Middle *buffer;
-    int64_t room; // of each buffer
-    vn_Quad margin;
-    std::vector<Part *> open;
-    std::vector<vn_BoxCut> cuts;
-    std::vector<Piece> pieces;
-    std::deque<std::array<Part, 2>> made;
-};
+}
 
 // ---- The tree
 
@@ -393,85 +173,61 @@ class Builder
 
     vn_BoxTree *build()
     {
-        int64_t count = 0;
-        for (int64_t i = 0; i < nbPages; ++i)
-            count += boxes.pages[i].count;
-        const std::unique_ptr<Middle, decltype(&free)> middles(
-            static_cast<Middle *>(VN_malloc(sizeof(Middle) * 2 * size_t(count))), free);
-        if (!middles && count > 0)
-            vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
-
-        Part root;
-        root.items = middles.get();
-        const vn_Quad margin = findMiddles(root);
-        if (root.count == 0)
+        const std::vector<int64_t> firstItem = countItems();
+        const int64_t count = firstItem.back();
+        if (count == 0)
             return nullptr;
 
-        FirstCuts cuts(root.items, count, margin);
-        const std::vector<Part *> whole = cuts.make(root, std::max(pieceSize / 2, root.count / 128));
+        const std::unique_ptr<vn_BoxItem, decltype(&free)> items(
+            static_cast<vn_BoxItem *>(VN_malloc(sizeof(vn_BoxItem) * 2 * size_t(count))), free);
+        if (!items)
+            vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+
+        vn_BoxParts parts(items.get(), count);
+        makeItems(firstItem, parts.root);
+        const std::vector<vn_BoxPart *> whole = parts.make(std::max<int64_t>(4096, count / 128));
         subtrees.resize(whole.size());
         VN_parallelFor(int64_t(whole.size()), 1, [&](int64_t i, int64_t) {
             whole[i]->subtree = int32_t(i);
-            growSubtree(*whole[i], subtrees[i]);
+            subtrees[i].root = subtrees[i].grow(*whole[i], 0);
         });
-        return assemble(root);
+        return assemble(parts.root);
     }
 
   private:
-    // Fills the root and returns how large a triangle is on average. What has no place is left out.
-    vn_Quad findMiddles(Part &root)
+    // For each page the number of its first item, and behind the last how many there are
+    std::vector<int64_t> countItems() const
     {
-        struct Found {
-            int64_t first = 0, count = 0;
-            vn_Box middles;
-            vn_Quad size = {};
-        };
-        std::vector<Found> found(nbPages);
-        for (size_t i = 1; i < found.size(); ++i)
-            found[i].first = found[i - 1].first + boxes.pages[i - 1].count;
-        VN_parallelFor(int64_t(found.size()), 8, [&](int64_t first, int64_t end) {
-            for (int64_t i = first; i < end; ++i) {
-                Found &page = found[i];
-                for (int32_t k = 0; k < boxes.pages[i].count; ++k) {
-                    const tn &triangle = boxes.pages[i].triangles[k];
-                    if (triangle.renderFlags & VN_RENDER_DEGENERATE)
-                        continue;
-                    const vn_Box box = boxOf(triangle);
-                    vn_Quad middle = (box.low + box.high) * 0.5f;
-                    middle[3] = hide(int32_t(i << vn_pageBits | k));
-                    page.size += box.high - box.low;
-                    page.middles.add(middle, middle);
-                    root.items[page.first + page.count++] = {middle};
-                }
-            }
+        std::vector<int64_t> first(size_t(nbPages) + 1);
+        VN_parallelFor(nbPages, 8, [&](int64_t i, int64_t end) {
+            for (; i < end; ++i)
+                forItems(boxes.pages[i], [&](int32_t, int32_t) { ++first[i + 1]; });
         });
-
-        vn_Quad sum = {};
-        for (const Found &page : found) {
-            if (page.first != root.count)
-                std::copy_n(root.items + page.first, page.count, root.items + root.count);
-            root.count += page.count;
-            root.middles.add(page.middles);
-            sum += page.size;
-        }
-        return sum / std::max(float(root.count), 1.0f);
+        for (size_t i = 1; i < first.size(); ++i)
+            first[i] += first[i - 1];
+        return first;
     }
 
-    void growSubtree(const Part &part, Subtree &subtree) const
+    void makeItems(const std::vector<int64_t> &firstItem, vn_BoxItems &all) const
     {
-        std::vector<Boxed> items(part.count);
-        Range range;
-        range.items = items.data();
-        range.count = part.count;
-        for (int64_t i = 0; i < part.count; ++i) {
-            const int32_t number = numberIn(part.items[i].at);
-            const vn_Box box = boxOf(*boxes.triangle(number));
-            items[i] = {box.low, box.high};
-            items[i].least[3] = hide(number);
-            range.place(items[i]);
-        }
-        subtree.box = range.box;
-        subtree.root = subtree.grow(range, 0);
+        std::vector<vn_BoxItems> ofPage(nbPages);
+        VN_parallelFor(nbPages, 4, [&](int64_t i, int64_t end) {
+            for (; i < end; ++i) {
+                vn_BoxItems &range = ofPage[i];
+                range.items = all.items + firstItem[i];
+                forItems(boxes.pages[i], [&](int32_t first, int32_t count) {
+                    const tn *triangle = boxes.pages[i].triangles + first;
+                    vn_Box box = boxOf(*triangle);
+                    if (count == 2)
+                        box.add(boxOf(triangle[1]));
+                    vn_BoxItem &item = range.items[range.count++];
+                    item = vn_BoxItem(box, int32_t(i << vn_pageBits | first), count);
+                    range.place(item);
+                });
+            }
+        });
+        for (const vn_BoxItems &range : ofPage)
+            all.join(range);
     }
 
     // The arena aligns to less than eight lanes.
@@ -507,7 +263,7 @@ class Builder
     }
 
     // Subtrees side by side in memory; the nodes above them come last.
-    vn_BoxTree *assemble(Part &root)
+    vn_BoxTree *assemble(const vn_BoxPart &root)
     {
         std::vector<int32_t> firstNode, firstBlock;
         int32_t nbNodes = 0, nbBlocks = 0;
@@ -539,43 +295,28 @@ class Builder
                 fill(*block++, leaf);
         });
 
-        const auto above = [&](const auto &self, const Part &part) -> int32_t {
+        const auto above = [&](const auto &self, const vn_BoxPart &part) -> int32_t {
             if (!part.halves)
                 return moved(subtrees[part.subtree].root, part.subtree);
 
-            Part children[lanes];
-            const auto divides = [](const Part &whole, Part &low, Part &high) {
-                if (!whole.halves)
-                    return false;
-                low = whole.halves[0];
-                high = whole.halves[1];
-                return true;
-            };
-            const int count = gatherChildren(part, children, divides, [](const Part &child) {
-                return child.triangles.surface(vn_Quad{});
-            });
+            vn_BoxPart children[lanes];
+            const int count = gatherChildren(part, children,
+                                             [](const vn_BoxPart &whole, vn_BoxPart &low, vn_BoxPart &high) {
+                                                 if (!whole.halves)
+                                                     return false;
+                                                 low = whole.halves[0];
+                                                 high = whole.halves[1];
+                                                 return true;
+                                             });
             const int32_t at = nbNodes++;
             clear(nodes[at]);
             for (int i = 0; i < count; ++i)
-                setChild(nodes[at], i, children[i].triangles, self(self, children[i]));
+                setChild(nodes[at], i, children[i].box, self(self, children[i]));
             return at;
         };
-        measure(root);
         auto *made = vn_fromArena<vn_BoxTree>(1);
         *made = {above(above, root), nodes, blocks, boxes.pages};
         return made;
-    }
-
-    void measure(Part &part) const
-    {
-        if (!part.halves) {
-            part.triangles = subtrees[part.subtree].box;
-            return;
-        }
-        for (int i = 0; i < 2; ++i) {
-            measure(part.halves[i]);
-            part.triangles.add(part.halves[i].triangles);
-        }
     }
 
     vn_BoxTree boxes = {};

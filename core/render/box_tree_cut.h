@@ -4,12 +4,13 @@
 #include <stdint.h>
 
 #include <algorithm>
+#include <bit>
 #include <limits>
 
 // Where to part a heap of triangles, so that rays which meet one part mostly miss the other: where the boxes of both
 // have the smallest surfaces. Candidates are the borders of a few bins in each direction.
 
-// x, y, z, and a spare number that nobody looks at
+// x, y, z, and a spare number
 using vn_Quad = float __attribute__((vector_size(16)));
 using vn_QuadInts = int32_t __attribute__((vector_size(16)));
 
@@ -24,97 +25,97 @@ struct vn_Box {
     }
     void add(const vn_Box &other) { add(other.low, other.high); }
 
-    float surface(const vn_Quad &margin) const // half of it
+    float surface() const // half of it
     {
-        const vn_Quad size = high - low + margin;
+        const vn_Quad size = high - low;
         return size[0] * size[1] + size[1] * size[2] + size[2] * size[0];
     }
 };
 
-// Items that stay together. An item has low(), high() and middle(), which is twice the middle: nobody needs the half
-template <class Item>
-struct vn_BoxedItems {
-    Item *items = nullptr;
-    int64_t count = 0;
+// One triangle, or two neighbours that fill a box together: meshes are full of them, and the tree grows in half the
+// time. Their numbers lie in the spare parts.
+class vn_BoxItem
+{
+  public:
+    vn_BoxItem() = default;
+    vn_BoxItem(const vn_Box &box, int32_t first, int32_t count) : least(box.low), most(box.high)
+    {
+        least[3] = hide(first);
+        most[3] = hide(count);
+    }
+
+    const vn_Quad &low() const { return least; }
+    const vn_Quad &high() const { return most; }
+    vn_Quad middle() const { return least + most; } // twice: nobody needs the half
+
+    int32_t firstTriangle() const { return shown(least); }
+    int32_t nbTriangles() const { return shown(most); }
+
+  private:
+    // Must look like an ordinary number: others slow down sums.
+    static float hide(int32_t number) { return std::bit_cast<float>(number | 0x40000000); }
+    static int32_t shown(const vn_Quad &quad) { return ((vn_QuadInts)quad)[3] & 0x3fffffff; }
+
+    vn_Quad least, most;
+};
+
+// Items that stay together
+struct vn_BoxItems {
+    vn_BoxItem *items = nullptr;
+    int64_t count = 0, triangles = 0;
     vn_Box box, middles;
 
-    void place(const Item &item)
+    void place(const vn_BoxItem &item) // tells its box and triangles; the count is the caller's
     {
+        triangles += item.nbTriangles();
         box.add(item.low(), item.high());
-        middles.add(item.middle(), item.middle());
+        const vn_Quad middle = item.middle();
+        middles.add(middle, middle);
     }
-    void join(const vn_BoxedItems &other)
+    void join(const vn_BoxItems &other)
     {
         count += other.count;
+        triangles += other.triangles;
         box.add(other.box);
         middles.add(other.middles);
     }
-    int longest() const
-    {
-        const vn_Quad size = middles.high - middles.low;
-        return size[0] >= size[1] && size[0] >= size[2] ? 0 : size[1] >= size[2] ? 1 : 2;
-    }
 };
 
-constexpr int vn_nbBoxBins = 16;
+constexpr int vn_mostBoxBins = 16;
 
 struct vn_BoxCut {
     int direction = -1;    // none: all middles are in one place
+    int nbBins;            // few for few items
     int32_t bin = 0;       // first one of the high part
     vn_Quad origin, scale; // from middles to bins
 
-    // The grid of bins over the items' middles, a little smaller than the bins for the sake of the last one
-    template <class Item>
-    explicit vn_BoxCut(const vn_BoxedItems<Item> &range) : origin(range.middles.low)
-    {
-        const vn_Quad size = range.middles.high - origin;
-        for (int i = 0; i < 4; ++i)
-            scale[i] = i < 3 && size[i] > 0 ? std::min(0.9999f * vn_nbBoxBins / size[i], 1e30f) : 0;
-    }
+    explicit vn_BoxCut(const vn_BoxItems &range);
 
-    template <class Item>
-    vn_QuadInts binOf(const Item &item) const
+    vn_QuadInts binOf(const vn_BoxItem &item) const
     {
         return __builtin_convertvector((item.middle() - origin) * scale, vn_QuadInts);
     }
-    template <class Item>
-    bool isLow(const Item &item) const
-    {
-        return binOf(item)[direction] < bin;
-    }
+    bool isLow(const vn_BoxItem &item) const { return binOf(item)[direction] < bin; }
 };
 
 struct vn_BoxBins {
-    vn_Box box[3][vn_nbBoxBins];
-    int32_t count[3][vn_nbBoxBins] = {};
+    vn_Box box[3][vn_mostBoxBins];
+    int32_t items[3][vn_mostBoxBins] = {}, triangles[3][vn_mostBoxBins] = {};
 
-    template <class Item>
-    void add(const Item &item, const vn_BoxCut &cut)
+    void add(const vn_BoxItem &item, const vn_BoxCut &cut)
     {
         const vn_QuadInts at = cut.binOf(item);
         for (int direction = 0; direction < 3; ++direction) {
             box[direction][at[direction]].add(item.low(), item.high());
-            ++count[direction][at[direction]];
+            ++items[direction][at[direction]];
+            triangles[direction][at[direction]] += item.nbTriangles();
         }
     }
+    void add(const vn_BoxBins &other);
 
-    void add(const vn_BoxBins &other)
-    {
-        for (int direction = 0; direction < 3; ++direction)
-            for (int i = 0; i < vn_nbBoxBins; ++i) {
-                box[direction][i].add(other.box[direction][i]);
-                count[direction][i] += other.count[direction][i];
-            }
-    }
-
-    int64_t countLow(const vn_BoxCut &cut) const
-    {
-        int64_t sum = 0;
-        for (int i = 0; i < cut.bin; ++i)
-            sum += count[cut.direction][i];
-        return sum;
-    }
-
-    // Into `cut`. A ray pays by eight triangles, whether there are as many or not; all boxes grow by the margin.
-    void choose(vn_BoxCut &cut, const vn_Quad &margin) const;
+    void choose(vn_BoxCut &cut) const; // into `cut`
+    int64_t nbLow(const vn_BoxCut &cut) const;
 };
+
+// Parts a range on one core; its items change places. Where no cut would do, or `byCount`, both have as many items
+void vn_divideBoxItems(const vn_BoxItems &range, bool byCount, vn_BoxItems &low, vn_BoxItems &high);

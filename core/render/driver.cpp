@@ -29,6 +29,7 @@
 #include "core/render/sampling.h"
 #include "core/render/texture_maps.h"
 #include "core/render/unfinished_picture.h"
+#include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
@@ -369,6 +370,7 @@ void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
     VN_database.root = models;
     const int32_t frame = VN_frameCurrent;
 
+    const VN_KeepThreads threads;
     VN_ren.abortenv = 1;
     try {
         if (VN_ren.timestat)

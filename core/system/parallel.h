@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <stdint.h>
 
 // Cuts 0 to count into pieces of `piece` items and calls work(first, last) for each, last excluded, on all
@@ -12,3 +13,18 @@
 // What the work throws arrives at the caller, once all threads have stopped.
 void VN_parallelFor(int64_t count, int64_t piece,
                     const std::function<void(int64_t first, int64_t last)> &work);
+
+// While one lives, anywhere in the process, VN_parallelFor keeps its threads from call to call: to make them takes as long
+// as a small piece of work. A render has one; nobody keeps one for good, since threads would outlive the library when
+// the host unloads it.
+class VN_KeepThreads
+{
+  public:
+    VN_KeepThreads();
+    ~VN_KeepThreads();
+    VN_KeepThreads(const VN_KeepThreads &) = delete;
+    VN_KeepThreads &operator=(const VN_KeepThreads &) = delete;
+
+  private:
+    std::shared_ptr<class vn_ThreadTeam> team;
+};
