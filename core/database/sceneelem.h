@@ -124,6 +124,7 @@ void VN_edDisposeLattice(__VN_Model *model, int branch);
 // A model that is being deleted lets go of its materials and textures; those that nobody else uses lose their
 // elements, but live on with the model for undo
 void vn_edModelReleaseAppearance(__VN_GrafNode *node);
+void vn_edModelTakeBackAppearance(__VN_Model *model); // one that undo brings back
 
 // ---- Deleted and restored elements ----
 

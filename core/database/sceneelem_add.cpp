@@ -200,6 +200,7 @@ int VN_edAddTexture3D(__VN_GrafNode *node, int rename)
     if (rename)
         makeUnique(dict, VN_CHAP_TEXTURES3D, &texture->name, texture->name);
     addElement(dict, VN_CHAP_TEXTURES3D, nullptr, texture->name, texture, node);
+    texture->leftAlone = 0;
     return 1;
 }
 

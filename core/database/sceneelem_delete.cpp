@@ -127,6 +127,7 @@ static void restoreSubModels(VN_ElemDict *dict, __VN_GrafNode *root)
         if (!model)
             continue;
 
+        vn_edModelTakeBackAppearance(model);
         const int index = VN_elemdictFindElemByDelData(dict, models, model);
         changeState(dict, VN_elemdictGetElem(dict, models, index), models, index, 0, model, node, 0);
         __VN_GrafNode *parent =
@@ -166,6 +167,8 @@ static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
     case VN_GRAF_SUBMODEL: {
         restoreSubModels(dict, node);
         auto *model = static_cast<__VN_Model *>(node->data);
+        if (model)
+            vn_edModelTakeBackAppearance(model);
         if (model && !model->father)
             VN_dbConvertModelInternals2DB(model, 1);
         break;

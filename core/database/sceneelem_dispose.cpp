@@ -71,6 +71,8 @@ int VN_edDisposeLight(light *lig)
     return 1;
 }
 
+static void vn_edLeaveMaterial(__VN_Material *material);
+
 int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
 {
     if (!material)
@@ -92,6 +94,10 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
     }
     if (stays)
         return 0;
+    if (material->deletedUsers > 0) { // undo may bring one back, in its colours
+        vn_edLeaveMaterial(material);
+        return elem != nullptr;
+    }
 
     if (elem) {
         disposeMaterialShaders(material);
@@ -132,8 +138,12 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
     if (!texture)
         return 1;
     __VN_Elem *elem = VN_edGetElemFromTexture3D(texture, nullptr);
-    if (!elem)
+    if (!elem && !texture->leftAlone)
         return 0;
+    if (!elem) {
+        VN_txt3dFree(nullptr, texture);
+        return 1;
+    }
 
     for (__VN_Elem *user : usersOf(elem, 500, VN_CHAP_MODELS))
         VN_texture3Dgdisassociate(static_cast<__VN_Model *>(user->data), texture, 0);
@@ -200,24 +210,24 @@ static __VN_Texture3D *vn_edReleaseTexture3D(__VN_Texture3D *texture)
     if (VN_texture3DStillUsed(texture)) {
         if (__VN_Texture3D *copy = VN_texture3DCopy(texture)) {
             releaseShader(copy->udf);
+            copy->leftAlone = 1;
             return copy;
         }
         return nullptr;
     }
 
-    if (__VN_Elem *elem = VN_edGetElemFromTexture3D(texture, nullptr))
+    if (__VN_Elem *elem = VN_edGetElemFromTexture3D(texture, nullptr)) {
         removeElement(VN_CHAP_TEXTURES3D, elem);
+        texture->leftAlone = 1;
+    }
     VN_edDisposeUDF(texture->udf, VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS]);
     releaseShader(texture->udf);
     return texture;
 }
 
-static void vn_edReleaseMaterial(__VN_Model *model, __VN_Material *material)
+// It leaves the scene whole, with its textures.
+static void vn_edLeaveMaterial(__VN_Material *material)
 {
-    VN_edModelRelaxMaterial(model, material);
-    if (VN_materialStillUsed(material))
-        return;
-
     for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next) {
         VN_edModelRelaxLTexture2D(material, texture);
         vn_edReleaseTexture2D(texture);
@@ -234,19 +244,40 @@ static void vn_edReleaseMaterial(__VN_Model *model, __VN_Material *material)
         removeElement(VN_CHAP_MATERIALS, elem);
 }
 
+static void vn_edReleaseMaterial(__VN_Model *model, __VN_Material *material)
+{
+    VN_edModelRelaxMaterial(model, material);
+    if (!VN_materialStillUsed(material))
+        vn_edLeaveMaterial(material);
+}
+
 void vn_edModelReleaseAppearance(__VN_GrafNode *node)
 {
     auto *model = node ? static_cast<__VN_Model *>(node->data) : nullptr;
-    if (!model)
+    if (!model || (model->flags & VN_MARK_RELEASED))
         return;
 
+    model->flags |= VN_MARK_RELEASED;
     for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
-        if (model->mtrl[i])
-            vn_edReleaseMaterial(model, model->mtrl[i]);
+        if (__VN_Material *material = model->mtrl[i]) {
+            ++material->deletedUsers;
+            vn_edReleaseMaterial(model, material);
+        }
     for (__VN_LclMap *texture = model->txt; texture; texture = texture->next)
         vn_edReleaseTexture2D(texture);
     if (model->txt3D) {
         VN_edModelRelaxGTexture3D(model, model->txt3D);
         model->txt3D = vn_edReleaseTexture3D(model->txt3D);
     }
+}
+
+void vn_edModelTakeBackAppearance(__VN_Model *model)
+{
+    if (!(model->flags & VN_MARK_RELEASED))
+        return;
+
+    model->flags &= ~uint32_t(VN_MARK_RELEASED);
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
+        if (model->mtrl[i])
+            --model->mtrl[i]->deletedUsers;
 }

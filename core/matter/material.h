@@ -73,6 +73,7 @@ struct __VN_Material {
     __VN_UDF *materialShader, *volumeShader, *shadowShader; // owned; in this order in files
     float alpha;             // = 1; GL alpha; 0 in the static default until set
     __VN_UserNode *userData; // owned
+    int32_t deletedUsers;    // models that are deleted, but list it until the undo history ends them
 };
 
 // 2 not in editors; 7: file code 2 holds 1 for it, code 0x0218 the 7

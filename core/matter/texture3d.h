@@ -50,6 +50,7 @@ struct __VN_Texture3D {
     __VN_UDF *udf;           // owned, ONE instance, no chain
     int16_t displacement;    // file code 35
     __VN_UserNode *userData; // owned
+    int32_t leftAlone;       // 1: only a deleted model or its material still has it, and frees it in the end
 };
 
 extern __VN_Texture3D VN_defaultTxt3d; // template, read only

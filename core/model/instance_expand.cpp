@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cfloat>
 #include <cstdlib>
+#include <string>
 #include <unordered_set>
 #include <vector>
 
@@ -18,6 +19,7 @@
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/settings.h"
 
 // Materials and textures
@@ -261,6 +263,8 @@ bool Expansion::findShown(__VN_Model *model, bool show)
         if (!master)
             break;
         if (!masters.insert(master).second) {
+            const std::string name = model->name;
+            VN_error(VN_ERR_WARNING, ("Instance inside its own master left out: " + name).c_str());
             forgetMasters();
             return false;
         }

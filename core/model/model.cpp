@@ -105,9 +105,17 @@ static void disposeMaterials(__VN_Model *model)
         __VN_Material *material = materials[i];
         if (!material)
             continue;
+        const int64_t entries = std::count(materials + i, materials + count, material);
         std::replace(materials + i, materials + count, material, static_cast<__VN_Material *>(nullptr));
-        if (!VN_materialStillUsed(material))
-            VN_edDisposeMaterial(material, 1);
+        const bool released = model->flags & VN_MARK_RELEASED;
+        if (released)
+            material->deletedUsers -= int32_t(entries);
+        if (material->deletedUsers > 0 || VN_materialStillUsed(material))
+            continue;
+
+        // It has lost its element to the deletion, and this was the last model that still had it.
+        if (!VN_edDisposeMaterial(material, 1) && released)
+            free(material);
     }
 
     free(materials);

@@ -91,10 +91,12 @@ TEST_F(DisposeElement, ADeletedModelLetsGoOfWhatOnlyItWore)
     EXPECT_EQ("300 shared1", relations(elemOf(one)));
     EXPECT_EQ(own, gone->mtrl[0]);
 
-    VN_materialDisassociate(one, shared, 1, 0);
+    // Though nobody in the scene needs it any more, the deleted model does; both go with it.
+    EXPECT_EQ(1, VN_edDisposeMaterial(shared, 1));
+    EXPECT_EQ("- -", names(VN_CHAP_MATERIALS));
+    EXPECT_STREQ("shared1", gone->mtrl[1]->name);
     models.pop_back();
     VN_modelDispose(&gone, 0);
-    free(own); // outside the scene, other models might have listed it
 }
 
 } // namespace

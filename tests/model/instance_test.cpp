@@ -4,6 +4,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/model/duplicate.h"
+#include "core/model/history.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
@@ -28,13 +29,6 @@ __VN_GrafNode *VN_gLSelect(__VN_Grafport *)
     __VN_GrafNode *node = clicks.back();
     clicks.pop_back();
     return node;
-}
-
-// The undo history while it is switched off.
-int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
-{
-    VN_grafnodeDispose(&node);
-    return 0;
 }
 
 namespace
@@ -308,6 +302,7 @@ struct InstanceCommands : Instances {
         VN_uniqueNameFlag = 0;
         list->multiSelect = 1;
         VN_pauseFactor = 0;
+        VN_historySetActive(0);
         VN_buttonLeft = 103;
         VN_buttonMiddle = 102;
         VN_buttonRight = 101;
@@ -324,6 +319,7 @@ struct InstanceCommands : Instances {
         Instances::TearDown();
         VN_uniqueNameFlag = 1;
         VN_pauseFactor = 1;
+        VN_historySetActive(1);
     }
 
     __VN_Model *show(const char *name, __VN_Model *father = nullptr)
