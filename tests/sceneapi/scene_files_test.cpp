@@ -146,7 +146,7 @@ TEST_F(SceneFiles, ANamelessOrUnknownSceneIsNotWritten)
     EXPECT_EQ(16, QLN_dbSceneWrite(shots, other.dictIndex, nullptr, 1, 0));
     EXPECT_EQ(16, QLN_dbSceneWrite(shots, -1, "closing", 1, 0));
     EXPECT_EQ(17, QLN_dbSceneWrite(99, other.dictIndex, "closing", 1, 0));
-    EXPECT_EQ(71, QLN_dbSceneWrite(shots, 99, "closing", 1, 0));
+    EXPECT_EQ(71, QLN_dbSceneWrite(shots, VN_nbElemDicts, "closing", 1, 0));
     EXPECT_FALSE(exists("shots/SCENES/closing.1-0.dsc"));
 }
 
