@@ -203,6 +203,49 @@ static void solids(const fs::path &pictures)
     aim(vector(0, 5, 14), vector(0, 1, 0));
 }
 
+// What is clearer towards its rim, what lets through by a picture, and what only keys out black and white
+static void veils(const fs::path &pictures)
+{
+    addFloor(pictures);
+    __VN_Material *mist = newMaterial("mist", vector(0.9, 0.5, 0.2), 0);
+    mist->staticBlur = 1;
+    mist->blurWidth = 0.2f;
+    addBall("mist", mist, vector(-4, 1.5, 0), 1.3);
+
+    const std::string picture = writePicture(pictures / "letter", 256, letter), dots = writePicture(pictures / "knobs", 256, knobs);
+    __VN_Material *lace = newMaterial("lace", vector(0.8, 0.8, 0.9), 0.8f);
+    __VN_LclMap *holes = addPicture(lace, dots, VN_T2D_SPHERICAL, 2);
+    holes->diffuse = holes->ambient = 0;
+    holes->transparency = 1;
+    VN_updTxt2dEffects(holes);
+    addBall("lace", lace, vector(-0.8, 1.5, 0), 1.4);
+
+    __VN_Material *stencil = newMaterial("stencil", vector(1, 1, 1), 0);
+    addPicture(stencil, picture, VN_T2D_XY)->forceTransparency = 1;
+    VN_updTxt2dEffects(stencil->texture2D);
+    stencil->transp = 0.02f;
+    addSheet("stencil", stencil, vector(3, 1.5, 0), 1.4);
+    addLamps();
+    aim(vector(0, 4, 12), vector(0, 1.2, 0));
+}
+
+static void motion(const fs::path &pictures)
+{
+    addFloor(pictures);
+    Faces blades;
+    addBox(blades, {}, vector(2, 0.25, 0.05));
+    addBox(blades, {}, vector(0.25, 2, 0.05));
+    __VN_Model *fan = show(newModel("fan", VN_MODELTYPE_MESH, meshOfFaces(blades), vector(-3, 2.3, 0)), newMaterial("blades", vector(0.7, 0.2, 0.2), 0.5f));
+    animate(fan, TURN_Z, VN_INTERP_LINEAR, {{0, 0}, {10, 300}});
+    __VN_Model *ball = addBall("ball", newMaterial("ball", vector(0.2, 0.5, 0.3), 0.8f), vector(1, 1, 1));
+    animate(ball, MOVE_X, VN_INTERP_LINEAR, {{0, 0}, {10, 20}});
+    addBall("still", newMaterial("still", vector(0.2, 0.3, 0.8), 0.8f), vector(4, 1, -2));
+    VN_defaultControl.motnblur = 1;
+    VN_defaultControl.rwminmov = 2;
+    addLamps();
+    aim(vector(0, 4, 12), vector(0, 1.5, 0));
+}
+
 static __VN_Material *newGlass(const char *name, VN_Vector colour, float index, float clear = 0.9f)
 {
     __VN_Material *glass = newMaterial(name, colour, 1, 0.1f);
@@ -371,7 +414,7 @@ int main(int count, char **arguments)
                             {"bumps", bumps},
                             {"fog", fog},
                             {"fade", fade},
-                            {"focus", focus}};
+                            {"focus", focus}, {"veils", veils}, {"motion", motion}};
     try {
         const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
         fs::create_directories(folder.parent_path());

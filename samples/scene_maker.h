@@ -119,7 +119,7 @@ struct Key {
 };
 
 // By the numbers of the curves of models
-enum Track { TURN_Y = 5, MOVE_Y = 140 };
+enum Track { TURN_Y = 5, TURN_Z = 6, MOVE_X = 139, MOVE_Y = 140 };
 
 inline void animate(__VN_Model *model, Track track, VN_Interpolation interpolation,
                     const std::vector<Key> &keys)

@@ -70,7 +70,8 @@ void vn_lights()
         else
             placeInScene(*source);
         source->falloffOn = endless - source->start > 0.01f;
-        prepareShadows(*source);
+        if (source->visible)
+            prepareShadows(*source);
         if (source->jitter.amount > 0.01f)
             vn_initJitter(237, &source->jitter);
     }
