@@ -212,7 +212,8 @@ static void veils(const fs::path &pictures)
     mist->blurWidth = 0.2f;
     addBall("mist", mist, vector(-4, 1.5, 0), 1.3);
 
-    const std::string picture = writePicture(pictures / "letter", 256, letter), dots = writePicture(pictures / "knobs", 256, knobs);
+    const std::string picture = writePicture(pictures / "letter", 256, letter),
+                      dots = writePicture(pictures / "knobs", 256, knobs);
     __VN_Material *lace = newMaterial("lace", vector(0.8, 0.8, 0.9), 0.8f);
     __VN_LclMap *holes = addPicture(lace, dots, VN_T2D_SPHERICAL, 2);
     holes->diffuse = holes->ambient = 0;
@@ -235,7 +236,8 @@ static void motion(const fs::path &pictures)
     Faces blades;
     addBox(blades, {}, vector(2, 0.25, 0.05));
     addBox(blades, {}, vector(0.25, 2, 0.05));
-    __VN_Model *fan = show(newModel("fan", VN_MODELTYPE_MESH, meshOfFaces(blades), vector(-3, 2.3, 0)), newMaterial("blades", vector(0.7, 0.2, 0.2), 0.5f));
+    __VN_Model *fan = show(newModel("fan", VN_MODELTYPE_MESH, meshOfFaces(blades), vector(-3, 2.3, 0)),
+                           newMaterial("blades", vector(0.7, 0.2, 0.2), 0.5f));
     animate(fan, TURN_Z, VN_INTERP_LINEAR, {{0, 0}, {10, 300}});
     __VN_Model *ball = addBall("ball", newMaterial("ball", vector(0.2, 0.5, 0.3), 0.8f), vector(1, 1, 1));
     animate(ball, MOVE_X, VN_INTERP_LINEAR, {{0, 0}, {10, 20}});
@@ -414,7 +416,9 @@ int main(int count, char **arguments)
                             {"bumps", bumps},
                             {"fog", fog},
                             {"fade", fade},
-                            {"focus", focus}, {"veils", veils}, {"motion", motion}};
+                            {"focus", focus},
+                            {"veils", veils},
+                            {"motion", motion}};
     try {
         const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
         fs::create_directories(folder.parent_path());

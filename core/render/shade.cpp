@@ -201,7 +201,8 @@ static bool receive(const light &source, const Lit &lit, VN_Vector &towards, VN_
         VN_Ray ray = {};
         ray.origin = onRoundSurface(lit);
         ray.direction = towards;
-        ray.cell = lit.ray.cell;
+        tree *cell = vn_search(ray.origin, VN_database.bspRoot);
+        ray.cell = cell ? cell : lit.ray.cell; // the round surface may bulge out of the scene's box
         const VN_RGBA passed = vn_sTrace(&ray, lit.surface.triangle, distance, &source);
         arriving.red *= passed.red;
         arriving.green *= passed.green;
