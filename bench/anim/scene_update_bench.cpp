@@ -93,7 +93,13 @@ static void BM_Frame(benchmark::State &state)
         VN_sceneUpdateItems(VN_frameToSec(frame++ % 50), 1, nullptr, 0);
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(BM_Frame)->Args({20000, 1})->Args({20000, 10})->Args({20000, 1000})->Unit(benchmark::kMillisecond);
+BENCHMARK(BM_Frame)
+    ->Args({20000, 1})
+    ->Args({20000, 10})
+    ->Args({20000, 1000})
+    ->Args({100000, 1})
+    ->Args({100000, 10})
+    ->Unit(benchmark::kMillisecond);
 
 // The order after a relation has changed
 static void BM_Sort(benchmark::State &state)
@@ -106,3 +112,19 @@ static void BM_Sort(benchmark::State &state)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(BM_Sort)->Args({20000, 1})->Args({20000, 1000})->Unit(benchmark::kMillisecond);
+
+// One model after the other, as motion blur asks for them: each must cost what it depends on, not what the scene holds.
+static void BM_OneModel(benchmark::State &state)
+{
+    AnimatedScene scene(int(state.range(0)), int(state.range(1)));
+    VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts
+    const VN_ElemList &models = scene.dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    int next = 0;
+    for (auto _ : state)
+        VN_modelUpdate(static_cast<__VN_Model *>(models.elems[next++ % models.nbElems]->data), 0.5f, nullptr);
+}
+BENCHMARK(BM_OneModel)
+    ->Args({1000, 10})
+    ->Args({20000, 10})
+    ->Args({100000, 10})
+    ->Unit(benchmark::kMicrosecond);

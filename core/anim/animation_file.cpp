@@ -186,6 +186,8 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
             anim && node ? VN_elemdictAddElem(dict, animationChapter(), node, anim, nullptr, 0, -1) : -1;
         file = VN_elemdictGetElem(dict, animationChapter(), added);
         if (!file) {
+            if (anim)
+                VN_hieranimDispose(anim);
             free(anim);
             return nullptr;
         }
@@ -229,8 +231,10 @@ static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
 // the models behind `elem` and those from the root on are asked in turn.
 static bool isStillNeeded(VN_ElemDict *dict, int chapter, const __VN_Elem *owner, const __VN_Elem *elem)
 {
-    if (hasCurve(dict, owner) || chapter != VN_cid.id[VN_CHAP_MODELS])
-        return hasCurve(dict, owner);
+    if (hasCurve(dict, owner))
+        return true;
+    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+        return false;
 
     auto *root = static_cast<__VN_Model *>(owner->data), *behind = static_cast<__VN_Model *>(elem->data);
     for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
@@ -312,7 +316,7 @@ int vn_edMergeAnimFiles(int chapter, int kept, int merged)
     return 1;
 }
 
-// Whether the first model that the curve animates stands under that root.
+// Whether the curve animates a model under that root.
 static bool animatesBelow(VN_ElemDict *dict, const __VN_Elem *curve, const void *root)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];

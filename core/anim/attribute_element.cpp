@@ -247,33 +247,60 @@ int VN_wavesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
     return setParam(VN_waveSetParam, elem, index, value);
 }
 
+// --- cameras and lights: their interests are elements with the same object, but are seen apart
+
+enum { LIGHT_VISIBLE = 176, CAMERA_VISIBLE = 177, LIGHT_TYPE = 369 };
+
+static bool isShown(const vn_AttributeAccess &at)
+{
+    return at.elem->grafNode->display == VN_SHOW_VISIBLE;
+}
+
+static int show(const vn_AttributeAccess &at, bool shown)
+{
+    at.elem->grafNode->display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
+    return 1;
+}
+
 int VN_camerasAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    return getParam(VN_camGetParam, elem, index, value);
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    return at && at.id == CAMERA_VISIBLE && at.elem->grafNode ? vn_attributeGive(at, isShown(at))
+                                                              : getParam(VN_camGetParam, elem, index, value);
 }
 
 int VN_camerasAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    return setParam(VN_camSetParam, elem, index, value);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    return at && at.id == CAMERA_VISIBLE && at.elem->grafNode ? show(at, VN_getAttrValInFloat(value) == 1.0f)
+                                                              : setParam(VN_camSetParam, elem, index, value);
 }
-
-// --- lights
 
 int VN_lightsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    enum { VISIBLE = 176, TYPE = 369 };
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    if (!at || !at.elem->data || (at.id == VISIBLE && !at.elem->grafNode))
+    if (!at || !at.elem->data)
         return 0;
-    if (at.id == TYPE)
-        return vn_attributeGive(at, at.record<light>()->type);
 
-    return vn_attributeNameChoice(at, vn_attributeStaticGet(at));
+    switch (at.id) {
+    case LIGHT_VISIBLE:
+        return at.elem->grafNode ? vn_attributeGive(at, isShown(at)) : 0;
+    case LIGHT_TYPE:
+        return vn_attributeGive(at, at.record<light>()->type);
+    default:
+        return vn_attributeNameChoice(at, vn_attributeStaticGet(at));
+    }
 }
 
 int VN_lightsAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    return setParam(VN_lightSetParam, elem, index, value);
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    light *lit = at ? at.record<light>() : nullptr;
+    if (!lit || at.id != LIGHT_VISIBLE || !at.elem->grafNode)
+        return setParam(VN_lightSetParam, elem, index, value);
+
+    lit->visible = vn_valueNumber(value, VN_FORM_SWITCH) != 0;
+    return show(at, lit->visible);
 }
 
 int VN_spotAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)

@@ -91,7 +91,7 @@ static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
     });
 }
 
-// A camera or spot light and its interest share an element, but not their curves.
+// A camera or spot light has its curves at the element of its interest, beside those of the interest itself.
 static bool hasCurveOfItsOwn(VN_ElemDict *dict, __VN_Elem *elem)
 {
     const VN_GrafType type = elem->grafNode ? elem->grafNode->type : VN_GRAF_ANY;

@@ -18,10 +18,10 @@ void VN_fcurveTransfer(const fcurve *from, fcurve *to)
         copy.keys = nullptr;
         copy.changed = to->changed;
         copy.aux = nullptr;
-        if (to->aux == from) // a snapshot that is put back stays
-            std::swap(copy.aux, to->aux);
         if (!vn_fcurveSetKeys(&copy, from->keys, from->nbKeys))
             return;
+        if (to->aux == from) // a snapshot that is put back stays
+            std::swap(copy.aux, to->aux);
 
         std::swap(*to, copy);
         for (int i = 0; i < to->nbKeys; ++i)

@@ -86,7 +86,8 @@ static int setPlacement(const Placement &placement, int type, __VN_Model *model,
 
     const vn_OwnSubtreeOnly others; // stay where they are
     if (coordSys == QLN_COORDSYS_GLOBAL) {
-        model->*placement.local = all;
+        if (placement.firstType == ROTATION)
+            model->vrot = all; // the new local angles are those nearest to these
         placement.setGlobal(model, &all, VN_SELECT_BRANCH, 0);
     } else {
         placement.setLocal(model, &all, VN_SELECT_BRANCH, 0);
@@ -213,30 +214,21 @@ static constexpr vn_Param<__VN_KineInfo> motionParams[] = {
     {230, VN_FIELD(__VN_KineInfo, dw), VN_FORM_FLOAT, vn_Fixed()},
 };
 
+static void fitRatio(VN_Metaball *ball)
+{
+    ball->ratio = VC_ratioFromWeight(ball->weight);
+}
+
+enum { BALL_WEIGHT = 185 };
 static constexpr vn_Param<VN_Metaball> ballParams[] = {
-    {185, VN_FIELD(VN_Metaball, weight)},
+    {BALL_WEIGHT, VN_FIELD(VN_Metaball, weight), VN_FORM_FLOAT, fitRatio},
     {186, VN_FIELD(VN_Metaball, exponents)},
 };
-enum { BALL_WEIGHT = 185 };
 
 template <class Geometry>
 static Geometry *geometryOf(const __VN_Model *model, VN_ModelType type)
 {
     return model->type == type ? static_cast<Geometry *>(model->definition) : nullptr;
-}
-
-// The engine tells the radius that goes with a weight.
-static void fitRatio(VN_Metaball *ball)
-{
-    static const double identity[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
-    enum { RATIO = 1, WEIGHT = 2 };
-
-    int primitive = -1;
-    if (VCCreatePrim(0, identity, &primitive) != 0 || primitive < 0)
-        return;
-    VCSetPrimParam(primitive, WEIGHT, &ball->weight);
-    VCGetPrimParam(primitive, RATIO, &ball->ratio);
-    VCDeletePrim(primitive);
 }
 
 static bool mayChangeBalls()
@@ -253,8 +245,6 @@ static int setBall(int type, __VN_Model *model, const VN_AttributeValue *value)
     if (!vn_findParam(ballParams, type) || !mayChangeBalls() || !vn_paramSet(ballParams, type, ball, value))
         return 0;
 
-    if (type == BALL_WEIGHT)
-        fitRatio(ball);
     VN_metaballTouch(ball, nullptr);
     return 1;
 }

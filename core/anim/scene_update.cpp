@@ -49,14 +49,15 @@ static bool isGeometryOfModel(const VN_UpdNode &node)
 // Each model has its own note of what its geometry still needs: what it depends on may be evaluated in between.
 static void runNodes(VN_UpdList *list, float time)
 {
-    std::vector<VN_UpdPostInfo> &post = vn_updlistIndex(list)->post;
-    std::fill(post.begin(), post.end(), VN_UPDPOST_NONE);
+    for (VN_UpdModel &model : vn_updlistIndex(list)->models)
+        model.post = VN_UPDPOST_NONE;
 
     // A handler may change the list.
     for (int i = 0; i < list->count; ++i) {
         VN_UpdNode *node = &list->nodes[i];
         vn_updNodeUpdate(node, time,
-                         isGeometryOfModel(*node) ? &vn_updlistIndex(list)->post[node->element] : nullptr);
+                         isGeometryOfModel(*node) ? &vn_updlistIndex(list)->model(node->element)->post
+                                                  : nullptr);
     }
 }
 

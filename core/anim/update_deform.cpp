@@ -16,7 +16,6 @@
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/qstretch/quick_stretch.h"
-#include "core/system/matrix.h"
 #include "core/system/settings.h"
 
 enum DeformRelation { NODE_LATTICE = 210, NODE_CURVE = 220, NODE_SURFACE = 230, BRANCH_WAVE = 601 };
@@ -147,18 +146,6 @@ void vn_animWaveDeformUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 
 // --- metaballs
 
-// The engine knows which ratio belongs to a weight.
-static void setWeight(VN_Metaball *ball, double weight)
-{
-    int primitive;
-    ball->weight = weight;
-    if (VCCreatePrim(0, VN_dblIdentity, &primitive) != 0)
-        return;
-    VCSetPrimParam(primitive, 2, &weight);
-    VCGetPrimParam(primitive, 1, &ball->ratio);
-    VCDeletePrim(primitive);
-}
-
 void vn_animMetaballUpdate(VN_UpdNode *node, float time)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
@@ -169,10 +156,12 @@ void vn_animMetaballUpdate(VN_UpdNode *node, float time)
 
     vn_eachCurve(node, [=](fcurve *fcv) {
         const float value = VN_fcurveValue(fcv, time, 1);
-        if (fcv->type == 185)
-            setWeight(ball, value);
-        else if (fcv->type >= 186 && fcv->type <= 188)
+        if (fcv->type == 185) {
+            ball->weight = value;
+            ball->ratio = VC_ratioFromWeight(value);
+        } else if (fcv->type >= 186 && fcv->type <= 188) {
             ball->exponents[fcv->type - 186] = value;
+        }
     });
     VN_metaballTouch(ball, nullptr);
 }

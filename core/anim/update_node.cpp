@@ -154,8 +154,9 @@ static void leaving(VN_UpdNode *node, float, VN_UpdPostInfo *post)
 template <void (*Update)(VN_UpdNode *, float)>
 static void onRenderSettings(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
-    node->object = &VN_defaultControl;
-    Update(node, time);
+    VN_UpdNode settings = *node;
+    settings.object = &VN_defaultControl;
+    Update(&settings, time);
 }
 
 static void expression(VN_UpdNode *node, float time, VN_UpdPostInfo *)

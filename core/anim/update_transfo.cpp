@@ -87,14 +87,15 @@ static bool pathLeavesIt(const __VN_Model *model, fcurve *last, float time)
            (last->nbKeys > 0 && last->keys[0].time <= time && time <= vn_fcurveLastKey(last)->time);
 }
 
-// What the list holds no constraint for need not be asked about in each frame.
+// What the list holds no constraint for need not be asked about in each frame. The icon of a wave has none there.
 static bool isHeld(const VN_UpdNode *node, __VN_Model *model, float time)
 {
     VN_UpdList *list = VN_updListGetCurrent();
-    const std::vector<char> *held = list ? &vn_updlistIndex(list)->held : nullptr;
-    const bool maybe = !held || size_t(node->element) >= held->size() || (*held)[node->element];
-    return maybe && VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS],
-                                           POSITION_CONSTRAINT, 1, time);
+    const bool isListed = list && node->chapter == VN_cid.id[VN_CHAP_MODELS];
+    const VN_UpdModel *notes = isListed ? vn_updlistIndex(list)->model(node->element) : nullptr;
+    return (!notes || notes->held) &&
+           VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS], POSITION_CONSTRAINT, 1,
+                                  time);
 }
 
 void vn_animTranslationUpdate(VN_UpdNode *node, float time)
@@ -140,10 +141,8 @@ class Turns
 
     bool waits(const __VN_Model *son) const
     {
-        if (!index || son->elem < 0 || size_t(son->elem) >= index->matrices.size())
-            return false;
-
-        const int turn = index->matrices[son->elem];
+        const VN_UpdModel *notes = index ? index->model(son->elem) : nullptr;
+        const int turn = notes ? notes->matrices : -1;
         if (turn <= place || list->nodes[turn].object != son)
             return false;
         index->fatherMoved[turn] = 1;

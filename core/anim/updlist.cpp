@@ -50,6 +50,7 @@ int vn_updlistAddNode(VN_UpdList *list, int chapter, int index, __VN_Elem *elem,
     node.chapter = chapter;
     node.group = group;
     node.element = index;
+    node.visit = -1;
     node.object = elem->data;
     node.relation = relation;
     node.nbInputs = nbInputs;
@@ -75,6 +76,27 @@ VN_UpdElem *vn_updlistAddArgument(VN_UpdElem *inputs, int *count, const VN_ARela
 
 // --- finding nodes
 
+static bool isOfModel(const VN_UpdNode &node)
+{
+    return node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.element >= 0;
+}
+
+// The list of a single model has few others, which mostly lie near it in their chapter.
+static void makeModels(const VN_UpdList *list, VN_UpdIndex *index)
+{
+    int first = INT32_MAX, last = -1;
+    for (int i = 0; i < list->count; ++i)
+        if (isOfModel(list->nodes[i])) {
+            first = std::min(first, list->nodes[i].element);
+            last = std::max(last, list->nodes[i].element);
+        }
+    if (last < 0)
+        return;
+
+    index->firstModel = first;
+    index->models.resize(size_t(last) - first + 1);
+}
+
 VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
 {
     if (list->index)
@@ -82,18 +104,15 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
 
     auto *index = list->index = new VN_UpdIndex;
     index->fatherMoved.resize(list->count);
+    makeModels(list, index);
     for (int i = 0; i < list->count; ++i) {
         const VN_UpdNode &node = list->nodes[i];
-        if (node.chapter != VN_cid.id[VN_CHAP_MODELS] || node.element < 0)
+        if (!isOfModel(node))
             continue;
-        if (size_t(node.element) >= index->matrices.size()) {
-            index->matrices.resize(node.element + 1, -1);
-            index->post.resize(node.element + 1);
-            index->held.resize(node.element + 1);
-        }
+        VN_UpdModel *model = index->model(node.element);
         if (node.relation == VN_UPD_MODEL_MATRICES)
-            index->matrices[node.element] = i;
-        index->held[node.element] |= node.relation == POSITION_CONSTRAINT;
+            model->matrices = i;
+        model->held |= node.relation == POSITION_CONSTRAINT;
     }
     return index;
 }

@@ -47,7 +47,8 @@ struct VN_UpdNode {
     int32_t chapter;
     int32_t group;    // VN_RelGroup: chooses the handlers
     int32_t element;  // the evaluated element
-    void *object;     // link: its record; VN_defaultControl for render settings
+    int32_t visit;    // private: which group of relations made it, as the sort numbers them
+    void *object;     // link: its record
     int32_t relation; // relation id or VN_UPD_...
     int32_t nbInputs;
     VN_UpdElem *inputs;          // in relation order; a model linked in two groups stands there twice
@@ -139,7 +140,8 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
                         int selectedOnly);
 
 // The same into localUpdList: what one element needs, or the selected ones with all that depends on them. These
-// become `selected` too
+// become `selected` too. While the scene's list is clean, an element's part is taken from there: that costs what it
+// holds, where a sort looks at the whole scene
 int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapter, int index, int group,
                                int walkOnly);
 int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, int group, int implicit,
@@ -154,8 +156,10 @@ void VN_elemdictGetAffectedByRelations(VN_ElemDict *dict, int chapter, int index
                                        VN_UpdList *list);
 void VN_elemdictGetAffectsRelations(VN_ElemDict *dict, int chapter, int index, int group, VN_UpdList *list);
 
-// Hierarchy order of a chapter, sons before their father, and a search in it; null: not listed
+// Hierarchy order of a chapter, sons before their father
 void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter);
+
+// The head of an element's hierarchy; null: no such element, or none that heads it
 __VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root);
 
 // ---- Handlers that others call too

@@ -1,6 +1,5 @@
 // The elements of a chapter listed tree by tree, each below the elements of its sons.
 
-#include <algorithm>
 #include <stdlib.h>
 #include <vector>
 
@@ -107,14 +106,12 @@ void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
 
 __VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root)
 {
-    if (!list || !list->hierOrder)
-        return nullptr;
+    const auto elemAt = [=](int i) { return list && i >= 0 && i < list->nbElems ? list->elems[i] : nullptr; };
 
-    const int32_t *first = list->hierOrder, *end = first + list->nbElems;
-    for (const int32_t *place = std::find(first, end, index); place != end; ++place)
-        if (list->elems[*place]->hierLevel <= 0) {
-            *root = *place;
-            return list->elems[*place];
-        }
-    return nullptr;
+    // The order itself may be put off; the elements know their root in any case.
+    const __VN_Elem *elem = elemAt(index);
+    __VN_Elem *found = elem ? elemAt(elem->hierRoot) : nullptr;
+    if (found)
+        *root = found->index;
+    return found;
 }

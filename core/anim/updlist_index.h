@@ -1,18 +1,51 @@
 #pragma once
 
+#include <memory>
+#include <utility>
 #include <vector>
 
 #include "core/anim/updlist.h"
 
+struct VN_RelList;
+struct VN_UpdNeeds;
+
+// What one evaluation notes on a model
+struct VN_UpdModel {
+    int32_t matrices = -1;                 // its last VN_UPD_MODEL_MATRICES in the list, -1 none
+    VN_UpdPostInfo post = VN_UPDPOST_NONE; // what its VN_UPD_END_OF_GEOMETRY has to do
+    bool held = false;                     // a position constraint is in the list
+};
+
+// The groups of relations that a sort has visited, and which others each of them reads
+struct VN_UpdVisits {
+    std::vector<VN_RelList *> groups; // in the order of the visits
+    std::vector<std::pair<int32_t, const VN_RelList *>> reads;
+};
+
 // Where the nodes of an object stand in a list, and what one evaluation notes on them. A list has one index, and drops
 // it when nodes come or go.
 struct VN_UpdIndex {
-    std::vector<int32_t> byObject;    // nodes in order of their objects; filled by VN_edFindUpdateNode
-    std::vector<int32_t> matrices;    // by element of MODELS: its last VN_UPD_MODEL_MATRICES, -1 none
-    std::vector<char> held;           // by element of MODELS: a position constraint is in the list
-    std::vector<char> fatherMoved;    // by node: the model's father has moved and left it to this node
-    std::vector<VN_UpdPostInfo> post; // by element of MODELS: what its VN_UPD_END_OF_GEOMETRY has to do
+    VN_UpdIndex();
+    ~VN_UpdIndex();
+
+    int32_t firstModel = 0; // element of MODELS that stands first in `models`
+    std::vector<VN_UpdModel> models;
+    std::vector<char> fatherMoved; // by node: the model's father has moved and left it to this node
+
+    std::vector<int32_t> byObject;      // nodes in order of their objects; filled by VN_edFindUpdateNode
+    VN_UpdVisits visits;                // of a whole scene's sort
+    std::unique_ptr<VN_UpdNeeds> needs; // made from them when first asked for
+
+    // null for one that the list doesn't hold
+    VN_UpdModel *model(int element)
+    {
+        const int64_t place = int64_t(element) - firstModel;
+        return place >= 0 && place < int64_t(models.size()) ? &models[place] : nullptr;
+    }
 };
 
 VN_UpdIndex *vn_updlistIndex(VN_UpdList *list); // made when missing
 void vn_updlistDropIndex(VN_UpdList *list);
+
+// Fills an empty list with what an element needs of a sorted scene. False: `scene` can't tell
+bool vn_updlistTakeNeeded(VN_UpdList *scene, const __VN_Elem *elem, VN_UpdList *list);

@@ -72,10 +72,14 @@ class Sort
     {
     }
 
-    ~Sort()
+    ~Sort() { clearMarks(); }
+    Sort(const Sort &) = delete;
+
+    // Ends the sort.
+    VN_UpdVisits takeVisits()
     {
-        for (VN_RelList *group : marked)
-            group->visit = NOT_VISITED;
+        clearMarks();
+        return std::move(visited);
     }
 
     // One group or, below 0, all that are enabled; false: a cycle.
@@ -110,19 +114,27 @@ class Sort
         int chapter, group;
         VN_RelList *relations;
         int depth;
-        bool tolerant; // a way back to what is in progress is no cycle
-        int run = 0;   // where the run begins that is being looked at
+        bool tolerant;  // a way back to what is in progress is no cycle
+        int number = 0; // of this visit, by its order
+        int run = 0;    // where the run begins that is being looked at
         int next = 0;
         int nodes = 0;
     };
+
+    void clearMarks()
+    {
+        for (VN_RelList *group : visited.groups)
+            group->visit = NOT_VISITED;
+    }
 
     VN_Relations *sideOf(__VN_Elem *elem) const { return forward ? &elem->forward : &elem->backward; }
 
     void open(const Visit &visit)
     {
         visit.relations->visit = IN_PROGRESS;
-        marked.push_back(visit.relations);
         visits.push_back(visit);
+        visits.back().number = int(visited.groups.size());
+        visited.groups.push_back(visit.relations);
     }
 
     bool visit(int chapter, __VN_Elem *elem, int group)
@@ -168,6 +180,8 @@ class Sort
         VN_Relations *side = sideOf(target);
         VN_RelList *relations =
             rel->group >= 0 && rel->group < side->nbGroups ? &side->groups[rel->group] : nullptr;
+        if (relations && rel->active && relations->nbRels > 0 && relations != visit.relations)
+            visited.reads.push_back({visit.number, relations});
         if (relations && relations->visit == IN_PROGRESS)
             return self || !rel->active || visit.tolerant || leadsToLeaf(relations);
         if (!rel->active || (relations && relations->visit == DONE))
@@ -199,11 +213,21 @@ class Sort
         return false;
     }
 
+    bool addNode(const Visit &visit, int relation, const VN_ARelation *withData, int group, int nbInputs,
+                 VN_UpdElem *inputs)
+    {
+        const int place = list->count;
+        const bool added = vn_updlistAddNode(list, visit.chapter, visit.elem->index, visit.elem, relation,
+                                             withData, group, nbInputs, inputs);
+        if (list->count > place)
+            list->nodes[place].visit = visit.number;
+        return added;
+    }
+
     bool addStep(const Visit &visit, int step)
     {
         const int group = step == VN_UPD_END_OF_GEOMETRY ? VN_RELGR_GEOM : VN_RELGR_TRANSFO;
-        return vn_updlistAddNode(list, visit.chapter, visit.elem->index, visit.elem, step, nullptr, group, 0,
-                                 nullptr);
+        return addNode(visit, step, nullptr, group, 0, nullptr);
     }
 
     bool addRun(Visit &visit)
@@ -236,8 +260,7 @@ class Sort
         int nbInputs = 0;
         VN_UpdElem *inputs = inputsOf(dict, relations, visit.run, visit.next, &nbInputs);
         visit.nodes++;
-        return vn_updlistAddNode(list, visit.chapter, visit.elem->index, visit.elem, id, withData,
-                                 visit.group, nbInputs, inputs);
+        return addNode(visit, id, withData, visit.group, nbInputs, inputs);
     }
 
     bool close(const Visit &done)
@@ -259,7 +282,7 @@ class Sort
     VN_UpdList *list;
     bool forward, walkOnly;
     std::vector<Visit> visits;
-    std::vector<VN_RelList *> marked;
+    VN_UpdVisits visited;
 };
 
 // Dependencies that no relation tells stand in the dictionary as relations for the time of one sort. That changes
@@ -311,13 +334,14 @@ static void addSentinel(VN_UpdList *list)
 
 // Roots first, so that a hierarchy comes from above.
 static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,
-                         int selectedOnly)
+                         int selectedOnly, VN_UpdVisits *visits)
 {
     Sort sort(reldict, dict, list, true, walkOnly);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         if (takesPart(dict, chapter) &&
             (!sort.chapter(chapter, true, selectedOnly) || !sort.chapter(chapter, false, selectedOnly)))
             return false;
+    *visits = sort.takeVisits();
     return true;
 }
 
@@ -329,14 +353,17 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
 
     if (!walkOnly)
         VN_updlistDispose(list);
+    VN_UpdVisits visits;
     {
         const ImplicitRelations implicit(dict, !selectedOnly);
-        if (!sortChapters(reldict, dict, list, walkOnly, selectedOnly))
+        if (!sortChapters(reldict, dict, list, walkOnly, selectedOnly, &visits))
             return 0;
     }
     if (!walkOnly)
         addSentinel(list);
     finish(list, walkOnly);
+    if (!walkOnly && !selectedOnly)
+        vn_updlistIndex(list)->visits = std::move(visits);
     return 1;
 }
 
@@ -345,9 +372,13 @@ int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapt
 {
     VN_UpdList *list = &dict->localUpdList;
     VN_updlistDispose(list);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (elem && group < 0 && !walkOnly && vn_updlistTakeNeeded(&dict->updList, elem, list)) {
+        list->dirty = 0;
+        return 1;
+    }
     {
         const ImplicitRelations implicit(dict, true);
-        __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
         if (elem && !Sort(reldict, dict, list, true, walkOnly).element(chapter, elem, group))
             return 0;
     }

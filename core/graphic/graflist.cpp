@@ -8,6 +8,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
+#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
 #include "core/editors/dopesheet.h"
@@ -423,6 +424,7 @@ static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, int select)
 
 static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
 {
+    constexpr int childToParent = 110;
     auto *model = static_cast<__VN_Model *>(node->data);
     VN_edAddModel(model, node, VN_uniqueNameFlag);
     if (!addSubModels(list, node, select))
@@ -430,10 +432,12 @@ static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
 
     if (select && node->nbSub > 0)
         node->selected = VN_SELECTED_HEAD;
-    // A new element is its own root: only a hierarchy makes the whole chapter count again. A load counts once.
+    // A new element is its own root, until the hierarchy tells otherwise. A load counts its chapter as a whole.
     VN_ElemDict *dict = vn_currentDict();
-    if (dict && node->nbSub > 0 && VN_addInDictionary)
-        VN_elemdictUpdateModelHierarchy(dict);
+    __VN_Elem *root =
+        dict && node->nbSub > 0 && VN_addInDictionary ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (root)
+        vn_elemdictNewRoots(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, childToParent, {root});
     return true;
 }
 

@@ -200,6 +200,22 @@ TEST_F(Attributes, OfCurvesAndKeys)
     EXPECT_EQ(0, get(beyond, "KeyValue"));
 }
 
+TEST_F(Attributes, AnInterestIsHiddenWithoutItsCamera)
+{
+    VN_Camera camera = {};
+    __VN_GrafNode nodes[2] = {};
+    for (__VN_GrafNode &node : nodes) {
+        node.display = VN_SHOW_VISIBLE;
+        add(VN_CHAP_CAMERAS, "camera", &camera, &node);
+    }
+
+    const VN_ElemIdentity eye = {chapter(VN_CHAP_CAMERAS), 0, -1, nullptr},
+                          interest = {eye.chapter, 1, -1, nullptr};
+    EXPECT_EQ(1, set(interest, "CameraVisible", 0));
+    EXPECT_EQ(0, get(interest, "CameraVisible"));
+    EXPECT_EQ(1, get(eye, "CameraVisible"));
+}
+
 TEST_F(Attributes, ExpressionsAreFoundByWhatTheyDrive)
 {
     __VN_Elem *driven = elemOf(addModel("model"));

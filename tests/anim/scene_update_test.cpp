@@ -470,6 +470,22 @@ TEST_F(SceneUpdate, FogReachesTheRenderUnderWay)
     vn_renderPass = 0;
 }
 
+TEST_F(SceneUpdate, TexturesGoThroughTheirPictureList)
+{
+    const std::string path = testing::TempDir() + "moving_pictures.txt";
+    std::ofstream(path) << "one\ntwo\n";
+    __VN_LclMap texture = {};
+    texture.anim = 2;
+    texture.picName = const_cast<char *>(path.c_str());
+    add(VN_CHAP_TEXTURES2D, "texture", &texture);
+
+    at(2 / VN_frameRate);
+    EXPECT_STREQ("two", texture.frameName);
+    EXPECT_EQ(5, texture.glUpdate & 5);
+    free(texture.frameName);
+    remove(path.c_str());
+}
+
 TEST(PictureList, HasALineForEachFrame)
 {
     const std::string path = testing::TempDir() + "pictures.txt";

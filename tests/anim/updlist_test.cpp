@@ -1,5 +1,6 @@
 #include "core/anim/updlist.h"
 
+#include <set>
 #include <string>
 
 #include "core/database/reldata.h"
@@ -183,6 +184,41 @@ TEST_F(UpdateList, OneElementOrASelectionHasAListOfItsOwn)
     VN_updlistDispose(&runs);
 }
 
+// While the scene is in order the part is taken from its list, else it is sorted by itself.
+TEST_F(UpdateList, BothWaysToThePartOfAnElementGiveTheSame)
+{
+    __VN_Model *father = addModel("father"), *son = addModel("son"), *held = addModel("held"),
+               *bent = addModel("bent"), *other = addModel("other");
+    link(son, father);
+    animate(father, 139);
+    animate(son, 175); // its visibility comes before its place, which no stored relation tells
+    animate(son, 4);
+    animate(other, 4);
+    relate(held, son);
+    relate(held, other, POSITION, -1, nullptr, 0); // inactive
+    AnimatedScene::relate(bent, held, 220);
+
+    const size_t sizes[] = {2, 5, 7, 2, 2};
+    const size_t *size = sizes;
+    for (__VN_Model *model : {father, son, held, bent, other}) {
+        const auto part = [&] {
+            EXPECT_EQ(1, VN_elemdictTopoSortElement(&VN_RD, dict, chapter(VN_CHAP_MODELS),
+                                                    elemOf(model)->index, -1, 0));
+            EXPECT_EQ(0, dict->localUpdList.dirty);
+            const VN_UpdNode *nodes = dict->localUpdList.nodes;
+            std::multiset<std::pair<int, int>> found;
+            for (int i = 0; i < dict->localUpdList.count; ++i)
+                found.insert({nodes[i].relation, nodes[i].element});
+            return found;
+        };
+        VN_elemdictUpdListSetDirty(dict);
+        const auto sorted = part();
+        ASSERT_EQ(1, sort());
+        EXPECT_EQ(sorted, part());
+        EXPECT_EQ(*size++, sorted.size());
+    }
+}
+
 TEST_F(UpdateList, NodesAreFoundByTheirObject)
 {
     __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c");
@@ -199,6 +235,19 @@ TEST_F(UpdateList, NodesAreFoundByTheirObject)
     EXPECT_EQ(2, found);
     EXPECT_EQ(dict->updList.count, cursor);
     EXPECT_EQ(nullptr, VN_edFindUpdateNode(&dict->updList, c, POSITION, nullptr));
+}
+
+TEST_F(UpdateList, AnEvaluationLeavesNodesWhereTheyAreFound)
+{
+    __VN_Model *model = addModel("model");
+    animate(model, 139);
+    VN_elemdictCreateDefaultDsc(dict);
+    fill(animate(VN_CHAP_SCENES, 0, 203), {{0, 0.5f}}); // fog, which is no object of its own
+    ASSERT_EQ(1, sort());
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_NE(nullptr, VN_edFindUpdateNode(&dict->updList, model, 113, nullptr));
+        VN_updListUpdate(&dict->updList, 0);
+    }
 }
 
 TEST_F(UpdateList, ASentinelStandsBehindTheLastNode)
