@@ -127,7 +127,6 @@ static void expand(VN_ElemDict *render, int index, __VN_Model *father)
             VN_elemdictReplaceModel(render, index, copy, 1);
             copy->elem = model->elem;
             addParts(render, copy);
-            VN_elemdictUpdateHierInfo(render, modelChapter(), 1, 110);
             model = copy;
         }
 
