@@ -12,15 +12,15 @@
 #include "core/render/framestate.h"
 #include "core/render/messages.h"
 
-static void followGeometry(const __VN_Model *master, __VN_Model *expansion)
+void vn_followGeometry(const __VN_Model *model, __VN_Model *part)
 {
-    if (master->type != expansion->type)
+    if (model->type != part->type)
         return;
-    expansion->nbdef = master->nbdef;
-    expansion->curdef = master->curdef;
-    expansion->data = master->data;
-    expansion->definition = master->definition;
-    expansion->orgdef = master->orgdef;
+    part->nbdef = model->nbdef;
+    part->curdef = model->curdef;
+    part->data = model->data;
+    part->definition = model->definition;
+    part->orgdef = model->orgdef;
 }
 
 static void followPlace(const __VN_Model *model, __VN_Model *expansion)
@@ -38,7 +38,7 @@ static __VN_Model *followSons(const __VN_Model *father, __VN_Model *son)
     for (__VN_Model *model = father->son; model && son; model = model->brother, son = son->brother) {
         followPlace(model, son);
         __VN_Model *master = model->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(model) : nullptr;
-        followGeometry(master ? master : model, son);
+        vn_followGeometry(master ? master : model, son);
         __VN_Model *own = master ? followSons(master, son->son) : son->son;
         followSons(model, own);
     }
@@ -52,7 +52,7 @@ void VN_expandUpdateTransfo(__VN_Model *master, __VN_Model *instance, __VN_Model
 
     VN_instanceCopyTransformation(instance, expansion);
     expansion->shown = instance->shown;
-    followGeometry(master, expansion);
+    vn_followGeometry(master, expansion);
     followSons(master, expansion->son);
     VN_modelUpdateSonState(expansion->father, expansion, 1);
 }

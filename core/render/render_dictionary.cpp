@@ -357,13 +357,8 @@ void VN_transferInstLocalTransforms(VN_ElemDict *scene, VN_ElemDict *render)
         const __VN_Model *shape = instance ? VN_elemdictModelMasterFromInstance(scene, modelOf(instance))
                                   : index == model->elem ? nullptr
                                                          : source;
-        if (!shape || shape->type != model->type)
-            return;
-        model->nbdef = shape->nbdef;
-        model->curdef = shape->curdef;
-        model->data = shape->data;
-        model->definition = shape->definition;
-        model->orgdef = shape->orgdef;
+        if (shape)
+            vn_followGeometry(shape, model);
     });
 }
 

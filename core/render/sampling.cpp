@@ -1,6 +1,5 @@
 #include "core/render/sampling.h"
 
-#include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
@@ -18,6 +17,7 @@
 #include "core/render/messages.h"
 #include "core/render/output.h"
 #include "core/render/picture_area.h"
+#include "core/render/picture_writer.h"
 #include "core/render/rencontrol.h"
 #include "core/render/sample_filters.h"
 #include "core/render/sample_refine.h"
@@ -202,11 +202,7 @@ std::unique_ptr<NewFile> openDepths()
     if (!VN_ren.zinfo)
         return nullptr;
 
-    const std::unique_ptr<char, decltype(&free)> base(
-        VN_buildPicFileName(VN_ren.rleprefx, VN_ren.rcurfrm, VN_ren.onfields, VN_ren.curfield + 1, 0), free);
-    if (!base)
-        return nullptr;
-    const std::string path = std::string(base.get()) + ".Zpic";
+    const std::string path = vn_framePath("Zpic");
     auto file = std::make_unique<NewFile>(path.c_str());
     if (file->file())
         return file;

@@ -59,8 +59,7 @@ static bool allocateTexels(glb_map *map)
 
 // ---- Reading
 
-// A picture file that is open. Its planes are one row each; what the file lacks stays as it is there: black, and an
-// alpha that old pictures are known by.
+// A picture file that is open
 class PictureFile
 {
   public:
@@ -68,7 +67,7 @@ class PictureFile
     ~PictureFile() { close(); }
     PictureFile(PictureFile &&other) noexcept
         : map(other.map), file(std::exchange(other.file, nullptr)),
-          packets(std::exchange(other.packets, nullptr)), picture(other.picture), row(std::move(other.row))
+          packets(std::exchange(other.packets, nullptr)), rows(other.rows)
     {
     }
 
@@ -76,22 +75,13 @@ class PictureFile
     {
         char comment[81];
         float version;
-        if (!VN_pictureOpenFile(path.c_str(), &file, &picture, &version, comment, &packets))
-            return false;
-
-        const size_t width = size_t(picture.width);
-        row.assign(4 * width, 0);
-        std::fill_n(row.begin() + ptrdiff_t(3 * width), width, uint8_t(173));
-        uint8_t **planes[] = {&picture.red, &picture.green, &picture.blue, &picture.alpha};
-        for (size_t k = 0; k < 4; ++k)
-            *planes[k] = row.data() + k * width;
-        return true;
+        return VN_pictureOpenFile(path.c_str(), &file, &rows, &version, comment, &packets);
     }
 
     // Into the map, which gets its size and texels; only the part within its crop window. False: no memory
     bool read()
     {
-        int left = 0, right = picture.width - 1, top = 0, bottom = picture.height - 1;
+        int left = 0, right = rows.width - 1, top = 0, bottom = rows.height - 1;
         if (map->crop && isInside(map->cropUMin, map->cropUMax, right) &&
             isInside(map->cropVMin, map->cropVMax, bottom)) {
             left = map->cropUMin;
@@ -104,13 +94,16 @@ class PictureFile
         if (!allocateTexels(map))
             return false;
 
-        for (int line = 0; line <= bottom; ++line) {
-            if (file && !VN_scanlineRead(file, packets, &picture)) {
-                close(); // the rest of a damaged picture is black
-                std::fill(row.begin(), row.end(), uint8_t(0));
-            }
-            if (line >= top)
-                putRow(map->texels + rowBytes(*map) * size_t(line - top), left);
+        const std::vector<uint8_t> memory = makeRows();
+        for (int line = 0; line <= bottom; line += nbRows) {
+            const int count = std::min(nbRows, bottom + 1 - line);
+            readRows(count);
+            VN_parallelFor(count, (1 << 16) / rows.width + 1, [&](int64_t first, int64_t last) {
+                for (int row = int(first); row < last; ++row)
+                    if (line + row >= top)
+                        putRow(VN_pictureFromRow(rows, row), left,
+                               map->texels + rowBytes(*map) * size_t(line + row - top));
+            });
         }
         addBorderRows();
         return true;
@@ -119,18 +112,45 @@ class PictureFile
   private:
     static bool isInside(int from, int to, int last) { return 0 <= from && from <= to && to <= last; }
 
-    void putRow(uint8_t *texels, int left) const
+    // Some rows at a time are read, and then converted side by side. What the file lacks stays as it is here: black, and
+    // an alpha that old pictures are known by.
+    std::vector<uint8_t> makeRows()
     {
-        const uint8_t *red = picture.red + left, *green = picture.green + left, *blue = picture.blue + left,
-                      *alpha = picture.alpha + left;
+        constexpr int pixelsAtOnce = 1 << 22; // fewer, and the threads wait for one another's large pages
+        nbRows = std::clamp(pixelsAtOnce / rows.width, 1, int{rows.height});
+        const size_t pixels = size_t(rows.width) * size_t(nbRows);
+        std::vector<uint8_t> memory(4 * pixels, 0);
+        std::fill_n(memory.begin() + ptrdiff_t(3 * pixels), pixels, uint8_t(173));
+        uint8_t **planes[] = {&rows.red, &rows.green, &rows.blue, &rows.alpha};
+        for (size_t k = 0; k < 4; ++k)
+            *planes[k] = memory.data() + k * pixels;
+        return memory;
+    }
+
+    void readRows(int count)
+    {
+        for (int row = 0; row < count; ++row) {
+            VN_Picture next = VN_pictureFromRow(rows, row);
+            if (file && !VN_scanlineRead(file, packets, &next))
+                close();
+            if (!file) // the rest of a damaged picture is black
+                for (uint8_t *plane : {next.red, next.green, next.blue, next.alpha})
+                    memset(plane, 0, size_t(rows.width));
+        }
+    }
+
+    void putRow(const VN_Picture &row, int left, uint8_t *texels) const
+    {
+        const uint8_t *red = row.red + left, *green = row.green + left, *blue = row.blue + left,
+                      *alpha = row.alpha + left;
         uint8_t *to = texels;
         for (int i = 0; i < map->width; ++i, to += 5) {
-            const auto [low, high] = std::minmax({red[i], green[i], blue[i]});
-            to[0] = red[i];
-            to[1] = green[i];
-            to[2] = blue[i];
+            const uint8_t r = red[i], g = green[i], b = blue[i];
+            to[0] = r;
+            to[1] = g;
+            to[2] = b;
             to[3] = alpha[i];
-            to[4] = uint8_t((low + high) / 2);
+            to[4] = uint8_t((std::min(std::min(r, g), b) + std::max(std::max(r, g), b)) / 2);
         }
         memcpy(texels - 5, to - 5, 5);
         memcpy(to, texels, 5);
@@ -157,8 +177,8 @@ class PictureFile
     glb_map *map;
     FILE *file = nullptr;
     chanals *packets = nullptr;
-    VN_Picture picture = {};
-    std::vector<uint8_t> row;
+    VN_Picture rows = {}; // its planes are nbRows high
+    int nbRows = 0;
 };
 
 static PictureFile openPicture(glb_map *map)
@@ -187,8 +207,12 @@ static void readPictures(const std::vector<glb_map *> &maps)
             files.push_back(openPicture(maps[first + i]));
 
         std::vector<char> done(count);
-        VN_parallelFor(int64_t(count), 1,
-                       [&](int64_t i, int64_t) { done[size_t(i)] = files[size_t(i)].read(); });
+        const auto read = [&](int64_t i, int64_t) { done[size_t(i)] = files[size_t(i)].read(); };
+        if (count < 4) // one after the other, each on all cores
+            for (size_t i = 0; i < count; ++i)
+                read(int64_t(i), 0);
+        else
+            VN_parallelFor(int64_t(count), 1, read);
         for (size_t i = 0; i < count; ++i) {
             if (!done[i])
                 vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);

@@ -303,6 +303,43 @@ TEST_F(RenderedFrame, TellsWhichPixelsShowTaggedModels)
         }
     }
     EXPECT_EQ(file.size(), place);
+
+    camera.interest = {0, 0, 20};
+    render();
+    EXPECT_EQ(104u + 64 * 2 * 2, bytes("shot.1.tag").size()) << "a frame that shows nothing has its rows too";
+}
+
+TEST_F(RenderedFrame, RunsScriptsAroundEachPictureAndWritesStatistics)
+{
+    fillScene();
+    std::ofstream(path("csh")) << "#!/bin/sh\necho \"$@\" $(test -s \"$2.$3.pic\" && echo there) >>"
+                               << path("log");
+    std::filesystem::permissions(path("csh"), std::filesystem::perms::owner_all);
+    const std::string search = getenv("PATH");
+    setenv("PATH", (folder + ":" + search).c_str(), 1);
+
+    VN_RenControl &control = VN_defaultControl;
+    VN_strSet(&control.rleprefx, path("a shot; rm x").c_str());
+    VN_strSet(&control.prescrpt, "before");
+    VN_strSet(&control.pstscrpt, "after");
+    control.rstrtfrm = 3;
+    control.rendfrm = 6;
+    control.rfrminc = 2;
+    control.timestat = control.treestat = control.memstat = 1;
+    VN_sequenceRender();
+    setenv("PATH", search.c_str(), 1);
+
+    const std::string shot = path("a shot; rm x");
+    std::string expected;
+    for (const char *numbers : {" 3 0 1", " 5 1 1"})
+        expected += "before " + shot + numbers + "\nafter " + shot + numbers + " there\n";
+    EXPECT_EQ(expected, bytes("log"));
+
+    const std::string told = bytes("a shot; rm x.stats");
+    for (const char *line : {"frame 3, after update: real ", "frame 5, after render: real ",
+                             "\ntree statisics\n", " triangles:  ", "\nTotal   "})
+        EXPECT_NE(std::string::npos, told.find(line)) << line;
+    EXPECT_EQ(told.find("\nTotal "), told.rfind("\nTotal ")) << "memory only once";
 }
 
 TEST_F(RenderedFrame, HasTheDateBurntIn)

@@ -61,6 +61,24 @@ TEST_F(RenderTextures, ShowTheirCropWindowAndAStandInWhenThePictureIsMissing)
     EXPECT_NE(nullptr, missing->mapEntry->texels);
 }
 
+TEST_F(RenderTextures, ShowWhatADamagedFileStillHolds)
+{
+    // So large that it is read in several goes
+    writePicture("wall", 4096, 1500);
+    std::filesystem::resize_file(path("wall.pic"), std::filesystem::file_size(path("wall.pic")) / 2);
+    __VN_LclMap *texture = shownTexture("wall");
+    VN_materials();
+    VN_textures(1);
+    const uint8_t *texels = texture->mapEntry->texels;
+    const auto texel = [&](int x, int y) {
+        const uint8_t *at = texels + 5 * (int64_t{4099} * y + x);
+        return std::vector<int>(at, at + 5);
+    };
+    EXPECT_EQ(std::vector<int>({70, 10 * 700 % 256, 100, 173, 85}), texel(7, 700));
+    for (const int y : {760, 1023, 1024, 1499})
+        EXPECT_EQ(std::vector<int>(5, 0), texel(7, y)) << y;
+}
+
 TEST_F(RenderTextures, RepeatFlipMirrorAndSwap)
 {
     struct Case {
