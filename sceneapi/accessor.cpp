@@ -119,6 +119,7 @@ int qln_attributeText(const qln_Accessor &call, int track, int size, char *buffe
     if (const int status = getText(call, track, buffer, name, &text))
         return status;
 
-    const std::string complaint = std::string(call.function) + "Output buffer size is too small";
-    return qln_copyText(text, size, buffer, complaint.c_str());
+    if (qln_copyIfItFits(text, size, buffer))
+        return 0;
+    return VN_error(VN_ERR_ERROR, (std::string(call.function) + "Output buffer size is too small").c_str());
 }

@@ -4,20 +4,26 @@
 
 #include "core/system/errors.h"
 
-// Copies a text, null as the empty one, into a buffer of the caller's. 4 and the complaint: it doesn't fit, and the
-// buffer is left alone.
-inline int qln_copyText(const char *text, int size, char *buffer, const char *complaint)
+// Copies a text, null as the empty one, into a buffer of the caller's. false: it doesn't fit, and the buffer is left
+// alone
+inline bool qln_copyIfItFits(const char *text, int size, char *buffer)
 {
     const size_t length = text ? strlen(text) : 0;
     if (size <= 0 || length >= size_t(size))
-        return VN_error(VN_ERR_ERROR, complaint);
+        return false;
 
     memcpy(buffer, text ? text : "", length + 1);
 
-    return 0;
+    return true;
 }
 
-// The same, and what doesn't fit leaves an empty text.
+// The same with a status, 4 and the complaint
+inline int qln_copyText(const char *text, int size, char *buffer, const char *complaint)
+{
+    return qln_copyIfItFits(text, size, buffer) ? 0 : VN_error(VN_ERR_ERROR, complaint);
+}
+
+// And what doesn't fit leaves an empty text.
 inline int qln_giveText(const char *text, int size, char *buffer, const char *complaint)
 {
     if (size > 0)

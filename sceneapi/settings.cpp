@@ -8,6 +8,7 @@
 #include <string>
 
 #include "core/system/errors.h"
+#include "sceneapi/caller_text.h"
 #include "sceneapi/element.h"
 #include "sceneapi/scene.h"
 
@@ -91,12 +92,9 @@ static int getText(const QLN_Scene *scene, int size, char *text, const char *nam
     if (const int status = get(scene, text, name, parameter, track, QLN_TYPE_STRING, &value))
         return status;
 
-    const char *found = value.value.s ? value.value.s : "";
-    if (size <= 0 || strlen(found) >= size_t(size))
-        return report(VN_ERR_ERROR, "Get", name, "Output buffer size is too small");
-    strcpy(text, found);
-
-    return 0;
+    return qln_copyIfItFits(value.value.s, size, text)
+               ? 0
+               : report(VN_ERR_ERROR, "Get", name, "Output buffer size is too small");
 }
 
 // --- the settings: name, number, parameter in messages

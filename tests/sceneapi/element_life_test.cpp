@@ -71,10 +71,7 @@ TEST_F(Scenes, ADestroyedElementLeavesAnEmptyHandle)
     __VN_Model *wheel = VN_modelAllocate("wheel");
     add(other, wheel);
     QLN_Elem el = {other.dictIndex, VN_cid.id[VN_CHAP_MODELS], wheel->elem, -1, 42};
-    const int status = QLN_elementDestroy(&other, &el);
-    if (status == VN_ERR_DELETE_ELEMENT)
-        GTEST_SKIP() << "nodes can't be deleted yet";
-    ASSERT_EQ(0, status);
+    ASSERT_EQ(0, QLN_elementDestroy(&other, &el)) << said();
     EXPECT_EQ(-1, el.ed + el.chapid - el.elemid);
     EXPECT_EQ(42, el.user_data);
 

@@ -65,8 +65,7 @@ class SceneRender : public Scenes
     void SetUp() override
     {
         Scenes::SetUp();
-        if (QLN_sceneSetRenCtrlRenderType(&other, VN_RENDER_BUILT_IN) != 0)
-            GTEST_SKIP() << "scenes have no render type yet";
+        ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, VN_RENDER_BUILT_IN));
         request = {};
         VN_strSet(&VN_picturePath, "/tmp");
     }
@@ -119,10 +118,6 @@ TEST_F(SceneRender, ADirectoryThatExistsIsUsed)
 
 TEST_F(SceneRender, ElseTheDatabaseTakesThePicturesIfItCan)
 {
-    int database;
-    if (QLN_databaseGetCurrent(&database, 0) == VN_ERR_NOT_IMPLEMENTED)
-        GTEST_SKIP() << "scenes know no databases yet";
-
     VN_DbInfo *before = VN_pDbiout;
     VN_pDbiout = nullptr;
     VN_strSet(&VN_picturePath, "/nowhere");

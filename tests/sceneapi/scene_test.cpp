@@ -30,8 +30,7 @@ TEST_F(Scenes, ANewOneIsCompleteButNotCurrent)
     EXPECT_STREQ("default", qln_sceneGetRenCtrl(&other)->rleprefx);
     EXPECT_EQ(100, qln_sceneGetPlayCtrl(&other)->end);
 
-    if (!qln_sceneGetCamera(&other))
-        GTEST_SKIP() << "scenes get no camera yet";
+    ASSERT_TRUE(qln_sceneGetCamera(&other));
     EXPECT_STREQ("Camera1", qln_sceneGetCamera(&other)->name);
 }
 
@@ -87,8 +86,7 @@ TEST_F(Scenes, RefuseWhatIsNoScene)
 {
     QLN_Scene gone = other, saved;
     int swapped;
-    if (QLN_sceneDestroy(&other) == VN_ERR_NOT_IMPLEMENTED)
-        GTEST_SKIP() << "scenes can't be cleared yet";
+    ASSERT_EQ(0, QLN_sceneDestroy(&other));
     EXPECT_EQ(-1, other.dictIndex);
 
     for (const QLN_Scene *scene : {&gone, &other}) {

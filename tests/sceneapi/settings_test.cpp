@@ -18,10 +18,6 @@ class Settings : public Scenes
     void SetUp() override
     {
         Scenes::SetUp();
-        float rate;
-        if (QLN_sceneGetPlayCtrlFrameRate(&own, &rate) != 0)
-            GTEST_SKIP() << "scenes can't tell their attributes yet";
-
         qln_playCtrlInit(qln_sceneGetPlayCtrl(&own));
         qln_playCtrlSetCurrent(&own);
         VN_defaultControl.output = VN_RENDER_BUILT_IN;
