@@ -26,6 +26,26 @@ class RenderedFrame : public RenderedScene
         addLight(VN_LIGHT_POINT, {5, 8, 6})->shadowType = VN_SHADOW_TRACED;
     }
 
+    // The ways to take samples that pictures in parts must agree in
+    struct Way {
+        const char *what;
+        int sampling, adaptive, focus;
+    };
+    static constexpr Way ways[] = {{"one", 1, 0, 0},
+                                   {"filtered", 3, 0, 0},
+                                   {"adaptive", 1, 1, 0},
+                                   {"filtered blur", 2, 0, 2},
+                                   {"adaptive blur", 1, 1, 2}};
+
+    void sampleBy(const Way &way)
+    {
+        VN_defaultControl.sampling = int16_t(way.sampling);
+        VN_defaultControl.antalias = int16_t(way.adaptive);
+        camera.dofType = way.focus;
+        camera.nearFocus = 8, camera.farFocus = 10, camera.outOfFocus = 14;
+        camera.maxCoc = 6;
+    }
+
     std::string bytes(const std::string &name) const
     {
         std::ifstream stream(path(name), std::ios::binary);
@@ -90,16 +110,15 @@ TEST_F(RenderedFrame, GoesOnWhereItWasStopped)
 {
     fillScene();
     VN_defaultControl.finframe = 1;
-    for (const int sampling : {1, 3, -1}) { // the last one adaptive
-        VN_defaultControl.antalias = sampling < 0;
-        VN_defaultControl.sampling = int16_t(abs(sampling));
+    for (const Way &way : ways) {
+        sampleBy(way);
         std::filesystem::remove(path("shot.1.pic"));
         VN_sequenceRender();
         const std::string whole = bytes("shot.1.pic");
         for (const int lines : {0, 20, 64}) {
             leaveUnfinished("shot.1.pic", lines);
             VN_sequenceRender();
-            EXPECT_EQ(whole, bytes("shot.1.pic")) << lines << " lines, sampling " << sampling;
+            EXPECT_EQ(whole, bytes("shot.1.pic")) << lines << " lines, " << way.what;
         }
 
         const auto written = std::filesystem::last_write_time(path("shot.1.pic"));
@@ -113,8 +132,8 @@ TEST_F(RenderedFrame, ShowsThePartOfASubRegionAsItIsInTheWhole)
 {
     fillScene();
     VN_RenControl &control = VN_defaultControl;
-    for (const int sampling : {1, 2}) {
-        control.sampling = int16_t(sampling);
+    for (const Way &way : ways) {
+        sampleBy(way);
         control.rndsbfrm = 0;
         const VN_Picture &whole = render();
         control.rndsbfrm = 1;
@@ -125,8 +144,7 @@ TEST_F(RenderedFrame, ShowsThePartOfASubRegionAsItIsInTheWhole)
         ASSERT_EQ(16, part.height);
         for (int y = 0; y < part.height; ++y)
             for (int x = 0; x < part.width; ++x)
-                ASSERT_EQ(at(whole, x + 16, y + 16), at(part, x, y))
-                    << x << " " << y << " sampling " << sampling;
+                ASSERT_EQ(at(whole, x + 16, y + 16), at(part, x, y)) << x << " " << y << ", " << way.what;
     }
     EXPECT_EQ(0.25f, control.lftsfo) << "the scene's settings stay";
 }
