@@ -9,16 +9,11 @@
 #include "core/render/rendertri.h"
 #include "core/render/shading.h"
 #include "core/render/space_tree.h"
+#include "core/render/surface.h"
 #include "core/system/vector_operators.h"
 
 // Each step takes a kilobyte of the thread's stack.
 constexpr int mostNested = 400;
-
-static VN_Vector unit(const VN_Vector &v)
-{
-    const float square = dot(v, v);
-    return square == 0 ? v : v * (1 / sqrtf(square));
-}
 
 static VN_Ray childOf(const VN_Ray &ray, const VN_Vector &point, const VN_Vector &direction, int depth)
 {
@@ -37,7 +32,7 @@ static VN_RGBAZO lookUpSurroundings(__VN_LclMap &map, const VN_Vector &direction
 {
     VN_Vector d;
     vn_worldToRaw(&direction, &d);
-    d = unit(d);
+    d = vn_unit(d);
     const double u = ((atan2(double(d.z), double(d.x)) + map.rotation) / M_PI + 1) * 0.5;
     const double v = acos(fmin(fmax(double(d.y), -1), 1)) / M_PI;
 
@@ -55,7 +50,7 @@ VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector
     if (ray->depth > VN_ren.rtdepth || nested >= mostNested || cosine >= 0.0001f)
         return vn_background();
 
-    const VN_Vector mirrored = unit(d - 2 * cosine * normal);
+    const VN_Vector mirrored = vn_unit(d - 2 * cosine * normal);
     __VN_LclMap *map = material->reflectionMap;
     if (!map || map->method == VN_T2D_TRACED_REFLECTION) {
         VN_Ray child = childOf(*ray, point, mirrored, ray->depth + 1);
@@ -87,7 +82,7 @@ VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float ind
     if (!(q > 0))
         return vn_reflect(ray, material, point, normal, vn_background(), nested);
 
-    const VN_Vector bent = unit(float(1 / sqrt(double(q))) * across - normal);
+    const VN_Vector bent = vn_unit(float(1 / sqrt(double(q))) * across - normal);
     VN_Ray child = childOf(*ray, point, bent, depth);
     if (!vn_trace(&child, ray->triangle))
         return vn_background();

@@ -19,12 +19,6 @@
 #include "core/render/surface.h"
 #include "core/system/vector_operators.h"
 
-static VN_Vector unit(const VN_Vector &v)
-{
-    const float square = dot(v, v);
-    return square == 0 ? v : v * (1 / sqrtf(square));
-}
-
 VN_RGBAZO vn_background()
 {
     const VN_Fade &fade = VN_ren.fade;
@@ -57,7 +51,7 @@ VN_Vector vn_surfaceNormal(const vn_Surface &surface, bool smooth)
     if (!smooth)
         return vertex[0]->camNormal;
     const float(&w)[3] = surface.weights;
-    return unit(w[0] * vertex[0]->camNormal + w[1] * vertex[1]->camNormal + w[2] * vertex[2]->camNormal);
+    return vn_unit(w[0] * vertex[0]->camNormal + w[1] * vertex[1]->camNormal + w[2] * vertex[2]->camNormal);
 }
 
 static void applyTextures(vn_Surface &surface, VN_Vector &normal)
@@ -225,7 +219,7 @@ static void addHighlight(Lit &lit, const VN_Vector &towards, const VN_RGBA &ligh
     const float least = 0.0001f;
     const __VN_Material &material = *lit.surface.material;
     const VN_RGBA &specular = lit.surface.work.specular;
-    const VN_Vector half = unit(towards - lit.ray.direction);
+    const VN_Vector half = vn_unit(towards - lit.ray.direction);
     const float cosine = dot(lit.normal, half);
     if (!(cosine >= least))
         return;
@@ -359,7 +353,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     if (flags & VN_RENDER_SEE_THROUGH) {
         opacity = work.opacity * work.blurFraction;
         if (material.staticBlur)
-            opacity *= vn_power(material.decayTable, fabsf(dot(unit(ray->direction), lit.normal)));
+            opacity *= vn_power(material.decayTable, fabsf(dot(vn_unit(ray->direction), lit.normal)));
         if (opacity < 0.999f && (flags & VN_RENDER_REFRACTIVE || !eye) && VN_ren.dorefrct)
             behind = vn_refract(ray, &material, work.refraction, surface.point, normal, nested);
         if (opacity < 0.0001f)

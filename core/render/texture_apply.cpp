@@ -15,12 +15,6 @@
 // Places of a texture's switches and amounts
 enum Effect : int { AMBIENT, DIFFUSE, SPECULAR, REFLECTION, TRANSPARENCY, BUMP_AMOUNT = 6, BUMP_SWITCH = 7 };
 
-static VN_Vector unit(const VN_Vector &v)
-{
-    const float square = dot(v, v);
-    return square == 0 ? v : v * (1 / sqrtf(square));
-}
-
 // ---- Between the model's own space and the camera's
 
 // Two sides of the triangle in one of the spaces, and what stands on them
@@ -186,7 +180,7 @@ static bool alongSurface(const vn_Surface &surface, const Corners &corners, VN_V
         along = upwards(p0, p2, c0.v, c2.v);
     else
         along = upwards(p1, p2, c1.v, c2.v);
-    along = unit(along);
+    along = vn_unit(along);
     return true;
 }
 
@@ -205,7 +199,7 @@ static bool aroundSupport(const vn_Surface &surface, const Corners &corners, VN_
     else
         return false;
 
-    along = unit(along);
+    along = vn_unit(along);
     if (along.x < 0)
         along = -along;
     return true;
@@ -216,7 +210,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
 {
     const Sides own(*surface.triangle, &VN_RVertex::position),
         seen(*surface.triangle, &VN_RVertex::camPosition);
-    const auto toCamera = [&](const VN_Vector &d) { return unit(carry(d, own, seen)); };
+    const auto toCamera = [&](const VN_Vector &d) { return vn_unit(carry(d, own, seen)); };
     const VN_Vector x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
     switch (method) {
     case VN_T2D_XY:
@@ -240,7 +234,7 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
 
 static void bend(VN_Vector &normal, const Tangents &tangents, float u, float v)
 {
-    normal = unit((1 - u - v) * normal + u * tangents.u + v * tangents.v);
+    normal = vn_unit((1 - u - v) * normal + u * tangents.u + v * tangents.v);
 }
 
 // ---- 2D textures
@@ -282,8 +276,8 @@ void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
     if (!corners.read(surface, pair))
         return;
 
-    const __VN_Tcoord pair_ = corners.between(surface.weights, 1);
-    float u = fraction(pair_.u), v = fraction(pair_.v);
+    const __VN_Tcoord place = corners.between(surface.weights, 1);
+    float u = fraction(place.u), v = fraction(place.v);
     if (!findTexel(texture, u, v))
         return;
 
