@@ -3,7 +3,9 @@
 #include "core/anim/fcurve.h"
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/udf.h"
 #include "core/opensyst/custom_effect.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
@@ -173,6 +175,47 @@ TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
     EXPECT_EQ(6, QLN_fcurveEval(&other, &curve, 1, &value)) << "no such value";
     icon->role = VN_ALGO_NONE;
     VN_fcurveDispose(&speed.fcv[0]);
+}
+
+// A shader holds those of its parameters, four for each: the handle counts them.
+TEST_F(Curves, OfShadersAreReachedByTheirPlace)
+{
+    const int shaders = other.chapIds.id[VN_CHAP_MATERIAL_SHADERS];
+    custom_value_struct values[3] = {};
+    values[0].next = &values[1];
+    values[1].next = &values[2];
+    values[2].fcv[1] = VN_fcurveAllocate(0, nullptr);
+    VN_fcurveAddKey(values[2].fcv[1], VN_fkeyCreate(0, 0.5f, 0, 0, VN_INTERP_CONSTANT));
+    __VN_UDF marble = {};
+    marble.values = values;
+    VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
+    VN_DbListNode *name = VN_dbScnGetListNode("marble", nullptr, 0);
+    const int place = VN_elemdictAddElem(dict, shaders, name, &marble, nullptr, 0, -1);
+
+    const QLN_Elem green = {other.dictIndex, shaders + 180, place, 9, 0};
+    float value = 0;
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &green, 1, &value)) << said();
+    EXPECT_EQ(0.5f, value);
+    short active;
+    EXPECT_EQ(8, QLN_fcurveGetActive(&other, &green, &active));
+
+    for (int slot : {8, 12, -1}) { // no curve, and no such parameters
+        const QLN_Elem wrong = {green.ed, green.chapid, green.elemid, slot, 0};
+        EXPECT_EQ(13, QLN_fcurveEval(&other, &wrong, 1, &value)) << slot;
+    }
+
+    // Whether there is a shader behind the handle is looked at whenever curves are checked.
+    qln_verifyFlagSet(QLN_VERIFY_FCURVES);
+    const QLN_Elem gone = {green.ed, green.chapid, place + 1, 9, 0};
+    EXPECT_EQ(13, QLN_fcurveEval(&other, &gone, 1, &value));
+    QLN_Elem handle = green, second = green;
+    EXPECT_EQ(0, QLN_fcurveDestroy(&other, &handle)) << said();
+    qln_verifyFlagClear(QLN_VERIFY_FCURVES);
+    EXPECT_EQ(nullptr, values[2].fcv[1]);
+    EXPECT_EQ(-4, handle.ed + handle.chapid + handle.elemid + handle.groupid);
+    EXPECT_EQ(13, QLN_fcurveDestroy(&other, &second));
+
+    VN_elemdictGetElem(dict, shaders, place)->data = nullptr;
 }
 
 // A failure in the middle of a vector leaves what came before.
