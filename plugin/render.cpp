@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "core/picture/picture.h"
 #include "core/render/linefile.h"
 #include "core/system/process.h"
 #include "platform/hostkit/message.h"
@@ -28,6 +29,21 @@ struct ShownProgress {
 bool writesLines(int renderMethod)
 {
     return renderMethod >= RENDER_WIREFRAME && renderMethod <= RENDER_HIDDEN_SMOOTH;
+}
+
+// A render that was given up leaves a part of the picture.
+bool isUnfinished(const std::string &file)
+{
+    FILE *stream;
+    VN_Picture picture;
+    float version;
+    char comment[81];
+    chanals *packets;
+    if (!VN_pictureOpenFile(file.c_str(), &stream, &picture, &version, comment, &packets))
+        return false;
+    VN_pictureClose(stream, packets);
+
+    return picture.pad == VN_PICTURE_UNFINISHED;
 }
 
 void clear(DK_Image &image)
@@ -157,7 +173,7 @@ int Lumacast::ReadImage(const std::string &rendered, DK_Image &image)
     }
 
     DK_Image picture;
-    const int done = picture.read(file.c_str());
+    const int done = access(file.c_str(), F_OK) == 0 && !isUnfinished(file) && picture.read(file.c_str());
     unlink(file.c_str());
 
     // The whole frame is handed on as it is; a part is put where it belongs.

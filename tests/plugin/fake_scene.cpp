@@ -245,6 +245,8 @@ int QLN_sceneRender(const QLN_Scene *)
         std::ofstream(name + ".lin") << "lines";
     } else {
         renderPicture(name + ".pic");
+        if (fake.renderStops)
+            std::fstream(name + ".pic", std::ios::in | std::ios::out).seekp(103).put(VN_PICTURE_UNFINISHED);
     }
     if (fake.control["RenCtrlZChannelsFlag"])
         std::ofstream(name + ".Zpic") << "depths";

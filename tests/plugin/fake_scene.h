@@ -18,7 +18,8 @@ struct FakeScene {
     std::vector<Texture> textures;
     std::vector<double> keys; // of one curve, in frames
     int scenes = 0;           // loaded and not cleared
-    bool renderFails = false;
+    bool renderFails = false; // before there is a picture
+    bool renderStops = false; // and leaves it unfinished
 };
 
 extern FakeScene fake;

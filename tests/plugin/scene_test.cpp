@@ -131,15 +131,17 @@ TEST_F(ToolWithScene, FramesOutsideTheRangeAreRenderedOrEmpty)
 TEST_F(ToolWithScene, FailedRenderSaysSo)
 {
     open();
-    fake.renderFails = true;
     DK_IRect2 rect = tool->defaultRect(1);
-    DK_Image image(rect);
+    for (bool *failure : {&fake.renderFails, &fake.renderStops}) {
+        *failure = true;
+        DK_Image image(rect);
+        EXPECT_EQ(tool->render(5, image, rect), 0);
+        *failure = false;
 
-    EXPECT_EQ(tool->render(5, image, rect), 0);
-
-    EXPECT_FALSE(image.isFilled());
-    EXPECT_TRUE(filesIn(pictures()).empty());
-    EXPECT_TRUE(DK_Tool::progress().empty());
+        EXPECT_FALSE(image.isFilled());
+        EXPECT_TRUE(filesIn(pictures()).empty());
+        EXPECT_TRUE(DK_Tool::progress().empty());
+    }
 }
 
 TEST_F(ToolWithScene, PicturesOfDepthsStay)
