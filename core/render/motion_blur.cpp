@@ -9,10 +9,13 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
+#include "core/render/expanded_instances.h"
 #include "core/render/geometry.h"
 #include "core/render/messages.h"
 #include "core/render/rencontrol.h"
@@ -154,12 +157,23 @@ class OpenShutter
 
     static bool hasOwnMove(__VN_Model *model) { return VN_modelMove(model) || VN_modelConstraintMove(model); }
 
-    // A model of the scene with what it depends on. Expansions follow others, which may be anywhere.
+    // A model with what it depends on. An expansion follows its instance and what that shows.
     static void evaluateModel(__VN_Model *model, double time)
     {
-        if (vn_sceneModel(model) != model)
-            return evaluate(time);
-        VN_modelUpdate(model, float(time), nullptr);
+        const auto update = [time](__VN_Model *ofScene) { VN_modelUpdate(ofScene, float(time), nullptr); };
+        if (vn_sceneModel(model) == model)
+            return update(model);
+
+        __VN_Model *top = model;
+        for (__VN_Model *part = model; part && part->type != VN_MODELTYPE_WRAPPER; part = part->father) {
+            top = part;
+            __VN_Model *shown = vn_sceneModel(part);
+            for (; shown;
+                 shown = shown->role == VN_ALGO_INSTANCE ? VN_modelMasterFromInstance(shown) : nullptr)
+                update(shown);
+        }
+        __VN_Model *instance = vn_sceneModel(top);
+        VN_expandUpdateTransfo(VN_modelMasterFromInstance(instance), instance, top);
     }
 
     static void evaluate(double time)
