@@ -113,12 +113,18 @@ class OpenShutter
 
         evaluate(to);
         std::vector<__VN_Model *> ends;
+        int64_t nbTriangles = 0;
         for (__VN_Model *model : moving) {
             collect(model);
             model->blurMove = largestMove(model->motionVec, model);
             model->blurred = model->blurMove > leastMove;
             ends.push_back(model->blurred ? copyRenderModel(model) : nullptr);
+            nbTriangles += model->blurred ? model->nbRenTri : 0;
         }
+
+        // All ghosts are in memory at once, so large models have fewer.
+        constexpr float mostTriangles = 1e7f;
+        mostSteps = std::clamp(mostTriangles / float(nbTriangles + 1), 4.0f, 50.0f);
         for (size_t i = 0; i < moving.size(); ++i)
             fileGhosts(moving[i], ends[i]);
         evaluate(from); // the frame's own time again
@@ -209,8 +215,6 @@ class OpenShutter
         if (!end)
             return vn_processTriangles(start);
 
-        // Whatever moves farther than this many steps becomes a row of ghosts with gaps.
-        constexpr float mostSteps = 50;
         const double step = (to - from) / double(std::min(model->blurMove / leastMove, mostSteps));
         GhostMaterials materials(float(step / (to - from)));
         const auto fileOne = [&](__VN_Model *ghost) {
@@ -229,6 +233,7 @@ class OpenShutter
 
     const double from, to; // seconds
     const float leastMove; // samples
+    float mostSteps = 0;   // what moves farther becomes a row of ghosts with gaps
     std::vector<__VN_Model *> moving;
 };
 
