@@ -173,6 +173,13 @@ int vn_texture3DBinaryWrite(RecordWriter &out, const __VN_Texture3D *texture);
 // In lists of materials and textures. False: there is only a name, which was passed over
 bool vn_recordFollows(RecordReader &in);
 
+// The textures of a model or material. Read ones join the chain at its end, and are counted; of 3D textures only the
+// first stays, when there is none yet
+int vn_texturesBinaryRead(RecordReader &in, __VN_LclMap **chain);
+void vn_texturesBinaryWrite(RecordWriter &out, const __VN_LclMap *chain);
+void vn_textures3DBinaryRead(RecordReader &in, __VN_Texture3D **slot);
+void vn_textures3DBinaryWrite(RecordWriter &out, const __VN_Texture3D *texture);
+
 // Puts a placeholder into the slot, or null, and disposes of what was there. `chapter` is where such shaders are
 // elements. False: the record had no data
 bool vn_udfRead(RecordReader &in, __VN_UDF **slot, VN_ChapKind chapter);

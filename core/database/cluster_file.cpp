@@ -75,7 +75,7 @@ int VN_clusterAnimBinaryWrite(const char *name, __VN_Model *model, kluster *clus
     VN_prototypeBinaryWrite(out.file, out.version);
 
     const GeometryChunk *chunk = vn_geometryChunk(model->type);
-    if (model->orgdef && chunk) {
+    if (model->orgdef && chunk && chunk->tag) {
         out.write<uint16_t>(FIELD_GEOMETRY);
         chunk->write(out, model->orgdef);
     }

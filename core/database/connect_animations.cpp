@@ -90,7 +90,7 @@ fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
 }
 
 // The curve switches another relation of the element.
-bool connectSwitch(const Connection &to, __VN_Elem *target, int relation, int occurrence, int index)
+void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int occurrence, int index)
 {
     VN_ARelation *switched = nullptr;
     if (relation != expressionLink)
@@ -98,12 +98,11 @@ bool connectSwitch(const Connection &to, __VN_Elem *target, int relation, int oc
     else if (occurrence != customCurve)
         switched = VN_edExprRelGetFromFcvID(to.dict, target, occurrence);
     if (!switched)
-        return false;
+        return;
 
     switched->fcvElem = index;
     VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, VN_cid.id[VN_CHAP_ANIMATION],
                                      target->index, index, switchCurve, 1, 0, nullptr, 1);
-    return true;
 }
 
 bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry, int item, int index)
@@ -111,8 +110,10 @@ bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entr
     auto *curve = static_cast<fcurve *>(entry.data[item]);
     int relation, group, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, curve->type, &relation, &group, &rule, &component);
-    if (relation == switchCurve)
-        return connectSwitch(to, target, entry.relid[item], entry.occid[item], index);
+    if (relation == switchCurve) {
+        connectSwitch(to, target, entry.relid[item], entry.occid[item], index);
+        return false;
+    }
     if (relation == 0)
         return true;
 

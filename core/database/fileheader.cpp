@@ -14,6 +14,11 @@ static VN_VersionCheckHook versionCheck;
 
 static constexpr uint32_t firstMagic = 0x5380F634, lastMagic = 0x5380F646, generalMagic = firstMagic;
 
+static bool isBinary(uint32_t magic)
+{
+    return magic >= firstMagic && magic <= lastMagic;
+}
+
 static constexpr uint32_t tagOf(const char (&letters)[5])
 {
     return uint32_t(letters[0]) << 24 | uint32_t(letters[1]) << 16 | uint32_t(letters[2]) << 8 | letters[3];
@@ -101,7 +106,7 @@ int VN_dbfileReadBinHeader(FILE *file, float *version, char *comment)
 
     VN_FileChunk chunk = raw;
     VN_fix_VN_FileChunk(&chunk);
-    if (got < sizeof(raw) || chunk.magic < firstMagic || chunk.magic > lastMagic) {
+    if (got < sizeof(raw) || !isBinary(chunk.magic)) {
         giveBack(file, start, &raw, got);
         return -1;
     }
@@ -115,6 +120,15 @@ int VN_dbfileReadBinHeader(FILE *file, float *version, char *comment)
         memcpy(comment, chunk.comment, strnlen(chunk.comment, sizeof(chunk.comment)));
     }
     return int(chunk.magic);
+}
+
+// Behind the tag of a text file. -1: there is none.
+static float readVersion(FILE *file)
+{
+    float version = -1.0f;
+    VN_fileTokenRead(file);
+    std::from_chars(VN_dbInToken, VN_dbInToken + strlen(VN_dbInToken), version);
+    return version;
 }
 
 int VN_dbfileReadAscHeader(FILE *file, float *version, int)
@@ -132,10 +146,31 @@ int VN_dbfileReadAscHeader(FILE *file, float *version, int)
         return -1;
     }
 
-    VN_fileTokenRead(file);
-    std::from_chars(VN_dbInToken, VN_dbInToken + strlen(VN_dbInToken), *version);
-    VN_versionInput = *version;
+    *version = VN_versionInput = readVersion(file);
     return int(tag);
+}
+
+int VN_dbFileReadMagic(FILE *file, int *isAscii, float *version)
+{
+    *isAscii = 0;
+    *version = -1.0f;
+
+    uint32_t magic = 0;
+    VN_byteswap_fread(&magic, 4, 1, file);
+    if (isBinary(magic)) {
+        VN_float_fread(version, 4, 1, file);
+        return int(magic);
+    }
+
+    // The relations resource is no file of a database, and the oldest scenes have no version.
+    if (!findKind(magic) || magic == tagOf("SREL")) {
+        rewind(file);
+        return -1;
+    }
+    *isAscii = 1;
+    if (magic != tagOf("SSCN"))
+        *version = readVersion(file);
+    return int(magic);
 }
 
 int vn_newheaderBinaryWrite(FILE *file, int magic, float version, const char *comment)

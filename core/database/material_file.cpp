@@ -53,28 +53,6 @@ static bool materialField(Io &io, int code, Material &material)
 
 // --- writing
 
-static void writeTextures2d(RecordWriter &out, const __VN_LclMap *first)
-{
-    int count = 0;
-    for (const __VN_LclMap *texture = first; texture; texture = texture->next)
-        ++count;
-
-    stored<int16_t>(out, count);
-    for (const __VN_LclMap *texture = first; texture; texture = texture->next) {
-        out.write<int16_t>(0);
-        vn_textureBinaryWrite(out, texture);
-    }
-}
-
-static void writeTexture3d(RecordWriter &out, const __VN_Texture3D *texture)
-{
-    out.write<int16_t>(texture != nullptr);
-    if (texture) {
-        out.write<int16_t>(0);
-        vn_texture3DBinaryWrite(out, texture);
-    }
-}
-
 int vn_materialBinaryWrite(RecordWriter &out, const __VN_Material *material, int withTextures)
 {
     eachField(out, RECORD_MATERIAL, [&](int code) {
@@ -86,10 +64,10 @@ int vn_materialBinaryWrite(RecordWriter &out, const __VN_Material *material, int
                                             ? int16_t(VN_SHADING_CONSTANT)
                                             : material->shadingModel);
         case 16:
-            writeTextures2d(out, withTextures ? material->texture2D : nullptr);
+            vn_texturesBinaryWrite(out, withTextures ? material->texture2D : nullptr);
             return true;
         case 17:
-            writeTexture3d(out, withTextures ? material->texture3D : nullptr);
+            vn_textures3DBinaryWrite(out, withTextures ? material->texture3D : nullptr);
             return true;
         case 21:
             vn_udfWrite(out, material->materialShader);
@@ -126,36 +104,6 @@ bool vn_recordFollows(RecordReader &in)
     return false;
 }
 
-static void readTextures2d(RecordReader &in, __VN_Material *material)
-{
-    __VN_LclMap **end = &material->texture2D;
-    while (*end)
-        end = &(*end)->next;
-
-    const int count = in.next<int16_t>();
-    for (int i = 0; i < count && !in.ended; ++i) {
-        __VN_LclMap *texture = vn_recordFollows(in) ? vn_textureBinaryRead(in) : nullptr;
-        if (!texture)
-            continue;
-        *end = texture;
-        end = &texture->next;
-        ++material->nbTexture2D;
-    }
-    material->lastTexture2D = material->texture2D;
-}
-
-static void readTextures3d(RecordReader &in, __VN_Material *material)
-{
-    const int count = in.next<int16_t>();
-    for (int i = 0; i < count && !in.ended; ++i) {
-        __VN_Texture3D *texture = vn_recordFollows(in) ? vn_texture3DBinaryRead(in) : nullptr;
-        if (!material->texture3D)
-            material->texture3D = texture;
-        else if (texture)
-            VN_txt3dFree(nullptr, texture);
-    }
-}
-
 static bool readField(RecordReader &in, int code, __VN_Material *material)
 {
     switch (code) {
@@ -180,10 +128,11 @@ static bool readField(RecordReader &in, int code, __VN_Material *material)
     case 10:
         return stored<float>(in, material->reflectBlur.amount);
     case 16:
-        readTextures2d(in, material);
+        material->nbTexture2D += vn_texturesBinaryRead(in, &material->texture2D);
+        material->lastTexture2D = material->texture2D;
         return true;
     case 17:
-        readTextures3d(in, material);
+        vn_textures3DBinaryRead(in, &material->texture3D);
         return true;
     case 21:
         return vn_udfRead(in, &material->materialShader, VN_CHAP_MATERIAL_SHADERS);

@@ -1,5 +1,6 @@
 #include <stdlib.h>
 #include <string.h>
+#include <utility>
 
 #include "core/database/chunks.h"
 #include "core/database/elementfile.h"
@@ -111,42 +112,38 @@ static void readMaterials(RecordReader &in, __VN_Model *model, bool update)
     model->nbMtrl = int32_t(materials.count);
 }
 
+// An update leaves the model's own textures.
 static void readTextures2d(RecordReader &in, __VN_Model *model, bool update)
 {
+    __VN_LclMap *read = nullptr;
+    const int count = vn_texturesBinaryRead(in, &read);
+    if (update) {
+        while (read) {
+            __VN_LclMap *texture = std::exchange(read, read->next);
+            VN_txt2dDispose(nullptr, &texture);
+        }
+        return;
+    }
+
+    for (__VN_LclMap *texture = read; texture; texture = texture->next)
+        VN_txt2dSetWrap(model, texture);
     __VN_LclMap **end = &model->txt;
     while (*end)
         end = &(*end)->next;
-
-    const int count = in.next<int16_t>();
-    for (int i = 0; i < count && !in.ended; ++i) {
-        __VN_LclMap *texture = vn_recordFollows(in) ? vn_textureBinaryRead(in) : nullptr;
-        if (!texture)
-            continue;
-        if (update) {
-            VN_txt2dDispose(nullptr, &texture);
-            continue;
-        }
-        VN_txt2dSetWrap(model, texture);
-        *end = texture;
-        end = &texture->next;
-        ++model->nbTxt;
-    }
+    *end = read;
+    model->nbTxt += count;
     if (!model->gTxt)
         model->gTxt = model->txt;
 }
 
 static void readTextures3d(RecordReader &in, __VN_Model *model, bool update)
 {
-    const int count = in.next<int16_t>();
-    for (int i = 0; i < count && !in.ended; ++i) {
-        __VN_Texture3D *texture = vn_recordFollows(in) ? vn_texture3DBinaryRead(in) : nullptr;
-        if (!texture)
-            continue;
-        if (update || model->txt3D)
-            VN_txt3dFree(nullptr, texture);
-        else
-            model->txt3D = texture;
-    }
+    __VN_Texture3D *read = nullptr;
+    vn_textures3DBinaryRead(in, &read);
+    if (update || model->txt3D)
+        VN_txt3dFree(nullptr, read);
+    else
+        model->txt3D = read;
 }
 
 // --- dynamics, skeletons and envelopes
@@ -312,7 +309,8 @@ static bool identityField(RecordReader &in, int code, OpenNode &node, bool updat
         return stored<VN_Vector>(in, update ? dropped : model->scal);
     case 5:
         stored<VN_Vector>(in, update ? dropped : model->vrot);
-        VN_matrixXyzRotation(&model->vrot, model->mrot);
+        if (!update)
+            VN_matrixXyzRotation(&model->vrot, model->mrot);
         return true;
     case 6:
         return stored<VN_Vector>(in, update ? dropped : model->trans);

@@ -115,28 +115,6 @@ static void writeMaterials(RecordWriter &out, const __VN_Model *model)
     }
 }
 
-static void writeTextures2d(RecordWriter &out, const __VN_Model *model)
-{
-    int count = 0;
-    for (__VN_LclMap *texture = model->txt; texture; texture = texture->next)
-        ++count;
-
-    stored<int16_t>(out, count);
-    for (__VN_LclMap *texture = model->txt; texture; texture = texture->next) {
-        out.write<int16_t>(0);
-        vn_textureBinaryWrite(out, texture);
-    }
-}
-
-static void writeTexture3d(RecordWriter &out, const __VN_Model *model)
-{
-    out.write<int16_t>(model->txt3D != nullptr);
-    if (!model->txt3D)
-        return;
-    out.write<int16_t>(0);
-    vn_texture3DBinaryWrite(out, model->txt3D);
-}
-
 // --- user data. Tags with an underscore have a block of their own, which is younger than the other: before 3.5
 // the other took them too when they were short, without the underscore.
 
@@ -258,10 +236,10 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         writeMaterials(out, model);
         break;
     case 8:
-        writeTextures2d(out, model);
+        vn_texturesBinaryWrite(out, model->txt);
         break;
     case 9:
-        writeTexture3d(out, model);
+        vn_textures3DBinaryWrite(out, model->txt3D);
         break;
     case 12:
         out.write<int16_t>(model->shapeInterp);

@@ -146,7 +146,9 @@ VN_NurbsCompCrv *vn_nurbsCompCrvBinaryRead(RecordReader &in)
     eachField(in, RECORD_COMPOSITE_CURVE, [&](int code) {
         if (code == 1)
             return stored<int16_t>(in, composite->boundary);
-        if (code != 2 || composite->curves)
+        if (code != 2)
+            return passWithLength(in, code);
+        if (composite->curves)
             return false;
 
         const int32_t count = in.next<int32_t>();

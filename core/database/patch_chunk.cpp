@@ -105,10 +105,10 @@ VN_Patch *vn_patchBinaryRead(RecordReader &in)
     eachField(in, RECORD_PATCH, [&](int code) {
         if (code == 3)
             readPoints(in, patch);
-        else if (code == 25 && patch->pointFlags)
-            in.read(patch->pointFlags, pointCount(patch));
+        else if (code == 25)
+            in.read(patch->pointFlags, patch->pointFlags ? pointCount(patch) : 0);
         else
-            return settingField(in, code, patch);
+            return settingField(in, code, patch) || passWithLength(in, code);
         return true;
     });
 

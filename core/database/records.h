@@ -124,6 +124,13 @@ bool eachField(RecordWriter &out, int kind, Field field)
     return true;
 }
 
+// What patches and composite curves answer for a code that they don't know: without a size in it, the field begins
+// with its length.
+inline bool passWithLength(RecordReader &in, int code)
+{
+    return code < 0x100 && vn_fileSkipField(in.file, 0xFFFF);
+}
+
 // A value that stands in the file as `Stored`. Reading leaves it alone when the file ends before.
 template <class Stored, class Value>
 bool stored(RecordReader &in, Value &value)

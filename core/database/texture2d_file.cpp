@@ -1,8 +1,11 @@
+#include <string>
+
 #include "core/database/chunks.h"
 #include "core/database/elementfile.h"
 #include "core/database/record_file.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
+#include "core/system/text.h"
 
 static constexpr RecordFile textureFile = {".txt", 0x5380F643, 0x54584D50}; // "TXMP"
 
@@ -12,13 +15,31 @@ static bool storedPair(Io &io, A &a, B &b)
     return stored<int16_t>(io, a) && stored<int16_t>(io, b);
 }
 
+// Of any length, where other texts end after 255 characters.
+static bool storedPath(RecordReader &in, char *&path)
+{
+    std::string text;
+    int character;
+    while ((character = getc_unlocked(in.file)) != EOF && character != 0)
+        text.push_back(char(character));
+    in.ended |= character == EOF;
+
+    VN_strSet(&path, text.c_str());
+    return true;
+}
+
+static bool storedPath(RecordWriter &out, const char *path)
+{
+    return storedText(out, path);
+}
+
 // What reads as it is written.
 template <class Io, class Texture>
 static bool textureField(Io &io, int code, Texture &texture)
 {
     switch (code) {
     case 1:
-        return storedText(io, texture.picName);
+        return storedPath(io, texture.picName);
     case 2:
         return stored<int16_t>(io, texture.anim);
     case 3:
@@ -144,6 +165,35 @@ __VN_LclMap *vn_textureBinaryRead(RecordReader &in)
     VN_updTxt2dEffects(texture);
     vn_udfDropInternal(&texture->shader);
     return texture;
+}
+
+int vn_texturesBinaryRead(RecordReader &in, __VN_LclMap **chain)
+{
+    while (*chain)
+        chain = &(*chain)->next;
+
+    int read = 0;
+    const int count = in.next<int16_t>();
+    for (int i = 0; i < count && !in.ended; ++i)
+        if (__VN_LclMap *texture = vn_recordFollows(in) ? vn_textureBinaryRead(in) : nullptr) {
+            *chain = texture;
+            chain = &texture->next;
+            ++read;
+        }
+    return read;
+}
+
+void vn_texturesBinaryWrite(RecordWriter &out, const __VN_LclMap *chain)
+{
+    int count = 0;
+    for (const __VN_LclMap *texture = chain; texture; texture = texture->next)
+        ++count;
+
+    stored<int16_t>(out, count);
+    for (const __VN_LclMap *texture = chain; texture; texture = texture->next) {
+        out.write<int16_t>(0);
+        vn_textureBinaryWrite(out, texture);
+    }
 }
 
 int VN_textureWriteBinaryFile(const char *name, float version, __VN_LclMap *texture)

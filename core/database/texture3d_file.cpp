@@ -145,6 +145,27 @@ __VN_Texture3D *vn_texture3DBinaryRead(RecordReader &in)
     return texture;
 }
 
+void vn_textures3DBinaryRead(RecordReader &in, __VN_Texture3D **slot)
+{
+    const int count = in.next<int16_t>();
+    for (int i = 0; i < count && !in.ended; ++i) {
+        __VN_Texture3D *texture = vn_recordFollows(in) ? vn_texture3DBinaryRead(in) : nullptr;
+        if (!*slot)
+            *slot = texture;
+        else if (texture)
+            VN_txt3dFree(nullptr, texture);
+    }
+}
+
+void vn_textures3DBinaryWrite(RecordWriter &out, const __VN_Texture3D *texture)
+{
+    out.write<int16_t>(texture != nullptr);
+    if (!texture)
+        return;
+    out.write<int16_t>(0);
+    vn_texture3DBinaryWrite(out, texture);
+}
+
 int VN_texture3DWriteBinaryFile(const char *name, float version, __VN_Texture3D *texture)
 {
     return vn_recordFileWrite(name, textureFile, version,
