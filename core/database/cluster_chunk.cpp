@@ -2,6 +2,9 @@
 
 #include "core/database/chunks.h"
 #include "core/deform/cluster.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/model/control_points.h"
 #include "core/model/model.h"
 
 // The points of a face are pairs, contour and point.
@@ -119,4 +122,55 @@ void vn_subelementsBinaryWrite(RecordWriter &out, kluster *cluster, int indexesP
     out.write<int32_t>(cluster->nbPoints);
     writeIndexes(out, cluster, indexesPerPoint);
     out.write<int32_t>(cluster->state);
+}
+
+// --- what a damaged file may name
+
+static bool hasPoint(const __VN_Model *model, const int32_t *index)
+{
+    int run = 0, point = index[0];
+    if (model->type == VN_MODELTYPE_FACE) {
+        const bool outer = model->definition && static_cast<const VN_Face *>(model->definition)->isSpline;
+        run = index[0] + (outer ? 1 : 0); // the outer spline is -1
+        point = index[1];
+    }
+
+    vn_PointRun points;
+    return vn_pointRun(model->definition, model->type, run, &points) && point >= 0 && point < points.count;
+}
+
+static bool hasPolygon(const __VN_Model *model, const int32_t *index)
+{
+    return model->type != VN_MODELTYPE_MESH ||
+           (*index >= 0 && *index < static_cast<const VN_Mesh *>(model->definition)->nbPolygons);
+}
+
+// User data have a chain for each point.
+static void keepIf(bool (*has)(const __VN_Model *, const int32_t *), const __VN_Model *model, int perPoint,
+                   kluster *cluster, __VN_UserNode **chains)
+{
+    int kept = 0;
+    for (int i = 0; cluster && i < cluster->nbPoints; ++i) {
+        const int32_t *index = cluster->indexes + size_t(i) * perPoint;
+        if (!has(model, index)) {
+            if (chains)
+                VN_userDataDispose(&chains[i]);
+            continue;
+        }
+        std::copy_n(index, perPoint, cluster->indexes + size_t(kept) * perPoint);
+        if (chains)
+            std::swap(chains[kept], chains[i]);
+        ++kept;
+    }
+    if (cluster)
+        cluster->nbPoints = kept;
+}
+
+void vn_clustersDropStrays(__VN_Model *model)
+{
+    const int perPoint = indexesPerPoint(model);
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        keepIf(hasPoint, model, perPoint, cluster, nullptr);
+    keepIf(hasPoint, model, perPoint, model->vrtUserKl, model->vrtUserData);
+    keepIf(hasPolygon, model, 1, model->polUserKl, model->polUserData);
 }

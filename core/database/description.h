@@ -40,9 +40,6 @@ struct __VN_Elem;
 class ElementNumbers
 {
   public:
-    ElementNumbers() = default;
-    ElementNumbers(const VN_ElemDict *dict, int scene); // of a description that has been read
-
     void add(int chapter, int number, int index);
     int find(int chapter, int number) const; // the element's index, -1 none
 

@@ -31,16 +31,6 @@
 #include "core/system/tokens.h"
 #include "core/ui/status.h"
 
-ElementNumbers::ElementNumbers(const VN_ElemDict *dict, int scene)
-{
-    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
-            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-            if (elem->deleteState == 0 && elem->isNew == 1 && elem->sceneId == scene)
-                add(chapter, elem->dscId, i);
-        }
-}
-
 void ElementNumbers::add(int chapter, int number, int index)
 {
     if (chapter < 0 || number < 0)

@@ -1,5 +1,7 @@
 #include <stdio.h>
-#include <string.h>
+
+#include <string>
+#include <unordered_map>
 
 #include "core/database/description.h"
 #include "core/database/elemdict.h"
@@ -7,57 +9,110 @@
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/ui/status.h"
 
 static const int expressionLink = 20010;
+
+// A few lines may ask for any number of copies. Real scenes have a hundred thousand elements.
+static const int mostElements = 2000000;
+
+// The elements that the scenes of this load brought, by the index of the scene.
+struct Member {
+    int chapter, index;
+};
+using Members = std::unordered_map<int, std::vector<Member>>;
+
+// The scenes that a description listed, by the index of their element.
+struct SubScenes {
+    std::vector<int> waiting;                      // nobody has expanded them yet
+    std::unordered_map<std::string, int> expanded; // by name: one that has its elements
+};
 
 static VN_ElemList *scenesOf(VN_ElemDict *dict)
 {
     return &dict->chapters[VN_elemdictFindListByName(dict, "SCENES")];
 }
 
-// A scene that `including` lists and nobody has expanded yet.
-static bool isWaiting(const __VN_Elem *elem, int including)
+static SubScenes findSubScenes(VN_ElemDict *dict, int including)
 {
-    return elem->deleteState == 0 && elem->listNode && elem->sceneId == including && elem->workFlag == 0;
-}
-
-// The first other scene of the same name that has its elements, or -1.
-static int findExpanded(const VN_ElemList &scenes, const __VN_Elem *wanted)
-{
+    SubScenes found;
+    const VN_ElemList &scenes = *scenesOf(dict);
     for (int i = 0; i < scenes.nbElems; ++i) {
         const __VN_Elem *elem = scenes.elems[i];
-        if (elem != wanted && elem->deleteState == 0 && elem->workFlag && elem->listNode &&
-            strcmp(elem->listNode->fullName, wanted->listNode->fullName) == 0)
-            return i;
+        if (elem->deleteState != 0 || !elem->listNode)
+            continue;
+        if (elem->workFlag)
+            found.expanded.try_emplace(elem->listNode->fullName, i);
+        else if (elem->sceneId == including)
+            found.waiting.push_back(i);
     }
-    return -1;
+    return found;
 }
 
-static bool belongsTo(const __VN_Elem *elem, int scene)
+static Members findMembers(const VN_ElemDict *dict)
 {
-    return elem->deleteState == 0 && elem->isNew == 1 && elem->listNode && elem->sceneId == scene;
+    Members members;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            if (elem->deleteState == 0 && elem->isNew == 1 && elem->listNode)
+                members[elem->sceneId].push_back({chapter, i});
+        }
+    return members;
 }
 
-static void copyElements(VN_ElemDict *dict, int from, int to)
+// --- elements
+
+static bool hasRoomFor(const VN_ElemDict *dict, const std::vector<Member> &copies)
+{
+    int64_t count = int64_t(copies.size());
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        count += dict->chapters[chapter].nbElems;
+    return count <= mostElements;
+}
+
+static void copyElements(VN_ElemDict *dict, const std::vector<Member> &members, int to)
 {
     const char *alias = scenesOf(dict)->elems[to]->listNode->extra;
-    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
-        const VN_ElemList &list = dict->chapters[chapter];
-        const int count = list.nbElems; // without the copies
-        for (int i = 0; i < count; ++i) {
-            const __VN_Elem *elem = list.elems[i];
-            if (!belongsTo(elem, from))
-                continue;
-            VN_DbListNode *node = VN_dbScnGetListNode(elem->listNode->fullName, alias, 0);
-            const int index = VN_elemdictAddElem(dict, chapter, node, nullptr, nullptr, to, elem->dscId);
-            if (__VN_Elem *copy = VN_elemdictGetElem(dict, chapter, index)) {
-                VN_elemCopyPlacement(elem, copy);
-                copy->isNew = 1;
-                copy->hierLevel = elem->hierLevel;
-            }
+    for (const auto [chapter, i] : members) {
+        const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        VN_DbListNode *node = VN_dbScnGetListNode(elem->listNode->fullName, alias, 0);
+        const int index = VN_elemdictAddElem(dict, chapter, node, nullptr, nullptr, to, elem->dscId);
+        if (__VN_Elem *copy = VN_elemdictGetElem(dict, chapter, index)) {
+            VN_elemCopyPlacement(elem, copy);
+            copy->isNew = 1;
+            copy->hierLevel = elem->hierLevel;
         }
     }
 }
+
+void expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth)
+{
+    SubScenes scenes = findSubScenes(dict, scene);
+    Members copied;
+    for (const int i : scenes.waiting) {
+        __VN_Elem *elem = scenesOf(dict)->elems[i];
+        const std::string name = elem->listNode->fullName;
+        const auto expanded = scenes.expanded.find(name);
+        if (expanded == scenes.expanded.end()) {
+            VN_elemdictExpandDscFile(db, dict, rd, i, elem, depth + 1);
+            if (elem->workFlag)
+                scenes.expanded.emplace(name, i);
+            continue;
+        }
+
+        const auto [members, isNew] = copied.try_emplace(expanded->second);
+        if (isNew)
+            members->second = findMembers(dict)[expanded->second];
+        if (!hasRoomFor(dict, members->second)) {
+            vn_printMessage(3, "The scene has too many copies of %s", name.c_str());
+            return;
+        }
+        copyElements(dict, members->second, i);
+    }
+}
+
+// --- relations
 
 // The copies get their relations without data: what needs it can't work and is left out.
 static void copyRelations(VN_ElemDict *dict, VN_RelDict *rd, const ElementNumbers &copies, int chapter,
@@ -79,44 +134,38 @@ static void copyRelations(VN_ElemDict *dict, VN_RelDict *rd, const ElementNumber
     }
 }
 
-static void copyAllRelations(VN_ElemDict *dict, VN_RelDict *rd, int from, int to)
+static void relateCopies(VN_ElemDict *dict, VN_RelDict *rd, const std::vector<Member> &originals,
+                         const std::vector<Member> &copies)
 {
-    const ElementNumbers copies(dict, to);
-    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
-        const VN_ElemList &list = dict->chapters[chapter];
-        for (int i = 0; i < list.nbElems; ++i) {
-            const __VN_Elem *elem = list.elems[i];
-            const int copy = belongsTo(elem, from) ? copies.find(chapter, elem->dscId) : -1;
-            if (copy < 0)
-                continue;
-            VN_elemCopyPlacement(elem, list.elems[copy]);
-            copyRelations(dict, rd, copies, chapter, elem, copy);
-        }
-    }
-}
+    if (copies.empty())
+        return;
 
-void expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth)
-{
-    for (int i = 0; i < scenesOf(dict)->nbElems; ++i) {
-        __VN_Elem *elem = scenesOf(dict)->elems[i];
-        if (!isWaiting(elem, scene))
+    ElementNumbers numbers;
+    for (const auto [chapter, i] : copies)
+        numbers.add(chapter, dict->chapters[chapter].elems[i]->dscId, i);
+
+    for (const auto [chapter, i] : originals) {
+        const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        const int copy = numbers.find(chapter, elem->dscId);
+        if (copy < 0)
             continue;
-        const int expanded = findExpanded(*scenesOf(dict), elem);
-        if (expanded >= 0)
-            copyElements(dict, expanded, i);
-        else
-            VN_elemdictExpandDscFile(db, dict, rd, i, elem, depth + 1);
+        VN_elemCopyPlacement(elem, dict->chapters[chapter].elems[copy]);
+        copyRelations(dict, rd, numbers, chapter, elem, copy);
     }
 }
 
 void relateCopiedSubScenes(VN_ElemDict *dict, VN_RelDict *rd, int scene)
 {
-    for (int i = 0; i < scenesOf(dict)->nbElems; ++i) {
-        __VN_Elem *elem = scenesOf(dict)->elems[i];
-        const int expanded = isWaiting(elem, scene) ? findExpanded(*scenesOf(dict), elem) : -1;
-        if (expanded < 0)
+    const SubScenes scenes = findSubScenes(dict, scene);
+    if (scenes.waiting.empty())
+        return;
+
+    Members members = findMembers(dict);
+    for (const int i : scenes.waiting) {
+        const auto expanded = scenes.expanded.find(scenesOf(dict)->elems[i]->listNode->fullName);
+        if (expanded == scenes.expanded.end())
             continue;
-        copyAllRelations(dict, rd, expanded, i);
-        elem->workFlag = 1;
+        relateCopies(dict, rd, members[expanded->second], members[i]);
+        scenesOf(dict)->elems[i]->workFlag = 1;
     }
 }

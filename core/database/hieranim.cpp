@@ -5,7 +5,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/system/alloc.h"
+#include "core/database/growing_array.h"
 #include "core/system/binary_file.h"
 #include "core/system/tokens.h"
 
@@ -40,14 +40,12 @@ void VN_hieranimDispose(VN_HierAnim *anim)
     VN_hieranimInit(anim, anim->chapid);
 }
 
-// Room for one more entry, zeroed. False without memory; the array then stays as it was.
+// Room for one more entry, zeroed.
 template <class T>
 static bool grow(T *&items, int count)
 {
-    T *larger = static_cast<T *>(VN_realloc(items, (size_t(count) + 1) * sizeof(T)));
-    if (!larger)
+    if (!growArray(items, count))
         return false;
-    items = larger;
     items[count] = {};
     return true;
 }

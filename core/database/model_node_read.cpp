@@ -447,6 +447,7 @@ static void closeNode(HierarchyReader &reader)
         clampMaterials(static_cast<VN_Mesh *>(model->definition), model->nbMtrl);
     else if (model->type == VN_MODELTYPE_META_SYSTEM)
         VN_metaSystemResolveGroupName(static_cast<VN_MetaSystem *>(model->definition));
+    vn_clustersDropStrays(model);
 
     if (!reader.update)
         model->changed = 0;

@@ -25,10 +25,10 @@ static LineFamily lineFamily(VN_Patch *patch, bool alongV)
 {
     const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
     if (alongV)
-        return LineFamily(u, v, patch->vLinesUDiff, patch->vLinesVDiffT, patch->vLines, patch->vLineFlags,
-                          patch->nbVLines, patch->vLinePoints);
-    return LineFamily(v, u, patch->uLinesVDiff, patch->uLinesUDiffT, patch->uLines, patch->uLineFlags,
-                      patch->nbULines, patch->uLinePoints);
+        return {u, v, patch->vLinesUDiff, patch->vLinesVDiffT, patch->vLines, patch->vLineFlags, patch->nbVLines,
+                patch->vLinePoints};
+    return {v, u, patch->uLinesVDiff, patch->uLinesUDiffT, patch->uLines, patch->uLineFlags, patch->nbULines,
+            patch->uLinePoints};
 }
 
 static void allocateLines(const LineFamily &family)

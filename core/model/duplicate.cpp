@@ -3,6 +3,7 @@
 
 #include "core/model/duplicate.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <vector>
@@ -459,7 +460,7 @@ void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to)
 }
 
 void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *chains, kluster **to,
-                                   __VN_UserNode ***toChains)
+                                   __VN_UserNode ***toChains, int indexesPerPoint)
 {
     *to = nullptr;
     *toChains = nullptr;
@@ -467,7 +468,8 @@ void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *ch
         return;
 
     auto *cluster = static_cast<kluster *>(VN_calloc(1, sizeof(kluster)));
-    auto *indexes = static_cast<int32_t *>(VN_calloc(size_t(from->nbPoints), sizeof(int32_t)));
+    const size_t count = size_t(from->nbPoints) * indexesPerPoint;
+    auto *indexes = static_cast<int32_t *>(VN_calloc(count, sizeof(int32_t)));
     auto **copies = static_cast<__VN_UserNode **>(VN_calloc(size_t(from->nbPoints), sizeof(__VN_UserNode *)));
     if (!cluster || !indexes || !copies) {
         free(cluster);
@@ -479,10 +481,10 @@ void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *ch
     cluster->state = from->state;
     cluster->nbPoints = from->nbPoints;
     cluster->indexes = indexes;
-    for (int i = 0; i < from->nbPoints; ++i) {
-        indexes[i] = from->indexes ? from->indexes[i] : 0;
+    if (from->indexes)
+        std::copy_n(from->indexes, count, indexes);
+    for (int i = 0; i < from->nbPoints; ++i)
         VN_userDataCopyFromSetup(chains[i], &copies[i]);
-    }
     *to = cluster;
     *toChains = copies;
 }
@@ -490,7 +492,8 @@ void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *ch
 void VN_vrtPolUserDataCopyFromSetup(__VN_Model *from, __VN_Model *to)
 {
     if (from->vrtUserKl && from->vrtUserData)
-        VN_subelUserDataCopyFromSetup(from->vrtUserKl, from->vrtUserData, &to->vrtUserKl, &to->vrtUserData);
+        VN_subelUserDataCopyFromSetup(from->vrtUserKl, from->vrtUserData, &to->vrtUserKl, &to->vrtUserData,
+                                      from->type == VN_MODELTYPE_FACE ? 2 : 1);
     if (from->polUserKl && from->polUserData)
         VN_subelUserDataCopyFromSetup(from->polUserKl, from->polUserData, &to->polUserKl, &to->polUserData);
 }

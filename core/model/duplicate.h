@@ -42,9 +42,10 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to); // curves of the
 // *to is overwritten; from null: untouched
 void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to);
 
-// the same for user data of points or polygons: a cluster and its chains; both null when there is none
+// the same for user data of points or polygons: a cluster and its chains; both null when there is none. Points of a
+// face have two indexes each
 void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *chains, kluster **to,
-                                   __VN_UserNode ***toChains);
+                                   __VN_UserNode ***toChains, int indexesPerPoint = 1);
 void VN_vrtPolUserDataCopyFromSetup(__VN_Model *from, __VN_Model *to); // both of a model
 void VN_menuDuplicate(VN_Event *event);
 void vn_duplicateSelection(int polygons, int instance);

@@ -92,8 +92,10 @@ TEST(Duplicate, UserDataIsCopiedNodeByNode)
     from->userData = note("colour", "red", note("size", "10", nullptr));
     from->vrtUserKl = static_cast<kluster *>(VN_calloc(1, sizeof(kluster)));
     from->vrtUserKl->nbPoints = 2;
-    from->vrtUserKl->indexes = static_cast<int32_t *>(VN_calloc(2, sizeof(int32_t)));
+    from->type = VN_MODELTYPE_FACE; // contour and point for each
+    from->vrtUserKl->indexes = static_cast<int32_t *>(VN_calloc(4, sizeof(int32_t)));
     from->vrtUserKl->indexes[1] = 42;
+    from->vrtUserKl->indexes[3] = 7;
     from->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(2, sizeof(__VN_UserNode *)));
     from->vrtUserData[1] = note("weight", "heavy", nullptr);
 
@@ -106,6 +108,7 @@ TEST(Duplicate, UserDataIsCopiedNodeByNode)
     EXPECT_EQ(to->userData->next->next, nullptr);
     ASSERT_EQ(to->vrtUserKl->nbPoints, 2);
     EXPECT_EQ(to->vrtUserKl->indexes[1], 42);
+    EXPECT_EQ(to->vrtUserKl->indexes[3], 7);
     EXPECT_EQ(to->vrtUserData[0], nullptr);
     EXPECT_STREQ(static_cast<char *>(to->vrtUserData[1]->data), "heavy");
     EXPECT_EQ(to->polUserKl, nullptr);
