@@ -192,10 +192,14 @@ bool isOneOf(const char *name, std::initializer_list<const char *> names)
     return std::any_of(names.begin(), names.end(), [=](const char *one) { return strcmp(name, one) == 0; });
 }
 
-// The chapter named by the word in the buffer, made when the dictionary lacks it.
+// The chapter named by the word in the buffer, made when the dictionary lacks it: later versions have more, but
+// not thousands.
 Chapter findChapter(VN_ElemDict *dict)
 {
+    constexpr int mostChapters = 1000;
     const char *name = VN_dbInToken;
+    if (dict->nbChapters >= mostChapters && VN_elemdictFindListByName(dict, name) < 0)
+        return {-1, false, false};
     if (!isPlainName(name)) {
         refuseName(name);
         return {-1, false, false};

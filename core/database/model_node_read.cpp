@@ -302,7 +302,8 @@ static bool identityField(RecordReader &in, int code, OpenNode &node, bool updat
     }
     case 2:
         node.type = readType(in);
-        if (!update && model->nbdef == 0)
+        // What was read for a type can't be taken for another's.
+        if (!update && model->nbdef == 0 && !model->klusters && !model->vrtUserKl)
             model->type = node.type;
         return true;
     case 4:

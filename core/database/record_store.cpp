@@ -42,7 +42,7 @@ void *RecordStore::take()
     const std::lock_guard guard(lock);
     if (freed)
         return std::exchange(freed, freed->next);
-    if (unused + size > end && !takeBlock())
+    if (size_t(end - unused) < size && !takeBlock())
         return nullptr;
     return std::exchange(unused, unused + size);
 }

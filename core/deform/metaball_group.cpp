@@ -91,13 +91,25 @@ void vn_metaSystemDeleteGroup(VN_MetaSystem *system, metaGroup *group)
     free(group);
 }
 
-// The balls below the system's model, parents before children.
+static __VN_Model *nextBehindBranch(const __VN_Model *top, __VN_Model *model)
+{
+    while (model != top && !model->brother)
+        model = model->father;
+    return model != top ? model->brother : nullptr;
+}
+
+// The balls below the system's model, parents before children. Below another system they are that one's: whoever
+// frees a ball looks for it in one group.
 static std::vector<VN_Metaball *> ballsOf(const VN_MetaSystem *system)
 {
     std::vector<VN_Metaball *> balls;
-    for (__VN_Model *model = nullptr; system->owner && (model = VN_modelNextSon(system->owner, model));)
+    __VN_Model *top = system->owner, *model = VN_modelNextSon(top, nullptr);
+    while (model) {
         if (model->type == VN_MODELTYPE_METABALL && model->nbdef > 0 && model->data[0])
             balls.push_back(static_cast<VN_Metaball *>(model->data[0]));
+        model = model->type == VN_MODELTYPE_META_SYSTEM ? nextBehindBranch(top, model)
+                                                        : VN_modelNextSon(top, model);
+    }
     return balls;
 }
 
