@@ -16,6 +16,8 @@ static const int expressionLink = 20010;
 // A few lines may ask for any number of copies. Real scenes have a hundred thousand elements.
 static const int mostElements = 2000000;
 
+namespace
+{
 // The elements that the scenes of this load brought, by the index of the scene.
 struct Member {
     int chapter, index;
@@ -27,6 +29,7 @@ struct SubScenes {
     std::vector<int> waiting;                      // nobody has expanded them yet
     std::unordered_map<std::string, int> expanded; // by name: one that has its elements
 };
+} // namespace
 
 static VN_ElemList *scenesOf(VN_ElemDict *dict)
 {

@@ -3,6 +3,7 @@
 
 #include "core/database/chunks.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs_span.h"
 #include "core/geometry/trim/composite.h"
 
 // --- control points and knots
@@ -57,16 +58,28 @@ static void writeKnots(RecordWriter &out, const VN_NurbsDir &dir)
     out.write(dir.knots, dir.noKnots);
 }
 
-// Evaluation takes for granted that knots and points fit. Few points may have no knots yet.
+// Evaluation takes for granted that knots, range and points fit. Few points may have no knots yet.
 static bool canBeEvaluated(VN_NurbsDir &dir)
 {
     dir.order = std::max(dir.order, 2);
-    if (dir.noPoints >= dir.order)
-        return vn_nurbsDirValid(&dir);
+    if (dir.noPoints < dir.order) {
+        free(dir.knots);
+        dir.knots = nullptr;
+        dir.noKnots = 0;
+        return true;
+    }
 
-    free(dir.knots);
-    dir.knots = nullptr;
-    dir.noKnots = 0;
+    // Textbooks have one more knot at each end, without influence.
+    if (!dir.closed && dir.knots && dir.noKnots == dir.noPoints + dir.order) {
+        dir.noKnots -= 2;
+        std::copy_n(dir.knots + 1, dir.noKnots, dir.knots);
+    }
+
+    // A range that is a little off must not cost the shape: the knots tell it too.
+    if (!vn_nurbsKnotsUsable(dir))
+        return false;
+    if (!vn_nurbsDirValid(&dir))
+        vn_nurbsDirSetRange(&dir);
     return true;
 }
 

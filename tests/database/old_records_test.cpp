@@ -174,6 +174,36 @@ TEST(OldRecords, KeysHadAnotherMarkForPropagation)
     }
 }
 
+// Knots built anew would bend the curve.
+TEST(OldRecords, KnotsStayWhereTheyFitThePoints)
+{
+    const struct {
+        std::vector<double> knots;
+        double start, end;
+        std::vector<double> kept;
+    } cases[] = {
+        {{0, 0, 0, 2, 3, 3, 3}, 0, 3, {0, 0, 0, 2, 3, 3, 3}},
+        {{0, 0, 0, 2, 3, 3, 3}, -1e-12, 3 + 1e-12, {0, 0, 0, 2, 3, 3, 3}},
+        {{0, 0, 0, 0, 2, 3, 3, 3, 3}, 0, 3, {0, 0, 0, 2, 3, 3, 3}}, // with those that have no influence
+    };
+    for (const auto &c : cases) {
+        Fields fields;
+        fields.code(1).add<int32_t>({4}).code(2).add<int32_t>({5});
+        for (int i = 0; i < 5; ++i)
+            fields.add<double>({double(i), double(i * i), 0, 1}).add<uint32_t>({0});
+        fields.code(4).add<int32_t>({2, int32_t(c.knots.size())});
+        for (const double knot : c.knots)
+            fields.add<double>({knot});
+        fields.code(5).add<double>({c.start, c.end}).code(0);
+
+        __VN_NurbsCrv *curve = readRecord(fields, 3.7f, vn_nurbsCrvBinaryRead);
+        EXPECT_EQ(std::vector<double>(curve->dir.knots, curve->dir.knots + curve->dir.noKnots), c.kept);
+        EXPECT_EQ(curve->dir.start, 0);
+        EXPECT_EQ(curve->dir.end, 3);
+        VN_nurbsCrvDispose(&curve);
+    }
+}
+
 // --- what all files share
 
 TEST(Records, FunctionCurvesComeBack)
