@@ -88,6 +88,13 @@ int vn_pointInLoops(const VN_Vector &point, const VN_Vector *points, int nbIndic
     return crossings % 2;
 }
 
+// Edges to look at before a polygon counts as hopeless. Real ones need less than 5000 for each corner; one that
+// crosses itself, as in a damaged file, could take hours.
+static int64_t mostEdgeTests(size_t corners)
+{
+    return std::min<int64_t>(int64_t(corners) * 30000, 1000000000);
+}
+
 // ---- Holes
 
 // first to last index of a loop, and its box
@@ -126,6 +133,7 @@ struct BridgeSearch {
     const VN_Vector *points;
     const std::vector<int> &indices;
     const std::vector<Loop> &loops;
+    int64_t &testsLeft;
 
     const VN_Vector &at(int i) const { return points[indices[size_t(i)]]; }
 
@@ -141,6 +149,7 @@ struct BridgeSearch {
 
     bool crosses(const Loop &loop, const VN_Vector &from, const VN_Vector &to) const
     {
+        testsLeft -= loop.last - loop.first;
         for (int i = loop.first, before = loop.last; i <= loop.last; before = i++)
             if (segmentsCross(at(before), at(i), from, to))
                 return true;
@@ -164,7 +173,7 @@ struct BridgeSearch {
 
     std::optional<Bridge> find(const Loop &hole) const
     {
-        for (int outer = loops[0].first; outer <= loops[0].last; ++outer)
+        for (int outer = loops[0].first; outer <= loops[0].last && testsLeft > 0; ++outer)
             for (int i = hole.first; i <= hole.last; ++i)
                 if (leavesInside(loops[0], outer, at(i)) && leavesInside(hole, i, at(outer)) &&
                     isFree(hole, at(outer), at(i)))
@@ -196,13 +205,14 @@ static void join(std::vector<int> &indices, const std::vector<Loop> &loops, cons
 
 bool vn_joinHoles(const VN_Vector *points, std::vector<int> &indices)
 {
+    int64_t testsLeft = mostEdgeTests(indices.size());
     for (;;) {
         const std::vector<Loop> loops = findLoops(points, indices);
         if (loops.size() == 1)
             return true;
 
         // A hole behind another may only be reached once that one is joined.
-        const BridgeSearch search = {points, indices, loops};
+        const BridgeSearch search = {points, indices, loops, testsLeft};
         std::optional<Bridge> bridge;
         for (size_t i = 1; i < loops.size() && !bridge; ++i) {
             bridge = search.find(loops[i]);
@@ -271,16 +281,18 @@ void VN_ContourCutter::makeRing(const VN_Vector *points)
 }
 
 // All edges but those at the three corners of the ear
-bool VN_ContourCutter::diagonalCrosses(int from, int to) const
+bool VN_ContourCutter::diagonalCrosses(int from, int to)
 {
     const Corner &a = corners[size_t(from)], &e = corners[size_t(to)];
     const float xMin = std::min(a.x, e.x), xMax = std::max(a.x, e.x);
     const float yMin = std::min(a.y, e.y), yMax = std::max(a.y, e.y);
 
+    testsLeft -= int64_t(boxes.size());
     for (size_t b = 0; b < boxes.size(); ++b) {
         const Box &box = boxes[b];
         if (box.xMin > xMax || box.xMax < xMin || box.yMin > yMax || box.yMax < yMin)
             continue;
+        testsLeft -= boxSize;
         const int end = std::min(int(b + 1) * boxSize, int(corners.size()));
         for (int i = int(b) * boxSize; i < end; ++i) {
             const Corner &corner = corners[size_t(i)];
@@ -294,7 +306,7 @@ bool VN_ContourCutter::diagonalCrosses(int from, int to) const
 }
 
 // The ear's first corner; `left` corners are left
-bool VN_ContourCutter::isEar(int corner, int left) const
+bool VN_ContourCutter::isEar(int corner, int left)
 {
     const Corner &a = corners[size_t(corner)], &b = corners[size_t(a.next)], &e = corners[size_t(b.next)];
     if (side(b, e, a) <= 1e-7)
@@ -314,8 +326,9 @@ bool VN_ContourCutter::isEar(int corner, int left) const
 void VN_ContourCutter::clipEars()
 {
     int at = 0, lastClip = 0;
+    testsLeft = mostEdgeTests(corners.size());
     for (int left = int(corners.size()); left > 2;) {
-        if (!isEar(at, left)) {
+        if (testsLeft > 0 && !isEar(at, left)) {
             at = corners[size_t(at)].next;
             if (at != lastClip)
                 continue;

@@ -41,10 +41,11 @@ struct VN_ContourCutter {
     std::vector<int> indices;
     std::vector<Corner> corners;
     std::vector<Box> boxes;
+    int64_t testsLeft = 0;
 
     void makeRing(const VN_Vector *points);
     void addToBox(int corner);
-    bool isEar(int corner, int left) const;
-    bool diagonalCrosses(int from, int to) const;
+    bool isEar(int corner, int left);
+    bool diagonalCrosses(int from, int to);
     void clipEars();
 };

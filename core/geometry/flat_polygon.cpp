@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_map>
 
 #include "core/geometry/mesh_edit.h"
 #include "core/system/vector_operators.h"
@@ -11,6 +12,10 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
     points.clear();
     indices.clear();
     corners.clear();
+
+    // A look through the few corners of most polygons is faster than a table.
+    std::unordered_map<int, int> places;
+    const bool isLarge = polygon.nbNodes > 100;
     for (int i = 0; i < polygon.nbNodes; ++i) {
         const int vertex = polygon.nodes[i].vertex;
         if (vertex == -1) {
@@ -20,10 +25,16 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
         if (!vn_meshHasVertex(mesh, vertex))
             return false;
 
-        const auto isThere = [&](int corner) { return polygon.nodes[corner].vertex == vertex; };
-        const auto found = std::find_if(corners.begin(), corners.end(), isThere);
-        indices.push_back(int(found - corners.begin()));
-        if (found == corners.end()) {
+        const int count = int(corners.size());
+        int place;
+        if (isLarge) {
+            place = places.try_emplace(vertex, count).first->second;
+        } else {
+            const auto isThere = [&](int corner) { return polygon.nodes[corner].vertex == vertex; };
+            place = int(std::find_if(corners.begin(), corners.end(), isThere) - corners.begin());
+        }
+        indices.push_back(place);
+        if (place == count) {
             corners.push_back(i);
             points.push_back(mesh->vertices[vertex].position);
         }

@@ -5,7 +5,7 @@
 #include "core/geometry/spline.h"
 
 // Beyond this a patch is damaged, not fine: it gets no samples.
-constexpr int64_t mostPatchSamples = 1 << 26;
+constexpr int64_t mostPatchSamples = 1 << 24;
 
 // One direction of a patch, so that what is done along U and along V is written once
 struct vn_PatchDirection {

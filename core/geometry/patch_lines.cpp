@@ -25,9 +25,21 @@ static LineFamily lineFamily(VN_Patch *patch, bool alongV)
 {
     const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
     if (alongV)
-        return {u, v, patch->vLinesUDiff, patch->vLinesVDiffT, patch->vLines, patch->vLineFlags, patch->nbVLines,
+        return {u,
+                v,
+                patch->vLinesUDiff,
+                patch->vLinesVDiffT,
+                patch->vLines,
+                patch->vLineFlags,
+                patch->nbVLines,
                 patch->vLinePoints};
-    return {v, u, patch->uLinesVDiff, patch->uLinesUDiffT, patch->uLines, patch->uLineFlags, patch->nbULines,
+    return {v,
+            u,
+            patch->uLinesVDiff,
+            patch->uLinesUDiffT,
+            patch->uLines,
+            patch->uLineFlags,
+            patch->nbULines,
             patch->uLinePoints};
 }
 

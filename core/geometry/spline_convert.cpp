@@ -25,8 +25,10 @@ static VN_Spline *sampled(VN_Spline *source, int steps)
     if (segments < 1)
         return line;
 
-    const int64_t count = int64_t(segments) * steps + 1;
-    line->keys = count <= INT32_MAX ? VN_splineKeyAllocate(int(count)) : nullptr;
+    // Steps by the thousand come from damaged files.
+    constexpr int mostSamples = 1 << 20;
+    steps = std::clamp(steps, 1, std::max(mostSamples / segments, 1));
+    line->keys = VN_splineKeyAllocate(segments * steps + 1);
     if (!line->keys) {
         VN_splineDispose(&line);
         return nullptr;
