@@ -316,8 +316,8 @@ int vn_edMergeAnimFiles(int chapter, int kept, int merged)
     return 1;
 }
 
-// Whether the curve animates a model under that root.
-static bool animatesBelow(VN_ElemDict *dict, const __VN_Elem *curve, const void *root)
+// Whether the curve animates a model of that hierarchy.
+static bool animatesUnder(VN_ElemDict *dict, const __VN_Elem *curve, int root)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
     for (int group = 0; group < curve->backward.nbGroups; ++group) {
@@ -326,14 +326,14 @@ static bool animatesBelow(VN_ElemDict *dict, const __VN_Elem *curve, const void 
             const __VN_Elem *elem = list.rels[i]->chapter == models
                                         ? VN_elemdictGetElem(dict, models, list.rels[i]->elem)
                                         : nullptr;
-            if (elem && elem->data && VN_modelRoot(static_cast<__VN_Model *>(elem->data)) == root)
+            if (elem && elem->hierRoot == root)
                 return true;
         }
     }
     return false;
 }
 
-int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode *node)
+int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode *)
 {
     VN_ElemDict *dict = vn_elemdictCurrent();
     const int relid = VN_relGetAnimFRelFromChapter(chapter);
@@ -348,7 +348,7 @@ int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode 
         return 0;
 
     forEachMember(dict, former, [&](__VN_Elem *curve) {
-        if (animatesBelow(dict, curve, node->data))
+        if (animatesUnder(dict, curve, newRoot))
             curve->hierRoot = file->index;
     });
     VN_edCheckAnimFileDispose(oldElem, chapter);

@@ -208,13 +208,6 @@ int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
 
 enum { CHAIN_TYPE = 540, PREFERRED_X, PREFERRED_Y, PREFERRED_Z, EFFECTOR_TURNS = 565 };
 
-static bool isOfChain(const __VN_Model *model)
-{
-    return model->type == VN_MODELTYPE_JOINT ||
-           (model->type == VN_MODELTYPE_NULL && model->role >= VN_ALGO_CHAIN &&
-            model->role <= VN_ALGO_DYN_EFFECTOR);
-}
-
 // What the effector's rotation means, its father knows.
 static const VN_InvKin *fatherOfEffector(const __VN_Model *model)
 {
@@ -234,7 +227,7 @@ int VN_chainAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
         return 0;
 
     if (at.id == CHAIN_TYPE) {
-        const __VN_Model *root = isOfChain(model) ? VN_skeChainRoot(model) : nullptr;
+        const __VN_Model *root = vn_modelIsSkeletonPart(model) ? VN_skeChainRoot(model) : nullptr;
         return root && root->invKin ? vn_attributeGive(at, root->invKin->chainType) : 0;
     }
     if (at.id == EFFECTOR_TURNS) {

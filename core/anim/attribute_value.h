@@ -23,11 +23,9 @@ struct fcurve;
 struct light;
 struct wave_list_struct;
 
-// the caller's
+// A number or text that a parameter is given or gives. It owns nothing
 struct VN_AttributeValue {
-    int32_t type;
-    // all start at the union's start: the parameter tables read the member that they name, whatever
-    // type says
+    int32_t type; // VN_ValueType
     union {
         float f;
         int16_t h; // also visibility, 0 to 3
@@ -44,19 +42,19 @@ struct VN_AttributeValue {
     } value;
 };
 
-// type, with its member
+// With the member of `value` that they use
 enum VN_ValueType : int32_t {
-    VN_TYP_FLOAT = 1,
-    VN_TYP_BOOLEAN,
-    VN_TYP_ENUMERATED,
-    VN_TYP_INTEGER, // f, h, pair, i
-    VN_TYP_STRING,
-    VN_TYP_DOUBLE,
-    VN_TYP_CHAR,
-    VN_TYP_SHORT, // s, d, c, h
-    VN_TYP_COORD,
-    VN_TYP_NODE,
-    VN_TYP_COLOR // coord, node, i
+    VN_TYP_FLOAT = 1,  // f
+    VN_TYP_BOOLEAN,    // h
+    VN_TYP_ENUMERATED, // pair
+    VN_TYP_INTEGER,    // i
+    VN_TYP_STRING,     // s
+    VN_TYP_DOUBLE,     // d
+    VN_TYP_CHAR,       // c
+    VN_TYP_SHORT,      // h
+    VN_TYP_COORD,      // coord
+    VN_TYP_NODE,       // node
+    VN_TYP_COLOR       // i
 };
 
 // Any number as the one wanted; 0 for types that are not FLOAT, BOOLEAN, INTEGER or COORD

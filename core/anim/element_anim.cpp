@@ -27,20 +27,12 @@ static bool isSwitchedOn(const fcurve *fcv)
 
 // --- one element
 
-enum CurveOperation {
-    HAS_STRUCTURE_KEY = 20,
-    OFFSET_AND_SCALE,
-    KEYS_ON_FRAMES,
-    FRAME_STRETCH,
-    GIVEN_FUNCTION
-};
-
 int VN_elemdictActiveFcvOper(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int, int oper,
                              VN_FcurveOper function, float v1, float v2, float v3, float v4, float v5)
 {
-    if (!elem || oper < HAS_STRUCTURE_KEY || oper > GIVEN_FUNCTION)
+    if (!elem || oper < VN_FCVOPER_HAS_STRUCTURE_KEY || oper > VN_FCVOPER_FUNCTION)
         return 0;
-    if (oper == OFFSET_AND_SCALE || oper == GIVEN_FUNCTION)
+    if (oper == VN_FCVOPER_OFFSET_AND_SCALE || oper == VN_FCVOPER_FUNCTION)
         VN_setFcvTableEntriesFromChap(chapter);
 
     int processed = 0;
@@ -50,24 +42,24 @@ int VN_elemdictActiveFcvOper(VN_ElemDict *dict, __VN_Elem *elem, int chapter, in
 
         processed = 1;
         switch (oper) {
-        case HAS_STRUCTURE_KEY:
+        case VN_FCVOPER_HAS_STRUCTURE_KEY:
             return vn_fcvCheckStructKey(fcv, v1, v2) != 0;
-        case OFFSET_AND_SCALE:
+        case VN_FCVOPER_OFFSET_AND_SCALE:
             vn_fcurveOffsetAndScale(fcv, v1, v2, v3, v4, v5);
             break;
-        case KEYS_ON_FRAMES:
+        case VN_FCVOPER_KEYS_ON_FRAMES:
             vn_fcvSetKeysOnFrames(fcv, v1, v2);
             break;
-        case FRAME_STRETCH:
+        case VN_FCVOPER_FRAME_STRETCH:
             vn_fcvFrameStretch(fcv, int(v1), int(v2), int(v3), int(v4), int(v5));
             break;
-        case GIVEN_FUNCTION:
+        case VN_FCVOPER_FUNCTION:
             function(fcv, v1);
             break;
         }
         return false;
     });
-    return oper == HAS_STRUCTURE_KEY ? found : processed;
+    return oper == VN_FCVOPER_HAS_STRUCTURE_KEY ? found : processed;
 }
 
 // --- a model with all that belongs to it
@@ -116,8 +108,8 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
 
     Reached reached;
     forEachFamilyElem(model, reached, [&](__VN_Elem *elem, int chapter, int index) {
-        VN_elemdictActiveFcvOper(vn_elemdictCurrent(), elem, chapter, index, GIVEN_FUNCTION, function, value,
-                                 0, 0, 0, 0);
+        VN_elemdictActiveFcvOper(vn_elemdictCurrent(), elem, chapter, index, VN_FCVOPER_FUNCTION, function,
+                                 value, 0, 0, 0, 0);
     });
 }
 
@@ -131,8 +123,8 @@ struct Stretch {
 
     void apply(__VN_Elem *elem, int chapter, int index) const
     {
-        VN_elemdictActiveFcvOper(dict, elem, chapter, index, OFFSET_AND_SCALE, nullptr, start, pivot, end,
-                                 offset, scale);
+        VN_elemdictActiveFcvOper(dict, elem, chapter, index, VN_FCVOPER_OFFSET_AND_SCALE, nullptr, start,
+                                 pivot, end, offset, scale);
     }
 };
 

@@ -93,7 +93,7 @@ static int setPlacement(const Placement &placement, int type, __VN_Model *model,
         placement.setLocal(model, &all, VN_SELECT_BRANCH, 0);
     }
 
-    if (placement.firstType == ROTATION && model->type == VN_MODELTYPE_JOINT && model->role == VN_ALGO_CHAIN)
+    if (placement.firstType == ROTATION && vn_isChainJoint(model))
         VN_invKinResetPrefAngle(model, index + 1, model->vrot);
     return 1;
 }

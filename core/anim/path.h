@@ -19,21 +19,23 @@ struct __VN_NurbsCrv;
 struct fcurve;
 struct link;
 
-// One path table for core and scene API:
-
-// | item (graph types) | path relation | path f-curve | explicit relation | constraint | explicit X
-// Y Z |
-// |---|---|---|---|---|---|
-// | model | 112 | 7 | 113 | 111 | 139 to 141 |
-// | wave | 612 | 172 | 613 | 111 | 169 to 171 |
-// | camera position | 1112 | 9 | 1113 | 1111 | 142 to 144 |
-// | camera interest | 1114 | 10 | 1115 | 1116 | 145 to 147 |
-// | light position | 2112 | 31 | 2113 | 2111 | 148 to 150 |
-// | light interest | 2114 | 32 | 2115 | 2116 | 151 to 153 |
-
-// Path relations hang in group 1, rules 1 and 2; values are percent of arc length, 0 to 100.
-// Explicit path: relation 160, data one int32_t, its first frame. Plot kind in VN_glbAnim: 0 none,
-// 1 trajectory, 2 translation, 3 rotation, 4 shapes, 5 velocity and acceleration.
+// What places an item: a path, curves of its translation, or a constraint. Relation ids, with the types of the curves:
+//
+//                      path       translation        constraint
+//     model             112   7    113  139 to 141    111
+//     wave              612 172    613  169 to 171    111
+//     camera           1112   9   1113  142 to 144   1111
+//     camera interest  1114  10   1115  145 to 147   1116
+//     light            2112  31   2113  148 to 150   2111
+//     light interest   2114  32   2115  151 to 153   2116
+//
+// The curve of a path holds percents of its length. Relations to a path and to its curve hang in group TRANSFO, by rules
+// 1 and 2.
+//
+// An explicit path has a point for each frame: relation 160, whose data is one int32_t, the first frame.
+//
+// What is being plotted into curves, VN_glbAnim.plotMode: 0 nothing, 1 trajectory, 2 translation, 3 rotation, 4 shapes,
+// 5 velocity and acceleration.
 
 __VN_Model *VN_pathNew(VN_SplineType type);                // new model "path" with an empty spline
 void VN_modelSetPath(__VN_Model *model, __VN_Model *path); // only the pointer

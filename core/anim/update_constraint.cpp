@@ -13,14 +13,12 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
-#include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 
@@ -49,8 +47,7 @@ static constexpr VN_SelectMode BRANCH = VN_SELECT_BRANCH;
 
 static bool isDynamic(const __VN_Model *model)
 {
-    return model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_EFFECTOR ||
-           model->role == VN_ALGO_DYN_MODEL;
+    return vn_isSimulated(model) || model->role == VN_ALGO_DYN_EFFECTOR;
 }
 
 // They move by their goals.
@@ -59,12 +56,6 @@ static bool isJointOrEffector(const __VN_Model *model)
     return model->type == VN_MODELTYPE_JOINT ||
            (model->type == VN_MODELTYPE_NULL &&
             (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR));
-}
-
-static bool isSkeletonPart(const __VN_Model *model)
-{
-    return isJointOrEffector(model) || (model->type == VN_MODELTYPE_NULL &&
-                                        (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_DYN_CHAIN));
 }
 
 static void moveTo(__VN_Model *model, const VN_Vector &position)
@@ -271,7 +262,7 @@ static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve
 {
     const bool isCurve =
         curve && (curve->type == VN_MODELTYPE_SPLINE || curve->type == VN_MODELTYPE_NURBS_CURVE);
-    if (!isCurve || isSkeletonPart(model))
+    if (!isCurve || vn_modelIsSkeletonPart(model))
         return;
 
     // A path may have made the data since the list was sorted.
@@ -294,7 +285,7 @@ static void followNormal(__VN_Model *model, __VN_Model *surface)
 {
     const bool isSurface =
         surface && (surface->type == VN_MODELTYPE_PATCH || surface->type == VN_MODELTYPE_MESH);
-    if (!isSurface || isSkeletonPart(model))
+    if (!isSurface || vn_modelIsSkeletonPart(model))
         return;
 
     VN_Vector normal = VN_origin;
@@ -309,9 +300,6 @@ static void constrainSkeleton(const VN_UpdNode *node, __VN_Model *model, const I
 {
     switch (node->relation) {
     case NAIL:
-        if (model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL)
-            return;
-        [[fallthrough]];
     case POSITION:
         VN_invKinSetGoal(model, items.mean(items.locations));
         return;
@@ -409,8 +397,6 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
         return;
 
     const vn_OwnSubtreeOnly each;
-    const bool byGoal = follower->role == VN_ALGO_EFFECTOR ||
-                        (follower->type == VN_MODELTYPE_JOINT && follower->role == VN_ALGO_CHAIN);
     for (int c = channel < 0 ? 0 : channel; c <= (channel < 0 ? 2 : channel); ++c) {
         VN_Vector value;
         vn_symmetryVector(follower, leader, c, data, 0, &value);
@@ -418,7 +404,7 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
             VN_modelSetGlobalScaling(follower, &value, BRANCH, 0);
         else if (c == 1)
             VN_modelSetGlobalRotation(follower, &value, BRANCH, 0);
-        else if (byGoal)
+        else if (vn_movesByGoal(follower))
             VN_invKinSetGoal(follower, value);
         else
             VN_modelSetGlobalTranslation(follower, &value, BRANCH, 0);

@@ -9,11 +9,9 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/gprops.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
-#include "core/model/model.h"
 #include "core/system/settings.h"
 
 enum ParamRelation {
@@ -91,11 +89,6 @@ void vn_animModelParamUpdate(VN_UpdNode *node, float time)
 
 // --- kinematics and dynamics
 
-static bool isSimulated(const __VN_Model *model)
-{
-    return model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL;
-}
-
 static bool hasEffectorRole(const __VN_Model *model)
 {
     return model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR;
@@ -128,18 +121,18 @@ void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
 
     auto isOnAt = [=](float t) { return VN_fcurveIntegerValue(algorithm, t, 1, 1) == 1; };
     const bool on = isOnAt(time);
-    if (model == root && isSimulated(model))
+    if (model == root && vn_isSimulated(model))
         VN_dynaAlgoTypeSet(model, on);
 
     const bool body = model->chnVars && model->type != VN_MODELTYPE_NULL;
-    if (!VN_glbAnim.simulating && !isSimulated(root) && (effector || body) && on &&
+    if (!VN_glbAnim.simulating && !vn_isSimulated(root) && (effector || body) && on &&
         isOnAt(float(time - 1.0 / VN_frameRate))) {
         VN_dynaAlgoTypeSet(root, 1);
         return;
     }
-    if (effector && !isSimulated(root))
+    if (effector && !vn_isSimulated(root))
         VN_dynaAlgoTypeSet(root, on);
-    if (body && !isSimulated(model))
+    if (body && !vn_isSimulated(model))
         VN_dynaAlgoTypeSet(model, on);
 }
 
@@ -154,6 +147,6 @@ void vn_animDynamicsUpdate(VN_UpdNode *node, float time)
         chain = model;
     else if (hasEffectorRole(model))
         chain = VN_skeChainRoot(model);
-    if (chain && isSimulated(chain) && chain->chnVars)
+    if (chain && vn_isSimulated(chain) && chain->chnVars)
         VN_dynamicSimulationCompute(chain, time, float(1.0 / VN_frameRate));
 }

@@ -16,13 +16,11 @@
 #include "core/geometry/revolution.h"
 #include "core/geometry/skinning.h"
 #include "core/geometry/trim/trim.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
-#include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/render/rencontrol.h"
 #include "core/system/settings.h"
@@ -52,14 +50,9 @@ static bool isSelected(const VN_UpdNode *node)
 // Skeletons move their skins, and effects read models, whether they are shown or not.
 static bool worksHidden(const __VN_Model *model)
 {
-    if (model->dependMark || model->type == VN_MODELTYPE_JOINT)
-        return true;
-    if (model->type == VN_MODELTYPE_NULL && model->role >= VN_ALGO_CHAIN &&
-        model->role <= VN_ALGO_DYN_EFFECTOR)
-        return true;
-
-    return model->envInfo &&
-           isOneOf(model->envRole, {VN_ENV_ROOT_CHAIN, VN_ENV_SKEL, VN_ENV_ROOT_GLOBAL, VN_ENV_ROOT_LOCAL});
+    const bool movesSkin = model->envInfo && isOneOf(model->envRole, {VN_ENV_ROOT_CHAIN, VN_ENV_SKEL,
+                                                                      VN_ENV_ROOT_GLOBAL, VN_ENV_ROOT_LOCAL});
+    return model->dependMark || vn_modelIsSkeletonPart(model) || movesSkin;
 }
 
 static bool isHiddenAndUnused(const VN_UpdNode *node)

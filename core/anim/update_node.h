@@ -3,6 +3,8 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/model.h"
 #include "core/system/process.h"
 
 // The handlers of update nodes: each brings one relation of one object to a time. update_node.cpp chooses them by
@@ -31,6 +33,24 @@ inline fcurve *vn_firstCurve(const VN_UpdNode *node)
 inline bool vn_inputIsOn(const VN_UpdElem &input, float time)
 {
     return input.active && (!input.activation || VN_fcurveIntegerValue(input.activation, time, 0, 1) >= 1);
+}
+
+// A joint of a kinematic chain
+inline bool vn_isChainJoint(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_JOINT && model->role == VN_ALGO_CHAIN;
+}
+
+// Joints and effectors go where their chain can reach: what places them sets a goal, VN_invKinSetGoal
+inline bool vn_movesByGoal(const __VN_Model *model)
+{
+    return vn_isChainJoint(model) || model->role == VN_ALGO_EFFECTOR;
+}
+
+// Chains and bodies that dynamics move
+inline bool vn_isSimulated(const __VN_Model *model)
+{
+    return model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL;
 }
 
 // Curves hold degrees, records radians

@@ -13,14 +13,12 @@
 #include "core/deform/wave.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
-#include "core/model/model.h"
 #include "core/system/vector_operators.h"
 
 enum PathRelation {
@@ -89,15 +87,9 @@ static bool pointAtFrame(const __VN_Model *path, float u, VN_Vector *point)
 
 // --- models on a path
 
-static bool movesByGoal(const __VN_Model *model)
-{
-    return model->role == VN_ALGO_EFFECTOR ||
-           (model->type == VN_MODELTYPE_JOINT && model->role == VN_ALGO_CHAIN);
-}
-
 void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point)
 {
-    if (model->father && model->father == path->father && !movesByGoal(model)) {
+    if (model->father && model->father == path->father && !vn_movesByGoal(model)) {
         *point = {point->x * path->scal.x, point->y * path->scal.y, point->z * path->scal.z};
         VN_vectorMultiplyMatrix(point, path->mrot, point, 1);
         *point += path->trans;
@@ -105,7 +97,7 @@ void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vect
     }
 
     VN_vectorMultiplyMatrix(point, path->gmat, point, 1);
-    if (!model->father || movesByGoal(model))
+    if (!model->father || vn_movesByGoal(model))
         return;
 
     float inverse[4][4];
@@ -117,7 +109,7 @@ void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vect
 static void placeModel(__VN_Model *model, __VN_Model *path, VN_Vector point)
 {
     vn_modelComputePathTranslation(model, path, &point);
-    if (movesByGoal(model))
+    if (vn_movesByGoal(model))
         VN_invKinSetGoal(model, point);
     else
         model->trans = point;
@@ -185,7 +177,7 @@ static bool curvesPlaceIt(const VN_UpdNode *node, __VN_Elem *elem, const __VN_Mo
     fcurve *translation = elem ? VN_edFindFcv(elem, node->group, relation) : nullptr;
     if (!translation || !model)
         return false;
-    if (model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL)
+    if (vn_isSimulated(model))
         return !model->chnVars || !model->chnVars->posLock;
 
     return model->path && translation->nbKeys > 0 && translation->keys[0].time <= time &&

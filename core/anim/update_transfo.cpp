@@ -7,11 +7,9 @@
 #include "core/anim/updlist_index.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
-#include "core/model/model.h"
 #include "core/model/transform.h"
 
 static constexpr int POSITION_CONSTRAINT = 111;
@@ -23,11 +21,6 @@ static __VN_Model *animatedModel(const VN_UpdNode *node)
         return static_cast<__VN_Model *>(node->object);
 
     return VN_waveGetIconModel(static_cast<wave_list_struct *>(node->object));
-}
-
-static bool isJoint(const __VN_Model *model)
-{
-    return model->type == VN_MODELTYPE_JOINT && model->role == VN_ALGO_CHAIN;
 }
 
 void vn_animScalingUpdate(VN_UpdNode *node, float time)
@@ -63,7 +56,7 @@ void vn_animRotationUpdate(VN_UpdNode *node, float time)
         if (axis < 0 || axis > 2)
             return;
         setAngle(model, axis, vn_radians(VN_fcurveValue(fcv, time, 1)));
-        if (isJoint(model) && node->relation == 101 && fcv->nbKeys > 0)
+        if (vn_isChainJoint(model) && node->relation == 101 && fcv->nbKeys > 0)
             VN_invKinResetPrefAngle(model, axis + 1, model->vrot);
     });
     vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
@@ -80,7 +73,7 @@ static VN_Vector formerPosition(const __VN_Model *model, bool byGoal)
 // A path places the model outside the time of its curves. `last` is one of them.
 static bool pathLeavesIt(const __VN_Model *model, fcurve *last, float time)
 {
-    if (model->role == VN_ALGO_DYN_CHAIN || model->role == VN_ALGO_DYN_MODEL)
+    if (vn_isSimulated(model))
         return !model->path || !model->chnVars || !model->chnVars->posLock;
 
     return !model->path ||
@@ -104,7 +97,7 @@ void vn_animTranslationUpdate(VN_UpdNode *node, float time)
     if (!model)
         return;
 
-    const bool byGoal = isJoint(model) || model->role == VN_ALGO_EFFECTOR;
+    const bool byGoal = vn_movesByGoal(model);
     VN_Vector position = formerPosition(model, byGoal);
     fcurve *last = nullptr;
     vn_eachCurve(node, [&](fcurve *fcv) {
