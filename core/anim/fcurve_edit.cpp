@@ -142,12 +142,14 @@ int vn_fcvFrameStretch(fcurve *fcv, int start, int end, int count, int step, int
     if (!insert)
         count = -count;
     const float shift = float(count) / VN_frameRate;
-    const int64_t passes = (int64_t(end) - start) / step + 1;
+    const int64_t passes = (int64_t(end) - start) / step + 1, advance = int64_t(step) + count;
 
     int64_t frame = start;
-    for (int64_t pass = 0; pass < passes && fcv->nbKeys > 0; ++pass, frame += int64_t(step) + count) {
+    for (int64_t pass = 0; pass < passes && fcv->nbKeys > 0; ++pass, frame += advance) {
         const float time = float(frame) / VN_frameRate;
         const float last = vn_fcurveLastKey(fcv)->time;
+        if (time > last && advance > 0)
+            break;
         if (!insert)
             VN_fcurveRemoveKeyBetweenTimes(fcv, 0, float(time - 0.00001), float(time - shift - 0.00001), 0);
         VN_fcvMoveKeyTime(fcv, time, last, shift, 0);

@@ -84,7 +84,7 @@ static bool pathLeavesIt(const __VN_Model *model, fcurve *last, float time)
 static bool isHeld(const VN_UpdNode *node, __VN_Model *model, float time)
 {
     VN_UpdList *list = VN_updListGetCurrent();
-    const bool isListed = list && node->chapter == VN_cid.id[VN_CHAP_MODELS];
+    const bool isListed = list && !list->dirty && node->chapter == VN_cid.id[VN_CHAP_MODELS];
     const VN_UpdModel *notes = isListed ? vn_updlistIndex(list)->model(node->element) : nullptr;
     return (!notes || notes->held) &&
            VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS], POSITION_CONSTRAINT, 1,

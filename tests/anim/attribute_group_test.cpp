@@ -167,6 +167,11 @@ TEST_F(Attributes, OfGeometryReachIt)
     EXPECT_EQ(1, set(identity(mesh), "MeshNormals", 0));
     EXPECT_EQ(0, angle->flags & 4);
 
+    EXPECT_EQ(1, set(identity(mesh, 4), "VertexPosition", -3, 2));
+    EXPECT_EQ(-3, angle->vertices[4].position.z);
+    EXPECT_EQ(1, get(identity(mesh, 4), "VertexPosition"));
+    EXPECT_TRUE(std::isnan(get(identity(mesh, 6), "VertexPosition"))) << "behind the last one";
+
     auto *curve = VN_splineAllocate();
     VN_modelAddDefinition(spline, VN_MODELTYPE_SPLINE, curve);
     EXPECT_EQ(1, set(identity(spline), "SplineSteps", 4));
