@@ -229,15 +229,10 @@ void VN_pictureRGBAIntegerScale(VN_PictureRGBA *dst, VN_PictureRGBA *src, float 
 
 // replaces and disposes the old one; mode 1 mirrors columns, 2 rows, 3 both
 void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode);
-int64_t VN_fileIconExists(FILE *file); // offset of the icon block, -1 none; moves the file position
-int VN_fileIconWrite(const char *path, VN_Picture *icon); // 0 failed
-int VN_addIconToPic(const char *path);                    // 0 failed, with a message
 
-// new, at most 75 x 75; free pixels and record, here and below
-VN_PictureRGBA *VN_iconLoadFromPicRGBA(VN_PictureRGBA *picture);
-VN_PictureRGBA *VN_dbFileIconGet(const char *path);    // new or null; WRITES a missing icon into .pic files
-VN_PictureRGBA *VN_dbChapterIconGet(const char *name); // new or null; from VN_resdir
-void vn_fileShow(const char *path, int pixelRatio);    // whole screen until a click
+// Small ones for lists of files: file_icon.h
+
+void vn_fileShow(const char *path, int pixelRatio); // whole screen until a click
 
 // path: one picture of it; cut in a COPY
 void vn_sequenceShow(const char *path, int endFrame, int pixelRatio);

@@ -7,18 +7,22 @@
 #include <unistd.h>
 
 #include <memory>
+#include <optional>
 #include <utility>
 
 #include "core/database/fileheader.h"
+#include "core/picture/file_icon.h"
 #include "core/picture/picture.h"
 #include "core/render/framestate.h"
 #include "core/render/picture_area.h"
 #include "core/render/rencontrol.h"
 #include "core/system/binary_file.h"
+#include "core/ui/status.h"
 
 static struct {
     FILE *file = nullptr;
     std::string path;
+    std::optional<vn_IconMaker> icon;
 } picture;
 
 // ---- Where it lies
@@ -88,6 +92,9 @@ static void writeHeader()
     // Whether another follows, bits, mixed run-length, channels: colours, then alpha
     const uint8_t packets[] = {1, 8, 2, 0xE0, 0, 8, 2, 0x10};
     fwrite(packets, 1, sizeof packets, picture.file);
+
+    picture.icon.emplace(VN_Picture{int16_t(area.width), int16_t(area.height), VN_ren.ratio, int16_t(fields),
+                                    VN_PICTURE_COMPLETE, nullptr, nullptr, nullptr, nullptr});
 }
 
 int vn_rleInit(int jump)
@@ -122,6 +129,7 @@ void VN_rleWrite(int line, int width, const uint8_t *r, const uint8_t *g, const 
 {
     if (!picture.file)
         return;
+    picture.icon->addRow(r, g, b, a);
     if (VN_channelWrite(picture.file, width, r, g, b, a) && fflush(picture.file) == 0)
         return;
 
@@ -152,6 +160,6 @@ void VN_rleClose(int complete, int icon)
 
     if (!closeFile() || (complete && !setMark()))
         vn_fatal(picture.path.c_str(), " is incomplete (check disk space)", 1);
-    if (icon)
-        VN_addIconToPic(picture.path.c_str());
+    if (icon && !VN_fileIconWrite(picture.path.c_str(), &picture.icon->icon))
+        vn_printMessage(3, "Cannot write icon to : %s", picture.path.c_str());
 }

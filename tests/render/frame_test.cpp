@@ -6,6 +6,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
+#include "core/picture/file_icon.h"
 #include "core/render/picture_writer.h"
 #include "tests/render/rendered_scene.h"
 
@@ -84,6 +85,24 @@ TEST_F(RenderedFrame, ShowsSurfacesWhereTheCameraSeesThem)
     for (int x = 0; x < frame.width; ++x)
         width += at(frame, x, 32)[0] == 255;
     EXPECT_NEAR(64 / (10 * tan(M_PI / 8)), width, 1);
+}
+
+TEST_F(RenderedFrame, HasAnIconInTheFirstPicture)
+{
+    fillScene();
+    VN_defaultControl.xres = 200;
+    VN_defaultControl.rendfrm = 2;
+    VN_sequenceRender();
+    VN_Picture *icon = VN_fileIconRead(path("shot.1.pic").c_str());
+    ASSERT_NE(nullptr, icon);
+    EXPECT_EQ(75, icon->width);
+    VN_pictureDispose(icon);
+    free(icon);
+    EXPECT_EQ(nullptr, VN_fileIconRead(path("shot.2.pic").c_str()));
+
+    const std::string rendered = bytes("shot.1.pic");
+    VN_addIconToPic(path("shot.1.pic").c_str());
+    EXPECT_EQ(rendered, bytes("shot.1.pic")) << "it is the one that the finished file would get";
 }
 
 TEST_F(RenderedFrame, IsTheSameOnOneCoreAndOnAll)
