@@ -3,6 +3,10 @@
 #include <algorithm>
 #include <vector>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model_types.h"
@@ -140,6 +144,51 @@ TEST_F(Meshes, TakeTheirClustersAlongToAnotherGeometry)
     int nbClusters = 0;
     EXPECT_EQ(0, QLN_sceneGetNbClusters(&other, &nbClusters));
     EXPECT_EQ(1, nbClusters);
+}
+
+// A cluster that loses all its points takes its keys and their curve along; so does a model that goes.
+TEST_F(Meshes, LeaveNoCurvesOfClustersBehind)
+{
+    __VN_Elem *elem;
+    __VN_Model *model;
+    ASSERT_EQ(0, qln_elemGetModel(&other, &roof, &elem, &model));
+    const VN_ElemList &curves = VN_elemDicts[other.dictIndex]->chapters[other.chapIds.id[VN_CHAP_ANIMATION]];
+    const auto nbCurves = [&] {
+        return std::count_if(curves.elems, curves.elems + curves.nbElems, [](const __VN_Elem *curve) {
+            return curve->deleteState == 0 && curve->hierLevel != 0;
+        });
+    };
+    const auto animate = [&] {
+        qln_inScene(&other, [&] {
+            kluster *cluster = VN_klusterAddToList(model, strdup("ridge"), 1);
+            cluster->indexes = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
+            cluster->nbPoints = 1;
+            cluster->anim = VN_clusterDataAllocate();
+            model->clusterAnim = VN_clusterAllocate();
+
+            constexpr int keys = 183;
+            int index;
+            __VN_Elem *clusterElem = VN_edGetElemFromCluster(cluster, &index);
+            fcurve *curve = VN_fcurveAllocate(keys, cluster);
+            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 1));
+            EXPECT_LE(0, VN_edFcvAdd(curve, clusterElem, VN_cid.id[VN_CHAP_CLUSTERS], index));
+            return 0;
+        });
+    };
+
+    animate();
+    ASSERT_EQ(1, nbCurves());
+    const QLN_DVector elsewhere[] = {{50, 0, 0, 1}, {60, 0, 0, 1}, {50, 10, 0, 1}};
+    const int three = 3, around[] = {0, 1, 2};
+    ASSERT_EQ(0, QLN_meshEdit(&other, &roof, 3, elsewhere, 1, &three, around)) << said();
+    EXPECT_EQ(nullptr, model->klusters);
+    EXPECT_EQ(nullptr, model->clusterAnim);
+    EXPECT_EQ(0, nbCurves());
+
+    animate();
+    ASSERT_EQ(1, nbCurves());
+    ASSERT_EQ(0, QLN_elementDestroy(&other, &roof)) << said();
+    EXPECT_EQ(0, nbCurves());
 }
 
 TEST_F(Meshes, RefuseWhatNoMeshCanBe)
