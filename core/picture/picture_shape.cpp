@@ -220,6 +220,123 @@ DG_Picture *VN_picEnlargeCI(__VN_LclMap *texture, DG_Picture *picture)
     return enlarge(texture, picture, false);
 }
 
+// --- many smaller copies
+
+// The bits of a tile's kind are those of the mode: 1 turned left to right, 2 upside down.
+void VN_generateTiledPic(VN_PictureRGBA **picture, int nx, int ny, int mode)
+{
+    const VN_PictureRGBA *whole = picture ? *picture : nullptr;
+    if (!whole || !whole->pixels)
+        return;
+
+    nx = std::clamp<int>(nx, 1, whole->width);
+    ny = std::clamp<int>(ny, 1, whole->height);
+    const int width = whole->width / nx, height = whole->height / ny;
+    VN_PictureRGBA *made = allocateLike(*whole, int64_t{width} * nx, int64_t{height} * ny);
+    for (int kind = 0; made && kind < 4; ++kind) {
+        if (kind & ~mode)
+            continue;
+        VN_PictureRGBA *tile = VN_resizePic(*picture, kind & 1 ? -width : width, kind & 2 ? -height : height);
+        for (int row = 0; tile && row < ny; ++row)
+            for (int column = 0; column < nx; ++column) {
+                const int fromTop = ny - 1 - row;
+                if (kind == (mode & ((column % 2 ? 1 : 0) | (fromTop % 2 ? 0 : 2))))
+                    copyRows(*tile, 0, 0, width, height, made, column * width, row * height);
+            }
+        VN_pictureDisposeRGBA(&tile);
+    }
+    VN_pictureDisposeRGBA(picture);
+    *picture = made;
+}
+
+// --- fewer pixels, every so many one
+
+void VN_pictureRGBAIntegerScale(VN_PictureRGBA *dst, VN_PictureRGBA *src, float sx, float sy)
+{
+    if (!dst || !src || !src->pixels || !(sx > 0 && sy > 0) || (sx == 1 && sy == 1))
+        return;
+
+    const float width = src->width * sx, height = src->height * sy;
+    VN_PictureRGBA *made = width < INT16_MAX + 1 && height < INT16_MAX + 1
+                               ? VN_PictureRGBAAllocate(int(width), int(height))
+                               : nullptr;
+    if (!made)
+        return;
+    const int64_t stepX = int64_t(1 / sx + 0.5f), stepY = int64_t(1 / sy + 0.5f);
+    for (int64_t y = 0; y < made->height && made->pixels; ++y)
+        for (int64_t x = 0; x < made->width; ++x)
+            made->pixels[y * made->width + x] =
+                src->pixels[std::min<int64_t>(y * stepY, src->height - 1) * src->width +
+                            std::min<int64_t>(x * stepX, src->width - 1)];
+
+    free(dst->pixels);
+    dst->width = made->width;
+    dst->height = made->height;
+    dst->pixels = std::exchange(made->pixels, nullptr);
+    VN_pictureDisposeRGBA(&made);
+}
+
+// --- planes
+
+void VN_pictureFlipY(VN_Picture *picture)
+{
+    const int64_t width = picture->width, height = picture->height;
+    for (uint8_t *plane : {picture->red, picture->green, picture->blue, picture->alpha})
+        for (int64_t y = 0; plane && y < height / 2; ++y)
+            std::swap_ranges(plane + y * width, plane + (y + 1) * width, plane + (height - 1 - y) * width);
+}
+
+// Each new pixel is the mean of what it covers. The row is measured in steps of which both widths are whole numbers, so
+// that nothing is rounded before the end.
+static void scaleRow(const uint8_t *from, int width, uint8_t *to, int newWidth)
+{
+    int place = 0, pixelEnd = newWidth;
+    for (int x = 0; x < newWidth; ++x) {
+        const int end = (x + 1) * width;
+        int sum = 0;
+        while (place < end) {
+            const int next = std::min(pixelEnd, end);
+            sum += *from * (next - place);
+            place = next;
+            if (next == pixelEnd) {
+                ++from;
+                pixelEnd += newWidth;
+            }
+        }
+        to[x] = uint8_t((2 * sum + width) / (2 * width));
+    }
+}
+
+int VN_scalePictureX(VN_Picture *picture, float factor)
+{
+    const int width = picture->width;
+    const float wanted = float(width) * factor + 0.5f;
+    if (!(wanted >= 1 && wanted < INT16_MAX + 1))
+        return 0;
+
+    const int newWidth = int(wanted);
+    uint8_t **const planes[] = {&picture->red, &picture->green, &picture->blue, &picture->alpha};
+    uint8_t *made[4] = {};
+    for (int k = 0; k < 4; ++k) {
+        if (!*planes[k])
+            continue;
+        made[k] = static_cast<uint8_t *>(VN_malloc(size_t(newWidth) * size_t(picture->height)));
+        if (!made[k]) {
+            std::for_each(made, made + k, free);
+            return 0;
+        }
+        for (int64_t y = 0; y < picture->height; ++y)
+            scaleRow(*planes[k] + y * width, width, made[k] + y * newWidth, newWidth);
+    }
+    for (int k = 0; k < 4; ++k) {
+        free(*planes[k]);
+        *planes[k] = made[k];
+    }
+    picture->ratio *= float(width) / float(newWidth);
+    picture->width = int16_t(newWidth);
+    return 1;
+}
+
 // --- pixels as graphics hardware wants them
 
 void VN_picRgbaBorder(VN_PictureRGBA *picture)

@@ -86,11 +86,63 @@ TEST_F(PackedPicture, IsScaledByItsPixelRatio)
         VN_PictureRGBA read;
         ASSERT_EQ(1, VN_pictureReadRGBAScale(path("wide").c_str(), &read, 1));
         EXPECT_EQ(21u, read.pixels[read.width] & 0xFF);
-        const int got = read.width;
+        EXPECT_EQ(width, read.width);
         free(read.pixels);
-        if (ratio == 2.0f && got == 4)
-            GTEST_SKIP() << "VN_scalePictureX is missing";
-        EXPECT_EQ(width, got);
+    }
+}
+
+TEST_F(PackedPicture, IsTiledPlainAndMirrored)
+{
+    const Words modes[] = {{11, 14, 11, 14, 41, 44, 41, 44, 11, 14, 11, 14, 41, 44, 41, 44},
+                           {11, 14, 14, 11, 41, 44, 44, 41, 11, 14, 14, 11, 41, 44, 44, 41},
+                           {11, 14, 11, 14, 41, 44, 41, 44, 41, 44, 41, 44, 11, 14, 11, 14},
+                           {11, 14, 14, 11, 41, 44, 44, 41, 41, 44, 44, 41, 11, 14, 14, 11}};
+    numbered(4, 4);
+    for (int mode = 0; mode < 4; ++mode) {
+        VN_PictureRGBA *tiled = VN_resizePic(&picture, 4, 4);
+        VN_generateTiledPic(&tiled, 2, 2, mode);
+        EXPECT_EQ(modes[mode], pixelsOf(tiled, 4, 4)) << mode;
+    }
+    VN_PictureRGBA *tiled = VN_resizePic(&picture, 4, 4);
+    VN_generateTiledPic(&tiled, 1000, 1, 0); // more than there are pixels
+    EXPECT_EQ((Words{11, 11, 11, 11}), Words(tiled->pixels, tiled->pixels + 4));
+    VN_pictureDisposeRGBA(&tiled);
+}
+
+TEST_F(PackedPicture, TakesEverySoManyPixelOfAnother)
+{
+    numbered(5, 4);
+    VN_PictureRGBA small = {};
+    VN_pictureRGBAIntegerScale(&small, &picture, 0.5f, 0.5f);
+    EXPECT_EQ((Words{11, 13, 31, 33}), Words(small.pixels, small.pixels + 4));
+    EXPECT_EQ(2, small.width);
+    free(small.pixels);
+}
+
+TEST(PlanarPicture, GetsWiderAndNarrower)
+{
+    struct Case {
+        float factor;
+        std::vector<int> row;
+        float ratio;
+    };
+    const Case cases[] = {{2, {10, 10, 20, 20, 60, 60, 100, 100}, 0.5f},
+                          {0.5f, {15, 80}, 2},
+                          {0.75f, {13, 40, 90}, 4 / 3.0f},
+                          {1, {10, 20, 60, 100}, 1}};
+    for (const Case &c : cases) {
+        VN_Picture picture = {4, 2, 1, 3, 0, static_cast<uint8_t *>(malloc(8)), nullptr, nullptr, nullptr};
+        const uint8_t bytes[] = {10, 20, 60, 100, 1, 1, 1, 1};
+        memcpy(picture.red, bytes, 8);
+        EXPECT_EQ(1, VN_scalePictureX(&picture, c.factor));
+        ASSERT_EQ(c.row.size(), size_t(picture.width));
+        EXPECT_EQ(c.row, std::vector<int>(picture.red, picture.red + picture.width)) << c.factor;
+        EXPECT_EQ(1, picture.red[2 * picture.width - 1]);
+        EXPECT_FLOAT_EQ(c.ratio, picture.ratio);
+
+        VN_pictureFlipY(&picture);
+        EXPECT_EQ(1, picture.red[0]);
+        VN_pictureDispose(&picture);
     }
 }
 
