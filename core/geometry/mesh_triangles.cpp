@@ -96,8 +96,8 @@ static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, F
 }
 
 struct CornerVertices {
-    std::vector<size_t> first;  // by polygon, its first corner in the next
-    std::vector<int32_t> index; // render vertex, -1 none
+    std::vector<size_t, VN_LargeAllocator<size_t>> first;   // by polygon, its first corner in the next
+    std::vector<int32_t, VN_LargeAllocator<int32_t>> index; // render vertex, -1 none
 
     explicit CornerVertices(const VN_Mesh *mesh) : first(size_t(mesh->nbPolygons) + 1)
     {

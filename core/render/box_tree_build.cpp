@@ -4,6 +4,7 @@
 #include <stdlib.h>
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -11,11 +12,13 @@
 #include "core/render/box_tree.h"
 #include "core/render/box_tree_parts.h"
 #include "core/render/box_tree_record.h"
+#include "core/render/box_tree_widen.h"
 #include "core/render/render_flags.h"
 #include "core/render/rendertri.h"
 #include "core/render/space_tree.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
+#include "core/system/spares.h"
 
 namespace
 {
@@ -33,94 +36,89 @@ vn_Box boxOf(const tn &triangle)
     return box;
 }
 
-// ---- Nodes
-
-// Puts up to eight parts below one node: the largest is divided again and again. divides(part, low, high) is false for
-// what stays whole.
-template <class Part, class Divide>
-int gatherChildren(const Part &whole, Part (&children)[lanes], Divide divides)
-{
-    float sizes[lanes]; // below 0: stays whole
-    children[0] = whole;
-    sizes[0] = whole.box.surface();
-    for (int count = 1; count < lanes;) {
-        const int largest = int(std::max_element(sizes, sizes + count) - sizes);
-        Part low, high;
-        if (sizes[largest] < 0)
-            return count;
-        if (!divides(children[largest], low, high)) {
-            sizes[largest] = -1;
-            continue;
-        }
-        children[largest] = low;
-        children[count] = high;
-        sizes[largest] = low.box.surface();
-        sizes[count++] = high.box.surface();
-    }
-    return lanes;
-}
-
-void setChild(vn_BoxNode &node, int i, const vn_Box &box, int32_t child)
-{
-    for (int direction = 0; direction < 3; ++direction) {
-        node.bounds[2 * direction][i] = box.low[direction];
-        node.bounds[2 * direction + 1][i] = box.high[direction];
-    }
-    node.child[i] = child;
-}
-
-void clear(vn_BoxNode &node)
-{
-    for (int i = 0; i < lanes; ++i)
-        setChild(node, i, vn_Box{}, 0);
-}
-
 // ---- What one core grows
 
 struct Leaf {
-    int32_t count, triangles[lanes];
+    int32_t firstItem, nbItems;
 };
 
-// Its numbers of nodes and leaves begin at 0.
 struct Subtree {
+    int32_t root, firstNode, nbNodes, firstLeaf, nbLeaves; // in the workplace; the root as a child of its own numbers
+};
+
+// Where subtrees lie until all have grown. Room for the worst case, which costs nothing until it is used
+class Workplace
+{
+  public:
+    explicit Workplace(int64_t nbItems)
+        : items(allocate<vn_BoxItem>(2 * nbItems)), leaves(allocate<Leaf>(nbItems)),
+          nodes(allocate<vn_BoxNode>(nbItems))
+    {
+    }
+
+    vn_BoxItem *firstItem() const { return items.get(); }
+    const vn_BoxItem *itemsOf(const Leaf &leaf) const { return items.get() + leaf.firstItem; }
+    const Leaf *leavesOf(const Subtree &subtree) const { return leaves.get() + subtree.firstLeaf; }
+    const vn_BoxNode *nodesOf(const Subtree &subtree) const { return nodes.get() + subtree.firstNode; }
+
+    void keep(Subtree &subtree, const std::vector<vn_BoxNode> &itsNodes, const std::vector<Leaf> &itsLeaves)
+    {
+        subtree.nbNodes = int32_t(itsNodes.size());
+        subtree.nbLeaves = int32_t(itsLeaves.size());
+        subtree.firstNode = nbNodes.fetch_add(subtree.nbNodes);
+        subtree.firstLeaf = nbLeaves.fetch_add(subtree.nbLeaves);
+        std::copy(itsNodes.begin(), itsNodes.end(), nodes.get() + subtree.firstNode);
+        std::copy(itsLeaves.begin(), itsLeaves.end(), leaves.get() + subtree.firstLeaf);
+    }
+
+  private:
+    template <class Item>
+    using Array = std::unique_ptr<Item, decltype(&free)>;
+
+    template <class Item>
+    static Array<Item> allocate(int64_t count)
+    {
+        Array<Item> items(static_cast<Item *>(VN_malloc(sizeof(Item) * size_t(count))), free);
+        if (!items)
+            vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+        return items;
+    }
+
+    Array<vn_BoxItem> items;
+    Array<Leaf> leaves;
+    Array<vn_BoxNode> nodes;
+    std::atomic<int32_t> nbNodes = 0, nbLeaves = 0;
+};
+
+class Gardener
+{
+  public:
+    void grow(const vn_BoxItems &range, Workplace &workplace, Subtree &subtree)
+    {
+        firstItem = workplace.firstItem();
+        leaves.clear();
+        divide(range, 0);
+        subtree.root = halves.widen(nodes, 0);
+        workplace.keep(subtree, nodes, leaves);
+    }
+
+  private:
+    int32_t divide(const vn_BoxItems &range, int depth)
+    {
+        if (range.triangles <= lanes) {
+            leaves.push_back({int32_t(range.items - firstItem), int32_t(range.count)});
+            return halves.addLeaf(range.box, ~int32_t(leaves.size() - 1));
+        }
+        vn_BoxItems low, high;
+        vn_divideBoxItems(range, depth > vn_mostFreeCuts, low, high);
+        const int32_t first = divide(low, depth + 1);
+        return halves.join(first, divide(high, depth + 1));
+    }
+
+    const vn_BoxItem *firstItem;
+    vn_BoxHalves halves;
     std::vector<vn_BoxNode> nodes;
     std::vector<Leaf> leaves;
-    int32_t root;
-
-    int32_t addLeaf(const vn_BoxItems &range)
-    {
-        Leaf &leaf = leaves.emplace_back();
-        leaf.count = 0;
-        for (int64_t i = 0; i < range.count; ++i)
-            for (int32_t k = 0; k < range.items[i].nbTriangles(); ++k)
-                leaf.triangles[leaf.count++] = range.items[i].firstTriangle() + k;
-        return ~int32_t(leaves.size() - 1);
-    }
-
-    int32_t grow(const vn_BoxItems &range, int depth)
-    {
-        if (range.triangles <= lanes)
-            return addLeaf(range);
-
-        // Eight to the power of ten is more than there are triangles.
-        const bool byCount = depth > vn_boxTreeDepth - 12;
-        vn_BoxItems children[lanes];
-        const int count = gatherChildren(
-            range, children, [byCount](const vn_BoxItems &part, vn_BoxItems &low, vn_BoxItems &high) {
-                if (part.triangles <= lanes)
-                    return false;
-                vn_divideBoxItems(part, byCount, low, high);
-                return true;
-            });
-
-        const auto at = int32_t(nodes.size());
-        clear(nodes.emplace_back());
-        for (int i = 0; i < count; ++i) {
-            const int32_t child = grow(children[i], depth + 1);
-            setChild(nodes[at], i, children[i].box, child);
-        }
-        return at;
-    }
 };
 
 // ---- From triangles to items
@@ -178,20 +176,18 @@ class Builder
         if (count == 0)
             return nullptr;
 
-        const std::unique_ptr<vn_BoxItem, decltype(&free)> items(
-            static_cast<vn_BoxItem *>(VN_malloc(sizeof(vn_BoxItem) * 2 * size_t(count))), free);
-        if (!items)
-            vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
-
-        vn_BoxParts parts(items.get(), count);
+        Workplace workplace(count);
+        vn_BoxParts parts(workplace.firstItem(), count);
         makeItems(firstItem, parts.root);
         const std::vector<vn_BoxPart *> whole = parts.make(std::max<int64_t>(4096, count / 128));
-        subtrees.resize(whole.size());
+
+        std::vector<Subtree> subtrees(whole.size());
+        VN_Spares<Gardener> gardeners;
         VN_parallelFor(int64_t(whole.size()), 1, [&](int64_t i, int64_t) {
             whole[i]->subtree = int32_t(i);
-            subtrees[i].root = subtrees[i].grow(*whole[i], 0);
+            VN_Spares<Gardener>::Lent(gardeners)->grow(*whole[i], workplace, subtrees[i]);
         });
-        return assemble(parts.root);
+        return assemble(parts.root, subtrees, workplace);
     }
 
   private:
@@ -240,88 +236,88 @@ class Builder
         return reinterpret_cast<Record *>((at + alignment - 1) / alignment * alignment);
     }
 
-    void fill(vn_TriangleBlock &block, const Leaf &leaf) const
+    void fill(vn_TriangleBlock &block, int lane, int32_t number) const
+    {
+        const tn &triangle = *boxes.triangle(number);
+        const int direction = triangle.axis;
+        for (int k = 0; k < 3; ++k) {
+            const VN_Vector &p = triangle.vertex[k == 2 ? 0 : k + 1]->camPosition;
+            block.u[k][lane] = direction == 1 ? p.y : direction == 2 ? p.z : p.x;
+            block.v[k][lane] = direction == 1 ? p.z : direction == 2 ? p.x : p.y;
+        }
+        block.normal[0][lane] = triangle.normal.x;
+        block.normal[1][lane] = triangle.normal.y;
+        block.normal[2][lane] = triangle.normal.z;
+        block.d[lane] = triangle.d;
+        block.kind[lane] = direction |
+                           (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
+                           (triangle.renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
+        block.triangle[lane] = number;
+    }
+
+    void fill(vn_TriangleBlock &block, const vn_BoxItem *items, int32_t count) const
     {
         block = vn_TriangleBlock{};
-        for (int i = 0; i < leaf.count; ++i) {
-            const tn &triangle = *boxes.triangle(leaf.triangles[i]);
-            const int direction = triangle.axis;
-            for (int k = 0; k < 3; ++k) {
-                const VN_Vector &p = triangle.vertex[k == 2 ? 0 : k + 1]->camPosition;
-                block.u[k][i] = direction == 1 ? p.y : direction == 2 ? p.z : p.x;
-                block.v[k][i] = direction == 1 ? p.z : direction == 2 ? p.x : p.y;
-            }
-            block.normal[0][i] = triangle.normal.x;
-            block.normal[1][i] = triangle.normal.y;
-            block.normal[2][i] = triangle.normal.z;
-            block.d[i] = triangle.d;
-            block.kind[i] = direction |
-                            (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
-                            (triangle.renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
-            block.triangle[i] = leaf.triangles[i];
-        }
+        int lane = 0;
+        for (int32_t i = 0; i < count; ++i)
+            for (int32_t k = 0; k < items[i].nbTriangles(); ++k)
+                fill(block, lane++, items[i].firstTriangle() + k);
     }
 
     // Subtrees side by side in memory; the nodes above them come last.
-    vn_BoxTree *assemble(const vn_BoxPart &root)
+    vn_BoxTree *assemble(const vn_BoxPart &root, const std::vector<Subtree> &subtrees,
+                         const Workplace &workplace) const
     {
         std::vector<int32_t> firstNode, firstBlock;
         int32_t nbNodes = 0, nbBlocks = 0;
         for (const Subtree &subtree : subtrees) {
             firstNode.push_back(nbNodes);
             firstBlock.push_back(nbBlocks);
-            nbNodes += int32_t(subtree.nodes.size());
-            nbBlocks += int32_t(subtree.leaves.size());
+            nbNodes += subtree.nbNodes;
+            nbBlocks += subtree.nbLeaves;
         }
-        // Side by side: memory comes in larger pages when there is much of it, which rays feel.
-        const int64_t nbBehind =
-            (int64_t(nbBlocks) * int64_t(sizeof(vn_TriangleBlock)) - 1) / int64_t(sizeof(vn_BoxNode)) + 1;
-        auto *nodes = fromArena<vn_BoxNode>(nbNodes + int64_t(subtrees.size()) + nbBehind);
-        auto *blocks = reinterpret_cast<vn_TriangleBlock *>(nodes + nbNodes + subtrees.size());
-
         const auto moved = [&](int32_t child, int64_t subtree) {
             return child >= 0 ? child + firstNode[subtree] : child - firstBlock[subtree];
         };
-        VN_parallelFor(int64_t(subtrees.size()), 1, [&](int64_t i, int64_t) {
-            vn_BoxNode *node = nodes + firstNode[i];
-            for (const vn_BoxNode &grown : subtrees[i].nodes) {
-                *node = grown;
-                for (int32_t &child : node->child)
-                    child = moved(child, i);
-                ++node;
-            }
-            vn_TriangleBlock *block = blocks + firstBlock[i];
-            for (const Leaf &leaf : subtrees[i].leaves)
-                fill(*block++, leaf);
-        });
 
-        const auto above = [&](const auto &self, const vn_BoxPart &part) -> int32_t {
+        vn_BoxHalves halves;
+        const auto join = [&](const auto &self, const vn_BoxPart &part) -> int32_t {
             if (!part.halves)
-                return moved(subtrees[part.subtree].root, part.subtree);
-
-            vn_BoxPart children[lanes];
-            const int count = gatherChildren(part, children,
-                                             [](const vn_BoxPart &whole, vn_BoxPart &low, vn_BoxPart &high) {
-                                                 if (!whole.halves)
-                                                     return false;
-                                                 low = whole.halves[0];
-                                                 high = whole.halves[1];
-                                                 return true;
-                                             });
-            const int32_t at = nbNodes++;
-            clear(nodes[at]);
-            for (int i = 0; i < count; ++i)
-                setChild(nodes[at], i, children[i].box, self(self, children[i]));
-            return at;
+                return halves.addLeaf(part.box, moved(subtrees[part.subtree].root, part.subtree));
+            const int32_t low = self(self, part.halves[0]);
+            return halves.join(low, self(self, part.halves[1]));
         };
+        std::vector<vn_BoxNode> top;
+        join(join, root);
+        const int32_t first = halves.widen(top, nbNodes);
+
+        // Side by side: memory comes in larger pages when there is much of it, which rays feel.
+        const int64_t nbBehind =
+            (int64_t(nbBlocks) * int64_t(sizeof(vn_TriangleBlock)) - 1) / int64_t(sizeof(vn_BoxNode)) + 1;
+        auto *nodes = fromArena<vn_BoxNode>(nbNodes + int64_t(top.size()) + nbBehind);
+        auto *blocks = reinterpret_cast<vn_TriangleBlock *>(nodes + nbNodes + top.size());
+        VN_parallelFor(int64_t(subtrees.size()), 1, [&](int64_t i, int64_t) {
+            const Subtree &subtree = subtrees[i];
+            const vn_BoxNode *grown = workplace.nodesOf(subtree);
+            for (int32_t k = 0; k < subtree.nbNodes; ++k) {
+                vn_BoxNode &node = nodes[firstNode[i] + k] = grown[k];
+                for (int32_t &child : node.child)
+                    child = moved(child, i);
+            }
+            const Leaf *leaves = workplace.leavesOf(subtree);
+            for (int32_t k = 0; k < subtree.nbLeaves; ++k)
+                fill(blocks[firstBlock[i] + k], workplace.itemsOf(leaves[k]), leaves[k].nbItems);
+        });
+        for (size_t i = 0; i < top.size(); ++i)
+            nodes[nbNodes + i] = top[i];
+
         auto *made = vn_fromArena<vn_BoxTree>(1);
-        *made = {above(above, root), nodes, blocks, boxes.pages};
+        *made = {first, nodes, blocks, boxes.pages};
         return made;
     }
 
     vn_BoxTree boxes = {};
     int64_t nbPages = 0;
-    std::vector<Subtree> subtrees;
 };
 
 } // namespace

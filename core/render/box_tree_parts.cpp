@@ -1,5 +1,6 @@
 #include "core/render/box_tree_parts.h"
 
+#include "core/render/box_tree_record.h"
 #include "core/system/parallel.h"
 
 static constexpr int64_t pieceSize = 8192;
@@ -8,7 +9,7 @@ std::vector<vn_BoxPart *> vn_BoxParts::make(int64_t largest)
 {
     for (open = {&root}; !open.empty();) {
         std::erase_if(open, [&](vn_BoxPart *part) {
-            if (part->count > largest)
+            if (part->count > largest && part->depth < vn_mostPartCuts)
                 return false;
             whole.push_back(part);
             return true;
@@ -91,6 +92,7 @@ void vn_BoxParts::joinPieces()
         vn_BoxPart &part = *open[piece.open];
         if (!part.halves) {
             part.halves = made.emplace_back().data();
+            part.halves[0].depth = part.halves[1].depth = part.depth + 1;
             part.halves[0].items = piece.low.items;
             part.halves[1].items = piece.high.items;
             next.insert(next.end(), {&part.halves[0], &part.halves[1]});

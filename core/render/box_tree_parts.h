@@ -12,6 +12,7 @@
 struct vn_BoxPart : vn_BoxItems {
     vn_BoxPart *halves = nullptr; // two, or none: it stays whole
     int32_t subtree = -1;         // the builder's number for what stays whole
+    int depth = 0;
 };
 
 // Cuts parts level by level. Their items go to and fro between two buffers, so that all cores can write at once. The
@@ -24,7 +25,7 @@ class vn_BoxParts
     // Buffers for so many items each, the second right behind the first, where the root's items are
     vn_BoxParts(vn_BoxItem *buffers, int64_t room) : buffer(buffers), room(room) { root.items = buffers; }
 
-    // Until no part is larger, as far as cuts are found. All parts that stay whole
+    // Until no part is larger, as far as cuts are found and don't lead too deep. All parts that stay whole
     std::vector<vn_BoxPart *> make(int64_t largest);
 
   private:

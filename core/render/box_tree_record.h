@@ -42,5 +42,6 @@ struct vn_BoxTree {
     }
 };
 
-// What the way down may take
-constexpr int vn_boxTreeDepth = 48;
+// Cuts lead deep where triangles grow smaller and smaller. From some depth on they go by count: what a billion triangles
+// need then is 30 more.
+constexpr int vn_mostPartCuts = 16, vn_mostFreeCuts = 32, vn_boxTreeDepth = vn_mostPartCuts + vn_mostFreeCuts + 32;

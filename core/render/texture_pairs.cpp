@@ -186,6 +186,15 @@ bool assignRuns(PairMaker *maker)
     return true;
 }
 
+void takePairsAway(__VN_Model *model)
+{
+    VN_parallelFor(model->nbRenVrt, piece, [=](int64_t first, int64_t last) {
+        for (VN_RVertex *vertex = model->renVrt + first; vertex < model->renVrt + last; ++vertex)
+            if (vertex->tcoords) // most have none, and stay as they lie in memory
+                vertex->tcoords = nullptr;
+    });
+}
+
 void computePairs(PairMaker *maker)
 {
     VN_parallelFor(maker->model->nbRenVrt, piece, [=](int64_t first, int64_t last) {
@@ -193,8 +202,7 @@ void computePairs(PairMaker *maker)
             VN_RVertex &vertex = maker->model->renVrt[i];
             const Run &run = maker->runs[i];
             if (run.look < 0) {
-                if (vertex.tcoords)
-                    vertex.tcoords = nullptr;
+                vertex.tcoords = nullptr;
                 continue;
             }
             vertex.tcoords = maker->pairs + run.first;
@@ -300,12 +308,12 @@ bool mendSeams(PairMaker *maker)
 
 bool makePairs(PairMaker *maker)
 {
-    if (!assignRuns(maker))
-        return false;
-    if (maker->used == 0) {
-        computePairs(maker); // takes former ones away
+    if (std::all_of(maker->looks.begin(), maker->looks.end(), [](const Look &look) { return look.empty(); })) {
+        takePairsAway(maker->model);
         return true;
     }
+    if (!assignRuns(maker))
+        return false;
 
     maker->pairs = static_cast<__VN_Tcoord *>(VN_calloc(size_t(maker->used), sizeof(__VN_Tcoord)));
     if (!maker->pairs)

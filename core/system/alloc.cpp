@@ -5,17 +5,42 @@
 #include <string.h>
 #include <sys/mman.h>
 
+#include <algorithm>
+#include <utility>
+
 #include "core/system/pipeio.h"
 
 // The first touch of a page costs more than filling it: the render arrays of a large mesh are made in half the time
 // on large pages. Where the system has none, nothing changes.
+static constexpr size_t page = 4096, largePage = 2 << 20;
+
+static char *roundUp(char *place, size_t to)
+{
+    return reinterpret_cast<char *>((reinterpret_cast<uintptr_t>(place) + to - 1) / to * to);
+}
+
 static void *onLargePages(void *block, size_t size)
 {
-    constexpr size_t worthwhile = 16 << 20, page = 4096;
-    if (block && size >= worthwhile) {
-        char *first = reinterpret_cast<char *>((reinterpret_cast<uintptr_t>(block) + page - 1) / page * page);
+    if (block && size >= 2 * largePage) {
+        char *first = roundUp(static_cast<char *>(block), page);
         madvise(first, size - page, MADV_HUGEPAGE);
     }
+    return block;
+}
+
+// What lies on small pages all the same, before the first large one and behind the last, is had at once.
+static void *withItsEnds(void *block, size_t size)
+{
+#ifdef MADV_POPULATE_WRITE
+    if (block && size >= largePage / 2) {
+        char *first = static_cast<char *>(block), *last = first + size;
+        char *large = std::min(roundUp(first, largePage), last);
+        char *behind = std::max(roundUp(last, largePage) - largePage, large);
+        for (const auto &[from, to] : {std::pair(first, large), std::pair(behind, last)})
+            if (char *begin = roundUp(from, page); begin < to)
+                madvise(begin, size_t(to - begin), MADV_POPULATE_WRITE);
+    }
+#endif
     return block;
 }
 
@@ -37,7 +62,7 @@ void *VN_malloc(size_t size)
 
 void *VN_calloc(size_t count, size_t size)
 {
-    return count == 0 ? nullptr : onLargePages(calloc(count, size), count * size);
+    return count == 0 ? nullptr : withItsEnds(onLargePages(calloc(count, size), count * size), count * size);
 }
 
 void *VN_realloc(void *block, size_t size)

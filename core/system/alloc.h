@@ -3,6 +3,9 @@
 #include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
+#include <stdlib.h>
+
+#include <new>
 
 #include "core/system/vector.h"
 
@@ -17,6 +20,27 @@ void *VN_realloc(void *block, size_t size);
 
 // 1 when `bytes` more can be had, or when the system can't tell. Ask before loading something very large.
 int VN_swapSpaceAvailable(int64_t bytes);
+
+// For vectors of very many items: std::vector<int, VN_LargeAllocator<int>>
+template <class Item>
+struct VN_LargeAllocator {
+    using value_type = Item;
+
+    VN_LargeAllocator() = default;
+    template <class Other>
+    VN_LargeAllocator(const VN_LargeAllocator<Other> &)
+    {
+    }
+    Item *allocate(size_t count)
+    {
+        void *items = VN_malloc(count * sizeof(Item));
+        if (!items && count > 0)
+            throw std::bad_alloc();
+        return static_cast<Item *>(items);
+    }
+    void deallocate(Item *items, size_t) { free(items); }
+    bool operator==(const VN_LargeAllocator &) const = default;
+};
 
 struct VN_MemtrackNode {
     void *data; // null: a free node, used again by the next allocation

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <vector>
+
+// Things that pieces of work need for a while, each one at a time, and that are dear to make: memory that has grown, most
+// of all. One piece leaves them to the next, on whatever thread.
+template <class Thing>
+class VN_Spares
+{
+  public:
+    // In the hands of one piece, and back among the spares afterwards
+    class Lent
+    {
+      public:
+        explicit Lent(VN_Spares &spares) : spares(spares), thing(spares.take()) {}
+        ~Lent() { spares.giveBack(std::move(thing)); }
+        Lent(const Lent &) = delete;
+        Lent &operator=(const Lent &) = delete;
+
+        Thing &operator*() const { return *thing; }
+        Thing *operator->() const { return thing.get(); }
+
+      private:
+        VN_Spares &spares;
+        std::unique_ptr<Thing> thing;
+    };
+
+  private:
+    std::unique_ptr<Thing> take()
+    {
+        {
+            const std::lock_guard guard(lock);
+            if (!things.empty()) {
+                std::unique_ptr<Thing> thing = std::move(things.back());
+                things.pop_back();
+                return thing;
+            }
+        }
+        return std::make_unique<Thing>();
+    }
+
+    void giveBack(std::unique_ptr<Thing> thing)
+    {
+        const std::lock_guard guard(lock);
+        things.push_back(std::move(thing));
+    }
+
+    std::mutex lock;
+    std::vector<std::unique_ptr<Thing>> things;
+};
