@@ -43,7 +43,8 @@ struct Leaf {
 };
 
 struct Subtree {
-    int32_t root, firstNode, nbNodes, firstLeaf, nbLeaves; // in the workplace; the root as a child of its own numbers
+    int32_t root, firstNode, nbNodes, firstLeaf,
+        nbLeaves; // in the workplace; the root as a child of its own numbers
 };
 
 // Where subtrees lie until all have grown. Room for the worst case, which costs nothing until it is used

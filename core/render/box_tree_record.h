@@ -44,4 +44,5 @@ struct vn_BoxTree {
 
 // Cuts lead deep where triangles grow smaller and smaller. From some depth on they go by count: what a billion triangles
 // need then is 30 more.
-constexpr int vn_mostPartCuts = 16, vn_mostFreeCuts = 32, vn_boxTreeDepth = vn_mostPartCuts + vn_mostFreeCuts + 32;
+constexpr int vn_mostPartCuts = 16, vn_mostFreeCuts = 32,
+              vn_boxTreeDepth = vn_mostPartCuts + vn_mostFreeCuts + 32;

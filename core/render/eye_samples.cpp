@@ -38,6 +38,8 @@ void vn_EyeSamples::begin(int count)
     nearest.assign(padded, -1);
     triangles.clear();
     layers.clear();
+    ahead.assign(padded, nullptr);
+    nbAhead = 0;
 }
 
 void vn_EyeSamples::aim(int sample, float column, float row)
@@ -156,6 +158,40 @@ void vn_EyeSamples::gather(int sample)
         hits.push_back({end, {weights[0][sample], weights[1][sample], weights[2][sample]}, last});
 }
 
+VN_Ray vn_EyeSamples::rayTo(const Hit &hit, int sample) const
+{
+    VN_Ray ray = {};
+    ray.direction = {direction[0][sample], direction[1][sample], direction[2][sample]};
+    ray.t = 1 / hit.key;
+    std::copy_n(hit.weights, 3, ray.weights);
+    ray.triangle = triangles[hit.triangle];
+    ray.depth = 1;
+    return ray;
+}
+
+void vn_EyeSamples::foresee(const int *samples, int count)
+{
+    for (int i = 0; i < nbAhead; ++i)
+        ahead[owners[i]] = nullptr;
+    nbAhead = 0;
+    if (!VN_database.boxes)
+        return;
+
+    VN_Ray rays[vn_mostBundled];
+    for (int i = 0; i < count; ++i) {
+        const int sample = samples[i];
+        if (nearest[sample] < 0)
+            continue;
+        const Hit hit = {
+            key[sample], {weights[0][sample], weights[1][sample], weights[2][sample]}, nearest[sample]};
+        rays[nbAhead] = rayTo(hit, sample);
+        owners[nbAhead++] = sample;
+    }
+    foresight.look(rays, nbAhead);
+    for (int i = 0; i < nbAhead; ++i)
+        ahead[owners[i]] = rays[i].foreseen;
+}
+
 VN_RGBAZO vn_EyeSamples::colour(int sample)
 {
     VN_RGBAZO colour = vn_background();
@@ -166,12 +202,10 @@ VN_RGBAZO vn_EyeSamples::colour(int sample)
     gather(sample);
     for (size_t i = hits.size(); i-- > 0;) { // each over what lies behind it
         const Hit &hit = hits[i];
-        VN_Ray ray = {};
-        ray.direction = {direction[0][sample], direction[1][sample], direction[2][sample]};
-        ray.t = 1 / hit.key;
-        std::copy_n(hit.weights, 3, ray.weights);
-        ray.triangle = triangles[hit.triangle];
+        VN_Ray ray = rayTo(hit, sample);
         ray.depth = int32_t(i + 1);
+        if (hit.triangle == nearest[sample])
+            ray.foreseen = ahead[sample];
         colour = VN_shade(&ray, colour, 1);
     }
     for (const Hit &hit : hits)

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/render/eye_triangle.h"
+#include "core/render/foresight.h"
 #include "core/render/sample.h"
 #include "core/system/vector.h"
 
@@ -20,6 +21,8 @@ class vn_EyeSamples
     void meet(const vn_EyeTriangle &triangle, int first, int last);
     void finish(); // when all triangles have come
 
+    // What is coloured soon after one another should be foreseen together: up to vn_mostBundled samples
+    void foresee(const int *samples, int count);
     VN_RGBAZO colour(int sample);
 
     // Element indexes of the models that the sample coloured last shows, near to far
@@ -40,6 +43,7 @@ class vn_EyeSamples
     void meetOpaque(const vn_EyeTriangle &triangle, int first, int last);
     void meetLayer(const vn_EyeTriangle &triangle, int first, int last);
     void gather(int sample);
+    VN_Ray rayTo(const Hit &hit, int sample) const;
 
     std::vector<float> direction[3], key, weights[3];
     std::vector<int32_t> nearest; // triangle of each sample, -1 none
@@ -47,4 +51,9 @@ class vn_EyeSamples
     std::vector<Layer> layers;
     std::vector<Hit> hits; // of the sample in hand
     std::vector<int32_t> seen;
+
+    vn_Foresight foresight;
+    std::vector<const vn_Foreseen *>
+        ahead; // for the opaque surface of each sample, null unless it is foreseen
+    int owners[vn_mostBundled], nbAhead = 0; // the samples that are
 };

@@ -8,20 +8,22 @@
 
 struct tn;
 struct tree;
+struct vn_Foreseen;
 
 // A ray through the triangles of a frame, in camera space. Eye rays start at the origin and meet what lies on their
 // scanline (sampling.h). Traced rays start on a surface, towards what it reflects, what shows through it, or a light,
 // and meet everything (space_tree.h).
 struct VN_Ray {
     VN_Vector origin, direction;
-    VN_Vector invDirection; // of traced rays
-    float t;                // distance of the hit; before that, of the farthest one that counts
-    float weights[3];       // of the triangle's vertices, once multiplied by its invAxis
-    tn *triangle;           // hit
-    tree *cell;             // of the hit; null when the frame has no cells
-    int32_t tag;            // copied into child rays
-    int32_t depth;          // generation; the n-th surface behind a sample begins with n
-    float pathLength;       // from the eye, only while fade or fog is on
+    VN_Vector invDirection;      // of traced rays
+    float t;                     // distance of the hit; before that, of the farthest one that counts
+    float weights[3];            // of the triangle's vertices, once multiplied by its invAxis
+    tn *triangle;                // hit
+    tree *cell;                  // of the hit; null when the frame has no cells
+    int32_t tag;                 // copied into child rays
+    int32_t depth;               // generation; the n-th surface behind a sample begins with n
+    float pathLength;            // from the eye, only while fade or fog is on
+    const vn_Foreseen *foreseen; // at the hit, where that has been looked up (foresight.h)
 };
 
 // Does the ray hit the triangle, nearer than its t and not nearer than tmin? MIND THE RESULTS: 0 HIT, which goes into

@@ -2,8 +2,11 @@
 
 #include <math.h>
 
+#include <algorithm>
+
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/render/foresight.h"
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
@@ -42,22 +45,56 @@ static VN_RGBAZO lookUpSurroundings(__VN_LclMap &map, const VN_Vector &direction
     return {colour.r * amount, colour.g * amount, colour.b * amount, 1, -100000, -100000};
 }
 
+static bool isReflected(const VN_Ray &ray, const VN_Vector &normal)
+{
+    return ray.depth <= VN_ren.rtdepth && !(dot(normal, ray.direction) >= 0.0001f);
+}
+
+static VN_Vector mirroredDirection(const VN_Ray &ray, const VN_Vector &normal)
+{
+    return vn_unit(ray.direction - 2 * dot(normal, ray.direction) * normal);
+}
+
+bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,
+               const VN_Vector &normal, VN_Ray &mirrored)
+{
+    const __VN_LclMap *map = material.reflectionMap;
+    if (!isReflected(ray, normal) || (map && map->method != VN_T2D_TRACED_REFLECTION))
+        return false;
+    mirrored = childOf(ray, point, mirroredDirection(ray, normal), ray.depth + 1);
+    return true;
+}
+
+// To what the ray hits, where that isn't known yet. Textures may have bent it since it was looked up.
+static bool follow(const VN_Ray &parent, VN_Ray &ray)
+{
+    const vn_Foreseen *known = parent.foreseen;
+    const VN_Vector &d = ray.direction;
+    const bool isKnown = known && known->isMirrored && known->mirrored.direction.x == d.x &&
+                         known->mirrored.direction.y == d.y && known->mirrored.direction.z == d.z;
+    if (!isKnown)
+        return vn_trace(&ray, parent.triangle);
+
+    const VN_Ray &seen = known->mirrored;
+    ray.t = seen.t;
+    std::copy_n(seen.weights, 3, ray.weights);
+    ray.triangle = seen.triangle;
+    ray.foreseen = seen.foreseen;
+    ray.cell = vn_search(ray.origin + ray.t * ray.direction, VN_database.bspRoot);
+    return ray.triangle;
+}
+
 VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector point, VN_Vector normal,
                      VN_RGBAZO behind, int nested)
 {
-    const VN_Vector &d = ray->direction;
-    const float cosine = dot(normal, d);
-    if (ray->depth > VN_ren.rtdepth || nested >= mostNested || cosine >= 0.0001f)
+    if (nested >= mostNested || !isReflected(*ray, normal))
         return vn_background();
 
-    const VN_Vector mirrored = vn_unit(d - 2 * cosine * normal);
+    VN_Ray child;
+    if (vn_mirror(*ray, *material, point, normal, child) && follow(*ray, child))
+        return vn_shade(&child, behind, 0, nested + 1);
     __VN_LclMap *map = material->reflectionMap;
-    if (!map || map->method == VN_T2D_TRACED_REFLECTION) {
-        VN_Ray child = childOf(*ray, point, mirrored, ray->depth + 1);
-        if (vn_trace(&child, ray->triangle))
-            return vn_shade(&child, behind, 0, nested + 1);
-    }
-    return map ? lookUpSurroundings(*map, mirrored) : vn_background();
+    return map ? lookUpSurroundings(*map, mirroredDirection(*ray, normal)) : vn_background();
 }
 
 // After Heckbert: the bent direction from the relative index. Where light can't leave, the surface reflects.

@@ -169,19 +169,54 @@ class Refinement
         }
     }
 
-    VN_RGBAZO refine(int atColumn, int atRow)
+    // Pixels that are refined one after the other are looked at together.
+    static constexpr int mostPixels = 8;
+    void look(const std::pair<int, int> *pixels, int count)
     {
-        column = atColumn;
-        row = atRow;
-        looked = false;
+        const int cells = division.cells;
+        samples.begin(count * division.nbSamples());
+        nbForeseen = 0;
+        for (int i = 0; i < count; ++i) {
+            moveTo(pixels[i], i);
+            for (int r = 0; r <= cells; ++r)
+                for (int c = 0; c <= cells; ++c)
+                    if (const int number = division.sample(c, r); number >= 0)
+                        samples.aim(first + number, float(column) + division.place(c),
+                                    float(row) + division.place(r));
+            // What all samples of the pixel meet: to look for them one by one takes as long.
+            candidates.visit(column, row, [&](const vn_EyeTriangle &triangle) {
+                samples.meet(triangle, first, first + division.nbSamples() - 1);
+            });
+            foresee();
+        }
+        samples.finish();
+        int numbers[vn_mostBundled];
+        for (int i = 0; i < nbForeseen; ++i)
+            numbers[i] = foreseen[i].number;
+        samples.foresee(numbers, nbForeseen);
+    }
+
+    // The i-th of them
+    VN_RGBAZO refine(const std::pair<int, int> &pixel, int i)
+    {
+        moveTo(pixel, i);
         return colour(0, division.cells, 0, division.cells);
     }
 
   private:
+    void moveTo(const std::pair<int, int> &pixel, int i)
+    {
+        column = pixel.first;
+        row = pixel.second;
+        first = i * division.nbSamples();
+    }
+
     // A sample that has its colour, by its place in cells
     struct Entry {
         int32_t column = INT32_MIN, row;
         VN_RGBAZO colour;
+
+        bool isAt(int32_t atColumn, int32_t atRow) const { return column == atColumn && row == atRow; }
     };
 
     // Pixels share the samples on their edges: a whole row with those below, a side with the one to the right.
@@ -216,6 +251,34 @@ class Refinement
         return changed ? mean(c) : middle;
     }
 
+    // The samples that `colour` will ask for first, unless a neighbour has them
+    void foresee()
+    {
+        VN_RGBAZO c[4];
+        readCorners(corners, column, row, c);
+        const VN_RGBAZO middle = mean(c);
+        const int cells = division.cells, half = division.middle(0, cells);
+        for (int i = 0; i < 4; ++i)
+            if (differs(c[i], middle))
+                for (int corner = 0; corner < 4; ++corner)
+                    foresee(i & 1 ? (corner & 1 ? cells : half) : (corner & 1 ? half : 0),
+                            i & 2 ? (corner & 2 ? cells : half) : (corner & 2 ? half : 0));
+    }
+
+    void foresee(int cellColumn, int cellRow)
+    {
+        const int number = division.sample(cellColumn, cellRow);
+        const int placeColumn = column * division.cells + cellColumn,
+                  placeRow = row * division.cells + cellRow;
+        if (number < 0 || nbForeseen == vn_mostBundled ||
+            entryOf(cellColumn, cellRow).isAt(placeColumn, placeRow))
+            return;
+        for (int i = 0; i < nbForeseen; ++i)
+            if (foreseen[i].column == placeColumn && foreseen[i].row == placeRow)
+                return;
+        foreseen[nbForeseen++] = {placeColumn, placeRow, first + number};
+    }
+
     VN_RGBAZO sample(int cellColumn, int cellRow)
     {
         const int cells = division.cells;
@@ -225,27 +288,9 @@ class Refinement
 
         const int placeColumn = column * cells + cellColumn, placeRow = row * cells + cellRow;
         Entry &entry = entryOf(cellColumn, cellRow);
-        if (entry.column != placeColumn || entry.row != placeRow) {
-            if (!looked)
-                look();
-            entry = {placeColumn, placeRow, samples.colour(number)};
-        }
+        if (!entry.isAt(placeColumn, placeRow))
+            entry = {placeColumn, placeRow, samples.colour(first + number)};
         return entry.colour;
-    }
-
-    // What all samples of the pixel meet: to look for them one by one takes as long.
-    void look()
-    {
-        const int cells = division.cells, count = division.nbSamples();
-        samples.begin(count);
-        for (int r = 0; r <= cells; ++r)
-            for (int c = 0; c <= cells; ++c)
-                if (const int number = division.sample(c, r); number >= 0)
-                    samples.aim(number, float(column) + division.place(c), float(row) + division.place(r));
-        candidates.visit(column, row,
-                         [&](const vn_EyeTriangle &triangle) { samples.meet(triangle, 0, count - 1); });
-        samples.finish();
-        looked = true;
     }
 
     const Division division;
@@ -253,10 +298,12 @@ class Refinement
     const vn_SampleRows &corners;
     std::vector<Entry> edges[2], sides[2], inside;
 
-    // The pixel in hand
-    int column, row;
-    bool looked;
+    int column, row, first; // the pixel in hand, and its first sample
     vn_EyeSamples samples;
+    struct {
+        int32_t column, row, number;
+    } foreseen[vn_mostBundled];
+    int nbForeseen = 0;
 };
 
 } // namespace
@@ -282,6 +329,12 @@ void vn_refinePixels(const vn_SliceIndex &slices, const vn_SampleRows &corners, 
 
     candidates.gather(slices);
     Refinement refinement(candidates, corners);
-    for (const auto &[column, row] : coarse)
-        *pixels.at(column, row) = refinement.refine(column, row);
+    for (size_t i = 0; i < coarse.size(); i += Refinement::mostPixels) {
+        const int count = int(std::min<size_t>(Refinement::mostPixels, coarse.size() - i));
+        refinement.look(&coarse[i], count);
+        for (int k = 0; k < count; ++k) {
+            const auto &[column, row] = coarse[i + size_t(k)];
+            *pixels.at(column, row) = refinement.refine({column, row}, k);
+        }
+    }
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <numeric>
 #include <optional>
 #include <string>
 #include <vector>
@@ -183,7 +184,13 @@ class Picture
 
         for (int row = low; row <= high; ++row)
             for (int i = 0; i < width; ++i) {
-                rows.row(row)[i] = samples.colour((row - low) * width + i);
+                const int sample = (row - low) * width + i;
+                if (i % vn_mostBundled == 0) {
+                    int next[vn_mostBundled];
+                    std::iota(next, next + vn_mostBundled, sample);
+                    samples.foresee(next, std::min(vn_mostBundled, width - i));
+                }
+                rows.row(row)[i] = samples.colour(sample);
                 if (VN_ren.dotabs)
                     tags.mark(samples.models(), rows.left + i, row);
             }

@@ -10,6 +10,8 @@
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/render/box_tree.h"
+#include "core/render/foresight.h"
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
@@ -78,15 +80,6 @@ static void applyTextures(vn_Surface &surface, VN_Vector &normal)
 
 // ---- Light
 
-// A hit under the lights
-struct Lit {
-    const vn_Surface &surface;
-    const VN_Ray &ray;
-    bool isBack;      // of the triangle
-    VN_Vector normal; // towards the ray
-    VN_RGBA colour;   // what came together so far
-};
-
 static void add(VN_RGBA &sum, const VN_RGBA &colour, const VN_RGBA &light, float part)
 {
     sum.red += colour.red * light.red * part;
@@ -139,7 +132,7 @@ static float mapShadow(const light &source, const VN_Vector &point)
 
 // A round surface is made of flat triangles. Near the border of its dark side these would shade one another in steps,
 // so the way to a light begins on the round surface: where the planes lie that touch it at the corners.
-static VN_Vector onRoundSurface(const Lit &lit)
+static VN_Vector onRoundSurface(const vn_Lit &lit)
 {
     const vn_Surface &surface = lit.surface;
     if (!(surface.triangle->renderFlags & VN_RENDER_SMOOTH))
@@ -156,17 +149,16 @@ static VN_Vector onRoundSurface(const Lit &lit)
     return point;
 }
 
-// Where the light comes from and what arrives; false: none.
-static bool receive(const light &source, const Lit &lit, VN_Vector &towards, VN_RGBA &arriving)
+bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine)
 {
-    const VN_Vector &point = lit.surface.point;
-    float distance = 100000;
+    auto &[towards, distance, arriving] = shine;
+    distance = 100000;
     if (source.type == VN_LIGHT_INFINITE || source.type == VN_LIGHT_SUN) {
         towards = source.direction;
         if (fabsf(towards.x) < 0.0001f && fabsf(towards.y) < 0.0001f && fabsf(towards.z) < 0.0001f)
             return false;
     } else {
-        towards = source.renPosition - point;
+        towards = source.renPosition - lit.surface.point;
         distance = sqrtf(dot(towards, towards));
         if (distance != 0)
             towards *= 1 / distance;
@@ -188,23 +180,42 @@ static bool receive(const light &source, const Lit &lit, VN_Vector &towards, VN_
         if (cosine < source.innerCos)
             dim(arriving, 1 - (cosine - source.innerCos) / source.cosSpan);
     }
-    if (!VN_ren.doshadow)
-        return true;
-
-    if (source.shadowType == VN_SHADOW_TRACED) {
-        VN_Ray ray = {};
-        ray.origin = onRoundSurface(lit);
-        ray.direction = towards;
-        tree *cell = vn_search(ray.origin, VN_database.bspRoot);
-        ray.cell = cell ? cell : lit.ray.cell; // the round surface may bulge out of the scene's box
-        const VN_RGBA passed = vn_sTrace(&ray, lit.surface.triangle, distance, &source);
-        arriving.red *= passed.red;
-        arriving.green *= passed.green;
-        arriving.blue *= passed.blue;
-    } else if (source.shadowType == VN_SHADOW_MAP || source.shadowType == VN_SHADOW_FILTERED_MAP) {
-        dim(arriving, mapShadow(source, point));
-    }
     return true;
+}
+
+VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine)
+{
+    VN_Ray ray = {};
+    ray.origin = onRoundSurface(lit);
+    ray.direction = shine.towards;
+    ray.t = shine.distance;
+    tree *cell = vn_search(ray.origin, VN_database.bspRoot);
+    ray.cell = cell ? cell : lit.ray.cell; // the round surface may bulge out of the scene's box
+    return ray;
+}
+
+vn_Lit::vn_Lit(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own)
+    : surface(surface), ray(ray), isBack(dot(surface.triangle->normal, ray.direction) > 0.0001f),
+      normal(isBack ? -own : own)
+{
+}
+
+// What stands before a light, by its number, takes its share.
+static void castShadow(const light &source, int number, const vn_Lit &lit, vn_Shine &shine)
+{
+    if (source.shadowType == VN_SHADOW_TRACED) {
+        const vn_Foreseen *foreseen = lit.ray.foreseen;
+        const int known = foreseen && number < vn_Foreseen::mostLights ? foreseen->obstacles[number] : 0;
+        if (known == 1 + VN_CLEAR)
+            return;
+        VN_Ray ray = vn_wayToLight(lit, shine);
+        const VN_RGBA passed = vn_sTrace(&ray, lit.surface.triangle, shine.distance, &source, known);
+        shine.arriving.red *= passed.red;
+        shine.arriving.green *= passed.green;
+        shine.arriving.blue *= passed.blue;
+    } else if (source.shadowType == VN_SHADOW_MAP || source.shadowType == VN_SHADOW_FILTERED_MAP) {
+        dim(shine.arriving, mapShadow(source, lit.surface.point));
+    }
 }
 
 // Highlights make a transparent surface denser.
@@ -214,7 +225,7 @@ static void cover(float &alpha, const VN_RGBA &colour, float part)
         alpha = std::min(1.0f, alpha + (colour.red + colour.green + colour.blue) / 3 * alpha * part);
 }
 
-static void addHighlight(Lit &lit, const VN_Vector &towards, const VN_RGBA &light, float &alpha)
+static void addHighlight(vn_Lit &lit, const VN_Vector &towards, const VN_RGBA &light, float &alpha)
 {
     const float least = 0.0001f;
     const __VN_Material &material = *lit.surface.material;
@@ -246,18 +257,20 @@ static void addHighlight(Lit &lit, const VN_Vector &towards, const VN_RGBA &ligh
     cover(alpha, shine, strength);
 }
 
-static void addLights(Lit &lit, float &alpha)
+static void addLights(vn_Lit &lit, float &alpha)
 {
     const int model = lit.surface.material->shadingModel;
-    for (const light *source = VN_database.lights; source; source = source->next) {
-        VN_Vector towards;
-        VN_RGBA arriving;
+    int number = 0;
+    for (const light *source = VN_database.lights; source; source = source->next, ++number) {
+        vn_Shine shine;
         if (!source->visible || !vn_lightReaches(source, lit.surface.triangle->elemIndex) ||
-            !receive(*source, lit, towards, arriving))
+            !vn_shines(*source, lit, shine))
             continue;
-        add(lit.colour, lit.surface.work.diffuse, arriving, dot(lit.normal, towards));
+        if (VN_ren.doshadow)
+            castShadow(*source, number, lit, shine);
+        add(lit.colour, lit.surface.work.diffuse, shine.arriving, dot(lit.normal, shine.towards));
         if (model == VN_SHADING_PHONG || model == VN_SHADING_BLINN)
-            addHighlight(lit, towards, arriving, alpha);
+            addHighlight(lit, shine.towards, shine.arriving, alpha);
     }
 }
 
@@ -320,7 +333,8 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     if (VN_ren.fade.fadactiv || VN_ren.fog.fogactiv)
         ray->pathLength = eye ? ray->t : ray->pathLength + ray->t;
 
-    vn_Surface surface(*ray);
+    const vn_Foreseen *foreseen = ray->foreseen;
+    vn_Surface surface = foreseen ? foreseen->surface : vn_Surface(*ray);
     const __VN_Material &material = *surface.material;
     const uint32_t flags = surface.triangle->renderFlags;
 
@@ -330,7 +344,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     if (eye && VN_database.bspRoot)
         ray->cell = vn_search(surface.point, VN_database.bspRoot);
 
-    VN_Vector normal = vn_surfaceNormal(surface, flags & VN_RENDER_SMOOTH);
+    VN_Vector normal = foreseen ? foreseen->normal : vn_surfaceNormal(surface, flags & VN_RENDER_SMOOTH);
     const bool textured = flags & VN_RENDER_TEXTURED && VN_ren.dotxt;
     VN_MatSample &work = surface.work;
     if (textured) {
@@ -346,8 +360,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     if (textured)
         applyTextures(surface, normal);
 
-    const bool isBack = dot(surface.triangle->normal, ray->direction) > 0.0001f;
-    Lit lit = {surface, *ray, isBack, isBack ? -normal : normal, {}};
+    vn_Lit lit(surface, *ray, normal);
 
     float opacity = 1;
     if (flags & VN_RENDER_SEE_THROUGH) {

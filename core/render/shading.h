@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/render/ray.h"
+#include "core/render/surface.h"
 
 // How the colour of a hit is made up; VN_shade is the way in.
 
@@ -20,3 +21,33 @@ VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float ind
 void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour);
 
 VN_RGBAZO vn_background();
+
+// ---- Rays that surfaces send out
+
+// A ray's hit under the lights
+struct vn_Lit {
+    const vn_Surface &surface;
+    const VN_Ray &ray;
+    bool isBack;         // of the triangle
+    VN_Vector normal;    // towards the ray
+    VN_RGBA colour = {}; // what came together so far
+
+    vn_Lit(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own);
+};
+
+// Where a light stands, and what arrives from it
+struct vn_Shine {
+    VN_Vector towards;
+    float distance;
+    VN_RGBA arriving;
+};
+
+// As long as nothing is between; false: none arrives
+bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine);
+
+// The ray that looks for what is between
+VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine);
+
+// The ray that a surface reflects. False when it sends none, or only to a picture of the surroundings
+bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,
+               const VN_Vector &normal, VN_Ray &mirrored);

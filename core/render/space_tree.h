@@ -48,6 +48,9 @@ struct tree {
 // something is visible. Sets `boxes`, and where cells are needed `bspRoot`
 void vn_fileTracedTriangles();
 
+// A ray doesn't meet the surface that it leaves, nor one that lies on it
+constexpr float vn_rayMargin = 0.0001f;
+
 // The nearest hit of a ray that leaves the triangle `from`: 1, and it is in the ray; 0: the ray leaves the scene. Goes
 // from cell to cell when there are no boxes; the ray's cell must be set then
 int vn_trace(VN_Ray *ray, tn *from);

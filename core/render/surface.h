@@ -59,8 +59,8 @@ void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface);
 // ---- Rays
 
 // How much of a light's red, green and blue reaches the ray's origin from that distance. The ray leaves `from` with unit
-// direction; its cell is that of the origin
-VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source);
+// direction; its cell is that of the origin. known: 1 + vn_Obstacle when that has been looked up
+VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known = 0);
 
 // The entry of a table of powers for a cosine
 inline float vn_power(const VN_PowEntry (&table)[200], float cosine)

@@ -308,7 +308,8 @@ bool mendSeams(PairMaker *maker)
 
 bool makePairs(PairMaker *maker)
 {
-    if (std::all_of(maker->looks.begin(), maker->looks.end(), [](const Look &look) { return look.empty(); })) {
+    if (std::all_of(maker->looks.begin(), maker->looks.end(),
+                    [](const Look &look) { return look.empty(); })) {
         takePairsAway(maker->model);
         return true;
     }

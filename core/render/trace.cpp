@@ -18,9 +18,6 @@
 #include "core/render/surface.h"
 #include "core/system/vector_operators.h"
 
-// A ray doesn't meet the surface that it leaves, nor one that lies on it.
-constexpr float margin = 0.0001f;
-
 // What an unlit model hides goes by cells; statistics count them.
 static bool needsCells()
 {
@@ -82,7 +79,7 @@ static int traceCells(VN_Ray &ray, tn *from)
         walk.look();
         for (const struct link *link = ray.cell->links; link; link = link->next)
             if (!(link->triangle->renderFlags & (VN_RENDER_HIDDEN_FROM_RAYS | VN_RENDER_DEGENERATE)))
-                VN_Intersect(&ray, link->triangle, from, margin);
+                VN_Intersect(&ray, link->triangle, from, vn_rayMargin);
         if (ray.t < walk.exit)
             return 1;
     } while (walk.goOn());
@@ -95,7 +92,7 @@ int vn_trace(VN_Ray *ray, tn *from)
         return traceCells(*ray, from);
 
     ray->t = FLT_MAX;
-    if (!vn_boxTreeTrace(VN_database.boxes, ray, from, margin))
+    if (!vn_boxTreeTrace(VN_database.boxes, ray, from, vn_rayMargin))
         return 0;
     ray->cell = vn_search(ray->origin + ray->t * ray->direction, VN_database.bspRoot);
     return 1;
@@ -167,7 +164,8 @@ class Obstacles
                 return false;
         }
         last = ray.triangle;
-        skip(std::max(ray.t + margin, nextafterf(ray.t, FLT_MAX))); // far away the margin is lost in rounding
+        skip(std::max(ray.t + vn_rayMargin,
+                      nextafterf(ray.t, FLT_MAX))); // far away the margin is lost in rounding
         return true;
     }
 
@@ -176,7 +174,7 @@ class Obstacles
   private:
     VN_Ray &ray;
     const tn *last;
-    float beyond = margin;
+    float beyond = vn_rayMargin;
 };
 
 static bool isOpaque(const tn &triangle)
@@ -229,7 +227,7 @@ static VN_RGBA traceByCells(VN_Ray &ray, const tn *from, float distance, const l
     CellWalk walk(ray);
     do {
         walk.look();
-        obstacles.skip(walk.entry - margin);
+        obstacles.skip(walk.entry - vn_rayMargin);
         const float end = std::min(walk.exit, distance);
         while (!passage.blocked && obstacles.next(end, ray.cell->links) && passage.through(ray)) {
         }
@@ -237,12 +235,13 @@ static VN_RGBA traceByCells(VN_Ray &ray, const tn *from, float distance, const l
     return passage.light();
 }
 
-VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source)
+VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known)
 {
     const vn_BoxTree *boxes = VN_database.boxes;
     if (boxes) { // most points are lit, or in plain shadow
         ray->t = distance;
-        const vn_Obstacle found = vn_boxTreeObstacle(boxes, ray, from, margin);
+        const vn_Obstacle found =
+            known ? vn_Obstacle(known - 1) : vn_boxTreeObstacle(boxes, ray, from, vn_rayMargin);
         if (found == VN_CLEAR)
             return {1, 1, 1, 1};
         if (found == VN_OPAQUE && !source->selective)

@@ -4,8 +4,10 @@
 
 #include <random>
 
+#include "core/render/box_tree.h"
 #include "core/render/ray.h"
 #include "core/render/rencontrol.h"
+#include "core/render/render_flags.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/frame.h"
 
@@ -81,6 +83,53 @@ TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
     if (extent.walkable) {
         EXPECT_GE(walked, hits - hits / 50);
     }
+}
+
+TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
+{
+    const auto &[extent, count] = GetParam();
+    Frame frame;
+    __VN_Material &wall = frame.material(VN_SHADING_CONSTANT), &glass = frame.material(VN_SHADING_CONSTANT);
+    glass.renderFlags |= VN_RENDER_TRANSPARENT;
+    std::mt19937 random(2);
+    std::uniform_real_distribution<float> part(-1, 1);
+    const auto inside = [&](float scale) {
+        return VN_Vector{part(random) * extent.size.x * scale, part(random) * extent.size.y * scale,
+                         part(random) * extent.size.z * scale};
+    };
+    for (int i = 0; i < count; ++i) {
+        const VN_Vector corner = inside(1);
+        frame.triangle(corner, corner + inside(extent.triangle), corner + inside(extent.triangle),
+                       i % 3 ? glass : wall);
+    }
+    frame.prepare();
+
+    int found[3] = {};
+    for (const int size : {1, 7, vn_mostBundled, vn_mostBundled}) {
+        VN_Ray rays[vn_mostBundled], alone[vn_mostBundled];
+        const tn *from[vn_mostBundled];
+        for (int i = 0; i < size; ++i) {
+            const VN_Vector origin = inside(1);
+            rays[i] = rayFrom(origin, inside(1) - origin);
+            rays[i].t = 1e30f;
+            alone[i] = rays[i];
+            from[i] = i % 2 ? &frame.triangles[size_t(i) % frame.triangles.size()] : nullptr;
+        }
+        vn_Obstacle obstacles[vn_mostBundled];
+        vn_boxTreeObstacleBundle(VN_database.boxes, rays, from, size, vn_rayMargin, obstacles);
+        int hits[vn_mostBundled];
+        vn_boxTreeTraceBundle(VN_database.boxes, rays, from, size, vn_rayMargin, hits);
+        for (int i = 0; i < size; ++i) {
+            ASSERT_EQ(vn_boxTreeObstacle(VN_database.boxes, &alone[i], from[i], vn_rayMargin), obstacles[i]);
+            ASSERT_EQ(vn_boxTreeTrace(VN_database.boxes, &alone[i], from[i], vn_rayMargin), hits[i]);
+            ASSERT_EQ(alone[i].triangle, rays[i].triangle);
+            ASSERT_EQ(alone[i].t, rays[i].t);
+            ASSERT_EQ(alone[i].weights[2], rays[i].weights[2]);
+            ++found[obstacles[i]];
+        }
+    }
+    EXPECT_GT(found[VN_CLEAR], 0);
+    EXPECT_GT(found[VN_OPAQUE], 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(Scenes, TracedRays,

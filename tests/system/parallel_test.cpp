@@ -3,6 +3,7 @@
 #include <atomic>
 #include <numeric>
 #include <stdexcept>
+#include <thread>
 #include <vector>
 
 #include "core/system/parallel.h"
@@ -36,6 +37,27 @@ TEST(Parallel, WorkSeesTheCallersSceneAlsoWhenNested)
 
     EXPECT_EQ(right, 256);
     *VN_procData = before;
+}
+
+TEST(Parallel, KeptThreadsServeOneCallAfterTheOtherAndSeveralCallers)
+{
+    std::atomic<int64_t> sum = 0;
+    const auto callOften = [&] {
+        const VN_KeepThreads threads;
+        for (int i = 0; i < 200; ++i)
+            VN_parallelFor(16, 1, [&](int64_t first, int64_t) { sum += first; });
+    };
+    {
+        const std::jthread other(callOften), third(callOften);
+        callOften();
+    }
+    EXPECT_EQ(sum, 3 * 200 * 120);
+
+    const VN_KeepThreads threads;
+    EXPECT_THROW(VN_parallelFor(64, 1, [](int64_t, int64_t) { throw std::runtime_error("each"); }),
+                 std::runtime_error);
+    VN_parallelFor(16, 1, [&](int64_t first, int64_t) { sum -= first; });
+    EXPECT_EQ(sum, 3 * 200 * 120 - 120);
 }
 
 TEST(Parallel, WhatTheWorkThrowsArrivesAtTheCaller)
