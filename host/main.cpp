@@ -74,29 +74,32 @@ std::unique_ptr<DK_Tool> loadTool(DevKit &kit)
     return tool;
 }
 
-void openScene(DK_Tool &tool, const Job &job)
+// Answers the scene's name.
+std::string openScene(DK_Tool &tool, const Job &job)
 {
     if (!job.project.empty()) {
         const ProjectScene chosen = loadProject(tool, job.project);
-        findScene(chosen.database, chosen.scene);
-        return;
+        return sceneName(findScene(chosen.database, chosen.scene));
     }
 
+    const std::string file = findScene(job.database, job.scene);
     tool.set("_dbPath", job.database.c_str());
-    tool.set("_fullScnName", findScene(job.database, job.scene).c_str());
+    tool.set("_fullScnName", file.c_str());
     if (!tool.open())
         throw Failure("The scene " + job.scene + " can't be loaded.");
     tool.set("_renderMethod", "4");
+
+    return sceneName(file);
 }
 
 void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
 {
     for (const auto &[name, file] : inputs) {
+        if (!tool.set("input", name.c_str()))
+            throw Failure("The scene has no texture " + name + ".");
         unsigned leg = 0;
-        while (leg < tool.numLegs() && tool.legName(leg) != name)
+        while (tool.legName(leg) != name)
             leg++;
-        if (leg == tool.numLegs())
-            throw Failure("The scene has no texture " + name + " that takes a picture.");
         if (!DK_Image().read(file.c_str()))
             throw Failure("The picture " + file + " can't be read.");
 
@@ -232,13 +235,13 @@ void run(const Job &job)
     std::unique_ptr<DK_Tool> tool;
     try {
         tool = loadTool(kit);
-        openScene(*tool, job);
+        const std::string scene = openScene(*tool, job);
         for (const auto &[name, value] : job.settings)
             if (!tool->set(name.c_str(), value.c_str()))
                 throw Failure("The tool has no setting " + name + " that can be " + value + ".", true);
         connectInputs(*tool, job.inputs);
 
-        const std::string output = prepareOutput(job.output, job.scene.empty() ? "frame" : job.scene);
+        const std::string output = prepareOutput(job.output, scene);
         renderFrames(*tool, job, output, messages);
         if (!job.saveAs.empty())
             saveProject(*tool, job.saveAs);

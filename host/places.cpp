@@ -3,7 +3,10 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
+#include <fstream>
+#include <set>
 #include <vector>
 
 #include "host/job.h"
@@ -34,11 +37,24 @@ std::string findResources()
 }
 
 // shot.2-0.dsc is version 2 of the scene shot.
-static bool isVersionOf(const std::string &file, const std::string &name)
+std::string sceneName(const std::string &file)
 {
-    return file == name || file == name + ".dsc" ||
-           (file.starts_with(name + ".") && file.ends_with(".dsc") &&
-            file.find_first_not_of("0123456789-", name.size() + 1) == file.size() - 4);
+    const std::string name = file.ends_with(".dsc") ? file.substr(0, file.size() - 4) : file;
+    const size_t version = name.rfind('.');
+    const bool isVersion = version != std::string::npos && version + 1 < name.size() &&
+                           name.find_first_not_of("0123456789-", version + 1) == std::string::npos;
+    return isVersion ? name.substr(0, version) : name;
+}
+
+// What the system can't read to the end it would render as far as it goes.
+static void checkDescription(const fs::path &path)
+{
+    std::ifstream file(path, std::ios::binary);
+    if (!file)
+        throw Failure("The scene file " + path.string() + " can't be read: " + strerror(errno) + ".");
+    const std::string text{std::istreambuf_iterator<char>(file), {}};
+    if (!text.starts_with("SDSC") || text.find("EndOfENVIRONMENT") == std::string::npos)
+        throw Failure("The scene file " + path.string() + " is damaged.");
 }
 
 std::string findScene(const std::string &database, const std::string &name)
@@ -48,23 +64,30 @@ std::string findScene(const std::string &database, const std::string &name)
         throw Failure("There is no scene database in " + database + ".");
 
     std::vector<std::string> versions;
-    std::string others;
+    std::set<std::string> others;
     for (const fs::directory_entry &entry : fs::directory_iterator(folder)) {
         const std::string file = entry.path().filename();
-        if (isVersionOf(file, name))
+        if (!file.ends_with(".dsc"))
+            continue;
+        if (name == file || name + ".dsc" == file || name == sceneName(file))
             versions.push_back(file);
-        else if (file.ends_with(".dsc"))
-            others += (others.empty() ? " It has " : ", ") + file.substr(0, file.size() - 4);
+        else
+            others.insert(sceneName(file));
     }
-    if (versions.empty())
-        throw Failure("There is no scene " + name + " in " + database + "." + others +
-                      (others.empty() ? "" : "."));
+    if (versions.empty()) {
+        std::string sentence = "There is no scene " + name + " in " + database + ".";
+        for (const std::string &other : others)
+            sentence += (&other == &*others.begin() ? " It has " : ", ") + other;
+        throw Failure(others.empty() ? sentence : sentence + ".");
+    }
 
     // Longer numbers are higher.
-    return *std::max_element(versions.begin(), versions.end(),
-                             [](const std::string &a, const std::string &b) {
-                                 return std::pair(a.size(), a) < std::pair(b.size(), b);
-                             });
+    const std::string latest =
+        *std::max_element(versions.begin(), versions.end(), [](const std::string &a, const std::string &b) {
+            return std::pair(a.size(), a) < std::pair(b.size(), b);
+        });
+    checkDescription(folder / latest);
+    return latest;
 }
 
 std::string prepareOutput(const std::string &chosen, const std::string &name)

@@ -9,6 +9,7 @@ std::string findResources(); // the folder with the system's resource files: tha
 
 // The file of a scene in its database; of several versions the latest. `name` may leave out version and suffix.
 std::string findScene(const std::string &database, const std::string &name);
+std::string sceneName(const std::string &file); // without version and suffix
 
 // What the names of the pictures begin with: as chosen, or the name given in a chosen folder. Makes the folder.
 std::string prepareOutput(const std::string &chosen, const std::string &name);

@@ -1,8 +1,10 @@
 #include "plugin/lumacast.h"
 
 #include <stdlib.h>
+#include <string.h>
 #include <unistd.h>
 
+#include "core/ui/status.h"
 #include "platform/hostkit/message.h"
 #include "plugin/settings_text.h"
 
@@ -66,6 +68,7 @@ int Lumacast::QuillonInit()
         _rsrcPath = path;
     }
 
+    VN_tellsProgress = 0; // the host does
     return QLN_InitInternal(_rsrcPath.c_str(), 1, "SDKv1.70.2") == 0;
 }
 
@@ -127,10 +130,12 @@ void Lumacast::read(FILE *project)
 
 int Lumacast::set(const char *setting, const char *value)
 {
-    if (std::string(setting) == "_rsrcPath") {
+    if (strcmp(setting, "_rsrcPath") == 0) {
         _rsrcPath = value;
         return 1;
     }
+    if (strcmp(setting, "input") == 0)
+        return _textures.AddInput(value);
 
     return changeSetting(*this, setting, value);
 }

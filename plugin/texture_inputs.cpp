@@ -66,13 +66,17 @@ void LumacastTex::CreateMissingLegs()
         _tool->createLeg(GetTexName(_assoc[leg].index).value_or("texture").c_str(), DK_LEG_PICTURE, 0, 0);
 }
 
+bool LumacastTex::HasInput(int texture) const
+{
+    return std::any_of(_assoc.begin(), _assoc.begin() + _numTextureLegs,
+                       [=](const TexAssoc &input) { return input.index == texture; });
+}
+
 int LumacastTex::CreateLegForTexElemIndex(int texture)
 {
     const auto used = _assoc.begin() + _numTextureLegs;
-    const bool exists =
-        std::any_of(_assoc.begin(), used, [=](auto &input) { return input.index == texture; });
     const auto picture = GetTexPicName(texture);
-    if (exists || used == _assoc.end() || !GetTexName(texture) || !picture)
+    if (HasInput(texture) || used == _assoc.end() || !GetTexName(texture) || !picture)
         return 0;
 
     *used = {texture, *picture};
@@ -80,6 +84,14 @@ int LumacastTex::CreateLegForTexElemIndex(int texture)
     CreateMissingLegs();
 
     return 1;
+}
+
+int LumacastTex::AddInput(const std::string &name)
+{
+    for (int texture = 0; isTexture(texture); texture++)
+        if (GetTexName(texture) == name)
+            return HasInput(texture) || CreateLegForTexElemIndex(texture);
+    return 0;
 }
 
 // Indexes may come from a project of another state of the scene.

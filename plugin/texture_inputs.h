@@ -32,7 +32,8 @@ class LumacastTex
     void init(Lumacast *tool); // for the tool's scene, which is loaded
     int GetTextures();
     int CreateLegForTexElemIndex(int texture);
-    void CreateMissingLegs(); // after inputs were read or copied
+    int AddInput(const std::string &name); // for the texture of that name, if it has none; 0: no such texture
+    void CreateMissingLegs();              // after inputs were read or copied
     std::optional<std::string> GetTexName(int texture) const;
     std::optional<std::string> GetTexPicName(int texture) const;
     void SetTexPicName(int texture, const std::string &name);
@@ -52,6 +53,7 @@ class LumacastTex
 
   private:
     bool isTexture(int texture) const;
+    bool HasInput(int texture) const;
     void UseHostPicture(int leg, float time);
     std::string PictureStem(int texture) const;
 

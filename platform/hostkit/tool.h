@@ -45,9 +45,9 @@ class DK_Tool
     virtual void read(FILE *project);
     virtual void getFrameRange(int &start, int &end) const;
 
-    // For a host without panels: what the user does there first.
-    virtual int set(const char *setting,
-                    const char *value); // by the name that `write` gives it; 0: none such
+    // For a host without panels: what the user does there first. Settings have the names that `write` gives them;
+    // "input" makes a leg for what the value names, if it has none. 0: none such
+    virtual int set(const char *setting, const char *value);
     virtual int open(); // loads what the settings name and takes its own settings over; 0: not all of it
 
     // ---- Inputs, called legs, in the order in which the tool made them ----
