@@ -51,8 +51,8 @@ bool parseNumbers(const std::string &text, char between, int &first, int &second
 void setFrames(Job &job, const std::string &value)
 {
     int first = 1, last = 0;
-    if (value != "none" && (!parseNumbers(value, '-', first, last) || last < first ||
-                            first < INT16_MIN || last > INT16_MAX))
+    if (value != "none" &&
+        (!parseNumbers(value, '-', first, last) || last < first || first < INT16_MIN || last > INT16_MAX))
         refuse("--frames takes a frame like 12 or a range like 1-48, not \"" + value + "\".");
     job.frames = {first, last};
 }

@@ -422,6 +422,7 @@ int main(int count, char **arguments)
     try {
         const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
         fs::create_directories(folder.parent_path());
+        VN_tellsProgress = 0; // the names of the scenes will do
         check(QLN_Init(findResources().c_str(), 0), "starting");
         VN_uniqueNameFlag = 0; // the names of a scene are all different
         const int database = openDatabase(folder);

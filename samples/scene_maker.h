@@ -24,6 +24,7 @@
 #include "core/picture/picture.h"
 #include "core/render/rencontrol.h"
 #include "core/system/text.h"
+#include "core/ui/status.h"
 #include "samples/shapes.h"
 #include "sceneapi/database.h"
 #include "sceneapi/scene.h"

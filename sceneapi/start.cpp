@@ -39,7 +39,6 @@ static void startSettings()
     VN_animationInfoInit();
     VN_matterInit();
     VN_cusInit();
-    VN_colorInit();
 }
 
 static void readIcons(const std::string &resources)
@@ -57,13 +56,13 @@ static bool startCore(const char *resources, int loadDatabases)
 
     VN_historySetActive(0);
     VN_standaloneRenderer = 1;
+    VN_schematicNoRefresh(1); // nobody sees it
     if (!VN_initDictionaries(resources, 1, loadDatabases))
         return false;
 
     startGrafLists();
     startSettings();
     readIcons(resources);
-    VN_metaballInit();
     VN_initParticle();
     VN_initWave();
     VN_duplicationInfoInit(1);

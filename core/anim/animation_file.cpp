@@ -196,7 +196,8 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
         nameFile(dict, file, names ? names->prefix : nullptr, names ? names->name : nullptr, relid);
         file->grafNode = VN_graflistAddData(vn_currentGrafList(), anim, VN_GRAF_ANIMATION, 0);
         VN_elemdictAddRelation(dict, &VN_RD, owner->index, added, relid, 1, 0);
-        VN_schematicHierOperation(nullptr, dict, elem, chapter, 20);
+        if (!vn_schematicNoRefreshFlag)
+            VN_schematicHierOperation(nullptr, dict, elem, chapter, 20);
     }
 
     if (index)

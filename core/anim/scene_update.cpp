@@ -106,12 +106,12 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     const Evaluating evaluating(VN_glbAnim.envOptim);
     const RunningList running(list);
 
-    if (!VN_glbAnim.customLock)
+    if (!VN_glbAnim.customLock && vn_cusHasInstances())
         VN_cusPreSceneTransfer();
     if (list)
         runNodes(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);
-    if (!VN_glbAnim.customLock)
+    if (!VN_glbAnim.customLock && vn_cusHasInstances())
         VN_cusSceneUpdate(time);
 
     if (VN_glbAnim.highlightKey)

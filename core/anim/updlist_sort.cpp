@@ -12,6 +12,7 @@
 #include "core/database/growing_array.h"
 #include "core/database/reldict.h"
 #include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_effect.h"
 #include "core/system/process.h"
 
 static constexpr int WITH_SENTINEL = 4; // in VN_viewerUpdOpt
@@ -318,7 +319,8 @@ static void finish(VN_UpdList *list, int walkOnly)
 {
     if (!walkOnly)
         list->dirty = 0;
-    VN_cusResortUpdList(list);
+    if (vn_cusGetNbPostDefFX() > 0)
+        VN_cusResortUpdList(list);
     vn_updlistDropIndex(list);
 }
 

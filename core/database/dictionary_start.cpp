@@ -29,7 +29,7 @@ static void loadDatabases(const char *resourceDir, int readAll)
 {
     VN_databaseDirectoryLoad(&VN_dbdir, resourceDir, readAll);
     VN_pDbiin = VN_pDbiout = VN_dbSetCurrentDatabase(&VN_dbdir);
-    if (!VN_pDbiin && VN_standaloneRenderer)
+    if (!VN_pDbiin && VN_standaloneRenderer && VN_dbdir.count > 0)
         fprintf(stderr, "ERROR: No valid Database where the scene could be found\n");
 }
 

@@ -135,7 +135,8 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
         elem->schemX = down ? 0 : 3.5f;
         elem->schemY = down ? -2.0f : 0;
     }
-    VN_schemComputeHierarchiesBBox(dict, 0);
+    if (!vn_schematicNoRefreshFlag)
+        VN_schemComputeHierarchiesBBox(dict, 0);
 }
 
 void VN_edAddLight(__VN_GrafNode *node, __VN_GrafNode *interest, int)

@@ -8,6 +8,7 @@
 #include "core/database/reldict.h"
 #include "core/deform/wave.h"
 #include "core/editors/schematic.h"
+#include "core/graphic/graflist.h"
 
 static const int modelMaterial = 300;
 static const int modelTexture2D = 400, modelTexture3D = 500;
@@ -51,7 +52,8 @@ static void relax(int source, int dest, int id)
 // The schematic shows the new link.
 static void showLink(__VN_Elem *elem, VN_ChapKind kind)
 {
-    VN_schematicHierOperation(nullptr, vn_elemdictCurrent(), elem, VN_cid.id[kind], relayout);
+    if (!vn_schematicNoRefreshFlag)
+        VN_schematicHierOperation(nullptr, vn_elemdictCurrent(), elem, VN_cid.id[kind], relayout);
 }
 
 // A material is shown below the first model that wears it, or alone.

@@ -95,6 +95,7 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
     }
 
     const bool keepLoaded = anyLoaded || !anyInMemory;
+    const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
     for (int i = 0; i < cameras.nbElems; ++i) {
         __VN_Elem *elem = cameras.elems[i];
@@ -104,7 +105,7 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
             VN_edRemoveElemAnim(dict, VN_cid.id[VN_CHAP_CAMERAS], elem, i, 1);
         removeElement(dict, VN_CHAP_CAMERAS, i);
     }
-    VN_schematicNoRefresh(0);
+    VN_schematicNoRefresh(noRefresh);
 }
 
 int VN_edCheckStructureKey(VN_ElemDict *dict)

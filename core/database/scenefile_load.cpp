@@ -53,6 +53,14 @@ static void forEachNew(VN_ElemDict *dict, int chapter, Visit visit)
     }
 }
 
+static bool anyNew(VN_ElemDict *dict, VN_ChapKind kind, bool (*isMeant)(const __VN_Elem *) = nullptr)
+{
+    bool found = false;
+    forEachNew(dict, VN_cid.id[kind],
+               [&](const __VN_Elem *elem) { found = found || !isMeant || isMeant(elem); });
+    return found;
+}
+
 // --- the description
 
 // Reading one changes the scene, so a name that was mistyped must be known before.
@@ -191,12 +199,19 @@ static void linkObjects(VN_ElemDict *dict)
                 vn_scnRelationsFromElemDict(dict, &VN_RD, VN_cid.id[link.chapter], link.group, id);
 }
 
+static bool isDynamic(const __VN_Elem *elem)
+{
+    const auto *model = static_cast<__VN_Model *>(elem->data);
+    return model && (model->chnVars || model->phyProps || model->consList);
+}
+
 static void reconnect(VN_ElemDict *dict, int wholeScene)
 {
     VN_shapeCleanAll(dict);
     vn_edUpdateClusterPointers(dict);
     vn_edUpdateWeightFcvNames(dict);
-    VN_expressionsRegenerate(dict);
+    if (anyNew(dict, VN_CHAP_EXPRESSIONS))
+        VN_expressionsRegenerate(dict);
     if (wholeScene) {
         VN_envelopRelationSet(dict);
         linkObjects(dict);
@@ -212,7 +227,8 @@ static void reconnect(VN_ElemDict *dict, int wholeScene)
     vn_edUpdateUdfPointers(dict, wholeScene);
     VN_elemdictRemoveAllSubScenes(dict);
     VN_elemdictRemoveAllInvalidElems(dict);
-    VN_dynamicChainsUpdate();
+    if (anyNew(dict, VN_CHAP_MODELS, isDynamic))
+        VN_dynamicChainsUpdate();
     if (wholeScene)
         vn_edUpdateRootModelSRT(dict);
 
@@ -222,15 +238,6 @@ static void reconnect(VN_ElemDict *dict, int wholeScene)
 }
 
 // --- custom effects
-
-static bool anyEffectLoaded()
-{
-    for (const __VN_CustomStatus *module :
-         {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
-        if (module->sceneEffects && module->sceneEffects->next)
-            return true;
-    return false;
-}
 
 static bool isIcon(const __VN_Elem *elem)
 {
@@ -259,7 +266,7 @@ static void moveBehind(VN_RelList *list, const void *data, int icon)
 // order in which they were saved.
 static void restoreEffectOrder(VN_ElemDict *dict)
 {
-    if (!anyEffectLoaded())
+    if (!vn_cusHasInstances())
         return;
 
     forEachNew(dict, VN_cid.id[VN_CHAP_MODELS], [=](const __VN_Elem *icon) {
@@ -281,22 +288,26 @@ static void restoreEffectOrder(VN_ElemDict *dict)
 static void updateEditors(VN_ElemDict *dict, int wholeScene)
 {
     if (wholeScene) {
-        VN_cusRestoreCustomEffects(dict);
+        if (anyNew(dict, VN_CHAP_MODELS, isIcon))
+            VN_cusRestoreCustomEffects(dict);
         restoreEffectOrder(dict);
         VN_glbSchem.loading = 1;
-        VN_nselectionUpdate(dict);
+        if (anyNew(dict, VN_CHAP_NSELECTIONS))
+            VN_nselectionUpdate(dict);
         VN_glbSchem.loading = 0;
     }
     if (!VN_standaloneRenderer) {
         VN_schemProcessAllNewElems(dict, !wholeScene || VN_cusReadingAnimModel());
         VN_schemComputeHierarchiesBBox(dict, 0);
     }
-    VN_chnUpdateItems(1);
+    if (VN_chnGetChannelSetup())
+        VN_chnUpdateItems(1);
     if (!VN_standaloneRenderer && wholeScene)
         VN_sprdRemoveExtraSetups(dict);
 
     VN_dbCheckDuplicateNames(dict);
-    VN_chnSetupMerge();
+    if (vn_chnPrevSetup)
+        VN_chnSetupMerge();
     VN_globalMapListBuild();
     if (!VN_standaloneRenderer) {
         if (wholeScene)

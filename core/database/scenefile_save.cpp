@@ -145,6 +145,12 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     return 1;
 }
 
+static void tellEffects(VN_CusCallState state)
+{
+    if (vn_cusHasInstances())
+        VN_cusSceneSave(state);
+}
+
 int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnly, const char *oldName,
                    int noNameCheck)
 {
@@ -154,7 +160,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
     int saved;
     {
         const HybridIcons hybrids(dict);
-        VN_cusSceneSave(VN_CUS_STATE_PRE_SAVE);
+        tellEffects(VN_CUS_STATE_PRE_SAVE);
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
         const KeptFileNames names(backup ? dict : nullptr);
         VN_edGetElementsGrafNodeInfo(dict);
@@ -168,7 +174,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         if (hybrids.any() && !backup)
             VN_statusDisplayMessage("Hybrid F/X are not saved with the scene.\n", 2);
     }
-    VN_cusSceneSave(VN_CUS_STATE_POST_SAVE);
+    tellEffects(VN_CUS_STATE_POST_SAVE);
 
     return saved;
 }

@@ -3,7 +3,13 @@
 #include <initializer_list>
 #include <stdlib.h>
 
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/deform/point_remap.h"
+#include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 
@@ -129,5 +135,57 @@ void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumb
             if (list->model == envelope)
                 renumber(&list->verts, numbers);
         VN_envelopRenum(envelope, joint->son, numbers, 1);
+    }
+}
+
+// ---- What a model is in an envelope
+
+int VN_envelopLevel(__VN_Model *model)
+{
+    return model && model->envInfo ? model->envInfo->level : -1;
+}
+
+static bool deforms(const __VN_Model *model)
+{
+    return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
+           model->envRole == VN_ENV_FLEXIBLE;
+}
+
+static constexpr int toItself = 207;
+
+int VN_envelopActive(__VN_Model *model)
+{
+    int index = -1;
+    __VN_Elem *elem = model && deforms(model) ? VN_edGetElemFromModel(model, &index) : nullptr;
+    if (!elem)
+        return 0;
+
+    const VN_ARelation *rel =
+        VN_elemdictGetRelationFromIds(vn_currentDict(), elem, toItself, VN_cid.id[VN_CHAP_MODELS], index, -1);
+    return rel ? rel->active : 0;
+}
+
+int VN_mainGlobEnv(__VN_Model *model)
+{
+    if (!model || (model->envRole != VN_ENV_GLOBAL && model->envRole != VN_ENV_RIGID))
+        return 0;
+
+    for (__VN_Model *son = model->son; son; son = son->brother)
+        if (VN_envelopLevel(son) == 0 &&
+            (son->envRole == VN_ENV_ROOT_CHAIN || son->envRole == VN_ENV_ROOT_GLOBAL))
+            return 1;
+    return 0;
+}
+
+void VN_envelopRelationSet(VN_ElemDict *dict)
+{
+    const int chapter = VN_cid.id[VN_CHAP_MODELS];
+    const VN_ElemList &models = dict->chapters[chapter];
+    for (int i = 0; i < models.nbElems; ++i) {
+        __VN_Elem *elem = models.elems[i];
+        const auto *model = static_cast<__VN_Model *>(elem->data);
+        if (elem->deleteState == 0 && elem->isNew == 1 && model && deforms(model) &&
+            !VN_elemdictGetRelationFromIds(dict, elem, toItself, chapter, i, -1))
+            VN_elemdictAddRelation(dict, &VN_RD, i, i, toItself, 1, -1);
     }
 }

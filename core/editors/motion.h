@@ -17,7 +17,8 @@ void VN_scnmodStatus();                  // help of the mode
 void VN_motionRefreshMulti();            // panel buttons; handed to VN_setSingleSelection and its like
 void VN_motionDirectionFlagSet(int on);  // as VN_actorDirectionFlagSet
 void VN_setInterpDot(__VN_Model *model); // check marks of shape and cluster interpolation; null clears
-void VN_sceneFileReset();                // forgets the scene file's name
+extern char *VN_sceneFile;               // owned name of the scene that was loaded last, or null
+void VN_sceneFileReset();                // forgets it
 void VN_motSetEditFcvMode();             // these seven as in canvas.h
 void VN_motSetCutPasteKeyMode();
 void VN_motSetEditKeyMode();

@@ -105,7 +105,8 @@ int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const c
 void VN_sprdUpdateViewContent(__VN_Grafport *view); // before drawing
 void VN_sprdRefreshSprdView(__VN_Grafport *view);   // values and redraw; null: all, here and below
 void VN_sprdSetSprdDirty(__VN_Grafport *view);
-void VN_sprdUpdateSelect(); // cells follow the scene's selection
+void VN_sprdUpdateSelect();                   // cells follow the scene's selection
+void vn_sprdSelectCells(__VN_Grafport *view); // those of one sheet
 
 // selects the elements of the selected cells, or of all rows
 void VN_sprdSprdSelectElems(__VN_Grafport *view, int all);

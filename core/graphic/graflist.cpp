@@ -531,7 +531,7 @@ __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType typ
         return nullptr;
 
     VN_fastSetDirty(nullptr, -1, 1);
-    if (VN_glbSchem.useDefColours && !VN_glbSchem.loading)
+    if (VN_glbSchem.useDefColours && !VN_glbSchem.loading && !vn_schematicNoRefreshFlag)
         VN_schemSetDefaultColor(node);
     if (select)
         node->selected = VN_SELECTED_NODE;

@@ -93,13 +93,14 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
         VN_edRemoveElemExpressions(dict, elem, chapter, index);
     }
 
-    VN_chnGrafNodeDelete(node);
+    if (VN_chnGetChannelSetup())
+        VN_chnGrafNodeDelete(node);
     VN_constraintRelaxFromData(node->data, node->type);
     __VN_Model *model = modelOf(node);
-    if (model && model->type == VN_MODELTYPE_SPLINE)
+    if (model && model->type == VN_MODELTYPE_SPLINE && elem && VN_elemdictIsElemUsed(elem, 1))
         VN_pathDelete(model);
     removeFromCurveEditor(node);
-    if (elem)
+    if (elem && vn_cusHasInstances())
         VN_cusDeleteElement(elem, chapter, index);
 }
 
@@ -345,7 +346,7 @@ static void cutFromHierarchy(VN_GrafList *list, __VN_GrafNode *node, __VN_Model 
     __VN_Elem *root = elem ? VN_elemdictGetElem(dict, chapter, elem->hierRoot) : nullptr;
     VN_modelCutFather(model);
     VN_graflistCutModel(list, node, father);
-    if (root) {
+    if (root && !vn_schematicNoRefreshFlag) {
         VN_schematicHierOperation(nullptr, dict, root, chapter, 20);
         VN_schematicNoRefresh(1);
     }
@@ -368,7 +369,8 @@ void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBra
     if (!list || !node)
         return;
 
-    VN_schematicCheckDeleteExpand(node, deleteBranch);
+    if (!vn_schematicNoRefreshFlag)
+        VN_schematicCheckDeleteExpand(node, deleteBranch);
     __VN_Model *model = modelOf(node);
     if (model && model->son && !deleteBranch)
         makeNull(node, model);
@@ -539,7 +541,8 @@ void VN_sceneDeleteAllNotInHistory()
 
     VN_udfDisposeAll();
     VN_sprdAllContentDispose();
-    VN_dialogChnReset(0);
+    if (VN_chnGetChannelSetup())
+        VN_dialogChnReset(0);
     VN_particleSetupReset();
 
     vn_graflistDeleteAll(vn_currentGrafList());

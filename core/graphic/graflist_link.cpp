@@ -84,7 +84,7 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
 
 static void relayoutAfterCut(__VN_Elem *elem, int chapter)
 {
-    if (elem)
+    if (elem && !vn_schematicNoRefreshFlag)
         VN_schematicHierOperation(nullptr, vn_currentDict(), elem, chapter, 22);
 }
 

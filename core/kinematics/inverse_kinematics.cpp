@@ -2,6 +2,11 @@
 
 #include <stdlib.h>
 
+#include "core/database/chapters.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/genmatrix.h"
 
@@ -48,4 +53,21 @@ void VN_invKinDispose(VN_InvKin **record)
     VN_generalMatrixDisposeDbl(&(*record)->pseudoInverse);
     free(*record);
     *record = nullptr;
+}
+
+// ---- Where constraints split a chain
+
+int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
+{
+    const __VN_Model *father = joint && joint->type == VN_MODELTYPE_JOINT ? joint->father : nullptr;
+    const bool atRoot = father && father->type == VN_MODELTYPE_NULL &&
+                        (father->role == VN_ALGO_CHAIN || father->role == VN_ALGO_DYN_CHAIN);
+    if (!father || atRoot)
+        return 0;
+
+    for (const int relation : {111, 806, 112, 113, 160})
+        if (VN_edIsItemConstrained(vn_currentDict(), joint, VN_cid.id[VN_CHAP_MODELS], relation, checkActive,
+                                   time))
+            return 1;
+    return 0;
 }

@@ -198,9 +198,10 @@ int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly)
     if (merged == 0)
         return 0;
 
+    const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
     reconnect(dict, materials);
     removeNodes(materials);
-    VN_schematicNoRefresh(0);
+    VN_schematicNoRefresh(noRefresh);
     return merged;
 }

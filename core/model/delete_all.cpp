@@ -30,7 +30,8 @@ void VN_deleteAll()
     VN_sceneFileReset();
     VN_matterFadeInit();
     VN_sceneDeleteAllNotInHistory();
-    VN_fcvScnglClear();
+    if (VN_scngl && VN_scngl->first)
+        VN_fcvScnglClear();
 
     if (!VN_standaloneRenderer) {
         VN_refreshAll(0);

@@ -1,4 +1,5 @@
 #include "core/model/instance.h"
+#include "core/graphic/graflist.h"
 
 #include <unordered_set>
 #include <vector>
@@ -36,7 +37,7 @@ void VN_instSetRelation(__VN_Model *instance, __VN_Model *master)
         return;
 
     VN_elemdictAddRelation(dict, &VN_RD, from, to, INSTANCE_TO_MASTER, 1, 0);
-    if (!former)
+    if (!former && !vn_schematicNoRefreshFlag)
         VN_schematicHierOperation(nullptr, dict, masterElem, modelChapter(), 20);
 }
 

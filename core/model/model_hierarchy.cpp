@@ -9,6 +9,7 @@
 #include "core/deform/metaball.h"
 #include "core/deform/wave.h"
 #include "core/editors/schematic.h"
+#include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/current_scene.h"
@@ -274,7 +275,8 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
     VN_GrafList *list = vn_currentGrafList();
     __VN_Model *father = model->father;
     VN_dynaPhyPropsSetNewRoot(model);
-    VN_schematicCheckDeleteExpand(node, 1);
+    if (!vn_schematicNoRefreshFlag)
+        VN_schematicCheckDeleteExpand(node, 1);
 
     for (__VN_Model *other = VN_modelRoot(model); other; other = VN_modelNextNode(other))
         other->changed |= VN_CHANGED_HIERARCHY;

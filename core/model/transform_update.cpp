@@ -5,6 +5,7 @@
 
 #include "core/deform/cluster.h"
 #include "core/deform/metaball.h"
+#include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -15,6 +16,7 @@
 #include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
+#include "core/view/view.h"
 
 static constexpr float SMALLEST_SCALING = 1e-5f;
 
@@ -440,4 +442,14 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
     if (model->type != VN_MODELTYPE_JOINT)
         VN_modelCompensateMatrix(model, mode, compensate);
     VN_modelUpdateSonState(model->father, model, 1);
+}
+
+void VN_updateScalingMethod(int refresh)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->type == VN_GRAF_MODEL && node->data)
+            VN_modelUpdateSonState(nullptr, static_cast<__VN_Model *>(node->data), 1);
+    if (refresh)
+        VN_refreshAll(1);
 }

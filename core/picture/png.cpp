@@ -1,5 +1,7 @@
 #include "core/picture/png.h"
 
+#include <errno.h>
+
 #include <algorithm>
 #include <array>
 #include <bit>
@@ -215,8 +217,10 @@ uint32_t difference(uint32_t a, uint32_t b)
 
 bool writePng(const char *path, int width, int height, const uint32_t *pixels)
 {
-    if (!path || !pixels || width < 1 || height < 1 || static_cast<int64_t>(width) * height > 1 << 28)
+    if (!path || !pixels || width < 1 || height < 1 || static_cast<int64_t>(width) * height > 1 << 28) {
+        errno = path && pixels && width > 0 && height > 0 ? EFBIG : EINVAL;
         return false;
+    }
 
     // Top row first, each with a filter: the difference from the row above makes even shades flat.
     const size_t stride = static_cast<size_t>(width) * 4;

@@ -30,6 +30,7 @@ void VN_pause(float seconds);
 
 using VN_CrashFunction = void (*)(); // called by the fatal-signal handler, never returns
 int VN_emergencySaveEnabled();
+extern int32_t vn_emergencySavingNow;    // set by the emergency save alone
 int VN_emergencySaving();                // 1 while the backup is written
 VN_CrashFunction VN_emergencySaveFunc(); // null when disabled
 void VN_emergencyCleanup(int abnormal);  // does nothing

@@ -191,6 +191,7 @@ __VN_Dialog *VN_openDialog(int number);  // the same
 void VN_dialogDraw(__VN_Dialog *dialog); // first drawing
 void VN_showDialog(__VN_Dialog *dialog); // the same
 void VN_dialDraw(__VN_Dialog *dialog, int first);   // 0 redraws; leaves VN_rgbmode alone
+void vn_dialogsSetCursor(int shape);                // in the windows of all that are shown
 void VN_dialogClose(__VN_Dialog *dialog);           // restores the RGB flags, redraws below; the record stays
 void VN_dialClose(__VN_Dialog *dialog, int redraw); // without the RGB flags
 void vn_dialogCloseId(int number);                  // all open ones of that number; 0 all
@@ -357,7 +358,8 @@ int vn_textedExtractF(const char *text, const char *position, float *left, float
 int vn_doCalcI(int left, int right, int oper); // '+', '-', '*', '/'; a divisor 0 counts as 1
 float vn_doCalcF(float left, float right, int oper);
 
-// in batch runs on standard error; silent while bit 0 of VN_cusDsoGetRefreshFlag is clear
+// Without a screen on standard error, unless a host shows progress (VN_tellsProgress); silent while bit 0 of
+// VN_cusDsoGetRefreshFlag is clear
 void VN_dialogInProgressOpen(const char *title);
 void VN_dialogInProgressSet(const char *label, float percent); // 0 to 100
 void VN_dialogInProgressSetTexts(const char *title, const char *label);

@@ -19,6 +19,7 @@
 char *VN_currentMsg = nullptr;
 int32_t VN_currentType = 0;
 int32_t vn_leaveMsg = 0;
+int32_t VN_tellsProgress = 1;
 
 static FILE *logFile = nullptr;
 static std::string logPath;
@@ -137,7 +138,8 @@ void VN_statusDisplayMessage(const char *text, int kind)
     if (!text)
         return;
     if (VN_standaloneRenderer) {
-        fprintf(stderr, "%s\n", text);
+        if (VN_tellsProgress || (kind != VN_SEVERITY_STATUS && kind != VN_SEVERITY_MODE))
+            fprintf(stderr, "%s\n", text);
         return;
     }
 

@@ -18,6 +18,9 @@ void VN_displayStatusMessage(const char *text);          // kind 1
 void displayStatusWarning(const char *text);             // kind 2
 void VN_displayStatusError(const char *text);            // kind 3
 
+// = 1; 0 in a host that shows by itself how far its work is: without a screen only messages, warnings and errors are told
+extern int32_t VN_tellsProgress;
+
 extern char *VN_currentMsg; // last text of kind 0 or 4, owned
 extern int32_t VN_currentType;
 extern int32_t vn_leaveMsg;     // 1 after a warning or error: the held-key help stays away once

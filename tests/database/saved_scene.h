@@ -16,6 +16,7 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/system/process.h"
+#include "core/ui/status.h"
 #include "tests/database/current_scene.h"
 #include "tests/database/scripted_dialogs.h"
 
@@ -31,6 +32,7 @@ class SavedScene : public CurrentScene
         dialogScript = {};
         VN_elemdictSetSaveOptions(0, 0);
         VN_standaloneRenderer = 1;
+        VN_tellsProgress = 0;
         unsetenv("VN_DBDIR");
         std::string name = std::filesystem::temp_directory_path() / "sceneXXXXXX";
         folder = mkdtemp(name.data());

@@ -5,6 +5,7 @@
 
 #include "core/database/relation.h"
 #include "core/database/reldata.h"
+#include "core/editors/playbox.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -89,6 +90,7 @@ class SceneLoad : public SavedScene
 TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
 {
     makeTown();
+    VN_sceneRefresh(); // a load ends with it too
     ASSERT_EQ(1, save(db));
     clearScene();
     VN_addInDictionary = 0;
@@ -106,10 +108,10 @@ TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
     ASSERT_NE(nullptr, drives);
     EXPECT_EQ(2, drives->fcvElem);
 
-    // Nothing in it needs saving, but another database gets the same scene.
+    // Only what its curves moved needs saving, but another database gets the same scene.
     vn_edGetDirtyFlags(dict);
     for (int i = 0; i < 3; ++i)
-        EXPECT_EQ(0, elem(VN_CHAP_MODELS, i)->dirty) << i;
+        EXPECT_EQ(i == 0, elem(VN_CHAP_MODELS, i)->dirty) << i;
     ASSERT_EQ(1, save(makeDatabase("copy")));
     EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
     EXPECT_EQ(read("db/ANIMATION/town-car1.1-0.ani"), read("copy/ANIMATION/town-car1.1-0.ani"));

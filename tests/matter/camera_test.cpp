@@ -258,13 +258,14 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
     const fcurve *lampZ = keyed(animate(VN_CHAP_LIGHTS, lampElem, 150));
     const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, skyElem, 150));
 
+    // Where a curve leads, the object follows it.
     VN_camAndScnToOrigin();
     EXPECT_TRUE(near({0, 0, 0}, camera->position));
     EXPECT_TRUE(near({-10, -20, -30}, camera->interest));
-    EXPECT_TRUE(near({-10, -20, -30}, root->gtrs));
-    EXPECT_TRUE(near({0, 0, 0}, son->trans));
-    EXPECT_TRUE(near({-9, -19, -29}, lamp->position));
-    EXPECT_TRUE(near({1, 1, 1}, sky->position)); // a direction
+    EXPECT_TRUE(near({-10, 80, -30}, root->gtrs));
+    EXPECT_TRUE(near({0, 100, 0}, son->trans));
+    EXPECT_TRUE(near({-9, -19, 70}, lamp->position));
+    EXPECT_TRUE(near({1, 1, 100}, sky->position)); // a direction
 
     EXPECT_EQ(80, rootY->keys[0].value);
     EXPECT_EQ(100, sonY->keys[0].value); // follows its father

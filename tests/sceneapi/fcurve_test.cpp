@@ -157,11 +157,14 @@ TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
     speed.type = 1;
     speed.fcv[0] = VN_fcurveAllocate(566, nullptr);
     VN_fcurveAddKey(speed.fcv[0], VN_fkeyCreate(0, 12, 0, 0, VN_INTERP_CONSTANT));
-    custom_effect_list_struct effect = {}, instances = {};
+    custom_effect_list_struct effect = {};
     effect.icon = icon;
     effect.dialog.values.next = &speed;
-    instances.next = &effect;
-    const Meanwhile scene(VN_cusTools.sceneEffects, &instances);
+    QLN_Scene before;
+    ASSERT_EQ(0, QLN_sceneGetCurrent(&before));
+    ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
+    const Meanwhile instance(VN_cusTools.sceneEffects->next, &effect);
+    ASSERT_EQ(0, QLN_sceneSetCurrent(&before));
 
     QLN_Elem curve = {other.dictIndex, 200, cube.elemid, attribute, 0};
     float value = 0;

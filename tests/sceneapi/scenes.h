@@ -7,6 +7,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
+#include "core/ui/status.h"
 #include "sceneapi/in_scene.h"
 #include "sceneapi/meanwhile.h"
 
@@ -14,7 +15,11 @@
 class Scenes : public testing::Test
 {
   protected:
-    static void SetUpTestSuite() { ASSERT_EQ(0, QLN_InitInternal("rsrc", 0, "SDKv1.70.2")); }
+    static void SetUpTestSuite()
+    {
+        VN_tellsProgress = 0;
+        ASSERT_EQ(0, QLN_InitInternal("rsrc", 0, "SDKv1.70.2"));
+    }
 
     void SetUp() override
     {

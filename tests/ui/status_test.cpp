@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "core/system/process.h"
+#include "core/ui/dialog.h"
 #include "core/ui/status.h"
 
 namespace
@@ -28,6 +29,28 @@ TEST(Status, WithoutAScreenEachTextIsALine)
                   vn_printMessage(1, "%d of %d", 3, 4);
               }));
     EXPECT_EQ(0, vn_leaveMsg);
+    VN_standaloneRenderer = 0;
+}
+
+TEST(Status, HostsThatShowProgressHearOnlyWhatIsMore)
+{
+    VN_standaloneRenderer = 1;
+    const auto work = [] {
+        VN_displayStatus("begin to render");
+        VN_dialogInProgressOpen("Read Elements");
+        VN_dialogInProgressSet("half", 50);
+        VN_dialogInProgressSet("all", 100);
+        VN_dialogInProgressClose();
+        displayStatusWarning("no light");
+    };
+    const std::string blanks(70, ' ');
+    EXPECT_EQ("begin to render\n\nRead Elements \n" + blanks + "\rhalf: 50.00% \r" + blanks +
+                  "\rall: 100.00% \r\n" + blanks + "\nno light\n",
+              said(work));
+
+    VN_tellsProgress = 0;
+    EXPECT_EQ("no light\n", said(work));
+    VN_tellsProgress = 1;
     VN_standaloneRenderer = 0;
 }
 

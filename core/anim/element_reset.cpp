@@ -1,0 +1,289 @@
+// Elements lose their curves, and with them what only the curves kept alive.
+
+#include <initializer_list>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/deform/wave.h"
+#include "core/editors/fcurve_editor.h"
+#include "core/kinematics/constraint.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/process.h"
+
+static int chapterId(VN_ChapKind kind)
+{
+    return VN_cid.id[kind];
+}
+
+// ---- What a relation leaves in the objects that it joined
+
+static void relaxModel(__VN_Elem *elem, int relid)
+{
+    auto *model = static_cast<__VN_Model *>(elem->data);
+    switch (relid) {
+    case 112:
+        model->path = nullptr;
+        vn_tanConstrUpdTanData(elem);
+        break;
+    case 220:
+    case 221:
+        VN_modelSplineFittingReset(model, relid == 221);
+        VN_edModelRelaxFitting(model, 1, relid == 221);
+        break;
+    case 230:
+    case 231:
+        VN_modelPatchFittingReset(model, relid == 231);
+        VN_edModelRelaxFitting(model, 0, relid == 231);
+        break;
+    default:
+        break;
+    }
+}
+
+template <class Object>
+static void relaxPaths(void *data, int relid, int position, int interest)
+{
+    auto *object = static_cast<Object *>(data);
+    if (relid == position)
+        object->positionPath = nullptr;
+    else if (relid == interest)
+        object->interestPath = nullptr;
+}
+
+void vn_itemRelaxRelationPtrs(VN_ElemDict *, int chapter, __VN_Elem *elem, int relid)
+{
+    if (!elem || !elem->data)
+        return;
+    if (chapter == chapterId(VN_CHAP_MODELS))
+        relaxModel(elem, relid);
+    else if (chapter == chapterId(VN_CHAP_CAMERAS))
+        relaxPaths<VN_Camera>(elem->data, relid, 1112, 1114);
+    else if (chapter == chapterId(VN_CHAP_LIGHTS))
+        relaxPaths<light>(elem->data, relid, 2112, 2114);
+    else if (chapter == chapterId(VN_CHAP_WAVES) && relid == 612)
+        if (__VN_Model *icon = VN_waveGetIconModel(static_cast<wave_list_struct *>(elem->data)))
+            icon->path = nullptr;
+}
+
+// ---- The curves of one element whose types are switched on
+
+namespace
+{
+
+struct Reset {
+    VN_ElemDict *dict;
+    int chapter;
+    __VN_Elem *elem;
+    int index;
+    bool disposes;
+
+    int count = 0;
+    bool shapes = false, clusters = false, decay = false, spread = false;
+
+    void run()
+    {
+        for (int group = 0; group < elem->forward.nbGroups; ++group)
+            for (int place = 0; place < elem->forward.groups[group].nbRels;)
+                if (!removeCurve(group, place)) // the next one comes to the same place
+                    ++place;
+        if (!disposes)
+            return;
+
+        if (count > 0)
+            VN_edCheckAnimFileDispose(elem, chapter);
+        dropWhatCurvesKept();
+    }
+
+  private:
+    bool removeCurve(int group, int place)
+    {
+        const VN_ARelation *rel = elem->forward.groups[group].rels[place];
+        const int animation = chapterId(VN_CHAP_ANIMATION);
+        if (!rel || rel->chapter != animation || (rel->id >= 15000 && rel->id <= 15010))
+            return false;
+        const int curveIndex = rel->elem;
+        __VN_Elem *holder = VN_elemdictGetElem(dict, animation, curveIndex);
+        fcurve *curve = holder && holder->hierLevel >= 1 ? static_cast<fcurve *>(holder->data) : nullptr;
+        if (!curve || !VN_attdictGetFcurveFlag(&VN_ATD, curve->type))
+            return false;
+
+        ++count;
+        int relid = -1, rule = 0, serial;
+        VN_fcvGetRelInfo(curve->type, &relid, &rule, &serial);
+        const int before = elem->forward.groups[group].nbRels;
+        VN_elemdictSetDeleteElem(dict, animation, holder, curveIndex, index, 1, disposes);
+        if (rule > 1 && !(relid >= 220 && relid <= 239))
+            dropRelationWithoutCurves(group, relid);
+        note(relid);
+        if (disposes)
+            VN_fcurveRemove(&curve);
+
+        return elem->forward.groups[group].nbRels < before;
+    }
+
+    // Relations to a path, for example, are nothing without their curves.
+    void dropRelationWithoutCurves(int group, int relid)
+    {
+        const VN_RelList &list = elem->forward.groups[group];
+        int left = 0, curves = 0;
+        for (int i = 0; i < list.nbRels; ++i)
+            if (list.rels[i] && list.rels[i]->id == relid) {
+                ++left;
+                curves += list.rels[i]->chapter == chapterId(VN_CHAP_ANIMATION);
+            }
+        if (left == 0 || curves > 0)
+            return;
+
+        vn_itemRelaxRelationPtrs(dict, chapter, elem, relid);
+        VN_elemdictRemoveRelationId(dict, &VN_RD, index, relid);
+    }
+
+    void note(int relid)
+    {
+        shapes = shapes || relid == 201 || relid == 202;
+        clusters = clusters || relid == 701 || relid == 702;
+        decay = decay || relid == 614;
+        spread = spread || relid == 615;
+    }
+
+    void dropWhatCurvesKept()
+    {
+        if (shapes && chapter == chapterId(VN_CHAP_SHAPES) && elem->data) {
+            auto *model = static_cast<__VN_Model *>(elem->data);
+            for (int i = model->nbdef - 1; i >= 1; --i)
+                VN_modelDeleteIDefinition(model, i);
+            VN_edDisposeShape(model);
+        }
+        if (clusters && chapter == chapterId(VN_CHAP_CLUSTERS))
+            for (const __VN_Elem *owner :
+                 vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, 700, chapterId(VN_CHAP_MODELS)))
+                vn_modelDeleteAllClusterAnim(static_cast<__VN_Model *>(owner->data));
+        if (chapter == chapterId(VN_CHAP_WAVES) && elem->data) {
+            if (decay)
+                VN_waveInitDecay(static_cast<wave_list_struct *>(elem->data));
+            if (spread)
+                VN_waveInitSpread(static_cast<wave_list_struct *>(elem->data));
+        }
+    }
+};
+
+// The elements that hold a model's deformations, by their relations
+constexpr struct {
+    VN_ChapKind chapter;
+    int relation;
+} deformations[] = {
+    {VN_CHAP_SHAPES, 200}, {VN_CHAP_CLUSTERS, 700}, {VN_CHAP_LATTICES, 210}, {VN_CHAP_LATTICES, 215}};
+
+std::vector<__VN_Elem *> deformationsOf(VN_ElemDict *dict, const __VN_Elem *elem, int which)
+{
+    std::vector<__VN_Elem *> found;
+    for (int group = 0; group < elem->forward.nbGroups; ++group) {
+        const auto more = vn_relatedElems(dict, elem, 1, group, deformations[which].relation,
+                                          chapterId(deformations[which].chapter));
+        found.insert(found.end(), more.begin(), more.end());
+    }
+    return found;
+}
+
+int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove, bool deformed)
+{
+    int count = 0;
+    if (deformed && chapter == chapterId(VN_CHAP_MODELS))
+        for (int i = 0; i < int(std::size(deformations)); ++i)
+            for (__VN_Elem *each : deformationsOf(dict, elem, i))
+                count +=
+                    resetElement(dict, each, chapterId(deformations[i].chapter), each->index, remove, true);
+
+    Reset reset{dict, chapter, elem, index, remove != 0};
+    reset.run();
+    if (reset.count > 0 && !VN_standaloneRenderer) {
+        VN_fcvScrollBuild();
+        VN_sceneKeySetColor(float(VN_frameCurrent) / VN_frameRate, 1, 0);
+    }
+
+    return count + reset.count;
+}
+
+} // namespace
+
+int VN_elemdictResetElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove)
+{
+    return dict && elem ? resetElement(dict, elem, chapter, index, remove, true) : 0;
+}
+
+// ---- All curves
+
+static void disposeDeformation(__VN_Model *model, int which)
+{
+    if (deformations[which].chapter == VN_CHAP_CLUSTERS)
+        for (kluster *each = model->klusters; each; each = each->next)
+            VN_edDisposeCluster(model, each);
+    if (deformations[which].chapter == VN_CHAP_LATTICES)
+        VN_edDisposeLattice(model, deformations[which].relation == 215);
+}
+
+void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int remove)
+{
+    if (!dict || !elem)
+        return;
+
+    if (chapter == chapterId(VN_CHAP_MODELS) && elem->data)
+        for (int i = 0; i < int(std::size(deformations)); ++i) {
+            VN_setFcvTableEntriesFromChap(chapterId(deformations[i].chapter));
+            for (__VN_Elem *each : deformationsOf(dict, elem, i))
+                resetElement(dict, each, chapterId(deformations[i].chapter), each->index, remove, true);
+            disposeDeformation(static_cast<__VN_Model *>(elem->data), i);
+        }
+    VN_setFcvTableEntriesFromChap(chapter);
+    resetElement(dict, elem, chapter, index, remove, true);
+}
+
+// ---- By kind
+
+// Every model that is freed comes here, also the thousands without an element: nothing is searched.
+void VN_modelResetAll(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = chapterId(VN_CHAP_MODELS);
+    __VN_Elem *elem = dict && model ? VN_elemdictGetElem(dict, chapter, model->elem) : nullptr;
+    if (!elem || elem->data != model)
+        return;
+
+    VN_setFcvTableEntriesFromChap(chapter);
+    VN_elemdictResetElemAnim(dict, elem, chapter, model->elem, 1);
+}
+
+void VN_modelResetShape(__VN_Model *model)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (!elem)
+        return;
+    VN_setFcvTableEntriesFromChap(chapterId(VN_CHAP_SHAPES));
+    for (__VN_Elem *shape : deformationsOf(vn_currentDict(), elem, 0))
+        resetElement(vn_currentDict(), shape, chapterId(VN_CHAP_SHAPES), shape->index, 1, false);
+}
+
+void VN_modelResetMaterial(__VN_Model *, __VN_Material *material)
+{
+    VN_edFcvDispose(material, chapterId(VN_CHAP_MATERIALS), 0, 301, 312);
+}
+
+void VN_modelResetTexture(__VN_Model *, __VN_LclMap *texture)
+{
+    VN_edFcvDispose(texture, chapterId(VN_CHAP_TEXTURES2D), 0, 401, 426);
+}
+
+void VN_modelResetTexture3D(__VN_Model *, __VN_Texture3D *texture)
+{
+    VN_edFcvDispose(texture, chapterId(VN_CHAP_TEXTURES3D), 0, 501, 532);
+}

@@ -1,0 +1,31 @@
+#include "core/deform/shape.h"
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/model/model.h"
+
+// A file may hold shapes without their curves, or the curves of a model that has lost its shapes.
+void VN_shapeCleanAll(VN_ElemDict *dict)
+{
+    const int chapter = VN_cid.id[VN_CHAP_SHAPES];
+    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    for (int i = 0; i < models.nbElems; ++i) {
+        __VN_Elem *elem = models.elems[i];
+        auto *model = static_cast<__VN_Model *>(elem->data);
+        if (elem->deleteState != 0 || !model)
+            continue;
+
+        __VN_Elem *shape =
+            VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, 200, chapter, nullptr, nullptr);
+        if (model->nbdef < 2) {
+            if (shape)
+                VN_modelResetShape(model);
+        } else if (!shape || !VN_edIsElementAnimated(dict, chapter, shape, 0, 0)) {
+            for (int last = model->nbdef - 1; last >= 1; --last)
+                VN_modelDeleteIDefinition(model, last);
+        }
+    }
+}

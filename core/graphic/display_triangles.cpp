@@ -1,0 +1,16 @@
+#include "core/graphic/draw_state.h"
+#include "core/model/model.h"
+#include "core/render/rendertri.h"
+
+// Iterative along the brothers: a model may have thousands of sons.
+void VN_removeTriangle(__VN_Model *model, int recurse)
+{
+    if (!model)
+        return;
+
+    vn_freeRenderArrays(model);
+    if (model->tmesh)
+        VN_mdlRemoveTmesh(model);
+    for (__VN_Model *son = recurse ? model->son : nullptr; son; son = son->brother)
+        VN_removeTriangle(son, 1);
+}

@@ -1,0 +1,82 @@
+// Objects let go of those that constrain them, and of those that they constrain.
+
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+static bool isModel(VN_GrafType type)
+{
+    return type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL;
+}
+
+void VN_itemRelaxConstraint(void *item, VN_GrafType type)
+{
+    if (!item)
+        return;
+    if (!isModel(type)) {
+        for (const int id : {111, 128})
+            VN_edElementRelaxConstraint(item, type, id);
+        return;
+    }
+    for (const int id : {111, 114, 116, 115, 117, 118, 102, 103, 124, 126, 125, 127, 119, 246, 128, 129, 247})
+        VN_edElementRelaxConstraint(item, type, id);
+}
+
+// Only the first one that it constrains
+static void releaseConstrained(__VN_Model *model, int id)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    int index = -1;
+    const __VN_Elem *target =
+        elem ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, id, models, nullptr, &index)
+             : nullptr;
+    if (!target)
+        return;
+
+    const VN_ARelation *rel = VN_elemdictGetCurRelation(dict, elem, 0, VN_RELGR_TRANSFO);
+    if (rel && rel->serial >= 1)
+        VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, index, id, rel->serial);
+    else
+        VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
+
+    auto *constrained = static_cast<__VN_Model *>(target->data);
+    if (id == 247 && constrained) {
+        VN_modelDeleteDefinition(constrained, 1);
+        VN_modelUpdateDependency(constrained, nullptr);
+    }
+}
+
+int VN_constraintRelaxFromData(void *item, VN_GrafType type)
+{
+    if (!item || !isModel(type))
+        return 0;
+
+    auto *model = static_cast<__VN_Model *>(item);
+    for (const int id : {127, 119, 246, 247})
+        releaseConstrained(model, id);
+
+    int released = 0;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (isModel(node->type) && node->data) {
+            auto *owner = static_cast<__VN_Model *>(node->data);
+            released = owner->consList ? VN_dynaConstraintRelaxFromData(owner, model) : 0;
+        }
+    return released;
+}
+
+void VN_sceneConstraintInit(VN_UpdList *list)
+{
+    constexpr int plane = 118;
+    for (int i = 0; i < list->count; ++i)
+        if (list->nodes[i].relation == plane)
+            vn_animPivotConstrInit(&list->nodes[i]);
+}

@@ -1,0 +1,141 @@
+// Where custom effects are kept: the registered ones by module, their instances by scene
+
+#include <algorithm>
+#include <array>
+#include <deque>
+#include <filesystem>
+#include <iterator>
+#include <stdlib.h>
+#include <string.h>
+#include <utility>
+#include <vector>
+
+#include "core/database/relation.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/custom_icon.h"
+#include "core/system/thread.h"
+
+__VN_CustomStatus VN_cusModel, VN_cusMotion, VN_cusMatter, VN_cusTools, VN_cusActor, VN_cusChns;
+std::vector<int32_t> vn_cusPostDef;
+int32_t vn_cusReadingAnim = 0;
+
+namespace
+{
+
+// By their numbers. Of the two variables the first one that is set names the folders.
+const struct Module {
+    __VN_CustomStatus *status;
+    const char *name;
+    const char *variables[2];
+    const char *folders;
+} modules[] = {
+    {&VN_cusModel, "Model", {"VN_CUSTOM_MODEL", "CUSTOM_MODEL"}, "/usr/vantor/custom/model"},
+    {&VN_cusMotion, "Motion", {"VN_CUSTOM_MOTION", "CUSTOM_MOTION"}, "/usr/vantor/custom/motion"},
+    {&VN_cusMatter, "Matter", {"VN_CUSTOM_MATTER", "CUSTOM_MATTER"}, "/usr/vantor/custom/matter"},
+    {&VN_cusTools, "Tools", {"VN_CUSTOM_TOOLS", "CUSTOM_TOOLS"}, "/usr/vantor/custom/tools"},
+    {&VN_cusActor, "Actor", {"VN_CUSTOM_ACTOR", "CUSTOM_ACTOR"}, "/usr/vantor/custom/actor"},
+    {&VN_cusChns, "Channels", {"VN_CHNLDRIVER", nullptr}, "/usr/vantor/chnlDriver/bin"},
+};
+
+// For each scene, by the index of its dictionary, the heads of its instances in each module. They never move.
+std::deque<std::array<custom_effect_list_struct, std::size(modules)>> scenes;
+
+const char *foldersOf(const Module &module)
+{
+    for (const char *variable : module.variables)
+        if (const char *chosen = variable ? getenv(variable) : nullptr)
+            return chosen;
+    return module.folders;
+}
+
+bool anyFolderExists(const char *folders)
+{
+    const std::string list = folders;
+    for (size_t start = 0, end; start <= list.size(); start = end + 1) {
+        end = std::min(list.find(':', start), list.size());
+        std::error_code unknown;
+        if (std::filesystem::is_directory(list.substr(start, end - start), unknown))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+// ---- Storage of the scenes
+
+int VN_cusStatPersistentListsAdd()
+{
+    const int slot = int(scenes.size());
+    scenes.emplace_back();
+    vn_cusPostDef.push_back(0);
+    VN_cusStatMotionPointersUpdate();
+    return slot;
+}
+
+void VN_cusStatMotionPointersUpdate()
+{
+    const int scene = VN_procData->dictIndex;
+    for (size_t i = 0; i < std::size(modules); ++i)
+        modules[i].status->sceneEffects =
+            scene >= 0 && scene < int(scenes.size()) ? &scenes[size_t(scene)][i] : nullptr;
+}
+
+int vn_cusHasInstances()
+{
+    return std::any_of(std::begin(modules), std::end(modules), [](const Module &module) {
+        return module.status != &VN_cusChns && module.status->sceneEffects &&
+               module.status->sceneEffects->next;
+    });
+}
+
+int vn_cusGetNbPostDefFX()
+{
+    const int scene = VN_procData->dictIndex;
+    return scene >= 0 && scene < int(vn_cusPostDef.size()) ? vn_cusPostDef[size_t(scene)] : 0;
+}
+
+// ---- Start
+
+void VN_cusInit()
+{
+    VN_cusStatPersistentListsAdd();
+    for (const Module &module : modules) {
+        __VN_CustomStatus &status = *module.status;
+        custom_effect_list_struct *instances = status.sceneEffects;
+        status = {};
+        status.sceneEffects = instances;
+        status.module = int32_t(&module - modules);
+        strcpy(status.name, module.name);
+        status.folders = foldersOf(module);
+        if (&status == &VN_cusMotion) {
+            status.nbDynMenus = 2;
+            status.dynMenus = static_cast<decltype(status.dynMenus)>(calloc(2, sizeof *status.dynMenus));
+        }
+        if (anyFolderExists(status.folders))
+            VN_cusScan(&status);
+    }
+}
+
+// ---- While a scene is read
+
+int VN_cusReadingAnimModel()
+{
+    return vn_cusReadingAnim;
+}
+
+static std::vector<std::pair<int, int>> serialNumbers; // by icon
+
+int VN_cusIconSetSerialId(int icon)
+{
+    for (const auto &[known, serial] : serialNumbers)
+        if (known == icon)
+            return serial;
+    serialNumbers.emplace_back(icon, VN_elemdictGetRelSerialNumber());
+    return serialNumbers.back().second;
+}
+
+void VN_cusIconClearSerialIdTable()
+{
+    serialNumbers.clear();
+}

@@ -1,0 +1,75 @@
+// The cursor tells what the system is doing: a disc that turns means patience.
+
+#include <time.h>
+
+#include "core/system/process.h"
+#include "core/system/settings.h"
+#include "core/ui/canvas.h"
+#include "core/ui/dialog.h"
+#include "core/ui/event.h"
+#include "core/ui/menu.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+enum Shape { ARROW, DISC_LAST = 6, DISC_FIRST = 11, LARGE_ARROW = 12, LEARNING = 13 };
+
+static void setEverywhere(int shape)
+{
+    const int window = gl::winget();
+    __VN_Grafport *view = nullptr;
+    while (VN_windowGetNext(&view))
+        if (view->glWindow != -1) {
+            gl::winset(view->glWindow);
+            gl::setcursor(shape, 0, 0);
+        }
+    vn_dialogsSetCursor(shape);
+    gl::winset(VN_sysid);
+    gl::setcursor(shape, 0, 0);
+    gl::winset(window);
+}
+
+void VN_cursorChange(int shape)
+{
+    if (VN_standaloneRenderer)
+        return;
+    if (shape == ARROW)
+        shape = vn_learnMode() ? LEARNING : VN_template.cursorShape ? LARGE_ARROW : ARROW;
+    else if (!(shape >= 5 && shape <= DISC_FIRST) && shape != LEARNING)
+        return;
+
+    gl::setcursor(shape, 0, 0);
+    if (VN_rgbActive)
+        setEverywhere(shape);
+}
+
+// Inner loops call this: it mostly only looks at the clock.
+void VN_showActivity()
+{
+    static double next = 0;
+    static int shape = DISC_FIRST;
+    if (!VN_busyCursor || VN_standaloneRenderer)
+        return;
+
+    timespec time;
+    clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+    const double now = double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+    if (next >= now)
+        return;
+    next = now + 1;
+    VN_cursorChange(shape);
+    shape = shape == DISC_LAST ? DISC_FIRST : shape - 1;
+}
+
+void VN_stopActivity()
+{
+    if (VN_busyCursor)
+        VN_cursorChange(ARROW);
+}
+
+void VN_toggleActivity()
+{
+    VN_busyCursor = !VN_busyCursor;
+    if (!VN_busyCursor)
+        VN_cursorChange(ARROW);
+}

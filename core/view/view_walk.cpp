@@ -1,0 +1,46 @@
+// The views of the screen layout, one after the other
+
+#include "core/matter/camera.h"
+#include "core/ui/canvas.h"
+#include "core/view/view.h"
+
+static int step(__VN_Grafport **view, bool (*isMeant)(const __VN_Grafport &))
+{
+    int next = 0;
+    if (*view) {
+        while (next < VN_template.nbViews && &VN_template.views[next] != *view)
+            ++next;
+        ++next;
+    }
+    while (next < VN_template.nbViews && !isMeant(VN_template.views[next]))
+        ++next;
+    if (next >= VN_template.nbViews)
+        return 0;
+
+    *view = &VN_template.views[next];
+    return 1;
+}
+
+int VN_windowGetNext(__VN_Grafport **view)
+{
+    return step(view, [](const __VN_Grafport &) { return true; });
+}
+
+int VN_windowGetNextActive(__VN_Grafport **view)
+{
+    return step(view, [](const __VN_Grafport &each) { return each.active && each.visible; });
+}
+
+int VN_windowGetNextVisible(__VN_Grafport **view)
+{
+    return step(view, [](const __VN_Grafport &each) { return each.visible != 0; });
+}
+
+__VN_Grafport *VN_windowCamActive(int viewType)
+{
+    __VN_Grafport *view = nullptr;
+    while (VN_windowGetNextActive(&view))
+        if (view->camera && view->camera->viewType == viewType)
+            return view;
+    return nullptr;
+}

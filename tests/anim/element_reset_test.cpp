@@ -1,0 +1,84 @@
+// Elements lose their curves, and what only the curves kept alive.
+
+#include "core/anim/expression.h"
+#include "core/database/relation.h"
+#include "core/kinematics/constraint.h"
+#include "tests/anim/animated_scene.h"
+
+class ElementReset : public AnimatedScene
+{
+  protected:
+    int countCurves(__VN_Model *model)
+    {
+        return VN_elemdictRelationsCount(dict, elemOf(model), 1, VN_RELGR_TRANSFO, VN_RELGR_PARAM, -1,
+                                         chapter(VN_CHAP_ANIMATION));
+    }
+
+    bool has(__VN_Model *model, int type)
+    {
+        return VN_edFindFcv(elemOf(model), VN_RELGR_TRANSFO, relationOf(type)) != nullptr;
+    }
+};
+
+TEST_F(ElementReset, TakesTheTypesThatAreSwitchedOn)
+{
+    __VN_Model *ball = addModel("ball"), *box = addModel("box");
+    for (__VN_Model *model : {ball, box})
+        for (const int type : {139, 5})
+            animate(model, type);
+
+    VN_fcvTableSet(0);
+    VN_attdictSetFcurveFlag(&VN_ATD, 139, 1);
+    EXPECT_EQ(1, VN_elemdictResetElemAnim(dict, elemOf(ball), chapter(VN_CHAP_MODELS), 0, 0));
+    EXPECT_FALSE(has(ball, 139));
+    EXPECT_TRUE(has(ball, 5));
+    EXPECT_TRUE(has(box, 139));
+
+    VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), elemOf(ball), 0, 0);
+    EXPECT_FALSE(has(ball, 5));
+    EXPECT_TRUE(has(box, 5));
+}
+
+// An expression joins three elements: its own, the one that it drives and the one that it reads.
+TEST_F(ElementReset, ExpressionsGoWithWhatTheyDriveOrRead)
+{
+    const int models = chapter(VN_CHAP_MODELS), expressions = chapter(VN_CHAP_EXPRESSIONS);
+    for (const bool drivenGoes : {true, false}) {
+        SCOPED_TRACE(drivenGoes);
+        __VN_Model *driven = addModel("driven"), *read = addModel("read");
+        const int from = elemOf(driven)->index, source = elemOf(read)->index;
+        add(VN_CHAP_EXPRESSIONS, "expr", nullptr);
+        const int serial = VN_elemdictGetRelSerialNumber(), own = dict->chapters[expressions].nbElems - 1;
+        for (const auto &[to, place] : {std::pair{expressions, own}, {models, source}})
+            ASSERT_EQ(1, VN_elemdictAddSerialRelation(dict, &VN_RD, models, to, VN_RELGR_TRANSFO,
+                                                      VN_RELGR_TRANSFO, from, place, 20010, serial, 1, 0,
+                                                      nullptr, 1, 0));
+        ASSERT_TRUE(VN_elemdictRelationCheck(dict, elemOf(read), 0, 20010, -1));
+
+        if (drivenGoes)
+            VN_edRemoveElemExpressions(dict, elemOf(driven), models, from);
+        else
+            VN_edRemoveExpressionsFromArg(dict, elemOf(read));
+        EXPECT_FALSE(VN_elemdictRelationCheck(dict, elemOf(driven), 1, 20010, -1));
+        EXPECT_FALSE(VN_elemdictRelationCheck(dict, elemOf(read), 0, 20010, -1));
+    }
+}
+
+TEST_F(ElementReset, ConstraintsGoWithEitherSide)
+{
+    __VN_Model *dog = addModel("dog"), *cat = addModel("cat"), *post = addModel("post");
+    relate(dog, post, 111);
+    relate(dog, post, 114);
+    relate(dog, post, 127);
+    relate(cat, post, 127);
+    const auto held = [&](__VN_Model *model, int id) {
+        return VN_elemdictRelationCheck(dict, elemOf(model), 1, id, chapter(VN_CHAP_MODELS)) != 0;
+    };
+
+    VN_constraintRelaxFromData(post, VN_GRAF_MODEL);
+    EXPECT_NE(held(dog, 127), held(cat, 127)) << "it lets go of one at a time";
+    EXPECT_TRUE(held(dog, 111));
+
+    VN_itemRelaxConstraint(dog, VN_GRAF_MODEL);
+    EXPECT_FALSE(held(dog, 111) || held(dog, 114) || held(dog, 127));
+}
