@@ -26,7 +26,7 @@ static VN_Spline *sampled(VN_Spline *source, int steps)
         return line;
 
     // Steps by the thousand come from damaged files.
-    constexpr int mostSamples = 1 << 20;
+    constexpr int mostSamples = 1 << 17;
     steps = std::clamp(steps, 1, std::max(mostSamples / segments, 1));
     line->keys = VN_splineKeyAllocate(segments * steps + 1);
     if (!line->keys) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <array>
 #include <random>
 #include <vector>
 
@@ -8,16 +9,20 @@
 #include "core/database/elementfile.h"
 #include "core/database/hieranim.h"
 #include "core/database/model_node.h"
+#include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
 #include "core/matter/light.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/picture/picture.h"
+#include "core/system/alloc.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_appearance.h"
 #include "tests/database/sample_files.h"
+#include "tests/database/sample_models.h"
 
 // Element files come from anywhere. Whatever is in them, a reader must end, with what it could make of them, and
 // touch nothing that isn't its own: the sanitizers tell.
@@ -159,6 +164,71 @@ static void readBytes(const DamagedFile &kind, const std::string &bytes)
         return 0;
     });
 }
+
+// --- what such files have brought to light
+
+template <class Geometry>
+static __VN_Model *below(__VN_Model *father, const char *name, VN_ModelType type, Geometry *geometry)
+{
+    __VN_Model *model = VN_modelGetNode(geometry, type, name);
+    geometry->owner = model;
+    if (father)
+        VN_modelCreateParentship(father, model);
+    return model;
+}
+
+// Freed with one system, it was still named by the other.
+TEST(DamagedFiles, ABallBelongsToTheSystemNextAboveIt)
+{
+    VN_MetaSystem *systems[] = {VN_metaSystemAllocate(), VN_metaSystemAllocate()};
+    __VN_Model *outer = below(nullptr, "outer", VN_MODELTYPE_META_SYSTEM, systems[0]);
+    __VN_Model *inner = below(outer, "inner", VN_MODELTYPE_META_SYSTEM, systems[1]);
+    VN_Metaball *ball = VN_metaballAllocate(nullptr);
+    below(inner, "ball", VN_MODELTYPE_METABALL, ball);
+
+    metaGroup *groups[2];
+    for (const int i : {1, 0}) {
+        VN_metaSystemAddGroup(systems[i], "group", &groups[i]);
+        groups[i]->members = static_cast<metaMember *>(VN_calloc(1, sizeof(metaMember)));
+        groups[i]->members->modelName = strdup("ball");
+        VN_metaSystemResolveGroupName(systems[i]);
+    }
+    EXPECT_EQ(groups[0]->members, nullptr);
+    ASSERT_NE(groups[1]->members, nullptr);
+    EXPECT_EQ(groups[1]->members->ball, ball);
+    EXPECT_EQ(ball->group, groups[1]);
+    VN_modelDispose(&outer, 0);
+}
+
+TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
+{
+    __VN_Model *model = VN_modelGetNode(sampleMesh(), VN_MODELTYPE_MESH, "box");
+    const auto fill = [](kluster *cluster) {
+        cluster->nbPoints = 4;
+        cluster->indexes = static_cast<int32_t *>(VN_calloc(4, sizeof(int32_t)));
+        std::copy_n(std::array{-1, 3, 8, 7}.begin(), 4, cluster->indexes);
+        return cluster;
+    };
+    fill(VN_klusterAddToList(model, strdup("some"), 0));
+    model->vrtUserKl = fill(VN_klusterAllocate());
+    model->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(4, sizeof(__VN_UserNode *)));
+    for (int i = 0; i < 4; ++i)
+        model->vrtUserData[i] = vn_userNode(std::to_string(i).c_str(), 0);
+
+    __VN_Model *read = readFrom(modelFile(model, 3.7f, false),
+                                [](FILE *file) { return VN_fdmodelBinaryRead(file, nullptr, 0); });
+    ASSERT_NE(read, nullptr);
+    for (const kluster *cluster : {read->klusters, read->vrtUserKl}) {
+        ASSERT_EQ(cluster->nbPoints, 2);
+        EXPECT_EQ(cluster->indexes[0], 3);
+        EXPECT_EQ(cluster->indexes[1], 7);
+    }
+    EXPECT_STREQ(read->vrtUserData[1]->tag, "3"); // still that of point 7
+    vn_hierarchyDispose(&read);
+    VN_modelDispose(&model, 0);
+}
+
+// --- all kinds
 
 TEST(DamagedFiles, CutAtEveryLength)
 {

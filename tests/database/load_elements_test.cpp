@@ -224,7 +224,7 @@ TEST_F(LoadElements, APrecisionIsReplacedByItsLatestVersion)
 
 // --- animations
 
-constexpr int translationX = 139; // f-curve type
+constexpr int translationX = 139, activation = 196; // f-curve types
 
 class LoadAnimations : public LoadElements
 {
@@ -252,8 +252,9 @@ class LoadAnimations : public LoadElements
         LoadElements::TearDown();
     }
 
-    // A file with one curve, 0 to `end` in one second, for each named element.
-    void writeAnimation(std::initializer_list<const char *> names, float end)
+    // A file with one curve, 0 to `end` in one second, for each named element. `switched`: the relation that it turns
+    // on and off.
+    void writeAnimation(std::initializer_list<const char *> names, float end, int switched = -1)
     {
         VN_HierAnim anim;
         VN_hieranimInit(&anim, chapter(VN_CHAP_MODELS));
@@ -264,10 +265,10 @@ class LoadAnimations : public LoadElements
         VN_dbfileWriteBinHeader(file, VN_versionOutput, 0x5380F635);
         vn_hieranimBinaryWrite("MODELS", &anim, file);
         for (int i = 0; i < anim.nbElems; ++i) {
-            fcurve *curve = VN_fcurveAllocate(translationX, nullptr);
+            fcurve *curve = VN_fcurveAllocate(switched < 0 ? translationX : activation, nullptr);
             VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 0));
             VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, 0, 0, 0));
-            VN_elemdictWriteAnimation(file, curve, i, 0, -1, 0, 1);
+            VN_elemdictWriteAnimation(file, curve, i, 0, switched, 0, 1);
             VN_fcurveDispose(&curve);
         }
         fclose(file);
@@ -343,4 +344,17 @@ TEST_F(LoadAnimations, AppliedToAHierarchyAreMovedOrMerged)
     EXPECT_FLOAT_EQ(70, merged->keys[3].value);
     EXPECT_FLOAT_EQ(6, merged->keys[3].time);
     EXPECT_EQ('-', names(VN_CHAP_ANIMATION).back()); // the second curve's element
+}
+
+// It belongs to the relation and doesn't count as one of the element.
+TEST_F(LoadAnimations, SwitchRelations)
+{
+    constexpr int path = 111;
+    const int models = chapter(VN_CHAP_MODELS);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, elemOf(car)->index, elemOf(wheel)->index,
+                                     path, 1, 0, nullptr, 1);
+    writeAnimation({"car"}, 1, path);
+    const int file = loadAnimation();
+    EXPECT_EQ(0, connect(file, car, 0));
+    EXPECT_EQ(file + 1, VN_elemdictGetRelation(dict, elemOf(car), path, -1, 0)->fcvElem);
 }

@@ -205,7 +205,8 @@ std::string sampleMaterialFile()
 
 std::string sampleTexture2dFile()
 {
-    __VN_LclMap *texture = sampleTexture2d("bricks.pic");
+    const std::string folder(300, 'd'); // a path may be longer than other texts
+    __VN_LclMap *texture = sampleTexture2d((folder + "/bricks.pic").c_str());
     const std::string bytes = pipedBytes([=] { return VN_textureWriteBinaryFile("bricks", 3.7f, texture); });
     VN_txt2dDispose(nullptr, &texture);
     return bytes;
