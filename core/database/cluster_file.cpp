@@ -1,8 +1,8 @@
 #include <stdlib.h>
 
 #include "core/database/chunks.h"
-#include "core/database/element_stream.h"
 #include "core/database/elementfile.h"
+#include "core/database/record_file.h"
 #include "core/deform/cluster.h"
 #include "core/model/model.h"
 
@@ -196,14 +196,11 @@ int VN_clusterAnimBinaryRead(const char *name, __VN_Model *model)
     if (!source.file())
         return 0;
 
-    float version;
-    VN_dbfileReadBinHeader(source.file(), &version, nullptr);
-    vn_chunkReadVersion = version;
-
-    vn_Prototypes *table = vn_prototypeAllocate();
-    RecordReader in{{source.file(), version}, table};
-    if (in.next<uint32_t>() == vn_tableTag && table)
-        vn_prototypeBinaryRead(in.file, table);
+    OpenRecordFile records(source.file());
+    vn_chunkReadVersion = records.version;
+    RecordReader &in = records.in;
+    if (in.next<uint32_t>() == vn_tableTag && records.table)
+        vn_prototypeBinaryRead(in.file, records.table);
 
     ClusterReader reader{in, model};
     bool done = true;
@@ -213,6 +210,5 @@ int VN_clusterAnimBinaryRead(const char *name, __VN_Model *model)
             break;
         done = readField(reader, code);
     }
-    vn_prototypeDispose(&table);
     return done;
 }

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "core/database/chunks.h"
-#include "core/database/element_stream.h"
 #include "core/database/elementfile.h"
 #include "core/database/model_node.h"
+#include "core/database/record_file.h"
 #include "core/database/scenefile.h"
 #include "core/deform/envelope.h"
 #include "core/model/model.h"
@@ -128,19 +128,17 @@ static __VN_Model *readFile(RecordReader &in, __VN_Model *existing)
 
 __VN_Model *VN_fdmodelBinaryRead(FILE *file, __VN_Model *model, int mode)
 {
-    float version;
-    if (!file || VN_dbfileReadBinHeader(file, &version, nullptr) == -1)
+    if (!file)
         return nullptr;
-    vn_chunkReadVersion = version;
+    OpenRecordFile records(file);
+    if (records.magic == -1)
+        return nullptr;
+    vn_chunkReadVersion = records.version;
 
-    vn_Prototypes *table = vn_prototypeAllocate();
-    RecordReader in{{file, version}, table};
-    const bool hierarchy = vn_recordTag(in, table) == hierarchyTag;
     const bool update = mode == 1;
-    __VN_Model *top = hierarchy && (!update || model) ? readFile(in, update ? model : nullptr) : nullptr;
-
-    vn_prototypeDispose(&table);
-    return top;
+    if (vn_recordTag(records.in, records.table) != hierarchyTag || (update && !model))
+        return nullptr;
+    return readFile(records.in, update ? model : nullptr);
 }
 
 __VN_Model *VN_omodelBinaryRead(const char *name, __VN_Model *model, int mode)

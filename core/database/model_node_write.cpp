@@ -29,6 +29,7 @@ struct Outgoing {
     VN_ModelType type = VN_MODELTYPE_NULL;
     void *geometry = nullptr;
     bool temporary = false;
+    bool cut = false; // a mesh lost polygons to triangles
 };
 
 // The working geometry lies where its deformers are: from there into the model's own frame.
@@ -83,8 +84,12 @@ static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
 
     if (options.deformed && out.temporary)
         bringHome(model, out);
-    if (options.triangles && !curve && model->type != VN_MODELTYPE_META_SYSTEM)
-        VN_meshTriangulate(static_cast<VN_Mesh *>(out.geometry), 1);
+    if (options.triangles && !curve && model->type != VN_MODELTYPE_META_SYSTEM) {
+        auto *mesh = static_cast<VN_Mesh *>(out.geometry);
+        const int polygons = mesh->nbPolygons;
+        VN_meshTriangulate(mesh, 1);
+        out.cut = mesh->nbPolygons != polygons;
+    }
     return out;
 }
 
@@ -207,10 +212,10 @@ static void writeField(NodeWriter &writer, int code, __VN_Model *model)
         return record != nullptr;
     };
 
-    // A surface that became triangles has other points than its clusters name.
+    // A surface that became triangles has other points than its clusters name, a mesh other polygons.
     const bool samePoints = writer.geometry.type == model->type;
     kluster *points = samePoints ? model->vrtUserKl : nullptr,
-            *polygons = samePoints ? model->polUserKl : nullptr;
+            *polygons = samePoints && !writer.geometry.cut ? model->polUserKl : nullptr;
 
     switch (code) {
     case 1:

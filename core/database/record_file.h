@@ -3,6 +3,22 @@
 #include "core/database/element_stream.h"
 #include "core/database/records.h"
 
+// A file of records, read as far as its header.
+struct OpenRecordFile {
+    float version;   // -1: there is no header
+    const int magic; // -1 likewise
+    vn_Prototypes *table = vn_prototypeAllocate();
+    RecordReader in; // stands before the table, which vn_recordTag reads
+
+    explicit OpenRecordFile(FILE *file)
+        : magic(VN_dbfileReadBinHeader(file, &version, nullptr)), in{{file, version}, table}
+    {
+    }
+    ~OpenRecordFile() { vn_prototypeDispose(&table); }
+    OpenRecordFile(const OpenRecordFile &) = delete;
+    OpenRecordFile &operator=(const OpenRecordFile &) = delete;
+};
+
 // Files that hold the record of one object: header, table, a tag, the record.
 struct RecordFile {
     const char *suffix;
@@ -18,12 +34,8 @@ Record *vn_recordFileRead(const char *name, const RecordFile &kind, Record *(*re
     if (!source.file())
         return nullptr;
 
-    VN_dbfileReadBinHeader(source.file(), &VN_versionInput, nullptr);
-    vn_Prototypes *table = vn_prototypeAllocate();
-    RecordReader in{{source.file(), VN_versionInput}, table};
-    Record *record = vn_recordTag(in, table) == kind.tag ? read(in) : nullptr;
-    vn_prototypeDispose(&table);
-    return record;
+    OpenRecordFile file(source.file());
+    return vn_recordTag(file.in, file.table) == kind.tag ? read(file.in) : nullptr;
 }
 
 // 1: the file is whole and stands in place of an older one.

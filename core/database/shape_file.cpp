@@ -2,8 +2,8 @@
 #include <utility>
 
 #include "core/database/chunks.h"
-#include "core/database/element_stream.h"
 #include "core/database/elementfile.h"
+#include "core/database/record_file.h"
 #include "core/geometry/patch.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
@@ -96,25 +96,22 @@ int VN_shapeBinaryRead(const char *name, __VN_Model *model)
     if (!model || !source.file())
         return 0;
 
-    float version;
-    VN_dbfileReadBinHeader(source.file(), &version, nullptr);
-    vn_chunkReadVersion = version;
+    OpenRecordFile records(source.file());
+    vn_chunkReadVersion = records.version;
 
     // Another model's keys would be read as nonsense, so the tag decides before anything is touched. Models that
     // can't have shapes have a file without one.
-    vn_Prototypes *table = vn_prototypeAllocate();
-    RecordReader in{{source.file(), version}, table};
+    RecordReader &in = records.in;
     const GeometryChunk *chunk = shapeChunk(model);
     uint32_t tag = in.next<uint32_t>();
-    if (table && tag == vn_tableTag) {
-        vn_prototypeBinaryRead(in.file, table);
+    if (records.table && tag == vn_tableTag) {
+        vn_prototypeBinaryRead(in.file, records.table);
         tag = chunk ? in.next<uint32_t>() : 0;
     }
 
     const bool fits = chunk && tag == chunk->tag;
     if (fits)
         readShapes(in, model, chunk);
-    vn_prototypeDispose(&table);
     rememberFile(name, model);
     return fits || !chunk;
 }
