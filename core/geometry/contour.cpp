@@ -328,7 +328,8 @@ void VN_ContourCutter::clipEars()
     int at = 0, lastClip = 0;
     testsLeft = mostEdgeTests(corners.size());
     for (int left = int(corners.size()); left > 2;) {
-        if (testsLeft > 0 && !isEar(at, left)) {
+        const bool hopeless = testsLeft <= 0;
+        if (!hopeless && !isEar(at, left)) {
             at = corners[size_t(at)].next;
             if (at != lastClip)
                 continue;
@@ -344,6 +345,8 @@ void VN_ContourCutter::clipEars()
         addToBox(at);
         --left;
         lastClip = at;
+        if (hopeless) // then not all at one corner, which no mesh links in good time
+            at = a.next;
     }
 }
 
