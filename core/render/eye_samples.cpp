@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "core/render/framestate.h"
 #include "core/render/ray.h"
 #include "core/render/rendertri.h"
 #include "core/render/sampling.h"

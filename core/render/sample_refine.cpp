@@ -5,6 +5,8 @@
 #include <algorithm>
 
 #include "core/render/eye_samples.h"
+#include "core/render/eye_triangle.h"
+#include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
 
@@ -63,27 +65,28 @@ class Candidates
 
     void want(int column, int row) { wanted[number(column, row)] = 1; }
 
-    void gather(const vn_SliceIndex &slices)
+    void gather(const vn_SpanIndex &spans)
     {
         const int margin = VN_database.camera.dofType ? VN_database.dofRadius : 0;
         std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle
-        slices.visit(
-            std::min(high + margin + 1, slices.highest()), low + margin, [&](const slice &span, int) {
-                const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);
-                const int from = std::max(box.left - margin, left), to = std::min(box.right - margin, right);
-                bool taken = false;
-                for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low);
-                     --row)
-                    for (int column = from; column <= to; ++column) {
-                        const int32_t pixel = number(column, row);
-                        if (!wanted[pixel])
-                            continue;
-                        if (!taken)
-                            triangles.emplace_back(span.triangle);
-                        taken = true;
-                        pairs.push_back({pixel, int32_t(triangles.size() - 1)});
-                    }
-            });
+        std::vector<tn *> found;
+        spans.visit(std::min(high + margin + 1, spans.highest()), low + margin, [&](const vn_SampleSpan &span) {
+            const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);
+            const int from = std::max(box.left - margin, left), to = std::min(box.right - margin, right);
+            bool taken = false;
+            for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low); --row)
+                for (int column = from; column <= to; ++column) {
+                    const int32_t pixel = number(column, row);
+                    if (!wanted[pixel])
+                        continue;
+                    if (!taken)
+                        found.push_back(span.triangle);
+                    taken = true;
+                    pairs.push_back({pixel, int32_t(found.size() - 1)});
+                }
+        });
+        triangles.reserve(found.size());
+        vn_forTriangles(found, [&](size_t, tn *triangle) { triangles.emplace_back(triangle); });
 
         first.assign(wanted.size() + 1, 0);
         for (const auto &[pixel, triangle] : pairs)
@@ -308,7 +311,7 @@ class Refinement
 
 } // namespace
 
-void vn_refinePixels(const vn_SliceIndex &slices, const vn_SampleRows &corners, const vn_SampleRows &pixels,
+void vn_refinePixels(const vn_SpanIndex &spans, const vn_SampleRows &corners, const vn_SampleRows &pixels,
                      int low, int high)
 {
     Candidates candidates(pixels, low, high);
@@ -327,7 +330,7 @@ void vn_refinePixels(const vn_SliceIndex &slices, const vn_SampleRows &corners, 
     if (coarse.empty())
         return;
 
-    candidates.gather(slices);
+    candidates.gather(spans);
     Refinement refinement(candidates, corners);
     for (size_t i = 0; i < coarse.size(); i += Refinement::mostPixels) {
         const int count = int(std::min<size_t>(Refinement::mostPixels, coarse.size() - i));

@@ -23,6 +23,7 @@
 #include "core/render/sample_filters.h"
 #include "core/render/sample_refine.h"
 #include "core/render/sample_rows.h"
+#include "core/render/sample_spans.h"
 #include "core/render/shading.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
@@ -110,7 +111,7 @@ class Picture
             --rows.right;
             --rows.high;
             rows.above = 1;
-            rows.make = [this](int low, int high) { vn_refinePixels(slices, steps[0], steps[1], low, high); };
+            rows.make = [this](int low, int high) { vn_refinePixels(spans, steps[0], steps[1], low, high); };
             steps.push_back(rows);
         }
         if (blur) {
@@ -170,16 +171,29 @@ class Picture
                 samples.aim((row - low) * width + i, float(rows.left + i), float(row));
 
         const vn_SampleWindow window = {rows.left + margin, rows.right + margin, low + margin, high + margin};
-        slices.visit(std::min(window.high, slices.highest()), std::max(window.low, 0),
-                     [&](const slice &span, int first) {
-                         std::optional<vn_EyeTriangle> triangle; // most are too small to cover a sample
-                         vn_coverSamples(span, first, window, [&](int row, int from, int to) {
-                             if (!triangle)
-                                 triangle.emplace(span.triangle);
-                             const int start = (row - window.low) * width - window.left;
-                             samples.meet(*triangle, start + from, start + to);
-                         });
-                     });
+        struct Row {
+            size_t triangle;
+            int first, last; // samples
+        };
+        std::vector<tn *> triangles; // most are too small to cover a sample
+        std::vector<Row> covered;
+        spans.visit(std::min(window.high, spans.highest()), std::max(window.low, 0),
+                    [&](const vn_SampleSpan &span) {
+                        bool taken = false;
+                        vn_coverSamples(span, window, [&](int row, int from, int to) {
+                            if (!taken)
+                                triangles.push_back(span.triangle);
+                            taken = true;
+                            const int start = (row - window.low) * width - window.left;
+                            covered.push_back({triangles.size() - 1, start + from, start + to});
+                        });
+                    });
+        auto next = covered.begin();
+        vn_forTriangles(triangles, [&](size_t number, tn *record) {
+            const vn_EyeTriangle triangle(record);
+            for (; next != covered.end() && next->triangle == number; ++next)
+                samples.meet(triangle, next->first, next->last);
+        });
         samples.finish();
 
         for (int row = low; row <= high; ++row)
@@ -196,7 +210,7 @@ class Picture
             }
     }
 
-    const vn_SliceIndex slices;
+    const vn_SpanIndex spans;
     std::vector<vn_SampleRows> steps;
     std::optional<vn_FocusBlur> focus;
 };

@@ -9,6 +9,7 @@
 #include "core/matter/light.h"
 #include "core/render/arena.h"
 #include "core/render/eye_triangle.h"
+#include "core/render/sample_spans.h"
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_matrix.h"
@@ -93,18 +94,18 @@ static void fillMap(const light &source)
     if (left > right || low > high)
         return;
 
-    const vn_SliceIndex slices;
+    const vn_SpanIndex spans;
     VN_parallelFor(high - low + 1, 16, [&](int64_t first, int64_t end) {
         const int bottom = low + int(first), top = low + int(end) - 1;
         std::vector<MapRow> rows(end - first, MapRow(right - left + 1));
         for (int row = bottom; row <= top; ++row)
             rows[row - bottom].begin(left, row);
 
-        slices.visit(std::min(top, slices.highest()), bottom, [&](const slice &span, int highest) {
+        spans.visit(std::min(top, spans.highest()), bottom, [&](const vn_SampleSpan &span) {
             if (!vn_lightReaches(&source, span.triangle->elemIndex))
                 return;
             const vn_EyeTriangle triangle(span.triangle);
-            vn_coverSamples(span, highest, {left, right, bottom, top}, [&](int row, int from, int to) {
+            vn_coverSamples(span, {left, right, bottom, top}, [&](int row, int from, int to) {
                 meetRow(triangle, rows[row - bottom], from - left, to - left);
             });
         });

@@ -1,0 +1,121 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <algorithm>
+#include <mutex>
+#include <vector>
+
+#include "core/render/rencontrol.h"
+#include "core/system/alloc.h"
+
+struct tn;
+
+// Which samples a triangle may cover: its slice, as it lies in VN_database.bins, copied to where its neighbours on the
+// picture are.
+struct vn_SampleSpan {
+    float left, right, leftStep, rightStep; // as in the slice
+    int32_t first, last;                    // highest and lowest scanline
+    tn *triangle;
+};
+
+// Columns and rows, all ends included
+struct vn_SampleWindow {
+    int left, right, low, high;
+
+    // Of an adaptive sampler's span: the samples on corners of pixels within its box, and the pixels that it touches
+    static vn_SampleWindow ofCorners(const vn_SampleSpan &box);
+    static vn_SampleWindow ofPixels(const vn_SampleSpan &box);
+};
+
+// Goes down the scanlines of a span whose sides are aslant.
+class vn_SpanWalk
+{
+  public:
+    explicit vn_SpanWalk(const vn_SampleSpan &span)
+        : span(span), row(span.first), left(span.left), right(span.right)
+    {
+    }
+
+    // Columns from..to within a window; none when from > to. Scanlines must follow from above.
+    void columns(int scanline, const vn_SampleWindow &window, int &from, int &to);
+
+  private:
+    const vn_SampleSpan &span;
+    int row;
+    float left, right;
+};
+
+// Calls meet(row, from, to) for the samples of a window that a span may cover, row by row
+template <class Meet>
+void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, Meet meet)
+{
+    if (VN_ren.antalias) {
+        const vn_SampleWindow box = vn_SampleWindow::ofCorners(span);
+        const int from = std::max(window.left, box.left), to = std::min(window.right, box.right);
+        if (from <= to)
+            for (int row = std::min(window.high, box.high); row >= std::max(window.low, box.low); --row)
+                meet(row, from, to);
+        return;
+    }
+    vn_SpanWalk walk(span);
+    for (int row = std::min(window.high, span.first); row >= std::max(window.low, span.last); --row) {
+        int from, to;
+        walk.columns(row, window, from, to);
+        if (from <= to)
+            meet(row, from, to);
+    }
+}
+
+// The spans of a frame by scanlines. Reads VN_database.bins once, on all cores.
+class vn_SpanIndex
+{
+  public:
+    vn_SpanIndex();
+
+    int highest() const { return nbRows - 1; }
+
+    // visit(span) for all that cover scanlines from `high` down to `low`, in the order in which they are filed
+    template <class Visit>
+    void visit(int high, int low, Visit visit) const
+    {
+        for (int number = int(groups.size()) - 1; number >= low / groupHeight; --number) {
+            const Group &group = groups[number];
+            const int above = number - high / groupHeight;
+            if (above > 0) {
+                for (const vn_SampleSpan *span : above == 1 ? group.leaving : group.far)
+                    if (span->last <= high)
+                        visit(*span);
+                continue;
+            }
+            for (const Run &run : group.runs)
+                for (const vn_SampleSpan *span = run.spans; span < run.spans + run.count; ++span)
+                    if (span->last <= high && span->first >= low)
+                        visit(*span);
+        }
+    }
+
+  private:
+    struct Run {
+        vn_SampleSpan *spans;
+        int count;
+    };
+
+    // Neighbouring scanlines. Some spans reach into the group below, few farther
+    struct Group {
+        std::vector<Run> runs;
+        std::vector<const vn_SampleSpan *> leaving, far;
+    };
+
+    static constexpr int groupHeight = 8, runSize = 1024, blockSize = 128 * runSize;
+
+    void fill(int number);
+    vn_SampleSpan *takeRun();
+
+    int nbRows;
+    std::vector<Group> groups;
+
+    std::mutex lock;
+    std::vector<std::vector<vn_SampleSpan, VN_LargeAllocator<vn_SampleSpan>>> blocks;
+    int64_t nbRuns = 0;
+};
