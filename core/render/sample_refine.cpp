@@ -57,10 +57,16 @@ bool needsRefining(const VN_RGBAZO (&c)[4], const VN_RGBAZO &mean)
 class Candidates
 {
   public:
-    Candidates(const vn_SampleRows &pixels, int low, int high)
-        : left(pixels.left), right(pixels.right), low(low), high(high),
-          wanted(size_t(width()) * (high - low + 1))
+    void begin(const vn_SampleRows &pixels, int lowest, int highest)
     {
+        left = pixels.left;
+        right = pixels.right;
+        low = lowest;
+        high = highest;
+        wanted.assign(size_t(width()) * (high - low + 1), 0);
+        triangles.clear();
+        pairs.clear();
+        found.clear();
     }
 
     void want(int column, int row) { wanted[number(column, row)] = 1; }
@@ -68,23 +74,23 @@ class Candidates
     void gather(const vn_SpanIndex &spans)
     {
         const int margin = VN_database.camera.dofType ? VN_database.dofRadius : 0;
-        std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle
-        std::vector<tn *> found;
-        spans.visit(std::min(high + margin + 1, spans.highest()), low + margin, [&](const vn_SampleSpan &span) {
-            const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);
-            const int from = std::max(box.left - margin, left), to = std::min(box.right - margin, right);
-            bool taken = false;
-            for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low); --row)
-                for (int column = from; column <= to; ++column) {
-                    const int32_t pixel = number(column, row);
-                    if (!wanted[pixel])
-                        continue;
-                    if (!taken)
-                        found.push_back(span.triangle);
-                    taken = true;
-                    pairs.push_back({pixel, int32_t(found.size() - 1)});
-                }
-        });
+        spans.visit(
+            std::min(high + margin + 1, spans.highest()), low + margin, [&](const vn_SampleSpan &span) {
+                const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);
+                const int from = std::max(box.left - margin, left), to = std::min(box.right - margin, right);
+                bool taken = false;
+                for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low);
+                     --row)
+                    for (int column = from; column <= to; ++column) {
+                        const int32_t pixel = number(column, row);
+                        if (!wanted[pixel])
+                            continue;
+                        if (!taken)
+                            found.push_back(span.triangle);
+                        taken = true;
+                        pairs.push_back({pixel, int32_t(found.size() - 1)});
+                    }
+            });
         triangles.reserve(found.size());
         vn_forTriangles(found, [&](size_t, tn *triangle) { triangles.emplace_back(triangle); });
 
@@ -94,7 +100,7 @@ class Candidates
         for (size_t i = 1; i < first.size(); ++i)
             first[i] += first[i - 1];
         sorted.resize(pairs.size());
-        std::vector<int32_t> next = first;
+        next = first;
         for (const auto &[pixel, triangle] : pairs)
             sorted[next[pixel]++] = triangle;
     }
@@ -113,8 +119,10 @@ class Candidates
 
     int left, right, low, high;
     std::vector<char> wanted;
+    std::vector<tn *> found;
     std::vector<vn_EyeTriangle> triangles;
-    std::vector<int32_t> first, sorted; // triangles by pixel
+    std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle
+    std::vector<int32_t> first, next, sorted;       // triangles by pixel
 };
 
 // ---- Dividing pixels
@@ -163,13 +171,19 @@ class Division
 class Refinement
 {
   public:
-    Refinement(const Candidates &candidates, const vn_SampleRows &corners)
-        : candidates(candidates), corners(corners), inside(size_t(division.cells + 1) * (division.cells + 1))
+    explicit Refinement(const Candidates &candidates)
+        : candidates(candidates), inside(size_t(division.cells + 1) * (division.cells + 1))
     {
+    }
+
+    void begin(const vn_SampleRows &samples)
+    {
+        corners = &samples;
         for (int i = 0; i < 2; ++i) {
-            edges[i].resize(size_t(corners.right - corners.left + 1) * division.cells);
-            sides[i].resize(division.cells + 1);
+            edges[i].assign(size_t(corners->right - corners->left + 1) * division.cells, {});
+            sides[i].assign(division.cells + 1, {});
         }
+        inside.assign(inside.size(), {});
     }
 
     // Pixels that are refined one after the other are looked at together.
@@ -227,7 +241,7 @@ class Refinement
     {
         const int cells = division.cells;
         if (cellRow % cells == 0)
-            return edges[(row + cellRow / cells) & 1][size_t(column - corners.left) * cells + cellColumn];
+            return edges[(row + cellRow / cells) & 1][size_t(column - corners->left) * cells + cellColumn];
         if (cellColumn % cells == 0)
             return sides[(column + cellColumn / cells) & 1][cellRow];
         return inside[cellRow * cells + cellColumn];
@@ -258,7 +272,7 @@ class Refinement
     void foresee()
     {
         VN_RGBAZO c[4];
-        readCorners(corners, column, row, c);
+        readCorners(*corners, column, row, c);
         const VN_RGBAZO middle = mean(c);
         const int cells = division.cells, half = division.middle(0, cells);
         for (int i = 0; i < 4; ++i)
@@ -287,7 +301,7 @@ class Refinement
         const int cells = division.cells;
         const int number = division.sample(cellColumn, cellRow);
         if (number < 0)
-            return *corners.at(column + cellColumn / cells, row + cellRow / cells);
+            return *corners->at(column + cellColumn / cells, row + cellRow / cells);
 
         const int placeColumn = column * cells + cellColumn, placeRow = row * cells + cellRow;
         Entry &entry = entryOf(cellColumn, cellRow);
@@ -298,7 +312,7 @@ class Refinement
 
     const Division division;
     const Candidates &candidates;
-    const vn_SampleRows &corners;
+    const vn_SampleRows *corners;
     std::vector<Entry> edges[2], sides[2], inside;
 
     int column, row, first; // the pixel in hand, and its first sample
@@ -311,11 +325,21 @@ class Refinement
 
 } // namespace
 
-void vn_refinePixels(const vn_SpanIndex &spans, const vn_SampleRows &corners, const vn_SampleRows &pixels,
-                     int low, int high)
+struct vn_PixelRefiner::Memory {
+    Candidates candidates;
+    Refinement refinement{candidates};
+    std::vector<std::pair<int, int>> coarse; // pixels
+};
+
+vn_PixelRefiner::vn_PixelRefiner(const vn_SpanIndex &spans) : spans(spans) {}
+vn_PixelRefiner::~vn_PixelRefiner() = default;
+
+void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high)
 {
-    Candidates candidates(pixels, low, high);
-    std::vector<std::pair<int, int>> coarse;
+    const VN_Spares<Memory>::Lent memory(spares);
+    auto &[candidates, refinement, coarse] = *memory;
+    candidates.begin(pixels, low, high);
+    coarse.clear();
     for (int row = high; row >= low; --row)
         for (int column = pixels.left; column <= pixels.right; ++column) {
             VN_RGBAZO c[4];
@@ -331,7 +355,7 @@ void vn_refinePixels(const vn_SpanIndex &spans, const vn_SampleRows &corners, co
         return;
 
     candidates.gather(spans);
-    Refinement refinement(candidates, corners);
+    refinement.begin(corners);
     for (size_t i = 0; i < coarse.size(); i += Refinement::mostPixels) {
         const int count = int(std::min<size_t>(Refinement::mostPixels, coarse.size() - i));
         refinement.look(&coarse[i], count);

@@ -2,8 +2,22 @@
 
 #include "core/render/sample_rows.h"
 #include "core/render/sample_spans.h"
+#include "core/system/spares.h"
 
 // Adaptive sampling: pixels whose corners differ much are divided, and their parts again, until `maxlevel` cells make up
-// a side. Makes rows of pixels from `corners`, a row of samples for each pixel edge
-void vn_refinePixels(const vn_SpanIndex &spans, const vn_SampleRows &corners, const vn_SampleRows &pixels,
-                     int low, int high);
+// a side.
+class vn_PixelRefiner
+{
+  public:
+    explicit vn_PixelRefiner(const vn_SpanIndex &spans);
+    ~vn_PixelRefiner();
+
+    // Makes rows of pixels from `corners`, a row of samples for each pixel edge. On any thread
+    void refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high);
+
+  private:
+    struct Memory;
+
+    const vn_SpanIndex &spans;
+    VN_Spares<Memory> spares;
+};

@@ -62,6 +62,30 @@ int vn_RowWork::span(int step) const
     return (height - 1 + steps[step].below + steps[step].above) / height + 1;
 }
 
+// Fresh memory costs more than to fill it: bands take over that of others.
+vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
+{
+    {
+        const std::lock_guard guard(lock);
+        for (Samples &spare : spares)
+            if (spare.count >= count) {
+                std::swap(spare, spares.back());
+                Samples taken = std::move(spares.back());
+                spares.pop_back();
+                return taken;
+            }
+    }
+    return {std::unique_ptr<VN_RGBAZO[]>(new VN_RGBAZO[count]), count};
+}
+
+void vn_RowWork::giveBack(Band &band)
+{
+    const std::lock_guard guard(lock);
+    for (Samples &samples : band.memory)
+        spares.push_back(std::move(samples));
+    band.memory.clear();
+}
+
 // One band through one step, then through the next ones wherever it was the last that these waited for.
 void vn_RowWork::make(int step, int band)
 {
@@ -69,9 +93,9 @@ void vn_RowWork::make(int step, int band)
     int low, high;
     rowsOf(rows, band, low, high);
     const size_t width = size_t(rows.right) - size_t(rows.left) + 1;
-    bands[band].memory[step].reset(new VN_RGBAZO[width * size_t(high - low + 1)]);
+    bands[band].memory[step] = takeMemory(width * size_t(high - low + 1));
     for (int row = low; row <= high; ++row)
-        rows.rows[row - rows.low] = bands[band].memory[step].get() + width * size_t(row - low);
+        rows.rows[row - rows.low] = bands[band].memory[step].items.get() + width * size_t(row - low);
     rows.make(low, high);
 
     std::vector<int> next;
@@ -111,7 +135,7 @@ void vn_RowWork::run(const std::function<void(int line)> &deliver)
             for (int line = high; line >= low; --line)
                 deliver(line);
             if (delivered >= reach) // nobody looks at it any more
-                bands[delivered - reach].memory.clear();
+                giveBack(bands[delivered - reach]);
         }
     };
 

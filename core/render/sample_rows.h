@@ -40,8 +40,12 @@ class vn_RowWork
   private:
     static constexpr int bandHeight = 8; // lines
 
+    struct Samples {
+        std::unique_ptr<VN_RGBAZO[]> items;
+        size_t count = 0;
+    };
     struct Band {
-        std::vector<std::unique_ptr<VN_RGBAZO[]>> memory; // for each step
+        std::vector<Samples> memory; // for each step
         std::vector<char> begun, done;
     };
 
@@ -50,9 +54,12 @@ class vn_RowWork
     bool isReady(int step, int band) const;
     int span(int step) const;
     void make(int step, int band);
+    Samples takeMemory(size_t count);
+    void giveBack(Band &band);
 
     std::vector<vn_SampleRows> &steps;
     int lowest, highest;
-    std::vector<Band> bands; // from the top
+    std::vector<Band> bands;     // from the top
+    std::vector<Samples> spares; // of bands that are done
     std::mutex lock;
 };

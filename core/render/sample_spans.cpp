@@ -39,8 +39,7 @@ void vn_SpanWalk::columns(int scanline, const vn_SampleWindow &window, int &from
     to = !(right < rightmost) ? window.right : right > leftmost - 1 ? int(right) : window.left - 1;
 }
 
-vn_SpanIndex::vn_SpanIndex()
-    : nbRows(int(VN_database.winYMax) + 1), groups((nbRows - 1) / groupHeight + 1)
+vn_SpanIndex::vn_SpanIndex() : nbRows(int(VN_database.winYMax) + 1), groups((nbRows - 1) / groupHeight + 1)
 {
     VN_parallelFor(int64_t(groups.size()), 1, [this](int64_t number, int64_t) { fill(int(number)); });
 }
@@ -55,7 +54,8 @@ void vn_SpanIndex::fill(int number)
                 group.runs.push_back({takeRun(), 0});
             Run &run = group.runs.back();
             vn_SampleSpan &span = run.spans[run.count++];
-            span = {from->left, from->right, from->leftStep, from->rightStep, row, from->last, from->triangle};
+            span = {from->left, from->right, from->leftStep, from->rightStep,
+                    row,        from->last,  from->triangle};
             if (span.last < low)
                 group.leaving.push_back(&span);
             if (span.last < low - groupHeight)

@@ -107,7 +107,8 @@ class vn_SpanIndex
         std::vector<const vn_SampleSpan *> leaving, far;
     };
 
-    static constexpr int groupHeight = 8, runSize = 1024, blockSize = 128 * runSize;
+    static constexpr int groupHeight = 8, runSize = 1024;
+    static constexpr int blockSize = 1024 * runSize; // so large that it lies on large pages
 
     void fill(int number);
     vn_SampleSpan *takeRun();

@@ -27,6 +27,7 @@
 #include "core/render/shading.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
+#include "core/system/spares.h"
 #include "core/ui/status.h"
 
 namespace
@@ -111,7 +112,7 @@ class Picture
             --rows.right;
             --rows.high;
             rows.above = 1;
-            rows.make = [this](int low, int high) { vn_refinePixels(spans, steps[0], steps[1], low, high); };
+            rows.make = [this](int low, int high) { refiner.refine(steps[0], steps[1], low, high); };
             steps.push_back(rows);
         }
         if (blur) {
@@ -164,19 +165,16 @@ class Picture
         const int width = rows.right - rows.left + 1;
         const int margin =
             VN_database.camera.dofType ? VN_database.dofRadius : 0; // slices lie that much further
-        vn_EyeSamples samples;
+        const VN_Spares<Coloured>::Lent lent(spares);
+        auto &[samples, triangles, covered] = *lent;
         samples.begin(width * (high - low + 1));
         for (int row = low; row <= high; ++row)
             for (int i = 0; i < width; ++i)
                 samples.aim((row - low) * width + i, float(rows.left + i), float(row));
 
         const vn_SampleWindow window = {rows.left + margin, rows.right + margin, low + margin, high + margin};
-        struct Row {
-            size_t triangle;
-            int first, last; // samples
-        };
-        std::vector<tn *> triangles; // most are too small to cover a sample
-        std::vector<Row> covered;
+        triangles.clear();
+        covered.clear();
         spans.visit(std::min(window.high, spans.highest()), std::max(window.low, 0),
                     [&](const vn_SampleSpan &span) {
                         bool taken = false;
@@ -210,7 +208,20 @@ class Picture
             }
     }
 
+    // What it takes to colour some rows
+    struct Coloured {
+        struct Row {
+            size_t triangle;
+            int first, last; // samples
+        };
+        vn_EyeSamples samples;
+        std::vector<tn *> triangles; // those that cover a sample: most are too small
+        std::vector<Row> covered;
+    };
+
     const vn_SpanIndex spans;
+    vn_PixelRefiner refiner{spans};
+    VN_Spares<Coloured> spares;
     std::vector<vn_SampleRows> steps;
     std::optional<vn_FocusBlur> focus;
 };

@@ -14,32 +14,43 @@
 // on large pages. Where the system has none, nothing changes.
 static constexpr size_t page = 4096, largePage = 2 << 20;
 
-static char *roundUp(char *place, size_t to)
+static size_t roundUp(size_t size, size_t to)
 {
-    return reinterpret_cast<char *>((reinterpret_cast<uintptr_t>(place) + to - 1) / to * to);
+    return (size + to - 1) / to * to;
 }
 
-static void *onLargePages(void *block, size_t size)
+static char *roundUp(char *place, size_t to)
 {
-    if (block && size >= 2 * largePage) {
-        char *first = roundUp(static_cast<char *>(block), page);
-        madvise(first, size - page, MADV_HUGEPAGE);
-    }
+    return reinterpret_cast<char *>(roundUp(reinterpret_cast<uintptr_t>(place), to));
+}
+
+// From this size on blocks lie by themselves. Smaller ones would leave holes between large pages.
+static constexpr size_t alone = 32 << 20;
+
+static void *allocateOnLargePages(size_t size)
+{
+    const size_t whole = roundUp(size, largePage);
+    void *block = whole < size ? nullptr : aligned_alloc(largePage, whole);
+    if (block)
+        madvise(block, whole, MADV_HUGEPAGE);
     return block;
 }
 
-// What lies on small pages all the same, before the first large one and behind the last, is had at once.
-static void *withItsEnds(void *block, size_t size)
+// Other blocks begin and end anywhere. What lies before its first large page and behind its last is had at once.
+static void *moveToLargePages(void *block, size_t size)
 {
+    if (!block || size < largePage / 2)
+        return block;
+
+    char *first = static_cast<char *>(block), *last = first + size;
+    char *large = std::min(roundUp(first, largePage), last);
+    char *behind = std::max(roundUp(last, largePage) - largePage, large);
+    if (large < behind)
+        madvise(large, size_t(behind - large), MADV_HUGEPAGE);
 #ifdef MADV_POPULATE_WRITE
-    if (block && size >= largePage / 2) {
-        char *first = static_cast<char *>(block), *last = first + size;
-        char *large = std::min(roundUp(first, largePage), last);
-        char *behind = std::max(roundUp(last, largePage) - largePage, large);
-        for (const auto &[from, to] : {std::pair(first, large), std::pair(behind, last)})
-            if (char *begin = roundUp(from, page); begin < to)
-                madvise(begin, size_t(to - begin), MADV_POPULATE_WRITE);
-    }
+    for (const auto &[from, to] : {std::pair(first, large), std::pair(behind, last)})
+        if (char *begin = roundUp(from, page); begin < to)
+            madvise(begin, size_t(to - begin), MADV_POPULATE_WRITE);
 #endif
     return block;
 }
@@ -49,9 +60,11 @@ void *VN_malloc(size_t size)
     if (size == 0)
         return nullptr;
 
-    char *block = static_cast<char *>(onLargePages(malloc(size), size));
+    char *block = static_cast<char *>(size < alone ? malloc(size) : allocateOnLargePages(size));
     if (!block)
         return nullptr;
+    if (size >= 3 * largePage && size < alone)
+        moveToLargePages(block, size);
 
     // Marks a block of ours in a memory dump, and touches both of its ends.
     block[0] = 'o';
@@ -62,7 +75,7 @@ void *VN_malloc(size_t size)
 
 void *VN_calloc(size_t count, size_t size)
 {
-    return count == 0 ? nullptr : withItsEnds(onLargePages(calloc(count, size), count * size), count * size);
+    return count == 0 ? nullptr : moveToLargePages(calloc(count, size), count * size);
 }
 
 void *VN_realloc(void *block, size_t size)
