@@ -4,6 +4,7 @@
 #include "core/database/element_stream.h"
 #include "core/database/elementfile.h"
 #include "core/matter/camera.h"
+#include "core/model/model.h"
 #include "core/ui/status.h"
 
 // A camera's record has no table: a code stands before each field, and 0 ends it.
@@ -96,6 +97,7 @@ static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
         } else if (code == 19) {
             vn_valueBinaryRead(in, nullptr);
         } else if (code == userData) {
+            VN_userDataDispose(&camera->userData); // of the file that this camera came from before
             vn_userDataBlockRead(in, &camera->userData);
         } else if (!cameraField(in, code, *camera)) {
             vn_fileSkipField(in.file, code);
