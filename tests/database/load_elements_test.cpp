@@ -248,6 +248,7 @@ class LoadAnimations : public LoadElements
             } else if (auto *curve = static_cast<fcurve *>(data)) {
                 VN_fcurveDispose(&curve);
             }
+            animations.elems[i]->data = nullptr; // models look after their curves when they go
         }
         LoadElements::TearDown();
     }
