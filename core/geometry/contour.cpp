@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <stdlib.h>
 
 #include "core/geometry/triangles.h"
@@ -88,6 +87,99 @@ int vn_pointInLoops(const VN_Vector &point, const VN_Vector *points, int nbIndic
     return crossings % 2;
 }
 
+// ---- On a grid
+
+// The box of a polygon becomes a grid so fine that no digit of its points is lost. Which side a point lies on is then
+// known for certain, so contours may touch each other and themselves.
+
+using Place = VN_ContourPlace;
+
+// Points that should meet were often computed in different ways and differ in their last digits. In each direction,
+// what is this near to the next one becomes the same.
+static void closeGaps(std::vector<int32_t *> &values)
+{
+    constexpr int GAP = 1 << 9;
+    std::sort(values.begin(), values.end(), [](const int32_t *a, const int32_t *b) { return *a < *b; });
+    int32_t last = 0, kept = 0;
+    for (size_t i = 0; i < values.size(); ++i) {
+        const int32_t value = *values[i];
+        if (i == 0 || value - last > GAP || value - kept > 8 * GAP)
+            kept = value;
+        last = value;
+        *values[i] = kept;
+    }
+}
+
+// Of all points that the list names
+static void layOnGrid(const VN_Vector *points, const std::vector<int> &indices, std::vector<Place> &places)
+{
+    constexpr double HALF = 1 << 28;
+    float xMin = INFINITY, xMax = -INFINITY, yMin = INFINITY, yMax = -INFINITY;
+    int last = 0;
+    for (const int index : indices)
+        if (index != -1) {
+            const VN_Vector &point = points[index];
+            xMin = std::min(xMin, point.x), xMax = std::max(xMax, point.x);
+            yMin = std::min(yMin, point.y), yMax = std::max(yMax, point.y);
+            last = std::max(last, index);
+        }
+    const double x = (double(xMin) + xMax) / 2, y = (double(yMin) + yMax) / 2,
+                 half = std::max(xMax - x, yMax - y);
+    const double scale = half > 0 && std::isfinite(half) ? HALF / half : 0;
+    const auto toGrid = [](double value) {
+        return std::fabs(value) <= HALF ? int32_t(std::lrint(value)) : 0;
+    };
+
+    places.assign(size_t(last) + 1, {0, 0});
+    std::vector<int32_t *> xs, ys;
+    xs.reserve(indices.size());
+    ys.reserve(indices.size());
+    for (const int index : indices)
+        if (index != -1) {
+            Place &place = places[size_t(index)];
+            place = {toGrid((points[index].x - x) * scale), toGrid((points[index].y - y) * scale)};
+            xs.push_back(&place.x);
+            ys.push_back(&place.y);
+        }
+    closeGaps(xs);
+    closeGaps(ys);
+}
+
+// Where nothing fits exactly, a point that is this near to a line lies on it.
+static constexpr int64_t NEAR = 1 << 11;
+
+static int64_t turn(const Place &a, const Place &b, const Place &c)
+{
+    return (int64_t(b.x) - a.x) * (int64_t(c.y) - a.y) - (int64_t(b.y) - a.y) * (int64_t(c.x) - a.x);
+}
+
+// 1: c is on the left of the line from a to b, -1: on its right
+static int sideOf(const Place &a, const Place &b, const Place &c, int64_t near)
+{
+    const int64_t value = turn(a, b, c);
+    const int64_t limit = near * (std::abs(int64_t(b.x) - a.x) + std::abs(int64_t(b.y) - a.y));
+    return value > limit ? 1 : value < -limit ? -1 : 0;
+}
+
+static int64_t squareBetween(const Place &a, const Place &b)
+{
+    const int64_t x = int64_t(a.x) - b.x, y = int64_t(a.y) - b.y;
+    return x * x + y * y;
+}
+
+// Of three points on one line: the way turns back at b
+static bool turnsBack(const Place &a, const Place &b, const Place &c)
+{
+    return (int64_t(a.x) - b.x) * (int64_t(c.x) - b.x) + (int64_t(a.y) - b.y) * (int64_t(c.y) - b.y) > 0;
+}
+
+// Of a point on the line from a to b: also between them, not at an end
+static bool isBetween(const Place &a, const Place &b, const Place &point)
+{
+    const int64_t whole = squareBetween(a, b), fromA = squareBetween(a, point), toB = squareBetween(point, b);
+    return fromA > 0 && toB > 0 && fromA < whole && toB < whole;
+}
+
 // Edges to look at before a polygon counts as hopeless. Real ones need less than 5000 for each corner; one that
 // crosses itself, as in a damaged file, could take hours.
 static int64_t mostEdgeTests(size_t corners)
@@ -97,147 +189,206 @@ static int64_t mostEdgeTests(size_t corners)
 
 // ---- Holes
 
-// first to last index of a loop, and its box
-struct Loop {
-    int first, last;
-    VN_Vector low = {1e30f, 1e30f, 0}, high = {-1e30f, -1e30f, 0};
-
-    int before(int i) const { return i == first ? last : i - 1; }
-    int after(int i) const { return i == last ? first : i + 1; }
-};
-
-static std::vector<Loop> findLoops(const VN_Vector *points, const std::vector<int> &indices)
+// Holes are joined from left to right, each from its leftmost corner to the nearest one on its left that it sees: what
+// isn't joined yet lies further to the right.
+namespace
 {
-    std::vector<Loop> loops;
-    int first = 0;
-    for (int i = 0; i <= int(indices.size()); ++i) {
-        if (i < int(indices.size()) && indices[size_t(i)] != -1)
-            continue;
-        loops.push_back({first, i - 1});
-        first = i + 1;
-    }
-    for (Loop &loop : loops)
-        for (int i = loop.first; i <= loop.last; ++i) {
-            const VN_Vector &p = points[indices[size_t(i)]];
-            loop.low = {std::min(loop.low.x, p.x), std::min(loop.low.y, p.y), 0};
-            loop.high = {std::max(loop.high.x, p.x), std::max(loop.high.y, p.y), 0};
-        }
-    return loops;
-}
-
-struct Bridge {
-    int outer, hole; // places in the list of indexes
-};
-
-struct BridgeSearch {
-    const VN_Vector *points;
-    const std::vector<int> &indices;
-    const std::vector<Loop> &loops;
-    int64_t &testsLeft;
-
-    const VN_Vector &at(int i) const { return points[indices[size_t(i)]]; }
-
-    // The bridge must leave the corner to the inside of the polygon: between its edges.
-    bool leavesInside(const Loop &loop, int corner, const VN_Vector &to) const
-    {
-        const VN_Vector &here = at(corner), &before = at(loop.before(corner)),
-                        &after = at(loop.after(corner));
-        const int facts = (side(here, after, to) > 0.0001) + (side(before, here, to) > 0.0001) +
-                          (side(before, after, here) > 0.0001); // the corner itself bends inwards
-        return facts >= 2;
-    }
-
-    bool crosses(const Loop &loop, const VN_Vector &from, const VN_Vector &to) const
-    {
-        testsLeft -= loop.last - loop.first;
-        for (int i = loop.first, before = loop.last; i <= loop.last; before = i++)
-            if (segmentsCross(at(before), at(i), from, to))
-                return true;
-        return false;
-    }
-
-    bool isFree(const Loop &hole, const VN_Vector &from, const VN_Vector &to) const
-    {
-        if (crosses(loops[0], from, to) || crosses(hole, from, to))
-            return false;
-        for (size_t i = 1; i < loops.size(); ++i) {
-            const Loop &other = loops[i];
-            const VN_Vector left = {other.low.x, other.high.y, 0}, right = {other.high.x, other.low.y, 0};
-            if (&other != &hole &&
-                (segmentsCross(from, to, other.low, other.high) || segmentsCross(from, to, left, right)) &&
-                crosses(other, from, to))
-                return false;
-        }
-        return true;
-    }
-
-    std::optional<Bridge> find(const Loop &hole) const
-    {
-        for (int outer = loops[0].first; outer <= loops[0].last && testsLeft > 0; ++outer)
-            for (int i = hole.first; i <= hole.last; ++i)
-                if (leavesInside(loops[0], outer, at(i)) && leavesInside(hole, i, at(outer)) &&
-                    isFree(hole, at(outer), at(i)))
-                    return Bridge{outer, i};
-        return {};
-    }
-};
-
-// One hole more becomes part of the outer contour.
-static void join(std::vector<int> &indices, const std::vector<Loop> &loops, const Loop &hole, Bridge bridge)
+class HoleJoiner
 {
-    std::vector<int> joined;
-    joined.reserve(indices.size() + 1);
-    const auto add = [&](int first, int last) {
-        joined.insert(joined.end(), indices.begin() + first, indices.begin() + last + 1);
+  public:
+    explicit HoleJoiner(const std::vector<Place> &places) : placeOf(places) {}
+
+    bool join(const std::vector<int> &indices);
+    std::vector<int> contour; // what is joined so far
+
+  private:
+    struct Hole {
+        std::vector<int> corners;
+        size_t first; // the leftmost corner, the lower one of two
     };
 
-    add(loops[0].first, bridge.outer);
-    add(bridge.hole, hole.last);
-    add(hole.first, bridge.hole);
-    add(bridge.outer, loops[0].last);
-    for (size_t i = 1; i < loops.size(); ++i)
-        if (&loops[i] != &hole) {
-            joined.push_back(-1);
-            add(loops[i].first, loops[i].last);
-        }
-    indices.swap(joined);
+    const std::vector<Place> &placeOf; // of each index
+    std::vector<Place> places;         // of the contour's corners
+    int64_t testsLeft = 0;
+
+    int64_t area(const std::vector<int> &loop) const;
+    bool opensTo(size_t corner, const Place &to, int64_t near) const;
+    bool isFree(const Place &from, const Place &to, int64_t near);
+    int findBridge(const Hole &hole, size_t corner, int64_t near);
+    bool add(const Hole &hole);
+};
+} // namespace
+
+static bool isLeft(const Place &a, const Place &b)
+{
+    return a.x < b.x || (a.x == b.x && a.y < b.y);
+}
+
+// Some part of it: only its sign counts.
+int64_t HoleJoiner::area(const std::vector<int> &loop) const
+{
+    double sum = 0;
+    const Place origin = placeOf[size_t(loop[0])];
+    for (size_t i = 1; i < loop.size(); ++i)
+        sum += double(turn(origin, placeOf[size_t(loop[i - 1])], placeOf[size_t(loop[i])]));
+    return sum > 0 ? 1 : sum < 0 ? -1 : 0;
+}
+
+// The way from the corner begins inside the contour, or along its edge
+bool HoleJoiner::opensTo(size_t corner, const Place &to, int64_t near) const
+{
+    const size_t count = places.size();
+    const Place &before = places[(corner + count - 1) % count], &here = places[corner],
+                &after = places[(corner + 1) % count];
+    const bool leftOfBoth[] = {sideOf(before, here, to, near) >= 0, sideOf(here, after, to, near) >= 0};
+    return turn(before, here, after) > 0 ? leftOfBoth[0] && leftOfBoth[1] : leftOfBoth[0] || leftOfBoth[1];
+}
+
+bool HoleJoiner::isFree(const Place &from, const Place &to, int64_t near)
+{
+    testsLeft -= int64_t(places.size());
+    for (size_t i = 0, before = places.size() - 1; i < places.size(); before = i++) {
+        const Place &a = places[before], &b = places[i];
+        if (std::max(a.x, b.x) < std::min(from.x, to.x) || std::min(a.x, b.x) > std::max(from.x, to.x) ||
+            std::max(a.y, b.y) < std::min(from.y, to.y) || std::min(a.y, b.y) > std::max(from.y, to.y))
+            continue;
+
+        const int sideA = sideOf(from, to, a, near), sideB = sideOf(from, to, b, near);
+        const int sideFrom = sideOf(a, b, from, near), sideTo = sideOf(a, b, to, near);
+        const bool crosses = sideA * sideB < 0 && sideFrom * sideTo < 0;
+        const bool leavesThrough = (sideFrom == 0 && sideTo < 0 && isBetween(a, b, from)) ||
+                                   (sideTo == 0 && sideFrom < 0 && isBetween(a, b, to));
+        if (crosses || leavesThrough || (sideB == 0 && isBetween(from, to, b)))
+            return false;
+    }
+    return true;
+}
+
+// The contour's corner at the other end, -1: none
+int HoleJoiner::findBridge(const Hole &hole, size_t corner, int64_t near)
+{
+    const size_t count = hole.corners.size();
+    const Place from = placeOf[size_t(hole.corners[corner])],
+                before = placeOf[size_t(hole.corners[(corner + count - 1) % count])],
+                after = placeOf[size_t(hole.corners[(corner + 1) % count])];
+
+    std::vector<std::pair<int64_t, int>> candidates;
+    for (size_t i = 0; i < places.size(); ++i)
+        if (!isLeft(from, places[i]))
+            candidates.push_back({-squareBetween(from, places[i]), int(i)});
+    std::make_heap(candidates.begin(), candidates.end());
+
+    while (!candidates.empty() && testsLeft > 0) {
+        const auto [distance, i] = candidates.front();
+        std::pop_heap(candidates.begin(), candidates.end());
+        candidates.pop_back();
+        // Where the hole touches the contour, the hole itself must lie inside.
+        const bool opens = distance == 0 ? opensTo(size_t(i), before, near) && opensTo(size_t(i), after, near)
+                                         : opensTo(size_t(i), from, near);
+        if (opens && (distance == 0 || isFree(from, places[size_t(i)], near)))
+            return i;
+    }
+    return -1;
+}
+
+// One that lies partly outside may still be joined from another corner.
+bool HoleJoiner::add(const Hole &hole)
+{
+    const size_t count = hole.corners.size();
+    for (size_t i = 0; i < count; ++i) {
+        const size_t corner = (hole.first + i) % count;
+        int bridge = findBridge(hole, corner, 0);
+        if (bridge < 0)
+            bridge = findBridge(hole, corner, NEAR);
+        if (bridge < 0)
+            continue;
+
+        // There and back; where they touch there is no way to go.
+        std::vector<int> way(hole.corners);
+        std::rotate(way.begin(), way.begin() + int64_t(corner), way.end());
+        way.push_back(way.front());
+        if (squareBetween(placeOf[size_t(way.front())], places[size_t(bridge)]) == 0)
+            way.erase(way.begin());
+        else
+            way.push_back(contour[size_t(bridge)]);
+        contour.insert(contour.begin() + bridge + 1, way.begin(), way.end());
+
+        std::vector<Place> wayPlaces;
+        for (const int index : way)
+            wayPlaces.push_back(placeOf[size_t(index)]);
+        places.insert(places.begin() + bridge + 1, wayPlaces.begin(), wayPlaces.end());
+        return true;
+    }
+    return false;
+}
+
+bool HoleJoiner::join(const std::vector<int> &indices)
+{
+    testsLeft = mostEdgeTests(indices.size());
+    std::vector<Hole> holes;
+    bool empty = false;
+    const auto take = [&](auto begin, auto end) { // points in a row that lie in one place count once
+        Hole hole = {{}, 0};
+        for (auto here = begin, before = end - 1; here != end; before = here++)
+            if (squareBetween(placeOf[size_t(*before)], placeOf[size_t(*here)]) > 0)
+                hole.corners.push_back(*here);
+        if (hole.corners.empty() && begin != end)
+            hole.corners.push_back(*begin);
+        empty |= hole.corners.empty();
+        holes.push_back(std::move(hole));
+    };
+    auto first = indices.begin();
+    for (auto end = first; (end = std::find(first, indices.end(), -1)) != indices.end(); first = end + 1)
+        take(first, end);
+    take(first, indices.end());
+    if (empty)
+        return false;
+
+    contour = std::move(holes[0].corners);
+    holes.erase(holes.begin());
+    for (const int index : contour)
+        places.push_back(placeOf[size_t(index)]);
+
+    const int64_t outer = area(contour);
+    for (Hole &hole : holes) {
+        if (area(hole.corners) * outer > 0)
+            std::reverse(hole.corners.begin(), hole.corners.end());
+        const auto leftmost = std::min_element(hole.corners.begin(), hole.corners.end(), [&](int a, int b) {
+            return isLeft(placeOf[size_t(a)], placeOf[size_t(b)]);
+        });
+        hole.first = size_t(leftmost - hole.corners.begin());
+    }
+    std::stable_sort(holes.begin(), holes.end(), [&](const Hole &a, const Hole &b) {
+        return isLeft(placeOf[size_t(a.corners[a.first])], placeOf[size_t(b.corners[b.first])]);
+    });
+    return std::all_of(holes.begin(), holes.end(), [&](const Hole &hole) { return add(hole); });
+}
+
+static bool joinHoles(const std::vector<Place> &places, std::vector<int> &indices)
+{
+    if (std::find(indices.begin(), indices.end(), -1) == indices.end())
+        return true;
+
+    HoleJoiner joiner(places);
+    if (!joiner.join(indices))
+        return false;
+    indices.swap(joiner.contour);
+    return true;
 }
 
 bool vn_joinHoles(const VN_Vector *points, std::vector<int> &indices)
 {
-    int64_t testsLeft = mostEdgeTests(indices.size());
-    for (;;) {
-        const std::vector<Loop> loops = findLoops(points, indices);
-        if (loops.size() == 1)
-            return true;
-
-        // A hole behind another may only be reached once that one is joined.
-        const BridgeSearch search = {points, indices, loops, testsLeft};
-        std::optional<Bridge> bridge;
-        for (size_t i = 1; i < loops.size() && !bridge; ++i) {
-            bridge = search.find(loops[i]);
-            if (bridge)
-                join(indices, loops, loops[i], *bridge);
-        }
-        if (!bridge)
-            return false;
-    }
+    std::vector<Place> places;
+    layOnGrid(points, indices, places);
+    return joinHoles(places, indices);
 }
 
 // ---- Ears
 
-static constexpr int boxSize = 32;
+// An ear is a corner that can be cut off with nothing of the polygon left in it. Only corners that bend inwards can
+// reach into one.
 
-// Points that nearly meet meet: coordinates lie on a decimal grid that is coarser for larger ones.
-static void roundCoordinate(float &value)
-{
-    const float size = std::fabs(value);
-    for (const auto &[limit, grid] : {std::pair{1.0f, 1e6f}, {100.0f, 1e4f}, {10000.0f, 100.0f}})
-        if (size < limit) {
-            value = float(int(value * grid) / double(grid));
-            return;
-        }
-}
+static constexpr int boxSize = 32;
 
 static int dropRepeated(int count, int *indices)
 {
@@ -251,127 +402,198 @@ static int dropRepeated(int count, int *indices)
     return kept;
 }
 
-void VN_ContourCutter::addToBox(int corner)
+void VN_ContourCutter::updateCorner(int number)
 {
-    if (boxes.empty())
+    Corner &corner = corners[size_t(number)];
+    const Place &before = corners[size_t(corner.before)].at, &after = corners[size_t(corner.next)].at;
+    corner.inwards = turn(before, corner.at, after) <= 0;
+    if (!corner.inwards)
         return;
-    Box &box = boxes[size_t(corner / boxSize)];
-    const Corner &from = corners[size_t(corner)], &to = corners[size_t(from.next)];
-    box.xMin = std::min({box.xMin, from.x, to.x});
-    box.xMax = std::max({box.xMax, from.x, to.x});
-    box.yMin = std::min({box.yMin, from.y, to.y});
-    box.yMax = std::max({box.yMax, from.y, to.y});
+
+    Box &box = boxes[size_t(number / boxSize)];
+    for (const Place &place : {before, corner.at, after}) {
+        box.xMin = std::min(box.xMin, place.x), box.xMax = std::max(box.xMax, place.x);
+        box.yMin = std::min(box.yMin, place.y), box.yMax = std::max(box.yMax, place.y);
+    }
 }
 
-void VN_ContourCutter::makeRing(const VN_Vector *points)
+void VN_ContourCutter::makeRing()
 {
     const int count = int(indices.size());
     corners.resize(indices.size());
     for (int i = 0; i < count; ++i) {
         const int index = indices[size_t(i)];
-        corners[size_t(i)] = {points[index].x, points[index].y, index, i + 1 < count ? i + 1 : 0,
-                              i > 0 ? i - 1 : count - 1};
+        corners[size_t(i)] = {places[size_t(index)], index, i + 1 < count ? i + 1 : 0,
+                              i > 0 ? i - 1 : count - 1, false};
     }
-    boxes.clear();
-    if (count <= 4)
-        return; // a diagonal has no edges to cross
-    boxes.resize(size_t((count + boxSize - 1) / boxSize), Box{1e30f, -1e30f, 1e30f, -1e30f});
+    boxes.assign(size_t((count + boxSize - 1) / boxSize), Box{INT32_MAX, INT32_MIN, INT32_MAX, INT32_MIN});
     for (int i = 0; i < count; ++i)
-        addToBox(i);
+        updateCorner(i);
 }
 
-// All edges but those at the three corners of the ear
-bool VN_ContourCutter::diagonalCrosses(int from, int to)
+// Some of the edge lies inside the triangle, not only along its border: no line has them on different sides.
+static bool reachesInto(const Place triangle[3], const Place &from, const Place &to, int64_t near)
 {
-    const Corner &a = corners[size_t(from)], &e = corners[size_t(to)];
-    const float xMin = std::min(a.x, e.x), xMax = std::max(a.x, e.x);
-    const float yMin = std::min(a.y, e.y), yMax = std::max(a.y, e.y);
-
-    testsLeft -= int64_t(boxes.size());
-    for (size_t b = 0; b < boxes.size(); ++b) {
-        const Box &box = boxes[b];
-        if (box.xMin > xMax || box.xMax < xMin || box.yMin > yMax || box.yMax < yMin)
-            continue;
-        testsLeft -= boxSize;
-        const int end = std::min(int(b + 1) * boxSize, int(corners.size()));
-        for (int i = int(b) * boxSize; i < end; ++i) {
-            const Corner &corner = corners[size_t(i)];
-            if (corner.next == -1 || i == a.before || i == from || i == a.next || i == to)
-                continue;
-            if (segmentsCross(a, e, corner, corners[size_t(corner.next)]))
-                return true;
-        }
+    for (int i = 0; i < 3; ++i) {
+        const Place &a = triangle[i], &b = triangle[(i + 1) % 3];
+        if (sideOf(a, b, from, near) <= 0 && sideOf(a, b, to, near) <= 0)
+            return false;
     }
-    return false;
+    bool left = false, right = false;
+    for (int i = 0; i < 3; ++i) {
+        const int side = sideOf(from, to, triangle[i], near);
+        left |= side > 0;
+        right |= side < 0;
+    }
+    return left && right;
 }
 
-// The ear's first corner; `left` corners are left
-bool VN_ContourCutter::isEar(int corner, int left)
+// What is left of the polygon may be a path without width, there and back. Its bends look like ears from one side.
+bool VN_ContourCutter::runsBack(const Place triangle[3], const Corner &other) const
+{
+    const Place &before = corners[size_t(other.before)].at, &after = corners[size_t(other.next)].at;
+    const Place &a = triangle[0], &b = triangle[1], &e = triangle[2];
+    return squareBetween(b, other.at) <= NEAR * NEAR && sideOf(b, e, before, NEAR) == 0 &&
+           sideOf(a, b, after, NEAR) == 0 && turnsBack(before, b, e) && turnsBack(after, b, a);
+}
+
+bool VN_ContourCutter::isClear(int corner, int64_t near)
 {
     const Corner &a = corners[size_t(corner)], &b = corners[size_t(a.next)], &e = corners[size_t(b.next)];
-    if (side(b, e, a) <= 1e-7)
-        return false;
-    if (left == 3)
-        return true;
+    const Place triangle[] = {a.at, b.at, e.at};
+    const auto [xMin, xMax] = std::minmax({a.at.x, b.at.x, e.at.x});
+    const auto [yMin, yMax] = std::minmax({a.at.y, b.at.y, e.at.y});
 
-    // The diagonal must lie between the edges at both its ends. A bridge to a hole comes back the same way.
-    const Corner &before = corners[size_t(a.before)], &after = corners[size_t(e.next)];
-    if (before.index != b.index && side(a, e, before) <= 1e-7 && side(a, b, before) >= -1e-7)
-        return false;
-    if (after.index != b.index && side(a, e, after) <= 1e-7 && side(e, b, after) <= 1e-7)
-        return false;
-    return left == 4 || !diagonalCrosses(corner, b.next);
+    testsLeft -= int64_t(boxes.size());
+    for (size_t number = 0; number < boxes.size(); ++number) {
+        const Box &box = boxes[number];
+        if (box.xMin > xMax || box.xMax < xMin || box.yMin > yMax || box.yMax < yMin)
+            continue;
+
+        testsLeft -= boxSize;
+        const size_t end = std::min((number + 1) * boxSize, corners.size());
+        for (size_t i = number * boxSize; i < end; ++i) {
+            const Corner &other = corners[i];
+            if (!other.inwards)
+                continue;
+            if (&other != &b && runsBack(triangle, other))
+                return false;
+            // Not the two edges of the ear itself
+            if (&other != &a && &other != &b &&
+                reachesInto(triangle, other.at, corners[size_t(other.next)].at, near))
+                return false;
+            if (&other != &b && &other != &e &&
+                reachesInto(triangle, corners[size_t(other.before)].at, other.at, near))
+                return false;
+        }
+    }
+    return true;
+}
+
+// The ear is named by the corner in front of it
+bool VN_ContourCutter::isEar(int corner, Fit fit)
+{
+    const Corner &a = corners[size_t(corner)], &b = corners[size_t(a.next)], &e = corners[size_t(b.next)];
+    const int64_t near = fit == EXACT ? 0 : NEAR;
+    const int side = sideOf(a.at, e.at, b.at, near);
+    return side < 0 ? isClear(corner, near) : side == 0 && (fit == FLAT || turnsBack(a.at, b.at, e.at));
+}
+
+// Where the contour crosses itself, the smallest corner does the least harm.
+int VN_ContourCutter::smallestCorner(int from, int left)
+{
+    if (testsLeft < 0)
+        return from;
+
+    testsLeft -= left;
+    int best = from;
+    int64_t least = INT64_MAX;
+    for (int i = 0, at = from; i < left; ++i, at = corners[size_t(at)].next) {
+        const Corner &a = corners[size_t(at)], &b = corners[size_t(a.next)];
+        const int64_t size = std::abs(turn(a.at, b.at, corners[size_t(b.next)].at));
+        if (size < least) {
+            least = size;
+            best = at;
+        }
+    }
+    return best;
 }
 
 void VN_ContourCutter::clipEars()
 {
     int at = 0, lastClip = 0;
+    Fit fit = EXACT;
     testsLeft = mostEdgeTests(corners.size());
     for (int left = int(corners.size()); left > 2;) {
         const bool hopeless = testsLeft <= 0;
-        if (!hopeless && !isEar(at, left)) {
+        if (left > 3 && !hopeless && !isEar(at, fit)) {
             at = corners[size_t(at)].next;
             if (at != lastClip)
                 continue;
-            // Once round and no ear: a contour that touches itself or turns the other way. Any will do.
-            at = corners[size_t(at)].before;
+            // Once round and no ear
+            if (fit != FLAT) {
+                fit = Fit(fit + 1);
+                continue;
+            }
+            at = smallestCorner(at, left);
         }
 
         Corner &a = corners[size_t(at)], &b = corners[size_t(a.next)], &e = corners[size_t(b.next)];
         triangles.push_back({a.index, b.index, e.index});
-        a.next = b.next;
         e.before = at;
-        b.next = -1;
-        addToBox(at);
+        b.inwards = false;
+        a.next = b.next;
+        updateCorner(at);
+        updateCorner(a.next);
         --left;
         lastClip = at;
+        fit = std::min(fit, NEARLY);
         if (hopeless) // then not all at one corner, which no mesh links in good time
             at = a.next;
     }
 }
 
-bool VN_ContourCutter::cut(int nbPoints, VN_Vector *points, int nbIndices, int *list)
+// Most polygons have three or four corners and are cut at the first one.
+bool VN_ContourCutter::cutFew(const VN_Vector *points, const int *list, int count)
+{
+    if (count > 4 || std::find(list, list + count, -1) != list + count)
+        return false;
+    for (int i = 2; i < count; ++i)
+        if (!(side(points[list[0]], points[list[i - 1]], points[list[i]]) > 0))
+            return false;
+    for (int i = 2; i < count; ++i)
+        triangles.push_back({list[0], list[i - 1], list[i]});
+    return true;
+}
+
+bool VN_ContourCutter::cut(int nbPoints, const VN_Vector *points, int nbIndices, int *list)
 {
     triangles.clear();
-    for (int i = 0; i < nbPoints; ++i) {
-        roundCoordinate(points[i].x);
-        roundCoordinate(points[i].y);
-        roundCoordinate(points[i].z);
-    }
-
     const int count = dropRepeated(nbIndices, list);
     if (std::any_of(list, list + count, [&](int index) { return index < -1 || index >= nbPoints; }))
         return false;
-    if (count < 3)
+    if (count < 3 || cutFew(points, list, count))
         return true;
 
     indices.assign(list, list + count);
-    if (std::find(indices.begin(), indices.end(), -1) != indices.end() && !vn_joinHoles(points, indices))
+    layOnGrid(points, indices, places);
+    if (!joinHoles(places, indices))
         return false;
 
-    makeRing(points);
+    makeRing();
     clipEars();
     return true;
+}
+
+// Coordinates lie on a decimal grid that is coarser for larger ones.
+static void roundCoordinate(float &value)
+{
+    const float size = std::fabs(value);
+    for (const auto &[limit, grid] : {std::pair{1.0f, 1e6f}, {100.0f, 1e4f}, {10000.0f, 100.0f}})
+        if (size < limit) {
+            value = float(int(value * grid) / double(grid));
+            return;
+        }
 }
 
 int VN_triangulateContour(int nbPoints, VN_Vector *points, int nbIndices, int *indices, int *nbTriangles,
@@ -379,6 +601,11 @@ int VN_triangulateContour(int nbPoints, VN_Vector *points, int nbIndices, int *i
 {
     *nbTriangles = 0;
     *triangles = nullptr;
+    for (int i = 0; i < nbPoints; ++i) {
+        roundCoordinate(points[i].x);
+        roundCoordinate(points[i].y);
+        roundCoordinate(points[i].z);
+    }
 
     VN_ContourCutter cutter;
     if (!cutter.cut(nbPoints, points, nbIndices, indices))

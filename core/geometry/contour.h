@@ -20,32 +20,44 @@ int vn_pointInLoops(const VN_Vector &point, const VN_Vector *points, int nbIndic
 // Makes one closed contour: a bridge leads to each hole and back. False: a hole can't be reached
 bool vn_joinHoles(const VN_Vector *points, std::vector<int> &indices);
 
-// Cuts one polygon after the other, without new memory for each. VN_triangulateContour is the same for one.
+// A point on a grid laid over one polygon
+struct VN_ContourPlace {
+    int32_t x, y;
+};
+
+// Cuts one polygon after the other, without new memory for each. VN_triangulateContour is the same for one. Contours
+// may touch each other and themselves; where they cross, triangles overlap.
 struct VN_ContourCutter {
     std::vector<VN_Itriangle> triangles; // of the last polygon, turning as it does
 
-    // Rounds the points, drops repeated indexes. False: a hole can't be reached, or an index is wrong
-    bool cut(int nbPoints, VN_Vector *points, int nbIndices, int *indices);
+    // Drops repeated indexes from the list. False: a hole can't be reached, or an index is wrong
+    bool cut(int nbPoints, const VN_Vector *points, int nbIndices, int *indices);
 
   private:
-    // A corner that is cut off has next -1. The others form a ring
+    // The corners that are left form a ring
     struct Corner {
-        float x, y;
+        VN_ContourPlace at;
         int32_t index, next, before;
+        bool inwards; // bends inwards, or not at all
     };
-    // holds all edges that begin at some corners in a row
+    // holds the edges at the inward ones of some corners in a row
     struct Box {
-        float xMin, xMax, yMin, yMax;
+        int32_t xMin, xMax, yMin, yMax;
     };
+    enum Fit { EXACT, NEARLY, FLAT }; // what counts as an ear
 
     std::vector<int> indices;
+    std::vector<VN_ContourPlace> places; // of each point
     std::vector<Corner> corners;
     std::vector<Box> boxes;
     int64_t testsLeft = 0;
 
-    void makeRing(const VN_Vector *points);
-    void addToBox(int corner);
-    bool isEar(int corner, int left);
-    bool diagonalCrosses(int from, int to);
+    bool cutFew(const VN_Vector *points, const int *indices, int count);
+    void makeRing();
+    void updateCorner(int corner);
+    bool runsBack(const VN_ContourPlace triangle[3], const Corner &other) const;
+    bool isClear(int corner, int64_t near);
+    bool isEar(int corner, Fit fit);
+    int smallestCorner(int from, int left);
     void clipEars();
 };

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <map>
 #include <random>
 #include <stdlib.h>
 #include <vector>
@@ -145,6 +147,100 @@ TEST(Contour, RandomContoursAreCoveredOnce)
         EXPECT_EQ(int(cut.triangles.size()), count + holeCorners - (holeCorners ? 0 : 2));
         const double area = contourArea(cut.points, indices);
         EXPECT_NEAR(cut.area(), area, area * 1e-4) << run;
+    }
+}
+
+// Fields of a board are taken out: their outlines touch each other, themselves and the border, and points lie on edges.
+// Most boards are turned, so that nearly nothing fits to the last digit.
+TEST(Contour, HolesMayTouchEverywhere)
+{
+    std::mt19937 random(3);
+    for (int run = 0; run < 400; ++run) {
+        const int side = 3 + int(random() % 8), pieces = 1 + int(random() % 12);
+        std::vector<int> kept(size_t(side * side));
+        for (int &field : kept)
+            field = random() % 5 < 3;
+        const auto at = [&](int x, int y) {
+            return x >= 0 && y >= 0 && x < side && y < side ? kept[size_t(y * side + x)] : 0;
+        };
+        // Only what hangs together with the first kept field stays: one contour.
+        kept[0] = 2;
+        for (int round = 0; round < side * side; ++round)
+            for (int i = 0; i < side * side; ++i) {
+                const int x = i % side, y = i / side;
+                if (kept[size_t(i)] == 1 &&
+                    std::max({at(x - 1, y), at(x + 1, y), at(x, y - 1), at(x, y + 1)}) == 2)
+                    kept[size_t(i)] = 2;
+            }
+
+        std::multimap<int, int> edges; // kept fields on their left
+        const auto corner = [&](int x, int y) { return y * (side + 1) + x; };
+        for (int i = 0; i < side * side; ++i) {
+            const int x = i % side, y = i / side;
+            if (at(x, y) != 2)
+                continue;
+            if (at(x, y - 1) != 2)
+                edges.insert({corner(x, y), corner(x + 1, y)});
+            if (at(x + 1, y) != 2)
+                edges.insert({corner(x + 1, y), corner(x + 1, y + 1)});
+            if (at(x, y + 1) != 2)
+                edges.insert({corner(x + 1, y + 1), corner(x, y + 1)});
+            if (at(x - 1, y) != 2)
+                edges.insert({corner(x, y + 1), corner(x, y)});
+        }
+
+        const double angle = run % 4 ? run : 0, size = std::pow(10.0, run % 7 - 3);
+        std::vector<VN_Vector> points;
+        std::vector<int> indices;
+        const auto add = [&](int from, int to, double part) {
+            const auto noise = [&] { return run % 2 * 1e-6 * (random() % 1000 / 500.0 - 1); };
+            const double x = from % (side + 1) * (1 - part) + to % (side + 1) * part + noise(),
+                         y = from / (side + 1) * (1 - part) + to / (side + 1) * part + noise();
+            indices.push_back(int(points.size()));
+            points.push_back({float(size * (x * std::cos(angle) - y * std::sin(angle))),
+                              float(size * (x * std::sin(angle) + y * std::cos(angle))), 0});
+        };
+        const auto addEdge = [&](int from, int to) {
+            for (int i = 0; i < pieces; ++i)
+                add(from, to, double(i) / pieces);
+        };
+        if (run % 12 == 0) { // each field is a hole of its own: walls without width
+            const int rim[] = {corner(0, 0), corner(side, 0), corner(side, side), corner(0, side)};
+            for (int i = 0; i < 4; ++i)
+                addEdge(rim[i], rim[(i + 1) % 4]);
+            edges.clear();
+            for (int i = 0; i < side * side; ++i) {
+                if (at(i % side, i / side) == 2)
+                    continue;
+                const int x = i % side, y = i / side;
+                const int field[] = {corner(x, y), corner(x, y + 1), corner(x + 1, y + 1), corner(x + 1, y)};
+                indices.push_back(-1);
+                for (int k = 0; k < 4; ++k)
+                    addEdge(field[k], field[(k + 1) % 4]);
+            }
+        }
+        while (!edges.empty()) { // the first edge belongs to the outer contour
+            if (!indices.empty())
+                indices.push_back(-1);
+            const int start = edges.begin()->first;
+            int here = start;
+            do {
+                const auto [first, last] = edges.equal_range(here);
+                const auto edge = std::next(first, std::distance(first, last) > 1 && random() % 2);
+                addEdge(here, edge->second);
+                here = edge->second;
+                edges.erase(edge);
+            } while (here != start);
+        }
+
+        const double area = contourArea(points, indices);
+        VN_ContourCutter cutter;
+        ASSERT_TRUE(cutter.cut(int(points.size()), points.data(), int(indices.size()), indices.data()))
+            << run;
+        double covered = 0;
+        for (const auto &[a, b, c] : cutter.triangles)
+            covered += std::fabs(contourArea(points, {a, b, c}));
+        EXPECT_NEAR(covered, area, area * 1e-4) << run;
     }
 }
 
