@@ -37,9 +37,9 @@ static std::vector<VN_Vector> pointsOf(VN_Face *face, int curve, bool withHandle
 static VN_Vector unitNormal(VN_Face *face, int curve)
 {
     const bool isBezier = face->isSpline && vn_faceSpline(face, curve)->type == VN_SPLINETYPE_BEZIER;
-    VN_Vector normal = vn_areaNormal(pointsOf(face, curve, isBezier));
-    VN_vectorNormalize(&normal);
-    return normal;
+    const VN_Vector normal = vn_areaNormal(pointsOf(face, curve, isBezier));
+    const float size = length(normal);
+    return size > 0 ? normal * (1 / size) : normal;
 }
 
 // Calls wrong(curve) for the outer contour that should look towards +Z and doesn't, then for each hole that runs

@@ -9,10 +9,12 @@ static constexpr int64_t piece = 8192;
 
 // ---- Polygons
 
-// Newell's sum: its length is twice the area, also of a polygon that isn't quite flat. Holes reduce it.
+// Newell's sum: its length is twice the area, also of a polygon that isn't quite flat. Holes reduce it. What is small
+// beside its terms comes from rounding.
 static VN_Vector polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     VN_Dvector sum = {0, 0, 0};
+    double terms = 0;
     const bool sound = vn_eachLoop(polygon, [&](int first, int last) {
         int before = polygon.nodes[last].vertex;
         for (int i = first; i <= last; ++i) {
@@ -21,16 +23,18 @@ static VN_Vector polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
                 return false;
             const VN_Dvector p = toDouble(mesh->vertices[before].position);
             const VN_Dvector q = toDouble(mesh->vertices[vertex].position);
-            sum.x += (p.y - q.y) * (p.z + q.z);
-            sum.y += (p.z - q.z) * (p.x + q.x);
-            sum.z += (p.x - q.x) * (p.y + q.y);
+            const VN_Dvector term = {(p.y - q.y) * (p.z + q.z), (p.z - q.z) * (p.x + q.x),
+                                     (p.x - q.x) * (p.y + q.y)};
+            sum += term;
+            terms += std::fabs(term.x) + std::fabs(term.y) + std::fabs(term.z);
             before = vertex;
         }
         return true;
     });
 
     const double size = length(sum);
-    return sound && size > 1e-6 ? toFloat({sum.x / size, sum.y / size, sum.z / size}) : VN_Vector{0, 0, 0};
+    return sound && size > 1e-12 * terms ? toFloat({sum.x / size, sum.y / size, sum.z / size})
+                                         : VN_Vector{0, 0, 0};
 }
 
 void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)

@@ -116,6 +116,14 @@ std::vector<double> vn_nurbsCreases(const VN_NurbsDir &dir)
     return found;
 }
 
+double vn_nurbsBeforeCrease(const VN_NurbsDir &dir, double crease)
+{
+    const auto knot =
+        int(std::lower_bound(dir.knots, dir.knots + dir.noKnots, crease - NURBS_SAME) - dir.knots);
+    const double span = knot > 0 || dir.closed ? crease - vn_knotAt(dir, knot - 1) : 0.0;
+    return crease - std::min(0.001, 0.01 * span);
+}
+
 // --- samples
 
 // Files can ask for any number.

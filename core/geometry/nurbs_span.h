@@ -75,6 +75,8 @@ bool vn_nurbsDirCopy(const VN_NurbsDir &from, VN_NurbsDir *to); // with new knot
 
 // Knots that are there as often as the degree: the tangent may turn. Of a closed direction also the first one
 std::vector<double> vn_nurbsCreases(const VN_NurbsDir &dir);
+double vn_nurbsBeforeCrease(const VN_NurbsDir &dir,
+                            double crease); // near enough for the derivatives on that side
 
 std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps); // empty when far too many
 
@@ -108,6 +110,8 @@ class vn_NurbsSpan
     // homogeneous derivative. Returns which of them gives the result its flags
     int weights(int derivative, double *weights) const;
 
+    double length() const { return left[0] + right[0]; }
+
   private:
     vn_Room<double> left, right; // distances from u to the knots before and after it
 };
@@ -137,13 +141,30 @@ inline VN_Dvector vn_projectedDerivative(const VN_NurbsPoint &derivative, const 
             (derivative.z - derivative.w * position.z) * factor};
 }
 
-// dS/du (inU) or dS/dv where it vanishes at (u, v), as at a pole: from the nearest place where it does not. The
-// steps say which way the surface lies
-VN_Dvector vn_nurbsNearbyDerivative(const VN_NurbsSrf &srf, bool inU, double u, double v, double uStep,
-                                    double vStep);
+// The largest coordinate of some control points
+double vn_nurbsReach(const VN_NurbsPoint *points, int64_t count);
 
-// Shorter ones, squared, have no direction
-constexpr double NURBS_NO_DERIVATIVE = 1e-6;
+// A derivative along the direction that is no longer comes from the rounding of control points that should lie in one
+// place: files hold them in single precision. `reach` is theirs.
+inline double vn_nurbsLeastSlope(const vn_NurbsSpan &span, double reach)
+{
+    constexpr double ROUNDING = 5e-7;
+    return ROUNDING * reach * 2 * (span.order - 1) / span.length();
+}
+
+// How far to step aside where the surface has no direction: a little of the range
+double vn_nurbsSmallStep(const VN_NurbsDir &dir);
+
+// Where a normal is wanted
+struct vn_NurbsPlace {
+    double u, v;
+    double uStep, vStep;   // small ones, which lead into the surface
+    double uLeast, vLeast; // vn_nurbsLeastSlope
+};
+
+// The unit normal dS/du x dS/dv. Where one of them vanishes, as at a pole, it is taken from the nearest place where it
+// does not. 0 where the surface is only a line
+VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsPlace &at, VN_Dvector du, VN_Dvector dv);
 
 // After control points changed: rays would still hit the old shape.
 void vn_nurbsSrfDropBezierPatches(VN_NurbsSrf *srf);

@@ -98,8 +98,7 @@ static bool makeQuads(const VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
     });
 
     const auto part = [](const std::vector<double> &params, int64_t i) {
-        const double length = params.back() - params.front();
-        return float((params[i] - params.front()) / (1.0 / length >= 0.0001 ? length : 1.0));
+        return float((params[i] - params.front()) / (params.back() - params.front()));
     };
     VN_Polygon *polygon = mesh->polygons;
     for (int i = 0; i < rows; ++i)

@@ -20,6 +20,8 @@ namespace
 struct Sample {
     double at;
     double side; // where derivatives are taken: a little before `at` for the first one on a crease
+    double step; // a small one into the surface, for its side of it
+    double leastSlope;
     int first, sideFirst;
 };
 
@@ -28,27 +30,25 @@ struct Direction {
     std::vector<Sample> samples;
     std::vector<int> cells; // the sample at which each cell begins
     std::vector<double> weights;
-    double textureScale = 1.0;
 
-    Direction(const VN_NurbsDir &dir, int steps);
+    Direction(const VN_NurbsDir &dir, int steps, double reach);
 
     // What the control points weigh at the sample, beside it, and in the derivative beside it
     const double *position(size_t sample) const { return &weights[sample * 3 * dir.order]; }
     const double *beside(size_t sample) const { return position(sample) + dir.order; }
     const double *slope(size_t sample) const { return position(sample) + 2 * dir.order; }
 
-    double texture(size_t sample) const { return (samples[sample].at - samples[0].at) * textureScale; }
-
-    // In which way the surface goes on from the sample, for its side of it
-    double inwards(size_t sample) const
+    // From 0 to 1
+    double texture(size_t sample) const
     {
-        const Sample &s = samples[sample];
-        return s.side != s.at || std::fabs(s.at - dir.end) < 0.0001 ? -0.01 : 0.01;
+        const double start = samples.front().at;
+        return (samples[sample].at - start) / (samples.back().at - start);
     }
 };
 } // namespace
 
-Direction::Direction(const VN_NurbsDir &dir, int steps) : dir(dir)
+// reach: of the surface's control points
+Direction::Direction(const VN_NurbsDir &dir, int steps, double reach) : dir(dir)
 {
     const std::vector<double> params = vn_nurbsSampleParams(dir, steps), turns = vn_nurbsCreases(dir);
     size_t turn = 0;
@@ -56,26 +56,26 @@ Direction::Direction(const VN_NurbsDir &dir, int steps) : dir(dir)
         while (turn < turns.size() && turns[turn] < at - NURBS_SAME)
             ++turn;
         if (turn < turns.size() && std::fabs(at - turns[turn]) < NURBS_SAME) {
-            samples.push_back({at, at - 0.001, 0, 0});
+            samples.push_back({at, vn_nurbsBeforeCrease(dir, at), 0, 0, 0, 0});
             ++turn;
         }
         cells.push_back(int(samples.size()));
-        samples.push_back({at, at, 0, 0});
+        samples.push_back({at, at, 0, 0, 0, 0});
     }
     if (params.size() < 2)
         return;
 
     cells.pop_back();
-    const double scale = 1.0 / (params.back() - params.front());
-    if (std::fabs(scale) >= 0.0001)
-        textureScale = scale;
 
     weights.resize(samples.size() * 3 * dir.order);
     double *next = weights.data();
+    const double step = vn_nurbsSmallStep(dir);
     for (Sample &sample : samples) {
         const vn_NurbsSpan at(dir, sample.at), side(dir, sample.side);
         sample.first = at.first;
         sample.sideFirst = side.first;
+        sample.leastSlope = vn_nurbsLeastSlope(side, reach);
+        sample.step = sample.side != sample.at || sample.at == params.back() ? -step : step;
         at.weights(0, next);
         side.weights(0, next + dir.order);
         side.weights(1, next + 2 * dir.order);
@@ -87,7 +87,14 @@ namespace
 {
 struct Grid {
     const VN_NurbsSrf &srf;
+    double reach;
     Direction u, v;
+
+    Grid(const VN_NurbsSrf &srf, int uSteps, int vSteps)
+        : srf(srf), reach(vn_nurbsReach(srf.points, srf.noPoints)), u(srf.uDir, uSteps, reach),
+          v(srf.vDir, vSteps, reach)
+    {
+    }
 };
 } // namespace
 
@@ -115,19 +122,14 @@ static void fillRow(const Grid &grid, size_t row, VN_NurbsPoint *curve, VN_Nurbs
         const VN_NurbsPoint beside =
             v.side == v.at ? point : along(curve, v.sideFirst, grid.v.beside(column));
 
-        VN_Dvector du = vn_projectedDerivative(along(across, v.sideFirst, grid.v.beside(column)), point);
-        VN_Dvector dv = vn_projectedDerivative(along(curve, v.sideFirst, grid.v.slope(column)), beside);
-        const double uStep = grid.u.inwards(row), vStep = grid.v.inwards(column);
-        if (dot(du, du) < NURBS_NO_DERIVATIVE)
-            du = vn_nurbsNearbyDerivative(srf, true, u.side, v.side, uStep, vStep);
-        if (dot(dv, dv) < NURBS_NO_DERIVATIVE)
-            dv = vn_nurbsNearbyDerivative(srf, false, u.side, v.side, uStep, vStep);
-
+        const VN_Dvector du =
+                             vn_projectedDerivative(along(across, v.sideFirst, grid.v.beside(column)), point),
+                         dv = vn_projectedDerivative(along(curve, v.sideFirst, grid.v.slope(column)), beside);
         out->u = float(1.0 - grid.u.texture(row));
         out->v = float(grid.v.texture(column));
         out->position = out->refPosition = toFloat(vn_cartesian(point));
-        out->normal = toFloat(cross(du, dv));
-        VN_vectorNormalize(&out->normal);
+        out->normal = toFloat(
+            vn_nurbsNormal(srf, {u.side, v.side, u.step, v.step, u.leastSlope, v.leastSlope}, du, dv));
         out->color = 0xB2B2B2;
     }
 }
@@ -226,8 +228,7 @@ void VN_nurbs2Triangle(VN_NurbsSrf *, VN_NurbsSrf *srf, __VN_Material **mat, int
     const int uSteps = step > 0 ? step : srf->uNoStep, vSteps = step > 0 ? step : srf->vNoStep;
     if (srf->noTrims <= 0) {
         if (countTriangles(*srf, uSteps, vSteps) > 0)
-            makeGrid({*srf, {srf->uDir, uSteps}, {srf->vDir, vSteps}}, mat ? mat[0] : nullptr, elem, nbVrt,
-                     vrt, nbTri, tri);
+            makeGrid({*srf, uSteps, vSteps}, mat ? mat[0] : nullptr, elem, nbVrt, vrt, nbTri, tri);
         return;
     }
 

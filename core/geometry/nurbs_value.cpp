@@ -165,23 +165,64 @@ VN_Dvector VN_nurbsSrfValue(const VN_NurbsSrf *srf, double u, double v)
     return vn_cartesian(VN_nurbsSrfValue4D(srf, u, v));
 }
 
-// Two steps in v, then one in u, and again, until there is a direction or a hundred tries were in vain.
-VN_Dvector vn_nurbsNearbyDerivative(const VN_NurbsSrf &srf, bool inU, double u, double v, double uStep,
-                                    double vStep)
+double vn_nurbsReach(const VN_NurbsPoint *points, int64_t count)
 {
-    VN_Dvector derivative = {};
+    double reach = 0.0;
+    for (int64_t i = 0; i < count; ++i) {
+        const VN_Dvector at = vn_cartesian(points[i]);
+        reach = std::max({reach, std::fabs(at.x), std::fabs(at.y), std::fabs(at.z)});
+    }
+    return reach;
+}
+
+double vn_nurbsSmallStep(const VN_NurbsDir &dir)
+{
+    const double range = dir.end - dir.start;
+    return range < 1.0 ? 0.01 * range : std::max(0.01, 1e-4 * range);
+}
+
+// Two steps in v, then one in u, and again, until there is a direction or a hundred tries were in vain.
+static VN_Dvector nearbyDerivative(const VN_NurbsSrf &srf, bool inU, const vn_NurbsPlace &at, VN_Dvector here)
+{
+    const double least = inU ? at.uLeast : at.vLeast;
     for (int attempt = 1, uSteps = 0, vSteps = 1; attempt < 100; ++attempt) {
         const bool moveU = attempt % 3 == 0;
         uSteps += moveU;
-        const vn_NurbsSpan uSpan(srf.uDir, u + uSteps * uStep), vSpan(srf.vDir, v + vSteps * vStep);
+        const vn_NurbsSpan uSpan(srf.uDir, at.u + uSteps * at.uStep),
+            vSpan(srf.vDir, at.v + vSteps * at.vStep);
         vSteps += !moveU;
 
-        derivative = vn_projectedDerivative(homogeneous(srf, uSpan, inU, vSpan, !inU),
-                                            homogeneous(srf, uSpan, 0, vSpan, 0));
-        if (dot(derivative, derivative) >= NURBS_NO_DERIVATIVE)
-            break;
+        const VN_Dvector derivative = vn_projectedDerivative(homogeneous(srf, uSpan, inU, vSpan, !inU),
+                                                             homogeneous(srf, uSpan, 0, vSpan, 0));
+        if (dot(derivative, derivative) > least * least)
+            return derivative;
     }
-    return derivative;
+    return here;
+}
+
+VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsPlace &at, VN_Dvector du, VN_Dvector dv)
+{
+    if (dot(du, du) <= at.uLeast * at.uLeast)
+        du = nearbyDerivative(srf, true, at, du);
+    if (dot(dv, dv) <= at.vLeast * at.vLeast)
+        dv = nearbyDerivative(srf, false, at, dv);
+
+    const VN_Dvector normal = cross(du, dv);
+    const double size = length(normal);
+    return size > 0.0 ? normal * (1.0 / size) : normal;
+}
+
+// Of the control points that act on a place
+static double reachAround(const VN_NurbsSrf &srf, const vn_NurbsSpan &u, const vn_NurbsSpan &v)
+{
+    double reach = 0.0;
+    const int columns = srf.uDir.noPoints;
+    for (int j = 0; j < v.order; ++j) {
+        const VN_NurbsPoint *row = srf.points + int64_t(vn_wrapped(v.first + j, srf.vDir.noPoints)) * columns;
+        for (int i = 0; i < u.order; ++i)
+            reach = std::max(reach, vn_nurbsReach(row + vn_wrapped(u.first + i, columns), 1));
+    }
+    return reach;
 }
 
 VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v, VN_Dvector *normal,
@@ -192,36 +233,33 @@ VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v,
         return {};
 
     VN_NurbsPoint point, du, dv;
+    const vn_NurbsSpan uSpan(srf->uDir, u), vSpan(srf->vDir, v);
     if (isUsable(row) && isUsable(rowDerivative)) {
-        const vn_NurbsSpan span(row->dir, u);
-        vn_Room<double> weights(span.order), slopes(span.order);
-        span.weights(0, weights);
-        span.weights(1, slopes);
+        vn_Room<double> weights(uSpan.order), slopes(uSpan.order);
+        uSpan.weights(0, weights);
+        uSpan.weights(1, slopes);
         const auto mix = [&](const __VN_NurbsCrv *curve, const double *by) {
-            return vn_nurbsMix(curve->points, 1, curve->dir.noPoints, span.first, by, span.order);
+            return vn_nurbsMix(curve->points, 1, curve->dir.noPoints, uSpan.first, by, uSpan.order);
         };
         point = mix(row, weights);
         du = mix(row, slopes);
         dv = mix(rowDerivative, weights);
     } else {
-        const vn_NurbsSpan uSpan(srf->uDir, u), vSpan(srf->vDir, v);
         point = homogeneous(*srf, uSpan, 0, vSpan, 0);
         du = homogeneous(*srf, uSpan, 1, vSpan, 0);
         dv = homogeneous(*srf, uSpan, 0, vSpan, 1);
     }
 
-    VN_Dvector alongU = vn_projectedDerivative(du, point), alongV = vn_projectedDerivative(dv, point);
-    const double uStep = std::fabs(u - srf->uDir.end) < 1e-4 ? -0.01 : 0.01;
-    const double vStep = std::fabs(v - srf->vDir.end) < 1e-4 ? -0.01 : 0.01;
-    if (dot(alongU, alongU) < NURBS_NO_DERIVATIVE)
-        alongU = vn_nurbsNearbyDerivative(*srf, true, u, v, uStep, vStep);
-    if (dot(alongV, alongV) < NURBS_NO_DERIVATIVE)
-        alongV = vn_nurbsNearbyDerivative(*srf, false, u, v, uStep, vStep);
-
-    *normal = cross(alongU, alongV);
-    const double size = length(*normal);
-    if (size > 1e-4)
-        *normal *= 1.0 / size;
+    // At the end of a range the surface lies behind.
+    const auto stepFrom = [](double at, const VN_NurbsDir &dir) {
+        const double step = vn_nurbsSmallStep(dir);
+        return dir.end - at < 0.01 * step ? -step : step;
+    };
+    const double reach = reachAround(*srf, uSpan, vSpan);
+    *normal = vn_nurbsNormal(*srf,
+                             {u, v, stepFrom(u, srf->uDir), stepFrom(v, srf->vDir),
+                              vn_nurbsLeastSlope(uSpan, reach), vn_nurbsLeastSlope(vSpan, reach)},
+                             vn_projectedDerivative(du, point), vn_projectedDerivative(dv, point));
     return vn_cartesian(point);
 }
 

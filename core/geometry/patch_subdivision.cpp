@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <stdlib.h>
 #include <vector>
 
@@ -10,8 +11,6 @@
 
 // What the renderer sees of a patch: points and normals of each segment pair, by forward differences of the surface
 // and of its two derivatives.
-
-static constexpr double nearNull = 1e-6; // of squared lengths
 
 namespace
 {
@@ -45,25 +44,39 @@ static void walkGrid(vn_SurfaceDifferences surface, int rows, int columns, VN_Ve
     }
 }
 
-// Where a derivative vanishes, as along a capped border, or both run the same way, a neighbour's takes its place.
+// The largest coordinate of a segment pair's control points
+static float reachOf(const vn_Lanes block[4][4])
+{
+    float reach = 0;
+    for (int i = 0; i < 16; ++i) {
+        const VN_Vector point = toVector(block[i / 4][i % 4]);
+        reach = std::max({reach, std::fabs(point.x), std::fabs(point.y), std::fabs(point.z)});
+    }
+    return reach;
+}
+
+// Where a derivative vanishes, as along a capped border, or both run the same way, a neighbour's takes its place. What
+// is shorter than `least` comes from rounding.
 static VN_Vector normalAt(const VN_Vector *slopesU, const VN_Vector *slopesV, int row, int column,
-                          int columns)
+                          int columns, float least)
 {
     const int at = row * columns + column;
     const int inRow = column == 0 ? at + 1 : at - 1, inColumn = row == 0 ? at + columns : at - columns;
-    const auto vanishes = [](const VN_Vector &v) { return dot(v, v) < nearNull; };
+    const auto vanishes = [=](const VN_Vector &v) { return length(v) <= least; };
 
     VN_Vector alongU = slopesU[at], alongV = slopesV[at];
-    VN_Vector normal = cross(alongV, alongU);
-    if (!(dot(normal, normal) > nearNull)) {
+    VN_Dvector normal = cross(toDouble(alongV), toDouble(alongU));
+    constexpr double SAME_WAY = 1e-3;
+    if (vanishes(alongU) || vanishes(alongV) ||
+        length(normal) < SAME_WAY * length(toDouble(alongU)) * length(toDouble(alongV))) {
         if (vanishes(alongV))
             alongV = vanishes(slopesV[inRow]) ? slopesV[inColumn] : slopesV[inRow];
         else
             alongU = vanishes(slopesU[inColumn]) ? slopesU[inRow] : slopesU[inColumn];
-        normal = cross(alongV, alongU);
+        normal = cross(toDouble(alongV), toDouble(alongU));
     }
-    VN_vectorNormalize(&normal);
-    return normal;
+    const double size = length(normal);
+    return toFloat(size > 0 ? normal * (1 / size) : normal);
 }
 
 bool vn_patchSubdivide(const VN_Patch *patch, int uSteps, int vSteps, VN_Vector **points, VN_Vector **normals)
@@ -95,10 +108,12 @@ bool vn_patchSubdivide(const VN_Patch *patch, int uSteps, int vSteps, VN_Vector 
             walkGrid(surfaceDifferences(inU.slope, block, inV.value), rows, columns, slopesU.data());
             walkGrid(surfaceDifferences(inU.value, block, inV.slope), rows, columns, slopesV.data());
 
+            constexpr float ROUNDING = 4e-6f;
+            const float least = ROUNDING * reachOf(block);
             VN_Vector *normal = *normals + pair * samples;
             for (int row = 0; row < rows; ++row)
                 for (int column = 0; column < columns; ++column)
-                    *normal++ = normalAt(slopesU.data(), slopesV.data(), row, column, columns);
+                    *normal++ = normalAt(slopesU.data(), slopesV.data(), row, column, columns, least);
         }
     });
     return true;

@@ -76,6 +76,31 @@ TEST(NurbsTriangles, ASphereIsCoveredOnceAndLooksOutwards)
     EXPECT_NEAR(volume, 4 * M_PI / 3, 0.02);
 }
 
+// In any unit, with the rounding that files bring
+TEST(NurbsTriangles, ASphereLooksOutwardsAtAnySize)
+{
+    for (const double size : {1e-4, 1e-2, 1.0, 1e3, 1e5})
+        for (const bool lengths : {false, true}) {
+            SurfacePtr sphere = makeSphere();
+            for (int i = 0; i < sphere->noPoints; ++i) {
+                VN_NurbsPoint &point = sphere->points[i];
+                point = {float(size * point.x), float(size * point.y), float(size * point.z), float(point.w), 0};
+            }
+            for (VN_NurbsDir *dir : {&sphere->uDir, &sphere->vDir}) {
+                for (int i = 0; lengths && i < dir->noKnots; ++i)
+                    dir->knots[i] *= size;
+                dir->end = dir->knots[dir->noKnots - 1];
+            }
+            const Triangles all(sphere.get(), 8);
+            for (int i = 0; i < all.nbVertices; ++i) {
+                const VN_RVertex &vertex = all.vertices[i];
+                EXPECT_GT(dot(vertex.normal, vertex.position) / size, 0.999) << size << ", vertex " << i;
+                EXPECT_GE(vertex.u, 0);
+                EXPECT_LE(vertex.v, 1);
+            }
+        }
+}
+
 TEST(NurbsTriangles, RecordsAreReadyForTheRenderer)
 {
     SurfacePtr square = makeSquare();

@@ -23,6 +23,7 @@ namespace
 struct Samples {
     std::vector<double> at;
     std::vector<double> borders; // both ends, and between them the creases, each on a sample
+    std::vector<double> before;  // of each border, where the side that ends there takes its derivatives
 };
 
 // A corner on the surface. On a crease, the side that ends there takes the derivatives a little before it.
@@ -38,8 +39,6 @@ struct Triangles {
     std::vector<VN_Itriangle> corners;
 };
 } // namespace
-
-static constexpr double BESIDE_CREASE = 0.001;
 
 static Samples takeSamples(const VN_NurbsDir &dir, int steps)
 {
@@ -60,6 +59,10 @@ static Samples takeSamples(const VN_NurbsDir &dir, int steps)
             samples.borders.push_back(*next);
     }
     samples.borders.push_back(params.back());
+
+    samples.before = samples.borders;
+    for (size_t i = 1; i + 1 < samples.borders.size(); ++i)
+        samples.before[i] = vn_nurbsBeforeCrease(dir, samples.borders[i]);
     return samples;
 }
 
@@ -97,8 +100,10 @@ static std::vector<vn_Loops> partAtCreases(vn_Loops loops, const std::vector<dou
 // --- triangles in the plane
 
 // Neighbouring bands share the corners on the line between them, unless it is a crease. They count for the upper one.
-static std::vector<int> numberCorners(const vn_Bands &bands, const std::vector<bool> &creased,
-                                      double rightCrease, std::vector<Place> *places)
+// below: of each line, where the band under it takes its derivatives; right, rightSide: the same for the strip's end
+static std::vector<int> numberCorners(const vn_Bands &bands, const std::vector<double> &lines,
+                                      const std::vector<double> &below, double right, double rightSide,
+                                      std::vector<Place> *places)
 {
     enum : int { UNUSED = -1, USED_ABOVE = -2 };
     std::vector<int> shared(bands.firstPlace.back(), UNUSED), numbers(bands.corners.size(), UNUSED);
@@ -114,13 +119,13 @@ static std::vector<int> numberCorners(const vn_Bands &bands, const std::vector<b
     for (const vn_Bands::Polygon &polygon : bands.polygons)
         for (int i = polygon.first; i < polygon.end; ++i) {
             const auto [u, v, place] = bands.corners[i];
-            const bool onTop = isOnTop(polygon, i), onCrease = onTop && creased[polygon.band + 1];
+            const double side = below[polygon.band + 1];
+            const bool onTop = isOnTop(polygon, i), onCrease = onTop && side != lines[polygon.band + 1];
             int &number = place < 0 || onCrease ? numbers[i] : shared[place];
             if (number >= 0 || (onTop && number == USED_ABOVE))
                 continue;
             number = int(places->size());
-            places->push_back(
-                {u, v, u == rightCrease ? u - BESIDE_CREASE : u, onCrease ? v - BESIDE_CREASE : v});
+            places->push_back({u, v, u == right ? rightSide : u, onCrease ? side : v});
         }
 
     for (size_t i = 0; i < numbers.size(); ++i)
@@ -140,11 +145,11 @@ static void addStrip(const vn_Loops &loops, const Samples &u, const Samples &v, 
         out->places.reserve(bands.corners.size() / 2);
     }
 
-    std::vector<bool> creased(v.at.size());
+    std::vector<double> below = v.at;
     for (size_t i = 1; i + 1 < v.borders.size(); ++i)
-        creased[std::lower_bound(v.at.begin(), v.at.end(), v.borders[i]) - v.at.begin()] = true;
-    const bool atCrease = strip + 2 < u.borders.size();
-    const std::vector<int> numbers = numberCorners(bands, creased, atCrease ? right : INFINITY, &out->places);
+        below[std::lower_bound(v.at.begin(), v.at.end(), v.borders[i]) - v.at.begin()] = v.before[i];
+    const std::vector<int> numbers =
+        numberCorners(bands, v.at, below, right, u.before[strip + 1], &out->places);
 
     const size_t before = out->corners.size();
     for (const vn_Bands::Polygon &polygon : bands.polygons)
@@ -233,10 +238,10 @@ static void fillVertices(const VN_NurbsSrf &srf, const std::vector<Place> &place
         putOnSurface(srf, &places[first], last - first, vertices + first);
     });
 
-    // From 0 to 1 over the surface, u the other way round. Very long ones keep their parameters.
+    // From 0 to 1 over the surface, u the other way round
     const auto part = [](const VN_NurbsDir &dir, double at) {
-        const double start = dir.knots[vn_firstKnot(dir)], length = dir.knots[vn_lastKnot(dir)] - start;
-        return (at - start) / (1.0 / length > 0.0001 ? length : 1.0);
+        const double start = dir.knots[vn_firstKnot(dir)];
+        return (at - start) / (dir.knots[vn_lastKnot(dir)] - start);
     };
     for (size_t i = 0; i < places.size(); ++i) {
         vertices[i].u = float(1.0 - part(srf.uDir, places[i].u));
