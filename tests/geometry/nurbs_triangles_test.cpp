@@ -84,7 +84,8 @@ TEST(NurbsTriangles, ASphereLooksOutwardsAtAnySize)
             SurfacePtr sphere = makeSphere();
             for (int i = 0; i < sphere->noPoints; ++i) {
                 VN_NurbsPoint &point = sphere->points[i];
-                point = {float(size * point.x), float(size * point.y), float(size * point.z), float(point.w), 0};
+                point = {float(size * point.x), float(size * point.y), float(size * point.z), float(point.w),
+                         0};
             }
             for (VN_NurbsDir *dir : {&sphere->uDir, &sphere->vDir}) {
                 for (int i = 0; lengths && i < dir->noKnots; ++i)

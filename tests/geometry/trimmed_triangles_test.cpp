@@ -272,6 +272,23 @@ TEST(TrimmedTriangles, CornersLieOnTheSurface)
     }
 }
 
+TEST(TrimmedTriangles, LongEdgesOfHolesFollowTheSurface)
+{
+    // Round a tube, with nothing between its ends: no triangle may cut through it.
+    SurfacePtr tube = makeSurface({4, 8, 1, {}}, {2, 2, 0, {}});
+    for (int i = 0; i < 16; ++i)
+        tube->points[i] = {std::cos(i * M_PI / 4), std::sin(i * M_PI / 4), double(i / 8), 1, 0};
+    tube->uNoStep = 4;
+    addLoop(tube.get(), {{{1, .5}, {4, .2}, {7, .5}, {4, .7}}});
+    const Result result(tube.get());
+    ASSERT_GT(result.nbTriangles, 64);
+    for (int i = 0; i < result.nbTriangles; ++i)
+        for (int k = 0; k < 3; ++k) {
+            const VN_RVertex *const *corners = result.triangles[i].vertex;
+            EXPECT_LT(std::fabs(corners[k]->u - corners[(k + 1) % 3]->u), 1.0 / 32 + 1e-4) << i;
+        }
+}
+
 TEST(TrimmedTriangles, ACreaseHasTheNormalsOfBothSides)
 {
     // Two planes that meet where their parameter is 1, in both directions; one hole crosses the crease, one ends there

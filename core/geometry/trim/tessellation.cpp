@@ -188,6 +188,7 @@ static Triangles triangulate(const VN_NurbsSrf *srf)
     vn_addTurns(loops, &v.at, &u.at);
     if (!hasRoom(u, v, loops))
         return triangles;
+    vn_splitAtColumns(u.at, &loops);
 
     const std::vector<vn_Loops> strips = partAtCreases(std::move(loops), u.borders);
     for (size_t i = 0; i < strips.size(); ++i)

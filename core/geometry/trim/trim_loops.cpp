@@ -2,16 +2,22 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "core/geometry/nurbs_span.h"
 #include "core/geometry/trim/composite.h"
 
 // --- loops
 
-static double onGrid(double parameter, const VN_NurbsDir &dir)
+static double onGrid(double parameter)
 {
     constexpr double GRID = 2e-5;
-    return std::clamp(GRID * std::trunc(parameter / GRID + 0.5), dir.start, dir.end);
+    return GRID * std::trunc(parameter / GRID + 0.5);
+}
+
+static double onGrid(double parameter, const VN_NurbsDir &dir)
+{
+    return std::clamp(onGrid(parameter), dir.start, dir.end);
 }
 
 static bool same(const VN_Dpoint2D &a, const VN_Dpoint2D &b)
@@ -136,4 +142,36 @@ void vn_addTurns(const vn_Loops &loops, std::vector<double> *lines, std::vector<
         findTurns(&loops.points[loops.begin(i)], loops.ends[i] - loops.begin(i), &newLines, &newColumns);
     merge(std::move(newLines), lines);
     merge(std::move(newColumns), columns);
+}
+
+// Always reckoned from left to right: an edge that two loops share is bent in the same places.
+static void addEdge(const VN_Dpoint2D &from, const VN_Dpoint2D &to, const std::vector<double> &columns,
+                    std::vector<VN_Dpoint2D> *points)
+{
+    points->push_back(from);
+    const bool right = from.u < to.u;
+    const VN_Dpoint2D &low = right ? from : to, &high = right ? to : from;
+    const auto first = std::upper_bound(columns.begin(), columns.end(), low.u + TRIM_SAME),
+               last = std::lower_bound(first, columns.end(), high.u - TRIM_SAME);
+    const auto add = [&](double u) {
+        const double rise = (high.v - low.v) * ((u - low.u) / (high.u - low.u));
+        points->push_back({u, rise == 0.0 ? low.v : onGrid(low.v + rise)});
+    };
+    if (right)
+        std::for_each(first, last, add);
+    else
+        std::for_each(std::reverse_iterator(last), std::reverse_iterator(first), add);
+}
+
+void vn_splitAtColumns(const std::vector<double> &columns, vn_Loops *loops)
+{
+    vn_Loops split;
+    split.points.reserve(loops->points.size() + columns.size());
+    for (int i = 0; i < loops->count(); ++i) {
+        const int begin = loops->begin(i), end = loops->ends[i];
+        for (int k = begin; k < end; ++k)
+            addEdge(loops->points[k], loops->points[k + 1 < end ? k + 1 : begin], columns, &split.points);
+        split.ends.push_back(int(split.points.size()));
+    }
+    *loops = std::move(split);
 }

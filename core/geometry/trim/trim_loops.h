@@ -10,3 +10,6 @@ vn_Loops vn_trimLoops(const VN_NurbsSrf &srf);
 
 // Adds the lines and columns that the loops need: every loop meets a line, and none turns back in u between two.
 void vn_addTurns(const vn_Loops &loops, std::vector<double> *lines, std::vector<double> *columns);
+
+// Bends the loops at the columns that they cross, as the surface is bent there
+void vn_splitAtColumns(const std::vector<double> &columns, vn_Loops *loops);
