@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <memory>
 #include <stdlib.h>
+#include <utility>
 
 #include "core/geometry/patch_grid.h"
 #include "core/geometry/render_arrays.h"
@@ -17,11 +18,22 @@ using Samples = std::unique_ptr<VN_Vector[], FreeBlock>;
 // has a border row of its own; smooth ones share it.
 struct RowLayout {
     int segments, steps, period; // period: from a segment's first row to the next one's
+    bool closed;
 
     RowLayout(const vn_PatchDirection &direction, int steps)
         : segments(direction.segments), steps(steps),
-          period(steps + (direction.type == VN_SPLINETYPE_LINEAR || direction.type == VN_SPLINETYPE_BEZIER))
+          period(steps + (direction.type == VN_SPLINETYPE_LINEAR || direction.type == VN_SPLINETYPE_BEZIER)),
+          closed(direction.closed)
     {
+    }
+
+    // Where a segment ends the next one begins, but sampled from the other side it lies a little beside it. All stand
+    // where it begins, so that nothing shines through.
+    std::pair<int, int> standsAt(int row) const
+    {
+        const int segment = segmentOf(row), sample = sampleOf(row);
+        const bool meetsNext = sample == steps && (closed || segment + 1 < segments);
+        return meetsNext ? std::pair((segment + 1) % segments, 0) : std::pair(segment, sample);
     }
 
     int64_t rows() const { return int64_t(segments - 1) * period + steps + 1; }
@@ -57,6 +69,11 @@ struct Grid {
     RowLayout u, v;
     const VN_Vector *points, *normals;
 
+    size_t sample(std::pair<int, int> inU, std::pair<int, int> inV) const
+    {
+        return ((size_t(inU.first) * v.segments + inV.first) * (u.steps + 1) + inU.second) * (v.steps + 1) +
+               inV.second;
+    }
     int64_t pieceOfRows() const { return std::max<int64_t>(1, 5000 / v.rows()); }
 };
 
@@ -69,12 +86,11 @@ static void fillVertices(const Grid &grid, const Reference &reference, VN_RVerte
             for (int column = 0; column < v.rows(); ++column, ++vertex) {
                 const int i = u.segmentOf(row), sampleU = u.sampleOf(row);
                 const int j = v.segmentOf(column), sampleV = v.sampleOf(column);
-                const size_t at =
-                    ((size_t(i) * v.segments + j) * (u.steps + 1) + sampleU) * (v.steps + 1) + sampleV;
                 vertex->u = u.parameter(row);
                 vertex->v = v.parameter(column);
-                vertex->position = vertex->refPosition = grid.points[at];
-                vertex->normal = grid.normals[at];
+                vertex->position = vertex->refPosition =
+                    grid.points[grid.sample(u.standsAt(row), v.standsAt(column))];
+                vertex->normal = grid.normals[grid.sample({i, sampleU}, {j, sampleV})];
                 if (reference.samples)
                     vertex->refPosition = reference.at(i * u.steps + sampleU, j * v.steps + sampleV);
             }

@@ -1,5 +1,7 @@
+#include <array>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <map>
 #include <stdlib.h>
 
 #include "core/deform/metaball.h"
@@ -103,6 +105,31 @@ TEST(PatchTriangles, CoverTheSurfaceOnce)
     convert(nullptr, torus.get(), 4, out);
     EXPECT_LT(length(out.sumOfAreas()), 1e-3);
     EXPECT_TRUE(out.looksAlongNormals());
+}
+
+// Any gap, however narrow, shows as a point of light somewhere.
+TEST(PatchTriangles, MeetExactlyWhereSegmentsMeet)
+{
+    for (const VN_SplineType type : {VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL}) {
+        PatchPtr torus = makePatch({type, type, 12, 9, true, true}, [](int u, int v) {
+            const float a = float(2 * M_PI * u / 12), b = float(2 * M_PI * v / 9), r = 5 + std::cos(b);
+            return VN_Vector{100 + r * std::cos(a), r * std::sin(a), std::sin(b)};
+        });
+        Triangles out;
+        convert(nullptr, torus.get(), 50, out);
+
+        std::map<std::array<float, 6>, int> open; // edges that no neighbour takes back
+        for (const tn *t = out.triangles; t; t = t->next)
+            for (int k = 0; k < 3; ++k) {
+                const VN_Vector a = t->vertex[k]->position, b = t->vertex[(k + 1) % 3]->position;
+                const auto back = open.find({b.x, b.y, b.z, a.x, a.y, a.z});
+                if (back == open.end())
+                    ++open[{a.x, a.y, a.z, b.x, b.y, b.z}];
+                else if (--back->second == 0)
+                    open.erase(back);
+            }
+        EXPECT_EQ(open.size(), 0u) << type;
+    }
 }
 
 TEST(PatchTriangles, TakeTheRestPositionFromTheReference)
