@@ -7,11 +7,11 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
-#include "core/picture/picture.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "sceneapi/accessor.h"
@@ -71,7 +71,7 @@ int QLN_texture2DGetPicName(const QLN_Scene *scene, const QLN_Elem *element, int
 static void resetCrop(__VN_LclMap *texture)
 {
     int width = 0, height = 0;
-    VN_pictureGetDimensions(texture->picName, &width, &height);
+    vn_txt2dPictureSize(texture, &width, &height);
 
     const auto last = [](int size) { return int16_t(std::clamp(size - 1, 0, int(INT16_MAX))); };
     texture->cropOn = 0;
@@ -101,6 +101,7 @@ int QLN_texture2DSetPicName(const QLN_Scene *scene, const QLN_Elem *element, con
 
         free(texture->picName);
         texture->picName = copy;
+        VN_setFileName(texture, VN_frameCurrent);
         setDirty(elem, texture);
         resetCrop(texture);
 
@@ -119,6 +120,7 @@ static __VN_LclMap *newTexture()
     const std::string none = std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
     VN_strSet(&texture->picName, none.c_str());
     VN_strSet(&texture->fileName, none.c_str());
+    resetCrop(texture);
 
     return texture;
 }

@@ -28,6 +28,7 @@
 #include "core/kinematics/particle.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
@@ -367,6 +368,8 @@ static void deleteModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *mode
 void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBranch)
 {
     if (!list || !node)
+        return;
+    if (node->type == VN_GRAF_MATERIAL && !VN_materialDeleteCheck(node))
         return;
 
     if (!vn_schematicNoRefreshFlag)

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/matter/material.h"
+#include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/picture/picture.h"
@@ -103,7 +104,8 @@ static void fitCrop(int16_t bounds[2], int last)
 
 int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height)
 {
-    return VN_pictureGetDimensions(texture->fileName ? texture->fileName : texture->picName, width, height);
+    const char *name = texture->fileName ? texture->fileName : texture->picName;
+    return VN_pictureGetDimensions(vn_picturePath(name ? name : "").c_str(), width, height);
 }
 
 static int cropped(__VN_LclMap *texture, int width, int height)

@@ -8,26 +8,10 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
+#include "core/matter/sight.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
-
-// The direction turned by a right angle about an axis that is square to it.
-static VN_Vector quarterTurn(VN_Vector direction, VN_Vector axis)
-{
-    float turn[4][4];
-    VN_vectorNormalize(&axis);
-    VN_matrixAxisRotation(1.5707964f, &axis, turn);
-    VN_vectorMultiplyMatrix(&direction, turn, &direction, 1);
-    return direction;
-}
-
-static VN_Vector upVector(VN_Vector view)
-{
-    if (fabsf(view.z) + fabsf(view.x) < 0.0001f)
-        return {0, 0, view.y < 0.0001f ? -1.0f : 1.0f};
-    return quarterTurn(view, cross(view, VN_yAxis));
-}
 
 // --- up-vector constraint
 
@@ -65,39 +49,23 @@ static void rollTowards(VN_Camera *camera, const __VN_Model *model, VN_Vector vi
     if (dot(side, side) < 0.00000001f)
         return;
 
-    const VN_Vector wanted = quarterTurn(view, side);
+    const VN_Vector wanted = vn_quarterTurn(view, side);
     const float roll = VN_vectorAngle(&up, &wanted);
     camera->rotation.z = dot(side, up) < 0 ? -roll : roll;
 }
 
 // --- matrix
 
-static void setRow(float row[4], VN_Vector v)
-{
-    row[0] = v.x;
-    row[1] = v.y;
-    row[2] = v.z;
-}
-
 void VN_camMat(VN_Camera *camera, float matrix[4][4])
 {
-    VN_matrixCopy(VN_identite, matrix);
-    VN_Vector view = camera->interest - camera->position;
-    if (!(dot(view, view) > 0.0001f)) {
-        setRow(matrix[3], camera->position);
+    if (!vn_sightMatrix(camera->position, camera->interest, matrix))
         return;
-    }
 
-    VN_vectorNormalize(&view);
-    const VN_Vector up = upVector(view);
-    setRow(matrix[0], cross(view, up));
-    setRow(matrix[1], up);
-    setRow(matrix[2], -view);
-
+    const VN_Vector up = {matrix[1][0], matrix[1][1], matrix[1][2]};
+    const VN_Vector view = {-matrix[2][0], -matrix[2][1], -matrix[2][2]};
     float roll[4][4];
     VN_matrixZRotation(camera->rotation.z, roll);
     VN_matrixMultiply(roll, matrix, matrix);
-    setRow(matrix[3], camera->position);
 
     if (const __VN_Model *model = upVectorModel(camera))
         rollTowards(camera, model, view, up);

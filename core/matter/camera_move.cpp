@@ -7,6 +7,7 @@
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
+#include "core/matter/sight.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
@@ -15,17 +16,9 @@
 #include "core/ui/canvas.h"
 #include "core/ui/dialog.h"
 
-// A move that the user gives in the camera's own axes, or in the world's.
 static VN_Vector inWorld(VN_Camera *camera, VN_Vector delta)
 {
-    if (VN_glbManip.translateMode != VN_MANIP_LCL)
-        return delta;
-
-    float axes[4][4];
-    VN_camMat(camera, axes);
-    axes[3][0] = axes[3][1] = axes[3][2] = 0;
-    VN_vectorMultiplyMatrix(&delta, axes, &delta, 1);
-    return delta;
+    return vn_moveInWorld(delta, [=](float(*axes)[4]) { VN_camMat(camera, axes); });
 }
 
 void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta)
@@ -40,20 +33,9 @@ void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta)
 
 void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles)
 {
-    float turn[4][4], axes[4][4];
-    VN_matrixXyzRotation(angles, turn);
-    const float distance = VN_vectorDistance(&camera->position, &camera->interest);
-
+    float axes[4][4];
     VN_camMat(camera, axes);
-    axes[3][0] = axes[3][1] = axes[3][2] = 0;
-    if (VN_glbManip.rotateMode == VN_MANIP_LCL)
-        VN_matrixMultiply(turn, axes, axes);
-    else
-        VN_matrixMultiply(axes, turn, axes);
-
-    VN_Vector view = {0, 0, -distance};
-    VN_vectorMultiplyMatrix(&view, axes, &view, 1);
-    camera->interest = camera->position + view;
+    vn_turnSight(axes, angles, camera->position, &camera->interest);
 
     VN_Vector pitchYawRoll = {};
     VN_matrixExtractYawPitchRoll(axes, &pitchYawRoll);
@@ -62,21 +44,14 @@ void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles)
 
 // --- values in the panel
 
-static void show(int firstCell, VN_Vector v)
-{
-    VN_controlSet(firstCell, v.x);
-    VN_controlSet(firstCell + 1, v.y);
-    VN_controlSet(firstCell + 2, v.z);
-}
-
 void VN_displayCamTrans(VN_Camera *camera)
 {
-    show(VN_CELL_TRANSLATE_X, camera->position);
+    vn_showInPanel(VN_CELL_TRANSLATE_X, camera->position);
 }
 
 void VN_displayCitTrans(VN_Camera *camera)
 {
-    show(VN_CELL_TRANSLATE_X, camera->interest);
+    vn_showInPanel(VN_CELL_TRANSLATE_X, camera->interest);
 }
 
 void VN_displayCamRot(VN_Camera *camera)
@@ -86,7 +61,7 @@ void VN_displayCamRot(VN_Camera *camera)
 
     VN_Vector angles = {};
     VN_matrixExtractYawPitchRoll(matrix, &angles);
-    show(VN_CELL_ROTATE_X, angles * 57.29577951308232f);
+    vn_showInPanel(VN_CELL_ROTATE_X, angles * 57.29577951308232f);
 }
 
 // --- the camera to the origin, and the scene with it

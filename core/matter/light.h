@@ -118,6 +118,9 @@ int VN_validLightShadowType(light *light, int type);   // 3 and 4 only for spots
 int VN_validLightMapRes(light *light, int resolution); // at least 1
 int VN_validLightFilterStep(light *light, int step);   // at least 1
 
+// its axes as rows, looking along -Z, and its position
+void vn_lightPlacementMatrix(const light *light, float matrix[4][4]);
+
 // moves `position`; delta in the light's axes while translateMode is 0 (LCL)
 void VN_addLigTrans(light *light, const VN_Vector *delta);
 void VN_addLitTrans(light *light, const VN_Vector *delta); // moves `interest`, likewise
@@ -125,7 +128,7 @@ void VN_addLitTrans(light *light, const VN_Vector *delta); // moves `interest`, 
 // radians; turns about its position: the interest moves
 void vn_addLigRot(light *light, const VN_Vector *angles);
 
-// of its icon; radians
+// the same matrix split; radians
 void VN_getLigTransformations(light *light, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation);
 void vn_displayLigTrans(light *light); // position in panel cells 6 to 8
 void vn_displayLitTrans(light *light); // interest in cells 6 to 8

@@ -67,6 +67,27 @@ static bool mayHaveArea(const light *lig)
     return lig && (lig->type == VN_LIGHT_POINT || lig->type == VN_LIGHT_SPOT);
 }
 
+// What the renderers read of it. The place for a radius differs by the shape.
+static int updateShape(light *lig, bool withRadius)
+{
+    switch (lig->areaType) {
+    case VN_AREA_RECTANGLE:
+        VN_setAreaRect(lig);
+        return ACCEPTED;
+    case VN_AREA_SPHERE:
+        if (withRadius)
+            lig->areaShape[0] = lig->areaScaling.x;
+        return ACCEPTED;
+    case VN_AREA_DISK:
+        VN_setAreaDisk(lig);
+        if (withRadius)
+            lig->areaShape[3] = lig->areaScaling.x;
+        return ACCEPTED;
+    default:
+        return REFUSED;
+    }
+}
+
 int VN_lightValidateAreaLight(light *lig)
 {
     if (!mayHaveArea(lig))
@@ -74,32 +95,14 @@ int VN_lightValidateAreaLight(light *lig)
 
     if (lig->area && lig->areaType == VN_AREA_NOT_CHOSEN) {
         lig->areaType = VN_AREA_RECTANGLE;
-        VN_lightValidateAreaType(lig);
+        updateShape(lig, true);
     }
     return ACCEPTED;
 }
 
-// The radius stands where the shape has room for it.
-static void setRadius(light *lig)
-{
-    lig->areaShape[lig->areaType == VN_AREA_DISK ? 3 : 0] = lig->areaScaling.x;
-}
-
 int VN_lightValidateAreaType(light *lig)
 {
-    if (!mayHaveArea(lig) || !lig->area)
-        return REFUSED;
-
-    switch (lig->areaType) {
-    case VN_AREA_RECTANGLE:
-        return ACCEPTED;
-    case VN_AREA_SPHERE:
-    case VN_AREA_DISK:
-        setRadius(lig);
-        return ACCEPTED;
-    default:
-        return REFUSED;
-    }
+    return mayHaveArea(lig) && lig->area ? updateShape(lig, true) : REFUSED;
 }
 
 int VN_lightValidateAreaRotation(light *lig)
@@ -108,37 +111,10 @@ int VN_lightValidateAreaRotation(light *lig)
         return REFUSED;
 
     VN_matrixXyzRotation(&lig->areaRotation, lig->areaMatrix);
-    switch (lig->areaType) {
-    case VN_AREA_RECTANGLE:
-        VN_setAreaRect(lig);
-        return ACCEPTED;
-    case VN_AREA_SPHERE:
-        return ACCEPTED;
-    case VN_AREA_DISK:
-        VN_setAreaDisk(lig);
-        return ACCEPTED;
-    default:
-        return REFUSED;
-    }
+    return updateShape(lig, false);
 }
 
 int VN_lightValidateAreaScaling(light *lig)
 {
-    if (!mayHaveArea(lig) || !lig->area)
-        return REFUSED;
-
-    switch (lig->areaType) {
-    case VN_AREA_RECTANGLE:
-        VN_setAreaRect(lig);
-        return ACCEPTED;
-    case VN_AREA_SPHERE:
-        setRadius(lig);
-        return ACCEPTED;
-    case VN_AREA_DISK:
-        setRadius(lig);
-        VN_setAreaDisk(lig);
-        return ACCEPTED;
-    default:
-        return REFUSED;
-    }
+    return VN_lightValidateAreaType(lig);
 }

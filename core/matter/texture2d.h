@@ -248,6 +248,10 @@ glb_map *VN_getMapsList(); // head of the scene's pictures in use
 // picks the frame's file, fills `mapEntry`; 0 without a file name; remove the old entry first
 int VN_global2dMapInsert(__VN_LclMap *texture, int frame);
 
+// the same for a texture that may have an entry: it stays, with its texels, while it is the right one. Pictures and
+// crop windows change between frames
+int vn_global2dMapUpdate(__VN_LclMap *texture, int frame);
+
 // address of a texture's `mapEntry`: one user less, field nulled
 void VN_global2dMapRemove(glb_map **mapEntry);
 void VN_globalMapListBuild();  // entries for all textures of the scene at the current frame

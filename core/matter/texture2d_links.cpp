@@ -60,6 +60,7 @@ void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, 
     while (*end)
         end = &(*end)->next;
     *end = texture;
+    texture->next = nullptr; // it may come from another chain
 
     *current = texture;
     ++*count;

@@ -47,10 +47,10 @@ static glb_map *newEntry(const __VN_LclMap &texture)
     return entry;
 }
 
-int VN_global2dMapInsert(__VN_LclMap *texture, int frame)
+// The texture gets the entry of the picture that its file name stands for.
+static int takeEntry(__VN_LclMap *texture)
 {
     VN_GrafList *list = vn_currentGrafList();
-    VN_setFileName(texture, frame);
     if (!list || !texture->fileName)
         return 0;
 
@@ -69,6 +69,22 @@ int VN_global2dMapInsert(__VN_LclMap *texture, int frame)
     ++entry->nbUsers;
     texture->mapEntry = entry;
     return 1;
+}
+
+int VN_global2dMapInsert(__VN_LclMap *texture, int frame)
+{
+    VN_setFileName(texture, frame);
+    return takeEntry(texture);
+}
+
+int vn_global2dMapUpdate(__VN_LclMap *texture, int frame)
+{
+    VN_setFileName(texture, frame);
+    if (texture->mapEntry && texture->fileName && shows(*texture->mapEntry, *texture))
+        return 1;
+
+    VN_global2dMapRemove(&texture->mapEntry);
+    return takeEntry(texture);
 }
 
 static void freeEntry(glb_map *entry)
@@ -118,12 +134,7 @@ static void forTextures(Apply apply)
 
 void VN_globalMapListBuild()
 {
-    forTextures([](__VN_LclMap *texture) {
-        if (texture->anim != 0)
-            VN_global2dMapRemove(&texture->mapEntry);
-        if (!texture->mapEntry)
-            VN_global2dMapInsert(texture, VN_frameCurrent);
-    });
+    forTextures([](__VN_LclMap *texture) { vn_global2dMapUpdate(texture, VN_frameCurrent); });
 }
 
 void VN_globalMapListDelete()

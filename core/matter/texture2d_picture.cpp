@@ -16,6 +16,7 @@
 #include "core/database/file_scan.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
+#include "core/matter/picture_path.h"
 #include "core/system/line_reader.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -138,20 +139,23 @@ void take(__VN_LclMap *texture, __VN_Elem *picture, const std::string &path)
         VN_strSet(&picture->listNode->subdir, path.c_str());
 }
 
-// The picture's path in a database, in any directory below its pictures; "" when it isn't there.
+// The picture's path in a database, in any directory below its pictures; "" when it isn't there. Most lie at the top,
+// and a look there is cheap.
 std::string findInDatabase(const VN_DbInfo *db, const std::string &name)
 {
     const std::string pictures = std::string(db->path ? db->path : "") + "/PICTURES/";
-    std::vector<std::string> places = {""};
-    FileScan scan{.root = pictures};
-    scan.recurse = true;
-    scanFiles(scan, [&](const FoundFile &file) { places.push_back(file.subdir + file.name + "/"); });
-
-    for (const std::string &place : places)
+    std::string found;
+    const auto lookIn = [&](const std::string &directory) {
         for (const char *version : {"", ".1-0"})
-            if (exists(pictures + place + name + version))
-                return pictures + place + name + version;
-    return "";
+            if (found.empty() && exists(pictures + directory + name + version))
+                found = pictures + directory + name + version;
+    };
+
+    lookIn("");
+    if (found.empty())
+        scanFiles({.root = pictures, .recurse = true},
+                  [&](const FoundFile &directory) { lookIn(directory.subdir + directory.name + "/"); });
+    return found;
 }
 
 bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::string &name)
@@ -218,9 +222,9 @@ bool findPicture(const Search &search)
     const std::string name = search.texture->picName;
     if (exists(name))
         return true;
-    const std::string inTextures = std::string(VN_texturePath ? VN_texturePath : "") + "/" + name;
-    if (name[0] != '/' && exists(inTextures)) {
-        take(search.texture, nullptr, inTextures);
+    const std::string path = vn_picturePath(name);
+    if (path != name && exists(path)) {
+        take(search.texture, nullptr, path);
         return true;
     }
     return takeFromScene(search, VN_dbfilenameRemovePath(name.c_str()));

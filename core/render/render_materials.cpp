@@ -163,9 +163,7 @@ static void addPicture(Look *look, __VN_LclMap *texture)
 // The picture of the current frame, which is read later
 static void choosePicture(__VN_LclMap *texture)
 {
-    if (texture->anim)
-        VN_global2dMapRemove(&texture->mapEntry);
-    if (!texture->mapEntry && !VN_global2dMapInsert(texture, VN_ren.rcurfrm))
+    if (!vn_global2dMapUpdate(texture, VN_ren.rcurfrm))
         vn_fatal("Invalid 2D texture file name: ", texture->name ? texture->name : "", 2);
 }
 

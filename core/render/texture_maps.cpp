@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "core/matter/material.h"
+#include "core/matter/picture_path.h"
 #include "core/matter/texture2d.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -184,10 +185,8 @@ class PictureFile
 static PictureFile openPicture(glb_map *map)
 {
     const std::string name = map->name ? map->name : "";
-    const std::string folder =
-        name.starts_with('/') ? "" : std::string(VN_texturePath ? VN_texturePath : ".") + "/";
     PictureFile picture(map);
-    if (picture.open(folder + name + ".pic"))
+    if (picture.open(vn_picturePath(name) + ".pic"))
         return picture;
 
     vn_printMessage(3, "Cannot find %s, replaced by default texture.", name.c_str());

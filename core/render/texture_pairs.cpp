@@ -62,6 +62,7 @@ void addProjections(__VN_Model *model, Look *look, __VN_LclMap *texture, int cou
     for (int i = 0; i < count; ++i, texture = texture ? texture->next : nullptr) {
         Projection projection{texture, {}, {}, {}, false};
         if (texture) {
+            texture->boundKey = -1; // the shape may be another one than in the last frame, or the next
             VN_txtProjectionInfo(model, texture, &projection.bound, &projection.size, &projection.centre);
             projection.centre = vn_txtMovedCentre(texture, projection.centre);
             projection.isRound = texture->method == VN_T2D_CYLINDRICAL || texture->method == VN_T2D_SPHERICAL;

@@ -75,6 +75,27 @@ TEST_F(PictureMaps, SequencesMoveOnWithTheFrame)
     EXPECT_EQ("still wall", names(VN_CHAP_PICTURES)) << "the scene knows its picture files";
 }
 
+// Its texels are read already.
+TEST_F(PictureMaps, AnEntryStaysWhileItIsTheRightOne)
+{
+    __VN_LclMap *texture = addTexture("wall.1");
+    texture->anim = 1;
+    EXPECT_EQ(1, vn_global2dMapUpdate(texture, 5));
+    const glb_map *entry = texture->mapEntry;
+    EXPECT_EQ(1, vn_global2dMapUpdate(texture, 5));
+    EXPECT_EQ(entry, texture->mapEntry);
+
+    texture->anim = 0;
+    EXPECT_EQ(1, vn_global2dMapUpdate(texture, 5));
+    EXPECT_EQ("wall.1 1;", entries());
+    texture->cropOn = 1;
+    EXPECT_EQ(1, vn_global2dMapUpdate(texture, 5));
+    EXPECT_EQ(1, texture->mapEntry->crop);
+    VN_strSet(&texture->picName, nullptr);
+    EXPECT_EQ(0, vn_global2dMapUpdate(texture, 5));
+    EXPECT_EQ("", entries());
+}
+
 TEST_F(PictureMaps, TexelsAreFreedWithTheirBorder)
 {
     __VN_LclMap *texture = addTexture("brick");

@@ -173,6 +173,12 @@ TEST_F(Texture2D, TakenOffAModelTheNextBecomesCurrent)
     EXPECT_EQ(1, VN_texture2Dgdisassociate(model, chain[1], 0));
     EXPECT_EQ(chain[2], model->gTxt);
     EXPECT_EQ(chain[2], chain[0]->next);
+
+    __VN_Model *other = addModel("ball");
+    vn_textureLink(&other->txt, &other->gTxt, &other->nbTxt, chain[1]);
+    EXPECT_EQ(nullptr, chain[1]->next) << "its former neighbours stay behind";
+    EXPECT_EQ(1, VN_texture2Dgdisassociate(other, chain[1], 0));
+
     EXPECT_EQ(1, VN_texture2Dgdisassociate(model, chain[2], 0));
     EXPECT_EQ(chain[0], model->gTxt);
     EXPECT_EQ(0, VN_texture2Dgdisassociate(model, chain[2], 0)) << "it is gone already";

@@ -5,6 +5,7 @@
 #include "core/database/elemdict.h"
 #include "core/geometry/mesh.h"
 #include "core/matter/camera.h"
+#include "core/matter/material.h"
 #include "sceneapi/element.h"
 #include "tests/sceneapi/scenes.h"
 
@@ -78,6 +79,33 @@ TEST_F(Scenes, ADestroyedElementLeavesAnEmptyHandle)
     int nb;
     EXPECT_EQ(0, QLN_sceneGetNbModels(&other, &nb));
     EXPECT_EQ(0, nb);
+}
+
+// Polygons without a material of their own show the model's first one. It can't go while others stand beside it.
+TEST_F(Scenes, KeepAMaterialThatPolygonsNeed)
+{
+    __VN_Model *car = VN_modelAllocate("car"), *wheel = VN_modelAllocate("wheel");
+    add(other, car);
+    add(other, wheel);
+    QLN_Elem handles[2];
+    __VN_Material *materials[2];
+    qln_inScene(&other, [&] {
+        for (int i = 0; i < 2; ++i) {
+            materials[i] = VN_materialAllocate();
+            VN_graflistAddData(vn_currentGrafList(), materials[i], VN_GRAF_MATERIAL, 0);
+            VN_materialAssociate(car, materials[i], 1, 0, 4);
+            handles[i] = {other.dictIndex, VN_cid.id[VN_CHAP_MATERIALS], i, -1, 0};
+        }
+        return !VN_materialAssociate(wheel, materials[0], 1, 0, 4);
+    });
+
+    EXPECT_EQ(86, QLN_elementDestroy(&other, &handles[0]));
+    EXPECT_EQ(materials[0], car->mtrl[0]);
+    EXPECT_EQ(1, wheel->nbMtrl);
+
+    EXPECT_EQ(0, QLN_elementDestroy(&other, &handles[1]));
+    EXPECT_EQ(0, QLN_elementDestroy(&other, &handles[0]));
+    EXPECT_EQ(0, car->nbMtrl + wheel->nbMtrl);
 }
 
 // What a deformation shows lies in the axes of the model that carries it, here the father, who stands 5 units aside.

@@ -1,0 +1,88 @@
+// Where a light stands and what it looks at, moved and turned by the user. It has no matrix of its own: position and
+// interest make one
+
+#include <string.h>
+
+#include "core/matter/light.h"
+#include "core/matter/sight.h"
+#include "core/model/model.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/canvas.h"
+
+__VN_Model *VN_lightIcon, *VN_bulbIcon;
+
+void vn_lightPlacementMatrix(const light *lig, float matrix[4][4])
+{
+    vn_sightMatrix(lig->position, lig->interest, matrix);
+}
+
+static VN_Vector inWorld(const light *lig, VN_Vector delta)
+{
+    return vn_moveInWorld(delta, [=](float(*axes)[4]) { vn_lightPlacementMatrix(lig, axes); });
+}
+
+void VN_addLigTrans(light *lig, const VN_Vector *delta)
+{
+    lig->position += inWorld(lig, *delta);
+}
+
+void VN_addLitTrans(light *lig, const VN_Vector *delta)
+{
+    lig->interest += inWorld(lig, *delta);
+}
+
+void vn_addLigRot(light *lig, const VN_Vector *angles)
+{
+    float axes[4][4];
+    vn_lightPlacementMatrix(lig, axes);
+    vn_turnSight(axes, angles, lig->position, &lig->interest);
+}
+
+void VN_getLigTransformations(light *lig, VN_Vector *scaling, VN_Vector *rotation, VN_Vector *translation)
+{
+    float matrix[4][4];
+    vn_lightPlacementMatrix(lig, matrix);
+    *rotation = {0, 0, 0};
+    VN_matrixExtractTransformations(matrix, scaling, rotation, translation);
+}
+
+// --- values in the panel
+
+void vn_displayLigTrans(light *lig)
+{
+    vn_showInPanel(VN_CELL_TRANSLATE_X, lig->position);
+}
+
+void vn_displayLitTrans(light *lig)
+{
+    vn_showInPanel(VN_CELL_TRANSLATE_X, lig->interest);
+}
+
+void vn_displayLigRot(light *lig)
+{
+    float matrix[4][4];
+    vn_lightPlacementMatrix(lig, matrix);
+
+    VN_Vector angles = {};
+    VN_matrixExtractXyzRotation(matrix, &angles);
+    vn_showInPanel(VN_CELL_ROTATE_X, angles * 57.29577951308232f);
+}
+
+// --- the icons that views draw for spots and point lights
+
+void VN_setLigModel(light *lig)
+{
+    if (VN_lightIcon)
+        vn_lightPlacementMatrix(lig, VN_lightIcon->gmat);
+}
+
+void VN_setBlbModel(light *lig)
+{
+    if (!VN_bulbIcon)
+        return;
+
+    const VN_Vector place = lig->position;
+    const float row[3] = {place.x, place.y, place.z};
+    memcpy(VN_bulbIcon->gmat[3], row, sizeof row);
+}

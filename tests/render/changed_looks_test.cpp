@@ -1,0 +1,84 @@
+// What is changed between two renders is seen in the second one.
+
+#include "core/anim/parameter.h"
+#include "core/geometry/mesh.h"
+#include "core/model/model.h"
+#include "tests/render/worked_out.h"
+
+class ChangedLooks : public WorkedOut
+{
+  protected:
+    void SetUp() override
+    {
+        WorkedOut::SetUp();
+        for (const int frame : {1, 2})
+            writeColours(("tiles." + std::to_string(frame)).c_str(), 8, 8,
+                         [frame](int x, int y) { return tile(frame, x, y); });
+        square = addSquare("square", paint("tiled", 1, 1, 1), 3, 0);
+        texture = addColours(square->mtrl[0], "tiles.1", VN_T2D_XY);
+        texture->cropU[1] = texture->cropV[1] = 7; // all of it
+    }
+
+    static std::array<int, 3> tile(int frame, int x, int y) { return {30 * x, 30 * y, 100 * frame}; }
+
+    void set(int attribute, int value)
+    {
+        VN_AttributeValue given = {};
+        given.type = VN_TYP_INTEGER;
+        given.value.i = value;
+        ASSERT_EQ(1, VN_text2dSetParam(attribute, texture, &given));
+    }
+
+    // The square, whatever its size, shows `columns` columns of the picture from the first one on.
+    void expectPicture(int picture, int firstColumn, int columns, const char *what)
+    {
+        const auto *mesh = static_cast<const VN_Mesh *>(square->definition);
+        const double half = mesh->vertices[2].position.x;
+        expectEverywhere(
+            render(),
+            [=](const Sight &sight) -> Colour {
+                const VN_Dvector point = *sight.meet({0, 0, 0}, {0, 0, 1});
+                const double u = (point.x / half + 1) / 2, v = (1 - point.y / half) / 2;
+                const double rim = std::min({u, v, 1 - u, 1 - v});
+                if (fabs(rim) < 0.01)
+                    return std::nullopt;
+                if (rim < 0)
+                    return VN_Dvector{0, 0, 0};
+                const double x = firstColumn + columns * u, y = 8 * v;
+                if (std::min({x - floor(x), ceil(x) - x, y - floor(y), ceil(y) - y}) < 0.02)
+                    return std::nullopt;
+                const auto [red, green, blue] = tile(picture, int(x), int(y));
+                return VN_Dvector{double(red), double(green), double(blue)} * (1 / 255.0);
+            },
+            what);
+    }
+
+    __VN_Model *square = nullptr;
+    __VN_LclMap *texture = nullptr;
+};
+
+enum { U_MIN = 396, ANIMATION = 407 };
+
+TEST_F(ChangedLooks, OfThePicture)
+{
+    expectPicture(1, 0, 8, "at first");
+    set(U_MIN, 4);
+    expectPicture(1, 4, 4, "cropped");
+
+    set(ANIMATION, 1);
+    VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 2;
+    VN_sequenceRender();
+    set(ANIMATION, 0);
+    VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 1;
+    expectPicture(1, 4, 4, "still again");
+}
+
+TEST_F(ChangedLooks, OfTheShape)
+{
+    expectPicture(1, 0, 8, "small");
+    auto *mesh = static_cast<VN_Mesh *>(square->data[0]);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = mesh->vertices[i].position * 1.25f;
+    VN_modelTouchGeometry(square);
+    expectPicture(1, 0, 8, "large");
+}
