@@ -182,15 +182,10 @@ static void leaveChain(VN_GrafList *list, const __VN_Material *material)
         *link = material->next;
 }
 
-// Pictures without an element are nobody else's. A solid texture without one may be: it stays.
+// A solid texture without an element may be somebody else's too: it stays.
 static void disposeTextures(__VN_Material *material)
 {
-    while (__VN_LclMap *texture = material->texture2D) {
-        __VN_LclMap *next = texture->next;
-        if (!VN_edDisposeTexture2D(texture))
-            VN_txt2dDispose(nullptr, &texture);
-        material->texture2D = next;
-    }
+    vn_textureChainDispose(&material->texture2D);
 
     __VN_Texture3D *solid = material->texture3D;
     material->texture3D = nullptr;

@@ -107,6 +107,9 @@ void VN_materialInitialize(__VN_Material *material); // defaults into a record
 // VN_copyMaterialShaders next
 __VN_Material *VN_materialCopy(__VN_Material *source);
 
+// both, for a material that is to stand in the scene, with element and node
+__VN_Material *vn_materialCopyInScene(__VN_Material *source);
+
 // copies, registered in the dictionary; the old slots of `to` are overwritten, not disposed (shared
 // after a copy)
 void VN_copyMaterialShaders(__VN_Material *to, __VN_Material *from);

@@ -155,6 +155,9 @@ void VN_copyT2DShader(__VN_LclMap *texture, __VN_UDF *shader);
 // frees record and contents, nulls the pointer; unlink it before; model may be null
 void VN_txt2dDispose(__VN_Model *model, __VN_LclMap **texture);
 
+// the same for an owner's whole chain, given by its first: out of the scene too. Current one and count are the caller's
+void vn_textureChainDispose(__VN_LclMap **first);
+
 // 1 when two textures, with the chains behind them, would look the same but for picture, reflection and support
 int vn_textureEqual(const __VN_LclMap *a, const __VN_LclMap *b);
 

@@ -82,6 +82,17 @@ static bool unlink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, c
     return true;
 }
 
+// Those without an element are nobody else's.
+void vn_textureChainDispose(__VN_LclMap **first)
+{
+    while (__VN_LclMap *texture = *first) {
+        __VN_LclMap *next = texture->next;
+        if (!VN_edDisposeTexture2D(texture))
+            VN_txt2dDispose(nullptr, &texture);
+        *first = next;
+    }
+}
+
 int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report)
 {
     if (!model)

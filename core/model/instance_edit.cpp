@@ -44,7 +44,7 @@ static __VN_Material *currentMaterial(const __VN_Model *model)
 
 static void wearNewMaterial(__VN_Model *model, __VN_Material *source)
 {
-    __VN_Material *copy = VN_materialCopy(source);
+    __VN_Material *copy = vn_materialCopyInScene(source);
     if (!copy)
         return;
     if (!model->mtrl) {
@@ -56,9 +56,7 @@ static void wearNewMaterial(__VN_Model *model, __VN_Material *source)
     }
 
     model->mtrl[model->curMtrl] = copy;
-    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_MATERIAL, 0);
     VN_edModelSetMaterial(model, copy);
-    VN_copyMaterialShaders(copy, source);
 }
 
 static void wearMaterial(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)

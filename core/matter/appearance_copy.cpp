@@ -1,0 +1,269 @@
+// A model gets the looks of another one that it was made from. VN_glbDuplic says of each part whether it is copied,
+// shared or left out, and whether its animation goes along.
+
+#include <algorithm>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+
+namespace
+{
+
+// What wears textures: a model, or one of its materials
+struct Wearer {
+    void *object;
+    VN_ChapKind kind;
+    __VN_LclMap *&first, *&current;
+    int32_t &count;
+    __VN_Texture3D *&solid;
+
+    explicit Wearer(__VN_Model *model)
+        : object(model), kind(VN_CHAP_MODELS), first(model->txt), current(model->gTxt), count(model->nbTxt),
+          solid(model->txt3D)
+    {
+    }
+    explicit Wearer(__VN_Material *material)
+        : object(material), kind(VN_CHAP_MATERIALS), first(material->texture2D),
+          current(material->lastTexture2D), count(material->nbTexture2D), solid(material->texture3D)
+    {
+    }
+
+    __VN_Model *model() const { return kind == VN_CHAP_MODELS ? static_cast<__VN_Model *>(object) : nullptr; }
+    __VN_Material *material() const { return static_cast<__VN_Material *>(object); }
+};
+
+struct Choice {
+    bool copies, animates, shares = false;
+};
+
+} // namespace
+
+static __VN_Elem *elemOf(VN_ChapKind kind, void *object)
+{
+    return VN_elemdictGetElemFromData(vn_elemdictCurrent(), VN_cid.id[kind], object, nullptr);
+}
+
+// In the schematic the copy lies beside its owner as the original does beside its own.
+static void vn_schemPlaceCopiedElem(VN_ChapKind owners, void *from, void *to, VN_ChapKind kind,
+                                    void *original, void *copied)
+{
+    const __VN_Elem *fromOwner = elemOf(owners, from), *toOwner = elemOf(owners, to);
+    const __VN_Elem *source = elemOf(kind, original);
+    __VN_Elem *copy = elemOf(kind, copied);
+    if (!fromOwner || !toOwner || !source || !copy)
+        return;
+
+    copy->schemFlags = source->schemFlags;
+    copy->schemHidden = std::max(source->schemHidden, toOwner->schemHidden);
+    copy->schemX = source->schemX - fromOwner->schemX + toOwner->schemX;
+    copy->schemY = source->schemY - fromOwner->schemY + toOwner->schemY;
+}
+
+// --- materials
+
+__VN_Material *vn_materialCopyInScene(__VN_Material *source)
+{
+    __VN_Material *copy = VN_materialCopy(source);
+    if (!copy)
+        return nullptr;
+
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_MATERIAL, 0);
+    VN_copyMaterialShaders(copy, source);
+    return copy;
+}
+
+static __VN_Material *currentMaterial(const __VN_Model *model)
+{
+    const bool has = model->mtrl && model->curMtrl >= 0 && model->curMtrl < model->nbMtrl;
+    return has ? model->mtrl[model->curMtrl] : nullptr;
+}
+
+static void setCurrent(__VN_Model *model, int index)
+{
+    model->curMtrl = index;
+    model->curMtrlPtr = currentMaterial(model);
+}
+
+// Polygons count through the list: the target's has to be the same, in the same order.
+static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies)
+{
+    for (int i = 0; i < source->nbMtrl; ++i) {
+        __VN_Material *own = copies ? vn_materialCopyInScene(source->mtrl[i]) : source->mtrl[i];
+        if (!own || !VN_materialAssociate(target, own, 1, 0, VN_T2D_UV))
+            return;
+        if (copies)
+            vn_schemPlaceCopiedElem(VN_CHAP_MODELS, source, target, VN_CHAP_MATERIALS, source->mtrl[i], own);
+        if (copies && VN_glbDuplic.materialAnim) {
+            setCurrent(source, i);
+            VN_modelLoadFcurveMaterial(target, source);
+        }
+    }
+}
+
+void VN_materialCopyShareSetup(__VN_Model *source, __VN_Model *target)
+{
+    const VN_DuplicSettings &options = VN_glbDuplic;
+    if (!source || !target || source == target || !source->mtrl ||
+        !(options.materialDup || options.materialShr))
+        return;
+
+    const int current = source->curMtrl;
+    takeMaterials(source, target, options.materialDup);
+    setCurrent(source, current);
+    setCurrent(target, current);
+}
+
+static void vn_materialEnsureDefault(__VN_Model *model)
+{
+    if (model->mtrl)
+        return;
+    if (__VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial))
+        VN_materialAssociate(model, material, 1, 0, VN_T2D_UV);
+}
+
+// --- textures
+
+// A mesh that gets a texture made for another surface may have no coordinates of its own.
+static void vn_txtFitMethodToModel(const __VN_Model *model, __VN_LclMap *texture)
+{
+    if (model->type == VN_MODELTYPE_MESH && texture->method == VN_T2D_UV)
+        texture->method = VN_T2D_SPHERICAL;
+}
+
+static void relate(const Wearer &wearer, __VN_LclMap *texture)
+{
+    if (__VN_Model *model = wearer.model())
+        VN_edModelSetGTexture2D(model, texture);
+    else
+        VN_edModelSetLTexture2D(wearer.material(), texture);
+}
+
+static void relate(const Wearer &wearer, __VN_Texture3D *texture)
+{
+    if (__VN_Model *model = wearer.model())
+        VN_edModelSetGTexture3D(model, texture);
+    else
+        VN_edModelSetLTexture3D(wearer.material(), texture);
+}
+
+static void copyPictures(const Wearer &from, const Wearer &to, __VN_Model *model, bool animates, bool fit)
+{
+    vn_textureChainDispose(&to.first);
+    to.count = 0;
+
+    VN_GrafList *list = vn_currentGrafList();
+    for (__VN_LclMap *texture = from.first; texture; texture = texture->next) {
+        __VN_LclMap *copy = VN_txt2dCopy(texture);
+        if (!copy)
+            break;
+        if (fit)
+            vn_txtFitMethodToModel(model, copy);
+        vn_textureLink(&to.first, &to.current, &to.count, copy);
+        VN_txt2dSetWrap(model, copy);
+        VN_graflistAddData(list, copy, VN_GRAF_TEXTURE2D, 0);
+        VN_copyT2DShader(copy, texture->shader);
+        relate(to, copy);
+        vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES2D, texture, copy);
+        if (animates)
+            VN_texture2DLoadFcurveAll(copy, texture);
+    }
+    to.current = to.first;
+}
+
+static void takeOffSolid(const Wearer &wearer)
+{
+    __VN_Texture3D *former = wearer.solid;
+    if (!former)
+        return;
+
+    if (__VN_Model *model = wearer.model())
+        VN_texture3Dgdisassociate(model, former, 1);
+    else
+        VN_texture3Dldisassociate(wearer.material(), former, 1);
+    if (!VN_texture3DStillUsed(former))
+        VN_edDisposeTexture3D(former);
+}
+
+static void copySolid(const Wearer &from, const Wearer &to, bool animates)
+{
+    takeOffSolid(to);
+    __VN_Texture3D *copy = from.solid ? VN_txt3dCopy(from.solid) : nullptr;
+    if (!copy)
+        return;
+
+    to.solid = copy;
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE3D, 0);
+    VN_copyT3DShader(copy, from.solid->udf);
+    relate(to, copy);
+    vn_schemPlaceCopiedElem(to.kind, from.object, to.object, VN_CHAP_TEXTURES3D, from.solid, copy);
+    if (animates)
+        VN_texture3DLoadFcurveAll(copy, from.solid);
+}
+
+static void shareSolid(const Wearer &from, const Wearer &to)
+{
+    if (!from.solid || to.solid)
+        return;
+    if (__VN_Model *model = to.model())
+        vn_texture3Dgassociate(model, from.solid);
+    else
+        vn_texture3Dlassociate(to.material(), from.solid);
+}
+
+static void takeTextures(const Wearer &from, const Wearer &to, __VN_Model *model, Choice pictures,
+                         Choice solid, bool fit)
+{
+    if (pictures.copies)
+        copyPictures(from, to, model, pictures.animates, fit);
+    if (solid.copies)
+        copySolid(from, to, solid.animates);
+    else if (solid.shares)
+        shareSolid(from, to);
+}
+
+static void vn_materialTexturesCopy(__VN_Model *model, __VN_Material *from, __VN_Material *to, bool force,
+                                    bool fit)
+{
+    const VN_DuplicSettings &o = VN_glbDuplic;
+    if (from != to)
+        takeTextures(Wearer(from), Wearer(to), model, {force || o.txt2dLclDup, force || o.txt2dLclAnim},
+                     {force || o.txt3dLclDup, force || o.txt3dLclAnim, o.txt3dLclShr != 0}, fit);
+}
+
+static bool hasTextures(const __VN_Model *model)
+{
+    if (model->txt || model->txt3D)
+        return true;
+    return currentMaterial(model) &&
+           std::any_of(model->mtrl, model->mtrl + model->nbMtrl, [](const __VN_Material *material) {
+               return material->texture2D || material->texture3D;
+           });
+}
+
+void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int fit)
+{
+    if (!source || !target || source == target || !hasTextures(source))
+        return;
+
+    const VN_DuplicSettings &o = VN_glbDuplic;
+    vn_materialEnsureDefault(target);
+    vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
+    takeTextures(Wearer(source), Wearer(target), target, {force || o.txt2dGlbDup, force || o.txt2dGlbAnim},
+                 {force || o.txt3dGlbDup, force || o.txt3dGlbAnim, o.txt3dGlbShr != 0}, fit);
+
+    __VN_Material *from = currentMaterial(source), *to = currentMaterial(target);
+    if (from && to && force)
+        vn_materialTexturesCopy(target, from, to, true, fit);
+    else if (from && to && o.materialDup)
+        for (int i = 0; i < std::min(source->nbMtrl, target->nbMtrl); ++i)
+            vn_materialTexturesCopy(target, source->mtrl[i], target->mtrl[i], false, fit);
+}
