@@ -28,17 +28,24 @@ int Lumacast::SceneInit()
     if (suffix != std::string::npos && _scnName.compare(suffix, 4, ".dsc") == 0)
         _scnName.erase(suffix);
 
-    if (QLN_sceneCreate(&_scene) != 0 || QLN_sceneLoad(&_database, _scnName.c_str(), &_scene) != 0 ||
-        QLN_sceneSetName(&_scene, _scnName.c_str()) != 0 || QLN_sceneSetCurrent(&_scene) != 0)
+    if (QLN_sceneCreate(&_scene) != 0)
         return 0;
 
-    _sceneLoaded = 1;
-    return 1;
+    _sceneLoaded = QLN_sceneLoad(&_database, _scnName.c_str(), &_scene) == 0 &&
+                   QLN_sceneSetName(&_scene, _scnName.c_str()) == 0 && QLN_sceneSetCurrent(&_scene) == 0;
+    if (!_sceneLoaded)
+        SceneDestroy();
+    return _sceneLoaded;
 }
 
 int Lumacast::SceneDestroy()
 {
-    return _quillonInitialized && _sceneLoaded && QLN_sceneClear(&_scene) == 0;
+    _sceneLoaded = 0;
+    if (!_quillonInitialized || _scene.dictIndex < 0)
+        return 0;
+
+    QLN_sceneReset(); // the current scene can't go
+    return QLN_sceneDestroy(&_scene) == 0;
 }
 
 int Lumacast::open()

@@ -4,7 +4,6 @@
 
 #include "core/database/elemdict.h"
 #include "core/graphic/graflist.h"
-#include "core/matter/camera.h"
 #include "core/system/errors.h"
 #include "core/system/thread.h"
 #include "sceneapi/camera.h"
@@ -69,18 +68,6 @@ int QLN_sceneCreate(QLN_Scene *scene)
     return status;
 }
 
-static void qln_sceneCameraDestroy(const QLN_Scene *scene)
-{
-    if (!qln_sceneGetCamera(scene)) {
-        VN_error(QLN_ERR_SCENE, "Invalid Scene referenced");
-        return;
-    }
-
-    VN_Camera **camera = &qln_sceneTable->cameras[scene->dictIndex];
-    cameraFree(*camera);
-    disposeCamera(camera);
-}
-
 int QLN_sceneDestroy(QLN_Scene *scene)
 {
     if (!scene)
@@ -98,7 +85,7 @@ int QLN_sceneDestroy(QLN_Scene *scene)
     if (const int status = QLN_sceneClear(scene))
         return status;
 
-    qln_sceneCameraDestroy(scene);
+    qln_sceneFreeStorage(scene->dictIndex);
     removeComponents(scene);
 
     return 0;

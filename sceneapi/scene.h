@@ -49,8 +49,9 @@ struct QLN_PlayControl {
 struct QLN_SceneTable {
     QLN_Scene defaultScene; // the core's own, which can't be destroyed
     int32_t nbScenes;
-    VN_UpdList *updateLists;    // never swapped into the core
-    VN_RenControl *renControls; // copied whole: the texts belong to the live copy only
+    VN_UpdList *updateLists; // never swapped into the core
+    VN_RenControl *
+        *renControls; // copied whole: the texts belong to the live copy only. null once the scene is gone
     QLN_PlayControl *playControls;
     _vn_Chns **channelSetups;
     int32_t nbCameras;

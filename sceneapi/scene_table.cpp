@@ -2,6 +2,7 @@
 
 #include "sceneapi/scene_table.h"
 
+#include <stdlib.h>
 #include <string.h>
 
 #include "core/anim/updlist.h"
@@ -48,7 +49,7 @@ VN_UpdList *qln_sceneGetUpdateList(const QLN_Scene *scene)
 
 VN_RenControl *qln_sceneGetRenCtrl(const QLN_Scene *scene)
 {
-    return hasSlot(scene) ? &qln_sceneTable->renControls[scene->dictIndex] : nullptr;
+    return hasSlot(scene) ? qln_sceneTable->renControls[scene->dictIndex] : nullptr;
 }
 
 QLN_PlayControl *qln_sceneGetPlayCtrl(const QLN_Scene *scene)
@@ -78,9 +79,12 @@ static T *addEntry(T *&array, int count)
 
 static int addControls(int slot, bool ofCore)
 {
-    VN_RenControl *render = addEntry(qln_sceneTable->renControls, slot);
+    VN_RenControl **control = addEntry(qln_sceneTable->renControls, slot);
     QLN_PlayControl *play = addEntry(qln_sceneTable->playControls, slot);
-    if (!render || !play)
+    auto *render = static_cast<VN_RenControl *>(VN_calloc(1, sizeof(VN_RenControl)));
+    if (control)
+        *control = render;
+    if (!control || !play || !render)
         return VN_error(VN_ERR_MEMORY, "Insufficient memory for scene play & render control storage.");
 
     if (ofCore) {
@@ -157,6 +161,21 @@ int qln_sceneAddStorage(int dictIndex)
         ++qln_sceneTable->nbScenes;
     }
     return 0;
+}
+
+// What is large. Slots are never used again: a handle of a scene that is gone must not mean another one.
+void qln_sceneFreeStorage(int dictIndex)
+{
+    VN_RenControl *&control = qln_sceneTable->renControls[dictIndex];
+    VN_renControlFreeTexts(control);
+    free(control);
+    control = nullptr;
+
+    if (dictIndex < qln_sceneTable->nbCameras) {
+        VN_Camera **camera = &qln_sceneTable->cameras[dictIndex];
+        cameraFree(*camera);
+        disposeCamera(camera);
+    }
 }
 
 static VN_Camera *cameraFor(int slot)

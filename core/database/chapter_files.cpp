@@ -251,10 +251,9 @@ int writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
     return model ? VN_elemdictWriteClusters(path, model, static_cast<kluster *>(elem->data)) : 1;
 }
 
-// These elements have no object: a block of data marks that there is something to write.
+// These elements have no object: VN_elemdictCheckSetupElem marks those that there is something to write for.
 int dropMark(__VN_Elem *elem, int written)
 {
-    free(elem->data.object);
     elem->data = nullptr;
     return written;
 }

@@ -92,6 +92,7 @@ struct VN_ElemSearch {
     int nbKnown = 0; // slots looked at
     SlotTable byObject, byName, byFullName;
     std::priority_queue<int, std::vector<int>, std::greater<int>> freeSlots; // may hold used ones
+    std::vector<bool> queued;                                                // by slot: is in freeSlots
     Numbers inNames, inPrefixes;                                             // by the hash of the stem
 };
 
@@ -158,8 +159,10 @@ static void lookAt(VN_ElemSearch *search, const VN_ElemList *list, int slot)
     search->byFullName.set(slot, node ? hashOf(node->fullName) : 0);
     noteNumbers(search->inNames, numberedText(elem, false), slot);
     noteNumbers(search->inPrefixes, numberedText(elem, true), slot);
-    if (elem->deleteState == 2)
+    if (elem->deleteState == 2 && !search->queued[slot]) {
         search->freeSlots.push(slot);
+        search->queued[slot] = true;
+    }
 }
 
 // The chapter's search, which knows all that changed so far.
@@ -183,6 +186,7 @@ static VN_ElemSearch *upToDate(VN_ElemList *list)
         search->byObject.append();
         search->byName.append();
         search->byFullName.append();
+        search->queued.push_back(false);
         lookAt(search, list, search->nbKnown);
     }
 
@@ -191,9 +195,12 @@ static VN_ElemSearch *upToDate(VN_ElemList *list)
 
 int vn_elemsearchFreeSlot(VN_ElemList *list)
 {
-    auto &slots = upToDate(list)->freeSlots;
-    while (!slots.empty() && list->elems[slots.top()]->deleteState != 2)
+    VN_ElemSearch *search = upToDate(list);
+    auto &slots = search->freeSlots;
+    while (!slots.empty() && list->elems[slots.top()]->deleteState != 2) {
+        search->queued[slots.top()] = false;
         slots.pop();
+    }
 
     return slots.empty() ? -1 : slots.top();
 }

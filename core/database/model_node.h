@@ -2,6 +2,7 @@
 
 #include "core/database/records.h"
 
+struct __VN_Material;
 struct __VN_Model;
 
 // A hierarchy as it stands in a model file. Each node's record holds that of its first child and that of its next
@@ -15,6 +16,10 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *enve
 // Frees a hierarchy that was just read and has no elements. Materials may be shared between models without anybody
 // knowing it, so that the end of such a model leaves their records; here they are known to have no other user.
 void vn_hierarchyDispose(__VN_Model **top);
+
+// Frees a material of the model's own file that never entered the scene: nobody else can have its solid texture. The
+// model, whose triangles go too, may be null.
+void vn_readMaterialDispose(__VN_Model *model, __VN_Material *material);
 
 struct HierarchyWriting {
     bool children, siblings; // of the top; everything below them follows

@@ -76,13 +76,15 @@ static void wrapTextures(__VN_Model *model, __VN_Material *material)
         VN_txt2dSetWrap(model, texture);
 }
 
-// A material that was only read: nobody else can have its textures yet.
-static void disposeMaterial(__VN_Material *material)
+void vn_readMaterialDispose(__VN_Model *model, __VN_Material *material)
 {
+    if (!material)
+        return;
+
     VN_txt3dFree(nullptr, material->texture3D);
     material->texture3D = nullptr;
     __VN_Material *record = material;
-    VN_materialDispose(nullptr, &material);
+    VN_materialDispose(model, &material);
     free(record);
 }
 
@@ -102,7 +104,7 @@ static void readMaterials(RecordReader &in, __VN_Model *model, bool update)
 
     if (update || model->mtrl) {
         for (int64_t i = 0; i < materials.count; ++i)
-            disposeMaterial(materials.items[i]);
+            vn_readMaterialDispose(nullptr, materials.items[i]);
         free(materials.items);
         return;
     }
@@ -499,5 +501,5 @@ void vn_hierarchyDispose(__VN_Model **top)
 
     VN_modelDispose(top, 1);
     for (__VN_Material *material : materials)
-        disposeMaterial(material);
+        vn_readMaterialDispose(nullptr, material);
 }

@@ -8,6 +8,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/model_node.h"
 #include "core/database/relation.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
@@ -86,9 +87,7 @@ static void useMaterials(Owner &owner)
         for (int j = i + 1; j < model->nbMtrl; ++j)
             if (model->mtrl[j] == record)
                 model->mtrl[j] = nullptr;
-        if (record)
-            VN_materialDispose(model, &model->mtrl[i]);
-        free(record);
+        vn_readMaterialDispose(model, record);
     }
     free(model->mtrl);
 

@@ -32,13 +32,15 @@ static void removeElement(VN_ElemDict *dict, VN_ChapKind kind, int index)
     VN_elemdictSetDeleteElem(dict, VN_cid.id[kind], chapterOf(dict, kind).elems[index], index, -1, 0, 1);
 }
 
+static char mark[] = " ";
+
 // The element is saved under the scene's name. It has no object, but the writers pass by one without data.
 static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
 {
     VN_strSet(&elem->listNode->prefix, scene->prefix); // also none
     VN_dbListNodeCopyInfo(scene, elem->listNode);
     if (!elem->data)
-        elem->data = strdup(" ");
+        elem->data = mark;
 }
 
 static void checkSetup(VN_ElemDict *dict, VN_ChapKind kind, VN_DbListNode *scene)

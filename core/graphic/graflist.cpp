@@ -80,13 +80,14 @@ int VN_grafListRemove(int index)
 
     if (liveLists[index]) {
         VN_graflistClear(&VN_grafLists[index]);
+        VN_grafLists[index] = VN_GrafList(); // the memory of its tables too
         liveLists[index] = false;
     }
     return 1;
 }
 
 // Elements keep the address of their node and would draw it again.
-static void forgetNodes(const std::unordered_set<const __VN_GrafNode *> &nodes)
+static void forgetNodes(const std::unordered_set<__VN_GrafNode *> &nodes)
 {
     for (int i = 0; VN_elemDicts && i < VN_nbElemDicts; ++i) {
         VN_ElemDict *dict = VN_elemDicts[i];
@@ -99,25 +100,26 @@ static void forgetNodes(const std::unordered_set<const __VN_GrafNode *> &nodes)
     }
 }
 
+void vn_graflistFreeLeft(VN_GrafList *list)
+{
+    if (list->left.empty())
+        return;
+
+    forgetNodes(list->left);
+    for (__VN_GrafNode *node : list->left)
+        free(node);
+    list->left.clear();
+}
+
 void VN_graflistClear(VN_GrafList *list)
 {
     if (!list)
         return;
 
-    std::unordered_set<const __VN_GrafNode *> nodes;
     for (__VN_GrafNode *node = list->first; node; node = node->next)
-        nodes.insert(node);
-    nodes.insert(list->left.begin(), list->left.end());
-    if (!nodes.empty())
-        forgetNodes(nodes);
-
-    while (__VN_GrafNode *node = list->first) {
-        list->first = node->next;
-        free(node);
-    }
-    for (__VN_GrafNode *node : list->left)
-        free(node);
-    list->left.clear();
+        list->left.insert(node);
+    vn_graflistFreeLeft(list);
+    list->first = nullptr;
     list->lastSelected = nullptr;
     list->byData.clear();
 }

@@ -38,7 +38,8 @@ struct VN_GrafList {
     glb_map *mapList = nullptr;            // pictures of the 2D textures
     // every node by its data, so that VN_findGlData needs no walk; kept by the functions of graflist.cpp
     std::unordered_multimap<const void *, __VN_GrafNode *> byData;
-    // nodes of deleted objects that nobody holds, freed with the list: walks may stand on one, elements name it
+    // nodes of deleted objects that nobody holds, freed when the scene is emptied: walks may stand on one, elements
+    // name it
     std::unordered_set<__VN_GrafNode *> left;
 };
 
@@ -181,6 +182,7 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
 // unlinks and flags the element deleted; the node is then the caller's, its next still readable
 void VN_graflistRemoveGrafnode(VN_GrafList *list, __VN_GrafNode *node);
 void vn_graflistDropGrafnode(VN_GrafList *list, __VN_GrafNode *node); // the same, but nobody has to free it
+void vn_graflistFreeLeft(VN_GrafList *list);         // those that were dropped; no walk may stand on one
 void VN_grafnodeDispose(__VN_GrafNode **node);       // frees object AND node, nulls the pointer
 void VN_grafnodeCutConnections(__VN_GrafNode *node); // animation, channels, constraints, paths, effects
 

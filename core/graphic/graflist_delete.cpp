@@ -435,6 +435,7 @@ void vn_graflistDeleteAll(VN_GrafList *list)
         VN_graflistDeleteGrafnode(list, list->first);
     list->lastSelected = nullptr;
     list->materials = nullptr;
+    vn_graflistFreeLeft(list);
     if (opened)
         VN_historyCloseCluster();
     VN_schematicNoRefresh(noRefresh);

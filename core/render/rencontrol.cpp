@@ -64,6 +64,13 @@ void VN_renControlInit(VN_RenControl *control)
     control->yres = 424;
 }
 
+void VN_renControlFreeTexts(VN_RenControl *control)
+{
+    for (char **text : {&control->rleprefx, &control->prescrpt, &control->pstscrpt, &control->tracer.mrlnkstr,
+                        &control->tracer.mroutnam})
+        VN_strSet(text, nullptr);
+}
+
 void VN_fadeInit(VN_Fade *fade)
 {
     fade->fadactiv = 0;

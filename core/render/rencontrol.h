@@ -205,6 +205,7 @@ struct VN_Incrust {
 extern VN_Incrust VN_incrust;
 
 void VN_renControlInit(VN_RenControl *control); // call all four for a new, zeroed record
+void VN_renControlFreeTexts(VN_RenControl *control);
 void VN_fadeInit(VN_Fade *fade);
 void VN_fogInit(VN_Fog *fog);
 void VN_mentalRayInit(VN_MentalRay *tracer);

@@ -109,7 +109,8 @@ TEST_F(ElementFiles, ThatCantBeWrittenAreReported)
 
 TEST_F(ElementFiles, OfAnEmptyExpressionChapterHaveAHeader)
 {
-    __VN_Elem *elem = addElement(VN_CHAP_EXPRESSIONS, "town.1-0", calloc(1, 4));
+    char mark[] = " ";
+    __VN_Elem *elem = addElement(VN_CHAP_EXPRESSIONS, "town.1-0", mark);
     EXPECT_EQ(1, save(VN_CHAP_EXPRESSIONS, elem));
     EXPECT_EQ("SEXP3.7\n", read("db/EXPRESSIONS/town.1-0.exp"));
     EXPECT_FALSE(elem->data);

@@ -190,10 +190,6 @@ class SavedScene : public CurrentScene
     // Elements don't own their objects. The one of the settings is a mark that a save has left.
     void freeAnimation()
     {
-        if (__VN_Elem *setup = elem(VN_CHAP_SETUP_VANT, 0)) {
-            ::free(setup->data.object);
-            setup->data = nullptr;
-        }
         std::set<void *> curves; // one that found nothing to move is in its file's list alone
         const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
         for (int i = 0; i < animation.nbElems; ++i) {

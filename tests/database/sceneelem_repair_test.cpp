@@ -60,10 +60,8 @@ TEST_F(Repair, SetupsAreSavedUnderTheNameOfTheScene)
     EXPECT_EQ("city", names(VN_CHAP_EXPRESSIONS));
     EXPECT_EQ("", names(VN_CHAP_SETUP_CHANNELS)); // devices that a renderer doesn't have
 
-    for (const VN_ChapKind kind : {VN_CHAP_SETUP_VANT, VN_CHAP_EXPRESSIONS}) {
+    for (const VN_ChapKind kind : {VN_CHAP_SETUP_VANT, VN_CHAP_EXPRESSIONS})
         EXPECT_STREQ(" ", static_cast<char *>(elem(kind, 0)->data));
-        free(elem(kind, 0)->data);
-    }
 }
 
 TEST_F(Repair, StructureKeysAreLoadedOnce)

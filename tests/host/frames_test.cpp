@@ -8,10 +8,13 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <memory>
 
 #include "core/system/process.h"
 #include "plugin/lumacast.h"
+#include "sceneapi/database.h"
+#include "sceneapi/settings.h"
 
 namespace fs = std::filesystem;
 
@@ -215,4 +218,58 @@ TEST_F(Frames, KeepNoMemory)
             before = mallinfo2().uordblks;
     }
     EXPECT_LT(mallinfo2().uordblks, before + 100 * 400);
+}
+
+// What the process holds may settle in the first rounds, and then stays. A scene leaves its number behind: handles of
+// scenes that are gone must not mean later ones.
+TEST_F(Frames, LeaveNothingInTheProcess)
+{
+    const auto entries = [](const char *directory) {
+        return std::distance(fs::directory_iterator(directory), fs::directory_iterator());
+    };
+    const auto renderByApi = [] {
+        const std::string database = folder + "/db", pictures = folder + "/api";
+        int opened;
+        QLN_Scene scene;
+        ASSERT_EQ(QLN_databaseLoad(database.c_str(), &opened), 0);
+        ASSERT_EQ(QLN_sceneCreate(&scene), 0);
+        ASSERT_EQ(QLN_sceneLoad(&opened, "sample.1-0", &scene), 0);
+        QLN_sceneSetRenCtrlRlePrefix(&scene, pictures.c_str());
+        QLN_sceneSetRenCtrlRenderType(&scene, RENDER_BUILT_IN);
+        QLN_sceneSetRenCtrlEndFrame(&scene, 1);
+        QLN_sceneSetRenCtrlXRes(&scene, 16);
+        QLN_sceneSetRenCtrlYRes(&scene, 12);
+        EXPECT_EQ(QLN_sceneRender(&scene), 0);
+        EXPECT_TRUE(fs::remove(pictures + ".1.pic"));
+        EXPECT_EQ(QLN_sceneDestroy(&scene), 0);
+    };
+    const auto render = [this] {
+        tool->_customXres = tool->_customYres = 16;
+        frame(*tool, 1);
+    };
+
+    const struct {
+        const char *what;
+        std::function<void()> work;
+    } cases[] = {
+        {"scenes", [&] { renderByApi(); }},
+        {"scenes of a tool", [&] { EXPECT_EQ(tool->open(), 1), render(); }},
+        {"tools", [&] { tool = newTool(), render(); }},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.what);
+        size_t memory = 0;
+        ptrdiff_t files = 0, threads = 0;
+        for (int round = -10; round < 20; round++) {
+            if (round == 0) {
+                memory = mallinfo2().uordblks;
+                files = entries("/proc/self/fd");
+                threads = entries("/proc/self/task");
+            }
+            test.work();
+        }
+        EXPECT_LT(mallinfo2().uordblks, memory + 20 * 1500);
+        EXPECT_EQ(entries("/proc/self/fd"), files);
+        EXPECT_EQ(entries("/proc/self/task"), threads);
+    }
 }

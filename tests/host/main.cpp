@@ -1,20 +1,26 @@
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 #include <cstdio>
 #include <cstdlib>
 
-#ifdef __SANITIZE_ADDRESS__
-#include <sanitizer/lsan_interface.h>
-#endif
+// Only a sanitized core brings it.
+extern "C" [[gnu::weak]] void __lsan_do_leak_check();
 
 // The tool ends the process in an exit handler of its own, which would hide what the tests found.
 int main(int count, char **arguments)
 {
+    // Small blocks that the allocator keeps at hand count as used: without them, what a test leaves can be measured.
+    if (!getenv("GLIBC_TUNABLES")) {
+        setenv("GLIBC_TUNABLES", "glibc.malloc.tcache_count=0", 1);
+        execv("/proc/self/exe", arguments);
+    }
+
     testing::InitGoogleTest(&count, arguments);
     const int result = RUN_ALL_TESTS();
-#ifdef __SANITIZE_ADDRESS__
-    __lsan_do_leak_check();
-#endif
+    if (__lsan_do_leak_check)
+        __lsan_do_leak_check();
     std::fflush(nullptr);
     std::quick_exit(result);
 }

@@ -24,13 +24,13 @@ int QLN_databaseLoad(const char *, int *database)
 
 int QLN_sceneCreate(QLN_Scene *scene)
 {
+    fake.scenes++;
     scene->dictIndex = 1;
     return 0;
 }
 
 int QLN_sceneLoad(const int *, const char *, const QLN_Scene *)
 {
-    fake.scenes++;
     return 0;
 }
 
@@ -44,9 +44,15 @@ int QLN_sceneSetCurrent(const QLN_Scene *)
     return 0;
 }
 
-int QLN_sceneClear(const QLN_Scene *)
+int QLN_sceneReset()
+{
+    return 0;
+}
+
+int QLN_sceneDestroy(QLN_Scene *scene)
 {
     fake.scenes--;
+    scene->dictIndex = -1;
     return 0;
 }
 
