@@ -170,6 +170,7 @@ void qln_sceneFreeStorage(int dictIndex)
     VN_renControlFreeTexts(control);
     free(control);
     control = nullptr;
+    vn_cusStatPersistentListsFree(dictIndex);
 
     if (dictIndex < qln_sceneTable->nbCameras) {
         VN_Camera **camera = &qln_sceneTable->cameras[dictIndex];

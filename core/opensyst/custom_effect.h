@@ -140,13 +140,14 @@ struct vn_CusPicture {
 };
 extern vn_CusPicture vn_cusPicture; // picture of the image commands
 
-void VN_cusInit();                          // finds the effect files, once
-void VN_cusScan(__VN_CustomStatus *module); // registers those in its folders
-int vn_cusHasInstances();                   // 1: the current scene has effects
-int vn_cusGetNbPostDefFX();                 // those of rank 115 in the current scene
-const char *VN_cusGetReleaseTitle();        // "3Dv3.70.2"
-int VN_cusStatPersistentListsAdd();         // a slot for a new scene's instances; its index, -1 no memory
-void VN_cusStatMotionPointersUpdate();      // after the current scene changed
+void VN_cusInit();                             // finds the effect files, once
+void VN_cusScan(__VN_CustomStatus *module);    // registers those in its folders
+int vn_cusHasInstances();                      // 1: the current scene has effects
+int vn_cusGetNbPostDefFX();                    // those of rank 115 in the current scene
+const char *VN_cusGetReleaseTitle();           // "3Dv3.70.2"
+int VN_cusStatPersistentListsAdd();            // a slot for a new scene's instances; its index, -1 no memory
+void vn_cusStatPersistentListsFree(int scene); // of an emptied scene that isn't current and goes
+void VN_cusStatMotionPointersUpdate();         // after the current scene changed
 
 // instance or null; module REQUIRED, set only on success
 custom_effect_list_struct *VN_cusGetEffectByIcon(__VN_Model *icon, __VN_CustomStatus **module);

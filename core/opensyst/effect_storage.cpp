@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <array>
-#include <deque>
 #include <filesystem>
 #include <iterator>
+#include <memory>
 #include <stdlib.h>
 #include <string.h>
 #include <utility>
@@ -37,8 +37,9 @@ const struct Module {
     {&VN_cusChns, "Channels", {"VN_CHNLDRIVER", nullptr}, "/usr/vantor/chnlDriver/bin"},
 };
 
-// For each scene, by the index of its dictionary, the heads of its instances in each module. They never move.
-std::deque<std::array<custom_effect_list_struct, std::size(modules)>> scenes;
+// For each scene, by the index of its dictionary, the heads of its instances in each module; null once it is gone
+using Heads = std::array<custom_effect_list_struct, std::size(modules)>;
+std::vector<std::unique_ptr<Heads>> scenes;
 
 const char *foldersOf(const Module &module)
 {
@@ -67,18 +68,24 @@ bool anyFolderExists(const char *folders)
 int VN_cusStatPersistentListsAdd()
 {
     const int slot = int(scenes.size());
-    scenes.emplace_back();
+    scenes.push_back(std::make_unique<Heads>());
     vn_cusPostDef.push_back(0);
     VN_cusStatMotionPointersUpdate();
     return slot;
 }
 
+void vn_cusStatPersistentListsFree(int scene)
+{
+    if (scene >= 0 && scene < int(scenes.size()))
+        scenes[size_t(scene)].reset();
+}
+
 void VN_cusStatMotionPointersUpdate()
 {
     const int scene = VN_procData->dictIndex;
+    Heads *heads = scene >= 0 && scene < int(scenes.size()) ? scenes[size_t(scene)].get() : nullptr;
     for (size_t i = 0; i < std::size(modules); ++i)
-        modules[i].status->sceneEffects =
-            scene >= 0 && scene < int(scenes.size()) ? &scenes[size_t(scene)][i] : nullptr;
+        modules[i].status->sceneEffects = heads ? &(*heads)[i] : nullptr;
 }
 
 int vn_cusHasInstances()

@@ -226,15 +226,15 @@ TEST_F(Attributes, ExpressionsAreFoundByWhatTheyDrive)
     __VN_Elem *driven = elemOf(addModel("model"));
     EXPECT_EQ(nullptr, VN_edExprRelGetFromFcvID(dict, driven, -1));
 
-    VN_ExprRelData data[2] = {};
     const int types[] = {139, 4};
     const VN_ARelation *rels[2];
     for (int i = 0; i < 2; ++i) {
-        data[i].fcvType = types[i];
+        auto *data = static_cast<VN_ExprRelData *>(calloc(1, sizeof(VN_ExprRelData))); // the relation's
+        data->fcvType = types[i];
         const int expression = add(VN_CHAP_EXPRESSIONS, i == 0 ? "first" : "second", nullptr);
         VN_elemdictAddSerialRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_EXPRESSIONS),
                                      VN_RELGR_TRANSFO, VN_RELGR_PARAM, driven->index, expression, 20010,
-                                     70 + i, 1, i, &data[i], 1, 0);
+                                     70 + i, 1, i, data, 1, 0);
         rels[i] =
             VN_elemdictGetRelationFromIds(dict, driven, 20010, chapter(VN_CHAP_EXPRESSIONS), expression, -1);
         ASSERT_NE(nullptr, rels[i]);
