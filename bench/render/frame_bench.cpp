@@ -25,6 +25,7 @@
 #include "core/matter/material.h"
 #include "core/matter/matter.h"
 #include "core/model/model.h"
+#include "core/render/box_tree.h"
 #include "core/render/framestate.h"
 #include "core/render/ray.h"
 #include "core/render/rencontrol.h"
@@ -230,6 +231,32 @@ void Rays(benchmark::State &state)
     scene.finish();
 }
 
+// Neighbours on the picture together, as samples send them; on one core
+void BundledRays(benchmark::State &state)
+{
+    HillyScene &scene = sceneFor(state);
+    scene.prepare();
+    const VN_FrameState &frame = VN_database;
+    int place = 0;
+    for (auto _ : state) {
+        VN_Ray rays[vn_mostBundled] = {};
+        const tn *from[vn_mostBundled] = {};
+        int hits[vn_mostBundled];
+        for (VN_Ray &ray : rays) {
+            place = place < 1920 * 1080 ? place + 1 : 0;
+            ray.direction = {frame.gridOrigin.x + float(place % 1920) * frame.gridStep[0],
+                             frame.gridOrigin.y + float(place / 1920) * frame.gridStep[1],
+                             frame.gridOrigin.z};
+            ray.direction *= 1 / length(ray.direction);
+            ray.t = 100000;
+        }
+        vn_boxTreeTraceBundle(frame.boxes, rays, from, vn_mostBundled, vn_rayMargin, hits);
+        benchmark::DoNotOptimize(hits);
+    }
+    state.SetItemsProcessed(state.iterations() * vn_mostBundled);
+    scene.finish();
+}
+
 void steps(benchmark::internal::Benchmark *bench)
 {
     bench->ArgsProduct({{100, 1000, 4000}, {NONE, SHADOWS, REFLECTIONS}})
@@ -249,3 +276,4 @@ BENCHMARK(FileForRays)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
 BENCHMARK(Rays)->Args({100, SHADOWS})->Args({1000, SHADOWS})->Args({4000, SHADOWS});
+BENCHMARK(BundledRays)->Args({100, SHADOWS})->Args({1000, SHADOWS})->Args({4000, SHADOWS});

@@ -95,15 +95,41 @@ static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, F
     }
 }
 
+// What the polygons before each piece of polygons count together, and all of them at the end
+template <class Count>
+static std::vector<size_t> sumByPiece(const VN_Mesh *mesh, Count count)
+{
+    std::vector<size_t> sums(size_t((std::max(mesh->nbPolygons, 0) + polygonPiece - 1) / polygonPiece) + 1);
+    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
+        size_t sum = 0;
+        for (int64_t i = first; i < last; ++i)
+            sum += count(mesh->polygons[i]);
+        sums[size_t(first / polygonPiece) + 1] = sum;
+    });
+    for (size_t i = 1; i < sums.size(); ++i)
+        sums[i] += sums[i - 1];
+    return sums;
+}
+
 struct CornerVertices {
     std::vector<size_t, VN_LargeAllocator<size_t>> first;   // by polygon, its first corner in the next
     std::vector<int32_t, VN_LargeAllocator<int32_t>> index; // render vertex, -1 none
 
-    explicit CornerVertices(const VN_Mesh *mesh) : first(size_t(mesh->nbPolygons) + 1)
+    explicit CornerVertices(const VN_Mesh *mesh) : first(size_t(std::max(mesh->nbPolygons, 0)) + 1)
     {
-        for (int i = 0; i < mesh->nbPolygons; ++i)
-            first[size_t(i) + 1] = first[size_t(i)] + size_t(mesh->polygons[i].nbNodes);
-        index.assign(first.back(), -1);
+        const VN_Polygon *polygons = mesh->polygons;
+        const std::vector<size_t> start =
+            sumByPiece(mesh, [](const VN_Polygon &polygon) { return size_t(polygon.nbNodes); });
+        index.resize(start.back());
+        first.back() = start.back();
+        VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t from, int64_t to) {
+            size_t corner = start[size_t(from / polygonPiece)];
+            std::fill(index.data() + corner, index.data() + start[size_t(from / polygonPiece) + 1], -1);
+            for (int64_t i = from; i < to; ++i) {
+                first[size_t(i)] = corner;
+                corner += size_t(polygons[i].nbNodes);
+            }
+        });
     }
     int32_t &of(int polygon, int corner) { return index[first[size_t(polygon)] + size_t(corner)]; }
 };
@@ -267,12 +293,10 @@ static int closeGap(tn *triangles, size_t from, size_t to, size_t count, VN_Poly
 static tn *makeTriangles(const TriangleMaker &maker, int *count)
 {
     const VN_Mesh *mesh = maker.mesh;
-    const size_t pieces = size_t((mesh->nbPolygons + polygonPiece - 1) / polygonPiece);
-    std::vector<size_t> start(pieces + 1), made(pieces);
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        start[size_t(i / polygonPiece) + 1] += size_t(vn_polygonNbTriangles(mesh->polygons[i]));
-    for (size_t i = 1; i < start.size(); ++i)
-        start[i] += start[i - 1];
+    const std::vector<size_t> start =
+        sumByPiece(mesh, [](const VN_Polygon &polygon) { return size_t(vn_polygonNbTriangles(polygon)); });
+    const size_t pieces = start.size() - 1;
+    std::vector<size_t> made(pieces);
 
     tn *triangles = static_cast<tn *>(VN_calloc(start.back(), sizeof(tn)));
     if (!triangles)

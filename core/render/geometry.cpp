@@ -245,8 +245,13 @@ void vn_processTriangles(__VN_Model *model)
             vn_fileClipped(*triangle, model);
     if (!isLarge)
         vn_fileByScanline(model->renTri, count);
+    if (isLarge)
+        VN_parallelFor(int64_t(VN_database.winYMax) + 1, 64, [&](int64_t first, int64_t end) {
+            for (const Piece &own : pieces)
+                own.slices.putBeforeOthers(first, end);
+        });
     for (const Piece &own : pieces)
-        own.slices.putBeforeOthers();
+        own.slices.filed().report();
     if (VN_ren.rtflags & 1)
         addTraced(model);
 }

@@ -195,12 +195,11 @@ void vn_ScanlineChains::add(const tn &triangle)
     });
 }
 
-void vn_ScanlineChains::putBeforeOthers() const
+void vn_ScanlineChains::putBeforeOthers(int64_t firstScanline, int64_t end) const
 {
-    for (size_t i = 0; i < first.size(); ++i)
+    for (int64_t i = firstScanline; i < std::min(end, int64_t(first.size())); ++i)
         if (first[i]) {
             last[i]->next = VN_database.bins[i];
             VN_database.bins[i] = first[i];
         }
-    seen.report();
 }

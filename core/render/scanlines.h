@@ -31,7 +31,9 @@ class vn_ScanlineChains
   public:
     void begin(slice *memory); // room for all slices
     void add(const tn &triangle);
-    void putBeforeOthers() const;
+    void putBeforeOthers(int64_t firstScanline,
+                         int64_t end) const; // for some scanlines, which others leave alone
+    const vn_Seen &filed() const { return seen; }
 
   private:
     slice *room = nullptr;

@@ -6,6 +6,7 @@
 #include <stdlib.h>
 
 #include <new>
+#include <utility>
 
 #include "core/system/vector.h"
 
@@ -21,7 +22,8 @@ void *VN_realloc(void *block, size_t size);
 // 1 when `bytes` more can be had, or when the system can't tell. Ask before loading something very large.
 int VN_swapSpaceAvailable(int64_t bytes);
 
-// For vectors of very many items: std::vector<int, VN_LargeAllocator<int>>
+// For vectors of very many items: std::vector<int, VN_LargeAllocator<int>>. What resize adds isn't cleared, so that all cores
+// can fill it.
 template <class Item>
 struct VN_LargeAllocator {
     using value_type = Item;
@@ -39,6 +41,14 @@ struct VN_LargeAllocator {
         return static_cast<Item *>(items);
     }
     void deallocate(Item *items, size_t) { free(items); }
+    template <class Made, class... Arguments>
+    void construct(Made *place, Arguments &&...arguments)
+    {
+        if constexpr (sizeof...(arguments) > 0)
+            ::new (static_cast<void *>(place)) Made(std::forward<Arguments>(arguments)...);
+        else
+            ::new (static_cast<void *>(place)) Made;
+    }
     bool operator==(const VN_LargeAllocator &) const = default;
 };
 
