@@ -168,7 +168,7 @@ bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlia
             return false;
         if (vn_isWord("EndOfCHAPTER")) // fewer than it said
             return true;
-        const std::string name = VN_dbInToken;
+        std::string name = VN_dbInToken;
 
         std::string alias = sceneAlias ? sceneAlias : "";
         bool root = false;
@@ -178,6 +178,8 @@ bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlia
                 alias += VN_dbInToken;
             else if (vn_isWord("ROOT"))
                 root = true;
+            else if (chapter.picture) // its path has blanks
+                name += std::string(" ") + VN_dbInToken;
         }
         if (!line.wasClosed())
             return false;

@@ -1,5 +1,6 @@
 // Elements of a chapter are known by their names: of several that have the same, all but the first get a number.
 
+#include <algorithm>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -28,6 +29,13 @@ static std::string nameOf(const __VN_Elem *elem)
     return elem->listNode->name ? elem->listNode->name : "";
 }
 
+// A number cut off with the end of a long name would leave two elements with one file.
+static std::string numbered(const std::string &name, int number)
+{
+    const std::string ending = "_" + std::to_string(number);
+    return name.substr(0, vn_dbNameLimit - ending.size()) + ending;
+}
+
 static void rename(__VN_Elem *elem, int chapter, const std::string &name)
 {
     const std::string former = nameOf(elem);
@@ -53,22 +61,34 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
         }
     }
 
+    // A scene that is loaded into another one leaves the names of that one alone.
+    struct Name {
+        const __VN_Elem *owner;
+        int lastNumber = 0;
+    };
+    std::unordered_map<std::string, Name> used;
+    for (const __VN_Elem *elem : elems) {
+        const __VN_Elem *&owner =
+            used.try_emplace(prefixed(elem, nameOf(elem)), Name{elem}).first->second.owner;
+        if (owner->isNew == 1 && elem->isNew != 1)
+            owner = elem;
+    }
+
     // Numbers go on behind those that elements of that name seem to have: "box_1" and "box_2" follow "box".
-    std::unordered_map<std::string, int> lastNumber;
     for (size_t i = 0; i < elems.size(); ++i) {
         const std::string name = nameOf(elems[i]), whole = prefixed(elems[i], name);
-        const auto [found, first] = lastNumber.try_emplace(whole, 0);
-        if (first)
+        Name &own = used.at(whole);
+        if (own.owner == elems[i])
             continue;
 
-        int &number = found->second;
+        int &number = own.lastNumber;
         ++number;
         for (size_t next = i + 1; next < elems.size(); ++next, ++number)
             if (!prefixed(elems[next], nameOf(elems[next])).starts_with(whole + "_"))
                 break;
-        std::string free = name + "_" + std::to_string(number);
+        std::string free = numbered(name, number);
         while (!taken.insert(prefixed(elems[i], free)).second)
-            free = name + "_" + std::to_string(++number);
+            free = numbered(name, ++number);
         rename(elems[i], chapter, free);
     }
 }

@@ -105,6 +105,10 @@ struct VN_ElemObject {
     }
 };
 
+// A load leaves its elements marked so: a save writes them once, for nobody can be sure that each change is told, and
+// drops what says nothing new
+constexpr int32_t vn_dirtySinceLoad = 1 << 30;
+
 // an element. VN_elemlistAddElem, freed with its chapter; a free slot (state 2) is used again
 struct __VN_Elem {
     int32_t index;           // own place in the chapter
@@ -129,7 +133,7 @@ struct __VN_Elem {
     float schemBox[4];  // xmin, ymin, xmax, ymax
     int32_t hasSrt;
     float srt[9];     // root model's scaling, rotation, translation for the description ("SRT")
-    int32_t dirty;    // = 1; takes the object's change flags, so more than 0/1
+    int32_t dirty;    // = 1; takes the object's change flags, so more than 0/1; vn_dirtySinceLoad
     int32_t selected; // node's selection state or the browser's choice
     int32_t shared;   // file lies under "SHARE", or the hierarchy shares its prefix
     // = 2; 2 made in memory or to be written, 1 entered by the load under way, 0 loaded and settled

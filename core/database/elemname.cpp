@@ -11,8 +11,6 @@
 #include "core/database/elemsearch.h"
 #include "core/database/listnode.h"
 
-static const size_t nameLimit = 99; // characters of a name or prefix
-
 static bool isDigit(char c)
 {
     return c >= '0' && c <= '9';
@@ -77,15 +75,15 @@ const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *
     for (;;) {
         next = list ? vn_elemsearchGreatestNumber(list, stem, usePrefixes) + 1 : 1;
         digits = std::to_string(next);
-        if (stem.size() + digits.size() <= nameLimit)
+        if (stem.size() + digits.size() <= vn_dbNameLimit)
             break;
-        stem.resize(nameLimit - digits.size());
+        stem.resize(vn_dbNameLimit - digits.size());
         cutDigits(stem);
     }
 
-    static char buffer[nameLimit + 1];
+    static char buffer[vn_dbNameLimit + 1];
     const std::string name = stem + digits;
-    buffer[name.copy(buffer, nameLimit)] = 0;
+    buffer[name.copy(buffer, vn_dbNameLimit)] = 0;
     if (number)
         *number = next;
 
@@ -190,26 +188,6 @@ void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, 
             setPrefix(elem->listNode, prefix);
         elem->shared = shared;
     }
-}
-
-int VN_elemdictCheckDuplElemName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
-{
-    if (!elem || !elem->listNode)
-        return -1;
-
-    const VN_DbListNode *node = elem->listNode;
-    const VN_ElemList *list = chapterOf(dict, chapter);
-    for (int i = 0; list && i < list->nbElems; ++i) {
-        const __VN_Elem *other = list->elems[i];
-        if (other == elem || other->deleteState != 0 || !other->listNode ||
-            !isSame(other->listNode->name, node->name))
-            continue;
-        const char *prefix = other->listNode->prefix;
-        if (isEmpty(node->prefix) ? isEmpty(prefix) : isSame(prefix, node->prefix))
-            return i;
-    }
-
-    return -1;
 }
 
 template <class Change>

@@ -396,3 +396,12 @@ int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip
         return isEmpty(prefix) ? isEmpty(elem->listNode->prefix) : isSame(elem->listNode->prefix, prefix);
     });
 }
+
+int VN_elemdictCheckDuplElemName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    const VN_DbListNode *node = elem ? elem->listNode : nullptr;
+    return !node ? -1 : findByName(dict, chapter, elem, node->name, -1, 0, [=](const __VN_Elem *other) {
+        const char *prefix = other->listNode->prefix;
+        return isEmpty(node->prefix) ? isEmpty(prefix) : isSame(prefix, node->prefix);
+    });
+}

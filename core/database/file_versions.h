@@ -4,6 +4,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "core/system/new_file.h"
+
 struct VN_DbInfo;
 struct VN_DbListNode;
 struct VN_ElemList;
@@ -38,6 +40,27 @@ int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *pre
 int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
                              std::vector<std::string> *superfluous, const FileVersions &files);
 void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous);
+
+// For an element that is written only to be sure, into the database's current chapter: a version that would say nothing
+// new doesn't come to be.
+//
+//     VersionBefore before(db, chapter, elem->listNode, true);
+//     ... write the element; failed: return ...
+//     if (!before.stays())               // else the element goes on with it
+//         VN_dbfileRemoveVersions(superfluous);
+class VersionBefore
+{
+  public:
+    VersionBefore(const VN_DbInfo *db, int chapter, VN_DbListNode *node, bool compare);
+    bool stays();
+
+  private:
+    std::string path(const VN_DbInfo *db, int chapter);
+
+    VN_DbListNode *const node;
+    const int major;
+    const UnlessRepeated older;
+};
 
 // The latest versions in the database's current chapter: what VN_dbfileFindElemLatestVersion answers, for many
 // elements after one look at the directory.

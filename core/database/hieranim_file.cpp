@@ -5,6 +5,7 @@
 #include "core/database/hieranim.h"
 
 #include <stdio.h>
+#include <string.h>
 
 #include <string>
 #include <vector>
@@ -24,11 +25,13 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/model/model.h"
 #include "core/system/binary_file.h"
 #include "core/ui/status.h"
 
 static const int animationMagic = 0x5380F635, keyMagic = 0x5380F646;
 static const int expressionLink = 20010, activation = 11000, customValue = 566;
+static const int cameraToInterest = 1110, lightToInterest = 2110;
 static const int lastParameter = 14999; // relations from here on tie files, not curves
 static const int lastAttribute = 3999;
 static const uint16_t endOfStream = 99;
@@ -53,11 +56,17 @@ struct Hierarchy {
 };
 } // namespace
 
+// A model with all below it, or an interest with its camera or light: either of the two may have curves.
 static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
 {
     if (chapter == VN_cid.id[VN_CHAP_MODELS])
         return vn_elemdictTree(dict, elem);
-    return {{elem, -1}};
+
+    std::vector<VN_TreeElem> tree = {{elem, -1}};
+    for (const int relation : {cameraToInterest, lightToInterest})
+        for (__VN_Elem *other : vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, relation, chapter))
+            tree.push_back({other, 0});
+    return tree;
 }
 
 // --- curves
@@ -275,7 +284,12 @@ void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *
 
 void vn_elemdictSetNamesFromHierarchy(VN_ElemDict *dict, VN_ElemList *, __VN_Elem *elem, int chapter)
 {
-    for (const VN_TreeElem &node : treeOf(dict, chapter, elem))
-        if (node.elem->listNode)
-            VN_edVantElemChangeName(node.elem, chapter, node.elem->listNode->name);
+    for (const VN_TreeElem &node : treeOf(dict, chapter, elem)) {
+        const char *name = node.elem->listNode ? node.elem->listNode->name : nullptr;
+        const auto *model =
+            chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(node.elem->data) : nullptr;
+        const bool hasName = model && model->name && name && strcmp(model->name, name) == 0;
+        if (!hasName) // it would count as a change
+            VN_edVantElemChangeName(node.elem, chapter, name);
+    }
 }

@@ -16,7 +16,6 @@
 char VN_dBWorkFname[1024], VN_dBWorkFnameExt[1024];
 
 static const size_t bufferSize = 1024; // of the callers' name and path buffers
-static const size_t nameLimit = 99;    // characters of a name or prefix
 
 static void replaceText(char *&text, const char *given)
 {
@@ -240,8 +239,8 @@ char *VN_dbnameCheckValidity(char *name, int isPrefix)
         return nullptr;
     }
 
-    if (strlen(name) > nameLimit)
-        name[nameLimit] = 0;
+    if (strlen(name) > vn_dbNameLimit)
+        name[vn_dbNameLimit] = 0;
 
     // From the end, as the first character decides about the dashes of a name.
     for (size_t i = strlen(name); i-- > 0;)

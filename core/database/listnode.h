@@ -36,6 +36,8 @@ struct VN_DbListNode {
     int32_t slot; // = -1; private: place of the element that holds it
 };
 
+constexpr size_t vn_dbNameLimit = 99; // characters of a name, and of a prefix
+
 // path last built or chosen, without and with suffix; written by nearly every database operation
 // and dialog: copy at once. Write them bounded
 extern char VN_dBWorkFname[1024], VN_dBWorkFnameExt[1024];

@@ -243,6 +243,27 @@ void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous)
         unlink(path.c_str());
 }
 
+VersionBefore::VersionBefore(const VN_DbInfo *db, int chapter, VN_DbListNode *node, bool compare)
+    : node(node), major(atoi(node->vers)), older(compare ? path(db, chapter) : "")
+{
+}
+
+std::string VersionBefore::path(const VN_DbInfo *db, int chapter)
+{
+    setVersion(node, major - 1);
+    const std::string path = std::string(db->curChapPath) + node->subdir + node->fullName + "." +
+                             VN_edGetSuffixFromChapter(chapter);
+    setVersion(node, major);
+    return path;
+}
+
+bool VersionBefore::stays()
+{
+    if (older.repeated())
+        setVersion(node, major - 1);
+    return older.repeated();
+}
+
 char *VN_dbGetLatestScene(VN_DbInfo *db)
 {
     VN_dbSetChapter(db, "SCENES");

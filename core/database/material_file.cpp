@@ -152,10 +152,7 @@ __VN_Material *vn_materialBinaryRead(RecordReader &in)
     __VN_Material *material = VN_materialAllocate();
     if (!material)
         return nullptr;
-    if (VN_GrafList *list = vn_currentGrafList()) {
-        material->next = list->materials;
-        list->materials = material;
-    }
+    vn_materialEnterChain(vn_currentGrafList(), material);
 
     eachField(in, RECORD_MATERIAL, [=, &in](int code) { return readField(in, code, material); });
     return material;

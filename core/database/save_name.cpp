@@ -87,8 +87,11 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
 {
     if (VN_pipedFiles)
         return VN_SAVE_ELEMENT;
-    if (elem->shared)
+    if (elem->shared) {
+        if (renameHierarchy)
+            vn_elemdictSetNamesFromHierarchy(dict, list, elem, chapter);
         return keepShared(list, chapter, elem, db, ask);
+    }
 
     VN_DbListNode *node = elem->listNode;
     NextVersion next = findNext(db, list, elem, files);

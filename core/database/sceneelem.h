@@ -152,7 +152,10 @@ int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int
 int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map,
                                  const char *unused);                 // 0 none; the map stays
 int VN_edPictureElemRename(const char *oldFile, const char *newFile); // 0 not found
-void VN_deleteImageMapElems(VN_ElemDict *dict);                       // all that have a map
+
+// After a load: of pictures that the scene had before, or that several of its parts have, one element stays
+void vn_edRemoveDoubledPictures(VN_ElemDict *dict);
+void VN_deleteImageMapElems(VN_ElemDict *dict); // all that have a map
 
 // ---- Shader instances ----
 
@@ -282,6 +285,7 @@ void VN_edModelUnlinkWave(__VN_Model *model, wave_list_struct *wave); // before 
 
 void vn_edGetDirtyFlags(VN_ElemDict *dict);       // objects to elements, before a save
 void vn_edAddDirtyFlags(VN_ElemDict *dict);       // the same, and elements keep the marks that they have
+int vn_edIsAlwaysDirty(int chapter);              // 1: nobody tells whether its elements were changed
 void vn_edResetDirtyFlags(int selectedOnly);      // after a save that succeeded
 void VN_edGetSelectedElements(VN_ElemDict *dict); // graph nodes to `selected`; no list comes back
 int VN_edCountSelectedElemInChap(VN_ElemDict *dict, int chapter); // as last set by the one above

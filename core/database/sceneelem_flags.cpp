@@ -80,10 +80,10 @@ static void markRoots(VN_ElemDict *dict)
     forEachLive(chapterOf(dict, VN_CHAP_MODELS), [=](__VN_Elem *elem) {
         if (elem->hierLevel != 0)
             return;
-        bool dirty = false;
+        int32_t dirty = 0;
         for (const VN_TreeElem &node : vn_elemdictTree(dict, elem))
-            dirty |= node.elem->dirty != 0;
-        elem->dirty = dirty;
+            dirty |= node.elem->dirty;
+        elem->dirty = (dirty & ~vn_dirtySinceLoad) ? 1 : dirty;
     });
 }
 
@@ -94,6 +94,16 @@ void vn_edGetDirtyFlags(VN_ElemDict *dict)
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
                 dict->chapters[chapter].elems[i]->dirty = 0;
     vn_edAddDirtyFlags(dict);
+}
+
+int vn_edIsAlwaysDirty(int chapter)
+{
+    for (const VN_ChapKind kind :
+         {VN_CHAP_ANIMATION, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES, VN_CHAP_CAMERAS,
+          VN_CHAP_LIGHTS, VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK, VN_CHAP_WAVES})
+        if (VN_cid.id[kind] == chapter)
+            return 1;
+    return 0;
 }
 
 void vn_edAddDirtyFlags(VN_ElemDict *dict)
@@ -108,14 +118,10 @@ void vn_edAddDirtyFlags(VN_ElemDict *dict)
             elem->dirty |= static_cast<VN_SprdSetup *>(elem->data)->modified;
     });
 
-    // Nobody tells whether these were changed.
-    for (const VN_ChapKind kind :
-         {VN_CHAP_ANIMATION, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES, VN_CHAP_CAMERAS,
-          VN_CHAP_LIGHTS, VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK, VN_CHAP_WAVES}) {
-        const VN_ElemList &list = chapterOf(dict, kind);
-        for (int i = 0; i < list.nbElems; ++i)
-            list.elems[i]->dirty = 1;
-    }
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (vn_edIsAlwaysDirty(chapter))
+            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+                dict->chapters[chapter].elems[i]->dirty = 1;
 }
 
 void vn_edResetDirtyFlags(int selectedOnly)

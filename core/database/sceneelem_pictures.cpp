@@ -5,6 +5,9 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <string>
+#include <unordered_set>
+
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -96,6 +99,21 @@ int VN_edPictureElemRename(const char *oldFile, const char *newFile)
     node->slot = elem->index;
     elem->isNew = 2;
     return 1;
+}
+
+void vn_edRemoveDoubledPictures(VN_ElemDict *dict)
+{
+    const int chapter = VN_cid.id[VN_CHAP_PICTURES];
+    const VN_ElemList &list = dict->chapters[chapter];
+    std::unordered_set<std::string> known;
+    for (const bool withMap : {true, false})
+        for (int i = 0; i < list.nbElems; ++i) {
+            const __VN_Elem *elem = list.elems[i];
+            if (elem->deleteState != 0 || !elem->listNode || (elem->data != nullptr) != withMap)
+                continue;
+            if (!known.insert(elem->listNode->subdir).second && !withMap)
+                vn_elemdictFreeElement(dict, chapter, i);
+        }
 }
 
 void VN_deleteImageMapElems(VN_ElemDict *dict)

@@ -18,6 +18,8 @@
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/model.h"
 #include "core/ui/dialog.h"
 
 static const int firstAnimation = 15000, lastAnimation = 15010; // from what is animated to its file
@@ -167,6 +169,41 @@ static void showProgress(const std::string &label, size_t done, size_t count)
         VN_dialogInProgressSet(label.c_str(), static_cast<float>(done) * 100.0f / static_cast<float>(count));
 }
 
+// Curves move models with each frame, and that counts as a change too.
+static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
+{
+    uint32_t changes = 0;
+    for (const VN_TreeElem &node : vn_elemdictTree(dict, root))
+        if (const auto *model = static_cast<__VN_Model *>(node.elem->data))
+            changes |= model->changed;
+    return changes && !(changes & ~(VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION));
+}
+
+// It may have been written only to be sure.
+static bool mayBeUnchanged(const Save &save, int chapter, __VN_Elem *elem)
+{
+    if (!save.files || save.backup || elem->shared)
+        return false;
+    if (vn_edIsAlwaysDirty(chapter))
+        return true;
+    return !elem->isNew && (elem->dirty == vn_dirtySinceLoad ||
+                            (chapter == idOf(VN_CHAP_MODELS) && wasOnlyMoved(save.dict, elem)));
+}
+
+// write() answers whether the element's file is whole.
+template <class Write>
+static Outcome writeVersion(Save &save, int chapter, __VN_Elem *elem,
+                            const std::vector<std::string> &superfluous, Write write)
+{
+    VersionBefore before(save.db, chapter, elem->listNode, mayBeUnchanged(save, chapter, elem));
+    if (!write())
+        return Outcome::failed;
+    if (!before.stays())
+        VN_dbfileRemoveVersions(superfluous);
+    save.written.push_back(elem);
+    return Outcome::done;
+}
+
 // --- elements with files of their own
 
 static Outcome saveChapter(Save &save, int chapter)
@@ -194,14 +231,18 @@ static Outcome saveChapter(Save &save, int chapter)
         }
     }
 
+    // A reader finds the nodes of a hierarchy by the names of their elements.
+    if (!save.files)
+        for (__VN_Elem *elem : chosen)
+            vn_elemdictSetNamesFromHierarchy(save.dict, list, elem, chapter);
+
     VN_dialogInProgressSetTexts("Saving Elements", "");
     for (size_t i = 0; i < chosen.size(); ++i) {
         showProgress(std::string("Saving ") + list->name + " " + chosen[i]->listNode->fullName, i + 1,
                      chosen.size());
-        if (!vn_elemdictSaveElement(save.dict, save.db, chapter, chosen[i]))
+        const auto write = [&] { return vn_elemdictSaveElement(save.dict, save.db, chapter, chosen[i]); };
+        if (writeVersion(save, chapter, chosen[i], superfluous[i], write) == Outcome::failed)
             return Outcome::failed;
-        VN_dbfileRemoveVersions(superfluous[i]);
-        save.written.push_back(chosen[i]);
     }
     return Outcome::done;
 }
@@ -247,11 +288,8 @@ static Outcome saveAnimation(Save &save, __VN_Elem *anim, const FileVersions *ve
             return Outcome::done;
     }
 
-    if (!vn_elemdictWriteAnimFile(save.dict, save.db, anim, owner, chapter))
-        return Outcome::failed;
-    VN_dbfileRemoveVersions(superfluous);
-    save.written.push_back(anim);
-    return Outcome::done;
+    return writeVersion(save, idOf(VN_CHAP_ANIMATION), anim, superfluous,
+                        [&] { return vn_elemdictWriteAnimFile(save.dict, save.db, anim, owner, chapter); });
 }
 
 static Outcome saveAnimations(Save &save)

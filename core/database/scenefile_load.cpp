@@ -309,6 +309,7 @@ static void updateEditors(VN_ElemDict *dict, int wholeScene)
     if (vn_chnPrevSetup)
         VN_chnSetupMerge();
     VN_globalMapListBuild();
+    vn_edRemoveDoubledPictures(dict);
     if (!VN_standaloneRenderer) {
         if (wholeScene)
             VN_windowRestoreAll();
@@ -355,6 +356,8 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
 
     reconnect(dict, wholeScene);
     updateEditors(dict, wholeScene);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
     VN_elemdictSetNewFlag(dict, 1, 0);
     evaluate(dict);
     dict->db = db;

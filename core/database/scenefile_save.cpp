@@ -135,11 +135,16 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, oldName != nullptr, oldName);
     VN_dbCheckDuplicateNames(dict);
     VN_elemdictCheckSetupElem(dict);
-    if (!VN_elemdictSaveElements(dict, db, selectedOnly, backup, -1, &ask) ||
-        !VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly))
+    if (!VN_elemdictSaveElements(dict, db, selectedOnly, backup, -1, &ask))
         return 0;
 
-    VN_dbfileRemoveVersions(superfluous);
+    VN_dbSetChapter(db, "SCENES");
+    VN_dbfilepathBuild(db);
+    VersionBefore before(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, !backup && !noNameCheck);
+    if (!VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly))
+        return 0;
+    if (!before.stays())
+        VN_dbfileRemoveVersions(superfluous);
     if (!backup)
         vn_edResetDirtyFlags(0);
     return 1;

@@ -1,6 +1,7 @@
 #include "core/geometry/mesh.h"
 
 #include <algorithm>
+#include <bit>
 #include <stdarg.h>
 #include <stdlib.h>
 #include <string>
@@ -51,6 +52,11 @@ VN_Node *VN_polygonNodeAllocate(int count)
     return nodes;
 }
 
+int vn_edgePageRoom(int used)
+{
+    return std::clamp(int(std::bit_ceil(unsigned(used))), 32, 1024);
+}
+
 VN_Edge **VN_edgeAllocate(int last)
 {
     if (last < 0)
@@ -59,14 +65,15 @@ VN_Edge **VN_edgeAllocate(int last)
     const int nbPages = last / 1024 + 1;
     VN_Edge **pages = allocateRow<VN_Edge *>(nbPages, 1);
     for (int page = 0; pages && page < nbPages; ++page) {
-        pages[page] = allocateRow<VN_Edge>(1024, 1);
+        const int used = std::min(1024, last - page * 1024 + 1);
+        pages[page] = allocateRow<VN_Edge>(vn_edgePageRoom(used), 1);
         if (!pages[page]) {
             while (page-- > 0)
                 free(pages[page]);
             free(pages);
             return nullptr;
         }
-        std::fill_n(pages[page], std::min(1024, last - page * 1024 + 1), VN_Edge{-1, -1, -1, -1, 0, 0});
+        std::fill_n(pages[page], used, VN_Edge{-1, -1, -1, -1, 0, 0});
     }
     return pages;
 }

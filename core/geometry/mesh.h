@@ -32,8 +32,8 @@ struct link;
 struct VN_Mesh {
     VN_Vertex *vertices;  // owned, room for a multiple of 32
     VN_Polygon *polygons; // owned, likewise
-    // Owned pages of 1024; edge e = edges[e / 1024][e % 1024], or vn_meshEdge(mesh, e). There are
-    // nbEdges / 1024 + 1 pages. Null: never linked
+    // Owned pages of 1024, the last one shorter; edge e = edges[e / 1024][e % 1024], or vn_meshEdge(mesh, e). There
+    // are nbEdges / 1024 + 1 pages. Null: never linked
     VN_Edge **edges;
     float creaseAngle; // = 60; degrees
     float creaseCos;   // = 0.5; whoever sets the angle sets its cosine
@@ -121,6 +121,7 @@ VN_Vertex *VN_vertexAllocate(int count);    // zeroed, room for a multiple of 32
 VN_Polygon *VN_polygonAllocate(int count);  // likewise
 VN_Node *VN_polygonNodeAllocate(int count); // room for a multiple of 4; vertex -1, grey
 VN_Edge **VN_edgeAllocate(int last);        // pages that hold the edges 0 to last
+int vn_edgePageRoom(int used);              // edges that a page of so many is allocated for
 
 // allocates the corners; their vertex indexes follow as ints
 void VN_polygonInitialize(VN_Polygon *polygon, int nbNodes, ...);

@@ -127,15 +127,20 @@ static int appendEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1)
         if (!mesh->edges)
             return 0;
     }
-    if (number % 1024 == 0) {
+    const int used = number % 1024; // of the last page
+    if (used == 0) {
         void *table = VN_realloc(mesh->edges, (size_t(number) / 1024 + 1) * sizeof(VN_Edge *));
         if (!table)
             return 0;
         mesh->edges = static_cast<VN_Edge **>(table);
-        void *page = VN_calloc(1024, sizeof(VN_Edge));
+        mesh->edges[number / 1024] = nullptr;
+    }
+    if (used == 0 || vn_edgePageRoom(used + 1) > vn_edgePageRoom(used)) {
+        VN_Edge *&last = mesh->edges[number / 1024];
+        void *page = VN_realloc(last, vn_edgePageRoom(used + 1) * sizeof(VN_Edge));
         if (!page)
             return 0;
-        mesh->edges[number / 1024] = static_cast<VN_Edge *>(page);
+        last = static_cast<VN_Edge *>(page);
     }
 
     mesh->nbEdges = number;

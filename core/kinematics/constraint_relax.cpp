@@ -63,13 +63,15 @@ int VN_constraintRelaxFromData(void *item, VN_GrafType type)
     for (const int id : {127, 119, 246, 247})
         releaseConstrained(model, id);
 
+    // Whose dynamics it has a part in is told by relations: scenes are emptied model by model, so the others can't all be
+    // looked at each time.
     int released = 0;
-    const VN_GrafList *list = vn_currentGrafList();
-    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (isModel(node->type) && node->data) {
-            auto *owner = static_cast<__VN_Model *>(node->data);
-            released = owner->consList ? VN_dynaConstraintRelaxFromData(owner, model) : 0;
-        }
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    for (int id = 801; id <= 807; ++id)
+        for (const __VN_Elem *moved :
+             vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]))
+            if (auto *owner = static_cast<__VN_Model *>(moved->data); owner && owner->consList)
+                released = VN_dynaConstraintRelaxFromData(owner, model);
     return released;
 }
 

@@ -124,12 +124,9 @@ __VN_Material *VN_materialCopy(__VN_Material *source)
         return nullptr;
 
     *copy = VN_defaultMaterial;
-    copy->next = nullptr;
+    copy->next = copy->former = nullptr;
     VN_materialTransfer(source, copy, 0);
-    if (VN_GrafList *list = vn_currentGrafList()) {
-        copy->next = list->materials;
-        list->materials = copy;
-    }
+    vn_materialEnterChain(vn_currentGrafList(), copy);
     return copy;
 }
 
@@ -144,6 +141,17 @@ void vn_materialCopyTextureLinks(const __VN_Material *source, __VN_Material *des
     destination->lastTexture2D = source->lastTexture2D;
     destination->reflectionMap = source->reflectionMap;
     destination->texture3D = source->texture3D;
+}
+
+void vn_materialEnterChain(VN_GrafList *list, __VN_Material *material)
+{
+    if (!list)
+        return;
+
+    material->next = list->materials;
+    if (material->next)
+        material->next->former = material;
+    list->materials = material;
 }
 
 // Comparison
@@ -170,16 +178,17 @@ int vn_materialEqual(const __VN_Material *a, const __VN_Material *b)
 
 // The end
 
-static void leaveChain(VN_GrafList *list, const __VN_Material *material)
+// The list may have gone, or forgotten its materials: then they only know each other.
+static void leaveChain(VN_GrafList *list, __VN_Material *material)
 {
-    if (!list)
-        return;
-
-    __VN_Material **link = &list->materials;
-    while (*link && *link != material)
-        link = &(*link)->next;
-    if (*link)
-        *link = material->next;
+    __VN_Material *former = material->former, *next = material->next;
+    if (former && former->next == material)
+        former->next = next;
+    else if (list && list->materials == material)
+        list->materials = next;
+    if (next && next->former == material)
+        next->former = former;
+    material->next = material->former = nullptr;
 }
 
 // A solid texture without an element may be somebody else's too: it stays.
@@ -214,7 +223,6 @@ void VN_materialDispose(__VN_Model *model, __VN_Material **material)
     VN_userDataDispose(&old->userData);
 
     vn_materialCopyTextureLinks(nullptr, old);
-    old->next = nullptr;
     *material = nullptr;
 }
 
@@ -228,7 +236,8 @@ static std::vector<__VN_Model *> modelsWith(__VN_Material *material)
 
 int VN_materialStillUsed(__VN_Material *material)
 {
-    return !modelsWith(material).empty();
+    const __VN_Elem *elem = material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
+    return vn_isWorn(elem, VN_MODEL_MATERIAL, VN_CHAP_MODELS);
 }
 
 void VN_materialSetDirty(__VN_Material *material, int flags)

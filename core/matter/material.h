@@ -10,6 +10,7 @@
 enum VN_GrafType : int32_t;
 enum VN_ShadingModel : int32_t;
 struct VN_ElemDict;
+struct VN_GrafList;
 struct VN_Event;
 struct VN_Jitter;
 struct VN_MatSample;
@@ -56,7 +57,7 @@ struct __VN_Material {
     VN_Jitter transpBlur;           // amount: attribute 58, file code 8
     float refraction;               // = 1
     uint32_t renderFlags;           // frame: bits below
-    __VN_Material *next;            // chain of the graph list
+    __VN_Material *next, *former;   // chain of the graph list
     int32_t nbTexture2D;            // every link and unlink keeps it; recounted per frame
     __VN_LclMap *texture2D;         // first of the owned chain
     __VN_LclMap *lastTexture2D;     // the CURRENT local texture, not the last
@@ -125,6 +126,7 @@ void VN_deleteMaterialShaders(__VN_Material *material); // unregisters and frees
 // frees what it owns, unlinks it, nulls the pointer; NOT the record: keep its address to `free` it;
 // model, whose triangles go too, may be null
 void VN_materialDispose(__VN_Model *model, __VN_Material **material);
+void vn_materialEnterChain(VN_GrafList *list, __VN_Material *material); // at its head; list null: stays alone
 
 // 1 when one could stand for the other. Names, blurred reflections and user data aren't compared; a material never
 // equals itself, nor one with a shader

@@ -32,9 +32,8 @@ void vn_linkDefaultMaterial()
     if (!list || VN_defaultMaterial.next) // they can stand in one chain only
         return;
 
-    vn_matWork.next = list->materials;
-    VN_defaultMaterial.next = &vn_matWork;
-    list->materials = &VN_defaultMaterial;
+    vn_materialEnterChain(list, &vn_matWork);
+    vn_materialEnterChain(list, &VN_defaultMaterial);
 }
 
 // The polygons of a mesh model, in each of its shapes and working copies: calls apply(polygon, number).

@@ -23,7 +23,8 @@ static std::vector<__VN_Material *> materialsWith(const __VN_Elem *elem)
 int VN_texture3DStillUsed(__VN_Texture3D *texture)
 {
     const __VN_Elem *elem = texture ? VN_edGetElemFromTexture3D(texture, nullptr) : nullptr;
-    return !modelsWith(elem).empty() || !materialsWith(elem).empty();
+    return vn_isWorn(elem, VN_MODEL_TEXTURE3D, VN_CHAP_MODELS) ||
+           vn_isWorn(elem, VN_MATERIAL_TEXTURE3D, VN_CHAP_MATERIALS);
 }
 
 void VN_texture3DSetDirty(__VN_Texture3D *texture)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -29,4 +30,19 @@ std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_AppearanceRelation re
                 objects.push_back(object);
 
     return objects;
+}
+
+// Whether there is one. Scenes are emptied model by model, and thousands may wear the same: the first answers.
+inline bool vn_isWorn(const __VN_Elem *elem, VN_AppearanceRelation relation, VN_ChapKind kind)
+{
+    if (!elem || elem->backward.nbGroups <= VN_RELGR_PARAM)
+        return false;
+
+    const VN_RelList &users = elem->backward.groups[VN_RELGR_PARAM];
+    return std::any_of(users.rels, users.rels + users.nbRels, [=](const VN_ARelation *rel) {
+        const __VN_Elem *user = rel->id == relation && rel->chapter == VN_cid.id[kind]
+                                    ? VN_elemdictGetElem(vn_elemdictCurrent(), rel->chapter, rel->elem)
+                                    : nullptr;
+        return user && user->data;
+    });
 }

@@ -6,6 +6,7 @@
 #include <sys/mman.h>
 
 #include <algorithm>
+#include <atomic>
 #include <utility>
 
 #include "core/system/pipeio.h"
@@ -55,11 +56,42 @@ static void *moveToLargePages(void *block, size_t size)
     return block;
 }
 
+// The next part of the heap comes on large pages too, before many small blocks are cut from it: so a scene of thousands
+// of models is loaded in half the time.
+static void prepareHeap()
+{
+#ifndef __SANITIZE_ADDRESS__
+    // malloc maps large blocks apart from the heap, until one of their size was freed.
+    constexpr size_t part = 28 << 20;
+    static std::atomic<bool> first{true};
+    if (first.exchange(false)) {
+        void *volatile apart = malloc(part + part / 8);
+        free(apart);
+    }
+    free(moveToLargePages(malloc(part), part));
+#endif
+}
+
+static void countSmallBlock(size_t size)
+{
+    constexpr size_t often = 22 << 20;
+    thread_local size_t left = 1 << 20;
+    if (size >= largePage / 2)
+        return;
+    if (size < left) {
+        left -= size;
+    } else {
+        left = often;
+        prepareHeap();
+    }
+}
+
 void *VN_malloc(size_t size)
 {
     if (size == 0)
         return nullptr;
 
+    countSmallBlock(size);
     char *block = static_cast<char *>(size < alone ? malloc(size) : allocateOnLargePages(size));
     if (!block)
         return nullptr;
@@ -75,11 +107,13 @@ void *VN_malloc(size_t size)
 
 void *VN_calloc(size_t count, size_t size)
 {
+    countSmallBlock(count * size);
     return count == 0 ? nullptr : moveToLargePages(calloc(count, size), count * size);
 }
 
 void *VN_realloc(void *block, size_t size)
 {
+    countSmallBlock(size);
     return size == 0 ? block : realloc(block, size);
 }
 

@@ -4,13 +4,53 @@
 #include <fcntl.h>
 #include <limits.h>
 #include <stdlib.h>
+#include <string.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <atomic>
+#include <filesystem>
+#include <fstream>
+#include <vector>
 
 // Many small writes cost the file system more than their bytes do.
 static constexpr size_t bufferSize = 256 << 10;
+
+static thread_local UnlessRepeated *repetition;
+
+UnlessRepeated::UnlessRepeated(std::string path) : older(std::move(path)), outer(repetition)
+{
+    repetition = this;
+}
+
+UnlessRepeated::~UnlessRepeated()
+{
+    repetition = outer;
+}
+
+static bool haveSameContent(const std::string &a, const std::string &b)
+{
+    std::error_code error;
+    if (std::filesystem::file_size(a, error) != std::filesystem::file_size(b, error) || error)
+        return false;
+
+    std::ifstream first(a, std::ios::binary), second(b, std::ios::binary);
+    std::vector<char> block(1 << 16), other(block.size());
+    while (first && second) {
+        first.read(block.data(), std::streamsize(block.size()));
+        second.read(other.data(), std::streamsize(other.size()));
+        if (first.gcount() != second.gcount() ||
+            memcmp(block.data(), other.data(), size_t(first.gcount())) != 0)
+            return false;
+    }
+    return first.eof() && second.eof();
+}
+
+bool UnlessRepeated::compare(const std::string &written)
+{
+    found = !older.empty() && haveSameContent(written, older);
+    return found;
+}
 
 // Where the path leads: a link stays a link, and the file behind it is replaced.
 static std::string resolve(const char *path)
@@ -67,6 +107,10 @@ bool NewFile::keep()
     const bool whole = written && closed;
     if (temporary.empty())
         return whole;
+    if (whole && repetition && repetition->compare(temporary)) {
+        unlink(temporary.c_str());
+        return true;
+    }
     if (whole && rename(temporary.c_str(), target.c_str()) == 0)
         return true;
 

@@ -33,3 +33,29 @@ class NewFile
     std::unique_ptr<char[]> buffer;
     FILE *stream = nullptr;
 };
+
+// While it lives, a new file of this thread that says the same as an older one doesn't come to be: `keep` answers true
+// all the same.
+//
+//     const UnlessRepeated older("car.1-0.hrc");
+//     ... write car.2-0.hrc ...
+//     if (older.repeated())
+//         ... car.1-0.hrc will do
+class UnlessRepeated
+{
+  public:
+    explicit UnlessRepeated(std::string older); // empty: nothing is compared
+    ~UnlessRepeated();
+    UnlessRepeated(const UnlessRepeated &) = delete;
+    UnlessRepeated &operator=(const UnlessRepeated &) = delete;
+
+    bool repeated() const { return found; }
+
+  private:
+    friend class NewFile;
+    bool compare(const std::string &written);
+
+    const std::string older;
+    UnlessRepeated *const outer;
+    bool found = false;
+};

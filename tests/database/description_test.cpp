@@ -126,7 +126,7 @@ TEST_F(Descriptions, HaveAFixedForm)
     __VN_Elem *body = addElement(VN_CHAP_MODELS, "car-body.1-0");
     addElement(VN_CHAP_CLUSTERS, "rim.1-0")->hierLevel = 1; // belongs to another file
     __VN_Elem *picture = addElement(VN_CHAP_PICTURES, "wall.1-0");
-    VN_strSet(&picture->listNode->subdir, "/pictures/wall");
+    VN_strSet(&picture->listNode->subdir, "/my pictures/wall");
     wheel->hierLevel = 1;
     wheel->hierRoot = body->index;
     wheel->schemX = -2.5f;
@@ -145,7 +145,7 @@ TEST_F(Descriptions, HaveAFixedForm)
               "       car-wheel.3-0 ; \n"
               "    EndOfCHAPTER \n\n"
               "    CHAPTER PICTURES NBELEM 1     \n"
-              "       /pictures/wall ; \n"
+              "       /my pictures/wall ; \n"
               "    EndOfCHAPTER \n\n"
               "EndOfELEMENTS \n\n\n"
               "RELATIONS \n"
@@ -173,7 +173,7 @@ TEST_F(Descriptions, HaveAFixedForm)
     EXPECT_EQ("110>MODELS.0 250>MODELS.0- ", relations(VN_CHAP_MODELS, 1));
     EXPECT_EQ(-2.5f, list(VN_CHAP_MODELS).elems[1]->schemX);
     EXPECT_EQ(0.1f, list(VN_CHAP_MODELS).elems[0]->srt[0]);
-    EXPECT_STREQ("/pictures/wall", list(VN_CHAP_PICTURES).elems[0]->listNode->subdir);
+    EXPECT_STREQ("/my pictures/wall", list(VN_CHAP_PICTURES).elems[0]->listNode->subdir);
     EXPECT_STREQ("wall", list(VN_CHAP_PICTURES).elems[0]->listNode->fullName);
     EXPECT_EQ(1, list(VN_CHAP_MODELS).elems[0]->isNew);
 }

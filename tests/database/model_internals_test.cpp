@@ -66,6 +66,22 @@ TEST_F(ModelInternals, DuplicateNamesGetNumbers)
         VN_dbCheckDuplicateNames(dict);
         EXPECT_EQ(one.after, names(VN_CHAP_WAVES)) << one.guards;
     }
+
+    // A name that lost its number at the end would be that of another file.
+    VN_elemlistDisposeElements(&dict->chapters[waves], 0);
+    const std::string longest(99, 'x');
+    for (int i = 0; i < 2; ++i)
+        add(VN_CHAP_WAVES, longest.c_str(), nullptr);
+    VN_dbCheckDuplicateNames(dict);
+    EXPECT_EQ(longest + " " + longest.substr(2) + "_1", names(VN_CHAP_WAVES));
+
+    // What a load brings steps back, whatever the order of the versions.
+    VN_elemlistDisposeElements(&dict->chapters[waves], 0);
+    add(VN_CHAP_WAVES, "sea", nullptr);
+    elem(VN_CHAP_WAVES, add(VN_CHAP_WAVES, "sea", nullptr))->isNew = 0;
+    elem(VN_CHAP_WAVES, 0)->isNew = 1;
+    VN_dbCheckDuplicateNames(dict);
+    EXPECT_EQ("sea_1 sea", names(VN_CHAP_WAVES));
 }
 
 TEST_F(ModelInternals, NamesOfOtherScenesAndSharedOnesStay)

@@ -83,6 +83,17 @@ class SceneLoad : public SavedScene
         nameScene("town");
     }
 
+    std::string allFiles() const
+    {
+        std::set<std::string> files;
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / "db"))
+            files.insert(entry.path());
+        std::string text;
+        for (const std::string &file : files)
+            text += file + "\n";
+        return text;
+    }
+
     int elemOf(fcurve *curve) { return VN_elemdictFindElemByData(dict, chapter(VN_CHAP_ANIMATION), curve); }
     using CurrentScene::elemOf;
 };
@@ -130,6 +141,72 @@ TEST_F(SceneLoad, GivesEveryKindOfObject)
             EXPECT_EQ(0, elem(kind, i)->dirty + elem(kind, i)->isNew) << elem(kind, i)->listNode->fullName;
     ASSERT_EQ(1, save(makeDatabase("copy")));
     EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
+}
+
+// Nobody tells whether cameras, lights or curves were changed, nor what a client did since the load.
+TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
+{
+    makeTown();
+    makeCity();
+    ASSERT_EQ(1, save(db));
+    const std::string files = allFiles();
+    ASSERT_EQ(1, save(db));
+    EXPECT_EQ(files, allFiles());
+
+    // The first time, models stand where their curves have put them meanwhile.
+    std::string settled, scene = "town.1-0";
+    for (const bool again : {false, true}) {
+        clearScene();
+        ASSERT_EQ(1, load(db, scene.c_str()));
+        ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+        if (again) {
+            EXPECT_EQ(settled, allFiles());
+        }
+        settled = allFiles();
+        scene = elem(VN_CHAP_SCENES, 0)->listNode->fullName;
+    }
+
+    static_cast<light *>(elem(VN_CHAP_LIGHTS, 0)->data)->colour.red += 1;
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_NE(settled, allFiles());
+    EXPECT_NE(scene, elem(VN_CHAP_SCENES, 0)->listNode->fullName);
+}
+
+// A camera and its interest, and a spot light and its, share one animation file.
+TEST_F(SceneLoad, GivesBothOfAPairTheirCurves)
+{
+    makeCity();
+    auto animatePair = [this](VN_ChapKind kind, int type) {
+        for (int i = 0; i < 2; ++i) {
+            fcurve *curve = VN_fcurveAllocate(type, nullptr);
+            VN_fcurveAddKey(curve, VN_fkeyCreate(0, 1, 0, 0, VN_INTERP_LINEAR));
+            VN_edFcvAdd(curve, elem(kind, i), chapter(kind), i);
+        }
+    };
+    animatePair(VN_CHAP_CAMERAS, 12); // field of view
+    animatePair(VN_CHAP_LIGHTS, 25);  // cone
+    ASSERT_EQ(1, save(db));
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    for (const VN_ChapKind kind : {VN_CHAP_CAMERAS, VN_CHAP_LIGHTS}) {
+        int curves = 0;
+        for (int i = 0; i < dict->chapters[chapter(kind)].nbElems; ++i)
+            curves +=
+                VN_edFindFcv(elem(kind, i), VN_RELGR_PARAM, kind == VN_CHAP_CAMERAS ? 1131 : 2131) != nullptr;
+        EXPECT_EQ(2, curves);
+    }
+}
+
+// Loaded once more into the scene that it has become, it brings everything but the pictures, under new names.
+TEST_F(SceneLoad, IntoASceneLeavesTheNamesOfThatOne)
+{
+    makeCity();
+    ASSERT_EQ(1, save(db));
+    __VN_Elem *car = elem(VN_CHAP_MODELS, 0);
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    EXPECT_STREQ("car1", car->listNode->name);
+    EXPECT_EQ("car1 car1_1", names(VN_CHAP_MODELS));
+    EXPECT_EQ(1, VN_elemlistCountValidElems(&dict->chapters[chapter(VN_CHAP_PICTURES)]));
 }
 
 TEST_F(SceneLoad, MergesTheScenesThatItIncludes)
@@ -244,6 +321,34 @@ TEST_F(SceneLoad, TakesAStreamAsItWasWritten)
         EXPECT_EQ(selectedOnly ? "car1 road1" : "car1 road1 pond1", names(VN_CHAP_MODELS));
         EXPECT_EQ("car1 etrnx activ", names(VN_CHAP_ANIMATION));
         takeModels();
+    }
+}
+
+// A model may have a name that no file can have. Its element has another one then, and so has the model in its file.
+TEST_F(SceneLoad, FindsNodesWhateverTheirNames)
+{
+    VN_pDbiout = VN_pDbiin = db;
+    for (const bool shared : {false, true}) {
+        __VN_Model *car = newModel("my car"), *wheel = newModel("left wheel", car);
+        VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+        VN_modelChangeName(wheel, "left wheel");
+        elemOf(car)->shared = shared;
+        if (shared) {
+            ASSERT_EQ(1, save(db));
+        } else {
+            VN_pipe = tmpfile();
+            ASSERT_EQ(1, VN_dbSaveScenePIPE(dict, 0));
+            rewind(VN_pipe);
+        }
+        clearScene();
+        ASSERT_EQ(1, shared ? load(db, "no_name.1-0") : VN_dbLoadScenePIPE(dict));
+        takeModels();
+        for (int i = 0; i < 2; ++i)
+            EXPECT_NE(nullptr, elem(VN_CHAP_MODELS, i)->data.object) << shared;
+        clearScene();
+        if (VN_pipe)
+            fclose(VN_pipe);
+        VN_pipe = nullptr;
     }
 }
 
