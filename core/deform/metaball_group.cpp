@@ -2,7 +2,9 @@
 #include <stdlib.h>
 #include <string.h>
 #include <string>
+#include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "core/deform/metaball.h"
@@ -132,9 +134,9 @@ static bool repairGroups(VN_MetaSystem *system)
     for (VN_Metaball *ball : ballsOf(system))
         groupOf[ball] = nullptr;
 
-    std::vector<metaGroup *> groups;
+    std::unordered_set<const metaGroup *> groups;
     for (metaGroup *group = system->groups; group; group = group->next) {
-        groups.push_back(group);
+        groups.insert(group);
         for (metaMember *member = group->members; member;) {
             const auto found = groupOf.find(member->ball);
             // A ball belongs to one group: the first that lists it.
@@ -149,11 +151,8 @@ static bool repairGroups(VN_MetaSystem *system)
         }
     }
 
-    const auto known = [&](metaGroup *group) {
-        return std::find(groups.begin(), groups.end(), group) != groups.end();
-    };
     for (metaUnblend *pair = system->unblends; pair;) {
-        if (known(pair->a) && known(pair->b)) {
+        if (groups.contains(pair->a) && groups.contains(pair->b)) {
             pair = pair->next;
         } else {
             pair = vn_metaUnblendRemove(system, pair);
@@ -171,19 +170,14 @@ static bool repairGroups(VN_MetaSystem *system)
     return mended;
 }
 
-static metaGroup *groupNamed(const VN_MetaSystem *system, const char *name)
-{
-    for (metaGroup *group = system->groups; group; group = group->next)
-        if (strcmp(group->name, name) == 0)
-            return group;
-    return nullptr;
-}
+using GroupsByName = std::unordered_map<std::string_view, metaGroup *>;
 
-static void resolveSide(const VN_MetaSystem *system, metaGroup *&group, char *&name)
+static void resolveSide(const GroupsByName &groups, metaGroup *&group, char *&name)
 {
     if (!name)
         return;
-    group = groupNamed(system, name);
+    const auto found = groups.find(name);
+    group = found != groups.end() ? found->second : nullptr;
     free(name);
     name = nullptr;
 }
@@ -195,7 +189,9 @@ void VN_metaSystemResolveGroupName(VN_MetaSystem *system)
         if (ball->owner && ball->owner->name)
             byName.emplace(ball->owner->name, ball); // the first of a name
 
-    for (metaGroup *group = system->groups; group; group = group->next)
+    GroupsByName groups;
+    for (metaGroup *group = system->groups; group; group = group->next) {
+        groups.emplace(group->name, group);
         for (metaMember *member = group->members; member; member = member->next) {
             const auto found = member->modelName ? byName.find(member->modelName) : byName.end();
             if (found == byName.end())
@@ -205,10 +201,11 @@ void VN_metaSystemResolveGroupName(VN_MetaSystem *system)
             free(member->modelName);
             member->modelName = nullptr;
         }
+    }
 
     for (metaUnblend *pair = system->unblends; pair; pair = pair->next) {
-        resolveSide(system, pair->a, pair->nameA);
-        resolveSide(system, pair->b, pair->nameB);
+        resolveSide(groups, pair->a, pair->nameA);
+        resolveSide(groups, pair->b, pair->nameB);
     }
 
     if (repairGroups(system))
