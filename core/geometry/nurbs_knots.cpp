@@ -127,7 +127,7 @@ double vn_nurbsBeforeCrease(const VN_NurbsDir &dir, double crease)
 // --- samples
 
 // Files can ask for any number.
-static constexpr int64_t MOST_SAMPLES = 1 << 24;
+static constexpr int64_t MOST_SAMPLES = 1 << 17;
 
 namespace
 {
