@@ -17,7 +17,7 @@ const char helpText[] =
   --size 1280x720     else the size that the scene gives
   --antialias 3       size of the filter in pixels, 1 to 4; 0: none
   --method NAME       full (as without it), wireframe, hidden, smooth or tracer
-  --output PATH       where the pictures go and what their names begin with; else the scene's name, here
+  --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here
   --pic               writes each picture in the system's own format as well
   --input NAME=FILE   puts a .pic picture on the scene's texture of that name
   --set NAME=VALUE    changes any setting, by its name in a project file

@@ -80,6 +80,7 @@ void Lumacast::copy(const DK_Tool *source)
         return;
 
     const bool sameScene = _dbPath == other._dbPath && _fullScnName == other._fullScnName &&
+                           _sceneLoaded == other._sceneLoaded &&
                            _animStretchRecordOffset == other._animStretchRecordOffset &&
                            _animStretchRecordScale == other._animStretchRecordScale;
     if (!sameScene) {
@@ -93,7 +94,7 @@ void Lumacast::copy(const DK_Tool *source)
     _fullStart = other._fullStart;
     _fullEnd = other._fullEnd;
 
-    if (!sameScene)
+    if (!sameScene && other._sceneLoaded)
         loadScene();
     else if (_sceneLoaded)
         _textures.CreateMissingLegs();

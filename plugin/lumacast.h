@@ -81,6 +81,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     void moveKeys(double start, double end, double offset, double scale);
     void scaleRange(double offset, double scale);
 
+    bool holdsFrame(const DK_IRect2 &part) const;
     int renderFrame(int frame, DK_Image &image);
     int SetupRenOptions(int frame); // from the settings into the scene, for one frame
     std::string renderPrefix() const;

@@ -71,7 +71,7 @@ int Lumacast::renderScene(float time, DK_Image &image)
     checkSubRegionActive(image);
 
     const bool outside = time > static_cast<float>(_frameEnd) || time < static_cast<float>(_frameStart);
-    if (outside && !_repeatLastFrame) {
+    if ((outside && !_repeatLastFrame) || !holdsFrame(image.getRect())) {
         clear(image);
         return HANDLED;
     }
@@ -115,6 +115,12 @@ void Lumacast::CallExit()
 {
     fflush(nullptr);
     _exit(1);
+}
+
+// A host that moves its image about may ask for what lies beside the frame.
+bool Lumacast::holdsFrame(const DK_IRect2 &part) const
+{
+    return part.min.x < getXres() && part.min.y < getYres() && part.max.x > 0 && part.max.y > 0;
 }
 
 // The host asks for a part of the frame by the rectangle of its image.

@@ -41,7 +41,7 @@ struct Host {
         folder = mkdtemp(name.data());
         const std::string database = folder + "/db";
         const char *const make[] = {SAMPLE_SCENE, database.c_str(), nullptr};
-        setenv("VN_DBDIR", folder.c_str(), 1);
+        setenv("VN_DBDIR", "rsrc", 1);
         tool.set("_rsrcPath", "rsrc");
         tool.init();
         tool.set("_dbPath", database.c_str());

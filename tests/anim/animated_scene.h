@@ -18,8 +18,6 @@ class AnimatedScene : public CurrentScene
             if (file->deleteState == 0 && file->hierLevel == 0) {
                 VN_hieranimDispose(static_cast<VN_HierAnim *>(file->data));
                 ::free(file->data);
-            } else if (file->hierLevel > 0) {
-                file->data = nullptr; // freed below, not with its model
             }
         }
         for (fcurve *fcv : curves)

@@ -38,6 +38,12 @@ class CurrentScene : public testing::Test
 
     void TearDown() override
     {
+        // Tests free their curves themselves, the models would do it again.
+        const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
+        for (int i = 0; i < animation.nbElems; ++i)
+            if (animation.elems[i]->hierLevel > 0)
+                animation.elems[i]->data = nullptr;
+
         VN_graflistClear(list);
         for (__VN_Model *model : models)
             VN_modelDispose(&model, 0);

@@ -32,7 +32,7 @@ class Frames : public testing::Test
         const char *const make[] = {SAMPLE_SCENE, database.c_str(), nullptr};
         ASSERT_EQ(VN_runProgram(make), 0);
 
-        setenv("VN_DBDIR", folder.c_str(), 1);
+        setenv("VN_DBDIR", "rsrc", 1);
         Lumacast::_rsrcPath = fs::absolute("rsrc");
     }
 
@@ -127,6 +127,20 @@ TEST_F(Frames, InTilesAreTheWholeFrame)
     }
 }
 
+TEST_F(Frames, AreEmptyBesideTheirBorder)
+{
+    const auto whole = frame(*tool, 7);
+    for (const DK_IRect2 &part : {DK_IRect2({-20, -10}, {50, 60}), DK_IRect2({150, 100}, {190, 140}),
+                                  DK_IRect2({200, 10}, {250, 60}), DK_IRect2({-50, 0}, {-10, 50})}) {
+        const auto pixels = pixelsOf(*tool, 7, part);
+        size_t wrong = 0, at = 0;
+        for (int y = part.min.y; y < part.max.y; y++)
+            for (int x = part.min.x; x < part.max.x; x++)
+                wrong += pixels[at++] != (x >= 0 && x < 160 && y >= 0 && y < 120 ? whole[y * 160 + x] : 0);
+        EXPECT_EQ(wrong, 0u) << part.min.x;
+    }
+}
+
 TEST_F(Frames, AtTheScaleOfTheHostAreThoseOfThatSize)
 {
     kit.globalScale = 0.5f;
@@ -205,6 +219,19 @@ TEST_F(Frames, AreWholeForEveryHost)
         for (const char *name : {"/b", "/c", "/d"})
             EXPECT_TRUE(content(folder + name + number) == expected) << name << number;
     }
+}
+
+TEST_F(Frames, ComeFromOneSceneAtATime)
+{
+    int scenes = 0, now = 0;
+    QLN_sceneGetNb(&scenes);
+    const auto before = frame(*tool, 8);
+    for (int i = 0; i < 5; i++)
+        ASSERT_EQ(tool->open(), 1);
+    QLN_sceneGetNb(&now);
+    EXPECT_EQ(now, scenes) << "former scenes stay in memory";
+    tool->_renderMethod = RENDER_BUILT_IN;
+    EXPECT_TRUE(frame(*tool, 8) == before);
 }
 
 // A leak grows with the frames; what threads hold at the moment doesn't.

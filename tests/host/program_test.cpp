@@ -44,7 +44,9 @@ TEST(HostProgram, SaysWhatIsWrong)
         {"--colour db shot", 2, "There is no option --colour."},
         {"db shot --frames", 2, "--frames wants a value."},
         {"nothing shot", 1, "There is no scene database in nothing."},
-        {"db sho", 1, "There is no scene sho in db. It has shot"},
+        {"db sho", 1, "There is no scene sho in db. It has shot, shots."},
+        {"db shot", 1, "The scene file db/SCENES/shot.10-0.dsc is damaged."},
+        {"--frames 40000 db shot", 2, "--frames takes"},
         {"--project picture.png", 1, "picture.png is no project."},
         {"--project none", 1, "The project none can't be read: No such file or directory."},
     };
