@@ -11,7 +11,6 @@
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
-#include "core/system/settings.h"
 #include "core/system/text.h"
 
 static light templateLight()
@@ -187,8 +186,7 @@ light *VN_lightCopy(light *source)
     copy->areaSelected = source->areaSelected;
     VN_matrixCopy(source->areaMatrix, copy->areaMatrix);
 
-    if (VN_glbDuplic.userDataDup)
-        VN_userDataCopyFromSetup(source->userData, &copy->userData);
+    vn_userDataTransfer(source->userData, &copy->userData);
     if (source->type == VN_LIGHT_SUN && source->sun && !(copy->sun = copySun(source->sun))) {
         VN_lightDispose(copy);
         return nullptr;

@@ -20,7 +20,6 @@
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
-#include "core/system/settings.h"
 
 static constexpr __VN_Material newMaterial(float alpha)
 {
@@ -112,9 +111,7 @@ void VN_materialTransfer(__VN_Material *source, __VN_Material *destination, int 
     vn_shaderTransfer(source->volumeShader, &destination->volumeShader, copyType);
     vn_shaderTransfer(source->shadowShader, &destination->shadowShader, copyType);
 
-    destination->userData = nullptr;
-    if (VN_glbDuplic.userDataDup)
-        VN_userDataCopyFromSetup(source->userData, &destination->userData);
+    vn_userDataTransfer(source->userData, &destination->userData);
 }
 
 __VN_Material *VN_materialCopy(__VN_Material *source)

@@ -19,7 +19,6 @@
 #include "core/model/model.h"
 #include "core/picture/crop_view.h"
 #include "core/system/alloc.h"
-#include "core/system/settings.h"
 #include "core/system/text.h"
 
 static constexpr __VN_LclMap newTexture(char *picName)
@@ -74,8 +73,7 @@ __VN_LclMap *VN_textureAllocate()
 
 void VN_updTxt2dEffects(__VN_LclMap *texture)
 {
-    vn_setEffectSwitches(texture->effectOn, texture->ambient, texture->diffuse, texture->specular,
-                         texture->reflection, texture->transparency, texture->roughness);
+    vn_setEffectSwitches(*texture, texture->effectOn);
     if (texture->forceTransparency)
         texture->effectOn[4] = 1;
     texture->effectOn[9] =
@@ -118,13 +116,8 @@ static void copySettings(const __VN_LclMap &from, __VN_LclMap &to)
     to.masking = from.masking;
     to.blending = from.blending;
     to.effectChannel = from.effectChannel;
-    to.ambient = from.ambient;
-    to.diffuse = from.diffuse;
-    to.specular = from.specular;
-    to.reflection = from.reflection;
-    to.transparency = from.transparency;
+    vn_copyEffectAmounts(from, to);
     to.spareAmount = from.spareAmount;
-    to.roughness = from.roughness;
     to.refMap = from.refMap;
     to.dialogFlag70 = from.dialogFlag70;
     to.flag544 = from.flag544;
@@ -197,9 +190,7 @@ void VN_txt2dTransfer(__VN_LclMap *source, __VN_LclMap *destination, VN_ShaderCo
     vn_shaderTransfer(source->shader, &destination->shader, copyType);
     VN_updTxt2dEffects(destination);
 
-    destination->userData = nullptr;
-    if (VN_glbDuplic.userDataDup)
-        VN_userDataCopyFromSetup(source->userData, &destination->userData);
+    vn_userDataTransfer(source->userData, &destination->userData);
 }
 
 __VN_LclMap *VN_txt2dCopy(__VN_LclMap *source)

@@ -17,7 +17,6 @@
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
-#include "core/system/settings.h"
 #include "core/system/text.h"
 #include "core/tt/txt3d.h"
 
@@ -105,8 +104,7 @@ void VN_updTxt3dTurb(__VN_Texture3D *texture)
                          limit(texture->fct3, second));
         VN_ttSetTform(texture->txt3d, texture->tform);
     }
-    vn_setEffectSwitches(texture->effectFlags, texture->ambient, texture->diffuse, texture->specular,
-                         texture->reflection, texture->transparency, texture->roughness);
+    vn_setEffectSwitches(*texture, texture->effectFlags);
 }
 
 // Copies
@@ -129,13 +127,8 @@ static void copySettings(const __VN_Texture3D &from, __VN_Texture3D &to)
     to.scale = from.scale;
     to.rotation = from.rotation;
     to.translation = from.translation;
-    to.ambient = from.ambient;
-    to.diffuse = from.diffuse;
-    to.specular = from.specular;
-    to.reflection = from.reflection;
-    to.transparency = from.transparency;
+    vn_copyEffectAmounts(from, to);
     to.spareFactorA = from.spareFactorA;
-    to.roughness = from.roughness;
     to.spareFactorB = from.spareFactorB;
     to.displacement = from.displacement;
 }
@@ -166,9 +159,7 @@ void VN_txt3dTransfer(__VN_Texture3D *source, __VN_Texture3D *destination, VN_Sh
     vn_shaderTransfer(source->udf, &destination->udf, copyType);
     VN_updTxt3dTurb(destination);
 
-    destination->userData = nullptr;
-    if (VN_glbDuplic.userDataDup)
-        VN_userDataCopyFromSetup(source->userData, &destination->userData);
+    vn_userDataTransfer(source->userData, &destination->userData);
 }
 
 __VN_Texture3D *VN_txt3dCopy(__VN_Texture3D *source)

@@ -459,6 +459,13 @@ void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to)
     }
 }
 
+void vn_userDataTransfer(const __VN_UserNode *from, __VN_UserNode **to)
+{
+    *to = nullptr;
+    if (VN_glbDuplic.userDataDup)
+        VN_userDataCopyFromSetup(from, to);
+}
+
 void VN_subelUserDataCopyFromSetup(const kluster *from, __VN_UserNode *const *chains, kluster **to,
                                    __VN_UserNode ***toChains, int indexesPerPoint)
 {

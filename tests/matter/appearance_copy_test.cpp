@@ -99,7 +99,9 @@ TEST_F(AppearanceCopy, GivesAModelMaterialsAndTexturesOfItsOwn)
     EXPECT_EQ("401 stripes1, 550 rust2", relations(elemOfMaterial(target->mtrl[0])));
     EXPECT_NE(paint->materialShader, target->mtrl[0]->materialShader);
     EXPECT_STREQ("marble1", target->mtrl[1]->texture3D->name);
-    EXPECT_EQ(7, firstKey(elemOfMaterial(target->mtrl[1]), 304));
+    __VN_Elem *copied = elemOfMaterial(target->mtrl[1]);
+    EXPECT_EQ(7, firstKey(copied, 304));
+    curves.push_back(VN_edFindFcv(copied, VN_RELGR_PARAM, 304)); // to be freed
     EXPECT_EQ(-1, firstKey(elemOfMaterial(target->mtrl[0]), 304));
     EXPECT_EQ(target->txt, target->gTxt);
     EXPECT_EQ(2, target->nbTxt);
