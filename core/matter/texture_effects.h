@@ -7,9 +7,8 @@
 template <class Texture>
 void vn_copyEffectAmounts(const Texture &from, Texture &to)
 {
-    for (float Texture::*amount :
-         {&Texture::ambient, &Texture::diffuse, &Texture::specular, &Texture::reflection,
-          &Texture::transparency, &Texture::roughness})
+    for (float Texture::*amount : {&Texture::ambient, &Texture::diffuse, &Texture::specular,
+                                   &Texture::reflection, &Texture::transparency, &Texture::roughness})
         to.*amount = from.*amount;
 }
 

@@ -41,7 +41,8 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to); // curves of the
 
 // *to is overwritten; from null: untouched
 void VN_userDataCopyFromSetup(const __VN_UserNode *from, __VN_UserNode **to);
-void vn_userDataTransfer(const __VN_UserNode *from, __VN_UserNode **to); // if the settings say so, else *to is null
+void vn_userDataTransfer(const __VN_UserNode *from,
+                         __VN_UserNode **to); // if the settings say so, else *to is null
 
 // the same for user data of points or polygons: a cluster and its chains; both null when there is none. Points of a
 // face have two indexes each
