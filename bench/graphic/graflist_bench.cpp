@@ -11,6 +11,7 @@
 #include "core/database/reldict.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
@@ -72,17 +73,22 @@ static void ParentOneByOne(benchmark::State &state)
 }
 BENCHMARK(ParentOneByOne)->ArgsProduct({{1000, 20000}, {1, 10}})->Unit(benchmark::kMillisecond);
 
+// All models wear one material: each that goes has to be taken off a long list.
 static void DeleteAScene(benchmark::State &state)
 {
     const int count = int(state.range(0)), inEach = int(state.range(1));
     for (auto _ : state) {
         state.PauseTiming();
         auto *scene = new Scene;
+        __VN_Material *material = VN_materialAllocate();
+        VN_graflistAddData(scene->list, material, VN_GRAF_MATERIAL, 0);
         for (int i = 0; i < count; i += inEach) {
             __VN_Model *root = VN_modelAllocate("part");
             for (int j = 1; j < inEach; ++j)
                 VN_modelCreateParentship(root, VN_modelAllocate("part"));
             VN_graflistAddData(scene->list, root, VN_GRAF_MODEL, 0);
+            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+                VN_materialAssociate(model, material, 1, 0, 0);
         }
         state.ResumeTiming();
         vn_graflistDeleteAll(scene->list);
@@ -92,7 +98,10 @@ static void DeleteAScene(benchmark::State &state)
     }
     state.SetItemsProcessed(state.iterations() * count);
 }
-BENCHMARK(DeleteAScene)->ArgsProduct({{1000, 20000}, {1, 1000}})->Unit(benchmark::kMillisecond);
+BENCHMARK(DeleteAScene)
+    ->ArgsProduct({{1000, 20000}, {1, 1000}})
+    ->Args({20000, 20000})
+    ->Unit(benchmark::kMillisecond);
 
 // A master of 100 models, shown by many instances.
 static void ExpandInstances(benchmark::State &state)

@@ -171,7 +171,7 @@ static void moveBranch(__VN_Model *top, const Turns &turns)
             continue;
         }
 
-        model->flags &= ~uint32_t(VN_MARK_UPDATING);
+        model->flags &= ~uint32_t(VN_MARK_UPDATING | VN_MARK_INSIDE_MOVED);
         if (model == top)
             return;
         next = model->brother;

@@ -18,7 +18,6 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_icon.h"
-#include "core/system/matrix.h"
 #include "core/ui/status.h"
 
 // --- geometry
@@ -31,17 +30,6 @@ struct Outgoing {
     bool temporary = false;
     bool cut = false; // a mesh lost polygons to triangles
 };
-
-// The working geometry lies where its deformers are: from there into the model's own frame.
-static void bringHome(const __VN_Model *model, Outgoing &out)
-{
-    float inverse[4][4], matrix[4][4], normals[4][4];
-    memcpy(inverse, VN_identite, sizeof(inverse));
-    VN_matrixInverse(model->gmat, inverse);
-    VN_matrixMultiply(model->latdep->gmat, inverse, matrix);
-    VN_matrixTransposeInverse(matrix, normals);
-    vn_geometryKind(out.type)->transform(out.geometry, matrix, normals);
-}
 
 static VN_Mesh *surfaceAsMesh(__VN_Model *model, void *geometry)
 {
@@ -83,7 +71,7 @@ static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
         return {};
 
     if (options.deformed && out.temporary)
-        bringHome(model, out);
+        vn_modelBringHome(model, out.type, out.geometry);
     if (options.triangles && !curve && model->type != VN_MODELTYPE_META_SYSTEM) {
         auto *mesh = static_cast<VN_Mesh *>(out.geometry);
         const int polygons = mesh->nbPolygons;

@@ -3,6 +3,7 @@
 #include "core/database/relation.h"
 
 #include <algorithm>
+#include <limits.h>
 #include <new>
 #include <stdlib.h>
 #include <string.h>
@@ -458,26 +459,49 @@ static void removeEach(VN_RelList *list, Match match, Dispose dispose)
     }
 }
 
-// Removes the relations of that type with that element; elem and serial below 0: any.
-static void removeCopies(VN_ElemDict *dict, VN_RelList *list, int id, int chapter, int elem, int serial)
+// Scenes are emptied object by object, in the order in which they were filled or back: the relation is one of the first
+// or of the last. -1: none
+template <class Match>
+static int findNearEnd(const VN_RelList *list, Match match)
 {
-    removeEach(
-        list,
-        [=](const VN_ARelation *rel) {
-            return rel->id == id && rel->chapter == chapter && (elem < 0 || rel->elem == elem) &&
-                   (serial < 0 || rel->serial == serial);
-        },
-        [=](VN_ARelation *rel) { disposeRelation(dict, rel, elem); });
+    for (int first = 0, last = list->nbRels - 1; first <= last; ++first, --last) {
+        if (match(list->rels[last]))
+            return last;
+        if (match(list->rels[first]))
+            return first;
+    }
+    return -1;
 }
 
-// Removes the copies that the other end of a relation holds. `chapter` and `index` name this end.
+// Removes relations of that type with that element, `most` of them; serial below 0: any. How many there were.
+static int removeCopies(VN_ElemDict *dict, VN_RelList *list, int id, int chapter, int elem, int serial,
+                        int most)
+{
+    auto match = [=](const VN_ARelation *rel) {
+        return rel->elem == elem && rel->id == id && rel->chapter == chapter &&
+               (serial < 0 || rel->serial == serial);
+    };
+
+    int removed = 0;
+    for (int i; removed < most && (i = findNearEnd(list, match)) >= 0; ++removed)
+        disposeRelation(dict, takeOut(list, i), elem);
+    return removed;
+}
+
+static VN_RelList *heldGroup(VN_Relations *side, int group)
+{
+    return group >= 0 && group < side->nbGroups ? &side->groups[group] : nullptr;
+}
+
+// Removes the copy that the other end of a relation holds. `chapter` and `index` name this end.
 static void removeOtherEnd(VN_ElemDict *dict, const VN_ARelation *rel, bool otherIsSource, int chapter,
                            int index, int serial)
 {
     __VN_Elem *other = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
-    VN_Relations *side = !other ? nullptr : otherIsSource ? &other->forward : &other->backward;
-    if (side && rel->group >= 0 && rel->group < side->nbGroups)
-        removeCopies(dict, &side->groups[rel->group], rel->id, chapter, index, serial);
+    VN_RelList *list =
+        other ? heldGroup(otherIsSource ? &other->forward : &other->backward, rel->group) : nullptr;
+    if (list)
+        removeCopies(dict, list, rel->id, chapter, index, serial, 1);
 }
 
 // Removes the matching relations of one group of the element (chapter, index) at both ends.
@@ -524,10 +548,22 @@ static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dst
         if (!chaptersOf(number, &link) || link.srcChapter != asked.srcChapter ||
             link.dstChapter != asked.dstChapter)
             continue;
-        if (link.srcGroup >= 0 && link.srcGroup < from->forward.nbGroups)
-            removeCopies(dict, &from->forward.groups[link.srcGroup], id, link.dstChapter, dest, serial);
-        if (link.dstGroup >= 0 && link.dstGroup < to->backward.nbGroups)
-            removeCopies(dict, &to->backward.groups[link.dstGroup], id, link.srcChapter, source, serial);
+        VN_RelList *forward = heldGroup(&from->forward, link.srcGroup);
+        VN_RelList *backward = heldGroup(&to->backward, link.dstGroup);
+        if (!forward || !backward)
+            continue;
+
+        auto fromSource = [&](int most) {
+            return removeCopies(dict, forward, id, link.dstChapter, dest, serial, most);
+        };
+        auto fromDest = [&](int most) {
+            return removeCopies(dict, backward, id, link.srcChapter, source, serial, most);
+        };
+        // Both know how many there are; the shorter group tells sooner.
+        if (forward->nbRels <= backward->nbRels)
+            fromDest(fromSource(INT_MAX));
+        else
+            fromSource(fromDest(INT_MAX));
     }
 
     vn_elemdictSetChanged(dict);

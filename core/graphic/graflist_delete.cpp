@@ -39,6 +39,7 @@
 #include "core/render/rencontrol.h"
 #include "core/system/settings.h"
 
+static constexpr int CHILD_TO_PARENT = 110;
 static constexpr int SPEED_CONTROL = 238;    // from a control to the model that it drives
 static constexpr int SELECTIVE_MODEL = 2200; // from a light
 
@@ -254,6 +255,18 @@ static std::vector<__VN_GrafNode *> countedBy(__VN_GrafNode *node)
     return above;
 }
 
+// All elements of a hierarchy leave their parents before the first one goes. One after the other, each would be
+// searched for among all its brothers, and become the head of what is still below it.
+static void cutElements(const __VN_GrafNode *node)
+{
+    for (int left = node->nbSub; node && left >= 0; --left, node = node->next) {
+        int index = -1;
+        if (VN_edGetElemFromModel(modelOf(node), &index))
+            VN_elemdictRemoveBackwardRelId(vn_currentDict(), chapterId(VN_CHAP_MODELS), index,
+                                           CHILD_TO_PARENT, -1);
+    }
+}
+
 static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
                             const std::vector<__VN_GrafNode *> &countedBy)
 {
@@ -298,6 +311,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     if (!releaseObject(list, node))
         return;
 
+    cutElements(node);
     const std::vector<__VN_GrafNode *> above = countedBy(node);
     deleteFollowers(list, node, above);
     for (__VN_GrafNode *each : above)

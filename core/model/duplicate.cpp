@@ -117,7 +117,10 @@ static void copyGeometry(__VN_Model *model, __VN_Model *copy, Source source)
 
     if (kind && model->orgdef)
         copy->orgdef = kind->copy(model->orgdef);
-    void *geometry = kind ? kind->copy(chosenGeometry(model, source)) : copyMetaRecord(model, copy);
+    void *chosen = chosenGeometry(model, source);
+    void *geometry = kind ? kind->copy(chosen) : copyMetaRecord(model, copy);
+    if (chosen == model->definition && chosen != model->data[0])
+        vn_modelBringHome(model, model->type, geometry);
     if (geometry && !VN_modelAddDefinition(copy, model->type, geometry) && kind)
         kind->dispose(geometry);
 
@@ -271,7 +274,7 @@ void VN_modelCopyTransformation(__VN_Model *from, __VN_Model *to)
 
     if (to->father)
         VN_modelCompensateParentingMatrix(to, to->father);
-    VN_modelUpdateSonState(to->father, to, 1);
+    vn_modelUpdateBranch(to->father, to);
 }
 
 // Second pass

@@ -321,6 +321,12 @@ void VN_modelUpdateAll(__VN_Model *model, int surfaces, int definitions);
 
 // after deformers or fathers changed: (root, null)
 void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep);
+
+// A copy of the working geometry, of that type by now, from the space of latdep into the model's own
+void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy);
+
+// what the sons of a model depend on: the topmost branch deformer from here to the root; null: none
+__VN_Model *vn_modelDependencyBelow(__VN_Model *model);
 void VN_modelInverse(__VN_Model *model);                               // turns its orientation round
 void *VN_modelGetData(__VN_Model *model, VN_GeomType geom, int shape); // borrowed; shapes from 1
 

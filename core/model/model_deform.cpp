@@ -18,6 +18,7 @@
 #include "core/model/model.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/alloc.h"
+#include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
 
@@ -293,17 +294,33 @@ void VN_modelReadjustDefinition(__VN_Model *model)
     VN_modelTouchDefinition(model);
 }
 
+void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(type);
+    if (!kind || !copy || !model->latdep || model->latdep == model)
+        return;
+
+    float home[4][4], normals[4][4];
+    VN_matrixCopy(VN_identite, home);
+    VN_matrixInverse(model->gmat, home);
+    VN_matrixMultiply(model->latdep->gmat, home, home);
+    VN_matrixTransposeInverse(home, normals);
+    kind->transform(copy, home, normals);
+}
+
 // Dependencies
 
 static void updateDependency(__VN_Model *model, __VN_Model *dep)
 {
+    const __VN_Model *former = model->latdep;
     model->latdep = dep ? dep : model;
     if (model->nbdef == 0 || (model->flags & VN_MARK_SHARES_GEOMETRY))
         return;
 
+    // A working copy that another model placed is still in that one's space.
     const bool separate = model->definition != model->data[model->curdef];
     const bool deformed = dep || vn_modelHasDeformer(model) || model->nbCus > 0;
-    if (deformed && !separate) {
+    if (deformed && (!separate || former != model->latdep)) {
         VN_modelCheckCreateDefinition(model);
         VN_modelReadjustDefinition(model);
     } else if (!deformed && separate) {
@@ -313,8 +330,7 @@ static void updateDependency(__VN_Model *model, __VN_Model *dep)
     }
 }
 
-// The dependency that a model hands to its sons: the topmost branch deformer on the way to the root.
-static __VN_Model *dependencyBelow(__VN_Model *model)
+__VN_Model *vn_modelDependencyBelow(__VN_Model *model)
 {
     if (model->latdep != model)
         return model->latdep;
@@ -326,7 +342,7 @@ void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep)
 {
     int level = 0;
     while (model) {
-        updateDependency(model, level > 0 ? dependencyBelow(model->father) : dep);
+        updateDependency(model, level > 0 ? vn_modelDependencyBelow(model->father) : dep);
         if (model->son) {
             model = model->son;
             ++level;

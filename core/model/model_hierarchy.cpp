@@ -33,9 +33,15 @@ static void rememberLastSon(__VN_Model *father, __VN_Model *son)
     son->lastSonOf = father;
 }
 
+// A model without sons is nobody's ancestor: long chains grow at their end without a climb to the top.
+static bool wouldCloseCircle(__VN_Model *father, __VN_Model *son)
+{
+    return son == father || (son->son && VN_modelIsFather(son, father));
+}
+
 int VN_modelCreateParentship(__VN_Model *father, __VN_Model *son)
 {
-    if (!father || !son || son->father || VN_modelIsFather(son, father))
+    if (!father || !son || son->father || wouldCloseCircle(father, son))
         return 0;
 
     // The son linked last spares the walk along all the others; a chain that was rebuilt by hand since is
@@ -278,8 +284,7 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
     if (!vn_schematicNoRefreshFlag)
         VN_schematicCheckDeleteExpand(node, 1);
 
-    for (__VN_Model *other = VN_modelRoot(model); other; other = VN_modelNextNode(other))
-        other->changed |= VN_CHANGED_HIERARCHY;
+    vn_modelMarkHierarchyChanged(model);
     touchMetaSystems(father);
     VN_modelSaveHistoryParenting(node, father && list ? VN_findGlData(list, father, VN_GRAF_MODEL) : nullptr,
                                  1);
@@ -288,31 +293,14 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
         VN_modelCompensateCuttingMatrix(model, father);
     VN_modelCutFather(model);
 
-    // A branch deformer of an ancestor no longer reaches the branch.
-    if (model->latdep != model) {
+    if (model->latdep != model) // a branch deformer of an ancestor no longer reaches the branch
         VN_modelUpdateDependency(model, nullptr);
-        VN_modelReadjustDefinition(model);
-        for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
-            VN_modelReadjustDefinition(son);
-    }
 
-    VN_modelUpdateSonState(nullptr, model, 1);
+    vn_modelUpdateBranch(model->father, model);
     if (list)
         VN_graflistCutModel(list, node, father);
     VN_refreshAll(1);
     return 1;
-}
-
-// A deformer above its new father takes hold of the branch.
-static void joinBranchDeformers(__VN_Model *father, __VN_Model *child)
-{
-    if (father->latdep == father && !VN_modelTreeLattice(father) && !VN_modelTreeSplineFitting(father) &&
-        !VN_modelBranchPatchFitting(father) && !VN_modelBranchWave(father))
-        return;
-
-    VN_modelUpdateDependency(VN_modelRoot(father), nullptr);
-    for (__VN_Model *model = child; model; model = VN_modelNextSon(child, model))
-        VN_modelReadjustDefinition(model);
 }
 
 // A root that has the mark got it with its whole hierarchy: then only what is new there still needs it, and
@@ -332,17 +320,20 @@ void VN_modelCreateParent(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, i
         return;
     auto *father = static_cast<__VN_Model *>(fatherNode->data);
     auto *child = static_cast<__VN_Model *>(childNode->data);
-    if (child->father || VN_modelIsFather(child, father))
+    if (child->father || wouldCloseCircle(father, child))
         return;
 
     if (VN_hrchCpst)
         VN_modelCompensateParentingMatrix(child, father);
     child->brother = nullptr; // roots that were read together may still be chained
     VN_modelCreateParentship(father, child);
-    VN_modelUpdateSonState(father, child, 1);
+    vn_modelUpdateBranch(father, child);
     VN_graflistLinkModel(vn_currentGrafList(), fatherNode, childNode, selectFather);
 
-    joinBranchDeformers(father, child);
+    // A deformer above its new father takes hold of the branch.
+    __VN_Model *deformer = vn_modelDependencyBelow(father);
+    if (deformer || child->latdep != child)
+        VN_modelUpdateDependency(child, deformer);
     vn_modelMarkHierarchyChanged(child);
     touchMetaSystems(father);
 }

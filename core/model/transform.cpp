@@ -49,7 +49,7 @@ void VN_modelSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vect
 {
     vn_modelMarkChanged(model, VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION);
     storeState(model, scaling, rotation, translation);
-    VN_modelUpdateSonState(model->father, model, 1);
+    vn_modelUpdateBranch(model->father, model);
 }
 
 static bool movesByItself(__VN_Model *model)
@@ -87,7 +87,7 @@ void VN_modelSetMasterTransfoFromInstance(__VN_Model *master, const VN_Vector *s
     // The role keeps the master's own working geometry as it is meanwhile.
     const int role = master->role;
     master->role = VN_ALGO_RESTORING;
-    VN_modelUpdateSonState(nullptr, master, 1);
+    vn_modelUpdateBranch(nullptr, master);
     master->role = role;
 }
 
@@ -99,7 +99,7 @@ static void finish(__VN_Model *model, uint32_t change, VN_SelectMode mode, int c
     // A joint's children are its chain and follow every turn.
     if (change != VN_CHANGED_ROTATION || model->type != VN_MODELTYPE_JOINT)
         VN_modelCompensateMatrix(model, mode, compensate);
-    VN_modelUpdateSonState(model->father, model, 1);
+    vn_modelUpdateBranch(model->father, model);
 }
 
 void VN_modelSetScaling(__VN_Model *model, const VN_Vector *v, VN_SelectMode mode, int compensate)
@@ -163,7 +163,7 @@ void VN_modelSetGlobalRotation(__VN_Model *model, const VN_Vector *v, VN_SelectM
 
     vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
     VN_modelCompensateMatrix(model, mode, compensate);
-    VN_modelUpdateSonState(model->father, model, 1);
+    vn_modelUpdateBranch(model->father, model);
 }
 
 static VN_Vector pointUnderFather(const __VN_Model *model, const VN_Vector &world)

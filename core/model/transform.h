@@ -99,8 +99,11 @@ void VN_modelSafeTransformationMatrix(__VN_Model *model, const float matrix[4][4
 void VN_modelUpdateMatrix(__VN_Model *model); // GMAT from the local values alone; not lmat
 
 // The model's place in the world from its local values; father null: a root. recurse 1: its subtree too,
-// and unless VN_viewerUpdOpt has bit 2 the brothers behind it. Every setter of this header ends with it
+// and unless VN_viewerUpdOpt has bit 2 the brothers behind it
 void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse);
+
+// the same for its subtree alone: every setter of this header ends with it
+void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model);
 
 // After new local values, before VN_modelUpdateSonState: in NODE mode the children keep their place in the
 // world, with compensate 1 the model's own points do

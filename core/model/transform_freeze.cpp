@@ -34,11 +34,14 @@ static void freezeTextures(__VN_Model *model, bool rotation)
     freezeTextureChain(model->txt, turn);
 }
 
-static void freezePlacement(__VN_Model *model, bool rotation, int withSubtree)
+static void freezePlacement(__VN_Model *model, bool rotation, bool withSubtree)
 {
     freezeTextures(model, rotation);
     VN_modelCompensateMatrix(model, VN_SELECT_NODE, 1);
-    VN_modelUpdateSonState(model->father, model, withSubtree);
+    if (withSubtree)
+        vn_modelUpdateBranch(model->father, model);
+    else
+        VN_modelUpdateSonState(model->father, model, 0);
 }
 
 static void resetRotation(__VN_Model *model)
@@ -64,7 +67,7 @@ void VN_modelFreeze(__VN_Model *model)
         resetRotation(model);
         model->trans = {0.0f, 0.0f, 0.0f};
     }
-    freezePlacement(model, free, 1);
+    freezePlacement(model, free, true);
 }
 
 void VN_modelFreezeScaling(__VN_Model *model)
@@ -82,7 +85,7 @@ void VN_modelFreezeRotation(__VN_Model *model)
         return;
 
     resetRotation(model);
-    freezePlacement(model, true, 1);
+    freezePlacement(model, true, true);
 }
 
 void VN_modelFreezeTranslation(__VN_Model *model)
@@ -91,5 +94,5 @@ void VN_modelFreezeTranslation(__VN_Model *model)
         return;
 
     model->trans = {0.0f, 0.0f, 0.0f};
-    freezePlacement(model, false, 1);
+    freezePlacement(model, false, true);
 }

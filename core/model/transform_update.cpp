@@ -71,9 +71,18 @@ static bool turnsByItself(const __VN_Model *father, const __VN_Model *model)
     return model->role == VN_ALGO_EFFECTOR && father && father->invKin && father->invKin->chainType == 1;
 }
 
+// Nothing shears: what is turned below a model that stretches more one way than another is stretched its own way.
+static bool stretches(const VN_Vector &before, const VN_Vector &after)
+{
+    return before.x * after.y != before.y * after.x || before.x * after.z != before.z * after.x;
+}
+
 static void computeDefault(const __VN_Model *father, __VN_Model *model)
 {
+    const VN_Vector before = model->gscl;
     model->gscl = vn_scaleTimes(model->hscl, model->scal);
+    if (stretches(before, model->gscl))
+        model->flags |= VN_MARK_INSIDE_MOVED;
 
     if (turnsByItself(father, model))
         VN_matrixCopy(model->mrot, model->grot);
@@ -119,11 +128,12 @@ static void touchMetaSystem(__VN_Model *model)
         VN_metaballTouch(ball, nullptr);
 }
 
-// A branch deformer above holds the geometry in its own space. When that model moves too, nothing changes.
+// A branch deformer above holds the geometry in its own space. When that model moves with all below it, nothing
+// changes.
 static bool geometryStaysBehind(const __VN_Model *model)
 {
     if (model->role == VN_ALGO_RESTORING || model->latdep == model || !model->latdep ||
-        (model->latdep->flags & VN_MARK_UPDATING))
+        (model->latdep->flags & (VN_MARK_UPDATING | VN_MARK_INSIDE_MOVED)) == VN_MARK_UPDATING)
         return false;
 
     return !(VN_glbAnim.evaluating && vn_modelIsSkin(model));
@@ -171,16 +181,13 @@ static void updateBrothers(__VN_Model *father, __VN_Model *model, bool brothers)
         updateOne(father, model, father ? inverse : nullptr);
 }
 
-void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse)
+// recurse: all below as well
+static void updateAll(__VN_Model *father, __VN_Model *model, bool recurse, bool brothers)
 {
-    if (!model)
-        return;
-
-    // Without the option a change reaches the later brothers too: callers set several and update the first.
-    const bool brothers = recurse && !(VN_viewerUpdOpt & OWN_SUBTREE_ONLY);
     updateBrothers(father, model, brothers);
 
-    // A model keeps its mark until its branch is done, so that those below know that it moves as well.
+    // A model keeps its marks until its branch is done, so that those below know that it moves as well.
+    const uint32_t marks = recurse ? VN_MARK_UPDATING | VN_MARK_INSIDE_MOVED : VN_MARK_UPDATING;
     int level = 0;
     while (model) {
         if (recurse && model->son) {
@@ -192,7 +199,7 @@ void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse)
 
         __VN_Model *next = nullptr;
         while (!next) {
-            model->flags &= ~uint32_t(VN_MARK_UPDATING);
+            model->flags &= ~marks;
             if (level > 0 || brothers)
                 next = model->brother;
             if (next || level == 0)
@@ -202,6 +209,18 @@ void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse)
         }
         model = next;
     }
+}
+
+void VN_modelUpdateSonState(__VN_Model *father, __VN_Model *model, int recurse)
+{
+    // Without the option a change reaches the later brothers too: callers set several and update the first.
+    const bool brothers = recurse && !(VN_viewerUpdOpt & OWN_SUBTREE_ONLY);
+    updateAll(father, model, recurse != 0, brothers);
+}
+
+void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model)
+{
+    updateAll(father, model, true, false);
 }
 
 // Keeping what hangs on a model in its place
@@ -258,6 +277,7 @@ static bool followsFather(__VN_Model *son)
 // Selected sons that follow their father are collected: it is their own sons that have to stay.
 static void compensateSons(__VN_Model *model, const float inverse[4][4], std::vector<__VN_Model *> &followers)
 {
+    model->flags |= VN_MARK_INSIDE_MOVED;
     for (__VN_Model *son = model->son; son; son = son->brother)
         son->flags |= VN_MARK_COMPENSATED;
     for (__VN_Model *son = model->son; son; son = son->brother)
@@ -441,7 +461,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
 
     if (model->type != VN_MODELTYPE_JOINT)
         VN_modelCompensateMatrix(model, mode, compensate);
-    VN_modelUpdateSonState(model->father, model, 1);
+    vn_modelUpdateBranch(model->father, model);
 }
 
 void VN_updateScalingMethod(int refresh)

@@ -66,6 +66,8 @@ int VN_matrixAlignYAxes(const VN_Vector *x, const VN_Vector *y,
 
 void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles);
 void VN_matrixExtractScaling(const float m[4][4], VN_Vector *scaling); // never negative
+
+// all three scalings are negative when the matrix mirrors
 void VN_matrixExtractTransformations(const float m[4][4], VN_Vector *scaling, VN_Vector *angles,
                                      VN_Vector *translation);
 void VN_matrixExtractTransformations2(const float m[4][4], VN_Vector *scaling, float rotation[4][4],

@@ -138,5 +138,13 @@ void VN_matrixExtractTransformations2(const float m[4][4], VN_Vector *scaling, f
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j)
             unscaled[i][j] = m[i][j] / lengths[i];
+
+    // A mirror image is no turn of the original, but one of the original turned inside out.
+    if (VN_matrixDeterminant3(unscaled) < 0.0f) {
+        *scaling = {-scaling->x, -scaling->y, -scaling->z};
+        for (int i = 0; i < 3; ++i)
+            for (int j = 0; j < 3; ++j)
+                unscaled[i][j] = -unscaled[i][j];
+    }
     VN_matrixCopy(unscaled, rotation);
 }

@@ -212,7 +212,7 @@ TEST_F(Tree, KeepsItsPlaceWhenCut)
     EXPECT_EQ(abc->father, ab);
     abc->type = VN_MODELTYPE_NULL;
 
-    ae->changed = 0;
+    a->changed = ae->changed = 0; // saved
     EXPECT_EQ(VN_modelCut(VN_findGlData(list, ab, VN_GRAF_MODEL), reason), 1);
     roots.push_back(ab);
     EXPECT_EQ(ab->father, nullptr);

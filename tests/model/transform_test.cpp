@@ -241,7 +241,12 @@ TEST_F(Family, AMasterStandsWhereItsInstanceDoes)
 {
     const VN_Vector one = {1, 1, 1}, none = {0, 0, 0}, there = {4, 5, 6};
     son->role = VN_ALGO_DYN_MODEL;
+    __VN_Model *brother = VN_modelAllocate("brother");
+    VN_modelCreateParentship(son->father, brother);
+    VN_modelUpdateSonState(son->father, brother, 0);
+    const VN_Vector before = brother->gtrs;
     VN_modelSetMasterTransfoFromInstance(son, &one, &none, &there);
+    EXPECT_TRUE(near(brother->gtrs, before));
     EXPECT_TRUE(near(son->gtrs, there)); // as a root
     EXPECT_TRUE(near(grandson->gtrs, {4, 5, 9}));
     EXPECT_EQ(son->role, VN_ALGO_DYN_MODEL);

@@ -110,6 +110,14 @@ TEST(Matrix, ScalingRotationTranslationInThatOrder)
     expectVector(scaling, s);
     expectVector(angles, r);
     expectVector(translation, t);
+
+    // A mirror image has several readings; whichever is taken must give it back.
+    for (const VN_Vector mirrored : {VN_Vector{-2, 3, 4}, VN_Vector{2, -3, 4}, VN_Vector{-2, -3, -4}}) {
+        VN_matrixScalRotTrans(&mirrored, &r, &t, whole);
+        VN_matrixExtractTransformations(whole, &scaling, &angles, &translation);
+        VN_matrixScalRotTrans(&scaling, &angles, &translation, steps);
+        expectMatrix(steps, whole);
+    }
 }
 
 TEST(Matrix, PointsAreMovedAndDirectionsNot)

@@ -1,0 +1,309 @@
+// Scenes under edits in any order. Whatever is built, linked, cut, copied, instanced, bent, moved and deleted: models,
+// nodes and elements go on telling the same hierarchy, and only what was moved has moved.
+
+#include <cmath>
+#include <map>
+#include <random>
+
+#include "core/deform/fitting.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
+#include "core/model/duplicate.h"
+#include "core/model/history.h"
+#include "core/model/instance.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+#include "tests/database/current_scene.h"
+
+// Curves that bend nothing: what is tested is which models they take hold of.
+void VN_splineFit(VN_SplFitting *, VN_ModelType, void *, void *) {}
+void VN_fittingDispose(__VN_Model *, VN_SplFitting **fitting, int)
+{
+    *fitting = nullptr;
+}
+
+namespace
+{
+
+struct RandomEdits : CurrentScene {
+    using Places = std::map<__VN_Model *, std::vector<float>>;
+
+    void TearDown() override
+    {
+        VN_sceneDeleteAllNotInHistory();
+        EXPECT_EQ(list->first, nullptr);
+        VN_historyDispose();
+        CurrentScene::TearDown();
+        VN_glbDuplic = settings;
+    }
+
+    int below(int count) { return int(random() % unsigned(count)); }
+    __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
+
+    std::vector<__VN_Model *> all() const
+    {
+        std::vector<__VN_Model *> found;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
+                found.push_back(static_cast<__VN_Model *>(node->data));
+        return found;
+    }
+
+    // --- the edits
+
+    __VN_Model *make()
+    {
+        __VN_Model *model = VN_modelAllocate(nullptr);
+        if (below(2)) {
+            VN_Spline *spline = VN_splineAllocate();
+            spline->nbKey = 2;
+            spline->keys = VN_splineKeyAllocate(2);
+            spline->keys[1].position = {2, 1, 0};
+            VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, spline);
+        }
+        return model;
+    }
+
+    void build()
+    {
+        std::vector<__VN_Model *> made{make()};
+        for (int i = below(5); i > 0; --i) {
+            made.push_back(make());
+            VN_modelCreateParentship(made[below(int(made.size()) - 1)], made.back());
+        }
+        VN_graflistAddData(list, made[0], VN_GRAF_MODEL, below(2));
+    }
+
+    void link(__VN_Model *father, __VN_Model *model)
+    {
+        if (!model->father && !vn_instanceCheckCycle(father, model, nullptr))
+            VN_modelCreateParent(nodeOf(father), nodeOf(model), below(2));
+    }
+
+    void copy(__VN_Model *model)
+    {
+        VN_glbDuplic.deformAnim = below(2); // or else the bent points
+        __VN_Model *copy = VN_modelCopy(model, nullptr);
+        VN_modelCopyTransformation(model, copy);
+        expectNear(copy, pointOf(copy), pointOf(model));
+        VN_graflistAddData(list, copy, VN_GRAF_MODEL, below(2));
+        VN_copyInstanceRelation(model, copy, 0);
+        VN_modelCopyFromSetup(model, copy);
+    }
+
+    void show(__VN_Model *master)
+    {
+        __VN_Model *instance = VN_modelAllocate(nullptr);
+        VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+        instance->role = VN_ALGO_INSTANCE;
+        VN_instSetRelation(instance, master);
+    }
+
+    // A curve that bends the whole branch, or none any more.
+    void bend(__VN_Model *model)
+    {
+        static VN_SplFitting fitting;
+        fitting.active = 1;
+        model->branchSplFit = model->branchSplFit ? nullptr : &fitting;
+        VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+    }
+
+    void paint(__VN_Model *model)
+    {
+        __VN_GrafNode *node = list->first;
+        while (node && node->type != VN_GRAF_MATERIAL)
+            node = node->next;
+        if (!node || below(3) == 0)
+            node = VN_graflistAddData(list, VN_materialAllocate(), VN_GRAF_MATERIAL, 0);
+        VN_materialAssociate(model, static_cast<__VN_Material *>(node->data), 1, 0, 0);
+    }
+
+    // Moves the model with what hangs on it, or without its sons, or without its points.
+    void place(__VN_Model *model)
+    {
+        const float sizes[] = {1, 1, 2, 0.5f, -1, 3};
+        auto number = [this] { return float(below(2000) - 1000) / 100; };
+        const VN_Vector size = {sizes[below(6)], sizes[below(6)], sizes[below(6)]};
+        const VN_Vector vector = {number(), number(), number()};
+        const VN_SelectMode mode = below(2) ? VN_SELECT_NODE : VN_SELECT_BRANCH;
+        const int compensate = below(2);
+
+        Places others = places();
+        others.erase(model);
+        const VN_Vector point = pointOf(model);
+        switch (below(6)) {
+        case 0:
+            VN_modelSetScaling(model, &size, mode, compensate);
+            break;
+        case 1:
+            VN_modelSetGlobalScaling(model, &size, mode, compensate);
+            break;
+        case 2:
+            VN_modelSetRotation(model, &vector, mode, compensate);
+            break;
+        case 3:
+            VN_modelSetGlobalRotation(model, &vector, mode, compensate);
+            break;
+        case 4:
+            VN_modelSetTranslation(model, &vector, mode, compensate);
+            break;
+        default:
+            VN_modelSetGlobalTranslation(model, &vector, mode, compensate);
+            break;
+        }
+
+        if (mode == VN_SELECT_NODE)
+            expectPlaces(others);
+        if (compensate && model->latdep == model)
+            expectNear(model, pointOf(model), point);
+    }
+
+    void edit()
+    {
+        const std::vector<__VN_Model *> models = all();
+        if (models.empty())
+            return build();
+
+        __VN_Model *model = models[below(int(models.size()))], *other = models[below(int(models.size()))];
+        const int command = below(14);
+        if (command > 10)
+            return place(model);
+
+        const Places before = places();
+        char reason[256];
+        switch (command) {
+        case 0:
+            build();
+            break;
+        case 1:
+        case 2:
+            link(other, model);
+            break;
+        case 3:
+            VN_modelCut(nodeOf(model), reason);
+            break;
+        case 4:
+            VN_graflistDeleteNode(list, nodeOf(model), below(2));
+            break;
+        case 5:
+            copy(model);
+            break;
+        case 6:
+            show(model);
+            break;
+        case 7:
+            if (model->role == VN_ALGO_INSTANCE)
+                VN_modelExpandInstance(model, below(2));
+            break;
+        case 8: {
+            __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(model, nullptr, 1, 1);
+            EXPECT_STREQ(VN_modelHierarchyFault(expansion), nullptr);
+            VN_instanceDispose(&expansion, 0);
+            break;
+        }
+        case 9:
+            bend(model);
+            break;
+        default:
+            paint(model);
+            break;
+        }
+        expectPlaces(before);
+    }
+
+    // --- what must hold
+
+    Places places() const
+    {
+        Places found;
+        for (__VN_Model *model : all())
+            found[model].assign(&model->gmat[0][0], &model->gmat[0][0] + 16);
+        return found;
+    }
+
+    static VN_Vector pointOf(__VN_Model *model)
+    {
+        VN_Vector point = {};
+        if (model->type != VN_MODELTYPE_NULL)
+            VN_modelGetPnt(model, 1, &point);
+        return point;
+    }
+
+    static void expectNear(const __VN_Model *model, const VN_Vector &a, const VN_Vector &b)
+    {
+        const float tolerance = 2e-3f * (1 + std::fabs(b.x) + std::fabs(b.y) + std::fabs(b.z));
+        EXPECT_NEAR(a.x, b.x, tolerance) << model->name;
+        EXPECT_NEAR(a.y, b.y, tolerance) << model->name;
+        EXPECT_NEAR(a.z, b.z, tolerance) << model->name;
+    }
+
+    // Those that are still there
+    void expectPlaces(const Places &before)
+    {
+        const Places now = places();
+        for (const auto &[model, place] : before)
+            for (int row = 0; now.count(model) && row < 4; ++row) {
+                const float *a = &now.at(model)[row * 4], *b = &place[row * 4];
+                expectNear(model, {a[0], a[1], a[2]}, {b[0], b[1], b[2]});
+            }
+    }
+
+    void expectOneHierarchy(__VN_Model *model)
+    {
+        const __VN_Elem *elem = elemOf(model);
+        ASSERT_TRUE(elem && elem->data == model && elem->grafNode == nodeOf(model)) << model->name;
+        EXPECT_EQ(elem->hierRoot, elemOf(VN_modelRoot(model))->index) << model->name;
+
+        const std::vector<__VN_Elem *> above =
+            vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, 110, chapter(VN_CHAP_MODELS));
+        ASSERT_EQ(above.size(), model->father ? 1 : 0) << model->name;
+        if (model->father) {
+            EXPECT_EQ(above[0]->data, model->father) << model->name;
+        }
+    }
+
+    void expectUpToDate(__VN_Model *model)
+    {
+        EXPECT_TRUE(VN_modelIsFather(model->latdep, model)) << model->name;
+        const VN_Vector point = pointOf(model);
+        VN_modelReadjustDefinition(model);
+        expectNear(model, pointOf(model), point);
+
+        const Places before = places();
+        if (!model->father)
+            VN_modelUpdateSonState(nullptr, model, 1);
+        EXPECT_EQ(places(), before);
+    }
+
+    void expectWhole()
+    {
+        EXPECT_STREQ(VN_graflistFault(list), nullptr);
+        for (__VN_Model *model : all()) {
+            if (!model->father) {
+                EXPECT_STREQ(VN_modelHierarchyFault(model), nullptr);
+            }
+            expectOneHierarchy(model);
+            expectUpToDate(model);
+        }
+    }
+
+    std::mt19937 random;
+    const VN_DuplicSettings settings = VN_glbDuplic;
+};
+
+} // namespace
+
+TEST_F(RandomEdits, LeaveTheSceneWhole)
+{
+    for (unsigned seed = 1; seed <= 40 && !HasFailure(); ++seed) {
+        SCOPED_TRACE("seed " + std::to_string(seed));
+        random.seed(seed);
+        for (int i = 0; i < 50 && !HasFailure(); ++i) {
+            edit();
+            expectWhole();
+        }
+        VN_sceneDeleteAllNotInHistory();
+    }
+}
