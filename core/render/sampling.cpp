@@ -160,19 +160,42 @@ class Picture
     TagRows tags;
 
   private:
+    // What it takes to colour some rows
+    struct Coloured {
+        struct Row {
+            size_t triangle;
+            int first, last; // samples
+        };
+        vn_EyeSamples samples;
+        std::vector<tn *> triangles; // those that cover a sample: most are too small
+        std::vector<Row> covered;
+    };
+
     void colour(const vn_SampleRows &rows, int low, int high)
     {
         const int width = rows.right - rows.left + 1;
-        const int margin =
-            VN_database.camera.dofType ? VN_database.dofRadius : 0; // slices lie that much further
         const VN_Spares<Coloured>::Lent lent(spares);
-        auto &[samples, triangles, covered] = *lent;
+        vn_EyeSamples &samples = lent->samples;
         samples.begin(width * (high - low + 1));
         for (int row = low; row <= high; ++row)
             for (int i = 0; i < width; ++i)
                 samples.aim((row - low) * width + i, float(rows.left + i), float(row));
 
-        const vn_SampleWindow window = {rows.left + margin, rows.right + margin, low + margin, high + margin};
+        const int margin =
+            VN_database.camera.dofType ? VN_database.dofRadius : 0; // spans lie that much further
+        meetTriangles(*lent, {rows.left + margin, rows.right + margin, low + margin, high + margin});
+        samples.finish();
+        for (int row = low; row <= high; ++row)
+            for (int i = 0; i < width; i += vn_mostBundled)
+                colourNeighbours(samples, (row - low) * width + i, std::min(vn_mostBundled, width - i),
+                                 rows.row(row) + i, rows.left + i, row);
+    }
+
+    // The window's samples are numbered row by row from below.
+    void meetTriangles(Coloured &coloured, const vn_SampleWindow &window) const
+    {
+        auto &[samples, triangles, covered] = coloured;
+        const int width = window.right - window.left + 1;
         triangles.clear();
         covered.clear();
         spans.visit(std::min(window.high, spans.highest()), std::max(window.low, 0),
@@ -186,38 +209,27 @@ class Picture
                             covered.push_back({triangles.size() - 1, start + from, start + to});
                         });
                     });
+
         auto next = covered.begin();
         vn_forTriangles(triangles, [&](size_t number, tn *record) {
             const vn_EyeTriangle triangle(record);
             for (; next != covered.end() && next->triangle == number; ++next)
                 samples.meet(triangle, next->first, next->last);
         });
-        samples.finish();
-
-        for (int row = low; row <= high; ++row)
-            for (int i = 0; i < width; ++i) {
-                const int sample = (row - low) * width + i;
-                if (i % vn_mostBundled == 0) {
-                    int next[vn_mostBundled];
-                    std::iota(next, next + vn_mostBundled, sample);
-                    samples.foresee(next, std::min(vn_mostBundled, width - i));
-                }
-                rows.row(row)[i] = samples.colour(sample);
-                if (VN_ren.dotabs)
-                    tags.mark(samples.models(), rows.left + i, row);
-            }
     }
 
-    // What it takes to colour some rows
-    struct Coloured {
-        struct Row {
-            size_t triangle;
-            int first, last; // samples
-        };
-        vn_EyeSamples samples;
-        std::vector<tn *> triangles; // those that cover a sample: most are too small
-        std::vector<Row> covered;
-    };
+    void colourNeighbours(vn_EyeSamples &samples, int first, int count, VN_RGBAZO *colours, int column,
+                          int row)
+    {
+        int numbers[vn_mostBundled];
+        std::iota(numbers, numbers + count, first);
+        samples.foresee(numbers, count);
+        for (int i = 0; i < count; ++i) {
+            colours[i] = samples.colour(first + i);
+            if (VN_ren.dotabs)
+                tags.mark(samples.models(), column + i, row);
+        }
+    }
 
     const vn_SpanIndex spans;
     vn_PixelRefiner refiner{spans};

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 // Things that pieces of work need for a while, each one at a time, and that are dear to make: memory that has grown, most
