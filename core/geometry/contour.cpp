@@ -240,6 +240,9 @@ bool HoleJoiner::opensTo(size_t corner, const Place &to, int64_t near) const
     const size_t count = places.size();
     const Place &before = places[(corner + count - 1) % count], &here = places[corner],
                 &after = places[(corner + 1) % count];
+    if (turn(before, here, after) == 0 && turnsBack(before, here, after))
+        return false; // between two holes that touch: nothing is left there
+
     const bool leftOfBoth[] = {sideOf(before, here, to, near) >= 0, sideOf(here, after, to, near) >= 0};
     return turn(before, here, after) > 0 ? leftOfBoth[0] && leftOfBoth[1] : leftOfBoth[0] || leftOfBoth[1];
 }
@@ -272,16 +275,22 @@ int HoleJoiner::findBridge(const Hole &hole, size_t corner, int64_t near)
                 before = placeOf[size_t(hole.corners[(corner + count - 1) % count])],
                 after = placeOf[size_t(hole.corners[(corner + 1) % count])];
 
-    std::vector<std::pair<int64_t, int>> candidates;
-    for (size_t i = 0; i < places.size(); ++i)
-        if (!isLeft(from, places[i]))
-            candidates.push_back({-squareBetween(from, places[i]), int(i)});
-    std::make_heap(candidates.begin(), candidates.end());
+    // The nearest one mostly fits, so they aren't sorted.
+    std::pair<int64_t, int> tried = {-1, 0};
+    while (testsLeft > 0) {
+        std::pair<int64_t, int> nearest = {INT64_MAX, -1};
+        for (size_t i = 0; i < places.size(); ++i)
+            if (!isLeft(from, places[i])) {
+                const std::pair candidate = {squareBetween(from, places[i]), int(i)};
+                if (candidate < nearest && tried < candidate)
+                    nearest = candidate;
+            }
+        if (nearest.second < 0)
+            return -1;
 
-    while (!candidates.empty() && testsLeft > 0) {
-        const auto [distance, i] = candidates.front();
-        std::pop_heap(candidates.begin(), candidates.end());
-        candidates.pop_back();
+        testsLeft -= int64_t(places.size() / 4);
+        tried = nearest;
+        const auto [distance, i] = nearest;
         // Where the hole touches the contour, the hole itself must lie inside.
         const bool opens = distance == 0 ? opensTo(size_t(i), before, near) && opensTo(size_t(i), after, near)
                                          : opensTo(size_t(i), from, near);
@@ -388,8 +397,6 @@ bool vn_joinHoles(const VN_Vector *points, std::vector<int> &indices)
 // An ear is a corner that can be cut off with nothing of the polygon left in it. Only corners that bend inwards can
 // reach into one.
 
-static constexpr int boxSize = 32;
-
 static int dropRepeated(int count, int *indices)
 {
     int kept = 0, before = count ? indices[count - 1] : 0;
@@ -426,6 +433,7 @@ void VN_ContourCutter::makeRing()
         corners[size_t(i)] = {places[size_t(index)], index, i + 1 < count ? i + 1 : 0,
                               i > 0 ? i - 1 : count - 1, false};
     }
+    boxSize = std::max(16, int(std::sqrt(count)) / 2); // about as many as there are boxes
     boxes.assign(size_t((count + boxSize - 1) / boxSize), Box{INT32_MAX, INT32_MIN, INT32_MAX, INT32_MIN});
     for (int i = 0; i < count; ++i)
         updateCorner(i);
@@ -471,8 +479,8 @@ bool VN_ContourCutter::isClear(int corner, int64_t near)
             continue;
 
         testsLeft -= boxSize;
-        const size_t end = std::min((number + 1) * boxSize, corners.size());
-        for (size_t i = number * boxSize; i < end; ++i) {
+        const size_t end = std::min((number + 1) * size_t(boxSize), corners.size());
+        for (size_t i = number * size_t(boxSize); i < end; ++i) {
             const Corner &other = corners[i];
             if (!other.inwards)
                 continue;

@@ -50,6 +50,7 @@ struct VN_ContourCutter {
     std::vector<VN_ContourPlace> places; // of each point
     std::vector<Corner> corners;
     std::vector<Box> boxes;
+    int boxSize = 0; // corners of each
     int64_t testsLeft = 0;
 
     bool cutFew(const VN_Vector *points, const int *indices, int count);

@@ -272,6 +272,25 @@ TEST(TrimmedTriangles, CornersLieOnTheSurface)
     }
 }
 
+TEST(TrimmedTriangles, HolesKeepTheirShapeInAShortRange)
+{
+    for (const double range : {1e-3, 1.0, 1e4}) {
+        SurfacePtr srf = makeSheet(4, 5);
+        Loop hole = {{}};
+        for (int i = 0; i < 40; ++i)
+            hole.points.push_back(
+                {range * (.5 + .1 * std::cos(i * M_PI / 20)), range * (.5 + .1 * std::sin(i * M_PI / 20))});
+        for (VN_NurbsDir *dir : {&srf->uDir, &srf->vDir}) {
+            for (int i = 0; i < dir->noKnots; ++i)
+                dir->knots[i] *= range;
+            dir->end = range;
+        }
+        addLoop(srf.get(), hole);
+        const Result result(srf.get());
+        EXPECT_NEAR(Cover(result).area, 1 - areaOf(hole.points) / range / range, 1e-5) << range;
+    }
+}
+
 TEST(TrimmedTriangles, LongEdgesOfHolesFollowTheSurface)
 {
     // Round a tube, with nothing between its ends: no triangle may cut through it.

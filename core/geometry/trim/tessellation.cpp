@@ -19,8 +19,9 @@
 
 namespace
 {
-// Where one direction is sampled
+// Where one direction is sampled, in the scale of its trim loops
 struct Samples {
+    double scale;
     std::vector<double> at;
     std::vector<double> borders; // both ends, and between them the creases, each on a sample
     std::vector<double> before;  // of each border, where the side that ends there takes its derivatives
@@ -42,17 +43,20 @@ struct Triangles {
 
 static Samples takeSamples(const VN_NurbsDir &dir, int steps)
 {
-    Samples samples;
-    const std::vector<double> params = vn_nurbsSampleParams(dir, steps);
+    Samples samples = {vn_trimScale(dir), {}, {}, {}};
+    std::vector<double> params = vn_nurbsSampleParams(dir, steps);
+    for (double &param : params)
+        param *= samples.scale;
     for (const double param : params)
         if (samples.at.empty() || param - samples.at.back() > 2 * TRIM_SAME)
             samples.at.push_back(param);
     if (samples.at.size() < 2)
-        return {};
+        return {samples.scale, {}, {}, {}};
 
     samples.at.back() = params.back();
     samples.borders.push_back(params.front());
-    for (const double crease : vn_nurbsCreases(dir)) {
+    for (double crease : vn_nurbsCreases(dir)) {
+        crease *= samples.scale;
         const auto next = std::lower_bound(samples.at.begin(), samples.at.end(), crease - TRIM_SAME);
         if (next != samples.at.end() && *next <= crease + TRIM_SAME && *next > samples.borders.back() &&
             *next < params.back())
@@ -62,7 +66,7 @@ static Samples takeSamples(const VN_NurbsDir &dir, int steps)
 
     samples.before = samples.borders;
     for (size_t i = 1; i + 1 < samples.borders.size(); ++i)
-        samples.before[i] = vn_nurbsBeforeCrease(dir, samples.borders[i]);
+        samples.before[i] = vn_nurbsBeforeCrease(dir, samples.borders[i] / samples.scale) * samples.scale;
     return samples;
 }
 
@@ -193,6 +197,8 @@ static Triangles triangulate(const VN_NurbsSrf *srf)
     const std::vector<vn_Loops> strips = partAtCreases(std::move(loops), u.borders);
     for (size_t i = 0; i < strips.size(); ++i)
         addStrip(strips[i], u, v, i, &triangles);
+    for (Place &place : triangles.places)
+        place = {place.u / u.scale, place.v / v.scale, place.uSide / u.scale, place.vSide / v.scale};
     return triangles;
 }
 

@@ -15,9 +15,15 @@ static double onGrid(double parameter)
     return GRID * std::trunc(parameter / GRID + 0.5);
 }
 
+double vn_trimScale(const VN_NurbsDir &dir)
+{
+    return 1.0 / std::min(dir.end - dir.start, 1.0);
+}
+
 static double onGrid(double parameter, const VN_NurbsDir &dir)
 {
-    return std::clamp(onGrid(parameter), dir.start, dir.end);
+    const double scale = vn_trimScale(dir);
+    return std::clamp(onGrid(parameter * scale), dir.start * scale, dir.end * scale);
 }
 
 static bool same(const VN_Dpoint2D &a, const VN_Dpoint2D &b)
@@ -72,8 +78,12 @@ vn_Loops vn_trimLoops(const VN_NurbsSrf &srf)
     const bool bounded = std::any_of(srf.trims, srf.trims + srf.noTrims,
                                      [](const VN_NurbsCompCrv *trim) { return trim && trim->boundary; });
     if (srf.autoBorder || !bounded) {
-        const auto first = [](const VN_NurbsDir &dir) { return dir.knots[vn_firstKnot(dir)]; };
-        const auto last = [](const VN_NurbsDir &dir) { return dir.knots[vn_lastKnot(dir)]; };
+        const auto first = [](const VN_NurbsDir &dir) {
+            return dir.knots[vn_firstKnot(dir)] * vn_trimScale(dir);
+        };
+        const auto last = [](const VN_NurbsDir &dir) {
+            return dir.knots[vn_lastKnot(dir)] * vn_trimScale(dir);
+        };
         loops.points = {{first(srf.uDir), first(srf.vDir)},
                         {last(srf.uDir), first(srf.vDir)},
                         {last(srf.uDir), last(srf.vDir)},

@@ -2,7 +2,11 @@
 
 #include "core/geometry/trim/bands.h"
 
+struct VN_NurbsDir;
 struct VN_NurbsSrf;
+
+// Loops are cut in parameters times this, so that distances between them mean the same on surfaces with a short range.
+double vn_trimScale(const VN_NurbsDir &dir);
 
 // The trims of a surface as polygons, in order; first the border of the surface where they don't say it. Their points
 // lie on a grid, so that loops which should touch do.
