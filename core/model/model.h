@@ -319,7 +319,7 @@ void VN_modelReadjustDefinition(__VN_Model *model);
 // after an edit of the working copy's settings: 1 surfaces of all shapes; 1 the next deformed copy
 void VN_modelUpdateAll(__VN_Model *model, int surfaces, int definitions);
 
-// after deformers or fathers changed: (root, null)
+// after deformers or fathers changed: (model, null); the brothers behind it too
 void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep);
 
 // A copy of the working geometry, of that type by now, from the space of latdep into the model's own

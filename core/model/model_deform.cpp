@@ -340,6 +340,9 @@ __VN_Model *vn_modelDependencyBelow(__VN_Model *model)
 
 void VN_modelUpdateDependency(__VN_Model *model, __VN_Model *dep)
 {
+    if (!dep && model && model->father) // a branch: what is above it still has hold of it
+        dep = vn_modelDependencyBelow(model->father);
+
     int level = 0;
     while (model) {
         updateDependency(model, level > 0 ? vn_modelDependencyBelow(model->father) : dep);

@@ -331,9 +331,8 @@ void VN_modelCreateParent(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, i
     VN_graflistLinkModel(vn_currentGrafList(), fatherNode, childNode, selectFather);
 
     // A deformer above its new father takes hold of the branch.
-    __VN_Model *deformer = vn_modelDependencyBelow(father);
-    if (deformer || child->latdep != child)
-        VN_modelUpdateDependency(child, deformer);
+    if (child->latdep != child || vn_modelDependencyBelow(father))
+        VN_modelUpdateDependency(child, nullptr);
     vn_modelMarkHierarchyChanged(child);
     touchMetaSystems(father);
 }

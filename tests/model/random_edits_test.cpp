@@ -107,7 +107,7 @@ struct RandomEdits : CurrentScene {
         static VN_SplFitting fitting;
         fitting.active = 1;
         model->branchSplFit = model->branchSplFit ? nullptr : &fitting;
-        VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+        VN_modelUpdateDependency(below(2) ? VN_modelRoot(model) : model, nullptr);
     }
 
     void paint(__VN_Model *model)
@@ -266,7 +266,8 @@ struct RandomEdits : CurrentScene {
 
     void expectUpToDate(__VN_Model *model)
     {
-        EXPECT_TRUE(VN_modelIsFather(model->latdep, model)) << model->name;
+        __VN_Model *deformer = model->father ? vn_modelDependencyBelow(model->father) : nullptr;
+        EXPECT_EQ(model->latdep, deformer ? deformer : model) << model->name;
         const VN_Vector point = pointOf(model);
         VN_modelReadjustDefinition(model);
         expectNear(model, pointOf(model), point);
