@@ -5,9 +5,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
-#include "core/deform/metaball.h"
 #include "core/deform/wave.h"
-#include "core/graphic/colour.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/particle.h"
 #include "core/matter/camera.h"
