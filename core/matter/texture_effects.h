@@ -4,6 +4,20 @@
 
 // 2D and 3D textures change the same terms of a material, each by an amount.
 
+// Places of these terms among a texture's switches (effectOn, effectFlags) and its amounts for a frame (renderAmount,
+// renderFactors). Bumps have two.
+enum vn_TextureEffect : int {
+    VN_EFFECT_AMBIENT,
+    VN_EFFECT_DIFFUSE,
+    VN_EFFECT_SPECULAR,
+    VN_EFFECT_REFLECTION,
+    VN_EFFECT_TRANSPARENCY,
+    VN_EFFECT_REFRACTION,
+    VN_EFFECT_BUMP_AMOUNT,
+    VN_EFFECT_BUMP_SWITCH,
+    VN_EFFECT_SURROUNDINGS = 7 // amount of a reflection map
+};
+
 template <class Texture>
 void vn_copyEffectAmounts(const Texture &from, Texture &to)
 {
@@ -12,18 +26,18 @@ void vn_copyEffectAmounts(const Texture &from, Texture &to)
         to.*amount = from.*amount;
 }
 
-// Small amounts don't count: their switches are off, and the renderer passes the term over. Slots: 0 ambient,
-// 1 diffuse, 2 specular, 3 reflection, 4 transparency, 7 roughness; the others are the caller's.
+// Small amounts don't count: their switches are off, and the renderer passes the term over. The switches
+// that aren't set here are the caller's.
 template <class Texture>
 void vn_setEffectSwitches(const Texture &texture, int32_t *switches)
 {
     constexpr float least = 0.0001f;
     auto eitherWay = [](float amount) { return amount < -least || amount > least; };
 
-    switches[0] = texture.ambient > least;
-    switches[1] = texture.diffuse > least;
-    switches[2] = texture.specular > least;
-    switches[3] = eitherWay(texture.reflection);
-    switches[4] = eitherWay(texture.transparency);
-    switches[7] = eitherWay(texture.roughness);
+    switches[VN_EFFECT_AMBIENT] = texture.ambient > least;
+    switches[VN_EFFECT_DIFFUSE] = texture.diffuse > least;
+    switches[VN_EFFECT_SPECULAR] = texture.specular > least;
+    switches[VN_EFFECT_REFLECTION] = eitherWay(texture.reflection);
+    switches[VN_EFFECT_TRANSPARENCY] = eitherWay(texture.transparency);
+    switches[VN_EFFECT_BUMP_SWITCH] = eitherWay(texture.roughness);
 }

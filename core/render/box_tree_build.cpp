@@ -42,9 +42,9 @@ struct Leaf {
     int32_t firstItem, nbItems;
 };
 
+// In the workplace. The root is a child by the subtree's own numbers
 struct Subtree {
-    int32_t root, firstNode, nbNodes, firstLeaf,
-        nbLeaves; // in the workplace; the root as a child of its own numbers
+    int32_t root, firstNode, nbNodes, firstLeaf, nbLeaves;
 };
 
 // Where subtrees lie until all have grown. Room for the worst case, which costs nothing until it is used

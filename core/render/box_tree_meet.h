@@ -21,9 +21,9 @@ VN_LANES_INLINE void vn_spread(const VN_Vector &v, vn_VectorLanes &lanes)
 
 // What boxes ask of a ray
 struct vn_BoxRay {
-    VN_Vector origin, nearSide,
-        farSide;              // 1 / direction for the sides of boxes that the ray meets first and last
-    int32_t x[2], y[2], z[2]; // which of a node's bounds these are
+    VN_Vector origin;
+    VN_Vector nearSide, farSide; // 1 / direction, for the sides of boxes that the ray meets first and last
+    int32_t x[2], y[2], z[2];    // which of a node's bounds these are
 
     explicit vn_BoxRay(const VN_Ray &ray) : origin(ray.origin)
     {

@@ -27,6 +27,7 @@
 #include "core/render/rencontrol.h"
 #include "core/render/render_window.h"
 #include "core/render/sampling.h"
+#include "core/render/statistics.h"
 #include "core/render/texture_maps.h"
 #include "core/render/unfinished_picture.h"
 #include "core/system/parallel.h"
@@ -36,29 +37,6 @@
 #include "platform/gl/gl.h"
 
 // ---- Once a render
-
-// Beside the pictures
-static void openStatistics()
-{
-    if (!VN_ren.timestat && !VN_ren.treestat && !VN_ren.memstat)
-        return;
-
-    const std::string prefix = VN_ren.rleprefx ? VN_ren.rleprefx : "";
-    const std::string folder =
-        prefix.starts_with('/') || !VN_picturePath ? "" : std::string(VN_picturePath) + "/";
-    VN_ren.statfile = fopen((folder + prefix + ".stats").c_str(), "w");
-    if (VN_ren.statfile)
-        return;
-    vn_printMessage(2, "can not open statistics file");
-    VN_ren.timestat = VN_ren.treestat = VN_ren.memstat = 0;
-}
-
-static void closeStatistics()
-{
-    if (VN_ren.statfile)
-        fclose(VN_ren.statfile);
-    VN_ren.statfile = nullptr;
-}
 
 static void useDefaultLight()
 {
@@ -115,7 +93,7 @@ int VN_initialize(VN_ElemDict *dict)
     VN_ren.wminmov = VN_ren.rwminmov * VN_ren.sampling;
     VN_ren.wdivthres = VN_ren.divthres * (VN_ren.antalias ? 0.33f : 1);
     VN_ren.resume = 0;
-    openStatistics();
+    vn_openStatistics();
 
     VN_stats = {};
     VN_database.clear = {0, 0, 0, 0, -100000, -100000};
@@ -329,7 +307,7 @@ static void leave(__VN_Model *models)
         VN_tagMdlRm();
     vn_tagDispose(&VN_database.tags);
     vn_cleanUpTexture();
-    closeStatistics();
+    vn_closeStatistics();
     VN_renExit(models, 1);
     VN_chunkFreeAll(VN_renChunk);
     if (!VN_standaloneRenderer)

@@ -53,7 +53,7 @@ class vn_EyeSamples
     std::vector<int32_t> seen;
 
     vn_Foresight foresight;
-    std::vector<const vn_Foreseen *>
-        ahead; // for the opaque surface of each sample, null unless it is foreseen
+    // For the opaque surface of each sample, null unless it is foreseen
+    std::vector<const vn_Foreseen *> ahead;
     int owners[vn_mostBundled], nbAhead = 0; // the samples that are
 };

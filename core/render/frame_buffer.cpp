@@ -8,7 +8,6 @@
 #include "core/render/framestate.h"
 #include "core/render/picture_area.h"
 #include "core/render/rencontrol.h"
-#include "core/render/render_window.h"
 #include "core/system/hardware.h"
 #include "platform/gl/gl.h"
 

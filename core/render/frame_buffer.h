@@ -4,5 +4,6 @@
 
 void VN_fbWrite(int line); // the output row, as that line of the picture
 
-// A label for the frame, or for its field 1 or 2, 30 pixels above y; the first one is in render_window.h
+// Labels 30 pixels above y: "frame n", and for its field 1 or 2 "frame n.1"
+void VN_showframe(int frame, int y);
 void VN_showfield(int frame, int field, int y);

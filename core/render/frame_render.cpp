@@ -81,14 +81,9 @@ static void drawPanel(int width, int height)
     gl::charstr(title);
 }
 
-static int isShown(const __VN_GrafNode *node)
-{
-    return node->display != VN_SHOW_HIDDEN;
-}
-
 static int isShownAndSelected(const __VN_GrafNode *node)
 {
-    return isShown(node) && node->selected != VN_SELECTED_NOT;
+    return vn_isShown(node) && node->selected != VN_SELECTED_NOT;
 }
 
 static void renderInto(__VN_Dialog *dialog, int allVisible)
@@ -106,7 +101,7 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
         return vn_printMessage(2, " Image too large for frame buffer output: max. %d x %d.\n",
                                VN_xmaxscreen + 1, VN_ymaxscreen + 1);
 
-    vn_RenderScene scene(allVisible ? isShown : isShownAndSelected);
+    vn_RenderScene scene(allVisible ? vn_isShown : isShownAndSelected);
     if (scene.nbShown == 0) {
         VN_renExit(scene.models, 0);
         return VN_statusDisplayMessage(" No models currently selected.", 0);

@@ -37,10 +37,10 @@ struct VN_FrameState {
 
     // Where the picture lies
     int32_t xMin, xMax, yMin, yMax; // all of it, pixels
-    float winXMin, winXMax, winYMin,
-        winYMax; // what is rendered, in samples; vn_initDof raises the maxima by dofSize
-    int32_t colMin, colMax, lineMin,
-        lineMax; // what differs from the background, in pixels; only that is sampled
+    // What is rendered, in samples; vn_initDof raises the maxima by dofSize
+    float winXMin, winXMax, winYMin, winYMax;
+    // What differs from the background, in pixels; only that is sampled
+    int32_t colMin, colMax, lineMin, lineMax;
 
     // Camera space: the eye at the origin, looking down negative z
     float nearZ, farZ;      // negative
@@ -131,5 +131,3 @@ void VN_worldToPrsp2(const VN_Vector *point, VN_Pspoint *out); // without that t
 // be another vector
 void vn_cameraToLight(const VN_Vector *point, const float depth[4][4], const float projection[4][4],
                       VN_Vector *out);
-
-int VN_abortion(); // 1 when the user asks to stop; 0 without a screen

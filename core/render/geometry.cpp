@@ -21,18 +21,12 @@
 #include "core/render/scanlines.h"
 #include "core/render/slice.h"
 #include "core/render/space_tree.h"
+#include "core/render/unit_vector.h"
 #include "core/system/parallel.h"
-#include "core/system/vector_operators.h"
 
 static constexpr int64_t piece = 16384; // vertices or triangles that a thread takes at once
 
 // ---- Camera space
-
-static VN_Vector unit(const VN_Vector &v)
-{
-    const float size = length(v);
-    return size == 0 ? v : v * (1 / size);
-}
 
 // A model that is pressed flat has no inverse: each triangle shows its own side.
 static void setFlatNormals(__VN_Model *model)
@@ -42,7 +36,7 @@ static void setFlatNormals(__VN_Model *model)
         if (!p[0] || !p[1] || !p[2])
             continue;
         const VN_Vector normal =
-            unit(cross(p[2]->camPosition - p[1]->camPosition, p[0]->camPosition - p[1]->camPosition));
+            vn_unit(cross(p[2]->camPosition - p[1]->camPosition, p[0]->camPosition - p[1]->camPosition));
         for (int k = 0; k < 3; ++k)
             p[k]->camNormal = normal;
     }
@@ -84,7 +78,7 @@ void vn_transformModel(__VN_Model *model)
             if (!isSolid)
                 continue;
             VN_rawToWorldVect(&vertex->normal, &vertex->camNormal);
-            vertex->camNormal = unit(vertex->camNormal);
+            vertex->camNormal = vn_unit(vertex->camNormal);
         }
     });
     memcpy(frame.viewMatrix, view, sizeof view);
@@ -145,8 +139,11 @@ static uint32_t together(uint32_t material, uint32_t model)
     return flags & VN_RENDER_TRANSPARENT ? flags & ~uint32_t{VN_RENDER_ONE_SIDED} : flags;
 }
 
-// Where a triangle lies: outside what can be seen, inside it, or across the near or far plane.
+namespace
+{
+// Where a triangle lies: outside what can be seen, inside it, or across the near or far plane
 enum class Place { HIDDEN, VISIBLE, CROSSING };
+} // namespace
 
 static Place placeOf(const tn &triangle)
 {

@@ -9,13 +9,7 @@
 #include "core/render/rencontrol.h"
 #include "core/render/render_matrix.h"
 #include "core/render/shadow_map.h"
-#include "core/system/vector_operators.h"
-
-static VN_Vector unit(const VN_Vector &v)
-{
-    const float size = length(v);
-    return size == 0 ? v : v * (1 / size);
-}
+#include "core/render/unit_vector.h"
 
 // What it lights comes from far away, all in one direction, which turns with the scene as normals do.
 static void placeDirectional(light &source)
@@ -30,19 +24,19 @@ static void placeDirectional(light &source)
     VN_Vector origin = {0, 0, 0};
     VN_rawToWorldVect(&source.position, &source.renPosition);
     VN_rawToWorldVect(&origin, &origin);
-    source.direction = unit(source.renPosition - origin);
+    source.direction = vn_unit(source.renPosition - origin);
 }
 
 static void placeInScene(light &source)
 {
     VN_rawToWorld(&source.position, &source.renPosition);
-    source.direction = unit(source.renPosition);
+    source.direction = vn_unit(source.renPosition);
     if (source.type != VN_LIGHT_SPOT)
         return;
 
     VN_Vector interest;
     VN_rawToWorld(&source.interest, &interest);
-    source.spotDir = unit(interest - source.renPosition);
+    source.spotDir = vn_unit(interest - source.renPosition);
     source.innerCos = cosf(source.cone / 2);
     source.outerCos = cosf((source.cone + source.spread) / 2);
     source.cosSpan = source.outerCos - source.innerCos;

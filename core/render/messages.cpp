@@ -1,19 +1,11 @@
 #include "core/render/messages.h"
 
-#include <signal.h>
 #include <stdio.h>
-#include <sys/times.h>
-#include <time.h>
-#include <unistd.h>
 
-#include <map>
 #include <string>
-#include <vector>
 
 #include "core/channel/tablet.h"
-#include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
-#include "core/render/space_tree.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"
@@ -195,112 +187,7 @@ int vn_renInterruptPoll()
     return 1;
 }
 
-// ---- Statistics
-
-void VN_dtime(const char *label)
+int VN_abortion()
 {
-    static time_t before;
-    static clock_t usedBefore;
-
-    tms times_;
-    times(&times_);
-    const time_t now = time(nullptr);
-    if (label && VN_ren.statfile) {
-        const double seconds = double(times_.tms_utime - usedBefore) / double(sysconf(_SC_CLK_TCK));
-        fprintf(VN_ren.statfile, "frame %d, %s: real %ld sec  CPU %1.2f sec\n", VN_ren.rcurfrm, label,
-                long(now - before), seconds);
-        fflush(VN_ren.statfile);
-    }
-    before = now;
-    usedBefore = times_.tms_utime;
-}
-
-static double volume(const VN_Bound &box)
-{
-    return double(box.xMax - box.xMin) * double(box.yMax - box.yMin) * double(box.zMax - box.zMin);
-}
-
-struct TreeCounts {
-    std::map<int, int> leavesByTriangles, leavesByDepth;
-    double emptyVolume = 0;
-};
-
-static void countLeaf(const tree &leaf, const VN_Bound &box, TreeCounts *counts)
-{
-    int triangles = 0;
-    for (const struct link *link = leaf.links; link; link = link->next)
-        ++triangles;
-    ++counts->leavesByTriangles[triangles];
-    ++counts->leavesByDepth[leaf.level];
-    if (triangles == 0)
-        counts->emptyVolume += volume(box);
-}
-
-static TreeCounts countTree(const tree *root, const VN_Bound &scene)
-{
-    struct Node {
-        const tree *node;
-        VN_Bound box;
-    };
-    TreeCounts counts;
-    std::vector<Node> open = {{root, scene}};
-    while (!open.empty()) {
-        const auto [node, box] = open.back();
-        open.pop_back();
-        if (!node)
-            continue;
-        if (node->kind < 1 || node->kind > 3) {
-            countLeaf(*node, box, &counts);
-            continue;
-        }
-        VN_Bound low = box, high = box;
-        (node->kind == 1 ? low.xMax : node->kind == 2 ? low.yMax : low.zMax) = node->split;
-        (node->kind == 1 ? high.xMin : node->kind == 2 ? high.yMin : high.zMin) = node->split;
-        open.push_back({node->high, high});
-        open.push_back({node->low, low});
-    }
-    return counts;
-}
-
-void vn_treestatus()
-{
-    FILE *file = VN_ren.statfile;
-    if (!file || !VN_database.bspRoot)
-        return;
-
-    const VN_Bound &scene = VN_database.tracedBound;
-    const TreeCounts counts = countTree(VN_database.bspRoot, scene);
-    const double whole = volume(scene);
-
-    fprintf(file, "\ntree statisics\n");
-    for (auto [triangles, leaves] : counts.leavesByTriangles)
-        fprintf(file, "%d triangles in %d leaves\n", triangles, leaves);
-    fprintf(file, "\nempty leaves %f of total volume\n\n", whole > 0 ? counts.emptyVolume / whole : 0);
-    for (auto [depth, leaves] : counts.leavesByDepth)
-        fprintf(file, "depth %d: %d leaves\n", depth, leaves);
-    fprintf(file, "\n");
-    fflush(file);
-}
-
-// ---- Fatal signals of the interactive program
-
-static void leaveInOrder(int number)
-{
-    signal(number, SIG_DFL);
-    if (const VN_CrashFunction save = VN_emergencySaveFunc())
-        save();
-    raise(number);
-}
-
-void VN_signalInit(int mode)
-{
-    static int standing;
-    if (mode != -1)
-        standing = mode;
-    if (VN_standaloneRenderer)
-        return; // a host has its own
-
-    signal(SIGQUIT, SIG_DFL);
-    for (const int number : {SIGBUS, SIGSEGV, SIGFPE, SIGTERM})
-        signal(number, standing == 0 ? leaveInOrder : SIG_DFL);
+    return gl::getbutton(gl::ESCKEY) || isPressed(gl::MIDDLEMOUSE);
 }

@@ -13,8 +13,8 @@ struct vn_RenderStopped : std::exception {
 // Shows both texts as one for so many seconds, and throws
 [[noreturn]] void vn_fatal(const char *text1, const char *text2, int seconds);
 
-extern char
-    VN_renMessage[1024]; // the last one, empty at the start of a render; without a screen they are printed
+// The last one, empty at the start of a render. Without a screen they are printed
+extern char VN_renMessage[1024];
 
 // As vn_fatal, but the render goes on
 void VN_warning(const char *text1, const char *text2, int seconds);
@@ -26,7 +26,4 @@ int VN_voluntaryExit(int status, int useStatusLine);
 // Between lines and models: 1 the user asked for a stop, and then decided to go on; always 0 without a screen
 int vn_renInterruptPoll();
 
-// ---- Into VN_ren.statfile, when there is one
-
-void VN_dtime(const char *label); // time since the last call; null only starts it
-void vn_treestatus();             // the cells of the frame's triangles
+int VN_abortion(); // 1 while the user presses what stops a render, without any question; 0 without a screen

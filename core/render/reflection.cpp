@@ -6,6 +6,7 @@
 
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture_effects.h"
 #include "core/render/foresight.h"
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
@@ -41,7 +42,7 @@ static VN_RGBAZO lookUpSurroundings(__VN_LclMap &map, const VN_Vector &direction
 
     VN_RGBAI colour = {};
     vn_BlookUp(float(u), float(v), &map, map.interpolate, &colour, 0, nullptr, nullptr);
-    const float amount = map.renderAmount[7];
+    const float amount = map.renderAmount[VN_EFFECT_SURROUNDINGS];
     return {colour.r * amount, colour.g * amount, colour.b * amount, 1, -100000, -100000};
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -26,46 +25,48 @@ struct __VN_Model;
 struct __VN_Texture3D;
 struct __VN_UDF;
 
+// The settings of a render, as the user makes them, and who starts one. A renderer works on a copy of its own, VN_ren,
+// and writes into it while it works: those fields are marked `run`.
+
+// What previews have of their own: it takes the place of the render's fields of the same names
 struct VN_RenSwitches {
-    // a preview copies prv over the nine fields of these names
     int16_t dotxt, do2dtxt, do3dtxt, doreflct, dorefrct, doshadow, domotblr, xres, yres;
 };
 
-// depth fading
+// Distant samples fade into a colour, which is the background too
 struct VN_Fade {
     int16_t fadactiv;
-    float fdstrt;  // = 20
+    float fdstrt;  // = 20; distance where it begins
     float fdwstrt; // run
-    float fdstop;  // = 100
+    float fdstop;  // = 100; and where it is complete
     float fdwstop; // run
     float fdrate;  // run
-    // together the background sample, a VN_RGBAZO by value. With fading off they are the clear sample
+    // The colour. While a render runs the six are the background sample, a VN_RGBAZO by value; with fading off it is clear
     float fdred, fdgreen, fdblue, fdalpha, fdz, fdo;
     float fdtransp;
 };
 
-// layered fog
+// Fog in a level layer, densest in the middle
 struct VN_Fog {
     int16_t fogactiv;
     float fodens;                 // = .2
-    float fobase;                 // = -1; scene height
-    float fothick;                // = 5; not above 0 = no fog
-    float fostrt;                 // = 20
+    float fobase;                 // = -1; height of its lower side in the scene
+    float fothick;                // = 5; not above 0: no fog
+    float fostrt;                 // = 20; distances from the eye
     float fostop;                 // = 10000
     float fored, fogreen, foblue; // = .7
-    // Left out, unread: the floats -10, 10, -10, 10 and what follows the colour
 };
 
-// the tracer's settings
+// Settings of the external ray tracer
 struct VN_MentalRay {
     float mrshtspd;             // = .7; at least 0
     int32_t mrmaxsmp, mrminsmp; // = 1 -1
-    int32_t mrthread;           // = 1 +
+    int32_t mrthread;           // = 1
     int16_t mrverbos;
-    int32_t mrnice;             // = 10 +
+    int32_t mrnice;             // = 10
     int16_t mrtrace, mrshadow;  // = 1
     int32_t mrface;             // = 3; 1 front, 2 back, 3 both
-    char mrprefix[1024];        // = "default" +; cut copy of the picture name, unread
+    char mrprefix[1024];        // = "default"; cut copy of the picture name, unread
     int16_t mroutfil, mroutfrm; // scene file instead of a run; one a frame
     int16_t mrcont, mrzpic, mrnormal;
     int32_t mrnotshd, mrnlnshd; // counts of the next two
@@ -82,8 +83,8 @@ struct VN_MentalRay {
     float mrcontrr, mrcontrg, mrcontrb, mrcontra; // = .1
     float mrfiltw, mrfilth;                       // = 2
     int32_t mrfiltt;                              // = 1; 1 none, 2 Gauss, 4 box, 8 triangle
-    float mrrefrr, mrrefri;                       // = 1 + refraction of the atmosphere; real and imaginary
-    float mrtransm[3];                            // = 1 + transmission; unread
+    float mrrefrr, mrrefri;                       // = 1; refraction of the atmosphere; real and imaginary
+    float mrtransm[3];                            // = 1; transmission; unread
     float mrfogstrt, mrfogstop, mrfograte;        // nobody sets them
     int32_t mrsubtop;                             // VN_RenderImgFormats
     char *mrlnkstr;                               // lines joined with newlines
@@ -91,10 +92,9 @@ struct VN_MentalRay {
     int16_t mrantali, mrmotblr;                   // = 1 0
     float mrlinwid;                               // = .5
     float mrcontdp;
-    // Left out, unread: 50, 2.8, 1; 10, 100; .01, 100000; the zeros before mrsubtop
 };
 
-// all settings of a render. One a scene
+// All settings of a render. Each scene has one
 struct VN_RenControl {
     int16_t abortenv;             // run; a marker, the abort is a C++ exception
     int16_t rtflags;              // run; bit 0 needs traced rays
@@ -153,7 +153,6 @@ struct VN_RenControl {
     int16_t dotxt, do2dtxt, do3dtxt, doreflct, dorefrct, doshadow; // = 1; dotxt = 2D or 3D
     int16_t domotblr;                                              // 0 in prv, so previews have none
     int16_t xres, yres;                                            // = 500 424
-    // Left out, unread: the shorts behind output and bgcolor
 };
 
 // 1 and 2 hidden line, 9 external tracer
@@ -178,12 +177,12 @@ enum VN_RenderImgFormats : int32_t {
     VN_IMGFORMAT_LIN
 };
 
-// the current scene's; zero, then the four initialisers in VN_matterInit
+// The current scene's settings, from VN_matterInit on
 extern VN_RenControl VN_defaultControl;
-extern VN_RenControl VN_ren; // working copy
-extern char *VN_picturePath; // null
+extern VN_RenControl VN_ren; // those of the render that runs
+extern char *VN_picturePath; // folder of pictures whose names have none; = null
 
-// what an editor previews; the pointers are borrowed
+// What an editor previews; the pointers are borrowed
 struct VN_PreviewStructure {
     int32_t kind; // 0 material, 1 global 2D, 2 global 3D, 3 local 2D, 4 local 3D texture
     __VN_Model *model;
@@ -193,8 +192,9 @@ struct VN_PreviewStructure {
 };
 extern VN_PreviewStructure VN_prevStruct;
 
-extern int32_t VN_previewSelectionCall; // the preview shows the selection only
+extern int32_t VN_previewSelectionCall; // 1: the preview shows the selection only
 
+// A text that is burnt into the pictures
 struct VN_Incrust {
     int32_t enabled;
     int32_t corner;      // = 3; 0 top left, 1 top right, 2 bottom left, 3 bottom right
@@ -204,11 +204,17 @@ struct VN_Incrust {
 };
 extern VN_Incrust VN_incrust;
 
-void VN_renControlInit(VN_RenControl *control); // call all four for a new, zeroed record
-void VN_renControlFreeTexts(VN_RenControl *control);
+// ---- A record of settings
+
+// Start values. A new, zeroed record needs all four; the last three are for its `fade`, `fog` and `tracer`
+void VN_renControlInit(VN_RenControl *control);
 void VN_fadeInit(VN_Fade *fade);
 void VN_fogInit(VN_Fog *fog);
 void VN_mentalRayInit(VN_MentalRay *tracer);
+void VN_renControlFreeTexts(VN_RenControl *control);
+
+// ---- What the user enters: 0 accepted, 4 refused. Values out of range become the nearest that will do
+
 int VN_validRenControlOutput(VN_RenControl *control, int type); // render type; adapts `antalias`
 
 // 2 only with render types 3 and 6, these only with 2
@@ -237,6 +243,9 @@ int VN_validRenControlMRShutterSpeed(VN_MentalRay *tracer, float speed); // at l
 
 // at least 0; 1 width, 0 height
 int VN_validRenControlMRFilterSize(VN_MentalRay *tracer, float size, int width);
+
+// ---- Renders
+
 void VN_sequenceRender(); // VN_defaultControl's frames with the built-in renderer
 
 // the same with the tracer, or its scene file; batch 1 = no view, no window
@@ -249,12 +258,16 @@ void VN_mentalPreview(int mode);
 // one frame on the screen, in the dialog's panel or (null) a window
 void vn_frameRender(int allVisible, __VN_Dialog *dialog);
 void vn_dialogRender(); // set-up dialog, may start the render
-int VN_doSubregion();   // drags the sub-region of VN_defaultControl; 0 cancelled
+
+// ---- The sub-region
+
+int VN_doSubregion(); // drags the sub-region of VN_defaultControl; 0 cancelled
 
 // items 35 to 38 into the margins; checkOrder 1 exchanges reversed values
 void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, int width, int height, int checkOrder);
 void vn_subregionPixFieldsUpdate(__VN_Dialog *dialog, int width, int height); // items 30 to 33
-void VN_initializePreviewStruct(VN_PreviewStructure *preview);                // clears it
+
+// ---- The camera, and names of pictures
 
 // without a screen the scene's, else the highlighted view's, the perspective view's; verbose 1
 // tells when it falls back; may be null
@@ -265,10 +278,15 @@ int VN_perspectiveNotBView(); // 1 when another shown view than the fourth has a
 char *VN_buildPicFileName(const char *base, int frame, int withField, int field, int withSuffix);
 char *VN_getRenderImgSuffix(int format); // new text, by VN_RenderImgFormats; null for other numbers
 
-// fills the caller's raw record; the default material's element, or null
+// ---- The scene as renderers see it that work on elements and relations (render_dictionary.h)
+
+void VN_initializePreviewStruct(VN_PreviewStructure *preview); // clears it
+
+// Fills the caller's raw record. expand 1 replaces instances by what they show. addDefault 1 gives a material to models
+// without one: its element, or null
 __VN_Elem *VN_createRenderDictionary(VN_ElemDict *scene, VN_ElemDict *render, int expand, int addDefault);
 
-// seconds; evaluates the scene, brings the dictionary in step
+// Evaluates the scene at so many seconds, and brings the dictionary in step
 void VN_renderSceneUpdate(float time, VN_Camera *camera, VN_ElemDict *scene, VN_ElemDict *render);
 
 // same flag and element as at creation

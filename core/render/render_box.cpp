@@ -1,8 +1,5 @@
-// The rectangle on the screen where hardware renders show their frames, and the question whether the user wants them to
-// stop.
+// The rectangle on the screen where hardware renders show their frames.
 
-#include "core/channel/tablet.h"
-#include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_window.h"
 #include "core/system/hardware.h"
@@ -21,9 +18,4 @@ void vn_drawRndBox(const VN_Irect *box)
 {
     gl::cpack(0x646464);
     gl::sboxi(box->xmin - 1, box->ymin - 1, box->xmax, box->ymax);
-}
-
-int VN_abortion()
-{
-    return gl::getbutton(gl::ESCKEY) || gl::getbutton(gl::MIDDLEMOUSE) || VN_tabletButton == gl::MIDDLEMOUSE;
 }

@@ -4,6 +4,7 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <iterator>
 #include <string>
 
 #include "core/database/chapters.h"
@@ -109,6 +110,12 @@ char *VN_buildPicFileName(const char *base, int frame, int withField, int field,
     if (!text)
         VN_statusDisplayMessage("Memory error\n", 3);
     return text;
+}
+
+char *VN_getRenderImgSuffix(int format)
+{
+    static const char *const suffixes[] = {"pic", "rgb", "ct16", "qntpal", "qntntsc", "lin"};
+    return format >= 0 && format < int(std::size(suffixes)) ? stringCopy(suffixes[format]) : nullptr;
 }
 
 int VN_emptyString(const char *text)

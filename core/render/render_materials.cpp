@@ -11,6 +11,7 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/matter/texture_effects.h"
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -112,15 +113,13 @@ static bool showsReflectionMaps()
     return VN_ren.do2dtxt && VN_ren.doreflct;
 }
 
-enum Effect { DIFFUSE_EFFECT = 1, REFLECTION_EFFECT = 3, TRANSPARENCY_EFFECT = 4, REFRACTION_EFFECT = 5 };
-
 static void addEffects(Look *look, const int32_t *on)
 {
-    if (on[DIFFUSE_EFFECT] || on[TRANSPARENCY_EFFECT])
+    if (on[VN_EFFECT_DIFFUSE] || on[VN_EFFECT_TRANSPARENCY])
         look->flags |= VN_RENDER_SHADOW_TEXTURE;
-    look->isReflective |= on[REFLECTION_EFFECT] != 0;
-    look->isTransparent |= on[TRANSPARENCY_EFFECT] != 0;
-    look->isRefractive |= on[REFRACTION_EFFECT] != 0;
+    look->isReflective |= on[VN_EFFECT_REFLECTION] != 0;
+    look->isTransparent |= on[VN_EFFECT_TRANSPARENCY] != 0;
+    look->isRefractive |= on[VN_EFFECT_REFRACTION] != 0;
 }
 
 static void addSolid(Look *look, __VN_Texture3D *texture)

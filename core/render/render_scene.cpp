@@ -12,6 +12,11 @@
 #include "core/model/model.h"
 #include "core/system/settings.h"
 
+int vn_isShown(const __VN_GrafNode *node)
+{
+    return node->display != VN_SHOW_HIDDEN;
+}
+
 static bool isModel(const __VN_GrafNode *node)
 {
     return node->data && (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL);

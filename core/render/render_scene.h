@@ -4,6 +4,8 @@ struct __VN_GrafNode;
 struct __VN_Model;
 struct light;
 
+int vn_isShown(const __VN_GrafNode *node); // 1 unless the user has hidden it
+
 // What a render takes from the current scene's list: its lights as a chain, and its models under wrappers, models of
 // type -1 without geometry. Each hierarchy has one, and each instance one of role VN_ALGO_INSTANCE, which holds the
 // expansion that is rendered in its place. The wrappers go with this record, the expansions with VN_renExit

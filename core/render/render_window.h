@@ -13,7 +13,6 @@ void VN_resetBackbuffer();               // redraws the main window: call, swap,
 
 // The place of a control's picture, or the outline of its sub-region; colours 0 to 255
 void vn_drawPictureFrame(const VN_RenControl &control, int red, int green, int blue);
-void VN_showframe(int frame, int y); // label "frame n" 30 pixels above y
 
 // ---- For a sequence
 

@@ -1,38 +1,31 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
-struct VN_Pspoint;
-struct VN_RVertex;
-struct VN_Vector;
 struct __VN_Material;
 struct __VN_Model;
 struct __VN_Tcoord;
-struct tn;
 
-// made when geometry is cut into render triangles
-// Arrays of the model (renVrt, renTri), zeroed by their makers, freed with free. The makers fill u,
-// v, position, normal, refPosition, color, and of triangles vertex, material, renderFlags,
-// elemIndex, next.
+// A model as the renderer sees it: vertices and triangles, whatever kind of geometry it is. They are arrays of the model
+// (renVrt, renTri), freed with free. VN_collect makes them; their places in camera space and on the picture, planes and
+// flags follow for each frame (geometry.h).
 
 struct VN_Pspoint {
     float x, y;
 };
 
 struct VN_RVertex {
-    float u, v;         // own pair
+    float u, v;         // on the surface itself
     VN_Vector position; // model space
     VN_Vector normal;
     VN_Vector refPosition; // rest position, from which textures are projected
-    VN_Vector camPosition; // camera space
-    VN_Pspoint screen;     // sub-pixels
-    VN_Vector camNormal;   // unit
-    __VN_Tcoord *tcoords;  // into the model's pool: the material's textures, then the model's
-    uint32_t color;        // = 0xB2B2B2; red lowest byte
+    VN_Vector camPosition; // frame: camera space
+    VN_Pspoint screen;     // frame: column and row in samples
+    VN_Vector camNormal;   // frame: unit
+    __VN_Tcoord *tcoords; // in the model's tcoord: a pair for each texture of the material, then of the model
+    uint32_t color;       // = 0xB2B2B2; red lowest byte
 };
 
 struct tn {
@@ -44,9 +37,9 @@ struct tn {
     float invAxis; // 1 / that part
     __VN_Material *material;
     uint32_t renderFlags;
-    int32_t seeThrough;
-    int32_t elemIndex; // model's elem
-    tn *next;          // same model
+    int32_t seeThrough; // what lies behind it may be seen too
+    int32_t elemIndex;  // of the model
+    tn *next;           // same model
 };
 
 // render vertices, triangles and texture pairs anew; none for hidden or matte models

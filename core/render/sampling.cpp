@@ -1,7 +1,5 @@
 #include "core/render/sampling.h"
 
-#include <string.h>
-
 #include <algorithm>
 #include <memory>
 #include <numeric>
@@ -9,10 +7,6 @@
 #include <string>
 #include <vector>
 
-#include "core/database/chapters.h"
-#include "core/model/current_scene.h"
-#include "core/model/model.h"
-#include "core/picture/tag_image.h"
 #include "core/render/eye_samples.h"
 #include "core/render/framestate.h"
 #include "core/render/messages.h"
@@ -25,6 +19,7 @@
 #include "core/render/sample_rows.h"
 #include "core/render/sample_spans.h"
 #include "core/render/shading.h"
+#include "core/render/tag_rows.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/spares.h"
@@ -32,60 +27,6 @@
 
 namespace
 {
-
-// ---- Tags: which pixels show a tagged model
-
-class TagRows
-{
-  public:
-    TagRows()
-    {
-        if (!VN_ren.dotabs || !VN_database.tags)
-            return;
-        image = VN_database.tags;
-        rowSize = (image->width + 7) / 8;
-        const int nbLines = std::max(VN_database.lineMax - VN_database.lineMin + 1, 0);
-        bits.resize(size_t(nbLines) * image->nbChannels * rowSize);
-    }
-
-    // By the samples from a pixel's own corner on; different lines may come at the same time.
-    void mark(const std::vector<int32_t> &models, int column, int row)
-    {
-        const int pixel = column / VN_ren.sampling, line = row / VN_ren.sampling;
-        if (!image || column < 0 || row < 0 || pixel >= image->width || line > VN_database.lineMax ||
-            line < VN_database.lineMin)
-            return;
-        for (int32_t index : models) {
-            const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index);
-            const auto *model = elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
-            for (int i = 0; model && i < model->tags; ++i)
-                if (const int tag = model->tagData[i]; tag >= 0 && tag < image->nbChannels)
-                    row_(line, tag)[pixel / 8] |= uint8_t(0x80 >> pixel % 8);
-        }
-    }
-
-    void write(int line)
-    {
-        if (!image)
-            return;
-        for (int tag = 0; tag < image->nbChannels; ++tag)
-            if (line >= VN_database.lineMin && line <= VN_database.lineMax)
-                memcpy(image->channels[tag][0], row_(line, tag), rowSize);
-            else
-                memset(image->channels[tag][0], 0, rowSize);
-        vn_tagWriteScanline(image->file, image, 0);
-    }
-
-  private:
-    uint8_t *row_(int line, int tag)
-    {
-        return &bits[(size_t(line - VN_database.lineMin) * image->nbChannels + tag) * rowSize];
-    }
-
-    VN_TagImage *image = nullptr;
-    size_t rowSize = 0;
-    std::vector<uint8_t> bits;
-};
 
 // ---- The steps from samples to pixels
 
@@ -157,7 +98,7 @@ class Picture
         });
     }
 
-    TagRows tags;
+    vn_TagRows tags;
 
   private:
     // What it takes to colour some rows

@@ -31,8 +31,8 @@ class vn_ScanlineChains
   public:
     void begin(slice *memory); // room for all slices
     void add(const tn &triangle);
-    void putBeforeOthers(int64_t firstScanline,
-                         int64_t end) const; // for some scanlines, which others leave alone
+    // For some scanlines, which other threads leave alone
+    void putBeforeOthers(int64_t firstScanline, int64_t end) const;
     const vn_Seen &filed() const { return seen; }
 
   private:

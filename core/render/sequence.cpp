@@ -1,10 +1,5 @@
 // The built-in render of a scene's frames.
 
-#include <string.h>
-
-#include <iterator>
-
-#include "core/graphic/graflist.h"
 #include "core/model/duplicate.h"
 #include "core/render/driver.h"
 #include "core/render/framestate.h"
@@ -12,13 +7,7 @@
 #include "core/render/render_scene.h"
 #include "core/render/render_window.h"
 #include "core/system/process.h"
-#include "core/system/text.h"
 #include "core/ui/status.h"
-
-static int isDisplayed(const __VN_GrafNode *node)
-{
-    return node->display != VN_SHOW_HIDDEN;
-}
 
 void VN_sequenceRender()
 {
@@ -35,15 +24,9 @@ void VN_sequenceRender()
     VN_setRegisterInstMatArraysBool(1);
     VN_openRenderWindow(&VN_ren);
 
-    vn_RenderScene scene(isDisplayed);
+    vn_RenderScene scene(vn_isShown);
     VN_image(camera, scene.lights, scene.models);
     VN_closeRenderWindow(&VN_ren);
     if (VN_renMessage[0])
         VN_statusDisplayMessage(VN_renMessage, 3);
-}
-
-char *VN_getRenderImgSuffix(int format)
-{
-    static const char *const suffixes[] = {"pic", "rgb", "ct16", "qntpal", "qntntsc", "lin"};
-    return format >= 0 && format < int(std::size(suffixes)) ? stringCopy(suffixes[format]) : nullptr;
 }

@@ -22,7 +22,7 @@ void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour);
 
 VN_RGBAZO vn_background();
 
-// ---- Rays that surfaces send out
+// ---- Lights, and the rays that surfaces send out
 
 // A ray's hit under the lights
 struct vn_Lit {
@@ -47,6 +47,12 @@ bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine);
 
 // The ray that looks for what is between
 VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine);
+
+// All lights, with their shadows, into lit.colour. Highlights make a transparent surface denser, which alpha tells
+void vn_addLights(vn_Lit &lit, float &alpha);
+
+// The colour under the simplest shading model
+VN_RGBA vn_faceDiffuse(const vn_Surface &surface);
 
 // The ray that a surface reflects. False when it sends none, or only to a picture of the surroundings
 bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,

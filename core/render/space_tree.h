@@ -65,8 +65,8 @@ VN_Ancestors *vn_initAncestry(); // the scene's six faces, from VN_database.trac
 tree *vn_bsptree(struct link *links, int count, const VN_Bound *box, const VN_Ancestors *ancestors,
                  int depth);
 
-tree *vn_search(VN_Vector point,
-                tree *node); // the cell below node that holds the point; null outside the scene
+// The cell below node that holds the point; null outside the scene
+tree *vn_search(VN_Vector point, tree *node);
 
 // Where the ray leaves its cell: the point just beyond goes into exit, the distance, with a margin, into the ray's t.
 // The result holds the next cell, or is the node outside the scene

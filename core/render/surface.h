@@ -1,14 +1,13 @@
 #pragma once
 
-#include <math.h>
 #include <stdint.h>
 
 #include "core/matter/jitter.h"
 #include "core/matter/material.h"
 #include "core/render/render_flags.h"
 #include "core/render/sample.h"
+#include "core/render/unit_vector.h"
 #include "core/system/vector.h"
-#include "core/system/vector_operators.h"
 
 struct VN_Ray;
 struct __VN_LclMap;
@@ -17,13 +16,6 @@ struct __VN_Model;
 struct __VN_Texture3D;
 struct light;
 struct tn;
-
-// What has no length stays as it is.
-inline VN_Vector vn_unit(const VN_Vector &v)
-{
-    const float square = dot(v, v);
-    return square == 0 ? v : v * (1 / sqrtf(square));
-}
 
 // The surface at a ray's hit, while it is coloured. It has terms of its own, which begin as the material's `work`;
 // textures change them. So materials stay as they are, and any number of threads can work on them.

@@ -6,14 +6,12 @@
 
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
+#include "core/matter/texture_effects.h"
 #include "core/render/ray.h"
 #include "core/render/rendertri.h"
 #include "core/render/surface.h"
 #include "core/system/vector_operators.h"
 #include "core/tt/txt3d.h"
-
-// Places of a texture's switches and amounts
-enum Effect : int { AMBIENT, DIFFUSE, SPECULAR, REFLECTION, TRANSPARENCY, BUMP_AMOUNT = 6, BUMP_SWITCH = 7 };
 
 // ---- Between the model's own space and the camera's
 
@@ -59,21 +57,21 @@ static void blend(VN_RGBA &colour, const Texel &texel, float amount, float weigh
 static void blend(VN_MatSample &work, const Texel &texel, float weight, const int32_t *on,
                   const float *amounts)
 {
-    if (on[AMBIENT])
-        blend(work.ambient, texel, amounts[AMBIENT], weight);
-    if (on[DIFFUSE])
-        blend(work.diffuse, texel, amounts[DIFFUSE], weight);
-    if (on[SPECULAR])
-        blend(work.specular, texel, amounts[SPECULAR], weight);
+    if (on[VN_EFFECT_AMBIENT])
+        blend(work.ambient, texel, amounts[VN_EFFECT_AMBIENT], weight);
+    if (on[VN_EFFECT_DIFFUSE])
+        blend(work.diffuse, texel, amounts[VN_EFFECT_DIFFUSE], weight);
+    if (on[VN_EFFECT_SPECULAR])
+        blend(work.specular, texel, amounts[VN_EFFECT_SPECULAR], weight);
 
     // An amount below 0 works the other way round.
     const float kept = 1 - weight, dark = texel.most - texel.mask;
-    if (on[REFLECTION]) {
-        const float r = amounts[REFLECTION];
+    if (on[VN_EFFECT_REFLECTION]) {
+        const float r = amounts[VN_EFFECT_REFLECTION];
         work.reflect = kept * work.reflect + weight * (r >= 0 ? r * texel.mask : -r * dark);
     }
-    if (on[TRANSPARENCY]) {
-        const float s = amounts[TRANSPARENCY];
+    if (on[VN_EFFECT_TRANSPARENCY]) {
+        const float s = amounts[VN_EFFECT_TRANSPARENCY];
         work.opacity = kept * work.opacity + weight * (s >= 0 ? 1 - s * texel.mask : s * dark + 1);
     }
 }
@@ -256,7 +254,7 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
         return;
 
     VN_RGBAI colour = {}, uNext = {}, vNext = {};
-    const int bumps = texture.effectOn[BUMP_SWITCH] != 0;
+    const int bumps = texture.effectOn[VN_EFFECT_BUMP_SWITCH] != 0;
     vn_BlookUp(u, v, &texture, texture.interpolate, &colour, bumps, &uNext, &vNext);
     blend(surface.work, texture, colour);
     if (!bumps)
@@ -264,7 +262,7 @@ void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, floa
 
     const auto mask = [&](const VN_RGBAI &c) { return texture.effectChannel == 1 ? c.a : c.i; };
     const auto du = float(int(mask(uNext) - mask(colour))), dv = float(int(mask(vNext) - mask(colour)));
-    const float amount = texture.renderAmount[BUMP_AMOUNT];
+    const float amount = texture.renderAmount[VN_EFFECT_BUMP_AMOUNT];
     Tangents tangents;
     if (findTangents(surface, corners, method, normal, tangents))
         bend(normal, tangents, amount * du, amount * dv);
@@ -314,12 +312,12 @@ static void blendSolid(VN_MatSample &work, const __VN_Texture3D &texture, const 
                                                      : texture.blending;
     blend(work, {c.red, c.green, c.blue, mask(c), 1}, weight, texture.effectFlags, texture.renderFactors);
 
-    if (!normal || !texture.effectFlags[BUMP_SWITCH])
+    if (!normal || !texture.effectFlags[VN_EFFECT_BUMP_SWITCH])
         return;
     const float here = mask(c);
     const VN_Vector slope = {mask(colourAt(point + axes[0])) - here, mask(colourAt(point + axes[1])) - here,
                              mask(colourAt(point + axes[2])) - here};
-    *normal += texture.renderFactors[BUMP_AMOUNT] * slope;
+    *normal += texture.renderFactors[VN_EFFECT_BUMP_AMOUNT] * slope;
     if (const float size = length(*normal); size > 0.0001f)
         *normal *= 1 / size;
 }
@@ -333,7 +331,7 @@ void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Ve
     VN_Vector point = {0, 0, 0}, axes[3] = {};
     for (int i = 0; i < 3; ++i)
         point += surface.weights[i] * triangle.vertex[i]->position;
-    if (normal && texture.effectFlags[BUMP_SWITCH]) {
+    if (normal && texture.effectFlags[VN_EFFECT_BUMP_SWITCH]) {
         const Sides own(triangle, &VN_RVertex::position), seen(triangle, &VN_RVertex::camPosition);
         for (int i = 0; i < 3; ++i)
             axes[i] = carry(plainAxes[i], seen, own);

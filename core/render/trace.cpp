@@ -7,6 +7,7 @@
 
 #include "core/matter/light.h"
 #include "core/matter/texture2d.h"
+#include "core/matter/texture_effects.h"
 #include "core/model/model.h"
 #include "core/render/box_tree.h"
 #include "core/render/framestate.h"
@@ -112,7 +113,7 @@ static void textureObstacle(vn_Surface &surface)
     int pair = 0;
     for (__VN_LclMap *first : {material.texture2D, surface.model ? surface.model->txt : nullptr})
         for (__VN_LclMap *texture = first; texture; texture = texture->next, ++pair)
-            if (texture->effectOn[1] || texture->effectOn[4]) // diffuse, transparency
+            if (texture->effectOn[VN_EFFECT_DIFFUSE] || texture->effectOn[VN_EFFECT_TRANSPARENCY])
                 vn_shadow2dTexture(surface, *texture, pair);
     if (surface.model && surface.model->txt3D)
         vn_shade3dTexture(surface, *surface.model->txt3D, nullptr);

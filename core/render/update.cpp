@@ -1,7 +1,5 @@
 // A frame is prepared for its samples.
 
-#include <inttypes.h>
-#include <stdio.h>
 #include <string.h>
 
 #include <algorithm>
@@ -17,9 +15,9 @@
 #include "core/render/messages.h"
 #include "core/render/picture_area.h"
 #include "core/render/rencontrol.h"
-#include "core/render/rendertri.h"
 #include "core/render/slice.h"
 #include "core/render/space_tree.h"
+#include "core/render/statistics.h"
 #include "core/render/texture_maps.h"
 
 // ---- What of the picture differs from the background
@@ -47,53 +45,6 @@ void vn_setBounds()
     }
     if (VN_ren.resume)
         frame.lineMax = VN_ren.resmline;
-}
-
-// ---- Memory
-
-static void reportMemory()
-{
-    struct Entry {
-        const char *text;
-        int64_t count;
-        size_t size;
-        bool isCounted;
-    };
-    const VN_RenderStats &s = VN_stats;
-    const Entry entries[] = {
-        {"\nAllocated from system memory:\n", 0, 0, false},
-        {" vertices:         ", s.vertices, sizeof(VN_RVertex), true},
-        {" triangles:        ", s.triangles, sizeof(tn), true},
-        {"               texture maps:     ", s.texels, 5, false},
-        {"\nAllocated from program stack:\n    Buffers:\n", 0, 0, false},
-        {"               scanline:           ", s.samples, sizeof(VN_RGBAZO), false},
-        {"               output:             ", s.outputBytes, 1, false},
-        {"               frame buffer null:  ", s.fbBytes, 1, false},
-        {"               shadow depth buffer:", s.shadowWords, 4, false},
-        {"               depth of field:     ", s.dofBytes, 1, false},
-        {"    Scanline:\n", 0, 0, false},
-        {"               bins:             ", s.bins, sizeof(slice *), false},
-        {" texture vertices: ", s.tcoords, sizeof(__VN_Tcoord), true},
-        {" edgepairs:        ", s.slices, sizeof(slice), true},
-        {"    Tracing:\n", 0, 0, false},
-        {" triangle links:   ", s.links, sizeof(struct link), true},
-        {" bsp leaves:       ", s.leaves, sizeof(tree), true},
-        {" internal nodes:   ", s.nodes, sizeof(tree), true},
-    };
-
-    FILE *file = VN_ren.statfile;
-    int64_t total = 0;
-    for (const Entry &entry : entries) {
-        const int64_t bytes = entry.count * int64_t(entry.size);
-        total += bytes;
-        if (entry.isCounted)
-            fprintf(file, "    %10" PRId64, entry.count);
-        fputs(entry.text, file);
-        if (entry.size)
-            fprintf(file, "%10" PRId64 " bytes\n", bytes);
-    }
-    fprintf(file, "\nTotal                            %10" PRId64 " bytes\n\n", total);
-    fflush(file);
 }
 
 // ---- The steps
@@ -162,6 +113,6 @@ void VN_update(float time)
         if (VN_ren.treestat && isFirst)
             vn_treestatus();
     }
-    if (VN_ren.memstat && isFirst && VN_ren.statfile)
-        reportMemory();
+    if (VN_ren.memstat && isFirst)
+        vn_reportMemory();
 }
