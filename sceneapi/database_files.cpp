@@ -85,6 +85,7 @@ static bool carrySetupFile(VN_DbInfo *db, const __VN_Elem *scene)
 static bool writeElementsAndDescription(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *ask)
 {
     VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, 0, nullptr);
+    VN_dbCheckDuplicateNames(dict); // with the scene's prefix an element may be named as another
     VN_elemlistDisposeElements(&dict->chapters[VN_cid.id[VN_CHAP_SETUP_VANT]], 0);
     if (!setupFile.empty()) {
         const Meanwhile interactive(VN_standaloneRenderer, 0);

@@ -7,6 +7,7 @@
 #include <stdlib.h>
 #include <string.h>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "core/database/chapters.h"
@@ -228,6 +229,12 @@ static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
     return elem != nullptr;
 }
 
+// True when it was not selected before.
+static bool select(__VN_Elem *elem)
+{
+    return !std::exchange(elem->selected, 1);
+}
+
 // Selects what one element relates to in the listed chapters; how many were not selected before.
 static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapters, const int *chapters)
 {
@@ -244,16 +251,14 @@ static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapter
             const VN_ARelation *rel = elem->forward.groups[group].rels[i];
             __VN_Elem *other =
                 isListed(rel->chapter) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
-            if (other && !other->selected) {
-                other->selected = 1;
-                ++added;
-            }
+            added += other && select(other);
         }
 
     return added;
 }
 
-// One step from everything selected so far; how many were added by a relation.
+// One step from everything selected so far; how many were added. The members of a tree count too: they may stand
+// before its root, and only another step finds what they need.
 static int selectNext(VN_ElemDict *dict, int nbChapters, const int *chapters)
 {
     int added = 0;
@@ -266,7 +271,7 @@ static int selectNext(VN_ElemDict *dict, int nbChapters, const int *chapters)
                 continue;
             if (elem->hierLevel == 0)
                 for (int m = trees.starts[i]; m < trees.starts[i + 1]; ++m)
-                    list.elems[trees.members[m]]->selected = 1;
+                    added += select(list.elems[trees.members[m]]);
             if (elem->forward.groups) {
                 added += selectRelated(dict, elem, nbChapters, chapters);
                 elem->workFlag = 1;

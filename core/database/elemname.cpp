@@ -3,6 +3,7 @@
 
 #include "core/database/elemdict.h"
 
+#include <algorithm>
 #include <stdlib.h>
 #include <string.h>
 #include <string>
@@ -68,16 +69,18 @@ const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *
     free(safe);
     cutDigits(stem);
 
-    // A number cut off with the end of a long name would make that name anything but new.
+    // The number must not be cut off with the end of a long name, nor be longer than those that are looked for:
+    // the next name would be the same again. A shorter stem has numbers of its own.
     VN_ElemList *list = chapterOf(dict, chapter);
     int next;
     std::string digits;
     for (;;) {
         next = list ? vn_elemsearchGreatestNumber(list, stem, usePrefixes) + 1 : 1;
         digits = std::to_string(next);
-        if (stem.size() + digits.size() <= vn_dbNameLimit)
+        const size_t room = vn_dbNameLimit - digits.size();
+        if (stem.empty() || (stem.size() <= room && digits.size() <= vn_elemsearchMostDigits))
             break;
-        stem.resize(vn_dbNameLimit - digits.size());
+        stem.resize(std::min(room, stem.size() - 1));
         cutDigits(stem);
     }
 
@@ -136,8 +139,8 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
 
     const VN_DbListNode *node = elem->listNode;
     const bool samePrefix = newPrefix ? isSame(node->prefix, newPrefix) : isEmpty(node->prefix);
-    const bool taken =
-        VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix, newName, nullptr, -1, 0) >= 0;
+    const bool taken = VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
+                                                    newName ? newName : node->name, nullptr, -1, 0) >= 0;
     if (!taken && !(samePrefix && isSame(node->name, newName)))
         rename(dict, chapter, elem, newPrefix, newName);
 

@@ -107,15 +107,16 @@ static uint32_t hashOf(const char *text)
     return text ? std::hash<std::string_view>()(text) | 1u << 31 : 0;
 }
 
-// The number that a text starts with. None of ours has more than nine digits, and one more must fit an int.
+// The number that a text starts with, 0 when it is too long: one more must fit an int.
 static int leadingNumber(const char *text)
 {
-    int number = 0, digits = 0;
+    int number = 0;
+    size_t digits = 0;
     for (; isdigit(static_cast<unsigned char>(*text)); ++text)
-        if (++digits <= 9)
+        if (++digits <= vn_elemsearchMostDigits)
             number = 10 * number + (*text - '0');
 
-    return digits <= 9 ? number : 0;
+    return digits <= vn_elemsearchMostDigits ? number : 0;
 }
 
 static int numberAfter(const char *text, std::string_view stem)

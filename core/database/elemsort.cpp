@@ -184,18 +184,29 @@ static void mergeSort(std::vector<int> &items, Compare order)
     }
 }
 
-// Each root of the hierarchy order, then its members backwards.
+// Each root of the hierarchy order, then its members backwards. In a damaged scene a ring of parents names its
+// elements several times, and some hang on a root that is gone; the order holds each of them once all the same.
 static void writeTrees(VN_ElemList *list, const std::vector<int> &roots)
 {
     int place = 0;
+    std::vector<bool> listed(list->nbElems);
+    auto append = [&](int element) {
+        if (listed[element])
+            return false;
+        listed[element] = true;
+        list->order[place++] = element;
+        return true;
+    };
+
+    bool damaged = false;
     for (const int root : roots)
-        for (int i = root; i >= root - list->hierCounts[root]; --i) {
-            if (i < 0 || place >= list->nbElems) {
-                printf("ERROR in elemlistSortChapterElements. Please report\n");
-                break;
-            }
-            list->order[place++] = list->hierOrder[i];
-        }
+        for (int i = root; i >= std::max(0, root - list->hierCounts[root]); --i)
+            damaged |= !append(list->hierOrder[i]);
+    for (int i = 0; i < list->nbElems; ++i)
+        append(i);
+
+    if (damaged)
+        printf("ERROR in elemlistSortChapterElements. Please report\n");
 }
 
 void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, int ascending, int hierarchical)

@@ -174,12 +174,11 @@ static bool mayRepeat(int id)
            id == 247;
 }
 
-// The place of a relation in its group, which is in order of rank, or -1 when the group refuses it. `rel` is
-// the copy to be stored there; only the forward copy can be refused.
+// The place of a relation in its group, which is in order of rank, or -1 when the group is full. `rel` is the
+// copy to be stored there; only the forward copy can be refused.
 static int findPlace(Ranks ranks, const VN_RelList *list, const VN_ARelation &rel, const Link &link,
                      bool forward)
 {
-    const bool refuseTwin = forward && link.single;
     const bool byPosition = link.fanout >= 2 && link.position > 0;
 
     int nbEqual = 0;
@@ -194,8 +193,6 @@ static int findPlace(Ranks ranks, const VN_RelList *list, const VN_ARelation &re
         const bool equal =
             rank == link.rank && old->id == rel.id && old->chapter == rel.chapter && old->group == rel.group;
         nbEqual += equal;
-        if (equal && refuseTwin && old->elem == rel.elem)
-            return -1;
         if (equal && byPosition && nbEqual >= link.position)
             break;
 
@@ -263,7 +260,7 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
 {
     VN_RelList *forward = groupOf(&source->forward, link.srcGroup);
     VN_RelList *backward = groupOf(&dest->backward, link.dstGroup);
-    if (!forward || !backward)
+    if (!forward || !backward || (link.single && areJoined(forward, backward, link)))
         return false;
 
     VN_ARelation copy = {};
@@ -277,11 +274,9 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
     copy.group = link.dstGroup;
     copy.data = link.data;
     const bool plain = link.serial == -1 && (link.position <= 0 || link.fanout < 2);
-    int place;
-    if (!plain || (link.checkFanout && link.fanout < noLimit))
-        place = findPlace(ranks, forward, copy, link, true);
-    else
-        place = link.single && areJoined(forward, backward, link) ? -1 : findEnd(ranks, forward, link);
+    const bool limited = link.checkFanout && link.fanout < noLimit;
+    int place =
+        plain && !limited ? findEnd(ranks, forward, link) : findPlace(ranks, forward, copy, link, true);
     if (place < 0 || !insert(forward, place, copy))
         return false;
 
@@ -646,6 +641,7 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
         for (int group = 0; group < elem->backward.nbGroups; ++group)
             removePairs(dict, &elem->backward.groups[group], true, chapter, index, -1,
                         [=](const VN_ARelation *rel) { return rel->elem == parent; });
+        vn_elemdictSetChanged(dict);
         return 1;
     }
 

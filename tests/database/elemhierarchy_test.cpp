@@ -58,6 +58,20 @@ TEST_F(Hierarchies, ARingEndsTheWalk)
     EXPECT_EQ(model(2)->hierRoot, 0);
 }
 
+// Else some elements would stand in a list twice, and others not at all.
+TEST_F(Hierarchies, ARingIsSortedWithEachElementOnce)
+{
+    for (const char *name : {"a", "b", "c"})
+        addModel(name);
+    setParent(0, 1);
+    setParent(1, 0);
+    VN_elemdictUpdateHierInfo(&dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, 110);
+    VN_elemdictSortHierElements(&dict, chapter(VN_CHAP_MODELS));
+
+    VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 1);
+    EXPECT_EQ(order(), (Order{0, 1, 2}));
+}
+
 TEST_F(Hierarchies, AreListedTreeByTree)
 {
     for (const char *name : {"root", "member", "gone", "other"})
@@ -138,4 +152,17 @@ TEST_F(Hierarchies, AreSelectedWithAllTheyNeed)
 
     EXPECT_EQ(VN_elemdictRecursiveSelect(&dict, chap, "nothing.1-0", 0, 0, nullptr), 0);
     EXPECT_EQ(model(0)->selected, 0);
+}
+
+// What a member needs must not depend on which of the two was made first.
+TEST_F(Hierarchies, AMemberBeforeItsRootIsSelectedWithWhatItNeeds)
+{
+    addModel("wheel");
+    addModel("car");
+    add(VN_CHAP_MATERIALS, "rubber");
+    setParent(0, 1);
+    VN_elemdictAddRelation(&dict, &rules, 0, 0, 300, 1, 0);
+
+    VN_elemdictRecursiveSelect(&dict, chapter(VN_CHAP_MODELS), "car.1-0", 0, 0, nullptr);
+    EXPECT_EQ(elem(VN_CHAP_MATERIALS, 0)->selected, 1);
 }

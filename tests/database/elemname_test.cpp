@@ -19,7 +19,8 @@ TEST(NameOrder, PutsTheUnderscoreBeforeHexadecimalDigits)
 
 TEST_F(Names, ANewNameFollowsTheGreatestNumber)
 {
-    for (const char *name : {"light", "light2", "lightbulb", "cube1", "cube7", "a12b3", "x999999999999"})
+    for (const char *name :
+         {"light", "light2", "lightbulb", "cube1", "cube7", "a12b3", "x999999999999", "lamp999999999"})
         addModel(name);
     const int chap = chapter(VN_CHAP_MODELS);
     const struct {
@@ -27,7 +28,8 @@ TEST_F(Names, ANewNameFollowsTheGreatestNumber)
     } cases[] = {
         {"light", "light3"},       {"cube12", "cube8"}, {nullptr, "obj1"}, {"a", "a13"},
         {"a12b", "a12b4"},         {"x5", "x1"}, // numbers that long are nobody's counter
-        {"big cube", "big_cube1"},               // the element's own name would be made safe
+        {"lamp", "lam1"},          // the next one would be too long to count, and so be given for ever
+        {"big cube", "big_cube1"}, // the element's own name would be made safe
     };
     for (const auto &[base, expected] : cases)
         EXPECT_STREQ(VN_elemdictGetNewName(&dict, chap, base), expected);
@@ -71,6 +73,11 @@ TEST_F(Names, ATakenNameIsRefused)
     EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(1), nullptr, "gate"), 1);
     EXPECT_STREQ(model(1)->listNode->fullName, "gate.1-0");
     EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(0), nullptr, "gate"), 0) << "an empty prefix is none";
+
+    add(VN_CHAP_MODELS, "gate", nullptr, "old");
+    EXPECT_EQ(VN_elemdictChangeName(&dict, chap, model(2), nullptr, nullptr), 0)
+        << "without its prefix it would be the other one";
+    EXPECT_STREQ(model(2)->listNode->fullName, "old-gate.1-0");
 }
 
 TEST_F(Names, ASceneGivesItsNameToAllWithoutPrefix)

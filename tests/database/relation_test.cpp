@@ -90,6 +90,8 @@ TEST_F(Relations, APositionCountsAmongItsOwnType)
     relate(0, 2, 127);
     relate(0, 3, 127, 2);
     EXPECT_EQ(stored(0, true), (Others{1, 3, 2}));
+    relate(0, 2, 127, 1);
+    EXPECT_EQ(stored(0, true), (Others{1, 3, 2})) << "there already, though behind that position";
 }
 
 // Elements come from files: neither an open chapter nor a group may lead outside the arrays.
@@ -210,7 +212,9 @@ TEST_F(Relations, ASharedElementOnlyLosesTheGivenParent)
     relate(0, 2, 300);
     relate(1, 2, 300);
 
+    dict.updList.dirty = 0;
     VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 0, 1, 1);
+    EXPECT_EQ(dict.updList.dirty, 1) << "a relation less to evaluate";
     EXPECT_EQ(model(2)->deleteState, 0);
     EXPECT_EQ(stored(2, false), (Others{1}));
     EXPECT_EQ(stored(0, true), Others());

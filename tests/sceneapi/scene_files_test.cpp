@@ -141,6 +141,18 @@ TEST_F(SceneFiles, SettingsAreCarriedToTheNextDatabase)
     EXPECT_TRUE(isCurrent(own));
 }
 
+// Elements without a prefix take the scene's name as theirs: here the ball would take the file of the car.
+TEST_F(SceneFiles, NoElementIsWrittenOverAnother)
+{
+    VN_ElemDict *dict = VN_elemDicts[other.dictIndex];
+    const int ball = VN_elemdictFindElemByNameOnly(dict, models, nullptr, "ball", -1, 0);
+    ASSERT_EQ(1, VN_elemdictChangeName(dict, models, VN_elemdictGetElem(dict, models, ball), nullptr, "car"));
+
+    ASSERT_EQ(0, QLN_dbSceneWrite(shots, other.dictIndex, "opening", 1, 0)) << said();
+    EXPECT_TRUE(exists("shots/MODELS/opening-car.1-0.hrc"));
+    EXPECT_TRUE(exists("shots/MODELS/opening-car_1.1-0.hrc"));
+}
+
 TEST_F(SceneFiles, ANamelessOrUnknownSceneIsNotWritten)
 {
     EXPECT_EQ(16, QLN_dbSceneWrite(shots, other.dictIndex, nullptr, 1, 0));
