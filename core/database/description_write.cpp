@@ -1,5 +1,6 @@
 #include "core/database/description.h"
 
+#include <errno.h>
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
@@ -587,7 +588,8 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
         }
     }
 
-    vn_printMessage(3, "The scene description %s.dsc could not be written.", path.c_str());
+    if (errno != EEXIST) // else another process has just made it, and the caller takes the next version
+        vn_printMessage(3, "The scene description %s.dsc could not be written.", path.c_str());
     return 0;
 }
 

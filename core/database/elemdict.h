@@ -138,6 +138,7 @@ struct __VN_Elem {
     int32_t shared;   // file lies under "SHARE", or the hierarchy shares its prefix
     // = 2; 2 made in memory or to be written, 1 entered by the load under way, 0 loaded and settled
     int32_t isNew;
+    int32_t standIn; // its file was missing: the object is a default one, which never gets that file's name
     // 0 live, 1 deleted but kept for undo, 2 free slot, 3 hidden from the writers during a save
     int32_t deleteState;
     int32_t sceneId;       // the SCENES element whose description listed it

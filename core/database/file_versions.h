@@ -1,10 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <unordered_map>
 #include <vector>
-
-#include "core/system/new_file.h"
 
 struct VN_DbInfo;
 struct VN_DbListNode;
@@ -41,26 +40,16 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
                              std::vector<std::string> *superfluous, const FileVersions &files);
 void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous);
 
-// For an element that is written only to be sure, into the database's current chapter: a version that would say nothing
-// new doesn't come to be.
-//
-//     VersionBefore before(db, chapter, elem->listNode, true);
-//     ... write the element; failed: return ...
-//     if (!before.stays())               // else the element goes on with it
-//         VN_dbfileRemoveVersions(superfluous);
-class VersionBefore
-{
-  public:
-    VersionBefore(const VN_DbInfo *db, int chapter, VN_DbListNode *node, bool compare);
-    bool stays();
-
-  private:
-    std::string path(const VN_DbInfo *db, int chapter);
-
-    VN_DbListNode *const node;
-    const int major;
-    const UnlessRepeated older;
+// Writes an element under its version, into the database's current chapter. write() answers whether the file is whole.
+enum VersionUse {
+    VERSION_REPLACES =
+        1, // a file of that name may be there; else the element gets the next version, for another
+           // process has chosen the same one
+    VERSION_COMPARED =
+        2 // written only to be sure: when it says nothing new, the element goes on with the one before
 };
+bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int use,
+                     const std::vector<std::string> &superfluous, const std::function<bool()> &write);
 
 // The latest versions in the database's current chapter: what VN_dbfileFindElemLatestVersion answers, for many
 // elements after one look at the directory.

@@ -14,6 +14,7 @@
 #include "core/database/file_versions.h"
 #include "core/database/listnode.h"
 #include "core/database/scene_uses.h"
+#include "core/system/new_file.h"
 #include "core/system/text.h"
 
 namespace
@@ -243,25 +244,29 @@ void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous)
         unlink(path.c_str());
 }
 
-VersionBefore::VersionBefore(const VN_DbInfo *db, int chapter, VN_DbListNode *node, bool compare)
-    : node(node), major(atoi(node->vers)), older(compare ? path(db, chapter) : "")
+bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int use,
+                     const std::vector<std::string> &superfluous, const std::function<bool()> &write)
 {
-}
+    auto path = [=](int major) {
+        setVersion(node, major);
+        return std::string(db->curChapPath) + node->subdir + node->fullName + "." +
+               VN_edGetSuffixFromChapter(chapter);
+    };
 
-std::string VersionBefore::path(const VN_DbInfo *db, int chapter)
-{
-    setVersion(node, major - 1);
-    const std::string path = std::string(db->curChapPath) + node->subdir + node->fullName + "." +
-                             VN_edGetSuffixFromChapter(chapter);
-    setVersion(node, major);
-    return path;
-}
-
-bool VersionBefore::stays()
-{
-    if (older.repeated())
-        setVersion(node, major - 1);
-    return older.repeated();
+    for (int major = atoi(node->vers);; ++major) {
+        const UnlessRepeated older(use & VERSION_COMPARED ? path(major - 1) : "");
+        const UnlessTaken claim(use & VERSION_REPLACES ? "" : path(major));
+        setVersion(node, major);
+        if (write()) {
+            if (older.repeated())
+                setVersion(node, major - 1);
+            else
+                VN_dbfileRemoveVersions(superfluous);
+            return true;
+        }
+        if (!claim.taken())
+            return false;
+    }
 }
 
 char *VN_dbGetLatestScene(VN_DbInfo *db)

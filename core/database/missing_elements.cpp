@@ -136,4 +136,5 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *, VN_ElemDict *dict, int chapte
     } else if (isOneOf(chapter, {VN_CHAP_LIGHTS})) {
         replaceLight(dict, chapter, elem, index);
     }
+    elem->standIn = elem->data != nullptr;
 }

@@ -61,6 +61,10 @@ void vn_edUpdateClusterPointers(VN_ElemDict *dict)
         kluster *cluster = VN_klusterGetByName(model, name);
         if (!cluster && modelName < strlen(name))
             cluster = VN_klusterGetByName(model, name + modelName);
+
+        // A model that was renamed as it was saved: its former name stands before the cluster's.
+        for (const char *ending = name; !cluster && *ending; ++ending)
+            cluster = VN_klusterGetByName(model, ending);
         elem->data = cluster;
     }
 }
@@ -123,6 +127,25 @@ static void connectShader(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem, 
         removeElement(dict, VN_cid.id[kind], elem);
 }
 
+// An instance goes with its owner. When a scene ties others to it too, they get copies, with elements of their own.
+static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner, VN_ChapKind kind,
+                         __VN_UDF *&slot)
+{
+    const int from = VN_cid.id[owners], to = VN_cid.id[kind];
+    __VN_Elem *shader = shaderOf(dict, owner, kind);
+    connectShader(dict, kind, shader, slot);
+    if (!slot || !shader || firstRelated(dict, shader, 0, VN_RELGR_PARAM, 550, -1) == owner)
+        return;
+
+    if (__VN_UDF *copy = VN_udfCopy(slot)) {
+        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, from, to, owner->index, shader->index, 550, 1, 0,
+                                           -1);
+        copy->chapterId = to;
+        slot = copy;
+        VN_edAddUDF(owners == VN_CHAP_SCENES ? nullptr : owner->data.object, from, copy);
+    }
+}
+
 static void vn_udfConnectMaterials(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MATERIALS])) {
@@ -136,7 +159,7 @@ static void vn_udfConnectMaterials(VN_ElemDict *dict)
                      {VN_CHAP_VOLUME_SHADERS, material->volumeShader},
                      {VN_CHAP_SHADOW_SHADERS, material->shadowShader}};
         for (const auto &[kind, slot] : slots)
-            connectShader(dict, kind, shaderOf(dict, elem, kind), slot);
+            connectOwner(dict, VN_CHAP_MATERIALS, elem, kind, slot);
     }
 }
 
@@ -155,17 +178,18 @@ int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
         VN_ChapKind kind = lights ? VN_CHAP_LIGHT_SHADERS
                            : maps ? VN_CHAP_TEXTURE2D_SHADERS
                                   : VN_CHAP_TEXTURE3D_SHADERS;
-        __VN_Elem *shader = shaderOf(dict, elem, kind);
-        if (!shader && maps) {
+        if (maps && !shaderOf(dict, elem, kind))
             kind = VN_CHAP_ENVIRON_SHADERS; // of a reflection map
-            shader = shaderOf(dict, elem, kind);
-        }
-        if (!shader)
+        if (!shaderOf(dict, elem, kind))
             continue;
         __VN_UDF *&slot = lights ? static_cast<light *>(elem->data)->shader
                           : maps ? static_cast<__VN_LclMap *>(elem->data)->shader
                                  : static_cast<__VN_Texture3D *>(elem->data)->udf;
-        connectShader(dict, kind, shader, slot);
+        connectOwner(dict,
+                     lights ? VN_CHAP_LIGHTS
+                     : maps ? VN_CHAP_TEXTURES2D
+                            : VN_CHAP_TEXTURES3D,
+                     elem, kind, slot);
     }
     return 1;
 }
@@ -211,8 +235,7 @@ static void vn_udfConnectScene(VN_ElemDict *dict)
     VN_MentalRay &settings = VN_defaultControl.tracer;
     vn_udfConnectNamedList(&settings.mroutshd, &settings.mrnotshd, VN_cid.id[VN_CHAP_OUTPUT_SHADERS], dict);
     vn_udfConnectNamedList(&settings.mrlenshd, &settings.mrnlnshd, VN_cid.id[VN_CHAP_CAMERA_SHADERS], dict);
-    connectShader(dict, VN_CHAP_VOLUME_SHADERS, shaderOf(dict, scene, VN_CHAP_VOLUME_SHADERS),
-                  settings.mratmshd);
+    connectOwner(dict, VN_CHAP_SCENES, scene, VN_CHAP_VOLUME_SHADERS, settings.mratmshd);
 }
 
 void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene)

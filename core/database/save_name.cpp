@@ -4,6 +4,7 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -71,6 +72,10 @@ NextVersion findNext(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, const Fi
     const char *precision = elem->listNode->prec;
     next.major = files ? vn_dbfileCheckExistence2(db, prefixed, precision, list, old, *files)
                        : vn_dbfileCheckExistence(db, prefixed, precision, list, old);
+
+    // The missing file may come back, and older descriptions name it.
+    if (elem->standIn && elem->listNode->vers)
+        next.major = std::max(next.major, atoi(elem->listNode->vers) + 1);
     return next;
 }
 

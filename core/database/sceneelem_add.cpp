@@ -53,11 +53,13 @@ static void makeUnique(VN_ElemDict *dict, VN_ChapKind kind, char **name, const c
     VN_strSet(name, VN_elemdictGetNewName(dict, VN_cid.id[kind], base));
 }
 
-// The same for a name of fixed size, which loses what is too long.
+// The same for a name of fixed size, which loses what is too long. The answer is whole: it is the element's.
 template <size_t size>
-static void makeUnique(VN_ElemDict *dict, VN_ChapKind kind, char (&name)[size])
+static std::string makeUnique(VN_ElemDict *dict, VN_ChapKind kind, char (&name)[size])
 {
-    snprintf(name, size, "%s", VN_elemdictGetNewName(dict, VN_cid.id[kind], std::string(name).c_str()));
+    const std::string whole = VN_elemdictGetNewName(dict, VN_cid.id[kind], name);
+    snprintf(name, size, "%s", whole.c_str());
+    return whole;
 }
 
 // Models
@@ -146,8 +148,7 @@ void VN_edAddLight(__VN_GrafNode *node, __VN_GrafNode *interest, int)
     if (!dict || !lig)
         return;
 
-    const std::string name = VN_elemdictGetNewName(dict, VN_cid.id[VN_CHAP_LIGHTS], lig->name);
-    snprintf(lig->name, sizeof lig->name, "%s", name.c_str());
+    const std::string name = makeUnique(dict, VN_CHAP_LIGHTS, lig->name);
     lig->elemIndex = addElement(dict, VN_CHAP_LIGHTS, nullptr, name.c_str(), lig, node);
     if (interest)
         addInterest(dict, VN_CHAP_LIGHTS, (std::string(lig->name) + "_int").c_str(), interest, lig->elemIndex,
@@ -164,9 +165,8 @@ int VN_edAddMaterial(__VN_GrafNode *node, int rename, __VN_Material *material)
     if (VN_edGetElemFromMaterial(material, nullptr))
         return 0;
 
-    if (rename)
-        makeUnique(dict, VN_CHAP_MATERIALS, material->name);
-    material->glId = addElement(dict, VN_CHAP_MATERIALS, nullptr, material->name, material, node);
+    const std::string name = rename ? makeUnique(dict, VN_CHAP_MATERIALS, material->name) : material->name;
+    material->glId = addElement(dict, VN_CHAP_MATERIALS, nullptr, name.c_str(), material, node);
     return 1;
 }
 

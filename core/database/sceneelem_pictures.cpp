@@ -84,10 +84,12 @@ int VN_edPictureElemRename(const char *oldFile, const char *newFile)
     if (!dict || !oldFile || !newFile)
         return 0;
 
-    VN_DbListNode *old = newPictureNode(oldFile);
+    // The name alone will do, unless there are two from different directories.
     __VN_Elem *elem =
-        old ? findPicture(dict, [=](auto *picture) { return isSame(picture->listNode->name, old->name); })
-            : nullptr;
+        findPicture(dict, [=](auto *picture) { return isSame(picture->listNode->subdir, oldFile); });
+    VN_DbListNode *old = elem ? nullptr : newPictureNode(oldFile);
+    if (old)
+        elem = findPicture(dict, [=](auto *picture) { return isSame(picture->listNode->name, old->name); });
     VN_dbListNodeFree(old);
     VN_DbListNode *node = elem ? newPictureNode(newFile) : nullptr;
     if (!node)

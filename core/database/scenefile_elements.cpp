@@ -195,11 +195,10 @@ template <class Write>
 static Outcome writeVersion(Save &save, int chapter, __VN_Elem *elem,
                             const std::vector<std::string> &superfluous, Write write)
 {
-    VersionBefore before(save.db, chapter, elem->listNode, mayBeUnchanged(save, chapter, elem));
-    if (!write())
+    const int use =
+        (elem->shared ? VERSION_REPLACES : 0) | (mayBeUnchanged(save, chapter, elem) ? VERSION_COMPARED : 0);
+    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, superfluous, write))
         return Outcome::failed;
-    if (!before.stays())
-        VN_dbfileRemoveVersions(superfluous);
     save.written.push_back(elem);
     return Outcome::done;
 }

@@ -140,11 +140,11 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
 
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
-    VersionBefore before(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, !backup && !noNameCheck);
-    if (!VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly))
+    const int use = noNameCheck ? VERSION_REPLACES : backup ? 0 : VERSION_COMPARED;
+    if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, superfluous, [=] {
+            return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;
+        }))
         return 0;
-    if (!before.stays())
-        VN_dbfileRemoveVersions(superfluous);
     if (!backup)
         vn_edResetDirtyFlags(0);
     return 1;

@@ -52,6 +52,23 @@ bool UnlessRepeated::compare(const std::string &written)
     return found;
 }
 
+static thread_local UnlessTaken *claims;
+
+UnlessTaken::UnlessTaken(std::string wanted) : path(std::move(wanted)), outer(claims)
+{
+    claims = this;
+}
+
+UnlessTaken::~UnlessTaken()
+{
+    claims = outer;
+}
+
+UnlessTaken *UnlessTaken::of(const char *path)
+{
+    return claims && claims->path == path ? claims : nullptr;
+}
+
 // Where the path leads: a link stays a link, and the file behind it is replaced.
 static std::string resolve(const char *path)
 {
@@ -59,12 +76,19 @@ static std::string resolve(const char *path)
     return realpath(path, resolved) ? resolved : path;
 }
 
-NewFile::NewFile(const char *path) : target(resolve(path)), buffer(new char[bufferSize])
+NewFile::NewFile(const char *path)
+    : target(resolve(path)), claim(UnlessTaken::of(path)), buffer(new char[bufferSize])
 {
     struct stat older;
     const bool exists = stat(target.c_str(), &older) == 0;
     if (exists && !S_ISREG(older.st_mode)) {
         stream = fopen(target.c_str(), "we");
+        return;
+    }
+
+    if (exists && claim) {
+        claim->found = true;
+        errno = EEXIST;
         return;
     }
 
@@ -95,6 +119,22 @@ NewFile::~NewFile()
         unlink(temporary.c_str());
 }
 
+bool NewFile::moveInPlace()
+{
+    if (claim) {
+        // Unlike a rename, a link replaces nothing.
+        if (link(temporary.c_str(), target.c_str()) == 0) {
+            unlink(temporary.c_str());
+            return true;
+        }
+        claim->found = errno == EEXIST;
+        if (claim->found)
+            return false;
+        // Some file systems have no links.
+    }
+    return rename(temporary.c_str(), target.c_str()) == 0;
+}
+
 bool NewFile::keep()
 {
     if (!stream)
@@ -111,7 +151,7 @@ bool NewFile::keep()
         unlink(temporary.c_str());
         return true;
     }
-    if (whole && rename(temporary.c_str(), target.c_str()) == 0)
+    if (whole && moveInPlace())
         return true;
 
     const int reason = errno;

@@ -5,6 +5,8 @@
 #include <memory>
 #include <string>
 
+class UnlessTaken;
+
 // A file that takes the place of an older one only when it is whole. Until then it has another name beside it,
 // and it vanishes when `keep` isn't called.
 //
@@ -29,7 +31,10 @@ class NewFile
     bool keep();
 
   private:
+    bool moveInPlace();
+
     std::string target, temporary; // temporary is empty for a device or a pipe, which is written straight
+    UnlessTaken *const claim;      // it may replace no other
     std::unique_ptr<char[]> buffer;
     FILE *stream = nullptr;
 };
@@ -57,5 +62,30 @@ class UnlessRepeated
 
     const std::string older;
     UnlessRepeated *const outer;
+    bool found = false;
+};
+
+// While it lives, the file of that path is new, or this thread can't write it: several processes may choose one name.
+//
+//     const UnlessTaken claim("car.2-0.hrc");
+//     ... write car.2-0.hrc; failed ...
+//     if (claim.taken())
+//         ... another process has made it: try car.3-0.hrc
+class UnlessTaken
+{
+  public:
+    explicit UnlessTaken(std::string path); // empty: any file may be replaced
+    ~UnlessTaken();
+    UnlessTaken(const UnlessTaken &) = delete;
+    UnlessTaken &operator=(const UnlessTaken &) = delete;
+
+    bool taken() const { return found; }
+
+  private:
+    friend class NewFile;
+    static UnlessTaken *of(const char *path);
+
+    const std::string path;
+    UnlessTaken *const outer;
     bool found = false;
 };

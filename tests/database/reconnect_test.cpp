@@ -287,7 +287,7 @@ TEST_F(Reconnect, ClustersAreFoundByTheirNames)
     left.next = &carRight;
     car->klusters = &left;
     load(car);
-    for (const char *name : {"carLeft", "carRight", "carGone", "c"})
+    for (const char *name : {"carLeft", "carRight", "carGone", "c", "formerLeft"})
         relate(car->elem, load(VN_CHAP_CLUSTERS, name, &camera), 700);
 
     vn_edUpdateClusterPointers(dict);
@@ -295,6 +295,7 @@ TEST_F(Reconnect, ClustersAreFoundByTheirNames)
     EXPECT_EQ(&carRight, elem(VN_CHAP_CLUSTERS, 1)->data);
     EXPECT_EQ(nullptr, elem(VN_CHAP_CLUSTERS, 2)->data);
     EXPECT_EQ(nullptr, elem(VN_CHAP_CLUSTERS, 3)->data);
+    EXPECT_EQ(&left, elem(VN_CHAP_CLUSTERS, 4)->data); // its model had another name
     free(left.name);
     free(carRight.name);
 }
@@ -318,6 +319,29 @@ TEST_F(Reconnect, WeightCurvesAreNamedAfterTheirShape)
     VN_edFcvDispose(&keys, chapter(VN_CHAP_SHAPES), VN_RELGR_PARAM, 202, 202);
     for (fcurve *&curve : curves)
         VN_fcurveDispose(&curve);
+}
+
+// Whoever frees its shader must not leave another material with a dead one.
+TEST_F(Reconnect, NoShaderHasTwoOwners)
+{
+    __VN_UDF *gloss = VN_udfAllocate();
+    VN_udfSetName(gloss, "gloss");
+    gloss->chapterId = chapter(VN_CHAP_MATERIAL_SHADERS);
+    const int shader = load(VN_CHAP_MATERIAL_SHADERS, "gloss", gloss);
+    __VN_Material red = {}, blue = {};
+    for (__VN_Material *material : {&red, &blue})
+        VN_elemdictAddUnCompleteRelation(
+            dict, &VN_RD, chapter(VN_CHAP_MATERIALS), chapter(VN_CHAP_MATERIAL_SHADERS),
+            load(VN_CHAP_MATERIALS, "paint", material), shader, 550, 1, 0, nullptr, 1);
+
+    VN_addInDictionary = 1; // all readers are done
+    vn_edUpdateUdfPointers(dict, 0);
+    EXPECT_EQ("550 gloss", relations(elem(VN_CHAP_MATERIALS, 0)));
+    EXPECT_EQ("550 gloss1", relations(elem(VN_CHAP_MATERIALS, 1)));
+    VN_edMaterialRemoveShader(&red);
+    EXPECT_EQ("- gloss1", names(VN_CHAP_MATERIAL_SHADERS));
+    EXPECT_STREQ("gloss1", VN_udfGetName(blue.materialShader));
+    VN_edMaterialRemoveShader(&blue);
 }
 
 TEST_F(Reconnect, ShadersTakeThePlaceOfTheirPlaceholders)

@@ -78,6 +78,29 @@ TEST_F(AddElement, MaterialsAndTexturesAreAddedOnce)
     free(texture.fileName);
 }
 
+// An element's file is named after it, so no two may share a name, though their objects' names are cut.
+TEST_F(AddElement, LongNamesOfMaterialsStayApart)
+{
+    __VN_Material first = {}, second = {};
+    for (__VN_Material *material : {&first, &second}) {
+        strcpy(material->name, "a_name_as_long_as_it_can_be__");
+        VN_edAddMaterial(&node, 1, material);
+    }
+    EXPECT_EQ("a_name_as_long_as_it_can_be__1 a_name_as_long_as_it_can_be__2", names(VN_CHAP_MATERIALS));
+}
+
+TEST_F(AddElement, APictureIsRenamedByItsPath)
+{
+    glb_map maps[2] = {};
+    VN_elemdictAddPicture(dict, "/old/wood", &maps[0], 0);
+    VN_elemdictAddPicture(dict, "/new/wood", &maps[1], 0);
+    EXPECT_EQ(1, VN_edPictureElemRename("/new/wood", "/new/oak"));
+    EXPECT_EQ("wood oak", names(VN_CHAP_PICTURES));
+    EXPECT_EQ(1, VN_edPictureElemRename("/elsewhere/wood", "/old/pine"));
+    EXPECT_EQ("pine oak", names(VN_CHAP_PICTURES));
+    EXPECT_EQ(0, VN_edPictureElemRename("/old/wood", "/old/pine"));
+}
+
 TEST_F(AddElement, PartsAreNamedAfterTheirModel)
 {
     __VN_Model *model = addModel("box");

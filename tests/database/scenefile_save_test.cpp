@@ -109,6 +109,71 @@ TEST_F(SceneSave, ThatTheUserCancelsWritesNothing)
     EXPECT_EQ("town-car1.1-0.hrc", filesOf("db/MODELS"));
 }
 
+// All of them find the same next versions. Each must get its own, and its description must name that one.
+TEST_F(SceneSave, OfManyProcessesAtOnceLosesNone)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    for (const char *kept : {"MODELS", "SCENES", "SETUP_VANT"}) {
+        VN_dbSetChapter(db, kept);
+        VN_dbfilepathBuild(db);
+        VN_dbChapterSetNbVersions(db, kept, 99);
+    }
+    ASSERT_EQ(1, save(db));
+
+    int start[2];
+    ASSERT_EQ(0, pipe(start));
+    std::vector<pid_t> children;
+    for (int i = 1; i <= 6; ++i) {
+        children.push_back(fork());
+        if (children.back() == 0) {
+            close(start[1]);
+            char none;
+            const bool together = ::read(start[0], &none, 1) == 0;
+            car->trans.x = float(i);
+            car->changed = VN_CHANGED_GEOMETRY;
+            _exit(together && save(db) ? 0 : 7);
+        }
+    }
+    close(start[0]);
+    close(start[1]);
+    for (const pid_t child : children) {
+        int status = 1;
+        waitpid(child, &status, 0);
+        EXPECT_EQ(0, status);
+    }
+
+    std::set<std::string> cars, named;
+    for (int version = 1; version <= 7; ++version) {
+        const std::string ending = "." + std::to_string(version) + "-0";
+        cars.insert(read(("db/MODELS/town-car1" + ending + ".hrc").c_str()));
+        const std::string description = read(("db/SCENES/town" + ending + ".dsc").c_str());
+        const size_t car1 = description.find("town-car1.");
+        named.insert(car1 == std::string::npos ? "" : description.substr(car1, strlen("town-car1.1-0")));
+    }
+    EXPECT_EQ(7u, cars.size());
+    EXPECT_EQ(0u, cars.count(""));
+    EXPECT_EQ(7u, named.size());
+    EXPECT_EQ(0u, named.count(""));
+}
+
+// Who brings the lost file back finds it as it was, and so does the older scene.
+TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
+{
+    __VN_Model *car = show("car");
+    nameScene("town");
+    for (int i = 0; i < 2; ++i) {
+        car->changed = VN_CHANGED_GEOMETRY;
+        ASSERT_EQ(1, save(db));
+    }
+    std::filesystem::remove(folder / "db/MODELS/town-car1.2-0.hrc");
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.2-0"));
+    ASSERT_EQ(1, VN_dbSaveScene(db, dict, 0, 0, nullptr, 0));
+    EXPECT_EQ("town-car1.1-0.hrc town-car1.3-0.hrc", filesOf("db/MODELS"));
+    EXPECT_TRUE(describes("town.3-0", "town-car1.3-0"));
+}
+
 // The database keeps one version of each file, so each save may remove what the last scene needs. A limit on the size
 // of files stands in for a full disk; without a handler it kills the process at that write.
 TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)

@@ -112,6 +112,22 @@ TEST(NewFile, ReplacesTheOlderFileOnlyWhenWhole)
     EXPECT_TRUE(fs::is_symlink(link));
     EXPECT_EQ(fs::status(path).permissions(), fs::perms(0640));
 
+    // A claimed name is another process's as soon as it has a file, even while this one is written.
+    const fs::path next = folder / "next";
+    for (const bool late : {false, true}) {
+        const UnlessTaken claim(next);
+        if (!late)
+            std::ofstream(next) << "theirs";
+        NewFile ours(next.c_str());
+        EXPECT_EQ(late, ours.file() != nullptr);
+        if (late)
+            std::ofstream(next) << "theirs";
+        EXPECT_FALSE(ours.keep());
+        EXPECT_TRUE(claim.taken());
+        EXPECT_EQ(6u, fs::file_size(next));
+        fs::remove(next);
+    }
+
     // A disk without room: the loss shows only when the last bytes are written.
     NewFile full("/dev/full");
     fputs("lost", full.file());
