@@ -155,6 +155,28 @@ void forItems(const vn_TrianglePage &page, Found found)
 
 // ---- The tree
 
+// Where the nodes and blocks of each subtree begin in the finished tree
+struct SubtreePlaces {
+    std::vector<int32_t> firstNode, firstBlock;
+    int32_t nbNodes = 0, nbBlocks = 0;
+
+    explicit SubtreePlaces(const std::vector<Subtree> &subtrees)
+    {
+        for (const Subtree &subtree : subtrees) {
+            firstNode.push_back(nbNodes);
+            firstBlock.push_back(nbBlocks);
+            nbNodes += subtree.nbNodes;
+            nbBlocks += subtree.nbLeaves;
+        }
+    }
+
+    // A child by the subtree's own numbers, by those of the tree
+    int32_t moved(int32_t child, int64_t subtree) const
+    {
+        return child >= 0 ? child + firstNode[subtree] : child - firstBlock[subtree];
+    }
+};
+
 class Builder
 {
   public:
@@ -265,52 +287,45 @@ class Builder
                 fill(block, lane++, items[i].firstTriangle() + k);
     }
 
+    // What joins the subtrees, as halves of a tree above them
+    static int32_t joinParts(const vn_BoxPart &part, const std::vector<Subtree> &subtrees,
+                             const SubtreePlaces &places, vn_BoxHalves &halves)
+    {
+        if (!part.halves)
+            return halves.addLeaf(part.box, places.moved(subtrees[part.subtree].root, part.subtree));
+        const int32_t low = joinParts(part.halves[0], subtrees, places, halves);
+        return halves.join(low, joinParts(part.halves[1], subtrees, places, halves));
+    }
+
     // Subtrees side by side in memory; the nodes above them come last.
     vn_BoxTree *assemble(const vn_BoxPart &root, const std::vector<Subtree> &subtrees,
                          const Workplace &workplace) const
     {
-        std::vector<int32_t> firstNode, firstBlock;
-        int32_t nbNodes = 0, nbBlocks = 0;
-        for (const Subtree &subtree : subtrees) {
-            firstNode.push_back(nbNodes);
-            firstBlock.push_back(nbBlocks);
-            nbNodes += subtree.nbNodes;
-            nbBlocks += subtree.nbLeaves;
-        }
-        const auto moved = [&](int32_t child, int64_t subtree) {
-            return child >= 0 ? child + firstNode[subtree] : child - firstBlock[subtree];
-        };
-
+        const SubtreePlaces places(subtrees);
         vn_BoxHalves halves;
-        const auto join = [&](const auto &self, const vn_BoxPart &part) -> int32_t {
-            if (!part.halves)
-                return halves.addLeaf(part.box, moved(subtrees[part.subtree].root, part.subtree));
-            const int32_t low = self(self, part.halves[0]);
-            return halves.join(low, self(self, part.halves[1]));
-        };
         std::vector<vn_BoxNode> top;
-        join(join, root);
-        const int32_t first = halves.widen(top, nbNodes);
+        joinParts(root, subtrees, places, halves);
+        const int32_t first = halves.widen(top, places.nbNodes);
 
-        // Side by side: memory comes in larger pages when there is much of it, which rays feel.
+        // Blocks right behind the nodes: memory comes in larger pages when there is much of it, which rays feel.
         const int64_t nbBehind =
-            (int64_t(nbBlocks) * int64_t(sizeof(vn_TriangleBlock)) - 1) / int64_t(sizeof(vn_BoxNode)) + 1;
-        auto *nodes = fromArena<vn_BoxNode>(nbNodes + int64_t(top.size()) + nbBehind);
-        auto *blocks = reinterpret_cast<vn_TriangleBlock *>(nodes + nbNodes + top.size());
+            (int64_t(places.nbBlocks) * int64_t(sizeof(vn_TriangleBlock)) - 1) / int64_t(sizeof(vn_BoxNode)) +
+            1;
+        auto *nodes = fromArena<vn_BoxNode>(places.nbNodes + int64_t(top.size()) + nbBehind);
+        auto *blocks = reinterpret_cast<vn_TriangleBlock *>(nodes + places.nbNodes + top.size());
         VN_parallelFor(int64_t(subtrees.size()), 1, [&](int64_t i, int64_t) {
             const Subtree &subtree = subtrees[i];
             const vn_BoxNode *grown = workplace.nodesOf(subtree);
             for (int32_t k = 0; k < subtree.nbNodes; ++k) {
-                vn_BoxNode &node = nodes[firstNode[i] + k] = grown[k];
+                vn_BoxNode &node = nodes[places.firstNode[i] + k] = grown[k];
                 for (int32_t &child : node.child)
-                    child = moved(child, i);
+                    child = places.moved(child, i);
             }
             const Leaf *leaves = workplace.leavesOf(subtree);
             for (int32_t k = 0; k < subtree.nbLeaves; ++k)
-                fill(blocks[firstBlock[i] + k], workplace.itemsOf(leaves[k]), leaves[k].nbItems);
+                fill(blocks[places.firstBlock[i] + k], workplace.itemsOf(leaves[k]), leaves[k].nbItems);
         });
-        for (size_t i = 0; i < top.size(); ++i)
-            nodes[nbNodes + i] = top[i];
+        std::copy(top.begin(), top.end(), nodes + places.nbNodes);
 
         auto *made = vn_fromArena<vn_BoxTree>(1);
         *made = {first, nodes, blocks, boxes.pages};

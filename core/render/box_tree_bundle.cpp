@@ -42,7 +42,7 @@ struct Waiting {
     uint32_t rays;
 };
 
-// Rays that end early leave the others. Returns the rays that have found something
+// Rays that end early leave the others. kinds: what each has found, as vn_FoundHit tells it
 template <vn_Seek seek>
 VN_LANES_INLINE void follow(const vn_BoxTree &boxes, VN_Ray *rays, const tn *const *from, int count,
                             float tmin, int *kinds)

@@ -68,7 +68,7 @@ static void setProjection(const Window &window, float columns, float rows)
         projection[2][1] = 2 * camera.projPlaneOffset[1] / camera.projPlaneHeight;
     }
 
-    const auto margin = float(camera.dofType ? VN_database.dofRadius : 0);
+    const auto margin = float(VN_database.margin());
     float viewport[4][4];
     vn_ident(viewport);
     viewport[0][0] = columns / 2;

@@ -96,7 +96,7 @@ int VN_initialize(VN_ElemDict *dict)
     vn_openStatistics();
 
     VN_stats = {};
-    VN_database.clear = {0, 0, 0, 0, -100000, -100000};
+    VN_database.clear = {0, 0, 0, 0, vn_noDistance, vn_noDistance};
     useDefaultLight();
     vn_initViewport();
     allocateRows();

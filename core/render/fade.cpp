@@ -34,7 +34,7 @@ void vn_initFade()
         fade.fdblue = clear.b;
         fade.fdalpha = clear.a;
     }
-    fade.fdz = fade.fdo = -100000;
+    fade.fdz = fade.fdo = vn_noDistance;
 
     const float parts[4] = {fade.fdred, fade.fdgreen, fade.fdblue, fade.fdalpha};
     uint8_t *rows[4] = {VN_database.fadeR, VN_database.fadeG, VN_database.fadeB, VN_database.fadeA};

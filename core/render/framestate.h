@@ -25,7 +25,7 @@ struct vn_TriangleRun;
 //
 // Samples form a grid over the picture, VN_ren.sampling of them a pixel each way, with row 0 below. With adaptive
 // sampling that is 1, and samples lie on the corners of pixels. With depth of field the picture is rendered with a
-// margin: what slices and screen positions call column and row lies dofRadius further than the sample.
+// margin, which slices and screen positions include, and samples don't.
 struct VN_FrameState {
 
     // What is rendered
@@ -73,6 +73,9 @@ struct VN_FrameState {
     uint8_t *fadeR, *fadeG, *fadeB, *fadeA;
     float *depthRow;
     VN_TagImage *tags;
+
+    // How much further slices and screen positions lie than samples
+    int margin() const { return camera.dofType ? dofRadius : 0; }
 };
 
 extern VN_FrameState VN_database;

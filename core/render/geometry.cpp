@@ -249,7 +249,7 @@ void vn_processTriangles(__VN_Model *model)
         });
     for (const Piece &own : pieces)
         own.slices.filed().report();
-    if (VN_ren.rtflags & 1)
+    if (VN_ren.rtflags & VN_TRACES_RAYS)
         addTraced(model);
 }
 

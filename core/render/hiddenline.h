@@ -17,10 +17,8 @@ struct VN_HlTriangle;
 struct VN_Vector;
 struct vn_HlStore;
 
-// One drawing at a time; all of it lives for one call of VN_hiddenRefresh and goes with
-// hiddenFreeAll. The text's pages, pools and record sizes do not bind (VN_HlVertexTable,
-// VN_HlEdgeArray are vectors here); the indexes do: vertex, triangle and edge 0 mean "none", the
-// first is 1.
+// Drawings without the lines that surfaces hide. One at a time: all records live for one call of VN_hiddenRefresh.
+// Vertices, triangles and edges count from 1; 0 means none.
 
 struct VN_HlEdge {
     VN_HlTreeNode *candidates; // header of its set
@@ -35,7 +33,7 @@ struct VN_HlPoint {
     int32_t x, y, z;
 };
 
-// the hidden-line store
+// What is drawn, and the grid in which hidden lines are looked for
 struct vn_HlStore {
     std::vector<VN_HlPoint> screen; // projected x 2^29; larger z is nearer
     std::vector<VN_Vector> world;   // under the same indexes; freed before hiding

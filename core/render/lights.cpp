@@ -44,9 +44,8 @@ static void placeInScene(light &source)
 
 static void prepareShadows(light &source)
 {
-    const int traced = 1;
     if (source.shadowType == VN_SHADOW_TRACED)
-        VN_ren.rtflags |= traced;
+        VN_ren.rtflags |= VN_TRACES_RAYS;
     if (source.shadowType != VN_SHADOW_MAP && source.shadowType != VN_SHADOW_FILTERED_MAP)
         return;
 

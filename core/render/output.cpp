@@ -77,6 +77,6 @@ void vn_outputBackground(int start, int fbOffset, int count, FILE *depths)
     uint8_t *const channels[] = {frame.outR, frame.outG, frame.outB, frame.outA};
     for (int k = 0; k < 4; ++k)
         memset(channels[k], VN_ren.bgcolor[k], size_t(count));
-    std::fill_n(frame.depthRow, frame.xMax + 1, -100000.0f);
+    std::fill_n(frame.depthRow, frame.xMax + 1, vn_noDistance);
     deliver(fbOffset, count, depths);
 }

@@ -43,7 +43,7 @@ static VN_RGBAZO lookUpSurroundings(__VN_LclMap &map, const VN_Vector &direction
     VN_RGBAI colour = {};
     vn_BlookUp(float(u), float(v), &map, map.interpolate, &colour, 0, nullptr, nullptr);
     const float amount = map.renderAmount[VN_EFFECT_SURROUNDINGS];
-    return {colour.r * amount, colour.g * amount, colour.b * amount, 1, -100000, -100000};
+    return {colour.r * amount, colour.g * amount, colour.b * amount, 1, vn_noDistance, vn_noDistance};
 }
 
 static bool isReflected(const VN_Ray &ray, const VN_Vector &normal)

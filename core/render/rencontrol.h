@@ -94,10 +94,12 @@ struct VN_MentalRay {
     float mrcontdp;
 };
 
+enum : int { VN_TRACES_RAYS = 1 }; // something in the frame reflects, refracts or casts traced shadows
+
 // All settings of a render. Each scene has one
 struct VN_RenControl {
     int16_t abortenv;             // run; a marker, the abort is a C++ exception
-    int16_t rtflags;              // run; bit 0 needs traced rays
+    int16_t rtflags;              // run; VN_TRACES_RAYS
     int16_t renmode;              // run; 1 frame into the window, 2 sequence
     char rversion[32], rname[32]; // run
     int16_t output;               // = 4; render type

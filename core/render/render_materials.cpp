@@ -184,7 +184,7 @@ static uint32_t flagsOf(const Look &look)
 static void traceFor(uint32_t flags)
 {
     if (flags & VN_RENDER_NEEDS_RAYS)
-        VN_ren.rtflags |= 1;
+        VN_ren.rtflags |= VN_TRACES_RAYS;
 }
 
 // ---- Materials

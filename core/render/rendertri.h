@@ -42,13 +42,13 @@ struct tn {
     tn *next;           // same model
 };
 
-// render vertices, triangles and texture pairs anew; none for hidden or matte models
+// Render vertices, triangles and texture pairs anew; none for hidden or matte models
 void VN_collect(__VN_Model *model);
 
-// only vertices and triangles; detail -1 = the surface's own
+// Its first step: only vertices and triangles. detail -1: the surface's own
 void VN_makeVertices(__VN_Model *model, int detail);
 
-// only texture pairs; splits triangles at seams, so arrays may move
+// Its second: only texture pairs. Triangles on a picture's seam get vertices of their own, so that arrays may move
 void VN_textureVerts(__VN_Model *model);
 
 void vn_freeRenderArrays(__VN_Model *model); // all three arrays of VN_collect

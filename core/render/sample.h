@@ -5,7 +5,10 @@
 struct __VN_LclMap;
 struct __VN_Material;
 
-// A colour of the picture. Where nothing is seen z and o are -100000
+// The z and o of a place where nothing is seen
+constexpr float vn_noDistance = -100000;
+
+// A colour of the picture
 struct VN_RGBAZO {
     float r, g, b, a; // 0 to 1
     float z;          // depth in camera space: negative, the larger the nearer

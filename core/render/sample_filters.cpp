@@ -33,8 +33,6 @@ void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, i
 
 // ---- Depth of field
 
-constexpr float none = -100000;
-
 // A blur of radius r weighs a sample at distance d by (r2 - d2) / r2, with r2 a little more than r x r.
 static float reach(int radius)
 {
@@ -60,7 +58,7 @@ float vn_FocusBlur::blurOf(const vn_SampleRows &samples, int column, int row) co
     if (own > 0)
         return own;
 
-    float most = none;
+    float most = vn_noDistance;
     for (const Neighbour &neighbour : near)
         most =
             std::max(most, neighbour.weight * samples.at(column + neighbour.column, row + neighbour.row)->o);
@@ -76,7 +74,7 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
             const VN_RGBAZO &own = *samples.at(column, row);
             VN_RGBAZO &result = *blurred.at(column, row);
             const float blur = blurOf(samples, column, row);
-            const int r = blur == none
+            const int r = blur == vn_noDistance
                               ? frame.dofQuarter
                               : int(std::min(fabsf(blur) / -frame.camera.blurDepth, 1.0f) * float(radius));
             result = own;
@@ -92,7 +90,7 @@ void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurr
                 const int half = int(sqrtf(r2 - float(y * y)));
                 const VN_RGBAZO *sample = samples.at(column - half, row + y);
                 for (int x = -half; x <= half; ++x, ++sample) {
-                    if (spread && sample->o == none)
+                    if (spread && sample->o == vn_noDistance)
                         continue;
                     const float weight = (r2 - float(x * x + y * y)) / r2;
                     sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};

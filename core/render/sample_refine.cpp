@@ -73,7 +73,7 @@ class Candidates
 
     void gather(const vn_SpanIndex &spans)
     {
-        const int margin = VN_database.camera.dofType ? VN_database.dofRadius : 0;
+        const int margin = VN_database.margin();
         spans.visit(
             std::min(high + margin + 1, spans.highest()), low + margin, [&](const vn_SampleSpan &span) {
                 const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);

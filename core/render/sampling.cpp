@@ -37,7 +37,7 @@ class Picture
     {
         const VN_FrameState &frame = VN_database;
         const int scale = adaptive ? 1 : VN_ren.sampling, window = 2 * scale - 2;
-        const int blur = frame.camera.dofType ? frame.dofRadius : 0, edge = adaptive ? 1 : 0;
+        const int blur = frame.margin(), edge = adaptive ? 1 : 0;
 
         // Samples that the picture needs, and around them what the blur takes from there
         vn_SampleRows rows;
@@ -53,8 +53,9 @@ class Picture
             --rows.right;
             --rows.high;
             rows.above = 1;
-            rows.make = [this](int low, int high) { refiner.refine(steps[0], steps[1], low, high); };
-            steps.push_back(rows);
+            addStep(rows, [this](const auto &corners, const auto &pixels, int low, int high) {
+                refiner.refine(corners, pixels, low, high);
+            });
         }
         if (blur) {
             rows.left += blur;
@@ -63,11 +64,9 @@ class Picture
             rows.high -= blur;
             rows.below = rows.above = blur;
             focus.emplace();
-            const size_t from = steps.size() - 1;
-            rows.make = [this, from](int low, int high) {
-                focus->blur(steps[from], steps[from + 1], low, high);
-            };
-            steps.push_back(rows);
+            addStep(rows, [this](const auto &samples, const auto &blurred, int low, int high) {
+                focus->blur(samples, blurred, low, high);
+            });
         }
         if (scale > 1) {
             rows = vn_SampleRows();
@@ -77,11 +76,7 @@ class Picture
             rows.high = frame.lineMax;
             rows.ratio = scale;
             rows.above = window;
-            const size_t from = steps.size() - 1;
-            rows.make = [this, from](int low, int high) {
-                vn_joinSamples(steps[from], steps[from + 1], low, high);
-            };
-            steps.push_back(rows);
+            addStep(rows, vn_joinSamples);
         }
     }
 
@@ -101,6 +96,17 @@ class Picture
     vn_TagRows tags;
 
   private:
+    // make(rows of the step before, its own rows, low, high)
+    template <class Make>
+    void addStep(const vn_SampleRows &rows, Make make)
+    {
+        const size_t own = steps.size();
+        steps.push_back(rows);
+        steps[own].make = [this, own, make](int low, int high) {
+            make(steps[own - 1], steps[own], low, high);
+        };
+    }
+
     // What it takes to colour some rows
     struct Coloured {
         struct Row {
@@ -122,8 +128,7 @@ class Picture
             for (int i = 0; i < width; ++i)
                 samples.aim((row - low) * width + i, float(rows.left + i), float(row));
 
-        const int margin =
-            VN_database.camera.dofType ? VN_database.dofRadius : 0; // spans lie that much further
+        const int margin = VN_database.margin();
         meetTriangles(*lent, {rows.left + margin, rows.right + margin, low + margin, high + margin});
         samples.finish();
         for (int row = low; row <= high; ++row)

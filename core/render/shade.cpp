@@ -72,7 +72,7 @@ static float blurAt(float z)
 {
     const VN_Camera &camera = VN_database.camera;
     if (camera.dofType == 0)
-        return -100000;
+        return vn_noDistance;
     if (z > camera.nearDepth)
         return std::min((z - camera.nearDepth) * float(VN_database.dofRadius), -camera.blurDepth);
     if (z > camera.farDepth)
@@ -153,7 +153,7 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     const uint32_t flags = surface.triangle->renderFlags;
 
     float o = blurAt(surface.point.z);
-    if (eye && o != -100000 && behind.o != -100000 && fabsf(behind.o) > fabsf(o))
+    if (eye && o != vn_noDistance && behind.o != vn_noDistance && fabsf(behind.o) > fabsf(o))
         o = behind.o;
     if (eye && VN_database.bspRoot)
         ray->cell = vn_search(surface.point, VN_database.bspRoot);

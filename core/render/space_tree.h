@@ -44,7 +44,7 @@ struct tree {
     VN_Ancestors ancestors;
 };
 
-// Files the triangles of VN_database.traced. VN_update calls it last, when bit 0 of `rtflags` asks for traced rays and
+// Files the triangles of VN_database.traced. VN_update calls it last, when `rtflags` asks for traced rays and
 // something is visible. Sets `boxes`, and where cells are needed `bspRoot`
 void vn_fileTracedTriangles();
 

@@ -29,7 +29,7 @@ void vn_setBounds()
     const auto sampling = float(VN_ren.sampling);
 
     // With depth of field the picture has a margin, and what is seen there spreads as far again.
-    const float blur = frame.camera.dofType ? float(frame.dofRadius) : 0;
+    const auto blur = float(frame.margin());
     const float *seen = frame.screenBound;
     const auto first = [=](float sample) {
         return int(std::clamp((sample - 2 * blur) / sampling - 1, 0.0f, 1e6f));
@@ -68,7 +68,7 @@ static void clearFrame()
     frame.traced = nullptr;
     frame.boxes = nullptr;
     frame.bspRoot = nullptr;
-    VN_ren.rtflags &= ~1;
+    VN_ren.rtflags &= ~VN_TRACES_RAYS;
 }
 
 static void fileGeometry(float time)
@@ -108,7 +108,7 @@ void VN_update(float time)
     vn_setBounds();
 
     const bool isFirst = VN_ren.rcurfrm == VN_ren.rstrtfrm;
-    if ((VN_ren.rtflags & 1) && VN_stats.visible > 0) {
+    if ((VN_ren.rtflags & VN_TRACES_RAYS) && VN_stats.visible > 0) {
         vn_fileTracedTriangles();
         if (VN_ren.treestat && isFirst)
             vn_treestatus();
