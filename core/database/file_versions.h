@@ -40,14 +40,15 @@ int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *pr
                              std::vector<std::string> *superfluous, const FileVersions &files);
 void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous);
 
-// Writes an element under its version, into the database's current chapter. write() answers whether the file is whole.
 enum VersionUse {
-    VERSION_REPLACES =
-        1, // a file of that name may be there; else the element gets the next version, for another
-           // process has chosen the same one
-    VERSION_COMPARED =
-        2 // written only to be sure: when it says nothing new, the element goes on with the one before
+    // A file of that name may be replaced. Without this the element gets the next version when another process has
+    // chosen the same one
+    VERSION_REPLACES = 1,
+    // Written only to be sure: when it says nothing new, the element goes on with the version before
+    VERSION_COMPARED = 2
 };
+
+// Writes an element under its version, into the database's current chapter. write() answers whether the file is whole
 bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int use,
                      const std::vector<std::string> &superfluous, const std::function<bool()> &write);
 

@@ -171,6 +171,7 @@ int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
         return 0;
     }
 
+    const VN_ChapKind owners = lights ? VN_CHAP_LIGHTS : maps ? VN_CHAP_TEXTURES2D : VN_CHAP_TEXTURES3D;
     for (__VN_Elem *elem : loaded(dict, chapter)) {
         if (!elem->data || (lights && elem->hierLevel != 0))
             continue;
@@ -185,11 +186,7 @@ int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
         __VN_UDF *&slot = lights ? static_cast<light *>(elem->data)->shader
                           : maps ? static_cast<__VN_LclMap *>(elem->data)->shader
                                  : static_cast<__VN_Texture3D *>(elem->data)->udf;
-        connectOwner(dict,
-                     lights ? VN_CHAP_LIGHTS
-                     : maps ? VN_CHAP_TEXTURES2D
-                            : VN_CHAP_TEXTURES3D,
-                     elem, kind, slot);
+        connectOwner(dict, owners, elem, kind, slot);
     }
     return 1;
 }
