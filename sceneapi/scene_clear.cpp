@@ -20,6 +20,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
+#include "core/model/placement.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
@@ -57,7 +58,7 @@ class ShownGeometry
 
         const __VN_Model *carrier = model->latdep ? model->latdep : model;
         float inverse[4][4], matrix[4][4], normals[4][4];
-        VN_matrixInverse(model->gmat, inverse);
+        vn_placementInverse(model->gmat, inverse);
         VN_matrixMultiply(carrier->gmat, inverse, matrix);
         VN_matrixTransposeInverse(matrix, normals);
 

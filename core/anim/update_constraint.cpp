@@ -19,6 +19,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/placement.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
 
@@ -536,7 +537,7 @@ void vn_anim3PtsConstrUpdate(VN_UpdNode *node, float time)
                                                                       : nullptr;
     float inverse[4][4];
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(model->gmat, inverse);
+    vn_placementInverse(model->gmat, inverse);
     VN_vectorMultiplyMatrix(points, inverse, points, 3);
     if (face && bendThrough(face, points))
         VN_modelTouchGeometry(model);

@@ -19,6 +19,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/placement.h"
 #include "core/system/vector_operators.h"
 
 enum PathRelation {
@@ -102,7 +103,7 @@ void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vect
 
     float inverse[4][4];
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(model->father->gmat, inverse);
+    vn_placementInverse(model->father->gmat, inverse);
     VN_vectorMultiplyMatrix(point, inverse, point, 1);
 }
 

@@ -17,6 +17,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/status.h"
@@ -368,7 +369,7 @@ struct ClusterPoints {
 static void inverseOf(const float matrix[4][4], float inverse[4][4])
 {
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(matrix, inverse);
+    vn_placementInverse(matrix, inverse);
 }
 
 static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)

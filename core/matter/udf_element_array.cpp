@@ -17,6 +17,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/hardware.h"
 #include "core/system/matrix.h"
@@ -244,7 +245,7 @@ static std::string inverseText(__VN_Model *model)
 {
     float inverse[4][4];
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(model->gmat, inverse);
+    vn_placementInverse(model->gmat, inverse);
     return matrixText(inverse);
 }
 

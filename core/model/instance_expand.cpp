@@ -16,6 +16,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
@@ -115,7 +116,7 @@ void VN_instanceCopyTransformation(__VN_Model *instance, __VN_Model *expansion)
         VN_matrixTranspose(father->grot, back);
         VN_matrixMultiplySub3(instance->grot, back, expansion->mrot);
         VN_matrixCopy(VN_identite, back);
-        VN_matrixInverse(father->gmat, back);
+        vn_placementInverse(father->gmat, back);
         VN_vectorMultiplyMatrix(&instance->gtrs, back, &expansion->trans, 1);
     }
 

@@ -10,6 +10,7 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/system/matrix.h"
 
 namespace
@@ -201,7 +202,7 @@ void VN_modelHierarchyBounding(__VN_Model *root, VN_Vector *min, VN_Vector *max)
 {
     float inverse[4][4], space[4][4];
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(root->gmat, inverse);
+    vn_placementInverse(root->gmat, inverse);
 
     // A node without any point adds nothing; a branch without one has its box at the root's origin.
     Box box;

@@ -16,6 +16,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
@@ -302,7 +303,7 @@ void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)
 
     float home[4][4], normals[4][4];
     VN_matrixCopy(VN_identite, home);
-    VN_matrixInverse(model->gmat, home);
+    vn_placementInverse(model->gmat, home);
     VN_matrixMultiply(model->latdep->gmat, home, home);
     VN_matrixTransposeInverse(home, normals);
     kind->transform(copy, home, normals);

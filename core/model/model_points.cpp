@@ -11,6 +11,7 @@
 #include "core/geometry/spline.h"
 #include "core/model/control_points.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 
@@ -407,7 +408,7 @@ VN_Vector *VN_elemConvertPos(__VN_Model *from, __VN_Model *to, const VN_Vector *
     if (to) {
         float inverse[4][4];
         VN_matrixCopy(VN_identite, inverse);
-        VN_matrixInverse(placementOf(to, 0), inverse);
+        vn_placementInverse(placementOf(to, 0), inverse);
         VN_vectorMultiplyMatrix(&point, inverse, &point, 1);
     }
 

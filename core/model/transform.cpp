@@ -7,6 +7,7 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/scaling.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
@@ -173,7 +174,7 @@ static VN_Vector pointUnderFather(const __VN_Model *model, const VN_Vector &worl
 
     float inverse[4][4];
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(model->father->gmat, inverse);
+    vn_placementInverse(model->father->gmat, inverse);
 
     VN_Vector point;
     VN_vectorMultiplyMatrix(&world, inverse, &point, 1);
@@ -344,7 +345,7 @@ void VN_matrixRotationReferTag(__VN_Grafport *view, const VN_Vector *angles, con
 
     float inverse[4][4];
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(model, inverse);
+    vn_placementInverse(model, inverse);
 
     referenceRotation(view, rotateMode, referenceModel, angles, out);
     if (rotateMode == VN_MANIP_REF)

@@ -11,6 +11,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/placement.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
@@ -175,7 +176,7 @@ static void updateBrothers(__VN_Model *father, __VN_Model *model, bool brothers)
     float inverse[4][4];
     VN_matrixCopy(VN_identite, inverse);
     if (father && !(VN_viewerUpdOpt & WITHOUT_LOCAL_MATRIX))
-        VN_matrixInverse(father->gmat, inverse);
+        vn_placementInverse(father->gmat, inverse);
 
     for (; model; model = brothers ? model->brother : nullptr)
         updateOne(father, model, father ? inverse : nullptr);
@@ -303,7 +304,7 @@ static void compensateOne(__VN_Model *model, VN_SelectMode mode, int compensate,
     VN_matrixCopy(model->gmat, before);
     VN_modelUpdateSonState(model->father, model, 0);
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(model->gmat, inverse);
+    vn_placementInverse(model->gmat, inverse);
 
     if (compensate) {
         float change[4][4];
@@ -353,7 +354,7 @@ void VN_modelCompensateParentingMatrix(__VN_Model *model, __VN_Model *father)
     VN_matrixExtractXyzRotation(model->mrot, &model->vrot);
 
     VN_matrixCopy(VN_identite, back);
-    VN_matrixInverse(father->gmat, back);
+    vn_placementInverse(father->gmat, back);
     VN_vectorMultiplyMatrix(&model->trans, back, &model->trans, 1);
 }
 
@@ -384,7 +385,7 @@ VN_Vector vn_classicScalingUnder(const __VN_Model *father, const VN_Vector &scal
     float size[4][4], inverse[4][4];
     VN_matrixScaling(&scaling, size);
     VN_matrixCopy(VN_identite, inverse);
-    VN_matrixInverse(father->gmat, inverse);
+    vn_placementInverse(father->gmat, inverse);
     VN_matrixMultiply(size, inverse, size);
 
     VN_Vector result;
@@ -435,7 +436,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
         VN_matrixMultiplySub3(rotation, back, rotation);
 
         VN_matrixCopy(VN_identite, back);
-        VN_matrixInverse(father->gmat, back);
+        vn_placementInverse(father->gmat, back);
         VN_vectorMultiplyMatrix(&position, back, &translation, 1);
     }
 

@@ -52,6 +52,27 @@ static void widen(__VN_Model *model, float width)
     }
 }
 
+// Normals care for directions only: what fails for being small is as good when it is enlarged. What is pressed flat
+// stays so.
+static bool invertForNormals(const float matrix[4][4], float inverse[4][4])
+{
+    if (VN_invert(matrix, inverse))
+        return true;
+
+    float longest = 0;
+    for (int i = 0; i < 3; ++i)
+        longest = std::max(longest, hypotf(hypotf(matrix[i][0], matrix[i][1]), matrix[i][2]));
+    if (!(longest > 1e-30f && longest < 1))
+        return false;
+
+    float enlarged[4][4];
+    vn_ident(enlarged);
+    for (int i = 0; i < 3; ++i)
+        for (int k = 0; k < 3; ++k)
+            enlarged[i][k] = matrix[i][k] / longest;
+    return VN_invert(enlarged, inverse);
+}
+
 void vn_transformModel(__VN_Model *model)
 {
     if (model->nbRenTri <= 0)
@@ -63,7 +84,7 @@ void vn_transformModel(__VN_Model *model)
     memcpy(view, frame.viewMatrix, sizeof view);
     memcpy(normals, frame.normalMatrix, sizeof normals);
     VN_mmul((model->latdep ? model->latdep : model)->gmat, view, frame.viewMatrix);
-    const bool isSolid = VN_invert(frame.viewMatrix, inverse);
+    const bool isSolid = invertForNormals(frame.viewMatrix, inverse);
     if (isSolid) {
         VN_transpose(inverse, frame.normalMatrix);
         for (int i = 0; i < 3; ++i)

@@ -149,6 +149,23 @@ TEST_F(Family, MovedAloneLeavesItsChildrenWhereTheyAre)
     }
 }
 
+TEST_F(Family, KeepsItsRelationsHoweverSmall)
+{
+    for (const float size : {1e-2f, 1e-4f, 1e-5f}) {
+        place(son, {size, size, size}, {0.4f, 1.2f, 0.3f}, {1, 0, 0});
+        place(father, {size, size, size}, {0, 0, QUARTER}, {10, 0, 0});
+        const VN_Vector there = {-3, 5, 1};
+        VN_modelSetGlobalTranslation(grandson, &there, VN_SELECT_BRANCH, 0);
+        EXPECT_TRUE(near(grandson->gtrs, there)) << size;
+
+        for (int i = 0; i < 3; ++i) {
+            const float *axis = grandson->lmat[i];
+            EXPECT_TRUE(near({axis[0], axis[1], axis[2]}, {float(i == 0), float(i == 1), float(i == 2)}))
+                << size;
+        }
+    }
+}
+
 TEST_F(Family, KeepsTheOtherMarksOfCompensatedChildren)
 {
     son->flags = VN_MARK_SKELETON_MOVED;

@@ -75,6 +75,31 @@ TEST_F(LitPictures, DontLetARoundSurfaceShadeItself)
     EXPECT_EQ(0, different);
 }
 
+// A large ball in a model that shrinks it looks like one of that size.
+TEST_F(LitPictures, ShowTheSameBallWhateverShrinksIt)
+{
+    __VN_Material *white = addWhite("white");
+    addLight(VN_LIGHT_POINT, {-6, 8, 9});
+    __VN_Model *plain = addSphere("plain", white, {0, 0, 0}, 3);
+    const VN_Vector turn = {0.4f, 1.2f, 0.3f};
+    VN_modelSetRotation(plain, &turn, VN_SELECT_BRANCH, 0);
+    const VN_Picture &expected = render();
+    hide(plain);
+
+    for (const float size : {0.0001f, 0.00001f}) {
+        __VN_Model *ball = addSphere("ball", white, {0, 0, 0}, 3 / size);
+        const VN_Vector scaling = {size, size, size};
+        VN_modelSetScaling(ball, &scaling, VN_SELECT_BRANCH, 0);
+        VN_modelSetRotation(ball, &turn, VN_SELECT_BRANCH, 0);
+        const VN_Picture &shown = render();
+        int different = 0;
+        for (int i = 0; i < 64 * 64; ++i)
+            different += abs(expected.red[i] - shown.red[i]) > 1;
+        EXPECT_EQ(0, different) << size;
+        hide(ball);
+    }
+}
+
 // ---- The edge of a shadow
 
 struct ShadowCase {
