@@ -3,6 +3,7 @@
 #include <math.h>
 #include <stddef.h>
 
+#include "core/render/box_tree.h"
 #include "core/render/box_tree_record.h"
 #include "core/render/ray.h"
 

@@ -64,6 +64,35 @@ class OldPicture
     bool isThere;
 };
 
+// Its lines took long to render: unless all have been copied, the picture gets its name back, also when the disk is
+// full.
+class PutAside
+{
+  public:
+    PutAside(const std::string &path, const std::string &aside) : path(path), aside(aside)
+    {
+        isAside = rename(path.c_str(), aside.c_str()) == 0;
+    }
+    ~PutAside()
+    {
+        if (isAside)
+            rename(aside.c_str(), path.c_str());
+    }
+    PutAside(const PutAside &) = delete;
+    PutAside &operator=(const PutAside &) = delete;
+
+    bool done() const { return isAside; }
+    void remove()
+    {
+        ::remove(aside.c_str());
+        isAside = false;
+    }
+
+  private:
+    const std::string &path, &aside;
+    bool isAside;
+};
+
 } // namespace
 
 vn_Unfinished vn_resumePicture()
@@ -78,12 +107,16 @@ vn_Unfinished vn_resumePicture()
     }
 
     // Depths and tags of the lines that are there are not kept.
-    if (VN_ren.zinfo || VN_ren.dotabs || rename(path.c_str(), aside.c_str()) != 0)
+    if (VN_ren.zinfo || VN_ren.dotabs)
         return vn_Unfinished::NOTHING;
+    PutAside kept(path, aside);
+    if (!kept.done())
+        return vn_Unfinished::NOTHING;
+
     vn_rleInit(0);
     OldPicture old(aside);
     const int line = old.copyLines();
-    remove(aside.c_str());
+    kept.remove();
     VN_ren.resume = 1;
     VN_ren.resmline = line < vn_renderedArea().low ? -1 : line;
     return vn_Unfinished::GOING_ON;

@@ -1,4 +1,6 @@
 #include <sched.h>
+#include <signal.h>
+#include <sys/resource.h>
 
 #include <set>
 
@@ -145,6 +147,28 @@ TEST_F(RenderedFrame, GoesOnWhereItWasStopped)
         EXPECT_EQ(written, std::filesystem::last_write_time(path("shot.1.pic")))
             << "a complete picture stays";
     }
+}
+
+TEST_F(RenderedFrame, KeepsItsLinesWhenTheDiskIsFull)
+{
+    fillScene();
+    VN_defaultControl.finframe = 1;
+    VN_sequenceRender();
+    leaveUnfinished("shot.1.pic", 40);
+    const std::string stopped = bytes("shot.1.pic");
+
+    // Stands for the full disk: no file may grow beyond half of the lines.
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small = {stopped.size() / 2, usual.rlim_max};
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    VN_sequenceRender();
+    setrlimit(RLIMIT_FSIZE, &usual);
+    signal(SIGXFSZ, handler);
+
+    EXPECT_EQ(stopped, bytes("shot.1.pic"));
+    EXPECT_FALSE(std::filesystem::exists(path("shot.1.unfinish")));
 }
 
 TEST_F(RenderedFrame, ShowsThePartOfASubRegionAsItIsInTheWhole)
