@@ -537,6 +537,25 @@ static bool leavesThroughList(VN_ChapKind kind)
            kind == VN_CHAP_TEXTURES3D || kind == VN_CHAP_WAVES || kind == VN_CHAP_LIGHTS;
 }
 
+// Materials that others took the place of are deleted elements without a node: neither the list nor the undo history
+// has them.
+static void disposeMergedMaterials(const VN_ElemList &materials)
+{
+    for (int i = 0; i < materials.nbElems; ++i) {
+        __VN_Elem *elem = materials.elems[i];
+        auto *material = static_cast<__VN_Material *>(elem->data);
+        if (elem->deleteState != 1 || elem->grafNode || !material || material->deletedUsers > 0)
+            continue;
+        elem->data = nullptr;
+        __VN_Material *record = material;
+        // Its textures and shaders have elements of their own, and go with these.
+        vn_materialCopyTextureLinks(nullptr, material);
+        material->materialShader = material->volumeShader = material->shadowShader = nullptr;
+        VN_materialDispose(nullptr, &material);
+        free(record);
+    }
+}
+
 void VN_sceneDeleteAllNotInHistory()
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -563,6 +582,7 @@ void VN_sceneDeleteAllNotInHistory()
         VN_dialogChnReset(0);
     VN_particleSetupReset();
 
+    disposeMergedMaterials(dict->chapters[chapterId(VN_CHAP_MATERIALS)]);
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
 }
