@@ -10,6 +10,7 @@
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
 #include "core/editors/dopesheet.h"
+#include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
@@ -21,7 +22,7 @@
 #include "sceneapi/types.h"
 
 static constexpr int effectValue = 200, firstShader = 201, lastShader = 209; // chapters of handles
-static constexpr int activationType = 196, iconModel = 13;
+static constexpr int activationType = 196;
 
 static bool isOfShader(const QLN_Elem *curve)
 {
@@ -60,7 +61,7 @@ static int verifyEffectValue(const QLN_Scene *scene, const QLN_Elem *curve)
         return status;
 
     int algorithm = 0;
-    const bool isIcon = QLN_modelGetAlgorithm(scene, &icon, &algorithm) == 0 && algorithm == iconModel;
+    const bool isIcon = QLN_modelGetAlgorithm(scene, &icon, &algorithm) == 0 && algorithm == VN_ALGO_CUS_ICON;
     const bool isAttribute = curve->groupid >= 0 && curve->groupid < VN_ATD.nbAttribs;
     return isIcon && isAttribute
                ? 0

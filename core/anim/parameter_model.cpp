@@ -268,7 +268,7 @@ static int setPatchSteps(int type, __VN_Model *model, const VN_AttributeValue *v
         return 0;
 
     if (auto *patch = static_cast<VN_Patch *>(model->definition)) {
-        const int steps = std::clamp(vn_valueWhole(value, VN_FORM_FLOAT), 1, 65535);
+        const int steps = std::clamp(vn_valueWhole(value, VN_FORM_FLOAT), 1, 32767);
         (type == 296 ? patch->uStep : patch->vStep) = steps;
     }
     VN_modelUpdateAll(model, 1, 1);

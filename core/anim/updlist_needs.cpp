@@ -80,12 +80,14 @@ static bool reachVisits(VN_UpdNeeds &needs, const __VN_Elem *elem, std::vector<i
 
     for (int g = 0; g < elem->forward.nbGroups; ++g) {
         const VN_RelList *group = &elem->forward.groups[g];
-        if (!group->enabled || group->nbRels == 0)
+        if (!group->enabled)
             continue;
+        // One that held only relations made for the sort is empty now, but was visited.
         const auto visit = needs.visits.find(group);
-        if (visit == needs.visits.end())
+        if (visit != needs.visits.end())
+            reach(visit->second);
+        else if (group->nbRels > 0)
             return false;
-        reach(visit->second);
     }
     for (size_t i = 0; i < reached->size(); ++i)
         for (const int32_t visit : needs.reads.of((*reached)[i]))

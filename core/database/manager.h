@@ -22,7 +22,6 @@ class PickedFiles
     };
     Count count() const;
     void dropLocked();
-    void drop(); // all
 
     // Drops those that some scene of the database uses. 0: none was left, and the user has seen the scenes
     int dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operation);

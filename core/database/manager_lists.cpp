@@ -73,14 +73,6 @@ void PickedFiles::dropLocked()
     });
 }
 
-void PickedFiles::drop()
-{
-    for (int i = 0; i < size(); ++i) {
-        entry(i)->selected = entry(i)->kind = 0;
-        entry(i)->drawMark = nullptr;
-    }
-}
-
 int PickedFiles::dropUsed(VN_DbInfo *db, VN_ElemDict *dict, const char *operation)
 {
     for (int i = 0; i < list->nbElems; ++i)

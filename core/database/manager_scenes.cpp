@@ -362,6 +362,8 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
         return 2;
     if (!copy && count.locked == count.all)
         return del ? 13 : 34;
+    if (!copy)
+        scenes.dropLocked();
     if (!copy && !VN_dbDatabaseCheckAccess(src, 2))
         return 36;
     if (!remote && !del) {

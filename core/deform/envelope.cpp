@@ -171,8 +171,7 @@ int VN_mainGlobEnv(__VN_Model *model)
         return 0;
 
     for (__VN_Model *son = model->son; son; son = son->brother)
-        if (VN_envelopLevel(son) == 0 &&
-            (son->envRole == VN_ENV_ROOT_CHAIN || son->envRole == VN_ENV_ROOT_GLOBAL))
+        if (isPlacedRoot(son))
             return 1;
     return 0;
 }

@@ -10,8 +10,7 @@
 // ---- Which side a point lies on
 
 // Above 0: c is on the left of the line from a to b
-template <class Point>
-static double side(const Point &a, const Point &b, const Point &c)
+static double side(const VN_Vector &a, const VN_Vector &b, const VN_Vector &c)
 {
     return (double(b.x) - a.x) * (double(c.y) - a.y) - (double(b.y) - a.y) * (double(c.x) - a.x);
 }
@@ -21,8 +20,7 @@ static int sign(double value)
     return float(value) < -0.0001f ? -1 : float(value) > 0.0001f;
 }
 
-template <class Point>
-static bool segmentsCross(const Point &p1, const Point &p2, const Point &p3, const Point &p4)
+static bool segmentsCross(const VN_Vector &p1, const VN_Vector &p2, const VN_Vector &p3, const VN_Vector &p4)
 {
     if (std::max(p1.x, p2.x) < std::min(p3.x, p4.x) || std::max(p3.x, p4.x) < std::min(p1.x, p2.x) ||
         std::max(p1.y, p2.y) < std::min(p3.y, p4.y) || std::max(p3.y, p4.y) < std::min(p1.y, p2.y))

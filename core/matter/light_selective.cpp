@@ -61,17 +61,13 @@ static void put(light *lig, const __VN_Model *model, bool in)
 
 // --- the selection mode
 
-static bool isSelected(const __VN_GrafNode *node)
-{
-    return node->selected == VN_SELECTED_NODE || node->selected == VN_SELECTED_HEAD;
-}
-
 int VN_setSelSelection()
 {
     const VN_GrafList *list = vn_currentGrafList();
     const __VN_GrafNode *node = list ? list->first : nullptr;
-    while (node && !(isSelected(node) && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT ||
-                                          node->type == VN_GRAF_INFINITE)))
+    while (node &&
+           !(VN_grafNodeIsSelected(node) &&
+             (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT || node->type == VN_GRAF_INFINITE)))
         node = node->next;
     if (!node) {
         VN_displayStatusMessage("Selective light: Select a light to edit.");
@@ -133,8 +129,8 @@ int VN_selectiveLightHandler(VN_Event *event)
     // With several selected lights the last one is edited
     light *lig = nullptr;
     for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-        if (isSelected(node) && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT ||
-                                 node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN))
+        if (VN_grafNodeIsSelected(node) && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT ||
+                                            node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN))
             lig = static_cast<light *>(node->data);
     if (!lig || !lig->selective)
         return 0;

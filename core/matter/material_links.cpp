@@ -303,11 +303,6 @@ void vn_materialMoveShaders(__VN_Material *destination, __VN_Material *source)
 
 // The user's commands
 
-static bool isSelected(const __VN_GrafNode *node)
-{
-    return node && (node->selected == VN_SELECTED_NODE || node->selected == VN_SELECTED_HEAD);
-}
-
 static bool isMetaball(const __VN_Model *model)
 {
     return model && model->type == VN_MODELTYPE_METABALL;
@@ -320,7 +315,7 @@ static bool isRefused(const __VN_Model *model)
         return false;
 
     __VN_Model *system = VN_metaballGetParentSystem(static_cast<VN_Metaball *>(model->definition));
-    return !system || !isSelected(VN_findGlData(vn_currentGrafList(), system, VN_GRAF_MODEL));
+    return !system || !VN_grafNodeIsSelected(VN_findGlData(vn_currentGrafList(), system, VN_GRAF_MODEL));
 }
 
 static void applyToModel(__VN_Model *model, __VN_Material *material, int operation)
@@ -368,7 +363,7 @@ static bool isAnySelected(__VN_Model *model)
 {
     for (; model; model = VN_modelNextNode(model)) {
         const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-        if (elem && elem->deleteState == 0 && isSelected(elem->grafNode))
+        if (elem && elem->deleteState == 0 && VN_grafNodeIsSelected(elem->grafNode))
             return true;
     }
     return false;
@@ -381,7 +376,7 @@ int vn_materialOpCheck(VN_GrafType typeA, VN_GrafType typeB)
     while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
         const bool isModel = node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL;
         auto *model = isModel ? static_cast<__VN_Model *>(node->data) : nullptr;
-        if (isSelected(node) && (node->type == typeA || node->type == typeB) && !isMetaball(model))
+        if (VN_grafNodeIsSelected(node) && (node->type == typeA || node->type == typeB) && !isMetaball(model))
             return 1;
         if (trees && node->type == VN_GRAF_MODEL && isAnySelected(model))
             return 1;

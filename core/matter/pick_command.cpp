@@ -37,7 +37,7 @@ std::vector<__VN_GrafNode *> vn_selectedNodes()
     std::vector<__VN_GrafNode *> nodes;
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node))
-        if (node->selected == VN_SELECTED_NODE || node->selected == VN_SELECTED_HEAD)
+        if (VN_grafNodeIsSelected(node))
             nodes.push_back(node);
     return nodes;
 }

@@ -104,8 +104,6 @@ struct VN_HistValue {
 };
 
 extern int32_t VN_historyActive; // not 0 while a step is replayed or the scene API destroys an element
-// number of steps; at most 5 steps (dialog 2002 changes it); recording on = 1; group open, its last
-// record
 
 void VN_historySetActive(int on); // 0: the saves below record nothing and answer 0
 int VN_historyOpenCluster();      // until the close all is one step; 0 open already: leave it open

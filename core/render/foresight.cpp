@@ -61,12 +61,18 @@ void vn_Foresight::lookAtLights(const VN_Ray *hits, int count)
             owners[nbRays++] = i;
         }
 
+        if (nbRays == 0)
+            continue;
+
         vn_Obstacle found[vn_mostBundled];
         vn_boxTreeObstacleBundle(VN_database.boxes, rays, from, nbRays, vn_rayMargin, found);
         for (int i = 0; i < nbRays; ++i)
             foreseen[owners[i]].obstacles[number] = uint8_t(1 + found[i]);
     }
 }
+
+// Mirrors in mirrors take stack and memory. What lies deeper is traced ray by ray.
+static constexpr int mostMirrors = 64;
 
 void vn_Foresight::lookIntoMirrors(const VN_Ray *hits, int count)
 {
@@ -76,7 +82,8 @@ void vn_Foresight::lookIntoMirrors(const VN_Ray *hits, int count)
     for (int i = 0; i < count; ++i) {
         const vn_Foreseen &at = foreseen[i];
         const vn_Lit lit(at.surface, hits[i], at.normal);
-        if (!(at.surface.triangle->renderFlags & VN_RENDER_TRACED_REFLECTION) ||
+        if (hits[i].depth > mostMirrors ||
+            !(at.surface.triangle->renderFlags & VN_RENDER_TRACED_REFLECTION) ||
             !vn_mirror(hits[i], *at.surface.material, at.surface.point, lit.normal, seen[nbRays]))
             continue;
         seen[nbRays].t = FLT_MAX;

@@ -113,7 +113,7 @@ void VN_mrthreadExit(int code)
 
 int VN_threadStorageInit(const VN_ProcData *record)
 {
-    if (record)
+    if (record && record != VN_procData)
         *VN_procData = *record;
 
     return 0;

@@ -75,8 +75,6 @@ TEST_F(PlayControl, KeepsWhatACutFileDoesNotHold)
 TEST_F(PlayControl, OnlyWidensTheRangeWhileMerging)
 {
     vn_cusReadingAnim = 1;
-    if (!VN_cusReadingAnimModel())
-        GTEST_SKIP() << "nothing is merged yet";
     set(10, 20, 15, 2, 3, 24);
     VN_dbWritePlayControlInfo(file);
     set(1, 15, 3, 4, 5, 6);

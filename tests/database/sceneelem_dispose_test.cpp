@@ -15,10 +15,6 @@ class DisposeElement : public CurrentScene
     void SetUp() override
     {
         CurrentScene::SetUp();
-        __VN_Material *sample = VN_materialAllocate();
-        if (!sample)
-            GTEST_SKIP() << "there are no materials yet";
-        free(sample);
         one = addModel("one");
         two = addModel("two");
     }

@@ -24,10 +24,6 @@ class ScenePictures : public DatabaseFolder
         db = makeDatabase("db");
         VN_grafListCreate();
         pictures() = nullptr;
-
-        glb_map any = {};
-        if (!VN_elemdictAddPicture(dict, "any", &any, 1))
-            GTEST_SKIP() << "pictures have no elements yet";
     }
     void TearDown() override
     {

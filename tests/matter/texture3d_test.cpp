@@ -72,8 +72,7 @@ TEST_F(Texture3D, PositionsOutsideTheRampAreLimited)
     texture.nbIter = 1000;
     VN_updTxt3dTurb(&texture);
     EXPECT_EQ(5, texture.fct1) << "the settings stay";
-    if (!texture.txt3d)
-        GTEST_SKIP() << "solid textures can't be built yet";
+    ASSERT_TRUE(texture.txt3d);
     for (const int position : texture.txt3d->colorPos)
         EXPECT_TRUE(position >= 0 && position <= 1023) << position;
     EXPECT_LE(texture.txt3d->nbOctaves, 8);

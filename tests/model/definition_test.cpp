@@ -42,15 +42,7 @@ __VN_Model *model(VN_Spline *base, __VN_Model *father = nullptr)
 struct Copies : testing::Test {
     VN_DuplicSettings options = VN_glbDuplic;
 
-    void SetUp() override
-    {
-        VN_Spline *original = spline({1}), *copy = VN_splineCopy(original);
-        VN_splineDispose(&original);
-        if (!copy)
-            GTEST_SKIP() << "splines cannot be copied yet";
-        VN_splineDispose(&copy);
-        VN_glbDuplic = {};
-    }
+    void SetUp() override { VN_glbDuplic = {}; }
     void TearDown() override { VN_glbDuplic = options; }
 };
 

@@ -103,6 +103,18 @@ TEST_F(TracedPictures, ShowTheirSurroundingsInAMirror)
     }
 }
 
+// The samplers look ahead into mirrors: that must not take stack for each of thousands.
+TEST_F(TracedPictures, ShowMirrorsThatFaceEachOther)
+{
+    __VN_Material *mirror = addMirror("mirror");
+    addSquare("back", mirror, 1e5f, -5);
+    addSurface("front", mirror, {{1e5f, -1e5f, 11}, {-1e5f, -1e5f, 11}, {-1e5f, 1e5f, 11}, {1e5f, 1e5f, 11}},
+               {{0, 1, 2, 3}});
+    VN_defaultControl.rtdepth = 32000;
+    const VN_Picture &frame = render();
+    EXPECT_EQ(255, at(frame, 32, 32)[3]);
+}
+
 // ---- Glass
 
 // A pane before a picture: it shifts what is seen aslant.

@@ -62,6 +62,40 @@ TEST_F(DeletedFiles, LockedScenesStay)
     EXPECT_TRUE(exists(ball));
 }
 
+// Picked together with another one, a locked scene keeps its files too.
+TEST_F(DeletedFiles, LockedScenesStayWhenOthersGo)
+{
+    ASSERT_EQ(0, QLN_dbElemSetLock(shots, "SCENES", "first.1-0", 1));
+    const Meanwhile askNothing(VN_dbtStandalone, 1);
+    VN_ChapIds ids;
+    VN_ElemDict from;
+    VN_elemdictInit(&from);
+    VN_elemdictLoadChapters(&from, &ids, 0);
+    VN_DbInfo *db = VN_dbdir.dbs[shots - 1];
+    VN_dbSetChapter(db, "SCENES");
+    VN_dbfilepathBuild(db);
+
+    const int scenes = VN_cid.id[VN_CHAP_SCENES];
+    VN_ElemList *list = &from.chapters[scenes];
+    ASSERT_EQ(1, VN_dbMBuildElemDictFromName("second.1-0", db, &from, list, scenes, 1));
+    VN_DbListNode *locked = VN_dbScnGetListNode("first.1-0", nullptr, 1);
+    locked->mode = 0444;
+    VN_elemlistAddElem(list, locked, nullptr, nullptr, 0, -1, 1, 0);
+    __VN_Textnode entries[3] = {};
+    entries[0].selected = entries[1].selected = 1;
+    entries[1].value = 1;
+    VN_Textlist picked = {};
+    picked.count = 2;
+    picked.entries = entries;
+
+    VN_dbMSceneFilesMoveDel(db, nullptr, &from, nullptr, list, nullptr, &picked, 0, 1, 0, 0, 0, 0, 0, 0,
+                            nullptr);
+    VN_elemdictDispose(&from, 0);
+    EXPECT_FALSE(exists("shots/SCENES/second.1-0.dsc"));
+    EXPECT_TRUE(exists("shots/SCENES/first.1-0.dsc"));
+    EXPECT_TRUE(exists(car));
+}
+
 TEST_F(DeletedFiles, ElementsInUseStay)
 {
     EXPECT_EQ(86, QLN_elementDelete(&shots, "second-ball.1-0.hrc"));

@@ -20,25 +20,7 @@
 #include "core/ui/menu.h"
 #include "core/view/view.h"
 
-// The screen layout of these tests: the setup file reaches the views through these functions alone.
-int VN_windowGetNext(__VN_Grafport **view)
-{
-    __VN_Grafport *next = *view ? *view + 1 : VN_template.views;
-    if (next == VN_template.views + VN_template.nbViews)
-        return 0;
-    *view = next;
-    return 1;
-}
-
-__VN_Grafport *vn_getLayoutWindow(int place)
-{
-    const int positions[] = {0, 1000, 0, 1002, 0, 1001, 0, 1003};
-    for (int i = 0; i < VN_template.nbViews; ++i)
-        if (VN_template.views[i].position == positions[place])
-            return &VN_template.views[i];
-    return nullptr;
-}
-
+// The views of these tests have cameras of their own; the rest of the screen layout is the real one.
 void VN_setCurrentCam(__VN_Grafport *view, int slot)
 {
     view->camera = view->slots[slot].camera;
