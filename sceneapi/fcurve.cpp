@@ -4,7 +4,7 @@
 
 #include "core/anim/access_info.h"
 #include "core/anim/element_anim.h"
-#include "core/anim/element_relations.h"
+#include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
 #include "core/database/attdict.h"
 #include "core/database/relation.h"

@@ -7,7 +7,7 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/geometry/mesh_edit.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/triangles.h"
 #include "core/render/rendertri.h"
 

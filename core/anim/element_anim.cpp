@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "core/anim/element_relations.h"
+#include "core/anim/element_anim/element_relations.h"
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"

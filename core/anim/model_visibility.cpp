@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "core/anim/parameter.h"
+#include "core/anim/attribute_value/parameter.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/metaball.h"
 #include "core/graphic/gprops.h"

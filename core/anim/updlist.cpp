@@ -1,6 +1,6 @@
 // Update lists: their nodes come, are found and go. updlist_sort.cpp fills them.
 
-#include "core/anim/updlist_index.h"
+#include "core/anim/updlist/updlist_index.h"
 
 #include <algorithm>
 #include <numeric>
@@ -9,7 +9,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/growing_array.h"
+#include "core/database/elemdict/growing_array.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
 

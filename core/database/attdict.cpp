@@ -11,7 +11,7 @@
 
 #include "core/anim/attribute_value.h"
 #include "core/database/elemdict.h"
-#include "core/database/growing_array.h"
+#include "core/database/elemdict/growing_array.h"
 
 VN_AttributeDict VN_ATD;
 

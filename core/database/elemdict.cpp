@@ -4,10 +4,10 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include "core/database/elemsearch.h"
-#include "core/database/growing_array.h"
+#include "core/database/elemdict/elemsearch.h"
+#include "core/database/elemdict/growing_array.h"
 #include "core/database/listnode.h"
-#include "core/database/record_store.h"
+#include "core/database/elemdict/record_store.h"
 #include "core/database/reldata.h"
 #include "core/editors/dbicon.h"
 #include "core/graphic/graflist.h"

@@ -5,7 +5,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/growing_array.h"
+#include "core/database/elemdict/growing_array.h"
 #include "core/system/binary_file.h"
 #include "core/system/tokens.h"
 

@@ -9,7 +9,7 @@
 #include <time.h>
 
 #include "core/database/elemdict.h"
-#include "core/database/record_store.h"
+#include "core/database/elemdict/record_store.h"
 #include "core/system/alloc.h"
 #include "core/system/settings.h"
 

@@ -12,7 +12,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
-#include "core/database/relation_words.h"
+#include "core/database/reldict/relation_words.h"
 #include "core/deform/cluster.h"
 #include "core/geometry/extrusion.h"
 #include "core/geometry/four_sided.h"

@@ -6,7 +6,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/growing_array.h"
+#include "core/database/elemdict/growing_array.h"
 
 VN_RelDict VN_RD;
 

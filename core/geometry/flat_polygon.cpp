@@ -4,7 +4,7 @@
 #include <cmath>
 #include <unordered_map>
 
-#include "core/geometry/mesh_edit.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/vector_operators.h"
 
 bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)

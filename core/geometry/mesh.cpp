@@ -6,7 +6,7 @@
 #include <stdlib.h>
 #include <string>
 
-#include "core/geometry/mesh_edit.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
 #include "core/ui/dialog.h"
 

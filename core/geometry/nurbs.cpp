@@ -1,4 +1,4 @@
-#include "core/geometry/nurbs_span.h"
+#include "core/geometry/nurbs/nurbs_span.h"
 
 #include <algorithm>
 #include <stdlib.h>

@@ -5,7 +5,7 @@
 #include <stdlib.h>
 
 #include "core/geometry/jitter.h"
-#include "core/geometry/patch_grid.h"
+#include "core/geometry/patch/patch_grid.h"
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 

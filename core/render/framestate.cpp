@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-#include "core/render/picture_area.h"
+#include "core/render/sampling/picture_area.h"
 #include "core/render/rencontrol.h"
 #include "core/system/chunk.h"
 

@@ -5,7 +5,7 @@
 #include <math.h>
 
 #include "core/render/rendertri.h"
-#include "core/render/slice.h"
+#include "core/render/ray/slice.h"
 #include "core/system/vector_operators.h"
 
 enum : int { HIT = 0, EYE_HIT = 1, MISSED = 2 };

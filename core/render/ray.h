@@ -3,7 +3,7 @@
 #include <stdint.h>
 
 #include "core/render/sample.h"
-#include "core/render/slice.h"
+#include "core/render/ray/slice.h"
 #include "core/system/vector.h"
 
 struct tn;

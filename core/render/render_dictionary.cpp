@@ -22,7 +22,7 @@
 #include "core/model/transform.h"
 #include "core/render/expanded_instances.h"
 #include "core/render/framestate.h"
-#include "core/render/lent_looks.h"
+#include "core/render/shading/lent_looks.h"
 #include "core/render/rencontrol.h"
 #include "core/system/text.h"
 

@@ -14,8 +14,8 @@
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
-#include "core/render/slice.h"
-#include "core/render/space_tree.h"
+#include "core/render/ray/slice.h"
+#include "core/render/ray/space_tree.h"
 #include "core/ui/status.h"
 
 void vn_openStatistics()

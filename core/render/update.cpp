@@ -13,12 +13,12 @@
 #include "core/render/arena.h"
 #include "core/render/geometry.h"
 #include "core/render/messages.h"
-#include "core/render/picture_area.h"
+#include "core/render/sampling/picture_area.h"
 #include "core/render/rencontrol.h"
-#include "core/render/slice.h"
-#include "core/render/space_tree.h"
+#include "core/render/ray/slice.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/statistics.h"
-#include "core/render/texture_maps.h"
+#include "core/render/shading/texture_maps.h"
 
 // ---- What of the picture differs from the background
 

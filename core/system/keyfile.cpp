@@ -8,7 +8,7 @@
 #include "core/database/scenefile.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
-#include "core/system/setup_sections.h"
+#include "core/system/setupfile/setup_sections.h"
 #include "core/system/tokens.h"
 #include "core/ui/keymode.h"
 #include "core/ui/status.h"

@@ -13,7 +13,7 @@
 #include "core/render/rencontrol.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
-#include "core/system/setup_sections.h"
+#include "core/system/setupfile/setup_sections.h"
 #include "core/system/tokens.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"

@@ -2,7 +2,7 @@
 #include <fstream>
 
 #include "core/anim/path.h"
-#include "core/anim/update_node.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
 #include "core/deform/fitting.h"
 #include "core/deform/shape.h"

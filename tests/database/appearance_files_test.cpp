@@ -4,7 +4,7 @@
 
 #include <tuple>
 
-#include "core/database/chunks.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
 #include "core/graphic/colour.h"
 #include "core/matter/camera.h"

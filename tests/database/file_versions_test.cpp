@@ -1,4 +1,4 @@
-#include "core/database/file_versions.h"
+#include "core/database/dbdir/file_versions.h"
 
 #include "core/system/text.h"
 #include "tests/database/database_folder.h"

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include "core/database/records.h"
+#include "core/database/elementfile/records.h"
 #include "tests/database/memory_file.h"
 
 static std::string header(uint32_t magic, float version, const char *comment = nullptr)

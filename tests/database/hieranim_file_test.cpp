@@ -1,5 +1,5 @@
 #include "core/anim/expression.h"
-#include "core/database/load_elements.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/database/relation.h"
 #include "tests/database/saved_scene.h"
 

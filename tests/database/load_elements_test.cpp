@@ -5,7 +5,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/fileheader.h"
 #include "core/database/hieranim.h"
-#include "core/database/load_elements.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/scenefile.h"

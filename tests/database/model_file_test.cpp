@@ -3,9 +3,9 @@
 
 #include <filesystem>
 
-#include "core/database/chunks.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
-#include "core/database/model_node.h"
+#include "core/database/elementfile/model_node.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/spline.h"

@@ -2,7 +2,7 @@
 #include <string.h>
 
 #include "core/anim/fcurve.h"
-#include "core/database/chunks.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
 #include "core/deform/envelope.h"
 #include "core/geometry/mesh.h"

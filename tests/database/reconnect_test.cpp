@@ -1,4 +1,4 @@
-#include "core/database/reconnect.h"
+#include "core/database/scenefile/reconnect.h"
 
 #include <memory>
 

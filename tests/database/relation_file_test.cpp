@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/database/attdict.h"
-#include "core/database/relation_words.h"
+#include "core/database/reldict/relation_words.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
 #include "core/system/tokens.h"

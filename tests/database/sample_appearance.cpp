@@ -4,7 +4,7 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include "core/database/chunks.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"

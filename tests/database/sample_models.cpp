@@ -4,7 +4,7 @@
 
 #include <initializer_list>
 
-#include "core/database/chunks.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"

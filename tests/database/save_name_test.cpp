@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
-#include "core/database/file_versions.h"
+#include "core/database/dbdir/file_versions.h"
 #include "core/database/relation.h"
 #include "core/database/scenefile.h"
 #include "core/matter/material.h"

@@ -1,4 +1,4 @@
-#include "core/database/scene_uses.h"
+#include "core/database/dbdir/scene_uses.h"
 
 #include "tests/database/database_folder.h"
 

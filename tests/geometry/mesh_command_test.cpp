@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "core/geometry/mesh_command.h"
-#include "core/geometry/mesh_edit.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/graphic/graflist.h"
 #include "core/model/model.h"
 #include "core/system/thread.h"

@@ -5,7 +5,7 @@
 #include <string.h>
 
 #include "core/deform/point_remap.h"
-#include "core/geometry/mesh_edit.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"

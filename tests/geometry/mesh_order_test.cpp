@@ -3,7 +3,7 @@
 #include <random>
 #include <set>
 
-#include "core/geometry/mesh_edit.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "tests/geometry/sample_mesh.h"
 
 static MeshPtr order(const MeshPtr &mesh)

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <set>
 
-#include "core/geometry/mesh_edit.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 

@@ -5,7 +5,7 @@
 #include <set>
 #include <stdlib.h>
 
-#include "core/geometry/mesh_edit.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/triangles.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"

@@ -1,6 +1,6 @@
 // What is changed between two renders is seen in the second one.
 
-#include "core/anim/parameter.h"
+#include "core/anim/attribute_value/parameter.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "tests/render/worked_out.h"

@@ -6,7 +6,7 @@
 #include <algorithm>
 
 #include "core/render/rencontrol.h"
-#include "core/render/sampling.h"
+#include "core/render/sampling/sampling.h"
 #include "core/system/chunk.h"
 #include "core/system/vector_operators.h"
 

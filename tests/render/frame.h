@@ -7,8 +7,8 @@
 #include "core/matter/material.h"
 #include "core/render/framestate.h"
 #include "core/render/rendertri.h"
-#include "core/render/slice.h"
-#include "core/render/space_tree.h"
+#include "core/render/ray/slice.h"
+#include "core/render/ray/space_tree.h"
 
 // A frame made by hand, as it lies before the samplers: surfaces in camera space, with the eye at the origin looking
 // down -z. Everything of the renderer's state is its own while it lives.

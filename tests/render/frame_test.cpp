@@ -9,7 +9,7 @@
 #include "core/model/instance.h"
 #include "core/model/transform.h"
 #include "core/picture/file_icon.h"
-#include "core/render/picture_writer.h"
+#include "core/render/sampling/picture_writer.h"
 #include "tests/render/rendered_scene.h"
 
 class RenderedFrame : public RenderedScene

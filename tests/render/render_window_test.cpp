@@ -1,6 +1,6 @@
 #include <map>
 
-#include "core/render/frame_buffer.h"
+#include "core/render/sampling/frame_buffer.h"
 #include "core/render/framestate.h"
 #include "core/render/render_window.h"
 #include "core/render/subregion.h"

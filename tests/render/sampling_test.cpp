@@ -7,11 +7,11 @@
 #include <random>
 #include <stdexcept>
 
-#include "core/render/eye_triangle.h"
+#include "core/render/ray/eye_triangle.h"
 #include "core/render/ray.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
-#include "core/render/sampling.h"
+#include "core/render/sampling/sampling.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/frame.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/render/ray.h"
 #include "core/render/render_flags.h"
-#include "core/render/surface.h"
+#include "core/render/shading/surface.h"
 #include "tests/render/frame.h"
 
 // Sheets across a ray towards +x, from the origin; the light is 10 away.

@@ -4,7 +4,7 @@
 #include <random>
 
 #include "core/render/rencontrol.h"
-#include "core/render/space_tree.h"
+#include "core/render/ray/space_tree.h"
 #include "core/system/vector_operators.h"
 #include "tests/render/frame.h"
 

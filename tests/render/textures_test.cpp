@@ -1,4 +1,4 @@
-#include "core/render/texture_maps.h"
+#include "core/render/shading/texture_maps.h"
 
 #include "core/render/sample.h"
 #include "tests/render/render_scene.h"

@@ -4,7 +4,7 @@
 
 #include <random>
 
-#include "core/render/box_tree.h"
+#include "core/render/ray/box_tree.h"
 #include "core/render/ray.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <stdlib.h>
 
-#include "core/geometry/nurbs_edit.h"
-#include "core/geometry/nurbs_span.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/alloc.h"
 

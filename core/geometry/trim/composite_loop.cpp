@@ -5,7 +5,7 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/geometry/nurbs_span.h"
+#include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/trim/plane_tests.h"
 #include "core/system/alloc.h"
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <stdlib.h>
 
-#include "core/geometry/nurbs_span.h"
+#include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/triangles.h"
 #include "core/geometry/trim/trim_loops.h"
 #include "core/render/rendertri.h"

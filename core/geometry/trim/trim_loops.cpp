@@ -4,7 +4,7 @@
 #include <cmath>
 #include <iterator>
 
-#include "core/geometry/nurbs_span.h"
+#include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/trim/composite.h"
 
 // --- loops

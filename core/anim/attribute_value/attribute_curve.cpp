@@ -1,0 +1,145 @@
+// The attributes of function curves and of their keys.
+
+#include "core/anim/attribute_value/attribute_group.h"
+#include "core/anim/fcurve.h"
+#include "core/editors/dopesheet.h"
+#include "core/model/current_scene.h"
+
+// --- curves
+
+enum { PARAMETER = 361, NB_KEYS = 362, ACTIVE = 366 };
+
+static constexpr struct {
+    int id;
+    vn_Field field;
+} curveRows[] = {
+    {360, VN_FIELD(fcurve, interp)},    {NB_KEYS, VN_FIELD(fcurve, nbKeys)},
+    {363, VN_FIELD(fcurve, preExtrap)}, {364, VN_FIELD(fcurve, postExtrap)},
+    {ACTIVE, VN_FIELD(fcurve, active)}, {367, VN_FIELD(fcurve, minValue)},
+    {368, VN_FIELD(fcurve, maxValue)},
+};
+
+int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    const fcurve *fcv = at ? at.record<fcurve>() : nullptr;
+
+    // The files of hierarchies are elements of the same chapter, and hold something else.
+    if (!fcv || at.elem->hierLevel == 0)
+        return 0;
+
+    if (at.id == PARAMETER)
+        return vn_attributeGiveText(at, VN_fcvGetNameFromType(fcv->type));
+    for (const auto &row : curveRows)
+        if (row.id == at.id)
+            return vn_attributeGive(at, vn_fieldNumber(fcv, row.field, 0));
+    return 0;
+}
+
+int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, true);
+    fcurve *fcv = at ? at.record<fcurve>() : nullptr;
+    if (!fcv || at.elem->hierLevel == 0 || at.id != ACTIVE)
+        return 0;
+
+    fcv->active = fcv->shown = int(vn_attributeTake(at));
+    VN_ElemDict *dict = vn_currentDict();
+    if (VN_ARelation *rel = VN_elemdictFindSourceRelation(dict, at.elem, elem->chapter)) {
+        rel->current = fcv->active;
+        VN_dopeFlagsSet(1, 1, 1, 1);
+        dict->modified = 1;
+    }
+    return 1;
+}
+
+// --- one key. An index without key is no failure, here and below, but gives and changes nothing
+
+enum {
+    KEY_INDEX = 408,
+    KEY_TIME,
+    KEY_FRAME,
+    KEY_VALUE,
+    LEFT_SLOPE,
+    RIGHT_SLOPE,
+    SLOPE_BROKEN,
+    KEY_TAG,
+    KEY_TYPE,
+    PATH_POINT
+};
+
+static VN_Fcvkey *keyOf(const vn_AttributeAccess &at)
+{
+    const fcurve *fcv = at.record<fcurve>();
+    const int key = at.identity->sub;
+    return at.elem->hierLevel != 0 && key >= 0 && key < fcv->nbKeys ? &fcv->keys[key] : nullptr;
+}
+
+static int giveOfKey(const vn_AttributeAccess &at, const VN_Fcvkey *key)
+{
+    enum { BROKEN = 2 };
+    switch (at.id) {
+    case KEY_INDEX:
+        return vn_attributeGive(at, at.identity->sub);
+    case KEY_TIME:
+        return vn_attributeGive(at, key->time);
+    case KEY_FRAME:
+        return vn_attributeGive(at, VN_secAsFrame(key->time));
+    case KEY_VALUE:
+        return vn_attributeGive(at, key->value);
+    case LEFT_SLOPE:
+        return vn_attributeGive(at, key->leftSlope);
+    case RIGHT_SLOPE:
+        return vn_attributeGive(at, key->rightSlope);
+    case SLOPE_BROKEN:
+        return vn_attributeGive(at, key->slopeFlags & BROKEN);
+    case KEY_TAG:
+        return vn_attributeGive(at, key->tag);
+    case KEY_TYPE:
+        return vn_attributeGive(at, vn_fkeyType(*key));
+    case PATH_POINT:
+        return vn_attributeGive(at, key->pathPoint);
+    default:
+        return 1;
+    }
+}
+
+int VN_fcvkeyAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const int formerType = value ? value->type : 0;
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    if (!at || !at.elem->data)
+        return 0;
+    if (const VN_Fcvkey *key = keyOf(at))
+        return giveOfKey(at, key);
+
+    value->type = formerType;
+    return 1;
+}
+
+int VN_fcvkeyAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, true);
+    if (!at || !at.elem->data)
+        return 0;
+    VN_Fcvkey *key = keyOf(at);
+    if (!key)
+        return 1;
+
+    const auto number = float(vn_attributeTake(at));
+    switch (at.id) {
+    case KEY_TIME:
+    case KEY_FRAME:
+        key->time = at.id == KEY_TIME ? number : VN_frameToSec(vn_valueWhole(value, VN_FORM_FLOAT));
+        VN_fcurveSortKeys(at.record<fcurve>());
+        return 1;
+    case KEY_VALUE:
+        VN_fkeySetValue(key, number);
+        return 1;
+    case KEY_TAG:
+        key->tag = int16_t(number);
+        return 1;
+    default:
+        return 1;
+    }
+}

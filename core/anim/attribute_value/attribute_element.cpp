@@ -1,0 +1,338 @@
+// The attributes that all elements have, and those of the objects whose parameters are all they have: cameras, lights,
+// materials, textures, waves and the scene itself.
+
+#include <charconv>
+#include <string.h>
+#include <string>
+
+#include "core/anim/attribute_value/attribute_group.h"
+#include "core/anim/element_anim.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/render/rencontrol.h"
+
+// --- every element
+
+enum {
+    CHAPTER = 260,
+    PREFIX,
+    NAME,
+    VERSION,
+    PRECISION,
+    SELECTION,
+    LEVEL,
+    WIRE_COLOUR,
+    WIRE_STATE,
+    SCHEMATIC_X,
+    SCHEMATIC_Y,
+    SCHEMATIC_CLOSED
+};
+
+// The digits that a text begins with
+static int leadingNumber(const char *text)
+{
+    int number = 0;
+    if (text)
+        std::from_chars(text, text + strlen(text), number);
+    return number;
+}
+
+int VN_generalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    if (!at)
+        return 0;
+
+    const VN_DbListNode *names = at.elem->listNode;
+    const __VN_GrafNode *node = at.elem->grafNode;
+    switch (at.id) {
+    case CHAPTER:
+        return vn_attributeGive(at, elem->chapter);
+    case PREFIX:
+        return vn_attributeGiveText(at, names ? names->prefix : nullptr);
+    case NAME:
+        return vn_attributeGiveText(at, names ? names->name : nullptr);
+    case VERSION:
+        return vn_attributeGive(at, names ? leadingNumber(names->vers) : 0);
+    case PRECISION:
+        return vn_attributeGive(at, names ? leadingNumber(names->prec) : 0);
+    case SELECTION:
+        return vn_attributeGive(at, node ? node->selected : at.elem->selected);
+    case LEVEL:
+        return vn_attributeGive(at, at.elem->hierLevel);
+    case WIRE_COLOUR:
+        return vn_attributeGive(at, VN_mapWireToIndexColour(node ? node->colour : at.elem->colour, 1));
+    case WIRE_STATE:
+        return vn_attributeGive(at, node ? node->display : at.elem->dispState);
+    default:
+        return 0;
+    }
+}
+
+int VN_edCheckPrefixEditable(VN_ElemIdentity *elem)
+{
+    const __VN_Elem *found = VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem);
+    return found && found->deleteState == 0 && found->hierLevel == 0 && !found->shared;
+}
+
+static int setPrefix(const vn_AttributeAccess &at, const char *prefix)
+{
+    VN_ElemIdentity elem = *at.identity;
+    if (!*prefix || !VN_edCheckPrefixEditable(&elem))
+        return 0;
+
+    return VN_elemdictChangeName(vn_currentDict(), elem.chapter, at.elem, prefix, at.elem->listNode->name);
+}
+
+// The name that is wanted, or one made from it that nobody has yet. The element's curves and its object follow.
+static int setName(const vn_AttributeAccess &at, const char *wanted)
+{
+    VN_DbListNode *names = at.elem->listNode;
+    const int chapter = at.identity->chapter;
+    const std::string former = names->name ? names->name : "";
+    if (!*wanted || at.elem->shared)
+        return 0;
+    if (former == wanted)
+        return 1;
+
+    const std::string name = VN_elemdictGetNewName(vn_currentDict(), chapter, wanted);
+    if (!VN_elemdictChangeName(vn_currentDict(), chapter, at.elem, names->prefix, name.c_str()))
+        return 0;
+
+    vn_edAnimElemChangeName(at.elem, chapter, former.c_str(), names->prefix, name.c_str());
+    VN_edVantElemChangeName(at.elem, chapter, name.c_str());
+    return 1;
+}
+
+// An index chooses among the colours of a palette, which stays.
+static int recoloured(int colour, int index)
+{
+    return VN_mapIndexToWireColour(index, VN_mapWireToIndexColour(colour, 0));
+}
+
+// What can't be changed so is no failure.
+int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    if (!at)
+        return 0;
+    if (value->type != at.attribute->type)
+        return 1;
+
+    __VN_GrafNode *node = at.elem->grafNode;
+    const char *text = at.elem->listNode && value->type == VN_TYP_STRING ? value->value.s : nullptr;
+    switch (at.id) {
+    case PREFIX:
+        return text ? setPrefix(at, text) : 1;
+    case NAME:
+        return text ? setName(at, text) : 1;
+    case WIRE_COLOUR:
+        at.elem->colour = recoloured(at.elem->colour, value->value.i);
+        if (node)
+            node->colour = recoloured(node->colour, value->value.i);
+        return 1;
+    case WIRE_STATE:
+        at.elem->dispState = value->value.pair[1];
+        if (node)
+            node->display = value->value.pair[1];
+        return 1;
+    default:
+        return 1;
+    }
+}
+
+int VN_schemAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    enum { COLLAPSED = 2 };
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    if (!at)
+        return 0;
+
+    vn_valueReset(value);
+    switch (at.id) {
+    case SCHEMATIC_X:
+        value->value.f = at.elem->schemX;
+        return 1;
+    case SCHEMATIC_Y:
+        value->value.f = at.elem->schemY;
+        return 1;
+    case SCHEMATIC_CLOSED:
+        value->type = VN_TYP_INTEGER;
+        value->value.i = (at.elem->schemFlags & COLLAPSED) != 0;
+        return 1;
+    default:
+        return 0;
+    }
+}
+
+int VN_schemAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *)
+{
+    return 0;
+}
+
+// --- objects with parameters alone
+
+template <class Record>
+static int getParam(int (*get)(int, Record *, fcurve *, VN_AttributeValue *), VN_ElemIdentity *elem,
+                    VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    return at && at.elem->data ? vn_attributeNameChoice(at, get(at.id, at.record<Record>(), nullptr, value))
+                               : 0;
+}
+
+template <class Record>
+static int setParam(int (*set)(int, Record *, VN_AttributeValue *), VN_ElemIdentity *elem,
+                    VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    return at && at.elem->data ? set(at.id, at.record<Record>(), value) : 0;
+}
+
+template <class Record>
+static int setParam(int (*set)(int, Record *, fcurve *, VN_AttributeValue *), VN_ElemIdentity *elem,
+                    VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    return at && at.elem->data ? set(at.id, at.record<Record>(), nullptr, value) : 0;
+}
+
+int VN_materialsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return getParam(VN_materialGetParam, elem, index, value);
+}
+
+int VN_materialsAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return setParam(VN_materialSetParam, elem, index, value);
+}
+
+int VN_texture2DAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return getParam(VN_text2dGetParam, elem, index, value);
+}
+
+int VN_texture2DAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return setParam(VN_text2dSetParam, elem, index, value);
+}
+
+int VN_texture3DAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return getParam(VN_text3dGetParam, elem, index, value);
+}
+
+int VN_texture3DAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return setParam(VN_text3dSetParam, elem, index, value);
+}
+
+static int getStatic(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    return at ? vn_attributeNameChoice(at, vn_attributeStaticGet(at)) : 0;
+}
+
+int VN_wavesAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return getStatic(elem, index, value);
+}
+
+int VN_wavesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return setParam(VN_waveSetParam, elem, index, value);
+}
+
+// --- cameras and lights: their interests are elements with the same object, but are seen apart
+
+enum { LIGHT_VISIBLE = 176, CAMERA_VISIBLE = 177, LIGHT_TYPE = 369 };
+
+static bool isShown(const vn_AttributeAccess &at)
+{
+    return at.elem->grafNode->display == VN_SHOW_VISIBLE;
+}
+
+static int show(const vn_AttributeAccess &at, bool shown)
+{
+    at.elem->grafNode->display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
+    return 1;
+}
+
+int VN_camerasAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    return at && at.id == CAMERA_VISIBLE && at.elem->grafNode ? vn_attributeGive(at, isShown(at))
+                                                              : getParam(VN_camGetParam, elem, index, value);
+}
+
+int VN_camerasAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    return at && at.id == CAMERA_VISIBLE && at.elem->grafNode ? show(at, VN_getAttrValInFloat(value) == 1.0f)
+                                                              : setParam(VN_camSetParam, elem, index, value);
+}
+
+int VN_lightsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    if (!at || !at.elem->data)
+        return 0;
+
+    switch (at.id) {
+    case LIGHT_VISIBLE:
+        return at.elem->grafNode ? vn_attributeGive(at, isShown(at)) : 0;
+    case LIGHT_TYPE:
+        return vn_attributeGive(at, at.record<light>()->type);
+    default:
+        return vn_attributeNameChoice(at, vn_attributeStaticGet(at));
+    }
+}
+
+int VN_lightsAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    light *lit = at ? at.record<light>() : nullptr;
+    if (!lit || at.id != LIGHT_VISIBLE || !at.elem->grafNode)
+        return setParam(VN_lightSetParam, elem, index, value);
+
+    lit->visible = vn_valueNumber(value, VN_FORM_SWITCH) != 0;
+    return show(at, lit->visible);
+}
+
+int VN_spotAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return getStatic(elem, index, value);
+}
+
+int VN_spotAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return setParam(VN_lightSetParam, elem, index, value);
+}
+
+int VN_sunAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return getStatic(elem, index, value);
+}
+
+int VN_sunAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return setParam(VN_lightSetParam, elem, index, value);
+}
+
+// --- the scene: its settings have no record of its element
+
+int VN_scenesAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    return at ? vn_attributeNameChoice(at, VN_sceneGetParam(at.id, &VN_defaultControl, nullptr, value)) : 0;
+}
+
+int VN_scenesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, true);
+    return at ? VN_sceneSetParam(at.id, &VN_defaultControl, nullptr, value) : 0;
+}

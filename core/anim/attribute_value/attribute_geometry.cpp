@@ -1,0 +1,377 @@
+// The attributes that the kinds of geometry have: those of a patch, of a mesh, of a metaball.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/anim/attribute_value/attribute_group.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball_engine.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+
+namespace
+{
+enum Change { FIXED, STORED, REBUILT };
+
+// An attribute, its member of the geometry, and what a write does
+struct Row {
+    int id;
+    vn_Field field;
+    Change change;
+    int less = 0; // what is told is that much below the member
+};
+
+template <class Geometry>
+struct GeometryAccess : vn_AttributeAccess {
+    __VN_Model *model = nullptr;
+    Geometry *geometry = nullptr;
+
+    explicit operator bool() const { return geometry != nullptr; }
+};
+} // namespace
+
+// The model's working geometry, when it is of that kind
+template <class Geometry>
+static GeometryAccess<Geometry> geometryOf(const vn_AttributeAccess &at, VN_ModelType type)
+{
+    auto *model = at ? at.record<__VN_Model>() : nullptr;
+    if (!model || model->type != type || !model->definition)
+        return {};
+
+    return {at, model, static_cast<Geometry *>(model->definition)};
+}
+
+template <class Geometry>
+static GeometryAccess<Geometry> toRead(VN_ModelType type, const VN_ElemIdentity *elem,
+                                       const VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return geometryOf<Geometry>(vn_attributeToRead(elem, index, value), type);
+}
+
+template <class Geometry>
+static GeometryAccess<Geometry> toWrite(VN_ModelType type, const VN_ElemIdentity *elem,
+                                        const VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return geometryOf<Geometry>(vn_attributeToWrite(elem, index, value, true), type);
+}
+
+template <size_t N>
+static const Row *find(const Row (&rows)[N], int id)
+{
+    const Row *row = std::find_if(rows, rows + N, [=](const Row &r) { return r.id == id; });
+    return row == rows + N ? nullptr : row;
+}
+
+template <class Geometry, size_t N>
+static int get(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
+{
+    const Row *row = at ? find(rows, at.id) : nullptr;
+    return row ? vn_attributeGive(at, vn_fieldNumber(at.geometry, row->field, 0) - row->less) : 0;
+}
+
+// Counts have 16 bits in files.
+template <class Geometry, size_t N>
+static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
+{
+    const Row *row = at ? find(rows, at.id) : nullptr;
+    if (!row || row->change == FIXED)
+        return 0;
+
+    const double number = vn_attributeTake(at);
+    const bool count = at.attribute->type == VN_TYP_INTEGER;
+    vn_fieldSetNumber(at.geometry, row->field, 0, count ? std::clamp(number, 1.0, 32767.0) : number);
+    if (row->change == REBUILT)
+        VN_modelUpdateAll(at.model, 1, 1);
+    return 1;
+}
+
+// --- patches
+
+static constexpr Row patchRows[] = {
+    {288, VN_FIELD(VN_Patch, uNbPoints), FIXED},  {289, VN_FIELD(VN_Patch, vNbPoints), FIXED},
+    {290, VN_FIELD(VN_Patch, uType), STORED},     {291, VN_FIELD(VN_Patch, vType), STORED},
+    {292, VN_FIELD(VN_Patch, uClosed), STORED},   {293, VN_FIELD(VN_Patch, vClosed), STORED},
+    {294, VN_FIELD(VN_Patch, uTension), REBUILT}, {295, VN_FIELD(VN_Patch, vTension), REBUILT},
+    {296, VN_FIELD(VN_Patch, uStep), REBUILT},    {297, VN_FIELD(VN_Patch, vStep), REBUILT},
+    {298, VN_FIELD(VN_Patch, uCurve), REBUILT},   {299, VN_FIELD(VN_Patch, vCurve), REBUILT},
+    {300, VN_FIELD(VN_Patch, capUStart), STORED}, {301, VN_FIELD(VN_Patch, capVStart), STORED},
+    {302, VN_FIELD(VN_Patch, capUEnd), STORED},   {303, VN_FIELD(VN_Patch, capVEnd), STORED},
+};
+
+int VN_ptchAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return get(patchRows, toRead<VN_Patch>(VN_MODELTYPE_PATCH, elem, index, value));
+}
+
+int VN_ptchAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return set(patchRows, toWrite<VN_Patch>(VN_MODELTYPE_PATCH, elem, index, value));
+}
+
+// --- splines
+
+enum { SPLINE_TYPE = 305 };
+
+static constexpr Row splineRows[] = {
+    {304, VN_FIELD(VN_Spline, nbKey), FIXED},   {SPLINE_TYPE, VN_FIELD(VN_Spline, type), STORED},
+    {306, VN_FIELD(VN_Spline, closed), STORED}, {307, VN_FIELD(VN_Spline, tension), STORED},
+    {308, VN_FIELD(VN_Spline, step), STORED},   {309, VN_FIELD(VN_Spline, phantom), STORED},
+};
+
+int VN_splAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return get(splineRows, toRead<VN_Spline>(VN_MODELTYPE_SPLINE, elem, index, value));
+}
+
+int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const auto at = toWrite<VN_Spline>(VN_MODELTYPE_SPLINE, elem, index, value);
+    if (!set(splineRows, at))
+        return 0;
+    if (at.id == SPLINE_TYPE)
+        return 1;
+
+    if (at.geometry->phantom)
+        VN_splineSetDummy(at.geometry);
+    VN_splineUpdateMatrix(at.geometry);
+    return 1;
+}
+
+// --- faces
+
+int VN_faceAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    enum { NB_HOLES = 310, OF_SPLINES = 311 };
+    const auto at = toRead<VN_Face>(VN_MODELTYPE_FACE, elem, index, value);
+    if (!at)
+        return 0;
+
+    switch (at.id) {
+    case NB_HOLES: // NURBS faces count their outer contour, too
+        return vn_attributeGive(at, at.geometry->nbHoles - !at.geometry->isSpline);
+    case OF_SPLINES:
+        return vn_attributeGive(at, at.geometry->isSpline);
+    default:
+        return 0;
+    }
+}
+
+// A face has no setting of its own that could change.
+int VN_faceAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return bool(toWrite<VN_Face>(VN_MODELTYPE_FACE, elem, index, value));
+}
+
+// --- meshes
+
+enum { VOLUME = 315, SURFACE = 316, KEEPS_NORMALS = 317, FACETED = 318, CREASE_ANGLE = 319 };
+enum { MESH_FACETED = 0x2, MESH_KEEPS_NORMALS = 0x4, MESH_CREASED = 0x8 };
+
+static constexpr Row meshRows[] = {
+    {312, VN_FIELD(VN_Mesh, nbPolygons), FIXED},
+    {313, VN_FIELD(VN_Mesh, nbEdges), FIXED},
+    {314, VN_FIELD(VN_Mesh, nbVertices), FIXED},
+    {CREASE_ANGLE, VN_FIELD(VN_Mesh, creaseAngle), STORED},
+};
+
+static int meshFlag(int id)
+{
+    return id == KEEPS_NORMALS ? MESH_KEEPS_NORMALS : id == FACETED ? MESH_FACETED : 0;
+}
+
+int VN_meshAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const auto at = toRead<VN_Mesh>(VN_MODELTYPE_MESH, elem, index, value);
+    if (!at)
+        return 0;
+    if (const int flag = meshFlag(at.id))
+        return vn_attributeGive(at, (at.geometry->flags & flag) != 0);
+    if (at.id != VOLUME && at.id != SURFACE)
+        return get(meshRows, at);
+
+    float volume, surface;
+    VN_meshComputesVolumeSurface(at.geometry, &volume, &surface);
+    return vn_attributeGive(at, at.id == VOLUME ? volume : surface);
+}
+
+static void creaseAnew(const GeometryAccess<VN_Mesh> &at)
+{
+    VN_Mesh *mesh = at.geometry;
+    mesh->creaseCos = float(std::cos(mesh->creaseAngle * 0.0174532925));
+    if (!(mesh->flags & MESH_CREASED))
+        return;
+
+    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesVertexNormal(mesh, -1);
+    vn_modelMarkChanged(at.model, VN_CHANGED_MATERIALS);
+}
+
+int VN_meshAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const auto at = toWrite<VN_Mesh>(VN_MODELTYPE_MESH, elem, index, value);
+    if (!at)
+        return 0;
+
+    if (const int flag = meshFlag(at.id)) {
+        const int others = at.geometry->flags & ~flag;
+        at.geometry->flags = uint16_t(vn_attributeTake(at) != 0 ? others | flag : others);
+    } else if (!set(meshRows, at)) {
+        return 0;
+    } else {
+        creaseAnew(at);
+    }
+
+    at.elem->dirty = 1;
+    return 1;
+}
+
+// --- NURBS curves
+
+enum { CURVE_CLOSED = 322 };
+
+static constexpr Row curveRows[] = {
+    {320, VN_FIELD(__VN_NurbsCrv, dir.noPoints), FIXED},
+    {321, VN_FIELD(__VN_NurbsCrv, dir.order), FIXED, 1},
+    {CURVE_CLOSED, VN_FIELD(__VN_NurbsCrv, dir.closed), STORED},
+    {323, VN_FIELD(__VN_NurbsCrv, noStep), STORED},
+    {324, VN_FIELD(__VN_NurbsCrv, uniformity), STORED},
+};
+
+int VN_crvAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return get(curveRows, toRead<__VN_NurbsCrv>(VN_MODELTYPE_NURBS_CURVE, elem, index, value));
+}
+
+int VN_crvAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const auto at = toWrite<__VN_NurbsCrv>(VN_MODELTYPE_NURBS_CURVE, elem, index, value);
+    if (!at || at.id != CURVE_CLOSED)
+        return set(curveRows, at);
+    if ((vn_attributeTake(at) != 0) == (at.geometry->dir.closed != 0))
+        return 1;
+
+    // All shapes change, or they wouldn't fit each other.
+    int next = 0;
+    while (void *definition = VN_modelNextDefGet(at.model, &next))
+        VN_nurbsCrvClose(static_cast<__VN_NurbsCrv *>(definition), 0);
+    return 1;
+}
+
+// --- NURBS surfaces
+
+static constexpr Row surfaceRows[] = {
+    {325, VN_FIELD(VN_NurbsSrf, uDir.noPoints), FIXED}, {326, VN_FIELD(VN_NurbsSrf, vDir.noPoints), FIXED},
+    {327, VN_FIELD(VN_NurbsSrf, uDir.order), FIXED, 1}, {328, VN_FIELD(VN_NurbsSrf, vDir.order), FIXED, 1},
+    {329, VN_FIELD(VN_NurbsSrf, uDir.closed), STORED},  {330, VN_FIELD(VN_NurbsSrf, vDir.closed), STORED},
+    {331, VN_FIELD(VN_NurbsSrf, uNoStep), REBUILT},     {332, VN_FIELD(VN_NurbsSrf, vNoStep), REBUILT},
+    {333, VN_FIELD(VN_NurbsSrf, uCurveDraw), REBUILT},  {334, VN_FIELD(VN_NurbsSrf, vCurveDraw), REBUILT},
+    {335, VN_FIELD(VN_NurbsSrf, uStartCap), STORED},    {336, VN_FIELD(VN_NurbsSrf, vStartCap), STORED},
+    {337, VN_FIELD(VN_NurbsSrf, uEndCap), STORED},      {338, VN_FIELD(VN_NurbsSrf, vEndCap), STORED},
+    {339, VN_FIELD(VN_NurbsSrf, uniformity), STORED},
+};
+
+int VN_srfAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return get(surfaceRows, toRead<VN_NurbsSrf>(VN_MODELTYPE_NURBS_SURFACE, elem, index, value));
+}
+
+int VN_srfAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return set(surfaceRows, toWrite<VN_NurbsSrf>(VN_MODELTYPE_NURBS_SURFACE, elem, index, value));
+}
+
+// --- metaballs: radius and weight determine each other
+
+enum { BALL_WEIGHT = 185, BALL_RATIO = 340, BALL_INVERSE = 341 };
+
+static constexpr vn_Param<VN_Metaball> exponents[] = {{186, VN_FIELD(VN_Metaball, exponents)}};
+
+int VN_metaballAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const auto at = toRead<VN_Metaball>(VN_MODELTYPE_METABALL, elem, index, value);
+    if (!at)
+        return 0;
+
+    const VN_Metaball *ball = at.geometry;
+    switch (at.id) {
+    case BALL_WEIGHT:
+        return vn_attributeGive(at, ball->weight);
+    case BALL_RATIO:
+        return vn_attributeGive(at, ball->ratio);
+    case BALL_INVERSE:
+        return vn_attributeGive(at, ball->ratio < 0.0001 ? 999 : 1 / ball->ratio);
+    default:
+        return vn_paramGet(exponents, at.id, ball, value);
+    }
+}
+
+static int setRatio(VN_Metaball *ball, double ratio)
+{
+    ball->ratio = ratio;
+    ball->weight = VC_weightFromRatio(ratio);
+    return 1;
+}
+
+int VN_metaballAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const auto at = toWrite<VN_Metaball>(VN_MODELTYPE_METABALL, elem, index, value);
+    if (!at)
+        return 0;
+
+    const double number = vn_attributeTake(at);
+    switch (at.id) {
+    case BALL_WEIGHT:
+        at.geometry->weight = number;
+        at.geometry->ratio = VC_ratioFromWeight(number);
+        return 1;
+    case BALL_RATIO:
+        return setRatio(at.geometry, number);
+    case BALL_INVERSE:
+        return setRatio(at.geometry, 1 / std::clamp(number, double(1.001f), 999.0));
+    default:
+        return vn_paramSet(exponents, at.id, at.geometry, value);
+    }
+}
+
+// --- metaball systems
+
+enum { NB_BALLS = 345, SYSTEM_VOLUME = 347, SYSTEM_SURFACE = 348 };
+
+static constexpr Row systemRows[] = {
+    {342, VN_FIELD(VN_MetaSystem, step), STORED},
+    {343, VN_FIELD(VN_MetaSystem, fineStep), STORED},
+    {344, VN_FIELD(VN_MetaSystem, shown), STORED},
+    {346, VN_FIELD(VN_MetaSystem, nbPolygons), FIXED},
+};
+
+static int countBalls(const __VN_Model *system)
+{
+    int count = 0;
+    for (const __VN_Model *son = system->son; son; son = son->brother)
+        count += son->type == VN_MODELTYPE_METABALL;
+    return count;
+}
+
+int VN_metaElementAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const auto at = toRead<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value);
+    if (!at)
+        return 0;
+    if (at.id == NB_BALLS)
+        return vn_attributeGive(at, countBalls(at.model));
+    if (at.id != SYSTEM_VOLUME && at.id != SYSTEM_SURFACE)
+        return get(systemRows, at);
+
+    float volume = 0, surface = 0;
+    VN_metaSystemVolumeSurface(at.geometry, &volume, &surface);
+    return vn_attributeGive(at, at.id == SYSTEM_VOLUME ? volume : surface);
+}
+
+int VN_metaElementAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    return set(systemRows, toWrite<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value));
+}

@@ -1,0 +1,260 @@
+// The attributes of models that don't depend on the kind of their geometry.
+
+#include "core/anim/attribute_value/attribute_group.h"
+#include "core/deform/metaball.h"
+#include "core/graphic/gprops.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+// --- models
+
+enum {
+    NODE_VISIBLE = 175,
+    ALGORITHM = 178,
+    TYPE = 272,
+    BRANCH_VISIBLE = 273,
+    NODE_MATTE = 371,
+    BRANCH_MATTE = 372,
+    EXCLUDED = 538
+};
+
+static int giveVisible(const vn_AttributeAccess &at)
+{
+    if (VN_useHiddenForMatte)
+        return vn_attributeGive(at, vn_elemFourStates(at.elem));
+
+    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), at.elem->data, VN_GRAF_MODEL);
+    return node ? vn_attributeGive(at, node->display == VN_SHOW_VISIBLE) : 0;
+}
+
+int VN_modelAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    const __VN_Model *model = at ? at.record<__VN_Model>() : nullptr;
+    if (!model)
+        return 0;
+
+    // Where the model is, not where an effector is to go
+    float placement;
+    if (value->type == VN_TYP_COORD && vn_modelPlacement(model, at.id, value->value.coord.system, &placement))
+        return vn_attributeGive(at, placement);
+
+    switch (at.id) {
+    case TYPE:
+        return vn_attributeGive(at, model->type);
+    case ALGORITHM:
+        return vn_attributeGive(at, model->role);
+    case NODE_MATTE:
+    case BRANCH_MATTE:
+        return vn_attributeGive(at, model->matte);
+    case EXCLUDED:
+        return vn_attributeGive(at, model->matteMode);
+    case NODE_VISIBLE:
+    case BRANCH_VISIBLE:
+        return giveVisible(at);
+    default:
+        return vn_attributeStaticGet(at);
+    }
+}
+
+int VN_modelAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    if (!at || !at.elem->data)
+        return 0;
+
+    const bool placed = at.attribute->type == VN_TYP_COORD && value->type == VN_TYP_COORD;
+    return vn_attributeStaticSet(at, placed ? value->value.coord.system : QLN_COORDSYS_GLOBAL);
+}
+
+// --- what a body weighs and how it touches others
+
+int VN_physicalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    return at ? vn_attributeStaticGet(at) : 0;
+}
+
+int VN_physicalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    return at ? vn_attributeStaticSet(at, QLN_COORDSYS_GLOBAL) : 0;
+}
+
+// --- geometry of any kind
+
+enum { NB_VERTICES = 280, NB_TRIANGLES = 537 };
+
+int VN_geomAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    if (!at)
+        return 0;
+
+    switch (at.id) {
+    case NB_VERTICES:
+        return vn_attributeGive(at, VN_elemGetNbVertices(at.elem, elem->chapter, 0));
+    case NB_TRIANGLES:
+        return vn_attributeGive(at, at.elem->data ? VN_modelNbTriangles(at.record<__VN_Model>()) : 0);
+    default:
+        return vn_attributeStaticGet(at);
+    }
+}
+
+int VN_geomAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    return at && at.id != NB_VERTICES ? vn_attributeStaticSet(at, QLN_COORDSYS_GLOBAL) : 0;
+}
+
+int VN_bboxAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    static constexpr vn_Param<__VN_Model> corners[] = {
+        {274, VN_FIELD(__VN_Model, bmin)},
+        {277, VN_FIELD(__VN_Model, bmax)},
+    };
+
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    auto *model = at ? at.record<__VN_Model>() : nullptr;
+    if (!model)
+        return 0;
+
+    if (!(model->flags & VN_MARK_BOUNDED))
+        VN_modelComputeBounding(model);
+    vn_valueReset(value);
+    return vn_paramGet(corners, at.id, model, value);
+}
+
+// --- one control vertex
+
+enum { VERTEX_INDEX = 418, VERTEX_X = 281, VERTEX_Y, VERTEX_Z, VERTEX_WEIGHT = 539, VERTEX_TAGGED = 287 };
+
+static double *coordinate(VN_CtrlVertex *vertex, int id)
+{
+    switch (id) {
+    case VERTEX_X:
+        return &vertex->x;
+    case VERTEX_Y:
+        return &vertex->y;
+    case VERTEX_Z:
+        return &vertex->z;
+    case VERTEX_WEIGHT:
+        return &vertex->w;
+    default:
+        return nullptr;
+    }
+}
+
+static bool hasVertex(const vn_AttributeAccess &at)
+{
+    return at && at.elem->data && at.identity->sub >= 0 &&
+           at.identity->sub < VN_elemGetNbVertices(at.elem, at.identity->chapter, 0);
+}
+
+static bool readVertex(const vn_AttributeAccess &at, VN_CtrlVertex *vertex)
+{
+    return VN_edGetCtrlVertex(vn_currentDict(), at.elem, at.identity->chapter, QLN_GEOM_CURRENT, 0,
+                              at.identity->sub, vertex) == 0;
+}
+
+int VN_ctrlVertxAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    if (!hasVertex(at))
+        return 0;
+
+    VN_CtrlVertex vertex = {};
+    if (const double *number = coordinate(&vertex, at.id))
+        return readVertex(at, &vertex) ? vn_attributeGive(at, *number) : 0;
+    if (at.id == VERTEX_INDEX)
+        return vn_attributeGive(at, elem->sub);
+
+    int16_t tagged = 0;
+    if (at.id == VERTEX_TAGGED && !VN_ctrlVertexGetSetTagged(at.record<__VN_Model>(), elem->sub, 1, &tagged))
+        return 0;
+    return vn_attributeGive(at, tagged);
+}
+
+static bool moveVertex(const vn_AttributeAccess &at)
+{
+    VN_CtrlVertex vertex = {};
+    double *number = coordinate(&vertex, at.id);
+    if (!number || !readVertex(at, &vertex))
+        return false;
+
+    *number = vn_attributeTake(at);
+    return VN_edSetCtrlVertex(vn_currentDict(), at.elem, at.identity->chapter, QLN_GEOM_CURRENT, 0,
+                              at.identity->sub, &vertex) == 0;
+}
+
+int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    if (!hasVertex(at))
+        return 0;
+
+    auto *model = at.record<__VN_Model>();
+    auto tagged = int16_t(vn_attributeTake(at));
+    const bool done = at.id == VERTEX_TAGGED ? VN_ctrlVertexGetSetTagged(model, elem->sub, 0, &tagged) != 0
+                                             : moveVertex(at);
+    if (done)
+        VN_modelUpdateAll(model, 1, 1);
+    return done;
+}
+
+// --- parts of kinematic and dynamic chains
+
+enum { CHAIN_TYPE = 540, PREFERRED_X, PREFERRED_Y, PREFERRED_Z, EFFECTOR_TURNS = 565 };
+
+// What the effector's rotation means, its father knows.
+static const VN_InvKin *fatherOfEffector(const __VN_Model *model)
+{
+    const bool effector = model->type == VN_MODELTYPE_NULL &&
+                          (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR);
+    return effector && model->father ? model->father->invKin : nullptr;
+}
+
+int VN_chainAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    static constexpr vn_Param<VN_InvKin> preferred[] = {
+        {PREFERRED_X, VN_FIELD(VN_InvKin, prot), VN_FORM_DEGREES}};
+
+    const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
+    auto *model = at ? at.record<__VN_Model>() : nullptr;
+    if (!model)
+        return 0;
+
+    if (at.id == CHAIN_TYPE) {
+        const __VN_Model *root = vn_modelIsSkeletonPart(model) ? VN_skeChainRoot(model) : nullptr;
+        return root && root->invKin ? vn_attributeGive(at, root->invKin->chainType) : 0;
+    }
+    if (at.id == EFFECTOR_TURNS) {
+        const VN_InvKin *father = fatherOfEffector(model);
+        return father ? vn_attributeGive(at, father->chainType) : 0;
+    }
+    return vn_paramGet(preferred, at.id, model->type == VN_MODELTYPE_JOINT ? model->invKin : nullptr, value);
+}
+
+int VN_chainAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
+{
+    const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
+    auto *model = at ? at.record<__VN_Model>() : nullptr;
+    if (!model)
+        return 0;
+
+    const auto angle = float(vn_valueNumber(value, VN_FORM_DEGREES));
+    switch (at.id) {
+    case PREFERRED_X:
+        return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_X, {angle, 0, 0});
+    case PREFERRED_Y:
+        return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_Y, {0, angle, 0});
+    case PREFERRED_Z:
+        return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_Z, {0, 0, angle});
+    case EFFECTOR_TURNS:
+        return VN_effectorSetRotationCns(model, int(vn_attributeTake(at)));
+    default:
+        return 0;
+    }
+}

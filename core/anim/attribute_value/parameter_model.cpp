@@ -1,0 +1,408 @@
+// The parameters of models and waves. Many lie in records that not every model has.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/anim/attribute_value/parameter.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/attdict.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball_engine.h"
+#include "core/deform/wave.h"
+#include "core/geometry/patch.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/qstretch/quick_stretch.h"
+
+// --- placement: three types each for scaling, rotation and translation
+
+namespace
+{
+struct Placement {
+    using Setter = void (*)(__VN_Model *, const VN_Vector *, VN_SelectMode, int);
+
+    int firstType;
+    VN_Vector __VN_Model::*local;
+    Setter setLocal, setGlobal;
+};
+} // namespace
+
+enum { SCALING = 1, ROTATION = 4, TRANSLATION = 139 };
+
+static constexpr Placement placements[] = {
+    {SCALING, &__VN_Model::scal, VN_modelSetScaling, VN_modelSetGlobalScaling},
+    {ROTATION, &__VN_Model::vrot, VN_modelSetRotation, VN_modelSetGlobalRotation},
+    {TRANSLATION, &__VN_Model::trans, VN_modelSetTranslation, VN_modelSetGlobalTranslation},
+};
+
+static const Placement *placementOf(int type)
+{
+    for (const Placement &placement : placements)
+        if (type >= placement.firstType && type < placement.firstType + 3)
+            return &placement;
+    return nullptr;
+}
+
+static float &axis(VN_Vector &vector, int index)
+{
+    return index == 0 ? vector.x : index == 1 ? vector.y : vector.z;
+}
+
+static VN_Vector valueOf(const Placement &placement, const __VN_Model *model, int coordSys)
+{
+    if (coordSys != QLN_COORDSYS_GLOBAL)
+        return model->*placement.local;
+    if (placement.firstType != ROTATION)
+        return placement.firstType == SCALING ? model->gscl : model->gtrs;
+
+    VN_Vector angles = model->vrot; // of all that fit, those nearest to the local ones
+    VN_matrixExtractXyzRotation(model->grot, &angles);
+    return angles;
+}
+
+int vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *value)
+{
+    const Placement *placement = placementOf(type);
+    if (!placement)
+        return 0;
+
+    VN_Vector all = valueOf(*placement, model, coordSys);
+    *value = axis(all, type - placement->firstType);
+    if (placement->firstType == ROTATION)
+        *value = float(*value * 57.29577951308232);
+    return 1;
+}
+
+static int setPlacement(const Placement &placement, int type, __VN_Model *model, float value, int coordSys)
+{
+    const int index = type - placement.firstType;
+    VN_Vector all = valueOf(placement, model, coordSys);
+    axis(all, index) = placement.firstType == ROTATION ? vn_radians(value) : value;
+
+    const vn_OwnSubtreeOnly others; // stay where they are
+    if (coordSys == QLN_COORDSYS_GLOBAL) {
+        if (placement.firstType == ROTATION)
+            model->vrot = all; // the new local angles are those nearest to these
+        placement.setGlobal(model, &all, VN_SELECT_BRANCH, 0);
+    } else {
+        placement.setLocal(model, &all, VN_SELECT_BRANCH, 0);
+    }
+
+    if (placement.firstType == ROTATION && vn_isChainJoint(model))
+        VN_invKinResetPrefAngle(model, index + 1, model->vrot);
+    return 1;
+}
+
+// The effector of a chain goes where the chain can reach, so what is set is its goal. Both are told from the root.
+
+static bool isEffector(const __VN_Model *model)
+{
+    return model->role == VN_ALGO_EFFECTOR;
+}
+
+static float rootTranslation(__VN_Model *model, int index)
+{
+    __VN_Model *root = VN_modelRoot(model);
+    return root && root != model ? axis(root->trans, index) : 0;
+}
+
+static bool setGoal(int type, __VN_Model *model, const VN_AttributeValue *value)
+{
+    VN_InvKin *chain = model->invKin;
+    if (!isEffector(model) || !chain)
+        return false;
+
+    if (chain->goalState == 0)
+        chain->goal = model->gtrs;
+    if (type < TRANSLATION || type > TRANSLATION + 2)
+        return false;
+
+    const int index = type - TRANSLATION;
+    axis(chain->goal, index) = VN_getAttrValInFloat(value) + rootTranslation(model, index);
+    chain->goalState = 1;
+    return true;
+}
+
+// --- fittings: the types of a fitting follow each other
+
+static constexpr vn_Param<VN_SplFitting> curveFitting[] = {
+    {0, VN_FIELD(VN_SplFitting, scaling), VN_FORM_FLOAT, VN_fittingUpdateMatrix},
+    {3, VN_FIELD(VN_SplFitting, rotation), VN_FORM_DEGREES, VN_fittingUpdateMatrix},
+    {4, VN_FIELD(VN_SplFitting, translation), VN_FORM_FLOAT, VN_fittingUpdateMatrix},
+};
+static constexpr vn_Param<VN_PtchFitting> surfaceFitting[] = {
+    {0, VN_FIELD(VN_PtchFitting, scaling), VN_FORM_FLOAT, VN_pfittingUpdateMatrix},
+    {3, VN_FIELD(VN_PtchFitting, rotation), VN_FORM_DEGREES, VN_pfittingUpdateMatrix},
+    {6, VN_FIELD(VN_PtchFitting, translation), VN_FORM_FLOAT, VN_pfittingUpdateMatrix},
+};
+
+static bool isOfFitting(int type)
+{
+    return type >= 107 && type <= 138;
+}
+
+template <class Access>
+static int withFitting(int type, __VN_Model *model, Access access)
+{
+    if (type < 114)
+        return access(curveFitting, type - 107, model->nodeSplFit);
+    if (type < 121)
+        return access(curveFitting, type - 114, model->branchSplFit);
+    if (type < 130)
+        return access(surfaceFitting, type - 121, model->nodePtchFit);
+    return access(surfaceFitting, type - 130, model->branchPtchFit);
+}
+
+static int getFitting(int type, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value)
+{
+    if (fcv && fcv->held)
+        return vn_curveParamGet(fcv, value);
+
+    return withFitting(type, model, [=](const auto &params, int place, auto *fitting) {
+        return vn_paramGet(params, place, fitting, value);
+    });
+}
+
+static int setFitting(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
+{
+    vn_curveParamSet(fcv, value);
+    return withFitting(type, model, [=](const auto &params, int place, auto *fitting) {
+        return vn_paramSet(params, place, fitting, value);
+    });
+}
+
+// --- records of the model
+
+static int setBranchMatte(__VN_Model *model, float matte)
+{
+    VN_modelPropagateMatteParam(model, matte);
+    return 0;
+}
+
+static constexpr vn_Param<__VN_Model> ownParams[] = {
+    {371, VN_FIELD(__VN_Model, matte)},
+    {372, VN_FIELD(__VN_Model, matte), VN_FORM_FLOAT, setBranchMatte},
+    {538, VN_FIELD(__VN_Model, matteMode), VN_FORM_SWITCH},
+};
+
+// A chain, or a model that moves by itself, has a mass of its own beside that of its body.
+static constexpr vn_Param<__VN_DynaChnVars> chainParams[] = {
+    {182, VN_FIELD(__VN_DynaChnVars, posLock), VN_FORM_SWITCH},
+    {349, VN_FIELD(__VN_DynaChnVars, mass), VN_FORM_FLOAT, vn_Fixed()},
+    {352, VN_FIELD(__VN_DynaChnVars, cdm), VN_FORM_FLOAT, vn_Fixed()},
+};
+static constexpr vn_Param<__VN_DynaMatterInfo> bodyParams[] = {
+    {179, VN_FIELD(__VN_DynaMatterInfo, elast)},
+    {180, VN_FIELD(__VN_DynaMatterInfo, mu_s)},
+    {181, VN_FIELD(__VN_DynaMatterInfo, mu_k)},
+    {349, VN_FIELD(__VN_DynaMatterInfo, mass), VN_FORM_FLOAT, vn_Fixed()},
+    {350, VN_FIELD(__VN_DynaMatterInfo, density)},
+    {351, VN_FIELD(__VN_DynaMatterInfo, volume), VN_FORM_FLOAT, vn_Fixed()},
+    {352, VN_FIELD(__VN_DynaMatterInfo, cdm), VN_FORM_FLOAT, vn_Fixed()},
+};
+enum { DENSITY = 350 };
+
+static constexpr vn_Param<__VN_KineInfo> motionParams[] = {
+    {221, VN_FIELD(__VN_KineInfo, v), VN_FORM_FLOAT, vn_Fixed()},
+    {224, VN_FIELD(__VN_KineInfo, a), VN_FORM_FLOAT, vn_Fixed()},
+    {227, VN_FIELD(__VN_KineInfo, w), VN_FORM_FLOAT, vn_Fixed()},
+    {230, VN_FIELD(__VN_KineInfo, dw), VN_FORM_FLOAT, vn_Fixed()},
+};
+
+static void fitRatio(VN_Metaball *ball)
+{
+    ball->ratio = VC_ratioFromWeight(ball->weight);
+}
+
+enum { BALL_WEIGHT = 185 };
+static constexpr vn_Param<VN_Metaball> ballParams[] = {
+    {BALL_WEIGHT, VN_FIELD(VN_Metaball, weight), VN_FORM_FLOAT, fitRatio},
+    {186, VN_FIELD(VN_Metaball, exponents)},
+};
+
+template <class Geometry>
+static Geometry *geometryOf(const __VN_Model *model, VN_ModelType type)
+{
+    return model->type == type ? static_cast<Geometry *>(model->definition) : nullptr;
+}
+
+static bool mayChangeBalls()
+{
+    VN_AttGrpIndex index;
+    int mode = 0;
+    return !VN_attdictGetGrpIndexFromFcurve(&VN_ATD, BALL_WEIGHT, &index) ||
+           !VN_attdictAttributeGetAccessMode(&VN_ATD, &index, &mode) || mode & 2;
+}
+
+static int setBall(int type, __VN_Model *model, const VN_AttributeValue *value)
+{
+    auto *ball = geometryOf<VN_Metaball>(model, VN_MODELTYPE_METABALL);
+    if (!vn_findParam(ballParams, type) || !mayChangeBalls() || !vn_paramSet(ballParams, type, ball, value))
+        return 0;
+
+    VN_metaballTouch(ball, nullptr);
+    return 1;
+}
+
+// A quick stretch has twelve effects: how far each may go, then how strongly it answers.
+static int getQuickStretch(int type, __VN_Model *model, VN_AttributeValue *value)
+{
+    VN_RelQSData *data = nullptr;
+    if (!VN_QuickStretchGetElem(model, nullptr, &data) || !data)
+        return 0;
+
+    const VN_QSEffect &effect = data->effect[(type - 233) % 12];
+    value->value.f =
+        type < 245 ? std::fabs(effect.sensitivity) * effect.maxDeform : effect.sensitivity / 0.005f;
+    return 1;
+}
+
+static int setPatchSteps(int type, __VN_Model *model, const VN_AttributeValue *value)
+{
+    if (model->type != VN_MODELTYPE_PATCH)
+        return 0;
+
+    if (auto *patch = static_cast<VN_Patch *>(model->definition)) {
+        const int steps = std::clamp(vn_valueWhole(value, VN_FORM_FLOAT), 1, 32767);
+        (type == 296 ? patch->uStep : patch->vStep) = steps;
+    }
+    VN_modelUpdateAll(model, 1, 1);
+    return 1;
+}
+
+// --- parameters that only a curve holds
+
+enum {
+    ON_PATH = 7,
+    SHAPE_INTERPOLATION = 8,
+    NODE_LATTICE = 66,
+    BRANCH_LATTICE = 67,
+    SHAPE_WEIGHT = 154,
+    CLUSTER_ANIMATION = 183,
+    CLUSTER_WEIGHT = 184,
+    NODE_VISIBLE = 175,
+    BRANCH_VISIBLE = 273
+};
+
+static bool isHeldByCurve(int type)
+{
+    return type == ON_PATH || type == SHAPE_INTERPOLATION || type == NODE_LATTICE || type == BRANCH_LATTICE ||
+           type == SHAPE_WEIGHT || type == CLUSTER_ANIMATION || type == CLUSTER_WEIGHT;
+}
+
+static int setLattice(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
+{
+    const bool branch = type == BRANCH_LATTICE;
+    VN_Lattice *const *lattices = branch ? model->branchLat : model->nodeLat;
+    if (fcv && lattices && (branch ? model->nbBranchLat : model->nbNodeLat) > 0) {
+        vn_curveParamSet(fcv, value);
+        lattices[0]->keyValue = fcv->lastValue;
+    }
+    return 1;
+}
+
+static int setHeldByCurve(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
+{
+    switch (type) {
+    case ON_PATH:
+        return vn_pathParamSet(type, VN_CHAP_MODELS, model, fcv, value);
+    case NODE_LATTICE:
+    case BRANCH_LATTICE:
+        return setLattice(type, model, fcv, value);
+    default:
+        vn_curveParamSet(fcv, value);
+        return 1;
+    }
+}
+
+// --- all of them
+
+int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys)
+{
+    vn_valueReset(value);
+    vn_curveLetGo(fcv);
+    if (!model)
+        return 0;
+
+    if (fcvType >= TRANSLATION && fcvType < TRANSLATION + 3 && isEffector(model)) {
+        const int index = fcvType - TRANSLATION;
+        value->value.f = axis(model->gtrs, index) - rootTranslation(model, index);
+        return 1;
+    }
+    if (vn_modelPlacement(model, fcvType, coordSys, &value->value.f))
+        return 1;
+    if (isHeldByCurve(fcvType))
+        return vn_curveParamGet(fcv, value);
+    if (isOfFitting(fcvType))
+        return getFitting(fcvType, model, fcv, value);
+    if (fcvType == NODE_VISIBLE || fcvType == BRANCH_VISIBLE)
+        return vn_modelGetVisible(model, value);
+    if (fcvType >= 233 && fcvType <= 256)
+        return getQuickStretch(fcvType, model, value);
+
+    return vn_paramGet(ownParams, fcvType, model, value) ||
+           vn_paramGet(chainParams, fcvType, model->chnVars, value) ||
+           vn_paramGet(bodyParams, fcvType, model->phyProps, value) ||
+           vn_paramGet(motionParams, fcvType, model->kineInfo, value) ||
+           vn_paramGet(ballParams, fcvType, geometryOf<VN_Metaball>(model, VN_MODELTYPE_METABALL), value);
+}
+
+int VN_modelSetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys)
+{
+    if (!model)
+        return 0;
+    if (setGoal(fcvType, model, value))
+        return 1;
+
+    if (const Placement *placement = placementOf(fcvType))
+        return setPlacement(*placement, fcvType, model, VN_getAttrValInFloat(value), coordSys);
+    if (isHeldByCurve(fcvType))
+        return setHeldByCurve(fcvType, model, fcv, value);
+    if (isOfFitting(fcvType))
+        return setFitting(fcvType, model, fcv, value);
+    if (fcvType == NODE_VISIBLE || fcvType == BRANCH_VISIBLE)
+        return vn_modelSetVisible(model, VN_getAttrValInFloat(value), fcvType == BRANCH_VISIBLE);
+    if (fcvType == 296 || fcvType == 297)
+        return setPatchSteps(fcvType, model, value);
+    if (vn_paramSet(bodyParams, fcvType, model->phyProps, value)) {
+        if (fcvType == DENSITY)
+            VN_dynaGeometryUpdate(model);
+        return 1;
+    }
+
+    return vn_paramSet(ownParams, fcvType, model, value) ||
+           vn_paramSet(chainParams, fcvType, model->chnVars, value) || setBall(fcvType, model, value);
+}
+
+// --- waves: they lie where their icon does
+
+static constexpr vn_Param<__VN_Model> iconParams[] = {
+    {163, VN_FIELD(__VN_Model, scal)},
+    {166, VN_FIELD(__VN_Model, vrot), VN_FORM_DEGREES},
+    {169, VN_FIELD(__VN_Model, trans)},
+};
+enum { WAVE_ON_PATH = 172 };
+
+static __VN_Model *iconOf(wave_list_struct *wave)
+{
+    return wave ? VN_waveGetIconModel(wave) : nullptr;
+}
+
+int VN_waveGetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value)
+{
+    vn_valueReset(value);
+    vn_curveLetGo(fcv);
+    return fcvType == WAVE_ON_PATH ? vn_curveParamGet(fcv, value)
+                                   : vn_paramGet(iconParams, fcvType, iconOf(wave), value);
+}
+
+int VN_waveSetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value)
+{
+    return fcvType == WAVE_ON_PATH ? vn_pathParamSet(fcvType, VN_CHAP_WAVES, wave, fcv, value)
+                                   : vn_paramSet(iconParams, fcvType, iconOf(wave), value);
+}

@@ -1,0 +1,357 @@
+// The curves of a hierarchy are saved together, in the animation file of its root. In the scene that file is an
+// element of ANIMATION with a node in the graph list; its curves name it as their root.
+
+#include "core/anim/element_anim.h"
+
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+
+#include "core/anim/element_anim/element_relations.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/editors/schematic.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+static int animationChapter()
+{
+    return VN_cid.id[VN_CHAP_ANIMATION];
+}
+
+static VN_ElemList *animationList(VN_ElemDict *dict)
+{
+    return &dict->chapters[animationChapter()];
+}
+
+// The file that a root element owns, or null.
+static __VN_Elem *fileOf(VN_ElemDict *dict, const __VN_Elem *owner, int relid)
+{
+    __VN_Elem *file = nullptr;
+    if (owner)
+        vn_anyRelated(dict, owner, animationChapter(),
+                      [&](__VN_Elem *other, const VN_ARelation &rel, int group) {
+                          if (group == VN_RELGR_PARAM && rel.id == relid)
+                              file = other;
+                          return file != nullptr;
+                      });
+    return file;
+}
+
+// Visits the curve elements of a file.
+template <class Visit>
+static void forEachMember(VN_ElemDict *dict, const __VN_Elem *file, Visit visit)
+{
+    const VN_ElemList *list = animationList(dict);
+    for (int i = 0; i < list->nbElems; ++i) {
+        __VN_Elem *elem = list->elems[i];
+        if (elem != file && elem->deleteState == 0 && elem->hierRoot == file->index)
+            visit(elem);
+    }
+}
+
+// --- names
+
+static std::string textOf(const char *text)
+{
+    return text ? text : "";
+}
+
+// null: the prefix, or the name, stays
+static void setNames(__VN_Elem *elem, const char *prefix, const char *name)
+{
+    VN_DbListNode *node = elem->listNode;
+    if (!node)
+        return;
+
+    if (prefix)
+        VN_strSet(&node->prefix, prefix);
+    vn_dbListNodeSetName(node, name ? name : textOf(node->name).c_str());
+}
+
+// Models, clusters, lattices and shapes give the file their name; others add three letters of their kind, since a
+// model may have the same name.
+static std::string fileName(const char *ownerName, int relid)
+{
+    const bool plain = relid == 15000 || relid == 15002 || relid == 15009 || relid == 15010;
+    return textOf(ownerName) + (plain ? "" : textOf(VN_reldictGetRelName(&VN_RD, relid)).substr(0, 3));
+}
+
+static void nameFile(VN_ElemDict *dict, __VN_Elem *file, const char *prefix, const char *ownerName, int relid)
+{
+    setNames(file, prefix, nullptr);
+    std::string name = fileName(ownerName, relid);
+    if (VN_elemdictFindElemByPrjName(dict, animationChapter(), file, file->listNode->prefix, name.c_str(),
+                                     nullptr, -1, 0) >= 0)
+        name = VN_elemdictGetNewName(dict, animationChapter(), name.c_str());
+    setNames(file, nullptr, name.c_str());
+}
+
+void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, const char *prefix,
+                                    const char *name)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int relid = VN_relGetAnimFRelFromChapter(chapter);
+    if (!dict || !elem || relid < 0)
+        return;
+
+    const bool isRoot = elem->hierLevel == 0;
+    __VN_Elem *file = fileOf(dict, isRoot ? elem : VN_elemdictGetElem(dict, chapter, elem->hierRoot), relid);
+    if (!file)
+        return;
+
+    if (isRoot)
+        nameFile(dict, file, prefix, name, relid);
+    if (!oldName)
+        return;
+    const size_t length = strlen(oldName);
+    forEachMember(dict, file, [&](__VN_Elem *curve) {
+        const char *owner = curve->listNode ? curve->listNode->prefix : nullptr;
+        if (owner && strncmp(owner, oldName, length) == 0)
+            setNames(curve, name, nullptr);
+    });
+}
+
+// What the element of a model's shapes, cluster or lattice is called after the model.
+static std::string partName(const VN_ModelPart &part, const char *modelName)
+{
+    const std::string name = textOf(modelName);
+    switch (part.relid) {
+    case 200:
+        return name + "Shp";
+    case 210:
+        return name + "NLat";
+    case 215:
+        return name + "BLat";
+    default: {
+        const auto *cluster = static_cast<const kluster *>(part.elem->data);
+        return name + textOf(cluster ? cluster->name : nullptr);
+    }
+    }
+}
+
+void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, const char *prefix,
+                             const char *name)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !elem)
+        return;
+
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        vn_forEachModelPart(dict, elem, [&](const VN_ModelPart &part) {
+            const std::string former = partName(part, oldName), now = partName(part, name);
+            setNames(part.elem, prefix, now.c_str());
+            VN_edChapterAnimElemChangeName(part.elem, part.chapter, former.c_str(), prefix, now.c_str());
+        });
+
+    auto *lit = chapter == VN_cid.id[VN_CHAP_LIGHTS] ? static_cast<light *>(elem->data) : nullptr;
+    if (!lit || lit->type != VN_LIGHT_SPOT) {
+        VN_edChapterAnimElemChangeName(elem, chapter, oldName, prefix, name);
+        return;
+    }
+
+    // The curves of a spot light hang on its interest.
+    int index;
+    if (__VN_Elem *interest = VN_edGetElemFromLight(lit, &index)) {
+        const std::string former = textOf(interest->listNode ? interest->listNode->name : nullptr);
+        VN_edChapterAnimElemChangeName(interest, chapter, former.c_str(), prefix,
+                                       (textOf(name) + "_int").c_str());
+    }
+}
+
+// --- coming and going
+
+__VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimated, int *index)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int relid = VN_relGetAnimFRelFromChapter(chapter);
+    __VN_Elem *owner = dict && relid >= 0 ? VN_elemdictGetElem(dict, chapter, elem->hierRoot) : nullptr;
+    if (!owner)
+        return nullptr;
+
+    __VN_Elem *file = fileOf(dict, owner, relid);
+    if (!file) {
+        if (onlyIfAnimated && !VN_edIsElementAnimated(dict, chapter, owner, 1, 0))
+            return nullptr;
+
+        VN_HierAnim *anim = VN_hieranimAllocate(chapter);
+        VN_DbListNode *node = VN_dbListNodeAllocate();
+        const int added =
+            anim && node ? VN_elemdictAddElem(dict, animationChapter(), node, anim, nullptr, 0, -1) : -1;
+        file = VN_elemdictGetElem(dict, animationChapter(), added);
+        if (!file) {
+            if (anim)
+                VN_hieranimDispose(anim);
+            free(anim);
+            return nullptr;
+        }
+
+        const VN_DbListNode *names = owner->listNode;
+        nameFile(dict, file, names ? names->prefix : nullptr, names ? names->name : nullptr, relid);
+        file->grafNode = VN_graflistAddData(vn_currentGrafList(), anim, VN_GRAF_ANIMATION, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, owner->index, added, relid, 1, 0);
+        if (!vn_schematicNoRefreshFlag)
+            VN_schematicHierOperation(nullptr, dict, elem, chapter, 20);
+    }
+
+    if (index)
+        *index = file->index;
+    return file;
+}
+
+// Ends a file with its record, and its node when it still has one. Its curves are the caller's.
+static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int owner, int keepIfShared)
+{
+    auto *anim = static_cast<VN_HierAnim *>(file->data);
+    VN_elemdictSetDeleteElem(dict, animationChapter(), file, file->index, owner, keepIfShared, 1);
+    if (file->deleteState == 0 || !anim) // others share it
+        return;
+
+    // Unlinked here: deleting the node as such would dispose of the file once more.
+    VN_GrafList *list = vn_currentGrafList();
+    if (__VN_GrafNode *node = list ? VN_findGlData(list, anim, VN_GRAF_ANIMATION) : nullptr) {
+        VN_graflistRemoveGrafnode(list, node);
+        free(node);
+    }
+    VN_hieranimDispose(anim);
+    free(anim);
+}
+
+static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    return elem && vn_anyCurve(dict, elem, [](fcurve *) { return true; });
+}
+
+// Whether the file of a hierarchy still has curves to hold. Hierarchies are mostly cleared in order or backwards, so
+// the models behind `elem` and those from the root on are asked in turn.
+static bool isStillNeeded(VN_ElemDict *dict, int chapter, const __VN_Elem *owner, const __VN_Elem *elem)
+{
+    if (hasCurve(dict, owner))
+        return true;
+    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+        return false;
+
+    auto *root = static_cast<__VN_Model *>(owner->data), *behind = static_cast<__VN_Model *>(elem->data);
+    for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model)) {
+        behind = behind ? VN_modelNextSon(root, behind) : nullptr;
+        if (hasCurve(dict, VN_edGetElemFromModel(model, nullptr)) ||
+            (behind && hasCurve(dict, VN_edGetElemFromModel(behind, nullptr))))
+            return true;
+    }
+    return false;
+}
+
+int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !elem || elem->hierRoot < 0)
+        return 0;
+
+    __VN_Elem *owner = VN_elemdictGetElem(dict, chapter, elem->hierRoot);
+    __VN_Elem *file = fileOf(dict, owner, VN_relGetAnimFRelFromChapter(chapter));
+    if (file && !isStillNeeded(dict, chapter, owner, elem))
+        disposeFile(dict, file, owner->index, 1);
+
+    vn_elemlistHierChanged(animationList(dict));
+    return 1;
+}
+
+int VN_edDisposeAnimFile(__VN_GrafNode *node)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!dict || !node || !node->data)
+        return 0;
+
+    int index = -1;
+    __VN_Elem *file = VN_edGetElemFromAnimFile(node->data, &index);
+    if (!file)
+        return 0;
+
+    bool empty = true;
+    forEachMember(dict, file, [&](__VN_Elem *) { empty = false; });
+    const bool owned = file->backward.nbGroups > 0 && file->backward.groups[0].nbRels > 0;
+    if (!empty && owned) {
+        VN_statusDisplayMessage("Delete using Reset in Motion.", 1);
+        return 0;
+    }
+
+    forEachMember(dict, file, [&](__VN_Elem *curve) {
+        auto *fcv = static_cast<fcurve *>(curve->data);
+        VN_elemdictSetDeleteElem(dict, animationChapter(), curve, curve->index, -1, 0, 1);
+        VN_fcurveRemove(&fcv);
+    });
+
+    // The node is the caller's: it is being deleted.
+    auto *anim = static_cast<VN_HierAnim *>(file->data);
+    VN_elemdictSetDeleteElem(dict, animationChapter(), file, index, -1, 0, 1);
+    VN_hieranimDispose(anim);
+    free(anim);
+    vn_elemlistHierChanged(animationList(dict));
+    return 1;
+}
+
+// --- hierarchies that are joined and cut
+
+int vn_edMergeAnimFiles(int chapter, int kept, int merged)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int relid = VN_relGetAnimFRelFromChapter(chapter);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, kept);
+    __VN_Elem *former = relid >= 0 ? fileOf(dict, VN_elemdictGetElem(dict, chapter, merged), relid) : nullptr;
+    if (!elem || !former)
+        return 0;
+
+    __VN_Elem *file = vn_edFindOrAddAnimFile(elem, chapter, 0, nullptr);
+    if (!file || file == former)
+        return 0;
+
+    forEachMember(dict, former, [&](__VN_Elem *curve) { curve->hierRoot = file->index; });
+    disposeFile(dict, former, -1, 0);
+    vn_elemlistHierChanged(animationList(dict));
+    return 1;
+}
+
+// Whether the curve animates a model of that hierarchy.
+static bool animatesUnder(VN_ElemDict *dict, const __VN_Elem *curve, int root)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    for (int group = 0; group < curve->backward.nbGroups; ++group) {
+        const VN_RelList &list = curve->backward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i) {
+            const __VN_Elem *elem = list.rels[i]->chapter == models
+                                        ? VN_elemdictGetElem(dict, models, list.rels[i]->elem)
+                                        : nullptr;
+            if (elem && elem->hierRoot == root)
+                return true;
+        }
+    }
+    return false;
+}
+
+int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode *)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int relid = VN_relGetAnimFRelFromChapter(chapter);
+    __VN_Elem *oldElem = VN_elemdictGetElem(dict, chapter, oldRoot);
+    __VN_Elem *newElem = VN_elemdictGetElem(dict, chapter, newRoot);
+    __VN_Elem *former = relid >= 0 ? fileOf(dict, oldElem, relid) : nullptr;
+    if (!former || !VN_edIsElementAnimated(dict, chapter, newElem, 1, 0))
+        return 0;
+
+    __VN_Elem *file = vn_edFindOrAddAnimFile(newElem, chapter, 0, nullptr);
+    if (!file || file == former)
+        return 0;
+
+    forEachMember(dict, former, [&](__VN_Elem *curve) {
+        if (animatesUnder(dict, curve, newRoot))
+            curve->hierRoot = file->index;
+    });
+    VN_edCheckAnimFileDispose(oldElem, chapter);
+    return 1;
+}

@@ -1,0 +1,263 @@
+// An element takes over the animation of another one of its kind: each curve gets a counterpart, found or made, and
+// the counterpart its keys and settings.
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/element_anim/element_relations.h"
+#include "core/database/attdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+static constexpr int SHAPE_KEYS = 201;
+
+namespace
+{
+struct Curve {
+    fcurve *fcv;
+    int relid, group;
+};
+} // namespace
+
+static std::vector<Curve> curvesOf(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    std::vector<Curve> curves;
+    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+                  [&](__VN_Elem *other, const VN_ARelation &rel, int group) {
+                      if (other->data && !vn_isAnimFileRelation(rel.id))
+                          curves.push_back({static_cast<fcurve *>(other->data), rel.id, group});
+                      return false;
+                  });
+    return curves;
+}
+
+// The curves of one relation
+static std::vector<fcurve *> curvesOf(VN_ElemDict *dict, const __VN_Elem *elem, int group, int relid)
+{
+    std::vector<fcurve *> found;
+    for (const Curve &curve : curvesOf(dict, elem))
+        if (curve.group == group && curve.relid == relid)
+            found.push_back(curve.fcv);
+    return found;
+}
+
+static void giveKeys(const fcurve *from, fcurve *to, void *owner)
+{
+    VN_fcurveTransfer(from, to);
+    to->owner = owner;
+}
+
+static fcurve *addCurve(int type, __VN_Elem *elem, int chapter, int index)
+{
+    fcurve *fcv = VN_fcurveAllocate(type, elem->data);
+    if (fcv && VN_edFcvAdd(fcv, elem, chapter, index) < 0)
+        VN_fcurveDispose(&fcv);
+    return fcv;
+}
+
+// --- what fits the other element
+
+// Some curves go with a relation to another object, such as a path: without it they would move nothing.
+static bool hasWhatItDrives(const __VN_Elem *elem, const Curve &curve)
+{
+    int relid, rule, serial;
+    VN_fcvGetRelInfo(curve.fcv->type, &relid, &rule, &serial);
+    if (rule <= 1)
+        return true;
+    if (curve.group >= elem->forward.nbGroups)
+        return false;
+
+    const VN_RelList &list = elem->forward.groups[curve.group];
+    return std::any_of(list.rels, list.rels + list.nbRels, [relid](const VN_ARelation *rel) {
+        return rel->id == relid && rel->chapter != VN_cid.id[VN_CHAP_ANIMATION];
+    });
+}
+
+static bool lightMayHave(const light *lig, int relid)
+{
+    switch (relid) {
+    case 2120:
+        return lig->type == VN_LIGHT_SUN;
+    case 2114:
+    case 2115:
+    case 2131:
+    case 2132:
+        return lig->type == VN_LIGHT_SPOT;
+    case 2134:
+    case 2135:
+    case 2201:
+    case 2202:
+        return lig->type == VN_LIGHT_POINT || lig->type == VN_LIGHT_SPOT;
+    case 2112:
+    case 2113:
+        return lig->type != VN_LIGHT_SUN;
+    default:
+        return true;
+    }
+}
+
+static bool fits(const __VN_Elem *elem, int chapter, const Curve &curve)
+{
+    const auto refuse = [&](const char *reason, int severity) {
+        const std::string name = VN_reldictGetRelName(&VN_RD, curve.relid);
+        VN_statusDisplayMessage((reason + name + " animation").c_str(), severity);
+        return false;
+    };
+    if (!hasWhatItDrives(elem, curve))
+        return refuse("Object state incompatible. Cannot copy ", VN_SEVERITY_MESSAGE);
+    if (chapter == VN_cid.id[VN_CHAP_LIGHTS] && elem->data &&
+        !lightMayHave(static_cast<const light *>(elem->data), curve.relid))
+        return refuse("Object incompatibility. Cannot copy ", VN_SEVERITY_WARNING);
+    return true;
+}
+
+// --- copying
+
+// The shapes, clusters and lattices of two models, one by one.
+static int copyParts(VN_ElemDict *dict, const __VN_Elem *from, const __VN_Elem *to)
+{
+    std::vector<VN_ModelPart> others;
+    vn_forEachModelPart(dict, to, [&](const VN_ModelPart &part) { others.push_back(part); });
+
+    int count = 0;
+    vn_forEachModelPart(dict, from, [&](const VN_ModelPart &part) {
+        const auto other = std::find_if(others.begin(), others.end(), [&](const VN_ModelPart &candidate) {
+            return candidate.relid == part.relid;
+        });
+        if (other == others.end())
+            return;
+        count += VN_elemdictCopyElemAnim(dict, part.elem, other->elem, part.chapter, part.elem->index,
+                                         other->elem->index);
+        others.erase(other);
+    });
+    return count;
+}
+
+// Of several curves of one type the nth stands for the nth; null when there are fewer.
+static fcurve *counterpart(VN_ElemDict *dict, const __VN_Elem *elem, const Curve &curve, int n)
+{
+    for (fcurve *candidate : curvesOf(dict, elem, curve.group, curve.relid))
+        if (candidate->type == curve.fcv->type && n-- == 0)
+            return candidate;
+    return nullptr;
+}
+
+int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, int chapter, int, int toIndex)
+{
+    if (!dict || !from || !to || from == to)
+        return 0;
+
+    int count = chapter == VN_cid.id[VN_CHAP_MODELS] ? copyParts(dict, from, to) : 0;
+    int formerType = -1, n = 0;
+    for (const Curve &curve : curvesOf(dict, from)) {
+        const int type = curve.fcv->type;
+        n = type == formerType ? n + 1 : 0;
+        formerType = type;
+        if (!VN_attdictGetFcurveFlag(&VN_ATD, type) || !fits(to, chapter, curve))
+            continue;
+
+        ++count;
+        fcurve *other = counterpart(dict, to, curve, n);
+        if (other && curve.relid == SHAPE_KEYS && other->nbKeys != curve.fcv->nbKeys)
+            displayStatusWarning("The selected model number of shape interpolation keys has changed.");
+        if (!other)
+            other = addCurve(type, to, chapter, toIndex);
+        if (other)
+            giveKeys(curve.fcv, other, to->data);
+    }
+    return count;
+}
+
+// --- the curves of one relation
+
+void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int group, int relid)
+{
+    fcurve **const found[] = {x, y, z};
+    for (fcurve **fcv : found)
+        *fcv = nullptr;
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!elem || !dict)
+        return;
+
+    const int first = VN_relGetFcvType(relid);
+    for (fcurve *fcv : curvesOf(dict, elem, group, relid))
+        if (const int axis = fcv->type - first; axis >= 0 && axis < 3 && !*found[axis])
+            *found[axis] = fcv;
+}
+
+// `types` curves of the relation, whose types follow each other.
+static void copyRelation(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid, int types)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    int group = 0;
+    const int chapter = VN_reldictGetRelChapGrp(&VN_RD, relid, &group);
+    if (!dict || !from || !to || from == to || chapter < 0)
+        return;
+
+    const std::vector<fcurve *> sources = curvesOf(dict, from, group, relid);
+    if (int(sources.size()) < types)
+        return;
+    for (int i = 0; i < types; ++i) {
+        const Curve source = {sources[size_t(i)], relid, group};
+        fcurve *other = counterpart(dict, to, source, 0);
+        if (!other)
+            other = addCurve(source.fcv->type, to, chapter, toIndex);
+        if (other)
+            giveKeys(source.fcv, other, to->data);
+    }
+}
+
+void vn_singleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid)
+{
+    copyRelation(from, to, toIndex, relid, 1);
+}
+
+void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid)
+{
+    copyRelation(from, to, toIndex, relid, 3);
+}
+
+// --- materials and textures
+
+static void copyAll(VN_ChapKind kind, void *from, void *to)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int chapter = VN_cid.id[kind];
+    int fromIndex = -1, toIndex = -1;
+    __VN_Elem *source = from ? VN_elemdictGetElemFromData(dict, chapter, from, &fromIndex) : nullptr;
+    __VN_Elem *target = to ? VN_elemdictGetElemFromData(dict, chapter, to, &toIndex) : nullptr;
+    if (!source || !target)
+        return;
+
+    VN_setFcvTableEntriesFromChap(chapter);
+    VN_elemdictCopyElemAnim(dict, source, target, chapter, fromIndex, toIndex);
+}
+
+static __VN_Material *currentMaterial(const __VN_Model *model)
+{
+    const bool has = model && model->mtrl && model->curMtrl >= 0 && model->curMtrl < model->nbMtrl;
+    return has ? model->mtrl[model->curMtrl] : nullptr;
+}
+
+void VN_modelLoadFcurveMaterial(__VN_Model *to, __VN_Model *from)
+{
+    copyAll(VN_CHAP_MATERIALS, currentMaterial(from), currentMaterial(to));
+}
+
+void VN_texture2DLoadFcurveAll(__VN_LclMap *to, __VN_LclMap *from)
+{
+    copyAll(VN_CHAP_TEXTURES2D, from, to);
+}
+
+void VN_texture3DLoadFcurveAll(__VN_Texture3D *to, __VN_Texture3D *from)
+{
+    copyAll(VN_CHAP_TEXTURES3D, from, to);
+}

@@ -1,0 +1,271 @@
+// A curve does not hang on the record it animates: it is an element of its own in ANIMATION, which the animated
+// element reaches by the relation of the parameter.
+
+#include "core/anim/element_anim.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/element_anim/element_relations.h"
+#include "core/database/attdict.h"
+#include "core/database/listnode.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/dopesheet.h"
+#include "core/graphic/fastplay.h"
+#include "core/graphic/graflist.h"
+#include "core/model/model.h"
+#include "core/system/text.h"
+
+static int animationChapter()
+{
+    return VN_cid.id[VN_CHAP_ANIMATION];
+}
+
+static fcurve *curveOf(__VN_Elem *elem)
+{
+    return elem ? static_cast<fcurve *>(elem->data) : nullptr;
+}
+
+// --- searches
+
+fcurve *VN_edFindFcv(__VN_Elem *elem, int group, int relid)
+{
+    return curveOf(VN_elemdictFindRelatedElem(vn_elemdictCurrent(), elem, 1, group, relid, animationChapter(),
+                                              nullptr, nullptr));
+}
+
+fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid)
+{
+    return curveOf(VN_elemdictFindNextRelatedElem(vn_elemdictCurrent(), elem, 1, group, relid,
+                                                  animationChapter(), nullptr, nullptr));
+}
+
+fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last)
+{
+    int relid = 0;
+    __VN_Elem *found = VN_elemdictFindRangeRelatedElem(vn_elemdictCurrent(), elem, 1, group, first, last,
+                                                       animationChapter(), &relid, nullptr);
+    return found && vn_isAnimFileRelation(relid) ? VN_edFindRangeNextFcv(elem, group, first, last)
+                                                 : curveOf(found);
+}
+
+fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last)
+{
+    int relid = 0;
+    __VN_Elem *found;
+    do
+        found = VN_elemdictFindRangeNextRelatedElem(vn_elemdictCurrent(), elem, 1, group, first, last,
+                                                    animationChapter(), &relid, nullptr);
+    while (found && vn_isAnimFileRelation(relid));
+    return curveOf(found);
+}
+
+int VN_edFindFcvs(__VN_Elem *elem, int group, int relid, int limit, fcurve **found)
+{
+    fcurve *fcv = VN_edFindFcv(elem, group, relid);
+    if (!fcv)
+        return 0;
+
+    int count = 0;
+    while (fcv && count < limit) {
+        found[count++] = fcv;
+        if (count < limit)
+            fcv = VN_edFindNextFcv(elem, group, relid);
+    }
+    return std::min(count, limit);
+}
+
+fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel)
+{
+    return rel->fcvElem < 0
+               ? nullptr
+               : curveOf(VN_elemdictGetElem(vn_elemdictCurrent(), animationChapter(), rel->fcvElem));
+}
+
+// --- what is animated
+
+static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
+{
+    return vn_anyRelated(dict, elem, animationChapter(), [](__VN_Elem *, const VN_ARelation &rel, int group) {
+        return vn_animatesElement(rel.id, group);
+    });
+}
+
+// A camera or spot light has its curves at the element of its interest, beside those of the interest itself.
+static bool hasCurveOfItsOwn(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    const VN_GrafType type = elem->grafNode ? elem->grafNode->type : VN_GRAF_ANY;
+    const bool isInterest = type == VN_GRAF_CAMERA_INTEREST || type == VN_GRAF_SPOT_INTEREST;
+    if (type == VN_GRAF_CAMERA || type == VN_GRAF_SPOT) {
+        int chapter, index;
+        elem = VN_elemdictFindElemFromGrafNode(elem->grafNode, &chapter, &index);
+        if (!elem)
+            return false;
+    }
+
+    return vn_anyRelated(
+        dict, elem, animationChapter(), [=](__VN_Elem *, const VN_ARelation &rel, int group) {
+            const bool movesInterest = rel.id == 1114 || rel.id == 1115 || rel.id == 2114 || rel.id == 2115;
+            return vn_animatesElement(rel.id, group) && movesInterest == isInterest;
+        });
+}
+
+int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int related, int interest)
+{
+    if (!dict || !elem)
+        return 0;
+    if (interest && (chapter == VN_cid.id[VN_CHAP_CAMERAS] || chapter == VN_cid.id[VN_CHAP_LIGHTS]))
+        return hasCurveOfItsOwn(dict, elem);
+    if (hasCurve(dict, elem))
+        return 1;
+    if (!related || chapter != VN_cid.id[VN_CHAP_MODELS])
+        return 0;
+
+    // The models below it, and the trees of its later brothers
+    for (auto *top = static_cast<__VN_Model *>(elem->data); top; top = top->brother)
+        for (__VN_Model *model = top; model; model = VN_modelNextSon(top, model)) {
+            const __VN_Elem *other = VN_edGetElemFromModel(model, nullptr);
+            if (other && other != elem && hasCurve(dict, other))
+                return 1;
+        }
+    return 0;
+}
+
+int vn_edIsAnimRootElemSelected(VN_ElemDict *dict)
+{
+    const VN_ElemList &list = dict->chapters[animationChapter()];
+    for (int i = 0; i < list.nbElems; ++i) {
+        __VN_Elem *file = list.elems[i];
+        if (file->deleteState != 0 || file->hierLevel != 0)
+            continue;
+
+        const __VN_Elem *owner = VN_elemdictFindRangeRelatedElem(dict, file, 0, VN_RELGR_PARAM, 15000, 15010,
+                                                                 -1, nullptr, nullptr);
+        if (owner && owner->data && owner->deleteState == 0 && owner->hierLevel == 0 && owner->selected)
+            return 1;
+    }
+    return 0;
+}
+
+// --- entering
+
+// Saved, a curve goes by the names of its element and of the parameter.
+static VN_DbListNode *newListNode(const __VN_Elem *elem, const fcurve *fcv)
+{
+    VN_DbListNode *node = VN_dbListNodeAllocate();
+    if (!node)
+        return nullptr;
+
+    VN_dbListNodeCopyInfo(elem->listNode, node);
+    VN_strSet(&node->prefix, elem->listNode ? elem->listNode->name : nullptr);
+    VN_strSet(&node->name, VN_fcvGetName(fcv));
+    node->fullName = VN_dbFormatFullName(node);
+    return node;
+}
+
+int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int place)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    if (!fcv || !elem || !dict)
+        return -1;
+
+    int file = -1;
+    vn_edFindOrAddAnimFile(elem, chapter, 0, &file);
+
+    const int added =
+        VN_elemdictAddElem(dict, animationChapter(), newListNode(elem, fcv), fcv, nullptr, 0, -1);
+    __VN_Elem *curve = VN_elemdictGetElem(dict, animationChapter(), added);
+    if (!curve)
+        return -1;
+    curve->hierLevel = 1;
+    curve->hierRoot = file;
+
+    int relid, group, rule, component;
+    VN_attdictGetInfoFromFcurve(&VN_ATD, fcv->type, &relid, &group, &rule, &component);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter, animationChapter(), index, added, relid, rule,
+                                     place > 0 ? place : component, nullptr, 1);
+
+    vn_elemlistHierChanged(&dict->chapters[animationChapter()]);
+    VN_fastSetDirty(nullptr, -1, 1);
+    VN_dopeFlagsSet(1, 0, 1, 1);
+    return added;
+}
+
+int VN_edFcvAdd(fcurve *fcv, __VN_Elem *elem, int chapter, int index)
+{
+    return VN_edFcvInsert(fcv, elem, chapter, index, 0);
+}
+
+void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int chapter = VN_dbGrafType2Chapter(type);
+    const int index = dict ? VN_elemdictFindElemByData(dict, chapter, data) : -1;
+    if (index >= 0)
+        VN_edFcvAdd(fcv, VN_elemdictGetElem(dict, chapter, index), chapter, index);
+}
+
+// --- leaving
+
+// What another element uses too only loses its relation with this one, and is saved with that other from now on.
+static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
+{
+    curve->hierRoot = -1;
+    for (int group = 0; group < curve->backward.nbGroups; ++group) {
+        const VN_RelList &list = curve->backward.groups[group];
+        if (list.nbRels == 0)
+            continue;
+
+        const VN_ARelation user = *list.rels[0];
+        if (__VN_Elem *elem = VN_elemdictGetElem(dict, user.chapter, user.elem))
+            vn_edFindOrAddAnimFile(elem, user.chapter, 0, &curve->hierRoot);
+        return;
+    }
+}
+
+// Takes the curve elements that are chosen from the one that stands for `data`. choose(curve, relation id, group)
+template <class Choose>
+static void disposeCurves(void *data, int chapter, Choose choose)
+{
+    VN_ElemDict *dict = vn_elemdictCurrent();
+    const int index = dict ? VN_elemdictFindElemByData(dict, chapter, data) : -1;
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (index < 0 || !elem)
+        return;
+
+    std::vector<__VN_Elem *> chosen;
+    vn_anyRelated(dict, elem, animationChapter(), [&](__VN_Elem *curve, const VN_ARelation &rel, int group) {
+        if (!vn_isAnimFileRelation(rel.id) && choose(curveOf(curve), rel.id, group) &&
+            std::find(chosen.begin(), chosen.end(), curve) == chosen.end())
+            chosen.push_back(curve);
+        return false;
+    });
+
+    for (__VN_Elem *curve : chosen) {
+        VN_elemdictSetDeleteElem(dict, animationChapter(), curve, curve->index, index, 1, 1);
+        if (curve->deleteState == 0)
+            moveToUser(dict, curve);
+    }
+    VN_edCheckAnimFileDispose(elem, chapter);
+    vn_elemlistHierChanged(&dict->chapters[animationChapter()]);
+}
+
+void VN_edFcvDispose(void *data, int chapter, int group, int first, int last)
+{
+    disposeCurves(data, chapter, [=](const fcurve *, int relid, int relGroup) {
+        return relGroup == group && relid >= first && relid <= last;
+    });
+}
+
+void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match)
+{
+    int run = 0; // curves of the type that follow each other
+    bool done = false;
+    disposeCurves(data, chapter, [&](const fcurve *fcv, int curveRelid, int relGroup) {
+        if (relGroup != group || curveRelid != relid || !fcv || done)
+            return false;
+        run = VN_fcvCheckTypeRange(fcv, fcvType, fcvType) ? run + 1 : 0;
+        done = match > 0 && run == match;
+        return done || (match <= 0 && run > 0);
+    });
+}

@@ -1,0 +1,247 @@
+// The scene at a time: its update list is brought into order when relations have changed, and run through once.
+
+#include <algorithm>
+#include <utility>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/anim/updlist/updlist_index.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/settings.h"
+#include "core/ui/canvas.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+int32_t vn_renderPass = 0;
+int32_t VN_updateSelection = 0;
+
+static int evaluationEnabled = 1;
+
+int vn_getRefreshObj()
+{
+    return evaluationEnabled;
+}
+
+void vn_setRefreshObj(int on)
+{
+    evaluationEnabled = on;
+}
+
+// --- one list
+
+static bool isGeometryOfModel(const VN_UpdNode &node)
+{
+    return node.group == VN_RELGR_GEOM && node.chapter == VN_cid.id[VN_CHAP_MODELS] && node.element >= 0;
+}
+
+// Each model has its own note of what its geometry still needs: what it depends on may be evaluated in between.
+static void runNodes(VN_UpdList *list, float time)
+{
+    for (VN_UpdModel &model : vn_updlistIndex(list)->models)
+        model.post = VN_UPDPOST_NONE;
+
+    // A handler may change the list.
+    for (int i = 0; i < list->count; ++i) {
+        VN_UpdNode *node = &list->nodes[i];
+        vn_updNodeUpdate(node, time,
+                         isGeometryOfModel(*node) ? &vn_updlistIndex(list)->model(node->element)->post
+                                                  : nullptr);
+    }
+}
+
+namespace
+{
+// Tells models and envelopes that an evaluation runs. An effect may start another one inside.
+class Evaluating
+{
+  public:
+    explicit Evaluating(bool tell)
+    {
+        if (tell)
+            VN_glbAnim.evaluating = 1;
+    }
+    ~Evaluating() { VN_glbAnim.evaluating = former; }
+    Evaluating(const Evaluating &) = delete;
+
+  private:
+    const int former = VN_glbAnim.evaluating;
+};
+
+class RunningList
+{
+  public:
+    explicit RunningList(VN_UpdList *list) : outer(std::exchange(running, list))
+    {
+        vn_updListSetCurrent(list);
+    }
+    ~RunningList()
+    {
+        running = outer;
+        if (outer)
+            vn_updListSetCurrent(outer);
+    }
+    RunningList(const RunningList &) = delete;
+
+  private:
+    static VN_UpdList *running;
+    VN_UpdList *const outer;
+};
+VN_UpdList *RunningList::running = nullptr;
+} // namespace
+
+void VN_updListUpdate(VN_UpdList *list, float time)
+{
+    const Evaluating evaluating(VN_glbAnim.envOptim);
+    const RunningList running(list);
+
+    if (!VN_glbAnim.customLock && vn_cusHasInstances())
+        VN_cusPreSceneTransfer();
+    if (list)
+        runNodes(list, time);
+    VN_sceneUpdateDynamics(VN_glbAnim.simulating);
+    if (!VN_glbAnim.customLock && vn_cusHasInstances())
+        VN_cusSceneUpdate(time);
+
+    if (VN_glbAnim.highlightKey)
+        VN_sceneKeySetColor(time, 1, 0);
+    if (VN_glbAnim.envOptim)
+        VN_envSkelResetFlag(vn_currentDict());
+}
+
+template <class Visit>
+static void eachListedModel(Visit visit)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->data && (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL))
+            visit(static_cast<__VN_Model *>(node->data));
+}
+
+static float frameDuration()
+{
+    return float(1.0 / VN_frameRate);
+}
+
+void VN_sceneUpdateDynamics(int kinematic)
+{
+    if (vn_dynachnExist())
+        eachListedModel([](__VN_Model *model) {
+            if (model->chnVars && model->chnVars->geomUpdate)
+                VN_dynachnGeometryUpdate(model);
+        });
+    if (kinematic)
+        eachListedModel([](__VN_Model *model) {
+            if (model->kineInfo)
+                VN_modelKineStateCompute(model, frameDuration());
+        });
+}
+
+void VN_updnKineStateUpdate(VN_UpdNode *node)
+{
+    auto *model =
+        node->chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(node->object) : nullptr;
+    if (model && model->kineInfo && VN_glbAnim.plotMode != 5)
+        VN_modelKineStateCompute(model, frameDuration());
+}
+
+// --- the whole scene
+
+// Both shift keys held
+static bool listIsWanted()
+{
+    return !VN_standaloneRenderer && gl::getbutton(6) && gl::getbutton(5);
+}
+
+void VN_sceneUpdateTopolist()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+
+    if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
+        VN_statusDisplayMessage("A cycle has been detected in scene dependencies.\n"
+                                " Please Cut or Relax the latest relation you set.",
+                                3);
+    if (listIsWanted())
+        VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
+}
+
+void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
+{
+    vn_renderPass = camera != nullptr;
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+
+    VN_sceneUpdateTopolist();
+    {
+        const Evaluating evaluating(!VN_glbAnim.envOptim);
+        VN_updListUpdate(&dict->updList, time);
+    }
+
+    if (camera && copyBack && VN_procData->camera && VN_procData->camera != camera)
+        *camera = *VN_procData->camera;
+}
+
+void VN_sceneUpdate(float time)
+{
+    if (!VN_standaloneRenderer)
+        VN_fsliderDraw(VN_secToFrame(time));
+    if (evaluationEnabled)
+        VN_sceneUpdateItems(time, !VN_updateSelection, nullptr, 0);
+}
+
+void VN_sceneFrameUpdate(int frame)
+{
+    VN_sceneUpdate(float(frame) / VN_frameRate);
+}
+
+// --- parts of it
+
+void VN_itemUpdate(int chapter, int index, float time)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+
+    VN_elemdictTopoSortElement(&VN_RD, dict, chapter, index, -1, 0);
+    VN_updListUpdate(&dict->localUpdList, time);
+}
+
+void VN_modelUpdate(__VN_Model *model, float time, __VN_GrafNode *)
+{
+    int index = -1;
+    if (VN_edGetElemFromModel(model, &index))
+        VN_itemUpdate(VN_cid.id[VN_CHAP_MODELS], index, time);
+}
+
+int VN_updateGeometryRelation()
+{
+    const bool constrains = VN_getConstraintUpdateList(2, 0);
+    const VN_GrafList *list = vn_currentGrafList();
+    bool masters = false;
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node && !masters; node = node->next)
+        masters = (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL) &&
+                  node->selected != VN_SELECTED_NOT &&
+                  VN_modelIsMaster(static_cast<__VN_Model *>(node->data));
+
+    if (constrains)
+        VN_sceneConstrUpdate(5, float(VN_frameCurrent) / VN_frameRate, &VN_origin);
+    if (!constrains && !masters)
+        return 0;
+
+    VN_refreshSystem(nullptr, nullptr, 47);
+    return 1;
+}

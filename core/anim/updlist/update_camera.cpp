@@ -1,0 +1,125 @@
+// Cameras take their place from curves or from what constrains them, and their settings from curves.
+
+#include "core/anim/attribute_value/parameter.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/matter/camera.h"
+#include "core/model/current_scene.h"
+
+enum CameraRelation {
+    VISIBLE = 1100,
+    POSITION = 1113,
+    POSITION_CONSTRAINT = 1111,
+    FIELD_OF_VIEW = 1131,
+    PLANE_DISTANCE = 1141,
+    PLANE_SIZE = 1142,
+    PLANE_OFFSET = 1143,
+    PLANE_ACTIVE = 1144
+};
+
+static constexpr vn_AnimatedField<VN_Camera> fields[] = {
+    {FIELD_OF_VIEW, &VN_Camera::fov, VN_LIMIT_DEGREES},
+    {1132, &VN_Camera::nearPlane, VN_LIMIT_NONE},
+    {1133, &VN_Camera::farPlane, VN_LIMIT_NONE},
+    {1134, &VN_Camera::focalLength, VN_LIMIT_NONE},
+    {1135, &VN_Camera::fStop, VN_LIMIT_NONE},
+    {1136, &VN_Camera::focusDistance, VN_LIMIT_NONE},
+    {1137, &VN_Camera::nearFocus, VN_LIMIT_NONE},
+    {1138, &VN_Camera::farFocus, VN_LIMIT_NONE},
+    {1139, &VN_Camera::outOfFocus, VN_LIMIT_NONE},
+    {1140, &VN_Camera::maxCoc, VN_LIMIT_NONE},
+    {PLANE_DISTANCE, &VN_Camera::projPlaneDistance, VN_LIMIT_NOT_0},
+};
+
+void vn_showNodes(const VN_UpdNode *node, bool shown)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+
+    const auto nodes = list->byData.equal_range(node->object);
+    for (auto i = nodes.first; i != nodes.second; ++i)
+        i->second->display = shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN;
+    if (__VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element))
+        elem->dispState = shown ? VN_SHOW_VISIBLE : elem->dispState & ~VN_SHOW_VISIBLE;
+}
+
+void vn_animCamConstrUpdate(VN_UpdNode *node, float time)
+{
+    auto *camera = static_cast<VN_Camera *>(node->object);
+    if (!camera)
+        return;
+
+    const int index =
+        node->relation == POSITION_CONSTRAINT ? VN_edGetCamFromCamInt(node->element) : node->element;
+    const VN_GrafType type = VN_dbChapter2GrafType(node->chapter, index);
+    if (type == VN_GRAF_CAMERA)
+        vn_meanLocation(node, time, &camera->position);
+    else if (type == VN_GRAF_CAMERA_INTEREST)
+        vn_meanLocation(node, time, &camera->interest);
+}
+
+void vn_animCamVecUpdate(VN_UpdNode *node, float time)
+{
+    auto *camera = static_cast<VN_Camera *>(node->object);
+    if (!camera)
+        return;
+
+    VN_Vector *point = node->relation == POSITION ? &camera->position : &camera->interest;
+    vn_eachCurve(node, [=](fcurve *fcv) {
+        const float value = VN_fcurveValue(fcv, time, 1);
+        vn_setComponent(point, fcv->type, 142, value) || vn_setComponent(point, fcv->type, 145, value);
+    });
+}
+
+static void setPlane(VN_Camera *camera, int type, float value)
+{
+    switch (type) {
+    case 374:
+        camera->projPlaneWidth = vn_limited(value, VN_LIMIT_NOT_0);
+        return;
+    case 375:
+        camera->projPlaneHeight = vn_limited(value, VN_LIMIT_NOT_0);
+        vn_camFitFov(camera);
+        return;
+    case 376:
+    case 377:
+        camera->projPlaneOffset[type - 376] = value;
+        return;
+    }
+}
+
+void vn_animCamParamUpdate(VN_UpdNode *node, float time)
+{
+    auto *camera = static_cast<VN_Camera *>(node->object);
+    fcurve *fcv = vn_firstCurve(node);
+    if (!camera)
+        return;
+    if (node->relation == PLANE_SIZE || node->relation == PLANE_OFFSET) {
+        vn_eachCurve(node,
+                     [=](fcurve *each) { setPlane(camera, each->type, VN_fcurveValue(each, time, 1)); });
+        return;
+    }
+    if (!fcv)
+        return;
+
+    vn_animateField(fields, node, time);
+    switch (node->relation) {
+    case VISIBLE:
+        vn_showNodes(node, VN_fcurveValue(fcv, time, 1) == 1.0f);
+        return;
+    case 1130:
+        camera->rotation.z = vn_radians(VN_fcurveValue(fcv, time, 1));
+        return;
+    case FIELD_OF_VIEW:
+        vn_camFitPlane(camera);
+        return;
+    case PLANE_DISTANCE:
+        vn_camFitFov(camera);
+        return;
+    case PLANE_ACTIVE:
+        camera->projPlaneActive = int16_t(VN_fcurveValue(fcv, time, 1));
+        return;
+    }
+}

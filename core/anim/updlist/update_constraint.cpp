@@ -1,0 +1,581 @@
+// Constrained models take their place from the items at the other end of their constraints.
+
+#include <cmath>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/path.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/placement.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+
+enum ConstraintRelation {
+    POSITION_LIMIT = 102,
+    ROTATION_LIMIT = 103,
+    POSITION = 111,
+    ORIENTATION = 114,
+    SCALING = 115,
+    DIRECTION = 116,
+    PIVOT_PLANE = 118,
+    TANGENT = 124,
+    NORMAL = 125,
+    UP_VECTOR = 128,
+    PREFERRED_AXIS = 129,
+    EXPLICIT_PATH = 160,
+    VELOCITY = 238,
+    NAIL = 806
+};
+
+static constexpr float SHORTEST_DIRECTION = 0.0001f;
+static constexpr int LENGTHS_IN_KNOTS = 3; // `uniformity` from which knots depend on the points
+
+// A constrained model takes its children along, and its points.
+static constexpr VN_SelectMode BRANCH = VN_SELECT_BRANCH;
+
+static bool isDynamic(const __VN_Model *model)
+{
+    return vn_isSimulated(model) || model->role == VN_ALGO_DYN_EFFECTOR;
+}
+
+// They move by their goals.
+static bool isJointOrEffector(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_JOINT ||
+           (model->type == VN_MODELTYPE_NULL &&
+            (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR));
+}
+
+static void moveTo(__VN_Model *model, const VN_Vector &position)
+{
+    if (isJointOrEffector(model))
+        VN_invKinSetGoal(model, position);
+    else
+        VN_modelSetGlobalTranslation(model, &position, BRANCH, 0);
+}
+
+static void turnTo(__VN_Model *model, const float rotation[4][4])
+{
+    VN_Vector angles = model->vrot;
+    VN_matrixExtractXyzRotation(rotation, &angles);
+    VN_modelSetGlobalRotation(model, &angles, BRANCH, 0);
+}
+
+// --- items
+
+static const VN_Vector *locationOf(const void *data, VN_GrafType type)
+{
+    if (!data)
+        return nullptr;
+
+    switch (type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        return &static_cast<const __VN_Model *>(data)->gtrs;
+    case VN_GRAF_CAMERA:
+        return &static_cast<const VN_Camera *>(data)->position;
+    case VN_GRAF_CAMERA_INTEREST:
+        return &static_cast<const VN_Camera *>(data)->interest;
+    case VN_GRAF_SPOT:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE:
+    case VN_GRAF_SUN:
+        return &static_cast<const light *>(data)->position;
+    case VN_GRAF_SPOT_INTEREST:
+        return &static_cast<const light *>(data)->interest;
+    default:
+        return nullptr;
+    }
+}
+
+void VN_constrLocation(void *data, VN_GrafType type, VN_Vector *out)
+{
+    if (const VN_Vector *location = locationOf(data, type))
+        *out = *location;
+}
+
+// Models need no graph node to be known.
+static VN_GrafType typeOf(const VN_UpdElem &input)
+{
+    return input.chapter == VN_cid.id[VN_CHAP_MODELS] ? VN_GRAF_MODEL
+                                                      : VN_dbChapter2GrafType(input.chapter, input.element);
+}
+
+static __VN_Model *modelOf(const VN_UpdElem &input)
+{
+    return input.chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(input.object) : nullptr;
+}
+
+void vn_meanLocation(const VN_UpdNode *node, float time, VN_Vector *point)
+{
+    VN_Vector sum = VN_origin;
+    int count = 0;
+    for (int i = 0; i < node->nbInputs; ++i) {
+        const VN_UpdElem &input = node->inputs[i];
+        const VN_Vector *location = locationOf(input.object, typeOf(input));
+        if (location && input.group == VN_RELGR_TRANSFO && vn_inputIsOn(input, time)) {
+            sum += *location;
+            ++count;
+        }
+    }
+    if (count > 0)
+        *point = sum * (1.0f / count);
+}
+
+static void readRotation(const VN_UpdElem &input, VN_GrafType type, VN_Vector *rotation)
+{
+    if (const __VN_Model *model = modelOf(input)) {
+        *rotation = model->vrot;
+        if (model->father)
+            VN_matrixExtractXyzRotation(model->grot, rotation);
+    } else if (type == VN_GRAF_CAMERA) {
+        *rotation = static_cast<const VN_Camera *>(input.object)->rotation;
+    } else if (type == VN_GRAF_SPOT || type == VN_GRAF_POINT || type == VN_GRAF_INFINITE) {
+        VN_Vector scaling, position;
+        VN_getLigTransformations(static_cast<light *>(input.object), &scaling, rotation, &position);
+    }
+}
+
+// What a velocity control shows: the linear or the angular velocity of a model that records them.
+static VN_Vector velocityOf(const VN_UpdElem &input, const __VN_Model *control)
+{
+    const __VN_Model *model = modelOf(input);
+    if (!model || !model->kineInfo)
+        return VN_origin;
+    if (control->role == VN_ALGO_LIN_CONTROL)
+        return model->kineInfo->v;
+    if (control->role != VN_ALGO_ANG_CONTROL)
+        return VN_origin;
+
+    VN_Vector angular;
+    VN_vectorMultiplyMatrix(&model->kineInfo->w, model->grot, &angular, 1);
+    return angular;
+}
+
+namespace
+{
+// What the items of a constraint say together
+struct Items {
+    int count = 0;
+    const VN_UpdElem *last = nullptr;
+    VN_Vector location = VN_origin, velocity = VN_origin; // of the last one
+    VN_Vector locations = VN_origin, directions = VN_origin, rotations = VN_origin,
+              scalings = VN_origin; // sums
+
+    VN_Vector mean(const VN_Vector &sum) const
+    {
+        const double share = 1.0 / count;
+        return {float(sum.x * share), float(sum.y * share), float(sum.z * share)};
+    }
+};
+} // namespace
+
+static Items gather(const VN_UpdNode *node, const __VN_Model *model, float time)
+{
+    Items items;
+    VN_Vector rotation = VN_origin, scaling = VN_origin;
+    for (int i = 0; i < node->nbInputs; ++i) {
+        const VN_UpdElem &input = node->inputs[i];
+        if (!input.object || !vn_inputIsOn(input, time))
+            continue;
+
+        items.last = &input;
+        const VN_GrafType type = typeOf(input);
+        const VN_Vector *location = locationOf(input.object, type);
+        if (!location || (input.group != VN_RELGR_TRANSFO && input.group != VN_RELGR_GEOM))
+            continue;
+
+        items.count++;
+        items.location = *location;
+        items.locations += *location;
+        if (node->relation == DIRECTION) {
+            const VN_Vector away = *location - model->gtrs;
+            const float distance = length(away) > SHORTEST_DIRECTION ? length(away) : 1.0f;
+            items.directions += VN_Vector{away.x / distance, away.y / distance, away.z / distance};
+        } else if (node->relation == ORIENTATION) {
+            readRotation(input, type, &rotation);
+            items.rotations += rotation;
+        } else if (node->relation == SCALING) {
+            scaling = modelOf(input) ? modelOf(input)->gscl : scaling;
+            items.scalings += scaling;
+        } else if (node->relation == VELOCITY) {
+            items.velocity = velocityOf(input, model);
+        }
+    }
+    return items;
+}
+
+// --- constraints by items
+
+static VN_Vector upVectorOf(const VN_UpdNode *node, const __VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = VN_elemdictGetElem(dict, node->chapter, node->element);
+    const __VN_Elem *up = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, UP_VECTOR,
+                                                     VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    if (up && up->data)
+        return static_cast<const __VN_Model *>(up->data)->gtrs - model->gtrs;
+
+    VN_Vector vector = VN_yAxis;
+    if (model->father)
+        VN_vectorMultiplyMatrix(&vector, model->father->grot, &vector, 1);
+    return vector;
+}
+
+static void aim(const VN_UpdNode *node, __VN_Model *model, const VN_Vector &direction)
+{
+    const VN_Vector up = upVectorOf(node, model);
+    float turn[4][4], roll[4][4];
+    if (!VN_matrixAlignAxes(&direction, &up, turn))
+        return;
+
+    VN_matrixXRotation(model->pathParam[0], roll);
+    VN_matrixMultiply(roll, turn, turn);
+    turnTo(model, turn);
+}
+
+static void followVelocity(__VN_Model *model, const Items &items)
+{
+    VN_modelSetGlobalTranslation(model, &items.location, BRANCH, 0);
+
+    float turn[4][4];
+    if (!VN_matrixAlignYAxes(&VN_xAxis, &items.velocity, turn))
+        return;
+    VN_Vector angles = model->vrot;
+    VN_matrixExtractXyzRotation(turn, &angles);
+    VN_modelSetRotation(model, &angles, BRANCH, 0);
+}
+
+static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve)
+{
+    const bool isCurve =
+        curve && (curve->type == VN_MODELTYPE_SPLINE || curve->type == VN_MODELTYPE_NURBS_CURVE);
+    if (!isCurve || vn_modelIsSkeletonPart(model))
+        return;
+
+    // A path may have made the data since the list was sorted.
+    if (!node->data) {
+        VN_ElemDict *dict = vn_currentDict();
+        const VN_ARelation *rel =
+            VN_elemdictGetRelation(dict, VN_elemdictGetElem(dict, node->chapter, node->element), TANGENT,
+                                   VN_cid.id[VN_CHAP_MODELS], 0);
+        node->data = rel ? rel->data : nullptr;
+    }
+
+    auto *data = static_cast<tangent_data *>(node->data);
+    VN_Vector tangent = VN_xAxis;
+    if (data && data->pathMode ? vn_tanVectorFromPath(data, curve, &tangent)
+                               : vn_tanConstrComputeTanVector(model, curve, &tangent))
+        vn_tanConstrMapDirection(model, tangent);
+}
+
+static void followNormal(__VN_Model *model, __VN_Model *surface)
+{
+    const bool isSurface =
+        surface && (surface->type == VN_MODELTYPE_PATCH || surface->type == VN_MODELTYPE_MESH);
+    if (!isSurface || vn_modelIsSkeletonPart(model))
+        return;
+
+    VN_Vector normal = VN_origin;
+    if (!vn_norConstrComputeNormalVec(model, surface, &normal))
+        return;
+    if (std::fabs(normal.x) >= SHORTEST_DIRECTION || std::fabs(normal.y) >= SHORTEST_DIRECTION ||
+        std::fabs(normal.z) >= SHORTEST_DIRECTION)
+        vn_norConstrMapDirection(model, VN_xAxis, normal);
+}
+
+static void constrainSkeleton(const VN_UpdNode *node, __VN_Model *model, const Items &items, float time)
+{
+    switch (node->relation) {
+    case NAIL:
+    case POSITION:
+        VN_invKinSetGoal(model, items.mean(items.locations));
+        return;
+    case PREFERRED_AXIS:
+        VN_invKinSetCnsPosition(model, VN_IKCNS_PREFERRED_AXIS, items.location, time);
+        return;
+    case UP_VECTOR:
+        VN_invKinSetCnsPosition(model, VN_IKCNS_UP_VECTOR, items.location, time);
+        return;
+    }
+}
+
+static void constrainModel(VN_UpdNode *node, __VN_Model *model, const Items &items)
+{
+    const VN_Vector location = items.mean(items.locations), scaling = items.mean(items.scalings);
+    switch (node->relation) {
+    case POSITION:
+        VN_modelSetGlobalTranslation(model, &location, BRANCH, 0);
+        return;
+    case SCALING:
+        VN_modelSetGlobalScaling(model, &scaling, BRANCH, 0);
+        return;
+    case DIRECTION:
+        aim(node, model, items.mean(items.directions));
+        return;
+    case VELOCITY:
+        followVelocity(model, items);
+        return;
+    case TANGENT:
+        followTangent(node, model, modelOf(*items.last));
+        return;
+    case NORMAL:
+        followNormal(model, modelOf(*items.last));
+        return;
+    }
+}
+
+void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
+{
+    auto *model = static_cast<__VN_Model *>(node->object);
+    if (!model || isDynamic(model))
+        return;
+    const Items items = gather(node, model, time);
+    if (items.count == 0)
+        return;
+
+    const vn_OwnSubtreeOnly each;
+    if (node->relation == ORIENTATION) {
+        const VN_Vector rotation = items.mean(items.rotations);
+        if (isJointOrEffector(model))
+            model->vrot = rotation;
+        VN_modelSetGlobalRotation(model, &rotation, BRANCH, 0);
+    } else if (node->relation == POSITION_LIMIT) {
+        vn_poslimConstraint(model, items.location, mode);
+    } else if (node->relation == ROTATION_LIMIT) {
+        vn_rotlimConstraint(model, mode);
+    } else if (isJointOrEffector(model)) {
+        constrainSkeleton(node, model, items, time);
+    } else {
+        constrainModel(node, model, items);
+    }
+}
+
+// --- symmetry
+
+// Which of the two leads: the one with animation of its own, or the one that the user moves. False: neither.
+static bool choosePartners(__VN_Model *&follower, __VN_Model *&leader, int channel)
+{
+    bool exchange;
+    if (channel < 0) {
+        VN_ElemDict *dict = vn_currentDict();
+        auto isAnimated = [=](__VN_Model *model) {
+            return VN_edIsElementAnimated(dict, VN_cid.id[VN_CHAP_MODELS],
+                                          VN_edGetElemFromModel(model, nullptr), 1, 0) != 0;
+        };
+        exchange = isAnimated(follower) && !isAnimated(leader);
+    } else {
+        const __VN_GrafNode *following = VN_findGlData(vn_currentGrafList(), follower, VN_GRAF_MODEL);
+        const __VN_GrafNode *leading = VN_findGlData(vn_currentGrafList(), leader, VN_GRAF_MODEL);
+        if (!following || !leading || (following->selected && leading->selected))
+            return false;
+        exchange = following->selected != VN_SELECTED_NOT;
+    }
+    if (exchange)
+        std::swap(follower, leader);
+    return !isDynamic(follower);
+}
+
+void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
+{
+    auto *follower = static_cast<__VN_Model *>(node->object);
+    __VN_Model *leader = node->nbInputs > 0 ? modelOf(node->inputs[0]) : nullptr;
+    auto *data = static_cast<VN_RelSymmData *>(node->data);
+    if (!follower || !leader || !data || data->hcLen != 0 || !choosePartners(follower, leader, channel))
+        return;
+
+    const vn_OwnSubtreeOnly each;
+    for (int c = channel < 0 ? 0 : channel; c <= (channel < 0 ? 2 : channel); ++c) {
+        VN_Vector value;
+        vn_symmetryVector(follower, leader, c, data, 0, &value);
+        if (c == 0)
+            VN_modelSetGlobalScaling(follower, &value, BRANCH, 0);
+        else if (c == 1)
+            VN_modelSetGlobalRotation(follower, &value, BRANCH, 0);
+        else if (vn_movesByGoal(follower))
+            VN_invKinSetGoal(follower, value);
+        else
+            VN_modelSetGlobalTranslation(follower, &value, BRANCH, 0);
+    }
+}
+
+// --- planes
+
+// While a model follows a recorded path, planes leave it alone. Where the record ends, a pivot begins anew.
+static bool followsRecord(VN_UpdNode *node, float time)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    VN_ARelation *rel = VN_elemdictGetRelation(dict, VN_elemdictGetElem(dict, node->chapter, node->element),
+                                               EXPLICIT_PATH, models, 0);
+    const __VN_Elem *elem = rel ? VN_elemdictGetElem(dict, models, rel->elem) : nullptr;
+    const auto *path = elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
+    const auto *curve = path && path->type == VN_MODELTYPE_SPLINE
+                            ? static_cast<const VN_Spline *>(path->definition)
+                            : nullptr;
+    if (!curve)
+        return false;
+
+    const int key = VN_secToFrame(time) - vn_getExplPathFirstFrameFromRelation(rel);
+    if (key < 0 || key >= curve->nbKey || !curve->keys[key].constraint)
+        return false;
+    if (node->relation == PIVOT_PLANE && key + 1 < curve->nbKey && !curve->keys[key + 1].constraint)
+        vn_animPivotConstrInit(node);
+    return true;
+}
+
+void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const VN_Vector *move)
+{
+    auto *model = static_cast<__VN_Model *>(node->object);
+    const bool still = !move || (move->x == 0.0f && move->y == 0.0f && move->z == 0.0f);
+    if (!model || (mode == 1 && still) || followsRecord(node, time))
+        return;
+
+    const vn_OwnSubtreeOnly each;
+    VN_modelUpdateSonState(model->father, model, 1);
+    for (int i = 0; i < node->nbInputs; ++i) {
+        __VN_Model *plane = modelOf(node->inputs[i]);
+        if (!plane || node->inputs[i].group != VN_RELGR_TRANSFO || !vn_inputIsOn(node->inputs[i], time))
+            continue;
+
+        VN_modelComputeBounding(plane);
+        if (node->relation != PIVOT_PLANE)
+            vn_animModelBoundPlaneUpdate(model, plane, 1e10f, mode);
+        else if (mode == 2)
+            vn_animModelBoundPlaneUpdate(model, plane, 0.0f, 2);
+        else
+            vn_animModelPivotPlaneUpdate(model, plane, mode, node);
+    }
+}
+
+// --- between points
+
+// The models of the first inputs; false when one is missing or switched off.
+template <int N>
+static bool takePoints(const VN_UpdNode *node, float time, VN_Vector (&points)[N])
+{
+    for (int i = 0; i < node->nbInputs; ++i)
+        if (node->inputs[i].activation && VN_fcurveIntegerValue(node->inputs[i].activation, time, 0, 1) < 1)
+            return false;
+
+    for (int i = 0; i < N; ++i) {
+        const __VN_Model *model = i < node->nbInputs ? modelOf(node->inputs[i]) : nullptr;
+        if (!model)
+            return false;
+        points[i] = model->gtrs;
+    }
+    return node->object != nullptr;
+}
+
+void vn_anim2PtsConstrUpdate(VN_UpdNode *node, float time)
+{
+    VN_Vector points[2];
+    if (!takePoints(node, time, points))
+        return;
+
+    const vn_OwnSubtreeOnly each;
+    auto *model = static_cast<__VN_Model *>(node->object);
+    const VN_Vector middle = (points[0] + points[1]) * 0.5f;
+    VN_modelSetGlobalTranslation(model, &middle, BRANCH, 0);
+    vn_tanConstrMapDirection(model, points[1] - points[0]);
+}
+
+// False: a contour that can't.
+static bool bendThrough(VN_Face *face, const VN_Vector (&points)[3])
+{
+    if (!face->isSpline) {
+        __VN_NurbsCrv *curve = face->nbHoles > 0 ? face->nurbsCurves : nullptr;
+        if (!curve || curve->dir.noPoints < 3 || curve->dir.noPoints <= curve->dir.order)
+            return false;
+        for (int i = 0; i < 3; ++i)
+            VN_nurbsCrvMovePoint(curve, i, points[i].x, points[i].y, points[i].z);
+        if (curve->uniformity >= LENGTHS_IN_KNOTS)
+            VN_knotsCrvReparametrization(curve);
+        return true;
+    }
+
+    VN_Spline *spline = &face->contour;
+    if (spline->type != VN_SPLINETYPE_CARDINAL || spline->nbKey < 3)
+        return false;
+    for (int i = 0; i < 3; ++i)
+        spline->keys[i].inHandle = spline->keys[i].position = spline->keys[i].outHandle = points[i];
+    VN_splineUpdateMatrix(spline);
+    VN_splineTouch(spline);
+    return true;
+}
+
+void vn_anim3PtsConstrUpdate(VN_UpdNode *node, float time)
+{
+    VN_Vector points[3];
+    if (!takePoints(node, time, points))
+        return;
+
+    const vn_OwnSubtreeOnly each;
+    auto *model = static_cast<__VN_Model *>(node->object);
+    const VN_Vector sum = points[0] + points[1] + points[2];
+    const VN_Vector centre = {float(sum.x * 0.333333), float(sum.y * 0.333333), float(sum.z * 0.333333)};
+    VN_modelSetGlobalTranslation(model, &centre, BRANCH, 0);
+
+    VN_Vector normal;
+    VN_triangleNormal(&points[0], &points[1], &points[2], &normal);
+    vn_constr3PtsMapDirection(model, points[0] - centre, normal);
+
+    auto *face = model->type == VN_MODELTYPE_FACE && model->nbdef > 0 ? static_cast<VN_Face *>(model->data[0])
+                                                                      : nullptr;
+    float inverse[4][4];
+    VN_matrixCopy(VN_identite, inverse);
+    vn_placementInverse(model->gmat, inverse);
+    VN_vectorMultiplyMatrix(points, inverse, points, 3);
+    if (face && bendThrough(face, points))
+        VN_modelTouchGeometry(model);
+}
+
+// --- clusters
+
+static VN_Vector clusterCentre(__VN_Model *model, kluster *cluster)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    VN_Vector sum = VN_origin, point;
+    int tagged;
+    for (int i = 0; i < cluster->nbPoints; ++i)
+        if (VN_elemGetVertex(dict, elem, VN_cid.id[VN_CHAP_MODELS], QLN_GEOM_CURRENT, 0,
+                             VN_klusterGetTrueIndex(model, cluster, i), &point, &tagged))
+            sum += point;
+    return cluster->nbPoints > 1 ? sum * (1.0f / cluster->nbPoints) : sum;
+}
+
+void vn_animClusterCenterConstrUpdate(VN_UpdNode *node, float time)
+{
+    __VN_Model *clustered = nullptr;
+    kluster *cluster = nullptr;
+    for (int i = 0; i < node->nbInputs; ++i) {
+        const VN_UpdElem &input = node->inputs[i];
+        if (input.chapter == VN_cid.id[VN_CHAP_CLUSTERS])
+            cluster = static_cast<kluster *>(input.object);
+        else if (input.chapter == VN_cid.id[VN_CHAP_MODELS] && !vn_inputIsOn(input, time))
+            break;
+        else if (modelOf(input))
+            clustered = modelOf(input);
+    }
+    if (!node->object || !clustered || !cluster)
+        return;
+
+    const vn_OwnSubtreeOnly each;
+    VN_Vector centre = clusterCentre(clustered, cluster);
+    VN_vectorMultiplyMatrix(&centre, clustered->latdep->gmat, &centre, 1);
+    moveTo(static_cast<__VN_Model *>(node->object), centre);
+}

@@ -1,0 +1,152 @@
+// What is animated of a model beside its place and its geometry: whether it is seen, its matte, what simulates it.
+
+#include "core/anim/attribute_value.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/attribute_value/parameter.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/gprops.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/system/settings.h"
+
+enum ParamRelation {
+    NODE_VISIBLE = 10,
+    ALGORITHM = 11,
+    BRANCH_VISIBLE = 12,
+    NODE_MATTE = 15,
+    BRANCH_MATTE = 16,
+    ELASTICITY = 50,
+    STATIC_FRICTION = 51,
+    KINETIC_FRICTION = 52,
+    ROOT_ATTACHED = 53
+};
+
+// --- visibility
+
+static void setBranchMatte(__VN_Elem *elem, float value)
+{
+    for (const VN_TreeElem &member : vn_elemdictTree(vn_currentDict(), elem))
+        vn_elemSetMatte(member.elem, value);
+}
+
+static void show(const VN_UpdNode *node, __VN_Model *model, float value)
+{
+    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
+    __VN_GrafNode *grafNode = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+    if (!elem || !grafNode)
+        return;
+
+    const bool shown = VN_useHiddenForMatte ? value >= 0.5f : value == 1.0f;
+    VN_modelSetHiddenParam(grafNode, model, elem, shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN,
+                           node->relation == BRANCH_VISIBLE || VN_useHiddenForMatte);
+    if (VN_useHiddenForMatte)
+        setBranchMatte(elem, value);
+}
+
+void vn_animModelParamUpdate(VN_UpdNode *node, float time)
+{
+    auto *model = static_cast<__VN_Model *>(node->object);
+    fcurve *fcv = vn_firstCurve(node);
+    if (!model || !fcv)
+        return;
+
+    const float value = VN_fcurveValue(fcv, time, 1);
+    __VN_DynaMatterInfo *matter = model->phyProps;
+    switch (node->relation) {
+    case NODE_VISIBLE:
+    case BRANCH_VISIBLE:
+        show(node, model, value);
+        return;
+    case NODE_MATTE:
+        model->matte = value;
+        return;
+    case BRANCH_MATTE:
+        VN_modelPropagateMatteParam(model, value);
+        return;
+    case ELASTICITY:
+        if (matter)
+            matter->elast = value;
+        return;
+    case STATIC_FRICTION:
+        if (matter)
+            matter->mu_s = value;
+        return;
+    case KINETIC_FRICTION:
+        if (matter)
+            matter->mu_k = value;
+        return;
+    case ROOT_ATTACHED:
+        if (model->chnVars)
+            model->chnVars->posLock = int(value);
+        return;
+    }
+}
+
+// --- kinematics and dynamics
+
+static bool hasEffectorRole(const __VN_Model *model)
+{
+    return model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR;
+}
+
+void vn_animIkGoalUpdate(VN_UpdNode *node, float time)
+{
+    auto *model = static_cast<__VN_Model *>(node->object);
+    if (!model || !model->invKin || model->invKin->goalState != 1)
+        return;
+
+    VN_modelSolveInvKin(model, model->invKin->goal, time);
+    model->invKin->goalState = 2;
+}
+
+// The chain of an effector is switched by its root, and one that has been simulated a frame ago goes on with that.
+void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
+{
+    auto *model = static_cast<__VN_Model *>(node->object);
+    if (!model)
+        return;
+
+    const bool effector =
+        hasEffectorRole(model) && (model->type == VN_MODELTYPE_JOINT || model->type == VN_MODELTYPE_NULL);
+    __VN_Model *root = effector ? VN_skeChainRoot(model) : model;
+    __VN_Elem *elem = VN_edGetElemFromModel(root, nullptr);
+    fcurve *algorithm = elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, ALGORITHM) : nullptr;
+    if (!algorithm)
+        return;
+
+    auto isOnAt = [=](float t) { return VN_fcurveIntegerValue(algorithm, t, 1, 1) == 1; };
+    const bool on = isOnAt(time);
+    if (model == root && vn_isSimulated(model))
+        VN_dynaAlgoTypeSet(model, on);
+
+    const bool body = model->chnVars && model->type != VN_MODELTYPE_NULL;
+    if (!VN_glbAnim.simulating && !vn_isSimulated(root) && (effector || body) && on &&
+        isOnAt(float(time - 1.0 / VN_frameRate))) {
+        VN_dynaAlgoTypeSet(root, 1);
+        return;
+    }
+    if (effector && !vn_isSimulated(root))
+        VN_dynaAlgoTypeSet(root, on);
+    if (body && !vn_isSimulated(model))
+        VN_dynaAlgoTypeSet(model, on);
+}
+
+void vn_animDynamicsUpdate(VN_UpdNode *node, float time)
+{
+    auto *model = static_cast<__VN_Model *>(node->object);
+    if (VN_glbAnim.simulating != 1 || !model || node->nbInputs == 0 || node->inputs[0].object != model)
+        return;
+
+    __VN_Model *chain = nullptr;
+    if (model->type != VN_MODELTYPE_NULL)
+        chain = model;
+    else if (hasEffectorRole(model))
+        chain = VN_skeChainRoot(model);
+    if (chain && vn_isSimulated(chain) && chain->chnVars)
+        VN_dynamicSimulationCompute(chain, time, float(1.0 / VN_frameRate));
+}

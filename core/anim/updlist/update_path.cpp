@@ -1,0 +1,257 @@
+// Whatever follows a path: by percentage of its length, or from point to point, one a frame.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/path.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/wave.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/placement.h"
+#include "core/system/vector_operators.h"
+
+enum PathRelation {
+    MODEL_PATH = 112,
+    WAVE_PATH = 612,
+    CAMERA_PATH = 1112,
+    CAMERA_INTEREST_PATH = 1114,
+    LIGHT_PATH = 2112,
+    LIGHT_INTEREST_PATH = 2114
+};
+static constexpr int MODEL_TRANSLATION = 113, WAVE_TRANSLATION = 613, TANGENT_CONSTRAINT = 124;
+
+// Nearer to a point of an explicit path than this is at the point.
+static constexpr float AT_POINT = 0.0001f;
+
+// --- points of a path. A scene file may name any model as one
+
+static VN_Spline *splineOf(const __VN_Model *path)
+{
+    auto *spline = path->type == VN_MODELTYPE_SPLINE ? static_cast<VN_Spline *>(path->definition) : nullptr;
+    return spline && spline->nbKey > 0 ? spline : nullptr;
+}
+
+static __VN_NurbsCrv *nurbsOf(const __VN_Model *path)
+{
+    auto *curve =
+        path->type == VN_MODELTYPE_NURBS_CURVE ? static_cast<__VN_NurbsCrv *>(path->definition) : nullptr;
+    return curve && curve->points && vn_nurbsDirValid(&curve->dir) ? curve : nullptr;
+}
+
+static bool pointAtPercentage(const __VN_Model *path, float percentage, float *distance, VN_Vector *point)
+{
+    if (VN_Spline *spline = splineOf(path)) {
+        *distance = float(percentage * 0.01 * VN_splineLength(spline));
+        return VN_splineValue(spline, VN_splineDistanceToFactor(spline, *distance), point);
+    }
+    if (__VN_NurbsCrv *curve = nurbsOf(path)) {
+        const double along = percentage * 0.01 * VN_nurbsCurveLength(curve);
+        *distance = float(along);
+        *point = toFloat(VN_nurbsCrvValue(curve, VN_nurbsDistanceToFactor(curve, along), 0));
+        return true;
+    }
+    return false;
+}
+
+static bool pointAtFrame(const __VN_Model *path, float u, VN_Vector *point)
+{
+    const float nearest = std::round(u);
+    const bool atPoint = std::fabs(u - nearest) < AT_POINT;
+    auto index = [=](int count) { return int(std::clamp(nearest, 0.0f, float(count - 1))); };
+
+    if (VN_Spline *spline = splineOf(path)) {
+        if (!atPoint)
+            return VN_splineValue(spline, u, point);
+        *point = spline->keys[index(spline->nbKey)].position;
+        return true;
+    }
+    if (const __VN_NurbsCrv *curve = nurbsOf(path)) {
+        const VN_NurbsPoint &at = curve->points[index(curve->dir.noPoints)];
+        *point = toFloat(atPoint ? VN_Dvector{at.x / at.w, at.y / at.w, at.z / at.w}
+                                 : VN_nurbsCrvValue(curve, u, 0));
+        return true;
+    }
+    return false;
+}
+
+// --- models on a path
+
+void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vector *point)
+{
+    if (model->father && model->father == path->father && !vn_movesByGoal(model)) {
+        *point = {point->x * path->scal.x, point->y * path->scal.y, point->z * path->scal.z};
+        VN_vectorMultiplyMatrix(point, path->mrot, point, 1);
+        *point += path->trans;
+        return;
+    }
+
+    VN_vectorMultiplyMatrix(point, path->gmat, point, 1);
+    if (!model->father || vn_movesByGoal(model))
+        return;
+
+    float inverse[4][4];
+    VN_matrixCopy(VN_identite, inverse);
+    vn_placementInverse(model->father->gmat, inverse);
+    VN_vectorMultiplyMatrix(point, inverse, point, 1);
+}
+
+static void placeModel(__VN_Model *model, __VN_Model *path, VN_Vector point)
+{
+    vn_modelComputePathTranslation(model, path, &point);
+    if (vn_movesByGoal(model))
+        VN_invKinSetGoal(model, point);
+    else
+        model->trans = point;
+}
+
+// A tangent constraint on the same curve need not look for the nearest point.
+static void tellTangentConstraint(__VN_Elem *elem, const __VN_Model *path, float percentage, float distance,
+                                  const VN_Vector &point)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    VN_ARelation *rel = elem ? VN_elemdictGetRelation(dict, elem, TANGENT_CONSTRAINT, models, 0) : nullptr;
+    if (!rel)
+        return;
+    if (!rel->data)
+        rel->data = vn_tanConstrCreateData();
+
+    const __VN_Elem *curve = VN_elemdictGetElem(dict, models, rel->elem);
+    if (auto *data = static_cast<tangent_data *>(rel->data))
+        *data = {1, curve && curve->data.object == path, percentage, distance, point};
+}
+
+static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, void *object, __VN_Model *path,
+                                     float percentage)
+{
+    float distance;
+    VN_Vector point;
+    if (!object || !pointAtPercentage(path, percentage, &distance, &point))
+        return;
+
+    VN_Vector world;
+    VN_vectorMultiplyMatrix(&point, path->gmat, &world, 1);
+    switch (relation) {
+    case MODEL_PATH:
+    case WAVE_PATH: {
+        auto *model = relation == MODEL_PATH ? static_cast<__VN_Model *>(object)
+                                             : VN_waveGetIconModel(static_cast<wave_list_struct *>(object));
+        if (!model)
+            return;
+        placeModel(model, path, point);
+        tellTangentConstraint(elem, path, percentage, distance, point);
+        return;
+    }
+    case CAMERA_PATH:
+        static_cast<VN_Camera *>(object)->position = world;
+        return;
+    case CAMERA_INTEREST_PATH:
+        static_cast<VN_Camera *>(object)->interest = world;
+        return;
+    case LIGHT_PATH:
+        static_cast<light *>(object)->position = world;
+        return;
+    case LIGHT_INTEREST_PATH:
+        static_cast<light *>(object)->interest = world;
+        return;
+    }
+}
+
+// --- update nodes
+
+// Translation curves take over during the time of their keys, and those of a simulated model always.
+static bool curvesPlaceIt(const VN_UpdNode *node, __VN_Elem *elem, const __VN_Model *model, float time)
+{
+    const int relation = node->relation == WAVE_PATH ? WAVE_TRANSLATION : MODEL_TRANSLATION;
+    fcurve *translation = elem ? VN_edFindFcv(elem, node->group, relation) : nullptr;
+    if (!translation || !model)
+        return false;
+    if (vn_isSimulated(model))
+        return !model->chnVars || !model->chnVars->posLock;
+
+    return model->path && translation->nbKeys > 0 && translation->keys[0].time <= time &&
+           time <= vn_fcurveLastKey(translation)->time;
+}
+
+void vn_animPathUpdate(VN_UpdNode *node, float time)
+{
+    if (!node->object)
+        return;
+
+    __VN_Model *path = nullptr;
+    fcurve *percentage = nullptr;
+    for (int i = 0; i < node->nbInputs; ++i) {
+        const VN_UpdElem &input = node->inputs[i];
+        if (!path && input.chapter == VN_cid.id[VN_CHAP_MODELS])
+            path = static_cast<__VN_Model *>(input.object);
+        if (input.chapter == VN_cid.id[VN_CHAP_ANIMATION])
+            percentage = static_cast<fcurve *>(input.object);
+    }
+    if (!path || !percentage)
+        return;
+
+    __VN_Elem *elem = nullptr;
+    if (node->relation == MODEL_PATH || node->relation == WAVE_PATH) {
+        elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
+        const __VN_Model *model = node->relation == MODEL_PATH
+                                      ? static_cast<__VN_Model *>(node->object)
+                                      : VN_waveGetIconModel(static_cast<wave_list_struct *>(node->object));
+        if (curvesPlaceIt(node, elem, model, time))
+            return;
+    }
+    vn_pathPlaceAtPercentage(node->relation, elem, node->object, path, VN_fcurveValue(percentage, time, 1));
+}
+
+void vn_animExplPathUpdate(VN_UpdNode *node, float time)
+{
+    auto *model = static_cast<__VN_Model *>(node->object);
+    auto *path = node->nbInputs > 0 && node->inputs[0].chapter == VN_cid.id[VN_CHAP_MODELS]
+                     ? static_cast<__VN_Model *>(node->inputs[0].object)
+                     : nullptr;
+    if (!model || !path)
+        return;
+
+    const int firstFrame = node->data ? *static_cast<const int32_t *>(node->data) : VN_frameStart;
+    VN_Vector point;
+    if (!pointAtFrame(path, VN_secAsFrame(time) - float(firstFrame), &point))
+        return;
+
+    placeModel(model, path, point);
+    vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
+}
+
+static __VN_Elem *elementOf(int chapter, void *item)
+{
+    if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
+        return VN_edGetElemFromCamera(static_cast<VN_Camera *>(item), nullptr);
+    if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
+        return VN_edGetElemFromLight(static_cast<light *>(item), nullptr);
+
+    return VN_elemdictGetElemFromData(vn_currentDict(), chapter, item, nullptr);
+}
+
+void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFcv)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || !item || !pathFcv)
+        return;
+
+    __VN_Elem *elem = elementOf(chapter, item);
+    const __VN_Elem *path = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, relation,
+                                                       VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    if (path && path->data)
+        vn_pathPlaceAtPercentage(relation, elem, item, static_cast<__VN_Model *>(path->data),
+                                 pathFcv->lastValue);
+}

@@ -1,0 +1,212 @@
+// A model's place: the values of its curves, then the matrices of the model and of what hangs on it.
+
+#include <utility>
+
+#include "core/anim/element_anim/element_relations.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/anim/updlist/updlist_index.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/wave.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/transform.h"
+
+static constexpr int POSITION_CONSTRAINT = 111;
+
+// Those of waves move their icons.
+static __VN_Model *animatedModel(const VN_UpdNode *node)
+{
+    if (!node->object || node->chapter != VN_cid.id[VN_CHAP_WAVES])
+        return static_cast<__VN_Model *>(node->object);
+
+    return VN_waveGetIconModel(static_cast<wave_list_struct *>(node->object));
+}
+
+void vn_animScalingUpdate(VN_UpdNode *node, float time)
+{
+    __VN_Model *model = animatedModel(node);
+    if (!model)
+        return;
+
+    vn_eachCurve(node, [=](fcurve *fcv) {
+        const float value = vn_scalingValue(fcv, time);
+        vn_setComponent(&model->scal, fcv->type, 1, value) ||
+            vn_setComponent(&model->scal, fcv->type, 163, value);
+    });
+    vn_modelMarkChanged(model, VN_CHANGED_SCALING);
+}
+
+static void setAngle(__VN_Model *model, int axis, float angle)
+{
+    float *const angles[] = {&model->vrot.x, &model->vrot.y, &model->vrot.z};
+    *angles[axis] = angle;
+    if (axis < 2) // the turns that direction constraints leave to the model
+        model->pathParam[axis] = angle;
+}
+
+void vn_animRotationUpdate(VN_UpdNode *node, float time)
+{
+    __VN_Model *model = animatedModel(node);
+    if (!model)
+        return;
+
+    vn_eachCurve(node, [=](fcurve *fcv) {
+        const int axis = fcv->type - (fcv->type < 166 ? 4 : 166);
+        if (axis < 0 || axis > 2)
+            return;
+        setAngle(model, axis, vn_radians(VN_fcurveValue(fcv, time, 1)));
+        if (vn_isChainJoint(model) && node->relation == 101 && fcv->nbKeys > 0)
+            VN_invKinResetPrefAngle(model, axis + 1, model->vrot);
+    });
+    vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
+}
+
+static VN_Vector formerPosition(const __VN_Model *model, bool byGoal)
+{
+    if (!byGoal)
+        return model->trans;
+
+    return model->invKin && model->invKin->goalState ? model->invKin->goal : model->gtrs;
+}
+
+// A path places the model outside the time of its curves. `last` is one of them.
+static bool pathLeavesIt(const __VN_Model *model, fcurve *last, float time)
+{
+    if (vn_isSimulated(model))
+        return !model->path || !model->chnVars || !model->chnVars->posLock;
+
+    return !model->path ||
+           (last->nbKeys > 0 && last->keys[0].time <= time && time <= vn_fcurveLastKey(last)->time);
+}
+
+// What the list holds no constraint for need not be asked about in each frame. The icon of a wave has none there.
+static bool isHeld(const VN_UpdNode *node, __VN_Model *model, float time)
+{
+    VN_UpdList *list = VN_updListGetCurrent();
+    const bool isListed = list && !list->dirty && node->chapter == VN_cid.id[VN_CHAP_MODELS];
+    const VN_UpdModel *notes = isListed ? vn_updlistIndex(list)->model(node->element) : nullptr;
+    return (!notes || notes->held) &&
+           VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS], POSITION_CONSTRAINT, 1,
+                                  time);
+}
+
+void vn_animTranslationUpdate(VN_UpdNode *node, float time)
+{
+    __VN_Model *model = animatedModel(node);
+    if (!model)
+        return;
+
+    const bool byGoal = vn_movesByGoal(model);
+    VN_Vector position = formerPosition(model, byGoal);
+    fcurve *last = nullptr;
+    vn_eachCurve(node, [&](fcurve *fcv) {
+        const float value = VN_fcurveValue(fcv, time, 1);
+        if (vn_setComponent(&position, fcv->type, 139, value) ||
+            vn_setComponent(&position, fcv->type, 169, value))
+            last = fcv;
+    });
+    if (!last || !pathLeavesIt(model, last, time) || isHeld(node, model, time))
+        return;
+
+    if (byGoal)
+        VN_invKinSetGoal(model, position);
+    else
+        model->trans = position;
+    vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
+}
+
+// --- matrices
+
+namespace
+{
+// Of the list that is being evaluated, seen from one of its nodes. A model below a moved one that has a turn later in
+// the list waits for it: updated with each of its fathers, a long chain would take the square of its length.
+class Turns
+{
+  public:
+    explicit Turns(const VN_UpdNode *node) : list(VN_updListGetCurrent())
+    {
+        place = list && list->nodes ? node - list->nodes : -1;
+        if (place >= 0 && place < list->count)
+            index = vn_updlistIndex(list);
+    }
+
+    bool waits(const __VN_Model *son) const
+    {
+        const VN_UpdModel *notes = index ? index->model(son->elem) : nullptr;
+        const int turn = notes ? notes->matrices : -1;
+        if (turn <= place || list->nodes[turn].object != son)
+            return false;
+        index->fatherMoved[turn] = 1;
+        return true;
+    }
+
+    bool takeFatherMoved() const { return index && std::exchange(index->fatherMoved[place], 0); }
+
+  private:
+    VN_UpdList *list;
+    ptrdiff_t place;
+    VN_UpdIndex *index = nullptr;
+};
+} // namespace
+
+// The model and all below it that has no turn of its own. A branch keeps its mark until it is done, so that those below
+// know that what deforms them moves as well.
+static void moveBranch(__VN_Model *top, const Turns &turns)
+{
+    auto move = [](__VN_Model *model) {
+        VN_modelUpdateSonState(model->father, model, 0);
+        model->flags |= VN_MARK_UPDATING;
+        return model;
+    };
+
+    __VN_Model *model = move(top), *next = top->son;
+    while (true) {
+        while (next && turns.waits(next))
+            next = next->brother;
+        if (next) {
+            model = move(next);
+            next = model->son;
+            continue;
+        }
+
+        model->flags &= ~uint32_t(VN_MARK_UPDATING | VN_MARK_INSIDE_MOVED);
+        if (model == top)
+            return;
+        next = model->brother;
+        model = model->father;
+    }
+}
+
+void VN_animTransfoUpdate(VN_UpdNode *node, float)
+{
+    const Turns turns(node);
+    turns.takeFatherMoved();
+    if (__VN_Model *model = animatedModel(node))
+        moveBranch(model, turns);
+}
+
+void vn_animFollowFather(VN_UpdNode *node)
+{
+    if (Turns(node).takeFatherMoved())
+        VN_animTransfoUpdate(node, 0);
+}
+
+// --- questions of the renderer
+
+int VN_modelMove(__VN_Model *model)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION],
+                                 [](__VN_Elem *, const VN_ARelation &rel, int group) {
+                                     return (group == VN_RELGR_TRANSFO || group == VN_RELGR_GEOM) &&
+                                            rel.id >= 0 && rel.id < 15000;
+                                 });
+}
+
+int VN_modelConstraintMove(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    return dict && VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], POSITION_CONSTRAINT, 0, 0);
+}

@@ -1,0 +1,468 @@
+// The order in which a scene is evaluated. Each group of an element's relations is visited once: first what its
+// relations lead to, then the group itself becomes nodes, so that a node stands behind all that it reads.
+
+#include <stdlib.h>
+#include <utility>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/updlist/updlist_index.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/elemdict/growing_array.h"
+#include "core/database/reldict.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/process.h"
+
+static constexpr int WITH_SENTINEL = 4; // in VN_viewerUpdOpt
+static constexpr int DEEPEST = 100;
+
+// Relations that the sort treats in a way of their own
+static constexpr int FATHER = 110, CUSTOM_EFFECT = 20000, EXPRESSION = 20010;
+static constexpr int ROOT_TO_LEAF = -102, ROOT_TO_SHAPE = -103, SHAPE_TO_MODEL = -104;
+
+static bool takesPart(const VN_ElemDict *dict, int chapter)
+{
+    return chapter >= 0 && chapter < dict->nbChapters && dict->chapters[chapter].kind == 1;
+}
+
+// The element at the other end, null when it counts no more.
+static __VN_Elem *liveTarget(VN_ElemDict *dict, const VN_ARelation *rel)
+{
+    __VN_Elem *elem =
+        takesPart(dict, rel->chapter) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
+    return elem && elem->deleteState == 0 ? elem : nullptr;
+}
+
+// Relations of one type and number that follow each other are one thing: the three curves of a translation, all
+// that a model is held by.
+static bool sameRun(const VN_ARelation *a, const VN_ARelation *b)
+{
+    return a->id == b->id && a->serial == b->serial;
+}
+
+static int endOfRun(const VN_RelList *list, int first)
+{
+    int end = first + 1;
+    while (end < list->nbRels && sameRun(list->rels[first], list->rels[end]))
+        ++end;
+    return end;
+}
+
+static VN_UpdElem *inputsOf(VN_ElemDict *dict, const VN_RelList *list, int first, int end, int *count)
+{
+    VN_UpdElem *inputs = nullptr;
+    for (int i = first; i < end; ++i)
+        if (const __VN_Elem *target = liveTarget(dict, list->rels[i]))
+            inputs = vn_updlistAddArgument(inputs, count, list->rels[i], target->data,
+                                           VN_edGetFcvFromRelation(list->rels[i]));
+    return inputs;
+}
+
+namespace
+{
+enum Mark { NOT_VISITED, IN_PROGRESS, DONE };
+
+// The groups that are being visited stand on a stack of its own, since hierarchies may be thousands of levels deep.
+class Sort
+{
+  public:
+    Sort(VN_RelDict *relDict, VN_ElemDict *elemDict, VN_UpdList *updList, bool forwards, bool onlyWalk)
+        : rd(relDict), dict(elemDict), list(updList), forward(forwards), walkOnly(onlyWalk)
+    {
+    }
+
+    ~Sort() { clearMarks(); }
+    Sort(const Sort &) = delete;
+
+    // Ends the sort.
+    VN_UpdVisits takeVisits()
+    {
+        clearMarks();
+        return std::move(visited);
+    }
+
+    // One group or, below 0, all that are enabled; false: a cycle.
+    bool element(int chapter, __VN_Elem *elem, int group)
+    {
+        VN_Relations *side = sideOf(elem);
+        for (int g = 0; g < side->nbGroups; ++g) {
+            VN_RelList &relations = side->groups[g];
+            const bool wanted = group < 0 ? relations.enabled != 0 : g == group;
+            if (wanted && relations.nbRels > 0 && relations.visit == NOT_VISITED && !visit(chapter, elem, g))
+                return false;
+        }
+        return true;
+    }
+
+    bool chapter(int number, bool rootsOnly, bool selectedOnly)
+    {
+        const VN_ElemList &elems = dict->chapters[number];
+        for (int i = 0; i < elems.nbElems; ++i) {
+            __VN_Elem *elem = elems.elems[i];
+            const bool wanted = elem->deleteState == 0 && (!rootsOnly || elem->hierLevel == 0) &&
+                                (!selectedOnly || elem->selected);
+            if (wanted && !element(number, elem, -1))
+                return false;
+        }
+        return true;
+    }
+
+  private:
+    struct Visit {
+        __VN_Elem *elem;
+        int chapter, group;
+        VN_RelList *relations;
+        int depth;
+        bool tolerant;  // a way back to what is in progress is no cycle
+        int number = 0; // of this visit, by its order
+        int run = 0;    // where the run begins that is being looked at
+        int next = 0;
+        int nodes = 0;
+    };
+
+    void clearMarks()
+    {
+        for (VN_RelList *group : visited.groups)
+            group->visit = NOT_VISITED;
+    }
+
+    VN_Relations *sideOf(__VN_Elem *elem) const { return forward ? &elem->forward : &elem->backward; }
+
+    void open(const Visit &visit)
+    {
+        visit.relations->visit = IN_PROGRESS;
+        visits.push_back(visit);
+        visits.back().number = int(visited.groups.size());
+        visited.groups.push_back(visit.relations);
+    }
+
+    bool visit(int chapter, __VN_Elem *elem, int group)
+    {
+        open({elem, chapter, group, &sideOf(elem)->groups[group], 0, false});
+        while (!visits.empty())
+            if (!step(visits.back())) {
+                for (const Visit &broken : visits)
+                    broken.relations->visit = DONE;
+                visits.clear();
+                return false;
+            }
+        return true;
+    }
+
+    bool step(Visit &visit)
+    {
+        const VN_RelList *relations = visit.relations;
+        const bool atEnd = visit.next == relations->nbRels;
+        if (visit.next > visit.run &&
+            (atEnd || !sameRun(relations->rels[visit.next - 1], relations->rels[visit.next]))) {
+            const bool added = walkOnly || addRun(visit);
+            visit.run = visit.next;
+            return added;
+        }
+        return atEnd ? close(visit) : follow(visit, relations->rels[visit.next++]);
+    }
+
+    // May open another visit, after which the one passed must not be used.
+    bool follow(const Visit &visit, const VN_ARelation *rel)
+    {
+        __VN_Elem *target = VN_reldictIsRelActive(rd, rel->id, 1) ? liveTarget(dict, rel) : nullptr;
+        if (!target)
+            return true;
+
+        const bool self = target == visit.elem;
+        const bool model = visit.chapter == VN_cid.id[VN_CHAP_MODELS];
+        if (!walkOnly && self && rel->active && rel->id == CUSTOM_EFFECT && model &&
+            visit.group == VN_RELGR_TRANSFO && rel->group == VN_RELGR_TRANSFO &&
+            !addStep(visit, VN_UPD_MODEL_MATRICES))
+            return false;
+
+        VN_Relations *side = sideOf(target);
+        VN_RelList *relations =
+            rel->group >= 0 && rel->group < side->nbGroups ? &side->groups[rel->group] : nullptr;
+        if (relations && rel->active && relations->nbRels > 0 && relations != visit.relations)
+            visited.reads.push_back({visit.number, relations});
+        if (relations && relations->visit == IN_PROGRESS)
+            return self || !rel->active || visit.tolerant || leadsToLeaf(relations);
+        if (!rel->active || (relations && relations->visit == DONE))
+            return true;
+
+        // Fathers don't count as levels: a hierarchy may be listed from below.
+        const int depth = visit.depth + (rel->id != FATHER);
+        if (depth > DEEPEST) {
+            printf("TopoSort: help! level > 100... \n");
+            return false;
+        }
+        if (!forward)
+            target->selected = 1;
+        if (!relations || relations->nbRels == 0)
+            return true;
+
+        const bool tolerant = visit.tolerant || rel->id == ROOT_TO_LEAF || rel->id == ROOT_TO_SHAPE ||
+                              rel->id == SHAPE_TO_MODEL || rel->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
+        open({target, rel->chapter, rel->group, relations, depth, tolerant});
+        return true;
+    }
+
+    // A root that is there on behalf of its leaves may be reached again from them.
+    bool leadsToLeaf(const VN_RelList *relations) const
+    {
+        for (const Visit &visit : visits)
+            if (visit.relations == relations)
+                return relations->rels[visit.run]->id == ROOT_TO_LEAF;
+        return false;
+    }
+
+    bool addNode(const Visit &visit, int relation, const VN_ARelation *withData, int group, int nbInputs,
+                 VN_UpdElem *inputs)
+    {
+        const int place = list->count;
+        const bool added = vn_updlistAddNode(list, visit.chapter, visit.elem->index, visit.elem, relation,
+                                             withData, group, nbInputs, inputs);
+        if (list->count > place)
+            list->nodes[place].visit = visit.number;
+        return added;
+    }
+
+    bool addStep(const Visit &visit, int step)
+    {
+        const int group = step == VN_UPD_END_OF_GEOMETRY ? VN_RELGR_GEOM : VN_RELGR_TRANSFO;
+        return addNode(visit, step, nullptr, group, 0, nullptr);
+    }
+
+    bool addRun(Visit &visit)
+    {
+        const VN_RelList *relations = visit.relations;
+        const int id = relations->rels[visit.run]->id;
+        int noNode = 0, matricesFirst = 0;
+        vn_reldictGetRelUpdlattr(rd, id, &noNode, &matricesFirst);
+        if (noNode || visit.group == VN_RELGR_RENDER || !VN_reldictIsRelActive(rd, id, 1))
+            return true;
+
+        bool live = false, active = false;
+        const VN_ARelation *withData = nullptr;
+        for (int i = visit.next - 1; i >= visit.run; --i) {
+            const VN_ARelation *rel = relations->rels[i];
+            if (!liveTarget(dict, rel))
+                continue;
+            live = true;
+            active |= rel->active != 0;
+            // An expression has data with each of its inputs too.
+            const bool own = id != EXPRESSION || rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+            if (!withData && rel->data && own)
+                withData = rel;
+        }
+        if (live && matricesFirst && !addStep(visit, VN_UPD_MODEL_MATRICES))
+            return false;
+        if (!active)
+            return true;
+
+        int nbInputs = 0;
+        VN_UpdElem *inputs = inputsOf(dict, relations, visit.run, visit.next, &nbInputs);
+        visit.nodes++;
+        return addNode(visit, id, withData, visit.group, nbInputs, inputs);
+    }
+
+    bool close(const Visit &done)
+    {
+        const Visit visit = done;
+        visits.pop_back();
+        visit.relations->visit = DONE;
+
+        const bool wave = visit.chapter == VN_cid.id[VN_CHAP_WAVES];
+        if (visit.nodes == 0 || (!wave && visit.chapter != VN_cid.id[VN_CHAP_MODELS]))
+            return true;
+        if (visit.group == VN_RELGR_TRANSFO)
+            return addStep(visit, wave ? VN_UPD_WAVE_MATRICES : VN_UPD_MODEL_MATRICES);
+        return visit.group != VN_RELGR_GEOM || addStep(visit, VN_UPD_END_OF_GEOMETRY);
+    }
+
+    VN_RelDict *rd;
+    VN_ElemDict *dict;
+    VN_UpdList *list;
+    bool forward, walkOnly;
+    std::vector<Visit> visits;
+    VN_UpdVisits visited;
+};
+
+// Dependencies that no relation tells stand in the dictionary as relations for the time of one sort. That changes
+// nothing in the scene.
+class ImplicitRelations
+{
+  public:
+    ImplicitRelations(VN_ElemDict *elemDict, bool wanted)
+        : dict(wanted ? elemDict : nullptr), scene(elemDict->updList.dirty),
+          local(elemDict->localUpdList.dirty), modified(elemDict->modified)
+    {
+        if (dict)
+            VN_dbCheckExtraUnToldRelation(dict, 1);
+    }
+
+    ~ImplicitRelations()
+    {
+        if (!dict)
+            return;
+        VN_dbCheckExtraUnToldRelation(dict, 0);
+        dict->updList.dirty = scene;
+        dict->localUpdList.dirty = local;
+        dict->modified = modified;
+    }
+
+  private:
+    VN_ElemDict *dict;
+    int scene, local, modified;
+};
+} // namespace
+
+static void finish(VN_UpdList *list, int walkOnly)
+{
+    if (!walkOnly)
+        list->dirty = 0;
+    if (vn_cusGetNbPostDefFX() > 0)
+        VN_cusResortUpdList(list);
+    vn_updlistDropIndex(list);
+}
+
+// Not counted: walks over the rest of a list end there.
+static void addSentinel(VN_UpdList *list)
+{
+    if (!(VN_viewerUpdOpt & WITH_SENTINEL) || list->count == 0 || !growArray(list->nodes, list->count))
+        return;
+
+    list->nodes[list->count] = {};
+    list->nodes[list->count].chapter = -1;
+}
+
+// Roots first, so that a hierarchy comes from above.
+static bool sortChapters(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,
+                         int selectedOnly, VN_UpdVisits *visits)
+{
+    Sort sort(reldict, dict, list, true, walkOnly);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (takesPart(dict, chapter) &&
+            (!sort.chapter(chapter, true, selectedOnly) || !sort.chapter(chapter, false, selectedOnly)))
+            return false;
+    *visits = sort.takeVisits();
+    return true;
+}
+
+int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list, int walkOnly,
+                        int selectedOnly)
+{
+    if (!list->dirty)
+        return 1;
+
+    if (!walkOnly)
+        VN_updlistDispose(list);
+    VN_UpdVisits visits;
+    {
+        const ImplicitRelations implicit(dict, !selectedOnly);
+        if (!sortChapters(reldict, dict, list, walkOnly, selectedOnly, &visits))
+            return 0;
+    }
+    if (!walkOnly)
+        addSentinel(list);
+    finish(list, walkOnly);
+    if (!walkOnly && !selectedOnly)
+        vn_updlistIndex(list)->visits = std::move(visits);
+    return 1;
+}
+
+int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapter, int index, int group,
+                               int walkOnly)
+{
+    VN_UpdList *list = &dict->localUpdList;
+    VN_updlistDispose(list);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (elem && group < 0 && !walkOnly && vn_updlistTakeNeeded(&dict->updList, elem, list)) {
+        list->dirty = 0;
+        return 1;
+    }
+    {
+        const ImplicitRelations implicit(dict, true);
+        if (elem && !Sort(reldict, dict, list, true, walkOnly).element(chapter, elem, group))
+            return 0;
+    }
+    finish(list, walkOnly);
+    return 1;
+}
+
+// What depends on a selected element becomes selected.
+static bool selectDependants(VN_RelDict *reldict, VN_ElemDict *dict, int group)
+{
+    Sort sort(reldict, dict, &dict->localUpdList, false, true);
+    bool sound = true;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            if (elem->deleteState == 0 && elem->selected)
+                sound &= sort.element(chapter, elem, group);
+        }
+    return sound;
+}
+
+int VN_elemdictTopoSortSelectedElements(VN_RelDict *reldict, VN_ElemDict *dict, int group, int implicit,
+                                        int walkOnly)
+{
+    VN_updlistDispose(&dict->localUpdList);
+    int sorted;
+    {
+        const ImplicitRelations relations(dict, implicit);
+        if (!selectDependants(reldict, dict, group) && implicit)
+            return 0;
+        sorted = VN_elemdictTopoSort(reldict, dict, &dict->localUpdList, walkOnly, 1);
+    }
+    dict->localUpdList.dirty = !sorted || walkOnly;
+    return sorted;
+}
+
+int VN_elemdictCheckCycle(VN_RelDict *reldict, VN_ElemDict *dict)
+{
+    return !VN_elemdictTopoSort(reldict, dict, &dict->updList, 1, 0);
+}
+
+void VN_elemdictUpdListSetDirty(VN_ElemDict *dict)
+{
+    dict->updList.dirty = 1;
+}
+
+void VN_relTopoSortInit(VN_ElemDict *dict, int forward)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            VN_Relations &side = forward ? elem->forward : elem->backward;
+            for (int group = 0; elem->deleteState == 0 && group < side.nbGroups; ++group)
+                side.groups[group].cursor = side.groups[group].visit = 0;
+        }
+}
+
+// --- the relations of one element
+
+static void listRuns(VN_ElemDict *dict, int chapter, int index, int group, VN_UpdList *list, bool forward)
+{
+    VN_updlistDispose(list);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    const VN_Relations *side = !elem ? nullptr : forward ? &elem->forward : &elem->backward;
+    if (!side || group < 0 || group >= side->nbGroups)
+        return;
+
+    const VN_RelList *relations = &side->groups[group];
+    for (int first = 0; first < relations->nbRels; first = endOfRun(relations, first)) {
+        int nbInputs = 0;
+        VN_UpdElem *inputs = inputsOf(dict, relations, first, endOfRun(relations, first), &nbInputs);
+        vn_updlistAddNode(list, chapter, index, elem, relations->rels[first]->id, nullptr, group, nbInputs,
+                          inputs);
+    }
+}
+
+void VN_elemdictGetAffectedByRelations(VN_ElemDict *dict, int chapter, int index, int group, VN_UpdList *list)
+{
+    listRuns(dict, chapter, index, group, list, true);
+}
+
+void VN_elemdictGetAffectsRelations(VN_ElemDict *dict, int chapter, int index, int group, VN_UpdList *list)
+{
+    listRuns(dict, chapter, index, group, list, false);
+}

@@ -1,0 +1,51 @@
+#include <stdlib.h>
+
+#include <string>
+
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/dbdir/file_versions.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/ui/status.h"
+
+static bool isCandidate(const __VN_Elem *elem)
+{
+    return elem->deleteState == 0 && elem->isNew == 1 && elem->hierLevel == 0 && elem->listNode;
+}
+
+static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
+{
+    VN_dbSetChapter(db, list.name);
+    VN_dbfilepathBuild(db);
+    const LatestVersions latest(db);
+
+    int changed = 0;
+    for (int i = 0; i < list.nbElems; ++i) {
+        if (!isCandidate(list.elems[i]))
+            continue;
+        VN_DbListNode *node = list.elems[i]->listNode;
+        const int before = node->vers ? atoi(node->vers) : 0;
+        const std::string name = node->fullName;
+        const int now = latest.update(node);
+        if (now < 0 || now == before)
+            continue;
+        vn_printMessage(2, "[%s] updated with version (%d)", name.c_str(), now);
+        ++changed;
+    }
+    return changed;
+}
+
+int VN_elemdictGetLatestVersions(VN_DbInfo *db, VN_ElemDict *dict, int chapter)
+{
+    int changed = 0;
+    for (int i = 0; i < dict->nbChapters; ++i)
+        if ((chapter == -1 || chapter == i) && dict->chapters[i].kind == 1)
+            changed += updateChapter(db, dict->chapters[i]);
+
+    if (changed == 0)
+        VN_statusDisplayMessage("Latest versions already used for all elements", 2);
+    else
+        vn_printMessage(2, "Changed %d elements for latest version", changed);
+    return changed;
+}

@@ -1,0 +1,354 @@
+#include <limits.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/dbdir/file_versions.h"
+#include "core/database/listnode.h"
+#include "core/database/dbdir/scene_uses.h"
+#include "core/system/new_file.h"
+#include "core/system/text.h"
+
+namespace
+{
+
+struct ElementName {
+    std::string prefixed; // "car-wheel"
+    int major;
+};
+
+ElementName parseName(const std::string &file)
+{
+    char prefix[1024], name[1024], major[1024], minor[1024], suffix[1024], prefixed[2048];
+    dbfilenameExpand(file.c_str(), prefix, name, major, minor, suffix);
+    VN_dbFormatPrefixName(prefixed, prefix, name);
+    return {prefixed, (int)strtol(major, nullptr, 10)};
+}
+
+struct Version {
+    int major;
+    std::string path;
+};
+
+// All versions of an element in the current chapter, oldest first.
+std::vector<Version> findVersions(VN_DbInfo *db, const std::string &prefixed, const char *precision)
+{
+    std::vector<Version> versions;
+    if (!db->curChapPath)
+        return versions;
+
+    FileScan scan{.root = db->curChapPath, .match = FileMatch::version, .argument = prefixed};
+    scan.precision = precision ? precision : "";
+    scan.recurse = true;
+    scanFiles(scan, [&](const FoundFile &file) {
+        if (S_ISDIR(file.status.st_mode))
+            return;
+        // "car.left.1-0.hrc" begins like a version of "car". Beyond the last number there is no next one.
+        const ElementName name = parseName(file.name);
+        if (name.prefixed == prefixed && name.major < INT_MAX)
+            versions.push_back({name.major, scan.root + file.subdir + file.name});
+    });
+    const auto older = [](const Version &a, const Version &b) { return a.major < b.major; };
+    std::stable_sort(versions.begin(), versions.end(), older);
+
+    return versions;
+}
+
+std::string prefixedName(VN_DbListNode *node)
+{
+    char prefixed[2048];
+    VN_dbfilenameSetPrefix(prefixed, node);
+    return prefixed;
+}
+
+// Gives the element another version, unless that is its own.
+void setVersion(VN_DbListNode *node, int major)
+{
+    const std::string text = std::to_string(major);
+    if (node->vers && text == node->vers)
+        return;
+    VN_strSet(&node->vers, text.c_str());
+    node->fullName = VN_dbFormatFullName(node);
+}
+
+// The versions of an element that some scene of the database names. False when a scene can't be read.
+bool findUsedVersions(VN_DbInfo *db, const char *chapter, const std::string &prefixed, std::vector<int> *used)
+{
+    VN_ElemList scenes;
+    VN_elemlistInit(&scenes);
+    VN_dbListScenes(db, &scenes, 0);
+
+    bool known = true;
+    for (int i = 0; i < scenes.nbElems && known; ++i) {
+        SceneUses uses = readSceneUses(db, scenes.elems[i]);
+        known = uses.whole;
+        for (const std::string &entry : uses.chapters[chapter]) {
+            const ElementName name = parseName(entry);
+            if (name.prefixed == prefixed)
+                used->push_back(name.major);
+        }
+    }
+    VN_elemlistDispose(&scenes, 0);
+
+    return known;
+}
+
+// The chapter keeps so many versions with the one that is about to be written.
+size_t countSuperfluous(VN_DbInfo *db, size_t files)
+{
+    const size_t keep = VN_dbInfoGetNbVersions(db, db->curChap, 0);
+    return files < keep ? 0 : files - keep + 1;
+}
+
+bool mayRemove(const std::string &path)
+{
+    return VN_dbGetFileAccess(path.c_str()) & 0200;
+}
+
+} // namespace
+
+char *VN_dbfileFindLatestVersion(VN_DbInfo *db, const char *name)
+{
+    const std::string prefixed = parseName(name).prefixed;
+    const std::vector<Version> versions = findVersions(db, prefixed, nullptr);
+    const int latest = versions.empty() ? 0 : versions.back().major;
+    return strdup((prefixed + "." + std::to_string(latest) + "-0").c_str());
+}
+
+int VN_dbfileFindElemLatestVersion(VN_DbInfo *db, VN_DbListNode *node, int update, int *lowest, int *count)
+{
+    const std::vector<Version> versions = findVersions(db, prefixedName(node), nullptr);
+    if (lowest)
+        *lowest = versions.empty() ? 99999 : versions.front().major;
+    if (count)
+        *count = (int)versions.size();
+    if (versions.empty())
+        return -1;
+
+    if (update)
+        setVersion(node, versions.back().major);
+    return versions.back().major;
+}
+
+LatestVersions::LatestVersions(VN_DbInfo *db)
+{
+    if (!db->curChapPath)
+        return;
+    const FileScan scan{.root = db->curChapPath, .match = FileMatch::suffix, .recurse = true};
+    scanFiles(scan, [&](const FoundFile &file) {
+        if (S_ISDIR(file.status.st_mode) || file.name.ends_with(".icn") ||
+            file.name.find('.') == file.name.npos)
+            return;
+        const ElementName name = parseName(file.name);
+        if (name.major == INT_MAX)
+            return;
+        int &latest = byName.try_emplace(name.prefixed, name.major).first->second;
+        latest = std::max(latest, name.major);
+    });
+}
+
+int LatestVersions::update(VN_DbListNode *node) const
+{
+    const auto found = byName.find(prefixedName(node));
+    if (found == byName.end())
+        return -1;
+    setVersion(node, found->second);
+    return found->second;
+}
+
+int vn_dbfileFindSubstitutionFile(VN_DbInfo *db, __VN_Elem *elem)
+{
+    const std::vector<Version> versions =
+        findVersions(db, prefixedName(elem->listNode), elem->listNode->prec);
+    return versions.empty() ? -9999 : versions.back().major;
+}
+
+int vn_dbfileCheckExistence(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
+                            std::vector<std::string> *superfluous)
+{
+    std::vector<Version> versions = findVersions(db, prefixed, precision);
+    if (versions.empty())
+        return -9998;
+    const int next = versions.back().major + 1;
+    if (!superfluous)
+        return next;
+
+    // What lies beside the element, such as a backup, is no version of it.
+    const char *suffix = VN_dbInfoGetSuffix(db, list->name);
+    const std::string ending = suffix ? std::string(".") + suffix : "";
+    std::erase_if(versions, [&](const Version &version) { return !version.path.ends_with(ending); });
+
+    const size_t old = countSuperfluous(db, versions.size());
+    std::vector<int> used;
+    if (old == 0 || !findUsedVersions(db, list->name, prefixed, &used))
+        return next;
+    for (size_t i = 0; i < old; ++i)
+        if (std::find(used.begin(), used.end(), versions[i].major) == used.end() &&
+            mayRemove(versions[i].path))
+            superfluous->push_back(versions[i].path);
+
+    return next;
+}
+
+FileVersions::FileVersions(VN_ElemList *files)
+{
+    for (int i = 0; i < files->nbElems; ++i) {
+        __VN_Elem *elem = files->elems[i];
+        if (elem->deleteState != 0 || !elem->listNode || !elem->listNode->fullName)
+            continue;
+        const ElementName name = parseName(elem->listNode->fullName);
+        if (name.major < INT_MAX)
+            byName[name.prefixed].push_back({name.major, elem});
+    }
+    for (auto &[name, versions] : byName)
+        std::stable_sort(versions.begin(), versions.end(),
+                         [](const File &a, const File &b) { return a.major < b.major; });
+}
+
+int vn_dbfileCheckExistence2(VN_DbInfo *db, const char *prefixed, const char *precision, VN_ElemList *list,
+                             std::vector<std::string> *superfluous, const FileVersions &files)
+{
+    const auto found = files.byName.find(prefixed);
+    if (found == files.byName.end())
+        return -9998;
+
+    std::vector<FileVersions::File> versions = found->second;
+    std::erase_if(versions, [&](const FileVersions::File &file) {
+        return precision && strcmp(file.elem->listNode->prec, precision) != 0;
+    });
+    if (versions.empty())
+        return -9998;
+
+    const char *suffix = VN_dbInfoGetSuffix(db, list->name);
+    for (size_t i = 0; superfluous && i < countSuperfluous(db, versions.size()); ++i) {
+        const __VN_Elem *elem = versions[i].elem;
+        const std::string path = std::string(db->curChapPath) + elem->listNode->subdir +
+                                 elem->listNode->fullName + (suffix ? std::string(".") + suffix : "");
+        if (elem->workFlag && mayRemove(path))
+            superfluous->push_back(path);
+    }
+    return versions.back().major + 1;
+}
+
+void VN_dbfileRemoveVersions(const std::vector<std::string> &superfluous)
+{
+    for (const std::string &path : superfluous)
+        unlink(path.c_str());
+}
+
+bool vn_writeVersion(const VN_DbInfo *db, int chapter, VN_DbListNode *node, int use,
+                     const std::vector<std::string> &superfluous, const std::function<bool()> &write)
+{
+    auto path = [=](int major) {
+        setVersion(node, major);
+        return std::string(db->curChapPath) + node->subdir + node->fullName + "." +
+               VN_edGetSuffixFromChapter(chapter);
+    };
+
+    for (int major = atoi(node->vers);; ++major) {
+        const UnlessRepeated older(use & VERSION_COMPARED ? path(major - 1) : "");
+        const UnlessTaken claim(use & VERSION_REPLACES ? "" : path(major));
+        setVersion(node, major);
+        if (write()) {
+            if (older.repeated())
+                setVersion(node, major - 1);
+            else
+                VN_dbfileRemoveVersions(superfluous);
+            return true;
+        }
+        if (!claim.taken())
+            return false;
+    }
+}
+
+char *VN_dbGetLatestScene(VN_DbInfo *db)
+{
+    VN_dbSetChapter(db, "SCENES");
+    VN_dbfilepathBuild(db);
+
+    VN_ElemList scenes;
+    VN_elemlistInit(&scenes);
+    VN_dbListScenes(db, &scenes, 1);
+    const VN_DbListNode *latest = nullptr;
+    for (int i = 0; i < scenes.nbElems; ++i)
+        if (!latest || scenes.elems[i]->listNode->time > latest->time)
+            latest = scenes.elems[i]->listNode;
+    char *name = latest ? strdup(latest->fullName) : nullptr;
+    VN_elemlistDispose(&scenes, 0);
+
+    return name;
+}
+
+// Leaves the path in the work names, without suffix and with it.
+static bool tryFile(const std::string &path, const char *suffix)
+{
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.%s", path.c_str(), suffix);
+    return VN_dbCheckFileExistence((path + "." + suffix).c_str());
+}
+
+static bool findOutside(const VN_DbListNode *node)
+{
+    const std::string path = std::string(node->subdir) + "/" + node->fullName;
+    const size_t dot = path.rfind('.');
+    const bool hasSuffix = dot != path.npos && dot > path.rfind('/');
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s",
+             path.substr(0, hasSuffix ? dot : path.npos).c_str());
+    return VN_dbCheckFileExistence(path.c_str());
+}
+
+// In the element's own place, at the top of the chapter, or in one of the listed subdirectories.
+static bool findInside(VN_DbInfo *db, const VN_ElemList *list, const std::string &name, const char *suffix,
+                       __VN_Elem *elem, const char **subdir)
+{
+    VN_DbListNode *node = elem->listNode;
+    const std::string top = db->curChapPath, own = node->subdir ? node->subdir : "";
+    if (tryFile(top + own + name, suffix)) {
+        if (own.starts_with("SHARE"))
+            elem->shared = 1;
+        return true;
+    }
+    if (tryFile(top + name, suffix)) {
+        VN_strSet(&node->subdir, "");
+        return true;
+    }
+    for (int i = 0; subdir && i < list->nbSubDirs; ++i)
+        if (tryFile(top + list->subDirs[i] + name, suffix)) {
+            *subdir = list->subDirs[i];
+            if (strncmp(*subdir, "SHARE", 5) == 0)
+                elem->shared = 1;
+            return true;
+        }
+    return false;
+}
+
+int VN_dbFileFindInChapter(VN_DbInfo *db, VN_ElemDict *, VN_ElemList *list, int chapter, __VN_Elem *elem,
+                           const char **subdir, int retry)
+{
+    const VN_DbListNode *node = elem->listNode;
+    *subdir = nullptr;
+    if (node->subdir && node->subdir[0] && strchr("/~$", node->subdir[0]))
+        return findOutside(node);
+
+    VN_dbSetChapter(db, list->name);
+    VN_dbfilepathBuild(db);
+    const char *suffix = VN_edGetSuffixFromChapter(chapter);
+    if (findInside(db, list, node->fullName, suffix, elem, retry ? nullptr : subdir))
+        return 1;
+    if (retry)
+        return 0;
+
+    // Perhaps the file has no version.
+    char prefixed[2048];
+    VN_dbFormatPrefixName(prefixed, node->prefix, node->name);
+    return findInside(db, list, prefixed, suffix, elem, nullptr);
+}

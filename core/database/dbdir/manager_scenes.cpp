@@ -1,0 +1,392 @@
+// The database manager deletes, moves and copies whole scenes: the description, the files that it names and, on
+// request, its pictures. What other scenes use stays where it is.
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/dbdir/manager.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/editors/db_dialog.h"
+#include "core/editors/dbicon.h"
+#include "core/system/text.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/ui/textlist.h"
+
+namespace
+{
+
+struct Operation {
+    VN_DbInfo *src, *dst;
+    VN_ElemDict *dstDict;
+    bool copy, del, pictures, sceneOnly, remote, ask, noNameCheck, rename;
+    const char *newName;
+    int questions = 1;
+
+    int cancelled() const { return del ? 15 : 38; }
+};
+
+// A file of the scene
+struct File {
+    int chapter;
+    __VN_Elem *elem;
+    std::string source; // whole path
+    bool movable;       // writable, and no other scene uses it
+};
+
+// A scene's description, read aside. The scene at work keeps its frames, which a description sets.
+class Description
+{
+  public:
+    Description(VN_DbInfo *db, const __VN_Elem *picked)
+    {
+        VN_ChapIds ids;
+        VN_elemdictInit(&dict);
+        VN_elemdictLoadChapters(&dict, &ids, 0);
+
+        VN_DbListNode *node = VN_dbScnGetListNode(picked->listNode->fullName, nullptr, 1);
+        VN_strSet(&node->subdir, picked->listNode->subdir);
+        const int scenes = VN_cid.id[VN_CHAP_SCENES];
+        scene = VN_elemdictGetElem(&dict, scenes,
+                                   VN_elemdictAddElem(&dict, scenes, node, nullptr, nullptr, 0, -1));
+        whole = VN_elemdictExpandDscFile(db, &dict, &VN_RD, 0, scene, 0);
+
+        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
+        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, 1110);
+        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, 2110);
+    }
+    ~Description()
+    {
+        VN_elemdictDispose(&dict, 0);
+        VN_frameStart = frames[0];
+        VN_frameEnd = frames[1];
+        VN_frameCurrent = frames[2];
+        VN_frameStep = frames[3];
+        VN_framePause = frames[4];
+        VN_frameRate = rate;
+    }
+    Description(const Description &) = delete;
+    Description &operator=(const Description &) = delete;
+
+    VN_ElemDict dict;
+    __VN_Elem *scene;
+    bool whole;
+
+  private:
+    const int32_t frames[5] = {VN_frameStart, VN_frameEnd, VN_frameCurrent, VN_frameStep, VN_framePause};
+    const float rate = VN_frameRate;
+};
+
+} // namespace
+
+static std::string enterChapter(VN_DbInfo *db, const VN_ElemList &list)
+{
+    VN_dbSetChapter(db, list.name);
+    VN_dbfilepathBuild(db);
+    return db->curChapPath;
+}
+
+template <class Visit>
+static void eachFileElement(VN_ElemDict *dict, Visit visit)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (dict->chapters[chapter].kind == 1 && chapter != VN_cid.id[VN_CHAP_PICTURES])
+            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+                __VN_Elem *elem = dict->chapters[chapter].elems[i];
+                if (elem->deleteState == 0 && elem->hierLevel == 0 && elem->listNode)
+                    visit(chapter, elem);
+            }
+}
+
+// Which files there are, and which of them may leave
+static std::vector<File> findFiles(const Operation &op, Description &description, int *missing)
+{
+    std::vector<File> files;
+    std::vector<int> prepared(size_t(description.dict.nbChapters));
+    eachFileElement(&description.dict, [&](int chapter, __VN_Elem *elem) {
+        VN_ElemList *list = &description.dict.chapters[chapter];
+        enterChapter(op.src, *list);
+        if (!prepared[size_t(chapter)]++)
+            VN_dbChapterGetSubDirs(op.src, list, 1);
+
+        const char *subdir = nullptr;
+        if (!VN_dbFileFindInChapter(op.src, &description.dict, list, chapter, elem, &subdir, 0)) {
+            ++*missing;
+            return;
+        }
+        elem->listNode->mode = VN_dbGetFileAccess(VN_dBWorkFnameExt);
+        elem->workFlag = elem->selected = !vn_dbIsLocked(elem);
+        files.push_back({chapter, elem, VN_dBWorkFnameExt, false});
+    });
+
+    if (!op.copy) {
+        VN_ElemList scenes;
+        VN_elemlistInit(&scenes);
+        VN_dbfileCheckDictElements(op.src, &description.dict, &scenes, 1);
+        VN_elemlistDispose(&scenes, 0);
+    }
+    for (File &file : files)
+        file.movable = !op.copy && file.elem->workFlag;
+    return files;
+}
+
+// --- pictures
+
+static void transferPictures(Operation &op, Description &description)
+{
+    const VN_ElemList &list = description.dict.chapters[VN_cid.id[VN_CHAP_PICTURES]];
+    const int count = VN_elemlistCountValidElems(const_cast<VN_ElemList *>(&list));
+    if (count == 0)
+        return;
+    if (op.del) {
+        if (!VN_dbtStandalone)
+            vn_dbMRequest(18, count, 0, nullptr);
+        return;
+    }
+
+    enum { COPY, COPY_ALL, LEAVE };
+    const int answer = !VN_dbtStandalone ? VN_dbMRequest2(43, count, 0, 0) : op.pictures ? COPY_ALL : LEAVE;
+    if (answer == LEAVE)
+        return;
+
+    const std::string directory = enterChapter(op.dst, list);
+    int failed = 0;
+    VN_dialogInProgressOpen("Transfering Pictures... Please wait.");
+    for (int i = 0; i < list.nbElems; ++i) {
+        VN_DbListNode *node = list.elems[i]->listNode;
+        if (list.elems[i]->deleteState != 0 || !node)
+            continue;
+
+        const std::string source = node->subdir, target = directory + VN_shortName(node->subdir);
+        VN_dialogInProgressSet(source.c_str(), float(i) * 100 / float(count));
+        if (answer == COPY && VN_dbCheckFileExistence((target + ".pic").c_str())) {
+            constexpr int yes = 0;
+            snprintf(vn_dbMLine, sizeof vn_dbMLine, "Picture \"%s\" already exist", target.c_str());
+            if (VN_dbMRequest2(50, 0, 0, 0) != yes)
+                continue;
+        }
+        // With all frames of a sequence
+        if (VN_dbFileMove((source + ".*pic").c_str(), directory.c_str(), op.copy, op.remote, 1))
+            VN_strSet(&node->subdir, target.c_str());
+        else
+            ++failed;
+    }
+    VN_dialogInProgressClose();
+    if (failed > 0 && !VN_dbtStandalone)
+        vn_dbMRequest(44, failed, count, nullptr);
+}
+
+// --- questions
+
+// Of a deletion: 0 all, 1 the description alone, -1 nothing
+static int askHowMuch(const Operation &op, int movable, int kept)
+{
+    if (VN_dbtStandalone)
+        return op.sceneOnly;
+
+    snprintf(vn_dbMLine, sizeof vn_dbMLine, "About to delete %d files (and keep %d files)", movable, kept);
+    const int answer = VN_dialogRequest3(vn_dbMLine, "Continue the operation OR Delete",
+                                         "only the scene file OR Cancel?", "Continue", "Scn Only", "Cancel");
+    return answer == 0 || answer == 1 ? answer : -1;
+}
+
+// The name of the copy: 0, or the code of what was refused
+static int nameScene(Operation &op, Description &description)
+{
+    VN_DbListNode *node = description.scene->listNode;
+    const std::string oldName = node->name;
+    if (op.rename) {
+        if (!vn_dialogGetName("Rename Scene", &node->prefix, &node->name))
+            return 39;
+    } else if (op.newName) {
+        char prefix[1024], name[1024], vers[1024], prec[1024], suffix[1024];
+        dbfilenameExpand(op.newName, prefix, name, vers, prec, suffix);
+        VN_strSet(&node->prefix, prefix);
+        VN_strSet(&node->name, name);
+        VN_strSet(&node->vers, vers);
+        VN_strSet(&node->prec, prec);
+    }
+    node->fullName = VN_dbFormatFullName(node);
+
+    if (!op.noNameCheck && !VN_dbCheckWriteDescriptionFile(op.dst, &description.dict, &VN_RD,
+                                                           description.scene, 0, &op.questions))
+        return 38;
+    const std::string path =
+        enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]) + node->fullName + ".dsc";
+    if (op.ask && VN_dbCheckFileExistence(path.c_str())) {
+        snprintf(vn_dbMLine, sizeof vn_dbMLine, "%s", path.c_str());
+        if (!vn_dbMConfirmed(48))
+            return 39;
+    }
+    VN_elemdictChangeDscName(&description.dict, 0, node->name, 0, 1, oldName.c_str());
+
+    return 0;
+}
+
+// --- files
+
+// 1 done, 0 failed, -1 the user gives up
+static int transferElement(Operation &op, const File &file)
+{
+    VN_ElemList *list = &op.dstDict->chapters[file.chapter];
+    const std::string directory = enterChapter(op.dst, *list);
+    VN_dbInfoGetNbVersions(op.dst, list->name, 1);
+    if (!op.remote && VN_dbFindSaveName(op.dstDict, list, file.chapter, file.elem, op.dst, &op.questions, 0,
+                                        nullptr, nullptr) == VN_SAVE_CANCEL)
+        return -1;
+
+    const std::string target =
+        directory + file.elem->listNode->fullName + "." + vn_dbFileSuffix(op.src, file.chapter);
+    const int copy = op.copy || !file.movable;
+    VN_strSet(&file.elem->listNode->subdir, "");
+    if (!VN_dbFileMove(file.source.c_str(), target.c_str(), copy, op.remote, 1))
+        return 0;
+    VN_dbFileMoveIcon(file.source.c_str(), target.c_str(), copy, op.remote);
+
+    return 1;
+}
+
+static int deleteFile(const std::string &path)
+{
+    return VN_dbCheckFileExistence(path.c_str()) && unlink(path.c_str()) == 0;
+}
+
+static int writeDescription(const Operation &op, Description &description, const std::string &source)
+{
+    const std::string directory = enterChapter(op.dst, description.dict.chapters[VN_cid.id[VN_CHAP_SCENES]]);
+    const std::string target = directory + description.scene->listNode->fullName + ".dsc";
+    VN_strSet(&description.scene->listNode->subdir, "");
+
+    const int written =
+        op.remote ? VN_dbFileMove(source.c_str(), target.c_str(), 1, 1, 0)
+                  : VN_dbWriteDescriptionFile(op.dst, &description.dict, &VN_RD, description.scene, 0, 0);
+    if (written)
+        VN_dbFileMoveIcon(source.c_str(), target.c_str(), op.copy, op.remote);
+    return written;
+}
+
+static int processScene(Operation &op, const __VN_Elem *picked)
+{
+    Description description(op.src, picked);
+    if (!description.whole && !(op.del && op.sceneOnly))
+        return 45; // which files are the scene's isn't known
+
+    transferPictures(op, description);
+    int missing = 0;
+    const std::vector<File> files = findFiles(op, description, &missing);
+    const int movable =
+        int(std::count_if(files.begin(), files.end(), [](const File &file) { return file.movable; }));
+    const int kept = int(files.size()) - movable;
+    if (missing > 0 && !vn_dbMConfirmed(24, missing))
+        return op.cancelled();
+
+    bool sceneOnly = false;
+    if (!op.copy) {
+        if (movable == 0 && !(VN_dbtStandalone && op.del && op.sceneOnly)) {
+            if (!VN_dbtStandalone)
+                vn_dbMRequest(25, 0, 0, nullptr);
+            return op.cancelled();
+        }
+        const int answer = op.del                               ? askHowMuch(op, movable, kept)
+                           : vn_dbMConfirmed(47, movable, kept) ? 0
+                                                                : -1;
+        if (answer < 0)
+            return op.del ? 15 : 39;
+        sceneOnly = answer == 1;
+    }
+    if (!op.del)
+        if (const int refused = nameScene(op, description))
+            return refused;
+
+    int done = 0, failed = 0;
+    const File *own = nullptr;
+    VN_dialogInProgressOpen("Transfering files... Please wait");
+    for (const File &file : files) {
+        if (file.elem == description.scene) {
+            own = &file;
+            continue;
+        }
+        if (op.del && (sceneOnly || !file.movable))
+            continue;
+
+        const int result = op.del ? deleteFile(file.source) : transferElement(op, file);
+        if (result < 0) {
+            VN_dialogInProgressClose();
+            return 38;
+        }
+        (result ? done : failed) += 1;
+        VN_dialogInProgressSet(file.elem->listNode->fullName, float(done) * 100 / float(files.size()));
+    }
+
+    // The description comes last, and stays when anything that it names couldn't leave.
+    bool described = failed == 0 && own && (op.copy || own->movable);
+    if (described && !op.del)
+        described = writeDescription(op, description, own->source) != 0;
+    if (described && !op.copy)
+        described = deleteFile(own->source) != 0;
+    (described ? done : failed) += 1;
+    VN_dialogInProgressClose();
+
+    if (failed > 0 && !VN_dbtStandalone)
+        vn_dbMRequest(45, failed, 0, nullptr);
+    if (failed > 0)
+        return 45;
+    if (sceneOnly)
+        return 22;
+    snprintf(vn_dbMText, sizeof vn_dbMText,
+             op.del ? "%d files kept, %d files deleted" : "%d files copied, %d files moved", kept, movable);
+    return op.del ? 23 : 46;
+}
+
+int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_ElemDict *dd, VN_ElemList *sl,
+                            VN_ElemList *, VN_Textlist *picked, int copy, int del, int pics, int scn,
+                            int remote, int ask, int force, int rename, const char *name)
+{
+    Operation op = {src,      dst,         dd,       copy != 0,  del != 0,    pics != 0,
+                    scn != 0, remote != 0, ask != 0, force != 0, rename != 0, name};
+    if (dst && src->type != dst->type)
+        return 5;
+
+    PickedFiles scenes(picked, sl);
+    const PickedFiles::Count count = scenes.count();
+    if (count.all == 0)
+        return 2;
+    if (!copy && count.locked == count.all)
+        return del ? 13 : 34;
+    if (!copy)
+        scenes.dropLocked();
+    if (!copy && !VN_dbDatabaseCheckAccess(src, 2))
+        return 36;
+    if (!remote && !del) {
+        if (!VN_dbDatabaseCheckAccess(dst, 2))
+            return 35;
+        enterChapter(dst, *sl);
+        VN_dbInfoGetNbVersions(dst, sl->name, 1);
+        if (!VN_dbChapterCheckAccess(dst, 2))
+            return 37;
+    }
+
+    int result = 1;
+    const bool silent = remote || VN_dbtStandalone;
+    scenes.each([&](__VN_Textnode *node, const __VN_Elem *elem) {
+        node->drawMark = vn_dbDrawDirty;
+        if (!copy)
+            node->selected = 0;
+        if (!silent)
+            vn_printMessage(2, "Processing scene %s", elem->listNode->fullName);
+        result = processScene(op, elem);
+    });
+    if (!silent)
+        VN_statusDisplayMessage("", 2);
+
+    return result;
+}

@@ -1,0 +1,228 @@
+#include "core/database/dbdir/scene_uses.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <functional>
+#include <string_view>
+#include <unordered_map>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/system/text.h"
+#include "core/system/tokens.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+
+static bool is(const char *keyword)
+{
+    return strcmp(VN_dbInToken, keyword) == 0;
+}
+
+// One element a line, closed by ";". False at the end of the file.
+static bool readEntries(FILE *file, long count, std::vector<std::string> *entries)
+{
+    while (count-- > 0) {
+        if (!VN_fileTokenRead(file))
+            return false;
+        if (is("EndOfCHAPTER"))
+            return true;
+        entries->push_back(VN_dbInToken);
+        do {
+            if (!VN_fileTokenRead(file))
+                return false;
+        } while (VN_dbInToken[0] != ';');
+    }
+    return VN_fileTokenReach(file, "EndOfCHAPTER", ';');
+}
+
+static bool readChapters(FILE *file, SceneUses *uses)
+{
+    std::vector<std::string> *entries = nullptr;
+    while (VN_fileTokenRead(file)) {
+        if (is("EndOfELEMENTS"))
+            return true;
+        if (is("CHAPTER")) {
+            if (!VN_fileTokenRead(file))
+                return false;
+            entries = &uses->chapters[VN_dbInToken];
+        } else if (is("NBELEM") && entries) {
+            if (!VN_fileTokenRead(file) || !readEntries(file, strtol(VN_dbInToken, nullptr, 10), entries))
+                return false;
+        }
+    }
+    return is("EndOfELEMENTS"); // the last word of the file
+}
+
+SceneUses readSceneUses(const std::string &path)
+{
+    SceneUses uses;
+    FILE *file = fopen(path.c_str(), "re");
+    if (!file)
+        return uses;
+
+    // A file without a list of elements uses none.
+    uses.whole = !VN_fileTokenReach(file, "ELEMENTS", ';') || readChapters(file, &uses);
+    fclose(file);
+
+    return uses;
+}
+
+SceneUses readSceneUses(const VN_DbInfo *db, const __VN_Elem *scene)
+{
+    const VN_DbListNode *node = scene->listNode;
+    std::string path = std::string(db->path) + "/SCENES/" + node->subdir + node->fullName;
+    if (!path.ends_with(".dsc"))
+        path += ".dsc";
+    return readSceneUses(path);
+}
+
+// Lists the scenes and visits each with what it uses. Every file is read once.
+static void forEachScene(VN_DbInfo *db, VN_ElemList *scenes, bool cutSuffix, bool progress,
+                         const std::function<void(__VN_Elem *, const SceneUses &)> &visit)
+{
+    VN_dbListScenes(db, scenes, cutSuffix);
+
+    const bool shown = progress && scenes->nbElems > 10 && !VN_dialogInProgressIsOpen();
+    if (shown)
+        VN_dialogInProgressOpen("Checking Scenes... Please wait");
+    for (int i = 0; i < scenes->nbElems; ++i) {
+        visit(scenes->elems[i], readSceneUses(db, scenes->elems[i]));
+        if (shown)
+            VN_dialogInProgressSet("", i * 100.0f / scenes->nbElems);
+    }
+    if (shown)
+        VN_dialogInProgressClose();
+}
+
+// "car-wheel.3-0" has the key "car_wheel", "wheel.3-0" the key "wheel".
+static std::string keyWithoutVersion(std::string_view name)
+{
+    size_t end = name.find_first_of(".-");
+    if (end == name.npos || name[end] == '.')
+        return std::string(name.substr(0, end));
+
+    const std::string prefix(name.substr(0, end));
+    name.remove_prefix(end + 1);
+    end = name.find_first_of(".-");
+    return prefix + "_" + std::string(name.substr(0, end));
+}
+
+int VN_dbfileCheckElement(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, const char *elemName,
+                          int exact, int progress)
+{
+    int count = 0;
+    const std::string wanted = exact ? elemName : keyWithoutVersion(elemName);
+    forEachScene(db, scenes, false, progress, [&](__VN_Elem *scene, const SceneUses &uses) {
+        scene->hierLevel = 1;
+        const auto chapter = uses.chapters.find(list->name);
+        if (chapter == uses.chapters.end())
+            return;
+        for (const std::string &entry : chapter->second)
+            if ((exact ? entry : keyWithoutVersion(entry)) == wanted) {
+                scene->hierLevel = 0;
+                VN_strSet(&scene->listNode->found, entry.c_str());
+                ++count;
+                return;
+            }
+    });
+    VN_dbSetChapter(db, list->name);
+    VN_dbfilepathBuild(db);
+
+    return count;
+}
+
+// The marked elements of a chapter by name: scenes take their marks away.
+class MarkedElements
+{
+  public:
+    explicit MarkedElements(const VN_ElemList &list)
+    {
+        for (int i = 0; i < list.nbElems; ++i) {
+            __VN_Elem *elem = list.elems[i];
+            const bool taken = elem->deleteState == 0 && elem->selected && elem->workFlag;
+            if (taken && elem->listNode && elem->listNode->fullName)
+                marked.emplace(elem->listNode->fullName, elem);
+        }
+    }
+
+    // How many the scene names.
+    int clearUsed(const SceneUses &uses, const char *chapter)
+    {
+        const auto entries = uses.chapters.find(chapter);
+        if (entries == uses.chapters.end())
+            return 0;
+
+        int count = 0;
+        for (const std::string &entry : entries->second) {
+            const auto [first, last] = marked.equal_range(entry);
+            for (auto at = first; at != last; ++at, ++count)
+                at->second->workFlag = 0;
+            marked.erase(first, last);
+        }
+        return count;
+    }
+
+    void clearAll()
+    {
+        for (const auto &[name, elem] : marked)
+            elem->workFlag = 0;
+        marked.clear();
+    }
+
+  private:
+    std::unordered_multimap<std::string, __VN_Elem *> marked;
+};
+
+static void reportUnreadable(const __VN_Elem *scene)
+{
+    vn_printMessage(2, "Scene %s cannot be read: all elements count as used.", scene->listNode->fullName);
+}
+
+int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int progress)
+{
+    int count = 0;
+    MarkedElements marked(*list);
+    forEachScene(db, scenes, false, progress, [&](__VN_Elem *scene, const SceneUses &uses) {
+        const bool used = marked.clearUsed(uses, list->name) > 0;
+        scene->hierLevel = !used;
+        count += used;
+        if (!uses.whole) {
+            reportUnreadable(scene);
+            marked.clearAll();
+        }
+    });
+    VN_dbSetChapter(db, list->name);
+    VN_dbfilepathBuild(db);
+
+    return count;
+}
+
+int VN_dbfileCheckDictElements(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *scenes, int progress)
+{
+    const int own = VN_elemdictFindListByName(dict, "SCENES");
+    std::vector<MarkedElements> marked;
+    for (int i = 0; i < dict->nbChapters; ++i)
+        marked.emplace_back(dict->chapters[i]);
+
+    int count = 0;
+    forEachScene(db, scenes, true, progress, [&](__VN_Elem *scene, const SceneUses &uses) {
+        if (VN_elemdictFindElemByFullName(dict, own, nullptr, scene->listNode->fullName, 0) >= 0)
+            return;
+        for (int i = 0; i < dict->nbChapters; ++i)
+            if (i != own)
+                count += marked[i].clearUsed(uses, dict->chapters[i].name) > 0;
+        if (uses.whole)
+            return;
+        reportUnreadable(scene);
+        for (int i = 0; i < dict->nbChapters; ++i)
+            if (i != own)
+                marked[i].clearAll();
+    });
+    VN_dbSetChapter(db, "SCENES");
+    VN_dbfilepathBuild(db);
+
+    return count;
+}

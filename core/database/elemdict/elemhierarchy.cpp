@@ -1,0 +1,294 @@
+// Trees of elements: each element knows the root of its tree and its level there, and a chapter may list its
+// elements tree by tree.
+
+#include "core/database/elemdict.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <unordered_set>
+#include <utility>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict/growing_array.h"
+#include "core/database/reldict.h"
+
+namespace
+{
+// The live elements of a chapter by the root of their tree, each tree in order of index.
+struct Trees {
+    std::vector<int> starts; // by root, with the end of the last
+    std::vector<int> members;
+
+    explicit Trees(const VN_ElemList &list) : starts(list.nbElems + 1), members(list.nbElems)
+    {
+        auto rootOf = [&](int i) {
+            const __VN_Elem *elem = list.elems[i];
+            const bool inTree =
+                elem->deleteState == 0 && elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
+            return inTree ? elem->hierRoot : -1;
+        };
+
+        for (int i = 0; i < list.nbElems; ++i)
+            if (rootOf(i) >= 0)
+                starts[rootOf(i) + 1]++;
+        for (int i = 0; i < list.nbElems; ++i)
+            starts[i + 1] += starts[i];
+        std::vector<int> next = starts;
+        for (int i = 0; i < list.nbElems; ++i)
+            if (rootOf(i) >= 0)
+                members[next[rootOf(i)]++] = i;
+    }
+};
+} // namespace
+
+// Gives level and root to everything below an element that has them. A damaged scene may hold a ring, or one element
+// in two trees, so each is visited once.
+static void walkTree(VN_ElemList &list, int chapter, int top, int group, int relId,
+                     std::vector<bool> &visited)
+{
+    const int root = list.elems[top]->hierRoot;
+    std::vector<int> open = {top};
+    visited[top] = true;
+
+    while (!open.empty()) {
+        const __VN_Elem *parent = list.elems[open.back()];
+        open.pop_back();
+        const VN_RelList *children =
+            group < parent->backward.nbGroups ? &parent->backward.groups[group] : nullptr;
+        for (int i = 0; children && i < children->nbRels; ++i) {
+            const VN_ARelation *rel = children->rels[i];
+            if (rel->id != relId || rel->chapter != chapter || rel->elem < 0 || rel->elem >= list.nbElems ||
+                visited[rel->elem])
+                continue;
+            visited[rel->elem] = true;
+            list.elems[rel->elem]->hierRoot = root;
+            list.elems[rel->elem]->hierLevel = parent->hierLevel + 1;
+            open.push_back(rel->elem);
+        }
+    }
+}
+
+void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId)
+{
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters || group < 0)
+        return;
+
+    VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i) {
+        list.elems[i]->hierLevel = 0;
+        list.elems[i]->hierRoot = i;
+    }
+
+    std::vector<bool> visited(list.nbElems);
+    for (int i = 0; i < list.nbElems; ++i) {
+        const __VN_Elem *elem = list.elems[i];
+        const bool isRoot = elem->deleteState == 0 && vn_relCheck(&elem->backward, group, relId) >= 0 &&
+                            vn_relCheck(&elem->forward, group, relId) < 0;
+        if (isRoot)
+            walkTree(list, chapter, i, group, relId, visited);
+    }
+}
+
+void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
+                         const std::vector<__VN_Elem *> &roots)
+{
+    VN_ElemList &list = dict->chapters[chapter];
+    std::vector<bool> visited(list.nbElems);
+    for (__VN_Elem *root : roots) {
+        root->hierRoot = root->index;
+        root->hierLevel = 0;
+        walkTree(list, chapter, root->index, group, relId, visited);
+    }
+    vn_elemlistHierChanged(&list);
+}
+
+void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
+                          const __VN_Elem *parent)
+{
+    VN_ElemList &list = dict->chapters[chapter];
+    elem->hierRoot = parent->hierRoot;
+    elem->hierLevel = parent->hierLevel + 1;
+    std::vector<bool> visited(list.nbElems);
+    walkTree(list, chapter, elem->index, group, relId, visited);
+    vn_elemlistHierChanged(&list);
+}
+
+void VN_elemdictSortAnimElements(VN_ElemList *list)
+{
+    if (!list || list->nbElems == 0)
+        return;
+
+    list->hierStale = 0;
+    const int count = list->nbElems;
+    free(list->hierOrder);
+    free(list->hierCounts);
+    list->hierOrder = newArray<int32_t>(count);
+    list->hierCounts = newArray<int32_t>(count);
+
+    // Members stand before their root, whose entry tells how many they are.
+    const Trees trees(*list);
+    int place = 0;
+    auto append = [&](int i, int members) {
+        if (place >= count)
+            return false;
+        list->hierOrder[place] = i;
+        list->hierCounts[place++] = members;
+        return true;
+    };
+    for (int i = 0; i < count; ++i) {
+        const __VN_Elem *elem = list->elems[i];
+        if (elem->deleteState == 0 && elem->hierLevel != 0)
+            continue;
+
+        int members = 0;
+        if (elem->deleteState == 0)
+            for (int m = trees.starts[i]; m < trees.starts[i + 1]; ++m)
+                members += trees.members[m] != i && append(trees.members[m], 0);
+        if (!append(i, members)) {
+            printf(" ANIM HierSort: #%d ind > nbelems (%d)\n", i, count);
+            return;
+        }
+    }
+}
+
+void vn_elemlistHierChanged(VN_ElemList *list)
+{
+    list->hierStale = 1;
+}
+
+void vn_elemlistSortStale(VN_ElemList *list, int chapter)
+{
+    if (!list->hierStale)
+        return;
+
+    // Models hang together by relations, which only their dictionary can follow.
+    list->hierStale = 0;
+    for (int i = 0; i < VN_nbElemDicts && chapter == VN_cid.id[VN_CHAP_MODELS]; ++i)
+        if (chapter < VN_elemDicts[i]->nbChapters && &VN_elemDicts[i]->chapters[chapter] == list)
+            return VN_elemdictSortHierElements(VN_elemDicts[i], chapter);
+    VN_elemdictSortAnimElements(list);
+}
+
+std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    std::vector<VN_TreeElem> tree, open = {{root, -1}};
+    std::unordered_set<const __VN_Elem *> visited = {root}; // a damaged scene may hold a ring
+    while (!open.empty()) {
+        const VN_TreeElem next = open.back();
+        open.pop_back();
+        tree.push_back(next);
+
+        const std::vector<__VN_Elem *> sons =
+            vn_relatedElems(dict, next.elem, 0, VN_RELGR_TRANSFO, 110, models);
+        const auto place = static_cast<int>(tree.size()) - 1;
+        for (size_t i = sons.size(); i-- > 0;)
+            if (visited.insert(sons[i]).second)
+                open.push_back({sons[i], place});
+    }
+    return tree;
+}
+
+__VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    return dict ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, 110, VN_cid.id[VN_CHAP_MODELS],
+                                             nullptr, nullptr)
+                : nullptr;
+}
+
+__VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    return dict ? VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, 110,
+                                                 VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
+                : nullptr;
+}
+
+void VN_elemdictSetSelection(VN_ElemDict *dict, int selected)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            dict->chapters[chapter].elems[i]->selected = selected;
+}
+
+// Selects the element alone, after everything else was deselected.
+static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
+{
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, 1110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, 2110);
+    VN_elemdictSetSelection(dict, 0);
+    for (int i = 0; i < dict->nbChapters; ++i)
+        VN_elemlistClearWorkFlag(dict, i);
+
+    const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, fullName, 0);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (elem)
+        elem->selected = 1;
+    return elem != nullptr;
+}
+
+// True when it was not selected before.
+static bool select(__VN_Elem *elem)
+{
+    return !std::exchange(elem->selected, 1);
+}
+
+// Selects what one element relates to in the listed chapters; how many were not selected before.
+static int selectRelated(VN_ElemDict *dict, const __VN_Elem *elem, int nbChapters, const int *chapters)
+{
+    auto isListed = [=](int chapter) {
+        bool listed = nbChapters <= 0;
+        for (int i = 0; i < nbChapters; ++i)
+            listed |= chapters[i] == chapter;
+        return listed;
+    };
+
+    int added = 0;
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            __VN_Elem *other =
+                isListed(rel->chapter) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
+            added += other && select(other);
+        }
+
+    return added;
+}
+
+// One step from everything selected so far; how many were added. The members of a tree count too: they may stand
+// before its root, and only another step finds what they need.
+static int selectNext(VN_ElemDict *dict, int nbChapters, const int *chapters)
+{
+    int added = 0;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        const Trees trees(list);
+        for (int i = 0; i < list.nbElems; ++i) {
+            __VN_Elem *elem = list.elems[i];
+            if (elem->deleteState != 0 || !elem->selected || elem->workFlag)
+                continue;
+            if (elem->hierLevel == 0)
+                for (int m = trees.starts[i]; m < trees.starts[i + 1]; ++m)
+                    added += select(list.elems[trees.members[m]]);
+            if (elem->forward.groups) {
+                added += selectRelated(dict, elem, nbChapters, chapters);
+                elem->workFlag = 1;
+            }
+        }
+    }
+
+    return added;
+}
+
+int VN_elemdictRecursiveSelect(VN_ElemDict *dict, int chapter, const char *fullName, int pass, int nbChapters,
+                               const int *chapters)
+{
+    if (pass == 0 && !selectByName(dict, chapter, fullName))
+        return 0;
+
+    while (selectNext(dict, nbChapters, chapters) > 0)
+        ;
+    return 1;
+}

@@ -1,0 +1,254 @@
+// Names, prefixes and versions of a dictionary's elements. An element's file is named after them, so two
+// elements of one chapter must never share them.
+
+#include "core/database/elemdict.h"
+
+#include <algorithm>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict/elemsearch.h"
+#include "core/database/listnode.h"
+
+static bool isDigit(char c)
+{
+    return c >= '0' && c <= '9';
+}
+
+static bool isHexDigit(unsigned char c)
+{
+    return isDigit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
+}
+
+static bool isEmpty(const char *text)
+{
+    return !text || !*text;
+}
+
+static bool isSame(const char *a, const char *b)
+{
+    return a && b && strcmp(a, b) == 0;
+}
+
+static VN_ElemList *chapterOf(VN_ElemDict *dict, int chapter)
+{
+    return dict && chapter >= 0 && chapter < dict->nbChapters ? &dict->chapters[chapter] : nullptr;
+}
+
+int VN_compareElemName(const char *a, const char *b)
+{
+    while (*a && *a == *b) {
+        ++a;
+        ++b;
+    }
+
+    const unsigned char first = *a, second = *b;
+    if (!first || !second)
+        return (first != 0) - (second != 0);
+    if (first == '_' && isHexDigit(second))
+        return -1;
+    if (second == '_' && isHexDigit(first))
+        return 1;
+    return first - second;
+}
+
+static void cutDigits(std::string &stem)
+{
+    while (!stem.empty() && isDigit(stem.back()))
+        stem.pop_back();
+}
+
+const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *base, int *number,
+                                    int usePrefixes)
+{
+    // The elements' names are safe as file names; a stem that isn't would meet none of them.
+    char *safe = VN_dbnameCheckValidity(strdup(base ? base : "obj"), usePrefixes);
+    std::string stem = safe ? safe : "";
+    free(safe);
+    cutDigits(stem);
+
+    // The number must not be cut off with the end of a long name, nor be longer than those that are looked for:
+    // the next name would be the same again. A shorter stem has numbers of its own.
+    VN_ElemList *list = chapterOf(dict, chapter);
+    int next;
+    std::string digits;
+    for (;;) {
+        next = list ? vn_elemsearchGreatestNumber(list, stem, usePrefixes) + 1 : 1;
+        digits = std::to_string(next);
+        const size_t room = vn_dbNameLimit - digits.size();
+        if (stem.empty() || (stem.size() <= room && digits.size() <= vn_elemsearchMostDigits))
+            break;
+        stem.resize(std::min(room, stem.size() - 1));
+        cutDigits(stem);
+    }
+
+    static char buffer[vn_dbNameLimit + 1];
+    const std::string name = stem + digits;
+    buffer[name.copy(buffer, vn_dbNameLimit)] = 0;
+    if (number)
+        *number = next;
+
+    return buffer;
+}
+
+const char *VN_elemdictGetNewName(VN_ElemDict *dict, int chapter, const char *base)
+{
+    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, 0);
+}
+
+const char *VN_elemdictGetNewPrefix(VN_ElemDict *dict, int chapter, const char *base)
+{
+    return VN_elemdictGetNewNameId(dict, chapter, base, nullptr, 1);
+}
+
+static void setPrefix(VN_DbListNode *node, const char *prefix)
+{
+    char *copy = prefix ? strdup(prefix) : nullptr;
+    free(node->prefix);
+    node->prefix = copy;
+    node->fullName = VN_dbFormatFullName(node);
+}
+
+// Gives the element both names, made safe already; an absent name leaves the old one.
+static void rename(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *prefix, const char *name)
+{
+    VN_DbListNode *node = elem->listNode;
+    if (name) {
+        free(node->name);
+        node->name = strdup(name);
+    }
+    setPrefix(node, prefix ? prefix : "");
+    elem->isNew = 2;
+
+    if (chapter == VN_cid.id[VN_CHAP_SCENES])
+        VN_elemdictChangeDscName(dict, elem->index, node->name, 1, 0, nullptr);
+    else if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        VN_elemdictPropagatePrfxAndShare(dict, chapter, elem->index, prefix, elem->shared);
+}
+
+int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *prefix,
+                          const char *name)
+{
+    if (!elem || !elem->listNode)
+        return 1;
+
+    char *newPrefix = VN_dbnameCheckValidity(prefix ? strdup(prefix) : nullptr, 1);
+    char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, 0);
+
+    const VN_DbListNode *node = elem->listNode;
+    const bool samePrefix = newPrefix ? isSame(node->prefix, newPrefix) : isEmpty(node->prefix);
+    const bool taken = VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
+                                                    newName ? newName : node->name, nullptr, -1, 0) >= 0;
+    if (!taken && !(samePrefix && isSame(node->name, newName)))
+        rename(dict, chapter, elem, newPrefix, newName);
+
+    free(newPrefix);
+    free(newName);
+    return !taken;
+}
+
+static void changeScenePrefix(__VN_Elem *elem, const char *newPrefix, int fillEmpty, int replaceOld,
+                              const char *oldPrefix)
+{
+    const char *prefix = elem->listNode->prefix;
+    if (replaceOld && isSame(prefix, newPrefix))
+        return;
+
+    if ((fillEmpty && isEmpty(prefix)) || (replaceOld && isSame(prefix, oldPrefix))) {
+        setPrefix(elem->listNode, newPrefix);
+        elem->isNew = 2;
+    }
+}
+
+void VN_elemdictChangeDscName(VN_ElemDict *dict, int, const char *newPrefix, int fillEmpty, int replaceOld,
+                              const char *oldPrefix)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        if (chapter == VN_cid.id[VN_CHAP_SCENES] || chapter == VN_cid.id[VN_CHAP_PICTURES])
+            continue;
+        const bool topLevelOnly = chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+        const VN_ElemList &list = dict->chapters[chapter];
+        for (int i = 0; i < list.nbElems; ++i) {
+            __VN_Elem *elem = list.elems[i];
+            if (elem->deleteState == 0 && !elem->shared && elem->listNode &&
+                !(topLevelOnly && elem->hierLevel != 0))
+                changeScenePrefix(elem, newPrefix, fillEmpty, replaceOld, oldPrefix);
+        }
+    }
+}
+
+void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, const char *prefix,
+                                      int shared)
+{
+    const VN_ElemList *list = chapterOf(dict, chapter);
+    for (int i = 0; list && i < list->nbElems; ++i) {
+        __VN_Elem *elem = list->elems[i];
+        if (elem->deleteState != 0 || elem->hierRoot != root)
+            continue;
+        if (elem->listNode && !isSame(elem->listNode->prefix, prefix))
+            setPrefix(elem->listNode, prefix);
+        elem->shared = shared;
+    }
+}
+
+template <class Change>
+static void forEachElem(VN_ElemDict *dict, Change change)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            change(dict->chapters[chapter].elems[i]);
+}
+
+static void setNumber(VN_DbListNode *node, char *VN_DbListNode::*number, int value)
+{
+    free(node->*number);
+    node->*number = strdup(std::to_string(value).c_str());
+    node->fullName = VN_dbFormatFullName(node);
+}
+
+void elemdictSetVersion(VN_ElemDict *dict, int major)
+{
+    forEachElem(dict, [=](__VN_Elem *elem) {
+        if (elem->deleteState == 0 && elem->listNode)
+            setNumber(elem->listNode, &VN_DbListNode::vers, major);
+    });
+}
+
+void VN_elemdictSetSubstitution(VN_ElemDict *dict, int minor)
+{
+    forEachElem(dict, [=](__VN_Elem *elem) {
+        if (elem->deleteState != 0)
+            return;
+        elem->substitution = minor;
+        if (elem->listNode)
+            setNumber(elem->listNode, &VN_DbListNode::prec, minor);
+    });
+}
+
+void VN_elemdictSetNewFlag(VN_ElemDict *dict, int from, int to)
+{
+    forEachElem(dict, [=](__VN_Elem *elem) {
+        if (from < 0 || elem->isNew == from)
+            elem->isNew = to;
+    });
+}
+
+void vn_elemdictSetOriginDB(VN_ElemDict *dict, const char *path)
+{
+    forEachElem(dict, [=](__VN_Elem *elem) {
+        if (elem->listNode)
+            elem->listNode->origin = const_cast<char *>(path);
+    });
+}
+
+void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path)
+{
+    forEachElem(dict, [=](__VN_Elem *elem) {
+        if (elem->listNode && isSame(elem->listNode->origin, path)) {
+            elem->listNode->origin = nullptr;
+            elem->isNew = 2;
+        }
+    });
+}

@@ -1,0 +1,408 @@
+#include "core/database/elemdict/elemsearch.h"
+
+#include <ctype.h>
+#include <functional>
+#include <queue>
+#include <string.h>
+#include <unordered_map>
+#include <vector>
+
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/graphic/graflist.h"
+
+// The last places whose element changed, of any chapter: looking at one too many costs little. A search
+// that has missed some looks at its whole chapter again.
+static const int64_t nbNotes = 16384;
+static int32_t notes[nbNotes];
+static int64_t noteCount = 0;
+
+void VN_elemlistNoteChange(int slot)
+{
+    notes[noteCount++ % nbNotes] = slot;
+}
+
+namespace
+{
+// Slots by hash value; those of one value hang together in a chain.
+class SlotTable
+{
+  public:
+    int first(uint32_t hash) const { return heads.empty() ? -1 : heads[hash & (heads.size() - 1)]; }
+    int next(int slot) const { return links[slot].next; }
+
+    void append()
+    {
+        links.push_back({0, -1, -1});
+        if (links.size() > heads.size()) {
+            heads.assign(heads.empty() ? 16 : 2 * heads.size(), -1);
+            for (size_t slot = 0; slot < links.size(); ++slot)
+                if (links[slot].hash)
+                    link(slot);
+        }
+    }
+
+    // Hash 0 takes the slot out.
+    void set(int slot, uint32_t hash)
+    {
+        Link &old = links[slot];
+        if (old.hash == hash)
+            return;
+
+        if (old.hash) {
+            (old.prev >= 0 ? links[old.prev].next : heads[old.hash & (heads.size() - 1)]) = old.next;
+            if (old.next >= 0)
+                links[old.next].prev = old.prev;
+        }
+        old.hash = hash;
+        if (hash)
+            link(slot);
+    }
+
+  private:
+    struct Link {
+        uint32_t hash;
+        int32_t next, prev;
+    };
+
+    void link(int slot)
+    {
+        int32_t &head = heads[links[slot].hash & (heads.size() - 1)];
+        links[slot].next = head;
+        links[slot].prev = -1;
+        if (head >= 0)
+            links[head].prev = slot;
+        head = slot;
+    }
+
+    std::vector<int32_t> heads; // their number is a power of two
+    std::vector<Link> links;    // by slot
+};
+
+// The greatest number behind each stem, with the slot that has it.
+struct Numbered {
+    int number = 0;
+    int slot = -1;
+};
+using Numbers = std::unordered_map<size_t, Numbered>;
+} // namespace
+
+struct VN_ElemSearch {
+    int64_t notesSeen = noteCount;
+    int nbKnown = 0; // slots looked at
+    SlotTable byObject, byName, byFullName;
+    std::priority_queue<int, std::vector<int>, std::greater<int>> freeSlots; // may hold used ones
+    std::vector<bool> queued;                                                // by slot: is in freeSlots
+    Numbers inNames, inPrefixes;                                             // by the hash of the stem
+};
+
+static uint32_t hashOf(const void *object)
+{
+    // Objects lie at multiples of 16, so their low bits alone would fill few chains.
+    return object ? (reinterpret_cast<uintptr_t>(object) * 0x9E3779B97F4A7C15u >> 32) | 1u << 31 : 0;
+}
+
+static uint32_t hashOf(const char *text)
+{
+    return text ? std::hash<std::string_view>()(text) | 1u << 31 : 0;
+}
+
+// The number that a text starts with, 0 when it is too long: one more must fit an int.
+static int leadingNumber(const char *text)
+{
+    int number = 0;
+    size_t digits = 0;
+    for (; isdigit(static_cast<unsigned char>(*text)); ++text)
+        if (++digits <= vn_elemsearchMostDigits)
+            number = 10 * number + (*text - '0');
+
+    return digits <= vn_elemsearchMostDigits ? number : 0;
+}
+
+static int numberAfter(const char *text, std::string_view stem)
+{
+    return text && strncmp(text, stem.data(), stem.size()) == 0 ? leadingNumber(text + stem.size()) : 0;
+}
+
+static const char *numberedText(const __VN_Elem *elem, bool inPrefixes)
+{
+    if (elem->deleteState == 2 || !elem->listNode || !elem->listNode->name)
+        return nullptr;
+    return inPrefixes ? elem->listNode->prefix : elem->listNode->name;
+}
+
+// Each run of digits may be the number of a name, with all that stands before it as stem.
+static void noteNumbers(Numbers &numbers, const char *text, int slot)
+{
+    if (!text)
+        return;
+
+    for (const char *at = text; *at; ++at) {
+        if (!isdigit(static_cast<unsigned char>(*at)) ||
+            (at > text && isdigit(static_cast<unsigned char>(at[-1]))))
+            continue;
+        const int number = leadingNumber(at);
+        if (number == 0)
+            continue;
+        Numbered &known = numbers[std::hash<std::string_view>()({text, static_cast<size_t>(at - text)})];
+        if (number > known.number)
+            known = {number, slot};
+    }
+}
+
+static void lookAt(VN_ElemSearch *search, const VN_ElemList *list, int slot)
+{
+    const __VN_Elem *elem = list->elems[slot];
+    const VN_DbListNode *node = elem->listNode;
+
+    search->byObject.set(slot, hashOf(elem->data.object));
+    search->byName.set(slot, node ? hashOf(node->name) : 0);
+    search->byFullName.set(slot, node ? hashOf(node->fullName) : 0);
+    noteNumbers(search->inNames, numberedText(elem, false), slot);
+    noteNumbers(search->inPrefixes, numberedText(elem, true), slot);
+    if (elem->deleteState == 2 && !search->queued[slot]) {
+        search->freeSlots.push(slot);
+        search->queued[slot] = true;
+    }
+}
+
+// The chapter's search, which knows all that changed so far.
+static VN_ElemSearch *upToDate(VN_ElemList *list)
+{
+    if (!list->search)
+        list->search = new VN_ElemSearch;
+    VN_ElemSearch *search = list->search;
+
+    const bool missedSome = noteCount - search->notesSeen > nbNotes;
+    if (missedSome)
+        for (int slot = 0; slot < search->nbKnown; ++slot)
+            lookAt(search, list, slot);
+    else
+        for (int64_t note = search->notesSeen; note < noteCount; ++note)
+            if (const int slot = notes[note % nbNotes]; slot >= 0 && slot < search->nbKnown)
+                lookAt(search, list, slot);
+    search->notesSeen = noteCount;
+
+    for (; search->nbKnown < list->nbElems; ++search->nbKnown) {
+        search->byObject.append();
+        search->byName.append();
+        search->byFullName.append();
+        search->queued.push_back(false);
+        lookAt(search, list, search->nbKnown);
+    }
+
+    return search;
+}
+
+int vn_elemsearchFreeSlot(VN_ElemList *list)
+{
+    VN_ElemSearch *search = upToDate(list);
+    auto &slots = search->freeSlots;
+    while (!slots.empty() && list->elems[slots.top()]->deleteState != 2) {
+        search->queued[slots.top()] = false;
+        slots.pop();
+    }
+
+    return slots.empty() ? -1 : slots.top();
+}
+
+int vn_elemsearchGreatestNumber(VN_ElemList *list, std::string_view stem, bool inPrefixes)
+{
+    VN_ElemSearch *search = upToDate(list);
+    Numbers &numbers = inPrefixes ? search->inPrefixes : search->inNames;
+    const auto found = numbers.find(std::hash<std::string_view>()(stem));
+    if (found == numbers.end())
+        return 0;
+
+    // The element that had the greatest number may be gone, or renamed.
+    Numbered &greatest = found->second;
+    if (numberAfter(numberedText(list->elems[greatest.slot], inPrefixes), stem) == greatest.number)
+        return greatest.number;
+
+    greatest = {0, 0};
+    for (int slot = 0; slot < list->nbElems; ++slot) {
+        const int number = numberAfter(numberedText(list->elems[slot], inPrefixes), stem);
+        if (number > greatest.number)
+            greatest = {number, slot};
+    }
+    return greatest.number;
+}
+
+void vn_elemsearchDispose(VN_ElemList *list)
+{
+    delete list->search;
+    list->search = nullptr;
+}
+
+static VN_ElemList *chapterOf(VN_ElemDict *dict, int chapter)
+{
+    return dict && chapter >= 0 && chapter < dict->nbChapters ? &dict->chapters[chapter] : nullptr;
+}
+
+// The lowest slot of the chain whose element matches, or -1.
+template <class Match>
+static int lowest(const VN_ElemList *list, const SlotTable &table, uint32_t hash, Match match)
+{
+    int found = -1;
+    for (int slot = table.first(hash); slot >= 0; slot = table.next(slot))
+        if ((found < 0 || slot < found) && match(list->elems[slot]))
+            found = slot;
+
+    return found;
+}
+
+template <class Match>
+static int firstSlot(const VN_ElemList *list, Match match)
+{
+    for (int slot = 0; slot < list->nbElems; ++slot)
+        if (match(list->elems[slot]))
+            return slot;
+
+    return -1;
+}
+
+static bool isLive(const __VN_Elem *elem)
+{
+    return elem->deleteState == 0;
+}
+static bool isKept(const __VN_Elem *elem)
+{
+    return elem->deleteState == 0 || elem->deleteState == 1;
+}
+static bool isSame(const char *a, const char *b)
+{
+    return a && b && strcmp(a, b) == 0;
+}
+static bool isEmpty(const char *text)
+{
+    return !text || !*text;
+}
+
+template <class State>
+static int findByObject(VN_ElemDict *dict, int chapter, const void *data, State state)
+{
+    VN_ElemList *list = chapterOf(dict, chapter);
+    if (!list)
+        return -1;
+
+    auto match = [=](const __VN_Elem *elem) { return elem->data.object == data && state(elem); };
+    return data ? lowest(list, upToDate(list)->byObject, hashOf(data), match) : firstSlot(list, match);
+}
+
+int VN_elemdictFindElemByData(VN_ElemDict *dict, int chapter, void *data)
+{
+    return findByObject(dict, chapter, data, isLive);
+}
+
+int VN_elemdictFindElemByDelData(VN_ElemDict *dict, int chapter, void *data)
+{
+    return findByObject(dict, chapter, data, isKept);
+}
+
+__VN_Elem *VN_elemdictGetElemFromData(VN_ElemDict *dict, int chapter, void *data, int *index)
+{
+    if (!dict || !data)
+        return nullptr;
+
+    const int found = VN_elemdictFindElemByData(dict, chapter, data);
+    if (index)
+        *index = found;
+    return VN_elemdictGetElem(dict, chapter, found);
+}
+
+template <class State>
+static int findByGrafNode(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode, State state)
+{
+    VN_ElemList *list = chapterOf(dict, chapter);
+    if (!list)
+        return -1;
+
+    // As a rule node and element stand for the same object.
+    auto match = [=](const __VN_Elem *elem) { return elem->grafNode == grafNode && state(elem); };
+    int found = -1;
+    if (grafNode && grafNode->data)
+        found = lowest(list, upToDate(list)->byObject, hashOf(grafNode->data), match);
+    return found >= 0 ? found : firstSlot(list, match);
+}
+
+int VN_elemdictFindElemByAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode)
+{
+    return findByGrafNode(dict, chapter, grafNode, isLive);
+}
+
+int VN_elemdictFindElemByDelAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode)
+{
+    return findByGrafNode(dict, chapter, grafNode, isKept);
+}
+
+int VN_elemdictFindElemByCB(VN_ElemDict *dict, int chapter, VN_ElemMatch match, void *arg)
+{
+    VN_ElemList *list = chapterOf(dict, chapter);
+    return list && match ? firstSlot(list, [=](auto *elem) { return isLive(elem) && match(elem, arg); }) : -1;
+}
+
+int VN_elemdictFindElemByName(VN_ElemDict *dict, int chapter, const char *fullName, const char *extra)
+{
+    VN_ElemList *list = chapterOf(dict, chapter);
+    if (!list || !fullName)
+        return -1;
+
+    return lowest(list, upToDate(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
+        const VN_DbListNode *node = elem->listNode;
+        return node && isSame(node->fullName, fullName) && (!extra || isSame(node->extra, extra));
+    });
+}
+
+int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *fullName,
+                                  int loadedOnly)
+{
+    VN_ElemList *list = chapterOf(dict, chapter);
+    if (!list || !fullName)
+        return -1;
+
+    return lowest(list, upToDate(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
+        return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == 1) && elem->listNode &&
+               isSame(elem->listNode->fullName, fullName);
+    });
+}
+
+// The lowest live element of that name for which `more` holds too.
+template <class More>
+static int findByName(VN_ElemDict *dict, int chapter, const __VN_Elem *skip, const char *name, int root,
+                      int loadedOnly, More more)
+{
+    VN_ElemList *list = chapterOf(dict, chapter);
+    if (!list || !name)
+        return -1;
+
+    return lowest(list, upToDate(list)->byName, hashOf(name), [=](const __VN_Elem *elem) {
+        return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == 1) &&
+               (root < 0 || elem->hierRoot == root) && elem->listNode && isSame(elem->listNode->name, name) &&
+               more(elem);
+    });
+}
+
+int VN_elemdictFindElemByNameOnly(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *name, int root,
+                                  int loadedOnly)
+{
+    return findByName(dict, chapter, skip, name, root, loadedOnly, [](const __VN_Elem *) { return true; });
+}
+
+int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *prefix,
+                                 const char *name, const char *, int root, int loadedOnly)
+{
+    return findByName(dict, chapter, skip, name, root, loadedOnly, [=](const __VN_Elem *elem) {
+        if (skip && elem->substitution != skip->substitution)
+            return false;
+        return isEmpty(prefix) ? isEmpty(elem->listNode->prefix) : isSame(elem->listNode->prefix, prefix);
+    });
+}
+
+int VN_elemdictCheckDuplElemName(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    const VN_DbListNode *node = elem ? elem->listNode : nullptr;
+    return !node ? -1 : findByName(dict, chapter, elem, node->name, -1, 0, [=](const __VN_Elem *other) {
+        const char *prefix = other->listNode->prefix;
+        return isEmpty(node->prefix) ? isEmpty(prefix) : isSame(prefix, node->prefix);
+    });
+}

@@ -1,0 +1,56 @@
+#include "core/database/elemdict/record_store.h"
+
+#include <stdlib.h>
+#include <sys/mman.h>
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+#ifdef __SANITIZE_ADDRESS__ // which sees a use of dead records only in blocks of their own
+
+void *RecordStore::take()
+{
+    return malloc(size);
+}
+
+void RecordStore::give(void *record)
+{
+    free(record);
+}
+
+#else
+
+// Large scenes take large pages: the system then finds a few of them in place of thousands.
+bool RecordStore::takeBlock()
+{
+    static constexpr size_t largePage = 2 << 20;
+    void *block = blockSize < largePage ? malloc(blockSize) : aligned_alloc(largePage, blockSize);
+    if (!block)
+        return false;
+
+    if (blockSize >= largePage)
+        madvise(block, blockSize, MADV_HUGEPAGE);
+    unused = static_cast<char *>(block);
+    end = unused + blockSize;
+    blockSize = std::min(2 * blockSize, largePage);
+    return true;
+}
+
+void *RecordStore::take()
+{
+    const std::lock_guard guard(lock);
+    if (freed)
+        return std::exchange(freed, freed->next);
+    if (size_t(end - unused) < size && !takeBlock())
+        return nullptr;
+    return std::exchange(unused, unused + size);
+}
+
+void RecordStore::give(void *record)
+{
+    const std::lock_guard guard(lock);
+    freed = new (record) Free{freed};
+}
+
+#endif

@@ -1,0 +1,139 @@
+#include <stdio.h>
+
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/elementfile.h"
+#include "core/matter/camera.h"
+#include "core/model/model.h"
+#include "core/ui/status.h"
+
+// A camera's record has no table: a code stands before each field, and 0 ends it.
+
+static constexpr int cameraMagic = 0x5380F636;
+
+// The size in this code doesn't fit what is written behind it: the field can't be skipped by it.
+static constexpr uint16_t projectionPlane = 0x1614, oldProjectionPlane = 20, userData = 0xFF15;
+
+static constexpr uint16_t fieldsWritten[] = {
+    3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, projectionPlane};
+
+template <class Io, class Camera>
+static bool cameraField(Io &io, int code, Camera &camera)
+{
+    switch (code) {
+    case 5:
+        return storedValue(io, camera.rotation.z);
+    case 6:
+        return storedValues(io, camera.rotation.x, camera.rotation.y, camera.rotation.z);
+    case 7:
+        return storedValue(io, camera.nearPlane);
+    case 8:
+        return storedValue(io, camera.farPlane);
+    case 9:
+        return storedValue(io, camera.focalLength);
+    case 10:
+        return storedValue(io, camera.fStop);
+    case 11:
+        return storedValue(io, camera.focusDistance);
+    case 12:
+        return storedValue(io, camera.fov);
+    case 13:
+        return storedLow<int16_t>(io, camera.dofType);
+    case 14:
+        return storedValue(io, camera.nearFocus);
+    case 15:
+        return storedValue(io, camera.farFocus);
+    case 16:
+        return storedValue(io, camera.outOfFocus);
+    case 17:
+        return storedValue(io, camera.maxCoc);
+    case 18:
+        return stored<int16_t>(io, camera.fileFlag);
+    case oldProjectionPlane:
+    case projectionPlane:
+        return stored<int16_t>(io, camera.projPlaneActive) && storedValue(io, camera.projPlaneDistance) &&
+               storedValue(io, camera.projPlaneWidth) && storedValue(io, camera.projPlaneHeight) &&
+               storedValue(io, camera.projPlaneOffset[0]) && storedValue(io, camera.projPlaneOffset[1]);
+    }
+    return false;
+}
+
+int VN_cameraBinaryWrite(FILE *file, VN_Camera *camera)
+{
+    if (!camera)
+        return 0;
+
+    RecordWriter out{{file, VN_versionOutput}};
+    for (const uint16_t code : fieldsWritten) {
+        out.write<uint16_t>(code);
+        if (code == 3 || code == 4)
+            vn_positionBinaryWrite(out, code == 3 ? &camera->position : &camera->interest);
+        else
+            cameraField(out, code, *camera);
+    }
+    if (camera->userData) {
+        out.write<uint16_t>(userData);
+        vn_userDataBlockWrite(out, camera->userData);
+    }
+    out.write<uint16_t>(0);
+    return !out.refused;
+}
+
+// Cameras of scenes may have the old form of positions.
+static void readCamera(RecordReader &in, VN_Camera *camera, bool ofScene)
+{
+    camera->layoutFlag = 1;
+    camera->pathValues[0] = camera->pathValues[1] = 0;
+
+    while (const uint16_t code = in.next<uint16_t>()) {
+        if (code == 1 || code == 2) {
+            in.next<int16_t>();
+        } else if (code == 3 || code == 4) {
+            VN_Vector *place = code == 3 ? &camera->position : &camera->interest;
+            if (ofScene)
+                oldpositionBinaryRead(in, place, camera, code == 3 ? VN_CAMERA_POSITION : VN_CAMERA_INTEREST);
+            else
+                vn_positionBinaryRead(in, place);
+        } else if (code == 19) {
+            vn_valueBinaryRead(in, nullptr);
+        } else if (code == userData) {
+            VN_userDataDispose(&camera->userData); // of the file that this camera came from before
+            vn_userDataBlockRead(in, &camera->userData);
+        } else if (!cameraField(in, code, *camera)) {
+            vn_fileSkipField(in.file, code);
+        }
+    }
+}
+
+int VN_cameraBinaryRead(FILE *file, VN_Camera *camera)
+{
+    RecordReader in{{file, VN_versionInput}};
+    if (!camera) {
+        VN_statusDisplayMessage("CameraBinaryRead: cannot allocate camera, skipping.", 3);
+        while (in.next<uint16_t>()) {
+        }
+        return 0;
+    }
+    readCamera(in, camera, true);
+    return 1;
+}
+
+bool VN_cameraWriteBinaryFile(const char *name, float version, VN_Camera *camera)
+{
+    ElementOutput target(name, ".cam");
+    return target.file() && vn_newheaderBinaryWrite(target.file(), cameraMagic, version, nullptr) &&
+           VN_cameraBinaryWrite(target.file(), camera) && target.keep(false);
+}
+
+VN_Camera *VN_cameraReadBinaryFile(const char *name)
+{
+    const ElementInput source(name, ".cam");
+    VN_Camera *camera = source.file() ? VN_newCamera("Perspective_def", VN_CAMERA_PERSPECTIVE) : nullptr;
+    if (!camera)
+        return nullptr;
+
+    VN_dbfileReadBinHeader(source.file(), &VN_versionInput, nullptr);
+    RecordReader in{{source.file(), VN_versionInput}};
+    readCamera(in, camera, false);
+    return camera;
+}

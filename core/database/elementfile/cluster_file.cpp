@@ -1,0 +1,214 @@
+#include <stdlib.h>
+
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile.h"
+#include "core/database/elementfile/record_file.h"
+#include "core/deform/cluster.h"
+#include "core/model/model.h"
+
+// The animation of one cluster: fields behind their codes, the code 0 last. The table before them serves the
+// geometry in them.
+
+static constexpr uint32_t clusterMagic = 0x5380F637;
+
+enum ClusterField : uint16_t {
+    FIELD_GEOMETRY = 1,
+    FIELD_NAME,
+    FIELD_KEYS,
+    FIELD_KEY,
+    FIELD_ACTIVE,
+    FIELD_KIND,
+    FIELD_MODEL_ACTIVE,
+    FIELD_MODEL_MODE
+};
+
+// --- writing
+
+static void writeKeys(RecordWriter &out, const __VN_Model *model, const kluster *cluster)
+{
+    int count = 0;
+    for (const VN_ClusterKey *key = cluster->anim->keys; key; key = key->next)
+        ++count;
+
+    out.write<uint16_t>(FIELD_KEYS);
+    out.write<int32_t>(count);
+    const size_t floats = vn_clusterKeyFloats(model->type);
+    for (const VN_ClusterKey *key = cluster->anim->keys; key; key = key->next) {
+        const int has = std::min(key->nbEntries, cluster->nbPoints);
+        out.write<uint16_t>(FIELD_KEY);
+        out.write<int32_t>(cluster->nbPoints);
+        out.write(key->entries, has * floats);
+        for (size_t i = has * floats; i < cluster->nbPoints * floats; ++i)
+            out.write<float>(0.0f);
+    }
+}
+
+static void writeAnimation(RecordWriter &out, const __VN_Model *model, const kluster *cluster)
+{
+    out.write<uint16_t>(FIELD_NAME);
+    storedText(out, cluster->name);
+    writeKeys(out, model, cluster);
+
+    out.write<uint16_t>(FIELD_ACTIVE);
+    out.write<int32_t>(cluster->anim->active);
+    out.write<uint16_t>(FIELD_KIND);
+    out.write<int16_t>(cluster->anim->kind);
+
+    if (const VN_Cluster *all = model->clusterAnim) {
+        out.write<uint16_t>(FIELD_MODEL_ACTIVE);
+        out.write<int32_t>(all->active);
+        out.write<uint16_t>(FIELD_MODEL_MODE);
+        out.write<int16_t>(all->mode);
+    }
+}
+
+int VN_clusterAnimBinaryWrite(const char *name, __VN_Model *model, kluster *cluster)
+{
+    if (!model || !cluster)
+        return 0;
+    ElementOutput target(name, ".cls");
+    if (!target.file())
+        return 0;
+
+    RecordWriter out{{target.file(), VN_versionOutput}};
+    VN_dbfileWriteBinHeader(out.file, out.version, int(clusterMagic));
+    VN_prototypeBinaryWrite(out.file, out.version);
+
+    const GeometryChunk *chunk = vn_geometryChunk(model->type);
+    if (model->orgdef && chunk && chunk->tag) {
+        out.write<uint16_t>(FIELD_GEOMETRY);
+        chunk->write(out, model->orgdef);
+    }
+    if (cluster->anim)
+        writeAnimation(out, model, cluster);
+    out.write<uint16_t>(0);
+
+    return target.keep(out.refused);
+}
+
+// --- reading
+
+struct ClusterReader {
+    RecordReader &in;
+    __VN_Model *model;
+    kluster *cluster = nullptr; // the model's that the file is for
+    VN_ClusterKey **end = nullptr;
+};
+
+// False without memory. A file for a cluster that the model lacks is read through all the same.
+static bool readName(ClusterReader &reader)
+{
+    char *name = nullptr;
+    storedText(reader.in, name);
+    kluster *cluster = name && *name ? VN_klusterGetByName(reader.model, name) : nullptr;
+    const bool named = name && *name;
+    free(name);
+    if (!named)
+        return true;
+
+    VN_clusterDispose(&reader.model->clusterAnim);
+    reader.model->clusterAnim = VN_clusterAllocate();
+    reader.cluster = cluster;
+    if (!cluster)
+        return reader.model->clusterAnim != nullptr;
+
+    VN_clusterDataDispose(&cluster->anim);
+    cluster->anim = VN_clusterDataAllocate();
+    reader.end = cluster->anim ? &cluster->anim->keys : nullptr;
+    return reader.model->clusterAnim && cluster->anim;
+}
+
+// A key must place every point of its cluster. One that places more belongs to a time when the cluster had more.
+static bool readKey(ClusterReader &reader)
+{
+    const VN_ModelType type = reader.model->type;
+    const int floats = vn_clusterKeyFloats(type);
+    const int32_t points = reader.in.next<int32_t>();
+    const std::vector<float> entries = reader.in.array<float>(int64_t(points) * floats);
+
+    kluster *cluster = reader.cluster;
+    if (reader.in.ended || !cluster || !cluster->anim || points < cluster->nbPoints || cluster->nbPoints < 1)
+        return true;
+
+    VN_ClusterKey *key = VN_clusterKeyAllocate(cluster->nbPoints, type);
+    if (!key)
+        return false;
+    std::copy_n(entries.begin(), size_t(cluster->nbPoints) * floats, key->entries);
+    *reader.end = key;
+    reader.end = &key->next;
+    ++cluster->anim->nbKeys;
+    return true;
+}
+
+static bool readKeys(ClusterReader &reader)
+{
+    const int32_t count = reader.in.next<int32_t>();
+    for (int32_t i = 0; i < count && !reader.in.ended; ++i) {
+        const uint16_t code = reader.in.next<uint16_t>();
+        if (code != FIELD_KEY)
+            vn_fileSkipField(reader.in.file, code);
+        else if (!readKey(reader))
+            return false;
+    }
+    return true;
+}
+
+static bool readField(ClusterReader &reader, uint16_t code)
+{
+    RecordReader &in = reader.in;
+    VN_ClusterData *anim = reader.cluster ? reader.cluster->anim : nullptr;
+    VN_Cluster *all = reader.model->clusterAnim;
+
+    switch (code) {
+    case FIELD_GEOMETRY:
+        vn_restGeometryRead(in, reader.model);
+        return true;
+    case FIELD_NAME:
+        return readName(reader);
+    case FIELD_KEYS:
+        return readKeys(reader);
+    case FIELD_ACTIVE: {
+        int32_t dropped;
+        return stored<int32_t>(in, anim ? anim->active : dropped);
+    }
+    case FIELD_KIND: {
+        int16_t dropped;
+        return stored<int16_t>(in, anim ? anim->kind : dropped);
+    }
+    case FIELD_MODEL_ACTIVE: {
+        int32_t dropped;
+        return stored<int32_t>(in, all ? all->active : dropped);
+    }
+    case FIELD_MODEL_MODE: {
+        int16_t dropped;
+        return stored<int16_t>(in, all ? all->mode : dropped);
+    }
+    }
+    vn_fileSkipField(in.file, code);
+    return true;
+}
+
+int VN_clusterAnimBinaryRead(const char *name, __VN_Model *model)
+{
+    if (!model || !model->klusters)
+        return 0;
+    ElementInput source(name, ".cls");
+    if (!source.file())
+        return 0;
+
+    OpenRecordFile records(source.file());
+    vn_chunkReadVersion = records.version;
+    RecordReader &in = records.in;
+    if (in.next<uint32_t>() == vn_tableTag && records.table)
+        vn_prototypeBinaryRead(in.file, records.table);
+
+    ClusterReader reader{in, model};
+    bool done = true;
+    while (done) {
+        const uint16_t code = in.next<uint16_t>();
+        if (code == 0)
+            break;
+        done = readField(reader, code);
+    }
+    return done;
+}

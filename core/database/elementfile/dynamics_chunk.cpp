@@ -1,0 +1,87 @@
+#include <stdio.h>
+#include <stdlib.h>
+
+#include "core/database/elementfile/chunks.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/model.h"
+
+template <class Io>
+static bool matterField(Io &io, int code, __VN_DynaMatterInfo *matter)
+{
+    switch (code) {
+    case 1:
+        return stored<float>(io, matter->density);
+    case 2:
+        return stored<float>(io, matter->mu_s);
+    case 3:
+        return stored<float>(io, matter->elast);
+    case 4:
+        return stored<float>(io, matter->spare1);
+    case 5:
+        return stored<float>(io, matter->spare2);
+    case 6:
+        return stored<float>(io, matter->mu_k);
+    case 7:
+        return stored<int32_t>(io, matter->contactKind);
+    }
+    return false;
+}
+
+__VN_DynaMatterInfo *dynamatterReadBinaryChunk(RecordReader &in)
+{
+    __VN_DynaMatterInfo *matter = VN_dynamatterAllocate();
+    if (matter)
+        eachField(in, RECORD_MATTER, [&](int code) { return matterField(in, code, matter); });
+    else
+        printf("dynamatterReadBinaryChunk : Allocate failed ! \n");
+    return matter;
+}
+
+void vn_dynamatterBinaryWrite(RecordWriter &out, __VN_DynaMatterInfo *matter)
+{
+    eachField(out, RECORD_MATTER, [&](int code) { return matterField(out, code, matter); });
+}
+
+template <class Record>
+static void replace(Record *&record, Record *fresh)
+{
+    free(record);
+    record = fresh;
+}
+
+void dynajntpropReadBinaryChunk(RecordReader &in, __VN_Model *model)
+{
+    replace(model->jntInfo, VN_dynajntpropAllocate());
+    if (!model->jntInfo) {
+        printf("dynajntpropReadBinaryChunk : Allocate failed ! \n");
+        return;
+    }
+
+    eachField(in, RECORD_JOINT_DYNAMICS,
+              [&](int code) { return code == 1 && stored<float[3]>(in, model->jntInfo->friction); });
+    replace(model->jntVars, VN_dynajntvarAllocate());
+    replace(model->kineInfo, VN_modelKineStateAllocate());
+}
+
+void vn_dynajntpropBinaryWrite(RecordWriter &out, __VN_Model *model)
+{
+    eachField(out, RECORD_JOINT_DYNAMICS, [&](int) { stored<float[3]>(out, model->jntInfo->friction); });
+}
+
+// The form that dynamic models and chains had in old files.
+void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model)
+{
+    BinaryReader in{file};
+    const bool joint = in.next<int16_t>() != 0;
+    if (joint) {
+        float friction[3] = {60.0f, 15.0f, 15.0f};
+        in.read(&friction);
+        replace(model->jntInfo, VN_dynajntpropAllocate());
+        if (model->jntInfo)
+            std::copy(friction, friction + 3, model->jntInfo->friction);
+        replace(model->jntVars, VN_dynajntvarAllocate());
+    }
+    if ((!joint || model->role == 12) && !model->chnVars)
+        model->chnVars = VN_dynachnvarAllocate(0);
+    replace(model->kineInfo, VN_modelKineStateAllocate());
+}

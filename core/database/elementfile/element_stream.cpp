@@ -1,0 +1,66 @@
+#include "core/database/elementfile/element_stream.h"
+
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/system/errors.h"
+#include "core/system/text.h"
+
+int32_t VN_pipedFiles;
+FILE *VN_pipe;
+
+ElementPath::ElementPath(VN_DbInfo *db, int chapter, VN_DbListNode *node)
+{
+    const std::string directory = db->curChapPath;
+    if (!VN_dbCheckFileExistence((directory + node->subdir).c_str()))
+        VN_strSet(&node->subdir, "");
+
+    base = directory + node->subdir + node->fullName;
+    full = base + "." + VN_edGetSuffixFromChapter(chapter);
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", base.c_str());
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", full.c_str());
+}
+
+static std::string pathOf(const char *name, const char *suffix)
+{
+    return std::string(name) + suffix;
+}
+
+ElementInput::ElementInput(const char *name, const char *suffix)
+{
+    if (!VN_pipedFiles && name)
+        own = fopen(pathOf(name, suffix).c_str(), "rb");
+    stream = VN_pipedFiles ? VN_pipe : own;
+}
+
+ElementInput::~ElementInput()
+{
+    if (own)
+        fclose(own);
+}
+
+ElementOutput::ElementOutput(const char *name, const char *suffix)
+{
+    if (!VN_pipedFiles && name)
+        own.emplace(pathOf(name, suffix).c_str());
+}
+
+FILE *ElementOutput::file() const
+{
+    if (VN_pipedFiles)
+        return VN_pipe;
+    return own ? own->file() : nullptr;
+}
+
+int ElementOutput::keep(bool refused)
+{
+    if (refused) {
+        VN_error(VN_ERR_ERROR,
+                 "An element has more points, keys or corners in a row than its file can hold.");
+        return 0;
+    }
+    return own ? own->keep() : !ferror(VN_pipe);
+}

@@ -1,0 +1,218 @@
+#include <stdlib.h>
+
+#include "core/anim/fcurve.h"
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile.h"
+#include "core/database/hieranim.h"
+
+// Function curves, their keys and static values always have their codes in the file, and these have no sizes: a
+// code that isn't known has no data.
+
+// --- keys
+
+int vn_fkeyBinaryWrite(BinaryWriter &out, const VN_Fcvkey *key)
+{
+    if (!key)
+        return 0;
+
+    const auto number = [&](uint16_t code, float value) {
+        out.write<uint16_t>(code);
+        out.write<float>(value);
+    };
+    const auto word = [&](uint16_t code, int16_t value) {
+        out.write<uint16_t>(code);
+        out.write<int16_t>(value);
+    };
+
+    number(1, key->time);
+    number(2, key->value);
+    number(3, key->leftSlope);
+    number(4, key->rightSlope);
+    word(5, key->interp);
+    word(6, key->slopeFlags);
+    if (key->keyType == VN_KEY_PATH)
+        word(8, key->pathPoint);
+    word(7, key->keyType);
+    if (key->spare != -1)
+        word(9, key->spare);
+    out.write<uint16_t>(0);
+    return 1;
+}
+
+// Structure keys began with 2.65: until then their mark meant a propagated key.
+static void readKeyType(BinaryReader &in, VN_Fcvkey *key)
+{
+    const int16_t type = in.next<int16_t>();
+    if (double(in.version) <= 2.64918 && type & VN_KEY_STRUCTURE)
+        key->keyType |= VN_KEY_PROPAGATED;
+    else
+        key->keyType = type;
+}
+
+int vn_fkeyBinaryRead(BinaryReader &in, VN_Fcvkey *key)
+{
+    VN_Fcvkey dropped = {};
+    if (!key)
+        key = &dropped;
+    VN_fkeyInitialize(key);
+
+    while (const uint16_t code = in.next<uint16_t>())
+        switch (code) {
+        case 1:
+            in.read(&key->time);
+            break;
+        case 2:
+            in.read(&key->value);
+            break;
+        case 3:
+            in.read(&key->leftSlope);
+            break;
+        case 4:
+            in.read(&key->rightSlope);
+            break;
+        case 5:
+            in.read(&key->interp);
+            break;
+        case 6:
+            in.read(&key->slopeFlags);
+            break;
+        case 7:
+            readKeyType(in, key);
+            break;
+        case 8:
+            in.read(&key->pathPoint);
+            break;
+        case 9:
+            in.read(&key->spare);
+            break;
+        }
+    return 1;
+}
+
+// --- curves
+
+int VN_fcurveBinaryWrite(FILE *file, fcurve *curve, float version)
+{
+    if (!curve)
+        return 0;
+
+    BinaryWriter out{file, version};
+    const auto word = [&](uint16_t code, int16_t value) {
+        out.write<uint16_t>(code);
+        out.write<int16_t>(value);
+    };
+
+    word(1, int16_t(curve->type));
+    if (double(version) > 2.62) {
+        out.write<uint16_t>(8);
+        out.write<int32_t>(curve->nbKeys);
+    } else {
+        word(2, int16_t(curve->nbKeys));
+    }
+    word(3, curve->preExtrap);
+    word(4, curve->postExtrap);
+    word(5, curve->flags);
+    word(6, curve->interp);
+
+    out.write<uint16_t>(7);
+    for (int i = 0; i < curve->nbKeys; ++i)
+        vn_fkeyBinaryWrite(out, &curve->keys[i]);
+    out.write<uint16_t>(0);
+    return 1;
+}
+
+// As many keys as are whole in the file.
+static void readKeys(BinaryReader &in, fcurve *curve, int64_t count)
+{
+    free(curve->keys);
+    curve->keys = nullptr;
+    curve->nbKeys = 0;
+
+    GrowingRow<VN_Fcvkey> keys{count, 8};
+    while (keys.count < count && !in.ended) {
+        VN_Fcvkey *key = keys.next();
+        if (!key)
+            break;
+        vn_fkeyBinaryRead(in, key);
+        key->owner = curve;
+        if (in.ended)
+            keys.dropLast();
+    }
+    curve->keys = keys.items;
+    curve->nbKeys = int32_t(keys.count);
+}
+
+int VN_fcurveBinaryRead(FILE *file, fcurve **slot, void *owner)
+{
+    // A curve that nobody wants is read all the same, to stay in step.
+    fcurve *curve = VN_fcurveAllocate(0, owner);
+    if (!curve)
+        return 1;
+
+    BinaryReader in{file, VN_versionInput};
+    int32_t count = 0;
+    while (const uint16_t code = in.next<uint16_t>())
+        switch (code) {
+        case 1:
+            curve->type = in.next<int16_t>();
+            break;
+        case 2:
+            count = in.next<int16_t>();
+            break;
+        case 3:
+            in.read(&curve->preExtrap);
+            break;
+        case 4:
+            in.read(&curve->postExtrap);
+            break;
+        case 5:
+            in.read(&curve->flags);
+            break;
+        case 6:
+            in.read(&curve->interp);
+            break;
+        case 7:
+            readKeys(in, curve, count);
+            break;
+        case 8:
+            count = in.next<int32_t>();
+            break;
+        }
+
+    if (slot)
+        std::swap(*slot, curve);
+    VN_fcurveDispose(&curve);
+    return 1;
+}
+
+// --- static values
+
+int VN_staticvalBinaryWrite(FILE *file, VN_HaStaticVal *value)
+{
+    BinaryWriter out{file};
+    if (value) {
+        out.write<uint16_t>(1);
+        out.write<int16_t>(int16_t(value->type));
+        out.write<uint16_t>(2);
+        out.write<float>(value->value);
+    }
+    out.write<uint16_t>(0);
+    return 1;
+}
+
+int VN_staticvalBinaryRead(FILE *file, VN_HaStaticVal **value)
+{
+    VN_HaStaticVal found = {};
+
+    BinaryReader in{file};
+    while (const uint16_t code = in.next<uint16_t>())
+        if (code == 1)
+            found.type = in.next<int16_t>();
+        else if (code == 2)
+            in.read(&found.value);
+
+    *value = static_cast<VN_HaStaticVal *>(VN_malloc(sizeof(found)));
+    if (*value)
+        **value = found;
+    return 1;
+}

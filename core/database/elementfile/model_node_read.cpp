@@ -1,0 +1,505 @@
+#include <stdlib.h>
+#include <string.h>
+#include <utility>
+
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile.h"
+#include "core/database/elementfile/model_node.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/metaball.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+
+struct OpenNode {
+    __VN_Model *model;
+    const uint16_t *codes; // still to come; null: they stand in the file
+    VN_ModelType type;     // as the file says
+};
+
+struct HierarchyReader {
+    RecordReader &in;
+    bool update;
+    bool envelopes = false;
+    std::vector<OpenNode> open = {}; // from the top to the node that is being read
+};
+
+// --- geometry
+
+static VN_ModelType readType(RecordReader &in)
+{
+    const int type = in.next<int16_t>();
+    return type >= VN_MODELTYPE_WRAPPER && type <= VN_MODELTYPE_NURBS_SURFACE ? VN_ModelType(type)
+                                                                              : VN_MODELTYPE_NULL;
+}
+
+static void disposeGeometry(VN_ModelType type, void *geometry)
+{
+    if (const vn_GeometryKind *kind = vn_geometryKind(type)) {
+        kind->dispose(geometry);
+    } else if (type == VN_MODELTYPE_METABALL) {
+        auto *ball = static_cast<VN_Metaball *>(geometry);
+        VN_metaballDispose(&ball);
+    } else {
+        auto *system = static_cast<VN_MetaSystem *>(geometry);
+        VN_metaSystemDispose(&system);
+        free(geometry);
+    }
+}
+
+static void readGeometry(RecordReader &in, __VN_Model *model, VN_ModelType type, bool update)
+{
+    const GeometryChunk *chunk = vn_geometryChunk(type);
+    void *geometry = chunk ? chunk->read(in, model) : nullptr;
+    if (!geometry)
+        return;
+
+    // An update adds shapes, which are of the model's own type, and metaballs have none.
+    const bool fits = model->type == type && (model->nbdef == 0 || (update && chunk->tag));
+    if (!fits || !VN_modelAddDefinition(model, type, geometry))
+        disposeGeometry(type, geometry);
+}
+
+// --- appearance
+
+static void wrapTextures(__VN_Model *model, __VN_Material *material)
+{
+    for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
+        VN_txt2dSetWrap(model, texture);
+}
+
+void vn_readMaterialDispose(__VN_Model *model, __VN_Material *material)
+{
+    if (!material)
+        return;
+
+    VN_txt3dFree(nullptr, material->texture3D);
+    material->texture3D = nullptr;
+    __VN_Material *record = material;
+    VN_materialDispose(model, &material);
+    free(record);
+}
+
+static void readMaterials(RecordReader &in, __VN_Model *model, bool update)
+{
+    const int count = in.next<int16_t>();
+
+    GrowingRow<__VN_Material *> materials{count};
+    while (materials.count < count && !in.ended) {
+        __VN_Material *material = vn_recordFollows(in) ? vn_materialBinaryRead(in) : nullptr;
+        // Polygons count through the list, so that a missing one must have a stand-in.
+        if (!material)
+            material = VN_materialAllocate();
+        if (!material || !materials.add(material))
+            break;
+    }
+
+    if (update || model->mtrl) {
+        for (int64_t i = 0; i < materials.count; ++i)
+            vn_readMaterialDispose(nullptr, materials.items[i]);
+        free(materials.items);
+        return;
+    }
+    for (int64_t i = 0; i < materials.count; ++i)
+        wrapTextures(model, materials.items[i]);
+    model->mtrl = materials.items;
+    model->nbMtrl = int32_t(materials.count);
+}
+
+// An update leaves the model's own textures.
+static void readTextures2d(RecordReader &in, __VN_Model *model, bool update)
+{
+    __VN_LclMap *read = nullptr;
+    const int count = vn_texturesBinaryRead(in, &read);
+    if (update) {
+        while (read) {
+            __VN_LclMap *texture = std::exchange(read, read->next);
+            VN_txt2dDispose(nullptr, &texture);
+        }
+        return;
+    }
+
+    for (__VN_LclMap *texture = read; texture; texture = texture->next)
+        VN_txt2dSetWrap(model, texture);
+    __VN_LclMap **end = &model->txt;
+    while (*end)
+        end = &(*end)->next;
+    *end = read;
+    model->nbTxt += count;
+    if (!model->gTxt)
+        model->gTxt = model->txt;
+}
+
+static void readTextures3d(RecordReader &in, __VN_Model *model, bool update)
+{
+    __VN_Texture3D *read = nullptr;
+    vn_textures3DBinaryRead(in, &read);
+    if (update || model->txt3D)
+        VN_txt3dFree(nullptr, read);
+    else
+        model->txt3D = read;
+}
+
+// --- dynamics, skeletons and envelopes
+
+static bool isChainRoot(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_NULL && (model->role == 1 || model->role == 2);
+}
+
+static void readInvKin(RecordReader &in, __VN_Model *model)
+{
+    VN_invKinDispose(&model->invKin);
+    model->invKin = VN_invKinReadBinaryChunk(in.file);
+}
+
+static void readDynamics(RecordReader &in, __VN_Model *model)
+{
+    if (in.next<int16_t>() != 1)
+        return;
+    in.next<int16_t>();
+    free(model->phyProps);
+    model->phyProps = dynamatterReadBinaryChunk(in);
+}
+
+static void readChainSettings(RecordReader &in, __VN_Model *model)
+{
+    if (in.next<int16_t>() != 1 || model->chnVars)
+        return;
+    model->chnVars = VN_dynachnvarAllocate(isChainRoot(model));
+    if (!model->kineInfo)
+        model->kineInfo = VN_modelKineStateAllocate();
+}
+
+static void readEnvelope(HierarchyReader &reader, __VN_Model *model, bool oldForm)
+{
+    RecordReader &in = reader.in;
+    model->envRole = in.next<int16_t>();
+    reader.envelopes |= model->envRole != 0;
+    if (in.next<int16_t>() != 1)
+        return;
+
+    reader.envelopes = true;
+    VN_envelopInfoDispose(&model->envInfo);
+    model->envInfo = oldForm ? VN_oEnvelopReadBinaryChunk(in.file) : vn_envelopBinaryRead(in, model);
+}
+
+// What a model was, as old files say it: the role and the data that belong to it in one.
+static void readOldRole(RecordReader &in, __VN_Model *model)
+{
+    model->role = in.next<int16_t>();
+    if (model->role == 1) {
+        readInvKin(in, model);
+    } else if (model->role == 2 || model->role == 12) {
+        VN_odynamicReadBinaryChunk(in.file, model);
+        model->role = model->role == 2 ? 1 : 0;
+    } else {
+        vn_fileSkipField(in.file, 0xFFFF);
+    }
+}
+
+static void readRest(RecordReader &in, __VN_Model *model)
+{
+    if (in.next<int16_t>() != 1)
+        return;
+
+    envsrt rest = {model->scal, model->vrot, model->trans};
+    stored<VN_Vector>(in, rest.scaling);
+    stored<VN_Vector>(in, rest.rotation);
+    stored<VN_Vector>(in, rest.translation);
+    if (!model->envRest)
+        model->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)));
+    if (model->envRest)
+        *model->envRest = rest;
+}
+
+// --- user data
+
+// Tags of four letters. Those that aren't of custom effects were renamed with 3.5: an underscore goes before them.
+static void readShortUserData(RecordReader &in, __VN_Model *model)
+{
+    __VN_UserNode **end = &model->userData;
+    while (*end && !(*end)->tag) // matrices of an old envelope, parked there a moment ago
+        end = &(*end)->next;
+    VN_userDataDispose(end);
+
+    const int count = in.next<int16_t>();
+    for (int i = 0; i < count && !in.ended; ++i) {
+        char tag[6] = {'_'};
+        in.read(tag + 1, 4);
+        const bool renamed = double(in.version) < 3.50009 && !vn_userDataOfEffect(tag + 1);
+
+        int64_t size;
+        char *data = in.block<char>(in.next<int32_t>(), &size);
+        __VN_UserNode *node = in.ended ? nullptr : vn_userNode(renamed ? tag : tag + 1, 1);
+        if (!node) {
+            free(data);
+            return;
+        }
+        node->data = data;
+        node->size = int32_t(size);
+        *end = node;
+        end = &node->next;
+    }
+}
+
+struct Subelements {
+    kluster *__VN_Model::*cluster;
+    __VN_UserNode **__VN_Model::*chains;
+};
+
+static constexpr Subelements pointData = {&__VN_Model::vrtUserKl, &__VN_Model::vrtUserData};
+static constexpr Subelements polygonData = {&__VN_Model::polUserKl, &__VN_Model::polUserData};
+
+static void readSubelements(RecordReader &in, __VN_Model *model, Subelements which, int indexesPerPoint)
+{
+    VN_subelUserDataDispose(&(model->*which.cluster), &(model->*which.chains));
+    model->*which.cluster = vn_subelementsBinaryRead(in, indexesPerPoint);
+}
+
+// One chain for each entry of the cluster, whatever the file says.
+static void readSubelementData(RecordReader &in, __VN_Model *model, Subelements which)
+{
+    if (in.next<int32_t>() <= 0)
+        return;
+    const int32_t count = in.next<int32_t>();
+
+    const kluster *cluster = model->*which.cluster;
+    const int room = cluster ? cluster->nbPoints : 0;
+    __VN_UserNode **&chains = model->*which.chains;
+    if (!chains && room > 0 && count > 0)
+        chains = static_cast<__VN_UserNode **>(VN_calloc(room, sizeof(__VN_UserNode *)));
+
+    for (int32_t i = 0; i < count && !in.ended; ++i) {
+        __VN_UserNode *dropped = nullptr;
+        vn_userDataRead(in, chains && i < room ? &chains[i] : &dropped);
+        VN_userDataDispose(&dropped);
+    }
+}
+
+// --- the record
+
+// What an update leaves as the hierarchy has it: names, types, transformations.
+static bool identityField(RecordReader &in, int code, OpenNode &node, bool update)
+{
+    __VN_Model *model = node.model;
+    VN_Vector dropped;
+
+    switch (code) {
+    case 1: {
+        char *name = nullptr;
+        storedText(in, name);
+        if (!update && name)
+            std::swap(name, model->name);
+        free(name);
+        return true;
+    }
+    case 2:
+        node.type = readType(in);
+        // What was read for a type can't be taken for another's.
+        if (!update && model->nbdef == 0 && !model->klusters && !model->vrtUserKl)
+            model->type = node.type;
+        return true;
+    case 4:
+        return stored<VN_Vector>(in, update ? dropped : model->scal);
+    case 5:
+        stored<VN_Vector>(in, update ? dropped : model->vrot);
+        if (!update)
+            VN_matrixXyzRotation(&model->vrot, model->mrot);
+        return true;
+    case 6:
+        return stored<VN_Vector>(in, update ? dropped : model->trans);
+    case 12: {
+        const int16_t kind = in.next<int16_t>();
+        if (!update)
+            model->shapeInterp = kind == -1 ? 0 : kind;
+        return true;
+    }
+    }
+    return false;
+}
+
+static bool nodeField(HierarchyReader &reader, int code, OpenNode &node)
+{
+    RecordReader &in = reader.in;
+    __VN_Model *model = node.model;
+
+    switch (code) {
+    case 3:
+        readGeometry(in, model, node.type, reader.update);
+        return true;
+    case 7:
+        readMaterials(in, model, reader.update);
+        return true;
+    case 8:
+        readTextures2d(in, model, reader.update);
+        return true;
+    case 9:
+        readTextures3d(in, model, reader.update);
+        return true;
+    case 13:
+        readOldRole(in, model);
+        return true;
+    case 14:
+        readDynamics(in, model);
+        return true;
+    case 15:
+        readEnvelope(reader, model, true);
+        return true;
+    case 16:
+        return stored<int16_t>(in, model->role);
+    case 17:
+        readEnvelope(reader, model, false);
+        return true;
+    case 18:
+        readChainSettings(in, model);
+        return true;
+    case 19:
+        if (in.next<int16_t>() == 1)
+            dynajntpropReadBinaryChunk(in, model);
+        return true;
+    case 20:
+        if (in.next<int16_t>() == 1)
+            readInvKin(in, model);
+        return true;
+    case 21:
+        for (int left = in.next<int16_t>(); left > 0 && !in.ended; --left)
+            vn_klusterBinaryRead(in, model);
+        return true;
+    case 22:
+        readShortUserData(in, model);
+        return true;
+    case 23:
+        return stored<int16_t>(in, model->renderFlags);
+    case 24:
+        return stored<int16_t>(in, model->renderMode);
+    case 25:
+        readRest(in, model);
+        return true;
+    case 0x1A:
+    case 0x041A:
+        return stored<float>(in, model->matte);
+    case 0x1B:
+    case 0x021B:
+        return stored<int16_t>(in, model->matteMode);
+    case 0xFF1C:
+        vn_userDataBlockRead(in, &model->userData);
+        return true;
+    case 0xFF1D:
+        readSubelements(in, model, pointData, model->type == VN_MODELTYPE_FACE ? 2 : 1);
+        return true;
+    case 0xFF1E:
+        readSubelementData(in, model, pointData);
+        return true;
+    case 0xFF1F:
+        readSubelements(in, model, polygonData, 1);
+        return true;
+    case 0xFF20:
+        readSubelementData(in, model, polygonData);
+        return true;
+    }
+    return identityField(in, code, node, reader.update);
+}
+
+// --- the hierarchy
+
+static void openNode(HierarchyReader &reader, __VN_Model *model)
+{
+    reader.open.push_back({model, reader.in.codes(RECORD_MODEL), model->type});
+}
+
+// The child or the sibling whose record comes next. Null: there is none where the file has one.
+static __VN_Model *linkedModel(const HierarchyReader &reader, __VN_Model *model, bool child)
+{
+    __VN_Model *&link = child ? model->son : model->brother;
+    if (reader.update || link)
+        return reader.update ? link : nullptr;
+
+    link = VN_modelAllocate(nullptr);
+    if (link)
+        link->father = child ? model : model->father;
+    return link;
+}
+
+static void clampMaterials(const VN_Mesh *mesh, int count)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        if (mesh->polygons[i].material < 0 || mesh->polygons[i].material >= count)
+            mesh->polygons[i].material = 0;
+}
+
+// What can only be settled when a node, its children and its next siblings are there.
+static void closeNode(HierarchyReader &reader)
+{
+    __VN_Model *model = reader.open.back().model;
+    reader.open.pop_back();
+
+    // Without its geometry a model is as good as a null one, and safe.
+    if (vn_geometryChunk(model->type) && model->nbdef == 0)
+        model->type = VN_MODELTYPE_NULL;
+
+    if (model->type == VN_MODELTYPE_MESH)
+        clampMaterials(static_cast<VN_Mesh *>(model->definition), model->nbMtrl);
+    else if (model->type == VN_MODELTYPE_META_SYSTEM)
+        VN_metaSystemResolveGroupName(static_cast<VN_MetaSystem *>(model->definition));
+    vn_clustersDropStrays(model);
+
+    if (!reader.update)
+        model->changed = 0;
+}
+
+bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *envelopes)
+{
+    HierarchyReader reader{in, update};
+    openNode(reader, top);
+
+    while (!reader.open.empty()) {
+        OpenNode &node = reader.open.back();
+        const uint16_t code = in.ended ? 0 : node.codes ? *node.codes++ : in.next<uint16_t>();
+        if (code == 0) {
+            closeNode(reader);
+        } else if (code == 10 || code == 11) {
+            if (in.next<int16_t>() != 1)
+                continue;
+            __VN_Model *next = linkedModel(reader, node.model, code == 10);
+            if (!next)
+                return false;
+            openNode(reader, next);
+        } else if (!nodeField(reader, code, node)) {
+            vn_fileSkipField(in.file, code);
+        }
+    }
+
+    // Once for all: it goes down the hierarchy by itself.
+    if (!update)
+        VN_modelUpdateSonState(nullptr, top, 1);
+    *envelopes = reader.envelopes;
+    return true;
+}
+
+void vn_hierarchyDispose(__VN_Model **top)
+{
+    std::vector<__VN_Material *> materials;
+    for (__VN_Model *root = *top; root; root = root->brother) {
+        __VN_Model *model = root;
+        do {
+            materials.insert(materials.end(), model->mtrl, model->mtrl + model->nbMtrl);
+            model->nbMtrl = 0;
+            VN_txt3dFree(nullptr, model->txt3D);
+            model->txt3D = nullptr;
+            model = VN_modelNextSon(root, model == root ? nullptr : model);
+        } while (model);
+    }
+
+    VN_modelDispose(top, 1);
+    for (__VN_Material *material : materials)
+        vn_readMaterialDispose(nullptr, material);
+}

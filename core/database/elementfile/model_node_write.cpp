@@ -1,0 +1,347 @@
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile.h"
+#include "core/database/elementfile/model_node.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/deform/metaball.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_icon.h"
+#include "core/ui/status.h"
+
+// --- geometry
+
+// What goes into the file for a model. Without geometry the type is one that has none, or a reader would look
+// for it.
+struct Outgoing {
+    VN_ModelType type = VN_MODELTYPE_NULL;
+    void *geometry = nullptr;
+    bool temporary = false;
+    bool cut = false; // a mesh lost polygons to triangles
+};
+
+static VN_Mesh *surfaceAsMesh(__VN_Model *model, void *geometry)
+{
+    switch (model->type) {
+    case VN_MODELTYPE_FACE:
+        return VN_faceConvertToMesh(static_cast<VN_Face *>(geometry), 1);
+    case VN_MODELTYPE_PATCH:
+        return VN_patchConvertToMesh(model, static_cast<VN_Patch *>(geometry));
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return VN_nurbsConvertToMesh(model, static_cast<VN_NurbsSrf *>(geometry));
+    case VN_MODELTYPE_MESH:
+        return VN_meshCopy(static_cast<VN_Mesh *>(geometry));
+    case VN_MODELTYPE_META_SYSTEM:
+        return VN_meta2Mesh(static_cast<VN_MetaSystem *>(geometry));
+    default:
+        return nullptr;
+    }
+}
+
+static Outgoing outgoingGeometry(__VN_Model *model, HierarchyWriting options)
+{
+    void *source = options.deformed ? model->definition : model->nbdef > 0 ? model->data[0] : nullptr;
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    const bool curve = model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE;
+
+    if (!vn_geometryChunk(model->type))
+        return {model->type};
+    if (!source)
+        return {};
+
+    Outgoing out = {model->type, source};
+    if (options.triangles && !curve) {
+        out = {VN_MODELTYPE_MESH, surfaceAsMesh(model, source), true};
+    } else if (options.deformed && kind) {
+        out.geometry = kind->copy(source);
+        out.temporary = true;
+    }
+    if (!out.geometry)
+        return {};
+
+    if (options.deformed && out.temporary)
+        vn_modelBringHome(model, out.type, out.geometry);
+    if (options.triangles && !curve && model->type != VN_MODELTYPE_META_SYSTEM) {
+        auto *mesh = static_cast<VN_Mesh *>(out.geometry);
+        const int polygons = mesh->nbPolygons;
+        VN_meshTriangulate(mesh, 1);
+        out.cut = mesh->nbPolygons != polygons;
+    }
+    return out;
+}
+
+static int writeGeometry(RecordWriter &out, Outgoing &outgoing)
+{
+    const GeometryChunk *chunk = vn_geometryChunk(outgoing.type);
+    if (!chunk)
+        return 1;
+
+    const int whole = chunk->write(out, outgoing.geometry);
+    if (outgoing.temporary)
+        vn_geometryKind(outgoing.type)->dispose(outgoing.geometry);
+    if (!whole && outgoing.type == VN_MODELTYPE_NURBS_CURVE)
+        VN_statusDisplayMessage("Error in writing the Nurbs Curve !", 3);
+    else if (!whole)
+        VN_statusDisplayMessage("Error in writing the Nurbs Surface !", 3);
+    return whole;
+}
+
+// --- appearance. The word before each record would be 1 for a name in its place.
+
+static void writeMaterials(RecordWriter &out, const __VN_Model *model)
+{
+    stored<int16_t>(out, model->nbMtrl);
+    for (int i = 0; i < model->nbMtrl; ++i) {
+        out.write<int16_t>(0);
+        vn_materialBinaryWrite(out, model->mtrl[i] ? model->mtrl[i] : &VN_defaultMaterial, 1);
+    }
+}
+
+// --- user data. Tags with an underscore have a block of their own, which is younger than the other: before 3.5
+// the other took them too when they were short, without the underscore.
+
+static bool inShortBlock(const __VN_UserNode *node, float version)
+{
+    return node->tag && (node->tag[0] != '_' || (double(version) < 3.50009 && strlen(node->tag) <= 5));
+}
+
+static void writeShortUserData(RecordWriter &out, const __VN_Model *model)
+{
+    int count = 0;
+    for (const __VN_UserNode *node = model->userData; node; node = node->next)
+        count += inShortBlock(node, out.version);
+
+    stored<int16_t>(out, count);
+    for (const __VN_UserNode *node = model->userData; node; node = node->next) {
+        if (!inShortBlock(node, out.version))
+            continue;
+        char tag[4] = {};
+        const char *text = node->tag[0] == '_' ? node->tag + 1 : node->tag;
+        memcpy(tag, text, strnlen(text, sizeof(tag)));
+        out.write(tag, sizeof(tag));
+        out.write<int32_t>(node->size);
+        out.write(static_cast<const char *>(node->data), node->size);
+    }
+}
+
+static void writeLongUserData(RecordWriter &out, const __VN_Model *model)
+{
+    // A chain of the nodes that belong here; the data stay where they are.
+    std::vector<__VN_UserNode> nodes;
+    for (const __VN_UserNode *node = model->userData; node; node = node->next)
+        if (node->tag && !inShortBlock(node, out.version))
+            nodes.push_back(*node);
+    for (size_t i = 0; i < nodes.size(); ++i)
+        nodes[i].next = i + 1 < nodes.size() ? &nodes[i + 1] : nullptr;
+
+    vn_userDataBlockWrite(out, nodes.data());
+}
+
+static void writeSubelementData(RecordWriter &out, const kluster *cluster, __VN_UserNode **chains)
+{
+    const int count = cluster && chains ? cluster->nbPoints : 0;
+    int64_t bytes = chains && cluster ? 4 : 0;
+    int32_t entries;
+    for (int i = 0; i < count; ++i)
+        bytes += vn_userDataSize(chains[i], 0, &entries);
+
+    stored<int32_t>(out, bytes);
+    if (bytes == 0)
+        return;
+    out.write<int32_t>(count);
+    for (int i = 0; i < count; ++i) {
+        vn_userDataSize(chains[i], 0, &entries);
+        out.write<int32_t>(entries);
+        vn_userDataWrite(out, chains[i], 0);
+    }
+}
+
+// --- the record
+
+// Simulated models stand in the file as what they are without the simulation.
+static int fileRole(int role)
+{
+    return role == 2 ? 1 : role == 12 ? 0 : role;
+}
+
+static void writeRest(RecordWriter &out, const envsrt *rest)
+{
+    out.write<int16_t>(rest != nullptr);
+    if (!rest)
+        return;
+    out.write<VN_Vector>(rest->scaling);
+    out.write<VN_Vector>(rest->rotation);
+    out.write<VN_Vector>(rest->translation);
+}
+
+struct NodeWriter {
+    RecordWriter &out;
+    HierarchyWriting options;
+    Outgoing geometry = {}; // of the model whose type was written
+    int whole = 1;
+};
+
+static void writeField(NodeWriter &writer, int code, __VN_Model *model)
+{
+    RecordWriter &out = writer.out;
+    const auto flag = [&](const void *record) {
+        out.write<int16_t>(record != nullptr);
+        return record != nullptr;
+    };
+
+    // A surface that became triangles has other points than its clusters name, a mesh other polygons.
+    const bool samePoints = writer.geometry.type == model->type;
+    kluster *points = samePoints ? model->vrtUserKl : nullptr,
+            *polygons = samePoints && !writer.geometry.cut ? model->polUserKl : nullptr;
+
+    switch (code) {
+    case 1:
+        storedText(out, model->name);
+        break;
+    case 2:
+        writer.geometry = outgoingGeometry(model, writer.options);
+        out.write<int16_t>(writer.geometry.type);
+        break;
+    case 3:
+        writer.whole &= writeGeometry(out, writer.geometry);
+        break;
+    case 4:
+        out.write<VN_Vector>(model->scal);
+        break;
+    case 5:
+        out.write<VN_Vector>(model->vrot);
+        break;
+    case 6:
+        out.write<VN_Vector>(model->trans);
+        break;
+    case 7:
+        writeMaterials(out, model);
+        break;
+    case 8:
+        vn_texturesBinaryWrite(out, model->txt);
+        break;
+    case 9:
+        vn_textures3DBinaryWrite(out, model->txt3D);
+        break;
+    case 12:
+        out.write<int16_t>(model->shapeInterp);
+        break;
+    case 14:
+        if (flag(model->phyProps)) {
+            out.write<int16_t>(0);
+            vn_dynamatterBinaryWrite(out, model->phyProps);
+        }
+        break;
+    case 16:
+        stored<int16_t>(out, fileRole(model->role));
+        break;
+    case 17:
+        stored<int16_t>(out, model->envRole);
+        if (flag(model->envInfo))
+            vn_envelopBinaryWrite(out, model->envInfo);
+        break;
+    case 18:
+        flag(model->chnVars);
+        break;
+    case 19:
+        if (flag(model->jntInfo))
+            vn_dynajntpropBinaryWrite(out, model);
+        break;
+    case 20:
+        if (flag(model->invKin))
+            VN_invKinWriteBinaryChunk(out.file, model->invKin);
+        break;
+    case 21:
+        stored<int16_t>(out, samePoints ? VN_clusterCount(model) : 0);
+        if (samePoints)
+            vn_modelClustersBinaryWrite(out, model);
+        break;
+    case 22:
+        writeShortUserData(out, model);
+        break;
+    case 23:
+        stored<int16_t>(out, model->renderFlags);
+        break;
+    case 24:
+        stored<int16_t>(out, model->renderMode);
+        break;
+    case 25:
+        writeRest(out, model->envRest);
+        break;
+    case 0x041A:
+        out.write<float>(model->matte);
+        break;
+    case 0x021B:
+        stored<int16_t>(out, model->matteMode);
+        break;
+    case 0xFF1C:
+        writeLongUserData(out, model);
+        break;
+    case 0xFF1D:
+        vn_subelementsBinaryWrite(out, points, model->type == VN_MODELTYPE_FACE ? 2 : 1);
+        break;
+    case 0xFF1E:
+        writeSubelementData(out, points, model->vrtUserData);
+        break;
+    case 0xFF1F:
+        vn_subelementsBinaryWrite(out, polygons, 1);
+        break;
+    case 0xFF20:
+        writeSubelementData(out, polygons, model->polUserData);
+        break;
+    }
+}
+
+// --- the hierarchy
+
+struct NodeToWrite {
+    __VN_Model *model;
+    size_t field; // the next one
+    bool children, siblings;
+};
+
+int vn_hierarchyWrite(RecordWriter &out, __VN_Model *top, HierarchyWriting options)
+{
+    constexpr int customIcon = 13;
+    const std::vector<uint16_t> codes = recordCodes(recordLayout(RECORD_MODEL), out.version);
+    NodeWriter writer{out, options};
+
+    std::vector<NodeToWrite> open = {{top, 0, options.children, options.siblings}};
+    while (!open.empty()) {
+        NodeToWrite &node = open.back();
+        __VN_Model *model = node.model;
+        if (node.field == codes.size()) {
+            if (out.tagged)
+                out.write<uint16_t>(0);
+            open.pop_back();
+            continue;
+        }
+        if (node.field == 0 && model->role == customIcon)
+            VN_cusAddUserData(model);
+
+        const uint16_t code = codes[node.field++];
+        if (out.tagged)
+            out.write<uint16_t>(code);
+        if (code != 10 && code != 11) {
+            writeField(writer, code, model);
+            continue;
+        }
+        const bool wanted = code == 10 ? node.children : node.siblings;
+        __VN_Model *next = wanted ? code == 10 ? model->son : model->brother : nullptr;
+        out.write<int16_t>(next != nullptr);
+        if (next)
+            open.push_back({next, 0, true, true});
+    }
+    return writer.whole;
+}

@@ -1,0 +1,377 @@
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/database/elementfile/chunks.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/trim/composite.h"
+
+// --- control points and knots
+
+// Points carry their marks from 2.6 on.
+static size_t pointBytes(float version)
+{
+    return version >= 2.6f ? 36 : 32;
+}
+
+static GrowingRow<VN_NurbsPoint> readPoints(RecordReader &in, int64_t count)
+{
+    const size_t size = pointBytes(in.version);
+    GrowingRow<VN_NurbsPoint> points{count};
+    eachRow(in, count, size, [&](const unsigned char *at, int64_t) {
+        VN_NurbsPoint *point = points.next();
+        if (!point)
+            return;
+        point->x = takeNumber<double>(at);
+        point->y = takeNumber<double>(at);
+        point->z = takeNumber<double>(at);
+        point->w = takeNumber<double>(at);
+        point->flags = size == 36 ? takeNumber<uint32_t>(at) : 0;
+    });
+    return points;
+}
+
+static void writePoints(RecordWriter &out, const VN_NurbsPoint *points, int64_t count)
+{
+    const size_t size = pointBytes(out.version);
+    eachRow(out, count, size, [&](unsigned char *at, int64_t i) {
+        putNumber<double>(at, points[i].x);
+        putNumber<double>(at, points[i].y);
+        putNumber<double>(at, points[i].z);
+        putNumber<double>(at, points[i].w);
+        if (size == 36)
+            putNumber<uint32_t>(at, points[i].flags);
+    });
+}
+
+static void readKnots(RecordReader &in, VN_NurbsDir &dir)
+{
+    int64_t got;
+    free(dir.knots);
+    dir.knots = in.block<double>(in.next<int32_t>(), &got);
+    dir.noKnots = int32_t(got);
+}
+
+static void writeKnots(RecordWriter &out, const VN_NurbsDir &dir)
+{
+    out.write<int32_t>(dir.noKnots);
+    out.write(dir.knots, dir.noKnots);
+}
+
+// Evaluation takes for granted that knots, range and points fit. Few points may have no knots yet.
+static bool canBeEvaluated(VN_NurbsDir &dir)
+{
+    dir.order = std::max(dir.order, 2);
+    if (dir.noPoints < dir.order) {
+        free(dir.knots);
+        dir.knots = nullptr;
+        dir.noKnots = 0;
+        return true;
+    }
+
+    // Textbooks have one more knot at each end, without influence.
+    if (!dir.closed && dir.knots && dir.noKnots == dir.noPoints + dir.order) {
+        dir.noKnots -= 2;
+        std::copy_n(dir.knots + 1, dir.noKnots, dir.knots);
+    }
+
+    // A range that is a little off must not cost the shape: the knots tell it too.
+    if (!vn_nurbsKnotsUsable(dir))
+        return false;
+    if (!vn_nurbsDirValid(&dir))
+        vn_nurbsDirSetRange(&dir);
+    return true;
+}
+
+// --- curves
+
+template <class Io>
+static bool curveField(Io &io, int code, __VN_NurbsCrv *curve)
+{
+    switch (code) {
+    case 1:
+        return stored<int32_t>(io, curve->dir.order);
+    case 3:
+        return stored<int16_t>(io, curve->dir.closed);
+    case 5:
+        return stored<double>(io, curve->dir.start) && stored<double>(io, curve->dir.end);
+    case 6:
+        return stored<int32_t>(io, curve->noStep);
+    case 7:
+        return stored<int32_t>(io, curve->curveDraw);
+    case 8:
+    case 0x0208:
+        return stored<int16_t>(io, curve->pathKeys);
+    }
+    return false;
+}
+
+__VN_NurbsCrv *vn_nurbsCrvBinaryRead(RecordReader &in)
+{
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    if (!curve)
+        return nullptr;
+
+    eachField(in, RECORD_NURBS_CURVE, [&](int code) {
+        if (code == 2) {
+            const GrowingRow<VN_NurbsPoint> points = readPoints(in, in.next<int32_t>());
+            free(curve->points);
+            curve->points = points.items;
+            curve->dir.noPoints = int32_t(points.count);
+        } else if (code == 4) {
+            stored<int32_t>(in, curve->uniformity);
+            readKnots(in, curve->dir);
+        } else {
+            return curveField(in, code, curve);
+        }
+        return true;
+    });
+
+    if (!canBeEvaluated(curve->dir))
+        VN_knotsCrvReparametrization(curve);
+    return curve;
+}
+
+int vn_nurbsCrvBinaryWrite(RecordWriter &out, __VN_NurbsCrv *curve)
+{
+    eachField(out, RECORD_NURBS_CURVE, [&](int code) {
+        if (code == 2) {
+            out.write<int32_t>(curve->dir.noPoints);
+            writePoints(out, curve->points, curve->dir.noPoints);
+        } else if (code == 4) {
+            out.write<int32_t>(curve->uniformity);
+            writeKnots(out, curve->dir);
+        } else {
+            curveField(out, code, curve);
+        }
+    });
+    return !ferror(out.file);
+}
+
+// --- composite curves
+
+VN_NurbsCompCrv *vn_nurbsCompCrvBinaryRead(RecordReader &in)
+{
+    auto *composite = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
+    if (!composite)
+        return nullptr;
+
+    eachField(in, RECORD_COMPOSITE_CURVE, [&](int code) {
+        if (code == 1)
+            return stored<int16_t>(in, composite->boundary);
+        if (code != 2)
+            return passWithLength(in, code);
+        if (composite->curves)
+            return false;
+
+        const int32_t count = in.next<int32_t>();
+        GrowingRow<__VN_NurbsCrv *> curves{count};
+        while (curves.count < count && !in.ended) {
+            __VN_NurbsCrv *curve = vn_nurbsCrvBinaryRead(in);
+            if (!curve || !curves.add(curve)) {
+                VN_nurbsCrvDispose(&curve);
+                break;
+            }
+        }
+        composite->curves = curves.items;
+        composite->count = int32_t(curves.count);
+        return true;
+    });
+    return composite;
+}
+
+int vn_nurbsCompCrvBinaryWrite(RecordWriter &out, VN_NurbsCompCrv *composite)
+{
+    if (!composite)
+        return 1;
+
+    eachField(out, RECORD_COMPOSITE_CURVE, [&](int code) {
+        if (code == 1) {
+            stored<int16_t>(out, composite->boundary);
+        } else {
+            out.write<int32_t>(composite->count);
+            for (int i = 0; i < composite->count; ++i)
+                vn_nurbsCrvBinaryWrite(out, composite->curves[i]);
+        }
+    });
+    return !ferror(out.file);
+}
+
+// --- surfaces
+
+template <class Io>
+static bool surfaceField(Io &io, int code, VN_NurbsSrf *srf)
+{
+    switch (code) {
+    case 1:
+        return stored<int32_t>(io, srf->uDir.order) && stored<int32_t>(io, srf->vDir.order);
+    case 3:
+        return stored<int16_t>(io, srf->uDir.closed) && stored<int16_t>(io, srf->vDir.closed);
+    case 5:
+        return stored<double>(io, srf->uDir.start) && stored<double>(io, srf->uDir.end) &&
+               stored<double>(io, srf->vDir.start) && stored<double>(io, srf->vDir.end);
+    case 6:
+        return stored<int16_t>(io, srf->autoBorder);
+    case 8:
+        return stored<int32_t>(io, srf->uNoStep);
+    case 9:
+        return stored<int32_t>(io, srf->vNoStep);
+    case 10:
+        return stored<int32_t>(io, srf->uCurveDraw);
+    case 11:
+        return stored<int32_t>(io, srf->vCurveDraw);
+    case 12:
+        return stored<int16_t>(io, srf->uStartCap);
+    case 13:
+        return stored<int16_t>(io, srf->uEndCap);
+    case 14:
+        return stored<int16_t>(io, srf->vStartCap);
+    case 15:
+        return stored<int16_t>(io, srf->vEndCap);
+    case 16:
+        return stored<int32_t>(io, srf->uOption);
+    case 17:
+        return stored<int32_t>(io, srf->vOption);
+    case 18:
+        return stored<int16_t>(io, srf->approxMethod);
+    case 19:
+        return stored<int16_t>(io, srf->approxViewDependent);
+    case 20:
+        return stored<float>(io, srf->approxSpatialLength);
+    case 21:
+        return stored<float>(io, srf->approxCurvatureDistance);
+    case 22:
+        return stored<float>(io, srf->approxCurvatureAngle);
+    case 23:
+        return stored<int16_t>(io, srf->approxMinSubdiv);
+    case 24:
+        return stored<int16_t>(io, srf->approxMaxSubdiv);
+    case 25:
+        return stored<int16_t>(io, srf->approxUseSubdiv);
+    }
+    return false;
+}
+
+static void readGrid(RecordReader &in, VN_NurbsSrf *srf)
+{
+    const int64_t u = std::max(in.next<int32_t>(), 0), v = std::max(in.next<int32_t>(), 0);
+    const GrowingRow<VN_NurbsPoint> points = readPoints(in, v > 0 && u > INT32_MAX / v ? 0 : u * v);
+
+    // A file that was cut leaves the rows that are whole.
+    const int rows = u > 0 ? int(points.count / u) : 0;
+    free(srf->points);
+    srf->points = points.items;
+    srf->vDir.noPoints = rows;
+    srf->uDir.noPoints = rows > 0 ? int(u) : 0;
+    srf->noPoints = srf->uDir.noPoints * rows;
+}
+
+static void readComposites(RecordReader &in, VN_NurbsCompCrv **&list, int32_t &count)
+{
+    const int32_t wanted = in.next<int32_t>();
+    if (list)
+        return;
+
+    GrowingRow<VN_NurbsCompCrv *> composites{wanted};
+    while (composites.count < wanted && !in.ended) {
+        VN_NurbsCompCrv *composite = vn_nurbsCompCrvBinaryRead(in);
+        if (!composite || !composites.add(composite)) {
+            VN_nurbsCompDispose(&composite);
+            break;
+        }
+    }
+    list = composites.items;
+    count = int32_t(composites.count);
+}
+
+VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in)
+{
+    VN_NurbsSrf *srf = VN_nurbsSrfAllocate();
+    if (!srf)
+        return nullptr;
+
+    eachField(in, RECORD_NURBS_SURFACE, [&](int code) {
+        switch (code) {
+        case 2:
+            readGrid(in, srf);
+            return true;
+        case 4:
+            stored<int32_t>(in, srf->uniformity);
+            readKnots(in, srf->uDir);
+            readKnots(in, srf->vDir);
+            return true;
+        case 7:
+            readComposites(in, srf->trims, srf->noTrims);
+            return true;
+        case 0xFF1A:
+            in.next<int32_t>(); // their length
+            [[fallthrough]];
+        case 0x1A:
+            readComposites(in, srf->projs, srf->noProjs);
+            return true;
+        }
+        return surfaceField(in, code, srf);
+    });
+
+    const bool u = canBeEvaluated(srf->uDir), v = canBeEvaluated(srf->vDir);
+    if (!u || !v)
+        VN_knotsSrfReparametrization(srf);
+
+    const int16_t capped[] = {srf->vStartCap, srf->vEndCap, srf->uStartCap, srf->uEndCap}; // by side
+    for (int side = 0; side < 4 && srf->noPoints > 0; ++side)
+        if (capped[side] && !(side < 2 ? srf->vDir : srf->uDir).closed)
+            VN_nurbsSrfForceCapping(srf, side, 1);
+    return srf;
+}
+
+// Of a record as it is written, for the length before the projected curves.
+static int64_t compositeBytes(const VN_NurbsCompCrv *composite, bool tagged)
+{
+    if (!composite)
+        return 0;
+    int64_t bytes = 6 + (tagged ? 6 : 0);
+    for (int i = 0; i < composite->count; ++i) {
+        const VN_NurbsDir &dir = composite->curves[i]->dir;
+        bytes += 44 + (tagged ? 18 : 0) + 36 * int64_t(dir.noPoints) + 8 * int64_t(dir.noKnots);
+    }
+    return bytes;
+}
+
+static void writeComposites(RecordWriter &out, VN_NurbsCompCrv **list, int32_t count)
+{
+    out.write<int32_t>(count);
+    for (int i = 0; i < count; ++i)
+        vn_nurbsCompCrvBinaryWrite(out, list[i]);
+}
+
+int vn_nurbsSrfBinaryWrite(RecordWriter &out, VN_NurbsSrf *srf)
+{
+    eachField(out, RECORD_NURBS_SURFACE, [&](int code) {
+        switch (code) {
+        case 2:
+            out.write<int32_t>(srf->uDir.noPoints);
+            out.write<int32_t>(srf->vDir.noPoints);
+            writePoints(out, srf->points, srf->noPoints);
+            break;
+        case 4:
+            out.write<int32_t>(srf->uniformity);
+            writeKnots(out, srf->uDir);
+            writeKnots(out, srf->vDir);
+            break;
+        case 7:
+            writeComposites(out, srf->trims, srf->noTrims);
+            break;
+        case 0xFF1A: {
+            int64_t bytes = 4;
+            for (int i = 0; i < srf->noProjs; ++i)
+                bytes += compositeBytes(srf->projs[i], out.tagged);
+            stored<int32_t>(out, bytes);
+            writeComposites(out, srf->projs, srf->noProjs);
+            break;
+        }
+        default:
+            surfaceField(out, code, srf);
+        }
+    });
+    return !ferror(out.file);
+}

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/elementfile/records.h"
+
+// A file of records, read as far as its header.
+struct OpenRecordFile {
+    float version;   // -1: there is no header
+    const int magic; // -1 likewise
+    vn_Prototypes *table = vn_prototypeAllocate();
+    RecordReader in; // stands before the table, which vn_recordTag reads
+
+    explicit OpenRecordFile(FILE *file)
+        : magic(VN_dbfileReadBinHeader(file, &version, nullptr)), in{{file, version}, table}
+    {
+    }
+    ~OpenRecordFile() { vn_prototypeDispose(&table); }
+    OpenRecordFile(const OpenRecordFile &) = delete;
+    OpenRecordFile &operator=(const OpenRecordFile &) = delete;
+};
+
+// Files that hold the record of one object: header, table, a tag, the record.
+struct RecordFile {
+    const char *suffix;
+    int magic;
+    uint32_t tag;
+};
+
+// Null: there is no such file, or it is of another kind.
+template <class Record>
+Record *vn_recordFileRead(const char *name, const RecordFile &kind, Record *(*read)(RecordReader &))
+{
+    const ElementInput source(name, kind.suffix);
+    if (!source.file())
+        return nullptr;
+
+    OpenRecordFile file(source.file());
+    return vn_recordTag(file.in, file.table) == kind.tag ? read(file.in) : nullptr;
+}
+
+// 1: the file is whole and stands in place of an older one.
+template <class Write>
+int vn_recordFileWrite(const char *name, const RecordFile &kind, float version, Write write)
+{
+    ElementOutput target(name, kind.suffix);
+    if (!target.file())
+        return 0;
+
+    RecordWriter out{{target.file(), version}};
+    VN_dbfileWriteBinHeader(out.file, version, kind.magic);
+    VN_prototypeBinaryWrite(out.file, version);
+    out.write<uint32_t>(kind.tag);
+    write(out);
+    return target.keep(out.refused);
+}

@@ -1,0 +1,117 @@
+#include <stdlib.h>
+#include <utility>
+
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile.h"
+#include "core/database/elementfile/record_file.h"
+#include "core/geometry/patch.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+
+// A shape file has the keys of one model: its definitions from 1 on, and before them, behind a negative number, the
+// rest geometry that weighted shapes count from.
+
+static constexpr uint32_t shapeMagic = 0x5380F642;
+static constexpr int16_t restWithMode = -2;
+
+static const GeometryChunk *shapeChunk(const __VN_Model *model)
+{
+    const GeometryChunk *chunk = vn_geometryChunk(model->type);
+    return chunk && chunk->tag ? chunk : nullptr;
+}
+
+static void rememberFile(const char *name, __VN_Model *model)
+{
+    free(model->shapeFile);
+    model->shapeFile = vn_filenameCleanup(name, VN_objectPath);
+}
+
+int vn_restGeometryRead(RecordReader &in, __VN_Model *model)
+{
+    const GeometryChunk *chunk = shapeChunk(model);
+    void *geometry = chunk ? chunk->read(in, model) : nullptr;
+    if (!geometry)
+        return 0;
+
+    if (model->type == VN_MODELTYPE_PATCH)
+        VN_patchUpdateSurface(static_cast<VN_Patch *>(geometry));
+    std::swap(geometry, model->orgdef);
+    if (geometry)
+        vn_geometryKind(model->type)->dispose(geometry);
+    return 1;
+}
+
+int VN_shapeBinaryWrite(const char *name, __VN_Model *model)
+{
+    ElementOutput target(name, ".shp");
+    if (!model || !target.file())
+        return 0;
+
+    RecordWriter out{{target.file(), VN_versionOutput}};
+    VN_dbfileWriteBinHeader(out.file, out.version, int(shapeMagic));
+    VN_prototypeBinaryWrite(out.file, out.version);
+
+    if (const GeometryChunk *chunk = shapeChunk(model)) {
+        out.write<uint32_t>(chunk->tag);
+        if (model->orgdef) {
+            out.write<int16_t>(restWithMode);
+            out.write<int16_t>(model->shapeWeight);
+            chunk->write(out, model->orgdef);
+        }
+        stored<int16_t>(out, std::max(model->nbdef - 1, 0));
+        for (int i = 1; i < model->nbdef; ++i)
+            chunk->write(out, model->data[i]);
+    }
+
+    if (!target.keep(out.refused))
+        return 0;
+    rememberFile(name, model);
+    return 1;
+}
+
+static void readShapes(RecordReader &in, __VN_Model *model, const GeometryChunk *chunk)
+{
+    int count = in.next<int16_t>();
+    if (count < 0) {
+        const int16_t mode = count == restWithMode ? in.next<int16_t>() : model->shapeWeight;
+        if (vn_restGeometryRead(in, model))
+            model->shapeWeight = mode;
+        count = in.next<int16_t>();
+    }
+
+    const int first = model->nbdef;
+    for (int i = 0; i < count && !in.ended; ++i) {
+        void *shape = chunk->read(in, model);
+        if (shape && !VN_modelAddDefinition(model, model->type, shape))
+            vn_geometryKind(model->type)->dispose(shape);
+    }
+
+    if (!model->orgdef && model->nbdef > std::max(first, 1))
+        model->orgdef = vn_geometryKind(model->type)->copy(model->data[1]);
+}
+
+int VN_shapeBinaryRead(const char *name, __VN_Model *model)
+{
+    ElementInput source(name, ".shp");
+    if (!model || !source.file())
+        return 0;
+
+    OpenRecordFile records(source.file());
+    vn_chunkReadVersion = records.version;
+
+    // Another model's keys would be read as nonsense, so the tag decides before anything is touched. Models that
+    // can't have shapes have a file without one.
+    RecordReader &in = records.in;
+    const GeometryChunk *chunk = shapeChunk(model);
+    uint32_t tag = in.next<uint32_t>();
+    if (records.table && tag == vn_tableTag) {
+        vn_prototypeBinaryRead(in.file, records.table);
+        tag = chunk ? in.next<uint32_t>() : 0;
+    }
+
+    const bool fits = chunk && tag == chunk->tag;
+    if (fits)
+        readShapes(in, model, chunk);
+    rememberFile(name, model);
+    return fits || !chunk;
+}

@@ -1,0 +1,187 @@
+// From the type of an f-curve to the attribute that it animates.
+
+#include "core/database/attdict.h"
+
+#include <algorithm>
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/database/elemdict/growing_array.h"
+#include "core/database/reldict.h"
+
+static const int customCurve = 566; // of custom effects: has no attribute
+
+int VN_attdictCountAnimatedParams(VN_AttributeDict *atd)
+{
+    atd->nbFcvs = 0;
+    for (int i = 0; i < atd->nbAttribs; ++i)
+        atd->nbFcvs += atd->attribs[i].nbFcvs;
+
+    return atd->nbFcvs;
+}
+
+void VN_attdictSortAttribFromFcurveIds(VN_AttributeDict *atd)
+{
+    if (!atd || atd->nbGroups == 0)
+        return;
+
+    free(atd->fcvIndex);
+    atd->fcvIndex = newArray<VN_FcvIndexEntry>(VN_attdictCountAnimatedParams(atd));
+    VN_FcvIndexEntry *entry = atd->fcvIndex;
+    for (int i = 0; i < atd->nbAttribs; ++i)
+        for (int position = 0; position < atd->attribs[i].nbFcvs; ++position)
+            *entry++ = {i, position, 0, atd->attribs[i].fcvIds[position]};
+
+    std::stable_sort(atd->fcvIndex, entry,
+                     [](const VN_FcvIndexEntry &a, const VN_FcvIndexEntry &b) { return a.id < b.id; });
+    atd->changed = 0;
+}
+
+int VN_attdictFindFcurve(VN_AttributeDict *atd, int fcvType)
+{
+    if (!atd || !atd->fcvIndex)
+        return -1;
+
+    const VN_FcvIndexEntry *first = atd->fcvIndex, *end = first + atd->nbFcvs;
+    const VN_FcvIndexEntry *found = std::lower_bound(
+        first, end, fcvType, [](const VN_FcvIndexEntry &entry, int id) { return entry.id < id; });
+    return found != end && found->id == fcvType ? found - first : -1;
+}
+
+// null for the custom curve and unknown types
+static VN_FcvIndexEntry *entryOf(VN_AttributeDict *atd, int fcvType)
+{
+    const int place = fcvType == customCurve ? -1 : VN_attdictFindFcurve(atd, fcvType);
+    return place < 0 ? nullptr : &atd->fcvIndex[place];
+}
+
+int VN_attdictSetFcurveFlag(VN_AttributeDict *atd, int fcvType, int flag)
+{
+    const int place = VN_attdictFindFcurve(atd, fcvType);
+    if (place < 0)
+        return 0;
+
+    atd->fcvIndex[place].flag = flag;
+    return 1;
+}
+
+int VN_attdictGetFcurveFlag(VN_AttributeDict *atd, int fcvType)
+{
+    const int place = VN_attdictFindFcurve(atd, fcvType);
+    return place < 0 ? 0 : atd->fcvIndex[place].flag;
+}
+
+int VN_attdictGetGrpIndexFromFcurve(VN_AttributeDict *atd, int fcvType, VN_AttGrpIndex *index)
+{
+    const VN_FcvIndexEntry *entry = entryOf(atd, fcvType);
+    if (!entry)
+        return 0;
+
+    *index = atd->attribs[entry->attrib].index;
+    index->component = entry->position;
+    return 1;
+}
+
+int VN_attdictGetGroupCustomFcurve()
+{
+    return VN_RELGR_OTHER;
+}
+
+int VN_attdictGetGroupFromFcurve(VN_AttributeDict *atd, int fcvType)
+{
+    const VN_FcvIndexEntry *entry = entryOf(atd, fcvType);
+    return entry ? atd->attribs[entry->attrib].relGroup : VN_RELGR_OTHER;
+}
+
+const char *VN_attdictGetNameFromFcurve(VN_AttributeDict *atd, int fcvType)
+{
+    const VN_FcvIndexEntry *entry = entryOf(atd, fcvType);
+    return entry ? atd->attribs[entry->attrib].fcvNames[entry->position] : "notfound";
+}
+
+int VN_attdictGetChapidFromFcurve(VN_AttributeDict *atd, int fcvType)
+{
+    if (!atd || !atd->fcvIndex)
+        return 0;
+    const int place = VN_attdictFindFcurve(atd, fcvType);
+    if (place < 0)
+        return -1;
+
+    const VN_Attribute &attrib = atd->attribs[atd->fcvIndex[place].attrib];
+    return attrib.kind == 0 ? attrib.owner : VN_reldictGetRelChapGrp(&VN_RD, attrib.id, nullptr);
+}
+
+// The rule, among those of the attribute's relation type, that ties a curve of this type to its element: paths
+// have two rules before it, quick stretch one.
+static int ruleOfCurve(int fcvType)
+{
+    if ((fcvType >= 107 && fcvType <= 138) || fcvType == 172)
+        return 3;
+    for (int path : {7, 9, 10, 31, 32})
+        if (fcvType == path)
+            return 3;
+    return fcvType >= 233 && fcvType <= 256 ? 2 : 1;
+}
+
+void VN_attdictGetInfoFromFcurve(VN_AttributeDict *atd, int fcvType, int *relId, int *group, int *rule,
+                                 int *component)
+{
+    *relId = 0;
+    *group = VN_RELGR_OTHER;
+    *rule = 1;
+    *component = 1;
+
+    if (const VN_FcvIndexEntry *entry = entryOf(atd, fcvType)) {
+        const VN_Attribute &attrib = atd->attribs[entry->attrib];
+        *relId = attrib.id;
+        *group = attrib.relGroup;
+        *rule = ruleOfCurve(fcvType);
+        *component = attrib.nbFcvs == 1 ? 0 : entry->position + 1;
+    }
+}
+
+int VN_attdictGetFcurveFromName(VN_AttributeDict *atd, const char *name)
+{
+    if (!name)
+        return -1;
+
+    for (int i = 0; atd && atd->fcvIndex && i < atd->nbFcvs; ++i) {
+        const VN_FcvIndexEntry &entry = atd->fcvIndex[i];
+        const char *known = atd->attribs[entry.attrib].fcvNames[entry.position];
+        if (known && strcmp(known, name) == 0)
+            return entry.id;
+    }
+
+    // Names in older files.
+    static const struct {
+        const char *name;
+        int type;
+    } former[] = {{"hidden", 175}, {"camhid", 177}, {"lighid", 176}, {"t2norm", 43}};
+    for (const auto &[known, type] : former)
+        if (strcmp(known, name) == 0)
+            return type;
+
+    return -1;
+}
+
+// null when there is none, or it has no curve
+static const VN_Attribute *animatedById(const VN_AttributeDict *atd, int attribId)
+{
+    for (int i = 0; atd && i < atd->nbAttribs; ++i)
+        if (atd->attribs[i].id == attribId)
+            return atd->attribs[i].nbFcvs > 0 ? &atd->attribs[i] : nullptr;
+
+    return nullptr;
+}
+
+int VN_attdictGetFcurveFromAttId(VN_AttributeDict *atd, int attribId)
+{
+    const VN_Attribute *attrib = animatedById(atd, attribId);
+    return attrib ? attrib->fcvIds[0] : -1;
+}
+
+int VN_attdictGetNbFcurvesForAttId(VN_AttributeDict *atd, int attribId)
+{
+    const VN_Attribute *attrib = animatedById(atd, attribId);
+    return attrib ? attrib->nbFcvs : -1;
+}

@@ -1,0 +1,400 @@
+// OPERATOR sections: an operator makes result elements from argument elements, and may have attributes. They
+// stand in the relation resource file and, with other fields, in the description files of custom effects.
+
+#include "core/database/reldict.h"
+
+#include <algorithm>
+#include <stdlib.h>
+#include <string.h>
+#include <string>
+#include <strings.h>
+#include <vector>
+
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict/relation_words.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
+#include "core/system/tokens.h"
+#include "core/ui/status.h"
+
+static const int noLimit = 32767;
+
+namespace
+{
+// A result or an argument.
+struct Param {
+    char *name = nullptr;
+    int chapter = 0, group = 0;
+    int rank = 50;
+    int fanout = 1;          // of the parameter, in an effect
+    int maxFanout = noLimit; // of the relation
+    int dopeDisp = 0;
+    int attr1 = 0, attr2 = 0; // update attributes
+    int scope = 0;
+    VN_AttribCond *cond = nullptr;
+    char *message = nullptr;
+    bool isNew = false;
+};
+
+class OperatorReader
+{
+  public:
+    OperatorReader(VN_ElemDict *elemDict, VN_RelDict *relDict, VN_AttributeDict *attDict, FILE *from,
+                   const custom_effect_list_struct *customEffect, bool isCustom)
+        : dict(elemDict), rd(relDict), atd(attDict), file(from), effect(customEffect), custom(isCustom)
+    {
+    }
+
+    bool readHeader();
+    bool readLines();
+
+  private:
+    bool atLine() const;
+    bool atEnd() const;
+    bool nextLine();
+    bool readGroup(Param *param);
+    bool readParam(Param *param, bool argument);
+    bool readExtras(Param *param);
+    bool readFanout(Param *param);
+    bool readResult();
+    bool readArgument();
+    bool readAttribute();
+    void settleGroup();
+    void addRule(const Param &result, const Param &argument);
+
+    VN_ElemDict *dict;
+    VN_RelDict *rd;
+    VN_AttributeDict *atd;
+    FILE *file;
+    const custom_effect_list_struct *effect;
+    bool custom;
+
+    int id = 20000;
+    std::string name, module;
+    int rank = 50;
+    int render = 0;
+    std::vector<Param> results, arguments;
+    __VN_AttribGroup *group = nullptr; // of the operator's attributes
+};
+} // namespace
+
+// The rules of an effect's operator point to these for the life of the process.
+template <class Record>
+static Record *keep(Record *record)
+{
+    static auto *kept = new std::vector<Record *>;
+    kept->push_back(record);
+    return record;
+}
+
+static bool refuse(const char *reason)
+{
+    VN_error(VN_ERR_ERROR, reason);
+    return false;
+}
+
+static bool refuseAloud(const char *reason)
+{
+    VN_statusDisplayMessage(reason, 3);
+    return refuse(reason);
+}
+
+// Words about scope, number of uses, kind and rendering; only the last has an effect.
+static bool isHeaderWord()
+{
+    static const char *const words[] = {
+        "N",        "NODE",     "B",         "BRANCH",  "TREE",        "SINGLE",       "MULTI",
+        "NO_OP",    "CV_BASED", "GENERATOR", "CREATOR", "SPATIAL_DEF", "SUBSTITUTION", "BIDIRECTIONAL",
+        "RENDERING"};
+    return std::any_of(std::begin(words), std::end(words), vn_isWord);
+}
+
+// Leaves the first word of the lines in VN_dbInToken.
+bool OperatorReader::readHeader()
+{
+    if (custom) {
+        name = effect && effect->name ? effect->name : "";
+        module = effect && effect->module ? effect->module->name : "";
+        if (!VN_cusParseOperatorOptions(file, const_cast<custom_effect_list_struct *>(effect), &rank))
+            return refuse("Error parsing operator options in .cus file");
+        return true;
+    }
+
+    if (!vn_readNumber(file, &id) || !VN_fileTokenRead(file))
+        return false;
+    name = VN_dbInToken;
+    while (VN_fileTokenRead(file)) {
+        if (!isHeaderWord())
+            return true;
+        render |= vn_isWord("RENDERING");
+    }
+    return false;
+}
+
+bool OperatorReader::atEnd() const
+{
+    return vn_isWord("OPERATOR") || vn_isWord("EndOfOPERATOR") || vn_isWord("EndOfOPERATORS") ||
+           (custom && vn_isWord("_END"));
+}
+
+bool OperatorReader::atLine() const
+{
+    return vn_isWord("RES") || vn_isWord("ARG") || vn_isWord("OAT") || (custom && vn_isWord("NEWRES"));
+}
+
+// Passes over words to the next line or the end of the operator; starts with the word in hand.
+bool OperatorReader::nextLine()
+{
+    for (;;) {
+        if (custom && !vn_isWord("EndOfOPERATOR") && !vn_isWord("EndOfOPERATORS"))
+            vn_upperCaseWord();
+        if (atLine() || atEnd())
+            return true;
+        if (!VN_fileTokenRead(file))
+            return false;
+    }
+}
+
+bool OperatorReader::readLines()
+{
+    if (!nextLine())
+        return false;
+
+    while (!atEnd()) {
+        const bool read = vn_isWord("ARG")   ? readArgument()
+                          : vn_isWord("OAT") ? readAttribute()
+                                             : readResult();
+        if (!read || !VN_fileTokenRead(file) || !nextLine())
+            return false;
+    }
+
+    if (custom)
+        VN_attdictUpdateIndexes(atd);
+    return true;
+}
+
+bool OperatorReader::readGroup(Param *param)
+{
+    if (!VN_fileTokenRead(file))
+        return false;
+    if (custom)
+        vn_upperCaseWord();
+
+    param->group = vn_wordToGroup();
+    return param->group >= 0 || (custom && refuseAloud("Unrecognized group id read in .cus file"));
+}
+
+bool OperatorReader::readParam(Param *param, bool argument)
+{
+    int unused;
+    if (!custom && !vn_readNumber(file, &unused))
+        return false;
+    if (!VN_fileTokenRead(file))
+        return false;
+    param->name = custom ? keep(strdup(VN_dbInToken)) : nullptr;
+
+    if (!VN_fileTokenRead(file))
+        return false;
+    if (custom)
+        vn_upperCaseWord();
+    param->chapter = vn_wordToChapter(dict);
+    if (!readGroup(param))
+        return false;
+
+    if (custom)
+        return (!argument || vn_readNumber(file, &param->attr2)) && readExtras(param);
+    if (!vn_readNumber(file, &param->rank))
+        return false;
+    if (!argument)
+        return true;
+
+    if (!VN_fileTokenRead(file))
+        return false;
+    param->maxFanout = vn_isWord("INF") ? noLimit : atoi(VN_dbInToken);
+    return vn_readNumber(file, &param->dopeDisp) && vn_readNumber(file, &param->attr1) &&
+           vn_readNumber(file, &param->attr2) && VN_fileTokenRead(file);
+}
+
+// What an effect may add to a parameter: scope, condition, the prompt for its pick, and how many it takes.
+bool OperatorReader::readExtras(Param *param)
+{
+    if (!VN_fileTokenRead(file))
+        return false;
+    vn_upperCaseWord();
+    param->scope = vn_wordToScope();
+
+    if (!VN_fileTokenRead(file))
+        return false;
+    if (vn_wordToCondition(&param->cond) && param->cond)
+        keep(param->cond);
+
+    const int first = VN_fileSkipBlanks(file);
+    if (first != '"' && first != '-') {
+        if (!feof(file))
+            ungetc(first, file);
+        return true;
+    }
+    if (first == '"') {
+        // Words joined by single blanks, up to the one that ends with the quote.
+        std::string message;
+        bool closed = false;
+        while (!closed && VN_fileTokenRead(file)) {
+            std::string word = VN_dbInToken;
+            closed = word.back() == '"';
+            if (closed)
+                word.pop_back();
+            message += (message.empty() ? "" : " ") + word;
+        }
+        param->message = keep(strdup(message.c_str()));
+    }
+
+    return readFanout(param);
+}
+
+// MAX and a number, or nothing: then the word belongs to the next line.
+bool OperatorReader::readFanout(Param *param)
+{
+    const long place = ftell(file);
+    if (!VN_fileTokenRead(file) || strcasecmp(VN_dbInToken, "MAX") != 0) {
+        fseek(file, place, SEEK_SET);
+        return true;
+    }
+
+    if (!VN_fileTokenRead(file))
+        return false;
+    const bool isNumber = strspn(VN_dbInToken, "0123456789") == strlen(VN_dbInToken);
+    if (strcasecmp(VN_dbInToken, "INF") == 0)
+        param->fanout = noLimit;
+    else if (isNumber)
+        param->fanout = atoi(VN_dbInToken);
+    else if (!vn_isWord("-"))
+        return refuse("Error reading fanout in OPERATOR section in .cus file");
+    return true;
+}
+
+bool OperatorReader::readResult()
+{
+    if (custom && !arguments.empty())
+        return refuse("Result declared after argument in operator definition in .cus file");
+
+    Param result;
+    result.isNew = vn_isWord("NEWRES");
+    if (!readParam(&result, false))
+        return refuse("Error reading operator result in .cus file");
+
+    // A name may stand for several groups of one chapter.
+    auto clashes = [&](const Param &other) {
+        return strcmp(other.name, result.name) == 0 &&
+               (other.isNew != result.isNew || other.chapter != result.chapter ||
+                other.group == result.group);
+    };
+    if (custom && std::any_of(results.begin(), results.end(), clashes))
+        return refuseAloud("Result name already used in operator definition in .cus file");
+
+    results.push_back(result);
+    return true;
+}
+
+bool OperatorReader::readArgument()
+{
+    Param argument;
+    if (!readParam(&argument, true))
+        return refuse("Error reading operator argument in .cus file");
+
+    // It may share its name with a result that exists before, as one element can be both.
+    auto sameName = [&](const Param &other) { return strcmp(other.name, argument.name) == 0; };
+    auto clashes = [&](const Param &other) {
+        return sameName(other) && (other.chapter != argument.chapter || other.group == argument.group);
+    };
+    auto clashesWithResult = [&](const Param &other) {
+        return sameName(other) && (other.chapter != argument.chapter || other.isNew);
+    };
+    if (custom && (std::any_of(arguments.begin(), arguments.end(), clashes) ||
+                   std::any_of(results.begin(), results.end(), clashesWithResult)))
+        return refuseAloud("Argument name already used in operator definition in .cus file");
+
+    arguments.push_back(argument);
+    for (const Param &result : results) {
+        addRule(result, argument);
+        if (!custom)
+            break; // the results of a resource file share their relations
+    }
+    return true;
+}
+
+void OperatorReader::addRule(const Param &result, const Param &argument)
+{
+    VN_cusRelInfo info = {};
+    if (custom) {
+        info.module = keep(strdup(module.c_str()));
+        info.resCond = result.cond;
+        info.argCond = argument.cond;
+        info.resName = result.name;
+        info.argName = argument.name;
+        info.resMessage = result.message;
+        info.argMessage = argument.message;
+        info.newResult = result.isNew;
+        info.resFanout = result.fanout;
+        info.argFanout = argument.fanout;
+        info.resScope = result.scope;
+        info.argScope = argument.scope;
+    }
+
+    VN_reldictAddRelation(rd, name.data(), id, result.chapter, argument.chapter, result.group, argument.group,
+                          custom ? rank : result.rank, argument.maxFanout, argument.dopeDisp, argument.attr1,
+                          argument.attr2, 1, custom ? &info : nullptr, render);
+}
+
+// Attributes of an effect lie in a group of its own below that of its module.
+void OperatorReader::settleGroup()
+{
+    if (!custom) {
+        vn_attdictAddAttribGroup(atd, strdup(name.c_str()), nullptr, 1);
+        group = VN_attdictAttribGroupGetByName(atd, name.c_str());
+        return;
+    }
+
+    if (!VN_attdictAttribGroupGetByName(atd, module.c_str()))
+        vn_attdictAddAttribGroup(atd, strdup(module.c_str()), nullptr, 1);
+    group = vn_attdictAddAttribSubGroup(VN_attdictAttribGroupGetByName(atd, module.c_str()),
+                                        strdup(name.c_str()), nullptr);
+}
+
+bool OperatorReader::readAttribute()
+{
+    if (!group)
+        settleGroup();
+
+    VN_Attribute attrib;
+    if (!vn_readAttribute(file, &attrib, custom))
+        return refuse("Error reading attribute in .cus file");
+    attrib.kind = 1;
+    attrib.owner = id;
+
+    for (int i = 0; custom && i < group->nbAttribs; ++i)
+        if (strcmp(atd->attribs[group->attribs[i]].name, attrib.name) == 0) {
+            vn_freeAttribute(&attrib);
+            return refuseAloud("Attribute name already used in operator definition in .cus file.");
+        }
+    vn_attdictAddAttribute(atd, group, &attrib);
+
+    // Shapes, clusters and lattices hold their own curves, else the result does.
+    if (custom || results.empty())
+        return true;
+    int chapter = results[0].chapter;
+    for (VN_ChapKind holder : {VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES})
+        if (!arguments.empty() && arguments.back().chapter == VN_cid.id[holder])
+            chapter = VN_cid.id[holder];
+    VN_reldictAddRelation(rd, attrib.name, attrib.id, chapter, VN_cid.id[VN_CHAP_ANIMATION], attrib.relGroup,
+                          VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0, 1, nullptr, 0);
+    return true;
+}
+
+int VN_reldictReadOneOperator(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file,
+                              int custom, custom_effect_list_struct *effect)
+{
+    OperatorReader reader(dict, rd, atd, file, effect, custom);
+    return reader.readHeader() && reader.readLines();
+}

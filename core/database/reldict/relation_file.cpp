@@ -1,0 +1,248 @@
+// The relation resource file: enumerated types, the attributes of elements with the f-curves that animate them,
+// and the types of relations. Files of before version 3.49 are a plain table of relation rules.
+
+#include "core/database/reldict.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/fileheader.h"
+#include "core/database/reldict/relation_words.h"
+#include "core/system/errors.h"
+#include "core/system/tokens.h"
+
+static void readEnumType(VN_EnumValDict *evd, FILE *file)
+{
+    char *name = nullptr;
+    if (!vn_readName(file, &name))
+        return;
+
+    VN_EnumValType *type = vn_enmdictAddEnumType(evd, name);
+    while (vn_skipToWord(file, {"ENM", "EndOfENUM"}) && vn_isWord("ENM")) {
+        int id;
+        char *code = nullptr, *label = nullptr;
+        if (vn_readNumber(file, &id) && vn_readName(file, &code) && vn_readName(file, &label))
+            vn_enmdictAddValue(type, id, code, label);
+        else
+            free(code);
+    }
+}
+
+static void readEnumTypes(VN_EnumValDict *evd, FILE *file)
+{
+    if (!vn_skipToWord(file, {"ENUM_VALUES"}))
+        return;
+    while (vn_skipToWord(file, {"ENUM", "EndOfENUM_VALUES"}) && vn_isWord("ENUM"))
+        readEnumType(evd, file);
+}
+
+namespace
+{
+// What the lines of an ELEMENT or SUBELEMENT block belong to.
+struct Block {
+    __VN_AttribGroup *group = nullptr;
+    int chapter = -1;
+};
+} // namespace
+
+static Block readTopBlock(VN_AttributeDict *atd, FILE *file)
+{
+    char *name = nullptr;
+    if (!vn_readName(file, &name))
+        return {};
+
+    vn_attdictAddAttribGroup(atd, name, nullptr, 0);
+    return {VN_attdictAttribGroupGetByName(atd, name), -1};
+}
+
+// SUBELEMENT name OF parent
+static Block readSubBlock(VN_ElemDict *dict, VN_AttributeDict *atd, FILE *file)
+{
+    char *name = nullptr;
+    if (!vn_readName(file, &name))
+        return {};
+
+    Block block;
+    if (vn_skipToWord(file, {"OF"}) && VN_fileTokenRead(file)) {
+        block.group =
+            vn_attdictAttribSubGroupGetByName(VN_attdictAttribGroupGetByName(atd, VN_dbInToken), name);
+        block.chapter = VN_elemdictFindListByName(dict, name);
+        if (block.chapter < 0)
+            block.chapter = VN_elemdictFindListByName(dict, VN_dbInToken);
+    }
+    free(name);
+    return block;
+}
+
+// SUB number name condition
+static void readSubGroup(FILE *file, __VN_AttribGroup *group)
+{
+    int unused;
+    char *name = nullptr;
+    if (!vn_readNumber(file, &unused) || !vn_readName(file, &name))
+        return;
+
+    VN_AttribCond *cond = nullptr;
+    if (VN_fileTokenRead(file) && !vn_wordToCondition(&cond))
+        fprintf(stderr, "Invalid Condition Token [%s]\n", VN_dbInToken);
+    if (!vn_attdictAddAttribSubGroup(group, name, cond))
+        free(name);
+}
+
+// An attribute, and the relation that ties its curves to an element. False when the file ends in the line.
+static bool readElementAttribute(VN_RelDict *rd, VN_AttributeDict *atd, FILE *file, const Block &block)
+{
+    VN_Attribute attrib;
+    if (!vn_readAttribute(file, &attrib, false)) {
+        VN_error(VN_ERR_ERROR, "Error reading attribute in .cus file");
+        return false;
+    }
+    if (!block.group) { // nobody declared it
+        vn_freeAttribute(&attrib);
+        return true;
+    }
+
+    attrib.owner = block.chapter;
+    vn_attdictAddAttribute(atd, block.group, &attrib);
+    VN_reldictAddRelation(rd, attrib.name, attrib.id, block.chapter, VN_cid.id[VN_CHAP_ANIMATION],
+                          attrib.relGroup, VN_RELGR_PARAM, attrib.rank, attrib.fanout, attrib.dopeDisp, 0, 0,
+                          1, nullptr, 0);
+    return true;
+}
+
+// A block starts with its attributes; what stands before the first one is passed over.
+static bool readBlock(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file)
+{
+    const Block block = vn_isWord("ELEMENT") ? readTopBlock(atd, file) : readSubBlock(dict, atd, file);
+
+    if (!vn_skipToWord(file, {"EAT", "EndOfELEMENT", "EndOfSUBELEMENT"}))
+        return false;
+    while (vn_isWord("EAT") || vn_isWord("SUB")) {
+        if (vn_isWord("SUB"))
+            readSubGroup(file, block.group);
+        else if (!readElementAttribute(rd, atd, file, block))
+            return false;
+        if (!vn_skipToWord(file, {"EAT", "SUB", "EndOfELEMENT", "EndOfSUBELEMENT"}))
+            return false;
+    }
+    return true;
+}
+
+static void readElementAttributes(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file)
+{
+    if (!vn_skipToWord(file, {"ELEMENTS_ATTRIBUTES"}))
+        return;
+    while (vn_skipToWord(file, {"ELEMENT", "SUBELEMENT", "EndOfELEMENTS_ATTRIBUTES"}) &&
+           !vn_isWord("EndOfELEMENTS_ATTRIBUTES"))
+        if (!readBlock(dict, rd, atd, file))
+            return;
+}
+
+static int readOperators(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, FILE *file)
+{
+    if (!vn_skipToWord(file, {"OPERATORS"}) || !vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"}))
+        return 0;
+
+    int read = 1;
+    while (read && !vn_isWord("EndOfOPERATORS")) {
+        read = VN_reldictReadOneOperator(dict, rd, atd, file, 0, nullptr);
+        if (read && vn_isWord("EndOfOPERATOR"))
+            read = vn_skipToWord(file, {"OPERATOR", "EndOfOPERATORS"});
+    }
+    return read;
+}
+
+int VN_reldictReadNewRelations(VN_ElemDict *dict, VN_RelDict *rd, VN_AttributeDict *atd, VN_EnumValDict *evd,
+                               FILE *file)
+{
+    readEnumTypes(evd, file);
+    readElementAttributes(dict, rd, atd, file);
+    return readOperators(dict, rd, atd, file);
+}
+
+// One rule of the table, whose id is in VN_dbInToken. False when the file ends in it.
+static bool readOldRule(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool withAttributes)
+{
+    const int id = atoi(VN_dbInToken);
+    char *name = nullptr;
+    if (!vn_readName(file, &name))
+        return false;
+
+    int chapters[2] = {}, groups[2] = {};
+    bool whole = true;
+    for (int &chapter : chapters) {
+        whole = whole && VN_fileTokenRead(file);
+        chapter = whole ? vn_wordToChapter(dict) : -1;
+    }
+    for (int &group : groups) {
+        whole = whole && VN_fileTokenRead(file);
+        group = whole ? vn_wordToGroup() : -1;
+    }
+
+    // Rank, fan-out, dope-sheet display, two update attributes and a number that nobody needs.
+    int numbers[6] = {};
+    for (int i = 0; i < (withAttributes ? 6 : 3); ++i)
+        whole = whole && vn_readNumber(file, &numbers[i]);
+    if (!whole) {
+        free(name);
+        return false;
+    }
+
+    if (groups[0] < 0 || groups[1] < 0)
+        VN_error(VN_ERR_RELATION_GROUP, "reldictReadRelations()", name);
+    for (int end = 0; end < 2; ++end)
+        if (chapters[end] == -1)
+            VN_error(VN_ERR_RELATION_CHAPTER, "reldictReadRelations()", end == 0 ? "source" : "destination",
+                     name);
+
+    if (chapters[1] == -1)
+        free(name);
+    else
+        VN_reldictAddRelation(rd, name, id, chapters[0], chapters[1], groups[0], groups[1], numbers[0],
+                              numbers[1], numbers[2], numbers[3], numbers[4], 0, nullptr, 0);
+    return true;
+}
+
+static void readOldRules(VN_ElemDict *dict, VN_RelDict *rd, FILE *file, bool withAttributes)
+{
+    if (!vn_skipToWord(file, {"RELATIONS"}))
+        return;
+    while (VN_fileTokenRead(file) && !vn_isWord("EndOfRELATIONS"))
+        if (!readOldRule(dict, rd, file, withAttributes))
+            return;
+}
+
+int VN_reldictReadRelations(VN_ElemDict *dict, VN_RelDict *rd, const char *path)
+{
+    FILE *file = path ? fopen(path, "re") : nullptr;
+    if (!file)
+        return 0;
+
+    float version = -1.0f;
+    const bool isRelationFile = VN_dbfileReadAscHeader(file, &version, 0) == 0x5352454C; // "SREL"
+    if (version >= 3.49) {
+        VN_enmdictDispose(&VN_EVD);
+        VN_attdictDispose(&VN_ATD);
+        VN_reldictReadNewRelations(dict, rd, &VN_ATD, &VN_EVD, file);
+        VN_attdictSortAttribFromFcurveIds(&VN_ATD);
+        VN_attdictUpdateIndexes(&VN_ATD);
+    } else {
+        readOldRules(dict, rd, file, isRelationFile);
+    }
+
+    fclose(file);
+    return 1;
+}
+
+int VN_dbLoadRelationDictionary(VN_ElemDict *dict, VN_RelDict *rd, const char *path, int report)
+{
+    const int read = VN_reldictReadRelations(dict, rd, path);
+    if (!read && report)
+        VN_error(VN_ERR_OPEN_RESOURCE, "dbLoadRelationDictionary()", path ? path : "");
+
+    VN_attdictSetFctsPointers(&VN_ATD);
+    return read;
+}

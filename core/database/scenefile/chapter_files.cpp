@@ -1,0 +1,333 @@
+// One element, one file: how each chapter reads and writes the files of its elements.
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+#include <time.h>
+
+#include <string>
+
+#include "core/channel/channel.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/elementfile.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
+#include "core/deform/wave.h"
+#include "core/editors/spreadsheet.h"
+#include "core/kinematics/particle.h"
+#include "core/matter/udf.h"
+#include "core/model/model.h"
+#include "core/system/setupfile.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+
+static const int cameraMagic = 0x5380F636, latticeMagic = 0x5380F638, lightMagic = 0x5380F639;
+
+// A file of one binary record behind its header.
+template <class Write>
+static int writeRecordFile(const char *path, int magic, Write write)
+{
+    ElementOutput output(path, "");
+    return output.file() && VN_dbfileWriteBinHeader(output.file(), VN_versionOutput, magic) &&
+           write(output.file()) > 0 && output.keep(false);
+}
+
+// `read` isn't called when there is no file.
+template <class Read>
+static int readRecordFile(const char *path, Read read)
+{
+    const ElementInput input(path, "");
+    if (!input.file())
+        return 0;
+    float version;
+    VN_dbfileReadBinHeader(input.file(), &version, nullptr);
+    return read(input.file());
+}
+
+__VN_Model *VN_elemdictReadModel(const char *path)
+{
+    return VN_omodelBinaryRead(path, nullptr, 0);
+}
+
+int VN_elemdictWriteModel(const char *path, __VN_Model *model)
+{
+    return VN_pipedFiles ? VN_fdmodelBinaryWrite(VN_pipe, model, 0) : VN_omodelBinaryWrite(path, model, 0);
+}
+
+VN_Camera *VN_elemdictReadCamera(const char *path)
+{
+    VN_Camera *camera = VN_procData->camera;
+    const int opened = readRecordFile(path, [=](FILE *file) {
+        VN_cameraBinaryRead(file, camera);
+        return 1;
+    });
+    return opened ? camera : nullptr;
+}
+
+int VN_elemdictWriteCamera(const char *path, VN_Camera *camera)
+{
+    return writeRecordFile(path, cameraMagic, [=](FILE *file) { return VN_cameraBinaryWrite(file, camera); });
+}
+
+light *VN_elemdictReadLight(const char *path)
+{
+    light *read = nullptr;
+    readRecordFile(path, [&](FILE *file) { return VN_lightBinaryRead(file, &read); });
+    return read;
+}
+
+int VN_elemdictWriteLight(const char *path, light *lig)
+{
+    return writeRecordFile(path, lightMagic,
+                           [=](FILE *file) { return VN_lightBinaryWrite(file, lig, nullptr); });
+}
+
+int VN_elemdictReadLattice(const char *path, int branch, __VN_Model *model)
+{
+    return readRecordFile(
+        path, [=](FILE *file) { return VN_latticeBinaryRead(file, model, branch, nullptr, nullptr); });
+}
+
+int VN_elemdictWriteLattice(const char *path, int branch, __VN_Model *model)
+{
+    return model && writeRecordFile(path, latticeMagic, [=](FILE *file) {
+               return branch ? VN_latticeBinaryWrite(file, model->nbBranchLat, model->branchLat)
+                             : VN_latticeBinaryWrite(file, model->nbNodeLat, model->nodeLat);
+           });
+}
+
+__VN_Material *VN_elemdictReadMaterial(const char *path)
+{
+    return VN_materialReadBinaryFile(path);
+}
+
+int VN_elemdictWriteMaterial(const char *path, __VN_Material *material)
+{
+    return VN_materialWriteBinaryFile(path, VN_versionOutput, material);
+}
+
+__VN_LclMap *VN_elemdictReadTexture2D(const char *path)
+{
+    return VN_textureReadBinaryFile(path);
+}
+
+int VN_elemdictWriteTexture2D(const char *path, __VN_LclMap *texture)
+{
+    return VN_textureWriteBinaryFile(path, VN_versionOutput, texture);
+}
+
+__VN_Texture3D *VN_elemdictReadTexture3D(const char *path)
+{
+    return VN_texture3DReadBinaryFile(path);
+}
+
+int VN_elemdictWriteTexture3D(const char *path, __VN_Texture3D *texture)
+{
+    return VN_texture3DWriteBinaryFile(path, VN_versionOutput, texture);
+}
+
+__VN_UDF *VN_elemdictReadShader(const char *path, const char *name, int chapter)
+{
+    __VN_UDF *shader = VN_udfAllocate();
+    if (shader && VN_udfInitialize(shader, name, path, chapter))
+        return shader;
+    VN_udfDispose(shader);
+    return nullptr;
+}
+
+int VN_elemdictWriteShader(const char *path, __VN_UDF *shader, int chapter)
+{
+    return VN_udfWrite(shader, path, chapter, VN_versionOutput);
+}
+
+wave_list_struct *VN_elemdictReadWave(const char *path)
+{
+    return VN_dbwaveAsciiRead(path);
+}
+
+int VN_elemdictWriteWave(const char *path, wave_list_struct *wave)
+{
+    return VN_dbwaveAsciiWrite(path, wave);
+}
+
+int VN_elemdictReadShape(const char *path, __VN_Model *model)
+{
+    return VN_shapeBinaryRead(path, model);
+}
+
+int VN_elemdictWriteShape(const char *path, __VN_Model *model)
+{
+    return VN_shapeBinaryWrite(path, model);
+}
+
+// Text files begin with CLUS, binary ones never with a "C". A look at one byte can be taken back, also in a pipe.
+static bool isClusterText(const char *path, bool *exists)
+{
+    const ElementInput input(path, ".cls");
+    *exists = input.file();
+    if (!input.file())
+        return false;
+    const int first = getc(input.file());
+    ungetc(first, input.file());
+    return first == 'C';
+}
+
+int VN_elemdictReadClusters(const char *path, __VN_Model *model)
+{
+    bool exists;
+    const bool text = isClusterText(path, &exists);
+    if (!exists)
+        return 0;
+    return text ? VN_oclusterAsciiRead(path, model) : VN_clusterAnimBinaryRead(path, model);
+}
+
+int VN_elemdictWriteClusters(const char *path, __VN_Model *model, kluster *cluster)
+{
+    return VN_clusterAnimBinaryWrite(path, model, cluster);
+}
+
+int VN_elemdictReadSetup(const char *path)
+{
+    return VN_setupFileLoadPath(path);
+}
+
+int VN_elemdictWriteSetup(const char *path)
+{
+    return VN_setupFileSavePath(path);
+}
+
+void VN_elemdictReadChannelSetup(const char *path)
+{
+    VN_chnSetupGet(path);
+}
+
+int VN_elemdictWriteChannelSetup(const char *path)
+{
+    return VN_chnSetupSave(path);
+}
+
+void VN_elemdictReadParticleSetup(const char *path)
+{
+    VN_particleSetupGet(path);
+}
+
+int VN_elemdictWriteParticleSetup(const char *path)
+{
+    return VN_particleSetupSave(path);
+}
+
+__VN_Model *vn_elemdictOwnerModel(VN_ElemDict *dict, __VN_Elem *elem, int relation)
+{
+    const __VN_Elem *owner = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_PARAM, relation,
+                                                        VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    return owner ? static_cast<__VN_Model *>(owner->data) : nullptr;
+}
+
+// ---- Writing an element of any chapter
+
+namespace
+{
+
+int writeLattice(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
+{
+    if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, 210))
+        return VN_elemdictWriteLattice(path, 0, model);
+    if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, 215))
+        return VN_elemdictWriteLattice(path, 1, model);
+    return 1;
+}
+
+int writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
+{
+    __VN_Model *model = vn_elemdictOwnerModel(dict, elem, 700);
+    return model ? VN_elemdictWriteClusters(path, model, static_cast<kluster *>(elem->data)) : 1;
+}
+
+// These elements have no object: VN_elemdictCheckSetupElem marks those that there is something to write for.
+int dropMark(__VN_Elem *elem, int written)
+{
+    elem->data = nullptr;
+    return written;
+}
+
+// base: without suffix. -1: elements of that chapter have no files that are written like this
+int writeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *base, const char *full)
+{
+    void *object = elem->data;
+
+    switch (vn_chapterKind(chapter)) {
+    case VN_CHAP_MODELS:
+        return VN_elemdictWriteModel(base, static_cast<__VN_Model *>(object));
+    case VN_CHAP_CAMERAS:
+        return VN_elemdictWriteCamera(full, static_cast<VN_Camera *>(object));
+    case VN_CHAP_LIGHTS:
+        return VN_elemdictWriteLight(full, static_cast<light *>(object));
+    case VN_CHAP_LATTICES:
+        return writeLattice(dict, elem, full);
+    case VN_CHAP_MATERIALS:
+        return VN_elemdictWriteMaterial(base, static_cast<__VN_Material *>(object));
+    case VN_CHAP_TEXTURES2D:
+        return VN_elemdictWriteTexture2D(base, static_cast<__VN_LclMap *>(object));
+    case VN_CHAP_TEXTURES3D:
+        return VN_elemdictWriteTexture3D(base, static_cast<__VN_Texture3D *>(object));
+    case VN_CHAP_MATERIAL_SHADERS:
+    case VN_CHAP_TEXTURE2D_SHADERS:
+    case VN_CHAP_TEXTURE3D_SHADERS:
+    case VN_CHAP_VOLUME_SHADERS:
+    case VN_CHAP_SHADOW_SHADERS:
+    case VN_CHAP_LIGHT_SHADERS:
+    case VN_CHAP_CAMERA_SHADERS:
+    case VN_CHAP_OUTPUT_SHADERS:
+    case VN_CHAP_ENVIRON_SHADERS:
+        return VN_elemdictWriteShader(full, static_cast<__VN_UDF *>(object), chapter);
+    case VN_CHAP_WAVES:
+        return VN_elemdictWriteWave(full, static_cast<wave_list_struct *>(object));
+    case VN_CHAP_SHAPES:
+        return VN_elemdictWriteShape(base, static_cast<__VN_Model *>(object));
+    case VN_CHAP_CLUSTERS:
+        return writeClusters(dict, elem, base);
+    case VN_CHAP_EXPRESSIONS:
+        return dropMark(elem, VN_elemdictWriteExpressions(full, dict));
+    case VN_CHAP_SETUP_VANT:
+        return dropMark(elem, VN_elemdictWriteSetup(full));
+    case VN_CHAP_SETUP_CHANNELS:
+        return dropMark(elem, VN_elemdictWriteChannelSetup(full));
+    case VN_CHAP_SETUP_FLOCK:
+        return dropMark(elem, VN_elemdictWriteParticleSetup(full));
+    case VN_CHAP_SPREADSHEET_SETUP:
+        return VN_sprdSetupWrite(full, &VN_ATD, static_cast<VN_SprdSetup *>(object), 1);
+    default:
+        return -1;
+    }
+}
+
+} // namespace
+
+int vn_elemdictWriteElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *path)
+{
+    const std::string full = std::string(path) + "." + VN_edGetSuffixFromChapter(chapter);
+    return writeElement(dict, chapter, elem, path, full.c_str());
+}
+
+int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_Elem *elem)
+{
+    const ElementPath path(db, chapter, elem->listNode);
+
+    // Others keep a shared element as it is.
+    const bool locked =
+        VN_dbCheckFileExistence(path.full.c_str()) && !(VN_dbGetFileAccess(path.full.c_str()) & 0200);
+    if (elem->shared && locked)
+        return 1;
+
+    const int written = writeElement(dict, chapter, elem, path.base.c_str(), path.full.c_str());
+    elem->listNode->time = time(nullptr);
+    return written != 0;
+}

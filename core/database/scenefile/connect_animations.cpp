@@ -1,0 +1,267 @@
+// The curves of an animation file find the elements that they move, and structure keys write their values there.
+
+#include <algorithm>
+#include <string>
+
+#include "core/anim/access_info.h"
+#include "core/anim/attribute_value.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile/load_elements.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/graphic/graflist.h"
+#include "core/model/model.h"
+#include "core/ui/status.h"
+
+namespace
+{
+
+constexpr int switchCurve = 11000; // of a curve that turns a relation on and off
+constexpr int expressionLink = 20010, customCurve = 566;
+enum { ITEM_CURVE, ITEM_STATIC_VALUE };
+
+struct Connection {
+    VN_ElemDict *dict;
+    VN_RelDict *rels;
+    int chapter;   // of the animated elements
+    int file;      // animation element that holds the curves, -1 none
+    bool asStored; // else onto a hierarchy that may be animated already
+    float offset;  // in seconds
+};
+
+std::string nameOf(const VN_HierAnimElem &entry)
+{
+    char prefix[1024], name[1024], version[1024], precision[1024], suffix[1024];
+    dbfilenameExpand(entry.name, prefix, name, version, precision, suffix);
+    return name;
+}
+
+bool isUnselected(const __VN_Elem *elem)
+{
+    return elem->grafNode && elem->grafNode->selected == VN_SELECTED_NOT;
+}
+
+int curveElement(VN_ElemDict *dict, void *curve)
+{
+    return VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_ANIMATION], curve);
+}
+
+// With its element; the file's record forgets it.
+void dropCurve(VN_ElemDict *dict, VN_HierAnimElem &entry, int item)
+{
+    auto *curve = static_cast<fcurve *>(entry.data[item]);
+    const int index = curve && entry.kind[item] == ITEM_CURVE ? curveElement(dict, curve) : -1;
+    if (index < 0)
+        return;
+
+    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
+    VN_elemdictSetDeleteElem(dict, chapter, VN_elemdictGetElem(dict, chapter, index), index, -1, 0, 1);
+    VN_fcurveRemove(&curve);
+    entry.data[item] = nullptr;
+}
+
+void writeStaticValue(__VN_Elem *target, int chapter, const void *data, int source)
+{
+    const auto *stored = static_cast<const VN_HaStaticVal *>(data);
+    const VN_FcvAccessInfo access = {};
+    VN_AttributeValue value = {};
+    value.type = VN_TYP_FLOAT;
+    value.value.f = stored->value;
+    VN_edElementStaticValueSet(target, chapter, stored->type, &access, &value, source, nullptr);
+}
+
+// --- one curve. False: nothing that counts
+
+fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
+{
+    int group = 0;
+    VN_reldictGetRelChapGrp(&VN_RD, relation, &group);
+    fcurve *found = VN_edFindFcv(target, group, relation);
+    while (found && found->type != type)
+        found = VN_edFindNextFcv(target, group, relation);
+    return found;
+}
+
+// The curve switches another relation of the element.
+void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int occurrence, int index)
+{
+    VN_ARelation *switched = nullptr;
+    if (relation != expressionLink)
+        switched = VN_elemdictGetRelation(to.dict, target, relation, -1, occurrence);
+    else if (occurrence != customCurve)
+        switched = VN_edExprRelGetFromFcvID(to.dict, target, occurrence);
+    if (!switched)
+        return;
+
+    switched->fcvElem = index;
+    VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, VN_cid.id[VN_CHAP_ANIMATION],
+                                     target->index, index, switchCurve, 1, 0, nullptr, 1);
+}
+
+bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry, int item, int index)
+{
+    auto *curve = static_cast<fcurve *>(entry.data[item]);
+    int relation, group, rule, component;
+    VN_attdictGetInfoFromFcurve(&VN_ATD, curve->type, &relation, &group, &rule, &component);
+    if (relation == switchCurve) {
+        connectSwitch(to, target, entry.relid[item], entry.occid[item], index);
+        return false;
+    }
+    if (relation == 0)
+        return true;
+
+    curve->owner = target->data;
+    const int animations = VN_cid.id[VN_CHAP_ANIMATION];
+    if (!to.asStored) {
+        if (fcurve *present = curveOfSameType(target, relation, curve->type)) {
+            VN_fcvSimplePasteInsert(curve, present, to.offset, to.offset);
+            dropCurve(to.dict, entry, item);
+            return true;
+        }
+        VN_fcvMoveKeyTime(curve, -1e10f, 1e10f, to.offset, 0);
+        if (to.file >= 0)
+            VN_elemdictGetElem(to.dict, animations, index)->hierRoot = to.file;
+    }
+    VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, animations, target->index, index, relation,
+                                     rule, component, nullptr, to.asStored ? entry.act[item] : 1);
+    return true;
+}
+
+bool connectItem(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry, int item)
+{
+    void *data = entry.data[item];
+    if (!data)
+        return false;
+    if (!to.asStored && !entry.sel[item]) {
+        dropCurve(to.dict, entry, item);
+        return false;
+    }
+    if (entry.kind[item] == ITEM_STATIC_VALUE) {
+        writeStaticValue(target, to.chapter, data, to.file);
+        return true;
+    }
+    const int index = entry.kind[item] == ITEM_CURVE ? curveElement(to.dict, data) : -1;
+    return index >= 0 && connectCurve(to, target, entry, item, index);
+}
+
+// --- the root of the animated hierarchy
+
+int relatedRoot(VN_ElemDict *dict, __VN_Elem *file, int chapter, int relation)
+{
+    int index = -1;
+    const __VN_Elem *root =
+        VN_elemdictFindRelatedElem(dict, file, 0, VN_RELGR_PARAM, relation, chapter, nullptr, nullptr);
+    if (root)
+        index = root->index;
+    return index;
+}
+
+// Ties the file to a hierarchy that the user picked. Gives the animation file that this has now: it may have had one.
+int tieToRoot(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, __VN_Elem *root, int chapter,
+              int relation)
+{
+    if (relatedRoot(dict, file, chapter, relation) < 0)
+        VN_elemdictAddRelation(dict, rels, root->hierRoot, file->index, relation, 1, 0);
+    const __VN_Elem *present = VN_elemdictFindRelatedElem(dict, root, 1, VN_RELGR_PARAM, relation,
+                                                          VN_cid.id[VN_CHAP_ANIMATION], nullptr, nullptr);
+    return present ? present->index : -1;
+}
+
+} // namespace
+
+int VN_elemdictGetElemFromHierAnim(VN_ElemDict *dict, VN_HierAnim *anim, VN_HierAnimElem *entry,
+                                   __VN_Elem *root, int rootIndex)
+{
+    if (anim->chapid == VN_cid.id[VN_CHAP_SCENES])
+        return 0;
+
+    const std::string name = nameOf(*entry);
+    if (!root || anim->chapid != VN_cid.id[VN_CHAP_MODELS])
+        return VN_elemdictFindElemByNameOnly(dict, anim->chapid, nullptr, name.c_str(), rootIndex, 0);
+
+    __VN_Model *top = static_cast<__VN_Model *>(root->data);
+    __VN_Model *node = top ? vn_modelFindNodeByName(dict, top, name.c_str()) : nullptr;
+    return node ? VN_elemdictFindElemByData(dict, anim->chapid, node) : -1;
+}
+
+int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *file, int index,
+                               __VN_Elem *root, int selectedOnly, int asStored, int firstOnly, int offset)
+{
+    auto *anim = static_cast<VN_HierAnim *>(file->data);
+    const int relation = anim ? VN_relGetAnimFRelFromChapter(anim->chapid) : -1;
+    if (file->hierLevel != 0 || relation < 0)
+        return 0;
+
+    Connection to = {dict, rels, anim->chapid, index, asStored != 0, float(offset) / VN_frameRate};
+    int rootIndex;
+    if (root) {
+        to.file = tieToRoot(dict, rels, file, root, to.chapter, relation);
+        const bool pairs =
+            to.chapter == VN_cid.id[VN_CHAP_LIGHTS] || to.chapter == VN_cid.id[VN_CHAP_CAMERAS];
+        rootIndex = pairs ? root->hierRoot : VN_elemdictFindElemByData(dict, to.chapter, root->data);
+    } else {
+        rootIndex = relatedRoot(dict, file, to.chapter, relation);
+        if (rootIndex < 0)
+            return 0;
+    }
+
+    int count = 0;
+    for (int i = 0; i < (firstOnly ? std::min(anim->nbElems, 1) : anim->nbElems); ++i) {
+        VN_HierAnimElem &entry = anim->elems[i];
+        if (entry.nbItems == 0)
+            continue;
+        const int found = root && firstOnly
+                              ? rootIndex
+                              : VN_elemdictGetElemFromHierAnim(dict, anim, &entry, root, rootIndex);
+        __VN_Elem *target = VN_elemdictGetElem(dict, to.chapter, found);
+        if (!target) {
+            vn_printMessage(2, "No element [%s] found to connect fcurve", entry.name);
+            for (int item = 0; item < entry.nbItems; ++item)
+                dropCurve(dict, entry, item);
+            continue;
+        }
+        if (selectedOnly && isUnselected(target))
+            continue;
+        for (int item = 0; item < entry.nbItems; ++item)
+            count += connectItem(to, target, entry, item);
+    }
+    return count;
+}
+
+void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int selectedOnly)
+{
+    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->isNew == 1 && list.elems[i]->hierLevel == 0)
+            VN_elemdictSetAnimRelation(dict, rels, list.elems[i], i, nullptr, selectedOnly, 1, 0, 0);
+}
+
+int VN_elemdictMapStructKey(VN_ElemDict *, VN_RelDict *, __VN_Elem *key, int index, __VN_Elem *root,
+                            int selectedOnly, int single)
+{
+    const auto *anim = static_cast<VN_HierAnim *>(key->data);
+    if (key->hierLevel != 0 || !anim)
+        return 0;
+
+    int count = 0;
+    for (int i = 0; i < anim->nbElems; ++i) {
+        const VN_HierAnimElem &entry = anim->elems[i];
+        __VN_Elem *target = single && anim->nbElems == 1 ? root : entry.elem;
+        if (!target || (selectedOnly && isUnselected(target)))
+            continue;
+        for (int item = 0; item < entry.nbItems; ++item) {
+            if (!entry.sel[item] || entry.kind[item] != ITEM_STATIC_VALUE)
+                continue;
+            writeStaticValue(target, anim->chapid, entry.data[item], index);
+            ++count;
+        }
+    }
+    return count;
+}

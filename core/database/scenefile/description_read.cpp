@@ -1,0 +1,672 @@
+#include "core/database/scenefile/description.h"
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <charconv>
+#include <initializer_list>
+#include <string>
+
+#include "core/anim/expression.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/fileheader.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/reldict/relation_words.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/opensyst/custom_icon.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+#include "core/system/text.h"
+#include "core/system/tokens.h"
+#include "core/ui/status.h"
+
+void ElementNumbers::add(int chapter, int number, int index)
+{
+    if (chapter < 0 || number < 0)
+        return;
+    if (size_t(chapter) >= indexes.size())
+        indexes.resize(size_t(chapter) + 1);
+    std::vector<int> &known = indexes[chapter];
+    if (size_t(number) >= known.size())
+        known.resize(size_t(number) + 1, -1);
+
+    // Of two elements with one number the first in the chapter counts.
+    int &place = known[number];
+    if (place < 0 || index < place)
+        place = index;
+}
+
+int ElementNumbers::find(int chapter, int number) const
+{
+    const bool known = chapter >= 0 && size_t(chapter) < indexes.size() && number >= 0 &&
+                       size_t(number) < indexes[chapter].size();
+    return known ? indexes[chapter][number] : -1;
+}
+
+namespace
+{
+
+constexpr int customOperator = 20000, expressionLink = 20010, shaderReference = 551;
+constexpr int clusterCentre = 246, clusterMatrix = 247;
+
+struct Reading {
+    FILE *file;
+    VN_ElemDict *dict;
+    VN_RelDict *rd;
+    int scene; // index in SCENES
+    float version;
+    ElementNumbers numbers;
+};
+
+// The description that is read at the moment. Relation data names elements too, and comes from other readers.
+const Reading *current = nullptr;
+
+int number()
+{
+    return int(strtol(VN_dbInToken, nullptr, 10));
+}
+
+// Names become paths: one with a "/" would lead out of its chapter, or out of the database.
+bool isPlainName(const char *name)
+{
+    return !strchr(name, '/') && strcmp(name, "..") != 0;
+}
+
+void refuseName(const char *name)
+{
+    vn_printMessage(2, "A scene can't name files outside of its database: %s", name);
+}
+
+// The words of a line up to its ";".
+class Line
+{
+  public:
+    explicit Line(FILE *stream) : file(stream), ended(isEnd()) {}
+
+    bool next()
+    {
+        if (!ended)
+            ended = !VN_fileTokenRead(file) || isEnd();
+        return !ended;
+    }
+
+    void read(float *value)
+    {
+        if (!next())
+            return;
+        *value = 0;
+        std::from_chars(VN_dbInToken, VN_dbInToken + strlen(VN_dbInToken), *value);
+    }
+
+    // The relations within a relation's line have a ";" each.
+    void skip()
+    {
+        while (next())
+            if (vn_isWord("SUBREL"))
+                VN_fileTokenReach(file, "EndOfSUBREL", ';');
+    }
+
+    bool wasClosed() const { return isEnd(); } // false: the file ended before
+
+  private:
+    static bool isEnd() { return VN_dbInToken[0] == ';'; }
+
+    FILE *file;
+    bool ended;
+};
+
+// ---- ELEMENTS
+
+struct Chapter {
+    int index;
+    bool picture, hierarchy;
+};
+
+void addElement(Reading &in, const Chapter &chapter, const std::string &name, const std::string &alias,
+                bool root, int position)
+{
+    if (!chapter.picture && !isPlainName(name.c_str())) {
+        refuseName(name.c_str());
+        return;
+    }
+
+    const size_t slash = chapter.picture ? name.rfind('/') : name.npos;
+    VN_DbListNode *node =
+        VN_dbScnGetListNode(slash == name.npos ? name.c_str() : &name[slash + 1], alias.c_str(), 0);
+    if (!node)
+        return;
+    if (chapter.picture)
+        VN_strSet(&node->subdir, name.c_str());
+
+    const int index = VN_elemdictAddElem(in.dict, chapter.index, node, nullptr, nullptr, in.scene, position);
+    __VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter.index, index);
+    if (!elem)
+        return;
+    elem->hierLevel = chapter.hierarchy && !root;
+    elem->substitution = atoi(node->prec);
+    elem->isNew = 1;
+    in.numbers.add(chapter.index, position, index);
+}
+
+// Behind NBELEM. False when the file ends.
+bool readElementLines(Reading &in, const Chapter &chapter, const char *sceneAlias)
+{
+    const int count = number();
+    for (int position = 0; position < count; ++position) {
+        if (!VN_fileTokenRead(in.file))
+            return false;
+        if (vn_isWord("EndOfCHAPTER")) // fewer than it said
+            return true;
+        std::string name = VN_dbInToken;
+
+        std::string alias = sceneAlias ? sceneAlias : "";
+        bool root = false;
+        Line line(in.file);
+        while (line.next()) {
+            if (vn_isWord("ALIAS") && line.next())
+                alias += VN_dbInToken;
+            else if (vn_isWord("ROOT"))
+                root = true;
+            else if (chapter.picture) // its path has blanks
+                name += std::string(" ") + VN_dbInToken;
+        }
+        if (!line.wasClosed())
+            return false;
+        if (name[0] != ';')
+            addElement(in, chapter, name, alias, root, position);
+    }
+    return VN_fileTokenReach(in.file, "EndOfCHAPTER", ';');
+}
+
+bool isOneOf(const char *name, std::initializer_list<const char *> names)
+{
+    return std::any_of(names.begin(), names.end(), [=](const char *one) { return strcmp(name, one) == 0; });
+}
+
+// The chapter named by the word in the buffer, made when the dictionary lacks it: later versions have more, but
+// not thousands.
+Chapter findChapter(VN_ElemDict *dict)
+{
+    constexpr int mostChapters = 1000;
+    const char *name = VN_dbInToken;
+    if (dict->nbChapters >= mostChapters && VN_elemdictFindListByName(dict, name) < 0)
+        return {-1, false, false};
+    if (!isPlainName(name)) {
+        refuseName(name);
+        return {-1, false, false};
+    }
+    return {VN_elemdictAddList(dict, name), isOneOf(name, {"PICTURES"}),
+            isOneOf(name, {"MODELS", "LIGHTS", "CAMERAS", "EXPRESSIONS"})};
+}
+
+// Each section answers whether its end was there.
+bool readElements(Reading &in, const char *sceneAlias)
+{
+    VN_fileTokenReach(in.file, "ELEMENTS", ';');
+    Chapter chapter = {-1, false, false};
+    while (VN_fileTokenRead(in.file)) {
+        if (vn_isWord("EndOfELEMENTS"))
+            return true;
+        if (vn_isWord("CHAPTER") && VN_fileTokenRead(in.file)) {
+            chapter = findChapter(in.dict);
+            if (chapter.index < 0)
+                VN_fileTokenReach(in.file, "EndOfCHAPTER", ';');
+        } else if (vn_isWord("NBELEM") && VN_fileTokenRead(in.file) && chapter.index >= 0) {
+            if (!readElementLines(in, chapter, sceneAlias))
+                return false;
+        }
+    }
+    return false;
+}
+
+// ---- RELATIONS
+
+struct Relation {
+    int srcChapter = -1, dstChapter = -1;
+    int source = -1, dest = -1;
+    int id = 0;
+    int rule = 0; // 0 as it wasn't given
+    int position = 0;
+    int serial = -1;
+    int group = -1; // of the source, for an expression
+    int active = 1;
+    void *data = nullptr;
+};
+
+bool findElement(const Reading &in, int chapter, int *index)
+{
+    return VN_dbGetElemFromDscTokenId(in.dict, chapter, in.scene, VN_dbInToken, index) != nullptr;
+}
+
+void disposeData(Relation &rel)
+{
+    VN_ARelation holder = {};
+    holder.id = rel.id;
+    holder.data = rel.data;
+    VN_elemdictDisposeRelationData(&holder);
+    rel.data = nullptr;
+}
+
+void readData(const Reading &in, Relation &rel)
+{
+    disposeData(rel);
+    rel.data = VN_elemdictReadRelationData(in.file, rel.id);
+}
+
+int addSerial(const Reading &in, const Relation &rel, int srcGroup, int dstGroup, int rule, int checkFanout)
+{
+    return VN_elemdictAddSerialRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, srcGroup, dstGroup,
+                                        rel.source, rel.dest, rel.id, rel.serial, rule, rel.position,
+                                        rel.data, rel.active, checkFanout);
+}
+
+int curveGroup(const Relation &rel)
+{
+    return VN_attdictGetGroupFromFcurve(&VN_ATD, static_cast<VN_ExprRelData *>(rel.data)->fcvType);
+}
+
+// The scene may know an older version of the effect.
+void updateEffectName(VN_CustomRelData *data)
+{
+    if (!data->moduleName)
+        return;
+
+    const std::string word = VN_dbInToken; // effects are read with the same buffer
+    const custom_effect_list_struct *effect = VN_cusPrepareEffect(data->moduleName, data->effectName);
+    snprintf(VN_dbInToken, sizeof VN_dbInToken, "%s", word.c_str());
+
+    if (effect && effect->name)
+        VN_strSet(&data->effectName, effect->name);
+    if (effect && effect->module)
+        VN_strSet(&data->moduleName, effect->module->name);
+}
+
+int addOperator(const Reading &in, Relation &rel)
+{
+    auto *data = static_cast<VN_CustomRelData *>(rel.data);
+    updateEffectName(data);
+    if (!data->dscId || !VN_dbGetElemFromDscTokenId(in.dict, VN_cid.id[VN_CHAP_MODELS], in.scene, data->dscId,
+                                                    &data->iconElem)) {
+        fprintf(stderr, "Custom icon not found in dictionary\n");
+        return 0;
+    }
+    rel.serial = VN_cusIconSetSerialId(data->iconElem);
+    return addSerial(in, rel, data->resGroup, data->argGroup, std::max(rel.rule, 1), 1);
+}
+
+int addPlain(const Reading &in, const Relation &rel)
+{
+    // Without its data, what an icon reads is told by the place in its list.
+    const bool placed = rel.id == customOperator;
+    const int rule = placed ? 1 : std::max(rel.rule, 1), position = placed ? rel.rule : 0;
+    if (VN_reldictCheckUnCompleteRelation(in.rd, rel.id))
+        return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
+                                                rel.dest, rel.id, rule, position, rel.data, rel.active);
+    return VN_elemdictAddCompleteRelation(in.dict, in.rd, rel.source, rel.dest, rel.id, rule, position,
+                                          rel.data, rel.active);
+}
+
+// 0: the relation wasn't made, and its data is still the reader's.
+int addRelation(const Reading &in, Relation &rel)
+{
+    switch (rel.id) {
+    case 120: // made anew from the models
+    case 121:
+    case 207:
+    case 208:
+        return 0;
+    case expressionLink:
+        if (!rel.data)
+            return 0;
+        rel.serial = VN_elemdictGetRelSerialNumber();
+        rel.group = curveGroup(rel);
+        return addSerial(in, rel, rel.group, rel.group, 1, 1);
+    case clusterCentre:
+        if (in.version < 2.99913f)
+            return addPlain(in, rel);
+        [[fallthrough]];
+    case clusterMatrix:
+        rel.serial = VN_elemdictGetRelSerialNumber();
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1, 1);
+    case shaderReference: {
+        int srcGroup = -1, dstGroup = -1;
+        VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, 0, nullptr, nullptr, &srcGroup, &dstGroup,
+                                   nullptr, nullptr);
+        return addSerial(in, rel, srcGroup, dstGroup, rel.rule, 0);
+    }
+    case customOperator:
+        return rel.data ? addOperator(in, rel) : addPlain(in, rel);
+    default:
+        return addPlain(in, rel);
+    }
+}
+
+// A relation that follows `first` within its line.
+int addFollowing(const Reading &in, const Relation &first, Relation &rel)
+{
+    rel.serial = first.serial;
+    switch (rel.id) {
+    case expressionLink:
+        return rel.data ? addSerial(in, rel, first.group, curveGroup(rel), 1, 1) : 0;
+    case clusterCentre:
+    case clusterMatrix:
+        return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, 2, 1);
+    default:
+        return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
+                                                rel.dest, rel.id, 0, 0, rel.data, rel.active);
+    }
+}
+
+void readFollowing(const Reading &in, const Relation &first)
+{
+    Relation blank = first;
+    blank.data = nullptr;
+    blank.dest = -1;
+    blank.rule = 0;
+    blank.dstChapter = VN_elemdictFindListByName(in.dict, "MODELS");
+
+    Relation rel = blank;
+    while (VN_fileTokenRead(in.file) && !vn_isWord("EndOfSUBREL")) {
+        if (vn_isWord("CHAP") && VN_fileTokenRead(in.file)) {
+            rel.dstChapter = VN_elemdictFindListByName(in.dict, VN_dbInToken);
+        } else if (vn_isWord("ELEM") && VN_fileTokenRead(in.file)) {
+            findElement(in, rel.dstChapter, &rel.dest);
+        } else if (vn_isWord("RELDATA")) {
+            readData(in, rel);
+        } else if (VN_dbInToken[0] == ';') {
+            if (rel.dest < 0 || !addFollowing(in, first, rel))
+                disposeData(rel);
+            blank.dstChapter = rel.dstChapter;
+            rel = blank;
+        }
+    }
+    disposeData(rel);
+}
+
+// Behind the two elements. True when other relations follow within the line.
+bool readRelationItems(const Reading &in, Line &line, Relation &rel)
+{
+    bool numbered = rel.id != shaderReference; // that one also tells its serial number
+    while (line.next()) {
+        if (vn_isWord("SUBREL"))
+            return true;
+        if (vn_isWord("NOTACT"))
+            rel.active = 0;
+        else if (vn_isWord("RELDATA") && rel.rule != 0 && rel.id != customOperator)
+            VN_fileTokenReach(in.file, "EndOfRELDATA", ';'); // belongs to the first rule alone
+        else if (vn_isWord("RELDATA"))
+            readData(in, rel);
+        else if (!numbered) {
+            rel.serial = number();
+            numbered = true;
+        } else if (rel.rule == 0)
+            rel.rule = number();
+    }
+    return false;
+}
+
+// The word in the buffer is the number of the source.
+void readRelation(const Reading &in, int srcChapter, int dstChapter)
+{
+    Relation rel;
+    rel.srcChapter = srcChapter;
+    rel.dstChapter = dstChapter;
+    Line line(in.file);
+    if (!findElement(in, srcChapter, &rel.source)) {
+        fprintf(stderr, "Element 1 not found ******\n");
+        line.skip();
+        return;
+    }
+    if (!line.next())
+        return;
+    if (!findElement(in, dstChapter, &rel.dest)) {
+        fprintf(stderr, "Element 2 not found ******\n");
+        line.skip();
+        return;
+    }
+    if (!line.next())
+        return;
+    rel.id = number();
+
+    const bool more = readRelationItems(in, line, rel);
+    const bool made = addRelation(in, rel);
+    if (more && made)
+        readFollowing(in, rel);
+    else if (more)
+        VN_fileTokenReach(in.file, "EndOfSUBREL", ';');
+    if (!made)
+        disposeData(rel);
+    line.skip();
+}
+
+bool readRelations(const Reading &in)
+{
+    VN_fileTokenReach(in.file, "RELATIONS", ';');
+    int source = -1, dest = -1;
+    bool sourceNext = true;
+    while (VN_fileTokenRead(in.file) || vn_isWord("EndOfRELATIONS")) {
+        if (vn_isWord("EndOfRELATIONS"))
+            return true;
+        if (vn_isWord("EndOfCHAPTER")) {
+            sourceNext = true;
+        } else if (vn_isWord("CHAPTER") && VN_fileTokenRead(in.file)) {
+            (sourceNext ? source : dest) = VN_elemdictFindListByName(in.dict, VN_dbInToken);
+            sourceNext = !sourceNext;
+        } else {
+            readRelation(in, source, dest);
+            sourceNext = true;
+        }
+    }
+    return false;
+}
+
+// ---- ENVIRONMENT
+
+void readEnvironmentLine(const Reading &in, int chapter)
+{
+    Line line(in.file);
+    int index;
+    __VN_Elem *elem = VN_dbGetElemFromDscTokenId(in.dict, chapter, in.scene, VN_dbInToken, &index);
+    if (!elem) {
+        fprintf(stderr, "Element not found ******\n");
+        line.skip();
+        return;
+    }
+
+    while (line.next()) {
+        if (vn_isWord("SCHEM")) {
+            line.read(&elem->schemX);
+            line.read(&elem->schemY);
+            if (line.next())
+                elem->schemHidden = number();
+        } else if (vn_isWord("SRT")) {
+            elem->hasSrt = 1;
+            for (float &value : elem->srt)
+                line.read(&value);
+        } else if (vn_isWord("USR"))
+            elem->schemFlags |= 1;
+        else if (vn_isWord("WIRECOL"))
+            VN_dbReadElementWireColor(elem, in.file);
+        else if (vn_isWord("DISPLAY"))
+            VN_dbReadElementDisplay(elem, in.file);
+    }
+}
+
+// The scene's setup, unless one is there already.
+void addSetup(const Reading &in)
+{
+    const int chapter = VN_elemdictFindListByName(in.dict, "SETUP_VANT");
+    if (chapter < 0 || VN_elemlistCountValidElems(&in.dict->chapters[chapter]) > 0)
+        return;
+    if (!isPlainName(VN_dbInToken)) {
+        refuseName(VN_dbInToken);
+        return;
+    }
+    VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, nullptr, 0);
+    const int index = VN_elemdictAddElem(in.dict, chapter, node, nullptr, nullptr, 0, 0);
+    if (__VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter, index))
+        elem->isNew = 1;
+}
+
+bool readEnvironment(const Reading &in)
+{
+    VN_fileTokenReach(in.file, "ENVIRONMENT", ';');
+    int chapter = -1;
+    while (VN_fileTokenRead(in.file) || vn_isWord("EndOfENVIRONMENT")) {
+        if (vn_isWord("EndOfENVIRONMENT"))
+            return true;
+        if (vn_isWord("CHAPTER") && VN_fileTokenRead(in.file))
+            chapter = VN_elemdictFindListByName(in.dict, VN_dbInToken);
+        else if (vn_isWord("PLAYCTRL"))
+            VN_dbReadPlayControlInfo(in.file);
+        else if (vn_isWord("SETUP") && VN_fileTokenRead(in.file))
+            addSetup(in);
+        else if (!vn_isWord("RENDER_SETUP") && !vn_isWord("EndOfCHAPTER"))
+            readEnvironmentLine(in, chapter);
+    }
+    return false;
+}
+
+// ---- The whole file
+
+// False: the client refuses scenes of a newer version.
+bool acceptVersion(float version)
+{
+    if (!VN_glbSchem.loading || !(version > 3.700001))
+        return true;
+
+    char text[32] = {};
+    std::to_chars(text, text + sizeof text - 1, double(version), std::chars_format::general, 6);
+    if (!VN_standaloneRenderer) {
+        vn_printMessage(2,
+                        "This scene has been saved with version %s of VANTOR 3D.\nReading might skip unknown "
+                        "data.",
+                        text);
+        return true;
+    }
+    if (VN_sceneversioncheckExists())
+        return VN_sceneversioncheckExec() != 0;
+    fprintf(stderr,
+            "WARNING: This scene has been saved with version %s of VANTOR 3D.\n Reading might skip unknown "
+            "data.\n",
+            text);
+    return true;
+}
+
+bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
+{
+    VN_dbfileReadAscHeader(in.file, &in.version, 0);
+    if (!acceptVersion(in.version))
+        return false;
+
+    bool whole = readElements(in, alias);
+    expandSubScenes(db, in.dict, in.rd, in.scene, depth);
+
+    current = &in;
+    whole = readRelations(in) && whole;
+    VN_cusIconClearSerialIdTable();
+    whole = readEnvironment(in) && whole;
+    current = nullptr;
+    if (VN_pipedFiles)
+        getc(in.file); // the end of the last line, so that the next file begins at its first byte
+
+    relateCopiedSubScenes(in.dict, in.rd, in.scene);
+    if (!whole)
+        vn_printMessage(2, "The scene description is not complete: %s", VN_dBWorkFnameExt);
+    return true;
+}
+
+} // namespace
+
+int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, __VN_Elem *elem,
+                             int depth)
+{
+    if (depth >= 2) {
+        fprintf(stderr, "ERROR - ExpandDscFile: One sub-level of scene for now!!!\n");
+        return 0;
+    }
+
+    std::string path = VN_dBWorkFnameExt;
+    if (db) {
+        VN_dbSetChapter(db, "SCENES");
+        VN_dbfilepathBuild(db);
+        path = std::string(db->curChapPath) + elem->listNode->subdir + elem->listNode->fullName + ".dsc";
+        snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s", path.c_str());
+    }
+    const int scenes = VN_elemdictFindListByName(dict, "SCENES");
+    FILE *file = VN_pipedFiles ? VN_pipe : fopen(path.c_str(), "rbe");
+    if (!file)
+        return 0;
+
+    bool read = false;
+    if (scenes >= 0) {
+        if (__VN_Elem *own = VN_elemdictGetElem(dict, scenes, scene))
+            own->workFlag = 1;
+        Reading in = {file, dict, rd, scene, -1, {}};
+        read = readDescription(in, db, elem->listNode ? elem->listNode->extra : nullptr, depth);
+    }
+    if (!VN_pipedFiles)
+        fclose(file);
+
+    return read;
+}
+
+int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd)
+{
+    const int chapter = VN_cid.id[VN_CHAP_SCENES];
+    const int count = dict->chapters[chapter].nbElems; // those that join now are sub-scenes
+    for (int i = 0; i < count; ++i) {
+        __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, i);
+        if (elem && elem->deleteState == 0 && elem->isNew == 1 && elem->workFlag == 0 &&
+            !VN_elemdictExpandDscFile(db, dict, rd, i, elem, 0))
+            return 0;
+    }
+    return 1;
+}
+
+static int findNumber(VN_ElemDict *dict, int chapter, int scene, int wanted)
+{
+    if (current && current->dict == dict && current->scene == scene)
+        return current->numbers.find(chapter, wanted);
+
+    const VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i) {
+        const __VN_Elem *elem = list.elems[i];
+        if (elem->deleteState == 0 && elem->isNew == 1 && elem->dscId == wanted && elem->sceneId == scene)
+            return i;
+    }
+    return -1;
+}
+
+static int findLive(const VN_ElemList &list)
+{
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == 0)
+            return i;
+    return -1;
+}
+
+__VN_Elem *VN_dbGetElemFromDscTokenId(VN_ElemDict *dict, int chapter, int scene, const char *token,
+                                      int *index)
+{
+    *index = -1;
+    if (!dict || chapter < 0 || chapter >= dict->nbChapters)
+        return nullptr;
+
+    // Other parts may follow the number behind a "@".
+    *index = chapter == VN_cid.id[VN_CHAP_SCENES]
+                 ? findLive(dict->chapters[chapter])
+                 : findNumber(dict, chapter, scene, int(strtol(token, nullptr, 10)));
+    return *index < 0 ? nullptr : VN_elemdictGetElem(dict, chapter, *index);
+}

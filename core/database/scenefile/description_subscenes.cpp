@@ -1,0 +1,174 @@
+#include <stdio.h>
+
+#include <string>
+#include <unordered_map>
+
+#include "core/database/scenefile/description.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/ui/status.h"
+
+static const int expressionLink = 20010;
+
+// A few lines may ask for any number of copies. Real scenes have a hundred thousand elements.
+static const int mostElements = 2000000;
+
+namespace
+{
+// The elements that the scenes of this load brought, by the index of the scene.
+struct Member {
+    int chapter, index;
+};
+using Members = std::unordered_map<int, std::vector<Member>>;
+
+// The scenes that a description listed, by the index of their element.
+struct SubScenes {
+    std::vector<int> waiting;                      // nobody has expanded them yet
+    std::unordered_map<std::string, int> expanded; // by name: one that has its elements
+};
+} // namespace
+
+static VN_ElemList *scenesOf(VN_ElemDict *dict)
+{
+    return &dict->chapters[VN_elemdictFindListByName(dict, "SCENES")];
+}
+
+static SubScenes findSubScenes(VN_ElemDict *dict, int including)
+{
+    SubScenes found;
+    const VN_ElemList &scenes = *scenesOf(dict);
+    for (int i = 0; i < scenes.nbElems; ++i) {
+        const __VN_Elem *elem = scenes.elems[i];
+        if (elem->deleteState != 0 || !elem->listNode)
+            continue;
+        if (elem->workFlag)
+            found.expanded.try_emplace(elem->listNode->fullName, i);
+        else if (elem->sceneId == including)
+            found.waiting.push_back(i);
+    }
+    return found;
+}
+
+static Members findMembers(const VN_ElemDict *dict)
+{
+    Members members;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+            const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+            if (elem->deleteState == 0 && elem->isNew == 1 && elem->listNode)
+                members[elem->sceneId].push_back({chapter, i});
+        }
+    return members;
+}
+
+// --- elements
+
+static bool hasRoomFor(const VN_ElemDict *dict, const std::vector<Member> &copies)
+{
+    int64_t count = int64_t(copies.size());
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        count += dict->chapters[chapter].nbElems;
+    return count <= mostElements;
+}
+
+static void copyElements(VN_ElemDict *dict, const std::vector<Member> &members, int to)
+{
+    const char *alias = scenesOf(dict)->elems[to]->listNode->extra;
+    for (const auto [chapter, i] : members) {
+        const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        VN_DbListNode *node = VN_dbScnGetListNode(elem->listNode->fullName, alias, 0);
+        const int index = VN_elemdictAddElem(dict, chapter, node, nullptr, nullptr, to, elem->dscId);
+        if (__VN_Elem *copy = VN_elemdictGetElem(dict, chapter, index)) {
+            VN_elemCopyPlacement(elem, copy);
+            copy->isNew = 1;
+            copy->hierLevel = elem->hierLevel;
+        }
+    }
+}
+
+void expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene, int depth)
+{
+    SubScenes scenes = findSubScenes(dict, scene);
+    Members copied;
+    for (const int i : scenes.waiting) {
+        __VN_Elem *elem = scenesOf(dict)->elems[i];
+        const std::string name = elem->listNode->fullName;
+        const auto expanded = scenes.expanded.find(name);
+        if (expanded == scenes.expanded.end()) {
+            VN_elemdictExpandDscFile(db, dict, rd, i, elem, depth + 1);
+            if (elem->workFlag)
+                scenes.expanded.emplace(name, i);
+            continue;
+        }
+
+        const auto [members, isNew] = copied.try_emplace(expanded->second);
+        if (isNew)
+            members->second = findMembers(dict)[expanded->second];
+        if (!hasRoomFor(dict, members->second)) {
+            vn_printMessage(3, "The scene has too many copies of %s", name.c_str());
+            return;
+        }
+        copyElements(dict, members->second, i);
+    }
+}
+
+// --- relations
+
+// The copies get their relations without data: what needs it can't work and is left out.
+static void copyRelations(VN_ElemDict *dict, VN_RelDict *rd, const ElementNumbers &copies, int chapter,
+                          const __VN_Elem *elem, int copy)
+{
+    for (int group = 0; group < elem->forward.nbGroups; ++group) {
+        const VN_RelList &relations = elem->forward.groups[group];
+        for (int i = 0; i < relations.nbRels; ++i) {
+            const VN_ARelation *rel = relations.rels[i];
+            const __VN_Elem *end = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+            const int copiedEnd = end ? copies.find(rel->chapter, end->dscId) : -1;
+            if (copiedEnd < 0 || rel->id == expressionLink)
+                continue;
+            const int rule =
+                vn_reldictGetRelSub(rd, rel->id, chapter, rel->chapter, group, rel->group, nullptr);
+            VN_elemdictAddUnCompleteRelation(dict, rd, chapter, rel->chapter, copy, copiedEnd, rel->id, rule,
+                                             0, nullptr, 1);
+        }
+    }
+}
+
+static void relateCopies(VN_ElemDict *dict, VN_RelDict *rd, const std::vector<Member> &originals,
+                         const std::vector<Member> &copies)
+{
+    if (copies.empty())
+        return;
+
+    ElementNumbers numbers;
+    for (const auto [chapter, i] : copies)
+        numbers.add(chapter, dict->chapters[chapter].elems[i]->dscId, i);
+
+    for (const auto [chapter, i] : originals) {
+        const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        const int copy = numbers.find(chapter, elem->dscId);
+        if (copy < 0)
+            continue;
+        VN_elemCopyPlacement(elem, dict->chapters[chapter].elems[copy]);
+        copyRelations(dict, rd, numbers, chapter, elem, copy);
+    }
+}
+
+void relateCopiedSubScenes(VN_ElemDict *dict, VN_RelDict *rd, int scene)
+{
+    const SubScenes scenes = findSubScenes(dict, scene);
+    if (scenes.waiting.empty())
+        return;
+
+    Members members = findMembers(dict);
+    for (const int i : scenes.waiting) {
+        const auto expanded = scenes.expanded.find(scenesOf(dict)->elems[i]->listNode->fullName);
+        if (expanded == scenes.expanded.end())
+            continue;
+        relateCopies(dict, rd, members[expanded->second], members[i]);
+        scenesOf(dict)->elems[i]->workFlag = 1;
+    }
+}

@@ -1,0 +1,614 @@
+#include "core/database/scenefile/description.h"
+
+#include <errno.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <initializer_list>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/fileheader.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/model.h"
+#include "core/model/named_selection.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/system/tokens.h"
+#include "core/ui/status.h"
+
+namespace
+{
+
+constexpr int selectionMember = 10000, customOperator = 20000, expressionLink = 20010, shaderReference = 551;
+constexpr int clusterCentre = 246, clusterMatrix = 247;
+constexpr int firstAnimation = 15000, lastAnimation = 15010;
+
+// ---- Which chapters are related to which, in the order of the file
+
+struct Pairs {
+    std::initializer_list<VN_ChapKind> sources, destinations; // every source with every destination
+    bool dumped = true;                                       // the print of a description shows them
+};
+
+constexpr VN_ChapKind shaderChapters[] = {
+    VN_CHAP_MATERIAL_SHADERS,  VN_CHAP_VOLUME_SHADERS,    VN_CHAP_SHADOW_SHADERS,
+    VN_CHAP_LIGHT_SHADERS,     VN_CHAP_TEXTURE2D_SHADERS, VN_CHAP_ENVIRON_SHADERS,
+    VN_CHAP_TEXTURE3D_SHADERS, VN_CHAP_OUTPUT_SHADERS,    VN_CHAP_CAMERA_SHADERS};
+
+constexpr Pairs pairs[] = {
+    {{VN_CHAP_MODELS},
+     {VN_CHAP_MODELS, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES, VN_CHAP_MATERIALS,
+      VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_WAVES, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS,
+      VN_CHAP_ANIMATION}},
+    {{VN_CHAP_MODELS}, {VN_CHAP_EXPRESSIONS}, false},
+    {{VN_CHAP_CAMERAS}, {VN_CHAP_CAMERAS}},
+    {{VN_CHAP_CAMERAS}, {VN_CHAP_LIGHTS}, false},
+    {{VN_CHAP_CAMERAS}, {VN_CHAP_MODELS, VN_CHAP_ANIMATION}},
+    {{VN_CHAP_CAMERAS}, {VN_CHAP_EXPRESSIONS}, false},
+    {{VN_CHAP_LIGHTS}, {VN_CHAP_CAMERAS}, false},
+    {{VN_CHAP_LIGHTS}, {VN_CHAP_LIGHTS, VN_CHAP_MODELS, VN_CHAP_ANIMATION}},
+    {{VN_CHAP_LIGHTS}, {VN_CHAP_EXPRESSIONS}, false},
+    {{VN_CHAP_WAVES}, {VN_CHAP_MODELS, VN_CHAP_ANIMATION}},
+    {{VN_CHAP_WAVES}, {VN_CHAP_EXPRESSIONS}, false},
+    {{VN_CHAP_MATERIALS}, {VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_ANIMATION}},
+    {{VN_CHAP_MATERIALS}, {VN_CHAP_MATERIALS, VN_CHAP_EXPRESSIONS}, false},
+    {{VN_CHAP_SCENES, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_TEXTURES2D,
+      VN_CHAP_TEXTURES3D},
+     {VN_CHAP_ANIMATION}},
+    {{VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D},
+     {VN_CHAP_EXPRESSIONS},
+     false},
+    {{VN_CHAP_NSELECTIONS},
+     {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_WAVES, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D,
+      VN_CHAP_TEXTURES3D, VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION}},
+    {{VN_CHAP_MATERIALS}, {VN_CHAP_MATERIAL_SHADERS, VN_CHAP_VOLUME_SHADERS, VN_CHAP_SHADOW_SHADERS}, false},
+    {{VN_CHAP_LIGHTS}, {VN_CHAP_LIGHT_SHADERS}, false},
+    {{VN_CHAP_TEXTURES2D}, {VN_CHAP_TEXTURE2D_SHADERS, VN_CHAP_ENVIRON_SHADERS}, false},
+    {{VN_CHAP_TEXTURES3D}, {VN_CHAP_TEXTURE3D_SHADERS}, false},
+    {{VN_CHAP_SCENES}, {VN_CHAP_OUTPUT_SHADERS, VN_CHAP_CAMERA_SHADERS, VN_CHAP_VOLUME_SHADERS}, false},
+};
+
+// Custom effects relate what they change to what they read. These pairs are looked at when some effect's icon
+// belongs to an element of the source chapter.
+constexpr Pairs effectPairs[] = {
+    {{VN_CHAP_LIGHTS}, {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}},
+    {{VN_CHAP_MATERIALS}, {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS}},
+    {{VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D},
+     {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_CAMERAS,
+      VN_CHAP_LIGHTS}},
+    {{VN_CHAP_CAMERAS}, {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D}},
+};
+
+constexpr VN_ChapKind environmentChapters[] = {VN_CHAP_CAMERAS,
+                                               VN_CHAP_LIGHTS,
+                                               VN_CHAP_MODELS,
+                                               VN_CHAP_MATERIALS,
+                                               VN_CHAP_TEXTURES2D,
+                                               VN_CHAP_TEXTURES3D,
+                                               VN_CHAP_NSELECTIONS,
+                                               VN_CHAP_WAVES,
+                                               VN_CHAP_ANIMATION,
+                                               VN_CHAP_MATERIAL_SHADERS,
+                                               VN_CHAP_TEXTURE2D_SHADERS,
+                                               VN_CHAP_TEXTURE3D_SHADERS,
+                                               VN_CHAP_VOLUME_SHADERS,
+                                               VN_CHAP_SHADOW_SHADERS,
+                                               VN_CHAP_LIGHT_SHADERS,
+                                               VN_CHAP_CAMERA_SHADERS,
+                                               VN_CHAP_OUTPUT_SHADERS,
+                                               VN_CHAP_ENVIRON_SHADERS};
+
+// ---- What the parts of a description share while it is written
+
+enum class Listed : char {
+    no,      // deleted, not selected or left out by the save options
+    unnamed, // belongs to the scene, but has no line among its elements
+    yes      // has a line, whose number is in dscId
+};
+
+// A relation, by the element that holds it.
+struct Place {
+    int elem, group, relation;
+};
+
+struct Description {
+    FILE *file;
+    VN_ElemDict *dict;
+    VN_RelDict *rd;
+    bool named;                                           // a print for people: names in place of numbers
+    std::vector<std::vector<Listed>> listed;              // by chapter and element
+    std::vector<std::vector<int>> lines;                  // by chapter: its elements in the order of the file
+    std::map<int, std::vector<std::vector<Place>>> found; // by source and destination chapter
+};
+
+int idOf(VN_ChapKind kind)
+{
+    return VN_cid.id[kind];
+}
+
+bool isChapter(int chapter, std::initializer_list<VN_ChapKind> kinds)
+{
+    for (const VN_ChapKind kind : kinds)
+        if (idOf(kind) == chapter)
+            return true;
+    return false;
+}
+
+// A picture is known by its path alone.
+const char *lineName(int chapter, const __VN_Elem *elem)
+{
+    const VN_DbListNode *node = elem->listNode;
+    return chapter == idOf(VN_CHAP_PICTURES) ? node->subdir : node->fullName;
+}
+
+// In other chapters only the elements at the top stand for files.
+bool hasHierarchy(int chapter)
+{
+    return isChapter(chapter, {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS, VN_CHAP_EXPRESSIONS});
+}
+
+// Keywords and lines, with the blank that follows each word.
+void put(FILE *file, const char *text)
+{
+    fputs(text, file);
+}
+
+void indent(FILE *file)
+{
+    put(file, "       ");
+}
+
+void openChapter(FILE *file, const char *chapter)
+{
+    fprintf(file, "    CHAPTER %s ", chapter);
+}
+
+void closeChapter(FILE *file)
+{
+    put(file, "    EndOfCHAPTER \n\n");
+}
+
+bool isSelected(const VN_ElemList &list, const __VN_Elem *elem)
+{
+    const bool inside = elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
+    return (inside ? list.elems[elem->hierRoot] : elem)->selected;
+}
+
+bool isListed(const Description &scene, int chapter, int elem, Listed atLeast)
+{
+    return chapter >= 0 && chapter < int(scene.listed.size()) && elem >= 0 &&
+           elem < int(scene.listed[chapter].size()) && scene.listed[chapter][elem] >= atLeast;
+}
+
+bool belongsToList(const Description &scene, int chapter, int i)
+{
+    const __VN_Elem *elem = scene.dict->chapters[chapter].elems[i];
+    if (scene.listed[chapter][i] == Listed::no || (!hasHierarchy(chapter) && elem->hierLevel != 0))
+        return false;
+    const char *name = lineName(chapter, elem);
+    return name && *name;
+}
+
+void chooseLines(Description &scene, int chapter)
+{
+    // The chapter's own order may be on the screen.
+    VN_ElemList *list = &scene.dict->chapters[chapter];
+    int32_t *const shown = list->order;
+    list->order = nullptr;
+    if (!VN_pipedFiles && chapter != idOf(VN_CHAP_SCENES))
+        VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
+
+    for (int i = 0; i < list->nbElems; ++i) {
+        const int index = list->order ? list->order[i] : i;
+        if (!belongsToList(scene, chapter, index))
+            continue;
+        scene.listed[chapter][index] = Listed::yes;
+        scene.lines[chapter].push_back(index);
+    }
+    free(list->order);
+    list->order = shown;
+}
+
+Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selectedOnly, bool named)
+{
+    Description scene = {file, dict, rd, named, {}, {}, {}};
+    scene.lines.resize(dict->nbChapters);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        std::vector<Listed> &marks = scene.listed.emplace_back(list.nbElems, Listed::no);
+        for (int i = 0; i < list.nbElems; ++i) {
+            __VN_Elem *elem = list.elems[i];
+            if (elem->deleteState == 0 && elem->listNode && (!selectedOnly || isSelected(list, elem)) &&
+                !vn_elemCheckRestrictedSave(dict, chapter, elem, 1))
+                marks[i] = Listed::unnamed;
+        }
+    }
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        chooseLines(scene, chapter);
+    return scene;
+}
+
+// ---- ELEMENTS
+
+void writeElements(const Description &scene, int chapter)
+{
+    const std::vector<int> &lines = scene.lines[chapter];
+    if (lines.empty() || chapter == idOf(VN_CHAP_SCENES))
+        return;
+
+    const VN_ElemList &list = scene.dict->chapters[chapter];
+    openChapter(scene.file, list.name);
+    fprintf(scene.file, "NBELEM %zu     \n", lines.size());
+    int number = 0;
+    for (const int index : lines) {
+        __VN_Elem *elem = list.elems[index];
+        elem->dscId = number++;
+        const bool root = hasHierarchy(chapter) && elem->hierLevel == 0;
+        indent(scene.file);
+        put(scene.file, lineName(chapter, elem));
+        put(scene.file, root ? " ROOT ; \n" : " ; \n");
+    }
+    closeChapter(scene.file);
+}
+
+// ---- RELATIONS
+
+// Sorts what the elements of a chapter hold by the chapter at the other end. The elements come in the order of the
+// file, not of the dictionary: so a scene that is read and written again gives the same description.
+const std::vector<std::vector<Place>> &relationsFrom(Description &scene, int chapter)
+{
+    const auto [at, isNew] = scene.found.try_emplace(chapter);
+    std::vector<std::vector<Place>> &places = at->second;
+    if (!isNew)
+        return places;
+
+    places.resize(scene.dict->nbChapters);
+    const VN_ElemList &list = scene.dict->chapters[chapter];
+    for (const int i : scene.lines[chapter]) {
+        const VN_Relations &side = list.elems[i]->forward;
+        for (int group = 0; group < side.nbGroups; ++group)
+            for (int r = 0; r < side.groups[group].nbRels; ++r) {
+                const int other = side.groups[group].rels[r]->chapter;
+                if (other >= 0 && other < scene.dict->nbChapters)
+                    places[other].push_back({i, group, r});
+            }
+    }
+    return places;
+}
+
+// Relations that stand for one thing follow each other in their group under one serial number. The first of them
+// into the chapter of its type has the line, those behind it stand in that line.
+bool isCompound(int id)
+{
+    return id == expressionLink || id == clusterCentre || id == clusterMatrix;
+}
+
+bool belongTogether(const VN_ARelation *a, const VN_ARelation *b)
+{
+    return a->id == b->id && a->serial == b->serial;
+}
+
+bool isWithinLine(const VN_RelList &group, int r)
+{
+    const VN_ARelation *rel = group.rels[r];
+    if (!isCompound(rel->id) || rel->serial < 0) // old scenes had no numbers
+        return false;
+    for (int i = r - 1; i >= 0 && belongTogether(group.rels[i], rel); --i)
+        if (group.rels[i]->chapter == rel->chapter)
+            return true;
+    return false;
+}
+
+bool hasLine(const VN_RelList &group, int r)
+{
+    const VN_ARelation *rel = group.rels[r];
+    if (rel->id == expressionLink)
+        return rel->chapter == idOf(VN_CHAP_EXPRESSIONS) && !isWithinLine(group, r);
+    if (rel->id == clusterCentre || rel->id == clusterMatrix)
+        return rel->chapter == idOf(VN_CHAP_MODELS) && !isWithinLine(group, r);
+    if (rel->chapter == idOf(VN_CHAP_ANIMATION)) // the rest is found again from the animation files
+        return rel->id == selectionMember || (rel->id >= firstAnimation && rel->id <= lastAnimation);
+    return true;
+}
+
+// The element whose number a relation gives. Function curves have none: there it is that of their file.
+const __VN_Elem *numberedEnd(const Description &scene, const VN_ARelation *rel)
+{
+    if (!isListed(scene, rel->chapter, rel->elem, Listed::unnamed))
+        return nullptr;
+    const VN_ElemList &list = scene.dict->chapters[rel->chapter];
+    const bool curve = rel->id == selectionMember && rel->chapter == idOf(VN_CHAP_ANIMATION);
+    const int index = curve ? list.elems[rel->elem]->hierRoot : rel->elem;
+    return isListed(scene, rel->chapter, index, Listed::yes) ? list.elems[index] : nullptr;
+}
+
+// Rules of an operator are numbered by its arguments, and for each argument by its results.
+int operatorRule(VN_RelDict *rd, const VN_CustomRelData &data)
+{
+    const int first = VN_reldictGetRelIndexFromName(rd, data.moduleName, data.effectName);
+    return (data.argLine - 1) * VN_reldictGetNbRes(rd, first) + data.resLine;
+}
+
+int ruleNumber(const Description &scene, int chapter, const __VN_Elem *elem, int group, int r)
+{
+    const VN_RelList &list = elem->forward.groups[group];
+    const VN_ARelation *rel = list.rels[r];
+    if (rel->id != customOperator)
+        return vn_reldictGetRelSub(scene.rd, rel->id, chapter, rel->chapter, group, rel->group, nullptr);
+    if (rel->data)
+        return operatorRule(scene.rd, *static_cast<const VN_CustomRelData *>(rel->data));
+
+    // An effect's icon numbers what it reads.
+    const auto *model = chapter == idOf(VN_CHAP_MODELS) ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    if (model && model->role == VN_ALGO_CUS_ICON) {
+        int count = 0;
+        for (int i = 0; i <= r; ++i)
+            count += list.rels[i]->id == customOperator;
+        return count;
+    }
+    fprintf(stderr, "Relation derived from custom operator has no reldata\n");
+    return 1;
+}
+
+void writeData(const Description &scene, int chapter, __VN_Elem *elem, VN_ARelation *rel)
+{
+    if (rel->id == customOperator && rel->data) {
+        auto *data = static_cast<VN_CustomRelData *>(rel->data);
+        const __VN_Elem *icon = VN_elemdictGetElem(scene.dict, idOf(VN_CHAP_MODELS), data->iconElem);
+        VN_cusRelDataSetDscId(data, icon ? icon->dscId : -1);
+    }
+    if (rel->data || VN_elemdictStoreRelationData(chapter, elem, rel))
+        VN_elemdictWriteRelationData(scene.file, chapter, rel);
+}
+
+void writeFollowing(const Description &scene, const VN_RelList &group, int r)
+{
+    put(scene.file, "\n       SUBREL \n");
+    const VN_ARelation *first = group.rels[r];
+    for (int i = r + 1; i < group.nbRels && belongTogether(group.rels[i], first); ++i) {
+        VN_ARelation *rel = group.rels[i];
+        if (first->serial < 0 && rel->chapter == first->chapter)
+            break; // has a line of its own
+        const __VN_Elem *end = numberedEnd(scene, rel);
+        if (!end)
+            continue;
+        indent(scene.file);
+        fprintf(scene.file, "CHAP %s ELEM %d ", scene.dict->chapters[rel->chapter].name, end->dscId);
+        VN_elemdictWriteRelationData(scene.file, idOf(VN_CHAP_MODELS), rel);
+        put(scene.file, "; \n");
+    }
+    put(scene.file, "       EndOfSUBREL ");
+}
+
+void writeRelation(const Description &scene, int chapter, const Place &place, const __VN_Elem *end)
+{
+    __VN_Elem *elem = scene.dict->chapters[chapter].elems[place.elem];
+    const VN_RelList &group = elem->forward.groups[place.group];
+    VN_ARelation *rel = group.rels[place.relation];
+    const bool curve = rel->id == selectionMember && rel->chapter == idOf(VN_CHAP_ANIMATION);
+
+    indent(scene.file);
+    if (scene.named && !curve) {
+        fprintf(scene.file, "%s %s %s ", elem->listNode->fullName, end->listNode->fullName,
+                VN_reldictGetRelName(scene.rd, rel->id));
+    } else {
+        vn_outIvalue(scene.file, elem->dscId);
+        vn_outIvalue(scene.file, end->dscId);
+        vn_outIvalue(scene.file, rel->id);
+    }
+
+    const int rule = ruleNumber(scene, chapter, elem, place.group, place.relation);
+    if (!rel->active)
+        put(scene.file, "NOTACT ");
+    if (rule > 1)
+        vn_outIvalue(scene.file, rule);
+    if (rule == 1 || rel->id == customOperator)
+        writeData(scene, chapter, elem, rel);
+
+    if (rel->id == shaderReference)
+        vn_outIvalue(scene.file, rel->serial);
+    else if (isCompound(rel->id))
+        writeFollowing(scene, group, place.relation);
+    else if (curve)
+        VN_nselWriteSpecialRelationData(scene.file, scene.dict, rel);
+    put(scene.file, "; \n");
+}
+
+void writePair(Description &scene, int source, int dest)
+{
+    bool open = false;
+    const VN_ElemList &list = scene.dict->chapters[source];
+    for (const Place &place : relationsFrom(scene, source)[dest]) {
+        const VN_RelList &group = list.elems[place.elem]->forward.groups[place.group];
+        if (!hasLine(group, place.relation))
+            continue;
+        const __VN_Elem *end = numberedEnd(scene, group.rels[place.relation]);
+        if (!end)
+            continue;
+        if (!open)
+            fprintf(scene.file, "    CHAPTER %s CHAPTER %s \n", list.name, scene.dict->chapters[dest].name);
+        open = true;
+        writeRelation(scene, source, place, end);
+    }
+    if (open)
+        closeChapter(scene.file);
+}
+
+// `only`: pairs that involve this chapter, -1 all.
+void writePairs(Description &scene, const Pairs &row, int only = -1)
+{
+    for (const VN_ChapKind source : row.sources)
+        for (const VN_ChapKind dest : row.destinations)
+            if (only == -1 || idOf(source) == only || idOf(dest) == only)
+                writePair(scene, idOf(source), idOf(dest));
+}
+
+// The chapters of the elements that icons of custom effects belong to.
+std::vector<char> chaptersWithEffects(const Description &scene)
+{
+    std::vector<char> marks(scene.dict->nbChapters);
+    const VN_ElemList &models = scene.dict->chapters[idOf(VN_CHAP_MODELS)];
+    for (int i = 0; i < models.nbElems; ++i) {
+        const auto *model = static_cast<__VN_Model *>(models.elems[i]->data);
+        if (!model || models.elems[i]->deleteState != 0 || model->role != VN_ALGO_CUS_ICON)
+            continue;
+        const VN_Relations &side = models.elems[i]->backward;
+        for (int group = 0; group < side.nbGroups; ++group)
+            for (int r = 0; r < side.groups[group].nbRels; ++r)
+                if (const int other = side.groups[group].rels[r]->chapter;
+                    other >= 0 && other < int(marks.size()))
+                    marks[other] = 1;
+    }
+    return marks;
+}
+
+void writeRelations(Description &scene)
+{
+    put(scene.file, "RELATIONS \n");
+    for (const Pairs &row : pairs)
+        writePairs(scene, row);
+
+    const std::vector<char> marked = chaptersWithEffects(scene);
+    for (const Pairs &row : effectPairs)
+        for (const VN_ChapKind source : row.sources)
+            if (marked[idOf(source)])
+                writePairs(scene, {{source}, row.destinations});
+
+    for (const VN_ChapKind dest : {VN_CHAP_MODELS, VN_CHAP_LIGHTS})
+        for (const VN_ChapKind source : shaderChapters)
+            writePair(scene, idOf(source), idOf(dest));
+    put(scene.file, "EndOfRELATIONS \n\n\n");
+}
+
+// ---- ENVIRONMENT
+
+void writeEnvironmentLine(FILE *file, __VN_Elem *elem, bool placed)
+{
+    indent(file);
+    vn_outIvalue(file, elem->dscId);
+    put(file, "SCHEM ");
+    vn_outFvalue(file, elem->schemX);
+    vn_outFvalue(file, elem->schemY);
+    vn_outIvalue(file, elem->schemHidden);
+    if (elem->schemFlags & 1)
+        put(file, "USR ");
+    VN_dbWriteElementWireColor(elem, file);
+    VN_dbWriteElementDisplay(elem, file);
+    if (placed && elem->hasSrt) {
+        put(file, "SRT ");
+        for (const float value : elem->srt)
+            vn_outFvalue(file, value);
+    }
+    put(file, "; \n");
+}
+
+void writeEnvironment(const Description &scene, int chapter)
+{
+    if (scene.lines[chapter].empty())
+        return;
+
+    const VN_ElemList &list = scene.dict->chapters[chapter];
+    openChapter(scene.file, list.name);
+    put(scene.file, "\n");
+    for (const int i : scene.lines[chapter])
+        writeEnvironmentLine(scene.file, list.elems[i],
+                             chapter == idOf(VN_CHAP_MODELS) && list.elems[i]->hierLevel == 0);
+    closeChapter(scene.file);
+}
+
+void writeAll(Description &scene)
+{
+    VN_elemdictSortChapNames(scene.dict);
+
+    put(scene.file, "ELEMENTS \n");
+    for (int i = 0; i < scene.dict->nbChapters; ++i)
+        writeElements(scene, scene.dict->chapterOrder[i]);
+    put(scene.file, "EndOfELEMENTS \n\n\n");
+
+    writeRelations(scene);
+
+    put(scene.file, "ENVIRONMENT \n");
+    for (const VN_ChapKind kind : environmentChapters)
+        writeEnvironment(scene, idOf(kind));
+    VN_dbWritePlayControlInfo(scene.file);
+    put(scene.file, "EndOfENVIRONMENT \n");
+}
+
+// The description now says what these stood for.
+void clearMarks(const Description &scene, __VN_Elem *sceneElem)
+{
+    sceneElem->isNew = 0;
+    sceneElem->dirty = 0;
+    sceneElem->selected = 0;
+
+    const VN_ElemDict &dict = *scene.dict;
+    for (int chapter = 0; chapter < dict.nbChapters; ++chapter)
+        for (int i = 0; i < dict.chapters[chapter].nbElems; ++i)
+            dict.chapters[chapter].elems[i]->selected = 0;
+    const int models = idOf(VN_CHAP_MODELS);
+    for (const int i : scene.lines[models])
+        if (dict.chapters[models].elems[i]->hierLevel == 0)
+            dict.chapters[models].elems[i]->hasSrt = 0;
+}
+
+} // namespace
+
+int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, __VN_Elem *scene, int,
+                              int selectedOnly)
+{
+    VN_dbSetChapter(db, dict->chapters[idOf(VN_CHAP_SCENES)].name);
+    VN_dbfilepathBuild(db);
+    const std::string path =
+        std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName;
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.dsc", path.c_str());
+
+    ElementOutput output(path.c_str(), ".dsc");
+    if (output.file()) {
+        VN_dbfileWriteAscHeader(output.file(), VN_versionOutput,
+                                VN_chapInfoFromChapId(idOf(VN_CHAP_SCENES))->tag);
+        Description description = describe(output.file(), dict, rd, selectedOnly, false);
+        writeAll(description);
+        if (output.keep(false)) {
+            clearMarks(description, scene);
+            return 1;
+        }
+    }
+
+    if (errno != EEXIST) // else another process has just made it, and the caller takes the next version
+        vn_printMessage(3, "The scene description %s.dsc could not be written.", path.c_str());
+    return 0;
+}
+
+void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations,
+                              int selectedOnly)
+{
+    Description scene = describe(stdout, dict, rd, selectedOnly, true);
+
+    put(stdout, "ELEMENTS \n");
+    for (int i = 0; i < dict->nbChapters; ++i)
+        if (chapter == -1 || chapter == i)
+            writeElements(scene, i);
+    put(stdout, "EndOfELEMENTS \n\n\n");
+    if (!withRelations)
+        return;
+
+    put(stdout, "RELATIONS \n");
+    for (const Pairs &row : pairs)
+        if (row.dumped)
+            writePairs(scene, row, chapter);
+    put(stdout, "EndOfRELATIONS \n\n\n");
+}

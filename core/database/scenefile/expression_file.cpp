@@ -1,0 +1,80 @@
+// The expressions of a scene in one text file: each behind the word EXPRESSION and its element's name.
+
+#include <stdio.h>
+
+#include "core/anim/expression.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/fileheader.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/system/tokens.h"
+
+static const int expressionTag = 0x53455850; // "SEXP"
+
+static int writeExpression(FILE *file, const char *name, VN_Expression *expression)
+{
+    fprintf(file, "\nEXPRESSION %s \n", name);
+    return VN_expressionWrite(file, expression);
+}
+
+// The name of the next expression in VN_dbInToken.
+static bool findExpression(FILE *file)
+{
+    return VN_fileTokenReach(file, "EXPRESSION", ';') && VN_fileTokenRead(file);
+}
+
+int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
+{
+    const ElementInput input(path, "");
+    if (!input.file())
+        return 0;
+
+    float version;
+    VN_dbfileReadAscHeader(input.file(), &version, 0);
+    const int chapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
+    while (findExpression(input.file())) {
+        const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, VN_dbInToken, 1);
+        if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index))
+            elem->data = VN_expressionRead(input.file());
+    }
+    return 0;
+}
+
+int VN_elemdictWriteExpressions(const char *path, VN_ElemDict *dict)
+{
+    ElementOutput output(path, "");
+    if (!output.file())
+        return 0;
+
+    VN_dbfileWriteAscHeader(output.file(), VN_versionOutput, expressionTag);
+    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_EXPRESSIONS]];
+    for (int i = 0; i < list.nbElems; ++i) {
+        const __VN_Elem *elem = list.elems[i];
+        if (elem->deleteState == 0 && elem->hierLevel == 1 && elem->data &&
+            !writeExpression(output.file(), elem->listNode->fullName,
+                             static_cast<VN_Expression *>(elem->data)))
+            return 0;
+    }
+    return output.keep(false);
+}
+
+int VN_writeAnExpression(const char *path, const char *name, VN_Expression *expression)
+{
+    NewFile target(path);
+    if (!target.file())
+        return 0;
+    VN_dbfileWriteAscHeader(target.file(), VN_versionOutput, expressionTag);
+    return writeExpression(target.file(), name, expression) && target.keep();
+}
+
+VN_Expression *VN_expressionLoad(const char *path)
+{
+    const ElementInput input(path, "");
+    if (!input.file())
+        return nullptr;
+    float version;
+    VN_dbfileReadAscHeader(input.file(), &version, 0);
+    return findExpression(input.file()) ? VN_expressionRead(input.file()) : nullptr;
+}

@@ -1,0 +1,295 @@
+// The files that hold what moves a hierarchy: an animation file has its function curves, a structure key file the
+// values that its parameters have now. Both list the elements of the hierarchy, and each record behind the list gives
+// its element by number.
+
+#include "core/database/hieranim.h"
+
+#include <stdio.h>
+#include <string.h>
+
+#include <string>
+#include <vector>
+
+#include "core/anim/access_info.h"
+#include "core/anim/attribute_value.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/fileheader.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/model/model.h"
+#include "core/system/binary_file.h"
+#include "core/ui/status.h"
+
+static const int animationMagic = 0x5380F635, keyMagic = 0x5380F646;
+static const int expressionLink = 20010, activation = 11000, customValue = 566;
+static const int cameraToInterest = 1110, lightToInterest = 2110;
+static const int lastParameter = 14999; // relations from here on tie files, not curves
+static const int lastAttribute = 3999;
+static const uint16_t endOfStream = 99;
+
+enum { CURVE, STATIC_VALUE };
+
+namespace
+{
+// What one record of the file says.
+struct Track {
+    int element; // its place in the hierarchy
+    fcurve *curve;
+    VN_HaStaticVal value; // when there is no curve
+    int relation = -1, occurrence = -1;
+    int active = 1;
+};
+
+// The elements of one hierarchy and all that is written of them.
+struct Hierarchy {
+    std::vector<VN_TreeElem> tree;
+    std::vector<Track> tracks;
+};
+} // namespace
+
+// A model with all below it, or an interest with its camera or light: either of the two may have curves.
+static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
+        return vn_elemdictTree(dict, elem);
+
+    std::vector<VN_TreeElem> tree = {{elem, -1}};
+    for (const int relation : {cameraToInterest, lightToInterest})
+        for (__VN_Elem *other : vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, relation, chapter))
+            tree.push_back({other, 0});
+    return tree;
+}
+
+// --- curves
+
+static fcurve *curveOf(VN_ElemDict *dict, int index)
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], index);
+    return elem ? static_cast<fcurve *>(elem->data) : nullptr;
+}
+
+static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int place)
+{
+    const VN_Relations &side = out->tree[place].elem->forward;
+    for (int group = VN_RELGR_PARAM; group <= VN_RELGR_GEOM && group < side.nbGroups; ++group)
+        for (int i = 0; i < side.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = side.groups[group].rels[i];
+            const bool isParameter = rel->chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel->id >= 0 &&
+                                     rel->id <= lastParameter &&
+                                     !(group == VN_RELGR_PARAM && rel->id == activation);
+            if (fcurve *curve = isParameter ? curveOf(dict, rel->elem) : nullptr)
+                out->tracks.push_back({place, curve, {}, -1, -1, rel->active});
+        }
+}
+
+// Curves that switch relations on and off. A reader finds the relation by its place among those of its type, and
+// that of an expression by the parameter that it drives. Its further relations, for what it reads, share the curve.
+static void addActivationCurves(VN_ElemDict *dict, Hierarchy *out, int place)
+{
+    const VN_Relations &side = out->tree[place].elem->forward;
+    for (int group = 0; group < side.nbGroups; ++group) {
+        const VN_ARelation *former = nullptr;
+        int occurrence = 0;
+        for (int i = 0; i < side.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = side.groups[group].rels[i];
+            occurrence = former && former->id == rel->id ? occurrence + 1 : 0;
+            const bool sameExpression = occurrence > 0 && rel->id == expressionLink && rel->serial != -1 &&
+                                        rel->serial == former->serial;
+            former = rel;
+            fcurve *curve = rel->fcvElem >= 0 ? curveOf(dict, rel->fcvElem) : nullptr;
+            if (!curve || sameExpression)
+                continue;
+
+            int which = occurrence;
+            if (rel->id == expressionLink) {
+                const auto *data = static_cast<VN_ExprRelData *>(rel->data);
+                if (!data || data->fcvType == customValue)
+                    continue;
+                which = data->fcvType;
+            }
+            out->tracks.push_back({place, curve, {}, rel->id, which, 1});
+        }
+    }
+}
+
+static Hierarchy curvesOf(VN_ElemDict *dict, int chapter, __VN_Elem *owner)
+{
+    Hierarchy found = {treeOf(dict, chapter, owner), {}};
+    for (size_t i = 0; i < found.tree.size(); ++i) {
+        addParameterCurves(dict, &found, static_cast<int>(i));
+        addActivationCurves(dict, &found, static_cast<int>(i));
+    }
+    return found;
+}
+
+// --- static values
+
+// The function curve types that elements of the chapter may have.
+static std::vector<int> parametersOf(int chapter)
+{
+    std::vector<int> types;
+    for (int attribute = 0; attribute <= lastAttribute; ++attribute) {
+        const int first = VN_attdictGetFcurveFromAttId(&VN_ATD, attribute);
+        int group;
+        if (first < 0 || VN_reldictGetRelChapGrp(&VN_RD, attribute, &group) != chapter)
+            continue;
+        for (int i = 0; i < VN_attdictGetNbFcurvesForAttId(&VN_ATD, attribute); ++i)
+            types.push_back(first + i);
+    }
+    return types;
+}
+
+static Hierarchy valuesOf(VN_ElemDict *dict, int chapter, __VN_Elem *owner)
+{
+    Hierarchy found = {treeOf(dict, chapter, owner), {}};
+    const std::vector<int> types = parametersOf(chapter);
+    for (size_t i = 0; i < found.tree.size(); ++i)
+        for (const int type : types) {
+            const VN_FcvAccessInfo access = {};
+            VN_AttributeValue value = {};
+            if (VN_edElementStaticValueGet(found.tree[i].elem, chapter, type, &access, &value, nullptr))
+                found.tracks.push_back({static_cast<int>(i), nullptr, {type, value.value.f}});
+        }
+    return found;
+}
+
+// --- writing
+
+// A record gives its element in 16 bits. Of a hierarchy with more of them those are listed that have tracks, with
+// all above them.
+static bool shortenList(Hierarchy *hierarchy)
+{
+    const size_t limit = INT16_MAX;
+    if (hierarchy->tree.size() <= limit)
+        return true;
+
+    std::vector<int> number(hierarchy->tree.size(), -1);
+    for (const Track &track : hierarchy->tracks)
+        for (int i = track.element; i >= 0 && number[i] < 0; i = hierarchy->tree[i].parent)
+            number[i] = 0;
+
+    std::vector<VN_TreeElem> listed;
+    for (size_t i = 0; i < number.size(); ++i)
+        if (number[i] == 0 || i == 0) {
+            const int parent = hierarchy->tree[i].parent;
+            number[i] = static_cast<int>(listed.size());
+            listed.push_back({hierarchy->tree[i].elem, parent < 0 ? -1 : number[parent]});
+        }
+    for (Track &track : hierarchy->tracks)
+        track.element = number[track.element];
+    hierarchy->tree = std::move(listed);
+    return hierarchy->tree.size() <= limit;
+}
+
+static int writeTrack(FILE *file, const Track &track)
+{
+    const int kind = track.curve ? CURVE : STATIC_VALUE;
+    VN_HaStaticVal value = track.value;
+    void *data = track.curve ? static_cast<void *>(track.curve) : &value;
+    return VN_elemdictWriteAnimation(file, data, track.element, kind, track.relation, track.occurrence,
+                                     track.active);
+}
+
+static bool writeTracks(FILE *file, VN_ElemDict *dict, VN_HierAnim *names, const std::vector<Track> &tracks)
+{
+    const char *chapter = VN_elemdictGetChapName(dict, names->chapid);
+    vn_hieranimBinaryWrite(chapter ? chapter : "", names, file);
+    for (const Track &track : tracks)
+        if (!writeTrack(file, track))
+            return false;
+    return true;
+}
+
+static bool writeHierarchy(FILE *file, VN_ElemDict *dict, int chapter, Hierarchy hierarchy)
+{
+    if (!shortenList(&hierarchy))
+        return false;
+
+    VN_HierAnim names;
+    VN_hieranimInit(&names, chapter);
+    for (const VN_TreeElem &node : hierarchy.tree)
+        VN_hieranimAddElem(&names, node.elem->listNode ? node.elem->listNode->fullName : "", node.parent);
+    const bool written = writeTracks(file, dict, &names, hierarchy.tracks);
+    VN_hieranimDispose(&names);
+    return written;
+}
+
+// Animation that was loaded, but belongs to no element of the scene, keeps its own list.
+static bool writeOwnList(FILE *file, VN_ElemDict *dict, VN_HierAnim *anim)
+{
+    VN_HierAnim none = {0, nullptr, VN_cid.id[VN_CHAP_MODELS]};
+    if (!anim)
+        anim = &none;
+
+    std::vector<Track> tracks;
+    for (int i = 0; i < anim->nbElems; ++i)
+        for (int item = 0; item < anim->elems[i].nbItems; ++item)
+            if (anim->elems[i].kind[item] == CURVE && anim->elems[i].data[item])
+                tracks.push_back({i, static_cast<fcurve *>(anim->elems[i].data[item]), {}});
+    return writeTracks(file, dict, anim, tracks);
+}
+
+int vn_elemdictWriteAnimFile(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *anim, __VN_Elem *owner, int chapter)
+{
+    const VN_DbListNode *node = anim->listNode;
+    const std::string path = std::string(db->curChapPath) + node->subdir + node->fullName;
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s.ani", path.c_str());
+
+    ElementOutput output(path.c_str(), ".ani");
+    FILE *file = output.file();
+    if (!file || !VN_dbfileWriteBinHeader(file, VN_versionOutput, animationMagic))
+        return 0;
+
+    const bool written = owner ? writeHierarchy(file, dict, chapter, curvesOf(dict, chapter, owner))
+                               : writeOwnList(file, dict, static_cast<VN_HierAnim *>(anim->data));
+    if (VN_pipedFiles)
+        BinaryWriter{file}.write<uint16_t>(endOfStream);
+    return output.keep(!written);
+}
+
+void VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemList *, VN_DbInfo *,
+                                  int chapter, __VN_Elem *elem)
+{
+    ElementOutput output(path, "");
+    const bool written = output.file() &&
+                         VN_dbfileWriteBinHeader(output.file(), VN_versionOutput, keyMagic) &&
+                         writeHierarchy(output.file(), dict, chapter, valuesOf(dict, chapter, elem));
+    if (!output.file() || !output.keep(!written))
+        vn_printMessage(3, "The structure keys %s could not be written.", path);
+}
+
+// --- names
+
+void VN_elemdictCreateHierAnim(VN_ElemDict *dict, __VN_Elem *elem, VN_HierAnim *anim, int fullNames)
+{
+    const int top = VN_hieranimFindElemIndex(anim, elem->listNode->fullName);
+    const std::vector<VN_TreeElem> tree = vn_elemdictTree(dict, elem);
+    std::vector<int> place = {top};
+    for (size_t i = 1; i < tree.size(); ++i) {
+        const VN_DbListNode *node = tree[i].elem->listNode;
+        place.push_back(
+            VN_hieranimAddElem(anim, fullNames ? node->fullName : node->name, place[tree[i].parent]));
+    }
+}
+
+void vn_elemdictSetNamesFromHierarchy(VN_ElemDict *dict, VN_ElemList *, __VN_Elem *elem, int chapter)
+{
+    for (const VN_TreeElem &node : treeOf(dict, chapter, elem)) {
+        const char *name = node.elem->listNode ? node.elem->listNode->name : nullptr;
+        const auto *model =
+            chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(node.elem->data) : nullptr;
+        const bool hasName = model && model->name && name && strcmp(model->name, name) == 0;
+        if (!hasName) // it would count as a change
+            VN_edVantElemChangeName(node.elem, chapter, name);
+    }
+}

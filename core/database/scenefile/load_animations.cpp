@@ -1,0 +1,88 @@
+// An animation file holds the curves and static values of a whole hierarchy. In the scene each curve is an element.
+
+#include <stdlib.h>
+
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/fileheader.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile/load_elements.h"
+#include "core/system/text.h"
+
+enum { ITEM_CURVE, ITEM_STATIC_VALUE };
+
+VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
+{
+    const ElementInput input(path, "");
+    if (!input.file()) {
+        fprintf(stderr, "ERROR: Cannot open file %s\n", path);
+        return nullptr;
+    }
+    VN_HierAnim *anim = VN_hieranimAllocate(0);
+    if (!anim)
+        return nullptr;
+
+    const int old = VN_dbfileReadBinHeader(input.file(), &VN_versionInput, nullptr) == -1;
+    vn_hieranimBinaryRead(dict, anim, input.file());
+
+    void *data;
+    int kind, entry, relation, occurrence = 0, active;
+    while (VN_elemdictReadAnimation(path, input.file(), &data, &kind, &entry, &relation, &occurrence, old,
+                                    &active)) {
+        if (VN_hieranimGetName(anim, entry)) {
+            VN_hieranimAddItem(anim, entry, kind, relation, occurrence, active, data);
+        } else if (kind == ITEM_CURVE) {
+            auto *curve = static_cast<fcurve *>(data);
+            VN_fcurveDispose(&curve);
+        } else {
+            free(data);
+        }
+    }
+    return anim;
+}
+
+static void expandItem(VN_ElemDict *dict, int index, const char *name, void *data)
+{
+    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
+    const __VN_Elem *file = VN_elemdictGetElem(dict, chapter, index);
+
+    VN_DbListNode *node = vn_dbListNodeNamed(name, VN_fcvGetName(data));
+    if (!node)
+        return;
+    VN_strSet(&node->vers, file->listNode->vers);
+    VN_strSet(&node->prec, file->listNode->prec);
+    node->fullName = VN_dbFormatFullName(node);
+
+    const int level = file->hierLevel + 1;
+    const int added = VN_elemdictAddElem(dict, chapter, node, data, nullptr, 0, -1);
+    if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, added)) {
+        elem->hierLevel = level;
+        elem->hierRoot = index;
+    }
+}
+
+static void expandFile(VN_ElemDict *dict, int index, const VN_HierAnim *anim)
+{
+    for (int i = 0; anim && i < anim->nbElems; ++i) {
+        const VN_HierAnimElem &entry = anim->elems[i];
+        char prefix[1024], name[1024], version[1024], precision[1024], suffix[1024];
+        dbfilenameExpand(entry.name, prefix, name, version, precision, suffix);
+        for (int item = 0; item < entry.nbItems; ++item)
+            if (entry.data[item])
+                expandItem(dict, index, name, entry.data[item]);
+    }
+}
+
+void VN_elemdictExpandAnimations(VN_ElemDict *dict)
+{
+    // The elements that join meanwhile are curves.
+    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
+    for (int i = 0; i < list.nbElems; ++i) {
+        const __VN_Elem *elem = list.elems[i];
+        if (elem->isNew == 1 && elem->hierLevel == 0)
+            expandFile(dict, i, static_cast<VN_HierAnim *>(elem->data));
+    }
+}

@@ -1,0 +1,324 @@
+// A scene's description enters elements without objects. Here each gets its own from its file.
+
+#include <string.h>
+#include <sys/stat.h>
+
+#include <initializer_list>
+#include <string>
+
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile/load_elements.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/database/scenefile.h"
+#include "core/editors/spreadsheet.h"
+#include "core/matter/camera.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
+#include "core/model/model.h"
+#include "core/model/named_selection.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/system/thread.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+
+namespace
+{
+
+struct Load {
+    VN_ElemDict *dict;
+    VN_DbInfo *db;
+    int chapter;
+    VN_ChapKind kind;
+};
+
+bool isOneOf(VN_ChapKind kind, std::initializer_list<VN_ChapKind> kinds)
+{
+    for (const VN_ChapKind listed : kinds)
+        if (kind == listed)
+            return true;
+    return false;
+}
+
+// Members of a hierarchy get their objects with its root.
+bool needsReading(const __VN_Elem *elem)
+{
+    return elem->deleteState == 0 && elem->isNew == 1 && !elem->data && elem->hierLevel == 0;
+}
+
+int countToRead(const VN_ElemList &list)
+{
+    int count = 0;
+    for (int i = 0; i < list.nbElems; ++i)
+        count += needsReading(list.elems[i]);
+    return count;
+}
+
+// --- objects that need more than their reader
+
+// The camera, or spot light, of an interest is an element of its own with the same object.
+void shareWithCompanion(const Load &load, __VN_Elem *elem, int relation)
+{
+    __VN_Elem *companion = VN_elemdictFindRelatedElem(load.dict, elem, 0, VN_RELGR_TRANSFO, relation,
+                                                      load.chapter, nullptr, nullptr);
+    if (companion && elem->data)
+        companion->data = elem->data;
+}
+
+// The reader fills the camera that the scene works with. That is the first one's; others get their own.
+VN_Camera *readCamera(const Load &load, const char *path)
+{
+    VN_Camera *current = VN_procData->camera;
+    bool taken = !current;
+    const VN_ElemList &cameras = load.dict->chapters[load.chapter];
+    for (int i = 0; i < cameras.nbElems; ++i)
+        taken |= cameras.elems[i]->isNew == 1 && cameras.elems[i]->data == current;
+
+    if (taken)
+        VN_procData->camera = VN_newCamera("Camera", VN_CAMERA_PERSPECTIVE);
+    VN_Camera *read = VN_elemdictReadCamera(path);
+    if (taken && !read && VN_procData->camera) {
+        cameraFree(VN_procData->camera);
+        disposeCamera(&VN_procData->camera);
+    }
+    if (current)
+        VN_procData->camera = current;
+    return read;
+}
+
+__VN_UDF *readShader(const Load &load, __VN_Elem *elem, const char *path)
+{
+    __VN_UDF *shader = VN_elemdictReadShader(path, elem->listNode->name, load.chapter);
+    if (shader)
+        shader->elemIndex = elem->index;
+    return shader;
+}
+
+// False: the model has no lattice of that kind any more, so the element goes.
+bool readLattice(const Load &load, __VN_Elem *elem, const char *path)
+{
+    __VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, 210);
+    const int branch = !model;
+    if (branch)
+        model = vn_elemdictOwnerModel(load.dict, elem, 215);
+    if (!model)
+        return true;
+
+    VN_elemdictReadLattice(path, branch, model);
+    VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
+    const int count = branch ? model->nbBranchLat : model->nbNodeLat;
+    elem->data = lattices && count > 0 ? lattices[0] : nullptr;
+    return elem->data != nullptr;
+}
+
+// --- one element
+
+// False: the element must leave the scene. *known: the chapter's elements have files that are read.
+bool readObject(const Load &load, __VN_Elem *elem, bool *known)
+{
+    const char *base = VN_dBWorkFname, *full = VN_dBWorkFnameExt;
+
+    switch (load.kind) {
+    case VN_CHAP_MODELS:
+        elem->data = VN_elemdictReadModel(base);
+        if (elem->data)
+            vn_elemdictBindModelElems(load.dict, elem);
+        break;
+    case VN_CHAP_ANIMATION:
+    case VN_CHAP_STRUCT_KEYS:
+        elem->data = vn_elemdictReadHierAnimFile(load.dict, full);
+        break;
+    case VN_CHAP_SHAPES:
+        if (__VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, 200)) {
+            VN_elemdictReadShape(base, model);
+            elem->data = model;
+        }
+        break;
+    case VN_CHAP_CLUSTERS:
+        if (__VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, 700))
+            VN_elemdictReadClusters(base, model);
+        else
+            printf(" READ CLUSTER: model not found !!!\n");
+        break;
+    case VN_CHAP_LIGHTS:
+        elem->data = VN_elemdictReadLight(full);
+        shareWithCompanion(load, elem, 2110);
+        break;
+    case VN_CHAP_LATTICES:
+        return readLattice(load, elem, full);
+    case VN_CHAP_CAMERAS:
+        elem->data = readCamera(load, full);
+        shareWithCompanion(load, elem, 1110);
+        break;
+    case VN_CHAP_MATERIALS:
+        elem->data = VN_elemdictReadMaterial(base);
+        break;
+    case VN_CHAP_MATERIAL_SHADERS:
+    case VN_CHAP_TEXTURE2D_SHADERS:
+    case VN_CHAP_TEXTURE3D_SHADERS:
+    case VN_CHAP_VOLUME_SHADERS:
+    case VN_CHAP_CAMERA_SHADERS:
+    case VN_CHAP_OUTPUT_SHADERS:
+    case VN_CHAP_SHADOW_SHADERS:
+    case VN_CHAP_ENVIRON_SHADERS:
+    case VN_CHAP_LIGHT_SHADERS:
+        elem->data = readShader(load, elem, full);
+        break;
+    case VN_CHAP_TEXTURES2D:
+        elem->data = VN_elemdictReadTexture2D(base);
+        if (elem->data)
+            VN_texture2DVerifyPicturePath(&VN_dbdir, load.db, load.dict, elem, 0, 0);
+        break;
+    case VN_CHAP_TEXTURES3D:
+        elem->data = VN_elemdictReadTexture3D(base);
+        break;
+    case VN_CHAP_WAVES:
+        elem->data = VN_elemdictReadWave(full);
+        break;
+    case VN_CHAP_EXPRESSIONS:
+        VN_elemdictReadExpressions(load.dict, full); // finds the elements itself
+        break;
+    case VN_CHAP_SETUP_VANT:
+        VN_elemdictReadSetup(full);
+        break;
+    case VN_CHAP_SETUP_CHANNELS:
+        VN_elemdictReadChannelSetup(full);
+        break;
+    case VN_CHAP_SETUP_FLOCK:
+        VN_elemdictReadParticleSetup(full);
+        break;
+    case VN_CHAP_SPREADSHEET_SETUP: {
+        VN_SprdSetup *setup = nullptr;
+        VN_sprdSetupRead(full, &VN_ATD, &setup);
+        elem->data = setup;
+        break;
+    }
+    case VN_CHAP_NSELECTIONS:
+        elem->data = VN_nselectionAllocate(strdup(elem->listNode->name), VN_NSEL_SELECTION);
+        break;
+    default:
+        *known = false;
+    }
+    return true;
+}
+
+// What the work names tell is where the reader looks; 0 when there is no such file.
+int findFile(const Load &load, __VN_Elem *elem)
+{
+    VN_ElemList *list = &load.dict->chapters[load.chapter];
+    const char *subdir = nullptr;
+    if (!VN_dbFileFindInChapter(load.db, load.dict, list, load.chapter, elem, &subdir, 0))
+        return 0;
+    if (subdir)
+        VN_strSet(&elem->listNode->subdir, subdir);
+    return 1;
+}
+
+void stampElement(const Load &load, __VN_Elem *elem)
+{
+    struct stat status;
+    if (stat(VN_dBWorkFnameExt, &status) == 0)
+        elem->listNode->time = status.st_mtime;
+    elem->listNode->origin = load.db->path;
+}
+
+// False: the element must leave the scene.
+bool readElement(const Load &load, __VN_Elem *elem)
+{
+    const bool hasFile = !VN_pipedFiles && load.kind != VN_CHAP_NSELECTIONS;
+    if (hasFile && !findFile(load, elem)) {
+        VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
+        return true;
+    }
+
+    bool known = true;
+    if (!readObject(load, elem, &known))
+        return false;
+    if (!known)
+        return true;
+
+    const bool needsObject =
+        isOneOf(load.kind, {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D,
+                            VN_CHAP_ANIMATION, VN_CHAP_LATTICES, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS});
+    if (!elem->data && needsObject) {
+        vn_printMessage(3, "Invalid file header or content: %s", VN_dBWorkFnameExt);
+        VN_pause(1);
+        VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
+    } else if (hasFile && load.dict->chapters[load.chapter].kind == 1) {
+        stampElement(load, elem);
+    }
+    return true;
+}
+
+void removeElement(const Load &load, __VN_Elem *elem)
+{
+    const int former = VN_addInDictionary;
+    VN_addInDictionary = 1;
+    for (const int freeSlot : {0, 1})
+        VN_edElementSetDeleteFlag(elem, load.chapter, elem->index, 1, nullptr, nullptr, freeSlot);
+    VN_addInDictionary = former;
+}
+
+// --- a chapter, and all
+
+void showProgress(const VN_ElemList &list, const __VN_Elem *elem, int place, int count)
+{
+    std::string text = std::string("Read ") + list.name;
+    if (!VN_standaloneRenderer)
+        text += std::string(" ") + elem->listNode->fullName;
+    VN_dialogInProgressSet(text.c_str(), float(place * 100.0 / count));
+}
+
+void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
+{
+    VN_ElemList &list = dict->chapters[chapter];
+    if (db) {
+        VN_dbSetChapter(db, list.name);
+        VN_dbfilepathBuild(db);
+    }
+    const int count = countToRead(list);
+    if (count == 0)
+        return;
+    if (db && !VN_pipedFiles)
+        VN_dbChapterGetSubDirs(db, &list, 1);
+
+    const Load load = {dict, db, chapter, vn_chapterKind(chapter)};
+    int place = 0;
+    for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) { // a reader may add elements
+        __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        if (!needsReading(elem))
+            continue;
+        showProgress(dict->chapters[chapter], elem, ++place, count);
+        if (!readElement(load, elem))
+            removeElement(load, elem);
+    }
+}
+
+} // namespace
+
+void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
+{
+    int count = 0;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        count += countToRead(dict->chapters[chapter]);
+    if (count == 0)
+        return;
+
+    // Shapes, clusters and lattices are read into their models, animations after all that they move, and
+    // the settings last.
+    VN_dialogInProgressOpen("Read Elements");
+    readChapter(dict, db, VN_cid.id[VN_CHAP_MODELS]);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        if (!isOneOf(vn_chapterKind(chapter), {VN_CHAP_MODELS, VN_CHAP_PICTURES, VN_CHAP_RENDER_PICTURES,
+                                               VN_CHAP_ANIMATION, VN_CHAP_SCENES, VN_CHAP_SETUP_VANT}))
+            readChapter(dict, db, chapter);
+    readChapter(dict, db, VN_cid.id[VN_CHAP_ANIMATION]);
+    readChapter(dict, db, VN_cid.id[VN_CHAP_SETUP_VANT]);
+    VN_dialogInProgressClose();
+}

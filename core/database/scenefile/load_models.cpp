@@ -1,0 +1,170 @@
+// A model file holds a whole hierarchy, and each of its nodes is an element of the scene: they find each other by
+// name.
+
+#include <string.h>
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile/load_elements.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/scenefile.h"
+#include "core/model/model.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+// No element of the load under way has it.
+static bool isFree(VN_ElemDict *dict, const __VN_Model *model)
+{
+    const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem);
+    return !elem || elem->isNew != 1 || !elem->data;
+}
+
+__VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model)
+{
+    if (model->son)
+        return model->son;
+    while (!model->brother && model->father != start->father)
+        model = model->father;
+    return model->brother;
+}
+
+// Calls `visit` for each node that has a name, until it answers true.
+template <class Visit>
+static __VN_Model *eachNode(__VN_Model *start, Visit visit)
+{
+    for (__VN_Model *node = start; node; node = vn_modelNextBeside(start, node)) {
+        if (!node->name)
+            vn_printMessage(2, "A model node has a NULL name!\n");
+        else if (visit(node))
+            return node;
+    }
+    return nullptr;
+}
+
+__VN_Model *vn_modelFindNodeByName(VN_ElemDict *dict, __VN_Model *start, const char *name)
+{
+    return eachNode(start, [=](const __VN_Model *node) {
+        return name && strcmp(node->name, name) == 0 && isFree(dict, node);
+    });
+}
+
+namespace
+{
+
+// The same search for all elements of a hierarchy, in one walk.
+class NodesByName
+{
+  public:
+    NodesByName(VN_ElemDict *dict, __VN_Model *start) : dict(dict)
+    {
+        eachNode(start, [this](__VN_Model *node) {
+            byName[node->name].nodes.push_back(node);
+            return false;
+        });
+    }
+
+    __VN_Model *find(const char *name)
+    {
+        const auto found = byName.find(name ? name : "");
+        if (found == byName.end())
+            return nullptr;
+        Namesakes &same = found->second;
+        while (same.next < same.nodes.size() && !isFree(dict, same.nodes[same.next]))
+            ++same.next;
+        return same.next < same.nodes.size() ? same.nodes[same.next] : nullptr;
+    }
+
+  private:
+    struct Namesakes {
+        std::vector<__VN_Model *> nodes;
+        size_t next = 0; // those before it have their elements
+    };
+
+    VN_ElemDict *dict;
+    std::unordered_map<std::string_view, Namesakes> byName;
+};
+
+} // namespace
+
+void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
+{
+    auto *top = static_cast<__VN_Model *>(root->data);
+    top->elem = root->index;
+    VN_strSet(&top->name, root->listNode->name); // the reader named it after its file
+
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const auto children = [&](const __VN_Elem *elem) {
+        return vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, 110, models);
+    };
+    std::vector<__VN_Elem *> first = children(root);
+    if (first.empty())
+        return;
+
+    // Depth first, each element once: a damaged description may hold a ring of parents.
+    NodesByName nodes(dict, top);
+    std::unordered_set<const __VN_Elem *> bound = {root};
+    std::vector<__VN_Elem *> waiting(first.rbegin(), first.rend());
+    while (!waiting.empty()) {
+        __VN_Elem *elem = waiting.back();
+        waiting.pop_back();
+        if (!bound.insert(elem).second)
+            continue;
+
+        __VN_Model *node = nodes.find(elem->listNode->name);
+        if (node)
+            node->elem = elem->index;
+        else
+            vn_printMessage(2, "A model node named [%s] was expected under root [%s]: it couldn't be found",
+                            elem->listNode->name, top->name);
+        elem->data = node;
+        elem->shared = root->shared;
+
+        const std::vector<__VN_Elem *> below = children(elem);
+        waiting.insert(waiting.end(), below.rbegin(), below.rend());
+    }
+}
+
+// The file of the element's present precision, by its highest version. Null: none that can be read.
+static __VN_Model *readPrecision(VN_DbInfo *db, __VN_Elem *elem)
+{
+    const int version = vn_dbfileFindSubstitutionFile(db, elem);
+    if (version < 0)
+        return nullptr;
+
+    VN_DbListNode *node = elem->listNode;
+    VN_strSet(&node->vers, std::to_string(version).c_str());
+    node->fullName = VN_dbFormatFullName(node);
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s%s%s", db->curChapPath, node->subdir, node->fullName);
+    return VN_elemdictReadModel(VN_dBWorkFname);
+}
+
+__VN_Model *VN_elemdictReplacePrecision(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *elem, int chapter, int,
+                                        int down)
+{
+    VN_dbSetChapter(db, dict->chapters[chapter].name);
+    VN_dbfilepathBuild(db);
+    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+        return nullptr;
+
+    const std::string version = elem->listNode->vers;
+    if (!VN_dbfilenameChangePrecision(elem, down))
+        return nullptr;
+    if (__VN_Model *model = readPrecision(db, elem)) {
+        dict->updList.dirty = 1;
+        return model;
+    }
+
+    // The element must go on naming the file that it came from.
+    VN_strSet(&elem->listNode->vers, version.c_str());
+    VN_dbfilenameChangePrecision(elem, !down);
+    return nullptr;
+}

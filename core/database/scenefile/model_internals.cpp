@@ -1,0 +1,145 @@
+// What models bring along in themselves, from a file or a command that made them, becomes elements of the scene:
+// materials, textures, shaders, clusters, lattices, dynamics.
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/scenefile/load_elements.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/kinematics/dynamics.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+
+// --- appearance. force: also what has its element already, which then gets its relation
+
+static void convertShader(__VN_UDF *shader, VN_ChapKind owners, void *owner)
+{
+    if (shader)
+        VN_edAddUDF(owner, VN_cid.id[owners], shader);
+}
+
+// `relate` ties the element to the one that uses it.
+template <class Relate>
+static void convertTexture2d(__VN_LclMap *texture, bool force, Relate relate)
+{
+    if (!force && VN_edGetElemFromTexture2D(texture, nullptr))
+        return;
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE2D, 0);
+    relate(texture);
+    convertShader(texture->shader, VN_CHAP_TEXTURES2D, texture);
+}
+
+template <class Relate>
+static void convertTexture3d(__VN_Texture3D *texture, bool force, Relate relate)
+{
+    if (!texture || (!force && VN_edGetElemFromTexture3D(texture, nullptr)))
+        return;
+    VN_graflistAddData(vn_currentGrafList(), texture, VN_GRAF_TEXTURE3D, 0);
+    relate(texture);
+    convertShader(texture->udf, VN_CHAP_TEXTURES3D, texture);
+}
+
+static void convertMaterial(__VN_Model *model, __VN_Material *material, bool force)
+{
+    if (force || !VN_edGetElemFromMaterial(material, nullptr)) {
+        VN_graflistAddData(vn_currentGrafList(), material, VN_GRAF_MATERIAL, 0);
+        VN_edModelSetMaterial(model, material);
+        for (__VN_UDF *shader : {material->materialShader, material->volumeShader, material->shadowShader})
+            convertShader(shader, VN_CHAP_MATERIALS, material);
+    }
+
+    for (__VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
+        convertTexture2d(texture, force, [=](__VN_LclMap *own) { VN_edModelSetLTexture2D(material, own); });
+    convertTexture3d(material->texture3D, force,
+                     [=](__VN_Texture3D *own) { VN_edModelSetLTexture3D(material, own); });
+}
+
+static void convertAppearance(__VN_Model *model, bool force)
+{
+    for (int i = 0; i < model->nbMtrl; ++i)
+        if (model->mtrl[i])
+            convertMaterial(model, model->mtrl[i], force);
+    for (__VN_LclMap *texture = model->txt; texture; texture = texture->next)
+        convertTexture2d(texture, force, [=](__VN_LclMap *own) { VN_edModelSetGTexture2D(model, own); });
+    convertTexture3d(model->txt3D, force, [=](__VN_Texture3D *own) { VN_edModelSetGTexture3D(model, own); });
+}
+
+void VN_dbConvertModelMatTxt2DB(__VN_Model *model, int force, int hierarchy)
+{
+    for (__VN_Model *node = model; node; node = hierarchy ? vn_modelNextBeside(model, node) : nullptr)
+        convertAppearance(node, force != 0);
+}
+
+void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
+{
+    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    for (int i = 0; i < models.nbElems; ++i) {
+        const __VN_Elem *elem = models.elems[i];
+        if (elem->deleteState == 0 && elem->hierLevel == 0 && elem->isNew == 1)
+            VN_dbConvertModelMatTxt2DB(static_cast<__VN_Model *>(elem->data), 0, 1);
+    }
+}
+
+// --- the rest
+
+static bool hasRole(const __VN_Model *model, int first, int last)
+{
+    return model->type == VN_MODELTYPE_NULL && model->role >= first && model->role <= last;
+}
+
+// A chain moves as a whole: its root is tied to the effector at its end.
+static __VN_Model *dynamicsPartner(__VN_Model *model)
+{
+    if (!hasRole(model, 1, 2))
+        return model;
+    __VN_Model *end = model->son;
+    while (end && !hasRole(end, 3, 4))
+        end = end->son;
+    return end ? end : model;
+}
+
+// The roots of envelopes are marked by a relation to themselves.
+static void markEnvelope(__VN_Model *model)
+{
+    constexpr int envelopeRoot = 207;
+    VN_ElemDict *dict = vn_currentDict();
+    int index;
+    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    if (!dict || !elem)
+        return;
+    if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, envelopeRoot, VN_cid.id[VN_CHAP_MODELS],
+                                   nullptr, nullptr) != elem)
+        VN_elemdictAddRelation(dict, &VN_RD, index, index, envelopeRoot, 1, 0);
+}
+
+static void convertInternals(__VN_Model *model, bool force)
+{
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        VN_edAddCluster(model, cluster);
+    if (model->phyProps)
+        VN_edElementSetDynamics(model, dynamicsPartner(model));
+
+    convertAppearance(model, force);
+
+    if (model->phyProps)
+        VN_dynaLinkRootToGravity(model);
+    if (model->nbNodeLat > 0)
+        VN_edAddLattice(model, 0);
+    if (model->nbBranchLat > 0)
+        VN_edAddLattice(model, 1);
+    if (model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||
+        model->envRole == VN_ENV_FLEXIBLE)
+        markEnvelope(model);
+}
+
+void VN_dbConvertModelInternals2DB(__VN_Model *model, int force)
+{
+    for (__VN_Model *node = model; node; node = vn_modelNextBeside(model, node))
+        convertInternals(node, force != 0);
+}

@@ -1,0 +1,303 @@
+#include "core/database/scenefile/reconnect.h"
+
+#include <stdio.h>
+#include <string.h>
+#include <string>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/udf.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/render/rencontrol.h"
+
+// The live elements of a chapter that the load brought.
+static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)
+{
+    std::vector<__VN_Elem *> elems;
+    const VN_ElemList &list = dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == 0 && list.elems[i]->isNew == 1)
+            elems.push_back(list.elems[i]);
+
+    return elems;
+}
+
+static __VN_Elem *firstRelated(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int group, int id, int chapter)
+{
+    const std::vector<__VN_Elem *> related = vn_relatedElems(dict, elem, fwd, group, id, chapter);
+    return related.empty() ? nullptr : related.front();
+}
+
+// Clusters and weight curves
+
+void vn_edUpdateClusterPointers(VN_ElemDict *dict)
+{
+    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_CLUSTERS])) {
+        const __VN_Elem *owner = firstRelated(dict, elem, 0, VN_RELGR_PARAM, 700, VN_cid.id[VN_CHAP_MODELS]);
+        if (!owner || !owner->data || !elem->listNode->name)
+            continue;
+
+        // The element's name begins with the model's, unless a user gave it another.
+        auto *model = static_cast<__VN_Model *>(owner->data);
+        const char *name = elem->listNode->name;
+        const size_t modelName = owner->listNode->name ? strlen(owner->listNode->name) : 0;
+        kluster *cluster = VN_klusterGetByName(model, name);
+        if (!cluster && modelName < strlen(name))
+            cluster = VN_klusterGetByName(model, name + modelName);
+
+        // A model that was renamed as it was saved: its former name stands before the cluster's.
+        for (const char *ending = name; !cluster && *ending; ++ending)
+            cluster = VN_klusterGetByName(model, ending);
+        elem->data = cluster;
+    }
+}
+
+void VN_updateWeightFcvNames(__VN_Elem *elem, int group, int relId)
+{
+    int number = 0;
+    for (fcurve *curve = VN_edFindFcv(elem, group, relId); curve;
+         curve = VN_edFindNextFcv(elem, group, relId)) {
+        const char *attribute = VN_fcvGetName(curve);
+        const std::string name = (attribute ? attribute : "") + std::to_string(number++);
+        if (const __VN_Elem *own = VN_edGetElemFromAnimFile(curve, nullptr))
+            vn_dbListNodeSetName(own->listNode, name.c_str());
+
+        if (elem->listNode && elem->listNode->name)
+            snprintf(curve->name, sizeof curve->name, "%.8s.%.6s", elem->listNode->name, name.c_str());
+        else
+            snprintf(curve->name, sizeof curve->name, "%s", attribute ? attribute : "");
+    }
+}
+
+void vn_edUpdateWeightFcvNames(VN_ElemDict *dict)
+{
+    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_SHAPES]))
+        VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, 202);
+    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_CLUSTERS]))
+        VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, 702);
+}
+
+// Shader instances
+
+// The slot holds the placeholder that was read with its owner.
+static void vn_udfConnectElem(const __VN_Elem *elem, __VN_UDF *&slot)
+{
+    auto *instance = elem ? static_cast<__VN_UDF *>(elem->data) : nullptr;
+    if (slot == instance)
+        return;
+
+    if (instance && slot)
+        VN_udfInitializeFromDummy(instance, slot);
+    VN_udfDispose(slot);
+    slot = instance;
+}
+
+static __VN_Elem *shaderOf(VN_ElemDict *dict, __VN_Elem *owner, VN_ChapKind kind)
+{
+    return firstRelated(dict, owner, 1, VN_RELGR_RENDER, 550, VN_cid.id[kind]);
+}
+
+static void removeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
+{
+    VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
+}
+
+// An element whose file gave no instance leaves the scene.
+static void connectShader(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem, __VN_UDF *&slot)
+{
+    vn_udfConnectElem(elem, slot);
+    if (elem && !elem->data)
+        removeElement(dict, VN_cid.id[kind], elem);
+}
+
+// An instance goes with its owner. When a scene ties others to it too, they get copies, with elements of their own.
+static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner, VN_ChapKind kind,
+                         __VN_UDF *&slot)
+{
+    const int from = VN_cid.id[owners], to = VN_cid.id[kind];
+    __VN_Elem *shader = shaderOf(dict, owner, kind);
+    connectShader(dict, kind, shader, slot);
+    if (!slot || !shader || firstRelated(dict, shader, 0, VN_RELGR_PARAM, 550, -1) == owner)
+        return;
+
+    if (__VN_UDF *copy = VN_udfCopy(slot)) {
+        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, from, to, owner->index, shader->index, 550, 1, 0,
+                                           -1);
+        copy->chapterId = to;
+        slot = copy;
+        VN_edAddUDF(owners == VN_CHAP_SCENES ? nullptr : owner->data.object, from, copy);
+    }
+}
+
+static void vn_udfConnectMaterials(VN_ElemDict *dict)
+{
+    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MATERIALS])) {
+        auto *material = static_cast<__VN_Material *>(elem->data);
+        if (!material)
+            continue;
+        const struct {
+            VN_ChapKind kind;
+            __VN_UDF *&slot;
+        } slots[] = {{VN_CHAP_MATERIAL_SHADERS, material->materialShader},
+                     {VN_CHAP_VOLUME_SHADERS, material->volumeShader},
+                     {VN_CHAP_SHADOW_SHADERS, material->shadowShader}};
+        for (const auto &[kind, slot] : slots)
+            connectOwner(dict, VN_CHAP_MATERIALS, elem, kind, slot);
+    }
+}
+
+int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
+{
+    const bool lights = chapter == VN_cid.id[VN_CHAP_LIGHTS], maps = chapter == VN_cid.id[VN_CHAP_TEXTURES2D];
+    if (!lights && !maps && chapter != VN_cid.id[VN_CHAP_TEXTURES3D]) {
+        fprintf(stderr, "connectUdfToChapterElems: Unknown chapter\n");
+        return 0;
+    }
+
+    const VN_ChapKind owners = lights ? VN_CHAP_LIGHTS : maps ? VN_CHAP_TEXTURES2D : VN_CHAP_TEXTURES3D;
+    for (__VN_Elem *elem : loaded(dict, chapter)) {
+        if (!elem->data || (lights && elem->hierLevel != 0))
+            continue;
+
+        VN_ChapKind kind = lights ? VN_CHAP_LIGHT_SHADERS
+                           : maps ? VN_CHAP_TEXTURE2D_SHADERS
+                                  : VN_CHAP_TEXTURE3D_SHADERS;
+        if (maps && !shaderOf(dict, elem, kind))
+            kind = VN_CHAP_ENVIRON_SHADERS; // of a reflection map
+        if (!shaderOf(dict, elem, kind))
+            continue;
+        __VN_UDF *&slot = lights ? static_cast<light *>(elem->data)->shader
+                          : maps ? static_cast<__VN_LclMap *>(elem->data)->shader
+                                 : static_cast<__VN_Texture3D *>(elem->data)->udf;
+        connectOwner(dict, owners, elem, kind, slot);
+    }
+    return 1;
+}
+
+static bool hasSameName(const __VN_UDF *a, const __VN_UDF *b)
+{
+    return a && b && a->name && b->name && strcmp(a->name, b->name) == 0;
+}
+
+// The scene's own shaders are told apart by their names. Those that only one side knows go.
+static void vn_udfConnectNamedList(__VN_UDF ***shaders, int32_t *count, int chapter, VN_ElemDict *dict)
+{
+    std::vector<bool> connected(*count);
+    for (__VN_Elem *elem : loaded(dict, chapter)) {
+        auto *instance = static_cast<__VN_UDF *>(elem->data);
+        int place = 0;
+        while (place < *count && (connected[place] || !hasSameName((*shaders)[place], instance)))
+            ++place;
+
+        if (place < *count) {
+            vn_udfConnectElem(elem, (*shaders)[place]);
+            connected[place] = true;
+        } else {
+            VN_udfDispose(instance);
+            removeElement(dict, chapter, elem);
+        }
+    }
+
+    for (int i = 0; i < *count; ++i)
+        if (!connected[i]) {
+            VN_udfDispose((*shaders)[i]);
+            (*shaders)[i] = nullptr;
+        }
+    VN_udflistCompact(shaders, count);
+}
+
+static void vn_udfConnectScene(VN_ElemDict *dict)
+{
+    __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
+    if (!scene || scene->deleteState != 0)
+        return;
+
+    VN_MentalRay &settings = VN_defaultControl.tracer;
+    vn_udfConnectNamedList(&settings.mroutshd, &settings.mrnotshd, VN_cid.id[VN_CHAP_OUTPUT_SHADERS], dict);
+    vn_udfConnectNamedList(&settings.mrlenshd, &settings.mrnlnshd, VN_cid.id[VN_CHAP_CAMERA_SHADERS], dict);
+    connectOwner(dict, VN_CHAP_SCENES, scene, VN_CHAP_VOLUME_SHADERS, settings.mratmshd);
+}
+
+void vn_edUpdateUdfPointers(VN_ElemDict *dict, int wholeScene)
+{
+    vn_udfConnectMaterials(dict);
+    for (const VN_ChapKind kind : {VN_CHAP_LIGHTS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
+        connectUdfToChapterElems(dict, VN_cid.id[kind]);
+    if (wholeScene)
+        vn_udfConnectScene(dict);
+}
+
+// Models
+
+void vn_edUpdateRootModelSRT(VN_ElemDict *dict)
+{
+    for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_MODELS])) {
+        auto *model = static_cast<__VN_Model *>(elem->data);
+        if (!model || !elem->hasSrt)
+            continue;
+        const float *v = elem->srt;
+        const VN_Vector scaling = {v[0], v[1], v[2]}, rotation = {v[3], v[4], v[5]},
+                        translation = {v[6], v[7], v[8]};
+        const uint32_t changed = model->changed; // the description has it, so nothing needs saving
+        VN_modelSetState(model, &scaling, &rotation, &translation);
+        model->changed = changed;
+        elem->hasSrt = 0;
+    }
+}
+
+static void touchDeformers(__VN_Model *model)
+{
+    if (model->nbNodeLat > 0)
+        VN_latticeTouch(model, 0);
+    if (model->nbBranchLat > 0)
+        VN_latticeTouch(model, 1);
+
+    if (model->branchSplFit) {
+        VN_fittingUpdateMatrix(model->branchSplFit);
+        VN_splineFitTouch(model, 1);
+    }
+    if (model->nodeSplFit) {
+        VN_fittingUpdateMatrix(model->nodeSplFit);
+        VN_splineFitTouch(model, 0);
+    }
+    if (model->nodePtchFit) {
+        VN_pfittingUpdateMatrix(model->nodePtchFit);
+        VN_patchFitTouch(model, 0);
+    }
+    if (model->branchPtchFit) {
+        VN_pfittingUpdateMatrix(model->branchPtchFit);
+        VN_patchFitTouch(model, 1);
+    }
+}
+
+void VN_modelUpdateDep()
+{
+    __VN_GrafNode *node = nullptr;
+    while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
+        auto *root = static_cast<__VN_Model *>(node->data);
+        if (node->type != VN_GRAF_MODEL || !root)
+            continue;
+
+        VN_modelUpdateDependency(VN_modelRoot(root), nullptr);
+        touchDeformers(root);
+        for (__VN_Model *model = VN_modelNextSon(root, nullptr); model; model = VN_modelNextSon(root, model))
+            touchDeformers(model);
+    }
+}

@@ -1,0 +1,406 @@
+// A description stores which object uses which as relations. After a load the objects' own pointers and lists are
+// made from them.
+
+#include "core/database/scenefile/reconnect.h"
+
+#include <stdlib.h>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/model_node.h"
+#include "core/database/relation.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/fitting.h"
+#include "core/deform/wave.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/named_selection.h"
+#include "core/opensyst/custom_icon.h"
+#include "core/system/alloc.h"
+
+namespace
+{
+// An object that the owner uses, with the values that came with the relation.
+struct Used {
+    __VN_Elem *elem;
+    void *object;
+    VN_ARelation *rel;
+};
+
+struct Owner {
+    VN_ElemDict *dict;
+    __VN_Elem *elem;
+    int relation;
+    std::vector<Used> used;
+
+    template <class T>
+    T *as() const
+    {
+        return static_cast<T *>(elem->data);
+    }
+};
+} // namespace
+
+template <class T>
+static T *object(const Used &used)
+{
+    return static_cast<T *>(used.object);
+}
+
+static int toInt(float value)
+{
+    return value > -2e9f && value < 2e9f ? static_cast<int>(value) : 0;
+}
+
+// The values exist only between the file and the objects.
+static void freeValues(VN_ARelation *rel)
+{
+    free(rel->data);
+    rel->data = nullptr;
+}
+
+// Materials and textures
+
+static void useMaterials(Owner &owner)
+{
+    auto *model = owner.as<__VN_Model>();
+    auto **materials = static_cast<__VN_Material **>(VN_calloc(owner.used.size(), sizeof(__VN_Material *)));
+    if (owner.used.empty() || !materials) {
+        free(materials);
+        return;
+    }
+
+    // Those of the model's own file were copies.
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
+        __VN_Material *record = model->mtrl[i];
+        for (int j = i + 1; j < model->nbMtrl; ++j)
+            if (model->mtrl[j] == record)
+                model->mtrl[j] = nullptr;
+        vn_readMaterialDispose(model, record);
+    }
+    free(model->mtrl);
+
+    for (size_t i = 0; i < owner.used.size(); ++i)
+        materials[i] = object<__VN_Material>(owner.used[i]);
+    model->mtrl = materials;
+    model->nbMtrl = static_cast<int32_t>(owner.used.size());
+    model->curMtrl = 0;
+    model->curMtrlPtr = nullptr;
+}
+
+static bool isInChain(const __VN_LclMap *first, const __VN_LclMap *texture)
+{
+    while (first && first != texture)
+        first = first->next;
+    return first && texture;
+}
+
+// A texture has room for one neighbour, so it can lie in one chain only. Of many users the first one has it, as a
+// rule, so the search ends there.
+static bool isInAnotherChain(const Owner &owner, const Used &used)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS], materials = VN_cid.id[VN_CHAP_MATERIALS];
+    const VN_Relations &users = used.elem->backward;
+    for (int i = 0; users.nbGroups > VN_RELGR_PARAM && i < users.groups[VN_RELGR_PARAM].nbRels; ++i) {
+        const VN_ARelation *rel = users.groups[VN_RELGR_PARAM].rels[i];
+        const __VN_Elem *user = VN_elemdictGetElem(owner.dict, rel->chapter, rel->elem);
+        if (!user || user == owner.elem || !user->data)
+            continue;
+
+        const __VN_LclMap *first = nullptr;
+        if (rel->id == 400 && rel->chapter == models)
+            first = static_cast<__VN_Model *>(user->data)->txt;
+        else if (rel->id == 401 && rel->chapter == materials)
+            first = static_cast<__VN_Material *>(user->data)->texture2D;
+        if (isInChain(first, object<__VN_LclMap>(used)))
+            return true;
+    }
+    return false;
+}
+
+// The owner's own copy, which takes the texture's place among its relations; null without memory.
+static __VN_LclMap *ownTexture(const Owner &owner, const Used &used, int place)
+{
+    __VN_LclMap *copy = VN_txt2dCopy(object<__VN_LclMap>(used));
+    if (!copy)
+        return nullptr;
+
+    int index = -1;
+    VN_graflistAddData(vn_currentGrafList(), copy, VN_GRAF_TEXTURE2D, 0);
+    VN_edGetElemFromTexture2D(copy, &index);
+    VN_elemdictRemoveRelationPair(owner.dict, &VN_RD, owner.elem->index, used.elem->index, owner.relation, 1,
+                                  0);
+    VN_elemdictAddRelation(owner.dict, &VN_RD, owner.elem->index, index, owner.relation, 1, place + 1);
+    return copy;
+}
+
+static void useTextures(const Owner &owner, __VN_LclMap *&first, __VN_LclMap *&current, int32_t &count)
+{
+    while (first) {
+        __VN_LclMap *next = first->next;
+        VN_txt2dDispose(nullptr, &first);
+        first = next;
+    }
+    current = nullptr;
+    count = 0;
+
+    __VN_LclMap **end = &first;
+    for (size_t i = 0; i < owner.used.size(); ++i) {
+        auto *texture = object<__VN_LclMap>(owner.used[i]);
+        if (isInChain(first, texture))
+            continue;
+        if (isInAnotherChain(owner, owner.used[i]))
+            texture = ownTexture(owner, owner.used[i], count);
+        if (!texture)
+            continue;
+        texture->next = nullptr;
+        *end = texture;
+        end = &texture->next;
+        ++count;
+    }
+    current = first;
+}
+
+static void useGlobalTextures(Owner &owner)
+{
+    auto *model = owner.as<__VN_Model>();
+    useTextures(owner, model->txt, model->gTxt, model->nbTxt);
+}
+
+static void useLocalTextures(Owner &owner)
+{
+    auto *material = owner.as<__VN_Material>();
+    useTextures(owner, material->texture2D, material->lastTexture2D, material->nbTexture2D);
+}
+
+static void useSolidTexture(Owner &owner)
+{
+    const bool local = owner.relation == 501;
+    __VN_Texture3D *&slot = local ? owner.as<__VN_Material>()->texture3D : owner.as<__VN_Model>()->txt3D;
+    if (slot)
+        VN_txt3dFree(local ? nullptr : owner.as<__VN_Model>(), slot);
+    slot = owner.used.empty() ? nullptr : object<__VN_Texture3D>(owner.used.back());
+}
+
+static void useModelList(Owner &owner)
+{
+    auto *lig = owner.as<light>();
+    const int count = owner.dict->chapters[VN_cid.id[VN_CHAP_MODELS]].nbElems;
+    auto *list = static_cast<int32_t *>(VN_calloc(count, sizeof(int32_t)));
+    if (!list)
+        return;
+
+    free(lig->selectiveList);
+    lig->selectiveList = list;
+    lig->selectiveCount = count;
+    for (const Used &used : owner.used)
+        list[used.elem->index] = 1;
+}
+
+// Paths
+
+static void usePath(Owner &owner)
+{
+    if (owner.used.empty())
+        return;
+
+    auto *curve = object<__VN_Model>(owner.used.back());
+    switch (owner.relation) {
+    case 112:
+        owner.as<__VN_Model>()->path = curve;
+        break;
+    case 612:
+        if (__VN_Model *icon = owner.as<wave_list_struct>()->icon)
+            icon->path = curve;
+        break;
+    case 1112:
+        owner.as<VN_Camera>()->positionPath = curve;
+        break;
+    case 1114:
+        owner.as<VN_Camera>()->interestPath = curve;
+        break;
+    case 2112:
+        owner.as<light>()->positionPath = curve;
+        break;
+    case 2114:
+        owner.as<light>()->interestPath = curve;
+        break;
+    }
+}
+
+// Deformations. A model follows one curve and one surface, and its branch another.
+
+static void fitOnCurve(Owner &owner)
+{
+    VN_SplFitting *fitting = owner.used.empty() ? nullptr : VN_fittingAllocate();
+    if (!fitting)
+        return;
+
+    auto *model = owner.as<__VN_Model>();
+    (owner.relation == 220 ? model->nodeSplFit : model->branchSplFit) = fitting;
+    fitting->curve = object<__VN_Model>(owner.used[0]);
+    if (const auto *v = static_cast<float *>(owner.used[0].rel->data)) {
+        fitting->scaling = {v[0], v[1], v[2]};
+        fitting->rotation = v[3];
+        fitting->translation = {v[4], v[5], v[6]};
+        freeValues(owner.used[0].rel);
+    }
+}
+
+static void fitOnSurface(Owner &owner)
+{
+    VN_PtchFitting *fitting = owner.used.empty() ? nullptr : VN_pfittingAllocate();
+    if (!fitting)
+        return;
+
+    auto *model = owner.as<__VN_Model>();
+    (owner.relation == 230 ? model->nodePtchFit : model->branchPtchFit) = fitting;
+    fitting->surface = object<__VN_Model>(owner.used[0]);
+    if (const auto *v = static_cast<float *>(owner.used[0].rel->data)) {
+        fitting->scaling = {v[0], v[1], v[2]};
+        fitting->rotation = {v[3], v[4], v[5]};
+        fitting->translation = {v[6], v[7], v[8]};
+        freeValues(owner.used[0].rel);
+    }
+}
+
+static void useWaves(Owner &owner)
+{
+    for (const Used &used : owner.used)
+        VN_waveAddMdl(object<wave_list_struct>(used), owner.as<__VN_Model>(), owner.relation == 601, 1);
+}
+
+// Dynamics
+
+static void useChainSettings(Owner &owner)
+{
+    const std::vector<int32_t *> settings = vn_relChainSettings(owner.as<__VN_Model>());
+    for (const Used &used : owner.used) {
+        const auto *values = static_cast<float *>(used.rel->data);
+        if (!values)
+            continue;
+        for (size_t i = 0; i < settings.size(); ++i)
+            *settings[i] = toInt(values[i]);
+        freeValues(used.rel);
+    }
+}
+
+static void useDynamicConstraints(Owner &owner)
+{
+    const int kind = vn_relGetDynConsType(owner.relation);
+    for (const Used &used : owner.used) {
+        __VN_DynaConstrInfo *entry =
+            VN_conslistConstrAllocate(kind, VN_conslistFindPriority(kind), object<__VN_Model>(used));
+        if (!entry)
+            continue;
+        if (const auto *value = static_cast<float *>(used.rel->data)) {
+            if (entry->surfContact)
+                entry->surfContact->obstacleKind = toInt(*value);
+            freeValues(used.rel);
+        }
+        if (!VN_conslistAddConstraint(owner.as<__VN_Model>(), entry, 0)) {
+            free(entry->surfContact);
+            free(entry);
+        }
+    }
+}
+
+// Custom effects
+
+static void useEffectInputs(Owner &owner)
+{
+    auto *icon = owner.as<__VN_Model>();
+    if (icon->role != VN_ALGO_CUS_ICON)
+        return;
+
+    std::vector<__VN_Model *> inputs;
+    for (const Used &used : owner.used)
+        inputs.push_back(object<__VN_Model>(used));
+    VN_cusCreateRelations(icon, static_cast<int>(inputs.size()), inputs.data());
+}
+
+namespace
+{
+// What relations of a type mean to their owner. A file may join any chapters, so both are looked at.
+struct Use {
+    int first, last;
+    VN_ChapKind owner, used;
+    void (*apply)(Owner &);
+};
+} // namespace
+
+static const Use uses[] = {
+    {112, 112, VN_CHAP_MODELS, VN_CHAP_MODELS, usePath},
+    {220, 221, VN_CHAP_MODELS, VN_CHAP_MODELS, fitOnCurve},
+    {230, 231, VN_CHAP_MODELS, VN_CHAP_MODELS, fitOnSurface},
+    {300, 300, VN_CHAP_MODELS, VN_CHAP_MATERIALS, useMaterials},
+    {400, 400, VN_CHAP_MODELS, VN_CHAP_TEXTURES2D, useGlobalTextures},
+    {401, 401, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, useLocalTextures},
+    {500, 500, VN_CHAP_MODELS, VN_CHAP_TEXTURES3D, useSolidTexture},
+    {501, 501, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES3D, useSolidTexture},
+    {600, 601, VN_CHAP_MODELS, VN_CHAP_WAVES, useWaves},
+    {612, 612, VN_CHAP_WAVES, VN_CHAP_MODELS, usePath},
+    {800, 800, VN_CHAP_MODELS, VN_CHAP_MODELS, useChainSettings},
+    {801, 807, VN_CHAP_MODELS, VN_CHAP_MODELS, useDynamicConstraints},
+    {1112, 1112, VN_CHAP_CAMERAS, VN_CHAP_MODELS, usePath},
+    {1114, 1114, VN_CHAP_CAMERAS, VN_CHAP_MODELS, usePath},
+    {2112, 2112, VN_CHAP_LIGHTS, VN_CHAP_MODELS, usePath},
+    {2114, 2114, VN_CHAP_LIGHTS, VN_CHAP_MODELS, usePath},
+    {2200, 2200, VN_CHAP_LIGHTS, VN_CHAP_MODELS, useModelList},
+    {20000, 20000, VN_CHAP_MODELS, VN_CHAP_MODELS, useEffectInputs},
+};
+
+// Fills owner->used; false when the element has no such relation at all.
+static bool findUsed(Owner *owner, int group, int chapter)
+{
+    if (group < 0 || group >= owner->elem->forward.nbGroups)
+        return false;
+
+    bool any = false;
+    const VN_RelList &list = owner->elem->forward.groups[group];
+    for (int i = 0; i < list.nbRels; ++i) {
+        VN_ARelation *rel = list.rels[i];
+        if (rel->id != owner->relation || rel->chapter == VN_cid.id[VN_CHAP_ANIMATION])
+            continue;
+        any = true;
+        __VN_Elem *other = VN_elemdictGetElem(owner->dict, rel->chapter, rel->elem);
+        if (other && other->data && rel->chapter == chapter)
+            owner->used.push_back({other, other->data, rel});
+    }
+    return any;
+}
+
+void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *, int chapter, int group, int id)
+{
+    static const int userTag = 10001;
+    const Use *use = nullptr;
+    for (const Use &candidate : uses)
+        if (id >= candidate.first && id <= candidate.last && chapter == VN_cid.id[candidate.owner])
+            use = &candidate;
+    if (!use && !(id == userTag && chapter == VN_cid.id[VN_CHAP_NSELECTIONS]))
+        return;
+
+    for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+        Owner owner = {dict, dict->chapters[chapter].elems[i], id, {}};
+        if (!owner.elem->data || owner.elem->isNew != 1 ||
+            !findUsed(&owner, group, use ? VN_cid.id[use->used] : -1))
+            continue;
+        if (use) {
+            use->apply(owner);
+        } else {
+            owner.as<VN_NamedSelection>()->type = VN_NSEL_USERTAG;
+            return;
+        }
+    }
+}

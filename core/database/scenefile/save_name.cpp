@@ -1,0 +1,148 @@
+// The name and version under which a save writes an element.
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/dbdir/file_versions.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/ui/dialog.h"
+
+namespace
+{
+
+VN_SaveAnswer askToSkip(int request, const std::string &element, int *ask)
+{
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", element.c_str());
+    switch (VN_dbMRequest2(request, 0, 0, 0)) {
+    case 0:
+        return VN_SAVE_SKIP;
+    case 1:
+        *ask = 0;
+        return VN_SAVE_SKIP_ALL;
+    default:
+        return VN_SAVE_CANCEL;
+    }
+}
+
+// Others use the same file: it keeps its version, and its old content a second name.
+VN_SaveAnswer keepShared(VN_ElemList *list, int chapter, const __VN_Elem *elem, VN_DbInfo *db, int *ask)
+{
+    const VN_DbListNode *node = elem->listNode;
+    if (VN_dbCheckCreateShareSubdir(db, list) < 0)
+        return askToSkip(155, std::string(list->name) + " " + node->fullName, ask);
+
+    const std::string file = std::string(node->subdir) + node->fullName;
+    const std::string suffix = std::string(".") + VN_edGetSuffixFromChapter(chapter);
+    const std::string path = db->curChapPath + file;
+    snprintf(VN_dBWorkFnameExt, sizeof VN_dBWorkFnameExt, "%s%s", path.c_str(), suffix.c_str());
+    const bool exists = VN_dbCheckFileExistence((path + suffix).c_str());
+    if (*ask && exists && !(VN_dbGetFileAccess((path + suffix).c_str()) & 0200))
+        return askToSkip(154, std::string("...") + list->name + "/" + file + suffix, ask);
+
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s.bak", path.c_str());
+    if (exists)
+        VN_dbFileMove((path + suffix).c_str(), (path + ".bak").c_str(), 1, 0, 0);
+    return VN_SAVE_ELEMENT;
+}
+
+struct NextVersion {
+    int major; // below 0: the name is new to the database
+    std::vector<std::string> superfluous;
+};
+
+NextVersion findNext(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, const FileVersions *files)
+{
+    char prefixed[1024];
+    VN_dbfilenameSetPrefix(prefixed, elem->listNode);
+
+    NextVersion next;
+    auto *old = vn_saveOptNoOldVer ? nullptr : &next.superfluous;
+    const char *precision = elem->listNode->prec;
+    next.major = files ? vn_dbfileCheckExistence2(db, prefixed, precision, list, old, *files)
+                       : vn_dbfileCheckExistence(db, prefixed, precision, list, old);
+
+    // The missing file may come back, and older descriptions name it.
+    if (elem->standIn && elem->listNode->vers)
+        next.major = std::max(next.major, atoi(elem->listNode->vers) + 1);
+    return next;
+}
+
+void setVersion(VN_DbListNode *node, int major)
+{
+    VN_strSet(&node->vers, std::to_string(major).c_str());
+}
+
+} // namespace
+
+VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapter, __VN_Elem *elem,
+                                VN_DbInfo *db, int *ask, int renameHierarchy, const FileVersions *files,
+                                std::vector<std::string> *superfluous)
+{
+    if (VN_pipedFiles)
+        return VN_SAVE_ELEMENT;
+    if (elem->shared) {
+        if (renameHierarchy)
+            vn_elemdictSetNamesFromHierarchy(dict, list, elem, chapter);
+        return keepShared(list, chapter, elem, db, ask);
+    }
+
+    VN_DbListNode *node = elem->listNode;
+    NextVersion next = findNext(db, list, elem, files);
+    const char *first = "New", *second = "exists in database...";
+    while (*ask && elem->isNew == 2 && next.major >= 0 && !VN_standaloneRenderer) {
+        const std::string line = std::string(first) + " " + list->name + " " + node->fullName;
+        const int answer = VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
+                                              "Rename", "Save", "Save All", "Cancel All");
+        if (answer == 3)
+            return VN_SAVE_CANCEL;
+        if (answer == 2)
+            *ask = 0;
+        if (answer != 0) // also when it can't be asked: a new version harms nothing
+            break;
+
+        first = "Sorry,";
+        second = "also exists in database...";
+        VN_dialogSaveElement(dict, db, chapter, elem, 0);
+        next = findNext(db, list, elem, files);
+    }
+
+    if (renameHierarchy)
+        vn_elemdictSetNamesFromHierarchy(dict, list, elem, chapter);
+
+    // The scene API settles the version of a new name itself.
+    const bool keepVersion = VN_standaloneRenderer && !VN_emergencySaving();
+    if (next.major >= 0)
+        setVersion(node, next.major);
+    else if (!keepVersion && node->vers)
+        setVersion(node, 1);
+    node->fullName = VN_dbFormatFullName(node); // becomes a path: never as a scene file gave it
+    if (superfluous)
+        superfluous->insert(superfluous->end(), next.superfluous.begin(), next.superfluous.end());
+
+    return VN_SAVE_ELEMENT;
+}
+
+int VN_dbCheckWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *, __VN_Elem *scene,
+                                   int noNameCheck, int *ask, std::vector<std::string> *superfluous)
+{
+    const int chapter = VN_cid.id[VN_CHAP_SCENES];
+    VN_ElemList *list = &dict->chapters[chapter];
+    VN_dbSetChapter(db, list->name);
+    VN_dbfilepathBuild(db);
+    VN_dbInfoGetNbVersions(db, list->name, 1);
+
+    return noNameCheck ||
+           VN_dbFindSaveName(dict, list, chapter, scene, db, ask, 1, nullptr, superfluous) != VN_SAVE_CANCEL;
+}

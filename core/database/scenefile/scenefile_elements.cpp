@@ -1,0 +1,385 @@
+// Saving a dictionary's elements: which of them need it, under which names, and the files of their animation.
+
+#include "core/database/scenefile.h"
+
+#include <stdio.h>
+#include <string.h>
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
+#include "core/database/dbdir/file_versions.h"
+#include "core/database/hieranim.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/model.h"
+#include "core/ui/dialog.h"
+
+static const int firstAnimation = 15000, lastAnimation = 15010; // from what is animated to its file
+
+static int idOf(VN_ChapKind kind)
+{
+    return VN_cid.id[kind];
+}
+
+// Their elements have no files here, or files that are written otherwise.
+static bool isWrittenElsewhere(int chapter)
+{
+    return chapter == idOf(VN_CHAP_SCENES) || chapter == idOf(VN_CHAP_PICTURES) ||
+           chapter == idOf(VN_CHAP_RENDER_PICTURES);
+}
+
+static void enterChapter(VN_DbInfo *db, const char *name)
+{
+    VN_dbSetChapter(db, name);
+    VN_dbfilepathBuild(db);
+    VN_dbInfoGetNbVersions(db, name, 1);
+}
+
+namespace
+{
+
+// The files that the database has before the save. Those that no scene uses are marked, unless old versions stay.
+class DatabaseFiles
+{
+  public:
+    explicit DatabaseFiles(VN_DbInfo *database) : db(database)
+    {
+        VN_ChapIds ids;
+        VN_elemdictInit(&files);
+        VN_elemdictLoadChapters(&files, &ids, 0);
+    }
+    ~DatabaseFiles() { VN_elemdictDispose(&files, 0); }
+    DatabaseFiles(const DatabaseFiles &) = delete;
+    DatabaseFiles &operator=(const DatabaseFiles &) = delete;
+
+    // The database's current chapter is that one afterwards.
+    FileVersions versionsOf(int chapter, const char *name)
+    {
+        if (vn_saveOptNoOldVer)
+            list(chapter);
+        else if (!listed) {
+            // One look at all chapters: a database may have many scenes, and each names elements of most chapters.
+            for (int i = 0; i < files.nbChapters; ++i)
+                if (!isWrittenElsewhere(i))
+                    list(i);
+            markUnused();
+            listed = true;
+        }
+        enterChapter(db, name);
+        return FileVersions(&files.chapters[chapter]);
+    }
+
+  private:
+    void list(int chapter)
+    {
+        VN_dbSetChapter(db, files.chapters[chapter].name);
+        VN_dbfilepathBuild(db);
+        VN_dbChapterListElements(db, &files, VN_edGetSuffixFromChapter(chapter), chapter, 1, 1);
+    }
+
+    void markUnused()
+    {
+        for (int chapter = 0; chapter < files.nbChapters; ++chapter)
+            for (int i = 0; i < files.chapters[chapter].nbElems; ++i) {
+                __VN_Elem *file = files.chapters[chapter].elems[i];
+                file->selected = file->workFlag = 1;
+            }
+        VN_ElemList scenes;
+        VN_elemlistInit(&scenes);
+        VN_dbfileCheckDictElements(db, &files, &scenes, 1);
+        VN_elemlistDispose(&scenes, 0);
+    }
+
+    VN_DbInfo *db;
+    VN_ElemDict files;
+    bool listed = false;
+};
+
+enum class Outcome { done, cancelled, failed };
+
+struct Save {
+    VN_ElemDict *dict;
+    VN_DbInfo *db;
+    bool selectedOnly, backup;
+    int filter; // chapter, -1 all
+    int *ask;
+    std::optional<DatabaseFiles> files; // nothing while all goes into one stream
+    std::vector<__VN_Elem *> written;
+};
+
+} // namespace
+
+static bool isAdmitted(const Save &save, int chapter)
+{
+    return save.filter == -1 || save.filter == chapter;
+}
+
+// Only the top of a hierarchy has a file.
+static bool hasFile(const __VN_Elem *elem)
+{
+    return elem->data && elem->deleteState == 0 && elem->hierLevel == 0 && elem->listNode;
+}
+
+static bool isToWrite(const Save &save, const __VN_Elem *elem)
+{
+    return hasFile(elem) && (save.selectedOnly ? elem->selected : save.backup || elem->dirty || elem->isNew);
+}
+
+// An unchanged element is written all the same when the database doesn't have it, or only one of that name.
+static bool isMissing(const Save &save, int chapter, const __VN_Elem *elem)
+{
+    const char *origin = elem->listNode->origin;
+    return (origin && strcmp(origin, save.db->path) != 0) ||
+           !VN_dbCheckFileExistence(ElementPath(save.db, chapter, elem->listNode).full.c_str());
+}
+
+static std::vector<__VN_Elem *> chooseElements(const Save &save, int chapter)
+{
+    std::vector<__VN_Elem *> chosen;
+    const VN_ElemList &list = save.dict->chapters[chapter];
+    for (int i = 0; i < list.nbElems; ++i) {
+        __VN_Elem *elem = list.elems[i];
+        if (hasFile(elem) && !isToWrite(save, elem) && isMissing(save, chapter, elem))
+            elem->dirty = 1;
+        if (isToWrite(save, elem) && !vn_elemCheckRestrictedSave(save.dict, chapter, elem, 1))
+            chosen.push_back(elem);
+    }
+    return chosen;
+}
+
+static void showNameCheck(const char *chapter)
+{
+    const std::string text =
+        vn_saveOptNoOldVer ? "Checking latest versions" : std::string("Checking scenes for old ") + chapter;
+    VN_dialogInProgressSetTexts(text.c_str(), "");
+    VN_dialogInProgressSet("Please wait...", 0);
+}
+
+static void showProgress(const std::string &label, size_t done, size_t count)
+{
+    if (count > 0)
+        VN_dialogInProgressSet(label.c_str(), static_cast<float>(done) * 100.0f / static_cast<float>(count));
+}
+
+// Curves move models with each frame, and that counts as a change too.
+static bool wasOnlyMoved(VN_ElemDict *dict, __VN_Elem *root)
+{
+    uint32_t changes = 0;
+    for (const VN_TreeElem &node : vn_elemdictTree(dict, root))
+        if (const auto *model = static_cast<__VN_Model *>(node.elem->data))
+            changes |= model->changed;
+    return changes && !(changes & ~(VN_CHANGED_SCALING | VN_CHANGED_ROTATION | VN_CHANGED_TRANSLATION));
+}
+
+// It may have been written only to be sure.
+static bool mayBeUnchanged(const Save &save, int chapter, __VN_Elem *elem)
+{
+    if (!save.files || save.backup || elem->shared)
+        return false;
+    if (vn_edIsAlwaysDirty(chapter))
+        return true;
+    return !elem->isNew && (elem->dirty == vn_dirtySinceLoad ||
+                            (chapter == idOf(VN_CHAP_MODELS) && wasOnlyMoved(save.dict, elem)));
+}
+
+// write() answers whether the element's file is whole.
+template <class Write>
+static Outcome writeVersion(Save &save, int chapter, __VN_Elem *elem,
+                            const std::vector<std::string> &superfluous, Write write)
+{
+    const int use =
+        (elem->shared ? VERSION_REPLACES : 0) | (mayBeUnchanged(save, chapter, elem) ? VERSION_COMPARED : 0);
+    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, superfluous, write))
+        return Outcome::failed;
+    save.written.push_back(elem);
+    return Outcome::done;
+}
+
+// --- elements with files of their own
+
+static Outcome saveChapter(Save &save, int chapter)
+{
+    VN_ElemList *list = &save.dict->chapters[chapter];
+    if (isWrittenElsewhere(chapter) || chapter == idOf(VN_CHAP_ANIMATION) || !isAdmitted(save, chapter) ||
+        list->kind != 1)
+        return Outcome::done;
+
+    enterChapter(save.db, list->name);
+    const std::vector<__VN_Elem *> chosen = chooseElements(save, chapter);
+    if (chosen.empty())
+        return Outcome::done;
+
+    // All names are settled before the first file: a save that the user cancels here has changed nothing on disk.
+    std::vector<std::vector<std::string>> superfluous(chosen.size());
+    if (save.files) {
+        showNameCheck(list->name);
+        const FileVersions versions = save.files->versionsOf(chapter, list->name);
+        for (size_t i = 0; i < chosen.size(); ++i) {
+            if (VN_dbFindSaveName(save.dict, list, chapter, chosen[i], save.db, save.ask, 1, &versions,
+                                  &superfluous[i]) == VN_SAVE_CANCEL)
+                return Outcome::cancelled;
+            VN_dialogInProgressRedraw();
+        }
+    }
+
+    // A reader finds the nodes of a hierarchy by the names of their elements.
+    if (!save.files)
+        for (__VN_Elem *elem : chosen)
+            vn_elemdictSetNamesFromHierarchy(save.dict, list, elem, chapter);
+
+    VN_dialogInProgressSetTexts("Saving Elements", "");
+    for (size_t i = 0; i < chosen.size(); ++i) {
+        showProgress(std::string("Saving ") + list->name + " " + chosen[i]->listNode->fullName, i + 1,
+                     chosen.size());
+        const auto write = [&] { return vn_elemdictSaveElement(save.dict, save.db, chapter, chosen[i]); };
+        if (writeVersion(save, chapter, chosen[i], superfluous[i], write) == Outcome::failed)
+            return Outcome::failed;
+    }
+    return Outcome::done;
+}
+
+// --- animation
+
+static __VN_Elem *ownerOf(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
+{
+    int relation = 0;
+    *chapter = idOf(VN_CHAP_ANIMATION);
+    if (!VN_elemdictFindRangeRelatedElem(dict, anim, 0, VN_RELGR_PARAM, firstAnimation, lastAnimation, -1,
+                                         &relation, nullptr))
+        return nullptr;
+    return VN_elemdictFindRelatedElem(dict, anim, 0, VN_RELGR_PARAM, relation, -1, chapter, nullptr);
+}
+
+static bool isAnimationToWrite(const Save &save, const __VN_Elem *owner, int chapter)
+{
+    if (!owner)
+        return true;
+    const bool chosen = !save.selectedOnly || owner->selected;
+    return owner->deleteState == 0 &&
+           ((owner->data && owner->hierLevel == 0 && chosen) || chapter == idOf(VN_CHAP_SCENES));
+}
+
+static Outcome saveAnimation(Save &save, __VN_Elem *anim, const FileVersions *versions)
+{
+    int chapter;
+    __VN_Elem *owner = ownerOf(save.dict, anim, &chapter);
+    if (!isAnimationToWrite(save, owner, chapter))
+        return Outcome::done;
+
+    std::vector<std::string> superfluous;
+    if (versions) {
+        const int animations = idOf(VN_CHAP_ANIMATION);
+        const VN_SaveAnswer answer =
+            VN_dbFindSaveName(save.dict, &save.dict->chapters[animations], animations, anim, save.db,
+                              save.ask, 1, versions, &superfluous);
+        if (answer == VN_SAVE_CANCEL)
+            return Outcome::cancelled;
+        VN_dialogInProgressRedraw();
+        if (answer == VN_SAVE_SKIP || answer == VN_SAVE_SKIP_ALL)
+            return Outcome::done;
+    }
+
+    return writeVersion(save, idOf(VN_CHAP_ANIMATION), anim, superfluous,
+                        [&] { return vn_elemdictWriteAnimFile(save.dict, save.db, anim, owner, chapter); });
+}
+
+static Outcome saveAnimations(Save &save)
+{
+    const int chapter = idOf(VN_CHAP_ANIMATION);
+    const VN_ElemList &list = save.dict->chapters[chapter];
+    enterChapter(save.db, list.name);
+
+    std::vector<__VN_Elem *> files;
+    for (int i = 0; i < list.nbElems; ++i)
+        if (list.elems[i]->deleteState == 0 && list.elems[i]->hierLevel == 0 && list.elems[i]->listNode)
+            files.push_back(list.elems[i]);
+    if (files.empty())
+        return Outcome::done;
+
+    std::optional<FileVersions> versions;
+    if (save.files) {
+        showNameCheck(list.name);
+        versions = save.files->versionsOf(chapter, list.name);
+    }
+
+    VN_dialogInProgressSetTexts("Save Elements", "");
+    for (size_t i = 0; i < files.size(); ++i) {
+        const Outcome outcome = saveAnimation(save, files[i], versions ? &*versions : nullptr);
+        if (outcome != Outcome::done)
+            return outcome;
+        showProgress(std::string("Saving ANIMATION for ") + files[i]->listNode->fullName, i + 1,
+                     files.size());
+    }
+    return Outcome::done;
+}
+
+// --- the whole
+
+// What wasn't written is still the file of another database, though this one may have a file of that name.
+static void settleOrigin(const Save &save)
+{
+    if (!save.selectedOnly && save.filter == -1)
+        return vn_elemdictSetOriginDB(save.dict, save.db->path);
+    for (const __VN_Elem *elem : save.written)
+        elem->listNode->origin = save.db->path;
+}
+
+// The description's element is settled by its own file.
+static void clearMarks(const Save &save)
+{
+    for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = save.dict->chapters[chapter];
+        for (int i = 0; i < list.nbElems && isAdmitted(save, chapter); ++i)
+            if (chapter != idOf(VN_CHAP_SCENES) && (!save.selectedOnly || list.elems[i]->selected))
+                list.elems[i]->dirty = list.elems[i]->isNew = 0;
+    }
+}
+
+// In the order in which a load reads them, as a stream needs it: shapes and clusters go into models that are there.
+static Outcome saveAll(Save &save)
+{
+    const int models = idOf(VN_CHAP_MODELS), setup = idOf(VN_CHAP_SETUP_VANT);
+    Outcome outcome = saveChapter(save, models);
+    for (int chapter = 0; chapter < save.dict->nbChapters && outcome == Outcome::done; ++chapter)
+        if (chapter != models && chapter != setup)
+            outcome = saveChapter(save, chapter);
+    if (outcome == Outcome::done &&
+        saveAnimations(save) == Outcome::failed) // one that is cancelled stays unsaved
+        outcome = Outcome::failed;
+    return outcome == Outcome::done ? saveChapter(save, setup) : outcome;
+}
+
+// The path of the file that failed is in VN_dBWorkFnameExt.
+static void reportFailure()
+{
+    const std::string file = std::string("cannot write file \"") + VN_dBWorkFnameExt + "\".";
+    snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", file.c_str());
+    VN_dialogRequest("Insufficient disk space,", file.c_str(), "Save aborted.", "Ok");
+}
+
+int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter,
+                            int *ask)
+{
+    Save save = {dict, db, selectedOnly != 0, backup != 0, chapter, ask, std::nullopt, {}};
+    if (!VN_pipedFiles)
+        save.files.emplace(db);
+
+    VN_dialogInProgressOpen("Save Elements");
+    const Outcome outcome = saveAll(save);
+    if (outcome == Outcome::done && !backup) {
+        clearMarks(save);
+        settleOrigin(save);
+    }
+    VN_dialogInProgressClose();
+    if (outcome == Outcome::failed)
+        reportFailure();
+    return outcome == Outcome::done;
+}

@@ -1,0 +1,388 @@
+// Loading a scene, or single elements into a scene. The description enters elements and relations, each element reads
+// its object from its own file, and the objects are tied together again. All that a load has entered has isNew 1 until
+// its end.
+
+#include "core/database/scenefile.h"
+
+#include <string>
+#include <unistd.h>
+#include <utility>
+
+#include "core/anim/expression.h"
+#include "core/anim/updlist.h"
+#include "core/channel/channel.h"
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/scenefile/reconnect.h"
+#include "core/database/relation.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/deform/shape.h"
+#include "core/editors/dopesheet.h"
+#include "core/editors/playbox.h"
+#include "core/editors/schematic.h"
+#include "core/editors/spreadsheet.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/named_selection.h"
+#include "core/model/transform.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/process.h"
+#include "core/system/settings.h"
+#include "core/ui/dialog.h"
+#include "core/view/view.h"
+
+static const int customOperator = 20000;
+
+template <class Visit>
+static void forEachNew(VN_ElemDict *dict, int chapter, Visit visit)
+{
+    for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+        __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        if (elem->deleteState == 0 && elem->isNew == 1)
+            visit(elem);
+    }
+}
+
+static bool anyNew(VN_ElemDict *dict, VN_ChapKind kind, bool (*isMeant)(const __VN_Elem *) = nullptr)
+{
+    bool found = false;
+    forEachNew(dict, VN_cid.id[kind],
+               [&](const __VN_Elem *elem) { found = found || !isMeant || isMeant(elem); });
+    return found;
+}
+
+// --- the description
+
+// Reading one changes the scene, so a name that was mistyped must be known before.
+static bool descriptionsExist(VN_ElemDict *dict, VN_DbInfo *db)
+{
+    if (VN_pipedFiles || !db)
+        return true;
+
+    bool exist = true;
+    VN_dbSetChapter(db, "SCENES");
+    VN_dbfilepathBuild(db);
+    forEachNew(dict, VN_cid.id[VN_CHAP_SCENES], [&](const __VN_Elem *scene) {
+        const std::string path =
+            std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName + ".dsc";
+        exist &= access(path.c_str(), R_OK) == 0;
+    });
+    return exist;
+}
+
+// What a load that failed has entered must not join the next one.
+static void dropNewElements(VN_ElemDict *dict)
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        forEachNew(dict, chapter, [=](__VN_Elem *elem) {
+            VN_elemdictSetDeleteElem(dict, chapter, elem, elem->index, -1, 0, 1);
+        });
+
+    VN_ElemList *scenes = &dict->chapters[VN_cid.id[VN_CHAP_SCENES]];
+    if (VN_elemlistCountValidElems(scenes) == 0) {
+        VN_elemlistDispose(scenes, 0);
+        VN_elemdictCreateDefaultDsc(dict);
+    }
+}
+
+static int readDescription(VN_ElemDict *dict, VN_DbInfo *db, int latestVersions)
+{
+    if (!descriptionsExist(dict, db))
+        return 0;
+
+    VN_edCameraRemoveShader(dict);
+    VN_edOutputRemoveShader(dict);
+    VN_edAtmosphereRemoveShader(dict);
+    if (!VN_elemdictExpandDescriptions(db, dict, &VN_RD))
+        return 0;
+    if (latestVersions)
+        VN_elemdictGetLatestVersions(db, dict, -1);
+    return 1;
+}
+
+// --- the objects
+
+// Shader instances belong to scenes: an object that is loaded by itself comes without.
+static void removeShaders(VN_ElemDict *dict)
+{
+    auto strip = [=](VN_ChapKind kind, auto remove) {
+        forEachNew(dict, VN_cid.id[kind], [=](const __VN_Elem *elem) {
+            if (elem->data)
+                remove(elem->data.object);
+        });
+    };
+    strip(VN_CHAP_MODELS, [](void *object) { VN_edModelRemoveShader(static_cast<__VN_Model *>(object)); });
+    strip(VN_CHAP_MATERIALS,
+          [](void *object) { VN_edMaterialRemoveShader(static_cast<__VN_Material *>(object)); });
+    strip(VN_CHAP_TEXTURES2D,
+          [](void *object) { VN_edTexture2DRemoveShader(static_cast<__VN_LclMap *>(object)); });
+    strip(VN_CHAP_TEXTURES3D,
+          [](void *object) { VN_edTexture3DRemoveShader(static_cast<__VN_Texture3D *>(object)); });
+    strip(VN_CHAP_LIGHTS, [](void *object) { VN_edLightRemoveShader(static_cast<light *>(object)); });
+}
+
+static void updateHierarchies(VN_ElemDict *dict)
+{
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, 1110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, 2110);
+}
+
+// A model file may have more nodes than the description knows.
+static void addMissingModels()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        auto *model = node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL
+                          ? static_cast<__VN_Model *>(node->data)
+                          : nullptr;
+        if (!model || model->elem >= 0)
+            continue;
+        VN_addInDictionary = 1;
+        VN_edAddModel(model, node, 0);
+        VN_addInDictionary = 0;
+    }
+}
+
+static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene)
+{
+    vn_elemdictRemoveExtraCam(dict);
+    VN_elemdictReadElements(dict, db);
+    if (!wholeScene)
+        removeShaders(dict);
+
+    updateHierarchies(dict);
+    VN_elemdictExpandAnimations(dict);
+    VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, wholeScene);
+    if (wholeScene)
+        addMissingModels();
+    VN_elemdictSetAnimationRelations(dict, &VN_RD, !wholeScene);
+}
+
+// --- what ties them together
+
+// An object is linked after those that it is evaluated from.
+static void linkObjects(VN_ElemDict *dict)
+{
+    static const struct {
+        VN_ChapKind chapter;
+        VN_RelGroup group;
+        int ids[9]; // up to 0
+    } links[] = {
+        {VN_CHAP_MODELS, VN_RELGR_TRANSFO, {111, 800, 801, 802, 803, 804, 805, 806, 807}},
+        {VN_CHAP_LIGHTS, VN_RELGR_TRANSFO, {2111, 2116}},
+        {VN_CHAP_CAMERAS, VN_RELGR_TRANSFO, {1111, 1116}},
+        {VN_CHAP_MODELS, VN_RELGR_TRANSFO, {112}},
+        {VN_CHAP_LIGHTS, VN_RELGR_TRANSFO, {2112, 2114}},
+        {VN_CHAP_CAMERAS, VN_RELGR_TRANSFO, {1112, 1114}},
+        {VN_CHAP_MODELS, VN_RELGR_GEOM, {220, 221, 230, 231, 600, 601}},
+        {VN_CHAP_WAVES, VN_RELGR_TRANSFO, {612}},
+        {VN_CHAP_MODELS, VN_RELGR_RENDER, {300}},
+        {VN_CHAP_MATERIALS, VN_RELGR_RENDER, {401, 501}},
+        {VN_CHAP_MODELS, VN_RELGR_RENDER, {400, 500}},
+        {VN_CHAP_LIGHTS, VN_RELGR_RENDER, {2200}},
+        {VN_CHAP_NSELECTIONS, VN_RELGR_PARAM, {10001}},
+    };
+    for (const auto &link : links)
+        for (const int id : link.ids)
+            if (id != 0)
+                vn_scnRelationsFromElemDict(dict, &VN_RD, VN_cid.id[link.chapter], link.group, id);
+}
+
+static bool isDynamic(const __VN_Elem *elem)
+{
+    const auto *model = static_cast<__VN_Model *>(elem->data);
+    return model && (model->chnVars || model->phyProps || model->consList);
+}
+
+static void reconnect(VN_ElemDict *dict, int wholeScene)
+{
+    VN_shapeCleanAll(dict);
+    vn_edUpdateClusterPointers(dict);
+    vn_edUpdateWeightFcvNames(dict);
+    if (anyNew(dict, VN_CHAP_EXPRESSIONS))
+        VN_expressionsRegenerate(dict);
+    if (wholeScene) {
+        VN_envelopRelationSet(dict);
+        linkObjects(dict);
+    }
+    VN_modelUpdateDep();
+    if (wholeScene) {
+        VN_glbSchem.loading = 1;
+        vn_scnRelationsFromElemDict(dict, &VN_RD, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_CUSTOM, customOperator);
+        VN_glbSchem.loading = 0;
+    }
+
+    vn_dbCheckConvertModelsMatTxt(dict);
+    vn_edUpdateUdfPointers(dict, wholeScene);
+    VN_elemdictRemoveAllSubScenes(dict);
+    VN_elemdictRemoveAllInvalidElems(dict);
+    if (anyNew(dict, VN_CHAP_MODELS, isDynamic))
+        VN_dynamicChainsUpdate();
+    if (wholeScene)
+        vn_edUpdateRootModelSRT(dict);
+
+    updateHierarchies(dict);
+    VN_elemdictSortHierElements(dict, VN_cid.id[VN_CHAP_MODELS]);
+    VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+}
+
+// --- custom effects
+
+static bool isIcon(const __VN_Elem *elem)
+{
+    const auto *model = static_cast<__VN_Model *>(elem->data);
+    return model && model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_CUS_ICON;
+}
+
+// Of the relations with that data, the one to the icon changes places with the last.
+static void moveBehind(VN_RelList *list, const void *data, int icon)
+{
+    VN_ARelation **own = nullptr, **last = nullptr;
+    for (int i = 0; i < list->nbRels; ++i) {
+        const VN_ARelation *rel = list->rels[i];
+        if (rel->id != customOperator || rel->data != data)
+            continue;
+        if (!own && rel->group == VN_RELGR_OTHER && rel->chapter == VN_cid.id[VN_CHAP_MODELS] &&
+            rel->elem == icon)
+            own = &list->rels[i];
+        last = &list->rels[i];
+    }
+    if (own)
+        std::swap(*own, *last);
+}
+
+// Effects on one object run in the order of its relations. They are made as the effects are loaded, which isn't the
+// order in which they were saved.
+static void restoreEffectOrder(VN_ElemDict *dict)
+{
+    if (!vn_cusHasInstances())
+        return;
+
+    forEachNew(dict, VN_cid.id[VN_CHAP_MODELS], [=](const __VN_Elem *icon) {
+        if (!isIcon(icon) || icon->backward.nbGroups <= VN_RELGR_OTHER)
+            return;
+        const VN_RelList &inputs = icon->backward.groups[VN_RELGR_OTHER];
+        for (int i = 0; i < inputs.nbRels; ++i) {
+            const VN_ARelation *rel = inputs.rels[i];
+            __VN_Elem *source = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
+            if (rel->id == customOperator && source && rel->group >= 0 &&
+                rel->group < source->forward.nbGroups)
+                moveBehind(&source->forward.groups[rel->group], rel->data, icon->index);
+        }
+    });
+}
+
+// --- everybody else
+
+static void updateEditors(VN_ElemDict *dict, int wholeScene)
+{
+    if (wholeScene) {
+        if (anyNew(dict, VN_CHAP_MODELS, isIcon))
+            VN_cusRestoreCustomEffects(dict);
+        restoreEffectOrder(dict);
+        VN_glbSchem.loading = 1;
+        if (anyNew(dict, VN_CHAP_NSELECTIONS))
+            VN_nselectionUpdate(dict);
+        VN_glbSchem.loading = 0;
+    }
+    if (!VN_standaloneRenderer) {
+        VN_schemProcessAllNewElems(dict, !wholeScene || VN_cusReadingAnimModel());
+        VN_schemComputeHierarchiesBBox(dict, 0);
+    }
+    if (VN_chnGetChannelSetup())
+        VN_chnUpdateItems(1);
+    if (!VN_standaloneRenderer && wholeScene)
+        VN_sprdRemoveExtraSetups(dict);
+
+    VN_dbCheckDuplicateNames(dict);
+    if (vn_chnPrevSetup)
+        VN_chnSetupMerge();
+    VN_globalMapListBuild();
+    vn_edRemoveDoubledPictures(dict);
+    if (!VN_standaloneRenderer) {
+        if (wholeScene)
+            VN_windowRestoreAll();
+        VN_playboxUpdate();
+        VN_graflistCheckMulti();
+    }
+}
+
+static void evaluate(VN_ElemDict *dict)
+{
+    VN_relTopoSortInit(dict, 1);
+    VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
+    VN_sceneConstraintInit(&dict->updList);
+    VN_dopeFlagsSet(1, 1, 1, 1);
+
+    VN_glbAnim.customLock = 0;
+    if (VN_glbManip.scalingChanged)
+        VN_dialogRequestLong("This scene is using a different scaling type than the",
+                             "one currently set (classical vs Vantor scaling).  ",
+                             "If you are loading this scene over another one, some ",
+                             "models may distort.                                  ", "", "Ok");
+    VN_glbManip.scalingChanged = 0;
+    VN_updateScalingMethod(0);
+    VN_sceneRefresh();
+    VN_glbAnim.customLock = 0;
+}
+
+int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions)
+{
+    if (!VN_standaloneRenderer && wholeScene)
+        VN_windowResetAll();
+    VN_addInDictionary = 0; // readers make objects that have their elements
+    VN_glbSchem.loading = wholeScene;
+
+    const int described = !wholeScene || readDescription(dict, db, latestVersions);
+    if (described)
+        readObjects(dict, db, wholeScene);
+    VN_addInDictionary = 1;
+    VN_glbSchem.loading = 0;
+    if (!described) {
+        dropNewElements(dict);
+        return 0;
+    }
+
+    reconnect(dict, wholeScene);
+    updateEditors(dict, wholeScene);
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
+    VN_elemdictSetNewFlag(dict, 1, 0);
+    evaluate(dict);
+    dict->db = db;
+    return 1;
+}
+
+int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
+{
+    if (!dict || !name)
+        return 0;
+
+    VN_elemdictCheckEmptyDescription(dict);
+    VN_glbSchem.loading = 1;
+    const int scenes = VN_cid.id[VN_CHAP_SCENES];
+    VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, 0);
+    const int index = VN_elemdictAddElem(dict, scenes, node, nullptr, nullptr, 0, 0);
+    if (__VN_Elem *scene = VN_elemdictGetElem(dict, scenes, index))
+        scene->isNew = 1;
+    return VN_dbLoadElementsFromDict(dict, db, 1, 0);
+}
+
+int VN_dbLoadScenePIPE(VN_ElemDict *dict)
+{
+    VN_pipedFiles = 1;
+    const int loaded = VN_dbLoadScene(dict, VN_pDbiin, "test");
+    VN_pipedFiles = 0;
+    return loaded;
+}

@@ -1,0 +1,209 @@
+// Saving a scene: its elements first, then the description that names them. So a description on disk is always
+// complete, and a save that fails leaves the one before with all its files.
+
+#include "core/database/scenefile.h"
+
+#include <string>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/dbdir/file_versions.h"
+#include "core/database/listnode.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_dso.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+namespace
+{
+
+// The icons of hybrid effects stay out of a save: the effects live outside of the scene.
+class HybridIcons
+{
+  public:
+    explicit HybridIcons(VN_ElemDict *dict)
+    {
+        if (!anyHybrid())
+            return;
+        const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+        for (int i = 0; i < models.nbElems; ++i)
+            if (models.elems[i]->deleteState == 0 &&
+                isHybrid(static_cast<__VN_Model *>(models.elems[i]->data))) {
+                models.elems[i]->deleteState = HIDDEN;
+                hidden.push_back(models.elems[i]);
+            }
+    }
+    ~HybridIcons()
+    {
+        for (__VN_Elem *elem : hidden)
+            elem->deleteState = 0;
+    }
+    HybridIcons(const HybridIcons &) = delete;
+    HybridIcons &operator=(const HybridIcons &) = delete;
+
+    bool any() const { return !hidden.empty(); }
+
+  private:
+    enum { HIDDEN = 3, HYBRID = 4 };
+
+    static bool anyHybrid()
+    {
+        for (const __VN_CustomStatus *module :
+             {&VN_cusModel, &VN_cusMotion, &VN_cusActor, &VN_cusMatter, &VN_cusTools})
+            if (module->sceneEffects)
+                for (const auto *effect = module->sceneEffects->next; effect; effect = effect->next)
+                    if (effect->kind == HYBRID)
+                        return true;
+        return false;
+    }
+
+    static bool isHybrid(__VN_Model *model)
+    {
+        if (!model || model->type != VN_MODELTYPE_NULL || model->role != VN_ALGO_CUS_ICON)
+            return false;
+        __VN_CustomStatus *module;
+        const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(model, &module);
+        return effect && effect->kind == HYBRID;
+    }
+
+    std::vector<__VN_Elem *> hidden;
+};
+
+// A backup goes into another database, where elements get versions and directories of their own. The scene goes on
+// with those that it had: a file of the same name may hold an older state.
+class KeptFileNames
+{
+  public:
+    explicit KeptFileNames(VN_ElemDict *dict)
+    {
+        for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
+            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+                __VN_Elem *elem = dict->chapters[chapter].elems[i];
+                if (const VN_DbListNode *node = elem->deleteState != 2 ? elem->listNode : nullptr)
+                    names.push_back({elem, node->vers ? node->vers : "", node->subdir ? node->subdir : "",
+                                     elem->isNew, elem->dirty});
+            }
+    }
+    ~KeptFileNames()
+    {
+        for (const Name &name : names) {
+            VN_DbListNode *node = name.elem->listNode;
+            if (!node)
+                continue;
+            VN_strSet(&node->vers, name.version.c_str());
+            VN_strSet(&node->subdir, name.directory.c_str());
+            node->fullName = VN_dbFormatFullName(node);
+            name.elem->isNew = name.isNew;
+            name.elem->dirty = name.dirty;
+        }
+    }
+    KeptFileNames(const KeptFileNames &) = delete;
+    KeptFileNames &operator=(const KeptFileNames &) = delete;
+
+  private:
+    struct Name {
+        __VN_Elem *elem;
+        std::string version, directory;
+        int isNew, dirty;
+    };
+    std::vector<Name> names;
+};
+
+} // namespace
+
+static void updateHierarchies(VN_ElemDict *dict)
+{
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, 1110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, 2110);
+}
+
+static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,
+                      const char *oldName, int noNameCheck)
+{
+    int ask = 1; // until the user wants no more questions
+    std::vector<std::string> superfluous;
+    if (!VN_dbCheckWriteDescriptionFile(db, dict, &VN_RD, scene, noNameCheck, &ask, &superfluous))
+        return 0;
+
+    VN_elemdictChangeDscName(dict, 0, scene->listNode->name, 1, oldName != nullptr, oldName);
+    VN_dbCheckDuplicateNames(dict);
+    VN_elemdictCheckSetupElem(dict);
+    if (!VN_elemdictSaveElements(dict, db, selectedOnly, backup, -1, &ask))
+        return 0;
+
+    VN_dbSetChapter(db, "SCENES");
+    VN_dbfilepathBuild(db);
+    const int use = noNameCheck ? VERSION_REPLACES : backup ? 0 : VERSION_COMPARED;
+    if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, superfluous, [=] {
+            return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;
+        }))
+        return 0;
+    if (!backup)
+        vn_edResetDirtyFlags(0);
+    return 1;
+}
+
+static void tellEffects(VN_CusCallState state)
+{
+    if (vn_cusHasInstances())
+        VN_cusSceneSave(state);
+}
+
+int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnly, const char *oldName,
+                   int noNameCheck)
+{
+    if (!db || !dict)
+        return 0;
+
+    int saved;
+    {
+        const HybridIcons hybrids(dict);
+        tellEffects(VN_CUS_STATE_PRE_SAVE);
+        __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
+        const KeptFileNames names(backup ? dict : nullptr);
+        VN_edGetElementsGrafNodeInfo(dict);
+        if (dict == vn_elemdictCurrent())
+            vn_edAddDirtyFlags(dict); // some callers mark elements, others only their objects
+        if (selectedOnly) {
+            VN_edGetSelectedElements(dict);
+            updateHierarchies(dict);
+        }
+        saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck);
+        if (hybrids.any() && !backup)
+            VN_statusDisplayMessage("Hybrid F/X are not saved with the scene.\n", 2);
+    }
+    tellEffects(VN_CUS_STATE_POST_SAVE);
+
+    return saved;
+}
+
+int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly)
+{
+    VN_DbInfo *db = VN_pDbiout;
+    if (!dict || !db || !VN_pipe)
+        return 0;
+
+    VN_pipedFiles = 1;
+    __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
+    VN_edGetElementsGrafNodeInfo(dict);
+    if (selectedOnly)
+        VN_edGetSelectedElements(dict);
+    VN_dbCheckDuplicateNames(dict);
+    VN_elemdictCheckSetupElem(dict);
+
+    // The reader needs the description first, which clears the selection once it is written.
+    int saved = scene && VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly);
+    if (selectedOnly)
+        VN_edGetSelectedElements(dict);
+    int ask = 1;
+    saved = saved && VN_elemdictSaveElements(dict, db, selectedOnly, 1, -1, &ask);
+    VN_pipedFiles = 0;
+    return saved;
+}

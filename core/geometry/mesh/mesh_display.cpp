@@ -1,0 +1,91 @@
+#include <stdlib.h>
+#include <vector>
+
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/alloc.h"
+#include "core/ui/status.h"
+#include "platform/gl/gl.h"
+
+// Sparse display: true for the edges that reach no vertex which earlier ones haven't reached
+static std::vector<bool> findSpareEdges(const VN_Mesh *mesh)
+{
+    std::vector<bool> spare(size_t(mesh->nbEdges) + 1, true), reached(size_t(mesh->nbVertices), false);
+    // First the edges that reach two such vertices, then those that reach one.
+    for (const int wanted : {2, 1})
+        for (int e = 1; e <= mesh->nbEdges; ++e) {
+            const size_t vertex1 = size_t(vn_meshEdge(mesh, e).vertex1),
+                         vertex2 = size_t(vn_meshEdge(mesh, e).vertex2);
+            if (!reached[vertex1] + !reached[vertex2] >= wanted) {
+                reached[vertex1] = reached[vertex2] = true;
+                spare[size_t(e)] = false;
+            }
+        }
+    return spare;
+}
+
+void VN_meshOptimizeDisplay(VN_Mesh *mesh)
+{
+    free(mesh->displayIndices);
+    mesh->displayIndices = nullptr;
+    mesh->nbDisplayIndices = 0;
+    if (!mesh->edges || mesh->nbEdges <= 0)
+        return;
+
+    // Each edge adds one vertex, or a line's start, end and -1.
+    int32_t *line = static_cast<int32_t *>(VN_malloc(size_t(mesh->nbEdges) * 3 * sizeof(int32_t)));
+    if (!line)
+        return;
+
+    std::vector<bool> drawn =
+        mesh->flags & 0x10 ? findSpareEdges(mesh) : std::vector<bool>(size_t(mesh->nbEdges) + 1);
+    drawn[0] = true; // no edge
+    // Entries in front of next[v] are drawn: a pole is passed many times.
+    std::vector<int32_t> next(size_t(mesh->nbVertices), 0);
+    const auto takeEdge = [&](int from) {
+        const VN_Vertex &vertex = mesh->vertices[from];
+        for (int32_t &i = next[size_t(from)]; i < vertex.nbNeighbors;) {
+            const VN_VertexNeighbor &entry = vertex.neighbors[i++];
+            const size_t edge = size_t(abs(entry.edge));
+            if (drawn[edge])
+                continue;
+            drawn[edge] = true;
+            return entry.vertex;
+        }
+        return -1;
+    };
+
+    size_t count = 0;
+    for (int start = 0; start < mesh->nbVertices; ++start) {
+        if (start % 64 == 0)
+            VN_showActivity();
+        for (int vertex = takeEdge(start); vertex != -1; vertex = takeEdge(start)) {
+            line[count++] = start;
+            for (; vertex != -1; vertex = takeEdge(vertex))
+                line[count++] = vertex;
+            line[count++] = -1;
+        }
+    }
+    if (!count) {
+        free(line);
+        return;
+    }
+
+    void *fitted = VN_realloc(line, count * sizeof(int32_t));
+    mesh->displayIndices = fitted ? static_cast<int32_t *>(fitted) : line;
+    mesh->nbDisplayIndices = int32_t(count) - 1;
+}
+
+void VN_meshDraw(VN_Mesh *mesh)
+{
+    gl::bgnline();
+    for (int i = 0; i < mesh->nbDisplayIndices; ++i) {
+        const int vertex = mesh->displayIndices[i];
+        if (vertex == -1) {
+            gl::endline();
+            gl::bgnline();
+        } else if (vn_meshHasVertex(mesh, vertex)) {
+            gl::v3f(&mesh->vertices[vertex].position.x);
+        }
+    }
+    gl::endline();
+}

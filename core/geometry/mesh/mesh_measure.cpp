@@ -1,0 +1,198 @@
+#include <cmath>
+
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/vector_operators.h"
+
+// Damaged files name vertices that aren't there.
+static bool hasItsVertices(const VN_Mesh *mesh, const VN_Polygon &polygon, int first, int last)
+{
+    for (int i = first; i <= last; ++i)
+        if (!vn_meshHasVertex(mesh, polygon.nodes[i].vertex))
+            return false;
+    return true;
+}
+
+static VN_Dvector position(const VN_Mesh *mesh, const VN_Polygon &polygon, int corner)
+{
+    return toDouble(mesh->vertices[polygon.nodes[corner].vertex].position);
+}
+
+int VN_meshNbTriangles(VN_Mesh *mesh)
+{
+    int count = 0;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        count += polygon.nbNodes - 2;
+        for (int k = 0; k < polygon.nbNodes; ++k)
+            count += polygon.nodes[k].vertex == -1;
+    }
+    return count;
+}
+
+// ---- Centres
+
+static VN_Vector meanOfCorners(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    VN_Vector sum = {0, 0, 0};
+    int count = 0;
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        if (vn_meshHasVertex(mesh, polygon.nodes[i].vertex)) {
+            sum += mesh->vertices[polygon.nodes[i].vertex].position;
+            ++count;
+        }
+    return count ? sum * (1.0f / float(count)) : sum;
+}
+
+int VN_meshPolygonCentroid(VN_Mesh *mesh, int number, VN_Vector *centre)
+{
+    *centre = {0, 0, 0};
+    if (number < 0 || number >= mesh->nbPolygons)
+        return 0;
+
+    const VN_Polygon &polygon = mesh->polygons[number];
+    *centre = meanOfCorners(mesh, polygon);
+    if (dot(polygon.normal, polygon.normal) < 0.0001f)
+        return 1;
+
+    // Measured from the mean, turned so that the polygon lies flat: far from the origin products of coordinates
+    // would lose the polygon's size.
+    float turn[4][4], back[4][4];
+    VN_matrixZAlign(&polygon.normal, turn);
+    VN_matrixTranspose(turn, back);
+    const VN_Vector origin = *centre;
+    const auto flat = [&](int corner) {
+        const VN_Vector p = mesh->vertices[polygon.nodes[corner].vertex].position - origin;
+        VN_Vector turned;
+        VN_vectorMultiplyMatrix(&p, turn, &turned, 1);
+        return toDouble(turned);
+    };
+
+    // Holes turn the other way and take their part away.
+    double area = 0, x = 0, y = 0;
+    const bool sound = vn_eachLoop(polygon, [&](int first, int last) {
+        if (!hasItsVertices(mesh, polygon, first, last))
+            return false;
+        VN_Dvector p = flat(last);
+        for (int i = first; i <= last; ++i) {
+            const VN_Dvector q = flat(i);
+            const double part = p.x * q.y - q.x * p.y;
+            area += part;
+            x += part * (p.x + q.x);
+            y += part * (p.y + q.y);
+            p = q;
+        }
+        return true;
+    });
+    if (!sound || area == 0)
+        return 1;
+
+    // The mean of the corners has the polygon's mean height.
+    const VN_Vector offset = toFloat({x / (3 * area), y / (3 * area), 0});
+    VN_Vector turned;
+    VN_vectorMultiplyMatrix(&offset, back, &turned, 1);
+    *centre = origin + turned;
+    return 1;
+}
+
+// The tetrahedra between the origin and each three corners in a row. Each corner begins one, so that for triangles
+// and flat quadrilaterals all count alike.
+void VN_meshCentroid(VN_Mesh *mesh, VN_Vector *centre)
+{
+    double volume = 0;
+    VN_Dvector sum = {0, 0, 0};
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        vn_eachLoop(polygon, [&](int first, int last) {
+            if (!hasItsVertices(mesh, polygon, first, last))
+                return true;
+            VN_Dvector p, q = position(mesh, polygon, last > first ? last - 1 : last);
+            VN_Dvector r = position(mesh, polygon, last);
+            for (int k = first; k <= last; ++k) {
+                p = q;
+                q = r;
+                r = position(mesh, polygon, k);
+                const double weight = dot(p, cross(q - p, r - p));
+                volume += weight;
+                sum += (p + q + r) * weight;
+            }
+            return true;
+        });
+    }
+    *centre = toFloat(std::fabs(volume) > 1e-4 ? sum * (0.25 / volume) : sum);
+}
+
+// ---- Volume and surface
+
+namespace
+{
+struct Extent {
+    double volume = 0, surface = 0; // six times and twice as much
+};
+} // namespace
+
+static Extent extentOf(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    Extent extent;
+    const VN_Dvector normal = toDouble(polygon.normal);
+    vn_eachLoop(polygon, [&](int first, int last) {
+        if (!hasItsVertices(mesh, polygon, first, last))
+            return true;
+        const VN_Dvector p = position(mesh, polygon, first);
+        for (int i = first + 2; i <= last; ++i) {
+            const VN_Dvector area = cross(position(mesh, polygon, i - 1) - p, position(mesh, polygon, i) - p);
+            extent.surface += dot(area, normal) > 0 ? length(area) : -length(area);
+            extent.volume += dot(area, p);
+        }
+        return true;
+    });
+    return extent;
+}
+
+static void report(const Extent &extent, bool scale, float *volume, float *surface)
+{
+    *volume = float(scale ? extent.volume / 6 : extent.volume);
+    *surface = float(scale ? extent.surface / 2 : extent.surface);
+}
+
+void VN_meshPolygonVolumeSurface(VN_Mesh *mesh, int polygon, int scale, float *volume, float *surface)
+{
+    const bool there = polygon >= 0 && polygon < mesh->nbPolygons;
+    report(there ? extentOf(mesh, mesh->polygons[polygon]) : Extent{}, scale, volume, surface);
+}
+
+void VN_meshComputesVolumeSurface(VN_Mesh *mesh, float *volume, float *surface)
+{
+    Extent sum;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const Extent extent = extentOf(mesh, mesh->polygons[i]);
+        sum.volume += extent.volume;
+        sum.surface += extent.surface;
+    }
+    report(sum, true, volume, surface);
+}
+
+// ---- Flatness
+
+int VN_meshPlanar(VN_Mesh *mesh)
+{
+    if (!mesh)
+        return 0;
+
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        if (polygon.nbNodes < 2 || !vn_meshHasVertex(mesh, polygon.nodes[0].vertex))
+            continue;
+
+        // The first product is single, the others double: booleans and cleanup rely on just this test.
+        const float base = dot(polygon.normal, mesh->vertices[polygon.nodes[0].vertex].position);
+        const VN_Dvector normal = toDouble(polygon.normal);
+        for (int k = 1; k < polygon.nbNodes; ++k) {
+            if (!vn_meshHasVertex(mesh, polygon.nodes[k].vertex))
+                continue;
+            const VN_Dvector p = toDouble(mesh->vertices[polygon.nodes[k].vertex].position);
+            if (std::fabs(float(dot(normal, p) - double(base))) > 0x1p-52f)
+                return 0;
+        }
+    }
+    return 1;
+}

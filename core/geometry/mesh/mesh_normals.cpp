@@ -1,0 +1,166 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+static constexpr int64_t piece = 8192;
+
+// ---- Polygons
+
+// Newell's sum: its length is twice the area, also of a polygon that isn't quite flat. Holes reduce it. What is small
+// beside its terms comes from rounding.
+static VN_Vector polygonNormal(const VN_Mesh *mesh, const VN_Polygon &polygon)
+{
+    VN_Dvector sum = {0, 0, 0};
+    double terms = 0;
+    const bool sound = vn_eachLoop(polygon, [&](int first, int last) {
+        int before = polygon.nodes[last].vertex;
+        for (int i = first; i <= last; ++i) {
+            const int vertex = polygon.nodes[i].vertex;
+            if (!vn_meshHasVertex(mesh, before) || !vn_meshHasVertex(mesh, vertex))
+                return false;
+            const VN_Dvector p = toDouble(mesh->vertices[before].position);
+            const VN_Dvector q = toDouble(mesh->vertices[vertex].position);
+            const VN_Dvector term = {(p.y - q.y) * (p.z + q.z), (p.z - q.z) * (p.x + q.x),
+                                     (p.x - q.x) * (p.y + q.y)};
+            sum += term;
+            terms += std::fabs(term.x) + std::fabs(term.y) + std::fabs(term.z);
+            before = vertex;
+        }
+        return true;
+    });
+
+    const double size = length(sum);
+    return sound && size > 1e-12 * terms ? toFloat({sum.x / size, sum.y / size, sum.z / size})
+                                         : VN_Vector{0, 0, 0};
+}
+
+void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
+{
+    const auto compute = [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            mesh->polygons[i].normal = polygonNormal(mesh, mesh->polygons[i]);
+    };
+
+    if (polygon == -1)
+        VN_parallelFor(mesh->nbPolygons, piece, compute);
+    else if (polygon >= 0 && polygon < mesh->nbPolygons)
+        compute(polygon, polygon + 1);
+}
+
+// ---- Edges
+
+static void markEdge(const VN_Mesh *mesh, VN_Edge &edge)
+{
+    const bool border = edge.polygon1 == -1 || edge.polygon2 == -1;
+    edge.flags = uint16_t(border ? edge.flags | 0x20 : edge.flags & ~0x20);
+    if (edge.flags & 0x28)
+        return; // borders and what was set by hand keep their hardness
+
+    const VN_Vector &normal1 = mesh->polygons[edge.polygon1].normal;
+    const VN_Vector &normal2 = mesh->polygons[edge.polygon2].normal;
+    const bool hard = VN_vectorCosAngle(&normal1, &normal2) <= mesh->creaseCos;
+    edge.flags = uint16_t(hard ? edge.flags | 0x10 : edge.flags & ~0x10);
+}
+
+void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
+{
+    if (!mesh->edges)
+        return;
+
+    if (edge == -1)
+        VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
+            for (int64_t i = first + 1; i <= last; ++i)
+                markEdge(mesh, vn_meshEdge(mesh, int(i)));
+        });
+    else if (edge >= 1 && edge <= mesh->nbEdges)
+        markEdge(mesh, vn_meshEdge(mesh, edge));
+}
+
+// ---- Corners
+
+static uint16_t edgeFlags(const VN_Mesh *mesh, const VN_VertexNeighbor &entry)
+{
+    return mesh->edges ? vn_meshEdge(mesh, entry.edge).flags : 0;
+}
+
+// Mean normal of the polygons of `count` entries from `first`, round the fan
+static VN_Vector sectorNormal(const VN_Mesh *mesh, const VN_Vertex &vertex, int first, int count)
+{
+    VN_Vector sum = {0, 0, 0};
+    for (int i = first; count > 0; --count, i = i + 1 < vertex.nbNeighbors ? i + 1 : 0)
+        if (const int polygon = vertex.neighbors[i].polygon; polygon != -1)
+            sum += mesh->polygons[polygon].normal;
+
+    const float size = length(sum);
+    if (size > 1e-4f)
+        sum = {sum.x / size, sum.y / size, sum.z / size};
+    return sum;
+}
+
+// All the polygon's corners at the vertex, or the last of them
+static void setCorners(VN_Polygon &polygon, int vertex, const VN_Vector &normal, bool all)
+{
+    if (polygon.flags & 0x400)
+        return;
+    for (int i = polygon.nbNodes - 1; i >= 0; --i)
+        if (polygon.nodes[i].vertex == vertex) {
+            polygon.nodes[i].normal = normal;
+            if (!all)
+                return;
+        }
+}
+
+// Sharp edges cut the fan into sectors; the polygons of a sector share one normal.
+static void computeCornerNormals(VN_Mesh *mesh, int number)
+{
+    const VN_Vertex &vertex = mesh->vertices[number];
+    const int count = vertex.nbNeighbors;
+
+    int start = -1;
+    bool smooth = true;
+    for (int i = count - 1; i >= 0; --i) {
+        const uint16_t flags = edgeFlags(mesh, vertex.neighbors[i]);
+        if (flags & 0x38)
+            start = i;
+        smooth &= !(flags & 0x18) && vertex.neighbors[i].polygon != -1;
+    }
+    if (start < 0 || smooth) {
+        const VN_Vector normal = sectorNormal(mesh, vertex, 0, count);
+        for (int i = 0; i < count; ++i)
+            if (vertex.neighbors[i].polygon != -1)
+                setCorners(mesh->polygons[vertex.neighbors[i].polygon], number, normal, smooth);
+        return;
+    }
+
+    for (int done = 0, first = start; done < count;) {
+        int size = 1;
+        while (done + size < count && !(edgeFlags(mesh, vertex.neighbors[(first + size) % count]) & 0x38))
+            ++size;
+        const VN_Vector normal = sectorNormal(mesh, vertex, first, size);
+        for (int i = 0; i < size; ++i)
+            if (const int polygon = vertex.neighbors[(first + i) % count].polygon; polygon != -1)
+                setCorners(mesh->polygons[polygon], number, normal, false);
+        done += size;
+        first = (first + size) % count;
+    }
+}
+
+void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
+{
+    mesh->flags |= 0x8;
+    if (vertex >= 0) {
+        if (vertex < mesh->nbVertices)
+            computeCornerNormals(mesh, vertex);
+        return;
+    }
+
+    const bool markedOnly = vertex == -2;
+    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            if (!markedOnly || mesh->vertices[i].flags & 0x8000)
+                computeCornerNormals(mesh, int(i));
+    });
+}

@@ -1,0 +1,282 @@
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "core/geometry/mesh/mesh_edit.h"
+
+// Each side of a polygon finds at most one partner, the polygon that goes on beyond it: the surface is sewn
+// together again from pairs of sides, and whatever no pair holds together comes apart. A side goes by the number of
+// the corner where it begins; corners are numbered through all polygons, separators included.
+
+static uint64_t pairKey(int a, int b)
+{
+    return uint64_t(uint32_t(a)) << 32 | uint32_t(b);
+}
+
+struct Orderer {
+    const VN_Mesh *mesh;
+    std::vector<int> first;               // corner, by polygon
+    std::vector<int> owner;               // polygon, by corner
+    std::vector<int> vertex;              // by corner, in the source; -1 separator
+    std::vector<int> next;                // corner of the same loop
+    std::vector<int> edge;                // by side, in the next
+    std::vector<std::vector<int>> single; // by edge, the sides that have no partner yet
+    std::vector<int> partner;             // by side, -1 none
+    std::vector<char> visited, reversed;  // by polygon
+    std::vector<int> named;               // by corner, the vertex in the result
+    std::vector<int> copies;              // their sources; numbered from mesh->nbVertices on
+
+    explicit Orderer(const VN_Mesh *source);
+    void findEdges();
+    int findPartner(int side);
+    void orient();
+    void nameVertices();
+    bool cutDoubleEdges();
+    VN_Mesh *build() const;
+
+    bool runsUp(int side) const
+    {
+        return (vertex[size_t(side)] < vertex[size_t(next[size_t(side)])]) !=
+               bool(reversed[size_t(owner[size_t(side)])]);
+    }
+    bool part(int side)
+    {
+        const int other = partner[size_t(side)];
+        if (other == -1)
+            return false;
+        partner[size_t(side)] = partner[size_t(other)] = -1;
+        return true;
+    }
+    int before(int side) const
+    {
+        int corner = side;
+        while (next[size_t(corner)] != side)
+            corner = next[size_t(corner)];
+        return corner;
+    }
+};
+
+// Polygons that name vertices which aren't there lose their corners.
+Orderer::Orderer(const VN_Mesh *source) : mesh(source)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        const int start = int(vertex.size());
+        first.push_back(start);
+        const bool sound =
+            std::all_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
+                return corner.vertex == -1 || vn_meshHasVertex(mesh, corner.vertex);
+            });
+        if (!sound)
+            continue;
+
+        for (int k = 0; k < polygon.nbNodes; ++k) {
+            vertex.push_back(polygon.nodes[k].vertex);
+            next.push_back(start + k + 1);
+            owner.push_back(i);
+        }
+        vn_eachLoop(polygon, [&](int from, int to) {
+            next[size_t(start + to)] = start + from;
+            return true;
+        });
+    }
+    first.push_back(int(vertex.size()));
+    edge.assign(vertex.size(), -1);
+    partner.assign(vertex.size(), -1);
+    visited.assign(size_t(mesh->nbPolygons), 0);
+    reversed = visited;
+}
+
+void Orderer::findEdges()
+{
+    std::unordered_map<uint64_t, int> known;
+    known.reserve(vertex.size() / 2);
+    for (size_t side = 0; side < vertex.size(); ++side) {
+        const int from = vertex[side], to = from == -1 ? -1 : vertex[size_t(next[side])];
+        if (from == to)
+            continue; // a separator, or a corner that is there twice
+        const auto [found, isNew] =
+            known.try_emplace(pairKey(std::min(from, to), std::max(from, to)), int(single.size()));
+        if (isNew)
+            single.emplace_back();
+        edge[side] = found->second;
+        single[size_t(found->second)].push_back(int(side));
+    }
+}
+
+// Another polygon that runs the edge the other way, or one that can still be turned. Where there is neither, or more
+// than two polygons meet, the side parts from the rest.
+int Orderer::findPartner(int side)
+{
+    if (partner[size_t(side)] != -1 || edge[size_t(side)] == -1)
+        return partner[size_t(side)];
+
+    std::vector<int> &others = single[size_t(edge[size_t(side)])];
+    int found = -1;
+    for (const int other : others) {
+        if (owner[size_t(other)] == owner[size_t(side)])
+            continue;
+        if (runsUp(other) != runsUp(side)) {
+            found = other;
+            break;
+        }
+        if (!visited[size_t(owner[size_t(other)])])
+            found = other;
+    }
+    std::erase_if(others, [&](int other) { return other == side || other == found; });
+    if (found != -1) {
+        partner[size_t(side)] = found;
+        partner[size_t(found)] = side;
+    }
+    return found;
+}
+
+// Depth first, each connected part from its first polygon, which keeps its orientation.
+void Orderer::orient()
+{
+    std::vector<int> path; // for each polygon on the way the side to go on with
+    const auto enter = [&](int polygon) {
+        visited[size_t(polygon)] = 1;
+        path.push_back(first[size_t(polygon)]);
+    };
+
+    for (int start = 0; start < mesh->nbPolygons; ++start) {
+        if (visited[size_t(start)] || first[size_t(start)] == first[size_t(start) + 1])
+            continue;
+        enter(start);
+        while (!path.empty()) {
+            const int side = path.back()++;
+            const int polygon = owner[size_t(side)];
+            if (path.back() == first[size_t(polygon) + 1])
+                path.pop_back();
+            const int other = findPartner(side);
+            if (other == -1 || visited[size_t(owner[size_t(other)])])
+                continue;
+            if (runsUp(other) == runsUp(side))
+                reversed[size_t(owner[size_t(other)])] = 1;
+            enter(owner[size_t(other)]);
+        }
+    }
+}
+
+// Corners that pairs of sides hold together share a vertex. The first such group keeps it, the others get copies.
+void Orderer::nameVertices()
+{
+    std::vector<int> group(vertex.size());
+    std::iota(group.begin(), group.end(), 0);
+    const auto leader = [&](int corner) {
+        while (group[size_t(corner)] != corner)
+            corner = group[size_t(corner)] = group[size_t(group[size_t(corner)])];
+        return corner;
+    };
+    const auto join = [&](int a, int b) {
+        a = leader(a);
+        b = leader(b);
+        group[size_t(std::max(a, b))] = std::min(a, b);
+    };
+
+    for (int side = 0; side < int(vertex.size()); ++side) {
+        const int other = partner[size_t(side)];
+        if (other < side)
+            continue;
+        const int end = next[size_t(side)], otherEnd = next[size_t(other)];
+        const bool opposite = vertex[size_t(side)] == vertex[size_t(otherEnd)];
+        join(side, opposite ? otherEnd : other);
+        join(end, opposite ? other : otherEnd);
+    }
+
+    named = vertex;
+    copies.clear();
+    std::vector<char> taken(size_t(mesh->nbVertices), 0);
+    for (int corner = 0; corner < int(vertex.size()); ++corner) {
+        const int here = vertex[size_t(corner)];
+        if (here == -1)
+            continue;
+        if (const int lead = leader(corner); lead < corner) {
+            named[size_t(corner)] = named[size_t(lead)];
+        } else if (taken[size_t(here)]) {
+            named[size_t(corner)] = mesh->nbVertices + int(copies.size());
+            copies.push_back(here);
+        }
+        taken[size_t(here)] = 1;
+    }
+}
+
+// Sheets that meet along an edge may still hang together beyond both its ends. One of them then lets go of its
+// neighbours there. True: one did, and the vertices need new names
+bool Orderer::cutDoubleEdges()
+{
+    bool some = false;
+    std::unordered_set<uint64_t> known;
+    known.reserve(vertex.size());
+    for (int side = 0; side < int(vertex.size()); ++side) {
+        if (edge[size_t(side)] == -1)
+            continue;
+        const int end = next[size_t(side)];
+        const bool back = reversed[size_t(owner[size_t(side)])];
+        if (known.insert(pairKey(named[size_t(back ? end : side)], named[size_t(back ? side : end)])).second)
+            continue;
+
+        bool parted = false;
+        for (const int sheet : {side, partner[size_t(side)]})
+            if (sheet != -1) {
+                parted |= part(before(sheet));
+                parted |= part(next[size_t(sheet)]);
+            }
+        some |= parted || part(side); // a polygon of two corners runs back along its own edge
+    }
+    return some;
+}
+
+VN_Mesh *Orderer::build() const
+{
+    VN_Mesh *ordered = VN_meshAllocate();
+    if (!ordered)
+        return nullptr;
+
+    const int nbVertices = mesh->nbVertices + int(copies.size());
+    ordered->vertices = VN_vertexAllocate(nbVertices);
+    ordered->nbVertices = ordered->vertices ? nbVertices : 0;
+    for (int i = 0; i < ordered->nbVertices; ++i) {
+        const VN_Vertex &source =
+            mesh->vertices[i < mesh->nbVertices ? i : copies[size_t(i - mesh->nbVertices)]];
+        ordered->vertices[i].position = source.position;
+        ordered->vertices[i].flags = source.flags;
+    }
+
+    ordered->polygons = VN_polygonAllocate(mesh->nbPolygons);
+    ordered->nbPolygons = ordered->polygons ? mesh->nbPolygons : 0;
+    for (int i = 0; i < ordered->nbPolygons; ++i) {
+        const VN_Polygon &source = mesh->polygons[i];
+        VN_Polygon &polygon = ordered->polygons[i];
+        const int start = first[size_t(i)], count = first[size_t(i) + 1] - start;
+        polygon.material = source.material;
+        polygon.nodes = VN_polygonNodeAllocate(count);
+        polygon.nbNodes = polygon.nodes ? count : 0;
+        for (int k = 0; k < polygon.nbNodes; ++k)
+            polygon.nodes[k] = {named[size_t(start + k)], 0, {}, source.nodes[k].u, source.nodes[k].v,
+                                source.nodes[k].color};
+        if (reversed[size_t(i)])
+            vn_eachLoop(polygon, [&](int from, int to) {
+                std::reverse(polygon.nodes + from, polygon.nodes + to + 1);
+                return true;
+            });
+    }
+    return ordered;
+}
+
+VN_Mesh *VN_orderMesh(VN_Mesh *mesh)
+{
+    if (!mesh)
+        return nullptr;
+
+    Orderer orderer(mesh);
+    orderer.findEdges();
+    orderer.orient();
+    do
+        orderer.nameVertices();
+    while (orderer.cutDoubleEdges());
+    return orderer.build();
+}

@@ -1,0 +1,98 @@
+#include <algorithm>
+#include <stdlib.h>
+#include <utility>
+
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+static constexpr int64_t piece = 8192;
+
+// A mirror turns the loops round, as seen from outside. The normals follow them: they then point inwards.
+void VN_meshTransform(VN_Mesh *mesh, const float matrix[4][4], const float normalMatrix[4][4])
+{
+    const float side = VN_matrixDeterminant3(matrix) < 0 ? -1.0f : 1.0f;
+    const auto turn = [&](VN_Vector &normal, float wanted) {
+        VN_vectorMultiplyMatrix(&normal, normalMatrix, &normal, 1);
+        const float size = length(normal);
+        normal *= size > 1e-4f ? side * wanted / size : side;
+    };
+
+    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            VN_Vector &position = mesh->vertices[i].position;
+            VN_vectorMultiplyMatrix(&position, matrix, &position, 1);
+        }
+    });
+    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            VN_Polygon &polygon = mesh->polygons[i];
+            turn(polygon.normal, 1);
+            for (int k = 0; k < polygon.nbNodes; ++k)
+                if (polygon.nodes[k].vertex != -1)
+                    turn(polygon.nodes[k].normal, length(polygon.nodes[k].normal));
+        }
+    });
+}
+
+// ---- Orientation
+
+static void turnFan(VN_Vertex &vertex)
+{
+    const int count = vertex.nbNeighbors;
+    if (!count)
+        return;
+
+    int32_t before = vertex.neighbors[count - 1].polygon;
+    for (int i = 0; i < count; ++i) {
+        vertex.neighbors[i].edge *= -1;
+        std::swap(vertex.neighbors[i].polygon, before);
+    }
+    std::reverse(vertex.neighbors, vertex.neighbors + count);
+}
+
+static void turnPolygon(VN_Polygon &polygon)
+{
+    polygon.normal = -polygon.normal;
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        polygon.nodes[i].normal = -polygon.nodes[i].normal;
+
+    vn_eachLoop(polygon, [&](int first, int last) {
+        int32_t before = polygon.nodes[last].edge;
+        for (int i = first; i <= last; ++i)
+            std::swap(polygon.nodes[i].edge, before);
+        std::reverse(polygon.nodes + first, polygon.nodes + last + 1);
+        return true;
+    });
+}
+
+void vn_meshInverse(VN_Mesh *mesh)
+{
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        turnFan(mesh->vertices[i]);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        turnPolygon(mesh->polygons[i]);
+    // Whoever ran an edge forwards still does: the polygons stay.
+    for (int e = 1; e <= mesh->nbEdges; ++e)
+        std::swap(vn_meshEdge(mesh, e).vertex1, vn_meshEdge(mesh, e).vertex2);
+}
+
+// ---- Jitter
+
+void VN_meshRandomize(VN_Mesh *mesh, const VN_Vector *amplitude, int passes, int taggedOnly)
+{
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        VN_Vertex &vertex = mesh->vertices[i];
+        if (taggedOnly && !(vertex.flags & 0x1))
+            continue;
+        for (int pass = 0; pass < passes; ++pass) {
+            vertex.position.x += (float(drand48()) - 0.5f) * amplitude->x;
+            vertex.position.y += (float(drand48()) - 0.5f) * amplitude->y;
+            vertex.position.z += (float(drand48()) - 0.5f) * amplitude->z;
+        }
+    }
+
+    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesVertexNormal(mesh, -1);
+}

@@ -1,0 +1,409 @@
+#include <algorithm>
+#include <cmath>
+#include <stdlib.h>
+#include <vector>
+
+#include "core/geometry/flat_polygon.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/triangles.h"
+#include "core/matter/material.h"
+#include "core/render/rendertri.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/parallel.h"
+
+// First the edges that part render vertices are marked. Then each vertex walks round its fan and makes its render
+// vertices, which the corners of the polygons remember; and the polygons are cut into triangles of their corners.
+
+static constexpr uint16_t split = 0x8000;
+static constexpr int64_t edgePiece = 8192, vertexPiece = 4096, polygonPiece = 2048;
+
+struct Materials {
+    __VN_Material *const *list; // may be null
+    int count;
+    const __VN_LclMap *map;
+
+    __VN_Material *of(int index) const { return index >= 0 && index < count ? list[index] : first(); }
+    __VN_Material *first() const { return list && count > 0 ? list[0] : nullptr; }
+
+    bool hasOwnTexture(int index) const
+    {
+        const __VN_Material *material = of(index);
+        return material && material->texture2D && material->texture2D != map;
+    }
+    bool part(int a, int b) const
+    {
+        a = a >= 0 && a < count ? a : 0;
+        b = b >= 0 && b < count ? b : 0;
+        return a != b && (hasOwnTexture(a) || hasOwnTexture(b));
+    }
+};
+
+// ---- Edges
+
+static bool cornersDiffer(const VN_Polygon &a, const VN_Polygon &b, int vertex)
+{
+    const VN_Node *p = vn_polygonCorner(a, vertex), *q = vn_polygonCorner(b, vertex);
+    return p && q &&
+           (std::fabs(p->u - q->u) > 0.001f || std::fabs(p->v - q->v) > 0.001f || p->color != q->color);
+}
+
+static bool parts(const VN_Mesh *mesh, const VN_Edge &edge, const Materials &materials)
+{
+    if (edge.flags & 0x38)
+        return true;
+    if (edge.polygon1 == -1 || edge.polygon2 == -1)
+        return false;
+    const VN_Polygon &a = mesh->polygons[edge.polygon1], &b = mesh->polygons[edge.polygon2];
+    return materials.part(a.material, b.material) || cornersDiffer(a, b, edge.vertex1) ||
+           cornersDiffer(a, b, edge.vertex2);
+}
+
+template <class Test>
+static void markEdges(VN_Mesh *mesh, Test test)
+{
+    VN_parallelFor(mesh->edges ? mesh->nbEdges : 0, edgePiece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first + 1; i <= last; ++i) {
+            VN_Edge &edge = vn_meshEdge(mesh, int(i));
+            edge.flags = uint16_t(test(edge) ? edge.flags | split : edge.flags & ~split);
+        }
+    });
+}
+
+// ---- Render vertices
+
+// Calls begin(entry) where a render vertex begins and follow(entry) for each entry, in the order round the vertex
+template <class Begin, class Follow>
+static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, Follow follow)
+{
+    const auto isSplit = [&](int i) {
+        return mesh->edges && vn_meshEdge(mesh, vertex.neighbors[i].edge).flags & split;
+    };
+    const int count = vertex.nbNeighbors;
+    int start = 0;
+    while (start < count && !isSplit(start))
+        ++start;
+    start = start < count ? start : 0;
+
+    bool begun = false;
+    for (int k = 0, i = start; k < count; ++k, i = i + 1 < count ? i + 1 : 0) {
+        if (vertex.neighbors[i].polygon != -1 && (!begun || isSplit(i))) {
+            begin(i);
+            begun = true;
+        }
+        follow(i);
+    }
+}
+
+// What the polygons before each piece of polygons count together, and all of them at the end
+template <class Count>
+static std::vector<size_t> sumByPiece(const VN_Mesh *mesh, Count count)
+{
+    std::vector<size_t> sums(size_t((std::max(mesh->nbPolygons, 0) + polygonPiece - 1) / polygonPiece) + 1);
+    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
+        size_t sum = 0;
+        for (int64_t i = first; i < last; ++i)
+            sum += count(mesh->polygons[i]);
+        sums[size_t(first / polygonPiece) + 1] = sum;
+    });
+    for (size_t i = 1; i < sums.size(); ++i)
+        sums[i] += sums[i - 1];
+    return sums;
+}
+
+struct CornerVertices {
+    std::vector<size_t, VN_LargeAllocator<size_t>> first;   // by polygon, its first corner in the next
+    std::vector<int32_t, VN_LargeAllocator<int32_t>> index; // render vertex, -1 none
+
+    explicit CornerVertices(const VN_Mesh *mesh) : first(size_t(std::max(mesh->nbPolygons, 0)) + 1)
+    {
+        const VN_Polygon *polygons = mesh->polygons;
+        const std::vector<size_t> start =
+            sumByPiece(mesh, [](const VN_Polygon &polygon) { return size_t(polygon.nbNodes); });
+        index.resize(start.back());
+        first.back() = start.back();
+        VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t from, int64_t to) {
+            size_t corner = start[size_t(from / polygonPiece)];
+            std::fill(index.data() + corner, index.data() + start[size_t(from / polygonPiece) + 1], -1);
+            for (int64_t i = from; i < to; ++i) {
+                first[size_t(i)] = corner;
+                corner += size_t(polygons[i].nbNodes);
+            }
+        });
+    }
+    int32_t &of(int polygon, int corner) { return index[first[size_t(polygon)] + size_t(corner)]; }
+};
+
+struct VertexMaker {
+    const VN_Mesh *reference, *mesh;
+    CornerVertices &corners;
+    VN_RVertex *made = nullptr;
+    std::vector<int32_t> ofEntry; // of the fan in work
+
+    static void fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex, const VN_Polygon &polygon,
+                     VN_RVertex &out);
+    int add(int number, int next);
+};
+
+void VertexMaker::fill(const VN_Mesh *reference, const VN_Mesh *mesh, int vertex, const VN_Polygon &polygon,
+                       VN_RVertex &out)
+{
+    out.position = out.refPosition = mesh->vertices[vertex].position;
+    if (vn_meshHasVertex(reference, vertex))
+        out.refPosition = reference->vertices[vertex].position;
+
+    const VN_Node *corner = vn_polygonCorner(polygon, vertex);
+    if (!corner)
+        return;
+    out.normal = mesh->flags & 0x2 ? polygon.normal : corner->normal;
+    out.u = 1 - corner->u;
+    out.v = corner->v;
+    out.color = corner->color;
+}
+
+// The render vertices of one vertex, numbered from `next`; returns the number behind them.
+int VertexMaker::add(int number, int next)
+{
+    const VN_Vertex &vertex = mesh->vertices[number];
+    ofEntry.assign(size_t(vertex.nbNeighbors), -1);
+    int current = -1;
+    walkFan(
+        mesh, vertex,
+        [&](int i) {
+            current = next++;
+            fill(reference, mesh, number, mesh->polygons[vertex.neighbors[i].polygon], made[current]);
+        },
+        [&](int i) { ofEntry[size_t(i)] = current; });
+
+    // A polygon that comes by twice takes the later entry.
+    for (int i = 0; i < vertex.nbNeighbors; ++i) {
+        const int polygon = vertex.neighbors[i].polygon;
+        const VN_Node *corner = polygon == -1 ? nullptr : vn_polygonCorner(mesh->polygons[polygon], number);
+        if (corner)
+            corners.of(polygon, int(corner - mesh->polygons[polygon].nodes)) = ofEntry[size_t(i)];
+    }
+    return next;
+}
+
+static int countVertices(const VN_Mesh *mesh, int64_t first, int64_t last)
+{
+    int count = 0;
+    for (int64_t i = first; i < last; ++i)
+        walkFan(
+            mesh, mesh->vertices[i], [&](int) { ++count; }, [](int) {});
+    return count;
+}
+
+// Null without memory, or without vertices
+static VN_RVertex *makeVertices(const VN_Mesh *reference, const VN_Mesh *mesh, CornerVertices &corners,
+                                int *count)
+{
+    std::vector<int> start(size_t(mesh->nbVertices / vertexPiece) + 2);
+    VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {
+        start[size_t(first / vertexPiece) + 1] = countVertices(mesh, first, last);
+    });
+    for (size_t i = 1; i < start.size(); ++i)
+        start[i] += start[i - 1];
+
+    auto *made = static_cast<VN_RVertex *>(VN_calloc(size_t(start.back()), sizeof(VN_RVertex)));
+    if (!made) {
+        if (start.back())
+            VN_error(VN_ERR_MEMORY, "VN_meshTriangles()");
+        return nullptr;
+    }
+
+    *count = start.back();
+    VN_parallelFor(mesh->nbVertices, vertexPiece, [&](int64_t first, int64_t last) {
+        VertexMaker maker = {reference, mesh, corners, made, {}};
+        int next = start[size_t(first / vertexPiece)];
+        for (int64_t i = first; i < last; ++i)
+            next = maker.add(int(i), next);
+    });
+    return made;
+}
+
+// ---- Triangles
+
+struct TriangleMaker {
+    const VN_Mesh *mesh;
+    const Materials &materials;
+    CornerVertices &corners;
+    VN_RVertex *vertices;
+    int elem;
+    VN_PolyTriangles *polygons; // may be null
+
+    tn *cutPolygon(VN_PolygonCutter &cutter, int number, tn *out) const;
+    tn *cutPolygons(int64_t first, int64_t last, tn *out) const;
+};
+
+// Returns the place behind the last triangle.
+tn *TriangleMaker::cutPolygon(VN_PolygonCutter &cutter, int number, tn *out) const
+{
+    const VN_Polygon &polygon = mesh->polygons[number];
+    if (!cutter.cut(mesh, polygon) || cutter.triangles.empty())
+        return out;
+
+    tn **list = nullptr;
+    if (polygons) {
+        list = static_cast<tn **>(VN_calloc(cutter.triangles.size(), sizeof(tn *)));
+        polygons[number] = {list ? int(cutter.triangles.size()) : 0, list};
+    }
+
+    for (size_t i = 0; i < cutter.triangles.size(); ++i) {
+        const VN_Itriangle &triangle = cutter.triangles[i];
+        const int32_t a = corners.of(number, triangle.a), b = corners.of(number, triangle.b),
+                      c = corners.of(number, triangle.c);
+        if (a < 0 || b < 0 || c < 0)
+            continue; // a corner that couldn't be linked
+        out->vertex[0] = &vertices[a];
+        out->vertex[1] = &vertices[b];
+        out->vertex[2] = &vertices[c];
+        out->material = materials.of(polygon.material);
+        out->elemIndex = elem;
+        out->next = out + 1;
+        if (list)
+            list[i] = out;
+        ++out;
+    }
+    return out;
+}
+
+tn *TriangleMaker::cutPolygons(int64_t first, int64_t last, tn *out) const
+{
+    VN_PolygonCutter cutter;
+    for (int64_t i = first; i < last; ++i)
+        out = cutPolygon(cutter, int(i), out);
+    return out;
+}
+
+// Polygons that gave fewer triangles than expected leave gaps between the pieces.
+static int closeGap(tn *triangles, size_t from, size_t to, size_t count, VN_PolyTriangles *polygons,
+                    int nbPolygons)
+{
+    std::copy_n(triangles + from, count, triangles + to);
+    for (size_t i = 0; i < count; ++i)
+        triangles[to + i].next = &triangles[to + i + 1];
+    for (int i = 0; polygons && i < nbPolygons; ++i)
+        for (int k = 0; k < polygons[i].nbTriangles; ++k)
+            if (polygons[i].triangles[k])
+                polygons[i].triangles[k] -= from - to;
+    return int(count);
+}
+
+static tn *makeTriangles(const TriangleMaker &maker, int *count)
+{
+    const VN_Mesh *mesh = maker.mesh;
+    const std::vector<size_t> start =
+        sumByPiece(mesh, [](const VN_Polygon &polygon) { return size_t(vn_polygonNbTriangles(polygon)); });
+    const size_t pieces = start.size() - 1;
+    std::vector<size_t> made(pieces);
+
+    tn *triangles = static_cast<tn *>(VN_calloc(start.back(), sizeof(tn)));
+    if (!triangles)
+        return nullptr;
+
+    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
+        const size_t number = size_t(first / polygonPiece);
+        tn *out = triangles + start[number];
+        made[number] = size_t(maker.cutPolygons(first, last, out) - out);
+    });
+
+    size_t end = 0;
+    for (size_t i = 0; i < pieces; ++i) {
+        const int first = int(i * polygonPiece);
+        if (end < start[i])
+            closeGap(triangles, start[i], end, made[i], maker.polygons ? maker.polygons + first : nullptr,
+                     std::min(int(polygonPiece), mesh->nbPolygons - first));
+        end += made[i];
+    }
+    if (end)
+        triangles[end - 1].next = nullptr;
+    *count = int(end);
+    return triangles;
+}
+
+// ---- What the texture paint view asks for besides
+
+// By polygon and corner the render vertices that began there
+static VN_NodeRVertex **makeCornerLists(const VN_Mesh *mesh, VN_RVertex *vertices)
+{
+    auto **lists =
+        static_cast<VN_NodeRVertex **>(VN_calloc(size_t(mesh->nbPolygons), sizeof(VN_NodeRVertex *)));
+    for (int i = 0; lists && i < mesh->nbPolygons; ++i) {
+        const int count = mesh->polygons[i].nbNodes;
+        lists[i] = static_cast<VN_NodeRVertex *>(VN_calloc(size_t(count), sizeof(VN_NodeRVertex)));
+        for (int k = 0; lists[i] && k < count; ++k)
+            lists[i][k].rvertex = static_cast<VN_RVertex **>(VN_calloc(1, sizeof(VN_RVertex *)));
+    }
+    if (!lists || !vertices)
+        return lists;
+
+    for (int v = 0, next = 0; v < mesh->nbVertices; ++v)
+        walkFan(
+            mesh, mesh->vertices[v],
+            [&](int i) {
+                VN_RVertex *vertex = &vertices[next++];
+                const int polygon = mesh->vertices[v].neighbors[i].polygon;
+                const VN_Node *corner = vn_polygonCorner(mesh->polygons[polygon], v);
+                if (!corner || !lists[polygon])
+                    return;
+                VN_NodeRVertex &list = lists[polygon][corner - mesh->polygons[polygon].nodes];
+                const size_t size = size_t(list.nbRVertex + 1) * sizeof(VN_RVertex *);
+                if (void *grown = VN_realloc(list.rvertex, size)) {
+                    list.rvertex = static_cast<VN_RVertex **>(grown);
+                    list.rvertex[list.nbRVertex++] = vertex;
+                }
+            },
+            [](int) {});
+    return lists;
+}
+
+// ---- All together
+
+struct RenderArrays {
+    int *nbVertices;
+    VN_RVertex **vertices;
+    int *nbTriangles;
+    tn **triangles;
+    VN_PolyTriangles **polygons;
+    VN_NodeRVertex ***corners;
+};
+
+static void convert(const VN_Mesh *reference, VN_Mesh *mesh, const Materials &materials, int elem, bool flat,
+                    const RenderArrays &out)
+{
+    *out.nbVertices = *out.nbTriangles = 0;
+    *out.vertices = nullptr;
+    *out.triangles = nullptr;
+    if (out.polygons)
+        *out.polygons = static_cast<VN_PolyTriangles *>(
+            VN_calloc(size_t(std::max(0, mesh->nbPolygons)), sizeof(VN_PolyTriangles)));
+
+    const bool everywhere = flat || mesh->flags & 0x2;
+    markEdges(mesh, [&](const VN_Edge &edge) { return everywhere || parts(mesh, edge, materials); });
+
+    CornerVertices corners(mesh);
+    *out.vertices = makeVertices(reference, mesh, corners, out.nbVertices);
+    if (*out.vertices) {
+        const TriangleMaker maker = {mesh,          materials, corners,
+                                     *out.vertices, elem,      out.polygons ? *out.polygons : nullptr};
+        *out.triangles = makeTriangles(maker, out.nbTriangles);
+    }
+    if (out.corners)
+        *out.corners = makeCornerLists(mesh, *out.vertices);
+
+    markEdges(mesh, [](const VN_Edge &) { return false; });
+}
+
+void VN_meshTriangles(VN_Mesh *ref, VN_Mesh *mesh, int nMat, __VN_Material **mat, int elem, int *nbVrt,
+                      VN_RVertex **vrt, int *nbTri, tn **tri, __VN_LclMap *map, int flat,
+                      VN_PolyTriangles **poly, VN_NodeRVertex ***node)
+{
+    convert(ref, mesh, {mat, mat ? nMat : 0, map}, elem, flat != 0, {nbVrt, vrt, nbTri, tri, poly, node});
+}
+
+void VN_convertMesh2Triangles(VN_Mesh *ref, VN_Mesh *mesh, int, __VN_Material *mat, int elem, int *nbVrt,
+                              VN_RVertex **vrt, int *nbTri, tn **tri)
+{
+    convert(ref, mesh, {&mat, 1, nullptr}, elem, false, {nbVrt, vrt, nbTri, tri, nullptr, nullptr});
+}

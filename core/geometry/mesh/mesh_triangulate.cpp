@@ -1,0 +1,110 @@
+#include <algorithm>
+#include <numeric>
+#include <stdlib.h>
+#include <vector>
+
+#include "core/geometry/flat_polygon.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/alloc.h"
+#include "core/system/parallel.h"
+
+static constexpr int64_t piece = 2048;
+
+struct MarkedEdge {
+    int vertex1, vertex2;
+    uint16_t flags;
+};
+
+static bool makeTriangle(const VN_Polygon &polygon, const VN_Itriangle &corners, VN_Polygon &triangle)
+{
+    triangle.nodes = VN_polygonNodeAllocate(3);
+    if (!triangle.nodes)
+        return false;
+
+    triangle.nbNodes = 3;
+    triangle.material = polygon.material;
+    int i = 0;
+    for (const int corner : {corners.a, corners.b, corners.c}) {
+        triangle.nodes[i] = polygon.nodes[corner];
+        triangle.nodes[i++].edge = 0;
+    }
+    return true;
+}
+
+// The triangles of the polygons from first to last; all is set to 0 when one fails
+static std::vector<VN_Polygon> cutPolygons(const VN_Mesh *mesh, int64_t first, int64_t last, int &all)
+{
+    VN_PolygonCutter cutter;
+    std::vector<VN_Polygon> made;
+    for (int64_t i = first; i < last; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        const bool isTriangle =
+            polygon.nbNodes == 3 && std::all_of(polygon.nodes, polygon.nodes + 3, [&](const VN_Node &corner) {
+                return vn_meshHasVertex(mesh, corner.vertex);
+            });
+        if (isTriangle)
+            cutter.triangles.assign(1, {0, 1, 2});
+        else if (!cutter.cut(mesh, polygon))
+            all = 0;
+
+        for (const VN_Itriangle &corners : cutter.triangles) {
+            VN_Polygon triangle = {};
+            if (makeTriangle(polygon, corners, triangle))
+                made.push_back(triangle);
+            else
+                all = 0;
+        }
+    }
+    return made;
+}
+
+// Edges that were there before keep their marks; those inside former polygons are hidden.
+static void markEdges(VN_Mesh *mesh, const std::vector<MarkedEdge> &former)
+{
+    for (int e = 1; e <= mesh->nbEdges; ++e)
+        vn_meshEdge(mesh, e).flags |= 0x4;
+    for (const MarkedEdge &edge : former)
+        if (const int found = vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))
+            vn_meshEdge(mesh, found).flags = edge.flags;
+}
+
+int VN_meshTriangulate(VN_Mesh *mesh, int)
+{
+    std::vector<MarkedEdge> former;
+    former.reserve(size_t(mesh->nbEdges));
+    for (int e = 1; e <= mesh->nbEdges; ++e) {
+        const VN_Edge &edge = vn_meshEdge(mesh, e);
+        former.push_back({edge.vertex1, edge.vertex2, edge.flags});
+    }
+
+    const size_t pieces = size_t((mesh->nbPolygons + piece - 1) / piece);
+    std::vector<std::vector<VN_Polygon>> made(pieces);
+    std::vector<int> done(pieces, 1);
+    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+        const size_t number = size_t(first / piece);
+        made[number] = cutPolygons(mesh, first, last, done[number]);
+    });
+
+    const size_t count = std::accumulate(made.begin(), made.end(), size_t(0),
+                                         [](size_t sum, const auto &some) { return sum + some.size(); });
+    VN_Polygon *triangles = VN_polygonAllocate(int(count));
+    if (count && !triangles) {
+        for (const auto &some : made)
+            for (const VN_Polygon &triangle : some)
+                free(triangle.nodes);
+        return 0;
+    }
+
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        free(mesh->polygons[i].nodes);
+    free(mesh->polygons);
+    mesh->polygons = triangles;
+    mesh->nbPolygons = int(count);
+    for (const auto &some : made)
+        triangles = std::copy(some.begin(), some.end(), triangles);
+
+    vn_meshUnlink(mesh);
+    VN_meshUpdateNodes(mesh, 0);
+    markEdges(mesh, former);
+    return std::find(done.begin(), done.end(), 0) == done.end();
+}

@@ -1,0 +1,192 @@
+#include <algorithm>
+#include <cmath>
+#include <stdarg.h>
+#include <stdio.h>
+#include <vector>
+
+#include "core/geometry/contour.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/vector_operators.h"
+
+// Each check tells the first fault on standard output, if asked, and answers false.
+
+struct MeshCheck {
+    VN_Mesh *mesh;
+    bool verbose;
+
+    [[gnu::format(printf, 2, 3)]] bool fault(const char *format, ...) const
+    {
+        if (!verbose)
+            return false;
+        va_list values;
+        va_start(values, format);
+        vprintf(format, values);
+        va_end(values);
+        return false;
+    }
+
+    bool edgeFault(const char *fault, const char *where, int a, int b, int c, int signedEdge,
+                   const VN_Edge &edge) const;
+
+    bool fans() const;
+    bool normal(int number) const;
+    bool corners(int number) const;
+    bool fanOrder(int number) const;
+    bool edges() const;
+    bool holes(int number) const;
+};
+
+bool MeshCheck::edgeFault(const char *text, const char *where, int a, int b, int c, int d,
+                          const VN_Edge &edge) const
+{
+    if (!verbose)
+        return false;
+    printf("%s", text);
+    printf(where, a, b, c, d);
+    return fault("Vertex (%3d,%3d) - Polygon (%3d, %3d)\n\n", edge.vertex1, edge.vertex2, edge.polygon1,
+                 edge.polygon2);
+}
+
+bool MeshCheck::fans() const
+{
+    for (int v = 0; v < mesh->nbVertices; ++v)
+        for (int k = 0; k < mesh->vertices[v].nbNeighbors; ++k) {
+            const VN_VertexNeighbor &entry = mesh->vertices[v].neighbors[k];
+            if (!entry.edge)
+                continue;
+            const VN_Edge &edge = vn_meshEdge(mesh, entry.edge);
+            const bool back = entry.edge < 0;
+            const char *text = v != (back ? edge.vertex2 : edge.vertex1) ? "Vertex not first edge point\n"
+                               : entry.polygon != (back ? edge.polygon2 : edge.polygon1)
+                                   ? "Polygon information does not match.\n"
+                                   : nullptr;
+            if (text)
+                return edgeFault(text, "Vertex %3d - Neighbor %3d - Edge %3d - Polygon %3d\n", v, k,
+                                 entry.edge, entry.polygon, edge);
+        }
+    return true;
+}
+
+bool MeshCheck::normal(int number) const
+{
+    VN_Vector &normal = mesh->polygons[number].normal;
+    const VN_Vector stored = normal;
+    VN_meshComputesPolygonNormal(mesh, number);
+
+    const VN_Vector off = normal - stored;
+    if (std::fabs(off.x) + std::fabs(off.y) + std::fabs(off.z) <= 0.0001f)
+        return true;
+    normal = stored;
+    return fault("normal of polygon %d is not updated\n", number);
+}
+
+bool MeshCheck::corners(int number) const
+{
+    const VN_Polygon &polygon = mesh->polygons[number];
+    return vn_eachLoop(polygon, [&](int first, int last) {
+        for (int i = first; i <= last; ++i) {
+            const VN_Node &corner = polygon.nodes[i];
+            const int next = polygon.nodes[i < last ? i + 1 : first].vertex;
+            // A corner that isn't linked names edge 0, and a mesh that never was has not even that.
+            if (!mesh->edges || std::abs(corner.edge) > mesh->nbEdges)
+                return fault("Vertices does not match edge.\n");
+
+            const VN_Edge &edge = vn_meshEdge(mesh, corner.edge);
+            const bool back = corner.edge < 0;
+            const bool ends = corner.edge && edge.vertex1 == (back ? next : corner.vertex) &&
+                              edge.vertex2 == (back ? corner.vertex : next);
+            const char *text = !ends ? "Vertices does not match edge.\n"
+                               : (back ? edge.polygon2 : edge.polygon1) != number
+                                   ? "Polygon information does not match.\n"
+                                   : nullptr;
+            if (text)
+                return edgeFault(text, "Polygon %3d - Node %3d - Vertex %3d - Edge %3d\n", number, i,
+                                 corner.vertex, corner.edge, edge);
+        }
+        return true;
+    });
+}
+
+bool MeshCheck::fanOrder(int number) const
+{
+    const VN_Polygon &polygon = mesh->polygons[number];
+    return vn_eachLoop(polygon, [&](int first, int last) {
+        for (int i = first; i <= last; ++i) {
+            const int here = polygon.nodes[i].vertex;
+            const int before = polygon.nodes[i > first ? i - 1 : last].vertex;
+            const int next = polygon.nodes[i < last ? i + 1 : first].vertex;
+            const VN_Vertex &vertex = mesh->vertices[here];
+
+            int at = vertex.nbNeighbors - 1;
+            while (at >= 0 && vertex.neighbors[at].vertex != next)
+                --at;
+            if (at < 0)
+                return fault("Polygon %3d is not inserted correctly at vertex %3d\n", number, next);
+            if (vertex.neighbors[(at + 1) % vertex.nbNeighbors].vertex != before)
+                return fault("Neighbors VRTs %3d & %3d are not in right order at vrt %3d according pol %3d\n",
+                             next, before, here, number);
+        }
+        return true;
+    });
+}
+
+bool MeshCheck::edges() const
+{
+    for (int e = 1; e <= mesh->nbEdges; ++e) {
+        const VN_Edge &edge = vn_meshEdge(mesh, e);
+        if (edge.polygon1 == -1 && edge.polygon2 == -1)
+            return fault("edge %d is not connect to any polygon... ", e);
+        if (bool(edge.flags & 0x20) != (edge.polygon1 == -1 || edge.polygon2 == -1))
+            return fault("border bit of edge %d is not set correctly\n", e);
+    }
+    return true;
+}
+
+// Every corner of a hole lies inside the outer loop and outside the other holes.
+bool MeshCheck::holes(int number) const
+{
+    const VN_Polygon &polygon = mesh->polygons[number];
+    const auto isSeparator = [](const VN_Node &corner) { return corner.vertex == -1; };
+    if (std::none_of(polygon.nodes, polygon.nodes + polygon.nbNodes, isSeparator))
+        return true;
+
+    float flat[4][4];
+    VN_matrixZAlign(&polygon.normal, flat);
+    std::vector<VN_Vector> points(size_t(polygon.nbNodes), VN_Vector{});
+    std::vector<int> all;
+    for (int i = 0; i < polygon.nbNodes; ++i) {
+        const bool separator = isSeparator(polygon.nodes[i]);
+        if (!separator)
+            VN_vectorMultiplyMatrix(&mesh->vertices[polygon.nodes[i].vertex].position, flat,
+                                    &points[size_t(i)], 1);
+        all.push_back(separator ? -1 : i);
+    }
+
+    return vn_eachLoop(polygon, [&](int first, int last) {
+        if (first == 0)
+            return true;
+        std::vector<int> others = all;
+        others.erase(others.begin() + first - 1, others.begin() + last + 1);
+        for (int i = first; i <= last; ++i)
+            if (!vn_pointInLoops(points[size_t(i)], points.data(), int(others.size()), others.data()))
+                return fault("point %d of polygon %d is outside\n", i, number);
+        return true;
+    });
+}
+
+int VN_validMesh(VN_Mesh *mesh, int verbose)
+{
+    if (!mesh)
+        return 0;
+
+    const MeshCheck check = {mesh, verbose != 0};
+    const auto eachPolygon = [&](auto test) {
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            if (!test(i))
+                return false;
+        return true;
+    };
+    return check.fans() && eachPolygon([&](int i) { return check.normal(i) && check.corners(i); }) &&
+           eachPolygon([&](int i) { return check.fanOrder(i); }) && check.edges() &&
+           eachPolygon([&](int i) { return check.holes(i); });
+}

@@ -1,0 +1,344 @@
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/spline.h"
+#include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+
+// Splines and NURBS curves into each other. The one keeps its coordinates as floats, the other as weighted doubles.
+
+static constexpr uint32_t TAGGED = 0x1;
+
+static VN_NurbsPoint pointOf(const VN_Vector &position, const VN_SplineKey &key)
+{
+    return {position.x, position.y, position.z, 1.0, key.flags & TAGGED};
+}
+
+// --- splines become NURBS curves
+
+static __VN_NurbsCrv *curveOf(const VN_Spline *spline, const std::vector<VN_NurbsPoint> &points, int order)
+{
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    if (!curve)
+        return nullptr;
+
+    curve->dir.order = order;
+    curve->dir.closed = spline->closed != 0;
+    curve->noStep = spline->step;
+    curve->points = VN_nurbsPointsAllocate(int(points.size()));
+    if (!curve->points) {
+        VN_nurbsCrvDispose(&curve);
+        return nullptr;
+    }
+    curve->dir.noPoints = int(points.size());
+    std::copy(points.begin(), points.end(), curve->points);
+    return curve;
+}
+
+static std::vector<VN_NurbsPoint> keyPoints(const VN_Spline *spline, int first, int last)
+{
+    std::vector<VN_NurbsPoint> points;
+    for (int i = first; i < last; ++i)
+        points.push_back(pointOf(spline->keys[i].position, spline->keys[i]));
+    return points;
+}
+
+// Its segments' control points are those of the NURBS curve.
+static __VN_NurbsCrv *curveOfBezier(VN_Spline *spline)
+{
+    std::vector<VN_NurbsPoint> points;
+    const int segments = VN_splineNbSegment(spline);
+    for (int i = 0; i < segments; ++i) {
+        VN_Vector control[4];
+        vn_splineSegmentPoints(spline, i, control);
+        const VN_SplineKey &start = spline->keys[i], &end = spline->keys[(i + 1) % spline->nbKey];
+        points.push_back(pointOf(control[0], start));
+        points.push_back(pointOf(control[1], start));
+        points.push_back(pointOf(control[2], end));
+    }
+    if (!spline->closed)
+        points.push_back(pointOf(spline->keys[segments].position, spline->keys[segments]));
+
+    __VN_NurbsCrv *curve = curveOf(spline, points, 4);
+    if (curve) {
+        curve->uniformity = 2;
+        vn_nurbsBezierKnots(&curve->dir, 0);
+    }
+    return curve;
+}
+
+// Uniform knots; an open one ends within its control points and is cut there.
+static __VN_NurbsCrv *curveOfBspline(const VN_Spline *spline)
+{
+    __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, 0, spline->nbKey), 4);
+    if (!curve)
+        return nullptr;
+
+    VN_NurbsDir &dir = curve->dir;
+    dir.noKnots = spline->nbKey + (dir.closed ? 1 : 2);
+    dir.knots = vn_knotsAllocate(dir.noKnots);
+    if (!dir.knots) {
+        VN_nurbsCrvDispose(&curve);
+        return nullptr;
+    }
+    for (int i = 0; i < dir.noKnots; ++i)
+        dir.knots[i] = i;
+    vn_nurbsDirSetRange(&dir);
+    vn_nurbsCrvClamp(curve);
+    return curve;
+}
+
+__VN_NurbsCrv *VN_spline2NurbsCrvKeepCurve(VN_Spline *spline)
+{
+    const int fewest = spline && spline->type == VN_SPLINETYPE_BSPLINE ? 4 : 2;
+    if (!spline || spline->nbKey < fewest)
+        return nullptr;
+
+    __VN_NurbsCrv *curve = nullptr;
+    switch (spline->type) {
+    case VN_SPLINETYPE_LINEAR:
+        curve = curveOf(spline, keyPoints(spline, 0, spline->nbKey), 2);
+        break;
+    case VN_SPLINETYPE_BEZIER:
+        curve = curveOfBezier(spline);
+        break;
+    case VN_SPLINETYPE_BSPLINE:
+        curve = curveOfBspline(spline);
+        break;
+    case VN_SPLINETYPE_CARDINAL: {
+        VN_Spline *bezier = VN_splineConvertToBezier(spline);
+        curve = bezier && bezier->nbKey >= 2 ? curveOfBezier(bezier) : nullptr;
+        VN_splineDispose(&bezier);
+        break;
+    }
+    }
+    if (!curve)
+        return nullptr;
+
+    curve->noStep = spline->step;
+    VN_knotsCrvReparametrization(curve);
+    return curve;
+}
+
+__VN_NurbsCrv *VN_spline2NurbsCrvKeepCP(VN_Spline *spline)
+{
+    const bool linear = spline && spline->type == VN_SPLINETYPE_LINEAR;
+    if (!spline || spline->nbKey < (linear ? 2 : 4))
+        return nullptr;
+
+    // The phantom keys only shape the ends.
+    const int ends = !linear && spline->phantom && !spline->closed ? 1 : 0;
+    __VN_NurbsCrv *curve = curveOf(spline, keyPoints(spline, ends, spline->nbKey - ends), linear ? 2 : 4);
+    if (curve)
+        VN_knotsCrvReparametrization(curve);
+    return curve;
+}
+
+// --- NURBS curves become splines
+
+static VN_Spline *splineOf(VN_SplineType type, int closed, int steps, int keys)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    if (!spline)
+        return nullptr;
+
+    spline->type = type;
+    spline->closed = closed != 0;
+    spline->step = steps;
+    spline->keys = VN_splineKeyAllocate(keys);
+    if (!spline->keys) {
+        VN_splineDispose(&spline);
+        return nullptr;
+    }
+    spline->nbKey = keys;
+    return spline;
+}
+
+static void setKey(VN_SplineKey &key, VN_Vector in, VN_Vector position, VN_Vector out)
+{
+    key.inHandle = in;
+    key.position = position;
+    key.outHandle = out;
+}
+
+static VN_Spline *finished(VN_Spline *spline)
+{
+    VN_splineUpdateMatrix(spline);
+    VN_splineTouch(spline);
+    return spline;
+}
+
+VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType type)
+{
+    if (!curve || !curve->points || curve->dir.noPoints < 1)
+        return nullptr;
+
+    // The ends of an open b-spline or cardinal curve lie at its second and last but one key: a phantom key before
+    // and after.
+    if (curve->dir.order == 2)
+        type = VN_SPLINETYPE_LINEAR;
+    const int ends =
+        !curve->dir.closed && (type == VN_SPLINETYPE_BSPLINE || type == VN_SPLINETYPE_CARDINAL) ? 1 : 0;
+    const int count = curve->dir.noPoints;
+    VN_Spline *spline = splineOf(type, curve->dir.closed, curve->noStep, count + 2 * ends);
+    if (!spline)
+        return nullptr;
+
+    if (type == VN_SPLINETYPE_CARDINAL)
+        spline->tension = 0.5f;
+    spline->phantom = int16_t(ends);
+    for (int i = 0; i < count; ++i) {
+        VN_SplineKey &key = spline->keys[ends + i];
+        const VN_Vector position = toFloat(vn_cartesian(curve->points[i]));
+        setKey(key, position, position, position);
+        key.flags = curve->points[i].flags & TAGGED;
+    }
+    return finished(spline);
+}
+
+namespace
+{
+// A cubic bezier piece of the curve
+struct Piece {
+    VN_Vector points[4];
+};
+} // namespace
+
+// What lies between two knots that are there as often as the degree is a bezier piece already.
+static std::vector<Piece> bezierPieces(const __VN_NurbsCrv &curve)
+{
+    const VN_NurbsDir &dir = curve.dir;
+    std::vector<Piece> pieces;
+    for (int span = vn_firstKnot(dir); span < vn_lastKnot(dir); ++span) {
+        if (dir.knots[span + 1] - dir.knots[span] <= NURBS_SAME)
+            continue;
+
+        VN_Dvector p[4];
+        for (int i = 0; i < dir.order; ++i)
+            p[i] = vn_cartesian(curve.points[vn_wrapped(span - dir.order + 2 + i, dir.noPoints)]);
+        if (dir.order == 3) { // the same parabola, of one degree more
+            p[3] = p[2];
+            p[2] = (p[1] * 2.0 + p[2]) * (1 / 3.0);
+            p[1] = (p[0] + p[1] * 2.0) * (1 / 3.0);
+        }
+        pieces.push_back({{toFloat(p[0]), toFloat(p[1]), toFloat(p[2]), toFloat(p[3])}});
+    }
+    return pieces;
+}
+
+static VN_Spline *bezierOf(const std::vector<Piece> &pieces, const __VN_NurbsCrv &curve)
+{
+    const int closed = curve.dir.closed, count = int(pieces.size());
+    if (count < 1)
+        return nullptr;
+    VN_Spline *spline = splineOf(VN_SPLINETYPE_BEZIER, closed, curve.noStep, count + !closed);
+    if (!spline)
+        return nullptr;
+
+    for (int i = 0; i < count; ++i) {
+        const Piece &before = pieces[(i + count - 1) % count], &after = pieces[i];
+        setKey(spline->keys[i], before.points[2], after.points[0], after.points[1]);
+    }
+    if (!closed) {
+        // The outer handles of the ends mirror the inner ones.
+        VN_SplineKey &first = spline->keys[0], &last = spline->keys[count];
+        const Piece &end = pieces.back();
+        setKey(last, end.points[2], end.points[3], end.points[3] * 2.0f - end.points[2]);
+        first.inHandle = first.position * 2.0f - first.outHandle;
+        first.constraint = last.constraint = 2;
+    }
+    return finished(spline);
+}
+
+VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve)
+{
+    if (!curve || !curve->points || !vn_nurbsDirFilled(curve->dir) || curve->dir.order > 4)
+        return nullptr;
+
+    if (curve->dir.order == 2) {
+        VN_Spline *spline = splineOf(VN_SPLINETYPE_BEZIER, curve->dir.closed, 10, curve->dir.noPoints);
+        for (int i = 0; spline && i < spline->nbKey; ++i) {
+            const VN_Vector position = toFloat(vn_cartesian(curve->points[i]));
+            setKey(spline->keys[i], position, position, position);
+            spline->keys[i].constraint = 2;
+            spline->keys[i].segment = 1;
+        }
+        return spline ? finished(spline) : nullptr;
+    }
+
+    __VN_NurbsCrv *pieces = VN_nurbsCrvCopy(curve);
+    if (!pieces)
+        return nullptr;
+    vn_nurbsCrvClamp(pieces);
+    for (int i = vn_firstKnot(curve->dir); i <= vn_lastKnot(curve->dir); ++i) {
+        double u = curve->dir.knots[i];
+        vn_nurbsCrvInsert(pieces, &u, curve->dir.order - 1, 1, nullptr);
+    }
+    VN_Spline *spline = bezierOf(bezierPieces(*pieces), *pieces);
+    VN_nurbsCrvDispose(&pieces);
+    return spline;
+}
+
+// --- straight curves and faces
+
+__VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve)
+{
+    if (!curve || !curve->points || !vn_nurbsDirFilled(curve->dir))
+        return nullptr;
+    if (curve->dir.order == 2)
+        return VN_nurbsCrvCopy(curve);
+
+    // The last sample of a closed curve is its first one again.
+    const std::vector<double> params = vn_nurbsSampleParams(curve->dir, curve->noStep);
+    const int count = int(params.size()) - (curve->dir.closed ? 1 : 0);
+    __VN_NurbsCrv *linear = count > 1 ? VN_nurbsCrvAllocate() : nullptr;
+    if (!linear)
+        return nullptr;
+
+    linear->points = VN_nurbsPointsAllocate(count);
+    if (!linear->points) {
+        VN_nurbsCrvDispose(&linear);
+        return nullptr;
+    }
+    linear->dir.order = 2;
+    linear->dir.noPoints = count;
+    linear->dir.closed = curve->dir.closed;
+    linear->noStep = 1;
+    for (int i = 0; i < count; ++i) {
+        const VN_Dvector position = VN_nurbsCrvValue(curve, params[i], 0);
+        linear->points[i] = {position.x, position.y, position.z, 1.0, 0};
+    }
+    VN_knotsCrvReparametrization(linear);
+    return linear;
+}
+
+void VN_nurbsConvertToFace(const __VN_NurbsCrv *curve, VN_Face *face)
+{
+    auto *contour =
+        curve && face ? static_cast<__VN_NurbsCrv *>(VN_calloc(1, sizeof(__VN_NurbsCrv))) : nullptr;
+    if (!contour)
+        return;
+
+    VN_nurbsCrvInit(contour, curve);
+    contour->curveDraw = curve->curveDraw;
+    contour->pathKeys = 0; // nothing runs along the copy
+    vn_nurbsCrvReverse(contour, nullptr);
+
+    // One count serves both kinds of holes: nothing of the old ones may stay.
+    for (int i = 0; i < face->nbHoles; ++i) {
+        if (face->holes)
+            vn_splineRelease(&face->holes[i]);
+        if (face->nurbsCurves)
+            vn_nurbsCrvRelease(&face->nurbsCurves[i]);
+    }
+    vn_splineRelease(&face->contour);
+    free(face->holes);
+    free(face->nurbsCurves);
+    face->holes = nullptr;
+    face->nurbsCurves = contour;
+    face->nbHoles = 1;
+    face->isSpline = 0;
+}

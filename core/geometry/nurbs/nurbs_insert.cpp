@@ -1,0 +1,168 @@
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+
+// A knot more and a control point more, and the same curve. Of de Boor's scheme at the new knot, the new points
+// are the entries on its rim: down on the left, along the level reached, up on the right.
+
+// Finds the knot that u stands for and how often it can go in; false = not at all
+static bool canInsert(const VN_NurbsDir &dir, double *u, int *times, int correct)
+{
+    if (!vn_nurbsDirFilled(dir) || !(*u > dir.start - NURBS_SAME && *u < dir.end + NURBS_SAME))
+        return false;
+
+    // The end of a closed direction is its start.
+    if (dir.closed && std::fabs(*u - dir.end) < NURBS_SAME)
+        *u = dir.knots[0];
+    *u = std::clamp(*u, dir.start, dir.end);
+    if (correct)
+        VN_nurbsKnotsCorrectMultAndValue(&dir, u, vn_nurbsInterv(&dir, *u, !dir.closed), times);
+    *times = std::min(*times, dir.order - 1);
+    return *times > 0;
+}
+
+namespace
+{
+struct Insertion {
+    vn_NurbsSpan at;
+    int times, count; // of knots to insert, of control points there are
+
+    // A row of control points, each `stride` behind the one before, into a longer one
+    void insert(const VN_NurbsPoint *from, VN_NurbsPoint *to, int64_t stride, int64_t toStride) const
+    {
+        const auto old = [&](int i) { return from[vn_wrapped(at.first + i, count) * stride]; };
+        const auto put = [&](int i, const VN_NurbsPoint &point) {
+            to[vn_wrapped(at.first + i, count + times) * toStride] = point;
+        };
+
+        vn_Room<VN_NurbsPoint> entries(at.order);
+        for (int i = 0; i < at.order; ++i)
+            entries[i] = old(i);
+
+        for (int level = 0; level < times; ++level) {
+            const int last = at.order - 1 - level;
+            put(level, entries[0]);
+            put(times + last, entries[last]);
+            for (int i = 0; i < last; ++i)
+                mix(entries[i], entries[i + 1], at.share(level, i));
+        }
+        for (int i = 0; i < at.order - times; ++i)
+            put(times + i, entries[i]);
+
+        for (int i = at.order; i < count; ++i)
+            put(times + i, old(i));
+    }
+
+    // The new place of a control point that stays what it is, or -1
+    int movedTo(int i) const
+    {
+        const int first = at.first, last = first + at.order - 1;
+        if (first < 0)
+            return i >= last && i <= count + first ? i + times : -1;
+        return i <= first ? i : i >= last ? i + times : -1;
+    }
+
+  private:
+    static void mix(VN_NurbsPoint &a, const VN_NurbsPoint &b, double share)
+    {
+        if (share == 1.0)
+            return;
+        if (share == 0.0)
+            a = b;
+        else
+            a = {share * (a.x - b.x) + b.x, share * (a.y - b.y) + b.y, share * (a.z - b.z) + b.z,
+                 share * (a.w - b.w) + b.w, 0};
+    }
+};
+} // namespace
+
+static void takeKnots(VN_NurbsDir &dir, double *knots, int span, double u, int times)
+{
+    std::copy(dir.knots, dir.knots + span + 1, knots);
+    std::fill_n(knots + span + 1, times, u);
+    std::copy(dir.knots + span + 1, dir.knots + dir.noKnots, knots + span + 1 + times);
+
+    free(dir.knots);
+    dir.knots = knots;
+    dir.noKnots += times;
+    dir.noPoints += times;
+    vn_nurbsDirSetRange(&dir);
+}
+
+int vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, int correct, int32_t *map)
+{
+    VN_NurbsDir &dir = curve->dir;
+    if (!canInsert(dir, u, &times, correct))
+        return 0;
+
+    VN_NurbsPoint *points = VN_nurbsPointsAllocate(dir.noPoints + times);
+    double *knots = vn_knotsAllocate(dir.noKnots + times);
+    if (!points || !knots) {
+        free(points);
+        free(knots);
+        return 0;
+    }
+
+    const Insertion insertion = {vn_NurbsSpan(dir, *u), times, dir.noPoints};
+    insertion.insert(curve->points, points, 1, 1);
+    for (int i = 0; map && i < dir.noPoints; ++i)
+        if (insertion.movedTo(i) >= 0)
+            map[i] = insertion.movedTo(i);
+
+    free(curve->points);
+    curve->points = points;
+    curve->uniformity = 2;
+    takeKnots(dir, knots, insertion.at.span, *u, times);
+    return 1;
+}
+
+int VN_nurbsCrvKnotInsert(__VN_NurbsCrv *curve, double u, int times, int correct)
+{
+    return vn_nurbsCrvInsert(curve, &u, times, correct, VN_gblIndex);
+}
+
+int vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map)
+{
+    const bool inU = direction == 0;
+    VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
+    if (!canInsert(dir, u, &times, 1))
+        return 0;
+
+    const int lines = (inU ? srf->vDir : srf->uDir).noPoints;
+    const int64_t total = int64_t(lines) * (dir.noPoints + times);
+    VN_NurbsPoint *points = total > INT32_MAX ? nullptr : VN_nurbsPointsAllocate(int(total));
+    double *knots = vn_knotsAllocate(dir.noKnots + times);
+    if (!points || !knots) {
+        free(points);
+        free(knots);
+        return 0;
+    }
+
+    // A line of control points begins at line x lineStep and goes on by stride.
+    const Insertion insertion = {vn_NurbsSpan(dir, *u), times, dir.noPoints};
+    const int64_t stride = inU ? 1 : lines;
+    const int64_t lineStep = inU ? dir.noPoints : 1, newLineStep = inU ? dir.noPoints + times : 1;
+    for (int line = 0; line < lines; ++line) {
+        insertion.insert(srf->points + line * lineStep, points + line * newLineStep, stride, stride);
+        for (int i = 0; map && i < dir.noPoints; ++i)
+            if (insertion.movedTo(i) >= 0)
+                map[line * lineStep + i * stride] =
+                    int32_t(line * newLineStep + insertion.movedTo(i) * stride);
+    }
+
+    free(srf->points);
+    srf->points = points;
+    srf->noPoints = int(total);
+    srf->uniformity = 2;
+    takeKnots(dir, knots, insertion.at.span, *u, times);
+    VN_nurbsSrfDisposeLines(srf);
+    return 1;
+}
+
+int VN_nurbsSrfKnotInsert(VN_NurbsSrf *srf, double u, int times, int direction)
+{
+    return vn_nurbsSrfInsert(srf, &u, times, direction, VN_gblIndex);
+}

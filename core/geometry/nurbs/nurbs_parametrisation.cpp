@@ -1,0 +1,273 @@
+#include "core/geometry/nurbs/nurbs_span.h"
+
+#include <algorithm>
+#include <numeric>
+#include <stdlib.h>
+
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/system/vector_operators.h"
+
+const char *const NURBS_KNOTS_NAME[5] = {"UNIFORM", "OPEN UNIFORM", "NON UNIFORM", "CHORD LENGTH",
+                                         "CENTRIPETAL"};
+const char *const VN_NURBS_ORDER_NAME[6] = {"LINEAR", "QUADRATIC", "CUBIC", "QUARTIC", "QUINTIC", "SEXTIC"};
+
+enum Uniformity { KEEP_KNOTS = 0, KEEP_FROM_ZERO = 2, CENTRIPETAL = 4 };
+
+static constexpr double SHORTEST_LEG = 0.01;
+
+// --- legs of the control polygon
+
+static double curveLeg(const __VN_NurbsCrv &curve, int from, int to)
+{
+    // In single precision, as stored knots were made.
+    const VN_Vector a = toFloat(vn_cartesian(curve.points[from])),
+                    b = toFloat(vn_cartesian(curve.points[to]));
+    double leg = std::sqrt(dot(b - a, b - a));
+    if (curve.uniformity == CENTRIPETAL)
+        leg = std::sqrt(leg);
+    return leg > SHORTEST_LEG ? leg : SHORTEST_LEG;
+}
+
+void vn_nurbsCrvFillDistancePoints(const __VN_NurbsCrv *curve, double *distances, double *total, int closed)
+{
+    const int legs = curve->dir.noPoints - 1;
+    *total = 0.0;
+    for (int i = 0; i < legs; ++i)
+        *total += distances[i] = curveLeg(*curve, i, i + 1);
+    if (closed)
+        distances[legs] = curveLeg(*curve, legs, 0);
+}
+
+void vn_nurbsCrvFillSegmentPoints(const __VN_NurbsCrv *curve, const double *distances, double *segments)
+{
+    const int legs = curve->dir.order - 1;
+    segments[0] = 0.0;
+    for (int i = 1; i <= curve->dir.noPoints - legs; ++i)
+        segments[i] = std::accumulate(distances + i - 1, distances + i - 1 + legs, segments[i - 1]);
+}
+
+// The first knot span of a closed direction belongs to the leg that closes it.
+static void closingLegFirst(std::vector<double> &legs)
+{
+    std::rotate(legs.begin(), legs.end() - 1, legs.end());
+}
+
+static std::vector<double> curveLegs(const __VN_NurbsCrv &curve)
+{
+    double total;
+    std::vector<double> legs(curve.dir.noPoints - 1 + (curve.dir.closed ? 1 : 0));
+    vn_nurbsCrvFillDistancePoints(&curve, legs.data(), &total, curve.dir.closed);
+    if (curve.dir.closed)
+        closingLegFirst(legs);
+    return legs;
+}
+
+// Each leg is the mean over all rows (inU) or columns.
+static std::vector<double> surfaceLegs(const VN_NurbsSrf &srf, bool inU)
+{
+    const VN_NurbsDir &dir = inU ? srf.uDir : srf.vDir;
+    const int64_t columns = srf.uDir.noPoints, stride = inU ? 1 : columns, lineStride = inU ? columns : 1;
+    const int lines = (inU ? srf.vDir : srf.uDir).noPoints;
+
+    std::vector<double> legs(dir.noPoints - 1 + (dir.closed ? 1 : 0));
+    for (int line = 0; line < lines; ++line)
+        for (size_t i = 0; i < legs.size(); ++i) {
+            const VN_NurbsPoint *points = srf.points + line * lineStride;
+            const VN_Dvector from = vn_cartesian(points[i * stride]);
+            const VN_Dvector to = vn_cartesian(points[(i + 1) % dir.noPoints * stride]);
+            const double leg = length(to - from);
+            legs[i] += srf.uniformity == CENTRIPETAL ? std::sqrt(leg) : leg;
+        }
+    for (double &leg : legs)
+        leg /= lines;
+
+    if (dir.closed) {
+        legs.back() = std::max(legs.back(), SHORTEST_LEG);
+        closingLegFirst(legs);
+    }
+    return legs;
+}
+
+// --- knots
+
+static bool renewKnots(VN_NurbsDir &dir)
+{
+    free(dir.knots);
+    dir.noKnots = dir.closed ? dir.noPoints + 1 : dir.noPoints + dir.order - 2;
+    dir.knots = vn_knotsAllocate(dir.noKnots);
+    if (!dir.knots)
+        dir.noKnots = 0;
+    return dir.knots;
+}
+
+// 0 1 2 3; an open direction stands still at both ends: 0 0 0 1 2 2 2
+static void uniformKnots(VN_NurbsDir &dir)
+{
+    if (!renewKnots(dir))
+        return;
+    for (int i = 0; i < dir.noKnots; ++i)
+        dir.knots[i] = dir.closed ? i : std::clamp(i - (dir.order - 2), 0, dir.noPoints - dir.order + 1);
+    vn_nurbsDirSetRange(&dir);
+}
+
+// Each knot of a quadratic lies over the middle of a leg.
+static void quadraticKnots(const VN_NurbsDir &dir, const std::vector<double> &legs)
+{
+    const int last = dir.noKnots - 1;
+    double *knots = dir.knots;
+    if (dir.closed) {
+        for (int i = 1; i < last; ++i)
+            knots[i] = knots[i - 1] + (legs[i - 1] + legs[i]) / 2.0;
+        knots[last] = std::accumulate(legs.begin(), legs.end(), 0.0);
+        return;
+    }
+
+    double sum = legs[0];
+    for (int i = 2; i < last - 1; ++i) {
+        knots[i] = sum + legs[i - 1] / 2.0;
+        sum += legs[i - 1];
+    }
+    knots[last - 1] = knots[last] = sum + legs.back();
+}
+
+// One leg a span; in an open direction the first and the last span have the legs of the ends besides.
+static void knotsOfLegs(const VN_NurbsDir &dir, const std::vector<double> &legs)
+{
+    const int order = dir.order, count = dir.noKnots;
+    double *knots = dir.knots;
+    if (dir.closed || order == 2) {
+        for (int i = 1; i < count; ++i)
+            knots[i] = knots[i - 1] + legs[i - 1];
+        return;
+    }
+
+    knots[order - 1] = std::accumulate(legs.begin(), legs.begin() + order - 2, 0.0);
+    for (int i = order; i <= count - order; ++i)
+        knots[i] = knots[i - 1] + legs[i - 2];
+
+    const int inner = count - order; // the last one with a leg of its own
+    const double end =
+        order < dir.noPoints ? knots[inner] + legs[legs.size() - 2] + legs.back() : knots[order - 1];
+    std::fill(knots + inner + 1, knots + count, end);
+}
+
+static void chordKnots(VN_NurbsDir &dir, const std::vector<double> &legs)
+{
+    if (!renewKnots(dir))
+        return;
+    if (dir.order == 3)
+        quadraticKnots(dir, legs);
+    else
+        knotsOfLegs(dir, legs);
+    vn_nurbsDirSetRange(&dir);
+}
+
+// The first knot becomes 0 and what is nearly the same the same. Returns how far the range has moved down
+static double normaliseKnots(VN_NurbsDir &dir)
+{
+    const double first = dir.knots[0], shift = std::fabs(first) > NURBS_SAME ? first : 0.0;
+    for (int i = 0; i < dir.noKnots; ++i) {
+        dir.knots[i] -= shift;
+        if (shift != 0.0 && std::fabs(dir.knots[i]) < NURBS_SAME)
+            dir.knots[i] = 0.0;
+        if (i > 0 && dir.knots[i] - dir.knots[i - 1] < NURBS_SAME)
+            dir.knots[i] = dir.knots[i - 1];
+    }
+    vn_nurbsDirSetRange(&dir);
+    return shift;
+}
+
+// --- curves
+
+void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve)
+{
+    VN_NurbsDir &dir = curve->dir;
+    if (dir.order < 2 || dir.noPoints < dir.order)
+        return;
+
+    const bool kept = vn_nurbsKnotsUsable(dir);
+    if (curve->uniformity == KEEP_KNOTS) {
+        if (kept)
+            vn_nurbsDirSetRange(&dir);
+        else
+            uniformKnots(dir);
+        return;
+    }
+
+    if (curve->uniformity != KEEP_FROM_ZERO || !kept)
+        chordKnots(dir, curveLegs(*curve));
+    if (curve->uniformity == KEEP_FROM_ZERO && dir.knots)
+        normaliseKnots(dir);
+}
+
+// --- surfaces
+
+// Trims and projected curves lie in (u, v): they go along when the range moves.
+static void shiftCurvesOn(VN_NurbsSrf *srf, double u, double v)
+{
+    if (u == 0.0 && v == 0.0)
+        return;
+
+    const auto shift = [=](VN_NurbsCompCrv *composite) {
+        vn_nurbsCompMove(composite, [=](double x, double y) { return VN_Dpoint2D{x - u, y - v}; });
+    };
+    std::for_each_n(srf->trims, srf->noTrims, shift);
+    std::for_each_n(srf->projs, srf->noProjs, shift);
+}
+
+void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
+{
+    VN_nurbsSrfDisposeLines(srf);
+
+    const auto tooFew = [](const VN_NurbsDir &dir) { return dir.order < 2 || dir.noPoints < dir.order; };
+    if (tooFew(srf->uDir) || tooFew(srf->vDir))
+        return;
+
+    double shift[2] = {};
+    for (const bool inU : {true, false}) {
+        VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
+        const bool kept = vn_nurbsKnotsUsable(dir);
+        if (srf->uniformity == KEEP_KNOTS && !kept)
+            uniformKnots(dir);
+        else if (srf->uniformity == KEEP_KNOTS)
+            vn_nurbsDirSetRange(&dir);
+        else if (srf->uniformity != KEEP_FROM_ZERO || !kept)
+            chordKnots(dir, surfaceLegs(*srf, inU));
+
+        if (srf->uniformity == KEEP_FROM_ZERO && dir.knots)
+            shift[inU ? 0 : 1] = normaliseKnots(dir);
+    }
+    shiftCurvesOn(srf, shift[0], shift[1]);
+}
+
+// --- bezier pieces
+
+void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve)
+{
+    if (!renewKnots(*dir))
+        return;
+
+    // Of this length in files since ever
+    const double span = 3.0 / std::max(dir->noKnots - 5, 1);
+    for (int i = 0; i < dir->noKnots; ++i)
+        dir->knots[i] = (i + 2 * onCurve) / 3 * span;
+    vn_nurbsDirSetRange(dir);
+}
+
+// --- turning the spacing
+
+void VN_shiftDirKnotsClosed(VN_NurbsDir *dir, int spans)
+{
+    const int first = vn_firstKnot(*dir), last = vn_lastKnot(*dir);
+    if (spans < 1 || last <= first)
+        return;
+
+    // The knots outside the valid range of an open direction lie on its ends and stay there.
+    std::vector<double> gaps;
+    for (int i = first; i < last; ++i)
+        gaps.push_back(dir->knots[i + 1] - dir->knots[i]);
+    std::rotate(gaps.begin(), gaps.begin() + spans % gaps.size(), gaps.end());
+    for (int i = first + 1; i < last; ++i)
+        dir->knots[i] = dir->knots[i - 1] + gaps[i - first - 1];
+    vn_nurbsDirSetRange(dir);
+}

@@ -1,0 +1,163 @@
+#include <algorithm>
+
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/model/model_types.h"
+#include "core/system/errors.h"
+
+// Everything that moves control points. It runs for each point of an animated model in each frame: nothing is
+// allocated, and what depends on the points is only marked.
+
+static constexpr uint32_t CHANGED = 0x60000000, REBUILD_LINES = 0x80000000;
+
+static void place(VN_NurbsPoint &point, double x, double y, double z, double w)
+{
+    point.x = x * w;
+    point.y = y * w;
+    point.z = z * w;
+    point.w = w;
+    point.flags |= CHANGED;
+}
+
+static bool selected(const VN_NurbsPoint &point, int mask)
+{
+    return mask == 0 || (point.flags & uint32_t(mask));
+}
+
+// --- one point
+
+void VN_nurbsCrvMovePoint(__VN_NurbsCrv *curve, int index, double x, double y, double z)
+{
+    VN_NurbsPoint &point = curve->points[index];
+    place(point, x, y, z, point.w);
+    curve->flags |= CHANGED;
+}
+
+void VN_nurbsSrfMovePointNoCap(VN_NurbsSrf *srf, int index, double x, double y, double z, double w)
+{
+    place(srf->points[index], x, y, z, w);
+    srf->flags |= CHANGED;
+    vn_nurbsSrfDropBezierPatches(srf);
+
+    // The lines of a trimmed surface are always made anew as a whole.
+    if (srf->noTrims == 0)
+        markDirtyCcrvs(srf, index);
+}
+
+void VN_nurbsSrfMovePoint(VN_NurbsSrf *srf, int index, double x, double y, double z, double w)
+{
+    VN_nurbsSrfMovePointNoCap(srf, index, x, y, z, w);
+    VN_nurbsCapping(srf);
+}
+
+static int readVertex(const VN_NurbsPoint *points, int count, int index, VN_CtrlVertex *vertex)
+{
+    if (index < 0 || index >= count)
+        return VN_ERR_VERTEX_INDEX;
+
+    const VN_NurbsPoint &point = points[index];
+    const VN_Dvector position = vn_cartesian(point);
+    *vertex = {position.x, position.y, position.z, point.w, point.flags};
+    return 0;
+}
+
+int VN_nurbsCrvGetCtrlVertex(const __VN_NurbsCrv *curve, int index, VN_CtrlVertex *vertex)
+{
+    return readVertex(curve->points, curve->dir.noPoints, index, vertex);
+}
+
+int VN_nurbsSrfGetCtrlVertex(const VN_NurbsSrf *srf, int index, VN_CtrlVertex *vertex)
+{
+    return readVertex(srf->points, srf->noPoints, index, vertex);
+}
+
+// --- through a matrix
+
+void VN_nrbPtsMultiplyMatrix(const VN_NurbsPoint *in, const float m[4][4], VN_NurbsPoint *out, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        const VN_NurbsPoint p = in[i];
+        double *const result[] = {&out[i].x, &out[i].y, &out[i].z, &out[i].w};
+        for (int k = 0; k < 4; ++k)
+            *result[k] = p.x * m[0][k] + p.y * m[1][k] + p.z * m[2][k] + p.w * m[3][k];
+    }
+}
+
+void VN_nurbsCrvApplyMatrix(__VN_NurbsCrv *curve, const float matrix[4][4], int mask)
+{
+    for (int i = 0; i < curve->dir.noPoints; ++i)
+        if (selected(curve->points[i], mask)) {
+            VN_nrbPtsMultiplyMatrix(&curve->points[i], matrix, &curve->points[i], 1);
+            curve->points[i].flags |= CHANGED;
+        }
+    curve->flags |= CHANGED;
+}
+
+void VN_nurbsSrfApplyMatrix(VN_NurbsSrf *srf, const float matrix[4][4], int mask)
+{
+    for (int i = 0; i < srf->noPoints; ++i)
+        if (selected(srf->points[i], mask)) {
+            VN_nrbPtsMultiplyMatrix(&srf->points[i], matrix, &srf->points[i], 1);
+            srf->points[i].flags |= CHANGED;
+            if (srf->noTrims == 0)
+                markDirtyCcrvs(srf, i);
+        }
+    srf->flags |= CHANGED;
+    vn_nurbsSrfDropBezierPatches(srf);
+}
+
+// --- through a function
+
+void VN_nurbsCrvApplyFunc2Points(__VN_NurbsCrv *from, __VN_NurbsCrv *to, VN_NurbsPointFunc func, int mask)
+{
+    for (int i = 0; i < std::min(from->dir.noPoints, to->dir.noPoints); ++i)
+        if (selected(from->points[i], mask)) {
+            const VN_Dvector old = vn_cartesian(from->points[i]);
+            VN_Dvector moved = old;
+            func(old.x, old.y, old.z, &moved.x, &moved.y, &moved.z);
+            VN_nurbsCrvMovePoint(to, i, moved.x, moved.y, moved.z);
+        }
+    to->flags |= CHANGED;
+}
+
+void VN_nurbsSrfApplyFunc2Points(VN_NurbsSrf *from, VN_NurbsSrf *to, VN_NurbsPointFunc func, int mask)
+{
+    // Capped once at the end: a row that collapsed after its first point would be read again when both are one.
+    for (int i = 0; i < std::min(from->noPoints, to->noPoints); ++i)
+        if (selected(from->points[i], mask)) {
+            const VN_Dvector old = vn_cartesian(from->points[i]);
+            VN_Dvector moved = old;
+            func(old.x, old.y, old.z, &moved.x, &moved.y, &moved.z);
+            VN_nurbsSrfMovePointNoCap(to, i, moved.x, moved.y, moved.z, from->points[i].w);
+        }
+    to->flags |= CHANGED;
+    VN_nurbsCapping(to);
+}
+
+// --- from another record
+
+void VN_nurbsCrvTransferPoints(const __VN_NurbsCrv *from, __VN_NurbsCrv *to)
+{
+    std::copy_n(from->points, std::min(from->dir.noPoints, to->dir.noPoints), to->points);
+    to->flags |= CHANGED;
+}
+
+void VN_nurbsCrvTransferPointsKnots(const __VN_NurbsCrv *from, __VN_NurbsCrv *to)
+{
+    VN_nurbsCrvTransferPoints(from, to);
+    VN_nurbsTransferDirKnots(&from->dir, &to->dir);
+}
+
+void VN_nurbsSrfTransferPoints(const VN_NurbsSrf *from, VN_NurbsSrf *to)
+{
+    std::copy_n(from->points, std::min(from->noPoints, to->noPoints), to->points);
+    to->flags |= CHANGED | REBUILD_LINES;
+    vn_nurbsSrfDropBezierPatches(to);
+}
+
+void VN_nurbsSrfTransferPointsKnots(const VN_NurbsSrf *from, VN_NurbsSrf *to)
+{
+    VN_nurbsSrfDisposeLines(to);
+    VN_nurbsSrfTransferPoints(from, to);
+    VN_nurbsTransferDirKnots(&from->uDir, &to->uDir);
+    VN_nurbsTransferDirKnots(&from->vDir, &to->vDir);
+}

@@ -1,0 +1,185 @@
+#include <algorithm>
+#include <utility>
+
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+
+// A knot that is there as often as the degree has a control point on the curve: there the knots and the points are
+// shared out.
+
+// Open direction of `count` control points from `first` on. What was closed starts at 0
+static bool cutDirection(const VN_NurbsDir &from, int first, int count, VN_NurbsDir *to)
+{
+    to->order = from.order;
+    to->noPoints = count;
+    to->noKnots = count + from.order - 2;
+    to->knots = vn_knotsAllocate(to->noKnots);
+    if (!to->knots)
+        return false;
+
+    const double base = from.closed ? vn_knotAt(from, first) : 0.0;
+    for (int i = 0; i < to->noKnots; ++i)
+        to->knots[i] = vn_knotAt(from, first + i) - base;
+    vn_nurbsDirSetRange(to);
+    return true;
+}
+
+static bool liesInside(const VN_NurbsDir &dir, double u)
+{
+    return dir.closed || (u - dir.start > NURBS_SAME && dir.end - u > NURBS_SAME);
+}
+
+// The control point that lies on the curve at u, which is there as often as the degree
+static int pointAt(const VN_NurbsDir &dir, double u)
+{
+    return int(std::upper_bound(dir.knots, dir.knots + dir.noKnots, u) - dir.knots) - dir.order + 1;
+}
+
+// --- curves
+
+static __VN_NurbsCrv *curvePiece(const __VN_NurbsCrv &from, int first, int count)
+{
+    __VN_NurbsCrv *piece = VN_nurbsCrvAllocate();
+    if (!piece)
+        return nullptr;
+
+    piece->points = VN_nurbsPointsAllocate(count);
+    if (!piece->points || !cutDirection(from.dir, first, count, &piece->dir)) {
+        VN_nurbsCrvDispose(&piece);
+        return nullptr;
+    }
+
+    for (int i = 0; i < count; ++i)
+        piece->points[i] = from.points[vn_wrapped(first + i, from.dir.noPoints)];
+    piece->uniformity = 2;
+    piece->rational = from.rational != 0;
+    piece->noStep = from.noStep;
+    return piece;
+}
+
+void VN_nurbsCrvSplit(const __VN_NurbsCrv *curve, double u, __VN_NurbsCrv **first, __VN_NurbsCrv **second)
+{
+    if (!curve)
+        return;
+
+    *second = nullptr;
+    *first = VN_nurbsCrvCopy(curve);
+    if (!*first || !vn_nurbsDirFilled(curve->dir) || !liesInside(curve->dir, u))
+        return;
+
+    __VN_NurbsCrv *whole = *first;
+    vn_nurbsCrvInsert(whole, &u, whole->dir.order - 1, 1, nullptr);
+    const int at = pointAt(whole->dir, u), count = whole->dir.noPoints;
+    *first = whole->dir.closed ? curvePiece(*whole, at, count + 1) : curvePiece(*whole, 0, at + 1);
+    if (!whole->dir.closed)
+        *second = curvePiece(*whole, at, count - at);
+    VN_nurbsCrvDispose(&whole);
+}
+
+void vn_nurbsCrvClamp(__VN_NurbsCrv *curve)
+{
+    if (!vn_nurbsDirFilled(curve->dir) || curve->dir.closed)
+        return;
+
+    std::vector<uint32_t> flags;
+    for (int i = 0; i < curve->dir.noPoints; ++i)
+        flags.push_back(curve->points[i].flags);
+
+    double start = curve->dir.start, end = curve->dir.end;
+    vn_nurbsCrvInsert(curve, &start, curve->dir.order - 1, 1, nullptr);
+    vn_nurbsCrvInsert(curve, &end, curve->dir.order - 1, 1, nullptr);
+    const int count = pointAt(curve->dir, end) - pointAt(curve->dir, start) + 1;
+    __VN_NurbsCrv *inside = curvePiece(*curve, pointAt(curve->dir, start), count);
+    if (!inside)
+        return;
+
+    std::swap(curve->dir, inside->dir);
+    std::swap(curve->points, inside->points);
+    for (int i = 0; i < count; ++i)
+        curve->points[i].flags = flags[i];
+    VN_nurbsCrvDispose(&inside);
+}
+
+// --- surfaces
+
+static VN_NurbsSrf *surfacePiece(const VN_NurbsSrf &from, bool inU, int first, int count)
+{
+    VN_NurbsSrf *piece = VN_nurbsSrfAllocate();
+    if (!piece)
+        return nullptr;
+
+    const VN_NurbsDir &across = inU ? from.vDir : from.uDir;
+    piece->noPoints = count * across.noPoints;
+    piece->points = VN_nurbsPointsAllocate(piece->noPoints);
+    if (!piece->points ||
+        !cutDirection(inU ? from.uDir : from.vDir, first, count, inU ? &piece->uDir : &piece->vDir) ||
+        !vn_nurbsDirCopy(across, inU ? &piece->vDir : &piece->uDir)) {
+        VN_nurbsSrfDispose(&piece);
+        return nullptr;
+    }
+
+    const int columns = piece->uDir.noPoints;
+    for (int i = 0; i < piece->noPoints; ++i) {
+        const int u = i % columns + (inU ? first : 0), v = i / columns + (inU ? 0 : first);
+        piece->points[i] = from.points[vn_wrapped(v, from.vDir.noPoints) * from.uDir.noPoints +
+                                       vn_wrapped(u, from.uDir.noPoints)];
+    }
+    piece->uniformity = 2;
+    piece->rational = from.rational != 0;
+    piece->uNoStep = from.uNoStep;
+    piece->vNoStep = from.vNoStep;
+    piece->uCurveDraw = from.uCurveDraw;
+    piece->vCurveDraw = from.vCurveDraw;
+    return piece;
+}
+
+void VN_nurbsSrfSplit(const VN_NurbsSrf *srf, double t, int direction, VN_NurbsSrf **first,
+                      VN_NurbsSrf **second)
+{
+    if (!srf)
+        return;
+
+    const bool inU = direction == 0;
+    *second = nullptr;
+    *first = VN_nurbsSrfCopy(srf);
+    const VN_NurbsDir &source = inU ? srf->uDir : srf->vDir;
+    if (!*first || !vn_nurbsDirFilled(source) || !liesInside(source, t))
+        return;
+
+    VN_NurbsSrf *whole = *first;
+    const VN_NurbsDir &dir = inU ? whole->uDir : whole->vDir;
+    vn_nurbsSrfInsert(whole, &t, dir.order - 1, direction, nullptr);
+    const int at = pointAt(dir, t), count = dir.noPoints;
+    *first = dir.closed ? surfacePiece(*whole, inU, at, count + 1) : surfacePiece(*whole, inU, 0, at + 1);
+    if (!dir.closed)
+        *second = surfacePiece(*whole, inU, at, count - at);
+    VN_nurbsSrfDispose(&whole);
+}
+
+void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction)
+{
+    const bool inU = direction == 0;
+    const VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
+    if (!vn_nurbsDirFilled(dir) || dir.closed)
+        return;
+
+    std::vector<uint32_t> flags;
+    for (int i = 0; i < srf->noPoints; ++i)
+        flags.push_back(srf->points[i].flags);
+
+    double start = dir.start, end = dir.end;
+    vn_nurbsSrfInsert(srf, &start, dir.order - 1, direction, nullptr);
+    vn_nurbsSrfInsert(srf, &end, dir.order - 1, direction, nullptr);
+    VN_NurbsSrf *inside =
+        surfacePiece(*srf, inU, pointAt(dir, start), pointAt(dir, end) - pointAt(dir, start) + 1);
+    if (!inside)
+        return;
+
+    std::swap(srf->uDir, inside->uDir);
+    std::swap(srf->vDir, inside->vDir);
+    std::swap(srf->points, inside->points);
+    std::swap(srf->noPoints, inside->noPoints);
+    for (int i = 0; i < srf->noPoints; ++i)
+        srf->points[i].flags = flags[i];
+    VN_nurbsSrfDispose(&inside);
+}

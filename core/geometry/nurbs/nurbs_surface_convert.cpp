@@ -1,0 +1,182 @@
+#include <stdlib.h>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/triangles.h"
+#include "core/geometry/trim/tessellation.h"
+#include "core/matter/texture2d.h"
+#include "core/model/model.h"
+#include "core/render/rendertri.h"
+#include "core/system/genlist.h"
+#include "core/system/vector_operators.h"
+
+// Surfaces through the points at which a surface is sampled: flat between them, as a NURBS surface or as a mesh.
+
+namespace
+{
+struct Samples {
+    std::vector<double> params;
+    int count; // distinct ones: a closed direction ends where it began
+
+    Samples(const VN_NurbsDir &dir, int steps)
+        : params(vn_nurbsSampleParams(dir, steps)), count(int(params.size()) - (dir.closed ? 1 : 0))
+    {
+    }
+};
+} // namespace
+
+// Calls take(i, j, point) for each pair of samples
+template <class Take>
+static void samplePoints(const VN_NurbsSrf *srf, const Samples &u, const Samples &v, Take take)
+{
+    for (int i = 0; i < u.count; ++i) {
+        __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(srf, u.params[i], 0, 0);
+        for (int j = 0; j < v.count; ++j)
+            take(i, j, VN_nurbsCrvValue(curve, v.params[j], 0));
+        VN_nurbsCrvDispose(&curve);
+    }
+}
+
+// --- NURBS
+
+VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf)
+{
+    if (!srf || !srf->points || !vn_nurbsDirFilled(srf->uDir) || !vn_nurbsDirFilled(srf->vDir))
+        return nullptr;
+    if (srf->uDir.order == 2 && srf->vDir.order == 2)
+        return VN_nurbsSrfCopy(srf);
+
+    const Samples u(srf->uDir, srf->uNoStep), v(srf->vDir, srf->vNoStep);
+    const int64_t total = int64_t(u.count) * v.count;
+    VN_NurbsSrf *linear = u.count > 1 && v.count > 1 && total <= INT32_MAX ? VN_nurbsSrfAllocate() : nullptr;
+    if (!linear)
+        return nullptr;
+
+    linear->points = VN_nurbsPointsAllocate(int(total));
+    if (!linear->points) {
+        VN_nurbsSrfDispose(&linear);
+        return nullptr;
+    }
+    linear->noPoints = int(total);
+    linear->uDir.order = linear->vDir.order = 2;
+    linear->uDir.noPoints = u.count;
+    linear->vDir.noPoints = v.count;
+    linear->uDir.closed = srf->uDir.closed;
+    linear->vDir.closed = srf->vDir.closed;
+    linear->uNoStep = linear->vNoStep = 1;
+    samplePoints(srf, u, v, [&](int i, int j, VN_Dvector point) {
+        linear->points[int64_t(j) * u.count + i] = {point.x, point.y, point.z, 1.0, 0};
+    });
+    VN_knotsSrfReparametrization(linear);
+    return linear;
+}
+
+// --- meshes
+
+static bool allocate(VN_Mesh *mesh, int64_t vertices, int64_t polygons)
+{
+    if (vertices < 3 || polygons < 1 || polygons > VN_nbPolMax || vertices > INT32_MAX)
+        return false;
+
+    mesh->vertices = VN_vertexAllocate(int(vertices));
+    mesh->polygons = VN_polygonAllocate(int(polygons));
+    mesh->nbVertices = mesh->vertices ? int(vertices) : 0;
+    mesh->nbPolygons = mesh->polygons ? int(polygons) : 0;
+    return mesh->vertices && mesh->polygons;
+}
+
+// A quadrilateral for each cell between samples. In closed directions the last ones meet the first vertices.
+static bool makeQuads(const VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
+{
+    const Samples u(srf->uDir, srf->uNoStep), v(srf->vDir, srf->vNoStep);
+    const int64_t rows = int64_t(u.params.size()) - 1, columns = int64_t(v.params.size()) - 1;
+    if (!allocate(mesh, int64_t(u.count) * v.count, rows * columns))
+        return false;
+
+    samplePoints(srf, u, v, [&](int i, int j, VN_Dvector point) {
+        mesh->vertices[i * v.count + j].position = toFloat(point);
+    });
+
+    const auto part = [](const std::vector<double> &params, int64_t i) {
+        return float((params[i] - params.front()) / (params.back() - params.front()));
+    };
+    VN_Polygon *polygon = mesh->polygons;
+    for (int i = 0; i < rows; ++i)
+        for (int j = 0; j < columns; ++j, ++polygon) {
+            const int corners[4][2] = {{i, j}, {i + 1, j}, {i + 1, j + 1}, {i, j + 1}};
+            const auto vertex = [&](int k) {
+                return corners[k][0] % u.count * v.count + corners[k][1] % v.count;
+            };
+            VN_polygonInitialize(polygon, 4, vertex(0), vertex(1), vertex(2), vertex(3));
+            for (int k = 0; textured && k < 4; ++k) {
+                polygon->nodes[k].u = part(u.params, corners[k][0]);
+                polygon->nodes[k].v = part(v.params, corners[k][1]);
+            }
+        }
+    return true;
+}
+
+static bool makeTriangles(VN_NurbsSrf *srf, bool textured, VN_Mesh *mesh)
+{
+    int nbVertices = 0, nbTriangles = 0;
+    VN_RVertex *vertices = nullptr;
+    tn *triangles = nullptr;
+    VN_Itriangle *indexes = nullptr;
+    TriangulateTrimmedNurbsSrf(srf, nullptr, 0, &nbVertices, &nbTriangles, &vertices, &triangles, 1,
+                               &indexes);
+
+    const bool made = indexes && allocate(mesh, nbVertices, nbTriangles);
+    for (int i = 0; made && i < nbVertices; ++i)
+        mesh->vertices[i].position = vertices[i].position;
+    for (int i = 0; made && i < nbTriangles; ++i) {
+        const int corners[3] = {indexes[i].a, indexes[i].b, indexes[i].c};
+        VN_Polygon &polygon = mesh->polygons[i];
+        VN_polygonInitialize(&polygon, 3, corners[0], corners[1], corners[2]);
+        for (int k = 0; textured && k < 3; ++k) {
+            polygon.nodes[k].u = 1.0f - vertices[corners[k]].u;
+            polygon.nodes[k].v = vertices[corners[k]].v;
+        }
+    }
+    free(vertices);
+    free(triangles);
+    free(indexes);
+    return made;
+}
+
+// The surface's own coordinates show where a texture has this method.
+static bool showsOwnCoordinates(__VN_Model *model)
+{
+    constexpr int OWN_COORDINATES = 4;
+    GenList *textures = VN_mdlGetMatAndTxt2D(model, OWN_COORDINATES);
+    if (!textures)
+        return false;
+    VN_genListDestroy(&textures, VN_matAndTxt2DDestroy);
+    return true;
+}
+
+VN_Mesh *VN_nurbsConvertToMesh(__VN_Model *model, VN_NurbsSrf *srf)
+{
+    free(model->renVrt);
+    free(model->renTri);
+    model->renVrt = nullptr;
+    model->renTri = nullptr;
+    model->nbRenVrt = model->nbRenTri = 0;
+
+    if (VN_nurbsSrfNoTriangles(srf) <= 0)
+        return nullptr;
+    VN_Mesh *mesh = VN_meshAllocate();
+    if (!mesh)
+        return nullptr;
+
+    const bool textured = showsOwnCoordinates(model);
+    if (!(srf->noTrims > 0 ? makeTriangles(srf, textured, mesh) : makeQuads(srf, textured, mesh))) {
+        VN_meshDispose(&mesh);
+        return nullptr;
+    }
+
+    // Poles are rows of vertices in one place.
+    VN_meshUpdate(mesh);
+    VN_meshInitVertexColors(mesh);
+    VN_newMeshCleanup(mesh, 0.001f, 0.0f, 1, 0, 0);
+    return mesh;
+}

@@ -1,0 +1,246 @@
+#include <stdlib.h>
+#include <utility>
+
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/triangles.h"
+#include "core/geometry/trim/tessellation.h"
+#include "core/render/rendertri.h"
+#include "core/system/alloc.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+// An untrimmed surface is a grid of vertices, two triangles a cell. Every U sample is one row: the surface is
+// reduced to the curve that runs along V there, and this curve is sampled at all V samples, whose weights are
+// the same for every row.
+
+namespace
+{
+// Where a surface is sampled along one direction. On a crease two samples lie in one place, each with the
+// derivatives of its own side.
+struct Sample {
+    double at;
+    double side; // where derivatives are taken: a little before `at` for the first one on a crease
+    double step; // a small one into the surface, for its side of it
+    double leastSlope;
+    int first, sideFirst;
+};
+
+struct Direction {
+    const VN_NurbsDir &dir;
+    std::vector<Sample> samples;
+    std::vector<int> cells; // the sample at which each cell begins
+    std::vector<double> weights;
+
+    Direction(const VN_NurbsDir &dir, int steps, double reach);
+
+    // What the control points weigh at the sample, beside it, and in the derivative beside it
+    const double *position(size_t sample) const { return &weights[sample * 3 * dir.order]; }
+    const double *beside(size_t sample) const { return position(sample) + dir.order; }
+    const double *slope(size_t sample) const { return position(sample) + 2 * dir.order; }
+
+    // From 0 to 1
+    double texture(size_t sample) const
+    {
+        const double start = samples.front().at;
+        return (samples[sample].at - start) / (samples.back().at - start);
+    }
+};
+} // namespace
+
+// reach: of the surface's control points
+Direction::Direction(const VN_NurbsDir &dir, int steps, double reach) : dir(dir)
+{
+    const std::vector<double> params = vn_nurbsSampleParams(dir, steps), turns = vn_nurbsCreases(dir);
+    size_t turn = 0;
+    for (const double at : params) {
+        while (turn < turns.size() && turns[turn] < at - NURBS_SAME)
+            ++turn;
+        if (turn < turns.size() && std::fabs(at - turns[turn]) < NURBS_SAME) {
+            samples.push_back({at, vn_nurbsBeforeCrease(dir, at), 0, 0, 0, 0});
+            ++turn;
+        }
+        cells.push_back(int(samples.size()));
+        samples.push_back({at, at, 0, 0, 0, 0});
+    }
+    if (params.size() < 2)
+        return;
+
+    cells.pop_back();
+
+    weights.resize(samples.size() * 3 * dir.order);
+    double *next = weights.data();
+    const double step = vn_nurbsSmallStep(dir);
+    for (Sample &sample : samples) {
+        const vn_NurbsSpan at(dir, sample.at), side(dir, sample.side);
+        sample.first = at.first;
+        sample.sideFirst = side.first;
+        sample.leastSlope = vn_nurbsLeastSlope(side, reach);
+        sample.step = sample.side != sample.at || sample.at == params.back() ? -step : step;
+        at.weights(0, next);
+        side.weights(0, next + dir.order);
+        side.weights(1, next + 2 * dir.order);
+        next += 3 * dir.order;
+    }
+}
+
+namespace
+{
+struct Grid {
+    const VN_NurbsSrf &srf;
+    double reach;
+    Direction u, v;
+
+    Grid(const VN_NurbsSrf &srf, int uSteps, int vSteps)
+        : srf(srf), reach(vn_nurbsReach(srf.points, srf.noPoints)), u(srf.uDir, uSteps, reach),
+          v(srf.vDir, vSteps, reach)
+    {
+    }
+};
+} // namespace
+
+static void fillRow(const Grid &grid, size_t row, VN_NurbsPoint *curve, VN_NurbsPoint *across,
+                    VN_RVertex *out)
+{
+    const VN_NurbsSrf &srf = grid.srf;
+    const int columns = srf.uDir.noPoints, rows = srf.vDir.noPoints, uOrder = srf.uDir.order,
+              vOrder = srf.vDir.order;
+
+    // The curve along V at this u, and that of the derivative across it
+    const Sample &u = grid.u.samples[row];
+    for (int i = 0; i < rows; ++i) {
+        const VN_NurbsPoint *points = srf.points + int64_t(i) * columns;
+        curve[i] = vn_nurbsMix(points, 1, columns, u.first, grid.u.position(row), uOrder);
+        across[i] = vn_nurbsMix(points, 1, columns, u.sideFirst, grid.u.slope(row), uOrder);
+    }
+
+    for (size_t column = 0; column < grid.v.samples.size(); ++column, ++out) {
+        const Sample &v = grid.v.samples[column];
+        const auto along = [&](const VN_NurbsPoint *points, int first, const double *weights) {
+            return vn_nurbsMix(points, 1, rows, first, weights, vOrder);
+        };
+        const VN_NurbsPoint point = along(curve, v.first, grid.v.position(column));
+        const VN_NurbsPoint beside =
+            v.side == v.at ? point : along(curve, v.sideFirst, grid.v.beside(column));
+
+        const VN_Dvector du =
+                             vn_projectedDerivative(along(across, v.sideFirst, grid.v.beside(column)), point),
+                         dv = vn_projectedDerivative(along(curve, v.sideFirst, grid.v.slope(column)), beside);
+        out->u = float(1.0 - grid.u.texture(row));
+        out->v = float(grid.v.texture(column));
+        out->position = out->refPosition = toFloat(vn_cartesian(point));
+        out->normal = toFloat(
+            vn_nurbsNormal(srf, {u.side, v.side, u.step, v.step, u.leastSlope, v.leastSlope}, du, dv));
+        out->color = 0xB2B2B2;
+    }
+}
+
+static void fillVertices(const Grid &grid, VN_RVertex *vertices)
+{
+    constexpr int64_t VERTICES_A_PIECE = 4096;
+    const int64_t rows = int64_t(grid.u.samples.size()), columns = int64_t(grid.v.samples.size());
+    VN_parallelFor(rows, std::max<int64_t>(VERTICES_A_PIECE / columns, 1), [&](int64_t first, int64_t last) {
+        const int points = grid.srf.vDir.noPoints;
+        std::vector<VN_NurbsPoint> curves(2 * size_t(points));
+        for (int64_t row = first; row < last; ++row)
+            fillRow(grid, row, curves.data(), curves.data() + points, vertices + row * columns);
+    });
+}
+
+static void fillTriangles(const Grid &grid, __VN_Material *material, int elem, VN_RVertex *vertices,
+                          tn *triangles)
+{
+    const size_t columns = grid.v.samples.size();
+    tn *next = triangles;
+    const auto add = [&](VN_RVertex *a, VN_RVertex *b, VN_RVertex *c) {
+        next->vertex[0] = a;
+        next->vertex[1] = b;
+        next->vertex[2] = c;
+        next->material = material;
+        next->elemIndex = elem;
+        next->next = next + 1;
+        ++next;
+    };
+    for (const int row : grid.u.cells)
+        for (const int column : grid.v.cells) {
+            VN_RVertex *here = vertices + row * columns + column, *there = here + columns;
+            add(here, there, there + 1);
+            add(here, there + 1, here + 1);
+        }
+    next[-1].next = nullptr;
+}
+
+// Control points come from files too.
+static bool canBeTriangles(const VN_NurbsSrf *srf)
+{
+    if (!srf || !srf->points || !vn_nurbsDirValid(&srf->uDir) || !vn_nurbsDirValid(&srf->vDir) ||
+        int64_t(srf->uDir.noPoints) * srf->vDir.noPoints != srf->noPoints)
+        return false;
+
+    for (int i = 0; i < srf->noPoints; ++i) {
+        const VN_NurbsPoint &point = srf->points[i];
+        if (!std::isfinite(point.x + point.y + point.z + point.w))
+            return false;
+    }
+    return true;
+}
+
+// 0 = more than can be numbered
+static int countTriangles(const VN_NurbsSrf &srf, int uSteps, int vSteps)
+{
+    const int64_t u = int64_t(vn_nurbsSampleParams(srf.uDir, uSteps).size());
+    const int64_t v = int64_t(vn_nurbsSampleParams(srf.vDir, vSteps).size());
+    return u < 2 || v < 2 || (u - 1) * (v - 1) > INT32_MAX / 2 ? 0 : int(2 * (u - 1) * (v - 1));
+}
+
+static constexpr int64_t LARGE = 256 << 20; // bytes
+
+static void makeGrid(const Grid &grid, __VN_Material *material, int elem, int *nbVrt, VN_RVertex **vrt,
+                     int *nbTri, tn **tri)
+{
+    const int64_t rows = int64_t(grid.u.samples.size()), columns = int64_t(grid.v.samples.size());
+    const int64_t triangles = int64_t(2 * grid.u.cells.size() * grid.v.cells.size());
+    const int64_t bytes = rows * columns * int64_t(sizeof(VN_RVertex)) + triangles * int64_t(sizeof(tn));
+    if (rows * columns > INT32_MAX || (bytes > LARGE && !VN_swapSpaceAvailable(bytes)))
+        return;
+
+    auto *vertices = static_cast<VN_RVertex *>(VN_calloc(rows * columns, sizeof(VN_RVertex)));
+    auto *records = static_cast<tn *>(VN_calloc(triangles, sizeof(tn)));
+    if (!vertices || !records) {
+        free(vertices);
+        free(records);
+        return;
+    }
+
+    fillVertices(grid, vertices);
+    fillTriangles(grid, material, elem, vertices, records);
+    *nbVrt = int(rows * columns);
+    *vrt = vertices;
+    *nbTri = int(triangles);
+    *tri = records;
+}
+
+void VN_nurbs2Triangle(VN_NurbsSrf *, VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt,
+                       VN_RVertex **vrt, int *nbTri, tn **tri, int step)
+{
+    if (!canBeTriangles(srf))
+        return;
+
+    const int uSteps = step > 0 ? step : srf->uNoStep, vSteps = step > 0 ? step : srf->vNoStep;
+    if (srf->noTrims <= 0) {
+        if (countTriangles(*srf, uSteps, vSteps) > 0)
+            makeGrid({*srf, uSteps, vSteps}, mat ? mat[0] : nullptr, elem, nbVrt, vrt, nbTri, tri);
+        return;
+    }
+
+    const int uBefore = std::exchange(srf->uNoStep, uSteps), vBefore = std::exchange(srf->vNoStep, vSteps);
+    TriangulateTrimmedNurbsSrf(srf, mat, elem, nbVrt, nbTri, vrt, tri, 0, nullptr);
+    srf->uNoStep = uBefore;
+    srf->vNoStep = vBefore;
+}
+
+int VN_nurbsSrfNoTriangles(VN_NurbsSrf *srf)
+{
+    if (!canBeTriangles(srf))
+        return 0;
+    return srf->noTrims > 0 ? VN_noTrimmedTriangles(srf) : countTriangles(*srf, srf->uNoStep, srf->vNoStep);
+}

@@ -1,0 +1,115 @@
+#include <algorithm>
+#include <cmath>
+#include <stdlib.h>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/patch/patch_grid.h"
+#include "core/matter/texture2d.h"
+#include "core/system/genlist.h"
+
+// ---- To a mesh
+
+static bool hasTextures(__VN_Model *model)
+{
+    GenList *materials = model ? VN_mdlGetMatAndTxt2D(model, 4) : nullptr;
+    if (!materials)
+        return false;
+    VN_genListDestroy(&materials, VN_matAndTxt2DDestroy);
+    return true;
+}
+
+static bool takeSamples(VN_Patch *patch, VN_Mesh *mesh, int *nU, int *nV)
+{
+    VN_Vector *samples;
+    VN_patchSurface(patch, &samples, nU, nV);
+    mesh->vertices = samples ? VN_vertexAllocate(*nU * *nV) : nullptr;
+    mesh->nbVertices = mesh->vertices ? *nU * *nV : 0;
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = samples[i];
+    free(samples);
+    return mesh->vertices;
+}
+
+VN_Mesh *VN_patchConvertToMesh(__VN_Model *model, VN_Patch *patch)
+{
+    // An open direction has one row of vertices more than of polygons.
+    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
+    const int64_t rows = int64_t(u.segments) * u.steps, columns = int64_t(v.segments) * v.steps;
+    if (rows < 1 || columns < 1 || columns > VN_nbPolMax / rows)
+        return nullptr;
+
+    int nU = 0, nV = 0;
+    VN_Mesh *mesh = VN_meshAllocate();
+    if (mesh && takeSamples(patch, mesh, &nU, &nV))
+        mesh->polygons = VN_polygonAllocate(int(rows * columns));
+    if (!mesh || !mesh->polygons) {
+        VN_meshDispose(&mesh);
+        return nullptr;
+    }
+
+    const bool isTextured = hasTextures(model);
+    for (int i = 0; i < rows; ++i)
+        for (int j = 0; j < columns; ++j) {
+            VN_Polygon &polygon = mesh->polygons[mesh->nbPolygons++];
+            const int row = i * nV, next = (i + 1) % nU * nV, right = (j + 1) % nV;
+            VN_polygonInitialize(&polygon, 4, row + j, row + right, next + right, next + j);
+            for (int k = 0; isTextured && k < polygon.nbNodes; ++k) {
+                polygon.nodes[k].u = 1 - float(i + (k > 1)) / rows;
+                polygon.nodes[k].v = float(j + (k == 1 || k == 2)) / columns;
+            }
+        }
+
+    VN_meshUpdate(mesh);
+    VN_meshInitVertexColors(mesh);
+    // Poles and seams have several vertices in one place.
+    const vn_IndexTablesAside aside;
+    VN_newMeshCleanup(mesh, 0.001f, 0, 1, 0, 1);
+    return mesh;
+}
+
+// ---- To a curve
+
+VN_Spline *VN_patchExtractSpline(VN_Patch *patch, int direction, float t)
+{
+    const vn_PatchDirection along = patchDirection(patch, direction != 0);
+    const vn_PatchDirection across = patchDirection(patch, direction == 0);
+
+    VN_Spline *spline = VN_splineAllocate();
+    if (!spline)
+        return nullptr;
+    spline->type = along.type;
+    spline->closed = int16_t(along.closed);
+    spline->tension = along.tension;
+    spline->step = along.steps;
+    VN_splineUpdateMatrix(spline);
+    if (!patch->points || across.count < 1)
+        return spline;
+    spline->keys = VN_splineKeyAllocate(along.count);
+    spline->nbKey = spline->keys ? along.count : 0;
+
+    // A parameter on a border belongs to the segment before it.
+    const int segment = t > 1 ? int(std::ceil(std::min(t, 1e9f))) - 1 : 0;
+    const float x = t - float(segment), powers[4] = {x * x * x, x * x, x, 1};
+    float basis[4][4] = {}, weights[4];
+    VN_splineBasisMatrix(across.type, across.tension, basis);
+    for (int i = 0; i < 4; ++i)
+        weights[i] =
+            powers[0] * basis[0][i] + powers[1] * basis[1][i] + powers[2] * basis[2][i] + basis[3][i];
+
+    for (int key = 0; key < spline->nbKey; ++key) {
+        vn_Lanes points[4];
+        for (int i = 0; i < 4; ++i)
+            points[i] = toLanes(patch->points[key * along.stride + across.at(segment, i)]);
+        VN_SplineKey &made = spline->keys[key];
+        made.inHandle = made.position = made.outHandle = toVector(weightedSum(weights, points));
+    }
+
+    // In a patch the handles are control points of their own.
+    if (spline->type == VN_SPLINETYPE_BEZIER)
+        if (VN_Spline *shrunk = VN_bezierShrink(spline)) {
+            VN_splineDispose(&spline);
+            return shrunk;
+        }
+    return spline;
+}

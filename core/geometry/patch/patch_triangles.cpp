@@ -1,0 +1,155 @@
+#include <algorithm>
+#include <memory>
+#include <stdlib.h>
+#include <utility>
+
+#include "core/geometry/patch/patch_grid.h"
+#include "core/geometry/render_arrays.h"
+#include "core/geometry/triangles.h"
+#include "core/render/rendertri.h"
+#include "core/system/parallel.h"
+
+struct FreeBlock {
+    void operator()(void *block) const { free(block); }
+};
+using Samples = std::unique_ptr<VN_Vector[], FreeBlock>;
+
+// How one direction's samples become rows of render vertices. Linear and bezier segments may meet in an edge, so each
+// has a border row of its own; smooth ones share it.
+struct RowLayout {
+    int segments, steps, period; // period: from a segment's first row to the next one's
+    bool closed;
+
+    RowLayout(const vn_PatchDirection &direction, int steps)
+        : segments(direction.segments), steps(steps),
+          period(steps + (direction.type == VN_SPLINETYPE_LINEAR || direction.type == VN_SPLINETYPE_BEZIER)),
+          closed(direction.closed)
+    {
+    }
+
+    // Where a segment ends the next one begins, but sampled from the other side it lies a little beside it. All stand
+    // where it begins, so that nothing shines through.
+    std::pair<int, int> standsAt(int row) const
+    {
+        const int segment = segmentOf(row), sample = sampleOf(row);
+        const bool meetsNext = sample == steps && (closed || segment + 1 < segments);
+        return meetsNext ? std::pair((segment + 1) % segments, 0) : std::pair(segment, sample);
+    }
+
+    int64_t rows() const { return int64_t(segments - 1) * period + steps + 1; }
+    int64_t cells() const { return int64_t(segments) * steps; }
+    int segmentOf(int row) const { return std::min(row / period, segments - 1); }
+    int sampleOf(int row) const { return row - segmentOf(row) * period; }
+    int rowOfCell(int cell) const { return cell / steps * period + cell % steps; }
+    float parameter(int row) const
+    {
+        return (float(segmentOf(row)) + float(sampleOf(row)) / float(steps)) / float(segments);
+    }
+};
+
+// The other geometry's surface, by the same samples. Nothing where it is of another shape
+struct Reference {
+    Samples samples;
+    int nU = 0, nV = 0;
+
+    Reference(const VN_Patch *ref, const VN_Patch *patch, const RowLayout &u, const RowLayout &v)
+    {
+        if (!ref || ref == patch)
+            return;
+        samples.reset(vn_patchSamples(ref, u.steps, v.steps, &nU, &nV));
+        if (nU != u.cells() + !patch->uClosed || nV != v.cells() + !patch->vClosed)
+            samples.reset();
+    }
+
+    VN_Vector at(int row, int column) const { return samples[size_t(row % nU) * nV + column % nV]; }
+};
+
+// Points and normals, segment pair by segment pair
+struct Grid {
+    RowLayout u, v;
+    const VN_Vector *points, *normals;
+
+    size_t sample(std::pair<int, int> inU, std::pair<int, int> inV) const
+    {
+        return ((size_t(inU.first) * v.segments + inV.first) * (u.steps + 1) + inU.second) * (v.steps + 1) +
+               inV.second;
+    }
+    int64_t pieceOfRows() const { return std::max<int64_t>(1, 5000 / v.rows()); }
+};
+
+static void fillVertices(const Grid &grid, const Reference &reference, VN_RVertex *vertices)
+{
+    const RowLayout &u = grid.u, &v = grid.v;
+    VN_parallelFor(u.rows(), grid.pieceOfRows(), [&](int64_t first, int64_t last) {
+        VN_RVertex *vertex = vertices + first * v.rows();
+        for (int row = int(first); row < last; ++row)
+            for (int column = 0; column < v.rows(); ++column, ++vertex) {
+                const int i = u.segmentOf(row), sampleU = u.sampleOf(row);
+                const int j = v.segmentOf(column), sampleV = v.sampleOf(column);
+                vertex->u = u.parameter(row);
+                vertex->v = v.parameter(column);
+                vertex->position = vertex->refPosition =
+                    grid.points[grid.sample(u.standsAt(row), v.standsAt(column))];
+                vertex->normal = grid.normals[grid.sample({i, sampleU}, {j, sampleV})];
+                if (reference.samples)
+                    vertex->refPosition = reference.at(i * u.steps + sampleU, j * v.steps + sampleV);
+            }
+    });
+}
+
+static void setCorners(tn &triangle, VN_RVertex *a, VN_RVertex *b, VN_RVertex *c)
+{
+    triangle.vertex[0] = a;
+    triangle.vertex[1] = b;
+    triangle.vertex[2] = c;
+}
+
+static void fillTriangles(const Grid &grid, VN_RVertex *vertices, tn *triangles)
+{
+    const RowLayout &u = grid.u, &v = grid.v;
+    const int64_t columns = v.rows();
+    VN_parallelFor(u.cells(), grid.pieceOfRows(), [&](int64_t first, int64_t last) {
+        tn *triangle = triangles + 2 * first * v.cells();
+        for (int i = int(first); i < last; ++i)
+            for (int j = 0; j < v.cells(); ++j) {
+                VN_RVertex *corner = vertices + u.rowOfCell(i) * columns + v.rowOfCell(j);
+                VN_RVertex *opposite = corner + columns + 1;
+                setCorners(*triangle++, corner, corner + 1, opposite);
+                setCorners(*triangle++, corner, opposite, corner + columns);
+            }
+    });
+}
+
+void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int, __VN_Material **mat, int elem, int *nbVrt,
+                       VN_RVertex **vrt, int *nbTri, tn **tri, int step)
+{
+    const vn_RenderArrays out = {nbVrt, vrt, nbTri, tri};
+    out.clear();
+
+    const RowLayout u(patchDirection(patch, false), step > 0 ? step : patch->uStep);
+    const RowLayout v(patchDirection(patch, true), step > 0 ? step : patch->vStep);
+    Grid grid = {u, v, nullptr, nullptr};
+
+    // Other steps than the patch's own leave its grid as it is.
+    Samples ownPoints, ownNormals;
+    if (step > 0) {
+        VN_Vector *points, *normals;
+        vn_patchSubdivide(patch, step, step, &points, &normals);
+        ownPoints.reset(points);
+        ownNormals.reset(normals);
+        grid.points = points;
+        grid.normals = normals;
+    } else {
+        VN_patchComputesSubdivision(patch);
+        grid.points = patch->subdivPoints;
+        grid.normals = patch->subdivNormals;
+    }
+    if (!grid.points)
+        return;
+
+    const Reference reference(ref, patch, u, v);
+    if (out.allocate(u.rows() * v.rows(), 2 * u.cells() * v.cells(), mat ? *mat : nullptr, elem)) {
+        fillVertices(grid, reference, *vrt);
+        fillTriangles(grid, *vrt, *tri);
+    }
+}

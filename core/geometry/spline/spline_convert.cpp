@@ -1,0 +1,133 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/spline/spline_walk.h"
+#include "core/system/vector_operators.h"
+
+// ---- To straight lines
+
+static void placeKey(VN_SplineKey &key, const VN_Vector &position)
+{
+    key.inHandle = key.position = key.outHandle = position;
+}
+
+static VN_Spline *sampled(VN_Spline *source, int steps)
+{
+    VN_Spline *line = VN_splineAllocate();
+    if (!line)
+        return nullptr;
+
+    line->closed = source->closed;
+    line->step = 1;
+    VN_splineUpdateMatrix(line);
+
+    const int segments = VN_splineNbSegment(source);
+    if (segments < 1)
+        return line;
+
+    // Steps by the thousand come from damaged files.
+    constexpr int mostSamples = 1 << 17;
+    steps = std::clamp(steps, 1, std::max(mostSamples / segments, 1));
+    line->keys = VN_splineKeyAllocate(segments * steps + 1);
+    if (!line->keys) {
+        VN_splineDispose(&line);
+        return nullptr;
+    }
+
+    vn_splineWalk(source, steps, VN_matrixPrecision,
+                  [&](const VN_Vector &point) { placeKey(line->keys[line->nbKey++], point); });
+
+    // A closed curve's start is its end too, and stands there.
+    if (line->closed)
+        std::copy_n(line->keys + 1, --line->nbKey, line->keys);
+    return line;
+}
+
+// 1: the straight way from one key to another passes all between them
+static bool chordFits(const VN_SplineKey *keys, int from, int last, const VN_Vector &to, float tolerance)
+{
+    VN_Vector direction = to - keys[from].position;
+    VN_vectorNormalize(&direction);
+    for (int i = from + 1; i <= last; ++i) {
+        const VN_Vector off = cross(keys[i].position - keys[from].position, direction);
+        if (!(dot(off, off) <= tolerance * tolerance))
+            return false;
+    }
+    return true;
+}
+
+// Keeps a key only where the way from the last one kept to the next would leave the tolerance.
+static void dropNearStraight(VN_Spline *line, float tolerance)
+{
+    VN_SplineKey *keys = line->keys;
+    const VN_Vector start = keys[0].position;
+
+    int kept = 1, anchor = 0;
+    for (int i = 1; i < line->nbKey; ++i) {
+        const bool isLast = i == line->nbKey - 1;
+        const bool isNeeded = isLast && !line->closed;
+        if (!isNeeded && chordFits(keys, anchor, i, isLast ? start : keys[i + 1].position, tolerance))
+            continue;
+        keys[kept++] = keys[i];
+        anchor = i;
+    }
+    line->nbKey = kept;
+}
+
+VN_Spline *VN_splineConvertToLinear(VN_Spline *spline, int bySteps, int steps, float tolerance)
+{
+    if (spline->nbKey < 1)
+        return nullptr;
+    if (spline->type == VN_SPLINETYPE_LINEAR)
+        return VN_splineCopy(spline);
+    if (bySteps)
+        return sampled(spline, std::max(steps < 0 ? spline->step : steps, 1));
+
+    VN_Spline *line = sampled(spline, 100);
+    if (line && line->nbKey > 0)
+        dropNearStraight(line, std::max(std::abs(tolerance), 0.0001f));
+    return line;
+}
+
+// ---- Cleanup
+
+static bool isTagged(const VN_SplineKey &key)
+{
+    return key.flags & 0x1;
+}
+
+static void tagWhenStraight(VN_SplineKey &key, const VN_SplineKey &before, const VN_SplineKey &next)
+{
+    if (VN_pointsColinear(&key.position, &before.position, &next.position))
+        key.flags |= 0x1;
+}
+
+void VN_splineCleanup(VN_Spline *spline)
+{
+    const int count = spline->nbKey;
+    if (spline->type != VN_SPLINETYPE_LINEAR || count <= 2)
+        return;
+
+    VN_SplineKey *keys = spline->keys;
+    for (int i = 0; i < count; ++i)
+        keys[i].flags &= ~0x1;
+
+    int before = 0;
+    for (int i = 1; i < count - 1; ++i) {
+        tagWhenStraight(keys[i], keys[before], keys[i + 1]);
+        if (!isTagged(keys[i]))
+            before = i;
+    }
+
+    // At the seam of a closed curve the neighbours are the nearest keys that stay.
+    if (spline->closed)
+        for (const int seam : {0, count - 1}) {
+            int last = seam == 0 ? count - 1 : count - 2, next = seam == 0 ? 1 : 0;
+            while (last > 0 && isTagged(keys[last]))
+                --last;
+            while (next < count - 1 && isTagged(keys[next]))
+                ++next;
+            tagWhenStraight(keys[seam], keys[last], keys[next]);
+        }
+    VN_splineDeleteSelection(spline);
+}

@@ -1,0 +1,259 @@
+#include <algorithm>
+#include <cmath>
+#include <stdlib.h>
+
+#include "core/geometry/spline/spline_walk.h"
+#include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+
+// Distances along a curve and the frames that it carries. Both are tables of samples at equal parameters, made at
+// the first question after an edit. Whoever evaluates a curve on several threads asks for its length before.
+
+static constexpr double nearNull = 0.0001;
+
+// ---- Lengths
+
+void VN_splineUpdateLength(VN_Spline *spline, int steps, int touch)
+{
+    if (touch == 1)
+        VN_splineTouch(spline);
+
+    // The touch of a path makes a table of its own.
+    free(spline->lengths);
+    spline->lengths = nullptr;
+
+    const int segments = VN_splineNbSegment(spline);
+    if (segments < 1 || steps < 1)
+        return;
+    if (spline->type == VN_SPLINETYPE_LINEAR)
+        steps = 1;
+
+    spline->lengths = static_cast<float *>(VN_calloc(size_t(steps) * segments + 1, sizeof(float)));
+    if (!spline->lengths)
+        return;
+    spline->lengthStep = steps;
+
+    float *entry = spline->lengths;
+    VN_Vector before{};
+    vn_splineWalk(spline, steps, VN_matrixPrecision, [&](const VN_Vector &point) {
+        const VN_Vector way = point - before;
+        if (entry != spline->lengths)
+            *entry = float(entry[-1] + std::sqrt(double(dot(way, way))));
+        before = point;
+        ++entry;
+    });
+}
+
+// The last entry of the table, which is made when it is missing; 0 without segments
+static int lastLength(VN_Spline *spline)
+{
+    if (!spline->lengths)
+        VN_splineUpdateLength(spline, 100, 1);
+    return spline->lengths ? spline->lengthStep * VN_splineNbSegment(spline) : 0;
+}
+
+float VN_splineLength(VN_Spline *spline)
+{
+    const int last = lastLength(spline);
+    return last > 0 ? spline->lengths[last] : 0.0f;
+}
+
+// Beyond the ends an open curve stays at its ends, a closed one goes round.
+static float kept(const VN_Spline *spline, float place, float whole)
+{
+    if (spline->closed)
+        return goneRound(place, whole);
+    return place > 0 ? std::min(place, whole) : 0;
+}
+
+float VN_splineDistanceToFactor(VN_Spline *spline, float distance)
+{
+    if (!(std::abs(distance) > nearNull))
+        return 0.0f;
+
+    const int last = lastLength(spline);
+    if (last < 1 || spline->lengths[last] <= nearNull)
+        return 0.0f;
+
+    const float *lengths = spline->lengths;
+    distance = kept(spline, distance, lengths[last]);
+    if (std::abs(distance - lengths[last]) <= nearNull)
+        return float(VN_splineNbSegment(spline));
+
+    const float *above = std::upper_bound(lengths + 1, lengths + last, distance + 0.000001);
+    const float start = above[-1], stretch = *above - start;
+    const float part = stretch > 0 ? (distance - start) / stretch : 0;
+    return (float(above - lengths - 1) + part) / float(spline->lengthStep);
+}
+
+// A place between two samples
+struct Sample {
+    int index;
+    float part; // of the way to the next one; 0 at the last
+};
+
+static Sample sampleAt(const VN_Spline *spline, float u, int last)
+{
+    const float place = kept(spline, u, float(last / spline->lengthStep)) * float(spline->lengthStep);
+    const int index = std::min(int(place), last);
+    return {index, index < last ? place - float(index) : 0};
+}
+
+float VN_splineFactorToDistance(VN_Spline *spline, float u)
+{
+    const int last = lastLength(spline);
+    if (last < 1)
+        return 0.0f;
+
+    const auto [index, part] = sampleAt(spline, u, last);
+    const float *entry = spline->lengths + index;
+    return part > 0 ? entry[0] + part * (entry[1] - entry[0]) : entry[0];
+}
+
+// ---- Frames
+
+static VN_Vector turned(const VN_Vector &v, const float matrix[4][4])
+{
+    VN_Vector out;
+    VN_vectorMultiplyMatrix(&v, matrix, &out, 1);
+    return out;
+}
+
+static bool isNull(const VN_Vector &v)
+{
+    return !(length(v) > nearNull);
+}
+
+// Where the curve stands still, as at the end of a bezier without handles, it has no tangent of its own. It takes
+// that of the next sample, at the end that of the one before.
+static void mendTangents(VN_Coordsys *frames, int last)
+{
+    for (int i = last - 1; i >= 0; --i)
+        if (isNull(frames[i].yAxis))
+            frames[i].yAxis = frames[i + 1].yAxis;
+    for (int i = 1; i <= last; ++i)
+        if (isNull(frames[i].yAxis))
+            frames[i].yAxis = frames[i - 1].yAxis;
+}
+
+// The first x axis is the world's, turned as Z must turn to run along the curve.
+static void placeFirst(VN_Coordsys &frame)
+{
+    float ontoZ[4][4], ontoTangent[4][4];
+    VN_matrixZAlign(&frame.yAxis, ontoZ);
+    VN_matrixCopy(VN_identite, ontoTangent);
+    VN_matrixInverse(ontoZ, ontoTangent);
+    frame.xAxis = turned(VN_xAxis, ontoTangent);
+    frame.zAxis = cross(frame.xAxis, frame.yAxis);
+}
+
+// Each frame is the one before, turned no more than the tangent turns.
+static void carry(const VN_Coordsys &from, VN_Coordsys &to)
+{
+    to.xAxis = from.xAxis;
+    VN_Vector axis = cross(from.yAxis, to.yAxis);
+    VN_vectorNormalize(&axis);
+    if (std::abs(axis.x) + std::abs(axis.y) + std::abs(axis.z) > 0.5) {
+        float turn[4][4];
+        VN_matrixAxisRotation(VN_vectorAngle(&from.yAxis, &to.yAxis), &axis, turn);
+        to.xAxis = turned(from.xAxis, turn);
+    }
+    to.zAxis = cross(to.xAxis, to.yAxis);
+}
+
+// Round a closed curve the frames may come back turned. The difference is taken back little by little.
+static void untwist(VN_Coordsys *frames, int last)
+{
+    float angle = VN_vectorAngle(&frames[0].xAxis, &frames[last].xAxis);
+    if (dot(cross(frames[0].xAxis, frames[last].xAxis), frames[0].yAxis) < 0)
+        angle = -angle;
+
+    for (int i = 1; i <= last; ++i) {
+        float turn[4][4];
+        VN_matrixAxisRotation(float(i) * (-angle / float(last)), &frames[i].yAxis, turn);
+        for (VN_Vector *axis : {&frames[i].xAxis, &frames[i].yAxis, &frames[i].zAxis}) {
+            *axis = turned(*axis, turn);
+            VN_vectorNormalize(axis);
+        }
+    }
+}
+
+int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames)
+{
+    VN_splineTouch(spline);
+    const int last = lastLength(spline);
+    if (last < 1)
+        return 0;
+
+    VN_Coordsys *made = static_cast<VN_Coordsys *>(VN_calloc(size_t(last) + 1, sizeof(VN_Coordsys)));
+    if (!made)
+        return 0;
+
+    VN_Coordsys *frame = made;
+    vn_splineWalk(spline, spline->lengthStep, VN_matrixDerivativePrecision, [&](VN_Vector tangent) {
+        VN_vectorNormalize(&tangent);
+        frame++->yAxis = tangent;
+    });
+    mendTangents(made, last);
+
+    placeFirst(made[0]);
+    for (int i = 1; i <= last; ++i)
+        carry(made[i - 1], made[i]);
+    if (spline->closed)
+        untwist(made, last);
+
+    *frames = made;
+    return 1;
+}
+
+static VN_Vector blended(const VN_Vector &a, const VN_Vector &b, float part)
+{
+    VN_Vector axis = a + part * (b - a);
+    VN_vectorNormalize(&axis);
+    return axis;
+}
+
+int vn_splineFactorToFrenet(VN_Spline *spline, float u, VN_Coordsys **frames, VN_Coordsys *frame)
+{
+    *frame = {};
+    if (!*frames && !vn_splineUpdateFrenet(spline, frames))
+        return 0;
+
+    const int last = lastLength(spline);
+    if (last < 1)
+        return 0;
+
+    const auto [index, part] = sampleAt(spline, u, last);
+    const VN_Coordsys &a = (*frames)[index];
+    *frame = a;
+    if (index < last) {
+        const VN_Coordsys &b = (*frames)[index + 1];
+        *frame = {blended(a.xAxis, b.xAxis, part), blended(a.yAxis, b.yAxis, part),
+                  blended(a.zAxis, b.zAxis, part)};
+    }
+    return 1;
+}
+
+void VN_splineDistanceToValueFrenet(VN_Spline *spline, float distance, VN_Vector *point, VN_Coordsys **frames,
+                                    VN_Coordsys *frame)
+{
+    *point = {};
+    *frame = {VN_xAxis, VN_yAxis, VN_zAxis};
+
+    const float whole = VN_splineLength(spline);
+    if (!(whole >= nearNull)) {
+        VN_splineValue(spline, 0, point);
+        return;
+    }
+
+    float beyond = 0; // an open curve runs on straight
+    if (!spline->closed)
+        beyond = distance < 0 ? distance : distance > whole ? distance - whole : 0;
+
+    const float u = beyond < 0   ? 0
+                    : beyond > 0 ? float(VN_splineNbSegment(spline))
+                                 : VN_splineDistanceToFactor(spline, distance);
+    VN_splineValue(spline, u, point);
+    vn_splineFactorToFrenet(spline, u, frames, frame);
+    *point += beyond * frame->yAxis;
+}

@@ -1,0 +1,282 @@
+// Which picture file a texture shows, and where that file has gone.
+
+#include "core/matter/texture2d.h"
+
+#include <memory>
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/dbdir.h"
+#include "core/database/elemdict.h"
+#include "core/database/dbdir/file_scan.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/matter/picture_path.h"
+#include "core/system/line_reader.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+// Shown for a picture that can't be found.
+static std::string standIn()
+{
+    return std::string(VN_resdir ? VN_resdir : "") + "/noIcon";
+}
+
+// The dot before the last part of a file's name, or npos. A directory may have dots of its own.
+static size_t findLastDot(std::string_view path)
+{
+    const size_t dot = path.rfind('.'), slash = path.rfind('/');
+    return dot != path.npos && (slash == path.npos || dot > slash) ? dot : path.npos;
+}
+
+// The picture of a frame
+
+char *VN_stripPicExtension(char *text)
+{
+    static const char blanks[] = " \t\r\n";
+    if (!text)
+        return nullptr;
+
+    text += strspn(text, blanks);
+    size_t length = strlen(text);
+    while (length > 1 && strchr(blanks, text[length - 1]))
+        --length;
+    text[length] = 0;
+    if (length >= 4 && strcmp(text + length - 4, ".pic") == 0)
+        text[length - 4] = 0;
+    return *text ? text : nullptr;
+}
+
+static void showStandIn(__VN_LclMap *texture, int frame)
+{
+    VN_strSet(&texture->fileName, standIn().c_str());
+    VN_strSet(&texture->frameName, standIn().c_str());
+    vn_printMessage(3, "Cannot find frame %d in script '%s'. Using default picture.", frame,
+                    texture->picName);
+}
+
+// A script names one picture a line, beginning with frame 1.
+static void readScript(__VN_LclMap *texture, int frame)
+{
+    if (frame < 1)
+        return showStandIn(texture, frame);
+    const std::unique_ptr<FILE, int (*)(FILE *)> file(fopen(texture->picName, "re"), fclose);
+    if (!file)
+        return;
+
+    LineReader lines(file.get());
+    std::string_view line;
+    for (int i = 0; i < frame; ++i)
+        if (!lines.next(&line))
+            return showStandIn(texture, frame);
+
+    std::string text(line);
+    const char *name = VN_stripPicExtension(text.data());
+    if (!name)
+        return showStandIn(texture, frame);
+    VN_strSet(&texture->fileName, name);
+    VN_strSet(&texture->frameName, name);
+}
+
+void VN_setFileName(__VN_LclMap *texture, int frame)
+{
+    if (!texture)
+        return;
+    VN_strSet(&texture->fileName, nullptr);
+    if (!texture->picName)
+        return;
+
+    const std::string_view name = texture->picName;
+    switch (texture->anim) {
+    case 0:
+        VN_strSet(&texture->fileName, texture->picName);
+        break;
+    case 1: {
+        const std::string numbered =
+            std::string(name.substr(0, findLastDot(name))) + "." + std::to_string(frame);
+        VN_strSet(&texture->fileName, numbered.c_str());
+        break;
+    }
+    case 2:
+        readScript(texture, frame);
+        break;
+    default:
+        fprintf(stderr, "Unexpected default in file '%s' at line %d:\n   %s\n", __FILE__, __LINE__,
+                "Unknown texture animation.");
+    }
+}
+
+// The search
+
+namespace
+{
+
+struct Search {
+    VN_DbDir *dirs;
+    VN_DbInfo *db;
+    VN_ElemDict *dict;
+    __VN_LclMap *texture;
+    const char *operation; // for messages
+};
+
+bool exists(const std::string &picture)
+{
+    return VN_dbCheckFileExistence((picture + ".pic").c_str());
+}
+
+// A picture element remembers the path too.
+void take(__VN_LclMap *texture, __VN_Elem *picture, const std::string &path)
+{
+    VN_strSet(&texture->picName, path.c_str());
+    VN_strSet(&texture->fileName, (path + ".pic").c_str());
+    if (picture)
+        VN_strSet(&picture->listNode->subdir, path.c_str());
+}
+
+// The picture's path in a database, in any directory below its pictures; "" when it isn't there. Most lie at the top,
+// and a look there is cheap.
+std::string findInDatabase(const VN_DbInfo *db, const std::string &name)
+{
+    const std::string pictures = std::string(db->path ? db->path : "") + "/PICTURES/";
+    std::string found;
+    const auto lookIn = [&](const std::string &directory) {
+        for (const char *version : {"", ".1-0"})
+            if (found.empty() && exists(pictures + directory + name + version))
+                found = pictures + directory + name + version;
+    };
+
+    lookIn("");
+    if (found.empty())
+        scanFiles({.root = pictures, .recurse = true},
+                  [&](const FoundFile &directory) { lookIn(directory.subdir + directory.name + "/"); });
+    return found;
+}
+
+bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::string &name)
+{
+    for (int i = 0; search.dirs && i < search.dirs->count; ++i) {
+        const VN_DbInfo *db = search.dirs->dbs[i];
+        if (!db->valid || !(db->system || db == search.db))
+            continue;
+        const std::string path = findInDatabase(db, name);
+        if (path.empty())
+            continue;
+
+        take(search.texture, picture, path);
+        vn_printMessage(2, "%s: will take picture [%s] in database [%s]", search.operation, name.c_str(),
+                        db->name ? db->name : "");
+        return true;
+    }
+    return false;
+}
+
+// What is left of a picture's file name without prefix, version and suffix.
+std::string pictureName(const std::string &file)
+{
+    char *full = VN_dbfilenameAddSuffix(file.c_str(), "pic");
+    VN_DbListNode *node = VN_dbScnGetListNode(full, nullptr, 1);
+    const std::string name = node && node->name ? node->name : "";
+    free(full);
+    VN_dbListNodeFree(node);
+    return name;
+}
+
+// The scene's own pictures, by name. A scene that was moved still says where they were.
+std::vector<__VN_Elem *> picturesNamed(VN_ElemDict *dict, const std::string &name)
+{
+    std::vector<__VN_Elem *> found;
+    const int chapter = dict ? VN_elemdictFindListByName(dict, "PICTURES") : -1;
+    for (int i = 0; chapter >= 0 && i < dict->chapters[chapter].nbElems; ++i) {
+        __VN_Elem *elem = dict->chapters[chapter].elems[i];
+        if (elem->deleteState == 0 && elem->isNew != 0 && elem->listNode && elem->listNode->name &&
+            name == elem->listNode->name)
+            found.push_back(elem);
+    }
+    return found;
+}
+
+bool takeFromScene(const Search &search, const std::string &file)
+{
+    const std::vector<__VN_Elem *> pictures = picturesNamed(search.dict, pictureName(file));
+    if (takeFromDatabases(search, pictures.empty() ? nullptr : pictures.front(), file))
+        return true;
+
+    for (__VN_Elem *picture : pictures) {
+        const std::string recorded = picture->listNode->subdir ? picture->listNode->subdir : "";
+        if (recorded.empty() || !exists(recorded))
+            continue;
+        take(search.texture, picture, recorded);
+        return true;
+    }
+    return false;
+}
+
+bool findPicture(const Search &search)
+{
+    const std::string name = search.texture->picName;
+    if (exists(name))
+        return true;
+    const std::string path = vn_picturePath(name);
+    if (path != name && exists(path)) {
+        take(search.texture, nullptr, path);
+        return true;
+    }
+    return takeFromScene(search, VN_dbfilenameRemovePath(name.c_str()));
+}
+
+// The picture may be there without the ending that the scene gives it, or with a frame number.
+bool findOtherwise(const Search &search)
+{
+    __VN_LclMap *texture = search.texture;
+    const std::string name = texture->picName;
+    const size_t dot = findLastDot(name);
+    if (dot != name.npos)
+        VN_strSet(&texture->picName, name.substr(0, dot).c_str());
+    else if (texture->anim == 1)
+        VN_strSet(&texture->picName, (name + "." + std::to_string(VN_frameCurrent)).c_str());
+    else
+        return false;
+
+    return *texture->picName && findPicture(search);
+}
+
+} // namespace
+
+int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *element,
+                                  int recursing, int copyMode)
+{
+    auto *texture = element ? static_cast<__VN_LclMap *>(element->data) : nullptr;
+    if (!texture || !texture->picName)
+        return 1;
+    if (texture->anim == 2)
+        return VN_dbCheckFileExistence(texture->picName);
+
+    const Search search{dirs, db, dict, texture, copyMode ? "Pic Copy" : "T2D"};
+    const std::string name = texture->picName;
+    if (findPicture(search) || (!recursing && findOtherwise(search)))
+        return 1;
+
+    if (copyMode) {
+        VN_strSet(&texture->picName, name.c_str());
+    } else if (texture->anim == 0) {
+        vn_printMessage(2, "%s: will replace unfound picture [%s] by default", search.operation,
+                        texture->picName);
+        take(texture, nullptr, standIn());
+        texture->cropOn = 0;
+    }
+    return 0;
+}
+
+int VN_texture2DVerifyTexturePath(VN_DbDir *dirs, VN_ElemDict *dict, __VN_LclMap *texture)
+{
+    __VN_Elem element;
+    VN_elemdictInitElem(&element);
+    element.data.object = texture; // it is in no chapter whose search would have to know
+    return VN_texture2DVerifyPicturePath(dirs, VN_pDbiin, dict, &element, 0, 0);
+}

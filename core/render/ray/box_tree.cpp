@@ -1,0 +1,97 @@
+// One ray at a time through a box tree.
+
+#include "core/render/ray/box_tree.h"
+
+#include "core/render/ray/box_tree_meet.h"
+
+namespace
+{
+
+// Goes on with the nearest child and leaves the others waiting, the farthest at the bottom. A ray meets few of the
+// eight, so that they are put in order one by one.
+struct Waiting {
+    float t;
+    int32_t node;
+};
+
+template <vn_Seek seek>
+VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
+{
+    const vn_BoxRay boxRay(ray);
+    vn_FoundHit found(ray.t);
+    Waiting waiting[vn_boxTreeDepth * 7 + 1];
+    int nbWaiting = 0;
+    int32_t at = boxes.root;
+    for (;;) {
+        if (at >= 0) {
+            const vn_BoxNode &node = boxes.nodes[at];
+            VN_Floats in;
+            VN_Ints metLanes;
+            vn_meetBoxes(node, boxRay, tmin, found.farthest, in, metLanes);
+            if (unsigned met = vn_laneBits(metLanes)) {
+                const int first = __builtin_ctz(met);
+                at = node.child[first];
+                float nearest = in[first];
+                while (met &= met - 1) {
+                    const int next = __builtin_ctz(met);
+                    Waiting other = {in[next], node.child[next]};
+                    if (seek != vn_Seek::OBSTACLE && other.t < nearest) {
+                        const Waiting former = {nearest, at};
+                        nearest = other.t;
+                        at = other.node;
+                        other = former;
+                    }
+                    waiting[nbWaiting++] = other;
+                }
+                continue;
+            }
+        } else {
+            const vn_TriangleBlock &block = boxes.blocks[~at];
+            vn_BlockHits hits;
+            vn_meetBlock(block, ray.origin, ray.direction, tmin, found.farthest, hits);
+            if (found.take<seek>(boxes, block, hits, from, ray))
+                return found.kind;
+        }
+
+        do {
+            if (nbWaiting == 0) {
+                found.finish(boxes, ray);
+                return found.kind;
+            }
+            --nbWaiting;
+        } while (waiting[nbWaiting].t > found.farthest);
+        at = waiting[nbWaiting].node;
+    }
+}
+
+VN_EIGHT_LANES int traced(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
+{
+    return follow<vn_Seek::TRACED>(boxes, ray, from, tmin);
+}
+
+VN_EIGHT_LANES int obstacle(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
+{
+    return follow<vn_Seek::OBSTACLE>(boxes, ray, from, tmin);
+}
+
+VN_EIGHT_LANES int nextObstacle(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
+{
+    return follow<vn_Seek::NEXT_OBSTACLE>(boxes, ray, from, tmin);
+}
+
+} // namespace
+
+int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin)
+{
+    return traced(*boxes, *ray, from, tmin);
+}
+
+vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin)
+{
+    return vn_Obstacle(obstacle(*boxes, const_cast<VN_Ray &>(*ray), from, tmin)); // writes nothing
+}
+
+int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin)
+{
+    return nextObstacle(*boxes, *ray, from, tmin);
+}

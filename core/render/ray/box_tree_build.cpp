@@ -1,0 +1,344 @@
+// A box tree grows from the top: all cores make the first cuts together, then its parts grow side by side. The result is
+// the same for any number of cores.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <atomic>
+#include <memory>
+#include <vector>
+
+#include "core/render/arena.h"
+#include "core/render/ray/box_tree.h"
+#include "core/render/ray/box_tree_parts.h"
+#include "core/render/ray/box_tree_record.h"
+#include "core/render/ray/box_tree_widen.h"
+#include "core/render/render_flags.h"
+#include "core/render/rendertri.h"
+#include "core/render/ray/space_tree.h"
+#include "core/system/alloc.h"
+#include "core/system/parallel.h"
+#include "core/system/spares.h"
+
+namespace
+{
+
+constexpr int lanes = 8;
+
+vn_Box boxOf(const tn &triangle)
+{
+    vn_Box box;
+    for (const VN_RVertex *vertex : triangle.vertex) {
+        const VN_Vector &p = vertex->camPosition;
+        const vn_Quad quad = {p.x, p.y, p.z, 0};
+        box.add(quad, quad);
+    }
+    return box;
+}
+
+// ---- What one core grows
+
+struct Leaf {
+    int32_t firstItem, nbItems;
+};
+
+// In the workplace. The root is a child by the subtree's own numbers
+struct Subtree {
+    int32_t root, firstNode, nbNodes, firstLeaf, nbLeaves;
+};
+
+// Where subtrees lie until all have grown. Room for the worst case, which costs nothing until it is used
+class Workplace
+{
+  public:
+    explicit Workplace(int64_t nbItems)
+        : items(allocate<vn_BoxItem>(2 * nbItems)), leaves(allocate<Leaf>(nbItems)),
+          nodes(allocate<vn_BoxNode>(nbItems))
+    {
+    }
+
+    vn_BoxItem *firstItem() const { return items.get(); }
+    const vn_BoxItem *itemsOf(const Leaf &leaf) const { return items.get() + leaf.firstItem; }
+    const Leaf *leavesOf(const Subtree &subtree) const { return leaves.get() + subtree.firstLeaf; }
+    const vn_BoxNode *nodesOf(const Subtree &subtree) const { return nodes.get() + subtree.firstNode; }
+
+    void keep(Subtree &subtree, const std::vector<vn_BoxNode> &itsNodes, const std::vector<Leaf> &itsLeaves)
+    {
+        subtree.nbNodes = int32_t(itsNodes.size());
+        subtree.nbLeaves = int32_t(itsLeaves.size());
+        subtree.firstNode = nbNodes.fetch_add(subtree.nbNodes);
+        subtree.firstLeaf = nbLeaves.fetch_add(subtree.nbLeaves);
+        std::copy(itsNodes.begin(), itsNodes.end(), nodes.get() + subtree.firstNode);
+        std::copy(itsLeaves.begin(), itsLeaves.end(), leaves.get() + subtree.firstLeaf);
+    }
+
+  private:
+    template <class Item>
+    using Array = std::unique_ptr<Item, decltype(&free)>;
+
+    template <class Item>
+    static Array<Item> allocate(int64_t count)
+    {
+        Array<Item> items(static_cast<Item *>(VN_malloc(sizeof(Item) * size_t(count))), free);
+        if (!items)
+            vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+        return items;
+    }
+
+    Array<vn_BoxItem> items;
+    Array<Leaf> leaves;
+    Array<vn_BoxNode> nodes;
+    std::atomic<int32_t> nbNodes = 0, nbLeaves = 0;
+};
+
+class Gardener
+{
+  public:
+    void grow(const vn_BoxItems &range, Workplace &workplace, Subtree &subtree)
+    {
+        firstItem = workplace.firstItem();
+        leaves.clear();
+        divide(range, 0);
+        subtree.root = halves.widen(nodes, 0);
+        workplace.keep(subtree, nodes, leaves);
+    }
+
+  private:
+    int32_t divide(const vn_BoxItems &range, int depth)
+    {
+        if (range.triangles <= lanes) {
+            leaves.push_back({int32_t(range.items - firstItem), int32_t(range.count)});
+            return halves.addLeaf(range.box, ~int32_t(leaves.size() - 1));
+        }
+        vn_BoxItems low, high;
+        vn_divideBoxItems(range, depth > vn_mostFreeCuts, low, high);
+        const int32_t first = divide(low, depth + 1);
+        return halves.join(first, divide(high, depth + 1));
+    }
+
+    const vn_BoxItem *firstItem;
+    vn_BoxHalves halves;
+    std::vector<vn_BoxNode> nodes;
+    std::vector<Leaf> leaves;
+};
+
+// ---- From triangles to items
+
+bool isFiled(const tn &triangle)
+{
+    return !(triangle.renderFlags & VN_RENDER_DEGENERATE);
+}
+
+// Neighbours, as the halves of a mesh's polygons are: together they need hardly more room than one of them.
+bool sharesSide(const tn &a, const tn &b)
+{
+    int shared = 0;
+    for (const VN_RVertex *p : a.vertex)
+        shared += (p == b.vertex[0]) + (p == b.vertex[1]) + (p == b.vertex[2]);
+    return shared >= 2;
+}
+
+// Calls found(first triangle, how many) for each item of a page
+template <class Found>
+void forItems(const vn_TrianglePage &page, Found found)
+{
+    for (int32_t i = 0; i < page.count; ++i) {
+        const tn *triangle = page.triangles + i;
+        if (!isFiled(*triangle))
+            continue;
+        const bool isPair =
+            i + 1 < page.count && isFiled(triangle[1]) && sharesSide(triangle[0], triangle[1]);
+        found(i, isPair ? 2 : 1);
+        i += isPair;
+    }
+}
+
+// ---- The tree
+
+// Where the nodes and blocks of each subtree begin in the finished tree
+struct SubtreePlaces {
+    std::vector<int32_t> firstNode, firstBlock;
+    int32_t nbNodes = 0, nbBlocks = 0;
+
+    explicit SubtreePlaces(const std::vector<Subtree> &subtrees)
+    {
+        for (const Subtree &subtree : subtrees) {
+            firstNode.push_back(nbNodes);
+            firstBlock.push_back(nbBlocks);
+            nbNodes += subtree.nbNodes;
+            nbBlocks += subtree.nbLeaves;
+        }
+    }
+
+    // A child by the subtree's own numbers, by those of the tree
+    int32_t moved(int32_t child, int64_t subtree) const
+    {
+        return child >= 0 ? child + firstNode[subtree] : child - firstBlock[subtree];
+    }
+};
+
+class Builder
+{
+  public:
+    explicit Builder(const vn_TriangleRun *runs)
+    {
+        for (const vn_TriangleRun *run = runs; run; run = run->next)
+            nbPages += (run->count + vn_pageSize - 1) / vn_pageSize;
+        auto *page = vn_fromArena<vn_TrianglePage>(nbPages);
+        boxes.pages = page;
+        for (const vn_TriangleRun *run = runs; run; run = run->next)
+            for (int64_t first = 0; first < run->count; first += vn_pageSize)
+                *page++ = {run->triangles + first,
+                           int32_t(std::min<int64_t>(vn_pageSize, run->count - first))};
+    }
+
+    vn_BoxTree *build()
+    {
+        const std::vector<int64_t> firstItem = countItems();
+        const int64_t count = firstItem.back();
+        if (count == 0)
+            return nullptr;
+
+        Workplace workplace(count);
+        vn_BoxParts parts(workplace.firstItem(), count);
+        makeItems(firstItem, parts.root);
+        const std::vector<vn_BoxPart *> whole = parts.make(std::max<int64_t>(4096, count / 128));
+
+        std::vector<Subtree> subtrees(whole.size());
+        VN_Spares<Gardener> gardeners;
+        VN_parallelFor(int64_t(whole.size()), 1, [&](int64_t i, int64_t) {
+            whole[i]->subtree = int32_t(i);
+            VN_Spares<Gardener>::Lent(gardeners)->grow(*whole[i], workplace, subtrees[i]);
+        });
+        return assemble(parts.root, subtrees, workplace);
+    }
+
+  private:
+    // For each page the number of its first item, and behind the last how many there are
+    std::vector<int64_t> countItems() const
+    {
+        std::vector<int64_t> first(size_t(nbPages) + 1);
+        VN_parallelFor(nbPages, 8, [&](int64_t i, int64_t end) {
+            for (; i < end; ++i)
+                forItems(boxes.pages[i], [&](int32_t, int32_t) { ++first[i + 1]; });
+        });
+        for (size_t i = 1; i < first.size(); ++i)
+            first[i] += first[i - 1];
+        return first;
+    }
+
+    void makeItems(const std::vector<int64_t> &firstItem, vn_BoxItems &all) const
+    {
+        std::vector<vn_BoxItems> ofPage(nbPages);
+        VN_parallelFor(nbPages, 4, [&](int64_t i, int64_t end) {
+            for (; i < end; ++i) {
+                vn_BoxItems &range = ofPage[i];
+                range.items = all.items + firstItem[i];
+                forItems(boxes.pages[i], [&](int32_t first, int32_t count) {
+                    const tn *triangle = boxes.pages[i].triangles + first;
+                    vn_Box box = boxOf(*triangle);
+                    if (count == 2)
+                        box.add(boxOf(triangle[1]));
+                    vn_BoxItem &item = range.items[range.count++];
+                    item = vn_BoxItem(box, int32_t(i << vn_pageBits | first), count);
+                    range.place(item);
+                });
+            }
+        });
+        for (const vn_BoxItems &range : ofPage)
+            all.join(range);
+    }
+
+    // The arena aligns to less than eight lanes.
+    template <class Record>
+    static Record *fromArena(int64_t count)
+    {
+        constexpr uintptr_t alignment = alignof(Record);
+        const auto at =
+            reinterpret_cast<uintptr_t>(vn_fromArena<char>((count + 1) * int64_t(sizeof(Record))));
+        return reinterpret_cast<Record *>((at + alignment - 1) / alignment * alignment);
+    }
+
+    void fill(vn_TriangleBlock &block, int lane, int32_t number) const
+    {
+        const tn &triangle = *boxes.triangle(number);
+        const int direction = triangle.axis;
+        for (int k = 0; k < 3; ++k) {
+            const VN_Vector &p = triangle.vertex[k == 2 ? 0 : k + 1]->camPosition;
+            block.u[k][lane] = direction == 1 ? p.y : direction == 2 ? p.z : p.x;
+            block.v[k][lane] = direction == 1 ? p.z : direction == 2 ? p.x : p.y;
+        }
+        block.normal[0][lane] = triangle.normal.x;
+        block.normal[1][lane] = triangle.normal.y;
+        block.normal[2][lane] = triangle.normal.z;
+        block.d[lane] = triangle.d;
+        block.kind[lane] = direction |
+                           (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
+                           (triangle.renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
+        block.triangle[lane] = number;
+    }
+
+    void fill(vn_TriangleBlock &block, const vn_BoxItem *items, int32_t count) const
+    {
+        block = vn_TriangleBlock{};
+        int lane = 0;
+        for (int32_t i = 0; i < count; ++i)
+            for (int32_t k = 0; k < items[i].nbTriangles(); ++k)
+                fill(block, lane++, items[i].firstTriangle() + k);
+    }
+
+    // What joins the subtrees, as halves of a tree above them
+    static int32_t joinParts(const vn_BoxPart &part, const std::vector<Subtree> &subtrees,
+                             const SubtreePlaces &places, vn_BoxHalves &halves)
+    {
+        if (!part.halves)
+            return halves.addLeaf(part.box, places.moved(subtrees[part.subtree].root, part.subtree));
+        const int32_t low = joinParts(part.halves[0], subtrees, places, halves);
+        return halves.join(low, joinParts(part.halves[1], subtrees, places, halves));
+    }
+
+    // Subtrees side by side in memory; the nodes above them come last.
+    vn_BoxTree *assemble(const vn_BoxPart &root, const std::vector<Subtree> &subtrees,
+                         const Workplace &workplace) const
+    {
+        const SubtreePlaces places(subtrees);
+        vn_BoxHalves halves;
+        std::vector<vn_BoxNode> top;
+        joinParts(root, subtrees, places, halves);
+        const int32_t first = halves.widen(top, places.nbNodes);
+
+        // Blocks right behind the nodes: memory comes in larger pages when there is much of it, which rays feel.
+        const int64_t nbBehind =
+            (int64_t(places.nbBlocks) * int64_t(sizeof(vn_TriangleBlock)) - 1) / int64_t(sizeof(vn_BoxNode)) +
+            1;
+        auto *nodes = fromArena<vn_BoxNode>(places.nbNodes + int64_t(top.size()) + nbBehind);
+        auto *blocks = reinterpret_cast<vn_TriangleBlock *>(nodes + places.nbNodes + top.size());
+        VN_parallelFor(int64_t(subtrees.size()), 1, [&](int64_t i, int64_t) {
+            const Subtree &subtree = subtrees[i];
+            const vn_BoxNode *grown = workplace.nodesOf(subtree);
+            for (int32_t k = 0; k < subtree.nbNodes; ++k) {
+                vn_BoxNode &node = nodes[places.firstNode[i] + k] = grown[k];
+                for (int32_t &child : node.child)
+                    child = places.moved(child, i);
+            }
+            const Leaf *leaves = workplace.leavesOf(subtree);
+            for (int32_t k = 0; k < subtree.nbLeaves; ++k)
+                fill(blocks[places.firstBlock[i] + k], workplace.itemsOf(leaves[k]), leaves[k].nbItems);
+        });
+        std::copy(top.begin(), top.end(), nodes + places.nbNodes);
+
+        auto *made = vn_fromArena<vn_BoxTree>(1);
+        *made = {first, nodes, blocks, boxes.pages};
+        return made;
+    }
+
+    vn_BoxTree boxes = {};
+    int64_t nbPages = 0;
+};
+
+} // namespace
+
+vn_BoxTree *vn_boxTreeBuild(const vn_TriangleRun *runs)
+{
+    return runs ? Builder(runs).build() : nullptr;
+}

@@ -1,0 +1,165 @@
+#pragma once
+
+#include <math.h>
+#include <stddef.h>
+
+#include "core/render/ray/box_tree.h"
+#include "core/render/ray/box_tree_record.h"
+#include "core/render/ray.h"
+
+// One ray against eight boxes or eight triangles; for those who follow rays through a box tree.
+
+struct vn_VectorLanes {
+    VN_Floats x, y, z;
+};
+
+VN_LANES_INLINE void vn_spread(const VN_Vector &v, vn_VectorLanes &lanes)
+{
+    vn_spread(v.x, lanes.x);
+    vn_spread(v.y, lanes.y);
+    vn_spread(v.z, lanes.z);
+}
+
+// What boxes ask of a ray
+struct vn_BoxRay {
+    VN_Vector origin;
+    VN_Vector nearSide, farSide; // 1 / direction, for the sides of boxes that the ray meets first and last
+    int32_t x[2], y[2], z[2];    // which of a node's bounds these are
+
+    explicit vn_BoxRay(const VN_Ray &ray) : origin(ray.origin)
+    {
+        const VN_Vector &d = ray.direction;
+        x[0] = d.x < 0;
+        y[0] = 2 + (d.y < 0);
+        z[0] = 4 + (d.z < 0);
+        x[1] = 1 - x[0];
+        y[1] = 5 - y[0];
+        z[1] = 9 - z[0];
+
+        // The side of a flat box is first and last at once, and each is rounded.
+        constexpr float slack = 1.0000005f;
+        nearSide = {inverse(d.x), inverse(d.y), inverse(d.z)};
+        farSide = {nearSide.x * slack, nearSide.y * slack, nearSide.z * slack};
+    }
+
+  private:
+    // Finite for a direction of 0 too: what is infinite gives no number times 0, when the origin lies on a box's side.
+    static float inverse(float direction)
+    {
+        return 1 / (fabsf(direction) < 1e-20f ? copysignf(1e-20f, direction) : direction);
+    }
+};
+
+// Which boxes of a node the ray meets between two distances, and where it enters each
+VN_LANES_INLINE void vn_meetBoxes(const vn_BoxNode &node, const vn_BoxRay &ray, float nearest, float farthest,
+                                  VN_Floats &in, VN_Ints &met)
+{
+    const VN_Floats *bounds = node.bounds;
+    in = (bounds[ray.x[0]] - ray.origin.x) * ray.nearSide.x;
+    const VN_Floats inY = (bounds[ray.y[0]] - ray.origin.y) * ray.nearSide.y,
+                    inZ = (bounds[ray.z[0]] - ray.origin.z) * ray.nearSide.z;
+    VN_Floats out = (bounds[ray.x[1]] - ray.origin.x) * ray.farSide.x;
+    const VN_Floats outY = (bounds[ray.y[1]] - ray.origin.y) * ray.farSide.y,
+                    outZ = (bounds[ray.z[1]] - ray.origin.z) * ray.farSide.z;
+    in = in > inY ? in : inY;
+    out = out < outY ? out : outY;
+    in = in > inZ ? in : inZ;
+    out = out < outZ ? out : outZ;
+    in = in > nearest ? in : nearest;
+    out = out < farthest ? out : farthest;
+    met = in <= out;
+}
+
+struct vn_BlockHits {
+    VN_Floats t, weights[3];
+    unsigned lanes; // one bit each
+};
+
+// Up to tmax, included. As VN_Intersect, step by step, so that both agree to the last digit.
+VN_LANES_INLINE void vn_meetBlock(const vn_TriangleBlock &block, const VN_Vector &from,
+                                  const VN_Vector &towards, float tmin, float tmax, vn_BlockHits &hits)
+{
+    vn_VectorLanes origin = {}, direction = {};
+    vn_spread(from, origin);
+    vn_spread(towards, direction);
+    const VN_Floats &nx = block.normal[0], &ny = block.normal[1], &nz = block.normal[2];
+    const VN_Floats approach = direction.x * nx + direction.y * ny + direction.z * nz;
+    const VN_Floats t = (block.d - (origin.x * nx + origin.y * ny + origin.z * nz)) / approach;
+
+    const VN_Ints which = block.kind & vn_blockDirection;
+    const VN_Ints acrossX = which == 1, acrossY = which == 2;
+    const VN_Floats px = origin.x + t * direction.x, py = origin.y + t * direction.y,
+                    pz = origin.z + t * direction.z;
+    const VN_Floats u = acrossX ? py : acrossY ? pz : px, v = acrossX ? pz : acrossY ? px : py;
+    const VN_Floats size = acrossX ? nx : acrossY ? ny : nz;
+
+    // Weights run from 0 to the normal's part, which may be negative.
+    const VN_Ints sign = (VN_Ints)size & INT32_MIN;
+    const VN_Floats limit = (VN_Floats)((VN_Ints)size ^ sign);
+    VN_Ints inside = (approach <= -1e-8f) | (approach >= 1e-8f);
+    inside &= (t >= tmin) & (t <= tmax);
+    for (int i = 0; i < 3; ++i) {
+        const int next = i == 2 ? 0 : i + 1;
+        const VN_Floats eu = block.u[next] - block.u[i], ev = block.v[next] - block.v[i];
+        hits.weights[i] = eu * (v - block.v[i]) - (u - block.u[i]) * ev;
+        const VN_Floats weight = (VN_Floats)((VN_Ints)hits.weights[i] ^ sign);
+        inside &= (weight >= 0.0f) & (weight <= limit);
+    }
+
+    hits.t = t;
+    hits.lanes = vn_laneBits(inside);
+}
+
+// ---- What a ray is after
+
+enum class vn_Seek { TRACED, OBSTACLE, NEXT_OBSTACLE };
+
+// The hits of one ray as they are found. The nearest counts, and of triangles that meet there the one with the lowest
+// number: so it doesn't matter on which way they are found.
+struct vn_FoundHit {
+    float limit;         // hits lie before it
+    float farthest;      // what may still count
+    int32_t number = -1; // of the triangle
+    int kind = 0;        // vn_Obstacle, or 1 for a hit
+
+    explicit vn_FoundHit(float limit) : limit(limit), farthest(limit) {}
+
+    // True when nothing more is asked for
+    template <vn_Seek seek>
+    VN_LANES_INLINE bool take(const vn_BoxTree &boxes, const vn_TriangleBlock &block,
+                              const vn_BlockHits &hits, const tn *from, VN_Ray &ray)
+    {
+        for (unsigned lanes = hits.lanes; lanes; lanes &= lanes - 1) {
+            const int i = __builtin_ctz(lanes);
+            const int32_t other = block.triangle[i];
+            const float t = hits.t[i];
+            if (!(t < farthest || (t == farthest && other < number)) || boxes.triangle(other) == from)
+                continue;
+            if constexpr (seek == vn_Seek::OBSTACLE) {
+                if (!(block.kind[i] & vn_blockSeeThrough)) {
+                    kind = VN_OPAQUE;
+                    return true;
+                }
+                kind = VN_SEE_THROUGH;
+            } else {
+                if (seek == vn_Seek::TRACED && block.kind[i] & vn_blockHidden)
+                    continue;
+                farthest = t;
+                number = other;
+                kind = 1;
+                for (int k = 0; k < 3; ++k)
+                    ray.weights[k] = hits.weights[k][i];
+            }
+        }
+        return false;
+    }
+
+    // Into the ray
+    void finish(const vn_BoxTree &boxes, VN_Ray &ray) const
+    {
+        if (number < 0)
+            return;
+        ray.t = farthest;
+        ray.triangle = boxes.triangle(number);
+    }
+};

@@ -1,0 +1,92 @@
+#include "core/render/ray/box_tree_widen.h"
+
+// Of a node; eight triangles cost about as much.
+static constexpr float nodeCost = 1, leafCost = 1;
+
+int32_t vn_BoxHalves::addLeaf(const vn_Box &box, int32_t child)
+{
+    Half &leaf = halves.emplace_back();
+    leaf.box = box;
+    leaf.low = child;
+    leaf.high = -1;
+    std::fill_n(leaf.cost, most, box.surface() * leafCost);
+    return int32_t(halves.size() - 1);
+}
+
+int32_t vn_BoxHalves::join(int32_t low, int32_t high)
+{
+    Half half;
+    half.box = halves[low].box;
+    half.box.add(halves[high].box);
+    half.low = low;
+    half.high = high;
+
+    const float *below = halves[low].cost, *above = halves[high].cost;
+    for (int places = 2; places <= most; ++places) {
+        float best = below[0] + above[places - 2];
+        int8_t share = 1;
+        for (int8_t k = 2; k < places; ++k)
+            if (const float cost = below[k - 1] + above[places - k - 1]; cost < best) {
+                best = cost;
+                share = k;
+            }
+        half.cost[places - 1] = best;
+        half.share[places - 1] = share;
+    }
+
+    // As a node of its own it has all eight places below it, and takes one above.
+    const float whole = half.box.surface() * nodeCost + half.cost[most - 1];
+    half.cost[0] = whole;
+    half.share[0] = half.share[most - 1];
+    for (int places = 2; places <= most; ++places)
+        if (!(half.cost[places - 1] < whole)) {
+            half.cost[places - 1] = whole;
+            half.share[places - 1] = 0;
+        }
+    halves.push_back(half);
+    return int32_t(halves.size() - 1);
+}
+
+// Appends what stands for a half in so many places, and returns the new count.
+int vn_BoxHalves::gather(int32_t number, int places, int32_t (&children)[most], int count) const
+{
+    const Half &half = halves[number];
+    if (half.high < 0 || places == 1 || half.share[places - 1] == 0) {
+        children[count] = number;
+        return count + 1;
+    }
+    const int share = half.share[places - 1];
+    count = gather(half.low, share, children, count);
+    return gather(half.high, places - share, children, count);
+}
+
+int32_t vn_BoxHalves::write(int32_t number, std::vector<vn_BoxNode> &nodes, int32_t first) const
+{
+    const Half &half = halves[number];
+    if (half.high < 0)
+        return half.low;
+
+    int32_t children[most];
+    const int share = half.share[0];
+    const int count = gather(half.high, most - share, children, gather(half.low, share, children, 0));
+    const auto at = int32_t(nodes.size());
+    nodes.emplace_back();
+    for (int i = 0; i < most; ++i) {
+        const vn_Box box = i < count ? halves[children[i]].box : vn_Box{};
+        const int32_t child = i < count ? write(children[i], nodes, first) : 0;
+        for (int direction = 0; direction < 3; ++direction) {
+            nodes[at].bounds[2 * direction][i] = box.low[direction];
+            nodes[at].bounds[2 * direction + 1][i] = box.high[direction];
+        }
+        nodes[at].child[i] = child;
+    }
+    return first + at;
+}
+
+int32_t vn_BoxHalves::widen(std::vector<vn_BoxNode> &nodes, int32_t first)
+{
+    nodes.clear();
+    const int32_t child = write(int32_t(halves.size() - 1), nodes, first);
+    halves.clear();
+    return child;
+}

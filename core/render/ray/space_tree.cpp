@@ -1,0 +1,326 @@
+// Cells: the scene's box is cut where it is empty, else in the middle, until few triangles are left in a part.
+
+#include "core/render/ray/space_tree.h"
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/render/arena.h"
+#include "core/render/framestate.h"
+#include "core/render/ray.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_flags.h"
+#include "core/render/rendertri.h"
+#include "core/system/chunk.h"
+
+namespace
+{
+
+// All that differs between the three directions.
+struct Axis {
+    int32_t kind; // of the nodes that split across it
+    float VN_Vector::*at;
+    float VN_Bound::*min, VN_Bound::*max;
+    tree *VN_Ancestors::*low, *VN_Ancestors::*high;
+    int others[2]; // in the order in which faces are tested
+};
+
+constexpr Axis axes[3] = {
+    {1, &VN_Vector::x, &VN_Bound::xMin, &VN_Bound::xMax, &VN_Ancestors::lowX, &VN_Ancestors::highX, {2, 1}},
+    {2, &VN_Vector::y, &VN_Bound::yMin, &VN_Bound::yMax, &VN_Ancestors::lowY, &VN_Ancestors::highY, {0, 2}},
+    {3, &VN_Vector::z, &VN_Bound::zMin, &VN_Bound::zMax, &VN_Ancestors::lowZ, &VN_Ancestors::highZ, {0, 1}},
+};
+
+struct Links {
+    struct link *first = nullptr;
+    int count = 0;
+
+    void push(struct link *added)
+    {
+        added->next = first;
+        first = added;
+        ++count;
+    }
+};
+
+double extent(const VN_Bound &box, const Axis &axis)
+{
+    return double(box.*axis.max) - double(box.*axis.min);
+}
+
+tree *makeCell(const Links &links, const VN_Ancestors &ancestors, int depth)
+{
+    tree *cell = vn_clearFromArena<tree>(1);
+    cell->level = depth + 1;
+    cell->links = links.first;
+    cell->ancestors = ancestors;
+    ++VN_stats.leaves;
+    return cell;
+}
+
+// The low child is complete before the high one begins.
+tree *split(const Axis &axis, float plane, const Links &low, const Links &high, const VN_Bound &box,
+            const VN_Ancestors &ancestors, int depth)
+{
+    tree *node = vn_clearFromArena<tree>(1);
+    node->kind = axis.kind;
+    node->level = depth + 1;
+    node->split = plane;
+    ++VN_stats.nodes;
+
+    VN_Bound part = box;
+    part.*axis.max = plane;
+    VN_Ancestors around = ancestors;
+    around.*axis.high = node;
+    node->low = vn_bsptree(low.first, low.count, &part, &around, depth + 1);
+
+    part = box;
+    part.*axis.min = plane;
+    around = ancestors;
+    around.*axis.low = node;
+    node->high = vn_bsptree(high.first, high.count, &part, &around, depth + 1);
+    return node;
+}
+
+// ---- Empty space
+
+struct EmptySide {
+    const Axis *axis = nullptr; // none is worth a cut
+    float plane;
+    bool low;
+};
+
+EmptySide largestEmptySide(const Links &links, const VN_Bound &box)
+{
+    VN_Bound content = VN_database.emptyBound;
+    for (const struct link *link = links.first; link; link = link->next)
+        for (const Axis &axis : axes) {
+            content.*axis.min = std::min(content.*axis.min, link->box.*axis.min);
+            content.*axis.max = std::max(content.*axis.max, link->box.*axis.max);
+        }
+
+    const float margin = 0.0001f;
+    EmptySide best;
+    float largest = VN_ren.emptySpace;
+    for (const Axis &axis : axes) {
+        const float size = box.*axis.max - box.*axis.min;
+        const float below = (content.*axis.min - box.*axis.min) / size;
+        const float above = (box.*axis.max - content.*axis.max) / size;
+        if (below > largest) {
+            largest = below;
+            best = {&axis, content.*axis.min - margin, true};
+        }
+        if (above > largest) {
+            largest = above;
+            best = {&axis, content.*axis.max + margin, false};
+        }
+    }
+    return best;
+}
+
+// ---- The middle
+
+enum class Side { LOW, HIGH, BOTH };
+
+// The point at the plane's coordinate on the line from one point to another; almost parallel ones don't cross it.
+VN_Dvector crossing(const VN_Vector &from, const VN_Vector &to, const Axis &axis, double plane)
+{
+    const double along = double(to.*axis.at) - from.*axis.at;
+    const double part = fabs(along) >= 0.0001 ? (plane - from.*axis.at) / along : 0;
+    return {from.x + part * (double(to.x) - from.x), from.y + part * (double(to.y) - from.y),
+            from.z + part * (double(to.z) - from.z)};
+}
+
+double along(const VN_Dvector &point, const Axis &axis)
+{
+    return axis.kind == 1 ? point.x : axis.kind == 2 ? point.y : point.z;
+}
+
+// A triangle whose box crosses the middle may cross it outside the cell: then it is only on one side within it.
+Side sideOf(const tn &triangle, const Axis &axis, double mid, const VN_Bound &box)
+{
+    const VN_Vector *corners[3];
+    bool below[3];
+    for (int i = 0; i < 3; ++i) {
+        corners[i] = &triangle.vertex[i]->camPosition;
+        below[i] = corners[i]->*axis.at < mid;
+    }
+
+    const int lone = below[0] == below[1] ? 2 : below[0] == below[2] ? 1 : 0;
+    const VN_Vector &v = *corners[lone], &a = *corners[lone == 0 ? 1 : 0], &b = *corners[lone == 2 ? 1 : 2];
+    const VN_Dvector ends[2] = {crossing(v, a, axis, mid), crossing(v, b, axis, mid)};
+
+    for (int other : axis.others) {
+        const Axis &across = axes[other];
+        const double e0 = along(ends[0], across), e1 = along(ends[1], across);
+        const float low = box.*across.min, high = box.*across.max;
+        const bool beyondLow = e0 < low && e1<low, beyondHigh = e0> high && e1 > high;
+        if (!beyondLow && !beyondHigh)
+            continue;
+
+        const float face = beyondLow ? low : high;
+        const bool cutsA = (v.*across.at < face) != (a.*across.at < face);
+        const VN_Dvector entry = crossing(v, cutsA ? a : b, across, face);
+        return along(entry, axis) < mid ? Side::LOW : Side::HIGH;
+    }
+    return Side::BOTH;
+}
+
+// The part beyond the middle gets a link of its own; both boxes end there, so that later cuts see less.
+struct link *cutOff(struct link *link, const Axis &axis, float mid)
+{
+    auto *beyond = vn_clearFromArena<struct link>(1);
+    *beyond = *link;
+    beyond->box.*axis.min = mid;
+    link->box.*axis.max = mid;
+    ++VN_stats.links;
+    return beyond;
+}
+
+tree *halve(const Axis &axis, const Links &links, const VN_Bound &box, const VN_Ancestors &ancestors,
+            int depth)
+{
+    const double mid = (double(box.*axis.min) + box.*axis.max) / 2;
+
+    Links low, high;
+    for (struct link *link = links.first, *next; link; link = next) {
+        next = link->next;
+        const Side side = link->box.*axis.max < mid   ? Side::LOW
+                          : link->box.*axis.min > mid ? Side::HIGH
+                                                      : sideOf(*link->triangle, axis, mid, box);
+        if (side == Side::BOTH)
+            high.push(cutOff(link, axis, float(mid)));
+        (side == Side::HIGH ? high : low).push(link);
+    }
+    return split(axis, float(mid), low, high, box, ancestors, depth);
+}
+
+const Axis &longestSide(const VN_Bound &box)
+{
+    const double x = extent(box, axes[0]), y = extent(box, axes[1]), z = extent(box, axes[2]);
+    return x >= y && x >= z ? axes[0] : y >= x && y >= z ? axes[1] : axes[2];
+}
+
+} // namespace
+
+tree *vn_bsptree(struct link *first, int count, const VN_Bound *box, const VN_Ancestors *ancestors, int depth)
+{
+    const int deepest = 32760; // levels of older files have 16 bits
+    const double smallest = 0.01;
+    const Links links = {first, count};
+
+    const double volume = extent(*box, axes[0]) * extent(*box, axes[1]) * extent(*box, axes[2]);
+    if (depth > deepest || count < VN_ren.tpleaf || depth > VN_ren.maxtd || !(volume >= smallest))
+        return makeCell(links, *ancestors, depth);
+
+    const EmptySide empty = largestEmptySide(links, *box);
+    if (!empty.axis)
+        return halve(longestSide(*box), links, *box, *ancestors, depth);
+    return split(*empty.axis, empty.plane, empty.low ? Links{} : links, empty.low ? links : Links{}, *box,
+                 *ancestors, depth);
+}
+
+static tree *makeBoundary(int level, float plane, tree *beyond)
+{
+    tree *node = vn_clearFromArena<tree>(1);
+    node->kind = 4;
+    node->level = level;
+    node->split = plane;
+    node->low = node->high = beyond;
+    return node;
+}
+
+VN_Ancestors *vn_initAncestry()
+{
+    tree *outside = makeBoundary(0, 0, nullptr);
+    VN_database.outside = outside;
+    VN_stats.nodes += 7;
+
+    auto *ancestors = vn_clearFromArena<VN_Ancestors>(1);
+    for (const Axis &axis : axes) {
+        ancestors->*axis.low = makeBoundary(1, VN_database.tracedBound.*axis.min, outside);
+        ancestors->*axis.high = makeBoundary(1, VN_database.tracedBound.*axis.max, outside);
+    }
+    return ancestors;
+}
+
+tree *vn_search(VN_Vector point, tree *node)
+{
+    while (node && node->kind != 0) {
+        if (node->kind == 4)
+            return nullptr;
+        node = point.*axes[node->kind - 1].at < node->split ? node->low : node->high;
+    }
+    return node;
+}
+
+tree *vn_cellExit(VN_Ray *ray, VN_Vector *exit)
+{
+    const float margin = 0.0001f, never = 100000;
+    const VN_Ancestors &around = ray->cell->ancestors;
+
+    float t[3], nudge[3] = {};
+    tree *beyond[3] = {};
+    for (int i = 0; i < 3; ++i) {
+        const Axis &axis = axes[i];
+        const float direction = ray->direction.*axis.at;
+        t[i] = never;
+        if (direction == 0)
+            continue;
+
+        const tree *face = direction < 0 ? around.*axis.low : around.*axis.high;
+        t[i] = (face->split - ray->origin.*axis.at) * ray->invDirection.*axis.at;
+        beyond[i] = direction < 0 ? face->low : face->high;
+        nudge[i] = direction < 0 ? -margin : margin;
+    }
+
+    const int nearerOfXY = t[0] < t[1] ? 0 : 1;
+    const float nearest = t[2] <= t[nearerOfXY] ? t[2] : t[nearerOfXY];
+
+    tree *next = nullptr;
+    for (int i = 0; i < 3; ++i) {
+        const Axis &axis = axes[i];
+        exit->*axis.at = ray->origin.*axis.at + nearest * ray->direction.*axis.at;
+        if (t[i] != nearest || !beyond[i])
+            continue;
+        exit->*axis.at += nudge[i];
+        if (!next || beyond[i]->level < next->level)
+            next = beyond[i];
+    }
+
+    ray->t = nearest + margin;
+    return next ? next : VN_database.outside; // no axis leads out when the ray has no direction
+}
+
+static VN_Bound boxOf(const tn &triangle)
+{
+    VN_Bound box = VN_database.emptyBound;
+    for (const VN_RVertex *vertex : triangle.vertex)
+        for (const Axis &axis : axes) {
+            box.*axis.min = std::min(box.*axis.min, vertex->camPosition.*axis.at);
+            box.*axis.max = std::max(box.*axis.max, vertex->camPosition.*axis.at);
+        }
+    return box;
+}
+
+void vn_fileInCells()
+{
+    VN_Bound &scene = VN_database.tracedBound;
+    scene = VN_database.emptyBound;
+    Links links;
+    for (const vn_TriangleRun *run = VN_database.traced; run; run = run->next)
+        for (tn *triangle = run->triangles; triangle < run->triangles + run->count; ++triangle) {
+            if (triangle->renderFlags & VN_RENDER_DEGENERATE)
+                continue;
+            auto *link = vn_fromArena<struct link>(1);
+            *link = {boxOf(*triangle), triangle, nullptr};
+            links.push(link);
+            for (const Axis &axis : axes) {
+                scene.*axis.min = std::min(scene.*axis.min, link->box.*axis.min);
+                scene.*axis.max = std::max(scene.*axis.max, link->box.*axis.max);
+            }
+        }
+    VN_stats.links = links.count;
+    VN_database.bspRoot = vn_bsptree(links.first, links.count, &scene, vn_initAncestry(), 2);
+}

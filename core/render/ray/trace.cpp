@@ -1,0 +1,259 @@
+// Traced rays: what reflection and refraction see, and how much light a point gets.
+
+#include <float.h>
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/matter/light.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture_effects.h"
+#include "core/model/model.h"
+#include "core/render/ray/box_tree.h"
+#include "core/render/framestate.h"
+#include "core/render/ray.h"
+#include "core/render/rencontrol.h"
+#include "core/render/rendertri.h"
+#include "core/render/shading/shadow_map.h"
+#include "core/render/ray/space_tree.h"
+#include "core/render/shading/surface.h"
+#include "core/system/vector_operators.h"
+
+// What an unlit model hides goes by cells; statistics count them.
+static bool needsCells()
+{
+    for (const light *source = VN_database.lights; source; source = source->next)
+        if (source->visible && source->selective && source->shadowType == VN_SHADOW_TRACED)
+            return true;
+    return VN_ren.treestat || VN_ren.memstat;
+}
+
+void vn_fileTracedTriangles()
+{
+    VN_database.boxes = vn_boxTreeBuild(VN_database.traced);
+    if (needsCells())
+        vn_fileInCells();
+}
+
+static void setInverse(VN_Ray &ray)
+{
+    const VN_Vector &d = ray.direction;
+    ray.invDirection = {float(1 / double(d.x)), float(1 / double(d.y)), float(1 / double(d.z))};
+}
+
+// From cell to cell. Where numbers are too large for the margin, a ray can stay in place: it ends there.
+class CellWalk
+{
+  public:
+    explicit CellWalk(VN_Ray &ray) : ray(ray) { setInverse(ray); }
+
+    float entry = 0, exit = 0; // distances of the cell that the ray is in
+
+    void look()
+    {
+        entry = exit;
+        next = vn_cellExit(&ray, &beyond);
+        exit = ray.t;
+        stuck = exit > entry ? 0 : stuck + 1;
+    }
+
+    bool goOn()
+    {
+        ray.cell = next == VN_database.outside || stuck > 8 ? nullptr : vn_search(beyond, next);
+        return ray.cell;
+    }
+
+  private:
+    VN_Ray &ray;
+    VN_Vector beyond;
+    tree *next;
+    int stuck = 0;
+};
+
+static int traceCells(VN_Ray &ray, tn *from)
+{
+    if (!ray.cell)
+        return 0;
+
+    CellWalk walk(ray);
+    do {
+        walk.look();
+        for (const struct link *link = ray.cell->links; link; link = link->next)
+            if (!(link->triangle->renderFlags & (VN_RENDER_HIDDEN_FROM_RAYS | VN_RENDER_DEGENERATE)))
+                VN_Intersect(&ray, link->triangle, from, vn_rayMargin);
+        if (ray.t < walk.exit)
+            return 1;
+    } while (walk.goOn());
+    return 0;
+}
+
+int vn_trace(VN_Ray *ray, tn *from)
+{
+    if (!VN_database.boxes)
+        return traceCells(*ray, from);
+
+    ray->t = FLT_MAX;
+    if (!vn_boxTreeTrace(VN_database.boxes, ray, from, vn_rayMargin))
+        return 0;
+    ray->cell = vn_search(ray->origin + ray->t * ray->direction, VN_database.bspRoot);
+    return 1;
+}
+
+// ---- Shadows
+
+// A see-through surface in the light's way gets its textures, but for their bumps.
+static void textureObstacle(vn_Surface &surface)
+{
+    const __VN_Material &material = *surface.material;
+    surface.work.diffuse = material.diffuse;
+    surface.work.opacity = 1 - material.transp;
+
+    if (material.texture3D)
+        vn_shade3dTexture(surface, *material.texture3D, nullptr);
+    int pair = 0;
+    for (__VN_LclMap *first : {material.texture2D, surface.model ? surface.model->txt : nullptr})
+        for (__VN_LclMap *texture = first; texture; texture = texture->next, ++pair)
+            if (texture->effectOn[VN_EFFECT_DIFFUSE] || texture->effectOn[VN_EFFECT_TRANSPARENCY])
+                vn_shadow2dTexture(surface, *texture, pair);
+    if (surface.model && surface.model->txt3D)
+        vn_shade3dTexture(surface, *surface.model->txt3D, nullptr);
+}
+
+// A surface that is half transparent passes its own colour, a fully transparent one white.
+static void filter(VN_RGBA &light, const VN_Ray &ray)
+{
+    vn_Surface surface(ray);
+    const __VN_Material &material = *surface.material;
+    const uint32_t flags = surface.triangle->renderFlags;
+    if (material.shadingModel == VN_SHADING_VERTEX_COLOUR)
+        vn_setMtlDiffuseFromVertexColor(surface);
+    if (flags & VN_RENDER_SHADOW_TEXTURE)
+        textureObstacle(surface);
+    if (!(flags & (VN_RENDER_TRANSPARENT | VN_RENDER_REFRACTIVE)) && !material.staticBlur)
+        return;
+
+    float opacity = surface.work.opacity * surface.work.blurFraction;
+    if (material.staticBlur)
+        opacity *= vn_power(material.decayTable,
+                            fabsf(dot(ray.direction, vn_surfaceNormal(surface, flags & VN_RENDER_SMOOTH))));
+    const float passed = std::max(1 - opacity, 0.0f), white = std::max(2 * passed - 1, 0.0f),
+                own = std::min(2 * passed, 1.0f) - white;
+    const VN_RGBA &colour = surface.work.diffuse;
+    light.red *= own * colour.red + white;
+    light.green *= own * colour.green + white;
+    light.blue *= own * colour.blue + white;
+}
+
+// What stands in the way, one after the other
+class Obstacles
+{
+  public:
+    Obstacles(VN_Ray &ray, const tn *from) : ray(ray), last(from) {}
+
+    // The next one nearer than `end`, which goes into the ray
+    bool next(float end, const struct link *links)
+    {
+        ray.t = end;
+        if (VN_database.boxes) {
+            if (!vn_boxTreeNextObstacle(VN_database.boxes, &ray, last, beyond))
+                return false;
+        } else {
+            for (const struct link *link = links; link; link = link->next)
+                if (!(link->triangle->renderFlags & VN_RENDER_DEGENERATE))
+                    VN_Intersect(&ray, link->triangle, const_cast<tn *>(last), beyond);
+            if (!(ray.t < end))
+                return false;
+        }
+        last = ray.triangle;
+        skip(std::max(ray.t + vn_rayMargin,
+                      nextafterf(ray.t, FLT_MAX))); // far away the margin is lost in rounding
+        return true;
+    }
+
+    void skip(float distance) { beyond = std::max(beyond, distance); }
+
+  private:
+    VN_Ray &ray;
+    const tn *last;
+    float beyond = vn_rayMargin;
+};
+
+static bool isOpaque(const tn &triangle)
+{
+    return !(triangle.renderFlags & VN_RENDER_SEE_THROUGH);
+}
+
+static VN_RGBA inShadow(const light &source, const VN_RGBA &passed)
+{
+    const float level = source.umbra, rest = 1 - level;
+    return {level + rest * passed.red, level + rest * passed.green, level + rest * passed.blue, 1};
+}
+
+// What the light passes through, one surface after the other
+class Passage
+{
+  public:
+    explicit Passage(const light &source) : source(source) {}
+
+    bool blocked = false;
+
+    // false: the light doesn't light this model, so that it passes unchanged
+    bool through(const VN_Ray &ray)
+    {
+        if (!vn_lightReaches(&source, ray.triangle->elemIndex))
+            return false;
+        shaded = true;
+        blocked = isOpaque(*ray.triangle);
+        if (!blocked)
+            filter(passed, ray);
+        return true;
+    }
+
+    VN_RGBA light() const
+    {
+        return !shaded ? passed : inShadow(source, blocked ? VN_RGBA{0, 0, 0, 1} : passed);
+    }
+
+  private:
+    const struct light &source;
+    VN_RGBA passed = {1, 1, 1, 1};
+    bool shaded = false;
+};
+
+// A model that the light doesn't light hides what lies behind it in the same cell.
+static VN_RGBA traceByCells(VN_Ray &ray, const tn *from, float distance, const light &source)
+{
+    Passage passage(source);
+    Obstacles obstacles(ray, from);
+    CellWalk walk(ray);
+    do {
+        walk.look();
+        obstacles.skip(walk.entry - vn_rayMargin);
+        const float end = std::min(walk.exit, distance);
+        while (!passage.blocked && obstacles.next(end, ray.cell->links) && passage.through(ray)) {
+        }
+    } while (!passage.blocked && !(distance < walk.exit) && walk.goOn());
+    return passage.light();
+}
+
+VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known)
+{
+    const vn_BoxTree *boxes = VN_database.boxes;
+    if (boxes) { // most points are lit, or in plain shadow
+        ray->t = distance;
+        const vn_Obstacle found =
+            known ? vn_Obstacle(known - 1) : vn_boxTreeObstacle(boxes, ray, from, vn_rayMargin);
+        if (found == VN_CLEAR)
+            return {1, 1, 1, 1};
+        if (found == VN_OPAQUE && !source->selective)
+            return inShadow(*source, {0, 0, 0, 1});
+    }
+    if (ray->cell && (source->selective || !boxes))
+        return traceByCells(*ray, from, distance, *source);
+
+    Passage passage(*source);
+    Obstacles obstacles(*ray, from);
+    while (!passage.blocked && obstacles.next(distance, nullptr))
+        passage.through(*ray);
+    return passage.light();
+}

@@ -1,0 +1,262 @@
+#include "core/render/sampling/eye_samples.h"
+
+#include <math.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/render/framestate.h"
+#include "core/render/ray.h"
+#include "core/render/rendertri.h"
+#include "core/render/sampling/sampling.h"
+#include "core/render/shading/shading.h"
+#include "core/system/vector_operators.h"
+
+constexpr int mostSurfaces = 100; // one behind the other
+
+// A ray through the line where two triangles join meets both, but that is one surface. The keys are 1 / distance, the
+// nearer one first.
+static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey)
+{
+    if (nearKey - farKey > 1e-5f * nearKey)
+        return false;
+    for (const VN_RVertex *a : near.vertex)
+        for (const VN_RVertex *b : far.vertex)
+            if (a == b || length(a->camPosition - b->camPosition) == 0)
+                return true;
+    return false;
+}
+
+// ---- Many samples at once
+
+void vn_EyeSamples::begin(int count)
+{
+    const int padded = count + 8; // eight lanes may begin with the last one
+    for (std::vector<float> *numbers :
+         {&direction[0], &direction[1], &direction[2], &weights[0], &weights[1], &weights[2]})
+        numbers->resize(padded);
+    key.assign(padded, 0);
+    nearest.assign(padded, -1);
+    triangles.clear();
+    layers.clear();
+    ahead.assign(padded, nullptr);
+    nbAhead = 0;
+}
+
+void vn_EyeSamples::aim(int sample, float column, float row)
+{
+    const VN_FrameState &frame = VN_database;
+    const VN_Vector d = {frame.gridOrigin.x + column * frame.gridStep[0],
+                         frame.gridOrigin.y + row * frame.gridStep[1], frame.gridOrigin.z};
+    const float size = sqrtf(dot(d, d));
+    direction[0][sample] = d.x / size;
+    direction[1][sample] = d.y / size;
+    direction[2][sample] = d.z / size;
+}
+
+template <class Lanes, class Item>
+VN_LANES_INLINE void load(const std::vector<Item> &items, int first, Lanes &lanes)
+{
+    memcpy(&lanes, items.data() + first, sizeof lanes);
+}
+
+template <class Lanes, class Item>
+VN_LANES_INLINE void store(const Lanes &lanes, std::vector<Item> &items, int first)
+{
+    memcpy(items.data() + first, &lanes, sizeof lanes);
+}
+
+constexpr VN_Ints ascending = {0, 1, 2, 3, 4, 5, 6, 7};
+
+VN_EIGHT_LANES void vn_EyeSamples::meetOpaque(const vn_EyeTriangle &triangle, int first, int last)
+{
+    const auto number = int32_t(triangles.size() - 1);
+    for (int i = first; i <= last; i += 8) {
+        vn_EyeRays rays;
+        VN_Floats newKey, newWeights[3], oldKey;
+        VN_Ints hit;
+        for (int k = 0; k < 3; ++k)
+            load(direction[k], i, rays.direction[k]);
+        load(key, i, oldKey);
+        triangle.meet(rays, newKey, newWeights, hit);
+        hit &= (newKey >= oldKey) & (ascending <= last - i);
+        if (!vn_laneBits(hit))
+            continue;
+
+        VN_Ints old;
+        load(nearest, i, old);
+        store(hit ? number : old, nearest, i);
+        store(hit ? newKey : oldKey, key, i);
+        for (int k = 0; k < 3; ++k) {
+            VN_Floats oldWeight;
+            load(weights[k], i, oldWeight);
+            store(hit ? newWeights[k] : oldWeight, weights[k], i);
+        }
+    }
+}
+
+VN_EIGHT_LANES void vn_EyeSamples::meetLayer(const vn_EyeTriangle &triangle, int first, int last)
+{
+    const auto number = int32_t(triangles.size() - 1);
+    for (int i = first; i <= last; i += 8) {
+        vn_EyeRays rays;
+        VN_Floats newKey, newWeights[3], oldKey;
+        VN_Ints hit;
+        for (int k = 0; k < 3; ++k)
+            load(direction[k], i, rays.direction[k]);
+        load(key, i, oldKey);
+        triangle.meet(rays, newKey, newWeights, hit);
+        hit &= (newKey >= oldKey) & (ascending <= last - i);
+        for (unsigned bits = vn_laneBits(hit); bits; bits &= bits - 1) {
+            const int lane = __builtin_ctz(bits);
+            layers.push_back(
+                {i + lane,
+                 {newKey[lane], {newWeights[0][lane], newWeights[1][lane], newWeights[2][lane]}, number}});
+        }
+    }
+}
+
+void vn_EyeSamples::meet(const vn_EyeTriangle &triangle, int first, int last)
+{
+    if (first > last)
+        return;
+    if (triangles.empty() || triangles.back() != triangle.triangle)
+        triangles.push_back(triangle.triangle);
+    if (triangle.triangle->seeThrough)
+        meetLayer(triangle, first, last);
+    else
+        meetOpaque(triangle, first, last);
+}
+
+void vn_EyeSamples::finish()
+{
+    std::sort(layers.begin(), layers.end(), [](const Layer &a, const Layer &b) {
+        if (a.sample != b.sample)
+            return a.sample < b.sample;
+        return a.hit.key != b.hit.key ? a.hit.key > b.hit.key : a.hit.triangle > b.hit.triangle;
+    });
+}
+
+// ---- One sample
+
+// The surfaces that are seen, near to far. Two slices of a triangle share a scanline: it counts once, as do triangles
+// that join there.
+void vn_EyeSamples::gather(int sample)
+{
+    const float end = key[sample];
+    const int32_t last = nearest[sample];
+    hits.clear();
+    if (!layers.empty()) {
+        auto layer = std::lower_bound(layers.begin(), layers.end(), sample,
+                                      [](const Layer &layer, int number) { return layer.sample < number; });
+        for (; layer != layers.end() && layer->sample == sample && hits.size() < mostSurfaces; ++layer)
+            if ((layer->hit.key > end || (layer->hit.key == end && layer->hit.triangle > last)) &&
+                (hits.empty() || !areJoined(*triangles[hits.back().triangle], hits.back().key,
+                                            *triangles[layer->hit.triangle], layer->hit.key)))
+                hits.push_back(layer->hit);
+    }
+    if (last >= 0 && hits.size() < mostSurfaces)
+        hits.push_back({end, {weights[0][sample], weights[1][sample], weights[2][sample]}, last});
+}
+
+VN_Ray vn_EyeSamples::rayTo(const Hit &hit, int sample) const
+{
+    VN_Ray ray = {};
+    ray.direction = {direction[0][sample], direction[1][sample], direction[2][sample]};
+    ray.t = 1 / hit.key;
+    std::copy_n(hit.weights, 3, ray.weights);
+    ray.triangle = triangles[hit.triangle];
+    ray.depth = 1;
+    return ray;
+}
+
+void vn_EyeSamples::foresee(const int *samples, int count)
+{
+    for (int i = 0; i < nbAhead; ++i)
+        ahead[owners[i]] = nullptr;
+    nbAhead = 0;
+    if (!VN_database.boxes)
+        return;
+
+    VN_Ray rays[vn_mostBundled];
+    for (int i = 0; i < count; ++i) {
+        const int sample = samples[i];
+        if (nearest[sample] < 0)
+            continue;
+        const Hit hit = {
+            key[sample], {weights[0][sample], weights[1][sample], weights[2][sample]}, nearest[sample]};
+        rays[nbAhead] = rayTo(hit, sample);
+        owners[nbAhead++] = sample;
+    }
+    foresight.look(rays, nbAhead);
+    for (int i = 0; i < nbAhead; ++i)
+        ahead[owners[i]] = rays[i].foreseen;
+}
+
+VN_RGBAZO vn_EyeSamples::colour(int sample)
+{
+    VN_RGBAZO colour = vn_background();
+    seen.clear();
+    if (nearest[sample] < 0 && layers.empty())
+        return colour;
+
+    gather(sample);
+    for (size_t i = hits.size(); i-- > 0;) { // each over what lies behind it
+        const Hit &hit = hits[i];
+        VN_Ray ray = rayTo(hit, sample);
+        ray.depth = int32_t(i + 1);
+        if (hit.triangle == nearest[sample])
+            ray.foreseen = ahead[sample];
+        colour = VN_shade(&ray, colour, 1);
+    }
+    for (const Hit &hit : hits)
+        seen.push_back(triangles[hit.triangle]->elemIndex);
+    return colour;
+}
+
+// ---- A sample by itself
+
+void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *result, VN_Ray *rays)
+{
+    if (const float size = length(*direction); size != 0)
+        *direction *= 1 / size;
+
+    // Near to far; of equal ones the later goes first
+    slice *nearToFar = nullptr;
+    for (slice *span = candidates; span; span = span->nextPixel) {
+        span->key = span->triangle->invD * dot(*direction, span->triangle->normal);
+        slice **place = &nearToFar;
+        while (*place && (*place)->key > span->key)
+            place = &(*place)->nextDepth;
+        span->nextDepth = *place;
+        *place = span;
+    }
+    if (reorder) {
+        slice *farther = nullptr;
+        for (slice *span = nearToFar; span; span = span->nextDepth) {
+            span->nextPixel = farther;
+            farther = span;
+        }
+    }
+
+    int count = 0;
+    for (slice *span = nearToFar; span && count < mostSurfaces; span = span->nextDepth) {
+        VN_Ray &ray = rays[count];
+        ray = {};
+        ray.direction = *direction;
+        ray.t = 100000;
+        ray.depth = count + 1;
+        tn *met;
+        if (VN_Intersect1(&ray, span, 0, &met) != 1)
+            continue;
+        if (count > 0 && areJoined(*rays[count - 1].triangle, 1 / rays[count - 1].t, *met, span->key))
+            continue;
+        ++count;
+        if (!met->seeThrough)
+            break;
+    }
+
+    *result = vn_background();
+    while (count-- > 0)
+        *result = VN_shade(&rays[count], *result, 1);
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <vector>
+
+#include "core/render/ray/eye_triangle.h"
+#include "core/render/shading/foresight.h"
+#include "core/render/sample.h"
+#include "core/system/vector.h"
+
+// Samples of the picture: where their eye rays go, what these meet, and what colour comes of it. The triangles go over
+// the samples one after the other, in the order in which they are filed.
+class vn_EyeSamples
+{
+  public:
+    void begin(int count);
+    void aim(int sample, float column, float row); // a place in the frame's grid
+
+    // The triangle counts for these samples only. Of surfaces in one place the later one is seen
+    void meet(const vn_EyeTriangle &triangle, int first, int last);
+    void finish(); // when all triangles have come
+
+    // What is coloured soon after one another should be foreseen together: up to vn_mostBundled samples
+    void foresee(const int *samples, int count);
+    VN_RGBAZO colour(int sample);
+
+    // Element indexes of the models that the sample coloured last shows, near to far
+    const std::vector<int32_t> &models() const { return seen; }
+
+  private:
+    struct Hit {
+        float key; // 1 / distance
+        float weights[3];
+        int32_t triangle; // number in `triangles`
+    };
+    // Surfaces that something may show through are kept aside until all are known.
+    struct Layer {
+        int sample;
+        Hit hit;
+    };
+
+    void meetOpaque(const vn_EyeTriangle &triangle, int first, int last);
+    void meetLayer(const vn_EyeTriangle &triangle, int first, int last);
+    void gather(int sample);
+    VN_Ray rayTo(const Hit &hit, int sample) const;
+
+    std::vector<float> direction[3], key, weights[3];
+    std::vector<int32_t> nearest; // triangle of each sample, -1 none
+    std::vector<tn *> triangles;
+    std::vector<Layer> layers;
+    std::vector<Hit> hits; // of the sample in hand
+    std::vector<int32_t> seen;
+
+    vn_Foresight foresight;
+    // For the opaque surface of each sample, null unless it is foreseen
+    std::vector<const vn_Foreseen *> ahead;
+    int owners[vn_mostBundled], nbAhead = 0; // the samples that are
+};

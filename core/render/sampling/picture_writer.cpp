@@ -1,0 +1,165 @@
+#include "core/render/sampling/picture_writer.h"
+
+#include <errno.h>
+#include <fcntl.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <unistd.h>
+
+#include <memory>
+#include <optional>
+#include <utility>
+
+#include "core/database/fileheader.h"
+#include "core/picture/file_icon.h"
+#include "core/picture/picture.h"
+#include "core/render/framestate.h"
+#include "core/render/sampling/picture_area.h"
+#include "core/render/rencontrol.h"
+#include "core/system/binary_file.h"
+#include "core/ui/status.h"
+
+static struct {
+    FILE *file = nullptr;
+    std::string path;
+    std::optional<vn_IconMaker> icon;
+} picture;
+
+// ---- Where it lies
+
+std::string vn_framePath(const char *suffix)
+{
+    const std::unique_ptr<char, decltype(&free)> base(
+        VN_buildPicFileName(VN_ren.rleprefx, VN_ren.rcurfrm, VN_ren.onfields, VN_ren.curfield + 1, 0), free);
+    if (!base)
+        vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+    return std::string(base.get()) + "." + suffix;
+}
+
+static void checkDirectory(const std::string &path)
+{
+    const size_t slash = path.rfind('/');
+    const std::string directory = slash == std::string::npos ? "." : slash == 0 ? "/" : path.substr(0, slash);
+    if (access(directory.c_str(), F_OK) != 0)
+        vn_fatal("Directory not found or invalid :", directory.c_str(), 2);
+    if (access(directory.c_str(), W_OK) != 0)
+        vn_fatal("Access refused. Check permission on directory :", directory.c_str(), 2);
+}
+
+// ---- Opening
+
+[[noreturn]] static void failToOpen()
+{
+    vn_fatal("Cannot open output file : ", picture.path.c_str(), 1);
+}
+
+// The lock stands only until the file is there: from then on the file itself tells the others.
+static bool openUnlessTaken()
+{
+    const std::string lock = picture.path + ".sema";
+    const int descriptor = open(lock.c_str(), O_CREAT | O_EXCL | O_WRONLY, 0);
+    if (descriptor < 0 && errno != EEXIST)
+        failToOpen();
+    if (descriptor < 0)
+        return false;
+
+    const bool isFree = access(picture.path.c_str(), F_OK) != 0;
+    if (isFree)
+        picture.file = fopen(picture.path.c_str(), "wb");
+    close(descriptor);
+    unlink(lock.c_str());
+    if (isFree && !picture.file)
+        failToOpen();
+    return isFree;
+}
+
+static void writeHeader()
+{
+    const vn_PictureArea area = vn_renderedArea();
+    VN_FileChunk head = {VN_PICTURE_MAGIC, 3.7f, "Done with the VANTOR's renderer"};
+    if (VN_ren.prvsbfrm || VN_ren.rndsbfrm)
+        snprintf(head.comment, sizeof head.comment, "SUBREGION %d %d IN %d %d", int(VN_ren.lftsfo),
+                 int(VN_ren.botsfo), VN_ren.xres, VN_ren.yres);
+    VN_FileChunk_fwrite(&head, sizeof head, 1, picture.file);
+
+    BinaryWriter out{picture.file};
+    out.write<uint32_t>(VN_PICTURE_ID);
+    const int fields = !VN_ren.onfields ? 3 : VN_ren.curfield ? 1 : 2;
+    const VN_PictChunk size = {uint16_t(area.width), uint16_t(area.height), VN_ren.ratio, uint16_t(fields),
+                               VN_PICTURE_UNFINISHED};
+    VN_PictChunk_fwrite(&size, sizeof size, 1, picture.file);
+
+    // Whether another follows, bits, mixed run-length, channels: colours, then alpha
+    const uint8_t packets[] = {1, 8, 2, 0xE0, 0, 8, 2, 0x10};
+    fwrite(packets, 1, sizeof packets, picture.file);
+
+    picture.icon.emplace(VN_Picture{int16_t(area.width), int16_t(area.height), VN_ren.ratio, int16_t(fields),
+                                    VN_PICTURE_COMPLETE, nullptr, nullptr, nullptr, nullptr});
+}
+
+int vn_rleInit(int jump)
+{
+    VN_rleClose(0, 0);
+    picture.path = vn_framePath("pic");
+    checkDirectory(picture.path);
+    if (jump) {
+        if (!openUnlessTaken())
+            return 0;
+    } else {
+        if (access(picture.path.c_str(), F_OK) == 0 && access(picture.path.c_str(), W_OK) != 0)
+            vn_fatal("Access refused. Check permission on file : ", picture.path.c_str(), 2);
+        picture.file = fopen(picture.path.c_str(), "wb");
+        if (!picture.file)
+            failToOpen();
+    }
+    writeHeader();
+    return 1;
+}
+
+// ---- Lines
+
+// False when something that was written got lost
+static bool closeFile()
+{
+    const bool isWhole = !ferror(picture.file);
+    return fclose(std::exchange(picture.file, nullptr)) == 0 && isWhole;
+}
+
+void VN_rleWrite(int line, int width, const uint8_t *r, const uint8_t *g, const uint8_t *b, const uint8_t *a)
+{
+    if (!picture.file)
+        return;
+    picture.icon->addRow(r, g, b, a);
+    if (VN_channelWrite(picture.file, width, r, g, b, a) && fflush(picture.file) == 0)
+        return;
+
+    closeFile();
+    char text[64];
+    snprintf(text, sizeof text, " stop at line %1d (check disk space)", line);
+    vn_fatal(picture.path.c_str(), text, 1);
+}
+
+// ---- The end
+
+static bool setMark()
+{
+    FILE *file = fopen(picture.path.c_str(), "rb+");
+    if (!file)
+        return false;
+
+    constexpr long place = sizeof(VN_FileChunk) + 4 + sizeof(VN_PictChunk) - 2;
+    const uint8_t mark[] = {0, VN_PICTURE_COMPLETE};
+    const bool isSet = fseek(file, place, SEEK_SET) == 0 && fwrite(mark, 1, 2, file) == 2;
+    return fclose(file) == 0 && isSet;
+}
+
+void VN_rleClose(int complete, int icon)
+{
+    if (!picture.file)
+        return;
+
+    if (!closeFile() || (complete && !setMark()))
+        vn_fatal(picture.path.c_str(), " is incomplete (check disk space)", 1);
+    if (icon && !VN_fileIconWrite(picture.path.c_str(), &picture.icon->icon))
+        vn_printMessage(3, "Cannot write icon to : %s", picture.path.c_str());
+}

@@ -1,0 +1,107 @@
+#include "core/render/sampling/sample_filters.h"
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+
+// ---- Samples to pixels
+
+void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, int low, int high)
+{
+    const VN_FrameState &frame = VN_database;
+    const int step = VN_ren.sampling, size = frame.filterSize;
+    for (int line = low; line <= high; ++line)
+        for (int column = pixels.left; column <= pixels.right; ++column) {
+            VN_RGBAZO sum = frame.clear;
+            for (int i = 0; i < size; ++i) { // from the top
+                const VN_RGBAZO *sample = samples.at(column * step, line * step + size - 1 - i);
+                for (int k = 0; k < size; ++k, ++sample) {
+                    const float weight = frame.filter[i][k];
+                    sum.r += weight * sample->r;
+                    sum.g += weight * sample->g;
+                    sum.b += weight * sample->b;
+                    sum.a += weight * sample->a;
+                    sum.z = std::max(sum.z, sample->z);
+                }
+            }
+            *pixels.at(column, line) = sum;
+        }
+}
+
+// ---- Depth of field
+
+// A blur of radius r weighs a sample at distance d by (r2 - d2) / r2, with r2 a little more than r x r.
+static float reach(int radius)
+{
+    return float(radius) * float(radius) + 0.5f;
+}
+
+// Every third one does: blurs are wide and soft.
+vn_FocusBlur::vn_FocusBlur() : radius(VN_database.dofRadius)
+{
+    const float r2 = reach(radius);
+    for (int row = -radius; row <= radius; row += 3)
+        for (int column = -radius; column <= radius; column += 3) {
+            const float weight = (r2 - float(row * row + column * column)) / r2;
+            if (weight > 0.5f)
+                near.push_back({column, row, weight});
+        }
+}
+
+// Something blurred in front spreads over what is sharp behind it: above 0 then.
+float vn_FocusBlur::blurOf(const vn_SampleRows &samples, int column, int row) const
+{
+    const float own = samples.at(column, row)->o;
+    if (own > 0)
+        return own;
+
+    float most = vn_noDistance;
+    for (const Neighbour &neighbour : near)
+        most =
+            std::max(most, neighbour.weight * samples.at(column + neighbour.column, row + neighbour.row)->o);
+    return most > 0 && most > -own ? most : own;
+}
+
+void vn_FocusBlur::blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const
+{
+    using Quad = float __attribute__((vector_size(16)));
+    const VN_FrameState &frame = VN_database;
+    for (int row = high; row >= low; --row)
+        for (int column = blurred.left; column <= blurred.right; ++column) {
+            const VN_RGBAZO &own = *samples.at(column, row);
+            VN_RGBAZO &result = *blurred.at(column, row);
+            const float blur = blurOf(samples, column, row);
+            const int r = blur == vn_noDistance
+                              ? frame.dofQuarter
+                              : int(std::min(fabsf(blur) / -frame.camera.blurDepth, 1.0f) * float(radius));
+            result = own;
+            if (r < 1)
+                continue;
+
+            // What has no distance doesn't come forward with its neighbours.
+            const bool spread = blur > own.o;
+            const float r2 = reach(r);
+            Quad sum = {own.r, own.g, own.b, own.a};
+            float weights = 1;
+            for (int y = -r; y <= r; ++y) {
+                const int half = int(sqrtf(r2 - float(y * y)));
+                const VN_RGBAZO *sample = samples.at(column - half, row + y);
+                for (int x = -half; x <= half; ++x, ++sample) {
+                    if (spread && sample->o == vn_noDistance)
+                        continue;
+                    const float weight = (r2 - float(x * x + y * y)) / r2;
+                    sum += weight * Quad{sample->r, sample->g, sample->b, sample->a};
+                    weights += weight;
+                    result.z = std::max(result.z, sample->z);
+                }
+            }
+            sum /= weights;
+            result.r = sum[0];
+            result.g = sum[1];
+            result.b = sum[2];
+            result.a = sum[3];
+        }
+}

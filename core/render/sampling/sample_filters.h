@@ -1,0 +1,29 @@
+#pragma once
+
+#include <vector>
+
+#include "core/render/sampling/sample_rows.h"
+
+// From samples to the picture.
+
+// Each pixel is the weighted mean of the samples around it (VN_database.filter)
+void vn_joinSamples(const vn_SampleRows &samples, const vn_SampleRows &pixels, int low, int high);
+
+// Depth of field: each sample spreads as far as its distance from the focus says
+class vn_FocusBlur
+{
+  public:
+    vn_FocusBlur();
+    void blur(const vn_SampleRows &samples, const vn_SampleRows &blurred, int low, int high) const;
+
+  private:
+    struct Neighbour {
+        int column, row;
+        float weight;
+    };
+
+    float blurOf(const vn_SampleRows &samples, int column, int row) const;
+
+    int radius;
+    std::vector<Neighbour> near; // those whose blur may reach a sharp sample
+};

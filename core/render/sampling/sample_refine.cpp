@@ -1,0 +1,367 @@
+#include "core/render/sampling/sample_refine.h"
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/render/sampling/eye_samples.h"
+#include "core/render/ray/eye_triangle.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/rendertri.h"
+
+namespace
+{
+
+VN_RGBAZO mean(const VN_RGBAZO (&c)[4])
+{
+    return {(c[0].r + c[1].r + c[2].r + c[3].r) / 4,    (c[0].g + c[1].g + c[2].g + c[3].g) / 4,
+            (c[0].b + c[1].b + c[2].b + c[3].b) / 4,    (c[0].a + c[1].a + c[2].a + c[3].a) / 4,
+            std::max({c[0].z, c[1].z, c[2].z, c[3].z}), std::min({c[0].o, c[1].o, c[2].o, c[3].o})};
+}
+
+// What is blurred needs no finer look.
+bool isSharp(const VN_RGBAZO &colour)
+{
+    return VN_database.camera.dofType == 0 || fabsf(colour.o) < VN_database.dofStep;
+}
+
+// By luminance, and by what is covered: the edge of something dark counts too when the picture is laid over another.
+bool differs(const VN_RGBAZO &corner, const VN_RGBAZO &mean)
+{
+    const float luminance =
+        0.299f * (corner.r - mean.r) + 0.587f * (corner.g - mean.g) + 0.114f * (corner.b - mean.b);
+    return std::max(fabsf(luminance), fabsf(corner.a - mean.a)) > VN_ren.divthres && isSharp(corner);
+}
+
+// Lower left, lower right, upper left, upper right
+enum Corner : int { LOWER_LEFT, LOWER_RIGHT, UPPER_LEFT, UPPER_RIGHT };
+
+void readCorners(const vn_SampleRows &corners, int column, int row, VN_RGBAZO (&c)[4])
+{
+    const VN_RGBAZO *low = corners.at(column, row), *high = corners.at(column, row + 1);
+    c[LOWER_LEFT] = low[0];
+    c[LOWER_RIGHT] = low[1];
+    c[UPPER_LEFT] = high[0];
+    c[UPPER_RIGHT] = high[1];
+}
+
+bool needsRefining(const VN_RGBAZO (&c)[4], const VN_RGBAZO &mean)
+{
+    return isSharp(mean) &&
+           std::any_of(c, c + 4, [&](const VN_RGBAZO &corner) { return differs(corner, mean); });
+}
+
+// ---- Which triangles the pixels to be refined may see
+
+class Candidates
+{
+  public:
+    void begin(const vn_SampleRows &pixels, int lowest, int highest)
+    {
+        left = pixels.left;
+        right = pixels.right;
+        low = lowest;
+        high = highest;
+        wanted.assign(size_t(width()) * (high - low + 1), 0);
+        triangles.clear();
+        pairs.clear();
+        found.clear();
+    }
+
+    void want(int column, int row) { wanted[number(column, row)] = 1; }
+
+    void gather(const vn_SpanIndex &spans)
+    {
+        const int margin = VN_database.margin();
+        spans.visit(
+            std::min(high + margin + 1, spans.highest()), low + margin, [&](const vn_SampleSpan &span) {
+                const vn_SampleWindow box = vn_SampleWindow::ofPixels(span);
+                const int from = std::max(box.left - margin, left), to = std::min(box.right - margin, right);
+                bool taken = false;
+                for (int row = std::min(box.high - margin, high); row >= std::max(box.low - margin, low);
+                     --row)
+                    for (int column = from; column <= to; ++column) {
+                        const int32_t pixel = number(column, row);
+                        if (!wanted[pixel])
+                            continue;
+                        if (!taken)
+                            found.push_back(span.triangle);
+                        taken = true;
+                        pairs.push_back({pixel, int32_t(found.size() - 1)});
+                    }
+            });
+        triangles.reserve(found.size());
+        vn_forTriangles(found, [&](size_t, tn *triangle) { triangles.emplace_back(triangle); });
+
+        first.assign(wanted.size() + 1, 0);
+        for (const auto &[pixel, triangle] : pairs)
+            ++first[pixel + 1];
+        for (size_t i = 1; i < first.size(); ++i)
+            first[i] += first[i - 1];
+        sorted.resize(pairs.size());
+        next = first;
+        for (const auto &[pixel, triangle] : pairs)
+            sorted[next[pixel]++] = triangle;
+    }
+
+    template <class Visit>
+    void visit(int column, int row, Visit visit) const
+    {
+        const int pixel = number(column, row);
+        for (int i = first[pixel]; i < first[pixel + 1]; ++i)
+            visit(triangles[sorted[i]]);
+    }
+
+  private:
+    int width() const { return right - left + 1; }
+    int32_t number(int column, int row) const { return (row - low) * width() + column - left; }
+
+    int left, right, low, high;
+    std::vector<char> wanted;
+    std::vector<tn *> found;
+    std::vector<vn_EyeTriangle> triangles;
+    std::vector<std::pair<int32_t, int32_t>> pairs; // pixel, triangle
+    std::vector<int32_t> first, next, sorted;       // triangles by pixel
+};
+
+// ---- Dividing pixels
+
+// Cells and places along a pixel's side: cell c begins at place[c] of it. Halving reaches only some.
+class Division
+{
+  public:
+    // Beyond that a cell weighs less than a step of the picture's bytes.
+    const int cells = std::min<int>(VN_ren.maxlevel, 64);
+
+    Division() : places(cells + 1, -1)
+    {
+        places[0] = 0;
+        places[cells] = 1;
+        halve(0, 1);
+        for (int row = 0; row <= cells; ++row)
+            for (int column = 0; column <= cells; ++column) {
+                const bool corner = row % cells == 0 && column % cells == 0;
+                const bool used = places[row] >= 0 && places[column] >= 0 && !corner;
+                samples.push_back(used ? count++ : -1);
+            }
+    }
+
+    float place(int cell) const { return places[cell]; }
+    int middle(int from, int to) const { return int((places[from] + places[to]) / 2 * float(cells)); }
+    int sample(int column, int row) const { return samples[row * (cells + 1) + column]; }
+    int nbSamples() const { return count; }
+
+  private:
+    void halve(float from, float to)
+    {
+        if (int(to * float(cells)) - int(from * float(cells)) <= 1)
+            return;
+        const float middle = (from + to) / 2;
+        places[int(middle * float(cells))] = middle;
+        halve(from, middle);
+        halve(middle, to);
+    }
+
+    int count = 0;
+    std::vector<float> places;
+    std::vector<int> samples; // numbers of the samples inside and on the edges, -1 for corners
+};
+
+class Refinement
+{
+  public:
+    explicit Refinement(const Candidates &candidates)
+        : candidates(candidates), inside(size_t(division.cells + 1) * (division.cells + 1))
+    {
+    }
+
+    void begin(const vn_SampleRows &samples)
+    {
+        corners = &samples;
+        for (int i = 0; i < 2; ++i) {
+            edges[i].assign(size_t(corners->right - corners->left + 1) * division.cells, {});
+            sides[i].assign(division.cells + 1, {});
+        }
+        inside.assign(inside.size(), {});
+    }
+
+    // Pixels that are refined one after the other are looked at together.
+    static constexpr int mostPixels = 8;
+    void look(const std::pair<int, int> *pixels, int count)
+    {
+        const int cells = division.cells;
+        samples.begin(count * division.nbSamples());
+        nbForeseen = 0;
+        for (int i = 0; i < count; ++i) {
+            moveTo(pixels[i], i);
+            for (int r = 0; r <= cells; ++r)
+                for (int c = 0; c <= cells; ++c)
+                    if (const int number = division.sample(c, r); number >= 0)
+                        samples.aim(first + number, float(column) + division.place(c),
+                                    float(row) + division.place(r));
+            // What all samples of the pixel meet: to look for them one by one takes as long.
+            candidates.visit(column, row, [&](const vn_EyeTriangle &triangle) {
+                samples.meet(triangle, first, first + division.nbSamples() - 1);
+            });
+            foresee();
+        }
+        samples.finish();
+        int numbers[vn_mostBundled];
+        for (int i = 0; i < nbForeseen; ++i)
+            numbers[i] = foreseen[i].number;
+        samples.foresee(numbers, nbForeseen);
+    }
+
+    // The i-th of them
+    VN_RGBAZO refine(const std::pair<int, int> &pixel, int i)
+    {
+        moveTo(pixel, i);
+        return colour(0, division.cells, 0, division.cells);
+    }
+
+  private:
+    void moveTo(const std::pair<int, int> &pixel, int i)
+    {
+        column = pixel.first;
+        row = pixel.second;
+        first = i * division.nbSamples();
+    }
+
+    // A sample that has its colour, by its place in cells
+    struct Entry {
+        int32_t column = INT32_MIN, row;
+        VN_RGBAZO colour;
+
+        bool isAt(int32_t atColumn, int32_t atRow) const { return column == atColumn && row == atRow; }
+    };
+
+    // Pixels share the samples on their edges: a whole row with those below, a side with the one to the right.
+    Entry &entryOf(int cellColumn, int cellRow)
+    {
+        const int cells = division.cells;
+        if (cellRow % cells == 0)
+            return edges[(row + cellRow / cells) & 1][size_t(column - corners->left) * cells + cellColumn];
+        if (cellColumn % cells == 0)
+            return sides[(column + cellColumn / cells) & 1][cellRow];
+        return inside[cellRow * cells + cellColumn];
+    }
+
+    VN_RGBAZO colour(int left, int right, int low, int high)
+    {
+        const int columns[4] = {left, right, left, right}, rows[4] = {low, low, high, high};
+        VN_RGBAZO c[4];
+        for (int i = 0; i < 4; ++i)
+            c[i] = sample(columns[i], rows[i]);
+        const VN_RGBAZO middle = mean(c);
+        if (high - low <= 1 || !isSharp(middle))
+            return middle;
+
+        const int h = division.middle(left, right), v = division.middle(low, high);
+        bool changed = false;
+        for (int i = 0; i < 4; ++i)
+            if (differs(c[i], middle)) {
+                const bool isRight = i & 1, isUpper = i & 2;
+                c[i] = colour(isRight ? h : left, isRight ? right : h, isUpper ? v : low, isUpper ? high : v);
+                changed = true;
+            }
+        return changed ? mean(c) : middle;
+    }
+
+    // The samples that `colour` will ask for first, unless a neighbour has them
+    void foresee()
+    {
+        VN_RGBAZO c[4];
+        readCorners(*corners, column, row, c);
+        const VN_RGBAZO middle = mean(c);
+        const int cells = division.cells, half = division.middle(0, cells);
+        for (int i = 0; i < 4; ++i)
+            if (differs(c[i], middle))
+                for (int corner = 0; corner < 4; ++corner)
+                    foresee(i & 1 ? (corner & 1 ? cells : half) : (corner & 1 ? half : 0),
+                            i & 2 ? (corner & 2 ? cells : half) : (corner & 2 ? half : 0));
+    }
+
+    void foresee(int cellColumn, int cellRow)
+    {
+        const int number = division.sample(cellColumn, cellRow);
+        const int placeColumn = column * division.cells + cellColumn,
+                  placeRow = row * division.cells + cellRow;
+        if (number < 0 || nbForeseen == vn_mostBundled ||
+            entryOf(cellColumn, cellRow).isAt(placeColumn, placeRow))
+            return;
+        for (int i = 0; i < nbForeseen; ++i)
+            if (foreseen[i].column == placeColumn && foreseen[i].row == placeRow)
+                return;
+        foreseen[nbForeseen++] = {placeColumn, placeRow, first + number};
+    }
+
+    VN_RGBAZO sample(int cellColumn, int cellRow)
+    {
+        const int cells = division.cells;
+        const int number = division.sample(cellColumn, cellRow);
+        if (number < 0)
+            return *corners->at(column + cellColumn / cells, row + cellRow / cells);
+
+        const int placeColumn = column * cells + cellColumn, placeRow = row * cells + cellRow;
+        Entry &entry = entryOf(cellColumn, cellRow);
+        if (!entry.isAt(placeColumn, placeRow))
+            entry = {placeColumn, placeRow, samples.colour(first + number)};
+        return entry.colour;
+    }
+
+    const Division division;
+    const Candidates &candidates;
+    const vn_SampleRows *corners;
+    std::vector<Entry> edges[2], sides[2], inside;
+
+    int column, row, first; // the pixel in hand, and its first sample
+    vn_EyeSamples samples;
+    struct {
+        int32_t column, row, number;
+    } foreseen[vn_mostBundled];
+    int nbForeseen = 0;
+};
+
+} // namespace
+
+struct vn_PixelRefiner::Memory {
+    Candidates candidates;
+    Refinement refinement{candidates};
+    std::vector<std::pair<int, int>> coarse; // pixels
+};
+
+vn_PixelRefiner::vn_PixelRefiner(const vn_SpanIndex &spans) : spans(spans) {}
+vn_PixelRefiner::~vn_PixelRefiner() = default;
+
+void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high)
+{
+    const VN_Spares<Memory>::Lent memory(spares);
+    auto &[candidates, refinement, coarse] = *memory;
+    candidates.begin(pixels, low, high);
+    coarse.clear();
+    for (int row = high; row >= low; --row)
+        for (int column = pixels.left; column <= pixels.right; ++column) {
+            VN_RGBAZO c[4];
+            readCorners(corners, column, row, c);
+            const VN_RGBAZO colour = mean(c);
+            *pixels.at(column, row) = colour;
+            if (VN_ren.maxlevel > 1 && needsRefining(c, colour)) {
+                candidates.want(column, row);
+                coarse.push_back({column, row});
+            }
+        }
+    if (coarse.empty())
+        return;
+
+    candidates.gather(spans);
+    refinement.begin(corners);
+    for (size_t i = 0; i < coarse.size(); i += Refinement::mostPixels) {
+        const int count = int(std::min<size_t>(Refinement::mostPixels, coarse.size() - i));
+        refinement.look(&coarse[i], count);
+        for (int k = 0; k < count; ++k) {
+            const auto &[column, row] = coarse[i + size_t(k)];
+            *pixels.at(column, row) = refinement.refine({column, row}, k);
+        }
+    }
+}

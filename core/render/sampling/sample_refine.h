@@ -1,0 +1,23 @@
+#pragma once
+
+#include "core/render/sampling/sample_rows.h"
+#include "core/render/sampling/sample_spans.h"
+#include "core/system/spares.h"
+
+// Adaptive sampling: pixels whose corners differ much are divided, and their parts again, until `maxlevel` cells make up
+// a side.
+class vn_PixelRefiner
+{
+  public:
+    explicit vn_PixelRefiner(const vn_SpanIndex &spans);
+    ~vn_PixelRefiner();
+
+    // Makes rows of pixels from `corners`, a row of samples for each pixel edge. On any thread
+    void refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high);
+
+  private:
+    struct Memory;
+
+    const vn_SpanIndex &spans;
+    VN_Spares<Memory> spares;
+};

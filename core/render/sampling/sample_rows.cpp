@@ -1,0 +1,148 @@
+#include "core/render/sampling/sample_rows.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "core/system/parallel.h"
+
+static int floorDivide(int a, int b)
+{
+    return a >= 0 ? a / b : -((b - 1 - a) / b);
+}
+
+vn_RowWork::vn_RowWork(std::vector<vn_SampleRows> &steps, int lowestLine, int highestLine)
+    : steps(steps), lowest(lowestLine), highest(highestLine),
+      bands(highestLine / bandHeight - lowestLine / bandHeight + 1)
+{
+    for (Band &band : bands) {
+        band.memory.resize(steps.size());
+        band.begun.resize(steps.size());
+        band.done.resize(steps.size());
+    }
+    for (vn_SampleRows &step : steps)
+        step.rows.resize(step.high - step.low + 1);
+}
+
+// Bands lie the same way whatever part of the picture is made, so that all their samples come out alike. Rows beyond the
+// picture belong to the first or last band.
+int vn_RowWork::bandOf(const vn_SampleRows &step, int row) const
+{
+    const int line = std::clamp(floorDivide(row, step.perLine), lowest, highest);
+    return highest / bandHeight - line / bandHeight;
+}
+
+void vn_RowWork::rowsOf(const vn_SampleRows &step, int band, int &low, int &high) const
+{
+    const int first = (highest / bandHeight - band) * bandHeight;
+    low = band + 1 == int(bands.size()) ? step.low : first * step.perLine;
+    high = band == 0 ? step.high : (first + bandHeight) * step.perLine - 1;
+}
+
+bool vn_RowWork::isReady(int step, int band) const
+{
+    if (bands[band].begun[step])
+        return false;
+    if (step == 0)
+        return true;
+
+    int low, high;
+    rowsOf(steps[step], band, low, high);
+    const vn_SampleRows &needed = steps[step - 1];
+    const int last = bandOf(needed, low * steps[step].ratio - steps[step].below);
+    for (int i = bandOf(needed, high * steps[step].ratio + steps[step].above); i <= last; ++i)
+        if (!bands[i].done[step - 1])
+            return false;
+    return true;
+}
+
+// How many bands above and below one may wait for it in this step
+int vn_RowWork::span(int step) const
+{
+    const int height = steps[step - 1].perLine * bandHeight;
+    return (height - 1 + steps[step].below + steps[step].above) / height + 1;
+}
+
+// Fresh memory costs more than to fill it: bands take over that of others.
+vn_RowWork::Samples vn_RowWork::takeMemory(size_t count)
+{
+    {
+        const std::lock_guard guard(lock);
+        for (Samples &spare : spares)
+            if (spare.count >= count) {
+                std::swap(spare, spares.back());
+                Samples taken = std::move(spares.back());
+                spares.pop_back();
+                return taken;
+            }
+    }
+    return {std::unique_ptr<VN_RGBAZO[]>(new VN_RGBAZO[count]), count};
+}
+
+void vn_RowWork::giveBack(Band &band)
+{
+    const std::lock_guard guard(lock);
+    for (Samples &samples : band.memory)
+        spares.push_back(std::move(samples));
+    band.memory.clear();
+}
+
+// One band through one step, then through the next ones wherever it was the last that these waited for.
+void vn_RowWork::make(int step, int band)
+{
+    vn_SampleRows &rows = steps[step];
+    int low, high;
+    rowsOf(rows, band, low, high);
+    const size_t width = size_t(rows.right) - size_t(rows.left) + 1;
+    bands[band].memory[step] = takeMemory(width * size_t(high - low + 1));
+    for (int row = low; row <= high; ++row)
+        rows.rows[row - rows.low] = bands[band].memory[step].items.get() + width * size_t(row - low);
+    rows.make(low, high);
+
+    std::vector<int> next;
+    {
+        const std::lock_guard guard(lock);
+        bands[band].done[step] = 1;
+        if (step + 1 == int(steps.size()))
+            return;
+
+        const int reach = span(step + 1);
+        for (int i = std::max(band - reach, 0); i <= std::min(band + reach, int(bands.size()) - 1); ++i)
+            if (isReady(step + 1, i)) {
+                bands[i].begun[step + 1] = 1;
+                next.push_back(i);
+            }
+    }
+    for (int i : next)
+        make(step + 1, i);
+}
+
+void vn_RowWork::run(const std::function<void(int line)> &deliver)
+{
+    const std::thread::id caller = std::this_thread::get_id();
+    const int last = int(steps.size()) - 1;
+    int delivered = 0, reach = 0;
+    for (int step = 1; step <= last; ++step)
+        reach += span(step);
+    const auto deliverFinished = [&] {
+        for (; delivered < int(bands.size()); ++delivered) {
+            {
+                const std::lock_guard guard(lock);
+                if (!bands[delivered].done[last])
+                    return;
+            }
+            int low, high;
+            rowsOf(steps[last], delivered, low, high);
+            for (int line = high; line >= low; --line)
+                deliver(line);
+            if (delivered >= reach) // nobody looks at it any more
+                giveBack(bands[delivered - reach]);
+        }
+    };
+
+    VN_parallelFor(int64_t(bands.size()), 1, [&](int64_t band, int64_t) {
+        make(0, int(band));
+        if (std::this_thread::get_id() == caller)
+            deliverFinished();
+    });
+    deliverFinished();
+}

@@ -1,0 +1,74 @@
+#include "core/render/sampling/sample_spans.h"
+
+#include "core/render/framestate.h"
+#include "core/render/ray/slice.h"
+#include "core/system/parallel.h"
+
+// Screen positions are rounded, which must not open gaps between triangles: boxes are taken a little larger.
+static constexpr float margin = 0.01f;
+
+static int floorOf(float value)
+{
+    const float near = std::clamp(value, -1e6f, 1e6f);
+    return int(near) - (float(int(near)) > near);
+}
+
+vn_SampleWindow vn_SampleWindow::ofCorners(const vn_SampleSpan &box)
+{
+    return {floorOf(box.left - margin) + 1, floorOf(box.right - 1 + margin),
+            floorOf(box.leftStep - margin) + 1, floorOf(box.rightStep + margin)};
+}
+
+vn_SampleWindow vn_SampleWindow::ofPixels(const vn_SampleSpan &box)
+{
+    return {floorOf(box.left - margin), floorOf(box.right - 1 + margin), floorOf(box.leftStep - margin),
+            floorOf(box.rightStep + margin)};
+}
+
+void vn_SpanWalk::columns(int scanline, const vn_SampleWindow &window, int &from, int &to)
+{
+    // Step by step: a product would decide other samples at the edges.
+    for (; row > scanline; --row) {
+        left += span.leftStep;
+        right += span.rightStep;
+    }
+
+    // What is no number covers the whole scanline: the triangle itself decides then.
+    const auto leftmost = float(window.left), rightmost = float(window.right);
+    from = !(left > leftmost) ? window.left : left < rightmost + 1 ? int(left) : window.right + 1;
+    to = !(right < rightmost) ? window.right : right > leftmost - 1 ? int(right) : window.left - 1;
+}
+
+vn_SpanIndex::vn_SpanIndex() : nbRows(int(VN_database.winYMax) + 1), groups((nbRows - 1) / groupHeight + 1)
+{
+    VN_parallelFor(int64_t(groups.size()), 1, [this](int64_t number, int64_t) { fill(int(number)); });
+}
+
+void vn_SpanIndex::fill(int number)
+{
+    Group &group = groups[number];
+    const int low = number * groupHeight;
+    for (int row = std::min(low + groupHeight, nbRows) - 1; row >= low; --row)
+        for (const slice *from = VN_database.bins[row]; from; from = from->next) {
+            if (group.runs.empty() || group.runs.back().count == runSize)
+                group.runs.push_back({takeRun(), 0});
+            Run &run = group.runs.back();
+            vn_SampleSpan &span = run.spans[run.count++];
+            span = {from->left, from->right, from->leftStep, from->rightStep,
+                    row,        from->last,  from->triangle};
+            if (span.last < low)
+                group.leaving.push_back(&span);
+            if (span.last < low - groupHeight)
+                group.far.push_back(&span);
+        }
+}
+
+// Memory that isn't used costs nothing.
+vn_SampleSpan *vn_SpanIndex::takeRun()
+{
+    const std::lock_guard guard(lock);
+    const int64_t place = nbRuns++ * runSize % blockSize;
+    if (place == 0)
+        blocks.emplace_back().reserve(blockSize);
+    return blocks.back().data() + place;
+}

@@ -1,0 +1,263 @@
+#include "core/render/sampling/sampling.h"
+
+#include <algorithm>
+#include <memory>
+#include <numeric>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/render/sampling/eye_samples.h"
+#include "core/render/framestate.h"
+#include "core/render/messages.h"
+#include "core/render/sampling/output.h"
+#include "core/render/sampling/picture_area.h"
+#include "core/render/sampling/picture_writer.h"
+#include "core/render/rencontrol.h"
+#include "core/render/sampling/sample_filters.h"
+#include "core/render/sampling/sample_refine.h"
+#include "core/render/sampling/sample_rows.h"
+#include "core/render/sampling/sample_spans.h"
+#include "core/render/shading/shading.h"
+#include "core/render/sampling/tag_rows.h"
+#include "core/system/new_file.h"
+#include "core/system/process.h"
+#include "core/system/spares.h"
+#include "core/ui/status.h"
+
+namespace
+{
+
+// ---- The steps from samples to pixels
+
+class Picture
+{
+  public:
+    explicit Picture(bool adaptive)
+    {
+        const VN_FrameState &frame = VN_database;
+        const int scale = adaptive ? 1 : VN_ren.sampling, window = 2 * scale - 2;
+        const int blur = frame.margin(), edge = adaptive ? 1 : 0;
+
+        // Samples that the picture needs, and around them what the blur takes from there
+        vn_SampleRows rows;
+        rows.perLine = scale;
+        rows.left = frame.colMin * scale - blur;
+        rows.right = frame.colMax * scale + window + blur + edge;
+        rows.low = frame.lineMin * scale - blur;
+        rows.high = frame.lineMax * scale + window + blur + edge;
+        rows.make = [this](int low, int high) { colour(steps[0], low, high); };
+        steps.push_back(rows);
+
+        if (adaptive) {
+            --rows.right;
+            --rows.high;
+            rows.above = 1;
+            addStep(rows, [this](const auto &corners, const auto &pixels, int low, int high) {
+                refiner.refine(corners, pixels, low, high);
+            });
+        }
+        if (blur) {
+            rows.left += blur;
+            rows.right -= blur;
+            rows.low += blur;
+            rows.high -= blur;
+            rows.below = rows.above = blur;
+            focus.emplace();
+            addStep(rows, [this](const auto &samples, const auto &blurred, int low, int high) {
+                focus->blur(samples, blurred, low, high);
+            });
+        }
+        if (scale > 1) {
+            rows = vn_SampleRows();
+            rows.left = frame.colMin;
+            rows.right = frame.colMax;
+            rows.low = frame.lineMin;
+            rows.high = frame.lineMax;
+            rows.ratio = scale;
+            rows.above = window;
+            addStep(rows, vn_joinSamples);
+        }
+    }
+
+    // write(row of samples by picture column) for all lines from the top
+    void render(const std::function<void(VN_RGBAZO *row, int line)> &write)
+    {
+        const VN_FrameState &frame = VN_database;
+        std::vector<VN_RGBAZO> line(frame.xMax + 1, vn_background());
+        vn_RowWork work(steps, frame.lineMin, frame.lineMax);
+        work.run([&](int number) {
+            std::copy_n(steps.back().row(number), frame.colMax - frame.colMin + 1,
+                        line.begin() + frame.colMin);
+            write(line.data(), number);
+        });
+    }
+
+    vn_TagRows tags;
+
+  private:
+    // make(rows of the step before, its own rows, low, high)
+    template <class Make>
+    void addStep(const vn_SampleRows &rows, Make make)
+    {
+        const size_t own = steps.size();
+        steps.push_back(rows);
+        steps[own].make = [this, own, make](int low, int high) {
+            make(steps[own - 1], steps[own], low, high);
+        };
+    }
+
+    // What it takes to colour some rows
+    struct Coloured {
+        struct Row {
+            size_t triangle;
+            int first, last; // samples
+        };
+        vn_EyeSamples samples;
+        std::vector<tn *> triangles; // those that cover a sample: most are too small
+        std::vector<Row> covered;
+    };
+
+    void colour(const vn_SampleRows &rows, int low, int high)
+    {
+        const int width = rows.right - rows.left + 1;
+        const VN_Spares<Coloured>::Lent lent(spares);
+        vn_EyeSamples &samples = lent->samples;
+        samples.begin(width * (high - low + 1));
+        for (int row = low; row <= high; ++row)
+            for (int i = 0; i < width; ++i)
+                samples.aim((row - low) * width + i, float(rows.left + i), float(row));
+
+        const int margin = VN_database.margin();
+        meetTriangles(*lent, {rows.left + margin, rows.right + margin, low + margin, high + margin});
+        samples.finish();
+        for (int row = low; row <= high; ++row)
+            for (int i = 0; i < width; i += vn_mostBundled)
+                colourNeighbours(samples, (row - low) * width + i, std::min(vn_mostBundled, width - i),
+                                 rows.row(row) + i, rows.left + i, row);
+    }
+
+    // The window's samples are numbered row by row from below.
+    void meetTriangles(Coloured &coloured, const vn_SampleWindow &window) const
+    {
+        auto &[samples, triangles, covered] = coloured;
+        const int width = window.right - window.left + 1;
+        triangles.clear();
+        covered.clear();
+        spans.visit(std::min(window.high, spans.highest()), std::max(window.low, 0),
+                    [&](const vn_SampleSpan &span) {
+                        bool taken = false;
+                        vn_coverSamples(span, window, [&](int row, int from, int to) {
+                            if (!taken)
+                                triangles.push_back(span.triangle);
+                            taken = true;
+                            const int start = (row - window.low) * width - window.left;
+                            covered.push_back({triangles.size() - 1, start + from, start + to});
+                        });
+                    });
+
+        auto next = covered.begin();
+        vn_forTriangles(triangles, [&](size_t number, tn *record) {
+            const vn_EyeTriangle triangle(record);
+            for (; next != covered.end() && next->triangle == number; ++next)
+                samples.meet(triangle, next->first, next->last);
+        });
+    }
+
+    void colourNeighbours(vn_EyeSamples &samples, int first, int count, VN_RGBAZO *colours, int column,
+                          int row)
+    {
+        int numbers[vn_mostBundled];
+        std::iota(numbers, numbers + count, first);
+        samples.foresee(numbers, count);
+        for (int i = 0; i < count; ++i) {
+            colours[i] = samples.colour(first + i);
+            if (VN_ren.dotabs)
+                tags.mark(samples.models(), column + i, row);
+        }
+    }
+
+    const vn_SpanIndex spans;
+    vn_PixelRefiner refiner{spans};
+    VN_Spares<Coloured> spares;
+    std::vector<vn_SampleRows> steps;
+    std::optional<vn_FocusBlur> focus;
+};
+
+// ---- Lines to the output
+
+// Depths lie beside the picture. Without a file the picture is made all the same.
+std::unique_ptr<NewFile> openDepths()
+{
+    if (!VN_ren.zinfo)
+        return nullptr;
+
+    const std::string path = vn_framePath("Zpic");
+    auto file = std::make_unique<NewFile>(path.c_str());
+    if (file->file())
+        return file;
+    vn_printMessage(3, "Cannot open output file : %s", path.c_str());
+    return nullptr;
+}
+
+void tellBeginning()
+{
+    if (!VN_standaloneRenderer)
+        return;
+    if (VN_ren.onfields)
+        vn_printMessage(0, "begin to render frame %d.%d ...\n", VN_ren.rcurfrm, VN_ren.curfield + 1);
+    else
+        vn_printMessage(0, "begin to render frame %d...\n", VN_ren.rcurfrm);
+}
+
+void render(bool adaptive)
+{
+    tellBeginning();
+
+    const VN_FrameState &frame = VN_database;
+    const vn_PictureArea area = vn_renderedArea();
+
+    Picture picture(adaptive);
+    const std::unique_ptr<NewFile> depths = openDepths();
+    FILE *depthFile = depths ? depths->file() : nullptr;
+    const auto writeBackground = [&](int from, int to) {
+        for (int line = from; line >= to; --line) {
+            vn_outputBackground(area.left, area.low, area.width, depthFile);
+            picture.tags.write(line);
+        }
+    };
+
+    VN_database.line = VN_ren.resume ? frame.lineMax : area.high();
+    if (frame.colMin > frame.colMax || frame.lineMin > frame.lineMax) {
+        writeBackground(VN_database.line, area.low);
+    } else {
+        writeBackground(VN_database.line, frame.lineMax + 1);
+        picture.render([&](VN_RGBAZO *row, int line) {
+            if (!VN_standaloneRenderer)
+                vn_renInterruptPoll();
+            VN_Output(row, area.left, area.low, area.width, depthFile);
+            picture.tags.write(line);
+        });
+        writeBackground(frame.lineMin - 1, area.low);
+    }
+
+    if (depths && !depths->keep())
+        vn_printMessage(3, "The depths of frame %d are incomplete (check disk space)", VN_ren.rcurfrm);
+}
+
+} // namespace
+
+void vn_samplePicture(int adaptive, const std::function<void(VN_RGBAZO *row, int line)> &write)
+{
+    Picture(adaptive).render(write);
+}
+
+void VN_sample()
+{
+    render(false);
+}
+
+void VN_supersample()
+{
+    render(true);
+}

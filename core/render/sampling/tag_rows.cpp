@@ -1,0 +1,56 @@
+#include "core/render/sampling/tag_rows.h"
+
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/database/chapters.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/picture/tag_image.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+
+vn_TagRows::vn_TagRows()
+{
+    if (!VN_ren.dotabs || !VN_database.tags)
+        return;
+    image = VN_database.tags;
+    rowSize = (image->width + 7) / 8;
+    const int nbLines = std::max(VN_database.lineMax - VN_database.lineMin + 1, 0);
+    bits.resize(size_t(nbLines) * image->nbChannels * rowSize);
+}
+
+uint8_t *vn_TagRows::bitsOf(int line, int tag)
+{
+    return &bits[(size_t(line - VN_database.lineMin) * image->nbChannels + tag) * rowSize];
+}
+
+void vn_TagRows::mark(const std::vector<int32_t> &models, int column, int row)
+{
+    const int pixel = column / VN_ren.sampling, line = row / VN_ren.sampling;
+    if (!image || column < 0 || row < 0 || pixel >= image->width || line > VN_database.lineMax ||
+        line < VN_database.lineMin)
+        return;
+
+    for (int32_t index : models) {
+        const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index);
+        const auto *model = elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
+        for (int i = 0; model && i < model->tags; ++i)
+            if (const int tag = model->tagData[i]; tag >= 0 && tag < image->nbChannels)
+                bitsOf(line, tag)[pixel / 8] |= uint8_t(0x80 >> pixel % 8);
+    }
+}
+
+void vn_TagRows::write(int line)
+{
+    if (!image)
+        return;
+
+    for (int tag = 0; tag < image->nbChannels; ++tag)
+        if (line >= VN_database.lineMin && line <= VN_database.lineMax)
+            memcpy(image->channels[tag][0], bitsOf(line, tag), rowSize);
+        else
+            memset(image->channels[tag][0], 0, rowSize);
+    vn_tagWriteScanline(image->file, image, 0);
+}

@@ -1,0 +1,209 @@
+#include "core/render/shading/lent_looks.h"
+
+#include <set>
+#include <unordered_set>
+
+#include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/instance.h"
+#include "core/model/model.h"
+#include "core/render/framestate.h"
+#include "core/render/geometry.h"
+#include "core/render/live_elements.h"
+#include "core/render/rendertri.h"
+#include "core/ui/status.h"
+
+enum Lent { MATERIALS = 1, PICTURES = 4, SOLID = 8 };
+
+int vn_carriesUv(int modelType)
+{
+    return modelType == VN_MODELTYPE_NULL || modelType == VN_MODELTYPE_PATCH ||
+           modelType == VN_MODELTYPE_MESH || modelType == VN_MODELTYPE_JOINT ||
+           modelType == VN_MODELTYPE_SPLINE || modelType == VN_MODELTYPE_NURBS_CURVE ||
+           modelType == VN_MODELTYPE_NURBS_SURFACE;
+}
+
+void VN_printWarnUV(const char *modelName)
+{
+    vn_printMessage(2, "The non-patch model '%s' received a propagated UV texture.",
+                    modelName ? modelName : "");
+}
+
+static bool liesByUv(const __VN_LclMap *texture)
+{
+    for (; texture; texture = texture->next)
+        if (texture->method == VN_T2D_UV)
+            return true;
+    return false;
+}
+
+static bool hasMaterials(const __VN_Model *model)
+{
+    return model->mtrl && model->nbMtrl > 0;
+}
+
+// ---- Lending
+
+static void lend(const __VN_Model *from, __VN_Model *to)
+{
+    bool warns = false;
+    if (!hasMaterials(to) && hasMaterials(from)) {
+        to->mtrl = from->mtrl;
+        to->nbMtrl = from->nbMtrl;
+        to->renFlags |= MATERIALS;
+        for (int i = 0; i < to->nbMtrl; ++i)
+            warns |= liesByUv(to->mtrl[i]->texture2D);
+    }
+    if (!to->txt && from->txt) {
+        to->txt = from->txt;
+        to->nbTxt = from->nbTxt;
+        to->renFlags |= PICTURES;
+        warns |= liesByUv(to->txt);
+    }
+    if (!to->txt3D && from->txt3D) {
+        to->txt3D = from->txt3D;
+        to->renFlags |= SOLID;
+    }
+    if (warns && !vn_carriesUv(to->type))
+        VN_printWarnUV(to->name);
+}
+
+// An expansion hangs under a wrapper, but its instance where it stands in the scene.
+static __VN_Model *fatherOf(const __VN_Model *model, const __VN_Model *ofScene)
+{
+    const bool isTop = model->father && model->father->type == VN_MODELTYPE_WRAPPER;
+    return isTop ? ofScene->father : model->father;
+}
+
+// Whoever lends is served before, whatever their order in the scene.
+class Lending
+{
+  public:
+    void serve(__VN_Model *model)
+    {
+        if (!served.insert(model).second)
+            return;
+        __VN_Model *ofScene = vn_sceneModel(model);
+        if (ofScene->role == VN_ALGO_INSTANCE)
+            borrow(VN_modelMasterFromInstance(ofScene), model);
+        borrow(fatherOf(model, ofScene), model);
+    }
+
+    void serveAll(__VN_Model *first)
+    {
+        for (__VN_Model *model = first; model; model = model->brother) {
+            serve(model);
+            serveAll(model->son);
+        }
+    }
+
+  private:
+    void borrow(__VN_Model *from, __VN_Model *to)
+    {
+        if (!from)
+            return;
+        serve(from);
+        lend(from, to);
+    }
+
+    std::unordered_set<const __VN_Model *> served;
+};
+
+void VN_propagate(VN_ElemDict *dict)
+{
+    if (!dict)
+        return;
+
+    Lending lending;
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&](__VN_Elem *, __VN_Model *model) {
+        if (!model->father)
+            lending.serveAll(model);
+    });
+
+    // Expansions are in no dictionary.
+    for (__VN_Model *wrapper = VN_database.root; wrapper; wrapper = wrapper->brother)
+        if (wrapper->role == VN_ALGO_INSTANCE)
+            lending.serveAll(wrapper->son);
+}
+
+// ---- Taking back
+
+static void takeBack(__VN_Model *first)
+{
+    for (__VN_Model *model = first; model; model = model->brother) {
+        if (model->renFlags & MATERIALS) {
+            model->mtrl = nullptr;
+            model->nbMtrl = 0;
+        }
+        if (model->renFlags & PICTURES) {
+            model->txt = nullptr;
+            model->nbTxt = 0;
+        }
+        if (model->renFlags & SOLID)
+            model->txt3D = nullptr;
+        model->renFlags &= ~(MATERIALS | PICTURES | SOLID);
+        takeBack(model->son);
+    }
+}
+
+static void dropGeometry(__VN_Model *first, int freeCoords)
+{
+    for (__VN_Model *model = first; model; model = model->brother) {
+        if (model->type == VN_MODELTYPE_WRAPPER && model->role == VN_ALGO_INSTANCE) {
+            VN_instanceDispose(&model->son, 0);
+            continue;
+        }
+        if (freeCoords)
+            vn_freeRenderArrays(model);
+        dropGeometry(model->son, freeCoords);
+    }
+}
+
+void VN_renExit(__VN_Model *chain, int freeCoords)
+{
+    dropGeometry(chain, freeCoords);
+
+    // What isn't shown has borrowed too.
+    if (VN_ElemDict *dict = vn_currentDict())
+        vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [](__VN_Elem *, __VN_Model *model) {
+            if (!model->father)
+                takeBack(model);
+        });
+    VN_deleteMemReferences();
+}
+
+// ---- What textures need to know
+
+void VN_initTxtCnt(VN_ElemDict *dict)
+{
+    if (!dict)
+        return;
+
+    vn_forLiveElements<__VN_Material>(dict, VN_CHAP_MATERIALS, [](__VN_Elem *, __VN_Material *material) {
+        material->nbTexture2D = 0;
+        for (const __VN_LclMap *texture = material->texture2D; texture; texture = texture->next)
+            ++material->nbTexture2D;
+    });
+}
+
+// Each for the first model that shows it
+void VN_setUvWrapFlags(VN_ElemDict *dict)
+{
+    if (!dict)
+        return;
+
+    std::set<const __VN_LclMap *> done;
+    const auto set = [&done](__VN_Model *model, __VN_LclMap *texture) {
+        for (; texture; texture = texture->next)
+            if (done.insert(texture).second)
+                VN_txt2dSetWrap(model, texture);
+    };
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&set](__VN_Elem *, __VN_Model *model) {
+        set(model, model->txt);
+        for (int i = 0; model->mtrl && i < model->nbMtrl; ++i)
+            set(model, model->mtrl[i]->texture2D);
+    });
+}

@@ -1,0 +1,71 @@
+// The lights of a frame, before its geometry is gathered.
+
+#include "core/matter/light.h"
+
+#include <math.h>
+
+#include "core/matter/jitter.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_matrix.h"
+#include "core/render/shading/shadow_map.h"
+#include "core/render/shading/unit_vector.h"
+
+// What it lights comes from far away, all in one direction, which turns with the scene as normals do.
+static void placeDirectional(light &source)
+{
+    float inverse[4][4];
+    if (!VN_invert(VN_database.viewMatrix, inverse))
+        vn_fatal("noninvertable matrix found in lights", " ", 2);
+    VN_transpose(inverse, VN_database.normalMatrix);
+    for (int i = 0; i < 3; ++i) // directions don't move; this would even turn them round
+        VN_database.normalMatrix[i][3] = 0;
+
+    VN_Vector origin = {0, 0, 0};
+    VN_rawToWorldVect(&source.position, &source.renPosition);
+    VN_rawToWorldVect(&origin, &origin);
+    source.direction = vn_unit(source.renPosition - origin);
+}
+
+static void placeInScene(light &source)
+{
+    VN_rawToWorld(&source.position, &source.renPosition);
+    source.direction = vn_unit(source.renPosition);
+    if (source.type != VN_LIGHT_SPOT)
+        return;
+
+    VN_Vector interest;
+    VN_rawToWorld(&source.interest, &interest);
+    source.spotDir = vn_unit(interest - source.renPosition);
+    source.innerCos = cosf(source.cone / 2);
+    source.outerCos = cosf((source.cone + source.spread) / 2);
+    source.cosSpan = source.outerCos - source.innerCos;
+}
+
+static void prepareShadows(light &source)
+{
+    if (source.shadowType == VN_SHADOW_TRACED)
+        VN_ren.rtflags |= VN_TRACES_RAYS;
+    if (source.shadowType != VN_SHADOW_MAP && source.shadowType != VN_SHADOW_FILTERED_MAP)
+        return;
+
+    vn_lightDepthMap(&source);
+    source.filterRadius = source.filterSize / 2;
+    source.filterFactor = 4 * source.penumbra;
+}
+
+void vn_lights()
+{
+    const float endless = 10000;
+    for (light *source = VN_database.lights; source; source = source->next) {
+        if (source->type == VN_LIGHT_INFINITE || source->type == VN_LIGHT_SUN)
+            placeDirectional(*source);
+        else
+            placeInScene(*source);
+        source->falloffOn = endless - source->start > 0.01f;
+        if (source->visible)
+            prepareShadows(*source);
+        if (source->jitter.amount > 0.01f)
+            vn_initJitter(237, &source->jitter);
+    }
+}

@@ -1,0 +1,128 @@
+// What a surface reflects, and what is seen through it.
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/texture_effects.h"
+#include "core/render/shading/foresight.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/rendertri.h"
+#include "core/render/shading/shading.h"
+#include "core/render/ray/space_tree.h"
+#include "core/render/shading/surface.h"
+#include "core/system/vector_operators.h"
+
+// Each step takes a kilobyte of the thread's stack.
+constexpr int mostNested = 400;
+
+static VN_Ray childOf(const VN_Ray &ray, const VN_Vector &point, const VN_Vector &direction, int depth)
+{
+    VN_Ray child = {};
+    child.origin = point;
+    child.direction = direction;
+    child.depth = depth;
+    child.cell = ray.cell;
+    child.tag = ray.tag;
+    child.pathLength = ray.pathLength;
+    return child;
+}
+
+// The surroundings as a picture on a sphere, which stands still in the scene.
+static VN_RGBAZO lookUpSurroundings(__VN_LclMap &map, const VN_Vector &direction)
+{
+    VN_Vector d;
+    vn_worldToRaw(&direction, &d);
+    d = vn_unit(d);
+    const double u = ((atan2(double(d.z), double(d.x)) + map.rotation) / M_PI + 1) * 0.5;
+    const double v = acos(fmin(fmax(double(d.y), -1), 1)) / M_PI;
+
+    VN_RGBAI colour = {};
+    vn_BlookUp(float(u), float(v), &map, map.interpolate, &colour, 0, nullptr, nullptr);
+    const float amount = map.renderAmount[VN_EFFECT_SURROUNDINGS];
+    return {colour.r * amount, colour.g * amount, colour.b * amount, 1, vn_noDistance, vn_noDistance};
+}
+
+static bool isReflected(const VN_Ray &ray, const VN_Vector &normal)
+{
+    return ray.depth <= VN_ren.rtdepth && !(dot(normal, ray.direction) >= 0.0001f);
+}
+
+static VN_Vector mirroredDirection(const VN_Ray &ray, const VN_Vector &normal)
+{
+    return vn_unit(ray.direction - 2 * dot(normal, ray.direction) * normal);
+}
+
+bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,
+               const VN_Vector &normal, VN_Ray &mirrored)
+{
+    const __VN_LclMap *map = material.reflectionMap;
+    if (!isReflected(ray, normal) || (map && map->method != VN_T2D_TRACED_REFLECTION))
+        return false;
+    mirrored = childOf(ray, point, mirroredDirection(ray, normal), ray.depth + 1);
+    return true;
+}
+
+// To what the ray hits, where that isn't known yet. Textures may have bent it since it was looked up.
+static bool follow(const VN_Ray &parent, VN_Ray &ray)
+{
+    const vn_Foreseen *known = parent.foreseen;
+    const VN_Vector &d = ray.direction;
+    const bool isKnown = known && known->isMirrored && known->mirrored.direction.x == d.x &&
+                         known->mirrored.direction.y == d.y && known->mirrored.direction.z == d.z;
+    if (!isKnown)
+        return vn_trace(&ray, parent.triangle);
+
+    const VN_Ray &seen = known->mirrored;
+    ray.t = seen.t;
+    std::copy_n(seen.weights, 3, ray.weights);
+    ray.triangle = seen.triangle;
+    ray.foreseen = seen.foreseen;
+    ray.cell = vn_search(ray.origin + ray.t * ray.direction, VN_database.bspRoot);
+    return ray.triangle;
+}
+
+VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector point, VN_Vector normal,
+                     VN_RGBAZO behind, int nested)
+{
+    if (nested >= mostNested || !isReflected(*ray, normal))
+        return vn_background();
+
+    VN_Ray child;
+    if (vn_mirror(*ray, *material, point, normal, child) && follow(*ray, child))
+        return vn_shade(&child, behind, 0, nested + 1);
+    __VN_LclMap *map = material->reflectionMap;
+    return map ? lookUpSurroundings(*map, mirroredDirection(*ray, normal)) : vn_background();
+}
+
+// After Heckbert: the bent direction from the relative index. Where light can't leave, the surface reflects.
+VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float index, VN_Vector point,
+                     VN_Vector normal, int nested)
+{
+    if (ray->depth > VN_ren.rtdepth || nested >= mostNested)
+        return vn_background();
+
+    float cosine = dot(normal, ray->direction), relative = index;
+    int depth = ray->depth;
+    if (cosine < 0) {
+        cosine = -cosine;
+    } else {
+        relative = float(1 / double(index));
+        normal = -normal;
+        ++depth; // entering doesn't count
+    }
+
+    const VN_Vector along = ray->direction * (1 / cosine), across = along + normal;
+    const float q = relative * relative * dot(along, along) - dot(across, across);
+    if (!(q > 0))
+        return vn_reflect(ray, material, point, normal, vn_background(), nested);
+
+    const VN_Vector bent = vn_unit(float(1 / sqrt(double(q))) * across - normal);
+    VN_Ray child = childOf(*ray, point, bent, depth);
+    if (!vn_trace(&child, ray->triangle))
+        return vn_background();
+    return vn_shade(&child, vn_background(), 0, nested + 1);
+}

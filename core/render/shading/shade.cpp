@@ -1,0 +1,196 @@
+// The colour of a surface where a ray meets it: textures, lights, then what it reflects and lets through, then the air
+// in between.
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/matter/texture2d.h"
+#include "core/model/model.h"
+#include "core/render/shading/foresight.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/rendertri.h"
+#include "core/render/shading/shading.h"
+#include "core/render/ray/space_tree.h"
+#include "core/system/vector_operators.h"
+
+VN_RGBAZO vn_background()
+{
+    const VN_Fade &fade = VN_ren.fade;
+    return {fade.fdred, fade.fdgreen, fade.fdblue, fade.fdalpha, fade.fdz, fade.fdo};
+}
+
+// ---- Textures
+
+static void applyTextures(vn_Surface &surface, VN_Vector &normal)
+{
+    const __VN_Material &material = *surface.material;
+    const __VN_Model *model = surface.model;
+    if (VN_ren.do3dtxt) {
+        const __VN_Texture3D *solid = material.texture3D ? material.texture3D
+                                      : model            ? model->txt3D
+                                                         : nullptr;
+        if (solid)
+            vn_shade3dTexture(surface, *solid, &normal);
+    }
+    if (!VN_ren.do2dtxt)
+        return;
+
+    const float invSum = float(1 / (double(surface.weights[0]) + surface.weights[1] + surface.weights[2]));
+    int pair = 0; // reflection maps have one too
+    for (__VN_LclMap *first : {material.texture2D, model ? model->txt : nullptr})
+        for (__VN_LclMap *texture = first; texture; texture = texture->next, ++pair)
+            if (texture->method != VN_T2D_TRACED_REFLECTION && texture->method != VN_T2D_REFLECTION)
+                vn_shade2dTexture(surface, *texture, pair, invSum, normal);
+}
+
+// Textures start from the material as it is, without what the render's switches took from it.
+static void setTerms(vn_Surface &surface, VN_Vector &normal)
+{
+    const __VN_Material &material = *surface.material;
+    const bool isTextured = surface.triangle->renderFlags & VN_RENDER_TEXTURED && VN_ren.dotxt;
+    if (isTextured) {
+        VN_MatSample &work = surface.work;
+        work.ambient = work.lit;
+        work.diffuse = material.diffuse;
+        work.specular = material.specular;
+        work.reflect = material.reflect;
+        work.opacity = 1 - material.transp;
+        work.refraction = material.refraction;
+    }
+    if (material.shadingModel == VN_SHADING_VERTEX_COLOUR)
+        vn_setMtlDiffuseFromVertexColor(surface);
+    if (isTextured)
+        applyTextures(surface, normal);
+}
+
+// ---- Distance
+
+// How blurred a depth is: 0 where the picture is sharp, above 0 before that, below 0 behind.
+static float blurAt(float z)
+{
+    const VN_Camera &camera = VN_database.camera;
+    if (camera.dofType == 0)
+        return vn_noDistance;
+    if (z > camera.nearDepth)
+        return std::min((z - camera.nearDepth) * float(VN_database.dofRadius), -camera.blurDepth);
+    if (z > camera.farDepth)
+        return 0;
+    if (z > camera.blurDepth)
+        return (z - camera.farDepth) / (camera.blurDepth - camera.farDepth) * camera.blurDepth;
+    return camera.blurDepth;
+}
+
+static void fadeOut(VN_RGBA &colour, float pathLength)
+{
+    const VN_Fade &fade = VN_ren.fade;
+    if (!fade.fadactiv || !(pathLength > fade.fdwstrt))
+        return;
+    const float f = pathLength > fade.fdwstop ? fade.fdalpha : (pathLength - fade.fdwstrt) * fade.fdrate;
+    colour.red = f * fade.fdred + (1 - f) * colour.red;
+    colour.green = f * fade.fdgreen + (1 - f) * colour.green;
+    colour.blue = f * fade.fdblue + (1 - f) * colour.blue;
+}
+
+static void addAir(VN_RGBA &colour, const VN_Ray &ray, const VN_Vector &point)
+{
+    fadeOut(colour, ray.pathLength);
+    if (VN_ren.fog.fogactiv && ray.pathLength > VN_ren.fog.fostrt)
+        vn_fog(&ray, point, &colour);
+}
+
+// ---- All together
+
+// No number, as from a damaged file, is black.
+static float clampPart(float part)
+{
+    return part > 0 ? std::min(part, 1.0f) : 0;
+}
+
+static VN_RGBAZO result(const VN_RGBA &colour, float alpha, float z, float o)
+{
+    return {clampPart(colour.red), clampPart(colour.green), clampPart(colour.blue), clampPart(alpha), z, o};
+}
+
+static void mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken)
+{
+    colour.red = taken * other.r + kept * colour.red;
+    colour.green = taken * other.g + kept * colour.green;
+    colour.blue = taken * other.b + kept * colour.blue;
+}
+
+static float opacityOf(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &normal)
+{
+    if (!(surface.triangle->renderFlags & VN_RENDER_SEE_THROUGH))
+        return 1;
+    const float opacity = surface.work.opacity * surface.work.blurFraction;
+    if (!surface.material->staticBlur)
+        return opacity;
+    return opacity * vn_power(surface.material->decayTable, fabsf(dot(vn_unit(ray.direction), normal)));
+}
+
+// The surface's own colour. Highlights add to alpha
+static void colourSurface(vn_Lit &lit, float &alpha)
+{
+    const int model = lit.surface.material->shadingModel;
+    if (model == VN_SHADING_CONSTANT || model == VN_SHADING_VERTEX_COLOUR) {
+        lit.colour = lit.surface.work.diffuse;
+        return;
+    }
+    lit.colour = lit.surface.work.ambient;
+    vn_addLights(lit, alpha);
+}
+
+VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
+{
+    if (VN_ren.fade.fadactiv || VN_ren.fog.fogactiv)
+        ray->pathLength = eye ? ray->t : ray->pathLength + ray->t;
+
+    const vn_Foreseen *foreseen = ray->foreseen;
+    vn_Surface surface = foreseen ? foreseen->surface : vn_Surface(*ray);
+    const __VN_Material &material = *surface.material;
+    const uint32_t flags = surface.triangle->renderFlags;
+
+    float o = blurAt(surface.point.z);
+    if (eye && o != vn_noDistance && behind.o != vn_noDistance && fabsf(behind.o) > fabsf(o))
+        o = behind.o;
+    if (eye && VN_database.bspRoot)
+        ray->cell = vn_search(surface.point, VN_database.bspRoot);
+
+    VN_Vector normal = foreseen ? foreseen->normal : vn_surfaceNormal(surface, flags & VN_RENDER_SMOOTH);
+    setTerms(surface, normal);
+    vn_Lit lit(surface, *ray, normal);
+
+    const float opacity = opacityOf(surface, *ray, lit.normal);
+    const bool showsThrough = opacity < 0.999f;
+    if (showsThrough && (flags & VN_RENDER_REFRACTIVE || !eye) && VN_ren.dorefrct)
+        behind = vn_refract(ray, &material, surface.work.refraction, surface.point, normal, nested);
+    if (opacity < 0.0001f)
+        return result({behind.r, behind.g, behind.b, 0}, behind.a, behind.z, behind.o);
+
+    const float covered = opacity + behind.a - behind.a * opacity;
+    if (material.shadingModel == VN_SHADING_FACE_DIFFUSE)
+        return result(vn_faceDiffuse(surface), covered, surface.point.z, o);
+
+    const bool shines =
+        material.shadingModel == VN_SHADING_PHONG || material.shadingModel == VN_SHADING_BLINN;
+    float alpha = shines ? opacity : covered;
+    colourSurface(lit, alpha);
+
+    if (flags & (VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION) && VN_ren.doreflct) {
+        const VN_RGBAZO seen = vn_reflect(ray, &material, surface.point, lit.normal, behind, nested);
+        mix(lit.colour, 1 - surface.work.reflect, seen, surface.work.reflect);
+    }
+    addAir(lit.colour, *ray, surface.point);
+    if (showsThrough) {
+        mix(lit.colour, opacity, behind, 1 - opacity);
+        alpha += behind.a * (1 - alpha);
+    }
+    return result(lit.colour, alpha, surface.point.z, o);
+}
+
+VN_RGBAZO VN_shade(VN_Ray *ray, VN_RGBAZO behind, int eye)
+{
+    return vn_shade(ray, behind, eye, 0);
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/render/ray.h"
+#include "core/render/shading/surface.h"
+
+// How the colour of a hit is made up; VN_shade is the way in.
+
+// VN_shade for a ray that `nested` others led to. Mirrors that face each other, or surfaces that all face the same way,
+// would lead on for ever
+VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested);
+
+// What a ray sees by reflection in its hit. The normal faces the ray; `behind` is for the surface seen
+VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector point, VN_Vector normal,
+                     VN_RGBAZO behind, int nested);
+
+// and through it, bent by the refraction index. The normal is the surface's own
+VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float index, VN_Vector point,
+                     VN_Vector normal, int nested);
+
+// Layered fog between the ray's origin and the point, over the colour
+void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour);
+
+VN_RGBAZO vn_background();
+
+// ---- Lights, and the rays that surfaces send out
+
+// A ray's hit under the lights
+struct vn_Lit {
+    const vn_Surface &surface;
+    const VN_Ray &ray;
+    bool isBack;         // of the triangle
+    VN_Vector normal;    // towards the ray
+    VN_RGBA colour = {}; // what came together so far
+
+    vn_Lit(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own);
+};
+
+// Where a light stands, and what arrives from it
+struct vn_Shine {
+    VN_Vector towards;
+    float distance;
+    VN_RGBA arriving;
+};
+
+// As long as nothing is between; false: none arrives
+bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine);
+
+// The ray that looks for what is between
+VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine);
+
+// All lights, with their shadows, into lit.colour. Highlights make a transparent surface denser, which alpha tells
+void vn_addLights(vn_Lit &lit, float &alpha);
+
+// The colour under the simplest shading model
+VN_RGBA vn_faceDiffuse(const vn_Surface &surface);
+
+// The ray that a surface reflects. False when it sends none, or only to a picture of the surroundings
+bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector &point,
+               const VN_Vector &normal, VN_Ray &mirrored);

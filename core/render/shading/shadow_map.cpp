@@ -1,0 +1,197 @@
+#include "core/render/shading/shadow_map.h"
+
+#include <math.h>
+#include <string.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "core/matter/light.h"
+#include "core/render/arena.h"
+#include "core/render/ray/eye_triangle.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_matrix.h"
+#include "core/render/rendertri.h"
+#include "core/render/sampling/sample_spans.h"
+#include "core/system/chunk.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+int vn_lightReaches(const light *source, int model)
+{
+    if (!source->selective)
+        return 1;
+    const bool listed = model >= 0 && model < source->selectiveCount;
+    return (listed ? source->selectiveList[model] : 0) == source->include;
+}
+
+// ---- Raster
+
+// What a row of rays has met so far: distances of the nearest two surfaces
+struct MapRow {
+    explicit MapRow(int columns) : padded((columns + 7) / 8 * 8)
+    {
+        for (std::vector<float> &part : direction)
+            part.resize(padded);
+    }
+
+    void begin(int firstColumn, int row)
+    {
+        const VN_FrameState &frame = VN_database;
+        const float y = frame.gridOrigin.y + float(row) * frame.gridStep[1], z = frame.gridOrigin.z;
+        for (int i = 0; i < padded; ++i) {
+            const float x = frame.gridOrigin.x + float(firstColumn + i) * frame.gridStep[0];
+            const float size = sqrtf(x * x + y * y + z * z);
+            direction[0][i] = x / size;
+            direction[1][i] = y / size;
+            direction[2][i] = z / size;
+        }
+        nearest.assign(padded, nothing);
+        second.assign(padded, nothing);
+    }
+
+    float depth(int i) const
+    {
+        const bool alone = second[i] == nothing || second[i] == nearest[i];
+        const float between = nearest[i] + (second[i] - nearest[i]) / 2 + 0.0001f;
+        return (alone ? nothing : between) * direction[2][i];
+    }
+
+    static constexpr float nothing = 100000;
+    int padded;
+    std::vector<float> direction[3], nearest, second;
+};
+
+VN_EIGHT_LANES static void meetRow(const vn_EyeTriangle &triangle, MapRow &row, int from, int to)
+{
+    for (int i = from / 8 * 8; i <= to; i += 8) {
+        vn_EyeRays rays;
+        VN_Floats key, weights[3], nearest, second;
+        VN_Ints hit;
+        for (int k = 0; k < 3; ++k)
+            memcpy(&rays.direction[k], &row.direction[k][i], sizeof key);
+        memcpy(&nearest, &row.nearest[i], sizeof key);
+        memcpy(&second, &row.second[i], sizeof key);
+
+        triangle.meet(rays, key, weights, hit);
+        const VN_Floats t = 1.0f / key;
+        const VN_Floats farther = t < nearest ? nearest : t;
+        // Where triangles join, a ray meets both, but that is one surface.
+        const VN_Floats apart = farther - (t < nearest ? t : nearest);
+        second = hit & (farther < second) & (apart > 1e-5f * farther) ? farther : second;
+        nearest = hit & (t < nearest) ? t : nearest;
+        memcpy(&row.nearest[i], &nearest, sizeof key);
+        memcpy(&row.second[i], &second, sizeof key);
+    }
+}
+
+static void fillMap(const light &source)
+{
+    const VN_FrameState &frame = VN_database;
+    const int left = std::max(frame.colMin, 0), right = std::min(frame.colMax, source.mapResolution - 1);
+    const int low = std::max(frame.lineMin, 0), high = std::min(frame.lineMax, source.mapResolution - 1);
+    if (left > right || low > high)
+        return;
+
+    const vn_SpanIndex spans;
+    VN_parallelFor(high - low + 1, 16, [&](int64_t first, int64_t end) {
+        const int bottom = low + int(first), top = low + int(end) - 1;
+        std::vector<MapRow> rows(end - first, MapRow(right - left + 1));
+        for (int row = bottom; row <= top; ++row)
+            rows[row - bottom].begin(left, row);
+
+        spans.visit(std::min(top, spans.highest()), bottom, [&](const vn_SampleSpan &span) {
+            if (!vn_lightReaches(&source, span.triangle->elemIndex))
+                return;
+            const vn_EyeTriangle triangle(span.triangle);
+            vn_coverSamples(span, {left, right, bottom, top}, [&](int row, int from, int to) {
+                meetRow(triangle, rows[row - bottom], from - left, to - left);
+            });
+        });
+
+        for (int row = bottom; row <= top; ++row)
+            for (int column = left; column <= right; ++column)
+                source.map[row][column] = rows[row - bottom].depth(column - left);
+    });
+}
+
+// ---- The small render around it
+
+// The renderer's state, put back at the end however it comes
+class SavedRender
+{
+  public:
+    SavedRender() : control(VN_ren), frame(VN_database), stats(VN_stats) {}
+    ~SavedRender()
+    {
+        VN_ren = control;
+        VN_database = frame;
+        VN_stats = stats;
+    }
+    SavedRender(const SavedRender &) = delete;
+    SavedRender &operator=(const SavedRender &) = delete;
+
+    const VN_RenControl control;
+    const VN_FrameState frame;
+    VN_RenderStats stats; // what is changed here stays
+};
+
+static void lookFrom(const light &source)
+{
+    VN_ren.xres = VN_ren.yres = int16_t(std::min(source.mapResolution, INT16_MAX));
+    VN_ren.ratio = 1;
+    VN_ren.sampling = 1;
+    VN_ren.prvsbfrm = VN_ren.rndsbfrm = 0;
+    VN_ren.resume = 0; // that is about the picture's lines
+    VN_ren.rtflags = 0;
+
+    VN_Camera &camera = VN_database.camera;
+    camera.position = source.position;
+    camera.interest = source.interest;
+    camera.fov = source.cone + source.spread;
+    if (fabsf(camera.fov) < 0.0001f)
+        camera.fov = 0.0001f;
+    camera.rotation.z = 0;
+    camera.nearPlane = 0.1f;
+    camera.farPlane = 100000;
+    camera.dofType = 0;
+    camera.projPlaneActive = 0;
+}
+
+static void allocateMap(light &source)
+{
+    const int64_t size = source.mapResolution = std::clamp(source.mapResolution, 1, INT16_MAX);
+    source.map = vn_fromArena<float *>(size);
+    for (int64_t row = 0; row < size; ++row) {
+        source.map[row] = vn_fromArena<float>(size);
+        std::fill_n(source.map[row], size, -100000.0f);
+    }
+}
+
+void vn_lightDepthMap(light *source)
+{
+    source->map = nullptr;
+    if (length(source->interest - source->position) == 0)
+        return; // it looks nowhere, and lights nothing
+
+    SavedRender saved;
+    allocateMap(*source);
+    saved.stats.shadowWords += int64_t(source->mapResolution) * source->mapResolution;
+
+    lookFrom(*source);
+    vn_initViewport();
+    VN_camera();
+    VN_mmul(saved.frame.invView, VN_database.viewMatrix, source->depthMatrix);
+    VN_mmul(source->depthMatrix, VN_database.projMatrix, source->mapProjection);
+
+    int mark;
+    VN_chunkSaveCurrent(VN_renChunk, &mark);
+    const int64_t nbBins = int64_t(VN_database.winYMax) + 10;
+    VN_database.bins = vn_clearFromArena<slice *>(nbBins);
+    vn_traverseExpandedInstance(VN_database.root);
+    vn_traverse(VN_database.root);
+    vn_setBounds();
+    fillMap(*source);
+    VN_chunkReclaim(VN_renChunk, mark);
+}

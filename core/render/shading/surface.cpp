@@ -1,0 +1,34 @@
+#include "core/render/shading/surface.h"
+
+#include "core/database/chapters.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/render/ray.h"
+#include "core/render/rendertri.h"
+
+// Only textures are the model's own business; all else is in the triangle.
+static const __VN_Model *texturedModel(const tn &triangle)
+{
+    if (!(triangle.renderFlags & VN_RENDER_TEXTURED))
+        return nullptr;
+    const __VN_Elem *elem =
+        VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], triangle.elemIndex);
+    return elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
+}
+
+vn_Surface::vn_Surface(const VN_Ray &ray)
+    : triangle(ray.triangle), material(triangle->material), model(texturedModel(*triangle)),
+      point(ray.origin + ray.t * ray.direction), work(material->work)
+{
+    for (int i = 0; i < 3; ++i)
+        weights[i] = ray.weights[i] * triangle->invAxis;
+}
+
+VN_Vector vn_surfaceNormal(const vn_Surface &surface, bool smooth)
+{
+    const VN_RVertex *const(&vertex)[3] = surface.triangle->vertex;
+    if (!smooth)
+        return vertex[0]->camNormal;
+    const float(&w)[3] = surface.weights;
+    return vn_unit(w[0] * vertex[0]->camNormal + w[1] * vertex[1]->camNormal + w[2] * vertex[2]->camNormal);
+}

@@ -1,0 +1,363 @@
+// Textures change a surface's terms at one point: colours, reflection, opacity, and the normal that light falls on.
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
+#include "core/matter/texture_effects.h"
+#include "core/render/ray.h"
+#include "core/render/rendertri.h"
+#include "core/render/shading/surface.h"
+#include "core/system/vector_operators.h"
+#include "core/tt/txt3d.h"
+
+// ---- Between the model's own space and the camera's
+
+// Two sides of the triangle in one of the spaces, and what stands on them
+struct Sides {
+    VN_Vector a, b, n;
+
+    Sides(const tn &triangle, VN_Vector VN_RVertex::*place)
+    {
+        const VN_RVertex *const(&p)[3] = triangle.vertex;
+        a = p[1]->*place - p[0]->*place;
+        b = p[2]->*place - p[0]->*place;
+        n = cross(a, b);
+    }
+};
+
+// A direction of one space in the other
+static VN_Vector carry(const VN_Vector &d, const Sides &from, const Sides &to)
+{
+    const float square = dot(from.n, from.n);
+    if (!(square > 0))
+        return d;
+    const float scale = sqrtf(length(to.n) / sqrtf(square));
+    return (dot(cross(d, from.b), from.n) / square) * to.a + (dot(cross(from.a, d), from.n) / square) * to.b +
+           (dot(d, from.n) / (square * scale)) * to.n;
+}
+
+// ---- What a texel does
+
+// A texel of either kind of texture; `most` is the largest value of its parts
+struct Texel {
+    float r, g, b, mask, most;
+};
+
+static void blend(VN_RGBA &colour, const Texel &texel, float amount, float weight)
+{
+    const float kept = 1 - weight, taken = weight * amount;
+    colour.red = kept * colour.red + taken * texel.r;
+    colour.green = kept * colour.green + taken * texel.g;
+    colour.blue = kept * colour.blue + taken * texel.b;
+}
+
+static void blend(VN_MatSample &work, const Texel &texel, float weight, const int32_t *on,
+                  const float *amounts)
+{
+    if (on[VN_EFFECT_AMBIENT])
+        blend(work.ambient, texel, amounts[VN_EFFECT_AMBIENT], weight);
+    if (on[VN_EFFECT_DIFFUSE])
+        blend(work.diffuse, texel, amounts[VN_EFFECT_DIFFUSE], weight);
+    if (on[VN_EFFECT_SPECULAR])
+        blend(work.specular, texel, amounts[VN_EFFECT_SPECULAR], weight);
+
+    // An amount below 0 works the other way round.
+    const float kept = 1 - weight, dark = texel.most - texel.mask;
+    if (on[VN_EFFECT_REFLECTION]) {
+        const float r = amounts[VN_EFFECT_REFLECTION];
+        work.reflect = kept * work.reflect + weight * (r >= 0 ? r * texel.mask : -r * dark);
+    }
+    if (on[VN_EFFECT_TRANSPARENCY]) {
+        const float s = amounts[VN_EFFECT_TRANSPARENCY];
+        work.opacity = kept * work.opacity + weight * (s >= 0 ? 1 - s * texel.mask : s * dark + 1);
+    }
+}
+
+static void blend(VN_MatSample &work, const __VN_LclMap &texture, const VN_RGBAI &colour)
+{
+    const float scale = 0.003922f;
+    const float weight = texture.masking == 1   ? texture.blending * colour.a * scale
+                         : texture.masking == 2 ? texture.blending * colour.i * scale
+                                                : texture.blending;
+    const float mask = texture.effectChannel == 1 ? colour.a : colour.i;
+    blend(work, {colour.r, colour.g, colour.b, mask, 255}, weight, texture.effectOn, texture.renderAmount);
+
+    if (texture.forceTransparency) {
+        const auto [darkest, brightest] = std::minmax({colour.r, colour.g, colour.b});
+        if (brightest <= 0.001f || darkest >= 254.999f)
+            work.opacity = 0;
+    }
+}
+
+void VN_renderTxt2d(__VN_Material *material, __VN_LclMap *texture, VN_RGBAI colour)
+{
+    blend(material->work, *texture, colour);
+}
+
+// ---- Where the texel is
+
+static float fraction(float value)
+{
+    return fabsf(value) < 8388608 ? value - float(int(value)) : 0; // from there on all are whole
+}
+
+namespace
+{
+// A texture's window in one direction, from VN_LclMap
+struct Window {
+    float min, max, fracMin, fracMax;
+    bool repeats; // every unit
+    bool wraps;   // across the unit's end
+
+    // Moves a coordinate into the window; false: the texture doesn't reach there.
+    bool take(float &at) const
+    {
+        const bool inside = (at >= min && at <= max) || (wraps && (at >= fracMin || at <= fracMax)) ||
+                            (repeats && at >= fracMin && at <= fracMax);
+        if (inside && wraps && at < fracMax)
+            at += 1;
+        return inside;
+    }
+};
+} // namespace
+
+static bool findTexel(const __VN_LclMap &texture, float &u, float &v)
+{
+    const float *whole = texture.window, *part = texture.windowFrac;
+    const Window across = {whole[0], whole[2],           part[0],
+                           part[2],  texture.uWrap != 0, texture.uWrapWindow != 0};
+    const Window up = {whole[1], whole[3], part[1], part[3], texture.vWrap != 0, texture.vWrapWindow != 0};
+    return across.take(u) && up.take(v);
+}
+
+struct Corners {
+    __VN_Tcoord at[3];
+
+    bool read(const vn_Surface &surface, int pair)
+    {
+        for (int i = 0; i < 3; ++i) {
+            const __VN_Tcoord *pairs = surface.triangle->vertex[i]->tcoords;
+            if (!pairs)
+                return false;
+            at[i] = pairs[pair];
+        }
+        return true;
+    }
+
+    // Rounding must not lead out of the triangle: where a picture's edge runs along it, specks would stay bare.
+    __VN_Tcoord between(const float (&w)[3], float scale) const
+    {
+        const auto [leftmost, rightmost] = std::minmax({at[0].u, at[1].u, at[2].u});
+        const auto [lowest, highest] = std::minmax({at[0].v, at[1].v, at[2].v});
+        return {std::clamp((w[0] * at[0].u + w[1] * at[1].u + w[2] * at[2].u) * scale, leftmost, rightmost),
+                std::clamp((w[0] * at[0].v + w[1] * at[1].v + w[2] * at[2].v) * scale, lowest, highest)};
+    }
+};
+
+// ---- Bumps
+
+// How the picture lies on the surface, in camera space: along u and along v
+struct Tangents {
+    VN_Vector u, v;
+};
+
+static bool alongSurface(const vn_Surface &surface, const Corners &corners, VN_Vector &along)
+{
+    const VN_Vector &p0 = surface.triangle->vertex[0]->position, &p1 = surface.triangle->vertex[1]->position,
+                    &p2 = surface.triangle->vertex[2]->position;
+    const __VN_Tcoord &c0 = corners.at[0], &c1 = corners.at[1], &c2 = corners.at[2];
+    const auto upwards = [](const VN_Vector &a, const VN_Vector &b, float va, float vb) {
+        return vb < va ? a - b : b - a;
+    };
+    if (fabsf(c0.u - c1.u) < 0.0001f)
+        along = upwards(p0, p1, c0.v, c1.v);
+    else if (fabsf(c0.u - c2.u) < 0.0001f)
+        along = upwards(p0, p2, c0.v, c2.v);
+    else
+        along = upwards(p1, p2, c1.v, c2.v);
+    along = vn_unit(along);
+    return true;
+}
+
+// Existing scenes are lit by these quotients, which take the first corner's u alone.
+static bool aroundSupport(const vn_Surface &surface, const Corners &corners, VN_Vector &along)
+{
+    const VN_Vector &p0 = surface.triangle->vertex[0]->position, &p1 = surface.triangle->vertex[1]->position,
+                    &p2 = surface.triangle->vertex[2]->position;
+    const float u0 = corners.at[0].u, u1 = corners.at[1].u, u2 = corners.at[2].u;
+    if (fabsf(u1 - u2) > 0.0001f)
+        along = (p0 - p1) - (u0 / (u2 - u1)) * (p2 - p1);
+    else if (fabsf(u0 - u2) > 0.0001f)
+        along = (p1 - p2) - (u1 / (u0 - u2)) * (p0 - p2);
+    else if (fabsf(u1 - u0) > 0.0001f)
+        along = (p2 - p0) - (u2 / (u1 - u0)) * (p1 - p0);
+    else
+        return false;
+
+    along = vn_unit(along);
+    if (along.x < 0)
+        along = -along;
+    return true;
+}
+
+static bool findTangents(const vn_Surface &surface, const Corners &corners, int method,
+                         const VN_Vector &normal, Tangents &tangents)
+{
+    const Sides own(*surface.triangle, &VN_RVertex::position),
+        seen(*surface.triangle, &VN_RVertex::camPosition);
+    const auto toCamera = [&](const VN_Vector &d) { return vn_unit(carry(d, own, seen)); };
+    const VN_Vector x = {1, 0, 0}, y = {0, 1, 0}, z = {0, 0, 1};
+    switch (method) {
+    case VN_T2D_XY:
+        tangents = {toCamera(x), toCamera(y)};
+        return true;
+    case VN_T2D_XZ:
+        tangents = {toCamera(x), toCamera(z)};
+        return true;
+    case VN_T2D_YZ:
+        tangents = {toCamera(y), toCamera(z)};
+        return true;
+    default:
+        VN_Vector along;
+        if (!(method == VN_T2D_UV ? alongSurface : aroundSupport)(surface, corners, along))
+            return false;
+        tangents.v = toCamera(along);
+        tangents.u = cross(normal, tangents.v);
+        return true;
+    }
+}
+
+static void bend(VN_Vector &normal, const Tangents &tangents, float u, float v)
+{
+    normal = vn_unit((1 - u - v) * normal + u * tangents.u + v * tangents.v);
+}
+
+// ---- 2D textures
+
+void vn_shade2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair, float invSum, VN_Vector &normal)
+{
+    Corners corners;
+    if (!corners.read(surface, pair))
+        return;
+
+    auto [u, v] = corners.between(surface.weights, invSum);
+    const int method = texture.method;
+    const bool planar = method >= VN_T2D_XY && method <= VN_T2D_YZ;
+    if (!planar && (method != VN_T2D_UV || texture.uWrapWindow))
+        u = fraction(u);
+    if (!planar && (method != VN_T2D_UV || texture.vWrapWindow))
+        v = fraction(v);
+    if (!findTexel(texture, u, v))
+        return;
+
+    VN_RGBAI colour = {}, uNext = {}, vNext = {};
+    const int bumps = texture.effectOn[VN_EFFECT_BUMP_SWITCH] != 0;
+    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, bumps, &uNext, &vNext);
+    blend(surface.work, texture, colour);
+    if (!bumps)
+        return;
+
+    const auto mask = [&](const VN_RGBAI &c) { return texture.effectChannel == 1 ? c.a : c.i; };
+    const auto du = float(int(mask(uNext) - mask(colour))), dv = float(int(mask(vNext) - mask(colour)));
+    const float amount = texture.renderAmount[VN_EFFECT_BUMP_AMOUNT];
+    Tangents tangents;
+    if (findTangents(surface, corners, method, normal, tangents))
+        bend(normal, tangents, amount * du, amount * dv);
+}
+
+void vn_shadow2dTexture(vn_Surface &surface, __VN_LclMap &texture, int pair)
+{
+    Corners corners;
+    if (!corners.read(surface, pair))
+        return;
+
+    const __VN_Tcoord place = corners.between(surface.weights, 1);
+    float u = fraction(place.u), v = fraction(place.v);
+    if (!findTexel(texture, u, v))
+        return;
+
+    VN_RGBAI colour = {};
+    vn_BlookUp(u, v, &texture, texture.interpolate, &colour, 0, nullptr, nullptr);
+    blend(surface.work, texture, colour);
+}
+
+// ---- Solid textures
+
+static float lightness(const VN_RGBA &c)
+{
+    const auto [least, most] = std::minmax({c.red, c.green, c.blue});
+    return (most + least) / 2;
+}
+
+// `axes`: steps of 1 along the directions in which the normal is given
+static void blendSolid(VN_MatSample &work, const __VN_Texture3D &texture, const VN_Vector &point,
+                       const VN_Vector (&axes)[3], VN_Vector *normal)
+{
+    if (!texture.txt3d)
+        return;
+
+    const auto colourAt = [&](const VN_Vector &p) {
+        VN_RGBA colour = {};
+        VN_ttApplyTxt3d(texture.txt3d, &p.x, &colour);
+        return colour;
+    };
+    const auto mask = [&](const VN_RGBA &c) { return texture.effectMapping == 2 ? lightness(c) : c.alpha; };
+
+    const VN_RGBA c = colourAt(point);
+    const float weight = texture.alphaMapping == 1   ? texture.blending * c.alpha
+                         : texture.alphaMapping == 2 ? texture.blending * lightness(c)
+                                                     : texture.blending;
+    blend(work, {c.red, c.green, c.blue, mask(c), 1}, weight, texture.effectFlags, texture.renderFactors);
+
+    if (!normal || !texture.effectFlags[VN_EFFECT_BUMP_SWITCH])
+        return;
+    const float here = mask(c);
+    const VN_Vector slope = {mask(colourAt(point + axes[0])) - here, mask(colourAt(point + axes[1])) - here,
+                             mask(colourAt(point + axes[2])) - here};
+    *normal += texture.renderFactors[VN_EFFECT_BUMP_AMOUNT] * slope;
+    if (const float size = length(*normal); size > 0.0001f)
+        *normal *= 1 / size;
+}
+
+static constexpr VN_Vector plainAxes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+
+// The pattern goes with each model, however many share it.
+void vn_shade3dTexture(vn_Surface &surface, const __VN_Texture3D &texture, VN_Vector *normal)
+{
+    const tn &triangle = *surface.triangle;
+    VN_Vector point = {0, 0, 0}, axes[3] = {};
+    for (int i = 0; i < 3; ++i)
+        point += surface.weights[i] * triangle.vertex[i]->position;
+    if (normal && texture.effectFlags[VN_EFFECT_BUMP_SWITCH]) {
+        const Sides own(triangle, &VN_RVertex::position), seen(triangle, &VN_RVertex::camPosition);
+        for (int i = 0; i < 3; ++i)
+            axes[i] = carry(plainAxes[i], seen, own);
+    }
+    blendSolid(surface.work, texture, point, axes, normal);
+}
+
+void VN_renderTxt3d(__VN_Material *material, VN_Vector point, VN_Vector *normal)
+{
+    if (material->texture3D)
+        blendSolid(material->work, *material->texture3D, point, plainAxes, normal);
+}
+
+// ---- Colours of the vertices
+
+void vn_setMtlDiffuseFromVertexColor(vn_Surface &surface)
+{
+    const float(&w)[3] = surface.weights;
+    const float scale = 1 / (255 * (w[0] + w[1] + w[2]));
+    const auto part = [&](int shift) {
+        float sum = 0;
+        for (int i = 0; i < 3; ++i)
+            sum += w[i] * float(surface.triangle->vertex[i]->color >> shift & 0xff);
+        return sum * scale;
+    };
+    surface.work.diffuse.red = part(0);
+    surface.work.diffuse.green = part(8);
+    surface.work.diffuse.blue = part(16);
+}

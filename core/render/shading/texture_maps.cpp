@@ -1,0 +1,323 @@
+#include "core/render/shading/texture_maps.h"
+#include "core/render/live_elements.h"
+
+#include <math.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/matter/material.h"
+#include "core/matter/picture_path.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/picture/picture.h"
+#include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/system/alloc.h"
+#include "core/system/parallel.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+
+// ---- Texels. A picture has a border of one texel before and two behind each row and column, copied from the other
+// side: who looks at a texel's neighbours needs no test.
+
+static size_t rowBytes(const glb_map &map)
+{
+    return 5 * (size_t(map.width) + 3);
+}
+
+static size_t nbTexels(const glb_map &map)
+{
+    return (size_t(map.width) + 3) * (size_t(map.height) + 3);
+}
+
+static uint8_t *firstByte(const glb_map &map)
+{
+    return map.texels - rowBytes(map) - 5;
+}
+
+static void freeTexels(glb_map *map)
+{
+    if (map->texels)
+        free(firstByte(*map));
+    map->texels = nullptr;
+}
+
+static bool allocateTexels(glb_map *map)
+{
+    VN_inAlloc = 1;
+    auto *block = static_cast<uint8_t *>(VN_malloc(5 * nbTexels(*map)));
+    VN_inAlloc = 0;
+    if (block)
+        map->texels = block + rowBytes(*map) + 5;
+    return block != nullptr;
+}
+
+// ---- Reading
+
+// A picture file that is open
+class PictureFile
+{
+  public:
+    explicit PictureFile(glb_map *shown) : map(shown) {}
+    ~PictureFile() { close(); }
+    PictureFile(PictureFile &&other) noexcept
+        : map(other.map), file(std::exchange(other.file, nullptr)),
+          packets(std::exchange(other.packets, nullptr)), rows(other.rows)
+    {
+    }
+
+    bool open(const std::string &path)
+    {
+        char comment[81];
+        float version;
+        return VN_pictureOpenFile(path.c_str(), &file, &rows, &version, comment, &packets);
+    }
+
+    // Into the map, which gets its size and texels; only the part within its crop window. False: no memory
+    bool read()
+    {
+        int left = 0, right = rows.width - 1, top = 0, bottom = rows.height - 1;
+        if (map->crop && isInside(map->cropUMin, map->cropUMax, right) &&
+            isInside(map->cropVMin, map->cropVMax, bottom)) {
+            left = map->cropUMin;
+            right = map->cropUMax;
+            top = map->cropVMin;
+            bottom = map->cropVMax;
+        }
+        map->width = right - left + 1;
+        map->height = bottom - top + 1;
+        if (!allocateTexels(map))
+            return false;
+
+        const std::vector<uint8_t> memory = makeRows();
+        for (int line = 0; line <= bottom; line += nbRows) {
+            const int count = std::min(nbRows, bottom + 1 - line);
+            readRows(count);
+            VN_parallelFor(count, (1 << 16) / rows.width + 1, [&](int64_t first, int64_t last) {
+                for (int row = int(first); row < last; ++row)
+                    if (line + row >= top)
+                        putRow(VN_pictureFromRow(rows, row), left,
+                               map->texels + rowBytes(*map) * size_t(line + row - top));
+            });
+        }
+        addBorderRows();
+        return true;
+    }
+
+  private:
+    static bool isInside(int from, int to, int last) { return 0 <= from && from <= to && to <= last; }
+
+    // Some rows at a time are read, and then converted side by side. What the file lacks stays as it is here: black, and
+    // an alpha that old pictures are known by.
+    std::vector<uint8_t> makeRows()
+    {
+        constexpr int pixelsAtOnce = 1 << 22; // fewer, and the threads wait for one another's large pages
+        nbRows = std::clamp(pixelsAtOnce / rows.width, 1, int{rows.height});
+        const size_t pixels = size_t(rows.width) * size_t(nbRows);
+        std::vector<uint8_t> memory(4 * pixels, 0);
+        std::fill_n(memory.begin() + ptrdiff_t(3 * pixels), pixels, uint8_t(173));
+        uint8_t **planes[] = {&rows.red, &rows.green, &rows.blue, &rows.alpha};
+        for (size_t k = 0; k < 4; ++k)
+            *planes[k] = memory.data() + k * pixels;
+        return memory;
+    }
+
+    void readRows(int count)
+    {
+        for (int row = 0; row < count; ++row) {
+            VN_Picture next = VN_pictureFromRow(rows, row);
+            if (file && !VN_scanlineRead(file, packets, &next))
+                close();
+            if (!file) // the rest of a damaged picture is black
+                for (uint8_t *plane : {next.red, next.green, next.blue, next.alpha})
+                    memset(plane, 0, size_t(rows.width));
+        }
+    }
+
+    void putRow(const VN_Picture &row, int left, uint8_t *texels) const
+    {
+        const uint8_t *red = row.red + left, *green = row.green + left, *blue = row.blue + left,
+                      *alpha = row.alpha + left;
+        uint8_t *to = texels;
+        for (int i = 0; i < map->width; ++i, to += 5) {
+            const uint8_t r = red[i], g = green[i], b = blue[i];
+            to[0] = r;
+            to[1] = g;
+            to[2] = b;
+            to[3] = alpha[i];
+            to[4] = uint8_t((std::min(std::min(r, g), b) + std::max(std::max(r, g), b)) / 2);
+        }
+        memcpy(texels - 5, to - 5, 5);
+        memcpy(to, texels, 5);
+        memcpy(to + 5, texels + 5, 5); // of a picture one texel wide this is the one just written
+    }
+
+    void addBorderRows()
+    {
+        const size_t bytes = rowBytes(*map);
+        uint8_t *first = map->texels - 5, *behind = first + bytes * size_t(map->height);
+        memcpy(first - bytes, behind - bytes, bytes);
+        memcpy(behind, first, bytes);
+        memcpy(behind + bytes, first + bytes, bytes);
+    }
+
+    void close()
+    {
+        if (file)
+            VN_pictureClose(file, packets);
+        file = nullptr;
+        packets = nullptr;
+    }
+
+    glb_map *map;
+    FILE *file = nullptr;
+    chanals *packets = nullptr;
+    VN_Picture rows = {}; // its planes are nbRows high
+    int nbRows = 0;
+};
+
+static PictureFile openPicture(glb_map *map)
+{
+    const std::string name = map->name ? map->name : "";
+    PictureFile picture(map);
+    if (picture.open(vn_picturePath(name) + ".pic"))
+        return picture;
+
+    vn_printMessage(3, "Cannot find %s, replaced by default texture.", name.c_str());
+    if (!picture.open(std::string(VN_resdir ? VN_resdir : ".") + "/noIcon.pic"))
+        vn_fatal("Cannot open default texture file in ressource directory: ", "noIcon.pic", 2);
+    return picture;
+}
+
+// Files are opened one after the other, as that may tell something, and decoded side by side.
+static void readPictures(const std::vector<glb_map *> &maps)
+{
+    constexpr size_t openFiles = 64;
+    for (size_t first = 0; first < maps.size(); first += openFiles) {
+        const size_t count = std::min(openFiles, maps.size() - first);
+        std::vector<PictureFile> files;
+        for (size_t i = 0; i < count; ++i)
+            files.push_back(openPicture(maps[first + i]));
+
+        std::vector<char> done(count);
+        const auto read = [&](int64_t i, int64_t) { done[size_t(i)] = files[size_t(i)].read(); };
+        if (count < 4) // one after the other, each on all cores
+            for (size_t i = 0; i < count; ++i)
+                read(int64_t(i), 0);
+        else
+            VN_parallelFor(int64_t(count), 1, read);
+        for (size_t i = 0; i < count; ++i) {
+            if (!done[i])
+                vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+            VN_stats.texels += int64_t(nbTexels(*maps[first + i]));
+        }
+    }
+}
+
+// ---- The place of a texture's window, and how many texels it has
+
+static float fraction(float value)
+{
+    return value - truncf(value);
+}
+
+// Of a window's ends the lower one lies in 0 to 1 without 1, the upper one without 0.
+static void setAxis(float offset, float scale, int wraps, float *low, float *high, float *lowFrac,
+                    float *highFrac, float *offsetFrac, int32_t *flip, int32_t *wrapWindow)
+{
+    *flip = scale < 0;
+    *low = *flip ? offset + scale : offset;
+    *high = *flip ? offset : offset + scale;
+    *lowFrac = fraction(*low) + (fraction(*low) < 0 ? 1.0f : 0.0f);
+    *highFrac = fraction(*high) + (fraction(*high) <= 0 ? 1.0f : 0.0f);
+    *wrapWindow = wraps && *highFrac <= *lowFrac + 1e-6f;
+    *offsetFrac = *flip ? *highFrac + (*wrapWindow ? 1.0f : 0.0f) : *lowFrac; // the offset is one of the ends
+}
+
+static void setWindow(__VN_LclMap *texture)
+{
+    float *window = texture->window, *frac = texture->windowFrac; // u min, v min, u max, v max
+    setAxis(texture->uOffset, texture->uScale, texture->uWrap, &window[0], &window[2], &frac[0], &frac[2],
+            &texture->uOffsetFrac, &texture->uFlip, &texture->uWrapWindow);
+    setAxis(texture->vOffset, texture->vScale, texture->vWrap, &window[1], &window[3], &frac[1], &frac[3],
+            &texture->vOffsetFrac, &texture->vFlip, &texture->vWrapWindow);
+
+    int width = texture->mapEntry->width, height = texture->mapEntry->height;
+    if (texture->uvSwap)
+        std::swap(width, height);
+    texture->uFactor = float(width * texture->uRepeat) / fabsf(texture->uScale);
+    texture->vFactor = float(height * texture->vRepeat) / fabsf(texture->vScale);
+}
+
+// ---- Which textures a preview of the selection shows
+
+static void markTextures(VN_ElemDict *dict, __VN_LclMap *texture)
+{
+    const auto mark = [dict](VN_ChapKind kind, void *object) {
+        int index = -1;
+        if (__VN_Elem *elem = VN_elemdictGetElemFromData(dict, VN_cid.id[kind], object, &index))
+            elem->workFlag = 1;
+    };
+    for (; texture; texture = texture->next)
+        if (texture->mapEntry) {
+            mark(VN_CHAP_TEXTURES2D, texture);
+            mark(VN_CHAP_PICTURES, texture->mapEntry);
+        }
+}
+
+static void markSelectedTextures(VN_ElemDict *dict)
+{
+    for (const VN_ChapKind kind : {VN_CHAP_PICTURES, VN_CHAP_TEXTURES2D})
+        vn_forLiveElements<void>(dict, kind, [](__VN_Elem *elem, void *) { elem->workFlag = 0; });
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [dict](__VN_Elem *elem, __VN_Model *model) {
+        if (!elem->selState)
+            return;
+        markTextures(dict, model->txt);
+        for (int i = 0; i < model->nbMtrl; ++i)
+            markTextures(dict, model->mtrl[i]->texture2D);
+    });
+}
+
+// ---- For each frame
+
+void VN_processTextures(VN_ElemDict *dict, int load)
+{
+    if (!dict)
+        return;
+
+    const bool onlyMarked = VN_previewSelectionCall && vn_previewOptEnabled;
+    if (load) {
+        if (onlyMarked)
+            markSelectedTextures(dict);
+        std::vector<glb_map *> maps;
+        vn_forLiveElements<glb_map>(dict, VN_CHAP_PICTURES, [&](__VN_Elem *elem, glb_map *map) {
+            if (!map->texels && (!onlyMarked || elem->workFlag))
+                maps.push_back(map);
+        });
+        readPictures(maps);
+    }
+
+    vn_forLiveElements<__VN_LclMap>(dict, VN_CHAP_TEXTURES2D,
+                                    [onlyMarked](__VN_Elem *elem, __VN_LclMap *texture) {
+                                        if (texture->mapEntry && (!onlyMarked || elem->workFlag))
+                                            setWindow(texture);
+                                    });
+}
+
+void VN_textures(int load)
+{
+    VN_processTextures(vn_currentDict(), load);
+}
+
+void vn_cleanUpTexture()
+{
+    if (VN_ElemDict *dict = vn_currentDict())
+        vn_forLiveElements<glb_map>(dict, VN_CHAP_PICTURES,
+                                    [](__VN_Elem *, glb_map *map) { freeTexels(map); });
+}
