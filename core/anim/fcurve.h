@@ -22,12 +22,8 @@ struct light;
 // them in the interval, and an extrapolation outside. Times are seconds, angles degrees (the records that
 // the curves drive hold radians).
 
-// Which number it is, 0 to 566. Names, relations and chapters of the types stand in the attribute dictionary;
-// the code itself tests these:
-// - 175, 176, 177, 178, 182, 196, 273, 378 hold whole numbers and move in steps
-// - 189 begins linear, 154 and 184 flat; 371, 372 and the ones above constant; all others as the user prefers
-// - 566 is a value of a custom effect, changes of which are counted apart
-using VN_FcurveType = int32_t;
+// VN_FcurveType in fcurve_types.h says which number it is; names, relations and chapters of the types stand in the
+// attribute dictionary.
 
 // How a segment goes, by its first key. The last three are the same cubic; they choose its slopes differently: from
 // the neighbours, level at every key, level at extremes and beside equal values

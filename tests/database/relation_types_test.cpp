@@ -1,0 +1,37 @@
+// The names that the code gives to relations are those of the resource file, which everybody else reads.
+
+#include "core/database/relation_types.h"
+
+#include <ctype.h>
+#include <map>
+#include <regex>
+
+// "VN_REL_IK_GOAL" and "IkGoal" are one name
+static std::string plain(const std::string &name)
+{
+    std::string letters;
+    for (const char c : name)
+        if (c != '_')
+            letters += char(tolower(c));
+    return letters;
+}
+
+static std::map<int, std::string> namesIn(const char *path, const char *pattern, int number, int name)
+{
+    std::map<int, std::string> names;
+    std::ifstream file(path);
+    const std::regex wanted(pattern);
+    std::smatch found;
+    for (std::string line; std::getline(file, line);)
+        if (std::regex_search(line, found, wanted))
+            names[stoi(found[number])] = plain(found[name]);
+    return names;
+}
+
+TEST(RelationTypes, AreNamedAsInTheResourceFile)
+{
+    const auto stated = namesIn("rsrc/Relations.rsrc", R"(^OPERATOR (-?\d+) (\w+))", 1, 2);
+    const auto used = namesIn("core/database/relation_types.h", R"(VN_REL_(\w+) = (-?\d+))", 2, 1);
+    EXPECT_FALSE(stated.empty());
+    EXPECT_EQ(stated, used);
+}
