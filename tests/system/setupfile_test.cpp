@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <cmath>
 #include <fstream>
 #include <functional>
 #include <gtest/gtest.h>
@@ -7,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "core/database/scenefile.h"
+#include "core/editors/spreadsheet.h"
 #include "core/graphic/gprops.h"
 #include "core/matter/camera.h"
 #include "core/matter/udf.h"
@@ -209,6 +213,270 @@ TEST_F(SetupFile, WhatWasWrittenIsReadAndWrittenAgainByteForByte)
     EXPECT_EQ(first, save());
 }
 
+// The fields hold first, first + 1 and so on. A half more marks a float in the file, which the file saved again shows.
+template <class... Fields>
+void expectCounted(int first, Fields... fields)
+{
+    for (const double field : {static_cast<double>(fields)...})
+        EXPECT_EQ(first++, std::floor(field));
+}
+
+// The file was written by hand, and no two of its numbers are alike: a misspelled key or an exchanged
+// field shows.
+TEST_F(SetupFile, AStoredFileGivesEveryFieldItsOwnValueAndIsWrittenTheSame)
+{
+    const char *const path = "tests/system/every_key.sts";
+    const std::string before = save();
+    VN_SprdSetup spreadsheet = {};
+    spreadsheet.name = const_cast<char *>("lights");
+    views[2].sprdSetup = &spreadsheet;
+    VN_GPROPS.tiling = 1;
+    VN_GPROPS.blending = VN_shwCZone = VN_backupActive = 0;
+    VN_shwDircns = 1;
+    ASSERT_EQ(1, VN_setupFileLoadPath(path));
+
+    expectCounted(101, VN_shwPnt, VN_shwLin, VN_shwCnt, VN_shwNul, VN_shwNrm, VN_shwTag, VN_shwLnk, VN_shwCon,
+                  VN_shwLat, VN_shwPol, VN_shwEdg, VN_shwSrf, VN_shwSke, VN_shwCtl, VN_shwAer, VN_shwPntUns,
+                  VN_shwLinUns, VN_shwTagUns);
+
+    const VN_Manipulation &manip = VN_glbManip;
+    const VN_AnimSettings &anim = VN_glbAnim;
+    int together = 0, keepVersions = 0;
+    VN_elemdictGetSaveOptions(&together, &keepVersions);
+    expectCounted(201, VN_busyCursor);
+    expectCounted(203, manip.scaleMode);
+    expectCounted(205, VN_hrchCpst, manip.rotateMode, manip.translateMode, manip.target, manip.multiNode,
+                  manip.hierarchyManip, manip.continuousRotation, manip.modellingRelation, anim.imageLock,
+                  anim.highlightKey, anim.confirmKeyEdit, VN_rightHand, VN_zoomONCursor, together,
+                  keepVersions, anim.fcvInterp, anim.dopeSnapKeys, manip.autoClusterCtr);
+    EXPECT_TRUE(manip.scalingMethod == 1 && anim.ikCnsType == 2 && !VN_shwDircns && VN_shwCZone);
+    EXPECT_TRUE(VN_backupActive && VN_autosaveperiode == 7 * 60 && VN_active == 3);
+    for (int i = 0; i < 12; ++i)
+        expectCounted(251 + i, VN_glbIncrem[i / 4][i % 4]);
+
+    const VN_DuplicSettings &duplic = VN_glbDuplic;
+    expectCounted(301, duplic.materialDup, duplic.materialShr, duplic.materialAnim, duplic.txt2dLclDup,
+                  duplic.txt2dLclShr, duplic.txt2dLclAnim, duplic.txt3dLclDup, duplic.txt3dLclShr,
+                  duplic.txt3dLclAnim, duplic.txt2dGlbDup, duplic.txt2dGlbShr, duplic.txt2dGlbAnim,
+                  duplic.txt3dGlbDup, duplic.txt3dGlbShr, duplic.txt3dGlbAnim, duplic.latticeDup,
+                  duplic.latticeAnim, duplic.klusterDup, duplic.klusterAnim, duplic.userDataDup,
+                  duplic.transfoAnim, duplic.shapeAnim, duplic.deformAnim, duplic.connectionTo,
+                  duplic.createNull, duplic.geometryCurr, duplic.polyMerge);
+
+    const VN_SchemSettings &schem = VN_glbSchem;
+    expectCounted(341, schem.organisation, schem.repartition, schem.sortType, schem.relDisplay,
+                  schem.useDefColours, schem.autoScroll, schem.parallelLinks, schem.update,
+                  schem.prefixOption, schem.autoClean, schem.recoverEmpties);
+
+    expectCounted(361, sceneCamera.customAspect, sceneCamera.customWidth, sceneCamera.customHeight);
+    EXPECT_FLOAT_EQ(362.5f / 363.5f, sceneCamera.aspect);
+    EXPECT_TRUE(VN_GPROPS.blending && !VN_GPROPS.tiling);
+    expectCounted(371, VN_GPROPS.patch_lod, VN_GPROPS.glbTextures, VN_GPROPS.lclTextures,
+                  VN_GPROPS.lclOverGlobal, VN_GPROPS.lclCurrentOnly, VN_GPROPS.optimizeEditing);
+    expectCounted(381, spreadsheet.refreshScene, spreadsheet.updateMode);
+
+    for (int i = 0; i < 4; ++i) {
+        const __VN_Grafport &view = views[i];
+        const VN_Camera &camera = *view.camera;
+        const VN_GridDef &grid = *view.grid;
+        const VN_RotoSettings &roto = view.rotoSettings;
+        const VN_DepthCue &cue = view.depthCue;
+        SCOPED_TRACE(i);
+
+        const int slots[] = {5, 7, 8, 6}, sizes[] = {0, 1, 2, 0};
+        EXPECT_EQ(&parts[i].cameras[slots[i]], &camera);
+        EXPECT_TRUE(view.sizeMode == sizes[i] && view.gprops->optimize == sizes[i]);
+        EXPECT_EQ("picture " + std::to_string(i + 1), roto.dovName);
+        expectCounted(1000 * (i + 1) + 1, camera.position.x, camera.position.y, camera.position.z,
+                      camera.interest.x, camera.interest.y, camera.interest.z, camera.fov, camera.aspect,
+                      camera.nearPlane, camera.farPlane, view.displayType, grid.snapStep[0], grid.snapStep[1],
+                      grid.snapStep[2], grid.spacing[0], grid.spacing[1], grid.spacing[2], grid.magnet,
+                      grid.magnetType, view.ctrlCam->step, roto.dovFirst, roto.dovLast, roto.dovStep,
+                      roto.dovStart, cue.dcAntialias, cue.dcNear, cue.dcFar, cue.dcRed, cue.dcGreen,
+                      cue.dcBlue, cue.dcReference, view.gprops->highlightWidth);
+
+        // Switch n is on in the views that the bits of n name.
+        int n = 0;
+        for (const int on : {view.zoomed, grid.showGrid, grid.showAxis, grid.showRulers, grid.showField,
+                             grid.snap[0], grid.snap[1], grid.snap[2], view.fastPlay.on, view.ctrlCam->shown,
+                             roto.dovSequence, view.gprops->texture.active, view.gprops->texture.selected,
+                             view.gprops->icons, view.gprops->antialias}) {
+            ++n;
+            EXPECT_EQ(n >> i & 1, on) << "switch " << n;
+        }
+    }
+    EXPECT_EQ(2, views[3].camera->schematicFlags);
+    for (int i = 0; i < 4; ++i) {
+        const VN_Memocam &memo = parts[0].memos[0][i];
+        EXPECT_EQ(i != 1, memo.used);
+        expectCounted(2101 + 100 * i, memo.position.x, memo.position.y, memo.position.z, memo.interest.x,
+                      memo.interest.y, memo.interest.z, memo.roll, memo.fov, memo.angle, memo.near, memo.far);
+    }
+
+    EXPECT_EQ(VN_RENDER_TRACER, control.output);
+    EXPECT_STREQ("output file", control.rleprefx);
+    EXPECT_STREQ("pre rendering", control.prescrpt);
+    EXPECT_STREQ("post rendering", control.pstscrpt);
+    EXPECT_TRUE(control.rndsbfrm && control.resautoy && control.antalias);
+    const VN_Fade &fade = control.fade;
+    const VN_Fog &fog = control.fog;
+    expectCounted(501, control.rstrtfrm, control.rendfrm, control.rfrminc, control.lftsfo, control.rgtsfo,
+                  control.topsfo, control.botsfo, control.sfoxres, control.sfoyres, control.xres,
+                  control.yres, control.ratio, control.rtdepth, control.tpleaf, control.maxtd,
+                  control.sampling, control.maxlevel, control.divthres, fade.fdstrt, fade.fdstop, fade.fdred,
+                  fade.fdgreen, fade.fdblue, fade.fdtransp, fog.fostrt, fog.fostop, fog.fored, fog.fogreen,
+                  fog.foblue, fog.fodens, fog.fobase, fog.fothick, control.ambiencr, control.ambiencg,
+                  control.ambiencb, control.motnblur, control.rwshtspd, control.rwminmov, control.firstfld,
+                  control.dither, control.noise, control.noiseamt, control.prv.xres, control.prv.yres);
+
+    const VN_MentalRay &tracer = control.tracer;
+    EXPECT_EQ(1, tracer.mrface);
+    EXPECT_STREQ("mr_filename", tracer.mroutnam);
+    EXPECT_STREQ("link one\nlink two", tracer.mrlnkstr);
+    expectCounted(601, tracer.mrmaxsmp, tracer.mrminsmp, tracer.mrthread, tracer.mrnice, tracer.mrlinwid,
+                  tracer.mrcontdp, tracer.mrtrcdpr, tracer.mrtrcdpt, tracer.mrshddep, tracer.mrameth,
+                  tracer.mrprimrc, tracer.mrsecrc, tracer.mrbspsiz, tracer.mrbspdep, tracer.mrmlimrc,
+                  tracer.mrgamma, tracer.mrshtspd, tracer.mrfiltt, tracer.mrfiltw, tracer.mrfilth,
+                  tracer.mrdither, tracer.mrsubtop, tracer.mrcontrr, tracer.mrcontrg, tracer.mrcontrb,
+                  tracer.mrrefrr, tracer.mrrefri, tracer.mrtransm[0], tracer.mrtransm[1], tracer.mrtransm[2]);
+    ASSERT_TRUE(tracer.mratmshd && tracer.mrnotshd == 2 && tracer.mrnlnshd == 3);
+    const struct {
+        const __VN_UDF *shader;
+        const char *name;
+        int active, internal;
+    } shaders[] = {{tracer.mratmshd, "haze", 1, 0},
+                   {tracer.mroutshd[1], "glow", 0, 1},
+                   {tracer.mrlenshd[0], "flare", 0, 0},
+                   {tracer.mrlenshd[2], "fish eye", 1, 1}};
+    for (const auto &expected : shaders) {
+        ASSERT_TRUE(expected.shader) << expected.name;
+        EXPECT_STREQ(expected.name, expected.shader->name);
+        EXPECT_TRUE(expected.shader->active == expected.active &&
+                    expected.shader->internal == expected.internal);
+    }
+
+    std::ifstream file(path);
+    const std::string stored{std::istreambuf_iterator<char>(file), {}}, saved = save();
+    const size_t same =
+        std::mismatch(stored.begin(), stored.end(), saved.begin(), saved.end()).first - stored.begin();
+    EXPECT_TRUE(stored == saved) << stored.substr(same, 60) << "\nbecame\n" << saved.substr(same, 60);
+
+    views[2].sprdSetup = nullptr;
+    load(before);
+}
+
+// Each switch of a render is turned on alone.
+TEST_F(SetupFile, ASwitchOfARenderTurnsNoOtherOne)
+{
+    VN_MentalRay &tracer = control.tracer;
+    const struct {
+        const char *text;
+        int16_t *field;
+    } switches[] = {
+        {"DRAW_SUBR_ON_RENDER YES", &control.rnddwsub},
+        {"FRAME_BUFFER ACTIVE", &control.dispfb},
+        {"TIME_STATISTICS YES", &control.timestat},
+        {"Z_CHANNEL YES", &control.zinfo},
+        {"MEMORY_STATISTICS YES", &control.memstat},
+        {"TAG_FILE YES", &control.dotabs},
+        {"TREE_STATISTICS YES", &control.treestat},
+        {"BACK_CULLING ACTIVE", &control.dobkcull},
+        {"LINE_STATISTICS YES", &control.dispoff},
+        {"FADE ACTIVE", &control.fade.fadactiv},
+        {"FOG ACTIVE", &control.fog.fogactiv},
+        {"ON_FIELD YES", &control.onfields},
+        {"MR_VERBOSE ACTIVE", &tracer.mrverbos},
+        {"MR_CONTOUR ACTIVE", &tracer.mrcont},
+        {"MR_NORMAL ACTIVE", &tracer.mrnormal},
+        {"MR_ZPIC ACTIVE", &tracer.mrzpic},
+        {"MR_TRACER ACTIVE", &tracer.mrtrace},
+        {"MR_SHADOW ACTIVE", &tracer.mrshadow},
+        {"MR_DESATURATE ACTIVE", &tracer.mrdesat},
+        {"MR_ADAPTIVE ACTIVE", &tracer.mradapt},
+        {"MR_FILE_OUTPUT ACTIVE", &tracer.mroutfil},
+        {"MR_FILE_OUTPUT_PER_FRAME ACTIVE", &tracer.mroutfrm},
+        {"MR_ANTIALIAS ACTIVE", &tracer.mrantali},
+        {"MR_MOTION_BLUR ACTIVE", &tracer.mrmotblr},
+        {"GLOBAL_SWITCHES GLG_MATERIAL YES", &control.dotxt},
+        {"GLOBAL_SWITCHES GLG_2D_TXT YES", &control.do2dtxt},
+        {"GLOBAL_SWITCHES GLG_3D_TXT YES", &control.do3dtxt},
+        {"GLOBAL_SWITCHES GLG_REFLECT YES", &control.doreflct},
+        {"GLOBAL_SWITCHES GLG_REFRACT YES", &control.dorefrct},
+        {"GLOBAL_SWITCHES GLG_SHADOW YES", &control.doshadow},
+        {"PREVIEW 1 1 PRW_GLOBALS PRW_MATERIAL YES", &control.prv.dotxt},
+        {"PREVIEW 1 1 PRW_GLOBALS PRW_2D_TXT YES", &control.prv.do2dtxt},
+        {"PREVIEW 1 1 PRW_GLOBALS PRW_3D_TXT YES", &control.prv.do3dtxt},
+        {"PREVIEW 1 1 PRW_GLOBALS PRW_REFLECT YES", &control.prv.doreflct},
+        {"PREVIEW 1 1 PRW_GLOBALS PRW_REFRACT YES", &control.prv.dorefrct},
+        {"PREVIEW 1 1 PRW_GLOBALS PRW_SHADOW YES", &control.prv.doshadow},
+    };
+    for (const auto &one : switches) {
+        forgetAll();
+        load(std::string("RENDERING_TYPE GHOST ") + one.text);
+        for (const auto &other : switches)
+            EXPECT_EQ(&other == &one, *other.field) << other.text << " after " << one.text;
+    }
+}
+
+// The words of a key stand at the value that each means.
+TEST_F(SetupFile, EveryWordMeansItsValueAndIsWrittenForIt)
+{
+    const std::string view = "WINDOW_LAYOUT WINDOW_TYPE L0_FRONT ";
+    const struct {
+        std::string before;
+        const char *key;
+        std::vector<const char *> words;
+        std::function<int()> value;
+        const char *behind = "";
+    } cases[] = {
+        {"",
+         "RENDERING_TYPE",
+         {"WIRE_FRAME", "HIDDEN_LINE", "HIDDEN_LINE_FCT", "DEPTHCUE", "RENDERING_LINE", "HARDWARE_LINE",
+          "GHOST", "ROTO_WIRE", "ROTO_SHADE", "MENTAL_RAY"},
+         [this] { return control.output; }},
+        {"RENDERING_TYPE GHOST PICTURE ",
+         "FORMAT_TYPE",
+         {"35MM_137", "35MM_166", "35MM_185", "70MM_PANAVISION", "70MM_IMAX", "70MM_OMNIMAX", "NTSC", "PAL",
+          "HDTV", "SLIDE_35MM", "6CM_X_6CM", "6CM_X_9CM", "4IN_X_5IN", "CUSTOM_ASPECT", "CUSTOM_SIZE"},
+         [this] { return sceneCamera.pictureFormat; }},
+        {"RENDERING_TYPE GHOST ",
+         "MR_FACE",
+         {nullptr, "MR_FRONT", "MR_BACK", "MR_BOTH"},
+         [this] { return control.tracer.mrface; }},
+        {"RENDERING_TYPE GHOST ", "ANTIALIAS", {"FIXED", "ADAPTIVE"}, [this] { return control.antalias; }},
+        {view,
+         "CAMERA_TYPE",
+         {"FRONT", "TOP", "RIGHT", "PERSPECTIVE", nullptr, "FCURVE", "SCHEMATIC", "DOPESHEET", "SPREADSHEET"},
+         [this] { return static_cast<int>(views[3].camera - parts[3].cameras); }},
+        {view + "CAMERA_TYPE SCHEMATIC ",
+         "SCHEMATIC_MODES",
+         {"PLAIN", "LIGHT", "MODEL", nullptr, "MOTION", nullptr, nullptr, nullptr, "MATTER"},
+         [this] { return views[3].camera->schematicFlags; },
+         " PLAIN"},
+        {view + "MEMO_CAMERA ",
+         "",
+         {"MC_FRONT", "MC_TOP", "MC_RIGHT", "MC_PERS", nullptr, "MC_FCURVE", "MC_SCHEM", "MC_DOPE"},
+         [this] {
+             int slot = 0;
+             while (slot < 8 && !parts[3].memos[slot][0].used)
+                 ++slot;
+             return slot;
+         },
+         " 4 0 ACTIVE"},
+    };
+    for (const auto &test : cases) {
+        for (size_t value = test.words.size(); value-- > 0;) { // what a field holds at first comes last
+            if (!test.words[value])
+                continue;
+            memset(parts[3].memos, 0, sizeof parts[3].memos);
+            const std::string text = std::string(test.key) + " " + test.words[value];
+            load(test.before + text + test.behind);
+            EXPECT_EQ(static_cast<int>(value), test.value()) << text;
+            EXPECT_NE(std::string::npos, save().find(text + " ")) << text;
+        }
+    }
+}
+
 TEST_F(SetupFile, AViewKeepsItsSettingsWhenItsCameraHasNoWord)
 {
     VN_setCurrentCam(&views[3], 4);
@@ -319,6 +587,9 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
          }},
         {"PREFERENCE PREF_TRANSLATION 1",
          [] { return VN_glbManip.translateMode == 1 && VN_glbManip.inputKind == 2; }},
+        {"PREFERENCE PREF_MODE 3", [] { return VN_glbManip.inputKind == 3; }},
+        {"PREFERENCE_MOUSE DIAL_MOUSE_WARP 1 DIAL_MOUSE_DISP 2 DIAL_MOUSE_BELL 1 DIAL_MOUSE_POS 2",
+         [] { return VN_template.dialMousePos == 2; }},
         {"PREFERENCE_AUTO_SAVE AUTO_SAVE_ACTIVE maybe AUTO_SAVE_PERIOD 40000",
          [] { return !VN_backupActive && VN_autosaveperiode == 60; }, "AutoSave : invalid token"},
         {"PREFERENCE_AUTO_SAVE AUTO_SAVE_ACTIVE ACTIVE AUTO_SAVE_PERIOD 5 unknown ACTIVE_MODULE 2",
@@ -350,6 +621,35 @@ TEST_F(SetupFile, KeysAreReadByTheirRules)
         {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT CAMERA_TYPE SCHEMATIC SCHEMATIC_MODES LIGHT MATTER PLAIN ZOOM "
          "YES",
          [this] { return views[3].camera->schematicFlags == 9 && views[3].zoomed; }},
+        {"SHADE_SETUP_GLB BLENDING NONE REPEAT GRID", [] { return !VN_GPROPS.blending && VN_GPROPS.tiling; }},
+        {"RENDERING_TYPE GHOST PICTURE FORMAT_TYPE CUSTOM_ASPECT ASPECT 2.35 PIXEL_RATIO 2",
+         [this] { return sceneCamera.aspect == 2.35f && control.ratio == 2; }},
+        {"RENDERING_TYPE GHOST MR_ATMOS_SHADER UDF_INTERNAL INTERNAL UDF_INTERNAL NON_INTERNAL UDF_ACTIVE "
+         "ACTIVE UDF_ACTIVE INACTIVE",
+         [this] { return !control.tracer.mratmshd->internal && !control.tracer.mratmshd->active; }},
+        // Words of older files
+        {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT CAMERA_TYPE SCHEMATIC_PLAIN",
+         [this] { return views[3].camera == &parts[3].cameras[6] && !views[3].camera->schematicFlags; }},
+        {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT CAMERA_TYPE SCHEMATIC_MODEL",
+         [this] { return views[3].camera->schematicFlags == 2; }},
+        {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT CAMERA_TYPE SCHEMATIC_MOTION",
+         [this] { return views[3].camera->schematicFlags == 4; }},
+        {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT CAMERA_TYPE SCHEMATIC_MATTER",
+         [this] { return views[3].camera->schematicFlags == 8; }},
+        {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT PICTURE 'sky' PICTURE_FRAME 1 2 3 4 5 6",
+         [this] {
+             const VN_RotoSettings &roto = views[3].rotoSettings;
+             return !strcmp(roto.dovName, "sky") && roto.dovSequence == 1 && roto.dovFirst == 2 &&
+                    roto.dovLast == 3 && roto.dovShown == 4 && roto.dovStep == 5 && roto.dovStart == 6;
+         }},
+        {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT DEPTH_CUE 1.6 3.2 4 5 6 7",
+         [this] {
+             const VN_DepthCue &cue = views[3].depthCue;
+             return cue.dcNear == 2 && cue.dcFar == 3 && cue.dcAntialias == 4 && cue.dcRed == 5 &&
+                    cue.dcGreen == 6 && cue.dcBlue == 7;
+         }},
+        {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT MINIMUM_VIEW 2 3 4 MAXIMUM_VIEW 4 7 10",
+         [this] { return views[3].camera->interest.y == 5; }},
         // Memo cameras of older files have no clip distances
         {"WINDOW_LAYOUT WINDOW_TYPE L0_FRONT MEMO_CAMERA MC_TOP 2 0 ACTIVE MC_CAM_POSITION 1 2 3 "
          "MC_CAM_INTEREST 4 5 6 "
