@@ -1,6 +1,7 @@
 #include "core/anim/expression.h"
-#include "core/database/scenefile/load_elements.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
+#include "core/database/scenefile/load_elements.h"
 #include "tests/database/saved_scene.h"
 
 namespace
@@ -98,6 +99,26 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
                        elem(VN_CHAP_ANIMATION, 1)->data);
     ASSERT_EQ(1, write(file, nullptr));
     EXPECT_EQ("ghost<-1:; hand<0: 139", contents("car1.1-0.ani"));
+}
+
+// Switches have no numbers of their own kind there.
+TEST_F(AnimationFiles, OfStructureKeysHoldSwitchesAsNumbers)
+{
+    VN_newLight(VN_LIGHT_POINT);
+    const std::string path = folder / "db/STRUCT_KEYS/lamp.1-0.key";
+    const int lights = chapter(VN_CHAP_LIGHTS);
+    VN_elemdictSaveHierStructKey(path.c_str(), dict, &dict->chapters[lights], db, lights,
+                                 elem(VN_CHAP_LIGHTS, 0));
+
+    VN_HierAnim *pose = vn_elemdictReadHierAnimFile(dict, path.c_str());
+    ASSERT_TRUE(pose && pose->nbElems == 1);
+    float visible = -1;
+    for (int i = 0; i < pose->elems[0].nbItems; ++i)
+        if (VN_hieranimGetType(&pose->elems[0], i) == VN_FCV_LIGHT_VISIBLE)
+            visible = static_cast<VN_HaStaticVal *>(pose->elems[0].data[i])->value;
+    EXPECT_EQ(1, visible);
+    VN_hieranimDispose(pose);
+    ::free(pose);
 }
 
 // A record numbers its element in 16 bits.

@@ -197,7 +197,9 @@ class SavedScene : public CurrentScene
             if (found->data && found->hierLevel == 0) {
                 auto *anim = static_cast<VN_HierAnim *>(found->data);
                 for (int e = 0; e < anim->nbElems; ++e)
-                    curves.insert(anim->elems[e].data, anim->elems[e].data + anim->elems[e].nbItems);
+                    for (int item = 0; item < anim->elems[e].nbItems; ++item)
+                        if (anim->elems[e].kind[item] == 0) // static values go with the list
+                            curves.insert(anim->elems[e].data[item]);
                 VN_hieranimDispose(anim);
                 ::free(anim);
             } else if (found->data) {

@@ -143,6 +143,60 @@ TEST_F(SceneLoad, GivesEveryKindOfObject)
     EXPECT_EQ(read("db/SCENES/town.1-0.dsc"), read("copy/SCENES/town.1-0.dsc"));
 }
 
+// Beside curves, an animation file can hold parameters that stand still. Where a root stands, its scene tells.
+TEST_F(SceneLoad, GivesElementsTheStaticValuesOfTheirAnimation)
+{
+    __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car);
+    VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
+    animate(wheel, translationX, 5);
+    nameScene("town");
+    ASSERT_EQ(1, save(db));
+    VN_HaStaticVal height = {translationX + 1, 42};
+    FILE *file = fopen((folder / "db/ANIMATION/town-car1.1-0.ani").c_str(), "ab");
+    ASSERT_TRUE(file && VN_elemdictWriteAnimation(file, &height, 1, 1, -1, -1, 1));
+    fclose(file);
+
+    clearScene();
+    ASSERT_EQ(1, load(db, "town.1-0"));
+    EXPECT_EQ(42, static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, 1)->data)->trans.y);
+    EXPECT_EQ(2, dict->chapters[chapter(VN_CHAP_ANIMATION)].nbElems); // the file and its curve
+}
+
+// A pose: the values that all parameters of a hierarchy had when it was kept.
+TEST_F(SceneLoad, GivesStructureKeysThatPutAHierarchyBackInItsPose)
+{
+    __VN_Model *arm = newModel("arm"), *hand = newModel("hand", arm);
+    VN_graflistAddData(list, arm, VN_GRAF_MODEL, 0);
+    arm->trans = {1, 2, 3};
+    hand->scal = {4, 5, 6};
+    nameScene("puppet");
+    add(VN_CHAP_STRUCT_KEYS, "wave", nullptr);
+    ASSERT_EQ(1, save(db));
+    const int inModels = chapter(VN_CHAP_MODELS);
+    VN_elemdictSaveHierStructKey((folder / "db/STRUCT_KEYS/puppet-wave.1-0.key").c_str(), dict,
+                                 &dict->chapters[inModels], db, inModels, elemOf(arm));
+    clearScene();
+    ASSERT_EQ(1, load(db, "puppet.1-0"));
+
+    __VN_Elem *key = elem(VN_CHAP_STRUCT_KEYS, 0), *root = elem(VN_CHAP_MODELS, 0);
+    auto *pose = key ? static_cast<VN_HierAnim *>(key->data) : nullptr;
+    ASSERT_TRUE(pose);
+    EXPECT_EQ(2, pose->nbElems);
+    for (int i = 0; i < 2; ++i) {
+        const int found = VN_elemdictGetElemFromHierAnim(dict, pose, &pose->elems[i], root, 0);
+        pose->elems[i].elem = VN_elemdictGetElem(dict, inModels, found);
+    }
+    arm = static_cast<__VN_Model *>(root->data);
+    hand = arm->son;
+    arm->trans = hand->scal = {};
+    EXPECT_LT(0, VN_elemdictMapStructKey(dict, &VN_RD, key, 0, root, 0, 0));
+    EXPECT_TRUE(arm->trans.x == 1 && arm->trans.y == 2 && arm->trans.z == 3);
+    EXPECT_TRUE(hand->scal.x == 4 && hand->scal.y == 5 && hand->scal.z == 6);
+    VN_hieranimDispose(pose);
+    ::free(pose);
+    key->data = nullptr;
+}
+
 // Nobody tells whether cameras, lights or curves were changed, nor what a client did since the load.
 TEST_F(SceneLoad, FollowedByASaveAddsNoVersions)
 {

@@ -157,7 +157,7 @@ static Hierarchy valuesOf(VN_ElemDict *dict, int chapter, __VN_Elem *owner)
             const VN_FcvAccessInfo access = {};
             VN_AttributeValue value = {};
             if (VN_edElementStaticValueGet(found.tree[i].elem, chapter, type, &access, &value, nullptr))
-                found.tracks.push_back({static_cast<int>(i), nullptr, {type, value.value.f}});
+                found.tracks.push_back({static_cast<int>(i), nullptr, {type, VN_getAttrValInFloat(&value)}});
         }
     return found;
 }

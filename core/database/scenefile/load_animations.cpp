@@ -70,8 +70,10 @@ static void expandFile(VN_ElemDict *dict, int index, const VN_HierAnim *anim)
         const VN_HierAnimElem &entry = anim->elems[i];
         char prefix[1024], name[1024], version[1024], precision[1024], suffix[1024];
         dbfilenameExpand(entry.name, prefix, name, version, precision, suffix);
+
+        // Static values stay the list's own.
         for (int item = 0; item < entry.nbItems; ++item)
-            if (entry.data[item])
+            if (entry.kind[item] == ITEM_CURVE && entry.data[item])
                 expandItem(dict, index, name, entry.data[item]);
     }
 }
