@@ -1,6 +1,7 @@
 #include "tests/render/worked_out.h"
 
 #include "core/matter/texture2d.h"
+#include "core/matter/texture3d.h"
 #include "core/model/transform.h"
 
 class LitPictures : public WorkedOut
@@ -155,6 +156,101 @@ TEST_F(LitPictures, DarkenWhatASheetHidesFromTheLight)
             c.what);
         hide(source);
     }
+}
+
+// ---- Light through textures
+
+struct Slide {
+    const char *what;
+    std::function<void(__VN_Material *material, __VN_Model *sheet)> cover;
+    std::function<VN_Dvector(const VN_Dvector &point)> colour; // of the sheet there
+};
+
+// A sheet that is as clear as its texture is light throws the texture's colours on a wall, like a slide.
+TEST_F(LitPictures, ShineThroughTexturesAsClearAsTheyAreLight)
+{
+    addSquare("wall", addWhite("wall"), 20, -4);
+    const auto pane = [](int x, int y) { return std::array{80 * x, 255 - 60 * y, (x + y) % 2 * 255}; };
+    writeColours("window", 4, 4, pane);
+    const auto paneAt = [&](const VN_Dvector &point) {
+        const auto [red, green, blue] = pane(int(point.x + 2), int(2 - point.y));
+        return VN_Dvector{double(red), double(green), double(blue)} * (1 / 255.0);
+    };
+    const auto letLightThrough = [](__VN_LclMap *texture) {
+        texture->transparency = 1;
+        VN_updTxt2dEffects(texture);
+    };
+
+    __VN_Texture3D *marble = VN_texture3DAllocate();
+    marble->turbulence = 0;
+    marble->frequency = 0.5f;
+    marble->transparency = 1;
+    marble->effectMapping = 2; // by intensity
+    VN_updTxt3dTurb(marble);
+    add(VN_CHAP_TEXTURES3D, "marble", marble);
+
+    const Slide slides[] = {
+        {"a material's picture",
+         [&](__VN_Material *material, __VN_Model *) {
+             letLightThrough(addColours(material, "window", VN_T2D_XY));
+         },
+         paneAt},
+        {"a model's picture",
+         [&](__VN_Material *, __VN_Model *sheet) {
+             __VN_LclMap *texture = newTexture("window");
+             vn_textureLink(&sheet->txt, &sheet->gTxt, &sheet->nbTxt, texture);
+             texture->method = VN_T2D_XY;
+             texture->interpolate = 0;
+             letLightThrough(texture);
+         },
+         paneAt},
+        {"marble", [&](__VN_Material *material, __VN_Model *) { material->texture3D = marble; },
+         [](const VN_Dvector &point) {
+             const double grey = 0.5 - 0.5 * sin(M_PI * point.x);
+             return VN_Dvector{grey, grey, grey};
+         }},
+    };
+
+    const VN_Vector lamp = {5, 2, 7};
+    light *source = addLight(VN_LIGHT_POINT, lamp);
+    source->shadowType = VN_SHADOW_TRACED;
+    source->umbra = 0.25f;
+    camera.position = {-6, 3, 6};
+    for (const Slide &slide : slides) {
+        __VN_Material *glass = addWhite(slide.what);
+        __VN_Model *sheet = addSquare("sheet", glass, 2, 0);
+        slide.cover(glass, sheet);
+        expectEverywhere(
+            render(),
+            [&](const Sight &sight) -> Colour {
+                const std::optional<VN_Dvector> before = sight.meet({0, 0, 0}, {0, 0, 1}),
+                                                point = sight.meet({0, 0, -4}, {0, 0, 1});
+                if (!point || length(*point) > 19 || std::max(fabs(before->x), fabs(before->y)) < 2.1)
+                    return std::nullopt;
+
+                const VN_Dvector towards = unit(toDouble(lamp) - *point),
+                                 through = *point + towards * (4 / towards.z);
+                const double toBorder =
+                    std::min(fabs(through.x - round(through.x)), fabs(through.y - round(through.y)));
+                if (toBorder < 0.01)
+                    return std::nullopt;
+                if (std::max(fabs(through.x), fabs(through.y)) > 2)
+                    return VN_Dvector{towards.z, towards.z, towards.z};
+
+                // Half clear, it passes its own colour; the clearer, the whiter
+                const VN_Dvector own = slide.colour(through);
+                const double clear = (std::min({own.x, own.y, own.z}) + std::max({own.x, own.y, own.z})) / 2,
+                             white = std::max(2 * clear - 1, 0.0),
+                             coloured = std::min(2 * clear, 1.0) - white;
+                return (VN_Dvector{1, 1, 1} * (0.25 + 0.75 * white) + own * (0.75 * coloured)) * towards.z;
+            },
+            slide.what);
+        hide(sheet);
+        glass->texture3D = nullptr;
+        sheet->txt = sheet->gTxt = nullptr;
+        sheet->nbTxt = 0;
+    }
+    VN_txt3dFree(nullptr, marble);
 }
 
 // ---- Bumps
