@@ -238,9 +238,9 @@ static void motion(const fs::path &pictures)
     addBox(blades, {}, vector(0.25, 2, 0.05));
     __VN_Model *fan = show(newModel("fan", VN_MODELTYPE_MESH, meshOfFaces(blades), vector(-3, 2.3, 0)),
                            newMaterial("blades", vector(0.7, 0.2, 0.2), 0.5f));
-    animate(fan, TURN_Z, VN_INTERP_LINEAR, {{0, 0}, {10, 300}});
+    animate(fan, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{0, 0}, {10, 300}});
     __VN_Model *ball = addBall("ball", newMaterial("ball", vector(0.2, 0.5, 0.3), 0.8f), vector(1, 1, 1));
-    animate(ball, MOVE_X, VN_INTERP_LINEAR, {{0, 0}, {10, 20}});
+    animate(ball, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_LINEAR, {{0, 0}, {10, 20}});
     addBall("still", newMaterial("still", vector(0.2, 0.3, 0.8), 0.8f), vector(4, 1, -2));
     VN_defaultControl.motnblur = 1;
     VN_defaultControl.rwminmov = 2;
@@ -387,7 +387,7 @@ static void focus(const fs::path &pictures)
 {
     addColonnade(pictures);
     VN_Camera *camera = VN_procData->camera;
-    camera->dofType = 2;
+    camera->dofType = VN_DOF_EXPLICIT;
     camera->nearFocus = 16;
     camera->farFocus = 24;
     camera->outOfFocus = 60;

@@ -109,8 +109,8 @@ static void addBalls(const fs::path &pictures)
         const float part = float((frame - 1) % 24) / 24;
         jumps.push_back({frame, 1 + 8 * part * (1 - part)});
     }
-    animate(ball, MOVE_Y, VN_INTERP_LINEAR, jumps);
-    animate(ball, TURN_Y, VN_INTERP_LINEAR, {{1, 0}, {49, 90}});
+    animate(ball, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_LINEAR, jumps);
+    animate(ball, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR, {{1, 0}, {49, 90}});
 }
 
 // ---- The mobile: bars that turn, each with a figure at one end and the next bar at the other
@@ -152,12 +152,13 @@ static void addMobile()
     for (size_t i = 0; i < figures.size(); ++i) {
         const std::string name = "paint" + std::to_string(i + 1);
         VN_materialAssociate(figures[i], newMaterial(name.c_str(), colours[i], 0.5f), 1, 0, 0);
-        animate(figures[i], TURN_Y, VN_INTERP_LINEAR, {{1, 0}, {49, i % 2 ? 360.0f : -360.0f}});
+        animate(figures[i], VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR,
+                {{1, 0}, {49, i % 2 ? 360.0f : -360.0f}});
     }
     for (size_t i = 0; i < bars.size(); ++i) {
         if (i > 0)
             VN_materialAssociate(bars[i], wood, 1, 0, 0);
-        animate(bars[i], TURN_Y, VN_INTERP_LINEAR, {{1, 0}, {49, i % 2 ? -360.0f : 360.0f}});
+        animate(bars[i], VN_FCV_MODEL_ROTATION_Y, VN_INTERP_LINEAR, {{1, 0}, {49, i % 2 ? -360.0f : 360.0f}});
     }
 }
 

@@ -10,6 +10,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
@@ -119,13 +120,10 @@ struct Key {
     float value; // degrees for a turn
 };
 
-// By the numbers of the curves of models
-enum Track { TURN_Y = 5, TURN_Z = 6, MOVE_X = 139, MOVE_Y = 140 };
-
-inline void animate(__VN_Model *model, Track track, VN_Interpolation interpolation,
+inline void animate(__VN_Model *model, VN_FcurveType type, VN_Interpolation interpolation,
                     const std::vector<Key> &keys)
 {
-    fcurve *curve = VN_fcurveAllocate(track, model);
+    fcurve *curve = VN_fcurveAllocate(type, model);
     for (const Key &key : keys)
         VN_fcurveAddKey(curve, VN_fkeyFrameCreate(key.frame, key.value, 0, 0, interpolation));
 

@@ -12,7 +12,8 @@
 //     int QLN_cameraGetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float *aspect)
 //     {
 //         return qln_attributesGet<float>(
-//             {"QLN_cameraGetAspectRatio(): ", qln_cameraVerify, scene, element}, {{370, aspect, "cmaspr:"}});
+//             {"QLN_cameraGetAspectRatio(): ", qln_cameraVerify, scene, element},
+//             {{VN_FCV_CAMERA_ASPECT, aspect, "cmaspr:"}});
 //     }
 //
 // A vector is three attributes, one for each component, in one call. What comes before a component that fails stays

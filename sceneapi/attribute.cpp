@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/anim/attribute_value.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
@@ -100,8 +101,6 @@ int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int trac
 
 // --- scenes
 
-enum : int { CURRENT_FRAME = 355, START_FRAME, END_FRAME };
-
 // Settings of the render control that are no attributes of the scene's element
 static bool isDirect(int track)
 {
@@ -173,14 +172,14 @@ static int setCurrentFrame(const QLN_Scene *scene, VN_AttributeValue *value)
         return cannotSet();
 
     int start, end;
-    if (const int status = getFrame(scene, START_FRAME, &start))
+    if (const int status = getFrame(scene, VN_FCV_PLAY_START_FRAME, &start))
         return status;
-    if (const int status = getFrame(scene, END_FRAME, &end))
+    if (const int status = getFrame(scene, VN_FCV_PLAY_END_FRAME, &end))
         return status;
 
     int &frame = value->value.i;
     frame = frame < start ? start : std::min(frame, end);
-    if (VN_sceneSetParam(CURRENT_FRAME, &VN_defaultControl, nullptr, value) != 1)
+    if (VN_sceneSetParam(VN_FCV_PLAY_CURRENT_FRAME, &VN_defaultControl, nullptr, value) != 1)
         return cannotSet();
     VN_sceneUpdateItems(float(VN_frameCurrent) / (VN_frameRate > 0 ? VN_frameRate : 1), 1, nullptr, 0);
 
@@ -190,7 +189,7 @@ static int setCurrentFrame(const QLN_Scene *scene, VN_AttributeValue *value)
 static int writeScene(const QLN_Scene *scene, int track, const QLN_AttributeValue *value)
 {
     VN_AttGrpIndex index;
-    const bool known = track != CURRENT_FRAME && findAttribute(track, &index);
+    const bool known = track != VN_FCV_PLAY_CURRENT_FRAME && findAttribute(track, &index);
 
     VN_AttributeValue core = {};
     const int status = qln_attributeValueQLN2VN(value, known ? &index : nullptr, &core);
@@ -204,7 +203,7 @@ static int writeScene(const QLN_Scene *scene, int track, const QLN_AttributeValu
     } else if (isDirect(track)) {
         if (VN_sceneSetParam(track, &VN_defaultControl, nullptr, &core) != 1)
             return cannotSet();
-    } else if (track == CURRENT_FRAME) {
+    } else if (track == VN_FCV_PLAY_CURRENT_FRAME) {
         return setCurrentFrame(scene, &core);
     } else {
         return VN_error(VN_ERR_ERROR, "QLN_sceneSetAttribute(): Invalid track id.");

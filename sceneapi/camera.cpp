@@ -2,6 +2,7 @@
 
 #include "sceneapi/camera.h"
 
+#include "core/anim/fcurve_types.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -72,11 +73,11 @@ int QLN_cameraVerify(const QLN_Scene *scene, const QLN_Elem *element)
 int QLN_cameraGetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float *aspect)
 {
     return qln_attributesGet<float>({"QLN_cameraGetAspectRatio(): ", qln_cameraVerify, scene, element},
-                                    {{370, aspect, "cmaspr:"}});
+                                    {{VN_FCV_CAMERA_ASPECT, aspect, "cmaspr:"}});
 }
 
 int QLN_cameraSetAspectRatio(const QLN_Scene *scene, const QLN_Elem *element, float aspect)
 {
     return qln_attributesSet<float>({"QLN_cameraSetAspectRatio(): ", qln_cameraVerify, scene, element},
-                                    {{370, aspect}});
+                                    {{VN_FCV_CAMERA_ASPECT, aspect}});
 }

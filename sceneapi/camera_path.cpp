@@ -2,7 +2,9 @@
 
 #include <string>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/matter/camera.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/camera.h"
@@ -18,8 +20,10 @@ struct Path {
 };
 } // namespace
 
-static constexpr Path ofCamera = {&VN_Camera::positionPath, 1113, 1111, 1112, 9},
-                      ofInterest = {&VN_Camera::interestPath, 1115, 1116, 1114, 10};
+static constexpr Path ofCamera = {&VN_Camera::positionPath, VN_ATTR_CAMERA_POSITION, VN_REL_CAMERA_CONSTRAINT,
+                                  VN_REL_CAMERA_PATH, VN_FCV_CAMERA_PATH},
+                      ofInterest = {&VN_Camera::interestPath, VN_ATTR_CAMERA_INTEREST,
+                                    VN_REL_INTEREST_CONSTRAINT, VN_REL_INTEREST_PATH, VN_FCV_INTEREST_PATH};
 
 // The element of a camera handle, which has its record. `function` complains
 static int cameraElement(const char *function, const QLN_Elem *camera, __VN_Elem **elem)

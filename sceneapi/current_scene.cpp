@@ -75,7 +75,7 @@ static void showManipulation()
 {
     const struct {
         int entry, state;
-    } marks[] = {{5, VN_glbManip.scalingMethod == 1},
+    } marks[] = {{5, VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL},
                  {1, VN_glbManip.hierarchyManip},
                  {2, VN_glbManip.continuousRotation},
                  {11, VN_glbManip.modellingRelation}};
@@ -151,7 +151,8 @@ int QLN_sceneSetCurrent(const QLN_Scene *scene)
     if (!VN_standaloneRenderer) {
         for (int i = 0; i < VN_template.nbViews; ++i)
             showInView(&VN_template.views[i], scene);
-        VN_refreshSystem(nullptr, nullptr, 23);
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     }
     return 0;
 }

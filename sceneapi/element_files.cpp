@@ -14,6 +14,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
@@ -180,11 +181,11 @@ static int hierarchyRelation(int chapter)
 {
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
-        return 110;
+        return VN_REL_PARENT_LINK;
     case VN_CHAP_CAMERAS:
-        return 1110;
+        return VN_REL_CAMERA_PAIR;
     case VN_CHAP_LIGHTS:
-        return 2110;
+        return VN_REL_LIGHT_PAIR;
     default:
         return 0;
     }

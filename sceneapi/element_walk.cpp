@@ -9,6 +9,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
 #include "core/system/errors.h"
@@ -18,8 +19,8 @@
 #include "sceneapi/in_scene.h"
 #include "sceneapi/scene_table.h"
 
-static constexpr int anyCurve = -1, lastCurve = 14999;              // relations from an element to its curves
-static constexpr int firstAnimation = 15000, lastAnimation = 15010; // to the files of its animation
+// The relations from an element to its curves come before those to the files of its animation.
+static constexpr int anyCurve = -1, lastCurve = VN_REL_MOD_ANIMATION - 1;
 
 // --- by name
 
@@ -168,7 +169,7 @@ static QLN_Elem *curve(const QLN_Elem *el, int group, int fcvId, FindCurve *find
     const int from = fcvId == anyCurve ? 0 : fcvId, to = fcvId == anyCurve ? lastCurve : fcvId;
     int relation = 0, index = -1;
     const __VN_Elem *found = find(dict, elem, 1, group, from, to, animation, &relation, &index);
-    if (found && relation >= firstAnimation && relation <= lastAnimation)
+    if (found && relation >= VN_REL_MOD_ANIMATION && relation <= VN_REL_SHP_ANIMATION)
         found =
             VN_elemdictFindRangeNextRelatedElem(dict, elem, 1, group, from, to, animation, &relation, &index);
 

@@ -6,6 +6,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/relation.h"
 #include "core/database/reldict.h"
@@ -22,7 +23,6 @@
 #include "sceneapi/types.h"
 
 static constexpr int effectValue = 200, firstShader = 201, lastShader = 209; // chapters of handles
-static constexpr int activationType = 196;
 
 static bool isOfShader(const QLN_Elem *curve)
 {
@@ -268,7 +268,7 @@ static void refreshUpdate()
 
 void qln_fcurveNoteChange(fcurve *record)
 {
-    if (record->type == activationType)
+    if (record->type == VN_FCV_ACTIVATION_CURVE)
         refreshUpdate();
     vn_fcurveSetChanged(record);
 }
@@ -294,13 +294,13 @@ static int detachActivation(__VN_Elem *curve)
 static int destroy(__VN_Elem *curve, const fcurve *record)
 {
     switch (record->type) {
-    case 7: // the path of a model: its relation is to be destroyed
-    case 8:
+    case VN_FCV_MODEL_PATH: // its relation is to be destroyed
+    case VN_FCV_SHAPE_INTERPOLATION:
         return VN_error(VN_ERR_DELETE_ELEMENT, "QLN_fcurveDestroy()");
-    case 9:
-    case 10:
-    case 31:
-    case 32: { // those of cameras and lights mean nothing without their curve
+    case VN_FCV_CAMERA_PATH:
+    case VN_FCV_INTEREST_PATH:
+    case VN_FCV_LIGHT_PATH:
+    case VN_FCV_LIGHT_INTEREST_PATH: { // those of cameras and lights mean nothing without their curve
         int relation = 0;
         __VN_Elem *follower = qln_fcurveOwner(curve, nullptr, &relation);
         if (follower) {
@@ -309,7 +309,7 @@ static int destroy(__VN_Elem *curve, const fcurve *record)
         }
         break;
     }
-    case activationType:
+    case VN_FCV_ACTIVATION_CURVE:
         if (const int status = detachActivation(curve))
             return status;
         break;

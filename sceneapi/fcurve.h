@@ -17,7 +17,8 @@ int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attrib
 // 0 with `elemid` -1 when not animated
 int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute, QLN_Elem *fcurve);
 
-// Resets the handle to -1. 86 for types 7 and 8; with the curve of a camera's or light's path the path goes
+// Resets the handle to -1. 86 for VN_FCV_MODEL_PATH and VN_FCV_SHAPE_INTERPOLATION; with the curve of a camera's or
+// light's path the path goes
 int QLN_fcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve);
 
 // --- What a curve is like. VN_Interpolation is that of new keys, and setting it changes all there are; the

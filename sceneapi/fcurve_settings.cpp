@@ -2,13 +2,12 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
 #include "core/model/current_scene.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
-
-static constexpr int activeTrack = 366, activationType = 196;
 
 // Gives work(element, record) for a handle, in the scene.
 template <class Work>
@@ -130,7 +129,7 @@ int QLN_fcurveGetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short *a
         return verifyElement(of, curve, "QLN_fcurveGetActive(): Custom fcurve activation/deactivation");
     };
     return qln_attributesGet<short>({"QLN_fcurveGetActive(): ", verify, scene, fcurve},
-                                    {{activeTrack, active, "factiv:"}});
+                                    {{VN_FCV_FCURVE_ACTIVE, active, "factiv:"}});
 }
 
 int QLN_fcurveSetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short active)
@@ -139,7 +138,7 @@ int QLN_fcurveSetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short ac
         return verifyElement(of, curve, "QLN_fcurveSetActive(): Custom fcurve activation/deactivation");
     };
     return qln_attributesSet<short>({"QLN_fcurveSetActive(): ", verify, scene, fcurve},
-                                    {{activeTrack, active}});
+                                    {{VN_FCV_FCURVE_ACTIVE, active}});
 }
 
 // --- on and off over time
@@ -152,7 +151,7 @@ static int internalError(int line)
 int qln_activationCreate(const QLN_Scene *, VN_ARelation *relation, int chapter, int index)
 {
     // It gives 1 at all times, until it gets other keys.
-    fcurve *curve = VN_fcurveAllocate(activationType, nullptr);
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
     VN_Fcvkey *key = curve ? VN_fkeyCreate(-1e6f, 1, 0, 0, curve->interp) : nullptr;
     if (!key || VN_fcurveAddKey(curve, key) == -1) {
         if (curve)

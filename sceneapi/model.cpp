@@ -2,6 +2,7 @@
 
 #include "sceneapi/model.h"
 
+#include "core/anim/fcurve_types.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/accessor.h"
@@ -82,17 +83,17 @@ int qln_modelGetData(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomTyp
 int QLN_modelGetType(const QLN_Scene *scene, const QLN_Elem *element, int *type)
 {
     return qln_attributesGet<int>({"QLN_modelGetType(): ", qln_modelVerify, scene, element},
-                                  {{272, type, "mdltyp:"}});
+                                  {{VN_FCV_MODEL_TYPE, type, "mdltyp:"}});
 }
 
 int QLN_modelGetAlgorithm(const QLN_Scene *scene, const QLN_Elem *element, int *algorithm)
 {
     return qln_attributesGet<int>({"QLN_modelGetAlgorithm(): ", qln_modelVerify, scene, element},
-                                  {{178, algorithm, "algo:"}});
+                                  {{VN_FCV_MODEL_ALGORITHM, algorithm, "algo:"}});
 }
 
 int QLN_modelGetNbVertices(const QLN_Scene *scene, const QLN_Elem *element, int *count)
 {
     return qln_attributesGet<int>({"QLN_modelGetNbVertices(): ", qln_modelVerify, scene, element},
-                                  {{280, count, "nbcvs:"}});
+                                  {{VN_FCV_VERTEX_COUNT, count, "nbcvs:"}});
 }

@@ -58,24 +58,26 @@ int qln_meshGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_
 // The number of the first vertex of each curve, in a new array for `free`
 int qln_faceAllocHoleIndices(VN_Face *face, int *nbCurves, int **starts);
 
-// --- What QLN_relationCreate does for types that need more than a relation; their numbers stand behind
+// --- What QLN_relationCreate does for types that need more than a relation; the type stands behind
 
 int qln_modelRelationCreateCnsPosLim(const QLN_Scene *scene, const QLN_Elem *reference,
-                                     const QLN_Elem *model); // 102
+                                     const QLN_Elem *model); // VN_REL_POSITION_LIMIT
 int qln_modelRelationCreateCnsRotLim(const QLN_Scene *scene, const QLN_Elem *reference,
-                                     const QLN_Elem *model);                                          // 103
-int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *model); // 112
+                                     const QLN_Elem *model); // VN_REL_ROTATION_LIMIT
+int qln_modelRelationCreatePath(const QLN_Scene *scene, const QLN_Elem *path,
+                                const QLN_Elem *model); // VN_REL_MODEL_PATH
 int qln_modelRelationCreateCnsDir(const QLN_Scene *scene, const QLN_Elem *reference,
-                                  const QLN_Elem *model); // 116
+                                  const QLN_Elem *model); // VN_REL_DIRECTION_CONSTRAINT
 int qln_modelRelationCreateCnsTang(const QLN_Scene *scene, const QLN_Elem *reference,
-                                   const QLN_Elem *model); // 124
+                                   const QLN_Elem *model); // VN_REL_TANGENT_CONSTRAINT
 int qln_modelRelationCreateClusterCtr(const QLN_Scene *scene, const QLN_Elem *reference,
-                                      const QLN_Elem *cluster, const QLN_Elem *model); // 247
+                                      const QLN_Elem *cluster,
+                                      const QLN_Elem *model); // VN_REL_CLUSTER_CENTRE_MATRIX
 
 // branch 1: with the models below it
 int qln_modelRelationCreateSplDeform(const QLN_Scene *scene, const QLN_Elem *curve, const QLN_Elem *model,
-                                     int branch); // 220, 221
+                                     int branch); // VN_REL_.._CURVE_FITTING
 int qln_modelRelationCreatePtchDeform(const QLN_Scene *scene, const QLN_Elem *surface, const QLN_Elem *model,
-                                      int branch); // 230, 231
+                                      int branch); // VN_REL_.._SURFACE_FITTING
 int qln_modelRelationDestroyDeform(const QLN_Scene *scene, const QLN_Elem *deformer, const QLN_Elem *model,
                                    int surface, int branch); // these four

@@ -8,6 +8,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
@@ -102,15 +103,15 @@ int qln_relationCreatePath(const QLN_Elem *path, __VN_Model *pathModel, const QL
 static __VN_Model **pathSlot(void *record, int pathRel)
 {
     switch (pathRel) {
-    case 112:
+    case VN_REL_MODEL_PATH:
         return &static_cast<__VN_Model *>(record)->path;
-    case 1112:
+    case VN_REL_CAMERA_PATH:
         return &static_cast<VN_Camera *>(record)->positionPath;
-    case 1114:
+    case VN_REL_INTEREST_PATH:
         return &static_cast<VN_Camera *>(record)->interestPath;
-    case 2112:
+    case VN_REL_LIGHT_PATH:
         return &static_cast<light *>(record)->positionPath;
-    case 2114:
+    case VN_REL_LIGHT_INTEREST_PATH:
         return &static_cast<light *>(record)->interestPath;
     default:
         return nullptr;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <string>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
@@ -17,8 +18,6 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/texture.h"
 #include "sceneapi/types.h"
-
-static constexpr int pictureName = 536; // attribute
 
 int qln_texture2DVerify(const QLN_Scene *scene, const QLN_Elem *element)
 {
@@ -58,13 +57,13 @@ static void setDirty(__VN_Elem *elem, __VN_LclMap *texture)
 int QLN_texture2DGetPicNameLength(const QLN_Scene *scene, const QLN_Elem *element, int *length)
 {
     return qln_attributeLength({"QLN_texture2DGetPicNameLength(): ", qln_texture2DVerify, scene, element},
-                               pictureName, length, "t2pnameLength:");
+                               VN_FCV_TEXTURE2D_PICTURE, length, "t2pnameLength:");
 }
 
 int QLN_texture2DGetPicName(const QLN_Scene *scene, const QLN_Elem *element, int size, char *buffer)
 {
     return qln_attributeText({"QLN_texture2DGetPicName(): ", qln_texture2DVerify, scene, element},
-                             pictureName, size, buffer, "t2pname:");
+                             VN_FCV_TEXTURE2D_PICTURE, size, buffer, "t2pname:");
 }
 
 // The whole picture; nothing of one that can't be read

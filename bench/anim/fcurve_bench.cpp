@@ -7,9 +7,11 @@
 #include <vector>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/model/model.h"
 #include "core/system/settings.h"
@@ -25,7 +27,7 @@ static fcurve *curveOf(int count, bool inOrder)
     if (!inOrder)
         std::shuffle(frames.begin(), frames.end(), std::mt19937(1));
 
-    fcurve *fcv = VN_fcurveAllocate(1, nullptr);
+    fcurve *fcv = VN_fcurveAllocate(VN_FCV_MODEL_SCALING_X, nullptr);
     for (int frame : frames)
         VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame % 17), 0, 0, VN_INTERP_SPLINE));
     return fcv;
@@ -86,14 +88,15 @@ static void BM_CurvesEnterAndLeaveAScene(benchmark::State &state)
         for (int i = 0; i < count; ++i) {
             VN_DbListNode *node = vn_dbListNodeNamed(nullptr, ("m" + std::to_string(i)).c_str());
             records[i].elem = VN_elemdictAddElem(dict, models, node, &records[i], nullptr, 0, -1);
-            for (int type : {139, 140, 141}) {
+            for (int type :
+                 {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Y, VN_FCV_MODEL_TRANSLATION_Z}) {
                 curves.push_back(VN_fcurveAllocate(type, nullptr));
                 VN_edFcvAdd(curves.back(), VN_elemdictGetElem(dict, models, i), models, i);
             }
         }
 
         for (__VN_Model &record : records)
-            VN_edFcvDispose(&record, models, VN_RELGR_TRANSFO, 0, 14999);
+            VN_edFcvDispose(&record, models, VN_RELGR_TRANSFO, 0, VN_REL_MOD_ANIMATION - 1);
         for (fcurve *fcv : curves)
             VN_fcurveDispose(&fcv);
         VN_elemdictDispose(dict, 0);

@@ -4,6 +4,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -64,7 +65,7 @@ class AnimatedScene
     void animate(__VN_Model *model)
     {
         const int models = VN_cid.id[VN_CHAP_MODELS];
-        for (int type : {6, 139}) {
+        for (int type : {VN_FCV_MODEL_ROTATION_Z, VN_FCV_MODEL_TRANSLATION_X}) {
             fcurve *fcv = VN_fcurveAllocate(type, model);
             for (int frame : {0, 10, 50})
                 VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_SPLINE));

@@ -15,6 +15,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/system/tokens.h"
@@ -44,10 +45,11 @@ struct Scene {
         const int models = VN_cid.id[VN_CHAP_MODELS];
         for (int i = 0; i < count; ++i) {
             add(VN_CHAP_MODELS, "town-model" + std::to_string(i) + ".1-0");
-            VN_elemdictAddRelation(&dict, &VN_RD, i, i / 10, 110, 1, 0);
+            VN_elemdictAddRelation(&dict, &VN_RD, i, i / 10, VN_REL_PARENT_LINK, 1, 0);
             for (int step = 1; step < 10; ++step)
-                VN_elemdictAddUnCompleteRelation(&dict, &VN_RD, models, models, i, i / (step + 1),
-                                                 111 + step % 2 * 3, 1, 0, nullptr, 1);
+                VN_elemdictAddUnCompleteRelation(
+                    &dict, &VN_RD, models, models, i, i / (step + 1),
+                    step % 2 ? VN_REL_ORIENTATION_CONSTRAINT : VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
         }
     }
 

@@ -9,6 +9,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 
 static const int noLimit = 32767;
@@ -31,7 +32,7 @@ struct Scene {
         char name[] = "type";
         for (int id = 1; id <= 400; ++id)
             VN_reldictAddRelation(&rules, name, id, models, models, id % 6, id % 6, id,
-                                  id == 110 ? 1 : noLimit, 0, 0, 0, 1, nullptr, 0);
+                                  id == VN_REL_PARENT_LINK ? 1 : noLimit, 0, 0, 0, 1, nullptr, 0);
     }
 
     ~Scene()
@@ -50,7 +51,7 @@ struct Scene {
 
     void relate(int i)
     {
-        VN_elemdictAddRelation(&dict, &rules, i, 0, 110, 1, 0);
+        VN_elemdictAddRelation(&dict, &rules, i, 0, VN_REL_PARENT_LINK, 1, 0);
         for (int step = 1; step < 10; ++step)
             VN_elemdictAddRelation(&dict, &rules, i, i / (step + 1), 300 + step, 1, 0);
     }

@@ -15,6 +15,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/model/model.h"
@@ -51,7 +52,7 @@ struct Scene {
             VN_elemdictAddElem(&dict, VN_cid.id[VN_CHAP_MODELS], node, nullptr, nullptr, 0, 0);
             if (hierarchy && top) {
                 VN_modelCreateParentship(top, model);
-                VN_elemdictAddRelation(&dict, &VN_RD, i, 0, 110, 1, 0);
+                VN_elemdictAddRelation(&dict, &VN_RD, i, 0, VN_REL_PARENT_LINK, 1, 0);
             } else {
                 top = model;
             }
@@ -60,7 +61,7 @@ struct Scene {
         }
         if (hierarchy)
             writeAndDispose(top);
-        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
+        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     }
 
     ~Scene()

@@ -18,15 +18,15 @@ struct fcurve;
 
 // Which one is meant where there are several of a type. {1, 0, 0} when that doesn't matter
 struct VN_FcvAccessInfo {
-    // = 1; coordinate system of scaling, rotation, translation; for types 154 and 184 the rank among
-    // the curves of that type, from 0, -1 the first
+    // = 1; coordinate system of scaling, rotation, translation; for VN_FCV_SHAPE_WEIGHTS and
+    // VN_FCV_CLUSTER_WEIGHTS the rank among the curves of that type, from 0, -1 the first
     int32_t first;
-    int32_t second; // element index of the cluster (types 183, 184)
+    int32_t second; // element index of the cluster (VN_FCV_CLUSTER_INTERPOLATION, VN_FCV_CLUSTER_WEIGHTS)
     int32_t third;  // carried along
 };
 
 // The curve of a parameter or null, with the relation that leads to it; *found 0: there is no such parameter.
-// customName: only of type 566, a value of an effect, as in the next two
+// customName: only of VN_FCV_CUSTOM_VALUE, a value of an effect, as in the next two
 fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAccessInfo *access, int *relid,
                                  int *group, const char *customName, int *found);
 int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,

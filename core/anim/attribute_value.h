@@ -38,7 +38,7 @@ struct VN_AttributeValue {
         const char *s; // not owned
         double d;
         uint8_t c;
-        expr_node *node; // type 10, only inside the expression dialog
+        expr_node *node; // VN_TYP_NODE, only inside the expression dialog
     } value;
 };
 

@@ -7,9 +7,11 @@
 #include <unordered_set>
 
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/deform/wave.h"
@@ -198,7 +200,7 @@ static bool hasKeyedCurve(VN_ElemDict *dict, const __VN_Elem *elem, int chapter)
 
 static bool hasKeyedWaveCurve(wave_list_struct *wave)
 {
-    for (int type = 163; type <= 174; ++type)
+    for (int type = VN_FCV_WAVE_SCALING_X; type <= VN_FCV_WAVE_SPREAD; ++type)
         if (hasKeys(VN_getWaveFcurvePointer(wave, type)))
             return true;
     return false;
@@ -238,8 +240,8 @@ static bool hasKeyedPart(VN_ElemDict *dict, const __VN_Elem *elem)
         });
         return texture;
     };
-    return hasKeyedCurve(dict, firstTexture(400, flat), flat) ||
-           hasKeyedCurve(dict, firstTexture(500, solid), solid);
+    return hasKeyedCurve(dict, firstTexture(VN_REL_GLOBAL_TEXTURE2D, flat), flat) ||
+           hasKeyedCurve(dict, firstTexture(VN_REL_GLOBAL_TEXTURE3D, solid), solid);
 }
 
 int vn_elemdictValidFcurve(VN_ElemDict *dict, __VN_Elem *elem, int chapter)

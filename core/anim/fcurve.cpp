@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/graphic/fastplay.h"
 #include "core/opensyst/custom_dialog.h"
@@ -11,33 +12,31 @@
 
 int32_t VN_fcurveDirty, VN_cusFcurveDirty;
 
-static constexpr int customValueType = 566;
-
 static int32_t &changeCounter(const fcurve *fcv)
 {
-    return fcv->type == customValueType ? VN_cusFcurveDirty : VN_fcurveDirty;
+    return fcv->type == VN_FCV_CUSTOM_VALUE ? VN_cusFcurveDirty : VN_fcurveDirty;
 }
 
 // Kind of the segments of a new curve: what switches or counts moves in steps, whatever the user prefers.
 static int defaultInterpolation(int type)
 {
     switch (type) {
-    case 175:
-    case 176:
-    case 177:
-    case 178:
-    case 182:
-    case 196:
-    case 273:
-    case 371:
-    case 372:
-    case 378:
-        return 0;
-    case 189:
-        return 1;
-    case 154:
-    case 184:
-        return 3;
+    case VN_FCV_NODE_VISIBLE:
+    case VN_FCV_LIGHT_VISIBLE:
+    case VN_FCV_CAMERA_VISIBLE:
+    case VN_FCV_MODEL_ALGORITHM:
+    case VN_FCV_ROOT_ATTACHED:
+    case VN_FCV_ACTIVATION_CURVE:
+    case VN_FCV_BRANCH_VISIBLE:
+    case VN_FCV_NODE_MATTE:
+    case VN_FCV_BRANCH_MATTE:
+    case VN_FCV_PLANE_ACTIVE:
+        return VN_INTERP_CONSTANT;
+    case VN_FCV_SUN_TIME:
+        return VN_INTERP_LINEAR;
+    case VN_FCV_SHAPE_WEIGHTS:
+    case VN_FCV_CLUSTER_WEIGHTS:
+        return VN_INTERP_FLAT;
     default:
         return VN_glbAnim.fcvInterp;
     }
@@ -49,7 +48,7 @@ void VN_fcurveInitialize(fcurve *fcv)
     *fcv = {};
     fcv->type = type;
     fcv->lastTime = -100000.0f;
-    fcv->interp = 2;
+    fcv->interp = VN_INTERP_SPLINE;
     fcv->active = 1;
     fcv->shown = 1;
 }

@@ -25,6 +25,9 @@ struct light;
 // VN_FcurveType in fcurve_types.h says which number it is; names, relations and chapters of the types stand in the
 // attribute dictionary.
 
+// What a curve gives before its first key and after its last one
+enum VN_Extrapolation { VN_EXTRAP_CONSTANT, VN_EXTRAP_LINEAR, VN_EXTRAP_CYCLE };
+
 // How a segment goes, by its first key. The last three are the same cubic; they choose its slopes differently: from
 // the neighbours, level at every key, level at extremes and beside equal values
 enum VN_Interpolation {
@@ -58,9 +61,9 @@ struct fcurve {
     int32_t nbKeys;
     float lastTime;                // = -100000; of the last evaluation
     float lastValue;               // likewise; or the value held
-    int16_t preExtrap, postExtrap; // (file): 0 constant, 1 linear, 2 cycle
+    int16_t preExtrap, postExtrap; // (file): VN_Extrapolation
     int16_t flags;                 // (file): only kept
-    int16_t interp;                // = 2 (file): VN_Interpolation of new keys
+    int16_t interp;                // = VN_INTERP_SPLINE (file); of new keys
     int32_t active;                // = 1; 0 reads the curve at time 0
     float rangeStart, rangeEnd;    // times are read inside this range; none while both are equal
     int32_t shown;                 // = 1; written together with active; 0 = not drawn and unselected
@@ -72,13 +75,15 @@ struct fcurve {
     int32_t changed;               // 1 while it is counted in VN_fcurveDirty or VN_cusFcurveDirty
 };
 
+enum VN_SlopeFlag { VN_SLOPE_SET_BY_USER = 1, VN_SLOPE_SIDES_DIFFER = 2 };
+
 // A key lies by value in its curve: its address is good until a key enters or leaves. A free one comes from
 // VN_fkeyCreate, VN_fkeyFrameCreate or VN_fkeyCopy; entering it into a curve frees it.
 struct VN_Fcvkey {
     float time;
     float value;
     float rightSlope, leftSlope; // value per second; in raw keys velocity and acceleration
-    int16_t slopeFlags;          // (file): 1 set by the user, 2 the sides differ
+    int16_t slopeFlags;          // (file): VN_SlopeFlag marks
     int16_t interp;              // (file): VN_Interpolation; VN_fkeyInitialize leaves it: start with 0
     fcurve *owner;               // link: null when free
     int16_t tag;                 // 1 selected in the editor
@@ -92,8 +97,8 @@ inline int vn_fkeyType(const VN_Fcvkey &key)
     return key.keyType & VN_KEY_TYPE;
 }
 
-// Changed curves of other types, and of type 566, while VN_cusValNumCallback is above 0. Brought to 0 once the
-// effects have seen them
+// Changed curves of other types, and of VN_FCV_CUSTOM_VALUE, while VN_cusValNumCallback is above 0. Brought to 0 once
+// the effects have seen them
 extern int32_t VN_fcurveDirty, VN_cusFcurveDirty;
 extern int32_t VN_keyTypePropagMode; // new keys get VN_KEY_PROPAGATED
 
@@ -129,8 +134,8 @@ void VN_fcvGetRelInfo(int type, int *relid, int *rule, int *serial); // NOT grou
 int VN_relGetFcvType(int relid); // first of the relation's types; relation id = attribute id
 int VN_fcvCheckTypeRange(const fcurve *fcv, int first, int last);
 
-// Relation from an element of the chapter to its animation file, 15000 to 15010; -1 none. Relations to curves lie
-// below 15000
+// Relation from an element of the chapter to its animation file, VN_REL_MOD_ANIMATION to VN_REL_SHP_ANIMATION; -1
+// none. Relations to curves have lower numbers
 int VN_relGetAnimFRelFromChapter(int chapter);
 
 // ---- Values
@@ -144,7 +149,7 @@ void VN_fcvMinMaxValue(fcurve *fcv);                                            
 // frame of the next key that is not raw; 0 none
 int VN_fcurveNextKey(const fcurve *fcv, int frame, int *next);
 int VN_fcurvePreviousKey(const fcurve *fcv, int frame, int *previous);
-void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on); // curves of type 196
+void vn_fcurveActiveRangeSet(fcurve *fcv, float start, float end, int on); // VN_FCV_ACTIVATION_CURVE
 
 // ---- Keys enter and are found
 
@@ -260,7 +265,7 @@ int vn_fcvkeyAsciiRead(FILE *file, VN_Fcvkey *key); // from the current word on;
 int vn_rawfcurveAsciiRead(FILE *file, fcurve **slot, void *owner); // a plain list of keys; 0: no memory
 int vn_rawfcurveWriteKeys(FILE *file, fcurve *curve);              // always 1; null writes nothing
 
-// after a rename; (0, 202) shapes, (2, 702) clusters; no f-curve type
+// after a rename; (VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS) or (VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS)
 void VN_updateWeightFcvNames(__VN_Elem *elem, int group, int relId);
 void vn_convertToRawFcurve(fcurve *fcv);                // one key a frame
 void vn_cleanEFcurveKeys(fcurve *fcv, float tolerance); // drops keys that their neighbours reproduce

@@ -19,23 +19,31 @@ struct __VN_NurbsCrv;
 struct fcurve;
 struct link;
 
-// What places an item: a path, curves of its translation, or a constraint. Relation ids, with the types of the curves:
+// What ties an item to what places it: a path, curves of its translation, or a constraint. The types of the curves are
+// named like their relations: VN_FCV_MODEL_PATH, VN_FCV_MODEL_TRANSLATION_X to Z.
 //
-//                      path       translation        constraint
-//     model             112   7    113  139 to 141    111
-//     wave              612 172    613  169 to 171    111
-//     camera           1112   9   1113  142 to 144   1111
-//     camera interest  1114  10   1115  145 to 147   1116
-//     light            2112  31   2113  148 to 150   2111
-//     light interest   2114  32   2115  151 to 153   2116
+//                      path                        translation                constraint
+//     model            VN_REL_MODEL_PATH           VN_ATTR_MODEL_TRANSLATION  VN_REL_POSITION_CONSTRAINT
+//     wave             VN_REL_WAVE_PATH            VN_ATTR_WAVE_TRANSLATION   VN_REL_POSITION_CONSTRAINT
+//     camera           VN_REL_CAMERA_PATH          VN_ATTR_CAMERA_POSITION    VN_REL_CAMERA_CONSTRAINT
+//     camera interest  VN_REL_INTEREST_PATH        VN_ATTR_CAMERA_INTEREST    VN_REL_INTEREST_CONSTRAINT
+//     light            VN_REL_LIGHT_PATH           VN_ATTR_LIGHT_POSITION     VN_REL_LIGHT_CONSTRAINT
+//     light interest   VN_REL_LIGHT_INTEREST_PATH  VN_ATTR_LIGHT_INTEREST     VN_REL_LIGHT_INTEREST_CONSTRAINT
 //
 // The curve of a path holds percents of its length. Relations to a path and to its curve hang in group TRANSFO, by rules
 // 1 and 2.
 //
-// An explicit path has a point for each frame: relation 160, whose data is one int32_t, the first frame.
+// An explicit path has a point for each frame: VN_REL_EXPLICIT_PATH, whose data is one int32_t, the first frame.
 //
-// What is being plotted into curves, VN_glbAnim.plotMode: 0 nothing, 1 trajectory, 2 translation, 3 rotation, 4 shapes,
-// 5 velocity and acceleration.
+// What is being plotted into curves: VN_glbAnim.plotMode
+enum VN_PlotMode : int32_t {
+    VN_PLOT_NONE,
+    VN_PLOT_TRAJECTORY,
+    VN_PLOT_TRANSLATION,
+    VN_PLOT_ROTATION,
+    VN_PLOT_SHAPES,
+    VN_PLOT_VELOCITY // and acceleration
+};
 
 __VN_Model *VN_pathNew(VN_SplineType type);                // new model "path" with an empty spline
 void VN_modelSetPath(__VN_Model *model, __VN_Model *path); // only the pointer

@@ -18,25 +18,20 @@ struct fcurve;
 struct light;
 struct link;
 
-// Channels that callers hand to save key, as group/relation: f-curve types (argument 5 of
-// VN_savekeyModel: 1 the f-curve of that type, 0 the relation's first). Model: scaling 1/100: 1 to
-// 3, rotation 1/101: 4 to 6, visibility 0/10: 175, branch 0/12: 273, matte 0/15: 371, branch 0/16:
-// 372, dynamics 11: 178, shape 2/200: 8, spline fitting 2/220: 107 to 113, branch 2/221: 114 to
-// 120, patch fitting 2/230: 121 to 129, branch 2/231: 130 to 138, quick-stretch 2/239: 233 to 256.
-// Camera: roll 1/1130: 11, lens 0/1131 to 1140: 12 to 21, visibility 0/1100: 177. Light: colour
-// 0/2130: 22 to 24, cone 2131: 25, spread 2132: 26, falloff 2134, 2135: 28, 29, shadow 2136: 30,
-// sun time 1/2120: 189, visibility 0/2100: 176.
+// Channels are handed to save key as group, relation and f-curve type, as the attribute dictionary ties them:
+// VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING and VN_FCV_MODEL_SCALING_X, for example. byType 1: the f-curve of that type,
+// 0: the relation's first.
 
 // finds or makes; null: type not in the dictionary. The element owns the curves, as below
 void VN_fcurveCheckAdd(__VN_Elem *elem, int index, int fcvType, fcurve **fcv);
 
-// first curve of the relation, not an f-curve type: lattice keys pass 211, 216
+// first curve of the relation, not of an f-curve type: VN_ATTR_NODE_LATTICE_KEYS
 void VN_fcurveCheckAdd1(__VN_Elem *elem, int index, int relation, fcurve **fcv);
 
 // all null: unknown relation
 void VN_fcurveCheckAdd3(__VN_Elem *elem, int index, int relation, fcurve **x, fcurve **y, fcurve **z);
 
-// at VN_frameCurrent; byType 0: first curve of the relation; link: type 7; fitting: 107 to 138
+// at VN_frameCurrent; link: for VN_FCV_MODEL_PATH; fitting: for the types of fittings
 void VN_savekeyModel(__VN_Model *model, int group, int relation, int fcvType, int byType, float value,
                      int link, void *fitting);
 void VN_savekeyObjectAll(__VN_Model *model); // scaling, rotation, translation or path
@@ -54,7 +49,7 @@ void VN_savekeyGTexture(__VN_Model *model); // current global 2D texture
 void VN_savekeyLTexture3D(__VN_Model *model);
 void VN_savekeyGTexture3D(__VN_Model *model);
 
-// link: types 9, 10
+// link: for VN_FCV_CAMERA_PATH and VN_FCV_INTEREST_PATH
 void VN_savekeySingleCam(VN_Camera *camera, int group, int relation, int fcvType, int byType, float value,
                          int link);
 void VN_savekeyCamera(VN_Camera *camera, __VN_GrafNode *node); // all channels; node: visibility

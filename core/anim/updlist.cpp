@@ -11,9 +11,8 @@
 #include "core/database/elemdict.h"
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-
-static constexpr int POSITION_CONSTRAINT = 111;
 
 static VN_UpdList *currentList = nullptr;
 
@@ -112,7 +111,7 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
         VN_UpdModel *model = index->model(node.element);
         if (node.relation == VN_UPD_MODEL_MATRICES)
             model->matrices = i;
-        model->held |= node.relation == POSITION_CONSTRAINT;
+        model->held |= node.relation == VN_REL_POSITION_CONSTRAINT;
     }
     return index;
 }

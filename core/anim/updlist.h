@@ -69,12 +69,11 @@ struct VN_UpdElem {
 enum VN_UpdStep : int32_t {
     VN_UPD_MODEL_MATRICES = -100, // the model's place in the world, from its local values
     VN_UPD_WAVE_MATRICES = -101,  // that of a wave's icon
-    VN_UPD_END_OF_GEOMETRY = -200,
-    VN_UPD_PICTURE_LIST = -400 // of a 2D texture
+    VN_UPD_END_OF_GEOMETRY = -200
 };
 
 // What the geometry steps of a model leave for its VN_UPD_END_OF_GEOMETRY: nothing; a branch deformation ran; a node
-// deformation or the cluster constraint ran; relation 239 ran; relation 247 or the cluster constraint with matrices ran
+// deformation or the cluster constraint ran; a quick stretch ran; the cluster constraint with matrices ran
 enum VN_UpdPostInfo : int32_t {
     VN_UPDPOST_NONE,
     VN_UPDPOST_BRANCH,
@@ -164,7 +163,7 @@ __VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root);
 
 // ---- Handlers that others call too
 
-// modes: constraint.h, -1 from the list; as the next two
+// mode: VN_ConstraintMode, -1 from the list; as the next two
 void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode);
 void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int mode);
 

@@ -152,7 +152,7 @@ struct channel_item_strct {
     int32_t chapter, elementIndex;
     int32_t fcvGroup;   // relation group; with the next, arguments 2 and 3 of VN_savekeyModel
     int32_t fcvIndex;   // relation id
-    int32_t exprSerial; // = -1; serial of the run's relation 20010
+    int32_t exprSerial; // = -1; serial of the run's VN_REL_EXPRESSION_LINK
     int32_t nodeType;   // VN_GrafType
     void *object;       // model, camera, light ..
     int32_t itemId;     // = -1; line in the dialog's list

@@ -289,7 +289,7 @@ int VN_attdictAttributeGetAccessMode(VN_AttributeDict *atd, const VN_AttGrpIndex
 
 int VN_attdictAttributeIsAnimatable(VN_Attribute *attrib)
 {
-    return attrib ? attrib->access & 4 : 0;
+    return attrib ? attrib->access & VN_ACCESS_ANIMATE : 0;
 }
 
 int VN_attdictAttribGetDefWidth(VN_AttributeDict *atd, const VN_AttGrpIndex *index)
@@ -321,15 +321,15 @@ static void clampTo(const VN_Attribute *attrib, Number &value)
         return static_cast<Number>(std::clamp<double>(whole, Limits::lowest(), Limits::max()));
     };
 
-    if (attrib->minKind == 1)
+    if (attrib->minKind == VN_BOUND_HARD)
         value = std::max(value, bound(attrib->min));
-    if (attrib->maxKind == 1)
+    if (attrib->maxKind == VN_BOUND_HARD)
         value = std::min(value, bound(attrib->max));
 }
 
 int VN_attdictRangeAdjust(VN_Attribute *attrib, VN_AttributeValue *value)
 {
-    if (attrib->minKind == 0 && attrib->maxKind == 0)
+    if (attrib->minKind == VN_BOUND_NONE && attrib->maxKind == VN_BOUND_NONE)
         return 1;
 
     switch (value->type) {
@@ -439,7 +439,7 @@ static void dumpGroup(const VN_AttributeDict *atd, const __VN_AttribGroup &group
         for (int entry = 0; entry < attrib.index.nbLevels; ++entry)
             fprintf(stderr, "%d ", attrib.index.path[entry]);
         fprintf(stderr, "]\n%d) ATTRIB [%s] owner_id(%d)  att_id(%d) name[%s]\n", i,
-                attrib.kind == 0 ? "Elem" : "Oper", attrib.owner, attrib.id, attrib.name);
+                attrib.kind == VN_ATTRIB_OF_ELEMENT ? "Elem" : "Oper", attrib.owner, attrib.id, attrib.name);
         for (int c = 0; c < attrib.nbFcvs; ++c)
             fprintf(stderr, "\t\t%d) fcv id(%d) name[%s]\n", c, attrib.fcvIds[c],
                     attrib.fcvNames[c] ? attrib.fcvNames[c] : "");

@@ -31,10 +31,17 @@ struct VN_AttributeDict {
 
 extern VN_AttributeDict VN_ATD;
 
+enum VN_AttribKind : int32_t { VN_ATTRIB_OF_ELEMENT, VN_ATTRIB_OF_OPERATOR };
+enum VN_AttribAccess : int32_t { VN_ACCESS_READ = 1, VN_ACCESS_WRITE = 2, VN_ACCESS_ANIMATE = 4 };
+enum VN_BoundKind : int32_t { VN_BOUND_NONE, VN_BOUND_HARD, VN_BOUND_ADVISORY };
+
+// What an attribute or an operator acts on: the model alone, with all below it, or its whole hierarchy.
+enum VN_Scope : int32_t { VN_SCOPE_UNSET = -1, VN_SCOPE_NODE, VN_SCOPE_BRANCH, VN_SCOPE_TREE };
+
 struct __VN_AttribGroup {
     char *name;
     int32_t collapsed; // 0 for the first group of a dictionary, else 1; toggled by the spreadsheet dialogs
-    int32_t type;      // VN_RelType: 0 element attributes, 1 operator attributes
+    int32_t type;      // VN_AttribKind
     int32_t nbAttribs;
     int32_t *attribs;    // indexes in the dictionary's array
     VN_AttribCond *cond; // owned, or null
@@ -53,19 +60,19 @@ struct VN_AttGrpIndex {
 };
 
 struct VN_Attribute {
-    int32_t kind;         // 0 element, 1 operator
+    int32_t kind;         // VN_AttribKind
     int32_t owner;        // chapter (-1 top level) or operator's relation id
     VN_AttGrpIndex index; // own place
     int32_t id;
     char *name;
     char *description; // or null
-    int32_t access;    // 1 read, 2 write, 4 animate
-    int32_t scope;     // 0 node, 1 branch, 2 tree, -1 unset
+    int32_t access;    // VN_AttribAccess
+    int32_t scope;     // VN_Scope
     int32_t type;      // = 1; 1 FLT, 2 BOO, 3 ENM, 4 INT, 5 STR, 9 COORD, 11 COL
     int32_t enumType;  // index in VN_EVD, -1 unknown
     float min;
     float max;
-    int32_t minKind; // 0 none, 1 hard, 2 advisory
+    int32_t minKind; // VN_BoundKind
     int32_t maxKind; // likewise
     int32_t minIncl; // = 1; as written
     int32_t maxIncl; // = 1
@@ -153,7 +160,7 @@ VN_Attribute *VN_attdictAttGrpGetAttrib(VN_AttributeDict *atd, __VN_AttribGroup 
 // 1 same attribute and component
 int VN_attdictCompareGrpIndex(const VN_AttGrpIndex *a, const VN_AttGrpIndex *b);
 
-// 1 found; bits 1 read, 2 write, 4 animate
+// 1 found; bits of VN_AttribAccess
 int VN_attdictAttributeGetAccessMode(VN_AttributeDict *atd, const VN_AttGrpIndex *index, int *mode);
 void VN_attdictAttributeSetAccessMode(VN_AttributeDict *atd, const VN_AttGrpIndex *index, int mode);
 int VN_attdictAttributeIsAnimatable(VN_Attribute *attrib);
@@ -175,14 +182,14 @@ int VN_attdictFindFcurve(VN_AttributeDict *atd, int fcvType); // place in the f-
 int VN_attdictSetFcurveFlag(VN_AttributeDict *atd, int fcvType, int flag);
 int VN_attdictGetFcurveFlag(VN_AttributeDict *atd, int fcvType); // 0 unknown
 
-// 0 for 566 and unknown types
+// 0 for VN_FCV_CUSTOM_VALUE and unknown types
 int VN_attdictGetGrpIndexFromFcurve(VN_AttributeDict *atd, int fcvType, VN_AttGrpIndex *index);
 
-// VN_RelGroup; 5 for 566 and unknown types
+// VN_RelGroup; VN_RELGR_OTHER for VN_FCV_CUSTOM_VALUE and unknown types
 int VN_attdictGetGroupFromFcurve(VN_AttributeDict *atd, int fcvType);
 int VN_attdictGetGroupCustomFcurve();
 
-// "notfound" for 566 and unknown types
+// "notfound" for VN_FCV_CUSTOM_VALUE and unknown types
 const char *VN_attdictGetNameFromFcurve(VN_AttributeDict *atd, int fcvType);
 
 // -1 unknown type, 0 without dictionary

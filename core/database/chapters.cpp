@@ -113,9 +113,9 @@ void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene)
             if (rowOfKind[kind] == row)
                 ids->id[kind] = VN_elemdictAddList(dict, VN_chapInfo[row].name);
 
-    dict->chapters[ids->id[VN_CHAP_NSELECTIONS]].kind = 0;
-    dict->chapters[ids->id[VN_CHAP_CHANNEL_DRIVERS]].kind = 0;
-    dict->chapters[ids->id[VN_CHAP_OUTSIDE_DB_FILES]].kind = 2;
+    dict->chapters[ids->id[VN_CHAP_NSELECTIONS]].kind = VN_STORED_NOWHERE;
+    dict->chapters[ids->id[VN_CHAP_CHANNEL_DRIVERS]].kind = VN_STORED_NOWHERE;
+    dict->chapters[ids->id[VN_CHAP_OUTSIDE_DB_FILES]].kind = VN_STORED_OUTSIDE;
 
     // A scene is listed by name; a database by date, and only its pictures by name.
     dict->isSceneDictionary = isScene;
@@ -123,7 +123,7 @@ void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene)
     byName->listSortKey = VN_ELM_FULL_NAME;
     byName->listSortAscending = 1;
     if (!isScene)
-        dict->list.listLayout = 0;
+        dict->list.listLayout = VN_LIST_FULL;
 
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         free(dict->chapters[chapter].suffix);

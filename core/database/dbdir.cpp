@@ -21,7 +21,7 @@ int VN_dbInfoInit(VN_DbInfo *db)
         *db = {};
         db->valid = 1;
         db->listed = 1;
-        db->type = 1;
+        db->type = VN_DB_SCENES;
     }
     return 1;
 }
@@ -138,7 +138,7 @@ void VN_dbSetDatabase(VN_DbDir *dir, VN_DbInfo **db, int index)
 VN_DbInfo *VN_dbSetCurrentDatabase(VN_DbDir *dir)
 {
     for (int i = 0; i < dir->count; ++i)
-        if (dir->dbs[i]->valid && dir->dbs[i]->type == 1)
+        if (dir->dbs[i]->valid && dir->dbs[i]->type == VN_DB_SCENES)
             return dir->dbs[i];
     return nullptr;
 }

@@ -26,6 +26,8 @@ struct VN_DbDir {
 
 extern VN_DbDir VN_dbdir;
 
+enum VN_DbType : int32_t { VN_DB_SCENES = 1, VN_DB_SHADER_LIBRARY };
+
 struct VN_DbInfo {
     int32_t nbChaps;
     VN_DbChap *chaps; // by name
@@ -37,7 +39,7 @@ struct VN_DbInfo {
     int32_t system;    // of the installation, or marked MASTER
     int32_t ownList;   // stands in the user's file, so it is written back even when `system` is set
     int32_t listed;    // = 1; shown in lists
-    int32_t type;      // = 1; 1 scenes, 2 shader library
+    int32_t type;      // VN_DbType, = VN_DB_SCENES
 };
 
 struct VN_DbChap {
@@ -111,12 +113,16 @@ int VN_dbCheckDatabaseExistence(char *path, VN_ElemDict *dict);
 
 // Access --------------------------------------------------------------------------------------------------------
 
-// mode: 0 exists, 1 search, 2 write, 4 read, or a sum
+// mode as for access(): F_OK, or a sum of X_OK, W_OK and R_OK
 int VN_dbDatabaseCheckAccess(VN_DbInfo *db, int mode);
 int VN_dbChapterCheckAccess(VN_DbInfo *db, int mode); // of the current chapter
 
-// Held while a scene is written. mode 1 takes it when it is free: 0 tells its holder in VN_dBWorkFnameExt. 2 takes it
-// by force, 0 gives it back
+// Held while a scene is written
+enum VN_DbLock : int32_t {
+    VN_DBLOCK_GIVE_BACK,
+    VN_DBLOCK_TAKE, // when it is free: 0 tells its holder in VN_dBWorkFnameExt
+    VN_DBLOCK_FORCE // whoever holds it
+};
 int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode);
 
 // Creating and deleting. VN_dbMMessage shows the codes ------------------------------------------------------------

@@ -6,8 +6,8 @@
 
 #include "core/database/elemdict/elemsearch.h"
 #include "core/database/elemdict/growing_array.h"
-#include "core/database/listnode.h"
 #include "core/database/elemdict/record_store.h"
+#include "core/database/listnode.h"
 #include "core/database/reldata.h"
 #include "core/editors/dbicon.h"
 #include "core/graphic/graflist.h"
@@ -74,8 +74,8 @@ void VN_elemdictInit(VN_ElemDict *dict)
     dict->modified = 1;
 
     dict->list.listSortKey = VN_ELM_TIME;
-    dict->list.listInfoColumn = 3;
-    dict->list.listLayout = 1;
+    dict->list.listInfoColumn = VN_LIST_DATE;
+    dict->list.listLayout = VN_LIST_WIDE;
     dict->list.listLastChapter = -1;
     dict->list.listGroupSequences = 1;
     dict->listPictures = dict->list;
@@ -118,7 +118,7 @@ void vn_elemdictSetChanged(VN_ElemDict *dict)
 void VN_elemlistInit(VN_ElemList *list)
 {
     *list = {};
-    list->kind = 1;
+    list->kind = VN_STORED_IN_DATABASE;
 }
 
 int VN_elemdictFindListByName(VN_ElemDict *dict, const char *name)
@@ -161,7 +161,7 @@ int VN_elemlistCountValidElems(VN_ElemList *list)
 {
     int live = 0;
     for (int i = 0; i < list->nbElems; ++i)
-        live += list->elems[i]->deleteState == 0;
+        live += list->elems[i]->deleteState == VN_ELEM_LIVE;
 
     return live;
 }
@@ -229,9 +229,9 @@ void VN_elemdictInitElem(__VN_Elem *elem)
     elem->index = -1;
     elem->data.slot = -1;
     elem->colour = VN_grafnodeDefColor();
-    elem->dispState = 2;
+    elem->dispState = VN_SHOW_VISIBLE;
     elem->dirty = 1;
-    elem->isNew = 2;
+    elem->isNew = VN_ELEM_MADE;
     elem->dscId = -1;
     elem->mtrlSource = -1;
 }
@@ -315,7 +315,7 @@ int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void
 
 __VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index)
 {
-    if (!list || index < 0 || index >= list->nbElems || list->elems[index]->deleteState == 2)
+    if (!list || index < 0 || index >= list->nbElems || list->elems[index]->deleteState == VN_ELEM_FREE)
         return nullptr;
 
     return list->elems[index];

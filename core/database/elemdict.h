@@ -27,11 +27,23 @@ struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
 
+// A deleted element is kept for undo; an unwritten one is hidden from the writers during a save.
+enum VN_ElemState : int32_t { VN_ELEM_LIVE, VN_ELEM_DELETED, VN_ELEM_FREE, VN_ELEM_UNWRITTEN };
+
+// Loaded and settled; entered by the load under way; made in memory or to be written.
+enum VN_ElemOrigin : int32_t { VN_ELEM_SETTLED, VN_ELEM_ENTERED, VN_ELEM_MADE };
+
+// Where the elements of a chapter have their files.
+enum VN_ChapStorage : int32_t { VN_STORED_NOWHERE, VN_STORED_IN_DATABASE, VN_STORED_OUTSIDE };
+
+enum VN_ListColumn : int32_t { VN_LIST_DATE = 3, VN_LIST_SIZE };
+enum VN_ListLayout : int32_t { VN_LIST_FULL, VN_LIST_WIDE, VN_LIST_NARROW };
+
 struct VN_ListSettings {
-    int32_t listSortKey;    // = 6; a VN_ElmPart
-    int32_t listInfoColumn; // = 3; 3 date, 4 size
+    int32_t listSortKey;    // = VN_ELM_TIME; VN_ElmPart
+    int32_t listInfoColumn; // = VN_LIST_DATE; VN_ListColumn
     int32_t listAllCollapsed;
-    int32_t listLayout; // = 1; 0 full, 1 wide, 2 narrow
+    int32_t listLayout; // = VN_LIST_WIDE; VN_ListLayout
     int32_t listSortAscending;
     int32_t listLastChapter; // = -1; chapter of the last browse
     int32_t listShowIcons;
@@ -67,8 +79,7 @@ struct VN_ElemList {
     int32_t *hierOrder;    // members before their root, or null; likewise
     int32_t *hierCounts;   // parallel: members listed before a root
     int32_t hierStale;     // 1: a sort by hierarchy makes both anew first
-    // = 1; 0 not stored, 1 files of the database, 2 files outside; 1 also for CHANNEL_DRIVERS during
-    // a channel run
+    // = VN_STORED_IN_DATABASE; VN_ChapStorage. CHANNEL_DRIVERS has that too during a channel run
     int32_t kind;
     int32_t nbSelected;
     VN_DbIcon *icon;  // owned
@@ -109,7 +120,7 @@ struct VN_ElemObject {
 // drops what says nothing new
 constexpr int32_t vn_dirtySinceLoad = 1 << 30;
 
-// an element. VN_elemlistAddElem, freed with its chapter; a free slot (state 2) is used again
+// an element. VN_elemlistAddElem, freed with its chapter; a free slot is used again
 struct __VN_Elem {
     int32_t index;           // own place in the chapter
     VN_DbListNode *listNode; // owned; null on a free slot
@@ -123,10 +134,9 @@ struct __VN_Elem {
     float schemWidth;    // of the subtree
     int32_t schemHidden; // collapsed nodes from here up; saved in "SCHEM"
     int32_t colour;      // = VN_grafnodeDefColor(); copy of the node's wire colour
-    // = 2; copy of the node's display: 0 hidden, 1 ghost, 2 shown, with matte bits 0x80 hidden, 0x100
-    // shown
+    // = VN_SHOW_VISIBLE; copy of the node's display: VN_ShowState, with matte bits 0x80 hidden, 0x100 shown
     int32_t dispState;
-    // copy of the node's selected: 0 none, 1 node, 2 member, 3 head of a branch; previews write it
+    // copy of the node's selected, a VN_SelectState; previews write it
     int32_t selState;
     int32_t dopeState;  // 0, or expand state 2 to 4
     int32_t schemFlags; // 1 placed by the user ("USR"), 2 collapsed
@@ -136,11 +146,9 @@ struct __VN_Elem {
     int32_t dirty;    // = 1; takes the object's change flags, so more than 0/1; vn_dirtySinceLoad
     int32_t selected; // node's selection state or the browser's choice
     int32_t shared;   // file lies under "SHARE", or the hierarchy shares its prefix
-    // = 2; 2 made in memory or to be written, 1 entered by the load under way, 0 loaded and settled
-    int32_t isNew;
-    int32_t standIn; // its file was missing: the object is a default one, which never gets that file's name
-    // 0 live, 1 deleted but kept for undo, 2 free slot, 3 hidden from the writers during a save
-    int32_t deleteState;
+    int32_t isNew;    // = VN_ELEM_MADE; VN_ElemOrigin
+    int32_t standIn;  // its file was missing: the object is a default one, which never gets that file's name
+    int32_t deleteState;   // VN_ElemState
     int32_t sceneId;       // the SCENES element whose description listed it
     int32_t dscId;         // its number in that description's chapter block, -1 none
     int32_t hierRoot;      // = own index; for an f-curve the animation-file element that holds it
@@ -209,7 +217,7 @@ void VN_elemdictLoadChapters(VN_ElemDict *dict, VN_ChapIds *ids, int isScene);
 // the scene's element, made as "no_name" when SCENES is empty
 __VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict);
 void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict); // drops an untouched "no_name" before a load
-void VN_elemlistInit(VN_ElemList *list);                  // empty chapter of kind 1
+void VN_elemlistInit(VN_ElemList *list);                  // empty chapter, VN_STORED_IN_DATABASE
 
 // the calling thread's dictionary, on which all VN_ed... work; null before the first one is added
 VN_ElemDict *vn_elemdictCurrent();
@@ -268,7 +276,7 @@ int VN_elemdictFindElemByCB(VN_ElemDict *dict, int chapter, VN_ElemMatch match, 
 // deleted ones too; extra null: any
 int VN_elemdictFindElemByName(VN_ElemDict *dict, int chapter, const char *fullName, const char *extra);
 
-// live ones; loadedOnly: isNew 1 only
+// live ones; loadedOnly: VN_ELEM_ENTERED only
 int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *fullName,
                                   int loadedOnly);
 
@@ -335,7 +343,7 @@ void VN_elemCopyPlacement(const __VN_Elem *from, __VN_Elem *to);
 // same indexes, objects shared, no relations; source first
 void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);
 
-// levels and roots; (MODELS, 1, 110), (CAMERAS, 1, 1110), (LIGHTS, 1, 2110)
+// levels and roots; by VN_REL_PARENT_LINK in MODELS, VN_REL_CAMERA_PAIR in CAMERAS, VN_REL_LIGHT_PAIR in LIGHTS
 void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId);
 void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict);   // the same for MODELS, and sorts it
 void VN_elemdictSortAnimElements(VN_ElemList *list);       // hierarchy order of a chapter
@@ -377,7 +385,7 @@ void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, in
 void VN_elemdictDump(VN_ElemDict *dict); // standard error
 void VN_elemlistDump(VN_ElemList *list);
 
-// ---- A load, once the elements have entered with isNew 1: the first three in this order
+// ---- A load, once the elements have entered, as VN_ELEM_ENTERED: the first three in this order
 
 // Each gets its object from its file, under a progress box. What has no readable file is replaced or leaves the scene
 void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db);

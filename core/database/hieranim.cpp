@@ -9,8 +9,6 @@
 #include "core/system/binary_file.h"
 #include "core/system/tokens.h"
 
-enum ItemKind { ITEM_CURVE, ITEM_STATIC_VALUE };
-
 void VN_hieranimInit(VN_HierAnim *anim, int chapter)
 {
     *anim = {0, nullptr, chapter};
@@ -29,7 +27,7 @@ void VN_hieranimDispose(VN_HierAnim *anim)
     for (int i = 0; i < anim->nbElems; ++i) {
         VN_HierAnimElem &elem = anim->elems[i];
         for (int item = 0; item < elem.nbItems; ++item)
-            if (elem.kind[item] == ITEM_STATIC_VALUE)
+            if (elem.kind[item] == VN_HIERITEM_STATIC_VALUE)
                 free(elem.data[item]);
 
         for (void *array : {(void *)elem.kind, (void *)elem.relid, (void *)elem.occid, (void *)elem.data,
@@ -161,10 +159,10 @@ void VN_hieranimDump(VN_HierAnim *anim)
         for (int item = 0; item < elem.nbItems; ++item) {
             const void *data = elem.data[item];
             const int type = VN_hieranimGetType(&elem, item);
-            if (elem.kind[item] == ITEM_CURVE)
+            if (elem.kind[item] == VN_HIERITEM_CURVE)
                 printf("   sel[%d] act[%d] fcv %d %d (relid %d)(occid %d)\n", elem.sel[item], elem.act[item],
                        address(data), type, elem.relid[item], elem.occid[item]);
-            else if (elem.kind[item] == ITEM_STATIC_VALUE && data)
+            else if (elem.kind[item] == VN_HIERITEM_STATIC_VALUE && data)
                 printf("   sel[%d] val type(%d) value(%f)\n", elem.sel[item], type,
                        double(static_cast<const VN_HaStaticVal *>(data)->value));
         }

@@ -29,12 +29,18 @@ struct VN_HierAnim {
     int32_t chapid; // chapter of the animated elements
 };
 
+enum VN_HierItemKind : int32_t {
+    VN_HIERITEM_CURVE,
+    VN_HIERITEM_STATIC_VALUE, // a VN_HaStaticVal
+    VN_HIERITEM_NOTHING
+};
+
 // the arrays run in parallel, one entry an item
 struct VN_HierAnimElem {
     char *name;
     int32_t fth; // parent's index, -1 root
     int32_t nbItems;
-    int32_t *kind;  // 0 fcurve, 1 VN_HaStaticVal, 2 nothing
+    int32_t *kind;  // VN_HierItemKind
     int32_t *relid; // -1 none
     int32_t *occid;
     void **data;     // static values owned, curves not

@@ -97,7 +97,7 @@ int VN_dbReadElementWireColor(__VN_Elem *elem, FILE *file)
 
 void VN_dbWriteElementDisplay(__VN_Elem *elem, FILE *file)
 {
-    if (elem->selState != 0 || elem->dispState != 2)
+    if (elem->selState != VN_SELECTED_NOT || elem->dispState != VN_SHOW_VISIBLE)
         fprintf(file, "DISPLAY %d %d ", elem->selState, elem->dispState);
 }
 

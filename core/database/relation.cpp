@@ -11,8 +11,9 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/listnode.h"
 #include "core/database/elemdict/record_store.h"
+#include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -22,9 +23,6 @@
 static const int nbGroups = 6;
 static const int noLimit = 32767; // as fan-out
 static const int openChapter = -10;
-
-static const int customOperator = 20000;
-static const int shaderReference = 551;
 
 static int serialNumber = 0;
 
@@ -146,7 +144,7 @@ class Ranks
 
     int of(VN_ARelation *rel)
     {
-        if (rel->id == customOperator) {
+        if (rel->id == VN_REL_CUSTOM_EFFECT) {
             int rank = 0, fanout;
             const auto *data = static_cast<VN_CustomRelData *>(vn_relCustomData(dict, rel));
             return VN_reldictCusGetRelAttributes(rd, data, 1, &rank, &fanout) ? rank : 0;
@@ -170,8 +168,8 @@ class Ranks
 // Types whose relations may join the same two elements several times.
 static bool mayRepeat(int id)
 {
-    return id == customOperator || id == shaderReference || id == 10000 || id == 20010 || id == 246 ||
-           id == 247;
+    return id == VN_REL_CUSTOM_EFFECT || id == VN_REL_SHADER_REFERENCE || id == VN_REL_SELECTION_MEMBER ||
+           id == VN_REL_EXPRESSION_LINK || id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
 }
 
 // The place of a relation in its group, which is in order of rank, or -1 when the group is full. `rel` is the
@@ -292,7 +290,7 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
 static __VN_Elem *liveElem(VN_ElemDict *dict, int chapter, int index)
 {
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-    return elem && elem->deleteState == 0 ? elem : nullptr;
+    return elem && elem->deleteState == VN_ELEM_LIVE ? elem : nullptr;
 }
 
 void vn_relFreeData(int id, int dstChapter, int dest, void *data)
@@ -370,7 +368,7 @@ int VN_elemdictAddSerialRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcChap,
 {
     Link link = {};
     link.id = id;
-    const int known = id == customOperator
+    const int known = id == VN_REL_CUSTOM_EFFECT
                           ? VN_reldictCusGetRelAttributes(rd, static_cast<VN_CustomRelData *>(data), rule,
                                                           &link.rank, &link.fanout)
                           : readRule(rd, rule, &link);
@@ -410,7 +408,7 @@ void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_R
     for (int chapter = 0; chapter < source->nbChapters; ++chapter) {
         const VN_ElemList &list = source->chapters[chapter];
         for (int i = 0; i < list.nbElems; ++i)
-            if (list.elems[i]->deleteState == 0)
+            if (list.elems[i]->deleteState == VN_ELEM_LIVE)
                 copyRenderRelations(dict, rd, chapter, list.elems[i]);
     }
 }
@@ -649,7 +647,7 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
     VN_relRemoveRelations(dict, elem, chapter, index, 0);
 
     if (freeSlot) {
-        elem->deleteState = 2;
+        elem->deleteState = VN_ELEM_FREE;
         VN_dbListNodeFree(elem->listNode);
         VN_dbIconFree(elem);
         free(elem->extension);
@@ -659,7 +657,7 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
         elem->grafNode = nullptr;
         elem->hierLevel = 0;
         elem->hierRoot = index;
-        elem->isNew = 0;
+        elem->isNew = VN_ELEM_SETTLED;
     }
 
     vn_elemdictSetChanged(dict);
@@ -674,7 +672,7 @@ void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root)
     const VN_ElemList &list = dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState == 0 && (root == -1 || elem->hierRoot == root))
+        if (elem->deleteState == VN_ELEM_LIVE && (root == -1 || elem->hierRoot == root))
             VN_elemdictSetDeleteElem(dict, chapter, elem, i, -1, 0, 1);
     }
 }
@@ -684,9 +682,9 @@ static VN_ARelation *shaderRelation(VN_ElemDict *dict, const __VN_UDF *udf, int 
                                     int serial)
 {
     __VN_Elem *instance = VN_elemdictGetElem(dict, udf->chapterId, udf->elemIndex);
-    return instance && index >= 0
-               ? VN_elemdictGetRelationFromIds(dict, instance, shaderReference, chapter, index, serial)
-               : nullptr;
+    return instance && index >= 0 ? VN_elemdictGetRelationFromIds(dict, instance, VN_REL_SHADER_REFERENCE,
+                                                                  chapter, index, serial)
+                                  : nullptr;
 }
 
 void VN_elemdictAddUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter, int serial)
@@ -696,12 +694,12 @@ void VN_elemdictAddUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *
 
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
     Link rule = {};
-    rule.id = shaderReference;
+    rule.id = VN_REL_SHADER_REFERENCE;
     if (shaderRelation(dict, udf, chapter, index, serial) || !readRule(&VN_RD, 1, &rule))
         return;
 
     VN_elemdictAddSerialRelation(dict, &VN_RD, udf->chapterId, chapter, rule.srcGroup, rule.dstGroup,
-                                 udf->elemIndex, index, shaderReference, serial, 1, 0, nullptr, 1, 0);
+                                 udf->elemIndex, index, VN_REL_SHADER_REFERENCE, serial, 1, 0, nullptr, 1, 0);
 }
 
 void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
@@ -713,5 +711,5 @@ void VN_elemdictRemoveUDFElemRelation(__VN_UDF *udf, VN_ElemDict *dict, __VN_Ele
     const int index = VN_elemdictFindElemByData(dict, chapter, elem->data);
     if (shaderRelation(dict, udf, chapter, index, serial))
         VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, udf->chapterId, chapter, udf->elemIndex, index,
-                                           shaderReference, 1, 0, serial);
+                                           VN_REL_SHADER_REFERENCE, 1, 0, serial);
 }

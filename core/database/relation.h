@@ -37,9 +37,9 @@ struct VN_RelList {
 // a copy lies at each end
 struct VN_ARelation {
     void *data;      // source end only, record by id below; owned, freed by VN_elemdictDisposeRelationData
-    int32_t id;      // relation type
+    int32_t id;      // VN_RelationType
     int32_t elem;    // index of the other end
-    int32_t fcvElem; // = -1; ANIMATION element with the on/off curve (type 196)
+    int32_t fcvElem; // = -1; ANIMATION element with the on/off curve (VN_FCV_ACTIVATION_CURVE)
     int32_t serial;  // = -1; ties the relations of one constraint, expression or effect
     int16_t chapter; // of the other end
     int16_t group;   // group of the copy at the other end
@@ -51,13 +51,28 @@ struct VN_ARelation {
     static void operator delete(void *rel);
 };
 
-// Record behind data, by id: 102 VN_RelPosLimData, 103 VN_RelRotLimData, 116 VN_RelDirData, 124
-// tangent_data, 150 VN_RelSymmData, 160 int32_t first frame, 239 VN_RelQSData, 245
-// VN_RelAnimBoolData, 247 VN_ClusCtrData, 250 __VN_ExtrusionData, 251 __VN_RevolutionData, 252
-// __VN_SkinningData, 253 __VN_FourSidedData, 255 VN_RelZipData, 256 __VN_ExtractData, 257
-// __VN_TrimmingData, 10000 VN_NSelFcvData, 20000 VN_CustomRelData, 20010 VN_ExprRelData. Only while
-// a scene is saved or loaded: 220, 221 float (scale, roll, translation), 230, 231 float (scale,
-// rotation, translation), 800 float, 807 float.
+// Record behind data, by id:
+//     VN_REL_POSITION_LIMIT         VN_RelPosLimData
+//     VN_REL_ROTATION_LIMIT         VN_RelRotLimData
+//     VN_REL_DIRECTION_CONSTRAINT   VN_RelDirData
+//     VN_REL_TANGENT_CONSTRAINT     tangent_data
+//     VN_REL_SYMMETRY_CONSTRAINT    VN_RelSymmData
+//     VN_REL_EXPLICIT_PATH          int32_t first frame
+//     VN_REL_QUICK_STRETCH          VN_RelQSData
+//     VN_REL_ANIMATED_BOOLEAN       VN_RelAnimBoolData
+//     VN_REL_CLUSTER_CENTRE_MATRIX  VN_ClusCtrData
+//     VN_REL_EXTRUDED_SURFACE       __VN_ExtrusionData
+//     VN_REL_REVOLVED_SURFACE       __VN_RevolutionData
+//     VN_REL_SKINNED_SURFACE        __VN_SkinningData
+//     VN_REL_FOUR_SIDED_SURFACE     __VN_FourSidedData
+//     VN_REL_SURFACE_ZIP            VN_RelZipData
+//     VN_REL_EXTRACTED_CURVE        __VN_ExtractData
+//     VN_REL_TRIM_OR_PROJECTION     __VN_TrimmingData
+//     VN_REL_SELECTION_MEMBER       VN_NSelFcvData
+//     VN_REL_CUSTOM_EFFECT          VN_CustomRelData
+//     VN_REL_EXPRESSION_LINK        VN_ExprRelData
+// Only while a scene is saved or loaded, as floats: scale, roll, translation of the curve fittings; scale, rotation,
+// translation of the surface fittings; the settings of VN_REL_MODEL_DYNAMICS and VN_REL_DYNAMIC_OBSTACLE.
 
 void vn_relAllocate(VN_Relations *side); // six empty groups
 void vn_relDispose(VN_Relations *side);  // frees them with their relations; the copies at the other ends stay
@@ -171,7 +186,7 @@ int VN_elemdictRangeRelationsCount(VN_ElemDict *dict, __VN_Elem *elem, int fwd, 
 int VN_elemdictSerialRelCount(VN_ElemDict *dict, __VN_Elem *elem, int id, VN_ARelation *rel, int *place);
 int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1 when another element relates to it
 
-// data of a relation 20000, also from the copy that holds none; in the current dictionary
+// data of a VN_REL_CUSTOM_EFFECT, also from the copy that holds none; in the current dictionary
 void *VN_elemdictCusGetRelData(VN_ARelation *rel);
 void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel); // the same in a given dictionary
 int vn_relCheck(const VN_Relations *side, int group, int id); // first relation of the id, or -1
@@ -210,7 +225,9 @@ void VN_elemdictDeleteChapterElems(VN_ElemDict *dict, int chapter, int root);
 
 // relation id of its position constraint, -1 not constrainable (sun lights too)
 int VN_relGetConsRelFromGrafType(VN_GrafType type);
-int vn_relGetDynConsType(int id); // dynamic constraint kind of 801 to 807, else -1
+
+// dynamic constraint kind of VN_REL_DEFAULT_GRAVITY to VN_REL_DYNAMIC_OBSTACLE, else -1
+int vn_relGetDynConsType(int id);
 
 // Some objects depend on others though no relation tells it: a model on the chain that it hangs on, an envelope on
 // its skeleton. Such relations are in the dictionary for the time of one update sort: 1 adds them, 0 takes them out.
@@ -220,5 +237,5 @@ void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add);
 // one of them: what hangs on a joint waits for the effector of the joint's chain
 void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, int add);
 
-// relation 20000 to each input; inputs null with count 0
+// VN_REL_CUSTOM_EFFECT to each input; inputs null with count 0
 void VN_customSetRelations(__VN_Model *icon, const char *unused, int count, __VN_Model **inputs);

@@ -6,10 +6,8 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-
-static const int customOperator = 20000;
-static const int expressionLink = 20010;
 
 static VN_Relations *sideOf(__VN_Elem *elem, int fwd)
 {
@@ -361,7 +359,7 @@ VN_ARelation *VN_elemdictGetRelationFromIds(VN_ElemDict *, __VN_Elem *elem, int 
     VN_reldictGetRelChapGrp(&VN_RD, id, &only);
     for (int group = 0; group < elem->forward.nbGroups; ++group) {
         const VN_RelList &list = elem->forward.groups[group];
-        if (id != expressionLink && group != only)
+        if (id != VN_REL_EXPRESSION_LINK && group != only)
             continue;
         for (int i = 0; i < list.nbRels; ++i) {
             VN_ARelation *rel = list.rels[i];
@@ -460,8 +458,8 @@ int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy)
     for (int group = 0; elem && group < elem->backward.nbGroups; ++group) {
         const VN_RelList &list = elem->backward.groups[group];
         for (int i = 0; i < list.nbRels; ++i) {
-            const bool hierarchy =
-                group == VN_RELGR_TRANSFO && (list.rels[i]->id == 110 || list.rels[i]->id == 207);
+            const bool hierarchy = group == VN_RELGR_TRANSFO && (list.rels[i]->id == VN_REL_PARENT_LINK ||
+                                                                 list.rels[i]->id == VN_REL_MODEL_ENVELOPE);
             if (!ignoreHierarchy || !hierarchy)
                 return 1;
         }

@@ -9,9 +9,11 @@
 #include <vector>
 
 #include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict/relation_words.h"
 #include "core/deform/cluster.h"
 #include "core/geometry/extrusion.h"
@@ -24,12 +26,10 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/tokens.h"
 #include "core/ui/status.h"
-
-static const int customOperator = 20000, expressionLink = 20010, selectedCurve = 10000, clusterMatrix = 247;
-static const int customValueCurve = 566; // f-curve type whose parameter is known by name
 
 static const float degree = 0.0174532925f; // in radians
 
@@ -121,8 +121,9 @@ template <class Block>
 void fields(Block &in, VN_RelAnimBoolData &boolean)
 {
     in.flag("ACTIVE", boolean.active);
-    in.word("OPERATION", boolean.operation, 1, {"union", "intersection", "difference"});
-    in.word("MATERIAL", boolean.materialMode, 0, {"none", "master", "slave", "respective"});
+    in.word("OPERATION", boolean.operation, VN_BOOLEAN_UNION, {"union", "intersection", "difference"});
+    in.word("MATERIAL", boolean.materialMode, VN_BOOLEAN_MATERIAL_NONE,
+            {"none", "master", "slave", "respective"});
     in.flag("REMOVE_EDGES", boolean.removeEdges);
     in.flag("REMOVE_VERTICES", boolean.removeVertices);
     in.flag("MATERIAL_ANIMATED", boolean.materialAnimated);
@@ -417,33 +418,33 @@ template <class Use>
 bool withKeywordRecord(int id, Use use)
 {
     switch (id) {
-    case 102:
+    case VN_REL_POSITION_LIMIT:
         return use(zeroed<VN_RelPosLimData>), true;
-    case 103:
+    case VN_REL_ROTATION_LIMIT:
         return use(zeroed<VN_RelRotLimData>), true;
-    case 116:
+    case VN_REL_DIRECTION_CONSTRAINT:
         return use(zeroed<VN_RelDirData>), true;
-    case 150:
+    case VN_REL_SYMMETRY_CONSTRAINT:
         return use(newSymmetry), true;
-    case 160:
+    case VN_REL_EXPLICIT_PATH:
         return use(zeroed<FirstFrame>), true;
-    case 239:
+    case VN_REL_QUICK_STRETCH:
         return use(newQuickStretch), true;
-    case 245:
+    case VN_REL_ANIMATED_BOOLEAN:
         return use(VN_animBoolAllocate), true;
-    case 250:
+    case VN_REL_EXTRUDED_SURFACE:
         return use(VN_extrusionDataAllocate), true;
-    case 251:
+    case VN_REL_REVOLVED_SURFACE:
         return use(VN_revolutionDataAllocate), true;
-    case 252:
+    case VN_REL_SKINNED_SURFACE:
         return use(VN_skinningDataAllocate), true;
-    case 253:
+    case VN_REL_FOUR_SIDED_SURFACE:
         return use(VN_fourSidedDataAllocate), true;
-    case 255:
+    case VN_REL_SURFACE_ZIP:
         return use(zeroed<VN_RelZipData>), true;
-    case 256:
+    case VN_REL_EXTRACTED_CURVE:
         return use(VN_extractDataAllocate), true;
-    case 257:
+    case VN_REL_TRIM_OR_PROJECTION:
         return use(VN_trimmingDataAllocate), true;
     default:
         return false;
@@ -482,12 +483,15 @@ struct NumberBlock {
 };
 
 constexpr NumberBlock numberBlocks[] = {
-    {220, false, 7, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}}},
-    {221, false, 7, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}}},
-    {230, false, 9, {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}}},
-    {231, false, 9, {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}}},
-    {800, true, 16, {{"ROOTCPOS", 5}, {"ROOTCORI", 5}, {"COLL", 2}, {"WIND", 2}, {"GRAV", 2}}},
-    {807, true, 1, {{"OBST", 1}}},
+    {VN_REL_NODE_CURVE_FITTING, false, 7, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}}},
+    {VN_REL_BRANCH_CURVE_FITTING, false, 7, {{"SCLE", 3}, {"ROLL", 1}, {"TRNS", 3}}},
+    {VN_REL_NODE_SURFACE_FITTING, false, 9, {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}}},
+    {VN_REL_BRANCH_SURFACE_FITTING, false, 9, {{"SCLE", 3}, {"ROTN", 3}, {"TRNS", 3}}},
+    {VN_REL_MODEL_DYNAMICS,
+     true,
+     16,
+     {{"ROOTCPOS", 5}, {"ROOTCORI", 5}, {"COLL", 2}, {"WIND", 2}, {"GRAV", 2}}},
+    {VN_REL_DYNAMIC_OBSTACLE, true, 1, {{"OBST", 1}}},
 };
 
 const NumberBlock *findNumberBlock(int id)
@@ -566,7 +570,8 @@ void readEffectName(BlockReader &in, char **name)
     free(*name);
     *name = nullptr;
     if (strchr(VN_dbInToken, '/'))
-        vn_printMessage(2, "The scene names an effect outside the effects' folders: %s", VN_dbInToken);
+        vn_printMessage(VN_SEVERITY_WARNING, "The scene names an effect outside the effects' folders: %s",
+                        VN_dbInToken);
     else
         *name = strdup(VN_dbInToken);
 }
@@ -595,7 +600,7 @@ void readOperator(BlockReader &in, VN_CustomRelData *data)
 void writeExpression(FILE *file, const VN_ExprRelData &data)
 {
     vn_outIvalue(file, data.fcvType);
-    if (data.fcvType == customValueCurve) {
+    if (data.fcvType == VN_FCV_CUSTOM_VALUE) {
         const bool named = data.customName && *data.customName;
         fprintf(file, "'%s' ", named ? data.customName : "_UNKNOWN_");
     }
@@ -604,7 +609,7 @@ void writeExpression(FILE *file, const VN_ExprRelData &data)
 void readExpression(FILE *file, BlockReader &in, VN_ExprRelData *data)
 {
     in.get(data->fcvType);
-    if (data->fcvType == customValueCurve)
+    if (data->fcvType == VN_FCV_CUSTOM_VALUE)
         data->customName = vn_stringAsciiRead(file);
     in.skip();
 }
@@ -621,19 +626,19 @@ void readMatrix(BlockReader &in, VN_ClusCtrData *data)
 // One record of any type, from an open block.
 void *readRecord(FILE *file, BlockReader &in, int id)
 {
-    if (id == customOperator) {
+    if (id == VN_REL_CUSTOM_EFFECT) {
         VN_CustomRelData *data = zeroed<VN_CustomRelData>();
         if (data)
             readOperator(in, data);
         return data;
     }
-    if (id == expressionLink) {
+    if (id == VN_REL_EXPRESSION_LINK) {
         VN_ExprRelData *data = zeroed<VN_ExprRelData>();
         if (data)
             readExpression(file, in, data);
         return data;
     }
-    if (id == clusterMatrix) {
+    if (id == VN_REL_CLUSTER_CENTRE_MATRIX) {
         VN_ClusCtrData *data = zeroed<VN_ClusCtrData>();
         if (data)
             readMatrix(in, data);
@@ -659,11 +664,11 @@ void *readRecord(FILE *file, BlockReader &in, int id)
 
 void writeRecord(FILE *file, const VN_ARelation *rel)
 {
-    if (rel->id == customOperator) {
+    if (rel->id == VN_REL_CUSTOM_EFFECT) {
         writeOperator(file, *static_cast<VN_CustomRelData *>(rel->data));
-    } else if (rel->id == expressionLink) {
+    } else if (rel->id == VN_REL_EXPRESSION_LINK) {
         writeExpression(file, *static_cast<VN_ExprRelData *>(rel->data));
-    } else if (rel->id == clusterMatrix) {
+    } else if (rel->id == VN_REL_CLUSTER_CENTRE_MATRIX) {
         for (const auto &row : static_cast<VN_ClusCtrData *>(rel->data)->matrix)
             for (const float value : row)
                 vn_outFvalue(file, value);
@@ -680,8 +685,8 @@ void writeRecord(FILE *file, const VN_ARelation *rel)
 
 bool hasRecord(int id)
 {
-    return id == customOperator || id == expressionLink || id == clusterMatrix || findNumberBlock(id) ||
-           withKeywordRecord(id, [](auto) {});
+    return id == VN_REL_CUSTOM_EFFECT || id == VN_REL_EXPRESSION_LINK || id == VN_REL_CLUSTER_CENTRE_MATRIX ||
+           findNumberBlock(id) || withKeywordRecord(id, [](auto) {});
 }
 
 } // namespace
@@ -696,7 +701,7 @@ float *vn_elemdictGenericRelDataAllocate(int id, int *size)
 
 void VN_elemdictWriteRelationData(FILE *file, int chapter, VN_ARelation *rel)
 {
-    const bool anyChapter = rel->id == customOperator || rel->id == expressionLink;
+    const bool anyChapter = rel->id == VN_REL_CUSTOM_EFFECT || rel->id == VN_REL_EXPRESSION_LINK;
     if (!rel->data || !hasRecord(rel->id) || (!anyChapter && chapter != VN_cid.id[VN_CHAP_MODELS]))
         return;
 
@@ -712,7 +717,7 @@ void VN_elemdictWriteRelationData(FILE *file, int chapter, VN_ARelation *rel)
 
 void *VN_elemdictReadRelationData(FILE *file, int id)
 {
-    if (id == selectedCurve) {
+    if (id == VN_REL_SELECTION_MEMBER) {
         VN_NSelFcvData *data = zeroed<VN_NSelFcvData>();
         VN_nselReadSpecialRelationData(file, vn_elemdictCurrent(), 0, data);
         return data;
@@ -732,28 +737,28 @@ void VN_elemdictDisposeRelationData(VN_ARelation *rel)
         return;
 
     switch (rel->id) {
-    case 124: // the constraint's own
+    case VN_REL_TANGENT_CONSTRAINT: // the constraint's own
         break;
-    case expressionLink:
+    case VN_REL_EXPRESSION_LINK:
         VN_exprRelDataDispose(static_cast<VN_ExprRelData *>(data));
         break;
-    case customOperator: {
+    case VN_REL_CUSTOM_EFFECT: {
         auto *record = static_cast<VN_CustomRelData *>(data);
         VN_cusRelDataDestroy(&record);
         break;
     }
-    case 256: {
+    case VN_REL_EXTRACTED_CURVE: {
         auto *record = static_cast<__VN_ExtractData *>(data);
         VN_extractDataDispose(&record);
         break;
     }
-    case 257: {
+    case VN_REL_TRIM_OR_PROJECTION: {
         auto *record = static_cast<__VN_TrimmingData *>(data);
         VN_trimmingDataDispose(&record);
         break;
     }
     default:
-        if (hasRecord(rel->id) || rel->id == selectedCurve)
+        if (hasRecord(rel->id) || rel->id == VN_REL_SELECTION_MEMBER)
             free(data);
         else
             fprintf(stderr, "Data of Relid %d needs to be freed\n", rel->id);

@@ -14,7 +14,7 @@ struct __VN_Model;
 
 // Records that relations carry as their data: relation.h lists them all by the relation's id.
 
-// 102, a limited position. The scene API starts from -999, 999, 0.5, 1, 1
+// VN_REL_POSITION_LIMIT, a limited position. The scene API starts from -999, 999, 0.5, 1, 1
 struct VN_RelPosLimData {
     float minLimit[3]; // from the centre
     float maxLimit[3];
@@ -27,7 +27,7 @@ struct VN_RelPosLimData {
     float limitRadius;
 };
 
-// 103, a limited rotation
+// VN_REL_ROTATION_LIMIT, a limited rotation
 struct VN_RelRotLimData {
     float minLimit[3]; // = -999 degrees
     float maxLimit[3]; // = 999
@@ -39,12 +39,12 @@ struct VN_RelRotLimData {
     float dampingStrength; // = 0.5
 };
 
-// 116, a direction constraint
+// VN_REL_DIRECTION_CONSTRAINT, a direction constraint
 struct VN_RelDirData {
     int32_t limitReached; // 0 none, 1 in a damping band, 2 beyond a hard limit
 };
 
-// 255, a surface zipped to another
+// VN_REL_SURFACE_ZIP, a surface zipped to another
 struct VN_RelZipData {
     int32_t supIndex; // picked point of the support
     int32_t zipIndex; // of the zipped surface
@@ -56,18 +56,28 @@ struct VN_RelZipData {
     int32_t rwUp;     // rows after it
 };
 
-// 245, an animated boolean
+enum VN_BooleanOperation : int32_t { VN_BOOLEAN_UNION = 1, VN_BOOLEAN_INTERSECTION, VN_BOOLEAN_DIFFERENCE };
+
+// Which operand gives the result its materials.
+enum VN_BooleanMaterial : int32_t {
+    VN_BOOLEAN_MATERIAL_NONE,
+    VN_BOOLEAN_MATERIAL_MASTER,
+    VN_BOOLEAN_MATERIAL_SLAVE,
+    VN_BOOLEAN_MATERIAL_RESPECTIVE
+};
+
+// VN_REL_ANIMATED_BOOLEAN, an animated boolean
 struct VN_RelAnimBoolData {
     int32_t active;       // = 1
-    int32_t operation;    // = 1; 1 union, 2 intersection, 3 difference
-    int32_t materialMode; // 0 none, 1 master, 2 slave, 3 respective
+    int32_t operation;    // = VN_BOOLEAN_UNION; VN_BooleanOperation
+    int32_t materialMode; // VN_BooleanMaterial
     int32_t removeEdges, removeVertices;
     int32_t materialAnimated;
 };
 
 enum VN_ExtractCrvType : int32_t { VN_EXTRACT_ISO, VN_EXTRACT_TRIM, VN_EXTRACT_PROJECTED };
 
-// 256, a curve taken from a surface
+// VN_REL_EXTRACTED_CURVE, a curve taken from a surface
 struct __VN_ExtractData {
     int32_t inUDir;            // = 1; direction of the iso-curve
     VN_ExtractCrvType crvType; // only for NURBS surfaces
@@ -81,10 +91,11 @@ __VN_ExtractData *VN_extractDataAllocate();
 void VN_extractDataDispose(__VN_ExtractData **data);
 
 // What the relations do when their turn comes in the update list
-void VN_animBooleanUpdate(VN_UpdNode *node, float time); // relation 245; the owner's 0 or 1 has no reader
-void VN_zipUpdate(VN_UpdNode *node, float time);         // 255
-void VN_extractionUpdate(VN_UpdNode *node, float time);  // 256
-void VN_inverseUpdate(VN_UpdNode *node, float time);     // 260
+// VN_REL_ANIMATED_BOOLEAN; the owner's 0 or 1 has no reader
+void VN_animBooleanUpdate(VN_UpdNode *node, float time);
+void VN_zipUpdate(VN_UpdNode *node, float time);        // VN_REL_SURFACE_ZIP
+void VN_extractionUpdate(VN_UpdNode *node, float time); // VN_REL_EXTRACTED_CURVE
+void VN_inverseUpdate(VN_UpdNode *node, float time);    // VN_REL_INVERTED_MODEL
 
 // after points were renumbered; removes the relation when its point is gone
 void VN_patchZipUpdateIndex(__VN_Model *model);
@@ -104,8 +115,8 @@ void VN_elemdictWriteRelationData(FILE *file, int chapter, VN_ARelation *rel);
 // where the next VN_elemdictWriteRelationData takes them away. 1: the relation has data to write
 int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel);
 
-// The sixteen settings of relation 800, in its order, where they lie in memory: at the root of the chain that the model
-// is root or effector of, or at a dynamic model itself. Empty without such a record
+// The sixteen settings of VN_REL_MODEL_DYNAMICS, in its order, where they lie in memory: at the root of the chain that
+// the model is root or effector of, or at a dynamic model itself. Empty without such a record
 std::vector<int32_t *> vn_relChainSettings(__VN_Model *model);
 
 // The zeroed record of such a relation and how many numbers it holds; null, 0 for any other id. *size may be null

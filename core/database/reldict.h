@@ -42,12 +42,12 @@ struct VN_cusRelInfo {
     int32_t newResult;
     int32_t resFanout;
     int32_t argFanout;
-    int32_t resScope; // 0 node, 1 branch, 2 tree
+    int32_t resScope; // VN_Scope
     int32_t argScope;
 };
 
 struct VN_RelRule {
-    int32_t id; // 20000 for every custom operator
+    int32_t id; // VN_RelationType; VN_REL_CUSTOM_EFFECT for every custom operator
     char *name;
     int32_t srcChapter; // -10 = any
     int32_t dstChapter; // likewise
@@ -153,7 +153,7 @@ VN_AttribCond *VN_reldictGetArgCond(VN_RelDict *rd, int i);     // or null
 int VN_reldictGetChap(VN_RelDict *rd, int i, int result);
 int VN_reldictGetGrp(VN_RelDict *rd, int i, int result);
 VN_AttribCond *VN_reldictGetCond(VN_RelDict *rd, int i, int result); // of this rule alone
-int VN_reldictGetScope(VN_RelDict *rd, int i, int result);           // 0 node, 1 branch, 2 tree
+int VN_reldictGetScope(VN_RelDict *rd, int i, int result);           // VN_Scope
 const char *VN_reldictGetName(VN_RelDict *rd, int i, int result);    // or null
 int VN_reldictGetMaxFanout(VN_RelDict *rd, int i, int result);
 int VN_reldictIsNewSrc(VN_RelDict *rd, int i); // 1 the result is made anew; -1 no rule: test for 1
@@ -162,6 +162,6 @@ int VN_reldictGetRelRankByIndex(VN_RelDict *rd, int i);
 // group of the n-th instance, from 0
 int VN_reldictOpParamInstanceGetGrp(VN_RelDict *rd, int i, int n, int result);
 
-// of a relation 20000; 0 when its effect has no such rule
+// of a VN_REL_CUSTOM_EFFECT; 0 when its effect has no such rule
 int VN_reldictCusGetRelAttributes(VN_RelDict *rd, const VN_CustomRelData *data, int rule, int *rank,
                                   int *fanout);

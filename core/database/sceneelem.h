@@ -160,7 +160,7 @@ void VN_deleteImageMapElems(VN_ElemDict *dict); // all that have a map
 // ---- Shader instances ----
 
 // An owner is a material, texture or light, or null for the scene itself, with SCENES as chapter. It uses a shader
-// instance through relation 550; relation 551 names an element to a parameter of the instance
+// instance through VN_REL_SHADER_INSTANCE; VN_REL_SHADER_REFERENCE names an element to a parameter of the instance
 
 void VN_edAddUDF(void *owner, int ownerChapter,
                  __VN_UDF *shader); // the element, when missing, and the relation
@@ -220,7 +220,7 @@ void VN_edModelSetSkinning(__VN_Model *result, __VN_Model **sections,
 void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSidedData *data); // four curves
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data);
 
-// fixes the model to points: id 127 to two, with c null; 119 to three
+// fixes the model to points: VN_REL_TWO_POINT_CONSTRAINT to two, with c null; VN_REL_THREE_POINT_CONSTRAINT to three
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id);
 
 // deformation along a curve, or over a surface with curve 0; of the whole branch
@@ -241,7 +241,7 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id);
 // ---- Constraints and dynamics ----
 
 // Objects are given with the type of their graph node. For models `id` is the relation's id; for cameras and lights
-// the type decides, and id 128 means a camera's up vector. 0 refused
+// the type decides, and VN_REL_UP_VECTOR_CONSTRAINT means a camera's up vector. 0 refused
 int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN_GrafType targetType, int id,
                               void *data);
 int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // all of that id

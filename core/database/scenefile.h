@@ -39,7 +39,7 @@ extern const char VN_sp3Token[4], VN_sp6Token[7]; // 3 and 6 blanks
 int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name);
 int VN_dbLoadScenePIPE(VN_ElemDict *dict); // from VN_pipe
 
-// reads elements with isNew 1
+// reads the objects of elements that are VN_ELEM_ENTERED
 int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, int latestVersions);
 
 // Elements that need it, then the description. 1: all is on disk. 0: cancelled or failed; the scene that was there
@@ -65,8 +65,8 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
 void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, int withRelations,
                               int selectedOnly);
 
-// Reads the descriptions of all scenes that a load has entered (isNew 1, workFlag 0). Their elements join the
-// dictionary with isNew 1 and without objects, and are related. 0 as soon as one can't be read
+// Reads the descriptions of all scenes that a load has entered (isNew VN_ELEM_ENTERED, workFlag 0). Their
+// elements join the dictionary likewise, without objects, and are related. 0 as soon as one can't be read
 int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd);
 
 // The same for one element of SCENES. db null: the file in VN_dBWorkFnameExt. depth 0
@@ -172,8 +172,8 @@ int vn_elemdictSaveElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, __VN_E
 // The same to any path, which has no suffix. -1 for a chapter whose elements have no such files
 int vn_elemdictWriteElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *path);
 
-// The model that an element of SHAPES (relation 200), CLUSTERS (700) or LATTICES (210 of the node, 215 of its branch)
-// belongs to, or null
+// The model that an element of SHAPES (VN_REL_SHAPE_ANIMATION), CLUSTERS (VN_REL_MODEL_CLUSTER) or LATTICES
+// (VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE) belongs to, or null
 __VN_Model *vn_elemdictOwnerModel(VN_ElemDict *dict, __VN_Elem *elem, int relation);
 
 // path without suffix

@@ -9,6 +9,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
@@ -19,7 +20,7 @@ kluster *VN_klusterAllocate()
 {
     auto *cluster = static_cast<kluster *>(VN_calloc(1, sizeof(kluster)));
     if (cluster)
-        cluster->state = 1;
+        cluster->state = VN_CLUSTERSTATE_INACTIVE;
     return cluster;
 }
 
@@ -162,9 +163,8 @@ static void deleteCurves(kluster *cluster)
     if (!elem)
         return;
 
-    constexpr int keyCurve = 701, weightCurves = 702;
     std::vector<__VN_Elem *> curves;
-    for (int relation : {keyCurve, weightCurves})
+    for (int relation : {VN_ATTR_CLUSTER_INTERPOLATION, VN_ATTR_CLUSTER_WEIGHTS})
         for (__VN_Elem *curve :
              vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_ANIMATION]))
             curves.push_back(curve);
@@ -172,7 +172,8 @@ static void deleteCurves(kluster *cluster)
     std::vector<fcurve *> records;
     for (const __VN_Elem *curve : curves)
         records.push_back(static_cast<fcurve *>(curve->data));
-    VN_edFcvDispose(cluster, VN_cid.id[VN_CHAP_CLUSTERS], VN_RELGR_GEOM, keyCurve, weightCurves);
+    VN_edFcvDispose(cluster, VN_cid.id[VN_CHAP_CLUSTERS], VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
+                    VN_ATTR_CLUSTER_WEIGHTS);
     for (size_t i = 0; i < curves.size(); ++i)
         if (curves[i]->deleteState != 0 && records[i])
             VN_fcurveRemove(&records[i]);

@@ -23,6 +23,14 @@ struct __VN_Model;
 struct __VN_NurbsCrv;
 struct kluster;
 
+enum VN_ClusterState : int32_t {
+    VN_CLUSTERSTATE_ACTIVE,
+    VN_CLUSTERSTATE_INACTIVE,
+    VN_CLUSTERSTATE_DELETE,
+    VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM, // its animation is to be deleted
+    VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM
+};
+
 // a named set of a model's points. VN_klusterAllocate, VN_klusterAddToList; freed by
 // VN_klusterDisposeAll, VN_klusterDisposeFlagged, the two for user data by VN_subelUserDataDispose
 struct kluster {
@@ -30,17 +38,21 @@ struct kluster {
     int32_t nbPoints;
     int32_t curIndex; // cursor of one evaluation pass
     int32_t *indexes; // owned: ascending; a face has pairs (contour, point), the outer spline contour is -1
-    // = 1; 0 active, 1 inactive, 2 to delete, 3 active and 4 inactive with animation to delete; in
-    // the file
-    int32_t state;
+    int32_t state;    // = VN_CLUSTERSTATE_INACTIVE; in the file
     VN_ClusterData *anim; // owned or null
     kluster *next;
+};
+
+// Where a point goes that several clusters move
+enum VN_ClusterMode : int32_t {
+    VN_CLUSTERS_MEAN,
+    VN_CLUSTERS_DISPLACE // the original plus all displacements; needs orgdef
 };
 
 // cluster animation of a model. VN_clusterAllocate, VN_clusterModelUpdate; VN_clusterDispose
 struct VN_Cluster {
     int32_t active; // whoever makes the first key sets it to 1; in the file
-    int16_t mode;   // 0 mean, 1 original plus displacements (needs orgdef); in the file
+    int16_t mode;   // VN_ClusterMode; in the file
 };
 
 // animation of one cluster. VN_clusterDataAllocate; VN_clusterDataDispose
@@ -80,7 +92,7 @@ kluster *VN_findCluster(kluster *cluster, kluster *list, __VN_Model *model); // 
 // point number; on a face without the contour
 int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster, int i);
 
-// with 1 it counts relations 247
+// with 1 it counts VN_REL_CLUSTER_CENTRE_MATRIX
 int VN_klusterCountVertexRef(__VN_Model *model, int point, int constrainedOnly);
 
 // from both global matrices; no cluster takes part

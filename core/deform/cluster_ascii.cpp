@@ -9,6 +9,7 @@
 #include "core/database/scenefile.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
+#include "core/system/errors.h"
 #include "core/system/tokens.h"
 #include "core/ui/status.h"
 
@@ -95,7 +96,8 @@ static void attach(kluster *cluster, VN_ClusterData *data, bool fits)
         data->curKey = data->keys;
     if (!cluster || !data || !fits) {
         if (cluster)
-            vn_printMessage(3, "ClusterAnimNodeAsciiRead: Error, the keys don't fit the cluster %s",
+            vn_printMessage(VN_SEVERITY_ERROR,
+                            "ClusterAnimNodeAsciiRead: Error, the keys don't fit the cluster %s",
                             cluster->name);
         VN_clusterDataDispose(&data);
         return;
@@ -138,14 +140,15 @@ static void vn_clusterAnimNodeAsciiRead(FILE *file, __VN_Model *model)
             fits &= pointsOfKeys == -1 || pointsOfKeys == nbPoints;
             pointsOfKeys = nbPoints;
         } else {
-            vn_printMessage(3, "ClusterAnimNodeAsciiRead: Error, unknown token %s", word.c_str());
+            vn_printMessage(VN_SEVERITY_ERROR, "ClusterAnimNodeAsciiRead: Error, unknown token %s",
+                            word.c_str());
             break;
         }
     }
 
     if (data && announced >= 0 && announced != data->nbKeys)
-        vn_printMessage(3, "ClusterAnimNodeAsciiRead: Error, %d keys announced, %d found", announced,
-                        data->nbKeys);
+        vn_printMessage(VN_SEVERITY_ERROR, "ClusterAnimNodeAsciiRead: Error, %d keys announced, %d found",
+                        announced, data->nbKeys);
     attach(cluster, data, fits && (pointsOfKeys == -1 || (cluster && pointsOfKeys == cluster->nbPoints)));
 }
 
@@ -163,7 +166,7 @@ int VN_oclusterAsciiRead(const char *name, __VN_Model *model)
         while (readWord(file) == "Cluster_node")
             vn_clusterAnimNodeAsciiRead(file, model);
     } else {
-        vn_printMessage(3, "ClusterAsciiRead: Error file %s is not a cluster file", name);
+        vn_printMessage(VN_SEVERITY_ERROR, "ClusterAsciiRead: Error file %s is not a cluster file", name);
     }
 
     if (!VN_pipedFiles)

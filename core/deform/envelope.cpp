@@ -6,6 +6,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/point_remap.h"
@@ -151,8 +152,6 @@ static bool deforms(const __VN_Model *model)
            model->envRole == VN_ENV_FLEXIBLE;
 }
 
-static constexpr int toItself = 207;
-
 int VN_envelopActive(__VN_Model *model)
 {
     int index = -1;
@@ -160,8 +159,8 @@ int VN_envelopActive(__VN_Model *model)
     if (!elem)
         return 0;
 
-    const VN_ARelation *rel =
-        VN_elemdictGetRelationFromIds(vn_currentDict(), elem, toItself, VN_cid.id[VN_CHAP_MODELS], index, -1);
+    const VN_ARelation *rel = VN_elemdictGetRelationFromIds(vn_currentDict(), elem, VN_REL_MODEL_ENVELOPE,
+                                                            VN_cid.id[VN_CHAP_MODELS], index, -1);
     return rel ? rel->active : 0;
 }
 
@@ -184,7 +183,7 @@ void VN_envelopRelationSet(VN_ElemDict *dict)
         __VN_Elem *elem = models.elems[i];
         const auto *model = static_cast<__VN_Model *>(elem->data);
         if (elem->deleteState == 0 && elem->isNew == 1 && model && deforms(model) &&
-            !VN_elemdictGetRelationFromIds(dict, elem, toItself, chapter, i, -1))
-            VN_elemdictAddRelation(dict, &VN_RD, i, i, toItself, 1, -1);
+            !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapter, i, -1))
+            VN_elemdictAddRelation(dict, &VN_RD, i, i, VN_REL_MODEL_ENVELOPE, 1, -1);
     }
 }

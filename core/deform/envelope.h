@@ -114,7 +114,7 @@ int VN_envelopActive(__VN_Model *model);                 // roles 5, 6, 8
 int VN_mainGlobEnv(__VN_Model *model);
 __VN_Model *VN_envelopSkelRoot(__VN_Model *envelope); // null: none
 
-// root null: looked up; keepRelation 1 leaves relation 207: for models that go; a frozen one needs
+// root null: looked up; keepRelation 1 leaves VN_REL_MODEL_ENVELOPE: for models that go; a frozen one needs
 // 0
 void VN_envelopRelax(__VN_Model *envelope, __VN_Model *root, int keepRelation, int recursive);
 void VN_envelopCut(__VN_Model *model); // before a model leaves its father

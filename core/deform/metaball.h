@@ -27,10 +27,10 @@ struct VN_Metaball {
     float matrix[4][4];        // = identity; placement in its model
     double engineMatrix[4][4]; // placement in its system
     double ratio;              // = 0.5; radius parameter, engine value 1
-    // = 2; f-curve type 185; at 0 or below drawn as negative. Keep the two together with
+    // = 2; VN_FCV_METABALL_WEIGHT; at 0 or below drawn as negative. Keep the two together with
     // VC_ratioFromWeight, VC_weightFromRatio
     double weight;
-    double exponents[3]; // = 2; f-curve types 186 to 188
+    double exponents[3]; // = 2; VN_FCV_METABALL_FIELD1 to 3
     metaGroup *group;    // not owned
 };
 
@@ -50,7 +50,7 @@ struct VN_MetaSystem {
     int32_t isFine;
     int32_t nbVertices;
     vcVtxDataStruct *vertices; // owned cache of VN_metaSysGetSurface, as the polygons
-    int32_t nbPolygons;        // attribute 346
+    int32_t nbPolygons;        // VN_FCV_META_COUNT
     vcPolyDataStruct *polygons;
     metaGroup *groups;     // owned list
     metaUnblend *unblends; // owned list

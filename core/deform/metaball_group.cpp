@@ -10,6 +10,7 @@
 #include "core/deform/metaball.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 // The chains of groups, members and pairs are all linked both ways.
@@ -209,5 +210,6 @@ void VN_metaSystemResolveGroupName(VN_MetaSystem *system)
     }
 
     if (repairGroups(system))
-        VN_statusDisplayMessage("A meta group has been modified due to some corrupted data.", 2);
+        VN_statusDisplayMessage("A meta group has been modified due to some corrupted data.",
+                                VN_SEVERITY_WARNING);
 }

@@ -4,6 +4,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/model/model.h"
 
@@ -18,8 +19,8 @@ void VN_shapeCleanAll(VN_ElemDict *dict)
         if (elem->deleteState != 0 || !model)
             continue;
 
-        __VN_Elem *shape =
-            VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, 200, chapter, nullptr, nullptr);
+        __VN_Elem *shape = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_SHAPE_ANIMATION,
+                                                      chapter, nullptr, nullptr);
         if (model->nbdef < 2) {
             if (shape)
                 VN_modelResetShape(model);

@@ -19,6 +19,9 @@ struct __VN_Model;
 struct __VN_NurbsCrv;
 struct fcurve;
 
+// How a model goes from shape to shape: its shapeInterp
+enum VN_ShapeInterpolation : int32_t { VN_SHAPES_LINEAR, VN_SHAPES_CARDINAL, VN_SHAPES_WEIGHTED };
+
 // key at the current frame; fromDefinition 0: the current shape, else the working definition
 void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition);
 void VN_shapeRemoveKey(__VN_Model *model, int shape);          // shape from 1, as in the next two

@@ -111,7 +111,7 @@ void VN_saveKeyWaveRotate(wave_list_struct *wave);
 // on its path; type of a new one
 void VN_saveKeyWaveTranslate(wave_list_struct *wave, VN_SplineType type, int link);
 void VN_saveKeyWaveETranslate(wave_list_struct *wave);             // explicit
-void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType); // 163 to 171
+void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType); // VN_FCV_WAVE_SCALING_X to TRANSLATION_Z
 void VN_waveCreateItem();                                          // commands
 void VN_waveEditItem();
 void VN_waveAttachItem(int branch);

@@ -33,8 +33,11 @@ void VN_sceneRefresh()
     evaluate(time);
 
     // Into both buffers; only the first one swaps them.
-    VN_refreshSystem(nullptr, nullptr, 0x37);
-    VN_refreshSystem(nullptr, nullptr, 0x17);
+    VN_refreshSystem(nullptr, nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR |
+                         VN_REFRESH_SWAP);
+    VN_refreshSystem(nullptr, nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     if (vn_psPrevFlag == 1)
         vn_postscriptDumpFrame(int(roundf(time * VN_frameRate)));
 

@@ -27,8 +27,14 @@ void VN_schematicAdjustNewNode(VN_GrafList *list, __VN_GrafNode *node);         
 void VN_schematicCheckParentCollapse(__VN_GrafNode *parent, __VN_GrafNode *child); // after parenting
 void VN_schematicCheckDeleteExpand(__VN_GrafNode *node, int branch);               // before deleting
 
-// 10 collapse, 11 expand, 20 after a link, 22 after a cut; view may be null; 0 refused, also for a
-// null elem
+enum VN_SchematicOperation : int32_t {
+    VN_SCHEMATIC_COLLAPSE = 10,
+    VN_SCHEMATIC_EXPAND = 11,
+    VN_SCHEMATIC_LINKED = 20, // after a link
+    VN_SCHEMATIC_CUT = 22     // after a cut
+};
+
+// operation: VN_SchematicOperation; view may be null; 0 refused, also for a null elem
 int VN_schematicHierOperation(__VN_Grafport *view, VN_ElemDict *dict, __VN_Elem *elem, int chapter,
                               int operation);
 

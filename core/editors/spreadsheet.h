@@ -59,7 +59,7 @@ struct VN_SprdColumns {
 // a query group
 struct __VN_SprdSetupGroup {
     char *name; // owned, or null
-    // followed from the parent's elements, -1 none; 20011 control vertices, 20012, 20013 f-curve keys
+    // followed from the parent's elements, -1 none; VN_RelationType
     int32_t relation;
     int32_t direction; // = 1; 1 the element's forward relations
     VN_SprdQuery query;

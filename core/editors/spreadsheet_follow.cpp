@@ -8,10 +8,9 @@
 template <class Visit>
 static void forEachSheet(Visit visit)
 {
-    constexpr int spreadsheet = 2010;
     __VN_Grafport *view = nullptr;
     while (VN_windowGetNextActive(&view))
-        if (view->camera && view->camera->viewType == spreadsheet)
+        if (view->camera && view->camera->viewType == VN_VIEW_SPREADSHEET)
             visit(view);
 }
 

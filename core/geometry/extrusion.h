@@ -20,7 +20,7 @@ struct __VN_RepetitionData;
 
 // Relation data: zero-filled, with the defaults below; freed with free
 
-// relation 250. VN_extrusionDataAllocate
+// VN_REL_EXTRUDED_SURFACE. VN_extrusionDataAllocate
 struct __VN_ExtrusionData {
     int16_t CLOSE;       // cap the ends
     float DEPTH;         // = 1
@@ -46,7 +46,7 @@ struct VN_BevelCorner {
 enum VN_ExtrudeAxis : int32_t { VN_EXTRUDE_X, VN_EXTRUDE_Y, VN_EXTRUDE_Z, VN_EXTRUDE_PATH };
 
 __VN_ExtrusionData *VN_extrusionDataAllocate();
-void VN_extrusionUpdate(VN_UpdNode *node, float time); // relation 250
+void VN_extrusionUpdate(VN_UpdNode *node, float time); // VN_REL_EXTRUDED_SURFACE
 
 // axis 0 X, 1 Y, 2 Z; along V
 VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float depth, int steps, int axis,

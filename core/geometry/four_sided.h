@@ -10,7 +10,7 @@ struct VN_UpdNode;
 struct __VN_FourSidedData;
 struct __VN_Model;
 
-// relation 253, null for a patch. VN_fourSidedDataAllocate
+// VN_REL_FOUR_SIDED_SURFACE, null for a patch. VN_fourSidedDataAllocate
 struct __VN_FourSidedData {
     // = 0 uniform, 1 chord length, 2 centripetal, 3 non uniform; uniformity 0, 3, 4, 2. Key
     // "PARAMETRIZATION"
@@ -20,7 +20,7 @@ struct __VN_FourSidedData {
 extern int32_t vn_fourSidedParametrization, vn_fourSidedAccepted; // = 3, 1
 
 __VN_FourSidedData *VN_fourSidedDataAllocate();
-void VN_fourSidedUpdate(VN_UpdNode *node, float time); // relation 253
+void VN_fourSidedUpdate(VN_UpdNode *node, float time); // VN_REL_FOUR_SIDED_SURFACE
 
 // 1 = built; *model null: a new one; 0: why, in message
 int vn_createFourSidedPatch(__VN_Model **curves, __VN_Model **model, char *message);

@@ -29,13 +29,13 @@ void VN_orderPerform()
             continue;
         }
 
-        VN_cursorChange(5);
+        VN_cursorChange(VN_CURSOR_BUSY);
         if (VN_Mesh *ordered = VN_orderMesh(static_cast<VN_Mesh *>(model->definition))) {
             VN_meshUpdate(ordered);
             if (!VN_modelSubstituteIDefinition(model, 0, ordered))
                 VN_meshDispose(&ordered);
         }
-        VN_cursorChange(0);
+        VN_cursorChange(VN_CURSOR_NORMAL);
     }
 
     if (refused)

@@ -16,7 +16,7 @@ struct __VN_Model;
 struct __VN_NurbsCrv;
 struct __VN_RevolutionData;
 
-// relation 251. VN_revolutionDataAllocate
+// VN_REL_REVOLVED_SURFACE. VN_revolutionDataAllocate
 struct __VN_RevolutionData {
     int16_t CLOSE;
     float DEGREE;        // = 1; radians
@@ -31,7 +31,7 @@ struct __VN_RevolutionData {
 enum VN_RevolAxis : int32_t { VN_REVOL_X, VN_REVOL_Y, VN_REVOL_Z, VN_REVOL_NEW_CURVE, VN_REVOL_PICKED_CURVE };
 
 __VN_RevolutionData *VN_revolutionDataAllocate();
-void VN_revolutionUpdate(VN_UpdNode *node, float time); // relation 251
+void VN_revolutionUpdate(VN_UpdNode *node, float time); // VN_REL_REVOLVED_SURFACE
 
 // radians; axisModel for axes above 2
 VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle, int axis,

@@ -14,7 +14,7 @@ struct __VN_Model;
 struct __VN_NurbsCrv;
 struct __VN_SkinningData;
 
-// relation 252
+// VN_REL_SKINNED_SURFACE
 struct __VN_SkinningData {
     int16_t CLOSE;       // last section joined to the first
     int32_t NB_SPLINE;   // sections
@@ -28,7 +28,7 @@ struct __VN_SkinningData {
 };
 
 __VN_SkinningData *VN_skinningDataAllocate();
-void VN_skinningUpdate(VN_UpdNode *node, float time);       // relation 252
+void VN_skinningUpdate(VN_UpdNode *node, float time);       // VN_REL_SKINNED_SURFACE
 int vn_dialogSkinning(__VN_SkinningData **data, int nurbs); // 1 = confirmed, *data new
 
 // 1 = built; *model null: a new one, also on failure

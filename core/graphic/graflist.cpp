@@ -8,6 +8,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
@@ -426,7 +427,6 @@ static bool addSubModels(VN_GrafList *list, __VN_GrafNode *root, int select)
 
 static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
 {
-    constexpr int childToParent = 110;
     auto *model = static_cast<__VN_Model *>(node->data);
     VN_edAddModel(model, node, VN_uniqueNameFlag);
     if (!addSubModels(list, node, select))
@@ -439,7 +439,7 @@ static bool addModel(VN_GrafList *list, __VN_GrafNode *node, int select)
     __VN_Elem *root =
         dict && node->nbSub > 0 && VN_addInDictionary ? VN_edGetElemFromModel(model, nullptr) : nullptr;
     if (root)
-        vn_elemdictNewRoots(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, childToParent, {root});
+        vn_elemdictNewRoots(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {root});
     return true;
 }
 

@@ -12,6 +12,7 @@
 #include "core/database/chapters.h"
 #include "core/database/hieranim.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
@@ -38,10 +39,6 @@
 #include "core/opensyst/custom_effect.h"
 #include "core/render/rencontrol.h"
 #include "core/system/settings.h"
-
-static constexpr int CHILD_TO_PARENT = 110;
-static constexpr int SPEED_CONTROL = 238;    // from a control to the model that it drives
-static constexpr int SELECTIVE_MODEL = 2200; // from a light
 
 static bool isModel(const __VN_GrafNode *node)
 {
@@ -110,8 +107,8 @@ static void leaveSelectiveLights(__VN_Model *model)
 {
     int index = -1;
     const __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
-    for (__VN_Elem *source : vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, SELECTIVE_MODEL,
-                                             chapterId(VN_CHAP_LIGHTS))) {
+    for (__VN_Elem *source : vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM,
+                                             VN_REL_SELECTIVE_MODELS, chapterId(VN_CHAP_LIGHTS))) {
         auto *lig = static_cast<light *>(source->data);
         if (lig && lig->selectiveList && index < lig->selectiveCount)
             lig->selectiveList[index] = 0;
@@ -123,8 +120,8 @@ static void deleteSpeedControls(VN_GrafList *list, __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     for (const __VN_Elem *elem :
-         vn_relatedElems(dict, VN_edGetElemFromModel(model, nullptr), 0, VN_RELGR_TRANSFO, SPEED_CONTROL,
-                         chapterId(VN_CHAP_MODELS))) {
+         vn_relatedElems(dict, VN_edGetElemFromModel(model, nullptr), 0, VN_RELGR_TRANSFO,
+                         VN_REL_VELOCITY_CONTROL, chapterId(VN_CHAP_MODELS))) {
         auto *control = static_cast<__VN_Model *>(elem->data);
         __VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr;
         if (!node)
@@ -142,7 +139,9 @@ static void releaseModel(VN_GrafList *list, __VN_Model *model, bool withFittings
 {
     VN_modelUnlinkAllWaves(model);
     leaveSelectiveLights(model);
-    for (const int relation : {245, 250, 251, 252, 253, 256, 257})
+    for (const int relation :
+         {VN_REL_ANIMATED_BOOLEAN, VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE, VN_REL_SKINNED_SURFACE,
+          VN_REL_FOUR_SIDED_SURFACE, VN_REL_EXTRACTED_CURVE, VN_REL_TRIM_OR_PROJECTION})
         VN_edRelaxRelFromDelModel(model, relation);
     if (withFittings)
         VN_modelRemoveAllFittings(model);
@@ -263,7 +262,7 @@ static void cutElements(const __VN_GrafNode *node)
         int index = -1;
         if (VN_edGetElemFromModel(modelOf(node), &index))
             VN_elemdictRemoveBackwardRelId(vn_currentDict(), chapterId(VN_CHAP_MODELS), index,
-                                           CHILD_TO_PARENT, -1);
+                                           VN_REL_PARENT_LINK, -1);
     }
 }
 

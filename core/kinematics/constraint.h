@@ -19,21 +19,20 @@ struct __VN_Elem;
 struct __VN_Model;
 struct tangent_data;
 
-// Constraints are relations from the constrained element to the constraining one. Their ids and the
-// record behind VN_ARelation's data:
-// - 102 position limit: VN_RelPosLimData; 103 rotation limit: VN_RelRotLimData
-// - 111 position (camera 1111, its interest 1116, lights 2111, light interest 2116); 114
-// orientation; 115 scaling
-// - 116 direction: VN_RelDirData, the limit state by which the glyph is coloured
-// - 117 bound plane; 118 pivot plane; 119 three points; 125 normal; 126 cluster; 127 two points;
-// 128 up vector (camera 1117); 129 preferred axis
-// - 124 tangent: tangent_data in rule 1, nothing in rule 2
-// - 150 symmetry: VN_RelSymmData
-// - 246 cluster centre; 247 the same with VN_ClusCtrData
-// - 238 quick-stretch control; 239 quick-stretch: VN_RelQSData
-// - 160 explicit path: one int32_t, its first frame
-// - 220, 221, 230, 231, 800, 807: float arrays of 7, 7, 9, 9, 16, 1, only while a scene is written
-// or read. 801 to 806: none
+// Constraints are relations from the constrained element to the constraining one. The records behind VN_ARelation's
+// data; all others have none:
+//
+//     VN_REL_POSITION_LIMIT         VN_RelPosLimData
+//     VN_REL_ROTATION_LIMIT         VN_RelRotLimData
+//     VN_REL_DIRECTION_CONSTRAINT   VN_RelDirData, the limit state by which the glyph is coloured
+//     VN_REL_TANGENT_CONSTRAINT     tangent_data in rule 1, nothing in rule 2
+//     VN_REL_SYMMETRY_CONSTRAINT    VN_RelSymmData
+//     VN_REL_CLUSTER_CENTRE_MATRIX  VN_ClusCtrData
+//     VN_REL_QUICK_STRETCH          VN_RelQSData
+//     VN_REL_EXPLICIT_PATH          one int32_t, its first frame
+//
+// Only while a scene is written or read, arrays of floats: 7 for curve fittings, 9 for surface fittings, 16 for
+// VN_REL_MODEL_DYNAMICS, 1 for VN_REL_DYNAMIC_OBSTACLE.
 
 // The creator or the scene reader allocates the data zeroed
 
@@ -73,8 +72,18 @@ struct VN_AnimPivotData {
     __VN_Model *plane;
 };
 
-// 0, 1, 2 scaling, rotation, translation of objects; 3, 4, 5 the same of tagged points; 6, 7, 8 as
-// 0, 1, 2 with compensation.
+// What a move changes: objects, tagged points, or objects whose sons stay in place
+enum VN_ConstraintMode : int32_t {
+    VN_CNSMODE_SCALING,
+    VN_CNSMODE_ROTATION,
+    VN_CNSMODE_TRANSLATION,
+    VN_CNSMODE_TAG_SCALING,
+    VN_CNSMODE_TAG_ROTATION,
+    VN_CNSMODE_TAG_TRANSLATION,
+    VN_CNSMODE_COMPENSATED_SCALING,
+    VN_CNSMODE_COMPENSATED_ROTATION,
+    VN_CNSMODE_COMPENSATED_TRANSLATION
+};
 
 // Written by the setup dialogs, copied with the model
 extern VN_RelPosLimData vn_poslimDefaults;
@@ -85,7 +94,8 @@ extern VN_RelSymmData vn_symmetryDefaults; // = plane 2, else 0
 int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
                          int relation);
 
-// 246 null, 247 VN_ClusCtrData, which the relation takes over; frees it when refused
+// data: null, or for VN_REL_CLUSTER_CENTRE_MATRIX a VN_ClusCtrData, which the relation takes over;
+// frees it when refused
 void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int relation, void *data);
 void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmetry
 
@@ -97,9 +107,9 @@ int VN_anyVisibleCameraConstraints();
 int VN_getConstraintUpdateList(int group, int camera);
 int VN_buildLocalUpdateList(int group, int check); // the same for elements marked selected; group -1 all
 
-// modes: constraint.h; null: no move
+// mode: VN_ConstraintMode; null: no move
 void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement);
-void VN_sceneConstraintInit(VN_UpdList *list);         // nodes of relation 118
+void VN_sceneConstraintInit(VN_UpdList *list);         // nodes of VN_REL_PIVOT_PLANE
 int VN_constraintMenu(VN_Event *event, int *relation); // 1: *relation set, a pick follows
 void VN_relaxConstraintByMouse(VN_Event *event);
 tangent_data *vn_tanConstrCreateData(); // new, zeroed

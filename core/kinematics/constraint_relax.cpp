@@ -2,6 +2,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/graflist.h"
@@ -20,11 +21,16 @@ void VN_itemRelaxConstraint(void *item, VN_GrafType type)
     if (!item)
         return;
     if (!isModel(type)) {
-        for (const int id : {111, 128})
+        for (const int id : {VN_REL_POSITION_CONSTRAINT, VN_REL_UP_VECTOR_CONSTRAINT})
             VN_edElementRelaxConstraint(item, type, id);
         return;
     }
-    for (const int id : {111, 114, 116, 115, 117, 118, 102, 103, 124, 126, 125, 127, 119, 246, 128, 129, 247})
+    for (const int id : {VN_REL_POSITION_CONSTRAINT, VN_REL_ORIENTATION_CONSTRAINT,
+                         VN_REL_DIRECTION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT, VN_REL_BOUND_PLANE,
+                         VN_REL_PIVOT_PLANE, VN_REL_POSITION_LIMIT, VN_REL_ROTATION_LIMIT,
+                         VN_REL_TANGENT_CONSTRAINT, VN_REL_CLUSTER_CONSTRAINT, VN_REL_NORMAL_CONSTRAINT,
+                         VN_REL_TWO_POINT_CONSTRAINT, VN_REL_THREE_POINT_CONSTRAINT, VN_REL_CLUSTER_CENTRE,
+                         VN_REL_UP_VECTOR_CONSTRAINT, VN_REL_PREFERRED_AXIS, VN_REL_CLUSTER_CENTRE_MATRIX})
         VN_edElementRelaxConstraint(item, type, id);
 }
 
@@ -48,7 +54,7 @@ static void releaseConstrained(__VN_Model *model, int id)
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
 
     auto *constrained = static_cast<__VN_Model *>(target->data);
-    if (id == 247 && constrained) {
+    if (id == VN_REL_CLUSTER_CENTRE_MATRIX && constrained) {
         VN_modelDeleteDefinition(constrained, 1);
         VN_modelUpdateDependency(constrained, nullptr);
     }
@@ -60,14 +66,15 @@ int VN_constraintRelaxFromData(void *item, VN_GrafType type)
         return 0;
 
     auto *model = static_cast<__VN_Model *>(item);
-    for (const int id : {127, 119, 246, 247})
+    for (const int id : {VN_REL_TWO_POINT_CONSTRAINT, VN_REL_THREE_POINT_CONSTRAINT, VN_REL_CLUSTER_CENTRE,
+                         VN_REL_CLUSTER_CENTRE_MATRIX})
         releaseConstrained(model, id);
 
     // Whose dynamics it has a part in is told by relations: scenes are emptied model by model, so the others can't all be
     // looked at each time.
     int released = 0;
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    for (int id = 801; id <= 807; ++id)
+    for (int id = VN_REL_DEFAULT_GRAVITY; id <= VN_REL_DYNAMIC_OBSTACLE; ++id)
         for (const __VN_Elem *moved :
              vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]))
             if (auto *owner = static_cast<__VN_Model *>(moved->data); owner && owner->consList)
@@ -77,8 +84,7 @@ int VN_constraintRelaxFromData(void *item, VN_GrafType type)
 
 void VN_sceneConstraintInit(VN_UpdList *list)
 {
-    constexpr int plane = 118;
     for (int i = 0; i < list->count; ++i)
-        if (list->nodes[i].relation == plane)
+        if (list->nodes[i].relation == VN_REL_PIVOT_PLANE)
             vn_animPivotConstrInit(&list->nodes[i]);
 }

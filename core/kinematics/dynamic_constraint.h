@@ -29,13 +29,13 @@ struct __VN_DynaConstrInfo {
 };
 
 // Constraint types. Each line: number and kind: priority, relation, role of the icon, its name
-// - 0 gravity: 0, 802, 5, "grav"
-// - 4 force: 4, 803, 6, "force"
-// - 6 wind: 6, 804, 7, "wind"; 11, the same without relation: -2, none, 7, "wind"
-// - 7 nail: 8, 806, 10, "nail"
-// - 9 obstacle: 10, 807, none, any geometry model
-// - 10 default gravity: -3, 801, 8, "defgrav"
-// - 13 fan: 7, 805, 9, "fan"
+// - 0 gravity: 0, VN_REL_GRAVITY_FORCE, 5, "grav"
+// - 4 force: 4, VN_REL_POINT_FORCE, 6, "force"
+// - 6 wind: 6, VN_REL_WIND_FORCE, 7, "wind"; 11, the same without relation: -2, none, 7, "wind"
+// - 7 nail: 8, VN_REL_NAIL_CONSTRAINT, 10, "nail"
+// - 9 obstacle: 10, VN_REL_DYNAMIC_OBSTACLE, none, any geometry model
+// - 10 default gravity: -3, VN_REL_DEFAULT_GRAVITY, 8, "defgrav"
+// - 13 fan: 7, VN_REL_FAN_FORCE, 9, "fan"
 // - priority of the rest: 12 -1, 8 9, 1 2 3 5 their own number, any other -9. Removed in groups: 0
 // forces 4 7 6 13, 1 obstacles 9 12, 2 gravities 0 10
 
@@ -50,7 +50,7 @@ struct VN_SurfOfContact {
     VN_Vector obstaclePoint; // obstacle axes
     float frame[4][4];       // = identity; rows = contact axes in obstacle axes, row 1 the normal
     float area;
-    int32_t obstacleKind; // = -1; -1 plane, 0 sphere, 1 box, 2 own geometry; "OBST" of relation 807
+    int32_t obstacleKind; // = -1; -1 plane, 0 sphere, 1 box, 2 own geometry; "OBST" of the relation
     int32_t modelChanges;
     __VN_Model **pointModels; // array owned
     __VN_Model *supportModel;

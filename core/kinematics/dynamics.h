@@ -76,7 +76,7 @@ struct __VN_DynaJntVars {
     VN_Vector turns; // whole turns
 };
 
-// VN_dynachnvarAllocate (root flag)): a chain root or a dynamic model. Relation 800 carries the 16
+// VN_dynachnvarAllocate (root flag)): a chain root or a dynamic model. VN_REL_MODEL_DYNAMICS carries the 16
 // fields marked # in this order: ROOTCPOS posLock, posLockX, posLockY, posLockZ, followTrans;
 // ROOTCORI rotLock, rotLockX, rotLockY, rotLockZ, followRot; COLL collisionActive, contactKind;
 // WIND windActive, windType; GRAV gravityActive, geomUpdate

@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include "core/database/chapters.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
@@ -65,7 +66,9 @@ int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
     if (!father || atRoot)
         return 0;
 
-    for (const int relation : {111, 806, 112, 113, 160})
+    for (const int relation :
+         {int(VN_REL_POSITION_CONSTRAINT), int(VN_REL_NAIL_CONSTRAINT), int(VN_REL_MODEL_PATH),
+          int(VN_ATTR_MODEL_TRANSLATION), int(VN_REL_EXPLICIT_PATH)})
         if (VN_edIsItemConstrained(vn_currentDict(), joint, VN_cid.id[VN_CHAP_MODELS], relation, checkActive,
                                    time))
             return 1;

@@ -25,7 +25,7 @@ struct VN_InvKin {
     int32_t chainType;
     int32_t nbJoints;               // root
     VN_Vector goal;                 // effector or break joint; world position
-    int32_t goalState;              // 0 none, 1 set, 2 solved
+    int32_t goalState;              // VN_IKGoalState
     VN_Vector drot;                 // joint; change by the last solver step
     VN_Vector prot;                 // joint; preferred rotation, radians; |z| never below 0.05
     VN_GenMatrixDbl *jacobian;      // root, owned; type 30: 2 x n, type 40: 3 x 3n, else null
@@ -39,7 +39,9 @@ struct VN_InvKin {
     VN_Vector upVectorDir;
 };
 
-// relations 129, 128; also ikCnsType of VN_glbAnim
+enum VN_IKGoalState : int32_t { VN_IKGOAL_NONE, VN_IKGOAL_SET, VN_IKGOAL_SOLVED };
+
+// as VN_REL_PREFERRED_AXIS and VN_REL_UP_VECTOR_CONSTRAINT; also ikCnsType of VN_glbAnim
 enum VN_IKCnsType : int32_t { VN_IKCNS_NONE, VN_IKCNS_PREFERRED_AXIS, VN_IKCNS_UP_VECTOR };
 
 // any model outside a chain is answered itself: test its role

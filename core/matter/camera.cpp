@@ -85,7 +85,7 @@ void VN_resetCamera(VN_Camera *camera, int mode)
     camera->customWidth = camera->customHeight = 1;
     camera->aspect = camera->aspectScale = 1;
 
-    camera->dofType = 0;
+    camera->dofType = VN_DOF_NONE;
     camera->focalLength = 50;
     camera->focusDistance = 20;
     camera->nearFocus = 15;

@@ -40,9 +40,9 @@ struct VN_Camera {
     float customWidth, customHeight;         // = 1
     float aspect;                            // = 1; width / height; views write it
     float aspectScale;                       // = 1
-    int32_t dofType;                         // 0 none, 1 lens, else explicit; 16 bits in files
+    int32_t dofType;                         // VN_DepthOfField; 16 bits in files
     float focalLength;                       // = 50 mm
-    float focusDistance;                     // = 20 feet; attribute 17
+    float focusDistance;                     // = 20 feet; VN_FCV_FOCUS_DISTANCE
     float nearFocus, farFocus, outOfFocus;   // = 15 25 40; far and out below 0 = infinite
     float nearDepth, farDepth, blurDepth;    // the same as negative z, in the renderer's copy only
     float fStop;                             // = 5.6
@@ -64,6 +64,9 @@ struct VN_Camera {
 };
 
 enum VN_CameraMode : int32_t { VN_CAMERA_ORTHOGRAPHIC, VN_CAMERA_PERSPECTIVE };
+
+// Nothing blurs, as a lens would do it, or by the distances that the user gives: any other number
+enum VN_DepthOfField : int32_t { VN_DOF_NONE, VN_DOF_LENS, VN_DOF_EXPLICIT };
 
 // Kinds of views. Their indexes, as VN_camIdConvert gives them: front 0, top 1, right 2, perspective 3, orthographic 4,
 // then the editors: f-curves 5, schematic 6, dope sheet 7, spreadsheet 8
@@ -128,7 +131,7 @@ void VN_camMat(VN_Camera *camera, float matrix[4][4]);
 // frames a box, widened in place when flat; 0 fits the view, 1 stretches to it (f-curves)
 void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAspect);
 
-// moves the position; delta in camera axes while translateMode is 0 (LCL)
+// moves the position; delta in camera axes while translateMode is VN_MANIP_LCL
 void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta);
 void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta); // moves the interest, likewise
 void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles);  // radians; turns about its POSITION

@@ -121,7 +121,7 @@ int VN_validLightFilterStep(light *light, int step);   // at least 1
 // its axes as rows, looking along -Z, and its position
 void vn_lightPlacementMatrix(const light *light, float matrix[4][4]);
 
-// moves `position`; delta in the light's axes while translateMode is 0 (LCL)
+// moves `position`; delta in the light's axes while translateMode is VN_MANIP_LCL
 void VN_addLigTrans(light *light, const VN_Vector *delta);
 void VN_addLitTrans(light *light, const VN_Vector *delta); // moves `interest`, likewise
 

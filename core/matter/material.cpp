@@ -228,13 +228,13 @@ void VN_materialDispose(__VN_Model *model, __VN_Material **material)
 static std::vector<__VN_Model *> modelsWith(__VN_Material *material)
 {
     const __VN_Elem *elem = material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
-    return vn_wearers<__VN_Model>(elem, VN_MODEL_MATERIAL, VN_CHAP_MODELS);
+    return vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS);
 }
 
 int VN_materialStillUsed(__VN_Material *material)
 {
     const __VN_Elem *elem = material ? VN_edGetElemFromMaterial(material, nullptr) : nullptr;
-    return vn_isWorn(elem, VN_MODEL_MATERIAL, VN_CHAP_MODELS);
+    return vn_isWorn(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS);
 }
 
 void VN_materialSetDirty(__VN_Material *material, int flags)

@@ -52,9 +52,9 @@ struct __VN_Material {
     float exponent;                 // = 50
     VN_PowEntry specularTable[200]; // frame: models 4 and 5
     float reflect;                  // 0..1
-    VN_Jitter reflectBlur;          // amount: attribute 56, file code 10
+    VN_Jitter reflectBlur;          // amount: VN_FCV_MATERIAL_REFLECTION_BLUR, file code 10
     float transp;                   // 0..1; opacity is 1 - transp
-    VN_Jitter transpBlur;           // amount: attribute 58, file code 8
+    VN_Jitter transpBlur;           // amount: VN_FCV_MATERIAL_TRANSPARENCY_BLUR, file code 8
     float refraction;               // = 1
     uint32_t renderFlags;           // frame: bits below
     __VN_Material *next, *former;   // chain of the graph list

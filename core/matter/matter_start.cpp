@@ -35,9 +35,9 @@ static void readFont(const std::string &path)
 static void startIncrust()
 {
     VN_incrust.enabled = 0;
-    VN_incrust.corner = 3;
+    VN_incrust.corner = VN_INCRUST_BOTTOM_RIGHT;
     VN_strSet(&VN_incrust.text, "Hello World!");
-    VN_incrust.paint = 0;
+    VN_incrust.paint = VN_INCRUST_WHITE;
     if (VN_resdir)
         readFont(std::string(VN_resdir) + "/Vantor.fnt");
 }

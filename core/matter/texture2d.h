@@ -40,6 +40,9 @@ struct __VN_Tcoord {
     float u, v;
 };
 
+// A script is a file that names a picture for each frame.
+enum VN_T2dAnimation : int32_t { VN_T2D_STILL, VN_T2D_NUMBERED, VN_T2D_SCRIPT };
+
 enum VN_T2dMethod : int32_t {
     VN_T2D_XY = 1, // along Z
     VN_T2D_XZ,
@@ -56,13 +59,13 @@ enum VN_T2dMethod : int32_t {
 struct __VN_LclMap {
 
     // The picture
-    // = copy of "NO_NAME"; picture or script file as given, without ".pic"; file code 1, attribute 536
+    // = copy of "NO_NAME"; picture or script file as given, without ".pic"; file code 1
     char *picName;
     char *name;          // element name
     char *fileName;      // picture to read at the current frame
     char *frameName;     // last name read from a script
     glb_map *mapEntry;   // shared, counted
-    int16_t anim;        // 0 still, 1 numbered sequence, 2 script: a file that names a picture for each frame
+    int16_t anim;        // VN_T2dAnimation
     int16_t method;      // = default method
     int16_t interpolate; // = 1
     int16_t cropOn;      // also the "16-bit setting" of paint clips
@@ -112,14 +115,14 @@ struct __VN_LclMap {
     uint16_t glUpdate;                        // = 3; 1 read picture, 2 coordinates, 4 define, 8 video
     __VN_UDF *shader;                         // owned
     int16_t dialogFlag70;                     // roughness displaces instead of bumping, file code 37
-    int16_t glFlagA;                          // attribute 534, file 0x0234: GL repeat, three components
-    int16_t glFlagB;                          // attribute 535, file 0x0233: live video
+    int16_t glFlagA;                          // file 0x0234: GL repeat, three components
+    int16_t glFlagB;                          // file 0x0233: live video
 
     // The support as it was measured last, for the model with the element index `boundKey`
     VN_Vector boundMin, boundMax; // = -1 -1 -1, 1 1 1
     int32_t boundKey;             // = -1: measure it anew
     float cylRadius, sphRadius;   // = 1
-    int16_t flag544;              // = 1, attribute 544
+    int16_t flag544;              // = 1, VN_FCV_TEXTURE2D_FLAG
     __VN_UserNode *userData;      // owned
 };
 

@@ -63,11 +63,11 @@ static VN_Txt3d *build(const __VN_Texture3D &t)
 {
     const int octaves = std::clamp(t.nbIter, 1, 8);
     switch (t.kind) {
-    case 0:
+    case VN_SOLID_MARBLE:
         return VN_ttMakeMarble(t.frequency, t.angle, t.turbulence, octaves, t.exponent);
-    case 1:
+    case VN_SOLID_WOOD:
         return VN_ttMakeWood(t.frequency, t.angle, t.turbulence, t.exponent);
-    case 2:
+    case VN_SOLID_CLOUD:
         return VN_ttMakeCloud(octaves, t.exponent);
     }
     return nullptr;

@@ -24,7 +24,7 @@ struct __VN_UserNode;
 // is made by VN_updTxt3dTurb, which has to follow each change.
 struct __VN_Texture3D {
     char *name;
-    int32_t kind;         // 0 marble, 1 wood, 2 cloud; 16 bits in files
+    int32_t kind;         // VN_SolidPattern; 16 bits in files
     float frequency;      // = 1; file code 5
     float angle;          // of veins and rings, radians
     float turbulence;     // = 1; file code 4

@@ -12,19 +12,19 @@
 
 static std::vector<__VN_Model *> modelsWith(const __VN_Elem *elem)
 {
-    return vn_wearers<__VN_Model>(elem, VN_MODEL_TEXTURE3D, VN_CHAP_MODELS);
+    return vn_wearers<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS);
 }
 
 static std::vector<__VN_Material *> materialsWith(const __VN_Elem *elem)
 {
-    return vn_wearers<__VN_Material>(elem, VN_MATERIAL_TEXTURE3D, VN_CHAP_MATERIALS);
+    return vn_wearers<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS);
 }
 
 int VN_texture3DStillUsed(__VN_Texture3D *texture)
 {
     const __VN_Elem *elem = texture ? VN_edGetElemFromTexture3D(texture, nullptr) : nullptr;
-    return vn_isWorn(elem, VN_MODEL_TEXTURE3D, VN_CHAP_MODELS) ||
-           vn_isWorn(elem, VN_MATERIAL_TEXTURE3D, VN_CHAP_MATERIALS);
+    return vn_isWorn(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS) ||
+           vn_isWorn(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS);
 }
 
 void VN_texture3DSetDirty(__VN_Texture3D *texture)

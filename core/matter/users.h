@@ -5,22 +5,16 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 
-// Who wears materials and textures. The relations go from the wearer to what it wears.
-enum VN_AppearanceRelation : int {
-    VN_MODEL_MATERIAL = 300,
-    VN_MODEL_TEXTURE2D = 400,
-    VN_MATERIAL_TEXTURE2D = 401,
-    VN_MODEL_TEXTURE3D = 500,
-    VN_MATERIAL_TEXTURE3D = 501,
-    VN_DRIVEN_BY_EXPRESSION = 20010,
-};
+// Who wears materials and textures. The relations go from the wearer to what it wears: VN_REL_MODEL_MATERIAL, and
+// VN_REL_GLOBAL_ and VN_REL_LOCAL_ textures of models and of materials.
 
 // The objects that wear what this element of the current scene stands for. `kind` is their chapter, Object what it
 // holds. None for a null element.
 template <class Object>
-std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_AppearanceRelation relation, VN_ChapKind kind)
+std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
     std::vector<Object *> objects;
     if (elem)
@@ -33,7 +27,7 @@ std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_AppearanceRelation re
 }
 
 // Whether there is one. Scenes are emptied model by model, and thousands may wear the same: the first answers.
-inline bool vn_isWorn(const __VN_Elem *elem, VN_AppearanceRelation relation, VN_ChapKind kind)
+inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
     if (!elem || elem->backward.nbGroups <= VN_RELGR_PARAM)
         return false;

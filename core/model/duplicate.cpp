@@ -10,11 +10,13 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -285,7 +287,10 @@ void VN_modelTransfoAnimCopy(__VN_Model *from, __VN_Model *to)
         return;
 
     VN_fcvTableSet(0);
-    for (int type : {1, 2, 3, 4, 5, 6, 139, 140, 141, 7})
+    for (int type :
+         {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y, VN_FCV_MODEL_SCALING_Z, VN_FCV_MODEL_ROTATION_X,
+          VN_FCV_MODEL_ROTATION_Y, VN_FCV_MODEL_ROTATION_Z, VN_FCV_MODEL_TRANSLATION_X,
+          VN_FCV_MODEL_TRANSLATION_Y, VN_FCV_MODEL_TRANSLATION_Z, VN_FCV_MODEL_PATH})
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
 
     if (from->path) {
@@ -340,7 +345,7 @@ static void copyShapes(__VN_Model *setup, __VN_Model *model)
     __VN_Elem *from = VN_edGetElemFromShape(setup, &fromIndex), *to = VN_edGetElemFromShape(model, &toIndex);
     if (dict && from && to) {
         VN_elemdictCopyElemAnim(dict, from, to, VN_cid.id[VN_CHAP_SHAPES], fromIndex, toIndex);
-        VN_updateWeightFcvNames(to, 0, 202);
+        VN_updateWeightFcvNames(to, 0, VN_ATTR_SHAPE_WEIGHTS);
     }
 }
 
@@ -366,7 +371,7 @@ static void relateSkinToItself(__VN_Model *model)
     int index = -1;
     VN_ElemDict *dict = vn_currentDict();
     if (dict && VN_edGetElemFromModel(model, &index))
-        VN_elemdictAddRelation(dict, &VN_RD, index, index, 207, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, 0);
 }
 
 // false: an instance, whose subtree is its master's

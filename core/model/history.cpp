@@ -13,8 +13,6 @@ int32_t VN_historyActive = 0;
 namespace
 {
 
-constexpr int NODE_DELETED = 4;
-
 struct Steps {
     VN_HistoryRecord *first, *last;
     VN_HistoryRecord *undo, *redo; // those that the next undo and the next redo replay
@@ -56,7 +54,7 @@ static void freeStep(VN_HistoryRecord *record)
 {
     while (record) {
         VN_HistoryRecord *next = record->groupNext;
-        if (record->type == NODE_DELETED)
+        if (record->type == VN_HIST_NODE_DELETED)
             VN_grafnodeDispose(&record->gn);
         free(record->data);
         free(record);
@@ -118,7 +116,7 @@ int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
         return 0;
     }
 
-    record->type = NODE_DELETED;
+    record->type = VN_HIST_NODE_DELETED;
     record->gn = node;
     record->object = node->data;
     record->grafType = node->type;

@@ -44,17 +44,27 @@ enum VN_TrsfTarget : int32_t {
     VN_TRSFTARGET_SURFACE_DEFORM
 };
 
-// Record kinds: 0 transformation, 1 geometry, 2 camera, 3 light, 4 node deleted, 5 node added, 6
-// parented, 7 cut, 8 f-curve, 10 spreadsheet value; 9 is free. A replay turns 4 into 5, 6 into 7,
-// and back.
+// A replay turns NODE_DELETED into NODE_ADDED, PARENTED into CUT, and back.
+enum VN_HistoryKind : int32_t {
+    VN_HIST_TRANSFORMATION,
+    VN_HIST_GEOMETRY,
+    VN_HIST_CAMERA,
+    VN_HIST_LIGHT,
+    VN_HIST_NODE_DELETED,
+    VN_HIST_NODE_ADDED,
+    VN_HIST_PARENTED,
+    VN_HIST_CUT,
+    VN_HIST_FCURVE,
+    VN_HIST_VALUE = 10 // of the spreadsheet
+};
 
-// one saved state. The history owns it with all that data holds and, for kind 4, the node
+// one saved state. The history owns it with all that data holds and, for NODE_DELETED, the node
 struct VN_HistoryRecord {
-    __VN_GrafNode *gn; // null for kinds 8 and 10
+    __VN_GrafNode *gn; // null for FCURVE and VALUE
     void *object;
     int32_t grafType; // what gn stood for
-    int32_t elem;     // kind 8: the curve's index in ANIMATION
-    int32_t type;
+    int32_t elem;     // FCURVE: the curve's index in ANIMATION
+    int32_t type;     // VN_HistoryKind
     void *data;
     VN_HistoryRecord *groupNext, *groupPrev; // the same step
     VN_HistoryRecord *stepNext, *stepPrev;   // only on a step's first record

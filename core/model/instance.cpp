@@ -6,14 +6,13 @@
 
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/schematic.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-
-static constexpr int INSTANCE_TO_MASTER = 20002;
 
 static int modelChapter()
 {
@@ -23,7 +22,7 @@ static int modelChapter()
 static __VN_Model *masterOf(VN_ElemDict *dict, const __VN_Elem *instance)
 {
     const std::vector<__VN_Elem *> masters =
-        vn_relatedElems(dict, instance, 1, VN_RELGR_CUSTOM, INSTANCE_TO_MASTER, modelChapter());
+        vn_relatedElems(dict, instance, 1, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, modelChapter());
     return masters.empty() ? nullptr : static_cast<__VN_Model *>(masters.front()->data);
 }
 
@@ -36,7 +35,7 @@ void VN_instSetRelation(__VN_Model *instance, __VN_Model *master)
     if (!dict || !masterElem || !VN_edGetElemFromModel(instance, &from))
         return;
 
-    VN_elemdictAddRelation(dict, &VN_RD, from, to, INSTANCE_TO_MASTER, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, from, to, VN_REL_INSTANCE_MASTER, 1, 0);
     if (!former && !vn_schematicNoRefreshFlag)
         VN_schematicHierOperation(nullptr, dict, masterElem, modelChapter(), 20);
 }
@@ -57,7 +56,7 @@ __VN_Model *VN_elemdictModelMasterFromInstance(VN_ElemDict *dict, __VN_Model *in
 int VN_modelIsMaster(__VN_Model *model)
 {
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    return elem && vn_relCheck(&elem->backward, VN_RELGR_CUSTOM, INSTANCE_TO_MASTER) >= 0;
+    return elem && vn_relCheck(&elem->backward, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER) >= 0;
 }
 
 static void shareMaster(__VN_Model *source, __VN_Model *copy)

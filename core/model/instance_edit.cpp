@@ -5,6 +5,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
@@ -22,6 +23,7 @@
 #include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
@@ -191,7 +193,7 @@ void VN_modelExpandInstance(__VN_Model *instance, int all)
 
 void VN_expandInstance(int all)
 {
-    VN_statusDisplayMessage("Expanding, please wait...\n", 0);
+    VN_statusDisplayMessage("Expanding, please wait...\n", VN_SEVERITY_STATUS);
     const int32_t noRefresh = vn_schematicNoRefreshFlag;
     VN_schematicNoRefresh(1);
 
@@ -208,7 +210,7 @@ void VN_expandInstance(int all)
 
     VN_schematicNoRefresh(noRefresh);
     if (instances.empty())
-        VN_statusDisplayMessage("An instance must be selected.", 2);
+        VN_statusDisplayMessage("An instance must be selected.", VN_SEVERITY_WARNING);
     else
         VN_refreshAll(1);
 }
@@ -218,16 +220,17 @@ void VN_expandInstance(int all)
 void edSwapMaster(__VN_Model *former, __VN_Model *master)
 {
     VN_ElemDict *dict = vn_currentDict();
-    for (const __VN_Elem *elem : vn_relatedElems(dict, VN_edGetElemFromModel(former, nullptr), 0,
-                                                 VN_RELGR_CUSTOM, 20002, VN_cid.id[VN_CHAP_MODELS])) {
-        VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, 20002);
+    for (const __VN_Elem *elem :
+         vn_relatedElems(dict, VN_edGetElemFromModel(former, nullptr), 0, VN_RELGR_CUSTOM,
+                         VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS])) {
+        VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_REL_INSTANCE_MASTER);
         VN_instSetRelation(static_cast<__VN_Model *>(elem->data), master);
     }
 }
 
 static void refuse(const char *message)
 {
-    VN_statusDisplayMessage(message, 2);
+    VN_statusDisplayMessage(message, VN_SEVERITY_WARNING);
     VN_pause(1);
     VN_mdlStatusMessages();
 }

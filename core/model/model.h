@@ -118,7 +118,7 @@ struct __VN_Model {
     VN_SplFitting *nodeSplFit, *branchSplFit;
     VN_PtchFitting *nodePtchFit, *branchPtchFit;
     VN_WaveLink *waves;  // list
-    int16_t shapeInterp; // 0 linear, 1 cardinal, 2 weighted
+    int16_t shapeInterp; // VN_ShapeInterpolation
     int16_t shapeWeight; // 0 normalised, 1 as they are
     char *shapeFile;
     VN_Cluster *clusterAnim;
@@ -152,8 +152,8 @@ struct __VN_Model {
     __VN_LclMap *txt;  // chain of global 2D textures
     __VN_LclMap *gTxt; // link: the current one of them
     __VN_Texture3D *txt3D;
-    float matte; // = 1; alpha of the shaded display (types 371, 372; file code 0x041A).
-    // 1 = matte object: black hold-out, without render or display geometry (attribute 538; file code
+    float matte; // = 1; alpha of the shaded display (VN_FCV_NODE_MATTE, BRANCH_MATTE; file code 0x041A).
+    // 1 = matte object: black hold-out, without render or display geometry (VN_FCV_RENDER_EXCLUDED; file code
     // 0x021B).
     int32_t matteMode;
     int32_t renderFlags; // = 7; 1 seen by primary rays, 2 by secondary rays, 4 casts shadows
@@ -391,9 +391,9 @@ void VN_modelPatchFittingReset(__VN_Model *model, int branch);
 void VN_modelRemoveAllFittings(__VN_Model *model);
 int VN_isModelDeformed(__VN_Model *model);
 int vn_modelHasDeformer(__VN_Model *model); // an active lattice, fitting or wave of its own, node or branch
-int VN_modelHasModellingRel(__VN_Model *model);      // relations 245, 250 to 257
-int VN_modelHasRegenModellingRel(__VN_Model *model); // 245, 250 to 253, 256, 257
-int VN_modelHasSelfModellingRel(__VN_Model *model);  // 260, 261
+int VN_modelHasModellingRel(__VN_Model *model);      // a boolean, or any surface or curve made from others
+int VN_modelHasRegenModellingRel(__VN_Model *model); // the same without VN_REL_SURFACE_ZIP
+int VN_modelHasSelfModellingRel(__VN_Model *model);  // VN_REL_INVERTED_MODEL, 261
 int VN_objectIsTagged(__VN_Model *model);            // any point, or node of its active lattice
 
 // get 0: sets it in all definitions

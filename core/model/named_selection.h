@@ -18,7 +18,7 @@ enum VN_NselType : int32_t { VN_NSEL_SELECTION, VN_NSEL_USERTAG };
 
 // data of a graph node of type 12 and of its element in NSELECTIONS. VN_nselectionAllocate makes it
 struct VN_NamedSelection {
-    int32_t type; // VN_NselType; the loader writes 1 when it meets relation 10001
+    int32_t type; // VN_NselType; the loader writes 1 when it meets VN_REL_USER_TAG_MEMBER
     char *name;
 };
 

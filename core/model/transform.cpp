@@ -1,6 +1,7 @@
 #include "core/model/transform.h"
 
 #include "core/anim/element_anim.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/algo_type.h"
@@ -56,7 +57,8 @@ void VN_modelSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vect
 static bool movesByItself(__VN_Model *model)
 {
     __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    return elem && (VN_edFindFcv(elem, VN_RELGR_TRANSFO, 100) || VN_edFindFcv(elem, VN_RELGR_TRANSFO, 112));
+    return elem && (VN_edFindFcv(elem, VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING) ||
+                    VN_edFindFcv(elem, VN_RELGR_TRANSFO, VN_REL_MODEL_PATH));
 }
 
 void VN_modelHalfSetState(__VN_Model *model, const VN_Vector *scaling, const VN_Vector *rotation,

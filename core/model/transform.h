@@ -71,7 +71,7 @@ VN_Vector VN_matrixTranslationReferTag(__VN_Model *model, VN_Vector delta, const
                                        int keepTranslation);
 void VN_correctTransOfRefMatrix(VN_Vector point, float matrix[4][4]); // makes a rotation turn about the point
 
-// May it be transformed that way? kind 100 scaling, 101 rotation, 113 translation; 0 YES, else the error to
+// May it be transformed that way? kind: VN_ATTR_MODEL_SCALING, ROTATION or TRANSLATION; 0 YES, else the error to
 // report
 int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int centre);
 

@@ -19,20 +19,29 @@ struct custom_value_callback_struct;
 struct custom_value_struct;
 struct fcurve;
 
+enum VN_CustomValueType : int32_t {
+    VN_CUSTOM_NONE = -1,
+    VN_CUSTOM_TEXT,
+    VN_CUSTOM_FLOAT,
+    VN_CUSTOM_INTEGER,
+    VN_CUSTOM_STATE,
+    VN_CUSTOM_COLOUR
+};
+
 // one parameter of an effect or shader instance, in chains. Made by the dialog reader and
 // vn_customValueCopy; freed by vn_customValueDispose, vn_cusValueDelete (both with the curves)
 struct custom_value_struct {
     char *name;   // symbol; a shader's may end in ".R", ".X" ..
-    int32_t type; // -1 none, 0 text, 1 float, 2 integer, 3 state, 4 colour
+    int32_t type; // VN_CustomValueType
     int32_t item; // = -1; dialog item, from 1
-    // ("%hd" in files) value of type 3; for type 1 the hold mark: an expression wrote the value, so
+    // ("%hd" in files) value of a state; for a float the hold mark: an expression wrote the value, so
     // evaluation leaves its curve aside
     int16_t state;
     float fvalue;
     int32_t ivalue; // popup menu: the chosen entry
     char *text;
     float color[4]; // red, green, blue, alpha
-    // owned; a float uses the first. f-curve type 0 for process effects and shaders, 566 for
+    // owned; a float uses the first. f-curve type 0 for process effects and shaders, VN_FCV_CUSTOM_VALUE for
     // shared-object effects
     fcurve *fcv[4];
     custom_value_callback_struct *callbacks; // copies of a value share the list: hold it once

@@ -63,7 +63,7 @@ struct VN_CustomDsoData {
     int32_t rank;         // = 50; 0 FIRST, 96 PRE_EXP, 98 POST_EXP, 100 POST_IK, 102 POST_SHAPE, 115 POST_DEF
 };
 
-// data of relation 20000; VN_cusRelDataDestroy
+// data of VN_REL_CUSTOM_EFFECT; VN_cusRelDataDestroy
 struct VN_CustomRelData {
     int32_t iconElem;         // MODELS index of the icon
     char *dscId;              // the icon's number in the scene description
@@ -94,7 +94,7 @@ VN_CustomRelData *VN_cusRelDataCreate(__VN_Model *icon, int resLine, int argLine
 void VN_cusRelDataDestroy(VN_CustomRelData **data);        // nulls the pointer
 int VN_cusRelDataSetDscId(VN_CustomRelData *data, int id); // before writing; 0 failed
 
-// relation 20000, in every update group; vn_cusUpdateEffect is another function
+// VN_REL_CUSTOM_EFFECT, in every update group; vn_cusUpdateEffect is another function
 void VN_cusUpdateEffect(VN_UpdNode *node, float time);
 
 // after each sort: POST_DEF effects behind the deformations; 0 null

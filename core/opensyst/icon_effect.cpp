@@ -30,12 +30,12 @@ custom_value_struct *VN_cusFetchCustomValue(__VN_Model *icon, const char *name, 
     if (!icon || !name || icon->role != VN_ALGO_CUS_ICON)
         return nullptr;
 
-    constexpr int real = 1;
     __VN_CustomStatus *module;
     const custom_effect_list_struct *effect = VN_cusGetEffectByIcon(icon, &module);
     for (custom_value_struct *value = effect ? effect->dialog.values.next : nullptr; value;
          value = value->next)
-        if (value->type == real && value->fcv[0] && value->name && strcmp(value->name, name) == 0) {
+        if (value->type == VN_CUSTOM_FLOAT && value->fcv[0] && value->name &&
+            strcmp(value->name, name) == 0) {
             if (fcv)
                 *fcv = value->fcv[0];
             return value;

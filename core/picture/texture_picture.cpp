@@ -44,7 +44,7 @@ static int hardwareSize(int size)
 
 static const char *pictureName(const __VN_LclMap &texture)
 {
-    return texture.anim == 2 ? texture.frameName : texture.picName;
+    return texture.anim == VN_T2D_SCRIPT ? texture.frameName : texture.picName;
 }
 
 static bool samePreparation(const __VN_LclMap &a, const __VN_LclMap &b)
@@ -175,9 +175,9 @@ static VN_PictureRGBA *readTexture(__VN_LclMap *texture)
         return nullptr;
 
     int read = 0;
-    if (texture->anim == 2)
+    if (texture->anim == VN_T2D_SCRIPT)
         read = readOrNoIcon(texture, picture);
-    else if (texture->anim == 0 || texture->anim == 1)
+    else if (texture->anim == VN_T2D_STILL || texture->anim == VN_T2D_NUMBERED)
         read = VN_pictureReadRGBA(texture->picName, picture);
     if (!read)
         VN_pictureDisposeRGBA(&picture);

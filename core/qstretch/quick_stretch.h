@@ -16,13 +16,13 @@ struct VN_QSEffect {
     int32_t mode;          // = 1 for k = 0 and 6; else 0: on or off
     int32_t option;        // = 1 for k = 8 and 11; else 0: variant of the formula
     int32_t constraint[3]; // 1 locks an axis
-    // = 0.005 for velocities, 0.0005 for accelerations; f-curve type 245 + k shows it divided by
+    // = 0.005 for velocities, 0.0005 for accelerations; VN_FCV_QUICK_STRETCH_SENSITIVITY1 + k shows it divided by
     // 0.005
     float sensitivity;
-    float maxDeform; // = 100 and 1000; type 233 + k shows it times |sensitivity|
+    float maxDeform; // = 100 and 1000; VN_FCV_QUICK_STRETCH_DEFORM1 + k shows it times |sensitivity|
 };
 
-// data of relation 239. VN_QuickStretchCreateData
+// data of VN_REL_QUICK_STRETCH. VN_QuickStretchCreateData
 struct VN_RelQSData {
     // k = 3 motion + effect; motion 0 linear velocity, 1 linear acceleration, 2 angular velocity, 3
     // angular acceleration; effect 0 flexing, 1 stretching, 2 yielding. The scene file lists k = 0 1

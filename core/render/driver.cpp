@@ -19,17 +19,18 @@
 #include "core/picture/dither.h"
 #include "core/picture/tag_image.h"
 #include "core/render/arena.h"
-#include "core/render/sampling/frame_buffer.h"
 #include "core/render/messages.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_window.h"
+#include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/output.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_writer.h"
-#include "core/render/rencontrol.h"
-#include "core/render/render_window.h"
 #include "core/render/sampling/sampling.h"
-#include "core/render/statistics.h"
-#include "core/render/shading/texture_maps.h"
 #include "core/render/sampling/unfinished_picture.h"
+#include "core/render/shading/texture_maps.h"
+#include "core/render/statistics.h"
+#include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -143,7 +144,7 @@ static void openTags()
     VN_database.tags->file = vn_tagWriteFileHeader(path.c_str(), VN_database.tags);
     if (VN_database.tags->file)
         return;
-    vn_printMessage(3, " Could not open tag file:'%s'\n", path.c_str());
+    vn_printMessage(VN_SEVERITY_ERROR, " Could not open tag file:'%s'\n", path.c_str());
     VN_ren.dotabs = 0;
 }
 
@@ -160,7 +161,7 @@ static void runScript(const char *script, int index, int pass)
                                      frame.c_str(), place.c_str(), number.c_str(),
                                      nullptr};
     if (VN_runProgram(arguments) == -1)
-        vn_printMessage(2, "Script %s could not be run", script);
+        vn_printMessage(VN_SEVERITY_WARNING, "Script %s could not be run", script);
 }
 
 // ---- A frame or field
@@ -224,7 +225,7 @@ static void renderPicture(float time)
 
     if (VN_stats.visible == 0)
         writeEmptyPicture();
-    else if (VN_ren.antalias == 1)
+    else if (VN_ren.antalias == VN_ANTIALIAS_ADAPTIVE)
         VN_supersample();
     else
         VN_sample();
@@ -363,7 +364,7 @@ void VN_image(const VN_Camera *camera, light *lights, __VN_Model *models)
     } catch (const vn_RenderStopped &) {
     } catch (const std::exception &error) {
         snprintf(VN_renMessage, sizeof VN_renMessage, "The render was given up: %s", error.what());
-        vn_printMessage(3, "%s", VN_renMessage);
+        vn_printMessage(VN_SEVERITY_ERROR, "%s", VN_renMessage);
     }
     VN_ren.abortenv = 0;
 

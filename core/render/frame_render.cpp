@@ -13,6 +13,7 @@
 #include "core/render/render_scene.h"
 #include "core/render/render_window.h"
 #include "core/render/subregion.h"
+#include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"
@@ -57,7 +58,7 @@ static void renderOneFrame(int width, int height)
     control.outtofil = 0;
     control.dispfb = 1;
     control.rfrminc = 1;
-    control.antalias = 0;
+    control.antalias = VN_ANTIALIAS_FIXED;
     control.sampling = 1;
     control.renmode = 1;
     control.onfields = 0;
@@ -98,13 +99,14 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
     const int width = VN_ren.prvsbfrm ? VN_ren.sfoxres : VN_ren.xres;
     const int height = VN_ren.prvsbfrm ? VN_ren.sfoyres : VN_ren.yres;
     if (width > VN_xmaxscreen + 1 || height > VN_ymaxscreen + 1)
-        return vn_printMessage(2, " Image too large for frame buffer output: max. %d x %d.\n",
-                               VN_xmaxscreen + 1, VN_ymaxscreen + 1);
+        return vn_printMessage(VN_SEVERITY_WARNING,
+                               " Image too large for frame buffer output: max. %d x %d.\n", VN_xmaxscreen + 1,
+                               VN_ymaxscreen + 1);
 
     vn_RenderScene scene(allVisible ? vn_isShown : isShownAndSelected);
     if (scene.nbShown == 0) {
         VN_renExit(scene.models, 0);
-        return VN_statusDisplayMessage(" No models currently selected.", 0);
+        return VN_statusDisplayMessage(" No models currently selected.", VN_SEVERITY_STATUS);
     }
 
     renderOneFrame(width, height);
@@ -118,7 +120,7 @@ static void renderInto(__VN_Dialog *dialog, int allVisible)
     if (!dialog)
         VN_menuwindow(nullptr);
     if (VN_renMessage[0])
-        VN_statusDisplayMessage(VN_renMessage, 3);
+        VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);
 }
 
 void vn_frameRender(int allVisible, __VN_Dialog *dialog)

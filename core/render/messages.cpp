@@ -6,6 +6,7 @@
 
 #include "core/channel/tablet.h"
 #include "core/render/rencontrol.h"
+#include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"
@@ -82,7 +83,7 @@ void vn_fatal(const char *text1, const char *text2, int seconds)
     if (VN_standaloneRenderer) {
         print(text);
         if (VN_ren.output == VN_RENDER_TRACER)
-            VN_statusDisplayMessageToFileOnly(text.c_str(), 3);
+            VN_statusDisplayMessageToFileOnly(text.c_str(), VN_SEVERITY_ERROR);
     } else {
         keepMessage(text);
         const OverPicture over;
@@ -139,10 +140,10 @@ static bool userStops(int useStatusLine)
 {
     static const char question[] = "<middle mouse> to exit, <left mouse> to continue";
     if (useStatusLine) {
-        VN_statusDisplayMessage(question, 0);
+        VN_statusDisplayMessage(question, VN_SEVERITY_STATUS);
         const bool stops = waitForAnswer();
         if (!stops)
-            VN_statusDisplayMessage("", 0);
+            VN_statusDisplayMessage("", VN_SEVERITY_STATUS);
         return stops;
     }
 

@@ -19,7 +19,7 @@ void VN_renControlInit(VN_RenControl *control)
     control->ratio = 1;
 
     control->sampling = 2;
-    control->antalias = 1;
+    control->antalias = VN_ANTIALIAS_ADAPTIVE;
     control->maxlevel = 2;
     control->divthres = 0.05f;
 
@@ -187,21 +187,19 @@ static bool isKnown(int type)
     return type >= VN_RENDER_WIRE && type <= VN_RENDER_TRACER;
 }
 
-enum : int { HARDWARE_ALIASING = 2 };
-
 int VN_validRenControlOutput(VN_RenControl *control, int type)
 {
     control->output = int16_t(type);
     if (isHardware(type))
-        control->antalias = HARDWARE_ALIASING;
-    else if (isKnown(type) && control->antalias == HARDWARE_ALIASING)
-        control->antalias = 0;
+        control->antalias = VN_ANTIALIAS_HARDWARE;
+    else if (isKnown(type) && control->antalias == VN_ANTIALIAS_HARDWARE)
+        control->antalias = VN_ANTIALIAS_FIXED;
     return ACCEPTED;
 }
 
 int VN_validRenControlAAlias(VN_RenControl *control, int mode)
 {
-    if (isKnown(control->output) && isHardware(control->output) != (mode == HARDWARE_ALIASING))
+    if (isKnown(control->output) && isHardware(control->output) != (mode == VN_ANTIALIAS_HARDWARE))
         return REFUSED;
 
     control->antalias = int16_t(mode);

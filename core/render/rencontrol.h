@@ -111,7 +111,7 @@ struct VN_RenControl {
     VN_Irect renrect;           // = 255 755 319 681
     float ratio;                // = 1
     int16_t sampling;           // = 2; 1 = off, else 2..5
-    int16_t antalias;           // = 1; 0 fixed, 1 adaptive, 2 hardware; the API's -1 = 0 with sampling 1
+    int16_t antalias;           // = 1; VN_AntiAliasing; the API's -1 = fixed with sampling 1
     int16_t maxlevel;           // = 2
     float divthres;             // = .05
     float wdivthres;            // run
@@ -158,6 +158,8 @@ struct VN_RenControl {
 };
 
 // 1 and 2 hidden line, 9 external tracer
+enum VN_AntiAliasing : int32_t { VN_ANTIALIAS_FIXED, VN_ANTIALIAS_ADAPTIVE, VN_ANTIALIAS_HARDWARE };
+
 enum VN_RenderType : int32_t {
     VN_RENDER_WIRE,
     VN_RENDER_HIDDEN1,
@@ -184,9 +186,17 @@ extern VN_RenControl VN_defaultControl;
 extern VN_RenControl VN_ren; // those of the render that runs
 extern char *VN_picturePath; // folder of pictures whose names have none; = null
 
+enum VN_PreviewKind : int32_t {
+    VN_PREVIEW_MATERIAL,
+    VN_PREVIEW_GLOBAL_TEXTURE2D,
+    VN_PREVIEW_GLOBAL_TEXTURE3D,
+    VN_PREVIEW_LOCAL_TEXTURE2D,
+    VN_PREVIEW_LOCAL_TEXTURE3D
+};
+
 // What an editor previews; the pointers are borrowed
 struct VN_PreviewStructure {
-    int32_t kind; // 0 material, 1 global 2D, 2 global 3D, 3 local 2D, 4 local 3D texture
+    int32_t kind; // VN_PreviewKind
     __VN_Model *model;
     __VN_Material *material;
     __VN_LclMap *texture2D;
@@ -196,13 +206,26 @@ extern VN_PreviewStructure VN_prevStruct;
 
 extern int32_t VN_previewSelectionCall; // 1: the preview shows the selection only
 
+enum VN_IncrustCorner : int32_t {
+    VN_INCRUST_TOP_LEFT,
+    VN_INCRUST_TOP_RIGHT,
+    VN_INCRUST_BOTTOM_LEFT,
+    VN_INCRUST_BOTTOM_RIGHT
+};
+enum VN_IncrustPaint : int32_t {
+    VN_INCRUST_WHITE,
+    VN_INCRUST_BLACK,
+    VN_INCRUST_WHITE_ON_BLACK,
+    VN_INCRUST_BLACK_ON_WHITE
+};
+
 // A text that is burnt into the pictures
 struct VN_Incrust {
     int32_t enabled;
-    int32_t corner;      // = 3; 0 top left, 1 top right, 2 bottom left, 3 bottom right
+    int32_t corner;      // = bottom right; VN_IncrustCorner
     char *text;          // = "Hello World!"
     uint16_t font[1664]; // 13 rows a character, row 0 lowest, 7 high bits
-    int32_t paint;       // 0 white, 1 black, 2 white on black, 3 black on white
+    int32_t paint;       // VN_IncrustPaint
 };
 extern VN_Incrust VN_incrust;
 

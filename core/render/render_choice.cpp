@@ -14,6 +14,7 @@
 #include "core/model/model.h"
 #include "core/render/geometry.h"
 #include "core/render/rencontrol.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
@@ -39,7 +40,7 @@ VN_Camera *VN_getRenderCamera(int verbose)
     if (VN_mdlPers && VN_mdlPers->camera && VN_mdlPers->camera->viewType == VN_VIEW_PERSPECTIVE)
         return VN_mdlPers->camera;
     if (verbose) {
-        VN_statusDisplayMessage("Using perspective camera of default view B", 2);
+        VN_statusDisplayMessage("Using perspective camera of default view B", VN_SEVERITY_WARNING);
         VN_pause(2);
     }
     return ofScene;
@@ -50,15 +51,13 @@ static VN_Camera *cameraOf(int batch)
     return batch ? VN_procData->camera : VN_getRenderCamera(0);
 }
 
-constexpr int explicitFocus = 2;
-
 void VN_clampMaxcoc(int batch, float *saved)
 {
     VN_Camera *camera = cameraOf(batch);
     if (!camera)
         return;
     *saved = camera->maxCoc;
-    if (camera->dofType != explicitFocus)
+    if (camera->dofType != VN_DOF_EXPLICIT)
         return;
 
     const double limit = 0.2 * VN_defaultControl.xres;
@@ -67,9 +66,9 @@ void VN_clampMaxcoc(int batch, float *saved)
         return;
     camera->maxCoc = isBelow ? 0 : float(limit);
     if (isBelow)
-        vn_printMessage(2, "Max COC negative. Clamping at 0");
+        vn_printMessage(VN_SEVERITY_WARNING, "Max COC negative. Clamping at 0");
     else
-        vn_printMessage(2, "Max COC exceeds limit. Clamping at %f", double(camera->maxCoc));
+        vn_printMessage(VN_SEVERITY_WARNING, "Max COC exceeds limit. Clamping at %f", double(camera->maxCoc));
     if (!batch)
         VN_pause(2);
 }
@@ -77,7 +76,7 @@ void VN_clampMaxcoc(int batch, float *saved)
 void VN_assignMaxcoc(int batch, float value)
 {
     VN_Camera *camera = cameraOf(batch);
-    if (camera && camera->dofType == explicitFocus)
+    if (camera && camera->dofType == VN_DOF_EXPLICIT)
         camera->maxCoc = value;
 }
 
@@ -108,7 +107,7 @@ char *VN_buildPicFileName(const char *base, int frame, int withField, int field,
 
     char *text = stringCopy(name.c_str());
     if (!text)
-        VN_statusDisplayMessage("Memory error\n", 3);
+        VN_statusDisplayMessage("Memory error\n", VN_SEVERITY_ERROR);
     return text;
 }
 

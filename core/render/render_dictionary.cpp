@@ -10,6 +10,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/algo_type.h"
@@ -22,8 +23,8 @@
 #include "core/model/transform.h"
 #include "core/render/expanded_instances.h"
 #include "core/render/framestate.h"
-#include "core/render/shading/lent_looks.h"
 #include "core/render/rencontrol.h"
+#include "core/render/shading/lent_looks.h"
 #include "core/system/text.h"
 
 VN_PreviewStructure VN_prevStruct;
@@ -157,8 +158,8 @@ static void shareMasterMaterials(VN_ElemDict *scene, VN_ElemDict *render)
 static void rebuildMaterialRelations(VN_ElemDict *dict, int model, __VN_Material *material)
 {
     const int chapter = VN_cid.id[VN_CHAP_MATERIALS], index = VN_dictAddElemData(dict, chapter, material);
-    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, modelChapter(), chapter, model, index, VN_MODEL_MATERIAL,
-                                     0, 0, nullptr, 1);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, modelChapter(), chapter, model, index,
+                                     VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
     VN_dictRemoveT2dLocalRelations(dict, VN_elemdictGetElem(dict, chapter, index));
     VN_dictRemoveT3dLclRelation(dict, index);
     if (material->texture2D)
@@ -194,7 +195,7 @@ void VN_expandInstances(VN_ElemDict *scene, VN_ElemDict *render)
         if (elem->hierLevel == 0)
             expand(render, index, nullptr);
     });
-    VN_elemdictUpdateHierInfo(render, modelChapter(), 1, 110);
+    VN_elemdictUpdateHierInfo(render, modelChapter(), VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     shareMasterMaterials(scene, render);
     forModels(render, [=](__VN_Elem *, int index) {
         if (VN_instanceElem(index, scene, render))
@@ -203,8 +204,6 @@ void VN_expandInstances(VN_ElemDict *scene, VN_ElemDict *render)
 }
 
 // ---- What an editor previews
-
-enum Preview { MATERIAL, GLOBAL_PICTURE, GLOBAL_SOLID, LOCAL_PICTURE, LOCAL_SOLID };
 
 static void applyPreview(VN_ElemDict *dict, const VN_PreviewStructure &preview)
 {
@@ -215,15 +214,15 @@ static void applyPreview(VN_ElemDict *dict, const VN_PreviewStructure &preview)
     const auto addSolid = [&] {
         return VN_dictAddElemData(dict, VN_cid.id[VN_CHAP_TEXTURES3D], preview.texture3D);
     };
-    if (preview.kind == MATERIAL)
+    if (preview.kind == VN_PREVIEW_MATERIAL)
         VN_dictAttachMaterialToSelectedModels(dict, preview.material);
-    else if (preview.kind == GLOBAL_PICTURE && preview.texture2D)
+    else if (preview.kind == VN_PREVIEW_GLOBAL_TEXTURE2D && preview.texture2D)
         VN_dictAttachT2dGlobal(dict, preview.model, preview.texture2D);
-    else if (preview.kind == LOCAL_PICTURE && preview.texture2D)
+    else if (preview.kind == VN_PREVIEW_LOCAL_TEXTURE2D && preview.texture2D)
         VN_dictAttachT2dLocal(dict, preview.model, preview.texture2D);
-    else if (preview.kind == GLOBAL_SOLID && preview.texture3D)
+    else if (preview.kind == VN_PREVIEW_GLOBAL_TEXTURE3D && preview.texture3D)
         VN_dictReplaceT3dGlb(dict, model, addSolid());
-    else if (preview.kind == LOCAL_SOLID && preview.texture3D)
+    else if (preview.kind == VN_PREVIEW_LOCAL_TEXTURE3D && preview.texture3D)
         VN_dictReplaceT3dLcl(dict, model, addSolid());
 }
 
@@ -244,18 +243,18 @@ __VN_Elem *vn_renderAddDefaultMaterial(VN_ElemDict *dict, int *index)
     return VN_elemdictGetElem(dict, chapter, material->glId);
 }
 
-static bool has(VN_ElemDict *dict, const __VN_Elem *elem, VN_AppearanceRelation relation, VN_ChapKind kind)
+static bool has(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation, VN_ChapKind kind)
 {
     return !vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind]).empty();
 }
 
 static bool hasMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    return has(dict, elem, VN_MODEL_MATERIAL, VN_CHAP_MATERIALS);
+    return has(dict, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS);
 }
 
 // Pictures that lie by coordinates which the heir lacks
-static void warnOfUv(VN_ElemDict *dict, const __VN_Elem *owner, VN_AppearanceRelation relation,
+static void warnOfUv(VN_ElemDict *dict, const __VN_Elem *owner, VN_RelationType relation,
                      const __VN_Elem *heir)
 {
     if (vn_carriesUv(modelOf(heir)->type))
@@ -272,21 +271,21 @@ static void inherit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *father)
 {
     elem->mtrlSource = -1;
     if (father) {
-        const bool hasPicture = has(dict, elem, VN_MODEL_TEXTURE2D, VN_CHAP_TEXTURES2D);
-        const bool hasSolid = has(dict, elem, VN_MODEL_TEXTURE3D, VN_CHAP_TEXTURES3D);
+        const bool hasPicture = has(dict, elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
+        const bool hasSolid = has(dict, elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D);
         if (!hasMaterial(dict, elem) && hasMaterial(dict, father)) {
             if (!hasPicture && !hasSolid)
                 elem->mtrlSource = father->mtrlSource == -1 ? father->index : father->mtrlSource;
-            for (const __VN_Elem *material : vn_relatedElems(dict, father, 1, VN_RELGR_RENDER,
-                                                             VN_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MATERIALS]))
-                warnOfUv(dict, material, VN_MATERIAL_TEXTURE2D, elem);
+            for (const __VN_Elem *material : vn_relatedElems(
+                     dict, father, 1, VN_RELGR_RENDER, VN_REL_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MATERIALS]))
+                warnOfUv(dict, material, VN_REL_LOCAL_TEXTURE2D, elem);
             VN_dictCopyMaterialRel(dict, father, elem);
         }
-        if (!hasPicture && has(dict, father, VN_MODEL_TEXTURE2D, VN_CHAP_TEXTURES2D)) {
-            warnOfUv(dict, father, VN_MODEL_TEXTURE2D, elem);
+        if (!hasPicture && has(dict, father, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D)) {
+            warnOfUv(dict, father, VN_REL_GLOBAL_TEXTURE2D, elem);
             VN_dictCopyTexture2dRel(dict, father, elem);
         }
-        if (!hasSolid && has(dict, father, VN_MODEL_TEXTURE3D, VN_CHAP_TEXTURES3D))
+        if (!hasSolid && has(dict, father, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D))
             VN_dictCopyTexture3dRel(dict, father, elem);
     }
     for (__VN_Elem *son : sons(dict, elem))
@@ -301,7 +300,7 @@ void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial)
             return;
         if (!hasMaterial(dict, elem))
             VN_elemdictAddUnCompleteRelation(dict, &VN_RD, modelChapter(), VN_cid.id[VN_CHAP_MATERIALS],
-                                             index, defaultMaterial, VN_MODEL_MATERIAL, 0, 0, nullptr, 1);
+                                             index, defaultMaterial, VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
         inherit(dict, elem, nullptr);
     });
 }

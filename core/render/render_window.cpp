@@ -4,6 +4,7 @@
 
 #include "core/render/rencontrol.h"
 #include "core/render/subregion.h"
+#include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"
@@ -26,10 +27,10 @@ void VN_openRenderWindow(VN_RenControl *control)
         control->dispoff = 1;
         if (!control->outtofil)
             return VN_displayStatusError("Image too large for screen...");
-        VN_statusDisplayMessage("Image too large for screen. Display disabled.", 2);
+        VN_statusDisplayMessage("Image too large for screen. Display disabled.", VN_SEVERITY_WARNING);
     }
     if (!control->dispfb && !control->outtofil)
-        return VN_statusDisplayMessage("", 2);
+        return VN_statusDisplayMessage("", VN_SEVERITY_WARNING);
 
     control->fborgx = int16_t((VN_xmaxscreen - width) / 2);
     control->fborgy = int16_t((VN_ymaxscreen - height) / 2);

@@ -89,7 +89,8 @@ void VN_resetBackbuffer()
         VN_canvasDraw(VN_activeCanvas, 1);
         VN_controlInit(VN_activeCanvas, 0);
     }
-    VN_refreshSystem(nullptr, nullptr, 23);
+    VN_refreshSystem(nullptr, nullptr,
+                     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR);
     VN_fsliderDraw(VN_frameCurrent);
 }
 

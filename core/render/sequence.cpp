@@ -6,6 +6,7 @@
 #include "core/render/rencontrol.h"
 #include "core/render/render_scene.h"
 #include "core/render/render_window.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"
 
@@ -28,5 +29,5 @@ void VN_sequenceRender()
     VN_image(camera, scene.lights, scene.models);
     VN_closeRenderWindow(&VN_ren);
     if (VN_renMessage[0])
-        VN_statusDisplayMessage(VN_renMessage, 3);
+        VN_statusDisplayMessage(VN_renMessage, VN_SEVERITY_ERROR);
 }

@@ -12,10 +12,11 @@
 
 #include "core/matter/texture2d.h"
 #include "core/render/framestate.h"
-#include "core/render/rencontrol.h"
-#include "core/render/rendertri.h"
 #include "core/render/ray/slice.h"
 #include "core/render/ray/space_tree.h"
+#include "core/render/rencontrol.h"
+#include "core/render/rendertri.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 void vn_openStatistics()
@@ -29,7 +30,7 @@ void vn_openStatistics()
     VN_ren.statfile = fopen((folder + prefix + ".stats").c_str(), "w");
     if (VN_ren.statfile)
         return;
-    vn_printMessage(2, "can not open statistics file");
+    vn_printMessage(VN_SEVERITY_WARNING, "can not open statistics file");
     VN_ren.timestat = VN_ren.treestat = VN_ren.memstat = 0;
 }
 

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "core/render/rencontrol.h"
+#include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 
@@ -28,8 +29,8 @@ void VN_updateSubregionValues(VN_RenControl *control)
     control->sfoyres = int16_t(std::max(height, 1));
     if (width > 0 && height > 0)
         return;
-    vn_printMessage(2, " Current image resolution is (%d x %d). Using (%d x %d).", width, height,
-                    control->sfoxres, control->sfoyres);
+    vn_printMessage(VN_SEVERITY_WARNING, " Current image resolution is (%d x %d). Using (%d x %d).", width,
+                    height, control->sfoxres, control->sfoyres);
     control->lftsfo = std::clamp(control->lftsfo, 0.0f, float(control->xres - control->sfoxres));
     control->botsfo = std::clamp(control->botsfo, 0.0f, float(control->yres - control->sfoyres));
 }
@@ -44,7 +45,7 @@ static int clip(Value *value, Value limit, const char *above)
 
     const bool isBelow = !(*value > limit);
     *value = isBelow ? 0 : limit;
-    VN_statusDisplayMessage(isBelow ? "Value has been clipped to 0" : above, 2);
+    VN_statusDisplayMessage(isBelow ? "Value has been clipped to 0" : above, VN_SEVERITY_WARNING);
     return 1;
 }
 
@@ -116,7 +117,7 @@ static void order(__VN_Dialog *dialog, float *start, float *end, int startItem, 
     std::swap(*start, *end);
     showPercent(dialog, startItem, *start / 100);
     showPercent(dialog, endItem, *end / 100);
-    VN_statusDisplayMessage(message, 2);
+    VN_statusDisplayMessage(message, VN_SEVERITY_WARNING);
 }
 
 void vn_subregionPctFieldsUpdate(__VN_Dialog *dialog, int width, int height, int checkOrder)

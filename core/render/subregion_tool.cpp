@@ -68,7 +68,7 @@ class Overlay
         gl::screenspace();
         gl::getmcolor(VN_dialogLight, &red, &green, &blue);
         gl::mapcolor(VN_dialogLight, 230, 10, 10);
-        VN_cursorChange(0);
+        VN_cursorChange(VN_CURSOR_NORMAL);
         VN_statusDisplayMouse("Move/Resize Subregion", "Accept Subregion", "Cancel Subregion");
     }
     ~Overlay()
@@ -275,14 +275,18 @@ __VN_Grafport *perspectiveView()
     };
     if (!isReady()) {
         VN_windowSetPerspectiveActive();
-        VN_refreshSystem(nullptr, nullptr, 63);
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
+                             VN_REFRESH_DECOR | VN_REFRESH_SWAP);
     }
     if (!isReady()) {
         __VN_Grafport *next = nullptr;
         VN_windowGetNextVisible(&next);
         if (next)
             VN_unZoomWindow(next);
-        VN_refreshSystem(nullptr, nullptr, 31);
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH |
+                             VN_REFRESH_DECOR);
     }
     return isReady() ? VN_mdlPers : nullptr;
 }

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 // A text in quotes lies here with both quotes.
@@ -40,7 +41,7 @@ static void complainOfLength(const char *what, size_t kept)
     char message[160];
     snprintf(message, sizeof message, "%s of a text file is longer than %d characters: %.40s...", what,
              static_cast<int>(kept), currentToken);
-    VN_statusDisplayMessage(message, 3);
+    VN_statusDisplayMessage(message, VN_SEVERITY_ERROR);
 }
 
 int vn_inToken(FILE *file)
@@ -211,7 +212,7 @@ int vn_outText(FILE *file, const char *keyword, const char *text)
         const std::string message = std::string(keyword) +
                                     " can't be stored, because its text holds a quote or more than " +
                                     std::to_string(textLimit) + " characters: " + text;
-        VN_statusDisplayMessage(message.c_str(), 3);
+        VN_statusDisplayMessage(message.c_str(), VN_SEVERITY_ERROR);
         return 0;
     }
 

@@ -6,6 +6,7 @@
 
 #include "core/database/fileheader.h"
 #include "core/database/scenefile.h"
+#include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/setupfile/setup_sections.h"
@@ -118,7 +119,8 @@ static void readSequence(FILE *file, _VN_supraKeysequence *sequence)
     for (int place = 0; place < nbKeys && readKeyName(file, &name); ++place) {
         const int key = VN_supraString2supraKey(name.c_str());
         if (key < 0)
-            vn_printMessage(2, "Unknown token <'%s'> in file %s", name.c_str(), VN_userPrefKeysRsrc);
+            vn_printMessage(VN_SEVERITY_WARNING, "Unknown token <'%s'> in file %s", name.c_str(),
+                            VN_userPrefKeysRsrc);
         else if (sequence)
             sequence->keys[place] = key;
     }
@@ -171,7 +173,7 @@ void VN_loadUserPref(FILE *file, float)
 
     VN_ValidateSupraKeys();
     if (!VN_pipedFiles)
-        VN_statusDisplayMessage(" ", 0);
+        VN_statusDisplayMessage(" ", VN_SEVERITY_STATUS);
 }
 
 int VN_userPrefFileLoadPath(const char *path)

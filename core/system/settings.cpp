@@ -8,6 +8,7 @@
 #include "core/editors/settings_dialog.h"
 #include "core/graphic/graflist.h"
 #include "core/model/model.h"
+#include "core/model/model_types.h"
 #include "core/model/transform.h"
 #include "core/system/process.h"
 #include "core/system/thread.h"
@@ -18,12 +19,12 @@
 
 // ---- Start values ----
 
-static const VN_Manipulation manipulationStart = {.scalingMethod = 0,
+static const VN_Manipulation manipulationStart = {.scalingMethod = VN_SCALING_DEFAULT,
                                                   .scaleMode = 0,
                                                   .rotateMode = 2,
-                                                  .translateMode = 4,
+                                                  .translateMode = VN_MANIP_DRG,
                                                   .target = 0,
-                                                  .inputKind = 4,
+                                                  .inputKind = VN_INPUT_DRAG,
                                                   .refNode = nullptr,
                                                   .multiNode = 0,
                                                   .hierarchyManip = 0,

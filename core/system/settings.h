@@ -16,14 +16,23 @@ struct __VN_GrafNode;
 // The user's working settings: read everywhere, changed by the preferences menu, its dialogs and the setup
 // file. A value behind "=" is the one at the start.
 
+enum VN_ScalingMethod : int32_t { VN_SCALING_DEFAULT, VN_SCALING_CLASSICAL };
+enum VN_InputKind : int32_t {
+    VN_INPUT_STEP_UP,
+    VN_INPUT_STEP_DOWN,
+    VN_INPUT_MOUSE,
+    VN_INPUT_TYPED,
+    VN_INPUT_DRAG
+};
+
 // How the mouse and the panel transform what is selected
 struct VN_Manipulation {
-    int32_t scalingMethod;  // 0 default, 1 classical
+    int32_t scalingMethod;  // VN_ScalingMethod
     int32_t scaleMode;      // 0 XYZ, 1 UNI, 2 VOL
     int32_t rotateMode;     // = 2; 0 LCL, 1 GBL, 2 ADD, 3 REF, 4 PLN, 5 while the texture is the target
     int32_t translateMode;  // = 4; 0 LCL, 1 GBL, 2 PAR, 3 REF, 4 DRG, 5 as above
     int32_t target;         // 0 OBJ, 1 TAG, 2 CTR, 3 TXT, 4 POL
-    int32_t inputKind;      // = 4; 0 fixed step up, 1 fixed step down, 2 mouse, 3 typed values, 4 drag
+    int32_t inputKind;      // = 4; VN_InputKind
     __VN_GrafNode *refNode; // reference object of the REF modes
     int32_t multiNode;
     int32_t hierarchyManip;       // selected children follow a transformed father
@@ -46,7 +55,7 @@ struct VN_AnimSettings {
     int32_t evaluating;         // 1 while an update list is evaluated; read by models and envelopes
     int32_t simulating;         // a dynamics run steps through frames
     int32_t plotMode;           // 0, or the kind being plotted 1 to 5
-    int32_t constraintUpdating; // runs; with plotMode it lets the pivot plane (118) act
+    int32_t constraintUpdating; // runs; with plotMode it lets the pivot plane act
     int32_t customLock;         // skip the custom-effect hooks
     float keyTolerance;         // = 0.15 frames; a section paste sets 0 for a while
     int32_t pasteAsStored;      // = 1

@@ -11,6 +11,7 @@
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
 #include "core/render/rencontrol.h"
+#include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/setupfile/setup_sections.h"
@@ -19,7 +20,6 @@
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
-enum { CURSOR_NORMAL = 0, CURSOR_BUSY = 5 };
 static const int setupTag = 0x53534554; // "SSET"
 
 static void showCursor(int shape)
@@ -100,14 +100,14 @@ void VN_asceneLoadSetup(FILE *file, float version)
     }
 
     if (!VN_pipedFiles)
-        VN_statusDisplayMessage(" ", 0);
+        VN_statusDisplayMessage(" ", VN_SEVERITY_STATUS);
 }
 
 // ---- By path ----
 
 int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file, float version))
 {
-    showCursor(CURSOR_BUSY);
+    showCursor(VN_CURSOR_BUSY);
     FILE *file = VN_pipedFiles ? VN_pipe : fopen(path, "r");
     int problem = file ? 0 : errno;
 
@@ -123,8 +123,8 @@ int vn_loadAsciiFile(const char *path, const char *kind, void (*read)(FILE *file
     }
 
     if (problem && !VN_pipedFiles)
-        vn_printMessage(3, "%s file %s : (%s)", kind, path, strerror(problem));
-    showCursor(CURSOR_NORMAL);
+        vn_printMessage(VN_SEVERITY_ERROR, "%s file %s : (%s)", kind, path, strerror(problem));
+    showCursor(VN_CURSOR_NORMAL);
     errno = problem;
     return file && !problem;
 }
@@ -201,7 +201,7 @@ int VN_setupFileLoad()
     const std::string path = VN_dBWorkFnameExt;
     if (loadBetweenViews(path.c_str()))
         return 1;
-    vn_printMessage(3, "Setup file %s: %s\n", path.c_str(), strerror(errno));
+    vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", path.c_str(), strerror(errno));
     return 0;
 }
 
@@ -222,7 +222,7 @@ int VN_setupFileSave()
         return 0;
     if (VN_setupFileSavePath(path.c_str()))
         return 1;
-    vn_printMessage(3, "Setup file %s: %s\n", path.c_str(), strerror(errno));
+    vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: %s\n", path.c_str(), strerror(errno));
     return 0;
 }
 
@@ -240,13 +240,13 @@ char *VN_findFile(const char *directory, const char *name)
     if (access(name, F_OK) == 0)
         return strdup(absolute ? name : (std::string(VN_cwd ? VN_cwd : ".") + "/" + name).c_str());
     if (absolute) {
-        vn_printMessage(3, "Setup file %s: (%s)\n", name, strerror(errno));
+        vn_printMessage(VN_SEVERITY_ERROR, "Setup file %s: (%s)\n", name, strerror(errno));
         return nullptr;
     }
 
     const std::string path = std::string(directory ? directory : ".") + "/" + name;
     if (access(path.c_str(), F_OK) == 0)
         return strdup(path.c_str());
-    vn_printMessage(3, "file %s :(%s)\n", path.c_str(), strerror(errno));
+    vn_printMessage(VN_SEVERITY_ERROR, "file %s :(%s)\n", path.c_str(), strerror(errno));
     return nullptr;
 }

@@ -10,7 +10,6 @@
 #include "core/system/matrix.h"
 #include "core/tt/noise.h"
 
-enum : int32_t { MARBLE, WOOD, CLOUD };
 static constexpr int lastColour = 1023;
 
 // --- making
@@ -50,7 +49,7 @@ static void setOctaves(VN_Txt3d *txt, int count, float decay)
 
 VN_Txt3d *VN_ttMakeMarble(float frequency, float angle, float turbulence, int nbIter, float decay)
 {
-    VN_Txt3d *made = make(MARBLE, frequency, angle, turbulence);
+    VN_Txt3d *made = make(VN_SOLID_MARBLE, frequency, angle, turbulence);
     if (made)
         setOctaves(made, nbIter, decay);
     return made;
@@ -58,7 +57,7 @@ VN_Txt3d *VN_ttMakeMarble(float frequency, float angle, float turbulence, int nb
 
 VN_Txt3d *VN_ttMakeWood(float frequency, float angle, float turbulence, float decay)
 {
-    VN_Txt3d *made = make(WOOD, frequency, angle, turbulence);
+    VN_Txt3d *made = make(VN_SOLID_WOOD, frequency, angle, turbulence);
     if (!made)
         return nullptr;
 
@@ -71,7 +70,7 @@ VN_Txt3d *VN_ttMakeWood(float frequency, float angle, float turbulence, float de
 
 VN_Txt3d *VN_ttMakeCloud(int nbIter, float decay)
 {
-    VN_Txt3d *made = make(CLOUD, 0, 0, 0);
+    VN_Txt3d *made = make(VN_SOLID_CLOUD, 0, 0, 0);
     if (made)
         setOctaves(made, nbIter, decay);
     return made;
@@ -175,13 +174,13 @@ void VN_ttApplyTxt3d(VN_Txt3d *txt, const float point[3], VN_RGBA *colour)
         VN_vectorMultiplyMatrix(&p, txt->tform, &p, 1);
 
     switch (txt->type) {
-    case MARBLE:
+    case VN_SOLID_MARBLE:
         *colour = lookUp(txt, marble(txt, p));
         break;
-    case WOOD:
+    case VN_SOLID_WOOD:
         *colour = lookUp(txt, wood(txt, p));
         break;
-    case CLOUD:
+    case VN_SOLID_CLOUD:
         *colour = lookUp(txt, cloud(txt, p));
         break;
     default:

@@ -9,9 +9,11 @@
 struct VN_RGBA;
 struct VN_Txt3d;
 
+enum VN_SolidPattern : int32_t { VN_SOLID_MARBLE, VN_SOLID_WOOD, VN_SOLID_CLOUD };
+
 // built solid texture, one block, freed with free by its 3D texture; read-only while rendering
 struct VN_Txt3d {
-    int32_t type; // as kind
+    int32_t type; // VN_SolidPattern
     int32_t tformSet;
     float tform[4][4]; // row vectors, fourth column unused
     float angFreq, slope, turb;

@@ -12,7 +12,7 @@
 #include "core/view/view.h"
 #include "platform/gl/gl.h"
 
-enum Shape { ARROW, DISC_LAST = 6, DISC_FIRST = 11, LARGE_ARROW = 12, LEARNING = 13 };
+static constexpr int DISC_LAST = 6, DISC_FIRST = 11, LARGE_ARROW = 12, LEARNING = 13;
 
 static void setEverywhere(int shape)
 {
@@ -33,9 +33,9 @@ void VN_cursorChange(int shape)
 {
     if (VN_standaloneRenderer)
         return;
-    if (shape == ARROW)
-        shape = vn_learnMode() ? LEARNING : VN_template.cursorShape ? LARGE_ARROW : ARROW;
-    else if (!(shape >= 5 && shape <= DISC_FIRST) && shape != LEARNING)
+    if (shape == VN_CURSOR_NORMAL)
+        shape = vn_learnMode() ? LEARNING : VN_template.cursorShape ? LARGE_ARROW : VN_CURSOR_NORMAL;
+    else if (!(shape >= VN_CURSOR_BUSY && shape <= DISC_FIRST) && shape != LEARNING)
         return;
 
     gl::setcursor(shape, 0, 0);
@@ -64,12 +64,12 @@ void VN_showActivity()
 void VN_stopActivity()
 {
     if (VN_busyCursor)
-        VN_cursorChange(ARROW);
+        VN_cursorChange(VN_CURSOR_NORMAL);
 }
 
 void VN_toggleActivity()
 {
     VN_busyCursor = !VN_busyCursor;
     if (!VN_busyCursor)
-        VN_cursorChange(ARROW);
+        VN_cursorChange(VN_CURSOR_NORMAL);
 }

@@ -10,18 +10,18 @@
 // more than a status goes to the log, the file "vant.status" in the temporary directory. Without a screen
 // each text is a line on standard error.
 
-// kind as in VN_ErrorFilter: 0 status, 1 message, 2 warning, 3 error, 4 mode; 1 to 3 are logged
+// kind: VN_SEVERITY_; messages, warnings and errors are logged
 void VN_statusDisplayMessage(const char *text, int kind);
 void vn_printMessage(int kind, const char *format, ...); // the same, formatted; KIND FIRST
-void VN_displayStatus(const char *text);                 // kind 0
-void VN_displayStatusMessage(const char *text);          // kind 1
-void displayStatusWarning(const char *text);             // kind 2
-void VN_displayStatusError(const char *text);            // kind 3
+void VN_displayStatus(const char *text);                 // VN_SEVERITY_STATUS
+void VN_displayStatusMessage(const char *text);          // VN_SEVERITY_MESSAGE
+void displayStatusWarning(const char *text);             // VN_SEVERITY_WARNING
+void VN_displayStatusError(const char *text);            // VN_SEVERITY_ERROR
 
 // = 1; 0 in a host that shows by itself how far its work is: without a screen only messages, warnings and errors are told
 extern int32_t VN_tellsProgress;
 
-extern char *VN_currentMsg; // last text of kind 0 or 4, owned
+extern char *VN_currentMsg; // last status or mode text, owned
 extern int32_t VN_currentType;
 extern int32_t vn_leaveMsg;     // 1 after a warning or error: the held-key help stays away once
 extern int32_t vn_actorShowMsg; // the same for the Actor module
@@ -33,7 +33,7 @@ void VN_statusOpenFile(); // a message when it fails; the log is then closed and
 void vn_statusCloseFile();
 void VN_statusDeleteFile();
 FILE *VN_getStatusFile();                                           // open log, or null; not to be closed
-void VN_statusDisplayMessageToFileOnly(const char *text, int kind); // kinds 1 to 3
+void VN_statusDisplayMessageToFileOnly(const char *text, int kind); // logged kinds only
 void vn_statusFlagSet(int unread); // 0 when the user has looked: a line in the log shows how far
 
 // ---- The other fields of the status area ----
@@ -58,10 +58,11 @@ extern const char *VN_oldLeftmouse, *VN_oldMiddlemouse, *VN_oldRightmouse;
 
 // ---- Cursor and mouse ----
 
-void VN_cursorChange(int shape); // 0 normal, 5 busy
-void VN_showActivity();          // next busy shape, at most once a second; callable from inner loops
-void VN_stopActivity();          // normal cursor
-void VN_toggleActivity();        // flips VN_busyCursor
+enum VN_CursorShape : int32_t { VN_CURSOR_NORMAL, VN_CURSOR_BUSY = 5 };
+void VN_cursorChange(int shape);
+void VN_showActivity();   // next busy shape, at most once a second; callable from inner loops
+void VN_stopActivity();   // normal cursor
+void VN_toggleActivity(); // flips VN_busyCursor
 
 int VN_mouseWarpSet(float warp, float disp); // threshold, factor; 0 refused
 extern float VN_oldmouse1, VN_oldmouse2;     // mouse warp at start-up, restored at exit

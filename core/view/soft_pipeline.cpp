@@ -219,7 +219,7 @@ void vn_softperspective(__VN_Grafport *view, VN_Camera *camera)
 
 void vn_softsetcam(__VN_Grafport *view, VN_Camera *camera)
 {
-    if (camera->viewType == 2003) {
+    if (camera->viewType == VN_VIEW_PERSPECTIVE) {
         vn_softperspective(view, camera);
     } else {
         const float half = camera->fov / 2, wide = half * camera->aspect;

@@ -3,6 +3,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
 #include "core/database/hieranim.h"
+#include "core/database/relation_types.h"
 #include "core/matter/camera.h"
 #include "tests/database/current_scene.h"
 
@@ -75,7 +76,8 @@ class AnimatedScene : public CurrentScene
     // The element of a son knows its father's.
     void link(__VN_Model *son, __VN_Model *father)
     {
-        VN_elemdictAddRelation(dict, &VN_RD, elemOf(son)->index, elemOf(father)->index, 110, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, elemOf(son)->index, elemOf(father)->index, VN_REL_PARENT_LINK, 1,
+                               0);
         VN_elemdictUpdateModelHierarchy(dict);
     }
 

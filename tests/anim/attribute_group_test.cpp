@@ -3,7 +3,9 @@
 #include "core/anim/access_info.h"
 #include "core/anim/attribute_value.h"
 #include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
@@ -75,7 +77,7 @@ class Attributes : public AnimatedScene
 TEST_F(Attributes, NamesStayUnique)
 {
     __VN_Model *cube = addModel("cube"), *ball = addModel("ball");
-    fcurve *fcv = animate(ball, 139);
+    fcurve *fcv = animate(ball, VN_FCV_MODEL_TRANSLATION_X);
     EXPECT_EQ(1, rename(identity(ball), "ElemName", "cube"));
     EXPECT_EQ("cube1", text(identity(ball), "ElemName"));
     EXPECT_STREQ("cube1", ball->name);
@@ -182,7 +184,7 @@ TEST_F(Attributes, OfGeometryReachIt)
 TEST_F(Attributes, OfCurvesAndKeys)
 {
     __VN_Model *model = addModel("model");
-    fcurve *fcv = animate(model, 139, {{0, 1}, {1, 5}, {2, 3}});
+    fcurve *fcv = animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {1, 5}, {2, 3}});
     const int animation = chapter(VN_CHAP_ANIMATION), curve = VN_elemdictFindElemByData(dict, animation, fcv);
     const VN_ElemIdentity elem = {animation, curve, -1, nullptr};
     EXPECT_EQ(3, get(elem, "FcurveKeyCount"));
@@ -226,27 +228,27 @@ TEST_F(Attributes, ExpressionsAreFoundByWhatTheyDrive)
     __VN_Elem *driven = elemOf(addModel("model"));
     EXPECT_EQ(nullptr, VN_edExprRelGetFromFcvID(dict, driven, -1));
 
-    const int types[] = {139, 4};
+    const int types[] = {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_ROTATION_X};
     const VN_ARelation *rels[2];
     for (int i = 0; i < 2; ++i) {
         auto *data = static_cast<VN_ExprRelData *>(calloc(1, sizeof(VN_ExprRelData))); // the relation's
         data->fcvType = types[i];
         const int expression = add(VN_CHAP_EXPRESSIONS, i == 0 ? "first" : "second", nullptr);
         VN_elemdictAddSerialRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_EXPRESSIONS),
-                                     VN_RELGR_TRANSFO, VN_RELGR_PARAM, driven->index, expression, 20010,
-                                     70 + i, 1, i, data, 1, 0);
-        rels[i] =
-            VN_elemdictGetRelationFromIds(dict, driven, 20010, chapter(VN_CHAP_EXPRESSIONS), expression, -1);
+                                     VN_RELGR_TRANSFO, VN_RELGR_PARAM, driven->index, expression,
+                                     VN_REL_EXPRESSION_LINK, 70 + i, 1, i, data, 1, 0);
+        rels[i] = VN_elemdictGetRelationFromIds(dict, driven, VN_REL_EXPRESSION_LINK,
+                                                chapter(VN_CHAP_EXPRESSIONS), expression, -1);
         ASSERT_NE(nullptr, rels[i]);
     }
 
     // A walk over them goes on where it was.
-    const VN_ARelation *current = VN_elemdictSetRelToSerialid(dict, driven, 20010, 71, 1);
-    EXPECT_EQ(rels[0], VN_edExprRelGetFromFcvID(dict, driven, 139));
-    EXPECT_EQ(rels[1], VN_edExprRelGetFromFcvID(dict, driven, 4));
-    EXPECT_EQ(nullptr, VN_edExprRelGetFromFcvID(dict, driven, 5));
+    const VN_ARelation *current = VN_elemdictSetRelToSerialid(dict, driven, VN_REL_EXPRESSION_LINK, 71, 1);
+    EXPECT_EQ(rels[0], VN_edExprRelGetFromFcvID(dict, driven, VN_FCV_MODEL_TRANSLATION_X));
+    EXPECT_EQ(rels[1], VN_edExprRelGetFromFcvID(dict, driven, VN_FCV_MODEL_ROTATION_X));
+    EXPECT_EQ(nullptr, VN_edExprRelGetFromFcvID(dict, driven, VN_FCV_MODEL_ROTATION_Y));
     int group;
-    ASSERT_EQ(1, VN_elemdictSetCurrRelPointer(dict, driven, 20010, &group));
+    ASSERT_EQ(1, VN_elemdictSetCurrRelPointer(dict, driven, VN_REL_EXPRESSION_LINK, &group));
     EXPECT_EQ(current, VN_elemdictGetCurRelation(dict, driven, 1, group));
-    EXPECT_EQ(3, VN_relGetFcvNumber(113));
+    EXPECT_EQ(3, VN_relGetFcvNumber(VN_ATTR_MODEL_TRANSLATION));
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/system/settings.h"
 
 // A curve to fill, and a user who answers the one question that keys ask.
@@ -18,7 +19,7 @@ class CurveTest : public testing::Test
         formerSettings = VN_glbAnim;
         VN_animationInfoInit();
         VN_fcurveDirty = VN_cusFcurveDirty = questions = 0;
-        reset(200);
+        reset(VN_FCV_FOG_COLOUR_RED);
     }
 
     void TearDown() override

@@ -1,9 +1,11 @@
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
 
 #include <limits.h>
 
 #include "core/database/attdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/render/rencontrol.h"
@@ -70,9 +72,15 @@ TEST_F(Operations, TheTypeTableIsFilledByChapterAndByCommand)
         int command, choice;
         std::vector<int> on, off;
     } cases[] = {
-        {701, 5, {8}, {154, 1}},   {731, 5, {8, 154}, {1}}, {779, 0, {9}, {142}},
-        {779, 1, {142, 144}, {9}}, {821, 0, {178}, {179}},  {822, 0, {178, 182}, {}},
-        {840, 1, {}, {233, 256}},  {999, 0, {}, {1, 9}},    {702, 1, {}, {9, 11, 142}},
+        {701, 5, {VN_FCV_SHAPE_INTERPOLATION}, {VN_FCV_SHAPE_WEIGHTS, VN_FCV_MODEL_SCALING_X}},
+        {731, 5, {VN_FCV_SHAPE_INTERPOLATION, VN_FCV_SHAPE_WEIGHTS}, {VN_FCV_MODEL_SCALING_X}},
+        {779, 0, {VN_FCV_CAMERA_PATH}, {VN_FCV_CAMERA_POSITION_X}},
+        {779, 1, {VN_FCV_CAMERA_POSITION_X, VN_FCV_CAMERA_POSITION_Z}, {VN_FCV_CAMERA_PATH}},
+        {821, 0, {VN_FCV_MODEL_ALGORITHM}, {VN_FCV_MODEL_ELASTICITY}},
+        {822, 0, {VN_FCV_MODEL_ALGORITHM, VN_FCV_ROOT_ATTACHED}, {}},
+        {840, 1, {}, {VN_FCV_QUICK_STRETCH_DEFORM1, VN_FCV_QUICK_STRETCH_SENSITIVITY12}},
+        {999, 0, {}, {VN_FCV_MODEL_SCALING_X, VN_FCV_CAMERA_PATH}},
+        {702, 1, {}, {VN_FCV_CAMERA_PATH, VN_FCV_CAMERA_ROLL, VN_FCV_CAMERA_POSITION_X}},
     };
     for (const auto &c : cases) {
         VN_fcvTableSet(0);
@@ -84,12 +92,13 @@ TEST_F(Operations, TheTypeTableIsFilledByChapterAndByCommand)
     }
 
     VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_MODELS));
-    EXPECT_TRUE(isOn(1) && isOn(45) && isOn(185));
-    EXPECT_FALSE(isOn(11) || isOn(22));
+    EXPECT_TRUE(isOn(VN_FCV_MODEL_SCALING_X) && isOn(VN_FCV_MATERIAL_AMBIENT_RED) &&
+                isOn(VN_FCV_METABALL_WEIGHT));
+    EXPECT_FALSE(isOn(VN_FCV_CAMERA_ROLL) || isOn(VN_FCV_LIGHT_COLOUR_RED));
     VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_LATTICES));
-    EXPECT_TRUE(isOn(66) && !isOn(1));
+    EXPECT_TRUE(isOn(VN_FCV_NODE_LATTICE_KEYS) && !isOn(VN_FCV_MODEL_SCALING_X));
     VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_PICTURES));
-    EXPECT_FALSE(isOn(66));
+    EXPECT_FALSE(isOn(VN_FCV_NODE_LATTICE_KEYS));
 }
 
 // ---- the animation stretch
@@ -99,22 +108,22 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
     __VN_Material material = {};
     __VN_Material *slots[] = {&material, &material};
     add(VN_CHAP_MATERIALS, "red", &material);
-    fcurve *colour = animate(VN_CHAP_MATERIALS, 0, 45);
+    fcurve *colour = animate(VN_CHAP_MATERIALS, 0, VN_FCV_MATERIAL_AMBIENT_RED);
 
     std::vector<fcurve *> moved;
     for (const char *name : {"a", "b"}) {
         __VN_Model *model = addModel(name);
         addNode(model, VN_GRAF_MODEL, elemOf(model));
-        moved.push_back(animate(model, 139));
+        moved.push_back(animate(model, VN_FCV_MODEL_TRANSLATION_X));
         model->mtrl = slots; // both models share it, and name it twice
         model->nbMtrl = 2;
     }
     VN_Camera camera = {};
     add(VN_CHAP_CAMERAS, "cam", &camera);
     VN_procData->camera = &camera;
-    fcurve *roll = animate(VN_CHAP_CAMERAS, 0, 11);
+    fcurve *roll = animate(VN_CHAP_CAMERAS, 0, VN_FCV_CAMERA_ROLL);
     add(VN_CHAP_SCENES, "scene", nullptr);
-    fcurve *fade = animate(VN_CHAP_SCENES, 0, 60);
+    fcurve *fade = animate(VN_CHAP_SCENES, 0, VN_FCV_FADE_START);
 
     moved.insert(moved.end(), {colour, roll});
     for (fcurve *fcv : moved) {
@@ -156,7 +165,7 @@ TEST_F(Operations, TheWholeSceneIsStretchedOnce)
 TEST_F(Operations, OneElementIsWorkedOnByTheTypesSwitchedOn)
 {
     __VN_Model *model = addModel("box");
-    fcurve *x = animate(model, 139), *y = animate(model, 140);
+    fcurve *x = animate(model, VN_FCV_MODEL_TRANSLATION_X), *y = animate(model, VN_FCV_MODEL_TRANSLATION_Y);
     for (fcurve *fcv : {x, y})
         VN_fcurveAddKey(fcv, VN_fkeyCreate(10.3f / 30, 0, 0, 0, 1));
     const auto run = [&](int oper, VN_FcurveOper function, float v1, float v2) {
@@ -185,28 +194,30 @@ TEST_F(Operations, AnElementIsKeyedWhenSomethingOfItIs)
     __VN_Model *model = addModel("box");
     int cluster = 0;
     add(VN_CHAP_CLUSTERS, "boxc", &cluster);
-    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, 700, 1, 0);
-    fcurve *own = animate(model, 139), *weight = animate(VN_CHAP_CLUSTERS, 0, 183);
+    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, VN_REL_MODEL_CLUSTER, 1, 0);
+    fcurve *own = animate(model, VN_FCV_MODEL_TRANSLATION_X),
+           *weight = animate(VN_CHAP_CLUSTERS, 0, VN_FCV_CLUSTER_INTERPOLATION);
     const auto isKeyed = [&] { return vn_elemdictValidFcurve(dict, elemOf(model), chapter(VN_CHAP_MODELS)); };
 
     EXPECT_EQ(isKeyed(), 0);
-    EXPECT_FALSE(isOn(139) || isOn(183));
+    EXPECT_FALSE(isOn(VN_FCV_MODEL_TRANSLATION_X) || isOn(VN_FCV_CLUSTER_INTERPOLATION));
     key(own, 1);
     EXPECT_EQ(isKeyed(), 1);
-    EXPECT_TRUE(isOn(139));
+    EXPECT_TRUE(isOn(VN_FCV_MODEL_TRANSLATION_X));
     key(weight, 1);
     EXPECT_EQ(isKeyed(), 1);
-    EXPECT_TRUE(isOn(183) && !isOn(139)) << "the table tells where the keys are";
+    EXPECT_TRUE(isOn(VN_FCV_CLUSTER_INTERPOLATION) && !isOn(VN_FCV_MODEL_TRANSLATION_X))
+        << "the table tells where the keys are";
 }
 
 TEST_F(Operations, TheEditorGetsTheCurvesOfAModelAndItsParts)
 {
     __VN_Model *model = addModel("box");
     add(VN_CHAP_SHAPES, "boxShp", model);
-    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, 200, 1, 0);
-    for (int type : {139, 140})
+    VN_elemdictAddRelation(dict, &VN_RD, 0, 0, VN_REL_SHAPE_ANIMATION, 1, 0);
+    for (int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Y})
         animate(model, type);
-    animate(VN_CHAP_SHAPES, 0, 8);
+    animate(VN_CHAP_SHAPES, 0, VN_FCV_SHAPE_INTERPOLATION);
 
     VN_fcvTableSet(1);
     listed.clear();
@@ -234,7 +245,7 @@ TEST_F(Operations, TheNearestKeyIsAheadOrElseAtTheOtherEnd)
     VN_frameCurrent = 50;
     for (const auto &c : cases) {
         __VN_Model *model = addModel("box");
-        int type = 139;
+        int type = VN_FCV_MODEL_TRANSLATION_X;
         for (const std::vector<int> &curve : c.curves) {
             fcurve *fcv = animate(model, type++);
             for (int frame : curve)
@@ -264,7 +275,7 @@ TEST_F(Operations, ObjectsWithAKeyNowAreMarked)
         __VN_Model *model = addModel("box");
         VN_Fcvkey *entered = VN_fkeyCreate(c.frame / 30, 0, 0, 0, 1);
         entered->keyType = int16_t(c.keyType);
-        VN_fcurveAddKey(animate(model, 1), entered);
+        VN_fcurveAddKey(animate(model, VN_FCV_MODEL_SCALING_X), entered);
         nodes.push_back(addNode(model, VN_GRAF_MODEL, elemOf(model)));
     }
 

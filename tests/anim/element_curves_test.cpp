@@ -2,6 +2,8 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
 #include "core/matter/light.h"
 #include "tests/anim/animated_scene.h"
@@ -15,8 +17,8 @@ TEST_F(Curves, TheFirstCurveOfAHierarchyBringsItsFile)
 {
     __VN_Model *arm = addModel("arm"), *hand = addModel("hand", arm);
     link(hand, arm);
-    animate(hand, 1);
-    animate(arm, 2);
+    animate(hand, VN_FCV_MODEL_SCALING_X);
+    animate(arm, VN_FCV_MODEL_SCALING_Y);
 
     __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
     EXPECT_EQ(relations(elemOf(arm)).substr(0, 9), "15000 arm");
@@ -32,11 +34,11 @@ TEST_F(Curves, TheFirstCurveOfAHierarchyBringsItsFile)
     __VN_Model *twin = newModel("arm");
     add(VN_CHAP_MODELS, "arm", twin);
     twin->elem = 2;
-    animate(twin, 1);
+    animate(twin, VN_FCV_MODEL_SCALING_X);
     EXPECT_STRNE(file->listNode->name, elem(VN_CHAP_ANIMATION, 3)->listNode->name);
     VN_Camera camera = {};
     add(VN_CHAP_CAMERAS, "cam1", &camera);
-    animate(VN_CHAP_CAMERAS, 0, 11);
+    animate(VN_CHAP_CAMERAS, 0, VN_FCV_CAMERA_ROLL);
     EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 5)->listNode->name, "cam1Cam");
 }
 
@@ -44,16 +46,17 @@ TEST_F(Curves, SearchesGiveCurvesAlone)
 {
     __VN_Model *model = addModel("box");
     __VN_Elem *box = elemOf(model);
-    fcurve *hidden = animate(model, 175), *branch = animate(model, 273);
+    fcurve *hidden = animate(model, VN_FCV_NODE_VISIBLE), *branch = animate(model, VN_FCV_BRANCH_VISIBLE);
 
     EXPECT_EQ(VN_edFindRangeFcv(box, VN_RELGR_PARAM, 0, 20000), hidden);
     EXPECT_EQ(VN_edFindRangeNextFcv(box, VN_RELGR_PARAM, 0, 20000), branch);
     EXPECT_EQ(VN_edFindRangeNextFcv(box, VN_RELGR_PARAM, 0, 20000), nullptr);
 
-    fcurve *x = animate(model, 1), *y = animate(model, 2), *z = animate(model, 3);
+    fcurve *x = animate(model, VN_FCV_MODEL_SCALING_X), *y = animate(model, VN_FCV_MODEL_SCALING_Y),
+           *z = animate(model, VN_FCV_MODEL_SCALING_Z);
     int relid, rule, serial;
-    VN_fcvGetRelInfo(1, &relid, &rule, &serial);
-    const int group = VN_fcvGetRelGrpFromType(1);
+    VN_fcvGetRelInfo(VN_FCV_MODEL_SCALING_X, &relid, &rule, &serial);
+    const int group = VN_fcvGetRelGrpFromType(VN_FCV_MODEL_SCALING_X);
     EXPECT_EQ(VN_edFindFcv(box, group, relid), x);
     EXPECT_EQ(VN_edFindNextFcv(box, group, relid), y);
     fcurve *found[3] = {};
@@ -78,7 +81,7 @@ TEST_F(Curves, AHierarchyIsAnimatedWhenAnyOfItsModelsIs)
         return VN_edIsElementAnimated(dict, chapter(VN_CHAP_MODELS), elemOf(model), related, 0);
     };
     EXPECT_FALSE(isAnimated(root, 1));
-    animate(last, 1);
+    animate(last, VN_FCV_MODEL_SCALING_X);
     EXPECT_TRUE(isAnimated(root, 1));
     EXPECT_FALSE(isAnimated(root, 0));
     EXPECT_TRUE(isAnimated(last, 0));
@@ -107,8 +110,8 @@ TEST_F(Curves, ACameraAndItsInterestAreAnimatedApart)
     interest.data = body.data = &camera;
     add(VN_CHAP_CAMERAS, "cam", &camera, &body);
     add(VN_CHAP_CAMERAS, "cam_int", &camera, &interest);
-    VN_elemdictAddRelation(dict, &VN_RD, 0, 1, 1110, 1, 0);
-    animate(VN_CHAP_CAMERAS, 1, 145); // position of the interest
+    VN_elemdictAddRelation(dict, &VN_RD, 0, 1, VN_REL_CAMERA_PAIR, 1, 0);
+    animate(VN_CHAP_CAMERAS, 1, VN_FCV_CAMERA_INTEREST_X);
 
     const auto isAnimated = [&](int index, int apart) {
         return VN_edIsElementAnimated(dict, chapter(VN_CHAP_CAMERAS), elem(VN_CHAP_CAMERAS, index), 0, apart);
@@ -117,7 +120,7 @@ TEST_F(Curves, ACameraAndItsInterestAreAnimatedApart)
     EXPECT_TRUE(isAnimated(1, 1));
     EXPECT_TRUE(isAnimated(1, 0));
 
-    animate(VN_CHAP_CAMERAS, 1, 142); // of the camera
+    animate(VN_CHAP_CAMERAS, 1, VN_FCV_CAMERA_POSITION_X);
     EXPECT_TRUE(isAnimated(0, 1));
     for (int i = 0; i < 2; ++i)
         elem(VN_CHAP_CAMERAS, i)->grafNode = nullptr;
@@ -126,8 +129,8 @@ TEST_F(Curves, ACameraAndItsInterestAreAnimatedApart)
 TEST_F(Curves, CurvesAreTakenOutByTypeAndPlace)
 {
     int relid, rule, serial;
-    VN_fcvGetRelInfo(1, &relid, &rule, &serial);
-    const int group = VN_fcvGetRelGrpFromType(1);
+    VN_fcvGetRelInfo(VN_FCV_MODEL_SCALING_X, &relid, &rule, &serial);
+    const int group = VN_fcvGetRelGrpFromType(VN_FCV_MODEL_SCALING_X);
     const struct {
         std::vector<int> types;
         int match;
@@ -139,7 +142,7 @@ TEST_F(Curves, CurvesAreTakenOutByTypeAndPlace)
         std::vector<fcurve *> curves;
         for (int type : c.types)
             curves.push_back(animate(model, type, int(curves.size()) + 1));
-        VN_edFcvFilterDispose(model, chapter(VN_CHAP_MODELS), group, relid, 1, c.match);
+        VN_edFcvFilterDispose(model, chapter(VN_CHAP_MODELS), group, relid, VN_FCV_MODEL_SCALING_X, c.match);
         for (size_t i = 0; i < curves.size(); ++i)
             EXPECT_EQ(VN_edGetElemFromAnimFile(curves[i], nullptr) == nullptr, c.gone.count(int(i)) > 0) << i;
     }
@@ -148,13 +151,14 @@ TEST_F(Curves, CurvesAreTakenOutByTypeAndPlace)
 TEST_F(Curves, TheFileGoesWithItsLastCurve)
 {
     __VN_Model *model = addModel("box"), *other = addModel("other");
-    animate(model, 1);
-    animate(model, 175);
-    animate(other, 1);
+    animate(model, VN_FCV_MODEL_SCALING_X);
+    animate(model, VN_FCV_NODE_VISIBLE);
+    animate(other, VN_FCV_MODEL_SCALING_X);
 
     // Of the shared curve only the relation goes.
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(other)->index, 1, relationOf(1), 1, 2);
-    VN_edFcvDispose(model, chapter(VN_CHAP_MODELS), VN_fcvGetRelGrpFromType(1), 0, 14999);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(other)->index, 1, relationOf(VN_FCV_MODEL_SCALING_X), 1, 2);
+    VN_edFcvDispose(model, chapter(VN_CHAP_MODELS), VN_fcvGetRelGrpFromType(VN_FCV_MODEL_SCALING_X), 0,
+                    14999);
     EXPECT_EQ(elem(VN_CHAP_ANIMATION, 1)->deleteState, 0);
     EXPECT_FALSE(relations(elemOf(model)).empty());
 
@@ -170,8 +174,8 @@ TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
 {
     __VN_Model *arm = addModel("arm"), *hand = addModel("hand", arm);
     link(hand, arm);
-    animate(arm, 1);
-    animate(hand, 1);
+    animate(arm, VN_FCV_MODEL_SCALING_X);
+    animate(hand, VN_FCV_MODEL_SCALING_X);
     const auto curveOwner = [&](int i) { return std::string(elem(VN_CHAP_ANIMATION, i)->listNode->prefix); };
 
     const int models = chapter(VN_CHAP_MODELS);
@@ -184,9 +188,9 @@ TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
     cluster.name = c1;
     add(VN_CHAP_SHAPES, "armShp", arm);
     add(VN_CHAP_CLUSTERS, "armc1", &cluster);
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(arm)->index, 0, 200, 1, 0);
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(arm)->index, 0, 700, 1, 0);
-    animate(VN_CHAP_CLUSTERS, 0, 183);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(arm)->index, 0, VN_REL_SHAPE_ANIMATION, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(arm)->index, 0, VN_REL_MODEL_CLUSTER, 1, 0);
+    animate(VN_CHAP_CLUSTERS, 0, VN_FCV_CLUSTER_INTERPOLATION);
 
     vn_edAnimElemChangeName(elemOf(arm), models, "arm", nullptr, "leg");
     EXPECT_STREQ(elem(VN_CHAP_ANIMATION, 0)->listNode->name, "leg");
@@ -200,9 +204,9 @@ TEST_F(Curves, FilesAndCurvesFollowTheNamesOfTheirOwners)
 TEST_F(Curves, FilesJoinAndPartWithTheirHierarchies)
 {
     __VN_Model *arm = addModel("arm"), *hand = addModel("hand");
-    animate(arm, 1);
-    animate(hand, 1);
-    animate(hand, 2);
+    animate(arm, VN_FCV_MODEL_SCALING_X);
+    animate(hand, VN_FCV_MODEL_SCALING_X);
+    animate(hand, VN_FCV_MODEL_SCALING_Y);
     const int models = chapter(VN_CHAP_MODELS), armIndex = elemOf(arm)->index,
               handIndex = elemOf(hand)->index;
     const auto fileOf = [&](int curve) { return elem(VN_CHAP_ANIMATION, curve)->hierRoot; };
@@ -218,7 +222,7 @@ TEST_F(Curves, FilesJoinAndPartWithTheirHierarchies)
     EXPECT_EQ(vn_edMergeAnimFiles(models, armIndex, handIndex), 0) << "nothing left to merge";
 
     VN_modelCutFather(hand);
-    VN_elemdictRemoveRelationPair(dict, &VN_RD, handIndex, armIndex, 110, 1, 0);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, handIndex, armIndex, VN_REL_PARENT_LINK, 1, 0);
     VN_elemdictUpdateModelHierarchy(dict);
     __VN_GrafNode node = {};
     node.data = hand;
@@ -233,7 +237,7 @@ TEST_F(Curves, SavingTheSelectionFindsAnimatedRoots)
 {
     __VN_Model *arm = addModel("arm"), *hand = addModel("hand", arm), *still = addModel("still");
     link(hand, arm);
-    animate(hand, 1);
+    animate(hand, VN_FCV_MODEL_SCALING_X);
     elemOf(hand)->selected = elemOf(still)->selected = 1;
     EXPECT_EQ(vn_edIsAnimRootElemSelected(dict), 0);
     elemOf(arm)->selected = 1;
@@ -243,7 +247,7 @@ TEST_F(Curves, SavingTheSelectionFindsAnimatedRoots)
 TEST_F(Curves, AFileInUseIsNotDeletedByItself)
 {
     __VN_Model *model = addModel("box");
-    animate(model, 1);
+    animate(model, VN_FCV_MODEL_SCALING_X);
     __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
     __VN_GrafNode *node = file->grafNode;
 
@@ -254,7 +258,7 @@ TEST_F(Curves, AFileInUseIsNotDeletedByItself)
     EXPECT_EQ(file->deleteState, 0);
 
     // Without an owner it goes with its curves.
-    VN_elemdictRemoveRelationPair(dict, &VN_RD, 0, 0, 15000, 1, 0);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, 0, 0, VN_REL_MOD_ANIMATION, 1, 0);
     curves.clear();
     EXPECT_EQ(VN_edDisposeAnimFile(node), 1);
     EXPECT_EQ(names(VN_CHAP_ANIMATION), "- -");

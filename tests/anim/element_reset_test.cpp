@@ -1,7 +1,9 @@
 // Elements lose their curves, and what only the curves kept alive.
 
 #include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/kinematics/constraint.h"
 #include "tests/anim/animated_scene.h"
 
@@ -24,19 +26,19 @@ TEST_F(ElementReset, TakesTheTypesThatAreSwitchedOn)
 {
     __VN_Model *ball = addModel("ball"), *box = addModel("box");
     for (__VN_Model *model : {ball, box})
-        for (const int type : {139, 5})
+        for (const int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_ROTATION_Y})
             animate(model, type);
 
     VN_fcvTableSet(0);
-    VN_attdictSetFcurveFlag(&VN_ATD, 139, 1);
+    VN_attdictSetFcurveFlag(&VN_ATD, VN_FCV_MODEL_TRANSLATION_X, 1);
     EXPECT_EQ(1, VN_elemdictResetElemAnim(dict, elemOf(ball), chapter(VN_CHAP_MODELS), 0, 0));
-    EXPECT_FALSE(has(ball, 139));
-    EXPECT_TRUE(has(ball, 5));
-    EXPECT_TRUE(has(box, 139));
+    EXPECT_FALSE(has(ball, VN_FCV_MODEL_TRANSLATION_X));
+    EXPECT_TRUE(has(ball, VN_FCV_MODEL_ROTATION_Y));
+    EXPECT_TRUE(has(box, VN_FCV_MODEL_TRANSLATION_X));
 
     VN_edRemoveElemAnim(dict, chapter(VN_CHAP_MODELS), elemOf(ball), 0, 0);
-    EXPECT_FALSE(has(ball, 5));
-    EXPECT_TRUE(has(box, 5));
+    EXPECT_FALSE(has(ball, VN_FCV_MODEL_ROTATION_Y));
+    EXPECT_TRUE(has(box, VN_FCV_MODEL_ROTATION_Y));
 }
 
 // An expression joins three elements: its own, the one that it drives and the one that it reads.
@@ -51,34 +53,36 @@ TEST_F(ElementReset, ExpressionsGoWithWhatTheyDriveOrRead)
         const int serial = VN_elemdictGetRelSerialNumber(), own = dict->chapters[expressions].nbElems - 1;
         for (const auto &[to, place] : {std::pair{expressions, own}, {models, source}})
             ASSERT_EQ(1, VN_elemdictAddSerialRelation(dict, &VN_RD, models, to, VN_RELGR_TRANSFO,
-                                                      VN_RELGR_TRANSFO, from, place, 20010, serial, 1, 0,
-                                                      nullptr, 1, 0));
-        ASSERT_TRUE(VN_elemdictRelationCheck(dict, elemOf(read), 0, 20010, -1));
+                                                      VN_RELGR_TRANSFO, from, place, VN_REL_EXPRESSION_LINK,
+                                                      serial, 1, 0, nullptr, 1, 0));
+        ASSERT_TRUE(VN_elemdictRelationCheck(dict, elemOf(read), 0, VN_REL_EXPRESSION_LINK, -1));
 
         if (drivenGoes)
             VN_edRemoveElemExpressions(dict, elemOf(driven), models, from);
         else
             VN_edRemoveExpressionsFromArg(dict, elemOf(read));
-        EXPECT_FALSE(VN_elemdictRelationCheck(dict, elemOf(driven), 1, 20010, -1));
-        EXPECT_FALSE(VN_elemdictRelationCheck(dict, elemOf(read), 0, 20010, -1));
+        EXPECT_FALSE(VN_elemdictRelationCheck(dict, elemOf(driven), 1, VN_REL_EXPRESSION_LINK, -1));
+        EXPECT_FALSE(VN_elemdictRelationCheck(dict, elemOf(read), 0, VN_REL_EXPRESSION_LINK, -1));
     }
 }
 
 TEST_F(ElementReset, ConstraintsGoWithEitherSide)
 {
     __VN_Model *dog = addModel("dog"), *cat = addModel("cat"), *post = addModel("post");
-    relate(dog, post, 111);
-    relate(dog, post, 114);
-    relate(dog, post, 127);
-    relate(cat, post, 127);
+    relate(dog, post, VN_REL_POSITION_CONSTRAINT);
+    relate(dog, post, VN_REL_ORIENTATION_CONSTRAINT);
+    relate(dog, post, VN_REL_TWO_POINT_CONSTRAINT);
+    relate(cat, post, VN_REL_TWO_POINT_CONSTRAINT);
     const auto held = [&](__VN_Model *model, int id) {
         return VN_elemdictRelationCheck(dict, elemOf(model), 1, id, chapter(VN_CHAP_MODELS)) != 0;
     };
 
     VN_constraintRelaxFromData(post, VN_GRAF_MODEL);
-    EXPECT_NE(held(dog, 127), held(cat, 127)) << "it lets go of one at a time";
-    EXPECT_TRUE(held(dog, 111));
+    EXPECT_NE(held(dog, VN_REL_TWO_POINT_CONSTRAINT), held(cat, VN_REL_TWO_POINT_CONSTRAINT))
+        << "it lets go of one at a time";
+    EXPECT_TRUE(held(dog, VN_REL_POSITION_CONSTRAINT));
 
     VN_itemRelaxConstraint(dog, VN_GRAF_MODEL);
-    EXPECT_FALSE(held(dog, 111) || held(dog, 114) || held(dog, 127));
+    EXPECT_FALSE(held(dog, VN_REL_POSITION_CONSTRAINT) || held(dog, VN_REL_ORIENTATION_CONSTRAINT) ||
+                 held(dog, VN_REL_TWO_POINT_CONSTRAINT));
 }

@@ -1,4 +1,5 @@
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 
 #include <gtest/gtest.h>
 #include <math.h>
@@ -27,7 +28,7 @@ TEST_F(CurveTest, SegmentsGoByTheInterpolationOfTheirFirstKey)
         {VN_INTERP_PLATEAU, 1.5625f, 5}, {7 /* of a damaged file */, 0, 0},
     };
     for (const auto &c : cases) {
-        reset(200);
+        reset(VN_FCV_FOG_COLOUR_RED);
         add(0, 0, c.interp);
         add(1, 10, c.interp);
         EXPECT_FLOAT_EQ(VN_fcurveValue(fcv, 0.25f, 1), c.atQuarter) << c.interp;
@@ -137,10 +138,10 @@ TEST_F(CurveTest, OnlyTheHiddenStateHasFourValuesAndOnlyWhenAskedFor)
 {
     for (int overload : {0, 1}) {
         VN_useHiddenForMatte = overload;
-        for (int type : {175, 176}) {
+        for (int type : {VN_FCV_NODE_VISIBLE, VN_FCV_LIGHT_VISIBLE}) {
             reset(type);
             add(0, 2, VN_INTERP_CONSTANT);
-            EXPECT_EQ(VN_fcurveValue(fcv, 5, 1), overload && type == 175 ? 2 : 1) << type;
+            EXPECT_EQ(VN_fcurveValue(fcv, 5, 1), overload && type == VN_FCV_NODE_VISIBLE ? 2 : 1) << type;
         }
     }
     VN_useHiddenForMatte = 0;
@@ -164,7 +165,7 @@ TEST_F(CurveTest, SteppingFromKeyToKeyPassesOverRawOnes)
 
 TEST_F(CurveTest, ARangeIsSwitchedOnAndOff)
 {
-    reset(196);
+    reset(VN_FCV_ACTIVATION_CURVE);
     vn_fcurveActiveRangeSet(fcv, 1, 2, 1);
     EXPECT_EQ(times(), (std::vector<float>{1, 2}));
     EXPECT_EQ(values(), (std::vector<float>{1, 0}));
@@ -304,7 +305,7 @@ TEST_F(CurveTest, SlopesFollowTheNeighbours)
         {"both sides set", 0, 1, 4, VN_INTERP_SPLINE, USER | SIDES, 5, 7},
     };
     for (const auto &c : cases) {
-        reset(200);
+        reset(VN_FCV_FOG_COLOUR_RED);
         add(0, c.previous, 2);
         add(2, c.next, 2);
         VN_Fcvkey *key = VN_fkeyCreate(1, c.value, 7, c.flags, c.interp);
@@ -325,11 +326,11 @@ TEST_F(CurveTest, ChangedCurvesAreCountedOnceWhileSomebodyAsks)
     addFrame(2, 1);
     addFrame(3, 1);
     EXPECT_EQ(VN_fcurveDirty, 1);
-    reset(566);
+    reset(VN_FCV_CUSTOM_VALUE);
     EXPECT_EQ(VN_fcurveDirty, 0) << "a freed curve is no longer counted";
     addFrame(2, 1);
     EXPECT_EQ(VN_cusFcurveDirty, 1);
-    reset(200);
+    reset(VN_FCV_FOG_COLOUR_RED);
     VN_cusValNumCallback = 0;
 }
 
@@ -446,7 +447,7 @@ TEST_F(CurveTest, KeysOnOneFrameAreTold)
 TEST_F(CurveTest, KeysAreRemovedByValueTimeAndMark)
 {
     const auto fill = [&] {
-        reset(200);
+        reset(VN_FCV_FOG_COLOUR_RED);
         for (int i = 0; i < 6; ++i)
             add(float(i), float(i / 2), VN_INTERP_SPLINE);
         for (int i : {1, 3})
@@ -483,7 +484,7 @@ TEST_F(CurveTest, KeysAreRemovedByValueTimeAndMark)
 
 TEST_F(CurveTest, PastedKeysMakeRoomOrFillARange)
 {
-    fcurve *source = VN_fcurveAllocate(200, nullptr);
+    fcurve *source = VN_fcurveAllocate(VN_FCV_FOG_COLOUR_RED, nullptr);
     for (int i = 0; i < 3; ++i)
         VN_fcurveAddKey(source, VN_fkeyCreate(float(i), float(10 + i), 0, 0, 1));
     source->rangeEnd = 2;
@@ -515,7 +516,7 @@ TEST_F(CurveTest, SnapshotsAndCopiesStandAlone)
     EXPECT_FLOAT_EQ(fcv->keys[1].rightSlope, 2) << "a key belongs to the curve that holds it now";
     EXPECT_EQ(fcv->aux->keys[1].rightSlope, slope);
 
-    fcurve *copy = VN_fcurveAllocate(1, nullptr);
+    fcurve *copy = VN_fcurveAllocate(VN_FCV_MODEL_SCALING_X, nullptr);
     VN_fcurveAddKey(copy, VN_fkeyCreate(7, 7, 0, 0, 1));
     VN_fcurveTransfer(fcv, copy);
     EXPECT_TRUE(VN_fcvEqual(fcv, copy));

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "core/anim/access_info.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/graphic/gprops.h"
@@ -90,7 +91,7 @@ class Parameters : public AnimatedScene
         if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
             VN_edGetElemFromCamera(camera, &index);
         if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
-            VN_edGetElemFromLight(type == 189 ? sun : spot, &index);
+            VN_edGetElemFromLight(type == VN_FCV_SUN_TIME ? sun : spot, &index);
         return {chapter, index, -1, nullptr};
     }
 
@@ -157,23 +158,26 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
         const VN_Attribute &attribute = VN_ATD.attribs[VN_ATD.fcvIndex[i].attrib];
         const VN_ElemIdentity owner = ownerOf(type);
         const VN_ChapKind chapter = vn_chapterKind(owner.chapter);
-        if (attribute.kind != 0 || (attribute.access & 6) != 6 || chapter == VN_CHAP_WAVES || type == 185 ||
-            type == 186 || type == 187 || type == 188)
+        if (attribute.kind != 0 || (attribute.access & 6) != 6 || chapter == VN_CHAP_WAVES ||
+            type == VN_FCV_METABALL_WEIGHT || type == VN_FCV_METABALL_FIELD1 ||
+            type == VN_FCV_METABALL_FIELD2 || type == VN_FCV_METABALL_FIELD3)
             continue;
 
         // A switch is off from 1 s on; the sun's time has whole seconds; the rest stays between 0 and 1.
         const bool isSwitch = attribute.type == VN_TYP_BOOLEAN;
-        const float low = isSwitch      ? 1
-                          : type == 189 ? 100
-                                        : 0.1f + float(type) / 1000,
-                    high = isSwitch      ? 0
-                           : type == 189 ? 200
-                                         : low + 0.2f;
+        const float low = isSwitch                  ? 1
+                          : type == VN_FCV_SUN_TIME ? 100
+                                                    : 0.1f + float(type) / 1000,
+                    high = isSwitch                  ? 0
+                           : type == VN_FCV_SUN_TIME ? 200
+                                                     : low + 0.2f;
         fcurve *fcv = fill(animate(chapter, owner.elem, type), {{0, low}, {isSwitch ? 1.0f : 2.0f, high}});
         const auto at = [&](float time) {
             VN_sceneUpdateItems(time, 1, nullptr, 0);
             const double value = read(type);
-            return type >= 215 && type <= 217 ? value * 0.0174532925 : value; // their curves hold radians
+            return type >= VN_FCV_AREA_ROTATION_X && type <= VN_FCV_AREA_ROTATION_Z
+                       ? value * 0.0174532925
+                       : value; // their curves hold radians
         };
 
         const double halfway = isSwitch ? 0 : (low + high) / 2;
@@ -196,7 +200,7 @@ TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
     __VN_Model *son = newModel("son", model);
     VN_edAddModel(son, nullptr, 0);
     link(son, model);
-    animate(son, 139, {{0, 0}, {3, 9}});
+    animate(son, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {3, 9}});
 
     std::vector<int> types;
     for (int i = 0; i < VN_ATD.nbFcvs; ++i) {
@@ -230,12 +234,16 @@ TEST_F(Parameters, AreTheSameAtATimeWhateverCameBefore)
 TEST_F(Parameters, KeepTheirValuesApart)
 {
     const std::set<int> tied = {
-        12,  373, 375, 370,           // field of view, projection plane, aspect
-        393, 396, 397, 398, 399,      // the mapping method, and what needs a picture
-        355, 356, 357, 359,           // frames
-        513, 525,                     // samples of an antialiasing, automatic height
-        209, 210, 211, 371, 372, 528, // at least 1; one matte for node and branch
-    };
+        // one follows from the other
+        VN_FCV_FIELD_OF_VIEW, VN_FCV_PLANE_DISTANCE, VN_FCV_PLANE_SIZE_Y, VN_FCV_CAMERA_ASPECT,
+        VN_FCV_PLAY_CURRENT_FRAME, VN_FCV_PLAY_START_FRAME, VN_FCV_PLAY_END_FRAME, VN_FCV_PLAY_FRAME_STEP,
+        VN_FCV_FILTER_SAMPLING, VN_FCV_RENDER_Y_RES, VN_FCV_NODE_MATTE, VN_FCV_BRANCH_MATTE,
+        // need a picture
+        VN_FCV_TEXTURE2D_MAPPING, VN_FCV_TEXTURE2D_CROP_U_MINIMUM, VN_FCV_TEXTURE2D_CROP_U_MAXIMUM,
+        VN_FCV_TEXTURE2D_CROP_V_MINIMUM, VN_FCV_TEXTURE2D_CROP_V_MAXIMUM,
+        // at least 1
+        VN_FCV_TEXTURE2D_SUPPORT_SCALING_X, VN_FCV_TEXTURE2D_SUPPORT_SCALING_Y,
+        VN_FCV_TEXTURE2D_SUPPORT_SCALING_Z, VN_FCV_BLUR_MOVEMENT};
     struct Written {
         VN_ElemIdentity owner;
         int type;
@@ -254,8 +262,8 @@ TEST_F(Parameters, KeepTheirValuesApart)
 
         // Some keep to 0 to 1, and rising; counts are whole
         const double number = attribute.type == VN_TYP_INTEGER ? 2 + type % 7 : 0.1 + type / 1000.0;
-        if (write(owner, type, type == 189 ? 5000 : number))
-            all.push_back({owner, type, type == 189 ? 5000 : number});
+        if (write(owner, type, type == VN_FCV_SUN_TIME ? 5000 : number))
+            all.push_back({owner, type, type == VN_FCV_SUN_TIME ? 5000 : number});
     }
     EXPECT_GT(all.size(), 170u);
     for (const Written &written : all)
@@ -272,22 +280,22 @@ static VN_AttributeValue number(float value)
 
 TEST_F(Parameters, OfACurveAloneHoldUntilTheFrameMoves)
 {
-    fcurve *path = fill(animate(model, 7), {{0, 10}, {10, 10}});
+    fcurve *path = fill(animate(model, VN_FCV_MODEL_PATH), {{0, 10}, {10, 10}});
     VN_AttributeValue value = number(40);
     VN_frameCurrent = 30;
-    EXPECT_EQ(1, VN_modelSetParam(7, model, path, &value, 0));
+    EXPECT_EQ(1, VN_modelSetParam(VN_FCV_MODEL_PATH, model, path, &value, 0));
 
     value = {};
-    EXPECT_EQ(1, VN_modelGetParam(7, model, path, &value, 0));
+    EXPECT_EQ(1, VN_modelGetParam(VN_FCV_MODEL_PATH, model, path, &value, 0));
     EXPECT_EQ(40, value.value.f);
     VN_frameCurrent = 31;
-    EXPECT_EQ(1, VN_modelGetParam(7, model, path, &value, 0));
+    EXPECT_EQ(1, VN_modelGetParam(VN_FCV_MODEL_PATH, model, path, &value, 0));
     EXPECT_EQ(10, value.value.f);
     EXPECT_EQ(0, path->held);
 
-    EXPECT_EQ(0, VN_modelGetParam(7, model, nullptr, &value, 0));
-    EXPECT_EQ(0, VN_modelSetParam(7, model, nullptr, &value, 0));
-    EXPECT_EQ(0, VN_camSetParam(9, camera, nullptr, &value));
+    EXPECT_EQ(0, VN_modelGetParam(VN_FCV_MODEL_PATH, model, nullptr, &value, 0));
+    EXPECT_EQ(0, VN_modelSetParam(VN_FCV_MODEL_PATH, model, nullptr, &value, 0));
+    EXPECT_EQ(0, VN_camSetParam(VN_FCV_CAMERA_PATH, camera, nullptr, &value));
 }
 
 TEST_F(Parameters, PlaceAModelLocallyOrInTheWorld)
@@ -295,21 +303,21 @@ TEST_F(Parameters, PlaceAModelLocallyOrInTheWorld)
     __VN_Model *father = addModel("father"), *son = addModel("son", father),
                *brother = addModel("brother", father);
     VN_AttributeValue ten = number(10);
-    VN_modelSetParam(139, father, nullptr, &ten, 0);
+    VN_modelSetParam(VN_FCV_MODEL_TRANSLATION_X, father, nullptr, &ten, 0);
     EXPECT_EQ(10, son->gtrs.x); // no evaluation is needed
 
     const VN_ElemIdentity elem = {chapter(VN_CHAP_MODELS), elemOf(son)->index, -1, nullptr};
-    EXPECT_EQ(1, write(elem, 139, 12, QLN_COORDSYS_GLOBAL));
+    EXPECT_EQ(1, write(elem, VN_FCV_MODEL_TRANSLATION_X, 12, QLN_COORDSYS_GLOBAL));
     EXPECT_EQ(2, son->trans.x);
-    EXPECT_EQ(2, read(elem, 139, QLN_COORDSYS_LOCAL));
-    EXPECT_EQ(12, read(elem, 139, QLN_COORDSYS_GLOBAL));
+    EXPECT_EQ(2, read(elem, VN_FCV_MODEL_TRANSLATION_X, QLN_COORDSYS_LOCAL));
+    EXPECT_EQ(12, read(elem, VN_FCV_MODEL_TRANSLATION_X, QLN_COORDSYS_GLOBAL));
 
     VN_AttributeValue quarter = number(90);
-    VN_modelSetParam(6, father, nullptr, &quarter, 0);
-    EXPECT_NEAR(90, read(elem, 6, QLN_COORDSYS_GLOBAL), 1e-4);
-    EXPECT_EQ(0, read(elem, 6, QLN_COORDSYS_LOCAL));
-    EXPECT_EQ(1, write(elem, 6, 30, QLN_COORDSYS_GLOBAL));
-    EXPECT_NEAR(-60, read(elem, 6, QLN_COORDSYS_LOCAL), 1e-3);
+    VN_modelSetParam(VN_FCV_MODEL_ROTATION_Z, father, nullptr, &quarter, 0);
+    EXPECT_NEAR(90, read(elem, VN_FCV_MODEL_ROTATION_Z, QLN_COORDSYS_GLOBAL), 1e-4);
+    EXPECT_EQ(0, read(elem, VN_FCV_MODEL_ROTATION_Z, QLN_COORDSYS_LOCAL));
+    EXPECT_EQ(1, write(elem, VN_FCV_MODEL_ROTATION_Z, 30, QLN_COORDSYS_GLOBAL));
+    EXPECT_NEAR(-60, read(elem, VN_FCV_MODEL_ROTATION_Z, QLN_COORDSYS_LOCAL), 1e-3);
     EXPECT_TRUE(son->changed & VN_CHANGED_ROTATION); // or it would not be saved
     EXPECT_EQ(0, brother->trans.x);
 }
@@ -324,13 +332,13 @@ TEST_F(Parameters, AnEffectorIsSentToAGoal)
     effector->invKin = VN_invKinAllocate();
 
     VN_AttributeValue value = number(3);
-    EXPECT_EQ(1, VN_modelSetParam(140, effector, nullptr, &value, 0));
+    EXPECT_EQ(1, VN_modelSetParam(VN_FCV_MODEL_TRANSLATION_Y, effector, nullptr, &value, 0));
     EXPECT_EQ(1, effector->trans.x);
     EXPECT_EQ(6, effector->invKin->goal.x);
     EXPECT_EQ(3, effector->invKin->goal.y);
     EXPECT_EQ(1, effector->invKin->goalState);
 
-    EXPECT_EQ(1, VN_modelGetParam(139, effector, nullptr, &value, QLN_COORDSYS_LOCAL));
+    EXPECT_EQ(1, VN_modelGetParam(VN_FCV_MODEL_TRANSLATION_X, effector, nullptr, &value, QLN_COORDSYS_LOCAL));
     EXPECT_EQ(1, value.value.f); // as seen from the root
 }
 
@@ -348,37 +356,37 @@ TEST_F(Parameters, BranchesAreShownAndHiddenWithAllBelow)
     };
 
     VN_useHiddenForMatte = 0;
-    EXPECT_EQ(0, set(273, 0));
+    EXPECT_EQ(0, set(VN_FCV_BRANCH_VISIBLE, 0));
     EXPECT_EQ(0, grandson->shown);
     EXPECT_EQ(VN_SHOW_HIDDEN, VN_findGlData(list, grandson, VN_GRAF_MODEL)->display);
-    EXPECT_EQ(1, set(175, 1));
+    EXPECT_EQ(1, set(VN_FCV_NODE_VISIBLE, 1));
     EXPECT_EQ(0, grandson->shown);
 
     VN_useHiddenForMatte = 1;
     for (auto [to, expected] : {std::pair(0.4f, 0), {1.0f, 1}, {2.0f, 2}, {3.0f, 3}, {0.0f, 0}})
-        EXPECT_EQ(expected, set(175, to));
+        EXPECT_EQ(expected, set(VN_FCV_NODE_VISIBLE, to));
     EXPECT_EQ(0, elemOf(father)->dispState & 0x180);
     VN_useHiddenForMatte = formerMatte;
 
-    set(372, 0.25f);
+    set(VN_FCV_BRANCH_MATTE, 0.25f);
     EXPECT_EQ(0.25f, grandson->matte);
 }
 
 TEST_F(Parameters, OfCamerasStayUsable)
 {
     camera->projPlaneHeight = 2;
-    EXPECT_EQ(1, write(12, 0));
+    EXPECT_EQ(1, write(VN_FCV_FIELD_OF_VIEW, 0));
     EXPECT_FLOAT_EQ(0.0001f, camera->fov);
     EXPECT_NEAR(20000, camera->projPlaneDistance, 1);
-    EXPECT_EQ(1, write(373, 1));
-    EXPECT_NEAR(90, read(12), 1e-4);
+    EXPECT_EQ(1, write(VN_FCV_PLANE_DISTANCE, 1));
+    EXPECT_NEAR(90, read(VN_FCV_FIELD_OF_VIEW), 1e-4);
 
     const float former = VN_fmtAspect[13];
-    EXPECT_EQ(1, write(370, 1.5));
-    EXPECT_EQ(1.5, read(370));
+    EXPECT_EQ(1, write(VN_FCV_CAMERA_ASPECT, 1.5));
+    EXPECT_EQ(1.5, read(VN_FCV_CAMERA_ASPECT));
     for (float bad : {0.0f, -1.0f, NAN, INFINITY})
-        EXPECT_EQ(0, write(370, bad)) << bad;
-    EXPECT_EQ(1.5, read(370));
+        EXPECT_EQ(0, write(VN_FCV_CAMERA_ASPECT, bad)) << bad;
+    EXPECT_EQ(1.5, read(VN_FCV_CAMERA_ASPECT));
     VN_fmtAspect[13] = former;
 }
 
@@ -388,9 +396,17 @@ TEST_F(Parameters, OfLightsDependOnTheirKind)
     const struct {
         int type;
         int point, spot, sun; // 1 read, 2 written
-    } cases[] = {{28, 3, 3, 3},  {151, 0, 3, 0}, {25, 0, 3, 0},  {381, 3, 3, 0},
-                 {383, 0, 3, 0}, {189, 0, 0, 3}, {380, 0, 0, 1}, {547, 3, 3, 3},
-                 {388, 1, 1, 1}, {389, 1, 1, 1}, {999, 0, 0, 0}};
+    } cases[] = {{VN_FCV_LIGHT_START, 3, 3, 3},
+                 {VN_FCV_LIGHT_INTEREST_X, 0, 3, 0},
+                 {VN_FCV_SPOT_CONE, 0, 3, 0},
+                 {VN_FCV_AREA_LIGHT, 3, 3, 0},
+                 {VN_FCV_AREA_SAMPLES_U, 0, 3, 0},
+                 {VN_FCV_SUN_TIME, 0, 0, 3},
+                 {VN_FCV_SUN_LATITUDE, 0, 0, 1},
+                 {VN_FCV_SPOT_PENUMBRA, 3, 3, 3},
+                 {VN_FCV_LIGHT_SHADER, 1, 1, 1},
+                 {389, 1, 1, 1},
+                 {999, 0, 0, 0}};
     for (const auto &c : cases)
         for (auto [lit, expected] : {std::pair(point, c.point), {spot, c.spot}, {sun, c.sun}}) {
             VN_AttributeValue value = {};
@@ -400,7 +416,7 @@ TEST_F(Parameters, OfLightsDependOnTheirKind)
 
     // Expressions give switches a FLOAT, too.
     VN_AttributeValue on = number(1);
-    EXPECT_EQ(1, VN_lightSetParam(176, spot, nullptr, &on));
+    EXPECT_EQ(1, VN_lightSetParam(VN_FCV_LIGHT_VISIBLE, spot, nullptr, &on));
     EXPECT_EQ(1, spot->visible);
     VN_lightDispose(point);
 }
@@ -414,11 +430,24 @@ TEST_F(Parameters, OfRendersFitEachOther)
         int done;
         double readBack;
     } steps[] = {
-        {533, 3, 1, 3},       {420, 1, 0, 2},   {533, 4, 1, 4},    {420, 2, 0, 0}, // hardware has its own antialiasing
-        {420, -1, 1, -1},     {513, 9, 1, 5},   {513, 0, 1, 2},    {435, 2, 0, 0},    //
-        {355, 50, 1, 50},     {356, 51, 0, 1},  {357, 49, 0, 100}, {355, 101, 0, 50}, //
-        {359, 0, 1, 0},       {358, 25, 1, 25}, {358, 0, 0, 25},   {358, -1, 0, 25},  {523, 0, 1, 1},
-        {439, 1e6, 1, 32767}, // 16 bits
+        {VN_FCV_RENDER_OUTPUT, 3, 1, 3},
+        {VN_FCV_ANTI_ALIAS_MODE, 1, 0, 2},
+        {VN_FCV_RENDER_OUTPUT, 4, 1, 4},
+        {VN_FCV_ANTI_ALIAS_MODE, 2, 0, 0}, // hardware has its own antialiasing
+        {VN_FCV_ANTI_ALIAS_MODE, -1, 1, -1},
+        {VN_FCV_FILTER_SAMPLING, 9, 1, 5},
+        {VN_FCV_FILTER_SAMPLING, 0, 1, 2},
+        {VN_FCV_DOMINANT_FIELD, 2, 0, 0},
+        {VN_FCV_PLAY_CURRENT_FRAME, 50, 1, 50},
+        {VN_FCV_PLAY_START_FRAME, 51, 0, 1},
+        {VN_FCV_PLAY_END_FRAME, 49, 0, 100},
+        {VN_FCV_PLAY_CURRENT_FRAME, 101, 0, 50},
+        {VN_FCV_PLAY_FRAME_STEP, 0, 1, 0},
+        {VN_FCV_PLAY_FRAME_RATE, 25, 1, 25},
+        {VN_FCV_PLAY_FRAME_RATE, 0, 0, 25},
+        {VN_FCV_PLAY_FRAME_RATE, -1, 0, 25},
+        {VN_FCV_LEAF_TRIANGLES, 0, 1, 1},
+        {VN_FCV_SUPERSAMPLE_LEVEL, 1e6, 1, 32767}, // 16 bits
     };
     for (const auto &step : steps) {
         EXPECT_EQ(step.done, write(step.type, step.number)) << step.type << " " << step.number;
@@ -427,9 +456,9 @@ TEST_F(Parameters, OfRendersFitEachOther)
     EXPECT_EQ(1, VN_stepAdaptive);
 
     camera->aspect = 1.333f;
-    EXPECT_EQ(1, write(524, 500));
+    EXPECT_EQ(1, write(VN_FCV_RENDER_X_RES, 500));
     EXPECT_EQ(375, control.yres);
-    EXPECT_EQ(1, write(502, 1));
+    EXPECT_EQ(1, write(VN_FCV_RENDER_FIELDS, 1));
     EXPECT_EQ(374, control.yres);
 
     VN_AttributeValue left = number(0.25f), right = number(0.25f), none = {VN_TYP_STRING, {}};
@@ -452,7 +481,8 @@ TEST_F(Parameters, NameOneOfSeveralWeights)
     VN_edAddShape(model);
     int shapes = -1;
     VN_edGetElemFromShape(model, &shapes);
-    const fcurve *weights[] = {animate(VN_CHAP_SHAPES, shapes, 154), animate(VN_CHAP_SHAPES, shapes, 154)};
+    const fcurve *weights[] = {animate(VN_CHAP_SHAPES, shapes, VN_FCV_SHAPE_WEIGHTS),
+                               animate(VN_CHAP_SHAPES, shapes, VN_FCV_SHAPE_WEIGHTS)};
 
     const struct {
         int place, found;
@@ -461,15 +491,19 @@ TEST_F(Parameters, NameOneOfSeveralWeights)
     for (const auto &c : cases) {
         int relid, group, found;
         const VN_FcvAccessInfo access = {c.place, 0, 0};
-        EXPECT_EQ(c.fcv, VN_edElementStaticFcvGet(owner, 154, &access, &relid, &group, nullptr, &found))
+        EXPECT_EQ(c.fcv, VN_edElementStaticFcvGet(owner, VN_FCV_SHAPE_WEIGHTS, &access, &relid, &group,
+                                                  nullptr, &found))
             << c.place;
         EXPECT_EQ(c.found, found) << c.place;
     }
 
     VN_AttributeValue value = number(1);
     const VN_FcvAccessInfo any = {1, 0, 0};
-    EXPECT_EQ(0, VN_edElementStaticValueGet(owner, chapter(VN_CHAP_MODELS), 184, &any, &value, nullptr));
-    EXPECT_EQ(0, VN_edElementStaticValueSet(owner, chapter(VN_CHAP_MODELS), 184, &any, &value, -1, nullptr));
-    EXPECT_EQ(0, VN_edElementStaticValueGet(owner, chapter(VN_CHAP_MODELS), 8, &any, &value, nullptr));
+    EXPECT_EQ(0, VN_edElementStaticValueGet(owner, chapter(VN_CHAP_MODELS), VN_FCV_CLUSTER_WEIGHTS, &any,
+                                            &value, nullptr));
+    EXPECT_EQ(0, VN_edElementStaticValueSet(owner, chapter(VN_CHAP_MODELS), VN_FCV_CLUSTER_WEIGHTS, &any,
+                                            &value, -1, nullptr));
+    EXPECT_EQ(0, VN_edElementStaticValueGet(owner, chapter(VN_CHAP_MODELS), VN_FCV_SHAPE_INTERPOLATION, &any,
+                                            &value, nullptr));
     EXPECT_EQ(1, VN_edElementStaticValueSet(owner, chapter(VN_CHAP_MODELS), 999, &any, &value, -1, nullptr));
 }

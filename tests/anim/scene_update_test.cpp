@@ -1,9 +1,11 @@
 #include <cmath>
 #include <fstream>
 
+#include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/deform/fitting.h"
 #include "core/deform/shape.h"
 #include "core/geometry/spline.h"
@@ -81,9 +83,9 @@ TEST_F(SceneUpdate, GivesTheSameAtATimeWhateverCameBefore)
                *grandson = addModel("grandson", son);
     link(son, father);
     link(grandson, son);
-    animate(father, 6, {{0, 0}, {2, 180}});
-    animate(father, 1, {{0, 1}, {2, 3}});
-    animate(son, 139, {{0, 1}, {2, 3}});
+    animate(father, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {2, 180}});
+    animate(father, VN_FCV_MODEL_SCALING_X, {{0, 1}, {2, 3}});
+    animate(son, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {2, 3}});
     grandson->trans = {0, 0, 1};
 
     // A quarter turn and twice the size, with the son 2 away
@@ -104,9 +106,9 @@ TEST_F(SceneUpdate, ModelsWithoutATurnFollowTheirFather)
     __VN_Model *father = newModel("father"), *shown = newModel("shown", father),
                *hidden = newModel("hidden", father);
     VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
-    animate(father, 139, {{0, 0}, {1, 10}});
+    animate(father, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 10}});
     for (__VN_Model *son : {shown, hidden})
-        animate(son, 140, {{0, 0}, {1, 5}});
+        animate(son, VN_FCV_MODEL_TRANSLATION_Y, {{0, 0}, {1, 5}});
     auto nodeOf = [this](__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); };
     nodeOf(hidden)->display = VN_SHOW_HIDDEN;
 
@@ -125,9 +127,9 @@ TEST_F(SceneUpdate, ModelsWithoutATurnFollowTheirFather)
 TEST_F(SceneUpdate, ACycleIsToldAndTheRestEvaluated)
 {
     __VN_Model *free = addModel("free"), *a = addModel("a"), *b = addModel("b");
-    animate(free, 139, {{0, 0}, {1, 10}});
-    relate(a, b, 111);
-    relate(b, a, 111);
+    animate(free, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 10}});
+    relate(a, b, VN_REL_POSITION_CONSTRAINT);
+    relate(b, a, VN_REL_POSITION_CONSTRAINT);
 
     const int former = VN_standaloneRenderer;
     VN_standaloneRenderer = 1;
@@ -144,9 +146,9 @@ TEST_F(SceneUpdate, ACycleIsToldAndTheRestEvaluated)
 TEST_F(SceneUpdate, OneModelIsEvaluatedWithWhatItNeeds)
 {
     __VN_Model *a = addModel("a"), *b = addModel("b"), *other = addModel("other");
-    animate(b, 139, {{0, 0}, {1, 10}});
-    animate(other, 139, {{0, 0}, {1, 10}});
-    relate(a, b, 111);
+    animate(b, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 10}});
+    animate(other, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 10}});
+    relate(a, b, VN_REL_POSITION_CONSTRAINT);
 
     VN_modelUpdate(a, 1, nullptr);
     EXPECT_TRUE(near(a->gtrs, {10, 0, 0}));
@@ -180,7 +182,7 @@ TEST(ActivationCurve, StandsStillSinceItWasSwitched)
     };
 
     for (const auto &c : cases) {
-        fcurve *fcv = VN_fcurveAllocate(196, nullptr);
+        fcurve *fcv = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
         for (auto [time, value] : c.keys)
             VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, 0, 0), 0, 0, 1);
         float switched;
@@ -196,14 +198,14 @@ TEST_F(SceneUpdate, PositionConstraintsMeetInTheMiddle)
     place(a, {0, 0, 0});
     place(b, {6, 0, 0});
     place(c, {0, 12, 0});
-    relate(held, a, 111);
-    relate(held, b, 111);
-    VN_ARelation *third = relate(held, c, 111);
+    relate(held, a, VN_REL_POSITION_CONSTRAINT);
+    relate(held, b, VN_REL_POSITION_CONSTRAINT);
+    VN_ARelation *third = relate(held, c, VN_REL_POSITION_CONSTRAINT);
     at(0);
     EXPECT_TRUE(near(held->gtrs, {2, 4, 0}));
 
     // From second 1 on the third one lets go.
-    fcurve *fcv = fill(VN_fcurveAllocate(196, nullptr), {{0, 1}, {1, 0}});
+    fcurve *fcv = fill(VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr), {{0, 1}, {1, 0}});
     curves.push_back(fcv);
     third->fcvElem = add(VN_CHAP_ANIMATION, "switch", fcv);
     elem(VN_CHAP_ANIMATION, third->fcvElem)->hierLevel = 1;
@@ -220,7 +222,7 @@ TEST_F(SceneUpdate, ConstraintsTurnScaleAndAim)
     leader->scal = {2, 2, 2};
     leader->vrot = {0, 0, 0.5f};
     place(leader, {0, 0, -5});
-    for (int id : {114, 115})
+    for (int id : {VN_REL_ORIENTATION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT})
         relate(held, leader, id);
     at(0);
     EXPECT_TRUE(near(held->vrot, {0, 0, 0.5f}));
@@ -228,9 +230,9 @@ TEST_F(SceneUpdate, ConstraintsTurnScaleAndAim)
 
     __VN_Model *aimed = addModel("aimed"), *between = addModel("between"), *far = addModel("far");
     place(far, {4, 0, 0});
-    relate(aimed, leader, 116);
-    relate(between, leader, 127);
-    relate(between, far, 127);
+    relate(aimed, leader, VN_REL_DIRECTION_CONSTRAINT);
+    relate(between, leader, VN_REL_TWO_POINT_CONSTRAINT);
+    relate(between, far, VN_REL_TWO_POINT_CONSTRAINT);
     at(0);
     const VN_Vector axis = {aimed->grot[0][0], aimed->grot[0][1], aimed->grot[0][2]};
     EXPECT_TRUE(near(axis, {0, 0, -1}));
@@ -244,13 +246,13 @@ TEST_F(SceneUpdate, PathsLeadOutsideTheTimeOfTranslationCurves)
     __VN_Model *model = addModel("model"), *path = addPath("path", 3, 5);
     place(path, {0, 0, 7});
     model->path = path;
-    relate(model, path, 112);
-    relate(model, path, 112, 2);
-    animate(model, 7, {{0, 0}, {10, 100}});
+    relate(model, path, VN_REL_MODEL_PATH);
+    relate(model, path, VN_REL_MODEL_PATH, 2);
+    animate(model, VN_FCV_MODEL_PATH, {{0, 0}, {10, 100}});
     at(5);
     EXPECT_TRUE(near(model->gtrs, {5, 0, 7}, 0.01f));
 
-    animate(model, 140, {{2, 3}, {4, 3}});
+    animate(model, VN_FCV_MODEL_TRANSLATION_Y, {{2, 3}, {4, 3}});
     at(0);
     EXPECT_TRUE(near(model->gtrs, {0, 0, 7}, 0.01f));
     at(3);
@@ -264,7 +266,8 @@ TEST_F(SceneUpdate, ExplicitPathsHaveAPointForEachFrame)
     __VN_Model *model = addModel("model"), *path = addPath("path", 4, 2);
     auto *firstFrame = static_cast<int32_t *>(VN_malloc(sizeof(int32_t)));
     *firstFrame = 10;
-    relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_MODELS, elemOf(path)->index, 160, 1, firstFrame);
+    relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_MODELS, elemOf(path)->index, VN_REL_EXPLICIT_PATH, 1,
+           firstFrame);
 
     const struct {
         float frame, x;
@@ -287,8 +290,8 @@ TEST_F(SceneUpdate, EachModelFinishesItsOwnGeometry)
     __VN_Model *a = addModel("a"), *b = addModel("b");
     const int wave = add(VN_CHAP_WAVES, "wave", nullptr);
     for (__VN_Model *model : {a, b})
-        relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_WAVES, wave, 600);
-    relate(a, b, 220); // bent along b, which is evaluated behind the wave of a
+        relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_WAVES, wave, VN_REL_NODE_WAVE);
+    relate(a, b, VN_REL_NODE_CURVE_FITTING); // bent along b, which is evaluated behind the wave of a
 
     touched.clear();
     at(0);
@@ -307,7 +310,8 @@ TEST_F(SceneUpdate, ShapesBlendByTheirCurve)
     VN_edAddShape(model);
     int shapes = -1;
     VN_edGetElemFromShape(model, &shapes);
-    fill(animate(VN_CHAP_SHAPES, shapes, 8), {{0, -0.5f}, {1, 0}, {2, 1.5f}, {3, 2}, {4, 7}});
+    fill(animate(VN_CHAP_SHAPES, shapes, VN_FCV_SHAPE_INTERPOLATION),
+         {{0, -0.5f}, {1, 0}, {2, 1.5f}, {3, 2}, {4, 7}});
 
     const float expected[] = {0.5f, 1, 3, 4, 4};
     for (int second = 0; second < 5; ++second) {
@@ -356,20 +360,23 @@ TEST_F(SceneUpdate, CameraSettingsStayUsable)
 {
     VN_Camera camera = {};
     camera.projPlaneHeight = 2;
-    NodeOf(1131, &camera).with(12, 90).run(vn_animCamParamUpdate);
+    NodeOf(VN_ATTR_FIELD_OF_VIEW, &camera).with(VN_FCV_FIELD_OF_VIEW, 90).run(vn_animCamParamUpdate);
     EXPECT_NEAR(1.5707963f, camera.fov, 1e-6f);
     EXPECT_NEAR(1, camera.projPlaneDistance, 1e-5f);
-    NodeOf(1131, &camera).with(12, -0.000001f).run(vn_animCamParamUpdate);
+    NodeOf(VN_ATTR_FIELD_OF_VIEW, &camera).with(VN_FCV_FIELD_OF_VIEW, -0.000001f).run(vn_animCamParamUpdate);
     EXPECT_FLOAT_EQ(-0.0001f, camera.fov);
 
     camera.projPlaneDistance = 1;
-    NodeOf(1142, &camera).with(374, 3).with(375, 0).run(vn_animCamParamUpdate);
+    NodeOf(VN_ATTR_PLANE_SIZE, &camera)
+        .with(VN_FCV_PLANE_SIZE_X, 3)
+        .with(VN_FCV_PLANE_SIZE_Y, 0)
+        .run(vn_animCamParamUpdate);
     EXPECT_EQ(3, camera.projPlaneWidth);
     EXPECT_FLOAT_EQ(0.0001f, camera.projPlaneHeight);
     EXPECT_NEAR(0.0001f, camera.fov, 1e-8f);
 
     camera.position = {1, 2, 3};
-    NodeOf(1113, &camera).with(143, 5).run(vn_animCamVecUpdate);
+    NodeOf(VN_ATTR_CAMERA_POSITION, &camera).with(VN_FCV_CAMERA_POSITION_Y, 5).run(vn_animCamVecUpdate);
     EXPECT_TRUE(near(camera.position, {1, 5, 3}));
 }
 
@@ -382,11 +389,11 @@ TEST_F(SceneUpdate, CamerasAreHeldAndHiddenWithTheirInterest)
     __VN_Model *a = addModel("a"), *b = addModel("b");
     place(b, {0, 4, 0});
     for (__VN_Model *model : {a, b})
-        relate(VN_CHAP_CAMERAS, interest, VN_CHAP_MODELS, elemOf(model)->index, 1111);
+        relate(VN_CHAP_CAMERAS, interest, VN_CHAP_MODELS, elemOf(model)->index, VN_REL_CAMERA_CONSTRAINT);
     at(0);
     EXPECT_TRUE(near(camera->position, {0, 2, 0}));
 
-    fill(animate(VN_CHAP_CAMERAS, interest, 177), {{0, 1}, {1, 0}});
+    fill(animate(VN_CHAP_CAMERAS, interest, VN_FCV_CAMERA_VISIBLE), {{0, 1}, {1, 0}});
     for (float time : {1.0f, 0.0f}) {
         at(time);
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
@@ -413,15 +420,15 @@ TEST_F(SceneUpdate, LightsTurnTheirAreaByWhatTheCurvesSay)
     VN_matrixXyzRotation(&lit.areaRotation, lit.areaMatrix);
 
     // Beyond a quarter turn other angles give the same matrix; a single curve keeps the other two.
-    NodeOf(2201, &lit).with(216, 2.1f).run(vn_animLigParamUpdate);
+    NodeOf(VN_ATTR_AREA_ROTATION, &lit).with(VN_FCV_AREA_ROTATION_Y, 2.1f).run(vn_animLigParamUpdate);
     EXPECT_TRUE(near(lit.areaRotation, {0, 2.1f, 0}));
 
     lit.colour = {0.1f, 0.2f, 0.3f, 0.4f};
-    NodeOf(2130, &lit).with(24, 0.9f).run(vn_animLigParamUpdate);
+    NodeOf(VN_ATTR_LIGHT_COLOUR, &lit).with(VN_FCV_LIGHT_COLOUR_BLUE, 0.9f).run(vn_animLigParamUpdate);
     EXPECT_EQ(0.2f, lit.colour.green);
     EXPECT_EQ(0.9f, lit.colour.blue);
     EXPECT_EQ(0.4f, lit.colour.alpha);
-    NodeOf(2131, &lit).with(25, 60).run(vn_animLigParamUpdate);
+    NodeOf(VN_ATTR_SPOT_CONE, &lit).with(VN_FCV_SPOT_CONE, 60).run(vn_animLigParamUpdate);
     EXPECT_FLOAT_EQ(60 * 0.0174532925f, lit.cone);
 }
 
@@ -429,20 +436,33 @@ TEST_F(SceneUpdate, AppearanceStaysInItsRange)
 {
     __VN_Material material = {};
     material.refraction = 1;
-    NodeOf(304, &material).with(54, -3).run(vn_animMatParamUpdate);
-    NodeOf(310, &material).with(59, -1).run(vn_animMatParamUpdate);
-    NodeOf(306, &material).with(56, 2).run(vn_animMatParamUpdate);
-    NodeOf(302, &material).with(49, 0.5f).run(vn_animMatParamUpdate);
+    NodeOf(VN_ATTR_MATERIAL_EXPONENT, &material)
+        .with(VN_FCV_MATERIAL_EXPONENT, -3)
+        .run(vn_animMatParamUpdate);
+    NodeOf(VN_ATTR_MATERIAL_REFRACTION, &material)
+        .with(VN_FCV_MATERIAL_REFRACTION, -1)
+        .run(vn_animMatParamUpdate);
+    NodeOf(VN_ATTR_MATERIAL_REFLECTION_BLUR, &material)
+        .with(VN_FCV_MATERIAL_REFLECTION_BLUR, 2)
+        .run(vn_animMatParamUpdate);
+    NodeOf(VN_ATTR_MATERIAL_DIFFUSE, &material)
+        .with(VN_FCV_MATERIAL_DIFFUSE_GREEN, 0.5f)
+        .run(vn_animMatParamUpdate);
     EXPECT_EQ(0, material.exponent);
     EXPECT_EQ(0, material.refraction);
     EXPECT_EQ(2, material.reflectBlur.amount);
     EXPECT_EQ(0.5f, material.diffuse.green);
 
     __VN_Texture3D *solid = VN_texture3DAllocate();
-    NodeOf(521, solid).with(73, -0.1f).run(vn_animTex3dParamUpdate);
-    NodeOf(523, solid).with(75, 1.2f).run(vn_animTex3dParamUpdate);
-    NodeOf(531, solid).with(103, -7).run(vn_animTex3dParamUpdate);
-    NodeOf(519, solid).with(79, 0.3f).with(156, -1).run(vn_animTex3dParamUpdate);
+    NodeOf(VN_ATTR_TEXTURE3D_RAMP1, solid).with(VN_FCV_TEXTURE3D_RAMP1, -0.1f).run(vn_animTex3dParamUpdate);
+    NodeOf(VN_ATTR_TEXTURE3D_RAMP3, solid).with(VN_FCV_TEXTURE3D_RAMP3, 1.2f).run(vn_animTex3dParamUpdate);
+    NodeOf(VN_ATTR_TEXTURE3D_REFLECTION, solid)
+        .with(VN_FCV_TEXTURE3D_REFLECTION, -7)
+        .run(vn_animTex3dParamUpdate);
+    NodeOf(VN_ATTR_TEXTURE3D_COLOUR4, solid)
+        .with(VN_FCV_TEXTURE3D_COLOUR4_RED, 0.3f)
+        .with(VN_FCV_TEXTURE3D_COLOUR4_ALPHA, -1)
+        .run(vn_animTex3dParamUpdate);
     EXPECT_EQ(0, solid->fct1);
     EXPECT_EQ(1, solid->fct3);
     EXPECT_EQ(-1, solid->reflection);
@@ -452,7 +472,9 @@ TEST_F(SceneUpdate, AppearanceStaysInItsRange)
 
     __VN_LclMap map = {};
     map.rot = {1, 2, 3};
-    NodeOf(424, &map).with(207, 90).run(vn_animTex2dParamUpdate);
+    NodeOf(VN_ATTR_TEXTURE2D_SUPPORT_ROTATION, &map)
+        .with(VN_FCV_TEXTURE2D_SUPPORT_ROTATION_Y, 90)
+        .run(vn_animTex2dParamUpdate);
     EXPECT_TRUE(near(map.rot, {1, 1.5707963f, 3}));
     EXPECT_TRUE(map.glUpdate & 2);
 }
@@ -461,11 +483,11 @@ TEST_F(SceneUpdate, FogReachesTheRenderUnderWay)
 {
     VN_defaultControl.fog.fodens = VN_ren.fog.fodens = 0;
     vn_renderPass = 0;
-    NodeOf(3030, &VN_defaultControl).with(203, 0.5f).run(vn_animFogUpdate);
+    NodeOf(VN_ATTR_FOG_START, &VN_defaultControl).with(VN_FCV_FOG_DENSITY, 0.5f).run(vn_animFogUpdate);
     EXPECT_EQ(0.5f, VN_defaultControl.fog.fodens);
     EXPECT_EQ(0, VN_ren.fog.fodens);
     vn_renderPass = 1;
-    NodeOf(3030, &VN_defaultControl).with(203, 0.7f).run(vn_animFogUpdate);
+    NodeOf(VN_ATTR_FOG_START, &VN_defaultControl).with(VN_FCV_FOG_DENSITY, 0.7f).run(vn_animFogUpdate);
     EXPECT_EQ(0.7f, VN_ren.fog.fodens);
     vn_renderPass = 0;
 }

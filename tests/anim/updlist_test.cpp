@@ -1,4 +1,6 @@
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
+#include "core/database/relation_types.h"
 
 #include <set>
 #include <string>
@@ -12,10 +14,8 @@
 class UpdateList : public AnimatedScene
 {
   protected:
-    static constexpr int POSITION = 111, UP_VECTOR = 128;
-
-    void relate(__VN_Model *from, __VN_Model *to, int id = POSITION, int serial = -1, void *data = nullptr,
-                int active = 1)
+    void relate(__VN_Model *from, __VN_Model *to, int id = VN_REL_POSITION_CONSTRAINT, int serial = -1,
+                void *data = nullptr, int active = 1)
     {
         // with a number of its own
         const int models = chapter(VN_CHAP_MODELS);
@@ -53,7 +53,7 @@ TEST_F(UpdateList, WhatAModelReadsComesFirst)
     __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c"), *father = addModel("father");
     relate(a, b);
     relate(b, c);
-    animate(father, 139);
+    animate(father, VN_FCV_MODEL_TRANSLATION_X);
     link(c, father);
 
     ASSERT_EQ(1, sort());
@@ -65,10 +65,10 @@ TEST_F(UpdateList, RelationsOfOneRunAreOneNode)
 {
     __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c"), *d = addModel("d");
     relate(a, b);
-    relate(a, c, POSITION, -1, nullptr, 0);
+    relate(a, c, VN_REL_POSITION_CONSTRAINT, -1, nullptr, 0);
     relate(a, d);
-    relate(b, d, UP_VECTOR, 7);
-    relate(b, c, UP_VECTOR, 8);
+    relate(b, d, VN_REL_UP_VECTOR_CONSTRAINT, 7);
+    relate(b, c, VN_REL_UP_VECTOR_CONSTRAINT, 8);
 
     ASSERT_EQ(1, sort());
     EXPECT_EQ("128 b/d, 128 b/c, -100 b, 111 a/b/c/d, -100 a", listed());
@@ -116,7 +116,7 @@ TEST_F(UpdateList, LongWaysThroughTheScene)
 
     const int models = chapter(VN_CHAP_MODELS);
     VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, models, models, elemOf(chain[100])->index,
-                                       elemOf(chain[101])->index, POSITION, 1, 0, -1);
+                                       elemOf(chain[101])->index, VN_REL_POSITION_CONSTRAINT, 1, 0, -1);
     EXPECT_EQ(1, sort());
 }
 
@@ -128,9 +128,9 @@ TEST_F(UpdateList, DeepHierarchiesMayBeListedFromBelow)
     for (__VN_Model &record : records)
         record.elem = add(VN_CHAP_MODELS, "m", &record);
     for (int i = 0; i + 1 < depth; ++i)
-        VN_elemdictAddRelation(dict, &VN_RD, i, i + 1, 110, 1, 0);
-    animate(VN_CHAP_MODELS, 0, 139);
-    animate(VN_CHAP_MODELS, depth - 1, 139);
+        VN_elemdictAddRelation(dict, &VN_RD, i, i + 1, VN_REL_PARENT_LINK, 1, 0);
+    animate(VN_CHAP_MODELS, 0, VN_FCV_MODEL_TRANSLATION_X);
+    animate(VN_CHAP_MODELS, depth - 1, VN_FCV_MODEL_TRANSLATION_X);
 
     ASSERT_EQ(1, sort());
     ASSERT_EQ(4, dict->updList.count);
@@ -190,13 +190,14 @@ TEST_F(UpdateList, BothWaysToThePartOfAnElementGiveTheSame)
     __VN_Model *father = addModel("father"), *son = addModel("son"), *held = addModel("held"),
                *bent = addModel("bent"), *other = addModel("other");
     link(son, father);
-    animate(father, 139);
-    animate(son, 175); // its visibility comes before its place, which no stored relation tells
-    animate(son, 4);
-    animate(other, 4);
+    animate(father, VN_FCV_MODEL_TRANSLATION_X);
+    // Its visibility comes before its place, which no stored relation tells
+    animate(son, VN_FCV_NODE_VISIBLE);
+    animate(son, VN_FCV_MODEL_ROTATION_X);
+    animate(other, VN_FCV_MODEL_ROTATION_X);
     relate(held, son);
-    relate(held, other, POSITION, -1, nullptr, 0); // inactive
-    AnimatedScene::relate(bent, held, 220);
+    relate(held, other, VN_REL_POSITION_CONSTRAINT, -1, nullptr, 0); // inactive
+    AnimatedScene::relate(bent, held, VN_REL_NODE_CURVE_FITTING);
 
     const size_t sizes[] = {2, 5, 7, 2, 2};
     const size_t *size = sizes;
@@ -222,30 +223,31 @@ TEST_F(UpdateList, BothWaysToThePartOfAnElementGiveTheSame)
 TEST_F(UpdateList, NodesAreFoundByTheirObject)
 {
     __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c");
-    relate(b, c, POSITION, 1);
-    relate(a, c, POSITION, 2);
-    relate(a, b, POSITION, 3);
+    relate(b, c, VN_REL_POSITION_CONSTRAINT, 1);
+    relate(a, c, VN_REL_POSITION_CONSTRAINT, 2);
+    relate(a, b, VN_REL_POSITION_CONSTRAINT, 3);
     ASSERT_EQ(1, sort());
 
     int cursor = 0, found = 0;
-    while (const VN_UpdNode *node = VN_edFindUpdateNode(&dict->updList, a, POSITION, &cursor)) {
+    while (const VN_UpdNode *node =
+               VN_edFindUpdateNode(&dict->updList, a, VN_REL_POSITION_CONSTRAINT, &cursor)) {
         EXPECT_EQ(node, &dict->updList.nodes[cursor - 1]);
         ++found;
     }
     EXPECT_EQ(2, found);
     EXPECT_EQ(dict->updList.count, cursor);
-    EXPECT_EQ(nullptr, VN_edFindUpdateNode(&dict->updList, c, POSITION, nullptr));
+    EXPECT_EQ(nullptr, VN_edFindUpdateNode(&dict->updList, c, VN_REL_POSITION_CONSTRAINT, nullptr));
 }
 
 TEST_F(UpdateList, AnEvaluationLeavesNodesWhereTheyAreFound)
 {
     __VN_Model *model = addModel("model");
-    animate(model, 139);
+    animate(model, VN_FCV_MODEL_TRANSLATION_X);
     VN_elemdictCreateDefaultDsc(dict);
-    fill(animate(VN_CHAP_SCENES, 0, 203), {{0, 0.5f}}); // fog, which is no object of its own
+    fill(animate(VN_CHAP_SCENES, 0, VN_FCV_FOG_DENSITY), {{0, 0.5f}}); // fog, which is no object of its own
     ASSERT_EQ(1, sort());
     for (int i = 0; i < 2; ++i) {
-        EXPECT_NE(nullptr, VN_edFindUpdateNode(&dict->updList, model, 113, nullptr));
+        EXPECT_NE(nullptr, VN_edFindUpdateNode(&dict->updList, model, VN_ATTR_MODEL_TRANSLATION, nullptr));
         VN_updListUpdate(&dict->updList, 0);
     }
 }
@@ -264,9 +266,9 @@ TEST_F(UpdateList, ASentinelStandsBehindTheLastNode)
 TEST_F(UpdateList, IsPrintedWithNames)
 {
     __VN_Model *a = addModel("a"), *b = addModel("b"), *c = addModel("c");
-    relate(a, b, 102, -1, VN_calloc(1, sizeof(VN_RelPosLimData)));
+    relate(a, b, VN_REL_POSITION_LIMIT, -1, VN_calloc(1, sizeof(VN_RelPosLimData)));
     relate(a, b);
-    relate(a, c, POSITION, -1, nullptr, 0);
+    relate(a, c, VN_REL_POSITION_CONSTRAINT, -1, nullptr, 0);
     ASSERT_EQ(1, sort());
 
     testing::internal::CaptureStdout();

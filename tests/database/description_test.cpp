@@ -5,9 +5,11 @@
 #include <vector>
 
 #include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/fileheader.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/kinematics/algo_type.h"
@@ -134,8 +136,8 @@ TEST_F(Descriptions, HaveAFixedForm)
     wheel->hasSrt = body->hasSrt = 1;
     body->srt[0] = 0.1f;
     wheel->selected = scene->dirty = 1;
-    relate(VN_CHAP_MODELS, wheel->index, VN_CHAP_MODELS, body->index, 110);
-    relate(VN_CHAP_MODELS, wheel->index, VN_CHAP_MODELS, body->index, 250, 2, 0);
+    relate(VN_CHAP_MODELS, wheel->index, VN_CHAP_MODELS, body->index, VN_REL_PARENT_LINK);
+    relate(VN_CHAP_MODELS, wheel->index, VN_CHAP_MODELS, body->index, VN_REL_EXTRUDED_SURFACE, 2, 0);
 
     ASSERT_EQ(1, save(dict, scene));
     EXPECT_EQ("SDSC3.7\n"
@@ -201,9 +203,11 @@ TEST_F(Descriptions, AreTheSameAfterALoad)
     for (int i = 0; i < VN_RD.count; ++i) {
         const VN_RelRule &rule = VN_RD.rules[i];
         const int number = i - VN_reldictGetRelIndexFromId(&VN_RD, rule.id) + 1;
-        const bool remade = rule.id == 120 || rule.id == 121 || rule.id == 207; // by the models
-        const bool numbered = rule.id == 246 || rule.id == 247 || rule.id == 551 || rule.id >= 20000;
-        if (rule.id < 0 || remade || numbered)
+        const bool remadeByModels =
+            rule.id == VN_REL_IK_GOAL || rule.id == VN_REL_IK_ORDER || rule.id == VN_REL_MODEL_ENVELOPE;
+        const bool numbered = rule.id == VN_REL_CLUSTER_CENTRE || rule.id == VN_REL_CLUSTER_CENTRE_MATRIX ||
+                              rule.id == VN_REL_SHADER_REFERENCE || rule.id >= VN_REL_CUSTOM_EFFECT;
+        if (rule.id < 0 || remadeByModels || numbered)
             continue;
         for (const int source : chaptersOf(rule.srcChapter))
             for (const int dest : chaptersOf(rule.dstChapter))
@@ -216,22 +220,22 @@ TEST_F(Descriptions, AreTheSameAfterALoad)
     // what stands in one line: an expression with what it reads, a constraint of two parts, a numbered reference
     for (const VN_ChapKind dest : {VN_CHAP_EXPRESSIONS, VN_CHAP_CAMERAS, VN_CHAP_MODELS}) {
         auto *curve = static_cast<VN_ExprRelData *>(calloc(1, sizeof(VN_ExprRelData)));
-        curve->fcvType = dest == VN_CHAP_CAMERAS ? 142 : 139;
+        curve->fcvType = dest == VN_CHAP_CAMERAS ? VN_FCV_CAMERA_POSITION_X : VN_FCV_MODEL_TRANSLATION_X;
         VN_elemdictAddSerialRelation(dict, &VN_RD, models, id(dest), VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 2, 0,
-                                     20010, 9, 1, 0, curve, 1, 1);
+                                     VN_REL_EXPRESSION_LINK, 9, 1, 0, curve, 1, 1);
     }
     for (int serial = 1; serial <= 2; ++serial) {
-        VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, serial, 246, serial, 1, 0,
-                                     nullptr, 1, 1);
-        VN_elemdictAddSerialRelation(dict, &VN_RD, models, id(VN_CHAP_CLUSTERS), 2, 0, 0, 1, 246, serial, 2,
-                                     0, nullptr, 1, 1);
+        VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, serial, VN_REL_CLUSTER_CENTRE,
+                                     serial, 1, 0, nullptr, 1, 1);
+        VN_elemdictAddSerialRelation(dict, &VN_RD, models, id(VN_CHAP_CLUSTERS), 2, 0, 0, 1,
+                                     VN_REL_CLUSTER_CENTRE, serial, 2, 0, nullptr, 1, 1);
     }
-    VN_elemdictAddSerialRelation(dict, &VN_RD, id(VN_CHAP_LIGHT_SHADERS), models, 3, 0, 0, 1, 551, 77, 1, 0,
-                                 nullptr, 1, 0);
+    VN_elemdictAddSerialRelation(dict, &VN_RD, id(VN_CHAP_LIGHT_SHADERS), models, 3, 0, 0, 1,
+                                 VN_REL_SHADER_REFERENCE, 77, 1, 0, nullptr, 1, 0);
     auto *limit = static_cast<int32_t *>(calloc(1, sizeof(int32_t)));
     *limit = 25;
-    VN_elemdictRemoveRelationId(dict, &VN_RD, 0, 160);
-    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, 160, 1, 1, limit);
+    VN_elemdictRemoveRelationId(dict, &VN_RD, 0, VN_REL_EXPLICIT_PATH);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_EXPLICIT_PATH, 1, 1, limit);
 
     ASSERT_EQ(1, save(dict, scene));
     const std::string first = read("db/SCENES/town.1-0.dsc");
@@ -252,7 +256,7 @@ TEST_F(Descriptions, KeepTheInputsOfAnEffectInOrder)
     for (const char *name : {"a.1-0", "b.1-0", "c.1-0"})
         addElement(VN_CHAP_MODELS, name);
     for (const int input : {2, 3, 1})
-        relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, input, 20000);
+        relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, input, VN_REL_CUSTOM_EFFECT);
     ASSERT_EQ(1, save(dict, scene));
     const std::string text = read("db/SCENES/town.1-0.dsc");
     EXPECT_NE(text.npos, text.find("3 1 20000 ; \n       3 2 20000 2 ; \n       3 0 20000 3 ; ")) << text;
@@ -266,7 +270,7 @@ TEST_F(Descriptions, CanBePrinted)
     addElement(VN_CHAP_MODELS, "wheel.1-0");
     addElement(VN_CHAP_MODELS, "car.1-0");
     addElement(VN_CHAP_LIGHTS, "lamp.1-0");
-    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, 110);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_PARENT_LINK);
     testing::internal::CaptureStdout();
     VN_dbDescriptionFileDump(dict, &VN_RD, id(VN_CHAP_MODELS), 1, 0);
     const std::string text = testing::internal::GetCapturedStdout();
@@ -279,8 +283,8 @@ TEST_F(Descriptions, OfASelectionLeaveTheRestOut)
     addElement(VN_CHAP_MODELS, "a.1-0")->selected = 1;
     addElement(VN_CHAP_MODELS, "b.1-0")->hierRoot = 0;
     addElement(VN_CHAP_MODELS, "c.1-0")->selected = 0;
-    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, 111);
-    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 2, 111);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_POSITION_CONSTRAINT);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 2, VN_REL_POSITION_CONSTRAINT);
     ASSERT_EQ(1, save(dict, scene, 1));
     ASSERT_EQ(1, load("town.1-0"));
     EXPECT_EQ("a.1-0 0 0 0\nb.1-0 0 0 1\n", elements(VN_CHAP_MODELS));
@@ -294,8 +298,8 @@ TEST_F(Descriptions, WriteWhatBelongsTogetherOnce)
         addElement(VN_CHAP_MODELS, name);
     const int models = id(VN_CHAP_MODELS);
     for (int dest = 1; dest <= 2; ++dest)
-        VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, dest, 247, 5, 1, 0, nullptr, 1,
-                                     1);
+        VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, dest,
+                                     VN_REL_CLUSTER_CENTRE_MATRIX, 5, 1, 0, nullptr, 1, 1);
     ASSERT_EQ(1, save(dict, scene));
     ASSERT_EQ(1, load("town.1-0"));
     EXPECT_EQ("247>MODELS.1 247>MODELS.2 ", relations(VN_CHAP_MODELS, 0));
@@ -384,10 +388,11 @@ TEST_F(Descriptions, MayBeDamaged)
     for (const char *name : {"a.1-0", "b.1-0", "c.1-0"})
         addElement(VN_CHAP_MODELS, name);
     const int models = id(VN_CHAP_MODELS);
-    VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, 1, 247, 5, 1, 0, nullptr, 1, 1);
-    VN_elemdictAddSerialRelation(dict, &VN_RD, models, id(VN_CHAP_CLUSTERS), 2, 0, 0, 0, 247, 5, 2, 0,
-                                 nullptr, 1, 1);
-    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, 160, 1, 1, calloc(1, 4));
+    VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, 2, 1, 0, 1, VN_REL_CLUSTER_CENTRE_MATRIX, 5, 1,
+                                 0, nullptr, 1, 1);
+    VN_elemdictAddSerialRelation(dict, &VN_RD, models, id(VN_CHAP_CLUSTERS), 2, 0, 0, 0,
+                                 VN_REL_CLUSTER_CENTRE_MATRIX, 5, 2, 0, nullptr, 1, 1);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MODELS, 1, VN_REL_EXPLICIT_PATH, 1, 1, calloc(1, 4));
     ASSERT_EQ(1, save(dict, scene));
     const std::string whole = read("db/SCENES/town.1-0.dsc");
 

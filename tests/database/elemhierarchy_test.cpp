@@ -4,20 +4,28 @@
 #include <numeric>
 #include <vector>
 
+#include "core/database/relation_types.h"
+
 class Hierarchies : public SceneTest
 {
   protected:
     void SetUp() override
     {
         SceneTest::SetUp();
-        addRule(110, 1, 1);
-        addRule(300, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_MATERIALS), VN_RELGR_RENDER, VN_RELGR_PARAM, 10,
-                32767);
+        addRule(VN_REL_PARENT_LINK, 1, 1);
+        addRule(VN_REL_MODEL_MATERIAL, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_MATERIALS), VN_RELGR_RENDER,
+                VN_RELGR_PARAM, 10, 32767);
         models = &dict.chapters[chapter(VN_CHAP_MODELS)];
     }
 
-    void setParent(int child, int parent) { VN_elemdictAddRelation(&dict, &rules, child, parent, 110, 1, 0); }
-    void update() { VN_elemdictUpdateHierInfo(&dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, 110); }
+    void setParent(int child, int parent)
+    {
+        VN_elemdictAddRelation(&dict, &rules, child, parent, VN_REL_PARENT_LINK, 1, 0);
+    }
+    void update()
+    {
+        VN_elemdictUpdateHierInfo(&dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    }
 
     std::vector<int> order() { return {models->order, models->order + models->nbElems}; }
 
@@ -49,11 +57,11 @@ TEST_F(Hierarchies, ARingEndsTheWalk)
 {
     for (const char *name : {"root", "a", "b"})
         addModel(name);
-    addRule(120, 2, 32767);
+    addRule(VN_REL_IK_GOAL, 2, 32767);
     for (const auto &[child, parent] : {std::pair{1, 0}, {2, 1}, {1, 2}})
-        VN_elemdictAddRelation(&dict, &rules, child, parent, 120, 1, 0);
+        VN_elemdictAddRelation(&dict, &rules, child, parent, VN_REL_IK_GOAL, 1, 0);
 
-    VN_elemdictUpdateHierInfo(&dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, 120);
+    VN_elemdictUpdateHierInfo(&dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_REL_IK_GOAL);
     EXPECT_EQ(model(1)->hierLevel, 1);
     EXPECT_EQ(model(2)->hierRoot, 0);
 }
@@ -65,7 +73,7 @@ TEST_F(Hierarchies, ARingIsSortedWithEachElementOnce)
         addModel(name);
     setParent(0, 1);
     setParent(1, 0);
-    VN_elemdictUpdateHierInfo(&dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, 110);
+    VN_elemdictUpdateHierInfo(&dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     VN_elemdictSortHierElements(&dict, chapter(VN_CHAP_MODELS));
 
     VN_elemlistSortChapterElements(models, chapter(VN_CHAP_MODELS), VN_ELM_NAME, 1, 1);
@@ -139,8 +147,8 @@ TEST_F(Hierarchies, AreSelectedWithAllTheyNeed)
     for (const char *name : {"paint", "rubber", "unused"})
         add(VN_CHAP_MATERIALS, name);
     setParent(1, 0);
-    VN_elemdictAddRelation(&dict, &rules, 0, 0, 300, 1, 0);
-    VN_elemdictAddRelation(&dict, &rules, 1, 1, 300, 1, 0);
+    VN_elemdictAddRelation(&dict, &rules, 0, 0, VN_REL_MODEL_MATERIAL, 1, 0);
+    VN_elemdictAddRelation(&dict, &rules, 1, 1, VN_REL_MODEL_MATERIAL, 1, 0);
 
     const int chap = chapter(VN_CHAP_MODELS);
     EXPECT_EQ(VN_elemdictRecursiveSelect(&dict, chap, "car.1-0", 0, 0, nullptr), 1);
@@ -161,7 +169,7 @@ TEST_F(Hierarchies, AMemberBeforeItsRootIsSelectedWithWhatItNeeds)
     addModel("car");
     add(VN_CHAP_MATERIALS, "rubber");
     setParent(0, 1);
-    VN_elemdictAddRelation(&dict, &rules, 0, 0, 300, 1, 0);
+    VN_elemdictAddRelation(&dict, &rules, 0, 0, VN_REL_MODEL_MATERIAL, 1, 0);
 
     VN_elemdictRecursiveSelect(&dict, chapter(VN_CHAP_MODELS), "car.1-0", 0, 0, nullptr);
     EXPECT_EQ(elem(VN_CHAP_MATERIALS, 0)->selected, 1);

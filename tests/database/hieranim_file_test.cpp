@@ -1,6 +1,7 @@
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/scenefile/load_elements.h"
 #include "tests/database/saved_scene.h"
 
@@ -55,11 +56,9 @@ class AnimationFiles : public SavedScene
         VN_ARelation *made =
             VN_elemdictGetRelationFromIds(dict, elemOf(from), id, inModels, elemOf(to)->index, serial);
         if (switched)
-            made->fcvElem = place(animate(from, onOff, 1));
+            made->fcvElem = place(animate(from, VN_FCV_ACTIVATION_CURVE, 1));
         return made;
     }
-
-    static constexpr int onOff = 196;
 };
 
 TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
@@ -68,20 +67,20 @@ TEST_F(AnimationFiles, ListAHierarchyWithItsCurves)
     __VN_Model *back = newModel("back", car), *road = show("road"), *path = show("path"),
                *pond = show("pond");
     VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
-    animate(wheel, translationX, 2);
-    animate(car, translationX, 1);
+    animate(wheel, VN_FCV_MODEL_TRANSLATION_X, 2);
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, 1);
     VN_elemdictGetCurRelation(dict, elemOf(car), 1, VN_RELGR_TRANSFO)->active = 0;
 
     // The second of three constraints always acts; the third must still be found as the third.
-    relate(back, road, 111, true);
-    relate(back, path, 111, false);
-    relate(back, pond, 111, true);
+    relate(back, road, VN_REL_POSITION_CONSTRAINT, true);
+    relate(back, path, VN_REL_POSITION_CONSTRAINT, false);
+    relate(back, pond, VN_REL_POSITION_CONSTRAINT, true);
 
     // Both relations of an expression have its curve. It is known by the parameter that it drives.
     VN_ExprRelData driven = {};
-    driven.fcvType = 140;
-    VN_ARelation *expression = relate(front, road, 20010, true, 7),
-                 *input = relate(front, path, 20010, false, 7);
+    driven.fcvType = VN_FCV_MODEL_TRANSLATION_Y;
+    VN_ARelation *expression = relate(front, road, VN_REL_EXPRESSION_LINK, true, 7),
+                 *input = relate(front, path, VN_REL_EXPRESSION_LINK, false, 7);
     expression->data = input->data = &driven;
     input->fcvElem = expression->fcvElem;
 
@@ -128,11 +127,12 @@ TEST_F(AnimationFiles, OfHugeHierarchiesListWhatMoves)
     const int models = chapter(VN_CHAP_MODELS);
     for (int i = 0; i < 33000; ++i) {
         const int index = add(VN_CHAP_MODELS, "part", nullptr);
-        VN_elemdictAddRelation(dict, &VN_RD, index, i == 32999 ? index - 1 : elemOf(root)->index, 110, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, index, i == 32999 ? index - 1 : elemOf(root)->index,
+                               VN_REL_PARENT_LINK, 1, 0);
     }
     __VN_Elem *part = VN_elemdictGetElem(dict, models, 33000);
-    fcurve *curve = VN_fcurveAllocate(translationX, nullptr);
-    VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, 110);
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+    VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     VN_edFcvAdd(curve, part, models, part->index);
     ASSERT_EQ(1, write(elem(VN_CHAP_ANIMATION, 0), elemOf(root)));
     EXPECT_EQ("root1.1-0<-1:; part.1-0<0:; part.1-0<1: 139",

@@ -1,7 +1,9 @@
 #include <map>
 
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/deform/envelope.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -54,15 +56,15 @@ TEST_F(ImplicitRelations, LastForOneSort)
     effector->role = VN_ALGO_EFFECTOR;
     const int inModels = chapter(VN_CHAP_MODELS);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, inModels, inModels, elemOf(bird)->index,
-                                     elemOf(joint)->index, 111, 1, 0, nullptr, 1);
+                                     elemOf(joint)->index, VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
 
     // A car in a branch lattice, whose wheel is cut out of others; and one whose visibility is animated.
     __VN_Model *car = addModel("car"), *wheel = addModel("wheel", car), *axis = addModel("axis", car);
     __VN_Model *ghost = addModel("ghost"), *eye = addModel("eye", ghost);
     car->nbBranchLat = 1;
-    relate(wheel, elemOf(axis)->index, 245);
-    fcurve *visible = VN_fcurveAllocate(273, nullptr);
-    relate(ghost, add(VN_CHAP_ANIMATION, "visible", visible), 12);
+    relate(wheel, elemOf(axis)->index, VN_REL_ANIMATED_BOOLEAN);
+    fcurve *visible = VN_fcurveAllocate(VN_FCV_BRANCH_VISIBLE, nullptr);
+    relate(ghost, add(VN_CHAP_ANIMATION, "visible", visible), VN_ATTR_BRANCH_VISIBLE);
     for (__VN_Model *model : {car, wheel, eye})
         makeVisible(model);
 
@@ -100,8 +102,8 @@ TEST_F(ImplicitRelations, HiddenModelsThatAnEffectNeedsAreMarked)
 
     const int models = chapter(VN_CHAP_MODELS);
     ASSERT_EQ(1, VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_CUSTOM, VN_RELGR_CUSTOM,
-                                              elemOf(icon)->index, elemOf(ball)->index, 20002, -1, 1, 0,
-                                              nullptr, 1, 0));
+                                              elemOf(icon)->index, elemOf(ball)->index,
+                                              VN_REL_INSTANCE_MASTER, -1, 1, 0, nullptr, 1, 0));
     box->dependMark = 1; // of an earlier sort
     VN_dbCheckExtraUnToldRelation(dict, 1);
     VN_dbCheckExtraUnToldRelation(dict, 0);

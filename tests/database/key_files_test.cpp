@@ -3,6 +3,7 @@
 
 #include "core/database/elementfile.h"
 #include "core/database/hieranim.h"
+#include "core/database/relation_types.h"
 #include "core/database/scenefile.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
@@ -130,9 +131,10 @@ TEST(HierarchyAnimation, KeepsNamesFathersAndItems)
 
     auto *value = static_cast<VN_HaStaticVal *>(malloc(sizeof(VN_HaStaticVal)));
     *value = {12, 0.5f};
-    VN_hieranimAddItem(&anim, 1, 1, 101, 3, 1, value);
+    VN_hieranimAddItem(&anim, 1, 1, VN_ATTR_MODEL_ROTATION, 3, 1, value);
     VN_hieranimAddItem(&anim, 1, 2, -1, 0, 0, nullptr);
-    VN_hieranimAddItem(&anim, 7, 1, 101, 3, 1, value); // no such element: stays the caller's
+    VN_hieranimAddItem(&anim, 7, 1, VN_ATTR_MODEL_ROTATION, 3, 1,
+                       value); // no such element: stays the caller's
     EXPECT_EQ(anim.elems[1].nbItems, 2);
     EXPECT_EQ(VN_hieranimGetType(&anim.elems[1], 0), 12);
     EXPECT_EQ(VN_hieranimGetType(&anim.elems[1], 1), -1);

@@ -2,13 +2,15 @@
 #include <fstream>
 
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/dbdir.h"
 #include "core/database/fileheader.h"
 #include "core/database/hieranim.h"
-#include "core/database/scenefile/load_elements.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/matter/camera.h"
 #include "core/matter/material.h"
 #include "core/system/process.h"
@@ -41,7 +43,7 @@ class LoadElements : public CurrentScene
     }
 
     // An element of the load under way. `parent` is an element of the same chapter, or -1.
-    int enter(VN_ChapKind kind, const char *name, int parent = -1, int relation = 110)
+    int enter(VN_ChapKind kind, const char *name, int parent = -1, int relation = VN_REL_PARENT_LINK)
     {
         const int index = add(kind, name, nullptr);
         elem(kind, index)->isNew = 1;
@@ -105,7 +107,7 @@ TEST_F(LoadElements, ARingOfParentsIsWalkedOnce)
     ASSERT_EQ(1, VN_elemdictWriteModel(pathOf("MODELS/a.1-0").c_str(), a));
 
     const int root = enter(VN_CHAP_MODELS, "a"), child = enter(VN_CHAP_MODELS, "b", root);
-    VN_elemdictAddRelation(dict, &VN_RD, root, child, 110, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, root, child, VN_REL_PARENT_LINK, 1, 0);
     elem(VN_CHAP_MODELS, root)->hierLevel = 0;
     elem(VN_CHAP_MODELS, child)->hierLevel = 1;
     load();
@@ -139,7 +141,7 @@ TEST_F(LoadElements, EachCameraHasARecordOfItsOwn)
         ASSERT_EQ(1, VN_elemdictWriteCamera(path.c_str(), own));
     }
     const int interest = enter(VN_CHAP_CAMERAS, "eye1"), other = enter(VN_CHAP_CAMERAS, "eye2");
-    const int camera = enter(VN_CHAP_CAMERAS, "Camera", interest, 1110);
+    const int camera = enter(VN_CHAP_CAMERAS, "Camera", interest, VN_REL_CAMERA_PAIR);
 
     VN_procData->camera = own;
     load();
@@ -224,8 +226,6 @@ TEST_F(LoadElements, APrecisionIsReplacedByItsLatestVersion)
 
 // --- animations
 
-constexpr int translationX = 139, activation = 196; // f-curve types
-
 class LoadAnimations : public LoadElements
 {
   protected:
@@ -234,7 +234,7 @@ class LoadAnimations : public LoadElements
         LoadElements::SetUp();
         car = addModel("car");
         wheel = addModel("wheel", car);
-        VN_elemdictUpdateHierInfo(dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, 110);
+        VN_elemdictUpdateHierInfo(dict, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     }
 
     void TearDown() override
@@ -266,7 +266,8 @@ class LoadAnimations : public LoadElements
         VN_dbfileWriteBinHeader(file, VN_versionOutput, 0x5380F635);
         vn_hieranimBinaryWrite("MODELS", &anim, file);
         for (int i = 0; i < anim.nbElems; ++i) {
-            fcurve *curve = VN_fcurveAllocate(switched < 0 ? translationX : activation, nullptr);
+            fcurve *curve = VN_fcurveAllocate(
+                switched < 0 ? VN_FCV_MODEL_TRANSLATION_X : VN_FCV_ACTIVATION_CURVE, nullptr);
             VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 0));
             VN_fcurveAddKey(curve, VN_fkeyCreate(1, end, 0, 0, 0));
             VN_elemdictWriteAnimation(file, curve, i, 0, switched, 0, 1);
@@ -296,7 +297,8 @@ class LoadAnimations : public LoadElements
     static int relation()
     {
         int relation, group, rule, component;
-        VN_attdictGetInfoFromFcurve(&VN_ATD, translationX, &relation, &group, &rule, &component);
+        VN_attdictGetInfoFromFcurve(&VN_ATD, VN_FCV_MODEL_TRANSLATION_X, &relation, &group, &rule,
+                                    &component);
         return relation;
     }
 
@@ -313,12 +315,12 @@ TEST_F(LoadAnimations, OfASceneFindTheirElements)
 {
     writeAnimation({"car.1-0", "wheel.1-0", "ghost.1-0"}, 10);
     const int file = loadAnimation();
-    const std::string name = VN_fcvGetNameFromType(translationX);
+    const std::string name = VN_fcvGetNameFromType(VN_FCV_MODEL_TRANSLATION_X);
     EXPECT_EQ("drive " + name + " " + name + " " + name, names(VN_CHAP_ANIMATION));
     EXPECT_STREQ("wheel", elem(VN_CHAP_ANIMATION, 2)->listNode->prefix);
     EXPECT_EQ(file, elem(VN_CHAP_ANIMATION, 2)->hierRoot);
 
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(car)->index, file, 15000, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(car)->index, file, VN_REL_MOD_ANIMATION, 1, 0);
     testing::internal::CaptureStderr();
     VN_elemdictSetAnimationRelations(dict, &VN_RD, 0);
     const std::string told = testing::internal::GetCapturedStderr();
@@ -350,12 +352,12 @@ TEST_F(LoadAnimations, AppliedToAHierarchyAreMovedOrMerged)
 // It belongs to the relation and doesn't count as one of the element.
 TEST_F(LoadAnimations, SwitchRelations)
 {
-    constexpr int path = 111;
     const int models = chapter(VN_CHAP_MODELS);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, elemOf(car)->index, elemOf(wheel)->index,
-                                     path, 1, 0, nullptr, 1);
-    writeAnimation({"car"}, 1, path);
+                                     VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
+    writeAnimation({"car"}, 1, VN_REL_POSITION_CONSTRAINT);
     const int file = loadAnimation();
     EXPECT_EQ(0, connect(file, car, 0));
-    EXPECT_EQ(file + 1, VN_elemdictGetRelation(dict, elemOf(car), path, -1, 0)->fcvElem);
+    EXPECT_EQ(file + 1,
+              VN_elemdictGetRelation(dict, elemOf(car), VN_REL_POSITION_CONSTRAINT, -1, 0)->fcvElem);
 }

@@ -1,6 +1,7 @@
 #include <string>
 
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/model/model.h"
@@ -16,11 +17,15 @@ class MissingElements : public SceneTest
     {
         SceneTest::SetUp();
         char name[] = "ParentLink";
-        VN_reldictAddRelation(&VN_RD, name, 110, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_MODELS),
-                              VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 1, 1, 0, 0, 0, 1, nullptr, 0);
+        VN_reldictAddRelation(&VN_RD, name, VN_REL_PARENT_LINK, chapter(VN_CHAP_MODELS),
+                              chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 1, 1, 0, 0, 0, 1,
+                              nullptr, 0);
     }
 
-    void link(int child, int parent) { VN_elemdictAddRelation(&dict, &VN_RD, child, parent, 110, 1, 0); }
+    void link(int child, int parent)
+    {
+        VN_elemdictAddRelation(&dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
+    }
 
     __VN_Model *object(int index) { return static_cast<__VN_Model *>(model(index)->data); }
 

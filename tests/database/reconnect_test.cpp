@@ -4,7 +4,9 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
@@ -147,10 +149,10 @@ TEST_F(Reconnect, MaterialsComeInTheOrderOfTheirRelations)
     const int first = load(VN_CHAP_MATERIALS, "red", &red), lost = load(VN_CHAP_MATERIALS, "lost", nullptr),
               last = load(VN_CHAP_MATERIALS, "blue", &blue);
     for (const int material : {last, lost, first})
-        relate(box->elem, material, 300);
-    relate(old->elem, first, 300);
+        relate(box->elem, material, VN_REL_MODEL_MATERIAL);
+    relate(old->elem, first, VN_REL_MODEL_MATERIAL);
 
-    apply(VN_CHAP_MODELS, VN_RELGR_RENDER, 300);
+    apply(VN_CHAP_MODELS, VN_RELGR_RENDER, VN_REL_MODEL_MATERIAL);
     ASSERT_EQ(2, box->nbMtrl);
     EXPECT_EQ(&blue, box->mtrl[0]);
     EXPECT_EQ(&red, box->mtrl[1]);
@@ -168,12 +170,12 @@ TEST_F(Reconnect, NoTextureLiesInTwoLists)
     for (__VN_LclMap &map : maps)
         load(VN_CHAP_TEXTURES2D, "map", &map);
     for (const int map : {0, 1})
-        relate(one->elem, map, 400);
+        relate(one->elem, map, VN_REL_GLOBAL_TEXTURE2D);
     for (const int map : {1, 0})
-        relate(two->elem, map, 400);
+        relate(two->elem, map, VN_REL_GLOBAL_TEXTURE2D);
 
     VN_addInDictionary = 1;
-    apply(VN_CHAP_MODELS, VN_RELGR_RENDER, 400);
+    apply(VN_CHAP_MODELS, VN_RELGR_RENDER, VN_REL_GLOBAL_TEXTURE2D);
     EXPECT_EQ(2, one->nbTxt);
     EXPECT_EQ(&maps[0], one->txt);
     EXPECT_EQ(&maps[0], one->gTxt);
@@ -204,18 +206,20 @@ TEST_F(Reconnect, PathsWavesAndLightsFindTheirModels)
         VN_ChapKind kind;
         int id, source;
         __VN_Model *&path;
-    } cases[] = {
-        {VN_CHAP_MODELS, 112, box->elem, box->path},     {VN_CHAP_WAVES, 612, 0, icon.path},
-        {VN_CHAP_CAMERAS, 1112, 0, camera.positionPath}, {VN_CHAP_CAMERAS, 1114, 0, camera.interestPath},
-        {VN_CHAP_LIGHTS, 2112, 0, spot.positionPath},    {VN_CHAP_LIGHTS, 2114, 0, spot.interestPath}};
+    } cases[] = {{VN_CHAP_MODELS, VN_REL_MODEL_PATH, box->elem, box->path},
+                 {VN_CHAP_WAVES, VN_REL_WAVE_PATH, 0, icon.path},
+                 {VN_CHAP_CAMERAS, VN_REL_CAMERA_PATH, 0, camera.positionPath},
+                 {VN_CHAP_CAMERAS, VN_REL_INTEREST_PATH, 0, camera.interestPath},
+                 {VN_CHAP_LIGHTS, VN_REL_LIGHT_PATH, 0, spot.positionPath},
+                 {VN_CHAP_LIGHTS, VN_REL_LIGHT_INTEREST_PATH, 0, spot.interestPath}};
     for (const auto &given : cases) {
         relate(given.source, curve->elem, given.id);
         apply(given.kind, VN_RELGR_TRANSFO, given.id);
         EXPECT_EQ(curve, given.path) << given.id;
     }
 
-    relate(0, curve->elem, 2200);
-    apply(VN_CHAP_LIGHTS, VN_RELGR_RENDER, 2200);
+    relate(0, curve->elem, VN_REL_SELECTIVE_MODELS);
+    apply(VN_CHAP_LIGHTS, VN_RELGR_RENDER, VN_REL_SELECTIVE_MODELS);
     ASSERT_EQ(2, spot.selectiveCount);
     EXPECT_EQ(0, spot.selectiveList[box->elem]);
     EXPECT_EQ(1, spot.selectiveList[curve->elem]);
@@ -234,9 +238,9 @@ TEST_F(Reconnect, AChainTakesItsSettingsFromTheEffector)
     values[0] = 1;     // position locked
     values[5] = -2.9f; // orientation, cut towards zero
     values[15] = 3;    // the last one
-    relate(effector->elem, effector->elem, 800, values);
+    relate(effector->elem, effector->elem, VN_REL_MODEL_DYNAMICS, values);
 
-    apply(VN_CHAP_MODELS, VN_RELGR_TRANSFO, 800);
+    apply(VN_CHAP_MODELS, VN_RELGR_TRANSFO, VN_REL_MODEL_DYNAMICS);
     EXPECT_EQ(1, settings.posLock);
     EXPECT_EQ(-2, settings.rotLock);
     EXPECT_EQ(3, settings.geomUpdate);
@@ -254,11 +258,12 @@ TEST_F(Reconnect, FittingsTakeTheStoredValues)
     __VN_Model *box = newModel("box"), *curve = newModel("curve"), *surface = newModel("surface");
     for (__VN_Model *model : {box, curve, surface})
         load(model);
-    for (const int id : {220, 221, 230, 231}) {
+    for (const int id : {VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, VN_REL_NODE_SURFACE_FITTING,
+                         VN_REL_BRANCH_SURFACE_FITTING}) {
         auto *values = static_cast<float *>(VN_calloc(9, sizeof(float)));
         for (int i = 0; i < 9; ++i)
             values[i] = static_cast<float>(id + i);
-        relate(box->elem, id < 230 ? curve->elem : surface->elem, id, values);
+        relate(box->elem, id < VN_REL_NODE_SURFACE_FITTING ? curve->elem : surface->elem, id, values);
         apply(VN_CHAP_MODELS, VN_RELGR_GEOM, id);
     }
 
@@ -288,7 +293,7 @@ TEST_F(Reconnect, ClustersAreFoundByTheirNames)
     car->klusters = &left;
     load(car);
     for (const char *name : {"carLeft", "carRight", "carGone", "c", "formerLeft"})
-        relate(car->elem, load(VN_CHAP_CLUSTERS, name, &camera), 700);
+        relate(car->elem, load(VN_CHAP_CLUSTERS, name, &camera), VN_REL_MODEL_CLUSTER);
 
     vn_edUpdateClusterPointers(dict);
     EXPECT_EQ(&left, elem(VN_CHAP_CLUSTERS, 0)->data);
@@ -302,10 +307,10 @@ TEST_F(Reconnect, ClustersAreFoundByTheirNames)
 
 TEST_F(Reconnect, WeightCurvesAreNamedAfterTheirShape)
 {
-    const int shapeWeight = 154;
     int keys = 0;
     load(VN_CHAP_SHAPES, "walkingShp", &keys);
-    fcurve *curves[] = {VN_fcurveAllocate(shapeWeight, &keys), VN_fcurveAllocate(shapeWeight, &keys)};
+    fcurve *curves[] = {VN_fcurveAllocate(VN_FCV_SHAPE_WEIGHTS, &keys),
+                        VN_fcurveAllocate(VN_FCV_SHAPE_WEIGHTS, &keys)};
     VN_addInDictionary = 1;
     for (fcurve *curve : curves)
         VN_edFcvAdd(curve, elem(VN_CHAP_SHAPES, 0), chapter(VN_CHAP_SHAPES), 0);
@@ -316,7 +321,8 @@ TEST_F(Reconnect, WeightCurvesAreNamedAfterTheirShape)
         EXPECT_EQ(name, VN_edGetElemFromAnimFile(curves[number], nullptr)->listNode->name);
         EXPECT_EQ("walkingS." + name.substr(0, 6), curves[number]->name);
     }
-    VN_edFcvDispose(&keys, chapter(VN_CHAP_SHAPES), VN_RELGR_PARAM, 202, 202);
+    VN_edFcvDispose(&keys, chapter(VN_CHAP_SHAPES), VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS,
+                    VN_ATTR_SHAPE_WEIGHTS);
     for (fcurve *&curve : curves)
         VN_fcurveDispose(&curve);
 }
@@ -332,7 +338,7 @@ TEST_F(Reconnect, NoShaderHasTwoOwners)
     for (__VN_Material *material : {&red, &blue})
         VN_elemdictAddUnCompleteRelation(
             dict, &VN_RD, chapter(VN_CHAP_MATERIALS), chapter(VN_CHAP_MATERIAL_SHADERS),
-            load(VN_CHAP_MATERIALS, "paint", material), shader, 550, 1, 0, nullptr, 1);
+            load(VN_CHAP_MATERIALS, "paint", material), shader, VN_REL_SHADER_INSTANCE, 1, 0, nullptr, 1);
 
     VN_addInDictionary = 1; // all readers are done
     vn_edUpdateUdfPointers(dict, 0);
@@ -352,8 +358,8 @@ TEST_F(Reconnect, ShadersTakeThePlaceOfTheirPlaceholders)
         return made.back().get();
     };
     const auto own = [&](int ownerChapter, int owner, VN_ChapKind kind, int index) {
-        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, ownerChapter, chapter(kind), owner, index, 550, 1, 0,
-                                         nullptr, 1);
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, ownerChapter, chapter(kind), owner, index,
+                                         VN_REL_SHADER_INSTANCE, 1, 0, nullptr, 1);
     };
 
     __VN_Material material = {};

@@ -5,7 +5,9 @@
 #include <unistd.h>
 #include <vector>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict/relation_words.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
@@ -85,7 +87,7 @@ TEST_F(RelationFile, OlderLayoutsAreRead)
     EXPECT_EQ(describeRules(),
               (Lines{"110 parent 8:1>8:1 rank 1 fanout 1", "111 position 8:1>-10:2 rank 7 fanout 32767"}));
     int noNode, transfoFirst;
-    EXPECT_TRUE(vn_reldictGetRelUpdlattr(&rules, 111, &noNode, &transfoFirst));
+    EXPECT_TRUE(vn_reldictGetRelUpdlattr(&rules, VN_REL_POSITION_CONSTRAINT, &noNode, &transfoFirst));
     EXPECT_EQ(transfoFirst, 1);
 
     VN_reldictDispose(&rules);
@@ -132,13 +134,13 @@ TEST_F(RelationFile, AttributesComeWithTheirGroupsAndCurves)
     EXPECT_EQ(colour->owner, chapter(VN_CHAP_LIGHTS));
     EXPECT_STREQ(colour->description, "Red, green\nand blue");
     EXPECT_EQ(VN_attdictAttributeGetByIndex(&VN_ATD, &colour->index), colour);
-    EXPECT_EQ(VN_attdictFindFcurve(&VN_ATD, 23), 1) << "sorted by type";
-    EXPECT_STREQ(VN_attdictGetNameFromFcurve(&VN_ATD, 23), "g");
-    EXPECT_EQ(VN_attdictGetFcurveFromAttId(&VN_ATD, 2130), 24);
+    EXPECT_EQ(VN_attdictFindFcurve(&VN_ATD, VN_FCV_LIGHT_COLOUR_GREEN), 1) << "sorted by type";
+    EXPECT_STREQ(VN_attdictGetNameFromFcurve(&VN_ATD, VN_FCV_LIGHT_COLOUR_GREEN), "g");
+    EXPECT_EQ(VN_attdictGetFcurveFromAttId(&VN_ATD, VN_ATTR_LIGHT_COLOUR), VN_FCV_LIGHT_COLOUR_BLUE);
 
     int relation, group, rule, component;
-    VN_attdictGetInfoFromFcurve(&VN_ATD, 22, &relation, &group, &rule, &component);
-    EXPECT_EQ(relation, 2130);
+    VN_attdictGetInfoFromFcurve(&VN_ATD, VN_FCV_LIGHT_COLOUR_RED, &relation, &group, &rule, &component);
+    EXPECT_EQ(relation, VN_ATTR_LIGHT_COLOUR);
     EXPECT_EQ(component, 2);
     EXPECT_EQ(describeRules(),
               (Lines{"4001 kind -1:0>1:0 rank 0 fanout 1", "2130 colour 6:1>1:0 rank 11 fanout 3",
@@ -200,8 +202,8 @@ TEST_F(RelationFile, OperatorsMakeARuleForEachArgument)
     EXPECT_EQ(describeRules(),
               (Lines{"210 lattice 8:2>8:1 rank 106 fanout 2", "210 lattice 8:2>5:0 rank 106 fanout 32767",
                      "211 keys 5:2>1:0 rank 10 fanout 1", "300 material 8:3>7:0 rank 10 fanout 32767"}));
-    EXPECT_EQ(VN_reldictGetRelRenderFlag(&rules, 210), 1);
-    EXPECT_EQ(VN_reldictGetRelRenderFlag(&rules, 300), 0);
+    EXPECT_EQ(VN_reldictGetRelRenderFlag(&rules, VN_REL_NODE_LATTICE), 1);
+    EXPECT_EQ(VN_reldictGetRelRenderFlag(&rules, VN_REL_MODEL_MATERIAL), 0);
 }
 
 TEST_F(RelationFile, AnEffectJoinsEachResultWithEachArgument)

@@ -7,7 +7,9 @@
 #include <string>
 #include <vector>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
+#include "core/database/relation_types.h"
 
 // The resource file that the program starts with. Whoever edits it learns here what the code relies on.
 class RelationResource : public SceneTest
@@ -36,39 +38,70 @@ TEST_F(RelationResource, HoldsTheRelationsThatTheCodeMakes)
         std::vector<int> ids;
         int source, group, dest;
     } cases[] = {
-        {{110, 117, 118, 119, 120, 121, 127, 150, 206}, models, VN_RELGR_TRANSFO, models},
-        {{800, 801, 802, 803, 804, 805, 806, 807, 112}, models, VN_RELGR_TRANSFO, models},
-        {{102, 103, 111, 114, 115, 116, 124}, models, VN_RELGR_TRANSFO, any},
-        {{1110}, cameras, VN_RELGR_TRANSFO, cameras},
-        {{1111, 1116, 1117}, cameras, VN_RELGR_TRANSFO, any},
-        {{1112, 1114}, cameras, VN_RELGR_TRANSFO, models},
-        {{2110}, lights, VN_RELGR_TRANSFO, lights},
-        {{2111, 2116}, lights, VN_RELGR_TRANSFO, any},
-        {{2112, 2114}, lights, VN_RELGR_TRANSFO, models},
-        {{612}, waves, VN_RELGR_TRANSFO, models},
-        {{207, 220, 221, 230, 231, 239, 245, 246, 247, 250, 251, 252, 253, 255, 256, 257, 260},
+        {{VN_REL_PARENT_LINK, VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE, VN_REL_THREE_POINT_CONSTRAINT,
+          VN_REL_IK_GOAL, VN_REL_IK_ORDER, VN_REL_TWO_POINT_CONSTRAINT, VN_REL_SYMMETRY_CONSTRAINT,
+          VN_REL_GLOBAL_ENVELOPE},
+         models,
+         VN_RELGR_TRANSFO,
+         models},
+        {{VN_REL_MODEL_DYNAMICS, VN_REL_DEFAULT_GRAVITY, VN_REL_GRAVITY_FORCE, VN_REL_POINT_FORCE,
+          VN_REL_WIND_FORCE, VN_REL_FAN_FORCE, VN_REL_NAIL_CONSTRAINT, VN_REL_DYNAMIC_OBSTACLE,
+          VN_REL_MODEL_PATH},
+         models,
+         VN_RELGR_TRANSFO,
+         models},
+        {{VN_REL_POSITION_LIMIT, VN_REL_ROTATION_LIMIT, VN_REL_POSITION_CONSTRAINT,
+          VN_REL_ORIENTATION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT, VN_REL_DIRECTION_CONSTRAINT,
+          VN_REL_TANGENT_CONSTRAINT},
+         models,
+         VN_RELGR_TRANSFO,
+         any},
+        {{VN_REL_CAMERA_PAIR}, cameras, VN_RELGR_TRANSFO, cameras},
+        {{VN_REL_CAMERA_CONSTRAINT, VN_REL_INTEREST_CONSTRAINT, VN_REL_CAMERA_UP_VECTOR},
+         cameras,
+         VN_RELGR_TRANSFO,
+         any},
+        {{VN_REL_CAMERA_PATH, VN_REL_INTEREST_PATH}, cameras, VN_RELGR_TRANSFO, models},
+        {{VN_REL_LIGHT_PAIR}, lights, VN_RELGR_TRANSFO, lights},
+        {{VN_REL_LIGHT_CONSTRAINT, VN_REL_LIGHT_INTEREST_CONSTRAINT}, lights, VN_RELGR_TRANSFO, any},
+        {{VN_REL_LIGHT_PATH, VN_REL_LIGHT_INTEREST_PATH}, lights, VN_RELGR_TRANSFO, models},
+        {{VN_REL_WAVE_PATH}, waves, VN_RELGR_TRANSFO, models},
+        {{VN_REL_MODEL_ENVELOPE, VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING,
+          VN_REL_NODE_SURFACE_FITTING, VN_REL_BRANCH_SURFACE_FITTING, VN_REL_QUICK_STRETCH,
+          VN_REL_ANIMATED_BOOLEAN, VN_REL_CLUSTER_CENTRE, VN_REL_CLUSTER_CENTRE_MATRIX,
+          VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE, VN_REL_SKINNED_SURFACE, VN_REL_FOUR_SIDED_SURFACE,
+          VN_REL_SURFACE_ZIP, VN_REL_EXTRACTED_CURVE, VN_REL_TRIM_OR_PROJECTION, VN_REL_INVERTED_MODEL},
          models,
          VN_RELGR_GEOM,
          models},
-        {{200}, models, VN_RELGR_GEOM, shapes},
-        {{700, 280, 281}, models, VN_RELGR_GEOM, clusters},
-        {{210, 215}, models, VN_RELGR_GEOM, lattices},
-        {{600, 601}, models, VN_RELGR_GEOM, waves},
-        {{300}, models, VN_RELGR_RENDER, materials},
-        {{400}, models, VN_RELGR_RENDER, textures},
-        {{500}, models, VN_RELGR_RENDER, solids},
-        {{401, 402}, materials, VN_RELGR_RENDER, textures},
-        {{501}, materials, VN_RELGR_RENDER, solids},
-        {{2200}, lights, VN_RELGR_RENDER, models},
-        {{550, 551}, any, VN_RELGR_RENDER, any},
-        {{10000, 10001}, selections, VN_RELGR_PARAM, any},
-        {{15000}, models, VN_RELGR_PARAM, animation},
-        {{15005}, textures, VN_RELGR_PARAM, animation},
-        {{20000, 20002}, models, VN_RELGR_CUSTOM, models},
-        {{20010}, any, VN_RELGR_PARAM, any},
-        {{-102, -103, -106}, models, VN_RELGR_TRANSFO, models},
-        {{-104, -105, -107}, models, VN_RELGR_GEOM, models},
-        {{-400}, textures, VN_RELGR_PARAM, textures},
+        {{VN_REL_SHAPE_ANIMATION}, models, VN_RELGR_GEOM, shapes},
+        {{VN_REL_MODEL_CLUSTER, VN_REL_MOVED_POINTS, VN_REL_MOVED_DEFINITION},
+         models,
+         VN_RELGR_GEOM,
+         clusters},
+        {{VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE}, models, VN_RELGR_GEOM, lattices},
+        {{VN_REL_NODE_WAVE, VN_REL_BRANCH_WAVE}, models, VN_RELGR_GEOM, waves},
+        {{VN_REL_MODEL_MATERIAL}, models, VN_RELGR_RENDER, materials},
+        {{VN_REL_GLOBAL_TEXTURE2D}, models, VN_RELGR_RENDER, textures},
+        {{VN_REL_GLOBAL_TEXTURE3D}, models, VN_RELGR_RENDER, solids},
+        {{VN_REL_LOCAL_TEXTURE2D, VN_REL_REFLECTION_TEXTURE}, materials, VN_RELGR_RENDER, textures},
+        {{VN_REL_LOCAL_TEXTURE3D}, materials, VN_RELGR_RENDER, solids},
+        {{VN_REL_SELECTIVE_MODELS}, lights, VN_RELGR_RENDER, models},
+        {{VN_REL_SHADER_INSTANCE, VN_REL_SHADER_REFERENCE}, any, VN_RELGR_RENDER, any},
+        {{VN_REL_SELECTION_MEMBER, VN_REL_USER_TAG_MEMBER}, selections, VN_RELGR_PARAM, any},
+        {{VN_REL_MOD_ANIMATION}, models, VN_RELGR_PARAM, animation},
+        {{VN_REL_T2D_ANIMATION}, textures, VN_RELGR_PARAM, animation},
+        {{VN_REL_CUSTOM_EFFECT, VN_REL_INSTANCE_MASTER}, models, VN_RELGR_CUSTOM, models},
+        {{VN_REL_EXPRESSION_LINK}, any, VN_RELGR_PARAM, any},
+        {{VN_REL_ORDER_ROOT_LEAF, VN_REL_ORDER_ROOT_SHAPE, VN_REL_ORDER_SELF_TRANSFO},
+         models,
+         VN_RELGR_TRANSFO,
+         models},
+        {{VN_REL_ORDER_SHAPE_MODEL, VN_REL_ORDER_MODEL_SHAPE, VN_REL_ORDER_SHAPE_PARAM},
+         models,
+         VN_RELGR_GEOM,
+         models},
+        {{VN_REL_PICTURE_SCRIPT}, textures, VN_RELGR_PARAM, textures},
     };
     for (const auto &[ids, source, group, dest] : cases)
         for (const int id : ids) {
@@ -102,7 +135,8 @@ TEST_F(RelationResource, GivesEachTypeAPlaceOfItsOwn)
         if (rule.rank == 0 || rule.srcChapter < 0)
             continue; // never stored
         const auto [taken, isFree] = ofRank.insert({{rule.srcChapter, rule.srcGroup, rule.rank}, rule.id});
-        EXPECT_TRUE(isFree || taken->second == rule.id || (taken->second == 246 && rule.id == 247))
+        EXPECT_TRUE(isFree || taken->second == rule.id ||
+                    (taken->second == VN_REL_CLUSTER_CENTRE && rule.id == VN_REL_CLUSTER_CENTRE_MATRIX))
             << rule.id << " has the rank of " << taken->second;
     }
 }
@@ -115,7 +149,7 @@ TEST_F(RelationResource, EveryCurveFindsItsRelation)
     for (int i = 0; i < VN_ATD.nbFcvs; ++i) {
         const int type = VN_ATD.fcvIndex[i].id;
         EXPECT_TRUE(seen.insert(type).second) << type << " belongs to two attributes";
-        EXPECT_TRUE(type > 0 && type < 568 && type != 566) << type;
+        EXPECT_TRUE(type > 0 && type < 568 && type != VN_FCV_CUSTOM_VALUE) << type;
 
         const std::string name = VN_attdictGetNameFromFcurve(&VN_ATD, type);
         EXPECT_TRUE(names.insert(name).second) << name << " names two curves";

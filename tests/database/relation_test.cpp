@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "core/database/relation_types.h"
+
 static const int noLimit = 32767;
 
 class Relations : public SceneTest
@@ -68,69 +70,73 @@ TEST_F(Relations, StandInOrderOfRankAtBothEnds)
 
 TEST_F(Relations, ARefusedOneChangesNothingButIsNoError)
 {
-    addRule(110, 1, 1);
-    addRule(300, 2, noLimit);
-    EXPECT_EQ(relate(0, 1, 110), 1);
-    EXPECT_EQ(relate(0, 2, 110), 1) << "the source has its one parent";
-    EXPECT_EQ(relate(0, 3, 300), 1);
-    EXPECT_EQ(relate(0, 3, 300), 1) << "there already";
+    addRule(VN_REL_PARENT_LINK, 1, 1);
+    addRule(VN_REL_MODEL_MATERIAL, 2, noLimit);
+    EXPECT_EQ(relate(0, 1, VN_REL_PARENT_LINK), 1);
+    EXPECT_EQ(relate(0, 2, VN_REL_PARENT_LINK), 1) << "the source has its one parent";
+    EXPECT_EQ(relate(0, 3, VN_REL_MODEL_MATERIAL), 1);
+    EXPECT_EQ(relate(0, 3, VN_REL_MODEL_MATERIAL), 1) << "there already";
 
     EXPECT_EQ(stored(0, true), (Others{1, 3}));
     EXPECT_EQ(stored(2, false), Others());
     EXPECT_EQ(stored(3, false), (Others{0}));
 
-    EXPECT_EQ(relate(0, 9, 300), 0) << "no such element";
+    EXPECT_EQ(relate(0, 9, VN_REL_MODEL_MATERIAL), 0) << "no such element";
     EXPECT_EQ(relate(0, 3, 999), 0) << "no such type";
 }
 
 TEST_F(Relations, APositionCountsAmongItsOwnType)
 {
-    addRule(127, 1, 4);
-    relate(0, 1, 127);
-    relate(0, 2, 127);
-    relate(0, 3, 127, 2);
+    addRule(VN_REL_TWO_POINT_CONSTRAINT, 1, 4);
+    relate(0, 1, VN_REL_TWO_POINT_CONSTRAINT);
+    relate(0, 2, VN_REL_TWO_POINT_CONSTRAINT);
+    relate(0, 3, VN_REL_TWO_POINT_CONSTRAINT, 2);
     EXPECT_EQ(stored(0, true), (Others{1, 3, 2}));
-    relate(0, 2, 127, 1);
+    relate(0, 2, VN_REL_TWO_POINT_CONSTRAINT, 1);
     EXPECT_EQ(stored(0, true), (Others{1, 3, 2})) << "there already, though behind that position";
 }
 
 // Elements come from files: neither an open chapter nor a group may lead outside the arrays.
 TEST_F(Relations, BadChaptersAndGroupsAreRefused)
 {
-    addRule(111, chapter(VN_CHAP_MODELS), -10, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 1, noLimit);
-    EXPECT_EQ(relate(0, 1, 111), 0) << "the destination's chapter is open";
-    EXPECT_EQ(VN_elemdictAddUnCompleteRelation(&dict, &rules, -10, chapter(VN_CHAP_MODELS), 0, 1, 111, 1, 0,
-                                               nullptr, 1),
+    addRule(VN_REL_POSITION_CONSTRAINT, chapter(VN_CHAP_MODELS), -10, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 1,
+            noLimit);
+    EXPECT_EQ(relate(0, 1, VN_REL_POSITION_CONSTRAINT), 0) << "the destination's chapter is open";
+    EXPECT_EQ(VN_elemdictAddUnCompleteRelation(&dict, &rules, -10, chapter(VN_CHAP_MODELS), 0, 1,
+                                               VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1),
               1);
-    EXPECT_EQ(relateNumbered(0, 1, 111, 1, 6), 0);
-    EXPECT_EQ(relateNumbered(0, 1, 111, 1, -1), 0);
+    EXPECT_EQ(relateNumbered(0, 1, VN_REL_POSITION_CONSTRAINT, 1, 6), 0);
+    EXPECT_EQ(relateNumbered(0, 1, VN_REL_POSITION_CONSTRAINT, 1, -1), 0);
 }
 
 // The limit of a type without limit must not bite in a large scene.
 TEST_F(Relations, NoLimitIsNoLimit)
 {
-    addRule(2200, 1, noLimit);
+    addRule(VN_REL_SELECTIVE_MODELS, 1, noLimit);
     for (int i = 0; i < 33000; ++i)
-        relate(0, addModel("m"), 2200);
-    EXPECT_EQ(VN_elemdictRelationsCount(&dict, model(0), 1, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO, 2200, -1),
+        relate(0, addModel("m"), VN_REL_SELECTIVE_MODELS);
+    EXPECT_EQ(VN_elemdictRelationsCount(&dict, model(0), 1, VN_RELGR_TRANSFO, VN_RELGR_TRANSFO,
+                                        VN_REL_SELECTIVE_MODELS, -1),
               33000);
 }
 
 TEST_F(Relations, WalksNestWithTheirOwnCursors)
 {
     int objects[3];
-    addRule(110, 1, 1);
+    addRule(VN_REL_PARENT_LINK, 1, 1);
     for (int i = 1; i <= 3; ++i) {
         model(i)->data = &objects[i - 1];
-        relate(i, 0, 110);
+        relate(i, 0, VN_REL_PARENT_LINK);
     }
 
     int pairs = 0, outer, inner;
     auto first = [&](int *cursor) {
-        return VN_elemdictGetFirstRelatedElem(&dict, model(0), 0, VN_RELGR_TRANSFO, 110, -1, nullptr, cursor);
+        return VN_elemdictGetFirstRelatedElem(&dict, model(0), 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, -1,
+                                              nullptr, cursor);
     };
     auto next = [&](int *cursor) {
-        return VN_elemdictGetNextRelatedElem(&dict, model(0), 0, VN_RELGR_TRANSFO, 110, -1, nullptr, cursor);
+        return VN_elemdictGetNextRelatedElem(&dict, model(0), 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, -1,
+                                             nullptr, cursor);
     };
     for (void *a = first(&outer); a; a = next(&outer))
         for (void *b = first(&inner); b; b = next(&inner))
@@ -140,17 +146,17 @@ TEST_F(Relations, WalksNestWithTheirOwnCursors)
 
 TEST_F(Relations, NumberedOnesAreWalkedRunByRun)
 {
-    addRule(551, 1, noLimit);
-    relateNumbered(0, 1, 551, 7);
-    relateNumbered(0, 2, 551, 8);
-    relateNumbered(0, 3, 551, 7);
-    relateNumbered(0, 1, 551, 9);
+    addRule(VN_REL_SHADER_REFERENCE, 1, noLimit);
+    relateNumbered(0, 1, VN_REL_SHADER_REFERENCE, 7);
+    relateNumbered(0, 2, VN_REL_SHADER_REFERENCE, 8);
+    relateNumbered(0, 3, VN_REL_SHADER_REFERENCE, 7);
+    relateNumbered(0, 1, VN_REL_SHADER_REFERENCE, 9);
     EXPECT_EQ(stored(0, true), (Others{1, 3, 2, 1})) << "a run stays together";
 
     int group = 0;
     auto next = [&](int forward, int restart) {
-        const VN_ARelation *rel =
-            VN_elemdictFindSerialRelation(&dict, model(0), 551, &group, -1, forward, restart);
+        const VN_ARelation *rel = VN_elemdictFindSerialRelation(&dict, model(0), VN_REL_SHADER_REFERENCE,
+                                                                &group, -1, forward, restart);
         return rel ? rel->serial : 0;
     };
     EXPECT_EQ(next(1, 1), 7);
@@ -163,11 +169,11 @@ TEST_F(Relations, NumberedOnesAreWalkedRunByRun)
     EXPECT_EQ(next(0, 0), 0);
 
     int place;
-    VN_ARelation *rel = VN_elemdictSetRelToSerialid(&dict, model(0), 551, 8, 1);
-    EXPECT_EQ(VN_elemdictSerialRelCount(&dict, model(0), 551, rel, &place), 3);
+    VN_ARelation *rel = VN_elemdictSetRelToSerialid(&dict, model(0), VN_REL_SHADER_REFERENCE, 8, 1);
+    EXPECT_EQ(VN_elemdictSerialRelCount(&dict, model(0), VN_REL_SHADER_REFERENCE, rel, &place), 3);
     EXPECT_EQ(place, 2);
 
-    VN_elemdictRemoveSerialRelId(&dict, &rules, chapter(VN_CHAP_MODELS), 0, 551, 7);
+    VN_elemdictRemoveSerialRelId(&dict, &rules, chapter(VN_CHAP_MODELS), 0, VN_REL_SHADER_REFERENCE, 7);
     EXPECT_EQ(stored(0, true), (Others{2, 1}));
     EXPECT_EQ(stored(3, false), Others());
     EXPECT_EQ(stored(1, false), (Others{0}));
@@ -177,25 +183,25 @@ TEST_F(Relations, NumberedOnesAreWalkedRunByRun)
 TEST_F(Relations, APairIsRemovedUnderAllItsRules)
 {
     const int models = chapter(VN_CHAP_MODELS);
-    addRule(220, models, models, VN_RELGR_GEOM, VN_RELGR_GEOM, 1, 1);
-    addRule(220, models, models, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1, 1);
-    VN_elemdictAddRelation(&dict, &rules, 0, 1, 220, 1, 0);
-    VN_elemdictAddRelation(&dict, &rules, 0, 1, 220, 2, 0);
+    addRule(VN_REL_NODE_CURVE_FITTING, models, models, VN_RELGR_GEOM, VN_RELGR_GEOM, 1, 1);
+    addRule(VN_REL_NODE_CURVE_FITTING, models, models, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1, 1);
+    VN_elemdictAddRelation(&dict, &rules, 0, 1, VN_REL_NODE_CURVE_FITTING, 1, 0);
+    VN_elemdictAddRelation(&dict, &rules, 0, 1, VN_REL_NODE_CURVE_FITTING, 2, 0);
     ASSERT_EQ(stored(0, true, VN_RELGR_GEOM), (Others{1, 1}));
 
-    EXPECT_EQ(VN_elemdictRemoveRelationPair(&dict, &rules, 0, 1, 220, 1, 0), 1);
+    EXPECT_EQ(VN_elemdictRemoveRelationPair(&dict, &rules, 0, 1, VN_REL_NODE_CURVE_FITTING, 1, 0), 1);
     EXPECT_EQ(stored(0, true, VN_RELGR_GEOM), Others());
     EXPECT_FALSE(VN_elemdictIsElemUsed(model(1), 0));
 }
 
 TEST_F(Relations, AFreedElementLeavesNoneBehind)
 {
-    addRule(110, 1, 1);
-    addRule(800, 2, 1);
-    relate(1, 0, 110);
-    relate(2, 0, 110);
-    relate(0, 3, 110);
-    relate(0, 0, 800); // with itself
+    addRule(VN_REL_PARENT_LINK, 1, 1);
+    addRule(VN_REL_MODEL_DYNAMICS, 2, 1);
+    relate(1, 0, VN_REL_PARENT_LINK);
+    relate(2, 0, VN_REL_PARENT_LINK);
+    relate(0, 3, VN_REL_PARENT_LINK);
+    relate(0, 0, VN_REL_MODEL_DYNAMICS); // with itself
     free(VN_CHAP_MODELS, 0);
 
     for (int i = 1; i <= 3; ++i) {
@@ -208,9 +214,9 @@ TEST_F(Relations, AFreedElementLeavesNoneBehind)
 
 TEST_F(Relations, ASharedElementOnlyLosesTheGivenParent)
 {
-    addRule(300, 1, noLimit);
-    relate(0, 2, 300);
-    relate(1, 2, 300);
+    addRule(VN_REL_MODEL_MATERIAL, 1, noLimit);
+    relate(0, 2, VN_REL_MODEL_MATERIAL);
+    relate(1, 2, VN_REL_MODEL_MATERIAL);
 
     dict.updList.dirty = 0;
     VN_elemdictSetDeleteElem(&dict, chapter(VN_CHAP_MODELS), model(2), 2, 0, 1, 1);
@@ -226,13 +232,13 @@ TEST_F(Relations, ASharedElementOnlyLosesTheGivenParent)
 // The curve that switches a relation lives and dies with it.
 TEST_F(Relations, TheActivationCurveGoesWithItsRelation)
 {
-    addRule(300, 1, noLimit);
-    relate(0, 1, 300);
+    addRule(VN_REL_MODEL_MATERIAL, 1, noLimit);
+    relate(0, 1, VN_REL_MODEL_MATERIAL);
     const int curve = add(VN_CHAP_ANIMATION, "activ");
     model(0)->forward.groups[VN_RELGR_TRANSFO].rels[0]->fcvElem = curve;
     model(1)->backward.groups[VN_RELGR_TRANSFO].rels[0]->fcvElem = curve;
 
-    VN_elemdictRemoveRelationId(&dict, &rules, 0, 300);
+    VN_elemdictRemoveRelationId(&dict, &rules, 0, VN_REL_MODEL_MATERIAL);
     EXPECT_EQ(elem(VN_CHAP_ANIMATION, curve)->deleteState, 2);
     EXPECT_EQ(stored(1, false), Others());
 }
@@ -242,10 +248,11 @@ TEST_F(Relations, OnlyRenderRelationsAreCopied)
 {
     const int models = chapter(VN_CHAP_MODELS);
     char name[] = "type";
-    VN_reldictAddRelation(&rules, name, 300, models, models, 3, 3, 1, noLimit, 0, 0, 0, 1, nullptr, 1);
-    addRule(111, 2, noLimit, 3);
-    relate(0, 1, 300);
-    relate(0, 2, 111);
+    VN_reldictAddRelation(&rules, name, VN_REL_MODEL_MATERIAL, models, models, 3, 3, 1, noLimit, 0, 0, 0, 1,
+                          nullptr, 1);
+    addRule(VN_REL_POSITION_CONSTRAINT, 2, noLimit, 3);
+    relate(0, 1, VN_REL_MODEL_MATERIAL);
+    relate(0, 2, VN_REL_POSITION_CONSTRAINT);
 
     VN_ElemDict copy;
     VN_elemdictInit(&copy);

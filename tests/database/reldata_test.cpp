@@ -5,7 +5,9 @@
 #include <string>
 
 #include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/geometry/extrusion.h"
@@ -65,47 +67,52 @@ TEST_F(RelationData, IsWrittenAsItWasRead)
         const char *body;
         void *(*make)() = nullptr; // by another part of the system
     } cases[] = {
-        {102, "MIN_LIMIT -1 -2.5 0.1 MAX_LIMIT 1 2 3 MIN_ACTIVE 1 0 1 MAX_ACTIVE 0 1 0 DAMPING 0.5 0.25 "
-              "IS_REF_WORLD 1 IS_AREA_BOX 1 LIMIT_RADIUS 12345.68"},
-        {103, "MIN_LIMIT -90 0 0 MAX_LIMIT 90 45 1e+10 MIN_ACTIVE 1 1 1 MAX_ACTIVE 0 0 0 DAMPING 5 0.5"},
-        {116, "LIMIT_REACHED 2"},
-        {150, "PLANE 2 REF 1 HCLEN 10 FSTRT 3 FDURN 4 INIT_LROT 1 2 3 INIT_GROT 4 5 6 INIT_AROT 7 8 9",
+        {VN_REL_POSITION_LIMIT,
+         "MIN_LIMIT -1 -2.5 0.1 MAX_LIMIT 1 2 3 MIN_ACTIVE 1 0 1 MAX_ACTIVE 0 1 0 DAMPING 0.5 0.25 "
+         "IS_REF_WORLD 1 IS_AREA_BOX 1 LIMIT_RADIUS 12345.68"},
+        {VN_REL_ROTATION_LIMIT,
+         "MIN_LIMIT -90 0 0 MAX_LIMIT 90 45 1e+10 MIN_ACTIVE 1 1 1 MAX_ACTIVE 0 0 0 DAMPING 5 0.5"},
+        {VN_REL_DIRECTION_CONSTRAINT, "LIMIT_REACHED 2"},
+        {VN_REL_SYMMETRY_CONSTRAINT,
+         "PLANE 2 REF 1 HCLEN 10 FSTRT 3 FDURN 4 INIT_LROT 1 2 3 INIT_GROT 4 5 6 INIT_AROT 7 8 9",
          [] { return (void *)VN_symmetryCreateData(0, 0, 0, 0, nullptr, nullptr, nullptr); }},
-        {160, "FIRST_FRAME -12"},
-        {220, "SCLE 1 2 3 ROLL 4 TRNS 5 6 7"},
-        {231, "SCLE 1 2 3 ROTN 4 5 6 TRNS 7 8 9"},
-        {239,
+        {VN_REL_EXPLICIT_PATH, "FIRST_FRAME -12"},
+        {VN_REL_NODE_CURVE_FITTING, "SCLE 1 2 3 ROLL 4 TRNS 5 6 7"},
+        {VN_REL_BRANCH_SURFACE_FITTING, "SCLE 1 2 3 ROTN 4 5 6 TRNS 7 8 9"},
+        {VN_REL_QUICK_STRETCH,
          "MODE 1 2 3 7 8 9 4 5 6 10 11 12 SENSITIVITY 1 2 3 7 8 9 4 5 6 10 11 12 OPTION 0 0 0 1 0 0 0 0 0 0 "
          "0 0 "
          "CONSTRAINT 1 0 0 0 0 0 0 0 0 0 1 0 0 0 0 0 0 0 0 0 1 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 "
          "MAXDEFORM 1 1 1 1 1 1 1 1 1 1 1 2 PARENT_OVER 0 AUTO_SWING 1 WIND_SENSITIVE 1",
          [] { return (void *)VN_QuickStretchCreateData(nullptr); }},
-        {245, "ACTIVE OPERATION difference MATERIAL respective REMOVE_EDGES MATERIAL_ANIMATED",
+        {VN_REL_ANIMATED_BOOLEAN,
+         "ACTIVE OPERATION difference MATERIAL respective REMOVE_EDGES MATERIAL_ANIMATED",
          [] { return (void *)VN_animBoolAllocate(); }},
-        {247, "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16"},
-        {250,
+        {VN_REL_CLUSTER_CENTRE_MATRIX, "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16"},
+        {VN_REL_EXTRUDED_SURFACE,
          "SIMPLE 1 CLOSE 1 DEPTH 2.5 STEP 6 SUBDIVISION 7 IS_PATCH 1 SPL_TYPE 2 BEVEL 1 NB_BEVEL 4 RADIUS "
          "0.5 "
          "BEVEL_TOP 0 BEVEL_SIDE 0 BEVEL_BOTTOM 0 EXTRU_STEP 9",
          [] { return (void *)VN_extrusionDataAllocate(); }},
-        {251, "CLOSE 1 DEGREE 3.141593 STEP 6 AXIS 2 SUBDIVISION 7 IS_PATCH 1 SPL_TYPE 0 REVOL_SUB 4",
+        {VN_REL_REVOLVED_SURFACE,
+         "CLOSE 1 DEGREE 3.141593 STEP 6 AXIS 2 SUBDIVISION 7 IS_PATCH 1 SPL_TYPE 0 REVOL_SUB 4",
          [] { return (void *)VN_revolutionDataAllocate(); }},
-        {252,
+        {VN_REL_SKINNED_SURFACE,
          "CLOSE 1 NB_SPLINE 3 CAP 1 SUBDIVISION 6 IS_PATCH 1 SPL_TYPE 2 NRB_UNIFORMITY 1 NRB_TYPE 2 STEP 4",
          [] { return (void *)VN_skinningDataAllocate(); }},
-        {253, "PARAMETRIZATION 3", [] { return (void *)VN_fourSidedDataAllocate(); }},
-        {255, "INDICE_SUP 1 INDICE_ZIP 2 U_SUP 1 U_ZIP 0 PT_DW 3 PT_UP 4 RW_DW 5 RW_UP 6"},
-        {256, "IN_U_DIR 0 IS_ISOCURVE 1 LOCATION 2.25 HOLE_NO 1 TRIM_NO 2",
+        {VN_REL_FOUR_SIDED_SURFACE, "PARAMETRIZATION 3", [] { return (void *)VN_fourSidedDataAllocate(); }},
+        {VN_REL_SURFACE_ZIP, "INDICE_SUP 1 INDICE_ZIP 2 U_SUP 1 U_ZIP 0 PT_DW 3 PT_UP 4 RW_DW 5 RW_UP 6"},
+        {VN_REL_EXTRACTED_CURVE, "IN_U_DIR 0 IS_ISOCURVE 1 LOCATION 2.25 HOLE_NO 1 TRIM_NO 2",
          [] { return (void *)VN_extractDataAllocate(); }},
-        {257,
+        {VN_REL_TRIM_OR_PROJECTION,
          "PROJ_METHOD 1 PARA_AXIS 1 0 0 PERSP_AXIS 1 2 3 COORDI 1 TRIM_REGION 2 NB_PROJ_CURVE 3 "
          "PROJ_CURVE 0 1 0 SURF_OPERATOR 0",
          [] { return (void *)VN_trimmingDataAllocate(); }},
-        {800, "ROOTCPOS 1 0 0 0 1 ROOTCORI 1 1 0 1 0 COLL 1 2 WIND 0 1 GRAV 1 1"},
-        {807, "OBST -1"},
-        {20000, "1 2 17 0 1 AOCC 3 ROCC 4 ENAME Spin.v2 MNAME Motion"},
-        {20010, "35"},
-        {20010, "566 'spin speed'"},
+        {VN_REL_MODEL_DYNAMICS, "ROOTCPOS 1 0 0 0 1 ROOTCORI 1 1 0 1 0 COLL 1 2 WIND 0 1 GRAV 1 1"},
+        {VN_REL_DYNAMIC_OBSTACLE, "OBST -1"},
+        {VN_REL_CUSTOM_EFFECT, "1 2 17 0 1 AOCC 3 ROCC 4 ENAME Spin.v2 MNAME Motion"},
+        {VN_REL_EXPRESSION_LINK, "35"},
+        {VN_REL_EXPRESSION_LINK, "566 'spin speed'"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.id);
@@ -125,14 +132,16 @@ TEST_F(RelationData, IsWrittenAsItWasRead)
 
 TEST_F(RelationData, TakesWordsInAnyOrderAndKeepsWhatIsMissing)
 {
-    auto *limit = read<VN_RelRotLimData>(103, "LATER 7 MAX_LIMIT 90 0 0 MIN_LIMIT x 2 3 EndOfRELDATA");
+    auto *limit = read<VN_RelRotLimData>(VN_REL_ROTATION_LIMIT,
+                                         "LATER 7 MAX_LIMIT 90 0 0 MIN_LIMIT x 2 3 EndOfRELDATA");
     EXPECT_EQ(0, limit->minLimit[0]);
     EXPECT_EQ(3, limit->minLimit[2]);
     EXPECT_FLOAT_EQ(float(M_PI / 2), limit->maxLimitRad[0]);
     EXPECT_EQ(0, limit->dampingWidth);
     ::free(limit);
 
-    auto *centre = read<VN_ClusCtrData>(247, "1 2 3 4 5 6 7 8 9 10 11 12 EndOfRELDATA");
+    auto *centre =
+        read<VN_ClusCtrData>(VN_REL_CLUSTER_CENTRE_MATRIX, "1 2 3 4 5 6 7 8 9 10 11 12 EndOfRELDATA");
     EXPECT_EQ(12, centre->matrix[2][3]);
     EXPECT_EQ(0, centre->matrix[3][2]);
     EXPECT_EQ(1, centre->matrix[3][3]);
@@ -140,12 +149,13 @@ TEST_F(RelationData, TakesWordsInAnyOrderAndKeepsWhatIsMissing)
     ::free(centre);
 
     // the file's order counts, not the keywords
-    auto *fitting = read<float>(220, "TRNS 1 2 3 ROLL 4 SCLE 5 6 7 EndOfRELDATA");
+    auto *fitting = read<float>(VN_REL_NODE_CURVE_FITTING, "TRNS 1 2 3 ROLL 4 SCLE 5 6 7 EndOfRELDATA");
     EXPECT_EQ(1, fitting[0]);
     EXPECT_EQ(7, fitting[6]);
     ::free(fitting);
 
-    if (auto *boolean = read<VN_RelAnimBoolData>(245, "OPERATION cut MATERIAL slave EndOfRELDATA")) {
+    if (auto *boolean =
+            read<VN_RelAnimBoolData>(VN_REL_ANIMATED_BOOLEAN, "OPERATION cut MATERIAL slave EndOfRELDATA")) {
         EXPECT_EQ(0, boolean->active);
         EXPECT_EQ(1, boolean->operation);
         EXPECT_EQ(2, boolean->materialMode);
@@ -156,29 +166,31 @@ TEST_F(RelationData, TakesWordsInAnyOrderAndKeepsWhatIsMissing)
 TEST_F(RelationData, DamageStaysWithinItsBlock)
 {
     // too few values: those of the next relation stay there
-    auto *limit = read<VN_RelPosLimData>(102, "MIN_LIMIT 1 EndOfRELDATA");
+    auto *limit = read<VN_RelPosLimData>(VN_REL_POSITION_LIMIT, "MIN_LIMIT 1 EndOfRELDATA");
     EXPECT_EQ("next", next);
     EXPECT_EQ(1, limit->minLimit[0]);
     ::free(limit);
 
     // too many
-    EXPECT_FALSE(read<void>(807, "OBST 1 OBST 2 EndOfRELDATA"));
+    EXPECT_FALSE(read<void>(VN_REL_DYNAMIC_OBSTACLE, "OBST 1 OBST 2 EndOfRELDATA"));
     EXPECT_EQ("next", next);
     EXPECT_FALSE(
-        read<void>(800, "ROOTCPOS 1 2 3 4 5 ROOTCORI 1 2 3 4 5 ROOTCORI 1 2 3 4 5 COLL 1 2 EndOfRELDATA"));
+        read<void>(VN_REL_MODEL_DYNAMICS,
+                   "ROOTCPOS 1 2 3 4 5 ROOTCORI 1 2 3 4 5 ROOTCORI 1 2 3 4 5 COLL 1 2 EndOfRELDATA"));
 
     // no record of that kind
-    EXPECT_FALSE(read<void>(110, "MIN_LIMIT 1 2 3 EndOfRELDATA"));
+    EXPECT_FALSE(read<void>(VN_REL_PARENT_LINK, "MIN_LIMIT 1 2 3 EndOfRELDATA"));
     EXPECT_EQ("next", next);
 
     // the end of the file
-    ::free(readFrom("MIN_LIMIT 1 2", [](FILE *file) { return VN_elemdictReadRelationData(file, 102); }));
+    ::free(readFrom("MIN_LIMIT 1 2",
+                    [](FILE *file) { return VN_elemdictReadRelationData(file, VN_REL_POSITION_LIMIT); }));
 
     // a count that is no count
     for (const char *block :
          {"NB_PROJ_CURVE 2000000000 PROJ_CURVE 1 0 EndOfRELDATA",
           "NB_PROJ_CURVE -5 PROJ_CURVE 1 0 EndOfRELDATA", "PROJ_CURVE 1 0 NB_PROJ_CURVE 2 EndOfRELDATA"})
-        if (auto *trimming = read<__VN_TrimmingData>(257, block)) {
+        if (auto *trimming = read<__VN_TrimmingData>(VN_REL_TRIM_OR_PROJECTION, block)) {
             EXPECT_EQ(trimming->projCurve != nullptr, trimming->nbProjCurve > 0);
             EXPECT_LE(trimming->nbProjCurve, 2);
             VN_trimmingDataDispose(&trimming);
@@ -188,19 +200,21 @@ TEST_F(RelationData, DamageStaysWithinItsBlock)
 // Whoever wrote a scene must not choose a program or library from elsewhere.
 TEST_F(RelationData, NamesEffectsOnlyWithoutAPath)
 {
-    auto *data = read<VN_CustomRelData>(20000, "1 1 3 0 0 ENAME ../../tmp/evil MNAME Model EndOfRELDATA");
+    auto *data = read<VN_CustomRelData>(VN_REL_CUSTOM_EFFECT,
+                                        "1 1 3 0 0 ENAME ../../tmp/evil MNAME Model EndOfRELDATA");
     EXPECT_FALSE(data->effectName);
     EXPECT_STREQ("Model", data->moduleName);
-    written(20000, data);
+    written(VN_REL_CUSTOM_EFFECT, data);
 }
 
 TEST_F(RelationData, IsWrittenForModelsAndForWhatAllHave)
 {
-    EXPECT_EQ("", written(160, calloc(1, 4), VN_CHAP_CAMERAS));
-    EXPECT_EQ("", written(160, nullptr));
+    EXPECT_EQ("", written(VN_REL_EXPLICIT_PATH, calloc(1, 4), VN_CHAP_CAMERAS));
+    EXPECT_EQ("", written(VN_REL_EXPLICIT_PATH, nullptr));
     auto *expression = static_cast<VN_ExprRelData *>(calloc(1, sizeof(VN_ExprRelData)));
-    expression->fcvType = 566;
-    EXPECT_EQ("RELDATA 566 '_UNKNOWN_' EndOfRELDATA ", written(20010, expression, VN_CHAP_CAMERAS));
+    expression->fcvType = VN_FCV_CUSTOM_VALUE;
+    EXPECT_EQ("RELDATA 566 '_UNKNOWN_' EndOfRELDATA ",
+              written(VN_REL_EXPRESSION_LINK, expression, VN_CHAP_CAMERAS));
 }
 
 TEST_F(RelationData, OfDeformationsIsTakenFromTheModelForOneSave)
@@ -213,11 +227,12 @@ TEST_F(RelationData, OfDeformationsIsTakenFromTheModelForOneSave)
     __VN_Elem *holder = this->model(addModel("bar", model));
 
     VN_ARelation rel = {};
-    rel.id = 230; // over a surface, which it isn't
+    rel.id = VN_REL_NODE_SURFACE_FITTING; // over a surface, which it isn't
     EXPECT_FALSE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
-    rel.id = 220;
+    rel.id = VN_REL_NODE_CURVE_FITTING;
     ASSERT_TRUE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
-    EXPECT_EQ("RELDATA SCLE 1 2 3 ROLL 4 TRNS 5 6 7 EndOfRELDATA ", written(220, rel.data));
+    EXPECT_EQ("RELDATA SCLE 1 2 3 ROLL 4 TRNS 5 6 7 EndOfRELDATA ",
+              written(VN_REL_NODE_CURVE_FITTING, rel.data));
     EXPECT_FALSE(left);
 
     ::free(model->nodeSplFit);
@@ -234,7 +249,7 @@ TEST_F(RelationData, OfAChainIsTakenFromItsRoot)
     __VN_Elem *holder = model(addModel("effector", effector));
 
     VN_ARelation rel = {};
-    rel.id = 800;
+    rel.id = VN_REL_MODEL_DYNAMICS;
     EXPECT_FALSE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
 
     root->chnVars = static_cast<__VN_DynaChnVars *>(calloc(1, sizeof(__VN_DynaChnVars)));
@@ -244,7 +259,7 @@ TEST_F(RelationData, OfAChainIsTakenFromItsRoot)
     root->chnVars->geomUpdate = 4;
     ASSERT_TRUE(VN_elemdictStoreRelationData(chapter(VN_CHAP_MODELS), holder, &rel));
     EXPECT_EQ("RELDATA ROOTCPOS 1 0 0 0 0 ROOTCORI 0 0 0 0 2 COLL 0 0 WIND 0 3 GRAV 0 4 EndOfRELDATA ",
-              written(800, rel.data));
+              written(VN_REL_MODEL_DYNAMICS, rel.data));
 
     ::free(root->chnVars);
     root->chnVars = nullptr;

@@ -1,4 +1,5 @@
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
@@ -26,7 +27,8 @@ class RenderDictionary : public CurrentScene
 
     void useMaterial(int model, __VN_Material *material)
     {
-        VN_elemdictAddRelation(dict, &VN_RD, model, addObject(VN_CHAP_MATERIALS, material), 300, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, model, addObject(VN_CHAP_MATERIALS, material),
+                               VN_REL_MODEL_MATERIAL, 1, 0);
     }
 };
 
@@ -95,9 +97,9 @@ TEST_F(RenderDictionary, TexturesReplaceThoseBefore)
     EXPECT_EQ("300:0 300:1 400:1 400:2", uses(VN_CHAP_MODELS, index));
     EXPECT_EQ("", uses(VN_CHAP_MATERIALS, 0));
     EXPECT_EQ("401:0", uses(VN_CHAP_MATERIALS, 1));
-    EXPECT_EQ(1, VN_elemdictRelationCheck(dict, elem(VN_CHAP_TEXTURES2D, 1), 1, 550,
+    EXPECT_EQ(1, VN_elemdictRelationCheck(dict, elem(VN_CHAP_TEXTURES2D, 1), 1, VN_REL_SHADER_INSTANCE,
                                           chapter(VN_CHAP_TEXTURE2D_SHADERS)));
-    EXPECT_EQ(1, VN_elemdictRelationCheck(dict, elem(VN_CHAP_TEXTURES2D, 2), 1, 550,
+    EXPECT_EQ(1, VN_elemdictRelationCheck(dict, elem(VN_CHAP_TEXTURES2D, 2), 1, VN_REL_SHADER_INSTANCE,
                                           chapter(VN_CHAP_ENVIRON_SHADERS)));
 
     VN_dictAddT3dGlbRelation(dict, index, &marble);

@@ -6,6 +6,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/dbdir/file_versions.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/scenefile.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -191,8 +192,8 @@ TEST_F(RestrictedSave, KeepsMaterialsOfModelsWithAnAnimatedOne)
     addModel("model");
     for (const char *name : {"still", "moving", "other"})
         add(VN_CHAP_MATERIALS, name);
-    relate(VN_CHAP_MODELS, 0, VN_CHAP_MATERIALS, 0, 300);
-    relate(VN_CHAP_MODELS, 0, VN_CHAP_MATERIALS, 1, 300);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MATERIALS, 0, VN_REL_MODEL_MATERIAL);
+    relate(VN_CHAP_MODELS, 0, VN_CHAP_MATERIALS, 1, VN_REL_MODEL_MATERIAL);
     animate(VN_CHAP_MATERIALS, 1);
     EXPECT_FALSE(leftOut(VN_CHAP_MATERIALS, 0));
     EXPECT_FALSE(leftOut(VN_CHAP_MATERIALS, 1));
@@ -211,8 +212,8 @@ TEST_F(RestrictedSave, KeepsTexturesWithTheirMaterialAndBackwards)
     add(VN_CHAP_MATERIALS, "material", &material);
     add(VN_CHAP_TEXTURES2D, "picture", &picture);
     add(VN_CHAP_TEXTURES3D, "solid");
-    relate(VN_CHAP_MATERIALS, 0, VN_CHAP_TEXTURES2D, 0, 401);
-    relate(VN_CHAP_MATERIALS, 0, VN_CHAP_TEXTURES3D, 0, 501);
+    relate(VN_CHAP_MATERIALS, 0, VN_CHAP_TEXTURES2D, 0, VN_REL_LOCAL_TEXTURE2D);
+    relate(VN_CHAP_MATERIALS, 0, VN_CHAP_TEXTURES3D, 0, VN_REL_LOCAL_TEXTURE3D);
     EXPECT_TRUE(leftOut(VN_CHAP_MATERIALS, 0));
     EXPECT_TRUE(leftOut(VN_CHAP_TEXTURES2D, 0));
     EXPECT_TRUE(leftOut(VN_CHAP_TEXTURES3D, 0));

@@ -24,8 +24,6 @@
 class SavedScene : public CurrentScene
 {
   protected:
-    static constexpr int translationX = 139; // f-curve type
-
     void SetUp() override
     {
         CurrentScene::SetUp();

@@ -1,3 +1,4 @@
+#include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -22,8 +23,8 @@ TEST_F(FindElement, TheInterestSpeaksForThePair)
             VN_GrafType own, interest;
             int relation;
             void *object;
-        } pairs[] = {{VN_CHAP_CAMERAS, VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST, 1110, &camera},
-                     {VN_CHAP_LIGHTS, VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST, 2110, &spot}};
+        } pairs[] = {{VN_CHAP_CAMERAS, VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST, VN_REL_CAMERA_PAIR, &camera},
+                     {VN_CHAP_LIGHTS, VN_GRAF_SPOT, VN_GRAF_SPOT_INTEREST, VN_REL_LIGHT_PAIR, &spot}};
         for (const auto &pair : pairs) {
             const int first = add(pair.kind, "first", pair.object),
                       second = add(pair.kind, "second", pair.object);
@@ -103,8 +104,8 @@ TEST_F(FindElement, PartsKnowTheirModel)
     __VN_Model *model = addModel("box"), *other = addModel("ball");
     int lattice = 0;
     const int node = add(VN_CHAP_LATTICES, "n", &lattice), branch = add(VN_CHAP_LATTICES, "b", &lattice);
-    VN_elemdictAddRelation(dict, &VN_RD, model->elem, node, 210, 1, 0);
-    VN_elemdictAddRelation(dict, &VN_RD, other->elem, branch, 215, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, model->elem, node, VN_REL_NODE_LATTICE, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, other->elem, branch, VN_REL_BRANCH_LATTICE, 1, 0);
     EXPECT_EQ(model->elem, VN_edGetMdlFromLat(node));
     EXPECT_EQ(other->elem, VN_edGetMdlFromLat(branch));
     EXPECT_EQ(-1, VN_edGetMdlFromLat(99));

@@ -1,6 +1,8 @@
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/editors/spreadsheet.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -97,9 +99,9 @@ TEST_F(ElementFlags, PartsAreSelectedWithTheirModel)
         add(kind, "part", car);
     add(VN_CHAP_SHAPES, "nobody's", car);
     elem(VN_CHAP_SHAPES, 1)->selected = 5;
-    relate(VN_CHAP_SHAPES, 0, 200);
-    relate(VN_CHAP_CLUSTERS, 0, 700);
-    relate(VN_CHAP_LATTICES, 0, 215);
+    relate(VN_CHAP_SHAPES, 0, VN_REL_SHAPE_ANIMATION);
+    relate(VN_CHAP_CLUSTERS, 0, VN_REL_MODEL_CLUSTER);
+    relate(VN_CHAP_LATTICES, 0, VN_REL_BRANCH_LATTICE);
 
     VN_edGetSelectedElements(dict);
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_SHAPES, VN_CHAP_CLUSTERS, VN_CHAP_LATTICES}) {
@@ -123,25 +125,27 @@ TEST_F(ElementFlags, AConstraintHoldsUnlessItIsSwitchedOff)
     __VN_Model *car = addModel("car"), *road = addModel("road");
     const int models = chapter(VN_CHAP_MODELS);
     auto isHeld = [&](int atTime, float time) {
-        return VN_edIsItemConstrained(dict, car, models, 111, atTime, time);
+        return VN_edIsItemConstrained(dict, car, models, VN_REL_POSITION_CONSTRAINT, atTime, time);
     };
     EXPECT_EQ(0, isHeld(0, 0));
     EXPECT_EQ(0, VN_edCheckGroupRelations(elemOf(car), 0, VN_RELGR_TRANSFO));
 
-    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, 0, elemOf(road)->index, 111, 1, 0, nullptr,
-                                     1);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, models, models, 0, elemOf(road)->index,
+                                     VN_REL_POSITION_CONSTRAINT, 1, 0, nullptr, 1);
     EXPECT_EQ(1, VN_edCheckGroupRelations(elemOf(car), 0, VN_RELGR_TRANSFO));
     EXPECT_EQ(1, isHeld(0, 0));
     EXPECT_EQ(1, isHeld(1, 5));
-    EXPECT_EQ(0, VN_edIsItemConstrained(dict, car, chapter(VN_CHAP_MATERIALS), 111, 0, 0));
+    EXPECT_EQ(
+        0, VN_edIsItemConstrained(dict, car, chapter(VN_CHAP_MATERIALS), VN_REL_POSITION_CONSTRAINT, 0, 0));
 
-    VN_ARelation *relation = VN_elemdictGetRelationFromIds(dict, elemOf(car), 111, models, 1, -1);
+    VN_ARelation *relation =
+        VN_elemdictGetRelationFromIds(dict, elemOf(car), VN_REL_POSITION_CONSTRAINT, models, 1, -1);
     relation->active = 0;
     EXPECT_EQ(1, isHeld(0, 0));
     EXPECT_EQ(0, isHeld(1, 5));
     relation->active = 1;
 
-    fcurve *onOff = VN_fcurveAllocate(196, nullptr);
+    fcurve *onOff = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
     VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(0, 0, 0, 0, VN_INTERP_CONSTANT), 0, 0, 1);
     VN_fcurveAddKeyAfter(onOff, VN_fkeyCreate(2, 1, 0, 0, VN_INTERP_CONSTANT), 0, 0, 1);
     relation->fcvElem = add(VN_CHAP_ANIMATION, "onOff", onOff);

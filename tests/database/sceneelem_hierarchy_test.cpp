@@ -1,3 +1,4 @@
+#include "core/database/relation_types.h"
 #include "core/deform/wave.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/light.h"
@@ -61,8 +62,8 @@ TEST_F(Hierarchy, TheHeadSpeaksForAll)
     ASSERT_EQ(1, VN_elemdictChangeName(dict, chapter(VN_CHAP_MODELS), elemOf(car), "toy", "car"));
     elemOf(car)->shared = 1;
     link(door, handle);
-    relate(door, path, 117);
-    relate(door, path, 118);
+    relate(door, path, VN_REL_BOUND_PLANE);
+    relate(door, path, VN_REL_PIVOT_PLANE);
 
     link(car, door);
     link(car, door); // a second time changes nothing
@@ -110,7 +111,7 @@ TEST_F(Hierarchy, OnlyGuestsOfAChainWaitForItsEffector)
     effector->role = VN_ALGO_EFFECTOR;
     for (__VN_Model *guest : {hat, next}) {
         link(joint, guest);
-        relate(guest, effector, 121);
+        relate(guest, effector, VN_REL_IK_ORDER);
         cut(guest);
     }
     EXPECT_EQ("", relations(elemOf(hat)));

@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/deform/wave.h"
 #include "core/geometry/skinning.h"
@@ -44,7 +45,7 @@ class Appearance : public CurrentScene
         add(VN_CHAP_TEXTURES2D, "map", &map);
         add(VN_CHAP_TEXTURES3D, "solid", &solid);
         const int own = add(VN_CHAP_LIGHTS, "lamp", &spot), interest = add(VN_CHAP_LIGHTS, "aim", &spot);
-        VN_elemdictAddRelation(dict, &VN_RD, own, interest, 2110, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, own, interest, VN_REL_LIGHT_PAIR, 1, 0);
     }
 };
 
@@ -81,7 +82,7 @@ TEST_F(Appearance, IsStoredWhileItLasts)
 TEST_F(Appearance, AReflectionMapLeavesNothingBehind)
 {
     material.reflectionMap = &map;
-    for (const int id : {401, 402})
+    for (const int id : {VN_REL_LOCAL_TEXTURE2D, VN_REL_REFLECTION_TEXTURE})
         VN_elemdictAddRelation(dict, &VN_RD, 0, 0, id, 1, 0);
     ASSERT_EQ("401 map, 402 map", relations(elem(VN_CHAP_MATERIALS, 0)));
     VN_edModelRelaxLTexture2D(&material, &map);
@@ -223,29 +224,30 @@ TEST_F(Construction, IsStoredOnceWithItsData)
         EXPECT_EQ(i == 0 ? data : nullptr, group.rels[i]->data);
 
     VN_edModelSetExtrusion(result, curves[2], nullptr, nullptr);
-    EXPECT_EQ(2, count(250));
+    EXPECT_EQ(2, count(VN_REL_EXTRUDED_SURFACE));
 
     auto *skin = static_cast<__VN_SkinningData *>(VN_calloc(1, sizeof(__VN_SkinningData)));
     skin->NB_SPLINE = 3;
     VN_edModelSetSkinning(result, curves.data(), skin);
-    EXPECT_EQ(6, count(252));
+    EXPECT_EQ(6, count(VN_REL_SKINNED_SURFACE));
 }
 
 TEST_F(Construction, EndsWithAGenerator)
 {
     VN_edModelSetExtrusion(result, curves[0], curves[1], nullptr);
-    VN_edRelaxRelFromDelModel(curves[1], 250);
-    EXPECT_EQ(0, count(250));
+    VN_edRelaxRelFromDelModel(curves[1], VN_REL_EXTRUDED_SURFACE);
+    EXPECT_EQ(0, count(VN_REL_EXTRUDED_SURFACE));
 
     // A trimmed surface loses one curve of three, but not one of two.
     for (__VN_Model *curve : curves) {
         curve->type = VN_MODELTYPE_NURBS_CURVE;
         for (const int rule : {1, 2})
-            VN_elemdictAddRelation(dict, &VN_RD, result->elem, curve->elem, 257, rule, 0);
+            VN_elemdictAddRelation(dict, &VN_RD, result->elem, curve->elem, VN_REL_TRIM_OR_PROJECTION, rule,
+                                   0);
     }
-    VN_edRelaxRelFromDelModel(curves[1], 257);
+    VN_edRelaxRelFromDelModel(curves[1], VN_REL_TRIM_OR_PROJECTION);
     EXPECT_EQ("257 a, 257 a, 257 c, 257 c", relations(elemOf(result)));
-    VN_edRelaxRelFromDelModel(curves[0], 257);
+    VN_edRelaxRelFromDelModel(curves[0], VN_REL_TRIM_OR_PROJECTION);
     EXPECT_EQ("", relations(elemOf(result)));
     for (__VN_Model *curve : curves)
         curve->type = VN_MODELTYPE_NULL;
@@ -255,20 +257,21 @@ TEST_F(Construction, FreezesWithoutTouchingHierarchies)
 {
     addModel("knob", curves[0]);
     VN_edModelSetExtrusion(result, curves[0], nullptr, nullptr);
-    VN_edFreezeConstructFromModel(result, 251, 1); // it isn't a revolution
-    EXPECT_EQ(2, count(250));
+    VN_edFreezeConstructFromModel(result, VN_REL_REVOLVED_SURFACE, 1); // it isn't a revolution
+    EXPECT_EQ(2, count(VN_REL_EXTRUDED_SURFACE));
 
     testing::internal::CaptureStderr();
-    VN_edFreezeConstructFromModel(result, 250, 1);
+    VN_edFreezeConstructFromModel(result, VN_REL_EXTRUDED_SURFACE, 1);
     EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(
                                      "Cannot delete generators that are in a hierarchy."));
-    EXPECT_EQ(0, count(250));
+    EXPECT_EQ(0, count(VN_REL_EXTRUDED_SURFACE));
     EXPECT_EQ("result a b c knob", names(VN_CHAP_MODELS));
 }
 
 TEST_F(Construction, FittingsAreToldApart)
 {
-    const int ids[] = {230, 231, 220, 221};
+    const int ids[] = {VN_REL_NODE_SURFACE_FITTING, VN_REL_BRANCH_SURFACE_FITTING, VN_REL_NODE_CURVE_FITTING,
+                       VN_REL_BRANCH_CURVE_FITTING};
     for (const int curve : {0, 1})
         for (const int branch : {0, 1}) {
             VN_edModelSetFitting(result, curves[0], curve, branch);
@@ -287,7 +290,7 @@ TEST_F(Constraint, TellsACameraFromItsInterest)
     VN_Camera camera = {};
     __VN_Model *goal = addModel("goal"), *model = addModel("model");
     const int own = add(VN_CHAP_CAMERAS, "camera", &camera), aim = add(VN_CHAP_CAMERAS, "aim", &camera);
-    VN_elemdictAddRelation(dict, &VN_RD, own, aim, 1110, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, own, aim, VN_REL_CAMERA_PAIR, 1, 0);
 
     const struct {
         VN_GrafType type;
@@ -295,8 +298,8 @@ TEST_F(Constraint, TellsACameraFromItsInterest)
         const char *relation;
     } cases[] = {{VN_GRAF_CAMERA, 0, "1111 goal"},
                  {VN_GRAF_CAMERA_INTEREST, 0, "1116 goal"},
-                 {VN_GRAF_CAMERA, 128, "1117 goal"},
-                 {VN_GRAF_CAMERA_INTEREST, 128, "1117 goal"}};
+                 {VN_GRAF_CAMERA, VN_REL_UP_VECTOR_CONSTRAINT, "1117 goal"},
+                 {VN_GRAF_CAMERA_INTEREST, VN_REL_UP_VECTOR_CONSTRAINT, "1117 goal"}};
     for (const auto &given : cases) {
         EXPECT_EQ(1,
                   VN_edElementSetConstraint(&camera, given.type, goal, VN_GRAF_MODEL, given.kind, nullptr));
@@ -306,8 +309,10 @@ TEST_F(Constraint, TellsACameraFromItsInterest)
     }
 
     // As a goal, the interest has its own element and the camera has its own.
-    VN_edElementSetConstraint(model, VN_GRAF_MODEL, &camera, VN_GRAF_CAMERA_INTEREST, 111, nullptr);
-    VN_edElementSetConstraint(model, VN_GRAF_MODEL, &camera, VN_GRAF_CAMERA, 111, nullptr);
+    VN_edElementSetConstraint(model, VN_GRAF_MODEL, &camera, VN_GRAF_CAMERA_INTEREST,
+                              VN_REL_POSITION_CONSTRAINT, nullptr);
+    VN_edElementSetConstraint(model, VN_GRAF_MODEL, &camera, VN_GRAF_CAMERA, VN_REL_POSITION_CONSTRAINT,
+                              nullptr);
     EXPECT_EQ("111 aim, 111 camera", relations(elemOf(model)));
 }
 
@@ -316,16 +321,18 @@ TEST_F(Constraint, RefusesWhatCannotBeHeld)
     light sun = {};
     __VN_Model *goal = addModel("goal");
     add(VN_CHAP_LIGHTS, "sun", &sun);
-    EXPECT_EQ(0, VN_edElementSetConstraint(&sun, VN_GRAF_SUN, goal, VN_GRAF_MODEL, 111, nullptr));
-    EXPECT_EQ(0, VN_edElementSetConstraint(nullptr, VN_GRAF_MODEL, goal, VN_GRAF_MODEL, 111, nullptr));
-    EXPECT_EQ(0, VN_edElementRelaxConstraint(&sun, VN_GRAF_SUN, 111));
+    EXPECT_EQ(0, VN_edElementSetConstraint(&sun, VN_GRAF_SUN, goal, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT,
+                                           nullptr));
+    EXPECT_EQ(0, VN_edElementSetConstraint(nullptr, VN_GRAF_MODEL, goal, VN_GRAF_MODEL,
+                                           VN_REL_POSITION_CONSTRAINT, nullptr));
+    EXPECT_EQ(0, VN_edElementRelaxConstraint(&sun, VN_GRAF_SUN, VN_REL_POSITION_CONSTRAINT));
 }
 
 TEST_F(Constraint, ATangentHasTwoRelationsAndOneRecord)
 {
     __VN_Model *model = addModel("model"), *path = addModel("path");
     int data = 0;
-    VN_edElementSetConstraint(model, VN_GRAF_MODEL, path, VN_GRAF_MODEL, 124, &data);
+    VN_edElementSetConstraint(model, VN_GRAF_MODEL, path, VN_GRAF_MODEL, VN_REL_TANGENT_CONSTRAINT, &data);
     EXPECT_EQ("124 path, 124 path", relations(elemOf(model)));
     const VN_RelList &group = elemOf(model)->forward.groups[VN_RELGR_TRANSFO];
     EXPECT_EQ(&data, group.rels[0]->data);
@@ -336,7 +343,7 @@ TEST_F(Constraint, ATangentHasTwoRelationsAndOneRecord)
 TEST_F(Constraint, EachDynamicKindHasItsRelation)
 {
     __VN_Model *body = addModel("body"), *force = addModel("force"), *stranger = newModel("stranger");
-    for (int id = 801; id <= 807; ++id) {
+    for (int id = VN_REL_DEFAULT_GRAVITY; id <= VN_REL_DYNAMIC_OBSTACLE; ++id) {
         const int kind = vn_relGetDynConsType(id);
         VN_edSelectDynaConstraint(body, force, kind);
         EXPECT_EQ(std::to_string(id) + " force", relations(elemOf(body)));
@@ -344,7 +351,7 @@ TEST_F(Constraint, EachDynamicKindHasItsRelation)
         VN_edSelectDynaConstraint(stranger, force, kind);
     }
     EXPECT_EQ("", relations(elemOf(body)) + relations(elemOf(force), 0));
-    EXPECT_EQ(-1, vn_relGetDynConsType(800));
+    EXPECT_EQ(-1, vn_relGetDynConsType(VN_REL_MODEL_DYNAMICS));
 
     VN_edElementSetDynamics(force, body);
     EXPECT_EQ("800 body", relations(elemOf(body)));

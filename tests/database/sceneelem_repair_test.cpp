@@ -1,4 +1,5 @@
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/system/process.h"
 #include "tests/database/current_scene.h"
 
@@ -14,13 +15,13 @@ class Repair : public CurrentScene
     {
         const int first = add(VN_CHAP_CAMERAS, own, &camera),
                   second = add(VN_CHAP_CAMERAS, interest, &camera);
-        VN_elemdictAddRelation(dict, &VN_RD, first, second, 1110, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, first, second, VN_REL_CAMERA_PAIR, 1, 0);
         for (const int index : {first, second})
             elem(VN_CHAP_CAMERAS, index)->isNew = isNew;
         if (animated) // by an expression
             VN_elemdictAddSerialRelation(dict, &VN_RD, chapter(VN_CHAP_CAMERAS), chapter(VN_CHAP_CAMERAS),
-                                         VN_RELGR_PARAM, VN_RELGR_PARAM, second, second, 20010, 1, 1, 0,
-                                         nullptr, 1, 0);
+                                         VN_RELGR_PARAM, VN_RELGR_PARAM, second, second,
+                                         VN_REL_EXPRESSION_LINK, 1, 1, 0, nullptr, 1, 0);
     }
 };
 

@@ -3,7 +3,9 @@
 #include <random>
 #include <sstream>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/editors/playbox.h"
 #include "core/matter/camera.h"
@@ -36,11 +38,12 @@ class SceneLoad : public SavedScene
     {
         __VN_Model *car = show("car"), *road = show("road");
         show("pond");
-        animate(car, translationX, 5);
+        animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
         car->trans = {1, 2, 3};
         auto *limits = static_cast<VN_RelPosLimData *>(VN_calloc(1, sizeof(VN_RelPosLimData)));
-        relate(car, road, 102, limits);
-        relate(car, road, 111)->fcvElem = elemOf(animate(car, 196, 1));
+        relate(car, road, VN_REL_POSITION_LIMIT, limits);
+        relate(car, road, VN_REL_POSITION_CONSTRAINT)->fcvElem =
+            elemOf(animate(car, VN_FCV_ACTIVATION_CURVE, 1));
         nameScene("town");
     }
 
@@ -115,7 +118,7 @@ TEST_F(SceneLoad, GivesTheSceneThatWasSaved)
     EXPECT_EQ(3, static_cast<__VN_Model *>(car->data)->trans.z);
     EXPECT_EQ("15000 car1, 11000 activ, 113 etrnx, 111 road1, 102 road1", relations(car));
     const VN_ARelation *drives =
-        VN_elemdictGetRelationFromIds(dict, car, 111, chapter(VN_CHAP_MODELS), 2, -1);
+        VN_elemdictGetRelationFromIds(dict, car, VN_REL_POSITION_CONSTRAINT, chapter(VN_CHAP_MODELS), 2, -1);
     ASSERT_NE(nullptr, drives);
     EXPECT_EQ(2, drives->fcvElem);
 
@@ -148,10 +151,10 @@ TEST_F(SceneLoad, GivesElementsTheStaticValuesOfTheirAnimation)
 {
     __VN_Model *car = newModel("car"), *wheel = newModel("wheel", car);
     VN_graflistAddData(list, car, VN_GRAF_MODEL, 0);
-    animate(wheel, translationX, 5);
+    animate(wheel, VN_FCV_MODEL_TRANSLATION_X, 5);
     nameScene("town");
     ASSERT_EQ(1, save(db));
-    VN_HaStaticVal height = {translationX + 1, 42};
+    VN_HaStaticVal height = {VN_FCV_MODEL_TRANSLATION_Y, 42};
     FILE *file = fopen((folder / "db/ANIMATION/town-car1.1-0.ani").c_str(), "ab");
     ASSERT_TRUE(file && VN_elemdictWriteAnimation(file, &height, 1, 1, -1, -1, 1));
     fclose(file);

@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "core/anim/fcurve_types.h"
 #include "tests/database/saved_scene.h"
 
 namespace
@@ -179,7 +180,7 @@ TEST_F(SceneSave, NeverPutsADefaultObjectInPlaceOfAMissingFile)
 TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)
 {
     __VN_Model *car = show("car");
-    animate(car, translationX, 5);
+    animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
     nameScene("town");
     for (const char *kept : {"MODELS", "SCENES", "ANIMATION", "SETUP_VANT"}) {
         VN_dbSetChapter(db, kept);

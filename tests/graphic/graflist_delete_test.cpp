@@ -1,3 +1,4 @@
+#include "core/database/relation_types.h"
 #include "core/editors/schematic.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -134,7 +135,7 @@ TEST_F(Deletion, EndsWhatAModelDidForOthers)
 
     const int index = elemOf(model)->index;
     for (__VN_Model *each : {second})
-        VN_elemdictAddRelation(dict, &VN_RD, elemOf(each)->index, index, 238, 1, 0);
+        VN_elemdictAddRelation(dict, &VN_RD, elemOf(each)->index, index, VN_REL_VELOCITY_CONTROL, 1, 0);
     lamp->selective = 1;
     lamp->selectiveCount = index + 1;
     lamp->selectiveList = static_cast<int32_t *>(calloc(size_t(index) + 1, sizeof(int32_t)));

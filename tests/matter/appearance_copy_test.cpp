@@ -1,5 +1,7 @@
 // What a model wears goes to another one: copied, shared or left out.
 
+#include "core/anim/fcurve_types.h"
+#include "core/database/relation_types.h"
 #include "core/matter/light.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
@@ -83,7 +85,7 @@ TEST_F(AppearanceCopy, GivesAModelMaterialsAndTexturesOfItsOwn)
 {
     VN_glbDuplic.materialDup = VN_glbDuplic.materialAnim = VN_glbDuplic.txt2dLclDup =
         VN_glbDuplic.txt3dLclDup = VN_glbDuplic.txt2dGlbDup = 1;
-    fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(glass)->index, 54), {{0, 7}});
+    fill(animate(VN_CHAP_MATERIALS, elemOfMaterial(glass)->index, VN_FCV_MATERIAL_EXPONENT), {{0, 7}});
     source->curMtrl = 1;
     VN_materialCopyShareSetup(source, target);
     VN_txtCopyFromSetup(source, target, 0, 0);
@@ -100,9 +102,9 @@ TEST_F(AppearanceCopy, GivesAModelMaterialsAndTexturesOfItsOwn)
     EXPECT_NE(paint->materialShader, target->mtrl[0]->materialShader);
     EXPECT_STREQ("marble1", target->mtrl[1]->texture3D->name);
     __VN_Elem *copied = elemOfMaterial(target->mtrl[1]);
-    EXPECT_EQ(7, firstKey(copied, 304));
-    curves.push_back(VN_edFindFcv(copied, VN_RELGR_PARAM, 304)); // to be freed
-    EXPECT_EQ(-1, firstKey(elemOfMaterial(target->mtrl[0]), 304));
+    EXPECT_EQ(7, firstKey(copied, VN_ATTR_MATERIAL_EXPONENT));
+    curves.push_back(VN_edFindFcv(copied, VN_RELGR_PARAM, VN_ATTR_MATERIAL_EXPONENT)); // to be freed
+    EXPECT_EQ(-1, firstKey(elemOfMaterial(target->mtrl[0]), VN_ATTR_MATERIAL_EXPONENT));
     EXPECT_EQ(target->txt, target->gTxt);
     EXPECT_EQ(2, target->nbTxt);
 }
@@ -131,18 +133,18 @@ TEST_F(AppearanceCopy, CurvesGoOnlyWhereTheyFit)
     light *spot = VN_newLight(VN_LIGHT_SPOT), *point = VN_newLight(VN_LIGHT_POINT);
     int from, to;
     __VN_Elem *fromElem = VN_edGetElemFromLight(spot, &from), *toElem = VN_edGetElemFromLight(point, &to);
-    fill(animate(VN_CHAP_LIGHTS, from, 25), {{0, 30}}); // the cone
-    fill(animate(VN_CHAP_LIGHTS, from, 30), {{0, 0.5f}, {1, 1}});
-    fill(animate(VN_CHAP_LIGHTS, to, 30), {{0, 9}});
+    fill(animate(VN_CHAP_LIGHTS, from, VN_FCV_SPOT_CONE), {{0, 30}});
+    fill(animate(VN_CHAP_LIGHTS, from, VN_FCV_LIGHT_UMBRA), {{0, 0.5f}, {1, 1}});
+    fill(animate(VN_CHAP_LIGHTS, to, VN_FCV_LIGHT_UMBRA), {{0, 9}});
 
     VN_setFcvTableEntriesFromChap(chapter(VN_CHAP_LIGHTS));
     EXPECT_EQ(0, VN_elemdictCopyElemAnim(dict, fromElem, fromElem, chapter(VN_CHAP_LIGHTS), from, from));
     EXPECT_EQ(1, VN_elemdictCopyElemAnim(dict, fromElem, toElem, chapter(VN_CHAP_LIGHTS), from, to));
-    const fcurve *copy = VN_edFindFcv(toElem, VN_RELGR_PARAM, 2136);
+    const fcurve *copy = VN_edFindFcv(toElem, VN_RELGR_PARAM, VN_ATTR_LIGHT_UMBRA);
     ASSERT_NE(nullptr, copy);
     EXPECT_EQ(2, copy->nbKeys);
     EXPECT_EQ(point, copy->owner);
-    EXPECT_EQ(nullptr, VN_edFindFcv(toElem, VN_RELGR_PARAM, 2131));
+    EXPECT_EQ(nullptr, VN_edFindFcv(toElem, VN_RELGR_PARAM, VN_ATTR_SPOT_CONE));
     VN_graflistClear(list);
     VN_lightDispose(spot);
     VN_lightDispose(point);

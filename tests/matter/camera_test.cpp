@@ -3,6 +3,8 @@
 #include <math.h>
 #include <stdlib.h>
 
+#include "core/anim/fcurve_types.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -213,7 +215,8 @@ TEST_F(Cameras, HoldTheirHeadTowardsAModel)
     int cameraElem;
     VN_edGetElemFromCamera(camera, &cameraElem);
     VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_CAMERAS), chapter(VN_CHAP_MODELS),
-                                     cameraElem, elemOf(model)->index, 1117, 1, 0, nullptr, 1);
+                                     cameraElem, elemOf(model)->index, VN_REL_CAMERA_UP_VECTOR, 1, 0, nullptr,
+                                     1);
 
     float matrix[4][4];
     for (const VN_Vector place : {VN_Vector{50, 0, 40}, VN_Vector{-50, 50, 40}}) {
@@ -251,12 +254,13 @@ TEST_F(Cameras, GoToTheOriginWithTheWholeScene)
         VN_fcurveAddKey(curve, VN_fkeyCreate(0, 100, 0, 0, VN_INTERP_LINEAR));
         return curve;
     };
-    const fcurve *rootY = keyed(animate(root, 140)), *sonY = keyed(animate(son, 140));
+    const fcurve *rootY = keyed(animate(root, VN_FCV_MODEL_TRANSLATION_Y)),
+                 *sonY = keyed(animate(son, VN_FCV_MODEL_TRANSLATION_Y));
     int lampElem, skyElem;
     VN_edGetElemFromLight(lamp, &lampElem);
     VN_edGetElemFromLight(sky, &skyElem);
-    const fcurve *lampZ = keyed(animate(VN_CHAP_LIGHTS, lampElem, 150));
-    const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, skyElem, 150));
+    const fcurve *lampZ = keyed(animate(VN_CHAP_LIGHTS, lampElem, VN_FCV_LIGHT_POSITION_Z));
+    const fcurve *skyZ = keyed(animate(VN_CHAP_LIGHTS, skyElem, VN_FCV_LIGHT_POSITION_Z));
 
     // Where a curve leads, the object follows it.
     VN_camAndScnToOrigin();

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "core/database/relation_types.h"
 #include "core/matter/light.h"
 #include "core/ui/event.h"
 #include "tests/database/current_scene.h"
@@ -59,7 +60,8 @@ class SelectiveLight : public CurrentScene
 
         __VN_Elem *lightElem = VN_edGetElemFromLight(lamp, nullptr);
         for (int i = 0; i < dict->chapters[chapter(VN_CHAP_MODELS)].nbElems; ++i)
-            if (VN_elemdictGetRelationFromIds(dict, lightElem, 2200, chapter(VN_CHAP_MODELS), i, -1))
+            if (VN_elemdictGetRelationFromIds(dict, lightElem, VN_REL_SELECTIVE_MODELS,
+                                              chapter(VN_CHAP_MODELS), i, -1))
                 related += std::string(elem(VN_CHAP_MODELS, i)->listNode->name) + " ";
         EXPECT_EQ(related, flagged);
         return flagged;

@@ -1,5 +1,6 @@
 #include <cstdlib>
 
+#include "core/database/relation_types.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
 #include "core/geometry/face.h"
@@ -177,7 +178,7 @@ TEST_F(Points, OfAFaceRunOnOverItsContours)
     cluster.nbPoints = 2;
     cluster.indexes = pairs;
     const int index = add(VN_CHAP_CLUSTERS, "cluster", &cluster);
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(model)->index, index, 700, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(model)->index, index, VN_REL_MODEL_CLUSTER, 1, 0);
     VN_Vector out;
     for (int i = 0; i < 2; ++i) {
         ASSERT_NE(VN_elemGetVertex(dict, elem(VN_CHAP_CLUSTERS, index), chapter(VN_CHAP_CLUSTERS),
@@ -196,7 +197,7 @@ TEST_F(Points, AreReachedThroughElements)
     cluster.indexes = orphan.indexes = indexes;
     const int clusterIndex = add(VN_CHAP_CLUSTERS, "cluster", &cluster);
     const int orphanIndex = add(VN_CHAP_CLUSTERS, "orphan", &orphan);
-    VN_elemdictAddRelation(dict, &VN_RD, elemOf(model)->index, clusterIndex, 700, 1, 0);
+    VN_elemdictAddRelation(dict, &VN_RD, elemOf(model)->index, clusterIndex, VN_REL_MODEL_CLUSTER, 1, 0);
     VN_Vector grid[8] = {};
     VN_Lattice lattice = {};
     lattice.nx = lattice.ny = lattice.nz = 2;

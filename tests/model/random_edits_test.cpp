@@ -5,6 +5,7 @@
 #include <map>
 #include <random>
 
+#include "core/database/relation_types.h"
 #include "core/deform/fitting.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
@@ -257,7 +258,7 @@ struct RandomEdits : CurrentScene {
         EXPECT_EQ(elem->hierRoot, elemOf(VN_modelRoot(model))->index) << model->name;
 
         const std::vector<__VN_Elem *> above =
-            vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, 110, chapter(VN_CHAP_MODELS));
+            vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter(VN_CHAP_MODELS));
         ASSERT_EQ(above.size(), model->father ? 1 : 0) << model->name;
         if (model->father) {
             EXPECT_EQ(above[0]->data, model->father) << model->name;

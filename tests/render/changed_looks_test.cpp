@@ -1,6 +1,7 @@
 // What is changed between two renders is seen in the second one.
 
 #include "core/anim/attribute_value/parameter.h"
+#include "core/anim/fcurve_types.h"
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "tests/render/worked_out.h"
@@ -57,18 +58,16 @@ class ChangedLooks : public WorkedOut
     __VN_LclMap *texture = nullptr;
 };
 
-enum { U_MIN = 396, ANIMATION = 407 };
-
 TEST_F(ChangedLooks, OfThePicture)
 {
     expectPicture(1, 0, 8, "at first");
-    set(U_MIN, 4);
+    set(VN_FCV_TEXTURE2D_CROP_U_MINIMUM, 4);
     expectPicture(1, 4, 4, "cropped");
 
-    set(ANIMATION, 1);
+    set(VN_FCV_TEXTURE2D_ANIMATION, 1);
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 2;
     VN_sequenceRender();
-    set(ANIMATION, 0);
+    set(VN_FCV_TEXTURE2D_ANIMATION, 0);
     VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 1;
     expectPicture(1, 4, 4, "still again");
 }

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
@@ -508,7 +509,7 @@ TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)
     __VN_Model *moving = addSquare("moving", red, 0.5f, 0);
     __VN_Model *still =
         addSurface("still", red, {{-1, -3, 0}, {1, -3, 0}, {1, -2, 0}, {-1, -2, 0}}, {{0, 1, 2, 3}});
-    animate(moving, 139, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
     VN_defaultControl.motnblur = 1;
     VN_defaultControl.rwminmov = 2;
     const VN_Picture &frame = render();
@@ -526,8 +527,8 @@ TEST_F(RenderedFrame, BlursInstancesThatAreCarried)
     instance->role = VN_ALGO_INSTANCE;
     VN_graflistAddData(list, cart, VN_GRAF_MODEL, 0);
     VN_instSetRelation(instance, addSquare("master", paint("red", 1, 0, 0), 0.5f, -100000));
-    animate(cart, 139, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
-    animate(cart, 141, {{0, 100000}});
+    animate(cart, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
+    animate(cart, VN_FCV_MODEL_TRANSLATION_Z, {{0, 100000}});
     VN_defaultControl.motnblur = 1;
     VN_defaultControl.rwminmov = 2;
     const int middle = at(render(), 32, 32)[3];
@@ -539,7 +540,7 @@ TEST_F(RenderedFrame, BlursInstancesThatAreCarried)
 TEST_F(RenderedFrame, DrawsAMovingEdgeOut)
 {
     __VN_Model *moving = addSquare("moving", paint("red", 1, 0, 0), 0.5f, 0);
-    animate(moving, 139, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
     VN_defaultControl.motnblur = 1;
     VN_defaultControl.rwminmov = 2;
     const VN_Picture &frame = render();

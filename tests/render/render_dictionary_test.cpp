@@ -30,7 +30,7 @@ class RenderDictionary : public RenderedScene
     // Index of the material that an element got, -1 none
     int materialOf(int index)
     {
-        const auto found = vn_relatedElems(&render_, elemAt(index), 1, VN_RELGR_RENDER, VN_MODEL_MATERIAL,
+        const auto found = vn_relatedElems(&render_, elemAt(index), 1, VN_RELGR_RENDER, VN_REL_MODEL_MATERIAL,
                                            chapter(VN_CHAP_MATERIALS));
         return found.empty() ? -1 : found[0]->index;
     }

@@ -35,7 +35,7 @@ class AppearanceWalk : public Scenes
         return found;
     }
 
-    static Objects related(VN_ChapKind kind, void *object, VN_AppearanceRelation relation, VN_ChapKind other)
+    static Objects related(VN_ChapKind kind, void *object, VN_RelationType relation, VN_ChapKind other)
     {
         Objects found;
         VN_ElemDict *dict = vn_currentDict();
@@ -57,8 +57,8 @@ class AppearanceWalk : public Scenes
     static bool isWorn(__VN_LclMap *texture)
     {
         const __VN_Elem *elem = VN_edGetElemFromTexture2D(texture, nullptr);
-        return !vn_wearers<void>(elem, VN_MODEL_TEXTURE2D, VN_CHAP_MODELS).empty() ||
-               !vn_wearers<void>(elem, VN_MATERIAL_TEXTURE2D, VN_CHAP_MATERIALS).empty();
+        return !vn_wearers<void>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS).empty() ||
+               !vn_wearers<void>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS).empty();
     }
 
     static bool isCurrentOf(const Objects &textures, const __VN_LclMap *current)
@@ -73,22 +73,22 @@ class AppearanceWalk : public Scenes
         for (void *object : live(VN_CHAP_MATERIALS)) {
             const auto *material = static_cast<__VN_Material *>(object);
             const Objects textures = chain(material->texture2D);
-            ASSERT_EQ(related(VN_CHAP_MATERIALS, object, VN_MATERIAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+            ASSERT_EQ(related(VN_CHAP_MATERIALS, object, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
                       textures);
             ASSERT_EQ(int(textures.size()), material->nbTexture2D);
             ASSERT_TRUE(isCurrentOf(textures, material->lastTexture2D));
-            ASSERT_EQ(related(VN_CHAP_MATERIALS, object, VN_MATERIAL_TEXTURE3D, VN_CHAP_TEXTURES3D),
+            ASSERT_EQ(related(VN_CHAP_MATERIALS, object, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D),
                       one(material->texture3D));
         }
         for (void *object : live(VN_CHAP_MODELS)) {
             const auto *model = static_cast<__VN_Model *>(object);
             const Objects textures = chain(model->txt);
-            ASSERT_EQ(related(VN_CHAP_MODELS, object, VN_MODEL_MATERIAL, VN_CHAP_MATERIALS),
+            ASSERT_EQ(related(VN_CHAP_MODELS, object, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS),
                       Objects(model->mtrl, model->mtrl + model->nbMtrl));
-            ASSERT_EQ(related(VN_CHAP_MODELS, object, VN_MODEL_TEXTURE2D, VN_CHAP_TEXTURES2D), textures);
+            ASSERT_EQ(related(VN_CHAP_MODELS, object, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D), textures);
             ASSERT_EQ(int(textures.size()), model->nbTxt);
             ASSERT_TRUE(isCurrentOf(textures, model->gTxt));
-            ASSERT_EQ(related(VN_CHAP_MODELS, object, VN_MODEL_TEXTURE3D, VN_CHAP_TEXTURES3D),
+            ASSERT_EQ(related(VN_CHAP_MODELS, object, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D),
                       one(model->txt3D));
         }
 

@@ -2,8 +2,10 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "tests/sceneapi/scenes.h"
 
@@ -113,11 +115,11 @@ TEST_F(Walk, RenamingIsJudgedInTheElementsScene)
 // The x and z of a translation are two curves of one relation.
 TEST_F(Walk, ThroughCurves)
 {
-    constexpr int translation = 113, rotation = 101, x = 139, z = 141, group = VN_RELGR_TRANSFO;
+    constexpr int group = VN_RELGR_TRANSFO;
     const QLN_Elem ball = get("ball");
     qln_inScene(&other, [&] {
         __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), models, ball.elemid);
-        for (const int type : {x, z})
+        for (const int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Z})
             VN_edFcvAdd(VN_fcurveAllocate(type, elem->data), elem, models, ball.elemid);
         return 0;
     });
@@ -131,9 +133,9 @@ TEST_F(Walk, ThroughCurves)
     EXPECT_NE(first.elemid, second.elemid);
 
     QLN_Elem same;
-    ASSERT_NE(nullptr, QLN_elemGetFirstFcurve(&ball, group, translation, &same));
+    ASSERT_NE(nullptr, QLN_elemGetFirstFcurve(&ball, group, VN_ATTR_MODEL_TRANSLATION, &same));
     EXPECT_EQ(first.elemid, same.elemid);
-    EXPECT_EQ(nullptr, QLN_elemGetFirstFcurve(&ball, group, rotation, &same));
+    EXPECT_EQ(nullptr, QLN_elemGetFirstFcurve(&ball, group, VN_ATTR_MODEL_ROTATION, &same));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 // Curves of attributes, by handles
 
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
@@ -14,8 +15,6 @@
 
 namespace
 {
-
-constexpr int translationX = 139, translationY = 140, translationZ = 141;
 
 class Curves : public Scenes
 {
@@ -42,25 +41,26 @@ class Curves : public Scenes
 TEST_F(Curves, ExistOnceForAnAttribute)
 {
     QLN_Elem found, made, again;
-    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, translationY, &found));
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &found));
     EXPECT_EQ(-1, found.elemid);
 
-    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationY, &made)) << said();
-    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, translationY, &found));
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &made)) << said();
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &found));
     EXPECT_EQ(made.elemid, found.elemid);
-    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, translationX, &found));
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_X, &found));
     EXPECT_EQ(-1, found.elemid);
 
     said().clear();
-    EXPECT_EQ(4, QLN_fcurveCreate(&other, &cube, translationY, &again));
-    EXPECT_EQ(87, QLN_fcurveCreate(&other, &cube, 184, &again)); // of clusters, and it has none
+    EXPECT_EQ(4, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &again));
+    EXPECT_EQ(87, QLN_fcurveCreate(&other, &cube, VN_FCV_CLUSTER_WEIGHTS, &again))
+        << "of clusters, and it has none";
     EXPECT_EQ("4 QLN_fcurveCreate(): Fcurve already exists|87 QLN_fcurveCreate():: Fcurve already exists|",
               said());
 
     QLN_Elem copy = made;
     EXPECT_EQ(0, QLN_fcurveDestroy(&other, &made));
     EXPECT_EQ(-4, made.ed + made.chapid + made.elemid + made.groupid);
-    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, translationY, &found));
+    EXPECT_EQ(0, QLN_fcurveGet(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &found));
     EXPECT_EQ(-1, found.elemid);
     EXPECT_EQ(13, QLN_fcurveDestroy(&other, &copy));
 }
@@ -68,23 +68,23 @@ TEST_F(Curves, ExistOnceForAnAttribute)
 // Else they would animate whatever element of the right kind has the same index.
 TEST_F(Curves, AreOfAttributesThatTheElementHas)
 {
-    constexpr int cameraX = 142, shapes = 8, none = 9999;
+    constexpr int none = 9999;
     const VN_ElemDict &dict = *VN_elemDicts[other.dictIndex];
     const int curves = dict.chapters[other.chapIds.id[VN_CHAP_ANIMATION]].nbElems;
 
     QLN_Elem made;
-    for (int attribute : {cameraX, shapes, none})
+    for (int attribute : {int(VN_FCV_CAMERA_POSITION_X), int(VN_FCV_SHAPE_INTERPOLATION), none})
         EXPECT_EQ(87, QLN_fcurveCreate(&other, &cube, attribute, &made)) << attribute;
     EXPECT_EQ(curves, dict.chapters[other.chapIds.id[VN_CHAP_ANIMATION]].nbElems);
 
     const QLN_Elem camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
-    EXPECT_EQ(0, QLN_fcurveCreate(&other, &camera, cameraX, &made)) << said();
+    EXPECT_EQ(0, QLN_fcurveCreate(&other, &camera, VN_FCV_CAMERA_POSITION_X, &made)) << said();
 }
 
 TEST_F(Curves, GiveValuesBetweenAndOutsideTheirKeys)
 {
     QLN_Elem curve;
-    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationX, &curve));
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_X, &curve));
     EXPECT_EQ(0, QLN_fcurveSetInterpolation(&other, &curve, VN_INTERP_LINEAR));
     fcurve *record = recordOf(curve);
     ASSERT_TRUE(record);
@@ -113,7 +113,7 @@ TEST_F(Curves, AreSwitchedByOthers)
 {
     // The second of a vector, whose first is not animated
     QLN_Elem curve, switching, found;
-    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationY, &curve));
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &curve));
     EXPECT_EQ(0, QLN_fcurveGetActivation(&other, &curve, &found));
     EXPECT_EQ(-1, found.elemid);
 
@@ -134,7 +134,7 @@ TEST_F(Curves, AreSwitchedByOthers)
 TEST_F(Curves, CanBeOff)
 {
     QLN_Elem curve;
-    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationX, &curve));
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_X, &curve));
     short active = -1;
     EXPECT_EQ(0, QLN_fcurveGetActive(&other, &curve, &active)) << said();
     EXPECT_EQ(1, active);
@@ -155,7 +155,7 @@ TEST_F(Curves, OfEffectsAreReachedByTheirIcon)
     custom_value_struct speed = {};
     speed.name = VN_ATD.attribs[attribute].name;
     speed.type = 1;
-    speed.fcv[0] = VN_fcurveAllocate(566, nullptr);
+    speed.fcv[0] = VN_fcurveAllocate(VN_FCV_CUSTOM_VALUE, nullptr);
     VN_fcurveAddKey(speed.fcv[0], VN_fkeyCreate(0, 12, 0, 0, VN_INTERP_CONSTANT));
     custom_effect_list_struct effect = {};
     effect.icon = icon;
@@ -225,11 +225,13 @@ TEST_F(Curves, OfShadersAreReachedByTheirPlace)
 TEST_F(Curves, OfAVectorAreMadeInOrder)
 {
     QLN_Elem x = {-7, -7, -7, -7, 0}, y = x, z = x;
-    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, translationY, &y));
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &cube, VN_FCV_MODEL_TRANSLATION_Y, &y));
     const auto any = [](const QLN_Scene *, const QLN_Elem *) { return 0; };
-    EXPECT_EQ(4, qln_attributesFcurves(
-                     {"QLN_modelFcurveCreateTranslation(): ", any, &other, &cube}, QLN_fcurveCreate,
-                     {{translationX, &x, "x:"}, {translationY, &y, "y:"}, {translationZ, &z, "z:"}}));
+    EXPECT_EQ(4, qln_attributesFcurves({"QLN_modelFcurveCreateTranslation(): ", any, &other, &cube},
+                                       QLN_fcurveCreate,
+                                       {{VN_FCV_MODEL_TRANSLATION_X, &x, "x:"},
+                                        {VN_FCV_MODEL_TRANSLATION_Y, &y, "y:"},
+                                        {VN_FCV_MODEL_TRANSLATION_Z, &z, "z:"}}));
     EXPECT_GE(x.elemid, 0);
     EXPECT_EQ(-7, z.elemid);
     EXPECT_TRUE(isCurrent(own));

@@ -5,6 +5,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -166,10 +167,9 @@ TEST_F(Meshes, LeaveNoCurvesOfClustersBehind)
             cluster->anim = VN_clusterDataAllocate();
             model->clusterAnim = VN_clusterAllocate();
 
-            constexpr int keys = 183;
             int index;
             __VN_Elem *clusterElem = VN_edGetElemFromCluster(cluster, &index);
-            fcurve *curve = VN_fcurveAllocate(keys, cluster);
+            fcurve *curve = VN_fcurveAllocate(VN_FCV_CLUSTER_INTERPOLATION, cluster);
             VN_fcurveAddKey(curve, VN_fkeyCreate(0, 0, 0, 0, 1));
             EXPECT_LE(0, VN_edFcvAdd(curve, clusterElem, VN_cid.id[VN_CHAP_CLUSTERS], index));
             return 0;

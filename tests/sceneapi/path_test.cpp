@@ -1,9 +1,11 @@
 // Cameras follow curves
 
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/geometry/spline.h"
 #include "core/matter/camera.h"
 #include "sceneapi/camera.h"
@@ -79,7 +81,7 @@ TEST_F(Paths, StretchTheirKeysToNewTimes)
 {
     ASSERT_EQ(0, qln_cameraRelationCreateCamPath(&other, &rail, &camera)) << said();
     EXPECT_EQ(0, QLN_cameraRelationSetCamPathTiming(&other, &rail, &camera, 0, 4)) << said();
-    fcurve *keys = curve(9);
+    fcurve *keys = curve(VN_FCV_CAMERA_PATH);
     ASSERT_TRUE(keys);
     VN_fcurveAddKey(keys, VN_fkeyCreate(1, 50, 10, 1, VN_INTERP_SPLINE));
     ASSERT_EQ(3, keys->nbKeys);
@@ -102,10 +104,12 @@ TEST_F(Paths, EndWithoutATrace)
             ASSERT_EQ(0, QLN_fcurveGet(&other, &camera, 9, &handle)) << said();
             EXPECT_EQ(0, QLN_fcurveDestroy(&other, &handle)) << said();
         } else
-            EXPECT_EQ(0, qln_relationDestroyPath(&other, &rail, &camera, 1112, 9)) << said();
+            EXPECT_EQ(0,
+                      qln_relationDestroyPath(&other, &rail, &camera, VN_REL_CAMERA_PATH, VN_FCV_CAMERA_PATH))
+                << said();
 
         EXPECT_FALSE(record().positionPath);
-        EXPECT_FALSE(curve(9));
+        EXPECT_FALSE(curve(VN_FCV_CAMERA_PATH));
         float start, end;
         EXPECT_EQ(4, QLN_cameraRelationGetCamPathTiming(&other, &rail, &camera, &start, &end));
     }
@@ -126,8 +130,9 @@ TEST_F(Paths, DontGoInCircles)
             __VN_Model *pathModel;
             EXPECT_EQ(0, qln_elemGetModel(&other, &path, &elem, &pathModel));
             EXPECT_EQ(0, qln_elemGetModel(&other, &follower, &elem, model));
-            return qln_relationCreatePath(&path, pathModel, &follower, elem, &(*model)->path, 113, 111, 112,
-                                          7);
+            return qln_relationCreatePath(&path, pathModel, &follower, elem, &(*model)->path,
+                                          VN_ATTR_MODEL_TRANSLATION, VN_REL_POSITION_CONSTRAINT,
+                                          VN_REL_MODEL_PATH, VN_FCV_MODEL_PATH);
         });
     };
     __VN_Model *model;

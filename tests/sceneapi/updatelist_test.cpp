@@ -4,6 +4,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
 #include "core/database/reldict.h"
@@ -28,8 +29,7 @@ class UpdateLists : public Scenes
         VN_modelCreateParentship(car, wheel);
         add(other, car);
         qln_inScene(&other, [&] {
-            constexpr int translationX = 139;
-            fcurve *curve = VN_fcurveAllocate(translationX, car);
+            fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, car);
             for (const float seconds : {0.0f, 1.0f})
                 VN_fcurveAddKey(curve, VN_fkeyCreate(seconds, 10 * seconds, 0, 0, VN_INTERP_LINEAR));
             VN_edFcvAdd(curve, VN_edGetElemFromModel(car, nullptr), models, car->elem);

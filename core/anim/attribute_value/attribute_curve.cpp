@@ -7,16 +7,17 @@
 
 // --- curves
 
-enum { PARAMETER = 361, NB_KEYS = 362, ACTIVE = 366 };
-
 static constexpr struct {
     int id;
     vn_Field field;
 } curveRows[] = {
-    {360, VN_FIELD(fcurve, interp)},    {NB_KEYS, VN_FIELD(fcurve, nbKeys)},
-    {363, VN_FIELD(fcurve, preExtrap)}, {364, VN_FIELD(fcurve, postExtrap)},
-    {ACTIVE, VN_FIELD(fcurve, active)}, {367, VN_FIELD(fcurve, minValue)},
-    {368, VN_FIELD(fcurve, maxValue)},
+    {VN_FCV_FCURVE_INTERPOLATION, VN_FIELD(fcurve, interp)},
+    {VN_FCV_FCURVE_KEY_COUNT, VN_FIELD(fcurve, nbKeys)},
+    {VN_FCV_FCURVE_PRE_EXTRAP, VN_FIELD(fcurve, preExtrap)},
+    {VN_FCV_FCURVE_POST_EXTRAP, VN_FIELD(fcurve, postExtrap)},
+    {VN_FCV_FCURVE_ACTIVE, VN_FIELD(fcurve, active)},
+    {VN_FCV_FCURVE_MINIMUM, VN_FIELD(fcurve, minValue)},
+    {VN_FCV_FCURVE_MAXIMUM, VN_FIELD(fcurve, maxValue)},
 };
 
 int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -28,7 +29,7 @@ int VN_animAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
     if (!fcv || at.elem->hierLevel == 0)
         return 0;
 
-    if (at.id == PARAMETER)
+    if (at.id == VN_FCV_FCURVE_PARAMETER)
         return vn_attributeGiveText(at, VN_fcvGetNameFromType(fcv->type));
     for (const auto &row : curveRows)
         if (row.id == at.id)
@@ -40,7 +41,7 @@ int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 {
     const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, true);
     fcurve *fcv = at ? at.record<fcurve>() : nullptr;
-    if (!fcv || at.elem->hierLevel == 0 || at.id != ACTIVE)
+    if (!fcv || at.elem->hierLevel == 0 || at.id != VN_FCV_FCURVE_ACTIVE)
         return 0;
 
     fcv->active = fcv->shown = int(vn_attributeTake(at));
@@ -55,19 +56,6 @@ int VN_animAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
 // --- one key. An index without key is no failure, here and below, but gives and changes nothing
 
-enum {
-    KEY_INDEX = 408,
-    KEY_TIME,
-    KEY_FRAME,
-    KEY_VALUE,
-    LEFT_SLOPE,
-    RIGHT_SLOPE,
-    SLOPE_BROKEN,
-    KEY_TAG,
-    KEY_TYPE,
-    PATH_POINT
-};
-
 static VN_Fcvkey *keyOf(const vn_AttributeAccess &at)
 {
     const fcurve *fcv = at.record<fcurve>();
@@ -77,27 +65,26 @@ static VN_Fcvkey *keyOf(const vn_AttributeAccess &at)
 
 static int giveOfKey(const vn_AttributeAccess &at, const VN_Fcvkey *key)
 {
-    enum { BROKEN = 2 };
     switch (at.id) {
-    case KEY_INDEX:
+    case VN_FCV_KEY_INDEX:
         return vn_attributeGive(at, at.identity->sub);
-    case KEY_TIME:
+    case VN_FCV_KEY_TIME:
         return vn_attributeGive(at, key->time);
-    case KEY_FRAME:
+    case VN_FCV_KEY_FRAME:
         return vn_attributeGive(at, VN_secAsFrame(key->time));
-    case KEY_VALUE:
+    case VN_FCV_KEY_VALUE:
         return vn_attributeGive(at, key->value);
-    case LEFT_SLOPE:
+    case VN_FCV_KEY_SLOPES_LEFT:
         return vn_attributeGive(at, key->leftSlope);
-    case RIGHT_SLOPE:
+    case VN_FCV_KEY_SLOPES_RIGHT:
         return vn_attributeGive(at, key->rightSlope);
-    case SLOPE_BROKEN:
-        return vn_attributeGive(at, key->slopeFlags & BROKEN);
-    case KEY_TAG:
+    case VN_FCV_KEY_SLOPE_STATE:
+        return vn_attributeGive(at, key->slopeFlags & VN_SLOPE_SIDES_DIFFER);
+    case VN_FCV_KEY_TAG:
         return vn_attributeGive(at, key->tag);
-    case KEY_TYPE:
+    case VN_FCV_KEY_KIND:
         return vn_attributeGive(at, vn_fkeyType(*key));
-    case PATH_POINT:
+    case VN_FCV_KEY_PATH_POINT:
         return vn_attributeGive(at, key->pathPoint);
     default:
         return 1;
@@ -128,15 +115,15 @@ int VN_fcvkeyAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
 
     const auto number = float(vn_attributeTake(at));
     switch (at.id) {
-    case KEY_TIME:
-    case KEY_FRAME:
-        key->time = at.id == KEY_TIME ? number : VN_frameToSec(vn_valueWhole(value, VN_FORM_FLOAT));
+    case VN_FCV_KEY_TIME:
+    case VN_FCV_KEY_FRAME:
+        key->time = at.id == VN_FCV_KEY_TIME ? number : VN_frameToSec(vn_valueWhole(value, VN_FORM_FLOAT));
         VN_fcurveSortKeys(at.record<fcurve>());
         return 1;
-    case KEY_VALUE:
+    case VN_FCV_KEY_VALUE:
         VN_fkeySetValue(key, number);
         return 1;
-    case KEY_TAG:
+    case VN_FCV_KEY_TAG:
         key->tag = int16_t(number);
         return 1;
     default:

@@ -17,21 +17,6 @@
 
 // --- every element
 
-enum {
-    CHAPTER = 260,
-    PREFIX,
-    NAME,
-    VERSION,
-    PRECISION,
-    SELECTION,
-    LEVEL,
-    WIRE_COLOUR,
-    WIRE_STATE,
-    SCHEMATIC_X,
-    SCHEMATIC_Y,
-    SCHEMATIC_CLOSED
-};
-
 // The digits that a text begins with
 static int leadingNumber(const char *text)
 {
@@ -50,23 +35,23 @@ int VN_generalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
     const VN_DbListNode *names = at.elem->listNode;
     const __VN_GrafNode *node = at.elem->grafNode;
     switch (at.id) {
-    case CHAPTER:
+    case VN_FCV_CHAPTER:
         return vn_attributeGive(at, elem->chapter);
-    case PREFIX:
+    case VN_FCV_ELEMENT_PREFIX:
         return vn_attributeGiveText(at, names ? names->prefix : nullptr);
-    case NAME:
+    case VN_FCV_ELEMENT_NAME:
         return vn_attributeGiveText(at, names ? names->name : nullptr);
-    case VERSION:
+    case VN_FCV_ELEMENT_REVISION:
         return vn_attributeGive(at, names ? leadingNumber(names->vers) : 0);
-    case PRECISION:
+    case VN_FCV_ELEMENT_PRECISION:
         return vn_attributeGive(at, names ? leadingNumber(names->prec) : 0);
-    case SELECTION:
+    case VN_FCV_ELEMENT_SELECTION:
         return vn_attributeGive(at, node ? node->selected : at.elem->selected);
-    case LEVEL:
+    case VN_FCV_HIERARCHY_LEVEL:
         return vn_attributeGive(at, at.elem->hierLevel);
-    case WIRE_COLOUR:
+    case VN_FCV_WIRE_COLOUR:
         return vn_attributeGive(at, VN_mapWireToIndexColour(node ? node->colour : at.elem->colour, 1));
-    case WIRE_STATE:
+    case VN_FCV_WIRE_STATE:
         return vn_attributeGive(at, node ? node->display : at.elem->dispState);
     default:
         return 0;
@@ -126,16 +111,16 @@ int VN_generalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
     __VN_GrafNode *node = at.elem->grafNode;
     const char *text = at.elem->listNode && value->type == VN_TYP_STRING ? value->value.s : nullptr;
     switch (at.id) {
-    case PREFIX:
+    case VN_FCV_ELEMENT_PREFIX:
         return text ? setPrefix(at, text) : 1;
-    case NAME:
+    case VN_FCV_ELEMENT_NAME:
         return text ? setName(at, text) : 1;
-    case WIRE_COLOUR:
+    case VN_FCV_WIRE_COLOUR:
         at.elem->colour = recoloured(at.elem->colour, value->value.i);
         if (node)
             node->colour = recoloured(node->colour, value->value.i);
         return 1;
-    case WIRE_STATE:
+    case VN_FCV_WIRE_STATE:
         at.elem->dispState = value->value.pair[1];
         if (node)
             node->display = value->value.pair[1];
@@ -154,13 +139,13 @@ int VN_schemAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
 
     vn_valueReset(value);
     switch (at.id) {
-    case SCHEMATIC_X:
+    case VN_FCV_SCHEMATIC_X:
         value->value.f = at.elem->schemX;
         return 1;
-    case SCHEMATIC_Y:
+    case VN_FCV_SCHEMATIC_Y:
         value->value.f = at.elem->schemY;
         return 1;
-    case SCHEMATIC_CLOSED:
+    case VN_FCV_SCHEMATIC_CLOSED:
         value->type = VN_TYP_INTEGER;
         value->value.i = (at.elem->schemFlags & COLLAPSED) != 0;
         return 1;
@@ -249,8 +234,6 @@ int VN_wavesAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
 
 // --- cameras and lights: their interests are elements with the same object, but are seen apart
 
-enum { LIGHT_VISIBLE = 176, CAMERA_VISIBLE = 177, LIGHT_TYPE = 369 };
-
 static bool isShown(const vn_AttributeAccess &at)
 {
     return at.elem->grafNode->display == VN_SHOW_VISIBLE;
@@ -265,15 +248,17 @@ static int show(const vn_AttributeAccess &at, bool shown)
 int VN_camerasAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
-    return at && at.id == CAMERA_VISIBLE && at.elem->grafNode ? vn_attributeGive(at, isShown(at))
-                                                              : getParam(VN_camGetParam, elem, index, value);
+    return at && at.id == VN_FCV_CAMERA_VISIBLE && at.elem->grafNode
+               ? vn_attributeGive(at, isShown(at))
+               : getParam(VN_camGetParam, elem, index, value);
 }
 
 int VN_camerasAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
-    return at && at.id == CAMERA_VISIBLE && at.elem->grafNode ? show(at, VN_getAttrValInFloat(value) == 1.0f)
-                                                              : setParam(VN_camSetParam, elem, index, value);
+    return at && at.id == VN_FCV_CAMERA_VISIBLE && at.elem->grafNode
+               ? show(at, VN_getAttrValInFloat(value) == 1.0f)
+               : setParam(VN_camSetParam, elem, index, value);
 }
 
 int VN_lightsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -283,9 +268,9 @@ int VN_lightsAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
         return 0;
 
     switch (at.id) {
-    case LIGHT_VISIBLE:
+    case VN_FCV_LIGHT_VISIBLE:
         return at.elem->grafNode ? vn_attributeGive(at, isShown(at)) : 0;
-    case LIGHT_TYPE:
+    case VN_FCV_LIGHT_TYPE:
         return vn_attributeGive(at, at.record<light>()->type);
     default:
         return vn_attributeNameChoice(at, vn_attributeStaticGet(at));
@@ -296,7 +281,7 @@ int VN_lightsAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attri
 {
     const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
     light *lit = at ? at.record<light>() : nullptr;
-    if (!lit || at.id != LIGHT_VISIBLE || !at.elem->grafNode)
+    if (!lit || at.id != VN_FCV_LIGHT_VISIBLE || !at.elem->grafNode)
         return setParam(VN_lightSetParam, elem, index, value);
 
     lit->visible = vn_valueNumber(value, VN_FORM_SWITCH) != 0;

@@ -92,14 +92,22 @@ static int set(const Row (&rows)[N], const GeometryAccess<Geometry> &at)
 // --- patches
 
 static constexpr Row patchRows[] = {
-    {288, VN_FIELD(VN_Patch, uNbPoints), FIXED},  {289, VN_FIELD(VN_Patch, vNbPoints), FIXED},
-    {290, VN_FIELD(VN_Patch, uType), STORED},     {291, VN_FIELD(VN_Patch, vType), STORED},
-    {292, VN_FIELD(VN_Patch, uClosed), STORED},   {293, VN_FIELD(VN_Patch, vClosed), STORED},
-    {294, VN_FIELD(VN_Patch, uTension), REBUILT}, {295, VN_FIELD(VN_Patch, vTension), REBUILT},
-    {296, VN_FIELD(VN_Patch, uStep), REBUILT},    {297, VN_FIELD(VN_Patch, vStep), REBUILT},
-    {298, VN_FIELD(VN_Patch, uCurve), REBUILT},   {299, VN_FIELD(VN_Patch, vCurve), REBUILT},
-    {300, VN_FIELD(VN_Patch, capUStart), STORED}, {301, VN_FIELD(VN_Patch, capVStart), STORED},
-    {302, VN_FIELD(VN_Patch, capUEnd), STORED},   {303, VN_FIELD(VN_Patch, capVEnd), STORED},
+    {VN_FCV_PATCH_POINTS_U, VN_FIELD(VN_Patch, uNbPoints), FIXED},
+    {VN_FCV_PATCH_POINTS_V, VN_FIELD(VN_Patch, vNbPoints), FIXED},
+    {VN_FCV_PATCH_SPLINES_U, VN_FIELD(VN_Patch, uType), STORED},
+    {VN_FCV_PATCH_SPLINES_V, VN_FIELD(VN_Patch, vType), STORED},
+    {VN_FCV_PATCH_CLOSED_U, VN_FIELD(VN_Patch, uClosed), STORED},
+    {VN_FCV_PATCH_CLOSED_V, VN_FIELD(VN_Patch, vClosed), STORED},
+    {VN_FCV_PATCH_TENSION_U, VN_FIELD(VN_Patch, uTension), REBUILT},
+    {VN_FCV_PATCH_TENSION_V, VN_FIELD(VN_Patch, vTension), REBUILT},
+    {VN_FCV_PATCH_STEPS_U, VN_FIELD(VN_Patch, uStep), REBUILT},
+    {VN_FCV_PATCH_STEPS_V, VN_FIELD(VN_Patch, vStep), REBUILT},
+    {VN_FCV_PATCH_CURVES_U, VN_FIELD(VN_Patch, uCurve), REBUILT},
+    {VN_FCV_PATCH_CURVES_V, VN_FIELD(VN_Patch, vCurve), REBUILT},
+    {VN_FCV_PATCH_CAPS_U_START, VN_FIELD(VN_Patch, capUStart), STORED},
+    {VN_FCV_PATCH_CAPS_V_START, VN_FIELD(VN_Patch, capVStart), STORED},
+    {VN_FCV_PATCH_CAPS_U_END, VN_FIELD(VN_Patch, capUEnd), STORED},
+    {VN_FCV_PATCH_CAPS_V_END, VN_FIELD(VN_Patch, capVEnd), STORED},
 };
 
 int VN_ptchAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -114,12 +122,13 @@ int VN_ptchAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
 // --- splines
 
-enum { SPLINE_TYPE = 305 };
-
 static constexpr Row splineRows[] = {
-    {304, VN_FIELD(VN_Spline, nbKey), FIXED},   {SPLINE_TYPE, VN_FIELD(VN_Spline, type), STORED},
-    {306, VN_FIELD(VN_Spline, closed), STORED}, {307, VN_FIELD(VN_Spline, tension), STORED},
-    {308, VN_FIELD(VN_Spline, step), STORED},   {309, VN_FIELD(VN_Spline, phantom), STORED},
+    {VN_FCV_SPLINE_KEYS, VN_FIELD(VN_Spline, nbKey), FIXED},
+    {VN_FCV_SPLINE_BASIS, VN_FIELD(VN_Spline, type), STORED},
+    {VN_FCV_SPLINE_CLOSED, VN_FIELD(VN_Spline, closed), STORED},
+    {VN_FCV_SPLINE_TENSION, VN_FIELD(VN_Spline, tension), STORED},
+    {VN_FCV_SPLINE_STEPS, VN_FIELD(VN_Spline, step), STORED},
+    {VN_FCV_SPLINE_PHANTOM, VN_FIELD(VN_Spline, phantom), STORED},
 };
 
 int VN_splAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -132,7 +141,7 @@ int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
     const auto at = toWrite<VN_Spline>(VN_MODELTYPE_SPLINE, elem, index, value);
     if (!set(splineRows, at))
         return 0;
-    if (at.id == SPLINE_TYPE)
+    if (at.id == VN_FCV_SPLINE_BASIS)
         return 1;
 
     if (at.geometry->phantom)
@@ -145,15 +154,14 @@ int VN_splAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 
 int VN_faceAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
-    enum { NB_HOLES = 310, OF_SPLINES = 311 };
     const auto at = toRead<VN_Face>(VN_MODELTYPE_FACE, elem, index, value);
     if (!at)
         return 0;
 
     switch (at.id) {
-    case NB_HOLES: // NURBS faces count their outer contour, too
+    case VN_FCV_FACE_HOLES: // NURBS faces count their outer contour, too
         return vn_attributeGive(at, at.geometry->nbHoles - !at.geometry->isSpline);
-    case OF_SPLINES:
+    case VN_FCV_FACE_OF_SPLINES:
         return vn_attributeGive(at, at.geometry->isSpline);
     default:
         return 0;
@@ -168,19 +176,18 @@ int VN_faceAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
 // --- meshes
 
-enum { VOLUME = 315, SURFACE = 316, KEEPS_NORMALS = 317, FACETED = 318, CREASE_ANGLE = 319 };
 enum { MESH_FACETED = 0x2, MESH_KEEPS_NORMALS = 0x4, MESH_CREASED = 0x8 };
 
 static constexpr Row meshRows[] = {
-    {312, VN_FIELD(VN_Mesh, nbPolygons), FIXED},
-    {313, VN_FIELD(VN_Mesh, nbEdges), FIXED},
-    {314, VN_FIELD(VN_Mesh, nbVertices), FIXED},
-    {CREASE_ANGLE, VN_FIELD(VN_Mesh, creaseAngle), STORED},
+    {VN_FCV_MESH_POLYGONS, VN_FIELD(VN_Mesh, nbPolygons), FIXED},
+    {VN_FCV_MESH_EDGES, VN_FIELD(VN_Mesh, nbEdges), FIXED},
+    {VN_FCV_MESH_VERTICES, VN_FIELD(VN_Mesh, nbVertices), FIXED},
+    {VN_FCV_MESH_CREASE_ANGLE, VN_FIELD(VN_Mesh, creaseAngle), STORED},
 };
 
 static int meshFlag(int id)
 {
-    return id == KEEPS_NORMALS ? MESH_KEEPS_NORMALS : id == FACETED ? MESH_FACETED : 0;
+    return id == VN_FCV_MESH_NORMALS ? MESH_KEEPS_NORMALS : id == VN_FCV_MESH_FLAG2 ? MESH_FACETED : 0;
 }
 
 int VN_meshAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -190,12 +197,12 @@ int VN_meshAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
         return 0;
     if (const int flag = meshFlag(at.id))
         return vn_attributeGive(at, (at.geometry->flags & flag) != 0);
-    if (at.id != VOLUME && at.id != SURFACE)
+    if (at.id != VN_FCV_MESH_VOLUME && at.id != VN_FCV_MESH_SURFACE)
         return get(meshRows, at);
 
     float volume, surface;
     VN_meshComputesVolumeSurface(at.geometry, &volume, &surface);
-    return vn_attributeGive(at, at.id == VOLUME ? volume : surface);
+    return vn_attributeGive(at, at.id == VN_FCV_MESH_VOLUME ? volume : surface);
 }
 
 static void creaseAnew(const GeometryAccess<VN_Mesh> &at)
@@ -231,14 +238,12 @@ int VN_meshAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
 // --- NURBS curves
 
-enum { CURVE_CLOSED = 322 };
-
 static constexpr Row curveRows[] = {
-    {320, VN_FIELD(__VN_NurbsCrv, dir.noPoints), FIXED},
-    {321, VN_FIELD(__VN_NurbsCrv, dir.order), FIXED, 1},
-    {CURVE_CLOSED, VN_FIELD(__VN_NurbsCrv, dir.closed), STORED},
-    {323, VN_FIELD(__VN_NurbsCrv, noStep), STORED},
-    {324, VN_FIELD(__VN_NurbsCrv, uniformity), STORED},
+    {VN_FCV_CURVE_POINTS, VN_FIELD(__VN_NurbsCrv, dir.noPoints), FIXED},
+    {VN_FCV_CURVE_DEGREE, VN_FIELD(__VN_NurbsCrv, dir.order), FIXED, 1},
+    {VN_FCV_CURVE_CLOSED, VN_FIELD(__VN_NurbsCrv, dir.closed), STORED},
+    {VN_FCV_CURVE_STEPS, VN_FIELD(__VN_NurbsCrv, noStep), STORED},
+    {VN_FCV_CURVE_KNOTS, VN_FIELD(__VN_NurbsCrv, uniformity), STORED},
 };
 
 int VN_crvAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -249,7 +254,7 @@ int VN_crvAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 int VN_crvAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const auto at = toWrite<__VN_NurbsCrv>(VN_MODELTYPE_NURBS_CURVE, elem, index, value);
-    if (!at || at.id != CURVE_CLOSED)
+    if (!at || at.id != VN_FCV_CURVE_CLOSED)
         return set(curveRows, at);
     if ((vn_attributeTake(at) != 0) == (at.geometry->dir.closed != 0))
         return 1;
@@ -264,14 +269,21 @@ int VN_crvAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 // --- NURBS surfaces
 
 static constexpr Row surfaceRows[] = {
-    {325, VN_FIELD(VN_NurbsSrf, uDir.noPoints), FIXED}, {326, VN_FIELD(VN_NurbsSrf, vDir.noPoints), FIXED},
-    {327, VN_FIELD(VN_NurbsSrf, uDir.order), FIXED, 1}, {328, VN_FIELD(VN_NurbsSrf, vDir.order), FIXED, 1},
-    {329, VN_FIELD(VN_NurbsSrf, uDir.closed), STORED},  {330, VN_FIELD(VN_NurbsSrf, vDir.closed), STORED},
-    {331, VN_FIELD(VN_NurbsSrf, uNoStep), REBUILT},     {332, VN_FIELD(VN_NurbsSrf, vNoStep), REBUILT},
-    {333, VN_FIELD(VN_NurbsSrf, uCurveDraw), REBUILT},  {334, VN_FIELD(VN_NurbsSrf, vCurveDraw), REBUILT},
-    {335, VN_FIELD(VN_NurbsSrf, uStartCap), STORED},    {336, VN_FIELD(VN_NurbsSrf, vStartCap), STORED},
-    {337, VN_FIELD(VN_NurbsSrf, uEndCap), STORED},      {338, VN_FIELD(VN_NurbsSrf, vEndCap), STORED},
-    {339, VN_FIELD(VN_NurbsSrf, uniformity), STORED},
+    {VN_FCV_SURFACE_POINTS_U, VN_FIELD(VN_NurbsSrf, uDir.noPoints), FIXED},
+    {VN_FCV_SURFACE_POINTS_V, VN_FIELD(VN_NurbsSrf, vDir.noPoints), FIXED},
+    {VN_FCV_SURFACE_DEGREE_U, VN_FIELD(VN_NurbsSrf, uDir.order), FIXED, 1},
+    {VN_FCV_SURFACE_DEGREE_V, VN_FIELD(VN_NurbsSrf, vDir.order), FIXED, 1},
+    {VN_FCV_SURFACE_CLOSED_U, VN_FIELD(VN_NurbsSrf, uDir.closed), STORED},
+    {VN_FCV_SURFACE_CLOSED_V, VN_FIELD(VN_NurbsSrf, vDir.closed), STORED},
+    {VN_FCV_SURFACE_STEPS_U, VN_FIELD(VN_NurbsSrf, uNoStep), REBUILT},
+    {VN_FCV_SURFACE_STEPS_V, VN_FIELD(VN_NurbsSrf, vNoStep), REBUILT},
+    {VN_FCV_SURFACE_CURVES_U, VN_FIELD(VN_NurbsSrf, uCurveDraw), REBUILT},
+    {VN_FCV_SURFACE_CURVES_V, VN_FIELD(VN_NurbsSrf, vCurveDraw), REBUILT},
+    {VN_FCV_SURFACE_CAPS_U_START, VN_FIELD(VN_NurbsSrf, uStartCap), STORED},
+    {VN_FCV_SURFACE_CAPS_V_START, VN_FIELD(VN_NurbsSrf, vStartCap), STORED},
+    {VN_FCV_SURFACE_CAPS_U_END, VN_FIELD(VN_NurbsSrf, uEndCap), STORED},
+    {VN_FCV_SURFACE_CAPS_V_END, VN_FIELD(VN_NurbsSrf, vEndCap), STORED},
+    {VN_FCV_SURFACE_KNOTS, VN_FIELD(VN_NurbsSrf, uniformity), STORED},
 };
 
 int VN_srfAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
@@ -286,9 +298,8 @@ int VN_srfAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribut
 
 // --- metaballs: radius and weight determine each other
 
-enum { BALL_WEIGHT = 185, BALL_RATIO = 340, BALL_INVERSE = 341 };
-
-static constexpr vn_Param<VN_Metaball> exponents[] = {{186, VN_FIELD(VN_Metaball, exponents)}};
+static constexpr vn_Param<VN_Metaball> exponents[] = {
+    {VN_FCV_METABALL_FIELD1, VN_FIELD(VN_Metaball, exponents)}};
 
 int VN_metaballAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
@@ -298,11 +309,11 @@ int VN_metaballAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
 
     const VN_Metaball *ball = at.geometry;
     switch (at.id) {
-    case BALL_WEIGHT:
+    case VN_FCV_METABALL_WEIGHT:
         return vn_attributeGive(at, ball->weight);
-    case BALL_RATIO:
+    case VN_FCV_METABALL_RATIO:
         return vn_attributeGive(at, ball->ratio);
-    case BALL_INVERSE:
+    case VN_FCV_METABALL_INVERSE:
         return vn_attributeGive(at, ball->ratio < 0.0001 ? 999 : 1 / ball->ratio);
     default:
         return vn_paramGet(exponents, at.id, ball, value);
@@ -324,13 +335,13 @@ int VN_metaballAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
 
     const double number = vn_attributeTake(at);
     switch (at.id) {
-    case BALL_WEIGHT:
+    case VN_FCV_METABALL_WEIGHT:
         at.geometry->weight = number;
         at.geometry->ratio = VC_ratioFromWeight(number);
         return 1;
-    case BALL_RATIO:
+    case VN_FCV_METABALL_RATIO:
         return setRatio(at.geometry, number);
-    case BALL_INVERSE:
+    case VN_FCV_METABALL_INVERSE:
         return setRatio(at.geometry, 1 / std::clamp(number, double(1.001f), 999.0));
     default:
         return vn_paramSet(exponents, at.id, at.geometry, value);
@@ -339,13 +350,11 @@ int VN_metaballAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
 
 // --- metaball systems
 
-enum { NB_BALLS = 345, SYSTEM_VOLUME = 347, SYSTEM_SURFACE = 348 };
-
 static constexpr Row systemRows[] = {
-    {342, VN_FIELD(VN_MetaSystem, step), STORED},
-    {343, VN_FIELD(VN_MetaSystem, fineStep), STORED},
-    {344, VN_FIELD(VN_MetaSystem, shown), STORED},
-    {346, VN_FIELD(VN_MetaSystem, nbPolygons), FIXED},
+    {VN_FCV_META_CELL1, VN_FIELD(VN_MetaSystem, step), STORED},
+    {VN_FCV_META_CELL2, VN_FIELD(VN_MetaSystem, fineStep), STORED},
+    {VN_FCV_META_FLAG, VN_FIELD(VN_MetaSystem, shown), STORED},
+    {VN_FCV_META_COUNT, VN_FIELD(VN_MetaSystem, nbPolygons), FIXED},
 };
 
 static int countBalls(const __VN_Model *system)
@@ -361,14 +370,14 @@ int VN_metaElementAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_
     const auto at = toRead<VN_MetaSystem>(VN_MODELTYPE_META_SYSTEM, elem, index, value);
     if (!at)
         return 0;
-    if (at.id == NB_BALLS)
+    if (at.id == VN_FCV_META_BALLS)
         return vn_attributeGive(at, countBalls(at.model));
-    if (at.id != SYSTEM_VOLUME && at.id != SYSTEM_SURFACE)
+    if (at.id != VN_FCV_META_VOLUME && at.id != VN_FCV_META_SURFACE)
         return get(systemRows, at);
 
     float volume = 0, surface = 0;
     VN_metaSystemVolumeSurface(at.geometry, &volume, &surface);
-    return vn_attributeGive(at, at.id == SYSTEM_VOLUME ? volume : surface);
+    return vn_attributeGive(at, at.id == VN_FCV_META_VOLUME ? volume : surface);
 }
 
 int VN_metaElementAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)

@@ -10,16 +10,6 @@
 
 // --- models
 
-enum {
-    NODE_VISIBLE = 175,
-    ALGORITHM = 178,
-    TYPE = 272,
-    BRANCH_VISIBLE = 273,
-    NODE_MATTE = 371,
-    BRANCH_MATTE = 372,
-    EXCLUDED = 538
-};
-
 static int giveVisible(const vn_AttributeAccess &at)
 {
     if (VN_useHiddenForMatte)
@@ -42,17 +32,17 @@ int VN_modelAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
         return vn_attributeGive(at, placement);
 
     switch (at.id) {
-    case TYPE:
+    case VN_FCV_MODEL_TYPE:
         return vn_attributeGive(at, model->type);
-    case ALGORITHM:
+    case VN_FCV_MODEL_ALGORITHM:
         return vn_attributeGive(at, model->role);
-    case NODE_MATTE:
-    case BRANCH_MATTE:
+    case VN_FCV_NODE_MATTE:
+    case VN_FCV_BRANCH_MATTE:
         return vn_attributeGive(at, model->matte);
-    case EXCLUDED:
+    case VN_FCV_RENDER_EXCLUDED:
         return vn_attributeGive(at, model->matteMode);
-    case NODE_VISIBLE:
-    case BRANCH_VISIBLE:
+    case VN_FCV_NODE_VISIBLE:
+    case VN_FCV_BRANCH_VISIBLE:
         return giveVisible(at);
     default:
         return vn_attributeStaticGet(at);
@@ -85,8 +75,6 @@ int VN_physicalAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Att
 
 // --- geometry of any kind
 
-enum { NB_VERTICES = 280, NB_TRIANGLES = 537 };
-
 int VN_geomAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
@@ -94,9 +82,9 @@ int VN_geomAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
         return 0;
 
     switch (at.id) {
-    case NB_VERTICES:
+    case VN_FCV_VERTEX_COUNT:
         return vn_attributeGive(at, VN_elemGetNbVertices(at.elem, elem->chapter, 0));
-    case NB_TRIANGLES:
+    case VN_FCV_TRIANGLE_COUNT:
         return vn_attributeGive(at, at.elem->data ? VN_modelNbTriangles(at.record<__VN_Model>()) : 0);
     default:
         return vn_attributeStaticGet(at);
@@ -106,14 +94,14 @@ int VN_geomAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 int VN_geomAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     const vn_AttributeAccess at = vn_attributeToWrite(elem, index, value, false);
-    return at && at.id != NB_VERTICES ? vn_attributeStaticSet(at, QLN_COORDSYS_GLOBAL) : 0;
+    return at && at.id != VN_FCV_VERTEX_COUNT ? vn_attributeStaticSet(at, QLN_COORDSYS_GLOBAL) : 0;
 }
 
 int VN_bboxAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     static constexpr vn_Param<__VN_Model> corners[] = {
-        {274, VN_FIELD(__VN_Model, bmin)},
-        {277, VN_FIELD(__VN_Model, bmax)},
+        {VN_FCV_BOX_MINIMUM_X, VN_FIELD(__VN_Model, bmin)},
+        {VN_FCV_BOX_MAXIMUM_X, VN_FIELD(__VN_Model, bmax)},
     };
 
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
@@ -129,18 +117,16 @@ int VN_bboxAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attribu
 
 // --- one control vertex
 
-enum { VERTEX_INDEX = 418, VERTEX_X = 281, VERTEX_Y, VERTEX_Z, VERTEX_WEIGHT = 539, VERTEX_TAGGED = 287 };
-
 static double *coordinate(VN_CtrlVertex *vertex, int id)
 {
     switch (id) {
-    case VERTEX_X:
+    case VN_FCV_VERTEX_POSITION_X:
         return &vertex->x;
-    case VERTEX_Y:
+    case VN_FCV_VERTEX_POSITION_Y:
         return &vertex->y;
-    case VERTEX_Z:
+    case VN_FCV_VERTEX_POSITION_Z:
         return &vertex->z;
-    case VERTEX_WEIGHT:
+    case VN_FCV_VERTEX_WEIGHT:
         return &vertex->w;
     default:
         return nullptr;
@@ -168,11 +154,12 @@ int VN_ctrlVertxAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
     VN_CtrlVertex vertex = {};
     if (const double *number = coordinate(&vertex, at.id))
         return readVertex(at, &vertex) ? vn_attributeGive(at, *number) : 0;
-    if (at.id == VERTEX_INDEX)
+    if (at.id == VN_FCV_VERTEX_INDEX)
         return vn_attributeGive(at, elem->sub);
 
     int16_t tagged = 0;
-    if (at.id == VERTEX_TAGGED && !VN_ctrlVertexGetSetTagged(at.record<__VN_Model>(), elem->sub, 1, &tagged))
+    if (at.id == VN_FCV_VERTEX_TAGGED &&
+        !VN_ctrlVertexGetSetTagged(at.record<__VN_Model>(), elem->sub, 1, &tagged))
         return 0;
     return vn_attributeGive(at, tagged);
 }
@@ -197,16 +184,15 @@ int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
 
     auto *model = at.record<__VN_Model>();
     auto tagged = int16_t(vn_attributeTake(at));
-    const bool done = at.id == VERTEX_TAGGED ? VN_ctrlVertexGetSetTagged(model, elem->sub, 0, &tagged) != 0
-                                             : moveVertex(at);
+    const bool done = at.id == VN_FCV_VERTEX_TAGGED
+                          ? VN_ctrlVertexGetSetTagged(model, elem->sub, 0, &tagged) != 0
+                          : moveVertex(at);
     if (done)
         VN_modelUpdateAll(model, 1, 1);
     return done;
 }
 
 // --- parts of kinematic and dynamic chains
-
-enum { CHAIN_TYPE = 540, PREFERRED_X, PREFERRED_Y, PREFERRED_Z, EFFECTOR_TURNS = 565 };
 
 // What the effector's rotation means, its father knows.
 static const VN_InvKin *fatherOfEffector(const __VN_Model *model)
@@ -219,18 +205,18 @@ static const VN_InvKin *fatherOfEffector(const __VN_Model *model)
 int VN_chainAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)
 {
     static constexpr vn_Param<VN_InvKin> preferred[] = {
-        {PREFERRED_X, VN_FIELD(VN_InvKin, prot), VN_FORM_DEGREES}};
+        {VN_FCV_PREFERRED_ROTATION_X, VN_FIELD(VN_InvKin, prot), VN_FORM_DEGREES}};
 
     const vn_AttributeAccess at = vn_attributeToRead(elem, index, value);
     auto *model = at ? at.record<__VN_Model>() : nullptr;
     if (!model)
         return 0;
 
-    if (at.id == CHAIN_TYPE) {
+    if (at.id == VN_FCV_CHAIN_KIND) {
         const __VN_Model *root = vn_modelIsSkeletonPart(model) ? VN_skeChainRoot(model) : nullptr;
         return root && root->invKin ? vn_attributeGive(at, root->invKin->chainType) : 0;
     }
-    if (at.id == EFFECTOR_TURNS) {
+    if (at.id == VN_FCV_EFFECTOR_ROTATION) {
         const VN_InvKin *father = fatherOfEffector(model);
         return father ? vn_attributeGive(at, father->chainType) : 0;
     }
@@ -246,13 +232,13 @@ int VN_chainAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attrib
 
     const auto angle = float(vn_valueNumber(value, VN_FORM_DEGREES));
     switch (at.id) {
-    case PREFERRED_X:
+    case VN_FCV_PREFERRED_ROTATION_X:
         return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_X, {angle, 0, 0});
-    case PREFERRED_Y:
+    case VN_FCV_PREFERRED_ROTATION_Y:
         return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_Y, {0, angle, 0});
-    case PREFERRED_Z:
+    case VN_FCV_PREFERRED_ROTATION_Z:
         return VN_invKinResetPrefAngle(model, VN_GROUPTYPE_Z, {0, 0, angle});
-    case EFFECTOR_TURNS:
+    case VN_FCV_EFFECTOR_ROTATION:
         return VN_effectorSetRotationCns(model, int(vn_attributeTake(at)));
     default:
         return 0;

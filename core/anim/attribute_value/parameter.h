@@ -5,14 +5,15 @@
 #include <variant>
 
 #include "core/anim/attribute_value.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
 
 // The parameters of a record are rows of a table:
 //
 //     static constexpr vn_Param<light> params[] = {
-//         {148, VN_FIELD(light, position)},                       // 148 to 150: x, y, z
-//         {26, VN_FIELD(light, spread), VN_FORM_DEGREES},
-//         {381, VN_FIELD(light, area), VN_FORM_SWITCH, VN_lightValidateAreaLight},
+//         {VN_FCV_LIGHT_POSITION_X, VN_FIELD(light, position)}, // x, y and z
+//         {VN_FCV_SPOT_SPREAD, VN_FIELD(light, spread), VN_FORM_DEGREES},
+//         {VN_FCV_AREA_LIGHT, VN_FIELD(light, area), VN_FORM_SWITCH, VN_lightValidateAreaLight},
 //     };
 //
 // f-curve type, member, the form in which its value is given, and what a write has to keep to. vn_paramGet and

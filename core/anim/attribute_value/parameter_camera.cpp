@@ -42,32 +42,33 @@ static int setAspect(VN_Camera *camera, float aspect)
 }
 
 static constexpr vn_Param<VN_Camera> params[] = {
-    {142, VN_FIELD(VN_Camera, position)},
-    {145, VN_FIELD(VN_Camera, interest)},
-    {11, VN_FIELD(VN_Camera, rotation.z), VN_FORM_DEGREES},
-    {12, VN_FIELD(VN_Camera, fov), VN_FORM_DEGREES, vn_camFitPlane},
-    {563, VN_FIELD(VN_Camera, autoFov), VN_FORM_SWITCH},
-    {13, VN_FIELD(VN_Camera, nearPlane)},
-    {14, VN_FIELD(VN_Camera, farPlane)},
-    {370, VN_FIELD(VN_Camera, aspect), VN_FORM_FLOAT, setAspect},
+    {VN_FCV_CAMERA_POSITION_X, VN_FIELD(VN_Camera, position)},
+    {VN_FCV_CAMERA_INTEREST_X, VN_FIELD(VN_Camera, interest)},
+    {VN_FCV_CAMERA_ROLL, VN_FIELD(VN_Camera, rotation.z), VN_FORM_DEGREES},
+    {VN_FCV_FIELD_OF_VIEW, VN_FIELD(VN_Camera, fov), VN_FORM_DEGREES, vn_camFitPlane},
+    {VN_FCV_AUTO_FIELD_OF_VIEW, VN_FIELD(VN_Camera, autoFov), VN_FORM_SWITCH},
+    {VN_FCV_CAMERA_NEAR, VN_FIELD(VN_Camera, nearPlane)},
+    {VN_FCV_CAMERA_FAR, VN_FIELD(VN_Camera, farPlane)},
+    {VN_FCV_CAMERA_ASPECT, VN_FIELD(VN_Camera, aspect), VN_FORM_FLOAT, setAspect},
 
-    {564, VN_FIELD(VN_Camera, dofType), VN_FORM_CHOICE},
-    {15, VN_FIELD(VN_Camera, focalLength)},
-    {16, VN_FIELD(VN_Camera, fStop)},
-    {17, VN_FIELD(VN_Camera, focusDistance)},
-    {18, VN_FIELD(VN_Camera, nearFocus)},
-    {19, VN_FIELD(VN_Camera, farFocus)},
-    {20, VN_FIELD(VN_Camera, outOfFocus)},
-    {21, VN_FIELD(VN_Camera, maxCoc)},
+    {VN_FCV_DEPTH_OF_FIELD, VN_FIELD(VN_Camera, dofType), VN_FORM_CHOICE},
+    {VN_FCV_FOCAL_LENGTH, VN_FIELD(VN_Camera, focalLength)},
+    {VN_FCV_CAMERA_F_STOP, VN_FIELD(VN_Camera, fStop)},
+    {VN_FCV_FOCUS_DISTANCE, VN_FIELD(VN_Camera, focusDistance)},
+    {VN_FCV_NEAR_FOCUS, VN_FIELD(VN_Camera, nearFocus)},
+    {VN_FCV_FAR_FOCUS, VN_FIELD(VN_Camera, farFocus)},
+    {VN_FCV_OUT_OF_FOCUS, VN_FIELD(VN_Camera, outOfFocus)},
+    {VN_FCV_CONFUSION_CIRCLE, VN_FIELD(VN_Camera, maxCoc)},
 
-    {378, VN_FIELD(VN_Camera, projPlaneActive), VN_FORM_SWITCH},
-    {373, VN_FIELD(VN_Camera, projPlaneDistance), VN_FORM_FLOAT, keepFromZero<&VN_Camera::projPlaneDistance>},
-    {374, VN_FIELD(VN_Camera, projPlaneWidth), VN_FORM_FLOAT, keepFromZero<&VN_Camera::projPlaneWidth>},
-    {375, VN_FIELD(VN_Camera, projPlaneHeight), VN_FORM_FLOAT, keepFromZero<&VN_Camera::projPlaneHeight>},
-    {376, VN_FIELD(VN_Camera, projPlaneOffset)},
+    {VN_FCV_PLANE_ACTIVE, VN_FIELD(VN_Camera, projPlaneActive), VN_FORM_SWITCH},
+    {VN_FCV_PLANE_DISTANCE, VN_FIELD(VN_Camera, projPlaneDistance), VN_FORM_FLOAT,
+     keepFromZero<&VN_Camera::projPlaneDistance>},
+    {VN_FCV_PLANE_SIZE_X, VN_FIELD(VN_Camera, projPlaneWidth), VN_FORM_FLOAT,
+     keepFromZero<&VN_Camera::projPlaneWidth>},
+    {VN_FCV_PLANE_SIZE_Y, VN_FIELD(VN_Camera, projPlaneHeight), VN_FORM_FLOAT,
+     keepFromZero<&VN_Camera::projPlaneHeight>},
+    {VN_FCV_PLANE_OFFSET_X, VN_FIELD(VN_Camera, projPlaneOffset)},
 };
-
-enum { POSITION_ON_PATH = 9, INTEREST_ON_PATH = 10, VISIBLE = 177 };
 
 static __VN_GrafNode *nodeOf(VN_Camera *camera)
 {
@@ -88,10 +89,10 @@ int VN_camGetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValu
     vn_valueReset(value);
     vn_curveLetGo(fcv);
     switch (fcvType) {
-    case POSITION_ON_PATH:
-    case INTEREST_ON_PATH:
+    case VN_FCV_CAMERA_PATH:
+    case VN_FCV_INTEREST_PATH:
         return vn_curveParamGet(fcv, value);
-    case VISIBLE:
+    case VN_FCV_CAMERA_VISIBLE:
         return getVisible(camera, value);
     default:
         return vn_paramGet(params, fcvType, camera, value);
@@ -108,10 +109,10 @@ static int setVisible(VN_Camera *camera, const VN_AttributeValue *value)
 int VN_camSetParam(int fcvType, VN_Camera *camera, fcurve *fcv, VN_AttributeValue *value)
 {
     switch (fcvType) {
-    case POSITION_ON_PATH:
-    case INTEREST_ON_PATH:
+    case VN_FCV_CAMERA_PATH:
+    case VN_FCV_INTEREST_PATH:
         return vn_pathParamSet(fcvType, VN_CHAP_CAMERAS, camera, fcv, value);
-    case VISIBLE:
+    case VN_FCV_CAMERA_VISIBLE:
         return setVisible(camera, value);
     default:
         return vn_paramSet(params, fcvType, camera, value);

@@ -7,49 +7,46 @@
 #include "core/model/current_scene.h"
 
 static constexpr vn_Param<light> params[] = {
-    {148, VN_FIELD(light, position)},
-    {22, VN_FIELD(light, colour)},
-    {28, VN_FIELD(light, start)},
-    {29, VN_FIELD(light, end)},
-    {30, VN_FIELD(light, umbra)},
-    {546, VN_FIELD(light, shadowType), VN_FORM_CHOICE, VN_validLightShadowType},
-    {386, VN_FIELD(light, selective), VN_FORM_SWITCH, VN_lightValidateSelective},
-    {387, VN_FIELD(light, include), VN_FORM_SWITCH},
+    {VN_FCV_LIGHT_POSITION_X, VN_FIELD(light, position)},
+    {VN_FCV_LIGHT_COLOUR_RED, VN_FIELD(light, colour)},
+    {VN_FCV_LIGHT_START, VN_FIELD(light, start)},
+    {VN_FCV_LIGHT_END, VN_FIELD(light, end)},
+    {VN_FCV_LIGHT_UMBRA, VN_FIELD(light, umbra)},
+    {VN_FCV_LIGHT_SHADOW, VN_FIELD(light, shadowType), VN_FORM_CHOICE, VN_validLightShadowType},
+    {VN_FCV_SELECTIVE_LIGHT, VN_FIELD(light, selective), VN_FORM_SWITCH, VN_lightValidateSelective},
+    {VN_FCV_SELECTIVE_INCLUDE, VN_FIELD(light, include), VN_FORM_SWITCH},
 };
 
 // Lights that may have an area
 static constexpr vn_Param<light> areaParams[] = {
-    {381, VN_FIELD(light, area), VN_FORM_SWITCH, VN_lightValidateAreaLight},
-    {382, VN_FIELD(light, areaType), VN_FORM_CHOICE, VN_lightValidateAreaType},
-    {383, VN_FIELD(light, areaSamplesU), VN_FORM_INTEGER},
-    {384, VN_FIELD(light, areaSamplesV), VN_FORM_INTEGER},
-    {385, VN_FIELD(light, areaRelative), VN_FORM_SWITCH},
-    {215, VN_FIELD(light, areaRotation), VN_FORM_DEGREES, VN_lightValidateAreaRotation},
-    {218, VN_FIELD(light, areaScaling), VN_FORM_FLOAT, VN_lightValidateAreaScaling},
+    {VN_FCV_AREA_LIGHT, VN_FIELD(light, area), VN_FORM_SWITCH, VN_lightValidateAreaLight},
+    {VN_FCV_AREA_KIND, VN_FIELD(light, areaType), VN_FORM_CHOICE, VN_lightValidateAreaType},
+    {VN_FCV_AREA_SAMPLES_U, VN_FIELD(light, areaSamplesU), VN_FORM_INTEGER},
+    {VN_FCV_AREA_SAMPLES_V, VN_FIELD(light, areaSamplesV), VN_FORM_INTEGER},
+    {VN_FCV_AREA_RELATIVE, VN_FIELD(light, areaRelative), VN_FORM_SWITCH},
+    {VN_FCV_AREA_ROTATION_X, VN_FIELD(light, areaRotation), VN_FORM_DEGREES, VN_lightValidateAreaRotation},
+    {VN_FCV_AREA_SCALING_X, VN_FIELD(light, areaScaling), VN_FORM_FLOAT, VN_lightValidateAreaScaling},
 };
-enum { AREA = 381, AREA_RELATIVE = 385 };
 
 static constexpr vn_Param<light> spotParams[] = {
-    {151, VN_FIELD(light, interest)},
-    {25, VN_FIELD(light, cone), VN_FORM_DEGREES},
-    {26, VN_FIELD(light, spread), VN_FORM_DEGREES},
+    {VN_FCV_LIGHT_INTEREST_X, VN_FIELD(light, interest)},
+    {VN_FCV_SPOT_CONE, VN_FIELD(light, cone), VN_FORM_DEGREES},
+    {VN_FCV_SPOT_SPREAD, VN_FIELD(light, spread), VN_FORM_DEGREES},
 };
 
 // Other lights take these too, and give 0.
 static constexpr vn_Param<light> shadowParams[] = {
-    {547, VN_FIELD(light, penumbra)},
-    {548, VN_FIELD(light, mapResolution), VN_FORM_INTEGER, VN_validLightMapRes},
-    {549, VN_FIELD(light, filterSize), VN_FORM_INTEGER},
-    {550, VN_FIELD(light, filterStep), VN_FORM_INTEGER, VN_validLightFilterStep},
+    {VN_FCV_SPOT_PENUMBRA, VN_FIELD(light, penumbra)},
+    {VN_FCV_SHADOW_MAP_SIZE, VN_FIELD(light, mapResolution), VN_FORM_INTEGER, VN_validLightMapRes},
+    {VN_FCV_SHADOW_FILTER_SIZE, VN_FIELD(light, filterSize), VN_FORM_INTEGER},
+    {VN_FCV_SHADOW_FILTER_STEP, VN_FIELD(light, filterStep), VN_FORM_INTEGER, VN_validLightFilterStep},
 };
 
 static constexpr vn_Param<VN_SunData> sunParams[] = {
-    {189, VN_FIELD(VN_SunData, time)},
-    {379, VN_FIELD(VN_SunData, longitude), VN_FORM_FLOAT, vn_Fixed()},
-    {380, VN_FIELD(VN_SunData, latitude), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_SUN_TIME, VN_FIELD(VN_SunData, time)},
+    {VN_FCV_SUN_LONGITUDE, VN_FIELD(VN_SunData, longitude), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_SUN_LATITUDE, VN_FIELD(VN_SunData, latitude), VN_FORM_FLOAT, vn_Fixed()},
 };
-
-enum { VISIBLE = 176, POSITION_ON_PATH = 31, INTEREST_ON_PATH = 32, SHADER = 388, NOTHING = 389 };
 
 static light *ifSpot(light *lit)
 {
@@ -59,7 +56,7 @@ static light *ifSpot(light *lit)
 static light *ifArea(light *lit, int type)
 {
     const bool mayHaveArea = lit->type == VN_LIGHT_POINT || lit->type == VN_LIGHT_SPOT;
-    return mayHaveArea && (lit->area || type == AREA) ? lit : nullptr;
+    return mayHaveArea && (lit->area || type == VN_FCV_AREA_LIGHT) ? lit : nullptr;
 }
 
 static VN_SunData *sunOf(light *lit)
@@ -98,19 +95,19 @@ int VN_lightGetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *va
         return 0;
 
     switch (fcvType) {
-    case VISIBLE:
+    case VN_FCV_LIGHT_VISIBLE:
         return getVisible(lit, value);
-    case SHADER:
+    case VN_FCV_LIGHT_SHADER:
         return getShader(lit, value);
-    case NOTHING:
+    case VN_FCV_LIGHT_UNUSED:
         return 1;
-    case POSITION_ON_PATH:
-    case INTEREST_ON_PATH:
+    case VN_FCV_LIGHT_PATH:
+    case VN_FCV_LIGHT_INTEREST_PATH:
         return vn_curveParamGet(fcv, value);
     }
     if (vn_findParam(shadowParams, fcvType) && !ifSpot(lit))
         return 1;
-    if (fcvType == AREA_RELATIVE && !ifSpot(lit)) // relative to an icon that only spot lights turn
+    if (fcvType == VN_FCV_AREA_RELATIVE && !ifSpot(lit)) // relative to an icon that only spot lights turn
         return 0;
 
     return vn_paramGet(params, fcvType, lit, value) ||
@@ -135,10 +132,10 @@ int VN_lightSetParam(int fcvType, light *lit, fcurve *fcv, VN_AttributeValue *va
         return 0;
 
     switch (fcvType) {
-    case VISIBLE:
+    case VN_FCV_LIGHT_VISIBLE:
         return setVisible(lit, value);
-    case POSITION_ON_PATH:
-    case INTEREST_ON_PATH:
+    case VN_FCV_LIGHT_PATH:
+    case VN_FCV_LIGHT_INTEREST_PATH:
         return vn_pathParamSet(fcvType, VN_CHAP_LIGHTS, lit, fcv, value);
     }
 

@@ -32,12 +32,10 @@ struct Placement {
 };
 } // namespace
 
-enum { SCALING = 1, ROTATION = 4, TRANSLATION = 139 };
-
 static constexpr Placement placements[] = {
-    {SCALING, &__VN_Model::scal, VN_modelSetScaling, VN_modelSetGlobalScaling},
-    {ROTATION, &__VN_Model::vrot, VN_modelSetRotation, VN_modelSetGlobalRotation},
-    {TRANSLATION, &__VN_Model::trans, VN_modelSetTranslation, VN_modelSetGlobalTranslation},
+    {VN_FCV_MODEL_SCALING_X, &__VN_Model::scal, VN_modelSetScaling, VN_modelSetGlobalScaling},
+    {VN_FCV_MODEL_ROTATION_X, &__VN_Model::vrot, VN_modelSetRotation, VN_modelSetGlobalRotation},
+    {VN_FCV_MODEL_TRANSLATION_X, &__VN_Model::trans, VN_modelSetTranslation, VN_modelSetGlobalTranslation},
 };
 
 static const Placement *placementOf(int type)
@@ -57,8 +55,8 @@ static VN_Vector valueOf(const Placement &placement, const __VN_Model *model, in
 {
     if (coordSys != QLN_COORDSYS_GLOBAL)
         return model->*placement.local;
-    if (placement.firstType != ROTATION)
-        return placement.firstType == SCALING ? model->gscl : model->gtrs;
+    if (placement.firstType != VN_FCV_MODEL_ROTATION_X)
+        return placement.firstType == VN_FCV_MODEL_SCALING_X ? model->gscl : model->gtrs;
 
     VN_Vector angles = model->vrot; // of all that fit, those nearest to the local ones
     VN_matrixExtractXyzRotation(model->grot, &angles);
@@ -73,7 +71,7 @@ int vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *va
 
     VN_Vector all = valueOf(*placement, model, coordSys);
     *value = axis(all, type - placement->firstType);
-    if (placement->firstType == ROTATION)
+    if (placement->firstType == VN_FCV_MODEL_ROTATION_X)
         *value = float(*value * 57.29577951308232);
     return 1;
 }
@@ -82,18 +80,18 @@ static int setPlacement(const Placement &placement, int type, __VN_Model *model,
 {
     const int index = type - placement.firstType;
     VN_Vector all = valueOf(placement, model, coordSys);
-    axis(all, index) = placement.firstType == ROTATION ? vn_radians(value) : value;
+    axis(all, index) = placement.firstType == VN_FCV_MODEL_ROTATION_X ? vn_radians(value) : value;
 
     const vn_OwnSubtreeOnly others; // stay where they are
     if (coordSys == QLN_COORDSYS_GLOBAL) {
-        if (placement.firstType == ROTATION)
+        if (placement.firstType == VN_FCV_MODEL_ROTATION_X)
             model->vrot = all; // the new local angles are those nearest to these
         placement.setGlobal(model, &all, VN_SELECT_BRANCH, 0);
     } else {
         placement.setLocal(model, &all, VN_SELECT_BRANCH, 0);
     }
 
-    if (placement.firstType == ROTATION && vn_isChainJoint(model))
+    if (placement.firstType == VN_FCV_MODEL_ROTATION_X && vn_isChainJoint(model))
         VN_invKinResetPrefAngle(model, index + 1, model->vrot);
     return 1;
 }
@@ -119,10 +117,10 @@ static bool setGoal(int type, __VN_Model *model, const VN_AttributeValue *value)
 
     if (chain->goalState == 0)
         chain->goal = model->gtrs;
-    if (type < TRANSLATION || type > TRANSLATION + 2)
+    if (type < VN_FCV_MODEL_TRANSLATION_X || type > VN_FCV_MODEL_TRANSLATION_Z)
         return false;
 
-    const int index = type - TRANSLATION;
+    const int index = type - VN_FCV_MODEL_TRANSLATION_X;
     axis(chain->goal, index) = VN_getAttrValInFloat(value) + rootTranslation(model, index);
     chain->goalState = 1;
     return true;
@@ -143,19 +141,19 @@ static constexpr vn_Param<VN_PtchFitting> surfaceFitting[] = {
 
 static bool isOfFitting(int type)
 {
-    return type >= 107 && type <= 138;
+    return type >= VN_FCV_NODE_CURVE_FITTING_SCALING_X && type <= VN_FCV_BRANCH_SURFACE_FITTING_TRANSLATION_Z;
 }
 
 template <class Access>
 static int withFitting(int type, __VN_Model *model, Access access)
 {
-    if (type < 114)
-        return access(curveFitting, type - 107, model->nodeSplFit);
-    if (type < 121)
-        return access(curveFitting, type - 114, model->branchSplFit);
-    if (type < 130)
-        return access(surfaceFitting, type - 121, model->nodePtchFit);
-    return access(surfaceFitting, type - 130, model->branchPtchFit);
+    if (type <= VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Z)
+        return access(curveFitting, type - VN_FCV_NODE_CURVE_FITTING_SCALING_X, model->nodeSplFit);
+    if (type <= VN_FCV_BRANCH_CURVE_FITTING_TRANSLATION_Z)
+        return access(curveFitting, type - VN_FCV_BRANCH_CURVE_FITTING_SCALING_X, model->branchSplFit);
+    if (type <= VN_FCV_NODE_SURFACE_FITTING_TRANSLATION_Z)
+        return access(surfaceFitting, type - VN_FCV_NODE_SURFACE_FITTING_SCALING_X, model->nodePtchFit);
+    return access(surfaceFitting, type - VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X, model->branchPtchFit);
 }
 
 static int getFitting(int type, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value)
@@ -185,33 +183,32 @@ static int setBranchMatte(__VN_Model *model, float matte)
 }
 
 static constexpr vn_Param<__VN_Model> ownParams[] = {
-    {371, VN_FIELD(__VN_Model, matte)},
-    {372, VN_FIELD(__VN_Model, matte), VN_FORM_FLOAT, setBranchMatte},
-    {538, VN_FIELD(__VN_Model, matteMode), VN_FORM_SWITCH},
+    {VN_FCV_NODE_MATTE, VN_FIELD(__VN_Model, matte)},
+    {VN_FCV_BRANCH_MATTE, VN_FIELD(__VN_Model, matte), VN_FORM_FLOAT, setBranchMatte},
+    {VN_FCV_RENDER_EXCLUDED, VN_FIELD(__VN_Model, matteMode), VN_FORM_SWITCH},
 };
 
 // A chain, or a model that moves by itself, has a mass of its own beside that of its body.
 static constexpr vn_Param<__VN_DynaChnVars> chainParams[] = {
-    {182, VN_FIELD(__VN_DynaChnVars, posLock), VN_FORM_SWITCH},
-    {349, VN_FIELD(__VN_DynaChnVars, mass), VN_FORM_FLOAT, vn_Fixed()},
-    {352, VN_FIELD(__VN_DynaChnVars, cdm), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_ROOT_ATTACHED, VN_FIELD(__VN_DynaChnVars, posLock), VN_FORM_SWITCH},
+    {VN_FCV_MODEL_MASS, VN_FIELD(__VN_DynaChnVars, mass), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_MASS_CENTRE_X, VN_FIELD(__VN_DynaChnVars, cdm), VN_FORM_FLOAT, vn_Fixed()},
 };
 static constexpr vn_Param<__VN_DynaMatterInfo> bodyParams[] = {
-    {179, VN_FIELD(__VN_DynaMatterInfo, elast)},
-    {180, VN_FIELD(__VN_DynaMatterInfo, mu_s)},
-    {181, VN_FIELD(__VN_DynaMatterInfo, mu_k)},
-    {349, VN_FIELD(__VN_DynaMatterInfo, mass), VN_FORM_FLOAT, vn_Fixed()},
-    {350, VN_FIELD(__VN_DynaMatterInfo, density)},
-    {351, VN_FIELD(__VN_DynaMatterInfo, volume), VN_FORM_FLOAT, vn_Fixed()},
-    {352, VN_FIELD(__VN_DynaMatterInfo, cdm), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_MODEL_ELASTICITY, VN_FIELD(__VN_DynaMatterInfo, elast)},
+    {VN_FCV_STATIC_FRICTION, VN_FIELD(__VN_DynaMatterInfo, mu_s)},
+    {VN_FCV_KINETIC_FRICTION, VN_FIELD(__VN_DynaMatterInfo, mu_k)},
+    {VN_FCV_MODEL_MASS, VN_FIELD(__VN_DynaMatterInfo, mass), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_MODEL_DENSITY, VN_FIELD(__VN_DynaMatterInfo, density)},
+    {VN_FCV_MODEL_VOLUME, VN_FIELD(__VN_DynaMatterInfo, volume), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_MASS_CENTRE_X, VN_FIELD(__VN_DynaMatterInfo, cdm), VN_FORM_FLOAT, vn_Fixed()},
 };
-enum { DENSITY = 350 };
 
 static constexpr vn_Param<__VN_KineInfo> motionParams[] = {
-    {221, VN_FIELD(__VN_KineInfo, v), VN_FORM_FLOAT, vn_Fixed()},
-    {224, VN_FIELD(__VN_KineInfo, a), VN_FORM_FLOAT, vn_Fixed()},
-    {227, VN_FIELD(__VN_KineInfo, w), VN_FORM_FLOAT, vn_Fixed()},
-    {230, VN_FIELD(__VN_KineInfo, dw), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_LINEAR_VELOCITY_X, VN_FIELD(__VN_KineInfo, v), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_LINEAR_ACCEL_X, VN_FIELD(__VN_KineInfo, a), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_ANGULAR_VELOCITY_X, VN_FIELD(__VN_KineInfo, w), VN_FORM_FLOAT, vn_Fixed()},
+    {VN_FCV_ANGULAR_ACCEL_X, VN_FIELD(__VN_KineInfo, dw), VN_FORM_FLOAT, vn_Fixed()},
 };
 
 static void fitRatio(VN_Metaball *ball)
@@ -219,10 +216,9 @@ static void fitRatio(VN_Metaball *ball)
     ball->ratio = VC_ratioFromWeight(ball->weight);
 }
 
-enum { BALL_WEIGHT = 185 };
 static constexpr vn_Param<VN_Metaball> ballParams[] = {
-    {BALL_WEIGHT, VN_FIELD(VN_Metaball, weight), VN_FORM_FLOAT, fitRatio},
-    {186, VN_FIELD(VN_Metaball, exponents)},
+    {VN_FCV_METABALL_WEIGHT, VN_FIELD(VN_Metaball, weight), VN_FORM_FLOAT, fitRatio},
+    {VN_FCV_METABALL_FIELD1, VN_FIELD(VN_Metaball, exponents)},
 };
 
 template <class Geometry>
@@ -235,7 +231,7 @@ static bool mayChangeBalls()
 {
     VN_AttGrpIndex index;
     int mode = 0;
-    return !VN_attdictGetGrpIndexFromFcurve(&VN_ATD, BALL_WEIGHT, &index) ||
+    return !VN_attdictGetGrpIndexFromFcurve(&VN_ATD, VN_FCV_METABALL_WEIGHT, &index) ||
            !VN_attdictAttributeGetAccessMode(&VN_ATD, &index, &mode) || mode & 2;
 }
 
@@ -256,9 +252,9 @@ static int getQuickStretch(int type, __VN_Model *model, VN_AttributeValue *value
     if (!VN_QuickStretchGetElem(model, nullptr, &data) || !data)
         return 0;
 
-    const VN_QSEffect &effect = data->effect[(type - 233) % 12];
-    value->value.f =
-        type < 245 ? std::fabs(effect.sensitivity) * effect.maxDeform : effect.sensitivity / 0.005f;
+    const VN_QSEffect &effect = data->effect[(type - VN_FCV_QUICK_STRETCH_DEFORM1) % 12];
+    value->value.f = type <= VN_FCV_QUICK_STRETCH_DEFORM12 ? std::fabs(effect.sensitivity) * effect.maxDeform
+                                                           : effect.sensitivity / 0.005f;
     return 1;
 }
 
@@ -269,7 +265,7 @@ static int setPatchSteps(int type, __VN_Model *model, const VN_AttributeValue *v
 
     if (auto *patch = static_cast<VN_Patch *>(model->definition)) {
         const int steps = std::clamp(vn_valueWhole(value, VN_FORM_FLOAT), 1, 32767);
-        (type == 296 ? patch->uStep : patch->vStep) = steps;
+        (type == VN_FCV_PATCH_STEPS_U ? patch->uStep : patch->vStep) = steps;
     }
     VN_modelUpdateAll(model, 1, 1);
     return 1;
@@ -277,27 +273,17 @@ static int setPatchSteps(int type, __VN_Model *model, const VN_AttributeValue *v
 
 // --- parameters that only a curve holds
 
-enum {
-    ON_PATH = 7,
-    SHAPE_INTERPOLATION = 8,
-    NODE_LATTICE = 66,
-    BRANCH_LATTICE = 67,
-    SHAPE_WEIGHT = 154,
-    CLUSTER_ANIMATION = 183,
-    CLUSTER_WEIGHT = 184,
-    NODE_VISIBLE = 175,
-    BRANCH_VISIBLE = 273
-};
-
 static bool isHeldByCurve(int type)
 {
-    return type == ON_PATH || type == SHAPE_INTERPOLATION || type == NODE_LATTICE || type == BRANCH_LATTICE ||
-           type == SHAPE_WEIGHT || type == CLUSTER_ANIMATION || type == CLUSTER_WEIGHT;
+    return type == VN_FCV_MODEL_PATH || type == VN_FCV_SHAPE_INTERPOLATION ||
+           type == VN_FCV_NODE_LATTICE_KEYS || type == VN_FCV_BRANCH_LATTICE_KEYS ||
+           type == VN_FCV_SHAPE_WEIGHTS || type == VN_FCV_CLUSTER_INTERPOLATION ||
+           type == VN_FCV_CLUSTER_WEIGHTS;
 }
 
 static int setLattice(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
 {
-    const bool branch = type == BRANCH_LATTICE;
+    const bool branch = type == VN_FCV_BRANCH_LATTICE_KEYS;
     VN_Lattice *const *lattices = branch ? model->branchLat : model->nodeLat;
     if (fcv && lattices && (branch ? model->nbBranchLat : model->nbNodeLat) > 0) {
         vn_curveParamSet(fcv, value);
@@ -309,10 +295,10 @@ static int setLattice(int type, __VN_Model *model, fcurve *fcv, const VN_Attribu
 static int setHeldByCurve(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
 {
     switch (type) {
-    case ON_PATH:
+    case VN_FCV_MODEL_PATH:
         return vn_pathParamSet(type, VN_CHAP_MODELS, model, fcv, value);
-    case NODE_LATTICE:
-    case BRANCH_LATTICE:
+    case VN_FCV_NODE_LATTICE_KEYS:
+    case VN_FCV_BRANCH_LATTICE_KEYS:
         return setLattice(type, model, fcv, value);
     default:
         vn_curveParamSet(fcv, value);
@@ -329,8 +315,8 @@ int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeVa
     if (!model)
         return 0;
 
-    if (fcvType >= TRANSLATION && fcvType < TRANSLATION + 3 && isEffector(model)) {
-        const int index = fcvType - TRANSLATION;
+    if (fcvType >= VN_FCV_MODEL_TRANSLATION_X && fcvType <= VN_FCV_MODEL_TRANSLATION_Z && isEffector(model)) {
+        const int index = fcvType - VN_FCV_MODEL_TRANSLATION_X;
         value->value.f = axis(model->gtrs, index) - rootTranslation(model, index);
         return 1;
     }
@@ -340,9 +326,9 @@ int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeVa
         return vn_curveParamGet(fcv, value);
     if (isOfFitting(fcvType))
         return getFitting(fcvType, model, fcv, value);
-    if (fcvType == NODE_VISIBLE || fcvType == BRANCH_VISIBLE)
+    if (fcvType == VN_FCV_NODE_VISIBLE || fcvType == VN_FCV_BRANCH_VISIBLE)
         return vn_modelGetVisible(model, value);
-    if (fcvType >= 233 && fcvType <= 256)
+    if (fcvType >= VN_FCV_QUICK_STRETCH_DEFORM1 && fcvType <= VN_FCV_QUICK_STRETCH_SENSITIVITY12)
         return getQuickStretch(fcvType, model, value);
 
     return vn_paramGet(ownParams, fcvType, model, value) ||
@@ -365,12 +351,12 @@ int VN_modelSetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeVa
         return setHeldByCurve(fcvType, model, fcv, value);
     if (isOfFitting(fcvType))
         return setFitting(fcvType, model, fcv, value);
-    if (fcvType == NODE_VISIBLE || fcvType == BRANCH_VISIBLE)
-        return vn_modelSetVisible(model, VN_getAttrValInFloat(value), fcvType == BRANCH_VISIBLE);
-    if (fcvType == 296 || fcvType == 297)
+    if (fcvType == VN_FCV_NODE_VISIBLE || fcvType == VN_FCV_BRANCH_VISIBLE)
+        return vn_modelSetVisible(model, VN_getAttrValInFloat(value), fcvType == VN_FCV_BRANCH_VISIBLE);
+    if (fcvType == VN_FCV_PATCH_STEPS_U || fcvType == VN_FCV_PATCH_STEPS_V)
         return setPatchSteps(fcvType, model, value);
     if (vn_paramSet(bodyParams, fcvType, model->phyProps, value)) {
-        if (fcvType == DENSITY)
+        if (fcvType == VN_FCV_MODEL_DENSITY)
             VN_dynaGeometryUpdate(model);
         return 1;
     }
@@ -382,11 +368,10 @@ int VN_modelSetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeVa
 // --- waves: they lie where their icon does
 
 static constexpr vn_Param<__VN_Model> iconParams[] = {
-    {163, VN_FIELD(__VN_Model, scal)},
-    {166, VN_FIELD(__VN_Model, vrot), VN_FORM_DEGREES},
-    {169, VN_FIELD(__VN_Model, trans)},
+    {VN_FCV_WAVE_SCALING_X, VN_FIELD(__VN_Model, scal)},
+    {VN_FCV_WAVE_ROTATION_X, VN_FIELD(__VN_Model, vrot), VN_FORM_DEGREES},
+    {VN_FCV_WAVE_TRANSLATION_X, VN_FIELD(__VN_Model, trans)},
 };
-enum { WAVE_ON_PATH = 172 };
 
 static __VN_Model *iconOf(wave_list_struct *wave)
 {
@@ -397,12 +382,12 @@ int VN_waveGetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_Attribu
 {
     vn_valueReset(value);
     vn_curveLetGo(fcv);
-    return fcvType == WAVE_ON_PATH ? vn_curveParamGet(fcv, value)
-                                   : vn_paramGet(iconParams, fcvType, iconOf(wave), value);
+    return fcvType == VN_FCV_WAVE_PATH ? vn_curveParamGet(fcv, value)
+                                       : vn_paramGet(iconParams, fcvType, iconOf(wave), value);
 }
 
 int VN_waveSetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value)
 {
-    return fcvType == WAVE_ON_PATH ? vn_pathParamSet(fcvType, VN_CHAP_WAVES, wave, fcv, value)
-                                   : vn_paramSet(iconParams, fcvType, iconOf(wave), value);
+    return fcvType == VN_FCV_WAVE_PATH ? vn_pathParamSet(fcvType, VN_CHAP_WAVES, wave, fcv, value)
+                                       : vn_paramSet(iconParams, fcvType, iconOf(wave), value);
 }

@@ -8,20 +8,18 @@
 
 // --- playback
 
-enum { CURRENT_FRAME = 355, START_FRAME, END_FRAME, FRAME_RATE, FRAME_STEP, FRAME_PAUSE = 545 };
-
 static int32_t *frameNumber(int type)
 {
     switch (type) {
-    case CURRENT_FRAME:
+    case VN_FCV_PLAY_CURRENT_FRAME:
         return &VN_frameCurrent;
-    case START_FRAME:
+    case VN_FCV_PLAY_START_FRAME:
         return &VN_frameStart;
-    case END_FRAME:
+    case VN_FCV_PLAY_END_FRAME:
         return &VN_frameEnd;
-    case FRAME_STEP:
+    case VN_FCV_PLAY_FRAME_STEP:
         return &VN_frameStep;
-    case FRAME_PAUSE:
+    case VN_FCV_PLAY_FRAME_PAUSE:
         return &VN_framePause;
     default:
         return nullptr;
@@ -32,11 +30,11 @@ static int32_t *frameNumber(int type)
 static bool fits(int type, int frame)
 {
     switch (type) {
-    case CURRENT_FRAME:
+    case VN_FCV_PLAY_CURRENT_FRAME:
         return VN_frameStart <= frame && frame <= VN_frameEnd;
-    case START_FRAME:
+    case VN_FCV_PLAY_START_FRAME:
         return frame <= VN_frameCurrent && frame < VN_frameEnd;
-    case END_FRAME:
+    case VN_FCV_PLAY_END_FRAME:
         return frame >= VN_frameCurrent && frame > VN_frameStart;
     default:
         return true;
@@ -49,7 +47,7 @@ static int setFrameNumber(int type, int number)
         return 0;
 
     *frameNumber(type) = number;
-    if (type == FRAME_STEP)
+    if (type == VN_FCV_PLAY_FRAME_STEP)
         VN_stepAdaptive = number == 0;
     return 1;
 }
@@ -82,7 +80,6 @@ static int subregionHeight(VN_RenControl *control)
     return VN_validRenControlSfoRes(control, 0);
 }
 
-enum { RENDER_TYPE = 533, ANTIALIASING = 420 };
 enum { NO_ANTIALIASING = -1 }; // stored as the fixed filter with one sample
 
 static int setAntialiasing(VN_RenControl *control, int mode)
@@ -99,86 +96,86 @@ static int setAntialiasing(VN_RenControl *control, int mode)
 #define FIELD(member) VN_FIELD(VN_RenControl, member)
 
 static constexpr vn_Param<VN_RenControl> params[] = {
-    {RENDER_TYPE, FIELD(output), VN_FORM_CHOICE, VN_validRenControlOutput},
+    {VN_FCV_RENDER_OUTPUT, FIELD(output), VN_FORM_CHOICE, VN_validRenControlOutput},
 
     // Picture
-    {551, FIELD(resautoy), VN_FORM_SWITCH, VN_validRenControlAutoY},
-    {524, FIELD(xres), VN_FORM_INTEGER, VN_validRenControlXRes},
-    {525, FIELD(yres), VN_FORM_INTEGER, VN_validRenControlYRes},
-    {507, FIELD(ratio), VN_FORM_FLOAT, VN_validRenControlRatio},
-    {502, FIELD(onfields), VN_FORM_SWITCH, VN_validRenControlOnFields},
-    {435, FIELD(firstfld), VN_FORM_CHOICE, VN_validRenControlFirstField},
-    {ANTIALIASING, FIELD(antalias), VN_FORM_CHOICE, setAntialiasing},
-    {513, FIELD(sampling), VN_FORM_INTEGER, VN_validRenControlSampling},
-    {439, FIELD(maxlevel), VN_FORM_INTEGER},
-    {552, FIELD(divthres)},
-    {428, FIELD(dither), VN_FORM_SWITCH},
-    {419, FIELD(noise), VN_FORM_SWITCH},
-    {501, FIELD(noiseamt)},
+    {VN_FCV_AUTO_Y_RES, FIELD(resautoy), VN_FORM_SWITCH, VN_validRenControlAutoY},
+    {VN_FCV_RENDER_X_RES, FIELD(xres), VN_FORM_INTEGER, VN_validRenControlXRes},
+    {VN_FCV_RENDER_Y_RES, FIELD(yres), VN_FORM_INTEGER, VN_validRenControlYRes},
+    {VN_FCV_PIXEL_RATIO, FIELD(ratio), VN_FORM_FLOAT, VN_validRenControlRatio},
+    {VN_FCV_RENDER_FIELDS, FIELD(onfields), VN_FORM_SWITCH, VN_validRenControlOnFields},
+    {VN_FCV_DOMINANT_FIELD, FIELD(firstfld), VN_FORM_CHOICE, VN_validRenControlFirstField},
+    {VN_FCV_ANTI_ALIAS_MODE, FIELD(antalias), VN_FORM_CHOICE, setAntialiasing},
+    {VN_FCV_FILTER_SAMPLING, FIELD(sampling), VN_FORM_INTEGER, VN_validRenControlSampling},
+    {VN_FCV_SUPERSAMPLE_LEVEL, FIELD(maxlevel), VN_FORM_INTEGER},
+    {VN_FCV_SUPERSAMPLE_LIMIT, FIELD(divthres)},
+    {VN_FCV_DITHER_ACTIVE, FIELD(dither), VN_FORM_SWITCH},
+    {VN_FCV_DITHER_NOISE, FIELD(noise), VN_FORM_SWITCH},
+    {VN_FCV_DITHER_AMOUNT, FIELD(noiseamt)},
 
     // Frames and files
-    {521, FIELD(rstrtfrm), VN_FORM_INTEGER},
-    {433, FIELD(rendfrm), VN_FORM_INTEGER},
-    {436, FIELD(rfrminc), VN_FORM_INTEGER},
-    {423, FIELD(rcurfrm), VN_FORM_INTEGER},
-    {553, FIELD(outtofil), VN_FORM_INTEGER},
-    {511, FIELD(rleprefx), VN_FORM_TEXT},
-    {504, FIELD(prescrpt), VN_FORM_TEXT},
-    {503, FIELD(pstscrpt), VN_FORM_TEXT},
-    {432, FIELD(dotabs), VN_FORM_SWITCH},
-    {526, FIELD(zinfo), VN_FORM_SWITCH},
-    {434, FIELD(finframe), VN_FORM_SWITCH},
-    {554, FIELD(timestat), VN_FORM_SWITCH},
-    {555, FIELD(treestat), VN_FORM_SWITCH},
-    {556, FIELD(memstat), VN_FORM_SWITCH},
+    {VN_FCV_RENDER_START_FRAME, FIELD(rstrtfrm), VN_FORM_INTEGER},
+    {VN_FCV_RENDER_END_FRAME, FIELD(rendfrm), VN_FORM_INTEGER},
+    {VN_FCV_RENDER_FRAME_STEP, FIELD(rfrminc), VN_FORM_INTEGER},
+    {VN_FCV_RENDER_CURRENT_FRAME, FIELD(rcurfrm), VN_FORM_INTEGER},
+    {VN_FCV_RENDER_TO_FILE, FIELD(outtofil), VN_FORM_INTEGER},
+    {VN_FCV_RENDER_FILE_PREFIX, FIELD(rleprefx), VN_FORM_TEXT},
+    {VN_FCV_RENDER_PRE_SCRIPT, FIELD(prescrpt), VN_FORM_TEXT},
+    {VN_FCV_RENDER_POST_SCRIPT, FIELD(pstscrpt), VN_FORM_TEXT},
+    {VN_FCV_TAG_CHANNELS, FIELD(dotabs), VN_FORM_SWITCH},
+    {VN_FCV_DEPTH_CHANNELS, FIELD(zinfo), VN_FORM_SWITCH},
+    {VN_FCV_FINISH_FRAME, FIELD(finframe), VN_FORM_SWITCH},
+    {VN_FCV_TIME_STATISTICS, FIELD(timestat), VN_FORM_SWITCH},
+    {VN_FCV_TREE_STATISTICS, FIELD(treestat), VN_FORM_SWITCH},
+    {VN_FCV_MEMORY_STATISTICS, FIELD(memstat), VN_FORM_SWITCH},
 
     // What is rendered
-    {557, FIELD(ambiencr), VN_FORM_FLOAT, VN_validRenControlPosColor},
-    {558, FIELD(ambiencg), VN_FORM_FLOAT, VN_validRenControlPosColor},
-    {559, FIELD(ambiencb), VN_FORM_FLOAT, VN_validRenControlPosColor},
-    {426, FIELD(do3dtxt), VN_FORM_SWITCH, setTextures<&VN_RenControl::do3dtxt>},
-    {425, FIELD(do2dtxt), VN_FORM_SWITCH, setTextures<&VN_RenControl::do2dtxt>},
-    {430, FIELD(doreflct), VN_FORM_SWITCH},
-    {431, FIELD(dorefrct), VN_FORM_SWITCH},
-    {527, FIELD(doshadow), VN_FORM_SWITCH},
-    {427, FIELD(dobkcull), VN_FORM_SWITCH},
-    {438, FIELD(jump), VN_FORM_SWITCH},
-    {523, FIELD(tpleaf), VN_FORM_INTEGER, VN_validRenControlTPLeaf},
-    {440, FIELD(maxtd), VN_FORM_INTEGER, VN_validRenControlMaxTD},
-    {512, FIELD(rtdepth), VN_FORM_INTEGER, VN_validRenControlRTDepth},
-    {442, FIELD(motnblur), VN_FORM_SWITCH},
-    {508, FIELD(rwshtspd)},
-    {528, FIELD(rwminmov), VN_FORM_FLOAT, VN_validRenControlRawMinMove},
+    {VN_FCV_SCENE_AMBIENCE_RED, FIELD(ambiencr), VN_FORM_FLOAT, VN_validRenControlPosColor},
+    {VN_FCV_SCENE_AMBIENCE_GREEN, FIELD(ambiencg), VN_FORM_FLOAT, VN_validRenControlPosColor},
+    {VN_FCV_SCENE_AMBIENCE_BLUE, FIELD(ambiencb), VN_FORM_FLOAT, VN_validRenControlPosColor},
+    {VN_FCV_RENDER_TEXTURES3D, FIELD(do3dtxt), VN_FORM_SWITCH, setTextures<&VN_RenControl::do3dtxt>},
+    {VN_FCV_RENDER_TEXTURES2D, FIELD(do2dtxt), VN_FORM_SWITCH, setTextures<&VN_RenControl::do2dtxt>},
+    {VN_FCV_RENDER_REFLECTIONS, FIELD(doreflct), VN_FORM_SWITCH},
+    {VN_FCV_RENDER_REFRACTIONS, FIELD(dorefrct), VN_FORM_SWITCH},
+    {VN_FCV_RENDER_SHADOWS, FIELD(doshadow), VN_FORM_SWITCH},
+    {VN_FCV_BACKFACE_CULLING, FIELD(dobkcull), VN_FORM_SWITCH},
+    {VN_FCV_RENDER_JUMP, FIELD(jump), VN_FORM_SWITCH},
+    {VN_FCV_LEAF_TRIANGLES, FIELD(tpleaf), VN_FORM_INTEGER, VN_validRenControlTPLeaf},
+    {VN_FCV_TREE_DEPTH, FIELD(maxtd), VN_FORM_INTEGER, VN_validRenControlMaxTD},
+    {VN_FCV_RAY_DEPTH, FIELD(rtdepth), VN_FORM_INTEGER, VN_validRenControlRTDepth},
+    {VN_FCV_MOTION_BLUR, FIELD(motnblur), VN_FORM_SWITCH},
+    {VN_FCV_BLUR_SHUTTER, FIELD(rwshtspd)},
+    {VN_FCV_BLUR_MOVEMENT, FIELD(rwminmov), VN_FORM_FLOAT, VN_validRenControlRawMinMove},
 
     // Sub-region
-    {506, FIELD(prvsbfrm), VN_FORM_SWITCH},
-    {510, FIELD(rndsbfrm), VN_FORM_SWITCH},
-    {505, FIELD(prvdwsub), VN_FORM_SWITCH},
-    {509, FIELD(rnddwsub), VN_FORM_SWITCH},
-    {515, FIELD(lftsfo), VN_FORM_FLOAT, subregionWidth},
-    {516, FIELD(rgtsfo), VN_FORM_FLOAT, subregionWidth},
-    {517, FIELD(topsfo), VN_FORM_FLOAT, subregionHeight},
-    {514, FIELD(botsfo), VN_FORM_FLOAT, subregionHeight},
+    {VN_FCV_PREVIEW_REGION, FIELD(prvsbfrm), VN_FORM_SWITCH},
+    {VN_FCV_RENDER_REGION, FIELD(rndsbfrm), VN_FORM_SWITCH},
+    {VN_FCV_PREVIEW_REGION_DRAW, FIELD(prvdwsub), VN_FORM_SWITCH},
+    {VN_FCV_RENDER_REGION_DRAW, FIELD(rnddwsub), VN_FORM_SWITCH},
+    {VN_FCV_REGION_LEFT, FIELD(lftsfo), VN_FORM_FLOAT, subregionWidth},
+    {VN_FCV_REGION_RIGHT, FIELD(rgtsfo), VN_FORM_FLOAT, subregionWidth},
+    {VN_FCV_REGION_TOP, FIELD(topsfo), VN_FORM_FLOAT, subregionHeight},
+    {VN_FCV_REGION_BOTTOM, FIELD(botsfo), VN_FORM_FLOAT, subregionHeight},
 
     // Fog
-    {531, FIELD(fog.fogactiv), VN_FORM_SWITCH},
-    {198, FIELD(fog.fostrt)},
-    {199, FIELD(fog.fostop)},
-    {200, FIELD(fog.fored)},
-    {201, FIELD(fog.fogreen)},
-    {202, FIELD(fog.foblue)},
-    {203, FIELD(fog.fodens)},
-    {204, FIELD(fog.fobase)},
-    {205, FIELD(fog.fothick)},
+    {VN_FCV_FOG_ACTIVE, FIELD(fog.fogactiv), VN_FORM_SWITCH},
+    {VN_FCV_FOG_START, FIELD(fog.fostrt)},
+    {VN_FCV_FOG_STOP, FIELD(fog.fostop)},
+    {VN_FCV_FOG_COLOUR_RED, FIELD(fog.fored)},
+    {VN_FCV_FOG_COLOUR_GREEN, FIELD(fog.fogreen)},
+    {VN_FCV_FOG_COLOUR_BLUE, FIELD(fog.foblue)},
+    {VN_FCV_FOG_DENSITY, FIELD(fog.fodens)},
+    {VN_FCV_FOG_BASE, FIELD(fog.fobase)},
+    {VN_FCV_FOG_THICKNESS, FIELD(fog.fothick)},
 
     // Depth fading
-    {532, FIELD(fade.fadactiv), VN_FORM_SWITCH},
-    {60, FIELD(fade.fdstrt)},
-    {61, FIELD(fade.fdstop)},
-    {62, FIELD(fade.fdred)},
-    {63, FIELD(fade.fdgreen)},
-    {64, FIELD(fade.fdblue)},
-    {65, FIELD(fade.fdtransp)},
+    {VN_FCV_FADE_ACTIVE, FIELD(fade.fadactiv), VN_FORM_SWITCH},
+    {VN_FCV_FADE_START, FIELD(fade.fdstrt)},
+    {VN_FCV_FADE_STOP, FIELD(fade.fdstop)},
+    {VN_FCV_FADE_COLOUR_RED, FIELD(fade.fdred)},
+    {VN_FCV_FADE_COLOUR_GREEN, FIELD(fade.fdgreen)},
+    {VN_FCV_FADE_COLOUR_BLUE, FIELD(fade.fdblue)},
+    {VN_FCV_FADE_TRANSPARENCY, FIELD(fade.fdtransp)},
 };
 
 #undef FIELD
@@ -192,49 +189,49 @@ static int setFilterSize(VN_MentalRay *tracer, float size)
 
 static constexpr vn_Param<VN_MentalRay> tracerParams[] = {
     // Samples
-    {445, FIELD(mrantali), VN_FORM_SWITCH},
-    {443, FIELD(mradapt), VN_FORM_SWITCH},
-    {465, FIELD(mrmaxsmp), VN_FORM_INTEGER},
-    {468, FIELD(mrminsmp), VN_FORM_INTEGER},
-    {560, FIELD(mrcontrr), VN_FORM_FLOAT, VN_validRenControlPosColor},
-    {561, FIELD(mrcontrg), VN_FORM_FLOAT, VN_validRenControlPosColor},
-    {562, FIELD(mrcontrb), VN_FORM_FLOAT, VN_validRenControlPosColor},
-    {459, FIELD(mrfiltt), VN_FORM_CHOICE},
-    {460, FIELD(mrfiltw), VN_FORM_FLOAT, setFilterSize<1>},
-    {458, FIELD(mrfilth), VN_FORM_FLOAT, setFilterSize<0>},
-    {466, FIELD(mrmotblr), VN_FORM_SWITCH},
-    {489, FIELD(mrshtspd), VN_FORM_FLOAT, VN_validRenControlMRShutterSpeed},
+    {VN_FCV_TRACER_ANTI_ALIAS, FIELD(mrantali), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_ADAPTIVE, FIELD(mradapt), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_MAX_SAMPLES, FIELD(mrmaxsmp), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_MIN_SAMPLES, FIELD(mrminsmp), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_CONTRAST_RED, FIELD(mrcontrr), VN_FORM_FLOAT, VN_validRenControlPosColor},
+    {VN_FCV_TRACER_CONTRAST_GREEN, FIELD(mrcontrg), VN_FORM_FLOAT, VN_validRenControlPosColor},
+    {VN_FCV_TRACER_CONTRAST_BLUE, FIELD(mrcontrb), VN_FORM_FLOAT, VN_validRenControlPosColor},
+    {VN_FCV_TRACER_FILTER_TYPE, FIELD(mrfiltt), VN_FORM_CHOICE},
+    {VN_FCV_TRACER_FILTER_WIDTH, FIELD(mrfiltw), VN_FORM_FLOAT, setFilterSize<1>},
+    {VN_FCV_TRACER_FILTER_HEIGHT, FIELD(mrfilth), VN_FORM_FLOAT, setFilterSize<0>},
+    {VN_FCV_TRACER_MOTION_BLUR, FIELD(mrmotblr), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_SHUTTER, FIELD(mrshtspd), VN_FORM_FLOAT, VN_validRenControlMRShutterSpeed},
 
     // Rays
-    {496, FIELD(mrtrace), VN_FORM_SWITCH},
-    {488, FIELD(mrshadow), VN_FORM_SWITCH},
-    {456, FIELD(mrface), VN_FORM_CHOICE},
-    {497, FIELD(mrtrcdpr), VN_FORM_INTEGER},
-    {498, FIELD(mrtrcdpt), VN_FORM_INTEGER},
-    {487, FIELD(mrshddep), VN_FORM_INTEGER},
-    {444, FIELD(mrameth), VN_FORM_CHOICE},
-    {477, FIELD(mrprimrc), VN_FORM_INTEGER},
-    {478, FIELD(mrsecrc), VN_FORM_INTEGER},
-    {476, FIELD(mrmlimrc), VN_FORM_INTEGER},
-    {449, FIELD(mrbspdep), VN_FORM_INTEGER},
-    {450, FIELD(mrbspsiz), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_RAY_TRACING, FIELD(mrtrace), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_SHADOWS, FIELD(mrshadow), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_FACE_TYPE, FIELD(mrface), VN_FORM_CHOICE},
+    {VN_FCV_TRACER_REFLECT_DEPTH, FIELD(mrtrcdpr), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_REFRACT_DEPTH, FIELD(mrtrcdpt), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_SHADE_DEPTH, FIELD(mrshddep), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_ACCELERATION, FIELD(mrameth), VN_FORM_CHOICE},
+    {VN_FCV_TRACER_RAY_VISIBLE, FIELD(mrprimrc), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_RAY_SHADOW, FIELD(mrsecrc), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_RAY_MEMORY, FIELD(mrmlimrc), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_BSP_DEPTH, FIELD(mrbspdep), VN_FORM_INTEGER},
+    {VN_FCV_TRACER_BSP_SIZE, FIELD(mrbspsiz), VN_FORM_INTEGER},
 
     // Output
-    {470, FIELD(mrnotshd), VN_FORM_INTEGER, vn_Fixed()},
-    {469, FIELD(mrnlnshd), VN_FORM_INTEGER, vn_Fixed()},
-    {499, FIELD(mrverbos), VN_FORM_SWITCH},
-    {474, FIELD(mroutfil), VN_FORM_SWITCH},
-    {475, FIELD(mroutfrm), VN_FORM_SWITCH},
-    {494, FIELD(mrsubtop), VN_FORM_CHOICE},
-    {529, FIELD(mrlnkstr), VN_FORM_TEXT_OR_NONE},
-    {530, FIELD(mroutnam), VN_FORM_TEXT_OR_NONE},
-    {463, FIELD(mrgamma)},
-    {453, FIELD(mrdesat), VN_FORM_SWITCH},
-    {500, FIELD(mrzpic), VN_FORM_SWITCH},
-    {473, FIELD(mrnormal), VN_FORM_SWITCH},
-    {451, FIELD(mrcont), VN_FORM_SWITCH},
-    {464, FIELD(mrlinwid)},
-    {452, FIELD(mrcontdp)},
+    {VN_FCV_TRACER_OUTPUT_SHADERS, FIELD(mrnotshd), VN_FORM_INTEGER, vn_Fixed()},
+    {VN_FCV_TRACER_LENS_SHADERS, FIELD(mrnlnshd), VN_FORM_INTEGER, vn_Fixed()},
+    {VN_FCV_TRACER_VERBOSE, FIELD(mrverbos), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_TO_FILE, FIELD(mroutfil), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_FILE_PER_FRAME, FIELD(mroutfrm), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_FILE_TYPE, FIELD(mrsubtop), VN_FORM_CHOICE},
+    {VN_FCV_TRACER_LINK_LINES, FIELD(mrlnkstr), VN_FORM_TEXT_OR_NONE},
+    {VN_FCV_TRACER_OUTPUT_NAME, FIELD(mroutnam), VN_FORM_TEXT_OR_NONE},
+    {VN_FCV_TRACER_GAMMA, FIELD(mrgamma)},
+    {VN_FCV_TRACER_DESATURATE, FIELD(mrdesat), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_DEPTH_PICTURE, FIELD(mrzpic), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_NORMALS, FIELD(mrnormal), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_CONTOURS, FIELD(mrcont), VN_FORM_SWITCH},
+    {VN_FCV_TRACER_CONTOUR_WIDTH, FIELD(mrlinwid)},
+    {VN_FCV_TRACER_CONTOUR_DEPTH, FIELD(mrcontdp)},
 };
 
 int VN_sceneGetParam(int fcvType, VN_RenControl *control, fcurve *, VN_AttributeValue *value)
@@ -245,7 +242,7 @@ int VN_sceneGetParam(int fcvType, VN_RenControl *control, fcurve *, VN_Attribute
         value->value.i = *number;
         return 1;
     }
-    if (fcvType == FRAME_RATE) {
+    if (fcvType == VN_FCV_PLAY_FRAME_RATE) {
         value->value.f = VN_frameRate;
         return 1;
     }
@@ -253,9 +250,9 @@ int VN_sceneGetParam(int fcvType, VN_RenControl *control, fcurve *, VN_Attribute
                      !vn_paramGet(tracerParams, fcvType, &control->tracer, value)))
         return 0;
 
-    if (fcvType == RENDER_TYPE)
+    if (fcvType == VN_FCV_RENDER_OUTPUT)
         value->type = VN_TYP_ENUMERATED;
-    if (fcvType == ANTIALIASING && control->antalias == 0 && control->sampling == 1)
+    if (fcvType == VN_FCV_ANTI_ALIAS_MODE && control->antalias == 0 && control->sampling == 1)
         value->value.pair[1] = NO_ANTIALIASING;
     return 1;
 }
@@ -264,7 +261,7 @@ int VN_sceneSetParam(int fcvType, VN_RenControl *control, fcurve *, VN_Attribute
 {
     if (frameNumber(fcvType))
         return setFrameNumber(fcvType, vn_valueWhole(value, VN_FORM_INTEGER));
-    if (fcvType == FRAME_RATE)
+    if (fcvType == VN_FCV_PLAY_FRAME_RATE)
         return setFrameRate(float(vn_valueNumber(value, VN_FORM_FLOAT)));
     if (!control)
         return 0;

@@ -10,6 +10,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
 #include "core/editors/schematic.h"
@@ -17,6 +18,7 @@
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
 
@@ -79,7 +81,8 @@ static void setNames(__VN_Elem *elem, const char *prefix, const char *name)
 // model may have the same name.
 static std::string fileName(const char *ownerName, int relid)
 {
-    const bool plain = relid == 15000 || relid == 15002 || relid == 15009 || relid == 15010;
+    const bool plain = relid == VN_REL_MOD_ANIMATION || relid == VN_REL_CLU_ANIMATION ||
+                       relid == VN_REL_LAT_ANIMATION || relid == VN_REL_SHP_ANIMATION;
     return textOf(ownerName) + (plain ? "" : textOf(VN_reldictGetRelName(&VN_RD, relid)).substr(0, 3));
 }
 
@@ -123,11 +126,11 @@ static std::string partName(const VN_ModelPart &part, const char *modelName)
 {
     const std::string name = textOf(modelName);
     switch (part.relid) {
-    case 200:
+    case VN_REL_SHAPE_ANIMATION:
         return name + "Shp";
-    case 210:
+    case VN_REL_NODE_LATTICE:
         return name + "NLat";
-    case 215:
+    case VN_REL_BRANCH_LATTICE:
         return name + "BLat";
     default: {
         const auto *cluster = static_cast<const kluster *>(part.elem->data);
@@ -197,7 +200,7 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
         file->grafNode = VN_graflistAddData(vn_currentGrafList(), anim, VN_GRAF_ANIMATION, 0);
         VN_elemdictAddRelation(dict, &VN_RD, owner->index, added, relid, 1, 0);
         if (!vn_schematicNoRefreshFlag)
-            VN_schematicHierOperation(nullptr, dict, elem, chapter, 20);
+            VN_schematicHierOperation(nullptr, dict, elem, chapter, VN_SCHEMATIC_LINKED);
     }
 
     if (index)
@@ -277,7 +280,7 @@ int VN_edDisposeAnimFile(__VN_GrafNode *node)
     forEachMember(dict, file, [&](__VN_Elem *) { empty = false; });
     const bool owned = file->backward.nbGroups > 0 && file->backward.groups[0].nbRels > 0;
     if (!empty && owned) {
-        VN_statusDisplayMessage("Delete using Reset in Motion.", 1);
+        VN_statusDisplayMessage("Delete using Reset in Motion.", VN_SEVERITY_MESSAGE);
         return 0;
     }
 

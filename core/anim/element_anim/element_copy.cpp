@@ -9,6 +9,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -16,8 +17,6 @@
 #include "core/model/model.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
-
-static constexpr int SHAPE_KEYS = 201;
 
 namespace
 {
@@ -84,20 +83,20 @@ static bool hasWhatItDrives(const __VN_Elem *elem, const Curve &curve)
 static bool lightMayHave(const light *lig, int relid)
 {
     switch (relid) {
-    case 2120:
+    case VN_ATTR_SUN_TIME:
         return lig->type == VN_LIGHT_SUN;
-    case 2114:
-    case 2115:
-    case 2131:
-    case 2132:
+    case VN_REL_LIGHT_INTEREST_PATH:
+    case VN_ATTR_LIGHT_INTEREST:
+    case VN_ATTR_SPOT_CONE:
+    case VN_ATTR_SPOT_SPREAD:
         return lig->type == VN_LIGHT_SPOT;
-    case 2134:
-    case 2135:
-    case 2201:
-    case 2202:
+    case VN_ATTR_LIGHT_START:
+    case VN_ATTR_LIGHT_END:
+    case VN_ATTR_AREA_ROTATION:
+    case VN_ATTR_AREA_SCALING:
         return lig->type == VN_LIGHT_POINT || lig->type == VN_LIGHT_SPOT;
-    case 2112:
-    case 2113:
+    case VN_REL_LIGHT_PATH:
+    case VN_ATTR_LIGHT_POSITION:
         return lig->type != VN_LIGHT_SUN;
     default:
         return true;
@@ -166,7 +165,7 @@ int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, i
 
         ++count;
         fcurve *other = counterpart(dict, to, curve, n);
-        if (other && curve.relid == SHAPE_KEYS && other->nbKeys != curve.fcv->nbKeys)
+        if (other && curve.relid == VN_ATTR_SHAPE_INTERPOLATION && other->nbKeys != curve.fcv->nbKeys)
             displayStatusWarning("The selected model number of shape interpolation keys has changed.");
         if (!other)
             other = addCurve(type, to, chapter, toIndex);

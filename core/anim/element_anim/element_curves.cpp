@@ -9,6 +9,7 @@
 #include "core/anim/element_anim/element_relations.h"
 #include "core/database/attdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/editors/dopesheet.h"
 #include "core/graphic/fastplay.h"
@@ -103,11 +104,13 @@ static bool hasCurveOfItsOwn(VN_ElemDict *dict, __VN_Elem *elem)
             return false;
     }
 
-    return vn_anyRelated(
-        dict, elem, animationChapter(), [=](__VN_Elem *, const VN_ARelation &rel, int group) {
-            const bool movesInterest = rel.id == 1114 || rel.id == 1115 || rel.id == 2114 || rel.id == 2115;
-            return vn_animatesElement(rel.id, group) && movesInterest == isInterest;
-        });
+    return vn_anyRelated(dict, elem, animationChapter(),
+                         [=](__VN_Elem *, const VN_ARelation &rel, int group) {
+                             const bool movesInterest =
+                                 rel.id == VN_REL_INTEREST_PATH || rel.id == VN_ATTR_CAMERA_INTEREST ||
+                                 rel.id == VN_REL_LIGHT_INTEREST_PATH || rel.id == VN_ATTR_LIGHT_INTEREST;
+                             return vn_animatesElement(rel.id, group) && movesInterest == isInterest;
+                         });
 }
 
 int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int related, int interest)
@@ -139,8 +142,8 @@ int vn_edIsAnimRootElemSelected(VN_ElemDict *dict)
         if (file->deleteState != 0 || file->hierLevel != 0)
             continue;
 
-        const __VN_Elem *owner = VN_elemdictFindRangeRelatedElem(dict, file, 0, VN_RELGR_PARAM, 15000, 15010,
-                                                                 -1, nullptr, nullptr);
+        const __VN_Elem *owner = VN_elemdictFindRangeRelatedElem(
+            dict, file, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION, VN_REL_SHP_ANIMATION, -1, nullptr, nullptr);
         if (owner && owner->data && owner->deleteState == 0 && owner->hierLevel == 0 && owner->selected)
             return 1;
     }

@@ -3,6 +3,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 
 // What belongs to an element, read straight from its relations: these walks leave the places of searches alone, so
@@ -11,13 +12,13 @@
 // Of the relations into ANIMATION these lead to the file of a hierarchy, all others to a curve.
 inline bool vn_isAnimFileRelation(int relid)
 {
-    return relid >= 15000 && relid <= 15010;
+    return relid >= VN_REL_MOD_ANIMATION && relid <= VN_REL_SHP_ANIMATION;
 }
 
 // Curves of renderings and custom effects don't make an element an animated one.
 inline bool vn_animatesElement(int relid, int group)
 {
-    return relid < 15000 && group != VN_RELGR_RENDER && group != VN_RELGR_CUSTOM;
+    return relid < VN_REL_MOD_ANIMATION && group != VN_RELGR_RENDER && group != VN_RELGR_CUSTOM;
 }
 
 // Visits what the element is related to in a chapter: visit(other element, relation, group). True ends the walk.
@@ -52,7 +53,7 @@ bool vn_anyCurve(VN_ElemDict *dict, const __VN_Elem *elem, Visit visit)
 struct VN_ModelPart {
     __VN_Elem *elem;
     int chapter;
-    int relid; // 200 shapes, 700 cluster, 210 and 215 lattice of the node and of the branch
+    int relid; // one of the kinds below
 };
 
 // Visits them in this order, all clusters but only the first lattice of each kind.
@@ -63,10 +64,10 @@ void vn_forEachModelPart(VN_ElemDict *dict, const __VN_Elem *model, Visit visit)
         int relid;
         VN_ChapKind chapter;
         bool several;
-    } kinds[] = {{200, VN_CHAP_SHAPES, false},
-                 {700, VN_CHAP_CLUSTERS, true},
-                 {210, VN_CHAP_LATTICES, false},
-                 {215, VN_CHAP_LATTICES, false}};
+    } kinds[] = {{VN_REL_SHAPE_ANIMATION, VN_CHAP_SHAPES, false},
+                 {VN_REL_MODEL_CLUSTER, VN_CHAP_CLUSTERS, true},
+                 {VN_REL_NODE_LATTICE, VN_CHAP_LATTICES, false},
+                 {VN_REL_BRANCH_LATTICE, VN_CHAP_LATTICES, false}};
 
     for (const auto &kind : kinds) {
         const int chapter = VN_cid.id[kind.chapter];

@@ -8,6 +8,7 @@
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -31,19 +32,19 @@ static void relaxModel(__VN_Elem *elem, int relid)
 {
     auto *model = static_cast<__VN_Model *>(elem->data);
     switch (relid) {
-    case 112:
+    case VN_REL_MODEL_PATH:
         model->path = nullptr;
         vn_tanConstrUpdTanData(elem);
         break;
-    case 220:
-    case 221:
-        VN_modelSplineFittingReset(model, relid == 221);
-        VN_edModelRelaxFitting(model, 1, relid == 221);
+    case VN_REL_NODE_CURVE_FITTING:
+    case VN_REL_BRANCH_CURVE_FITTING:
+        VN_modelSplineFittingReset(model, relid == VN_REL_BRANCH_CURVE_FITTING);
+        VN_edModelRelaxFitting(model, 1, relid == VN_REL_BRANCH_CURVE_FITTING);
         break;
-    case 230:
-    case 231:
-        VN_modelPatchFittingReset(model, relid == 231);
-        VN_edModelRelaxFitting(model, 0, relid == 231);
+    case VN_REL_NODE_SURFACE_FITTING:
+    case VN_REL_BRANCH_SURFACE_FITTING:
+        VN_modelPatchFittingReset(model, relid == VN_REL_BRANCH_SURFACE_FITTING);
+        VN_edModelRelaxFitting(model, 0, relid == VN_REL_BRANCH_SURFACE_FITTING);
         break;
     default:
         break;
@@ -67,10 +68,10 @@ void vn_itemRelaxRelationPtrs(VN_ElemDict *, int chapter, __VN_Elem *elem, int r
     if (chapter == chapterId(VN_CHAP_MODELS))
         relaxModel(elem, relid);
     else if (chapter == chapterId(VN_CHAP_CAMERAS))
-        relaxPaths<VN_Camera>(elem->data, relid, 1112, 1114);
+        relaxPaths<VN_Camera>(elem->data, relid, VN_REL_CAMERA_PATH, VN_REL_INTEREST_PATH);
     else if (chapter == chapterId(VN_CHAP_LIGHTS))
-        relaxPaths<light>(elem->data, relid, 2112, 2114);
-    else if (chapter == chapterId(VN_CHAP_WAVES) && relid == 612)
+        relaxPaths<light>(elem->data, relid, VN_REL_LIGHT_PATH, VN_REL_LIGHT_INTEREST_PATH);
+    else if (chapter == chapterId(VN_CHAP_WAVES) && relid == VN_REL_WAVE_PATH)
         if (__VN_Model *icon = VN_waveGetIconModel(static_cast<wave_list_struct *>(elem->data)))
             icon->path = nullptr;
 }
@@ -109,7 +110,8 @@ struct Reset {
     {
         const VN_ARelation *rel = elem->forward.groups[group].rels[place];
         const int animation = chapterId(VN_CHAP_ANIMATION);
-        if (!rel || rel->chapter != animation || (rel->id >= 15000 && rel->id <= 15010))
+        if (!rel || rel->chapter != animation ||
+            (rel->id >= VN_REL_MOD_ANIMATION && rel->id <= VN_REL_SHP_ANIMATION))
             return false;
         const int curveIndex = rel->elem;
         __VN_Elem *holder = VN_elemdictGetElem(dict, animation, curveIndex);
@@ -122,7 +124,7 @@ struct Reset {
         VN_fcvGetRelInfo(curve->type, &relid, &rule, &serial);
         const int before = elem->forward.groups[group].nbRels;
         VN_elemdictSetDeleteElem(dict, animation, holder, curveIndex, index, 1, disposes);
-        if (rule > 1 && !(relid >= 220 && relid <= 239))
+        if (rule > 1 && !(relid >= VN_REL_NODE_CURVE_FITTING && relid <= VN_REL_QUICK_STRETCH))
             dropRelationWithoutCurves(group, relid);
         note(relid);
         if (disposes)
@@ -150,10 +152,10 @@ struct Reset {
 
     void note(int relid)
     {
-        shapes = shapes || relid == 201 || relid == 202;
-        clusters = clusters || relid == 701 || relid == 702;
-        decay = decay || relid == 614;
-        spread = spread || relid == 615;
+        shapes = shapes || relid == VN_ATTR_SHAPE_INTERPOLATION || relid == VN_ATTR_SHAPE_WEIGHTS;
+        clusters = clusters || relid == VN_ATTR_CLUSTER_INTERPOLATION || relid == VN_ATTR_CLUSTER_WEIGHTS;
+        decay = decay || relid == VN_ATTR_WAVE_DECAY;
+        spread = spread || relid == VN_ATTR_WAVE_SPREAD;
     }
 
     void dropWhatCurvesKept()
@@ -165,8 +167,8 @@ struct Reset {
             VN_edDisposeShape(model);
         }
         if (clusters && chapter == chapterId(VN_CHAP_CLUSTERS))
-            for (const __VN_Elem *owner :
-                 vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, 700, chapterId(VN_CHAP_MODELS)))
+            for (const __VN_Elem *owner : vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER,
+                                                          chapterId(VN_CHAP_MODELS)))
                 vn_modelDeleteAllClusterAnim(static_cast<__VN_Model *>(owner->data));
         if (chapter == chapterId(VN_CHAP_WAVES) && elem->data) {
             if (decay)
@@ -181,8 +183,10 @@ struct Reset {
 constexpr struct {
     VN_ChapKind chapter;
     int relation;
-} deformations[] = {
-    {VN_CHAP_SHAPES, 200}, {VN_CHAP_CLUSTERS, 700}, {VN_CHAP_LATTICES, 210}, {VN_CHAP_LATTICES, 215}};
+} deformations[] = {{VN_CHAP_SHAPES, VN_REL_SHAPE_ANIMATION},
+                    {VN_CHAP_CLUSTERS, VN_REL_MODEL_CLUSTER},
+                    {VN_CHAP_LATTICES, VN_REL_NODE_LATTICE},
+                    {VN_CHAP_LATTICES, VN_REL_BRANCH_LATTICE}};
 
 std::vector<__VN_Elem *> deformationsOf(VN_ElemDict *dict, const __VN_Elem *elem, int which)
 {
@@ -229,7 +233,7 @@ static void disposeDeformation(__VN_Model *model, int which)
         for (kluster *each = model->klusters; each; each = each->next)
             VN_edDisposeCluster(model, each);
     if (deformations[which].chapter == VN_CHAP_LATTICES)
-        VN_edDisposeLattice(model, deformations[which].relation == 215);
+        VN_edDisposeLattice(model, deformations[which].relation == VN_REL_BRANCH_LATTICE);
 }
 
 void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int remove)
@@ -275,15 +279,18 @@ void VN_modelResetShape(__VN_Model *model)
 
 void VN_modelResetMaterial(__VN_Model *, __VN_Material *material)
 {
-    VN_edFcvDispose(material, chapterId(VN_CHAP_MATERIALS), 0, 301, 312);
+    VN_edFcvDispose(material, chapterId(VN_CHAP_MATERIALS), 0, VN_ATTR_MATERIAL_AMBIENT,
+                    VN_ATTR_MATERIAL_BLUR_DECAY);
 }
 
 void VN_modelResetTexture(__VN_Model *, __VN_LclMap *texture)
 {
-    VN_edFcvDispose(texture, chapterId(VN_CHAP_TEXTURES2D), 0, 401, 426);
+    VN_edFcvDispose(texture, chapterId(VN_CHAP_TEXTURES2D), 0, VN_REL_LOCAL_TEXTURE2D,
+                    VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION);
 }
 
 void VN_modelResetTexture3D(__VN_Model *, __VN_Texture3D *texture)
 {
-    VN_edFcvDispose(texture, chapterId(VN_CHAP_TEXTURES3D), 0, 501, 532);
+    VN_edFcvDispose(texture, chapterId(VN_CHAP_TEXTURES3D), 0, VN_REL_LOCAL_TEXTURE3D,
+                    VN_ATTR_TEXTURE3D_ROUGHNESS);
 }

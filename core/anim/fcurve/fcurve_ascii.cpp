@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/tokens.h"
 #include "core/ui/status.h"
 
@@ -25,7 +26,7 @@ static int readChoice(FILE *file, const char *const (&words)[N], const char *com
             return 1;
         }
     }
-    vn_printMessage(3, complaint, vn_chrToken);
+    vn_printMessage(VN_SEVERITY_ERROR, complaint, vn_chrToken);
     return 1;
 }
 
@@ -106,7 +107,7 @@ static std::vector<VN_Fcvkey> readKeys(FILE *file, int count)
         keys.push_back(key);
     }
     if (static_cast<int>(keys.size()) < count)
-        vn_printMessage(3, "FcurveAsciiRead: error, %d keys announced, %d found.", count,
+        vn_printMessage(VN_SEVERITY_ERROR, "FcurveAsciiRead: error, %d keys announced, %d found.", count,
                         static_cast<int>(keys.size()));
     return keys;
 }
@@ -147,7 +148,7 @@ static CurveEnd readCurve(FILE *file, fcurve *curve)
                 return CurveEnd::FileEnd;
             const std::vector<VN_Fcvkey> keys = readKeys(file, count);
             if (!vn_fcurveSetKeys(curve, keys.data(), int(keys.size())))
-                VN_statusDisplayMessage("Cannot allocate fcurve keys", 3);
+                VN_statusDisplayMessage("Cannot allocate fcurve keys", VN_SEVERITY_ERROR);
             return CurveEnd::Whole;
         } else {
             if (first)
@@ -201,7 +202,7 @@ int vn_rawfcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
     *slot = VN_fcurveAllocate(0, owner);
     fcurve *curve = *slot;
     if (!curve) {
-        VN_statusDisplayMessage("Cannot allocate raw fcurve", 3);
+        VN_statusDisplayMessage("Cannot allocate raw fcurve", VN_SEVERITY_ERROR);
         return 0;
     }
 
@@ -231,7 +232,7 @@ int vn_rawfcurveAsciiRead(FILE *file, fcurve **slot, void *owner)
     }
 
     if (!vn_fcurveSetKeys(curve, keys.data(), int(keys.size()))) {
-        VN_statusDisplayMessage("Cannot allocate raw fcurve keys", 3);
+        VN_statusDisplayMessage("Cannot allocate raw fcurve keys", VN_SEVERITY_ERROR);
         return 0;
     }
     return 1;

@@ -4,7 +4,9 @@
 #include <iterator>
 #include <math.h>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 // Edits of many keys at once. All times are computed in single precision, in the order written.
@@ -37,7 +39,7 @@ static KeySpan keysOf(fcurve *fcv)
 
 static bool hasUserSlopes(const VN_Fcvkey &key)
 {
-    return key.slopeFlags & 1;
+    return key.slopeFlags & VN_SLOPE_SET_BY_USER;
 }
 
 // Slopes are values per second: those that the user set follow when the seconds get longer.
@@ -58,8 +60,26 @@ static bool isOne(float factor)
 
 void VN_fcvConvertAngleUnitToDegree(fcurve *fcv)
 {
-    static const int16_t angles[] = {11,  12,  25,  26,  44,  72,  94,  95,  96,  110,
-                                     117, 124, 125, 126, 133, 134, 135, 166, 167, 168};
+    static const int16_t angles[] = {VN_FCV_CAMERA_ROLL,
+                                     VN_FCV_FIELD_OF_VIEW,
+                                     VN_FCV_SPOT_CONE,
+                                     VN_FCV_SPOT_SPREAD,
+                                     VN_FCV_TEXTURE2D_ROTATION,
+                                     VN_FCV_TEXTURE3D_ANGLE,
+                                     VN_FCV_TEXTURE3D_ROTATION_X,
+                                     VN_FCV_TEXTURE3D_ROTATION_Y,
+                                     VN_FCV_TEXTURE3D_ROTATION_Z,
+                                     VN_FCV_NODE_CURVE_FITTING_ROLL,
+                                     VN_FCV_BRANCH_CURVE_FITTING_ROLL,
+                                     VN_FCV_NODE_SURFACE_FITTING_ROTATION_X,
+                                     VN_FCV_NODE_SURFACE_FITTING_ROTATION_Y,
+                                     VN_FCV_NODE_SURFACE_FITTING_ROTATION_Z,
+                                     VN_FCV_BRANCH_SURFACE_FITTING_ROTATION_X,
+                                     VN_FCV_BRANCH_SURFACE_FITTING_ROTATION_Y,
+                                     VN_FCV_BRANCH_SURFACE_FITTING_ROTATION_Z,
+                                     VN_FCV_WAVE_ROTATION_X,
+                                     VN_FCV_WAVE_ROTATION_Y,
+                                     VN_FCV_WAVE_ROTATION_Z};
     if (!fcv || !std::binary_search(std::begin(angles), std::end(angles), fcv->type))
         return;
 
@@ -127,7 +147,7 @@ int vn_fcvSetKeysOnFrames(fcurve *fcv, float from, float to)
         if (key.time >= from && key.time <= to) {
             key.time = VN_frameToSec(VN_fkeyFrame(&key));
             if (previous && previous->time == key.time)
-                VN_statusDisplayMessage("Keys set to same frame", 2);
+                VN_statusDisplayMessage("Keys set to same frame", VN_SEVERITY_WARNING);
         }
         previous = &key;
     }

@@ -9,6 +9,7 @@
 #include "core/database/playctrl.h"
 #include "core/graphic/fastplay.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -72,7 +73,7 @@ static int openSlot(fcurve *fcv, float time)
 static bool mayReplace(const VN_Fcvkey &key)
 {
     if (vn_fkeyType(key) != VN_KEY_LOCKED) {
-        VN_statusDisplayMessage("Overlapping keys, new one replaces old.", 0);
+        VN_statusDisplayMessage("Overlapping keys, new one replaces old.", VN_SEVERITY_STATUS);
         return true;
     }
     return VN_dialogRequest2("Do you want to replace the locked key?", "", "", "No", "Yes") != 0;
@@ -289,11 +290,9 @@ int VN_fcnManageSlope(fcurve *fcv, int index)
     if (index < 0 || index >= fcv->nbKeys)
         return 0;
 
-    enum { SET_BY_USER = 1, SIDES_DIFFER = 2 };
-
     VN_Fcvkey &key = fcv->keys[index];
-    if (key.slopeFlags & SET_BY_USER) {
-        if (!(key.slopeFlags & SIDES_DIFFER))
+    if (key.slopeFlags & VN_SLOPE_SET_BY_USER) {
+        if (!(key.slopeFlags & VN_SLOPE_SIDES_DIFFER))
             key.leftSlope = key.rightSlope;
         return 1;
     }
@@ -306,7 +305,7 @@ int VN_fcnManageSlope(fcurve *fcv, int index)
     if (key.interp == VN_INTERP_PLATEAU && isPlateau(previous, key, next))
         return 1;
 
-    if (key.slopeFlags & SIDES_DIFFER) {
+    if (key.slopeFlags & VN_SLOPE_SIDES_DIFFER) {
         key.leftSlope = slopeBetween(previous, key);
         key.rightSlope = slopeBetween(key, next);
     } else {

@@ -2,6 +2,7 @@
 
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
+#include "core/database/relation_types.h"
 
 int VN_fcvGetTypeFromName(const char *name)
 {
@@ -46,13 +47,13 @@ int VN_fcvCheckTypeRange(const fcurve *fcv, int first, int last)
 
 int VN_relGetAnimFRelFromChapter(int chapter)
 {
-    // in the order of the relation ids, from 15000
+    // in the order of the relation ids
     static const VN_ChapKind owners[] = {VN_CHAP_MODELS,     VN_CHAP_WAVES,   VN_CHAP_CLUSTERS,
                                          VN_CHAP_MATERIALS,  VN_CHAP_SCENES,  VN_CHAP_TEXTURES2D,
                                          VN_CHAP_TEXTURES3D, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS,
                                          VN_CHAP_LATTICES,   VN_CHAP_SHAPES};
 
-    int relid = 15000;
+    int relid = VN_REL_MOD_ANIMATION;
     for (VN_ChapKind owner : owners) {
         if (VN_cid.id[owner] == chapter)
             return relid;

@@ -4,6 +4,7 @@
 #include <math.h>
 #include <stdio.h>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/graphic/gprops.h"
 
@@ -12,8 +13,6 @@
 
 // Times closer than this are the same.
 static constexpr double instant = 1e-5;
-
-enum Extrapolation { CONSTANT_OUTSIDE, LINEAR_OUTSIDE, CYCLE };
 
 static bool together(float a, float b)
 {
@@ -54,21 +53,21 @@ static Place locate(const fcurve *fcv, float *time)
     const bool canCycle = fabs(double(last) - double(first)) > instant;
 
     if (*time < first) {
-        if (fcv->preExtrap < CONSTANT_OUTSIDE || fcv->preExtrap > CYCLE) {
+        if (fcv->preExtrap < VN_EXTRAP_CONSTANT || fcv->preExtrap > VN_EXTRAP_CYCLE) {
             printf("Error - fcurvePreValue: illegal extrapolation mode.\n");
             return Place::Nowhere;
         }
-        if (fcv->preExtrap != CYCLE || !canCycle)
+        if (fcv->preExtrap != VN_EXTRAP_CYCLE || !canCycle)
             return Place::Before;
         *time = intoPeriod(*time, first, last);
     }
 
     if (*time >= last) {
-        if (fcv->postExtrap < CONSTANT_OUTSIDE || fcv->postExtrap > CYCLE) {
+        if (fcv->postExtrap < VN_EXTRAP_CONSTANT || fcv->postExtrap > VN_EXTRAP_CYCLE) {
             printf("Error - fcurvePostValue: illegal extrapolation mode\n");
             return Place::Nowhere;
         }
-        if (fcv->postExtrap != CYCLE || !canCycle)
+        if (fcv->postExtrap != VN_EXTRAP_CYCLE || !canCycle)
             return Place::After;
         if (*time > last)
             *time = intoPeriod(*time, first, last);
@@ -138,7 +137,7 @@ static float endSlope(const fcurve *fcv, int segment, float keySlope)
 static float valueBefore(const fcurve *fcv, float time)
 {
     const VN_Fcvkey &first = fcv->keys[0];
-    if (fcv->preExtrap != LINEAR_OUTSIDE || fcv->nbKeys == 1)
+    if (fcv->preExtrap != VN_EXTRAP_LINEAR || fcv->nbKeys == 1)
         return first.value;
     return first.value - (first.time - time) * endSlope(fcv, 0, first.leftSlope);
 }
@@ -146,7 +145,7 @@ static float valueBefore(const fcurve *fcv, float time)
 static float valueAfter(const fcurve *fcv, float time)
 {
     const VN_Fcvkey &last = fcv->keys[fcv->nbKeys - 1];
-    if (fcv->postExtrap != LINEAR_OUTSIDE || fcv->nbKeys == 1)
+    if (fcv->postExtrap != VN_EXTRAP_LINEAR || fcv->nbKeys == 1)
         return last.value;
     return last.value + (time - last.time) * endSlope(fcv, fcv->nbKeys - 2, last.rightSlope);
 }
@@ -211,15 +210,15 @@ float VN_fcurveValue(fcurve *fcv, float time, int activeRange)
         return 0.0f;
 
     switch (fcv->type) {
-    case 175: // hidden, shown, or either for the matte alone
+    case VN_FCV_NODE_VISIBLE: // hidden, shown, or either for the matte alone
         return float(VN_fcurveIntegerValue(fcv, time, activeRange, !VN_useHiddenForMatte));
-    case 176:
-    case 177:
-    case 178:
-    case 182:
-    case 196:
-    case 273:
-    case 378:
+    case VN_FCV_LIGHT_VISIBLE:
+    case VN_FCV_CAMERA_VISIBLE:
+    case VN_FCV_MODEL_ALGORITHM:
+    case VN_FCV_ROOT_ATTACHED:
+    case VN_FCV_ACTIVATION_CURVE:
+    case VN_FCV_BRANCH_VISIBLE:
+    case VN_FCV_PLANE_ACTIVE:
         return float(VN_fcurveIntegerValue(fcv, time, activeRange, 1));
     default:
         return vn_fcurveFloatValue(fcv, time, activeRange);

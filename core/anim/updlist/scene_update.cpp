@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/path.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/database/elemdict.h"
@@ -18,6 +19,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"
@@ -152,7 +154,7 @@ void VN_updnKineStateUpdate(VN_UpdNode *node)
 {
     auto *model =
         node->chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(node->object) : nullptr;
-    if (model && model->kineInfo && VN_glbAnim.plotMode != 5)
+    if (model && model->kineInfo && VN_glbAnim.plotMode != VN_PLOT_VELOCITY)
         VN_modelKineStateCompute(model, frameDuration());
 }
 
@@ -173,7 +175,7 @@ void VN_sceneUpdateTopolist()
     if (!VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0))
         VN_statusDisplayMessage("A cycle has been detected in scene dependencies.\n"
                                 " Please Cut or Relax the latest relation you set.",
-                                3);
+                                VN_SEVERITY_ERROR);
     if (listIsWanted())
         VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
 }
@@ -238,7 +240,7 @@ int VN_updateGeometryRelation()
                   VN_modelIsMaster(static_cast<__VN_Model *>(node->data));
 
     if (constrains)
-        VN_sceneConstrUpdate(5, float(VN_frameCurrent) / VN_frameRate, &VN_origin);
+        VN_sceneConstrUpdate(VN_CNSMODE_TAG_TRANSLATION, float(VN_frameCurrent) / VN_frameRate, &VN_origin);
     if (!constrains && !masters)
         return 0;
 

@@ -4,27 +4,17 @@
 #include "core/anim/attribute_value.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
+#include "core/database/relation_types.h"
 #include "core/model/current_scene.h"
 #include "core/opensyst/custom_dialog.h"
 
-enum { CUSTOM_VALUE = 566, EXPRESSION = 20010 };
-
 // --- the curve of a parameter
-
-enum {
-    SHAPE_INTERPOLATION = 8,
-    NODE_LATTICE = 66,
-    BRANCH_LATTICE = 67,
-    SHAPE_WEIGHT = 154,
-    CLUSTER_ANIMATION = 183,
-    CLUSTER_WEIGHT = 184
-};
-enum { SHAPES_OF_MODEL = 200, CLUSTER_OF_MODEL = 700, LATTICE_OF_NODE = 210, LATTICE_OF_BRANCH = 215 };
 
 static bool isOfCluster(int fcvType)
 {
-    return fcvType == CLUSTER_ANIMATION || fcvType == CLUSTER_WEIGHT;
+    return fcvType == VN_FCV_CLUSTER_INTERPOLATION || fcvType == VN_FCV_CLUSTER_WEIGHTS;
 }
 
 // Shapes, clusters and lattices are elements of their own, which have the curves. Null: no such part
@@ -32,19 +22,19 @@ static const __VN_Elem *holderOf(const __VN_Elem *elem, int fcvType, int cluster
 {
     int relation;
     switch (fcvType) {
-    case SHAPE_INTERPOLATION:
-    case SHAPE_WEIGHT:
-        relation = SHAPES_OF_MODEL;
+    case VN_FCV_SHAPE_INTERPOLATION:
+    case VN_FCV_SHAPE_WEIGHTS:
+        relation = VN_REL_SHAPE_ANIMATION;
         break;
-    case CLUSTER_ANIMATION:
-    case CLUSTER_WEIGHT:
-        relation = CLUSTER_OF_MODEL;
+    case VN_FCV_CLUSTER_INTERPOLATION:
+    case VN_FCV_CLUSTER_WEIGHTS:
+        relation = VN_REL_MODEL_CLUSTER;
         break;
-    case NODE_LATTICE:
-        relation = LATTICE_OF_NODE;
+    case VN_FCV_NODE_LATTICE_KEYS:
+        relation = VN_REL_NODE_LATTICE;
         break;
-    case BRANCH_LATTICE:
-        relation = LATTICE_OF_BRANCH;
+    case VN_FCV_BRANCH_LATTICE_KEYS:
+        relation = VN_REL_BRANCH_LATTICE;
         break;
     default:
         return elem;
@@ -84,8 +74,8 @@ fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAcces
                                  int *group, const char *customName, int *found)
 {
     *found = 1;
-    if (fcvType == CUSTOM_VALUE && customName) {
-        *relid = EXPRESSION;
+    if (fcvType == VN_FCV_CUSTOM_VALUE && customName) {
+        *relid = VN_REL_EXPRESSION_LINK;
         *group = VN_attdictGetGroupCustomFcurve();
         return customCurve(elem, customName, found);
     }
@@ -93,7 +83,7 @@ fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAcces
     int rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, fcvType, relid, group, &rule, &component);
     const __VN_Elem *holder = holderOf(elem, fcvType, access->second);
-    const bool several = fcvType == SHAPE_WEIGHT || fcvType == CLUSTER_WEIGHT;
+    const bool several = fcvType == VN_FCV_SHAPE_WEIGHTS || fcvType == VN_FCV_CLUSTER_WEIGHTS;
     const int place = several ? access->first : 0;
     fcurve *fcv = holder ? curveOf(holder, *relid, *group, fcvType, place) : nullptr;
 
@@ -135,7 +125,7 @@ static bool findCurve(__VN_Elem *elem, int fcvType, const VN_FcvAccessInfo *acce
 {
     int relid, group, found = 1;
     *fcv = nullptr;
-    if (fcvType != CUSTOM_VALUE)
+    if (fcvType != VN_FCV_CUSTOM_VALUE)
         *fcv = VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, nullptr, &found);
     return found != 0;
 }
@@ -150,7 +140,7 @@ int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const 
     void *record = elem->data;
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
-        return fcvType == CUSTOM_VALUE
+        return fcvType == VN_FCV_CUSTOM_VALUE
                    ? withCustomValue(vn_customValueGet, record, customName, value)
                    : VN_modelGetParam(fcvType, static_cast<__VN_Model *>(record), fcv, value, access->first);
     case VN_CHAP_CAMERAS:
@@ -176,7 +166,7 @@ static int setValue(__VN_Elem *elem, int chapter, int fcvType, int coordSys, fcu
     void *record = elem->data;
     switch (vn_chapterKind(chapter)) {
     case VN_CHAP_MODELS:
-        return fcvType == CUSTOM_VALUE
+        return fcvType == VN_FCV_CUSTOM_VALUE
                    ? withCustomValue(vn_customValueSet, record, customName, value)
                    : VN_modelSetParam(fcvType, static_cast<__VN_Model *>(record), fcv, value, coordSys);
     case VN_CHAP_CAMERAS:
@@ -212,7 +202,7 @@ int VN_edElementStaticValueSet(__VN_Elem *elem, int chapter, int fcvType, const 
 VN_ARelation *VN_edExprRelGetFromFcvID(VN_ElemDict *dict, __VN_Elem *elem, int fcvType)
 {
     int group, serial = -1;
-    if (VN_elemdictSetCurrRelPointer(dict, elem, EXPRESSION, &group))
+    if (VN_elemdictSetCurrRelPointer(dict, elem, VN_REL_EXPRESSION_LINK, &group))
         serial = VN_elemdictGetCurRelation(dict, elem, 1, group)->serial;
 
     const auto drives = [=](const VN_ARelation *rel) {
@@ -220,13 +210,13 @@ VN_ARelation *VN_edExprRelGetFromFcvID(VN_ElemDict *dict, __VN_Elem *elem, int f
         return rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && data &&
                (fcvType == -1 || data->fcvType == fcvType);
     };
-    VN_ARelation *rel = VN_elemdictFindSerialRelation(dict, elem, EXPRESSION, &group, -1, 1, 1);
+    VN_ARelation *rel = VN_elemdictFindSerialRelation(dict, elem, VN_REL_EXPRESSION_LINK, &group, -1, 1, 1);
     while (rel && !drives(rel))
-        rel = VN_elemdictFindSerialRelation(dict, elem, EXPRESSION, &group, -1, 1, 0);
+        rel = VN_elemdictFindSerialRelation(dict, elem, VN_REL_EXPRESSION_LINK, &group, -1, 1, 0);
 
     // The caller's own walk goes on where it was.
     if (serial != -1)
-        VN_elemdictSetRelToSerialid(dict, elem, EXPRESSION, serial, 1);
+        VN_elemdictSetRelToSerialid(dict, elem, VN_REL_EXPRESSION_LINK, serial, 1);
     return rel;
 }
 

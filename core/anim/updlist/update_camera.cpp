@@ -1,35 +1,26 @@
 // Cameras take their place from curves or from what constrains them, and their settings from curves.
 
 #include "core/anim/attribute_value/parameter.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 
-enum CameraRelation {
-    VISIBLE = 1100,
-    POSITION = 1113,
-    POSITION_CONSTRAINT = 1111,
-    FIELD_OF_VIEW = 1131,
-    PLANE_DISTANCE = 1141,
-    PLANE_SIZE = 1142,
-    PLANE_OFFSET = 1143,
-    PLANE_ACTIVE = 1144
-};
-
 static constexpr vn_AnimatedField<VN_Camera> fields[] = {
-    {FIELD_OF_VIEW, &VN_Camera::fov, VN_LIMIT_DEGREES},
-    {1132, &VN_Camera::nearPlane, VN_LIMIT_NONE},
-    {1133, &VN_Camera::farPlane, VN_LIMIT_NONE},
-    {1134, &VN_Camera::focalLength, VN_LIMIT_NONE},
-    {1135, &VN_Camera::fStop, VN_LIMIT_NONE},
-    {1136, &VN_Camera::focusDistance, VN_LIMIT_NONE},
-    {1137, &VN_Camera::nearFocus, VN_LIMIT_NONE},
-    {1138, &VN_Camera::farFocus, VN_LIMIT_NONE},
-    {1139, &VN_Camera::outOfFocus, VN_LIMIT_NONE},
-    {1140, &VN_Camera::maxCoc, VN_LIMIT_NONE},
-    {PLANE_DISTANCE, &VN_Camera::projPlaneDistance, VN_LIMIT_NOT_0},
+    {VN_ATTR_FIELD_OF_VIEW, &VN_Camera::fov, VN_LIMIT_DEGREES},
+    {VN_ATTR_CAMERA_NEAR, &VN_Camera::nearPlane, VN_LIMIT_NONE},
+    {VN_ATTR_CAMERA_FAR, &VN_Camera::farPlane, VN_LIMIT_NONE},
+    {VN_ATTR_FOCAL_LENGTH, &VN_Camera::focalLength, VN_LIMIT_NONE},
+    {VN_ATTR_CAMERA_F_STOP, &VN_Camera::fStop, VN_LIMIT_NONE},
+    {VN_ATTR_FOCUS_DISTANCE, &VN_Camera::focusDistance, VN_LIMIT_NONE},
+    {VN_ATTR_NEAR_FOCUS, &VN_Camera::nearFocus, VN_LIMIT_NONE},
+    {VN_ATTR_FAR_FOCUS, &VN_Camera::farFocus, VN_LIMIT_NONE},
+    {VN_ATTR_OUT_OF_FOCUS, &VN_Camera::outOfFocus, VN_LIMIT_NONE},
+    {VN_ATTR_CONFUSION_CIRCLE, &VN_Camera::maxCoc, VN_LIMIT_NONE},
+    {VN_ATTR_PLANE_DISTANCE, &VN_Camera::projPlaneDistance, VN_LIMIT_NOT_0},
 };
 
 void vn_showNodes(const VN_UpdNode *node, bool shown)
@@ -52,7 +43,7 @@ void vn_animCamConstrUpdate(VN_UpdNode *node, float time)
         return;
 
     const int index =
-        node->relation == POSITION_CONSTRAINT ? VN_edGetCamFromCamInt(node->element) : node->element;
+        node->relation == VN_REL_CAMERA_CONSTRAINT ? VN_edGetCamFromCamInt(node->element) : node->element;
     const VN_GrafType type = VN_dbChapter2GrafType(node->chapter, index);
     if (type == VN_GRAF_CAMERA)
         vn_meanLocation(node, time, &camera->position);
@@ -66,26 +57,27 @@ void vn_animCamVecUpdate(VN_UpdNode *node, float time)
     if (!camera)
         return;
 
-    VN_Vector *point = node->relation == POSITION ? &camera->position : &camera->interest;
+    VN_Vector *point = node->relation == VN_ATTR_CAMERA_POSITION ? &camera->position : &camera->interest;
     vn_eachCurve(node, [=](fcurve *fcv) {
         const float value = VN_fcurveValue(fcv, time, 1);
-        vn_setComponent(point, fcv->type, 142, value) || vn_setComponent(point, fcv->type, 145, value);
+        vn_setComponent(point, fcv->type, VN_FCV_CAMERA_POSITION_X, value) ||
+            vn_setComponent(point, fcv->type, VN_FCV_CAMERA_INTEREST_X, value);
     });
 }
 
 static void setPlane(VN_Camera *camera, int type, float value)
 {
     switch (type) {
-    case 374:
+    case VN_FCV_PLANE_SIZE_X:
         camera->projPlaneWidth = vn_limited(value, VN_LIMIT_NOT_0);
         return;
-    case 375:
+    case VN_FCV_PLANE_SIZE_Y:
         camera->projPlaneHeight = vn_limited(value, VN_LIMIT_NOT_0);
         vn_camFitFov(camera);
         return;
-    case 376:
-    case 377:
-        camera->projPlaneOffset[type - 376] = value;
+    case VN_FCV_PLANE_OFFSET_X:
+    case VN_FCV_PLANE_OFFSET_Y:
+        camera->projPlaneOffset[type - VN_FCV_PLANE_OFFSET_X] = value;
         return;
     }
 }
@@ -96,7 +88,7 @@ void vn_animCamParamUpdate(VN_UpdNode *node, float time)
     fcurve *fcv = vn_firstCurve(node);
     if (!camera)
         return;
-    if (node->relation == PLANE_SIZE || node->relation == PLANE_OFFSET) {
+    if (node->relation == VN_ATTR_PLANE_SIZE || node->relation == VN_ATTR_PLANE_OFFSET) {
         vn_eachCurve(node,
                      [=](fcurve *each) { setPlane(camera, each->type, VN_fcurveValue(each, time, 1)); });
         return;
@@ -106,19 +98,19 @@ void vn_animCamParamUpdate(VN_UpdNode *node, float time)
 
     vn_animateField(fields, node, time);
     switch (node->relation) {
-    case VISIBLE:
+    case VN_ATTR_CAMERA_VISIBLE:
         vn_showNodes(node, VN_fcurveValue(fcv, time, 1) == 1.0f);
         return;
-    case 1130:
+    case VN_ATTR_CAMERA_ROLL:
         camera->rotation.z = vn_radians(VN_fcurveValue(fcv, time, 1));
         return;
-    case FIELD_OF_VIEW:
+    case VN_ATTR_FIELD_OF_VIEW:
         vn_camFitPlane(camera);
         return;
-    case PLANE_DISTANCE:
+    case VN_ATTR_PLANE_DISTANCE:
         vn_camFitFov(camera);
         return;
-    case PLANE_ACTIVE:
+    case VN_ATTR_PLANE_ACTIVE:
         camera->projPlaneActive = int16_t(VN_fcurveValue(fcv, time, 1));
         return;
     }

@@ -6,6 +6,7 @@
 #include "core/anim/path.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -22,23 +23,6 @@
 #include "core/model/placement.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
-
-enum ConstraintRelation {
-    POSITION_LIMIT = 102,
-    ROTATION_LIMIT = 103,
-    POSITION = 111,
-    ORIENTATION = 114,
-    SCALING = 115,
-    DIRECTION = 116,
-    PIVOT_PLANE = 118,
-    TANGENT = 124,
-    NORMAL = 125,
-    UP_VECTOR = 128,
-    PREFERRED_AXIS = 129,
-    EXPLICIT_PATH = 160,
-    VELOCITY = 238,
-    NAIL = 806
-};
 
 static constexpr float SHORTEST_DIRECTION = 0.0001f;
 static constexpr int LENGTHS_IN_KNOTS = 3; // `uniformity` from which knots depend on the points
@@ -201,17 +185,17 @@ static Items gather(const VN_UpdNode *node, const __VN_Model *model, float time)
         items.count++;
         items.location = *location;
         items.locations += *location;
-        if (node->relation == DIRECTION) {
+        if (node->relation == VN_REL_DIRECTION_CONSTRAINT) {
             const VN_Vector away = *location - model->gtrs;
             const float distance = length(away) > SHORTEST_DIRECTION ? length(away) : 1.0f;
             items.directions += VN_Vector{away.x / distance, away.y / distance, away.z / distance};
-        } else if (node->relation == ORIENTATION) {
+        } else if (node->relation == VN_REL_ORIENTATION_CONSTRAINT) {
             readRotation(input, type, &rotation);
             items.rotations += rotation;
-        } else if (node->relation == SCALING) {
+        } else if (node->relation == VN_REL_SCALING_CONSTRAINT) {
             scaling = modelOf(input) ? modelOf(input)->gscl : scaling;
             items.scalings += scaling;
-        } else if (node->relation == VELOCITY) {
+        } else if (node->relation == VN_REL_VELOCITY_CONTROL) {
             items.velocity = velocityOf(input, model);
         }
     }
@@ -224,8 +208,9 @@ static VN_Vector upVectorOf(const VN_UpdNode *node, const __VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = VN_elemdictGetElem(dict, node->chapter, node->element);
-    const __VN_Elem *up = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, UP_VECTOR,
-                                                     VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    const __VN_Elem *up =
+        VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_UP_VECTOR_CONSTRAINT,
+                                   VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
     if (up && up->data)
         return static_cast<const __VN_Model *>(up->data)->gtrs - model->gtrs;
 
@@ -270,8 +255,8 @@ static void followTangent(VN_UpdNode *node, __VN_Model *model, __VN_Model *curve
     if (!node->data) {
         VN_ElemDict *dict = vn_currentDict();
         const VN_ARelation *rel =
-            VN_elemdictGetRelation(dict, VN_elemdictGetElem(dict, node->chapter, node->element), TANGENT,
-                                   VN_cid.id[VN_CHAP_MODELS], 0);
+            VN_elemdictGetRelation(dict, VN_elemdictGetElem(dict, node->chapter, node->element),
+                                   VN_REL_TANGENT_CONSTRAINT, VN_cid.id[VN_CHAP_MODELS], 0);
         node->data = rel ? rel->data : nullptr;
     }
 
@@ -300,14 +285,14 @@ static void followNormal(__VN_Model *model, __VN_Model *surface)
 static void constrainSkeleton(const VN_UpdNode *node, __VN_Model *model, const Items &items, float time)
 {
     switch (node->relation) {
-    case NAIL:
-    case POSITION:
+    case VN_REL_NAIL_CONSTRAINT:
+    case VN_REL_POSITION_CONSTRAINT:
         VN_invKinSetGoal(model, items.mean(items.locations));
         return;
-    case PREFERRED_AXIS:
+    case VN_REL_PREFERRED_AXIS:
         VN_invKinSetCnsPosition(model, VN_IKCNS_PREFERRED_AXIS, items.location, time);
         return;
-    case UP_VECTOR:
+    case VN_REL_UP_VECTOR_CONSTRAINT:
         VN_invKinSetCnsPosition(model, VN_IKCNS_UP_VECTOR, items.location, time);
         return;
     }
@@ -317,22 +302,22 @@ static void constrainModel(VN_UpdNode *node, __VN_Model *model, const Items &ite
 {
     const VN_Vector location = items.mean(items.locations), scaling = items.mean(items.scalings);
     switch (node->relation) {
-    case POSITION:
+    case VN_REL_POSITION_CONSTRAINT:
         VN_modelSetGlobalTranslation(model, &location, BRANCH, 0);
         return;
-    case SCALING:
+    case VN_REL_SCALING_CONSTRAINT:
         VN_modelSetGlobalScaling(model, &scaling, BRANCH, 0);
         return;
-    case DIRECTION:
+    case VN_REL_DIRECTION_CONSTRAINT:
         aim(node, model, items.mean(items.directions));
         return;
-    case VELOCITY:
+    case VN_REL_VELOCITY_CONTROL:
         followVelocity(model, items);
         return;
-    case TANGENT:
+    case VN_REL_TANGENT_CONSTRAINT:
         followTangent(node, model, modelOf(*items.last));
         return;
-    case NORMAL:
+    case VN_REL_NORMAL_CONSTRAINT:
         followNormal(model, modelOf(*items.last));
         return;
     }
@@ -348,14 +333,14 @@ void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode)
         return;
 
     const vn_OwnSubtreeOnly each;
-    if (node->relation == ORIENTATION) {
+    if (node->relation == VN_REL_ORIENTATION_CONSTRAINT) {
         const VN_Vector rotation = items.mean(items.rotations);
         if (isJointOrEffector(model))
             model->vrot = rotation;
         VN_modelSetGlobalRotation(model, &rotation, BRANCH, 0);
-    } else if (node->relation == POSITION_LIMIT) {
+    } else if (node->relation == VN_REL_POSITION_LIMIT) {
         vn_poslimConstraint(model, items.location, mode);
-    } else if (node->relation == ROTATION_LIMIT) {
+    } else if (node->relation == VN_REL_ROTATION_LIMIT) {
         vn_rotlimConstraint(model, mode);
     } else if (isJointOrEffector(model)) {
         constrainSkeleton(node, model, items, time);
@@ -398,12 +383,13 @@ void vn_animModelSymConstrUpdate(VN_UpdNode *node, float, int channel)
         return;
 
     const vn_OwnSubtreeOnly each;
-    for (int c = channel < 0 ? 0 : channel; c <= (channel < 0 ? 2 : channel); ++c) {
+    for (int c = channel < 0 ? VN_CNSMODE_SCALING : channel;
+         c <= (channel < 0 ? VN_CNSMODE_TRANSLATION : channel); ++c) {
         VN_Vector value;
         vn_symmetryVector(follower, leader, c, data, 0, &value);
-        if (c == 0)
+        if (c == VN_CNSMODE_SCALING)
             VN_modelSetGlobalScaling(follower, &value, BRANCH, 0);
-        else if (c == 1)
+        else if (c == VN_CNSMODE_ROTATION)
             VN_modelSetGlobalRotation(follower, &value, BRANCH, 0);
         else if (vn_movesByGoal(follower))
             VN_invKinSetGoal(follower, value);
@@ -420,7 +406,7 @@ static bool followsRecord(VN_UpdNode *node, float time)
     VN_ElemDict *dict = vn_currentDict();
     const int models = VN_cid.id[VN_CHAP_MODELS];
     VN_ARelation *rel = VN_elemdictGetRelation(dict, VN_elemdictGetElem(dict, node->chapter, node->element),
-                                               EXPLICIT_PATH, models, 0);
+                                               VN_REL_EXPLICIT_PATH, models, 0);
     const __VN_Elem *elem = rel ? VN_elemdictGetElem(dict, models, rel->elem) : nullptr;
     const auto *path = elem ? static_cast<const __VN_Model *>(elem->data) : nullptr;
     const auto *curve = path && path->type == VN_MODELTYPE_SPLINE
@@ -432,7 +418,7 @@ static bool followsRecord(VN_UpdNode *node, float time)
     const int key = VN_secToFrame(time) - vn_getExplPathFirstFrameFromRelation(rel);
     if (key < 0 || key >= curve->nbKey || !curve->keys[key].constraint)
         return false;
-    if (node->relation == PIVOT_PLANE && key + 1 < curve->nbKey && !curve->keys[key + 1].constraint)
+    if (node->relation == VN_REL_PIVOT_PLANE && key + 1 < curve->nbKey && !curve->keys[key + 1].constraint)
         vn_animPivotConstrInit(node);
     return true;
 }
@@ -441,7 +427,7 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
 {
     auto *model = static_cast<__VN_Model *>(node->object);
     const bool still = !move || (move->x == 0.0f && move->y == 0.0f && move->z == 0.0f);
-    if (!model || (mode == 1 && still) || followsRecord(node, time))
+    if (!model || (mode == VN_CNSMODE_ROTATION && still) || followsRecord(node, time))
         return;
 
     const vn_OwnSubtreeOnly each;
@@ -452,10 +438,10 @@ void vn_animModelPlaneConstrUpdate(VN_UpdNode *node, float time, int mode, const
             continue;
 
         VN_modelComputeBounding(plane);
-        if (node->relation != PIVOT_PLANE)
+        if (node->relation != VN_REL_PIVOT_PLANE)
             vn_animModelBoundPlaneUpdate(model, plane, 1e10f, mode);
-        else if (mode == 2)
-            vn_animModelBoundPlaneUpdate(model, plane, 0.0f, 2);
+        else if (mode == VN_CNSMODE_TRANSLATION)
+            vn_animModelBoundPlaneUpdate(model, plane, 0.0f, VN_CNSMODE_TRANSLATION);
         else
             vn_animModelPivotPlaneUpdate(model, plane, mode, node);
     }

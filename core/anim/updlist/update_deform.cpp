@@ -4,8 +4,10 @@
 #include <utility>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
@@ -17,8 +19,6 @@
 #include "core/model/model.h"
 #include "core/qstretch/quick_stretch.h"
 #include "core/system/settings.h"
-
-enum DeformRelation { NODE_LATTICE = 210, NODE_CURVE = 220, NODE_SURFACE = 230, BRANCH_WAVE = 601 };
 
 static VN_UpdPostInfo postOf(bool branch)
 {
@@ -76,7 +76,7 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
     const auto *working = node->nbInputs > 0 && node->inputs[0].chapter == VN_cid.id[VN_CHAP_LATTICES]
                               ? static_cast<const VN_Lattice *>(node->inputs[0].object)
                               : nullptr;
-    const bool branch = node->relation != NODE_LATTICE;
+    const bool branch = node->relation != VN_REL_NODE_LATTICE;
     __VN_Elem *elem = model && working ? VN_edGetElemFromLattice(model, branch, nullptr) : nullptr;
     if (!elem)
         return;
@@ -86,7 +86,8 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
     if (!lattices || last < 0)
         return;
     *post = postOf(branch);
-    if (last < 1 || !VN_edFindFcv(elem, VN_RELGR_GEOM, branch ? 216 : 211))
+    if (last < 1 ||
+        !VN_edFindFcv(elem, VN_RELGR_GEOM, branch ? VN_ATTR_BRANCH_LATTICE_KEYS : VN_ATTR_NODE_LATTICE_KEYS))
         return;
 
     // Key k, from 1, is shown at the value k - 1.
@@ -100,7 +101,7 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
-    const bool branch = node->relation != NODE_CURVE;
+    const bool branch = node->relation != VN_REL_NODE_CURVE_FITTING;
     VN_SplFitting *fitting = !model ? nullptr : branch ? model->branchSplFit : model->nodeSplFit;
     if (!fitting)
         return;
@@ -108,7 +109,8 @@ void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
     *post = postOf(branch);
     vn_eachCurve(node, [=](fcurve *fcv) {
         const float value = vn_drivenValue(node, fcv, time);
-        for (const int first : {107, 114}) { // of the node, of the branch: either will do
+        // Curves of the node or of the branch: either will do.
+        for (const int first : {VN_FCV_NODE_CURVE_FITTING_SCALING_X, VN_FCV_BRANCH_CURVE_FITTING_SCALING_X}) {
             vn_setComponent(&fitting->scaling, fcv->type, first, fcv->nbKeys > 0 ? value : 1.0f);
             if (fcv->type == first + 3)
                 fitting->rotation = vn_radians(value);
@@ -121,7 +123,7 @@ void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 void vn_animPtchFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
-    const bool branch = node->relation != NODE_SURFACE;
+    const bool branch = node->relation != VN_REL_NODE_SURFACE_FITTING;
     VN_PtchFitting *fitting = !model ? nullptr : branch ? model->branchPtchFit : model->nodePtchFit;
     if (!fitting)
         return;
@@ -129,7 +131,8 @@ void vn_animPtchFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post
     *post = postOf(branch);
     vn_eachCurve(node, [=](fcurve *fcv) {
         const float value = vn_drivenValue(node, fcv, time);
-        for (const int first : {121, 130}) {
+        for (const int first :
+             {VN_FCV_NODE_SURFACE_FITTING_SCALING_X, VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X}) {
             vn_setComponent(&fitting->scaling, fcv->type, first, fcv->nbKeys > 0 ? value : 1.0f);
             vn_setComponent(&fitting->rotation, fcv->type, first + 3, vn_radians(value));
             vn_setComponent(&fitting->translation, fcv->type, first + 6, value);
@@ -141,7 +144,7 @@ void vn_animPtchFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post
 void vn_animWaveDeformUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 {
     if (node->object && node->nbInputs > 0 && node->inputs[0].active)
-        *post = postOf(node->relation == BRANCH_WAVE);
+        *post = postOf(node->relation == VN_REL_BRANCH_WAVE);
 }
 
 // --- metaballs
@@ -156,11 +159,11 @@ void vn_animMetaballUpdate(VN_UpdNode *node, float time)
 
     vn_eachCurve(node, [=](fcurve *fcv) {
         const float value = VN_fcurveValue(fcv, time, 1);
-        if (fcv->type == 185) {
+        if (fcv->type == VN_FCV_METABALL_WEIGHT) {
             ball->weight = value;
             ball->ratio = VC_ratioFromWeight(value);
-        } else if (fcv->type >= 186 && fcv->type <= 188) {
-            ball->exponents[fcv->type - 186] = value;
+        } else if (fcv->type >= VN_FCV_METABALL_FIELD1 && fcv->type <= VN_FCV_METABALL_FIELD3) {
+            ball->exponents[fcv->type - VN_FCV_METABALL_FIELD1] = value;
         }
     });
     VN_metaballTouch(ball, nullptr);

@@ -1,25 +1,19 @@
 // Lights take their place from curves or from what constrains them, and their settings from curves.
 
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/light.h"
 
-enum LightRelation {
-    VISIBLE = 2100,
-    POSITION_CONSTRAINT = 2111,
-    POSITION = 2113,
-    COLOUR = 2130,
-    AREA_ROTATION = 2201,
-    AREA_SCALING = 2202
-};
-static constexpr int SUN_TIME_CURVE = 189;
-
 static constexpr vn_AnimatedField<light> fields[] = {
-    {2131, &light::cone, VN_LIMIT_DEGREES}, {2132, &light::spread, VN_LIMIT_DEGREES},
-    {2134, &light::start, VN_LIMIT_NONE},   {2135, &light::end, VN_LIMIT_NONE},
-    {2136, &light::umbra, VN_LIMIT_NONE},
+    {VN_ATTR_SPOT_CONE, &light::cone, VN_LIMIT_DEGREES},
+    {VN_ATTR_SPOT_SPREAD, &light::spread, VN_LIMIT_DEGREES},
+    {VN_ATTR_LIGHT_START, &light::start, VN_LIMIT_NONE},
+    {VN_ATTR_LIGHT_END, &light::end, VN_LIMIT_NONE},
+    {VN_ATTR_LIGHT_UMBRA, &light::umbra, VN_LIMIT_NONE},
 };
 
 void vn_animLigConstrUpdate(VN_UpdNode *node, float time)
@@ -29,7 +23,7 @@ void vn_animLigConstrUpdate(VN_UpdNode *node, float time)
         return;
 
     const int index =
-        node->relation == POSITION_CONSTRAINT ? VN_edGetLigFromLigInt(node->element) : node->element;
+        node->relation == VN_REL_LIGHT_CONSTRAINT ? VN_edGetLigFromLigInt(node->element) : node->element;
     switch (VN_dbChapter2GrafType(node->chapter, index)) {
     case VN_GRAF_SPOT:
     case VN_GRAF_POINT:
@@ -50,10 +44,11 @@ void vn_animLigVecUpdate(VN_UpdNode *node, float time)
     if (!lit)
         return;
 
-    VN_Vector *point = node->relation == POSITION ? &lit->position : &lit->interest;
+    VN_Vector *point = node->relation == VN_ATTR_LIGHT_POSITION ? &lit->position : &lit->interest;
     vn_eachCurve(node, [=](fcurve *fcv) {
         const float value = VN_fcurveValue(fcv, time, 1);
-        vn_setComponent(point, fcv->type, 148, value) || vn_setComponent(point, fcv->type, 151, value);
+        vn_setComponent(point, fcv->type, VN_FCV_LIGHT_POSITION_X, value) ||
+            vn_setComponent(point, fcv->type, VN_FCV_LIGHT_INTEREST_X, value);
     });
 }
 
@@ -71,7 +66,7 @@ static void turnArea(const VN_UpdNode *node, light *lit, float time)
 {
     VN_matrixExtractXyzRotation(lit->areaMatrix, &lit->areaRotation);
     vn_eachCurve(node, [=](fcurve *fcv) {
-        vn_setComponent(&lit->areaRotation, fcv->type, 215, VN_fcurveValue(fcv, time, 1));
+        vn_setComponent(&lit->areaRotation, fcv->type, VN_FCV_AREA_ROTATION_X, VN_fcurveValue(fcv, time, 1));
     });
     VN_matrixXyzRotation(&lit->areaRotation, lit->areaMatrix);
     updateArea(lit);
@@ -81,10 +76,10 @@ static void scaleArea(const VN_UpdNode *node, light *lit, float time)
 {
     vn_eachCurve(node, [=](fcurve *fcv) {
         const float value = VN_fcurveValue(fcv, time, 1);
-        vn_setComponent(&lit->areaScaling, fcv->type, 218, value);
-        if (fcv->type == 218 && lit->area && lit->areaType == VN_AREA_SPHERE)
+        vn_setComponent(&lit->areaScaling, fcv->type, VN_FCV_AREA_SCALING_X, value);
+        if (fcv->type == VN_FCV_AREA_SCALING_X && lit->area && lit->areaType == VN_AREA_SPHERE)
             lit->areaShape[0] = value;
-        if (fcv->type == 218 && lit->area && lit->areaType == VN_AREA_DISK)
+        if (fcv->type == VN_FCV_AREA_SCALING_X && lit->area && lit->areaType == VN_AREA_DISK)
             lit->areaShape[3] = value;
     });
     updateArea(lit);
@@ -93,8 +88,9 @@ static void scaleArea(const VN_UpdNode *node, light *lit, float time)
 static void setColour(const VN_UpdNode *node, light *lit, float time)
 {
     VN_Vector colour = {lit->colour.red, lit->colour.green, lit->colour.blue};
-    vn_eachCurve(node,
-                 [&](fcurve *fcv) { vn_setComponent(&colour, fcv->type, 22, VN_fcurveValue(fcv, time, 1)); });
+    vn_eachCurve(node, [&](fcurve *fcv) {
+        vn_setComponent(&colour, fcv->type, VN_FCV_LIGHT_COLOUR_RED, VN_fcurveValue(fcv, time, 1));
+    });
     lit->colour = {colour.x, colour.y, colour.z, lit->colour.alpha};
 }
 
@@ -106,19 +102,19 @@ void vn_animLigParamUpdate(VN_UpdNode *node, float time)
 
     vn_animateField(fields, node, time);
     switch (node->relation) {
-    case VISIBLE:
+    case VN_ATTR_LIGHT_VISIBLE:
         if (fcurve *fcv = vn_firstCurve(node)) {
             lit->visible = VN_fcurveValue(fcv, time, 1) == 1.0f;
             vn_showNodes(node, lit->visible);
         }
         return;
-    case COLOUR:
+    case VN_ATTR_LIGHT_COLOUR:
         setColour(node, lit, time);
         return;
-    case AREA_ROTATION:
+    case VN_ATTR_AREA_ROTATION:
         turnArea(node, lit, time);
         return;
-    case AREA_SCALING:
+    case VN_ATTR_AREA_SCALING:
         scaleArea(node, lit, time);
         return;
     }
@@ -131,7 +127,7 @@ void vn_animSunUpdate(VN_UpdNode *node, float time)
         return;
 
     vn_eachCurve(node, [=](fcurve *fcv) {
-        if (fcv->type == SUN_TIME_CURVE)
+        if (fcv->type == VN_FCV_SUN_TIME)
             lit->sun->time = int64_t(VN_fcurveValue(fcv, time, 1));
     });
     VN_lightSunGetPosition(lit, &lit->position);

@@ -1,6 +1,8 @@
 // Materials, solid textures and render settings take their values from curves.
 
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist/update_node.h"
+#include "core/database/relation_types.h"
 #include "core/matter/material.h"
 #include "core/matter/texture3d.h"
 #include "core/render/rencontrol.h"
@@ -21,11 +23,13 @@ static void setColour(const VN_UpdNode *node, float time, int firstType, int las
 // --- materials
 
 static constexpr vn_AnimatedField<__VN_Material> materialFields[] = {
-    {304, &__VN_Material::exponent, VN_LIMIT_FROM_0}, {305, &__VN_Material::reflect, VN_LIMIT_FROM_0},
-    {307, &__VN_Material::transp, VN_LIMIT_FROM_0},   {310, &__VN_Material::refraction, VN_LIMIT_FROM_0},
-    {311, &__VN_Material::blurWidth, VN_LIMIT_NONE},  {312, &__VN_Material::blurDecay, VN_LIMIT_NONE},
+    {VN_ATTR_MATERIAL_EXPONENT, &__VN_Material::exponent, VN_LIMIT_FROM_0},
+    {VN_ATTR_MATERIAL_REFLECTION, &__VN_Material::reflect, VN_LIMIT_FROM_0},
+    {VN_ATTR_MATERIAL_TRANSPARENCY, &__VN_Material::transp, VN_LIMIT_FROM_0},
+    {VN_ATTR_MATERIAL_REFRACTION, &__VN_Material::refraction, VN_LIMIT_FROM_0},
+    {VN_ATTR_MATERIAL_BLUR_WIDTH, &__VN_Material::blurWidth, VN_LIMIT_NONE},
+    {VN_ATTR_MATERIAL_BLUR_DECAY, &__VN_Material::blurDecay, VN_LIMIT_NONE},
 };
-static constexpr int REFLECTION_BLUR = 306, TRANSPARENCY_BLUR = 308;
 
 void vn_animMatParamUpdate(VN_UpdNode *node, float time)
 {
@@ -35,11 +39,12 @@ void vn_animMatParamUpdate(VN_UpdNode *node, float time)
 
     VN_RGBA *const colours[] = {&material->ambient, &material->diffuse, &material->specular};
     fcurve *fcv = vn_firstCurve(node);
-    if (node->relation <= 303)
-        setColour(node, time, 45, 53, VN_LIMIT_NONE, colours[node->relation - 301]);
-    else if (node->relation == REFLECTION_BLUR && fcv)
+    if (node->relation <= VN_ATTR_MATERIAL_SPECULAR)
+        setColour(node, time, VN_FCV_MATERIAL_AMBIENT_RED, VN_FCV_MATERIAL_SPECULAR_BLUE, VN_LIMIT_NONE,
+                  colours[node->relation - VN_ATTR_MATERIAL_AMBIENT]);
+    else if (node->relation == VN_ATTR_MATERIAL_REFLECTION_BLUR && fcv)
         material->reflectBlur.amount = vn_limited(VN_fcurveValue(fcv, time, 1), VN_LIMIT_FROM_0);
-    else if (node->relation == TRANSPARENCY_BLUR && fcv)
+    else if (node->relation == VN_ATTR_MATERIAL_TRANSPARENCY_BLUR && fcv)
         material->transpBlur.amount = vn_limited(VN_fcurveValue(fcv, time, 1), VN_LIMIT_FROM_0);
     else
         vn_animateField(materialFields, node, time);
@@ -48,27 +53,28 @@ void vn_animMatParamUpdate(VN_UpdNode *node, float time)
 // --- solid textures
 
 static constexpr vn_AnimatedField<__VN_Texture3D> textureFields[] = {
-    {511, &__VN_Texture3D::frequency, VN_LIMIT_NONE},
-    {512, &__VN_Texture3D::angle, VN_LIMIT_DEGREES},
-    {513, &__VN_Texture3D::turbulence, VN_LIMIT_NONE},
-    {514, &__VN_Texture3D::exponent, VN_LIMIT_NONE},
-    {515, &__VN_Texture3D::blending, VN_LIMIT_NONE},
-    {521, &__VN_Texture3D::fct1, VN_LIMIT_0_TO_1},
-    {522, &__VN_Texture3D::fct2, VN_LIMIT_0_TO_1},
-    {523, &__VN_Texture3D::fct3, VN_LIMIT_0_TO_1},
-    {527, &__VN_Texture3D::ambient, VN_LIMIT_FROM_0},
-    {528, &__VN_Texture3D::diffuse, VN_LIMIT_FROM_0},
-    {529, &__VN_Texture3D::specular, VN_LIMIT_FROM_0},
-    {530, &__VN_Texture3D::transparency, VN_LIMIT_FROM_MINUS_1},
-    {531, &__VN_Texture3D::reflection, VN_LIMIT_FROM_MINUS_1},
-    {532, &__VN_Texture3D::roughness, VN_LIMIT_NONE},
+    {VN_ATTR_TEXTURE3D_FREQUENCY, &__VN_Texture3D::frequency, VN_LIMIT_NONE},
+    {VN_ATTR_TEXTURE3D_ANGLE, &__VN_Texture3D::angle, VN_LIMIT_DEGREES},
+    {VN_ATTR_TEXTURE3D_TURBULENCE, &__VN_Texture3D::turbulence, VN_LIMIT_NONE},
+    {VN_ATTR_TEXTURE3D_EXPONENT, &__VN_Texture3D::exponent, VN_LIMIT_NONE},
+    {VN_ATTR_TEXTURE3D_BLENDING, &__VN_Texture3D::blending, VN_LIMIT_NONE},
+    {VN_ATTR_TEXTURE3D_RAMP1, &__VN_Texture3D::fct1, VN_LIMIT_0_TO_1},
+    {VN_ATTR_TEXTURE3D_RAMP2, &__VN_Texture3D::fct2, VN_LIMIT_0_TO_1},
+    {VN_ATTR_TEXTURE3D_RAMP3, &__VN_Texture3D::fct3, VN_LIMIT_0_TO_1},
+    {VN_ATTR_TEXTURE3D_AMBIENT, &__VN_Texture3D::ambient, VN_LIMIT_FROM_0},
+    {VN_ATTR_TEXTURE3D_DIFFUSE, &__VN_Texture3D::diffuse, VN_LIMIT_FROM_0},
+    {VN_ATTR_TEXTURE3D_SPECULAR, &__VN_Texture3D::specular, VN_LIMIT_FROM_0},
+    {VN_ATTR_TEXTURE3D_TRANSPARENCY, &__VN_Texture3D::transparency, VN_LIMIT_FROM_MINUS_1},
+    {VN_ATTR_TEXTURE3D_REFLECTION, &__VN_Texture3D::reflection, VN_LIMIT_FROM_MINUS_1},
+    {VN_ATTR_TEXTURE3D_ROUGHNESS, &__VN_Texture3D::roughness, VN_LIMIT_NONE},
 };
 
 static void animTex3dColorUpdate(const VN_UpdNode *node, float time, VN_RGBA *colour)
 {
-    setColour(node, time, 76, 90, VN_LIMIT_FROM_0, colour);
+    setColour(node, time, VN_FCV_TEXTURE3D_COLOUR1_RED, VN_FCV_TEXTURE3D_COLOUR5_BLUE, VN_LIMIT_FROM_0,
+              colour);
     vn_eachCurve(node, [=](fcurve *fcv) {
-        if (fcv->type >= 156 && fcv->type <= 160)
+        if (fcv->type >= VN_FCV_TEXTURE3D_COLOUR1_ALPHA && fcv->type <= VN_FCV_TEXTURE3D_COLOUR5_ALPHA)
             colour->alpha = vn_limited(VN_fcurveValue(fcv, time, 1), VN_LIMIT_FROM_0);
     });
 }
@@ -77,9 +83,9 @@ static void animTex3dVecUpdate(const VN_UpdNode *node, float time, __VN_Texture3
 {
     vn_eachCurve(node, [=](fcurve *fcv) {
         const float value = VN_fcurveValue(fcv, time, 1);
-        vn_setComponent(&texture->scale, fcv->type, 91, vn_scalingValue(fcv, time));
-        vn_setComponent(&texture->rotation, fcv->type, 94, vn_radians(value));
-        vn_setComponent(&texture->translation, fcv->type, 97, value);
+        vn_setComponent(&texture->scale, fcv->type, VN_FCV_TEXTURE3D_SCALING_X, vn_scalingValue(fcv, time));
+        vn_setComponent(&texture->rotation, fcv->type, VN_FCV_TEXTURE3D_ROTATION_X, vn_radians(value));
+        vn_setComponent(&texture->translation, fcv->type, VN_FCV_TEXTURE3D_TRANSLATION_X, value);
     });
 }
 
@@ -89,9 +95,9 @@ void vn_animTex3dParamUpdate(VN_UpdNode *node, float time)
     if (!texture)
         return;
 
-    if (node->relation >= 516 && node->relation <= 520)
-        animTex3dColorUpdate(node, time, &texture->colors[node->relation - 516]);
-    else if (node->relation >= 524 && node->relation <= 526)
+    if (node->relation >= VN_ATTR_TEXTURE3D_COLOUR1 && node->relation <= VN_ATTR_TEXTURE3D_COLOUR5)
+        animTex3dColorUpdate(node, time, &texture->colors[node->relation - VN_ATTR_TEXTURE3D_COLOUR1]);
+    else if (node->relation >= VN_ATTR_TEXTURE3D_SCALING && node->relation <= VN_ATTR_TEXTURE3D_TRANSLATION)
         animTex3dVecUpdate(node, time, texture);
     else
         vn_animateField(textureFields, node, time);
@@ -107,12 +113,15 @@ struct SettingField {
 };
 
 static constexpr SettingField<VN_Fade> fadeFields[] = {
-    {60, &VN_Fade::fdstrt},  {61, &VN_Fade::fdstop}, {62, &VN_Fade::fdred},
-    {63, &VN_Fade::fdgreen}, {64, &VN_Fade::fdblue}, {65, &VN_Fade::fdtransp},
+    {VN_FCV_FADE_START, &VN_Fade::fdstrt},       {VN_FCV_FADE_STOP, &VN_Fade::fdstop},
+    {VN_FCV_FADE_COLOUR_RED, &VN_Fade::fdred},   {VN_FCV_FADE_COLOUR_GREEN, &VN_Fade::fdgreen},
+    {VN_FCV_FADE_COLOUR_BLUE, &VN_Fade::fdblue}, {VN_FCV_FADE_TRANSPARENCY, &VN_Fade::fdtransp},
 };
 static constexpr SettingField<VN_Fog> fogFields[] = {
-    {198, &VN_Fog::fostrt}, {199, &VN_Fog::fostop}, {200, &VN_Fog::fored},  {201, &VN_Fog::fogreen},
-    {202, &VN_Fog::foblue}, {203, &VN_Fog::fodens}, {204, &VN_Fog::fobase}, {205, &VN_Fog::fothick},
+    {VN_FCV_FOG_START, &VN_Fog::fostrt},       {VN_FCV_FOG_STOP, &VN_Fog::fostop},
+    {VN_FCV_FOG_COLOUR_RED, &VN_Fog::fored},   {VN_FCV_FOG_COLOUR_GREEN, &VN_Fog::fogreen},
+    {VN_FCV_FOG_COLOUR_BLUE, &VN_Fog::foblue}, {VN_FCV_FOG_DENSITY, &VN_Fog::fodens},
+    {VN_FCV_FOG_BASE, &VN_Fog::fobase},        {VN_FCV_FOG_THICKNESS, &VN_Fog::fothick},
 };
 
 // A render under way works on a copy of the scene's settings, which then changes as well.

@@ -1,11 +1,12 @@
 // What is animated of a model beside its place and its geometry: whether it is seen, its matte, what simulates it.
 
 #include "core/anim/attribute_value.h"
-#include "core/anim/element_anim.h"
 #include "core/anim/attribute_value/parameter.h"
+#include "core/anim/element_anim.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/gprops.h"
@@ -13,18 +14,6 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/system/settings.h"
-
-enum ParamRelation {
-    NODE_VISIBLE = 10,
-    ALGORITHM = 11,
-    BRANCH_VISIBLE = 12,
-    NODE_MATTE = 15,
-    BRANCH_MATTE = 16,
-    ELASTICITY = 50,
-    STATIC_FRICTION = 51,
-    KINETIC_FRICTION = 52,
-    ROOT_ATTACHED = 53
-};
 
 // --- visibility
 
@@ -43,7 +32,7 @@ static void show(const VN_UpdNode *node, __VN_Model *model, float value)
 
     const bool shown = VN_useHiddenForMatte ? value >= 0.5f : value == 1.0f;
     VN_modelSetHiddenParam(grafNode, model, elem, shown ? VN_SHOW_VISIBLE : VN_SHOW_HIDDEN,
-                           node->relation == BRANCH_VISIBLE || VN_useHiddenForMatte);
+                           node->relation == VN_ATTR_BRANCH_VISIBLE || VN_useHiddenForMatte);
     if (VN_useHiddenForMatte)
         setBranchMatte(elem, value);
 }
@@ -58,29 +47,29 @@ void vn_animModelParamUpdate(VN_UpdNode *node, float time)
     const float value = VN_fcurveValue(fcv, time, 1);
     __VN_DynaMatterInfo *matter = model->phyProps;
     switch (node->relation) {
-    case NODE_VISIBLE:
-    case BRANCH_VISIBLE:
+    case VN_ATTR_NODE_VISIBLE:
+    case VN_ATTR_BRANCH_VISIBLE:
         show(node, model, value);
         return;
-    case NODE_MATTE:
+    case VN_ATTR_NODE_MATTE:
         model->matte = value;
         return;
-    case BRANCH_MATTE:
+    case VN_ATTR_BRANCH_MATTE:
         VN_modelPropagateMatteParam(model, value);
         return;
-    case ELASTICITY:
+    case VN_ATTR_MODEL_ELASTICITY:
         if (matter)
             matter->elast = value;
         return;
-    case STATIC_FRICTION:
+    case VN_ATTR_STATIC_FRICTION:
         if (matter)
             matter->mu_s = value;
         return;
-    case KINETIC_FRICTION:
+    case VN_ATTR_KINETIC_FRICTION:
         if (matter)
             matter->mu_k = value;
         return;
-    case ROOT_ATTACHED:
+    case VN_ATTR_ROOT_ATTACHED:
         if (model->chnVars)
             model->chnVars->posLock = int(value);
         return;
@@ -97,11 +86,11 @@ static bool hasEffectorRole(const __VN_Model *model)
 void vn_animIkGoalUpdate(VN_UpdNode *node, float time)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
-    if (!model || !model->invKin || model->invKin->goalState != 1)
+    if (!model || !model->invKin || model->invKin->goalState != VN_IKGOAL_SET)
         return;
 
     VN_modelSolveInvKin(model, model->invKin->goal, time);
-    model->invKin->goalState = 2;
+    model->invKin->goalState = VN_IKGOAL_SOLVED;
 }
 
 // The chain of an effector is switched by its root, and one that has been simulated a frame ago goes on with that.
@@ -115,7 +104,7 @@ void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
         hasEffectorRole(model) && (model->type == VN_MODELTYPE_JOINT || model->type == VN_MODELTYPE_NULL);
     __VN_Model *root = effector ? VN_skeChainRoot(model) : model;
     __VN_Elem *elem = VN_edGetElemFromModel(root, nullptr);
-    fcurve *algorithm = elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, ALGORITHM) : nullptr;
+    fcurve *algorithm = elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM) : nullptr;
     if (!algorithm)
         return;
 

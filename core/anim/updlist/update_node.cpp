@@ -6,7 +6,9 @@
 #include <iterator>
 
 #include "core/anim/expression.h"
+#include "core/anim/path.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/deform/envelope.h"
@@ -39,8 +41,12 @@ static bool isSelected(const VN_UpdNode *node)
     const auto *lit =
         node->chapter == VN_cid.id[VN_CHAP_LIGHTS] ? static_cast<light *>(node->object) : nullptr;
     const bool behindInterest =
-        (node->chapter == VN_cid.id[VN_CHAP_CAMERAS] && !isOneOf(node->relation, {1114, 1115, 1116})) ||
-        (lit && lit->type == VN_LIGHT_SPOT && !isOneOf(node->relation, {2114, 2115, 2116}));
+        (node->chapter == VN_cid.id[VN_CHAP_CAMERAS] &&
+         !isOneOf(node->relation,
+                  {VN_REL_INTEREST_PATH, VN_ATTR_CAMERA_INTEREST, VN_REL_INTEREST_CONSTRAINT})) ||
+        (lit && lit->type == VN_LIGHT_SPOT &&
+         !isOneOf(node->relation,
+                  {VN_REL_LIGHT_INTEREST_PATH, VN_ATTR_LIGHT_INTEREST, VN_REL_LIGHT_INTEREST_CONSTRAINT}));
     if (found && behindInterest)
         found = found->next;
 
@@ -58,7 +64,7 @@ static bool worksHidden(const __VN_Model *model)
 static bool isHiddenAndUnused(const VN_UpdNode *node)
 {
     if (node->chapter != VN_cid.id[VN_CHAP_MODELS] || !node->object ||
-        isOneOf(node->relation, {10, 12, 20010}))
+        isOneOf(node->relation, {VN_ATTR_NODE_VISIBLE, VN_ATTR_BRANCH_VISIBLE, VN_REL_EXPRESSION_LINK}))
         return false;
 
     __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
@@ -67,13 +73,18 @@ static bool isHiddenAndUnused(const VN_UpdNode *node)
                                      : VN_findGlData(vn_currentGrafList(), node->object, VN_GRAF_ANY);
     return found && found->display == VN_SHOW_HIDDEN &&
            !worksHidden(static_cast<__VN_Model *>(node->object)) &&
-           !VN_elemdictIsElemUsed(elem, node->relation == 207);
+           !VN_elemdictIsElemUsed(elem, node->relation == VN_REL_MODEL_ENVELOPE);
 }
 
 // These look at their inputs themselves.
 static bool judgesItsInputs(int relation)
 {
-    return isOneOf(relation, {102, 103, 111, 114, 115, 116, 117, 118, 126, 1111, 1116, 2111, 2116, 20010});
+    return isOneOf(relation,
+                   {VN_REL_POSITION_LIMIT, VN_REL_ROTATION_LIMIT, VN_REL_POSITION_CONSTRAINT,
+                    VN_REL_ORIENTATION_CONSTRAINT, VN_REL_SCALING_CONSTRAINT, VN_REL_DIRECTION_CONSTRAINT,
+                    VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE, VN_REL_CLUSTER_CONSTRAINT,
+                    VN_REL_CAMERA_CONSTRAINT, VN_REL_INTEREST_CONSTRAINT, VN_REL_LIGHT_CONSTRAINT,
+                    VN_REL_LIGHT_INTEREST_CONSTRAINT, VN_REL_EXPRESSION_LINK});
 }
 
 int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime)
@@ -126,8 +137,13 @@ int VN_activationFcvCheckTime(fcurve *fcv, float time, float *switchTime, int)
 namespace
 {
 struct Handler {
+    using Run = void (*)(VN_UpdNode *node, float time, VN_UpdPostInfo *post);
+
+    constexpr Handler(int relation, Run handler) : Handler(relation, relation, handler) {}
+    constexpr Handler(int from, int to, Run handler) : first(from), last(to), run(handler) {}
+
     int first, last; // relations
-    void (*run)(VN_UpdNode *node, float time, VN_UpdPostInfo *post);
+    Run run;
 };
 } // namespace
 
@@ -188,7 +204,7 @@ static void plane(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 // A pivot only acts on what the user moves or records.
 static void pivot(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
-    if ((VN_glbAnim.plotMode || VN_glbAnim.constraintUpdating) && isSelectedItself(node))
+    if ((VN_glbAnim.plotMode != VN_PLOT_NONE || VN_glbAnim.constraintUpdating) && isSelectedItself(node))
         plane(node, time, post);
 }
 
@@ -208,13 +224,13 @@ static void cameraRoll(VN_UpdNode *node, float, VN_UpdPostInfo *)
 
 static void shape(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
-    if (VN_glbAnim.plotMode != 4 || !isSelectedItself(node))
+    if (VN_glbAnim.plotMode != VN_PLOT_SHAPES || !isSelectedItself(node))
         animShapeUpdate(node, time);
 }
 
 static void quickStretch(VN_UpdNode *node, float, VN_UpdPostInfo *post)
 {
-    if (VN_glbAnim.plotMode == 5 && isSelectedItself(node))
+    if (VN_glbAnim.plotMode == VN_PLOT_VELOCITY && isSelectedItself(node))
         return;
     if (!VN_glbAnim.simulating)
         VN_updnKineStateUpdate(node);
@@ -233,103 +249,103 @@ static void clusterCentreMatrix(VN_UpdNode *, float, VN_UpdPostInfo *post)
 
 // In rising order
 static constexpr Handler paramHandlers[] = {
-    {-400, -400, pictureList},
-    {10, 10, at<vn_animModelParamUpdate>},
-    {11, 11, at<vn_animAlgorithmUpdate>},
-    {12, 16, at<vn_animModelParamUpdate>},
-    {50, 53, at<vn_animModelParamUpdate>},
-    {301, 312, at<vn_animMatParamUpdate>},
-    {411, 426, at<vn_animTex2dParamUpdate>},
-    {511, 532, at<vn_animTex3dParamUpdate>},
-    {614, 615, at<vn_animWaveParamUpdate>},
-    {1100, 1100, at<vn_animCamParamUpdate>},
-    {1131, 1144, at<vn_animCamParamUpdate>},
-    {2100, 2100, at<vn_animLigParamUpdate>},
-    {2130, 2136, at<vn_animLigParamUpdate>},
-    {2201, 2202, at<vn_animLigParamUpdate>},
-    {3000, 3003, onRenderSettings<vn_animFadeUpdate>},
-    {3030, 3035, onRenderSettings<vn_animFogUpdate>},
-    {20000, 20000, at<VN_cusUpdateEffect>},
-    {20010, 20010, expression},
+    {VN_REL_PICTURE_SCRIPT, pictureList},
+    {VN_ATTR_NODE_VISIBLE, at<vn_animModelParamUpdate>},
+    {VN_ATTR_MODEL_ALGORITHM, at<vn_animAlgorithmUpdate>},
+    {VN_ATTR_BRANCH_VISIBLE, VN_ATTR_BRANCH_MATTE, at<vn_animModelParamUpdate>},
+    {VN_ATTR_MODEL_ELASTICITY, VN_ATTR_ROOT_ATTACHED, at<vn_animModelParamUpdate>},
+    {VN_ATTR_MATERIAL_AMBIENT, VN_ATTR_MATERIAL_BLUR_DECAY, at<vn_animMatParamUpdate>},
+    {VN_ATTR_TEXTURE2D_U_SCALE, VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION, at<vn_animTex2dParamUpdate>},
+    {VN_ATTR_TEXTURE3D_FREQUENCY, VN_ATTR_TEXTURE3D_ROUGHNESS, at<vn_animTex3dParamUpdate>},
+    {VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD, at<vn_animWaveParamUpdate>},
+    {VN_ATTR_CAMERA_VISIBLE, at<vn_animCamParamUpdate>},
+    {VN_ATTR_FIELD_OF_VIEW, VN_ATTR_PLANE_ACTIVE, at<vn_animCamParamUpdate>},
+    {VN_ATTR_LIGHT_VISIBLE, at<vn_animLigParamUpdate>},
+    {VN_ATTR_LIGHT_COLOUR, VN_ATTR_LIGHT_UMBRA, at<vn_animLigParamUpdate>},
+    {VN_ATTR_AREA_ROTATION, VN_ATTR_AREA_SCALING, at<vn_animLigParamUpdate>},
+    {VN_ATTR_FADE_START, VN_ATTR_FADE_COLOUR, onRenderSettings<vn_animFadeUpdate>},
+    {VN_ATTR_FOG_START, VN_ATTR_FOG_THICKNESS, onRenderSettings<vn_animFogUpdate>},
+    {VN_REL_CUSTOM_EFFECT, at<VN_cusUpdateEffect>},
+    {VN_REL_EXPRESSION_LINK, expression},
 };
 
 static constexpr Handler transfoHandlers[] = {
-    {-101, -100, at<VN_animTransfoUpdate>},
-    {100, 100, at<vn_animScalingUpdate>},
-    {101, 101, at<vn_animRotationUpdate>},
-    {102, 103, constraint},
-    {111, 111, constraint},
-    {112, 112, at<vn_animPathUpdate>},
-    {113, 113, at<vn_animTranslationUpdate>},
-    {114, 116, constraint},
-    {117, 117, plane},
-    {118, 118, pivot},
-    {119, 119, at<vn_anim3PtsConstrUpdate>},
-    {120, 120, ikGoal},
-    {124, 125, constraint},
-    {126, 126, at<vn_animClusterCenterConstrUpdate>},
-    {127, 127, at<vn_anim2PtsConstrUpdate>},
-    {128, 129, constraint},
-    {150, 150, symmetry},
-    {160, 160, at<vn_animExplPathUpdate>},
-    {206, 206, at<vn_animEnvelopeUpdate>},
-    {238, 238, constraint},
-    {610, 610, at<vn_animScalingUpdate>},
-    {611, 611, at<vn_animRotationUpdate>},
-    {612, 612, at<vn_animPathUpdate>},
-    {613, 613, at<vn_animTranslationUpdate>},
-    {800, 800, at<vn_animDynamicsUpdate>},
-    {806, 806, constraint},
-    {1111, 1111, at<vn_animCamConstrUpdate>},
-    {1112, 1112, at<vn_animPathUpdate>},
-    {1113, 1113, at<vn_animCamVecUpdate>},
-    {1114, 1114, at<vn_animPathUpdate>},
-    {1115, 1115, at<vn_animCamVecUpdate>},
-    {1116, 1116, at<vn_animCamConstrUpdate>},
-    {1117, 1117, cameraRoll},
-    {1130, 1130, at<vn_animCamParamUpdate>},
-    {2111, 2111, at<vn_animLigConstrUpdate>},
-    {2112, 2112, at<vn_animPathUpdate>},
-    {2113, 2113, at<vn_animLigVecUpdate>},
-    {2114, 2114, at<vn_animPathUpdate>},
-    {2115, 2115, at<vn_animLigVecUpdate>},
-    {2116, 2116, at<vn_animLigConstrUpdate>},
-    {2120, 2120, at<vn_animSunUpdate>},
-    {2131, 2136, at<vn_animLigParamUpdate>},
-    {20000, 20000, at<VN_cusUpdateEffect>},
-    {20010, 20010, expression},
+    {VN_UPD_WAVE_MATRICES, VN_UPD_MODEL_MATRICES, at<VN_animTransfoUpdate>},
+    {VN_ATTR_MODEL_SCALING, at<vn_animScalingUpdate>},
+    {VN_ATTR_MODEL_ROTATION, at<vn_animRotationUpdate>},
+    {VN_REL_POSITION_LIMIT, VN_REL_ROTATION_LIMIT, constraint},
+    {VN_REL_POSITION_CONSTRAINT, constraint},
+    {VN_REL_MODEL_PATH, at<vn_animPathUpdate>},
+    {VN_ATTR_MODEL_TRANSLATION, at<vn_animTranslationUpdate>},
+    {VN_REL_ORIENTATION_CONSTRAINT, VN_REL_DIRECTION_CONSTRAINT, constraint},
+    {VN_REL_BOUND_PLANE, plane},
+    {VN_REL_PIVOT_PLANE, pivot},
+    {VN_REL_THREE_POINT_CONSTRAINT, at<vn_anim3PtsConstrUpdate>},
+    {VN_REL_IK_GOAL, ikGoal},
+    {VN_REL_TANGENT_CONSTRAINT, VN_REL_NORMAL_CONSTRAINT, constraint},
+    {VN_REL_CLUSTER_CONSTRAINT, at<vn_animClusterCenterConstrUpdate>},
+    {VN_REL_TWO_POINT_CONSTRAINT, at<vn_anim2PtsConstrUpdate>},
+    {VN_REL_UP_VECTOR_CONSTRAINT, VN_REL_PREFERRED_AXIS, constraint},
+    {VN_REL_SYMMETRY_CONSTRAINT, symmetry},
+    {VN_REL_EXPLICIT_PATH, at<vn_animExplPathUpdate>},
+    {VN_REL_GLOBAL_ENVELOPE, at<vn_animEnvelopeUpdate>},
+    {VN_REL_VELOCITY_CONTROL, constraint},
+    {VN_ATTR_WAVE_SCALING, at<vn_animScalingUpdate>},
+    {VN_ATTR_WAVE_ROTATION, at<vn_animRotationUpdate>},
+    {VN_REL_WAVE_PATH, at<vn_animPathUpdate>},
+    {VN_ATTR_WAVE_TRANSLATION, at<vn_animTranslationUpdate>},
+    {VN_REL_MODEL_DYNAMICS, at<vn_animDynamicsUpdate>},
+    {VN_REL_NAIL_CONSTRAINT, constraint},
+    {VN_REL_CAMERA_CONSTRAINT, at<vn_animCamConstrUpdate>},
+    {VN_REL_CAMERA_PATH, at<vn_animPathUpdate>},
+    {VN_ATTR_CAMERA_POSITION, at<vn_animCamVecUpdate>},
+    {VN_REL_INTEREST_PATH, at<vn_animPathUpdate>},
+    {VN_ATTR_CAMERA_INTEREST, at<vn_animCamVecUpdate>},
+    {VN_REL_INTEREST_CONSTRAINT, at<vn_animCamConstrUpdate>},
+    {VN_REL_CAMERA_UP_VECTOR, cameraRoll},
+    {VN_ATTR_CAMERA_ROLL, at<vn_animCamParamUpdate>},
+    {VN_REL_LIGHT_CONSTRAINT, at<vn_animLigConstrUpdate>},
+    {VN_REL_LIGHT_PATH, at<vn_animPathUpdate>},
+    {VN_ATTR_LIGHT_POSITION, at<vn_animLigVecUpdate>},
+    {VN_REL_LIGHT_INTEREST_PATH, at<vn_animPathUpdate>},
+    {VN_ATTR_LIGHT_INTEREST, at<vn_animLigVecUpdate>},
+    {VN_REL_LIGHT_INTEREST_CONSTRAINT, at<vn_animLigConstrUpdate>},
+    {VN_ATTR_SUN_TIME, at<vn_animSunUpdate>},
+    {VN_ATTR_SPOT_CONE, VN_ATTR_LIGHT_UMBRA, at<vn_animLigParamUpdate>},
+    {VN_REL_CUSTOM_EFFECT, at<VN_cusUpdateEffect>},
+    {VN_REL_EXPRESSION_LINK, expression},
 };
 
 static constexpr Handler geomHandlers[] = {
-    {-200, -200, leaving<vn_animPostGeomUpdate>},
-    {200, 200, shape},
-    {207, 207, at<vn_animEnvelopeUpdate>},
-    {210, 210, leaving<vn_animLatticeUpdate>},
-    {211, 211, at<vn_animLatticeParamUpdate>},
-    {215, 215, leaving<vn_animLatticeUpdate>},
-    {216, 216, at<vn_animLatticeParamUpdate>},
-    {220, 221, vn_animSplFittingUpdate},
-    {230, 231, vn_animPtchFittingUpdate},
-    {239, 239, quickStretch},
-    {241, 242, at<vn_animMetaballUpdate>},
-    {245, 245, at<VN_animBooleanUpdate>},
-    {246, 246, clusterCentre},
-    {247, 247, clusterCentreMatrix},
-    {250, 250, at<VN_extrusionUpdate>},
-    {251, 251, at<VN_revolutionUpdate>},
-    {252, 252, at<VN_skinningUpdate>},
-    {253, 253, at<VN_fourSidedUpdate>},
-    {255, 255, at<VN_zipUpdate>},
-    {256, 256, at<VN_extractionUpdate>},
-    {257, 257, at<VN_trimUpdate>},
-    {260, 260, at<VN_inverseUpdate>},
-    {600, 601, leaving<vn_animWaveDeformUpdate>},
-    {700, 700, at<vn_animClusterUpdate>},
-    {20000, 20000, at<VN_cusUpdateEffect>},
-    {20010, 20010, expression},
+    {VN_UPD_END_OF_GEOMETRY, leaving<vn_animPostGeomUpdate>},
+    {VN_REL_SHAPE_ANIMATION, shape},
+    {VN_REL_MODEL_ENVELOPE, at<vn_animEnvelopeUpdate>},
+    {VN_REL_NODE_LATTICE, leaving<vn_animLatticeUpdate>},
+    {VN_ATTR_NODE_LATTICE_KEYS, at<vn_animLatticeParamUpdate>},
+    {VN_REL_BRANCH_LATTICE, leaving<vn_animLatticeUpdate>},
+    {VN_ATTR_BRANCH_LATTICE_KEYS, at<vn_animLatticeParamUpdate>},
+    {VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, vn_animSplFittingUpdate},
+    {VN_REL_NODE_SURFACE_FITTING, VN_REL_BRANCH_SURFACE_FITTING, vn_animPtchFittingUpdate},
+    {VN_REL_QUICK_STRETCH, quickStretch},
+    {VN_ATTR_METABALL_WEIGHT, VN_ATTR_METABALL_FIELD, at<vn_animMetaballUpdate>},
+    {VN_REL_ANIMATED_BOOLEAN, at<VN_animBooleanUpdate>},
+    {VN_REL_CLUSTER_CENTRE, clusterCentre},
+    {VN_REL_CLUSTER_CENTRE_MATRIX, clusterCentreMatrix},
+    {VN_REL_EXTRUDED_SURFACE, at<VN_extrusionUpdate>},
+    {VN_REL_REVOLVED_SURFACE, at<VN_revolutionUpdate>},
+    {VN_REL_SKINNED_SURFACE, at<VN_skinningUpdate>},
+    {VN_REL_FOUR_SIDED_SURFACE, at<VN_fourSidedUpdate>},
+    {VN_REL_SURFACE_ZIP, at<VN_zipUpdate>},
+    {VN_REL_EXTRACTED_CURVE, at<VN_extractionUpdate>},
+    {VN_REL_TRIM_OR_PROJECTION, at<VN_trimUpdate>},
+    {VN_REL_INVERTED_MODEL, at<VN_inverseUpdate>},
+    {VN_REL_NODE_WAVE, VN_REL_BRANCH_WAVE, leaving<vn_animWaveDeformUpdate>},
+    {VN_REL_MODEL_CLUSTER, at<vn_animClusterUpdate>},
+    {VN_REL_CUSTOM_EFFECT, at<VN_cusUpdateEffect>},
+    {VN_REL_EXPRESSION_LINK, expression},
 };
 
-static constexpr Handler otherHandlers[] = {{20010, 20010, expression}};
+static constexpr Handler otherHandlers[] = {{VN_REL_EXPRESSION_LINK, expression}};
 
 template <size_t N>
 static const Handler *find(const Handler (&handlers)[N], int relation)

@@ -8,6 +8,7 @@
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
@@ -21,16 +22,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/placement.h"
 #include "core/system/vector_operators.h"
-
-enum PathRelation {
-    MODEL_PATH = 112,
-    WAVE_PATH = 612,
-    CAMERA_PATH = 1112,
-    CAMERA_INTEREST_PATH = 1114,
-    LIGHT_PATH = 2112,
-    LIGHT_INTEREST_PATH = 2114
-};
-static constexpr int MODEL_TRANSLATION = 113, WAVE_TRANSLATION = 613, TANGENT_CONSTRAINT = 124;
 
 // Nearer to a point of an explicit path than this is at the point.
 static constexpr float AT_POINT = 0.0001f;
@@ -122,7 +113,8 @@ static void tellTangentConstraint(__VN_Elem *elem, const __VN_Model *path, float
 {
     VN_ElemDict *dict = vn_currentDict();
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    VN_ARelation *rel = elem ? VN_elemdictGetRelation(dict, elem, TANGENT_CONSTRAINT, models, 0) : nullptr;
+    VN_ARelation *rel =
+        elem ? VN_elemdictGetRelation(dict, elem, VN_REL_TANGENT_CONSTRAINT, models, 0) : nullptr;
     if (!rel)
         return;
     if (!rel->data)
@@ -144,26 +136,27 @@ static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, void *object
     VN_Vector world;
     VN_vectorMultiplyMatrix(&point, path->gmat, &world, 1);
     switch (relation) {
-    case MODEL_PATH:
-    case WAVE_PATH: {
-        auto *model = relation == MODEL_PATH ? static_cast<__VN_Model *>(object)
-                                             : VN_waveGetIconModel(static_cast<wave_list_struct *>(object));
+    case VN_REL_MODEL_PATH:
+    case VN_REL_WAVE_PATH: {
+        auto *model = relation == VN_REL_MODEL_PATH
+                          ? static_cast<__VN_Model *>(object)
+                          : VN_waveGetIconModel(static_cast<wave_list_struct *>(object));
         if (!model)
             return;
         placeModel(model, path, point);
         tellTangentConstraint(elem, path, percentage, distance, point);
         return;
     }
-    case CAMERA_PATH:
+    case VN_REL_CAMERA_PATH:
         static_cast<VN_Camera *>(object)->position = world;
         return;
-    case CAMERA_INTEREST_PATH:
+    case VN_REL_INTEREST_PATH:
         static_cast<VN_Camera *>(object)->interest = world;
         return;
-    case LIGHT_PATH:
+    case VN_REL_LIGHT_PATH:
         static_cast<light *>(object)->position = world;
         return;
-    case LIGHT_INTEREST_PATH:
+    case VN_REL_LIGHT_INTEREST_PATH:
         static_cast<light *>(object)->interest = world;
         return;
     }
@@ -174,7 +167,8 @@ static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, void *object
 // Translation curves take over during the time of their keys, and those of a simulated model always.
 static bool curvesPlaceIt(const VN_UpdNode *node, __VN_Elem *elem, const __VN_Model *model, float time)
 {
-    const int relation = node->relation == WAVE_PATH ? WAVE_TRANSLATION : MODEL_TRANSLATION;
+    const int relation =
+        node->relation == VN_REL_WAVE_PATH ? VN_ATTR_WAVE_TRANSLATION : VN_ATTR_MODEL_TRANSLATION;
     fcurve *translation = elem ? VN_edFindFcv(elem, node->group, relation) : nullptr;
     if (!translation || !model)
         return false;
@@ -203,9 +197,9 @@ void vn_animPathUpdate(VN_UpdNode *node, float time)
         return;
 
     __VN_Elem *elem = nullptr;
-    if (node->relation == MODEL_PATH || node->relation == WAVE_PATH) {
+    if (node->relation == VN_REL_MODEL_PATH || node->relation == VN_REL_WAVE_PATH) {
         elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
-        const __VN_Model *model = node->relation == MODEL_PATH
+        const __VN_Model *model = node->relation == VN_REL_MODEL_PATH
                                       ? static_cast<__VN_Model *>(node->object)
                                       : VN_waveGetIconModel(static_cast<wave_list_struct *>(node->object));
         if (curvesPlaceIt(node, elem, model, time))

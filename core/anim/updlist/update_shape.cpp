@@ -5,6 +5,7 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -19,6 +20,7 @@
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/status.h"
 
@@ -26,8 +28,6 @@
 
 namespace
 {
-enum Interpolation { LINEAR, CARDINAL, WEIGHTED };
-
 struct ShapeKind {
     VN_ModelType type;
     void (*linear)(void *a, void *b, float t, void *result);
@@ -72,7 +72,7 @@ static void interpolate(const ShapeKind &kind, __VN_Model *model, float value)
     const int last = model->nbdef - 1, whole = int(std::clamp(value, -1e6f, 1e6f));
     const int from = std::clamp(whole + 1, 1, last), to = std::clamp(whole + 2, 1, last);
     void **shapes = model->data;
-    if (model->shapeInterp == LINEAR) {
+    if (model->shapeInterp == VN_SHAPES_LINEAR) {
         kind.linear(shapes[from], shapes[to], value - float(whole), shapes[0]);
         return;
     }
@@ -88,13 +88,13 @@ static void blend(VN_UpdNode *node, __VN_Model *model, float value, float time)
     const auto *kind = std::find_if(std::begin(shapeKinds), std::end(shapeKinds),
                                     [=](const ShapeKind &k) { return k.type == model->type; });
     if (kind == std::end(shapeKinds))
-        VN_statusDisplayMessage("animShapeUpdate: Unknown object type!", 0);
-    else if (model->shapeInterp == WEIGHTED)
+        VN_statusDisplayMessage("animShapeUpdate: Unknown object type!", VN_SEVERITY_STATUS);
+    else if (model->shapeInterp == VN_SHAPES_WEIGHTED)
         kind->weighted(model, node, time);
-    else if (model->shapeInterp == LINEAR || model->shapeInterp == CARDINAL)
+    else if (model->shapeInterp == VN_SHAPES_LINEAR || model->shapeInterp == VN_SHAPES_CARDINAL)
         interpolate(*kind, model, value);
     else if (nurbs)
-        VN_statusDisplayMessage("Unknown shape interpolation type!", 0);
+        VN_statusDisplayMessage("Unknown shape interpolation type!", VN_SEVERITY_STATUS);
 }
 
 static void tellEffects(__VN_Model *model)
@@ -114,9 +114,9 @@ void animShapeUpdate(VN_UpdNode *node, float time)
         model->definition = model->data[0];
 
     float value = 0;
-    if (model->shapeInterp != WEIGHTED) {
+    if (model->shapeInterp != VN_SHAPES_WEIGHTED) {
         __VN_Elem *shapes = VN_edGetElemFromShape(model, nullptr);
-        fcurve *fcv = shapes ? VN_edFindFcv(shapes, VN_RELGR_PARAM, 201) : nullptr;
+        fcurve *fcv = shapes ? VN_edFindFcv(shapes, VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION) : nullptr;
         if (!fcv)
             return;
         value = vn_drivenValue(node, fcv, time);
@@ -320,7 +320,7 @@ static bool movePoints(const ClusterPass &pass, __VN_Model *model)
     case VN_MODELTYPE_NURBS_SURFACE:
         return moveBy(moveNurbsSurface, pass, model);
     default:
-        VN_statusDisplayMessage("Unable to animate that cluster...", 2);
+        VN_statusDisplayMessage("Unable to animate that cluster...", VN_SEVERITY_WARNING);
         return false;
     }
 }
@@ -330,7 +330,7 @@ void vn_animClusterUpdate(VN_UpdNode *node, float time)
     auto *model = static_cast<__VN_Model *>(node->object);
     const VN_Cluster *animation = model ? model->clusterAnim : nullptr;
     const bool animated = animation && animation->active && model->klusters && model->nbdef > 0;
-    if (!animated || (animation->mode == 1 && !restOf(model)))
+    if (!animated || (animation->mode == VN_CLUSTERS_DISPLACE && !restOf(model)))
         return;
 
     VN_modelKlusterResetCluInd(model);

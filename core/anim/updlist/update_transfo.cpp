@@ -3,16 +3,16 @@
 #include <utility>
 
 #include "core/anim/element_anim/element_relations.h"
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/current_scene.h"
 #include "core/model/transform.h"
-
-static constexpr int POSITION_CONSTRAINT = 111;
 
 // Those of waves move their icons.
 static __VN_Model *animatedModel(const VN_UpdNode *node)
@@ -31,8 +31,8 @@ void vn_animScalingUpdate(VN_UpdNode *node, float time)
 
     vn_eachCurve(node, [=](fcurve *fcv) {
         const float value = vn_scalingValue(fcv, time);
-        vn_setComponent(&model->scal, fcv->type, 1, value) ||
-            vn_setComponent(&model->scal, fcv->type, 163, value);
+        vn_setComponent(&model->scal, fcv->type, VN_FCV_MODEL_SCALING_X, value) ||
+            vn_setComponent(&model->scal, fcv->type, VN_FCV_WAVE_SCALING_X, value);
     });
     vn_modelMarkChanged(model, VN_CHANGED_SCALING);
 }
@@ -52,11 +52,12 @@ void vn_animRotationUpdate(VN_UpdNode *node, float time)
         return;
 
     vn_eachCurve(node, [=](fcurve *fcv) {
-        const int axis = fcv->type - (fcv->type < 166 ? 4 : 166);
+        const int axis = fcv->type - (fcv->type < VN_FCV_WAVE_ROTATION_X ? VN_FCV_MODEL_ROTATION_X
+                                                                         : VN_FCV_WAVE_ROTATION_X);
         if (axis < 0 || axis > 2)
             return;
         setAngle(model, axis, vn_radians(VN_fcurveValue(fcv, time, 1)));
-        if (vn_isChainJoint(model) && node->relation == 101 && fcv->nbKeys > 0)
+        if (vn_isChainJoint(model) && node->relation == VN_ATTR_MODEL_ROTATION && fcv->nbKeys > 0)
             VN_invKinResetPrefAngle(model, axis + 1, model->vrot);
     });
     vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
@@ -67,7 +68,7 @@ static VN_Vector formerPosition(const __VN_Model *model, bool byGoal)
     if (!byGoal)
         return model->trans;
 
-    return model->invKin && model->invKin->goalState ? model->invKin->goal : model->gtrs;
+    return model->invKin && model->invKin->goalState != VN_IKGOAL_NONE ? model->invKin->goal : model->gtrs;
 }
 
 // A path places the model outside the time of its curves. `last` is one of them.
@@ -87,8 +88,8 @@ static bool isHeld(const VN_UpdNode *node, __VN_Model *model, float time)
     const bool isListed = list && !list->dirty && node->chapter == VN_cid.id[VN_CHAP_MODELS];
     const VN_UpdModel *notes = isListed ? vn_updlistIndex(list)->model(node->element) : nullptr;
     return (!notes || notes->held) &&
-           VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS], POSITION_CONSTRAINT, 1,
-                                  time);
+           VN_edIsItemConstrained(vn_currentDict(), model, VN_cid.id[VN_CHAP_MODELS],
+                                  VN_REL_POSITION_CONSTRAINT, 1, time);
 }
 
 void vn_animTranslationUpdate(VN_UpdNode *node, float time)
@@ -102,8 +103,8 @@ void vn_animTranslationUpdate(VN_UpdNode *node, float time)
     fcurve *last = nullptr;
     vn_eachCurve(node, [&](fcurve *fcv) {
         const float value = VN_fcurveValue(fcv, time, 1);
-        if (vn_setComponent(&position, fcv->type, 139, value) ||
-            vn_setComponent(&position, fcv->type, 169, value))
+        if (vn_setComponent(&position, fcv->type, VN_FCV_MODEL_TRANSLATION_X, value) ||
+            vn_setComponent(&position, fcv->type, VN_FCV_WAVE_TRANSLATION_X, value))
             last = fcv;
     });
     if (!last || !pathLeavesIt(model, last, time) || isHeld(node, model, time))
@@ -201,12 +202,13 @@ int VN_modelMove(__VN_Model *model)
     return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION],
                                  [](__VN_Elem *, const VN_ARelation &rel, int group) {
                                      return (group == VN_RELGR_TRANSFO || group == VN_RELGR_GEOM) &&
-                                            rel.id >= 0 && rel.id < 15000;
+                                            rel.id >= 0 && rel.id < VN_REL_MOD_ANIMATION;
                                  });
 }
 
 int VN_modelConstraintMove(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    return dict && VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], POSITION_CONSTRAINT, 0, 0);
+    return dict &&
+           VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], VN_REL_POSITION_CONSTRAINT, 0, 0);
 }

@@ -7,10 +7,9 @@
 #include "core/anim/expression.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/model/current_scene.h"
 #include "core/model/scaling.h"
-
-static constexpr int EXPRESSION = 20010;
 
 float vn_limited(float value, vn_CurveLimit limit)
 {
@@ -33,7 +32,7 @@ float vn_limited(float value, vn_CurveLimit limit)
 static bool hasExpression(const __VN_Elem *elem)
 {
     for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-        if (vn_relCheck(&elem->forward, group, EXPRESSION) >= 0)
+        if (vn_relCheck(&elem->forward, group, VN_REL_EXPRESSION_LINK) >= 0)
             return true;
     return false;
 }

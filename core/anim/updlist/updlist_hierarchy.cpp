@@ -6,9 +6,8 @@
 #include "core/anim/updlist.h"
 #include "core/database/elemdict.h"
 #include "core/database/elemdict/growing_array.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
-
-static constexpr int FATHER = 110;
 
 namespace
 {
@@ -59,7 +58,7 @@ class Order
         const VN_RelList &relations = side.groups[VN_RELGR_TRANSFO];
         while (level.next < relations.nbRels) {
             const VN_ARelation *rel = relations.rels[level.next++];
-            const bool son = rel->id == FATHER && rel->chapter == chapter && rel->elem >= 0 &&
+            const bool son = rel->id == VN_REL_PARENT_LINK && rel->chapter == chapter && rel->elem >= 0 &&
                              rel->elem < list->nbElems && !listed[rel->elem];
             if (son && list->elems[rel->elem]->deleteState == 0)
                 return rel->elem;
@@ -97,8 +96,8 @@ void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
     for (const bool rootsOnly : {true, false})
         for (int i = 0; i < list->nbElems; ++i) {
             const __VN_Elem *elem = list->elems[i];
-            const bool root =
-                elem->deleteState != 0 || vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, FATHER) < 0;
+            const bool root = elem->deleteState != 0 ||
+                              vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK) < 0;
             if (!order.isListed(i) && (root || !rootsOnly))
                 order.tree(i);
         }

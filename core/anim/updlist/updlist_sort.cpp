@@ -10,6 +10,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elemdict/growing_array.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
@@ -17,10 +18,6 @@
 
 static constexpr int WITH_SENTINEL = 4; // in VN_viewerUpdOpt
 static constexpr int DEEPEST = 100;
-
-// Relations that the sort treats in a way of their own
-static constexpr int FATHER = 110, CUSTOM_EFFECT = 20000, EXPRESSION = 20010;
-static constexpr int ROOT_TO_LEAF = -102, ROOT_TO_SHAPE = -103, SHAPE_TO_MODEL = -104;
 
 static bool takesPart(const VN_ElemDict *dict, int chapter)
 {
@@ -173,7 +170,7 @@ class Sort
 
         const bool self = target == visit.elem;
         const bool model = visit.chapter == VN_cid.id[VN_CHAP_MODELS];
-        if (!walkOnly && self && rel->active && rel->id == CUSTOM_EFFECT && model &&
+        if (!walkOnly && self && rel->active && rel->id == VN_REL_CUSTOM_EFFECT && model &&
             visit.group == VN_RELGR_TRANSFO && rel->group == VN_RELGR_TRANSFO &&
             !addStep(visit, VN_UPD_MODEL_MATRICES))
             return false;
@@ -189,7 +186,7 @@ class Sort
             return true;
 
         // Fathers don't count as levels: a hierarchy may be listed from below.
-        const int depth = visit.depth + (rel->id != FATHER);
+        const int depth = visit.depth + (rel->id != VN_REL_PARENT_LINK);
         if (depth > DEEPEST) {
             printf("TopoSort: help! level > 100... \n");
             return false;
@@ -199,8 +196,9 @@ class Sort
         if (!relations || relations->nbRels == 0)
             return true;
 
-        const bool tolerant = visit.tolerant || rel->id == ROOT_TO_LEAF || rel->id == ROOT_TO_SHAPE ||
-                              rel->id == SHAPE_TO_MODEL || rel->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
+        const bool tolerant = visit.tolerant || rel->id == VN_REL_ORDER_ROOT_LEAF ||
+                              rel->id == VN_REL_ORDER_ROOT_SHAPE || rel->id == VN_REL_ORDER_SHAPE_MODEL ||
+                              rel->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS];
         open({target, rel->chapter, rel->group, relations, depth, tolerant});
         return true;
     }
@@ -210,7 +208,7 @@ class Sort
     {
         for (const Visit &visit : visits)
             if (visit.relations == relations)
-                return relations->rels[visit.run]->id == ROOT_TO_LEAF;
+                return relations->rels[visit.run]->id == VN_REL_ORDER_ROOT_LEAF;
         return false;
     }
 
@@ -249,7 +247,7 @@ class Sort
             live = true;
             active |= rel->active != 0;
             // An expression has data with each of its inputs too.
-            const bool own = id != EXPRESSION || rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
+            const bool own = id != VN_REL_EXPRESSION_LINK || rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS];
             if (!withData && rel->data && own)
                 withData = rel;
         }

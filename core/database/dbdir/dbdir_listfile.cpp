@@ -41,7 +41,7 @@ void recogniseShaderLibrary(VN_DbInfo *db)
         return;
 
     VN_strSet(&VN_cusShaderDbRoot_name, db->name);
-    db->type = 2;
+    db->type = VN_DB_SHADER_LIBRARY;
 }
 
 void readName(ListReader &reader)
@@ -96,7 +96,7 @@ void readList(ListReader &reader, bool readAll)
                 printf(" Database [%s] access is -> [%s]\n", reader.last->name, VN_dbInToken);
         } else if (reader.is("SHADERLIB")) {
             if (reader.last)
-                reader.last->type = 2;
+                reader.last->type = VN_DB_SHADER_LIBRARY;
         } else if (!reader.is("TYPE")) { // TYPE only announces the word behind it
             if (VN_dbInToken[0] != '#')
                 fprintf(stderr, "\nERROR: Invalid token : [%s] in file [%s].\n", VN_dbInToken,
@@ -118,7 +118,7 @@ bool isToken(const char *text)
 std::string describe(const VN_DbInfo &db)
 {
     std::string text = std::string("DATABASE ") + db.name + " \nPATH " + db.path + " \n";
-    if (db.type == 2)
+    if (db.type == VN_DB_SHADER_LIBRARY)
         text += "TYPE SHADERLIB \n";
     if (db.system)
         text += "MASTER " + std::to_string(db.system) + " \n";

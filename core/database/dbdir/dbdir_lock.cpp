@@ -60,11 +60,11 @@ int VN_dbSetDbWriteLock(VN_DbInfo *db, int mode)
     const std::string path = std::string(db->path) + "/VN_DB_LOCK__";
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", path.c_str());
 
-    if (mode != 1 && mode != 2)
+    if (mode != VN_DBLOCK_TAKE && mode != VN_DBLOCK_FORCE)
         return VN_dbCheckFileExistence(path.c_str()) && unlink(path.c_str()) == 0;
 
     // Only one of two who ask at the same time makes the file.
-    if (mode == 1) {
+    if (mode == VN_DBLOCK_TAKE) {
         if (writeLock(path, O_EXCL))
             return 1;
         if (VN_dbCheckFileExistence(path.c_str())) {

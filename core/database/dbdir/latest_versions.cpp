@@ -3,15 +3,17 @@
 #include <string>
 
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 static bool isCandidate(const __VN_Elem *elem)
 {
-    return elem->deleteState == 0 && elem->isNew == 1 && elem->hierLevel == 0 && elem->listNode;
+    return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0 &&
+           elem->listNode;
 }
 
 static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
@@ -30,7 +32,7 @@ static int updateChapter(VN_DbInfo *db, const VN_ElemList &list)
         const int now = latest.update(node);
         if (now < 0 || now == before)
             continue;
-        vn_printMessage(2, "[%s] updated with version (%d)", name.c_str(), now);
+        vn_printMessage(VN_SEVERITY_WARNING, "[%s] updated with version (%d)", name.c_str(), now);
         ++changed;
     }
     return changed;
@@ -46,6 +48,6 @@ int VN_elemdictGetLatestVersions(VN_DbInfo *db, VN_ElemDict *dict, int chapter)
     if (changed == 0)
         VN_statusDisplayMessage("Latest versions already used for all elements", 2);
     else
-        vn_printMessage(2, "Changed %d elements for latest version", changed);
+        vn_printMessage(VN_SEVERITY_WARNING, "Changed %d elements for latest version", changed);
     return changed;
 }

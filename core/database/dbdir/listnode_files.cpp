@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/database/dbdir/file_scan.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
@@ -238,7 +238,7 @@ int VN_dbfileDelete(VN_DbInfo *db, VN_ElemList *list, __VN_Elem *elem, int addSu
         return 0;
 
     std::string path;
-    if (list->kind == 2)
+    if (list->kind == VN_STORED_OUTSIDE)
         path = (list->outsideDir ? list->outsideDir : "") + std::string("/");
     else
         path = db->curChapPath ? db->curChapPath : "";

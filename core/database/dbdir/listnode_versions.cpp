@@ -9,11 +9,11 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/database/dbdir/file_scan.h"
 #include "core/database/dbdir/file_versions.h"
-#include "core/database/listnode.h"
 #include "core/database/dbdir/scene_uses.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
 #include "core/system/new_file.h"
 #include "core/system/text.h"
 
@@ -202,7 +202,7 @@ FileVersions::FileVersions(VN_ElemList *files)
 {
     for (int i = 0; i < files->nbElems; ++i) {
         __VN_Elem *elem = files->elems[i];
-        if (elem->deleteState != 0 || !elem->listNode || !elem->listNode->fullName)
+        if (elem->deleteState != VN_ELEM_LIVE || !elem->listNode || !elem->listNode->fullName)
             continue;
         const ElementName name = parseName(elem->listNode->fullName);
         if (name.major < INT_MAX)

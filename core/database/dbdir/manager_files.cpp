@@ -8,9 +8,9 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/database/dbdir/manager.h"
 #include "core/database/scenefile.h"
 #include "core/editors/db_dialog.h"
 #include "core/editors/dbicon.h"
@@ -19,13 +19,14 @@
 
 static bool isPictures(const VN_ElemList *list, int chapter)
 {
-    return list->kind != 2 &&
+    return list->kind != VN_STORED_OUTSIDE &&
            (chapter == VN_cid.id[VN_CHAP_PICTURES] || chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES]);
 }
 
 static bool mayWrite(VN_DbInfo *db, const VN_ElemList *list)
 {
-    return list->kind == 2 ? access(list->outsideDir, W_OK) == 0 : VN_dbDatabaseCheckAccess(db, 2);
+    return list->kind == VN_STORED_OUTSIDE ? access(list->outsideDir, W_OK) == 0
+                                           : VN_dbDatabaseCheckAccess(db, W_OK);
 }
 
 // --- deleting
@@ -33,7 +34,7 @@ static bool mayWrite(VN_DbInfo *db, const VN_ElemList *list)
 int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, VN_Textlist *picked,
                       int sceneOnly)
 {
-    const bool outside = list->kind == 2, pictures = isPictures(list, chapter);
+    const bool outside = list->kind == VN_STORED_OUTSIDE, pictures = isPictures(list, chapter);
     const bool sequences = pictures && dict->listPictures.listGroupSequences;
     if (!mayWrite(db, list))
         return outside ? 12 : 11;
@@ -77,7 +78,7 @@ struct Place {
     int chapter;
     std::string directory; // ends in "/"
 
-    bool isOutside() const { return list->kind == 2; }
+    bool isOutside() const { return list->kind == VN_STORED_OUTSIDE; }
 
     void enter()
     {
@@ -243,7 +244,7 @@ int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict
     transfer.to.enter();
     if (!transfer.to.isOutside()) {
         VN_dbInfoGetNbVersions(dst, dl->name, 1);
-        if (!remote && !VN_dbChapterCheckAccess(dst, 2))
+        if (!remote && !VN_dbChapterCheckAccess(dst, W_OK))
             return 37;
     }
     const bool comesIn = transfer.from.isOutside() && !transfer.to.isOutside();

@@ -8,9 +8,9 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/database/dbdir/manager.h"
 #include "core/editors/db_dialog.h"
 #include "core/matter/udf.h"
 #include "core/opensyst/custom_dso.h"
@@ -18,8 +18,6 @@
 #include "core/ui/textlist.h"
 
 int32_t VN_dbtStandalone;
-
-static constexpr int shaderLibrary = 2;
 
 bool vn_dbIsLocked(const __VN_Elem *elem)
 {
@@ -34,7 +32,8 @@ bool vn_dbMConfirmed(int code, int number1, int number2)
 
 std::string vn_dbFileSuffix(const VN_DbInfo *db, int chapter)
 {
-    return db->type == shaderLibrary ? VN_getCustomSuffix(chapter) : VN_edGetSuffixFromChapter(chapter);
+    return db->type == VN_DB_SHADER_LIBRARY ? VN_getCustomSuffix(chapter)
+                                            : VN_edGetSuffixFromChapter(chapter);
 }
 
 // --- what is picked
@@ -102,7 +101,7 @@ void VN_dbMElemHeadersGet(VN_DbInfo *db, VN_ElemDict *dict, int chapter, int rec
     VN_dbSetChapter(db, list->name);
     VN_dbfilepathBuild(db);
 
-    const bool ownSuffix = db->type != shaderLibrary && list->suffix;
+    const bool ownSuffix = db->type != VN_DB_SHADER_LIBRARY && list->suffix;
     const std::string suffix = ownSuffix ? list->suffix : vn_dbFileSuffix(db, chapter);
     VN_dbChapterListElements(db, dict, suffix.c_str(), chapter, 1, recurse);
     VN_dbChapterGetSubDirs(db, list, recurse);
@@ -113,10 +112,10 @@ void vn_dbMElemBuildName(VN_DbInfo *db, VN_ElemList *list, int chapter, __VN_Ele
 {
     constexpr size_t capacity = sizeof VN_dBWorkFname;
     const VN_DbListNode *node = elem->listNode;
-    const bool outside = db->type != shaderLibrary && list->kind == 2;
+    const bool outside = db->type != VN_DB_SHADER_LIBRARY && list->kind == VN_STORED_OUTSIDE;
     const std::string path = outside ? std::string(list->outsideDir) + "/" + node->fullName
                                      : std::string(db->curChapPath) + node->subdir + node->fullName;
-    const bool ownSuffix = db->type != shaderLibrary && elem->extension;
+    const bool ownSuffix = db->type != VN_DB_SHADER_LIBRARY && elem->extension;
     const std::string suffix = "." + (ownSuffix ? elem->extension : vn_dbFileSuffix(db, chapter));
 
     snprintf(name, capacity, "%s", path.c_str());

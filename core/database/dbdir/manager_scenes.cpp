@@ -9,14 +9,16 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/manager.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/database/dbdir/manager.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/editors/db_dialog.h"
 #include "core/editors/dbicon.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -60,9 +62,9 @@ class Description
                                    VN_elemdictAddElem(&dict, scenes, node, nullptr, nullptr, 0, -1));
         whole = VN_elemdictExpandDscFile(db, &dict, &VN_RD, 0, scene, 0);
 
-        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
-        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, 1110);
-        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, 2110);
+        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
+        VN_elemdictUpdateHierInfo(&dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
     }
     ~Description()
     {
@@ -102,7 +104,7 @@ static void eachFileElement(VN_ElemDict *dict, Visit visit)
         if (dict->chapters[chapter].kind == 1 && chapter != VN_cid.id[VN_CHAP_PICTURES])
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
                 __VN_Elem *elem = dict->chapters[chapter].elems[i];
-                if (elem->deleteState == 0 && elem->hierLevel == 0 && elem->listNode)
+                if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode)
                     visit(chapter, elem);
             }
 }
@@ -163,7 +165,7 @@ static void transferPictures(Operation &op, Description &description)
     VN_dialogInProgressOpen("Transfering Pictures... Please wait.");
     for (int i = 0; i < list.nbElems; ++i) {
         VN_DbListNode *node = list.elems[i]->listNode;
-        if (list.elems[i]->deleteState != 0 || !node)
+        if (list.elems[i]->deleteState != VN_ELEM_LIVE || !node)
             continue;
 
         const std::string source = node->subdir, target = directory + VN_shortName(node->subdir);
@@ -364,14 +366,14 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
         return del ? 13 : 34;
     if (!copy)
         scenes.dropLocked();
-    if (!copy && !VN_dbDatabaseCheckAccess(src, 2))
+    if (!copy && !VN_dbDatabaseCheckAccess(src, W_OK))
         return 36;
     if (!remote && !del) {
-        if (!VN_dbDatabaseCheckAccess(dst, 2))
+        if (!VN_dbDatabaseCheckAccess(dst, W_OK))
             return 35;
         enterChapter(dst, *sl);
         VN_dbInfoGetNbVersions(dst, sl->name, 1);
-        if (!VN_dbChapterCheckAccess(dst, 2))
+        if (!VN_dbChapterCheckAccess(dst, W_OK))
             return 37;
     }
 
@@ -382,7 +384,7 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
         if (!copy)
             node->selected = 0;
         if (!silent)
-            vn_printMessage(2, "Processing scene %s", elem->listNode->fullName);
+            vn_printMessage(VN_SEVERITY_WARNING, "Processing scene %s", elem->listNode->fullName);
         result = processScene(op, elem);
     });
     if (!silent)

@@ -11,6 +11,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
 #include "core/ui/dialog.h"
@@ -142,7 +143,7 @@ class MarkedElements
     {
         for (int i = 0; i < list.nbElems; ++i) {
             __VN_Elem *elem = list.elems[i];
-            const bool taken = elem->deleteState == 0 && elem->selected && elem->workFlag;
+            const bool taken = elem->deleteState == VN_ELEM_LIVE && elem->selected && elem->workFlag;
             if (taken && elem->listNode && elem->listNode->fullName)
                 marked.emplace(elem->listNode->fullName, elem);
         }
@@ -178,7 +179,8 @@ class MarkedElements
 
 static void reportUnreadable(const __VN_Elem *scene)
 {
-    vn_printMessage(2, "Scene %s cannot be read: all elements count as used.", scene->listNode->fullName);
+    vn_printMessage(VN_SEVERITY_WARNING, "Scene %s cannot be read: all elements count as used.",
+                    scene->listNode->fullName);
 }
 
 int VN_dbfileCheckElements(VN_DbInfo *db, VN_ElemList *list, VN_ElemList *scenes, int progress)

@@ -91,7 +91,7 @@ __VN_Elem *VN_elemdictGetElemFromScene(VN_ElemDict *dict, int *index)
 void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict)
 {
     VN_ElemList *scenes = chapterOf(dict, VN_CHAP_SCENES);
-    if (scenes->nbElems != 1 || scenes->elems[0]->isNew != 2)
+    if (scenes->nbElems != 1 || scenes->elems[0]->isNew != VN_ELEM_MADE)
         return;
     for (const VN_ChapKind kind : {VN_CHAP_ANIMATION, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_WAVES,
                                    VN_CHAP_MATERIALS, VN_CHAP_MODELS})
@@ -122,7 +122,7 @@ static __VN_Elem *addPicked(VN_ElemList *list, __VN_Elem *picked, bool exactName
     const int index = VN_elemlistAddElem(list, node, nullptr, nullptr, 0, 0, 1, 1);
     __VN_Elem *elem = list->elems[index];
     elem->selected = picked->selected;
-    elem->isNew = 1;
+    elem->isNew = VN_ELEM_ENTERED;
     moveIcon(picked, elem);
 
     return elem;
@@ -134,7 +134,7 @@ void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
     for (int c = 0; c < std::min(source->nbChapters, dict->nbChapters); ++c) {
         VN_ElemList *from = &source->chapters[c], *to = &dict->chapters[c];
         to->nbSelected = from->nbSelected;
-        if (from->kind == 2 && from->outsideDir)
+        if (from->kind == VN_STORED_OUTSIDE && from->outsideDir)
             VN_strSet(&to->outsideDir, from->outsideDir);
 
         for (int i = 0; i < from->nbElems; ++i) {
@@ -182,14 +182,14 @@ void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
     for (const VN_ChapKind kind :
          {VN_CHAP_SCENES, VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK})
         for (int i = 1; i < chapterOf(dict, kind)->nbElems; ++i)
-            if (chapterOf(dict, kind)->elems[i]->deleteState != 2)
+            if (chapterOf(dict, kind)->elems[i]->deleteState != VN_ELEM_FREE)
                 freeElement(dict, VN_cid.id[kind], i);
 
     // Each scene brings a root of its expressions.
     const VN_ElemList *expressions = chapterOf(dict, VN_CHAP_EXPRESSIONS);
     bool first = true;
     for (int i = 0; i < expressions->nbElems; ++i) {
-        if (expressions->elems[i]->deleteState != 0 || expressions->elems[i]->hierLevel != 0)
+        if (expressions->elems[i]->deleteState != VN_ELEM_LIVE || expressions->elems[i]->hierLevel != 0)
             continue;
         if (!first)
             freeElement(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], i);
@@ -201,9 +201,9 @@ void VN_elemdictRemoveAllInvalidElems(VN_ElemDict *dict)
 {
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_MATERIALS}) {
         const VN_ElemList *list = chapterOf(dict, kind);
-        for (int i = 0; list->kind == 1 && i < list->nbElems; ++i) {
+        for (int i = 0; list->kind == VN_STORED_IN_DATABASE && i < list->nbElems; ++i) {
             const __VN_Elem *elem = list->elems[i];
-            if (elem->deleteState == 0 && elem->isNew == 1 && !elem->data)
+            if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && !elem->data)
                 freeElement(dict, VN_cid.id[kind], i);
         }
     }
@@ -216,14 +216,14 @@ void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
         list->elems[i]->workFlag = 0;
     for (int i = 0; i < list->nbElems; ++i) {
         const __VN_Elem *elem = list->elems[i];
-        const bool member = elem->deleteState == 0 && elem->hierLevel > 0 && elem->hierRoot != i;
+        const bool member = elem->deleteState == VN_ELEM_LIVE && elem->hierLevel > 0 && elem->hierRoot != i;
         if (member && elem->hierRoot >= 0 && elem->hierRoot < list->nbElems)
             ++list->elems[elem->hierRoot]->workFlag;
     }
 
     for (int i = 0; i < list->nbElems; ++i) {
         const __VN_Elem *elem = list->elems[i];
-        if (elem->deleteState == 0 && elem->hierLevel == 0 && elem->workFlag == 0)
+        if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->workFlag == 0)
             freeElement(dict, chapter, i);
     }
     VN_elemdictSortAnimElements(chapterOf(dict, VN_CHAP_ANIMATION));
@@ -254,7 +254,7 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict)
             copy->deleteState = elem->deleteState;
             copy->hierLevel = elem->hierLevel;
             copy->hierRoot = elem->hierRoot;
-            copy->isNew = 1;
+            copy->isNew = VN_ELEM_ENTERED;
             VN_elemCopyPlacement(elem, copy);
             copy->data = elem->data; // last: it also tells the searches that the slot has changed
         }

@@ -12,6 +12,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict/growing_array.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 
 namespace
@@ -26,7 +27,7 @@ struct Trees {
         auto rootOf = [&](int i) {
             const __VN_Elem *elem = list.elems[i];
             const bool inTree =
-                elem->deleteState == 0 && elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
+                elem->deleteState == VN_ELEM_LIVE && elem->hierRoot >= 0 && elem->hierRoot < list.nbElems;
             return inTree ? elem->hierRoot : -1;
         };
 
@@ -84,7 +85,8 @@ void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int re
     std::vector<bool> visited(list.nbElems);
     for (int i = 0; i < list.nbElems; ++i) {
         const __VN_Elem *elem = list.elems[i];
-        const bool isRoot = elem->deleteState == 0 && vn_relCheck(&elem->backward, group, relId) >= 0 &&
+        const bool isRoot = elem->deleteState == VN_ELEM_LIVE &&
+                            vn_relCheck(&elem->backward, group, relId) >= 0 &&
                             vn_relCheck(&elem->forward, group, relId) < 0;
         if (isRoot)
             walkTree(list, chapter, i, group, relId, visited);
@@ -139,11 +141,11 @@ void VN_elemdictSortAnimElements(VN_ElemList *list)
     };
     for (int i = 0; i < count; ++i) {
         const __VN_Elem *elem = list->elems[i];
-        if (elem->deleteState == 0 && elem->hierLevel != 0)
+        if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel != 0)
             continue;
 
         int members = 0;
-        if (elem->deleteState == 0)
+        if (elem->deleteState == VN_ELEM_LIVE)
             for (int m = trees.starts[i]; m < trees.starts[i + 1]; ++m)
                 members += trees.members[m] != i && append(trees.members[m], 0);
         if (!append(i, members)) {
@@ -182,7 +184,7 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
         tree.push_back(next);
 
         const std::vector<__VN_Elem *> sons =
-            vn_relatedElems(dict, next.elem, 0, VN_RELGR_TRANSFO, 110, models);
+            vn_relatedElems(dict, next.elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models);
         const auto place = static_cast<int>(tree.size()) - 1;
         for (size_t i = sons.size(); i-- > 0;)
             if (visited.insert(sons[i]).second)
@@ -193,14 +195,14 @@ std::vector<VN_TreeElem> vn_elemdictTree(VN_ElemDict *dict, __VN_Elem *root)
 
 __VN_Elem *VN_elemdictFindSon(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return dict ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, 110, VN_cid.id[VN_CHAP_MODELS],
-                                             nullptr, nullptr)
+    return dict ? VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
+                                             VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
                 : nullptr;
 }
 
 __VN_Elem *VN_elemdictFindNextSon(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return dict ? VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, 110,
+    return dict ? VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK,
                                                  VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
                 : nullptr;
 }
@@ -215,9 +217,9 @@ void VN_elemdictSetSelection(VN_ElemDict *dict, int selected)
 // Selects the element alone, after everything else was deselected.
 static bool selectByName(VN_ElemDict *dict, int chapter, const char *fullName)
 {
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, 1110);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, 2110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
     VN_elemdictSetSelection(dict, 0);
     for (int i = 0; i < dict->nbChapters; ++i)
         VN_elemlistClearWorkFlag(dict, i);
@@ -267,7 +269,7 @@ static int selectNext(VN_ElemDict *dict, int nbChapters, const int *chapters)
         const Trees trees(list);
         for (int i = 0; i < list.nbElems; ++i) {
             __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState != 0 || !elem->selected || elem->workFlag)
+            if (elem->deleteState != VN_ELEM_LIVE || !elem->selected || elem->workFlag)
                 continue;
             if (elem->hierLevel == 0)
                 for (int m = trees.starts[i]; m < trees.starts[i + 1]; ++m)

@@ -120,7 +120,7 @@ static void rename(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const char *
         node->name = strdup(name);
     }
     setPrefix(node, prefix ? prefix : "");
-    elem->isNew = 2;
+    elem->isNew = VN_ELEM_MADE;
 
     if (chapter == VN_cid.id[VN_CHAP_SCENES])
         VN_elemdictChangeDscName(dict, elem->index, node->name, 1, 0, nullptr);
@@ -158,7 +158,7 @@ static void changeScenePrefix(__VN_Elem *elem, const char *newPrefix, int fillEm
 
     if ((fillEmpty && isEmpty(prefix)) || (replaceOld && isSame(prefix, oldPrefix))) {
         setPrefix(elem->listNode, newPrefix);
-        elem->isNew = 2;
+        elem->isNew = VN_ELEM_MADE;
     }
 }
 
@@ -172,7 +172,7 @@ void VN_elemdictChangeDscName(VN_ElemDict *dict, int, const char *newPrefix, int
         const VN_ElemList &list = dict->chapters[chapter];
         for (int i = 0; i < list.nbElems; ++i) {
             __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState == 0 && !elem->shared && elem->listNode &&
+            if (elem->deleteState == VN_ELEM_LIVE && !elem->shared && elem->listNode &&
                 !(topLevelOnly && elem->hierLevel != 0))
                 changeScenePrefix(elem, newPrefix, fillEmpty, replaceOld, oldPrefix);
         }
@@ -185,7 +185,7 @@ void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, 
     const VN_ElemList *list = chapterOf(dict, chapter);
     for (int i = 0; list && i < list->nbElems; ++i) {
         __VN_Elem *elem = list->elems[i];
-        if (elem->deleteState != 0 || elem->hierRoot != root)
+        if (elem->deleteState != VN_ELEM_LIVE || elem->hierRoot != root)
             continue;
         if (elem->listNode && !isSame(elem->listNode->prefix, prefix))
             setPrefix(elem->listNode, prefix);
@@ -211,7 +211,7 @@ static void setNumber(VN_DbListNode *node, char *VN_DbListNode::*number, int val
 void elemdictSetVersion(VN_ElemDict *dict, int major)
 {
     forEachElem(dict, [=](__VN_Elem *elem) {
-        if (elem->deleteState == 0 && elem->listNode)
+        if (elem->deleteState == VN_ELEM_LIVE && elem->listNode)
             setNumber(elem->listNode, &VN_DbListNode::vers, major);
     });
 }
@@ -219,7 +219,7 @@ void elemdictSetVersion(VN_ElemDict *dict, int major)
 void VN_elemdictSetSubstitution(VN_ElemDict *dict, int minor)
 {
     forEachElem(dict, [=](__VN_Elem *elem) {
-        if (elem->deleteState != 0)
+        if (elem->deleteState != VN_ELEM_LIVE)
             return;
         elem->substitution = minor;
         if (elem->listNode)
@@ -248,7 +248,7 @@ void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path)
     forEachElem(dict, [=](__VN_Elem *elem) {
         if (elem->listNode && isSame(elem->listNode->origin, path)) {
             elem->listNode->origin = nullptr;
-            elem->isNew = 2;
+            elem->isNew = VN_ELEM_MADE;
         }
     });
 }

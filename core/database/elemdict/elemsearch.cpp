@@ -126,7 +126,7 @@ static int numberAfter(const char *text, std::string_view stem)
 
 static const char *numberedText(const __VN_Elem *elem, bool inPrefixes)
 {
-    if (elem->deleteState == 2 || !elem->listNode || !elem->listNode->name)
+    if (elem->deleteState == VN_ELEM_FREE || !elem->listNode || !elem->listNode->name)
         return nullptr;
     return inPrefixes ? elem->listNode->prefix : elem->listNode->name;
 }
@@ -160,7 +160,7 @@ static void lookAt(VN_ElemSearch *search, const VN_ElemList *list, int slot)
     search->byFullName.set(slot, node ? hashOf(node->fullName) : 0);
     noteNumbers(search->inNames, numberedText(elem, false), slot);
     noteNumbers(search->inPrefixes, numberedText(elem, true), slot);
-    if (elem->deleteState == 2 && !search->queued[slot]) {
+    if (elem->deleteState == VN_ELEM_FREE && !search->queued[slot]) {
         search->freeSlots.push(slot);
         search->queued[slot] = true;
     }
@@ -198,7 +198,7 @@ int vn_elemsearchFreeSlot(VN_ElemList *list)
 {
     VN_ElemSearch *search = upToDate(list);
     auto &slots = search->freeSlots;
-    while (!slots.empty() && list->elems[slots.top()]->deleteState != 2) {
+    while (!slots.empty() && list->elems[slots.top()]->deleteState != VN_ELEM_FREE) {
         search->queued[slots.top()] = false;
         slots.pop();
     }
@@ -263,11 +263,11 @@ static int firstSlot(const VN_ElemList *list, Match match)
 
 static bool isLive(const __VN_Elem *elem)
 {
-    return elem->deleteState == 0;
+    return elem->deleteState == VN_ELEM_LIVE;
 }
 static bool isKept(const __VN_Elem *elem)
 {
-    return elem->deleteState == 0 || elem->deleteState == 1;
+    return elem->deleteState == VN_ELEM_LIVE || elem->deleteState == VN_ELEM_DELETED;
 }
 static bool isSame(const char *a, const char *b)
 {
@@ -361,8 +361,8 @@ int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *ski
         return -1;
 
     return lowest(list, upToDate(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
-        return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == 1) && elem->listNode &&
-               isSame(elem->listNode->fullName, fullName);
+        return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
+               elem->listNode && isSame(elem->listNode->fullName, fullName);
     });
 }
 
@@ -376,7 +376,7 @@ static int findByName(VN_ElemDict *dict, int chapter, const __VN_Elem *skip, con
         return -1;
 
     return lowest(list, upToDate(list)->byName, hashOf(name), [=](const __VN_Elem *elem) {
-        return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == 1) &&
+        return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
                (root < 0 || elem->hierRoot == root) && elem->listNode && isSame(elem->listNode->name, name) &&
                more(elem);
     });

@@ -154,8 +154,8 @@ static int compareParts(const VN_ElemList *list, const __VN_Elem *a, const __VN_
 static int compareElems(const VN_ElemList *list, int a, int b, int part, int ascending)
 {
     const __VN_Elem *first = list->elems[a], *second = list->elems[b];
-    if (first->deleteState == 2 || second->deleteState == 2)
-        return compare(first->deleteState == 2, second->deleteState == 2);
+    if (first->deleteState == VN_ELEM_FREE || second->deleteState == VN_ELEM_FREE)
+        return compare(first->deleteState == VN_ELEM_FREE, second->deleteState == VN_ELEM_FREE);
     if (!first->listNode || !second->listNode)
         return 0;
 
@@ -270,7 +270,7 @@ void VN_elemlistDump(VN_ElemList *list)
                 "  |  |  |Element %d (selected %d)(dirty %d)(new %d)(wrkid %d)(lev %d)(root %d)(FLAG %d)\n",
                 i, elem->selected, elem->dirty, elem->isNew, elem->dscId, elem->hierLevel, elem->hierRoot,
                 elem->workFlag);
-        if (elem->deleteState != 0)
+        if (elem->deleteState != VN_ELEM_LIVE)
             fprintf(stderr, "  |  |  |Deleted = %d\n", elem->deleteState);
         if (elem->listNode)
             dumpNode(elem->listNode);

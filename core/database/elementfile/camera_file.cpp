@@ -1,10 +1,11 @@
 #include <stdio.h>
 
+#include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/element_stream.h"
-#include "core/database/elementfile.h"
 #include "core/matter/camera.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 // A camera's record has no table: a code stands before each field, and 0 ends it.
@@ -109,7 +110,7 @@ int VN_cameraBinaryRead(FILE *file, VN_Camera *camera)
 {
     RecordReader in{{file, VN_versionInput}};
     if (!camera) {
-        VN_statusDisplayMessage("CameraBinaryRead: cannot allocate camera, skipping.", 3);
+        VN_statusDisplayMessage("CameraBinaryRead: cannot allocate camera, skipping.", VN_SEVERITY_ERROR);
         while (in.next<uint16_t>()) {
         }
         return 0;

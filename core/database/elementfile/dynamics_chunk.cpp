@@ -2,6 +2,7 @@
 #include <stdlib.h>
 
 #include "core/database/elementfile/chunks.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
 
@@ -81,7 +82,7 @@ void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model)
             std::copy(friction, friction + 3, model->jntInfo->friction);
         replace(model->jntVars, VN_dynajntvarAllocate());
     }
-    if ((!joint || model->role == 12) && !model->chnVars)
+    if ((!joint || model->role == VN_ALGO_DYN_MODEL) && !model->chnVars)
         model->chnVars = VN_dynachnvarAllocate(0);
     replace(model->kineInfo, VN_modelKineStateAllocate());
 }

@@ -1,12 +1,13 @@
 #include <functional>
 #include <stdlib.h>
 
+#include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/element_stream.h"
-#include "core/database/elementfile.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/lattice.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 // The lattices of one list of a model, one behind the other: settings in fields, and the points, which end a
@@ -133,7 +134,7 @@ int VN_latticeBinaryRead(FILE *file, __VN_Model *model, int branch, fcurve **, v
             if (index == 0)
                 VN_edAddLattice(model, branch);
         } else {
-            VN_statusDisplayMessage(notAllocated, 3);
+            VN_statusDisplayMessage(notAllocated, VN_SEVERITY_ERROR);
             VN_latticeDispose(&lattice);
         }
         ++index;

@@ -1,14 +1,15 @@
 #include <stdio.h>
 #include <stdlib.h>
 
+#include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/element_stream.h"
-#include "core/database/elementfile.h"
 #include "core/graphic/colour.h"
 #include "core/matter/light.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 // A light's record has no table: a code stands before each field, and 0 ends it.
@@ -197,7 +198,7 @@ void makeLight(LightReader &reader)
     light *made = reader.ofScene ? VN_newLight(kind) : VN_lightAllocate(kind);
     if (!made) {
         if (reader.ofScene)
-            VN_statusDisplayMessage("LightBinaryRead: cannot allocate light.", 3);
+            VN_statusDisplayMessage("LightBinaryRead: cannot allocate light.", VN_SEVERITY_ERROR);
         else
             printf("LightBinaryRead: cannot allocate light.\n");
         return;

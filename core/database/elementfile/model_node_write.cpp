@@ -1,8 +1,8 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
@@ -18,6 +18,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_icon.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 // --- geometry
@@ -91,9 +92,9 @@ static int writeGeometry(RecordWriter &out, Outgoing &outgoing)
     if (outgoing.temporary)
         vn_geometryKind(outgoing.type)->dispose(outgoing.geometry);
     if (!whole && outgoing.type == VN_MODELTYPE_NURBS_CURVE)
-        VN_statusDisplayMessage("Error in writing the Nurbs Curve !", 3);
+        VN_statusDisplayMessage("Error in writing the Nurbs Curve !", VN_SEVERITY_ERROR);
     else if (!whole)
-        VN_statusDisplayMessage("Error in writing the Nurbs Surface !", 3);
+        VN_statusDisplayMessage("Error in writing the Nurbs Surface !", VN_SEVERITY_ERROR);
     return whole;
 }
 

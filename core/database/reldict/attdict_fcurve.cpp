@@ -6,10 +6,9 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include "core/anim/fcurve_types.h"
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/reldict.h"
-
-static const int customCurve = 566; // of custom effects: has no attribute
 
 int VN_attdictCountAnimatedParams(VN_AttributeDict *atd)
 {
@@ -51,7 +50,7 @@ int VN_attdictFindFcurve(VN_AttributeDict *atd, int fcvType)
 // null for the custom curve and unknown types
 static VN_FcvIndexEntry *entryOf(VN_AttributeDict *atd, int fcvType)
 {
-    const int place = fcvType == customCurve ? -1 : VN_attdictFindFcurve(atd, fcvType);
+    const int place = fcvType == VN_FCV_CUSTOM_VALUE ? -1 : VN_attdictFindFcurve(atd, fcvType);
     return place < 0 ? nullptr : &atd->fcvIndex[place];
 }
 
@@ -108,19 +107,23 @@ int VN_attdictGetChapidFromFcurve(VN_AttributeDict *atd, int fcvType)
         return -1;
 
     const VN_Attribute &attrib = atd->attribs[atd->fcvIndex[place].attrib];
-    return attrib.kind == 0 ? attrib.owner : VN_reldictGetRelChapGrp(&VN_RD, attrib.id, nullptr);
+    return attrib.kind == VN_ATTRIB_OF_ELEMENT ? attrib.owner
+                                               : VN_reldictGetRelChapGrp(&VN_RD, attrib.id, nullptr);
 }
 
 // The rule, among those of the attribute's relation type, that ties a curve of this type to its element: paths
 // have two rules before it, quick stretch one.
 static int ruleOfCurve(int fcvType)
 {
-    if ((fcvType >= 107 && fcvType <= 138) || fcvType == 172)
+    if ((fcvType >= VN_FCV_NODE_CURVE_FITTING_SCALING_X &&
+         fcvType <= VN_FCV_BRANCH_SURFACE_FITTING_TRANSLATION_Z) ||
+        fcvType == VN_FCV_WAVE_PATH)
         return 3;
-    for (int path : {7, 9, 10, 31, 32})
+    for (int path : {VN_FCV_MODEL_PATH, VN_FCV_CAMERA_PATH, VN_FCV_INTEREST_PATH, VN_FCV_LIGHT_PATH,
+                     VN_FCV_LIGHT_INTEREST_PATH})
         if (fcvType == path)
             return 3;
-    return fcvType >= 233 && fcvType <= 256 ? 2 : 1;
+    return fcvType >= VN_FCV_QUICK_STRETCH_DEFORM1 && fcvType <= VN_FCV_QUICK_STRETCH_SENSITIVITY12 ? 2 : 1;
 }
 
 void VN_attdictGetInfoFromFcurve(VN_AttributeDict *atd, int fcvType, int *relId, int *group, int *rule,
@@ -156,7 +159,10 @@ int VN_attdictGetFcurveFromName(VN_AttributeDict *atd, const char *name)
     static const struct {
         const char *name;
         int type;
-    } former[] = {{"hidden", 175}, {"camhid", 177}, {"lighid", 176}, {"t2norm", 43}};
+    } former[] = {{"hidden", VN_FCV_NODE_VISIBLE},
+                  {"camhid", VN_FCV_CAMERA_VISIBLE},
+                  {"lighid", VN_FCV_LIGHT_VISIBLE},
+                  {"t2norm", VN_FCV_TEXTURE2D_ROUGHNESS}};
     for (const auto &[known, type] : former)
         if (strcmp(known, name) == 0)
             return type;

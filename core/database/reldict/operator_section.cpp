@@ -13,6 +13,7 @@
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict/relation_words.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
@@ -32,7 +33,7 @@ struct Param {
     int maxFanout = noLimit; // of the relation
     int dopeDisp = 0;
     int attr1 = 0, attr2 = 0; // update attributes
-    int scope = 0;
+    int scope = VN_SCOPE_NODE;
     VN_AttribCond *cond = nullptr;
     char *message = nullptr;
     bool isNew = false;
@@ -71,7 +72,7 @@ class OperatorReader
     const custom_effect_list_struct *effect;
     bool custom;
 
-    int id = 20000;
+    int id = VN_REL_CUSTOM_EFFECT;
     std::string name, module;
     int rank = 50;
     int render = 0;
@@ -97,7 +98,7 @@ static bool refuse(const char *reason)
 
 static bool refuseAloud(const char *reason)
 {
-    VN_statusDisplayMessage(reason, 3);
+    VN_statusDisplayMessage(reason, VN_SEVERITY_ERROR);
     return refuse(reason);
 }
 
@@ -357,7 +358,7 @@ void OperatorReader::settleGroup()
     }
 
     if (!VN_attdictAttribGroupGetByName(atd, module.c_str()))
-        vn_attdictAddAttribGroup(atd, strdup(module.c_str()), nullptr, 1);
+        vn_attdictAddAttribGroup(atd, strdup(module.c_str()), nullptr, VN_ATTRIB_OF_OPERATOR);
     group = vn_attdictAddAttribSubGroup(VN_attdictAttribGroupGetByName(atd, module.c_str()),
                                         strdup(name.c_str()), nullptr);
 }
@@ -370,7 +371,7 @@ bool OperatorReader::readAttribute()
     VN_Attribute attrib;
     if (!vn_readAttribute(file, &attrib, custom))
         return refuse("Error reading attribute in .cus file");
-    attrib.kind = 1;
+    attrib.kind = VN_ATTRIB_OF_OPERATOR;
     attrib.owner = id;
 
     for (int i = 0; custom && i < group->nbAttribs; ++i)

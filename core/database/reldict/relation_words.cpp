@@ -13,6 +13,7 @@
 #include "core/anim/attribute_value.h"
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/system/alloc.h"
 #include "core/system/tokens.h"
@@ -84,10 +85,10 @@ int vn_wordToGroup()
 int vn_wordToScope()
 {
     if (vn_isWord("N") || vn_isWord("NODE"))
-        return 0;
+        return VN_SCOPE_NODE;
     if (vn_isWord("B") || vn_isWord("BRANCH"))
-        return 1;
-    return vn_isWord("TREE") ? 2 : -1;
+        return VN_SCOPE_BRANCH;
+    return vn_isWord("TREE") ? VN_SCOPE_TREE : VN_SCOPE_UNSET;
 }
 
 static std::vector<std::string> split(std::string_view text, const char *separators)
@@ -135,8 +136,9 @@ int vn_wordToCondition(VN_AttribCond **cond)
 
 static int wordToAccess()
 {
-    return (strchr(VN_dbInToken, 'R') ? 1 : 0) | (strchr(VN_dbInToken, 'W') ? 2 : 0) |
-           (strchr(VN_dbInToken, 'A') ? 4 : 0);
+    return (strchr(VN_dbInToken, 'R') ? VN_ACCESS_READ : 0) |
+           (strchr(VN_dbInToken, 'W') ? VN_ACCESS_WRITE : 0) |
+           (strchr(VN_dbInToken, 'A') ? VN_ACCESS_ANIMATE : 0);
 }
 
 // FLT, INT ..., or ENM with the name of its enumerated type in parentheses. Only the word itself may be in
@@ -165,16 +167,16 @@ static void wordToType(VN_Attribute *attrib, bool anyCase)
     }
 }
 
-// One bound: 0 none, 1 a number, 2 an advisory one behind "~".
+// One bound, a VN_BoundKind: an advisory one stands behind "~".
 static int readBound(std::string_view text, float *bound)
 {
     if (text.empty())
-        return 0;
+        return VN_BOUND_NONE;
 
     const bool advisory = text[0] == '~';
     text.remove_prefix(advisory);
     std::from_chars(text.data(), text.data() + text.size(), *bound);
-    return advisory ? 2 : 1;
+    return advisory ? VN_BOUND_ADVISORY : VN_BOUND_HARD;
 }
 
 // A range such as [0,1], (0,360) or [~-1,]. False when it is none; the attribute then has no bounds.
@@ -280,12 +282,12 @@ static bool readCurves(FILE *file, VN_Attribute *attrib)
 // Effects animate by one curve of their own, whatever they declare.
 static void setCustomCurve(VN_Attribute *attrib)
 {
-    attrib->id = 20000;
+    attrib->id = VN_REL_CUSTOM_EFFECT;
     attrib->relGroup = VN_RELGR_OTHER;
     attrib->rank = 50;
     attrib->fanout = 1;
     vn_attdictAllocateFcurveArray(attrib, 1);
-    attrib->fcvIds[0] = 20000;
+    attrib->fcvIds[0] = VN_REL_CUSTOM_EFFECT;
     attrib->fcvNames[0] = strndup(attrib->name, 6);
 }
 
@@ -299,7 +301,7 @@ bool vn_readAttribute(FILE *file, VN_Attribute *attrib, bool brief)
         complete = brief || VN_fileTokenRead(file);
     }
     if (complete) {
-        attrib->scope = brief ? 0 : vn_wordToScope();
+        attrib->scope = brief ? int(VN_SCOPE_NODE) : vn_wordToScope();
         complete = readTypeAndRange(file, attrib, brief);
     }
     if (complete && brief)

@@ -19,7 +19,7 @@ void vn_upperCaseWord();
 // the chapter named by the word in VN_dbInToken, made when missing; -10 for "*"
 int vn_wordToChapter(VN_ElemDict *dict);
 int vn_wordToGroup(); // -1 unknown
-int vn_wordToScope(); // 0 node, 1 branch, 2 tree, -1 unknown
+int vn_wordToScope(); // VN_Scope
 
 // A condition such as COND(lightType=SPOT,POINT), in VN_dbInToken: 1 read, 0 no condition. *cond is null
 // for COND(), which always holds; else new, one free() for it and one for its values.

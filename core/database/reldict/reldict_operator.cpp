@@ -1,4 +1,4 @@
-// Queries about the operators of custom effects. All of them are relations 20000, and each is a run of rules:
+// Queries about the operators of custom effects. All of them are VN_REL_CUSTOM_EFFECT, and each is a run of rules:
 // one block for each argument, in it one rule for each result. A result, or an argument, that acts on several
 // relation groups stands there several times under one name: its instances.
 
@@ -6,9 +6,8 @@
 
 #include <string.h>
 
+#include "core/database/relation_types.h"
 #include "core/opensyst/custom_dso.h"
-
-static const int customOperator = 20000;
 
 static bool isSame(const char *a, const char *b)
 {
@@ -23,12 +22,12 @@ static const VN_RelRule *ruleAt(const VN_RelDict *rd, int i)
 static const VN_RelRule *operatorRuleAt(const VN_RelDict *rd, int i)
 {
     const VN_RelRule *rule = ruleAt(rd, i);
-    return rule && rule->id == customOperator ? rule : nullptr;
+    return rule && rule->id == VN_REL_CUSTOM_EFFECT ? rule : nullptr;
 }
 
 static bool sameOperator(const VN_RelRule &a, const VN_RelRule &b)
 {
-    return b.id == customOperator && isSame(a.name, b.name) && isSame(a.cus.module, b.cus.module);
+    return b.id == VN_REL_CUSTOM_EFFECT && isSame(a.name, b.name) && isSame(a.cus.module, b.cus.module);
 }
 
 static bool sameArgument(const VN_RelRule &a, const VN_RelRule &b)

@@ -5,6 +5,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
@@ -12,39 +13,6 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
-
-namespace
-{
-enum Relation {
-    NODE_VISIBLE = 10, // curves
-    BRANCH_VISIBLE = 12,
-    CAMERA_VISIBLE = 1100,
-    LIGHT_VISIBLE = 2100,
-
-    HEAD_HOLDS_FIRST = 117,
-    HEAD_HOLDS_SECOND = 118,
-    TO_CHAIN_ROOT = 120,
-    TO_EFFECTOR = 121,
-    RIGID_ENVELOPE = 206,
-    ENVELOPE = 207,
-    BOOLEAN = 245,
-    CLUSTER_CONSTRAINT = 246,
-    EXTRUSION = 250,
-    REVOLUTION = 251,
-    CUSTOM_INPUT = 20000,
-    CUSTOM_DEPENDENT = 20002,
-    EXPRESSION = 20010,
-
-    ROOT_TO_LEAF = -102,
-    ROOT_TO_SHAPE = -103,
-    SHAPE_TO_MODEL = -104,
-    MODEL_TO_SHAPE = -105,
-    SELF_TRANSFO = -106,
-    SELF_SHAPE = -107,
-    SHAPE_TO_PARAM = -108,
-    PICTURE_SCRIPT = -400
-};
-} // namespace
 
 static int modelChapter()
 {
@@ -75,7 +43,7 @@ static void relateModels(__VN_Model *source, __VN_Model *dest, int id, bool add)
 void VN_customSetRelations(__VN_Model *icon, const char *, int count, __VN_Model **inputs)
 {
     for (int i = 0; i < count; ++i)
-        relateModels(icon, inputs[i], CUSTOM_INPUT, true);
+        relateModels(icon, inputs[i], VN_REL_CUSTOM_EFFECT, true);
 }
 
 static bool isRole(const __VN_Model *model, VN_AlgoType kinematic, VN_AlgoType dynamic)
@@ -100,15 +68,15 @@ void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, int add)
     while (effector && !isEffector(effector))
         effector = effector->son;
     if (effector)
-        relateModels(model, effector, TO_EFFECTOR, add);
+        relateModels(model, effector, VN_REL_IK_ORDER, add);
 }
 
 static void relateToChainRoot(VN_ElemDict *dict, __VN_Model *model, bool add)
 {
     if (add)
-        relateModels(model, VN_skeChainRoot(model), TO_CHAIN_ROOT, true);
+        relateModels(model, VN_skeChainRoot(model), VN_REL_IK_GOAL, true);
     else if (const int index = indexOf(model); index >= 0)
-        VN_elemdictRemoveRelationId(dict, &VN_RD, index, TO_CHAIN_ROOT);
+        VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_IK_GOAL);
 }
 
 // Whoever follows a joint, by a constraint or an expression, also waits for its effector.
@@ -116,9 +84,10 @@ static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Mode
 {
     static const struct {
         int id, group;
-    } ties[] = {{111, VN_RELGR_TRANSFO},     {114, VN_RELGR_TRANSFO},
-                {116, VN_RELGR_TRANSFO},     {EXPRESSION, VN_RELGR_TRANSFO},
-                {EXPRESSION, VN_RELGR_GEOM}, {CLUSTER_CONSTRAINT, VN_RELGR_GEOM}};
+    } ties[] = {
+        {VN_REL_POSITION_CONSTRAINT, VN_RELGR_TRANSFO},  {VN_REL_ORIENTATION_CONSTRAINT, VN_RELGR_TRANSFO},
+        {VN_REL_DIRECTION_CONSTRAINT, VN_RELGR_TRANSFO}, {VN_REL_EXPRESSION_LINK, VN_RELGR_TRANSFO},
+        {VN_REL_EXPRESSION_LINK, VN_RELGR_GEOM},         {VN_REL_CLUSTER_CENTRE, VN_RELGR_GEOM}};
     for (const auto &tie : ties)
         for (const __VN_Elem *followed : vn_relatedElems(dict, elem, 1, tie.group, tie.id, modelChapter())) {
             auto *joint = static_cast<__VN_Model *>(followed->data);
@@ -133,7 +102,7 @@ static void relateEnvelopeParts(__VN_Model *envelope, __VN_Model *first)
 {
     for (__VN_Model *part = first; part; part = part->brother)
         if (part->envRole == envelope->envRole && !VN_mainGlobEnv(part)) {
-            relateModels(envelope, part, SELF_SHAPE, true);
+            relateModels(envelope, part, VN_REL_ORDER_SHAPE_PARAM, true);
             relateEnvelopeParts(envelope, part->son);
         }
 }
@@ -150,7 +119,9 @@ static bool headsEnvelope(__VN_Model *model)
 static bool drivesEnvelopes(VN_ElemDict *dict, __VN_Model *model)
 {
     if (isJoint(model)) {
-        for (const int constraint : {111, 112, 113, 160})
+        static const int movers[] = {VN_REL_POSITION_CONSTRAINT, VN_REL_MODEL_PATH, VN_ATTR_MODEL_TRANSLATION,
+                                     VN_REL_EXPLICIT_PATH};
+        for (const int constraint : movers)
             if (VN_edIsItemConstrained(dict, model, modelChapter(), constraint, 0, 0))
                 return true;
         return false;
@@ -174,7 +145,7 @@ static void relateEnvelopes(VN_ElemDict *dict, __VN_Model *skeleton, bool add)
         __VN_Model *envelope = entry->model;
         const bool rigid = envelope && envelope->envRole == VN_ENV_RIGID;
         if (envelope && (rigid ? !VN_mainGlobEnv(envelope) : VN_envelopActive(envelope) != 0))
-            relateModels(envelope, skeleton, rigid ? RIGID_ENVELOPE : ENVELOPE, add);
+            relateModels(envelope, skeleton, rigid ? VN_REL_GLOBAL_ENVELOPE : VN_REL_MODEL_ENVELOPE, add);
     }
 }
 
@@ -185,19 +156,20 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
 {
     for (const VN_TreeElem &node : vn_elemdictTree(dict, top)) {
         const auto *model = static_cast<__VN_Model *>(node.elem->data);
-        if (!model || (id == ROOT_TO_LEAF ? model->son != nullptr : !model->definition))
+        if (!model || (id == VN_REL_ORDER_ROOT_LEAF ? model->son != nullptr : !model->definition))
             continue;
 
         const int from = top->index, to = node.elem->index;
-        if (id == SHAPE_TO_PARAM) {
+        if (id == VN_REL_ORDER_PARAM_PARENT) {
             relate(to, from, id);
-            relate(to, to, SELF_TRANSFO);
-            relate(to, to, SELF_SHAPE);
-        } else if (id == SHAPE_TO_MODEL)
+            relate(to, to, VN_REL_ORDER_SELF_TRANSFO);
+            relate(to, to, VN_REL_ORDER_SHAPE_PARAM);
+        } else if (id == VN_REL_ORDER_SHAPE_MODEL)
             relate(to, from, id);
-        else if (id == MODEL_TO_SHAPE &&
-                 !vn_relatedElems(dict, node.elem, 1, VN_RELGR_GEOM, BOOLEAN, modelChapter()).empty())
-            relate(to, from, SHAPE_TO_MODEL); // made from others below, so it comes first
+        else if (id == VN_REL_ORDER_MODEL_SHAPE &&
+                 !vn_relatedElems(dict, node.elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, modelChapter())
+                      .empty())
+            relate(to, from, VN_REL_ORDER_SHAPE_MODEL); // made from others below, so it comes first
         else
             relate(from, to, id);
     }
@@ -216,31 +188,32 @@ static bool headHolds(VN_ElemDict *dict, const __VN_Elem *elem, int id)
 static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Model *model)
 {
     if (model->branchSplFit || model->branchPtchFit || model->nbBranchLat > 0)
-        relateTree(dict, elem, MODEL_TO_SHAPE);
+        relateTree(dict, elem, VN_REL_ORDER_MODEL_SHAPE);
 
     if (!model->father &&
-        (headHolds(dict, elem, HEAD_HOLDS_FIRST) || headHolds(dict, elem, HEAD_HOLDS_SECOND))) {
-        relateTree(dict, elem, ROOT_TO_LEAF);
-        relateTree(dict, elem, ROOT_TO_SHAPE);
+        (headHolds(dict, elem, VN_REL_BOUND_PLANE) || headHolds(dict, elem, VN_REL_PIVOT_PLANE))) {
+        relateTree(dict, elem, VN_REL_ORDER_ROOT_LEAF);
+        relateTree(dict, elem, VN_REL_ORDER_ROOT_SHAPE);
     }
 
     const int curves = VN_cid.id[VN_CHAP_ANIMATION];
-    if (holds(dict, elem, VN_RELGR_PARAM, BRANCH_VISIBLE, curves))
-        relateTree(dict, elem, SHAPE_TO_PARAM);
+    if (holds(dict, elem, VN_RELGR_PARAM, VN_ATTR_BRANCH_VISIBLE, curves))
+        relateTree(dict, elem, VN_REL_ORDER_PARAM_PARENT);
     else
-        for (const int visible : {NODE_VISIBLE, CAMERA_VISIBLE, LIGHT_VISIBLE})
+        for (const int visible : {VN_ATTR_NODE_VISIBLE, VN_ATTR_CAMERA_VISIBLE, VN_ATTR_LIGHT_VISIBLE})
             if (holds(dict, elem, VN_RELGR_PARAM, visible, curves)) {
-                relate(elem->index, elem->index, SELF_TRANSFO);
-                relate(elem->index, elem->index, SELF_SHAPE);
+                relate(elem->index, elem->index, VN_REL_ORDER_SELF_TRANSFO);
+                relate(elem->index, elem->index, VN_REL_ORDER_SHAPE_PARAM);
                 break;
             }
 
-    if (holds(dict, elem, VN_RELGR_GEOM, EXTRUSION, -1) || holds(dict, elem, VN_RELGR_GEOM, REVOLUTION, -1))
-        relateTree(dict, elem, SHAPE_TO_MODEL);
+    if (holds(dict, elem, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE, -1) ||
+        holds(dict, elem, VN_RELGR_GEOM, VN_REL_REVOLVED_SURFACE, -1))
+        relateTree(dict, elem, VN_REL_ORDER_SHAPE_MODEL);
 }
 
-// A model that an effect needs is evaluated though it is hidden, and so are those below it.
-static void markDependents(__VN_Model *model)
+// The master of an instance is evaluated though it is hidden, and so are those below it.
+static void markMaster(__VN_Model *model)
 {
     if (model->dependMark)
         return;
@@ -263,11 +236,11 @@ static void removeOrderRelations(VN_ElemDict *dict, int chapter, const __VN_Elem
     };
 
     if (isImplicit(elem->backward))
-        for (const int id : {SHAPE_TO_MODEL, SHAPE_TO_PARAM})
+        for (const int id : {VN_REL_ORDER_SHAPE_MODEL, VN_REL_ORDER_PARAM_PARENT})
             VN_elemdictRemoveBackwardRelId(dict, chapter, elem->index, id, -1);
     if (isImplicit(elem->forward))
-        for (const int id :
-             {ROOT_TO_LEAF, ROOT_TO_SHAPE, MODEL_TO_SHAPE, SELF_TRANSFO, SELF_SHAPE, PICTURE_SCRIPT})
+        for (const int id : {VN_REL_ORDER_ROOT_LEAF, VN_REL_ORDER_ROOT_SHAPE, VN_REL_ORDER_MODEL_SHAPE,
+                             VN_REL_ORDER_SELF_TRANSFO, VN_REL_ORDER_SHAPE_PARAM, VN_REL_PICTURE_SCRIPT})
             VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, elem->index, id, -1);
 }
 
@@ -295,7 +268,7 @@ void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add)
     auto forEachObject = [=](VN_ChapKind kind, auto visit) {
         const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
         for (int i = 0; i < list.nbElems; ++i)
-            if (list.elems[i]->deleteState == 0 && list.elems[i]->data)
+            if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->data)
                 visit(list.elems[i]);
     };
 
@@ -308,14 +281,15 @@ void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add)
         relateModel(dict, elem, model, add);
         if (!add)
             removeOrderRelations(dict, modelChapter(), elem);
-        else if (!vn_relatedElems(dict, elem, 0, VN_RELGR_CUSTOM, CUSTOM_DEPENDENT, modelChapter()).empty())
-            markDependents(model);
+        else if (!vn_relatedElems(dict, elem, 0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, modelChapter())
+                      .empty())
+            markMaster(model);
     });
 
     forEachObject(VN_CHAP_TEXTURES2D, [=](__VN_Elem *elem) {
         if (!add)
             removeOrderRelations(dict, VN_cid.id[VN_CHAP_TEXTURES2D], elem);
         else if (static_cast<__VN_LclMap *>(elem->data)->anim == 2)
-            VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, PICTURE_SCRIPT, 1, 0);
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, elem->index, VN_REL_PICTURE_SCRIPT, 1, 0);
     });
 }

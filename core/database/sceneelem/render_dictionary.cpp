@@ -10,7 +10,9 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
@@ -25,15 +27,15 @@ struct Use {
 };
 } // namespace
 
-static const Use modelMaterial = {300, VN_CHAP_MODELS, VN_CHAP_MATERIALS};
-static const Use modelTexture2D = {400, VN_CHAP_MODELS, VN_CHAP_TEXTURES2D};
-static const Use modelTexture3D = {500, VN_CHAP_MODELS, VN_CHAP_TEXTURES3D};
-static const Use materialTexture2D = {401, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D};
-static const Use materialTexture3D = {501, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES3D};
+static const Use modelMaterial = {VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS, VN_CHAP_MATERIALS};
+static const Use modelTexture2D = {VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS, VN_CHAP_TEXTURES2D};
+static const Use modelTexture3D = {VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS, VN_CHAP_TEXTURES3D};
+static const Use materialTexture2D = {VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D};
+static const Use materialTexture3D = {VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES3D};
 
 static Use shaderUse(VN_ChapKind owner, VN_ChapKind shaders)
 {
-    return {550, owner, shaders};
+    return {VN_REL_SHADER_INSTANCE, owner, shaders};
 }
 
 static void relate(VN_ElemDict *dict, const Use &use, int owner, int used)
@@ -97,7 +99,7 @@ static void setMaterialShaders(VN_ElemDict *dict, int material, __VN_UDF *materi
                                __VN_UDF *volumeShader, __VN_UDF *shadowShader)
 {
     const __VN_Elem *elem = element(dict, VN_CHAP_MATERIALS, material);
-    if (!elem || elem->deleteState != 0)
+    if (!elem || elem->deleteState != VN_ELEM_LIVE)
         return;
 
     const struct {
@@ -278,7 +280,7 @@ static void replaceTexture3D(VN_ElemDict *dict, const Use &use, const __VN_Elem 
 
     removeFirst(dict, use, owner);
     relate(dict, use, owner->index, texture);
-    if (elem->deleteState == 0 && elem->data)
+    if (elem->deleteState == VN_ELEM_LIVE && elem->data)
         setShader3D(dict, texture, static_cast<__VN_Texture3D *>(elem->data)->udf);
 }
 
@@ -326,7 +328,8 @@ void VN_dictAttachMaterialToSelectedModels(VN_ElemDict *dict, __VN_Material *mat
     const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
     for (int i = 0; elem && i < models.nbElems; ++i) {
         const __VN_Elem *model = models.elems[i];
-        if (model->deleteState != 0 || !model->data || model->selState < 1 || model->selState > 3)
+        if (model->deleteState != VN_ELEM_LIVE || !model->data || model->selState < VN_SELECTED_NODE ||
+            model->selState > VN_SELECTED_HEAD)
             continue;
 
         const std::vector<__VN_Elem *> materials = usedBy(dict, modelMaterial, model);

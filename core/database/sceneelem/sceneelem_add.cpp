@@ -11,6 +11,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/deform/cluster.h"
 #include "core/deform/wave.h"
@@ -27,8 +28,6 @@
 #include "core/system/thread.h"
 
 int32_t VN_addInDictionary = 1;
-
-static const int childToParent = 110, cameraToInterest = 1110, lightToInterest = 2110;
 
 // The thread's dictionary, or null while nothing is to be added.
 static VN_ElemDict *openDictionary()
@@ -77,7 +76,7 @@ int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *nod
         VN_modelChangeName(model, VN_elemdictGetNewName(dict, models, model->name));
     model->elem = addElement(dict, VN_CHAP_MODELS, nullptr, model->name, model, node);
     if (model->father)
-        relate(dict, model->elem, VN_elemdictFindElemByData(dict, models, model->father), childToParent);
+        relate(dict, model->elem, VN_elemdictFindElemByData(dict, models, model->father), VN_REL_PARENT_LINK);
 
     return model->elem;
 }
@@ -126,7 +125,7 @@ void VN_edAddCamera(__VN_GrafNode *node, __VN_GrafNode *interest, int rename)
     if (rename)
         makeUnique(dict, VN_CHAP_CAMERAS, &camera->name, "Camera");
     const int index = addElement(dict, VN_CHAP_CAMERAS, nullptr, camera->name, camera, node);
-    const int head = addInterest(dict, VN_CHAP_CAMERAS, "cam_int", interest, index, cameraToInterest);
+    const int head = addInterest(dict, VN_CHAP_CAMERAS, "cam_int", interest, index, VN_REL_CAMERA_PAIR);
 
     // In the schematic the camera hangs below its interest, or to the right of it.
     __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_CAMERAS], index);
@@ -152,7 +151,7 @@ void VN_edAddLight(__VN_GrafNode *node, __VN_GrafNode *interest, int)
     lig->elemIndex = addElement(dict, VN_CHAP_LIGHTS, nullptr, name.c_str(), lig, node);
     if (interest)
         addInterest(dict, VN_CHAP_LIGHTS, (std::string(lig->name) + "_int").c_str(), interest, lig->elemIndex,
-                    lightToInterest);
+                    VN_REL_LIGHT_PAIR);
 }
 
 // Materials and textures
@@ -238,12 +237,12 @@ static void addPart(__VN_Model *model, VN_ChapKind kind, const std::string &endi
 void VN_edAddCluster(__VN_Model *model, kluster *cluster)
 {
     if (cluster)
-        addPart(model, VN_CHAP_CLUSTERS, cluster->name ? cluster->name : "", cluster, 700);
+        addPart(model, VN_CHAP_CLUSTERS, cluster->name ? cluster->name : "", cluster, VN_REL_MODEL_CLUSTER);
 }
 
 void VN_edAddShape(__VN_Model *model)
 {
-    addPart(model, VN_CHAP_SHAPES, "Shp", model, 200);
+    addPart(model, VN_CHAP_SHAPES, "Shp", model, VN_REL_SHAPE_ANIMATION);
 }
 
 void VN_edAddLattice(__VN_Model *model, int branch)
@@ -254,5 +253,6 @@ void VN_edAddLattice(__VN_Model *model, int branch)
     VN_Lattice **lattices = branch ? model->branchLat : model->nodeLat;
     const int count = branch ? model->nbBranchLat : model->nbNodeLat;
     if (lattices && count > 0)
-        addPart(model, VN_CHAP_LATTICES, branch ? "BLat" : "NLat", lattices[0], branch ? 215 : 210);
+        addPart(model, VN_CHAP_LATTICES, branch ? "BLat" : "NLat", lattices[0],
+                branch ? VN_REL_BRANCH_LATTICE : VN_REL_NODE_LATTICE);
 }

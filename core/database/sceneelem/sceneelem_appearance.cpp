@@ -5,16 +5,11 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/deform/wave.h"
 #include "core/editors/schematic.h"
 #include "core/graphic/graflist.h"
-
-static const int modelMaterial = 300;
-static const int modelTexture2D = 400, modelTexture3D = 500;
-static const int materialTexture2D = 401, materialReflection = 402, materialTexture3D = 501;
-static const int lightModel = 2200;
-static const int nodeWave = 600, branchWave = 601;
 
 static const int relayout = 20; // schematic operation after a link
 
@@ -61,7 +56,7 @@ static void showMaterialLink(__VN_Material *material)
 {
     __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
     const std::vector<__VN_Elem *> models = vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM,
-                                                            modelMaterial, VN_cid.id[VN_CHAP_MODELS]);
+                                                            VN_REL_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MODELS]);
     if (models.empty())
         showLink(elem, VN_CHAP_MATERIALS);
     else
@@ -82,69 +77,69 @@ static void addToMaterial(__VN_Material *material, VN_ChapKind kind, void *objec
 
 void VN_edModelSetMaterial(__VN_Model *model, __VN_Material *material)
 {
-    addToModel(model, VN_CHAP_MATERIALS, material, modelMaterial);
+    addToModel(model, VN_CHAP_MATERIALS, material, VN_REL_MODEL_MATERIAL);
 }
 
 void VN_edModelRelaxMaterial(__VN_Model *model, __VN_Material *material)
 {
-    relax(indexOf(model), indexOf(VN_CHAP_MATERIALS, material), modelMaterial);
+    relax(indexOf(model), indexOf(VN_CHAP_MATERIALS, material), VN_REL_MODEL_MATERIAL);
 }
 
 void VN_edModelSetGTexture2D(__VN_Model *model, __VN_LclMap *texture)
 {
-    addToModel(model, VN_CHAP_TEXTURES2D, texture, modelTexture2D);
+    addToModel(model, VN_CHAP_TEXTURES2D, texture, VN_REL_GLOBAL_TEXTURE2D);
 }
 
 void VN_edModelRelaxGTexture2D(__VN_Model *model, __VN_LclMap *texture)
 {
-    relax(indexOf(model), indexOf(VN_CHAP_TEXTURES2D, texture), modelTexture2D);
+    relax(indexOf(model), indexOf(VN_CHAP_TEXTURES2D, texture), VN_REL_GLOBAL_TEXTURE2D);
 }
 
 void VN_edModelSetGTexture3D(__VN_Model *model, __VN_Texture3D *texture)
 {
-    addToModel(model, VN_CHAP_TEXTURES3D, texture, modelTexture3D);
+    addToModel(model, VN_CHAP_TEXTURES3D, texture, VN_REL_GLOBAL_TEXTURE3D);
 }
 
 void VN_edModelRelaxGTexture3D(__VN_Model *model, __VN_Texture3D *texture)
 {
-    relax(indexOf(model), indexOf(VN_CHAP_TEXTURES3D, texture), modelTexture3D);
+    relax(indexOf(model), indexOf(VN_CHAP_TEXTURES3D, texture), VN_REL_GLOBAL_TEXTURE3D);
 }
 
 void VN_edModelSetLTexture2D(__VN_Material *material, __VN_LclMap *texture)
 {
-    addToMaterial(material, VN_CHAP_TEXTURES2D, texture, materialTexture2D);
+    addToMaterial(material, VN_CHAP_TEXTURES2D, texture, VN_REL_LOCAL_TEXTURE2D);
 }
 
 void VN_edModelRelaxLTexture2D(__VN_Material *material, __VN_LclMap *texture)
 {
     // Stored scenes may tie a reflection map by a relation of its own, beside the plain one or in its place.
-    for (const int id : {materialTexture2D, materialReflection})
+    for (const int id : {VN_REL_LOCAL_TEXTURE2D, VN_REL_REFLECTION_TEXTURE})
         relax(indexOf(VN_CHAP_MATERIALS, material), indexOf(VN_CHAP_TEXTURES2D, texture), id);
 }
 
 void VN_edModelSetLTexture3D(__VN_Material *material, __VN_Texture3D *texture)
 {
-    addToMaterial(material, VN_CHAP_TEXTURES3D, texture, materialTexture3D);
+    addToMaterial(material, VN_CHAP_TEXTURES3D, texture, VN_REL_LOCAL_TEXTURE3D);
 }
 
 void VN_edModelRelaxLTexture3D(__VN_Material *material, __VN_Texture3D *texture)
 {
-    relax(indexOf(VN_CHAP_MATERIALS, material), indexOf(VN_CHAP_TEXTURES3D, texture), materialTexture3D);
+    relax(indexOf(VN_CHAP_MATERIALS, material), indexOf(VN_CHAP_TEXTURES3D, texture), VN_REL_LOCAL_TEXTURE3D);
 }
 
 void VN_edModelSetLigSelection(light *lig, __VN_Model *model)
 {
-    relate(indexOf(lig), indexOf(model), lightModel);
+    relate(indexOf(lig), indexOf(model), VN_REL_SELECTIVE_MODELS);
 }
 
 void VN_edModelRemoveLigSelection(light *lig, __VN_Model *model)
 {
-    relax(indexOf(lig), indexOf(model), lightModel);
+    relax(indexOf(lig), indexOf(model), VN_REL_SELECTIVE_MODELS);
 }
 
 static int waveRelation(const wave_list_struct *wave)
 {
-    return wave->isBranch ? branchWave : nodeWave;
+    return wave->isBranch ? VN_REL_BRANCH_WAVE : VN_REL_NODE_WAVE;
 }
 
 void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave)

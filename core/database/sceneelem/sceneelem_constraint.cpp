@@ -2,26 +2,26 @@
 
 #include "core/database/sceneelem.h"
 
+#include <iterator>
+
 #include "core/anim/element_anim.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
-
-static const int tangentConstraint = 124, upVectorConstraint = 128, clusterMatrix = 247;
-static const int modelDynamics = 800;
 
 // The relation says on the head of a pair whether the camera, or light, or its interest is held.
 static int constraintRelation(VN_GrafType type, int kind)
 {
     if (type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL)
         return kind;
-    if ((type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST) && kind == upVectorConstraint)
-        return 1117;
+    if ((type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST) && kind == VN_REL_UP_VECTOR_CONSTRAINT)
+        return VN_REL_CAMERA_UP_VECTOR;
     return VN_relGetConsRelFromGrafType(type);
 }
 
@@ -64,7 +64,7 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
     const int from = VN_dbGrafType2Chapter(itemType), to = VN_dbGrafType2Chapter(targetType);
     if (!VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 1, 0, data, 1))
         vn_relFreeData(id, to, dest, data);
-    if (id == tangentConstraint)
+    if (id == VN_REL_TANGENT_CONSTRAINT)
         VN_elemdictAddUnCompleteRelation(dict, &VN_RD, from, to, source, dest, id, 2, 0, nullptr, 1);
 
     return 1;
@@ -83,8 +83,9 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
         return 1;
 
     const int chapter = VN_dbGrafType2Chapter(itemType);
-    const bool deformed = id == clusterMatrix && VN_elemdictRelationsCount(dict, elem, 1, VN_RELGR_GEOM, -1,
-                                                                           id, VN_cid.id[VN_CHAP_MODELS]) > 0;
+    const bool deformed =
+        id == VN_REL_CLUSTER_CENTRE_MATRIX &&
+        VN_elemdictRelationsCount(dict, elem, 1, VN_RELGR_GEOM, -1, id, VN_cid.id[VN_CHAP_MODELS]) > 0;
     VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
 
     // Clusters that were moved need a geometry of their own no longer.
@@ -96,20 +97,21 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
     return 1;
 }
 
-// Kinds of dynamic constraints, from relation 801 on.
+// Kinds of dynamic constraints, by relation from VN_REL_DEFAULT_GRAVITY to VN_REL_DYNAMIC_OBSTACLE.
 static const int dynamicKinds[] = {10, 0, 4, 6, 13, 7, 9};
-static const int firstDynamic = 801, nbDynamic = 7;
+static_assert(std::size(dynamicKinds) == VN_REL_DYNAMIC_OBSTACLE - VN_REL_DEFAULT_GRAVITY + 1);
 
 int vn_relGetDynConsType(int id)
 {
-    return id >= firstDynamic && id < firstDynamic + nbDynamic ? dynamicKinds[id - firstDynamic] : -1;
+    const bool dynamic = id >= VN_REL_DEFAULT_GRAVITY && id <= VN_REL_DYNAMIC_OBSTACLE;
+    return dynamic ? dynamicKinds[id - VN_REL_DEFAULT_GRAVITY] : -1;
 }
 
 static int vn_relGetDynConsRelation(int kind)
 {
-    for (int i = 0; i < nbDynamic; ++i)
-        if (dynamicKinds[i] == kind)
-            return firstDynamic + i;
+    for (int id = VN_REL_DEFAULT_GRAVITY; id <= VN_REL_DYNAMIC_OBSTACLE; ++id)
+        if (vn_relGetDynConsType(id) == kind)
+            return id;
 
     return -1;
 }
@@ -134,14 +136,14 @@ void VN_edElementSetDynamics(__VN_Model *, __VN_Model *model)
 {
     int index = -1;
     if (VN_edGetElemFromModel(model, &index))
-        VN_elemdictAddRelation(vn_elemdictCurrent(), &VN_RD, index, index, modelDynamics, 1, 0);
+        VN_elemdictAddRelation(vn_elemdictCurrent(), &VN_RD, index, index, VN_REL_MODEL_DYNAMICS, 1, 0);
 }
 
 void VN_edElementRelaxDynamics(__VN_Model *, __VN_Model *model)
 {
     int index = -1;
     if (VN_edGetElemFromModel(model, &index))
-        VN_elemdictRemoveRelationId(vn_elemdictCurrent(), &VN_RD, index, modelDynamics);
+        VN_elemdictRemoveRelationId(vn_elemdictCurrent(), &VN_RD, index, VN_REL_MODEL_DYNAMICS);
 }
 
 static __VN_Elem *elementOf(void *item, int chapter)

@@ -8,27 +8,16 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/geometry/skinning.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"
-
-enum Relation {
-    SYMMETRY = 150,
-    BOOLEAN = 245,
-    EXTRUSION = 250,
-    REVOLUTION,
-    SKINNING,
-    FOUR_SIDED,
-    ZIP = 255,
-    TRIM = 257,
-    MOVED_POINTS = 280,
-    MOVED_DEFINITION
-};
 
 static int indexOf(__VN_Model *model)
 {
@@ -59,36 +48,36 @@ static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int 
 void VN_edModelSetBoolean(__VN_Model *result, __VN_Model *first, __VN_Model *second, VN_RelAnimBoolData *data)
 {
     __VN_Model *const operands[] = {first, second};
-    setGenerators(result, operands, 2, BOOLEAN, data);
+    setGenerators(result, operands, 2, VN_REL_ANIMATED_BOOLEAN, data);
 }
 
 void VN_edModelSetExtrusion(__VN_Model *result, __VN_Model *profile, __VN_Model *path,
                             __VN_ExtrusionData *data)
 {
     __VN_Model *const curves[] = {profile, path};
-    setGenerators(result, curves, 2, EXTRUSION, data);
+    setGenerators(result, curves, 2, VN_REL_EXTRUDED_SURFACE, data);
 }
 
 void VN_edModelSetRevolution(__VN_Model *result, __VN_Model *profile, __VN_Model *axis,
                              __VN_RevolutionData *data)
 {
     __VN_Model *const curves[] = {profile, axis};
-    setGenerators(result, curves, 2, REVOLUTION, data);
+    setGenerators(result, curves, 2, VN_REL_REVOLVED_SURFACE, data);
 }
 
 void VN_edModelSetSkinning(__VN_Model *result, __VN_Model **sections, __VN_SkinningData *data)
 {
-    setGenerators(result, sections, data->NB_SPLINE, SKINNING, data);
+    setGenerators(result, sections, data->NB_SPLINE, VN_REL_SKINNED_SURFACE, data);
 }
 
 void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSidedData *data)
 {
-    setGenerators(result, curves, 4, FOUR_SIDED, data);
+    setGenerators(result, curves, 4, VN_REL_FOUR_SIDED_SURFACE, data);
 }
 
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
 {
-    relate(indexOf(model), indexOf(reference), SYMMETRY, 1, data);
+    relate(indexOf(model), indexOf(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);
 }
 
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id)
@@ -100,7 +89,9 @@ void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN
 
 static int vn_edFittingRelationId(int curve, int branch)
 {
-    return (curve ? 220 : 230) + (branch ? 1 : 0);
+    if (curve)
+        return branch ? VN_REL_BRANCH_CURVE_FITTING : VN_REL_NODE_CURVE_FITTING;
+    return branch ? VN_REL_BRANCH_SURFACE_FITTING : VN_REL_NODE_SURFACE_FITTING;
 }
 
 void VN_edModelSetFitting(__VN_Model *model, __VN_Model *deformer, int curve, int branch)
@@ -128,12 +119,12 @@ static void relateCluster(__VN_Model *model, kluster *cluster, int id)
 
 void VN_edModelGenMovePtSet(__VN_Model *model, kluster *cluster)
 {
-    relateCluster(model, cluster, MOVED_POINTS);
+    relateCluster(model, cluster, VN_REL_MOVED_POINTS);
 }
 
 void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster)
 {
-    relateCluster(model, cluster, MOVED_DEFINITION);
+    relateCluster(model, cluster, VN_REL_MOVED_DEFINITION);
 }
 
 // Giving a construction up
@@ -152,7 +143,7 @@ static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators
     bool inHierarchy = false;
     for (__VN_Elem *elem : generators) {
         const auto *model = static_cast<__VN_Model *>(elem->data);
-        if (elem->deleteState != 0 || !model)
+        if (elem->deleteState != VN_ELEM_LIVE || !model)
             continue;
         if (model->father || model->son)
             inHierarchy = true;
@@ -161,7 +152,7 @@ static void vn_edDeleteFreeGenerators(const std::vector<__VN_Elem *> &generators
     }
 
     if (inHierarchy) {
-        VN_statusDisplayMessage("Cannot delete generators that are in a hierarchy.", 3);
+        VN_statusDisplayMessage("Cannot delete generators that are in a hierarchy.", VN_SEVERITY_ERROR);
         VN_pause(1);
         VN_mdlStatusMessages();
     }
@@ -175,7 +166,7 @@ void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerato
                                   VN_cid.id[VN_CHAP_MODELS]) == 0)
         return;
 
-    if (id == ZIP)
+    if (id == VN_REL_SURFACE_ZIP)
         VN_patchZipClearIndex(model);
     const std::vector<__VN_Elem *> generators = relatedModels(elem, 1, id);
     removeRelations(index, id);
@@ -185,8 +176,8 @@ void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerato
 
 static bool isZipped(const __VN_Elem *elem)
 {
-    return vn_relCheck(&elem->forward, VN_RELGR_GEOM, ZIP) >= 0 ||
-           vn_relCheck(&elem->backward, VN_RELGR_GEOM, ZIP) >= 0;
+    return vn_relCheck(&elem->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0 ||
+           vn_relCheck(&elem->backward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP) >= 0;
 }
 
 void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
@@ -197,17 +188,17 @@ void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
     if (!elem)
         return;
 
-    if (id == ZIP)
+    if (id == VN_REL_SURFACE_ZIP)
         VN_patchZipClearIndex(source);
     for (__VN_Elem *made : relatedModels(elem, 0, id)) {
-        if (id != ZIP && isZipped(made) && made->data)
+        if (id != VN_REL_SURFACE_ZIP && isZipped(made) && made->data)
             VN_patchZipSetFlag(static_cast<__VN_Model *>(made->data));
 
         // A surface keeps its other trimming curves, as long as two are left.
-        if (id == TRIM && source->type == VN_MODELTYPE_NURBS_CURVE &&
-            VN_elemdictRelationsCount(dict, made, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, TRIM,
+        if (id == VN_REL_TRIM_OR_PROJECTION && source->type == VN_MODELTYPE_NURBS_CURVE &&
+            VN_elemdictRelationsCount(dict, made, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, VN_REL_TRIM_OR_PROJECTION,
                                       VN_cid.id[VN_CHAP_MODELS]) > 2) {
-            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, index, TRIM, 1, 0);
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, made->index, index, VN_REL_TRIM_OR_PROJECTION, 1, 0);
             return;
         }
         removeRelations(made->index, id);

@@ -6,15 +6,12 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-
-static const int childToParent = 110, lightToInterest = 2110;
-
-enum DeleteState { LIVE, DELETED, FREE };
 
 static void sortAgain(VN_ElemDict *dict, int chapter)
 {
@@ -31,16 +28,16 @@ static void markDeleted(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     const bool isModel = chapter == VN_cid.id[VN_CHAP_MODELS];
     std::vector<__VN_Elem *> roots;
     if (isModel)
-        roots = vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, childToParent, chapter);
+        roots = vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
 
     VN_relRemoveRelations(dict, elem, chapter, index, 1);
     VN_relRemoveRelations(dict, elem, chapter, index, 0);
-    elem->deleteState = DELETED;
+    elem->deleteState = VN_ELEM_DELETED;
     elem->hierLevel = 0;
     elem->hierRoot = index;
 
     if (isModel)
-        vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, childToParent, roots);
+        vn_elemdictNewRoots(dict, chapter, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, roots);
     else
         sortAgain(dict, chapter);
 }
@@ -53,7 +50,7 @@ static void restore(VN_ElemDict *dict, __VN_Elem *elem, int chapter, void *data,
         vn_dbListNodeSetName(elem->listNode, VN_elemdictGetNewName(dict, chapter, elem->listNode->name));
         VN_edVantElemChangeName(elem, chapter, elem->listNode->name);
     }
-    elem->deleteState = LIVE;
+    elem->deleteState = VN_ELEM_LIVE;
 }
 
 // One step of the element. True when it came back, which the caller tells to sortAgain.
@@ -63,12 +60,12 @@ static bool changeState(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int ind
     if (!dict || !elem || !VN_addInDictionary)
         return false;
 
-    const bool comesBack = !del && elem->deleteState == DELETED;
+    const bool comesBack = !del && elem->deleteState == VN_ELEM_DELETED;
     if (comesBack)
         restore(dict, elem, chapter, data, node);
-    else if (del && !freeSlot && elem->deleteState == LIVE)
+    else if (del && !freeSlot && elem->deleteState == VN_ELEM_LIVE)
         markDeleted(dict, elem, chapter, index);
-    else if (del && freeSlot && elem->deleteState == DELETED)
+    else if (del && freeSlot && elem->deleteState == VN_ELEM_DELETED)
         VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);
 
     vn_elemdictSetChanged(dict);
@@ -98,7 +95,7 @@ void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
     VN_elemdictElementSetDeleteFlag(dict, elem, chapter, index, 1, nullptr, nullptr, 1);
 
     // While nothing may be deleted the element stays, but its object goes all the same.
-    if (elem->deleteState != FREE)
+    if (elem->deleteState != VN_ELEM_FREE)
         elem->data = nullptr;
 }
 
@@ -150,11 +147,11 @@ static void restoreSpot(VN_ElemDict *dict, __VN_GrafNode *interest, int interest
     const VN_ElemList &list = dict->chapters[lights];
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
-        if (i == interestIndex || elem->data.object != node->data || elem->deleteState == FREE)
+        if (i == interestIndex || elem->data.object != node->data || elem->deleteState == VN_ELEM_FREE)
             continue;
         VN_elemdictElementSetDeleteFlag(dict, elem, lights, i, 0, node->data, node, 0);
-        VN_elemdictAddRelation(dict, &VN_RD, i, interestIndex, lightToInterest, 1, 0);
-        VN_elemdictUpdateHierInfo(dict, lights, VN_RELGR_TRANSFO, lightToInterest);
+        VN_elemdictAddRelation(dict, &VN_RD, i, interestIndex, VN_REL_LIGHT_PAIR, 1, 0);
+        VN_elemdictUpdateHierInfo(dict, lights, VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
         return;
     }
 }

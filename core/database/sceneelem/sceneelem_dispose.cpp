@@ -8,6 +8,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/light.h"
@@ -81,7 +82,7 @@ int VN_edDisposeMaterial(__VN_Material *material, int freeIt)
     __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
     __VN_Model *lastUser = nullptr;
     bool stays = false;
-    for (__VN_Elem *user : usersOf(elem, 300, VN_CHAP_MODELS)) {
+    for (__VN_Elem *user : usersOf(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS)) {
         auto *model = static_cast<__VN_Model *>(user->data);
         if (!model)
             continue;
@@ -121,9 +122,9 @@ int VN_edDisposeTexture2D(__VN_LclMap *texture)
     if (!elem)
         return 0;
 
-    for (__VN_Elem *user : usersOf(elem, 400, VN_CHAP_MODELS))
+    for (__VN_Elem *user : usersOf(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS))
         VN_texture2Dgdisassociate(static_cast<__VN_Model *>(user->data), texture, 0);
-    for (const int relation : {401, 402})
+    for (const int relation : {VN_REL_LOCAL_TEXTURE2D, VN_REL_REFLECTION_TEXTURE})
         for (__VN_Elem *user : usersOf(elem, relation, VN_CHAP_MATERIALS))
             VN_texture2Dldisassociate(static_cast<__VN_Material *>(user->data), texture, 0);
 
@@ -145,9 +146,9 @@ int VN_edDisposeTexture3D(__VN_Texture3D *texture)
         return 1;
     }
 
-    for (__VN_Elem *user : usersOf(elem, 500, VN_CHAP_MODELS))
+    for (__VN_Elem *user : usersOf(elem, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS))
         VN_texture3Dgdisassociate(static_cast<__VN_Model *>(user->data), texture, 0);
-    for (__VN_Elem *user : usersOf(elem, 501, VN_CHAP_MATERIALS))
+    for (__VN_Elem *user : usersOf(elem, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS))
         VN_texture3Dldisassociate(static_cast<__VN_Material *>(user->data), texture, 0);
 
     VN_edDisposeUDF(texture->udf, VN_cid.id[VN_CHAP_TEXTURE3D_SHADERS]);
@@ -161,7 +162,7 @@ void VN_edDisposeWave(wave_list_struct *wave)
     if (!VN_edGetElemFromWave(wave, nullptr))
         return;
 
-    VN_edFcvDispose(wave, VN_cid.id[VN_CHAP_WAVES], VN_RELGR_PARAM, 614, 615);
+    VN_edFcvDispose(wave, VN_cid.id[VN_CHAP_WAVES], VN_RELGR_PARAM, VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD);
     removeElementOf(VN_CHAP_WAVES, wave);
 }
 
@@ -169,9 +170,10 @@ void VN_edDisposeCluster(__VN_Model *, kluster *cluster)
 {
     // A model that is held by the cluster is let go.
     const std::vector<__VN_Elem *> held =
-        usersOf(VN_edGetElemFromCluster(cluster, nullptr), 126, VN_CHAP_MODELS);
+        usersOf(VN_edGetElemFromCluster(cluster, nullptr), VN_REL_CLUSTER_CONSTRAINT, VN_CHAP_MODELS);
     if (!held.empty())
-        VN_elemdictRemoveRelationId(vn_elemdictCurrent(), &VN_RD, held.front()->index, 126);
+        VN_elemdictRemoveRelationId(vn_elemdictCurrent(), &VN_RD, held.front()->index,
+                                    VN_REL_CLUSTER_CONSTRAINT);
 
     removeElementOf(VN_CHAP_CLUSTERS, cluster);
 }

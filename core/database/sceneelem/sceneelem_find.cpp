@@ -5,13 +5,12 @@
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/deform/cluster.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
-
-static const int cameraToInterest = 1110, lightToInterest = 2110;
 
 int VN_dbGrafType2Chapter(VN_GrafType type)
 {
@@ -66,17 +65,17 @@ int VN_relGetConsRelFromGrafType(VN_GrafType type)
     switch (type) {
     case VN_GRAF_MODEL:
     case VN_GRAF_SUBMODEL:
-        return 111;
+        return VN_REL_POSITION_CONSTRAINT;
     case VN_GRAF_CAMERA:
-        return 1111;
+        return VN_REL_CAMERA_CONSTRAINT;
     case VN_GRAF_CAMERA_INTEREST:
-        return 1116;
+        return VN_REL_INTEREST_CONSTRAINT;
     case VN_GRAF_SPOT:
     case VN_GRAF_POINT:
     case VN_GRAF_INFINITE:
-        return 2111;
+        return VN_REL_LIGHT_CONSTRAINT;
     case VN_GRAF_SPOT_INTEREST:
-        return 2116;
+        return VN_REL_LIGHT_INTEREST_CONSTRAINT;
     default:
         return -1;
     }
@@ -121,12 +120,12 @@ static __VN_Elem *findPair(VN_ChapKind kind, int relation, void *object, int *in
 
 __VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index)
 {
-    return findPair(VN_CHAP_CAMERAS, cameraToInterest, camera, index);
+    return findPair(VN_CHAP_CAMERAS, VN_REL_CAMERA_PAIR, camera, index);
 }
 
 __VN_Elem *VN_edGetElemFromLight(light *lig, int *index)
 {
-    return findPair(VN_CHAP_LIGHTS, lightToInterest, lig, index);
+    return findPair(VN_CHAP_LIGHTS, VN_REL_LIGHT_PAIR, lig, index);
 }
 
 __VN_Elem *VN_edGetElemFromMaterial(__VN_Material *material, int *index)
@@ -268,12 +267,12 @@ static int behindInterest(VN_ChapKind kind, int relation, int index)
 
 int VN_edGetCamFromCamInt(int index)
 {
-    return behindInterest(VN_CHAP_CAMERAS, cameraToInterest, index);
+    return behindInterest(VN_CHAP_CAMERAS, VN_REL_CAMERA_PAIR, index);
 }
 
 int VN_edGetLigFromLigInt(int index)
 {
-    return behindInterest(VN_CHAP_LIGHTS, lightToInterest, index);
+    return behindInterest(VN_CHAP_LIGHTS, VN_REL_LIGHT_PAIR, index);
 }
 
 int VN_edGetMdlFromLat(int index)
@@ -281,7 +280,7 @@ int VN_edGetMdlFromLat(int index)
     VN_ElemDict *dict = vn_elemdictCurrent();
     __VN_Elem *lattice = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_LATTICES], index);
     int model = -1;
-    for (const int relation : {210, 215}) // of the node, of the branch
+    for (const int relation : {VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE})
         if (VN_elemdictFindRelatedElem(dict, lattice, 0, VN_RELGR_PARAM, relation, VN_cid.id[VN_CHAP_MODELS],
                                        nullptr, &model))
             break;
@@ -294,7 +293,7 @@ kluster *VN_edGetClusterFromModel(__VN_Elem *modelElem, int clusterIndex)
     const __VN_Elem *elem =
         VN_elemdictGetElem(vn_elemdictCurrent(), VN_cid.id[VN_CHAP_CLUSTERS], clusterIndex);
     const auto *model = modelElem ? static_cast<__VN_Model *>(modelElem->data) : nullptr;
-    if (!elem || elem->deleteState != 0 || !model)
+    if (!elem || elem->deleteState != VN_ELEM_LIVE || !model)
         return nullptr;
 
     kluster *cluster = model->klusters;
@@ -320,6 +319,6 @@ void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict)
         return;
 
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, 110);
+    VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     VN_elemdictSortHierElements(dict, models);
 }

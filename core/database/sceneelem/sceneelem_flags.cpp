@@ -9,6 +9,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/editors/spreadsheet.h"
 #include "core/graphic/graflist.h"
@@ -27,7 +28,7 @@ template <class Visit>
 static void forEachLive(const VN_ElemList &list, Visit visit)
 {
     for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == 0)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
             visit(list.elems[i]);
 }
 
@@ -154,10 +155,10 @@ static __VN_Elem *selectedWith(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
     static const struct {
         VN_ChapKind kind;
         int relation;
-    } parts[] = {{VN_CHAP_SHAPES, 200},
-                 {VN_CHAP_CLUSTERS, 700},
-                 {VN_CHAP_LATTICES, 210}, // of the node
-                 {VN_CHAP_LATTICES, 215}};
+    } parts[] = {{VN_CHAP_SHAPES, VN_REL_SHAPE_ANIMATION},
+                 {VN_CHAP_CLUSTERS, VN_REL_MODEL_CLUSTER},
+                 {VN_CHAP_LATTICES, VN_REL_NODE_LATTICE},
+                 {VN_CHAP_LATTICES, VN_REL_BRANCH_LATTICE}};
 
     bool isPart = false;
     for (const auto &part : parts)
@@ -213,7 +214,7 @@ void VN_edGetElementsGrafNodeInfo(VN_ElemDict *dict)
         const VN_ElemList &list = dict->chapters[chapter];
         for (int i = 0; i < list.nbElems; ++i) {
             __VN_Elem *elem = list.elems[i];
-            if (const __VN_GrafNode *node = elem->deleteState == 0 ? elem->grafNode : nullptr) {
+            if (const __VN_GrafNode *node = elem->deleteState == VN_ELEM_LIVE ? elem->grafNode : nullptr) {
                 elem->selState = node->selected;
                 elem->dispState = node->display;
                 elem->colour = node->colour;

@@ -9,13 +9,12 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/model.h"
 #include "core/system/text.h"
-
-static const int childToParent = 110;
 
 // What the head of a hierarchy holds passes to the new head.
 static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, int head, int id)
@@ -33,7 +32,7 @@ static void moveToHead(VN_ElemDict *dict, __VN_Elem *former, int head, int id)
 static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *parent, const __VN_Elem *head)
 {
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    vn_elemdictNewParent(dict, models, VN_RELGR_TRANSFO, childToParent, elem, parent);
+    vn_elemdictNewParent(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, elem, parent);
 
     const std::vector<VN_TreeElem> joined = vn_elemdictTree(dict, elem);
     for (const VN_TreeElem &node : joined) {
@@ -66,14 +65,14 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
     if (!childElem || !parentElem || !headElem || !headElem->listNode)
         return;
 
-    if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, childToParent, models).empty())
-        VN_elemdictAddRelation(dict, &VN_RD, child, parent, childToParent, 1, 0);
-    for (const int id : {117, 118})
+    if (vn_relatedElems(dict, childElem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models).empty())
+        VN_elemdictAddRelation(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
+    for (const int id : {VN_REL_BOUND_PLANE, VN_REL_PIVOT_PLANE})
         if (child != head)
             moveToHead(dict, childElem, head, id);
 
     if (parentElem->hierRoot != head) // it was made with its parent, and nobody has counted since
-        VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, childToParent);
+        VN_elemdictUpdateHierInfo(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     joinHierarchy(dict, childElem, parentElem, headElem);
     if (vn_edMergeAnimFiles(models, parent, child))
         VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
@@ -96,12 +95,12 @@ void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
     const int models = VN_cid.id[VN_CHAP_MODELS];
     const int parent = VN_elemdictFindElemByData(dict, models, oldParent);
     const int child = VN_elemdictFindElemByData(dict, models, model);
-    VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, childToParent, 1, 0);
+    VN_elemdictRemoveRelationPair(dict, &VN_RD, child, parent, VN_REL_PARENT_LINK, 1, 0);
     if (oldParent->type == VN_MODELTYPE_JOINT && !isChainPart(model))
         vn_edEffectorRelation(model, oldParent, 0);
 
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, models, child))
-        vn_elemdictNewRoots(dict, models, VN_RELGR_TRANSFO, childToParent, {elem});
+        vn_elemdictNewRoots(dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, {elem});
     const int head = VN_elemdictFindElemByData(dict, models, VN_modelRoot(oldParent));
     if (vn_edSeparateAnimFiles(models, head, child, childNode))
         VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);

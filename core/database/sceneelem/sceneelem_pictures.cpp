@@ -37,7 +37,7 @@ static __VN_Elem *findPicture(VN_ElemDict *dict, Match match)
 {
     const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_PICTURES]];
     for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == 0 && list.elems[i]->listNode && match(list.elems[i]))
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->listNode && match(list.elems[i]))
             return list.elems[i];
 
     return nullptr;
@@ -63,7 +63,7 @@ int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int
     const int chapter = VN_cid.id[VN_CHAP_PICTURES];
     const int index = VN_elemdictAddElem(dict, chapter, node, map, nullptr, 0, 0);
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index))
-        elem->isNew = 1; // nothing to write: the file is there
+        elem->isNew = VN_ELEM_ENTERED; // nothing to write: the file is there
     return 1;
 }
 
@@ -99,7 +99,7 @@ int VN_edPictureElemRename(const char *oldFile, const char *newFile)
     VN_dbIconFree(elem);
     elem->listNode = node;
     node->slot = elem->index;
-    elem->isNew = 2;
+    elem->isNew = VN_ELEM_MADE;
     return 1;
 }
 
@@ -111,7 +111,7 @@ void vn_edRemoveDoubledPictures(VN_ElemDict *dict)
     for (const bool withMap : {true, false})
         for (int i = 0; i < list.nbElems; ++i) {
             const __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState != 0 || !elem->listNode || (elem->data != nullptr) != withMap)
+            if (elem->deleteState != VN_ELEM_LIVE || !elem->listNode || (elem->data != nullptr) != withMap)
                 continue;
             if (!known.insert(elem->listNode->subdir).second && !withMap)
                 vn_elemdictFreeElement(dict, chapter, i);
@@ -123,7 +123,7 @@ void VN_deleteImageMapElems(VN_ElemDict *dict)
     const int chapter = VN_cid.id[VN_CHAP_PICTURES];
     for (int i = 0; dict && i < dict->chapters[chapter].nbElems; ++i) {
         const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-        if (elem->deleteState == 0 && elem->data)
+        if (elem->deleteState == VN_ELEM_LIVE && elem->data)
             vn_elemdictFreeElement(dict, chapter, i);
     }
 }

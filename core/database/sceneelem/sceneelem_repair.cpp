@@ -12,15 +12,15 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/particle.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
-
-static const int expressionLink = 20010;
 
 static VN_ElemList &chapterOf(VN_ElemDict *dict, VN_ChapKind kind)
 {
@@ -68,7 +68,7 @@ void VN_elemdictCheckSetupElem(VN_ElemDict *dict)
     // All expressions lie in one file, which the first root stands for.
     const VN_ElemList &expressions = chapterOf(dict, VN_CHAP_EXPRESSIONS);
     for (int i = 0; i < expressions.nbElems; ++i)
-        if (expressions.elems[i]->deleteState == 0 && expressions.elems[i]->hierLevel == 0) {
+        if (expressions.elems[i]->deleteState == VN_ELEM_LIVE && expressions.elems[i]->hierLevel == 0) {
             nameAfterScene(scene, expressions.elems[i]);
             break;
         }
@@ -79,7 +79,7 @@ static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
     const int relation = VN_relGetAnimFRelFromChapter(VN_cid.id[VN_CHAP_CAMERAS]);
     return VN_elemdictRelationsCount(dict, camera, 1, VN_RELGR_PARAM, -1, relation,
                                      VN_cid.id[VN_CHAP_ANIMATION]) > 0 ||
-           VN_elemdictSerialRelCount(dict, camera, expressionLink, nullptr, nullptr) > 0;
+           VN_elemdictSerialRelCount(dict, camera, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }
 
 void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
@@ -92,8 +92,8 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
     bool anyLoaded = false, anyInMemory = false;
     for (int i = 0; i < cameras.nbElems; ++i) {
         __VN_Elem *elem = cameras.elems[i];
-        animated[i] = elem->deleteState == 0 && isAnimated(dict, elem);
-        (elem->isNew == 1 ? anyLoaded : anyInMemory) |= animated[i];
+        animated[i] = elem->deleteState == VN_ELEM_LIVE && isAnimated(dict, elem);
+        (elem->isNew == VN_ELEM_ENTERED ? anyLoaded : anyInMemory) |= animated[i];
     }
 
     const bool keepLoaded = anyLoaded || !anyInMemory;
@@ -101,7 +101,7 @@ void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
     VN_schematicNoRefresh(1);
     for (int i = 0; i < cameras.nbElems; ++i) {
         __VN_Elem *elem = cameras.elems[i];
-        if (elem->deleteState != 0 || (elem->isNew == 1) == keepLoaded)
+        if (elem->deleteState != VN_ELEM_LIVE || (elem->isNew == VN_ELEM_ENTERED) == keepLoaded)
             continue;
         if (animated[i])
             VN_edRemoveElemAnim(dict, VN_cid.id[VN_CHAP_CAMERAS], elem, i, 1);
@@ -116,7 +116,7 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
     const int chapter = VN_cid.id[VN_CHAP_STRUCT_KEYS];
     for (int i = 0; dict && i < dict->chapters[chapter].nbElems; ++i) {
         __VN_Elem *elem = dict->chapters[chapter].elems[i];
-        if (elem->deleteState != 0 || elem->isNew != 1 || elem->hierLevel != 0)
+        if (elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED || elem->hierLevel != 0)
             continue;
         const int twin = VN_elemdictCheckDuplElemName(dict, chapter, elem);
         if (twin < 0)
@@ -124,7 +124,7 @@ int VN_edCheckStructureKey(VN_ElemDict *dict)
 
         if (__VN_Elem *other = VN_elemdictGetElem(dict, chapter, twin); other && other->data) {
             readFiles = 0;
-            other->isNew = 1;
+            other->isNew = VN_ELEM_ENTERED;
         }
         removeElement(dict, VN_CHAP_STRUCT_KEYS, i);
     }
@@ -143,7 +143,7 @@ static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, int do
     if (index != root)
         VN_dbfilenameChangePrecision(elem, down);
     if (!VN_modelSubstituteGeometry(static_cast<__VN_Model *>(elem->data), node, 0))
-        VN_statusDisplayMessage("Subst. model is not valid.", 3);
+        VN_statusDisplayMessage("Subst. model is not valid.", VN_SEVERITY_ERROR);
 }
 
 void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapter, int down)

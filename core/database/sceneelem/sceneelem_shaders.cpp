@@ -8,6 +8,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -17,8 +18,6 @@
 #include "core/model/model.h"
 #include "core/render/rencontrol.h"
 #include "core/system/text.h"
-
-static const int ownerToShader = 550, shaderToElement = 551;
 
 static bool isShaderChapter(int chapter)
 {
@@ -72,9 +71,10 @@ void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int sh
         elem = VN_elemdictGetElemFromData(dict, ownerChapter, owner, &from);
     VN_elemdictGetElemFromData(dict, shaderChapter, shader, &to);
 
-    if (elem && to >= 0 && !VN_elemdictGetRelationFromIds(dict, elem, ownerToShader, shaderChapter, to, -1))
-        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, ownerChapter, shaderChapter, from, to, ownerToShader,
-                                         1, 0, nullptr, 1);
+    if (elem && to >= 0 &&
+        !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_SHADER_INSTANCE, shaderChapter, to, -1))
+        VN_elemdictAddUnCompleteRelation(dict, &VN_RD, ownerChapter, shaderChapter, from, to,
+                                         VN_REL_SHADER_INSTANCE, 1, 0, nullptr, 1);
 }
 
 void VN_edDisposeUDF(__VN_UDF *shader, int chapter)
@@ -105,16 +105,16 @@ char *VN_getRelationList(__VN_UDF *shader, int chapter, int arrayId)
     VN_ElemDict *dict = vn_elemdictCurrent();
     int group;
     if (!dict || !shader || shader->elemIndex < 0 || chapter < 0 || chapter >= dict->nbChapters ||
-        !VN_reldictGetRelAttributes(&VN_RD, shaderToElement, 1, 0, nullptr, nullptr, &group, nullptr, nullptr,
-                                    nullptr))
+        !VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_REFERENCE, 1, 0, nullptr, nullptr, &group, nullptr,
+                                    nullptr, nullptr))
         return nullptr;
 
     char *names = nullptr;
     __VN_Elem *instance = VN_elemdictGetElem(dict, shader->chapterId, shader->elemIndex);
-    for (__VN_Elem *elem = VN_elemdictFindRelatedElemSerial(dict, instance, 1, group, shaderToElement,
+    for (__VN_Elem *elem = VN_elemdictFindRelatedElemSerial(dict, instance, 1, group, VN_REL_SHADER_REFERENCE,
                                                             chapter, nullptr, nullptr, arrayId);
-         elem; elem = VN_elemdictFindNextRelatedElemSerial(dict, instance, 1, group, shaderToElement, chapter,
-                                                           nullptr, nullptr, arrayId)) {
+         elem; elem = VN_elemdictFindNextRelatedElemSerial(dict, instance, 1, group, VN_REL_SHADER_REFERENCE,
+                                                           chapter, nullptr, nullptr, arrayId)) {
         const VN_DbListNode *node = elem->listNode;
         if (!node || !node->name)
             continue;

@@ -12,10 +12,11 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
-#include "core/database/elementfile/element_stream.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/deform/cluster.h"
@@ -238,16 +239,16 @@ namespace
 
 int writeLattice(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
-    if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, 210))
+    if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE))
         return VN_elemdictWriteLattice(path, 0, model);
-    if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, 215))
+    if (__VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE))
         return VN_elemdictWriteLattice(path, 1, model);
     return 1;
 }
 
 int writeClusters(VN_ElemDict *dict, __VN_Elem *elem, const char *path)
 {
-    __VN_Model *model = vn_elemdictOwnerModel(dict, elem, 700);
+    __VN_Model *model = vn_elemdictOwnerModel(dict, elem, VN_REL_MODEL_CLUSTER);
     return model ? VN_elemdictWriteClusters(path, model, static_cast<kluster *>(elem->data)) : 1;
 }
 

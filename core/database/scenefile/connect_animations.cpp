@@ -7,25 +7,24 @@
 #include "core/anim/attribute_value.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
-#include "core/database/scenefile/load_elements.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/graphic/graflist.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 namespace
 {
-
-constexpr int switchCurve = 11000; // of a curve that turns a relation on and off
-constexpr int expressionLink = 20010, customCurve = 566;
-enum { ITEM_CURVE, ITEM_STATIC_VALUE };
 
 struct Connection {
     VN_ElemDict *dict;
@@ -57,7 +56,7 @@ int curveElement(VN_ElemDict *dict, void *curve)
 void dropCurve(VN_ElemDict *dict, VN_HierAnimElem &entry, int item)
 {
     auto *curve = static_cast<fcurve *>(entry.data[item]);
-    const int index = curve && entry.kind[item] == ITEM_CURVE ? curveElement(dict, curve) : -1;
+    const int index = curve && entry.kind[item] == VN_HIERITEM_CURVE ? curveElement(dict, curve) : -1;
     if (index < 0)
         return;
 
@@ -93,16 +92,16 @@ fcurve *curveOfSameType(__VN_Elem *target, int relation, int type)
 void connectSwitch(const Connection &to, __VN_Elem *target, int relation, int occurrence, int index)
 {
     VN_ARelation *switched = nullptr;
-    if (relation != expressionLink)
+    if (relation != VN_REL_EXPRESSION_LINK)
         switched = VN_elemdictGetRelation(to.dict, target, relation, -1, occurrence);
-    else if (occurrence != customCurve)
+    else if (occurrence != VN_FCV_CUSTOM_VALUE)
         switched = VN_edExprRelGetFromFcvID(to.dict, target, occurrence);
     if (!switched)
         return;
 
     switched->fcvElem = index;
     VN_elemdictAddUnCompleteRelation(to.dict, to.rels, to.chapter, VN_cid.id[VN_CHAP_ANIMATION],
-                                     target->index, index, switchCurve, 1, 0, nullptr, 1);
+                                     target->index, index, VN_REL_ACTIVATION_CURVE, 1, 0, nullptr, 1);
 }
 
 bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry, int item, int index)
@@ -110,7 +109,7 @@ bool connectCurve(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entr
     auto *curve = static_cast<fcurve *>(entry.data[item]);
     int relation, group, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, curve->type, &relation, &group, &rule, &component);
-    if (relation == switchCurve) {
+    if (relation == VN_REL_ACTIVATION_CURVE) {
         connectSwitch(to, target, entry.relid[item], entry.occid[item], index);
         return false;
     }
@@ -143,11 +142,11 @@ bool connectItem(const Connection &to, __VN_Elem *target, VN_HierAnimElem &entry
         dropCurve(to.dict, entry, item);
         return false;
     }
-    if (entry.kind[item] == ITEM_STATIC_VALUE) {
+    if (entry.kind[item] == VN_HIERITEM_STATIC_VALUE) {
         writeStaticValue(target, to.chapter, data, to.file);
         return true;
     }
-    const int index = entry.kind[item] == ITEM_CURVE ? curveElement(to.dict, data) : -1;
+    const int index = entry.kind[item] == VN_HIERITEM_CURVE ? curveElement(to.dict, data) : -1;
     return index >= 0 && connectCurve(to, target, entry, item, index);
 }
 
@@ -222,7 +221,7 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
                               : VN_elemdictGetElemFromHierAnim(dict, anim, &entry, root, rootIndex);
         __VN_Elem *target = VN_elemdictGetElem(dict, to.chapter, found);
         if (!target) {
-            vn_printMessage(2, "No element [%s] found to connect fcurve", entry.name);
+            vn_printMessage(VN_SEVERITY_WARNING, "No element [%s] found to connect fcurve", entry.name);
             for (int item = 0; item < entry.nbItems; ++item)
                 dropCurve(dict, entry, item);
             continue;
@@ -239,7 +238,7 @@ void VN_elemdictSetAnimationRelations(VN_ElemDict *dict, VN_RelDict *rels, int s
 {
     const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
     for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->isNew == 1 && list.elems[i]->hierLevel == 0)
+        if (list.elems[i]->isNew == VN_ELEM_ENTERED && list.elems[i]->hierLevel == 0)
             VN_elemdictSetAnimRelation(dict, rels, list.elems[i], i, nullptr, selectedOnly, 1, 0, 0);
 }
 
@@ -257,7 +256,7 @@ int VN_elemdictMapStructKey(VN_ElemDict *, VN_RelDict *, __VN_Elem *key, int ind
         if (!target || (selectedOnly && isUnselected(target)))
             continue;
         for (int item = 0; item < entry.nbItems; ++item) {
-            if (!entry.sel[item] || entry.kind[item] != ITEM_STATIC_VALUE)
+            if (!entry.sel[item] || entry.kind[item] != VN_HIERITEM_STATIC_VALUE)
                 continue;
             writeStaticValue(target, anim->chapid, entry.data[item], index);
             ++count;

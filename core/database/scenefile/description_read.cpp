@@ -18,13 +18,15 @@
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
-#include "core/database/reldict/relation_words.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
+#include "core/database/reldict/relation_words.h"
 #include "core/database/scenefile.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/opensyst/custom_icon.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
 #include "core/system/text.h"
@@ -57,9 +59,6 @@ int ElementNumbers::find(int chapter, int number) const
 namespace
 {
 
-constexpr int customOperator = 20000, expressionLink = 20010, shaderReference = 551;
-constexpr int clusterCentre = 246, clusterMatrix = 247;
-
 struct Reading {
     FILE *file;
     VN_ElemDict *dict;
@@ -85,7 +84,7 @@ bool isPlainName(const char *name)
 
 void refuseName(const char *name)
 {
-    vn_printMessage(2, "A scene can't name files outside of its database: %s", name);
+    vn_printMessage(VN_SEVERITY_WARNING, "A scene can't name files outside of its database: %s", name);
 }
 
 // The words of a line up to its ";".
@@ -155,7 +154,7 @@ void addElement(Reading &in, const Chapter &chapter, const std::string &name, co
         return;
     elem->hierLevel = chapter.hierarchy && !root;
     elem->substitution = atoi(node->prec);
-    elem->isNew = 1;
+    elem->isNew = VN_ELEM_ENTERED;
     in.numbers.add(chapter.index, position, index);
 }
 
@@ -308,7 +307,7 @@ int addOperator(const Reading &in, Relation &rel)
 int addPlain(const Reading &in, const Relation &rel)
 {
     // Without its data, what an icon reads is told by the place in its list.
-    const bool placed = rel.id == customOperator;
+    const bool placed = rel.id == VN_REL_CUSTOM_EFFECT;
     const int rule = placed ? 1 : std::max(rel.rule, 1), position = placed ? rel.rule : 0;
     if (VN_reldictCheckUnCompleteRelation(in.rd, rel.id))
         return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
@@ -321,31 +320,31 @@ int addPlain(const Reading &in, const Relation &rel)
 int addRelation(const Reading &in, Relation &rel)
 {
     switch (rel.id) {
-    case 120: // made anew from the models
-    case 121:
-    case 207:
+    case VN_REL_IK_GOAL: // made anew from the models
+    case VN_REL_IK_ORDER:
+    case VN_REL_MODEL_ENVELOPE:
     case 208:
         return 0;
-    case expressionLink:
+    case VN_REL_EXPRESSION_LINK:
         if (!rel.data)
             return 0;
         rel.serial = VN_elemdictGetRelSerialNumber();
         rel.group = curveGroup(rel);
         return addSerial(in, rel, rel.group, rel.group, 1, 1);
-    case clusterCentre:
+    case VN_REL_CLUSTER_CENTRE:
         if (in.version < 2.99913f)
             return addPlain(in, rel);
         [[fallthrough]];
-    case clusterMatrix:
+    case VN_REL_CLUSTER_CENTRE_MATRIX:
         rel.serial = VN_elemdictGetRelSerialNumber();
         return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_TRANSFO, 1, 1);
-    case shaderReference: {
+    case VN_REL_SHADER_REFERENCE: {
         int srcGroup = -1, dstGroup = -1;
         VN_reldictGetRelAttributes(in.rd, rel.id, rel.rule, 0, nullptr, nullptr, &srcGroup, &dstGroup,
                                    nullptr, nullptr);
         return addSerial(in, rel, srcGroup, dstGroup, rel.rule, 0);
     }
-    case customOperator:
+    case VN_REL_CUSTOM_EFFECT:
         return rel.data ? addOperator(in, rel) : addPlain(in, rel);
     default:
         return addPlain(in, rel);
@@ -357,10 +356,10 @@ int addFollowing(const Reading &in, const Relation &first, Relation &rel)
 {
     rel.serial = first.serial;
     switch (rel.id) {
-    case expressionLink:
+    case VN_REL_EXPRESSION_LINK:
         return rel.data ? addSerial(in, rel, first.group, curveGroup(rel), 1, 1) : 0;
-    case clusterCentre:
-    case clusterMatrix:
+    case VN_REL_CLUSTER_CENTRE:
+    case VN_REL_CLUSTER_CENTRE_MATRIX:
         return addSerial(in, rel, VN_RELGR_GEOM, VN_RELGR_PARAM, 2, 1);
     default:
         return VN_elemdictAddUnCompleteRelation(in.dict, in.rd, rel.srcChapter, rel.dstChapter, rel.source,
@@ -397,13 +396,13 @@ void readFollowing(const Reading &in, const Relation &first)
 // Behind the two elements. True when other relations follow within the line.
 bool readRelationItems(const Reading &in, Line &line, Relation &rel)
 {
-    bool numbered = rel.id != shaderReference; // that one also tells its serial number
+    bool numbered = rel.id != VN_REL_SHADER_REFERENCE; // that one also tells its serial number
     while (line.next()) {
         if (vn_isWord("SUBREL"))
             return true;
         if (vn_isWord("NOTACT"))
             rel.active = 0;
-        else if (vn_isWord("RELDATA") && rel.rule != 0 && rel.id != customOperator)
+        else if (vn_isWord("RELDATA") && rel.rule != 0 && rel.id != VN_REL_CUSTOM_EFFECT)
             VN_fileTokenReach(in.file, "EndOfRELDATA", ';'); // belongs to the first rule alone
         else if (vn_isWord("RELDATA"))
             readData(in, rel);
@@ -516,7 +515,7 @@ void addSetup(const Reading &in)
     VN_DbListNode *node = VN_dbScnGetListNode(VN_dbInToken, nullptr, 0);
     const int index = VN_elemdictAddElem(in.dict, chapter, node, nullptr, nullptr, 0, 0);
     if (__VN_Elem *elem = VN_elemdictGetElem(in.dict, chapter, index))
-        elem->isNew = 1;
+        elem->isNew = VN_ELEM_ENTERED;
 }
 
 bool readEnvironment(const Reading &in)
@@ -549,7 +548,7 @@ bool acceptVersion(float version)
     char text[32] = {};
     std::to_chars(text, text + sizeof text - 1, double(version), std::chars_format::general, 6);
     if (!VN_standaloneRenderer) {
-        vn_printMessage(2,
+        vn_printMessage(VN_SEVERITY_WARNING,
                         "This scene has been saved with version %s of VANTOR 3D.\nReading might skip unknown "
                         "data.",
                         text);
@@ -583,7 +582,7 @@ bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
 
     relateCopiedSubScenes(in.dict, in.rd, in.scene);
     if (!whole)
-        vn_printMessage(2, "The scene description is not complete: %s", VN_dBWorkFnameExt);
+        vn_printMessage(VN_SEVERITY_WARNING, "The scene description is not complete: %s", VN_dBWorkFnameExt);
     return true;
 }
 
@@ -628,8 +627,8 @@ int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *
     const int count = dict->chapters[chapter].nbElems; // those that join now are sub-scenes
     for (int i = 0; i < count; ++i) {
         __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, i);
-        if (elem && elem->deleteState == 0 && elem->isNew == 1 && elem->workFlag == 0 &&
-            !VN_elemdictExpandDscFile(db, dict, rd, i, elem, 0))
+        if (elem && elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED &&
+            elem->workFlag == 0 && !VN_elemdictExpandDscFile(db, dict, rd, i, elem, 0))
             return 0;
     }
     return 1;
@@ -643,7 +642,8 @@ static int findNumber(VN_ElemDict *dict, int chapter, int scene, int wanted)
     const VN_ElemList &list = dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i) {
         const __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState == 0 && elem->isNew == 1 && elem->dscId == wanted && elem->sceneId == scene)
+        if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && elem->dscId == wanted &&
+            elem->sceneId == scene)
             return i;
     }
     return -1;
@@ -652,7 +652,7 @@ static int findNumber(VN_ElemDict *dict, int chapter, int scene, int wanted)
 static int findLive(const VN_ElemList &list)
 {
     for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == 0)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
             return i;
     return -1;
 }

@@ -3,15 +3,15 @@
 #include <string>
 #include <unordered_map>
 
-#include "core/database/scenefile/description.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/description.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
-
-static const int expressionLink = 20010;
 
 // A few lines may ask for any number of copies. Real scenes have a hundred thousand elements.
 static const int mostElements = 2000000;
@@ -42,7 +42,7 @@ static SubScenes findSubScenes(VN_ElemDict *dict, int including)
     const VN_ElemList &scenes = *scenesOf(dict);
     for (int i = 0; i < scenes.nbElems; ++i) {
         const __VN_Elem *elem = scenes.elems[i];
-        if (elem->deleteState != 0 || !elem->listNode)
+        if (elem->deleteState != VN_ELEM_LIVE || !elem->listNode)
             continue;
         if (elem->workFlag)
             found.expanded.try_emplace(elem->listNode->fullName, i);
@@ -58,7 +58,7 @@ static Members findMembers(const VN_ElemDict *dict)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
             const __VN_Elem *elem = dict->chapters[chapter].elems[i];
-            if (elem->deleteState == 0 && elem->isNew == 1 && elem->listNode)
+            if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && elem->listNode)
                 members[elem->sceneId].push_back({chapter, i});
         }
     return members;
@@ -83,7 +83,7 @@ static void copyElements(VN_ElemDict *dict, const std::vector<Member> &members, 
         const int index = VN_elemdictAddElem(dict, chapter, node, nullptr, nullptr, to, elem->dscId);
         if (__VN_Elem *copy = VN_elemdictGetElem(dict, chapter, index)) {
             VN_elemCopyPlacement(elem, copy);
-            copy->isNew = 1;
+            copy->isNew = VN_ELEM_ENTERED;
             copy->hierLevel = elem->hierLevel;
         }
     }
@@ -108,7 +108,7 @@ void expandSubScenes(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, int scene
         if (isNew)
             members->second = findMembers(dict)[expanded->second];
         if (!hasRoomFor(dict, members->second)) {
-            vn_printMessage(3, "The scene has too many copies of %s", name.c_str());
+            vn_printMessage(VN_SEVERITY_ERROR, "The scene has too many copies of %s", name.c_str());
             return;
         }
         copyElements(dict, members->second, i);
@@ -127,7 +127,7 @@ static void copyRelations(VN_ElemDict *dict, VN_RelDict *rd, const ElementNumber
             const VN_ARelation *rel = relations.rels[i];
             const __VN_Elem *end = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
             const int copiedEnd = end ? copies.find(rel->chapter, end->dscId) : -1;
-            if (copiedEnd < 0 || rel->id == expressionLink)
+            if (copiedEnd < 0 || rel->id == VN_REL_EXPRESSION_LINK)
                 continue;
             const int rule =
                 vn_reldictGetRelSub(rd, rel->id, chapter, rel->chapter, group, rel->group, nullptr);

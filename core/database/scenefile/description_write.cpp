@@ -19,6 +19,7 @@
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
@@ -26,15 +27,12 @@
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/opensyst/custom_dso.h"
+#include "core/system/errors.h"
 #include "core/system/tokens.h"
 #include "core/ui/status.h"
 
 namespace
 {
-
-constexpr int selectionMember = 10000, customOperator = 20000, expressionLink = 20010, shaderReference = 551;
-constexpr int clusterCentre = 246, clusterMatrix = 247;
-constexpr int firstAnimation = 15000, lastAnimation = 15010;
 
 // ---- Which chapters are related to which, in the order of the file
 
@@ -231,7 +229,8 @@ Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selecte
         std::vector<Listed> &marks = scene.listed.emplace_back(list.nbElems, Listed::no);
         for (int i = 0; i < list.nbElems; ++i) {
             __VN_Elem *elem = list.elems[i];
-            if (elem->deleteState == 0 && elem->listNode && (!selectedOnly || isSelected(list, elem)) &&
+            if (elem->deleteState == VN_ELEM_LIVE && elem->listNode &&
+                (!selectedOnly || isSelected(list, elem)) &&
                 !vn_elemCheckRestrictedSave(dict, chapter, elem, 1))
                 marks[i] = Listed::unnamed;
         }
@@ -293,7 +292,7 @@ const std::vector<std::vector<Place>> &relationsFrom(Description &scene, int cha
 // into the chapter of its type has the line, those behind it stand in that line.
 bool isCompound(int id)
 {
-    return id == expressionLink || id == clusterCentre || id == clusterMatrix;
+    return id == VN_REL_EXPRESSION_LINK || id == VN_REL_CLUSTER_CENTRE || id == VN_REL_CLUSTER_CENTRE_MATRIX;
 }
 
 bool belongTogether(const VN_ARelation *a, const VN_ARelation *b)
@@ -315,12 +314,13 @@ bool isWithinLine(const VN_RelList &group, int r)
 bool hasLine(const VN_RelList &group, int r)
 {
     const VN_ARelation *rel = group.rels[r];
-    if (rel->id == expressionLink)
+    if (rel->id == VN_REL_EXPRESSION_LINK)
         return rel->chapter == idOf(VN_CHAP_EXPRESSIONS) && !isWithinLine(group, r);
-    if (rel->id == clusterCentre || rel->id == clusterMatrix)
+    if (rel->id == VN_REL_CLUSTER_CENTRE || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX)
         return rel->chapter == idOf(VN_CHAP_MODELS) && !isWithinLine(group, r);
     if (rel->chapter == idOf(VN_CHAP_ANIMATION)) // the rest is found again from the animation files
-        return rel->id == selectionMember || (rel->id >= firstAnimation && rel->id <= lastAnimation);
+        return rel->id == VN_REL_SELECTION_MEMBER ||
+               (rel->id >= VN_REL_MOD_ANIMATION && rel->id <= VN_REL_SHP_ANIMATION);
     return true;
 }
 
@@ -330,7 +330,7 @@ const __VN_Elem *numberedEnd(const Description &scene, const VN_ARelation *rel)
     if (!isListed(scene, rel->chapter, rel->elem, Listed::unnamed))
         return nullptr;
     const VN_ElemList &list = scene.dict->chapters[rel->chapter];
-    const bool curve = rel->id == selectionMember && rel->chapter == idOf(VN_CHAP_ANIMATION);
+    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == idOf(VN_CHAP_ANIMATION);
     const int index = curve ? list.elems[rel->elem]->hierRoot : rel->elem;
     return isListed(scene, rel->chapter, index, Listed::yes) ? list.elems[index] : nullptr;
 }
@@ -346,7 +346,7 @@ int ruleNumber(const Description &scene, int chapter, const __VN_Elem *elem, int
 {
     const VN_RelList &list = elem->forward.groups[group];
     const VN_ARelation *rel = list.rels[r];
-    if (rel->id != customOperator)
+    if (rel->id != VN_REL_CUSTOM_EFFECT)
         return vn_reldictGetRelSub(scene.rd, rel->id, chapter, rel->chapter, group, rel->group, nullptr);
     if (rel->data)
         return operatorRule(scene.rd, *static_cast<const VN_CustomRelData *>(rel->data));
@@ -356,7 +356,7 @@ int ruleNumber(const Description &scene, int chapter, const __VN_Elem *elem, int
     if (model && model->role == VN_ALGO_CUS_ICON) {
         int count = 0;
         for (int i = 0; i <= r; ++i)
-            count += list.rels[i]->id == customOperator;
+            count += list.rels[i]->id == VN_REL_CUSTOM_EFFECT;
         return count;
     }
     fprintf(stderr, "Relation derived from custom operator has no reldata\n");
@@ -365,7 +365,7 @@ int ruleNumber(const Description &scene, int chapter, const __VN_Elem *elem, int
 
 void writeData(const Description &scene, int chapter, __VN_Elem *elem, VN_ARelation *rel)
 {
-    if (rel->id == customOperator && rel->data) {
+    if (rel->id == VN_REL_CUSTOM_EFFECT && rel->data) {
         auto *data = static_cast<VN_CustomRelData *>(rel->data);
         const __VN_Elem *icon = VN_elemdictGetElem(scene.dict, idOf(VN_CHAP_MODELS), data->iconElem);
         VN_cusRelDataSetDscId(data, icon ? icon->dscId : -1);
@@ -398,7 +398,7 @@ void writeRelation(const Description &scene, int chapter, const Place &place, co
     __VN_Elem *elem = scene.dict->chapters[chapter].elems[place.elem];
     const VN_RelList &group = elem->forward.groups[place.group];
     VN_ARelation *rel = group.rels[place.relation];
-    const bool curve = rel->id == selectionMember && rel->chapter == idOf(VN_CHAP_ANIMATION);
+    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == idOf(VN_CHAP_ANIMATION);
 
     indent(scene.file);
     if (scene.named && !curve) {
@@ -415,10 +415,10 @@ void writeRelation(const Description &scene, int chapter, const Place &place, co
         put(scene.file, "NOTACT ");
     if (rule > 1)
         vn_outIvalue(scene.file, rule);
-    if (rule == 1 || rel->id == customOperator)
+    if (rule == 1 || rel->id == VN_REL_CUSTOM_EFFECT)
         writeData(scene, chapter, elem, rel);
 
-    if (rel->id == shaderReference)
+    if (rel->id == VN_REL_SHADER_REFERENCE)
         vn_outIvalue(scene.file, rel->serial);
     else if (isCompound(rel->id))
         writeFollowing(scene, group, place.relation);
@@ -463,7 +463,7 @@ std::vector<char> chaptersWithEffects(const Description &scene)
     const VN_ElemList &models = scene.dict->chapters[idOf(VN_CHAP_MODELS)];
     for (int i = 0; i < models.nbElems; ++i) {
         const auto *model = static_cast<__VN_Model *>(models.elems[i]->data);
-        if (!model || models.elems[i]->deleteState != 0 || model->role != VN_ALGO_CUS_ICON)
+        if (!model || models.elems[i]->deleteState != VN_ELEM_LIVE || model->role != VN_ALGO_CUS_ICON)
             continue;
         const VN_Relations &side = models.elems[i]->backward;
         for (int group = 0; group < side.nbGroups; ++group)
@@ -550,7 +550,7 @@ void writeAll(Description &scene)
 // The description now says what these stood for.
 void clearMarks(const Description &scene, __VN_Elem *sceneElem)
 {
-    sceneElem->isNew = 0;
+    sceneElem->isNew = VN_ELEM_SETTLED;
     sceneElem->dirty = 0;
     sceneElem->selected = 0;
 
@@ -589,7 +589,8 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
     }
 
     if (errno != EEXIST) // else another process has just made it, and the caller takes the next version
-        vn_printMessage(3, "The scene description %s.dsc could not be written.", path.c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, "The scene description %s.dsc could not be written.",
+                        path.c_str());
     return 0;
 }
 

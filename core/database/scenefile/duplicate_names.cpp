@@ -14,7 +14,7 @@
 // Shared elements belong to others too, and the curves of an animation file go by what they move.
 static bool takesPart(const __VN_Elem *elem, int chapter)
 {
-    return elem->deleteState != 2 && !elem->shared && elem->listNode &&
+    return elem->deleteState != VN_ELEM_FREE && !elem->shared && elem->listNode &&
            (chapter != VN_cid.id[VN_CHAP_ANIMATION] || elem->hierLevel == 0);
 }
 
@@ -40,11 +40,11 @@ static void rename(__VN_Elem *elem, int chapter, const std::string &name)
 {
     const std::string former = nameOf(elem);
     vn_dbListNodeSetName(elem->listNode, name.c_str());
-    if (elem->deleteState == 0) {
+    if (elem->deleteState == VN_ELEM_LIVE) {
         VN_edVantElemChangeName(elem, chapter, name.c_str());
         vn_edAnimElemChangeName(elem, chapter, former.c_str(), elem->listNode->prefix, name.c_str());
     }
-    elem->isNew = 2;
+    elem->isNew = VN_ELEM_MADE;
 }
 
 void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
@@ -70,7 +70,7 @@ void vn_dbCheckChapterDuplicateNames(VN_ElemList *list, int chapter)
     for (const __VN_Elem *elem : elems) {
         const __VN_Elem *&owner =
             used.try_emplace(prefixed(elem, nameOf(elem)), Name{elem}).first->second.owner;
-        if (owner->isNew == 1 && elem->isNew != 1)
+        if (owner->isNew == VN_ELEM_ENTERED && elem->isNew != VN_ELEM_ENTERED)
             owner = elem;
     }
 

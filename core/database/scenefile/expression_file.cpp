@@ -52,7 +52,7 @@ int VN_elemdictWriteExpressions(const char *path, VN_ElemDict *dict)
     const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_EXPRESSIONS]];
     for (int i = 0; i < list.nbElems; ++i) {
         const __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState == 0 && elem->hierLevel == 1 && elem->data &&
+        if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 1 && elem->data &&
             !writeExpression(output.file(), elem->listNode->fullName,
                              static_cast<VN_Expression *>(elem->data)))
             return 0;

@@ -14,6 +14,7 @@
 #include "core/anim/attribute_value.h"
 #include "core/anim/element_anim.h"
 #include "core/anim/expression.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
@@ -22,21 +23,17 @@
 #include "core/database/fileheader.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
 #include "core/model/model.h"
 #include "core/system/binary_file.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 static const int animationMagic = 0x5380F635, keyMagic = 0x5380F646;
-static const int expressionLink = 20010, activation = 11000, customValue = 566;
-static const int cameraToInterest = 1110, lightToInterest = 2110;
-static const int lastParameter = 14999; // relations from here on tie files, not curves
-static const int lastAttribute = 3999;
 static const uint16_t endOfStream = 99;
-
-enum { CURVE, STATIC_VALUE };
 
 namespace
 {
@@ -63,7 +60,7 @@ static std::vector<VN_TreeElem> treeOf(VN_ElemDict *dict, int chapter, __VN_Elem
         return vn_elemdictTree(dict, elem);
 
     std::vector<VN_TreeElem> tree = {{elem, -1}};
-    for (const int relation : {cameraToInterest, lightToInterest})
+    for (const int relation : {VN_REL_CAMERA_PAIR, VN_REL_LIGHT_PAIR})
         for (__VN_Elem *other : vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, relation, chapter))
             tree.push_back({other, 0});
     return tree;
@@ -77,6 +74,7 @@ static fcurve *curveOf(VN_ElemDict *dict, int index)
     return elem ? static_cast<fcurve *>(elem->data) : nullptr;
 }
 
+// Relations from VN_REL_MOD_ANIMATION on tie files, not curves.
 static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int place)
 {
     const VN_Relations &side = out->tree[place].elem->forward;
@@ -84,8 +82,8 @@ static void addParameterCurves(VN_ElemDict *dict, Hierarchy *out, int place)
         for (int i = 0; i < side.groups[group].nbRels; ++i) {
             const VN_ARelation *rel = side.groups[group].rels[i];
             const bool isParameter = rel->chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel->id >= 0 &&
-                                     rel->id <= lastParameter &&
-                                     !(group == VN_RELGR_PARAM && rel->id == activation);
+                                     rel->id < VN_REL_MOD_ANIMATION &&
+                                     !(group == VN_RELGR_PARAM && rel->id == VN_REL_ACTIVATION_CURVE);
             if (fcurve *curve = isParameter ? curveOf(dict, rel->elem) : nullptr)
                 out->tracks.push_back({place, curve, {}, -1, -1, rel->active});
         }
@@ -102,17 +100,17 @@ static void addActivationCurves(VN_ElemDict *dict, Hierarchy *out, int place)
         for (int i = 0; i < side.groups[group].nbRels; ++i) {
             const VN_ARelation *rel = side.groups[group].rels[i];
             occurrence = former && former->id == rel->id ? occurrence + 1 : 0;
-            const bool sameExpression = occurrence > 0 && rel->id == expressionLink && rel->serial != -1 &&
-                                        rel->serial == former->serial;
+            const bool sameExpression = occurrence > 0 && rel->id == VN_REL_EXPRESSION_LINK &&
+                                        rel->serial != -1 && rel->serial == former->serial;
             former = rel;
             fcurve *curve = rel->fcvElem >= 0 ? curveOf(dict, rel->fcvElem) : nullptr;
             if (!curve || sameExpression)
                 continue;
 
             int which = occurrence;
-            if (rel->id == expressionLink) {
+            if (rel->id == VN_REL_EXPRESSION_LINK) {
                 const auto *data = static_cast<VN_ExprRelData *>(rel->data);
-                if (!data || data->fcvType == customValue)
+                if (!data || data->fcvType == VN_FCV_CUSTOM_VALUE)
                     continue;
                 which = data->fcvType;
             }
@@ -137,7 +135,7 @@ static Hierarchy curvesOf(VN_ElemDict *dict, int chapter, __VN_Elem *owner)
 static std::vector<int> parametersOf(int chapter)
 {
     std::vector<int> types;
-    for (int attribute = 0; attribute <= lastAttribute; ++attribute) {
+    for (int attribute = 0; attribute < VN_ATTR_STATIC; ++attribute) {
         const int first = VN_attdictGetFcurveFromAttId(&VN_ATD, attribute);
         int group;
         if (first < 0 || VN_reldictGetRelChapGrp(&VN_RD, attribute, &group) != chapter)
@@ -192,7 +190,7 @@ static bool shortenList(Hierarchy *hierarchy)
 
 static int writeTrack(FILE *file, const Track &track)
 {
-    const int kind = track.curve ? CURVE : STATIC_VALUE;
+    const int kind = track.curve ? VN_HIERITEM_CURVE : VN_HIERITEM_STATIC_VALUE;
     VN_HaStaticVal value = track.value;
     void *data = track.curve ? static_cast<void *>(track.curve) : &value;
     return VN_elemdictWriteAnimation(file, data, track.element, kind, track.relation, track.occurrence,
@@ -233,7 +231,7 @@ static bool writeOwnList(FILE *file, VN_ElemDict *dict, VN_HierAnim *anim)
     std::vector<Track> tracks;
     for (int i = 0; i < anim->nbElems; ++i)
         for (int item = 0; item < anim->elems[i].nbItems; ++item)
-            if (anim->elems[i].kind[item] == CURVE && anim->elems[i].data[item])
+            if (anim->elems[i].kind[item] == VN_HIERITEM_CURVE && anim->elems[i].data[item])
                 tracks.push_back({i, static_cast<fcurve *>(anim->elems[i].data[item]), {}});
     return writeTracks(file, dict, anim, tracks);
 }
@@ -265,7 +263,7 @@ void VN_elemdictSaveHierStructKey(const char *path, VN_ElemDict *dict, VN_ElemLi
                          VN_dbfileWriteBinHeader(output.file(), VN_versionOutput, keyMagic) &&
                          writeHierarchy(output.file(), dict, chapter, valuesOf(dict, chapter, elem));
     if (!output.file() || !output.keep(!written))
-        vn_printMessage(3, "The structure keys %s could not be written.", path);
+        vn_printMessage(VN_SEVERITY_ERROR, "The structure keys %s could not be written.", path);
 }
 
 // --- names

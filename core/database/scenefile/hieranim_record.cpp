@@ -21,8 +21,6 @@ enum : uint16_t {
     codeEndOfStream = 99 // in place of a record
 };
 
-enum { kindCurve, kindStatic };
-
 int VN_elemdictWriteAnimation(FILE *file, void *data, int elem, int kind, int relId, int occurrence,
                               int active)
 {
@@ -41,15 +39,16 @@ int VN_elemdictWriteAnimation(FILE *file, void *data, int elem, int kind, int re
     pair(codeActive, active);
     out.write<uint16_t>(codeEnd);
 
-    return kind == kindStatic ? VN_staticvalBinaryWrite(file, static_cast<VN_HaStaticVal *>(data))
-                              : VN_fcurveBinaryWrite(file, static_cast<fcurve *>(data));
+    return kind == VN_HIERITEM_STATIC_VALUE
+               ? VN_staticvalBinaryWrite(file, static_cast<VN_HaStaticVal *>(data))
+               : VN_fcurveBinaryWrite(file, static_cast<fcurve *>(data));
 }
 
 int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, int *elem, int *relId,
                              int *occurrence, int toDegrees, int *active)
 {
     *data = nullptr;
-    *kind = kindCurve;
+    *kind = VN_HIERITEM_CURVE;
     *active = 1;
     *relId = -1;
 
@@ -78,7 +77,7 @@ int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, i
     if (!found || in.ended)
         return 0;
 
-    if (*kind == kindCurve) {
+    if (*kind == VN_HIERITEM_CURVE) {
         fcurve *curve = nullptr;
         const int read = VN_fcurveBinaryRead(file, &curve, nullptr);
         if (curve && toDegrees)
@@ -86,7 +85,7 @@ int VN_elemdictReadAnimation(const char *, FILE *file, void **data, int *kind, i
         *data = curve;
         return read;
     }
-    if (*kind == kindStatic) {
+    if (*kind == VN_HIERITEM_STATIC_VALUE) {
         VN_HaStaticVal *value = nullptr;
         const int read = VN_staticvalBinaryRead(file, &value);
         *data = value;

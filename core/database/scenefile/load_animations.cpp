@@ -12,8 +12,6 @@
 #include "core/database/scenefile/load_elements.h"
 #include "core/system/text.h"
 
-enum { ITEM_CURVE, ITEM_STATIC_VALUE };
-
 VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
 {
     const ElementInput input(path, "");
@@ -34,7 +32,7 @@ VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
                                     &active)) {
         if (VN_hieranimGetName(anim, entry)) {
             VN_hieranimAddItem(anim, entry, kind, relation, occurrence, active, data);
-        } else if (kind == ITEM_CURVE) {
+        } else if (kind == VN_HIERITEM_CURVE) {
             auto *curve = static_cast<fcurve *>(data);
             VN_fcurveDispose(&curve);
         } else {
@@ -73,7 +71,7 @@ static void expandFile(VN_ElemDict *dict, int index, const VN_HierAnim *anim)
 
         // Static values stay the list's own.
         for (int item = 0; item < entry.nbItems; ++item)
-            if (entry.kind[item] == ITEM_CURVE && entry.data[item])
+            if (entry.kind[item] == VN_HIERITEM_CURVE && entry.data[item])
                 expandItem(dict, index, name, entry.data[item]);
     }
 }
@@ -84,7 +82,7 @@ void VN_elemdictExpandAnimations(VN_ElemDict *dict)
     const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
     for (int i = 0; i < list.nbElems; ++i) {
         const __VN_Elem *elem = list.elems[i];
-        if (elem->isNew == 1 && elem->hierLevel == 0)
+        if (elem->isNew == VN_ELEM_ENTERED && elem->hierLevel == 0)
             expandFile(dict, i, static_cast<VN_HierAnim *>(elem->data));
     }
 }

@@ -11,17 +11,19 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/database/scenefile/load_elements.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/editors/spreadsheet.h"
 #include "core/matter/camera.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
@@ -49,7 +51,8 @@ bool isOneOf(VN_ChapKind kind, std::initializer_list<VN_ChapKind> kinds)
 // Members of a hierarchy get their objects with its root.
 bool needsReading(const __VN_Elem *elem)
 {
-    return elem->deleteState == 0 && elem->isNew == 1 && !elem->data && elem->hierLevel == 0;
+    return elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && !elem->data &&
+           elem->hierLevel == 0;
 }
 
 int countToRead(const VN_ElemList &list)
@@ -78,7 +81,7 @@ VN_Camera *readCamera(const Load &load, const char *path)
     bool taken = !current;
     const VN_ElemList &cameras = load.dict->chapters[load.chapter];
     for (int i = 0; i < cameras.nbElems; ++i)
-        taken |= cameras.elems[i]->isNew == 1 && cameras.elems[i]->data == current;
+        taken |= cameras.elems[i]->isNew == VN_ELEM_ENTERED && cameras.elems[i]->data == current;
 
     if (taken)
         VN_procData->camera = VN_newCamera("Camera", VN_CAMERA_PERSPECTIVE);
@@ -103,10 +106,10 @@ __VN_UDF *readShader(const Load &load, __VN_Elem *elem, const char *path)
 // False: the model has no lattice of that kind any more, so the element goes.
 bool readLattice(const Load &load, __VN_Elem *elem, const char *path)
 {
-    __VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, 210);
+    __VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, VN_REL_NODE_LATTICE);
     const int branch = !model;
     if (branch)
-        model = vn_elemdictOwnerModel(load.dict, elem, 215);
+        model = vn_elemdictOwnerModel(load.dict, elem, VN_REL_BRANCH_LATTICE);
     if (!model)
         return true;
 
@@ -135,26 +138,26 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
         elem->data = vn_elemdictReadHierAnimFile(load.dict, full);
         break;
     case VN_CHAP_SHAPES:
-        if (__VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, 200)) {
+        if (__VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, VN_REL_SHAPE_ANIMATION)) {
             VN_elemdictReadShape(base, model);
             elem->data = model;
         }
         break;
     case VN_CHAP_CLUSTERS:
-        if (__VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, 700))
+        if (__VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, VN_REL_MODEL_CLUSTER))
             VN_elemdictReadClusters(base, model);
         else
             printf(" READ CLUSTER: model not found !!!\n");
         break;
     case VN_CHAP_LIGHTS:
         elem->data = VN_elemdictReadLight(full);
-        shareWithCompanion(load, elem, 2110);
+        shareWithCompanion(load, elem, VN_REL_LIGHT_PAIR);
         break;
     case VN_CHAP_LATTICES:
         return readLattice(load, elem, full);
     case VN_CHAP_CAMERAS:
         elem->data = readCamera(load, full);
-        shareWithCompanion(load, elem, 1110);
+        shareWithCompanion(load, elem, VN_REL_CAMERA_PAIR);
         break;
     case VN_CHAP_MATERIALS:
         elem->data = VN_elemdictReadMaterial(base);
@@ -247,7 +250,7 @@ bool readElement(const Load &load, __VN_Elem *elem)
         isOneOf(load.kind, {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D,
                             VN_CHAP_ANIMATION, VN_CHAP_LATTICES, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS});
     if (!elem->data && needsObject) {
-        vn_printMessage(3, "Invalid file header or content: %s", VN_dBWorkFnameExt);
+        vn_printMessage(VN_SEVERITY_ERROR, "Invalid file header or content: %s", VN_dBWorkFnameExt);
         VN_pause(1);
         VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
     } else if (hasFile && load.dict->chapters[load.chapter].kind == 1) {

@@ -13,11 +13,13 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/database/scenefile/load_elements.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
 
@@ -25,7 +27,7 @@
 static bool isFree(VN_ElemDict *dict, const __VN_Model *model)
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem);
-    return !elem || elem->isNew != 1 || !elem->data;
+    return !elem || elem->isNew != VN_ELEM_ENTERED || !elem->data;
 }
 
 __VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model)
@@ -43,7 +45,7 @@ static __VN_Model *eachNode(__VN_Model *start, Visit visit)
 {
     for (__VN_Model *node = start; node; node = vn_modelNextBeside(start, node)) {
         if (!node->name)
-            vn_printMessage(2, "A model node has a NULL name!\n");
+            vn_printMessage(VN_SEVERITY_WARNING, "A model node has a NULL name!\n");
         else if (visit(node))
             return node;
     }
@@ -103,7 +105,7 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
 
     const int models = VN_cid.id[VN_CHAP_MODELS];
     const auto children = [&](const __VN_Elem *elem) {
-        return vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, 110, models);
+        return vn_relatedElems(dict, elem, 0, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models);
     };
     std::vector<__VN_Elem *> first = children(root);
     if (first.empty())
@@ -123,7 +125,8 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
         if (node)
             node->elem = elem->index;
         else
-            vn_printMessage(2, "A model node named [%s] was expected under root [%s]: it couldn't be found",
+            vn_printMessage(VN_SEVERITY_WARNING,
+                            "A model node named [%s] was expected under root [%s]: it couldn't be found",
                             elem->listNode->name, top->name);
         elem->data = node;
         elem->shared = root->shared;

@@ -8,6 +8,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
@@ -18,6 +19,7 @@
 #include "core/matter/texture3d.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 // The new object takes the name that the element has.
@@ -44,7 +46,16 @@ static __VN_Model *makeCube()
 static void replaceModel(VN_ElemDict *dict, int chapter, __VN_Elem *parent, __VN_Elem *elem)
 {
     // What shaped the missing geometry doesn't fit a cube.
-    static constexpr int shaping[] = {112, 120, 121, 200, 700, 220, 221, 230, 231, 240};
+    static constexpr int shaping[] = {VN_REL_MODEL_PATH,
+                                      VN_REL_IK_GOAL,
+                                      VN_REL_IK_ORDER,
+                                      VN_REL_SHAPE_ANIMATION,
+                                      VN_REL_MODEL_CLUSTER,
+                                      VN_REL_NODE_CURVE_FITTING,
+                                      VN_REL_BRANCH_CURVE_FITTING,
+                                      VN_REL_NODE_SURFACE_FITTING,
+                                      VN_REL_BRANCH_SURFACE_FITTING,
+                                      240};
 
     __VN_Model *model = makeCube();
     if (!model)
@@ -80,7 +91,7 @@ static void replaceModels(VN_ElemDict *dict, int chapter, __VN_Elem *top)
         const int count = side.nbGroups > VN_RELGR_TRANSFO ? side.groups[VN_RELGR_TRANSFO].nbRels : 0;
         for (int i = count - 1; i >= 0; --i) {
             const VN_ARelation *rel = side.groups[VN_RELGR_TRANSFO].rels[i];
-            if (rel->id != 110 || rel->chapter != chapter)
+            if (rel->id != VN_REL_PARENT_LINK || rel->chapter != chapter)
                 continue;
             if (__VN_Elem *child = VN_elemdictGetElem(dict, chapter, rel->elem))
                 waiting.push_back({elem, child});
@@ -115,8 +126,8 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *, VN_ElemDict *dict, int chapte
 
     const bool leaves = isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
                                           VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION});
-    vn_printMessage(3, "Couldn't read file %s", VN_dBWorkFnameExt);
-    vn_printMessage(2,
+    vn_printMessage(VN_SEVERITY_ERROR, "Couldn't read file %s", VN_dBWorkFnameExt);
+    vn_printMessage(VN_SEVERITY_WARNING,
                     leaves ? "Missing %s [%s] could not be replaced: removed from scene"
                            : "Missing %s [%s] has been replaced by a default element",
                     dict->chapters[chapter].name, elem->listNode->fullName);

@@ -3,12 +3,14 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/scenefile/load_elements.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
+#include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -81,7 +83,7 @@ void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
     const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
     for (int i = 0; i < models.nbElems; ++i) {
         const __VN_Elem *elem = models.elems[i];
-        if (elem->deleteState == 0 && elem->hierLevel == 0 && elem->isNew == 1)
+        if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->isNew == VN_ELEM_ENTERED)
             VN_dbConvertModelMatTxt2DB(static_cast<__VN_Model *>(elem->data), 0, 1);
     }
 }
@@ -96,10 +98,10 @@ static bool hasRole(const __VN_Model *model, int first, int last)
 // A chain moves as a whole: its root is tied to the effector at its end.
 static __VN_Model *dynamicsPartner(__VN_Model *model)
 {
-    if (!hasRole(model, 1, 2))
+    if (!hasRole(model, VN_ALGO_CHAIN, VN_ALGO_DYN_CHAIN))
         return model;
     __VN_Model *end = model->son;
-    while (end && !hasRole(end, 3, 4))
+    while (end && !hasRole(end, VN_ALGO_EFFECTOR, VN_ALGO_DYN_EFFECTOR))
         end = end->son;
     return end ? end : model;
 }
@@ -107,15 +109,14 @@ static __VN_Model *dynamicsPartner(__VN_Model *model)
 // The roots of envelopes are marked by a relation to themselves.
 static void markEnvelope(__VN_Model *model)
 {
-    constexpr int envelopeRoot = 207;
     VN_ElemDict *dict = vn_currentDict();
     int index;
     __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
     if (!dict || !elem)
         return;
-    if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, envelopeRoot, VN_cid.id[VN_CHAP_MODELS],
-                                   nullptr, nullptr) != elem)
-        VN_elemdictAddRelation(dict, &VN_RD, index, index, envelopeRoot, 1, 0);
+    if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_MODEL_ENVELOPE,
+                                   VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr) != elem)
+        VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, 0);
 }
 
 static void convertInternals(__VN_Model *model, bool force)

@@ -11,6 +11,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
@@ -33,7 +34,7 @@ static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)
     std::vector<__VN_Elem *> elems;
     const VN_ElemList &list = dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == 0 && list.elems[i]->isNew == 1)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->isNew == VN_ELEM_ENTERED)
             elems.push_back(list.elems[i]);
 
     return elems;
@@ -50,7 +51,8 @@ static __VN_Elem *firstRelated(VN_ElemDict *dict, __VN_Elem *elem, int fwd, int 
 void vn_edUpdateClusterPointers(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_CLUSTERS])) {
-        const __VN_Elem *owner = firstRelated(dict, elem, 0, VN_RELGR_PARAM, 700, VN_cid.id[VN_CHAP_MODELS]);
+        const __VN_Elem *owner =
+            firstRelated(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER, VN_cid.id[VN_CHAP_MODELS]);
         if (!owner || !owner->data || !elem->listNode->name)
             continue;
 
@@ -89,9 +91,9 @@ void VN_updateWeightFcvNames(__VN_Elem *elem, int group, int relId)
 void vn_edUpdateWeightFcvNames(VN_ElemDict *dict)
 {
     for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_SHAPES]))
-        VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, 202);
+        VN_updateWeightFcvNames(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS);
     for (__VN_Elem *elem : loaded(dict, VN_cid.id[VN_CHAP_CLUSTERS]))
-        VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, 702);
+        VN_updateWeightFcvNames(elem, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
 }
 
 // Shader instances
@@ -111,7 +113,7 @@ static void vn_udfConnectElem(const __VN_Elem *elem, __VN_UDF *&slot)
 
 static __VN_Elem *shaderOf(VN_ElemDict *dict, __VN_Elem *owner, VN_ChapKind kind)
 {
-    return firstRelated(dict, owner, 1, VN_RELGR_RENDER, 550, VN_cid.id[kind]);
+    return firstRelated(dict, owner, 1, VN_RELGR_RENDER, VN_REL_SHADER_INSTANCE, VN_cid.id[kind]);
 }
 
 static void removeElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem)
@@ -134,12 +136,13 @@ static void connectOwner(VN_ElemDict *dict, VN_ChapKind owners, __VN_Elem *owner
     const int from = VN_cid.id[owners], to = VN_cid.id[kind];
     __VN_Elem *shader = shaderOf(dict, owner, kind);
     connectShader(dict, kind, shader, slot);
-    if (!slot || !shader || firstRelated(dict, shader, 0, VN_RELGR_PARAM, 550, -1) == owner)
+    if (!slot || !shader ||
+        firstRelated(dict, shader, 0, VN_RELGR_PARAM, VN_REL_SHADER_INSTANCE, -1) == owner)
         return;
 
     if (__VN_UDF *copy = VN_udfCopy(slot)) {
-        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, from, to, owner->index, shader->index, 550, 1, 0,
-                                           -1);
+        VN_elemdictRemoveUncompleteRelPair(dict, &VN_RD, from, to, owner->index, shader->index,
+                                           VN_REL_SHADER_INSTANCE, 1, 0, -1);
         copy->chapterId = to;
         slot = copy;
         VN_edAddUDF(owners == VN_CHAP_SCENES ? nullptr : owner->data.object, from, copy);
@@ -226,7 +229,7 @@ static void vn_udfConnectNamedList(__VN_UDF ***shaders, int32_t *count, int chap
 static void vn_udfConnectScene(VN_ElemDict *dict)
 {
     __VN_Elem *scene = VN_elemdictGetElemFromScene(dict, nullptr);
-    if (!scene || scene->deleteState != 0)
+    if (!scene || scene->deleteState != VN_ELEM_LIVE)
         return;
 
     VN_MentalRay &settings = VN_defaultControl.tracer;

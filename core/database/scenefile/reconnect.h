@@ -5,7 +5,7 @@ struct VN_RelDict;
 
 // The objects of a scene are read from files of their own, so none knows another. After a load these functions tie
 // them together, by the relations and names that the scene's description brought. Each looks only at elements with
-// isNew 1. They follow VN_graflistBuildFromElemDict (graflist.h), in the order of the load.
+// isNew VN_ELEM_ENTERED. They follow VN_graflistBuildFromElemDict (graflist.h), in the order of the load.
 
 void vn_edUpdateClusterPointers(VN_ElemDict *dict); // elements of CLUSTERS find theirs in the model, by name
 void vn_edUpdateWeightFcvNames(

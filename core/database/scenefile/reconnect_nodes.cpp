@@ -9,6 +9,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/light.h"
@@ -59,7 +60,7 @@ static void vn_graflistAddModelBranch(const Load &load, __VN_GrafNode *root, int
             VN_edAddModel(model, node, 0);
 
     const int models = load.ids->id[VN_CHAP_MODELS];
-    VN_elemdictUpdateHierInfo(load.dict, models, VN_RELGR_TRANSFO, 110);
+    VN_elemdictUpdateHierInfo(load.dict, models, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     const __VN_Elem *elem = VN_elemdictGetElem(load.dict, models, rootIndex);
     const std::string prefix = elem && elem->listNode && elem->listNode->prefix ? elem->listNode->prefix : "";
     VN_elemdictPropagatePrfxAndShare(load.dict, models, rootIndex, prefix.empty() ? nullptr : prefix.c_str(),
@@ -114,7 +115,7 @@ static void findCamera(const Load &load, __VN_Elem *elem)
             load.described);
     if (isInterest && !load.described)
         addCompanion(load, VN_CHAP_CAMERAS, elem, VN_findGlData(load.list, camera, VN_GRAF_CAMERA), "Camera",
-                     1110);
+                     VN_REL_CAMERA_PAIR);
 }
 
 // Lights have entered the list when they were read.
@@ -134,7 +135,8 @@ static void findLight(const Load &load, __VN_Elem *elem)
     __VN_GrafNode *node = VN_findGlData(load.list, lig, type);
     vn_graflistLinkElem(node, elem, load.described);
     if (node && type == VN_GRAF_SPOT_INTEREST && !load.described)
-        addCompanion(load, VN_CHAP_LIGHTS, elem, VN_findGlData(load.list, lig, VN_GRAF_SPOT), "Spot", 2110);
+        addCompanion(load, VN_CHAP_LIGHTS, elem, VN_findGlData(load.list, lig, VN_GRAF_SPOT), "Spot",
+                     VN_REL_LIGHT_PAIR);
 }
 
 static void addMaterial(const Load &load, __VN_Elem *elem)
@@ -204,7 +206,7 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
         while (kind < VN_CHAP_SPREADSHEET_SETUP && ids->id[kind] != chapter)
             ++kind;
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
-            if (__VN_Elem *elem = dict->chapters[chapter].elems[i]; elem->isNew == 1)
+            if (__VN_Elem *elem = dict->chapters[chapter].elems[i]; elem->isNew == VN_ELEM_ENTERED)
                 addObject(load, static_cast<VN_ChapKind>(kind), elem);
     }
 
@@ -213,7 +215,7 @@ void VN_graflistBuildFromElemDict(VN_ElemDict *dict, VN_RelDict *rd, const VN_Ch
     for (int i = 0; i < models.nbElems; ++i) {
         __VN_Elem *elem = models.elems[i];
         auto *model = static_cast<__VN_Model *>(elem->data);
-        if (elem->isNew == 1 && model && model->father)
+        if (elem->isNew == VN_ELEM_ENTERED && model && model->father)
             vn_graflistLinkElem(VN_findGlData(load.list, model, VN_GRAF_ANY), elem, true);
     }
 }

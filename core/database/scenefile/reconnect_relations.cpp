@@ -10,6 +10,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -119,9 +120,9 @@ static bool isInAnotherChain(const Owner &owner, const Used &used)
             continue;
 
         const __VN_LclMap *first = nullptr;
-        if (rel->id == 400 && rel->chapter == models)
+        if (rel->id == VN_REL_GLOBAL_TEXTURE2D && rel->chapter == models)
             first = static_cast<__VN_Model *>(user->data)->txt;
-        else if (rel->id == 401 && rel->chapter == materials)
+        else if (rel->id == VN_REL_LOCAL_TEXTURE2D && rel->chapter == materials)
             first = static_cast<__VN_Material *>(user->data)->texture2D;
         if (isInChain(first, object<__VN_LclMap>(used)))
             return true;
@@ -186,7 +187,7 @@ static void useLocalTextures(Owner &owner)
 
 static void useSolidTexture(Owner &owner)
 {
-    const bool local = owner.relation == 501;
+    const bool local = owner.relation == VN_REL_LOCAL_TEXTURE3D;
     __VN_Texture3D *&slot = local ? owner.as<__VN_Material>()->texture3D : owner.as<__VN_Model>()->txt3D;
     if (slot)
         VN_txt3dFree(local ? nullptr : owner.as<__VN_Model>(), slot);
@@ -217,23 +218,23 @@ static void usePath(Owner &owner)
 
     auto *curve = object<__VN_Model>(owner.used.back());
     switch (owner.relation) {
-    case 112:
+    case VN_REL_MODEL_PATH:
         owner.as<__VN_Model>()->path = curve;
         break;
-    case 612:
+    case VN_REL_WAVE_PATH:
         if (__VN_Model *icon = owner.as<wave_list_struct>()->icon)
             icon->path = curve;
         break;
-    case 1112:
+    case VN_REL_CAMERA_PATH:
         owner.as<VN_Camera>()->positionPath = curve;
         break;
-    case 1114:
+    case VN_REL_INTEREST_PATH:
         owner.as<VN_Camera>()->interestPath = curve;
         break;
-    case 2112:
+    case VN_REL_LIGHT_PATH:
         owner.as<light>()->positionPath = curve;
         break;
-    case 2114:
+    case VN_REL_LIGHT_INTEREST_PATH:
         owner.as<light>()->interestPath = curve;
         break;
     }
@@ -248,7 +249,7 @@ static void fitOnCurve(Owner &owner)
         return;
 
     auto *model = owner.as<__VN_Model>();
-    (owner.relation == 220 ? model->nodeSplFit : model->branchSplFit) = fitting;
+    (owner.relation == VN_REL_NODE_CURVE_FITTING ? model->nodeSplFit : model->branchSplFit) = fitting;
     fitting->curve = object<__VN_Model>(owner.used[0]);
     if (const auto *v = static_cast<float *>(owner.used[0].rel->data)) {
         fitting->scaling = {v[0], v[1], v[2]};
@@ -265,7 +266,7 @@ static void fitOnSurface(Owner &owner)
         return;
 
     auto *model = owner.as<__VN_Model>();
-    (owner.relation == 230 ? model->nodePtchFit : model->branchPtchFit) = fitting;
+    (owner.relation == VN_REL_NODE_SURFACE_FITTING ? model->nodePtchFit : model->branchPtchFit) = fitting;
     fitting->surface = object<__VN_Model>(owner.used[0]);
     if (const auto *v = static_cast<float *>(owner.used[0].rel->data)) {
         fitting->scaling = {v[0], v[1], v[2]};
@@ -278,7 +279,8 @@ static void fitOnSurface(Owner &owner)
 static void useWaves(Owner &owner)
 {
     for (const Used &used : owner.used)
-        VN_waveAddMdl(object<wave_list_struct>(used), owner.as<__VN_Model>(), owner.relation == 601, 1);
+        VN_waveAddMdl(object<wave_list_struct>(used), owner.as<__VN_Model>(),
+                      owner.relation == VN_REL_BRANCH_WAVE, 1);
 }
 
 // Dynamics
@@ -341,24 +343,25 @@ struct Use {
 } // namespace
 
 static const Use uses[] = {
-    {112, 112, VN_CHAP_MODELS, VN_CHAP_MODELS, usePath},
-    {220, 221, VN_CHAP_MODELS, VN_CHAP_MODELS, fitOnCurve},
-    {230, 231, VN_CHAP_MODELS, VN_CHAP_MODELS, fitOnSurface},
-    {300, 300, VN_CHAP_MODELS, VN_CHAP_MATERIALS, useMaterials},
-    {400, 400, VN_CHAP_MODELS, VN_CHAP_TEXTURES2D, useGlobalTextures},
-    {401, 401, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, useLocalTextures},
-    {500, 500, VN_CHAP_MODELS, VN_CHAP_TEXTURES3D, useSolidTexture},
-    {501, 501, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES3D, useSolidTexture},
-    {600, 601, VN_CHAP_MODELS, VN_CHAP_WAVES, useWaves},
-    {612, 612, VN_CHAP_WAVES, VN_CHAP_MODELS, usePath},
-    {800, 800, VN_CHAP_MODELS, VN_CHAP_MODELS, useChainSettings},
-    {801, 807, VN_CHAP_MODELS, VN_CHAP_MODELS, useDynamicConstraints},
-    {1112, 1112, VN_CHAP_CAMERAS, VN_CHAP_MODELS, usePath},
-    {1114, 1114, VN_CHAP_CAMERAS, VN_CHAP_MODELS, usePath},
-    {2112, 2112, VN_CHAP_LIGHTS, VN_CHAP_MODELS, usePath},
-    {2114, 2114, VN_CHAP_LIGHTS, VN_CHAP_MODELS, usePath},
-    {2200, 2200, VN_CHAP_LIGHTS, VN_CHAP_MODELS, useModelList},
-    {20000, 20000, VN_CHAP_MODELS, VN_CHAP_MODELS, useEffectInputs},
+    {VN_REL_MODEL_PATH, VN_REL_MODEL_PATH, VN_CHAP_MODELS, VN_CHAP_MODELS, usePath},
+    {VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, VN_CHAP_MODELS, VN_CHAP_MODELS, fitOnCurve},
+    {VN_REL_NODE_SURFACE_FITTING, VN_REL_BRANCH_SURFACE_FITTING, VN_CHAP_MODELS, VN_CHAP_MODELS,
+     fitOnSurface},
+    {VN_REL_MODEL_MATERIAL, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS, VN_CHAP_MATERIALS, useMaterials},
+    {VN_REL_GLOBAL_TEXTURE2D, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS, VN_CHAP_TEXTURES2D, useGlobalTextures},
+    {VN_REL_LOCAL_TEXTURE2D, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, useLocalTextures},
+    {VN_REL_GLOBAL_TEXTURE3D, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS, VN_CHAP_TEXTURES3D, useSolidTexture},
+    {VN_REL_LOCAL_TEXTURE3D, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES3D, useSolidTexture},
+    {VN_REL_NODE_WAVE, VN_REL_BRANCH_WAVE, VN_CHAP_MODELS, VN_CHAP_WAVES, useWaves},
+    {VN_REL_WAVE_PATH, VN_REL_WAVE_PATH, VN_CHAP_WAVES, VN_CHAP_MODELS, usePath},
+    {VN_REL_MODEL_DYNAMICS, VN_REL_MODEL_DYNAMICS, VN_CHAP_MODELS, VN_CHAP_MODELS, useChainSettings},
+    {VN_REL_DEFAULT_GRAVITY, VN_REL_DYNAMIC_OBSTACLE, VN_CHAP_MODELS, VN_CHAP_MODELS, useDynamicConstraints},
+    {VN_REL_CAMERA_PATH, VN_REL_CAMERA_PATH, VN_CHAP_CAMERAS, VN_CHAP_MODELS, usePath},
+    {VN_REL_INTEREST_PATH, VN_REL_INTEREST_PATH, VN_CHAP_CAMERAS, VN_CHAP_MODELS, usePath},
+    {VN_REL_LIGHT_PATH, VN_REL_LIGHT_PATH, VN_CHAP_LIGHTS, VN_CHAP_MODELS, usePath},
+    {VN_REL_LIGHT_INTEREST_PATH, VN_REL_LIGHT_INTEREST_PATH, VN_CHAP_LIGHTS, VN_CHAP_MODELS, usePath},
+    {VN_REL_SELECTIVE_MODELS, VN_REL_SELECTIVE_MODELS, VN_CHAP_LIGHTS, VN_CHAP_MODELS, useModelList},
+    {VN_REL_CUSTOM_EFFECT, VN_REL_CUSTOM_EFFECT, VN_CHAP_MODELS, VN_CHAP_MODELS, useEffectInputs},
 };
 
 // Fills owner->used; false when the element has no such relation at all.
@@ -383,17 +386,16 @@ static bool findUsed(Owner *owner, int group, int chapter)
 
 void vn_scnRelationsFromElemDict(VN_ElemDict *dict, VN_RelDict *, int chapter, int group, int id)
 {
-    static const int userTag = 10001;
     const Use *use = nullptr;
     for (const Use &candidate : uses)
         if (id >= candidate.first && id <= candidate.last && chapter == VN_cid.id[candidate.owner])
             use = &candidate;
-    if (!use && !(id == userTag && chapter == VN_cid.id[VN_CHAP_NSELECTIONS]))
+    if (!use && !(id == VN_REL_USER_TAG_MEMBER && chapter == VN_cid.id[VN_CHAP_NSELECTIONS]))
         return;
 
     for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
         Owner owner = {dict, dict->chapters[chapter].elems[i], id, {}};
-        if (!owner.elem->data || owner.elem->isNew != 1 ||
+        if (!owner.elem->data || owner.elem->isNew != VN_ELEM_ENTERED ||
             !findUsed(&owner, group, use ? VN_cid.id[use->used] : -1))
             continue;
         if (use) {

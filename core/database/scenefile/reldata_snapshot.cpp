@@ -9,6 +9,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/deform/fitting.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamic_constraint.h"
@@ -40,7 +41,7 @@ static bool storeFitting(const VN_PtchFitting *fitting, float *out)
 
 static bool isChainPart(const __VN_Model *model, int role, int dynamicRole)
 {
-    return model->type == 0 && (model->role == role || model->role == dynamicRole);
+    return model->type == VN_MODELTYPE_NULL && (model->role == role || model->role == dynamicRole);
 }
 
 // The settings of a chain lie at its root, the relation hangs on its effector.
@@ -88,15 +89,15 @@ static bool storeObstacle(__VN_Model *model, const VN_ARelation *rel, float *out
 static bool store(__VN_Model *model, const VN_ARelation *rel, float *out)
 {
     switch (rel->id) {
-    case 220:
+    case VN_REL_NODE_CURVE_FITTING:
         return storeFitting(model->nodeSplFit, out);
-    case 221:
+    case VN_REL_BRANCH_CURVE_FITTING:
         return storeFitting(model->branchSplFit, out);
-    case 230:
+    case VN_REL_NODE_SURFACE_FITTING:
         return storeFitting(model->nodePtchFit, out);
-    case 231:
+    case VN_REL_BRANCH_SURFACE_FITTING:
         return storeFitting(model->branchPtchFit, out);
-    case 800:
+    case VN_REL_MODEL_DYNAMICS:
         return storeDynamics(model, out);
     default:
         return storeObstacle(model, rel, out);
@@ -105,7 +106,7 @@ static bool store(__VN_Model *model, const VN_ARelation *rel, float *out)
 
 int VN_elemdictStoreRelationData(int chapter, __VN_Elem *elem, VN_ARelation *rel)
 {
-    if (rel->id == 20010 || rel->id == 247) // always have it
+    if (rel->id == VN_REL_EXPRESSION_LINK || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX) // always have it
         return 1;
     if (chapter != VN_cid.id[VN_CHAP_MODELS] || !elem->data)
         return 0;

@@ -5,6 +5,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
 #include "core/editors/spreadsheet.h"
@@ -86,8 +87,9 @@ bool isSaved(VN_ElemDict *dict, VN_ChapKind kind, __VN_Elem *elem)
 
 bool keepsMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    if (anyRelated(dict, elem, users, 300, VN_CHAP_MODELS,
-                   [=](__VN_Elem *model) { return isAnyAnimated(dict, model, 300, VN_CHAP_MATERIALS); }))
+    if (anyRelated(dict, elem, users, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS, [=](__VN_Elem *model) {
+            return isAnyAnimated(dict, model, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS);
+        }))
         return true;
 
     const auto *material = static_cast<__VN_Material *>(elem->data);
@@ -99,27 +101,30 @@ bool keepsMaterial(VN_ElemDict *dict, const __VN_Elem *elem)
         if (isSaved(dict, VN_CHAP_TEXTURES2D, VN_elemdictGetElem(dict, chapter, index)))
             return true;
     }
-    return isSaved(dict, VN_CHAP_TEXTURES3D, firstRelated(dict, elem, used, 501, VN_CHAP_TEXTURES3D));
+    return isSaved(dict, VN_CHAP_TEXTURES3D,
+                   firstRelated(dict, elem, used, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D));
 }
 
 bool keepsTexture2D(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    return anyRelated(
-               dict, elem, users, 400, VN_CHAP_MODELS,
-               [=](__VN_Elem *model) { return isAnyAnimated(dict, model, 400, VN_CHAP_TEXTURES2D); }) ||
-           anyRelated(dict, elem, users, 401, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
-               return isAnyAnimated(dict, material, 401, VN_CHAP_TEXTURES2D);
+    return anyRelated(dict, elem, users, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS,
+                      [=](__VN_Elem *model) {
+                          return isAnyAnimated(dict, model, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
+                      }) ||
+           anyRelated(dict, elem, users, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
+               return isAnyAnimated(dict, material, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
            });
 }
 
 // An owner has only one 3D texture.
 bool keepsTexture3D(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    return anyRelated(
-               dict, elem, users, 500, VN_CHAP_MODELS,
-               [=](__VN_Elem *model) { return isFirstAnimated(dict, model, 500, VN_CHAP_TEXTURES3D); }) ||
-           anyRelated(dict, elem, users, 501, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
-               return isFirstAnimated(dict, material, 501, VN_CHAP_TEXTURES3D);
+    return anyRelated(dict, elem, users, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_MODELS,
+                      [=](__VN_Elem *model) {
+                          return isFirstAnimated(dict, model, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D);
+                      }) ||
+           anyRelated(dict, elem, users, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_MATERIALS, [=](__VN_Elem *material) {
+               return isFirstAnimated(dict, material, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D);
            });
 }
 
@@ -143,8 +148,8 @@ int vn_elemCheckRestrictedSave(VN_ElemDict *dict, int chapter, __VN_Elem *elem, 
     if (chapter == VN_cid.id[VN_CHAP_MATERIALS])
         return !keepsMaterial(dict, elem);
     if (chapter == VN_cid.id[VN_CHAP_TEXTURES2D])
-        return !(deep && keepsOwner(dict, elem, 401)) && !keepsTexture2D(dict, elem);
+        return !(deep && keepsOwner(dict, elem, VN_REL_LOCAL_TEXTURE2D)) && !keepsTexture2D(dict, elem);
     if (chapter == VN_cid.id[VN_CHAP_TEXTURES3D])
-        return !(deep && keepsOwner(dict, elem, 501)) && !keepsTexture3D(dict, elem);
+        return !(deep && keepsOwner(dict, elem, VN_REL_LOCAL_TEXTURE3D)) && !keepsTexture3D(dict, elem);
     return 0;
 }

@@ -10,8 +10,8 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/elemdict.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
@@ -101,7 +101,7 @@ VN_SaveAnswer VN_dbFindSaveName(VN_ElemDict *dict, VN_ElemList *list, int chapte
     VN_DbListNode *node = elem->listNode;
     NextVersion next = findNext(db, list, elem, files);
     const char *first = "New", *second = "exists in database...";
-    while (*ask && elem->isNew == 2 && next.major >= 0 && !VN_standaloneRenderer) {
+    while (*ask && elem->isNew == VN_ELEM_MADE && next.major >= 0 && !VN_standaloneRenderer) {
         const std::string line = std::string(first) + " " + list->name + " " + node->fullName;
         const int answer = VN_dialogRequest34(line.c_str(), second, "Change Name or Save New Version?",
                                               "Rename", "Save", "Save All", "Cancel All");

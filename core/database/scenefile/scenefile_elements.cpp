@@ -11,18 +11,17 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
+#include "core/database/dbdir/file_versions.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
-#include "core/database/dbdir/file_versions.h"
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
 #include "core/ui/dialog.h"
-
-static const int firstAnimation = 15000, lastAnimation = 15010; // from what is animated to its file
 
 static int idOf(VN_ChapKind kind)
 {
@@ -125,7 +124,7 @@ static bool isAdmitted(const Save &save, int chapter)
 // Only the top of a hierarchy has a file.
 static bool hasFile(const __VN_Elem *elem)
 {
-    return elem->data && elem->deleteState == 0 && elem->hierLevel == 0 && elem->listNode;
+    return elem->data && elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode;
 }
 
 static bool isToWrite(const Save &save, const __VN_Elem *elem)
@@ -209,7 +208,7 @@ static Outcome saveChapter(Save &save, int chapter)
 {
     VN_ElemList *list = &save.dict->chapters[chapter];
     if (isWrittenElsewhere(chapter) || chapter == idOf(VN_CHAP_ANIMATION) || !isAdmitted(save, chapter) ||
-        list->kind != 1)
+        list->kind != VN_STORED_IN_DATABASE)
         return Outcome::done;
 
     enterChapter(save.db, list->name);
@@ -252,8 +251,8 @@ static __VN_Elem *ownerOf(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
 {
     int relation = 0;
     *chapter = idOf(VN_CHAP_ANIMATION);
-    if (!VN_elemdictFindRangeRelatedElem(dict, anim, 0, VN_RELGR_PARAM, firstAnimation, lastAnimation, -1,
-                                         &relation, nullptr))
+    if (!VN_elemdictFindRangeRelatedElem(dict, anim, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
+                                         VN_REL_SHP_ANIMATION, -1, &relation, nullptr))
         return nullptr;
     return VN_elemdictFindRelatedElem(dict, anim, 0, VN_RELGR_PARAM, relation, -1, chapter, nullptr);
 }
@@ -263,7 +262,7 @@ static bool isAnimationToWrite(const Save &save, const __VN_Elem *owner, int cha
     if (!owner)
         return true;
     const bool chosen = !save.selectedOnly || owner->selected;
-    return owner->deleteState == 0 &&
+    return owner->deleteState == VN_ELEM_LIVE &&
            ((owner->data && owner->hierLevel == 0 && chosen) || chapter == idOf(VN_CHAP_SCENES));
 }
 
@@ -299,7 +298,8 @@ static Outcome saveAnimations(Save &save)
 
     std::vector<__VN_Elem *> files;
     for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == 0 && list.elems[i]->hierLevel == 0 && list.elems[i]->listNode)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->hierLevel == 0 &&
+            list.elems[i]->listNode)
             files.push_back(list.elems[i]);
     if (files.empty())
         return Outcome::done;
@@ -338,8 +338,10 @@ static void clearMarks(const Save &save)
     for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
         const VN_ElemList &list = save.dict->chapters[chapter];
         for (int i = 0; i < list.nbElems && isAdmitted(save, chapter); ++i)
-            if (chapter != idOf(VN_CHAP_SCENES) && (!save.selectedOnly || list.elems[i]->selected))
-                list.elems[i]->dirty = list.elems[i]->isNew = 0;
+            if (chapter != idOf(VN_CHAP_SCENES) && (!save.selectedOnly || list.elems[i]->selected)) {
+                list.elems[i]->dirty = 0;
+                list.elems[i]->isNew = VN_ELEM_SETTLED;
+            }
     }
 }
 

@@ -1,6 +1,6 @@
 // Loading a scene, or single elements into a scene. The description enters elements and relations, each element reads
-// its object from its own file, and the objects are tied together again. All that a load has entered has isNew 1 until
-// its end.
+// its object from its own file, and the objects are tied together again. All that a load has entered is
+// VN_ELEM_ENTERED until its end.
 
 #include "core/database/scenefile.h"
 
@@ -15,10 +15,11 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
-#include "core/database/scenefile/reconnect.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/reconnect.h"
 #include "core/deform/envelope.h"
 #include "core/deform/shape.h"
 #include "core/editors/dopesheet.h"
@@ -41,14 +42,12 @@
 #include "core/ui/dialog.h"
 #include "core/view/view.h"
 
-static const int customOperator = 20000;
-
 template <class Visit>
 static void forEachNew(VN_ElemDict *dict, int chapter, Visit visit)
 {
     for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
         __VN_Elem *elem = dict->chapters[chapter].elems[i];
-        if (elem->deleteState == 0 && elem->isNew == 1)
+        if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED)
             visit(elem);
     }
 }
@@ -133,9 +132,9 @@ static void removeShaders(VN_ElemDict *dict)
 
 static void updateHierarchies(VN_ElemDict *dict)
 {
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, 1110);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, 2110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
 }
 
 // A model file may have more nodes than the description knows.
@@ -179,19 +178,26 @@ static void linkObjects(VN_ElemDict *dict)
         VN_RelGroup group;
         int ids[9]; // up to 0
     } links[] = {
-        {VN_CHAP_MODELS, VN_RELGR_TRANSFO, {111, 800, 801, 802, 803, 804, 805, 806, 807}},
-        {VN_CHAP_LIGHTS, VN_RELGR_TRANSFO, {2111, 2116}},
-        {VN_CHAP_CAMERAS, VN_RELGR_TRANSFO, {1111, 1116}},
-        {VN_CHAP_MODELS, VN_RELGR_TRANSFO, {112}},
-        {VN_CHAP_LIGHTS, VN_RELGR_TRANSFO, {2112, 2114}},
-        {VN_CHAP_CAMERAS, VN_RELGR_TRANSFO, {1112, 1114}},
-        {VN_CHAP_MODELS, VN_RELGR_GEOM, {220, 221, 230, 231, 600, 601}},
-        {VN_CHAP_WAVES, VN_RELGR_TRANSFO, {612}},
-        {VN_CHAP_MODELS, VN_RELGR_RENDER, {300}},
-        {VN_CHAP_MATERIALS, VN_RELGR_RENDER, {401, 501}},
-        {VN_CHAP_MODELS, VN_RELGR_RENDER, {400, 500}},
-        {VN_CHAP_LIGHTS, VN_RELGR_RENDER, {2200}},
-        {VN_CHAP_NSELECTIONS, VN_RELGR_PARAM, {10001}},
+        {VN_CHAP_MODELS,
+         VN_RELGR_TRANSFO,
+         {VN_REL_POSITION_CONSTRAINT, VN_REL_MODEL_DYNAMICS, VN_REL_DEFAULT_GRAVITY, VN_REL_GRAVITY_FORCE,
+          VN_REL_POINT_FORCE, VN_REL_WIND_FORCE, VN_REL_FAN_FORCE, VN_REL_NAIL_CONSTRAINT,
+          VN_REL_DYNAMIC_OBSTACLE}},
+        {VN_CHAP_LIGHTS, VN_RELGR_TRANSFO, {VN_REL_LIGHT_CONSTRAINT, VN_REL_LIGHT_INTEREST_CONSTRAINT}},
+        {VN_CHAP_CAMERAS, VN_RELGR_TRANSFO, {VN_REL_CAMERA_CONSTRAINT, VN_REL_INTEREST_CONSTRAINT}},
+        {VN_CHAP_MODELS, VN_RELGR_TRANSFO, {VN_REL_MODEL_PATH}},
+        {VN_CHAP_LIGHTS, VN_RELGR_TRANSFO, {VN_REL_LIGHT_PATH, VN_REL_LIGHT_INTEREST_PATH}},
+        {VN_CHAP_CAMERAS, VN_RELGR_TRANSFO, {VN_REL_CAMERA_PATH, VN_REL_INTEREST_PATH}},
+        {VN_CHAP_MODELS,
+         VN_RELGR_GEOM,
+         {VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, VN_REL_NODE_SURFACE_FITTING,
+          VN_REL_BRANCH_SURFACE_FITTING, VN_REL_NODE_WAVE, VN_REL_BRANCH_WAVE}},
+        {VN_CHAP_WAVES, VN_RELGR_TRANSFO, {VN_REL_WAVE_PATH}},
+        {VN_CHAP_MODELS, VN_RELGR_RENDER, {VN_REL_MODEL_MATERIAL}},
+        {VN_CHAP_MATERIALS, VN_RELGR_RENDER, {VN_REL_LOCAL_TEXTURE2D, VN_REL_LOCAL_TEXTURE3D}},
+        {VN_CHAP_MODELS, VN_RELGR_RENDER, {VN_REL_GLOBAL_TEXTURE2D, VN_REL_GLOBAL_TEXTURE3D}},
+        {VN_CHAP_LIGHTS, VN_RELGR_RENDER, {VN_REL_SELECTIVE_MODELS}},
+        {VN_CHAP_NSELECTIONS, VN_RELGR_PARAM, {VN_REL_USER_TAG_MEMBER}},
     };
     for (const auto &link : links)
         for (const int id : link.ids)
@@ -219,7 +225,8 @@ static void reconnect(VN_ElemDict *dict, int wholeScene)
     VN_modelUpdateDep();
     if (wholeScene) {
         VN_glbSchem.loading = 1;
-        vn_scnRelationsFromElemDict(dict, &VN_RD, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_CUSTOM, customOperator);
+        vn_scnRelationsFromElemDict(dict, &VN_RD, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_CUSTOM,
+                                    VN_REL_CUSTOM_EFFECT);
         VN_glbSchem.loading = 0;
     }
 
@@ -251,7 +258,7 @@ static void moveBehind(VN_RelList *list, const void *data, int icon)
     VN_ARelation **own = nullptr, **last = nullptr;
     for (int i = 0; i < list->nbRels; ++i) {
         const VN_ARelation *rel = list->rels[i];
-        if (rel->id != customOperator || rel->data != data)
+        if (rel->id != VN_REL_CUSTOM_EFFECT || rel->data != data)
             continue;
         if (!own && rel->group == VN_RELGR_OTHER && rel->chapter == VN_cid.id[VN_CHAP_MODELS] &&
             rel->elem == icon)
@@ -276,7 +283,7 @@ static void restoreEffectOrder(VN_ElemDict *dict)
         for (int i = 0; i < inputs.nbRels; ++i) {
             const VN_ARelation *rel = inputs.rels[i];
             __VN_Elem *source = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
-            if (rel->id == customOperator && source && rel->group >= 0 &&
+            if (rel->id == VN_REL_CUSTOM_EFFECT && source && rel->group >= 0 &&
                 rel->group < source->forward.nbGroups)
                 moveBehind(&source->forward.groups[rel->group], rel->data, icon->index);
         }
@@ -358,7 +365,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     updateEditors(dict, wholeScene);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         forEachNew(dict, chapter, [](__VN_Elem *elem) { elem->dirty = vn_dirtySinceLoad; });
-    VN_elemdictSetNewFlag(dict, 1, 0);
+    VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED);
     evaluate(dict);
     dict->db = db;
     return 1;
@@ -375,7 +382,7 @@ int VN_dbLoadScene(VN_ElemDict *dict, VN_DbInfo *db, const char *name)
     VN_DbListNode *node = VN_dbScnGetListNode(name, nullptr, 0);
     const int index = VN_elemdictAddElem(dict, scenes, node, nullptr, nullptr, 0, 0);
     if (__VN_Elem *scene = VN_elemdictGetElem(dict, scenes, index))
-        scene->isNew = 1;
+        scene->isNew = VN_ELEM_ENTERED;
     return VN_dbLoadElementsFromDict(dict, db, 1, 0);
 }
 

@@ -7,8 +7,8 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/database/dbdir/file_scan.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
@@ -66,8 +66,8 @@ int markOutside(const PictureCopy &run)
     const VN_ElemList &pictures = chapter(run, VN_CHAP_PICTURES);
     for (int i = 0; i < pictures.nbElems; ++i) {
         __VN_Elem *elem = pictures.elems[i];
-        elem->workFlag =
-            elem->deleteState != 0 || isKept(std::string(elem->listNode->subdir) + ".pic", run.directory);
+        elem->workFlag = elem->deleteState != VN_ELEM_LIVE ||
+                         isKept(std::string(elem->listNode->subdir) + ".pic", run.directory);
         count += !elem->workFlag;
     }
     return count;
@@ -81,7 +81,7 @@ std::vector<__VN_Elem *> findTextures(const PictureCopy &run, const std::string 
     for (int i = 0; i < textures.nbElems; ++i) {
         __VN_Elem *elem = textures.elems[i];
         const __VN_LclMap *texture = (__VN_LclMap *)elem->data;
-        if (elem->deleteState == 0 && texture && texture->picName && picture == texture->picName)
+        if (elem->deleteState == VN_ELEM_LIVE && texture && texture->picName && picture == texture->picName)
             found.push_back(elem);
     }
     return found;
@@ -146,7 +146,7 @@ void useCopy(const PictureCopy &run, __VN_Elem *elem, const std::string &picture
         __VN_LclMap *texture = (__VN_LclMap *)user->data;
         VN_strSet(&texture->picName, copy.c_str());
         VN_strSet(&texture->fileName, (copy + ".pic").c_str());
-        user->isNew = 2;
+        user->isNew = VN_ELEM_MADE;
     }
     VN_strSet(&elem->listNode->subdir, copy.c_str());
     if (glb_map *record = (glb_map *)elem->data)

@@ -8,9 +8,10 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/database/dbdir/file_versions.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/algo_type.h"
@@ -33,16 +34,16 @@ class HybridIcons
             return;
         const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
         for (int i = 0; i < models.nbElems; ++i)
-            if (models.elems[i]->deleteState == 0 &&
+            if (models.elems[i]->deleteState == VN_ELEM_LIVE &&
                 isHybrid(static_cast<__VN_Model *>(models.elems[i]->data))) {
-                models.elems[i]->deleteState = HIDDEN;
+                models.elems[i]->deleteState = VN_ELEM_UNWRITTEN;
                 hidden.push_back(models.elems[i]);
             }
     }
     ~HybridIcons()
     {
         for (__VN_Elem *elem : hidden)
-            elem->deleteState = 0;
+            elem->deleteState = VN_ELEM_LIVE;
     }
     HybridIcons(const HybridIcons &) = delete;
     HybridIcons &operator=(const HybridIcons &) = delete;
@@ -50,7 +51,7 @@ class HybridIcons
     bool any() const { return !hidden.empty(); }
 
   private:
-    enum { HIDDEN = 3, HYBRID = 4 };
+    enum { HYBRID = 4 };
 
     static bool anyHybrid()
     {
@@ -85,7 +86,7 @@ class KeptFileNames
         for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
                 __VN_Elem *elem = dict->chapters[chapter].elems[i];
-                if (const VN_DbListNode *node = elem->deleteState != 2 ? elem->listNode : nullptr)
+                if (const VN_DbListNode *node = elem->deleteState != VN_ELEM_FREE ? elem->listNode : nullptr)
                     names.push_back({elem, node->vers ? node->vers : "", node->subdir ? node->subdir : "",
                                      elem->isNew, elem->dirty});
             }
@@ -119,9 +120,9 @@ class KeptFileNames
 
 static void updateHierarchies(VN_ElemDict *dict)
 {
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, 110);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, 1110);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, 2110);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
 }
 
 static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,

@@ -5,6 +5,7 @@
 #include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
+#include <unistd.h>
 
 #include <string>
 
@@ -45,14 +46,14 @@ static bool mayWriteChapter(VN_ElemDict *dict, int chapter)
 {
     VN_dbSetChapter(VN_pDbiout, dict->chapters[chapter].name);
     VN_dbfilepathBuild(VN_pDbiout);
-    return VN_dbChapterCheckAccess(VN_pDbiout, 2);
+    return VN_dbChapterCheckAccess(VN_pDbiout, W_OK);
 }
 
 // Whether the elements can be written, chapter -1: those of all. Missing chapters may be made here; the answer is
 // still no, for the user to see the dialog again and save then.
 static bool checkAccess(VN_ElemDict *dict, int chapter)
 {
-    if (!VN_dbDatabaseCheckAccess(VN_pDbiout, 2)) {
+    if (!VN_dbDatabaseCheckAccess(VN_pDbiout, W_OK)) {
         VN_dialogRequest("Impossible to save in Database:", VN_pDbiout->name,
                          "You do not have the proper access ", "Ok");
         return false;
@@ -62,7 +63,7 @@ static bool checkAccess(VN_ElemDict *dict, int chapter)
     for (int i = 0; i < dict->nbChapters; ++i) {
         VN_ElemList *list = &dict->chapters[i];
         const bool needed = chapter == -1 ? VN_elemlistCountValidElems(list) > 0 : chapter == i;
-        if (!needed || list->kind != 1 || mayWriteChapter(dict, i))
+        if (!needed || list->kind != VN_STORED_IN_DATABASE || mayWriteChapter(dict, i))
             continue;
 
         accessible = false;
@@ -85,13 +86,13 @@ class WriteLock
   public:
     explicit WriteLock(VN_DbInfo *database) : db(database)
     {
-        held =
-            VN_dbSetDbWriteLock(db, 1) || (VN_dbMRequest2(150, 0, 0, 0) != 1 && VN_dbSetDbWriteLock(db, 2));
+        held = VN_dbSetDbWriteLock(db, VN_DBLOCK_TAKE) ||
+               (VN_dbMRequest2(150, 0, 0, 0) != 1 && VN_dbSetDbWriteLock(db, VN_DBLOCK_FORCE));
     }
     ~WriteLock()
     {
         if (held)
-            VN_dbSetDbWriteLock(db, 0);
+            VN_dbSetDbWriteLock(db, VN_DBLOCK_GIVE_BACK);
     }
     WriteLock(const WriteLock &) = delete;
     WriteLock &operator=(const WriteLock &) = delete;
@@ -166,7 +167,7 @@ void VN_dialogSaveInDatabase(int wholeScene, int chapter)
 
     VN_DbInfo *db = VN_pDbiout; // the dialog may have changed it
     if (dict->db != db)
-        VN_elemdictSetNewFlag(dict, -1, 2);
+        VN_elemdictSetNewFlag(dict, -1, VN_ELEM_MADE);
     else
         vn_edGetDirtyFlags(dict);
     VN_globalMapListBuild();

@@ -201,7 +201,7 @@ int VN_dialogSaveScene(VN_ElemDict *dict, VN_DbInfo *db, __VN_Elem *scene, int *
         } else if (event == 4) {
             browseNames(save, VN_dbcid.id[VN_CHAP_SCENES], 6, 8);
         } else if (event == 12 && chooseDatabase(save)) {
-            if (VN_pDbiout->type == 1) {
+            if (VN_pDbiout->type == VN_DB_SCENES) {
                 save.db = VN_pDbiout;
                 save.showDatabase();
             } else {

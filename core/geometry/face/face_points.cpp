@@ -6,6 +6,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/model/module.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"
 
@@ -100,7 +101,7 @@ static void addNurbsPoint(VN_Face *face, int *index, const VN_Hvector *point)
     if (curve->dir.order < 3) {
         ++at;
     } else if (!VN_nurbsCrvIndexHit(curve, &at, &u, 0)) {
-        VN_statusDisplayMessage("Unable to insert a point here, please retry.", 3);
+        VN_statusDisplayMessage("Unable to insert a point here, please retry.", VN_SEVERITY_ERROR);
         VN_pause(1);
         VN_mdlStatusMessages();
         return;
@@ -136,7 +137,8 @@ int VN_faceDeletePoint(VN_Face *face, int index)
             return 1;
         }
     }
-    VN_statusDisplayMessage("You can't delete another point: delete the hole/exterior instead.", 2);
+    VN_statusDisplayMessage("You can't delete another point: delete the hole/exterior instead.",
+                            VN_SEVERITY_WARNING);
     return 1;
 }
 

@@ -3,6 +3,7 @@
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 // A fan is one or more runs: entries joined by polygons, up to one that names none. A new polygon starts a run,
@@ -65,7 +66,8 @@ static bool collides(int polygon, int other, int from, int to)
 {
     if (other == -1)
         return false;
-    vn_printMessage(2, "collision of polygons: %d & %d, that have the same oriented edge (%d, %d)\n", polygon,
+    vn_printMessage(VN_SEVERITY_WARNING,
+                    "collision of polygons: %d & %d, that have the same oriented edge (%d, %d)\n", polygon,
                     other, from, to);
     return true;
 }

@@ -5,6 +5,7 @@
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/status.h"
 
@@ -198,7 +199,7 @@ static void groupFrame(__VN_MeshListNode *group, VN_Mesh *mesh, float frame[4][4
             y = normal;
             z = normalized(cross(x, y));
         } else {
-            VN_statusDisplayMessage("Unable to project vector into polygon.", 2);
+            VN_statusDisplayMessage("Unable to project vector into polygon.", VN_SEVERITY_WARNING);
         }
     }
     setFrame(frame, x, y, z, centre);

@@ -23,7 +23,7 @@ enum surfaceOpType : int32_t { surfaceOpProject, surfaceOpTrim };
 enum trimProjType : int32_t { trimProjParallel, trimProjPerspective };
 enum trimCoordType : int32_t { trimCoordGlobal, trimCoordCurve, trimCoordSurface };
 enum trimOpType : int32_t { trimOpHole, trimOpIntersection, trimOpUnion };
-// data of relation 257, one a curve. VN_trimmingDataAllocate, VN_trimmingDataDispose; the relation
+// data of VN_REL_TRIM_OR_PROJECTION, one a curve. VN_trimmingDataAllocate, VN_trimmingDataDispose; the relation
 // owns it
 struct __VN_TrimmingData {
     trimProjType projMethod;
@@ -62,7 +62,7 @@ struct Trim {
 
 __VN_TrimmingData *VN_trimmingDataAllocate();
 void VN_trimmingDataDispose(__VN_TrimmingData **data);
-void VN_trimUpdate(VN_UpdNode *node, float time); // relation 257
+void VN_trimUpdate(VN_UpdNode *node, float time); // VN_REL_TRIM_OR_PROJECTION
 Trim *VN_nurbsTrimCreateP(VN_NurbsSrf *srf, __VN_NurbsCrv *crv, trimOpType op, trimProjType proj,
                           trimCoordType coord, VN_DblPnt eye, VN_Dvector dir, const float srfM[4][4],
                           const float crvM[4][4], int step, surfaceOpType kind);

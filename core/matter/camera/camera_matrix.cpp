@@ -5,6 +5,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/camera.h"
@@ -18,13 +19,12 @@
 // The model that the camera holds its head towards at the current frame.
 static const __VN_Model *upVectorModel(VN_Camera *camera)
 {
-    enum { UP_VECTOR = 1117 };
-
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = dict ? VN_edGetElemFromCamera(camera, nullptr) : nullptr;
-    const __VN_Elem *target = elem ? VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, UP_VECTOR,
-                                                                VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
-                                   : nullptr;
+    const __VN_Elem *target =
+        elem ? VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_CAMERA_UP_VECTOR,
+                                          VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr)
+             : nullptr;
     if (!target)
         return nullptr;
 

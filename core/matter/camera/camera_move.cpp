@@ -1,6 +1,8 @@
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/editors/playbox.h"
 #include "core/graphic/graflist.h"
@@ -120,7 +122,7 @@ static void moveKeys(fcurve *curve, float offset)
 }
 
 // The curves for X, Y and Z of one place have consecutive types.
-static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int relation, int typeX, const VN_Vector *delta)
+static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int typeX, const VN_Vector *delta)
 {
     const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
     const float offsets[] = {delta->x, delta->y, delta->z};
@@ -130,8 +132,8 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int relation, int ty
         if (elem->deleteState != 0 || !holdsPlace(kind, elem))
             continue;
 
-        fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, relation);
-        for (; curve; curve = VN_edFindNextFcv(elem, VN_RELGR_TRANSFO, relation)) {
+        fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, attribute);
+        for (; curve; curve = VN_edFindNextFcv(elem, VN_RELGR_TRANSFO, attribute)) {
             const int axis = curve->type - typeX;
             if (axis >= 0 && axis < 3)
                 moveKeys(curve, offsets[axis]);
@@ -160,11 +162,11 @@ void VN_camAndScnToOrigin()
         moveNode(node, &delta);
 
     if (VN_ElemDict *dict = vn_currentDict()) {
-        moveCurves(dict, VN_CHAP_MODELS, 113, 139, &delta);
-        moveCurves(dict, VN_CHAP_CAMERAS, 1113, 142, &delta);
-        moveCurves(dict, VN_CHAP_CAMERAS, 1115, 145, &delta);
-        moveCurves(dict, VN_CHAP_LIGHTS, 2113, 148, &delta);
-        moveCurves(dict, VN_CHAP_LIGHTS, 2115, 151, &delta);
+        moveCurves(dict, VN_CHAP_MODELS, VN_ATTR_MODEL_TRANSLATION, VN_FCV_MODEL_TRANSLATION_X, &delta);
+        moveCurves(dict, VN_CHAP_CAMERAS, VN_ATTR_CAMERA_POSITION, VN_FCV_CAMERA_POSITION_X, &delta);
+        moveCurves(dict, VN_CHAP_CAMERAS, VN_ATTR_CAMERA_INTEREST, VN_FCV_CAMERA_INTEREST_X, &delta);
+        moveCurves(dict, VN_CHAP_LIGHTS, VN_ATTR_LIGHT_POSITION, VN_FCV_LIGHT_POSITION_X, &delta);
+        moveCurves(dict, VN_CHAP_LIGHTS, VN_ATTR_LIGHT_INTEREST, VN_FCV_LIGHT_INTEREST_X, &delta);
     }
     VN_sceneRefresh();
 }

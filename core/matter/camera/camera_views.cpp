@@ -145,7 +145,7 @@ void vn_camResetAllViews()
 
 void VN_cameraReset()
 {
-    VN_cursorChange(5);
+    VN_cursorChange(VN_CURSOR_BUSY);
     VN_displayStatus("Reset camera, please wait...");
 
     if (__VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), VN_procData->camera, VN_GRAF_ANY))
@@ -153,5 +153,5 @@ void VN_cameraReset()
     vn_camResetAllViews();
     redraw(nullptr, wholeScene | VN_REFRESH_DECOR);
 
-    VN_cursorChange(0);
+    VN_cursorChange(VN_CURSOR_NORMAL);
 }

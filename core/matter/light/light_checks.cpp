@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/matter/light.h"
@@ -42,7 +43,7 @@ int VN_lightValidateSelective(light *lig)
 
     int index;
     if (VN_ElemDict *dict = vn_currentDict(); dict && VN_edGetElemFromLight(lig, &index))
-        VN_elemdictRemoveRelationId(dict, &VN_RD, index, 2200);
+        VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_SELECTIVE_MODELS);
 
     free(lig->selectiveList);
     lig->selectiveList = nullptr;

@@ -5,6 +5,7 @@
 
 #include "core/channel/tablet.h"
 #include "core/database/chapters.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/draw_state.h"
@@ -116,7 +117,7 @@ static void toggleNamedSelection(light *lig, __VN_GrafNode *selection)
         return;
 
     for (const __VN_Elem *member :
-         vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, 10000, VN_cid.id[VN_CHAP_MODELS]))
+         vn_relatedElems(dict, elem, 1, VN_RELGR_PARAM, VN_REL_SELECTION_MEMBER, VN_cid.id[VN_CHAP_MODELS]))
         if (member->data)
             toggle(lig, member->grafNode, static_cast<__VN_Model *>(member->data));
 }

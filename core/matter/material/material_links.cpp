@@ -257,7 +257,7 @@ int VN_materialDeleteCheck(__VN_GrafNode *node)
     if (!elem)
         return 0;
 
-    for (const __VN_Model *model : vn_wearers<__VN_Model>(elem, VN_MODEL_MATERIAL, VN_CHAP_MODELS))
+    for (const __VN_Model *model : vn_wearers<__VN_Model>(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS))
         if (model->nbMtrl > 1 && model->mtrl[0] == material) {
             VN_displayStatusMessage("Cannot delete this global material. Locals still present");
             return 0;

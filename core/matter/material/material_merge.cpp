@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "core/anim/element_anim.h"
+#include "core/database/relation_types.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/settings_equal.h"
@@ -16,24 +17,27 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-// Types of the function curves that move each kind of object.
-struct CurveTypes {
+// The attributes that function curves move, of each kind of object.
+struct Attributes {
     int first, last;
 };
-static constexpr CurveTypes materialCurves{301, 312}, texture2dCurves{411, 423}, texture3dCurves{511, 532};
+static constexpr Attributes ofMaterials{VN_ATTR_MATERIAL_AMBIENT, VN_ATTR_MATERIAL_BLUR_DECAY},
+    ofTextures2d{VN_ATTR_TEXTURE2D_U_SCALE, VN_ATTR_TEXTURE2D_ROTATION},
+    ofTextures3d{VN_ATTR_TEXTURE3D_FREQUENCY, VN_ATTR_TEXTURE3D_ROUGHNESS};
 
 static bool isDriven(VN_ElemDict *dict, __VN_Elem *elem)
 {
-    return VN_elemdictSerialRelCount(dict, elem, VN_DRIVEN_BY_EXPRESSION, nullptr, nullptr) > 0;
+    return VN_elemdictSerialRelCount(dict, elem, VN_REL_EXPRESSION_LINK, nullptr, nullptr) > 0;
 }
 
-static bool haveEqualCurves(__VN_Elem *a, __VN_Elem *b, CurveTypes types)
+static bool haveEqualCurves(__VN_Elem *a, __VN_Elem *b, Attributes attributes)
 {
-    for (int type = types.first; type <= types.last; ++type) {
-        fcurve *one = VN_edFindFcv(a, VN_RELGR_PARAM, type), *other = VN_edFindFcv(b, VN_RELGR_PARAM, type);
+    for (int attribute = attributes.first; attribute <= attributes.last; ++attribute) {
+        fcurve *one = VN_edFindFcv(a, VN_RELGR_PARAM, attribute),
+               *other = VN_edFindFcv(b, VN_RELGR_PARAM, attribute);
         while (one && other && VN_fcvEqual(one, other)) {
-            one = VN_edFindNextFcv(a, VN_RELGR_PARAM, type);
-            other = VN_edFindNextFcv(b, VN_RELGR_PARAM, type);
+            one = VN_edFindNextFcv(a, VN_RELGR_PARAM, attribute);
+            other = VN_edFindNextFcv(b, VN_RELGR_PARAM, attribute);
         }
         if (one || other)
             return false;
@@ -42,13 +46,13 @@ static bool haveEqualCurves(__VN_Elem *a, __VN_Elem *b, CurveTypes types)
 }
 
 static bool haveEqualTextures(VN_ElemDict *dict, const __VN_Elem *a, const __VN_Elem *b, int relation,
-                              VN_ChapKind kind, CurveTypes types)
+                              VN_ChapKind kind, Attributes attributes)
 {
     const int chapter = VN_cid.id[kind];
     const std::vector<__VN_Elem *> one = vn_relatedElems(dict, a, 1, VN_RELGR_PARAM, relation, chapter);
     const std::vector<__VN_Elem *> other = vn_relatedElems(dict, b, 1, VN_RELGR_PARAM, relation, chapter);
     return std::equal(one.begin(), one.end(), other.begin(), other.end(), [=](__VN_Elem *x, __VN_Elem *y) {
-        return !isDriven(dict, x) && !isDriven(dict, y) && haveEqualCurves(x, y, types);
+        return !isDriven(dict, x) && !isDriven(dict, y) && haveEqualCurves(x, y, attributes);
     });
 }
 
@@ -68,9 +72,9 @@ static bool lookTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
     const auto *one = static_cast<const __VN_Material *>(a->data);
     const auto *other = static_cast<const __VN_Material *>(b->data);
     return vn_materialEqual(one, other) && showSamePictures(one->texture2D, other->texture2D) &&
-           haveEqualCurves(a, b, materialCurves) &&
-           haveEqualTextures(dict, a, b, VN_MATERIAL_TEXTURE2D, VN_CHAP_TEXTURES2D, texture2dCurves) &&
-           haveEqualTextures(dict, a, b, VN_MATERIAL_TEXTURE3D, VN_CHAP_TEXTURES3D, texture3dCurves);
+           haveEqualCurves(a, b, ofMaterials) &&
+           haveEqualTextures(dict, a, b, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D, ofTextures2d) &&
+           haveEqualTextures(dict, a, b, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D, ofTextures3d);
 }
 
 static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, int selectedOnly)
@@ -135,11 +139,11 @@ static void shorten(__VN_Model *model)
 
 static void relateAnew(VN_ElemDict *dict, const __VN_Elem *elem, const __VN_Model *model)
 {
-    VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_MODEL_MATERIAL);
+    VN_elemdictRemoveRelationId(dict, &VN_RD, elem->index, VN_REL_MODEL_MATERIAL);
     for (int i = 0; i < model->nbMtrl; ++i) {
         const int material = VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_MATERIALS], model->mtrl[i]);
         if (material >= 0)
-            VN_elemdictAddRelation(dict, &VN_RD, elem->index, material, VN_MODEL_MATERIAL, 1, 0);
+            VN_elemdictAddRelation(dict, &VN_RD, elem->index, material, VN_REL_MODEL_MATERIAL, 1, 0);
     }
 }
 
@@ -152,8 +156,8 @@ static void reconnect(VN_ElemDict *dict, const VN_ElemList &materials)
         if (elem->workFlag == i)
             continue;
         auto *survivor = static_cast<__VN_Material *>(materials.elems[elem->workFlag]->data);
-        for (__VN_Elem *user :
-             vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MODELS])) {
+        for (__VN_Elem *user : vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_MATERIAL,
+                                               VN_cid.id[VN_CHAP_MODELS])) {
             auto *model = static_cast<__VN_Model *>(user->data);
             if (!model || !model->mtrl)
                 continue;

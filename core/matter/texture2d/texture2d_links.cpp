@@ -37,11 +37,11 @@ void VN_texture2DSetDirty(__VN_LclMap *texture)
 
     texture->glUpdate |= 2;
     texture->boundKey = -1;
-    for (auto *model : vn_wearers<__VN_Model>(elem, VN_MODEL_TEXTURE2D, VN_CHAP_MODELS)) {
+    for (auto *model : vn_wearers<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS)) {
         vn_modelMarkChanged(model, VN_CHANGED_TEXTURES);
         vn_mdlTxtSetDirtyHW(model, 1);
     }
-    for (auto *material : vn_wearers<__VN_Material>(elem, VN_MATERIAL_TEXTURE2D, VN_CHAP_MATERIALS))
+    for (auto *material : vn_wearers<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS))
         VN_materialSetDirty(material, VN_CHANGED_TEXTURES);
 }
 

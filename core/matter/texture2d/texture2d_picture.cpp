@@ -12,11 +12,12 @@
 
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
-#include "core/database/elemdict.h"
 #include "core/database/dbdir/file_scan.h"
+#include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/playctrl.h"
 #include "core/matter/picture_path.h"
+#include "core/system/errors.h"
 #include "core/system/line_reader.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -57,7 +58,7 @@ static void showStandIn(__VN_LclMap *texture, int frame)
 {
     VN_strSet(&texture->fileName, standIn().c_str());
     VN_strSet(&texture->frameName, standIn().c_str());
-    vn_printMessage(3, "Cannot find frame %d in script '%s'. Using default picture.", frame,
+    vn_printMessage(VN_SEVERITY_ERROR, "Cannot find frame %d in script '%s'. Using default picture.", frame,
                     texture->picName);
 }
 
@@ -169,8 +170,8 @@ bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::stri
             continue;
 
         take(search.texture, picture, path);
-        vn_printMessage(2, "%s: will take picture [%s] in database [%s]", search.operation, name.c_str(),
-                        db->name ? db->name : "");
+        vn_printMessage(VN_SEVERITY_WARNING, "%s: will take picture [%s] in database [%s]", search.operation,
+                        name.c_str(), db->name ? db->name : "");
         return true;
     }
     return false;
@@ -238,7 +239,7 @@ bool findOtherwise(const Search &search)
     const size_t dot = findLastDot(name);
     if (dot != name.npos)
         VN_strSet(&texture->picName, name.substr(0, dot).c_str());
-    else if (texture->anim == 1)
+    else if (texture->anim == VN_T2D_NUMBERED)
         VN_strSet(&texture->picName, (name + "." + std::to_string(VN_frameCurrent)).c_str());
     else
         return false;
@@ -254,7 +255,7 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
     auto *texture = element ? static_cast<__VN_LclMap *>(element->data) : nullptr;
     if (!texture || !texture->picName)
         return 1;
-    if (texture->anim == 2)
+    if (texture->anim == VN_T2D_SCRIPT)
         return VN_dbCheckFileExistence(texture->picName);
 
     const Search search{dirs, db, dict, texture, copyMode ? "Pic Copy" : "T2D"};
@@ -264,9 +265,9 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
 
     if (copyMode) {
         VN_strSet(&texture->picName, name.c_str());
-    } else if (texture->anim == 0) {
-        vn_printMessage(2, "%s: will replace unfound picture [%s] by default", search.operation,
-                        texture->picName);
+    } else if (texture->anim == VN_T2D_STILL) {
+        vn_printMessage(VN_SEVERITY_WARNING, "%s: will replace unfound picture [%s] by default",
+                        search.operation, texture->picName);
         take(texture, nullptr, standIn());
         texture->cropOn = 0;
     }

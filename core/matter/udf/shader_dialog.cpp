@@ -11,6 +11,7 @@
 #include "core/database/scenefile.h"
 #include "core/matter/udf.h"
 #include "core/model/current_scene.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -187,7 +188,8 @@ static bool renameElement(__VN_Dialog *dialog, const VN_UdfUiControls &slot)
     const bool renamed =
         VN_edElementChangeName(slot.element, *slot.chapter, slot.element->listNode->prefix, &name);
     VN_udfSetName(*slot.udfSlot, renamed ? typed.c_str() : slot.element->listNode->name);
-    VN_statusDisplayMessage(renamed ? "Shader renamed." : "Shader NOT renamed.", renamed ? 0 : 2);
+    VN_statusDisplayMessage(renamed ? "Shader renamed." : "Shader NOT renamed.",
+                            renamed ? VN_SEVERITY_STATUS : VN_SEVERITY_WARNING);
     free(name);
     return renamed;
 }

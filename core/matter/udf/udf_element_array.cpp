@@ -232,9 +232,9 @@ static std::string rotationText(__VN_Model *model)
     const VN_Camera *camera = VN_procData->camera;
     float turn[4][4], rotation[4][4];
     VN_matrixCopy(VN_identite, turn);
-    if (camera && camera->viewType == 2001)
+    if (camera && camera->viewType == VN_VIEW_TOP)
         VN_matrixXRotation(quarterTurn, turn);
-    else if (camera && camera->viewType == 2002)
+    else if (camera && camera->viewType == VN_VIEW_RIGHT)
         VN_matrixYRotation(quarterTurn, turn);
 
     VN_matrixMultiply(turn, model->mrot, rotation);

@@ -71,27 +71,27 @@ static float valueAt(const fcurve *curve, float stored, int frame)
 
 static float floatAt(const custom_value_struct *item, int frame)
 {
-    return item->type == 1 ? valueAt(item->fcv[0], item->fvalue, frame) : item->fvalue;
+    return item->type == VN_CUSTOM_FLOAT ? valueAt(item->fcv[0], item->fvalue, frame) : item->fvalue;
 }
 
 // False: nothing to write.
 static bool valueText(const custom_value_struct *item, int frame, std::string *text)
 {
     switch (item->type) {
-    case 0:
+    case VN_CUSTOM_TEXT:
         *text = item->text ? item->text : "";
         return item->text != nullptr;
-    case 1:
+    case VN_CUSTOM_FLOAT:
         *text = vn_sceneNumber(floatAt(item, frame));
         return true;
-    case 2:
+    case VN_CUSTOM_INTEGER:
         *text = std::to_string(item->ivalue);
         return true;
-    case 3:
+    case VN_CUSTOM_STATE:
         *text = item->state ? "on" : "off";
         return true;
     }
-    return item->type == 4; // a colour is written by its parts
+    return item->type == VN_CUSTOM_COLOUR; // a colour is written by its parts
 }
 
 static std::string trimmed(const std::string &text)
@@ -300,8 +300,8 @@ static void definePictures(__VN_UDF *instance, int frame, bool convert)
     for (const custom_value_struct *first : {instance->values, instance->dataValues})
         for (const custom_value_struct *item = first; item; item = item->next) {
             const int type = typeOf(instance, item);
-            if ((type != VN_SHTOKEN_IMAGE_MAP && type != VN_SHTOKEN_IMAGE_SEQ) || item->type != 0 ||
-                !item->text || trimmed(item->text).empty())
+            if ((type != VN_SHTOKEN_IMAGE_MAP && type != VN_SHTOKEN_IMAGE_SEQ) ||
+                item->type != VN_CUSTOM_TEXT || !item->text || trimmed(item->text).empty())
                 continue;
             const std::string name = pictureName(instance, symbolOf(item));
             const std::string path = vn_sceneQuoted(picturePath(item, type, frame, convert));

@@ -2,6 +2,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
 #include "core/database/scenefile.h"
 #include "core/deform/cluster.h"
 #include "core/deform/lattice.h"
@@ -113,8 +114,8 @@ static int findPlace(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomTyp
     }
 
     const bool inCluster = isChapter(chapter, VN_CHAP_CLUSTERS);
-    __VN_Model *model =
-        inCluster ? vn_elemdictOwnerModel(dict, elem, 700) : static_cast<__VN_Model *>(elem->data);
+    __VN_Model *model = inCluster ? vn_elemdictOwnerModel(dict, elem, VN_REL_MODEL_CLUSTER)
+                                  : static_cast<__VN_Model *>(elem->data);
     if (!model)
         return VN_error(VN_ERR_NO_CLUSTER_MODEL, label);
 
@@ -207,7 +208,8 @@ static int setPoint(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType
     }
 
     *place.latticePoint = position;
-    if (!vn_elemdictOwnerModel(dict, elem, 215) && !vn_elemdictOwnerModel(dict, elem, 210))
+    if (!vn_elemdictOwnerModel(dict, elem, VN_REL_BRANCH_LATTICE) &&
+        !vn_elemdictOwnerModel(dict, elem, VN_REL_NODE_LATTICE))
         return VN_error(VN_ERR_NO_LATTICE_MODEL, "VN_elemSetVertices():");
     return 0;
 }

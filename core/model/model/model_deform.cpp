@@ -8,6 +8,7 @@
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/deform/fitting.h"
@@ -22,9 +23,6 @@
 #include "core/system/matrix.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
-
-// Relations from a model to what deforms it
-static constexpr int QUICK_STRETCH = 239, CLUSTER_CENTRE = 246, CLUSTER_CENTRE_MATRIX = 247;
 
 // Lattices
 
@@ -151,7 +149,7 @@ int VN_isModelDeformed(__VN_Model *model)
 
     return vn_modelHasDeformer(model) || VN_quickStretchActive(model) ||
            (vn_modelIsSkin(model) && VN_envelopActive(model)) || model->latdep != model || model->nbCus > 0 ||
-           isRelated(model, CLUSTER_CENTRE_MATRIX) || isRelated(model, CLUSTER_CENTRE);
+           isRelated(model, VN_REL_CLUSTER_CENTRE_MATRIX) || isRelated(model, VN_REL_CLUSTER_CENTRE);
 }
 
 // Through the deformers
@@ -221,11 +219,11 @@ void DeformPass::branchOf(__VN_Model *owner)
 
 void DeformPass::quickStretch()
 {
-    if (!isRelated(model, QUICK_STRETCH))
+    if (!isRelated(model, VN_REL_QUICK_STRETCH))
         return;
 
     float localTime = time;
-    VN_UpdNode *node = VN_edFindUpdateNode(&vn_currentDict()->updList, model, QUICK_STRETCH, nullptr);
+    VN_UpdNode *node = VN_edFindUpdateNode(&vn_currentDict()->updList, model, VN_REL_QUICK_STRETCH, nullptr);
     if (node && node->active && node->nbInputs > 0 && node->inputs[0].active &&
         VN_checkActiveTime(node, time, &localTime) && workingCopy())
         VN_animQuickStretchUpdate(node, localTime);
@@ -233,7 +231,7 @@ void DeformPass::quickStretch()
 
 void DeformPass::clusterCentres()
 {
-    for (int relation : {CLUSTER_CENTRE, CLUSTER_CENTRE_MATRIX}) {
+    for (int relation : {VN_REL_CLUSTER_CENTRE, VN_REL_CLUSTER_CENTRE_MATRIX}) {
         if (!isRelated(model, relation))
             continue;
 
@@ -242,7 +240,7 @@ void DeformPass::clusterCentres()
         VN_UpdList *list = &vn_currentDict()->updList;
         while (VN_UpdNode *node = VN_edFindUpdateNode(list, model, relation, &cursor))
             if (VN_checkActiveTime(node, time, &localTime) && workingCopy())
-                VN_animMdlClusterCnsUpdate(node, 0, relation == CLUSTER_CENTRE_MATRIX, nullptr, time);
+                VN_animMdlClusterCnsUpdate(node, 0, relation == VN_REL_CLUSTER_CENTRE_MATRIX, nullptr, time);
     }
 }
 

@@ -3,6 +3,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
@@ -228,7 +229,7 @@ static bool inModellingRelation(__VN_Model *model)
         return false;
 
     const int models = VN_cid.id[VN_CHAP_MODELS];
-    for (int id : {250, 251})
+    for (int id : {VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE})
         if (VN_elemdictRelationCheck(dict, elem, 1, id, models) ||
             VN_elemdictRelationCheck(dict, elem, 0, id, models))
             return true;

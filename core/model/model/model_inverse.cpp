@@ -1,5 +1,6 @@
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -11,8 +12,6 @@
 #include "core/geometry/spline.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-
-static constexpr int INVERSION = 260; // a model that shows another one turned round
 
 static void inverseGeometry(VN_ModelType type, void *geometry)
 {
@@ -44,7 +43,7 @@ static bool isLiveInversion(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
-    return elem && VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, INVERSION,
+    return elem && VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_INVERTED_MODEL,
                                               VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
 }
 

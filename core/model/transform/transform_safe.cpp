@@ -4,6 +4,7 @@
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
 #include "core/deform/metaball.h"
@@ -15,10 +16,6 @@
 #include "core/model/transform.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
-
-// Kinds of a transformation, and the constraints that rule them
-static constexpr int SCALING = 100, ROTATION = 101, TRANSLATION = 113;
-static constexpr int POSITION_CONSTRAINT = 111, ORIENTATION_CONSTRAINT = 114, SCALING_CONSTRAINT = 115;
 
 static bool isChainRoot(const __VN_Model *model)
 {
@@ -55,19 +52,19 @@ int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int
 
     const bool joint = model->type == VN_MODELTYPE_JOINT;
     switch (kind) {
-    case SCALING:
+    case VN_ATTR_MODEL_SCALING:
         if (alone && vn_modelIsSkeletonPart(model))
             return 103;
-        return constrained(model, SCALING_CONSTRAINT) ? 104 : 0;
+        return constrained(model, VN_REL_SCALING_CONSTRAINT) ? 104 : 0;
 
-    case ROTATION:
+    case VN_ATTR_MODEL_ROTATION:
         if (alone && joint)
             return 105;
         if (alone && isChainRoot(model))
             return 106;
-        return constrained(model, ORIENTATION_CONSTRAINT) ? 107 : 0;
+        return constrained(model, VN_REL_ORIENTATION_CONSTRAINT) ? 107 : 0;
 
-    case TRANSLATION:
+    case VN_ATTR_MODEL_TRANSLATION:
         if (alone && isChainRoot(model))
             return 108;
         if (joint)
@@ -76,7 +73,7 @@ int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int
             return 110;
         if (centre && VN_mainGlobEnv(model))
             return 111;
-        return constrained(model, POSITION_CONSTRAINT) ? 112 : 0;
+        return constrained(model, VN_REL_POSITION_CONSTRAINT) ? 112 : 0;
 
     default:
         return VN_ERR_PARAMETER;
@@ -101,29 +98,29 @@ int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref,
 
     const bool joint = model->type == VN_MODELTYPE_JOINT;
     switch (kind) {
-    case SCALING:
+    case VN_ATTR_MODEL_SCALING:
         if (!vn_modelIsSkeletonPart(model))
-            return constrained(model, SCALING_CONSTRAINT) ? 104 : 0;
+            return constrained(model, VN_REL_SCALING_CONSTRAINT) ? 104 : 0;
         *hier = VN_TRANSFOHIER_BRANCH;
         *manip = VN_TRANSFOMANIP_OBJECT;
         return 0;
 
-    case ROTATION:
+    case VN_ATTR_MODEL_ROTATION:
         if (!joint && !isChainRoot(model))
-            return constrained(model, ORIENTATION_CONSTRAINT) ? 107 : 0;
+            return constrained(model, VN_REL_ORIENTATION_CONSTRAINT) ? 107 : 0;
         *hier = VN_TRANSFOHIER_BRANCH;
         if (joint)
             *manip = VN_TRANSFOMANIP_OBJECT;
         return 0;
 
-    case TRANSLATION:
+    case VN_ATTR_MODEL_TRANSLATION:
         if (isChainRoot(model) || model->role == VN_ALGO_DYN_EFFECTOR)
             *hier = VN_TRANSFOHIER_BRANCH;
         else if (joint)
             return 109;
         else if (VN_mainGlobEnv(model))
             *manip = VN_TRANSFOMANIP_OBJECT;
-        else if (constrained(model, POSITION_CONSTRAINT))
+        else if (constrained(model, VN_REL_POSITION_CONSTRAINT))
             return 112;
         return 0;
 
@@ -225,7 +222,7 @@ void VN_modelSafeSetTranslation(__VN_Model *model, const VN_Vector *v, int local
         // The chain follows its effector's goal; the effector itself is placed by the chain.
         if (model->invKin) {
             model->invKin->goal = *v;
-            model->invKin->goalState = 1;
+            model->invKin->goalState = VN_IKGOAL_SET;
             VN_invKinGoalInvalidate(model);
         }
     } else {

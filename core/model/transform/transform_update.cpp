@@ -450,7 +450,7 @@ void VN_modelTransformationMatrix(__VN_Model *model, const float matrix[4][4], i
         if (local)
             position = {position.x + model->htrs.x, position.y + model->htrs.y, position.z + model->htrs.z};
         model->invKin->goal = position;
-        model->invKin->goalState = 1;
+        model->invKin->goalState = VN_IKGOAL_SET;
     }
 
     if (moved(oldScaling, model->scal))

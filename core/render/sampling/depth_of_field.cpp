@@ -8,6 +8,7 @@
 
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 namespace
@@ -78,11 +79,11 @@ Focus focusOfUser(const VN_Camera &camera)
     const float limit = 0.2f * float(VN_ren.xres);
     if (!(focus.largestBlur >= 0)) {
         focus.largestBlur = 0;
-        vn_printMessage(2, "Max COC negative. Clamping at 0");
+        vn_printMessage(VN_SEVERITY_WARNING, "Max COC negative. Clamping at 0");
     }
     if (focus.largestBlur > limit) {
         focus.largestBlur = limit;
-        vn_printMessage(2, "Max COC exceeds limit. Clamping at %f", double(limit));
+        vn_printMessage(VN_SEVERITY_WARNING, "Max COC exceeds limit. Clamping at %f", double(limit));
     }
     return focus;
 }
@@ -92,10 +93,10 @@ Focus focusOfUser(const VN_Camera &camera)
 void vn_initDof()
 {
     VN_Camera &camera = VN_database.camera;
-    if (camera.dofType == 0)
+    if (camera.dofType == VN_DOF_NONE)
         return;
 
-    Focus focus = camera.dofType == 1 ? focusOfLens(camera) : focusOfUser(camera);
+    Focus focus = camera.dofType == VN_DOF_LENS ? focusOfLens(camera) : focusOfUser(camera);
     if (!(focus.near >= 0))
         focus.near = 0;
     if (!(focus.far >= focus.near))

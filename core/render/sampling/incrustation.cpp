@@ -6,13 +6,10 @@
 #include <vector>
 
 #include "core/render/framestate.h"
-#include "core/render/sampling/picture_area.h"
 #include "core/render/rencontrol.h"
+#include "core/render/sampling/picture_area.h"
 
 static constexpr int glyphRows = 13, glyphColumns = 7;
-
-enum Corner { TOP_LEFT, TOP_RIGHT, BOTTOM_LEFT, BOTTOM_RIGHT };
-enum Paint { WHITE, BLACK, WHITE_ON_BLACK, BLACK_ON_WHITE };
 
 static void paint(int column, int value)
 {
@@ -24,9 +21,9 @@ static void paintPixel(int column, bool isInk)
 {
     const int mode = VN_incrust.paint;
     if (isInk)
-        paint(column, mode == BLACK || mode == BLACK_ON_WHITE ? 0 : 255);
-    else if (mode == WHITE_ON_BLACK || mode == BLACK_ON_WHITE)
-        paint(column, mode == WHITE_ON_BLACK ? 0 : 255);
+        paint(column, mode == VN_INCRUST_BLACK || mode == VN_INCRUST_BLACK_ON_WHITE ? 0 : 255);
+    else if (mode == VN_INCRUST_WHITE_ON_BLACK || mode == VN_INCRUST_BLACK_ON_WHITE)
+        paint(column, mode == VN_INCRUST_WHITE_ON_BLACK ? 0 : 255);
 }
 
 void vn_incrustration(int count)
@@ -36,13 +33,13 @@ void vn_incrustration(int count)
 
     const vn_PictureArea area = vn_renderedArea();
     const int line = VN_database.line, corner = VN_incrust.corner;
-    const bool isTop = corner == TOP_LEFT || corner == TOP_RIGHT;
+    const bool isTop = corner == VN_INCRUST_TOP_LEFT || corner == VN_INCRUST_TOP_RIGHT;
     const int row = isTop ? line - area.high() + glyphRows : line - area.low;
     if (row < 1 || row > glyphRows)
         return;
 
     const int length = int(strlen(VN_incrust.text));
-    const bool isRight = corner == TOP_RIGHT || corner == BOTTOM_RIGHT;
+    const bool isRight = corner == VN_INCRUST_TOP_RIGHT || corner == VN_INCRUST_BOTTOM_RIGHT;
     int column = isRight ? std::max(count - glyphColumns * length - 1, 0) : 0;
     for (const char *letter = VN_incrust.text; *letter && column <= count - glyphColumns; ++letter) {
         const uint16_t bits = VN_incrust.font[(*letter & 127) * glyphRows + row - 1];

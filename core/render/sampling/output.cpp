@@ -5,12 +5,13 @@
 #include <algorithm>
 
 #include "core/picture/dither.h"
-#include "core/render/sampling/frame_buffer.h"
 #include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/incrustation.h"
 #include "core/render/sampling/picture_writer.h"
-#include "core/render/rencontrol.h"
 #include "core/system/binary_file.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 static uint8_t byteOf(float part)
@@ -55,7 +56,7 @@ static void deliver(int fbOffset, int count, FILE *depths)
     if (VN_ren.dispfb)
         VN_fbWrite(frame.line - fbOffset);
     if (VN_ren.dispoff && frame.line % std::max(VN_reportFrequency, 1) == 0)
-        vn_printMessage(0, "frame %d: line %d done\r", VN_ren.rcurfrm, frame.line);
+        vn_printMessage(VN_SEVERITY_STATUS, "frame %d: line %d done\r", VN_ren.rcurfrm, frame.line);
     --frame.line;
 }
 

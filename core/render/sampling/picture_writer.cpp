@@ -14,9 +14,10 @@
 #include "core/picture/file_icon.h"
 #include "core/picture/picture.h"
 #include "core/render/framestate.h"
-#include "core/render/sampling/picture_area.h"
 #include "core/render/rencontrol.h"
+#include "core/render/sampling/picture_area.h"
 #include "core/system/binary_file.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 static struct {
@@ -161,5 +162,5 @@ void VN_rleClose(int complete, int icon)
     if (!closeFile() || (complete && !setMark()))
         vn_fatal(picture.path.c_str(), " is incomplete (check disk space)", 1);
     if (icon && !VN_fileIconWrite(picture.path.c_str(), &picture.icon->icon))
-        vn_printMessage(3, "Cannot write icon to : %s", picture.path.c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot write icon to : %s", picture.path.c_str());
 }

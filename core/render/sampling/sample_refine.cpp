@@ -4,11 +4,11 @@
 
 #include <algorithm>
 
-#include "core/render/sampling/eye_samples.h"
-#include "core/render/ray/eye_triangle.h"
 #include "core/render/framestate.h"
+#include "core/render/ray/eye_triangle.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
+#include "core/render/sampling/eye_samples.h"
 
 namespace
 {
@@ -23,7 +23,7 @@ VN_RGBAZO mean(const VN_RGBAZO (&c)[4])
 // What is blurred needs no finer look.
 bool isSharp(const VN_RGBAZO &colour)
 {
-    return VN_database.camera.dofType == 0 || fabsf(colour.o) < VN_database.dofStep;
+    return VN_database.camera.dofType == VN_DOF_NONE || fabsf(colour.o) < VN_database.dofStep;
 }
 
 // By luminance, and by what is covered: the edge of something dark counts too when the picture is laid over another.

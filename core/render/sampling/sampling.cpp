@@ -7,19 +7,20 @@
 #include <string>
 #include <vector>
 
-#include "core/render/sampling/eye_samples.h"
 #include "core/render/framestate.h"
 #include "core/render/messages.h"
+#include "core/render/rencontrol.h"
+#include "core/render/sampling/eye_samples.h"
 #include "core/render/sampling/output.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_writer.h"
-#include "core/render/rencontrol.h"
 #include "core/render/sampling/sample_filters.h"
 #include "core/render/sampling/sample_refine.h"
 #include "core/render/sampling/sample_rows.h"
 #include "core/render/sampling/sample_spans.h"
-#include "core/render/shading/shading.h"
 #include "core/render/sampling/tag_rows.h"
+#include "core/render/shading/shading.h"
+#include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/spares.h"
@@ -196,7 +197,7 @@ std::unique_ptr<NewFile> openDepths()
     auto file = std::make_unique<NewFile>(path.c_str());
     if (file->file())
         return file;
-    vn_printMessage(3, "Cannot open output file : %s", path.c_str());
+    vn_printMessage(VN_SEVERITY_ERROR, "Cannot open output file : %s", path.c_str());
     return nullptr;
 }
 
@@ -205,9 +206,10 @@ void tellBeginning()
     if (!VN_standaloneRenderer)
         return;
     if (VN_ren.onfields)
-        vn_printMessage(0, "begin to render frame %d.%d ...\n", VN_ren.rcurfrm, VN_ren.curfield + 1);
+        vn_printMessage(VN_SEVERITY_STATUS, "begin to render frame %d.%d ...\n", VN_ren.rcurfrm,
+                        VN_ren.curfield + 1);
     else
-        vn_printMessage(0, "begin to render frame %d...\n", VN_ren.rcurfrm);
+        vn_printMessage(VN_SEVERITY_STATUS, "begin to render frame %d...\n", VN_ren.rcurfrm);
 }
 
 void render(bool adaptive)
@@ -242,7 +244,8 @@ void render(bool adaptive)
     }
 
     if (depths && !depths->keep())
-        vn_printMessage(3, "The depths of frame %d are incomplete (check disk space)", VN_ren.rcurfrm);
+        vn_printMessage(VN_SEVERITY_ERROR, "The depths of frame %d are incomplete (check disk space)",
+                        VN_ren.rcurfrm);
 }
 
 } // namespace

@@ -14,6 +14,7 @@
 #include "core/render/geometry.h"
 #include "core/render/live_elements.h"
 #include "core/render/rendertri.h"
+#include "core/system/errors.h"
 #include "core/ui/status.h"
 
 enum Lent { MATERIALS = 1, PICTURES = 4, SOLID = 8 };
@@ -28,7 +29,7 @@ int vn_carriesUv(int modelType)
 
 void VN_printWarnUV(const char *modelName)
 {
-    vn_printMessage(2, "The non-patch model '%s' received a propagated UV texture.",
+    vn_printMessage(VN_SEVERITY_WARNING, "The non-patch model '%s' received a propagated UV texture.",
                     modelName ? modelName : "");
 }
 

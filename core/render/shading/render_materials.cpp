@@ -296,7 +296,7 @@ void VN_materials()
 
 // The objects of an element's relations
 template <class Object>
-static std::vector<Object *> worn(VN_ElemDict *dict, const __VN_Elem *elem, VN_AppearanceRelation relation,
+static std::vector<Object *> worn(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation,
                                   VN_ChapKind kind)
 {
     std::vector<Object *> objects;
@@ -306,7 +306,7 @@ static std::vector<Object *> worn(VN_ElemDict *dict, const __VN_Elem *elem, VN_A
     return objects;
 }
 
-static __VN_Texture3D *wornSolid(VN_ElemDict *dict, const __VN_Elem *elem, VN_AppearanceRelation relation)
+static __VN_Texture3D *wornSolid(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation)
 {
     const auto solids = worn<__VN_Texture3D>(dict, elem, relation, VN_CHAP_TEXTURES3D);
     return solids.empty() ? nullptr : solids[0];
@@ -320,12 +320,12 @@ void VN_processMaterials(VN_ElemDict *render)
     startRandom();
     vn_forLiveElements<__VN_Material>(
         render, VN_CHAP_MATERIALS, [render](__VN_Elem *elem, __VN_Material *material) {
-            prepare(material, worn<__VN_LclMap>(render, elem, VN_MATERIAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
-                    wornSolid(render, elem, VN_MATERIAL_TEXTURE3D));
+            prepare(material, worn<__VN_LclMap>(render, elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+                    wornSolid(render, elem, VN_REL_LOCAL_TEXTURE3D));
         });
     vn_forLiveElements<__VN_Model>(render, VN_CHAP_MODELS, [render](__VN_Elem *elem, __VN_Model *) {
-        flagsOfModel(worn<__VN_LclMap>(render, elem, VN_MODEL_TEXTURE2D, VN_CHAP_TEXTURES2D),
-                     wornSolid(render, elem, VN_MODEL_TEXTURE3D),
-                     worn<__VN_Material>(render, elem, VN_MODEL_MATERIAL, VN_CHAP_MATERIALS));
+        flagsOfModel(worn<__VN_LclMap>(render, elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+                     wornSolid(render, elem, VN_REL_GLOBAL_TEXTURE3D),
+                     worn<__VN_Material>(render, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS));
     });
 }

@@ -7,12 +7,12 @@
 
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
-#include "core/render/shading/foresight.h"
 #include "core/render/framestate.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
+#include "core/render/shading/foresight.h"
 #include "core/render/shading/shading.h"
-#include "core/render/ray/space_tree.h"
 #include "core/system/vector_operators.h"
 
 VN_RGBAZO vn_background()
@@ -71,7 +71,7 @@ static void setTerms(vn_Surface &surface, VN_Vector &normal)
 static float blurAt(float z)
 {
     const VN_Camera &camera = VN_database.camera;
-    if (camera.dofType == 0)
+    if (camera.dofType == VN_DOF_NONE)
         return vn_noDistance;
     if (z > camera.nearDepth)
         return std::min((z - camera.nearDepth) * float(VN_database.dofRadius), -camera.blurDepth);

@@ -8,8 +8,8 @@
 
 #include "core/matter/light.h"
 #include "core/render/arena.h"
-#include "core/render/ray/eye_triangle.h"
 #include "core/render/framestate.h"
+#include "core/render/ray/eye_triangle.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_matrix.h"
 #include "core/render/rendertri.h"
@@ -155,7 +155,7 @@ static void lookFrom(const light &source)
     camera.rotation.z = 0;
     camera.nearPlane = 0.1f;
     camera.farPlane = 100000;
-    camera.dofType = 0;
+    camera.dofType = VN_DOF_NONE;
     camera.projPlaneActive = 0;
 }
 

@@ -19,6 +19,7 @@
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/ui/status.h"
@@ -189,7 +190,7 @@ static PictureFile openPicture(glb_map *map)
     if (picture.open(vn_picturePath(name) + ".pic"))
         return picture;
 
-    vn_printMessage(3, "Cannot find %s, replaced by default texture.", name.c_str());
+    vn_printMessage(VN_SEVERITY_ERROR, "Cannot find %s, replaced by default texture.", name.c_str());
     if (!picture.open(std::string(VN_resdir ? VN_resdir : ".") + "/noIcon.pic"))
         vn_fatal("Cannot open default texture file in ressource directory: ", "noIcon.pic", 2);
     return picture;

@@ -14,6 +14,7 @@
 #include "core/editors/spreadsheet.h"
 #include "core/graphic/gprops.h"
 #include "core/matter/camera.h"
+#include "core/system/errors.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
 #include "core/ui/canvas.h"
@@ -194,25 +195,23 @@ void readNumbers(FILE *file, std::initializer_list<int32_t *> numbers)
 // ---- Views and their cameras ----
 
 // The kinds of cameras, with the slot where a view keeps them. A type is written by its first word.
-enum { SCHEMATIC = 2007, SPREADSHEET = 2010 };
-
 const struct CameraKind {
     const char *word;
     int slot;
     int viewType;
 } cameraKinds[] = {
-    {"FRONT", 0, 2000},
-    {"TOP", 1, 2001},
-    {"RIGHT", 2, 2002},
-    {"PERSPECTIVE", 3, 2003},
-    {"FCURVE", 5, 2004},
-    {"SPREADSHEET", 8, SPREADSHEET},
-    {"DOPESHEET", 7, 2008},
-    {"SCHEMATIC", 6, SCHEMATIC},
-    {"SCHEMATIC_PLAIN", 6, SCHEMATIC},
-    {"SCHEMATIC_MODEL", 6, SCHEMATIC},
-    {"SCHEMATIC_MOTION", 6, SCHEMATIC},
-    {"SCHEMATIC_MATTER", 6, SCHEMATIC},
+    {"FRONT", 0, VN_VIEW_FRONT},
+    {"TOP", 1, VN_VIEW_TOP},
+    {"RIGHT", 2, VN_VIEW_RIGHT},
+    {"PERSPECTIVE", 3, VN_VIEW_PERSPECTIVE},
+    {"FCURVE", 5, VN_VIEW_FCURVES},
+    {"SPREADSHEET", 8, VN_VIEW_SPREADSHEET},
+    {"DOPESHEET", 7, VN_VIEW_DOPESHEET},
+    {"SCHEMATIC", 6, VN_VIEW_SCHEMATIC},
+    {"SCHEMATIC_PLAIN", 6, VN_VIEW_SCHEMATIC},
+    {"SCHEMATIC_MODEL", 6, VN_VIEW_SCHEMATIC},
+    {"SCHEMATIC_MOTION", 6, VN_VIEW_SCHEMATIC},
+    {"SCHEMATIC_MATTER", 6, VN_VIEW_SCHEMATIC},
 };
 
 const struct LayoutPlace {
@@ -271,7 +270,7 @@ void readCameraType(FILE *file, View *view)
         return;
 
     VN_setCurrentCam(view, kind->slot);
-    if (kind->viewType == SCHEMATIC && view->camera) {
+    if (kind->viewType == VN_VIEW_SCHEMATIC && view->camera) {
         view->camera->schematicFlags = 0;
         if (const char *mode = strchr(vn_chrToken, '_'))
             setSchematicMode(view, mode + 1);
@@ -410,7 +409,8 @@ int readMemoCameras(FILE *file, VN_Memocam *memos)
     vn_inSvalueNa(file);
     const int count = vn_svalue;
     if (count > memosOfSlot)
-        vn_printMessage(3, "MemoCameraRead: error, %d memo cameras, %d have a place.", count, memosOfSlot);
+        vn_printMessage(VN_SEVERITY_ERROR, "MemoCameraRead: error, %d memo cameras, %d have a place.", count,
+                        memosOfSlot);
 
     bool numberRead = false;
     for (int i = 0; i < count && *vn_chrToken; ++i) {
@@ -521,13 +521,13 @@ void writeCamera(FILE *file, View *view)
     vn_outKeyword(file, "CAMERA_TYPE");
     fprintf(file, "%s ", kind->word);
 
-    if (camera->viewType == SPREADSHEET && view->sprdSetup) {
+    if (camera->viewType == VN_VIEW_SPREADSHEET && view->sprdSetup) {
         const std::string name = spreadsheetName(view->sprdSetup->name);
         if (!name.empty())
             fprintf(file, "SPREADSHEET_SETUP %s ", name.c_str());
         fprintf(file, "SPD_UPDATE_SCENE %d SPD_UPDATE_SPREADSHEET %d ", view->sprdSetup->refreshScene,
                 view->sprdSetup->updateMode);
-    } else if (camera->viewType == SCHEMATIC) {
+    } else if (camera->viewType == VN_VIEW_SCHEMATIC) {
         vn_outKeyword(file, "SCHEMATIC_MODES");
         for (const SchematicMode &mode : schematicModes)
             if (camera->schematicFlags & mode.bit)

@@ -10,7 +10,9 @@
 #include "core/database/scenefile.h"
 #include "core/editors/motion.h"
 #include "core/graphic/gprops.h"
+#include "core/model/model_types.h"
 #include "core/render/rencontrol.h"
+#include "core/system/errors.h"
 #include "core/system/log.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
@@ -146,13 +148,13 @@ static void applyPreference(const Preference &preference, int value)
     else
         *preference.field = value;
 
-    if (field == &manip.rotateMode && value == 3) {
-        manip.rotateMode = 2;
+    if (field == &manip.rotateMode && value == VN_MANIP_REF) {
+        manip.rotateMode = VN_MANIP_ADD;
     } else if (field == &manip.translateMode) {
         // The modes that no longer exist became dragging, which has an input of its own.
-        if (value == 3)
-            manip.translateMode = 4;
-        manip.inputKind = manip.translateMode == 4 ? 4 : 2;
+        if (value == VN_MANIP_REF)
+            manip.translateMode = VN_MANIP_DRG;
+        manip.inputKind = manip.translateMode == VN_MANIP_DRG ? VN_INPUT_DRAG : VN_INPUT_MOUSE;
     } else if (field == &manip.multiNode) {
         VN_setModuleFlag(4, 4, 7, value);
     } else if (VN_standaloneRenderer) {
@@ -281,8 +283,8 @@ void vn_autosaveRead(FILE *file)
             vn_inToken(file);
             VN_backupActive = vn_isToken("ACTIVE");
             if (!VN_backupActive && !vn_isToken("INACTIVE")) {
-                VN_statusDisplayMessage(vn_chrToken, 3);
-                VN_statusDisplayMessage("AutoSave : invalid token. AutoSave Deactivated.", 3);
+                VN_statusDisplayMessage(vn_chrToken, VN_SEVERITY_ERROR);
+                VN_statusDisplayMessage("AutoSave : invalid token. AutoSave Deactivated.", VN_SEVERITY_ERROR);
             }
         } else {
             int32_t minutes = 0;
@@ -291,7 +293,7 @@ void vn_autosaveRead(FILE *file)
                 VN_autosaveperiode = minutes * 60;
             else
                 VN_statusDisplayMessage("AutoSave : invalid time period. Using default value of 1 minute.",
-                                        3);
+                                        VN_SEVERITY_ERROR);
         }
     }
 }
@@ -481,7 +483,7 @@ static void readSwitches(FILE *file, VN_RenControl *control, bool preview)
         if (vn_isToken("YES") || vn_isToken("NO"))
             *switchOf(control, *found, preview) = vn_isToken("YES");
         else
-            vn_printMessage(3, "renderGlobalsAsciiRead: error, token '%s'.", vn_chrToken);
+            vn_printMessage(VN_SEVERITY_ERROR, "renderGlobalsAsciiRead: error, token '%s'.", vn_chrToken);
     }
 }
 

@@ -9,6 +9,7 @@
 #include "core/matter/udf.h"
 #include "core/render/rencontrol.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/tokens.h"
 #include "core/ui/status.h"
 
@@ -193,7 +194,7 @@ enum class Then { Read, Current, SectionEnd };
 void complain(const Key &key)
 {
     if (key.complaint)
-        vn_printMessage(3, key.complaint, vn_chrToken);
+        vn_printMessage(VN_SEVERITY_ERROR, key.complaint, vn_chrToken);
 }
 
 void readSwitch(FILE *file, const Key &key, const char *on, const char *off, int16_t *field)
@@ -226,7 +227,7 @@ void readRenderType(FILE *file, VN_RenControl *control)
         control->rndsbfrm = 1;
         control->rnddwsub = 1;
     } else {
-        vn_printMessage(3, UNKNOWN("ren type"), vn_chrToken);
+        vn_printMessage(VN_SEVERITY_ERROR, UNKNOWN("ren type"), vn_chrToken);
     }
 }
 
@@ -247,7 +248,7 @@ void readShaderCount(FILE *file, int32_t *count, __VN_UDF ***slots)
 {
     vn_inIvalueNa(file);
     if (vn_ivalue > mostShaders)
-        vn_printMessage(3, "SceneAsciiRead: error, %d shaders are too many.", vn_ivalue);
+        vn_printMessage(VN_SEVERITY_ERROR, "SceneAsciiRead: error, %d shaders are too many.", vn_ivalue);
 
     // The old slots stay: the render controls of other scenes may hold them too.
     *count = vn_ivalue > 0 && vn_ivalue <= mostShaders ? vn_ivalue : 0;
@@ -272,7 +273,7 @@ void readShader(FILE *file, VN_ShaderType type, int32_t count, __VN_UDF **slots)
         slots[slot] = instance;
         return;
     }
-    vn_printMessage(3, "SceneAsciiRead: error, no place for the shader '%s'.",
+    vn_printMessage(VN_SEVERITY_ERROR, "SceneAsciiRead: error, no place for the shader '%s'.",
                     instance->name ? instance->name : "");
     VN_udfDispose(instance);
 }
@@ -523,7 +524,7 @@ void writeControlKey(FILE *file, const Key &key, const VN_RenControl *control)
         vn_pictureAsciiWrite(file);
         break;
     case Kind::Antialias:
-        if (control->antalias != 0 && control->antalias != 1)
+        if (control->antalias != VN_ANTIALIAS_FIXED && control->antalias != VN_ANTIALIAS_ADAPTIVE)
             break;
         vn_outKeyword(file, key.word);
         fputs(control->antalias ? "ADAPTIVE " : "FIXED ", file);

@@ -7,6 +7,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/udf.h"
 #include "core/render/rencontrol.h"
+#include "core/system/errors.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
 #include "core/ui/status.h"
@@ -60,7 +61,8 @@ static void readFormatType(FILE *file, VN_Camera *camera)
     if (format != std::end(formats))
         camera->pictureFormat = static_cast<int32_t>(format - formats);
     else
-        vn_printMessage(3, "PictureAsciiRead: error, unknown picture format '%s'.", vn_chrToken);
+        vn_printMessage(VN_SEVERITY_ERROR, "PictureAsciiRead: error, unknown picture format '%s'.",
+                        vn_chrToken);
 }
 
 int vn_pictureAsciiRead(FILE *file, VN_RenControl *control)
@@ -124,7 +126,8 @@ void vn_pictureFormatRead(FILE *file)
         if (vn_ivalue >= 0 && vn_ivalue < NB_FORMATS)
             target.camera->pictureFormat = vn_ivalue;
         else
-            vn_printMessage(3, "PictureAsciiRead: error, unknown picture format '%s'.", vn_chrToken);
+            vn_printMessage(VN_SEVERITY_ERROR, "PictureAsciiRead: error, unknown picture format '%s'.",
+                            vn_chrToken);
     }
     for (float *value :
          {&target.camera->customAspect, &target.camera->customWidth, &target.camera->customHeight})
@@ -157,7 +160,7 @@ static void readShaderFlag(FILE *file, const char *on, const char *off, const ch
     else if (vn_isToken(off))
         *flag = 0;
     else
-        vn_printMessage(3, complaint, vn_chrToken);
+        vn_printMessage(VN_SEVERITY_ERROR, complaint, vn_chrToken);
 }
 
 int vn_udfAsciiRead(FILE *file, __VN_UDF **instance)
