@@ -310,6 +310,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     if (!releaseObject(list, node))
         return;
 
+    VN_modelCutFather(modelOf(node)); // while the history holds the model, too
     cutElements(node);
     const std::vector<__VN_GrafNode *> above = countedBy(node);
     deleteFollowers(list, node, above);

@@ -2,7 +2,8 @@
 """Writes a weak definition of every function and global that the headers declare.
 
 A built one is a strong symbol and wins at the link, so nothing here needs care when something lands: only what
-is still missing answers, by a refusal that is reported once.
+is still missing answers, by a refusal that is reported once: an error code in the scene API, elsewhere the answer
+that its header gives for a failure.
 
     generate.py ROOT OUT         writes OUT/pending_0.cpp .. pending_7.cpp
     generate.py ROOT --list LIB  prints what LIB still lacks, by header
@@ -58,13 +59,30 @@ def declarations(root):
                             yield path, 'function', function.groups(), text
 
 
-def define_function(returns, name, arguments):
+def note_on(name, text):
+    """What the header says beside a declaration, or else in the lines above it."""
+    match = re.search(r'((?:^//[^\n]*\n)*)^[^/\n]*\b%s\([^;]*;([^\n]*)' % name, text, flags=re.M)
+    return match.group(2).strip() or match.group(1) if match else ''
+
+
+def refusal(name, text):
+    """What a function that answers an int says when it fails: 0, unless that means that all is well."""
+    if name.lower().startswith('qln_'):
+        return 'VN_ERR_NOT_IMPLEMENTED'
+    note = note_on(name, text)
+    if re.search(r'-1:? (none|neither|not shown|nothing|unknown|unreadable|failed|error|refused|cancelled|given up|without|for a wrong)',
+                 note):
+        return '-1'
+    return 'VN_ERR_NOT_IMPLEMENTED' if re.search(r'\b0( =)?( done|, \d)', note) else '0'
+
+
+def define_function(returns, name, arguments, text):
     arguments = re.sub(r'\s*=\s*[^,()]+(?=,|$)', '', arguments)
     returns = returns.strip()
     if returns.split()[-1] == 'void':
         answer = ''
-    elif name.startswith('QLN_') and returns == 'int':
-        answer = ' return VN_ERR_NOT_IMPLEMENTED;'
+    elif returns == 'int':
+        answer = f' return {refusal(name, text)};'
     else:
         answer = ' return {};'
     return f'WEAK {returns} {name}({arguments}) {{ missing("{name}");{answer} }}\n'
@@ -122,7 +140,7 @@ def generate(root, out):
         if path not in headers:
             headers[path] = len(headers)
         body = bodies[headers[path] % FILES]
-        body.append(define_function(*what) if kind == 'function' else define_globals(what, text))
+        body.append(define_function(*what, text) if kind == 'function' else define_globals(what, text))
     includes = ''.join(f'#include "{path}"\n' for path in headers)
     for number, body in enumerate(bodies):
         path = os.path.join(out, f'pending_{number}.cpp')

@@ -238,11 +238,11 @@ void VN_dialogRequestLong(const char *line1, const char *line2, const char *line
 int VN_dialogRequest2(const char *line1, const char *line2, const char *line3, const char *button1,
                       const char *button2);
 
-// likewise
+// button from 0; -1 not shown
 int VN_dialogRequest3(const char *line1, const char *line2, const char *line3, const char *button1,
                       const char *button2, const char *button3);
 
-// likewise
+// button from 0; -1 not shown
 int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, const char *button1,
                        const char *button2, const char *button3, const char *button4);
 

@@ -9,29 +9,20 @@
 #include "core/system/settings.h"
 #include "tests/database/current_scene.h"
 
-// What the undo history does while it is switched off, with a note of what it was given.
-static std::string recorded;
-
-int VN_grafnodeSaveHistoryDelete(__VN_GrafNode *node)
-{
-    recorded += VN_grafnodeGetName(node) + std::string(" ");
-    VN_grafnodeDispose(&node);
-    return 0;
-}
-
 namespace
 {
 
+// The names of what the undo history holds stand in brackets.
 struct Deletion : CurrentScene {
     void SetUp() override
     {
         CurrentScene::SetUp();
         VN_uniqueNameFlag = 0;
-        recorded.clear();
     }
     void TearDown() override
     {
         EXPECT_STREQ(VN_graflistFault(list), nullptr);
+        VN_historyDispose();
         CurrentScene::TearDown();
         VN_uniqueNameFlag = 1;
     }
@@ -72,14 +63,15 @@ TEST_F(Deletion, OfASubModelLeavesTheRestInPlace)
     // Alone it stays, for its children.
     VN_graflistDeleteSelection(list, nodeOf(group));
     EXPECT_EQ(order(), "root4 group2 leaf0 twig0 other0 ");
-    EXPECT_EQ(recorded, "");
+    EXPECT_EQ(names(VN_CHAP_MODELS), "root group leaf twig other");
 
     VN_graflistDeleteSelection(list, nodeOf(group->son));
     EXPECT_EQ(order(), "root3 group1 twig0 other0 ");
     nodeOf(group)->selected = VN_SELECTED_HEAD;
     VN_graflistDeleteSelection(list, nodeOf(group));
     EXPECT_EQ(order(), "root1 other0 ");
-    EXPECT_EQ(recorded, "leaf group ");
+    EXPECT_EQ(names(VN_CHAP_MODELS), "root (group) (leaf) (twig) other");
+    VN_historyDispose();
     EXPECT_EQ(names(VN_CHAP_MODELS), "root - - - other");
 }
 
@@ -101,11 +93,11 @@ TEST_F(Deletion, TakesALightWithItsInterest)
         light *spot = VN_lightAllocate(VN_LIGHT_SPOT);
         strcpy(spot->name, "spot");
         __VN_GrafNode *interest = VN_graflistAddData(list, spot, VN_GRAF_SPOT, 0);
-        recorded.clear();
         VN_graflistDeleteNode(list, throughInterest ? interest : interest->next, 0);
         EXPECT_EQ(order(), "");
-        EXPECT_NE(recorded, "");
-        EXPECT_EQ(recorded.find(' '), recorded.size() - 1) << "one entry";
+        EXPECT_EQ(names(VN_CHAP_LIGHTS), "(spot1) (spot1_int1)");
+        VN_historyDispose(); // frees it once
+        EXPECT_EQ(names(VN_CHAP_LIGHTS), "- -");
     }
 }
 
@@ -116,7 +108,8 @@ TEST_F(Deletion, RecordsNothingWhileAStepIsReplayed)
     VN_historyActive = 1;
     VN_graflistDeleteNode(list, node, 1);
     VN_historyActive = 0;
-    EXPECT_EQ(recorded, "");
+    VN_historyDispose();
+    EXPECT_EQ(names(VN_CHAP_MODELS), "(model)");
     EXPECT_EQ(order(), "");
     VN_grafnodeDispose(&node); // it is the caller's
 }
@@ -153,7 +146,7 @@ TEST_F(Deletion, EndsWhatAModelDidForOthers)
     VN_glbManip = former;
     EXPECT_EQ(lamp->selectiveList[index], 0);
     EXPECT_EQ(nodeOf(control)->nbSub, 0);
-    EXPECT_EQ(recorded, "second model ");
+    EXPECT_EQ(names(VN_CHAP_MODELS), "(model) control (second)");
     VN_graflistDeleteNode(list, nodeOf(lamp), 1);
 }
 
@@ -178,6 +171,7 @@ TEST_F(Deletion, OfASceneLeavesTheCamera)
     EXPECT_EQ(vn_schematicNoRefreshFlag, 1);
     VN_schematicNoRefresh(0);
 
+    VN_historyDispose();
     EXPECT_EQ(order(), "camera1 camera0 ");
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
         EXPECT_EQ(node->display, VN_SHOW_HIDDEN);

@@ -4,9 +4,8 @@
 
 #include "core/database/relation_types.h"
 #include "core/matter/light.h"
-#include "core/ui/event.h"
 #include "tests/database/current_scene.h"
-#include "tests/matter/pointer.h"
+#include "tests/graphic/pointer.h"
 
 namespace
 {
@@ -27,13 +26,9 @@ class SelectiveLight : public CurrentScene
         lamp = VN_newLight(VN_LIGHT_POINT);
         lamp->selective = 1;
         nodeOf(lamp)->selected = VN_SELECTED_NODE;
-        heldButton = 0;
-        underPointer = nullptr;
     }
     void TearDown() override
     {
-        heldButton = 0;
-        underPointer = nullptr;
         VN_graflistClear(list);
         VN_lightDispose(lamp);
         CurrentScene::TearDown();
@@ -41,13 +36,14 @@ class SelectiveLight : public CurrentScene
 
     __VN_GrafNode *nodeOf(void *data) { return VN_findGlData(list, data, VN_GRAF_ANY); }
 
-    void pick(const char *name)
+    void pick(const char *name, int button = 103)
     {
+        Pointer pointer;
+        Pointer::heldButton = button;
         for (__VN_GrafNode *node = list->first; node; node = node->next)
             if (std::string(name) == VN_grafnodeGetName(node))
-                underPointer = node;
-        VN_Event event = {};
-        EXPECT_EQ(1, VN_selectiveLightHandler(&event));
+                Pointer::under = node;
+        EXPECT_EQ(1, VN_selectiveLightHandler(&pointer.event));
     }
 
     // The set by its flags; its relations must agree.
@@ -81,10 +77,9 @@ TEST_F(SelectiveLight, PicksToggleModelsAndBranches)
     pick("b1");
     EXPECT_EQ("a1 ", set());
 
-    heldButton = 102;
-    pick("head1");
+    pick("head1", 102);
     EXPECT_EQ("a1 head1 hand1 ", set());
-    pick("head1");
+    pick("head1", 102);
     EXPECT_EQ("a1 ", set());
 }
 
@@ -98,13 +93,13 @@ TEST_F(SelectiveLight, ASelectedModelEntersAnEmptySet)
 
 TEST_F(SelectiveLight, OneClickTakesTheSelectedModels)
 {
-    VN_Event event = {};
-    underPointer = nodeOf(lamp);
+    Pointer pointer;
+    Pointer::under = nodeOf(lamp);
     nodeOf(models[0])->selected = nodeOf(models[1])->selected = VN_SELECTED_NODE;
     models[0]->elem = -1; // no element: it has no place in the set
-    VN_selLightHandler(&event, 1);
+    VN_selLightHandler(&pointer.event, 1);
     EXPECT_EQ(1, lamp->selectiveList[models[1]->elem]);
-    VN_selLightHandler(&event, 0);
+    VN_selLightHandler(&pointer.event, 0);
     EXPECT_EQ("", set());
 }
 

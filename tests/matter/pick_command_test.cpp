@@ -5,9 +5,8 @@
 #include "core/matter/udf.h"
 #include "core/mrTrans/shader.h"
 #include "core/system/process.h"
-#include "core/ui/event.h"
+#include "tests/graphic/pointer.h"
 #include "tests/matter/material_scene.h"
-#include "tests/matter/pointer.h"
 
 namespace
 {
@@ -29,7 +28,6 @@ class PickCommand : public MaterialScene
 
     void TearDown() override
     {
-        underPointer = nullptr;
         VN_standaloneRenderer = formerMode;
         MaterialScene::TearDown();
     }
@@ -37,10 +35,10 @@ class PickCommand : public MaterialScene
     template <class Command>
     std::string run(Command command, __VN_GrafNode *node, int operation)
     {
-        underPointer = node;
-        VN_Event event{};
+        Pointer pointer;
+        Pointer::under = node;
         testing::internal::CaptureStderr();
-        command(&event, operation);
+        command(&pointer.event, operation);
         return testing::internal::GetCapturedStderr();
     }
 

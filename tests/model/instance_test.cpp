@@ -9,26 +9,23 @@
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
-#include "core/ui/event.h"
 #include "tests/database/current_scene.h"
+#include "tests/graphic/pointer.h"
 
 // A user who clicks on these nodes, one after the other, and then turns to something else.
 static std::vector<__VN_GrafNode *> clicks;
+static Pointer *pointer;
 
 VN_Event *VN_getEvent()
 {
-    static VN_Event event;
-    event = {};
-    event.type = clicks.empty() ? VN_EVENT_MENU : VN_EVENT_VIEW;
-    event.code = 103;
-    return &event;
-}
+    static VN_Event other;
+    other.type = VN_EVENT_MENU;
+    if (clicks.empty())
+        return &other;
 
-__VN_GrafNode *VN_gLSelect(__VN_Grafport *)
-{
-    __VN_GrafNode *node = clicks.back();
+    Pointer::under = clicks.back();
     clicks.pop_back();
-    return node;
+    return &pointer->event;
 }
 
 namespace
@@ -393,6 +390,8 @@ TEST_F(InstanceCommands, ATakenOverMasterServesAllInstances)
     __VN_Model *holder = show("holder");
     showInstance("held", former, holder);
 
+    Pointer mouse;
+    pointer = &mouse;
     list->multiSelect = 0;
     list->lastSelected = nodeOf(former);
     for (__VN_Model *refused : {part, three[0], holder}) {

@@ -1,44 +1,26 @@
-#include <stdlib.h>
 #include <string.h>
-#include <sys/stat.h>
-#include <unistd.h>
 
 #include <thread>
 
-#include "core/database/dbdir.h"
 #include "core/render/hiddenline.h"
 #include "core/render/rencontrol.h"
-#include "core/system/process.h"
-#include "core/system/text.h"
-#include "sceneapi/database.h"
 #include "sceneapi/settings.h"
-#include "tests/sceneapi/scenes.h"
+#include "tests/sceneapi/databases.h"
 
-// The renderers of this program: they only note what they are asked for.
+// The renderers that nobody has built yet only note what they are asked for. The built-in one is known by its picture.
 namespace
 {
 struct Request {
     std::string renderer, directory;
     VN_ProcData scene;
-    int toWindow, toFile;
     std::thread::id thread;
 } request;
 
 void note(const char *renderer)
 {
-    request = {renderer,
-               VN_picturePath ? VN_picturePath : "none",
-               *VN_procData,
-               VN_defaultControl.dispfb,
-               VN_defaultControl.outtofil,
-               std::this_thread::get_id()};
+    request = {renderer, VN_picturePath ? VN_picturePath : "none", *VN_procData, std::this_thread::get_id()};
 }
 } // namespace
-
-void VN_sequenceRender()
-{
-    note("built-in");
-}
 
 void VN_sequenceRenderMental(int batch)
 {
@@ -59,22 +41,40 @@ int VN_sequenceWireFrame()
 namespace
 {
 
-class SceneRender : public Scenes
+class SceneRender : public Databases
 {
   protected:
     void SetUp() override
     {
-        Scenes::SetUp();
+        Databases::SetUp();
+        pictures = folder / "pictures";
+        std::filesystem::create_directory(pictures);
+        VN_strSet(&VN_picturePath, pictures.c_str());
         ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, VN_RENDER_BUILT_IN));
-        request = {};
-        VN_strSet(&VN_picturePath, "/tmp");
+        ASSERT_EQ(0, QLN_sceneSetRenCtrlStartFrame(&other, 1));
+        ASSERT_EQ(0, QLN_sceneSetRenCtrlEndFrame(&other, 1));
+        ASSERT_EQ(0, QLN_sceneSetRenCtrlXRes(&other, 8));
+        ASSERT_EQ(0, QLN_sceneSetRenCtrlYResAutoFlag(&other, 0));
+        ASSERT_EQ(0, QLN_sceneSetRenCtrlYRes(&other, 8));
     }
 
     void TearDown() override
     {
         VN_strSet(&VN_picturePath, nullptr);
-        Scenes::TearDown();
+        Databases::TearDown();
     }
+
+    // Whether the built-in renderer has just written a picture there; it is taken away.
+    static bool takePicture(const std::filesystem::path &directory)
+    {
+        bool found = false;
+        for (const auto &entry : std::filesystem::directory_iterator(directory))
+            if (entry.is_regular_file())
+                found |= std::filesystem::remove(entry.path());
+        return found;
+    }
+
+    std::filesystem::path pictures;
 };
 
 TEST_F(SceneRender, ChoosesTheRendererByTheType)
@@ -87,9 +87,16 @@ TEST_F(SceneRender, ChoosesTheRendererByTheType)
                  {VN_RENDER_HIDDEN2, "edges", 0}, {VN_RENDER_BUILT_IN, "built-in", 0},
                  {VN_RENDER_TRACER, "tracer", 0}, {VN_RENDER_HARDWARE, "built-in", VN_ERR_ERROR}};
     for (const auto &c : types) {
+        request = {};
         ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, c.type));
         EXPECT_EQ(c.status, QLN_sceneRender(&other)) << c.type;
+        if (takePicture(pictures)) {
+            EXPECT_STREQ(c.renderer, "built-in");
+            EXPECT_EQ("", request.renderer);
+            continue;
+        }
         EXPECT_EQ(c.renderer, request.renderer);
+        EXPECT_EQ(pictures, request.directory);
         EXPECT_EQ(other.dictIndex, request.scene.dictIndex);
         EXPECT_EQ(c.type != VN_RENDER_TRACER, request.thread == std::this_thread::get_id());
     }
@@ -103,45 +110,30 @@ TEST_F(SceneRender, WritesFilesWhateverTheSceneSays)
     control->dispfb = 1;
     control->outtofil = 0;
     EXPECT_EQ(0, QLN_sceneRender(&other));
-    EXPECT_EQ(0, request.toWindow);
-    EXPECT_EQ(1, request.toFile);
+    EXPECT_EQ(0, VN_ren.dispfb); // of the last render
+    EXPECT_TRUE(takePicture(pictures));
     EXPECT_EQ(1, control->dispfb);
     EXPECT_EQ(0, control->outtofil);
 }
 
-TEST_F(SceneRender, ADirectoryThatExistsIsUsed)
+TEST_F(SceneRender, WithoutADirectoryTheDatabaseTakesThePicturesIfItCan)
 {
-    EXPECT_EQ(0, QLN_sceneRender(&other));
-    EXPECT_EQ("/tmp", request.directory);
-    EXPECT_STREQ("/tmp", VN_picturePath);
-}
-
-TEST_F(SceneRender, ElseTheDatabaseTakesThePicturesIfItCan)
-{
-    VN_DbInfo *before = VN_pDbiout;
-    VN_pDbiout = nullptr;
     VN_strSet(&VN_picturePath, "/nowhere");
     EXPECT_EQ(0, QLN_sceneRender(&other));
-    EXPECT_EQ(VN_cwd, request.directory);
+    EXPECT_TRUE(takePicture(folder));
     EXPECT_STREQ("/nowhere", VN_picturePath);
 
-    char folder[] = "/tmp/lumacastXXXXXX";
-    ASSERT_TRUE(mkdtemp(folder));
-    const std::string pictures = std::string(folder) + "/RENDER_PICTURES/";
+    const std::filesystem::path database = folder / "renders", inDatabase = database / "RENDER_PICTURES";
+    std::filesystem::create_directory(database);
     VN_strSet(&VN_picturePath, nullptr);
-    VN_pDbiout = VN_dbDirAddDatabase(&VN_dbdir, strdup("renders"), strdup(folder));
+    VN_pDbiout = VN_dbDirAddDatabase(&VN_dbdir, strdup("renders"), strdup(database.c_str()));
     EXPECT_EQ(0, QLN_sceneRender(&other));
-    EXPECT_EQ(VN_cwd, request.directory) << "it has no place for pictures";
+    EXPECT_TRUE(takePicture(folder)) << "the database has no place for pictures";
 
-    ASSERT_EQ(0, mkdir(pictures.c_str(), 0700));
+    std::filesystem::create_directory(inDatabase);
     EXPECT_EQ(0, QLN_sceneRender(&other));
-    EXPECT_EQ(pictures, request.directory);
+    EXPECT_TRUE(takePicture(inDatabase));
     EXPECT_EQ(nullptr, VN_picturePath);
-
-    VN_dbDatabaseDelete(&VN_dbdir, VN_pDbiout, 0, 0, 0, nullptr);
-    VN_pDbiout = before;
-    rmdir(pictures.c_str());
-    rmdir(folder);
 }
 
 } // namespace

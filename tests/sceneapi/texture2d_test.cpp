@@ -4,6 +4,7 @@
 #include "core/matter/texture2d.h"
 #include "core/picture/picture.h"
 #include "sceneapi/element.h"
+#include "sceneapi/material.h"
 #include "sceneapi/texture.h"
 #include "sceneapi/types.h"
 #include "tests/sceneapi/scenes.h"
@@ -111,6 +112,17 @@ TEST_F(Textures, AreToldFromOtherElementsIfAsked)
     EXPECT_EQ(0, qln_texture2DVerify(&other, &texture));
     qln_verifyFlagClear(QLN_VERIFY_TEXTURES2D);
     EXPECT_EQ("73 qln_texture2DVerify(): Element is not a 2D Texture|", said());
+}
+
+TEST_F(Textures, AreNoMaterials)
+{
+    EXPECT_EQ(0, qln_materialVerify(&other, &texture));
+    qln_verifyFlagSet(QLN_VERIFY_MATERIALS);
+    EXPECT_EQ(73, qln_materialVerify(&other, &texture));
+    const QLN_Elem material = {other.dictIndex, other.chapIds.id[VN_CHAP_MATERIALS], 0, -1, 0};
+    EXPECT_EQ(13, qln_materialVerify(&other, &material)); // there is none
+    qln_verifyFlagClear(QLN_VERIFY_MATERIALS);
+    EXPECT_EQ("73 Element is not a Material|13 qln_elementVerify(): Invalid element|", said());
 }
 
 } // namespace

@@ -9,10 +9,11 @@
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/camera.h"
+#include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/thread.h"
 #include "core/view/view.h"
+#include "tests/database/current_scene.h"
 
 // What the pipeline hands out, rounded: "M5,5 D10,5".
 static std::string written;
@@ -167,12 +168,6 @@ TEST(SoftPipeline, TheSceneFitsThePictureBehindIt)
 
 // ---- Models ----
 
-static __VN_Model *masterOfAll; // stands in for the relation between instances and their master
-__VN_Model *VN_modelMasterFromInstance(__VN_Model *)
-{
-    return masterOfAll;
-}
-
 // A mesh of one edge, an unused entry and a damaged one.
 struct EdgeModel {
     VN_Vertex vertices[2] = {};
@@ -236,25 +231,20 @@ TEST(SoftPipeline, ShownModelsAreDrawnInTheirPlace)
 
 // An instance shows its master in its own place, and the master then is as it was, even when the instance
 // hangs below that very master.
-TEST(SoftPipeline, InstancesShowTheirMaster)
+TEST_F(CurrentScene, InstancesShowTheirMaster)
 {
-    const int index = VN_grafListAdd();
-    VN_ProcData data = {}, *before = VN_procData;
-    data.grafIndex = index;
-    VN_procData = &data;
-
     const EdgeModel made;
-    __VN_Model *master = made.model, *instance = VN_modelAllocate("instance");
-    masterOfAll = master;
+    __VN_Model *master = made.model, *instance = addModel("instance"), *lost = addModel("lost");
     place(master, -0.5f);
     place(instance, 0.5f);
-    instance->role = VN_ALGO_INSTANCE;
-    VN_graflistAddData(&VN_grafLists[index], master, VN_GRAF_MODEL, 0);
+    instance->role = lost->role = VN_ALGO_INSTANCE;
+    VN_graflistAddData(list, master, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, master);
     EXPECT_EQ("M75,50 D88,50", draw([&] { vn_softdrawmodel(instance); }));
     EXPECT_EQ("M25,50 D38,50", draw([&] { vn_softdrawmodel(master); }));
     EXPECT_EQ(VN_ALGO_NONE, master->role);
 
-    __VN_GrafNode *node = VN_findGlData(&VN_grafLists[index], master, VN_GRAF_MODEL);
+    __VN_GrafNode *node = VN_findGlData(list, master, VN_GRAF_MODEL);
     __VN_GrafNode below = {};
     below.type = VN_GRAF_SUBMODEL;
     below.data = instance;
@@ -264,11 +254,7 @@ TEST(SoftPipeline, InstancesShowTheirMaster)
     node->next = nullptr;
     node->nbSub = 0;
 
-    masterOfAll = nullptr;
-    draw([&] { vn_softdrawmodel(instance); });
-    EXPECT_EQ(VN_ALGO_NONE, instance->role);
-
-    VN_graflistClear(&VN_grafLists[index]);
-    VN_modelDispose(&instance, 0);
-    VN_procData = before;
+    draw([&] { vn_softdrawmodel(lost); });
+    EXPECT_EQ(VN_ALGO_NONE, lost->role);
+    VN_graflistClear(list);
 }

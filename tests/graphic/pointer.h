@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdlib>
+
+#include "core/graphic/draw_state.h"
+#include "core/graphic/pick.h"
+#include "core/matter/camera.h"
+#include "core/system/thread.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+#include "platform/gl/gl_test.h"
+
+// A person at the mouse, in a view of the current scene. Of all nodes only `under` is drawn below the pointer, so
+// picking finds it.
+struct Pointer {
+    static inline __VN_GrafNode *under = nullptr;
+    static inline int heldButton = 0; // 103 left, 102 middle, 101 right, 0 none
+
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+    VN_Event event = {};
+
+    Pointer()
+    {
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        gl::prefposition(0, 19, 0, 19);
+        gl::winopen("pointer");
+        gl::setvaluator(gl::MOUSEX, 10, 0, 19);
+        gl::setvaluator(gl::MOUSEY, 10, 0, 19);
+        view.camera = &camera;
+        view.grafList = VN_procData->grafIndex;
+        view.viewport = {0, 19, 0, 19};
+        event.type = VN_EVENT_VIEW;
+        event.code = 103;
+        event.data = &view;
+    }
+    ~Pointer()
+    {
+        under = nullptr;
+        heldButton = 0;
+        gl::resetAll();
+    }
+};
+
+// ---- What nobody has built yet ----
+
+[[gnu::used, gnu::visibility("default")]] inline void vn_pickWindowProjection(__VN_Grafport *, int left,
+                                                                              int right, int bottom, int top)
+{
+    gl::viewport(short(left), short(right), short(bottom), short(top));
+    gl::ortho2(-1, 1, -1, 1);
+}
+
+[[gnu::used, gnu::visibility("default")]] inline void vn_drawGrafnode(__VN_Grafport *, __VN_GrafNode *node,
+                                                                      __VN_GrafNode *, int)
+{
+    if (node == Pointer::under)
+        gl::rectf(-0.5f, -0.5f, 0.5f, 0.5f);
+}
+
+[[gnu::used, gnu::visibility("default")]] inline int VN_mouseDown(int button)
+{
+    return button == Pointer::heldButton;
+}
