@@ -19,7 +19,7 @@ const char helpText[] =
   --method NAME       full (as without it), wireframe, hidden, smooth or tracer
   --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here
   --pic               writes each picture in the system's own format as well
-  --input NAME=FILE   puts a .pic picture on the scene's texture of that name
+  --input NAME=FILE   puts a picture, as a PNG, on the scene's texture of that name
   --set NAME=VALUE    changes any setting, by its name in a project file
   --save FILE         keeps the settings as a project file; --frames none renders nothing
   --project FILE      takes them from there

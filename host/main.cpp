@@ -4,18 +4,14 @@
 #include <signal.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <chrono>
-#include <cstring>
-#include <future>
 #include <memory>
 #include <set>
-#include <span>
 #include <vector>
 
-#include "core/picture/png.h"
 #include "host/job.h"
 #include "host/memory.h"
+#include "host/pictures.h"
 #include "host/places.h"
 #include "host/project.h"
 #include "platform/hostkit/message.h"
@@ -100,14 +96,9 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
         unsigned leg = 0;
         while (tool.legName(leg) != name)
             leg++;
-        if (!DK_Image().read(file.c_str()))
-            throw Failure("The picture " + file + " can't be read.");
+        readPicture(file); // tells at once when it can't
 
-        tool.connect(leg, [file = file](float) {
-            DK_Image image;
-            image.read(file.c_str());
-            return image;
-        });
+        tool.connect(leg, [file = file](float) { return readPicture(file); });
     }
 }
 
@@ -119,56 +110,6 @@ std::string inWords(double seconds)
     if (whole < 3600)
         return std::to_string(whole / 60) + " min " + std::to_string(whole % 60) + " s";
     return std::to_string(whole / 3600) + " h " + std::to_string(whole / 60 % 60) + " min";
-}
-
-// Rendered colours are already multiplied by their alpha, those of a PNG aren't: edges would get a dark rim.
-void divideByAlpha(DK_Image &image)
-{
-    for (int y = 0; y < image.getRect().height(); y++)
-        for (uint32_t &pixel : std::span(image.getLine(y), image.getRect().width())) {
-            const uint32_t alpha = pixel >> 24;
-            if (alpha == 0 || alpha == 255)
-                continue;
-            uint32_t divided = alpha << 24;
-            for (int shift = 0; shift < 24; shift += 8)
-                divided |= std::min(((pixel >> shift & 255) * 255 + alpha / 2) / alpha, 255u) << shift;
-            pixel = divided;
-        }
-}
-
-// Compresses a picture while the next frame is rendered.
-class PictureFiles
-{
-  public:
-    void write(DK_Image image, const std::string &name, bool alsoPic)
-    {
-        if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
-            throw Failure(name + ".pic can't be written.");
-
-        finish();
-        last = std::async([image = std::move(image), path = name + ".png"]() mutable {
-            divideByAlpha(image);
-            const DK_IRect2 &rect = image.getRect();
-            if (!writePng(path.c_str(), rect.width(), rect.height(), image.getDataPtr()))
-                throw Failure(path + " can't be written: " + strerror(errno) + ".");
-        });
-    }
-
-    void finish()
-    {
-        if (last.valid())
-            last.get();
-    }
-
-  private:
-    std::future<void> last;
-};
-
-std::string pictureName(const std::string &prefix, int frame)
-{
-    char number[16];
-    snprintf(number, sizeof number, ".%04d", frame);
-    return prefix + number;
 }
 
 volatile sig_atomic_t interrupted = 0;
@@ -198,7 +139,7 @@ void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Mess
     const Clock::time_point start = Clock::now();
     const auto spent = [=] { return std::chrono::duration<double>(Clock::now() - start).count(); };
     const bool terminal = isatty(STDOUT_FILENO);
-    PictureFiles pictures;
+    PictureFiles pictures(output, job.alsoPic);
     for (int frame = first; frame <= last; frame++) {
         const float time = static_cast<float>(frame);
         DK_IRect2 rect = tool.defaultRect(time);
@@ -206,7 +147,7 @@ void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Mess
         if (tool.render(time, image, rect) == 0 || !image.isFilled())
             throw Failure("Frame " + std::to_string(frame) + " could not be rendered.");
         messages.forget();
-        pictures.write(std::move(image), pictureName(output, frame), job.alsoPic);
+        pictures.write(frame, std::move(image));
 
         const int done = frame - first + 1, all = last - first + 1;
         const std::string left = inWords(spent() / done * (all - done));
@@ -220,12 +161,12 @@ void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Mess
     }
 
     pictures.finish();
-    const std::string name = pictureName(output, first) + ".png";
+    const std::string name = pictures.nameOf(first) + ".png";
     if (first == last)
         printf("%sPicture: %s, in %s\n", clearLine(), name.c_str(), inWords(spent()).c_str());
     else
         printf("%sPictures: %s to %s.png, in %s\n", clearLine(), name.c_str(),
-               pictureName(output, last).c_str(), inWords(spent()).c_str());
+               pictures.nameOf(last).c_str(), inWords(spent()).c_str());
 }
 
 void run(const Job &job)

@@ -212,8 +212,9 @@ class VN_ImageProc
     virtual int readParam(const char *text);
 };
 
-// Loads the format modules, once: all "xyName.so" in the folders of VN_IMAGE_PATH, else in VN_LOCATION/3D/dso/vnl.
-// Each is started by its function extern "C" VN_Nameregister(), which makes its formats.
+// Loads the format modules, once: all "xyName.so" in the folders of VN_IMAGE_PATH, else in 3D/dso/vnl below
+// VN_LOCATION, or without that beside this library. Each is started by its function extern "C" VN_Nameregister(),
+// which makes its formats.
 void VN_ImageInit();
 
 // Open files; close, then delete them. Null on failure. "-" is standard input or output.

@@ -236,12 +236,16 @@ VN_ImageFileFormat *VN_ImageFileFormat::whichFormat(const char *fileName, const 
 
 // --- modules
 
+static std::string libraryFile()
+{
+    Dl_info library;
+    return dladdr(reinterpret_cast<void *>(&VN_ImageInit), &library) ? library.dli_fname : "";
+}
+
 // A host may have loaded this library for one plug-in alone. Modules call it too, so all must see it.
 static void showLibraryToModules()
 {
-    Dl_info library;
-    if (dladdr(reinterpret_cast<void *>(&VN_ImageInit), &library))
-        dlopen(library.dli_fname, RTLD_LAZY | RTLD_GLOBAL | RTLD_NOLOAD);
+    dlopen(libraryFile().c_str(), RTLD_LAZY | RTLD_GLOBAL | RTLD_NOLOAD);
 }
 
 // "xyTga.so" is started by VN_Tgaregister.
@@ -266,9 +270,13 @@ static std::string moduleFolders()
 {
     if (const char *path = getenv("VN_IMAGE_PATH"))
         return path;
-    const char *location = getenv("VN_LOCATION");
+    const std::string below = "/3D/dso/vnl";
+    if (const char *location = getenv("VN_LOCATION"))
+        return location + below;
 
-    return std::string(location ? location : "/usr/vantor") + "/3D/dso/vnl";
+    // Not installed: they lie beside this library, where they were built.
+    const std::string library = libraryFile();
+    return library.substr(0, library.rfind('/')) + below + ":/usr/vantor" + below;
 }
 
 void VN_ImageInit()

@@ -3,8 +3,11 @@
 #include <string.h>
 #include <unistd.h>
 
+#include <memory>
+
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
+#include "core/picture/png.h"
 #include "tests/picture/folder.h"
 
 // A format known by its first byte, or without signature.
@@ -147,4 +150,32 @@ TEST_F(PictureModule, ReadsFromAPipe)
     rewind(stdin);
 
     EXPECT_EQ(1, whole);
+}
+
+// --- the module that reads PNG
+
+TEST_F(ImageFiles, ReadPng)
+{
+    const std::string whole = path("logo.png");
+    const uint32_t pixels[] = {0xff000001, 0x80000002, 0x00000003, 0xff000004, 0xff000005, 0xff000006};
+    ASSERT_TRUE(writePng(whole.c_str(), 3, 2, pixels));
+
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(whole.c_str(), nullptr));
+    ASSERT_TRUE(file && file->readHeader());
+    ASSERT_EQ(3, file->width);
+    ASSERT_EQ(2, file->height);
+    VN_ImageABGR image(3, 2);
+    ASSERT_EQ(1, file->readImage(&image));
+    for (int i = 0; i < 6; ++i) {
+        uint8_t red, alpha;
+        image.getPixel(i % 3, i / 3, &red, nullptr, nullptr, &alpha);
+        EXPECT_EQ(pixels[i], uint32_t(alpha) << 24 | red) << i;
+    }
+
+    // Half a file is no picture.
+    const std::string bytes = bytesOf(whole);
+    const std::unique_ptr<VN_ImageFile> half(
+        VN_ImageOpenFile(write("half.png", bytes.substr(0, bytes.size() - 30)).c_str(), nullptr));
+    ASSERT_TRUE(half && half->readHeader());
+    EXPECT_EQ(0, half->readImage(&image));
 }

@@ -1,0 +1,75 @@
+#include "host/pictures.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <memory>
+#include <span>
+
+#include "core/picture/image.h"
+#include "core/picture/png.h"
+#include "host/job.h"
+
+DK_Image readPicture(const std::string &path)
+{
+    const std::unique_ptr<VN_ImageFile> file(VN_ImageOpenFile(path.c_str(), nullptr));
+    if (!file || !file->readHeader())
+        throw Failure("The picture " + path + " can't be read.");
+    VN_ImageABGR pixels(file->width, file->height);
+    if (!file->readImage(&pixels))
+        throw Failure("The picture " + path + " is damaged.");
+
+    DK_Image image({{0, 0}, {file->width, file->height}});
+    for (int y = 0; y < file->height; y++) {
+        uint32_t *line = image.getLine(y);
+        for (int x = 0; x < file->width; x++) {
+            uint8_t red, green, blue, alpha;
+            pixels.getPixel(x, y, &red, &green, &blue, &alpha);
+            line[x] = red | green << 8 | blue << 16 | uint32_t{alpha} << 24;
+        }
+    }
+    return image;
+}
+
+// Rendered colours are already multiplied by their alpha, those of a PNG aren't: edges would get a dark rim.
+static void divideByAlpha(DK_Image &image)
+{
+    for (int y = 0; y < image.getRect().height(); y++)
+        for (uint32_t &pixel : std::span(image.getLine(y), image.getRect().width())) {
+            const uint32_t alpha = pixel >> 24;
+            if (alpha == 0 || alpha == 255)
+                continue;
+            uint32_t divided = alpha << 24;
+            for (int shift = 0; shift < 24; shift += 8)
+                divided |= std::min(((pixel >> shift & 255) * 255 + alpha / 2) / alpha, 255u) << shift;
+            pixel = divided;
+        }
+}
+
+std::string PictureFiles::nameOf(int frame) const
+{
+    char number[16];
+    snprintf(number, sizeof number, ".%04d", frame);
+    return prefix + number;
+}
+
+void PictureFiles::write(int frame, DK_Image image)
+{
+    const std::string name = nameOf(frame);
+    if (alsoPic && !image.write((name + ".pic").c_str(), "vantor"))
+        throw Failure(name + ".pic can't be written.");
+
+    finish();
+    last = std::async([image = std::move(image), path = name + ".png"]() mutable {
+        divideByAlpha(image);
+        const DK_IRect2 &rect = image.getRect();
+        if (!writePng(path.c_str(), rect.width(), rect.height(), image.getDataPtr()))
+            throw Failure(path + " can't be written: " + strerror(errno) + ".");
+    });
+}
+
+void PictureFiles::finish()
+{
+    if (last.valid())
+        last.get();
+}

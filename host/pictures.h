@@ -1,0 +1,27 @@
+#pragma once
+
+#include <future>
+#include <string>
+
+#include "platform/hostkit/image.h"
+
+// Pictures on their way from and to files.
+
+// Of any format that the system reads, with colours as they are in the file. Failure: it can't be read.
+DK_Image readPicture(const std::string &path);
+
+// The files of rendered frames. A picture is compressed while the next frame is rendered.
+class PictureFiles
+{
+  public:
+    explicit PictureFiles(std::string prefix, bool alsoPic) : prefix(std::move(prefix)), alsoPic(alsoPic) {}
+
+    std::string nameOf(int frame) const; // without suffix
+    void write(int frame, DK_Image image);
+    void finish(); // Failure: the last one could not be written
+
+  private:
+    const std::string prefix;
+    const bool alsoPic; // in the system's own format as well
+    std::future<void> last;
+};
