@@ -6,10 +6,8 @@
 #include <string.h>
 
 #include "core/anim/path.h"
-#include "core/deform/fitting.h"
 #include "core/deform/point_remap.h"
-#include "core/model/current_scene.h"
-#include "core/model/model.h"
+#include "core/geometry/curve_users.h"
 #include "core/system/alloc.h"
 #include "core/view/view.h"
 
@@ -224,34 +222,13 @@ int VN_splineDeleteSelection(VN_Spline *spline)
 
 // ---- What follows an edit
 
-static void dropFrames(VN_SplFitting *fitting, const VN_Spline *spline)
-{
-    if (!fitting || !fitting->curve || fitting->curve->definition != spline)
-        return;
-
-    free(fitting->frames);
-    fitting->frames = nullptr;
-    fitting->nbFrames = 0;
-}
-
 void VN_splineTouch(VN_Spline *spline)
 {
     VN_splineSetDummy(spline);
     spline->flags |= 0x10;
     free(spline->lengths);
     spline->lengths = nullptr;
-
-    const VN_GrafList *list = vn_currentGrafList();
-    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        if (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL)
-            continue;
-
-        __VN_Model *model = static_cast<__VN_Model *>(node->data);
-        if (model->type == VN_MODELTYPE_SPLINE && model->definition == spline)
-            vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-        dropFrames(model->nodeSplFit, spline);
-        dropFrames(model->branchSplFit, spline);
-    }
+    vn_curveUsersTouch(spline);
 
     if (spline->path == 1) {
         fcurve *path = VN_findPathFcurveOwner(spline);

@@ -347,3 +347,30 @@ TEST(SplineTouch, ReachesTheModelsThatHangOnTheCurve)
     VN_modelDispose(&path, 0);
     VN_modelDispose(&bent, 0);
 }
+
+TEST(Bezier, HandlesKeepTheirConstraint)
+{
+    const struct {
+        int constraint;
+        VN_Vector other; // the out-handle when the in-handle goes to (0, 2, 0)
+        const char *guards;
+    } cases[] = {{1, {13, 0, 0}, "free"},
+                 {2, {20, -2, 0}, "mirrored"},
+                 {4, {10 + 3 * 10 / 10.198039f, -3 * 2 / 10.198039f, 0}, "aligned, with its own length"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.guards);
+        SplinePtr spline = makeSpline(VN_SPLINETYPE_BEZIER, {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}});
+        spline->keys[1].constraint = int16_t(c.constraint);
+        spline->keys[1].outHandle = {13, 0, 0};
+
+        const VN_Vector handle = {0, 2, 0}, moved = {11, 1, 1};
+        EXPECT_EQ(VN_bezierMovePoint(spline.get(), 3, &handle), 1);
+        EXPECT_LT(apart(spline->keys[1].outHandle, c.other), 1e-4);
+
+        EXPECT_EQ(VN_bezierMovePoint(spline.get(), 4, &moved), 1);
+        VN_Vector in;
+        VN_bezierGetPoint(spline.get(), 3, &in);
+        EXPECT_LT(apart(in, {1, 3, 1}), 1e-4) << "both handles go along";
+        EXPECT_EQ(VN_bezierMovePoint(spline.get(), 9, &moved), 0);
+    }
+}

@@ -25,5 +25,8 @@ void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction);
 // it lie on the curve; 1 only in closed directions
 void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve);
 
+// The table of arc lengths, which an edit makes stale
+void vn_nurbsCrvDropLengths(__VN_NurbsCrv *curve);
+
 // Takes all that lies in (u, v) to new places: control points, samples, the trim line and its box
 void vn_nurbsCompMove(VN_NurbsCompCrv *composite, const std::function<VN_Dpoint2D(double u, double v)> &move);

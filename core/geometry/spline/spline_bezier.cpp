@@ -112,3 +112,51 @@ VN_Spline *VN_splineConvertToBezier(VN_Spline *spline)
         mirrorEndHandles(bezier);
     return bezier;
 }
+
+// ---- Points and handles in a row: three for each key
+
+static VN_Vector &handlePoint(VN_SplineKey &key, int part)
+{
+    return part == 0 ? key.inHandle : part == 1 ? key.position : key.outHandle;
+}
+
+void VN_bezierGetPoint(VN_Spline *spline, int index, VN_Vector *point)
+{
+    if (index >= 0 && index / 3 < spline->nbKey)
+        *point = handlePoint(spline->keys[index / 3], index % 3);
+}
+
+// The other handle as the key's constraint wants it
+static VN_Vector opposite(const VN_SplineKey &key, const VN_Vector &handle, const VN_Vector &other)
+{
+    if (key.constraint == 2 || key.constraint == 3)
+        return 2 * key.position - handle;
+    if (key.constraint != 4)
+        return other;
+
+    VN_Vector away = key.position - handle;
+    const float reach = length(other - key.position), size = length(away);
+    if (size > 0.0001f)
+        away = reach / size * away;
+    return key.position + away;
+}
+
+int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point)
+{
+    if (index < 0 || index / 3 >= spline->nbKey)
+        return 0;
+
+    VN_SplineKey &key = spline->keys[index / 3];
+    if (index % 3 == 1) {
+        const VN_Vector way = *point - key.position;
+        key.inHandle += way;
+        key.outHandle += way;
+        key.position = *point;
+    } else {
+        VN_Vector &other = handlePoint(key, 2 - index % 3);
+        handlePoint(key, index % 3) = *point;
+        other = opposite(key, handlePoint(key, index % 3), other);
+    }
+    VN_splineTouch(spline);
+    return 1;
+}

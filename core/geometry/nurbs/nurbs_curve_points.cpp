@@ -1,0 +1,162 @@
+#include <algorithm>
+#include <numeric>
+#include <stdlib.h>
+
+#include "core/anim/path.h"
+#include "core/deform/point_remap.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/system/alloc.h"
+
+// Control points enter and leave a curve, which changes its shape. Knots that the user keeps stay as far as they can;
+// all others are made anew from the points.
+
+static constexpr int KEEPS_KNOTS = 2; // uniformity "NON UNIFORM"
+
+static void takeKnots(VN_NurbsDir &dir, double *knots, int count)
+{
+    free(dir.knots);
+    dir.knots = knots;
+    dir.noKnots = knots ? count : 0;
+}
+
+// --- in
+
+// The legs of the control polygon at the end of the curve become its last spans.
+static void appendSpan(const __VN_NurbsCrv &curve, double *knots, int count)
+{
+    const VN_NurbsDir &dir = curve.dir;
+    const int points = dir.noPoints, inner = points - 2; // the last knot inside the range
+    std::vector<double> legs(points);
+    double total;
+    vn_nurbsCrvFillDistancePoints(&curve, legs.data(), &total, 0);
+
+    if (inner == dir.order - 1)
+        knots[inner] = std::accumulate(legs.begin(), legs.begin() + inner - 1, knots[0]);
+    else
+        knots[inner] = knots[inner - 1] + legs[inner - 2];
+    std::fill(knots + inner + 1, knots + count, knots[inner] + legs[inner - 1] + legs[inner]);
+}
+
+// After the point has entered. Without knots the reparametrisation makes them.
+static void followNewPoint(__VN_NurbsCrv *curve, int index, double u)
+{
+    VN_NurbsDir &dir = curve->dir;
+    const bool atStart = !dir.closed && index == 0, atEnd = !dir.closed && index == dir.noPoints - 1;
+    if (dir.noPoints < dir.order)
+        return;
+    if (curve->uniformity != KEEPS_KNOTS || dir.order <= 3 || dir.noPoints == dir.order || atStart ||
+        !dir.knots) {
+        takeKnots(dir, nullptr, 0);
+        return;
+    }
+
+    const int count = dir.noKnots + 1;
+    double *knots = vn_knotsAllocate(count);
+    if (knots) {
+        const int span = atEnd ? dir.noKnots - 1 : vn_nurbsInterv(&dir, u, !dir.closed);
+        std::copy(dir.knots, dir.knots + span + 1, knots);
+        knots[span + 1] = u;
+        std::copy(dir.knots + span + 1, dir.knots + dir.noKnots, knots + span + 2);
+        if (atEnd)
+            appendSpan(*curve, knots, count);
+    }
+    takeKnots(dir, knots, count);
+}
+
+void VN_nurbsCrvAddPoint(__VN_NurbsCrv *curve, int index, double u, double x, double y, double z, double w)
+{
+    if (!curve)
+        return;
+
+    const int count = curve->points ? curve->dir.noPoints : 0;
+    auto *points =
+        static_cast<VN_NurbsPoint *>(VN_realloc(curve->points, (size_t(count) + 1) * sizeof(VN_NurbsPoint)));
+    if (!points)
+        return;
+
+    index = std::clamp(index, 0, count);
+    std::copy_backward(points + index, points + count, points + count + 1);
+    for (int i = index; VN_gblIndex && i < count; ++i)
+        VN_gblIndex[i] = i + 1;
+    points[index] = {x * w, y * w, z * w, w, 0};
+
+    curve->points = points;
+    curve->dir.noPoints = count + 1;
+    followNewPoint(curve, index, u);
+    VN_knotsCrvReparametrization(curve);
+    vn_nurbsCrvDropLengths(curve);
+    if (curve->pathKeys)
+        VN_addFcurvePathKey(VN_findNURBSPathFcurveOwner(curve), index);
+}
+
+// Beside the control point that weighs most at u, on the side where its neighbour weighs more
+int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam)
+{
+    if (!curve || !vn_nurbsDirValid(&curve->dir))
+        return 0;
+
+    const VN_NurbsDir &dir = curve->dir;
+    if (!byParam) {
+        const std::vector<double> samples = vn_nurbsSampleParams(dir, curve->noStep);
+        if (*index < 0 || *index >= int(samples.size()))
+            return 0;
+        *u = samples[size_t(*index)];
+    }
+
+    int times = 1;
+    VN_nurbsKnotsCorrectMultAndValue(&dir, u, vn_nurbsInterv(&dir, *u, !dir.closed), &times);
+    if (times < 1)
+        return 0;
+
+    const vn_NurbsSpan span(dir, *u);
+    vn_Room<double> weights(span.order);
+    span.weights(0, weights);
+    const int last = span.order - 1;
+    const int heaviest = int(std::max_element(&weights[0], &weights[0] + span.order) - &weights[0]);
+    const bool before = heaviest == last || (heaviest > 0 && weights[heaviest + 1] < weights[heaviest - 1]);
+
+    const int place = vn_wrapped(span.first, dir.noPoints) + heaviest + (before ? 0 : 1);
+    *index = place > dir.noPoints ? place - dir.noPoints : place;
+    return 1;
+}
+
+// --- out
+
+// The knots without the one that belongs to a control point, inside the range where the direction is open
+static double *knotsWithout(const VN_NurbsDir &dir, int point)
+{
+    const int count = dir.noKnots, ends = dir.closed ? 0 : dir.order - 1;
+    double *knots = vn_knotsAllocate(count - 1);
+    if (!knots)
+        return nullptr;
+
+    const int gone = std::clamp(point + 1, ends, std::max(ends, count - 1 - ends));
+    std::copy(dir.knots, dir.knots + gone, knots);
+    std::copy(dir.knots + gone + 1, dir.knots + count, knots + gone);
+    return knots;
+}
+
+void VN_nurbsCrvDeletePoint(__VN_NurbsCrv *curve, int index)
+{
+    if (!curve || !curve->points || index < 0 || index >= curve->dir.noPoints)
+        return;
+
+    if (curve->pathKeys)
+        VN_deleteFcurvePathKey(VN_findNURBSPathFcurveOwner(curve), index);
+
+    VN_NurbsDir &dir = curve->dir;
+    std::copy(curve->points + index + 1, curve->points + dir.noPoints, curve->points + index);
+    --dir.noPoints;
+    if (VN_gblIndex)
+        VN_gblIndex[index] = -1;
+    for (int i = index; VN_gblIndex && i < dir.noPoints; ++i)
+        VN_gblIndex[i + 1] = i;
+
+    if (dir.noPoints >= dir.order) {
+        const bool keeps = curve->uniformity == KEEPS_KNOTS && dir.order > 2 && dir.knots;
+        takeKnots(dir, keeps ? knotsWithout(dir, index) : nullptr, dir.noKnots - 1);
+        VN_knotsCrvReparametrization(curve);
+    }
+    vn_nurbsCrvDropLengths(curve);
+}

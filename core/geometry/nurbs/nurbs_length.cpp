@@ -1,0 +1,117 @@
+#include <algorithm>
+#include <cmath>
+#include <stdlib.h>
+
+#include "core/anim/path.h"
+#include "core/geometry/curve_users.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/system/vector_operators.h"
+#include "core/view/view.h"
+
+// Distances along a curve. A table of chords between samples is made at the first question after an edit. Whoever
+// evaluates a curve on several threads asks for its length before.
+
+static constexpr int SAMPLES = 100; // a span
+static constexpr double NEAR_NULL = 0.0001;
+
+void vn_nurbsCrvDropLengths(__VN_NurbsCrv *curve)
+{
+    free(curve->lengthParams);
+    free(curve->lengths);
+    curve->lengthParams = curve->lengths = nullptr;
+    curve->noLengths = 0;
+}
+
+void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve)
+{
+    if (!curve)
+        return;
+
+    vn_nurbsCrvDropLengths(curve);
+    curve->flags |= 0x10;
+    vn_curveUsersTouch(curve);
+
+    if (curve->pathKeys) {
+        fcurve *path = VN_findNURBSPathFcurveOwner(curve);
+        VN_updateFcurveNURBSPathKeys(path, curve);
+        VN_checkNrbCrvToFcurve(path, curve);
+        VN_refreshFcurve(0);
+    }
+}
+
+void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify)
+{
+    if (!curve)
+        return;
+    if (notify) {
+        curve->flags |= 0x60000000;
+        VN_nurbsCrvAnimUpdate(curve);
+    }
+
+    // The notice to a path makes a table of its own.
+    vn_nurbsCrvDropLengths(curve);
+    if (!curve->points || !vn_nurbsDirValid(&curve->dir))
+        return;
+
+    int count = 0;
+    VN_SampleKnotVector(&curve->dir, density, &curve->lengthParams, &count);
+    curve->lengths = vn_knotsAllocate(count);
+    if (!curve->lengths) {
+        vn_nurbsCrvDropLengths(curve);
+        return;
+    }
+
+    curve->noLengths = count;
+    VN_Dvector before = VN_nurbsCrvValue(curve, curve->lengthParams[0], 0);
+    for (int i = 1; i < count; ++i) {
+        const VN_Dvector point = VN_nurbsCrvValue(curve, curve->lengthParams[i], 0);
+        curve->lengths[i] = curve->lengths[i - 1] + length(point - before);
+        before = point;
+    }
+}
+
+// To ask changes nothing: whoever edited the curve has told so.
+double VN_nurbsCurveLength(__VN_NurbsCrv *curve)
+{
+    if (!curve)
+        return 0.0;
+    if (!curve->lengths || curve->noLengths < 1)
+        VN_nurbsCurveUpdateLength(curve, SAMPLES, 0);
+    return curve->noLengths > 0 ? curve->lengths[curve->noLengths - 1] : 0.0;
+}
+
+// What belongs to `at` in `to`, where `at` lies between two entries of `from`
+static double between(const double *from, const double *to, int count, double at)
+{
+    const int above = std::clamp(int(std::upper_bound(from, from + count, at) - from), 1, count - 1);
+    const double part = (at - from[above - 1]) / (from[above] - from[above - 1]);
+    return to[above - 1] + part * (to[above] - to[above - 1]);
+}
+
+double VN_nurbsDistanceToFactor(__VN_NurbsCrv *curve, double distance)
+{
+    const double whole = VN_nurbsCurveLength(curve);
+    if (!curve)
+        return 0.0;
+    if (!(std::fabs(distance) > NEAR_NULL) || !(whole > 0.0))
+        return curve->dir.start;
+    if (std::fabs(distance - whole) <= NEAR_NULL)
+        return curve->dir.end;
+
+    if (curve->dir.closed)
+        distance -= std::floor(distance / whole) * whole;
+    if (distance <= 0.0 || distance >= whole)
+        return distance > 0.0 ? curve->dir.end : curve->dir.start;
+    return between(curve->lengths, curve->lengthParams, curve->noLengths, distance);
+}
+
+double VN_nurbsFactorToDistance(__VN_NurbsCrv *curve, double factor)
+{
+    const double whole = VN_nurbsCurveLength(curve);
+    if (!(whole > 0.0) || !(factor > curve->lengthParams[0]))
+        return 0.0;
+    if (factor >= curve->lengthParams[curve->noLengths - 1])
+        return whole;
+    return between(curve->lengthParams, curve->lengths, curve->noLengths, factor);
+}

@@ -1,0 +1,113 @@
+// Distances along NURBS curves, and control points that enter and leave them.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "core/deform/point_remap.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_nurbs.h"
+
+static const std::vector<Layout> layouts = {
+    {2, 5, 0, {}},
+    {3, 6, 0, {0, 0, 1, 1.5, 2, 4, 4}},
+    {4, 8, 0, {2, 2, 2, 3, 3, 4, 4.5, 5, 5, 5}},
+    {4, 7, 1, {1, 2, 4, 5, 5.5, 6, 8, 9}},
+    {5, 8, 0, {0, 0, 0, 0, 1, 2, 4, 5, 5, 5, 5}},
+};
+
+TEST(NurbsLength, DistancesAndParametersBelongTogether)
+{
+    for (const Layout &layout : layouts) {
+        SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : ""));
+        CurvePtr curve = makeCurve(layout, true);
+        const std::vector<double> fine = along(curve->dir, 20000);
+        std::vector<double> walked = {0};
+        for (size_t i = 1; i < fine.size(); ++i)
+            walked.push_back(walked.back() + length(VN_nurbsCrvValue(curve.get(), fine[i], 0) -
+                                                    VN_nurbsCrvValue(curve.get(), fine[i - 1], 0)));
+        const double whole = VN_nurbsCurveLength(curve.get());
+        ASSERT_NEAR(whole, walked.back(), 1e-4 * whole);
+
+        for (size_t i = 0; i < fine.size(); i += 613) {
+            EXPECT_NEAR(VN_nurbsFactorToDistance(curve.get(), fine[i]), walked[i], 1e-3 * whole);
+            EXPECT_NEAR(
+                VN_nurbsFactorToDistance(curve.get(), VN_nurbsDistanceToFactor(curve.get(), walked[i])),
+                walked[i], 1e-3 * whole);
+        }
+
+        // Beyond the ends an open curve stays there, a closed one goes round.
+        const double beyond = VN_nurbsDistanceToFactor(curve.get(), whole * 1.25);
+        EXPECT_NEAR(beyond,
+                    layout.closed ? VN_nurbsDistanceToFactor(curve.get(), whole * 0.25) : curve->dir.end,
+                    1e-9);
+    }
+}
+
+TEST(NurbsLength, CurvesThatCannotBeMeasuredHaveNone)
+{
+    CurvePtr empty(VN_nurbsCrvAllocate());
+    EXPECT_EQ(VN_nurbsCurveLength(empty.get()), 0);
+    EXPECT_EQ(VN_nurbsFactorToDistance(empty.get(), 1), 0);
+
+    CurvePtr point = makeCurve({4, 4, 0, {2, 2, 2, 3, 3, 3}});
+    for (int i = 1; i < 4; ++i)
+        point->points[i] = point->points[0];
+    EXPECT_EQ(VN_nurbsCurveLength(point.get()), 0);
+    EXPECT_EQ(VN_nurbsDistanceToFactor(point.get(), 7), 2);
+}
+
+TEST(NurbsPoints, EnterAndLeaveWithValidKnots)
+{
+    for (const Layout &layout : layouts)
+        for (int uniformity = 0; uniformity <= 4; ++uniformity)
+            for (int place = 0; place <= layout.points; ++place) {
+                SCOPED_TRACE("order " + std::to_string(layout.order) + (layout.closed ? " closed" : "") +
+                             ", parametrisation " + std::to_string(uniformity) + ", place " +
+                             std::to_string(place));
+                CurvePtr curve = makeCurve(layout, true);
+                const CurvePtr before(VN_nurbsCrvCopy(curve.get()));
+                curve->uniformity = uniformity;
+                const double u = curve->dir.start + 0.3 * (curve->dir.end - curve->dir.start);
+
+                std::vector<int32_t> map(layout.points);
+                for (int i = 0; i < layout.points; ++i)
+                    map[i] = i;
+                VN_gblIndex = map.data();
+                VN_nurbsCrvAddPoint(curve.get(), place, u, 1, 2, 3, 2);
+                VN_gblIndex = nullptr;
+
+                ASSERT_EQ(curve->dir.noPoints, layout.points + 1);
+                EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
+                EXPECT_EQ(curve->points[place].y, 4);
+                for (int i = 0; i < layout.points; ++i) {
+                    EXPECT_EQ(map[i], i + (i >= place));
+                    EXPECT_EQ(curve->points[map[i]].x, before->points[i].x);
+                }
+
+                VN_nurbsCrvDeletePoint(curve.get(), place);
+                EXPECT_TRUE(vn_nurbsDirValid(&curve->dir));
+                for (int i = 0; i < layout.points; ++i)
+                    EXPECT_EQ(curve->points[i].x, before->points[i].x);
+            }
+}
+
+// A point put where the curve passes lands between the neighbours of that place.
+TEST(NurbsPoints, AHitChoosesTheNearestPlace)
+{
+    CurvePtr curve = makeCurve({4, 8, 0, {0, 0, 0, 1, 2, 3, 4, 5, 5, 5}});
+    int former = 0;
+    for (double u : {0.01, 0.9, 1.6, 2.4, 3.3, 4.1, 4.99}) {
+        int index = -1;
+        ASSERT_EQ(VN_nurbsCrvIndexHit(curve.get(), &index, &u, 1), 1);
+        EXPECT_GE(index, former);
+        EXPECT_LE(index, 7);
+        EXPECT_GE(index, 1);
+        former = index;
+    }
+
+    CurvePtr corner = makeCurve({3, 5, 0, {0, 0, 1, 1, 2, 2}});
+    double u = 1;
+    int index = -1;
+    EXPECT_EQ(VN_nurbsCrvIndexHit(corner.get(), &index, &u, 1), 0) << "no room for one more knot there";
+}
