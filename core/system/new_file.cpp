@@ -8,7 +8,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <vector>
@@ -96,43 +95,38 @@ NewFile::NewFile(const char *path)
     if (exists && access(target.c_str(), W_OK) != 0)
         return;
 
-    static std::atomic<int> number{0};
-    const std::string directory = target.substr(0, target.rfind('/') + 1);
-    temporary = directory + ".new" + std::to_string(getpid()) + "_" + std::to_string(++number);
-    const int descriptor = open(temporary.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
-    if (descriptor < 0)
+    if (!temporary.makeFile(std::filesystem::path(target).parent_path()))
         return;
     if (exists)
-        fchmod(descriptor, older.st_mode & 07777);
-    stream = fdopen(descriptor, "w+");
+        fchmod(temporary.file(), older.st_mode & 07777);
+    // A descriptor of its own: until the file has its name, the other one goes on holding it.
+    const int descriptor = fcntl(temporary.file(), F_DUPFD_CLOEXEC, 0);
+    stream = descriptor < 0 ? nullptr : fdopen(descriptor, "w+");
     if (stream)
         setvbuf(stream, buffer.get(), _IOFBF, bufferSize);
 }
 
 NewFile::~NewFile()
 {
-    if (!stream)
-        return;
-
-    fclose(stream);
-    if (!temporary.empty())
-        unlink(temporary.c_str());
+    if (stream)
+        fclose(stream);
 }
 
 bool NewFile::moveInPlace()
 {
     if (claim) {
         // Unlike a rename, a link replaces nothing.
-        if (link(temporary.c_str(), target.c_str()) == 0) {
-            unlink(temporary.c_str());
+        if (link(temporary.path().c_str(), target.c_str()) == 0)
             return true;
-        }
         claim->found = errno == EEXIST;
         if (claim->found)
             return false;
         // Some file systems have no links.
     }
-    return rename(temporary.c_str(), target.c_str()) == 0;
+    if (rename(temporary.path().c_str(), target.c_str()) != 0)
+        return false;
+    temporary.release();
+    return true;
 }
 
 bool NewFile::keep()
@@ -145,18 +139,14 @@ bool NewFile::keep()
     stream = nullptr;
 
     const bool whole = written && closed;
-    if (temporary.empty())
+    if (temporary.path().empty())
         return whole;
-    if (whole && repetition && repetition->compare(temporary)) {
-        unlink(temporary.c_str());
-        return true;
-    }
-    if (whole && moveInPlace())
-        return true;
 
+    const bool done =
+        whole && ((repetition && repetition->compare(temporary.path())) || moveInPlace());
     const int reason = errno;
-    unlink(temporary.c_str());
+    temporary.remove();
     errno = reason;
 
-    return false;
+    return done;
 }

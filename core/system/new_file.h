@@ -5,6 +5,8 @@
 #include <memory>
 #include <string>
 
+#include "core/system/temporary.h"
+
 class UnlessTaken;
 
 // A file that takes the place of an older one only when it is whole. Until then it has another name beside it,
@@ -33,7 +35,8 @@ class NewFile
   private:
     bool moveInPlace();
 
-    std::string target, temporary; // temporary is empty for a device or a pipe, which is written straight
+    std::string target;
+    Temporary temporary;           // none for a device or a pipe, which is written straight
     UnlessTaken *const claim;      // it may replace no other
     std::unique_ptr<char[]> buffer;
     FILE *stream = nullptr;
