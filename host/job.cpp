@@ -24,7 +24,8 @@ const char helpText[] =
   --save FILE         keeps the settings as a project file; --frames none renders nothing
   --project FILE      takes them from there
 
-Ends with 0 when all pictures are written, 1 when something failed, 2 when the arguments make no sense.
+Ends with 0 when all pictures are written, 1 when something failed, 2 when the arguments make no sense, and 3 when all
+pictures are written but the scene has missing or damaged parts.
 )";
 
 namespace

@@ -1,53 +1,22 @@
 // The command-line host: loads the render tool and has it render frames into pictures.
 
 #include <dlfcn.h>
-#include <signal.h>
-#include <unistd.h>
 
-#include <chrono>
 #include <memory>
-#include <set>
-#include <vector>
 
 #include "host/job.h"
 #include "host/memory.h"
+#include "host/messages.h"
 #include "host/pictures.h"
 #include "host/places.h"
 #include "host/project.h"
-#include "platform/hostkit/message.h"
+#include "host/watch.h"
 #include "platform/hostkit/tool.h"
 
 namespace
 {
 
-// Takes a progress line away, so that something else can stand there.
-const char *clearLine()
-{
-    return isatty(STDOUT_FILENO) ? "\r\033[K" : "";
-}
-
-// The tool's messages tell where it looked and what it tried instead. They are the reason when something fails, and
-// nobody's business when all goes well.
-class Messages
-{
-  public:
-    Messages() { DK_MessageBase::recorder = &shown; }
-    ~Messages() { DK_MessageBase::recorder = nullptr; }
-
-    void print() const
-    {
-        std::set<std::string> told; // they come again with each frame
-        for (std::string text : shown) {
-            text.erase(text.find_last_not_of('\n') + 1);
-            if (told.insert(text).second)
-                fprintf(stderr, "%s%s\n", clearLine(), text.c_str());
-        }
-    }
-    void forget() { shown.clear(); }
-
-  private:
-    std::vector<std::string> shown;
-};
+enum Status { DONE, FAILED, MISUSED, INCOMPLETE }; // as the help tells them
 
 std::unique_ptr<DK_Tool> loadTool(DevKit &kit)
 {
@@ -102,32 +71,8 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
     }
 }
 
-std::string inWords(double seconds)
+void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Watch &watch)
 {
-    const int whole = static_cast<int>(seconds + 0.5);
-    if (whole < 60)
-        return std::to_string(whole) + " s";
-    if (whole < 3600)
-        return std::to_string(whole / 60) + " min " + std::to_string(whole % 60) + " s";
-    return std::to_string(whole / 3600) + " h " + std::to_string(whole / 60 % 60) + " min";
-}
-
-volatile sig_atomic_t interrupted = 0;
-
-// The first interrupt lets the frame end and its files be removed, the second is the usual one.
-void stopBetweenFrames()
-{
-    struct sigaction stop = {};
-    stop.sa_handler = [](int) { interrupted = 1; };
-    stop.sa_flags = static_cast<int>(SA_RESETHAND | SA_RESTART);
-    for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE})
-        sigaction(signal, &stop, nullptr);
-}
-
-void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Messages &messages)
-{
-    using Clock = std::chrono::steady_clock;
-
     int first, last;
     tool.getFrameRange(first, last);
     if (job.frames)
@@ -135,42 +80,31 @@ void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Mess
     if (last < first)
         return;
 
-    stopBetweenFrames();
-    const Clock::time_point start = Clock::now();
-    const auto spent = [=] { return std::chrono::duration<double>(Clock::now() - start).count(); };
-    const bool terminal = isatty(STDOUT_FILENO);
     PictureFiles pictures(output, job.alsoPic);
+    watch.beginFrames(first, last);
     for (int frame = first; frame <= last; frame++) {
         const float time = static_cast<float>(frame);
         DK_IRect2 rect = tool.defaultRect(time);
         DK_Image image(rect);
         if (tool.render(time, image, rect) == 0 || !image.isFilled())
             throw Failure("Frame " + std::to_string(frame) + " could not be rendered.");
-        messages.forget();
         pictures.write(frame, std::move(image));
-
-        const int done = frame - first + 1, all = last - first + 1;
-        const std::string left = inWords(spent() / done * (all - done));
-        printf("%sframe %d: %d of %d done, %s left%s", clearLine(), frame, done, all, left.c_str(),
-               terminal ? "" : "\n");
-        fflush(stdout);
-        if (interrupted && frame < last) {
-            pictures.finish();
-            throw Failure("Interrupted after frame " + std::to_string(frame) + ".");
-        }
+        watch.endFrame();
+        if (watch.isStopped())
+            last = frame;
     }
-
     pictures.finish();
+
     const std::string name = pictures.nameOf(first) + ".png";
-    if (first == last)
-        printf("%sPicture: %s, in %s\n", clearLine(), name.c_str(), inWords(spent()).c_str());
-    else
-        printf("%sPictures: %s to %s.png, in %s\n", clearLine(), name.c_str(),
-               pictures.nameOf(last).c_str(), inWords(spent()).c_str());
+    const std::string others = first == last ? "" : " to " + pictures.nameOf(last) + ".png";
+    printf("%sPicture%s: %s%s, in %s\n", Watch::clearLine(), first == last ? "" : "s", name.c_str(), others.c_str(),
+           watch.timeSpent().c_str());
 }
 
-void run(const Job &job)
+// Answers the status of the process.
+int run(const Job &job)
 {
+    Watch watch;
     Messages messages;
     DevKit kit;
     std::unique_ptr<DK_Tool> tool;
@@ -183,13 +117,18 @@ void run(const Job &job)
         connectInputs(*tool, job.inputs);
 
         const std::string output = prepareOutput(job.output, scene);
-        renderFrames(*tool, job, output, messages);
+        renderFrames(*tool, job, output, watch);
         if (!job.saveAs.empty())
             saveProject(*tool, job.saveAs);
     } catch (...) {
-        messages.print();
+        messages.printReasons();
         throw;
     }
+
+    if (messages.isSceneWhole())
+        return DONE;
+    fprintf(stderr, "lumahost: Not everything of the scene could be shown, as told above.\n");
+    return INCOMPLETE;
 }
 
 } // namespace
@@ -197,22 +136,21 @@ void run(const Job &job)
 int main(int count, char **arguments)
 {
     keepMemory();
-    int status = 0;
+    int status = DONE;
     try {
         const Job job = readArguments(count, arguments);
         if (job.help)
             fputs(helpText, stdout);
         else
-            run(job);
-    } catch (const Failure &failure) {
-        fprintf(stderr, "%slumahost: %s\n", clearLine(), failure.what());
-        status = failure.usage ? 2 : 1;
+            status = run(job);
     } catch (const std::exception &failure) {
-        fprintf(stderr, "%slumahost: %s\n", clearLine(), failure.what());
-        status = 1;
+        fprintf(stderr, "%slumahost: %s\n", Watch::clearLine(), failure.what());
+        const auto *known = dynamic_cast<const Failure *>(&failure);
+        status = known && known->usage ? MISUSED : FAILED;
     }
 
     // The tool registers an exit handler that would put another status in the place of ours.
     fflush(nullptr);
+    Watch::endBySignal();
     std::quick_exit(status);
 }

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "core/picture/picture.h"
+#include "core/render/driver.h"
 #include "core/render/linefile.h"
 #include "core/system/process.h"
 #include "platform/hostkit/message.h"
@@ -17,13 +18,19 @@ namespace
 
 enum : int { REFUSED = 0, HANDLED = 2 };
 
+// The first tenth stands for what comes before the picture.
 struct ShownProgress {
     ShownProgress()
     {
         DK_Tool::pushProgress("Lumacast");
         DK_Tool::updateProgress(0.1f);
+        VN_pictureProgress = [](float part) { DK_Tool::updateProgress(0.1f + 0.9f * part); };
     }
-    ~ShownProgress() { DK_Tool::popProgress(); }
+    ~ShownProgress()
+    {
+        VN_pictureProgress = nullptr;
+        DK_Tool::popProgress();
+    }
 };
 
 bool writesLines(int renderMethod)

@@ -1,5 +1,7 @@
 // What a new value of a material or texture must keep to. 0: taken, perhaps brought into its range; else refused
 
+#include <string.h>
+
 #include <algorithm>
 
 #include "core/matter/material.h"
@@ -105,7 +107,8 @@ static void fitCrop(int16_t bounds[2], int last)
 int vn_txt2dPictureSize(const __VN_LclMap *texture, int *width, int *height)
 {
     const char *name = texture->fileName ? texture->fileName : texture->picName;
-    return VN_pictureGetDimensions(vn_picturePath(name ? name : "").c_str(), width, height);
+    const bool hasPicture = name && strcmp(name, vn_noPicture) != 0;
+    return hasPicture ? VN_pictureGetDimensions(vn_picturePath(name).c_str(), width, height) : 4;
 }
 
 static int cropped(__VN_LclMap *texture, int width, int height)

@@ -47,7 +47,7 @@ static constexpr __VN_LclMap newTexture(char *picName)
     return texture;
 }
 
-static char noPicture[] = "NO_NAME";
+static char noPicture[] = "NO_NAME"; // vn_noPicture
 constinit __VN_LclMap VN_defaultMap = newTexture(noPicture);
 
 void VN_t2dSetDefaultMethod(int method)

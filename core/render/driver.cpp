@@ -37,6 +37,8 @@
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
+void (*VN_pictureProgress)(float part);
+
 // ---- Once a render
 
 static void useDefaultLight()

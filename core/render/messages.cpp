@@ -71,17 +71,11 @@ static void keepMessage(const std::string &text)
     snprintf(VN_renMessage, sizeof VN_renMessage, "%s", text.c_str());
 }
 
-static void print(const std::string &text)
-{
-    printf("%s\n", text.c_str());
-    fflush(stdout);
-}
-
 void vn_fatal(const char *text1, const char *text2, int seconds)
 {
     const std::string text = std::string(text1) + text2;
     if (VN_standaloneRenderer) {
-        print(text);
+        VN_displayStatusError(text.c_str());
         if (VN_ren.output == VN_RENDER_TRACER)
             VN_statusDisplayMessageToFileOnly(text.c_str(), VN_SEVERITY_ERROR);
     } else {
@@ -98,7 +92,7 @@ void VN_warning(const char *text1, const char *text2, int seconds)
 {
     const std::string text = std::string(text1) + text2;
     if (VN_standaloneRenderer)
-        return print(text);
+        return displayStatusWarning(text.c_str());
 
     if (VN_ren.renmode == 1)
         keepMessage(text);

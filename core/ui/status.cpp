@@ -10,6 +10,7 @@
 #include <string>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 #include "core/system/errors.h"
 #include "core/system/process.h"
@@ -24,6 +25,7 @@ int32_t VN_tellsProgress = 1;
 static FILE *logFile = nullptr;
 static std::string logPath;
 static bool logUnread = false;
+static VN_MessageHandler messageHandler = nullptr;
 
 // ---- The log ----
 
@@ -133,12 +135,19 @@ void vn_statusFlagSet(int unread)
 
 // ---- Messages ----
 
+VN_MessageHandler VN_statusSetHandler(VN_MessageHandler handler)
+{
+    return std::exchange(messageHandler, handler);
+}
+
 void VN_statusDisplayMessage(const char *text, int kind)
 {
     if (!text)
         return;
     if (VN_standaloneRenderer) {
-        if (VN_tellsProgress || (kind != VN_SEVERITY_STATUS && kind != VN_SEVERITY_MODE))
+        if (messageHandler)
+            messageHandler(kind, text);
+        else if (VN_tellsProgress || (kind != VN_SEVERITY_STATUS && kind != VN_SEVERITY_MODE))
             fprintf(stderr, "%s\n", text);
         return;
     }

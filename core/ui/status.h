@@ -21,6 +21,11 @@ void VN_displayStatusError(const char *text);            // VN_SEVERITY_ERROR
 // = 1; 0 in a host that shows by itself how far its work is: without a screen only messages, warnings and errors are told
 extern int32_t VN_tellsProgress;
 
+// Without a screen a host may take the texts itself, in place of standard error, on any thread. = null; returns the
+// former one
+using VN_MessageHandler = void (*)(int kind, const char *text);
+VN_MessageHandler VN_statusSetHandler(VN_MessageHandler handler);
+
 extern char *VN_currentMsg; // last status or mode text, owned
 extern int32_t VN_currentType;
 extern int32_t vn_leaveMsg;     // 1 after a warning or error: the held-key help stays away once

@@ -73,6 +73,7 @@ DK_Image DK_Tool::getChildImage(float time, unsigned leg) const
 }
 
 static std::vector<DK_Tool::Progress> work;
+void (*DK_Tool::progressShown)(float done);
 
 void DK_Tool::pushProgress(const char *text)
 {
@@ -83,6 +84,8 @@ void DK_Tool::updateProgress(float done)
 {
     if (!work.empty())
         work.back().done = done;
+    if (progressShown)
+        progressShown(done);
 }
 
 void DK_Tool::popProgress()

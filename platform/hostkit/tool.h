@@ -81,6 +81,7 @@ class DK_Tool
     static void updateProgress(float done);
     static void popProgress();
     static const std::vector<Progress> &progress();
+    static void (*progressShown)(float done); // the host's, for each update; null: it doesn't care
 
   private:
     struct Leg {

@@ -49,7 +49,7 @@ TEST_F(MissingElements, OfAHierarchyBecomeModelsInItsPlace)
     link(3, 2);
 
     const std::string told = replace(VN_CHAP_MODELS, 0);
-    EXPECT_NE(told.npos, told.find("Missing MODELS [root.1-0] has been replaced by a default element"))
+    EXPECT_NE(told.npos, told.find("The model root (MODELS/root.1-0) is missing: a default one takes its place"))
         << told;
     ASSERT_TRUE(object(0) && object(1) && object(3));
     EXPECT_EQ(object(0), object(1)->father);
@@ -80,7 +80,7 @@ TEST_F(MissingElements, WithoutADefaultLeaveTheScene)
     const int camera = add(VN_CHAP_CAMERAS, "eye"), table = add(VN_CHAP_SPREADSHEET_SETUP, "table"),
               setup = add(VN_CHAP_SETUP_FLOCK, "birds");
     const std::string told = replace(VN_CHAP_CAMERAS, camera);
-    EXPECT_NE(told.npos, told.find("Missing CAMERAS [eye.1-0] could not be replaced: removed from scene"))
+    EXPECT_NE(told.npos, told.find("The camera eye (CAMERAS/eye.1-0) is missing: the scene goes without it"))
         << told;
     EXPECT_EQ(2, elem(VN_CHAP_CAMERAS, camera)->deleteState);
     replace(VN_CHAP_SPREADSHEET_SETUP, table);

@@ -129,7 +129,7 @@ TEST_F(TexturePicture, ALostOneIsReplacedUnlessFilesAreCopied)
     EXPECT_EQ("resources/noIcon", find("lost"));
     EXPECT_EQ(0, found);
     EXPECT_EQ(0, texture->cropOn);
-    EXPECT_NE(messages.npos, messages.find("T2D: will replace unfound picture [lost] by default"));
+    EXPECT_NE(messages.npos, messages.find("The picture lost of texture "));
 
     find("lost.1", 1);
     EXPECT_EQ(0, found);

@@ -38,8 +38,10 @@ ElementInput::ElementInput(const char *name, const char *suffix)
 
 ElementInput::~ElementInput()
 {
-    if (own)
-        fclose(own);
+    if (!own)
+        return;
+    wasCut |= feof(own) != 0;
+    fclose(own);
 }
 
 ElementOutput::ElementOutput(const char *name, const char *suffix)

@@ -31,6 +31,9 @@ class ElementInput
 
     FILE *file() const { return stream; } // null when there is none
 
+    // A file ended before what it holds. Set here, cleared by who wants to know; loads work on one thread
+    static inline bool wasCut = false;
+
   private:
     FILE *stream, *own = nullptr;
 };

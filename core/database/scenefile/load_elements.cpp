@@ -10,6 +10,7 @@
 #include "core/database/chapters.h"
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
+#include "core/database/elementfile/element_stream.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -240,6 +241,7 @@ bool readElement(const Load &load, __VN_Elem *elem)
         return true;
     }
 
+    ElementInput::wasCut = false;
     bool known = true;
     if (!readObject(load, elem, &known))
         return false;
@@ -250,12 +252,16 @@ bool readElement(const Load &load, __VN_Elem *elem)
         isOneOf(load.kind, {VN_CHAP_MODELS, VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D,
                             VN_CHAP_ANIMATION, VN_CHAP_LATTICES, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS});
     if (!elem->data && needsObject) {
-        vn_printMessage(VN_SEVERITY_ERROR, "Invalid file header or content: %s", VN_dBWorkFnameExt);
-        VN_pause(1);
         VN_elemdictReplaceMissingElement(load.db, load.dict, load.chapter, elem, elem->index);
-    } else if (hasFile && load.dict->chapters[load.chapter].kind == 1) {
-        stampElement(load, elem);
+        return true;
     }
+
+    // Animations have no other end than their file's.
+    if (ElementInput::wasCut && !isOneOf(load.kind, {VN_CHAP_ANIMATION, VN_CHAP_STRUCT_KEYS}))
+        vn_printMessage(VN_SEVERITY_ERROR, "%s is damaged: its file ends too early",
+                        vn_elementInWords(load.dict, load.chapter, elem).c_str());
+    if (hasFile && load.dict->chapters[load.chapter].kind == 1)
+        stampElement(load, elem);
     return true;
 }
 

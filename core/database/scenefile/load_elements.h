@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 struct VN_ElemDict;
 struct VN_HierAnim;
 struct __VN_Elem;
@@ -16,6 +18,9 @@ __VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model);
 
 // The first node of that name that no element of this load has yet, in the order of such a walk. Null: none
 __VN_Model *vn_modelFindNodeByName(VN_ElemDict *dict, __VN_Model *start, const char *name);
+
+// "The model vase (MODELS/vase.1-0)", for messages
+std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem);
 
 // An animation or structure key file. Its curves are the caller's. Null, with a message: there is none
 VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path);

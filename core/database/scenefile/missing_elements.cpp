@@ -1,6 +1,9 @@
 // A scene loads although files of its elements are missing: what can have a default object gets one, the rest
 // leaves the scene.
 
+#include <unistd.h>
+
+#include <map>
 #include <string>
 #include <vector>
 
@@ -12,6 +15,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/database/scenefile.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/geometry/primitive.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -111,6 +115,18 @@ static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
         lightElem->data = made;
 }
 
+std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
+{
+    static const std::map<VN_ChapKind, const char *> words = {
+        {VN_CHAP_ANIMATION, "animation"}, {VN_CHAP_CAMERAS, "camera"},       {VN_CHAP_LIGHTS, "light"},
+        {VN_CHAP_MATERIALS, "material"},  {VN_CHAP_MODELS, "model"},         {VN_CHAP_TEXTURES2D, "texture"},
+        {VN_CHAP_TEXTURES3D, "solid texture"}, {VN_CHAP_SETUP_VANT, "setup"}};
+    const auto word = words.find(vn_chapterKind(chapter));
+    const VN_DbListNode *node = elem->listNode;
+    return std::string("The ") + (word == words.end() ? "element" : word->second) + " " +
+           (node->name ? node->name : "") + " (" + dict->chapters[chapter].name + "/" + node->fullName + ")";
+}
+
 static bool isOneOf(int chapter, std::initializer_list<VN_ChapKind> kinds)
 {
     for (const VN_ChapKind kind : kinds)
@@ -124,13 +140,12 @@ void VN_elemdictReplaceMissingElement(VN_DbInfo *, VN_ElemDict *dict, int chapte
     if (!elem || elem->data || !elem->listNode)
         return;
 
+    const bool isThere = access(VN_dBWorkFnameExt, F_OK) == 0;
     const bool leaves = isOneOf(chapter, {VN_CHAP_CAMERAS, VN_CHAP_LATTICES, VN_CHAP_SHAPES, VN_CHAP_WAVES,
                                           VN_CHAP_CLUSTERS, VN_CHAP_ANIMATION});
-    vn_printMessage(VN_SEVERITY_ERROR, "Couldn't read file %s", VN_dBWorkFnameExt);
-    vn_printMessage(VN_SEVERITY_WARNING,
-                    leaves ? "Missing %s [%s] could not be replaced: removed from scene"
-                           : "Missing %s [%s] has been replaced by a default element",
-                    dict->chapters[chapter].name, elem->listNode->fullName);
+    vn_printMessage(VN_SEVERITY_ERROR, "%s is %s: %s", vn_elementInWords(dict, chapter, elem).c_str(),
+                    isThere ? "damaged" : "missing",
+                    leaves ? "the scene goes without it" : "a default one takes its place");
 
     if (leaves || isOneOf(chapter, {VN_CHAP_SPREADSHEET_SETUP})) {
         VN_elemdictSetDeleteElem(dict, chapter, elem, index, -1, 0, 1);

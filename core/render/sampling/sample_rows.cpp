@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "core/render/driver.h"
 #include "core/system/parallel.h"
 
 static int floorDivide(int a, int b)
@@ -102,6 +103,7 @@ void vn_RowWork::make(int step, int band)
     {
         const std::lock_guard guard(lock);
         bands[band].done[step] = 1;
+        ++made;
         if (step + 1 == int(steps.size()))
             return;
 
@@ -114,6 +116,12 @@ void vn_RowWork::make(int step, int band)
     }
     for (int i : next)
         make(step + 1, i);
+}
+
+float vn_RowWork::part()
+{
+    const std::lock_guard guard(lock);
+    return float(made) / float(bands.size() * steps.size());
 }
 
 void vn_RowWork::run(const std::function<void(int line)> &deliver)
@@ -141,8 +149,11 @@ void vn_RowWork::run(const std::function<void(int line)> &deliver)
 
     VN_parallelFor(int64_t(bands.size()), 1, [&](int64_t band, int64_t) {
         make(0, int(band));
-        if (std::this_thread::get_id() == caller)
-            deliverFinished();
+        if (std::this_thread::get_id() != caller)
+            return;
+        deliverFinished();
+        if (VN_pictureProgress)
+            VN_pictureProgress(part());
     });
     deliverFinished();
 }

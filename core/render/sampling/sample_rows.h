@@ -53,6 +53,7 @@ class vn_RowWork
     void rowsOf(const vn_SampleRows &step, int band, int &low, int &high) const;
     bool isReady(int step, int band) const;
     int span(int step) const;
+    float part(); // that is made
     void make(int step, int band);
     Samples takeMemory(size_t count);
     void giveBack(Band &band);
@@ -61,5 +62,6 @@ class vn_RowWork
     int lowest, highest;
     std::vector<Band> bands;     // from the top
     std::vector<Samples> spares; // of bands that are done
+    size_t made = 0;             // bands, counted in each step
     std::mutex lock;
 };

@@ -111,6 +111,8 @@ class PictureFile
         return true;
     }
 
+    bool isDamaged() const { return damaged; }
+
   private:
     static bool isInside(int from, int to, int last) { return 0 <= from && from <= to && to <= last; }
 
@@ -133,8 +135,10 @@ class PictureFile
     {
         for (int row = 0; row < count; ++row) {
             VN_Picture next = VN_pictureFromRow(rows, row);
-            if (file && !VN_scanlineRead(file, packets, &next))
+            if (file && !VN_scanlineRead(file, packets, &next)) {
                 close();
+                damaged = true;
+            }
             if (!file) // the rest of a damaged picture is black
                 for (uint8_t *plane : {next.red, next.green, next.blue, next.alpha})
                     memset(plane, 0, size_t(rows.width));
@@ -181,16 +185,19 @@ class PictureFile
     chanals *packets = nullptr;
     VN_Picture rows = {}; // its planes are nbRows high
     int nbRows = 0;
+    bool damaged = false;
 };
 
 static PictureFile openPicture(glb_map *map)
 {
-    const std::string name = map->name ? map->name : "";
+    const std::string name = map->name ? map->name : vn_noPicture;
     PictureFile picture(map);
-    if (picture.open(vn_picturePath(name) + ".pic"))
-        return picture;
-
-    vn_printMessage(VN_SEVERITY_ERROR, "Cannot find %s, replaced by default texture.", name.c_str());
+    if (name != vn_noPicture) {
+        if (picture.open(vn_picturePath(name) + ".pic"))
+            return picture;
+        vn_printMessage(VN_SEVERITY_ERROR, "The picture %s can't be shown: a default one takes its place",
+                        name.c_str());
+    }
     if (!picture.open(std::string(VN_resdir ? VN_resdir : ".") + "/noIcon.pic"))
         vn_fatal("Cannot open default texture file in ressource directory: ", "noIcon.pic", 2);
     return picture;
@@ -216,6 +223,9 @@ static void readPictures(const std::vector<glb_map *> &maps)
         for (size_t i = 0; i < count; ++i) {
             if (!done[i])
                 vn_fatal(" ", "SYSALLOC failed, not enough system memory", 6);
+            if (files[i].isDamaged())
+                vn_printMessage(VN_SEVERITY_ERROR, "The picture %s is damaged: what it lacks is black",
+                                maps[first + i]->name);
             VN_stats.texels += int64_t(nbTexels(*maps[first + i]));
         }
     }

@@ -1,0 +1,61 @@
+#include "host/messages.h"
+
+#include <cstdio>
+
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+#include "host/watch.h"
+#include "platform/hostkit/message.h"
+
+static Messages *current;
+
+static std::string trimmed(std::string text)
+{
+    text.erase(0, text.find_first_not_of(" \n"));
+    text.erase(text.find_last_not_of(" \n") + 1);
+    return text;
+}
+
+static void print(const std::string &text)
+{
+    fprintf(stderr, "%s%s\n", Watch::clearLine(), text.c_str());
+}
+
+void Messages::hear(int kind, const char *text)
+{
+    if (kind != VN_SEVERITY_WARNING && kind != VN_SEVERITY_ERROR)
+        return;
+
+    const std::lock_guard lock(current->guard);
+    current->whole &= kind != VN_SEVERITY_ERROR;
+    if (current->told.insert(trimmed(text)).second)
+        print(trimmed(text));
+}
+
+Messages::Messages()
+{
+    current = this;
+    DK_MessageBase::recorder = &reasons;
+    VN_statusSetHandler(hear);
+    VN_errorSetOutputMode(VN_OUTPUT_HANDLER);
+    VN_errorSetHandler([](int, int, const char *text) {
+        const std::lock_guard lock(current->guard);
+        current->reasons.push_back(text);
+    });
+}
+
+Messages::~Messages()
+{
+    VN_errorSetHandler(nullptr);
+    VN_statusSetHandler(nullptr);
+    DK_MessageBase::recorder = nullptr;
+    current = nullptr;
+}
+
+void Messages::printReasons() const
+{
+    std::set<std::string> printed; // they come again with each frame
+    for (const std::string &reason : reasons)
+        if (printed.insert(trimmed(reason)).second)
+            print(trimmed(reason));
+}

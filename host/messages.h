@@ -1,0 +1,26 @@
+#pragma once
+
+#include <mutex>
+#include <set>
+#include <string>
+#include <vector>
+
+// Everything that the tool and the system say while one lives. What is wrong with the scene is told at once, and once;
+// where they looked and what they tried instead is the reason when something fails, and else nobody's business.
+class Messages
+{
+  public:
+    Messages(); // one at a time
+    ~Messages();
+
+    void printReasons() const;
+    bool isSceneWhole() const { return whole; } // false: something of the scene could not be shown as it is
+
+  private:
+    static void hear(int kind, const char *text);
+
+    std::mutex guard;
+    std::set<std::string> told;
+    std::vector<std::string> reasons;
+    bool whole = true;
+};

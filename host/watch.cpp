@@ -1,0 +1,177 @@
+#include "host/watch.h"
+
+#include <semaphore.h>
+#include <signal.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+
+#include "core/system/temporary.h"
+#include "platform/hostkit/tool.h"
+
+using Clock = std::chrono::steady_clock;
+
+// Written by signal handlers and by the tool, read by the thread
+static sem_t news;
+static std::atomic<int> arrived = 0; // the last signal
+static std::atomic<float> part = 0;  // of the frame that is made,
+static std::atomic<Clock::time_point> partTime = Clock::now(); // since then
+
+static void setPart(float done)
+{
+    part = done;
+    partTime = Clock::now();
+}
+
+static double secondsBetween(Clock::time_point from, Clock::time_point to)
+{
+    return std::chrono::duration<double>(to - from).count();
+}
+
+static std::string inWords(double seconds)
+{
+    const int whole = static_cast<int>(seconds + 0.5);
+    if (whole < 60)
+        return std::to_string(whole) + " s";
+    if (whole < 3600)
+        return std::to_string(whole / 60) + " min " + std::to_string(whole % 60) + " s";
+    return std::to_string(whole / 3600) + " h " + std::to_string(whole / 60 % 60) + " min";
+}
+
+static bool isTerminal()
+{
+    static const bool answer = isatty(STDOUT_FILENO);
+    return answer;
+}
+
+const char *Watch::clearLine()
+{
+    return isTerminal() ? "\r\033[K" : "";
+}
+
+// ---- Its thread
+
+static void takeSignals()
+{
+    struct sigaction answer = {};
+    answer.sa_handler = [](int signal) {
+        const int reason = errno;
+        arrived = signal;
+        sem_post(&news);
+        errno = reason;
+    };
+    answer.sa_flags = SA_RESTART;
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP, SIGPIPE}) {
+        struct sigaction former;
+        sigaction(signal, nullptr, &former);
+        if (former.sa_handler != SIG_IGN) // nohup wants it so
+            sigaction(signal, &answer, nullptr);
+    }
+}
+
+Watch::Watch()
+{
+    sem_init(&news, 0, 0);
+    takeSignals();
+    DK_Tool::progressShown = setPart;
+    thread = std::thread(&Watch::work, this);
+}
+
+Watch::~Watch()
+{
+    ended = true;
+    sem_post(&news);
+    thread.join();
+    DK_Tool::progressShown = nullptr;
+}
+
+void Watch::work()
+{
+    constexpr int64_t second = 1'000'000'000, pause = second / 4;
+    while (!ended) {
+        timespec until;
+        clock_gettime(CLOCK_REALTIME, &until);
+        const int64_t nanoseconds = until.tv_nsec + pause;
+        until.tv_sec += nanoseconds / second;
+        until.tv_nsec = nanoseconds % second;
+
+        if (sem_timedwait(&news, &until) == 0 && arrived)
+            answerSignal();
+        else if (isTerminal() && !ended) {
+            printf("%s%s", clearLine(), progress().c_str());
+            fflush(stdout);
+        }
+    }
+}
+
+void Watch::answerSignal()
+{
+    if (arrived != SIGINT || last < first || stopped)
+        endBySignal();
+
+    stopped = true;
+    fprintf(stderr, "%sStops after frame %d. Ctrl-C again stops now.\n", clearLine(), frame.load());
+}
+
+void Watch::endBySignal()
+{
+    if (!arrived)
+        return;
+
+    Temporary::removeAll();
+    printf("%s", clearLine());
+    fflush(stdout);
+    signal(arrived, SIG_DFL);
+    kill(getpid(), arrived);
+    for (;;)
+        pause();
+}
+
+// ---- Progress
+
+void Watch::beginFrames(int from, int to)
+{
+    start = Clock::now();
+    setPart(0);
+    frame = first = from;
+    last = to;
+}
+
+void Watch::endFrame()
+{
+    const int done = frame - first + 1, all = last - first + 1;
+    setPart(0);
+    if (!isTerminal()) {
+        printf("frame %d: %d of %d done, %s left\n", frame.load(), done, all, timeLeft(done).c_str());
+        fflush(stdout);
+    }
+    if (frame < last)
+        frame++;
+}
+
+std::string Watch::timeSpent() const
+{
+    return inWords(secondsBetween(start, Clock::now()));
+}
+
+// As fast as so far. It was known when the last part was done, and time has passed since.
+std::string Watch::timeLeft(double done) const
+{
+    const double spent = secondsBetween(start, partTime), since = secondsBetween(partTime, Clock::now());
+    return inWords(std::max(spent / done * (last - first + 1 - done) - since, 0.0));
+}
+
+std::string Watch::progress() const
+{
+    if (last < first)
+        return "loading the scene, " + timeSpent();
+
+    const int before = frame - first, all = last - first + 1;
+    std::string text = "frame " + std::to_string(frame) + ": " + std::to_string(static_cast<int>(100 * part)) + " %";
+    if (all > 1)
+        text += ", " + std::to_string(before) + " of " + std::to_string(all) + " done";
+    return text + ", " + (before + part > 0.11 ? timeLeft(before + part) + " left" : timeSpent());
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <string>
+#include <thread>
+
+// What the terminal shows while the host works, and what signals do. Both have a thread of their own, so that no long
+// frame keeps the user waiting:
+//
+//     Ctrl-C           the frame under way is the last one; before the first one and the second time: as below
+//     other signals    removes what is unfinished, and ends the process by the signal
+class Watch
+{
+  public:
+    Watch(); // one at a time
+    ~Watch();
+
+    void beginFrames(int first, int last);
+    void endFrame(); // the next one begins
+    bool isStopped() const { return stopped; }
+    std::string timeSpent() const; // on frames
+
+    // Takes the progress away, so that something else can stand there
+    static const char *clearLine();
+
+    // Ends the process by the signal that stopped it, if one did: so the shell's loop around it ends too
+    static void endBySignal();
+
+  private:
+    using Clock = std::chrono::steady_clock;
+
+    void work();
+    void answerSignal();
+    std::string progress() const;
+    std::string timeLeft(double done) const; // frames
+
+    std::atomic<int> first = 0, last = -1, frame = 0;
+    std::atomic<Clock::time_point> start = Clock::now(); // of loading, then of the first frame
+    std::atomic<bool> stopped = false, ended = false;
+    std::thread thread;
+};
