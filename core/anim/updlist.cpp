@@ -6,6 +6,7 @@
 #include <numeric>
 #include <stdlib.h>
 
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -68,8 +69,14 @@ int vn_updlistAddNode(VN_UpdList *list, int chapter, int index, __VN_Elem *elem,
 VN_UpdElem *vn_updlistAddArgument(VN_UpdElem *inputs, int *count, const VN_ARelation *rel, void *object,
                                   fcurve *activation)
 {
-    if (growArray(inputs, *count))
-        inputs[(*count)++] = {rel->chapter, rel->group, rel->elem, object, rel->active, activation};
+    if (!growArray(inputs, *count))
+        return inputs;
+
+    const bool curve =
+        object && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION] && rel->id < VN_REL_MOD_ANIMATION;
+    const vn_CurveTarget *target =
+        curve ? vn_curveTarget(rel->id, static_cast<const fcurve *>(object)->type) : nullptr;
+    inputs[(*count)++] = {rel->chapter, rel->group, rel->elem, rel->active, object, activation, target};
     return inputs;
 }
 
@@ -180,7 +187,7 @@ static const char *chapterName(VN_ElemDict *dict, int chapter)
 
 static void dumpBriefly(const VN_UpdNode &node, int number)
 {
-    const VN_UpdElem none = {-1, 0, -1, nullptr, 0, nullptr};
+    const VN_UpdElem none = {-1, 0, -1, 0, nullptr, nullptr, nullptr};
     const VN_UpdElem &input = node.nbInputs > 0 ? node.inputs[0] : none;
     printf("%d) chp,elm,grp[%d,%d,%d] = rel[%d] (chp,elm[%d,%d])\n", number, node.chapter, node.element,
            node.group, node.relation, input.chapter, input.element);

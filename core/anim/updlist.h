@@ -23,6 +23,7 @@ struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
 struct fcurve;
+struct vn_CurveTarget;
 
 // A scene at a time. What depends on what stands in the relations of the elements: a model on its curves, on its
 // father, on whatever constrains it. The sort turns them into an update list, in which each element comes after all
@@ -60,9 +61,10 @@ struct VN_UpdNode {
 // What a node reads
 struct VN_UpdElem {
     int32_t chapter, group, element; // group of the relation at this end
-    void *object;                    // link
     int32_t active;
-    fcurve *activation; // link or null: switches the relation on and off over time
+    void *object;                 // link
+    fcurve *activation;           // link or null: switches the relation on and off over time
+    const vn_CurveTarget *target; // of a curve: what it writes, found when the list is made; null: nothing
 };
 
 // Steps that the sort adds by itself

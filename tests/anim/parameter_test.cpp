@@ -149,7 +149,7 @@ class Parameters : public AnimatedScene
     VN_RenControl formerControl;
 };
 
-// What the updates write, the parameters read: two sets of tables that have to agree on each of some 140 numbers.
+// What the updates write, the parameters read, whatever handlers and limits stand between.
 TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
 {
     int animated = 0;

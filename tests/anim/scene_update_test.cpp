@@ -342,12 +342,13 @@ class NodeOf
     {
         curves.push_back(VN_fcurveAllocate(type, nullptr));
         VN_fcurveAddKeyAfter(curves.back(), VN_fkeyCreate(0, value, 0, 0, 0), 0, 0, 1);
-        inputs.push_back({VN_cid.id[VN_CHAP_ANIMATION], 0, 0, curves.back(), 1, nullptr});
+        inputs.push_back({VN_cid.id[VN_CHAP_ANIMATION], 0, 0, 1, curves.back(), nullptr,
+                          vn_curveTarget(node.relation, type)});
         node.inputs = inputs.data();
         node.nbInputs = int(inputs.size());
         return *this;
     }
-    void run(void (*handler)(VN_UpdNode *, float)) { handler(&node, 0); }
+    void run(void (*handler)(VN_UpdNode *, float) = vn_animCurvesUpdate) { handler(&node, 0); }
 
   private:
     VN_UpdNode node;
@@ -360,23 +361,20 @@ TEST_F(SceneUpdate, CameraSettingsStayUsable)
 {
     VN_Camera camera = {};
     camera.projPlaneHeight = 2;
-    NodeOf(VN_ATTR_FIELD_OF_VIEW, &camera).with(VN_FCV_FIELD_OF_VIEW, 90).run(vn_animCamParamUpdate);
+    NodeOf(VN_ATTR_FIELD_OF_VIEW, &camera).with(VN_FCV_FIELD_OF_VIEW, 90).run();
     EXPECT_NEAR(1.5707963f, camera.fov, 1e-6f);
     EXPECT_NEAR(1, camera.projPlaneDistance, 1e-5f);
-    NodeOf(VN_ATTR_FIELD_OF_VIEW, &camera).with(VN_FCV_FIELD_OF_VIEW, -0.000001f).run(vn_animCamParamUpdate);
+    NodeOf(VN_ATTR_FIELD_OF_VIEW, &camera).with(VN_FCV_FIELD_OF_VIEW, -0.000001f).run();
     EXPECT_FLOAT_EQ(-0.0001f, camera.fov);
 
     camera.projPlaneDistance = 1;
-    NodeOf(VN_ATTR_PLANE_SIZE, &camera)
-        .with(VN_FCV_PLANE_SIZE_X, 3)
-        .with(VN_FCV_PLANE_SIZE_Y, 0)
-        .run(vn_animCamParamUpdate);
+    NodeOf(VN_ATTR_PLANE_SIZE, &camera).with(VN_FCV_PLANE_SIZE_X, 3).with(VN_FCV_PLANE_SIZE_Y, 0).run();
     EXPECT_EQ(3, camera.projPlaneWidth);
     EXPECT_FLOAT_EQ(0.0001f, camera.projPlaneHeight);
     EXPECT_NEAR(0.0001f, camera.fov, 1e-8f);
 
     camera.position = {1, 2, 3};
-    NodeOf(VN_ATTR_CAMERA_POSITION, &camera).with(VN_FCV_CAMERA_POSITION_Y, 5).run(vn_animCamVecUpdate);
+    NodeOf(VN_ATTR_CAMERA_POSITION, &camera).with(VN_FCV_CAMERA_POSITION_Y, 5).run();
     EXPECT_TRUE(near(camera.position, {1, 5, 3}));
 }
 
@@ -420,15 +418,15 @@ TEST_F(SceneUpdate, LightsTurnTheirAreaByWhatTheCurvesSay)
     VN_matrixXyzRotation(&lit.areaRotation, lit.areaMatrix);
 
     // Beyond a quarter turn other angles give the same matrix; a single curve keeps the other two.
-    NodeOf(VN_ATTR_AREA_ROTATION, &lit).with(VN_FCV_AREA_ROTATION_Y, 2.1f).run(vn_animLigParamUpdate);
+    NodeOf(VN_ATTR_AREA_ROTATION, &lit).with(VN_FCV_AREA_ROTATION_Y, 2.1f).run(vn_animAreaRotationUpdate);
     EXPECT_TRUE(near(lit.areaRotation, {0, 2.1f, 0}));
 
     lit.colour = {0.1f, 0.2f, 0.3f, 0.4f};
-    NodeOf(VN_ATTR_LIGHT_COLOUR, &lit).with(VN_FCV_LIGHT_COLOUR_BLUE, 0.9f).run(vn_animLigParamUpdate);
+    NodeOf(VN_ATTR_LIGHT_COLOUR, &lit).with(VN_FCV_LIGHT_COLOUR_BLUE, 0.9f).run();
     EXPECT_EQ(0.2f, lit.colour.green);
     EXPECT_EQ(0.9f, lit.colour.blue);
     EXPECT_EQ(0.4f, lit.colour.alpha);
-    NodeOf(VN_ATTR_SPOT_CONE, &lit).with(VN_FCV_SPOT_CONE, 60).run(vn_animLigParamUpdate);
+    NodeOf(VN_ATTR_SPOT_CONE, &lit).with(VN_FCV_SPOT_CONE, 60).run();
     EXPECT_FLOAT_EQ(60 * 0.0174532925f, lit.cone);
 }
 
@@ -436,33 +434,23 @@ TEST_F(SceneUpdate, AppearanceStaysInItsRange)
 {
     __VN_Material material = {};
     material.refraction = 1;
-    NodeOf(VN_ATTR_MATERIAL_EXPONENT, &material)
-        .with(VN_FCV_MATERIAL_EXPONENT, -3)
-        .run(vn_animMatParamUpdate);
-    NodeOf(VN_ATTR_MATERIAL_REFRACTION, &material)
-        .with(VN_FCV_MATERIAL_REFRACTION, -1)
-        .run(vn_animMatParamUpdate);
-    NodeOf(VN_ATTR_MATERIAL_REFLECTION_BLUR, &material)
-        .with(VN_FCV_MATERIAL_REFLECTION_BLUR, 2)
-        .run(vn_animMatParamUpdate);
-    NodeOf(VN_ATTR_MATERIAL_DIFFUSE, &material)
-        .with(VN_FCV_MATERIAL_DIFFUSE_GREEN, 0.5f)
-        .run(vn_animMatParamUpdate);
+    NodeOf(VN_ATTR_MATERIAL_EXPONENT, &material).with(VN_FCV_MATERIAL_EXPONENT, -3).run();
+    NodeOf(VN_ATTR_MATERIAL_REFRACTION, &material).with(VN_FCV_MATERIAL_REFRACTION, -1).run();
+    NodeOf(VN_ATTR_MATERIAL_REFLECTION_BLUR, &material).with(VN_FCV_MATERIAL_REFLECTION_BLUR, 2).run();
+    NodeOf(VN_ATTR_MATERIAL_DIFFUSE, &material).with(VN_FCV_MATERIAL_DIFFUSE_GREEN, 0.5f).run();
     EXPECT_EQ(0, material.exponent);
     EXPECT_EQ(0, material.refraction);
     EXPECT_EQ(2, material.reflectBlur.amount);
     EXPECT_EQ(0.5f, material.diffuse.green);
 
     __VN_Texture3D *solid = VN_texture3DAllocate();
-    NodeOf(VN_ATTR_TEXTURE3D_RAMP1, solid).with(VN_FCV_TEXTURE3D_RAMP1, -0.1f).run(vn_animTex3dParamUpdate);
-    NodeOf(VN_ATTR_TEXTURE3D_RAMP3, solid).with(VN_FCV_TEXTURE3D_RAMP3, 1.2f).run(vn_animTex3dParamUpdate);
-    NodeOf(VN_ATTR_TEXTURE3D_REFLECTION, solid)
-        .with(VN_FCV_TEXTURE3D_REFLECTION, -7)
-        .run(vn_animTex3dParamUpdate);
+    NodeOf(VN_ATTR_TEXTURE3D_RAMP1, solid).with(VN_FCV_TEXTURE3D_RAMP1, -0.1f).run();
+    NodeOf(VN_ATTR_TEXTURE3D_RAMP3, solid).with(VN_FCV_TEXTURE3D_RAMP3, 1.2f).run();
+    NodeOf(VN_ATTR_TEXTURE3D_REFLECTION, solid).with(VN_FCV_TEXTURE3D_REFLECTION, -7).run();
     NodeOf(VN_ATTR_TEXTURE3D_COLOUR4, solid)
         .with(VN_FCV_TEXTURE3D_COLOUR4_RED, 0.3f)
         .with(VN_FCV_TEXTURE3D_COLOUR4_ALPHA, -1)
-        .run(vn_animTex3dParamUpdate);
+        .run();
     EXPECT_EQ(0, solid->fct1);
     EXPECT_EQ(1, solid->fct3);
     EXPECT_EQ(-1, solid->reflection);
@@ -472,22 +460,45 @@ TEST_F(SceneUpdate, AppearanceStaysInItsRange)
 
     __VN_LclMap map = {};
     map.rot = {1, 2, 3};
-    NodeOf(VN_ATTR_TEXTURE2D_SUPPORT_ROTATION, &map)
-        .with(VN_FCV_TEXTURE2D_SUPPORT_ROTATION_Y, 90)
-        .run(vn_animTex2dParamUpdate);
+    NodeOf(VN_ATTR_TEXTURE2D_SUPPORT_ROTATION, &map).with(VN_FCV_TEXTURE2D_SUPPORT_ROTATION_Y, 90).run();
     EXPECT_TRUE(near(map.rot, {1, 1.5707963f, 3}));
     EXPECT_TRUE(map.glUpdate & 2);
+}
+
+TEST_F(SceneUpdate, CurvesWriteTheParameterOfTheirRelation)
+{
+    // Copied from one colour to another, a curve keeps its type.
+    __VN_Material material = {};
+    NodeOf(VN_ATTR_MATERIAL_DIFFUSE, &material).with(VN_FCV_MATERIAL_AMBIENT_GREEN, 0.5f).run();
+    EXPECT_EQ(0, material.ambient.green);
+    EXPECT_EQ(0.5f, material.diffuse.green);
+
+    // Only what can be animated is, and a part that a model lacks is no place to write to.
+    EXPECT_EQ(nullptr, vn_curveTarget(relationOf(VN_FCV_CAMERA_ASPECT), VN_FCV_CAMERA_ASPECT));
+    __VN_Model *model = addModel("model");
+    NodeOf(VN_ATTR_MODEL_ELASTICITY, model).with(VN_FCV_MODEL_ELASTICITY, 0.5f).run();
+    EXPECT_EQ(nullptr, model->phyProps);
+}
+
+TEST_F(SceneUpdate, ScalingCurvesWithoutKeysLeaveTheSize)
+{
+    __VN_Model *model = addModel("model");
+    model->scal = {3, 3, 3};
+    animate(model, VN_FCV_MODEL_SCALING_Y);
+    animate(model, VN_FCV_MODEL_SCALING_Z, {{0, 2}});
+    at(0);
+    EXPECT_TRUE(near(model->scal, {3, 1, 2}));
 }
 
 TEST_F(SceneUpdate, FogReachesTheRenderUnderWay)
 {
     VN_defaultControl.fog.fodens = VN_ren.fog.fodens = 0;
     vn_renderPass = 0;
-    NodeOf(VN_ATTR_FOG_START, &VN_defaultControl).with(VN_FCV_FOG_DENSITY, 0.5f).run(vn_animFogUpdate);
+    NodeOf(VN_ATTR_FOG_DENSITY, &VN_defaultControl).with(VN_FCV_FOG_DENSITY, 0.5f).run(vn_animSettingsUpdate);
     EXPECT_EQ(0.5f, VN_defaultControl.fog.fodens);
     EXPECT_EQ(0, VN_ren.fog.fodens);
     vn_renderPass = 1;
-    NodeOf(VN_ATTR_FOG_START, &VN_defaultControl).with(VN_FCV_FOG_DENSITY, 0.7f).run(vn_animFogUpdate);
+    NodeOf(VN_ATTR_FOG_DENSITY, &VN_defaultControl).with(VN_FCV_FOG_DENSITY, 0.7f).run(vn_animSettingsUpdate);
     EXPECT_EQ(0.7f, VN_ren.fog.fodens);
     vn_renderPass = 0;
 }

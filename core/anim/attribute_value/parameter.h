@@ -8,16 +8,26 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
 
-// The parameters of a record are rows of a table:
+// The parameters of a record are rows of a table, which attributes read and set and which f-curves write in each frame:
 //
 //     static constexpr vn_Param<light> params[] = {
 //         {VN_FCV_LIGHT_POSITION_X, VN_FIELD(light, position)}, // x, y and z
 //         {VN_FCV_SPOT_SPREAD, VN_FIELD(light, spread), VN_FORM_DEGREES},
 //         {VN_FCV_AREA_LIGHT, VN_FIELD(light, area), VN_FORM_SWITCH, VN_lightValidateAreaLight},
 //     };
+//     static const vn_CurveRows driven(params); // curve_target.h
 //
-// f-curve type, member, the form in which its value is given, and what a write has to keep to. vn_paramGet and
-// vn_paramSet answer 0 for a type without row.
+// f-curve type, member, the form in which its value is given, what a write has to keep to or tell, and what is different
+// for a curve. So a new parameter is a row; a new kind of element is a table, two functions that call vn_paramGet and
+// vn_paramSet with it (0: no row for the type), and the line for its curves:
+//
+//     static void shapeChanged(ripple *r) { r->dirty = 1; }
+//
+//     static constexpr vn_Param<ripple> params[] = {
+//         {VN_FCV_RIPPLE_CENTRE_X, VN_FIELD(ripple, centre), VN_FORM_FLOAT, shapeChanged},
+//         {VN_FCV_RIPPLE_HEIGHT, VN_FIELD(ripple, height), VN_FORM_FLOAT, shapeChanged, VN_CURVE_FROM_0},
+//     };
+//     static const vn_CurveRows driven(params);
 
 enum class vn_FieldType : uint8_t { Float, Double, Int16, Int32, Int64, Text };
 
@@ -82,12 +92,34 @@ using vn_ParamWrite =
     std::variant<vn_Stored, vn_Fixed, int (*)(Record *), void (*)(Record *), int (*)(Record *, int),
                  int (*)(Record *, float), int (*)(float *, float), int (*)(Record *, float *, float)>;
 
+// What is different when a curve writes. What the user sets has been brought into the attribute's range before, but
+// a curve swings beyond its keys.
+enum vn_CurveForm : uint8_t {
+    VN_CURVE_AS_SET,
+    VN_CURVE_FROM_0,
+    VN_CURVE_0_TO_1,
+    VN_CURVE_FROM_MINUS_1,
+    VN_CURVE_SCALING, // one without keys gives 1, where others give 0
+    VN_CURVE_RADIANS  // the curves of this angle are stored so, though it is set in degrees
+};
+
 template <class Record>
 struct vn_Param {
     int type;
     vn_Field field;
     vn_ParamForm form = VN_FORM_FLOAT;
     vn_ParamWrite<Record> write = {};
+    vn_CurveForm curve = VN_CURVE_AS_SET;
+
+    constexpr vn_Param(int fcvType, vn_Field member, vn_ParamForm given = VN_FORM_FLOAT,
+                       vn_ParamWrite<Record> written = {}, vn_CurveForm byCurve = VN_CURVE_AS_SET)
+        : type(fcvType), field(member), form(given), write(written), curve(byCurve)
+    {
+    }
+    constexpr vn_Param(int fcvType, vn_Field member, vn_CurveForm byCurve)
+        : type(fcvType), field(member), curve(byCurve)
+    {
+    }
 };
 
 // The steps that need no table: radians and degrees, types of values. A number is taken from a value of any type of

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "core/anim/attribute_value/parameter.h"
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
@@ -69,6 +69,7 @@ static constexpr vn_Param<VN_Camera> params[] = {
      keepFromZero<&VN_Camera::projPlaneHeight>},
     {VN_FCV_PLANE_OFFSET_X, VN_FIELD(VN_Camera, projPlaneOffset)},
 };
+static const vn_CurveRows driven(params);
 
 static __VN_GrafNode *nodeOf(VN_Camera *camera)
 {

@@ -1,6 +1,6 @@
 // The parameters of lights. Not every kind of light has them all.
 
-#include "core/anim/attribute_value/parameter.h"
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/light.h"
 #include "core/matter/udf.h"
@@ -24,7 +24,8 @@ static constexpr vn_Param<light> areaParams[] = {
     {VN_FCV_AREA_SAMPLES_U, VN_FIELD(light, areaSamplesU), VN_FORM_INTEGER},
     {VN_FCV_AREA_SAMPLES_V, VN_FIELD(light, areaSamplesV), VN_FORM_INTEGER},
     {VN_FCV_AREA_RELATIVE, VN_FIELD(light, areaRelative), VN_FORM_SWITCH},
-    {VN_FCV_AREA_ROTATION_X, VN_FIELD(light, areaRotation), VN_FORM_DEGREES, VN_lightValidateAreaRotation},
+    {VN_FCV_AREA_ROTATION_X, VN_FIELD(light, areaRotation), VN_FORM_DEGREES, VN_lightValidateAreaRotation,
+     VN_CURVE_RADIANS},
     {VN_FCV_AREA_SCALING_X, VN_FIELD(light, areaScaling), VN_FORM_FLOAT, VN_lightValidateAreaScaling},
 };
 
@@ -47,6 +48,15 @@ static constexpr vn_Param<VN_SunData> sunParams[] = {
     {VN_FCV_SUN_LONGITUDE, VN_FIELD(VN_SunData, longitude), VN_FORM_FLOAT, vn_Fixed()},
     {VN_FCV_SUN_LATITUDE, VN_FIELD(VN_SunData, latitude), VN_FORM_FLOAT, vn_Fixed()},
 };
+
+static VN_SunData *sunData(light *lit)
+{
+    return lit->sun;
+}
+
+// Curves write what the kind of light doesn't use as well: it may become another kind.
+static const vn_CurveRows driven(params), drivenArea(areaParams), drivenSpot(spotParams);
+static const vn_CurveRows drivenSun(sunParams, sunData);
 
 static light *ifSpot(light *lit)
 {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/anim/attribute_value/parameter.h"
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/attdict.h"
 #include "core/deform/fitting.h"
@@ -21,42 +21,50 @@
 
 // --- placement: three types each for scaling, rotation and translation
 
+static constexpr vn_Param<__VN_Model> placeParams[] = {
+    {VN_FCV_MODEL_SCALING_X, VN_FIELD(__VN_Model, scal), VN_CURVE_SCALING},
+    {VN_FCV_MODEL_ROTATION_X, VN_FIELD(__VN_Model, vrot), VN_FORM_DEGREES},
+    {VN_FCV_MODEL_TRANSLATION_X, VN_FIELD(__VN_Model, trans)},
+};
+static const vn_CurveRows drivenPlace(placeParams);
+
 namespace
 {
 struct Placement {
     using Setter = void (*)(__VN_Model *, const VN_Vector *, VN_SelectMode, int);
 
-    int firstType;
-    VN_Vector __VN_Model::*local;
+    const vn_Param<__VN_Model> &row;
     Setter setLocal, setGlobal;
 };
 } // namespace
 
+// What the user sets moves all that hangs on the model at once, and may be given in the world.
 static constexpr Placement placements[] = {
-    {VN_FCV_MODEL_SCALING_X, &__VN_Model::scal, VN_modelSetScaling, VN_modelSetGlobalScaling},
-    {VN_FCV_MODEL_ROTATION_X, &__VN_Model::vrot, VN_modelSetRotation, VN_modelSetGlobalRotation},
-    {VN_FCV_MODEL_TRANSLATION_X, &__VN_Model::trans, VN_modelSetTranslation, VN_modelSetGlobalTranslation},
+    {placeParams[0], VN_modelSetScaling, VN_modelSetGlobalScaling},
+    {placeParams[1], VN_modelSetRotation, VN_modelSetGlobalRotation},
+    {placeParams[2], VN_modelSetTranslation, VN_modelSetGlobalTranslation},
 };
 
 static const Placement *placementOf(int type)
 {
     for (const Placement &placement : placements)
-        if (type >= placement.firstType && type < placement.firstType + 3)
+        if (type >= placement.row.type && type < placement.row.type + 3)
             return &placement;
     return nullptr;
 }
 
-static float &axis(VN_Vector &vector, int index)
+static VN_Vector localPlace(const __VN_Model *model, vn_Field field)
 {
-    return index == 0 ? vector.x : index == 1 ? vector.y : vector.z;
+    auto component = [=](int i) { return float(vn_fieldNumber(model, field, i)); };
+    return {component(0), component(1), component(2)};
 }
 
 static VN_Vector valueOf(const Placement &placement, const __VN_Model *model, int coordSys)
 {
     if (coordSys != QLN_COORDSYS_GLOBAL)
-        return model->*placement.local;
-    if (placement.firstType != VN_FCV_MODEL_ROTATION_X)
-        return placement.firstType == VN_FCV_MODEL_SCALING_X ? model->gscl : model->gtrs;
+        return localPlace(model, placement.row.field);
+    if (placement.row.type != VN_FCV_MODEL_ROTATION_X)
+        return placement.row.type == VN_FCV_MODEL_SCALING_X ? model->gscl : model->gtrs;
 
     VN_Vector angles = model->vrot; // of all that fit, those nearest to the local ones
     VN_matrixExtractXyzRotation(model->grot, &angles);
@@ -70,28 +78,28 @@ int vn_modelPlacement(const __VN_Model *model, int type, int coordSys, float *va
         return 0;
 
     VN_Vector all = valueOf(*placement, model, coordSys);
-    *value = axis(all, type - placement->firstType);
-    if (placement->firstType == VN_FCV_MODEL_ROTATION_X)
+    *value = vn_axis(all, type - placement->row.type);
+    if (placement->row.type == VN_FCV_MODEL_ROTATION_X)
         *value = float(*value * 57.29577951308232);
     return 1;
 }
 
 static int setPlacement(const Placement &placement, int type, __VN_Model *model, float value, int coordSys)
 {
-    const int index = type - placement.firstType;
+    const int index = type - placement.row.type;
     VN_Vector all = valueOf(placement, model, coordSys);
-    axis(all, index) = placement.firstType == VN_FCV_MODEL_ROTATION_X ? vn_radians(value) : value;
+    vn_axis(all, index) = placement.row.type == VN_FCV_MODEL_ROTATION_X ? vn_radians(value) : value;
 
     const vn_OwnSubtreeOnly others; // stay where they are
     if (coordSys == QLN_COORDSYS_GLOBAL) {
-        if (placement.firstType == VN_FCV_MODEL_ROTATION_X)
+        if (placement.row.type == VN_FCV_MODEL_ROTATION_X)
             model->vrot = all; // the new local angles are those nearest to these
         placement.setGlobal(model, &all, VN_SELECT_BRANCH, 0);
     } else {
         placement.setLocal(model, &all, VN_SELECT_BRANCH, 0);
     }
 
-    if (placement.firstType == VN_FCV_MODEL_ROTATION_X && vn_isChainJoint(model))
+    if (placement.row.type == VN_FCV_MODEL_ROTATION_X && vn_isChainJoint(model))
         VN_invKinResetPrefAngle(model, index + 1, model->vrot);
     return 1;
 }
@@ -106,7 +114,7 @@ static bool isEffector(const __VN_Model *model)
 static float rootTranslation(__VN_Model *model, int index)
 {
     __VN_Model *root = VN_modelRoot(model);
-    return root && root != model ? axis(root->trans, index) : 0;
+    return root && root != model ? vn_axis(root->trans, index) : 0;
 }
 
 static bool setGoal(int type, __VN_Model *model, const VN_AttributeValue *value)
@@ -121,7 +129,7 @@ static bool setGoal(int type, __VN_Model *model, const VN_AttributeValue *value)
         return false;
 
     const int index = type - VN_FCV_MODEL_TRANSLATION_X;
-    axis(chain->goal, index) = VN_getAttrValInFloat(value) + rootTranslation(model, index);
+    vn_axis(chain->goal, index) = VN_getAttrValInFloat(value) + rootTranslation(model, index);
     chain->goalState = 1;
     return true;
 }
@@ -129,15 +137,30 @@ static bool setGoal(int type, __VN_Model *model, const VN_AttributeValue *value)
 // --- fittings: the types of a fitting follow each other
 
 static constexpr vn_Param<VN_SplFitting> curveFitting[] = {
-    {0, VN_FIELD(VN_SplFitting, scaling), VN_FORM_FLOAT, VN_fittingUpdateMatrix},
+    {0, VN_FIELD(VN_SplFitting, scaling), VN_FORM_FLOAT, VN_fittingUpdateMatrix, VN_CURVE_SCALING},
     {3, VN_FIELD(VN_SplFitting, rotation), VN_FORM_DEGREES, VN_fittingUpdateMatrix},
     {4, VN_FIELD(VN_SplFitting, translation), VN_FORM_FLOAT, VN_fittingUpdateMatrix},
 };
 static constexpr vn_Param<VN_PtchFitting> surfaceFitting[] = {
-    {0, VN_FIELD(VN_PtchFitting, scaling), VN_FORM_FLOAT, VN_pfittingUpdateMatrix},
+    {0, VN_FIELD(VN_PtchFitting, scaling), VN_FORM_FLOAT, VN_pfittingUpdateMatrix, VN_CURVE_SCALING},
     {3, VN_FIELD(VN_PtchFitting, rotation), VN_FORM_DEGREES, VN_pfittingUpdateMatrix},
     {6, VN_FIELD(VN_PtchFitting, translation), VN_FORM_FLOAT, VN_pfittingUpdateMatrix},
 };
+
+template <auto member>
+static auto partOf(__VN_Model *model)
+{
+    return model->*member;
+}
+
+static const vn_CurveRows drivenNodeCurve(curveFitting, partOf<&__VN_Model::nodeSplFit>,
+                                          VN_FCV_NODE_CURVE_FITTING_SCALING_X);
+static const vn_CurveRows drivenBranchCurve(curveFitting, partOf<&__VN_Model::branchSplFit>,
+                                            VN_FCV_BRANCH_CURVE_FITTING_SCALING_X);
+static const vn_CurveRows drivenNodeSurface(surfaceFitting, partOf<&__VN_Model::nodePtchFit>,
+                                            VN_FCV_NODE_SURFACE_FITTING_SCALING_X);
+static const vn_CurveRows drivenBranchSurface(surfaceFitting, partOf<&__VN_Model::branchPtchFit>,
+                                              VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X);
 
 static bool isOfFitting(int type)
 {
@@ -176,15 +199,14 @@ static int setFitting(int type, __VN_Model *model, fcurve *fcv, const VN_Attribu
 
 // --- records of the model
 
-static int setBranchMatte(__VN_Model *model, float matte)
+static void spreadMatte(__VN_Model *model)
 {
-    VN_modelPropagateMatteParam(model, matte);
-    return 0;
+    VN_modelPropagateMatteParam(model, model->matte);
 }
 
 static constexpr vn_Param<__VN_Model> ownParams[] = {
     {VN_FCV_NODE_MATTE, VN_FIELD(__VN_Model, matte)},
-    {VN_FCV_BRANCH_MATTE, VN_FIELD(__VN_Model, matte), VN_FORM_FLOAT, setBranchMatte},
+    {VN_FCV_BRANCH_MATTE, VN_FIELD(__VN_Model, matte), VN_FORM_FLOAT, spreadMatte},
     {VN_FCV_RENDER_EXCLUDED, VN_FIELD(__VN_Model, matteMode), VN_FORM_SWITCH},
 };
 
@@ -211,14 +233,20 @@ static constexpr vn_Param<__VN_KineInfo> motionParams[] = {
     {VN_FCV_ANGULAR_ACCEL_X, VN_FIELD(__VN_KineInfo, dw), VN_FORM_FLOAT, vn_Fixed()},
 };
 
+static void touchBall(VN_Metaball *ball)
+{
+    VN_metaballTouch(ball, nullptr);
+}
+
 static void fitRatio(VN_Metaball *ball)
 {
     ball->ratio = VC_ratioFromWeight(ball->weight);
+    touchBall(ball);
 }
 
 static constexpr vn_Param<VN_Metaball> ballParams[] = {
     {VN_FCV_METABALL_WEIGHT, VN_FIELD(VN_Metaball, weight), VN_FORM_FLOAT, fitRatio},
-    {VN_FCV_METABALL_FIELD1, VN_FIELD(VN_Metaball, exponents)},
+    {VN_FCV_METABALL_FIELD1, VN_FIELD(VN_Metaball, exponents), VN_FORM_FLOAT, touchBall},
 };
 
 template <class Geometry>
@@ -226,6 +254,16 @@ static Geometry *geometryOf(const __VN_Model *model, VN_ModelType type)
 {
     return model->type == type ? static_cast<Geometry *>(model->definition) : nullptr;
 }
+
+static VN_Metaball *ballOf(__VN_Model *model)
+{
+    return geometryOf<VN_Metaball>(model, VN_MODELTYPE_METABALL);
+}
+
+static const vn_CurveRows driven(ownParams);
+static const vn_CurveRows drivenChain(chainParams, partOf<&__VN_Model::chnVars>);
+static const vn_CurveRows drivenBody(bodyParams, partOf<&__VN_Model::phyProps>);
+static const vn_CurveRows drivenBall(ballParams, ballOf);
 
 static bool mayChangeBalls()
 {
@@ -237,12 +275,8 @@ static bool mayChangeBalls()
 
 static int setBall(int type, __VN_Model *model, const VN_AttributeValue *value)
 {
-    auto *ball = geometryOf<VN_Metaball>(model, VN_MODELTYPE_METABALL);
-    if (!vn_findParam(ballParams, type) || !mayChangeBalls() || !vn_paramSet(ballParams, type, ball, value))
-        return 0;
-
-    VN_metaballTouch(ball, nullptr);
-    return 1;
+    VN_Metaball *ball = ballOf(model);
+    return vn_findParam(ballParams, type) && mayChangeBalls() && vn_paramSet(ballParams, type, ball, value);
 }
 
 // A quick stretch has twelve effects: how far each may go, then how strongly it answers.
@@ -281,13 +315,20 @@ static bool isHeldByCurve(int type)
            type == VN_FCV_CLUSTER_WEIGHTS;
 }
 
+// The lattice is an element of its own, with the curve.
+static constexpr vn_Param<VN_Lattice> latticeParams[] = {
+    {VN_FCV_NODE_LATTICE_KEYS, VN_FIELD(VN_Lattice, keyValue)},
+    {VN_FCV_BRANCH_LATTICE_KEYS, VN_FIELD(VN_Lattice, keyValue)},
+};
+static const vn_CurveRows drivenLattice(latticeParams);
+
 static int setLattice(int type, __VN_Model *model, fcurve *fcv, const VN_AttributeValue *value)
 {
     const bool branch = type == VN_FCV_BRANCH_LATTICE_KEYS;
     VN_Lattice *const *lattices = branch ? model->branchLat : model->nodeLat;
     if (fcv && lattices && (branch ? model->nbBranchLat : model->nbNodeLat) > 0) {
         vn_curveParamSet(fcv, value);
-        lattices[0]->keyValue = fcv->lastValue;
+        vn_paramSet(latticeParams, type, lattices[0], value);
     }
     return 1;
 }
@@ -317,7 +358,7 @@ int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeVa
 
     if (fcvType >= VN_FCV_MODEL_TRANSLATION_X && fcvType <= VN_FCV_MODEL_TRANSLATION_Z && isEffector(model)) {
         const int index = fcvType - VN_FCV_MODEL_TRANSLATION_X;
-        value->value.f = axis(model->gtrs, index) - rootTranslation(model, index);
+        value->value.f = vn_axis(model->gtrs, index) - rootTranslation(model, index);
         return 1;
     }
     if (vn_modelPlacement(model, fcvType, coordSys, &value->value.f))
@@ -335,7 +376,7 @@ int VN_modelGetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeVa
            vn_paramGet(chainParams, fcvType, model->chnVars, value) ||
            vn_paramGet(bodyParams, fcvType, model->phyProps, value) ||
            vn_paramGet(motionParams, fcvType, model->kineInfo, value) ||
-           vn_paramGet(ballParams, fcvType, geometryOf<VN_Metaball>(model, VN_MODELTYPE_METABALL), value);
+           vn_paramGet(ballParams, fcvType, ballOf(model), value);
 }
 
 int VN_modelSetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeValue *value, int coordSys)
@@ -368,7 +409,7 @@ int VN_modelSetParam(int fcvType, __VN_Model *model, fcurve *fcv, VN_AttributeVa
 // --- waves: they lie where their icon does
 
 static constexpr vn_Param<__VN_Model> iconParams[] = {
-    {VN_FCV_WAVE_SCALING_X, VN_FIELD(__VN_Model, scal)},
+    {VN_FCV_WAVE_SCALING_X, VN_FIELD(__VN_Model, scal), VN_CURVE_SCALING},
     {VN_FCV_WAVE_ROTATION_X, VN_FIELD(__VN_Model, vrot), VN_FORM_DEGREES},
     {VN_FCV_WAVE_TRANSLATION_X, VN_FIELD(__VN_Model, trans)},
 };
@@ -377,6 +418,8 @@ static __VN_Model *iconOf(wave_list_struct *wave)
 {
     return wave ? VN_waveGetIconModel(wave) : nullptr;
 }
+
+static const vn_CurveRows drivenIcon(iconParams, iconOf);
 
 int VN_waveGetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value)
 {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "core/anim/attribute_value/parameter.h"
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/database/playctrl.h"
 #include "core/render/rencontrol.h"
 
@@ -177,6 +177,7 @@ static constexpr vn_Param<VN_RenControl> params[] = {
     {VN_FCV_FADE_COLOUR_BLUE, FIELD(fade.fdblue)},
     {VN_FCV_FADE_TRANSPARENCY, FIELD(fade.fdtransp)},
 };
+static const vn_CurveRows driven(params);
 
 #undef FIELD
 #define FIELD(member) VN_FIELD(VN_MentalRay, member)

@@ -1,6 +1,6 @@
 // The parameters of materials and textures. Each write is seen in the views at once.
 
-#include "core/anim/attribute_value/parameter.h"
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
@@ -12,13 +12,14 @@ static constexpr vn_Param<__VN_Material> materialParams[] = {
     {VN_FCV_MATERIAL_AMBIENT_RED, VN_FIELD(__VN_Material, ambient)},
     {VN_FCV_MATERIAL_DIFFUSE_RED, VN_FIELD(__VN_Material, diffuse)},
     {VN_FCV_MATERIAL_SPECULAR_RED, VN_FIELD(__VN_Material, specular)},
-    {VN_FCV_MATERIAL_EXPONENT, VN_FIELD(__VN_Material, exponent)},
-    {VN_FCV_MATERIAL_REFLECTION, VN_FIELD(__VN_Material, reflect)},
-    {VN_FCV_MATERIAL_REFLECTION_BLUR, VN_FIELD(__VN_Material, reflectBlur.amount), VN_FORM_FLOAT, vn_Fixed()},
-    {VN_FCV_MATERIAL_TRANSPARENCY, VN_FIELD(__VN_Material, transp)},
-    {VN_FCV_MATERIAL_TRANSPARENCY_BLUR, VN_FIELD(__VN_Material, transpBlur.amount), VN_FORM_FLOAT,
-     vn_Fixed()},
-    {VN_FCV_MATERIAL_REFRACTION, VN_FIELD(__VN_Material, refraction)},
+    {VN_FCV_MATERIAL_EXPONENT, VN_FIELD(__VN_Material, exponent), VN_CURVE_FROM_0},
+    {VN_FCV_MATERIAL_REFLECTION, VN_FIELD(__VN_Material, reflect), VN_CURVE_FROM_0},
+    {VN_FCV_MATERIAL_REFLECTION_BLUR, VN_FIELD(__VN_Material, reflectBlur.amount), VN_FORM_FLOAT, vn_Fixed(),
+     VN_CURVE_FROM_0},
+    {VN_FCV_MATERIAL_TRANSPARENCY, VN_FIELD(__VN_Material, transp), VN_CURVE_FROM_0},
+    {VN_FCV_MATERIAL_TRANSPARENCY_BLUR, VN_FIELD(__VN_Material, transpBlur.amount), VN_FORM_FLOAT, vn_Fixed(),
+     VN_CURVE_FROM_0},
+    {VN_FCV_MATERIAL_REFRACTION, VN_FIELD(__VN_Material, refraction), VN_CURVE_FROM_0},
     {VN_FCV_MATERIAL_STATIC_BLUR, VN_FIELD(__VN_Material, staticBlur), VN_FORM_SWITCH},
     {VN_FCV_MATERIAL_BLUR_WIDTH, VN_FIELD(__VN_Material, blurWidth), VN_FORM_FLOAT,
      VN_validMaterialBlurWidth},
@@ -27,6 +28,7 @@ static constexpr vn_Param<__VN_Material> materialParams[] = {
     {VN_FCV_MATERIAL_SCALE, VN_FIELD(__VN_Material, scale), VN_FORM_FLOAT, vn_Fixed()},
     {VN_FCV_MATERIAL_SHADING, VN_FIELD(__VN_Material, shadingModel), VN_FORM_CHOICE},
 };
+static const vn_CurveRows drivenMaterial(materialParams);
 
 int VN_materialGetParam(int fcvType, __VN_Material *material, fcurve *, VN_AttributeValue *value)
 {
@@ -85,23 +87,38 @@ static constexpr vn_Param<__VN_LclMap> texture2dParams[] = {
     {VN_FCV_TEXTURE2D_ALTERNATE_U, VN_FIELD(__VN_LclMap, uAlternate), VN_FORM_SWITCH, VN_texture2DSetDirty},
     {VN_FCV_TEXTURE2D_ALTERNATE_V, VN_FIELD(__VN_LclMap, vAlternate), VN_FORM_SWITCH, VN_texture2DSetDirty},
     {VN_FCV_TEXTURE2D_SUPPORT_ROTATION_X, VN_FIELD(__VN_LclMap, rot), VN_FORM_DEGREES, VN_texture2DSetDirty},
-    {VN_FCV_TEXTURE2D_SUPPORT_SCALING_X, VN_FIELD(__VN_LclMap, scal), VN_FORM_FLOAT, VN_validTxt2dWindowScal},
+    {VN_FCV_TEXTURE2D_SUPPORT_SCALING_X, VN_FIELD(__VN_LclMap, scal), VN_FORM_FLOAT, VN_validTxt2dWindowScal,
+     VN_CURVE_SCALING},
     {VN_FCV_TEXTURE2D_SUPPORT_TRANSLATION_X, VN_FIELD(__VN_LclMap, trans), VN_FORM_FLOAT,
      VN_validTxt2dWindowTrans},
 
     {VN_FCV_TEXTURE2D_BLENDING, VN_FIELD(__VN_LclMap, blending), VN_FORM_FLOAT, VN_texture2DSetDirty},
-    {VN_FCV_TEXTURE2D_AMBIENT, VN_FIELD(__VN_LclMap, ambient), VN_FORM_FLOAT, effectsChanged},
-    {VN_FCV_TEXTURE2D_DIFFUSE, VN_FIELD(__VN_LclMap, diffuse), VN_FORM_FLOAT, effectsChanged},
-    {VN_FCV_TEXTURE2D_SPECULAR, VN_FIELD(__VN_LclMap, specular), VN_FORM_FLOAT, effectsChanged},
+    {VN_FCV_TEXTURE2D_AMBIENT, VN_FIELD(__VN_LclMap, ambient), VN_FORM_FLOAT, effectsChanged,
+     VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE2D_DIFFUSE, VN_FIELD(__VN_LclMap, diffuse), VN_FORM_FLOAT, effectsChanged,
+     VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE2D_SPECULAR, VN_FIELD(__VN_LclMap, specular), VN_FORM_FLOAT, effectsChanged,
+     VN_CURVE_FROM_0},
     {VN_FCV_TEXTURE2D_REFLECTION, VN_FIELD(__VN_LclMap, reflection), VN_FORM_FLOAT, effectsChanged},
     {VN_FCV_TEXTURE2D_TRANSPARENCY, VN_FIELD(__VN_LclMap, transparency), VN_FORM_FLOAT, effectsChanged},
     {VN_FCV_TEXTURE2D_ROUGHNESS, VN_FIELD(__VN_LclMap, roughness), VN_FORM_FLOAT, effectsChanged},
-    {VN_FCV_TEXTURE2D_REFLECT_MAP, VN_FIELD(__VN_LclMap, refMap), VN_FORM_FLOAT, VN_texture2DSetDirty},
+    {VN_FCV_TEXTURE2D_REFLECT_MAP, VN_FIELD(__VN_LclMap, refMap), VN_FORM_FLOAT, VN_texture2DSetDirty,
+     VN_CURVE_FROM_0},
 
     {VN_FCV_TEXTURE2D_GL_A, VN_FIELD(__VN_LclMap, glFlagA), VN_FORM_SWITCH, displayChanged},
     {VN_FCV_TEXTURE2D_GL_B, VN_FIELD(__VN_LclMap, glFlagB), VN_FORM_SWITCH, displayChanged},
     {VN_FCV_TEXTURE2D_FLAG, VN_FIELD(__VN_LclMap, flag544), VN_FORM_SWITCH, displayChanged},
 };
+
+// A frame changes several of them, and the views draw it once.
+static void animated(__VN_LclMap *texture)
+{
+    VN_texture2DSetDirty(texture);
+    texture->glUpdate |= 2;
+    VN_updTxt2dEffects(texture);
+}
+
+static const vn_CurveRows driven2d(texture2dParams, animated);
 
 // The rows of the picture count from its top, these from below. So the least of them is the last row.
 
@@ -148,31 +165,35 @@ static constexpr vn_Param<__VN_Texture3D> texture3dParams[] = {
     {VN_FCV_TEXTURE3D_BLEND_MODE, VN_FIELD(__VN_Texture3D, alphaMapping), VN_FORM_CHOICE},
     {VN_FCV_TEXTURE3D_BLENDING, VN_FIELD(__VN_Texture3D, blending)},
 
-    {VN_FCV_TEXTURE3D_COLOUR1_RED, VN_FIELD(__VN_Texture3D, colors[0])},
-    {VN_FCV_TEXTURE3D_COLOUR2_RED, VN_FIELD(__VN_Texture3D, colors[1])},
-    {VN_FCV_TEXTURE3D_COLOUR3_RED, VN_FIELD(__VN_Texture3D, colors[2])},
-    {VN_FCV_TEXTURE3D_COLOUR4_RED, VN_FIELD(__VN_Texture3D, colors[3])},
-    {VN_FCV_TEXTURE3D_COLOUR5_RED, VN_FIELD(__VN_Texture3D, colors[4])},
-    {VN_FCV_TEXTURE3D_COLOUR1_ALPHA, VN_FIELD(__VN_Texture3D, colors[0].alpha)},
-    {VN_FCV_TEXTURE3D_COLOUR2_ALPHA, VN_FIELD(__VN_Texture3D, colors[1].alpha)},
-    {VN_FCV_TEXTURE3D_COLOUR3_ALPHA, VN_FIELD(__VN_Texture3D, colors[2].alpha)},
-    {VN_FCV_TEXTURE3D_COLOUR4_ALPHA, VN_FIELD(__VN_Texture3D, colors[3].alpha)},
-    {VN_FCV_TEXTURE3D_COLOUR5_ALPHA, VN_FIELD(__VN_Texture3D, colors[4].alpha)},
-    {VN_FCV_TEXTURE3D_RAMP1, VN_FIELD(__VN_Texture3D, fct1), VN_FORM_FLOAT, VN_validTxt3dFct1},
-    {VN_FCV_TEXTURE3D_RAMP2, VN_FIELD(__VN_Texture3D, fct2), VN_FORM_FLOAT, VN_validTxt3dFct2},
-    {VN_FCV_TEXTURE3D_RAMP3, VN_FIELD(__VN_Texture3D, fct3), VN_FORM_FLOAT, VN_validTxt3dFct3},
+    {VN_FCV_TEXTURE3D_COLOUR1_RED, VN_FIELD(__VN_Texture3D, colors[0]), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_COLOUR2_RED, VN_FIELD(__VN_Texture3D, colors[1]), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_COLOUR3_RED, VN_FIELD(__VN_Texture3D, colors[2]), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_COLOUR4_RED, VN_FIELD(__VN_Texture3D, colors[3]), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_COLOUR5_RED, VN_FIELD(__VN_Texture3D, colors[4]), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_COLOUR1_ALPHA, VN_FIELD(__VN_Texture3D, colors[0].alpha), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_COLOUR2_ALPHA, VN_FIELD(__VN_Texture3D, colors[1].alpha), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_COLOUR3_ALPHA, VN_FIELD(__VN_Texture3D, colors[2].alpha), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_COLOUR4_ALPHA, VN_FIELD(__VN_Texture3D, colors[3].alpha), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_COLOUR5_ALPHA, VN_FIELD(__VN_Texture3D, colors[4].alpha), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_RAMP1, VN_FIELD(__VN_Texture3D, fct1), VN_FORM_FLOAT, VN_validTxt3dFct1,
+     VN_CURVE_0_TO_1},
+    {VN_FCV_TEXTURE3D_RAMP2, VN_FIELD(__VN_Texture3D, fct2), VN_FORM_FLOAT, VN_validTxt3dFct2,
+     VN_CURVE_0_TO_1},
+    {VN_FCV_TEXTURE3D_RAMP3, VN_FIELD(__VN_Texture3D, fct3), VN_FORM_FLOAT, VN_validTxt3dFct3,
+     VN_CURVE_0_TO_1},
 
-    {VN_FCV_TEXTURE3D_SCALING_X, VN_FIELD(__VN_Texture3D, scale)},
+    {VN_FCV_TEXTURE3D_SCALING_X, VN_FIELD(__VN_Texture3D, scale), VN_CURVE_SCALING},
     {VN_FCV_TEXTURE3D_ROTATION_X, VN_FIELD(__VN_Texture3D, rotation), VN_FORM_DEGREES},
     {VN_FCV_TEXTURE3D_TRANSLATION_X, VN_FIELD(__VN_Texture3D, translation)},
 
-    {VN_FCV_TEXTURE3D_AMBIENT, VN_FIELD(__VN_Texture3D, ambient)},
-    {VN_FCV_TEXTURE3D_DIFFUSE, VN_FIELD(__VN_Texture3D, diffuse)},
-    {VN_FCV_TEXTURE3D_SPECULAR, VN_FIELD(__VN_Texture3D, specular)},
-    {VN_FCV_TEXTURE3D_REFLECTION, VN_FIELD(__VN_Texture3D, reflection)},
-    {VN_FCV_TEXTURE3D_TRANSPARENCY, VN_FIELD(__VN_Texture3D, transparency)},
+    {VN_FCV_TEXTURE3D_AMBIENT, VN_FIELD(__VN_Texture3D, ambient), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_DIFFUSE, VN_FIELD(__VN_Texture3D, diffuse), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_SPECULAR, VN_FIELD(__VN_Texture3D, specular), VN_CURVE_FROM_0},
+    {VN_FCV_TEXTURE3D_REFLECTION, VN_FIELD(__VN_Texture3D, reflection), VN_CURVE_FROM_MINUS_1},
+    {VN_FCV_TEXTURE3D_TRANSPARENCY, VN_FIELD(__VN_Texture3D, transparency), VN_CURVE_FROM_MINUS_1},
     {VN_FCV_TEXTURE3D_ROUGHNESS, VN_FIELD(__VN_Texture3D, roughness)},
 };
+static const vn_CurveRows driven3d(texture3dParams, VN_updTxt3dTurb);
 
 int VN_text3dGetParam(int fcvType, __VN_Texture3D *texture, fcurve *, VN_AttributeValue *value)
 {

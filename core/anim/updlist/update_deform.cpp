@@ -62,14 +62,6 @@ void vn_animEnvelopeUpdate(VN_UpdNode *node, float)
 
 // --- lattices
 
-void vn_animLatticeParamUpdate(VN_UpdNode *node, float time)
-{
-    auto *lattice = static_cast<VN_Lattice *>(node->object);
-    fcurve *fcv = vn_firstCurve(node);
-    if (lattice && fcv)
-        lattice->keyValue = VN_fcurveValue(fcv, time, 1);
-}
-
 void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
@@ -98,75 +90,39 @@ void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 
 // --- fittings and waves
 
-void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
+// The matrix is renewed without curves too: the first evaluation after a load needs it.
+template <class Fitting>
+static void fit(VN_UpdNode *node, float time, bool branch, Fitting *fitting, void (*updateMatrix)(Fitting *),
+                VN_UpdPostInfo *post)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
-    const bool branch = node->relation != VN_REL_NODE_CURVE_FITTING;
-    VN_SplFitting *fitting = !model ? nullptr : branch ? model->branchSplFit : model->nodeSplFit;
     if (!fitting)
         return;
 
     *post = postOf(branch);
-    vn_eachCurve(node, [=](fcurve *fcv) {
-        const float value = vn_drivenValue(node, fcv, time);
-        // Curves of the node or of the branch: either will do.
-        for (const int first : {VN_FCV_NODE_CURVE_FITTING_SCALING_X, VN_FCV_BRANCH_CURVE_FITTING_SCALING_X}) {
-            vn_setComponent(&fitting->scaling, fcv->type, first, fcv->nbKeys > 0 ? value : 1.0f);
-            if (fcv->type == first + 3)
-                fitting->rotation = vn_radians(value);
-            vn_setComponent(&fitting->translation, fcv->type, first + 4, value);
-        }
-    });
-    VN_fittingUpdateMatrix(fitting);
+    vn_writeCurves(node, node->object, [=](fcurve *fcv) { return vn_drivenValue(node, fcv, time); });
+    updateMatrix(fitting);
+}
+
+void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
+{
+    const bool branch = node->relation != VN_REL_NODE_CURVE_FITTING;
+    if (const auto *model = static_cast<const __VN_Model *>(node->object))
+        fit(node, time, branch, branch ? model->branchSplFit : model->nodeSplFit, VN_fittingUpdateMatrix,
+            post);
 }
 
 void vn_animPtchFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post)
 {
-    auto *model = static_cast<__VN_Model *>(node->object);
     const bool branch = node->relation != VN_REL_NODE_SURFACE_FITTING;
-    VN_PtchFitting *fitting = !model ? nullptr : branch ? model->branchPtchFit : model->nodePtchFit;
-    if (!fitting)
-        return;
-
-    *post = postOf(branch);
-    vn_eachCurve(node, [=](fcurve *fcv) {
-        const float value = vn_drivenValue(node, fcv, time);
-        for (const int first :
-             {VN_FCV_NODE_SURFACE_FITTING_SCALING_X, VN_FCV_BRANCH_SURFACE_FITTING_SCALING_X}) {
-            vn_setComponent(&fitting->scaling, fcv->type, first, fcv->nbKeys > 0 ? value : 1.0f);
-            vn_setComponent(&fitting->rotation, fcv->type, first + 3, vn_radians(value));
-            vn_setComponent(&fitting->translation, fcv->type, first + 6, value);
-        }
-    });
-    VN_pfittingUpdateMatrix(fitting);
+    if (const auto *model = static_cast<const __VN_Model *>(node->object))
+        fit(node, time, branch, branch ? model->branchPtchFit : model->nodePtchFit, VN_pfittingUpdateMatrix,
+            post);
 }
 
 void vn_animWaveDeformUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
 {
     if (node->object && node->nbInputs > 0 && node->inputs[0].active)
         *post = postOf(node->relation == VN_REL_BRANCH_WAVE);
-}
-
-// --- metaballs
-
-void vn_animMetaballUpdate(VN_UpdNode *node, float time)
-{
-    auto *model = static_cast<__VN_Model *>(node->object);
-    auto *ball = model && model->type == VN_MODELTYPE_METABALL ? static_cast<VN_Metaball *>(model->definition)
-                                                               : nullptr;
-    if (!ball)
-        return;
-
-    vn_eachCurve(node, [=](fcurve *fcv) {
-        const float value = VN_fcurveValue(fcv, time, 1);
-        if (fcv->type == VN_FCV_METABALL_WEIGHT) {
-            ball->weight = value;
-            ball->ratio = VC_ratioFromWeight(value);
-        } else if (fcv->type >= VN_FCV_METABALL_FIELD1 && fcv->type <= VN_FCV_METABALL_FIELD3) {
-            ball->exponents[fcv->type - VN_FCV_METABALL_FIELD1] = value;
-        }
-    });
-    VN_metaballTouch(ball, nullptr);
 }
 
 // --- the end

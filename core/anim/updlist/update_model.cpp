@@ -1,4 +1,4 @@
-// What is animated of a model beside its place and its geometry: whether it is seen, its matte, what simulates it.
+// What is animated of a model beside its place and its geometry: whether it is seen, what simulates it.
 
 #include "core/anim/attribute_value.h"
 #include "core/anim/attribute_value/parameter.h"
@@ -37,43 +37,12 @@ static void show(const VN_UpdNode *node, __VN_Model *model, float value)
         setBranchMatte(elem, value);
 }
 
-void vn_animModelParamUpdate(VN_UpdNode *node, float time)
+void vn_animModelVisibleUpdate(VN_UpdNode *node, float time)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
     fcurve *fcv = vn_firstCurve(node);
-    if (!model || !fcv)
-        return;
-
-    const float value = VN_fcurveValue(fcv, time, 1);
-    __VN_DynaMatterInfo *matter = model->phyProps;
-    switch (node->relation) {
-    case VN_ATTR_NODE_VISIBLE:
-    case VN_ATTR_BRANCH_VISIBLE:
-        show(node, model, value);
-        return;
-    case VN_ATTR_NODE_MATTE:
-        model->matte = value;
-        return;
-    case VN_ATTR_BRANCH_MATTE:
-        VN_modelPropagateMatteParam(model, value);
-        return;
-    case VN_ATTR_MODEL_ELASTICITY:
-        if (matter)
-            matter->elast = value;
-        return;
-    case VN_ATTR_STATIC_FRICTION:
-        if (matter)
-            matter->mu_s = value;
-        return;
-    case VN_ATTR_KINETIC_FRICTION:
-        if (matter)
-            matter->mu_k = value;
-        return;
-    case VN_ATTR_ROOT_ATTACHED:
-        if (model->chnVars)
-            model->chnVars->posLock = int(value);
-        return;
-    }
+    if (model && fcv)
+        show(node, model, VN_fcurveValue(fcv, time, 1));
 }
 
 // --- kinematics and dynamics

@@ -159,15 +159,6 @@ static void leaving(VN_UpdNode *node, float, VN_UpdPostInfo *post)
     Update(node, post);
 }
 
-// Render settings are no element's object.
-template <void (*Update)(VN_UpdNode *, float)>
-static void onRenderSettings(VN_UpdNode *node, float time, VN_UpdPostInfo *)
-{
-    VN_UpdNode settings = *node;
-    settings.object = &VN_defaultControl;
-    Update(&settings, time);
-}
-
 static void expression(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
     const vn_OwnSubtreeOnly each;
@@ -250,21 +241,16 @@ static void clusterCentreMatrix(VN_UpdNode *, float, VN_UpdPostInfo *post)
 // In rising order
 static constexpr Handler paramHandlers[] = {
     {VN_REL_PICTURE_SCRIPT, pictureList},
-    {VN_ATTR_NODE_VISIBLE, at<vn_animModelParamUpdate>},
+    {VN_ATTR_NODE_VISIBLE, at<vn_animModelVisibleUpdate>},
     {VN_ATTR_MODEL_ALGORITHM, at<vn_animAlgorithmUpdate>},
-    {VN_ATTR_BRANCH_VISIBLE, VN_ATTR_BRANCH_MATTE, at<vn_animModelParamUpdate>},
-    {VN_ATTR_MODEL_ELASTICITY, VN_ATTR_ROOT_ATTACHED, at<vn_animModelParamUpdate>},
-    {VN_ATTR_MATERIAL_AMBIENT, VN_ATTR_MATERIAL_BLUR_DECAY, at<vn_animMatParamUpdate>},
-    {VN_ATTR_TEXTURE2D_U_SCALE, VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION, at<vn_animTex2dParamUpdate>},
-    {VN_ATTR_TEXTURE3D_FREQUENCY, VN_ATTR_TEXTURE3D_ROUGHNESS, at<vn_animTex3dParamUpdate>},
+    {VN_ATTR_BRANCH_VISIBLE, at<vn_animModelVisibleUpdate>},
     {VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD, at<vn_animWaveParamUpdate>},
-    {VN_ATTR_CAMERA_VISIBLE, at<vn_animCamParamUpdate>},
-    {VN_ATTR_FIELD_OF_VIEW, VN_ATTR_PLANE_ACTIVE, at<vn_animCamParamUpdate>},
-    {VN_ATTR_LIGHT_VISIBLE, at<vn_animLigParamUpdate>},
-    {VN_ATTR_LIGHT_COLOUR, VN_ATTR_LIGHT_UMBRA, at<vn_animLigParamUpdate>},
-    {VN_ATTR_AREA_ROTATION, VN_ATTR_AREA_SCALING, at<vn_animLigParamUpdate>},
-    {VN_ATTR_FADE_START, VN_ATTR_FADE_COLOUR, onRenderSettings<vn_animFadeUpdate>},
-    {VN_ATTR_FOG_START, VN_ATTR_FOG_THICKNESS, onRenderSettings<vn_animFogUpdate>},
+    {VN_ATTR_CAMERA_VISIBLE, at<vn_animCamVisibleUpdate>},
+    {VN_ATTR_LIGHT_VISIBLE, at<vn_animLigVisibleUpdate>},
+    {VN_ATTR_AREA_ROTATION, at<vn_animAreaRotationUpdate>},
+    {VN_ATTR_AREA_SCALING, at<vn_animAreaScalingUpdate>},
+    {VN_ATTR_FADE_START, VN_ATTR_FADE_COLOUR, at<vn_animSettingsUpdate>},
+    {VN_ATTR_FOG_START, VN_ATTR_FOG_THICKNESS, at<vn_animSettingsUpdate>},
     {VN_REL_CUSTOM_EFFECT, at<VN_cusUpdateEffect>},
     {VN_REL_EXPRESSION_LINK, expression},
 };
@@ -298,20 +284,14 @@ static constexpr Handler transfoHandlers[] = {
     {VN_REL_NAIL_CONSTRAINT, constraint},
     {VN_REL_CAMERA_CONSTRAINT, at<vn_animCamConstrUpdate>},
     {VN_REL_CAMERA_PATH, at<vn_animPathUpdate>},
-    {VN_ATTR_CAMERA_POSITION, at<vn_animCamVecUpdate>},
     {VN_REL_INTEREST_PATH, at<vn_animPathUpdate>},
-    {VN_ATTR_CAMERA_INTEREST, at<vn_animCamVecUpdate>},
     {VN_REL_INTEREST_CONSTRAINT, at<vn_animCamConstrUpdate>},
     {VN_REL_CAMERA_UP_VECTOR, cameraRoll},
-    {VN_ATTR_CAMERA_ROLL, at<vn_animCamParamUpdate>},
     {VN_REL_LIGHT_CONSTRAINT, at<vn_animLigConstrUpdate>},
     {VN_REL_LIGHT_PATH, at<vn_animPathUpdate>},
-    {VN_ATTR_LIGHT_POSITION, at<vn_animLigVecUpdate>},
     {VN_REL_LIGHT_INTEREST_PATH, at<vn_animPathUpdate>},
-    {VN_ATTR_LIGHT_INTEREST, at<vn_animLigVecUpdate>},
     {VN_REL_LIGHT_INTEREST_CONSTRAINT, at<vn_animLigConstrUpdate>},
     {VN_ATTR_SUN_TIME, at<vn_animSunUpdate>},
-    {VN_ATTR_SPOT_CONE, VN_ATTR_LIGHT_UMBRA, at<vn_animLigParamUpdate>},
     {VN_REL_CUSTOM_EFFECT, at<VN_cusUpdateEffect>},
     {VN_REL_EXPRESSION_LINK, expression},
 };
@@ -321,13 +301,10 @@ static constexpr Handler geomHandlers[] = {
     {VN_REL_SHAPE_ANIMATION, shape},
     {VN_REL_MODEL_ENVELOPE, at<vn_animEnvelopeUpdate>},
     {VN_REL_NODE_LATTICE, leaving<vn_animLatticeUpdate>},
-    {VN_ATTR_NODE_LATTICE_KEYS, at<vn_animLatticeParamUpdate>},
     {VN_REL_BRANCH_LATTICE, leaving<vn_animLatticeUpdate>},
-    {VN_ATTR_BRANCH_LATTICE_KEYS, at<vn_animLatticeParamUpdate>},
     {VN_REL_NODE_CURVE_FITTING, VN_REL_BRANCH_CURVE_FITTING, vn_animSplFittingUpdate},
     {VN_REL_NODE_SURFACE_FITTING, VN_REL_BRANCH_SURFACE_FITTING, vn_animPtchFittingUpdate},
     {VN_REL_QUICK_STRETCH, quickStretch},
-    {VN_ATTR_METABALL_WEIGHT, VN_ATTR_METABALL_FIELD, at<vn_animMetaballUpdate>},
     {VN_REL_ANIMATED_BOOLEAN, at<VN_animBooleanUpdate>},
     {VN_REL_CLUSTER_CENTRE, clusterCentre},
     {VN_REL_CLUSTER_CENTRE_MATRIX, clusterCentreMatrix},
@@ -347,12 +324,15 @@ static constexpr Handler geomHandlers[] = {
 
 static constexpr Handler otherHandlers[] = {{VN_REL_EXPRESSION_LINK, expression}};
 
+static constexpr Handler curves = {0, at<vn_animCurvesUpdate>};
+
+// Where a relation has no handler, its curves write what the tables of parameters say.
 template <size_t N>
 static const Handler *find(const Handler (&handlers)[N], int relation)
 {
     const Handler *found = std::partition_point(std::begin(handlers), std::end(handlers),
                                                 [=](const Handler &h) { return h.last < relation; });
-    return found != std::end(handlers) && found->first <= relation ? found : nullptr;
+    return found != std::end(handlers) && found->first <= relation ? found : &curves;
 }
 
 // Relations of rendering never become nodes, and those of the group CUSTOM only tie objects together.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
@@ -8,7 +9,8 @@
 #include "core/system/process.h"
 
 // The handlers of update nodes: each brings one relation of one object to a time. update_node.cpp chooses them by
-// group and relation; those of one kind of object share a source.
+// group and relation; those of one kind of object share a source. Curves that only write values need none: they have
+// rows in a table of parameters (attribute_value/parameter.h).
 
 // The curves among a node's inputs that act: visit(curve)
 template <class Visit>
@@ -59,50 +61,44 @@ inline float vn_radians(float degrees)
     return float(degrees * 0.0174532925);
 }
 
-// A curve's value as one of three numbers whose curves have consecutive types; false when it is none of them
-inline bool vn_setComponent(VN_Vector *vector, int type, int firstType, float value)
+inline float &vn_axis(VN_Vector &vector, int index)
 {
-    float *const components[] = {&vector->x, &vector->y, &vector->z};
-    if (type < firstType || type > firstType + 2)
-        return false;
-
-    *components[type - firstType] = value;
-    return true;
+    return index == 0 ? vector.x : index == 1 ? vector.y : vector.z;
 }
 
-// A scaling without keys is 1, not 0
-inline float vn_scalingValue(fcurve *fcv, float time)
+// Those that write a parameter, with what the table of parameters says of it: visit(curve, target)
+template <class Visit>
+void vn_eachTarget(const VN_UpdNode *node, Visit visit)
 {
-    return fcv->nbKeys > 0 ? VN_fcurveValue(fcv, time, 1) : 1.0f;
+    for (int i = 0; i < node->nbInputs; ++i)
+        if (node->inputs[i].active && node->inputs[i].target)
+            visit(static_cast<fcurve *>(node->inputs[i].object), *node->inputs[i].target);
 }
 
-// A curve's value as another record takes it
-enum vn_CurveLimit {
-    VN_LIMIT_NONE,
-    VN_LIMIT_FROM_0,
-    VN_LIMIT_0_TO_1,
-    VN_LIMIT_FROM_MINUS_1,
-    VN_LIMIT_NOT_0,
-    VN_LIMIT_DEGREES
-};
-float vn_limited(float value, vn_CurveLimit limit);
-
-// A field that a relation of its own animates
-template <class Record>
-struct vn_AnimatedField {
-    int relation;
-    float Record::*field;
-    vn_CurveLimit limit;
-};
-
-template <class Record, size_t N>
-void vn_animateField(const vn_AnimatedField<Record> (&fields)[N], const VN_UpdNode *node, float time)
+// They write it: into `object`, what valueOf(curve) gives
+template <class ValueOf>
+void vn_writeCurves(const VN_UpdNode *node, void *object, ValueOf valueOf)
 {
-    fcurve *fcv = vn_firstCurve(node);
-    for (const vn_AnimatedField<Record> &field : fields)
-        if (fcv && field.relation == node->relation)
-            static_cast<Record *>(node->object)->*field.field =
-                vn_limited(VN_fcurveValue(fcv, time, 1), field.limit);
+    const vn_CurveTarget *last = nullptr;
+    void *record = nullptr;
+    auto tell = [&] {
+        if (record)
+            last->table->changed(last->row, record);
+    };
+
+    vn_eachTarget(node, [&](fcurve *fcv, const vn_CurveTarget &target) {
+        if (!last || target.row != last->row) {
+            tell();
+            last = &target;
+            record = target.table->recordOf(object);
+        }
+
+        const bool unscaled = target.form == VN_CURVE_SCALING && fcv->nbKeys == 0;
+        const float value = unscaled ? 1.0f : valueOf(fcv);
+        if (record)
+            vn_curveStore(target, record, value);
+    });
+    tell();
 }
 
 // The curve's value; while an expression drives it, what that has left in the curve
@@ -120,6 +116,9 @@ class vn_OwnSubtreeOnly
     const int former = VN_viewerUpdOpt;
 };
 
+// Whatever has no other: curves write into the node's object
+void vn_animCurvesUpdate(VN_UpdNode *node, float time);
+
 // Models: their place
 void vn_animScalingUpdate(VN_UpdNode *node, float time);
 void vn_animRotationUpdate(VN_UpdNode *node, float time);
@@ -133,7 +132,7 @@ void vn_animClusterCenterConstrUpdate(VN_UpdNode *node, float time);
 void vn_animFollowFather(VN_UpdNode *node);
 
 // Models: the rest
-void vn_animModelParamUpdate(VN_UpdNode *node, float time);
+void vn_animModelVisibleUpdate(VN_UpdNode *node, float time);
 void vn_animAlgorithmUpdate(VN_UpdNode *node, float time);
 void vn_animIkGoalUpdate(VN_UpdNode *node, float time);
 void vn_animDynamicsUpdate(VN_UpdNode *node, float time);
@@ -143,12 +142,10 @@ void VN_updnKineStateUpdate(VN_UpdNode *node);
 void animShapeUpdate(VN_UpdNode *node, float time);
 void vn_animClusterUpdate(VN_UpdNode *node, float time);
 void vn_animEnvelopeUpdate(VN_UpdNode *node, float time);
-void vn_animLatticeParamUpdate(VN_UpdNode *node, float time);
 void vn_animLatticeUpdate(VN_UpdNode *node, VN_UpdPostInfo *post);
 void vn_animSplFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post);
 void vn_animPtchFittingUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post);
 void vn_animWaveDeformUpdate(VN_UpdNode *node, VN_UpdPostInfo *post);
-void vn_animMetaballUpdate(VN_UpdNode *node, float time);
 void vn_animPostGeomUpdate(VN_UpdNode *node, VN_UpdPostInfo *post);
 
 // Cameras and lights
@@ -156,19 +153,15 @@ void vn_meanLocation(const VN_UpdNode *node, float time,
                      VN_Vector *point);                // of what constrains it, if anything does
 void vn_showNodes(const VN_UpdNode *node, bool shown); // with the interest
 void vn_animCamConstrUpdate(VN_UpdNode *node, float time);
-void vn_animCamVecUpdate(VN_UpdNode *node, float time);
-void vn_animCamParamUpdate(VN_UpdNode *node, float time);
+void vn_animCamVisibleUpdate(VN_UpdNode *node, float time);
 void vn_animLigConstrUpdate(VN_UpdNode *node, float time);
-void vn_animLigVecUpdate(VN_UpdNode *node, float time);
-void vn_animLigParamUpdate(VN_UpdNode *node, float time);
+void vn_animLigVisibleUpdate(VN_UpdNode *node, float time);
+void vn_animAreaRotationUpdate(VN_UpdNode *node, float time);
+void vn_animAreaScalingUpdate(VN_UpdNode *node, float time);
 void vn_animSunUpdate(VN_UpdNode *node, float time);
 
 // Appearance and render settings
-void vn_animMatParamUpdate(VN_UpdNode *node, float time);
-void vn_animTex2dParamUpdate(VN_UpdNode *node, float time);
-void vn_animTex3dParamUpdate(VN_UpdNode *node, float time);
-void vn_animFadeUpdate(VN_UpdNode *node, float time);
-void vn_animFogUpdate(VN_UpdNode *node, float time);
+void vn_animSettingsUpdate(VN_UpdNode *node, float time);
 void vn_animWaveParamUpdate(VN_UpdNode *node, float time);
 struct __VN_LclMap;
 int vn_texture2DPictureListUpdate(__VN_LclMap *texture, int frame); // 1 the picture stays, 0 it is another

@@ -29,20 +29,8 @@ void vn_animScalingUpdate(VN_UpdNode *node, float time)
     if (!model)
         return;
 
-    vn_eachCurve(node, [=](fcurve *fcv) {
-        const float value = vn_scalingValue(fcv, time);
-        vn_setComponent(&model->scal, fcv->type, VN_FCV_MODEL_SCALING_X, value) ||
-            vn_setComponent(&model->scal, fcv->type, VN_FCV_WAVE_SCALING_X, value);
-    });
+    vn_animCurvesUpdate(node, time);
     vn_modelMarkChanged(model, VN_CHANGED_SCALING);
-}
-
-static void setAngle(__VN_Model *model, int axis, float angle)
-{
-    float *const angles[] = {&model->vrot.x, &model->vrot.y, &model->vrot.z};
-    *angles[axis] = angle;
-    if (axis < 2) // the turns that direction constraints leave to the model
-        model->pathParam[axis] = angle;
 }
 
 void vn_animRotationUpdate(VN_UpdNode *node, float time)
@@ -51,13 +39,13 @@ void vn_animRotationUpdate(VN_UpdNode *node, float time)
     if (!model)
         return;
 
-    vn_eachCurve(node, [=](fcurve *fcv) {
-        const int axis = fcv->type - (fcv->type < VN_FCV_WAVE_ROTATION_X ? VN_FCV_MODEL_ROTATION_X
-                                                                         : VN_FCV_WAVE_ROTATION_X);
-        if (axis < 0 || axis > 2)
-            return;
-        setAngle(model, axis, vn_radians(VN_fcurveValue(fcv, time, 1)));
-        if (vn_isChainJoint(model) && node->relation == VN_ATTR_MODEL_ROTATION && fcv->nbKeys > 0)
+    const bool preferred = vn_isChainJoint(model) && node->relation == VN_ATTR_MODEL_ROTATION;
+    vn_eachTarget(node, [=](fcurve *fcv, const vn_CurveTarget &target) {
+        const int axis = target.component;
+        vn_curveStore(target, model, VN_fcurveValue(fcv, time, 1));
+        if (axis < 2) // the turns that direction constraints leave to the model
+            model->pathParam[axis] = vn_axis(model->vrot, axis);
+        if (preferred && fcv->nbKeys > 0)
             VN_invKinResetPrefAngle(model, axis + 1, model->vrot);
     });
     vn_modelMarkChanged(model, VN_CHANGED_ROTATION);
@@ -101,11 +89,9 @@ void vn_animTranslationUpdate(VN_UpdNode *node, float time)
     const bool byGoal = vn_movesByGoal(model);
     VN_Vector position = formerPosition(model, byGoal);
     fcurve *last = nullptr;
-    vn_eachCurve(node, [&](fcurve *fcv) {
-        const float value = VN_fcurveValue(fcv, time, 1);
-        if (vn_setComponent(&position, fcv->type, VN_FCV_MODEL_TRANSLATION_X, value) ||
-            vn_setComponent(&position, fcv->type, VN_FCV_WAVE_TRANSLATION_X, value))
-            last = fcv;
+    vn_eachTarget(node, [&](fcurve *fcv, const vn_CurveTarget &target) {
+        vn_axis(position, target.component) = VN_fcurveValue(fcv, time, 1);
+        last = fcv;
     });
     if (!last || !pathLeavesIt(model, last, time) || isHeld(node, model, time))
         return;

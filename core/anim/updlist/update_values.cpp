@@ -1,6 +1,5 @@
 // Values of curves, as the records take them that they animate.
 
-#include <algorithm>
 #include <stdlib.h>
 
 #include "core/anim/access_info.h"
@@ -9,24 +8,30 @@
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/model/current_scene.h"
-#include "core/model/scaling.h"
+#include "core/render/rencontrol.h"
 
-float vn_limited(float value, vn_CurveLimit limit)
+void vn_animCurvesUpdate(VN_UpdNode *node, float time)
 {
-    switch (limit) {
-    case VN_LIMIT_FROM_0:
-        return std::max(value, 0.0f);
-    case VN_LIMIT_0_TO_1:
-        return std::clamp(value, 0.0f, 1.0f);
-    case VN_LIMIT_FROM_MINUS_1:
-        return std::max(value, -1.0f);
-    case VN_LIMIT_NOT_0:
-        return vn_keepFromZero(value, 0.0001f);
-    case VN_LIMIT_DEGREES:
-        return vn_radians(value);
-    default:
-        return value;
-    }
+    if (node->object)
+        vn_writeCurves(node, node->object, [=](fcurve *fcv) { return VN_fcurveValue(fcv, time, 1); });
+}
+
+// They are no element's object. A render under way works on a copy, which then changes as well.
+void vn_animSettingsUpdate(VN_UpdNode *node, float time)
+{
+    auto write = [=](VN_RenControl *control) {
+        vn_writeCurves(node, control, [=](fcurve *fcv) { return VN_fcurveValue(fcv, time, 1); });
+    };
+    write(&VN_defaultControl);
+    if (vn_renderPass)
+        write(&VN_ren);
+}
+
+// Waves read the value that this leaves in the curve.
+void vn_animWaveParamUpdate(VN_UpdNode *node, float time)
+{
+    if (node->object)
+        VN_fcurveValue(vn_firstCurve(node), time, 1);
 }
 
 static bool hasExpression(const __VN_Elem *elem)

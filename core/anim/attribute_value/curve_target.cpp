@@ -1,0 +1,77 @@
+#include "core/anim/attribute_value/curve_target.h"
+
+#include <algorithm>
+
+#include "core/anim/fcurve.h"
+#include "core/database/attdict.h"
+
+// By f-curve type. Tables of all sources enter while the program starts, so it must be there before any of them.
+static constinit vn_CurveTarget targets[VN_FCV_CUSTOM_VALUE] = {};
+
+static uint32_t sizeOf(vn_FieldType type)
+{
+    switch (type) {
+    case vn_FieldType::Int16:
+        return 2;
+    case vn_FieldType::Float:
+    case vn_FieldType::Int32:
+        return 4;
+    default:
+        return 8;
+    }
+}
+
+// Of two records with the same parameter the first counts.
+void vn_CurveTable::add(int type, const void *row, vn_Field field, vn_ParamForm form,
+                        vn_CurveForm curve) const
+{
+    if (field.type == vn_FieldType::Text)
+        return;
+
+    for (int8_t i = 0; i < field.count; ++i) {
+        const vn_Field component = {field.offset + i * sizeOf(field.type), field.type, 1};
+        const bool degrees = form == VN_FORM_DEGREES && curve == VN_CURVE_AS_SET;
+        if (!targets[type + i].table)
+            targets[type + i] = {this, row, component, curve, degrees, i};
+    }
+}
+
+static const VN_Attribute *attributeOf(int fcvType, int *component)
+{
+    const int place = VN_attdictFindFcurve(&VN_ATD, fcvType);
+    if (place < 0)
+        return nullptr;
+
+    *component = VN_ATD.fcvIndex[place].position;
+    return &VN_ATD.attribs[VN_ATD.fcvIndex[place].attrib];
+}
+
+const vn_CurveTarget *vn_curveTarget(int relation, int fcvType)
+{
+    int component, first;
+    const VN_Attribute *attribute = attributeOf(fcvType, &component);
+    if (attribute && attribute->id != relation) {
+        attribute = attributeOf(VN_relGetFcvType(relation), &first);
+        if (attribute && attribute->nbFcvs == 1)
+            component = 0;
+    }
+    if (!attribute || !(attribute->access & VN_ACCESS_ANIMATE) || component >= attribute->nbFcvs)
+        return nullptr;
+
+    const int type = attribute->fcvIds[component];
+    return type >= 0 && type < VN_FCV_CUSTOM_VALUE && targets[type].table ? &targets[type] : nullptr;
+}
+
+float vn_curveLimited(vn_CurveForm form, float value)
+{
+    switch (form) {
+    case VN_CURVE_FROM_0:
+        return std::max(value, 0.0f);
+    case VN_CURVE_0_TO_1:
+        return std::clamp(value, 0.0f, 1.0f);
+    case VN_CURVE_FROM_MINUS_1:
+        return std::max(value, -1.0f);
+    default:
+        return value;
+    }
+}
