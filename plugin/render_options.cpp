@@ -1,6 +1,7 @@
 // Render options on their way between the settings and the scene's render control.
 
 #include <errno.h>
+#include <stddef.h>
 #include <stdlib.h>
 #include <string.h>
 #include <sys/statvfs.h>

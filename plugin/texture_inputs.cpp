@@ -1,5 +1,6 @@
 #include "plugin/texture_inputs.h"
 
+#include <stddef.h>
 #include <stdlib.h>
 #include <unistd.h>
 

@@ -106,7 +106,7 @@ int QLN_elementSetAttribute(const QLN_Scene *scene, const QLN_Elem *el, int trac
 int QLN_attributeValueConvert(int type, QLN_AttributeValue *value);
 int qln_attributeValueVN2QLN(const VN_AttributeValue *from, QLN_AttributeValue *to);
 
-// 3 as above; index may be null
+// 3: converted; index may be null
 int qln_attributeValueQLN2VN(const QLN_AttributeValue *from, const VN_AttGrpIndex *index,
                              VN_AttributeValue *to);
 
@@ -128,7 +128,7 @@ QLN_Elem *QLN_elemGetFirstInChap(int ed, int chapid, int rootsOnly, QLN_Elem *ou
 QLN_Elem *QLN_elemGetNextInChap(const QLN_Elem *el, int rootsOnly, QLN_Elem *out);
 QLN_Elem *QLN_elemGetRoot(const QLN_Elem *el,
                           QLN_Elem *out); // of models, cameras, lights; others: `out` as it was
-QLN_Elem *QLN_elemGetParent(const QLN_Elem *el, QLN_Elem *out);  // of models, like the next two
+QLN_Elem *QLN_elemGetParent(const QLN_Elem *el, QLN_Elem *out);  // of models
 QLN_Elem *QLN_elemGetChild(const QLN_Elem *el, QLN_Elem *out);   // the first one
 QLN_Elem *QLN_elemGetSibling(const QLN_Elem *el, QLN_Elem *out); // the next one
 

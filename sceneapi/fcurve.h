@@ -33,7 +33,7 @@ int QLN_fcurveGetPostExtrapolation(const QLN_Scene *scene, const QLN_Elem *fcurv
 int QLN_fcurveSetPostExtrapolation(const QLN_Scene *scene, const QLN_Elem *fcurve, short extrapolation);
 int QLN_fcurveEval(const QLN_Scene *scene, const QLN_Elem *fcurve, float time, float *value);
 
-// 8 for those of effects and shaders, as the two below
+// 8 for those of effects and shaders
 int QLN_fcurveGetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short *active);
 int QLN_fcurveSetActive(const QLN_Scene *scene, const QLN_Elem *fcurve, short active);
 

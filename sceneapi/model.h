@@ -17,7 +17,7 @@ struct __VN_Model;
 int QLN_modelVerify(const QLN_Scene *scene, const QLN_Elem *element); // 73 no model, if models are checked
 int qln_modelVerify(const QLN_Scene *scene, const QLN_Elem *element); // the same
 int qln_modelDataVerify(const QLN_Scene *scene, const QLN_Elem *element, VN_ModelType type,
-                        const char *message); // 4 with the message: of another type, likewise
+                        const char *message); // 4 with the message: of another type
 
 int QLN_modelGetType(const QLN_Scene *scene, const QLN_Elem *element, int *type);           // VN_ModelType
 int QLN_modelGetAlgorithm(const QLN_Scene *scene, const QLN_Elem *element, int *algorithm); // VN_AlgoType
@@ -80,4 +80,4 @@ int qln_modelRelationCreateSplDeform(const QLN_Scene *scene, const QLN_Elem *cur
 int qln_modelRelationCreatePtchDeform(const QLN_Scene *scene, const QLN_Elem *surface, const QLN_Elem *model,
                                       int branch); // VN_REL_.._SURFACE_FITTING
 int qln_modelRelationDestroyDeform(const QLN_Scene *scene, const QLN_Elem *deformer, const QLN_Elem *model,
-                                   int surface, int branch); // these four
+                                   int surface, int branch);

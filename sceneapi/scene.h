@@ -162,7 +162,7 @@ int QLN_sceneRender(const QLN_Scene *scene); // 0 says nothing about the picture
 // texts are borrowed
 int QLN_sceneGetAttribute(const QLN_Scene *scene, int track, QLN_AttributeValue *value);
 
-// 3 as above
+// 3: written, but converted
 int QLN_sceneSetAttribute(const QLN_Scene *scene, int track, const QLN_AttributeValue *value);
 int QLN_seconds2Frame(const QLN_Scene *scene, float seconds, int *frame); // the nearest
 int QLN_frame2Seconds(const QLN_Scene *scene, int frame, float *seconds);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 struct QLN_Elem;
 struct QLN_Scene;
 struct __VN_Elem;

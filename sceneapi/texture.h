@@ -5,7 +5,7 @@ struct QLN_Scene;
 
 int qln_texture2DVerify(const QLN_Scene *scene,
                         const QLN_Elem *element); // 73 none, if 2D textures are checked
-int qln_texture3DVerify(const QLN_Scene *scene, const QLN_Elem *element); // likewise
+int qln_texture3DVerify(const QLN_Scene *scene, const QLN_Elem *element);
 
 // --- The picture of a 2D texture: the name of its file, without ".pic"
 

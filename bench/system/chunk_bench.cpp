@@ -1,5 +1,6 @@
 #include <benchmark/benchmark.h>
 
+#include <stddef.h>
 #include <stdlib.h>
 
 #include <vector>

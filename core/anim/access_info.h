@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_ARelation;
 struct VN_AttributeValue;
@@ -26,7 +22,7 @@ struct VN_FcvAccessInfo {
 };
 
 // The curve of a parameter or null, with the relation that leads to it; *found 0: there is no such parameter.
-// customName: only of VN_FCV_CUSTOM_VALUE, a value of an effect, as in the next two
+// customName: only of VN_FCV_CUSTOM_VALUE, a value of an effect
 fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAccessInfo *access, int *relid,
                                  int *group, const char *customName, int *found);
 int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,

@@ -1,11 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
 #include "core/anim/fcurve.h"
-#include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
 struct VN_ARelation;
@@ -133,7 +131,9 @@ int VN_elemdictCopyElemAnim(VN_ElemDict *dict, __VN_Elem *from, __VN_Elem *to, i
                             int toIndex);
 void vn_singleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid);
 void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid); // x, y and z, or nothing
-void VN_modelLoadFcurveMaterial(__VN_Model *to, __VN_Model *from); // DESTINATION FIRST, as the next two
+
+// DESTINATION FIRST
+void VN_modelLoadFcurveMaterial(__VN_Model *to, __VN_Model *from);
 void VN_texture2DLoadFcurveAll(__VN_LclMap *to, __VN_LclMap *from);
 void VN_texture3DLoadFcurveAll(__VN_Texture3D *to, __VN_Texture3D *from);
 

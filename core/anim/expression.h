@@ -1,11 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
 #include "core/anim/access_info.h"
-#include "core/system/vector.h"
 
 enum VN_ArgType : int32_t;
 enum VN_ExpNodeTypes : int32_t;
@@ -195,8 +193,7 @@ void VN_expressDataDispose(VN_Expression *expression);    // frees the contents,
 int VN_expGetOper(const expr_node *node);                 // VN_ExpNodeTypes, without the mark for parentheses
 using VN_ExprVisitFunc = int (*)(expr_node *node, VN_ExpNopNode *leaf, void *data); // not 0 ends the walk
 
-// the leaf at which visit ended the walk, else null; 35 tests it as a flag; visits leaves only, not
-// calls
+// the leaf at which visit ended the walk, else null; visits leaves only, not calls
 VN_ExpNopNode *VN_exprTraverse(expr_node *root, VN_ExprVisitFunc visit, void *data);
 
 // new array of borrowed leaves; 0 and null when none

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_ExpTokenCode : int32_t;
 struct VN_AttributeValue;
@@ -101,8 +97,7 @@ enum VN_ExpTokenCode : int32_t {
     T_ENUM
 };
 
-// null: valid; else where in text, or in vars[*failed]; failed may be null; the last argument,
-// without effect, is gone
+// null: valid; else where in text, or in vars[*failed]; failed may be null
 const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVars, int *failed,
                                   int validate);
 

@@ -9,6 +9,7 @@
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
+#include "core/system/vector.h"
 
 int32_t VN_fcurveDirty, VN_cusFcurveDirty;
 

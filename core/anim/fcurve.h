@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
 struct VN_Camera;
@@ -60,7 +57,7 @@ struct fcurve {
     VN_Fcvkey *keys; // owned, ascending in time; room for the next multiple of 8
     int32_t nbKeys;
     float lastTime;                // = -100000; of the last evaluation
-    float lastValue;               // likewise; or the value held
+    float lastValue;               // of the last evaluation, or the value held
     int16_t preExtrap, postExtrap; // (file): VN_Extrapolation
     int16_t flags;                 // (file): only kept
     int16_t interp;                // = VN_INTERP_SPLINE (file); of new keys
@@ -107,7 +104,7 @@ extern int32_t VN_keyTypePropagMode; // new keys get VN_KEY_PROPAGATED
 fcurve *VN_fcurveAllocate(int type, void *owner);
 void VN_fcurveInitialize(fcurve *fcv); // all but the type; keys are not freed
 void VN_fcurveDispose(fcurve **fcv);   // nulls *fcv
-void VN_fcurveRemove(fcurve **fcv);    // likewise, out of the editors' lists first
+void VN_fcurveRemove(fcurve **fcv);    // out of the editors' lists, then nulls *fcv
 void vn_fcurveSetChanged(fcurve *fcv); // counts it, once
 
 // one slope for both sides; slope FLAGS before interp
@@ -116,7 +113,7 @@ VN_Fcvkey *VN_fkeyFrameCreate(int frame, float value, float slope, int slopeFlag
 VN_Fcvkey *VN_fkeyCopy(const VN_Fcvkey *key); // free of any curve
 void VN_fkeyInitialize(VN_Fcvkey *key);
 void vn_fkeySetVectorFrame(VN_Fcvkey *key, const VN_Vector *v); // x frame, y value; the curve is not sorted
-void fkeySetVector(VN_Fcvkey *key, const VN_Vector *v);         // x seconds, likewise
+void fkeySetVector(VN_Fcvkey *key, const VN_Vector *v);         // x seconds, y value; the curve is not sorted
 int VN_fkeyFrame(const VN_Fcvkey *key);                         // rounded; 0 for null
 
 float VN_frameToSec(int frame);
@@ -235,7 +232,9 @@ void fcurveIncValueAfter(fcurve *fcv, const VN_Fcvkey *key, float amount); // a 
 int vn_fcvCheckTagIndex(const fcurve *fcv, int *first, int *last); // from 0; one tag only: *last -1
 int vn_fcvCheckStructKey(const fcurve *fcv, float from, float to);
 int vn_fcvSetStructKeyState(fcurve *fcv, float from, float to, int state);
-void vn_fcurveSetAllKeyTags(int tag, int toggle); // selected curves of the editor, as the next five
+
+// On the selected curves of the editor
+void vn_fcurveSetAllKeyTags(int tag, int toggle);
 void vn_fcurveSetAllKeyLocks(int lock, int toggle);
 void vn_fcurveSetKeyTags(VN_Event *event, int tag, int toggle); // key under the mouse
 void vn_fcurveSetKeyLocks(VN_Event *event, int lock, int toggle);
@@ -244,8 +243,9 @@ void vn_fcurveRectSetKeyLocks(VN_Event *event, int button);
 
 // ---- Copy buffers, text forms and fitting
 
-int vn_copyFkeyToBuffer(fcurve *fcv, int taggedOnly); // number of keys, as the next seven
-int vn_pasteFkeyToBuffer(fcurve *fcv, float time);    // pastes FROM the buffer
+// Each answers with the number of keys.
+int vn_copyFkeyToBuffer(fcurve *fcv, int taggedOnly);
+int vn_pasteFkeyToBuffer(fcurve *fcv, float time); // pastes FROM the buffer
 int vn_copyModelKeyToBuffer(__VN_Model *model, float time, int cut);
 int vn_copyCameraKeyToBuffer(VN_Camera *camera, float time, int cut);
 int vn_copyLightKeyToBuffer(light *lit, float time, int cut);

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_ARelation;
 struct VN_Camera;
@@ -22,7 +18,7 @@ struct link;
 // VN_RELGR_TRANSFO, VN_ATTR_MODEL_SCALING and VN_FCV_MODEL_SCALING_X, for example. byType 1: the f-curve of that type,
 // 0: the relation's first.
 
-// finds or makes; null: type not in the dictionary. The element owns the curves, as below
+// finds or makes; null: type not in the dictionary. The element owns the curves
 void VN_fcurveCheckAdd(__VN_Elem *elem, int index, int fcvType, fcurve **fcv);
 
 // first curve of the relation, not of an f-curve type: VN_ATTR_NODE_LATTICE_KEYS
@@ -35,7 +31,9 @@ void VN_fcurveCheckAdd3(__VN_Elem *elem, int index, int relation, fcurve **x, fc
 void VN_savekeyModel(__VN_Model *model, int group, int relation, int fcvType, int byType, float value,
                      int link, void *fitting);
 void VN_savekeyObjectAll(__VN_Model *model); // scaling, rotation, translation or path
-void vn_savekeyBranchAll(__VN_Model *model); // the next three, for the model and all below it
+
+// The model and all below it
+void vn_savekeyBranchAll(__VN_Model *model); // scaling, rotation and translation
 void vn_savekeyBranchScale(__VN_Model *model);
 void vn_savekeyBranchRotate(__VN_Model *model);
 void vn_savekeyBranchTranslate(__VN_Model *model); // on paths

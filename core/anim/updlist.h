@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
 enum VN_UpdPostInfo : int32_t;
@@ -165,7 +161,7 @@ __VN_Elem *VN_elemdictFindRoot(VN_ElemList *list, int index, int *root);
 
 // ---- Handlers that others call too
 
-// mode: VN_ConstraintMode, -1 from the list; as the next two
+// mode: VN_ConstraintMode, -1 from the list
 void vn_animModelConstraintUpdate(VN_UpdNode *node, float time, int mode);
 void vn_animModelSymConstrUpdate(VN_UpdNode *node, float time, int mode);
 

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 #include <sys/time.h>
 
 #include "core/anim/updlist.h"
-#include "core/system/vector.h"
 
 enum VN_ChannelOperation : int32_t;
 enum VN_ChannelOperations : int32_t;
@@ -27,6 +25,12 @@ struct _vn_Chns;
 struct channel_item_strct;
 struct custom_effect_list_struct;
 struct fcurve;
+
+// Input channels: devices move objects of the scene, and objects drive devices. Each device has a driver program, which
+// offers its channels (degrees of freedom, DOFs): numbers that are read from the device or sent to it. The channel
+// setup of a scene holds the drivers and the connections (items): a target, which is a parameter of an object or a
+// channel, and the expression that gives its value. A run carries the values step by step, into keys or into a take
+// too, until the user ends it.
 
 // the channel setup, one a scene. vn_chnAllocate, vn_chnCopy, vn_chnDispose. vn_vantChn: _vn_Chns*
 // is the current one
@@ -150,7 +154,7 @@ struct channel_item_strct {
     VN_ExprRelData *exprData; // of the run's relation, not owned
     __VN_Elem *element;       // target: the object, or the driver's element
     int32_t chapter, elementIndex;
-    int32_t fcvGroup;   // relation group; with the next, arguments 2 and 3 of VN_savekeyModel
+    int32_t fcvGroup;   // relation group
     int32_t fcvIndex;   // relation id
     int32_t exprSerial; // = -1; serial of the run's VN_REL_EXPRESSION_LINK
     int32_t nodeType;   // VN_GrafType
@@ -215,9 +219,9 @@ void VN_setChnMenuState(int capture, int control, int frameRate, int viewTools);
 void VN_chnFrameInput(VN_ChannelOperations kind, int blind);
 void VN_chnDrvDialogUpd(_vn_ChnDrv *driver); // driver's dialog, before it shows
 
-// a driver program's answer; driver null: vn_chnCusDriver, here and below
+// a driver program's answer; driver null: vn_chnCusDriver
 void VN_chnDrvCusRead(custom_effect_list_struct *effect, FILE *file, _vn_ChnDrv *driver);
-void VN_chnDrvCusOK(_vn_ChnDrv *driver); // after its commands; may be null
+void VN_chnDrvCusOK(_vn_ChnDrv *driver); // after its commands; null: vn_chnCusDriver
 void VN_dialogChnGlobalSetup();
 void VN_dialogChnItemSetup();
 int VN_dialogChnSetupGet(int keepDrivers); // loads a setup; 0 none

@@ -3,9 +3,6 @@
 #include <setjmp.h>
 #include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_ChannelOperation : int32_t;
 enum VN_ChnDriverStatus : int32_t;
@@ -14,6 +11,9 @@ struct VN_ChnShmemBlock;
 struct VN_ShmemData;
 struct vn_ChnSemaGuard;
 struct vn_CommDrv;
+
+// What the core shares with the driver programs of input devices while a channel run goes on: an arena in shared memory
+// with the value of each channel, and how each driver does.
 
 // VN_ShmemData, 20 bytes, and VN_ChnShmemBlock, 28672 bytes, are FIXED, host byte order, in the
 // arena shared with the driver programs (vn_commOpen, vn_commClose). Plain members in this order
@@ -42,11 +42,11 @@ struct VN_ChnShmemBlock {
     float lastTime;                          // 292; cd
     float sceneStartTime;                    // 296; c
     char sceneName[256];                     // 300; c
-    int32_t takeNo, takeType, driverCount, openMark; // 556; c
-    int16_t trace;                                   // 572; c
-    int32_t startedPid;                              // 576; d
-    uint32_t startLockSema, startRunSema; // 580; c; were addresses: now the semaphore's offset in the arena
-    int16_t startFreeRun;                 // 588; cd
+    int32_t takeNo, takeType, driverCount, openMark;     // 556; c
+    int16_t trace;                                       // 572; c
+    int32_t startedPid;                                  // 576; d
+    uint32_t startLockSema, startRunSema;                // 580; c; the semaphore's offset in the arena
+    int16_t startFreeRun;                                // 588; cd
     int32_t startDriver, startFirstChannel, startNbDofs; // 592; c
     VN_ShmemData channels[1000];                         // 604; cd; by global channel index
     int32_t bufferType[1000];                            // 20604; cd; 0 none, 1 buffered, 2 keep

@@ -1,13 +1,12 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
-#include "core/system/vector.h"
-
 enum VN_ChnTakeFileType : int32_t;
 struct VN_ChnTakeData;
+
+// Takes: what the devices gave during a channel run, row by row with its time, in a file for each driver.
 
 // 2 and 3 are written as 0
 enum VN_ChnTakeFileType : int32_t {

@@ -1,10 +1,8 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
-#include "core/system/vector.h"
+// The digitising tablet on a serial port, which can stand in for the mouse.
 
 extern int32_t VN_tabletActive; // the port's descriptor, 0 = not in use
 

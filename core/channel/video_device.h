@@ -1,12 +1,9 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_ElemDict;
+
+// Video and film: dialogs that record pictures on disk recorders and on film or grab them from there, and the video
+// board, whose live picture can be a texture in the views.
 
 void vn_dialogRecordAbekas();
 void vn_dialogGrabAbekas();

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 #include <string_view>

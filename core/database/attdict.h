@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_AttGrpIndex;
 struct VN_AttribCond;
@@ -73,7 +69,7 @@ struct VN_Attribute {
     float min;
     float max;
     int32_t minKind; // VN_BoundKind
-    int32_t maxKind; // likewise
+    int32_t maxKind; // VN_BoundKind
     int32_t minIncl; // = 1; as written
     int32_t maxIncl; // = 1
     int32_t relGroup;
@@ -147,8 +143,10 @@ __VN_AttribGroup *VN_attdictAttribGroupGetByIndex(VN_AttributeDict *atd, const V
 // null none
 VN_Attribute *VN_attdictAttributeGetByIndex(VN_AttributeDict *atd, const VN_AttGrpIndex *index);
 VN_Attribute *VN_attdictAttributeGetByName(VN_AttributeDict *atd, const char *name); // null none
-int VN_attdictAttGrpGetNbAttributes(__VN_AttribGroup *group);                        // without sub-groups
-int VN_attdictAttGrpGetNbAnimatableAttribs(VN_AttributeDict *atd, __VN_AttribGroup *group); // likewise
+
+// Both count without sub-groups.
+int VN_attdictAttGrpGetNbAttributes(__VN_AttribGroup *group);
+int VN_attdictAttGrpGetNbAnimatableAttribs(VN_AttributeDict *atd, __VN_AttribGroup *group);
 
 // null out of range
 VN_Attribute *VN_attdictAttGrpGetAttribute(VN_AttributeDict *atd, __VN_AttribGroup *group, int i);
@@ -216,6 +214,6 @@ VN_EnumVal *VN_enmdictEnumValGetByCode(VN_EnumValDict *evd, int enumType, const 
 // start with -1, again for the next type that has it
 VN_EnumVal *VN_enmdictEnumValGetByAnyCode(VN_EnumValDict *evd, int *enumType, const char *code);
 
-// 0, as the next: of a new group
+// Functions of a new group; both answer 0
 int VN_dummyAttrGetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);
 int VN_dummyAttrSetValue(VN_ElemIdentity *, VN_AttGrpIndex *, VN_AttributeValue *);

@@ -1,6 +1,7 @@
 #include "core/database/dbdir.h"
 
 #include <pwd.h>
+#include <stdio.h>
 #include <string.h>
 #include <sys/stat.h>
 

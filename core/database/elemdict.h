@@ -1,12 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/anim/updlist.h"
 #include "core/database/relation.h"
-#include "core/system/vector.h"
 
 enum VN_ElmPart : int32_t;
 struct VN_ChapIds;
@@ -76,7 +73,7 @@ struct VN_ElemList {
     __VN_Elem **elems;     // one block an element: its address never changes
     VN_ElemSearch *search; // private: finds elements by object and by name
     int32_t *order;        // last sort, or null; elements added since stand last
-    int32_t *hierOrder;    // members before their root, or null; likewise
+    int32_t *hierOrder;    // members before their root, or null; elements added since stand last
     int32_t *hierCounts;   // parallel: members listed before a root
     int32_t hierStale;     // 1: a sort by hierarchy makes both anew first
     // = VN_STORED_IN_DATABASE; VN_ChapStorage. CHANNEL_DRIVERS has that too during a channel run
@@ -160,7 +157,9 @@ struct __VN_Elem {
     VN_Relations forward;  // as source
     VN_Relations backward; // as target
     VN_DbIcon *icon;       // owned, VN_dbIconFree; without pixels = looked for and not found
-    int32_t firstFrame;    // this and the next three: working values of a listing
+
+    // working values of a listing
+    int32_t firstFrame;
     int32_t lastFrame;
     int32_t inSequence;
     int32_t seqGap;
@@ -243,15 +242,16 @@ int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_
 int VN_elemdictAddElem(VN_ElemDict *dict, int chapter, VN_DbListNode *node, void *data,
                        __VN_GrafNode *grafNode, int sceneId, int dscId);
 void VN_elemdictInitElem(__VN_Elem *elem); // a free-standing record, without relation groups
-__VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index); // as the next one
 
 // deleted ones too; null for a free slot, a bad index or chapter
+__VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index);
+
 __VN_Elem *VN_elemdictGetElem(VN_ElemDict *dict, int chapter, int index);
 
 // its index; -1 when of another chapter
 int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
 
-// 1 same chapter, element and, for 32, `sub`
+// 1 same chapter, element and, as spreadsheets need it, `sub`
 int VN_elemdictCompareElemIdent(const VN_ElemIdentity *a, const VN_ElemIdentity *b);
 void VN_elemdictSetDirty(__VN_Elem *elem, int dirty); // any change flags, not only 0 and 1
 void VN_elemdictSchemSetPosX(__VN_Elem *elem, float x);
@@ -317,7 +317,7 @@ void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, 
 // another live element of the same prefix and name, or -1
 int VN_elemdictCheckDuplElemName(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
 void elemdictSetVersion(VN_ElemDict *dict, int major);           // of every live element
-void VN_elemdictSetSubstitution(VN_ElemDict *dict, int minor);   // likewise
+void VN_elemdictSetSubstitution(VN_ElemDict *dict, int minor);   // of every live element
 void VN_elemdictSetNewFlag(VN_ElemDict *dict, int from, int to); // from below 0: every element
 
 // database PATH (not name), borrowed: must live as long as its entry
@@ -435,6 +435,6 @@ int VN_getElemId(const char *name, VN_ElemDict *dict, int chapter);
 // 1 when there is such an element
 int VN_verifyDatabaseElementName(const char *name, VN_ElemDict *dict, int chapter);
 
-// new text without the words whose test is dropWhenTrue; 23 swaps the last two
+// new text without the words whose test is dropWhenTrue
 void VN_filterElemTokens(char **names, VN_ElemDict *dict, int chapter, int dropWhenTrue,
                          VN_ElemNameTest test);

@@ -1,11 +1,8 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
 #include <stdio.h>
 
 #include "core/database/fileheader.h"
-#include "core/system/vector.h"
 
 struct VN_Camera;
 struct VN_HaStaticVal;

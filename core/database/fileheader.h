@@ -4,8 +4,6 @@
 #include <stdint.h>
 #include <stdio.h>
 
-#include "core/system/vector.h"
-
 // What every element file begins with: the header, which tells the kind of file and the version of its writer,
 // and in binary files of records the table of their fields (records.h).
 
@@ -33,7 +31,8 @@ extern float vn_chunkReadVersion;    // of the model, shape or cluster file bein
 // 80 bytes, which may come back without an end.
 int VN_dbfileReadBinHeader(FILE *file, float *version, char *comment);
 
-// The tag of a text file, or -1 likewise. The version is -1 too when none follows the tag.
+// The tag of a text file, or -1: then the stream stands again where the header began. The version is -1 then, and when
+// none follows the tag.
 int VN_dbfileReadAscHeader(FILE *file, float *version, int unused);
 
 // Headers written: 1 or 0. A null comment is "No comment...".

@@ -4,8 +4,6 @@
 #include <stdint.h>
 #include <stdio.h>
 
-#include "core/system/vector.h"
-
 struct VN_DbChap;
 struct VN_DbInfo;
 struct VN_DbListNode;
@@ -30,7 +28,7 @@ struct VN_DbListNode {
     int64_t time;
     char *fullName;    // prefix-name.vers-prec; rebuilt with VN_dbFormatFullName after each change
     int32_t shown;     // of the browser
-    int32_t collapsed; // likewise
+    int32_t collapsed; // of the browser
     int32_t mode;      // file's mode bits: 0x80 owner may write, 0x100 read, 0xF000 = 0x4000 directory
     int64_t size;
     int32_t slot; // = -1; private: place of the element that holds it
@@ -74,7 +72,7 @@ const char *VN_dbfilenameRemovePath(const char *path);        // last component,
 // points into path, or fallback without "/"
 const char *VN_dbfileGetNameFromPath(const char *path, const char *fallback);
 char *VN_dbfilenameAddSuffix(const char *name, const char *suffix); // not added twice from four letters on
-void VN_dbPathExpandShortCuts(const char *path, char *out);         // $NAME, ~, ..: the next three
+void VN_dbPathExpandShortCuts(const char *path, char *out);         // $NAME, ~ and ..
 int VN_dbPathExpandEnvVars(const char *path, char *out);            // 1 when there was a variable
 int VN_dbPathExpandUserString(const char *path, char *out);         // 0 no "~", out untouched
 void VN_dbPathSimplify(char *path);                                 // takes ".." out
@@ -169,8 +167,7 @@ int VN_dbMBuildElemDictFromName(const char *name, VN_DbInfo *db, VN_ElemDict *di
                                 int chapter, int trySuffix);
 VN_Textlist *VN_dbMBuildTextlistFromName(const char *name); // new, one selected entry
 
-// message code: 17, 19, 22, 23, 27 deleted; likewise below, where records come as source,
-// destination
+// They answer with a message code: 17, 19, 22, 23, 27 deleted. Records come as source, destination.
 int VN_dbMFilesDelete(VN_DbInfo *db, VN_ElemDict *dict, VN_ElemList *list, int chapter, VN_Textlist *picked,
                       int sceneOnly);
 int VN_dbMFilesMove(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *sd, VN_ElemDict *dd, VN_ElemList *sl,

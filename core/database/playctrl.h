@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct __VN_Elem;
 

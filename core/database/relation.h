@@ -2,10 +2,7 @@
 
 #include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 #include <vector>
-
-#include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
 struct VN_ARelation;

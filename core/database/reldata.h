@@ -1,11 +1,8 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 #include <vector>
-
-#include "core/system/vector.h"
 
 struct VN_ARelation;
 struct VN_UpdNode;
@@ -34,7 +31,7 @@ struct VN_RelRotLimData {
     int32_t minActive[3];
     int32_t maxActive[3];
     float minLimitRad[3];  // always degrees x 0.0174532925
-    float maxLimitRad[3];  // likewise
+    float maxLimitRad[3];  // always degrees x 0.0174532925
     float dampingWidth;    // degrees
     float dampingStrength; // = 0.5
 };
@@ -49,7 +46,7 @@ struct VN_RelZipData {
     int32_t supIndex; // picked point of the support
     int32_t zipIndex; // of the zipped surface
     int32_t supFlag;  // which axis holds the rows
-    int32_t zipFlag;  // likewise
+    int32_t zipFlag;  // which axis of the zipped surface holds the rows
     int32_t ptDown;   // points before the picked one
     int32_t ptUp;     // points after it
     int32_t rwDown;   // rows before it
@@ -86,7 +83,9 @@ struct __VN_ExtractData {
     int32_t trimNo;            // in the surface's trims or projected curves
 };
 
-VN_RelAnimBoolData *VN_animBoolAllocate(); // with start values, as the next; the relation takes them over
+// With start values; the relation takes them over
+VN_RelAnimBoolData *VN_animBoolAllocate();
+
 __VN_ExtractData *VN_extractDataAllocate();
 void VN_extractDataDispose(__VN_ExtractData **data);
 

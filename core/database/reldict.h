@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_RelGroup : int32_t;
 struct VN_AttribCond;
@@ -38,7 +35,7 @@ struct VN_cusRelInfo {
     char *resName;
     char *argName;
     char *resMessage; // pick prompt, or null
-    char *argMessage; // likewise
+    char *argMessage; // pick prompt, or null
     int32_t newResult;
     int32_t resFanout;
     int32_t argFanout;
@@ -50,7 +47,7 @@ struct VN_RelRule {
     int32_t id; // VN_RelationType; VN_REL_CUSTOM_EFFECT for every custom operator
     char *name;
     int32_t srcChapter; // -10 = any
-    int32_t dstChapter; // likewise
+    int32_t dstChapter; // -10 = any
     int32_t srcGroup;   // VN_RelGroup
     int32_t dstGroup;
     int32_t rank;         // order of evaluation; operators 50
@@ -143,13 +140,13 @@ int VN_reldictGetNbArgInstances(VN_RelDict *rd, int i);
 
 // rule index, may lie past the last one: count with NbDistinctRes
 int VN_reldictGetNextDistinctRes(VN_RelDict *rd, int i);
-int VN_reldictGetNextDistinctArg(VN_RelDict *rd, int i);        // likewise
+int VN_reldictGetNextDistinctArg(VN_RelDict *rd, int i);        // rule index, may lie past the last one
 const char *VN_reldictGetResPickMessage(VN_RelDict *rd, int i); // or null
 const char *VN_reldictGetArgPickMessage(VN_RelDict *rd, int i); // or null
 VN_AttribCond *VN_reldictGetResCond(VN_RelDict *rd, int i);     // first one among the instances, or null
 VN_AttribCond *VN_reldictGetArgCond(VN_RelDict *rd, int i);     // or null
 
-// result 1 result side, 0 argument side, here and below
+// `result` in all of these: 1 result side, 0 argument side
 int VN_reldictGetChap(VN_RelDict *rd, int i, int result);
 int VN_reldictGetGrp(VN_RelDict *rd, int i, int result);
 VN_AttribCond *VN_reldictGetCond(VN_RelDict *rd, int i, int result); // of this rule alone

@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
 struct VN_Camera;
@@ -43,7 +40,7 @@ struct wave_list_struct;
 
 __VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index);  // may be a deleted one; kept in model->elem
 __VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index); // the interest's when there is one
-__VN_Elem *VN_edGetElemFromLight(light *lig, int *index);         // likewise; a light's f-curves hang there
+__VN_Elem *VN_edGetElemFromLight(light *lig, int *index);         // a spot's interest: it has the f-curves
 __VN_Elem *VN_edGetElemFromMaterial(__VN_Material *material, int *index);
 __VN_Elem *VN_edGetElemFromTexture2D(__VN_LclMap *texture, int *index);
 __VN_Elem *VN_edGetElemFromTexture3D(__VN_Texture3D *texture, int *index);
@@ -66,7 +63,7 @@ __VN_Elem *VN_elemdictFindTrueElemFromGrafNode(__VN_GrafNode *node, int *chapter
 // From one element to another, by index
 
 int VN_edGetCamFromCamInt(int index); // from an interest to its camera; any other index comes back
-int VN_edGetLigFromLigInt(int index); // likewise in LIGHTS
+int VN_edGetLigFromLigInt(int index); // from a spot's interest to its light; any other index comes back
 int VN_edGetMdlFromLat(int index);    // from a lattice to its model, -1 none
 
 // the object of an element of CLUSTERS, null when it is another model's
@@ -192,8 +189,8 @@ void VN_edAtmosphereRemoveShader(VN_ElemDict *dict);
 
 // relations, prefixes, animation files; links no models
 void VN_edLinkModel(__VN_GrafNode *parent, __VN_GrafNode *child);
-void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *child); // likewise
-const char *VN_edModelGetNewName(const char *base);              // buffer of VN_elemdictGetNewName
+void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *child);
+const char *VN_edModelGetNewName(const char *base); // buffer of VN_elemdictGetNewName
 
 // element and model, or neither when the name is taken
 void VN_edModelChangeName(__VN_Model *model, const char *name);
@@ -309,7 +306,7 @@ void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapte
 
 // ---- Render dictionaries: materials and textures of the copies that renderers work on ----
 
-// index, added when missing; here and below render dictionaries
+// index, added when missing
 int VN_dictAddElemData(VN_ElemDict *dict, int chapter, void *data);
 
 // in place of the current material

@@ -1,13 +1,10 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
 #include <string>
 #include <vector>
-
-#include "core/system/vector.h"
 
 struct FileVersions;
 struct VN_Camera;
@@ -66,7 +63,7 @@ void VN_dbDescriptionFileDump(VN_ElemDict *dict, VN_RelDict *rd, int chapter, in
                               int selectedOnly);
 
 // Reads the descriptions of all scenes that a load has entered (isNew VN_ELEM_ENTERED, workFlag 0). Their
-// elements join the dictionary likewise, without objects, and are related. 0 as soon as one can't be read
+// elements join the dictionary, without objects, and are related. 0 as soon as one can't be read
 int VN_elemdictExpandDescriptions(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd);
 
 // The same for one element of SCENES. db null: the file in VN_dBWorkFnameExt. depth 0
@@ -159,7 +156,7 @@ int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several);
 int VN_dbGetFiles(int chapter, int nbSuffixes, const char *const *suffixes, int multiple, int item11,
                   int level, int mode, char **name, char **directory, char **suffix);
 
-// likewise; outs null when not chosen
+// new texts, null when not chosen; mind their order
 int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int *level, int keepDb, int mode,
                   char **name, char **directory, char **suffix);
 
@@ -190,7 +187,8 @@ int VN_elemdictWriteTexture2D(const char *path, __VN_LclMap *texture);
 __VN_Texture3D *VN_elemdictReadTexture3D(const char *path);
 int VN_elemdictWriteTexture3D(const char *path, __VN_Texture3D *texture);
 
-// path with suffix from here on
+// ---- Files whose path is given with its suffix ----
+
 VN_Camera *VN_elemdictReadCamera(const char *path); // no new one: into the thread's current camera
 int VN_elemdictWriteCamera(const char *path, VN_Camera *camera);
 light *VN_elemdictReadLight(const char *path);

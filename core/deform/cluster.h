@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_ModelType : int32_t;
 struct VN_ClusCtrData;
@@ -23,6 +19,9 @@ struct __VN_Model;
 struct __VN_NurbsCrv;
 struct kluster;
 
+// Clusters: named sets of a model's points. A cluster can be animated by itself: its keys hold the places of its
+// points, and a curve says which keys are blended at a time. Constraints can hold a cluster's centre.
+
 enum VN_ClusterState : int32_t {
     VN_CLUSTERSTATE_ACTIVE,
     VN_CLUSTERSTATE_INACTIVE,
@@ -32,7 +31,7 @@ enum VN_ClusterState : int32_t {
 };
 
 // a named set of a model's points. VN_klusterAllocate, VN_klusterAddToList; freed by
-// VN_klusterDisposeAll, VN_klusterDisposeFlagged, the two for user data by VN_subelUserDataDispose
+// VN_klusterDisposeAll and VN_klusterDisposeFlagged, those of user data by VN_subelUserDataDispose
 struct kluster {
     char *name; // owned; null or empty for user data
     int32_t nbPoints;
@@ -121,13 +120,16 @@ int vn_modelDeleteAllClusterAnim(__VN_Model *model);                // 1: there 
 
 // number of the key from 0; -1 failed, -2 replaced, -3 cancelled; no 0 for a failure
 int vn_clusterAddKey(__VN_Model *model);
-int vn_clusterDeleteKey(__VN_Model *model); // number or -1, as the next two
+
+// number of the key, or -1
+int vn_clusterDeleteKey(__VN_Model *model);
 int vn_clusterNextKey(__VN_Model *model);
 int vn_clusterPreviousKey(__VN_Model *model);
 void VN_dialogClusterInfo(__VN_GrafNode *node);
 void VN_dialogModelSetCluster();
 
-// 1: a cluster holds the point; the next six alike
+// ---- Where the clusters of a list bring one point. 1: a cluster holds it ----
+
 int vn_clusterMeshInterpolate(VN_Mesh *original, int point, kluster *list, int mode, float time, int flag,
                               VN_Vector *out, VN_UpdNode *node);
 int vn_clusterPatchInterpolate(VN_Patch *original, int point, kluster *list, int mode, float time, int flag,

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -20,6 +19,10 @@ struct envlist;
 struct envsrt;
 struct envvert;
 struct vn_Renumbering;
+
+// Envelopes (skinning): a skin follows a skeleton. Each joint holds the points of the skins that it moves, with
+// weights; a point that several joints move goes where their weights bring it. The skin keeps its rest geometry, from
+// which each pose starts.
 
 // envRole
 enum VN_EnvRole : int32_t {
@@ -49,15 +52,13 @@ struct envdefcrv {
 // VN_envelopInfoDispose. File codes: 1 level, 5 areaLimit, 4 7 8 9 11 17 crvA, 12 to 16 and 18
 // crvB, 20 21 lists
 struct __VN_EnvSkelJnt {
-    int32_t level;          // = -1; depth below the skeleton root
-    envlist *lists;         // owned; null = nothing assigned
-    float restMatrix[4][4]; // = identity
-    VN_Vector savedScal;    // kept while the skeleton stands at rest, as the next two
-    VN_Vector savedRot;
-    VN_Vector savedTrans;
-    float areaLimit; // fraction of the bone
-    envdefcrv crvA;  // inner
-    envdefcrv crvB;  // outer
+    int32_t level;                             // = -1; depth below the skeleton root
+    envlist *lists;                            // owned; null = nothing assigned
+    float restMatrix[4][4];                    // = identity
+    VN_Vector savedScal, savedRot, savedTrans; // kept while the skeleton stands at rest
+    float areaLimit;                           // fraction of the bone
+    envdefcrv crvA;                            // inner
+    envdefcrv crvB;                            // outer
 };
 
 // one skin that a joint drives
@@ -146,7 +147,10 @@ void VN_envelopHierUpdate(__VN_Model *model); // all skins of the skeleton that 
 
 // edited points: tagged, VN_mdlPnt, and those of proportional edits
 void VN_envelopUpdateInitDef(__VN_Model *model);
-void vn_envelopeAttach(VN_Event *event); // commands, from here on
+
+// ---- Commands ----
+
+void vn_envelopeAttach(VN_Event *event);
 void vn_chainAttach(VN_Event *event, int global);
 void vn_autoEnvelopSet(VN_Event *event);
 void vn_envelopReassignAuto();

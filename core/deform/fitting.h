@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -13,6 +11,9 @@ struct VN_PtchFitting;
 struct VN_SplFitting;
 struct VN_Vector;
 struct __VN_Model;
+
+// Deformation along a curve and over a surface: a model bends with the curve, its Y axis lying along it, or its XZ
+// plane is spread over the surface. A node fitting deforms the model alone, a branch fitting all below it too.
 
 // deformation along a curve. VN_fittingAllocate
 struct VN_SplFitting {
@@ -55,7 +56,7 @@ void VN_patchRemoveFitting(__VN_Model *surface);
 void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void *target);
 void VN_patchFit(VN_PtchFitting *fitting, VN_ModelType type, void *source, void *target);
 
-// the address of the fitting's own frames is no longer passed
+// The place at a distance along the curve, and the frame that moves along it
 void VN_curveDistanceToValueFrenet(VN_SplFitting *fitting, float distance, VN_Vector *position,
                                    VN_Coordsys *frame);
 void VN_splineFitTouch(__VN_Model *model, int branch);
@@ -66,7 +67,9 @@ int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int update
 // leaves the event that ended it in *event, VN_gotcha 1
 void vn_splineFittingCreate(VN_Event **event, int branch);
 void vn_patchFittingCreate(VN_Event **event, int branch);
-void vn_deactivateSplineFitting(int branch); // these eight work on the selected model
+
+// On the selected model
+void vn_deactivateSplineFitting(int branch);
 void vn_resetSplineFitting(int branch);
 void vn_freezeSplineFitting(int branch);
 void vn_removeSplineFitting(int branch);

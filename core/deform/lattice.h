@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -11,6 +9,10 @@ enum VN_ModelType : int32_t;
 struct VN_Lattice;
 struct VN_Vector;
 struct __VN_Model;
+
+// Lattices (free-form deformation): a box of control points round a model, which carries the geometry inside along. A
+// model has one list for itself (node) and one for its whole branch; the first entry of a list is the lattice that
+// works now, the others are its keys.
 
 // VN_latticeDispose; owned by the model's list
 struct VN_Lattice {
@@ -21,11 +23,9 @@ struct VN_Lattice {
     VN_LatInterp interpX; // 16 bits each in the file
     VN_LatInterp interpY;
     VN_LatInterp interpZ;
-    VN_Vector *points; // owned: point (i, j, k) at (i ny + j) nz + k; in the file
-    uint16_t *flags;   // owned, one a point: 0x1 tagged, 0x2 moved or set by a client
-    VN_Vector boxMin;  // undeformed grid, as the next two; in the file
-    VN_Vector boxMax;
-    VN_Vector cell;
+    VN_Vector *points;              // owned: point (i, j, k) at (i ny + j) nz + k; in the file
+    uint16_t *flags;                // owned, one a point: 0x1 tagged, 0x2 moved or set by a client
+    VN_Vector boxMin, boxMax, cell; // of the undeformed grid; in the file
     float keyValue; // the owner lacks it; whole part = pair of keys, rest = blend; only entry 0's counts
 };
 
@@ -65,7 +65,9 @@ void vn_latticeAddKey(__VN_Model *model, int branch);
 // number of the key shown, -1 none; next 0: previous
 int vn_modelSetLattice(__VN_Model *model, int next, int branch);
 int vn_latticeRemoveKey(__VN_Model *model, int branch); // number of the removed key, or -1
-void vn_dialogGetLattice(int branch);                   // these six work on the selected model
+
+// On the selected model
+void vn_dialogGetLattice(int branch);
 void vn_dialogInfoLattice(int branch);
 void vn_deactivateLattice(int branch);
 void vn_resetLattice(int branch);

@@ -1,11 +1,8 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/model/model_types.h"
-#include "core/system/vector.h"
 
 struct VN_MetaSystem;
 struct VN_Metaball;
@@ -17,6 +14,10 @@ struct metaMember;
 struct metaUnblend;
 struct vcPolyDataStruct;
 struct vcVtxDataStruct;
+
+// Metaballs: balls that melt into one surface where they come near each other. A system is a model; the balls are
+// models below it. Its surface is no stored geometry: metaball_engine.h makes it from the balls when it is asked for.
+// All balls of a system melt together, except those of two groups that are a pair (metaUnblend).
 
 // definition of a model of type 8. VN_metaballAllocate (owner); VN_metaballDispose. File codes 4
 // ratio, 5 weight, 6 exponents, 7 matrix
@@ -46,17 +47,20 @@ struct VN_MetaSystem {
     __VN_Model *owner;  // set by the creator
     int16_t shown;      // toggle; 1 draws the surface, 0 the balls
     int16_t savedShown; // the owner lacks it
-    int32_t hasNormals; // how the cache was built, as the next
+
+    // The surface as VN_metaSysGetSurface made it last, and how; the arrays are owned
+    int32_t hasNormals;
     int32_t isFine;
     int32_t nbVertices;
-    vcVtxDataStruct *vertices; // owned cache of VN_metaSysGetSurface, as the polygons
-    int32_t nbPolygons;        // VN_FCV_META_COUNT
+    vcVtxDataStruct *vertices;
+
+    int32_t nbPolygons; // VN_FCV_META_COUNT
     vcPolyDataStruct *polygons;
     metaGroup *groups;     // owned list
     metaUnblend *unblends; // owned list
 };
 
-// made and read by the element files, as the next two
+// Groups, their members and pairs are made by the commands and by the element files.
 struct metaGroup {
     char *name;          // owned
     int32_t engineGroup; // -1 without members
@@ -109,8 +113,10 @@ void VN_metaSystemValidateGroups(VN_MetaSystem *system);   // marks the members 
 void VN_metaSystemResolveGroupName(VN_MetaSystem *system); // after reading
 void vn_metaSystemDeleteGroup(VN_MetaSystem *system, metaGroup *group); // with its pairs
 void vn_metaGroupRemoveBall(metaGroup *group, VN_Metaball *ball);
-metaMember *vn_metaMemberRemove(metaGroup *group, metaMember *member);       // the next one
-metaUnblend *vn_metaUnblendRemove(VN_MetaSystem *system, metaUnblend *pair); // likewise
+
+// These answer with what followed the removed one in the list.
+metaMember *vn_metaMemberRemove(metaGroup *group, metaMember *member);
+metaUnblend *vn_metaUnblendRemove(VN_MetaSystem *system, metaUnblend *pair);
 
 // target first; models of type 7, not their systems
 void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source);

@@ -1,16 +1,15 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct vcGroupStruct;
 struct vcIndexListStruct;
 struct vcMBStruct;
 struct vcPolyDataStruct;
 struct vcVtxDataStruct;
+
+// The metaball engine: primitives with a field round each, and the triangles of the surface on which the sum of the
+// fields is 1 (isosurface). It knows nothing of the scene; metaball.h fills it for one system at a time.
 
 // nine doubles
 struct vcVtxDataStruct {
@@ -71,9 +70,10 @@ extern int32_t (*vcG_edgeList)[2];   // pairs of groups that do not blend
 extern int32_t vcG_maxMBs;           // slots ever used
 extern int32_t vcG_numMBs, vcG_maxEdges, vcG_numEdges, vcG_numGroups;
 
-int VCCreatePrim(int type, const double transform[4][4], int *id); // status 0 done, as the next three
+// Each answers with a status.
+int VCCreatePrim(int type, const double transform[4][4], int *id);
 int VCDeletePrim(int id);
-int VCSetPrimParam(int id, int param, const void *value); // types of value: metaball_engine.h
+int VCSetPrimParam(int id, int param, const void *value); // value's type: by the parameter
 int VCGetPrimParam(int id, int param, void *value);
 double VC_ratioFromWeight(double weight);
 double VC_weightFromRatio(double ratio);

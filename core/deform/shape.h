@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
 struct VN_ElemDict;
@@ -19,13 +15,16 @@ struct __VN_Model;
 struct __VN_NurbsCrv;
 struct fcurve;
 
+// Shape animation (morphing): a model has several geometries with the same points. Shape 0 is what is seen; the others
+// are keys, blended into it by a curve over time or each by a weight of its own.
+
 // How a model goes from shape to shape: its shapeInterp
 enum VN_ShapeInterpolation : int32_t { VN_SHAPES_LINEAR, VN_SHAPES_CARDINAL, VN_SHAPES_WEIGHTED };
 
 // key at the current frame; fromDefinition 0: the current shape, else the working definition
 void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition);
-void VN_shapeRemoveKey(__VN_Model *model, int shape);          // shape from 1, as in the next two
-void VN_removeShapeWeightFcurve(__VN_Model *model, int shape); // call it before VN_shapeRemoveKey
+void VN_shapeRemoveKey(__VN_Model *model, int shape);          // shape from 1
+void VN_removeShapeWeightFcurve(__VN_Model *model, int shape); // before VN_shapeRemoveKey
 
 // makes count weight curves when there is none
 void VN_checkShapeWeightFcurve(__VN_Model *model, int count);
@@ -42,7 +41,8 @@ float vn_fcrvValWithExpr(fcurve *fcv, float time, int flag, int count, VN_FcvAcc
                          VN_FcvAccessInfo *own);
 void vn_getCardinalCoeff(float t, float *t2, float *t3, float *c0, float *c1, float *c2, float *c3);
 
-// result, null: counts differ; so all twelve
+// ---- Blends: of keys a and b, or cardinal ones of the four around the time. Null: the counts of points differ ----
+
 VN_Mesh *vn_meshInterpolate(VN_Mesh *a, VN_Mesh *b, float t, VN_Mesh *result);
 VN_Patch *vn_patchInterpolate(VN_Patch *a, VN_Patch *b, float t, VN_Patch *result);
 VN_Face *vn_faceInterpolate(VN_Face *a, VN_Face *b, float t, VN_Face *result);
@@ -64,7 +64,7 @@ __VN_NurbsCrv *vn_nurbsCrvCardinalInterpolate(__VN_NurbsCrv *k0, __VN_NurbsCrv *
 VN_NurbsSrf *vn_nurbsSrfCardinalInterpolate(VN_NurbsSrf *k0, VN_NurbsSrf *k1, VN_NurbsSrf *k2,
                                             VN_NurbsSrf *k3, float t, VN_NurbsSrf *result);
 
-// into shape 0, as the next five
+// The blend of all keys by their weights, into shape 0
 void vn_meshWeightInterpolate(__VN_Model *model, VN_UpdNode *node, float time);
 void vn_patchWeightInterpolate(__VN_Model *model, VN_UpdNode *node, float time);
 void vn_faceWeightInterpolate(__VN_Model *model, VN_UpdNode *node, float time);

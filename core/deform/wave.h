@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_SplineType : int32_t;
 struct VN_Vector;
@@ -15,6 +12,9 @@ struct __VN_Model;
 struct fcurve;
 struct link;
 struct wave_list_struct;
+
+// Waves run through the geometry of the model that they are attached to, or of its branch. Each has an icon in the
+// scene, which places it, and graphs that give its profile and how it fades.
 
 struct VN_WaveGraph {
     int32_t nbPoints;

@@ -1,14 +1,11 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_ElemDict;
 struct __VN_GrafNode;
 struct fcurve;
+
+// Dialogs of the Motion module: f-curves and their keys, playback, the timing of paths, plotting, and animation or
+// structure keys from the database.
 
 void VN_rawFcurveInfoDialogBox();                // copy buffer
 void vn_pasteFcurveInfoDialog();                 // section copy, cut, paste
@@ -19,10 +16,10 @@ void vn_freezeCycleDialog(__VN_GrafNode *first); // first node of VN_scngl
 int vn_playctrlDialogBox();                      // 1 accepted
 void vn_sequenceDialogBox(int wholeScene);       // 0 selection
 
-// frames in and out; 1 accepted, here and below
+// frames in and out; 1 accepted
 int vn_pathTimeDialogBox(int *start, int *end, int *newTiming, int noTiming);
-int vn_setExplicitPathTiming(int *frame);                 // in and out
-int vn_dialogPlotConfirm(int *start, int *end, int kind); // clamped to the scene
+int vn_setExplicitPathTiming(int *frame);                 // in and out; 1 accepted
+int vn_dialogPlotConfirm(int *start, int *end, int kind); // clamped to the scene; 1 accepted
 int VN_dialogFilterTracks();                              // 0 cancelled or nothing selected
 void VN_setFilterTrackTable(int value, int fcvType);      // below 0: all; VALUE FIRST
 int VN_dialogSaveStructKey();                             // 1 saved

@@ -1,11 +1,5 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_ChapIds;
 struct VN_DbDir;
 struct VN_DbInfo;
@@ -13,6 +7,9 @@ struct VN_ElemDict;
 struct VN_ElemList;
 struct VN_Textlist;
 struct __VN_Dialog;
+
+// Dialogs about databases: the user chooses databases, their chapters and elements, and names for new ones; and boxes
+// that show a list of texts.
 
 // 1 accepted. level: 0 databases, 1 chapters, 2 elements, 3 outside files, 4 effect programs, 5 channel drivers
 int VN_dialogDatabases(VN_DbInfo *db, VN_ElemDict *dict, int *chapter, int mode, int level, int nbSuffixes,

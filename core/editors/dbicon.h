@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_DbIcon;
 struct VN_DbInfo;
@@ -13,6 +9,8 @@ struct VN_ElemList;
 struct VN_Textlist;
 struct __VN_Dialog;
 struct __VN_Textnode;
+
+// The lists of the database dialogs as icons: small pictures of the elements in a grid, which are selected by a click.
 
 struct VN_DbIcon {
     int32_t x, y, width, height;
@@ -26,7 +24,7 @@ void VN_dbListPrepareIcons(VN_DbInfo *db, VN_ElemList *chapter, int chapterId, V
                            __VN_Dialog *dialog, int item, int mode);
 void VN_dbListIconsDraw(__VN_Dialog *dialog, int item, int clear);
 
-// a press; 1 an icon is selected; 37 passes dict and chapter null
+// a press; 1 an icon is selected; dict and chapter may be null, as for the clips of the paint tool
 int VN_dbListHandleIconEvent(__VN_Dialog *dialog, VN_ElemDict *dict, VN_ElemList *chapter, VN_Textlist *list,
                              int item);
 int VN_dbListIconGetSel(__VN_Dialog *dialog, int item); // first selected entry from 0, -1 none

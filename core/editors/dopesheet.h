@@ -1,11 +1,8 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/database/hieranim.h"
-#include "core/system/vector.h"
 
 struct VN_DopeItem;
 struct VN_DopeSheet;
@@ -15,7 +12,11 @@ struct __VN_Elem;
 struct __VN_Grafport;
 
 struct VN_DopeItem;
-// one global VN_dopeSh; its items are private to 31
+
+// The dope sheet: a view with a row for each animated element, relation and f-curve, and their keys along the frames.
+// Operations work on the zone, a rectangle of rows and frames.
+
+// the rows and the zone; how a row is made is the dope sheet's own affair
 struct VN_DopeSheet {
     int32_t count;
     VN_DopeItem **items;
@@ -34,7 +35,7 @@ void VN_dopeFlagsSet(int rebuild, int prune, int relations, int fcurves);
 void VN_dopeItemTableUpdate(int prune, int relations, int fcurves); // does it
 void VN_dopeSheetFree();                                            // all items
 int VN_dopeIsElemActive(int chapter, int element); // 0 also while no zone is shown: test zoneShown first
-int VN_dopeIsRelActive(int relation);              // likewise
+int VN_dopeIsRelActive(int relation);              // 0 also while no zone is shown
 void VN_dopeItemChangeName(__VN_Elem *elem, int chapter); // after a new name: items borrow it
 void VN_dopeFcvTableSet(int value);                       // every entry of VN_dopeFcvTable
 

@@ -1,11 +1,8 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/anim/fcurve.h"
-#include "core/system/vector.h"
 
 enum VN_SelectState : int32_t;
 struct VN_ElemDict;
@@ -15,6 +12,9 @@ struct VN_Vector;
 struct __VN_GrafNode;
 struct __VN_Grafport;
 struct fcurve;
+
+// The f-curve editor: views that show curves and the commands that edit their keys with the mouse. The curves in the
+// editor are the nodes of a graph list of their own, VN_scngl.
 
 extern int32_t VN_clearSelectedFcv; // commands empty the editor before they add
 

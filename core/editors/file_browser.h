@@ -1,26 +1,23 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_DirView;
 struct VN_Irect;
 struct VN_Textlist;
 struct __VN_Dialog;
+
+// The file browser: asks the user for files, shown as icons or as names, and walks through the directories. Where
+// the user ends becomes VN_cwd. startName is a proposed name, no directory.
 
 // new, no suffix; null cancelled
 VN_Textlist *VN_dialogGetMultiIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
                                                const char *directory, int multiple, int unused,
                                                int checkWrite, const char *title);
 
-// from VN_cwd; in all four the second is a proposed NAME, no directory
+// from VN_cwd
 VN_Textlist *VN_dialogGetMultiIconFileName(const char *suffix, const char *startName, const char *prompt,
                                            int multiple, int unused);
 
-// one new path; null cancelled; all four move VN_cwd
+// one new path; null cancelled
 char *VN_dialogGetIconFileNamePath(const char *suffix, const char *startName, const char *prompt,
                                    const char *directory, int unused);
 

@@ -1,16 +1,13 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_Event;
 struct VN_GrafList;
 struct VN_MetaSystem;
 struct __VN_GrafNode;
 struct __VN_Model;
+
+// Dialogs that tell about what is selected, a node, its points, texture or picture, and let the user change it;
+// distances and intersections too.
 
 void VN_dialogGrafNodeInfo(__VN_GrafNode *node); // the dialog of its kind
 void VN_dialogSelectionInfo();                   // of the one selected

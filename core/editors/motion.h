@@ -1,14 +1,10 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_Event;
 struct __VN_GrafNode;
 struct __VN_Model;
+
+// The Motion module, where the scene is animated: its modes, its constraint commands, and what its menus show.
 
 // runs the module; *event: the one that ended it; 1 left, 0 cleaned up
 int VN_motionClient(VN_Event **event);
@@ -19,7 +15,9 @@ void VN_motionDirectionFlagSet(int on);  // as VN_actorDirectionFlagSet
 void VN_setInterpDot(__VN_Model *model); // check marks of shape and cluster interpolation; null clears
 extern char *VN_sceneFile;               // owned name of the scene that was loaded last, or null
 void VN_sceneFileReset();                // forgets it
-void VN_motSetEditFcvMode();             // these seven as in canvas.h
+
+// The f-curve modes, as the Actor and Tools modules have them (ui/canvas.h)
+void VN_motSetEditFcvMode();
 void VN_motSetCutPasteKeyMode();
 void VN_motSetEditKeyMode();
 void VN_motSetSlopeManagementMode();
@@ -30,7 +28,7 @@ void VN_motSetEditTagMode();
 // the node picked becomes the reference for all selected ones
 void VN_motionSelectConstraint(VN_Event *event, int relation);
 
-// picks two models; the caller's mode always ends after this and the next
+// The user picks two or three models; the caller's mode always ends after it.
 void VN_motionSelect2PntsConstr(VN_Event *event, int unused);
 void VN_motionSelect3PntsConstr(VN_Event *event, int unused);
 int VN_motionRelaxConstraint(); // 1 several on one item: let the user pick; takes nothing

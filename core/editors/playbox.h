@@ -1,10 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
-#include "core/system/vector.h"
+// Playback: the play box with its buttons, steps from frame to frame, and the evaluation of the scene that each step
+// needs.
 
 extern int32_t VN_actLoop, VN_actFrame, VN_actKeyfrm;
 
@@ -32,6 +31,6 @@ void VN_playBox(int device, int value, int x, int y);
 int VN_playBoxButton(int x, int y);
 void VN_playBoxHilight(int button, int on);
 
-// edits the first or last frame; this and the next read the press put back into the GL queue
-void VN_playBoxHandle(int first);
-void VN_handleCurrentFrame(); // edits the current frame
+// The user edits a frame number in the box. They read the press again, which the caller has put back into the GL queue.
+void VN_playBoxHandle(int first); // 1 the first frame, 0 the last
+void VN_handleCurrentFrame();

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_Camera;
 struct VN_ElemDict;
@@ -13,6 +9,9 @@ struct VN_Vector;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Grafport;
+
+// The schematic view shows the scene as a graph: a box for each element, lines for their relations, hierarchies as
+// trees that can be folded.
 
 extern int32_t VN_schematicMode; // clicks open and close nodes
 

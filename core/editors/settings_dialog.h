@@ -1,17 +1,16 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_Event;
 struct __VN_Grafport;
 
-void vn_dialogFading(); // of VN_defaultControl, as the next two
+// Dialogs for the user's settings: fading, fog and ambience of the render, views, mouse, autosave, colours and
+// animation.
+
+// Of the render, VN_defaultControl
+void vn_dialogFading();
 void vn_dialogFog();
 void vn_dialogAmbiance();
+
 int VN_depGetColMode();                    // 0 RGB, 1 HLS, 2 HSV
 void VN_menuSetUp(VN_Event *event);        // menu choice 0 loads, 1 saves the setup
 void vn_dialogLayout(__VN_Grafport *view); // view settings

@@ -1,12 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/anim/attribute_value.h"
 #include "core/database/elemdict.h"
-#include "core/system/vector.h"
 
 struct VN_AttGrpIndex;
 struct VN_AttributeDict;
@@ -27,6 +24,9 @@ struct __VN_SprdElemList;
 struct __VN_SprdSetupGroup;
 struct __VN_StructSpdsheet;
 struct link;
+
+// The spreadsheet view: a query finds elements, and each gets a row with its attributes in columns, which can be
+// edited. The query, its sort keys and columns are the view's setup, which is stored with the scene.
 
 // one comparison
 struct VN_SprdClause {
@@ -103,10 +103,10 @@ void VN_sprdLoadPreDefSetup(__VN_Grafport *view, int setup, int redraw); // 0 to
 // 0 unknown, the view keeps its setup
 int VN_spdRestoreSprdsheetByName(VN_ElemDict *dict, __VN_Grafport *view, const char *fullName);
 void VN_sprdUpdateViewContent(__VN_Grafport *view); // before drawing
-void VN_sprdRefreshSprdView(__VN_Grafport *view);   // values and redraw; null: all, here and below
-void VN_sprdSetSprdDirty(__VN_Grafport *view);
-void VN_sprdUpdateSelect();                   // cells follow the scene's selection
-void vn_sprdSelectCells(__VN_Grafport *view); // those of one sheet
+void VN_sprdRefreshSprdView(__VN_Grafport *view);   // values and redraw; null: all views
+void VN_sprdSetSprdDirty(__VN_Grafport *view);      // null: all views
+void VN_sprdUpdateSelect();                         // cells follow the scene's selection
+void vn_sprdSelectCells(__VN_Grafport *view);       // those of one sheet
 
 // selects the elements of the selected cells, or of all rows
 void VN_sprdSprdSelectElems(__VN_Grafport *view, int all);

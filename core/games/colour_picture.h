@@ -1,16 +1,15 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct DG_Color;
 struct DG_Palette;
 struct DG_Picture;
 struct VN_PictureRGBA;
 struct VN_ReindexTable;
+
+// Colour-index pictures: each pixel is a number into a palette. The paint tool, the palette editor and the colour
+// reduction work on them; picture files are read and written for all three.
 
 struct DG_Color {
     uint8_t red, green, blue, alpha; // 0 to the palette's maxValue
@@ -55,7 +54,7 @@ DG_Picture *VN_dgScalePic(DG_Picture *picture, int width, int height);
 int VN_palClearRefCount(DG_Palette *palette);
 int VN_palComputeRefCount(DG_Palette *palette, DG_Picture *picture); // 0: a pixel lay outside and became 0
 
-// 0 likewise
+// 0: a pixel lay outside and became 0
 int VN_colIndexImgRedirectPixels(VN_ReindexTable *table, DG_Palette *palette, DG_Picture *picture);
 void VN_reindexTableFree(VN_ReindexTable **table); // slot
 

@@ -1,14 +1,10 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct DG_Palette;
 struct DG_Picture;
 struct VN_PictureRGBA;
+
+// Colour reduction: turns a picture into one of few colours, with a palette that is given or made for it.
 
 int VN_colReductDialog(); // 0 when it can't be opened
 

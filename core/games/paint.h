@@ -1,15 +1,14 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_UndoList;
 struct __VN_LclMap;
 struct __VN_Model;
 struct vn_undo;
+
+// The texture paint tool: painting on the pictures of a model's textures and on the model itself, with an undo list for
+// each picture.
 
 // 1 saved; texture: the copy painted; attach: it is not on the model yet; null: selected model
 int VN_paint(__VN_Model *model, __VN_LclMap *texture, __VN_LclMap *shownTexture, int global, int attach);

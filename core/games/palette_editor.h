@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct DG_Color;
 struct DG_Palette;
@@ -15,6 +11,9 @@ struct VN_ReindexTable;
 struct VN_Scroll;
 struct VN_UndoList;
 struct __VN_Dialog;
+
+// The palette editor: a group of items inside the dialogs of the paint tool, the colour reduction and the colour
+// palette, its hosts. It changes the palette and tells the host what to do with its pictures.
 
 using VN_PaletteRefresh = void (*)(int quiet); // host's reaction to a changed palette
 extern DG_Palette **VN_palette;                // address of the host's palette pointer

@@ -1,13 +1,12 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_UndoList;
 struct vn_undo;
+
+// The undo list of the picture tools: steps of records. A record holds what an edit changed; exchanged with what is
+// there now it undoes the edit, and once more it redoes it.
 
 // a record; prev, next: same step
 struct vn_undo {

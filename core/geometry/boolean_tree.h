@@ -2,9 +2,6 @@
 
 #include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_RegionType : int32_t;
 struct VN_BoolContour;

@@ -1,11 +1,5 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_Bound;
 
 // define it alike

@@ -1,11 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
 #include "core/geometry/spline.h"
-#include "core/system/vector.h"
 
 struct VN_Face;
 struct VN_Hvector;

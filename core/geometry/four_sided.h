@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_UpdNode;
 struct __VN_FourSidedData;
@@ -25,6 +21,6 @@ void VN_fourSidedUpdate(VN_UpdNode *node, float time); // VN_REL_FOUR_SIDED_SURF
 // 1 = built; *model null: a new one; 0: why, in message
 int vn_createFourSidedPatch(__VN_Model **curves, __VN_Model **model, char *message);
 
-// likewise; interactive: asks, *data new
+// the same as a NURBS surface; interactive: asks, *data new
 int vn_createFourSidedNurbs(__VN_Model **curves, __VN_Model **model, char *message, int interactive,
                             __VN_FourSidedData **data);

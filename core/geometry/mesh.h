@@ -1,6 +1,5 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -31,7 +30,7 @@ struct link;
 //     VN_meshUpdate(mesh);
 struct VN_Mesh {
     VN_Vertex *vertices;  // owned, room for a multiple of 32
-    VN_Polygon *polygons; // owned, likewise
+    VN_Polygon *polygons; // owned, room for a multiple of 32
     // Owned pages of 1024, the last one shorter; edge e = edges[e / 1024][e % 1024], or vn_meshEdge(mesh, e). There
     // are nbEdges / 1024 + 1 pages. Null: never linked
     VN_Edge **edges;
@@ -117,9 +116,9 @@ extern int32_t VN_nbPolMax; // = 60000: most polygons an operation may make
 VN_Mesh *VN_meshAllocate();          // empty
 VN_Mesh *VN_meshCopy(VN_Mesh *mesh); // deep
 void VN_meshDispose(VN_Mesh **mesh);
-VN_Vertex *VN_vertexAllocate(int count);    // zeroed, room for a multiple of 32; null for 0, as the next two
-VN_Polygon *VN_polygonAllocate(int count);  // likewise
-VN_Node *VN_polygonNodeAllocate(int count); // room for a multiple of 4; vertex -1, grey
+VN_Vertex *VN_vertexAllocate(int count);    // zeroed, room for a multiple of 32; null for 0
+VN_Polygon *VN_polygonAllocate(int count);  // zeroed, room for a multiple of 32; null for 0
+VN_Node *VN_polygonNodeAllocate(int count); // room for a multiple of 4; vertex -1, grey; null for 0
 VN_Edge **VN_edgeAllocate(int last);        // pages that hold the edges 0 to last
 int vn_edgePageRoom(int used);              // edges that a page of so many is allocated for
 
@@ -196,7 +195,9 @@ int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag);
 
 // -1 nothing selected; -2 beyond VN_nbPolMax
 int VN_meshDuplicatePolygonSelected(__VN_Model *model, VN_Mesh *mesh, int connected);
-int VN_meshExtrudePolygonSelected(VN_Mesh *mesh); // 0 or more: done; -1, -2 likewise
+
+// 0 or more: done; -1 nothing selected; -2 beyond VN_nbPolMax
+int VN_meshExtrudePolygonSelected(VN_Mesh *mesh);
 
 // matrix for the path; steps may be null
 void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path, const float matrix[4][4],

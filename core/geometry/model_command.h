@@ -1,11 +1,5 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_Event;
 struct VN_Plane;
 struct __VN_GrafNode;
@@ -48,8 +42,8 @@ void vn_clipSelection();
 void vn_inverseSelection();
 void vn_bevelPerform();
 void vn_convert();
-int vn_randomizeSelection(); // 0 = refused, as the next
-int vn_symmetrySelection();
+int vn_randomizeSelection(); // 0 = refused
+int vn_symmetrySelection();  // 0 = refused
 void vn_cleanupSelection();
 void vn_subdivideSelection();
 int VN_mergePerform();    // 0 = cancelled

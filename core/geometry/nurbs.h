@@ -1,6 +1,5 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -68,7 +67,7 @@ struct __VN_NurbsCrv {
     int32_t curveDraw;     // = 1; last closing mode: 1 normal, 2 smooth, 4 linear
     int32_t noStep;        // = 10; samples per span
     // 0x1 drawn plain in a surface's curveList2, without it highlighted; 0x10 path animation to
-    // refresh; 0x20000000 samples stale, 0x40000000 changed. Working curves of 28: 0x2 hole, 0x4
+    // refresh; 0x20000000 samples stale, 0x40000000 changed. Working curves of trims: 0x2 hole, 0x4
     // other trim, 0x8 first piece, 0x10 last piece
     uint32_t flags;
     double pickParam;         // marked parameter
@@ -102,7 +101,7 @@ struct VN_NurbsSrf {
     int32_t noTrims;
     VN_NurbsCompCrv **trims; // owned with its curves
     int32_t noProjs;
-    VN_NurbsCompCrv **projs;        // likewise
+    VN_NurbsCompCrv **projs;        // owned with its curves
     int32_t uNoStep, vNoStep;       // = 3; samples per span
     int32_t uCurveDraw, vCurveDraw; // = 1; lines along U per V span, along V per U span
     int32_t noLines;
@@ -121,7 +120,7 @@ struct VN_NurbsSrf {
     double pickU, pickV;
     int32_t pickedRow;     // row, or column when pickDirection is 1
     int32_t pickDirection; // 0 U, 1 V, 2 both
-    // of CurveOrient, not owned: the trim preview; while set, drawn in place of the next
+    // of CurveOrient, not owned: the trim preview; while set, drawn in place of curveList2
     GenList *curveList1;
     GenList *curveList2; // of __VN_NurbsCrv, owned by the tool that made it: highlighted curves
     // owned, nodes BezPatch, its aux the float it was made with; trims disposal keeps it
@@ -168,12 +167,14 @@ void VN_nurbsSrfDispose(VN_NurbsSrf **srf);
 void VN_nurbsSrfDisposeLines(VN_NurbsSrf *srf); // drops display lines and bezier patches
 
 int VN_nurbsSrfAddTrim(VN_NurbsSrf *srf, const VN_NurbsCompCrv *trim); // a copy of it; 0 without memory
-void VN_nurbsSrfTrmCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from); // TARGET FIRST; dispose the old ones before
-void VN_nurbsSrfProjCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from); // likewise
+
+// TARGET FIRST; dispose the old ones before
+void VN_nurbsSrfTrmCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from);
+void VN_nurbsSrfProjCpy(VN_NurbsSrf *to, const VN_NurbsSrf *from);
 
 // its trims, and the lines, but not the bezier patches; the surface stays
 void VN_nurbsSrfTrmDispose(VN_NurbsSrf **srf);
-void VN_nurbsSrfProjDispose(VN_NurbsSrf **srf);   // its projected curves, likewise
+void VN_nurbsSrfProjDispose(VN_NurbsSrf **srf);   // its projected curves; the surface stays
 VN_NurbsPoint *VN_nurbsPointsAllocate(int count); // w = 1; null for 0
 double *vn_knotsAllocate(int count);              // zeroed; null for 0
 void VN_nurbsCrvDump(FILE *file, const __VN_NurbsCrv *curve);
@@ -215,7 +216,9 @@ int VN_samplesPerKnot(const VN_NurbsDir *dir, int steps, double **counts, int *s
 
 // new; *first control point of the span; null for order 1
 VN_GenMatrixDbl *VN_nurbsMatrixBasisFunction(VN_NurbsDir *dir, double u, int *first, int mode);
-double *VN_nurbsCrvBasisFunctions(VN_GenMatrixDbl *matrix, int mode); // new; mode as above, no derivative
+
+// new; mode as in VN_nurbsMatrixBasisFunction, no derivative
+double *VN_nurbsCrvBasisFunctions(VN_GenMatrixDbl *matrix, int mode);
 
 // ---- Values. Beyond its range a curve goes on as its last span does
 
@@ -316,7 +319,7 @@ void VN_nurbsSrfMakeCompatible(VN_NurbsSrf **surfaces, int count, int direction)
 
 // ---- Joining
 
-// end of a to start of b, here and below; both open and of one order: not tested
+// end of a to start of b; both open and of one order: not tested
 __VN_NurbsCrv *VN_nurbsCrvMerge(__VN_NurbsCrv *a, __VN_NurbsCrv *b, double first, double middle, double last);
 
 // order 4
@@ -340,7 +343,7 @@ void vn_nurbsSrfExtendKnot(VN_NurbsSrf *a, VN_NurbsSrf *b, int degree, double fi
 
 // ---- Conversions. The results are new
 
-// the same curve; null = too few keys, here and below
+// the same curve; null = too few keys
 __VN_NurbsCrv *VN_spline2NurbsCrvKeepCurve(VN_Spline *spline);
 __VN_NurbsCrv *VN_spline2NurbsCrvKeepCP(VN_Spline *spline); // the same points
 VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType type);
@@ -348,7 +351,7 @@ VN_Spline *VN_nurbsCrv2SplineKeepCP(const __VN_NurbsCrv *curve, VN_SplineType ty
 // the same curve up to order 4 and without weights; null above order 4
 VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve);
 __VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve); // by its own noStep
-VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf);       // likewise
+VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf);       // by its own samples a span
 
 // polyline whose knots are the parameters, for trimming
 __VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve);
@@ -370,7 +373,7 @@ void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int unused);
 void VN_nurbsSrfDrawControlMesh(VN_NurbsSrf *srf);
 void VN_nurbsCrvDraw(__VN_NurbsCrv *curve);
 
-// 1 = hit; *hit = SAMPLE, no control point, as the next
+// 1 = hit; *hit = SAMPLE, no control point
 int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix[4][4], int *hit);
 
 // over all lines
@@ -386,7 +389,7 @@ void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve
 
 void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve); // after a change: lengths, path keys, models bent along it
 void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify);
-double VN_nurbsCurveLength(__VN_NurbsCrv *curve); // makes the table when missing, as the rest
+double VN_nurbsCurveLength(__VN_NurbsCrv *curve); // makes the table of lengths when missing
 double VN_nurbsDistanceToFactor(__VN_NurbsCrv *curve, double distance); // a parameter
 double VN_nurbsFactorToDistance(__VN_NurbsCrv *curve, double factor);
 

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_SplineType : int32_t;
 struct VN_Hvector;
@@ -44,7 +40,7 @@ struct VN_Patch {
     int32_t uLinePoints, nbULines;
     VN_Vector *vLines; // owned; along V
     int32_t vLinePoints, nbVLines;
-    int32_t subdivDone;                             // 1 = the next two hold
+    int32_t subdivDone;                             // 1 = subdivPoints and subdivNormals hold
     VN_Vector *subdivPoints, *subdivNormals;        // owned, for rendering: VN_patchComputesSubdivision
     int16_t capUStart, capUEnd, capVStart, capVEnd; // 1 = this open border is drawn together in one point
     int16_t hiddenLineFlag;                         // mesh flag 0x2 in the hidden-line renderer
@@ -117,7 +113,7 @@ VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int 
 int VN_patchValueAndTangent(VN_Patch *patch, float u, float v, VN_Vector *point, VN_Vector *tangentU,
                             VN_Vector *tangentV);
 
-// likewise; the normal is that of a left turn from V to U, not unit where the surface has none
+// the point and the normal there, which is that of a left turn from V to U, not unit where the surface has none
 int VN_patchValueAndNormal(VN_Patch *patch, float u, float v, VN_Vector *point, VN_Vector *normal);
 
 // only the point; below 0 the first segment's own curve goes on

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_SplineType : int32_t;
 struct VN_Mesh;

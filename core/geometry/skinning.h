@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_SplineType : int32_t;
 struct VN_Hvector;
@@ -33,7 +29,7 @@ int vn_dialogSkinning(__VN_SkinningData **data, int nurbs); // 1 = confirmed, *d
 
 // 1 = built; *model null: a new one, also on failure
 int vn_createSkinFromSpline(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data);
-int VN_createSkinFromNurbs(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data); // likewise
+int VN_createSkinFromNurbs(__VN_Model **sections, __VN_Model **model, __VN_SkinningData *data);
 
 // last = display steps, no degree; null under 2 sections
 VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **sections, int count, VN_SplineType type, int close, int steps);

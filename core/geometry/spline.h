@@ -2,7 +2,6 @@
 
 #include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -193,7 +192,7 @@ void VN_bezierSetMaximumConstraint(VN_Spline *spline);
 
 // index 3k + 1 = key k, beside it its handles
 void VN_bezierGetPoint(VN_Spline *spline, int index, VN_Vector *point);
-int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point); // likewise; 0 = no such key
+int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point); // 0 = no such key
 
 // ---- Use in the scene
 

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_Face;
 struct VN_Itriangle;
@@ -36,7 +32,7 @@ struct VN_PolyTriangles {
     tn **triangles;
 };
 
-// the render vertices of one corner, likewise
+// the render vertices of one corner
 struct VN_NodeRVertex {
     int32_t nbRVertex;
     VN_RVertex **rvertex;
@@ -68,7 +64,7 @@ void VN_convertFace2triangle(VN_Face *ref, VN_Face *face, __VN_Material *mat, in
 void vn_patch2triangle(VN_Patch *ref, VN_Patch *patch, int unused, __VN_Material **mat, int elem, int *nbVrt,
                        VN_RVertex **vrt, int *nbTri, tn **tri, int step);
 
-// step likewise
+// step above 0 replaces the surface's
 void VN_nurbs2Triangle(VN_NurbsSrf *ref, VN_NurbsSrf *srf, __VN_Material **mat, int elem, int *nbVrt,
                        VN_RVertex **vrt, int *nbTri, tn **tri, int step);
 void VN_metaTriangles(VN_MetaSystem *system, __VN_Material **mat, int elem, int *nbVrt, VN_RVertex **vrt,

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 // Colour indexes and write masks. Values for a display of 12 planes, as our drawing layer has; for
 // 8 planes. They are the static start values too, so that drawing works before VN_colorInit

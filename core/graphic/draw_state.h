@@ -1,11 +1,8 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/graphic/gl_layer.h"
-#include "core/system/vector.h"
 
 enum VN_GeomType : int32_t;
 struct VN_Camera;
@@ -97,10 +94,13 @@ int VN_elemDraw(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int setCamera, 
 void VN_performanceDraw(const char *label);         // drawing speed over the scene; label may be null
 void VN_lightDrawWire(light *source, int interest); // interest 1: a spot light's interest instead
 void VN_setWirePass(int on);                        // writes vn_wirePass
-void VN_drawCenter(); // axis marker at the current origin; these four in the current matrix
+
+// In the current matrix
+void VN_drawCenter(); // axis marker at the current origin
 void VN_drawPolyCenter();
 void VN_drawNullObj(int withCentre);
 void VN_drawBox(const VN_Vector *min, const VN_Vector *max);
+
 void vn_clearAll();      // object planes of the current GL window
 void VN_clearSelect();   // its selection planes
 void VN_myclearSelect(); // selection planes of all active wire views

@@ -62,7 +62,7 @@ void VN_glSetOutOfGMatteToFgnd(VN_GraphicProps *props); // transparent, tinted r
 
 // ---- The recorded drawing of a model, in its VN_Tmesh ----
 
-void VN_glMakeDispList(__VN_Model *model); // records until the next, unless there is one
+void VN_glMakeDispList(__VN_Model *model); // records until VN_glCloseDispList, unless there is one
 void VN_glCloseDispList(__VN_Model *model);
 void VN_glCallDispList(__VN_Model *model);
 void VN_glDeleteDispList(__VN_Model *model);

@@ -1,14 +1,11 @@
 #pragma once
 
 #include <deque>
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "core/model/model_types.h"
-#include "core/system/vector.h"
 
 enum VN_GrafType : int32_t;
 enum VN_SelectMode : int32_t;

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_SelectMode : int32_t;
 enum VN_SelectOper : int32_t;
@@ -13,7 +9,7 @@ struct VN_PickProjection;
 struct __VN_GrafNode;
 struct __VN_Grafport;
 
-// a view's projected points, made at the first projection and kept with the view. Callers in 9
+// a view's projected points, made at the first projection and kept with the view. Mesh commands
 // release both blocks with free and null the view's field: allocate with VN_malloc
 struct VN_PickProjection {
     int32_t count;

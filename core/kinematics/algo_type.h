@@ -1,12 +1,10 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_AlgoType : int32_t;
+
+// The role of a model: whether its animation, a chain or the simulation moves it, or what it stands for as an icon.
 
 // the role of a model
 enum VN_AlgoType : int32_t {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -38,14 +36,12 @@ struct tangent_data;
 
 // VN_symmetryCreateData
 struct VN_RelSymmData {
-    int32_t plane;      // 0 XY, 1 XZ, 2 YZ
-    int32_t hcLen;      // half cycle in frames (a self-symmetric spline: in keys); 0 mirrors directly
-    int32_t fStrt;      // first frame or key
-    int32_t fDurn;      // number of half cycles
-    int32_t ref;        // 0 world, 1 nearest common ancestor
-    VN_Vector initLRot; // radians, as the next two
-    VN_Vector initGRot;
-    VN_Vector initARot;
+    int32_t plane; // 0 XY, 1 XZ, 2 YZ
+    int32_t hcLen; // half cycle in frames (a self-symmetric spline: in keys); 0 mirrors directly
+    int32_t fStrt; // first frame or key
+    int32_t fDurn; // number of half cycles
+    int32_t ref;   // 0 world, 1 nearest common ancestor
+    VN_Vector initLRot, initGRot, initARot; // radians
 };
 
 // vn_tanConstrCreateData
@@ -114,10 +110,10 @@ int VN_constraintMenu(VN_Event *event, int *relation); // 1: *relation set, a pi
 void VN_relaxConstraintByMouse(VN_Event *event);
 tangent_data *vn_tanConstrCreateData(); // new, zeroed
 
-// 1 found; world, as the next
+// 1 found; world
 int vn_tanVectorFromPath(tangent_data *data, __VN_Model *curve, VN_Vector *tangent);
 
-// at the point nearest to the model
+// at the point nearest to the model; 1 found; world
 int vn_tanConstrComputeTanVector(__VN_Model *model, __VN_Model *curve, VN_Vector *tangent);
 int vn_tanConstrMapDirection(__VN_Model *model, VN_Vector tangent); // turns the model; 0: zero vector
 void vn_tanConstrUpdTanData(__VN_Elem *elem);                       // clears pathMode and samePath
@@ -145,7 +141,8 @@ void VN_symmetryCheckTagPropagation(__VN_Model *model); // splines
 void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement);
 void VN_dialogSymmetrySetup(__VN_Model *model); // null: first selected one
 
-// mode as in VN_sceneConstrUpdate, in the next three too
+// ---- Each constraint by itself. mode as in VN_sceneConstrUpdate ----
+
 void vn_poslimConstraint(__VN_Model *model, VN_Vector reference, int mode);
 void vn_rotlimConstraint(__VN_Model *model, int mode);
 int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode); // 1 moved

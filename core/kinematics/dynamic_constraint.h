@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -11,6 +9,9 @@ struct VN_SurfOfContact;
 struct VN_Vector;
 struct __VN_DynaConstrInfo;
 struct __VN_Model;
+
+// What acts on simulated bodies: gravity, forces, wind, fans, nails and obstacles. Each is a model of the scene, most
+// of them icons; each body has a list of those that act on it.
 
 // entry of a body's list, sorted by falling priority. VN_conslistConstrAllocate; the list owns it
 // (VN_conslistDispose)

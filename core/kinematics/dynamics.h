@@ -1,6 +1,5 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -15,6 +14,9 @@ struct __VN_DynaJntVars;
 struct __VN_DynaMatterInfo;
 struct __VN_KineInfo;
 struct __VN_Model;
+
+// Dynamics: the physical properties of models, and the rigid-body simulation that moves them in the frames between two
+// transitions.
 
 // All five: allocated by the function named, at file reading, copying or when properties are given;
 // owned by the model; freed by VN_modelDynaInfoDispose.
@@ -38,7 +40,7 @@ struct __VN_DynaMatterInfo {
     float mu_k;             // = 0.3; kinetic friction
     float elast;            // = 0.6
     float spare1;           // = 1; stored and compared, never computed with
-    float spare2;           // = 0; likewise
+    float spare2;           // = 0; stored and compared, never computed with
     VN_Vector cdm;          // centre of mass, body axes
     float inertie[3][3];    // = identity; about the origin
     float inertieCdm[3][3]; // = identity; about cdm
@@ -57,23 +59,24 @@ struct __VN_DynaJntVars {
     float workMat1[3][3], workMat2[3][3], workMat3[3][3], workMat4[3][3], workMat5[3][3];
     // scratch of the simulation's steps
     VN_Vector workVec1, workVec2, workVec3, workVec4, workVec5, workVec6, workVec7, workVec8;
-    float massMat[3][3]; // constant term, as the next four
+
+    // constant terms
+    float massMat[3][3];
     float massCdmTilde[3][3];
     float offsetTilde[3][3];
     VN_Vector massCdm;
     VN_Vector weight;
-    VN_Vector angle;       // increment of the step
-    int32_t jntFlag;       // = 1; 0 leaves the body out of its parent's sums
-    float relRot[3][3];    // body to parent joint
-    float absRot[3][3];    // body to chain frame
-    float RPt[3][3];       // transpose of relRot
-    float RIt[3][3];       // transpose of absRot
-    VN_Vector chnpos;      // origin in the chain frame
-    VN_Vector offset;      // origin in the parent joint's frame
-    __VN_Model *parentJnt; // not owned, as the next two
-    __VN_Model *firstChild;
-    __VN_Model *nextChild;
-    VN_Vector turns; // whole turns
+
+    VN_Vector angle;                                // increment of the step
+    int32_t jntFlag;                                // = 1; 0 leaves the body out of its parent's sums
+    float relRot[3][3];                             // body to parent joint
+    float absRot[3][3];                             // body to chain frame
+    float RPt[3][3];                                // transpose of relRot
+    float RIt[3][3];                                // transpose of absRot
+    VN_Vector chnpos;                               // origin in the chain frame
+    VN_Vector offset;                               // origin in the parent joint's frame
+    __VN_Model *parentJnt, *firstChild, *nextChild; // not owned
+    VN_Vector turns;                                // whole turns
 };
 
 // VN_dynachnvarAllocate (root flag)): a chain root or a dynamic model. VN_REL_MODEL_DYNAMICS carries the 16
@@ -88,28 +91,28 @@ struct __VN_DynaChnVars {
     int32_t nbStep; // computed, steps a frame
     int32_t simExist;
     int32_t transKey;
-    VN_SimSegInfo *transList; // owned list
-    VN_SimSegInfo *transLast; // its end; clear both together
-    VN_Vector gravity;        // chain frame
-    VN_Vector friction;       // = 1, 1, 1
-    int32_t posLock;          // #: the allocator's argument
-    int32_t rotLock;          // #
-    int32_t gravityActive;    // = 1; #
-    int32_t collisionActive;  // = 1; #
-    int32_t windActive;       // = 1; #
-    int32_t posLockX;         // = 1; #; read by nobody, as the next two
-    int32_t posLockY;         // = 1; #
-    int32_t posLockZ;         // = 1; #
-    int32_t rotLockX;         // = 1; #; locks of the first body's axes while rotLock is set
-    int32_t rotLockY;         // = 1; #
-    int32_t rotLockZ;         // #
-    int32_t followTrans;      // = 1; #
-    int32_t followRot;        // #
-    int32_t contactKind;      // = 1; #
-    int32_t windType;         // = 1; #; 2 by polygon
-    int32_t fanDepth;         // = 1
-    int32_t geomUpdate;       // #
-    float mass;               // derived, as the next three
+    VN_SimSegInfo *transList;             // owned list
+    VN_SimSegInfo *transLast;             // its end; clear both together
+    VN_Vector gravity;                    // chain frame
+    VN_Vector friction;                   // = 1, 1, 1
+    int32_t posLock;                      // #: the allocator's argument
+    int32_t rotLock;                      // #
+    int32_t gravityActive;                // = 1; #
+    int32_t collisionActive;              // = 1; #
+    int32_t windActive;                   // = 1; #
+    int32_t posLockX, posLockY, posLockZ; // = 1; #; read by nobody
+    int32_t rotLockX;                     // = 1; #; locks of the first body's axes while rotLock is set
+    int32_t rotLockY;                     // = 1; #
+    int32_t rotLockZ;                     // #
+    int32_t followTrans;                  // = 1; #
+    int32_t followRot;                    // #
+    int32_t contactKind;                  // = 1; #
+    int32_t windType;                     // = 1; #; 2 by polygon
+    int32_t fanDepth;                     // = 1
+    int32_t geomUpdate;                   // #
+
+    // derived
+    float mass;
     VN_Vector cdm;
     float inertie[3][3];    // = identity
     float inertieCdm[3][3]; // = identity
@@ -127,7 +130,7 @@ extern int32_t vn_dynaCollisionFlag;
 // = 0, 1 while a collision runs the mesh boolean, which then skips its edge cleanup
 extern int32_t VN_actorCollisionMode;
 
-__VN_KineInfo *VN_modelKineStateAllocate();           // new, as the next three
+__VN_KineInfo *VN_modelKineStateAllocate();
 __VN_DynaChnVars *VN_dynachnvarAllocate(int posLock); // 1 for a chain root
 int vn_dynachnExist();                                // 0 while the process has never had such a record
 __VN_DynaJntInfo *VN_dynajntpropAllocate();
@@ -135,7 +138,7 @@ __VN_DynaJntVars *VN_dynajntvarAllocate();
 void VN_modelKineStateCompute(__VN_Model *model, float step); // seconds; the model needs its kineInfo
 void VN_dynaGeometryUpdate(__VN_Model *model);                // mass of one body
 
-// of all bodies and the chain; chain: root or dynamic model, here and below
+// of all bodies and the chain; chain: root or dynamic model
 void VN_dynachnGeometryUpdate(__VN_Model *chain);
 void VN_dynaAlgoTypeSet(__VN_Model *model, int dynamic);
 void VN_modelAlgoTypeCopy(__VN_Model *source, __VN_Model *target); // the kinematic form

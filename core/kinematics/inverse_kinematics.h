@@ -1,6 +1,5 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -15,6 +14,10 @@ struct VN_InvKin;
 struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
+
+// Skeletons and inverse kinematics. A chain is a run of models: a root, joints, and an effector at the end. Who moves
+// the effector gives it a goal, and the next evaluation turns the joints until the effector is there, or as near as it
+// can get.
 
 // IK data of a chain element; what a field means depends on its role. Made by VN_invKinAllocate
 // (chain tools, VN_invKinSetGoal, chunk reader), freed with the model by VN_invKinDispose. File
@@ -90,8 +93,11 @@ __VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vec
 void VN_skeChainRename(__VN_Model *root, int newChain);            // 0 keeps the root's name
 void VN_modelRename(__VN_Model *model, int recurse, int newChain); // every chain below
 int VN_effectorSetRotationCns(__VN_Model *effector, int on);       // 0 refused
-void vn_effectorRotationConstraint();                              // this and the next work on the selection
+
+// On the selection
+void vn_effectorRotationConstraint();
 void vn_convert2D3DChain();
+
 void vn_envelopSkeletonSet(VN_Event *event);
 
 // fromPosition: first pass of a drag; else it adds to the pending goal

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -10,6 +8,9 @@ struct VN_ParticleData;
 struct VN_ParticleStatus;
 struct VN_Vector;
 struct __VN_Model;
+
+// Particles: a command that lets copies of a model fly from points of one mesh to points of another, along paths that
+// it keys. The settings are one record for the whole program, which is saved with the scene.
 
 // flags are 0 or 1
 struct VN_ParticleStatus {
@@ -46,9 +47,7 @@ struct VN_ParticleStatus {
     VN_Vector JitterShapeAmp;  // = 0.05 each
     int32_t BackTrackMaterial; // = 1
     int32_t BackTrackDest;
-    __VN_Model *SourceModel; // not owned, not in the file, as the next two
-    __VN_Model *DestModel;
-    __VN_Model *ParticleModel;
+    __VN_Model *SourceModel, *DestModel, *ParticleModel; // not owned, not in the file
 };
 
 extern VN_ParticleStatus vn_particleStatus;

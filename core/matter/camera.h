@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -133,12 +131,14 @@ void VN_setCamView(VN_Camera *camera, VN_Vector *min, VN_Vector *max, int keepAs
 
 // moves the position; delta in camera axes while translateMode is VN_MANIP_LCL
 void VN_addCamTrans(VN_Camera *camera, const VN_Vector *delta);
-void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta); // moves the interest, likewise
+void VN_addCitTrans(VN_Camera *camera, const VN_Vector *delta); // moves the interest, by the same axes
 void VN_addCamRot(VN_Camera *camera, const VN_Vector *angles);  // radians; turns about its POSITION
 void VN_displayCamTrans(VN_Camera *camera);                     // position in panel cells 6 to 8
 void VN_displayCitTrans(VN_Camera *camera);                     // interest in cells 6 to 8
 void VN_displayCamRot(VN_Camera *camera);                       // cells 3 to 5, degrees
-void VN_selectCamera();                                         // this and the next act on the scene's camera
+
+// Of the scene's camera
+void VN_selectCamera();
 void VN_selectInterest();
 void VN_showCamera();
 void VN_hideCamera();

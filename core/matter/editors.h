@@ -1,12 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/matter/texture2d.h"
 #include "core/matter/udf.h"
-#include "core/system/vector.h"
 
 enum VN_Selection : int32_t;
 struct VN_CropView;
@@ -21,7 +18,8 @@ struct __VN_Material;
 struct __VN_Model;
 struct __VN_Texture3D;
 
-// only within 12, one editor of a kind at a time
+// The editors of materials, textures and lights, with their previews: what their own sources share. One editor of a
+// kind is open at a time.
 
 // working material of the editor, linked into the chain with the default one
 extern __VN_Material vn_matWork;
@@ -43,7 +41,9 @@ struct VN_T2dEditor {
     int32_t previewOn;
     int32_t viewMode; // 0..3
     VN_UdfUiControls shaderRow;
-    int32_t scope; // this and the rest: preview of the editor
+
+    // Preview of the editor
+    int32_t scope;
     __VN_Model *model;
     __VN_LclMap **first, **current;
     __VN_Material *previewMaterial;
@@ -58,16 +58,18 @@ int VN_smallmaterialEditor(__VN_GrafNode *node); // one material; 1 applied
 void VN_txt2dDialog(int scope, __VN_LclMap *texture, __VN_LclMap **chain, __VN_LclMap **current);
 int VN_smallt2dEditor(__VN_GrafNode *node); // one texture; 0 without element
 
-// scope as above; null = by selection
+// scope 1 the model's textures, 0 its material's; null = by selection
 void VN_txt3dDialog(int scope, __VN_Texture3D *texture, __VN_Texture3D **out);
 void VN_smallt3dEditor(__VN_GrafNode *node);
 int VN_setInitMatDisp(__VN_Dialog *dialog); // always 0
 int VN_setInitTxt(__VN_Dialog *dialog);     // the dialog may be null
 int VN_setInitTxt3d(__VN_Dialog *dialog);
 int VN_setInitTxt3dDial(__VN_Dialog *dialog);
-int VN_matGetSliderMode(); // colour model of the editor's sliders
-int VN_t3dGetSliderMode(); // likewise
-int VN_lightGetColMode();  // likewise
+
+// The colour model of an editor's sliders
+int VN_matGetSliderMode();
+int VN_t3dGetSliderMode();
+int VN_lightGetColMode();
 
 // ambient-diffuse-specular selector in a dialog at ox, oy; mind the order: both x come first
 void vn_adsInitRegion(int ox, int oy, int x1, int x2, int y1, int y2);
@@ -95,7 +97,7 @@ void VN_setRGBATextInput(__VN_Dialog *dialog, int asFloats);
 void vn_mpInitMatWindow(int x, int y);    // sphere preview: its lower left corner
 void vn_mpInitPhongTable(float exponent); // before drawing shading models 4 and 5
 
-// draw 0 only computes; the two below need it done before
+// draw 0 only computes; needed before a texture is displayed on it
 void vn_mpDisplayMat(__VN_Material *material, int draw);
 
 // pixels as in VN_PictureRGBA

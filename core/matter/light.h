@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/matter/jitter.h"
 #include "core/system/vector.h"
@@ -123,7 +121,7 @@ void vn_lightPlacementMatrix(const light *light, float matrix[4][4]);
 
 // moves `position`; delta in the light's axes while translateMode is VN_MANIP_LCL
 void VN_addLigTrans(light *light, const VN_Vector *delta);
-void VN_addLitTrans(light *light, const VN_Vector *delta); // moves `interest`, likewise
+void VN_addLitTrans(light *light, const VN_Vector *delta); // moves `interest`, by the same axes
 
 // radians; turns about its position: the interest moves
 void vn_addLigRot(light *light, const VN_Vector *angles);
@@ -136,7 +134,7 @@ void vn_displayLigRot(light *light);   // cells 3 to 5, degrees
 void VN_setLigModel(light *light);     // places VN_lightIcon
 void VN_setBlbModel(light *light);     // places VN_bulbIcon
 void VN_drawInfLight(light *light);    // symbol in GL, current colour
-void VN_drawSun(light *light);         // likewise
+void VN_drawSun(light *light);         // symbol in GL, current colour
 
 // Picks the models of a selective light in the views. The mode starts with the selected light: 0 with a message when
 // there is none, or it isn't selective. Each pick then takes a model, a branch (middle button) or a named selection

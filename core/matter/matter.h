@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_SelectOper : int32_t;
 enum VN_Selection : int32_t;
@@ -39,9 +35,11 @@ void VN_matterFadeInit(); // depth fading of VN_defaultControl back to its defau
 
 // event loop of the module; 0 after LEAVE or CLEAN, the event left in *event
 int VN_matterClient(VN_Event **event);
-int VN_mtrGetMode();                  // 0 = no command under way
-void VN_mtrstatus();                  // shows the mode's prompts
-void VN_matSetCutPasteKeyMode();      // mode 1000; these seven are the f-curve gadgets' modes
+int VN_mtrGetMode(); // 0 = no command under way
+void VN_mtrstatus(); // shows the mode's prompts
+
+// The modes of the f-curve gadgets
+void VN_matSetCutPasteKeyMode();      // 1000
 void VN_matSetEditKeyMode();          // 1001
 void VN_matSetSlopeManagementMode();  // 1002
 void VN_matSetInterpManagementMode(); // 1003

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -50,8 +48,8 @@ enum VN_T2dMethod : int32_t {
     VN_T2D_UV,          // the surface's own coordinates
     VN_T2D_CYLINDRICAL, // about the support's Y axis
     VN_T2D_SPHERICAL,
-    VN_T2D_TRACED_REFLECTION, // these two show what the surface reflects
-    VN_T2D_REFLECTION
+    VN_T2D_TRACED_REFLECTION, // the surroundings that a mirror shows where its rays meet nothing
+    VN_T2D_REFLECTION         // the surroundings that it shows in place of the scene: no rays
 };
 
 // VN_textureAllocate, VN_textureCopy and VN_txt2dCopy make one; VN_txt2dDispose frees it with what it owns. "Frame"
@@ -204,7 +202,7 @@ void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, 
 // 1 taken off the model, with the relation; report 1 = message when it has no texture at all. The texture lives on,
 // and its `next` stays, which models that share textures need
 int VN_texture2Dgdisassociate(__VN_Model *model, __VN_LclMap *texture, int report);
-int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report); // likewise
+int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int report);
 
 int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture); // its own or a material's; 0 not there
 int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture);
@@ -229,7 +227,7 @@ struct VN_MatAndTxt2D {
     GenList *textures;       // owned, the textures not
 };
 
-// new list of VN_MatAndTxt2D, null when no texture has the method; VN_genListDestroy with the next
+// new list of VN_MatAndTxt2D, null when no texture has the method; VN_genListDestroy frees it with VN_matAndTxt2DDestroy
 GenList *VN_mdlGetMatAndTxt2D(__VN_Model *model, int method);
 void VN_matAndTxt2DDestroy(void **entry); // release function of that list, so it takes void **
 

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -40,7 +38,7 @@ struct __VN_Texture3D {
     VN_Vector scale;        // = 1 1 1
     VN_Vector rotation;     // radians
     VN_Vector translation;
-    float tform[4][4];       // derived: these three, from the object into the pattern
+    float tform[4][4];       // derived from scale, rotation and translation: from the object into the pattern
     int32_t effectFlags[10]; // derived, as __VN_LclMap::effectOn
     float ambient;           // = .75
     float diffuse;           // = 1

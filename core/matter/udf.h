@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_ShaderType : int32_t;
 struct VN_ChapInfo;
@@ -85,7 +82,7 @@ __VN_UDF *VN_udfAllocate(); // new, in the global table; null out of memory
 int VN_udfInitialize(__VN_UDF *instance, const char *name, const char *fileName, int chapter);
 __VN_UDF *VN_udfCopy(__VN_UDF *instance); // new; null for null, an internal one or out of memory
 
-// The same into an instance that there is, whose own contents go. 0 refused, as above
+// The same into an instance that there is, whose own contents go. 0 refused: an internal one or out of memory
 int VN_udfInitializeUdf(__VN_UDF *destination, const __VN_UDF *source);
 
 int VN_udfDispose(__VN_UDF *instance); // 1 freed, or null; 0 not in the table, nothing done

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <stddef.h>
+
 #include "core/model/model_types.h"
+#include "core/system/vector.h"
 
 struct VN_CtrlVertex;
 

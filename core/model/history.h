@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/anim/attribute_value.h"
 #include "core/database/attdict.h"
@@ -84,7 +82,10 @@ struct VN_HistGeometry {
     int32_t count;
     void **copies; // definitions or lattices
     void *orgdef;
-    kluster *klusters, *vrtUserKl, *polUserKl; // target 4: the model's, as the next line
+
+    // target 4: the model's
+    kluster *klusters, *vrtUserKl, *polUserKl;
+
     __VN_UserNode **vrtUserData, **polUserData;
 };
 

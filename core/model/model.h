@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/model/model_types.h"
 #include "core/system/vector.h"
@@ -274,7 +272,7 @@ const char *VN_modelHierarchyFault(__VN_Model *root);
 // new model with this geometry
 __VN_Model *VN_modelGetNode(void *geometry, VN_ModelType type, const char *name);
 
-// 1; without memory 0, and the geometry stays yours, as in the next one
+// 1; without memory 0, and the geometry stays yours
 int VN_modelAddDefinition(__VN_Model *model, VN_ModelType type, void *geometry);
 int VN_modelAddIDefinition(__VN_Model *model, int index, VN_ModelType type,
                            void *geometry); // index is clamped
@@ -285,7 +283,7 @@ int VN_modelDeleteIDefinition(__VN_Model *model, int index); // the last one lea
 
 // 1 the separate working copy, 0 all; NOT an index
 void VN_modelDeleteDefinition(__VN_Model *model, int workOnly);
-int VN_modelDefCount(__VN_Model *model); // what the next two walk over
+int VN_modelDefCount(__VN_Model *model); // shapes and the working and original geometry
 
 // from 0: shapes, separate working copy, orgdef, null
 void *VN_modelNextDefGet(__VN_Model *model, int *iterator);
@@ -356,7 +354,7 @@ int VN_elemGetNbVertices(__VN_Elem *elem, int chapter, int shape); // -1 unknown
 VN_Vector *VN_elemGetVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
                             int vertex, VN_Vector *out, int *tagged);
 
-// 0 done, else a code, as the next two
+// 0 done, else a code
 int VN_elemSetVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape, int vertex,
                      const VN_Vector *point);
 int VN_edGetCtrlVertex(VN_ElemDict *dict, __VN_Elem *elem, int chapter, VN_GeomType geom, int shape,
@@ -381,10 +379,12 @@ void VN_modelAddILattice(__VN_Model *model, int branch, int index, VN_Lattice *l
 
 // the active one, the branch's first; null: *branch untouched
 VN_SplFitting *VN_modelSplineFitting(__VN_Model *model, int *branch);
-VN_SplFitting *VN_modelNodeSplineFitting(__VN_Model *model);    // null when missing or inactive, as the next
-VN_SplFitting *VN_modelTreeSplineFitting(__VN_Model *model);    // the branch's
+VN_SplFitting *VN_modelNodeSplineFitting(__VN_Model *model);    // null when missing or inactive
+VN_SplFitting *VN_modelTreeSplineFitting(__VN_Model *model);    // the branch's, or null
 void VN_modelSplineFittingReset(__VN_Model *model, int branch); // removes it, active or not
-VN_PtchFitting *VN_modelPatchFitting(__VN_Model *model, int *branch); // likewise for surfaces
+
+// The same for surfaces
+VN_PtchFitting *VN_modelPatchFitting(__VN_Model *model, int *branch);
 VN_PtchFitting *VN_modelNodePatchFitting(__VN_Model *model);
 VN_PtchFitting *VN_modelBranchPatchFitting(__VN_Model *model);
 void VN_modelPatchFittingReset(__VN_Model *model, int branch);

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_CoordSys : int32_t;
 enum VN_GeomType : int32_t;
@@ -78,7 +74,7 @@ using QLN_GeomType = VN_GeomType;
 // 3, a skeleton chain, only inside VN_selectGrafnode
 enum VN_SelectMode : int32_t { VN_SELECT_NODE, VN_SELECT_BRANCH, VN_SELECT_TREE };
 
-// BOTH: both allowed, as in the next two
+// What an interactive transformation may do; BOTH: both are allowed
 enum VN_TransfoRefMode : int32_t { VN_TRANSFOREF_LOCAL, VN_TRANSFOREF_GLOBAL, VN_TRANSFOREF_BOTH };
 enum VN_TransfoHierMode : int32_t { VN_TRANSFOHIER_NODE, VN_TRANSFOHIER_BRANCH, VN_TRANSFOHIER_BOTH };
 enum VN_TransfoManipMode : int32_t { VN_TRANSFOMANIP_OBJECT, VN_TRANSFOMANIP_CENTRE, VN_TRANSFOMANIP_BOTH };

@@ -1,11 +1,5 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_Event;
 struct __VN_GrafNode;
 
@@ -32,8 +26,10 @@ void VN_doFather(VN_Event *event);
 void VN_cutSelected();
 void VN_deleteAll(); // asks first, but not without a screen
 void VN_deleteSelection(int noQuestions);
-void VN_updateDeformation();                // ALL models of the scene, selected or not
-void VN_tagClear(int saveHistory);          // points of the selected models
-void VN_tagRect(VN_Event *event);           // the event's button sets, clears or toggles
-void VN_mtrEdge(VN_Event *event, int flag); // edge flag 1, 2, 4, 8, by button as above
+void VN_updateDeformation();       // ALL models of the scene, selected or not
+void VN_tagClear(int saveHistory); // points of the selected models
+void VN_tagRect(VN_Event *event);  // the event's button sets, clears or toggles
+
+// edge flag 1, 2, 4, 8; the event's button sets, clears or toggles
+void VN_mtrEdge(VN_Event *event, int flag);
 void VN_mtrRectEdge(VN_Event *event, int flag);

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -155,7 +153,9 @@ void VN_txtTrans(__VN_Grafport *view, int group, const VN_Vector *typed, char op
 
 // selected polygons; 0 TRANSLATE, 1 rotate, 2 scale
 void VN_polyTransform(__VN_Grafport *view, int group, int kind);
-void VN_tumbling(VN_Event *event); // orbit; these five run until the buttons are released
+
+// The camera follows the mouse until the buttons are released.
+void VN_tumbling(VN_Event *event); // orbit
 void VN_tracking(VN_Event *event);
 void VN_dolly(VN_Event *event);
 void VN_cameraRoll(VN_Event *event);

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/geometry/bound.h"
 #include "core/system/vector.h"
@@ -12,6 +10,8 @@ struct VN_RVertex;
 struct VN_Vector;
 struct vn_MiGeometry;
 struct vn_MotionBlur;
+
+// What the writers of geometry share while they translate a scene for the external ray tracer.
 
 // remembered positions of a model, held by its motionBlur; made by the geometry writers, freed by
 // VN_cleanupTranslator. The text lends it the layout of __VN_Model; only this is used

@@ -1,14 +1,12 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_miTextureMapType : int32_t;
 struct __VN_Texture3D;
 struct vn_miPicture;
+
+// The pictures and solid textures that a translation for the external ray tracer names.
 
 // every picture; still ones (sequence header); animated ones (each frame)
 enum VN_miTextureMapType : int32_t { VN_MIMAP_ALL, VN_MIMAP_STILL, VN_MIMAP_ANIMATED };

@@ -1,23 +1,26 @@
 #pragma once
 
 #include <atomic>
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
 #include "core/system/alloc.h"
-#include "core/system/vector.h"
 
 enum VN_miDefParmType : int32_t;
 struct VN_memtrackParms;
 struct vn_MiText;
 
+// The text of a scene for the external ray tracer: where it goes, and the function by which all writers add to it.
+
 // state of the writers, one translation at a time
 struct vn_MiText {
-    int32_t outputFd;               // = -1; this and the next three are the writer's, set by VN_mrpipeSet
+
+    // The writer's, set by VN_mrpipeSet
+    int32_t outputFd;               // = -1
     std::atomic<int32_t> *stopFlag; // the run's
     char **bufferSlot;              // the run's buffer field; the run frees it
     int32_t count;                  // bytes waiting, at most 16383
+
     int32_t verbose_flag, debug_flag;
     const char *progname;              // "mental ray"
     const char *vant_prefix;           // "vant"

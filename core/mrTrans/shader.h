@@ -1,11 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
 #include "core/opensyst/custom_dialog.h"
-#include "core/system/vector.h"
 
 enum VN_ShaderTokenKind : int32_t;
 struct VN_CustomDialog;
@@ -14,6 +12,9 @@ struct VN_ShaderChapInfo;
 struct custom_value_struct;
 struct vn_ShaderDecl;
 struct vn_ShaderLink;
+
+// Shader descriptions of the external ray tracer: a text file for each shader with its parameters, its dialog, and how
+// it is compiled and linked. Instances in the scene (matter/udf.h) share them.
 
 // a shader description shared by shader instances, in a global table. VN_shaderAllocate makes it,
 // VN_shaderCopy and VN_shaderFind add a holder, VN_shaderDispose releases one and frees at 0
@@ -102,7 +103,7 @@ int VN_shaderDispose(VN_CustomShader *shader);           // one holder less, fre
 VN_CustomDialog *VN_shaderGetDialog(VN_CustomShader *shader);
 int VN_shaderGetName(VN_CustomShader *shader, char *buffer, int size); // characters copied, 0 none
 
-// likewise: name in the scene text
+// its name in the scene text; characters copied, 0 none
 int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size);
 
 // token kind, 0 not declared; value may be null, else a new text or null
@@ -116,11 +117,11 @@ void VN_shaderResetActive(); // all counts to 0
 
 // "code" lines, null = all active; 0 no library folder
 int VN_shaderGenerateCodes(VN_CustomShader *shader);
-int VN_shaderGenerateLinks(VN_CustomShader *shader); // "link" lines, likewise
+int VN_shaderGenerateLinks(VN_CustomShader *shader); // "link" lines, null = all active; 0 no library folder
 int VN_shaderGenerateDeclares();                     // "declare" statements of all active
 int VN_shaderGenerateIncludes(FILE *stream);         // a comment line only
 
-// appends compiler words to the caller's list (VN_strListMerge); 0 out of memory
+// They append words for the compiler and linker to the caller's list (VN_strListMerge); 0 out of memory
 int VN_shaderGenerateCcomp(char ***words, int *count);
-int VN_shaderGenerateCflags(char ***words, int *count);  // likewise
-int VN_shaderGenerateLDflags(char ***words, int *count); // likewise
+int VN_shaderGenerateCflags(char ***words, int *count);
+int VN_shaderGenerateLDflags(char ***words, int *count);

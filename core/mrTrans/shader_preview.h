@@ -1,15 +1,12 @@
 #pragma once
 
 #include <atomic>
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/system/thread.h"
-#include "core/system/vector.h"
 
 enum VN_ShdbNodeKind : int32_t;
 struct VN_CustomDialog;
@@ -29,6 +26,9 @@ struct vn_PreviewLight;
 struct vn_PreviewPicture;
 struct vn_ShdbRender;
 struct vn_shdbThreadParms;
+
+// The shader ball: a small scene that the external ray tracer's library renders again and again while the parameters of
+// a shader are changed in its dialog.
 
 // overwritten before each event
 struct VN_CustomShaderPreviewArgs {
@@ -88,10 +88,13 @@ struct vn_shdbThreadParms {
     int32_t mode; // 1 whole scene, 2 update
     std::atomic<int32_t> stop;
     int32_t catchFaults;
-    __VN_UDF *instance; // not owned, nor the next three
+
+    // not owned
+    __VN_UDF *instance;
     VN_pView *view;
     VN_ElemDict *previewDict;
     __VN_Elem *ball;
+
     int32_t window; // = -1
     int32_t windowX, windowY, width, height;
     uint8_t *receive; // one record's pixels

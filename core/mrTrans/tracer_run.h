@@ -1,13 +1,10 @@
 #pragma once
 
 #include <atomic>
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/render/rencontrol.h"
 #include "core/system/thread.h"
-#include "core/system/vector.h"
 
 struct VN_Camera;
 struct VN_ElemDict;
@@ -15,6 +12,9 @@ struct VN_ProcData;
 struct VN_RenControl;
 struct VN_mrthreadParms;
 struct VN_renderExecuteParms;
+
+// A render with the external ray tracer: the scene is written as text into a pipe, the tracer program reads it there,
+// and its messages and finished rectangles come back through two more, each read by a thread.
 
 // one run of the external tracer. On the caller's stack, which fills the first ten fields
 struct VN_renderExecuteParms {
@@ -35,9 +35,8 @@ struct VN_renderExecuteParms {
     VN_ProcData procData; // installed in the translator thread
     int32_t mutexHeld;
     std::atomic<int32_t> stop; // set by the driver, polled by every thread and by the text writer
-    int32_t runTracer;         // this and the next four by mode
-    int32_t tileWindow, dimFrames, frameLabel, waitAtEnd;
-    int32_t catchFaults; // = 1
+    int32_t runTracer, tileWindow, dimFrames, frameLabel, waitAtEnd; // set by `mode`
+    int32_t catchFaults;                                             // = 1
     int32_t mode;   // 0 preview, 1 sequence in a window, 2 sequence without, 3 scene file only, no tracer
     char *buffer;   // the scene-text buffer, 16384 bytes
     char *lockName; // frame whose lock file is held

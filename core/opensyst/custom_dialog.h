@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_CustomDialog;
 struct VN_CustomDialogDsoData;
@@ -18,6 +15,9 @@ struct custom_item_callback_struct;
 struct custom_value_callback_struct;
 struct custom_value_struct;
 struct fcurve;
+
+// The parameters of custom effects, channel drivers and shaders, and the dialog that shows them. Both are described by
+// text: the dialog's items have names, and each name is a custom value, which may be animated.
 
 enum VN_CustomValueType : int32_t {
     VN_CUSTOM_NONE = -1,

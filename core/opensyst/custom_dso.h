@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
-#include "core/system/vector.h"
 #include "sceneapi/element.h"
 
 enum VN_CusCallState : int32_t;
@@ -21,6 +18,9 @@ struct dynamic_link;
 struct dynamic_symbol;
 struct dynamic_symbol_list;
 struct link;
+
+// Custom effects that are functions of a shared object, loaded into the process: their entry points, the elements that
+// they read and change, and their turn when the scene is evaluated.
 
 struct dynamic_symbol_list {
     dynamic_symbol *first; // last added first
@@ -54,7 +54,7 @@ struct VN_CustomDsoData {
     int32_t *resOccurrences;
     VN_CustomElem *results;
     void *instanceData; // the effect code's own
-    // set when the effect is loaded, as the next
+    // the effect's functions, set when it is loaded
     int (*customUpdate)(custom_value_struct *, int nbArgs, VN_CustomElem *, int nbResults, VN_CustomElem *,
                         int resultIndex, void **instanceData);
     int (*update)(__VN_CustomContext *);

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 #include <vector>
 
 #include "core/opensyst/custom_dialog.h"
-#include "core/system/vector.h"
 
 enum VN_CusCallState : int32_t;
 struct VN_CustomDialog;
@@ -20,6 +18,10 @@ struct custom_command_list_struct;
 struct custom_effect_list_struct;
 struct custom_menu_list_struct;
 struct vn_CusPicture;
+
+// Custom effects: operations that users add to the menus of the modules. A text file (.cus) describes each: a menu
+// entry, a dialog, and either commands that exchange models with a program, or a shared object (custom_dso.h). An
+// effect can stay in the scene as an instance with an icon, and then acts at each frame.
 
 // a line of a .cus file; freed with its effect
 struct custom_command_list_struct {
@@ -192,7 +194,7 @@ void VN_cusCopyEffect(custom_effect_list_struct *from, custom_effect_list_struct
 void VN_cusDeleteEffect(custom_effect_list_struct *effect); // closes its pipes, frees the record
 void VN_cusClosePipes(custom_effect_list_struct *effect);   // its programs see the end of input
 
-// an element goes; the next two likewise
+// What goes from the scene is told here first.
 void VN_cusDeleteElement(__VN_Elem *elem, int chapter, int index);
 void VN_cusDeleteModel(__VN_Model *model); // deletes the icons that use it
 void VN_cusDeleteIcon(__VN_Model *icon);   // deletes its instance
@@ -204,8 +206,10 @@ void VN_cusMakeDefinition(__VN_Model *model, int hierarchy);
 void VN_cusTransferToDefinition(__VN_Model *model, int hierarchy);
 void VN_cusPreSceneTransfer();      // before an update list is evaluated
 void VN_cusSceneUpdate(float time); // after it
-void VN_cusFreeze();                // selected icon, as the next two
-void VN_cusActivateEffect(int on);  // 0 detaches
+
+// On the selected icon
+void VN_cusFreeze();
+void VN_cusActivateEffect(int on); // 0 detaches
 void VN_cusEditParameters();
 
 // new "module/effect"; 1 with null: no instance

@@ -2,13 +2,13 @@
 
 #include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_CustomHeader;
 struct VN_CustomHeaderOld;
 struct __VN_Model;
+
+// The icon of a custom effect that stays in the scene: a model whose user data keep the effect's name and values in the
+// file.
 
 // FIXED, big-endian, 176 bytes: block "CUSA" of the icon model's user data; beside it "CUSB"
 // script, "CUSC" keys or "CUSD" curves

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -23,7 +21,7 @@ struct VN_CropView {
     // display pictures, owned (in the crop dialog actual is picture itself); null = rebuild at the
     // next draw
     VN_PictureRGBA *fitted, *actual, *cropped, *tiled;
-    VN_PictureRGBA *current;   // one of these four, not owned
+    VN_PictureRGBA *current;   // fitted, actual, cropped or tiled; not owned
     VN_PictureRGBA *lastDrawn; // only compared
     VN_Irect displayRect;      // of current, in the view
     VN_Irect crop;             // picture pixels, at least two by two

@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 class VN_Image;
 class VN_ImageABGR;
@@ -149,7 +146,7 @@ class VN_ImageFile : public VN_Image
     virtual int openStream(FILE *stream, const char *mode) = 0;
     virtual int openFile(const char *name, const char *mode) = 0;
     virtual void close() = 0;
-    virtual int readImage(VN_ImageMem *image); // of the file's size, here and below
+    virtual int readImage(VN_ImageMem *image); // of the file's size
     virtual int writeImage(VN_ImageMem *image);
     virtual int readHeader() = 0;
     virtual int writeHeader() = 0;

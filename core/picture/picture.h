@@ -6,8 +6,6 @@
 
 #include <initializer_list>
 
-#include "core/system/vector.h"
-
 struct DG_Picture;
 struct VN_GraphicProps;
 struct VN_Irect;

@@ -1,11 +1,5 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 void vn_dialogPictureImportAlias(); // the Tools menu calls all 24 by place
 void vn_dialogPictureImportArtisan();
 void vn_dialogPictureImportAurora();

@@ -1,12 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/matter/texture2d.h"
 #include "core/picture/picture.h"
-#include "core/system/vector.h"
 
 struct VN_PictureRGBA;
 struct VN_TxtCacheEntry;

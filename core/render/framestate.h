@@ -51,7 +51,9 @@ struct VN_FrameState {
     slice **bins;           // slices by their highest scanline, 0 to winYMax: set up after vn_initDof
     float screenBound[4];   // x min, x max, y min, y max of what is visible
     vn_TriangleRun *traced; // triangles for traced rays
-    vn_BoxTree *boxes;      // vn_fileTracedTriangles makes these two; VN_update clears them first
+
+    // Where rays find them: vn_fileTracedTriangles makes both, VN_update clears them first
+    vn_BoxTree *boxes;
     tree *bspRoot;
     tree *outside;
     VN_Bound tracedBound, emptyBound; // of the cells; empty = minima 100000, maxima -100000
@@ -93,10 +95,12 @@ extern int32_t vn_previewOptEnabled; // once at start
 extern int32_t VN_inAlloc;           // 1 during a big allocation; nobody reads it
 extern int32_t VN_reportFrequency;   // lines between reports, at least 1; nobody sets it: 10
 
-void vn_makeRenderArena();             // VN_renChunk, unless it is there
-int VN_initialize(VN_ElemDict *dict);  // set-up for one render; always 1
-void VN_initTxtCnt(VN_ElemDict *dict); // this and the next two in this order, also without VN_initialize
-void VN_propagate(VN_ElemDict *dict);  // lends materials and textures down the hierarchy until VN_renExit
+void vn_makeRenderArena();            // VN_renChunk, unless it is there
+int VN_initialize(VN_ElemDict *dict); // set-up for one render; always 1
+
+// Needed in this order, also without VN_initialize
+void VN_initTxtCnt(VN_ElemDict *dict);
+void VN_propagate(VN_ElemDict *dict); // lends materials and textures down the hierarchy until VN_renExit
 void VN_setUvWrapFlags(VN_ElemDict *dict);
 
 // gives back what was lent, in siblings and children; 1 also frees `renVrt`, `renTri`, `tcoord`
@@ -121,7 +125,7 @@ void vn_traverse(__VN_Model *root);
 void vn_setBounds();
 
 // Points from the scene into camera space, through viewMatrix, or from a model while it is converted. The result may
-// take the place of the argument, here and below
+// take the place of the argument
 void VN_rawToWorld(const VN_Vector *in, VN_Vector *out);
 void VN_rawToWorldVect(const VN_Vector *in, VN_Vector *out); // normals, through normalMatrix; not unit
 void vn_worldToRaw(const VN_Vector *in, VN_Vector *out);     // directions, back into the scene

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 struct VN_RVertex;
 struct __VN_Model;
 struct tn;

@@ -4,8 +4,6 @@
 #include <stdint.h>
 #include <stdio.h>
 
-#include "core/system/vector.h"
-
 struct VN_FbndChunk;
 struct VN_IbndChunk;
 struct VN_LineChunk;
@@ -74,9 +72,10 @@ struct VN_Pixel32 {
     uint8_t red, green, blue, alpha;
 };
 
-void vn_linMove(float x, float y);               // pen up; these three are also callbacks of vn_softginit
-void vn_linDraw(float x, float y);               // pen down
-void vn_linClose();                              // ends and closes the file
+void vn_linMove(float x, float y); // pen up
+void vn_linDraw(float x, float y); // pen down
+void vn_linClose();                // ends and closes the file
+
 int lintopic(int argc, const char *const *argv); // line files to pictures; 0 done, -1 error
 int vn_dialogLinShow(int sequence);              // playback; 0 cancelled
 int vn_dialogLinInfo();                          // 1 shown

@@ -2,8 +2,8 @@
 
 #include <stdint.h>
 
-#include "core/render/sample.h"
 #include "core/render/ray/slice.h"
+#include "core/render/sample.h"
 #include "core/system/vector.h"
 
 struct tn;
@@ -33,7 +33,7 @@ int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin);
 // The same for a ray from the eye, whose 1 / t is the slice's key. 1 HIT, 2 missed; `met` is the triangle in any case,
 // tmin isn't read
 int VN_Intersect1(VN_Ray *ray, slice *span, float tmin, tn **met);
-int VN_Intersect2(VN_Ray *ray, slice *span); // likewise, without weights: 0 HIT, 2 missed
+int VN_Intersect2(VN_Ray *ray, slice *span); // without weights: 0 HIT, 2 missed
 
 // The colour of the ray's hit over what lies behind it, with lights, shadows, reflection, refraction, fade and fog.
 // Any number of threads. eye 0 for traced rays

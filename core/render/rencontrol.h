@@ -69,7 +69,7 @@ struct VN_MentalRay {
     char mrprefix[1024];        // = "default"; cut copy of the picture name, unread
     int16_t mroutfil, mroutfrm; // scene file instead of a run; one a frame
     int16_t mrcont, mrzpic, mrnormal;
-    int32_t mrnotshd, mrnlnshd; // counts of the next two
+    int32_t mrnotshd, mrnlnshd; // counts of mroutshd and mrlenshd
     // output and lens (camera) shaders; arrays owned by VN_defaultControl's record
     __VN_UDF **mroutshd, **mrlenshd;
     __VN_UDF *mratmshd;                           // atmosphere = volume shader
@@ -246,8 +246,8 @@ int VN_validRenControlOutput(VN_RenControl *control, int type); // render type; 
 int VN_validRenControlAAlias(VN_RenControl *control, int mode);
 int VN_validRenControlSampling(VN_RenControl *control, int sampling); // 2..5
 
-// at least 1; this and the next four recompute `yres`: 4 without a camera, yet the value is stored
-int VN_validRenControlXRes(VN_RenControl *control, int width);
+// They recompute `yres`: 4 without a camera, yet the value is stored.
+int VN_validRenControlXRes(VN_RenControl *control, int width); // at least 1
 int VN_validRenControlAutoY(VN_RenControl *control, int on);
 int VN_validRenControlOnFields(VN_RenControl *control, int on);
 int VN_validRenControlRatio(VN_RenControl *control, float ratio);

@@ -2,13 +2,10 @@
 
 #include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 #include <stdlib.h>
 
 #include <new>
 #include <utility>
-
-#include "core/system/vector.h"
 
 // What others release with `free` comes from these three. They report nothing: a caller that can't go on
 // without memory reports VN_ERR_MEMORY with its own name.

@@ -1,11 +1,7 @@
 #pragma once
 
 #include <signal.h>
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 // An arena for the many small records of a render: memory is handed out by moving a pointer, and released by
 // going back to a mark, or all at once. No lock: one thread uses an arena at a time.

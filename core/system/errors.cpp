@@ -1,6 +1,7 @@
 #include "core/system/errors.h"
 
 #include <stdarg.h>
+#include <stdio.h>
 
 int32_t VN_errno = 0;
 

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 // Every failure is a number with a message. A function that fails ends by returning VN_error's result,
 // which is the number; 0 is success:

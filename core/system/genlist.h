@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 // Two containers of pointers: a ring with a cursor, and a forest ordered by "lies inside". They own their
 // elements, not the data. Trimming, NURBS and meshes also walk and relink them by field.

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 // What machine and screen offer. VN_checkHardware fills these once, before the screen layout and the dialogs
 // are read, which scale by them.

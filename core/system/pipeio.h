@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 // Three thin layers over the operating system. What they open is named by a word of the caller's, -1 when there
 // is none. They return 1 for done and 0 for refused, except VN_pipeioRead and VN_pipeioWrite, and report nothing.

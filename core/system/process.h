@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 // State of the process that has no other home
 
@@ -16,11 +12,14 @@ extern int32_t VN_interactive; // 1 while a mouse transformation runs
 // bit values: 0x2 transformations reach the model's own subtree only, 0x4 node by node, and sorted
 // lists get a sentinel, 0x8 prune channel lists, 0x10 skip lmat, 0x20 skip radii of texture bounds
 extern int32_t VN_viewerUpdOpt;
-extern char *VN_cwd;                      // current directory of file dialogs and relative paths
-extern char *VN_resdir;                   // resource directory, no trailing slash
-extern char *VN_homedir, *VN_programName; // set at start-up, never null, as the next two
+extern char *VN_cwd;    // current directory of file dialogs and relative paths
+extern char *VN_resdir; // resource directory, no trailing slash
+
+// Set at start-up, never null
+extern char *VN_homedir, *VN_programName;
 extern char *VN_texturePath;
 extern char *VN_username; // login name, written into locks
+
 extern char *VN_flipbookPath;
 
 // Every pause that lets the user read a message or see a flash. None without an interactive screen, nor while
@@ -47,5 +46,5 @@ int VN_system(const char *command); // the same for a line of the shell: never p
 // nothing inside a host
 void VN_signalInit(int mode);
 
-// free kilobytes, -1 failed (4 expects 0); 64 bits: disks above 2 TB
+// free kilobytes, -1 failed
 int64_t VN_diskSpaceLeft(const char *path);

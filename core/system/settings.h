@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_AnimSettings;
 struct VN_DuplicSettings;
@@ -30,7 +26,7 @@ struct VN_Manipulation {
     int32_t scalingMethod;  // VN_ScalingMethod
     int32_t scaleMode;      // 0 XYZ, 1 UNI, 2 VOL
     int32_t rotateMode;     // = 2; 0 LCL, 1 GBL, 2 ADD, 3 REF, 4 PLN, 5 while the texture is the target
-    int32_t translateMode;  // = 4; 0 LCL, 1 GBL, 2 PAR, 3 REF, 4 DRG, 5 as above
+    int32_t translateMode;  // = 4; 0 LCL, 1 GBL, 2 PAR, 3 REF, 4 DRG, 5 while the texture is the target
     int32_t target;         // 0 OBJ, 1 TAG, 2 CTR, 3 TXT, 4 POL
     int32_t inputKind;      // = 4; VN_InputKind
     __VN_GrafNode *refNode; // reference object of the REF modes
@@ -107,11 +103,13 @@ struct VN_DuplicSettings {
     int32_t createNull;   // = 1; with connectionTo 2
     int32_t geometryCurr; // = 1; copy the deformed geometry
     int32_t polyMerge;    // = 1; selected polygons as connected groups
-    float startFrame;     // = 1; this and the rest: duplicate from animation, not saved
-    float endFrame;       // = 100
-    int32_t byStep;       // = 1; 0 = by number
-    float frameStep;      // = 10
-    int32_t nbCopies;     // = 10
+
+    // Duplicate from animation; not saved
+    float startFrame; // = 1
+    float endFrame;   // = 100
+    int32_t byStep;   // = 1; 0 = by number
+    float frameStep;  // = 10
+    int32_t nbCopies; // = 10
 };
 
 extern VN_DuplicSettings VN_glbDuplic;

@@ -1,16 +1,12 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 // ---- The setup file (".sts"): preferences, views, render settings ----
 // Reading writes straight into the settings, views and VN_defaultControl; what a file lacks stays as it was.
 
 int VN_setupFileLoad(); // asks for the file; 0 also when cancelled
-int VN_setupFileSave(); // likewise
+int VN_setupFileSave(); // asks for the name; 0 also when cancelled
 int VN_setupFileLoadPath(const char *path);
 int VN_setupFileSavePath(const char *path); // 1: the file is whole
 int VN_setupLoadFromServer(const char *directory,

@@ -1,6 +1,8 @@
 #include "core/system/sorting.h"
 
 #include <math.h>
+#include <stddef.h>
+#include <stdint.h>
 #include <string.h>
 
 #include <algorithm>

@@ -1,11 +1,5 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 // Ascending, in place, `last` included. With `record` every exchange of two positions is noted: who repeats them
 // in order on another array sorts it alike. Not for two threads at a time when they record.
 void VN_quicksort(int *keys, void **data, int first, int last,

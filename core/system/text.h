@@ -1,9 +1,5 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
 // Texts end with 0 and hold 8-bit characters of any encoding. Results of type char * are new copies for the
 // caller to free, null without memory, unless it says IN PLACE. Null arguments are refused only where it says
 // so.

@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <stddef.h>
 #include <string>
 #include <string_view>
 

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_Camera;
 
@@ -38,4 +34,4 @@ void VN_mrthreadExit(int code);
 int VN_threadStorageInit(const VN_ProcData *record); // always 0; null changes nothing
 int VN_threadStorageCopy(VN_ProcData *record); // the calling thread's into record; VN_ERR_INTERNAL for null
 int VN_threadStorageFree();                    // 0, does nothing: called when a thread's work ends
-int VN_threadStorageExit();                    // likewise
+int VN_threadStorageExit();                    // 0, does nothing: called when a thread ends

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -28,10 +26,10 @@ struct VN_Txt3d {
 void VN_ttnInitNoise();                          // fills the noise table once; call before the next
 float VN_ttnGetNoise(float x, float y, float z); // any thread
 
-// radians; new, null out of memory; call VN_ttSetColorMap next
+// Angles are radians. New, null out of memory; VN_ttSetColorMap has to follow
 VN_Txt3d *VN_ttMakeMarble(float frequency, float angle, float turbulence, int nbIter, float decay);
-VN_Txt3d *VN_ttMakeWood(float frequency, float angle, float turbulence, float decay); // likewise
-VN_Txt3d *VN_ttMakeCloud(int nbIter, float decay);                                    // likewise
+VN_Txt3d *VN_ttMakeWood(float frequency, float angle, float turbulence, float decay);
+VN_Txt3d *VN_ttMakeCloud(int nbIter, float decay);
 
 // 0 <= p1 <= p2 <= p3 <= 1
 void VN_ttSetColorMap(VN_Txt3d *txt, VN_RGBA c0, VN_RGBA c1, VN_RGBA c2, VN_RGBA c3, VN_RGBA c4, float p1,

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -20,6 +19,9 @@ struct __VN_CustomStatus;
 struct __VN_Grafport;
 struct __VN_Menu;
 struct __VN_Model;
+
+// The screen page of a module: the selector of modules, panels with groups of controls, views, and the status area; and
+// the change from one module to another.
 
 // the screen page of a module (VN_canvasRead makes it, for the life of the process); VN_template,
 // the layout record, has the same type
@@ -143,7 +145,7 @@ void VN_setTimeline(int x);                            // the user drags it; wri
 int VN_isDialogEditor();                               // always 0
 void VN_serverDraw(VN_Canvas *canvas);                 // module selector
 void VN_serverClean();                                 // every other started module gets CLEAN
-// 0 normal end; the second argument, without effect, is gone: fits signal()
+// 0 normal end; can be a handler for signal()
 void VN_serverExit(int signal);
 
 // releases effects, display, keyboard and RETURNS: callers end the process, each with its own

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <deque>
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -27,6 +26,9 @@ struct VN_TitleData;
 struct __VN_Dialog;
 struct __VN_Menu;
 struct __VN_Textnode;
+
+// Dialogs: read from their definitions at the start, opened by number, and driven by a loop of their caller, who asks
+// for one event after the other. Items are known by their place in the definition, from 1.
 
 // one for each number, in VN_systemDialog, filled by the canvas reader and used in place at every
 // opening: what a caller sets stays. Effect dialogs and the sub-dialogs of colour sliders belong to
@@ -105,7 +107,7 @@ enum VN_FieldType : int32_t {
 };
 
 struct VN_TitleData {
-    char *title; // owned; first in the next two as well
+    char *title; // owned; records of other items with a title begin with it too
 };
 
 struct VN_CheckData {
@@ -179,8 +181,6 @@ extern int32_t VN_systemNbdial;
 extern int32_t VN_dialogsOpen;
 extern int32_t VN_dialogActive; // keys go to dialogs; VN_dialogStart, VN_dialogEnd
 extern int32_t vn_dialogMoved;  // the last dialog event was a drag
-// _VN_temp_, the shared text buffer of 25 to 27 and 36 to 38, is gone: each use has a buffer of its
-// own.
 
 using VN_DialogFunc = int (*)(__VN_Dialog *dialog); // changeHook, refresh of items
 using VN_DialogStepFunc = void (*)(__VN_Dialog *dialog, void *data);
@@ -234,15 +234,11 @@ void VN_dialogRequest(const char *line1, const char *line2, const char *line3, c
 void VN_dialogRequestLong(const char *line1, const char *line2, const char *line3, const char *line4,
                           const char *line5, const char *button);
 
-// button from 0; -1 not shown: test == 0 or == 1, never truth
+// The button that was pressed, from 0; -1 not shown: test == 0 or == 1, never truth
 int VN_dialogRequest2(const char *line1, const char *line2, const char *line3, const char *button1,
                       const char *button2);
-
-// button from 0; -1 not shown
 int VN_dialogRequest3(const char *line1, const char *line2, const char *line3, const char *button1,
                       const char *button2, const char *button3);
-
-// button from 0; -1 not shown
 int VN_dialogRequest34(const char *line1, const char *line2, const char *line3, const char *button1,
                        const char *button2, const char *button3, const char *button4);
 
@@ -345,7 +341,7 @@ void vn_texViewSet(VN_Scroll *item, __VN_Textnode *entries, int count, int topRo
 // scroll bar until release; inDialog 0 for a list outside dialogs
 void vn_handleSliderView(VN_Scroll *item, int x, int y, int inDialog);
 
-// a click on the list; row, -1 beyond it; inDialog as above
+// a click on the list; row, -1 beyond it; inDialog 1: inside a dialog
 int vn_scrollHandleTextView(VN_Scroll *item, int inDialog, int x, int y);
 void vn_calculateTextEdit(__VN_Dialog *dialog, VN_Scroll *item); // by pointer, not by value
 

@@ -1,14 +1,12 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_EventType : int32_t;
 enum VN_QueueClass : int32_t;
 struct VN_Event;
+
+// Events: what the user did with mouse, tablet and keys, as commands read it, one at a time.
 
 // two records live from VN_initEvent on and are reused: copy before the next read
 struct VN_Event {
@@ -37,8 +35,8 @@ enum VN_EventType : int32_t {
     VN_EVENT_OTHER, // an entry of another kind, or the mouse in a dialog (data)
     VN_EVENT_GROUP,
     VN_EVENT_CONTROL,      // of the panel
-    VN_EVENT_DROPPED = 11, // this and the next: for the event filter
-    VN_EVENT_REFRESH_ALL,  // and on to the client
+    VN_EVENT_DROPPED = 11, // for the event filter
+    VN_EVENT_REFRESH_ALL,  // for the event filter, and on to the client
     VN_EVENT_REDRAW_VIEW,  // by its display mode (data null: the frame changed)
     VN_EVENT_REFRESH_VIEW,
     VN_EVENT_REFRESH_VIEW_ON, // the second: and on to the client
@@ -53,8 +51,9 @@ enum VN_EventType : int32_t {
     VN_EVENT_BOX = 25, // current frame or status
     VN_EVENT_FASTKEY,
     VN_EVENT_REDRAW,
-    VN_EVENT_QUIT, // for the event filter, as the next three
-    // of one or (null) all views
+    VN_EVENT_QUIT, // for the event filter
+
+    // for the event filter: of one or (null) all views
     VN_EVENT_REDRAW_LAYOUT = 30,
     VN_EVENT_REDRAW_WINDOW,
     VN_EVENT_REDRAW_GADGETS,

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 #include "core/ui/scroll_pair.h"
@@ -22,6 +20,8 @@ struct VN_UiScrollPair;
 struct __VN_Dialog;
 struct __VN_Icon;
 struct __VN_IconEnv;
+
+// Icons in a scrolled window, and the directory view, which shows a folder's files as icons of their kind.
 
 struct __VN_Icon {
     int32_t x, y, width, height;

@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_EventType : int32_t;
 enum VN_TSupraMode : int32_t;
@@ -12,6 +8,9 @@ struct VN_DirectKey;
 struct VN_Event;
 struct VN_SupraKey;
 struct _VN_supraKeysequence;
+
+// Keys that the user sets: a held key switches a mode on for as long as it is held (supra keys), a quick key repeats a
+// menu choice or a click (direct keys). Both are kept in the user's key file.
 
 struct _VN_supraKeysequence {
     int32_t keys[4]; // GL devices, used ones first, -1 empty. Passed by value

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -15,6 +14,8 @@ struct VN_MenuEntry;
 struct __VN_CustomStatus;
 struct __VN_Grafport;
 struct __VN_Menu;
+
+// Menus: of the modules, of views, and inside dialogs. A module's menus are found by number.
 
 // made by vn_popupRead or VN_menuCreateSubmenu, freed by vn_popupFreeMenu; owned by its view, panel
 // control, dialog item or parent entry
@@ -91,7 +92,7 @@ void VN_setMenuGhost(__VN_Menu *menu, int entry, int ghost);
 void VN_menuStateSet(int module, int group, int menuId, int entry, int which, int state);
 int VN_menuStateGet(int module, int group, int menuId, int entry, int which); // 0 also when not found
 
-// this and the next answer with the codes of menu.h, 0 = done
+// They are table operations.
 int VN_menuAttachBuildFunc(int module, int menuId, VN_MenuBuildFunc build);
 
 // copies arrays

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/system/vector.h"
 
@@ -10,6 +8,8 @@ struct VN_Box;
 struct VN_Irect;
 struct VN_RGB;
 struct VN_UiScrollPair;
+
+// The two scroll bars of a window of icons.
 
 struct VN_Box {
     float xmin, ymin, zmin, xmax, ymax, zmax;

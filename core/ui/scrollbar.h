@@ -1,14 +1,12 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_Event;
 struct __VN_Grafport;
 struct __VN_Scrollbar;
+
+// A scroll bar in a view, which calls its owner back when it is moved.
 
 struct __VN_Scrollbar {
     __VN_Grafport *grafport;

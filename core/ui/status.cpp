@@ -5,6 +5,7 @@
 #include <fcntl.h>
 #include <iterator>
 #include <stdarg.h>
+#include <stddef.h>
 #include <stdlib.h>
 #include <string.h>
 #include <string>

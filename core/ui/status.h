@@ -1,10 +1,7 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
-
-#include "core/system/vector.h"
 
 // The one channel to the user. With a screen a text stands in the status area below the views, and what is
 // more than a status goes to the log, the file "vant.status" in the temporary directory. Without a screen

@@ -1,9 +1,5 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
 // The status area of the main window, as status.cpp fills it.
 
 // The message field: label and colour of the kind, a mark when the log holds news, and the end of the text

@@ -1,15 +1,13 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 struct VN_DbIcon;
 struct VN_Textlist;
 struct __VN_Dialog;
 struct __VN_Textnode;
+
+// Lists of texts, as dialogs show them: names of files, elements or curves, each with a mark whether it is selected.
 
 struct VN_Textlist {
     int32_t count; // -1 after a failed read

@@ -1,13 +1,9 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct VN_Event;
 struct __VN_Dialog;
+
+// Extra windows beside the main one, each with a function that gets its events.
 
 // window: the GL window, current then
 using VN_UiWindowFunc = void (*)(VN_Event *event, int window, void *userData);

@@ -1,11 +1,8 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/picture/picture.h"
-#include "core/system/vector.h"
 
 struct VN_Frect;
 struct VN_Picture;
@@ -14,6 +11,8 @@ struct VN_PictureRGBA;
 struct VN_PictureSlot;
 struct VN_RotoSettings;
 struct __VN_Grafport;
+
+// Rotoscopy: pictures of a sequence behind the drawing of a view, to match the scene with them.
 
 struct VN_PictureBuf {
     int32_t count; // at least 1

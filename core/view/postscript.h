@@ -1,12 +1,8 @@
 #pragma once
 
-#include <stddef.h>
-#include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
-
 struct __VN_Grafport;
+
+// Views as PostScript files: one page, or one a frame.
 
 void VN_setPostscript();  // options dialog
 void VN_postscriptDump(); // asks for a name, writes the highlighted view

@@ -1,11 +1,8 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/graphic/fastplay.h"
-#include "core/system/vector.h"
 #include "core/view/draw_over.h"
 #include "core/view/view_matrix.h"
 
@@ -40,6 +37,10 @@ struct __VN_Grafport;
 struct __VN_Menu;
 struct __VN_Scrollbar;
 struct __VN_StructSpdsheet;
+
+// Views: the windows in which the scene, its f-curves, the schematic, the dope sheet or a spreadsheet are seen. The
+// screen layout has four. Here are their records, what the user sets for each, projections between world and screen,
+// and refresh, which redraws them after a change.
 
 // saved and restored as one
 struct VN_DepthCue {
@@ -256,7 +257,7 @@ extern __VN_Grafport *VN_mdlPers; // the layout's perspective view, position 100
 // a view or dialog has an RGB window; VN_rgbActiveSet, and the dialogs that set it for their run
 // and put the old value back
 extern int32_t VN_rgbActive;
-extern int32_t VN_rgbmode;         // dialogs draw in RGB; set and restored likewise
+extern int32_t VN_rgbmode;         // dialogs draw in RGB; who sets it puts the old value back
 extern int32_t VN_optionRotoscopy; // = 1
 extern int32_t vn_psPrevFlag;      // write every refreshed frame as PostScript
 
@@ -264,7 +265,7 @@ extern int32_t vn_psPrevFlag;      // write every refreshed frame as PostScript
 int VN_windowGetNext(__VN_Grafport **view);
 int VN_windowGetNextActive(__VN_Grafport **view); // the same, active and visible ones
 
-// the same, visible ones; 7 expects the next view as result: the cursor holds
+// the same, visible ones; *view is the place of the walk
 int VN_windowGetNextVisible(__VN_Grafport **view);
 void VN_windowGetHilite(__VN_Grafport **view);     // the highlighted view, or null
 void VN_windowViewGetHilite(__VN_Grafport **view); // only a scene view, else null and a message
@@ -301,7 +302,7 @@ void VN_windowLimitsVert(__VN_Grafport *view, VN_Vector *limits); // bottom (x),
 // the user drags; x1 <= x2, y1 <= y2
 void VN_screenRectangleGet(__VN_Grafport *view, int *x1, int *x2, int *y1, int *y2);
 
-// VN_REFRESH_ bits; 0x20 swaps, and 0x02 missing = selected nodes only (30 errs)
+// VN_REFRESH_ bits; without VN_REFRESH_ALL only selected nodes
 void VN_refreshSystem(__VN_Grafport *view, VN_GrafList *list, int flags);
 void VN_refreshAll(int ghostSelected);      // all nodes, both buffers
 void VN_refreshView(int full, int twice);   // with grid and axes; full 0 does nothing
@@ -314,7 +315,7 @@ void VN_refreshSelectedFcurve(int swap);
 void VN_refreshDopeSheet(int flags); // 0x28 both buffers, 0x20 swap
 void VN_refreshSchematics(int swap);
 void VN_drawDopeSheet(__VN_Grafport *view, int flags); // one dope sheet view
-void VN_flashSelected(int planes);                     // half a second; planes as below, not a count
+void VN_flashSelected(int planes); // half a second; planes as in VN_foolDisplay, not a count
 
 // straight into the list's wire views; planes 0 unselected, 1 to 3 highlights; node null: the
 // selected ones
@@ -330,11 +331,14 @@ void VN_rgbRefreshOne(__VN_Grafport *view, int swap);
 void VN_initShadeViewLowLevel(__VN_Grafport *view); // GL state for shading; null: all active views
 void VN_redrawEverything(int restoreColourMap);     // whole screen
 
-// clears and draws all three below; null: every active view
+// clears, then draws grid, field and axes; null: every active view
 void VN_drawGrid(__VN_Grafport *view, int bothBuffers);
-void vn_drawGrid(__VN_Grafport *view);   // grid alone; these three into the current viewport
-void vn_drawField(__VN_Grafport *view);  // field guide
-void vn_drawAxis(__VN_Grafport *view);   // orientation tripod
+
+// Into the current viewport
+void vn_drawGrid(__VN_Grafport *view);  // grid alone
+void vn_drawField(__VN_Grafport *view); // field guide
+void vn_drawAxis(__VN_Grafport *view);  // orientation tripod
+
 void VN_windowDraw(__VN_Grafport *view); // frame and title bar
 void VN_windowDrawAll();                 // background and all frames, not the dialogs
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <gtest/gtest.h>
+#include <stddef.h>
 #include <stdio.h>
 #include <stdlib.h>
 

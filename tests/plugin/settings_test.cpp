@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <clocale>
+#include <stddef.h>
 
 #include "tests/plugin/tool_fixture.h"
 

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <numeric>
+#include <stddef.h>
 #include <stdexcept>
 #include <thread>
 #include <vector>

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <math.h>
+#include <stddef.h>
 #include <stdlib.h>
 
 #include <algorithm>

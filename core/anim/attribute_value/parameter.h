@@ -7,6 +7,7 @@
 #include "core/anim/attribute_value.h"
 #include "core/anim/fcurve_types.h"
 #include "core/database/chapters.h"
+#include "core/system/vector.h"
 
 // The parameters of a record are rows of a table, which attributes read and set and which f-curves write in each frame:
 //
@@ -190,9 +191,9 @@ int vn_paramSet(const vn_Param<Record> (&params)[N], int type, Record *record, c
 // --- Parameters that nothing but their f-curve holds. A value that is set stays until the current frame moves; then
 // the curve speaks again.
 
-void vn_curveLetGo(fcurve *fcv); // every reader begins with it; null is fine, as for the others
-int vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value);       // 0 without curve
-int vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // likewise
+void vn_curveLetGo(fcurve *fcv);                             // every reader begins with it; null is fine
+int vn_curveParamGet(fcurve *fcv, VN_AttributeValue *value); // 0 without curve
+int vn_curveParamSet(fcurve *fcv, const VN_AttributeValue *value); // 0 without curve
 
 // the same for a place on a path, where the item goes at once
 int vn_pathParamSet(int type, VN_ChapKind chapter, void *item, fcurve *fcv, const VN_AttributeValue *value);

@@ -98,9 +98,10 @@ int vn_faceBinaryWrite(RecordWriter &out, VN_Face *face);
 VN_Patch *vn_patchBinaryRead(RecordReader &in);
 int vn_patchBinaryWrite(RecordWriter &out, VN_Patch *patch);
 __VN_NurbsCrv *vn_nurbsCrvBinaryRead(RecordReader &in);
-int vn_nurbsCrvBinaryWrite(RecordWriter &out,
-                           __VN_NurbsCrv *curve); // 0 when the stream failed, as the next two
 VN_NurbsSrf *vn_nurbsSrfBinaryRead(RecordReader &in);
+
+// 0 when the stream failed
+int vn_nurbsCrvBinaryWrite(RecordWriter &out, __VN_NurbsCrv *curve);
 int vn_nurbsSrfBinaryWrite(RecordWriter &out, VN_NurbsSrf *srf);
 VN_NurbsCompCrv *vn_nurbsCompCrvBinaryRead(RecordReader &in);
 int vn_nurbsCompCrvBinaryWrite(RecordWriter &out, VN_NurbsCompCrv *composite);

@@ -6,7 +6,7 @@
 // A file of records, read as far as its header.
 struct OpenRecordFile {
     float version;   // -1: there is no header
-    const int magic; // -1 likewise
+    const int magic; // -1: there is no header
     vn_Prototypes *table = vn_prototypeAllocate();
     RecordReader in; // stands before the table, which vn_recordTag reads
 

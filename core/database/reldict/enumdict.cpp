@@ -1,5 +1,6 @@
 #include "core/database/attdict.h"
 
+#include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 

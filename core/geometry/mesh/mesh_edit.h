@@ -59,8 +59,10 @@ void vn_meshDelete(VN_Mesh *mesh);       // frees all it owns, the record stays 
 
 // ---- Numbers. The two for vertices write VN_gblIndex when it is set
 
-void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int polygon); // unlinked: the last one takes its number
-void vn_meshCompressVerticesArray(VN_Mesh *mesh, int vertex);  // without polygons and edges: likewise
+// The last one takes the number of the one that goes, a polygon that is unlinked or a vertex without polygons and edges.
+void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int polygon);
+void vn_meshCompressVerticesArray(VN_Mesh *mesh, int vertex);
+
 void vn_meshDropIsolatedVertices(VN_Mesh *mesh); // those without neighbours; the rest keep order
 
 // ---- Selected polygons

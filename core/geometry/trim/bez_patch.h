@@ -1,12 +1,9 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
-#include "core/system/vector.h"
 
 struct BezPatch;
 struct VN_NurbsPoint;

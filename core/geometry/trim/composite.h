@@ -1,6 +1,5 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
 #include <stdio.h>
 
@@ -70,7 +69,7 @@ int vn_nurbsCompCurveInCurve(void *a, void *b); // CompositeCurve a lies inside 
 
 // ---- The curves of a surface
 
-// new array of new (u, v) polylines, as the next two; `order` is the source's: read their points,
+// new array of new (u, v) polylines; `order` is the source's: read their points,
 // do not evaluate them
 __VN_NurbsCrv **VN_nurbsSrfGetTrimCrv(VN_NurbsSrf *srf, int *count);
 __VN_NurbsCrv **VN_nurbsSrfGetProjCrv(VN_NurbsSrf *srf, int *count);
@@ -86,6 +85,6 @@ void VN_nurbsSrfHighlightTrimCurve(VN_NurbsSrf *srf, int index, int on, int excl
 
 // curves of VN_nurbsTrimRemvPtsOnBorder; 0 = failed, trims unchanged
 int VN_nurbsNoBorderTrimDelete(VN_NurbsSrf *srf, __VN_NurbsCrv **curves, int index);
-int VN_nurbsProjectedCurveDelete(VN_NurbsSrf *srf, int index); // likewise
+int VN_nurbsProjectedCurveDelete(VN_NurbsSrf *srf, int index); // 0 = failed, the curves are unchanged
 void VN_trimCrvToLineUpdate(VN_NurbsCompCrv *composite);       // its trim line, after points changed
 void vn_nurbsSrfSampleTrims(VN_NurbsSrf *srf);                 // fills `aux` of every trim

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 struct VN_Itriangle;
 struct VN_NurbsSrf;
 struct VN_RVertex;

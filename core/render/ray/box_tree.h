@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 struct VN_Ray;
 struct tn;
 struct vn_BoxTree;

@@ -1,11 +1,10 @@
 #pragma once
 
 #include <math.h>
-#include <stddef.h>
 
+#include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/box_tree_record.h"
-#include "core/render/ray.h"
 
 // One ray against eight boxes or eight triangles; for those who follow rays through a box tree.
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 #include <vector>
 
 #include "core/render/rendertri.h"

@@ -5,9 +5,8 @@
 #include <vector>
 
 #include "core/render/ray/eye_triangle.h"
-#include "core/render/shading/foresight.h"
 #include "core/render/sample.h"
-#include "core/system/vector.h"
+#include "core/render/shading/foresight.h"
 
 // Samples of the picture: where their eye rays go, what these meet, and what colour comes of it. The triangles go over
 // the samples one after the other, in the order in which they are filed.

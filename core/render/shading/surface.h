@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 #include "core/matter/jitter.h"
 #include "core/matter/material.h"
 #include "core/render/render_flags.h"

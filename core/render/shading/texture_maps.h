@@ -1,7 +1,5 @@
 #pragma once
 
-#include <stdint.h>
-
 struct VN_ElemDict;
 
 // The pictures of 2D textures during a render. Each is read once, for all textures that show it, and stays until the
