@@ -68,7 +68,8 @@ class PngFile final : public VN_ImageFile
         const size_t stride = size_t{4} * static_cast<size_t>(width);
         if (pixels.empty()) {
             pixels.resize(stride * static_cast<size_t>(height));
-            if (!png_image_finish_read(&png, nullptr, pixels.data(), -static_cast<png_int_32>(stride), nullptr))
+            if (!png_image_finish_read(&png, nullptr, pixels.data(), -static_cast<png_int_32>(stride),
+                                       nullptr))
                 return fail();
         }
 

@@ -1,7 +1,7 @@
 #include "host/job.h"
 
 #include <charconv>
-#include <cstring>
+#include <filesystem>
 #include <map>
 
 const char helpText[] =
@@ -15,13 +15,12 @@ const char helpText[] =
 
   --frames 1-48       or one frame; else all frames of the scene
   --size 1280x720     else the size that the scene gives
-  --antialias 3       size of the filter in pixels, 1 to 4; 0: none
-  --method NAME       full (as without it), wireframe, hidden, smooth or tracer
+  --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none
   --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here
   --pic               writes each picture in the system's own format as well
   --input NAME=FILE   puts a picture, as a PNG, on the scene's texture of that name
   --set NAME=VALUE    changes any setting, by its name in a project file
-  --save FILE         keeps the settings as a project file; --frames none renders nothing
+  --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
   --project FILE      takes them from there
 
 Ends with 0 when all pictures are written, 1 when something failed, 2 when the arguments make no sense, and 3 when all
@@ -51,19 +50,24 @@ bool parseNumbers(const std::string &text, char between, int &first, int &second
 
 void setFrames(Job &job, const std::string &value)
 {
-    int first = 1, last = 0;
-    if (value != "none" &&
-        (!parseNumbers(value, '-', first, last) || last < first || first < INT16_MIN || last > INT16_MAX))
+    job.rendersFrames = value != "none";
+    if (!job.rendersFrames)
+        return;
+
+    int first, last;
+    if (!parseNumbers(value, '-', first, last) || last < first || first < INT16_MIN || last > INT16_MAX)
         refuse("--frames takes a frame like 12 or a range like 1-48, not \"" + value + "\".");
-    job.frames = {first, last};
+    job.settings.insert(job.settings.end(),
+                        {{"_frameStart", std::to_string(first)}, {"_frameEnd", std::to_string(last)}});
 }
 
 void setSize(Job &job, const std::string &value)
 {
     int width, height;
     if (value.find('x') == std::string::npos || !parseNumbers(value, 'x', width, height) || width < 1 ||
-        height < 1 || width > INT16_MAX || height > INT16_MAX)
+        height < 1)
         refuse("--size takes a width and a height like 1280x720, not \"" + value + "\".");
+    checkSize(width, height);
 
     job.settings.insert(job.settings.end(), {{"_cameraType", "2"},
                                              {"_customXres", std::to_string(width)},
@@ -81,17 +85,6 @@ void setAntialias(Job &job, const std::string &value)
         job.settings.insert(job.settings.end(), {{"_antiAliasingMethod", "0"}, {"_filterValue", value}});
 }
 
-void setMethod(Job &job, const std::string &value)
-{
-    static const std::map<std::string, const char *> methods = {
-        {"wireframe", "0"}, {"hidden", "1"}, {"smooth", "2"}, {"full", "4"}, {"tracer", "9"}};
-    const auto method = methods.find(value);
-    if (method == methods.end())
-        refuse("--method takes full, wireframe, hidden, smooth or tracer, not \"" + value + "\".");
-
-    job.settings.push_back({"_renderMethod", method->second});
-}
-
 void addPair(Job::Pairs &pairs, const std::string &option, const std::string &value)
 {
     const size_t sign = value.find('=');
@@ -101,19 +94,41 @@ void addPair(Job::Pairs &pairs, const std::string &option, const std::string &va
     pairs.push_back({value.substr(0, sign), value.substr(sign + 1)});
 }
 
+void addInput(Job &job, const std::string &value)
+{
+    addPair(job.inputs, "--input", value);
+    std::string &file = job.inputs.back().second;
+    file = std::filesystem::absolute(file);
+}
+
 const std::map<std::string, void (*)(Job &, const std::string &)> options = {
     {"--frames", setFrames},
     {"--size", setSize},
     {"--antialias", setAntialias},
-    {"--method", setMethod},
     {"--output", [](Job &job, const std::string &value) { job.output = value; }},
-    {"--input", [](Job &job, const std::string &value) { addPair(job.inputs, "--input", value); }},
+    {"--input", addInput},
     {"--set", [](Job &job, const std::string &value) { addPair(job.settings, "--set", value); }},
     {"--save", [](Job &job, const std::string &value) { job.saveAs = value; }},
     {"--project", [](Job &job, const std::string &value) { job.project = value; }},
 };
 
+// The options without a value
+const std::map<std::string, bool Job::*> switches = {
+    {"--help", &Job::help},
+    {"-h", &Job::help},
+    {"--pic", &Job::alsoPic},
+};
+
 } // namespace
+
+void checkSize(int width, int height)
+{
+    constexpr int64_t side = INT16_MAX, pixels = 1 << 28;
+    if (width > side || height > side || int64_t{width} * height > pixels)
+        throw Failure("A picture of " + std::to_string(width) + "x" + std::to_string(height) +
+                          " is too large: it may have sides of 32767 and in all 268 million pixels.",
+                      true);
+}
 
 Job readArguments(int count, char **arguments)
 {
@@ -121,15 +136,17 @@ Job readArguments(int count, char **arguments)
     std::vector<std::string> names;
     for (int i = 1; i < count; i++) {
         const std::string argument = arguments[i];
-        const auto option = options.find(argument);
-        if (argument == "--help")
-            job.help = true;
-        else if (argument == "--pic")
-            job.alsoPic = true;
-        else if (argument.starts_with("--") && option == options.end())
-            refuse("There is no option " + argument + ".");
-        else if (option == options.end())
+        const size_t sign = argument.find('=');
+        const auto option = options.find(argument.substr(0, sign));
+        const auto flag = switches.find(argument);
+        if (argument[0] != '-')
             names.push_back(argument);
+        else if (flag != switches.end())
+            job.*flag->second = true;
+        else if (option == options.end())
+            refuse("There is no option " + argument + ".");
+        else if (sign != std::string::npos)
+            option->second(job, argument.substr(sign + 1));
         else if (++i == count)
             refuse(argument + " wants a value.");
         else

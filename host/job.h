@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <stdexcept>
 #include <string>
 #include <utility>
@@ -12,9 +11,9 @@ struct Job {
 
     std::string database, scene; // or
     std::string project;         // a file with settings that were saved before
-    std::optional<std::pair<int, int>> frames;
+    bool rendersFrames = true;
     Pairs settings;     // the tool's, by their names in a project file, in this order
-    Pairs inputs;       // texture and picture file
+    Pairs inputs;       // texture and the whole path of a picture file
     std::string output; // the pictures' names before their number
     bool alsoPic = false;
     std::string saveAs; // a project file
@@ -34,3 +33,4 @@ struct Failure : std::runtime_error {
 };
 
 Job readArguments(int count, char **arguments);
+void checkSize(int width, int height); // Failure: no picture is that large

@@ -2,6 +2,7 @@
 
 #include <dlfcn.h>
 
+#include <filesystem>
 #include <memory>
 
 #include "host/job.h"
@@ -40,21 +41,34 @@ std::unique_ptr<DK_Tool> loadTool(DevKit &kit)
 }
 
 // Answers the scene's name.
-std::string openScene(DK_Tool &tool, const Job &job)
+std::string openScene(DK_Tool &tool, Job &job)
 {
     if (!job.project.empty()) {
-        const ProjectScene chosen = loadProject(tool, job.project);
+        const Project chosen = loadProject(tool, job.project);
+        job.inputs.insert(job.inputs.begin(), chosen.inputs.begin(), chosen.inputs.end());
         return sceneName(findScene(chosen.database, chosen.scene));
     }
 
     const std::string file = findScene(job.database, job.scene);
-    tool.set("_dbPath", job.database.c_str());
+    tool.set("_dbPath", std::filesystem::canonical(job.database).c_str());
     tool.set("_fullScnName", file.c_str());
     if (!tool.open())
         throw Failure("The scene " + job.scene + " can't be loaded.");
     tool.set("_renderMethod", "4");
 
     return sceneName(file);
+}
+
+void changeSettings(DK_Tool &tool, const Job::Pairs &settings)
+{
+    for (const auto &[name, value] : settings)
+        if (!tool.set(name.c_str(), value.c_str()))
+            throw Failure("The tool has no setting " + name + " that can be " + value + ".", true);
+
+    // Once all are known: one may switch another on.
+    for (const auto &[name, value] : settings)
+        if (const std::string reason = tool.whyUseless(name.c_str()); !reason.empty())
+            throw Failure(reason, true);
 }
 
 void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
@@ -71,16 +85,14 @@ void connectInputs(DK_Tool &tool, const Job::Pairs &inputs)
     }
 }
 
-void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Watch &watch)
+void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
 {
     int first, last;
     tool.getFrameRange(first, last);
-    if (job.frames)
-        std::tie(first, last) = *job.frames;
-    if (last < first)
-        return;
+    const DK_IRect2 whole = tool.defaultRect(static_cast<float>(first));
+    checkSize(whole.width(), whole.height());
+    pictures.checkPlaces(first, last);
 
-    PictureFiles pictures(output, job.alsoPic);
     watch.beginFrames(first, last);
     for (int frame = first; frame <= last; frame++) {
         const float time = static_cast<float>(frame);
@@ -97,12 +109,12 @@ void renderFrames(DK_Tool &tool, const Job &job, const std::string &output, Watc
 
     const std::string name = pictures.nameOf(first) + ".png";
     const std::string others = first == last ? "" : " to " + pictures.nameOf(last) + ".png";
-    printf("%sPicture%s: %s%s, in %s\n", Watch::clearLine(), first == last ? "" : "s", name.c_str(), others.c_str(),
-           watch.timeSpent().c_str());
+    printf("%sPicture%s: %s%s, in %s\n", Watch::clearLine(), first == last ? "" : "s", name.c_str(),
+           others.c_str(), watch.timeSpent().c_str());
 }
 
 // Answers the status of the process.
-int run(const Job &job)
+int run(Job job)
 {
     Watch watch;
     Messages messages;
@@ -111,15 +123,12 @@ int run(const Job &job)
     try {
         tool = loadTool(kit);
         const std::string scene = openScene(*tool, job);
-        for (const auto &[name, value] : job.settings)
-            if (!tool->set(name.c_str(), value.c_str()))
-                throw Failure("The tool has no setting " + name + " that can be " + value + ".", true);
+        changeSettings(*tool, job.settings);
         connectInputs(*tool, job.inputs);
-
-        const std::string output = prepareOutput(job.output, scene);
-        renderFrames(*tool, job, output, watch);
         if (!job.saveAs.empty())
-            saveProject(*tool, job.saveAs);
+            saveProject(*tool, job.inputs, job.saveAs);
+        if (job.rendersFrames)
+            renderFrames(*tool, {prepareOutput(job.output, scene), job.alsoPic}, watch);
     } catch (...) {
         messages.printReasons();
         throw;

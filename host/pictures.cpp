@@ -1,10 +1,14 @@
 #include "host/pictures.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 #include <memory>
 #include <span>
+#include <vector>
 
 #include "core/picture/image.h"
 #include "core/picture/png.h"
@@ -51,6 +55,20 @@ std::string PictureFiles::nameOf(int frame) const
     char number[16];
     snprintf(number, sizeof number, ".%04d", frame);
     return prefix + number;
+}
+
+void PictureFiles::checkPlaces(int first, int last) const
+{
+    std::vector<std::string> suffixes = {".png"};
+    if (alsoPic)
+        suffixes.push_back(".pic");
+    for (int frame = first; frame <= last; frame++)
+        for (const std::string &suffix : suffixes) {
+            const std::string path = nameOf(frame) + suffix;
+            const bool isFree = access(path.c_str(), F_OK) != 0;
+            if (!isFree && (std::filesystem::is_directory(path) || access(path.c_str(), W_OK) != 0))
+                throw Failure(path + " is there, and can't be replaced.");
+        }
 }
 
 void PictureFiles::write(int frame, DK_Image image)

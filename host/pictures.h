@@ -14,9 +14,12 @@ DK_Image readPicture(const std::string &path);
 class PictureFiles
 {
   public:
-    explicit PictureFiles(std::string prefix, bool alsoPic) : prefix(std::move(prefix)), alsoPic(alsoPic) {}
+    PictureFiles(std::string prefix, bool alsoPic) : prefix(std::move(prefix)), alsoPic(alsoPic) {}
 
     std::string nameOf(int frame) const; // without suffix
+
+    // Failure: a picture of these frames can't be written. Told before hours of work
+    void checkPlaces(int first, int last) const;
     void write(int frame, DK_Image image);
     void finish(); // Failure: the last one could not be written
 

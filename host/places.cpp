@@ -9,6 +9,7 @@
 #include <set>
 #include <vector>
 
+#include "core/system/temporary.h"
 #include "host/job.h"
 
 namespace fs = std::filesystem;
@@ -98,7 +99,7 @@ std::string prepareOutput(const std::string &chosen, const std::string &name)
 
     const fs::path folder = prefix.has_parent_path() ? prefix.parent_path() : ".";
     fs::create_directories(folder, reason);
-    if (!reason && access(folder.c_str(), W_OK) != 0)
+    if (!reason && !Temporary().makeFile(folder))
         reason = std::error_code(errno, std::generic_category());
     if (reason)
         throw Failure("Pictures can't be written to " + folder.string() + ": " + reason.message() + ".");

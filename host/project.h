@@ -1,16 +1,19 @@
 #pragma once
 
-#include <string>
+#include "host/job.h"
 
 class DK_Tool;
 
-// A project file: the tool's class in the first line, then its settings as it writes them.
+// A project file: the tool's class in the first line, then its settings as it writes them, then the pictures on its
+// inputs, a line each.
 
-void saveProject(DK_Tool &tool, const std::string &path);
+void saveProject(DK_Tool &tool, const Job::Pairs &inputs, const std::string &path);
 
-// Answers the settings in which a tool keeps its scene, for a message when it can't be loaded.
-struct ProjectScene {
+// What the tool doesn't tell after it has read them: where its scene lies, for a message when it can't be loaded,
+// and the pictures.
+struct Project {
     std::string database, scene;
+    Job::Pairs inputs;
 };
 
-ProjectScene loadProject(DK_Tool &tool, const std::string &path);
+Project loadProject(DK_Tool &tool, const std::string &path);

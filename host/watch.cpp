@@ -16,8 +16,8 @@ using Clock = std::chrono::steady_clock;
 
 // Written by signal handlers and by the tool, read by the thread
 static sem_t news;
-static std::atomic<int> arrived = 0; // the last signal
-static std::atomic<float> part = 0;  // of the frame that is made,
+static std::atomic<int> arrived = 0;                           // the last signal
+static std::atomic<float> part = 0;                            // of the frame that is made,
 static std::atomic<Clock::time_point> partTime = Clock::now(); // since then
 
 static void setPart(float done)
@@ -170,7 +170,8 @@ std::string Watch::progress() const
         return "loading the scene, " + timeSpent();
 
     const int before = frame - first, all = last - first + 1;
-    std::string text = "frame " + std::to_string(frame) + ": " + std::to_string(static_cast<int>(100 * part)) + " %";
+    std::string text =
+        "frame " + std::to_string(frame) + ": " + std::to_string(static_cast<int>(100 * part)) + " %";
     if (all > 1)
         text += ", " + std::to_string(before) + " of " + std::to_string(all) + " done";
     return text + ", " + (before + part > 0.11 ? timeLeft(before + part) + " left" : timeSpent());

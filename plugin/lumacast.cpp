@@ -6,6 +6,7 @@
 
 #include "core/ui/status.h"
 #include "platform/hostkit/message.h"
+#include "plugin/setting_use.h"
 #include "plugin/settings_text.h"
 
 std::string Lumacast::_rsrcPath = "/usr/vantor/rsrc";
@@ -139,4 +140,9 @@ int Lumacast::set(const char *setting, const char *value)
         return _textures.AddInput(value);
 
     return changeSetting(*this, setting, value);
+}
+
+std::string Lumacast::whyUseless(const char *setting) const
+{
+    return whySettingIsUseless(*this, setting);
 }

@@ -28,6 +28,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     void read(FILE *project) override; // loads the scene as well
     void getFrameRange(int &start, int &end) const override;
     int set(const char *setting, const char *value) override;
+    std::string whyUseless(const char *setting) const override;
     int open() override;
 
     int IsPackageable() const { return 0; }

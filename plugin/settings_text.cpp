@@ -216,9 +216,10 @@ int changeSetting(Settings &settings, const char *key, const std::string &value)
             settings.*text.field = value;
             return 1;
         }
+    const bool isNumber = value.find_first_not_of("+-.0123456789eE") == std::string::npos;
     for (const Number &number : numbers)
         if (strcmp(number.key, key) == 0)
-            return change(settings, number, value);
+            return isNumber && change(settings, number, value);
 
     return 0;
 }

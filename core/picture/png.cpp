@@ -48,8 +48,8 @@ static Bytes compress(const Bytes &data)
         throw std::bad_alloc();
 
     Bytes packed(libdeflate_zlib_compress_bound(compressor.get(), data.size()));
-    packed.resize(libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), packed.data(),
-                                           packed.size()));
+    packed.resize(
+        libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), packed.data(), packed.size()));
     return packed;
 }
 

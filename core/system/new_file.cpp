@@ -142,8 +142,7 @@ bool NewFile::keep()
     if (temporary.path().empty())
         return whole;
 
-    const bool done =
-        whole && ((repetition && repetition->compare(temporary.path())) || moveInPlace());
+    const bool done = whole && ((repetition && repetition->compare(temporary.path())) || moveInPlace());
     const int reason = errno;
     temporary.remove();
     errno = reason;

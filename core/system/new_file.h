@@ -36,8 +36,8 @@ class NewFile
     bool moveInPlace();
 
     std::string target;
-    Temporary temporary;           // none for a device or a pipe, which is written straight
-    UnlessTaken *const claim;      // it may replace no other
+    Temporary temporary;      // none for a device or a pipe, which is written straight
+    UnlessTaken *const claim; // it may replace no other
     std::unique_ptr<char[]> buffer;
     FILE *stream = nullptr;
 };

@@ -27,7 +27,8 @@ static std::set<std::string> visited; // directories where nothing is left over
 static bool isTemporary(std::string_view name)
 {
     return name.starts_with(folderPrefix) ||
-           (name.starts_with(filePrefix) && name.size() > filePrefix.size() && isdigit(name[filePrefix.size()]));
+           (name.starts_with(filePrefix) && name.size() > filePrefix.size() &&
+            isdigit(name[filePrefix.size()]));
 }
 
 static void removeUnheld(const std::string &path)
@@ -60,7 +61,8 @@ static void tidy(const std::string &directory)
             return;
     }
     std::error_code ignored;
-    for (const fs::directory_entry &entry : fs::directory_iterator(directory.empty() ? "." : directory, ignored))
+    for (const fs::directory_entry &entry :
+         fs::directory_iterator(directory.empty() ? "." : directory, ignored))
         if (isTemporary(entry.path().filename().native()))
             removeUnheld(entry.path());
 }
@@ -92,8 +94,8 @@ bool Temporary::makeFile(const std::string &directory)
     tidy(directory);
     for (;;) {
         // Another machine may have a process of the same number.
-        const std::string path = fs::path(directory) / (filePrefix + std::to_string(getpid()) + "_" +
-                                                        std::to_string(++number));
+        const std::string path =
+            fs::path(directory) / (filePrefix + std::to_string(getpid()) + "_" + std::to_string(++number));
         const int file = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
         if (file < 0 && errno != EEXIST)
             return false;

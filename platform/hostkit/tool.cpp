@@ -41,6 +41,11 @@ int DK_Tool::set(const char *, const char *)
     return 0;
 }
 
+std::string DK_Tool::whyUseless(const char *) const
+{
+    return "";
+}
+
 int DK_Tool::open()
 {
     return 1;

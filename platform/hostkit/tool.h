@@ -48,6 +48,8 @@ class DK_Tool
     // For a host without panels: what the user does there first. Settings have the names that `write` gives them;
     // "input" makes a leg for what the value names, if it has none. 0: none such
     virtual int set(const char *setting, const char *value);
+    virtual std::string
+    whyUseless(const char *setting) const; // as the others are now; empty: it matters to pictures
     virtual int open(); // loads what the settings name and takes its own settings over; 0: not all of it
 
     // ---- Inputs, called legs, in the order in which the tool made them ----

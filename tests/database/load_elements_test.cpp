@@ -124,8 +124,7 @@ TEST_F(LoadElements, AnInvalidFileIsToldAndReplaced)
     elem(VN_CHAP_MODELS, settled)->isNew = 0;
 
     const std::string told = load();
-    EXPECT_NE(told.npos, told.find("The model box (MODELS/box.1-0) is damaged: a default one"))
-        << told;
+    EXPECT_NE(told.npos, told.find("The model box (MODELS/box.1-0) is damaged: a default one")) << told;
     ASSERT_NE(nullptr, object(box)); // a cube
     models.push_back(object(box));
     EXPECT_EQ(nullptr, object(settled));

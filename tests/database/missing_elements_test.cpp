@@ -49,7 +49,8 @@ TEST_F(MissingElements, OfAHierarchyBecomeModelsInItsPlace)
     link(3, 2);
 
     const std::string told = replace(VN_CHAP_MODELS, 0);
-    EXPECT_NE(told.npos, told.find("The model root (MODELS/root.1-0) is missing: a default one takes its place"))
+    EXPECT_NE(told.npos,
+              told.find("The model root (MODELS/root.1-0) is missing: a default one takes its place"))
         << told;
     ASSERT_TRUE(object(0) && object(1) && object(3));
     EXPECT_EQ(object(0), object(1)->father);

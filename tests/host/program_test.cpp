@@ -1,27 +1,12 @@
 // The host program as its user meets it: statuses and sentences.
 
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 
-#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 
-struct Outcome {
-    int status;
-    std::string output;
-};
-
-static Outcome lumahost(const std::string &arguments)
-{
-    FILE *program = popen((LUMAHOST " " + arguments + " 2>&1").c_str(), "r");
-    Outcome run;
-    for (int c = getc(program); c != EOF; c = getc(program))
-        run.output += static_cast<char>(c);
-    run.status = WEXITSTATUS(pclose(program));
-    return run;
-}
+#include "tests/host/program.h"
 
 TEST(HostProgram, SaysWhatIsWrong)
 {
@@ -40,7 +25,8 @@ TEST(HostProgram, SaysWhatIsWrong)
         {"--help", 0, "lumahost --frames 1-48 --size 1280x720"},
         {"", 2, "Name a database and a scene, or a project."},
         {"--frames 9-1 db shot", 2, "--frames takes"},
-        {"--size 100 db shot", 2, "--size takes"},
+        {"--size=100 db shot", 2, "--size takes"},
+        {"--size 20000x20000 db shot", 2, "is too large"},
         {"--colour db shot", 2, "There is no option --colour."},
         {"db shot --frames", 2, "--frames wants a value."},
         {"nothing shot", 1, "There is no scene database in nothing."},

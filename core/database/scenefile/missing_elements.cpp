@@ -118,8 +118,8 @@ static void replaceLight(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
 std::string vn_elementInWords(const VN_ElemDict *dict, int chapter, const __VN_Elem *elem)
 {
     static const std::map<VN_ChapKind, const char *> words = {
-        {VN_CHAP_ANIMATION, "animation"}, {VN_CHAP_CAMERAS, "camera"},       {VN_CHAP_LIGHTS, "light"},
-        {VN_CHAP_MATERIALS, "material"},  {VN_CHAP_MODELS, "model"},         {VN_CHAP_TEXTURES2D, "texture"},
+        {VN_CHAP_ANIMATION, "animation"},      {VN_CHAP_CAMERAS, "camera"},  {VN_CHAP_LIGHTS, "light"},
+        {VN_CHAP_MATERIALS, "material"},       {VN_CHAP_MODELS, "model"},    {VN_CHAP_TEXTURES2D, "texture"},
         {VN_CHAP_TEXTURES3D, "solid texture"}, {VN_CHAP_SETUP_VANT, "setup"}};
     const auto word = words.find(vn_chapterKind(chapter));
     const VN_DbListNode *node = elem->listNode;

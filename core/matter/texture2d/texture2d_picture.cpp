@@ -266,7 +266,8 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
     if (copyMode) {
         VN_strSet(&texture->picName, name.c_str());
     } else if (texture->anim == VN_T2D_STILL) {
-        vn_printMessage(VN_SEVERITY_ERROR, "The picture %s of texture %s is missing: a default one takes its place",
+        vn_printMessage(VN_SEVERITY_ERROR,
+                        "The picture %s of texture %s is missing: a default one takes its place",
                         name.c_str(), texture->name ? texture->name : "");
         take(texture, nullptr, standIn());
         texture->cropOn = 0;

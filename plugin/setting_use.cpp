@@ -1,0 +1,58 @@
+#include "plugin/setting_use.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "plugin/settings.h"
+
+using Settings = LumacastSettings;
+
+struct Use {
+    std::vector<std::string> keys;
+    const char *condition; // as a user sets it
+    bool (*holds)(const Settings &);
+};
+
+static bool always(const Settings &)
+{
+    return true;
+}
+
+static const Use uses[] = {
+    {{"_frameStart", "_frameEnd", "_repeatLastFrame", "_renderMethod", "_cameraType", "_pixelRatio",
+      "_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow", "_zChannelFlag",
+      "_antiAliasingActive", "_ditheringActive", "_motionBlurActive", "_outputFilePath", "_outputFileName"},
+     "",
+     always},
+    {{"_vantXres", "_vantYres"}, "_cameraType=1", [](const Settings &s) { return s._cameraType == 1; }},
+    {{"_customXres", "_customYres"}, "_cameraType=2", [](const Settings &s) { return s._cameraType == 2; }},
+    {{"_antiAliasingMethod"},
+     "_antiAliasingActive=1",
+     [](const Settings &s) { return s._antiAliasingActive != 0; }},
+    {{"_filterValue"},
+     "_antiAliasingActive=1 and _antiAliasingMethod=0",
+     [](const Settings &s) { return s._antiAliasingActive && s._antiAliasingMethod == 0; }},
+    {{"_maxFilterValue", "_divThresholdValue"},
+     "_antiAliasingActive=1 and _antiAliasingMethod=1",
+     [](const Settings &s) { return s._antiAliasingActive && s._antiAliasingMethod == 1; }},
+    {{"_noiseActive"}, "_ditheringActive=1", [](const Settings &s) { return s._ditheringActive != 0; }},
+    {{"_noiseAmount"},
+     "_ditheringActive=1 and _noiseActive=1",
+     [](const Settings &s) { return s._ditheringActive && s._noiseActive; }},
+    {{"_shutterSpeed", "_minMovement"},
+     "_motionBlurActive=1",
+     [](const Settings &s) { return s._motionBlurActive != 0; }},
+};
+
+std::string whySettingIsUseless(const Settings &settings, const std::string &key)
+{
+    if (key == "_renderMethod" && settings._renderMethod != RENDER_BUILT_IN)
+        return "The render method " + std::to_string(settings._renderMethod) + " isn't built yet.";
+
+    const auto *use = std::find_if(std::begin(uses), std::end(uses), [&key](const Use &each) {
+        return std::find(each.keys.begin(), each.keys.end(), key) != each.keys.end();
+    });
+    if (use == std::end(uses))
+        return "The setting " + key + " changes no picture: it follows from others.";
+    return use->holds(settings) ? "" : "The setting " + key + " matters only with " + use->condition + ".";
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <sys/wait.h>
+
+#include <cstdio>
+#include <string>
+
+struct Outcome {
+    int status; // below 0: ended by that signal
+    std::string output;
+};
+
+// The host program as its user calls it, in a shell
+inline Outcome lumahost(const std::string &arguments)
+{
+    FILE *program = popen(("exec " LUMAHOST " " + arguments + " 2>&1").c_str(), "r");
+    Outcome run;
+    for (int c = getc(program); c != EOF; c = getc(program))
+        run.output += static_cast<char>(c);
+    const int status = pclose(program);
+    run.status = WIFSIGNALED(status) ? -WTERMSIG(status) : WEXITSTATUS(status);
+    return run;
+}

@@ -1,0 +1,186 @@
+// A session with the host program and a real scene: what it writes, and how it ends.
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
+#include "core/picture/png.h"
+#include "core/system/process.h"
+#include "tests/host/program.h"
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+class Session : public testing::Test
+{
+  protected:
+    static void SetUpTestSuite()
+    {
+        std::string name = "/tmp/lumahost_session_XXXXXX";
+        folder = mkdtemp(name.data());
+        const std::string database = folder + "/db";
+        const char *const make[] = {SAMPLE_SCENE, database.c_str(), nullptr};
+        ASSERT_EQ(VN_runProgram(make), 0);
+        fs::current_path(folder);
+    }
+
+    static void TearDownTestSuite()
+    {
+        fs::current_path(start);
+        fs::remove_all(folder);
+    }
+
+    static std::string content(const std::string &path)
+    {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+
+    static inline const fs::path start = fs::current_path();
+    static inline std::string folder;
+};
+
+TEST_F(Session, TellsWhatTheSceneLacks)
+{
+    const struct {
+        const char *file;
+        int bytes; // that are left; -1: none, not even the file
+        const char *sentence;
+    } cases[] = {
+        {"MODELS/sample-vase.1-0.hrc", -1, "The model vase (MODELS/sample-vase.1-0) is missing"},
+        {"MODELS/sample-vase.1-0.hrc", 2000, "The model vase (MODELS/sample-vase.1-0) is damaged"},
+        {"LIGHTS/sample-lamp1.1-0.lig", -1, "The light lamp1 (LIGHTS/sample-lamp1.1-0) is missing"},
+        {"LIGHTS/sample-lamp1.1-0.lig", 200, "The light lamp1 (LIGHTS/sample-lamp1.1-0) is damaged"},
+        {"CAMERAS/sample-cam_int1.1-0.cam", 150,
+         "The camera cam_int1 (CAMERAS/sample-cam_int1.1-0) is damaged"},
+        {"TEXTURES2D/sample-ball.1-0.txt", 300, "The texture ball (TEXTURES2D/sample-ball.1-0) is damaged"},
+        {"PICTURES/ball.pic", -1, "PICTURES/ball of texture ball is missing"},
+        {"PICTURES/ball.pic", 900, "PICTURES/ball is damaged"},
+    };
+    for (const auto &[file, bytes, sentence] : cases) {
+        SCOPED_TRACE(sentence);
+        const std::string path = "db/" + std::string(file), whole = content(path);
+        fs::remove(path);
+        if (bytes >= 0)
+            std::ofstream(path, std::ios::binary) << whole.substr(0, size_t(bytes));
+
+        fs::remove("x.0001.png");
+        const Outcome run = lumahost("--frames 1 --size 32x18 --output x db sample");
+        EXPECT_EQ(run.status, 3);
+        EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
+        EXPECT_EQ(run.output.find("VN_"), std::string::npos) << run.output;
+        EXPECT_TRUE(fs::exists("x.0001.png"));
+        std::ofstream(path, std::ios::binary) << whole;
+    }
+    EXPECT_EQ(lumahost("--frames 1 --size 32x18 --output x db sample").status, 0);
+}
+
+TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
+{
+    const uint32_t red = 0xff0000ff;
+    ASSERT_TRUE(writePng("red.png", 1, 1, &red));
+    const std::string plain = "--frames=7 --size=64x36 ";
+    ASSERT_EQ(lumahost(plain + "--output plain db sample").status, 0);
+    ASSERT_EQ(lumahost(plain + "--input tiles=red.png --save shot --output first db sample").status, 0);
+    EXPECT_NE(content("first.0007.png"), content("plain.0007.png"));
+
+    fs::create_directory("elsewhere");
+    fs::current_path("elsewhere");
+    const Outcome again = lumahost("--project ../shot");
+    fs::current_path(folder);
+    EXPECT_EQ(again.status, 0) << again.output;
+    EXPECT_EQ(content("elsewhere/sample.0007.png"), content("first.0007.png"));
+}
+
+TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
+{
+    fs::create_directories("taken.0002.png");
+    const struct {
+        const char *arguments;
+        int status;
+        const char *sentence;
+    } cases[] = {
+        {"--frames 1-3 --output taken", 1, "taken.0002.png is there"},
+        {"--output /proc/sample", 1, "can't be written to /proc"},
+        {"--save /nowhere/shot", 1, "The project /nowhere/shot can't be written"},
+        {"--set _renderMethod=0", 2, "isn't built yet"},
+        {"--set _shutterSpeed=2", 2, "_motionBlurActive=1"},
+        {"--set _xres=20", 2, "changes no picture"},
+        {"--set _shadow=1x", 2, "no setting _shadow that can be 1x"},
+        {"--input tiles=/dev/null", 1, "/dev/null can't be read"},
+    };
+    for (const auto &[arguments, status, sentence] : cases) {
+        SCOPED_TRACE(arguments);
+        const Outcome run = lumahost(std::string(arguments) + " db sample");
+        EXPECT_EQ(run.status, status);
+        EXPECT_NE(run.output.find(sentence), std::string::npos) << run.output;
+        EXPECT_EQ(run.output.find("done"), std::string::npos) << run.output;
+    }
+}
+
+class Signals : public Session
+{
+  protected:
+    // Sends the signals while the first frame is under way, and answers by which one the process ended
+    static int stop(const char *size, std::initializer_list<int> signals)
+    {
+        fs::remove("big.0001.png");
+        const std::string command = "echo $$; exec " LUMAHOST " --frames 1-50 --output big --size " +
+                                    std::string(size) + " db sample 2>&1";
+        FILE *program = popen(command.c_str(), "r");
+        int process = 0;
+        EXPECT_EQ(fscanf(program, "%d", &process), 1);
+        while (hiddenFiles() == 0)
+            usleep(1000);
+        for (const int signal : signals) {
+            kill(process, signal);
+            usleep(50'000);
+        }
+        while (getc(program) != EOF) {
+        }
+        const int status = pclose(program);
+        return WIFSIGNALED(status) ? WTERMSIG(status) : 0;
+    }
+
+    static size_t hiddenFiles()
+    {
+        size_t count = 0;
+        for (const char *place : {"db/RENDER_PICTURES", "."})
+            for (const fs::directory_entry &entry : fs::directory_iterator(place))
+                count += entry.path().filename().native().starts_with(".");
+        return count;
+    }
+};
+
+TEST_F(Signals, EndTheProcessAsTheyAsk)
+{
+    const char *const quick = "640x480", *const endless = "8000x8000 --antialias 4";
+    const struct {
+        const char *size;
+        std::initializer_list<int> signals;
+        bool endsFrame;
+    } cases[] = {{quick, {SIGINT}, true}, {endless, {SIGINT, SIGINT}, false}, {endless, {SIGTERM}, false}};
+    for (const auto &[size, signals, endsFrame] : cases) {
+        SCOPED_TRACE(size);
+        EXPECT_EQ(stop(size, signals), *signals.begin());
+        EXPECT_EQ(fs::exists("big.0001.png"), endsFrame);
+        EXPECT_FALSE(fs::exists("big.0002.png"));
+        EXPECT_EQ(hiddenFiles(), 0u);
+    }
+}
+
+TEST_F(Signals, ThatNobodyCanAnswerLeaveSomethingForTheNextRun)
+{
+    EXPECT_EQ(stop("8000x8000 --antialias 4", {SIGKILL}), SIGKILL);
+    EXPECT_NE(hiddenFiles(), 0u);
+    EXPECT_EQ(lumahost("--frames 1 --size 32x18 --output x db sample").status, 0);
+    EXPECT_EQ(hiddenFiles(), 0u);
+}
+
+} // namespace
