@@ -32,8 +32,8 @@ class Frames : public testing::Test
         const char *const make[] = {SAMPLE_SCENE, database.c_str(), nullptr};
         ASSERT_EQ(VN_runProgram(make), 0);
 
-        setenv("VN_DBDIR", "rsrc", 1);
         Lumacast::_rsrcPath = fs::absolute("rsrc");
+        setenv("VN_DBDIR", Lumacast::_rsrcPath.c_str(), 1);
     }
 
     static void TearDownTestSuite() { fs::remove_all(folder); }
