@@ -22,7 +22,6 @@
 
 static const int nbGroups = 6;
 static const int noLimit = 32767; // as fan-out
-static const int openChapter = -10;
 
 static int serialNumber = 0;
 
@@ -337,7 +336,7 @@ int VN_elemdictAddRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int de
 int VN_elemdictAddCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                                    int position, void *data, int active)
 {
-    return VN_elemdictAddUnCompleteRelation(dict, rd, openChapter, openChapter, source, dest, id, rule,
+    return VN_elemdictAddUnCompleteRelation(dict, rd, VN_ANY_CHAPTER, VN_ANY_CHAPTER, source, dest, id, rule,
                                             position, data, active);
 }
 
@@ -349,9 +348,9 @@ int VN_elemdictAddUnCompleteRelation(VN_ElemDict *dict, VN_RelDict *rd, int srcC
     if (!readRule(rd, rule, &link))
         return 0;
 
-    if (link.srcChapter == openChapter)
+    if (link.srcChapter == VN_ANY_CHAPTER)
         link.srcChapter = srcChap;
-    if (link.dstChapter == openChapter)
+    if (link.dstChapter == VN_ANY_CHAPTER)
         link.dstChapter = dstChap;
     link.source = source;
     link.dest = dest;
@@ -517,9 +516,9 @@ static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dst
         link->id = id;
         if (!readRule(rd, number, link))
             return false;
-        if (link->srcChapter == openChapter)
+        if (link->srcChapter == VN_ANY_CHAPTER)
             link->srcChapter = srcChap;
-        if (link->dstChapter == openChapter)
+        if (link->dstChapter == VN_ANY_CHAPTER)
             link->dstChapter = dstChap;
         return true;
     };
@@ -566,7 +565,7 @@ static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dst
 int VN_elemdictRemoveRelationPair(VN_ElemDict *dict, VN_RelDict *rd, int source, int dest, int id, int rule,
                                   int)
 {
-    return removeBetween(dict, rd, openChapter, openChapter, source, dest, id, rule, -1);
+    return removeBetween(dict, rd, VN_ANY_CHAPTER, VN_ANY_CHAPTER, source, dest, id, rule, -1);
 }
 
 int VN_elemdictRemoveUncompleteRelPair(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dstChap,

@@ -112,6 +112,12 @@ enum VN_RelationType : int32_t {
     VN_REL_FCURVE_KEYS = 20013,
 };
 
+// Of the relations into ANIMATION these lead to the file of a hierarchy, all others to a curve
+constexpr bool vn_isAnimFileRelation(int id)
+{
+    return id >= VN_REL_MOD_ANIMATION && id <= VN_REL_SHP_ANIMATION;
+}
+
 // Attributes that f-curves animate share the numbers of relations, since their curves are tied by them: from the
 // element to its curves in ANIMATION. Where a relation is animated itself, its own number is taken.
 enum VN_AttributeType : int32_t {

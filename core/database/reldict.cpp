@@ -10,8 +10,6 @@
 
 VN_RelDict VN_RD;
 
-static const int openChapter = -10;
-
 // The rules of a type: those that follow each other from the first one with its id.
 namespace
 {
@@ -179,7 +177,7 @@ int reldictGetRelDopeDisp(VN_RelDict *rd, int id)
 int vn_reldictGetRelSub(VN_RelDict *rd, int id, int srcChap, int dstChap, int srcGrp, int dstGrp, int *fanout)
 {
     auto fits = [](int ruleChapter, int chapter) {
-        return ruleChapter == openChapter || ruleChapter == chapter;
+        return ruleChapter == VN_ANY_CHAPTER || ruleChapter == chapter;
     };
 
     const Run run = rulesOf(rd, id);
@@ -223,7 +221,7 @@ int VN_reldictCheckRelAnim(VN_RelDict *rd, int id, int *fanout, const VN_ChapIds
 int VN_reldictCheckUnCompleteRelation(VN_RelDict *rd, int id)
 {
     const VN_RelRule *rule = firstRule(rd, id);
-    return rule && (rule->srcChapter == openChapter || rule->dstChapter == openChapter);
+    return rule && (rule->srcChapter == VN_ANY_CHAPTER || rule->dstChapter == VN_ANY_CHAPTER);
 }
 
 int VN_reldictNbRelForDeactCount(VN_RelDict *rd, int id)

@@ -43,11 +43,13 @@ struct VN_cusRelInfo {
     int32_t argScope;
 };
 
+constexpr int32_t VN_ANY_CHAPTER = -10; // of a rule
+
 struct VN_RelRule {
     int32_t id; // VN_RelationType; VN_REL_CUSTOM_EFFECT for every custom operator
     char *name;
-    int32_t srcChapter; // -10 = any
-    int32_t dstChapter; // -10 = any
+    int32_t srcChapter; // or VN_ANY_CHAPTER
+    int32_t dstChapter; // or VN_ANY_CHAPTER
     int32_t srcGroup;   // VN_RelGroup
     int32_t dstGroup;
     int32_t rank;         // order of evaluation; operators 50
@@ -113,7 +115,7 @@ int VN_reldictGetRelRank(VN_RelDict *rd, int id);       // 0 absent
 int VN_reldictGetRelRenderFlag(VN_RelDict *rd, int id); // 0 absent
 int reldictGetRelDopeDisp(VN_RelDict *rd, int id);      // 0 absent
 
-// rule number that fits, else 1; -10 in a rule fits any chapter
+// rule number that fits, else 1
 int vn_reldictGetRelSub(VN_RelDict *rd, int id, int srcChap, int dstChap, int srcGrp, int dstGrp,
                         int *fanout);
 int vn_reldictGetRelUpdlattr(VN_RelDict *rd, int id, int *noNode, int *transfoFirst); // 0 absent

@@ -372,6 +372,29 @@ TEST_F(Descriptions, OfOtherWritersAreRead)
     EXPECT_STREQ("LATER", loaded.chapters[33].name);
 }
 
+// Whoever follows a relation takes what it finds there for what the type joins.
+TEST_F(Descriptions, JoinOnlyWhatTheTypeOfARelationDoes)
+{
+    testing::internal::CaptureStderr();
+    ASSERT_EQ(1,
+              loadText("SDSC3.7 ELEMENTS CHAPTER MODELS NBELEM 1 car.1-0 ROOT ; EndOfCHAPTER\n"
+                       "CHAPTER MATERIALS NBELEM 1 paint.1-0 ; EndOfCHAPTER\n"
+                       "CHAPTER ANIMATION NBELEM 1 drive.1-0 ; EndOfCHAPTER EndOfELEMENTS RELATIONS\n"
+                       "CHAPTER MODELS CHAPTER MATERIALS 0 0 310 ; 0 0 300 ; EndOfCHAPTER\n"
+                       "CHAPTER MODELS CHAPTER ANIMATION 0 0 113 ; 0 0 15000 ; EndOfCHAPTER\n"
+                       "CHAPTER MODELS CHAPTER MODELS 0 0 247 SUBREL CHAP MATERIALS ELEM 0 ; EndOfSUBREL ;\n"
+                       "EndOfCHAPTER EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT"));
+    EXPECT_EQ("15000>ANIMATION.0 247>MODELS.0 300>MATERIALS.0 ", relations(VN_CHAP_MODELS, 0));
+    EXPECT_EQ("", relations(VN_CHAP_MATERIALS, 0));
+
+    const std::string told = testing::internal::GetCapturedStderr();
+    for (const char *sentence :
+         {"MODELS car.1-0 and MATERIALS paint.1-0 can't have the relation MatRefraction (310)",
+          "MODELS car.1-0 and ANIMATION drive.1-0 can't have the relation ModelTranslation (113)",
+          "MODELS car.1-0 and MATERIALS paint.1-0 can't have the relation ClusterCentreMatrix (247)"})
+        EXPECT_NE(std::string::npos, told.find(sentence)) << told;
+}
+
 // Elements become paths of files that are read, and written with the next save.
 TEST_F(Descriptions, NameNoFilesOutsideTheDatabase)
 {

@@ -9,12 +9,6 @@
 // What belongs to an element, read straight from its relations: these walks leave the places of searches alone, so
 // they may run inside one.
 
-// Of the relations into ANIMATION these lead to the file of a hierarchy, all others to a curve.
-inline bool vn_isAnimFileRelation(int relid)
-{
-    return relid >= VN_REL_MOD_ANIMATION && relid <= VN_REL_SHP_ANIMATION;
-}
-
 // Curves of renderings and custom effects don't make an element an animated one.
 inline bool vn_animatesElement(int relid, int group)
 {

@@ -110,8 +110,7 @@ struct Reset {
     {
         const VN_ARelation *rel = elem->forward.groups[group].rels[place];
         const int animation = chapterId(VN_CHAP_ANIMATION);
-        if (!rel || rel->chapter != animation ||
-            (rel->id >= VN_REL_MOD_ANIMATION && rel->id <= VN_REL_SHP_ANIMATION))
+        if (!rel || rel->chapter != animation || vn_isAnimFileRelation(rel->id))
             return false;
         const int curveIndex = rel->elem;
         __VN_Elem *holder = VN_elemdictGetElem(dict, animation, curveIndex);

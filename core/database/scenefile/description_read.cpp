@@ -87,6 +87,12 @@ void refuseName(const char *name)
     vn_printMessage(VN_SEVERITY_WARNING, "A scene can't name files outside of its database: %s", name);
 }
 
+void tellMissing(const char *element, const char *what)
+{
+    vn_printMessage(VN_SEVERITY_WARNING, "The scene has a %s for an element that it doesn't list: %s", what,
+                    element);
+}
+
 // The words of a line up to its ";".
 class Line
 {
@@ -316,9 +322,45 @@ int addPlain(const Reading &in, const Relation &rel)
                                           rel.data, rel.active);
 }
 
+bool ruleFits(const Reading &in, const Relation &rel, int rule)
+{
+    int source = -1, dest = -1;
+    VN_reldictGetRelAttributes(in.rd, rel.id, rule, 0, &source, &dest, nullptr, nullptr, nullptr, nullptr);
+
+    // Function curves are tied by their files, and only these are listed.
+    if (dest == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(rel.id))
+        return false;
+    return (source == VN_ANY_CHAPTER || source == rel.srcChapter) &&
+           (dest == VN_ANY_CHAPTER || dest == rel.dstChapter);
+}
+
+// Elements are read as what their relations say: one that joins other chapters than its type does would take a light
+// for a curve. An effect's rules tell that themselves. rule 0: any
+bool mayJoin(const Reading &in, const Relation &rel, int rule)
+{
+    const int count = VN_reldictGetRelNbRules(in.rd, rel.id);
+    if (rel.id == VN_REL_CUSTOM_EFFECT || count == 0 || rule > count)
+        return true; // refused, if need be, where it is added
+    for (int i = std::max(rule, 1); i <= (rule > 0 ? rule : count); ++i)
+        if (ruleFits(in, rel, i))
+            return true;
+
+    const auto name = [&in](int chapter, int index) {
+        return in.dict->chapters[chapter].name + std::string(" ") +
+               VN_elemdictGetElem(in.dict, chapter, index)->listNode->fullName;
+    };
+    vn_printMessage(VN_SEVERITY_WARNING, "%s and %s can't have the relation %s (%d): it is left out",
+                    name(rel.srcChapter, rel.source).c_str(), name(rel.dstChapter, rel.dest).c_str(),
+                    VN_reldictGetRelName(in.rd, rel.id), rel.id);
+    return false;
+}
+
 // 0: the relation wasn't made, and its data is still the reader's.
 int addRelation(const Reading &in, Relation &rel)
 {
+    if (!mayJoin(in, rel, std::max(rel.rule, 1)))
+        return 0;
+
     switch (rel.id) {
     case VN_REL_IK_GOAL: // made anew from the models
     case VN_REL_IK_ORDER:
@@ -355,6 +397,9 @@ int addRelation(const Reading &in, Relation &rel)
 int addFollowing(const Reading &in, const Relation &first, Relation &rel)
 {
     rel.serial = first.serial;
+    if (!mayJoin(in, rel, 0))
+        return 0;
+
     switch (rel.id) {
     case VN_REL_EXPRESSION_LINK:
         return rel.data ? addSerial(in, rel, first.group, curveGroup(rel), 1, 1) : 0;
@@ -423,14 +468,14 @@ void readRelation(const Reading &in, int srcChapter, int dstChapter)
     rel.dstChapter = dstChapter;
     Line line(in.file);
     if (!findElement(in, srcChapter, &rel.source)) {
-        fprintf(stderr, "Element 1 not found ******\n");
+        tellMissing(VN_dbInToken, "relation");
         line.skip();
         return;
     }
     if (!line.next())
         return;
     if (!findElement(in, dstChapter, &rel.dest)) {
-        fprintf(stderr, "Element 2 not found ******\n");
+        tellMissing(VN_dbInToken, "relation");
         line.skip();
         return;
     }
@@ -478,7 +523,7 @@ void readEnvironmentLine(const Reading &in, int chapter)
     int index;
     __VN_Elem *elem = VN_dbGetElemFromDscTokenId(in.dict, chapter, in.scene, VN_dbInToken, &index);
     if (!elem) {
-        fprintf(stderr, "Element not found ******\n");
+        tellMissing(VN_dbInToken, "placement");
         line.skip();
         return;
     }

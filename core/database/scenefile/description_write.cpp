@@ -319,8 +319,7 @@ bool hasLine(const VN_RelList &group, int r)
     if (rel->id == VN_REL_CLUSTER_CENTRE || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX)
         return rel->chapter == idOf(VN_CHAP_MODELS) && !isWithinLine(group, r);
     if (rel->chapter == idOf(VN_CHAP_ANIMATION)) // the rest is found again from the animation files
-        return rel->id == VN_REL_SELECTION_MEMBER ||
-               (rel->id >= VN_REL_MOD_ANIMATION && rel->id <= VN_REL_SHP_ANIMATION);
+        return rel->id == VN_REL_SELECTION_MEMBER || vn_isAnimFileRelation(rel->id);
     return true;
 }
 
