@@ -12,15 +12,15 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/arena.h"
-#include "core/render/ray/clip.h"
 #include "core/render/messages.h"
+#include "core/render/ray/clip.h"
+#include "core/render/ray/scanlines.h"
+#include "core/render/ray/slice.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
 #include "core/render/rendertri.h"
-#include "core/render/ray/scanlines.h"
-#include "core/render/ray/slice.h"
-#include "core/render/ray/space_tree.h"
 #include "core/render/shading/unit_vector.h"
 #include "core/system/parallel.h"
 
@@ -184,11 +184,17 @@ static Place placeOf(const tn &triangle)
     return isOutside ? Place::HIDDEN : Place::VISIBLE;
 }
 
+// Beyond this distance the areas of boxes around triangles are no numbers any more.
 static bool hasPlace(const tn &triangle)
 {
-    for (const VN_RVertex *vertex : triangle.vertex)
-        if (!vertex || !isfinite(vertex->camPosition.x + vertex->camPosition.y + vertex->camPosition.z))
+    constexpr float farthest = 1e18f;
+    for (const VN_RVertex *vertex : triangle.vertex) {
+        if (!vertex)
             return false;
+        const VN_Vector &p = vertex->camPosition;
+        if (!(fabsf(p.x) < farthest && fabsf(p.y) < farthest && fabsf(p.z) < farthest))
+            return false;
+    }
     return true;
 }
 

@@ -38,6 +38,13 @@ class BrokenScenes : public WorkedOut
 
     void addOdd(std::vector<VN_Vector> points) { addSurface("odd", look, points, {{0, 1, 2}}); }
 
+    // One of the glass ball's own points, so that its neighbours' normals go with it
+    void movePoint(VN_Vector place)
+    {
+        static_cast<VN_Mesh *>(ball->definition)->vertices[40].position = place;
+        VN_meshUpdate(static_cast<VN_Mesh *>(ball->definition));
+    }
+
     using WorkedOut::camera;
     using WorkedOut::hide;
     using WorkedOut::path;
@@ -100,6 +107,13 @@ INSTANTIATE_TEST_SUITE_P(
         Damage{"PointNowhere",
                [](BrokenScenes &s) {
                    s.addOdd({{0, 0, 2}, {1, 0, 2}, {NAN, INFINITY, 2}});
+               }},
+        Damage{"GlassPointNowhere", [](BrokenScenes &s) { s.movePoint({0, NAN, 0}); }},
+        Damage{"GlassPointInfinite", [](BrokenScenes &s) { s.movePoint({INFINITY, 0, 0}); }},
+        Damage{"GlassPointAtTheEndOfNumbers", [](BrokenScenes &s) { s.movePoint({0, 3e38f, 1}); }},
+        Damage{"SurfaceAtTheEndOfNumbers",
+               [](BrokenScenes &s) {
+                   s.addOdd({{3e38f, 0, 0}, {3e38f, 1, 0}, {3e38f, 0, 1}});
                }},
         Damage{"OnePointThrice",
                [](BrokenScenes &s) {

@@ -4,8 +4,8 @@
 
 #include <random>
 
-#include "core/render/ray/box_tree.h"
 #include "core/render/ray.h"
+#include "core/render/ray/box_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 #include "core/system/vector_operators.h"
@@ -130,6 +130,35 @@ TEST_P(TracedRays, FindTheSameInBundlesAsAlone)
     }
     EXPECT_GT(found[VN_CLEAR], 0);
     EXPECT_GT(found[VN_OPAQUE], 0);
+}
+
+// As they leave glass whose normals are broken
+TEST(RaysWithoutNumbers, MeetNothing)
+{
+    Frame frame;
+    frame.sphere({0, 0, -5}, 1, 20, frame.material(VN_SHADING_CONSTANT));
+    frame.prepare();
+    const VN_Vector o = {0, 0, 0}, d = {0, 0, -1};
+    const VN_Ray good = rayFrom(o, d);
+    for (int part = 0; part < 6; ++part)
+        for (const float odd : {NAN, INFINITY}) {
+            VN_Ray rays[vn_mostBundled];
+            const tn *from[vn_mostBundled] = {};
+            std::fill_n(rays, vn_mostBundled, good);
+            for (VN_Ray &ray : rays)
+                ray.t = 1e30f;
+            VN_Ray &ray = rays[5];
+            float *const parts[] = {&ray.origin.x,    &ray.origin.y,    &ray.origin.z,
+                                    &ray.direction.x, &ray.direction.y, &ray.direction.z};
+            *parts[part] = odd;
+            EXPECT_EQ(VN_CLEAR, vn_boxTreeObstacle(VN_database.boxes, &ray, nullptr, vn_rayMargin));
+            EXPECT_EQ(0, vn_boxTreeTrace(VN_database.boxes, &ray, nullptr, vn_rayMargin));
+
+            int hits[vn_mostBundled];
+            vn_boxTreeTraceBundle(VN_database.boxes, rays, from, vn_mostBundled, vn_rayMargin, hits);
+            EXPECT_EQ(vn_mostBundled - 1, std::count(hits, std::end(hits), 1));
+            EXPECT_EQ(0, hits[5]);
+        }
 }
 
 INSTANTIATE_TEST_SUITE_P(Scenes, TracedRays,

@@ -38,6 +38,10 @@ struct vn_BoxRay {
         // The side of a flat box is first and last at once, and each is rounded.
         constexpr float slack = 1.0000005f;
         nearSide = {inverse(d.x), inverse(d.y), inverse(d.z)};
+
+        // A ray from nowhere, or without a direction, must miss all boxes, unused ones too: in vn_meetBoxes what is no
+        // number stays so, and is less than nothing.
+        nearSide.x += 0 * (origin.x + origin.y + origin.z + d.x + d.y + d.z);
         farSide = {nearSide.x * slack, nearSide.y * slack, nearSide.z * slack};
     }
 
@@ -60,11 +64,11 @@ VN_LANES_INLINE void vn_meetBoxes(const vn_BoxNode &node, const vn_BoxRay &ray, 
     VN_Floats out = (bounds[ray.x[1]] - ray.origin.x) * ray.farSide.x;
     const VN_Floats outY = (bounds[ray.y[1]] - ray.origin.y) * ray.farSide.y,
                     outZ = (bounds[ray.z[1]] - ray.origin.z) * ray.farSide.z;
-    in = in > inY ? in : inY;
+    in = inY > in ? inY : in;
     out = out < outY ? out : outY;
-    in = in > inZ ? in : inZ;
+    in = inZ > in ? inZ : in;
     out = out < outZ ? out : outZ;
-    in = in > nearest ? in : nearest;
+    in = nearest > in ? nearest : in;
     out = out < farthest ? out : farthest;
     met = in <= out;
 }
