@@ -261,8 +261,7 @@ void qln_fcurveFree(__VN_Elem *curve)
 
 static void refreshUpdate()
 {
-    VN_ElemDict *dict = vn_currentDict();
-    dict->updList.dirty = dict->localUpdList.dirty = dict->modified = 1;
+    vn_elemdictSetChanged(vn_currentDict());
     VN_dopeFlagsSet(1, 1, 1, 1);
 }
 

@@ -42,7 +42,24 @@ int QLN_updatelistClear(const QLN_Scene *scene)
     return 0;
 }
 
-// The sort works on the dictionary's own list, which is put aside for it.
+// Of the current scene. The sort works on the dictionary's own list, which is put aside for it.
+static int makeAnew(VN_UpdList *list)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    VN_UpdList sorted;
+    VN_updlistInit(&sorted);
+
+    std::swap(dict->updList, sorted);
+    VN_relTopoSortInit(dict, 1);
+    const bool whole = VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
+    std::swap(dict->updList, sorted);
+
+    if (whole)
+        std::swap(*list, sorted);
+    VN_updlistDispose(&sorted);
+    return whole ? 0 : int(VN_ERR_CYCLE);
+}
+
 int QLN_updatelistGet(const QLN_Scene *scene)
 {
     if (!scene)
@@ -51,22 +68,7 @@ int QLN_updatelistGet(const QLN_Scene *scene)
     if (const int status = findList(scene, &list))
         return status;
 
-    return qln_inScene(scene, [&] {
-        VN_ElemDict *dict = vn_currentDict();
-        VN_UpdList sorted;
-        VN_updlistInit(&sorted);
-        sorted.dirty = 1;
-
-        std::swap(dict->updList, sorted);
-        VN_relTopoSortInit(dict, 1);
-        const bool whole = VN_elemdictTopoSort(&VN_RD, dict, &dict->updList, 0, 0);
-        std::swap(dict->updList, sorted);
-
-        if (whole)
-            std::swap(*list, sorted);
-        VN_updlistDispose(&sorted);
-        return whole ? 0 : int(VN_ERR_CYCLE);
-    });
+    return qln_inScene(scene, [&] { return makeAnew(list); });
 }
 
 // --- queries
@@ -171,6 +173,11 @@ int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds)
     return qln_inScene(scene, [&] {
         const Meanwhile frame(VN_frameCurrent, nearestFrame(scene, seconds));
         const Meanwhile evaluating(VN_glbAnim.evaluating, 1);
+
+        // A list holds the objects themselves, which may be gone since. A cleared one stays empty.
+        const bool isStale = !list->dirty && list->changes != vn_currentDict()->changes;
+        if (const int status = isStale ? makeAnew(list) : 0)
+            return status;
 
         // Relations look up their neighbours in the dictionary's list.
         VN_UpdList &current = vn_currentDict()->updList;

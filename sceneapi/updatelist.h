@@ -25,6 +25,7 @@ int QLN_updatelistGetNbActiveElements(const QLN_Scene *scene, int nb, int *nbAct
 // Entry after entry, each with as many places as nbActive gives it
 int QLN_updatelistGetActiveElements(const QLN_Scene *scene, int nb, const int *nbActive, QLN_Elem *els);
 
+// Runs through the list, which is first made anew when the scene's elements or relations have changed
 int QLN_updatelistEvalScene(const QLN_Scene *scene, float seconds);
 int QLN_updatelistEvalElement(const QLN_Scene *scene, const QLN_Elem *el,
                               float seconds); // with what it needs

@@ -36,6 +36,7 @@ struct VN_UpdList {
     // in the order of evaluation; with VN_viewerUpdOpt 4 one of chapter -1 stands behind the last
     VN_UpdNode *nodes;
     int32_t dirty;      // = 1; sort again before use
+    int32_t changes;    // VN_ElemDict::changes at the sort
     VN_UpdIndex *index; // private: made when first asked for, null again when nodes come or go
 };
 

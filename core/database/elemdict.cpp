@@ -113,6 +113,7 @@ void vn_elemdictSetChanged(VN_ElemDict *dict)
     dict->updList.dirty = 1;
     dict->localUpdList.dirty = 1;
     dict->modified = 1;
+    dict->changes++;
 }
 
 void VN_elemlistInit(VN_ElemList *list)

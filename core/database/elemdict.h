@@ -64,6 +64,8 @@ struct VN_ElemDict {
     // refresh of views and dope sheet; 27.15x holds it at 0 for a while
     int32_t modified;
     int32_t live; // 0 after VN_elemdictRemove (the owner's parallel array)
+    int32_t
+        changes; // how often elements or relations changed: who keeps an update list of his own compares it
 };
 
 // a chapter. VN_elemlistInit, VN_elemlistDispose; also free-standing
@@ -220,8 +222,8 @@ void VN_elemlistInit(VN_ElemList *list);                  // empty chapter, VN_S
 
 // the calling thread's dictionary, on which all VN_ed... work; null before the first one is added
 VN_ElemDict *vn_elemdictCurrent();
-void vn_elemdictSetChanged(
-    VN_ElemDict *dict); // both update lists are sorted again, the scene counts as modified
+// After each change of elements or relations: update lists are sorted again, the scene counts as modified
+void vn_elemdictSetChanged(VN_ElemDict *dict);
 
 // frees the elements, not their objects; keeps name and kind, suffix becomes null
 void VN_elemlistDispose(VN_ElemList *list, int keepSelectedNodes);

@@ -11,6 +11,7 @@
 #include "core/database/sceneelem.h"
 #include "core/system/settings.h"
 #include "sceneapi/element.h"
+#include "sceneapi/fcurve.h"
 #include "tests/sceneapi/scenes.h"
 
 namespace
@@ -65,6 +66,23 @@ TEST_F(UpdateLists, ASceneIsEvaluatedAtATimeAndNothingElseMoves)
     EXPECT_EQ(0, VN_glbAnim.evaluating);
     EXPECT_EQ(ownCount, VN_elemDicts[other.dictIndex]->updList.count);
     EXPECT_TRUE(isCurrent(own));
+}
+
+// The car is moved by a curve, and moves the wheel: a list holds all three.
+TEST_F(UpdateLists, WhatIsDestroyedTakesNoPartAnyMore)
+{
+    ASSERT_EQ(0, QLN_updatelistGet(&other));
+    const int before = count();
+    const QLN_Elem el = {other.dictIndex, models, car->elem, -1, 0};
+    QLN_Elem curve;
+    ASSERT_EQ(0, QLN_fcurveGet(&other, &el, VN_FCV_MODEL_TRANSLATION_X, &curve));
+    ASSERT_EQ(0, QLN_fcurveDestroy(&other, &curve));
+    EXPECT_EQ(0, QLN_updatelistEvalScene(&other, 0.5f));
+    EXPECT_LT(count(), before);
+
+    QLN_Elem son = {other.dictIndex, models, wheel->elem, -1, 0};
+    ASSERT_EQ(0, QLN_elementDestroy(&other, &son));
+    EXPECT_EQ(0, QLN_updatelistEvalScene(&other, 1));
 }
 
 TEST_F(UpdateLists, QueriesFillWhatFits)

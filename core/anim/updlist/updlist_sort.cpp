@@ -291,7 +291,7 @@ class ImplicitRelations
   public:
     ImplicitRelations(VN_ElemDict *elemDict, bool wanted)
         : dict(wanted ? elemDict : nullptr), scene(elemDict->updList.dirty),
-          local(elemDict->localUpdList.dirty), modified(elemDict->modified)
+          local(elemDict->localUpdList.dirty), modified(elemDict->modified), changes(elemDict->changes)
     {
         if (dict)
             VN_dbCheckExtraUnToldRelation(dict, 1);
@@ -305,18 +305,21 @@ class ImplicitRelations
         dict->updList.dirty = scene;
         dict->localUpdList.dirty = local;
         dict->modified = modified;
+        dict->changes = changes;
     }
 
   private:
     VN_ElemDict *dict;
-    int scene, local, modified;
+    int scene, local, modified, changes;
 };
 } // namespace
 
-static void finish(VN_UpdList *list, int walkOnly)
+static void finish(const VN_ElemDict *dict, VN_UpdList *list, int walkOnly)
 {
-    if (!walkOnly)
+    if (!walkOnly) {
         list->dirty = 0;
+        list->changes = dict->changes;
+    }
     if (vn_cusGetNbPostDefFX() > 0)
         VN_cusResortUpdList(list);
     vn_updlistDropIndex(list);
@@ -361,7 +364,7 @@ int VN_elemdictTopoSort(VN_RelDict *reldict, VN_ElemDict *dict, VN_UpdList *list
     }
     if (!walkOnly)
         addSentinel(list);
-    finish(list, walkOnly);
+    finish(dict, list, walkOnly);
     if (!walkOnly && !selectedOnly)
         vn_updlistIndex(list)->visits = std::move(visits);
     return 1;
@@ -382,7 +385,7 @@ int VN_elemdictTopoSortElement(VN_RelDict *reldict, VN_ElemDict *dict, int chapt
         if (elem && !Sort(reldict, dict, list, true, walkOnly).element(chapter, elem, group))
             return 0;
     }
-    finish(list, walkOnly);
+    finish(dict, list, walkOnly);
     return 1;
 }
 
