@@ -96,7 +96,9 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
         VN_chnGrafNodeDelete(node);
     VN_constraintRelaxFromData(node->data, node->type);
     __VN_Model *model = modelOf(node);
-    if (model && model->type == VN_MODELTYPE_SPLINE && elem && VN_elemdictIsElemUsed(elem, 1))
+    const bool isCurve =
+        model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE);
+    if (isCurve && elem && VN_elemdictIsElemUsed(elem, 1))
         VN_pathDelete(model);
     removeFromCurveEditor(node);
     if (elem && vn_cusHasInstances())

@@ -6,6 +6,7 @@
 #include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
+#include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/matter/camera.h"
 #include "sceneapi/camera.h"
@@ -47,6 +48,20 @@ class Paths : public Scenes
                 return found;
         }
         return nullptr;
+    }
+
+    // A model on a path
+    int follow(const QLN_Elem &path, const QLN_Elem &follower, __VN_Model **model)
+    {
+        return qln_inScene(&other, [&] {
+            __VN_Elem *elem;
+            __VN_Model *pathModel;
+            EXPECT_EQ(0, qln_elemGetModel(&other, &path, &elem, &pathModel));
+            EXPECT_EQ(0, qln_elemGetModel(&other, &follower, &elem, model));
+            return qln_relationCreatePath(&path, pathModel, &follower, elem, &(*model)->path,
+                                          VN_ATTR_MODEL_TRANSLATION, VN_REL_POSITION_CONSTRAINT,
+                                          VN_REL_MODEL_PATH, VN_FCV_MODEL_PATH);
+        });
     }
 
     QLN_Elem rail, camera;
@@ -115,6 +130,34 @@ TEST_F(Paths, EndWithoutATrace)
     }
 }
 
+// Nobody follows a path that is gone, and the next one starts with times of its own.
+TEST_F(Paths, LetGoOfTheirFollowersWhenTheyAreDeleted)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    for (int i = 0; i < 4; ++i) {
+        const VN_Vector point = {10.0f * i, 0, 0};
+        VN_splineAddPoint(spline, i, &point);
+    }
+    __VN_NurbsCrv *line = VN_spline2NurbsCrvKeepCurve(spline);
+    VN_splineDispose(&spline);
+    QLN_Elem curved, car;
+    ASSERT_EQ(1, qln_elemCreateModel(&other, line, VN_MODELTYPE_NURBS_CURVE, &curved));
+    ASSERT_EQ(1, qln_elemCreateModel(&other, nullptr, VN_MODELTYPE_NULL, &car));
+    for (QLN_Elem *path : {&rail, &curved}) {
+        ASSERT_EQ(0, qln_cameraRelationCreateCamPath(&other, path, &camera)) << said();
+        __VN_Model *model;
+        ASSERT_EQ(0, follow(*path, car, &model)) << said();
+        ASSERT_TRUE(model->path);
+        ASSERT_EQ(0, QLN_cameraRelationSetCamPathTiming(&other, path, &camera, 7, 8)) << said();
+        ASSERT_EQ(0, QLN_elementDestroy(&other, path)) << said();
+
+        EXPECT_FALSE(record().positionPath);
+        EXPECT_FALSE(curve(VN_FCV_CAMERA_PATH));
+        EXPECT_FALSE(curve(VN_FCV_MODEL_PATH));
+        EXPECT_FALSE(model->path);
+    }
+}
+
 // Two curves can't lead each other.
 TEST_F(Paths, DontGoInCircles)
 {
@@ -124,17 +167,6 @@ TEST_F(Paths, DontGoInCircles)
     QLN_Elem second;
     ASSERT_EQ(1, qln_elemCreateModel(&other, spline, VN_MODELTYPE_SPLINE, &second));
 
-    const auto follow = [&](const QLN_Elem &path, const QLN_Elem &follower, __VN_Model **model) {
-        return qln_inScene(&other, [&] {
-            __VN_Elem *elem;
-            __VN_Model *pathModel;
-            EXPECT_EQ(0, qln_elemGetModel(&other, &path, &elem, &pathModel));
-            EXPECT_EQ(0, qln_elemGetModel(&other, &follower, &elem, model));
-            return qln_relationCreatePath(&path, pathModel, &follower, elem, &(*model)->path,
-                                          VN_ATTR_MODEL_TRANSLATION, VN_REL_POSITION_CONSTRAINT,
-                                          VN_REL_MODEL_PATH, VN_FCV_MODEL_PATH);
-        });
-    };
     __VN_Model *model;
     EXPECT_EQ(0, follow(rail, second, &model)) << said();
     EXPECT_TRUE(model->path);

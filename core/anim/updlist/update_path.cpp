@@ -107,20 +107,32 @@ static void placeModel(__VN_Model *model, __VN_Model *path, VN_Vector point)
         model->trans = point;
 }
 
+static VN_ARelation *tangentConstraint(__VN_Elem *elem)
+{
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_TANGENT_CONSTRAINT,
+                                         VN_cid.id[VN_CHAP_MODELS], 0)
+                : nullptr;
+}
+
+// Once the path is gone it has to look for itself again.
+void vn_tanConstrUpdTanData(__VN_Elem *elem)
+{
+    VN_ARelation *rel = tangentConstraint(elem);
+    if (auto *data = rel ? static_cast<tangent_data *>(rel->data) : nullptr)
+        data->pathMode = data->samePath = 0;
+}
+
 // A tangent constraint on the same curve need not look for the nearest point.
 static void tellTangentConstraint(__VN_Elem *elem, const __VN_Model *path, float percentage, float distance,
                                   const VN_Vector &point)
 {
-    VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    VN_ARelation *rel =
-        elem ? VN_elemdictGetRelation(dict, elem, VN_REL_TANGENT_CONSTRAINT, models, 0) : nullptr;
+    VN_ARelation *rel = tangentConstraint(elem);
     if (!rel)
         return;
     if (!rel->data)
         rel->data = vn_tanConstrCreateData();
 
-    const __VN_Elem *curve = VN_elemdictGetElem(dict, models, rel->elem);
+    const __VN_Elem *curve = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], rel->elem);
     if (auto *data = static_cast<tangent_data *>(rel->data))
         *data = {1, curve && curve->data.object == path, percentage, distance, point};
 }
