@@ -1,6 +1,7 @@
 #include "core/anim/attribute_value/curve_target.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "core/anim/fcurve.h"
 #include "core/database/attdict.h"
@@ -36,9 +37,24 @@ void vn_CurveTable::add(int type, const void *row, vn_Field field, vn_ParamForm 
     }
 }
 
+// A sort asks for each curve of the scene, and the place in the dictionary stays the same while that does.
+static int placeOf(int fcvType)
+{
+    static std::atomic<int> places[VN_FCV_CUSTOM_VALUE];
+    if (fcvType < 0 || fcvType >= VN_FCV_CUSTOM_VALUE)
+        return -1;
+
+    int place = places[fcvType].load(std::memory_order_relaxed);
+    if (place >= VN_ATD.nbFcvs || VN_ATD.fcvIndex[place].id != fcvType) {
+        place = VN_attdictFindFcurve(&VN_ATD, fcvType);
+        places[fcvType].store(std::max(place, 0), std::memory_order_relaxed);
+    }
+    return place;
+}
+
 static const VN_Attribute *attributeOf(int fcvType, int *component)
 {
-    const int place = VN_attdictFindFcurve(&VN_ATD, fcvType);
+    const int place = placeOf(fcvType);
     if (place < 0)
         return nullptr;
 

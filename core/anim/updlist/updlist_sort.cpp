@@ -168,6 +168,7 @@ class Sort
         if (!target)
             return true;
 
+        __builtin_prefetch(target->data); // the type of a curve is asked for soon, and is far away
         const bool self = target == visit.elem;
         const bool model = visit.chapter == VN_cid.id[VN_CHAP_MODELS];
         if (!walkOnly && self && rel->active && rel->id == VN_REL_CUSTOM_EFFECT && model &&
