@@ -39,11 +39,6 @@ static int internalError(int line)
     return VN_error(VN_ERR_INTERNAL, "build/fcurve", line);
 }
 
-static int animationChapter()
-{
-    return VN_cid.id[VN_CHAP_ANIMATION];
-}
-
 // --- handles
 
 // The icon of the effect whose value the curve animates
@@ -136,7 +131,7 @@ int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
     // The chapter also holds the files of the curves, at level 0.
     const int status = QLN_elemQLN2VANT(fcurve, element);
     const bool isCurve = status == 0 && (*element)->deleteState == 0 && (*element)->hierLevel != 0;
-    if (isCurve && fcurve->chapid == animationChapter())
+    if (isCurve && fcurve->chapid == VN_cid.id[VN_CHAP_ANIMATION])
         *record = static_cast<::fcurve *>((*element)->data);
     return *record ? 0 : VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");
 }
@@ -194,7 +189,7 @@ int QLN_fcurveCreate(const QLN_Scene *scene, const QLN_Elem *element, int attrib
         int index = -1;
         if (const int status = makeCurve(element, elem, attribute, &index))
             return status;
-        QLN_elemInit(fcurve, scene->dictIndex, animationChapter(), index, -1);
+        QLN_elemInit(fcurve, scene->dictIndex, VN_cid.id[VN_CHAP_ANIMATION], index, -1);
 
         return 0;
     });
@@ -212,11 +207,11 @@ int QLN_fcurveGet(const QLN_Scene *scene, const QLN_Elem *element, int attribute
         if (!found)
             return VN_error(VN_ERR_ERROR, "QLN_fcurveGet(): Error getting fcurve");
         if (record) {
-            index = VN_elemdictFindElemByData(vn_currentDict(), animationChapter(), record);
+            index = VN_elemdictFindElemByData(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], record);
             if (index < 0)
                 return VN_error(VN_ERR_ERROR, "QLN_fcurveGet(): Error getting fcurve element id");
         }
-        QLN_elemInit(fcurve, scene->dictIndex, animationChapter(), index, -1);
+        QLN_elemInit(fcurve, scene->dictIndex, VN_cid.id[VN_CHAP_ANIMATION], index, -1);
 
         return 0;
     });
@@ -252,8 +247,8 @@ void qln_fcurveFree(__VN_Elem *curve)
     __VN_Elem *owner = qln_fcurveOwner(curve, &chapter, nullptr);
     auto *record = static_cast<fcurve *>(curve->data);
 
-    VN_elemdictSetDeleteElem(dict, animationChapter(), curve, curve->index, -1, 0, 1);
-    vn_elemlistHierChanged(&dict->chapters[animationChapter()]);
+    VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, -1, 0, 1);
+    vn_elemlistHierChanged(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
     if (owner)
         VN_edCheckAnimFileDispose(owner, chapter);
     VN_fcurveRemove(&record);

@@ -110,8 +110,8 @@ void VN_modelAFunction(VN_FcurveOper function, __VN_Model *model, float value)
 
     Reached reached;
     forEachFamilyElem(model, reached, [&](__VN_Elem *elem, int chapter, int index) {
-        VN_elemdictActiveFcvOper(vn_elemdictCurrent(), elem, chapter, index, VN_FCVOPER_FUNCTION, function,
-                                 value, 0, 0, 0, 0);
+        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapter, index, VN_FCVOPER_FUNCTION, function, value,
+                                 0, 0, 0, 0);
     });
 }
 
@@ -161,7 +161,7 @@ static bool stretchNode(__VN_GrafNode *node, Stretch &stretch)
 
 void vn_sequenceOffsetAndScale(int all, int start, int pivot, int end, float offset, float scale)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     VN_GrafList *list = vn_currentGrafList();
     if (!dict || !list)
         return;
@@ -219,8 +219,7 @@ static bool hasKeyedPart(VN_ElemDict *dict, const __VN_Elem *elem)
     const int materials = VN_cid.id[VN_CHAP_MATERIALS], flat = VN_cid.id[VN_CHAP_TEXTURES2D],
               solid = VN_cid.id[VN_CHAP_TEXTURES3D];
     const auto *model = static_cast<const __VN_Model *>(elem->data);
-    const bool hasMaterial = model && model->mtrl && model->curMtrl >= 0 && model->curMtrl < model->nbMtrl;
-    if (__VN_Material *material = hasMaterial ? model->mtrl[model->curMtrl] : nullptr) {
+    if (__VN_Material *material = vn_modelCurrentMaterial(model)) {
         if (hasKeyedCurve(dict, VN_edGetElemFromMaterial(material, nullptr), materials))
             return true;
         __VN_LclMap *texture = material->lastTexture2D;

@@ -360,7 +360,7 @@ int VN_attdictEvalCond(const VN_AttribCond *cond, const VN_ElemIdentity *elem)
 
     VN_AttGrpIndex index = VN_ATD.attribs[cond->attrib].index;
     const __VN_AttribGroup *group = VN_attdictAttribGroupGetByIndex(&VN_ATD, &index);
-    if (!group || !group->getValue || !VN_elemdictGetElem(vn_elemdictCurrent(), elem->chapter, elem->elem))
+    if (!group || !group->getValue || !VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem))
         return 0;
 
     VN_ElemIdentity identity = *elem;

@@ -17,10 +17,21 @@ VN_ElemDict **VN_elemDicts = nullptr;
 int32_t VN_nbElemDicts = 0;
 VN_ElemDict VN_dbed;
 
-VN_ElemDict *vn_elemdictCurrent()
+VN_ElemDict *vn_currentDict()
 {
     const int index = VN_procData ? VN_procData->dictIndex : -1;
     return VN_elemdictExists(index) ? VN_elemDicts[index] : nullptr;
+}
+
+VN_ElemList *vn_elemdictChapter(VN_ElemDict *dict, int chapter)
+{
+    return dict && chapter >= 0 && chapter < dict->nbChapters ? &dict->chapters[chapter] : nullptr;
+}
+
+__VN_Elem *vn_elemdictLiveElem(VN_ElemDict *dict, int chapter, int index)
+{
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    return elem && elem->deleteState == VN_ELEM_LIVE ? elem : nullptr;
 }
 
 int VN_elemdictAdd()

@@ -3,10 +3,10 @@
 #include <stdint.h>
 
 #include "core/anim/updlist.h"
+#include "core/database/chapters.h"
 #include "core/database/relation.h"
 
 enum VN_ElmPart : int32_t;
-struct VN_ChapIds;
 struct VN_DbIcon;
 struct VN_DbInfo;
 struct VN_DbListNode;
@@ -221,13 +221,20 @@ void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict); // drops an untouched 
 void VN_elemlistInit(VN_ElemList *list);                  // empty chapter, VN_STORED_IN_DATABASE
 
 // the calling thread's dictionary, on which all VN_ed... work; null before the first one is added
-VN_ElemDict *vn_elemdictCurrent();
+VN_ElemDict *vn_currentDict();
 // After each change of elements or relations: update lists are sorted again, the scene counts as modified
 void vn_elemdictSetChanged(VN_ElemDict *dict);
 
 // frees the elements, not their objects; keeps name and kind, suffix becomes null
 void VN_elemlistDispose(VN_ElemList *list, int keepSelectedNodes);
 void VN_elemlistDisposeElements(VN_ElemList *list, int keepSelectedNodes); // the elements alone
+
+VN_ElemList *vn_elemdictChapter(VN_ElemDict *dict, int chapter); // null for a bad chapter or no dictionary
+
+inline VN_ElemList &vn_chapterOfKind(VN_ElemDict *dict, VN_ChapKind kind)
+{
+    return dict->chapters[VN_cid.id[kind]];
+}
 
 // chapter of that name, made when missing; copies the name
 int VN_elemdictAddList(VN_ElemDict *dict, const char *name);
@@ -249,6 +256,8 @@ void VN_elemdictInitElem(__VN_Elem *elem); // a free-standing record, without re
 __VN_Elem *VN_elemlistGetElem(VN_ElemList *list, int index);
 
 __VN_Elem *VN_elemdictGetElem(VN_ElemDict *dict, int chapter, int index);
+
+__VN_Elem *vn_elemdictLiveElem(VN_ElemDict *dict, int chapter, int index); // null for a deleted one too
 
 // its index; -1 when of another chapter
 int VN_elemdictGetElemId(VN_ElemDict *dict, int chapter, __VN_Elem *elem);
@@ -347,6 +356,7 @@ void VN_elemdictCopyElements(VN_ElemDict *source, VN_ElemDict *dict);
 
 // levels and roots; by VN_REL_PARENT_LINK in MODELS, VN_REL_CAMERA_PAIR in CAMERAS, VN_REL_LIGHT_PAIR in LIGHTS
 void VN_elemdictUpdateHierInfo(VN_ElemDict *dict, int chapter, int group, int relId);
+void vn_elemdictUpdateHierarchies(VN_ElemDict *dict);      // those of models, cameras and lights
 void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict);   // the same for MODELS, and sorts it
 void VN_elemdictSortAnimElements(VN_ElemList *list);       // hierarchy order of a chapter
 void vn_elemlistHierChanged(VN_ElemList *list);            // the same, put off until somebody needs the order

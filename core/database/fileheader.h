@@ -23,6 +23,12 @@ static_assert(sizeof(VN_FileChunk) == 88);
 // texture, 46 structure keys. Tags of text files are their four letters: "SCHN" is 0x5343484E. SEXP and SKEY
 // are in no list: their readers get a refusal and look for their own first word.
 
+constexpr uint32_t vn_fileTag(const char (&letters)[5])
+{
+    return uint32_t(letters[0]) << 24 | uint32_t(letters[1]) << 16 | uint32_t(letters[2]) << 8 |
+           uint32_t(letters[3]);
+}
+
 extern const float VN_versionOutput; // = 3.7f
 extern float VN_versionInput;        // = 3.7f; of the last header read
 extern float vn_chunkReadVersion;    // of the model, shape or cluster file being read

@@ -286,12 +286,6 @@ static bool storeBothCopies(Ranks ranks, __VN_Elem *source, __VN_Elem *dest, con
     return true;
 }
 
-static __VN_Elem *liveElem(VN_ElemDict *dict, int chapter, int index)
-{
-    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-    return elem && elem->deleteState == VN_ELEM_LIVE ? elem : nullptr;
-}
-
 void vn_relFreeData(int id, int dstChapter, int dest, void *data)
 {
     VN_ARelation refused = {};
@@ -305,8 +299,8 @@ void vn_relFreeData(int id, int dstChapter, int dest, void *data)
 
 static int addLink(VN_ElemDict *dict, VN_RelDict *rd, Link link)
 {
-    __VN_Elem *source = liveElem(dict, link.srcChapter, link.source);
-    __VN_Elem *dest = liveElem(dict, link.dstChapter, link.dest);
+    __VN_Elem *source = vn_elemdictLiveElem(dict, link.srcChapter, link.source);
+    __VN_Elem *dest = vn_elemdictLiveElem(dict, link.dstChapter, link.dest);
     const bool goodGroups =
         link.srcGroup >= 0 && link.srcGroup < nbGroups && link.dstGroup >= 0 && link.dstGroup < nbGroups;
     if (!source || !dest || !goodGroups)

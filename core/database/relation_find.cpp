@@ -483,7 +483,7 @@ void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel)
 
 void *VN_elemdictCusGetRelData(VN_ARelation *rel)
 {
-    return vn_relCustomData(vn_elemdictCurrent(), rel);
+    return vn_relCustomData(vn_currentDict(), rel);
 }
 
 int vn_relCheck(const VN_Relations *side, int group, int id)

@@ -719,7 +719,7 @@ void *VN_elemdictReadRelationData(FILE *file, int id)
 {
     if (id == VN_REL_SELECTION_MEMBER) {
         VN_NSelFcvData *data = zeroed<VN_NSelFcvData>();
-        VN_nselReadSpecialRelationData(file, vn_elemdictCurrent(), 0, data);
+        VN_nselReadSpecialRelationData(file, vn_currentDict(), 0, data);
         return data;
     }
 

@@ -249,7 +249,7 @@ void VN_reldictActiveSet(int id, int on, int dependent)
     for (int i = run.first; i < run.first + run.count; ++i)
         (dependent ? VN_RD.rules[i].depActive : VN_RD.rules[i].active) = on;
 
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (dependent && dict)
         dict->updList.dirty = 1;
 }

@@ -39,6 +39,7 @@ struct wave_list_struct;
 // it is.
 
 __VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index);  // may be a deleted one; kept in model->elem
+int vn_edModelIndex(__VN_Model *model);                           // of its element; -1 none
 __VN_Elem *VN_edGetElemFromCamera(VN_Camera *camera, int *index); // the interest's when there is one
 __VN_Elem *VN_edGetElemFromLight(light *lig, int *index);         // a spot's interest: it has the f-curves
 __VN_Elem *VN_edGetElemFromMaterial(__VN_Material *material, int *index);

@@ -158,7 +158,7 @@ VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type)
 // A curve that another element uses too stays.
 static void deleteCurves(kluster *cluster)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const __VN_Elem *elem = dict ? VN_edGetElemFromCluster(cluster, nullptr) : nullptr;
     if (!elem)
         return;

@@ -8,7 +8,7 @@ void VN_patchRemoveFitting(__VN_Model *surface)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        if ((node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL) || !node->data)
+        if (!vn_graftypeIsModel(node->type) || !node->data)
             continue;
         auto *model = static_cast<__VN_Model *>(node->data);
         if (model->nodePtchFit && model->nodePtchFit->surface == surface)

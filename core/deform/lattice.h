@@ -52,6 +52,7 @@ void VN_latticeTouch(__VN_Model *model, int branch);
 
 // the active one, branch first, borrowed; null leaves *branch alone; branch may be null
 VN_Lattice *VN_modelLattice(__VN_Model *model, int *branch);
+int vn_modelHasLattice(__VN_Model *model);                            // an active one
 VN_Lattice *VN_modelNodeLattice(__VN_Model *model);                   // null when inactive
 VN_Lattice *VN_modelTreeLattice(__VN_Model *model);                   // the branch's
 int VN_modelDeleteILattice(__VN_Model *model, int branch, int entry); // 1 removed

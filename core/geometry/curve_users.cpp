@@ -3,6 +3,7 @@
 #include <stdlib.h>
 
 #include "core/deform/fitting.h"
+#include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
@@ -20,7 +21,7 @@ void vn_curveUsersTouch(const void *curve)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        if (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL)
+        if (!vn_graftypeIsModel(node->type))
             continue;
 
         auto *model = static_cast<__VN_Model *>(node->data);

@@ -16,7 +16,7 @@ void VN_orderPerform()
 
     int refused = 0;
     for (__VN_GrafNode *node = list->first; node; node = node->next) {
-        if (!node->selected || (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL))
+        if (!node->selected || !vn_graftypeIsModel(node->type))
             continue;
 
         __VN_Model *model = static_cast<__VN_Model *>(node->data);

@@ -127,17 +127,6 @@ void VN_graflistClear(VN_GrafList *list)
 
 // Nodes in a list
 
-static bool isModel(VN_GrafType type)
-{
-    return type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL;
-}
-
-static bool isLight(VN_GrafType type)
-{
-    return type == VN_GRAF_SPOT || type == VN_GRAF_SPOT_INTEREST || type == VN_GRAF_POINT ||
-           type == VN_GRAF_INFINITE || type == VN_GRAF_SUN;
-}
-
 // Behind `after`, or in front of all when that is null.
 static __VN_GrafNode *insertNode(VN_GrafList *list, __VN_GrafNode *after, void *data, VN_GrafType type,
                                  int colour)
@@ -256,7 +245,8 @@ __VN_GrafNode *VN_findGlData(VN_GrafList *list, void *data, VN_GrafType type)
     const auto [first, last] = list->byData.equal_range(data);
     for (auto entry = first; entry != last; ++entry) {
         __VN_GrafNode *node = entry->second;
-        if (type == VN_GRAF_ANY || node->type == type || (isModel(node->type) && isModel(type)))
+        if (type == VN_GRAF_ANY || node->type == type ||
+            (vn_graftypeIsModel(node->type) && vn_graftypeIsModel(type)))
             found = found ? earlier(found, node) : node;
     }
     return found;
@@ -525,7 +515,7 @@ static bool addObject(VN_GrafList *list, __VN_GrafNode *node, int select)
 
 __VN_GrafNode *VN_graflistAddData(VN_GrafList *list, void *data, VN_GrafType type, int select)
 {
-    if (!list || (!data && isModel(type)))
+    if (!list || (!data && vn_graftypeIsModel(type)))
         return nullptr;
 
     __VN_GrafNode *node = insertNode(list, nullptr, data, type, VN_grafnodeDefColor());
@@ -572,7 +562,7 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
     VN_edGrafNodeSetDeleteFlag(gone, 1, nullptr, 1);
 
     void *data = gone->data;
-    if (isModel(gone->type)) {
+    if (vn_graftypeIsModel(gone->type)) {
         auto *model = static_cast<__VN_Model *>(data);
         VN_modelDispose(&model, 0);
     } else if (gone->type == VN_GRAF_FCURVE) {
@@ -581,7 +571,7 @@ void VN_grafnodeDispose(__VN_GrafNode **node)
     } else if (gone->type == VN_GRAF_WAVE) {
         auto *wave = static_cast<wave_list_struct *>(data);
         VN_waveDispose(&wave);
-    } else if (isLight(gone->type) && data) {
+    } else if ((vn_graftypeIsLight(gone->type) || gone->type == VN_GRAF_SPOT_INTEREST) && data) {
         freeLightElements(data);
         VN_lightDispose(static_cast<light *>(data));
     }
@@ -596,9 +586,9 @@ const char *VN_grafnodeGetName(__VN_GrafNode *node)
 {
     if (!node || !node->data)
         return nullptr;
-    if (isModel(node->type))
+    if (vn_graftypeIsModel(node->type))
         return static_cast<__VN_Model *>(node->data)->name;
-    if (isLight(node->type))
+    if (vn_graftypeIsLight(node->type) || node->type == VN_GRAF_SPOT_INTEREST)
         return static_cast<light *>(node->data)->name;
 
     switch (node->type) {
@@ -624,7 +614,7 @@ void VN_grafnodeChangeName(__VN_GrafNode *node, char *name)
 {
     char **owned = nullptr;
     if (node && node->data && name) {
-        if (isModel(node->type))
+        if (vn_graftypeIsModel(node->type))
             VN_modelChangeName(static_cast<__VN_Model *>(node->data), name);
         else if (node->type == VN_GRAF_CAMERA)
             owned = &static_cast<VN_Camera *>(node->data)->name;
@@ -674,7 +664,7 @@ void VN_updateGnFunc(__VN_GrafNode *node)
 
     if (node->type == VN_GRAF_FCURVE)
         node->drawFunc = drawFcurve;
-    if (!isModel(node->type))
+    if (!vn_graftypeIsModel(node->type))
         return;
 
     auto *model = static_cast<__VN_Model *>(node->data);

@@ -87,6 +87,17 @@ enum VN_GrafType : int32_t {
     VN_GRAF_SUN // light
 };
 
+inline bool vn_graftypeIsModel(VN_GrafType type)
+{
+    return type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL;
+}
+
+// not the interest of a spot, though the same light stands behind it
+inline bool vn_graftypeIsLight(VN_GrafType type)
+{
+    return type == VN_GRAF_SPOT || type == VN_GRAF_POINT || type == VN_GRAF_INFINITE || type == VN_GRAF_SUN;
+}
+
 enum VN_ShowState : int32_t { VN_SHOW_HIDDEN, VN_SHOW_GHOSTED, VN_SHOW_VISIBLE };
 
 // not; the node alone; member, head of a selected branch. "Selected" is 1 or 3 for
@@ -123,6 +134,12 @@ void VN_grafnodeSetData(VN_GrafList *list, __VN_GrafNode *node, void *data);
 
 // steps, from null to the first; 1 while there is one, then node is null
 int VN_nextGrafnode(VN_GrafList *list, __VN_GrafNode **node);
+
+// the model that it shows, or null
+inline __VN_Model *vn_grafnodeModel(const __VN_GrafNode *node)
+{
+    return vn_graftypeIsModel(node->type) ? static_cast<__VN_Model *>(node->data) : nullptr;
+}
 
 // node of the hierarchy's root; others are their own
 __VN_GrafNode *VN_graflistFindRoot(__VN_GrafNode *node);

@@ -40,41 +40,20 @@
 #include "core/render/rencontrol.h"
 #include "core/system/settings.h"
 
-static bool isModel(const __VN_GrafNode *node)
-{
-    return node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL;
-}
-
-static bool isLight(const __VN_GrafNode *node)
-{
-    return node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT || node->type == VN_GRAF_INFINITE ||
-           node->type == VN_GRAF_SUN;
-}
-
-static __VN_Model *modelOf(const __VN_GrafNode *node)
-{
-    return isModel(node) ? static_cast<__VN_Model *>(node->data) : nullptr;
-}
-
-static int chapterId(VN_ChapKind kind)
-{
-    return VN_cid.id[kind];
-}
-
 // Connections
 
 static void removeFromCurveEditor(__VN_GrafNode *node)
 {
-    if (__VN_Model *model = modelOf(node)) {
+    if (__VN_Model *model = vn_grafnodeModel(node)) {
         VN_modelAFunction(VN_fcvScnglBDelete, model, 0);
         return;
     }
-    if (!isLight(node) || !node->data)
+    if (!vn_graftypeIsLight(node->type) || !node->data)
         return;
 
     int index = -1;
     if (__VN_Elem *elem = VN_edGetElemFromLight(static_cast<light *>(node->data), &index))
-        VN_elemdictActiveFcvOper(vn_currentDict(), elem, chapterId(VN_CHAP_LIGHTS), index, 24,
+        VN_elemdictActiveFcvOper(vn_currentDict(), elem, VN_cid.id[VN_CHAP_LIGHTS], index, 24,
                                  VN_fcvScnglBDelete, 0, 0, 0, 0, 0);
 }
 
@@ -95,7 +74,7 @@ void VN_grafnodeCutConnections(__VN_GrafNode *node)
     if (VN_chnGetChannelSetup())
         VN_chnGrafNodeDelete(node);
     VN_constraintRelaxFromData(node->data, node->type);
-    __VN_Model *model = modelOf(node);
+    __VN_Model *model = vn_grafnodeModel(node);
     const bool isCurve =
         model && (model->type == VN_MODELTYPE_SPLINE || model->type == VN_MODELTYPE_NURBS_CURVE);
     if (isCurve && elem && VN_elemdictIsElemUsed(elem, 1))
@@ -110,7 +89,7 @@ static void leaveSelectiveLights(__VN_Model *model)
     int index = -1;
     const __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
     for (__VN_Elem *source : vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM,
-                                             VN_REL_SELECTIVE_MODELS, chapterId(VN_CHAP_LIGHTS))) {
+                                             VN_REL_SELECTIVE_MODELS, VN_cid.id[VN_CHAP_LIGHTS])) {
         auto *lig = static_cast<light *>(source->data);
         if (lig && lig->selectiveList && index < lig->selectiveCount)
             lig->selectiveList[index] = 0;
@@ -123,7 +102,7 @@ static void deleteSpeedControls(VN_GrafList *list, __VN_Model *model)
     VN_ElemDict *dict = vn_currentDict();
     for (const __VN_Elem *elem :
          vn_relatedElems(dict, VN_edGetElemFromModel(model, nullptr), 0, VN_RELGR_TRANSFO,
-                         VN_REL_VELOCITY_CONTROL, chapterId(VN_CHAP_MODELS))) {
+                         VN_REL_VELOCITY_CONTROL, VN_cid.id[VN_CHAP_MODELS])) {
         auto *control = static_cast<__VN_Model *>(elem->data);
         __VN_GrafNode *node = control ? VN_findGlData(list, control, VN_GRAF_MODEL) : nullptr;
         if (!node)
@@ -262,8 +241,8 @@ static void cutElements(const __VN_GrafNode *node)
 {
     for (int left = node->nbSub; node && left >= 0; --left, node = node->next) {
         int index = -1;
-        if (VN_edGetElemFromModel(modelOf(node), &index))
-            VN_elemdictRemoveBackwardRelId(vn_currentDict(), chapterId(VN_CHAP_MODELS), index,
+        if (VN_edGetElemFromModel(vn_grafnodeModel(node), &index))
+            VN_elemdictRemoveBackwardRelId(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], index,
                                            VN_REL_PARENT_LINK, -1);
     }
 }
@@ -276,7 +255,7 @@ static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
         VN_grafnodeCutConnections(follower);
         if (follower->type == VN_GRAF_SPOT)
             VN_grafnodeSetData(list, follower, nullptr); // released with its interest
-        else if (__VN_Model *model = modelOf(follower))
+        else if (__VN_Model *model = vn_grafnodeModel(follower))
             releaseModel(list, model, false);
         if (node->next != follower)
             continue; // it went with something else
@@ -290,7 +269,7 @@ static void deleteFollowers(VN_GrafList *list, __VN_GrafNode *node,
 
 static bool canComeBack(const __VN_GrafNode *node, int32_t role)
 {
-    if (isModel(node))
+    if (vn_graftypeIsModel(node->type))
         return role != VN_ALGO_CUS_ICON;
 
     return node->type == VN_GRAF_SPOT_INTEREST || node->type == VN_GRAF_POINT ||
@@ -304,7 +283,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
 
     int chapter = -1;
     __VN_Elem *elem = VN_elemdictFindElemFromGrafNode(node, &chapter, nullptr);
-    const __VN_Model *model = modelOf(node);
+    const __VN_Model *model = vn_grafnodeModel(node);
     const int32_t role = model ? model->role : 0;
     closeSchematicGap(elem, chapter);
 
@@ -312,7 +291,7 @@ void VN_graflistDeleteGrafnode(VN_GrafList *list, __VN_GrafNode *node)
     if (!releaseObject(list, node))
         return;
 
-    VN_modelCutFather(modelOf(node)); // while the history holds the model, too
+    VN_modelCutFather(vn_grafnodeModel(node)); // while the history holds the model, too
     cutElements(node);
     const std::vector<__VN_GrafNode *> above = countedBy(node);
     deleteFollowers(list, node, above);
@@ -390,7 +369,7 @@ void VN_graflistDeleteNode(VN_GrafList *list, __VN_GrafNode *node, int deleteBra
 
     if (!vn_schematicNoRefreshFlag)
         VN_schematicCheckDeleteExpand(node, deleteBranch);
-    __VN_Model *model = modelOf(node);
+    __VN_Model *model = vn_grafnodeModel(node);
     if (model && model->son && !deleteBranch)
         makeNull(node, model);
     else if (model)
@@ -473,14 +452,14 @@ static void forEachLive(VN_ElemDict *dict, int chapter, Visit visit)
 // Materials, textures and lights outlive their shaders for a moment, and in the undo history for longer.
 static void removeShaders(VN_ElemDict *dict)
 {
-    forEachLive(dict, chapterId(VN_CHAP_MATERIALS),
+    forEachLive(dict, VN_cid.id[VN_CHAP_MATERIALS],
                 [](__VN_Elem *elem) { VN_edMaterialRemoveShader(static_cast<__VN_Material *>(elem->data)); });
-    forEachLive(dict, chapterId(VN_CHAP_TEXTURES2D),
+    forEachLive(dict, VN_cid.id[VN_CHAP_TEXTURES2D],
                 [](__VN_Elem *elem) { VN_edTexture2DRemoveShader(static_cast<__VN_LclMap *>(elem->data)); });
-    forEachLive(dict, chapterId(VN_CHAP_TEXTURES3D), [](__VN_Elem *elem) {
+    forEachLive(dict, VN_cid.id[VN_CHAP_TEXTURES3D], [](__VN_Elem *elem) {
         VN_edTexture3DRemoveShader(static_cast<__VN_Texture3D *>(elem->data));
     });
-    forEachLive(dict, chapterId(VN_CHAP_LIGHTS),
+    forEachLive(dict, VN_cid.id[VN_CHAP_LIGHTS],
                 [](__VN_Elem *elem) { VN_edLightRemoveShader(static_cast<light *>(elem->data)); });
     VN_edCameraRemoveShader(dict);
     VN_edOutputRemoveShader(dict);
@@ -584,7 +563,7 @@ void VN_sceneDeleteAllNotInHistory()
         VN_dialogChnReset(0);
     VN_particleSetupReset();
 
-    disposeMergedMaterials(dict->chapters[chapterId(VN_CHAP_MATERIALS)]);
+    disposeMergedMaterials(dict->chapters[VN_cid.id[VN_CHAP_MATERIALS]]);
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
 }

@@ -16,12 +16,6 @@ static __VN_GrafNode *firstOf(VN_GrafList *list)
     return list ? list->first : nullptr;
 }
 
-static __VN_Model *modelOf(const __VN_GrafNode *node)
-{
-    const bool model = node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL;
-    return model ? static_cast<__VN_Model *>(node->data) : nullptr;
-}
-
 // Selection
 
 int VN_grafNodeIsSelected(const __VN_GrafNode *node)
@@ -115,7 +109,7 @@ static void unselectWhere(VN_GrafList *list, bool onlyHidden)
 // A ball that appears or disappears reshapes the whole system.
 static void touchBall(const __VN_GrafNode *node)
 {
-    const __VN_Model *model = modelOf(node);
+    const __VN_Model *model = vn_grafnodeModel(node);
     if (model && model->type == VN_MODELTYPE_METABALL && model->definition)
         VN_metaballTouch(static_cast<VN_Metaball *>(model->definition), nullptr);
 }
@@ -202,7 +196,7 @@ void VN_toggleHideGlSelected(VN_GrafList *list, int keepSelection)
 static void setBoxed(VN_GrafList *list, int boxed)
 {
     for (const __VN_GrafNode *node = firstOf(list); node; node = node->next) {
-        __VN_Model *model = modelOf(node);
+        __VN_Model *model = vn_grafnodeModel(node);
         if (!model || (model->bboxDisp != 0) == (boxed != 0))
             continue;
         model->bboxDisp = boxed;
@@ -242,7 +236,7 @@ static void instanceComputeBoundingBox(__VN_Model *master)
 void VN_toggleBoundGlSelected(VN_GrafList *list)
 {
     for (const __VN_GrafNode *node = firstOf(list); node; node = node->next) {
-        __VN_Model *model = node->selected ? modelOf(node) : nullptr;
+        __VN_Model *model = node->selected ? vn_grafnodeModel(node) : nullptr;
         if (!model)
             continue;
 

@@ -71,7 +71,7 @@ static int drawNames(__VN_Grafport *view, const std::vector<__VN_GrafNode *> &no
 // A vertex without polygons draws nothing that could be hit.
 static bool hasLooseVertexAt(__VN_Grafport *view, __VN_GrafNode *node, int x, int y)
 {
-    if (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL)
+    if (!vn_graftypeIsModel(node->type))
         return false;
     const auto *model = static_cast<__VN_Model *>(node->data);
     const auto *mesh = model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
@@ -96,7 +96,7 @@ static __VN_GrafNode *nodeAt(__VN_Grafport *view, bool onlySelected, int x, int 
 
 static bool isMetaSystem(const __VN_GrafNode *node)
 {
-    return (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL) &&
+    return vn_graftypeIsModel(node->type) &&
            static_cast<const __VN_Model *>(node->data)->type == VN_MODELTYPE_META_SYSTEM;
 }
 

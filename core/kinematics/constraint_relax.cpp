@@ -11,16 +11,11 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-static bool isModel(VN_GrafType type)
-{
-    return type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL;
-}
-
 void VN_itemRelaxConstraint(void *item, VN_GrafType type)
 {
     if (!item)
         return;
-    if (!isModel(type)) {
+    if (!vn_graftypeIsModel(type)) {
         for (const int id : {VN_REL_POSITION_CONSTRAINT, VN_REL_UP_VECTOR_CONSTRAINT})
             VN_edElementRelaxConstraint(item, type, id);
         return;
@@ -62,7 +57,7 @@ static void releaseConstrained(__VN_Model *model, int id)
 
 int VN_constraintRelaxFromData(void *item, VN_GrafType type)
 {
-    if (!item || !isModel(type))
+    if (!item || !vn_graftypeIsModel(type))
         return 0;
 
     auto *model = static_cast<__VN_Model *>(item);

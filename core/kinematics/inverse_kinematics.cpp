@@ -61,8 +61,7 @@ void VN_invKinDispose(VN_InvKin **record)
 int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
 {
     const __VN_Model *father = joint && joint->type == VN_MODELTYPE_JOINT ? joint->father : nullptr;
-    const bool atRoot = father && father->type == VN_MODELTYPE_NULL &&
-                        (father->role == VN_ALGO_CHAIN || father->role == VN_ALGO_DYN_CHAIN);
+    const bool atRoot = father && vn_modelIsChainRoot(father);
     if (!father || atRoot)
         return 0;
 

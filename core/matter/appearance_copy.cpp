@@ -49,7 +49,7 @@ struct Choice {
 
 static __VN_Elem *elemOf(VN_ChapKind kind, void *object)
 {
-    return VN_elemdictGetElemFromData(vn_elemdictCurrent(), VN_cid.id[kind], object, nullptr);
+    return VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], object, nullptr);
 }
 
 // In the schematic the copy lies beside its owner as the original does beside its own.
@@ -81,18 +81,6 @@ __VN_Material *vn_materialCopyInScene(__VN_Material *source)
     return copy;
 }
 
-static __VN_Material *currentMaterial(const __VN_Model *model)
-{
-    const bool has = model->mtrl && model->curMtrl >= 0 && model->curMtrl < model->nbMtrl;
-    return has ? model->mtrl[model->curMtrl] : nullptr;
-}
-
-static void setCurrent(__VN_Model *model, int index)
-{
-    model->curMtrl = index;
-    model->curMtrlPtr = currentMaterial(model);
-}
-
 // Polygons count through the list: the target's has to be the same, in the same order.
 static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies)
 {
@@ -103,7 +91,7 @@ static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies)
         if (copies)
             vn_schemPlaceCopiedElem(VN_CHAP_MODELS, source, target, VN_CHAP_MATERIALS, source->mtrl[i], own);
         if (copies && VN_glbDuplic.materialAnim) {
-            setCurrent(source, i);
+            vn_modelMakeMaterialCurrent(source, i);
             VN_modelLoadFcurveMaterial(target, source);
         }
     }
@@ -118,8 +106,8 @@ void VN_materialCopyShareSetup(__VN_Model *source, __VN_Model *target)
 
     const int current = source->curMtrl;
     takeMaterials(source, target, options.materialDup);
-    setCurrent(source, current);
-    setCurrent(target, current);
+    vn_modelMakeMaterialCurrent(source, current);
+    vn_modelMakeMaterialCurrent(target, current);
 }
 
 static void vn_materialEnsureDefault(__VN_Model *model)
@@ -243,7 +231,7 @@ static bool hasTextures(const __VN_Model *model)
 {
     if (model->txt || model->txt3D)
         return true;
-    return currentMaterial(model) &&
+    return vn_modelCurrentMaterial(model) &&
            std::any_of(model->mtrl, model->mtrl + model->nbMtrl, [](const __VN_Material *material) {
                return material->texture2D || material->texture3D;
            });
@@ -260,7 +248,7 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
     takeTextures(Wearer(source), Wearer(target), target, {force || o.txt2dGlbDup, force || o.txt2dGlbAnim},
                  {force || o.txt3dGlbDup, force || o.txt3dGlbAnim, o.txt3dGlbShr != 0}, fit);
 
-    __VN_Material *from = currentMaterial(source), *to = currentMaterial(target);
+    __VN_Material *from = vn_modelCurrentMaterial(source), *to = vn_modelCurrentMaterial(target);
     if (from && to && force)
         vn_materialTexturesCopy(target, from, to, true, fit);
     else if (from && to && o.materialDup)

@@ -1,6 +1,7 @@
 // Shader instances: their table, their life, names and marks.
 
 #include "core/matter/udf.h"
+#include "core/database/fileheader.h"
 
 #include <stdlib.h>
 #include <string.h>
@@ -20,23 +21,18 @@
 #include "core/system/alloc.h"
 #include "core/system/text.h"
 
-static constexpr uint32_t tag(const char (&text)[5])
-{
-    return uint32_t(text[0]) << 24 | uint32_t(text[1]) << 16 | uint32_t(text[2]) << 8 | uint32_t(text[3]);
-}
-
 static constexpr int firstShaderRow = 21;
 
 static VN_ShaderChapInfo chapterInfo[] = {
-    {&VN_chapInfo[21], "mat", tag("SDAT"), VN_SHADERTYPE_MATERIAL},
-    {&VN_chapInfo[22], "sha", tag("SDAD"), VN_SHADERTYPE_SHADOW},
-    {&VN_chapInfo[23], "vol", tag("SDVL"), VN_SHADERTYPE_VOLUME},
-    {&VN_chapInfo[24], "tex", tag("SDT2"), VN_SHADERTYPE_TEXTURE2D},
-    {&VN_chapInfo[25], "tx3", tag("SDT3"), VN_SHADERTYPE_TEXTURE3D},
-    {&VN_chapInfo[26], "lit", tag("SDIG"), VN_SHADERTYPE_LIGHT},
-    {&VN_chapInfo[27], "len", tag("SDAM"), VN_SHADERTYPE_CAMERA},
-    {&VN_chapInfo[28], "out", tag("SDUT"), VN_SHADERTYPE_OUTPUT},
-    {&VN_chapInfo[29], "env", tag("SDNV"), VN_SHADERTYPE_ENVIRON},
+    {&VN_chapInfo[21], "mat", vn_fileTag("SDAT"), VN_SHADERTYPE_MATERIAL},
+    {&VN_chapInfo[22], "sha", vn_fileTag("SDAD"), VN_SHADERTYPE_SHADOW},
+    {&VN_chapInfo[23], "vol", vn_fileTag("SDVL"), VN_SHADERTYPE_VOLUME},
+    {&VN_chapInfo[24], "tex", vn_fileTag("SDT2"), VN_SHADERTYPE_TEXTURE2D},
+    {&VN_chapInfo[25], "tx3", vn_fileTag("SDT3"), VN_SHADERTYPE_TEXTURE3D},
+    {&VN_chapInfo[26], "lit", vn_fileTag("SDIG"), VN_SHADERTYPE_LIGHT},
+    {&VN_chapInfo[27], "len", vn_fileTag("SDAM"), VN_SHADERTYPE_CAMERA},
+    {&VN_chapInfo[28], "out", vn_fileTag("SDUT"), VN_SHADERTYPE_OUTPUT},
+    {&VN_chapInfo[29], "env", vn_fileTag("SDNV"), VN_SHADERTYPE_ENVIRON},
 };
 
 VN_ShaderChapInfo *vn_shdChapInfoFromChapId(int chapter)
@@ -302,7 +298,7 @@ void vn_udfSetDirty(__VN_UDF *instance, int dirty)
         return;
 
     instance->dirty = dirty;
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || instance->elemIndex < 0)
         return;
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, instance->chapterId, instance->elemIndex))

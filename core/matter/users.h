@@ -19,7 +19,7 @@ std::vector<Object *> vn_wearers(const __VN_Elem *elem, VN_RelationType relation
     std::vector<Object *> objects;
     if (elem)
         for (const __VN_Elem *user :
-             vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]))
+             vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]))
             if (auto *object = static_cast<Object *>(user->data))
                 objects.push_back(object);
 
@@ -35,7 +35,7 @@ inline bool vn_isWorn(const __VN_Elem *elem, VN_RelationType relation, VN_ChapKi
     const VN_RelList &users = elem->backward.groups[VN_RELGR_PARAM];
     return std::any_of(users.rels, users.rels + users.nbRels, [=](const VN_ARelation *rel) {
         const __VN_Elem *user = rel->id == relation && rel->chapter == VN_cid.id[kind]
-                                    ? VN_elemdictGetElem(vn_elemdictCurrent(), rel->chapter, rel->elem)
+                                    ? VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem)
                                     : nullptr;
         return user && user->data;
     });

@@ -7,11 +7,6 @@
 // The scene that the calling thread works on. Null before the scene API or the application has set one
 // up: models live without a scene too.
 
-inline VN_ElemDict *vn_currentDict()
-{
-    return vn_elemdictCurrent();
-}
-
 inline VN_GrafList *vn_currentGrafList()
 {
     if (!VN_procData || VN_procData->grafIndex < 0 || VN_procData->grafIndex >= VN_nbGrafLists)

@@ -58,16 +58,11 @@ static bool hasFitting(__VN_Model *model)
     return VN_modelSplineFitting(model, nullptr) || VN_modelPatchFitting(model, nullptr);
 }
 
-static bool hasLattice(__VN_Model *model)
-{
-    return (model->nodeLat || model->branchLat) && VN_modelLattice(model, nullptr);
-}
-
 static Choice chooseGeometry(__VN_Model *model, int single)
 {
     const VN_DuplicSettings &options = VN_glbDuplic;
     __VN_Model *above = model->latdep && model->latdep != model ? model->latdep : nullptr;
-    const bool lattice = hasLattice(model) || (above && hasLattice(above));
+    const bool lattice = vn_modelHasLattice(model) || (above && vn_modelHasLattice(above));
     const bool fitting = hasFitting(model) || (above && hasFitting(above));
     const bool skin = vn_modelIsSkin(model);
     const bool manyShapes = model->nbdef >= 2, shapes = manyShapes && options.shapeAnim;
@@ -394,7 +389,7 @@ static bool copyNodeFromSetup(__VN_Model *setup, __VN_Model *model)
     if (copiesTextures(options))
         VN_txtCopyFromSetup(setup, model, 0, 0);
 
-    if (options.latticeDup && hasLattice(setup))
+    if (options.latticeDup && vn_modelHasLattice(setup))
         VN_latticeCopyFromSetup(setup, model);
     if (vn_modelIsSkin(model))
         relateSkinToItself(model);

@@ -14,15 +14,10 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-static int modelChapter()
-{
-    return VN_cid.id[VN_CHAP_MODELS];
-}
-
 static __VN_Model *masterOf(VN_ElemDict *dict, const __VN_Elem *instance)
 {
-    const std::vector<__VN_Elem *> masters =
-        vn_relatedElems(dict, instance, 1, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, modelChapter());
+    const std::vector<__VN_Elem *> masters = vn_relatedElems(
+        dict, instance, 1, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, VN_cid.id[VN_CHAP_MODELS]);
     return masters.empty() ? nullptr : static_cast<__VN_Model *>(masters.front()->data);
 }
 
@@ -37,7 +32,7 @@ void VN_instSetRelation(__VN_Model *instance, __VN_Model *master)
 
     VN_elemdictAddRelation(dict, &VN_RD, from, to, VN_REL_INSTANCE_MASTER, 1, 0);
     if (!former && !vn_schematicNoRefreshFlag)
-        VN_schematicHierOperation(nullptr, dict, masterElem, modelChapter(), 20);
+        VN_schematicHierOperation(nullptr, dict, masterElem, VN_cid.id[VN_CHAP_MODELS], 20);
 }
 
 __VN_Model *VN_modelMasterFromInstance(__VN_Model *instance)
@@ -50,7 +45,7 @@ __VN_Model *VN_elemdictModelMasterFromInstance(VN_ElemDict *dict, __VN_Model *in
     if (!dict || !instance)
         return nullptr;
 
-    return masterOf(dict, VN_elemdictGetElemFromData(dict, modelChapter(), instance, nullptr));
+    return masterOf(dict, VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_MODELS], instance, nullptr));
 }
 
 int VN_modelIsMaster(__VN_Model *model)
@@ -157,7 +152,7 @@ void VN_instanceInitializeVisit()
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        if (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL)
+        if (!vn_graftypeIsModel(node->type))
             continue;
         auto *model = static_cast<__VN_Model *>(node->data);
         if (model->role == VN_ALGO_INSTANCE)

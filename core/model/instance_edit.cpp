@@ -11,6 +11,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
+#include "core/graphic/graflist.h"
 #include "core/graphic/pick.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
@@ -38,12 +39,6 @@ static __VN_GrafNode *nodeOf(__VN_Model *model)
 
 // A copy of the master in an instance's place
 
-static __VN_Material *currentMaterial(const __VN_Model *model)
-{
-    const bool has = model->mtrl && model->curMtrl >= 0 && model->curMtrl < model->nbMtrl;
-    return has ? model->mtrl[model->curMtrl] : nullptr;
-}
-
 static void wearNewMaterial(__VN_Model *model, __VN_Material *source)
 {
     __VN_Material *copy = vn_materialCopyInScene(source);
@@ -63,14 +58,14 @@ static void wearNewMaterial(__VN_Model *model, __VN_Material *source)
 
 static void wearMaterial(__VN_Model *instance, __VN_Model *master, __VN_Model *copy)
 {
-    __VN_Material *source = currentMaterial(instance), *own = currentMaterial(copy);
+    __VN_Material *source = vn_modelCurrentMaterial(instance), *own = vn_modelCurrentMaterial(copy);
     if (!source)
         return;
 
     if (!own) {
         if (copy->type != VN_MODELTYPE_METABALL && copy->nbMtrl == 0)
             wearNewMaterial(copy, source);
-    } else if (own == currentMaterial(master)) {
+    } else if (own == vn_modelCurrentMaterial(master)) {
         // The copy shares it by the settings. The master keeps its colours.
         VN_edModelRelaxMaterial(copy, own);
         wearNewMaterial(copy, source);
@@ -201,7 +196,7 @@ void VN_expandInstance(int all)
     std::vector<__VN_Model *> instances;
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        const bool model = node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL;
+        const bool model = vn_graftypeIsModel(node->type);
         if (model && node->selected && static_cast<__VN_Model *>(node->data)->role == VN_ALGO_INSTANCE)
             instances.push_back(static_cast<__VN_Model *>(node->data));
     }
@@ -253,7 +248,7 @@ static __VN_Model *pickMaster(__VN_Model *former)
 
         const bool pick = event->code == VN_buttonLeft || event->code == VN_buttonMiddle;
         const __VN_GrafNode *node = pick ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
-        if (!node || (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL))
+        if (!node || !vn_graftypeIsModel(node->type))
             continue;
 
         auto *model = static_cast<__VN_Model *>(node->data);
@@ -284,7 +279,7 @@ void VN_swapMaster()
     }
 
     const __VN_GrafNode *node = list->lastSelected;
-    if (node && (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)) {
+    if (node && vn_graftypeIsModel(node->type)) {
         auto *former = static_cast<__VN_Model *>(node->data);
         if (!VN_modelIsMaster(former)) {
             refuse("A master must be selected.");

@@ -313,6 +313,30 @@ int vn_modelIsSkeletonPart(const __VN_Model *model)
             model->role <= VN_ALGO_DYN_EFFECTOR);
 }
 
+int vn_modelIsChainRoot(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_NULL &&
+           (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_DYN_CHAIN);
+}
+
+int vn_modelIsEffector(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_NULL &&
+           (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR);
+}
+
+__VN_Material *vn_modelCurrentMaterial(const __VN_Model *model)
+{
+    const bool has = model && model->mtrl && model->curMtrl >= 0 && model->curMtrl < model->nbMtrl;
+    return has ? model->mtrl[model->curMtrl] : nullptr;
+}
+
+void vn_modelMakeMaterialCurrent(__VN_Model *model, int index)
+{
+    model->curMtrl = index;
+    model->curMtrlPtr = vn_modelCurrentMaterial(model);
+}
+
 int vn_modelIsSkin(const __VN_Model *model)
 {
     return model->envRole == VN_ENV_LOCAL || model->envRole == VN_ENV_GLOBAL ||

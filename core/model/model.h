@@ -239,7 +239,13 @@ void vn_modelMarkChanged(__VN_Model *model, uint32_t changes); // VN_ModelChange
 void vn_modelMarkHierarchyChanged(__VN_Model *child);          // all of its hierarchy, where it comes or goes
 
 int vn_modelIsSkeletonPart(const __VN_Model *model); // chain root, joint, effector or leaf of a dynamic chain
+int vn_modelIsChainRoot(const __VN_Model *model);    // of a kinematic or dynamic chain
+int vn_modelIsEffector(const __VN_Model *model);     // that ends one
 int vn_modelIsSkin(const __VN_Model *model);         // its envelope makes the working geometry
+
+// the material that new local textures go to; null without one or without a model
+__VN_Material *vn_modelCurrentMaterial(const __VN_Model *model);
+void vn_modelMakeMaterialCurrent(__VN_Model *model, int index); // none when out of range
 
 // Hierarchy
 

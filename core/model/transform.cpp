@@ -1,4 +1,5 @@
 #include "core/model/transform.h"
+#include "core/graphic/graflist.h"
 
 #include "core/anim/element_anim.h"
 #include "core/database/relation_types.h"
@@ -200,7 +201,7 @@ static const __VN_Model *reference()
 
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (node == VN_glbManip.refNode && (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL))
+        if (node == VN_glbManip.refNode && vn_graftypeIsModel(node->type))
             return static_cast<__VN_Model *>(node->data);
 
     VN_glbManip.refNode = nullptr;

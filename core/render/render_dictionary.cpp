@@ -37,25 +37,14 @@ void VN_initializePreviewStruct(VN_PreviewStructure *preview)
 
 // ---- Elements and their models
 
-static int modelChapter()
-{
-    return VN_cid.id[VN_CHAP_MODELS];
-}
-
 static int nbModels(const VN_ElemDict *dict)
 {
-    return dict->chapters[modelChapter()].nbElems;
-}
-
-static __VN_Elem *liveElem(VN_ElemDict *dict, int chapter, int index)
-{
-    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
-    return elem && elem->deleteState == 0 ? elem : nullptr;
+    return dict->chapters[VN_cid.id[VN_CHAP_MODELS]].nbElems;
 }
 
 static __VN_Elem *liveModelElem(VN_ElemDict *dict, int index)
 {
-    __VN_Elem *elem = liveElem(dict, modelChapter(), index);
+    __VN_Elem *elem = vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_MODELS], index);
     return elem && elem->data ? elem : nullptr;
 }
 
@@ -131,7 +120,7 @@ static void expand(VN_ElemDict *render, int index, __VN_Model *father)
             model = copy;
         }
 
-    for (const __VN_Elem *son : sons(render, VN_elemdictGetElem(render, modelChapter(), index)))
+    for (const __VN_Elem *son : sons(render, VN_elemdictGetElem(render, VN_cid.id[VN_CHAP_MODELS], index)))
         expand(render, son->index, model);
 }
 
@@ -158,7 +147,7 @@ static void shareMasterMaterials(VN_ElemDict *scene, VN_ElemDict *render)
 static void rebuildMaterialRelations(VN_ElemDict *dict, int model, __VN_Material *material)
 {
     const int chapter = VN_cid.id[VN_CHAP_MATERIALS], index = VN_dictAddElemData(dict, chapter, material);
-    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, modelChapter(), chapter, model, index,
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, VN_cid.id[VN_CHAP_MODELS], chapter, model, index,
                                      VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
     VN_dictRemoveT2dLocalRelations(dict, VN_elemdictGetElem(dict, chapter, index));
     VN_dictRemoveT3dLclRelation(dict, index);
@@ -195,7 +184,7 @@ void VN_expandInstances(VN_ElemDict *scene, VN_ElemDict *render)
         if (elem->hierLevel == 0)
             expand(render, index, nullptr);
     });
-    VN_elemdictUpdateHierInfo(render, modelChapter(), VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    VN_elemdictUpdateHierInfo(render, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
     shareMasterMaterials(scene, render);
     forModels(render, [=](__VN_Elem *, int index) {
         if (VN_instanceElem(index, scene, render))
@@ -208,7 +197,7 @@ void VN_expandInstances(VN_ElemDict *scene, VN_ElemDict *render)
 static void applyPreview(VN_ElemDict *dict, const VN_PreviewStructure &preview)
 {
     int model = -1;
-    if (!preview.model || !VN_elemdictGetElemFromData(dict, modelChapter(), preview.model, &model))
+    if (!preview.model || !VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_MODELS], preview.model, &model))
         return;
 
     const auto addSolid = [&] {
@@ -299,8 +288,9 @@ void VN_propagateMaterial(VN_ElemDict *dict, int defaultMaterial)
         if (elem->hierLevel >= 1)
             return;
         if (!hasMaterial(dict, elem))
-            VN_elemdictAddUnCompleteRelation(dict, &VN_RD, modelChapter(), VN_cid.id[VN_CHAP_MATERIALS],
-                                             index, defaultMaterial, VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
+            VN_elemdictAddUnCompleteRelation(dict, &VN_RD, VN_cid.id[VN_CHAP_MODELS],
+                                             VN_cid.id[VN_CHAP_MATERIALS], index, defaultMaterial,
+                                             VN_REL_MODEL_MATERIAL, 0, 0, nullptr, 1);
         inherit(dict, elem, nullptr);
     });
 }
@@ -415,8 +405,8 @@ static void copyDisplay(VN_ElemDict *scene, VN_ElemDict *render, int chapter)
 {
     const int count = scene->chapters[chapter].nbElems;
     for (int i = 0; i < count; ++i) {
-        const __VN_Elem *from = liveElem(scene, chapter, i);
-        __VN_Elem *to = liveElem(render, chapter, i);
+        const __VN_Elem *from = vn_elemdictLiveElem(scene, chapter, i);
+        __VN_Elem *to = vn_elemdictLiveElem(render, chapter, i);
         if (from && to)
             VN_elemCopyPlacement(from, to);
     }
@@ -426,7 +416,7 @@ void VN_renderSceneUpdate(float time, VN_Camera *camera, VN_ElemDict *scene, VN_
 {
     VN_sceneUpdateItems(time, 1, camera, 1);
 
-    copyDisplay(scene, render, modelChapter());
+    copyDisplay(scene, render, VN_cid.id[VN_CHAP_MODELS]);
     forModels(render, [=](__VN_Elem *elem, int index) {
         const __VN_Elem *instance =
             index >= nbModels(scene) ? VN_instanceElem(index, scene, render) : nullptr;

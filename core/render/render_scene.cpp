@@ -1,4 +1,5 @@
 #include "core/render/render_scene.h"
+#include "core/graphic/graflist.h"
 
 #include <stdlib.h>
 
@@ -17,17 +18,6 @@ int vn_isShown(const __VN_GrafNode *node)
     return node->display != VN_SHOW_HIDDEN;
 }
 
-static bool isModel(const __VN_GrafNode *node)
-{
-    return node->data && (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL);
-}
-
-static bool isLight(const __VN_GrafNode *node)
-{
-    return node->data && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT ||
-                          node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN);
-}
-
 // Icons that only control others
 static bool isControl(const __VN_Model *model)
 {
@@ -39,8 +29,7 @@ vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))
     const VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *first = list ? list->first : nullptr;
     for (const __VN_GrafNode *node = first; node; node = node->next)
-        if (isModel(node)) {
-            auto *model = static_cast<__VN_Model *>(node->data);
+        if (__VN_Model *model = vn_grafnodeModel(node)) {
             model->shown = shows(node) && (VN_shwCtl || !isControl(model));
             nbShown += model->shown;
         }
@@ -49,7 +38,7 @@ vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))
     for (const __VN_GrafNode *node = first; node; node = node->next)
         if (node->type == VN_GRAF_MODEL && node->data) {
             addHierarchy(static_cast<__VN_Model *>(node->data));
-        } else if (isLight(node)) {
+        } else if (node->data && vn_graftypeIsLight(node->type)) {
             auto *source = static_cast<light *>(node->data);
             source->visible = node->display == VN_SHOW_VISIBLE;
             source->next = nullptr;

@@ -257,7 +257,7 @@ static void touchModels()
     if (list < 0 || list >= static_cast<int>(VN_grafLists.size()))
         return;
     for (__VN_GrafNode *node = VN_grafLists[list].first; node; node = node->next)
-        if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
+        if (vn_graftypeIsModel(node->type))
             VN_modelTouchGeometry(static_cast<__VN_Model *>(node->data));
 }
 

@@ -25,6 +25,16 @@ static char *newText(string_view first, string_view second = {}, string_view thi
     return text;
 }
 
+bool vn_textIsEmpty(const char *text)
+{
+    return !text || !*text;
+}
+
+bool vn_textsEqual(const char *a, const char *b)
+{
+    return a && b && strcmp(a, b) == 0;
+}
+
 char *stringCopy(const char *text)
 {
     return text ? newText(text) : nullptr;

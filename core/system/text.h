@@ -6,6 +6,9 @@
 
 char *stringCopy(const char *text); // null for null
 
+bool vn_textIsEmpty(const char *text);            // null too
+bool vn_textsEqual(const char *a, const char *b); // not when one is null, or both
+
 // File names
 
 char *VN_strAddDir(const char *directory, const char *name); // one "/" between

@@ -344,7 +344,7 @@ void vn_softrefresh(VN_GrafList *list)
     for (const __VN_GrafNode *node = list->first; node; node = node->next) {
         if (node->display == VN_SHOW_HIDDEN || !node->data)
             continue;
-        if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
+        if (vn_graftypeIsModel(node->type))
             vn_softdrawmodel(static_cast<__VN_Model *>(node->data));
         else if (node->type == VN_GRAF_SPLINE)
             drawSpline(static_cast<VN_Spline *>(node->data));

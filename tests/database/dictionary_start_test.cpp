@@ -9,7 +9,7 @@ namespace
 TEST(StartUp, MakesASceneAndReadsTheRelations)
 {
     ASSERT_EQ(1, VN_initDictionaries("rsrc", 1, 0));
-    const VN_ElemDict *dict = vn_elemdictCurrent();
+    const VN_ElemDict *dict = vn_currentDict();
     EXPECT_EQ(33, dict->nbChapters);
     ASSERT_EQ(1, dict->chapters[0].nbElems);
     EXPECT_STREQ("no_name", dict->chapters[0].elems[0]->listNode->name);

@@ -197,9 +197,7 @@ int VN_ctrlVertxAttrSetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_At
 // What the effector's rotation means, its father knows.
 static const VN_InvKin *fatherOfEffector(const __VN_Model *model)
 {
-    const bool effector = model->type == VN_MODELTYPE_NULL &&
-                          (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR);
-    return effector && model->father ? model->father->invKin : nullptr;
+    return vn_modelIsEffector(model) && model->father ? model->father->invKin : nullptr;
 }
 
 int VN_chainAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_AttributeValue *value)

@@ -22,14 +22,9 @@
 #include "core/system/text.h"
 #include "core/ui/status.h"
 
-static int animationChapter()
-{
-    return VN_cid.id[VN_CHAP_ANIMATION];
-}
-
 static VN_ElemList *animationList(VN_ElemDict *dict)
 {
-    return &dict->chapters[animationChapter()];
+    return &dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
 }
 
 // The file that a root element owns, or null.
@@ -37,7 +32,7 @@ static __VN_Elem *fileOf(VN_ElemDict *dict, const __VN_Elem *owner, int relid)
 {
     __VN_Elem *file = nullptr;
     if (owner)
-        vn_anyRelated(dict, owner, animationChapter(),
+        vn_anyRelated(dict, owner, VN_cid.id[VN_CHAP_ANIMATION],
                       [&](__VN_Elem *other, const VN_ARelation &rel, int group) {
                           if (group == VN_RELGR_PARAM && rel.id == relid)
                               file = other;
@@ -90,16 +85,16 @@ static void nameFile(VN_ElemDict *dict, __VN_Elem *file, const char *prefix, con
 {
     setNames(file, prefix, nullptr);
     std::string name = fileName(ownerName, relid);
-    if (VN_elemdictFindElemByPrjName(dict, animationChapter(), file, file->listNode->prefix, name.c_str(),
-                                     nullptr, -1, 0) >= 0)
-        name = VN_elemdictGetNewName(dict, animationChapter(), name.c_str());
+    if (VN_elemdictFindElemByPrjName(dict, VN_cid.id[VN_CHAP_ANIMATION], file, file->listNode->prefix,
+                                     name.c_str(), nullptr, -1, 0) >= 0)
+        name = VN_elemdictGetNewName(dict, VN_cid.id[VN_CHAP_ANIMATION], name.c_str());
     setNames(file, nullptr, name.c_str());
 }
 
 void VN_edChapterAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, const char *prefix,
                                     const char *name)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int relid = VN_relGetAnimFRelFromChapter(chapter);
     if (!dict || !elem || relid < 0)
         return;
@@ -142,7 +137,7 @@ static std::string partName(const VN_ModelPart &part, const char *modelName)
 void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, const char *prefix,
                              const char *name)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !elem)
         return;
 
@@ -172,7 +167,7 @@ void vn_edAnimElemChangeName(__VN_Elem *elem, int chapter, const char *oldName, 
 
 __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimated, int *index)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int relid = VN_relGetAnimFRelFromChapter(chapter);
     __VN_Elem *owner = dict && relid >= 0 ? VN_elemdictGetElem(dict, chapter, elem->hierRoot) : nullptr;
     if (!owner)
@@ -186,8 +181,9 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
         VN_HierAnim *anim = VN_hieranimAllocate(chapter);
         VN_DbListNode *node = VN_dbListNodeAllocate();
         const int added =
-            anim && node ? VN_elemdictAddElem(dict, animationChapter(), node, anim, nullptr, 0, -1) : -1;
-        file = VN_elemdictGetElem(dict, animationChapter(), added);
+            anim && node ? VN_elemdictAddElem(dict, VN_cid.id[VN_CHAP_ANIMATION], node, anim, nullptr, 0, -1)
+                         : -1;
+        file = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], added);
         if (!file) {
             if (anim)
                 VN_hieranimDispose(anim);
@@ -212,7 +208,7 @@ __VN_Elem *vn_edFindOrAddAnimFile(__VN_Elem *elem, int chapter, int onlyIfAnimat
 static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int owner, int keepIfShared)
 {
     auto *anim = static_cast<VN_HierAnim *>(file->data);
-    VN_elemdictSetDeleteElem(dict, animationChapter(), file, file->index, owner, keepIfShared, 1);
+    VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], file, file->index, owner, keepIfShared, 1);
     if (file->deleteState == 0 || !anim) // others share it
         return;
 
@@ -252,7 +248,7 @@ static bool isStillNeeded(VN_ElemDict *dict, int chapter, const __VN_Elem *owner
 
 int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !elem || elem->hierRoot < 0)
         return 0;
 
@@ -267,7 +263,7 @@ int VN_edCheckAnimFileDispose(__VN_Elem *elem, int chapter)
 
 int VN_edDisposeAnimFile(__VN_GrafNode *node)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !node || !node->data)
         return 0;
 
@@ -286,13 +282,13 @@ int VN_edDisposeAnimFile(__VN_GrafNode *node)
 
     forEachMember(dict, file, [&](__VN_Elem *curve) {
         auto *fcv = static_cast<fcurve *>(curve->data);
-        VN_elemdictSetDeleteElem(dict, animationChapter(), curve, curve->index, -1, 0, 1);
+        VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, -1, 0, 1);
         VN_fcurveRemove(&fcv);
     });
 
     // The node is the caller's: it is being deleted.
     auto *anim = static_cast<VN_HierAnim *>(file->data);
-    VN_elemdictSetDeleteElem(dict, animationChapter(), file, index, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], file, index, -1, 0, 1);
     VN_hieranimDispose(anim);
     free(anim);
     vn_elemlistHierChanged(animationList(dict));
@@ -303,7 +299,7 @@ int VN_edDisposeAnimFile(__VN_GrafNode *node)
 
 int vn_edMergeAnimFiles(int chapter, int kept, int merged)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int relid = VN_relGetAnimFRelFromChapter(chapter);
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, kept);
     __VN_Elem *former = relid >= 0 ? fileOf(dict, VN_elemdictGetElem(dict, chapter, merged), relid) : nullptr;
@@ -339,7 +335,7 @@ static bool animatesUnder(VN_ElemDict *dict, const __VN_Elem *curve, int root)
 
 int vn_edSeparateAnimFiles(int chapter, int oldRoot, int newRoot, __VN_GrafNode *)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int relid = VN_relGetAnimFRelFromChapter(chapter);
     __VN_Elem *oldElem = VN_elemdictGetElem(dict, chapter, oldRoot);
     __VN_Elem *newElem = VN_elemdictGetElem(dict, chapter, newRoot);

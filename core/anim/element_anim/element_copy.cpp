@@ -182,7 +182,7 @@ void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int g
     fcurve **const found[] = {x, y, z};
     for (fcurve **fcv : found)
         *fcv = nullptr;
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!elem || !dict)
         return;
 
@@ -195,7 +195,7 @@ void VN_getFcvTriplet(__VN_Elem *elem, fcurve **x, fcurve **y, fcurve **z, int g
 // `types` curves of the relation, whose types follow each other.
 static void copyRelation(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid, int types)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     int group = 0;
     const int chapter = VN_reldictGetRelChapGrp(&VN_RD, relid, &group);
     if (!dict || !from || !to || from == to || chapter < 0)
@@ -228,7 +228,7 @@ void VN_tripleFcurveCopy(__VN_Elem *from, __VN_Elem *to, int toIndex, int relid)
 
 static void copyAll(VN_ChapKind kind, void *from, void *to)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int chapter = VN_cid.id[kind];
     int fromIndex = -1, toIndex = -1;
     __VN_Elem *source = from ? VN_elemdictGetElemFromData(dict, chapter, from, &fromIndex) : nullptr;
@@ -240,15 +240,9 @@ static void copyAll(VN_ChapKind kind, void *from, void *to)
     VN_elemdictCopyElemAnim(dict, source, target, chapter, fromIndex, toIndex);
 }
 
-static __VN_Material *currentMaterial(const __VN_Model *model)
-{
-    const bool has = model && model->mtrl && model->curMtrl >= 0 && model->curMtrl < model->nbMtrl;
-    return has ? model->mtrl[model->curMtrl] : nullptr;
-}
-
 void VN_modelLoadFcurveMaterial(__VN_Model *to, __VN_Model *from)
 {
-    copyAll(VN_CHAP_MATERIALS, currentMaterial(from), currentMaterial(to));
+    copyAll(VN_CHAP_MATERIALS, vn_modelCurrentMaterial(from), vn_modelCurrentMaterial(to));
 }
 
 void VN_texture2DLoadFcurveAll(__VN_LclMap *to, __VN_LclMap *from)

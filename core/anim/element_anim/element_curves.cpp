@@ -17,11 +17,6 @@
 #include "core/model/model.h"
 #include "core/system/text.h"
 
-static int animationChapter()
-{
-    return VN_cid.id[VN_CHAP_ANIMATION];
-}
-
 static fcurve *curveOf(__VN_Elem *elem)
 {
     return elem ? static_cast<fcurve *>(elem->data) : nullptr;
@@ -31,21 +26,21 @@ static fcurve *curveOf(__VN_Elem *elem)
 
 fcurve *VN_edFindFcv(__VN_Elem *elem, int group, int relid)
 {
-    return curveOf(VN_elemdictFindRelatedElem(vn_elemdictCurrent(), elem, 1, group, relid, animationChapter(),
-                                              nullptr, nullptr));
+    return curveOf(VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, group, relid,
+                                              VN_cid.id[VN_CHAP_ANIMATION], nullptr, nullptr));
 }
 
 fcurve *VN_edFindNextFcv(__VN_Elem *elem, int group, int relid)
 {
-    return curveOf(VN_elemdictFindNextRelatedElem(vn_elemdictCurrent(), elem, 1, group, relid,
-                                                  animationChapter(), nullptr, nullptr));
+    return curveOf(VN_elemdictFindNextRelatedElem(vn_currentDict(), elem, 1, group, relid,
+                                                  VN_cid.id[VN_CHAP_ANIMATION], nullptr, nullptr));
 }
 
 fcurve *VN_edFindRangeFcv(__VN_Elem *elem, int group, int first, int last)
 {
     int relid = 0;
-    __VN_Elem *found = VN_elemdictFindRangeRelatedElem(vn_elemdictCurrent(), elem, 1, group, first, last,
-                                                       animationChapter(), &relid, nullptr);
+    __VN_Elem *found = VN_elemdictFindRangeRelatedElem(vn_currentDict(), elem, 1, group, first, last,
+                                                       VN_cid.id[VN_CHAP_ANIMATION], &relid, nullptr);
     return found && vn_isAnimFileRelation(relid) ? VN_edFindRangeNextFcv(elem, group, first, last)
                                                  : curveOf(found);
 }
@@ -55,8 +50,8 @@ fcurve *VN_edFindRangeNextFcv(__VN_Elem *elem, int group, int first, int last)
     int relid = 0;
     __VN_Elem *found;
     do
-        found = VN_elemdictFindRangeNextRelatedElem(vn_elemdictCurrent(), elem, 1, group, first, last,
-                                                    animationChapter(), &relid, nullptr);
+        found = VN_elemdictFindRangeNextRelatedElem(vn_currentDict(), elem, 1, group, first, last,
+                                                    VN_cid.id[VN_CHAP_ANIMATION], &relid, nullptr);
     while (found && vn_isAnimFileRelation(relid));
     return curveOf(found);
 }
@@ -80,16 +75,16 @@ fcurve *VN_edGetFcvFromRelation(const VN_ARelation *rel)
 {
     return rel->fcvElem < 0
                ? nullptr
-               : curveOf(VN_elemdictGetElem(vn_elemdictCurrent(), animationChapter(), rel->fcvElem));
+               : curveOf(VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_ANIMATION], rel->fcvElem));
 }
 
 // --- what is animated
 
 static bool hasCurve(VN_ElemDict *dict, const __VN_Elem *elem)
 {
-    return vn_anyRelated(dict, elem, animationChapter(), [](__VN_Elem *, const VN_ARelation &rel, int group) {
-        return vn_animatesElement(rel.id, group);
-    });
+    return vn_anyRelated(
+        dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+        [](__VN_Elem *, const VN_ARelation &rel, int group) { return vn_animatesElement(rel.id, group); });
 }
 
 // A camera or spot light has its curves at the element of its interest, beside those of the interest itself.
@@ -104,7 +99,7 @@ static bool hasCurveOfItsOwn(VN_ElemDict *dict, __VN_Elem *elem)
             return false;
     }
 
-    return vn_anyRelated(dict, elem, animationChapter(),
+    return vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
                          [=](__VN_Elem *, const VN_ARelation &rel, int group) {
                              const bool movesInterest =
                                  rel.id == VN_REL_INTEREST_PATH || rel.id == VN_ATTR_CAMERA_INTEREST ||
@@ -136,7 +131,7 @@ int VN_edIsElementAnimated(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int 
 
 int vn_edIsAnimRootElemSelected(VN_ElemDict *dict)
 {
-    const VN_ElemList &list = dict->chapters[animationChapter()];
+    const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *file = list.elems[i];
         if (file->deleteState != 0 || file->hierLevel != 0)
@@ -168,7 +163,7 @@ static VN_DbListNode *newListNode(const __VN_Elem *elem, const fcurve *fcv)
 
 int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int place)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!fcv || !elem || !dict)
         return -1;
 
@@ -176,8 +171,8 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pla
     vn_edFindOrAddAnimFile(elem, chapter, 0, &file);
 
     const int added =
-        VN_elemdictAddElem(dict, animationChapter(), newListNode(elem, fcv), fcv, nullptr, 0, -1);
-    __VN_Elem *curve = VN_elemdictGetElem(dict, animationChapter(), added);
+        VN_elemdictAddElem(dict, VN_cid.id[VN_CHAP_ANIMATION], newListNode(elem, fcv), fcv, nullptr, 0, -1);
+    __VN_Elem *curve = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_ANIMATION], added);
     if (!curve)
         return -1;
     curve->hierLevel = 1;
@@ -185,10 +180,10 @@ int VN_edFcvInsert(fcurve *fcv, __VN_Elem *elem, int chapter, int index, int pla
 
     int relid, group, rule, component;
     VN_attdictGetInfoFromFcurve(&VN_ATD, fcv->type, &relid, &group, &rule, &component);
-    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter, animationChapter(), index, added, relid, rule,
-                                     place > 0 ? place : component, nullptr, 1);
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter, VN_cid.id[VN_CHAP_ANIMATION], index, added, relid,
+                                     rule, place > 0 ? place : component, nullptr, 1);
 
-    vn_elemlistHierChanged(&dict->chapters[animationChapter()]);
+    vn_elemlistHierChanged(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
     VN_fastSetDirty(nullptr, -1, 1);
     VN_dopeFlagsSet(1, 0, 1, 1);
     return added;
@@ -201,7 +196,7 @@ int VN_edFcvAdd(fcurve *fcv, __VN_Elem *elem, int chapter, int index)
 
 void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int chapter = VN_dbGrafType2Chapter(type);
     const int index = dict ? VN_elemdictFindElemByData(dict, chapter, data) : -1;
     if (index >= 0)
@@ -230,27 +225,28 @@ static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
 template <class Choose>
 static void disposeCurves(void *data, int chapter, Choose choose)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int index = dict ? VN_elemdictFindElemByData(dict, chapter, data) : -1;
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
     if (index < 0 || !elem)
         return;
 
     std::vector<__VN_Elem *> chosen;
-    vn_anyRelated(dict, elem, animationChapter(), [&](__VN_Elem *curve, const VN_ARelation &rel, int group) {
-        if (!vn_isAnimFileRelation(rel.id) && choose(curveOf(curve), rel.id, group) &&
-            std::find(chosen.begin(), chosen.end(), curve) == chosen.end())
-            chosen.push_back(curve);
-        return false;
-    });
+    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+                  [&](__VN_Elem *curve, const VN_ARelation &rel, int group) {
+                      if (!vn_isAnimFileRelation(rel.id) && choose(curveOf(curve), rel.id, group) &&
+                          std::find(chosen.begin(), chosen.end(), curve) == chosen.end())
+                          chosen.push_back(curve);
+                      return false;
+                  });
 
     for (__VN_Elem *curve : chosen) {
-        VN_elemdictSetDeleteElem(dict, animationChapter(), curve, curve->index, index, 1, 1);
+        VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, index, 1, 1);
         if (curve->deleteState == 0)
             moveToUser(dict, curve);
     }
     VN_edCheckAnimFileDispose(elem, chapter);
-    vn_elemlistHierChanged(&dict->chapters[animationChapter()]);
+    vn_elemlistHierChanged(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
 }
 
 void VN_edFcvDispose(void *data, int chapter, int group, int first, int last)

@@ -111,7 +111,7 @@ static bool hasKeyAt(const fcurve *fcv, float time)
 
 void VN_sceneKeySetColor(float time, int all, int dope)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     VN_GrafList *list = vn_currentGrafList();
     if (!dict || !list)
         return;

@@ -21,11 +21,6 @@
 #include "core/model/model.h"
 #include "core/system/process.h"
 
-static int chapterId(VN_ChapKind kind)
-{
-    return VN_cid.id[kind];
-}
-
 // ---- What a relation leaves in the objects that it joined
 
 static void relaxModel(__VN_Elem *elem, int relid)
@@ -65,13 +60,13 @@ void vn_itemRelaxRelationPtrs(VN_ElemDict *, int chapter, __VN_Elem *elem, int r
 {
     if (!elem || !elem->data)
         return;
-    if (chapter == chapterId(VN_CHAP_MODELS))
+    if (chapter == VN_cid.id[VN_CHAP_MODELS])
         relaxModel(elem, relid);
-    else if (chapter == chapterId(VN_CHAP_CAMERAS))
+    else if (chapter == VN_cid.id[VN_CHAP_CAMERAS])
         relaxPaths<VN_Camera>(elem->data, relid, VN_REL_CAMERA_PATH, VN_REL_INTEREST_PATH);
-    else if (chapter == chapterId(VN_CHAP_LIGHTS))
+    else if (chapter == VN_cid.id[VN_CHAP_LIGHTS])
         relaxPaths<light>(elem->data, relid, VN_REL_LIGHT_PATH, VN_REL_LIGHT_INTEREST_PATH);
-    else if (chapter == chapterId(VN_CHAP_WAVES) && relid == VN_REL_WAVE_PATH)
+    else if (chapter == VN_cid.id[VN_CHAP_WAVES] && relid == VN_REL_WAVE_PATH)
         if (__VN_Model *icon = VN_waveGetIconModel(static_cast<wave_list_struct *>(elem->data)))
             icon->path = nullptr;
 }
@@ -109,7 +104,7 @@ struct Reset {
     bool removeCurve(int group, int place)
     {
         const VN_ARelation *rel = elem->forward.groups[group].rels[place];
-        const int animation = chapterId(VN_CHAP_ANIMATION);
+        const int animation = VN_cid.id[VN_CHAP_ANIMATION];
         if (!rel || rel->chapter != animation || vn_isAnimFileRelation(rel->id))
             return false;
         const int curveIndex = rel->elem;
@@ -140,7 +135,7 @@ struct Reset {
         for (int i = 0; i < list.nbRels; ++i)
             if (list.rels[i] && list.rels[i]->id == relid) {
                 ++left;
-                curves += list.rels[i]->chapter == chapterId(VN_CHAP_ANIMATION);
+                curves += list.rels[i]->chapter == VN_cid.id[VN_CHAP_ANIMATION];
             }
         if (left == 0 || curves > 0)
             return;
@@ -159,17 +154,17 @@ struct Reset {
 
     void dropWhatCurvesKept()
     {
-        if (shapes && chapter == chapterId(VN_CHAP_SHAPES) && elem->data) {
+        if (shapes && chapter == VN_cid.id[VN_CHAP_SHAPES] && elem->data) {
             auto *model = static_cast<__VN_Model *>(elem->data);
             for (int i = model->nbdef - 1; i >= 1; --i)
                 VN_modelDeleteIDefinition(model, i);
             VN_edDisposeShape(model);
         }
-        if (clusters && chapter == chapterId(VN_CHAP_CLUSTERS))
+        if (clusters && chapter == VN_cid.id[VN_CHAP_CLUSTERS])
             for (const __VN_Elem *owner : vn_relatedElems(dict, elem, 0, VN_RELGR_PARAM, VN_REL_MODEL_CLUSTER,
-                                                          chapterId(VN_CHAP_MODELS)))
+                                                          VN_cid.id[VN_CHAP_MODELS]))
                 vn_modelDeleteAllClusterAnim(static_cast<__VN_Model *>(owner->data));
-        if (chapter == chapterId(VN_CHAP_WAVES) && elem->data) {
+        if (chapter == VN_cid.id[VN_CHAP_WAVES] && elem->data) {
             if (decay)
                 VN_waveInitDecay(static_cast<wave_list_struct *>(elem->data));
             if (spread)
@@ -192,7 +187,7 @@ std::vector<__VN_Elem *> deformationsOf(VN_ElemDict *dict, const __VN_Elem *elem
     std::vector<__VN_Elem *> found;
     for (int group = 0; group < elem->forward.nbGroups; ++group) {
         const auto more = vn_relatedElems(dict, elem, 1, group, deformations[which].relation,
-                                          chapterId(deformations[which].chapter));
+                                          VN_cid.id[deformations[which].chapter]);
         found.insert(found.end(), more.begin(), more.end());
     }
     return found;
@@ -201,11 +196,11 @@ std::vector<__VN_Elem *> deformationsOf(VN_ElemDict *dict, const __VN_Elem *elem
 int resetElement(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove, bool deformed)
 {
     int count = 0;
-    if (deformed && chapter == chapterId(VN_CHAP_MODELS))
+    if (deformed && chapter == VN_cid.id[VN_CHAP_MODELS])
         for (int i = 0; i < int(std::size(deformations)); ++i)
             for (__VN_Elem *each : deformationsOf(dict, elem, i))
                 count +=
-                    resetElement(dict, each, chapterId(deformations[i].chapter), each->index, remove, true);
+                    resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove, true);
 
     Reset reset{dict, chapter, elem, index, remove != 0};
     reset.run();
@@ -240,11 +235,11 @@ void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
     if (!dict || !elem)
         return;
 
-    if (chapter == chapterId(VN_CHAP_MODELS) && elem->data)
+    if (chapter == VN_cid.id[VN_CHAP_MODELS] && elem->data)
         for (int i = 0; i < int(std::size(deformations)); ++i) {
-            VN_setFcvTableEntriesFromChap(chapterId(deformations[i].chapter));
+            VN_setFcvTableEntriesFromChap(VN_cid.id[deformations[i].chapter]);
             for (__VN_Elem *each : deformationsOf(dict, elem, i))
-                resetElement(dict, each, chapterId(deformations[i].chapter), each->index, remove, true);
+                resetElement(dict, each, VN_cid.id[deformations[i].chapter], each->index, remove, true);
             disposeDeformation(static_cast<__VN_Model *>(elem->data), i);
         }
     VN_setFcvTableEntriesFromChap(chapter);
@@ -257,7 +252,7 @@ void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int in
 void VN_modelResetAll(__VN_Model *model)
 {
     VN_ElemDict *dict = vn_currentDict();
-    const int chapter = chapterId(VN_CHAP_MODELS);
+    const int chapter = VN_cid.id[VN_CHAP_MODELS];
     __VN_Elem *elem = dict && model ? VN_elemdictGetElem(dict, chapter, model->elem) : nullptr;
     if (!elem || elem->data != model)
         return;
@@ -271,25 +266,25 @@ void VN_modelResetShape(__VN_Model *model)
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
     if (!elem)
         return;
-    VN_setFcvTableEntriesFromChap(chapterId(VN_CHAP_SHAPES));
+    VN_setFcvTableEntriesFromChap(VN_cid.id[VN_CHAP_SHAPES]);
     for (__VN_Elem *shape : deformationsOf(vn_currentDict(), elem, 0))
-        resetElement(vn_currentDict(), shape, chapterId(VN_CHAP_SHAPES), shape->index, 1, false);
+        resetElement(vn_currentDict(), shape, VN_cid.id[VN_CHAP_SHAPES], shape->index, 1, false);
 }
 
 void VN_modelResetMaterial(__VN_Model *, __VN_Material *material)
 {
-    VN_edFcvDispose(material, chapterId(VN_CHAP_MATERIALS), 0, VN_ATTR_MATERIAL_AMBIENT,
+    VN_edFcvDispose(material, VN_cid.id[VN_CHAP_MATERIALS], 0, VN_ATTR_MATERIAL_AMBIENT,
                     VN_ATTR_MATERIAL_BLUR_DECAY);
 }
 
 void VN_modelResetTexture(__VN_Model *, __VN_LclMap *texture)
 {
-    VN_edFcvDispose(texture, chapterId(VN_CHAP_TEXTURES2D), 0, VN_REL_LOCAL_TEXTURE2D,
+    VN_edFcvDispose(texture, VN_cid.id[VN_CHAP_TEXTURES2D], 0, VN_REL_LOCAL_TEXTURE2D,
                     VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION);
 }
 
 void VN_modelResetTexture3D(__VN_Model *, __VN_Texture3D *texture)
 {
-    VN_edFcvDispose(texture, chapterId(VN_CHAP_TEXTURES3D), 0, VN_REL_LOCAL_TEXTURE3D,
+    VN_edFcvDispose(texture, VN_cid.id[VN_CHAP_TEXTURES3D], 0, VN_REL_LOCAL_TEXTURE3D,
                     VN_ATTR_TEXTURE3D_ROUGHNESS);
 }

@@ -12,6 +12,7 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
+#include "core/graphic/graflist.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/matter/camera.h"
@@ -127,7 +128,7 @@ static void eachListedModel(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (node->data && (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL))
+        if (node->data && vn_graftypeIsModel(node->type))
             visit(static_cast<__VN_Model *>(node->data));
 }
 
@@ -235,8 +236,7 @@ int VN_updateGeometryRelation()
     const VN_GrafList *list = vn_currentGrafList();
     bool masters = false;
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node && !masters; node = node->next)
-        masters = (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL) &&
-                  node->selected != VN_SELECTED_NOT &&
+        masters = vn_graftypeIsModel(node->type) && node->selected != VN_SELECTED_NOT &&
                   VN_modelIsMaster(static_cast<__VN_Model *>(node->data));
 
     if (constrains)

@@ -20,6 +20,7 @@
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
+#include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/model/transform.h"
 #include "core/system/vector_operators.h"
@@ -38,9 +39,7 @@ static bool isDynamic(const __VN_Model *model)
 // They move by their goals.
 static bool isJointOrEffector(const __VN_Model *model)
 {
-    return model->type == VN_MODELTYPE_JOINT ||
-           (model->type == VN_MODELTYPE_NULL &&
-            (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR));
+    return model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model);
 }
 
 static void moveTo(__VN_Model *model, const VN_Vector &position)

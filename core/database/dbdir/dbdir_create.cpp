@@ -58,7 +58,7 @@ int VN_dbCreateDatabase(VN_ElemDict *dict, VN_DbDir *dir, VN_DbInfo **db, const 
 
 int VN_dbCreateExtDatabase(VN_DbInfo *db)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     return db && db->path && dict && mkdir(db->path, 0777) == 0 && vn_dbCreateChapters(dict, db, 1);
 }
 
@@ -121,7 +121,7 @@ int VN_dbDatabaseDelete(VN_DbDir *dir, VN_DbInfo *db, int deleteFiles, int onlyI
     if (deleteFiles && !VN_dbDeleteExtDatabase(db->path))
         return 81;
 
-    if (VN_ElemDict *dict = vn_elemdictCurrent())
+    if (VN_ElemDict *dict = vn_currentDict())
         vn_elemdictResetOriginDB(dict, db->path);
 
     const int index = VN_dbDirGetDatabaseIndex(dir, db);

@@ -73,7 +73,7 @@ void readPath(ListReader &reader)
     db->ownList = !reader.system;
     recogniseShaderLibrary(db);
 
-    db->valid = VN_dbDatabaseListChapters(vn_elemdictCurrent(), db, 1) > 0;
+    db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, 1) > 0;
     if (!db->valid)
         fprintf(stderr, "ERROR: Database %s non-existent or invalid\n", db->name);
 }

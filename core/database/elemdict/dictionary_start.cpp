@@ -63,11 +63,6 @@ int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseLi
     return 1;
 }
 
-static VN_ElemList *chapterOf(VN_ElemDict *dict, VN_ChapKind kind)
-{
-    return &dict->chapters[VN_cid.id[kind]];
-}
-
 __VN_Elem *VN_elemdictCreateDefaultDsc(VN_ElemDict *dict)
 {
     const int scenes = VN_cid.id[VN_CHAP_SCENES];
@@ -90,12 +85,12 @@ __VN_Elem *VN_elemdictGetElemFromScene(VN_ElemDict *dict, int *index)
 
 void VN_elemdictCheckEmptyDescription(VN_ElemDict *dict)
 {
-    VN_ElemList *scenes = chapterOf(dict, VN_CHAP_SCENES);
+    VN_ElemList *scenes = &vn_chapterOfKind(dict, VN_CHAP_SCENES);
     if (scenes->nbElems != 1 || scenes->elems[0]->isNew != VN_ELEM_MADE)
         return;
     for (const VN_ChapKind kind : {VN_CHAP_ANIMATION, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D, VN_CHAP_WAVES,
                                    VN_CHAP_MATERIALS, VN_CHAP_MODELS})
-        if (VN_elemlistCountValidElems(chapterOf(dict, kind)) > 0)
+        if (VN_elemlistCountValidElems(&vn_chapterOfKind(dict, kind)) > 0)
             return;
 
     VN_elemlistDispose(scenes, 0);
@@ -153,7 +148,7 @@ void VN_elemdictAddSelElemsFromDb(VN_ElemDict *dict, VN_ElemDict *source, int)
 
 void VN_elemdictMoveElemsFromOutsideChapter(VN_ElemDict *dict)
 {
-    VN_ElemList *outside = chapterOf(dict, VN_CHAP_OUTSIDE_DB_FILES);
+    VN_ElemList *outside = &vn_chapterOfKind(dict, VN_CHAP_OUTSIDE_DB_FILES);
     for (int i = 0; i < outside->nbElems; ++i) {
         __VN_Elem *picked = outside->elems[i];
         if (!picked->selected || !picked->listNode || !picked->listNode->fullName)
@@ -181,12 +176,12 @@ void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
 {
     for (const VN_ChapKind kind :
          {VN_CHAP_SCENES, VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK})
-        for (int i = 1; i < chapterOf(dict, kind)->nbElems; ++i)
-            if (chapterOf(dict, kind)->elems[i]->deleteState != VN_ELEM_FREE)
+        for (int i = 1; i < vn_chapterOfKind(dict, kind).nbElems; ++i)
+            if (vn_chapterOfKind(dict, kind).elems[i]->deleteState != VN_ELEM_FREE)
                 freeElement(dict, VN_cid.id[kind], i);
 
     // Each scene brings a root of its expressions.
-    const VN_ElemList *expressions = chapterOf(dict, VN_CHAP_EXPRESSIONS);
+    const VN_ElemList *expressions = &vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
     bool first = true;
     for (int i = 0; i < expressions->nbElems; ++i) {
         if (expressions->elems[i]->deleteState != VN_ELEM_LIVE || expressions->elems[i]->hierLevel != 0)
@@ -200,7 +195,7 @@ void VN_elemdictRemoveAllSubScenes(VN_ElemDict *dict)
 void VN_elemdictRemoveAllInvalidElems(VN_ElemDict *dict)
 {
     for (const VN_ChapKind kind : {VN_CHAP_MODELS, VN_CHAP_CAMERAS, VN_CHAP_LIGHTS, VN_CHAP_MATERIALS}) {
-        const VN_ElemList *list = chapterOf(dict, kind);
+        const VN_ElemList *list = &vn_chapterOfKind(dict, kind);
         for (int i = 0; list->kind == VN_STORED_IN_DATABASE && i < list->nbElems; ++i) {
             const __VN_Elem *elem = list->elems[i];
             if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && !elem->data)
@@ -226,7 +221,7 @@ void VN_elemdictRemoveAllEmptyAnim(VN_ElemDict *dict, int chapter)
         if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->workFlag == 0)
             freeElement(dict, chapter, i);
     }
-    VN_elemdictSortAnimElements(chapterOf(dict, VN_CHAP_ANIMATION));
+    VN_elemdictSortAnimElements(&vn_chapterOfKind(dict, VN_CHAP_ANIMATION));
 }
 
 void VN_elemCopyPlacement(const __VN_Elem *from, __VN_Elem *to)

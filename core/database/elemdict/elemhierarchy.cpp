@@ -294,3 +294,10 @@ int VN_elemdictRecursiveSelect(VN_ElemDict *dict, int chapter, const char *fullN
         ;
     return 1;
 }
+
+void vn_elemdictUpdateHierarchies(VN_ElemDict *dict)
+{
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
+    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
+}

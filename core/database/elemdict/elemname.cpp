@@ -11,6 +11,7 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict/elemsearch.h"
 #include "core/database/listnode.h"
+#include "core/system/text.h"
 
 static bool isDigit(char c)
 {
@@ -20,21 +21,6 @@ static bool isDigit(char c)
 static bool isHexDigit(unsigned char c)
 {
     return isDigit(c) || (c >= 'a' && c <= 'f') || (c >= 'A' && c <= 'F');
-}
-
-static bool isEmpty(const char *text)
-{
-    return !text || !*text;
-}
-
-static bool isSame(const char *a, const char *b)
-{
-    return a && b && strcmp(a, b) == 0;
-}
-
-static VN_ElemList *chapterOf(VN_ElemDict *dict, int chapter)
-{
-    return dict && chapter >= 0 && chapter < dict->nbChapters ? &dict->chapters[chapter] : nullptr;
 }
 
 int VN_compareElemName(const char *a, const char *b)
@@ -71,7 +57,7 @@ const char *VN_elemdictGetNewNameId(VN_ElemDict *dict, int chapter, const char *
 
     // The number must not be cut off with the end of a long name, nor be longer than those that are looked for:
     // the next name would be the same again. A shorter stem has numbers of its own.
-    VN_ElemList *list = chapterOf(dict, chapter);
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     int next;
     std::string digits;
     for (;;) {
@@ -138,10 +124,10 @@ int VN_elemdictChangeName(VN_ElemDict *dict, int chapter, __VN_Elem *elem, const
     char *newName = VN_dbnameCheckValidity(name ? strdup(name) : nullptr, 0);
 
     const VN_DbListNode *node = elem->listNode;
-    const bool samePrefix = newPrefix ? isSame(node->prefix, newPrefix) : isEmpty(node->prefix);
+    const bool samePrefix = newPrefix ? vn_textsEqual(node->prefix, newPrefix) : vn_textIsEmpty(node->prefix);
     const bool taken = VN_elemdictFindElemByPrjName(dict, chapter, elem, newPrefix,
                                                     newName ? newName : node->name, nullptr, -1, 0) >= 0;
-    if (!taken && !(samePrefix && isSame(node->name, newName)))
+    if (!taken && !(samePrefix && vn_textsEqual(node->name, newName)))
         rename(dict, chapter, elem, newPrefix, newName);
 
     free(newPrefix);
@@ -153,10 +139,10 @@ static void changeScenePrefix(__VN_Elem *elem, const char *newPrefix, int fillEm
                               const char *oldPrefix)
 {
     const char *prefix = elem->listNode->prefix;
-    if (replaceOld && isSame(prefix, newPrefix))
+    if (replaceOld && vn_textsEqual(prefix, newPrefix))
         return;
 
-    if ((fillEmpty && isEmpty(prefix)) || (replaceOld && isSame(prefix, oldPrefix))) {
+    if ((fillEmpty && vn_textIsEmpty(prefix)) || (replaceOld && vn_textsEqual(prefix, oldPrefix))) {
         setPrefix(elem->listNode, newPrefix);
         elem->isNew = VN_ELEM_MADE;
     }
@@ -182,12 +168,12 @@ void VN_elemdictChangeDscName(VN_ElemDict *dict, int, const char *newPrefix, int
 void VN_elemdictPropagatePrfxAndShare(VN_ElemDict *dict, int chapter, int root, const char *prefix,
                                       int shared)
 {
-    const VN_ElemList *list = chapterOf(dict, chapter);
+    const VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     for (int i = 0; list && i < list->nbElems; ++i) {
         __VN_Elem *elem = list->elems[i];
         if (elem->deleteState != VN_ELEM_LIVE || elem->hierRoot != root)
             continue;
-        if (elem->listNode && !isSame(elem->listNode->prefix, prefix))
+        if (elem->listNode && !vn_textsEqual(elem->listNode->prefix, prefix))
             setPrefix(elem->listNode, prefix);
         elem->shared = shared;
     }
@@ -246,7 +232,7 @@ void vn_elemdictSetOriginDB(VN_ElemDict *dict, const char *path)
 void vn_elemdictResetOriginDB(VN_ElemDict *dict, const char *path)
 {
     forEachElem(dict, [=](__VN_Elem *elem) {
-        if (elem->listNode && isSame(elem->listNode->origin, path)) {
+        if (elem->listNode && vn_textsEqual(elem->listNode->origin, path)) {
             elem->listNode->origin = nullptr;
             elem->isNew = VN_ELEM_MADE;
         }

@@ -10,6 +10,7 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/graphic/graflist.h"
+#include "core/system/text.h"
 
 // The last places whose element changed, of any chapter: looking at one too many costs little. A search
 // that has missed some looks at its whole chapter again.
@@ -234,11 +235,6 @@ void vn_elemsearchDispose(VN_ElemList *list)
     list->search = nullptr;
 }
 
-static VN_ElemList *chapterOf(VN_ElemDict *dict, int chapter)
-{
-    return dict && chapter >= 0 && chapter < dict->nbChapters ? &dict->chapters[chapter] : nullptr;
-}
-
 // The lowest slot of the chain whose element matches, or -1.
 template <class Match>
 static int lowest(const VN_ElemList *list, const SlotTable &table, uint32_t hash, Match match)
@@ -269,19 +265,10 @@ static bool isKept(const __VN_Elem *elem)
 {
     return elem->deleteState == VN_ELEM_LIVE || elem->deleteState == VN_ELEM_DELETED;
 }
-static bool isSame(const char *a, const char *b)
-{
-    return a && b && strcmp(a, b) == 0;
-}
-static bool isEmpty(const char *text)
-{
-    return !text || !*text;
-}
-
 template <class State>
 static int findByObject(VN_ElemDict *dict, int chapter, const void *data, State state)
 {
-    VN_ElemList *list = chapterOf(dict, chapter);
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     if (!list)
         return -1;
 
@@ -313,7 +300,7 @@ __VN_Elem *VN_elemdictGetElemFromData(VN_ElemDict *dict, int chapter, void *data
 template <class State>
 static int findByGrafNode(VN_ElemDict *dict, int chapter, __VN_GrafNode *grafNode, State state)
 {
-    VN_ElemList *list = chapterOf(dict, chapter);
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     if (!list)
         return -1;
 
@@ -337,32 +324,33 @@ int VN_elemdictFindElemByDelAuxData(VN_ElemDict *dict, int chapter, __VN_GrafNod
 
 int VN_elemdictFindElemByCB(VN_ElemDict *dict, int chapter, VN_ElemMatch match, void *arg)
 {
-    VN_ElemList *list = chapterOf(dict, chapter);
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     return list && match ? firstSlot(list, [=](auto *elem) { return isLive(elem) && match(elem, arg); }) : -1;
 }
 
 int VN_elemdictFindElemByName(VN_ElemDict *dict, int chapter, const char *fullName, const char *extra)
 {
-    VN_ElemList *list = chapterOf(dict, chapter);
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     if (!list || !fullName)
         return -1;
 
     return lowest(list, upToDate(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
         const VN_DbListNode *node = elem->listNode;
-        return node && isSame(node->fullName, fullName) && (!extra || isSame(node->extra, extra));
+        return node && vn_textsEqual(node->fullName, fullName) &&
+               (!extra || vn_textsEqual(node->extra, extra));
     });
 }
 
 int VN_elemdictFindElemByFullName(VN_ElemDict *dict, int chapter, __VN_Elem *skip, const char *fullName,
                                   int loadedOnly)
 {
-    VN_ElemList *list = chapterOf(dict, chapter);
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     if (!list || !fullName)
         return -1;
 
     return lowest(list, upToDate(list)->byFullName, hashOf(fullName), [=](const __VN_Elem *elem) {
         return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
-               elem->listNode && isSame(elem->listNode->fullName, fullName);
+               elem->listNode && vn_textsEqual(elem->listNode->fullName, fullName);
     });
 }
 
@@ -371,14 +359,14 @@ template <class More>
 static int findByName(VN_ElemDict *dict, int chapter, const __VN_Elem *skip, const char *name, int root,
                       int loadedOnly, More more)
 {
-    VN_ElemList *list = chapterOf(dict, chapter);
+    VN_ElemList *list = vn_elemdictChapter(dict, chapter);
     if (!list || !name)
         return -1;
 
     return lowest(list, upToDate(list)->byName, hashOf(name), [=](const __VN_Elem *elem) {
         return elem != skip && isLive(elem) && (!loadedOnly || elem->isNew == VN_ELEM_ENTERED) &&
-               (root < 0 || elem->hierRoot == root) && elem->listNode && isSame(elem->listNode->name, name) &&
-               more(elem);
+               (root < 0 || elem->hierRoot == root) && elem->listNode &&
+               vn_textsEqual(elem->listNode->name, name) && more(elem);
     });
 }
 
@@ -394,7 +382,8 @@ int VN_elemdictFindElemByPrjName(VN_ElemDict *dict, int chapter, __VN_Elem *skip
     return findByName(dict, chapter, skip, name, root, loadedOnly, [=](const __VN_Elem *elem) {
         if (skip && elem->substitution != skip->substitution)
             return false;
-        return isEmpty(prefix) ? isEmpty(elem->listNode->prefix) : isSame(elem->listNode->prefix, prefix);
+        return vn_textIsEmpty(prefix) ? vn_textIsEmpty(elem->listNode->prefix)
+                                      : vn_textsEqual(elem->listNode->prefix, prefix);
     });
 }
 
@@ -403,6 +392,6 @@ int VN_elemdictCheckDuplElemName(VN_ElemDict *dict, int chapter, __VN_Elem *elem
     const VN_DbListNode *node = elem ? elem->listNode : nullptr;
     return !node ? -1 : findByName(dict, chapter, elem, node->name, -1, 0, [=](const __VN_Elem *other) {
         const char *prefix = other->listNode->prefix;
-        return isEmpty(node->prefix) ? isEmpty(prefix) : isSame(prefix, node->prefix);
+        return vn_textIsEmpty(node->prefix) ? vn_textIsEmpty(prefix) : vn_textsEqual(prefix, node->prefix);
     });
 }

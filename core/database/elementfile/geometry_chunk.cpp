@@ -1,4 +1,5 @@
 #include "core/database/elementfile/chunks.h"
+#include "core/database/fileheader.h"
 
 template <auto Read>
 static void *readAs(RecordReader &in, __VN_Model *)
@@ -18,22 +19,20 @@ static int writeAs(RecordWriter &out, void *geometry)
     return Write(out, static_cast<Record *>(geometry));
 }
 
-static constexpr uint32_t tag(const char (&letters)[5])
-{
-    return uint32_t(letters[0]) << 24 | letters[1] << 16 | letters[2] << 8 | letters[3];
-}
-
 const GeometryChunk *vn_geometryChunk(VN_ModelType type)
 {
     static constexpr GeometryChunk chunks[] = {
-        {VN_MODELTYPE_PATCH, tag("PTCH"), readAs<vn_patchBinaryRead>, writeAs<VN_Patch, vn_patchBinaryWrite>},
-        {VN_MODELTYPE_FACE, tag("FACE"), readAs<vn_faceBinaryRead>, writeAs<VN_Face, vn_faceBinaryWrite>},
-        {VN_MODELTYPE_MESH, tag("MESH"), readAs<vn_meshBinaryRead>, writeAs<VN_Mesh, vn_meshBinaryWrite>},
-        {VN_MODELTYPE_SPLINE, tag("SPLN"), readAs<vn_splineBinaryRead>,
+        {VN_MODELTYPE_PATCH, vn_fileTag("PTCH"), readAs<vn_patchBinaryRead>,
+         writeAs<VN_Patch, vn_patchBinaryWrite>},
+        {VN_MODELTYPE_FACE, vn_fileTag("FACE"), readAs<vn_faceBinaryRead>,
+         writeAs<VN_Face, vn_faceBinaryWrite>},
+        {VN_MODELTYPE_MESH, vn_fileTag("MESH"), readAs<vn_meshBinaryRead>,
+         writeAs<VN_Mesh, vn_meshBinaryWrite>},
+        {VN_MODELTYPE_SPLINE, vn_fileTag("SPLN"), readAs<vn_splineBinaryRead>,
          writeAs<VN_Spline, vn_splineBinaryWrite>},
-        {VN_MODELTYPE_NURBS_CURVE, tag("NCRV"), readAs<vn_nurbsCrvBinaryRead>,
+        {VN_MODELTYPE_NURBS_CURVE, vn_fileTag("NCRV"), readAs<vn_nurbsCrvBinaryRead>,
          writeAs<__VN_NurbsCrv, vn_nurbsCrvBinaryWrite>},
-        {VN_MODELTYPE_NURBS_SURFACE, tag("NSRF"), readAs<vn_nurbsSrfBinaryRead>,
+        {VN_MODELTYPE_NURBS_SURFACE, vn_fileTag("NSRF"), readAs<vn_nurbsSrfBinaryRead>,
          writeAs<VN_NurbsSrf, vn_nurbsSrfBinaryWrite>},
         {VN_MODELTYPE_META_SYSTEM, 0, readOwned<vn_metaSystemBinaryRead>,
          writeAs<VN_MetaSystem, vn_metaSystemBinaryWrite>},

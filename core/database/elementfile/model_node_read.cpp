@@ -150,11 +150,6 @@ static void readTextures3d(RecordReader &in, __VN_Model *model, bool update)
 
 // --- dynamics, skeletons and envelopes
 
-static bool isChainRoot(const __VN_Model *model)
-{
-    return model->type == VN_MODELTYPE_NULL && (model->role == 1 || model->role == 2);
-}
-
 static void readInvKin(RecordReader &in, __VN_Model *model)
 {
     VN_invKinDispose(&model->invKin);
@@ -174,7 +169,7 @@ static void readChainSettings(RecordReader &in, __VN_Model *model)
 {
     if (in.next<int16_t>() != 1 || model->chnVars)
         return;
-    model->chnVars = VN_dynachnvarAllocate(isChainRoot(model));
+    model->chnVars = VN_dynachnvarAllocate(vn_modelIsChainRoot(model));
     if (!model->kineInfo)
         model->kineInfo = VN_modelKineStateAllocate();
 }

@@ -14,46 +14,25 @@
 #include "core/matter/texture2d.h"
 #include "core/model/model.h"
 
-static int modelChapter()
-{
-    return VN_cid.id[VN_CHAP_MODELS];
-}
-
-static int indexOf(__VN_Model *model)
-{
-    int index = -1;
-    return VN_edGetElemFromModel(model, &index) ? index : -1;
-}
-
 static void relate(int source, int dest, int id)
 {
     if (source >= 0 && dest >= 0)
-        VN_elemdictAddRelation(vn_elemdictCurrent(), &VN_RD, source, dest, id, 1, 0);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source, dest, id, 1, 0);
 }
 
 static void relateModels(__VN_Model *source, __VN_Model *dest, int id, bool add)
 {
-    const int from = indexOf(source), to = indexOf(dest);
+    const int from = vn_edModelIndex(source), to = vn_edModelIndex(dest);
     if (add)
         relate(from, to, id);
     else if (from >= 0 && to >= 0)
-        VN_elemdictRemoveRelationPair(vn_elemdictCurrent(), &VN_RD, from, to, id, 1, 0);
+        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, from, to, id, 1, 0);
 }
 
 void VN_customSetRelations(__VN_Model *icon, const char *, int count, __VN_Model **inputs)
 {
     for (int i = 0; i < count; ++i)
         relateModels(icon, inputs[i], VN_REL_CUSTOM_EFFECT, true);
-}
-
-static bool isRole(const __VN_Model *model, VN_AlgoType kinematic, VN_AlgoType dynamic)
-{
-    return model->type == VN_MODELTYPE_NULL && (model->role == kinematic || model->role == dynamic);
-}
-
-static bool isEffector(const __VN_Model *model)
-{
-    return isRole(model, VN_ALGO_EFFECTOR, VN_ALGO_DYN_EFFECTOR);
 }
 
 static bool isJoint(const __VN_Model *model)
@@ -65,7 +44,7 @@ static bool isJoint(const __VN_Model *model)
 void vn_edEffectorRelation(__VN_Model *model, __VN_Model *joint, int add)
 {
     __VN_Model *effector = joint->son;
-    while (effector && !isEffector(effector))
+    while (effector && !vn_modelIsEffector(effector))
         effector = effector->son;
     if (effector)
         relateModels(model, effector, VN_REL_IK_ORDER, add);
@@ -75,7 +54,7 @@ static void relateToChainRoot(VN_ElemDict *dict, __VN_Model *model, bool add)
 {
     if (add)
         relateModels(model, VN_skeChainRoot(model), VN_REL_IK_GOAL, true);
-    else if (const int index = indexOf(model); index >= 0)
+    else if (const int index = vn_edModelIndex(model); index >= 0)
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, VN_REL_IK_GOAL);
 }
 
@@ -89,7 +68,8 @@ static void relateToFollowedChains(VN_ElemDict *dict, __VN_Elem *elem, __VN_Mode
         {VN_REL_DIRECTION_CONSTRAINT, VN_RELGR_TRANSFO}, {VN_REL_EXPRESSION_LINK, VN_RELGR_TRANSFO},
         {VN_REL_EXPRESSION_LINK, VN_RELGR_GEOM},         {VN_REL_CLUSTER_CENTRE, VN_RELGR_GEOM}};
     for (const auto &tie : ties)
-        for (const __VN_Elem *followed : vn_relatedElems(dict, elem, 1, tie.group, tie.id, modelChapter())) {
+        for (const __VN_Elem *followed :
+             vn_relatedElems(dict, elem, 1, tie.group, tie.id, VN_cid.id[VN_CHAP_MODELS])) {
             auto *joint = static_cast<__VN_Model *>(followed->data);
             if (joint && isJoint(joint))
                 vn_edEffectorRelation(model, joint, add);
@@ -122,12 +102,12 @@ static bool drivesEnvelopes(VN_ElemDict *dict, __VN_Model *model)
         static const int movers[] = {VN_REL_POSITION_CONSTRAINT, VN_REL_MODEL_PATH, VN_ATTR_MODEL_TRANSLATION,
                                      VN_REL_EXPLICIT_PATH};
         for (const int constraint : movers)
-            if (VN_edIsItemConstrained(dict, model, modelChapter(), constraint, 0, 0))
+            if (VN_edIsItemConstrained(dict, model, VN_cid.id[VN_CHAP_MODELS], constraint, 0, 0))
                 return true;
         return false;
     }
 
-    if (isEffector(model))
+    if (vn_modelIsEffector(model))
         for (__VN_Model *son = model->son; son; son = son->brother)
             if (VN_envelopLevel(son) == VN_envelopLevel(model) + 1)
                 return false;
@@ -136,8 +116,8 @@ static bool drivesEnvelopes(VN_ElemDict *dict, __VN_Model *model)
 
 static void relateEnvelopes(VN_ElemDict *dict, __VN_Model *skeleton, bool add)
 {
-    const bool belongs = VN_envelopLevel(skeleton) >= 0 && skeleton->envInfo &&
-                         !isRole(skeleton, VN_ALGO_CHAIN, VN_ALGO_DYN_CHAIN);
+    const bool belongs =
+        VN_envelopLevel(skeleton) >= 0 && skeleton->envInfo && !vn_modelIsChainRoot(skeleton);
     if (!belongs || !drivesEnvelopes(dict, skeleton))
         return;
 
@@ -167,7 +147,8 @@ static void relateTree(VN_ElemDict *dict, __VN_Elem *top, int id)
         } else if (id == VN_REL_ORDER_SHAPE_MODEL)
             relate(to, from, id);
         else if (id == VN_REL_ORDER_MODEL_SHAPE &&
-                 !vn_relatedElems(dict, node.elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN, modelChapter())
+                 !vn_relatedElems(dict, node.elem, 1, VN_RELGR_GEOM, VN_REL_ANIMATED_BOOLEAN,
+                                  VN_cid.id[VN_CHAP_MODELS])
                       .empty())
             relate(to, from, VN_REL_ORDER_SHAPE_MODEL); // made from others below, so it comes first
         else
@@ -182,7 +163,8 @@ static bool holds(VN_ElemDict *dict, const __VN_Elem *elem, int group, int id, i
 
 static bool headHolds(VN_ElemDict *dict, const __VN_Elem *elem, int id)
 {
-    return VN_reldictIsRelActive(&VN_RD, id, 1) && holds(dict, elem, VN_RELGR_TRANSFO, id, modelChapter());
+    return VN_reldictIsRelActive(&VN_RD, id, 1) &&
+           holds(dict, elem, VN_RELGR_TRANSFO, id, VN_cid.id[VN_CHAP_MODELS]);
 }
 
 static void relateHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Model *model)
@@ -249,9 +231,9 @@ static void relateModel(VN_ElemDict *dict, __VN_Elem *elem, __VN_Model *model, b
     if (add && model->son && headsEnvelope(model))
         relateEnvelopeParts(model, model->son);
 
-    if (isEffector(model) || VN_invKinIsBreakJnt(model, 0, 0))
+    if (vn_modelIsEffector(model) || VN_invKinIsBreakJnt(model, 0, 0))
         relateToChainRoot(dict, model, add);
-    if (model->father && isJoint(model->father) && !isJoint(model) && !isEffector(model))
+    if (model->father && isJoint(model->father) && !isJoint(model) && !vn_modelIsEffector(model))
         vn_edEffectorRelation(model, model->father, add);
     relateToFollowedChains(dict, elem, model, add);
     relateEnvelopes(dict, model, add);
@@ -280,8 +262,9 @@ void VN_dbCheckExtraUnToldRelation(VN_ElemDict *dict, int add)
         auto *model = static_cast<__VN_Model *>(elem->data);
         relateModel(dict, elem, model, add);
         if (!add)
-            removeOrderRelations(dict, modelChapter(), elem);
-        else if (!vn_relatedElems(dict, elem, 0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER, modelChapter())
+            removeOrderRelations(dict, VN_cid.id[VN_CHAP_MODELS], elem);
+        else if (!vn_relatedElems(dict, elem, 0, VN_RELGR_CUSTOM, VN_REL_INSTANCE_MASTER,
+                                  VN_cid.id[VN_CHAP_MODELS])
                       .empty())
             markMaster(model);
     });

@@ -32,7 +32,7 @@ int32_t VN_addInDictionary = 1;
 // The thread's dictionary, or null while nothing is to be added.
 static VN_ElemDict *openDictionary()
 {
-    return VN_addInDictionary ? vn_elemdictCurrent() : nullptr;
+    return VN_addInDictionary ? vn_currentDict() : nullptr;
 }
 
 static int addElement(VN_ElemDict *dict, VN_ChapKind kind, const char *prefix, const char *name, void *object,
@@ -83,7 +83,7 @@ int VN_elemdictAddModel(VN_ElemDict *dict, __VN_Model *model, __VN_GrafNode *nod
 
 void VN_edAddModel(__VN_Model *model, __VN_GrafNode *node, int rename)
 {
-    VN_elemdictAddModel(vn_elemdictCurrent(), model, node, rename);
+    VN_elemdictAddModel(vn_currentDict(), model, node, rename);
 }
 
 void VN_elemdictReplaceModel(VN_ElemDict *dict, int index, __VN_Model *model, int rename)

@@ -15,7 +15,7 @@ static const int relayout = 20; // schematic operation after a link
 
 static int indexOf(VN_ChapKind kind, void *object)
 {
-    return VN_elemdictFindElemByData(vn_elemdictCurrent(), VN_cid.id[kind], object);
+    return VN_elemdictFindElemByData(vn_currentDict(), VN_cid.id[kind], object);
 }
 
 static int indexOf(__VN_Model *model)
@@ -34,13 +34,13 @@ static int indexOf(light *lig)
 
 static void relate(int source, int dest, int id, int rule = 1)
 {
-    if (VN_ElemDict *dict = vn_elemdictCurrent())
+    if (VN_ElemDict *dict = vn_currentDict())
         VN_elemdictAddRelation(dict, &VN_RD, source, dest, id, rule, 0);
 }
 
 static void relax(int source, int dest, int id)
 {
-    if (VN_ElemDict *dict = vn_elemdictCurrent())
+    if (VN_ElemDict *dict = vn_currentDict())
         VN_elemdictRemoveRelationPair(dict, &VN_RD, source, dest, id, 1, 0);
 }
 
@@ -48,14 +48,14 @@ static void relax(int source, int dest, int id)
 static void showLink(__VN_Elem *elem, VN_ChapKind kind)
 {
     if (!vn_schematicNoRefreshFlag)
-        VN_schematicHierOperation(nullptr, vn_elemdictCurrent(), elem, VN_cid.id[kind], relayout);
+        VN_schematicHierOperation(nullptr, vn_currentDict(), elem, VN_cid.id[kind], relayout);
 }
 
 // A material is shown below the first model that wears it, or alone.
 static void showMaterialLink(__VN_Material *material)
 {
     __VN_Elem *elem = VN_edGetElemFromMaterial(material, nullptr);
-    const std::vector<__VN_Elem *> models = vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM,
+    const std::vector<__VN_Elem *> models = vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM,
                                                             VN_REL_MODEL_MATERIAL, VN_cid.id[VN_CHAP_MODELS]);
     if (models.empty())
         showLink(elem, VN_CHAP_MATERIALS);
@@ -149,8 +149,7 @@ void VN_edModelLinkWave(__VN_Model *model, wave_list_struct *wave)
 
     const int id = waveRelation(wave);
     __VN_Elem *elem = VN_edGetElemFromWave(wave, nullptr);
-    if (!vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM, id, VN_cid.id[VN_CHAP_MODELS])
-             .empty())
+    if (!vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, id, VN_cid.id[VN_CHAP_MODELS]).empty())
         return;
 
     for (const int rule : {1, 2})

@@ -18,7 +18,7 @@
 // The relation says on the head of a pair whether the camera, or light, or its interest is held.
 static int constraintRelation(VN_GrafType type, int kind)
 {
-    if (type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL)
+    if (vn_graftypeIsModel(type))
         return kind;
     if ((type == VN_GRAF_CAMERA || type == VN_GRAF_CAMERA_INTEREST) && kind == VN_REL_UP_VECTOR_CONSTRAINT)
         return VN_REL_CAMERA_UP_VECTOR;
@@ -35,7 +35,7 @@ static __VN_Elem *constrainedElement(void *item, VN_GrafType type, int *index)
     case VN_GRAF_SPOT_INTEREST:
         return VN_edGetElemFromLight(static_cast<light *>(item), index);
     default:
-        return VN_elemdictGetElemFromData(vn_elemdictCurrent(), VN_dbGrafType2Chapter(type), item, index);
+        return VN_elemdictGetElemFromData(vn_currentDict(), VN_dbGrafType2Chapter(type), item, index);
     }
 }
 
@@ -46,14 +46,14 @@ static int targetIndex(void *target, VN_GrafType type)
     if (type == VN_GRAF_CAMERA_INTEREST || type == VN_GRAF_SPOT_INTEREST)
         constrainedElement(target, type, &index);
     else
-        VN_elemdictGetElemFromData(vn_elemdictCurrent(), VN_dbGrafType2Chapter(type), target, &index);
+        VN_elemdictGetElemFromData(vn_currentDict(), VN_dbGrafType2Chapter(type), target, &index);
     return index;
 }
 
 int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN_GrafType targetType,
                               int kind, void *data)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int id = constraintRelation(itemType, kind);
     if (!dict || !item || id < 0 || !VN_ikValidConstraint(item, itemType, target, targetType))
         return 0;
@@ -72,7 +72,7 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
 
 int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int id = constraintRelation(itemType, kind);
     if (!dict || id < 0)
         return 0;
@@ -120,30 +120,29 @@ void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int ki
 {
     int source = -1, dest = -1;
     if (VN_edGetElemFromModel(model, &source) && VN_edGetElemFromModel(constraint, &dest))
-        VN_elemdictAddRelation(vn_elemdictCurrent(), &VN_RD, source, dest, vn_relGetDynConsRelation(kind), 1,
-                               0);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, source, dest, vn_relGetDynConsRelation(kind), 1, 0);
 }
 
 void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind)
 {
     int source = -1, dest = -1;
     if (VN_edGetElemFromModel(model, &source) && VN_edGetElemFromModel(constraint, &dest))
-        VN_elemdictRemoveRelationPair(vn_elemdictCurrent(), &VN_RD, source, dest,
-                                      vn_relGetDynConsRelation(kind), 1, 0);
+        VN_elemdictRemoveRelationPair(vn_currentDict(), &VN_RD, source, dest, vn_relGetDynConsRelation(kind),
+                                      1, 0);
 }
 
 void VN_edElementSetDynamics(__VN_Model *, __VN_Model *model)
 {
     int index = -1;
     if (VN_edGetElemFromModel(model, &index))
-        VN_elemdictAddRelation(vn_elemdictCurrent(), &VN_RD, index, index, VN_REL_MODEL_DYNAMICS, 1, 0);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_MODEL_DYNAMICS, 1, 0);
 }
 
 void VN_edElementRelaxDynamics(__VN_Model *, __VN_Model *model)
 {
     int index = -1;
     if (VN_edGetElemFromModel(model, &index))
-        VN_elemdictRemoveRelationId(vn_elemdictCurrent(), &VN_RD, index, VN_REL_MODEL_DYNAMICS);
+        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, index, VN_REL_MODEL_DYNAMICS);
 }
 
 static __VN_Elem *elementOf(void *item, int chapter)

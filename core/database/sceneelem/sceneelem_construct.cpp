@@ -19,17 +19,10 @@
 #include "core/system/process.h"
 #include "core/ui/status.h"
 
-static int indexOf(__VN_Model *model)
-{
-    int index = -1;
-    VN_edGetElemFromModel(model, &index);
-    return index;
-}
-
 // The relation owns its data from here on, so it goes when there is no relation.
 static void relate(int source, int dest, int id, int rule, void *data)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !VN_elemdictAddCompleteRelation(dict, &VN_RD, source, dest, id, rule, 0, data, 1))
         vn_relFreeData(id, VN_cid.id[VN_CHAP_MODELS], dest, data);
 }
@@ -40,8 +33,8 @@ static void setGenerators(__VN_Model *model, __VN_Model *const *generators, int 
     for (int i = 0; i < count; ++i) {
         if (!generators[i] && i > 0)
             continue;
-        relate(indexOf(model), indexOf(generators[i]), id, 1, i == 0 ? data : nullptr);
-        relate(indexOf(model), indexOf(generators[i]), id, 2, nullptr);
+        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 1, i == 0 ? data : nullptr);
+        relate(vn_edModelIndex(model), vn_edModelIndex(generators[i]), id, 2, nullptr);
     }
 }
 
@@ -77,14 +70,14 @@ void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSi
 
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
 {
-    relate(indexOf(model), indexOf(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);
+    relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);
 }
 
 void VN_edElmSetPntsConstr(__VN_Model *model, __VN_Model *a, __VN_Model *b, __VN_Model *c, int id)
 {
     for (__VN_Model *point : {a, b, c})
         if (point)
-            relate(indexOf(model), indexOf(point), id, 1, nullptr);
+            relate(vn_edModelIndex(model), vn_edModelIndex(point), id, 1, nullptr);
 }
 
 static int vn_edFittingRelationId(int curve, int branch)
@@ -101,20 +94,20 @@ void VN_edModelSetFitting(__VN_Model *model, __VN_Model *deformer, int curve, in
 
 static void removeRelations(int index, int id)
 {
-    if (VN_ElemDict *dict = vn_elemdictCurrent())
+    if (VN_ElemDict *dict = vn_currentDict())
         VN_elemdictRemoveRelationId(dict, &VN_RD, index, id);
 }
 
 void VN_edModelRelaxFitting(__VN_Model *model, int curve, int branch)
 {
-    removeRelations(indexOf(model), vn_edFittingRelationId(curve, branch));
+    removeRelations(vn_edModelIndex(model), vn_edFittingRelationId(curve, branch));
 }
 
 static void relateCluster(__VN_Model *model, kluster *cluster, int id)
 {
     int index = -1;
     VN_edGetElemFromCluster(cluster, &index);
-    relate(indexOf(model), index, id, 1, nullptr);
+    relate(vn_edModelIndex(model), index, id, 1, nullptr);
 }
 
 void VN_edModelGenMovePtSet(__VN_Model *model, kluster *cluster)
@@ -132,7 +125,7 @@ void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster)
 static std::vector<__VN_Elem *> relatedModels(__VN_Elem *elem, int fwd, int id)
 {
     std::vector<__VN_Elem *> models =
-        vn_relatedElems(vn_elemdictCurrent(), elem, fwd, VN_RELGR_GEOM, id, VN_cid.id[VN_CHAP_MODELS]);
+        vn_relatedElems(vn_currentDict(), elem, fwd, VN_RELGR_GEOM, id, VN_cid.id[VN_CHAP_MODELS]);
     models.erase(std::unique(models.begin(), models.end()), models.end());
     return models;
 }
@@ -162,7 +155,7 @@ void VN_edFreezeConstructFromModel(__VN_Model *model, int id, int deleteGenerato
 {
     int index = -1;
     __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
-    if (VN_elemdictRelationsCount(vn_elemdictCurrent(), elem, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, id,
+    if (VN_elemdictRelationsCount(vn_currentDict(), elem, 1, VN_RELGR_GEOM, VN_RELGR_GEOM, id,
                                   VN_cid.id[VN_CHAP_MODELS]) == 0)
         return;
 
@@ -182,7 +175,7 @@ static bool isZipped(const __VN_Elem *elem)
 
 void VN_edRelaxRelFromDelModel(__VN_Model *source, int id)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     int index = -1;
     __VN_Elem *elem = VN_edGetElemFromModel(source, &index);
     if (!elem)

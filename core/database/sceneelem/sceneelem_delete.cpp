@@ -82,7 +82,7 @@ void VN_elemdictElementSetDeleteFlag(VN_ElemDict *dict, __VN_Elem *elem, int cha
 void VN_edElementSetDeleteFlag(__VN_Elem *elem, int chapter, int index, int del, void *data,
                                __VN_GrafNode *node, int freeSlot)
 {
-    VN_elemdictElementSetDeleteFlag(vn_elemdictCurrent(), elem, chapter, index, del, data, node, freeSlot);
+    VN_elemdictElementSetDeleteFlag(vn_currentDict(), elem, chapter, index, del, data, node, freeSlot);
 }
 
 void vn_elemdictFreeElement(VN_ElemDict *dict, int chapter, int index)
@@ -186,7 +186,7 @@ static void restoreFollowers(VN_ElemDict *dict, __VN_GrafNode *node, int index)
 
 void VN_edGrafNodeSetDeleteFlag(__VN_GrafNode *node, int del, __VN_GrafNode *other, int freeSlot)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !node)
         return;
     const int chapter = VN_dbGrafType2Chapter(node->type);

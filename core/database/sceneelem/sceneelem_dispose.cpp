@@ -21,7 +21,7 @@
 
 static std::vector<__VN_Elem *> usersOf(__VN_Elem *elem, int relation, VN_ChapKind kind)
 {
-    return vn_relatedElems(vn_elemdictCurrent(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]);
+    return vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, relation, VN_cid.id[kind]);
 }
 
 // The element goes, with its node.
@@ -31,12 +31,12 @@ static void removeElement(VN_ChapKind kind, __VN_Elem *elem)
         VN_grafnodeCutConnections(node);
         vn_graflistDropGrafnode(vn_currentGrafList(), node);
     }
-    vn_elemdictFreeElement(vn_elemdictCurrent(), VN_cid.id[kind], elem->index);
+    vn_elemdictFreeElement(vn_currentDict(), VN_cid.id[kind], elem->index);
 }
 
 static void removeElementOf(VN_ChapKind kind, void *object)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     vn_elemdictFreeElement(dict, VN_cid.id[kind], VN_elemdictFindElemByData(dict, VN_cid.id[kind], object));
 }
 
@@ -56,7 +56,7 @@ static void disposeTextureShader(__VN_UDF *shader)
 
 int VN_edDisposeLight(light *lig)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !lig)
         return 1;
 
@@ -172,8 +172,7 @@ void VN_edDisposeCluster(__VN_Model *, kluster *cluster)
     const std::vector<__VN_Elem *> held =
         usersOf(VN_edGetElemFromCluster(cluster, nullptr), VN_REL_CLUSTER_CONSTRAINT, VN_CHAP_MODELS);
     if (!held.empty())
-        VN_elemdictRemoveRelationId(vn_elemdictCurrent(), &VN_RD, held.front()->index,
-                                    VN_REL_CLUSTER_CONSTRAINT);
+        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, held.front()->index, VN_REL_CLUSTER_CONSTRAINT);
 
     removeElementOf(VN_CHAP_CLUSTERS, cluster);
 }

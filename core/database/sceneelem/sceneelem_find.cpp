@@ -56,7 +56,7 @@ int VN_dbGrafType2Chapter(VN_GrafType type)
 
 VN_GrafType VN_dbChapter2GrafType(int chapter, int index)
 {
-    const __VN_Elem *elem = VN_elemdictGetElem(vn_elemdictCurrent(), chapter, index);
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), chapter, index);
     return elem && elem->grafNode ? elem->grafNode->type : VN_GRAF_ANY;
 }
 
@@ -83,7 +83,7 @@ int VN_relGetConsRelFromGrafType(VN_GrafType type)
 
 static __VN_Elem *findObject(VN_ChapKind kind, void *object, int *index)
 {
-    return VN_elemdictGetElemFromData(vn_elemdictCurrent(), VN_cid.id[kind], object, index);
+    return VN_elemdictGetElemFromData(vn_currentDict(), VN_cid.id[kind], object, index);
 }
 
 // Whether the index that a model keeps can still be its own. A slot may have been given to another model since; the
@@ -98,7 +98,7 @@ static bool keepsIndex(VN_ElemDict *dict, const __VN_Model *model)
 
 __VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!model || !dict)
         return nullptr;
 
@@ -109,12 +109,18 @@ __VN_Elem *VN_edGetElemFromModel(__VN_Model *model, int *index)
     return VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_MODELS], model->elem);
 }
 
+int vn_edModelIndex(__VN_Model *model)
+{
+    int index = -1;
+    return VN_edGetElemFromModel(model, &index) ? index : -1;
+}
+
 // The interest's element when there is one, whichever of the two comes first in the chapter.
 static __VN_Elem *findPair(VN_ChapKind kind, int relation, void *object, int *index)
 {
     __VN_Elem *elem = findObject(kind, object, index);
-    __VN_Elem *interest = VN_elemdictFindRelatedElem(vn_elemdictCurrent(), elem, 1, VN_RELGR_TRANSFO,
-                                                     relation, VN_cid.id[kind], nullptr, index);
+    __VN_Elem *interest = VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relation,
+                                                     VN_cid.id[kind], nullptr, index);
     return interest ? interest : elem;
 }
 
@@ -170,8 +176,7 @@ __VN_Elem *VN_edGetElemFromAnimFile(void *data, int *index)
 
 __VN_Elem *VN_edGetElemFromUDF(__VN_UDF *shader, int *index)
 {
-    return shader ? VN_elemdictGetElemFromData(vn_elemdictCurrent(), shader->chapterId, shader, index)
-                  : nullptr;
+    return shader ? VN_elemdictGetElemFromData(vn_currentDict(), shader->chapterId, shader, index) : nullptr;
 }
 
 __VN_Elem *VN_edGetElemFromLattice(__VN_Model *model, int branch, int *index)
@@ -186,7 +191,7 @@ __VN_Elem *VN_edGetElemFromLattice(__VN_Model *model, int branch, int *index)
 
 __VN_Elem *VN_edGetElemFromScene(int *index)
 {
-    return VN_elemdictGetElemFromScene(vn_elemdictCurrent(), index);
+    return VN_elemdictGetElemFromScene(vn_currentDict(), index);
 }
 
 __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, int *index)
@@ -226,7 +231,7 @@ __VN_Elem *VN_elemdictFindElemFromGrafNode(__VN_GrafNode *node, int *chapter, in
     case VN_GRAF_TEXTURE3D:
     case VN_GRAF_ANIMATION:
         found = VN_dbGrafType2Chapter(node->type);
-        elem = VN_elemdictGetElemFromData(vn_elemdictCurrent(), found, node->data, &place);
+        elem = VN_elemdictGetElemFromData(vn_currentDict(), found, node->data, &place);
         break;
     default:
         break; // curves and pictures are known by other ways
@@ -252,13 +257,13 @@ __VN_Elem *VN_elemdictFindTrueElemFromGrafNode(__VN_GrafNode *node, int *chapter
         *chapter = found;
     if (node && index)
         *index = place;
-    return elem ? VN_elemdictGetElem(vn_elemdictCurrent(), found, place) : nullptr;
+    return elem ? VN_elemdictGetElem(vn_currentDict(), found, place) : nullptr;
 }
 
 // The other way round in a pair.
 static int behindInterest(VN_ChapKind kind, int relation, int index)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int chapter = VN_cid.id[kind];
     VN_elemdictFindRelatedElem(dict, VN_elemdictGetElem(dict, chapter, index), 0, VN_RELGR_TRANSFO, relation,
                                chapter, nullptr, &index);
@@ -277,7 +282,7 @@ int VN_edGetLigFromLigInt(int index)
 
 int VN_edGetMdlFromLat(int index)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *lattice = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_LATTICES], index);
     int model = -1;
     for (const int relation : {VN_REL_NODE_LATTICE, VN_REL_BRANCH_LATTICE})
@@ -290,8 +295,7 @@ int VN_edGetMdlFromLat(int index)
 
 kluster *VN_edGetClusterFromModel(__VN_Elem *modelElem, int clusterIndex)
 {
-    const __VN_Elem *elem =
-        VN_elemdictGetElem(vn_elemdictCurrent(), VN_cid.id[VN_CHAP_CLUSTERS], clusterIndex);
+    const __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), VN_cid.id[VN_CHAP_CLUSTERS], clusterIndex);
     const auto *model = modelElem ? static_cast<__VN_Model *>(modelElem->data) : nullptr;
     if (!elem || elem->deleteState != VN_ELEM_LIVE || !model)
         return nullptr;
@@ -305,12 +309,12 @@ kluster *VN_edGetClusterFromModel(__VN_Elem *modelElem, int clusterIndex)
 
 __VN_Elem *VN_edFindSon(__VN_Elem *elem)
 {
-    return VN_elemdictFindSon(vn_elemdictCurrent(), elem);
+    return VN_elemdictFindSon(vn_currentDict(), elem);
 }
 
 __VN_Elem *VN_edFindNextSon(__VN_Elem *elem)
 {
-    return VN_elemdictFindNextSon(vn_elemdictCurrent(), elem);
+    return VN_elemdictFindNextSon(vn_currentDict(), elem);
 }
 
 void VN_elemdictUpdateModelHierarchy(VN_ElemDict *dict)

@@ -19,11 +19,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-static VN_ElemList &chapterOf(VN_ElemDict *dict, VN_ChapKind kind)
-{
-    return dict->chapters[VN_cid.id[kind]];
-}
-
 template <class Visit>
 static void forEachLive(const VN_ElemList &list, Visit visit)
 {
@@ -37,7 +32,7 @@ static void forEachModelNode(Visit visit)
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if ((node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL) && node->data)
+        if (vn_graftypeIsModel(node->type) && node->data)
             visit(node, static_cast<__VN_Model *>(node->data));
 }
 
@@ -78,7 +73,7 @@ static void markModel(__VN_Model *model)
 // A hierarchy lies in one file, its root's.
 static void markRoots(VN_ElemDict *dict)
 {
-    forEachLive(chapterOf(dict, VN_CHAP_MODELS), [=](__VN_Elem *elem) {
+    forEachLive(vn_chapterOfKind(dict, VN_CHAP_MODELS), [=](__VN_Elem *elem) {
         if (elem->hierLevel != 0)
             return;
         int32_t dirty = 0;
@@ -114,7 +109,7 @@ void vn_edAddDirtyFlags(VN_ElemDict *dict)
 
     forEachModelNode([](__VN_GrafNode *, __VN_Model *model) { markModel(model); });
     markRoots(dict);
-    forEachLive(chapterOf(dict, VN_CHAP_SPREADSHEET_SETUP), [](__VN_Elem *elem) {
+    forEachLive(vn_chapterOfKind(dict, VN_CHAP_SPREADSHEET_SETUP), [](__VN_Elem *elem) {
         if (elem->data)
             elem->dirty |= static_cast<VN_SprdSetup *>(elem->data)->modified;
     });
@@ -136,10 +131,10 @@ void vn_edResetDirtyFlags(int selectedOnly)
             model->changed = 0;
     });
 
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (selectedOnly || !dict)
         return;
-    forEachLive(chapterOf(dict, VN_CHAP_SPREADSHEET_SETUP), [](const __VN_Elem *elem) {
+    forEachLive(vn_chapterOfKind(dict, VN_CHAP_SPREADSHEET_SETUP), [](const __VN_Elem *elem) {
         if (auto *setup = static_cast<VN_SprdSetup *>(elem->data)) {
             setup->modified = elem->dirty;
             setup->saved = !elem->dirty;

@@ -52,7 +52,7 @@ static void joinHierarchy(VN_ElemDict *dict, __VN_Elem *elem, const __VN_Elem *p
 
 void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !parentNode || !childNode)
         return;
 
@@ -80,14 +80,12 @@ void VN_edLinkModel(__VN_GrafNode *parentNode, __VN_GrafNode *childNode)
 
 static bool isChainPart(const __VN_Model *model)
 {
-    return model->type == VN_MODELTYPE_JOINT ||
-           (model->type == VN_MODELTYPE_NULL &&
-            (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR));
+    return model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model);
 }
 
 void VN_edCutModel(__VN_Model *oldParent, __VN_GrafNode *childNode)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     auto *model = childNode ? static_cast<__VN_Model *>(childNode->data) : nullptr;
     if (!dict || !oldParent || !model)
         return;

@@ -26,11 +26,6 @@ static VN_DbListNode *newPictureNode(const char *file)
     return node;
 }
 
-static bool isSame(const char *a, const char *b)
-{
-    return a && b && strcmp(a, b) == 0;
-}
-
 // The first live picture for which that holds, or null.
 template <class Match>
 static __VN_Elem *findPicture(VN_ElemDict *dict, Match match)
@@ -51,7 +46,7 @@ int VN_elemdictAddPicture(VN_ElemDict *dict, const char *file, glb_map *map, int
 
     // Two pictures of one name, from different directories, are not the same.
     __VN_Elem *known = findPicture(dict, [=](const __VN_Elem *elem) {
-        return isSame(elem->listNode->subdir, file) && (oncePerFile || !elem->data);
+        return vn_textsEqual(elem->listNode->subdir, file) && (oncePerFile || !elem->data);
     });
     if (known) {
         if (!oncePerFile)
@@ -80,16 +75,17 @@ int VN_elemdictPictureElemRemove(VN_ElemDict *dict, glb_map *map, const char *)
 
 int VN_edPictureElemRename(const char *oldFile, const char *newFile)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !oldFile || !newFile)
         return 0;
 
     // The name alone will do, unless there are two from different directories.
     __VN_Elem *elem =
-        findPicture(dict, [=](auto *picture) { return isSame(picture->listNode->subdir, oldFile); });
+        findPicture(dict, [=](auto *picture) { return vn_textsEqual(picture->listNode->subdir, oldFile); });
     VN_DbListNode *old = elem ? nullptr : newPictureNode(oldFile);
     if (old)
-        elem = findPicture(dict, [=](auto *picture) { return isSame(picture->listNode->name, old->name); });
+        elem = findPicture(dict,
+                           [=](auto *picture) { return vn_textsEqual(picture->listNode->name, old->name); });
     VN_dbListNodeFree(old);
     VN_DbListNode *node = elem ? newPictureNode(newFile) : nullptr;
     if (!node)

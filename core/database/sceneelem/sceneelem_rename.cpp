@@ -25,12 +25,12 @@
 
 const char *VN_edModelGetNewName(const char *base)
 {
-    return VN_elemdictGetNewName(vn_elemdictCurrent(), VN_cid.id[VN_CHAP_MODELS], base);
+    return VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], base);
 }
 
 void VN_edModelChangeName(__VN_Model *model, const char *name)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     const int models = VN_cid.id[VN_CHAP_MODELS];
     const int index = dict && model && name ? VN_elemdictFindElemByData(dict, models, model) : -1;
     __VN_Elem *elem = index >= 0 ? VN_elemdictGetElem(dict, models, index) : nullptr;
@@ -65,14 +65,9 @@ void VN_edVantElemChangeName(__VN_Elem *elem, int chapter, const char *name)
         VN_udfSetName(static_cast<__VN_UDF *>(object), name);
 }
 
-static bool isEmpty(const char *text)
-{
-    return !text || !*text;
-}
-
 static bool isSame(const char *a, const char *b)
 {
-    return isEmpty(a) ? isEmpty(b) : !isEmpty(b) && strcmp(a, b) == 0;
+    return vn_textIsEmpty(a) ? vn_textIsEmpty(b) : !vn_textIsEmpty(b) && strcmp(a, b) == 0;
 }
 
 // The user is told why, and the caller gets a name that would do.
@@ -86,7 +81,7 @@ static int refuse(char **name, const char *proposal, const std::string &line1, c
 
 int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, char **name)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !elem || !elem->listNode || !name || !*name)
         return 0;
 
@@ -97,20 +92,21 @@ int VN_edElementChangeName(__VN_Elem *elem, int chapter, const char *prefix, cha
         return refuse(name, node->name, "This element is flagged as SHARED... ",
                       "You cannot rename it unless you explicitely make",
                       "it distinct. Use Info:Elements (Set Share).");
-    if (isEmpty(*name))
+    if (vn_textIsEmpty(*name))
         return refuse(name, VN_elemdictGetNewName(dict, chapter, "obj"), "An empty name is invalid.",
                       "Change not made.", "");
 
     const std::string formerName = node->name ? node->name : "";
     if (!VN_elemdictChangeName(dict, chapter, elem, prefix, *name)) {
         const char *chapterName = VN_elemdictGetChapName(dict, chapter);
-        const std::string full = isEmpty(prefix) ? *name : std::string(prefix) + "-" + *name;
+        const std::string full = vn_textIsEmpty(prefix) ? *name : std::string(prefix) + "-" + *name;
         return refuse(name, VN_elemdictGetNewName(dict, chapter, *name),
                       std::string("In <") + (chapterName ? chapterName : "") + ">: The requested name",
                       "\"" + full + "\" is already used by", "another element. Please use a different name.");
     }
 
-    vn_edAnimElemChangeName(elem, chapter, formerName.c_str(), isEmpty(prefix) ? nullptr : prefix, *name);
+    vn_edAnimElemChangeName(elem, chapter, formerName.c_str(), vn_textIsEmpty(prefix) ? nullptr : prefix,
+                            *name);
     VN_edVantElemChangeName(elem, chapter, *name);
     VN_dopeItemChangeName(elem, chapter);
     return 1;

@@ -22,14 +22,10 @@
 #include "core/system/text.h"
 #include "core/ui/status.h"
 
-static VN_ElemList &chapterOf(VN_ElemDict *dict, VN_ChapKind kind)
-{
-    return dict->chapters[VN_cid.id[kind]];
-}
-
 static void removeElement(VN_ElemDict *dict, VN_ChapKind kind, int index)
 {
-    VN_elemdictSetDeleteElem(dict, VN_cid.id[kind], chapterOf(dict, kind).elems[index], index, -1, 0, 1);
+    VN_elemdictSetDeleteElem(dict, VN_cid.id[kind], vn_chapterOfKind(dict, kind).elems[index], index, -1, 0,
+                             1);
 }
 
 static char mark[] = " ";
@@ -45,7 +41,7 @@ static void nameAfterScene(VN_DbListNode *scene, __VN_Elem *elem)
 
 static void checkSetup(VN_ElemDict *dict, VN_ChapKind kind, VN_DbListNode *scene)
 {
-    if (chapterOf(dict, kind).nbElems == 0)
+    if (vn_chapterOfKind(dict, kind).nbElems == 0)
         VN_elemdictAddElem(dict, VN_cid.id[kind], VN_dbListNodeAllocate(), nullptr, nullptr, 0, -1);
     if (__VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[kind], 0))
         nameAfterScene(scene, elem);
@@ -66,7 +62,7 @@ void VN_elemdictCheckSetupElem(VN_ElemDict *dict)
         checkSetup(dict, VN_CHAP_SETUP_FLOCK, scene);
 
     // All expressions lie in one file, which the first root stands for.
-    const VN_ElemList &expressions = chapterOf(dict, VN_CHAP_EXPRESSIONS);
+    const VN_ElemList &expressions = vn_chapterOfKind(dict, VN_CHAP_EXPRESSIONS);
     for (int i = 0; i < expressions.nbElems; ++i)
         if (expressions.elems[i]->deleteState == VN_ELEM_LIVE && expressions.elems[i]->hierLevel == 0) {
             nameAfterScene(scene, expressions.elems[i]);
@@ -84,10 +80,10 @@ static bool isAnimated(VN_ElemDict *dict, __VN_Elem *camera)
 
 void vn_elemdictRemoveExtraCam(VN_ElemDict *dict)
 {
-    if (!dict || VN_elemlistCountValidElems(&chapterOf(dict, VN_CHAP_CAMERAS)) <= 2)
+    if (!dict || VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_CAMERAS)) <= 2)
         return;
 
-    const VN_ElemList &cameras = chapterOf(dict, VN_CHAP_CAMERAS);
+    const VN_ElemList &cameras = vn_chapterOfKind(dict, VN_CHAP_CAMERAS);
     std::vector<bool> animated(cameras.nbElems);
     bool anyLoaded = false, anyInMemory = false;
     for (int i = 0; i < cameras.nbElems; ++i) {
@@ -148,7 +144,7 @@ static void substituteNode(VN_ElemDict *dict, int root, __VN_Model *node, int do
 
 void vn_elemdictSubstituteElement(__VN_Model *old, __VN_Model *model, int chapter, int down)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !old || !model || chapter != VN_cid.id[VN_CHAP_MODELS])
         return;
 

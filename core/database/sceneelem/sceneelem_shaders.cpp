@@ -43,7 +43,7 @@ static __VN_Elem *addInstance(VN_ElemDict *dict, __VN_UDF *shader)
 
 void VN_edAddUDF(void *owner, int ownerChapter, __VN_UDF *shader)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict || !VN_addInDictionary || !shader || (!owner && ownerChapter != VN_cid.id[VN_CHAP_SCENES]))
         return;
 
@@ -60,7 +60,7 @@ void VN_edAddUDF(void *owner, int ownerChapter, __VN_UDF *shader)
 
 void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int shaderChapter)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     int from = -1, to = -1;
     __VN_Elem *elem;
     if (!owner && ownerChapter == VN_cid.id[VN_CHAP_SCENES])
@@ -79,7 +79,7 @@ void VN_edSetUDFRelation(void *owner, int ownerChapter, __VN_UDF *shader, int sh
 
 void VN_edDisposeUDF(__VN_UDF *shader, int chapter)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (shader)
         vn_elemdictFreeElement(dict, chapter, VN_elemdictFindElemByData(dict, chapter, shader));
 }
@@ -87,7 +87,7 @@ void VN_edDisposeUDF(__VN_UDF *shader, int chapter)
 void VN_edReplaceUDF(__VN_UDF *old, __VN_UDF *shader, int chapter)
 {
     __VN_Elem *elem = shader && isShaderChapter(chapter)
-                          ? VN_elemdictGetElemFromData(vn_elemdictCurrent(), chapter, old, nullptr)
+                          ? VN_elemdictGetElemFromData(vn_currentDict(), chapter, old, nullptr)
                           : nullptr;
     if (!elem)
         return;
@@ -102,7 +102,7 @@ void VN_edReplaceUDF(__VN_UDF *old, __VN_UDF *shader, int chapter)
 
 char *VN_getRelationList(__VN_UDF *shader, int chapter, int arrayId)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     int group;
     if (!dict || !shader || shader->elemIndex < 0 || chapter < 0 || chapter >= dict->nbChapters ||
         !VN_reldictGetRelAttributes(&VN_RD, VN_REL_SHADER_REFERENCE, 1, 0, nullptr, nullptr, &group, nullptr,

@@ -132,15 +132,10 @@ struct Description {
     std::map<int, std::vector<std::vector<Place>>> found; // by source and destination chapter
 };
 
-int idOf(VN_ChapKind kind)
-{
-    return VN_cid.id[kind];
-}
-
 bool isChapter(int chapter, std::initializer_list<VN_ChapKind> kinds)
 {
     for (const VN_ChapKind kind : kinds)
-        if (idOf(kind) == chapter)
+        if (VN_cid.id[kind] == chapter)
             return true;
     return false;
 }
@@ -149,7 +144,7 @@ bool isChapter(int chapter, std::initializer_list<VN_ChapKind> kinds)
 const char *lineName(int chapter, const __VN_Elem *elem)
 {
     const VN_DbListNode *node = elem->listNode;
-    return chapter == idOf(VN_CHAP_PICTURES) ? node->subdir : node->fullName;
+    return chapter == VN_cid.id[VN_CHAP_PICTURES] ? node->subdir : node->fullName;
 }
 
 // In other chapters only the elements at the top stand for files.
@@ -206,7 +201,7 @@ void chooseLines(Description &scene, int chapter)
     VN_ElemList *list = &scene.dict->chapters[chapter];
     int32_t *const shown = list->order;
     list->order = nullptr;
-    if (!VN_pipedFiles && chapter != idOf(VN_CHAP_SCENES))
+    if (!VN_pipedFiles && chapter != VN_cid.id[VN_CHAP_SCENES])
         VN_elemlistSortChapterElements(list, chapter, VN_ELM_FULL_NAME, 1, 0);
 
     for (int i = 0; i < list->nbElems; ++i) {
@@ -245,7 +240,7 @@ Description describe(FILE *file, VN_ElemDict *dict, VN_RelDict *rd, bool selecte
 void writeElements(const Description &scene, int chapter)
 {
     const std::vector<int> &lines = scene.lines[chapter];
-    if (lines.empty() || chapter == idOf(VN_CHAP_SCENES))
+    if (lines.empty() || chapter == VN_cid.id[VN_CHAP_SCENES])
         return;
 
     const VN_ElemList &list = scene.dict->chapters[chapter];
@@ -315,10 +310,10 @@ bool hasLine(const VN_RelList &group, int r)
 {
     const VN_ARelation *rel = group.rels[r];
     if (rel->id == VN_REL_EXPRESSION_LINK)
-        return rel->chapter == idOf(VN_CHAP_EXPRESSIONS) && !isWithinLine(group, r);
+        return rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] && !isWithinLine(group, r);
     if (rel->id == VN_REL_CLUSTER_CENTRE || rel->id == VN_REL_CLUSTER_CENTRE_MATRIX)
-        return rel->chapter == idOf(VN_CHAP_MODELS) && !isWithinLine(group, r);
-    if (rel->chapter == idOf(VN_CHAP_ANIMATION)) // the rest is found again from the animation files
+        return rel->chapter == VN_cid.id[VN_CHAP_MODELS] && !isWithinLine(group, r);
+    if (rel->chapter == VN_cid.id[VN_CHAP_ANIMATION]) // the rest is found again from the animation files
         return rel->id == VN_REL_SELECTION_MEMBER || vn_isAnimFileRelation(rel->id);
     return true;
 }
@@ -329,7 +324,7 @@ const __VN_Elem *numberedEnd(const Description &scene, const VN_ARelation *rel)
     if (!isListed(scene, rel->chapter, rel->elem, Listed::unnamed))
         return nullptr;
     const VN_ElemList &list = scene.dict->chapters[rel->chapter];
-    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == idOf(VN_CHAP_ANIMATION);
+    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION];
     const int index = curve ? list.elems[rel->elem]->hierRoot : rel->elem;
     return isListed(scene, rel->chapter, index, Listed::yes) ? list.elems[index] : nullptr;
 }
@@ -351,7 +346,8 @@ int ruleNumber(const Description &scene, int chapter, const __VN_Elem *elem, int
         return operatorRule(scene.rd, *static_cast<const VN_CustomRelData *>(rel->data));
 
     // An effect's icon numbers what it reads.
-    const auto *model = chapter == idOf(VN_CHAP_MODELS) ? static_cast<__VN_Model *>(elem->data) : nullptr;
+    const auto *model =
+        chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(elem->data) : nullptr;
     if (model && model->role == VN_ALGO_CUS_ICON) {
         int count = 0;
         for (int i = 0; i <= r; ++i)
@@ -366,7 +362,7 @@ void writeData(const Description &scene, int chapter, __VN_Elem *elem, VN_ARelat
 {
     if (rel->id == VN_REL_CUSTOM_EFFECT && rel->data) {
         auto *data = static_cast<VN_CustomRelData *>(rel->data);
-        const __VN_Elem *icon = VN_elemdictGetElem(scene.dict, idOf(VN_CHAP_MODELS), data->iconElem);
+        const __VN_Elem *icon = VN_elemdictGetElem(scene.dict, VN_cid.id[VN_CHAP_MODELS], data->iconElem);
         VN_cusRelDataSetDscId(data, icon ? icon->dscId : -1);
     }
     if (rel->data || VN_elemdictStoreRelationData(chapter, elem, rel))
@@ -386,7 +382,7 @@ void writeFollowing(const Description &scene, const VN_RelList &group, int r)
             continue;
         indent(scene.file);
         fprintf(scene.file, "CHAP %s ELEM %d ", scene.dict->chapters[rel->chapter].name, end->dscId);
-        VN_elemdictWriteRelationData(scene.file, idOf(VN_CHAP_MODELS), rel);
+        VN_elemdictWriteRelationData(scene.file, VN_cid.id[VN_CHAP_MODELS], rel);
         put(scene.file, "; \n");
     }
     put(scene.file, "       EndOfSUBREL ");
@@ -397,7 +393,7 @@ void writeRelation(const Description &scene, int chapter, const Place &place, co
     __VN_Elem *elem = scene.dict->chapters[chapter].elems[place.elem];
     const VN_RelList &group = elem->forward.groups[place.group];
     VN_ARelation *rel = group.rels[place.relation];
-    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == idOf(VN_CHAP_ANIMATION);
+    const bool curve = rel->id == VN_REL_SELECTION_MEMBER && rel->chapter == VN_cid.id[VN_CHAP_ANIMATION];
 
     indent(scene.file);
     if (scene.named && !curve) {
@@ -451,15 +447,15 @@ void writePairs(Description &scene, const Pairs &row, int only = -1)
 {
     for (const VN_ChapKind source : row.sources)
         for (const VN_ChapKind dest : row.destinations)
-            if (only == -1 || idOf(source) == only || idOf(dest) == only)
-                writePair(scene, idOf(source), idOf(dest));
+            if (only == -1 || VN_cid.id[source] == only || VN_cid.id[dest] == only)
+                writePair(scene, VN_cid.id[source], VN_cid.id[dest]);
 }
 
 // The chapters of the elements that icons of custom effects belong to.
 std::vector<char> chaptersWithEffects(const Description &scene)
 {
     std::vector<char> marks(scene.dict->nbChapters);
-    const VN_ElemList &models = scene.dict->chapters[idOf(VN_CHAP_MODELS)];
+    const VN_ElemList &models = scene.dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
     for (int i = 0; i < models.nbElems; ++i) {
         const auto *model = static_cast<__VN_Model *>(models.elems[i]->data);
         if (!model || models.elems[i]->deleteState != VN_ELEM_LIVE || model->role != VN_ALGO_CUS_ICON)
@@ -483,12 +479,12 @@ void writeRelations(Description &scene)
     const std::vector<char> marked = chaptersWithEffects(scene);
     for (const Pairs &row : effectPairs)
         for (const VN_ChapKind source : row.sources)
-            if (marked[idOf(source)])
+            if (marked[VN_cid.id[source]])
                 writePairs(scene, {{source}, row.destinations});
 
     for (const VN_ChapKind dest : {VN_CHAP_MODELS, VN_CHAP_LIGHTS})
         for (const VN_ChapKind source : shaderChapters)
-            writePair(scene, idOf(source), idOf(dest));
+            writePair(scene, VN_cid.id[source], VN_cid.id[dest]);
     put(scene.file, "EndOfRELATIONS \n\n\n");
 }
 
@@ -524,7 +520,7 @@ void writeEnvironment(const Description &scene, int chapter)
     put(scene.file, "\n");
     for (const int i : scene.lines[chapter])
         writeEnvironmentLine(scene.file, list.elems[i],
-                             chapter == idOf(VN_CHAP_MODELS) && list.elems[i]->hierLevel == 0);
+                             chapter == VN_cid.id[VN_CHAP_MODELS] && list.elems[i]->hierLevel == 0);
     closeChapter(scene.file);
 }
 
@@ -541,7 +537,7 @@ void writeAll(Description &scene)
 
     put(scene.file, "ENVIRONMENT \n");
     for (const VN_ChapKind kind : environmentChapters)
-        writeEnvironment(scene, idOf(kind));
+        writeEnvironment(scene, VN_cid.id[kind]);
     VN_dbWritePlayControlInfo(scene.file);
     put(scene.file, "EndOfENVIRONMENT \n");
 }
@@ -557,7 +553,7 @@ void clearMarks(const Description &scene, __VN_Elem *sceneElem)
     for (int chapter = 0; chapter < dict.nbChapters; ++chapter)
         for (int i = 0; i < dict.chapters[chapter].nbElems; ++i)
             dict.chapters[chapter].elems[i]->selected = 0;
-    const int models = idOf(VN_CHAP_MODELS);
+    const int models = VN_cid.id[VN_CHAP_MODELS];
     for (const int i : scene.lines[models])
         if (dict.chapters[models].elems[i]->hierLevel == 0)
             dict.chapters[models].elems[i]->hasSrt = 0;
@@ -568,7 +564,7 @@ void clearMarks(const Description &scene, __VN_Elem *sceneElem)
 int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, __VN_Elem *scene, int,
                               int selectedOnly)
 {
-    VN_dbSetChapter(db, dict->chapters[idOf(VN_CHAP_SCENES)].name);
+    VN_dbSetChapter(db, dict->chapters[VN_cid.id[VN_CHAP_SCENES]].name);
     VN_dbfilepathBuild(db);
     const std::string path =
         std::string(db->curChapPath) + scene->listNode->subdir + scene->listNode->fullName;
@@ -578,7 +574,7 @@ int VN_dbWriteDescriptionFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, 
     ElementOutput output(path.c_str(), ".dsc");
     if (output.file()) {
         VN_dbfileWriteAscHeader(output.file(), VN_versionOutput,
-                                VN_chapInfoFromChapId(idOf(VN_CHAP_SCENES))->tag);
+                                VN_chapInfoFromChapId(VN_cid.id[VN_CHAP_SCENES])->tag);
         Description description = describe(output.file(), dict, rd, selectedOnly, false);
         writeAll(description);
         if (output.keep(false)) {

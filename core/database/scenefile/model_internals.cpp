@@ -90,18 +90,13 @@ void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 
 // --- the rest
 
-static bool hasRole(const __VN_Model *model, int first, int last)
-{
-    return model->type == VN_MODELTYPE_NULL && model->role >= first && model->role <= last;
-}
-
 // A chain moves as a whole: its root is tied to the effector at its end.
 static __VN_Model *dynamicsPartner(__VN_Model *model)
 {
-    if (!hasRole(model, VN_ALGO_CHAIN, VN_ALGO_DYN_CHAIN))
+    if (!vn_modelIsChainRoot(model))
         return model;
     __VN_Model *end = model->son;
-    while (end && !hasRole(end, VN_ALGO_EFFECTOR, VN_ALGO_DYN_EFFECTOR))
+    while (end && !vn_modelIsEffector(end))
         end = end->son;
     return end ? end : model;
 }

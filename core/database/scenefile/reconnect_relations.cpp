@@ -100,13 +100,6 @@ static void useMaterials(Owner &owner)
     model->curMtrlPtr = nullptr;
 }
 
-static bool isInChain(const __VN_LclMap *first, const __VN_LclMap *texture)
-{
-    while (first && first != texture)
-        first = first->next;
-    return first && texture;
-}
-
 // A texture has room for one neighbour, so it can lie in one chain only. Of many users the first one has it, as a
 // rule, so the search ends there.
 static bool isInAnotherChain(const Owner &owner, const Used &used)
@@ -124,7 +117,7 @@ static bool isInAnotherChain(const Owner &owner, const Used &used)
             first = static_cast<__VN_Model *>(user->data)->txt;
         else if (rel->id == VN_REL_LOCAL_TEXTURE2D && rel->chapter == materials)
             first = static_cast<__VN_Material *>(user->data)->texture2D;
-        if (isInChain(first, object<__VN_LclMap>(used)))
+        if (vn_textureChainHolds(first, object<__VN_LclMap>(used)))
             return true;
     }
     return false;
@@ -159,7 +152,7 @@ static void useTextures(const Owner &owner, __VN_LclMap *&first, __VN_LclMap *&c
     __VN_LclMap **end = &first;
     for (size_t i = 0; i < owner.used.size(); ++i) {
         auto *texture = object<__VN_LclMap>(owner.used[i]);
-        if (isInChain(first, texture))
+        if (vn_textureChainHolds(first, texture))
             continue;
         if (isInAnotherChain(owner, owner.used[i]))
             texture = ownTexture(owner, owner.used[i], count);

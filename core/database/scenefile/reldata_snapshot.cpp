@@ -39,16 +39,11 @@ static bool storeFitting(const VN_PtchFitting *fitting, float *out)
     return true;
 }
 
-static bool isChainPart(const __VN_Model *model, int role, int dynamicRole)
-{
-    return model->type == VN_MODELTYPE_NULL && (model->role == role || model->role == dynamicRole);
-}
-
 // The settings of a chain lie at its root, the relation hangs on its effector.
 std::vector<int32_t *> vn_relChainSettings(__VN_Model *model)
 {
-    if (model && isChainPart(model, VN_ALGO_EFFECTOR, VN_ALGO_DYN_EFFECTOR))
-        while (model && !isChainPart(model, VN_ALGO_CHAIN, VN_ALGO_DYN_CHAIN))
+    if (model && vn_modelIsEffector(model))
+        while (model && !vn_modelIsChainRoot(model))
             model = model->father;
     if (!model || !model->chnVars)
         return {};
@@ -72,7 +67,7 @@ static bool storeObstacle(__VN_Model *model, const VN_ARelation *rel, float *out
 {
     static const int obstacle = 9;
 
-    __VN_Elem *other = VN_elemdictGetElem(vn_elemdictCurrent(), rel->chapter, rel->elem);
+    __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
     if (!other || !other->data)
         return false;
 

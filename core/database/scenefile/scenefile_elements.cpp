@@ -23,16 +23,11 @@
 #include "core/model/model.h"
 #include "core/ui/dialog.h"
 
-static int idOf(VN_ChapKind kind)
-{
-    return VN_cid.id[kind];
-}
-
 // Their elements have no files here, or files that are written otherwise.
 static bool isWrittenElsewhere(int chapter)
 {
-    return chapter == idOf(VN_CHAP_SCENES) || chapter == idOf(VN_CHAP_PICTURES) ||
-           chapter == idOf(VN_CHAP_RENDER_PICTURES);
+    return chapter == VN_cid.id[VN_CHAP_SCENES] || chapter == VN_cid.id[VN_CHAP_PICTURES] ||
+           chapter == VN_cid.id[VN_CHAP_RENDER_PICTURES];
 }
 
 static void enterChapter(VN_DbInfo *db, const char *name)
@@ -186,7 +181,7 @@ static bool mayBeUnchanged(const Save &save, int chapter, __VN_Elem *elem)
     if (vn_edIsAlwaysDirty(chapter))
         return true;
     return !elem->isNew && (elem->dirty == vn_dirtySinceLoad ||
-                            (chapter == idOf(VN_CHAP_MODELS) && wasOnlyMoved(save.dict, elem)));
+                            (chapter == VN_cid.id[VN_CHAP_MODELS] && wasOnlyMoved(save.dict, elem)));
 }
 
 // write() answers whether the element's file is whole.
@@ -207,8 +202,8 @@ static Outcome writeVersion(Save &save, int chapter, __VN_Elem *elem,
 static Outcome saveChapter(Save &save, int chapter)
 {
     VN_ElemList *list = &save.dict->chapters[chapter];
-    if (isWrittenElsewhere(chapter) || chapter == idOf(VN_CHAP_ANIMATION) || !isAdmitted(save, chapter) ||
-        list->kind != VN_STORED_IN_DATABASE)
+    if (isWrittenElsewhere(chapter) || chapter == VN_cid.id[VN_CHAP_ANIMATION] ||
+        !isAdmitted(save, chapter) || list->kind != VN_STORED_IN_DATABASE)
         return Outcome::done;
 
     enterChapter(save.db, list->name);
@@ -250,7 +245,7 @@ static Outcome saveChapter(Save &save, int chapter)
 static __VN_Elem *ownerOf(VN_ElemDict *dict, __VN_Elem *anim, int *chapter)
 {
     int relation = 0;
-    *chapter = idOf(VN_CHAP_ANIMATION);
+    *chapter = VN_cid.id[VN_CHAP_ANIMATION];
     if (!VN_elemdictFindRangeRelatedElem(dict, anim, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION,
                                          VN_REL_SHP_ANIMATION, -1, &relation, nullptr))
         return nullptr;
@@ -263,7 +258,7 @@ static bool isAnimationToWrite(const Save &save, const __VN_Elem *owner, int cha
         return true;
     const bool chosen = !save.selectedOnly || owner->selected;
     return owner->deleteState == VN_ELEM_LIVE &&
-           ((owner->data && owner->hierLevel == 0 && chosen) || chapter == idOf(VN_CHAP_SCENES));
+           ((owner->data && owner->hierLevel == 0 && chosen) || chapter == VN_cid.id[VN_CHAP_SCENES]);
 }
 
 static Outcome saveAnimation(Save &save, __VN_Elem *anim, const FileVersions *versions)
@@ -275,7 +270,7 @@ static Outcome saveAnimation(Save &save, __VN_Elem *anim, const FileVersions *ve
 
     std::vector<std::string> superfluous;
     if (versions) {
-        const int animations = idOf(VN_CHAP_ANIMATION);
+        const int animations = VN_cid.id[VN_CHAP_ANIMATION];
         const VN_SaveAnswer answer =
             VN_dbFindSaveName(save.dict, &save.dict->chapters[animations], animations, anim, save.db,
                               save.ask, 1, versions, &superfluous);
@@ -286,13 +281,13 @@ static Outcome saveAnimation(Save &save, __VN_Elem *anim, const FileVersions *ve
             return Outcome::done;
     }
 
-    return writeVersion(save, idOf(VN_CHAP_ANIMATION), anim, superfluous,
+    return writeVersion(save, VN_cid.id[VN_CHAP_ANIMATION], anim, superfluous,
                         [&] { return vn_elemdictWriteAnimFile(save.dict, save.db, anim, owner, chapter); });
 }
 
 static Outcome saveAnimations(Save &save)
 {
-    const int chapter = idOf(VN_CHAP_ANIMATION);
+    const int chapter = VN_cid.id[VN_CHAP_ANIMATION];
     const VN_ElemList &list = save.dict->chapters[chapter];
     enterChapter(save.db, list.name);
 
@@ -338,7 +333,7 @@ static void clearMarks(const Save &save)
     for (int chapter = 0; chapter < save.dict->nbChapters; ++chapter) {
         const VN_ElemList &list = save.dict->chapters[chapter];
         for (int i = 0; i < list.nbElems && isAdmitted(save, chapter); ++i)
-            if (chapter != idOf(VN_CHAP_SCENES) && (!save.selectedOnly || list.elems[i]->selected)) {
+            if (chapter != VN_cid.id[VN_CHAP_SCENES] && (!save.selectedOnly || list.elems[i]->selected)) {
                 list.elems[i]->dirty = 0;
                 list.elems[i]->isNew = VN_ELEM_SETTLED;
             }
@@ -348,7 +343,7 @@ static void clearMarks(const Save &save)
 // In the order in which a load reads them, as a stream needs it: shapes and clusters go into models that are there.
 static Outcome saveAll(Save &save)
 {
-    const int models = idOf(VN_CHAP_MODELS), setup = idOf(VN_CHAP_SETUP_VANT);
+    const int models = VN_cid.id[VN_CHAP_MODELS], setup = VN_cid.id[VN_CHAP_SETUP_VANT];
     Outcome outcome = saveChapter(save, models);
     for (int chapter = 0; chapter < save.dict->nbChapters && outcome == Outcome::done; ++chapter)
         if (chapter != models && chapter != setup)

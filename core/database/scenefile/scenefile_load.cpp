@@ -130,21 +130,12 @@ static void removeShaders(VN_ElemDict *dict)
     strip(VN_CHAP_LIGHTS, [](void *object) { VN_edLightRemoveShader(static_cast<light *>(object)); });
 }
 
-static void updateHierarchies(VN_ElemDict *dict)
-{
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
-}
-
 // A model file may have more nodes than the description knows.
 static void addMissingModels()
 {
     const VN_GrafList *list = vn_currentGrafList();
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
-        auto *model = node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL
-                          ? static_cast<__VN_Model *>(node->data)
-                          : nullptr;
+        __VN_Model *model = vn_grafnodeModel(node);
         if (!model || model->elem >= 0)
             continue;
         VN_addInDictionary = 1;
@@ -160,7 +151,7 @@ static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene)
     if (!wholeScene)
         removeShaders(dict);
 
-    updateHierarchies(dict);
+    vn_elemdictUpdateHierarchies(dict);
     VN_elemdictExpandAnimations(dict);
     VN_graflistBuildFromElemDict(dict, &VN_RD, &VN_cid, wholeScene);
     if (wholeScene)
@@ -239,7 +230,7 @@ static void reconnect(VN_ElemDict *dict, int wholeScene)
     if (wholeScene)
         vn_edUpdateRootModelSRT(dict);
 
-    updateHierarchies(dict);
+    vn_elemdictUpdateHierarchies(dict);
     VN_elemdictSortHierElements(dict, VN_cid.id[VN_CHAP_MODELS]);
     VN_elemdictSortAnimElements(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
 }

@@ -118,13 +118,6 @@ class KeptFileNames
 
 } // namespace
 
-static void updateHierarchies(VN_ElemDict *dict)
-{
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_TRANSFO, VN_REL_PARENT_LINK);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_RELGR_TRANSFO, VN_REL_CAMERA_PAIR);
-    VN_elemdictUpdateHierInfo(dict, VN_cid.id[VN_CHAP_LIGHTS], VN_RELGR_TRANSFO, VN_REL_LIGHT_PAIR);
-}
-
 static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int backup, int selectedOnly,
                       const char *oldName, int noNameCheck)
 {
@@ -170,11 +163,11 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
         const KeptFileNames names(backup ? dict : nullptr);
         VN_edGetElementsGrafNodeInfo(dict);
-        if (dict == vn_elemdictCurrent())
+        if (dict == vn_currentDict())
             vn_edAddDirtyFlags(dict); // some callers mark elements, others only their objects
         if (selectedOnly) {
             VN_edGetSelectedElements(dict);
-            updateHierarchies(dict);
+            vn_elemdictUpdateHierarchies(dict);
         }
         saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck);
         if (hybrids.any() && !backup)

@@ -145,7 +145,7 @@ static int saveScene(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, const c
 
 void VN_dialogSaveInDatabase(int wholeScene, int chapter)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!dict)
         return;
     VN_makeUDFArrayRelations();
@@ -219,7 +219,7 @@ static int saveElement(VN_ElemDict *dict, int chapter, __VN_Elem *elem, char **n
 
 int VN_dbSaveElement(int chapter, char **name, const char *suffix, int several)
 {
-    VN_ElemDict *dict = vn_elemdictCurrent();
+    VN_ElemDict *dict = vn_currentDict();
     if (!provideDatabase(dict))
         return 0;
 
@@ -251,7 +251,7 @@ int VN_dbSaveFile(int chapter, int nbSuffixes, const char *const *suffixes, int 
 {
     if (name)
         *name = nullptr;
-    if (!provideDatabase(vn_elemdictCurrent()))
+    if (!provideDatabase(vn_currentDict()))
         return 0;
 
     VN_DbInfo *const former = VN_pDbiout;

@@ -26,16 +26,6 @@
 static constexpr int redrawNodes =
     VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_BOTH | VN_REFRESH_SWAP;
 
-static bool isModel(const __VN_GrafNode *node)
-{
-    return node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL;
-}
-
-static __VN_Model *modelOf(const __VN_GrafNode *node)
-{
-    return static_cast<__VN_Model *>(node->data);
-}
-
 // --- the flags. A model that is no element has the index -1, and no place among them
 
 static bool holds(const light *lig, const __VN_Model *model)
@@ -89,8 +79,8 @@ int VN_setSelSelection()
 
     // The views show the set as a selection
     for (__VN_GrafNode *shown = list->first; shown && lig->selectiveCount > 0; shown = shown->next)
-        if (isModel(shown))
-            shown->selected = holds(lig, modelOf(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+        if (vn_graftypeIsModel(shown->type))
+            shown->selected = holds(lig, vn_grafnodeModel(shown)) ? VN_SELECTED_NODE : VN_SELECTED_NOT;
     VN_refreshSystem(nullptr, nullptr, redrawNodes);
     return 1;
 }
@@ -130,14 +120,13 @@ int VN_selectiveLightHandler(VN_Event *event)
     // With several selected lights the last one is edited
     light *lig = nullptr;
     for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
-        if (VN_grafNodeIsSelected(node) && (node->type == VN_GRAF_SPOT || node->type == VN_GRAF_POINT ||
-                                            node->type == VN_GRAF_INFINITE || node->type == VN_GRAF_SUN))
+        if (VN_grafNodeIsSelected(node) && vn_graftypeIsLight(node->type))
             lig = static_cast<light *>(node->data);
     if (!lig || !lig->selective)
         return 0;
 
     __VN_GrafNode *picked = VN_gLSelect(static_cast<__VN_Grafport *>(event->data));
-    if (!picked || (!isModel(picked) && picked->type != VN_GRAF_SELECTION))
+    if (!picked || (!vn_graftypeIsModel(picked->type) && picked->type != VN_GRAF_SELECTION))
         return 1;
 
     if (picked->type == VN_GRAF_SELECTION) {
@@ -146,7 +135,7 @@ int VN_selectiveLightHandler(VN_Event *event)
         const bool branch = VN_mouseDown(102) || VN_tabletButton == 102;
         int left = branch ? picked->nbSub : 0;
         for (__VN_GrafNode *node = picked; node && left >= 0; node = node->next, --left)
-            toggle(lig, node, modelOf(node));
+            toggle(lig, node, vn_grafnodeModel(node));
     }
     VN_refreshSystem(nullptr, nullptr, redrawNodes);
     return 1;
@@ -167,24 +156,10 @@ static void flash(__VN_GrafNode *lightNode)
     VN_refreshAll(1);
 }
 
-static bool isLight(const __VN_GrafNode *node)
-{
-    switch (node->type) {
-    case VN_GRAF_SPOT:
-    case VN_GRAF_SPOT_INTEREST:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SUN:
-        return true;
-    default:
-        return false;
-    }
-}
-
 void VN_selLightHandler(VN_Event *event, int mode)
 {
     __VN_GrafNode *picked = event ? VN_gLSelect(static_cast<__VN_Grafport *>(event->data)) : nullptr;
-    if (!picked || !isLight(picked))
+    if (!picked || (!vn_graftypeIsLight(picked->type) && picked->type != VN_GRAF_SPOT_INTEREST))
         return;
 
     auto *lig = static_cast<light *>(picked->data);
@@ -197,10 +172,10 @@ void VN_selLightHandler(VN_Event *event, int mode)
     const bool add = mode == 1;
     bool found = false;
     for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
-        if (node->selected == VN_SELECTED_NOT || !isModel(node))
+        if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
             continue;
 
-        __VN_Model *model = modelOf(node);
+        __VN_Model *model = vn_grafnodeModel(node);
         found |= add || (model->elem >= 0 && model->elem < lig->selectiveCount);
         put(lig, model, add);
         if (add)

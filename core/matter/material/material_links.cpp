@@ -1,6 +1,7 @@
 // Materials on models. The first of a model's list is its global material, which all its polygons show that have no
 // other; the rest are local ones of a mesh, whose polygons count through the list.
 
+#include "core/graphic/graflist.h"
 #include "core/matter/material.h"
 
 #include <stdio.h>
@@ -55,12 +56,6 @@ static int findMaterial(const __VN_Model *model, const __VN_Material *material)
         if (model->mtrl[i] == material)
             return i;
     return -1;
-}
-
-static void setCurrent(__VN_Model *model, int index)
-{
-    model->curMtrl = index;
-    model->curMtrlPtr = index < model->nbMtrl ? model->mtrl[index] : nullptr;
 }
 
 // By number, those selected in the present shape; empty when none is.
@@ -171,7 +166,7 @@ int VN_materialAssociate(__VN_Model *model, __VN_Material *material, int force, 
         if (number < int(selected.size()) && selected[number])
             polygon.material = int16_t(index);
     });
-    setCurrent(model, index);
+    vn_modelMakeMaterialCurrent(model, index);
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     if (known < 0)
         VN_edModelSetMaterial(model, material);
@@ -191,7 +186,7 @@ int VN_materialDisassociate(__VN_Model *model, __VN_Material *material, int rela
         free(model->mtrl);
         model->mtrl = nullptr;
     }
-    setCurrent(model, std::max(0, std::min(index, model->nbMtrl - 1)));
+    vn_modelMakeMaterialCurrent(model, std::max(0, std::min(index, model->nbMtrl - 1)));
 
     forPolygons(model, [=](VN_Polygon &polygon, int) {
         if (polygon.material == index)
@@ -224,7 +219,7 @@ int VN_materialSetCurrent(__VN_Model *model, __VN_Material *material)
     if (index < 0)
         return 0;
 
-    setCurrent(model, index);
+    vn_modelMakeMaterialCurrent(model, index);
     selectPolygonsOfCurrent(model);
     return 1;
 }
@@ -241,7 +236,7 @@ int VN_mdlAddDefaultMaterial(__VN_Model *model)
         return 0;
     }
 
-    setCurrent(model, model->nbMtrl - 1);
+    vn_modelMakeMaterialCurrent(model, model->nbMtrl - 1);
     vn_modelMarkChanged(model, VN_CHANGED_MATERIALS);
     const char *name = VN_elemdictGetNewName(vn_currentDict(), VN_cid.id[VN_CHAP_MATERIALS], "mat");
     snprintf(material->name, sizeof material->name, "%s", name);
@@ -374,7 +369,7 @@ int vn_materialOpCheck(VN_GrafType typeA, VN_GrafType typeB)
     const bool trees = typeA == VN_GRAF_MODEL || typeB == VN_GRAF_MODEL;
     __VN_GrafNode *node = nullptr;
     while (VN_nextGrafnode(vn_currentGrafList(), &node)) {
-        const bool isModel = node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL;
+        const bool isModel = vn_graftypeIsModel(node->type);
         auto *model = isModel ? static_cast<__VN_Model *>(node->data) : nullptr;
         if (VN_grafNodeIsSelected(node) && (node->type == typeA || node->type == typeB) && !isMetaball(model))
             return 1;

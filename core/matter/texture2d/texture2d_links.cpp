@@ -47,7 +47,7 @@ void VN_texture2DSetDirty(__VN_LclMap *texture)
 
 // Chains. A model and a material keep them alike: the first texture, the current one and their count.
 
-static bool isInChain(const __VN_LclMap *first, const __VN_LclMap *texture)
+int vn_textureChainHolds(const __VN_LclMap *first, const __VN_LclMap *texture)
 {
     while (first && first != texture)
         first = first->next;
@@ -69,7 +69,7 @@ void vn_textureLink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, 
 // Its own link stays: models that share textures share the rest of the chain too.
 static bool unlink(__VN_LclMap **first, __VN_LclMap **current, int32_t *count, const __VN_LclMap *texture)
 {
-    if (!texture || !isInChain(*first, texture))
+    if (!texture || !vn_textureChainHolds(*first, texture))
         return false;
 
     __VN_LclMap **link = first;
@@ -131,7 +131,7 @@ int VN_texture2Dldisassociate(__VN_Material *material, __VN_LclMap *texture, int
 
 int vn_texture2DlSetCurrent(__VN_Material *material, __VN_LclMap *texture)
 {
-    if (!material || !texture || !isInChain(material->texture2D, texture))
+    if (!material || !texture || !vn_textureChainHolds(material->texture2D, texture))
         return 0;
 
     material->lastTexture2D = texture;
@@ -142,7 +142,7 @@ int vn_texture2DgSetCurrent(__VN_Model *model, __VN_LclMap *texture)
 {
     if (!model || !texture)
         return 0;
-    if (isInChain(model->txt, texture)) {
+    if (vn_textureChainHolds(model->txt, texture)) {
         model->gTxt = texture;
         return 1;
     }

@@ -110,7 +110,7 @@ void VN_udfAttachArrayElements(__VN_UDF *instance)
 
 static void attachArraysOfChapter(int chapter)
 {
-    const VN_ElemDict *dict = vn_elemdictCurrent();
+    const VN_ElemDict *dict = vn_currentDict();
     if (!dict || chapter < 0 || chapter >= dict->nbChapters)
         return;
 

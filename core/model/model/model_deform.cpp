@@ -118,14 +118,14 @@ static bool hasWave(__VN_Model *model)
     return model->waves && (VN_modelNodeWave(model) || VN_modelBranchWave(model));
 }
 
-static bool hasLattice(__VN_Model *model)
+int vn_modelHasLattice(__VN_Model *model)
 {
     return (model->nodeLat || model->branchLat) && VN_modelLattice(model, nullptr);
 }
 
 int vn_modelHasDeformer(__VN_Model *model)
 {
-    return hasLattice(model) || VN_modelSplineFitting(model, nullptr) ||
+    return vn_modelHasLattice(model) || VN_modelSplineFitting(model, nullptr) ||
            VN_modelPatchFitting(model, nullptr) || hasWave(model);
 }
 

@@ -250,9 +250,7 @@ static bool hasBodies(__VN_Model *model)
 
 static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
 {
-    const bool effector = model->type == VN_MODELTYPE_NULL &&
-                          (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR);
-    if (model->type == VN_MODELTYPE_JOINT || effector)
+    if (model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model))
         return "A part of a chain cannot be cut";
 
     // Without bodies there is nothing that a cut could tear apart.

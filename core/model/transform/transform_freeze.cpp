@@ -50,12 +50,6 @@ static void resetRotation(__VN_Model *model)
     VN_matrixCopy(VN_identite, model->mrot);
 }
 
-static bool isEffector(const __VN_Model *model)
-{
-    return model->type == VN_MODELTYPE_NULL &&
-           (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR);
-}
-
 void VN_modelFreeze(__VN_Model *model)
 {
     if (!model)
@@ -81,7 +75,7 @@ void VN_modelFreezeScaling(__VN_Model *model)
 
 void VN_modelFreezeRotation(__VN_Model *model)
 {
-    if (!model || (vn_modelIsSkeletonPart(model) && !isEffector(model)))
+    if (!model || (vn_modelIsSkeletonPart(model) && !vn_modelIsEffector(model)))
         return;
 
     resetRotation(model);

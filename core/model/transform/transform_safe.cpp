@@ -17,12 +17,6 @@
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
 
-static bool isChainRoot(const __VN_Model *model)
-{
-    return model->type == VN_MODELTYPE_NULL &&
-           (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_DYN_CHAIN);
-}
-
 static bool constrained(__VN_Model *model, int relation)
 {
     VN_ElemDict *dict = vn_currentDict();
@@ -60,12 +54,12 @@ int VN_modelIsTransformable(__VN_Model *model, int kind, VN_SelectMode mode, int
     case VN_ATTR_MODEL_ROTATION:
         if (alone && joint)
             return 105;
-        if (alone && isChainRoot(model))
+        if (alone && vn_modelIsChainRoot(model))
             return 106;
         return constrained(model, VN_REL_ORIENTATION_CONSTRAINT) ? 107 : 0;
 
     case VN_ATTR_MODEL_TRANSLATION:
-        if (alone && isChainRoot(model))
+        if (alone && vn_modelIsChainRoot(model))
             return 108;
         if (joint)
             return 109;
@@ -106,7 +100,7 @@ int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref,
         return 0;
 
     case VN_ATTR_MODEL_ROTATION:
-        if (!joint && !isChainRoot(model))
+        if (!joint && !vn_modelIsChainRoot(model))
             return constrained(model, VN_REL_ORIENTATION_CONSTRAINT) ? 107 : 0;
         *hier = VN_TRANSFOHIER_BRANCH;
         if (joint)
@@ -114,7 +108,7 @@ int VN_modelTransfoModesGet(__VN_Model *model, int kind, VN_TransfoRefMode *ref,
         return 0;
 
     case VN_ATTR_MODEL_TRANSLATION:
-        if (isChainRoot(model) || model->role == VN_ALGO_DYN_EFFECTOR)
+        if (vn_modelIsChainRoot(model) || model->role == VN_ALGO_DYN_EFFECTOR)
             *hier = VN_TRANSFOHIER_BRANCH;
         else if (joint)
             return 109;
