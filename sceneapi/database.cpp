@@ -172,7 +172,7 @@ int QLN_databaseLoad(const char *path, int *dbase)
 
     VN_DbInfo *db = databaseGet(path);
     if (!db && isDatabase(fullPath(path)))
-        db = listDatabase("NO_NAME", path, 1);
+        db = listDatabase(vn_unnamedDatabase, path, 1);
     if (!db)
         return VN_error(VN_ERR_NOT_A_DATABASE, "QLN_databaseLoad()", path);
 
@@ -339,7 +339,7 @@ int QLN_dbCreate(const char *path, const char *name, int writeList)
     if (!path)
         return 0;
     if (!name)
-        name = "NO_NAME";
+        name = vn_unnamedDatabase;
 
     std::string full = path;
     if (!full.ends_with('/'))

@@ -24,6 +24,9 @@ extern VN_DbDir VN_dbdir;
 
 enum VN_DbType : int32_t { VN_DB_SCENES = 1, VN_DB_SHADER_LIBRARY };
 
+// the name of those that were opened by their path alone
+inline constexpr char vn_unnamedDatabase[] = "NO_NAME";
+
 struct VN_DbInfo {
     int32_t nbChaps;
     VN_DbChap *chaps; // by name

@@ -544,7 +544,7 @@ float *readNumbers(BlockReader &in, const NumberBlock &block, float *values)
     if (fits)
         return values;
 
-    fprintf(stderr, "ERROR: Invalid Relation Data encountered while reading scene\n");
+    vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Invalid Relation Data encountered while reading scene");
     free(values);
     return nullptr;
 }
@@ -761,6 +761,6 @@ void VN_elemdictDisposeRelationData(VN_ARelation *rel)
         if (hasRecord(rel->id) || rel->id == VN_REL_SELECTION_MEMBER)
             free(data);
         else
-            fprintf(stderr, "Data of Relid %d needs to be freed\n", rel->id);
+            vn_printMessage(VN_SEVERITY_WARNING, "Data of Relid %d needs to be freed", rel->id);
     }
 }

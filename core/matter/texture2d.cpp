@@ -19,7 +19,9 @@
 #include "core/model/model.h"
 #include "core/picture/crop_view.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
+#include "core/ui/status.h"
 
 static constexpr __VN_LclMap newTexture(char *picName)
 {
@@ -315,8 +317,8 @@ void VN_txt2dSetWrap(__VN_Model *model, __VN_LclMap *texture)
     else if (texture->method >= VN_T2D_CYLINDRICAL && texture->method <= VN_T2D_REFLECTION)
         wrap = {1, 0};
     else
-        fprintf(stderr, "Unexpected default in file '%s' at line %d:\n   %s\n", __FILE__, __LINE__,
-                "Unknown texture surface or reflection map-on.");
+        vn_printMessage(VN_SEVERITY_ERROR, "Unexpected default in file '%s' at line %d:\n   %s", __FILE__,
+                        __LINE__, "Unknown texture surface or reflection map-on.");
 
     texture->uWrap = wrap.u;
     texture->vWrap = wrap.v;

@@ -149,14 +149,14 @@ void VN_constructPictureComment(const char *name, int command, char *comment)
 {
     FILE *file = VN_vantOpen(name, ".pic", "rb", nullptr, nullptr, 1);
     if (!file) {
-        fprintf(stderr, "constructPictureComment: Can't open %s\n", name);
+        vn_printMessage(VN_SEVERITY_ERROR, "constructPictureComment: Can't open %s", name);
         return;
     }
     VN_FileChunk head;
     const bool read = VN_FileChunk_fread(&head, sizeof head, 1, file);
     VN_pictureClose(file, nullptr);
     if (!read) {
-        fprintf(stderr, "constructPictureComment: Can't read comment.\n");
+        vn_printMessage(VN_SEVERITY_ERROR, "constructPictureComment: Can't read comment.");
         return;
     }
 
@@ -168,7 +168,7 @@ void VN_constructPictureComment(const char *name, int command, char *comment)
             return;
         made = made.substr(0, made.find('\n')) + "\n" + std::string(comment, strnlen(comment, commentSize));
     } else if (command != 0) {
-        fprintf(stderr, "constructPictureComment: Command inconnu: %d", command);
+        vn_printMessage(VN_SEVERITY_ERROR, "constructPictureComment: Command inconnu: %d", command);
         return;
     }
     memset(comment, 0, commentSize);

@@ -7,8 +7,10 @@
 #include "core/render/rencontrol.h"
 #include "core/render/render_matrix.h"
 #include "core/render/rendertri.h"
+#include "core/system/errors.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
+#include "core/ui/status.h"
 
 // ---- Set-up
 
@@ -148,7 +150,7 @@ static void convert(const VN_Vector *in, const float m[4][4], VN_Vector *out, co
 {
     const float w = column(*in, m, 3);
     if (w == 0) {
-        printf("%s: divid by zero, transformation ignored\n", name);
+        vn_printMessage(VN_SEVERITY_WARNING, "%s: divid by zero, transformation ignored", name);
         return;
     }
     *out = {column(*in, m, 0) / w, column(*in, m, 1) / w, column(*in, m, 2) / w};
@@ -177,7 +179,7 @@ static void project(const VN_Vector *point, VN_Pspoint *out, const char *name)
     const float(&m)[4][4] = VN_database.projMatrix;
     const float w = column(*point, m, 3);
     if (w == 0) {
-        printf("%s: divid by zero, transformation ignored\n", name);
+        vn_printMessage(VN_SEVERITY_WARNING, "%s: divid by zero, transformation ignored", name);
         *out = {point->x, point->y};
         return;
     }
@@ -201,7 +203,7 @@ void vn_cameraToLight(const VN_Vector *point, const float depth[4][4], const flo
 {
     const float depthW = column(*point, depth, 3), w = column(*point, projection, 3);
     if (depthW == 0 || w == 0) {
-        printf("cameratolight: divid by zero, transformation ignored\n");
+        vn_printMessage(VN_SEVERITY_WARNING, "cameratolight: divid by zero, transformation ignored");
         *out = *point;
         return;
     }

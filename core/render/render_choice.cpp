@@ -131,7 +131,8 @@ static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
         return false;
 
     if (model->role == VN_ALGO_INSTANCE)
-        printf("%s,%d: Error: non-expanded instance found <%s>\n", __FILE__, __LINE__, model->name);
+        vn_printMessage(VN_SEVERITY_ERROR, "%s,%d: Error: non-expanded instance found <%s>", __FILE__,
+                        __LINE__, model->name);
     else if (model->role != VN_ALGO_CUS_ICON && vn_hasSurface(model) && elem->dispState &&
              (mode == 1 || (elem->selState >= 1 && elem->selState <= 3)) && VN_modelNbTriangles(model) > 0)
         return true;

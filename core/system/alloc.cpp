@@ -9,7 +9,9 @@
 #include <atomic>
 #include <utility>
 
+#include "core/system/errors.h"
 #include "core/system/pipeio.h"
+#include "core/ui/status.h"
 
 // The first touch of a page costs more than filling it: the render arrays of a large mesh are made in half the time
 // on large pages. Where the system has none, nothing changes.
@@ -123,7 +125,8 @@ int VN_swapSpaceAvailable(int64_t bytes)
 {
     FILE *file = fopen("/proc/meminfo", "re");
     if (!file) {
-        fprintf(stderr, "call \"fopen( /proc/meminfo )\" failed: %s\n", strerror(errno));
+        vn_printMessage(VN_SEVERITY_WARNING, "Free memory can't be told, the work goes on without: %s.",
+                        strerror(errno));
         return 1;
     }
 

@@ -1,9 +1,11 @@
+#include "core/system/errors.h"
 #include "core/system/tokens.h"
 
 #include <initializer_list>
 #include <stdlib.h>
 
 #include "core/anim/fcurve.h"
+#include "core/ui/status.h"
 
 int vn_newpositionAsciiRead(FILE *file, VN_Vector *position, fcurve **, __VN_Model **, void *, VN_GrafType,
                             fcurve **, fcurve **, fcurve **)
@@ -17,7 +19,7 @@ int vn_newpositionAsciiRead(FILE *file, VN_Vector *position, fcurve **, __VN_Mod
     } else if (vn_isToken("STATIC")) {
         vn_vectorAsciiRead(file, position);
     } else {
-        printf("PositionAsciiRead: error, unknown token '%s'.", vn_chrToken);
+        vn_printMessage(VN_SEVERITY_ERROR, "PositionAsciiRead: error, unknown token '%s'.", vn_chrToken);
     }
 
     vn_inToken(file);

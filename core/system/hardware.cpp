@@ -1,4 +1,5 @@
 #include "core/system/hardware.h"
+#include "core/system/errors.h"
 
 #include <algorithm>
 #include <errno.h>
@@ -8,6 +9,7 @@
 
 #include "core/system/process.h"
 #include "core/system/tokens.h"
+#include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
 float VN_operSys = 0.0f;
@@ -53,7 +55,7 @@ int VN_checkHardware()
     if (uname(&system) == 0) {
         VN_operSys = vn_textToFloat(system.release);
     } else {
-        fprintf(stderr, "uname call error (%s)\n", strerror(errno));
+        vn_printMessage(VN_SEVERITY_ERROR, "uname call error (%s)", strerror(errno));
         VN_operSys = 0.0f;
     }
 

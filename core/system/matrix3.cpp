@@ -1,4 +1,5 @@
 #include "core/system/matrix3.h"
+#include "core/system/errors.h"
 
 #include <cmath>
 #include <cstring>
@@ -8,6 +9,7 @@
 #include "core/system/matrix.h"
 #include "core/system/vector.h"
 #include "core/system/vector_operators.h"
+#include "core/ui/status.h"
 
 const float VN_matrix3ID[3][3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
 const float VN_matrix3Null[3][3] = {};
@@ -110,7 +112,7 @@ static float determinant(const float m[3][3])
 void VN_matrix3Inverse(const float src[3][3], float dst[3][3])
 {
     if (std::fabs(determinant(src)) < smallestDeterminant) {
-        fputs("ERROR: matrix3Inverse: Determinant Null.\n", stderr);
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: matrix3Inverse: Determinant Null.");
         return;
     }
 
@@ -160,7 +162,7 @@ void VN_matrix3FastInverse(const float src[3][3], float dst[3][3])
     const float c2 = a[1][0] * a[2][1] - a[1][1] * a[2][0];
     const float d = a[0][0] * c0 + a[0][1] * c1 + a[0][2] * c2;
     if (std::fabs(d) < smallestDeterminant) {
-        fputs("ERROR: matrix3FastInverse: Determinant Null.\n", stderr);
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: matrix3FastInverse: Determinant Null.");
         VN_matrix3Copy(a, dst);
         return;
     }

@@ -1,4 +1,5 @@
 #include "core/tt/txt3d.h"
+#include "core/system/errors.h"
 
 #include <math.h>
 
@@ -9,6 +10,7 @@
 #include "core/system/alloc.h"
 #include "core/system/matrix.h"
 #include "core/tt/noise.h"
+#include "core/ui/status.h"
 
 static constexpr int lastColour = 1023;
 
@@ -184,7 +186,7 @@ void VN_ttApplyTxt3d(VN_Txt3d *txt, const float point[3], VN_RGBA *colour)
         *colour = lookUp(txt, cloud(txt, p));
         break;
     default:
-        fprintf(stderr, "Unexpected default in file '%s' at line %d:\n   %s\n", "tt/tt", __LINE__,
-                "Unknown 3D texture type.");
+        vn_printMessage(VN_SEVERITY_ERROR, "Unexpected default in file '%s' at line %d:\n   %s", "tt/tt",
+                        __LINE__, "Unknown 3D texture type.");
     }
 }

@@ -280,9 +280,9 @@ TEST_F(CurveTest, KeysAreFoundByFrameAndTime)
     EXPECT_EQ(VN_fcvGetKeyFrame(fcv, 20.1f / 30), &fcv->keys[1]);
     EXPECT_EQ(VN_fcvGetKeyFrame(fcv, 25 / 30.0f), nullptr);
 
-    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
     EXPECT_EQ(VN_fcurveKey(fcv, 0), nullptr);
-    EXPECT_EQ(testing::internal::GetCapturedStdout(),
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "Fatal Error: fcurveKey, index out of range 0 (1, 3)\n");
 }
 

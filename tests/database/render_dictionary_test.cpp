@@ -63,11 +63,11 @@ TEST_F(RenderDictionary, ANewMaterialTakesTheCurrentPlace)
         EXPECT_EQ(given.before, uses(VN_CHAP_MODELS, index));
     }
 
-    testing::internal::CaptureStdout();
+    testing::internal::CaptureStderr();
     VN_dictAttachMaterialToSelectedModels(dict, &green);
     EXPECT_EQ(
         "renutil/renu_dict, 346: VN_dictAttachMaterialToSelectedModels(): Error: mdl->currMtrl > nbMat\n",
-        testing::internal::GetCapturedStdout());
+        testing::internal::GetCapturedStderr());
     for (int i = 0; i < 7; ++i)
         EXPECT_EQ(cases[i].after, uses(VN_CHAP_MODELS, i)) << i;
     EXPECT_EQ("550:0", uses(VN_CHAP_MATERIALS, 2));

@@ -161,7 +161,8 @@ int vn_fcurveSetKeys(fcurve *fcv, const VN_Fcvkey *keys, int count)
 VN_Fcvkey *VN_fcurveKey(fcurve *fcv, int number)
 {
     if (number < 1 || number > fcv->nbKeys) {
-        printf("Fatal Error: fcurveKey, index out of range %d (1, %d)\n", number, fcv->nbKeys);
+        vn_printMessage(VN_SEVERITY_ERROR, "Fatal Error: fcurveKey, index out of range %d (1, %d)", number,
+                        fcv->nbKeys);
         return nullptr;
     }
     return &fcv->keys[number - 1];

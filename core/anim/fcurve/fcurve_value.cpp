@@ -7,6 +7,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/graphic/gprops.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 // The value of a curve at a time. Each evaluation leaves its time and value in the curve, and the segment it found:
 // the next one looks there first.
@@ -54,7 +56,7 @@ static Place locate(const fcurve *fcv, float *time)
 
     if (*time < first) {
         if (fcv->preExtrap < VN_EXTRAP_CONSTANT || fcv->preExtrap > VN_EXTRAP_CYCLE) {
-            printf("Error - fcurvePreValue: illegal extrapolation mode.\n");
+            vn_printMessage(VN_SEVERITY_ERROR, "Error - fcurvePreValue: illegal extrapolation mode.");
             return Place::Nowhere;
         }
         if (fcv->preExtrap != VN_EXTRAP_CYCLE || !canCycle)
@@ -64,7 +66,7 @@ static Place locate(const fcurve *fcv, float *time)
 
     if (*time >= last) {
         if (fcv->postExtrap < VN_EXTRAP_CONSTANT || fcv->postExtrap > VN_EXTRAP_CYCLE) {
-            printf("Error - fcurvePostValue: illegal extrapolation mode\n");
+            vn_printMessage(VN_SEVERITY_ERROR, "Error - fcurvePostValue: illegal extrapolation mode");
             return Place::Nowhere;
         }
         if (fcv->postExtrap != VN_EXTRAP_CYCLE || !canCycle)

@@ -14,7 +14,9 @@
 #include "core/database/reldict.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/ui/status.h"
 
 static constexpr int WITH_SENTINEL = 4; // in VN_viewerUpdOpt
 static constexpr int DEEPEST = 100;
@@ -189,7 +191,7 @@ class Sort
         // Fathers don't count as levels: a hierarchy may be listed from below.
         const int depth = visit.depth + (rel->id != VN_REL_PARENT_LINK);
         if (depth > DEEPEST) {
-            printf("TopoSort: help! level > 100... \n");
+            vn_printMessage(VN_SEVERITY_WARNING, "TopoSort: help! level > 100...");
             return false;
         }
         if (!forward)

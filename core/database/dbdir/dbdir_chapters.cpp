@@ -14,9 +14,11 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
+#include "core/ui/status.h"
 
 static constexpr int defaultVersions = 4;
 
@@ -68,7 +70,7 @@ static bool ReadChapterInfo(VN_ElemDict *dict, const VN_DbInfo *db, VN_DbChap *c
     }
 
     if (!quiet)
-        printf("ERROR: ReadChapterInfo - cannot open %s\n", path.c_str());
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: ReadChapterInfo - cannot open %s", path.c_str());
     const int list = dict ? VN_elemdictFindListByName(dict, chapter->name) : -1;
     if (list >= 0)
         VN_strSet(&chapter->suffix, dict->chapters[list].suffix);

@@ -12,10 +12,12 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
+#include "core/system/errors.h"
 #include "core/system/new_file.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/tokens.h"
+#include "core/ui/status.h"
 
 namespace
 {
@@ -47,8 +49,8 @@ void recogniseShaderLibrary(VN_DbInfo *db)
 void readName(ListReader &reader)
 {
     if (!reader.waiting.empty()) {
-        fprintf(stderr, "\nERROR: No path found for database: [%s]\n", reader.waiting.c_str());
-        fprintf(stderr, "       in file [%s].\n", reader.fileName);
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: No path found for database: [%s]\n       in file [%s].",
+                        reader.waiting.c_str(), reader.fileName);
     }
     reader.waiting = reader.next() ? VN_dbInToken : "";
 }
@@ -75,7 +77,7 @@ void readPath(ListReader &reader)
 
     db->valid = VN_dbDatabaseListChapters(vn_currentDict(), db, 1) > 0;
     if (!db->valid)
-        fprintf(stderr, "ERROR: Database %s non-existent or invalid\n", db->name);
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Database %s non-existent or invalid", db->name);
 }
 
 void readList(ListReader &reader, bool readAll)
@@ -93,14 +95,15 @@ void readList(ListReader &reader, bool readAll)
                 reader.last->system = (int32_t)strtol(VN_dbInToken, nullptr, 10);
         } else if (reader.is("ACCESS")) {
             if (reader.next() && reader.last)
-                printf(" Database [%s] access is -> [%s]\n", reader.last->name, VN_dbInToken);
+                vn_printMessage(VN_SEVERITY_STATUS, "Database [%s] access is -> [%s]", reader.last->name,
+                                VN_dbInToken);
         } else if (reader.is("SHADERLIB")) {
             if (reader.last)
                 reader.last->type = VN_DB_SHADER_LIBRARY;
         } else if (!reader.is("TYPE")) { // TYPE only announces the word behind it
             if (VN_dbInToken[0] != '#')
-                fprintf(stderr, "\nERROR: Invalid token : [%s] in file [%s].\n", VN_dbInToken,
-                        reader.fileName);
+                vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Invalid token : [%s] in file [%s].",
+                                VN_dbInToken, reader.fileName);
             if (!VN_fileTokenReach(reader.file, "DATABASE", ';'))
                 return;
             readName(reader);
@@ -163,14 +166,16 @@ void VN_databaseDirectoryLoad(VN_DbDir *dir, const char *resourceDir, int readAl
         const std::string file = std::string(chosen) + listName;
         found = VN_dbDatabaseDirRead(dir, file.c_str(), 0, readAll);
         if (!found) {
-            fprintf(stderr, "\nERROR: Couldn't read the DatabaseDir.rsrc file from the path\n");
-            fprintf(stderr, "         specified by VN_DBDIR: [%s]\n", file.c_str());
+            vn_printMessage(VN_SEVERITY_ERROR,
+                            "ERROR: Couldn't read the DatabaseDir.rsrc file from the path\n"
+                            "         specified by VN_DBDIR: [%s]",
+                            file.c_str());
         }
     }
     if (!found &&
         !VN_dbDatabaseDirRead(dir, ((VN_cwd ? VN_cwd : ".") + std::string(listName)).c_str(), 0, readAll)) {
-        fprintf(stderr, "ERROR: Couldn't read the DatabaseDir.rsrc file from the\n");
-        fprintf(stderr, "       current directory (check VN_DBDIR env. variable)\n");
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Couldn't read the DatabaseDir.rsrc file from the\n"
+                                           "       current directory (check VN_DBDIR env. variable)");
     }
 
     if (resourceDir)
@@ -200,7 +205,8 @@ int VN_dbDatabaseDirWrite(VN_DbDir *dir, const char *directory, const char *file
         if (isToken(db.name) && isToken(db.path)) {
             text += describe(db);
         } else {
-            fprintf(stderr, "ERROR: Name or path of database [%s] holds a blank or \";\"\n", db.name);
+            vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Name or path of database [%s] holds a blank or \";\"",
+                            db.name);
             whole = false;
         }
     }

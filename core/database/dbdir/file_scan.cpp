@@ -1,4 +1,6 @@
 #include "core/database/dbdir/file_scan.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 #include <dirent.h>
 #include <stdio.h>
@@ -102,7 +104,8 @@ void walkDirectory(Walk &walk, const std::string &subdir)
     for (const std::string &name : selectNames(walk.scan, directory)) {
         struct stat status;
         if (stat((directory + name).c_str(), &status) != 0) {
-            fprintf(stderr, "Invalid file status for [%s%s]\n", directory.c_str(), name.c_str());
+            vn_printMessage(VN_SEVERITY_ERROR, "Invalid file status for [%s%s]", directory.c_str(),
+                            name.c_str());
             continue;
         }
         walk.found({subdir, name, status});

@@ -46,7 +46,7 @@ int VN_elemdictGetLatestVersions(VN_DbInfo *db, VN_ElemDict *dict, int chapter)
             changed += updateChapter(db, dict->chapters[i]);
 
     if (changed == 0)
-        VN_statusDisplayMessage("Latest versions already used for all elements", 2);
+        VN_statusDisplayMessage("Latest versions already used for all elements", VN_SEVERITY_WARNING);
     else
         vn_printMessage(VN_SEVERITY_WARNING, "Changed %d elements for latest version", changed);
     return changed;

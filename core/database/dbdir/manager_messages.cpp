@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "core/database/listnode.h"
+#include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 
@@ -244,7 +245,7 @@ void VN_dbMMessage(int code, int item, __VN_Dialog *dialog, const char *first, c
     if (dialog)
         VN_setItemTitle(dialog, item, text.c_str());
     else
-        VN_statusDisplayMessage(text.c_str(), 1);
+        VN_statusDisplayMessage(text.c_str(), VN_SEVERITY_MESSAGE);
 }
 
 int VN_dbMRequest2(int code, int number1, int number2, int)

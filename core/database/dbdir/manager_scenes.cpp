@@ -388,7 +388,7 @@ int VN_dbMSceneFilesMoveDel(VN_DbInfo *src, VN_DbInfo *dst, VN_ElemDict *, VN_El
         result = processScene(op, elem);
     });
     if (!silent)
-        VN_statusDisplayMessage("", 2);
+        VN_statusDisplayMessage("", VN_SEVERITY_WARNING);
 
     return result;
 }

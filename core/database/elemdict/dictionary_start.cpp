@@ -8,9 +8,11 @@
 #include "core/database/elemdict.h"
 #include "core/database/listnode.h"
 #include "core/database/reldict.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
+#include "core/ui/status.h"
 
 // The file beside the user's scenes goes before the one of the installation.
 static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
@@ -21,7 +23,7 @@ static bool loadRelations(VN_ElemDict *dict, const char *resourceDir)
         VN_dbLoadRelationDictionary(dict, &VN_RD, installed.c_str(), 1))
         return true;
 
-    fprintf(stderr, "Cannot read Relation resources in %s\n", installed.c_str());
+    vn_printMessage(VN_SEVERITY_ERROR, "Cannot read Relation resources in %s", installed.c_str());
     return false;
 }
 
@@ -30,14 +32,14 @@ static void loadDatabases(const char *resourceDir, int readAll)
     VN_databaseDirectoryLoad(&VN_dbdir, resourceDir, readAll);
     VN_pDbiin = VN_pDbiout = VN_dbSetCurrentDatabase(&VN_dbdir);
     if (!VN_pDbiin && VN_standaloneRenderer && VN_dbdir.count > 0)
-        fprintf(stderr, "ERROR: No valid Database where the scene could be found\n");
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: No valid Database where the scene could be found");
 }
 
 int VN_initDictionaries(const char *resourceDir, int readAll, int loadDatabaseList)
 {
     VN_reldictDispose(&VN_RD);
     if (VN_threadStorageInit(VN_procData) != 0)
-        fprintf(stderr, "ERROR: Couldn't initialise thread storage.\n");
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Couldn't initialise thread storage.");
 
     const int index = VN_elemdictAdd();
     if (index < 0)

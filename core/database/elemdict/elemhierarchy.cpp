@@ -14,6 +14,8 @@
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 namespace
 {
@@ -149,7 +151,7 @@ void VN_elemdictSortAnimElements(VN_ElemList *list)
             for (int m = trees.starts[i]; m < trees.starts[i + 1]; ++m)
                 members += trees.members[m] != i && append(trees.members[m], 0);
         if (!append(i, members)) {
-            printf(" ANIM HierSort: #%d ind > nbelems (%d)\n", i, count);
+            vn_printMessage(VN_SEVERITY_ERROR, "ANIM HierSort: #%d ind > nbelems (%d)", i, count);
             return;
         }
     }

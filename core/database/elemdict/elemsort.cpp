@@ -15,7 +15,9 @@
 #include "core/database/chapters.h"
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/listnode.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
+#include "core/ui/status.h"
 
 void VN_elemdictSortChapNames(VN_ElemDict *dict)
 {
@@ -206,7 +208,7 @@ static void writeTrees(VN_ElemList *list, const std::vector<int> &roots)
         append(i);
 
     if (damaged)
-        printf("ERROR in elemlistSortChapterElements. Please report\n");
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR in elemlistSortChapterElements. Please report");
 }
 
 void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, int ascending, int hierarchical)

@@ -5,6 +5,8 @@
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 template <class Io>
 static bool matterField(Io &io, int code, __VN_DynaMatterInfo *matter)
@@ -34,7 +36,7 @@ __VN_DynaMatterInfo *dynamatterReadBinaryChunk(RecordReader &in)
     if (matter)
         eachField(in, RECORD_MATTER, [&](int code) { return matterField(in, code, matter); });
     else
-        printf("dynamatterReadBinaryChunk : Allocate failed ! \n");
+        vn_printMessage(VN_SEVERITY_ERROR, "dynamatterReadBinaryChunk : Allocate failed !");
     return matter;
 }
 
@@ -54,7 +56,7 @@ void dynajntpropReadBinaryChunk(RecordReader &in, __VN_Model *model)
 {
     replace(model->jntInfo, VN_dynajntpropAllocate());
     if (!model->jntInfo) {
-        printf("dynajntpropReadBinaryChunk : Allocate failed ! \n");
+        vn_printMessage(VN_SEVERITY_ERROR, "dynajntpropReadBinaryChunk : Allocate failed !");
         return;
     }
 

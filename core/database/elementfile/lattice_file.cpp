@@ -171,7 +171,7 @@ VN_Lattice **VN_latticeReadBinaryFile(const char *name, int *count)
     GrowingRow<VN_Lattice *> lattices{INT32_MAX};
     readLattices(in, true, [&](VN_Lattice *lattice) {
         if (!lattice)
-            printf("%s", notAllocated);
+            VN_displayStatusError(notAllocated);
         if (!lattices.add(lattice))
             VN_latticeDispose(&lattice);
     });

@@ -197,10 +197,7 @@ void makeLight(LightReader &reader)
 
     light *made = reader.ofScene ? VN_newLight(kind) : VN_lightAllocate(kind);
     if (!made) {
-        if (reader.ofScene)
-            VN_statusDisplayMessage("LightBinaryRead: cannot allocate light.", VN_SEVERITY_ERROR);
-        else
-            printf("LightBinaryRead: cannot allocate light.\n");
+        VN_displayStatusError("LightBinaryRead: cannot allocate light.");
         return;
     }
     made->type = int16_t(kind);

@@ -4,6 +4,8 @@
 #include <stdlib.h>
 
 #include "core/database/elementfile/chunks.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 VN_PositionConstraint *vn_cnstrLst;
 
@@ -24,7 +26,8 @@ int oldpositionBinaryRead(BinaryReader &in, VN_Vector *position, void *owner, VN
             free(target);
         vn_cnstrLst = made ? made : vn_cnstrLst;
     } else if (form == FORM_CURVES || form == FORM_PATH || form == FORM_PATH_CURVES) {
-        printf(" oldpositionBinaryRead - token VN_B_POS_FCV_TOKEN - shouldn't be called anymore\n");
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "oldpositionBinaryRead - token VN_B_POS_FCV_TOKEN - shouldn't be called anymore");
     }
     return 1;
 }

@@ -13,6 +13,7 @@
 #include "core/database/reldict/relation_words.h"
 #include "core/system/errors.h"
 #include "core/system/tokens.h"
+#include "core/ui/status.h"
 
 static void readEnumType(VN_EnumValDict *evd, FILE *file)
 {
@@ -87,7 +88,7 @@ static void readSubGroup(FILE *file, __VN_AttribGroup *group)
 
     VN_AttribCond *cond = nullptr;
     if (VN_fileTokenRead(file) && !vn_wordToCondition(&cond))
-        fprintf(stderr, "Invalid Condition Token [%s]\n", VN_dbInToken);
+        vn_printMessage(VN_SEVERITY_WARNING, "Invalid Condition Token [%s]", VN_dbInToken);
     if (!vn_attdictAddAttribSubGroup(group, name, cond))
         free(name);
 }

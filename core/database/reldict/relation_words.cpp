@@ -16,7 +16,9 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/tokens.h"
+#include "core/ui/status.h"
 
 static const int noLimit = 32767;
 
@@ -254,7 +256,7 @@ static bool readTypeAndRange(FILE *file, VN_Attribute *attrib, bool brief)
     if (!VN_fileTokenRead(file))
         return false;
     if (!vn_isWord("-") && !readRange(VN_dbInToken, attrib))
-        printf("Attribute \"%s\" : invalid range specification\n", attrib->name);
+        vn_printMessage(VN_SEVERITY_WARNING, "Attribute \"%s\" : invalid range specification", attrib->name);
     return true;
 }
 

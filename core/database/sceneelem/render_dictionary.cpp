@@ -17,6 +17,8 @@
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 namespace
 {
@@ -338,8 +340,9 @@ void VN_dictAttachMaterialToSelectedModels(VN_ElemDict *dict, __VN_Material *mat
         if (count == 0 || count == current)
             relateMaterial(dict, i, elem);
         else if (current < 0 || count < current) {
-            printf("%s, %d: VN_dictAttachMaterialToSelectedModels(): Error: mdl->currMtrl > nbMat\n",
-                   "renutil/renu_dict", 346);
+            vn_printMessage(VN_SEVERITY_ERROR,
+                            "%s, %d: VN_dictAttachMaterialToSelectedModels(): Error: mdl->currMtrl > nbMat",
+                            "renutil/renu_dict", 346);
             return;
         } else
             replaceMaterial(dict, i, materials, current, elem);

@@ -303,7 +303,7 @@ int addOperator(const Reading &in, Relation &rel)
     updateEffectName(data);
     if (!data->dscId || !VN_dbGetElemFromDscTokenId(in.dict, VN_cid.id[VN_CHAP_MODELS], in.scene, data->dscId,
                                                     &data->iconElem)) {
-        fprintf(stderr, "Custom icon not found in dictionary\n");
+        vn_printMessage(VN_SEVERITY_WARNING, "Custom icon not found in dictionary");
         return 0;
     }
     rel.serial = VN_cusIconSetSerialId(data->iconElem);
@@ -601,10 +601,11 @@ bool acceptVersion(float version)
     }
     if (VN_sceneversioncheckExists())
         return VN_sceneversioncheckExec() != 0;
-    fprintf(stderr,
-            "WARNING: This scene has been saved with version %s of VANTOR 3D.\n Reading might skip unknown "
-            "data.\n",
-            text);
+    vn_printMessage(
+        VN_SEVERITY_WARNING,
+        "WARNING: This scene has been saved with version %s of VANTOR 3D.\n Reading might skip unknown "
+        "data.",
+        text);
     return true;
 }
 
@@ -637,7 +638,7 @@ int VN_elemdictExpandDscFile(VN_DbInfo *db, VN_ElemDict *dict, VN_RelDict *rd, i
                              int depth)
 {
     if (depth >= 2) {
-        fprintf(stderr, "ERROR - ExpandDscFile: One sub-level of scene for now!!!\n");
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR - ExpandDscFile: One sub-level of scene for now!!!");
         return 0;
     }
 

@@ -354,7 +354,7 @@ int ruleNumber(const Description &scene, int chapter, const __VN_Elem *elem, int
             count += list.rels[i]->id == VN_REL_CUSTOM_EFFECT;
         return count;
     }
-    fprintf(stderr, "Relation derived from custom operator has no reldata\n");
+    vn_printMessage(VN_SEVERITY_WARNING, "Relation derived from custom operator has no reldata");
     return 1;
 }
 

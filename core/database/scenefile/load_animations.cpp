@@ -10,13 +10,15 @@
 #include "core/database/hieranim.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile/load_elements.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
+#include "core/ui/status.h"
 
 VN_HierAnim *vn_elemdictReadHierAnimFile(VN_ElemDict *dict, const char *path)
 {
     const ElementInput input(path, "");
     if (!input.file()) {
-        fprintf(stderr, "ERROR: Cannot open file %s\n", path);
+        vn_printMessage(VN_SEVERITY_ERROR, "ERROR: Cannot open file %s", path);
         return nullptr;
     }
     VN_HierAnim *anim = VN_hieranimAllocate(0);

@@ -148,7 +148,7 @@ bool readObject(const Load &load, __VN_Elem *elem, bool *known)
         if (__VN_Model *model = vn_elemdictOwnerModel(load.dict, elem, VN_REL_MODEL_CLUSTER))
             VN_elemdictReadClusters(base, model);
         else
-            printf(" READ CLUSTER: model not found !!!\n");
+            vn_printMessage(VN_SEVERITY_WARNING, "READ CLUSTER: model not found !!!");
         break;
     case VN_CHAP_LIGHTS:
         elem->data = VN_elemdictReadLight(full);

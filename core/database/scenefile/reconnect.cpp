@@ -27,6 +27,8 @@
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/render/rencontrol.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 // The live elements of a chapter that the load brought.
 static std::vector<__VN_Elem *> loaded(VN_ElemDict *dict, int chapter)
@@ -170,7 +172,7 @@ int connectUdfToChapterElems(VN_ElemDict *dict, int chapter)
 {
     const bool lights = chapter == VN_cid.id[VN_CHAP_LIGHTS], maps = chapter == VN_cid.id[VN_CHAP_TEXTURES2D];
     if (!lights && !maps && chapter != VN_cid.id[VN_CHAP_TEXTURES3D]) {
-        fprintf(stderr, "connectUdfToChapterElems: Unknown chapter\n");
+        vn_printMessage(VN_SEVERITY_ERROR, "connectUdfToChapterElems: Unknown chapter");
         return 0;
     }
 

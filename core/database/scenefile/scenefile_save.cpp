@@ -18,6 +18,7 @@
 #include "core/model/model.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
 
@@ -171,7 +172,7 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         }
         saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck);
         if (hybrids.any() && !backup)
-            VN_statusDisplayMessage("Hybrid F/X are not saved with the scene.\n", 2);
+            VN_statusDisplayMessage("Hybrid F/X are not saved with the scene.\n", VN_SEVERITY_WARNING);
     }
     tellEffects(VN_CUS_STATE_POST_SAVE);
 

@@ -13,6 +13,7 @@
 #include "core/database/scenefile.h"
 #include "core/editors/db_dialog.h"
 #include "core/graphic/graflist.h"
+#include "core/system/errors.h"
 #include "core/system/thread.h"
 #include "core/system/tokens.h"
 #include "core/ui/dialog.h"
@@ -107,7 +108,7 @@ bool isNamed(const std::string &name)
 {
     if (!VN_emptyString(name.c_str()))
         return true;
-    VN_statusDisplayMessage("No name specified for save operation.", 3);
+    VN_statusDisplayMessage("No name specified for save operation.", VN_SEVERITY_ERROR);
     return false;
 }
 
@@ -223,7 +224,7 @@ int VN_dialogSaveSelected(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
     VN_edGetSelectedElements(dict);
     std::string buffer;
     if (const char *missing = whatIsMissing(dict, chapter, &buffer)) {
-        VN_statusDisplayMessage(missing, 3);
+        VN_statusDisplayMessage(missing, VN_SEVERITY_ERROR);
         return 0;
     }
 

@@ -7,6 +7,7 @@
 #include "core/matter/camera.h"
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
+#include "core/system/errors.h"
 #include "core/ui/canvas.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
@@ -24,8 +25,8 @@ int VN_camIdConvert(int viewType)
     if (found != std::end(viewTypes))
         return int(found - viewTypes);
 
-    fprintf(stderr, "Unexpected default in file '%s' at line %d:\n   %s\n", "system/sys_camera", __LINE__,
-            "Camera unknown");
+    vn_printMessage(VN_SEVERITY_ERROR, "Unexpected default in file '%s' at line %d:\n   %s",
+                    "system/sys_camera", __LINE__, "Camera unknown");
     return 0;
 }
 

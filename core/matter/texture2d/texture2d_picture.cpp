@@ -108,8 +108,8 @@ void VN_setFileName(__VN_LclMap *texture, int frame)
         readScript(texture, frame);
         break;
     default:
-        fprintf(stderr, "Unexpected default in file '%s' at line %d:\n   %s\n", __FILE__, __LINE__,
-                "Unknown texture animation.");
+        vn_printMessage(VN_SEVERITY_ERROR, "Unexpected default in file '%s' at line %d:\n   %s", __FILE__,
+                        __LINE__, "Unknown texture animation.");
     }
 }
 
@@ -170,8 +170,10 @@ bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::stri
             continue;
 
         take(search.texture, picture, path);
-        vn_printMessage(VN_SEVERITY_WARNING, "%s: will take picture [%s] in database [%s]", search.operation,
-                        name.c_str(), db->name ? db->name : "");
+        // A database without a name is the one that the scene came from, so its pictures are no surprise.
+        if (db->name && strcmp(db->name, vn_unnamedDatabase) != 0)
+            vn_printMessage(VN_SEVERITY_WARNING, "%s: will take picture [%s] in database [%s]",
+                            search.operation, name.c_str(), db->name);
         return true;
     }
     return false;

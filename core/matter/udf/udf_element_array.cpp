@@ -19,6 +19,7 @@
 #include "core/model/model.h"
 #include "core/model/placement.h"
 #include "core/opensyst/custom_dialog.h"
+#include "core/system/errors.h"
 #include "core/system/hardware.h"
 #include "core/system/matrix.h"
 #include "core/system/text.h"
@@ -106,10 +107,11 @@ static void warnWords(VN_ElemDict *dict, const __VN_UDF *instance, const std::st
 {
     std::string_view rest = words ? words : "", word;
     while (nextWord(&rest, &word) && word[0] != '#') {
-        fprintf(stderr, "\nWarning: array <%s> of shader <%s>:\n", symbol.c_str(),
-                shaderName(dict, instance).c_str());
-        fprintf(stderr, "         token <%.*s> is not %s. Token not passed in shader call.\n",
-                int(word.size()), word.data(), kind);
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "Warning: array <%s> of shader <%s>:\n"
+                        "         token <%.*s> is not %s. Token not passed in shader call.",
+                        symbol.c_str(), shaderName(dict, instance).c_str(), int(word.size()), word.data(),
+                        kind);
     }
 }
 
@@ -273,8 +275,8 @@ static std::string fieldText(std::string_view field, const std::string &symbol, 
         if (known.field == field)
             return std::string(" \"") + known.key + "\"" + known.text(model);
 
-    fprintf(stderr, "Unknown model format type <%.*s> specified for token <%s>\n", int(field.size()),
-            field.data(), symbol.c_str());
+    vn_printMessage(VN_SEVERITY_WARNING, "Unknown model format type <%.*s> specified for token <%s>",
+                    int(field.size()), field.data(), symbol.c_str());
     return "";
 }
 

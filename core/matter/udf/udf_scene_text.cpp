@@ -17,6 +17,8 @@
 #include "core/mrTrans/tracer_run.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 static std::string oneLine(std::string text)
 {
@@ -215,7 +217,7 @@ static void writeItem(ParameterList &list, VN_ElemDict *dict, __VN_UDF *instance
     const int type = typeOf(instance, *item);
     switch (type) {
     case 0:
-        printf("VN_MI_TOKEN_UNKNOWN %s\n", symbol.c_str());
+        vn_printMessage(VN_SEVERITY_WARNING, "VN_MI_TOKEN_UNKNOWN %s", symbol.c_str());
         list.addComment("#" + start + "\t" + oneLine(value));
         return;
     case VN_SHTOKEN_BOOLEAN:
