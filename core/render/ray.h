@@ -8,7 +8,7 @@
 
 struct tn;
 struct tree;
-struct vn_Foreseen;
+struct vn_SecondaryHits;
 
 // A ray through the triangles of a frame, in camera space. Eye rays start at the origin and meet what lies on their
 // scanline (sampling.h). Traced rays start on a surface, towards what it reflects, what shows through it, or a light,
@@ -23,7 +23,7 @@ struct VN_Ray {
     int32_t tag;                 // copied into child rays
     int32_t depth;               // generation; the n-th surface behind a sample begins with n
     float pathLength;            // from the eye, only while fade or fog is on
-    const vn_Foreseen *foreseen; // at the hit, where that has been looked up (foresight.h)
+    const vn_SecondaryHits *secondaryHits; // at the hit, where that has been looked up (secondary_rays.h)
 };
 
 // Does the ray hit the triangle, nearer than its t and not nearer than tmin? MIND THE RESULTS: 0 HIT, which goes into

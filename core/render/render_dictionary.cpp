@@ -24,7 +24,7 @@
 #include "core/render/expanded_instances.h"
 #include "core/render/framestate.h"
 #include "core/render/rencontrol.h"
-#include "core/render/shading/lent_looks.h"
+#include "core/render/shading/inherited_appearance.h"
 #include "core/system/text.h"
 
 VN_PreviewStructure VN_prevStruct;

@@ -5,9 +5,9 @@ struct tn;
 struct vn_BoxTree;
 struct vn_TriangleRun;
 
-// Finds what a ray hits among any number of triangles: boxes within boxes, eight to a box, and eight triangles in the
-// innermost ones, which are tested at once. Flat, tiny and huge scenes take no longer than others. Never changes while
-// rays are traced: any thread may.
+// A bounding volume hierarchy, built by surface area: it finds what a ray hits among any number of triangles. Each box
+// holds eight others, the innermost ones eight triangles, which are tested at once. Flat, tiny and huge scenes take no
+// longer than others. Never changes while rays are traced: any thread may.
 
 // From triangles that have their planes. It lies in the renderer's arena; null without triangles
 vn_BoxTree *vn_boxTreeBuild(const vn_TriangleRun *runs);
@@ -23,8 +23,8 @@ vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const
 // The nearest of them, as vn_boxTreeTrace
 int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin);
 
-// The same for many rays at once, each with the triangle that it leaves. They take less time together the more they go the
-// same way: half of it as neighbours on the picture do. The results are those of single rays
+// Ray packets: the same for many rays at once, each with the triangle that it leaves. They take less time together the
+// more they go the same way: half of it as neighbours on the picture do. The results are those of single rays
 constexpr int vn_mostBundled = 32;
 void vn_boxTreeTraceBundle(const vn_BoxTree *boxes, VN_Ray *rays, const tn *const *from, int count,
                            float tmin, int *hits);

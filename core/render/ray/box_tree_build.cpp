@@ -1,5 +1,5 @@
-// A box tree grows from the top: all cores make the first cuts together, then its parts grow side by side. The result is
-// the same for any number of cores.
+// A bounding volume hierarchy is built from the top by surface area (box_tree_cut.h): all cores make the first cuts
+// together, then its subtrees are built side by side. The result is the same for any number of cores.
 
 #include <stdlib.h>
 
@@ -13,12 +13,12 @@
 #include "core/render/ray/box_tree_parts.h"
 #include "core/render/ray/box_tree_record.h"
 #include "core/render/ray/box_tree_widen.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/render_flags.h"
 #include "core/render/rendertri.h"
-#include "core/render/ray/space_tree.h"
 #include "core/system/alloc.h"
+#include "core/system/object_pool.h"
 #include "core/system/parallel.h"
-#include "core/system/spares.h"
 
 namespace
 {
@@ -36,22 +36,22 @@ vn_Box boxOf(const tn &triangle)
     return box;
 }
 
-// ---- What one core grows
+// ---- What one core builds
 
 struct Leaf {
     int32_t firstItem, nbItems;
 };
 
-// In the workplace. The root is a child by the subtree's own numbers
+// In the build memory. The root is a child by the subtree's own numbers
 struct Subtree {
     int32_t root, firstNode, nbNodes, firstLeaf, nbLeaves;
 };
 
-// Where subtrees lie until all have grown. Room for the worst case, which costs nothing until it is used
-class Workplace
+// Where subtrees lie until all are built. Room for the worst case, which costs nothing until it is used
+class BuildMemory
 {
   public:
-    explicit Workplace(int64_t nbItems)
+    explicit BuildMemory(int64_t nbItems)
         : items(allocate<vn_BoxItem>(2 * nbItems)), leaves(allocate<Leaf>(nbItems)),
           nodes(allocate<vn_BoxNode>(nbItems))
     {
@@ -91,16 +91,16 @@ class Workplace
     std::atomic<int32_t> nbNodes = 0, nbLeaves = 0;
 };
 
-class Gardener
+class SubtreeBuilder
 {
   public:
-    void grow(const vn_BoxItems &range, Workplace &workplace, Subtree &subtree)
+    void build(const vn_BoxItems &range, BuildMemory &memory, Subtree &subtree)
     {
-        firstItem = workplace.firstItem();
+        firstItem = memory.firstItem();
         leaves.clear();
         divide(range, 0);
         subtree.root = halves.widen(nodes, 0);
-        workplace.keep(subtree, nodes, leaves);
+        memory.keep(subtree, nodes, leaves);
     }
 
   private:
@@ -199,18 +199,18 @@ class Builder
         if (count == 0)
             return nullptr;
 
-        Workplace workplace(count);
-        vn_BoxParts parts(workplace.firstItem(), count);
+        BuildMemory memory(count);
+        vn_BoxParts parts(memory.firstItem(), count);
         makeItems(firstItem, parts.root);
         const std::vector<vn_BoxPart *> whole = parts.make(std::max<int64_t>(4096, count / 128));
 
         std::vector<Subtree> subtrees(whole.size());
-        VN_Spares<Gardener> gardeners;
+        VN_ObjectPool<SubtreeBuilder> builders;
         VN_parallelFor(int64_t(whole.size()), 1, [&](int64_t i, int64_t) {
             whole[i]->subtree = int32_t(i);
-            VN_Spares<Gardener>::Lent(gardeners)->grow(*whole[i], workplace, subtrees[i]);
+            VN_ObjectPool<SubtreeBuilder>::Lent(builders)->build(*whole[i], memory, subtrees[i]);
         });
-        return assemble(parts.root, subtrees, workplace);
+        return assemble(parts.root, subtrees, memory);
     }
 
   private:
@@ -299,7 +299,7 @@ class Builder
 
     // Subtrees side by side in memory; the nodes above them come last.
     vn_BoxTree *assemble(const vn_BoxPart &root, const std::vector<Subtree> &subtrees,
-                         const Workplace &workplace) const
+                         const BuildMemory &memory) const
     {
         const SubtreePlaces places(subtrees);
         vn_BoxHalves halves;
@@ -315,15 +315,15 @@ class Builder
         auto *blocks = reinterpret_cast<vn_TriangleBlock *>(nodes + places.nbNodes + top.size());
         VN_parallelFor(int64_t(subtrees.size()), 1, [&](int64_t i, int64_t) {
             const Subtree &subtree = subtrees[i];
-            const vn_BoxNode *grown = workplace.nodesOf(subtree);
+            const vn_BoxNode *built = memory.nodesOf(subtree);
             for (int32_t k = 0; k < subtree.nbNodes; ++k) {
-                vn_BoxNode &node = nodes[places.firstNode[i] + k] = grown[k];
+                vn_BoxNode &node = nodes[places.firstNode[i] + k] = built[k];
                 for (int32_t &child : node.child)
                     child = places.moved(child, i);
             }
-            const Leaf *leaves = workplace.leavesOf(subtree);
+            const Leaf *leaves = memory.leavesOf(subtree);
             for (int32_t k = 0; k < subtree.nbLeaves; ++k)
-                fill(blocks[places.firstBlock[i] + k], workplace.itemsOf(leaves[k]), leaves[k].nbItems);
+                fill(blocks[places.firstBlock[i] + k], memory.itemsOf(leaves[k]), leaves[k].nbItems);
         });
         std::copy(top.begin(), top.end(), nodes + places.nbNodes);
 

@@ -1,5 +1,5 @@
-// Many rays at a time through a box tree. Those that meet a box are followed into it together, so that it is fetched once;
-// and as no ray's step waits for another's, a core works on several at once.
+// Ray packets: many rays at a time through a box tree. Those that meet a box are followed into it together, so that it
+// is fetched once; and as no ray's step waits for another's, a core works on several at once.
 
 #include <stdint.h>
 

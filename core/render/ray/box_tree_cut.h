@@ -7,8 +7,9 @@
 #include <bit>
 #include <limits>
 
-// Where to part a heap of triangles, so that rays which meet one part mostly miss the other: where the boxes of both
-// have the smallest surfaces. Candidates are the borders of a few bins in each direction.
+// The surface area heuristic: where to part a heap of triangles, so that rays which meet one part mostly miss the
+// other. That is where the boxes of both have the smallest surfaces. Candidates are the borders of a few bins in each
+// direction.
 
 // x, y, z, and a spare number
 using vn_Quad = float __attribute__((vector_size(16)));

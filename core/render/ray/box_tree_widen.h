@@ -7,8 +7,9 @@
 #include "core/render/ray/box_tree_cut.h"
 #include "core/render/ray/box_tree_record.h"
 
-// Cuts make a tree of halves; rays go faster through one of eights. Which halves become children of one box is worked
-// out from below, so that the boxes which rays meet come cheapest all together (after Ylitie, Karras and Laine, 2017).
+// From a binary to a wide bounding volume hierarchy: cuts make a tree of halves, but rays go faster through one of
+// eights. Which halves become children of one box is worked out from below, so that the boxes which rays meet come
+// cheapest all together (after Ylitie, Karras and Laine, 2017).
 class vn_BoxHalves
 {
   public:

@@ -170,7 +170,7 @@ VN_Ray vn_EyeSamples::rayTo(const Hit &hit, int sample) const
     return ray;
 }
 
-void vn_EyeSamples::foresee(const int *samples, int count)
+void vn_EyeSamples::traceSecondary(const int *samples, int count)
 {
     for (int i = 0; i < nbAhead; ++i)
         ahead[owners[i]] = nullptr;
@@ -188,9 +188,9 @@ void vn_EyeSamples::foresee(const int *samples, int count)
         rays[nbAhead] = rayTo(hit, sample);
         owners[nbAhead++] = sample;
     }
-    foresight.look(rays, nbAhead);
+    secondaryRays.look(rays, nbAhead);
     for (int i = 0; i < nbAhead; ++i)
-        ahead[owners[i]] = rays[i].foreseen;
+        ahead[owners[i]] = rays[i].secondaryHits;
 }
 
 VN_RGBAZO vn_EyeSamples::colour(int sample)
@@ -206,7 +206,7 @@ VN_RGBAZO vn_EyeSamples::colour(int sample)
         VN_Ray ray = rayTo(hit, sample);
         ray.depth = int32_t(i + 1);
         if (hit.triangle == nearest[sample])
-            ray.foreseen = ahead[sample];
+            ray.secondaryHits = ahead[sample];
         colour = VN_shade(&ray, colour, 1);
     }
     for (const Hit &hit : hits)

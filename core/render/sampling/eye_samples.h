@@ -6,7 +6,7 @@
 
 #include "core/render/ray/eye_triangle.h"
 #include "core/render/sample.h"
-#include "core/render/shading/foresight.h"
+#include "core/render/shading/secondary_rays.h"
 
 // Samples of the picture: where their eye rays go, what these meet, and what colour comes of it. The triangles go over
 // the samples one after the other, in the order in which they are filed.
@@ -20,8 +20,9 @@ class vn_EyeSamples
     void meet(const vn_EyeTriangle &triangle, int first, int last);
     void finish(); // when all triangles have come
 
-    // What is coloured soon after one another should be foreseen together: up to vn_mostBundled samples
-    void foresee(const int *samples, int count);
+    // What is coloured soon after one another should have its secondary rays traced together: up to
+    // vn_mostBundled samples
+    void traceSecondary(const int *samples, int count);
     VN_RGBAZO colour(int sample);
 
     // Element indexes of the models that the sample coloured last shows, near to far
@@ -51,8 +52,8 @@ class vn_EyeSamples
     std::vector<Hit> hits; // of the sample in hand
     std::vector<int32_t> seen;
 
-    vn_Foresight foresight;
-    // For the opaque surface of each sample, null unless it is foreseen
-    std::vector<const vn_Foreseen *> ahead;
+    vn_SecondaryRays secondaryRays;
+    // For the opaque surface of each sample, null unless its secondary rays are traced
+    std::vector<const vn_SecondaryHits *> ahead;
     int owners[vn_mostBundled], nbAhead = 0; // the samples that are
 };

@@ -192,7 +192,7 @@ class Refinement
     {
         const int cells = division.cells;
         samples.begin(count * division.nbSamples());
-        nbForeseen = 0;
+        nbAhead = 0;
         for (int i = 0; i < count; ++i) {
             moveTo(pixels[i], i);
             for (int r = 0; r <= cells; ++r)
@@ -204,13 +204,13 @@ class Refinement
             candidates.visit(column, row, [&](const vn_EyeTriangle &triangle) {
                 samples.meet(triangle, first, first + division.nbSamples() - 1);
             });
-            foresee();
+            traceAhead();
         }
         samples.finish();
         int numbers[vn_mostBundled];
-        for (int i = 0; i < nbForeseen; ++i)
-            numbers[i] = foreseen[i].number;
-        samples.foresee(numbers, nbForeseen);
+        for (int i = 0; i < nbAhead; ++i)
+            numbers[i] = ahead[i].number;
+        samples.traceSecondary(numbers, nbAhead);
     }
 
     // The i-th of them
@@ -269,7 +269,7 @@ class Refinement
     }
 
     // The samples that `colour` will ask for first, unless a neighbour has them
-    void foresee()
+    void traceAhead()
     {
         VN_RGBAZO c[4];
         readCorners(*corners, column, row, c);
@@ -278,22 +278,22 @@ class Refinement
         for (int i = 0; i < 4; ++i)
             if (differs(c[i], middle))
                 for (int corner = 0; corner < 4; ++corner)
-                    foresee(i & 1 ? (corner & 1 ? cells : half) : (corner & 1 ? half : 0),
-                            i & 2 ? (corner & 2 ? cells : half) : (corner & 2 ? half : 0));
+                    traceAhead(i & 1 ? (corner & 1 ? cells : half) : (corner & 1 ? half : 0),
+                               i & 2 ? (corner & 2 ? cells : half) : (corner & 2 ? half : 0));
     }
 
-    void foresee(int cellColumn, int cellRow)
+    void traceAhead(int cellColumn, int cellRow)
     {
         const int number = division.sample(cellColumn, cellRow);
         const int placeColumn = column * division.cells + cellColumn,
                   placeRow = row * division.cells + cellRow;
-        if (number < 0 || nbForeseen == vn_mostBundled ||
+        if (number < 0 || nbAhead == vn_mostBundled ||
             entryOf(cellColumn, cellRow).isAt(placeColumn, placeRow))
             return;
-        for (int i = 0; i < nbForeseen; ++i)
-            if (foreseen[i].column == placeColumn && foreseen[i].row == placeRow)
+        for (int i = 0; i < nbAhead; ++i)
+            if (ahead[i].column == placeColumn && ahead[i].row == placeRow)
                 return;
-        foreseen[nbForeseen++] = {placeColumn, placeRow, first + number};
+        ahead[nbAhead++] = {placeColumn, placeRow, first + number};
     }
 
     VN_RGBAZO sample(int cellColumn, int cellRow)
@@ -319,8 +319,8 @@ class Refinement
     vn_EyeSamples samples;
     struct {
         int32_t column, row, number;
-    } foreseen[vn_mostBundled];
-    int nbForeseen = 0;
+    } ahead[vn_mostBundled];
+    int nbAhead = 0;
 };
 
 } // namespace
@@ -336,7 +336,7 @@ vn_PixelRefiner::~vn_PixelRefiner() = default;
 
 void vn_PixelRefiner::refine(const vn_SampleRows &corners, const vn_SampleRows &pixels, int low, int high)
 {
-    const VN_Spares<Memory>::Lent memory(spares);
+    const VN_ObjectPool<Memory>::Lent memory(spares);
     auto &[candidates, refinement, coarse] = *memory;
     candidates.begin(pixels, low, high);
     coarse.clear();

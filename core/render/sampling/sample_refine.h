@@ -2,7 +2,7 @@
 
 #include "core/render/sampling/sample_rows.h"
 #include "core/render/sampling/sample_spans.h"
-#include "core/system/spares.h"
+#include "core/system/object_pool.h"
 
 // Adaptive sampling: pixels whose corners differ much are divided, and their parts again, until `maxlevel` cells make up
 // a side.
@@ -19,5 +19,5 @@ class vn_PixelRefiner
     struct Memory;
 
     const vn_SpanIndex &spans;
-    VN_Spares<Memory> spares;
+    VN_ObjectPool<Memory> spares;
 };

@@ -22,8 +22,8 @@
 #include "core/render/shading/shading.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/object_pool.h"
 #include "core/system/process.h"
-#include "core/system/spares.h"
 #include "core/ui/status.h"
 
 namespace
@@ -122,7 +122,7 @@ class Picture
     void colour(const vn_SampleRows &rows, int low, int high)
     {
         const int width = rows.right - rows.left + 1;
-        const VN_Spares<Coloured>::Lent lent(spares);
+        const VN_ObjectPool<Coloured>::Lent lent(spares);
         vn_EyeSamples &samples = lent->samples;
         samples.begin(width * (high - low + 1));
         for (int row = low; row <= high; ++row)
@@ -170,7 +170,7 @@ class Picture
     {
         int numbers[vn_mostBundled];
         std::iota(numbers, numbers + count, first);
-        samples.foresee(numbers, count);
+        samples.traceSecondary(numbers, count);
         for (int i = 0; i < count; ++i) {
             colours[i] = samples.colour(first + i);
             if (VN_ren.dotabs)
@@ -180,7 +180,7 @@ class Picture
 
     const vn_SpanIndex spans;
     vn_PixelRefiner refiner{spans};
-    VN_Spares<Coloured> spares;
+    VN_ObjectPool<Coloured> spares;
     std::vector<vn_SampleRows> steps;
     std::optional<vn_FocusBlur> focus;
 };

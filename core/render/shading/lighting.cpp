@@ -5,14 +5,14 @@
 #include <algorithm>
 
 #include "core/matter/light.h"
-#include "core/render/ray/box_tree.h"
-#include "core/render/shading/foresight.h"
 #include "core/render/framestate.h"
+#include "core/render/ray/box_tree.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
+#include "core/render/shading/secondary_rays.h"
 #include "core/render/shading/shading.h"
 #include "core/render/shading/shadow_map.h"
-#include "core/render/ray/space_tree.h"
 #include "core/system/vector_operators.h"
 
 static void add(VN_RGBA &sum, const VN_RGBA &colour, const VN_RGBA &light, float part)
@@ -143,8 +143,9 @@ VN_Ray vn_wayToLight(const vn_Lit &lit, const vn_Shine &shine)
 static void castShadow(const light &source, int number, const vn_Lit &lit, vn_Shine &shine)
 {
     if (source.shadowType == VN_SHADOW_TRACED) {
-        const vn_Foreseen *foreseen = lit.ray.foreseen;
-        const int known = foreseen && number < vn_Foreseen::mostLights ? foreseen->obstacles[number] : 0;
+        const vn_SecondaryHits *secondaryHits = lit.ray.secondaryHits;
+        const int known =
+            secondaryHits && number < vn_SecondaryHits::mostLights ? secondaryHits->obstacles[number] : 0;
         if (known == 1 + VN_CLEAR)
             return;
         VN_Ray ray = vn_wayToLight(lit, shine);

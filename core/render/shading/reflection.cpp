@@ -7,12 +7,12 @@
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture_effects.h"
-#include "core/render/shading/foresight.h"
 #include "core/render/framestate.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
+#include "core/render/shading/secondary_rays.h"
 #include "core/render/shading/shading.h"
-#include "core/render/ray/space_tree.h"
 #include "core/render/shading/surface.h"
 #include "core/system/vector_operators.h"
 
@@ -69,7 +69,7 @@ bool vn_mirror(const VN_Ray &ray, const __VN_Material &material, const VN_Vector
 // To what the ray hits, where that isn't known yet. Textures may have bent it since it was looked up.
 static bool follow(const VN_Ray &parent, VN_Ray &ray)
 {
-    const vn_Foreseen *known = parent.foreseen;
+    const vn_SecondaryHits *known = parent.secondaryHits;
     const VN_Vector &d = ray.direction;
     const bool isKnown = known && known->isMirrored && known->mirrored.direction.x == d.x &&
                          known->mirrored.direction.y == d.y && known->mirrored.direction.z == d.z;
@@ -80,7 +80,7 @@ static bool follow(const VN_Ray &parent, VN_Ray &ray)
     ray.t = seen.t;
     std::copy_n(seen.weights, 3, ray.weights);
     ray.triangle = seen.triangle;
-    ray.foreseen = seen.foreseen;
+    ray.secondaryHits = seen.secondaryHits;
     ray.cell = vn_search(ray.origin + ray.t * ray.direction, VN_database.bspRoot);
     return ray.triangle;
 }

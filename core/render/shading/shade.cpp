@@ -11,7 +11,7 @@
 #include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
-#include "core/render/shading/foresight.h"
+#include "core/render/shading/secondary_rays.h"
 #include "core/render/shading/shading.h"
 #include "core/system/vector_operators.h"
 
@@ -147,8 +147,8 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     if (VN_ren.fade.fadactiv || VN_ren.fog.fogactiv)
         ray->pathLength = eye ? ray->t : ray->pathLength + ray->t;
 
-    const vn_Foreseen *foreseen = ray->foreseen;
-    vn_Surface surface = foreseen ? foreseen->surface : vn_Surface(*ray);
+    const vn_SecondaryHits *secondaryHits = ray->secondaryHits;
+    vn_Surface surface = secondaryHits ? secondaryHits->surface : vn_Surface(*ray);
     const __VN_Material &material = *surface.material;
     const uint32_t flags = surface.triangle->renderFlags;
 
@@ -158,7 +158,8 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     if (eye && VN_database.bspRoot)
         ray->cell = vn_search(surface.point, VN_database.bspRoot);
 
-    VN_Vector normal = foreseen ? foreseen->normal : vn_surfaceNormal(surface, flags & VN_RENDER_SMOOTH);
+    VN_Vector normal =
+        secondaryHits ? secondaryHits->normal : vn_surfaceNormal(surface, flags & VN_RENDER_SMOOTH);
     setTerms(surface, normal);
     vn_Lit lit(surface, *ray, normal);
 

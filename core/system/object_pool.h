@@ -5,17 +5,17 @@
 #include <utility>
 #include <vector>
 
-// Things that pieces of work need for a while, each one at a time, and that are dear to make: memory that has grown, most
-// of all. One piece leaves them to the next, on whatever thread.
+// An object pool for threads: things that pieces of work need for a while, each one at a time, and that are dear to
+// make, memory that has grown most of all. One piece leaves them to the next, on whatever thread.
 template <class Thing>
-class VN_Spares
+class VN_ObjectPool
 {
   public:
     // In the hands of one piece, and back among the spares afterwards
     class Lent
     {
       public:
-        explicit Lent(VN_Spares &spares) : spares(spares), thing(spares.take()) {}
+        explicit Lent(VN_ObjectPool &spares) : spares(spares), thing(spares.take()) {}
         ~Lent() { spares.giveBack(std::move(thing)); }
         Lent(const Lent &) = delete;
         Lent &operator=(const Lent &) = delete;
@@ -24,7 +24,7 @@ class VN_Spares
         Thing *operator->() const { return thing.get(); }
 
       private:
-        VN_Spares &spares;
+        VN_ObjectPool &spares;
         std::unique_ptr<Thing> thing;
     };
 

@@ -1,4 +1,4 @@
-#include "core/render/shading/lent_looks.h"
+#include "core/render/shading/inherited_appearance.h"
 
 #include <set>
 #include <unordered_set>

@@ -1,18 +1,18 @@
-#include "core/render/shading/foresight.h"
+#include "core/render/shading/secondary_rays.h"
 
 #include <float.h>
 
 #include "core/matter/light.h"
-#include "core/render/ray/box_tree.h"
 #include "core/render/framestate.h"
+#include "core/render/ray/box_tree.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
 #include "core/render/shading/shading.h"
 #include "core/render/shading/shadow_map.h"
-#include "core/render/ray/space_tree.h"
 #include "core/system/vector_operators.h"
 
-vn_Foreseen::vn_Foreseen(const VN_Ray &hit)
+vn_SecondaryHits::vn_SecondaryHits(const VN_Ray &hit)
     : surface(hit), normal(vn_surfaceNormal(surface, surface.triangle->renderFlags & VN_RENDER_SMOOTH))
 {
 }
@@ -24,24 +24,24 @@ static bool isLit(const __VN_Material &material)
            material.shadingModel != VN_SHADING_FACE_DIFFUSE;
 }
 
-void vn_Foresight::look(VN_Ray *hits, int count)
+void vn_SecondaryRays::look(VN_Ray *hits, int count)
 {
-    foreseen.clear();
-    foreseen.reserve(vn_mostBundled); // they stay where they are
+    secondaryHits.clear();
+    secondaryHits.reserve(vn_mostBundled); // they stay where they are
     for (int i = 0; i < count; ++i)
-        hits[i].foreseen = &foreseen.emplace_back(hits[i]);
+        hits[i].secondaryHits = &secondaryHits.emplace_back(hits[i]);
     lookAtLights(hits, count);
     if (VN_ren.doreflct)
         lookIntoMirrors(hits, count);
 }
 
-void vn_Foresight::lookAtLights(const VN_Ray *hits, int count)
+void vn_SecondaryRays::lookAtLights(const VN_Ray *hits, int count)
 {
     if (!VN_ren.doshadow)
         return;
 
     int number = 0;
-    for (const light *source = VN_database.lights; source && number < vn_Foreseen::mostLights;
+    for (const light *source = VN_database.lights; source && number < vn_SecondaryHits::mostLights;
          source = source->next, ++number) {
         if (!source->visible || source->shadowType != VN_SHADOW_TRACED)
             continue;
@@ -50,7 +50,7 @@ void vn_Foresight::lookAtLights(const VN_Ray *hits, int count)
         const tn *from[vn_mostBundled];
         int owners[vn_mostBundled], nbRays = 0;
         for (int i = 0; i < count; ++i) {
-            const vn_Foreseen &at = foreseen[i];
+            const vn_SecondaryHits &at = secondaryHits[i];
             const vn_Lit lit(at.surface, hits[i], at.normal);
             vn_Shine shine;
             if (!isLit(*at.surface.material) || !vn_lightReaches(source, at.surface.triangle->elemIndex) ||
@@ -67,20 +67,20 @@ void vn_Foresight::lookAtLights(const VN_Ray *hits, int count)
         vn_Obstacle found[vn_mostBundled];
         vn_boxTreeObstacleBundle(VN_database.boxes, rays, from, nbRays, vn_rayMargin, found);
         for (int i = 0; i < nbRays; ++i)
-            foreseen[owners[i]].obstacles[number] = uint8_t(1 + found[i]);
+            secondaryHits[owners[i]].obstacles[number] = uint8_t(1 + found[i]);
     }
 }
 
 // Mirrors in mirrors take stack and memory. What lies deeper is traced ray by ray.
 static constexpr int mostMirrors = 64;
 
-void vn_Foresight::lookIntoMirrors(const VN_Ray *hits, int count)
+void vn_SecondaryRays::lookIntoMirrors(const VN_Ray *hits, int count)
 {
     const tn *from[vn_mostBundled];
     int owners[vn_mostBundled], found[vn_mostBundled], nbRays = 0;
     seen.resize(vn_mostBundled);
     for (int i = 0; i < count; ++i) {
-        const vn_Foreseen &at = foreseen[i];
+        const vn_SecondaryHits &at = secondaryHits[i];
         const vn_Lit lit(at.surface, hits[i], at.normal);
         if (hits[i].depth > mostMirrors ||
             !(at.surface.triangle->renderFlags & VN_RENDER_TRACED_REFLECTION) ||
@@ -96,7 +96,7 @@ void vn_Foresight::lookIntoMirrors(const VN_Ray *hits, int count)
     vn_boxTreeTraceBundle(VN_database.boxes, seen.data(), from, nbRays, vn_rayMargin, found);
     int nbSeen = 0;
     for (int i = 0; i < nbRays; ++i) {
-        vn_Foreseen &at = foreseen[owners[i]];
+        vn_SecondaryHits &at = secondaryHits[owners[i]];
         at.isMirrored = true;
         at.mirrored = seen[i];
         if (!found[i])
@@ -106,8 +106,8 @@ void vn_Foresight::lookIntoMirrors(const VN_Ray *hits, int count)
     }
 
     if (!next)
-        next = std::make_unique<vn_Foresight>();
+        next = std::make_unique<vn_SecondaryRays>();
     next->look(seen.data(), nbSeen);
     for (int i = 0; i < nbSeen; ++i)
-        foreseen[owners[i]].mirrored.foreseen = seen[i].foreseen;
+        secondaryHits[owners[i]].mirrored.secondaryHits = seen[i].secondaryHits;
 }

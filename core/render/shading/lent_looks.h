@@ -1,8 +1,0 @@
-#pragma once
-
-// For the time of a render, models without materials and textures of their own get their father's, and instances those of
-// their master first: VN_propagate, until VN_renExit (framestate.h). Nothing is copied
-
-// A picture that lies by the surface's own coordinates came to a model that has none
-void VN_printWarnUV(const char *modelName);
-int vn_carriesUv(int modelType);
