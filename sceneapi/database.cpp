@@ -150,7 +150,7 @@ static void databaseCheckKind(VN_DbInfo *db)
     for (const char *chapter : {"SCENES", "MODELS"})
         if (access((db->path + std::string("/") + chapter).c_str(), F_OK) == 0)
             return;
-    db->type = 2;
+    db->type = VN_DB_SHADER_LIBRARY;
 }
 
 static VN_DbInfo *listDatabase(const char *name, const char *path, int quiet)

@@ -145,7 +145,7 @@ int QLN_elemTestArgument(const QLN_Elem *el, int ed, VN_ElemDict **dict, VN_Elem
         return 0;
     *elem = (*chapter)->elems[el->elemid];
 
-    return (*elem)->deleteState != 0 ? noElement() : 0;
+    return (*elem)->deleteState != VN_ELEM_LIVE ? noElement() : 0;
 }
 
 int qln_elemTestRelation(__VN_Elem *elem, int forward, int group, VN_Relations **relations, VN_RelList **list,

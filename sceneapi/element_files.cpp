@@ -104,12 +104,12 @@ int qln_readElement(VN_ElemDict *dict, VN_DbInfo *db, int chapter, VN_DbListNode
     VN_dbChapterGetSubDirs(db, &dict->chapters[chapter], 1);
     const bool exists = VN_dbFileFindInChapter(db, dict, &dict->chapters[chapter], chapter, elem, &subdir, 0);
 
-    elem->isNew = 1;
-    if (exists && VN_dbLoadElementsFromDict(dict, db, 0, 0) && elem->deleteState == 0)
+    elem->isNew = VN_ELEM_ENTERED;
+    if (exists && VN_dbLoadElementsFromDict(dict, db, 0, 0) && elem->deleteState == VN_ELEM_LIVE)
         return 0;
 
     // Whoever walks over the live elements expects an object behind each.
-    if (elem->deleteState == 0 && !elem->data)
+    if (elem->deleteState == VN_ELEM_LIVE && !elem->data)
         VN_elemdictElementSetDeleteFlag(dict, elem, chapter, *index, 1, nullptr, nullptr, 0);
     return VN_error(VN_ERR_READ_ELEMENT, caller, name.c_str());
 }

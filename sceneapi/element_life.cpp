@@ -96,7 +96,7 @@ int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm)
     return qln_inScene(scene, [&] {
         const Meanwhile history(VN_historyActive, 1);
         VN_graflistDeleteNode(vn_currentGrafList(), plm->grafNode, 1);
-        if (plm->deleteState == 0)
+        if (plm->deleteState == VN_ELEM_LIVE)
             return VN_error(VN_ERR_DELETE_ELEMENT, "qln_elementDestroy()");
 
         if (plm->grafNode)

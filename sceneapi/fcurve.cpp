@@ -130,7 +130,7 @@ int fcurveQLN2VN(const QLN_Elem *fcurve, __VN_Elem **element, ::fcurve **record)
 
     // The chapter also holds the files of the curves, at level 0.
     const int status = QLN_elemQLN2VANT(fcurve, element);
-    const bool isCurve = status == 0 && (*element)->deleteState == 0 && (*element)->hierLevel != 0;
+    const bool isCurve = status == 0 && (*element)->deleteState == VN_ELEM_LIVE && (*element)->hierLevel != 0;
     if (isCurve && fcurve->chapid == VN_cid.id[VN_CHAP_ANIMATION])
         *record = static_cast<::fcurve *>((*element)->data);
     return *record ? 0 : VN_error(VN_ERR_ELEMENT, "fcurveQLN2VN(): fcurve:");

@@ -143,7 +143,7 @@ template <class Visit>
 static void eachElement(const VN_ElemList &list, Visit visit)
 {
     for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == 0)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
             visit(list.elems[i]);
 }
 

@@ -196,7 +196,7 @@ static void dumpBriefly(const VN_UpdNode &node, int number)
 static void dumpNames(VN_ElemDict *dict, VN_RelDict *reldict, const VN_UpdNode &node, int number)
 {
     const __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
-    if (!elem || elem->deleteState != 0)
+    if (!elem || elem->deleteState != VN_ELEM_LIVE)
         return;
 
     printf("%d) %s %s (grp %d) = %s%c(", number, chapterName(dict, node.chapter),

@@ -108,7 +108,7 @@ struct VN_EnumValType {
 };
 
 struct VN_EnumVal {
-    int32_t id; // first (32, 17 read the first word)
+    int32_t id; // stays first: value lists are read by their first word
     char *code;
     char *name;
 };

@@ -61,7 +61,7 @@ struct VN_ElemDict {
     int32_t isSceneDictionary;    // = 1; 0 for a database on disk
     VN_DbInfo *db; // last loaded from or saved to, not owned; null again when that database leaves the list
     // = 1; set by relation and element changes, by attribute writes and the scene API; cleared by the
-    // refresh of views and dope sheet; 27.15x holds it at 0 for a while
+    // refresh of views and dope sheet
     int32_t modified;
     int32_t live; // 0 after VN_elemdictRemove (the owner's parallel array)
     int32_t

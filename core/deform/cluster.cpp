@@ -175,7 +175,7 @@ static void deleteCurves(kluster *cluster)
     VN_edFcvDispose(cluster, VN_cid.id[VN_CHAP_CLUSTERS], VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
                     VN_ATTR_CLUSTER_WEIGHTS);
     for (size_t i = 0; i < curves.size(); ++i)
-        if (curves[i]->deleteState != 0 && records[i])
+        if (curves[i]->deleteState != VN_ELEM_LIVE && records[i])
             VN_fcurveRemove(&records[i]);
 }
 

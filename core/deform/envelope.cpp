@@ -182,7 +182,7 @@ void VN_envelopRelationSet(VN_ElemDict *dict)
     for (int i = 0; i < models.nbElems; ++i) {
         __VN_Elem *elem = models.elems[i];
         const auto *model = static_cast<__VN_Model *>(elem->data);
-        if (elem->deleteState == 0 && elem->isNew == 1 && model && deforms(model) &&
+        if (elem->deleteState == VN_ELEM_LIVE && elem->isNew == VN_ELEM_ENTERED && model && deforms(model) &&
             !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, chapter, i, -1))
             VN_elemdictAddRelation(dict, &VN_RD, i, i, VN_REL_MODEL_ENVELOPE, 1, -1);
     }

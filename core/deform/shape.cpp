@@ -16,7 +16,7 @@ void VN_shapeCleanAll(VN_ElemDict *dict)
     for (int i = 0; i < models.nbElems; ++i) {
         __VN_Elem *elem = models.elems[i];
         auto *model = static_cast<__VN_Model *>(elem->data);
-        if (elem->deleteState != 0 || !model)
+        if (elem->deleteState != VN_ELEM_LIVE || !model)
             continue;
 
         __VN_Elem *shape = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_GEOM, VN_REL_SHAPE_ANIMATION,

@@ -445,7 +445,7 @@ static void forEachLive(VN_ElemDict *dict, int chapter, Visit visit)
 {
     const VN_ElemList &elems = dict->chapters[chapter];
     for (int i = 0; i < elems.nbElems; ++i)
-        if (elems.elems[i]->deleteState == 0)
+        if (elems.elems[i]->deleteState == VN_ELEM_LIVE)
             visit(elems.elems[i]);
 }
 
@@ -525,7 +525,7 @@ static void disposeMergedMaterials(const VN_ElemList &materials)
     for (int i = 0; i < materials.nbElems; ++i) {
         __VN_Elem *elem = materials.elems[i];
         auto *material = static_cast<__VN_Material *>(elem->data);
-        if (elem->deleteState != 1 || elem->grafNode || !material || material->deletedUsers > 0)
+        if (elem->deleteState != VN_ELEM_DELETED || elem->grafNode || !material || material->deletedUsers > 0)
             continue;
         elem->data = nullptr;
         __VN_Material *record = material;

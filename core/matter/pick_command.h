@@ -25,8 +25,8 @@ template <class Apply>
 void vn_forSelected(Apply apply)
 {
     for (__VN_GrafNode *node : vn_selectedNodes()) {
-        if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
-            apply(node, static_cast<__VN_Model *>(node->data), nullptr);
+        if (__VN_Model *model = vn_grafnodeModel(node))
+            apply(node, model, nullptr);
         else if (node->type == VN_GRAF_MATERIAL)
             apply(node, nullptr, static_cast<__VN_Material *>(node->data));
     }

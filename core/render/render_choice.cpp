@@ -127,7 +127,7 @@ int VN_emptyString(const char *text)
 static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)
 {
     auto *model = static_cast<__VN_Model *>(elem->data);
-    if (elem->deleteState != 0 || !model)
+    if (elem->deleteState != VN_ELEM_LIVE || !model)
         return false;
 
     if (model->role == VN_ALGO_INSTANCE)

@@ -278,7 +278,7 @@ static void inherit(VN_ElemDict *dict, __VN_Elem *elem, __VN_Elem *father)
             VN_dictCopyTexture3dRel(dict, father, elem);
     }
     for (__VN_Elem *son : sons(dict, elem))
-        if (son->deleteState == 0 && son->data)
+        if (son->deleteState == VN_ELEM_LIVE && son->data)
             inherit(dict, son, elem);
 }
 

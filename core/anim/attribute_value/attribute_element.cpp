@@ -61,7 +61,7 @@ int VN_generalAttrGetValue(VN_ElemIdentity *elem, VN_AttGrpIndex *index, VN_Attr
 int VN_edCheckPrefixEditable(VN_ElemIdentity *elem)
 {
     const __VN_Elem *found = VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem);
-    return found && found->deleteState == 0 && found->hierLevel == 0 && !found->shared;
+    return found && found->deleteState == VN_ELEM_LIVE && found->hierLevel == 0 && !found->shared;
 }
 
 static int setPrefix(const vn_AttributeAccess &at, const char *prefix)

@@ -111,7 +111,7 @@ static vn_AttributeAccess find(const VN_ElemIdentity *elem, const VN_AttGrpIndex
 {
     __VN_Elem *found = elem ? VN_elemdictGetElem(vn_currentDict(), elem->chapter, elem->elem) : nullptr;
     VN_Attribute *attribute = VN_attdictAttributeGetByIndex(&VN_ATD, index);
-    if (!found || found->deleteState != 0 || !attribute || !value || index->component < 0 ||
+    if (!found || found->deleteState != VN_ELEM_LIVE || !attribute || !value || index->component < 0 ||
         index->component >= attribute->nbFcvs)
         return {};
 

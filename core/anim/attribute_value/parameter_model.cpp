@@ -123,14 +123,14 @@ static bool setGoal(int type, __VN_Model *model, const VN_AttributeValue *value)
     if (!isEffector(model) || !chain)
         return false;
 
-    if (chain->goalState == 0)
+    if (chain->goalState == VN_IKGOAL_NONE)
         chain->goal = model->gtrs;
     if (type < VN_FCV_MODEL_TRANSLATION_X || type > VN_FCV_MODEL_TRANSLATION_Z)
         return false;
 
     const int index = type - VN_FCV_MODEL_TRANSLATION_X;
     vn_axis(chain->goal, index) = VN_getAttrValInFloat(value) + rootTranslation(model, index);
-    chain->goalState = 1;
+    chain->goalState = VN_IKGOAL_SET;
     return true;
 }
 
@@ -270,7 +270,7 @@ static bool mayChangeBalls()
     VN_AttGrpIndex index;
     int mode = 0;
     return !VN_attdictGetGrpIndexFromFcurve(&VN_ATD, VN_FCV_METABALL_WEIGHT, &index) ||
-           !VN_attdictAttributeGetAccessMode(&VN_ATD, &index, &mode) || mode & 2;
+           !VN_attdictAttributeGetAccessMode(&VN_ATD, &index, &mode) || mode & VN_ACCESS_WRITE;
 }
 
 static int setBall(int type, __VN_Model *model, const VN_AttributeValue *value)

@@ -48,7 +48,7 @@ static void forEachMember(VN_ElemDict *dict, const __VN_Elem *file, Visit visit)
     const VN_ElemList *list = animationList(dict);
     for (int i = 0; i < list->nbElems; ++i) {
         __VN_Elem *elem = list->elems[i];
-        if (elem != file && elem->deleteState == 0 && elem->hierRoot == file->index)
+        if (elem != file && elem->deleteState == VN_ELEM_LIVE && elem->hierRoot == file->index)
             visit(elem);
     }
 }
@@ -209,7 +209,7 @@ static void disposeFile(VN_ElemDict *dict, __VN_Elem *file, int owner, int keepI
 {
     auto *anim = static_cast<VN_HierAnim *>(file->data);
     VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], file, file->index, owner, keepIfShared, 1);
-    if (file->deleteState == 0 || !anim) // others share it
+    if (file->deleteState == VN_ELEM_LIVE || !anim) // others share it
         return;
 
     // Unlinked here: deleting the node as such would dispose of the file once more.

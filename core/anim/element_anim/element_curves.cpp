@@ -134,12 +134,13 @@ int vn_edIsAnimRootElemSelected(VN_ElemDict *dict)
     const VN_ElemList &list = dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]];
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *file = list.elems[i];
-        if (file->deleteState != 0 || file->hierLevel != 0)
+        if (file->deleteState != VN_ELEM_LIVE || file->hierLevel != 0)
             continue;
 
         const __VN_Elem *owner = VN_elemdictFindRangeRelatedElem(
             dict, file, 0, VN_RELGR_PARAM, VN_REL_MOD_ANIMATION, VN_REL_SHP_ANIMATION, -1, nullptr, nullptr);
-        if (owner && owner->data && owner->deleteState == 0 && owner->hierLevel == 0 && owner->selected)
+        if (owner && owner->data && owner->deleteState == VN_ELEM_LIVE && owner->hierLevel == 0 &&
+            owner->selected)
             return 1;
     }
     return 0;
@@ -242,7 +243,7 @@ static void disposeCurves(void *data, int chapter, Choose choose)
 
     for (__VN_Elem *curve : chosen) {
         VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, index, 1, 1);
-        if (curve->deleteState == 0)
+        if (curve->deleteState == VN_ELEM_LIVE)
             moveToUser(dict, curve);
     }
     VN_edCheckAnimFileDispose(elem, chapter);

@@ -173,7 +173,8 @@ static bool isSelectedItself(const VN_UpdNode *node)
 static void pictureList(VN_UpdNode *node, float time, VN_UpdPostInfo *)
 {
     auto *texture = static_cast<__VN_LclMap *>(node->object);
-    if (texture && texture->anim == 2 && !vn_texture2DPictureListUpdate(texture, VN_secToFrame(time)))
+    if (texture && texture->anim == VN_T2D_SCRIPT &&
+        !vn_texture2DPictureListUpdate(texture, VN_secToFrame(time)))
         texture->glUpdate |= 5;
 }
 

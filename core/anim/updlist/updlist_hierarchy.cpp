@@ -60,7 +60,7 @@ class Order
             const VN_ARelation *rel = relations.rels[level.next++];
             const bool son = rel->id == VN_REL_PARENT_LINK && rel->chapter == chapter && rel->elem >= 0 &&
                              rel->elem < list->nbElems && !listed[rel->elem];
-            if (son && list->elems[rel->elem]->deleteState == 0)
+            if (son && list->elems[rel->elem]->deleteState == VN_ELEM_LIVE)
                 return rel->elem;
         }
         return -1;
@@ -96,7 +96,7 @@ void VN_elemdictSortHierElements(VN_ElemDict *dict, int chapter)
     for (const bool rootsOnly : {true, false})
         for (int i = 0; i < list->nbElems; ++i) {
             const __VN_Elem *elem = list->elems[i];
-            const bool root = elem->deleteState != 0 ||
+            const bool root = elem->deleteState != VN_ELEM_LIVE ||
                               vn_relCheck(&elem->forward, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK) < 0;
             if (!order.isListed(i) && (root || !rootsOnly))
                 order.tree(i);

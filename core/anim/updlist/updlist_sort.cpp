@@ -23,7 +23,8 @@ static constexpr int DEEPEST = 100;
 
 static bool takesPart(const VN_ElemDict *dict, int chapter)
 {
-    return chapter >= 0 && chapter < dict->nbChapters && dict->chapters[chapter].kind == 1;
+    return chapter >= 0 && chapter < dict->nbChapters &&
+           dict->chapters[chapter].kind == VN_STORED_IN_DATABASE;
 }
 
 // The element at the other end, null when it counts no more.
@@ -31,7 +32,7 @@ static __VN_Elem *liveTarget(VN_ElemDict *dict, const VN_ARelation *rel)
 {
     __VN_Elem *elem =
         takesPart(dict, rel->chapter) ? VN_elemdictGetElem(dict, rel->chapter, rel->elem) : nullptr;
-    return elem && elem->deleteState == 0 ? elem : nullptr;
+    return elem && elem->deleteState == VN_ELEM_LIVE ? elem : nullptr;
 }
 
 // Relations of one type and number that follow each other are one thing: the three curves of a translation, all
@@ -100,7 +101,7 @@ class Sort
         const VN_ElemList &elems = dict->chapters[number];
         for (int i = 0; i < elems.nbElems; ++i) {
             __VN_Elem *elem = elems.elems[i];
-            const bool wanted = elem->deleteState == 0 && (!rootsOnly || elem->hierLevel == 0) &&
+            const bool wanted = elem->deleteState == VN_ELEM_LIVE && (!rootsOnly || elem->hierLevel == 0) &&
                                 (!selectedOnly || elem->selected);
             if (wanted && !element(number, elem, -1))
                 return false;
@@ -400,7 +401,7 @@ static bool selectDependants(VN_RelDict *reldict, VN_ElemDict *dict, int group)
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
             __VN_Elem *elem = dict->chapters[chapter].elems[i];
-            if (elem->deleteState == 0 && elem->selected)
+            if (elem->deleteState == VN_ELEM_LIVE && elem->selected)
                 sound &= sort.element(chapter, elem, group);
         }
     return sound;
@@ -437,7 +438,7 @@ void VN_relTopoSortInit(VN_ElemDict *dict, int forward)
         for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
             __VN_Elem *elem = dict->chapters[chapter].elems[i];
             VN_Relations &side = forward ? elem->forward : elem->backward;
-            for (int group = 0; elem->deleteState == 0 && group < side.nbGroups; ++group)
+            for (int group = 0; elem->deleteState == VN_ELEM_LIVE && group < side.nbGroups; ++group)
                 side.groups[group].cursor = side.groups[group].visit = 0;
         }
 }

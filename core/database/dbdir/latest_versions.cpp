@@ -42,7 +42,7 @@ int VN_elemdictGetLatestVersions(VN_DbInfo *db, VN_ElemDict *dict, int chapter)
 {
     int changed = 0;
     for (int i = 0; i < dict->nbChapters; ++i)
-        if ((chapter == -1 || chapter == i) && dict->chapters[i].kind == 1)
+        if ((chapter == -1 || chapter == i) && dict->chapters[i].kind == VN_STORED_IN_DATABASE)
             changed += updateChapter(db, dict->chapters[i]);
 
     if (changed == 0)

@@ -101,7 +101,7 @@ template <class Visit>
 static void eachFileElement(VN_ElemDict *dict, Visit visit)
 {
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
-        if (dict->chapters[chapter].kind == 1 && chapter != VN_cid.id[VN_CHAP_PICTURES])
+        if (dict->chapters[chapter].kind == VN_STORED_IN_DATABASE && chapter != VN_cid.id[VN_CHAP_PICTURES])
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
                 __VN_Elem *elem = dict->chapters[chapter].elems[i];
                 if (elem->deleteState == VN_ELEM_LIVE && elem->hierLevel == 0 && elem->listNode)

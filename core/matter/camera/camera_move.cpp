@@ -129,7 +129,7 @@ static void moveCurves(VN_ElemDict *dict, VN_ChapKind kind, int attribute, int t
 
     for (int i = 0; i < list.nbElems; ++i) {
         __VN_Elem *elem = list.elems[i];
-        if (elem->deleteState != 0 || !holdsPlace(kind, elem))
+        if (elem->deleteState != VN_ELEM_LIVE || !holdsPlace(kind, elem))
             continue;
 
         fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, attribute);

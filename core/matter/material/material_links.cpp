@@ -358,7 +358,7 @@ static bool isAnySelected(__VN_Model *model)
 {
     for (; model; model = VN_modelNextNode(model)) {
         const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-        if (elem && elem->deleteState == 0 && VN_grafNodeIsSelected(elem->grafNode))
+        if (elem && elem->deleteState == VN_ELEM_LIVE && VN_grafNodeIsSelected(elem->grafNode))
             return true;
     }
     return false;

@@ -79,7 +79,7 @@ static bool lookTheSame(VN_ElemDict *dict, __VN_Elem *a, __VN_Elem *b)
 
 static bool takesPart(VN_ElemDict *dict, __VN_Elem *elem, int selectedOnly)
 {
-    return elem->deleteState == 0 && !isDriven(dict, elem) &&
+    return elem->deleteState == VN_ELEM_LIVE && !isDriven(dict, elem) &&
            !(selectedOnly && elem->grafNode && elem->grafNode->selected == VN_SELECTED_NOT);
 }
 

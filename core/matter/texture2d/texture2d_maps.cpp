@@ -127,7 +127,7 @@ static void forTextures(Apply apply)
     const VN_ElemList &chapter = dict->chapters[VN_cid.id[VN_CHAP_TEXTURES2D]];
     for (int i = 0; i < chapter.nbElems; ++i) {
         auto *texture = static_cast<__VN_LclMap *>(chapter.elems[i]->data);
-        if (texture && chapter.elems[i]->deleteState == 0)
+        if (texture && chapter.elems[i]->deleteState == VN_ELEM_LIVE)
             apply(texture);
     }
 }

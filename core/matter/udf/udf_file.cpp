@@ -134,7 +134,7 @@ static void readDatabase(__VN_UDF *instance, std::string_view text)
     int count = 0;
     if (VN_dbDirSearchDatabaseFromName(&VN_dbdir, name.c_str(), &db, &count) != 100 || !db)
         vn_cusTrace("\tShader Database moniker not found in registry!\n");
-    else if (db->type != 2)
+    else if (db->type != VN_DB_SHADER_LIBRARY)
         vn_cusTrace("\tShader Database moniker found, but not a shaderlib!\n");
 }
 

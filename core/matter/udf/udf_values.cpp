@@ -116,7 +116,7 @@ static void attachArraysOfChapter(int chapter)
 
     const VN_ElemList &list = dict->chapters[chapter];
     for (int i = 0; i < list.nbElems; ++i)
-        if (list.elems[i]->deleteState == 0)
+        if (list.elems[i]->deleteState == VN_ELEM_LIVE)
             VN_udfAttachArrayElements(static_cast<__VN_UDF *>(list.elems[i]->data));
 }
 
