@@ -25,6 +25,20 @@ struct VN_FcvAccessInfo {
 // customName: only of VN_FCV_CUSTOM_VALUE, a value of an effect
 fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAccessInfo *access, int *relid,
                                  int *group, const char *customName, int *found);
+
+// A parameter that has been looked up, for who reads or writes it in each frame. Good until relations or elements change
+struct vn_Parameter {
+    const struct vn_ParameterKind *kind; // null: there is no such parameter
+    void *record;
+    fcurve *fcv; // or null
+    int32_t fcvType, coordSys;
+};
+vn_Parameter vn_edFindParameter(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
+                                const char *customName);
+int vn_parameterGet(const vn_Parameter &parameter, VN_AttributeValue *value); // 0: value stays
+int vn_parameterSet(const vn_Parameter &parameter, VN_AttributeValue *value);
+
+// The two steps in one
 int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                VN_AttributeValue *value, const char *customName);
 

@@ -1,5 +1,7 @@
 // One parameter of one element of the current scene, as the element's record holds it now.
 
+#include <type_traits>
+
 #include "core/anim/access_info.h"
 #include "core/anim/attribute_value.h"
 #include "core/anim/element_anim/element_relations.h"
@@ -95,106 +97,114 @@ fcurve *VN_edElementStaticFcvGet(__VN_Elem *elem, int fcvType, const VN_FcvAcces
 
 // --- values
 
-// The curve stays as it is.
+struct vn_ParameterKind {
+    int (*get)(const vn_Parameter &parameter, VN_AttributeValue *value);
+    int (*set)(const vn_Parameter &parameter, VN_AttributeValue *value);
+};
 
-static int vn_customValueGet(custom_value_struct *custom, fcurve *, VN_AttributeValue *value)
+template <class Record, auto Get, auto Set>
+static constexpr vn_ParameterKind kindOf()
 {
-    value->type = VN_TYP_FLOAT;
-    value->value.f = custom->fvalue;
-    return 1;
+    return {[](const vn_Parameter &p, VN_AttributeValue *value) {
+                return Get(p.fcvType, static_cast<Record *>(p.record), p.fcv, value);
+            },
+            [](const vn_Parameter &p, VN_AttributeValue *value) {
+                auto *record = static_cast<Record *>(p.record);
+                if constexpr (std::is_invocable_v<decltype(Set), int, Record *, VN_AttributeValue *>)
+                    return Set(p.fcvType, record, value);
+                else
+                    return Set(p.fcvType, record, p.fcv, value);
+            }};
 }
 
-static int vn_customValueSet(custom_value_struct *custom, fcurve *, VN_AttributeValue *value)
+static constexpr vn_ParameterKind
+    modelKind = {
+        [](const vn_Parameter &p, VN_AttributeValue *value) {
+            return VN_modelGetParam(p.fcvType, static_cast<__VN_Model *>(p.record), p.fcv, value, p.coordSys);
+        },
+        [](const vn_Parameter &p, VN_AttributeValue *value) {
+            return VN_modelSetParam(p.fcvType, static_cast<__VN_Model *>(p.record), p.fcv, value, p.coordSys);
+        }},
+    cameraKind = kindOf<VN_Camera, VN_camGetParam, VN_camSetParam>(),
+    lightKind = kindOf<light, VN_lightGetParam, VN_lightSetParam>(),
+    waveKind = kindOf<wave_list_struct, VN_waveGetParam, VN_waveSetParam>(),
+    materialKind = kindOf<__VN_Material, VN_materialGetParam, VN_materialSetParam>(),
+    texture2DKind = kindOf<__VN_LclMap, VN_text2dGetParam, VN_text2dSetParam>(),
+    texture3DKind = kindOf<__VN_Texture3D, VN_text3dGetParam, VN_text3dSetParam>(),
+    customKind = {[](const vn_Parameter &p, VN_AttributeValue *value) {
+                      value->type = VN_TYP_FLOAT;
+                      value->value.f = static_cast<custom_value_struct *>(p.record)->fvalue;
+                      return 1;
+                  },
+                  [](const vn_Parameter &p, VN_AttributeValue *value) {
+                      auto *custom = static_cast<custom_value_struct *>(p.record);
+                      custom->fvalue = value->value.f;
+                      custom->changed = 1;
+                      return 1;
+                  }};
+
+static const vn_ParameterKind *kindIn(int chapter)
 {
-    custom->fvalue = value->value.f;
-    custom->changed = 1;
-    return 1;
+    switch (vn_chapterKind(chapter)) {
+    case VN_CHAP_MODELS:
+        return &modelKind;
+    case VN_CHAP_CAMERAS:
+        return &cameraKind;
+    case VN_CHAP_WAVES:
+        return &waveKind;
+    case VN_CHAP_MATERIALS:
+        return &materialKind;
+    case VN_CHAP_TEXTURES2D:
+        return &texture2DKind;
+    case VN_CHAP_TEXTURES3D:
+        return &texture3DKind;
+    case VN_CHAP_LIGHTS:
+        return &lightKind;
+    default:
+        return nullptr;
+    }
 }
 
-static int withCustomValue(int (*access)(custom_value_struct *, fcurve *, VN_AttributeValue *), void *model,
-                           const char *name, VN_AttributeValue *value)
+vn_Parameter vn_edFindParameter(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
+                                const char *customName)
 {
-    fcurve *fcv = nullptr;
-    custom_value_struct *custom =
-        name ? VN_cusFetchCustomValue(static_cast<__VN_Model *>(model), name, &fcv) : nullptr;
-    return custom ? access(custom, fcv, value) : 0;
-}
-
-// Whose value is meant. False: there is no such parameter
-static bool findCurve(__VN_Elem *elem, int fcvType, const VN_FcvAccessInfo *access, fcurve **fcv)
-{
+    vn_Parameter parameter = {kindIn(chapter), elem->data, nullptr, fcvType, access->first};
     int relid, group, found = 1;
-    *fcv = nullptr;
-    if (fcvType != VN_FCV_CUSTOM_VALUE)
-        *fcv = VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, nullptr, &found);
-    return found != 0;
+    if (fcvType != VN_FCV_CUSTOM_VALUE) {
+        parameter.fcv = VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, nullptr, &found);
+    } else {
+        auto *icon = parameter.kind == &modelKind ? static_cast<__VN_Model *>(elem->data) : nullptr;
+        parameter.record =
+            icon && customName ? VN_cusFetchCustomValue(icon, customName, &parameter.fcv) : nullptr;
+        parameter.kind = parameter.record ? &customKind : nullptr;
+    }
+    if (!found)
+        parameter.kind = nullptr;
+    return parameter;
+}
+
+int vn_parameterGet(const vn_Parameter &parameter, VN_AttributeValue *value)
+{
+    return parameter.kind ? parameter.kind->get(parameter, value) : 0;
+}
+
+int vn_parameterSet(const vn_Parameter &parameter, VN_AttributeValue *value)
+{
+    return parameter.kind ? parameter.kind->set(parameter, value) : 0;
 }
 
 int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                VN_AttributeValue *value, const char *customName)
 {
-    fcurve *fcv;
-    if (!findCurve(elem, fcvType, access, &fcv))
-        return 0;
-
-    void *record = elem->data;
-    switch (vn_chapterKind(chapter)) {
-    case VN_CHAP_MODELS:
-        return fcvType == VN_FCV_CUSTOM_VALUE
-                   ? withCustomValue(vn_customValueGet, record, customName, value)
-                   : VN_modelGetParam(fcvType, static_cast<__VN_Model *>(record), fcv, value, access->first);
-    case VN_CHAP_CAMERAS:
-        return VN_camGetParam(fcvType, static_cast<VN_Camera *>(record), fcv, value);
-    case VN_CHAP_WAVES:
-        return VN_waveGetParam(fcvType, static_cast<wave_list_struct *>(record), fcv, value);
-    case VN_CHAP_MATERIALS:
-        return VN_materialGetParam(fcvType, static_cast<__VN_Material *>(record), fcv, value);
-    case VN_CHAP_TEXTURES2D:
-        return VN_text2dGetParam(fcvType, static_cast<__VN_LclMap *>(record), fcv, value);
-    case VN_CHAP_TEXTURES3D:
-        return VN_text3dGetParam(fcvType, static_cast<__VN_Texture3D *>(record), fcv, value);
-    case VN_CHAP_LIGHTS:
-        return VN_lightGetParam(fcvType, static_cast<light *>(record), fcv, value);
-    default:
-        return 0;
-    }
-}
-
-static int setValue(__VN_Elem *elem, int chapter, int fcvType, int coordSys, fcurve *fcv,
-                    VN_AttributeValue *value, const char *customName)
-{
-    void *record = elem->data;
-    switch (vn_chapterKind(chapter)) {
-    case VN_CHAP_MODELS:
-        return fcvType == VN_FCV_CUSTOM_VALUE
-                   ? withCustomValue(vn_customValueSet, record, customName, value)
-                   : VN_modelSetParam(fcvType, static_cast<__VN_Model *>(record), fcv, value, coordSys);
-    case VN_CHAP_CAMERAS:
-        return VN_camSetParam(fcvType, static_cast<VN_Camera *>(record), fcv, value);
-    case VN_CHAP_WAVES:
-        return VN_waveSetParam(fcvType, static_cast<wave_list_struct *>(record), fcv, value);
-    case VN_CHAP_MATERIALS:
-        return VN_materialSetParam(fcvType, static_cast<__VN_Material *>(record), value);
-    case VN_CHAP_TEXTURES2D:
-        return VN_text2dSetParam(fcvType, static_cast<__VN_LclMap *>(record), value);
-    case VN_CHAP_TEXTURES3D:
-        return VN_text3dSetParam(fcvType, static_cast<__VN_Texture3D *>(record), value);
-    case VN_CHAP_LIGHTS:
-        return VN_lightSetParam(fcvType, static_cast<light *>(record), fcv, value);
-    default:
-        return 0;
-    }
+    return vn_parameterGet(vn_edFindParameter(elem, chapter, fcvType, access, customName), value);
 }
 
 int VN_edElementStaticValueSet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                VN_AttributeValue *value, int, const char *customName)
 {
-    fcurve *fcv;
-    if (!findCurve(elem, fcvType, access, &fcv))
-        return 0;
-
-    setValue(elem, chapter, fcvType, access->first, fcv, value, customName);
-    return 1;
+    const vn_Parameter parameter = vn_edFindParameter(elem, chapter, fcvType, access, customName);
+    vn_parameterSet(parameter, value);
+    return parameter.kind != nullptr;
 }
 
 // --- expressions

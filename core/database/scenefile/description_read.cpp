@@ -278,7 +278,7 @@ int addSerial(const Reading &in, const Relation &rel, int srcGroup, int dstGroup
 
 int curveGroup(const Relation &rel)
 {
-    return VN_attdictGetGroupFromFcurve(&VN_ATD, static_cast<VN_ExprRelData *>(rel.data)->fcvType);
+    return vn_exprRelationGroup(static_cast<VN_ExprRelData *>(rel.data)->fcvType);
 }
 
 // The scene may know an older version of the effect.

@@ -3,13 +3,16 @@
 #include <stdio.h>
 
 #include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
 #include "core/database/fileheader.h"
 #include "core/database/listnode.h"
 #include "core/database/scenefile.h"
+#include "core/system/errors.h"
 #include "core/system/tokens.h"
+#include "core/ui/status.h"
 
 static const int expressionTag = 0x53455850; // "SEXP"
 
@@ -36,8 +39,13 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
     const int chapter = VN_cid.id[VN_CHAP_EXPRESSIONS];
     while (findExpression(input.file())) {
         const int index = VN_elemdictFindElemByFullName(dict, chapter, nullptr, VN_dbInToken, 1);
-        if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index))
-            elem->data = VN_expressionRead(input.file());
+        __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+        if (!elem)
+            continue;
+        elem->data = VN_expressionRead(input.file());
+        if (!elem->data)
+            vn_printMessage(VN_SEVERITY_WARNING, "The expression %s can't be read: %s", elem->listNode->name,
+                            VN_expGetParsingErrorMsg());
     }
     return 0;
 }

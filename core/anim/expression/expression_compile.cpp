@@ -1,0 +1,332 @@
+// Trees become programs.
+
+#include <algorithm>
+
+#include "core/anim/expression/expression_program.h"
+#include "core/anim/expression/expression_tree.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/chapters.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/opensyst/custom_dialog.h"
+
+static bool isOneOf(int type, int first)
+{
+    return type >= first && type <= first + 2;
+}
+
+// Where a camera, or light, is named by one of its parameters, this says whether it or its interest is meant.
+static vn_ExpElement elementOf(const expr_node *node)
+{
+    vn_ExpElement element = {};
+    element.arg = vn_expArgOf(node);
+    if (!element.arg)
+        return element;
+
+    const VN_ExpArgNode &arg = *element.arg;
+    element.elem = VN_elemdictGetElem(vn_currentDict(), arg.chapter, arg.elemIndex);
+    if (!element.elem)
+        return element;
+
+    if (node->leaf->kind == VN_EXPNOP_NAMED_ARG) {
+        VN_cusFetchCustomValue(static_cast<__VN_Model *>(element.elem->data), arg.name, &element.fcv);
+        return element;
+    }
+    int relation, group, found;
+    element.fcv =
+        VN_edElementStaticFcvGet(element.elem, arg.fcvType, &arg.access, &relation, &group, nullptr, &found);
+
+    element.object = element.elem->data;
+    if (arg.chapter == VN_cid.id[VN_CHAP_MODELS])
+        element.type = VN_GRAF_MODEL;
+    else if (isOneOf(arg.fcvType, VN_FCV_CAMERA_POSITION_X))
+        element.type = VN_GRAF_CAMERA;
+    else if (isOneOf(arg.fcvType, VN_FCV_LIGHT_POSITION_X))
+        element.type = VN_GRAF_SPOT;
+    else
+        element.type = VN_dbChapter2GrafType(arg.chapter, arg.elemIndex);
+    return element;
+}
+
+namespace
+{
+class Compiler
+{
+  public:
+    explicit Compiler(const VN_Expression *whole) : expression(whole) {}
+
+    vn_ExprProgram compile(const expr_node *node)
+    {
+        value(node);
+        add(VN_EXPRSTEP_END, 0);
+        addVariables();
+        program.stack.resize(deepest + 1);
+        return std::move(program);
+    }
+
+  private:
+    // --- steps. Each but those that go elsewhere leaves one value more, or one for those that it takes.
+
+    vn_ExprInstruction &add(vn_ExprStep step, int change)
+    {
+        depth += change;
+        deepest = std::max(deepest, depth);
+        vn_ExprInstruction &added = program.steps.emplace_back();
+        added.step = step;
+        return added;
+    }
+
+    void constant(const VN_AttributeValue &number) { add(VN_EXPRSTEP_CONSTANT, 1).constant = number; }
+
+    template <class Item>
+    static int append(std::vector<Item> &items, const Item &item)
+    {
+        items.push_back(item);
+        return int(items.size()) - 1;
+    }
+
+    // --- trees
+
+    void value(const expr_node *node)
+    {
+        if (!node)
+            return constant(vn_exprFloat(0));
+        if (node->leaf)
+            return leaf(node);
+
+        const int type = VN_expGetOper(node);
+        if (vn_expIsAssignment(node))
+            return assignment(type, node);
+
+        const size_t start = program.steps.size();
+        value(node->left);
+        if (type == VN_EXPNODE_NEG || type == VN_EXPNODE_NOT) {
+            add(type == VN_EXPNODE_NEG ? VN_EXPRSTEP_NEGATE : VN_EXPRSTEP_NOT, 0);
+            return;
+        }
+
+        const size_t skip = program.steps.size();
+        if (type == VN_EXPNODE_AND || type == VN_EXPNODE_OR)
+            add(type == VN_EXPNODE_AND ? VN_EXPRSTEP_SKIP_IF_FALSE : VN_EXPRSTEP_SKIP_IF_TRUE, 0);
+        value(node->right);
+        if (foldConstants(type, start))
+            return;
+        add(VN_EXPRSTEP_OPERATOR, -1).type = uint8_t(type);
+        if (type == VN_EXPNODE_AND || type == VN_EXPNODE_OR)
+            program.steps[skip].place = int(program.steps.size());
+    }
+
+    // An error is for the frame to tell.
+    bool foldConstants(int type, size_t start)
+    {
+        std::vector<vn_ExprInstruction> &steps = program.steps;
+        if (steps.size() != start + 2 || steps[start].step != VN_EXPRSTEP_CONSTANT ||
+            steps[start + 1].step != VN_EXPRSTEP_CONSTANT)
+            return false;
+
+        VN_exprErrors error = VN_EXPRERR_NONE;
+        const VN_AttributeValue result =
+            vn_exprOperate(type, steps[start].constant, steps[start + 1].constant, &error);
+        if (error != VN_EXPRERR_NONE)
+            return false;
+        steps.pop_back();
+        steps[start].constant = result;
+        --depth;
+        return true;
+    }
+
+    void leaf(const expr_node *node)
+    {
+        const VN_ExpNopNode &item = *node->leaf;
+        switch (item.kind) {
+        case VN_EXPNOP_INT:
+        case VN_EXPNOP_RELATION:
+            return constant(vn_exprInteger(item.data.i));
+        case VN_EXPNOP_FLOAT:
+            return constant(vn_exprFloat(item.data.f));
+        case VN_EXPNOP_TEXT:
+            return constant({VN_TYP_STRING, {.s = item.data.text}});
+        case VN_EXPNOP_ENUM:
+            return constant({VN_TYP_ENUMERATED, {.pair = {item.data.pair[0], item.data.pair[1]}}});
+        case VN_EXPNOP_PI:
+            return constant(vn_exprFloat(3.1415927f));
+        case VN_EXPNOP_E:
+            return constant(vn_exprFloat(2.7182817f));
+        case VN_EXPNOP_TRUE:
+        case VN_EXPNOP_LINEAR_INTERP:
+        case VN_EXPNOP_FORWARD:
+            return constant(vn_exprInteger(1));
+        case VN_EXPNOP_FALSE:
+        case VN_EXPNOP_BACKWARD:
+            return constant(vn_exprInteger(0));
+        case VN_EXPNOP_SPLINE_INTERP:
+            return constant(vn_exprInteger(2));
+        case VN_EXPNOP_FRAME_START:
+            add(VN_EXPRSTEP_FRAME_START, 1);
+            return;
+        case VN_EXPNOP_FRAME_END:
+            add(VN_EXPRSTEP_FRAME_END, 1);
+            return;
+        case VN_EXPNOP_FRAME_CURRENT:
+            add(VN_EXPRSTEP_FRAME, 1);
+            return;
+        case VN_EXPNOP_TIME:
+            add(VN_EXPRSTEP_TIME, 1);
+            return;
+        case VN_EXPNOP_RANDOM:
+            return random(*item.data.random);
+        case VN_EXPNOP_ARG:
+        case VN_EXPNOP_NAMED_ARG:
+            return parameter(*item.data.arg);
+        case VN_EXPNOP_CALL:
+            return call(*item.data.call);
+        case VN_EXPNOP_VARIABLE:
+            return variable(item.data.text);
+        default: // the degrees of freedom of input devices have values only while they run, as elements
+            return constant(vn_exprFloat(0));
+        }
+    }
+
+    // The seed with the leaf's number counts, and its range, where those of the variables come first: so scenes keep the
+    // values that they were made with.
+    void random(const VN_ExpRandFctNode &leaf)
+    {
+        std::vector<const VN_ExpRandFctNode *> all;
+        const auto collect = [&](const VN_ExpNopNode *item) {
+            if (item->kind == VN_EXPNOP_RANDOM)
+                all.push_back(item->data.random);
+        };
+        for (int i = 0; i < expression->nbVars; ++i)
+            vn_expEachLeaf(expression->vars[i].tree, collect);
+        vn_expEachLeaf(vn_expSourceOf(expression), collect);
+
+        const VN_ExpRandFctNode *seeded = leaf.seed >= 0 ? all[leaf.index] : nullptr;
+        if (seeded && seeded->seed >= 0)
+            add(VN_EXPRSTEP_SEEDED_RANDOM, 1).random = seeded;
+        else
+            add(VN_EXPRSTEP_RANDOM, 1).random = &leaf;
+    }
+
+    void parameter(const VN_ExpArgNode &arg)
+    {
+        VN_ElemDict *dict = vn_currentDict();
+        __VN_Elem *elem = VN_elemdictGetElem(dict, arg.chapter, arg.elemIndex);
+        if (!elem || !elem->data)
+            return constant(vn_exprFloat(0));
+
+        if (arg.chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS]) {
+            add(VN_EXPRSTEP_CHANNEL, 1).place = append(program.channels, channelOf(elem, arg));
+        } else if (VN_queryMode) {
+            vn_ExprAttribute attribute = {{arg.chapter, arg.elemIndex, -1, nullptr}, {}};
+            if (arg.name || !VN_attdictGetGrpIndexFromFcurve(&VN_ATD, arg.fcvType, &attribute.index))
+                return constant(vn_exprFloat(0));
+            add(VN_EXPRSTEP_ATTRIBUTE, 1).place = append(program.attributes, attribute);
+        } else {
+            add(VN_EXPRSTEP_PARAMETER, 1).place = append(program.parameters, parameterOf(elem, arg));
+        }
+    }
+
+    static vn_ExprChannel channelOf(const __VN_Elem *elem, const VN_ExpArgNode &arg)
+    {
+        return {static_cast<_vn_ChnDrvRef *>(elem->data), arg.access.first};
+    }
+
+    static vn_Parameter parameterOf(__VN_Elem *elem, const VN_ExpArgNode &arg)
+    {
+        return vn_edFindParameter(elem, arg.chapter, arg.fcvType, &arg.access, arg.name);
+    }
+
+    void assignment(int type, const expr_node *node)
+    {
+        const VN_ExpArgNode *target = vn_expArgOf(node->left);
+        __VN_Elem *elem =
+            target ? VN_elemdictGetElem(vn_currentDict(), target->chapter, target->elemIndex) : nullptr;
+        value(node->right);
+        if (!elem || !elem->data)
+            return;
+        if (target->chapter == VN_cid.id[VN_CHAP_CHANNEL_DRIVERS]) {
+            add(VN_EXPRSTEP_SET_CHANNEL, 0).place = append(program.channels, channelOf(elem, *target));
+            return;
+        }
+        vn_ExprInstruction &set = add(VN_EXPRSTEP_SET_PARAMETER, 0);
+        set.type = uint8_t(type);
+        set.place = append(program.parameters, parameterOf(elem, *target));
+    }
+
+    void call(const VN_ExpFctNode &node)
+    {
+        const vn_ExpFunction &function = vn_expFunctions[node.function];
+        if (node.nbArgs == 0 || (function.nbArgs != -1 && function.nbArgs != node.nbArgs))
+            return constant(vn_exprFloat(0));
+
+        const int base = depth;
+        std::vector<vn_ExpElement> elements;
+        for (int i = 0; i < node.nbArgs; ++i)
+            if (i < 2 && function.elements & 1 << i)
+                elements.push_back(elementOf(node.args[i]));
+            else
+                value(node.args[i]);
+
+        const int nbValues = depth - base;
+        vn_ExprInstruction &step = add(VN_EXPRSTEP_CALL, 1 - nbValues);
+        step.function = &function;
+        step.nbValues = nbValues;
+        step.place = int(program.elements.size());
+        program.elements.insert(program.elements.end(), elements.begin(), elements.end());
+    }
+
+    // --- variables
+
+    void variable(const char *name)
+    {
+        const expr_node *tree = inVariable ? nullptr : vn_expVariable(expression, name);
+        if (!tree)
+            return constant(vn_exprFloat(0));
+        uses.push_back({int(program.steps.size()), tree});
+        add(VN_EXPRSTEP_VARIABLE, 1);
+    }
+
+    // Their steps find the stack at any height that the formula has had.
+    void addVariables()
+    {
+        inVariable = true;
+        const int formula = deepest;
+        for (int i = 0; i < expression->nbVars; ++i) {
+            const int start = int(program.steps.size());
+            bool used = false;
+            for (const Use &use : uses)
+                if (use.tree == expression->vars[i].tree) {
+                    program.steps[use.step].place = start;
+                    used = true;
+                }
+            if (!used)
+                continue;
+            depth = formula;
+            value(expression->vars[i].tree);
+            add(VN_EXPRSTEP_RETURN, 0);
+        }
+    }
+
+    struct Use {
+        int step;
+        const expr_node *tree;
+    };
+
+    const VN_Expression *const expression;
+    vn_ExprProgram program;
+    std::vector<Use> uses;
+    int depth = 0, deepest = 0;
+    bool inVariable = false;
+};
+} // namespace
+
+vn_ExprProgram vn_exprCompile(const VN_Expression *expression, const expr_node *node)
+{
+    return Compiler(expression).compile(node);
+}
+
+void vn_exprProgramDispose(vn_ExprProgram *program)
+{
+    delete program;
+}

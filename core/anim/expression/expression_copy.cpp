@@ -1,0 +1,146 @@
+// What expressions drive, and how others come to be driven alike
+
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+#include <vector>
+
+#include "core/anim/expression/expression_text.h"
+#include "core/anim/expression/expression_tree.h"
+#include "core/anim/expression/expression_words.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/model/current_scene.h"
+#include "core/system/alloc.h"
+
+// Of the relations to the expressions that drive it: visit(relation, data)
+template <class Visit>
+static void eachDriven(const __VN_Elem *elem, Visit visit)
+{
+    for (int group = 0; group < elem->forward.nbGroups; ++group)
+        for (int i = 0; i < elem->forward.groups[group].nbRels; ++i) {
+            const VN_ARelation *rel = elem->forward.groups[group].rels[i];
+            if (rel->id == VN_REL_EXPRESSION_LINK && rel->chapter == VN_cid.id[VN_CHAP_EXPRESSIONS] &&
+                rel->data)
+                visit(*rel, *static_cast<const VN_ExprRelData *>(rel->data));
+        }
+}
+
+int *VN_getExprFcurveUsed(__VN_Elem *elem, int *count, int *types, const char ***names,
+                          VN_FcvAccessInfo **access, int fcvType)
+{
+    int wanted = 0;
+    const auto eachWanted = [&](auto visit) {
+        eachDriven(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
+            if (fcvType == -1 || data.fcvType == fcvType)
+                visit(data);
+        });
+    };
+    eachWanted([&](const VN_ExprRelData &) { ++wanted; });
+    if (wanted > *count || !types || !*access) {
+        free(types);
+        free(*access);
+        types = static_cast<int *>(VN_calloc(wanted, sizeof *types));
+        *access = static_cast<VN_FcvAccessInfo *>(VN_calloc(wanted, sizeof **access));
+    }
+    if (names)
+        *names = static_cast<const char **>(VN_calloc(wanted, sizeof **names));
+
+    *count = 0;
+    eachWanted([&](const VN_ExprRelData &data) {
+        types[*count] = data.fcvType;
+        (*access)[*count] = data.access;
+        if (names)
+            (*names)[*count] = data.customName;
+        ++*count;
+    });
+    return types;
+}
+
+// --- copying
+
+// The same formula with another element as its target
+static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem *target, int chapter)
+{
+    char kind[5] = "", name[1024];
+    if (chapter != VN_cid.id[VN_CHAP_MODELS])
+        VN_getObjTypeFromChapid(chapter, kind);
+    VN_dbFormatPrefixName(name, target->listNode->prefix, target->listNode->name);
+    const std::string text = std::string(kind) + name + "." +
+                             vn_expParameterText(vn_expTargetOf(expression)) + " " +
+                             vn_expOperators[VN_expGetOper(expression->root)].text + " " +
+                             vn_expText(expression, expression->root->right, VN_ARGTYPE_ELEMENT);
+
+    std::vector<std::string> texts;
+    for (int i = 0; i < expression->nbVars; ++i)
+        texts.push_back(vn_expText(expression, expression->vars[i].tree, VN_ARGTYPE_ELEMENT));
+    std::vector<VN_ExpVarDef> vars;
+    for (int i = 0; i < expression->nbVars; ++i)
+        vars.push_back({expression->vars[i].name, texts[i].data()});
+
+    VN_Expression *copy = nullptr;
+    const int nbVars = expression->nbVars;
+    if (VN_validCustomExpress(text.c_str(), vars.data(), nbVars, nullptr, 1))
+        printf("Expression invalide(%s)!\n", text.c_str());
+    else
+        VN_genCusExprParsingTree(text.c_str(), vars.data(), nbVars, &copy, 1, nullptr);
+    return copy;
+}
+
+static bool isDriven(const __VN_Elem *elem, const VN_ExpArgNode &arg)
+{
+    const bool several = arg.fcvType == VN_FCV_SHAPE_WEIGHTS || arg.fcvType == VN_FCV_CLUSTER_WEIGHTS ||
+                         arg.fcvType == VN_FCV_CLUSTER_INTERPOLATION;
+    bool driven = false;
+    eachDriven(elem, [&](const VN_ARelation &, const VN_ExprRelData &data) {
+        const bool sameAccess =
+            data.access.first == arg.access.first && data.access.second == arg.access.second;
+        const bool sameName = !arg.name || (data.customName && strcmp(data.customName, arg.name) == 0);
+        driven |= data.fcvType == arg.fcvType && (!several || sameAccess) && sameName;
+    });
+    return driven;
+}
+
+// False: it would have closed a circle, and is gone.
+static bool install(VN_ElemDict *dict, VN_Expression *expression, int chapter, int index)
+{
+    const VN_ARelation *rel = VN_edElementSetExpression(expression, nullptr, -1);
+    if (!rel || !VN_elemdictCheckCycle(&VN_RD, dict))
+        return true;
+
+    const int element = rel->elem;
+    VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, rel->serial);
+    VN_edDisposeExpression(element);
+    return false;
+}
+
+int VN_copyElemExpression(__VN_Elem *source, __VN_Elem *target, int targetIndex, int targetChapter)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    std::vector<int> expressions;
+    eachDriven(source,
+               [&](const VN_ARelation &rel, const VN_ExprRelData &) { expressions.push_back(rel.elem); });
+
+    bool circles = false;
+    for (const int index : expressions) {
+        const __VN_Elem *elem = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_EXPRESSIONS], index);
+        auto *original = elem ? static_cast<VN_Expression *>(elem->data) : nullptr;
+        VN_Expression *copy =
+            original && vn_expTargetOf(original) ? retarget(original, target, targetChapter) : nullptr;
+        if (!copy)
+            continue;
+        if (isDriven(target, *vn_expTargetOf(copy))) {
+            VN_expressDataDispose(copy);
+            free(copy);
+            continue;
+        }
+        circles |= !install(dict, copy, targetChapter, targetIndex);
+    }
+    return circles;
+}

@@ -1,0 +1,201 @@
+// Expressions enter the current scene as elements, and leave it with what they drive or read.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/anim/expression/expression_tree.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+#include "core/system/text.h"
+
+// What is asked of an element as a whole is where it stands.
+int vn_exprRelationGroup(int fcvType)
+{
+    if (fcvType == VN_FCV_CUSTOM_VALUE)
+        return VN_attdictGetGroupCustomFcurve();
+    return fcvType == 0 ? int(VN_RELGR_TRANSFO) : VN_fcvGetRelGrpFromType(fcvType);
+}
+
+// --- elements
+
+static int chapterOf(VN_ChapKind kind)
+{
+    return VN_cid.id[kind];
+}
+
+// All expressions of a scene are in one file, which an element of its own stands for.
+static int addElement(VN_ElemDict *dict, VN_Expression *expression, const char *name)
+{
+    const int chapter = chapterOf(VN_CHAP_EXPRESSIONS);
+    if (VN_elemlistCountValidElems(&dict->chapters[chapter]) == 0)
+        VN_elemdictAddElem(dict, chapter, vn_dbListNodeNamed(nullptr, "express_file"), nullptr, nullptr, 0,
+                           -1);
+
+    const int index =
+        VN_elemdictAddElem(dict, chapter, vn_dbListNodeNamed(nullptr, name), expression, nullptr, 0, -1);
+    if (__VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index))
+        elem->hierLevel = 1;
+    return index;
+}
+
+static void freeExpression(__VN_Elem *elem)
+{
+    auto *expression = static_cast<VN_Expression *>(elem->data);
+    VN_expressDataDispose(expression);
+    free(expression);
+    elem->data = nullptr;
+}
+
+static void replaceExpression(VN_ElemDict *dict, __VN_Elem *elem, VN_Expression *expression, const char *name)
+{
+    if (elem->data != expression)
+        freeExpression(elem);
+    elem->data = expression;
+    VN_elemdictSetDirty(elem, 1);
+    if (strcmp(elem->listNode->name, name) != 0)
+        VN_elemdictChangeName(dict, chapterOf(VN_CHAP_EXPRESSIONS), elem, elem->listNode->prefix, name);
+}
+
+int VN_edDisposeExpression(int index)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int chapter = chapterOf(VN_CHAP_EXPRESSIONS);
+    __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
+    if (!elem)
+        return 0;
+
+    freeExpression(elem);
+    vn_elemdictFreeElement(dict, chapter, index);
+
+    VN_ElemList *list = &dict->chapters[chapter];
+    for (int i = 0; i < list->nbElems; ++i)
+        if (list->elems[i]->deleteState == VN_ELEM_LIVE && list->elems[i]->data &&
+            list->elems[i]->hierLevel > 0)
+            return 1;
+    VN_elemlistDisposeElements(list, 0);
+    return 1;
+}
+
+// --- relations
+
+namespace
+{
+// From the target to the expression and to all that it reads
+class Link
+{
+  public:
+    Link(VN_ElemDict *current, const VN_ExpArgNode *driven)
+        : dict(current), target(driven), group(vn_exprRelationGroup(driven->fcvType)),
+          serial(VN_elemdictGetRelSerialNumber())
+    {
+    }
+
+    void addExpression(int index, VN_ExprRelData *data)
+    {
+        add(chapterOf(VN_CHAP_EXPRESSIONS), index, group, data);
+    }
+
+    void addArgument(const VN_ExpArgNode *arg)
+    {
+        add(arg->chapter, arg->elemIndex, vn_exprRelationGroup(arg->fcvType), vn_expNewRelData(arg));
+    }
+
+    VN_ARelation *found() const
+    {
+        return VN_elemdictSetRelToSerialid(dict, VN_elemdictGetElem(dict, target->chapter, target->elemIndex),
+                                           VN_REL_EXPRESSION_LINK, serial, 1);
+    }
+
+  private:
+    void add(int chapter, int index, int otherGroup, VN_ExprRelData *data)
+    {
+        if (!VN_elemdictAddSerialRelation(dict, &VN_RD, target->chapter, chapter, group, otherGroup,
+                                          target->elemIndex, index, VN_REL_EXPRESSION_LINK, serial, 1, 0,
+                                          data, 1, 0))
+            VN_exprRelDataDispose(data);
+    }
+
+    VN_ElemDict *const dict;
+    const VN_ExpArgNode *const target;
+    const int group, serial;
+};
+} // namespace
+
+VN_ARelation *VN_edElementSetExpression(VN_Expression *expression, char **name, int index)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    VN_ExpArgNode *target = expression ? vn_expTargetOf(expression) : nullptr;
+    const __VN_Elem *driven = target ? VN_elemdictGetElem(dict, target->chapter, target->elemIndex) : nullptr;
+    __VN_Elem *former = index < 0 ? nullptr : VN_elemdictGetElem(dict, chapterOf(VN_CHAP_EXPRESSIONS), index);
+    if (!driven || driven->deleteState != VN_ELEM_LIVE || (index >= 0 && !former) || !VN_addInDictionary)
+        return nullptr;
+
+    const char *wanted = name ? *name : nullptr;
+    char *checked = VN_dbnameCheckValidity(stringCopy(wanted), 0);
+    if (former) {
+        replaceExpression(dict, former, expression, checked ? checked : former->listNode->name);
+    } else {
+        const char *given =
+            checked ? checked : VN_elemdictGetNewName(dict, chapterOf(VN_CHAP_EXPRESSIONS), "expr");
+        if (name && !wanted)
+            *name = stringCopy(given);
+        index = addElement(dict, expression, given);
+    }
+    free(checked);
+
+    // The numbers tell, in files, which relation is meant.
+    Link link(dict, target);
+    link.addExpression(index, vn_exprInitRelData(expression, 0));
+    int count = target->argNumber = 0;
+    vn_expEachArgument(expression, [&](VN_ExpArgNode *arg) {
+        arg->argNumber = ++count;
+        link.addArgument(arg);
+    });
+    if (count == 0)
+        link.addArgument(target);
+    return link.found();
+}
+
+static constexpr int groups[] = {VN_RELGR_PARAM, VN_RELGR_TRANSFO, VN_RELGR_GEOM, VN_RELGR_RENDER,
+                                 VN_RELGR_OTHER};
+
+// Of the relations that one expression has, the first leads to its own element.
+// False: the relation is damaged and stays.
+static bool remove(VN_ElemDict *dict, __VN_Elem *target, int chapter, int index, int serial)
+{
+    const VN_ARelation *rel = VN_elemdictSetRelToSerialid(dict, target, VN_REL_EXPRESSION_LINK, serial, 1);
+    const int place = rel && rel->chapter == chapterOf(VN_CHAP_EXPRESSIONS) ? rel->elem : -1;
+    if (!VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, index, VN_REL_EXPRESSION_LINK, serial))
+        return false;
+    if (place >= 0)
+        VN_edDisposeExpression(place);
+    return true;
+}
+
+void VN_edRemoveElemExpressions(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index)
+{
+    for (const int group : groups)
+        while (
+            VN_elemdictFindRelatedElem(dict, elem, 1, group, VN_REL_EXPRESSION_LINK, -1, nullptr, nullptr) &&
+            remove(dict, elem, chapter, index, VN_elemdictGetCurRelation(dict, elem, 1, group)->serial)) {
+        }
+}
+
+void VN_edRemoveExpressionsFromArg(VN_ElemDict *dict, __VN_Elem *elem)
+{
+    for (const int group : groups) {
+        int chapter = -1, index = -1;
+        while (__VN_Elem *target = VN_elemdictFindRelatedElem(dict, elem, 0, group, VN_REL_EXPRESSION_LINK,
+                                                              -1, &chapter, &index))
+            if (!remove(dict, target, chapter, index,
+                        VN_elemdictGetCurRelation(dict, elem, 0, group)->serial))
+                break;
+    }
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <string_view>
+
+// The words of a formula. Longest match: "T-1.0" is the parameter "0" of an element "T-1", "T - 1.0" a difference.
+
+enum vn_ExpTokenKind {
+    VN_EXPTOKEN_END,
+    VN_EXPTOKEN_SYMBOL,    // number: a character that is no operator
+    VN_EXPTOKEN_OPERATOR,  // number: VN_ExpNodeTypes; SUB and NOT also stand before their operand
+    VN_EXPTOKEN_INT,       // number
+    VN_EXPTOKEN_REAL,      // real
+    VN_EXPTOKEN_TEXT,      // name: without its quotes
+    VN_EXPTOKEN_NAME,      // name
+    VN_EXPTOKEN_PARAMETER, // element, name and scope
+    VN_EXPTOKEN_ENUM,      // pair: enumerated type and value; -1, -1 for ALL
+    VN_EXPTOKEN_RELATION,  // number: VN_RelationType
+    VN_EXPTOKEN_WORD       // number: row of vn_expWords
+};
+
+enum class vn_ExpScope : uint8_t { None, Local, Global };
+
+struct vn_ExpToken {
+    vn_ExpTokenKind kind;
+    std::string_view text; // as written; at the end of a formula its last character
+    int32_t number;
+    float real;
+    int32_t pair[2];
+    std::string_view element, name;
+    vn_ExpScope scope;
+};
+
+class vn_ExpLexer
+{
+  public:
+    explicit vn_ExpLexer(const char *formula) : rest(formula), whole(formula) {}
+    vn_ExpToken next();
+
+  private:
+    std::string_view rest, whole;
+};
+
+bool vn_expIsWord(std::string_view text); // a letter, then letters, digits and "_"

@@ -1,0 +1,419 @@
+// Formulas become trees: operators by their precedence, all of them from the left, and signs before any other.
+
+#include "core/anim/expression_parse.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/anim/expression/expression_element.h"
+#include "core/anim/expression/expression_functions.h"
+#include "core/anim/expression/expression_words.h"
+#include "core/database/attdict.h"
+#include "core/system/text.h"
+
+int vn_expNewObjectsOnly = 0;
+static std::string lastMessage;
+
+static bool isBlank(const char *text)
+{
+    return !text || text[strspn(text, " \t")] == 0;
+}
+
+namespace
+{
+class Parser
+{
+  public:
+    // The variables that the formula may use; null: it is one itself.
+    Parser(const char *formula, const VN_ExpVarDef *variables, int nbVariables, vn_ExpNames *elementNames)
+        : lexer(formula), token(lexer.next()), vars(variables), nbVars(nbVariables), names(elementNames)
+    {
+    }
+
+    // Null: fault() tells why.
+    vn_ExpTree variable() { return whole(operand(0)); }
+
+    vn_ExpTree statement()
+    {
+        vn_ExpTree target;
+        int assignment = VN_EXPNODE_ASSIGN;
+        if (!isOperator(VN_EXPNODE_ASSIGN)) {
+            target = parameter(vn_ExpPlace::Target);
+            assignment = token.kind == VN_EXPTOKEN_OPERATOR ? token.number : 0;
+            if (!target || assignment < VN_EXPNODE_ASSIGN || assignment > VN_EXPNODE_DIV_ASSIGN)
+                return syntaxError();
+        }
+        take();
+
+        vn_ExpTree source = whole(operand(0));
+        return source ? vn_expNewNode(assignment, std::move(target), std::move(source)) : nullptr;
+    }
+
+    const vn_ExpFault &fault() const { return failure; }
+
+  private:
+    // The first message counts.
+    vn_ExpTree refuse(const char *message, std::string_view place)
+    {
+        if (!failure.message)
+            failure = {message, place};
+        return nullptr;
+    }
+
+    vn_ExpTree syntaxError() { return refuse("syntax error", token.text); }
+
+    void take() { token = lexer.next(); }
+    bool isOperator(int type) const { return token.kind == VN_EXPTOKEN_OPERATOR && token.number == type; }
+
+    bool takeSymbol(char symbol)
+    {
+        if (token.kind != VN_EXPTOKEN_SYMBOL || token.number != symbol) {
+            syntaxError();
+            return false;
+        }
+        take();
+        return true;
+    }
+
+    vn_ExpTree whole(vn_ExpTree tree)
+    {
+        return tree && token.kind != VN_EXPTOKEN_END ? syntaxError() : std::move(tree);
+    }
+
+    // An operand with all operators behind it that bind tighter than `precedence`
+    vn_ExpTree operand(int precedence)
+    {
+        vn_ExpTree tree = deeper(&Parser::prefixed);
+        while (tree && token.kind == VN_EXPTOKEN_OPERATOR &&
+               vn_expOperators[token.number].precedence > precedence) {
+            const int type = token.number, left = height;
+            take();
+            vn_ExpTree right = operand(vn_expOperators[type].precedence);
+            tree = right
+                       ? above(std::max(left, height), vn_expNewNode(type, std::move(tree), std::move(right)))
+                       : nullptr;
+        }
+        return tree;
+    }
+
+    vn_ExpTree prefixed()
+    {
+        if (isOperator(VN_EXPNODE_ADD)) {
+            take();
+            return deeper(&Parser::prefixed);
+        }
+        if (!isOperator(VN_EXPNODE_SUB) && !isOperator(VN_EXPNODE_NOT))
+            return primary();
+
+        const bool minus = isOperator(VN_EXPNODE_SUB);
+        take();
+        vn_ExpTree tree = deeper(&Parser::prefixed);
+        if (!tree || (minus && negate(tree.get())))
+            return tree;
+        return above(height,
+                     vn_expNewNode(minus ? VN_EXPNODE_NEG : VN_EXPNODE_NOT, std::move(tree), nullptr));
+    }
+
+    // What reads a tree calls itself at each of its levels, and so does this parser at each parenthesis.
+    vn_ExpTree deeper(vn_ExpTree (Parser::*read)())
+    {
+        if (++depth > vn_expDeepest)
+            return refuse("yacc stack overflow", token.text);
+        vn_ExpTree tree = (this->*read)();
+        --depth;
+        return tree;
+    }
+
+    vn_ExpTree above(int highest, vn_ExpTree tree)
+    {
+        height = highest + 1;
+        return height > vn_expDeepest ? refuse("yacc stack overflow", token.text) : std::move(tree);
+    }
+
+    // A number takes the sign itself.
+    static bool negate(expr_node *node)
+    {
+        const int kind = node->type == VN_EXPNODE_LEAF ? node->leaf->kind : -1;
+        if (kind == VN_EXPNOP_INT)
+            node->leaf->data.i = -node->leaf->data.i;
+        else if (kind == VN_EXPNOP_FLOAT)
+            node->leaf->data.f = -node->leaf->data.f;
+        return kind == VN_EXPNOP_INT || kind == VN_EXPNOP_FLOAT;
+    }
+
+    vn_ExpTree primary()
+    {
+        height = 1;
+        switch (token.kind) {
+        case VN_EXPTOKEN_SYMBOL:
+            return inParentheses();
+        case VN_EXPTOKEN_INT:
+            return leaf(VN_EXPNOP_INT, [&](VN_ExpNopNode *made) { made->data.i = token.number; });
+        case VN_EXPTOKEN_REAL:
+            return leaf(VN_EXPNOP_FLOAT, [&](VN_ExpNopNode *made) { made->data.f = token.real; });
+        case VN_EXPTOKEN_TEXT:
+            return leaf(VN_EXPNOP_TEXT, [&](VN_ExpNopNode *made) { setText(made, token.name); });
+        case VN_EXPTOKEN_RELATION:
+            return leaf(VN_EXPNOP_RELATION, [&](VN_ExpNopNode *made) { made->data.i = token.number; });
+        case VN_EXPTOKEN_WORD:
+            return word(vn_expWords[token.number]);
+        case VN_EXPTOKEN_NAME:
+            return nameOrCall();
+        case VN_EXPTOKEN_ENUM:
+        case VN_EXPTOKEN_PARAMETER:
+            return parameter(nbOpenCalls > 0 ? vn_ExpPlace::Argument : vn_ExpPlace::Source);
+        default:
+            return syntaxError();
+        }
+    }
+
+    static void setText(VN_ExpNopNode *leaf, std::string_view text)
+    {
+        VN_strSet(&leaf->data.text, std::string(text).c_str());
+    }
+
+    template <class Fill>
+    vn_ExpTree leaf(int kind, Fill fill)
+    {
+        vn_ExpTree tree = vn_expNewLeaf(kind);
+        fill(tree->leaf);
+        take();
+        return tree;
+    }
+
+    vn_ExpTree inParentheses()
+    {
+        if (!takeSymbol('('))
+            return nullptr;
+        vn_ExpTree tree = operand(0);
+        if (!tree || !takeSymbol(')'))
+            return nullptr;
+        tree->type |= vn_expnodeParentheses;
+        return tree;
+    }
+
+    // An element may have its kind before it: "CAM main.fov". Alone, that word is a value.
+    vn_ExpTree parameter(vn_ExpPlace place)
+    {
+        VN_ChapKind kind = VN_CHAP_MODELS;
+        if (token.kind == VN_EXPTOKEN_ENUM) {
+            const vn_ExpToken value = token;
+            take();
+            if (token.kind != VN_EXPTOKEN_PARAMETER && place != vn_ExpPlace::Target)
+                return enumeration(value);
+
+            const char *code = VN_enmdictEnumCodeGetByValue(&VN_EVD, value.pair[0], value.pair[1]);
+            const int found = code ? vn_expChapterKind(code) : -1;
+            if (found < 0)
+                return refuse(code ? "Invalid Chapter Id" : "", value.text);
+            kind = VN_ChapKind(found);
+        }
+        if (token.kind != VN_EXPTOKEN_PARAMETER)
+            return syntaxError();
+
+        vn_ExpFault wrong;
+        vn_ExpTree tree = vn_expReadParameter(token, kind, place, names, &wrong);
+        if (!tree)
+            return refuse(wrong.message, wrong.place);
+        take();
+        return tree;
+    }
+
+    static vn_ExpTree enumeration(const vn_ExpToken &value)
+    {
+        vn_ExpTree tree = vn_expNewLeaf(VN_EXPNOP_ENUM);
+        std::copy_n(value.pair, 2, tree->leaf->data.pair);
+        return tree;
+    }
+
+    vn_ExpTree word(const vn_ExpWord &row)
+    {
+        take();
+        vn_ExpTree tree = vn_expNewLeaf(row.leaf);
+        return row.leaf != VN_EXPNOP_RANDOM || random(row.randomKind, tree->leaf->data.random)
+                   ? std::move(tree)
+                   : nullptr;
+    }
+
+    // "randBool( 7 )", "RAND( , 0.0 , 1.5 )"
+    bool random(int kind, VN_ExpRandFctNode *value)
+    {
+        *value = {kind, nbRandom++, -1, kind == VN_EXPRANDOM_UNIT, 0, 1};
+        if (!takeSymbol('('))
+            return false;
+        if (isOperator(VN_EXPNODE_SUB)) {
+            take();
+        } else if (token.kind == VN_EXPTOKEN_INT) {
+            value->seed = token.number;
+            take();
+        }
+        return (kind != VN_EXPRANDOM_RANGE || (takeSymbol(',') && range(value))) && takeSymbol(')');
+    }
+
+    bool range(VN_ExpRandFctNode *value)
+    {
+        double bounds[2];
+        bool real[2];
+        if (!bound(&bounds[0], &real[0]) || !takeSymbol(',') || !bound(&bounds[1], &real[1]))
+            return false;
+
+        value->isReal = real[0];
+        value->min = float(bounds[0]);
+        value->range = real[0] ? float(bounds[1]) - float(bounds[0]) : float(bounds[1] - bounds[0]);
+        if (real[0] != real[1])
+            syntaxError();
+        return real[0] == real[1];
+    }
+
+    bool bound(double *value, bool *real)
+    {
+        const bool minus = isOperator(VN_EXPNODE_SUB);
+        if (minus || isOperator(VN_EXPNODE_ADD))
+            take();
+        *real = token.kind == VN_EXPTOKEN_REAL;
+        if (!*real && token.kind != VN_EXPTOKEN_INT) {
+            syntaxError();
+            return false;
+        }
+        *value = (minus ? -1 : 1) * (*real ? double(token.real) : double(token.number));
+        take();
+        return true;
+    }
+
+    vn_ExpTree nameOrCall()
+    {
+        const vn_ExpToken name = token;
+        const std::string text(name.name);
+        const int function = vn_expFindFunction(text.c_str());
+        take();
+        if (token.kind != VN_EXPTOKEN_SYMBOL || token.number != '(') {
+            if (function >= 0)
+                return refuse("Incomplete function. Argument(s) missing.", name.text);
+            if (!vars)
+                return refuse("Cannot use a variable within a variable.", name.text);
+            if (!isVariable(text))
+                return refuse("Variable not defined or empty", name.text);
+            vn_ExpTree tree = vn_expNewLeaf(VN_EXPNOP_VARIABLE);
+            setText(tree->leaf, text);
+            return tree;
+        }
+
+        vn_ExpTree tree = vn_expNewLeaf(VN_EXPNOP_CALL);
+        VN_ExpFctNode *call = tree->leaf->data.call;
+        int highest = 0;
+        ++nbOpenCalls;
+        do {
+            take();
+            vn_ExpTree argument = operand(0);
+            if (!argument)
+                return nullptr;
+            vn_expAddArgument(call, std::move(argument));
+            highest = std::max(highest, height);
+        } while (token.kind == VN_EXPTOKEN_SYMBOL && token.number == ',');
+        --nbOpenCalls;
+        if (!takeSymbol(')'))
+            return nullptr;
+
+        if (function < 0)
+            return refuse("Unknown function", name.text);
+        const int wanted = vn_expFunctions[function].nbArgs;
+        if (wanted != -1 && wanted != call->nbArgs)
+            return refuse("The number of arguments doesn't match.", name.text);
+        call->function = function;
+        return above(highest, std::move(tree));
+    }
+
+    bool isVariable(const std::string &name) const
+    {
+        return std::any_of(vars, vars + nbVars,
+                           [&](const VN_ExpVarDef &var) { return name == var.name && !isBlank(var.text); });
+    }
+
+    vn_ExpLexer lexer;
+    vn_ExpToken token; // the next one
+    const VN_ExpVarDef *const vars;
+    const int nbVars;
+    vn_ExpNames *const names;
+    vn_ExpFault failure;
+    int depth = 0;
+    int height = 0; // of the tree that was made last
+    int nbRandom = 0, nbOpenCalls = 0;
+};
+} // namespace
+
+// The place in the text that is wrong, or null.
+static const char *parseVariable(const VN_ExpVarDef &var, vn_ExpNames *names, vn_ExpTree *tree)
+{
+    // The body of an expression in a file ends with the word "return".
+    if (!var.name || !vn_expIsWord(var.name) || strncmp(var.name, "return", 6) == 0) {
+        lastMessage = "syntax error";
+        return var.text;
+    }
+
+    Parser parser(var.text, nullptr, 0, names);
+    *tree = parser.variable();
+    if (*tree)
+        return nullptr;
+    lastMessage = parser.fault().message;
+    return parser.fault().place.data();
+}
+
+// Fills the expression as far as the texts are right, and tells as VN_validCustomExpress where they aren't.
+static const char *parse(const char *text, const VN_ExpVarDef *vars, int nbVars, vn_ExpNames names,
+                         VN_Expression *expression, int *failed)
+{
+    static const VN_ExpVarDef none = {};
+    lastMessage.clear();
+    for (*failed = 0; *failed < nbVars; ++*failed) {
+        if (isBlank(vars[*failed].text))
+            continue;
+        vn_ExpTree tree;
+        if (const char *place = parseVariable(vars[*failed], &names, &tree))
+            return place;
+        vn_expAddVariable(expression, vars[*failed].name, std::move(tree));
+    }
+
+    *failed = -1;
+    Parser parser(text ? text : "", vars ? vars : &none, nbVars, &names);
+    expression->root = parser.statement().release();
+    if (expression->root)
+        return nullptr;
+    lastMessage = parser.fault().message;
+    return parser.fault().place.data();
+}
+
+const char *VN_validCustomExpress(const char *text, VN_ExpVarDef *vars, int nbVars, int *failed, int validate)
+{
+    VN_Expression parsed = {};
+    int variable;
+    const char *place =
+        parse(text, vars, nbVars, {validate != 0, nullptr, 0}, &parsed, failed ? failed : &variable);
+    VN_expressDataDispose(&parsed);
+    return place;
+}
+
+void VN_genCusExprParsingTree(const char *text, VN_ExpVarDef *vars, int nbVars, VN_Expression **expression,
+                              int validate, const char **argNames)
+{
+    int variable;
+    *expression = vn_expNew();
+    parse(text, vars, nbVars, {validate != 0, argNames, 0}, *expression, &variable);
+}
+
+const char *VN_expGetParsingErrorMsg()
+{
+    return lastMessage.c_str();
+}
+
+int VN_expValidString(const char *text)
+{
+    const std::string quoted = '"' + std::string(text) + '"';
+    return vn_ExpLexer(quoted.c_str()).next().kind == VN_EXPTOKEN_TEXT;
+}
+
+void VN_expCheckNewObjOnly(int on)
+{
+    vn_expNewObjectsOnly = on;
+}

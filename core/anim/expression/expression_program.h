@@ -1,0 +1,97 @@
+#pragma once
+
+#include <vector>
+
+#include "core/anim/attribute_value.h"
+#include "core/anim/expression.h"
+#include "core/anim/expression/expression_functions.h"
+#include "core/channel/channel.h"
+#include "core/database/attdict.h"
+#include "core/database/elemdict.h"
+
+// A formula as it runs in each frame: a row of steps over a stack of values, with all that it reads looked up. It is good
+// until elements or relations change.
+
+enum vn_ExprStep : uint8_t {
+    VN_EXPRSTEP_CONSTANT,
+    VN_EXPRSTEP_FRAME_START,
+    VN_EXPRSTEP_FRAME_END,
+    VN_EXPRSTEP_FRAME,
+    VN_EXPRSTEP_TIME,
+    VN_EXPRSTEP_RANDOM,
+    VN_EXPRSTEP_SEEDED_RANDOM,
+    VN_EXPRSTEP_PARAMETER,
+    VN_EXPRSTEP_ATTRIBUTE, // queries read texts and enumerated values too
+    VN_EXPRSTEP_CHANNEL,
+    VN_EXPRSTEP_CALL,
+    VN_EXPRSTEP_NEGATE,
+    VN_EXPRSTEP_NOT,
+    VN_EXPRSTEP_OPERATOR,
+    VN_EXPRSTEP_SKIP_IF_FALSE, // with the answer 0
+    VN_EXPRSTEP_SKIP_IF_TRUE,  // with the answer 1
+    VN_EXPRSTEP_VARIABLE,      // goes to its steps, which stand behind the formula
+    VN_EXPRSTEP_RETURN,
+    VN_EXPRSTEP_SET_PARAMETER,
+    VN_EXPRSTEP_SET_CHANNEL,
+    VN_EXPRSTEP_END
+};
+
+struct vn_ExprInstruction {
+    vn_ExprStep step;
+    uint8_t type;  // VN_ExpNodeTypes of OPERATOR and SET_PARAMETER
+    int32_t place; // what is read or set, in the list of its kind; the first element of a CALL; where to go
+    int32_t nbValues; // of a CALL
+    union {
+        VN_AttributeValue constant;
+        const VN_ExpRandFctNode *random;
+        const vn_ExpFunction *function;
+    };
+};
+
+struct vn_ExprAttribute {
+    VN_ElemIdentity elem;
+    VN_AttGrpIndex index;
+};
+
+struct vn_ExprChannel {
+    _vn_ChnDrvRef *driver;
+    int32_t dof;
+};
+
+struct vn_ExprProgram {
+    std::vector<vn_ExprInstruction> steps;
+    std::vector<vn_Parameter> parameters;
+    std::vector<vn_ExprAttribute> attributes;
+    std::vector<vn_ExprChannel> channels;
+    std::vector<vn_ExpElement> elements;
+    std::vector<VN_AttributeValue> stack; // as deep as the formula needs
+};
+
+// node: of the expression's tree, which must outlive the program
+vn_ExprProgram vn_exprCompile(const VN_Expression *expression, const expr_node *node);
+void vn_exprProgramDispose(vn_ExprProgram *program);
+
+struct vn_ExprMoment {
+    int index; // of the frame, from the scene's first one: chooses the random values that have a seed
+    int frame;
+    float time;
+};
+VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error);
+
+// What a step OPERATOR makes of two values
+VN_AttributeValue vn_exprOperate(int type, const VN_AttributeValue &a, const VN_AttributeValue &b,
+                                 VN_exprErrors *error);
+
+inline VN_AttributeValue vn_exprFloat(float number)
+{
+    VN_AttributeValue value = {VN_TYP_FLOAT, {}};
+    value.value.f = number;
+    return value;
+}
+
+inline VN_AttributeValue vn_exprInteger(int number)
+{
+    VN_AttributeValue value = {VN_TYP_INTEGER, {}};
+    value.value.i = number;
+    return value;
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+
+#include "core/anim/expression.h"
+
+// What expression.h gives as new texts
+
+std::string vn_expText(const VN_Expression *expression, const expr_node *node, VN_ArgType args,
+                       VN_ExprVarType vars = VN_EXPRVAR_NAME);
+std::string vn_expParameterText(const VN_ExpArgNode *arg, __VN_Elem *elem = nullptr);
