@@ -7,7 +7,7 @@
 #include <stdlib.h>
 
 #include "core/anim/attribute_value/curve_target.h"
-#include "core/anim/expression.h"
+#include "core/anim/expression/expression_update.h"
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"

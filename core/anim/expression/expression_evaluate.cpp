@@ -9,6 +9,7 @@
 
 #include "core/anim/expression/expression_program.h"
 #include "core/anim/expression/expression_tree.h"
+#include "core/anim/expression/expression_update.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"

@@ -182,7 +182,7 @@ VN_Expression *VN_expressionRead(FILE *file)
 static void tie(VN_Expression *expression, int chapter, int index, const VN_RelList &relations, int serial)
 {
     VN_ARelation *own = nullptr;
-    std::vector<const VN_ARelation *> args;
+    std::vector<VN_ARelation *> args;
     for (int i = 0; i < relations.nbRels; ++i) {
         VN_ARelation *rel = relations.rels[i];
         if (rel->id != VN_REL_EXPRESSION_LINK || rel->serial != serial)
@@ -199,8 +199,11 @@ static void tie(VN_Expression *expression, int chapter, int index, const VN_RelL
         const int place = arg->argNumber - 1;
         if (place == -1)
             vn_expResolve(arg, chapter, index);
-        else if (place >= 0 && place < int(args.size()))
-            vn_expResolve(arg, args[place]->chapter, args[place]->elem);
+        if (place < 0 || place >= int(args.size()))
+            return;
+        vn_expResolve(arg, args[place]->chapter, args[place]->elem);
+        if (auto *data = static_cast<VN_ExprRelData *>(args[place]->data))
+            data->access = arg->access;
     };
     vn_expEachArgument(expression, resolve);
     if (VN_ExpArgNode *target = vn_expTargetOf(expression))

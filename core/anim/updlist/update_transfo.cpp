@@ -184,12 +184,13 @@ void vn_animFollowFather(VN_UpdNode *node)
 
 int VN_modelMove(__VN_Model *model)
 {
+    const auto moves = [](__VN_Elem *, const VN_ARelation &rel, int group) {
+        return (group == VN_RELGR_TRANSFO || group == VN_RELGR_GEOM) && rel.id >= 0 &&
+               (rel.id < VN_REL_MOD_ANIMATION || rel.id == VN_REL_EXPRESSION_LINK);
+    };
     const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
-    return elem && vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION],
-                                 [](__VN_Elem *, const VN_ARelation &rel, int group) {
-                                     return (group == VN_RELGR_TRANSFO || group == VN_RELGR_GEOM) &&
-                                            rel.id >= 0 && rel.id < VN_REL_MOD_ANIMATION;
-                                 });
+    return elem && (vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION], moves) ||
+                    vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_EXPRESSIONS], moves));
 }
 
 int VN_modelConstraintMove(__VN_Model *model)

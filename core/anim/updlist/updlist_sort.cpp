@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression/expression_update.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -119,6 +120,7 @@ class Sort
         int number = 0; // of this visit, by its order
         int run = 0;    // where the run begins that is being looked at
         int next = 0;
+        int expressions = -1; // the first run of expressions that wait for their nodes
         int nodes = 0;
     };
 
@@ -157,11 +159,22 @@ class Sort
         const bool atEnd = visit.next == relations->nbRels;
         if (visit.next > visit.run &&
             (atEnd || !sameRun(relations->rels[visit.next - 1], relations->rels[visit.next]))) {
-            const bool added = walkOnly || addRun(visit);
-            visit.run = visit.next;
-            return added;
+            return endRun(visit);
         }
         return atEnd ? close(visit) : follow(visit, relations->rels[visit.next++]);
+    }
+
+    // Expressions wait for each other: which comes first depends on what they read of their own element.
+    bool endRun(Visit &visit)
+    {
+        const int run = std::exchange(visit.run, visit.next);
+        if (walkOnly)
+            return true;
+        if (visit.relations->rels[run]->id != VN_REL_EXPRESSION_LINK)
+            return addExpressions(visit, run) && addRun(visit, run, visit.next);
+        if (visit.expressions < 0)
+            visit.expressions = run;
+        return true;
     }
 
     // May open another visit, after which the one passed must not be used.
@@ -233,10 +246,10 @@ class Sort
         return addNode(visit, step, nullptr, group, 0, nullptr);
     }
 
-    bool addRun(Visit &visit)
+    bool addRun(Visit &visit, int run, int end)
     {
         const VN_RelList *relations = visit.relations;
-        const int id = relations->rels[visit.run]->id;
+        const int id = relations->rels[run]->id;
         int noNode = 0, matricesFirst = 0;
         vn_reldictGetRelUpdlattr(rd, id, &noNode, &matricesFirst);
         if (noNode || visit.group == VN_RELGR_RENDER || !VN_reldictIsRelActive(rd, id, 1))
@@ -244,7 +257,7 @@ class Sort
 
         bool live = false, active = false;
         const VN_ARelation *withData = nullptr;
-        for (int i = visit.next - 1; i >= visit.run; --i) {
+        for (int i = end - 1; i >= run; --i) {
             const VN_ARelation *rel = relations->rels[i];
             if (!liveTarget(dict, rel))
                 continue;
@@ -261,13 +274,31 @@ class Sort
             return true;
 
         int nbInputs = 0;
-        VN_UpdElem *inputs = inputsOf(dict, relations, visit.run, visit.next, &nbInputs);
+        VN_UpdElem *inputs = inputsOf(dict, relations, run, end, &nbInputs);
         visit.nodes++;
         return addNode(visit, id, withData, visit.group, nbInputs, inputs);
     }
 
-    bool close(const Visit &done)
+    bool addExpressions(Visit &visit, int end)
     {
+        const int first = std::exchange(visit.expressions, -1);
+        if (first < 0)
+            return true;
+        for (const vn_ExprRun &run :
+             vn_exprOrder(visit.relations, first, end, visit.chapter, visit.elem->index)) {
+            const bool placed = !run.readsOwnPlace || visit.group != VN_RELGR_TRANSFO ||
+                                visit.chapter != VN_cid.id[VN_CHAP_MODELS] ||
+                                addStep(visit, VN_UPD_MODEL_MATRICES);
+            if (!placed || !addRun(visit, run.first, endOfRun(visit.relations, run.first)))
+                return false;
+        }
+        return true;
+    }
+
+    bool close(Visit &done)
+    {
+        if (!addExpressions(done, done.next))
+            return false;
         const Visit visit = done;
         visits.pop_back();
         visit.relations->visit = DONE;

@@ -1,0 +1,149 @@
+#include "tests/anim/expression_fixture.h"
+
+using ExpressionScene = ExpressionTest;
+
+// An element is evaluated after all that its expressions read, in whatever order they were made.
+TEST_F(ExpressionScene, TurnsAGearTrain)
+{
+    __VN_Model *last = addModel("last");
+    drive("last.rotz = -0.5 * wheel.rotz");
+    drive("wheel.rotz = -2 * ball.rotz + A", {variable("A", "Fc - T * 30")});
+    animate(ball, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {1, 90}});
+    for (const int frame : {30, 10, 20}) {
+        showFrame(frame);
+        EXPECT_NEAR(3 * frame, last->vrot.z * 180 / M_PI, 1e-4);
+        EXPECT_NEAR(sin(last->vrot.z), last->gmat[0][1], 1e-5) << "the matrices follow";
+    }
+}
+
+// A wheel that rolls by how far it is driven: its expressions read each other.
+TEST_F(ExpressionScene, OrdersTheExpressionsOfOneElement)
+{
+    drive("wheel.scalx = 1 + ctr_dist(wheel., ball.) / 10");
+    drive("wheel.rotz = -10 * wheel.etrnx");
+    drive("wheel.etrnx = 0.5 * Fc");
+    for (const int frame : {10, 4}) {
+        showFrame(frame);
+        EXPECT_NEAR(frame / 2.0, wheel->trans.x, 1e-5);
+        EXPECT_NEAR(-5 * frame, wheel->vrot.z * 180 / M_PI, 1e-4);
+        EXPECT_NEAR(1 + frame / 20.0, wheel->scal.x, 1e-5);
+    }
+}
+
+TEST_F(ExpressionScene, ReadsWhereAFatherHasBroughtAModel)
+{
+    __VN_Model *hub = addModel("hub", wheel);
+    link(hub, wheel);
+    hub->trans = {1, 0, 0};
+    drive("ball.etrny = hub.G.etrny");
+    drive("wheel.rotz = 3 * Fc");
+    showFrame(10);
+    EXPECT_NEAR(0.5, ball->trans.y, 1e-5);
+    showFrame(30);
+    EXPECT_NEAR(1, ball->trans.y, 1e-5);
+}
+
+TEST_F(ExpressionScene, CompoundAssignmentsStartFromWhatTheParameterIs)
+{
+    const struct {
+        const char *formula;
+        float value;
+    } cases[] = {{"ball.etrnx += 2", 12}, {"ball.etrnx -= 2", 8}, {"ball.etrnx *= 2", 20}, {"ball.etrnx /= 4", 2.5}};
+    animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0, 10}, {1, 10}});
+    for (const auto &c : cases) {
+        drive(c.formula);
+        showFrame(1);
+        showFrame(2); // not once more on top of the last frame
+        EXPECT_EQ(c.value, ball->trans.x) << c.formula;
+        VN_edRemoveElemExpressions(dict, elemOf(ball), chapter(VN_CHAP_MODELS), elemOf(ball)->index);
+    }
+}
+
+TEST_F(ExpressionScene, DrivesAllKindsOfElements)
+{
+    camera = VN_procData->camera = VN_newCamera("main", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, camera, VN_GRAF_CAMERA, 0);
+    lamp = VN_newLight(VN_LIGHT_SPOT);
+    drive("CAM Camera1.cmfov = 40");
+    drive("LIG default1.lgetnx = CAM Camera1.cmfov - 33");
+    showFrame(7);
+    EXPECT_NEAR(40, camera->fov * 180 / M_PI, 1e-4);
+    EXPECT_EQ(7, lamp->position.x);
+}
+
+TEST_F(ExpressionScene, ACircleIsFoundAndAConstantIsNone)
+{
+    drive("ball.etrnx = 5");
+    drive("ball.etrny = ball.etrny + 1");
+    EXPECT_EQ(0, VN_elemdictCheckCycle(&VN_RD, dict));
+    drive("ball.etrnz = wheel.etrnx");
+    drive("wheel.etrnx = ball.etrnx");
+    EXPECT_EQ(1, VN_elemdictCheckCycle(&VN_RD, dict));
+}
+
+TEST_F(ExpressionScene, IsInstalledOnALiveTargetOnly)
+{
+    VN_Expression *formula = parse("= 5");
+    EXPECT_EQ(nullptr, VN_edElementSetExpression(formula, nullptr, -1));
+    dispose(formula);
+    VN_Expression *unknown = parse("nobody.etrnx = 5", {}, 0);
+    EXPECT_EQ(nullptr, VN_edElementSetExpression(unknown, nullptr, -1));
+    dispose(unknown);
+    EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS));
+
+    char *name = strdup("a (new) name;");
+    EXPECT_TRUE(VN_edElementSetExpression(parse("ball.etrnx = 5"), &name, -1));
+    ::free(name);
+    EXPECT_EQ("express_file a__new__name_", names(VN_CHAP_EXPRESSIONS)) << "files part words";
+    EXPECT_EQ("20010 a__new__name_, 20010 ball", relations(elemOf(ball)));
+}
+
+TEST_F(ExpressionScene, GoesWithWhatItDrivesOrReads)
+{
+    drive("ball.etrnx = wheel.rotz + 1");
+    drive("wheel.etrnx = ball.rotz");
+    drive("wheel.etrny = 3");
+    VN_edRemoveExpressionsFromArg(dict, elemOf(wheel)); // its own constant one too
+    EXPECT_EQ("20010 expr2, 20010 ball", relations(elemOf(wheel)));
+    VN_edRemoveElemExpressions(dict, elemOf(wheel), chapter(VN_CHAP_MODELS), elemOf(wheel)->index);
+    EXPECT_EQ("", names(VN_CHAP_EXPRESSIONS));
+}
+
+TEST_F(ExpressionScene, IsSwitchedOffByItsRelation)
+{
+    EXPECT_FALSE(VN_modelMove(ball));
+    VN_ARelation *rel = drive("ball.etrnx = Fc");
+    EXPECT_TRUE(VN_modelMove(ball)) << "motion blur asks";
+    showFrame(3);
+    rel->active = 0;
+    VN_elemdictUpdListSetDirty(dict);
+    showFrame(5);
+    EXPECT_EQ(3, ball->trans.x);
+}
+
+TEST_F(ExpressionScene, CopiesToWhatNothingDrives)
+{
+    __VN_Model *other = addModel("other");
+    drive("ball.etrnx = A + 1", {variable("A", "2 * Fc")});
+    drive("ball.etrny += wheel.etrnz");
+    drive("wheel.etrnx = 9");
+    drive("wheel.etrnz = 3");
+    auto copyTo = [&](__VN_Model *model) {
+        return VN_copyElemExpression(elemOf(ball), elemOf(model), elemOf(model)->index, chapter(VN_CHAP_MODELS));
+    };
+    EXPECT_EQ(0, copyTo(other));
+    EXPECT_EQ(0, copyTo(wheel));
+    other->trans.y = 10;
+    showFrame(4);
+    EXPECT_EQ(9, other->trans.x);
+    EXPECT_EQ(13, other->trans.y);
+    EXPECT_EQ(9, wheel->trans.x) << "keeps its own";
+    EXPECT_EQ(3, wheel->trans.y);
+
+    __VN_Model *reader = addModel("reader");
+    drive("ball.etrnz = reader.etrnx");
+    drive("reader.etrnx = other.etrnx");
+    EXPECT_EQ(1, copyTo(other)) << "would have closed a circle";
+    EXPECT_EQ(0, VN_elemdictCheckCycle(&VN_RD, dict));
+    (void)reader;
+}

@@ -1,0 +1,128 @@
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "tests/database/memory_file.h"
+#include "tests/database/saved_scene.h"
+
+class ExpressionFiles : public SavedScene
+{
+  protected:
+    void TearDown() override
+    {
+        VN_frameCurrent = 1;
+        SavedScene::TearDown();
+    }
+
+    void drive(const char *formula, std::vector<VN_ExpVarDef> vars = {})
+    {
+        const int count = int(vars.size());
+        ASSERT_FALSE(VN_validCustomExpress(formula, vars.data(), count, nullptr, 1))
+            << formula << ": " << VN_expGetParsingErrorMsg();
+        VN_Expression *expression;
+        VN_genCusExprParsingTree(formula, vars.data(), count, &expression, 1, nullptr);
+        EXPECT_TRUE(VN_edElementSetExpression(expression, nullptr, -1));
+    }
+
+    __VN_Model *model(int index) { return static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, index)->data); }
+};
+
+// All files of a scene are the same after it has been loaded and saved again, and so is what it shows.
+TEST_F(ExpressionFiles, KeepASceneAsItIs)
+{
+    nameScene("gears");
+    show("axle");
+    show("belt");
+    animate(show("wheel"), VN_FCV_MODEL_TRANSLATION_X, 5);
+    char name[] = "A", text[] = "axle1.rotz * 2 + RAND(3, 1, 6)";
+    drive("wheel1.rotz = -2 * ( A + axle1.etrnx )", {{name, text}});
+    drive("wheel1.etrnx += 2 - Fc");
+    drive("belt1.G.etrny = ctr_dist(wheel1., axle1.) / (wheel1.etrnx * 2)");
+    drive("axle1.rotz = Fc");
+
+    const auto files = [&] {
+        return read("db/EXPRESSIONS/gears.1-0.exp") + read("db/SCENES/gears.1-0.dsc");
+    };
+    const auto places = [&] {
+        VN_frameCurrent = 5;
+        VN_sceneUpdateItems(VN_frameToSec(5), 1, nullptr, 0);
+        std::string text;
+        for (int i = 0; i < 3; ++i) {
+            const VN_Vector place = model(i)->trans, turn = model(i)->vrot;
+            for (const float number : {place.x, place.y, turn.z})
+                text += std::to_string(number) + " ";
+        }
+        return text;
+    };
+
+    EXPECT_NE(0, save(db));
+    const std::string saved = files(), shown = places();
+    for (int pass = 0; pass < 2; ++pass) {
+        clearScene();
+        ASSERT_NE(0, load(db, "gears.1-0"));
+        EXPECT_NE(0, save(db));
+        EXPECT_EQ(saved, files());
+        EXPECT_EQ(shown, places());
+    }
+}
+
+TEST_F(ExpressionFiles, AreWrittenWithoutNamesOfElements)
+{
+    show("axle");
+    show("wheel");
+    char name[] = "A", text[] = "axle1.rotx";
+    drive("wheel1.rotz -= 2.50 * ( A + wheel1.rotx )", {{name, text}});
+    const auto *expression = static_cast<VN_Expression *>(elem(VN_CHAP_EXPRESSIONS, 1)->data);
+    EXPECT_EQ("MOD  rotz ret_el \n"
+              "    ( \n"
+              "       arg1 , \n"
+              "       arg2 \n"
+              "    ) \n"
+              "{ \n"
+              "    A = arg2.rotx ; \n"
+              "    return( ret_el.rotz - ( 2.5 * ( A + arg1.rotx ) ) ); \n"
+              "} \n",
+              bytesOf([=](FILE *file) { VN_expressionWrite(file, const_cast<VN_Expression *>(expression)); }));
+}
+
+// Wherever a file has been cut, and whatever it says, reading ends, and what can't be known counts as 0.
+TEST_F(ExpressionFiles, MayBeDamaged)
+{
+    const std::string record = "MOD etrnx ret_el ( arg1 , arg2 ) { A = 2 * arg2.etrny ; return( A + ( arg1.etrnx ) ); } ";
+    const auto isRead = [](const std::string &text) {
+        VN_Expression *expression = readFrom(text, VN_expressionRead);
+        const bool read = expression != nullptr;
+        VN_expressDataDispose(expression);
+        ::free(expression);
+        return read;
+    };
+    for (size_t size = 0; size + 2 < record.size(); ++size)
+        EXPECT_FALSE(isRead(record.substr(0, size))) << size;
+    EXPECT_TRUE(isRead(record));
+    EXPECT_TRUE(isRead("MOD etrnx ret_el ( ) { return( arg7.etrnx ); } "));
+    EXPECT_FALSE(isRead("MOD etrnx ret_el ( ) { return( 1 + ); } "));
+    EXPECT_FALSE(isRead("MOD etrnx ret_el ( ) { return( " + std::string(100000, '(') + " ); } "));
+}
+
+TEST_F(ExpressionFiles, NameAnExpressionThatCantBeRead)
+{
+    nameScene("gears");
+    show("axle");
+    show("wheel");
+    drive("wheel1.etrnx = axle1.etrnx + 5");
+    drive("wheel1.etrny = 4");
+    EXPECT_NE(0, save(db));
+    const std::filesystem::path path = folder / "db/EXPRESSIONS/gears.1-0.exp";
+    std::string text = read("db/EXPRESSIONS/gears.1-0.exp");
+    std::ofstream(path) << text.replace(text.find("arg1.etrnx + 5"), 14, "arg1.etrnx + +");
+
+    clearScene();
+    testing::internal::CaptureStderr();
+    EXPECT_NE(0, load(db, "gears.1-0"));
+    EXPECT_NE(std::string::npos,
+              testing::internal::GetCapturedStderr().find("The expression expr1 can't be read: syntax error"));
+    VN_sceneUpdateItems(0, 1, nullptr, 0);
+    EXPECT_EQ(0, model(1)->trans.x);
+    EXPECT_EQ(4, model(1)->trans.y);
+}
