@@ -132,7 +132,9 @@ static void BM_Install(benchmark::State &state)
     Scene scene(int(state.range(0)));
     for (auto _ : state) {
         for (const __VN_Model *model : scene.models)
-            VN_edElementSetExpression(Scene::parse(std::string(model->name) + ".etrnx = 2 * " + model->name + ".rotz"), nullptr, -1);
+            VN_edElementSetExpression(
+                Scene::parse(std::string(model->name) + ".etrnx = 2 * " + model->name + ".rotz"), nullptr,
+                -1);
         VN_sceneUpdateTopolist();
         state.PauseTiming();
         const int chapter = VN_cid.id[VN_CHAP_MODELS];

@@ -236,7 +236,7 @@ void VN_exprRelDataDispose(VN_ExprRelData *data); // frees the record too; null 
 void VN_expressionEvaluate(VN_Expression *expression, VN_ExprRelData *data, int index, int frame, float time,
                            float *value, VN_exprErrors *error);
 void VN_animExpressionEvaluate(VN_UpdNode *node, float time); // of an update list
-const char *VN_exprGetErrorMsg(VN_exprErrors error); // "" for NONE, null for an unknown code
+const char *VN_exprGetErrorMsg(VN_exprErrors error);          // "" for NONE, null for an unknown code
 
 // ---- Expressions of the current scene
 

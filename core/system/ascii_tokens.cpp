@@ -195,9 +195,14 @@ void vn_outIvalue(FILE *file, int value)
 
 void vn_outFvalue(FILE *file, float value)
 {
+    // Seven digits, unless these are another number: a scene that is loaded and saved must stay as it is.
     char text[32];
-    const auto written =
+    auto written =
         std::to_chars(text, text + sizeof text, static_cast<double>(value), std::chars_format::general, 7);
+    float read = 0;
+    std::from_chars(text, written.ptr, read);
+    if (read != value)
+        written = std::to_chars(text, text + sizeof text, value);
     *written.ptr = ' ';
     fwrite(text, 1, static_cast<size_t>(written.ptr + 1 - text), file);
 }

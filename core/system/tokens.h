@@ -70,7 +70,7 @@ void VN_setIndent(int change); // 1 deeper, -1 back, 0 rebuilds VN_indentString
 // Each starts a new line at the present level, or not, and ends with a blank.
 void vn_outKeyword(FILE *file, const char *keyword); // new line
 void vn_outIvalue(FILE *file, int value);
-void vn_outFvalue(FILE *file, float value);                   // seven digits
+void vn_outFvalue(FILE *file, float value);                   // reads back as the same number
 int VN_vectorAsciiWrite(FILE *file, const VN_Vector *vector); // new line, one level deeper; 0 for null
 
 // new line with the keyword and the text in quotes; null counts as "". A text that the reader could

@@ -37,7 +37,8 @@ class ExpressionTest : public AnimatedScene
     }
 
     // The caller disposes of it; null: not valid.
-    static VN_Expression *parse(const std::string &formula, std::vector<VN_ExpVarDef> vars = {}, int validate = 1)
+    static VN_Expression *parse(const std::string &formula, std::vector<VN_ExpVarDef> vars = {},
+                                int validate = 1)
     {
         const int count = int(vars.size());
         if (VN_validCustomExpress(formula.c_str(), vars.data(), count, nullptr, validate))
@@ -54,7 +55,8 @@ class ExpressionTest : public AnimatedScene
     }
 
     // Of a formula without target
-    static float value(const std::string &formula, std::vector<VN_ExpVarDef> vars = {}, VN_exprErrors *error = nullptr)
+    static float value(const std::string &formula, std::vector<VN_ExpVarDef> vars = {},
+                       VN_exprErrors *error = nullptr)
     {
         VN_Expression *expression = parse("= " + formula, std::move(vars));
         if (!expression)

@@ -48,7 +48,8 @@ TEST_F(ExpressionScene, CompoundAssignmentsStartFromWhatTheParameterIs)
     const struct {
         const char *formula;
         float value;
-    } cases[] = {{"ball.etrnx += 2", 12}, {"ball.etrnx -= 2", 8}, {"ball.etrnx *= 2", 20}, {"ball.etrnx /= 4", 2.5}};
+    } cases[] = {
+        {"ball.etrnx += 2", 12}, {"ball.etrnx -= 2", 8}, {"ball.etrnx *= 2", 20}, {"ball.etrnx /= 4", 2.5}};
     animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0, 10}, {1, 10}});
     for (const auto &c : cases) {
         drive(c.formula);
@@ -129,7 +130,8 @@ TEST_F(ExpressionScene, CopiesToWhatNothingDrives)
     drive("wheel.etrnx = 9");
     drive("wheel.etrnz = 3");
     auto copyTo = [&](__VN_Model *model) {
-        return VN_copyElemExpression(elemOf(ball), elemOf(model), elemOf(model)->index, chapter(VN_CHAP_MODELS));
+        return VN_copyElemExpression(elemOf(ball), elemOf(model), elemOf(model)->index,
+                                     chapter(VN_CHAP_MODELS));
     };
     EXPECT_EQ(0, copyTo(other));
     EXPECT_EQ(0, copyTo(wheel));

@@ -54,7 +54,9 @@ TEST_F(ExpressionText, TellsWhichVariableIsWrong)
     } cases[] = {
         {{variable("A", "1"), variable("B", " "), variable("C", "2 *")}, 2, "syntax error"},
         {{variable("A", "1"), variable("B", "A")}, 1, "Cannot use a variable within a variable."},
-        {{variable("A", "1"), variable("two words", "1")}, 1, "syntax error"}, // files couldn't keep these names
+        {{variable("A", "1"), variable("two words", "1")},
+         1,
+         "syntax error"}, // files couldn't keep these names
         {{variable("A", "1"), variable("returned", "1")}, 1, "syntax error"},
         {{variable("A", " ")}, -1, "Variable not defined or empty"},
     };
@@ -79,7 +81,8 @@ TEST_F(ExpressionText, HasADepthThatIsSafe)
         return text;
     };
     for (const char *piece : {"(", "-", "1+", "sin(", "(1+", "!"}) {
-        EXPECT_TRUE(VN_validCustomExpress(("= " + repeated(piece, 200000) + "1").c_str(), nullptr, 0, nullptr, 1));
+        EXPECT_TRUE(
+            VN_validCustomExpress(("= " + repeated(piece, 200000) + "1").c_str(), nullptr, 0, nullptr, 1));
         EXPECT_STREQ("yacc stack overflow", VN_expGetParsingErrorMsg()) << piece;
     }
 
@@ -133,8 +136,12 @@ TEST_F(ExpressionText, TellsASimpleConnection)
         int simple;
         float scale, offset;
     } cases[] = {
-        {"2 * wheel.rotz + 5", 1, 2, 5}, {"5 - wheel.rotz", 1, -1, 5},           {"wheel.rotz - 5", 1, 1, -5},
-        {"wheel.rotz", 1, 1, 0},         {"wheel.rotz * -( 3 ) - !0", 1, -3, -1}, {"wheel.rotz * wheel.rotx", 0, 0, 0},
+        {"2 * wheel.rotz + 5", 1, 2, 5},
+        {"5 - wheel.rotz", 1, -1, 5},
+        {"wheel.rotz - 5", 1, 1, -5},
+        {"wheel.rotz", 1, 1, 0},
+        {"wheel.rotz * -( 3 ) - !0", 1, -3, -1},
+        {"wheel.rotz * wheel.rotx", 0, 0, 0},
     };
     for (const auto &c : cases) {
         VN_Expression *expression = parse(std::string("ball.etrnx = ") + c.source);
@@ -203,8 +210,9 @@ TEST_F(ExpressionValue, DivisionByZeroIsTold)
         float value;
         VN_exprErrors error;
     } cases[] = {
-        {"3 / 0", 3, VN_EXPRERR_DIVISION},   {"5 % 0.5", 5, VN_EXPRERR_DIVISION}, {"0 && 1 / 0", 0, VN_EXPRERR_NONE},
-        {"1 || 1 / 0", 1, VN_EXPRERR_NONE}, {"0 || 1 / 0", 1, VN_EXPRERR_DIVISION},
+        {"3 / 0", 3, VN_EXPRERR_DIVISION},      {"5 % 0.5", 5, VN_EXPRERR_DIVISION},
+        {"0 && 1 / 0", 0, VN_EXPRERR_NONE},     {"1 || 1 / 0", 1, VN_EXPRERR_NONE},
+        {"0 || 1 / 0", 1, VN_EXPRERR_DIVISION},
     };
     for (const auto &c : cases) {
         VN_exprErrors error;

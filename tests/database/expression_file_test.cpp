@@ -1,3 +1,5 @@
+#include <map>
+
 #include "core/anim/expression.h"
 #include "core/anim/expression_parse.h"
 #include "core/anim/fcurve_types.h"
@@ -42,7 +44,11 @@ TEST_F(ExpressionFiles, KeepASceneAsItIs)
     drive("axle1.rotz = Fc");
 
     const auto files = [&] {
-        return read("db/EXPRESSIONS/gears.1-0.exp") + read("db/SCENES/gears.1-0.dsc");
+        std::map<std::string, std::string> all;
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / "db"))
+            if (entry.is_regular_file())
+                all[entry.path().filename()] = read(entry.path().c_str());
+        return all;
     };
     const auto places = [&] {
         VN_frameCurrent = 5;
@@ -56,15 +62,22 @@ TEST_F(ExpressionFiles, KeepASceneAsItIs)
         return text;
     };
 
+    const std::string shown = places();
     EXPECT_NE(0, save(db));
-    const std::string saved = files(), shown = places();
+    const auto saved = files();
+    EXPECT_TRUE(saved.contains("gears.1-0.exp"));
     for (int pass = 0; pass < 2; ++pass) {
         clearScene();
         ASSERT_NE(0, load(db, "gears.1-0"));
-        EXPECT_NE(0, save(db));
-        EXPECT_EQ(saved, files());
         EXPECT_EQ(shown, places());
+        EXPECT_NE(0, save(db));
+        for (const auto &[name, bytes] : files())
+            EXPECT_TRUE(saved.contains(name) && saved.at(name) == bytes) << name;
     }
+
+    drive("axle1.etrnz = 1");
+    EXPECT_NE(0, save(db));
+    EXPECT_NE(std::string::npos, read("db/EXPRESSIONS/gears.2-0.exp").find("EXPRESSION expr5.1-0"));
 }
 
 TEST_F(ExpressionFiles, AreWrittenWithoutNamesOfElements)
@@ -74,22 +87,24 @@ TEST_F(ExpressionFiles, AreWrittenWithoutNamesOfElements)
     char name[] = "A", text[] = "axle1.rotx";
     drive("wheel1.rotz -= 2.50 * ( A + wheel1.rotx )", {{name, text}});
     const auto *expression = static_cast<VN_Expression *>(elem(VN_CHAP_EXPRESSIONS, 1)->data);
-    EXPECT_EQ("MOD  rotz ret_el \n"
-              "    ( \n"
-              "       arg1 , \n"
-              "       arg2 \n"
-              "    ) \n"
-              "{ \n"
-              "    A = arg2.rotx ; \n"
-              "    return( ret_el.rotz - ( 2.5 * ( A + arg1.rotx ) ) ); \n"
-              "} \n",
-              bytesOf([=](FILE *file) { VN_expressionWrite(file, const_cast<VN_Expression *>(expression)); }));
+    EXPECT_EQ(
+        "MOD  rotz ret_el \n"
+        "    ( \n"
+        "       arg1 , \n"
+        "       arg2 \n"
+        "    ) \n"
+        "{ \n"
+        "    A = arg2.rotx ; \n"
+        "    return( ret_el.rotz - ( 2.5 * ( A + arg1.rotx ) ) ); \n"
+        "} \n",
+        bytesOf([=](FILE *file) { VN_expressionWrite(file, const_cast<VN_Expression *>(expression)); }));
 }
 
 // Wherever a file has been cut, and whatever it says, reading ends, and what can't be known counts as 0.
 TEST_F(ExpressionFiles, MayBeDamaged)
 {
-    const std::string record = "MOD etrnx ret_el ( arg1 , arg2 ) { A = 2 * arg2.etrny ; return( A + ( arg1.etrnx ) ); } ";
+    const std::string record =
+        "MOD etrnx ret_el ( arg1 , arg2 ) { A = 2 * arg2.etrny ; return( A + ( arg1.etrnx ) ); } ";
     const auto isRead = [](const std::string &text) {
         VN_Expression *expression = readFrom(text, VN_expressionRead);
         const bool read = expression != nullptr;
@@ -120,8 +135,8 @@ TEST_F(ExpressionFiles, NameAnExpressionThatCantBeRead)
     clearScene();
     testing::internal::CaptureStderr();
     EXPECT_NE(0, load(db, "gears.1-0"));
-    EXPECT_NE(std::string::npos,
-              testing::internal::GetCapturedStderr().find("The expression expr1 can't be read: syntax error"));
+    EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(
+                                     "The expression expr1 can't be read: syntax error"));
     VN_sceneUpdateItems(0, 1, nullptr, 0);
     EXPECT_EQ(0, model(1)->trans.x);
     EXPECT_EQ(4, model(1)->trans.y);

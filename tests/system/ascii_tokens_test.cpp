@@ -113,7 +113,7 @@ TEST(AsciiTokens, AHostsLocaleChangesNoNumber)
         for (float value : {0.1f, 1234567.8f, 1e-9f, -2.0f})
             vn_outFvalue(file, value);
     });
-    EXPECT_EQ("0.1 1234568 1e-09 -2 ", text);
+    EXPECT_EQ("0.1 1234567.8 1e-09 -2 ", text);
     EXPECT_EQ(2.5f, vn_textToFloat("2.5"));
     setlocale(LC_NUMERIC, "C");
     unsetenv("LOCPATH");

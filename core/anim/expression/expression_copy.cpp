@@ -110,7 +110,8 @@ static bool isDriven(const __VN_Elem *elem, const VN_ExpArgNode &arg)
 // False: it would have closed a circle, and is gone.
 static bool install(VN_ElemDict *dict, VN_Expression *expression, int chapter, int index)
 {
-    VN_elemdictResetCurrFlag(VN_elemdictGetElem(dict, chapter, index), VN_REL_EXPRESSION_LINK); // behind the others
+    VN_elemdictResetCurrFlag(VN_elemdictGetElem(dict, chapter, index),
+                             VN_REL_EXPRESSION_LINK); // behind the others
     const VN_ARelation *rel = VN_edElementSetExpression(expression, nullptr, -1);
     if (!rel || !VN_elemdictCheckCycle(&VN_RD, dict))
         return true;

@@ -96,7 +96,8 @@ int vn_edIsAlwaysDirty(int chapter)
 {
     for (const VN_ChapKind kind :
          {VN_CHAP_ANIMATION, VN_CHAP_CLUSTERS, VN_CHAP_SHAPES, VN_CHAP_LATTICES, VN_CHAP_CAMERAS,
-          VN_CHAP_LIGHTS, VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK, VN_CHAP_WAVES})
+          VN_CHAP_LIGHTS, VN_CHAP_SETUP_VANT, VN_CHAP_SETUP_CHANNELS, VN_CHAP_SETUP_FLOCK, VN_CHAP_WAVES,
+          VN_CHAP_EXPRESSIONS})
         if (VN_cid.id[kind] == chapter)
             return 1;
     return 0;
