@@ -25,7 +25,8 @@ namespace
 class Scene
 {
   public:
-    explicit Scene(int count)
+    // Models in hierarchies of equal depth
+    explicit Scene(int count, int depth = 1)
     {
         VN_animationInfoInit();
         VN_procData->dictIndex = VN_elemdictAdd();
@@ -36,8 +37,11 @@ class Scene
             VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1);
         for (int i = 0; i < count; ++i) {
             models.push_back(VN_modelAllocate(("m" + std::to_string(i)).c_str()));
-            VN_edAddModel(models.back(), nullptr, 0);
+            if (i % depth > 0)
+                VN_modelCreateParentship(models[i - 1], models[i]);
         }
+        for (__VN_Model *model : models)
+            VN_edAddModel(model, nullptr, 0);
     }
 
     ~Scene()
@@ -47,7 +51,10 @@ class Scene
             VN_edRemoveElemExpressions(dict, VN_elemdictGetElem(dict, chapter, i), chapter, i);
         VN_elemdictDispose(dict, 0);
         for (__VN_Model *model : models)
-            VN_modelDispose(&model, 0);
+            if (!model->father)
+                roots.push_back(model);
+        for (__VN_Model *root : roots)
+            VN_modelDispose(&root, 0);
         for (fcurve *fcv : curves)
             VN_fcurveDispose(&fcv);
     }
@@ -70,7 +77,7 @@ class Scene
     }
 
     VN_ElemDict *dict;
-    std::vector<__VN_Model *> models;
+    std::vector<__VN_Model *> models, roots;
     std::vector<fcurve *> curves;
 };
 
@@ -103,10 +110,10 @@ BENCHMARK(BM_Evaluate)->DenseRange(0, 2);
 // A frame of models that each follow one before them, beside the same number that have a curve
 static void BM_Frame(benchmark::State &state)
 {
-    Scene scene(int(state.range(0)));
+    Scene scene(int(state.range(0)), int(state.range(1)));
     scene.animate(scene.models[0], VN_FCV_MODEL_ROTATION_Z);
     for (size_t i = 1; i < scene.models.size(); ++i)
-        if (state.range(1))
+        if (state.range(2))
             VN_edElementSetExpression(Scene::parse("m" + std::to_string(i) + ".rotz = -0.5 * m" +
                                                    std::to_string(i - 1 - (i - 1) % 50) + ".rotz"),
                                       nullptr, -1);
@@ -122,8 +129,8 @@ static void BM_Frame(benchmark::State &state)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 BENCHMARK(BM_Frame)
-    ->ArgNames({"models", "expressions"})
-    ->ArgsProduct({{10000}, {0, 1}})
+    ->ArgNames({"models", "depth", "expressions"})
+    ->ArgsProduct({{10000}, {1, 1000}, {0, 1}})
     ->Unit(benchmark::kMicrosecond);
 
 // From text to a driven parameter, then what each later sort costs

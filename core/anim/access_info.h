@@ -32,11 +32,16 @@ struct vn_Parameter {
     void *record;
     fcurve *fcv; // or null
     int32_t fcvType, coordSys;
+    const struct vn_CurveTarget *target; // or null: written as by a curve
 };
 vn_Parameter vn_edFindParameter(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                 const char *customName);
 int vn_parameterGet(const vn_Parameter &parameter, VN_AttributeValue *value); // 0: value stays
 int vn_parameterSet(const vn_Parameter &parameter, VN_AttributeValue *value);
+
+// For what writes it from an update list: the place of a model becomes its value alone, since its matrices and those of
+// all below it follow in their turn
+void vn_parameterInTurn(vn_Parameter *parameter);
 
 // The two steps in one
 int VN_edElementStaticValueGet(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,

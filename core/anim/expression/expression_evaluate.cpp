@@ -325,8 +325,12 @@ void vn_exprBindNode(VN_UpdNode *node)
     vn_exprProgramDispose(data->program);
     data->program = nullptr;
     const auto *expression = static_cast<const VN_Expression *>(first->object);
-    if (expression && expression->root)
-        data->program = new vn_ExprProgram(vn_exprCompile(expression, expression->root));
+    if (!expression || !expression->root)
+        return;
+    data->program = new vn_ExprProgram(vn_exprCompile(expression, expression->root));
+    for (const vn_ExprInstruction &step : data->program->steps)
+        if (step.step == VN_EXPRSTEP_SET_PARAMETER)
+            vn_parameterInTurn(&data->program->parameters[step.place]);
 }
 
 void VN_animExpressionEvaluate(VN_UpdNode *node, float time)

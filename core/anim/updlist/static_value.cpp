@@ -3,10 +3,11 @@
 #include <type_traits>
 
 #include "core/anim/access_info.h"
-#include "core/anim/attribute_value.h"
+#include "core/anim/attribute_value/curve_target.h"
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/expression.h"
 #include "core/anim/fcurve_types.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/attdict.h"
 #include "core/database/relation_types.h"
 #include "core/model/current_scene.h"
@@ -143,6 +144,40 @@ static constexpr vn_ParameterKind
                       return 1;
                   }};
 
+// What curves do too, one by one: see update_transfo.cpp.
+static int placeInTurn(const vn_Parameter &p, VN_AttributeValue *value)
+{
+    auto *model = static_cast<__VN_Model *>(p.record);
+    vn_curveStore(*p.target, model, VN_getAttrValInFloat(value));
+
+    const int axis = p.target->component, first = p.fcvType - axis;
+    if (first == VN_FCV_MODEL_ROTATION_X && axis < 2)
+        model->pathParam[axis] = vn_axis(model->vrot, axis);
+    vn_modelMarkChanged(model, first == VN_FCV_MODEL_SCALING_X    ? VN_CHANGED_SCALING
+                               : first == VN_FCV_MODEL_ROTATION_X ? VN_CHANGED_ROTATION
+                                                                  : VN_CHANGED_TRANSLATION);
+    return 1;
+}
+
+static constexpr vn_ParameterKind placeKind = {modelKind.get, placeInTurn};
+
+void vn_parameterInTurn(vn_Parameter *parameter)
+{
+    if (parameter->kind != &modelKind || parameter->coordSys == QLN_COORDSYS_GLOBAL)
+        return;
+
+    int relation, group, rule, component;
+    VN_attdictGetInfoFromFcurve(&VN_ATD, parameter->fcvType, &relation, &group, &rule, &component);
+    const auto *model = static_cast<const __VN_Model *>(parameter->record);
+    const bool isPlace = relation == VN_ATTR_MODEL_SCALING || relation == VN_ATTR_MODEL_ROTATION ||
+                         relation == VN_ATTR_MODEL_TRANSLATION;
+    if (!isPlace || vn_movesByGoal(model) || vn_isSimulated(model))
+        return;
+    parameter->target = vn_curveTarget(relation, parameter->fcvType);
+    if (parameter->target)
+        parameter->kind = &placeKind;
+}
+
 static const vn_ParameterKind *kindIn(int chapter)
 {
     switch (vn_chapterKind(chapter)) {
@@ -168,7 +203,7 @@ static const vn_ParameterKind *kindIn(int chapter)
 vn_Parameter vn_edFindParameter(__VN_Elem *elem, int chapter, int fcvType, const VN_FcvAccessInfo *access,
                                 const char *customName)
 {
-    vn_Parameter parameter = {kindIn(chapter), elem->data, nullptr, fcvType, access->first};
+    vn_Parameter parameter = {kindIn(chapter), elem->data, nullptr, fcvType, access->first, nullptr};
     int relid, group, found = 1;
     if (fcvType != VN_FCV_CUSTOM_VALUE) {
         parameter.fcv = VN_edElementStaticFcvGet(elem, fcvType, access, &relid, &group, nullptr, &found);

@@ -99,7 +99,7 @@ static void fit(VN_UpdNode *node, float time, bool branch, Fitting *fitting, voi
         return;
 
     *post = postOf(branch);
-    vn_writeCurves(node, node->object, [=](fcurve *fcv) { return vn_drivenValue(node, fcv, time); });
+    vn_writeCurves(node, node->object, [=](fcurve *fcv) { return vn_drivenValue(fcv, time); });
     updateMatrix(fitting);
 }
 

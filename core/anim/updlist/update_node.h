@@ -101,8 +101,8 @@ void vn_writeCurves(const VN_UpdNode *node, void *object, ValueOf valueOf)
     tell();
 }
 
-// The curve's value; while an expression drives it, what that has left in the curve
-float vn_drivenValue(const VN_UpdNode *node, fcurve *fcv, float time);
+// The curve's value, or what an expression or the user has left in the curve at the current frame
+float vn_drivenValue(fcurve *fcv, float time);
 
 // While it lives, placing a model reaches what is below it, but not its brothers: each of them has its own turn
 class vn_OwnSubtreeOnly

@@ -119,7 +119,7 @@ void animShapeUpdate(VN_UpdNode *node, float time)
         fcurve *fcv = shapes ? VN_edFindFcv(shapes, VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION) : nullptr;
         if (!fcv)
             return;
-        value = vn_drivenValue(node, fcv, time);
+        value = vn_drivenValue(fcv, time);
     }
     blend(node, model, value, time);
     VN_modelTouchDefinition(model);

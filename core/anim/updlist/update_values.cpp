@@ -1,13 +1,6 @@
 // Values of curves, as the records take them that they animate.
 
-#include <stdlib.h>
-
-#include "core/anim/access_info.h"
-#include "core/anim/expression.h"
 #include "core/anim/updlist/update_node.h"
-#include "core/database/elemdict.h"
-#include "core/database/relation_types.h"
-#include "core/model/current_scene.h"
 #include "core/render/rencontrol.h"
 
 void vn_animCurvesUpdate(VN_UpdNode *node, float time)
@@ -34,23 +27,8 @@ void vn_animWaveParamUpdate(VN_UpdNode *node, float time)
         VN_fcurveValue(vn_firstCurve(node), time, 1);
 }
 
-static bool hasExpression(const __VN_Elem *elem)
+float vn_drivenValue(fcurve *fcv, float time)
 {
-    for (int group = 0; elem && group < elem->forward.nbGroups; ++group)
-        if (vn_relCheck(&elem->forward, group, VN_REL_EXPRESSION_LINK) >= 0)
-            return true;
-    return false;
-}
-
-float vn_drivenValue(const VN_UpdNode *node, fcurve *fcv, float time)
-{
-    __VN_Elem *elem = VN_elemdictGetElem(vn_currentDict(), node->chapter, node->element);
-    if (!hasExpression(elem))
-        return VN_fcurveValue(fcv, time, 1);
-
-    int count = 0;
-    VN_FcvAccessInfo *access = nullptr;
-    free(VN_getExprFcurveUsed(elem, &count, nullptr, nullptr, &access, fcv->type));
-    free(access);
-    return count > 0 ? fcv->lastValue : VN_fcurveValue(fcv, time, 1);
+    vn_curveLetGo(fcv);
+    return fcv->held ? fcv->lastValue : VN_fcurveValue(fcv, time, 1);
 }
