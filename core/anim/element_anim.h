@@ -56,6 +56,9 @@ void edElementFcvAdd(void *data, VN_GrafType type, fcurve *fcv); // to the eleme
 void VN_edFcvDispose(void *data, int chapter, int group, int first, int last);
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match);
 
+// These are freed too, but for those that another element uses
+void vn_edFcvRemove(void *data, int chapter, int group, int first, int last);
+
 // remove 0: only detached. The second works on the types switched on, and tells how many curves it met
 void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int remove);
 int VN_elemdictResetElemAnim(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int index, int remove);

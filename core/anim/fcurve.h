@@ -94,6 +94,12 @@ inline int vn_fkeyType(const VN_Fcvkey &key)
     return key.keyType & VN_KEY_TYPE;
 }
 
+// Its marks stay
+inline void vn_fkeySetType(VN_Fcvkey &key, int type)
+{
+    key.keyType = int16_t((key.keyType & ~VN_KEY_TYPE) | (type & VN_KEY_TYPE));
+}
+
 // Changed curves of other types, and of VN_FCV_CUSTOM_VALUE, while VN_cusValNumCallback is above 0. Brought to 0 once
 // the effects have seen them
 extern int32_t VN_fcurveDirty, VN_cusFcurveDirty;
@@ -241,6 +247,9 @@ void vn_fcurveSetKeyLocks(VN_Event *event, int lock, int toggle);
 void VN_fcurveRectSetKeyTags(VN_Event *event, int button); // device 103 on, 102 off, 101 toggle
 void vn_fcurveRectSetKeyLocks(VN_Event *event, int button);
 
+// VN_KeyType of the keys of a frame, or with atTime 0 of all; their marks go
+void vn_fcurveSetKeyType(fcurve *fcv, int keyType, int atTime, float time);
+
 // ---- Copy buffers, text forms and fitting
 
 // Each answers with the number of keys.
@@ -269,7 +278,11 @@ int vn_rawfcurveWriteKeys(FILE *file, fcurve *curve);              // always 1; 
 void VN_updateWeightFcvNames(__VN_Elem *elem, int group, int relId);
 void vn_convertToRawFcurve(fcurve *fcv);                // one key a frame
 void vn_cleanEFcurveKeys(fcurve *fcv, float tolerance); // drops keys that their neighbours reproduce
-int vn_fitSplineToFcurve(fcurve *fcv, int mode, double tolerance); // 1 done
+
+// Other keys, while the former ones become the snapshot. Straight lines through the same keys, or as few as keep a
+// curve within the tolerance, a SQUARED distance in seconds and units. 1 done
+enum VN_FcurveFit : int32_t { VN_FIT_LINES, VN_FIT_BEZIER };
+int vn_fitSplineToFcurve(fcurve *fcv, int mode, double tolerance);
 
 // takes it out of the f-curve editor, frees its snapshot; null ignored
 void vn_fcvScnglDelete(fcurve *fcv);

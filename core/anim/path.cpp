@@ -1,159 +1,320 @@
-// Items and the paths that they follow: a pointer in the item, relations of its element to that of the path, and a curve
-// that tells how far it has come.
-
 #include "core/anim/path.h"
 
-#include <vector>
+#include <algorithm>
+#include <iterator>
 
 #include "core/anim/element_anim.h"
-#include "core/anim/fcurve.h"
+#include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
-#include "core/database/attdict.h"
-#include "core/database/chapters.h"
-#include "core/database/elemdict.h"
-#include "core/database/relation.h"
-#include "core/database/relation_types.h"
-#include "core/database/reldict.h"
+#include "core/anim/path/path_item.h"
 #include "core/database/sceneelem.h"
-#include "core/graphic/graflist.h"
+#include "core/deform/wave.h"
+#include "core/geometry/spline.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 
-static int pathRelation(VN_GrafType type) // -1: such items follow no path
+// --- the kinds of items
+
+enum { MODEL, WAVE, CAMERA, INTEREST, LIGHT, LIGHT_INTEREST };
+
+static const VN_PathKind kinds[] = {
+    {VN_CHAP_MODELS, VN_REL_MODEL_PATH, VN_FCV_MODEL_PATH, VN_ATTR_MODEL_TRANSLATION,
+     VN_FCV_MODEL_TRANSLATION_X, VN_REL_POSITION_CONSTRAINT},
+    {VN_CHAP_WAVES, VN_REL_WAVE_PATH, VN_FCV_WAVE_PATH, VN_ATTR_WAVE_TRANSLATION, VN_FCV_WAVE_TRANSLATION_X,
+     VN_REL_POSITION_CONSTRAINT},
+    {VN_CHAP_CAMERAS, VN_REL_CAMERA_PATH, VN_FCV_CAMERA_PATH, VN_ATTR_CAMERA_POSITION,
+     VN_FCV_CAMERA_POSITION_X, VN_REL_CAMERA_CONSTRAINT},
+    {VN_CHAP_CAMERAS, VN_REL_INTEREST_PATH, VN_FCV_INTEREST_PATH, VN_ATTR_CAMERA_INTEREST,
+     VN_FCV_CAMERA_INTEREST_X, VN_REL_INTEREST_CONSTRAINT},
+    {VN_CHAP_LIGHTS, VN_REL_LIGHT_PATH, VN_FCV_LIGHT_PATH, VN_ATTR_LIGHT_POSITION, VN_FCV_LIGHT_POSITION_X,
+     VN_REL_LIGHT_CONSTRAINT},
+    {VN_CHAP_LIGHTS, VN_REL_LIGHT_INTEREST_PATH, VN_FCV_LIGHT_INTEREST_PATH, VN_ATTR_LIGHT_INTEREST,
+     VN_FCV_LIGHT_INTEREST_X, VN_REL_LIGHT_INTEREST_CONSTRAINT},
+};
+
+const VN_PathKind *vn_pathKind(VN_GrafType type)
 {
     switch (type) {
     case VN_GRAF_MODEL:
     case VN_GRAF_SUBMODEL:
-        return VN_REL_MODEL_PATH;
+        return &kinds[MODEL];
     case VN_GRAF_WAVE:
-        return VN_REL_WAVE_PATH;
+        return &kinds[WAVE];
     case VN_GRAF_CAMERA:
-        return VN_REL_CAMERA_PATH;
+        return &kinds[CAMERA];
     case VN_GRAF_CAMERA_INTEREST:
-        return VN_REL_INTEREST_PATH;
+        return &kinds[INTEREST];
     case VN_GRAF_SPOT:
     case VN_GRAF_POINT:
     case VN_GRAF_INFINITE:
-        return VN_REL_LIGHT_PATH;
+        return &kinds[LIGHT];
     case VN_GRAF_SPOT_INTEREST:
-        return VN_REL_LIGHT_INTEREST_PATH;
+        return &kinds[LIGHT_INTEREST];
     default:
-        return -1;
+        return nullptr;
     }
 }
 
-static int pathCurve(int relation) // VN_FCV_..., -1: no path
+static const VN_PathKind *kindBy(int VN_PathKind::*field, int value)
 {
-    switch (relation) {
-    case VN_REL_MODEL_PATH:
-        return VN_FCV_MODEL_PATH;
-    case VN_REL_WAVE_PATH:
-        return VN_FCV_WAVE_PATH;
-    case VN_REL_CAMERA_PATH:
-        return VN_FCV_CAMERA_PATH;
-    case VN_REL_INTEREST_PATH:
-        return VN_FCV_INTEREST_PATH;
-    case VN_REL_LIGHT_PATH:
-        return VN_FCV_LIGHT_PATH;
-    case VN_REL_LIGHT_INTEREST_PATH:
-        return VN_FCV_LIGHT_INTEREST_PATH;
-    default:
-        return -1;
-    }
+    const auto found = std::find_if(std::begin(kinds), std::end(kinds),
+                                    [=](const VN_PathKind &kind) { return kind.*field == value; });
+    return found != std::end(kinds) ? found : nullptr;
 }
 
-static __VN_Elem *elementOf(void *item, VN_GrafType type)
+const VN_PathKind *vn_pathKindOfRelation(int relid)
 {
-    switch (type) {
-    case VN_GRAF_CAMERA:
-    case VN_GRAF_CAMERA_INTEREST:
-        return VN_edGetElemFromCamera(static_cast<VN_Camera *>(item), nullptr);
-    case VN_GRAF_SPOT:
-    case VN_GRAF_POINT:
-    case VN_GRAF_INFINITE:
-    case VN_GRAF_SPOT_INTEREST:
-        return VN_edGetElemFromLight(static_cast<light *>(item), nullptr);
-    default:
-        return VN_elemdictGetElemFromData(vn_currentDict(), VN_dbGrafType2Chapter(type), item, nullptr);
-    }
+    return kindBy(&VN_PathKind::path, relid);
 }
 
-// --- coming
-
-void VN_modelSetPath(__VN_Model *model, __VN_Model *path)
+int vn_pathRelationId(VN_GrafType type)
 {
-    model->path = path;
+    const VN_PathKind *kind = vn_pathKind(type);
+    return kind ? kind->path : -1;
 }
 
-void VN_pathElementSet(void *item, VN_GrafType type, __VN_Model *path)
+// --- an item
+
+static __VN_Model *modelOf(void *record, VN_GrafType type)
 {
-    const int relation = pathRelation(type);
-    const __VN_Elem *follower = relation < 0 ? nullptr : elementOf(item, type);
-    int index = -1;
-    if (!follower || !VN_edGetElemFromModel(path, &index))
-        return;
-    for (const int rule : {1, 2})
-        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, follower->index, index, relation, rule, 0);
+    if (type == VN_GRAF_WAVE)
+        return VN_waveGetIconModel(static_cast<wave_list_struct *>(record));
+    return type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL ? static_cast<__VN_Model *>(record) : nullptr;
+}
+
+__VN_Model **vn_pathSlot(void *record, VN_GrafType type)
+{
+    const VN_PathKind *kind = record ? vn_pathKind(type) : nullptr;
+    if (!kind)
+        return nullptr;
+    if (kind == &kinds[CAMERA])
+        return &static_cast<VN_Camera *>(record)->positionPath;
+    if (kind == &kinds[INTEREST])
+        return &static_cast<VN_Camera *>(record)->interestPath;
+    if (kind == &kinds[LIGHT])
+        return &static_cast<light *>(record)->positionPath;
+    if (kind == &kinds[LIGHT_INTEREST])
+        return &static_cast<light *>(record)->interestPath;
+
+    __VN_Model *model = modelOf(record, type);
+    return model ? &model->path : nullptr;
+}
+
+static VN_Vector *positionOf(const VN_PathItem &item)
+{
+    if (item.kind == &kinds[CAMERA])
+        return &static_cast<VN_Camera *>(item.record)->position;
+    if (item.kind == &kinds[INTEREST])
+        return &static_cast<VN_Camera *>(item.record)->interest;
+    if (item.kind == &kinds[LIGHT])
+        return &static_cast<light *>(item.record)->position;
+    if (item.kind == &kinds[LIGHT_INTEREST])
+        return &static_cast<light *>(item.record)->interest;
+    return item.model ? &item.model->trans : nullptr;
+}
+
+static __VN_Elem *elemOf(const VN_PathItem &item, int *index)
+{
+    if (item.kind->chapter == VN_CHAP_CAMERAS)
+        return VN_edGetElemFromCamera(static_cast<VN_Camera *>(item.record), index);
+    if (item.kind->chapter == VN_CHAP_LIGHTS)
+        return VN_edGetElemFromLight(static_cast<light *>(item.record), index);
+    return VN_elemdictGetElemFromData(vn_currentDict(), item.chapter, item.record, index);
+}
+
+VN_PathItem vn_pathItem(void *record, VN_GrafType type)
+{
+    VN_PathItem item = {};
+    item.kind = vn_pathKind(type);
+    if (!item.kind || !record || !vn_currentDict())
+        return item;
+
+    item.record = record;
+    item.model = modelOf(record, type);
+    item.path = vn_pathSlot(record, type);
+    item.position = positionOf(item);
+    item.chapter = VN_cid.id[item.kind->chapter];
+    item.elem = elemOf(item, &item.index);
+    return item;
+}
+
+fcurve *vn_pathItemCurve(const VN_PathItem &item, int relid)
+{
+    return vn_firstCurve(vn_currentDict(), item.elem, VN_RELGR_TRANSFO, relid);
+}
+
+fcurve *vn_pathItemAddCurve(const VN_PathItem &item, int fcvType)
+{
+    fcurve *fcv = VN_fcurveAllocate(fcvType, item.record);
+    if (fcv && VN_edFcvAdd(fcv, item.elem, item.chapter, item.index) < 0)
+        VN_fcurveDispose(&fcv);
+    return fcv;
+}
+
+void vn_pathItemRemoveCurves(const VN_PathItem &item, int relid)
+{
+    vn_edFcvRemove(item.record, item.chapter, VN_RELGR_TRANSFO, relid, relid);
+}
+
+std::vector<__VN_GrafNode *> vn_selectedPathItems()
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    std::vector<__VN_GrafNode *> found;
+    for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected != VN_SELECTED_NOT && vn_pathItem(node->data, node->type))
+            found.push_back(node);
+    return found;
+}
+
+// --- relations to paths
+
+static __VN_Elem *pathElemOf(const __VN_Elem *elem, int relid)
+{
+    const auto paths =
+        vn_relatedElems(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relid, VN_cid.id[VN_CHAP_MODELS]);
+    return paths.empty() ? nullptr : paths.front();
 }
 
 __VN_Elem *VN_findElementPath(__VN_Elem *elem, VN_GrafType type)
 {
-    const int relation = pathRelation(type);
-    return relation < 0 ? nullptr
-                        : VN_elemdictFindRelatedElem(vn_currentDict(), elem, 1, VN_RELGR_TRANSFO, relation,
-                                                     VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    const VN_PathKind *kind = vn_pathKind(type);
+    return elem && kind && vn_currentDict() ? pathElemOf(elem, kind->path) : nullptr;
 }
 
-// --- going
+// A path is tied by two rules: it moves the item, and its geometry must be ready by then.
+static constexpr int rules[] = {1, 2};
 
-// With its timing, which would else be that of the next path
-static void leavePath(__VN_Elem *follower, int chapter, int relation)
+static void relate(const VN_PathItem &item, __VN_Model *path)
 {
     VN_ElemDict *dict = vn_currentDict();
-    VN_fcvTableSet(0);
-    VN_attdictSetFcurveFlag(&VN_ATD, pathCurve(relation), 1);
-    VN_elemdictResetElemAnim(dict, follower, chapter, follower->index, 1);
-    VN_elemdictRemoveSerialRelId(dict, &VN_RD, chapter, follower->index, relation, -1);
+    const int relid = item.kind->path;
+    int index = -1;
+    __VN_Elem *elem =
+        path ? VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_MODELS], path, &index) : nullptr;
+
+    __VN_Elem *former = pathElemOf(item.elem, relid);
+    if (former == elem)
+        return;
+    for (const int rule : rules) {
+        if (former)
+            VN_elemdictRemoveRelationPair(dict, &VN_RD, item.index, former->index, relid, rule, 0);
+        if (elem)
+            VN_elemdictAddRelation(dict, &VN_RD, item.index, index, relid, rule, 0);
+    }
 }
 
-void VN_pathElementRelax(void *item, VN_GrafType type)
+void VN_modelSetPath(__VN_Model *model, __VN_Model *path)
 {
-    const int relation = pathRelation(type);
-    if (__VN_Elem *follower = relation < 0 ? nullptr : elementOf(item, type))
-        leavePath(follower, VN_dbGrafType2Chapter(type), relation);
+    if (model)
+        model->path = path;
 }
 
-static void leaveDeformation(__VN_Elem *deformed, int chapter, int relation)
+void VN_pathElementSet(void *record, VN_GrafType type, __VN_Model *path)
 {
-    constexpr int branchCommand = 792, nodeCommand = 793; // which tell the types of its curves
-    VN_fcvTableSet(0);
-    vn_setFcvTableFromMenu(relation == VN_REL_NODE_CURVE_FITTING ? nodeCommand : branchCommand, 0);
-    VN_elemdictResetElemAnim(vn_currentDict(), deformed, chapter, deformed->index, 1);
+    const VN_PathItem item = vn_pathItem(record, type);
+    if (item && path)
+        relate(item, path);
 }
 
-void VN_pathDelete(__VN_Model *path)
+void VN_pathElementRelax(void *record, VN_GrafType type)
 {
-    const __VN_Elem *elem = VN_edGetElemFromModel(path, nullptr);
-    if (!elem)
+    const VN_PathItem item = vn_pathItem(record, type);
+    if (!item)
         return;
 
-    // Copies: each follower that leaves takes its relations away.
-    std::vector<VN_ARelation> users;
-    for (int group = 0; group < elem->backward.nbGroups; ++group)
-        for (int i = 0; i < elem->backward.groups[group].nbRels; ++i)
-            users.push_back(*elem->backward.groups[group].rels[i]);
+    vn_pathItemRemoveCurves(item, item.kind->path);
+    relate(item, nullptr);
+}
 
-    VN_ElemDict *dict = vn_currentDict();
-    for (const VN_ARelation &use : users) {
-        __VN_Elem *user = VN_elemdictGetElem(dict, use.chapter, use.elem);
-        if (!user)
-            continue;
-        if (pathCurve(use.id) >= 0)
-            leavePath(user, use.chapter, use.id);
-        else if (use.id == VN_REL_NODE_CURVE_FITTING || use.id == VN_REL_BRANCH_CURVE_FITTING)
-            leaveDeformation(user, use.chapter, use.id);
-        else
-            continue;
-        vn_itemRelaxRelationPtrs(dict, use.chapter, user, use.id);
+void vn_itemSetPath(void *record, VN_GrafType type, __VN_Model *path)
+{
+    const VN_PathItem item = vn_pathItem(record, type);
+    if (!item)
+        return;
+
+    *item.path = path;
+    relate(item, path);
+}
+
+// --- new paths
+
+__VN_Model *VN_pathNew(VN_SplineType type)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    if (!spline)
+        return nullptr;
+
+    spline->type = type;
+    spline->tension = 0.5f;
+    VN_splineUpdateMatrix(spline);
+    VN_allDummy(spline);
+
+    __VN_Model *path = VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "path");
+    if (!path) {
+        VN_splineDispose(&spline);
+        return nullptr;
     }
+    if (VN_GrafList *list = vn_currentGrafList())
+        VN_graflistAddData(list, path, VN_GRAF_MODEL, 0);
+    return path;
+}
+
+// --- who follows a curve
+
+// Only items on the path with this geometry are looked up in the dictionary: each edit of the path asks all of them.
+static fcurve *percentsAlong(const void *curve, void *record, VN_GrafType type)
+{
+    __VN_Model **path = vn_pathSlot(record, type);
+    if (!path || !*path || (*path)->definition != curve)
+        return nullptr;
+
+    const VN_PathItem item = vn_pathItem(record, type);
+    return item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
+}
+
+static fcurve *findOwner(const void *curve)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!curve || !list || !vn_currentDict())
+        return nullptr;
+
+    VN_Camera *camera = VN_procData->camera;
+    for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
+        if (fcurve *fcv = percentsAlong(curve, camera, type))
+            return fcv;
+
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        if (fcurve *fcv = percentsAlong(curve, node->data, node->type))
+            return fcv;
+    return nullptr;
+}
+
+fcurve *VN_findPathFcurveOwner(VN_Spline *spline)
+{
+    return findOwner(spline);
+}
+
+fcurve *VN_findNURBSPathFcurveOwner(__VN_NurbsCrv *curve)
+{
+    return findOwner(curve);
+}
+
+__VN_Model *vn_findPathSplineOwner(fcurve *pathFcv)
+{
+    const VN_PathKind *kind = pathFcv ? kindBy(&VN_PathKind::percents, pathFcv->type) : nullptr;
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *curve =
+        kind && dict ? VN_elemdictGetElemFromData(dict, VN_cid.id[VN_CHAP_ANIMATION], pathFcv, nullptr)
+                     : nullptr;
+    if (!curve)
+        return nullptr;
+
+    for (int group = 0; group < curve->backward.nbGroups; ++group)
+        for (const __VN_Elem *item :
+             vn_relatedElems(dict, curve, 0, group, kind->path, VN_cid.id[kind->chapter]))
+            if (const __VN_Elem *path = pathElemOf(item, kind->path))
+                return static_cast<__VN_Model *>(path->data);
+    return nullptr;
 }

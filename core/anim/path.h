@@ -13,9 +13,12 @@ struct __VN_GrafNode;
 struct __VN_Model;
 struct __VN_NurbsCrv;
 struct fcurve;
-struct link;
 
-// What ties an item to what places it: a path, curves of its translation, or a constraint. The types of the curves are
+// Models, waves, cameras and lights follow paths. A path is a model whose geometry is one curve, a spline or a NURBS
+// curve. A function curve of the item, its path curve, says how far along it is: percents of the path's length, 0 at
+// the start and 100 at the end.
+//
+// The items with what ties each to its path, to curves of its translation and to a constraint. Types of f-curves are
 // named like their relations: VN_FCV_MODEL_PATH, VN_FCV_MODEL_TRANSLATION_X to Z.
 //
 //                      path                        translation                constraint
@@ -26,71 +29,87 @@ struct link;
 //     light            VN_REL_LIGHT_PATH           VN_ATTR_LIGHT_POSITION     VN_REL_LIGHT_CONSTRAINT
 //     light interest   VN_REL_LIGHT_INTEREST_PATH  VN_ATTR_LIGHT_INTEREST     VN_REL_LIGHT_INTEREST_CONSTRAINT
 //
-// The curve of a path holds percents of its length. Relations to a path and to its curve hang in group TRANSFO, by rules
-// 1 and 2.
-//
-// An explicit path has a point for each frame: VN_REL_EXPLICIT_PATH, whose data is one int32_t, the first frame.
-//
-// What is being plotted into curves: VN_glbAnim.plotMode
-enum VN_PlotMode : int32_t {
-    VN_PLOT_NONE,
-    VN_PLOT_TRAJECTORY,
-    VN_PLOT_TRANSLATION,
-    VN_PLOT_ROTATION,
-    VN_PLOT_SHAPES,
-    VN_PLOT_VELOCITY // and acceleration
-};
+// The item's record points to its path, and its element is related to the path by rules 1 and 2 of that relation. Rule
+// 3 is the path curve's.
 
-__VN_Model *VN_pathNew(VN_SplineType type);                // new model "path" with an empty spline
-void VN_modelSetPath(__VN_Model *model, __VN_Model *path); // only the pointer
+int vn_pathRelationId(VN_GrafType type); // of the table; -1: items of this type follow no path
+
+// ---- On a path and off it. `item` is the record that a node of the given type shows
+
+__VN_Model *VN_pathNew(VN_SplineType type); // new model "path" with an empty spline, in the scene
+
+// Pointer and relation together; path null: none any more. The path curve is the caller's
+void vn_itemSetPath(void *item, VN_GrafType type, __VN_Model *path);
+
+// The same with a path curve, which has it at 0 % in one frame and at 100 % in the other. path null: new times on the
+// path it has. newTiming 0: keys that are there keep their proportions. 0 refused: no path, or both frames are one
+int vn_itemFollowPath(void *item, VN_GrafType type, __VN_Model *path, int start, int end, int newTiming);
+
+// By the path timing dialog, which tells what is in the way. putOn 0: asks for new times, path unused
+void vn_itemSetPathTiming(void *item, VN_GrafType type, __VN_Model *path, int putOn);
+void vn_pathFcurveFrameRange(const fcurve *pathFcv, int *start,
+                             int *end);     // the scene's with less than two keys
+void vn_itemResetPath(__VN_GrafNode *node); // with the path curve
+
+void VN_modelSetPath(__VN_Model *model, __VN_Model *path);              // only the pointer
 void VN_pathElementSet(void *item, VN_GrafType type, __VN_Model *path); // only the relation
-void VN_pathElementRelax(void *item, VN_GrafType type); // relation and path f-curves; the pointer stays
+void VN_pathElementRelax(void *item, VN_GrafType type); // relation and path curve; the pointer stays
 
-// takes every item off this path, and curve deformations too; the argument is the path, not the
-// follower
+// Takes every item off this path, and what is bent along it; the argument is the path, not the follower
 void VN_pathDelete(__VN_Model *path);
+
+__VN_Elem *VN_findElementPath(__VN_Elem *elem, VN_GrafType type); // the path's element or null
+__VN_Model *vn_findPathSplineOwner(fcurve *pathFcv);              // the path's model or null
 
 // Places the item where the curve's last value says; relation: that of the item's path, above
 void VN_setPathTranslation(int relation, int chapter, void *item, fcurve *pathFcv);
 
-// the path's element or null; no chapter, no index
-__VN_Elem *VN_findElementPath(__VN_Elem *elem, VN_GrafType type);
-
-// putOn 0: asks for new times, path unused
-void vn_itemSetPathTiming(void *item, VN_GrafType type, __VN_Model *path, int putOn);
-void vn_itemResetPath(__VN_GrafNode *node);
-
-// display state of a node: 2 shown (not 1, which is ghosted), 0 hidden
+// VN_ShowState of the nodes of paths
 void vn_itemShowPath(void *item, VN_GrafType type, int display);
 void vn_itemShowPathAll(int display);
 
-// the f-curve, not the item, that runs along it; null: no path
+// ---- Keys by position
+
+// The position, in the path's axes, becomes a point of the path, and a key of the current frame puts the item there.
+// link 1: a path key
+void VN_pathAddKeyPct(VN_Spline *path, fcurve *pathFcv, VN_Vector *position, int link);
+void VN_nurbsPathAddKeyPct(__VN_NurbsCrv *path, fcurve *pathFcv, VN_Vector *position, int link);
+
+// ---- Path keys: VN_KEY_PATH. Each stands for a point of the path, its pathPoint, and has that point's percents
+// whatever becomes of the path. Points count from 0, without the phantom ends of b-splines and cardinals
+
+int vn_keySplineToFcurve(fcurve *pathFcv, VN_Spline *spline); // 1: its keys are path keys now
+
+// The f-curve, not the item, that runs along it; null: no path
 fcurve *VN_findPathFcurveOwner(VN_Spline *spline);
 fcurve *VN_findNURBSPathFcurveOwner(__VN_NurbsCrv *curve);
-__VN_Model *vn_findPathSplineOwner(fcurve *pathFcv); // the path's model or null
 
-// 0 nothing to do, as for all with a path f-curve
-int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline);
+// Whoever edits a curve with path keys calls these with its path curve. 0 nothing to do
+int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline); // new percents
 int VN_updateFcurveNURBSPathKeys(fcurve *pathFcv, __VN_NurbsCrv *curve);
-int vn_keySplineToFcurve(fcurve *pathFcv, VN_Spline *spline);   // 1: its keys are path keys now
-int VN_checkSplineToFcurve(fcurve *pathFcv, VN_Spline *spline); // sets spline->path; 1: no path key left
-int VN_checkNrbCrvToFcurve(fcurve *pathFcv, __VN_NurbsCrv *curve);
 int VN_addFcurvePathKey(fcurve *pathFcv, int point);        // links at or above point rise by 1
-int VN_deleteFcurvePathKey(fcurve *pathFcv, int point);     // links above it fall by 1
+int VN_deleteFcurvePathKey(fcurve *pathFcv, int point);     // its keys go, links above it fall by 1
 int VN_incrementFcurvePathKey(fcurve *pathFcv, int offset); // a change of the spline's type
 
 // one of the two is null; phantom end keys don't count
 int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir);
 
-// position in the path's axes
-void VN_pathAddKeyPct(VN_Spline *path, fcurve *pathFcv, VN_Vector *position, int link);
-int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation); // makes the data when missing
+// Sets the mark of the curve by which the edits know of path keys; 1: none is left
+int VN_checkSplineToFcurve(fcurve *pathFcv, VN_Spline *spline);
+int VN_checkNrbCrvToFcurve(fcurve *pathFcv, __VN_NurbsCrv *curve);
 
-// the model's new explicit path, its own; null: none
-VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model);
+// ---- Explicit paths: a point for each frame, VN_REL_EXPLICIT_PATH, whose data is one int32_t, the first frame
 
-// ask 1: first frame by dialog
+int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation);      // makes the data when missing
+int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last); // its frames; 0 the model has none
+
+// A path takes the place of what moves the model. ask 1: first frame by dialog
 void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int ask);
 void vn_resetExplPathOnSelectedMdl();
-void vn_motionExplicitToPath(); // selected items
+
+// ---- From one kind of animation to another
+
+VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model); // the new path's, its own; null: none
+int vn_explPathToExplPosFcv(__VN_Model *model);               // 0 refused, the user is told
+void vn_motionExplicitToPath();                               // selected items
 void vn_motionPathToExplicit();

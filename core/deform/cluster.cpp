@@ -155,36 +155,13 @@ VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type)
     return key;
 }
 
-// A curve that another element uses too stays.
-static void deleteCurves(kluster *cluster)
-{
-    VN_ElemDict *dict = vn_currentDict();
-    const __VN_Elem *elem = dict ? VN_edGetElemFromCluster(cluster, nullptr) : nullptr;
-    if (!elem)
-        return;
-
-    std::vector<__VN_Elem *> curves;
-    for (int relation : {VN_ATTR_CLUSTER_INTERPOLATION, VN_ATTR_CLUSTER_WEIGHTS})
-        for (__VN_Elem *curve :
-             vn_relatedElems(dict, elem, 1, VN_RELGR_GEOM, relation, VN_cid.id[VN_CHAP_ANIMATION]))
-            curves.push_back(curve);
-
-    std::vector<fcurve *> records;
-    for (const __VN_Elem *curve : curves)
-        records.push_back(static_cast<fcurve *>(curve->data));
-    VN_edFcvDispose(cluster, VN_cid.id[VN_CHAP_CLUSTERS], VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
-                    VN_ATTR_CLUSTER_WEIGHTS);
-    for (size_t i = 0; i < curves.size(); ++i)
-        if (curves[i]->deleteState != VN_ELEM_LIVE && records[i])
-            VN_fcurveRemove(&records[i]);
-}
-
 int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster)
 {
     if (!model || !cluster || !cluster->anim)
         return 0;
 
-    deleteCurves(cluster);
+    vn_edFcvRemove(cluster, VN_cid.id[VN_CHAP_CLUSTERS], VN_RELGR_GEOM, VN_ATTR_CLUSTER_INTERPOLATION,
+                   VN_ATTR_CLUSTER_WEIGHTS);
     VN_clusterDataDispose(&cluster->anim);
 
     bool any = false;

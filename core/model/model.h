@@ -238,6 +238,7 @@ void VN_modelChangeName(__VN_Model *model, const char *name);
 void vn_modelMarkChanged(__VN_Model *model, uint32_t changes); // VN_ModelChange, for file and display
 void vn_modelMarkHierarchyChanged(__VN_Model *child);          // all of its hierarchy, where it comes or goes
 
+int vn_modelIsEffector(const __VN_Model *model);     // of a kinematic or dynamic chain
 int vn_modelIsSkeletonPart(const __VN_Model *model); // chain root, joint, effector or leaf of a dynamic chain
 int vn_modelIsChainRoot(const __VN_Model *model);    // of a kinematic or dynamic chain
 int vn_modelIsEffector(const __VN_Model *model);     // that ends one

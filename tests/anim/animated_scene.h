@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/anim/element_anim.h"
+#include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
 #include "core/database/hieranim.h"
 #include "core/database/relation_types.h"
@@ -37,6 +38,17 @@ class AnimatedScene : public CurrentScene
     fcurve *animate(__VN_Model *model, int type, int place = 0)
     {
         return animate(VN_CHAP_MODELS, elemOf(model)->index, type, place);
+    }
+
+    // Materials and textures free their curves themselves.
+    void leaveCurvesOf(VN_ChapKind kind)
+    {
+        const VN_ElemList &elems = dict->chapters[chapter(kind)];
+        for (int i = 0; i < elems.nbElems; ++i)
+            vn_anyCurve(dict, elems.elems[i], [this](fcurve *fcv) {
+                std::erase(curves, fcv);
+                return false;
+            });
     }
 
     // Its keys, as pairs of seconds and value, joined by straight lines

@@ -222,15 +222,16 @@ static void moveToUser(VN_ElemDict *dict, __VN_Elem *curve)
     }
 }
 
-// Takes the curve elements that are chosen from the one that stands for `data`. choose(curve, relation id, group)
+// Takes the curve elements that are chosen from the one that stands for `data`. choose(curve, relation id, group).
+// Returns the curves that no other element uses
 template <class Choose>
-static void disposeCurves(void *data, int chapter, Choose choose)
+static std::vector<fcurve *> disposeCurves(void *data, int chapter, Choose choose)
 {
     VN_ElemDict *dict = vn_currentDict();
     const int index = dict ? VN_elemdictFindElemByData(dict, chapter, data) : -1;
     __VN_Elem *elem = VN_elemdictGetElem(dict, chapter, index);
     if (index < 0 || !elem)
-        return;
+        return {};
 
     std::vector<__VN_Elem *> chosen;
     vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
@@ -241,20 +242,36 @@ static void disposeCurves(void *data, int chapter, Choose choose)
                       return false;
                   });
 
+    std::vector<fcurve *> unused;
     for (__VN_Elem *curve : chosen) {
+        fcurve *fcv = curveOf(curve);
         VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], curve, curve->index, index, 1, 1);
-        if (curve->deleteState == VN_ELEM_LIVE)
+        if (curve->deleteState == 0)
             moveToUser(dict, curve);
+        else
+            unused.push_back(fcv);
     }
     VN_edCheckAnimFileDispose(elem, chapter);
     vn_elemlistHierChanged(&dict->chapters[VN_cid.id[VN_CHAP_ANIMATION]]);
+    return unused;
+}
+
+static auto ofRelations(int group, int first, int last)
+{
+    return [=](const fcurve *, int relid, int relGroup) {
+        return relGroup == group && relid >= first && relid <= last;
+    };
 }
 
 void VN_edFcvDispose(void *data, int chapter, int group, int first, int last)
 {
-    disposeCurves(data, chapter, [=](const fcurve *, int relid, int relGroup) {
-        return relGroup == group && relid >= first && relid <= last;
-    });
+    disposeCurves(data, chapter, ofRelations(group, first, last));
+}
+
+void vn_edFcvRemove(void *data, int chapter, int group, int first, int last)
+{
+    for (fcurve *fcv : disposeCurves(data, chapter, ofRelations(group, first, last)))
+        VN_fcurveRemove(&fcv);
 }
 
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match)

@@ -43,6 +43,20 @@ bool vn_anyCurve(VN_ElemDict *dict, const __VN_Elem *elem, Visit visit)
                          });
 }
 
+// The first curve of a relation, or null
+inline fcurve *vn_firstCurve(VN_ElemDict *dict, const __VN_Elem *elem, int group, int relid)
+{
+    fcurve *found = nullptr;
+    if (dict && elem)
+        vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+                      [&](__VN_Elem *other, const VN_ARelation &rel, int relGroup) {
+                          if (relGroup == group && rel.id == relid)
+                              found = static_cast<fcurve *>(other->data);
+                          return found != nullptr;
+                      });
+    return found;
+}
+
 // An element that a model has for its shapes, a cluster or a lattice
 struct VN_ModelPart {
     __VN_Elem *elem;

@@ -121,7 +121,7 @@ struct Reset {
         if (rule > 1 && !(relid >= VN_REL_NODE_CURVE_FITTING && relid <= VN_REL_QUICK_STRETCH))
             dropRelationWithoutCurves(group, relid);
         note(relid);
-        if (disposes)
+        if (disposes && holder->deleteState != VN_ELEM_LIVE) // else another element uses it too
             VN_fcurveRemove(&curve);
 
         return elem->forward.groups[group].nbRels < before;
@@ -273,18 +273,18 @@ void VN_modelResetShape(__VN_Model *model)
 
 void VN_modelResetMaterial(__VN_Model *, __VN_Material *material)
 {
-    VN_edFcvDispose(material, VN_cid.id[VN_CHAP_MATERIALS], 0, VN_ATTR_MATERIAL_AMBIENT,
-                    VN_ATTR_MATERIAL_BLUR_DECAY);
+    vn_edFcvRemove(material, VN_cid.id[VN_CHAP_MATERIALS], 0, VN_ATTR_MATERIAL_AMBIENT,
+                   VN_ATTR_MATERIAL_BLUR_DECAY);
 }
 
 void VN_modelResetTexture(__VN_Model *, __VN_LclMap *texture)
 {
-    VN_edFcvDispose(texture, VN_cid.id[VN_CHAP_TEXTURES2D], 0, VN_REL_LOCAL_TEXTURE2D,
-                    VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION);
+    vn_edFcvRemove(texture, VN_cid.id[VN_CHAP_TEXTURES2D], 0, VN_REL_LOCAL_TEXTURE2D,
+                   VN_ATTR_TEXTURE2D_SUPPORT_TRANSLATION);
 }
 
 void VN_modelResetTexture3D(__VN_Model *, __VN_Texture3D *texture)
 {
-    VN_edFcvDispose(texture, VN_cid.id[VN_CHAP_TEXTURES3D], 0, VN_REL_LOCAL_TEXTURE3D,
-                    VN_ATTR_TEXTURE3D_ROUGHNESS);
+    vn_edFcvRemove(texture, VN_cid.id[VN_CHAP_TEXTURES3D], 0, VN_REL_LOCAL_TEXTURE3D,
+                   VN_ATTR_TEXTURE3D_ROUGHNESS);
 }

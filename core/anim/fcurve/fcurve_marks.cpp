@@ -57,14 +57,9 @@ static void flipTag(VN_Fcvkey &key)
     key.tag = !key.tag;
 }
 
-static void setType(VN_Fcvkey &key, int type)
-{
-    key.keyType = int16_t((key.keyType & ~VN_KEY_TYPE) | (type & VN_KEY_TYPE));
-}
-
 static void flipLock(VN_Fcvkey &key)
 {
-    setType(key, vn_fkeyType(key) == VN_KEY_FREE ? VN_KEY_LOCKED : VN_KEY_FREE);
+    vn_fkeySetType(key, vn_fkeyType(key) == VN_KEY_FREE ? VN_KEY_LOCKED : VN_KEY_FREE);
 }
 
 // --- where the editor's user points
@@ -170,9 +165,9 @@ void vn_fcurveSetAllKeyLocks(int lock, int toggle)
     editAllKeys(Undo::NO, [=](VN_Fcvkey &key) {
         const bool locked = vn_fkeyType(key) == VN_KEY_LOCKED;
         if (toggle)
-            setType(key, locked ? VN_KEY_FREE : VN_KEY_LOCKED);
+            vn_fkeySetType(key, locked ? VN_KEY_FREE : VN_KEY_LOCKED);
         else if (locked || lock)
-            setType(key, lock);
+            vn_fkeySetType(key, lock);
     });
 }
 
@@ -183,7 +178,8 @@ void vn_fcurveSetKeyTags(VN_Event *event, int tag, int toggle)
 
 void vn_fcurveSetKeyLocks(VN_Event *event, int lock, int toggle)
 {
-    editPickedKeys(event, Undo::NO, [=](VN_Fcvkey &key) { toggle ? flipLock(key) : setType(key, lock); });
+    editPickedKeys(event, Undo::NO,
+                   [=](VN_Fcvkey &key) { toggle ? flipLock(key) : vn_fkeySetType(key, lock); });
 }
 
 enum RectangleMode { TOGGLE = 101, CLEAR, SET };
@@ -204,6 +200,6 @@ void vn_fcurveRectSetKeyLocks(VN_Event *event, int mode)
         if (mode == TOGGLE)
             flipLock(key);
         else if (mode == CLEAR || mode == SET)
-            setType(key, mode == SET ? VN_KEY_LOCKED : VN_KEY_FREE);
+            vn_fkeySetType(key, mode == SET ? VN_KEY_LOCKED : VN_KEY_FREE);
     });
 }

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "core/anim/element_anim.h"
-#include "core/anim/path.h"
+#include "core/anim/plot.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/anim/updlist/updlist_index.h"
 #include "core/database/elemdict.h"

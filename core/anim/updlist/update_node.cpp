@@ -6,7 +6,7 @@
 #include <iterator>
 
 #include "core/anim/expression.h"
-#include "core/anim/path.h"
+#include "core/anim/plot.h"
 #include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"

@@ -5,6 +5,7 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/path.h"
+#include "core/anim/path/path_item.h"
 #include "core/anim/updlist/update_node.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
@@ -12,8 +13,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/wave.h"
-#include "core/geometry/nurbs.h"
-#include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -22,60 +21,6 @@
 #include "core/model/current_scene.h"
 #include "core/model/placement.h"
 #include "core/system/vector_operators.h"
-
-// Nearer to a point of an explicit path than this is at the point.
-static constexpr float AT_POINT = 0.0001f;
-
-// --- points of a path. A scene file may name any model as one
-
-static VN_Spline *splineOf(const __VN_Model *path)
-{
-    auto *spline = path->type == VN_MODELTYPE_SPLINE ? static_cast<VN_Spline *>(path->definition) : nullptr;
-    return spline && spline->nbKey > 0 ? spline : nullptr;
-}
-
-static __VN_NurbsCrv *nurbsOf(const __VN_Model *path)
-{
-    auto *curve =
-        path->type == VN_MODELTYPE_NURBS_CURVE ? static_cast<__VN_NurbsCrv *>(path->definition) : nullptr;
-    return curve && curve->points && vn_nurbsDirValid(&curve->dir) ? curve : nullptr;
-}
-
-static bool pointAtPercentage(const __VN_Model *path, float percentage, float *distance, VN_Vector *point)
-{
-    if (VN_Spline *spline = splineOf(path)) {
-        *distance = float(percentage * 0.01 * VN_splineLength(spline));
-        return VN_splineValue(spline, VN_splineDistanceToFactor(spline, *distance), point);
-    }
-    if (__VN_NurbsCrv *curve = nurbsOf(path)) {
-        const double along = percentage * 0.01 * VN_nurbsCurveLength(curve);
-        *distance = float(along);
-        *point = toFloat(VN_nurbsCrvValue(curve, VN_nurbsDistanceToFactor(curve, along), 0));
-        return true;
-    }
-    return false;
-}
-
-static bool pointAtFrame(const __VN_Model *path, float u, VN_Vector *point)
-{
-    const float nearest = std::round(u);
-    const bool atPoint = std::fabs(u - nearest) < AT_POINT;
-    auto index = [=](int count) { return int(std::clamp(nearest, 0.0f, float(count - 1))); };
-
-    if (VN_Spline *spline = splineOf(path)) {
-        if (!atPoint)
-            return VN_splineValue(spline, u, point);
-        *point = spline->keys[index(spline->nbKey)].position;
-        return true;
-    }
-    if (const __VN_NurbsCrv *curve = nurbsOf(path)) {
-        const VN_NurbsPoint &at = curve->points[index(curve->dir.noPoints)];
-        *point = toFloat(atPoint ? VN_Dvector{at.x / at.w, at.y / at.w, at.z / at.w}
-                                 : VN_nurbsCrvValue(curve, u, 0));
-        return true;
-    }
-    return false;
-}
 
 // --- models on a path
 
@@ -142,7 +87,7 @@ static void vn_pathPlaceAtPercentage(int relation, __VN_Elem *elem, void *object
 {
     float distance;
     VN_Vector point;
-    if (!object || !pointAtPercentage(path, percentage, &distance, &point))
+    if (!object || !vn_pathPointAt(path, percentage, &distance, &point))
         return;
 
     VN_Vector world;
@@ -231,7 +176,7 @@ void vn_animExplPathUpdate(VN_UpdNode *node, float time)
 
     const int firstFrame = node->data ? *static_cast<const int32_t *>(node->data) : VN_frameStart;
     VN_Vector point;
-    if (!pointAtFrame(path, VN_secAsFrame(time) - float(firstFrame), &point))
+    if (!vn_pathPointAtFrame(path, VN_secAsFrame(time) - float(firstFrame), &point))
         return;
 
     placeModel(model, path, point);

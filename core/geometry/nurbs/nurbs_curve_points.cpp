@@ -90,6 +90,18 @@ void VN_nurbsCrvAddPoint(__VN_NurbsCrv *curve, int index, double u, double x, do
         VN_addFcurvePathKey(VN_findNURBSPathFcurveOwner(curve), index);
 }
 
+int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u)
+{
+    if (!curve || !vn_nurbsDirValid(&curve->dir))
+        return -1;
+
+    const vn_NurbsSpan span(curve->dir, u);
+    vn_Room<double> weights(span.order);
+    span.weights(0, weights);
+    const int heaviest = int(std::max_element(&weights[0], &weights[0] + span.order) - &weights[0]);
+    return vn_wrapped(span.first + heaviest, curve->dir.noPoints);
+}
+
 // Beside the control point that weighs most at u, on the side where its neighbour weighs more
 int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam)
 {

@@ -25,6 +25,9 @@ void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction);
 // it lie on the curve; 1 only in closed directions
 void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve);
 
+// The control point that weighs most at u
+int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u);
+
 // The table of arc lengths, which an edit makes stale
 void vn_nurbsCrvDropLengths(__VN_NurbsCrv *curve);
 

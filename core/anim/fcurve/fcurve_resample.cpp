@@ -1,0 +1,188 @@
+// The keys of a curve are made anew from its values: one a frame, or as few as describe it.
+
+#include "core/anim/fcurve.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdlib.h>
+#include <string.h>
+#include <vector>
+
+#include "core/anim/fcurve/frame_keys.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/fitting.h"
+#include "core/geometry/spline.h"
+#include "core/model/history.h"
+
+int vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys)
+{
+    if (!vn_fcurveSetKeys(fcv, keys.data(), int(keys.size())))
+        return 0;
+
+    VN_fcurveDefaultSlope(fcv);
+    VN_fcvMinMaxValue(fcv);
+    return 1;
+}
+
+static void saveHistory(fcurve *fcv)
+{
+    if (__VN_Elem *elem = VN_edGetElemFromAnimFile(fcv, nullptr))
+        VN_fcurveSaveHistory(elem);
+}
+
+void vn_convertToRawFcurve(fcurve *fcv)
+{
+    if (!fcv || fcv->nbKeys <= 0)
+        return;
+
+    saveHistory(fcv);
+    const int start = std::min(VN_fkeyFrame(&fcv->keys[0]), VN_frameStart);
+    const int end = std::max(VN_fkeyFrame(vn_fcurveLastKey(fcv)), VN_frameEnd);
+    vn_fcurveTakeKeys(fcv, vn_frameKeys(start, end, VN_KEY_RAW,
+                                        [=](int frame) { return VN_fcurveFrameValue(fcv, frame); }));
+}
+
+// --- keys that the others reproduce
+
+// The cubic between two keys, whatever their interpolation
+static float hermite(const VN_Fcvkey &a, const VN_Fcvkey &b, float time)
+{
+    const float d = b.time - a.time, u = (time - a.time) / d, u2 = u * u, u3 = u2 * u;
+    return a.value * (2 * u3 - 3 * u2 + 1) + b.value * (3 * u2 - 2 * u3) +
+           a.rightSlope * d * (u3 - 2 * u2 + u) + b.leftSlope * d * (u3 - u2);
+}
+
+static float hermiteSlope(const VN_Fcvkey &a, const VN_Fcvkey &b, float time)
+{
+    const float d = b.time - a.time, u = (time - a.time) / d;
+    return (a.value - b.value) * 6 * (u * u - u) / d + a.rightSlope * (3 * u * u - 4 * u + 1) +
+           b.leftSlope * (3 * u * u - 2 * u);
+}
+
+// Whether the curve without b stays within the tolerance, looked at each 0.03 seconds
+static bool isRedundant(const VN_Fcvkey &a, const VN_Fcvkey &b, const VN_Fcvkey &c, float tolerance)
+{
+    constexpr float STEP = 0.03f;
+    const float off = hermite(a, c, b.time) - b.value;
+    if (!(std::fabs(off) < tolerance))
+        return false;
+
+    // Between two keys the difference is a cubic that begins level at the outer one. Where its Bezier points are within
+    // the tolerance, all of it is: long stretches needn't be walked again for each of their keys.
+    const auto keeps = [&](const VN_Fcvkey &from, const VN_Fcvkey &to, float innerSlope, float width) {
+        const float handle = off + (hermiteSlope(a, c, b.time) - innerSlope) * width / 3;
+        if (std::fabs(handle) < tolerance)
+            return true;
+        for (int i = 1, count = int((to.time - from.time) / STEP); i <= count; ++i) {
+            const float time = from.time + STEP * float(i);
+            if (!(std::fabs(hermite(from, to, time) - hermite(a, c, time)) < tolerance))
+                return false;
+        }
+        return true;
+    };
+    return keeps(a, b, b.leftSlope, a.time - b.time) && keeps(b, c, b.rightSlope, c.time - b.time);
+}
+
+// As its curve would give it between these neighbours; null: none on that side
+static VN_Fcvkey withNewSlopes(const VN_Fcvkey *before, const VN_Fcvkey &key, const VN_Fcvkey *after)
+{
+    VN_Fcvkey around[3];
+    int count = 0;
+    if (before)
+        around[count++] = *before;
+    const int at = count;
+    around[count++] = key;
+    if (after)
+        around[count++] = *after;
+
+    fcurve window = {};
+    window.keys = around;
+    window.nbKeys = count;
+    VN_fcnManageSlope(&window, at);
+    return around[at];
+}
+
+void vn_cleanEFcurveKeys(fcurve *fcv, float tolerance)
+{
+    if (!fcv)
+        return;
+
+    std::vector<VN_Fcvkey> kept;
+    VN_Fcvkey *const end = fcv->keys + fcv->nbKeys;
+    for (VN_Fcvkey *key = fcv->keys; key != end; ++key) {
+        if (kept.empty() || key + 1 == end || !isRedundant(kept.back(), *key, key[1], tolerance)) {
+            kept.push_back(*key);
+            continue;
+        }
+        VN_Fcvkey &left = kept.back();
+        left = withNewSlopes(kept.size() > 1 ? &left - 1 : nullptr, left, key + 1);
+        key[1] = withNewSlopes(&left, key[1], key + 2 != end ? key + 2 : nullptr);
+    }
+
+    for (VN_Fcvkey &key : kept)
+        vn_fkeySetType(key, VN_KEY_FREE);
+    vn_fcurveTakeKeys(fcv, kept);
+}
+
+// --- fewer keys through a fit
+
+static float slopeTo(const VN_Vector &from, const VN_Vector &to)
+{
+    return (to.y - from.y) / (to.x - from.x);
+}
+
+// Times and values are fitted as the x and y of a curve. Where it stands upright it has no key.
+static std::vector<VN_Fcvkey> fittedKeys(const fcurve *fcv, double tolerance)
+{
+    constexpr float STEEPEST = 6000;
+    std::vector<VN_DblPnt> points;
+    for (int i = 0; i < fcv->nbKeys; ++i)
+        points.push_back({fcv->keys[i].time, fcv->keys[i].value, 0});
+
+    VN_Spline *former = VN_cBez, *fitted = VN_splineAllocate();
+    if (!fitted)
+        return {};
+    fitted->type = VN_SPLINETYPE_BEZIER;
+    VN_splineUpdateMatrix(fitted);
+    VN_cBez = fitted;
+    VN_fitBezCurve(points.data(), int(points.size()), tolerance);
+    VN_cBez = former;
+
+    std::vector<VN_Fcvkey> keys;
+    for (int i = 0; i < fitted->nbKey; ++i) {
+        const VN_SplineKey &from = fitted->keys[i];
+        VN_Fcvkey key = {};
+        VN_fkeyInitialize(&key);
+        key.time = from.position.x;
+        key.value = from.position.y;
+        key.leftSlope = i > 0 ? slopeTo(from.inHandle, from.position) : 0;
+        key.rightSlope = i < fitted->nbKey - 1 ? slopeTo(from.position, from.outHandle) : 0;
+        key.interp = VN_INTERP_SPLINE;
+        key.slopeFlags = VN_SLOPE_SET_BY_USER | VN_SLOPE_SIDES_DIFFER;
+        if (std::fabs(key.leftSlope) < STEEPEST && std::fabs(key.rightSlope) < STEEPEST)
+            keys.push_back(key);
+    }
+    VN_splineDispose(&fitted);
+    return keys;
+}
+
+int vn_fitSplineToFcurve(fcurve *fcv, int mode, double tolerance)
+{
+    if (!fcv || !fcv->keys)
+        return 0;
+
+    std::vector<VN_Fcvkey> keys(fcv->keys, fcv->keys + fcv->nbKeys);
+    if (mode == VN_FIT_LINES)
+        for (VN_Fcvkey &key : keys)
+            key.interp = VN_INTERP_LINEAR;
+    if (mode == VN_FIT_BEZIER && keys.size() > 1)
+        keys = fittedKeys(fcv, tolerance);
+    if (keys.empty())
+        return 0;
+
+    // The former keys can be called back in the editor.
+    saveHistory(fcv);
+    VN_fcvSnapshot(fcv);
+    return vn_fcurveTakeKeys(fcv, keys);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <vector>
+
+#include "core/anim/fcurve.h"
+
+// One key a frame, joined by straight lines, which no renewal of slopes bends: what is sampled or plotted.
+// value(frame) is asked in rising order
+template <class Value>
+std::vector<VN_Fcvkey> vn_frameKeys(int first, int last, int keyType, Value value)
+{
+    std::vector<VN_Fcvkey> keys;
+    for (int frame = first; frame <= last; ++frame) {
+        VN_Fcvkey key = {};
+        VN_fkeyInitialize(&key);
+        key.time = VN_frameToSec(frame);
+        key.value = value(frame);
+        key.interp = VN_INTERP_LINEAR;
+        key.slopeFlags = VN_SLOPE_SET_BY_USER;
+        key.keyType = int16_t(keyType);
+        keys.push_back(key);
+    }
+    return keys;
+}
+
+// They take the place of all keys. 0 no memory, the former ones stay
+int vn_fcurveTakeKeys(fcurve *fcv, const std::vector<VN_Fcvkey> &keys);

@@ -1,0 +1,140 @@
+// Keys are copied within a curve, or all those of an object at a time to another object or time. Both buffers live as
+// long as the process.
+
+#include "core/anim/fcurve.h"
+
+#include <cmath>
+#include <unordered_map>
+#include <vector>
+
+#include "core/anim/element_anim/element_relations.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+
+// --- of one curve
+
+static std::vector<VN_Fcvkey> copied; // free keys, the first one at 0
+
+int vn_copyFkeyToBuffer(fcurve *fcv, int taggedOnly)
+{
+    std::vector<VN_Fcvkey> keys;
+    for (int i = 0; fcv && i < fcv->nbKeys; ++i)
+        if (!taggedOnly || fcv->keys[i].tag == 1)
+            keys.push_back(fcv->keys[i]);
+    if (keys.empty())
+        return 0;
+
+    const float start = keys[0].time;
+    for (VN_Fcvkey &key : keys) {
+        key.owner = nullptr;
+        key.time -= start;
+        key.tag = 0;
+        key.keyType = VN_KEY_FREE;
+        key.pathPoint = -1;
+    }
+    copied = std::move(keys);
+    return int(copied.size());
+}
+
+int vn_pasteFkeyToBuffer(fcurve *fcv, float time)
+{
+    if (!fcv)
+        return 0;
+
+    for (const VN_Fcvkey &from : copied) {
+        VN_Fcvkey *key = VN_fkeyCopy(&from);
+        if (!key)
+            break;
+        key->time += time;
+        const int slot = VN_fcurveAddKey(fcv, key);
+        if (slot >= 0)
+            fcv->keys[slot].tag = 1;
+    }
+    return int(copied.size());
+}
+
+// --- of an object, by the types of its curves
+
+static std::unordered_map<int, VN_Fcvkey> keyOfType; // its owner is the curve that it came from
+
+// Visits the curves of what the object does, not of renderings and effects.
+template <class Visit>
+static int countOwnCurves(const __VN_Elem *elem, Visit visit)
+{
+    int count = 0;
+    if (VN_ElemDict *dict = vn_currentDict(); dict && elem)
+        vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+                      [&](__VN_Elem *curve, const VN_ARelation &rel, int group) {
+                          auto *fcv = static_cast<fcurve *>(curve->data);
+                          if (fcv && group <= VN_RELGR_GEOM && !vn_isAnimFileRelation(rel.id))
+                              count += visit(fcv);
+                          return false;
+                      });
+    return count;
+}
+
+static int copyKeys(const __VN_Elem *elem, float time, int cut)
+{
+    constexpr float NEAR = 0.01f; // seconds
+    return countOwnCurves(elem, [=](fcurve *fcv) {
+        keyOfType.erase(fcv->type);
+        for (int i = 0; i < fcv->nbKeys; ++i) {
+            if (!(std::fabs(time - fcv->keys[i].time) <= NEAR))
+                continue;
+            keyOfType[fcv->type] = fcv->keys[i];
+            if (cut)
+                VN_fcurveRemoveKeyIndex(fcv, i + 1);
+            return 1;
+        }
+        return 0;
+    });
+}
+
+static int pasteKeys(const __VN_Elem *elem, float time)
+{
+    return countOwnCurves(elem, [=](fcurve *fcv) {
+        const auto found = keyOfType.find(fcv->type);
+        VN_Fcvkey *key = found != keyOfType.end() ? VN_fkeyCopy(&found->second) : nullptr;
+        if (!key)
+            return 0;
+
+        key->time = time;
+        if (found->second.owner != fcv && vn_fkeyType(*key) == VN_KEY_PATH) { // a point of another path
+            vn_fkeySetType(*key, VN_KEY_FREE);
+            key->pathPoint = -1;
+        }
+        VN_fcurveAddKey(fcv, key);
+        return 1;
+    });
+}
+
+int vn_copyModelKeyToBuffer(__VN_Model *model, float time, int cut)
+{
+    return copyKeys(VN_edGetElemFromModel(model, nullptr), time, cut);
+}
+
+int vn_copyCameraKeyToBuffer(VN_Camera *camera, float time, int cut)
+{
+    return copyKeys(VN_edGetElemFromCamera(camera, nullptr), time, cut);
+}
+
+int vn_copyLightKeyToBuffer(light *lit, float time, int cut)
+{
+    return copyKeys(VN_edGetElemFromLight(lit, nullptr), time, cut);
+}
+
+int vn_pasteModelKeyFromBuffer(__VN_Model *model, float time)
+{
+    return pasteKeys(VN_edGetElemFromModel(model, nullptr), time);
+}
+
+int vn_pasteCameraKeyFromBuffer(VN_Camera *camera, float time)
+{
+    return pasteKeys(VN_edGetElemFromCamera(camera, nullptr), time);
+}
+
+int vn_pasteLightKeyFromBuffer(light *lit, float time)
+{
+    return pasteKeys(VN_edGetElemFromLight(lit, nullptr), time);
+}

@@ -1,0 +1,203 @@
+// A path with a point for each frame, on which a model stands.
+
+#include "core/anim/path.h"
+
+#include <algorithm>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve/frame_keys.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/path/path_item.h"
+#include "core/anim/updlist.h"
+#include "core/database/attdict.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/anim_dialog.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/ui/status.h"
+
+// --- the relation
+
+VN_ARelation *vn_explicitPathRelation(__VN_Elem *elem)
+{
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_EXPLICIT_PATH,
+                                         VN_cid.id[VN_CHAP_MODELS], 0)
+                : nullptr;
+}
+
+__VN_Model *vn_explicitPath(__VN_Elem *elem)
+{
+    const VN_ARelation *rel = vn_explicitPathRelation(elem);
+    const __VN_Elem *path = rel ? VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem) : nullptr;
+    return path ? static_cast<__VN_Model *>(path->data) : nullptr;
+}
+
+int vn_getExplPathFirstFrameFromRelation(VN_ARelation *relation)
+{
+    if (!relation)
+        return VN_frameStart;
+    if (!relation->data) {
+        auto *frame = static_cast<int32_t *>(VN_malloc(sizeof(int32_t)));
+        if (!frame)
+            return VN_frameStart;
+        *frame = VN_frameStart;
+        relation->data = frame;
+        vn_elemdictSetChanged(vn_currentDict()); // update lists hold the data
+    }
+    return *static_cast<const int32_t *>(relation->data);
+}
+
+int vn_checkTrajectoryAndTime(__VN_Elem *elem, int *first, int *last)
+{
+    const VN_ARelation *rel = vn_explicitPathRelation(elem);
+    const __VN_Model *path = vn_explicitPath(elem);
+    if (!rel || !rel->data || !path)
+        return 0;
+
+    *first = *static_cast<const int32_t *>(rel->data);
+    *last = *first + vn_pathPoints(path) - 1;
+    return 1;
+}
+
+void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame)
+{
+    int from = -1, to = -1;
+    auto *frame = static_cast<int32_t *>(VN_malloc(sizeof(int32_t)));
+    if (!frame)
+        return;
+    *frame = firstFrame;
+
+    VN_ElemDict *dict = vn_currentDict();
+    if (!VN_edGetElemFromModel(model, &from) || !VN_edGetElemFromModel(path, &to)) {
+        free(frame);
+        return;
+    }
+    VN_elemdictRemoveRelationId(dict, &VN_RD, from, VN_REL_EXPLICIT_PATH);
+    VN_elemdictAddCompleteRelation(dict, &VN_RD, from, to, VN_REL_EXPLICIT_PATH, 1, 0, frame, 1);
+}
+
+void vn_resetExplPathOnSelectedMdl()
+{
+    for (const __VN_GrafNode *node : vn_selectedPathItems())
+        if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
+            VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, vn_pathItem(node->data, node->type).index,
+                                        VN_REL_EXPLICIT_PATH);
+}
+
+// --- the path
+
+void vn_pathSetPoints(__VN_Model *path, const std::vector<VN_Vector> &points)
+{
+    VN_Spline *spline = vn_pathSpline(path);
+    VN_SplineKey *keys = spline ? VN_splineKeyAllocate(int(points.size())) : nullptr;
+    if (!keys)
+        return;
+
+    for (size_t i = 0; i < points.size(); ++i) {
+        keys[i].inHandle = keys[i].position = keys[i].outHandle = points[i];
+        keys[i].constraint = int16_t(spline->defConstraint);
+        keys[i].segment = int16_t(spline->defSegment);
+    }
+    free(spline->keys);
+    spline->keys = keys;
+    spline->nbKey = int(points.size());
+    VN_splineTouch(spline);
+}
+
+__VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector> &points)
+{
+    __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR);
+    if (!path)
+        return nullptr;
+    vn_pathSetPoints(path, points);
+
+    // The points are given in the axes of the model's father, or in the world for what moves by a goal.
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list || !model || !model->father || vn_modelIsEffector(model))
+        return path;
+    VN_modelCreateParent(VN_findGlData(list, model->father, VN_GRAF_MODEL),
+                         VN_findGlData(list, path, VN_GRAF_MODEL), 0);
+    path->scal = {1, 1, 1};
+    path->vrot = path->trans = {};
+    VN_matrixCopy(VN_identite, path->mrot);
+    vn_modelUpdateBranch(path->father, path);
+    return path;
+}
+
+// --- in place of curves, and back
+
+static void resetTranslation(const VN_PathItem &item)
+{
+    VN_fcvTableSet(0);
+    for (int type :
+         {item.kind->percents, item.kind->firstAxis, item.kind->firstAxis + 1, item.kind->firstAxis + 2})
+        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+    VN_elemdictResetElemAnim(vn_currentDict(), item.elem, item.chapter, item.index, 1);
+    VN_fcvTableSet(0);
+}
+
+void vn_replaceAnyTranslationByExplPath(__VN_Model *model, __VN_Model *path, int ask)
+{
+    const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
+    int firstFrame = VN_frameStart;
+    if (!item || !path || (ask && vn_setExplicitPathTiming(&firstFrame) != 1))
+        return;
+
+    vn_explicitPathTie(model, path, firstFrame);
+    resetTranslation(item);
+}
+
+VN_Spline *vn_explPosFcvConvertToExplPath(__VN_Model *model)
+{
+    const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
+    const VN_PathAxes axes = vn_pathAxes(item);
+    if (!axes.any() || VN_frameEnd < VN_frameStart)
+        return nullptr;
+
+    std::vector<VN_Vector> points;
+    for (int frame = VN_frameStart; frame <= VN_frameEnd; ++frame)
+        points.push_back(axes.at(frame));
+    __VN_Model *path = vn_pathOfPoints(model, points);
+    if (!path)
+        return nullptr;
+    vn_replaceAnyTranslationByExplPath(model, path, 0);
+    return vn_pathSpline(path);
+}
+
+int vn_explPathToExplPosFcv(__VN_Model *model)
+{
+    const VN_PathItem item = vn_pathItem(model, VN_GRAF_MODEL);
+    VN_ARelation *relation = vn_explicitPathRelation(item.elem);
+    __VN_Model *path = vn_explicitPath(item.elem);
+    if (vn_pathAxes(item).any()) {
+        VN_displayStatusError("Item already has explicit pos animation..");
+        return 0;
+    }
+    if (!relation || !path) {
+        VN_displayStatusError("No path animation on this item..");
+        return 0;
+    }
+
+    std::vector<VN_Vector> points(size_t(vn_pathPoints(path)));
+    for (size_t i = 0; i < points.size(); ++i) {
+        vn_pathPointAtFrame(path, float(i), &points[i]);
+        vn_modelComputePathTranslation(model, path, &points[i]);
+    }
+    if (!vn_pathSetAxes(item, vn_getExplPathFirstFrameFromRelation(relation), points)) {
+        displayStatusWarning("Incomplete conversion");
+        return 0;
+    }
+    VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, item.index, VN_REL_EXPLICIT_PATH);
+    return 1;
+}

@@ -1,0 +1,43 @@
+// Paths are shown and hidden with what follows them.
+
+#include "core/anim/path.h"
+
+#include "core/anim/path/path_item.h"
+#include "core/database/elemdict.h"
+#include "core/model/current_scene.h"
+#include "core/system/thread.h"
+
+static void showModel(VN_GrafList *list, void *model, int display)
+{
+    __VN_GrafNode *node = model ? VN_findGlData(list, model, VN_GRAF_MODEL) : nullptr;
+    if (!node)
+        return;
+
+    if (display == VN_SHOW_HIDDEN && node->selected != VN_SELECTED_NOT)
+        VN_unselectGrafnode(list, node);
+    node->display = display;
+}
+
+void vn_itemShowPath(void *record, VN_GrafType type, int display)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_Model **path = vn_pathSlot(record, type);
+    if (!list || !path)
+        return;
+
+    showModel(list, *path, display);
+    if (type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL)
+        showModel(list, vn_explicitPath(vn_pathItem(record, type).elem), display);
+}
+
+void vn_itemShowPathAll(int display)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+
+    for (const __VN_GrafNode *node = list->first; node; node = node->next)
+        vn_itemShowPath(node->data, node->type, display);
+    for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
+        vn_itemShowPath(VN_procData->camera, type, display);
+}

@@ -1,0 +1,253 @@
+// Keys an item by where it stands: the place becomes a point of its path, and a key puts the item on that point. The
+// keys that are there keep their places on the path, while their percents follow its new length.
+
+#include "core/anim/path.h"
+
+#include <cmath>
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/path/path_item.h"
+#include "core/database/playctrl.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/spline.h"
+#include "core/system/vector_operators.h"
+
+static constexpr double SAME = 1e-5;      // coordinates and percents
+static constexpr double AT_POINT = 0.001; // parameters of splines
+
+namespace
+{
+
+// A point that has come into a path. Places behind `from` have moved on by `growth`
+struct NewPoint {
+    int point;
+    double place, from, growth;
+};
+
+// Both kinds of paths as keying sees them. A place is a parameter: it means the same after an edit elsewhere.
+class SplinePath
+{
+  public:
+    explicit SplinePath(VN_Spline *spline) : spline(spline) {}
+
+    int points() const { return vn_splinePathPoints(spline); }
+    VN_Dvector point(int i) const { return toDouble(spline->keys[vn_splinePathKey(spline, i)].position); }
+    double length() { return VN_splineLength(spline); }
+    double end() { return VN_splineNbSegment(spline); }
+    double placeAt(double distance) { return VN_splineDistanceToFactor(spline, float(distance)); }
+    double distanceTo(double place) { return VN_splineFactorToDistance(spline, float(place)); }
+
+    // The point that stands there, or -1
+    int pointAt(double place) const
+    {
+        const int nearest = int(std::lround(place));
+        return std::fabs(place - nearest) < AT_POINT && nearest < points() ? nearest : -1;
+    }
+
+    void move(int i, const VN_Vector &to)
+    {
+        if (spline->type == VN_SPLINETYPE_BEZIER)
+            VN_bezierMovePoint(spline, 3 * i + 1, &to);
+        else
+            VN_splineChangePoint(spline, vn_splinePathKey(spline, i), &to);
+    }
+
+    NewPoint addFirst(const VN_Vector &position) { return insert(0, position); }
+    NewPoint add(double place, const VN_Vector &position)
+    {
+        return insert(points() > 0 ? int(place + AT_POINT) + 1 : 0, position);
+    }
+
+    void setKeyed() { spline->path = 1; }
+    void renewPathKeys(fcurve *fcv) { VN_updateFcurvePathKeys(fcv, spline); }
+
+  private:
+    NewPoint insert(int point, const VN_Vector &position)
+    {
+        VN_splineAddPoint(spline, vn_splinePathKey(spline, point), &position);
+        return {point, double(point), point - 1.0 + AT_POINT, 1.0};
+    }
+
+    VN_Spline *spline;
+};
+
+class NurbsPath
+{
+  public:
+    explicit NurbsPath(__VN_NurbsCrv *curve) : curve(curve) {}
+
+    int points() const { return curve->points ? curve->dir.noPoints : 0; }
+    VN_Dvector point(int i) const { return vn_cartesian(curve->points[i]); }
+    double length() { return VN_nurbsCurveLength(curve); }
+    double end() { return curve->dir.end; }
+    double placeAt(double distance) { return VN_nurbsDistanceToFactor(curve, distance); }
+    double distanceTo(double place) { return VN_nurbsFactorToDistance(curve, place); }
+    int pointAt(double place) const { return vn_nurbsCrvHeaviestPoint(curve, place); }
+
+    void move(int i, const VN_Vector &to)
+    {
+        VN_nurbsCrvMovePoint(curve, i, to.x, to.y, to.z);
+        VN_nurbsCrvAnimUpdate(curve);
+    }
+
+    NewPoint addFirst(const VN_Vector &position)
+    {
+        const double growth = insert(0, curve->dir.start, position);
+        return {0, curve->dir.start, -HUGE_VAL, growth};
+    }
+
+    // An open curve ends at its last control point, where nothing can be inserted.
+    NewPoint add(double place, const VN_Vector &position)
+    {
+        int index = -1;
+        const double aside = 0.001 * (curve->dir.end - curve->dir.start);
+        const bool atEnd = !curve->dir.closed && place > curve->dir.end - SAME;
+        const bool inside = !atEnd && (VN_nurbsCrvIndexHit(curve, &index, &place, 1) ||
+                                       VN_nurbsCrvIndexHit(curve, &index, &(place += aside), 1));
+        if (!inside) {
+            insert(points(), curve->dir.end, position);
+            return {points() - 1, curve->dir.end, HUGE_VAL, 0.0};
+        }
+
+        const double growth = insert(index, place, position);
+        return {index, place, place, growth};
+    }
+
+    void setKeyed() { curve->pathKeys = 1; }
+    void renewPathKeys(fcurve *fcv) { VN_updateFcurveNURBSPathKeys(fcv, curve); }
+
+  private:
+    double insert(int index, double u, const VN_Vector &position)
+    {
+        const double end = curve->dir.end;
+        VN_nurbsCrvAddPoint(curve, index, u, position.x, position.y, position.z, 1.0);
+        VN_nurbsCurveUpdateLength(curve, 100, 1);
+        return curve->dir.end - end;
+    }
+
+    __VN_NurbsCrv *curve;
+};
+
+// Where a key has its item; a closed path may be run through several times
+struct KeyPlace {
+    double rounds, place;
+};
+
+} // namespace
+
+// --- the keys that are there
+
+template <class Path>
+static KeyPlace placeOf(Path &path, double percent, double total)
+{
+    const double rounds = percent < 0.0 || percent > 100.0 ? std::floor(percent / 100.0) : 0.0;
+    const double rest = percent - 100.0 * rounds;
+    return {rounds, rest > 100.0 - SAME ? path.end() : path.placeAt(rest * 0.01 * total)};
+}
+
+template <class Path>
+static void renewPercents(Path &path, fcurve *fcv, const std::vector<KeyPlace> &places)
+{
+    const double total = path.length();
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto [rounds, place] = places[i];
+        const double part = place >= path.end() ? 1.0 : path.distanceTo(place) / total;
+        fcv->keys[i].value = total > SAME ? float(100.0 * (rounds + part)) : 0.0f;
+    }
+    VN_fcurveDefaultSlope(fcv);
+    path.renewPathKeys(fcv);
+}
+
+// --- a new key
+
+static bool isSame(VN_Dvector a, VN_Dvector b)
+{
+    return std::fabs(a.x - b.x) < SAME && std::fabs(a.y - b.y) < SAME && std::fabs(a.z - b.z) < SAME;
+}
+
+// A key of this frame moves the point on which it has the item, unless the keys beside it have the item there too.
+template <class Path>
+static bool movesItsPoint(Path &path, const fcurve *fcv, const VN_Fcvkey *key, double place,
+                          const VN_Vector &position)
+{
+    const auto differs = [=](const VN_Fcvkey *other) {
+        return other < fcv->keys || other >= fcv->keys + fcv->nbKeys ||
+               std::fabs(double(key->value) - double(other->value)) >= SAME;
+    };
+    if (!key || !differs(key - 1) || !differs(key + 1))
+        return false;
+
+    const bool linked = vn_fkeyType(*key) == VN_KEY_PATH && key->pathPoint >= 0;
+    const int point = linked ? key->pathPoint : path.pointAt(place);
+    if (point < 0 || point >= path.points())
+        return false;
+    path.move(point, position);
+    return true;
+}
+
+template <class Path>
+static void addKey(Path &path, fcurve *fcv, const NewPoint &at, int link, std::vector<KeyPlace> *places)
+{
+    VN_Fcvkey *key = VN_fkeyFrameCreate(VN_frameCurrent, 0, 0, 0, fcv->interp);
+    if (key && link) {
+        vn_fkeySetType(*key, VN_KEY_PATH);
+        key->pathPoint = int16_t(at.point);
+    }
+
+    const int slot = VN_fcurveAddKey(fcv, key);
+    if (slot < 0)
+        return;
+    if (link)
+        path.setKeyed();
+    if (size_t(fcv->nbKeys) > places->size())
+        places->insert(places->begin() + slot, KeyPlace{});
+    (*places)[size_t(slot)] = {0.0, at.place};
+}
+
+template <class Path>
+static void keyPosition(Path path, fcurve *fcv, const VN_Vector &position, int link)
+{
+    const double total = path.length();
+    std::vector<KeyPlace> places;
+    for (int i = 0; i < fcv->nbKeys; ++i)
+        places.push_back(placeOf(path, fcv->keys[i].value, total));
+
+    const int last = path.points() - 1;
+    NewPoint at = {last, path.end(), HUGE_VAL, 0.0};
+    if (last >= 0 && isSame(path.point(last), toDouble(position))) {
+        // no second point there
+    } else if (fcv->nbKeys > 0 && VN_frameCurrent < VN_fkeyFrame(fcv->keys)) {
+        at = path.addFirst(position);
+    } else {
+        const VN_Fcvkey *key = VN_fcvGetKeyFrame(fcv, VN_frameToSec(VN_frameCurrent));
+        const double percent = key               ? key->value
+                               : fcv->nbKeys < 2 ? 100.0
+                                                 : VN_fcurveFrameValue(fcv, VN_frameCurrent);
+        const double place = placeOf(path, percent, total).place;
+        if (movesItsPoint(path, fcv, key, place, position)) {
+            renewPercents(path, fcv, places);
+            return;
+        }
+        at = path.add(place, position);
+    }
+
+    for (KeyPlace &key : places)
+        if (key.place > at.from)
+            key.place += at.growth;
+    addKey(path, fcv, at, link, &places);
+    renewPercents(path, fcv, places);
+}
+
+void VN_pathAddKeyPct(VN_Spline *path, fcurve *pathFcv, VN_Vector *position, int link)
+{
+    if (path && pathFcv && position)
+        keyPosition(SplinePath(path), pathFcv, *position, link);
+}
+
+void VN_nurbsPathAddKeyPct(__VN_NurbsCrv *path, fcurve *pathFcv, VN_Vector *position, int link)
+{
+    if (path && pathFcv && position)
+        keyPosition(NurbsPath(path), pathFcv, *position, link);
+}

@@ -1,0 +1,182 @@
+// Keys of a path's curve that stand for points of the path. Edits of the path tell what becomes of its points.
+
+#include "core/anim/path.h"
+
+#include <algorithm>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/path/path_item.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+
+static bool isPathKey(const VN_Fcvkey &key)
+{
+    return vn_fkeyType(key) == VN_KEY_PATH;
+}
+
+// point -1: the key is free
+static void linkKey(VN_Fcvkey &key, int point)
+{
+    vn_fkeySetType(key, point < 0 ? VN_KEY_FREE : VN_KEY_PATH);
+    key.pathPoint = int16_t(point);
+}
+
+template <class Change>
+static int changeLinks(fcurve *pathFcv, Change change)
+{
+    if (!pathFcv || pathFcv->nbKeys <= 0)
+        return 0;
+    for (int i = 0; i < pathFcv->nbKeys; ++i)
+        if (isPathKey(pathFcv->keys[i]))
+            change(pathFcv->keys[i].pathPoint);
+    return 1;
+}
+
+// --- percents
+
+// percents(point): of the path's length
+template <class Percents>
+static int renewPercents(fcurve *pathFcv, int points, Percents percents)
+{
+    for (int i = 0; i < pathFcv->nbKeys; ++i) {
+        VN_Fcvkey &key = pathFcv->keys[i];
+        if (isPathKey(key) && key.pathPoint >= 0 && key.pathPoint < points)
+            key.value = float(percents(key.pathPoint));
+    }
+    VN_fcurveDefaultSlope(pathFcv);
+    return 1;
+}
+
+int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline)
+{
+    if (!pathFcv || pathFcv->nbKeys <= 0 || !spline || spline->path != 1)
+        return 0;
+
+    // Without notice: an edit of the path, which gives it, has led here.
+    if (!spline->lengths)
+        VN_splineUpdateLength(spline, 100, 0);
+    const double total = spline->lengths ? VN_splineLength(spline) : 0.0;
+    if (!(total > 0.0))
+        return 0;
+
+    return renewPercents(pathFcv, vn_splinePathPoints(spline), [=](int point) {
+        return spline->lengths[point * spline->lengthStep] / total * 100.0;
+    });
+}
+
+// By the number of the control point, not by its place: the last one does not reach the end.
+int VN_updateFcurveNURBSPathKeys(fcurve *pathFcv, __VN_NurbsCrv *curve)
+{
+    if (!pathFcv || pathFcv->nbKeys <= 0 || !curve || !curve->pathKeys || !(VN_nurbsCurveLength(curve) > 0.0))
+        return 0;
+
+    const int points = curve->dir.noPoints;
+    return renewPercents(pathFcv, points, [=](int point) { return 100.0 * point / points; });
+}
+
+// --- linking all keys
+
+// The first and last keys stand on the ends of the path. Surplus ones before the last are free.
+static int linkKeys(fcurve *pathFcv, int points)
+{
+    const int count = pathFcv ? pathFcv->nbKeys : 0;
+    if (count < 2 || points < 1)
+        return 0;
+
+    const int linked = std::min(count, points) - 1;
+    for (int i = 0; i < count - 1; ++i)
+        linkKey(pathFcv->keys[i], i < linked ? i : -1);
+    linkKey(pathFcv->keys[count - 1], points - 1);
+    return 1;
+}
+
+int vn_keySplineToFcurve(fcurve *pathFcv, VN_Spline *spline)
+{
+    if (!spline || !linkKeys(pathFcv, vn_splinePathPoints(spline)))
+        return 0;
+
+    spline->path = 1;
+    VN_updateFcurvePathKeys(pathFcv, spline);
+    return 1;
+}
+
+int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path)
+{
+    if (VN_Spline *spline = vn_pathSpline(path))
+        return vn_keySplineToFcurve(pathFcv, spline);
+
+    __VN_NurbsCrv *curve = vn_pathNurbs(path);
+    if (!curve || !linkKeys(pathFcv, curve->dir.noPoints))
+        return 0;
+    curve->pathKeys = 1;
+    VN_updateFcurveNURBSPathKeys(pathFcv, curve);
+    return 1;
+}
+
+// --- does the path still have keys
+
+static bool hasPathKeys(const fcurve *pathFcv)
+{
+    return pathFcv && std::any_of(pathFcv->keys, pathFcv->keys + pathFcv->nbKeys, isPathKey);
+}
+
+int VN_checkSplineToFcurve(fcurve *pathFcv, VN_Spline *spline)
+{
+    if (!spline)
+        return 0;
+    spline->path = hasPathKeys(pathFcv);
+    return !spline->path;
+}
+
+int VN_checkNrbCrvToFcurve(fcurve *pathFcv, __VN_NurbsCrv *curve)
+{
+    if (!curve)
+        return 0;
+    curve->pathKeys = hasPathKeys(pathFcv);
+    return !curve->pathKeys;
+}
+
+void vn_pathCheckKeys(const fcurve *pathFcv, __VN_Model *path)
+{
+    if (VN_Spline *spline = vn_pathSpline(path))
+        spline->path = hasPathKeys(pathFcv);
+    else if (__VN_NurbsCrv *curve = vn_pathNurbs(path))
+        curve->pathKeys = hasPathKeys(pathFcv);
+}
+
+// --- points come, go and change their order
+
+int VN_addFcurvePathKey(fcurve *pathFcv, int point)
+{
+    return changeLinks(pathFcv, [=](int16_t &link) { link = int16_t(link + (link >= point)); });
+}
+
+int VN_deleteFcurvePathKey(fcurve *pathFcv, int point)
+{
+    if (!pathFcv || pathFcv->nbKeys <= 0)
+        return 0;
+
+    for (int i = pathFcv->nbKeys - 1; i >= 0; --i)
+        if (isPathKey(pathFcv->keys[i]) && pathFcv->keys[i].pathPoint == point)
+            VN_fcurveRemoveKeyIndex(pathFcv, i + 1);
+    changeLinks(pathFcv, [=](int16_t &link) { link = int16_t(link - (link > point)); });
+    return 1;
+}
+
+int VN_incrementFcurvePathKey(fcurve *pathFcv, int offset)
+{
+    return changeLinks(pathFcv, [=](int16_t &link) { link = int16_t(link + offset); });
+}
+
+int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir)
+{
+    if (!spline && !dir)
+        return 0;
+
+    const int points = spline ? vn_splinePathPoints(spline) : dir->noPoints;
+    return changeLinks(pathFcv, [=](int16_t &link) {
+        if (link != -1)
+            link = int16_t(points - 1 - link);
+    });
+}

@@ -1,0 +1,433 @@
+// What follows a path: its time there, its keys, and what becomes of it when the path changes.
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/matter/light.h"
+#include "core/model/module.h"
+#include "core/system/vector_operators.h"
+#include "tests/anim/animated_scene.h"
+
+namespace
+{
+class Paths : public AnimatedScene
+{
+  protected:
+    void SetUp() override
+    {
+        AnimatedScene::SetUp();
+        VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+    }
+
+    // The scene made its curves and paths itself.
+    void TearDown() override
+    {
+        const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
+        curves.clear();
+        for (int i = 0; i < animation.nbElems; ++i)
+            if (animation.elems[i]->deleteState == 0 && animation.elems[i]->hierLevel > 0)
+                curves.push_back(static_cast<fcurve *>(animation.elems[i]->data));
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_MODEL)
+                models.push_back(static_cast<__VN_Model *>(node->data));
+        std::vector<light *> lights;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (node->type == VN_GRAF_POINT || node->type == VN_GRAF_SPOT)
+                lights.push_back(static_cast<light *>(node->data));
+
+        VN_Camera *camera = VN_procData->camera;
+        AnimatedScene::TearDown();
+        for (light *lig : lights)
+            VN_lightDispose(lig);
+        cameraFree(camera);
+        disposeCamera(&camera);
+        VN_frameCurrent = VN_frameStart = 1;
+        VN_frameEnd = 100;
+    }
+
+    __VN_Model *shown(const char *name, __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        if (father)
+            VN_modelCreateParent(nodeOf(father), nodeOf(model), 0);
+        return model;
+    }
+
+    __VN_GrafNode *nodeOf(void *object, VN_GrafType type = VN_GRAF_MODEL)
+    {
+        return VN_findGlData(list, object, type);
+    }
+
+    void selectOnly(__VN_GrafNode *selected)
+    {
+        for (__VN_GrafNode *node = list->first; node; node = node->next)
+            node->selected = node == selected ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    }
+
+    __VN_Model *splinePath(VN_SplineType type, const std::vector<VN_Vector> &points)
+    {
+        __VN_Model *path = VN_pathNew(type);
+        auto *spline = static_cast<VN_Spline *>(path->definition);
+        const int first = spline->nbKey > 0;
+        for (size_t i = 0; i < points.size(); ++i)
+            VN_splineAddPoint(spline, first + int(i), &points[i]);
+        return path;
+    }
+
+    __VN_Model *nurbsPath(const std::vector<VN_Vector> &points)
+    {
+        __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+        curve->uniformity = 3;
+        for (size_t i = 0; i < points.size(); ++i)
+            VN_nurbsCrvAddPoint(curve, int(i), 0, points[i].x, points[i].y, points[i].z, 1);
+        __VN_Model *path = VN_modelGetNode(curve, VN_MODELTYPE_NURBS_CURVE, "nurbs");
+        VN_graflistAddData(list, path, VN_GRAF_MODEL, 0);
+        return path;
+    }
+
+    fcurve *curveOf(void *item, VN_GrafType type)
+    {
+        return VN_edFindFcv(elemOfItem(item, type), VN_RELGR_TRANSFO, vn_pathRelationId(type));
+    }
+
+    __VN_Elem *elemOfItem(void *item, VN_GrafType type)
+    {
+        int chapter, index;
+        return VN_elemdictFindElemFromGrafNode(nodeOf(item, type), &chapter, &index);
+    }
+
+    static void at(float frame) { VN_sceneUpdateItems(frame / VN_frameRate, 1, nullptr, 0); }
+
+    static std::vector<int> frames(const fcurve *fcv)
+    {
+        std::vector<int> found;
+        for (int i = 0; i < fcv->nbKeys; ++i)
+            found.push_back(VN_fkeyFrame(&fcv->keys[i]));
+        return found;
+    }
+
+    static std::vector<int> percents(const fcurve *fcv)
+    {
+        std::vector<int> found;
+        for (int i = 0; i < fcv->nbKeys; ++i)
+            found.push_back(int(std::lround(fcv->keys[i].value)));
+        return found;
+    }
+
+    static std::vector<int> links(const fcurve *fcv)
+    {
+        std::vector<int> found;
+        for (int i = 0; i < fcv->nbKeys; ++i)
+            found.push_back(vn_fkeyType(fcv->keys[i]) == VN_KEY_PATH ? fcv->keys[i].pathPoint : -1);
+        return found;
+    }
+};
+
+float apart(const VN_Vector &a, const VN_Vector &b)
+{
+    return length(a - b);
+}
+
+using Numbers = std::vector<int>;
+const std::vector<VN_Vector> threeSteps = {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {30, 0, 0}};
+} // namespace
+
+// --- on the way
+
+TEST_F(Paths, CarryItemsOfAllKindsFromEndToEnd)
+{
+    light *lamp = VN_newLight(VN_LIGHT_POINT), *spot = VN_newLight(VN_LIGHT_SPOT);
+    __VN_Model *father = shown("father"), *son = shown("son", father), *root = shown("root");
+    father->trans = {0, 100, 0};
+    VN_Camera *camera = VN_procData->camera;
+
+    const struct {
+        void *item;
+        VN_GrafType type;
+        const VN_Vector *place;
+    } cases[] = {
+        {root, VN_GRAF_MODEL, &root->gtrs},
+        {son, VN_GRAF_SUBMODEL, &son->gtrs},
+        {camera, VN_GRAF_CAMERA, &camera->position},
+        {camera, VN_GRAF_CAMERA_INTEREST, &camera->interest},
+        {lamp, VN_GRAF_POINT, &lamp->position},
+        {spot, VN_GRAF_SPOT, &spot->position},
+        {spot, VN_GRAF_SPOT_INTEREST, &spot->interest},
+    };
+    for (const bool nurbs : {false, true})
+        for (const auto &[item, type, place] : cases) {
+            SCOPED_TRACE(std::to_string(type) + (nurbs ? " on a NURBS curve" : ""));
+            __VN_Model *path = nurbs ? nurbsPath(threeSteps) : splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+            ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 11, 41, 1));
+            EXPECT_EQ(elemOf(path), VN_findElementPath(elemOfItem(item, type), type));
+            EXPECT_EQ(path, vn_findPathSplineOwner(curveOf(item, type)));
+
+            for (const auto &[frame, x] : {std::pair{5.0f, 0.0f}, {11, 0}, {41, 30}, {60, 30}}) {
+                at(frame);
+                EXPECT_LT(apart(*place, {x, 0, 0}), 0.01f) << "frame " << frame;
+            }
+            at(26);
+            EXPECT_LT(apart(*place, {15, 0, 0}), 0.1f);
+        }
+}
+
+TEST_F(Paths, TakeNewTimes)
+{
+    __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    EXPECT_EQ(0, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 9, 1)) << "no path yet";
+    EXPECT_EQ(0, vn_itemFollowPath(model, VN_GRAF_MODEL, path, 7, 7, 1)) << "both ends at once";
+    ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, path, 10, 30, 0));
+
+    fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 80, 0, 0, 1));
+    ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 1, 61, 0));
+    EXPECT_EQ((Numbers{1, 31, 61}), frames(fcv));
+    EXPECT_EQ((Numbers{0, 80, 100}), percents(fcv));
+
+    ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 5, 6, 1));
+    EXPECT_EQ((Numbers{5, 6}), frames(fcv));
+    EXPECT_EQ((Numbers{0, 100}), percents(fcv));
+}
+
+TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
+{
+    __VN_Model *a = shown("a"), *b = shown("b"), *other = shown("other");
+    for (__VN_Model *path : {splinePath(VN_SPLINETYPE_LINEAR, threeSteps), nurbsPath(threeSteps)}) {
+        __VN_Model *kept = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+        vn_itemFollowPath(a, VN_GRAF_MODEL, path, 1, 9, 1);
+        vn_itemFollowPath(b, VN_GRAF_MODEL, path, 1, 9, 1);
+        vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA_INTEREST, path, 1, 9, 1);
+        vn_itemFollowPath(other, VN_GRAF_MODEL, kept, 1, 9, 1);
+
+        VN_pathDelete(path);
+        for (__VN_Model *model : {a, b}) {
+            EXPECT_EQ(nullptr, model->path);
+            EXPECT_EQ(nullptr, curveOf(model, VN_GRAF_MODEL));
+        }
+        EXPECT_EQ(nullptr, VN_procData->camera->interestPath);
+        EXPECT_EQ("", relations(elemOf(path), 0));
+        EXPECT_EQ(kept, other->path);
+        EXPECT_NE(nullptr, curveOf(other, VN_GRAF_MODEL));
+    }
+}
+
+// --- path keys
+
+TEST_F(Paths, KeysStandForPointsWhateverBecomesOfThePath)
+{
+    for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_CARDINAL}) {
+        SCOPED_TRACE(VN_splName[type]);
+        __VN_Model *model = shown("model"), *path = splinePath(type, threeSteps);
+        auto *spline = static_cast<VN_Spline *>(path->definition);
+        const int first = type == VN_SPLINETYPE_CARDINAL; // key of point 0
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, 1);
+        fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+        for (int frame : {11, 21})
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 50, 0, 0, 1));
+
+        ASSERT_EQ(1, vn_keySplineToFcurve(fcv, spline));
+        EXPECT_EQ((Numbers{0, 1, 2, 3}), links(fcv));
+        EXPECT_EQ((Numbers{0, 33, 67, 100}), percents(fcv));
+
+        const VN_Vector before = {-30, 0, 0};
+        VN_splineAddPoint(spline, first, &before);
+        EXPECT_EQ((Numbers{1, 2, 3, 4}), links(fcv));
+        EXPECT_EQ((Numbers{50, 67, 83, 100}), percents(fcv));
+
+        VN_splineInverse(spline);
+        EXPECT_EQ((Numbers{3, 2, 1, 0}), links(fcv));
+        EXPECT_EQ((Numbers{50, 33, 17, 0}), percents(fcv));
+
+        VN_splineDeletePoint(spline, first + 2);
+        EXPECT_EQ((Numbers{2, 1, 0}), links(fcv)) << "the key of a lost point goes";
+        EXPECT_EQ((Numbers{1, 21, 31}), frames(fcv));
+
+        vn_setModelAnimFcurveKeyType(model, VN_KEY_FREE, 0, 0);
+        EXPECT_EQ((Numbers{-1, -1, -1}), links(fcv));
+        VN_splineInverse(spline);
+        EXPECT_EQ((Numbers{50, 17, 0}), percents(fcv)) << "free keys stay";
+    }
+}
+
+TEST_F(Paths, SurplusKeysStayFree)
+{
+    __VN_Model *model = shown("model");
+    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {5, 0, 0}, {20, 0, 0}});
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 5, 1);
+    fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+    for (int frame : {2, 3, 4})
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 60, 0, 0, 1));
+    vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+    EXPECT_EQ((Numbers{0, 1, -1, -1, 2}), links(fcv));
+    EXPECT_EQ((Numbers{0, 25, 60, 60, 100}), percents(fcv));
+}
+
+TEST_F(Paths, ControlPointsOfNurbsCurvesHaveEqualShares)
+{
+    __VN_Model *model = shown("model"), *path = nurbsPath(threeSteps);
+    auto *curve = static_cast<__VN_NurbsCrv *>(path->definition);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 4, 1);
+    fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+    for (int frame : {2, 3})
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 60, 0, 0, 1));
+    vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+    EXPECT_EQ((Numbers{0, 25, 50, 75}), percents(fcv));
+
+    VN_nurbsCrvAddPoint(curve, 1, 1, 5, 5, 0, 1);
+    VN_nurbsCrvAnimUpdate(curve);
+    EXPECT_EQ((Numbers{0, 2, 3, 4}), links(fcv));
+    EXPECT_EQ((Numbers{0, 40, 60, 80}), percents(fcv));
+    VN_nurbsCrvDeletePoint(curve, 2);
+    EXPECT_EQ((Numbers{0, 2, 3}), links(fcv));
+}
+
+// --- keys by position
+
+// Wherever and whenever an item is keyed, it is there at that time, also after all that is keyed later.
+TEST_F(Paths, KeyedPositionsStay)
+{
+    std::mt19937 random(7);
+    const auto number = [&](int from, int to) {
+        return std::uniform_int_distribution<int>(from, to)(random);
+    };
+    for (const VN_SplineType type : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_CARDINAL})
+        for (const int link : {0, 1})
+            for (int round = 0; round < 5; ++round) {
+                SCOPED_TRACE(std::string(VN_splName[type]) + (link ? " linked " : " ") +
+                             std::to_string(round));
+                __VN_Model *model = shown("model"), *path = VN_pathNew(type);
+                auto *spline = static_cast<VN_Spline *>(path->definition);
+                vn_itemSetPath(model, VN_GRAF_MODEL, path);
+                fcurve *fcv = VN_fcurveAllocate(VN_FCV_MODEL_PATH, model);
+                VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+
+                std::vector<std::pair<int, VN_Vector>> keyed;
+                for (int i = 0; i < 12; ++i) {
+                    const int frame = number(1, 9) * 10;
+                    VN_Vector position = {float(number(0, 90)), float(number(0, 90)), float(i)};
+                    VN_frameCurrent = frame;
+                    VN_pathAddKeyPct(spline, fcv, &position, link);
+
+                    std::erase_if(keyed, [=](const auto &key) { return key.first == frame; });
+                    keyed.push_back({frame, position});
+                    for (const auto &[time, place] : keyed) {
+                        at(float(time));
+                        ASSERT_LT(apart(model->gtrs, place), 0.05f)
+                            << "frame " << time << " after key " << i << " at " << frame;
+                    }
+                }
+                EXPECT_EQ(int(keyed.size()), fcv->nbKeys);
+            }
+}
+
+// --- from one kind of animation to another
+
+TEST_F(Paths, ConversionsKeepThePositions)
+{
+    __VN_Model *father = shown("father"), *son = shown("son", father);
+    father->trans = {0, 50, 0};
+    VN_Camera *camera = VN_procData->camera;
+    const struct {
+        void *item;
+        VN_GrafType type;
+        const VN_Vector *place;
+    } cases[] = {{son, VN_GRAF_SUBMODEL, &son->gtrs}, {camera, VN_GRAF_CAMERA, &camera->position}};
+
+    for (const auto &[item, type, place] : cases) {
+        SCOPED_TRACE(type);
+        __VN_Model *path =
+            splinePath(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {10, 0, 0}, {10, 10, 5}, {-5, 10, 5}});
+        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 11, 31, 1));
+        std::vector<VN_Vector> places;
+        const auto check = [&] {
+            for (int frame = 11; frame <= 31; ++frame) {
+                at(float(frame));
+                EXPECT_LT(apart(*place, places[frame - 11]), 0.01f) << "frame " << frame;
+            }
+        };
+        for (int frame = 11; frame <= 31; ++frame) {
+            at(float(frame));
+            places.push_back(*place);
+        }
+
+        selectOnly(nodeOf(item, type));
+        vn_motionPathToExplicit();
+        EXPECT_EQ(nullptr, curveOf(item, type));
+        EXPECT_EQ(nullptr, VN_findElementPath(elemOfItem(item, type), type));
+        check();
+
+        vn_motionExplicitToPath();
+        ASSERT_NE(nullptr, curveOf(item, type));
+        EXPECT_EQ(21, curveOf(item, type)->nbKeys);
+        check();
+    }
+
+    // By an explicit path, which covers the scene
+    selectOnly(nodeOf(son));
+    vn_motionPathToExplicit();
+    std::vector<VN_Vector> places;
+    for (int frame = 1; frame <= 100; ++frame) {
+        at(float(frame));
+        places.push_back(son->gtrs);
+    }
+    const auto check = [&] {
+        for (int frame = 1; frame <= 100; ++frame) {
+            at(float(frame));
+            EXPECT_LT(apart(son->gtrs, places[frame - 1]), 0.01f) << "frame " << frame;
+        }
+    };
+    ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(son));
+    int first, last;
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
+    EXPECT_EQ((std::pair{1, 100}), (std::pair{first, last}));
+    EXPECT_EQ(nullptr, VN_edFindFcv(elemOf(son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION));
+    check();
+
+    vn_motionPathToExplicit();
+    EXPECT_EQ(0, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
+    check();
+    EXPECT_EQ(0, vn_explPathToExplPosFcv(son)) << "has curves already";
+}
+
+TEST_F(Paths, AxesWithoutCurvesKeepTheirValue)
+{
+    __VN_Model *model = shown("model");
+    model->trans = {1, 2, 3};
+    for (int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Z}) {
+        fcurve *fcv = VN_fcurveAllocate(type, model);
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(5, 0, 0, 0, 1));
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 30, 0, 0, 1));
+        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    }
+    selectOnly(nodeOf(model));
+    vn_motionExplicitToPath();
+
+    ASSERT_NE(nullptr, model->path);
+    const auto *spline = static_cast<const VN_Spline *>(model->path->definition);
+    ASSERT_EQ(16, spline->nbKey);
+    for (int i = 0; i < 16; ++i)
+        EXPECT_EQ(2, spline->keys[i].position.y);
+    const fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
+    EXPECT_EQ(0, fcv->keys[0].value);
+    EXPECT_EQ(100, fcv->keys[15].value);
+}
+
+TEST_F(Paths, HideWithAllThatFollows)
+{
+    __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 9, 1);
+    vn_itemShowPathAll(VN_SHOW_HIDDEN);
+    EXPECT_EQ(VN_SHOW_HIDDEN, nodeOf(path)->display);
+    EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(model)->display);
+    vn_itemShowPathAll(VN_SHOW_VISIBLE);
+    EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(path)->display);
+}
