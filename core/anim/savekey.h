@@ -71,9 +71,3 @@ int VN_sceneKeyEdit(int transfo, int frame, int update);
 void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int chapter, int index,
                                   float start, float end, int active);
 void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove); // with its symmetric partner
-int VN_scenePlotExplicitFcvsFromAnim(int kind); // 1 plotted; kind 1 trajectory, 2 translation, 3 rotation
-int VN_scenePlotKinStateFromAnim();
-int VN_scenePlotShapeFromAnim();
-
-// makes the explicit path when missing
-void VN_modelAnimPlotTrajectory(__VN_Elem *elem, __VN_Model *model, int index, float time);

@@ -306,12 +306,6 @@ void vn_modelMarkChanged(__VN_Model *model, uint32_t changes)
     model->changedHw |= changes;
 }
 
-int vn_modelIsEffector(const __VN_Model *model)
-{
-    return model->type == VN_MODELTYPE_NULL &&
-           (model->role == VN_ALGO_EFFECTOR || model->role == VN_ALGO_DYN_EFFECTOR);
-}
-
 int vn_modelIsSkeletonPart(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_JOINT ||

@@ -238,10 +238,10 @@ void VN_modelChangeName(__VN_Model *model, const char *name);
 void vn_modelMarkChanged(__VN_Model *model, uint32_t changes); // VN_ModelChange, for file and display
 void vn_modelMarkHierarchyChanged(__VN_Model *child);          // all of its hierarchy, where it comes or goes
 
-int vn_modelIsEffector(const __VN_Model *model);     // of a kinematic or dynamic chain
 int vn_modelIsSkeletonPart(const __VN_Model *model); // chain root, joint, effector or leaf of a dynamic chain
 int vn_modelIsChainRoot(const __VN_Model *model);    // of a kinematic or dynamic chain
 int vn_modelIsEffector(const __VN_Model *model);     // that ends one
+int vn_modelHasBodies(__VN_Model *model);            // it or a model below has physical properties
 int vn_modelIsSkin(const __VN_Model *model);         // its envelope makes the working geometry
 
 // the material that new local textures go to; null without one or without a model

@@ -1,14 +1,13 @@
 #pragma once
 
 #include "core/anim/element_anim.h"
-#include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve.h"
 #include "core/database/hieranim.h"
 #include "core/database/relation_types.h"
 #include "core/matter/camera.h"
 #include "tests/database/current_scene.h"
 
-// A scene whose elements get curves, which are freed with it.
+// A scene whose elements get curves. Those that it still has in the end are freed with it.
 class AnimatedScene : public CurrentScene
 {
   protected:
@@ -16,21 +15,22 @@ class AnimatedScene : public CurrentScene
     {
         const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
         for (int i = 0; i < animation.nbElems; ++i) {
-            __VN_Elem *file = animation.elems[i];
-            if (file->deleteState == 0 && file->hierLevel == 0) {
-                VN_hieranimDispose(static_cast<VN_HierAnim *>(file->data));
-                ::free(file->data);
+            __VN_Elem *elem = animation.elems[i];
+            auto *fcv = elem->hierLevel > 0 ? static_cast<fcurve *>(elem->data) : nullptr;
+            if (elem->deleteState != 0)
+                continue;
+            if (elem->hierLevel == 0) {
+                VN_hieranimDispose(static_cast<VN_HierAnim *>(elem->data));
+                ::free(elem->data);
             }
-        }
-        for (fcurve *fcv : curves)
             VN_fcurveDispose(&fcv);
+        }
         CurrentScene::TearDown();
     }
 
     fcurve *animate(VN_ChapKind kind, int index, int type, int place = 0)
     {
         fcurve *fcv = VN_fcurveAllocate(type, nullptr);
-        curves.push_back(fcv);
         VN_edFcvInsert(fcv, elem(kind, index), chapter(kind), index, place);
         return fcv;
     }
@@ -38,17 +38,6 @@ class AnimatedScene : public CurrentScene
     fcurve *animate(__VN_Model *model, int type, int place = 0)
     {
         return animate(VN_CHAP_MODELS, elemOf(model)->index, type, place);
-    }
-
-    // Materials and textures free their curves themselves.
-    void leaveCurvesOf(VN_ChapKind kind)
-    {
-        const VN_ElemList &elems = dict->chapters[chapter(kind)];
-        for (int i = 0; i < elems.nbElems; ++i)
-            vn_anyCurve(dict, elems.elems[i], [this](fcurve *fcv) {
-                std::erase(curves, fcv);
-                return false;
-            });
     }
 
     // Its keys, as pairs of seconds and value, joined by straight lines
@@ -100,6 +89,4 @@ class AnimatedScene : public CurrentScene
             count += node->type == VN_GRAF_ANIMATION;
         return count;
     }
-
-    std::vector<fcurve *> curves;
 };

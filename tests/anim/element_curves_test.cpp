@@ -143,8 +143,12 @@ TEST_F(Curves, CurvesAreTakenOutByTypeAndPlace)
         for (int type : c.types)
             curves.push_back(animate(model, type, int(curves.size()) + 1));
         VN_edFcvFilterDispose(model, chapter(VN_CHAP_MODELS), group, relid, VN_FCV_MODEL_SCALING_X, c.match);
-        for (size_t i = 0; i < curves.size(); ++i)
-            EXPECT_EQ(VN_edGetElemFromAnimFile(curves[i], nullptr) == nullptr, c.gone.count(int(i)) > 0) << i;
+        for (size_t i = 0; i < curves.size(); ++i) {
+            const bool gone = VN_edGetElemFromAnimFile(curves[i], nullptr) == nullptr;
+            EXPECT_EQ(gone, c.gone.count(int(i)) > 0) << i;
+            if (gone)
+                VN_fcurveDispose(&curves[i]);
+        }
     }
 }
 
@@ -157,12 +161,11 @@ TEST_F(Curves, TheFileGoesWithItsLastCurve)
 
     // Of the shared curve only the relation goes.
     VN_elemdictAddRelation(dict, &VN_RD, elemOf(other)->index, 1, relationOf(VN_FCV_MODEL_SCALING_X), 1, 2);
-    VN_edFcvDispose(model, chapter(VN_CHAP_MODELS), VN_fcvGetRelGrpFromType(VN_FCV_MODEL_SCALING_X), 0,
-                    14999);
+    vn_edFcvRemove(model, chapter(VN_CHAP_MODELS), VN_fcvGetRelGrpFromType(VN_FCV_MODEL_SCALING_X), 0, 14999);
     EXPECT_EQ(elem(VN_CHAP_ANIMATION, 1)->deleteState, 0);
     EXPECT_FALSE(relations(elemOf(model)).empty());
 
-    VN_edFcvDispose(model, chapter(VN_CHAP_MODELS), VN_RELGR_PARAM, 0, 14999);
+    vn_edFcvRemove(model, chapter(VN_CHAP_MODELS), VN_RELGR_PARAM, 0, 14999);
     EXPECT_EQ(relations(elemOf(model)), "");
     EXPECT_EQ(VN_elemdictGetElem(dict, chapter(VN_CHAP_ANIMATION), 0), nullptr);
     EXPECT_EQ(VN_graflistFault(list), nullptr);
@@ -259,7 +262,6 @@ TEST_F(Curves, AFileInUseIsNotDeletedByItself)
 
     // Without an owner it goes with its curves.
     VN_elemdictRemoveRelationPair(dict, &VN_RD, 0, 0, VN_REL_MOD_ANIMATION, 1, 0);
-    curves.clear();
     EXPECT_EQ(VN_edDisposeAnimFile(node), 1);
     EXPECT_EQ(names(VN_CHAP_ANIMATION), "- -");
     VN_grafnodeSetData(list, node, nullptr);

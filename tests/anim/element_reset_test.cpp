@@ -86,3 +86,17 @@ TEST_F(ElementReset, ConstraintsGoWithEitherSide)
     EXPECT_FALSE(held(dog, VN_REL_POSITION_CONSTRAINT) || held(dog, VN_REL_ORIENTATION_CONSTRAINT) ||
                  held(dog, VN_REL_TWO_POINT_CONSTRAINT));
 }
+
+TEST_F(ElementReset, SharedCurvesStayWithTheOtherElement)
+{
+    __VN_Model *dog = addModel("dog"), *cat = addModel("cat");
+    fcurve *fcv = animate(dog, VN_FCV_MODEL_ROTATION_Y, {{0, 5}});
+    const int curve = VN_edGetElemFromAnimFile(fcv, nullptr)->index;
+    VN_elemdictAddUnCompleteRelation(dict, &VN_RD, chapter(VN_CHAP_MODELS), chapter(VN_CHAP_ANIMATION),
+                                     elemOf(cat)->index, curve, relationOf(fcv->type), 1, 2, nullptr, 1);
+
+    VN_fcvTableSet(1);
+    EXPECT_EQ(1, VN_elemdictResetElemAnim(dict, elemOf(dog), chapter(VN_CHAP_MODELS), elemOf(dog)->index, 1));
+    ASSERT_EQ(fcv, VN_edFindFcv(elemOf(cat), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION));
+    EXPECT_EQ(5, fcv->keys[0].value);
+}

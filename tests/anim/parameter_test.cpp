@@ -62,8 +62,6 @@ class Parameters : public AnimatedScene
     void TearDown() override
     {
         VN_graflistClear(list);
-        for (const VN_ChapKind kind : {VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D})
-            leaveCurvesOf(kind);
         VN_txt3dFree(nullptr, solid);
         VN_txt2dDispose(nullptr, &texture);
         __VN_Material *record = material;

@@ -6,6 +6,7 @@
 
 #include "core/anim/fcurve_types.h"
 #include "core/anim/path.h"
+#include "core/anim/plot.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/geometry/nurbs.h"
@@ -27,20 +28,13 @@ class Paths : public AnimatedScene
         VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
     }
 
-    // The scene made its curves and paths itself.
     void TearDown() override
     {
-        const VN_ElemList &animation = dict->chapters[chapter(VN_CHAP_ANIMATION)];
-        curves.clear();
-        for (int i = 0; i < animation.nbElems; ++i)
-            if (animation.elems[i]->deleteState == 0 && animation.elems[i]->hierLevel > 0)
-                curves.push_back(static_cast<fcurve *>(animation.elems[i]->data));
+        std::vector<light *> lights;
         for (const __VN_GrafNode *node = list->first; node; node = node->next)
             if (node->type == VN_GRAF_MODEL)
                 models.push_back(static_cast<__VN_Model *>(node->data));
-        std::vector<light *> lights;
-        for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            if (node->type == VN_GRAF_POINT || node->type == VN_GRAF_SPOT)
+            else if (node->type == VN_GRAF_POINT || node->type == VN_GRAF_SPOT)
                 lights.push_back(static_cast<light *>(node->data));
 
         VN_Camera *camera = VN_procData->camera;
@@ -430,4 +424,91 @@ TEST_F(Paths, HideWithAllThatFollows)
     EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(model)->display);
     vn_itemShowPathAll(VN_SHOW_VISIBLE);
     EXPECT_EQ(VN_SHOW_VISIBLE, nodeOf(path)->display);
+}
+
+// --- keys of whole objects
+
+TEST_F(Paths, KeysOfAnObjectGoToAnotherOne)
+{
+    __VN_Model *from = shown("from"), *to = shown("to");
+    for (__VN_Model *model : {from, to})
+        for (int type : {VN_FCV_MODEL_ROTATION_X, VN_FCV_NODE_VISIBLE}) {
+            fcurve *fcv = VN_fcurveAllocate(type, model);
+            VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+            if (model == from)
+                for (int second : {1, 2})
+                    VN_fcurveAddKey(fcv, VN_fkeyCreate(float(second), float(second), 0, 0, 1));
+        }
+    vn_itemFollowPath(from, VN_GRAF_MODEL, splinePath(VN_SPLINETYPE_LINEAR, threeSteps), 30, 60, 1);
+
+    EXPECT_EQ(0, vn_copyModelKeyToBuffer(from, 1.02f, 0)) << "no key so near";
+    EXPECT_EQ(3, vn_copyModelKeyToBuffer(from, 1.005f, 1));
+    EXPECT_EQ(1, curveOf(from, VN_GRAF_MODEL)->nbKeys) << "cut";
+    EXPECT_EQ(2, vn_pasteModelKeyFromBuffer(to, 5)) << "only where it has a curve";
+    const fcurve *turn = VN_edFindFcv(elemOf(to), VN_RELGR_TRANSFO, VN_ATTR_MODEL_ROTATION);
+    ASSERT_EQ(1, turn->nbKeys);
+    EXPECT_EQ(5, turn->keys[0].time);
+    EXPECT_EQ(1, turn->keys[0].value);
+}
+
+// --- plotting
+
+TEST_F(Paths, WhatMovesAModelIsPlotted)
+{
+    __VN_Model *father = shown("father"), *son = shown("son", father);
+    father->trans = {0, 0, 9};
+    vn_itemFollowPath(son, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50, 1);
+    EXPECT_EQ(0, vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20)) << "nothing is selected";
+
+    std::vector<VN_Vector> places;
+    for (int frame = 1; frame <= 60; ++frame) {
+        at(float(frame));
+        places.push_back(son->gtrs);
+    }
+    const auto check = [&](int from, int to) {
+        for (int frame = from; frame <= to; ++frame) {
+            at(float(frame));
+            EXPECT_LT(apart(son->gtrs, places[frame - 1]), 0.01f) << "frame " << frame;
+        }
+    };
+    selectOnly(nodeOf(son));
+    VN_frameCurrent = 7;
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20));
+    EXPECT_EQ(7, VN_frameCurrent);
+    fcurve *x, *y, *z;
+    VN_getFcvTriplet(elemOf(son), &x, &y, &z, VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
+    ASSERT_NE(nullptr, x);
+    EXPECT_EQ(11, x->nbKeys);
+    VN_pathElementRelax(son, VN_GRAF_SUBMODEL);
+    son->path = nullptr;
+    check(10, 20);
+
+    // Another plot replaces only the keys of its frames.
+    VN_fcurveAddKey(x, VN_fkeyFrameCreate(30, 1, 0, 0, 1));
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 12, 18));
+    EXPECT_EQ(12, x->nbKeys);
+    EXPECT_EQ(12, x->aux->nbKeys);
+
+    // A new trajectory keeps the frames of the former one.
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 20));
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 14, 16));
+    int first, last;
+    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
+    EXPECT_EQ((std::pair{10, 20}), (std::pair{first, last}));
+    vn_edFcvRemove(son, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
+                   VN_ATTR_MODEL_TRANSLATION);
+    check(10, 20);
+}
+
+TEST_F(Paths, RotationsArePlottedInDegrees)
+{
+    __VN_Model *model = shown("model");
+    fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
+    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
+    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
+    VN_edFcvAdd(turn, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
+    selectOnly(nodeOf(model));
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_ROTATION, 3, 5));
+    EXPECT_EQ((Numbers{1, 3, 4, 5, 11}), frames(turn));
+    EXPECT_EQ((Numbers{0, 20, 30, 40, 100}), percents(turn));
 }

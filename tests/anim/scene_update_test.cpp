@@ -206,7 +206,6 @@ TEST_F(SceneUpdate, PositionConstraintsMeetInTheMiddle)
 
     // From second 1 on the third one lets go.
     fcurve *fcv = fill(VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr), {{0, 1}, {1, 0}});
-    curves.push_back(fcv);
     third->fcvElem = add(VN_CHAP_ANIMATION, "switch", fcv);
     elem(VN_CHAP_ANIMATION, third->fcvElem)->hierLevel = 1;
     VN_elemdictUpdListSetDirty(dict);

@@ -31,9 +31,6 @@ class SaveCommands : public SavedScene
 
 TEST_F(SaveCommands, OfTheSceneHoldTheLock)
 {
-    if (!VN_warningIfPlottingRequired(dict))
-        GTEST_SKIP() << "nobody can tell yet";
-
     __VN_Model *car = show("car");
     nameScene("town");
     confirm(1);
@@ -56,9 +53,6 @@ TEST_F(SaveCommands, OfTheSceneHoldTheLock)
 
 TEST_F(SaveCommands, OfSelectedElementsLeaveTheRestChanged)
 {
-    if (!VN_warningIfPlottingRequired(dict))
-        GTEST_SKIP() << "nobody can tell yet";
-
     __VN_Model *car = show("car"), *road = show("road");
     nameScene("town");
     ASSERT_EQ(1, save(db));

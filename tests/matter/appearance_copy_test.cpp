@@ -103,7 +103,6 @@ TEST_F(AppearanceCopy, GivesAModelMaterialsAndTexturesOfItsOwn)
     EXPECT_STREQ("marble1", target->mtrl[1]->texture3D->name);
     __VN_Elem *copied = elemOfMaterial(target->mtrl[1]);
     EXPECT_EQ(7, firstKey(copied, VN_ATTR_MATERIAL_EXPONENT));
-    curves.push_back(VN_edFindFcv(copied, VN_RELGR_PARAM, VN_ATTR_MATERIAL_EXPONENT)); // to be freed
     EXPECT_EQ(-1, firstKey(elemOfMaterial(target->mtrl[0]), VN_ATTR_MATERIAL_EXPONENT));
     EXPECT_EQ(target->txt, target->gTxt);
     EXPECT_EQ(2, target->nbTxt);

@@ -4,6 +4,8 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
 #include "core/database/attdict.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
@@ -12,6 +14,8 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
+#include "core/deform/lattice.h"
+#include "core/deform/shape.h"
 #include "core/deform/wave.h"
 #include "core/editors/fcurve_editor.h"
 #include "core/kinematics/constraint.h"
@@ -19,7 +23,9 @@
 #include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/ui/status.h"
 
 // ---- What a relation leaves in the objects that it joined
 
@@ -287,4 +293,87 @@ void VN_modelResetTexture3D(__VN_Model *, __VN_Texture3D *texture)
 {
     vn_edFcvRemove(texture, VN_cid.id[VN_CHAP_TEXTURES3D], 0, VN_REL_LOCAL_TEXTURE3D,
                    VN_ATTR_TEXTURE3D_ROUGHNESS);
+}
+
+// ---- Of one relation of a model
+
+static void resetLattice(__VN_Model *model, int branch)
+{
+    if ((branch ? model->nbBranchLat : model->nbNodeLat) > 1)
+        VN_modelDeleteLatticeAnimation(model, branch);
+}
+
+static void resetShapes(__VN_Model *model, int fcvType)
+{
+    if (fcvType != VN_FCV_SHAPE_INTERPOLATION) {
+        vn_resetShapeWeightFcurve(model);
+        return;
+    }
+    vn_shapeWeightFcurveDispose(model);
+    for (int i = model->nbdef - 1; i >= 1; --i)
+        if (!VN_modelDeleteIDefinition(model, i))
+            vn_printMessage(VN_SEVERITY_ERROR, "ModelResetShape: invalid index: %d.", i);
+}
+
+static void removeTypes(__VN_Model *model, int first, int last)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    int index;
+    __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
+    VN_fcvTableSet(0);
+    for (int type = first; type <= last; ++type)
+        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+    VN_elemdictResetElemAnim(dict, elem, chapterId(VN_CHAP_MODELS), index, 1);
+}
+
+void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,
+                      int *flag)
+{
+    if (!model)
+        return;
+    if (mode == 0) {
+        if (relid == VN_REL_MODEL_PATH) {
+            VN_pathElementRelax(model, VN_GRAF_MODEL);
+            vn_itemRelaxRelationPtrs(vn_currentDict(), chapter, VN_edGetElemFromModel(model, nullptr), relid);
+            return;
+        }
+        vn_edFcvRemove(model, chapter, group, relid, relid);
+        if (relid == VN_REL_NODE_LATTICE || relid == VN_REL_BRANCH_LATTICE)
+            resetLattice(model, relid == VN_REL_BRANCH_LATTICE);
+        return;
+    }
+
+    switch (relid) {
+    case VN_REL_NODE_CURVE_FITTING:
+    case VN_REL_BRANCH_CURVE_FITTING:
+    case VN_REL_NODE_SURFACE_FITTING:
+    case VN_REL_BRANCH_SURFACE_FITTING:
+        if (flag && *flag)
+            removeTypes(model, first, last);
+        break;
+    case VN_ATTR_CLUSTER_INTERPOLATION:
+    case VN_ATTR_CLUSTER_WEIGHTS:
+        VN_modelDeleteClusterAnim(model, model->klusters);
+        break;
+    case VN_REL_SHAPE_ANIMATION:
+        resetShapes(model, first);
+        break;
+    }
+}
+
+void VN_modelResetGeomRelatedAnim(VN_ElemDict *, __VN_Model *model)
+{
+    if (!model || !VN_edGetElemFromModel(model, nullptr))
+        return;
+
+    VN_modelResetShape(model);
+    VN_modelRemoveLattice(model, 0, 0);
+    VN_klusterDisposeAll(model);
+    VN_clusterDispose(&model->clusterAnim);
+    for (const int branch : {0, 1}) {
+        VN_modelSplineFittingReset(model, branch);
+        VN_modelPatchFittingReset(model, branch);
+    }
+    VN_modelUnlinkAllWaves(model);
+    VN_pathDelete(model);
 }

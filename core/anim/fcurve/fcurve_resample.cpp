@@ -39,7 +39,7 @@ void vn_convertToRawFcurve(fcurve *fcv)
     saveHistory(fcv);
     const int start = std::min(VN_fkeyFrame(&fcv->keys[0]), VN_frameStart);
     const int end = std::max(VN_fkeyFrame(vn_fcurveLastKey(fcv)), VN_frameEnd);
-    vn_fcurveTakeKeys(fcv, vn_frameKeys(start, end, VN_KEY_RAW,
+    vn_fcurveTakeKeys(fcv, vn_frameKeys(start, end, VN_KEY_RAW, VN_INTERP_LINEAR,
                                         [=](int frame) { return VN_fcurveFrameValue(fcv, frame); }));
 }
 

@@ -4,10 +4,10 @@
 
 #include "core/anim/fcurve.h"
 
-// One key a frame, joined by straight lines, which no renewal of slopes bends: what is sampled or plotted.
+// One key a frame: what is sampled or plotted. Straight lines between them stay straight when slopes are renewed.
 // value(frame) is asked in rising order
 template <class Value>
-std::vector<VN_Fcvkey> vn_frameKeys(int first, int last, int keyType, Value value)
+std::vector<VN_Fcvkey> vn_frameKeys(int first, int last, int keyType, int interp, Value value)
 {
     std::vector<VN_Fcvkey> keys;
     for (int frame = first; frame <= last; ++frame) {
@@ -15,8 +15,8 @@ std::vector<VN_Fcvkey> vn_frameKeys(int first, int last, int keyType, Value valu
         VN_fkeyInitialize(&key);
         key.time = VN_frameToSec(frame);
         key.value = value(frame);
-        key.interp = VN_INTERP_LINEAR;
-        key.slopeFlags = VN_SLOPE_SET_BY_USER;
+        key.interp = int16_t(interp);
+        key.slopeFlags = interp == VN_INTERP_LINEAR ? VN_SLOPE_SET_BY_USER : 0;
         key.keyType = int16_t(keyType);
         keys.push_back(key);
     }

@@ -46,7 +46,8 @@ int vn_pathSetAxes(const VN_PathItem &item, int firstFrame, const std::vector<VN
     for (float VN_Vector::*field : {&VN_Vector::x, &VN_Vector::y, &VN_Vector::z}) {
         fcurve *fcv = points.empty() ? nullptr : vn_pathItemAddCurve(item, item.kind->firstAxis + axis++);
         const auto value = [&](int frame) { return points[size_t(frame - firstFrame)].*field; };
-        if (!fcv || !vn_fcurveTakeKeys(fcv, vn_frameKeys(firstFrame, lastFrame, VN_KEY_FREE, value))) {
+        if (!fcv || !vn_fcurveTakeKeys(
+                        fcv, vn_frameKeys(firstFrame, lastFrame, VN_KEY_FREE, VN_INTERP_LINEAR, value))) {
             vn_pathItemRemoveCurves(item, item.kind->translation);
             return 0;
         }
@@ -182,7 +183,7 @@ static void curvesToPath(const __VN_GrafNode *node)
         const double distance = VN_splineFactorToDistance(spline, float(frame - first));
         return total > 0.0 ? float(distance / total * 100.0) : 0.0f;
     };
-    vn_fcurveTakeKeys(percents, vn_frameKeys(first, last, VN_KEY_FREE, percent));
+    vn_fcurveTakeKeys(percents, vn_frameKeys(first, last, VN_KEY_FREE, VN_INTERP_LINEAR, percent));
     showInEditor(item, {percents});
 }
 

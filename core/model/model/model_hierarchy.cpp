@@ -237,15 +237,15 @@ static bool inModellingRelation(__VN_Model *model)
     return false;
 }
 
-static bool hasBodies(__VN_Model *model)
+int vn_modelHasBodies(__VN_Model *model)
 {
     if (model->phyProps)
-        return true;
+        return 1;
     for (__VN_Model *son = VN_modelNextSon(model, nullptr); son; son = VN_modelNextSon(model, son))
         if (son->phyProps)
-            return true;
+            return 1;
 
-    return false;
+    return 0;
 }
 
 static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
@@ -254,7 +254,7 @@ static const char *whyNotCut(__VN_Model *model, __VN_GrafNode *node)
         return "A part of a chain cannot be cut";
 
     // Without bodies there is nothing that a cut could tear apart.
-    if (hasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 0))
+    if (vn_modelHasBodies(model) && !VN_dynaPhyPropsValidateCopyDelete(model, node->selected, 0))
         return "Would lead to an invalid Physical Properties configuration";
 
     if (model->father && model->father->type == VN_MODELTYPE_NULL && inModellingRelation(model))

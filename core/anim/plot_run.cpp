@@ -1,0 +1,44 @@
+#include "core/anim/plot_run.h"
+
+#include <math.h>
+
+#include "core/anim/updlist.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/graphic/fastplay.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/current_scene.h"
+#include "core/system/settings.h"
+#include "core/ui/dialog.h"
+#include "platform/gl/gl.h"
+
+VN_PlotRun::VN_PlotRun(VN_PlotMode mode, const char *title) : formerFrame(VN_frameCurrent)
+{
+    VN_glbAnim.plotMode = mode;
+    VN_sceneUpdateTopolist();
+    VN_dialogInProgressOpen(title);
+    if (VN_ElemDict *dict = vn_currentDict())
+        VN_sceneConstraintInit(&dict->updList);
+}
+
+VN_PlotRun::~VN_PlotRun()
+{
+    VN_dialogInProgressClose();
+    VN_frameCurrent = formerFrame;
+    VN_glbAnim.plotMode = VN_PLOT_NONE;
+    VN_fastSetDirty(nullptr, -1, 1);
+}
+
+bool VN_PlotRun::evaluate(float frame, float first, float last)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict || gl::getbutton(gl::ESCKEY))
+        return false;
+
+    if (VN_glbAnim.imageLock)
+        frame = truncf(frame);
+    VN_frameCurrent = int(frame);
+    VN_updListUpdate(&dict->updList, frame / VN_frameRate);
+    VN_dialogInProgressSet("", last > first ? 100.0f * (frame - first) / (last - first) : 100.0f);
+    return true;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "core/anim/plot.h"
+
+// The scene while it is plotted: its update list is sorted once, then evaluated at one time after another. In the end
+// the current frame is what it was.
+class VN_PlotRun
+{
+  public:
+    VN_PlotRun(VN_PlotMode mode, const char *title);
+    VN_PlotRun(const VN_PlotRun &) = delete;
+    ~VN_PlotRun();
+
+    // The scene at a frame, which may lie between two; first and last tell how far it is. False: the user stops
+    bool evaluate(float frame, float first, float last);
+
+  private:
+    int formerFrame;
+};
+
+// The frames of shapes and copies. Without a step all are one
+struct VN_PlotSteps {
+    float start, step;
+    int count;
+
+    VN_PlotSteps(float start, float end, float step, int copies)
+        : start(start), step(step), count(step < 0.0001f ? copies : int((end - start) / step + 0.0001f) + 1)
+    {
+    }
+    float last() const { return at(count - 1); }
+    float at(int i) const { return start + float(i) * step; }
+};

@@ -1,0 +1,129 @@
+// Keys made anew from a curve's values, and keys copied to other times
+
+#include <cmath>
+
+#include "core/anim/fcurve_types.h"
+#include "core/database/playctrl.h"
+#include "tests/anim/curve_fixture.h"
+
+namespace
+{
+class Resampling : public CurveTest
+{
+  protected:
+    void SetUp() override
+    {
+        CurveTest::SetUp();
+        VN_frameEnd = 30;
+    }
+    void TearDown() override
+    {
+        VN_frameEnd = 100;
+        CurveTest::TearDown();
+    }
+
+    std::vector<float> each(int step)
+    {
+        std::vector<float> found;
+        for (int frame = 1; frame <= 30; frame += step)
+            found.push_back(VN_fcurveValue(fcv, float(frame) / 30, 0));
+        return found;
+    }
+
+    // A curve with a key a frame
+    void addWave(float amplitude, float period)
+    {
+        for (int frame = 1; frame <= 300; ++frame)
+            addFrame(float(frame), amplitude * std::sin(float(frame) / period));
+        VN_fcurveDefaultSlope(fcv);
+    }
+
+    float worstAgainst(const std::vector<float> &values, int step)
+    {
+        float worst = 0;
+        const std::vector<float> now = each(step);
+        for (size_t i = 0; i < now.size(); ++i)
+            worst = std::max(worst, std::fabs(now[i] - values[i]));
+        return worst;
+    }
+};
+} // namespace
+
+TEST_F(Resampling, GivesOneRawKeyAFrame)
+{
+    addFrame(10, 0);
+    addFrame(20, 7);
+    const std::vector<float> before = each(1);
+    vn_convertToRawFcurve(fcv);
+    ASSERT_EQ(30, fcv->nbKeys);
+    EXPECT_EQ(1, VN_fkeyFrame(&fcv->keys[0]));
+    EXPECT_LT(worstAgainst(before, 1), 1e-5f);
+    for (const VN_Fcvkey &key : std::vector<VN_Fcvkey>(fcv->keys, fcv->keys + 30)) {
+        EXPECT_EQ(VN_KEY_RAW, key.keyType);
+        EXPECT_EQ(VN_INTERP_LINEAR, key.interp);
+    }
+    VN_fcurveRemoveAllKeys(fcv);
+    vn_convertToRawFcurve(fcv);
+    EXPECT_EQ(0, fcv->nbKeys);
+}
+
+TEST_F(Resampling, CleaningKeepsTheCurveWithinTheTolerance)
+{
+    addWave(10, 12);
+    const std::vector<float> before = each(1);
+    int former = fcv->nbKeys;
+    for (const float tolerance : {0.01f, 0.1f, 1.0f}) {
+        vn_cleanEFcurveKeys(fcv, tolerance);
+        EXPECT_LT(fcv->nbKeys, former);
+        former = fcv->nbKeys;
+    }
+    EXPECT_LT(former, 60);
+    EXPECT_LT(worstAgainst(before, 1), 2);
+
+    // Keys on a straight line that know its slope say nothing; the ends always stay.
+    reset(VN_FCV_FOG_COLOUR_RED);
+    for (int frame : {1, 4, 9, 30}) {
+        VN_Fcvkey *key = VN_fkeyFrameCreate(frame, float(frame), 30, VN_SLOPE_SET_BY_USER, VN_INTERP_SPLINE);
+        key->keyType = VN_KEY_RAW | VN_KEY_STRUCTURE;
+        VN_fcurveAddKey(fcv, key);
+    }
+    vn_cleanEFcurveKeys(fcv, 1e-3f);
+    EXPECT_EQ((std::vector<float>{1, 30}), values());
+    EXPECT_EQ(VN_KEY_FREE | VN_KEY_STRUCTURE, fcv->keys[0].keyType);
+}
+
+TEST_F(Resampling, AFitNeedsFewKeysAndLeavesTheFormerOnes)
+{
+    addWave(3, 40);
+    const std::vector<float> before = each(1);
+    ASSERT_EQ(1, vn_fitSplineToFcurve(fcv, VN_FIT_BEZIER, 1e-3));
+    EXPECT_LT(fcv->nbKeys, 60);
+    EXPECT_LT(worstAgainst(before, 1), 0.1f);
+    ASSERT_NE(nullptr, fcv->aux);
+    EXPECT_EQ(300, fcv->aux->nbKeys);
+
+    const int keys = fcv->nbKeys;
+    ASSERT_EQ(1, vn_fitSplineToFcurve(fcv, VN_FIT_LINES, 0));
+    EXPECT_EQ(keys, fcv->nbKeys);
+    EXPECT_EQ(VN_INTERP_LINEAR, fcv->keys[keys / 2].interp);
+    VN_fcurveRemoveAllKeys(fcv);
+    EXPECT_EQ(0, vn_fitSplineToFcurve(fcv, VN_FIT_LINES, 0));
+}
+
+TEST_F(Resampling, TaggedKeysAreCopiedToAnotherTime)
+{
+    for (int i = 0; i < 4; ++i)
+        add(float(i), float(10 * i), VN_INTERP_LINEAR);
+    EXPECT_EQ(4, vn_copyFkeyToBuffer(fcv, 0));
+    EXPECT_EQ(0, vn_copyFkeyToBuffer(fcv, 1)) << "none is tagged: the buffer stays";
+    fcv->keys[2].tag = fcv->keys[3].tag = 1;
+    fcv->keys[2].keyType = VN_KEY_LOCKED;
+    EXPECT_EQ(2, vn_copyFkeyToBuffer(fcv, 1));
+
+    reset(VN_FCV_FOG_COLOUR_GREEN);
+    EXPECT_EQ(2, vn_pasteFkeyToBuffer(fcv, 10));
+    EXPECT_EQ((std::vector<float>{10, 11}), times());
+    EXPECT_EQ((std::vector<float>{20, 30}), values());
+    EXPECT_EQ(1, fcv->keys[0].tag);
+    EXPECT_EQ(VN_KEY_FREE, fcv->keys[0].keyType);
+}
