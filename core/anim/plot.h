@@ -1,10 +1,6 @@
 #pragma once
 
-#include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
-
-#include "core/system/vector.h"
 
 enum VN_PlotMode : int32_t;
 struct __VN_Elem;
