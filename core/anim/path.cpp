@@ -81,7 +81,7 @@ static __VN_Model *modelOf(void *record, VN_GrafType type)
 {
     if (type == VN_GRAF_WAVE)
         return VN_waveGetIconModel(static_cast<wave_list_struct *>(record));
-    return type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL ? static_cast<__VN_Model *>(record) : nullptr;
+    return vn_graftypeIsModel(type) ? static_cast<__VN_Model *>(record) : nullptr;
 }
 
 __VN_Model **vn_pathSlot(void *record, VN_GrafType type)

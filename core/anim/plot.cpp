@@ -32,7 +32,7 @@ static std::vector<VN_PathItem> selectedModels()
 {
     std::vector<VN_PathItem> found;
     for (const __VN_GrafNode *node : vn_selectedPathItems())
-        if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
+        if (vn_graftypeIsModel(node->type))
             found.push_back(vn_pathItem(node->data, node->type));
     if (found.empty())
         VN_displayStatusError("Plot requires at least one model to be selected");

@@ -19,7 +19,7 @@ static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
     std::vector<__VN_GrafNode *> found;
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
         if (node->selected != VN_SELECTED_NOT &&
-            (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL))
+            (vn_graftypeIsModel(node->type)))
             found.push_back(node);
     return found;
 }

@@ -233,7 +233,7 @@ int vn_animOpCheck()
 __VN_Model *vn_modelActive()
 {
     const auto isModel = [](const __VN_GrafNode *node) {
-        return node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL;
+        return vn_graftypeIsModel(node->type);
     };
     const VN_GrafList *list = vn_currentGrafList();
     __VN_GrafNode *active = nullptr;

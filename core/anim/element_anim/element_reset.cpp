@@ -323,7 +323,7 @@ static void removeTypes(__VN_Model *model, int first, int last)
     VN_fcvTableSet(0);
     for (int type = first; type <= last; ++type)
         VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
-    VN_elemdictResetElemAnim(dict, elem, chapterId(VN_CHAP_MODELS), index, 1);
+    VN_elemdictResetElemAnim(dict, elem, VN_cid.id[VN_CHAP_MODELS], index, 1);
 }
 
 void VN_modelResetFcv(__VN_Model *model, int chapter, int group, int relid, int mode, int first, int last,

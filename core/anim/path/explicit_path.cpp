@@ -90,7 +90,7 @@ void vn_explicitPathTie(__VN_Model *model, __VN_Model *path, int firstFrame)
 void vn_resetExplPathOnSelectedMdl()
 {
     for (const __VN_GrafNode *node : vn_selectedPathItems())
-        if (node->type == VN_GRAF_MODEL || node->type == VN_GRAF_SUBMODEL)
+        if (vn_graftypeIsModel(node->type))
             VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, vn_pathItem(node->data, node->type).index,
                                         VN_REL_EXPLICIT_PATH);
 }

@@ -26,7 +26,7 @@ void vn_itemShowPath(void *record, VN_GrafType type, int display)
         return;
 
     showModel(list, *path, display);
-    if (type == VN_GRAF_MODEL || type == VN_GRAF_SUBMODEL)
+    if (vn_graftypeIsModel(type))
         showModel(list, vn_explicitPath(vn_pathItem(record, type).elem), display);
 }
 
