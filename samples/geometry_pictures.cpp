@@ -21,6 +21,7 @@
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
 #include "platform/gl/gl.h"
+#include "samples/usage.h"
 
 using Path = std::vector<VN_Vector>;
 
@@ -372,6 +373,11 @@ static bool writePicture(const std::string &path, const Shape &shape)
 
 int main(int argc, char **argv)
 {
+    if (const auto status = tellUsage(argc, argv, 0, 1,
+                                      "geometry_pictures [FOLDER]\n"
+                                      "Writes a picture of each kind of geometry."))
+        return *status;
+
     const struct {
         const char *name;
         void (*make)(Shape &);

@@ -11,6 +11,7 @@
 #include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/system/vector_operators.h"
+#include "samples/usage.h"
 
 // A ring of corners at `along` on the axis of a solid, `width` and `height` across. They follow the axis upwards, or
 // the solid is inside out
@@ -81,6 +82,12 @@ static __VN_Model *makeModel(const char *name, const std::vector<Solid> &solids)
 
 int main(int count, char **arguments)
 {
+    if (const auto status =
+            tellUsage(count, arguments, 0, 1,
+                      "icon_models [FOLDER]\n"
+                      "Writes the models of lights and cameras, into rsrc without another folder."))
+        return *status;
+
     const std::string folder = count > 1 ? arguments[1] : "rsrc";
     const struct {
         const char *name;

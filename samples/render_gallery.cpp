@@ -401,11 +401,6 @@ struct Scene {
 
 int main(int count, char **arguments)
 {
-    if (count != 2) {
-        fprintf(stderr, "render_gallery DATABASE\n");
-        return 2;
-    }
-
     const Scene scenes[] = {{"shading", shading},
                             {"projections", projections},
                             {"placement", placement},
@@ -419,26 +414,17 @@ int main(int count, char **arguments)
                             {"focus", focus},
                             {"veils", veils},
                             {"motion", motion}};
-    try {
-        const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
-        fs::create_directories(folder.parent_path());
-        VN_tellsProgress = 0; // the names of the scenes will do
-        check(QLN_Init(findResources().c_str(), 0), "starting");
-        VN_uniqueNameFlag = 0; // the names of a scene are all different
-        const int database = openDatabase(folder);
-        for (const Scene &each : scenes) {
-            const QLN_Scene scene = newScene();
-            VN_defaultControl.dobkcull = 0;
-            VN_defaultControl.resautoy = 0;
-            VN_defaultControl.xres = 960;
-            VN_defaultControl.yres = 720;
-            VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 1;
-            each.make(folder / "PICTURES");
-            save(database, scene, each.name);
-        }
-    } catch (const std::exception &failure) {
-        fprintf(stderr, "render_gallery: %s\n", failure.what());
-        return 1;
-    }
-    return 0;
+    return makeScenes(count, arguments,
+                      "render_gallery DATABASE\n"
+                      "Makes a database with a scene for each thing that the renderer can do.",
+                      [&](int database, const fs::path &folder) {
+                          for (const Scene &each : scenes) {
+                              const QLN_Scene scene = newScene();
+                              VN_defaultControl.dobkcull = 0;
+                              VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 1;
+                              setSize(960, 720);
+                              each.make(folder / "PICTURES");
+                              save(database, scene, each.name);
+                          }
+                      });
 }

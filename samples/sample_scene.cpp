@@ -222,24 +222,12 @@ static void addLights()
     spot->spread = float(M_PI / 8);
 }
 
-// Before anything is animated: keys lie at seconds.
-static void setFrames(int last)
-{
-    VN_frameStart = VN_frameCurrent = 1;
-    VN_frameEnd = last;
-    VN_frameRate = 24;
-    VN_defaultControl.rstrtfrm = 1;
-    VN_defaultControl.rendfrm = int16_t(last);
-    VN_defaultControl.dobkcull = 0; // the bowl is open
-    VN_defaultControl.resautoy = 0;
-    VN_defaultControl.xres = 960;
-    VN_defaultControl.yres = 540;
-}
-
 static void makeStillLife(int database, const fs::path &folder)
 {
     const QLN_Scene scene = newScene();
     setFrames(48);
+    setSize(960, 540);
+    VN_defaultControl.dobkcull = 0; // the bowl is open
     addRoom(folder / "PICTURES");
     addVessels();
     addBalls(folder / "PICTURES");
@@ -249,8 +237,7 @@ static void makeStillLife(int database, const fs::path &folder)
     aim(vector(2, 5, 14), vector(0, 3, 0));
     save(database, scene, "sample");
     aim(vector(-4, 2.2, 6), vector(0, 1, 0));
-    check(QLN_sceneSaveAs(&database, &scene, "close_up"), "saving a scene");
-    printf("close_up\n");
+    save(database, scene, "close_up");
 }
 
 static void makeLandscape(int database, int64_t triangles)
@@ -259,6 +246,7 @@ static void makeLandscape(int database, int64_t triangles)
     addLandscape(triangles);
     addLight("sun", VN_LIGHT_INFINITE, vector(0.6, 0.5, 0.3), vector(1, 0.95, 0.85), false);
     setFrames(1);
+    setSize(960, 540);
     aim(vector(0, 14, 18), vector(0, 0, -12));
     save(database, scene, "landscape");
 }
@@ -267,24 +255,13 @@ int main(int count, char **arguments)
 {
     char *end = nullptr;
     const int64_t triangles = count == 3 ? strtoll(arguments[2], &end, 10) : 0;
-    if (count < 2 || count > 3 || (count == 3 && (*end || triangles < 1))) {
-        fprintf(stderr, "sample_scene DATABASE [TRIANGLES]\n");
-        return 2;
-    }
-
-    try {
-        const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
-        fs::create_directories(folder.parent_path());
-        VN_tellsProgress = 0; // the names of the scenes will do
-        check(QLN_Init(findResources().c_str(), 0), "starting");
-        VN_uniqueNameFlag = 0; // all names here are different: none needs a number
-        const int database = openDatabase(folder);
-        makeStillLife(database, folder);
-        if (triangles > 0)
-            makeLandscape(database, triangles);
-    } catch (const std::exception &failure) {
-        fprintf(stderr, "sample_scene: %s\n", failure.what());
-        return 1;
-    }
-    return 0;
+    const bool isNumber = triangles > 0 && *end == 0;
+    return makeScenes(isNumber ? 2 : count, arguments,
+                      "sample_scene DATABASE [TRIANGLES]\n"
+                      "Makes a database with the scenes sample and close_up, and with a number landscape.",
+                      [&](int database, const fs::path &folder) {
+                          makeStillLife(database, folder);
+                          if (isNumber)
+                              makeLandscape(database, triangles);
+                      });
 }

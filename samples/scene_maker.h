@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <stdexcept>
 #include <string>
 
@@ -24,9 +25,11 @@
 #include "core/model/transform.h"
 #include "core/picture/picture.h"
 #include "core/render/rencontrol.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
 #include "samples/shapes.h"
+#include "samples/usage.h"
 #include "sceneapi/database.h"
 #include "sceneapi/scene.h"
 
@@ -115,21 +118,28 @@ inline __VN_Model *show(__VN_Model *root, __VN_Material *material = nullptr)
     return root;
 }
 
+// ---- Movement. Keys lie at seconds, so the frames of the scene come first (setFrames)
+
 struct Key {
     int frame;
     float value; // degrees for a turn
 };
 
+inline fcurve *newCurve(VN_FcurveType type, void *object, VN_Interpolation interpolation,
+                        const std::vector<Key> &keys)
+{
+    fcurve *curve = VN_fcurveAllocate(type, object);
+    for (const Key &key : keys)
+        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(key.frame, key.value, 0, 0, interpolation));
+    return curve;
+}
+
 inline void animate(__VN_Model *model, VN_FcurveType type, VN_Interpolation interpolation,
                     const std::vector<Key> &keys)
 {
-    fcurve *curve = VN_fcurveAllocate(type, model);
-    for (const Key &key : keys)
-        VN_fcurveAddKey(curve, VN_fkeyFrameCreate(key.frame, key.value, 0, 0, interpolation));
-
     int index;
     __VN_Elem *elem = VN_edGetElemFromModel(model, &index);
-    VN_edFcvAdd(curve, elem, VN_cid.id[VN_CHAP_MODELS], index);
+    VN_edFcvAdd(newCurve(type, model, interpolation, keys), elem, VN_cid.id[VN_CHAP_MODELS], index);
 }
 
 // ---- Lights and camera
@@ -155,7 +165,50 @@ inline void aim(VN_Vector from, VN_Vector at)
     VN_elemdictSetDirty(VN_edGetElemFromCamera(camera, nullptr), 1);
 }
 
+struct View {
+    int frame;
+    VN_Vector from, at;
+};
+
+// The camera goes through these views, smoothly.
+inline void moveCamera(const std::vector<View> &views)
+{
+    aim(views.front().from, views.front().at);
+    const auto move = [&](int firstType, VN_Vector View::*place) {
+        for (int axis = 0; axis < 3; ++axis) {
+            std::vector<Key> keys;
+            for (const View &view : views)
+                keys.push_back({view.frame, (&(view.*place).x)[axis]});
+
+            int index;
+            VN_Camera *camera = VN_procData->camera;
+            __VN_Elem *elem = VN_edGetElemFromCamera(camera, &index);
+            VN_edFcvAdd(newCurve(VN_FcurveType(firstType + axis), camera, VN_INTERP_SPLINE, keys), elem,
+                        VN_cid.id[VN_CHAP_CAMERAS], index);
+        }
+    };
+    move(VN_FCV_CAMERA_POSITION_X, &View::from);
+    move(VN_FCV_CAMERA_INTEREST_X, &View::at);
+}
+
 // ---- Scenes and their database
+
+// Frames 1 to `last`, 24 a second
+inline void setFrames(int last)
+{
+    VN_frameStart = VN_frameCurrent = 1;
+    VN_frameEnd = last;
+    VN_frameRate = 24;
+    VN_defaultControl.rstrtfrm = 1;
+    VN_defaultControl.rendfrm = int16_t(last);
+}
+
+inline void setSize(int width, int height)
+{
+    VN_defaultControl.resautoy = 0;
+    VN_defaultControl.xres = int16_t(width);
+    VN_defaultControl.yres = int16_t(height);
+}
 
 inline void save(int database, const QLN_Scene &scene, const char *name)
 {
@@ -191,4 +244,27 @@ inline int openDatabase(const fs::path &folder)
         check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),
               "making the database");
     return database;
+}
+
+// What such a program does in all: `make` adds scenes to the database, a folder, that is the program's argument. Answers
+// the status of the process
+inline int makeScenes(int count, char **arguments, const char *usage,
+                      const std::function<void(int database, const fs::path &folder)> &make)
+{
+    if (const auto status = tellUsage(count, arguments, 1, 1, usage))
+        return *status;
+
+    try {
+        const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
+        fs::create_directories(folder.parent_path());
+        VN_tellsProgress = 0; // the names of the scenes will do
+        VN_errorSetOutputMode(VN_OUTPUT_STDERR);
+        check(QLN_Init(findResources().c_str(), 0), "starting");
+        VN_uniqueNameFlag = 0; // the names of a scene are all different: none needs a number
+        make(openDatabase(folder), folder);
+    } catch (const std::exception &failure) {
+        fprintf(stderr, "%s: %s\n", fs::path(arguments[0]).filename().c_str(), failure.what());
+        return 1;
+    }
+    return 0;
 }

@@ -5,11 +5,11 @@
 // PICTURE is a PNG or any other format that the system has a module for (formats/).
 
 #include <stdio.h>
-#include <string.h>
 
 #include <memory>
 
 #include "core/picture/image.h"
+#include "samples/usage.h"
 
 static bool convert(const char *from, const char *to)
 {
@@ -31,16 +31,14 @@ static bool convert(const char *from, const char *to)
 
 int main(int count, char **arguments)
 {
-    const bool asksForHelp = count == 2 && strcmp(arguments[1], "--help") == 0;
-    if (count != 3) {
-        fprintf(asksForHelp ? stdout : stderr,
-                "texture_file PICTURE TEXTURE.pic\n"
-                "Turns a picture, as a PNG, into one that textures of scenes can show.\n");
-        return asksForHelp ? 0 : 2;
-    }
-    if (!convert(arguments[1], arguments[2])) {
-        fprintf(stderr, "texture_file: %s can't be turned into %s.\n", arguments[1], arguments[2]);
-        return 1;
-    }
-    return 0;
+    if (const auto status =
+            tellUsage(count, arguments, 2, 2,
+                      "texture_file PICTURE TEXTURE.pic\n"
+                      "Turns a picture, as a PNG, into one that textures of scenes can show."))
+        return *status;
+
+    if (convert(arguments[1], arguments[2]))
+        return 0;
+    fprintf(stderr, "texture_file: %s can't be turned into %s.\n", arguments[1], arguments[2]);
+    return 1;
 }

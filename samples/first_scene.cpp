@@ -1,0 +1,40 @@
+// A ball on a floor, and a camera that goes past them: a scene to begin one's own with.
+//
+//     cp samples/first_scene.cpp samples/my_scene.cpp
+//     cmake --build build/release --target my_scene
+//     build/release/my_scene DATABASE
+
+#include "samples/scene_maker.h"
+
+// Red, green and blue, from 0 to 1
+static const VN_Vector ballColour = vector(0.85, 0.2, 0.1);
+static const VN_Vector floorColour = vector(0.6, 0.65, 0.7);
+
+static void makeScene(int database, const fs::path &)
+{
+    const QLN_Scene scene = newScene();
+    setFrames(48);
+    setSize(960, 540);
+
+    const auto floor = [](double x, double y) { return vector(100 * x - 50, 0, 50 - 100 * y); };
+    show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, false, floor), {}),
+         newMaterial("stone", floorColour, 0.1f, 0.15f));
+
+    const auto sphere = [](double round, double up) { return onSphere(round, up, 1); };
+    show(newModel("ball", VN_MODELTYPE_MESH, meshOver(64, 32, true, sphere), vector(0, 1, 0)),
+         newMaterial("paint", ballColour, 0.9f, 0.1f));
+
+    addLight("lamp", VN_LIGHT_POINT, vector(-5, 8, 6), vector(0.9, 0.85, 0.8), true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.25, 0.28, 0.35), false);
+    moveCamera({{1, vector(-6, 4, 6), vector(0, 0.8, 0)},
+                {24, vector(0, 5, 8), vector(0, 0.8, 0)},
+                {48, vector(6, 4, 4), vector(0, 0.8, 0)}});
+
+    save(database, scene, "first");
+}
+
+int main(int count, char **arguments)
+{
+    return makeScenes(count, arguments, "first_scene DATABASE\nMakes a database with the scene first.",
+                      makeScene);
+}
