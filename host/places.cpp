@@ -104,5 +104,5 @@ std::string prepareOutput(const std::string &chosen, const std::string &name)
     if (reason)
         throw Failure("Pictures can't be written to " + folder.string() + ": " + reason.message() + ".");
 
-    return folder / prefix.filename();
+    return prefix;
 }
