@@ -129,13 +129,8 @@ static void addPendulum()
 static void makeScene(int database)
 {
     const QLN_Scene scene = newScene();
-    VN_frameStart = VN_frameCurrent = 1;
-    VN_frameEnd = VN_defaultControl.rendfrm = 96;
-    VN_frameRate = 24;
-    VN_defaultControl.rstrtfrm = 1;
-    VN_defaultControl.resautoy = 0;
-    VN_defaultControl.xres = 960;
-    VN_defaultControl.yres = 540;
+    setFrames(96);
+    setSize(960, 540);
 
     const auto wall = [](double x, double y) { return vector(40 * x - 20, 24 * y - 8, -1.2); };
     show(newModel("wall", VN_MODELTYPE_MESH, meshOver(1, 1, false, wall), {}),
@@ -159,21 +154,7 @@ static void makeScene(int database)
 
 int main(int count, char **arguments)
 {
-    if (count != 2) {
-        fprintf(stderr, "gear_train DATABASE\n");
-        return 2;
-    }
-
-    try {
-        const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
-        fs::create_directories(folder.parent_path());
-        VN_tellsProgress = 0;
-        check(QLN_Init(findResources().c_str(), 0), "starting");
-        VN_uniqueNameFlag = 0; // all names here are different: none needs a number
-        makeScene(openDatabase(folder));
-    } catch (const std::exception &failure) {
-        fprintf(stderr, "gear_train: %s\n", failure.what());
-        return 1;
-    }
-    return 0;
+    return makeScenes(count, arguments,
+                      "gear_train DATABASE\nMakes a database with a scene that only formulas move.",
+                      [](int database, const fs::path &) { makeScene(database); });
 }

@@ -256,8 +256,10 @@ bool readElement(const Load &load, __VN_Elem *elem)
         return true;
     }
 
-    // Animations have no other end than their file's.
-    if (ElementInput::wasCut && !isOneOf(load.kind, {VN_CHAP_ANIMATION, VN_CHAP_STRUCT_KEYS}))
+    // Others have no end but their file's.
+    const bool hasEnd = isOneOf(load.kind, {VN_CHAP_MODELS, VN_CHAP_LIGHTS, VN_CHAP_CAMERAS,
+                                            VN_CHAP_MATERIALS, VN_CHAP_TEXTURES2D, VN_CHAP_TEXTURES3D});
+    if (hasEnd && ElementInput::wasCut)
         vn_printMessage(VN_SEVERITY_ERROR, "%s is damaged: its file ends too early",
                         vn_elementInWords(load.dict, load.chapter, elem).c_str());
     if (hasFile && load.dict->chapters[load.chapter].kind == 1)
