@@ -53,13 +53,18 @@ bool dirWritable(const std::string &path)
     return false;
 }
 
-bool enoughDiskSpace(const std::string &path, int64_t bytes)
+bool enoughDiskSpace(const std::string &prefix, int64_t bytes)
 {
     struct statvfs disk;
-    if (statvfs(path.c_str(), &disk) != 0 || disk.f_bsize == 0)
+    const std::string folder = prefix.substr(0, prefix.rfind('/') + 1);
+    if (statvfs(folder.c_str(), &disk) != 0 || disk.f_bsize == 0)
         return true; // writing the frame will tell
+    if (bytes / disk.f_bsize < disk.f_bavail)
+        return true;
 
-    return bytes / disk.f_bsize < disk.f_bfree;
+    const std::string text = "No disk space left to write " + prefix;
+    DK_WarningMsg(text.c_str(), nullptr).show();
+    return false;
 }
 
 } // namespace
@@ -237,7 +242,9 @@ int Lumacast::SetupRenOptions(int frame)
     scene.set(QLN_sceneSetRenCtrlEndFrame, frame);
     scene.set(QLN_sceneSetRenCtrlFrameIncrement, 1);
 
+    // The host gets whole frames, and makes fields of them if it wants any.
     scene.set(QLN_sceneSetRenCtrlYResAutoFlag, 0);
+    scene.set(QLN_sceneSetRenCtrlFieldRenderFlag, 0);
     scene.set(QLN_sceneSetRenCtrlXRes, getXres());
     scene.set(QLN_sceneSetRenCtrlYRes, getYres());
     scene.set(QLN_sceneSetRenCtrlPixelRatio, _pixelRatio);
@@ -260,25 +267,20 @@ int Lumacast::SetupRenOptions(int frame)
     return 1;
 }
 
+// To the first folder that takes a frame
 int Lumacast::MakeRlePrefix()
 {
-    if (!dirWritable(_outputFilePath)) {
-        const char *chosen = getenv("TMPDIR");
-        _outputFilePath = chosen ? chosen : "/var/tmp";
-        if (!dirWritable(_outputFilePath)) {
-            std::error_code ignored;
-            _outputFilePath = std::filesystem::current_path(ignored);
-            if (!dirWritable(_outputFilePath))
-                return 0;
-        }
+    const char *temporary = getenv("TMPDIR");
+    std::error_code ignored;
+    const std::string folders[] = {_outputFilePath, temporary ? temporary : "/var/tmp",
+                                   std::filesystem::current_path(ignored)};
+    for (const std::string &folder : folders) {
+        const std::string prefix = folder + "/" + _outputFileName;
+        if (!dirWritable(folder) || !enoughDiskSpace(prefix, int64_t{getXres()} * getYres()))
+            continue;
+        _outputFilePath = folder;
+        _rlePrefix = prefix;
+        return 1;
     }
-    _rlePrefix = _outputFilePath + "/" + _outputFileName;
-
-    if (!enoughDiskSpace(_outputFilePath, int64_t{getXres()} * getYres())) {
-        const std::string text = "No disk space left to write " + _rlePrefix;
-        DK_WarningMsg(text.c_str(), nullptr).show();
-        return 0;
-    }
-
-    return 1;
+    return 0;
 }

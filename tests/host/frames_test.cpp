@@ -127,6 +127,13 @@ TEST_F(Frames, InTilesAreTheWholeFrame)
     }
 }
 
+TEST_F(Frames, AreWholeWhereTheSceneIsSetUpForFields)
+{
+    const auto whole = frame(*tool, 7);
+    ASSERT_EQ(QLN_sceneSetRenCtrlFieldRenderFlag(&tool->_scene, 1), 0);
+    EXPECT_TRUE(frame(*tool, 7) == whole);
+}
+
 TEST_F(Frames, AreEmptyBesideTheirBorder)
 {
     const auto whole = frame(*tool, 7);

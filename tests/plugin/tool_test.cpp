@@ -1,5 +1,7 @@
 // The tool without a scene: size, range, messages and what it answers to the host.
 
+#include <sys/statvfs.h>
+
 #include "tests/plugin/tool_fixture.h"
 
 using ToolAlone = ToolTest;
@@ -99,18 +101,32 @@ TEST_F(ToolAlone, MissingResourcesAreNamed)
     EXPECT_EQ(Lumacast::_quillonInitialized, 0);
 }
 
+// A disk that has room for nothing more
+extern "C" int statvfs(const char *path, struct statvfs *disk) noexcept
+{
+    *disk = {};
+    disk->f_bsize = 4096;
+    disk->f_bfree = disk->f_bavail = std::string(path).ends_with("/full/") ? 0 : 1000;
+    return 0;
+}
+
 TEST_F(ToolAlone, FindsAnotherFolderForThePictures)
 {
-    tool->_outputFilePath = folder + "/missing";
     tool->_outputFileName = "shot1-0";
+    std::filesystem::create_directory(folder + "/full");
+    const struct {
+        const char *path, *reason;
+    } useless[] = {{"/missing", "Cannot write to "}, {"/full", "No disk space left to write "}};
+    for (const auto &[path, reason] : useless) {
+        messages.clear();
+        tool->_outputFilePath = folder + path;
+        EXPECT_EQ(tool->MakeRlePrefix(), 1);
+        EXPECT_EQ(tool->_rlePrefix, folder + "/shot1-0");
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_TRUE(messages[0].starts_with(reason + folder + path)) << messages[0];
+    }
 
-    EXPECT_EQ(tool->MakeRlePrefix(), 1);
-
-    EXPECT_EQ(tool->_rlePrefix, folder + "/shot1-0");
-    EXPECT_EQ(messages.size(), 1u);
-
-    // More than any disk has
-    tool->_xres = tool->_yres = 1000000000;
+    tool->_xres = tool->_yres = 1000000;
     EXPECT_EQ(tool->MakeRlePrefix(), 0);
-    EXPECT_EQ(messages.back(), "No disk space left to write " + folder + "/shot1-0");
+    EXPECT_EQ(messages[1], "No disk space left to write " + folder + "/shot1-0");
 }
