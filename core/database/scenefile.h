@@ -50,6 +50,8 @@ int VN_dbSaveScenePIPE(VN_ElemDict *dict, int selectedOnly); // to VN_pipe
 int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter,
                             int *ask);
 
+void vn_tellSaveFailure(int reason); // errno; the file's path is in VN_dBWorkFnameExt
+
 // ---- The description of a scene (description.h tells its form)
 
 // Writes it into SCENES under the element's name. 0: not written, an older file of that name still stands, and all

@@ -68,6 +68,20 @@ UnlessTaken *UnlessTaken::of(const char *path)
     return claims && claims->path == path ? claims : nullptr;
 }
 
+static thread_local AllOrNone *together;
+
+AllOrNone::AllOrNone() : outer(together)
+{
+    together = this;
+}
+
+AllOrNone::~AllOrNone()
+{
+    together = outer;
+    for (const std::string &path : made)
+        unlink(path.c_str());
+}
+
 // Where the path leads: a link stays a link, and the file behind it is replaced.
 static std::string resolve(const char *path)
 {
@@ -113,6 +127,16 @@ NewFile::~NewFile()
 }
 
 bool NewFile::moveInPlace()
+{
+    const bool isNew = access(target.c_str(), F_OK) != 0;
+    if (!takeName())
+        return false;
+    if (isNew && together)
+        together->made.push_back(target);
+    return true;
+}
+
+bool NewFile::takeName()
 {
     if (claim) {
         // Unlike a rename, a link replaces nothing.

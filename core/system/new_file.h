@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "core/system/temporary.h"
 
@@ -34,6 +35,7 @@ class NewFile
 
   private:
     bool moveInPlace();
+    bool takeName();
 
     std::string target;
     Temporary temporary;      // none for a device or a pipe, which is written straight
@@ -91,4 +93,22 @@ class UnlessTaken
     const std::string path;
     UnlessTaken *const outer;
     bool found = false;
+};
+
+// Many files that only have a meaning together: the new ones of this thread go again with it, unless `keep` is called.
+// What replaced an older file stays.
+class AllOrNone
+{
+  public:
+    AllOrNone();
+    ~AllOrNone();
+    AllOrNone(const AllOrNone &) = delete;
+    AllOrNone &operator=(const AllOrNone &) = delete;
+
+    void keep() { made.clear(); }
+
+  private:
+    friend class NewFile;
+    AllOrNone *const outer;
+    std::vector<std::string> made;
 };

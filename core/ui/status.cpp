@@ -15,6 +15,7 @@
 
 #include "core/system/errors.h"
 #include "core/system/process.h"
+#include "core/ui/dialog.h"
 #include "core/ui/event.h"
 #include "core/ui/status_fields.h"
 
@@ -173,6 +174,18 @@ void VN_statusDisplayMessage(const char *text, int kind)
         vn_statusDrawMessage(text, kind, logUnread);
     else
         fprintf(stderr, "%s\n", text);
+}
+
+void VN_statusNotice(int kind, const char *line1, const char *line2, const char *line3)
+{
+    if (!VN_standaloneRenderer)
+        return VN_dialogRequest(line1, line2, line3, "Ok");
+
+    std::string sentence = line1;
+    for (const char *line : {line2, line3})
+        if (*line)
+            sentence += std::string(" ") + line;
+    VN_statusDisplayMessage(sentence.c_str(), kind);
 }
 
 void VN_displayStatus(const char *text)

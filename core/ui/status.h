@@ -15,6 +15,9 @@ void VN_displayStatusMessage(const char *text);          // VN_SEVERITY_MESSAGE
 void displayStatusWarning(const char *text);             // VN_SEVERITY_WARNING
 void VN_displayStatusError(const char *text);            // VN_SEVERITY_ERROR
 
+// A notice: the request dialog with its button, and without a screen, where nobody could press it, one sentence
+void VN_statusNotice(int kind, const char *line1, const char *line2, const char *line3);
+
 // = 1; 0 in a host that shows by itself how far its work is: without a screen only messages, warnings and errors are told
 extern int32_t VN_tellsProgress;
 

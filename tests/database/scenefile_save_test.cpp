@@ -3,6 +3,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <set>
+
 #include "core/anim/fcurve_types.h"
 #include "tests/database/saved_scene.h"
 
@@ -207,10 +210,20 @@ TEST_F(SceneSave, ThatFailsLeavesTheSceneBefore)
         return status;
     };
 
+    const auto allFiles = [&] {
+        std::set<std::string> files;
+        for (const auto &file : std::filesystem::recursive_directory_iterator(folder / "db"))
+            files.insert(file.path());
+        return files;
+    };
     int failed = 0;
     for (rlim_t size = 0; size < 4096; size = size * 3 / 2 + 16)
         for (const bool killed : {false, true}) {
+            const std::set<std::string> before = allFiles();
             const int status = saveWithin(size, killed);
+            if (!killed && WEXITSTATUS(status) == 7) {
+                EXPECT_TRUE(std::ranges::includes(before, allFiles())) << size;
+            }
             if (WIFEXITED(status) && WEXITSTATUS(status) == 0)
                 continue; // all files are smaller
             EXPECT_TRUE(killed ? WIFSIGNALED(status) : WEXITSTATUS(status) == 7) << size;

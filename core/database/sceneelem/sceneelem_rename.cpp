@@ -20,8 +20,9 @@
 #include "core/matter/texture3d.h"
 #include "core/matter/udf.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
-#include "core/ui/dialog.h"
+#include "core/ui/status.h"
 
 const char *VN_edModelGetNewName(const char *base)
 {
@@ -74,7 +75,7 @@ static bool isSame(const char *a, const char *b)
 static int refuse(char **name, const char *proposal, const std::string &line1, const std::string &line2,
                   const char *line3)
 {
-    VN_dialogRequest(line1.c_str(), line2.c_str(), line3, "Ok");
+    VN_statusNotice(VN_SEVERITY_ERROR, line1.c_str(), line2.c_str(), line3);
     VN_strSet(name, proposal);
     return 0;
 }

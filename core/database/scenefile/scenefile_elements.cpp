@@ -2,6 +2,7 @@
 
 #include "core/database/scenefile.h"
 
+#include <errno.h>
 #include <stdio.h>
 #include <string.h>
 
@@ -21,7 +22,9 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
 #include "core/ui/dialog.h"
+#include "core/ui/status.h"
 
 // Their elements have no files here, or files that are written otherwise.
 static bool isWrittenElsewhere(int chapter)
@@ -107,6 +110,7 @@ struct Save {
     int *ask;
     std::optional<DatabaseFiles> files; // nothing while all goes into one stream
     std::vector<__VN_Elem *> written;
+    int error = 0; // errno of the file that failed
 };
 
 } // namespace
@@ -191,8 +195,11 @@ static Outcome writeVersion(Save &save, int chapter, __VN_Elem *elem,
 {
     const int use =
         (elem->shared ? VERSION_REPLACES : 0) | (mayBeUnchanged(save, chapter, elem) ? VERSION_COMPARED : 0);
-    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, superfluous, write))
+    errno = 0;
+    if (!vn_writeVersion(save.db, chapter, elem->listNode, use, superfluous, write)) {
+        save.error = errno;
         return Outcome::failed;
+    }
     save.written.push_back(elem);
     return Outcome::done;
 }
@@ -354,12 +361,12 @@ static Outcome saveAll(Save &save)
     return outcome == Outcome::done ? saveChapter(save, setup) : outcome;
 }
 
-// The path of the file that failed is in VN_dBWorkFnameExt.
-static void reportFailure()
+void vn_tellSaveFailure(int reason)
 {
     const std::string file = std::string("cannot write file \"") + VN_dBWorkFnameExt + "\".";
     snprintf(VN_dBWorkFname, sizeof VN_dBWorkFname, "%s", file.c_str());
-    VN_dialogRequest("Insufficient disk space,", file.c_str(), "Save aborted.", "Ok");
+    const std::string why = reason == 0 || reason == ENOSPC ? "Insufficient disk space" : strerror(reason);
+    VN_statusNotice(VN_SEVERITY_ERROR, (why + ",").c_str(), file.c_str(), "Save aborted.");
 }
 
 int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, int backup, int chapter,
@@ -377,6 +384,6 @@ int VN_elemdictSaveElements(VN_ElemDict *dict, VN_DbInfo *db, int selectedOnly, 
     }
     VN_dialogInProgressClose();
     if (outcome == Outcome::failed)
-        reportFailure();
+        vn_tellSaveFailure(save.error);
     return outcome == Outcome::done;
 }

@@ -3,6 +3,8 @@
 
 #include "core/database/scenefile.h"
 
+#include <errno.h>
+
 #include <string>
 #include <vector>
 
@@ -19,6 +21,7 @@
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/errors.h"
+#include "core/system/new_file.h"
 #include "core/system/text.h"
 #include "core/ui/status.h"
 
@@ -77,14 +80,14 @@ class HybridIcons
     std::vector<__VN_Elem *> hidden;
 };
 
-// A backup goes into another database, where elements get versions and directories of their own. The scene goes on
-// with those that it had: a file of the same name may hold an older state.
+// Elements get versions for the save, and for a backup directories of the other database. Unless these are settled, the
+// scene goes on with those that it had: a file of the same name may hold an older state, or not be there.
 class KeptFileNames
 {
   public:
     explicit KeptFileNames(VN_ElemDict *dict)
     {
-        for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter)
+        for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
             for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
                 __VN_Elem *elem = dict->chapters[chapter].elems[i];
                 if (const VN_DbListNode *node = elem->deleteState != VN_ELEM_FREE ? elem->listNode : nullptr)
@@ -107,6 +110,8 @@ class KeptFileNames
     }
     KeptFileNames(const KeptFileNames &) = delete;
     KeptFileNames &operator=(const KeptFileNames &) = delete;
+
+    void settle() { names.clear(); }
 
   private:
     struct Name {
@@ -136,10 +141,13 @@ static int writeScene(VN_DbInfo *db, VN_ElemDict *dict, __VN_Elem *scene, int ba
     VN_dbSetChapter(db, "SCENES");
     VN_dbfilepathBuild(db);
     const int use = noNameCheck ? VERSION_REPLACES : backup ? 0 : VERSION_COMPARED;
+    errno = 0;
     if (!vn_writeVersion(db, VN_cid.id[VN_CHAP_SCENES], scene->listNode, use, superfluous, [=] {
             return VN_dbWriteDescriptionFile(db, dict, &VN_RD, scene, 0, selectedOnly) != 0;
-        }))
+        })) {
+        vn_tellSaveFailure(errno);
         return 0;
+    }
     if (!backup)
         vn_edResetDirtyFlags(0);
     return 1;
@@ -162,7 +170,8 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
         const HybridIcons hybrids(dict);
         tellEffects(VN_CUS_STATE_PRE_SAVE);
         __VN_Elem *scene = VN_elemdictCreateDefaultDsc(dict);
-        const KeptFileNames names(backup ? dict : nullptr);
+        KeptFileNames names(dict);
+        AllOrNone files;
         VN_edGetElementsGrafNodeInfo(dict);
         if (dict == vn_currentDict())
             vn_edAddDirtyFlags(dict); // some callers mark elements, others only their objects
@@ -171,6 +180,10 @@ int VN_dbSaveScene(VN_DbInfo *db, VN_ElemDict *dict, int backup, int selectedOnl
             vn_elemdictUpdateHierarchies(dict);
         }
         saved = scene && writeScene(db, dict, scene, backup, selectedOnly, oldName, noNameCheck);
+        if (saved)
+            files.keep();
+        if (saved && !backup)
+            names.settle();
         if (hybrids.any() && !backup)
             VN_statusDisplayMessage("Hybrid F/X are not saved with the scene.\n", VN_SEVERITY_WARNING);
     }
