@@ -189,10 +189,13 @@ static bool isKnown(int type)
 
 int VN_validRenControlOutput(VN_RenControl *control, int type)
 {
+    if (!isKnown(type))
+        return REFUSED;
+
     control->output = int16_t(type);
     if (isHardware(type))
         control->antalias = VN_ANTIALIAS_HARDWARE;
-    else if (isKnown(type) && control->antalias == VN_ANTIALIAS_HARDWARE)
+    else if (control->antalias == VN_ANTIALIAS_HARDWARE)
         control->antalias = VN_ANTIALIAS_FIXED;
     return ACCEPTED;
 }

@@ -240,7 +240,7 @@ void VN_renControlFreeTexts(VN_RenControl *control);
 
 // ---- What the user enters: 0 accepted, 4 refused. Values out of range become the nearest that will do
 
-int VN_validRenControlOutput(VN_RenControl *control, int type); // render type; adapts `antalias`
+int VN_validRenControlOutput(VN_RenControl *control, int type); // VN_RENDER_WIRE and so on; adapts `antalias`
 
 // 2 only with render types 3 and 6, these only with 2
 int VN_validRenControlAAlias(VN_RenControl *control, int mode);

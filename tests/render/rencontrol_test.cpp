@@ -84,6 +84,10 @@ TEST_F(RenderSettings, HardwareHasAnAntialiasingOfItsOwn)
 
 TEST_F(RenderSettings, ValuesStayInTheirRanges)
 {
+    for (const int unknown : {-1, VN_RENDER_TRACER + 1, 1 << 16}) // a file has no word for them
+        EXPECT_EQ(4, VN_validRenControlOutput(&control, unknown));
+    EXPECT_EQ(VN_RENDER_BUILT_IN, control.output);
+
     VN_validRenControlSampling(&control, 1);
     EXPECT_EQ(2, control.sampling);
     VN_validRenControlSampling(&control, 9);

@@ -418,6 +418,15 @@ TEST_F(SetupFile, ASwitchOfARenderTurnsNoOtherOne)
     }
 }
 
+TEST_F(SetupFile, ARenderTypeWithoutAWordLeavesTheRest)
+{
+    load("RENDERING_TYPE RENDERING_FRAME 3 7 1 RESOLUTION 40 30");
+    EXPECT_EQ(3, control.rstrtfrm);
+    EXPECT_EQ(40, control.xres);
+    control.output = 77;
+    EXPECT_NE(std::string::npos, save().find("RENDERING_TYPE RENDERING_LINE"));
+}
+
 // The words of a key stand at the value that each means.
 TEST_F(SetupFile, EveryWordMeansItsValueAndIsWrittenForIt)
 {

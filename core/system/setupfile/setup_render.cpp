@@ -216,7 +216,7 @@ void readText(FILE *file, char **field)
     }
 }
 
-void readRenderType(FILE *file, VN_RenControl *control)
+Then readRenderType(FILE *file, VN_RenControl *control)
 {
     vn_inToken(file);
     const auto type = std::find_if(std::begin(renderTypes), std::end(renderTypes), vn_isToken);
@@ -228,7 +228,10 @@ void readRenderType(FILE *file, VN_RenControl *control)
         control->rnddwsub = 1;
     } else {
         vn_printMessage(VN_SEVERITY_ERROR, UNKNOWN("ren type"), vn_chrToken);
+        if (findKey(controlKeys, vn_chrToken)) // the word is missing, and nothing else
+            return Then::Current;
     }
+    return Then::Read;
 }
 
 void readAntialias(FILE *file, const Key &key, VN_RenControl *control)
@@ -338,8 +341,7 @@ Then readControlKey(FILE *file, const Key &key, VN_RenControl *control)
 {
     switch (key.kind) {
     case Kind::RenderType:
-        readRenderType(file, control);
-        return Then::Read;
+        return readRenderType(file, control);
     case Kind::SubRegion:
         control->rndsbfrm = 1;
         for (float *margin : {&control->lftsfo, &control->rgtsfo, &control->topsfo, &control->botsfo})
@@ -505,7 +507,8 @@ void writeControlKey(FILE *file, const Key &key, const VN_RenControl *control)
     switch (key.kind) {
     case Kind::RenderType: {
         const bool known = control->output >= 0 && control->output < static_cast<int>(std::size(renderTypes));
-        fprintf(file, "\n%s %s%s", key.word, known ? renderTypes[control->output] : "", known ? " " : "");
+        fprintf(file, "\n%s %s ", key.word,
+                renderTypes[known ? control->output : int16_t(VN_RENDER_BUILT_IN)]);
         break;
     }
     case Kind::SubRegion:
