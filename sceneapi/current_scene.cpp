@@ -11,6 +11,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
+#include "core/system/setupfile.h"
 #include "core/system/thread.h"
 #include "core/ui/canvas.h"
 #include "core/view/view.h"
@@ -65,17 +66,22 @@ int QLN_sceneGetCurrent(QLN_Scene *scene)
     if (qln_sceneGetRenCtrl(scene)) {
         qln_sceneTable->channelSetups[scene->dictIndex] = VN_chnGetChannelSetup();
         qln_sceneTable->manipSettings[scene->dictIndex] = VN_glbManip;
+        qln_sceneTable->preferences[scene->dictIndex] = VN_scenePreferencesGet();
     }
     return 0;
 }
 
 // --- switching
 
-static void showManipulation()
+static void showPreferences()
 {
     const struct {
         int entry, state;
-    } marks[] = {{5, VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL},
+    } marks[] = {{0, VN_hrchCpst},
+                 {6, VN_rightHand},
+                 {7, VN_busyCursor},
+                 {8, VN_zoomONCursor},
+                 {5, VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL},
                  {1, VN_glbManip.hierarchyManip},
                  {2, VN_glbManip.continuousRotation},
                  {11, VN_glbManip.modellingRelation}};
@@ -96,8 +102,9 @@ static void bringIntoCore(const QLN_Scene *scene)
     qln_renCtrlSetCurrent(scene);
     qln_cameraSetCurrent(scene);
     VN_chnSetChannelSetup(qln_sceneTable->channelSetups[scene->dictIndex]);
+    VN_scenePreferencesSet(qln_sceneTable->preferences[scene->dictIndex]);
     VN_glbManip = qln_sceneTable->manipSettings[scene->dictIndex];
-    showManipulation();
+    showPreferences();
 }
 
 static void showInView(__VN_Grafport *view, const QLN_Scene *scene)

@@ -13,6 +13,7 @@ struct VN_Camera;
 struct VN_ChapIds;
 struct VN_Manipulation;
 struct VN_RenControl;
+struct VN_ScenePreferences;
 struct VN_UpdList;
 struct __VN_UDF;
 struct _vn_Chns;
@@ -57,6 +58,7 @@ struct QLN_SceneTable {
     int32_t nbCameras;
     VN_Camera **cameras; // adds a new camera for each slot
     VN_Manipulation *manipSettings;
+    VN_ScenePreferences *preferences;
 };
 
 // --- start

@@ -16,6 +16,7 @@
 #include "core/system/errors.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
+#include "core/system/setupfile.h"
 #include "core/system/thread.h"
 #include "core/ui/status.h"
 #include "sceneapi/types.h"
@@ -138,6 +139,18 @@ static int addManipulation(int slot, bool ofCore)
     return 0;
 }
 
+// New scenes begin with what the process began with.
+static int addPreferences(int slot)
+{
+    static const VN_ScenePreferences start = VN_scenePreferencesGet();
+    VN_ScenePreferences *preferences = addEntry(qln_sceneTable->preferences, slot);
+    if (!preferences)
+        return VN_error(VN_ERR_MEMORY, "scene preferences.");
+
+    *preferences = start;
+    return 0;
+}
+
 static int addSlot(int slot)
 {
     const bool ofCore = slot == qln_sceneTable->defaultScene.dictIndex;
@@ -150,7 +163,10 @@ static int addSlot(int slot)
     if (addControls(slot, ofCore) || addChannelSetup(slot) || addUpdateList(slot))
         return VN_error(VN_ERR_ERROR, "Error allocating memory.");
 
-    return addManipulation(slot, ofCore);
+    if (const int status = addManipulation(slot, ofCore))
+        return status;
+
+    return addPreferences(slot);
 }
 
 int qln_sceneAddStorage(int dictIndex)

@@ -40,6 +40,7 @@ TEST_F(Scenes, KeepTheirOwnSettings)
     VN_strSet(&VN_defaultControl.rleprefx, "first");
     VN_frameEnd = 40;
     VN_glbManip.scalingMethod = 1;
+    VN_rightHand = VN_glbSchem.useDefColours = 0; // the hand turns its surfaces, both stand in its file
 
     ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
     EXPECT_TRUE(isCurrent(other));
@@ -47,6 +48,7 @@ TEST_F(Scenes, KeepTheirOwnSettings)
     EXPECT_STREQ("default", VN_defaultControl.rleprefx);
     EXPECT_EQ(100, VN_frameEnd);
     EXPECT_EQ(0, VN_glbManip.scalingMethod);
+    EXPECT_EQ(std::pair(1, 1), std::pair(VN_rightHand, VN_glbSchem.useDefColours));
     VN_strSet(&VN_defaultControl.rleprefx, "second");
     VN_frameEnd = 50;
 
@@ -54,6 +56,8 @@ TEST_F(Scenes, KeepTheirOwnSettings)
     EXPECT_STREQ("first", VN_defaultControl.rleprefx);
     EXPECT_EQ(40, VN_frameEnd);
     EXPECT_EQ(1, VN_glbManip.scalingMethod);
+    EXPECT_EQ(std::pair(0, 0), std::pair(VN_rightHand, VN_glbSchem.useDefColours));
+    VN_rightHand = VN_glbSchem.useDefColours = 1;
 
     ASSERT_EQ(0, QLN_sceneSetCurrent(&other));
     EXPECT_STREQ("second", VN_defaultControl.rleprefx);

@@ -1,3 +1,4 @@
+#include "core/system/setupfile.h"
 #include "core/system/setupfile/setup_sections.h"
 
 #include <algorithm>
@@ -445,6 +446,35 @@ void vn_shadeSetupWrite(FILE *file)
     for (const NumberKey &key : shadeKeys)
         writeNumber(file, key.word, *key.field);
     VN_setIndent(-1);
+}
+
+// ---- All that belongs to one scene ----
+
+template <class Visit>
+static void forEachOfScene(Visit visit)
+{
+    for (const Preference &preference : preferences)
+        visit(*preference.field);
+    for (const NumberKey &key : schematicKeys)
+        visit(*key.field);
+    for (const NumberKey &key : shadeKeys)
+        visit(*key.field);
+    for (int32_t *field : {&VN_GPROPS.blending, &VN_GPROPS.tiling, &vn_saveOptNoMatTxt, &vn_saveOptNoOldVer})
+        visit(*field);
+}
+static_assert(std::size(preferences) + std::size(schematicKeys) + std::size(shadeKeys) + 4 <=
+              std::size(VN_ScenePreferences().values));
+
+VN_ScenePreferences VN_scenePreferencesGet()
+{
+    VN_ScenePreferences kept = {};
+    forEachOfScene([next = kept.values](int32_t field) mutable { *next++ = field; });
+    return kept;
+}
+
+void VN_scenePreferencesSet(const VN_ScenePreferences &kept)
+{
+    forEachOfScene([next = kept.values](int32_t &field) mutable { field = *next++; });
 }
 
 // ---- What a render and a preview take into account ----
