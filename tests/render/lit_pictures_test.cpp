@@ -290,3 +290,39 @@ TEST_F(LitPictures, BendTheNormalWhereAPictureRises)
                 "turned " + std::to_string(turn) + ", seen from " + std::to_string(eye.x));
         }
 }
+
+// Wrapped round a ball the relief is as smooth as the ball itself.
+TEST_F(LitPictures, BendTheNormalAllRoundABall)
+{
+    writeColours("across", 16, 16, [](int x, int) { return std::array{16 * x, 16 * x, 16 * x}; });
+    writeColours("down", 16, 16, [](int, int y) { return std::array{16 * y, 16 * y, 16 * y}; });
+    const VN_Dvector towards = unit({0.2, 0.5, 1});
+    addLight(VN_LIGHT_INFINITE, toFloat(towards));
+    for (const VN_T2dMethod method : {VN_T2D_CYLINDRICAL, VN_T2D_SPHERICAL})
+        for (const char *picture : {"across", "down"}) {
+            __VN_Material *material = addWhite("rough");
+            __VN_LclMap *texture = addColours(material, picture, method);
+            texture->diffuse = 0;
+            texture->roughness = 3;
+            VN_updTxt2dEffects(texture);
+            const __VN_Model *ball = addSphere("ball", material, {0, 0, 0}, 3, 120);
+            expectEverywhere(
+                render(),
+                [&](const Sight &sight) -> Colour {
+                    const double middle = -dot(sight.from, sight.along),
+                                 miss = dot(sight.from, sight.from) - middle * middle;
+                    if (miss > 8)
+                        return std::nullopt;
+                    const VN_Dvector n = unit(sight.at(middle - sqrt(9 - miss)));
+                    const VN_Dvector right = unit({n.z, 0, -n.x}), down = cross(n, right) * -1;
+                    if (fabs(n.y) > 0.8 || right.x < 0.5) // near the poles, and where the picture ends
+                        return std::nullopt;
+                    const double lean = 3 * 16 / 255.0;
+                    const VN_Dvector bent = unit(n * (1 - lean) + (picture[0] == 'a' ? right : down) * lean);
+                    const double lit = std::max(dot(bent, towards), 0.0);
+                    return VN_Dvector{lit, lit, lit};
+                },
+                std::string(picture) + " " + std::to_string(method));
+            hide(ball);
+        }
+}

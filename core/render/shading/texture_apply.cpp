@@ -164,7 +164,8 @@ struct Tangents {
     VN_Vector u, v;
 };
 
-static bool alongSurface(const vn_Surface &surface, const Corners &corners, VN_Vector &along)
+// Upwards along an edge on which u doesn't change, as the grids of surfaces have them
+static VN_Vector alongSurface(const vn_Surface &surface, const Corners &corners)
 {
     const VN_Vector &p0 = surface.triangle->vertex[0]->position, &p1 = surface.triangle->vertex[1]->position,
                     &p2 = surface.triangle->vertex[2]->position;
@@ -173,33 +174,27 @@ static bool alongSurface(const vn_Surface &surface, const Corners &corners, VN_V
         return vb < va ? a - b : b - a;
     };
     if (fabsf(c0.u - c1.u) < 0.0001f)
-        along = upwards(p0, p1, c0.v, c1.v);
-    else if (fabsf(c0.u - c2.u) < 0.0001f)
-        along = upwards(p0, p2, c0.v, c2.v);
-    else
-        along = upwards(p1, p2, c1.v, c2.v);
-    along = vn_unit(along);
-    return true;
+        return upwards(p0, p1, c0.v, c1.v);
+    if (fabsf(c0.u - c2.u) < 0.0001f)
+        return upwards(p0, p2, c0.v, c2.v);
+    return upwards(p1, p2, c1.v, c2.v);
 }
 
-// Existing scenes are lit by these quotients, which take the first corner's u alone.
-static bool aroundSupport(const vn_Surface &surface, const Corners &corners, VN_Vector &along)
+// Where the picture is wrapped round a model, its directions are those in which one coordinate grows while the other one
+// stays. They lie in the triangle; square to the smooth normal they run on from one triangle to the next.
+static bool aroundSupport(const vn_Surface &surface, const Corners &corners, const VN_Vector &normal,
+                          Tangents &tangents)
 {
-    const VN_Vector &p0 = surface.triangle->vertex[0]->position, &p1 = surface.triangle->vertex[1]->position,
-                    &p2 = surface.triangle->vertex[2]->position;
-    const float u0 = corners.at[0].u, u1 = corners.at[1].u, u2 = corners.at[2].u;
-    if (fabsf(u1 - u2) > 0.0001f)
-        along = (p0 - p1) - (u0 / (u2 - u1)) * (p2 - p1);
-    else if (fabsf(u0 - u2) > 0.0001f)
-        along = (p1 - p2) - (u1 / (u0 - u2)) * (p0 - p2);
-    else if (fabsf(u1 - u0) > 0.0001f)
-        along = (p2 - p0) - (u2 / (u1 - u0)) * (p1 - p0);
-    else
+    const Sides sides(*surface.triangle, &VN_RVertex::camPosition);
+    const __VN_Tcoord &c0 = corners.at[0], &c1 = corners.at[1], &c2 = corners.at[2];
+    const float ua = c1.u - c0.u, va = c1.v - c0.v, ub = c2.u - c0.u, vb = c2.v - c0.v;
+    const float turn = ua * vb - ub * va;
+    if (turn == 0)
         return false;
 
-    along = vn_unit(along);
-    if (along.x < 0)
-        along = -along;
+    const float sign = turn < 0 ? -1 : 1;
+    const auto along = [&](const VN_Vector &d) { return vn_unit(sign * (d - dot(d, normal) * normal)); };
+    tangents = {along(vb * sides.a - va * sides.b), along(ua * sides.b - ub * sides.a)};
     return true;
 }
 
@@ -220,13 +215,12 @@ static bool findTangents(const vn_Surface &surface, const Corners &corners, int 
     case VN_T2D_YZ:
         tangents = {toCamera(y), toCamera(z)};
         return true;
-    default:
-        VN_Vector along;
-        if (!(method == VN_T2D_UV ? alongSurface : aroundSupport)(surface, corners, along))
-            return false;
-        tangents.v = toCamera(along);
+    case VN_T2D_UV:
+        tangents.v = toCamera(vn_unit(alongSurface(surface, corners)));
         tangents.u = cross(normal, tangents.v);
         return true;
+    default:
+        return aroundSupport(surface, corners, normal, tangents);
     }
 }
 
