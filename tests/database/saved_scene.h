@@ -6,6 +6,7 @@
 #include <set>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/expression.h"
 #include "core/anim/fcurve.h"
 #include "core/database/dbdir.h"
 #include "core/database/hieranim.h"
@@ -96,6 +97,9 @@ class SavedScene : public CurrentScene
     void clearScene()
     {
         freeAnimation();
+        for (int i = dict->chapters[chapter(VN_CHAP_EXPRESSIONS)].nbElems; i-- > 0;)
+            if (const __VN_Elem *found = elem(VN_CHAP_EXPRESSIONS, i); found && found->hierLevel > 0)
+                VN_edDisposeExpression(i);
         const std::set<void *> materials = objectsOf(VN_CHAP_MATERIALS), lights = objectsOf(VN_CHAP_LIGHTS),
                                solids = objectsOf(VN_CHAP_TEXTURES3D);
         std::set<void *> unused = objectsOf(VN_CHAP_TEXTURES2D);
