@@ -1,3 +1,4 @@
+#include "core/deform/shape.h"
 #include "tests/anim/expression_fixture.h"
 
 using ExpressionScene = ExpressionTest;
@@ -14,6 +15,19 @@ TEST_F(ExpressionScene, TurnsAGearTrain)
         EXPECT_NEAR(3 * frame, last->vrot.z * 180 / M_PI, 1e-4);
         EXPECT_NEAR(sin(last->vrot.z), last->gmat[0][1], 1e-5) << "the matrices follow";
     }
+}
+
+TEST_F(ExpressionScene, FollowsALongRow)
+{
+    constexpr int count = 300;
+    std::vector<__VN_Model *> row = {ball};
+    for (int i = 1; i < count; ++i) {
+        row.push_back(addModel(("m" + std::to_string(i)).c_str()));
+        drive("m" + std::to_string(i) + ".etrnx = " + (i > 1 ? "m" + std::to_string(i - 1) : "ball") + ".etrnx + 1");
+    }
+    drive("ball.etrnx = Fc");
+    showFrame(5);
+    EXPECT_EQ(5 + count - 1, row.back()->trans.x);
 }
 
 // A wheel that rolls by how far it is driven: its expressions read each other.
@@ -41,6 +55,21 @@ TEST_F(ExpressionScene, ReadsWhereAFatherHasBroughtAModel)
     EXPECT_NEAR(0.5, ball->trans.y, 1e-5);
     showFrame(30);
     EXPECT_NEAR(1, ball->trans.y, 1e-5);
+}
+
+TEST_F(ExpressionScene, DrivesShapesBeforeTheyAct)
+{
+    relate(VN_CHAP_MODELS, elemOf(ball)->index, VN_CHAP_SHAPES, add(VN_CHAP_SHAPES, "shapes", ball),
+           VN_REL_SHAPE_ANIMATION);
+    ball->shapeInterp = VN_SHAPES_WEIGHTED;
+    ball->nbdef = 3;
+    drive("ball.shpwgt_1 = 0.5");
+    ball->nbdef = 0;
+    VN_sceneUpdateTopolist();
+    std::vector<int> order;
+    for (int i = 0; i < dict->updList.count; ++i)
+        order.push_back(dict->updList.nodes[i].relation);
+    EXPECT_EQ((std::vector<int>{VN_REL_EXPRESSION_LINK, VN_REL_SHAPE_ANIMATION, VN_UPD_END_OF_GEOMETRY}), order);
 }
 
 TEST_F(ExpressionScene, CompoundAssignmentsStartFromWhatTheParameterIs)

@@ -15,12 +15,19 @@
 #include "core/model/current_scene.h"
 #include "core/system/text.h"
 
-// What is asked of an element as a whole is where it stands.
 int vn_exprRelationGroup(int fcvType)
 {
-    if (fcvType == VN_FCV_CUSTOM_VALUE)
+    switch (fcvType) {
+    case 0: // the element itself: where it stands
+        return VN_RELGR_TRANSFO;
+    case VN_FCV_SHAPE_INTERPOLATION:
+    case VN_FCV_SHAPE_WEIGHTS: // their curves hang on an element of their own, which the geometry waits for
+        return VN_RELGR_GEOM;
+    case VN_FCV_CUSTOM_VALUE:
         return VN_attdictGetGroupCustomFcurve();
-    return fcvType == 0 ? int(VN_RELGR_TRANSFO) : VN_fcvGetRelGrpFromType(fcvType);
+    default:
+        return VN_fcvGetRelGrpFromType(fcvType);
+    }
 }
 
 // --- elements

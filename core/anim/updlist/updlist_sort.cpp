@@ -202,8 +202,10 @@ class Sort
         if (!rel->active || (relations && relations->visit == DONE))
             return true;
 
-        // Fathers don't count as levels: a hierarchy may be listed from below.
-        const int depth = visit.depth + (rel->id != VN_REL_PARENT_LINK);
+        // Fathers don't count as levels: a hierarchy may be listed from below. Nor do expressions, of which a long row
+        // may follow each other.
+        const bool level = rel->id != VN_REL_PARENT_LINK && rel->id != VN_REL_EXPRESSION_LINK;
+        const int depth = visit.depth + level;
         if (depth > DEEPEST) {
             vn_printMessage(VN_SEVERITY_WARNING, "TopoSort: help! level > 100...");
             return false;
