@@ -274,3 +274,17 @@ TEST_F(ExpressionValue, ReadsElementsAndTheirCurves)
     for (const auto &c : cases)
         EXPECT_NEAR(c.value, value(c.formula), 1e-4) << c.formula;
 }
+
+// Queries ask for what elements are, not only for numbers.
+TEST_F(ExpressionValue, InAQueryIsAnyAttribute)
+{
+    VN_queryMode = 1;
+    EXPECT_EQ(1, value("ball.mdltyp == NULLM"));
+    EXPECT_EQ(0, value("ball.mdltyp == MESH"));
+    EXPECT_EQ(1, value("ball.name LIKE \"al\""));
+    VN_Expression *query = parse("= this.etrnx > 1");
+    EXPECT_TRUE(query->root->right->left->leaf->data.arg->isThis);
+    dispose(query);
+    VN_queryMode = 0;
+    EXPECT_EQ(nullptr, parse("= this.etrnx > 1"));
+}

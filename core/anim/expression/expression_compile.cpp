@@ -61,7 +61,7 @@ class Compiler
         value(node);
         add(VN_EXPRSTEP_END, 0);
         addVariables();
-        program.stack.resize(deepest + 1);
+        program.stack.resize(deepest + 1); // none lies in the first place
         return std::move(program);
     }
 

@@ -1,6 +1,5 @@
 // What expressions drive, and how others come to be driven alike
 
-#include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 
@@ -18,6 +17,8 @@
 #include "core/database/reldict.h"
 #include "core/model/current_scene.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
 
 // Of the relations to the expressions that drive it: visit(relation, data)
 template <class Visit>
@@ -87,7 +88,7 @@ static VN_Expression *retarget(const VN_Expression *expression, const __VN_Elem 
     VN_Expression *copy = nullptr;
     const int nbVars = expression->nbVars;
     if (VN_validCustomExpress(text.c_str(), vars.data(), nbVars, nullptr, 1))
-        printf("Expression invalide(%s)!\n", text.c_str());
+        vn_printMessage(VN_SEVERITY_WARNING, "Expression invalide(%s)!", text.c_str());
     else
         VN_genCusExprParsingTree(text.c_str(), vars.data(), nbVars, &copy, 1, nullptr);
     return copy;

@@ -1,6 +1,5 @@
 #include "core/anim/expression/expression_element.h"
 
-#include <stdio.h>
 #include <stdlib.h>
 #include <string.h>
 
@@ -43,7 +42,7 @@ std::string vn_expClusterWord(const kluster *cluster)
 {
     std::string word = cluster->name ? cluster->name : "";
     for (char &c : word)
-        if (!vn_expIsWord(std::string("a") + c))
+        if (!vn_expIsWordCharacter(c))
             c = '_';
     return word;
 }
@@ -332,7 +331,7 @@ static int numberOf(const vn_ExpToken &token, vn_ExpNames *names)
     for (int i = 0; names->argNames[i]; ++i)
         if (token.element == names->argNames[i])
             return i;
-    printf("Invalid arg %s\n", std::string(token.element).c_str());
+    vn_printMessage(VN_SEVERITY_WARNING, "Invalid arg %s", std::string(token.element).c_str());
     return next;
 }
 

@@ -12,7 +12,7 @@
 #include "core/anim/expression/expression_update.h"
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
-#include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
 #include "core/database/chapters.h"
 #include "core/database/playctrl.h"
 #include "core/system/alloc.h"
@@ -194,26 +194,32 @@ static float assigned(int type, float former, float value, VN_exprErrors *error)
 }
 
 // Texts can't be given to a parameter.
-static void setParameter(const vn_Parameter &parameter, int type, VN_AttributeValue *value,
-                         VN_exprErrors *error)
+static VN_AttributeValue setParameter(const vn_Parameter &parameter, int type, const VN_AttributeValue &value,
+                                      VN_exprErrors *error)
 {
-    if (isWord(*value)) {
-        *value = vn_exprFloat(0);
-        return;
-    }
+    if (isWord(value))
+        return vn_exprFloat(0);
+
     VN_AttributeValue former = vn_exprFloat(0);
     if (type != VN_EXPNODE_ASSIGN)
         vn_parameterGet(parameter, &former);
-    *value = vn_exprFloat(assigned(type, number(former), number(*value), error));
-    VN_AttributeValue given = *value;
+    const VN_AttributeValue result = vn_exprFloat(assigned(type, number(former), number(value), error));
+    VN_AttributeValue given = result;
     vn_parameterSet(parameter, &given);
+    return result;
+}
+
+static VN_AttributeValue setChannel(const vn_ExprChannel &channel, float value)
+{
+    VN_chnSetValue(channel.driver, channel.dof, value);
+    return vn_exprFloat(value);
 }
 
 VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &moment, VN_exprErrors *error)
 {
     const vn_ExprInstruction *const steps = program->steps.data();
     const vn_ExprInstruction *step = steps, *formula = nullptr;
-    VN_AttributeValue *top = program->stack.data() - 1;
+    VN_AttributeValue *top = program->stack.data(); // its first place stays free
     for (;; ++step)
         switch (step->step) {
         case VN_EXPRSTEP_CONSTANT:
@@ -283,15 +289,12 @@ VN_AttributeValue vn_exprRun(vn_ExprProgram *program, const vn_ExprMoment &momen
         case VN_EXPRSTEP_RETURN:
             step = formula;
             break;
+        // The last steps: what is set may have the scene sorted, which makes its programs anew.
         case VN_EXPRSTEP_SET_PARAMETER:
-            setParameter(program->parameters[step->place], step->type, top, error);
-            break;
-        case VN_EXPRSTEP_SET_CHANNEL: {
-            const vn_ExprChannel &channel = program->channels[step->place];
-            *top = vn_exprFloat(number(*top));
-            VN_chnSetValue(channel.driver, channel.dof, top->value.f);
-            break;
-        }
+            return setParameter(vn_Parameter(program->parameters[step->place]), step->type,
+                                VN_AttributeValue(*top), error);
+        case VN_EXPRSTEP_SET_CHANNEL:
+            return setChannel(vn_ExprChannel(program->channels[step->place]), number(*top));
         case VN_EXPRSTEP_END:
             return *top;
         }
@@ -307,11 +310,6 @@ void VN_expressionEvaluate(VN_Expression *expression, VN_ExprRelData *data, int 
         vn_exprCompile(expression, data->noTarget ? vn_expSourceOf(expression) : expression->root);
     const VN_AttributeValue result = vn_exprRun(&program, {index, frame, time}, error);
     *value = VN_getAttrValInFloat(&result);
-}
-
-static bool isOn(const VN_UpdElem &input, float time)
-{
-    return input.active && (!input.activation || VN_fcurveIntegerValue(input.activation, time, 0, 1) >= 1);
 }
 
 // The first input is the expression, the others are what it reads.
@@ -336,7 +334,7 @@ void vn_exprBindNode(VN_UpdNode *node)
 void VN_animExpressionEvaluate(VN_UpdNode *node, float time)
 {
     const auto *data = static_cast<const VN_ExprRelData *>(node->data);
-    if (!node->object || !data || !data->program || !isOn(node->inputs[0], time))
+    if (!node->object || !data || !data->program || !vn_inputIsOn(node->inputs[0], time))
         return;
 
     VN_exprErrors error = VN_EXPRERR_NONE;

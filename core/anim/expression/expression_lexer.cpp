@@ -2,7 +2,6 @@
 
 #include <float.h>
 #include <limits.h>
-#include <stdio.h>
 
 #include <algorithm>
 #include <charconv>
@@ -12,7 +11,9 @@
 #include "core/anim/expression/expression_words.h"
 #include "core/database/attdict.h"
 #include "core/database/reldict.h"
+#include "core/system/errors.h"
 #include "core/system/tokens.h"
+#include "core/ui/status.h"
 
 static constexpr size_t longestToken = 199;
 
@@ -26,7 +27,7 @@ static bool isLetter(char c)
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-static bool isWordCharacter(char c)
+bool vn_expIsWordCharacter(char c)
 {
     return isLetter(c) || isDigit(c) || c == '_';
 }
@@ -39,7 +40,7 @@ static size_t lengthOf(std::string_view text, Accept accept)
 
 bool vn_expIsWord(std::string_view text)
 {
-    return !text.empty() && isLetter(text[0]) && lengthOf(text, isWordCharacter) == text.size();
+    return !text.empty() && isLetter(text[0]) && lengthOf(text, vn_expIsWordCharacter) == text.size();
 }
 
 // "1.5", "1.", ".5", "1.5e3"
@@ -74,9 +75,10 @@ static size_t parameterLength(std::string_view text)
 {
     if (text.empty() || text[0] == '-')
         return 0;
-    const size_t run = lengthOf(text, [](char c) { return isWordCharacter(c) || c == '-' || c == '.'; });
+    const size_t run =
+        lengthOf(text, [](char c) { return vn_expIsWordCharacter(c) || c == '-' || c == '.'; });
     const size_t dot = text.substr(0, run).rfind('.');
-    return dot == text.npos ? 0 : dot + 1 + lengthOf(text.substr(dot + 1), isWordCharacter);
+    return dot == text.npos ? 0 : dot + 1 + lengthOf(text.substr(dot + 1), vn_expIsWordCharacter);
 }
 
 static void readParameter(vn_ExpToken *token)
@@ -145,7 +147,7 @@ static void readName(vn_ExpToken *token)
 static size_t quotedLength(std::string_view text)
 {
     const size_t length =
-        lengthOf(text.substr(1), [](char c) { return isWordCharacter(c) || c == '-' || c == '.'; });
+        lengthOf(text.substr(1), [](char c) { return vn_expIsWordCharacter(c) || c == '-' || c == '.'; });
     return length > 0 && length + 1 < text.size() && text[length + 1] == '"' ? length + 2 : 0;
 }
 
@@ -179,7 +181,7 @@ vn_ExpToken vn_ExpLexer::next()
         token.text = rest.substr(0, length);
         readParameter(&token);
     } else if (isLetter(rest[0])) {
-        token.text = rest.substr(0, lengthOf(rest, isWordCharacter));
+        token.text = rest.substr(0, lengthOf(rest, vn_expIsWordCharacter));
         readName(&token);
     } else if (isDigit(rest[0])) {
         token.kind = VN_EXPTOKEN_INT;
@@ -195,7 +197,7 @@ vn_ExpToken vn_ExpLexer::next()
 
     // A formula may come out of a damaged file.
     if (token.text.size() > longestToken) {
-        printf("Input string too long, limit %d\n", int(longestToken) + 1);
+        vn_printMessage(VN_SEVERITY_WARNING, "Input string too long, limit %d", int(longestToken) + 1);
         token.kind = VN_EXPTOKEN_SYMBOL;
         token.number = 0;
     }

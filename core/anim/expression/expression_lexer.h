@@ -42,4 +42,5 @@ class vn_ExpLexer
     std::string_view rest, whole;
 };
 
-bool vn_expIsWord(std::string_view text); // a letter, then letters, digits and "_"
+bool vn_expIsWordCharacter(char c);       // a letter, digit or "_"
+bool vn_expIsWord(std::string_view text); // of these, with a letter before the others
