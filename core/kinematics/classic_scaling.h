@@ -11,8 +11,8 @@ struct VN_Vector;
 struct __VN_Model;
 struct fcurve;
 
-// Classic scaling, the older of two ways to inherit scalings: a child below a model that is scaled unevenly is sheared.
-// The angles here make up for the shear where a model's own scaling, rotation and translation can't hold it.
+// Classic scaling, one of two ways to inherit scalings: a child below a model that is scaled unevenly is sheared. The
+// angles here make up for the shear where a model's own scaling, rotation and translation can't hold it.
 
 // differences kept for each key of the parent. Made by VN_savekeyCompensateInfo, freed with the
 // model by VN_classicMdlCompInfoDispose
