@@ -221,7 +221,7 @@ int VN_elemdictSetAnimRelation(VN_ElemDict *dict, VN_RelDict *rels, __VN_Elem *f
                               : VN_elemdictGetElemFromHierAnim(dict, anim, &entry, root, rootIndex);
         __VN_Elem *target = VN_elemdictGetElem(dict, to.chapter, found);
         if (!target) {
-            vn_printMessage(VN_SEVERITY_WARNING, "No element [%s] found to connect fcurve", entry.name);
+            vn_printMessage(VN_SEVERITY_ERROR, "No element [%s] found to connect fcurve", entry.name);
             for (int item = 0; item < entry.nbItems; ++item)
                 dropCurve(dict, entry, item);
             continue;

@@ -89,7 +89,7 @@ void refuseName(const char *name)
 
 void tellMissing(const char *element, const char *what)
 {
-    vn_printMessage(VN_SEVERITY_WARNING, "The scene has a %s for an element that it doesn't list: %s", what,
+    vn_printMessage(VN_SEVERITY_ERROR, "The scene has a %s for an element that it doesn't list: %s", what,
                     element);
 }
 
@@ -349,7 +349,7 @@ bool mayJoin(const Reading &in, const Relation &rel, int rule)
         return in.dict->chapters[chapter].name + std::string(" ") +
                VN_elemdictGetElem(in.dict, chapter, index)->listNode->fullName;
     };
-    vn_printMessage(VN_SEVERITY_WARNING, "%s and %s can't have the relation %s (%d): it is left out",
+    vn_printMessage(VN_SEVERITY_ERROR, "%s and %s can't have the relation %s (%d): it is left out",
                     name(rel.srcChapter, rel.source).c_str(), name(rel.dstChapter, rel.dest).c_str(),
                     VN_reldictGetRelName(in.rd, rel.id), rel.id);
     return false;
@@ -628,7 +628,7 @@ bool readDescription(Reading &in, VN_DbInfo *db, const char *alias, int depth)
 
     relateCopiedSubScenes(in.dict, in.rd, in.scene);
     if (!whole)
-        vn_printMessage(VN_SEVERITY_WARNING, "The scene description is not complete: %s", VN_dBWorkFnameExt);
+        vn_printMessage(VN_SEVERITY_ERROR, "The scene description is not complete: %s", VN_dBWorkFnameExt);
     return true;
 }
 

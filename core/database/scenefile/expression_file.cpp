@@ -44,7 +44,7 @@ int VN_elemdictReadExpressions(VN_ElemDict *dict, const char *path)
             continue;
         elem->data = VN_expressionRead(input.file());
         if (!elem->data)
-            vn_printMessage(VN_SEVERITY_WARNING, "The expression %s can't be read: %s", elem->listNode->name,
+            vn_printMessage(VN_SEVERITY_ERROR, "The expression %s can't be read: %s", elem->listNode->name,
                             VN_expGetParsingErrorMsg());
     }
     return 0;

@@ -125,7 +125,7 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
         if (node)
             node->elem = elem->index;
         else
-            vn_printMessage(VN_SEVERITY_WARNING,
+            vn_printMessage(VN_SEVERITY_ERROR,
                             "A model node named [%s] was expected under root [%s]: it couldn't be found",
                             elem->listNode->name, top->name);
         elem->data = node;
