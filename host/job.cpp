@@ -18,8 +18,8 @@ const char helpText[] =
   --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none
   --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here
   --pic               writes each picture in the system's own format as well
-  --input NAME=FILE   puts a picture, as a PNG, on the scene's texture of that name
-  --set NAME=VALUE    changes any setting, by its name in a project file
+  --input NAME=FILE   puts a picture, PNG or .pic, on the scene's texture of that name
+  --set NAME=VALUE    changes another setting, by its name in a project file
   --save FILE         keeps scene, frames, inputs and settings as a project; --frames none renders nothing
   --project FILE      takes them from there
 

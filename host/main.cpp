@@ -46,6 +46,8 @@ std::string openScene(DK_Tool &tool, Job &job)
     if (!job.project.empty()) {
         const Project chosen = loadProject(tool, job.project);
         job.inputs.insert(job.inputs.begin(), chosen.inputs.begin(), chosen.inputs.end());
+        if (const std::string reason = tool.whyUseless("_renderMethod"); !reason.empty())
+            throw Failure(reason); // saved where there was another one
         return sceneName(findScene(chosen.database, chosen.scene));
     }
 

@@ -81,6 +81,15 @@ TEST_F(Session, TellsWhatTheSceneLacks)
     EXPECT_EQ(lumahost("--frames 1 --size 32x18 --output x db sample").status, 0);
 }
 
+TEST_F(Session, ProgramsThatMakeScenesAddVersions)
+{
+    const char *const make[] = {SAMPLE_SCENE, "again", nullptr};
+    EXPECT_EQ(VN_runProgram(make), 0);
+    EXPECT_EQ(VN_runProgram(make), 0);
+    for (const char *version : {"sample.1-0", "sample.2-0", "close_up.1-0", "close_up.2-0"})
+        EXPECT_TRUE(fs::exists(std::string("again/SCENES/") + version + ".dsc")) << version;
+}
+
 TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
 {
     const uint32_t red = 0xff0000ff;
