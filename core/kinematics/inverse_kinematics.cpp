@@ -1,62 +1,81 @@
 #include "core/kinematics/inverse_kinematics.h"
 
+#include <algorithm>
+#include <cmath>
 #include <stdlib.h>
 
 #include "core/database/chapters.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
-#include "core/system/genmatrix.h"
+#include "core/system/process.h"
 
 VN_InvKin *VN_invKinAllocate()
 {
-    auto *record = static_cast<VN_InvKin *>(VN_calloc(1, sizeof(VN_InvKin)));
-    if (record)
-        record->freeOfRotLimits = 1;
-    return record;
+    return static_cast<VN_InvKin *>(VN_calloc(1, sizeof(VN_InvKin)));
 }
 
 void VN_invKinRootAllocate(VN_InvKin *record, int nbJoints, int is3D)
 {
     if (!record)
         return;
+
     record->nbJoints = nbJoints;
-    record->fromFile = 0;
+    if (is3D)
+        record->chainType = VN_CHAIN_SPATIAL;
+    else if (nbJoints > 0)
+        record->chainType = VN_CHAIN_ONE_JOINT * std::min(nbJoints, 3);
+}
 
-    int rows = 0, cols = 0;
-    if (is3D) {
-        record->chainType = 40;
-        rows = 3;
-        cols = 3 * nbJoints;
-    } else if (nbJoints > 2) {
-        record->chainType = 30;
-        rows = 2;
-        cols = nbJoints;
-    } else if (nbJoints > 0) {
-        record->chainType = 10 * nbJoints;
+VN_InvKin *VN_invKinCopy(VN_InvKin *source)
+{
+    VN_InvKin *copy = source ? VN_invKinAllocate() : nullptr;
+    if (copy) {
+        *copy = *source;
+        copy->goal = {};
+        copy->goalState = VN_IKGOAL_NONE;
     }
-
-    if (rows) {
-        record->jacobian = VN_generalMatrixAllocateDbl(rows, cols);
-        record->pseudoInverse = VN_generalMatrixAllocateDbl(cols, rows);
-    }
+    return copy;
 }
 
 void VN_invKinDispose(VN_InvKin **record)
 {
-    if (!record || !*record)
-        return;
-
-    VN_generalMatrixDisposeDbl(&(*record)->jacobian);
-    VN_generalMatrixDisposeDbl(&(*record)->pseudoInverse);
-    free(*record);
-    *record = nullptr;
+    if (record) {
+        free(*record);
+        *record = nullptr;
+    }
 }
 
-// ---- Where constraints split a chain
+// ---- Along a chain: from first son to first son
+
+__VN_Model *VN_skeChainRoot(__VN_Model *model)
+{
+    if (!model || !vn_modelIsSkeletonPart(model))
+        return model;
+
+    while (model && !vn_modelIsChainRoot(model))
+        model = model->father;
+    return model;
+}
+
+int vn_skeJointNumber(__VN_Model *root)
+{
+    if (!root || !vn_modelIsChainRoot(root))
+        return 0;
+
+    int count = 0;
+    for (const __VN_Model *model = root->son; model && !vn_modelIsEffector(model); model = model->son)
+        ++count;
+    return count;
+}
+
+// ---- Sub-chains: constraints split a chain
 
 int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
 {
@@ -72,4 +91,141 @@ int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
                                    time))
             return 1;
     return 0;
+}
+static bool beginsSubChain(__VN_Model *model, int checkActive, float time)
+{
+    return (model->father && vn_modelIsChainRoot(model->father)) ||
+           VN_invKinIsBreakJnt(model, checkActive, time);
+}
+
+__VN_Model *VN_invKinGetSubChainFirstJnt(__VN_Model *model, int checkActive, float time, int *steps)
+{
+    *steps = 0;
+    if (!model || !vn_modelIsSkeletonPart(model))
+        return nullptr;
+    if (vn_modelIsChainRoot(model)) {
+        *steps = 1;
+        return model->son;
+    }
+
+    for (; model && !beginsSubChain(model, checkActive, time); model = model->father)
+        ++*steps;
+    return model;
+}
+
+__VN_Model *VN_invKinGetSubChainEffector(__VN_Model *model, int checkActive, float time, int *steps)
+{
+    *steps = 0;
+    if (!model || !vn_modelIsSkeletonPart(model))
+        return nullptr;
+
+    for (; model && !vn_modelIsEffector(model) && !VN_invKinIsBreakJnt(model, checkActive, time);
+         model = model->son)
+        ++*steps;
+    return model;
+}
+
+// ---- Goals and preferred angles
+
+void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal)
+{
+    if (!model)
+        return;
+
+    if (!model->invKin)
+        model->invKin = VN_invKinAllocate();
+    if (model->invKin) {
+        model->invKin->goal = goal;
+        model->invKin->goalState = VN_IKGOAL_SET;
+    }
+}
+
+void VN_invKinGoalInvalidate(__VN_Model *model)
+{
+    for (__VN_Model *below = model ? VN_modelNextSon(model, nullptr) : nullptr; below;
+         below = VN_modelNextSon(model, below))
+        if (below->invKin && below->invKin->goalState == VN_IKGOAL_SOLVED && vn_modelIsEffector(below))
+            below->invKin->goalState = VN_IKGOAL_NONE;
+}
+
+void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time)
+{
+    int steps;
+    if (!joint || joint->type != VN_MODELTYPE_JOINT ||
+        VN_invKinGetSubChainFirstJnt(joint, 1, time, &steps) != joint)
+        return;
+
+    // The chain is solved anew with each position, for the goal that it has or where it ends.
+    __VN_Model *end = VN_invKinGetSubChainEffector(joint->son, 1, time, &steps);
+    const int state = end && end->invKin ? end->invKin->goalState : VN_IKGOAL_NONE;
+    if (end && state == VN_IKGOAL_SOLVED)
+        end->invKin->goalState = VN_IKGOAL_SET;
+    else if (end && state == VN_IKGOAL_NONE && !VN_interactive)
+        VN_invKinSetGoal(end, end->gtrs);
+
+    if (!joint->invKin)
+        joint->invKin = VN_invKinAllocate();
+    if (joint->invKin) {
+        joint->invKin->cnsType = type;
+        joint->invKin->cnsPosition = position;
+    }
+}
+
+static bool isSpatial(__VN_Model *joint)
+{
+    const __VN_Model *root = VN_skeChainRoot(joint);
+    return root && root->invKin && root->invKin->chainType == VN_CHAIN_SPATIAL;
+}
+
+// A chain that prefers to be straight wouldn't know which way to bend.
+static float keptBent(float angle, float whenStraight)
+{
+    constexpr float smallestBend = 0.05f;
+    if (std::fabs(angle) >= smallestBend)
+        return angle;
+    return angle > 0 ? smallestBend : angle < 0 ? -smallestBend : whenStraight * smallestBend;
+}
+
+int VN_invKinResetPrefAngle(__VN_Model *joint, int axis, VN_Vector angles)
+{
+    if (!joint || joint->type != VN_MODELTYPE_JOINT || !joint->invKin)
+        return 0;
+
+    VN_Vector &preferred = joint->invKin->prot;
+    auto takes = [=](int one) { return axis == VN_GROUPTYPE_ALL || axis == one; };
+    if (takes(VN_GROUPTYPE_X))
+        preferred.x = angles.x;
+    if (takes(VN_GROUPTYPE_Y))
+        preferred.y = isSpatial(joint) ? angles.y : 0;
+    if (takes(VN_GROUPTYPE_Z))
+        preferred.z = keptBent(angles.z, 1);
+    return 1;
+}
+
+void vn_jntRotlimClampPrefRot(__VN_Model *joint)
+{
+    const VN_RelRotLimData *limits = joint && joint->invKin ? limbLimitsOf(joint) : nullptr;
+    if (!limits)
+        return;
+
+    VN_Vector &preferred = joint->invKin->prot;
+    auto clamp = [=](float &angle, int axis, auto fit) {
+        if (limits->maxActive[axis] && limits->maxLimitRad[axis] < angle)
+            angle = fit(limits->maxLimitRad[axis]);
+        else if (limits->minActive[axis] && angle < limits->minLimitRad[axis])
+            angle = fit(limits->minLimitRad[axis]);
+    };
+    const auto asItIs = [](float angle) { return angle; };
+    clamp(preferred.x, 0, asItIs);
+    if (isSpatial(joint))
+        clamp(preferred.y, 1, asItIs);
+    clamp(preferred.z, 2, [](float angle) { return keptBent(angle, -1); });
+}
+
+int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
+{
+    auto isModel = [](VN_GrafType one) { return one == VN_GRAF_MODEL || one == VN_GRAF_SUBMODEL; };
+    auto *model = static_cast<__VN_Model *>(item);
+    return !(model && isModel(type) && isModel(referenceType) && vn_modelIsSkeletonPart(model) &&
+             VN_skeChainRoot(model) == reference);
 }

@@ -9,7 +9,6 @@ enum VN_GrafType : int32_t;
 enum VN_IKCnsType : int32_t;
 enum VN_SelectState : int32_t;
 struct VN_Event;
-struct VN_GenMatrixDbl;
 struct VN_InvKin;
 struct VN_Vector;
 struct __VN_Grafport;
@@ -23,23 +22,24 @@ struct __VN_Model;
 // (chain tools, VN_invKinSetGoal, chunk reader), freed with the model by VN_invKinDispose. File
 // chunk, 20 bytes: chainType, nbJoints, prot
 struct VN_InvKin {
-    // root: 10, 20, 30 planar with 1, 2, more joints, 40 spatial. Parent of an effector: 1 = the
-    // effector's rotation is its world rotation
+    // root: VN_ChainType. Parent of an effector: 1 = the effector's rotation is its world rotation
     int32_t chainType;
-    int32_t nbJoints;               // root
-    VN_Vector goal;                 // effector or break joint; world position
-    int32_t goalState;              // VN_IKGoalState
-    VN_Vector drot;                 // joint; change by the last solver step
-    VN_Vector prot;                 // joint; preferred rotation, radians; |z| never below 0.05
-    VN_GenMatrixDbl *jacobian;      // root, owned; type 30: 2 x n, type 40: 3 x 3n, else null
-    VN_GenMatrixDbl *pseudoInverse; // root, owned; n x 2, 3n x 3
-    int32_t fromFile;
-    int32_t freeOfRotLimits; // = 1
-    VN_Vector savedRotation;
+    int32_t nbJoints;  // root
+    VN_Vector goal;    // effector or break joint; world position
+    int32_t goalState; // VN_IKGoalState
+    VN_Vector prot;    // joint; preferred rotation, radians; |z| never below 0.05
     VN_IKCnsType cnsType;  // first joint of a sub-chain; lives for one solve
     VN_Vector cnsPosition; // world
-    VN_Vector rolledUpVectorDir;
+    VN_Vector rolledUpVectorDir; // world; of the icon, with and without the joint's roll
     VN_Vector upVectorDir;
+};
+
+// Joints of planar chains bend about their Z axes alone; those of spatial ones turn freely.
+enum VN_ChainType : int32_t {
+    VN_CHAIN_ONE_JOINT = 10, // planar, as the next two
+    VN_CHAIN_TWO_JOINTS = 20,
+    VN_CHAIN_PLANAR = 30,
+    VN_CHAIN_SPATIAL = 40 // any number of joints
 };
 
 enum VN_IKGoalState : int32_t { VN_IKGOAL_NONE, VN_IKGOAL_SET, VN_IKGOAL_SOLVED };
@@ -52,7 +52,7 @@ __VN_Model *VN_skeChainRoot(__VN_Model *model);
 int vn_skeJointNumber(__VN_Model *root); // 0 when it is no root
 VN_InvKin *VN_invKinAllocate();          // new; null without memory
 
-// gives the record of a root its type and matrices; it must not hold matrices yet
+// gives the record of a root its type
 void VN_invKinRootAllocate(VN_InvKin *record, int nbJoints, int is3D);
 VN_InvKin *VN_invKinCopy(VN_InvKin *source);     // new, without goal; null for null
 void VN_invKinDispose(VN_InvKin **record);       // clears
@@ -72,6 +72,7 @@ __VN_Model *VN_invKinGetSubChainEffector(__VN_Model *model, int checkActive, flo
 
 // 1 done; axis: VN_GroupType, 0 all; radians
 int VN_invKinResetPrefAngle(__VN_Model *joint, int axis, VN_Vector angles);
+void vn_jntRotlimClampPrefRot(__VN_Model *joint); // into the limits that the joint was just given
 void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal); // world; the chain moves at the next evaluation
 
 // first joint of a sub-chain only

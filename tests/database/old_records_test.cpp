@@ -11,7 +11,6 @@
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
-#include "core/system/genmatrix.h"
 #include "tests/database/memory_file.h"
 #include "tests/database/sample_models.h"
 
@@ -322,20 +321,15 @@ TEST(Records, ValuesOfOtherFormsArePassedOver)
 TEST(Records, AChainOfTwoJointsIsPlanar)
 {
     const struct {
-        int32_t stored, joints, type, rows, cols;
-    } cases[] = {{30, 2, 20, 0, 0},
-                 {30, 3, 30, 2, 3},
-                 {40, 3, 40, 3, 9},
-                 {30, 0, 30, 0, 0},
-                 {30, 2000000000, 30, 0, 0}};
+        int32_t stored, joints, type, count;
+    } cases[] = {{30, 2, 20, 2}, {30, 3, 30, 3}, {40, 3, 40, 3}, {30, 0, 30, 0}, {30, 2000000000, 30, 0}};
     for (const auto &c : cases) {
         Fields fields;
         fields.add<int32_t>({c.stored, c.joints}).add<float>({0, 0, 0.5f});
         VN_InvKin *record = readFrom(fields.bytes, VN_invKinReadBinaryChunk);
         EXPECT_EQ(record->chainType, c.type);
         EXPECT_EQ(record->prot.z, 0.5f);
-        EXPECT_EQ(record->jacobian ? record->jacobian->rows : 0, c.rows);
-        EXPECT_EQ(record->jacobian ? record->jacobian->cols : 0, c.cols);
+        EXPECT_EQ(record->nbJoints, c.count);
         VN_invKinDispose(&record);
     }
 }

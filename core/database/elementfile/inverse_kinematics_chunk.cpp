@@ -2,7 +2,7 @@
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/system/binary_file.h"
 
-// No real chain comes near: the solver's matrices grow with the joints.
+// No real chain comes near: a greater number is damage.
 static constexpr int32_t mostJoints = 10000;
 
 VN_InvKin *VN_invKinReadBinaryChunk(FILE *file)
@@ -17,8 +17,7 @@ VN_InvKin *VN_invKinReadBinaryChunk(FILE *file)
     in.read(&record->prot);
 
     if (nbJoints > 0 && nbJoints <= mostJoints)
-        VN_invKinRootAllocate(record, nbJoints, record->chainType == 40);
-    record->fromFile = 1;
+        VN_invKinRootAllocate(record, nbJoints, record->chainType == VN_CHAIN_SPATIAL);
     return record;
 }
 

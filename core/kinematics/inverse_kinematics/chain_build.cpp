@@ -1,0 +1,200 @@
+// Chains are made joint by joint, and named as a whole.
+
+#include <cmath>
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/relation_types.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/schematic.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
+
+static constexpr float SHORTEST_BONE = 0.2f; // scene units
+
+// ---- Parts
+
+// A new null, in the scene and as the first son of its father, who may be null
+static __VN_Model *addPart(const char *name, __VN_Model *father, VN_Vector place)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *fatherNode = father ? VN_findGlData(list, father, VN_GRAF_MODEL) : nullptr;
+    __VN_Model *part = father && !fatherNode ? nullptr : VN_modelAllocate(name);
+    if (!part)
+        return nullptr;
+
+    part->trans = place;
+    __VN_GrafNode *node = VN_graflistAddData(list, part, VN_GRAF_MODEL, 1);
+    if (!node) {
+        VN_modelDispose(&part, 0);
+        return nullptr;
+    }
+    if (father) {
+        VN_modelCreateParentship(father, part);
+        VN_graflistLinkModel(list, fatherNode, node, 1);
+    }
+    VN_modelUpdateSonState(father, part, 0);
+    return part;
+}
+
+// Chains go from first son to first son, whatever hangs on their parts.
+static void makeFirstSon(__VN_Model *son)
+{
+    __VN_Model *father = son->father, *before = father->son;
+    if (before == son)
+        return;
+
+    while (before->brother != son)
+        before = before->brother;
+    before->brother = son->brother;
+    son->brother = father->son;
+    father->son = son;
+    father->lastSon = before;
+    before->lastSonOf = father;
+}
+
+static void renewRecord(__VN_Model *model, VN_ModelType type, VN_AlgoType role)
+{
+    VN_invKinDispose(&model->invKin);
+    model->invKin = VN_invKinAllocate();
+    model->type = type;
+    model->role = role;
+}
+
+__VN_Model *VN_chainCreate(VN_Vector translation, VN_Vector rotation)
+{
+    __VN_Model *root = addPart(VN_edModelGetNewName("null"), nullptr, translation);
+    if (root) {
+        root->vrot = rotation;
+        VN_modelUpdateSonState(nullptr, root, 0);
+    }
+    return root;
+}
+
+// ---- Joints
+
+// An up vector or preferred axis: a null beside the first joint, which it constrains
+static void addHolder(__VN_Model *root, VN_IKCnsType constraint)
+{
+    const bool up = constraint == VN_IKCNS_UP_VECTOR;
+    __VN_Model *joint = root->son;
+    __VN_Model *holder = addPart("resplane", root, up ? VN_Vector{0, 2, 0} : VN_Vector{0, 0, 2});
+    if (holder)
+        VN_itemSetConstraint(joint, VN_GRAF_SUBMODEL, holder, VN_GRAF_SUBMODEL,
+                             up ? VN_REL_UP_VECTOR_CONSTRAINT : VN_REL_PREFERRED_AXIS);
+}
+
+// What the next bone begins at: a null alone, which becomes a root, or the end of the chain. Null: it can't grow
+static __VN_Model *findLeaf(__VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_NULL && model->role == VN_ALGO_NONE && !model->father && !model->son)
+        return model;
+    if (!vn_modelIsSkeletonPart(model))
+        return nullptr;
+
+    while (!vn_modelIsEffector(model) && model->son)
+        model = model->son;
+    return model->role == VN_ALGO_EFFECTOR && model->father && !model->envInfo ? model : nullptr;
+}
+
+static __VN_Model *beginChain(__VN_Model *root)
+{
+    __VN_Model *joint = addPart("jnt", root, {});
+    if (joint)
+        renewRecord(root, VN_MODELTYPE_NULL, VN_ALGO_CHAIN);
+    return joint;
+}
+
+static __VN_Model *addEffector(__VN_Model *leaf, int is3D)
+{
+    __VN_Model *effector = addPart("eff", leaf, {});
+    if (!effector)
+        return nullptr;
+    makeFirstSon(effector);
+    renewRecord(effector, VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR);
+    renewRecord(leaf, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN);
+
+    __VN_Model *root = VN_skeChainRoot(leaf);
+    if (root && root->invKin)
+        VN_invKinRootAllocate(root->invKin, vn_skeJointNumber(root), is3D);
+    if (VN_glbSchem.useDefColours)
+        VN_schemSetDefaultColor(VN_findGlData(vn_currentGrafList(), leaf, VN_GRAF_MODEL));
+    return effector;
+}
+
+__VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vector v, float length,
+                             VN_IKCnsType constraint)
+{
+    __VN_Model *leaf = model ? findLeaf(model) : nullptr;
+    if (!leaf || !((byPosition ? ::length(v - leaf->gtrs) : std::fabs(length)) >= SHORTEST_BONE))
+        return nullptr;
+
+    __VN_Model *newRoot = leaf->role == VN_ALGO_NONE ? leaf : nullptr;
+    if (newRoot)
+        leaf = beginChain(newRoot);
+    __VN_Model *effector = leaf ? addEffector(leaf, is3D) : nullptr;
+    if (!effector)
+        return nullptr;
+
+    if (byPosition) {
+        vn_skeMoveJointBranch(effector, v, true, false);
+    } else {
+        leaf->vrot = v;
+        effector->trans = {std::fabs(length), 0, 0};
+        vn_modelUpdateBranch(leaf->father, leaf);
+    }
+    VN_invKinResetPrefAngle(leaf, VN_GROUPTYPE_ALL, leaf->vrot);
+
+    if (newRoot && constraint != VN_IKCNS_NONE)
+        addHolder(newRoot, constraint);
+    return effector;
+}
+
+// ---- Names
+
+void VN_skeChainRename(__VN_Model *root, int newChain)
+{
+    if (!root || !vn_modelIsChainRoot(root))
+        return;
+
+    int chain = 0;
+    const std::string name =
+        VN_elemdictGetNewNameId(vn_currentDict(), VN_cid.id[VN_CHAP_MODELS], "chn", &chain, 0);
+    if (newChain)
+        VN_edModelChangeName(root, name.c_str());
+    else
+        --chain;
+
+    int joint = 0;
+    __VN_Model *part = root->son;
+    for (; part && !vn_modelIsEffector(part); part = part->son)
+        VN_edModelChangeName(part,
+                             ("jnt" + std::to_string(chain) + "_" + std::to_string(++joint)).c_str());
+    if (part)
+        VN_edModelChangeName(part, ("eff" + std::to_string(chain)).c_str());
+}
+
+void VN_modelRename(__VN_Model *model, int recurse, int newChain)
+{
+    for (; model; model = model->brother) {
+        const bool chain = vn_modelIsChainRoot(model);
+        if (chain)
+            VN_skeChainRename(model, newChain);
+        if (!recurse)
+            return;
+
+        // A chain's joints have their names: on with what hangs on its end.
+        while (chain && model->son && !vn_modelIsEffector(model))
+            model = model->son;
+        VN_modelRename(model->son, 1, newChain);
+    }
+}

@@ -1,0 +1,132 @@
+// What the menus do with selected chains and effectors.
+
+#include "core/deform/envelope.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+static void refuse(const char *why, int severity = VN_SEVERITY_WARNING)
+{
+    VN_statusDisplayMessage(why, severity);
+    vn_actorShowMsg = 1;
+}
+
+template <class Visit>
+static void eachSelectedModel(Visit visit)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (vn_graftypeIsModel(node->type) && node->selected != VN_SELECTED_NOT)
+            visit(static_cast<__VN_Model *>(node->data));
+}
+
+// ---- Rotation of effectors
+
+int VN_effectorSetRotationCns(__VN_Model *effector, int on)
+{
+    if (!effector || effector->role != VN_ALGO_EFFECTOR || !effector->father || !effector->father->invKin)
+        return 0;
+    int32_t &flag = effector->father->invKin->chainType;
+    if ((flag != 0) == (on != 0))
+        return 1;
+
+    VN_Vector angles = {};
+    if (!on) {
+        flag = 0;
+        VN_modelSetRotation(effector, &angles, VN_SELECT_NODE, 0);
+        return 1;
+    }
+
+    float rotation[4][4];
+    VN_matrixTranspose(effector->grot, rotation);
+    VN_matrixMultiplySub3(effector->mrot, rotation, rotation);
+    VN_matrixExtractXyzRotation(rotation, &angles);
+    VN_modelSetRotation(effector, &angles, VN_SELECT_NODE, 0);
+    VN_matrixCopy(effector->grot, effector->mrot);
+    VN_matrixExtractXyzRotation(effector->mrot, &effector->vrot);
+    flag = 1;
+    return 1;
+}
+
+void vn_effectorRotationConstraint()
+{
+    int changed = 0;
+    eachSelectedModel([&](__VN_Model *model) {
+        if (model->role == VN_ALGO_EFFECTOR && model->father && model->father->invKin)
+            changed += VN_effectorSetRotationCns(model, !model->father->invKin->chainType);
+    });
+    if (!changed) {
+        refuse("No valid effector found", VN_SEVERITY_ERROR);
+        return;
+    }
+
+    VN_refreshAll(1);
+    VN_refreshCounter();
+}
+
+// ---- Planar and spatial chains
+
+void vn_convert2D3DChain()
+{
+    int swapped = 0;
+    bool spatial = false;
+    eachSelectedModel([&](__VN_Model *model) {
+        if (!vn_modelIsChainRoot(model) || !model->invKin || model->invKin->nbJoints <= 0)
+            return;
+        spatial = model->invKin->chainType != VN_CHAIN_SPATIAL;
+        VN_invKinRootAllocate(model->invKin, model->invKin->nbJoints, spatial);
+        ++swapped;
+    });
+
+    if (!swapped)
+        refuse("No valid chain root selected");
+    else if (swapped > 1)
+        VN_displayStatusMessage("Chains swapped types");
+    else
+        VN_displayStatusMessage(spatial ? "Chain Swapped to 3D" : "Chain Swapped to 2D");
+}
+
+// ---- Skeletons of envelopes
+
+static bool standsForSomethingElse(const __VN_Model *model)
+{
+    return model->role >= VN_ALGO_OLD_BOX && model->role < VN_ALGO_RESTORING;
+}
+
+void vn_envelopSkeletonSet(VN_Event *event)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *node = nullptr;
+    if (!list || !list->first)
+        return;
+    if (VN_graflistCountSelected(list, &node) != 1 || !node)
+        return refuse("One model must be selected");
+    if (!vn_graftypeIsModel(node->type))
+        return refuse("A model must be selected");
+
+    auto *model = static_cast<__VN_Model *>(node->data);
+    if (event->code == gl::LEFTMOUSE) {
+        if (model->envRole != VN_ENV_NONE && model->envRole != VN_ENV_PARENT)
+            return refuse("Selected model already used as a skeleton or envelope part");
+        if (standsForSomethingElse(model))
+            return refuse("This model cannot be set as a skeleton model");
+        VN_envelopSkelSet(model, VN_select3WM, 0);
+    } else if (event->code == gl::MIDDLEMOUSE) {
+        if (model->envRole != VN_ENV_SKEL || (model->envInfo && model->envInfo->lists))
+            return refuse("Selected model must be a valid unassigned skeleton part");
+        VN_envelopSkelReset(model, 0);
+    } else {
+        return;
+    }
+    VN_refreshSelectedBothBuffers(1);
+    VN_displayStatusMessage("Done");
+}

@@ -1,0 +1,139 @@
+// Chains as shapes: straightened, drawn, and wrapped in a tube that becomes their envelope.
+
+#include <numbers>
+
+#include "core/geometry/extrusion.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+#include "platform/gl/gl.h"
+
+void vn_skeChainReset(__VN_Model *root)
+{
+    if (!root || !root->son)
+        return;
+
+    if (vn_modelIsChainRoot(root))
+        for (__VN_Model *part = root->son; part && !vn_modelIsEffector(part); part = part->son)
+            part->vrot = {};
+    VN_modelUpdateSonState(root, root->son, 1);
+}
+
+float vn_skeChainLength(const __VN_Model *root)
+{
+    float sum = 0;
+    if (vn_modelIsChainRoot(root))
+        for (const __VN_Model *part = root->son; part && part->son && !vn_modelIsEffector(part);
+             part = part->son)
+            sum += length(part->son->gtrs - part->gtrs);
+    return sum;
+}
+
+// A chain goes as a whole: its root with its branch.
+int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state)
+{
+    if (!vn_modelIsSkeletonPart(model))
+        return 1;
+
+    return state != VN_SELECTED_NODE && (state != VN_SELECTED_HEAD || vn_modelIsChainRoot(model));
+}
+
+// A double pyramid along the bone
+void VN_skeJointDraw(__VN_Model *joint, int drawCentre)
+{
+    const float tip = joint->son ? joint->son->trans.x : 0, back = joint->gscl.x > 0 ? -0.25f : 0.25f;
+    const float points[6][3] = {{tip, 0, 0},      {0, 0.25f, 0},   {back, 0, 0},
+                                {0, -0.25f, 0}, {0, 0, -0.125f}, {0, 0, 0.125f}};
+    static constexpr int loops[3][4] = {{0, 1, 2, 3}, {0, 4, 2, 5}, {1, 5, 3, 4}};
+    for (const auto &loop : loops) {
+        gl::bgnclosedline();
+        for (const int point : loop)
+            gl::v3f(points[point]);
+        gl::endclosedline();
+    }
+
+    if (drawCentre) {
+        const int colour = gl::getcolor();
+        VN_drawCenter();
+        gl::color(colour);
+    }
+}
+
+// ---- An envelope around a chain
+
+static constexpr float TUBE_RADIUS = 0.67f;
+static constexpr int TUBE_POINTS = 10, TUBE_STEPS = 3;
+
+// Along X, from the origin to the chain's length
+static void extrudeNurbs(__VN_Model *envelope, __VN_NurbsCrv *profile, float length, int spans, int cap1,
+                         int cap2)
+{
+    VN_NurbsSrf *surface = VN_nurbsExtrudeToNurbs(profile, 3, -length, spans, VN_EXTRUDE_Z, 3);
+    if (!surface)
+        return;
+    surface->vEndCap = cap1 != 0;
+    surface->vStartCap = cap2 != 0;
+    if (cap1)
+        VN_nurbsSrfForceCapping(surface, 1, 1);
+    if (cap2)
+        VN_nurbsSrfForceCapping(surface, 0, 1);
+    VN_modelAddDefinition(envelope, VN_MODELTYPE_NURBS_SURFACE, surface);
+    envelope->vrot.y = -std::numbers::pi_v<float> / 2;
+}
+
+static void extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length, int spans, int cap1,
+                          int cap2)
+{
+    VN_Patch *patch =
+        VN_splineExtrudeToPatch(profile, VN_SPLINETYPE_BSPLINE, length, spans, VN_EXTRUDE_Z, 3);
+    if (!patch)
+        return;
+    patch->capUEnd = cap1 != 0;
+    patch->capUStart = cap2 != 0;
+    if (cap1)
+        VN_patchForceCapping(patch, 3, 1);
+    if (cap2)
+        VN_patchForceCapping(patch, 2, 1);
+    VN_modelAddDefinition(envelope, VN_MODELTYPE_PATCH, patch);
+    envelope->vrot.y = std::numbers::pi_v<float> / 2;
+}
+
+__VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansPerJoint, int cap1, int cap2,
+                               int nurbs)
+{
+    if (!root || !vn_modelIsChainRoot(root))
+        return nullptr;
+    __VN_Model *envelope = VN_modelAllocate("autoenv");
+    if (!envelope)
+        return nullptr;
+
+    const float length = vn_skeChainLength(root);
+    const int spans = vn_skeJointNumber(root) * spansPerJoint;
+    void *given = profile && profile->data ? profile->data[profile->curdef] : nullptr;
+    if (given ? profile->type == VN_MODELTYPE_NURBS_CURVE : nurbs != 0) {
+        __VN_NurbsCrv *circle = given ? nullptr : VN_nurbsCircle(TUBE_RADIUS, 4, TUBE_POINTS);
+        if (circle)
+            circle->noStep = TUBE_STEPS;
+        extrudeNurbs(envelope, given ? static_cast<__VN_NurbsCrv *>(given) : circle, length, spans, cap1,
+                     cap2);
+        VN_nurbsCrvDispose(&circle);
+    } else {
+        VN_Spline *circle = given ? nullptr : VN_splineCircle(VN_SPLINETYPE_BSPLINE, TUBE_RADIUS, TUBE_POINTS);
+        if (circle)
+            circle->step = TUBE_STEPS;
+        extrudeSpline(envelope, given ? static_cast<VN_Spline *>(given) : circle, length, spans, cap1, cap2);
+        VN_splineDispose(&circle);
+    }
+
+    VN_modelUpdateSonState(nullptr, envelope, 0);
+    VN_modelFreezeRotation(envelope);
+    return envelope;
+}

@@ -1,0 +1,152 @@
+// A goal becomes turns of joints: those between the effector and the next place above it that is held.
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics/limb.h"
+#include "core/model/model.h"
+#include "core/model/scaling.h"
+#include "core/model/transform.h"
+
+static LimbJoint readJoint(__VN_Model *model, const __VN_Model *next)
+{
+    LimbJoint joint = {};
+    joint.model = model;
+    joint.record = model->invKin;
+    joint.preferred = model->invKin ? model->invKin->prot : VN_Vector{};
+    joint.limits = limbLimitsOf(model);
+    joint.bone = toDouble(vn_scaleTimes(next->trans, model->gscl));
+    joint.length = length(joint.bone);
+    joint.angles = model->vrot;
+    return joint;
+}
+
+static Limb readLimb(std::vector<LimbJoint> &joints, bool spatial)
+{
+    const __VN_Model *first = joints[0].model;
+    Limb limb = {};
+    limb.joints = joints;
+    limb.spatial = spatial;
+    limb.above = limbAxesOf(first->father->grot);
+    limb.origin = toDouble(first->gtrs);
+    if (first->invKin) {
+        limb.held = first->invKin->cnsType;
+        limb.holder = limb.fromWorld(toDouble(first->invKin->cnsPosition));
+    }
+    limbTakeAngles(limb);
+    return limb;
+}
+
+// ---- Solving until it is near enough
+
+// How many joints can't turn at all, once all are within their limits
+static size_t countLocked(Limb &limb)
+{
+    size_t locked = 0;
+    for (LimbJoint &joint : limb.joints)
+        locked += limbLimit(joint) == 3;
+    limbTakeAngles(limb);
+    return locked;
+}
+
+static void reach(Limb limb, VN_Dvector goal)
+{
+    constexpr int mostPasses = 10;
+    const bool limited =
+        std::any_of(limb.joints.begin(), limb.joints.end(), [](const auto &joint) { return joint.limits; });
+
+    bool goesOn = limbSolve(limb, goal, true);
+    if (!limited && !limb.spatial)
+        return;
+
+    const VN_Dvector target = limb.fromWorld(goal);
+    const double nearEnough = 0.0008 * limbLength(limb);
+    double former = 0;
+    for (int pass = 0; goesOn && pass < mostPasses; ++pass) {
+        if (countLocked(limb) == limb.joints.size())
+            return;
+        const double distance = length(target - limb.end);
+        if (distance <= nearEnough || std::fabs(distance - former) <= 0.00001 ||
+            limbIsPulledOut(limb, target))
+            return;
+        former = distance;
+        goesOn = limbSolve(limb, goal, false);
+    }
+    countLocked(limb);
+}
+
+// ---- Joints without a size
+
+static bool isNothing(const VN_Vector &scaling)
+{
+    return std::max({std::fabs(scaling.x), std::fabs(scaling.y), std::fabs(scaling.z)}) < 0.001f;
+}
+
+// Where a chain shrinks to nothing, all below is one point. 0: nowhere
+static size_t findVanishing(const std::vector<LimbJoint> &joints)
+{
+    if (joints.size() > 2 && isNothing(joints.back().model->gscl))
+        for (size_t i = 1; i + 1 < joints.size(); ++i)
+            if (isNothing(joints[i].model->scal))
+                return i;
+    return 0;
+}
+
+// The upper joints bring the vanishing one as near to the goal as the lower ones are long, these go the rest.
+static void reachInTwo(Limb limb, VN_Dvector goal, size_t vanishing)
+{
+    const VN_Dvector way = goal - limb.origin;
+    const double distance = length(way);
+    const double rest = length(limb.end - limb.joints[vanishing].place);
+    const VN_Dvector between = distance > 0 ? goal - way * (rest / distance) : goal;
+
+    Limb upper = limb;
+    upper.joints = limb.joints.first(vanishing);
+    limbPose(upper);
+    reach(upper, between);
+    limbPose(limb);
+    reach(limbBelow(limb, vanishing - 1), goal);
+}
+
+// ---- The models
+
+static bool isSolved(const __VN_Model *model)
+{
+    return model && (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_EFFECTOR) &&
+           !vn_modelIsChainRoot(model) && model->father && !vn_modelIsChainRoot(model->father);
+}
+
+static bool isNumber(const VN_Vector &v)
+{
+    return std::isfinite(v.x) && std::isfinite(v.y) && std::isfinite(v.z);
+}
+
+void VN_modelSolveInvKin(__VN_Model *model, VN_Vector goal, float time)
+{
+    if (!isSolved(model) || !isNumber(goal))
+        return;
+    int steps;
+    __VN_Model *first = VN_invKinGetSubChainFirstJnt(model->father, 1, time, &steps);
+    const __VN_Model *root = VN_skeChainRoot(model);
+    if (!first || !root || !root->invKin)
+        return;
+
+    std::vector<LimbJoint> joints(steps + 1);
+    for (__VN_Model *below = model; below != first; below = below->father)
+        joints[steps--] = readJoint(below->father, below);
+
+    const Limb limb = readLimb(joints, root->invKin->chainType == VN_CHAIN_SPATIAL);
+    if (const size_t vanishing = findVanishing(joints))
+        reachInTwo(limb, toDouble(goal), vanishing);
+    else
+        reach(limb, toDouble(goal));
+
+    for (const LimbJoint &joint : joints)
+        if (isNumber(joint.angles))
+            joint.model->vrot = joint.angles;
+    if (first->invKin)
+        first->invKin->cnsType = VN_IKCNS_NONE;
+    vn_modelUpdateBranch(first->father, first);
+}

@@ -1,0 +1,116 @@
+// Joints and effectors that the user moves, turns and scales.
+
+#include <cmath>
+
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/kinematics/inverse_kinematics/limb.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+
+static constexpr double SHORTEST_BONE = 0.2; // times the scaling of its joint
+
+static bool turnsByItself(const __VN_Model *effector)
+{
+    return effector->role == VN_ALGO_EFFECTOR && effector->father->invKin &&
+           effector->father->invKin->chainType == 1;
+}
+
+void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim, bool keep)
+{
+    __VN_Model *joint = model ? model->father : nullptr;
+    if (!joint)
+        return;
+
+    const double size = joint->gscl.x, shortest = SHORTEST_BONE * size;
+    VN_Dvector bone = toDouble(target - joint->gtrs);
+    const double distance = length(bone);
+    if (distance < shortest && size < 1)
+        bone = distance < 0.0001 ? VN_Dvector{shortest, 0, 0} : bone * (shortest / distance);
+
+    if (aim) {
+        const LimbAxes above = joint->father ? limbAxesOf(joint->father->grot) : LimbAxes();
+        const VN_Dvector way = above.in(bone);
+        const double across = std::hypot(way.x, way.y);
+        joint->vrot = toFloat({0, std::atan2(-way.z, across), across < 1e-6 ? 0 : std::atan2(way.y, way.x)});
+    }
+    const LimbAxes former = limbAxesOf(model->grot);
+    VN_modelUpdateSonState(joint->father, joint, 0);
+
+    if (model->son && !keep && !turnsByItself(model)) {
+        const LimbAxes turned = limbAxesOf(joint->grot);
+        model->vrot =
+            limbAngles({turned.in(former.x), turned.in(former.y), turned.in(former.z)}, model->vrot);
+    }
+
+    // A joint that is scaled to nothing has no length to give.
+    if (std::fabs(size) >= 0.00001)
+        model->trans.x = float(length(bone) / size);
+    model->trans.y = model->trans.z = 0;
+    VN_modelUpdateSonState(joint, model, 0);
+}
+
+static void preferPresentPose(__VN_Model *joint)
+{
+    if (joint)
+        VN_invKinResetPrefAngle(joint, VN_GROUPTYPE_ALL, joint->vrot);
+}
+
+void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, bool branch)
+{
+    vn_modelMarkChanged(model, VN_CHANGED_TRANSLATION);
+    *way += model->gtrs;
+    vn_skeMoveJointBranch(model, *way, aim, branch);
+
+    // The next joint still has its former place in the world: the moved one reaches for it.
+    __VN_Model *next = vn_modelIsEffector(model) ? nullptr : model->son;
+    if (next && !branch)
+        vn_skeMoveJointBranch(next, VN_Vector(next->gtrs), true, false);
+
+    if (__VN_Model *root = VN_skeChainRoot(model); root && root->son)
+        VN_modelUpdateSonState(root, root->son, 1);
+
+    if (model->role == VN_ALGO_CHAIN || model->role == VN_ALGO_EFFECTOR)
+        preferPresentPose(model->father);
+    if (model->role == VN_ALGO_CHAIN) {
+        preferPresentPose(model);
+        if (!branch)
+            preferPresentPose(next);
+    }
+}
+
+void VN_skeEffectorTrans(__VN_Model *effector, VN_Vector v, int absolute, int fromPosition)
+{
+    const bool pending =
+        !fromPosition && effector->invKin && effector->invKin->goalState != VN_IKGOAL_NONE;
+    const VN_Vector base = pending ? effector->invKin->goal : effector->gtrs;
+    VN_invKinSetGoal(effector, absolute ? v : base + v);
+}
+
+void VN_skeJointRotate(__VN_Grafport *view, __VN_Model *model, const VN_Vector *angles, int absolute)
+{
+    const int mode = VN_glbManip.rotateMode;
+    if (!absolute)
+        VN_modelAddRotation(view, model, angles, VN_SELECT_NODE, 0);
+    else if (mode == 1 || mode == 3 || mode == 4)
+        VN_modelRotationRefMatrixSet(view, model, angles, VN_SELECT_NODE, 0);
+    else
+        VN_modelSetRotation(model, angles, VN_SELECT_NODE, 0);
+
+    if (model->role == VN_ALGO_CHAIN)
+        preferPresentPose(model);
+}
+
+int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute)
+{
+    if (!vn_modelIsSkeletonPart(model))
+        return 0;
+
+    if (absolute)
+        VN_modelSetScaling(model, factors, VN_SELECT_BRANCH, 0);
+    else
+        VN_modelAddScaling(model, factors, VN_SELECT_BRANCH, 0);
+    VN_displayModelScal(model, 1);
+    return 1;
+}

@@ -1,0 +1,125 @@
+#include "core/kinematics/inverse_kinematics/limb.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/system/matrix.h"
+
+// ---- Axes
+
+LimbAxes limbTurn(double angle, VN_Dvector axis)
+{
+    const double s = std::sin(angle), c = std::cos(angle);
+    auto turned = [=](VN_Dvector v) { return c * v + s * cross(axis, v) + (1 - c) * dot(axis, v) * axis; };
+    return {turned({1, 0, 0}), turned({0, 1, 0}), turned({0, 0, 1})};
+}
+
+LimbAxes limbTurn(VN_Dvector angles)
+{
+    const double sx = std::sin(angles.x), cx = std::cos(angles.x);
+    const double sy = std::sin(angles.y), cy = std::cos(angles.y);
+    const double sz = std::sin(angles.z), cz = std::cos(angles.z);
+    return {{cy * cz, cy * sz, -sy},
+            {sx * sy * cz - cx * sz, sx * sy * sz + cx * cz, sx * cy},
+            {cx * sy * cz + sx * sz, cx * sy * sz - sx * cz, cx * cy}};
+}
+
+LimbAxes limbAxesOf(const float matrix[4][4])
+{
+    auto row = [=](int i) { return VN_Dvector{matrix[i][0], matrix[i][1], matrix[i][2]}; };
+    return {row(0), row(1), row(2)};
+}
+
+VN_Vector limbAngles(const LimbAxes &turn, VN_Vector former)
+{
+    const VN_Vector x = toFloat(turn.x), y = toFloat(turn.y), z = toFloat(turn.z);
+    const float matrix[4][4] = {{x.x, x.y, x.z, 0}, {y.x, y.y, y.z, 0}, {z.x, z.y, z.z, 0}, {0, 0, 0, 1}};
+    VN_matrixExtractXyzRotation(matrix, &former);
+    return former;
+}
+
+// ---- Pose
+
+void limbPose(Limb &limb)
+{
+    LimbAxes axes;
+    VN_Dvector place = {};
+    for (LimbJoint &joint : limb.joints) {
+        joint.axes = axes = joint.turn * axes;
+        joint.place = place;
+        place += axes.out(joint.bone);
+    }
+    limb.end = place;
+}
+
+void limbTakeAngles(Limb &limb)
+{
+    for (LimbJoint &joint : limb.joints)
+        joint.turn = limbTurn(toDouble(joint.angles));
+    limbPose(limb);
+}
+
+double limbLength(const Limb &limb, size_t from)
+{
+    double sum = 0;
+    for (const LimbJoint &joint : limb.joints.subspan(from))
+        sum += joint.length;
+    return sum;
+}
+
+Limb limbBelow(const Limb &limb, size_t joint)
+{
+    const bool last = joint + 1 == limb.joints.size();
+    Limb below = limb;
+    below.joints = limb.joints.subspan(joint + 1);
+    below.above = limb.joints[joint].axes * limb.above;
+    below.origin = limb.toWorld(last ? limb.end : limb.joints[joint + 1].place);
+    below.held = VN_IKCNS_NONE;
+    limbPose(below);
+    return below;
+}
+
+// ---- Reach
+
+// In scene units: what counts as the same place, and how far a stretched limb stays from its full length
+static constexpr double NEAR = 0.0001;
+
+LimbReach limbReach(const Limb &limb, VN_Dvector target, VN_Dvector *nearest)
+{
+    *nearest = target;
+    const double distance = length(target);
+    if (distance < NEAR)
+        return LIMB_AT_ROOT;
+
+    const double total = limbLength(limb);
+    if (distance > total - NEAR) {
+        *nearest = target * (std::max(total - NEAR, 0.0) / distance);
+        return distance > total - 0.1 * NEAR ? LIMB_TOO_SHORT : LIMB_REACHES;
+    }
+
+    // A bone longer than all the others leaves a hole that they can't fold into.
+    double longest = 0;
+    for (const LimbJoint &joint : limb.joints)
+        longest = std::max(longest, joint.length);
+    const double hole = 2 * longest - total;
+    const double inner = hole + (limb.joints.size() == 2 ? NEAR : 0.001 * total);
+    if (hole > 0 && distance <= inner)
+        *nearest = target * (inner / distance);
+    return LIMB_REACHES;
+}
+
+bool limbIsPulledOut(const Limb &limb, VN_Dvector target)
+{
+    constexpr double STRAIGHT = 0.00001; // scene units, and radians
+    double left = limbLength(limb);
+    for (const LimbJoint &joint : limb.joints) {
+        const VN_Dvector chord = limb.end - joint.place, wanted = target - joint.place;
+        const double size = length(chord), distance = length(wanted);
+        const bool straight = std::fabs(left - size) < STRAIGHT;
+        if (straight && distance > left - STRAIGHT && dot(chord, wanted) > 0 &&
+            length(cross(chord, wanted)) < STRAIGHT * size * distance)
+            return true;
+        left -= joint.length;
+    }
+    return false;
+}

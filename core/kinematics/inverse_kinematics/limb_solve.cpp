@@ -1,0 +1,427 @@
+// Turning a limb towards a goal. One joint, and two in a plane, have a closed form. Longer limbs go there in steps by
+// damped least squares on the Jacobian: how the end moves when each joint turns.
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+#include "core/kinematics/inverse_kinematics/limb.h"
+#include "core/system/settings.h"
+
+using std::numbers::pi;
+
+static constexpr VN_Dvector X = {1, 0, 0}, Z = {0, 0, 1};
+static constexpr double SHORTEST = 0.0001; // scene units: a bone, or the way to a goal
+static constexpr double SMALLEST_ROLL = 0.0001;
+static constexpr double SMALLEST_BEND = 0.05; // a straight limb doesn't know which way to bend
+
+// ---- The frame in which a limb bends: X towards the goal, Z the axis of the bends
+
+static LimbAxes bendingAbout(VN_Dvector axis, VN_Dvector aim)
+{
+    const VN_Dvector x = aim * (1 / length(aim));
+    for (const VN_Dvector candidate : {axis, Z, X}) {
+        const VN_Dvector square = candidate - dot(candidate, x) * x;
+        if (const double size = length(square); size > 1e-6 * length(candidate)) {
+            const VN_Dvector z = square * (1 / size);
+            return {x, cross(z, x), z};
+        }
+    }
+    return {};
+}
+
+static bool isRolled(const LimbJoint &joint)
+{
+    return std::fabs(joint.preferred.x) > SMALLEST_ROLL;
+}
+
+// The icon of an up vector shows where it points, and where the first joint's roll takes it.
+static void noteUpVector(const Limb &limb, VN_Dvector up, VN_Dvector aim, bool rolled)
+{
+    VN_InvKin *record = limb.joints[0].record;
+    if (!record)
+        return;
+
+    const bool old = VN_glbManip.oldJointRoll;
+    const VN_Dvector along = aim * (1 / length(aim));
+    if (old && rolled)
+        up = limbTurn(limb.joints[0].preferred.x, X).out(up);
+    VN_Dvector rolledUp = up;
+    if (old && !limb.spatial && limb.joints.size() == 2 && isRolled(limb.joints[1]))
+        rolledUp = limbTurn(limb.joints[1].preferred.x, along).out(up);
+    else if (!old && rolled)
+        rolledUp = limbTurn(limb.joints[0].preferred.x, along).out(up);
+
+    record->upVectorDir = toFloat(limb.above.out(up));
+    record->rolledUpVectorDir = toFloat(limb.above.out(rolledUp));
+}
+
+static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll)
+{
+    const double roll = limb.joints[0].preferred.x;
+    const bool rolled = withRoll && isRolled(limb.joints[0]);
+    const bool aboutParent = rolled && VN_glbManip.oldJointRoll;
+    const LimbAxes parentRoll = aboutParent ? limbTurn(roll, X) : LimbAxes();
+    const VN_Dvector aim = parentRoll.in(goal);
+
+    const bool isFar = std::max({std::fabs(limb.holder.x), std::fabs(limb.holder.y),
+                                 std::fabs(limb.holder.z)}) >= SHORTEST;
+    VN_Dvector up = Z, bendAxis = Z;
+    if (limb.held == VN_IKCNS_UP_VECTOR) {
+        up = limb.holder;
+        bendAxis = cross(aim, up);
+    } else if (limb.held == VN_IKCNS_PREFERRED_AXIS && isFar) {
+        up = bendAxis = limb.holder;
+    }
+    noteUpVector(limb, up, goal, rolled);
+
+    const LimbAxes frame = bendingAbout(bendAxis, aim);
+    if (!rolled)
+        return frame;
+    return frame * (aboutParent ? parentRoll : limbTurn(roll, frame.x));
+}
+
+// ---- Angles as models keep them
+
+// In the whole turn that is nearest to the reference
+static float inTurnOf(float reference, float angle)
+{
+    return float(angle + 2 * pi * std::round(reference / (2 * pi)));
+}
+
+static void wrapAngles(Limb &limb)
+{
+    for (LimbJoint &joint : limb.joints)
+        for (float *angle : {&joint.angles.x, &joint.angles.y, &joint.angles.z})
+            *angle = float(std::fmod(double(*angle), 2 * pi));
+}
+
+// The first joint has its turn, the others their bends. Rolls about the bones add up on the way down, while the bends
+// stay in their plane.
+static void takeBends(Limb &limb)
+{
+    LimbJoint &first = limb.joints[0];
+    first.angles = limbAngles(first.turn, first.angles);
+    first.angles.z = inTurnOf(first.preferred.z, first.angles.z);
+
+    double above = 0;
+    for (LimbJoint &joint : limb.joints.subspan(1)) {
+        const bool rolled = !VN_glbManip.oldJointRoll && isRolled(joint);
+        const double roll = above + (rolled ? joint.preferred.x : 0);
+        joint.turn = limbTurn(joint.bend, Z);
+        joint.angles = {0, 0, float(joint.bend)};
+        if (roll != 0 || above != 0) {
+            joint.turn = limbTurn(roll, X) * joint.turn * limbTurn(-above, X);
+            joint.angles = limbAngles(joint.turn, joint.angles);
+        }
+        above = roll;
+    }
+}
+
+// What a joint bends in a straight limb: half a turn where a mirrored bone points the other way than the one before
+static double straightBend(const Limb &limb, size_t joint)
+{
+    const bool before = joint > 0 && limb.joints[joint - 1].bone.x < 0;
+    return (limb.joints[joint].bone.x < 0) != before ? pi : 0;
+}
+
+// ---- Closed forms
+
+static void solveOneJoint(Limb &limb, VN_Dvector goal)
+{
+    LimbJoint &joint = limb.joints[0];
+    if (joint.length < SHORTEST || length(goal) < SHORTEST)
+        return;
+
+    joint.turn = limbTurn(straightBend(limb, 0), Z) * aimFrame(limb, goal, true);
+    takeBends(limb);
+}
+
+// Bends of two bones that reach from the origin to a place on the X axis
+static void solveTriangle(double first, double second, double distance, bool positive, double *atRoot,
+                          double *between)
+{
+    *atRoot = *between = 0;
+    if (first + second < distance + SHORTEST)
+        return;
+    if (distance - SHORTEST < std::fabs(first - second)) {
+        *between = pi;
+        *atRoot = second > first ? pi : 0;
+        return;
+    }
+
+    const double cosine = std::clamp(
+        (distance * distance - first * first - second * second) / (2 * first * second), -1.0, 1.0);
+    const double sine = std::sqrt(1 - cosine * cosine) * (positive ? 1 : -1);
+    *between = std::atan2(sine, cosine);
+    *atRoot = -std::atan2(second * sine, first + second * cosine);
+}
+
+static void solveTwoJoints(Limb &limb, VN_Dvector goal)
+{
+    LimbJoint &first = limb.joints[0], &second = limb.joints[1];
+    VN_Dvector target;
+    if (first.length < SHORTEST || second.length < SHORTEST ||
+        limbReach(limb, goal, &target) == LIMB_AT_ROOT)
+        return;
+
+    const LimbAxes frame = aimFrame(limb, target, true);
+    double atRoot, between;
+    solveTriangle(first.length, second.length, length(target),
+                  std::remainder(double(second.preferred.z), 2 * pi) > 0, &atRoot, &between);
+    atRoot += straightBend(limb, 0);
+    second.bend = between + straightBend(limb, 1);
+
+    if (VN_glbManip.oldJointRoll && isRolled(second)) {
+        const LimbAxes roll = limbTurn(second.preferred.x, X);
+        first.turn = limbTurn(atRoot, roll.z) * frame;
+        takeBends(limb);
+        second.turn = limbTurn(second.bend, Z) * roll;
+        second.angles = limbAngles(second.turn, second.angles);
+    } else {
+        first.turn = limbTurn(atRoot, Z) * frame;
+        takeBends(limb);
+    }
+    second.angles.z = inTurnOf(second.preferred.z, second.angles.z);
+}
+
+// ---- Steps
+
+namespace
+{
+// Moves the end of a limb from place to place, halving the way wherever one step is too long for it.
+class Stepper
+{
+  public:
+    Stepper(Limb &moved, double precision) : limb(moved), tolerance(precision) {}
+
+    bool approach(VN_Dvector target, double nearEnough, double share);
+
+  private:
+    bool moveTo(VN_Dvector target, double precision, int depth);
+    void turnJoints(VN_Dvector way);
+    void takeBack();
+
+    Limb &limb;
+    const double tolerance;
+    int stepsLeft = 3000; // a solve that needs more would hold up the frame
+};
+} // namespace
+
+// The least turns that move the end by `way`, to first order: J^T (J J^T + damping)^-1 way. The damping keeps them
+// small in directions in which the limb can hardly move.
+void Stepper::turnJoints(VN_Dvector way)
+{
+    VN_Dvector x = {}, y = {}, z = {}; // rows of J J^T
+    auto add = [&](VN_Dvector column, double factor) {
+        x += column * (column.x * factor);
+        y += column * (column.y * factor);
+        z += column * (column.z * factor);
+    };
+    for (const LimbJoint &joint : limb.joints) {
+        const VN_Dvector arm = limb.end - joint.place;
+        if (limb.spatial) {
+            const double square = dot(arm, arm);
+            add(arm, -1);
+            x.x += square;
+            y.y += square;
+            z.z += square;
+        } else {
+            add(cross(joint.axes.z, arm), 1);
+        }
+    }
+
+    const double damping = 1e-6 * (x.x + y.y + z.z);
+    x.x += damping;
+    y.y += damping;
+    z.z += damping;
+    const double determinant = dot(x, cross(y, z));
+    const VN_Dvector pull = determinant > 0 ? (way.x * cross(y, z) + way.y * cross(z, x) + way.z * cross(x, y)) *
+                                                  (1 / determinant)
+                                            : VN_Dvector{};
+
+    for (LimbJoint &joint : limb.joints) {
+        joint.formerTurn = joint.turn;
+        joint.formerBend = joint.bend;
+        const VN_Dvector turn = joint.axes.in(cross(limb.end - joint.place, pull));
+        if (limb.spatial) {
+            joint.turn = limbTurn(turn) * joint.turn;
+        } else {
+            joint.bend += turn.z;
+            joint.turn = limbTurn(joint.bend, Z);
+        }
+    }
+    limbPose(limb);
+}
+
+void Stepper::takeBack()
+{
+    for (LimbJoint &joint : limb.joints) {
+        joint.turn = joint.formerTurn;
+        joint.bend = joint.formerBend;
+    }
+    limbPose(limb);
+}
+
+// False: too many steps
+bool Stepper::moveTo(VN_Dvector target, double precision, int depth)
+{
+    if (depth > 20 || --stepsLeft < 0)
+        return false;
+
+    const VN_Dvector from = limb.end;
+    turnJoints(target - from);
+    if (length(target - limb.end) <= precision)
+        return true;
+
+    takeBack();
+    VN_Dvector middle;
+    limbReach(limb, (from + target) * 0.5, &middle);
+    // In a plane the halfway places needn't be met closely.
+    const bool halfway = moveTo(middle, limb.spatial ? precision : 2 * precision, depth + 1);
+    return (halfway || !limb.spatial) && moveTo(target, precision, depth + 1);
+}
+
+bool Stepper::approach(VN_Dvector target, double nearEnough, double share)
+{
+    VN_Dvector place = limb.end;
+    while (length(target - place) > nearEnough) {
+        place = share == 1 ? target : place + (target - place) * share;
+        if (!moveTo(place, tolerance, 0) && limb.spatial)
+            return false;
+    }
+    return length(target - place) == 0 || moveTo(target, tolerance, 0);
+}
+
+// ---- Long limbs
+
+static float keptBent(float angle)
+{
+    if (std::fabs(angle) >= SMALLEST_BEND)
+        return angle;
+    return float(angle > 0 ? SMALLEST_BEND : -SMALLEST_BEND);
+}
+
+// The end on the X axis, bent as the joints like it or as they are
+static void takeStartPose(Limb &limb, bool preferred)
+{
+    for (LimbJoint &joint : limb.joints) {
+        VN_Vector angles = preferred ? joint.preferred : joint.angles;
+        angles.z = keptBent(angles.z);
+        joint.bend = &joint == &limb.joints[0] ? 0 : angles.z;
+        joint.turn = limb.spatial ? limbTurn(toDouble(angles)) : limbTurn(joint.bend, Z);
+        if (limb.spatial && &joint != &limb.joints[0])
+            joint.angles = angles;
+    }
+    limbPose(limb);
+
+    LimbJoint &first = limb.joints[0];
+    const VN_Dvector end = limb.end;
+    const double azimuth = std::atan2(end.y, end.x);
+    if (limb.spatial) {
+        const double elevation = std::atan2(-end.z, std::hypot(end.x, end.y));
+        first.turn = first.turn * limbTurn(-azimuth, Z) * limbTurn(-elevation, {0, 1, 0});
+    } else {
+        first.bend = -azimuth;
+        first.turn = limbTurn(first.bend, Z);
+    }
+    limbPose(limb);
+}
+
+static void stretch(Limb &limb, VN_Dvector target)
+{
+    const LimbAxes frame = aimFrame(limb, target, true);
+    for (size_t i = 0; i < limb.joints.size(); ++i) {
+        LimbJoint &joint = limb.joints[i];
+        joint.bend = straightBend(limb, i);
+        joint.turn = limbTurn(joint.bend, Z);
+        if (limb.spatial)
+            joint.turn = limbTurn(joint.preferred.x, X) * joint.turn;
+    }
+    limb.joints[0].turn = limbTurn(limb.joints[0].bend, Z) * frame;
+}
+
+static void takeTurns(Limb &limb)
+{
+    for (LimbJoint &joint : limb.joints)
+        joint.angles = limbAngles(joint.turn, joint.angles);
+}
+
+static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
+{
+    const double total = limbLength(limb), tolerance = 0.0008 * total;
+    const bool hasStub = std::any_of(limb.joints.begin(), limb.joints.end(),
+                                     [](const LimbJoint &joint) { return joint.length < SHORTEST; });
+    if (limb.held == VN_IKCNS_NONE && (hasStub || length(goal - limb.end) < tolerance))
+        return true;
+
+    VN_Dvector target;
+    const LimbReach reach = limbReach(limb, goal, &target);
+    if (reach == LIMB_AT_ROOT)
+        return true;
+
+    if (reach == LIMB_TOO_SHORT) {
+        stretch(limb, target);
+    } else {
+        // Out of a straight pose the end goes in stages.
+        const bool straight = std::fabs(total - length(limb.end)) < 0.00001;
+        const double nearEnough = (limb.spatial ? 0.001 : 0.0005) * (!straight ? 1 : limb.spatial ? 0.5 : 0.2);
+        const double share = !straight ? 1 : limb.spatial ? 0.618 : 0.718;
+
+        const LimbAxes frame = aimFrame(limb, target, !limb.spatial);
+        takeStartPose(limb, fromPreferred && !limbIsLimited(limb.joints[0]));
+        if (!Stepper(limb, tolerance).approach({length(target), 0, 0}, nearEnough, share) && limb.spatial)
+            return false;
+        limb.joints[0].turn = limb.joints[0].turn * frame;
+    }
+
+    if (limb.spatial)
+        takeTurns(limb);
+    else
+        takeBends(limb);
+    return true;
+}
+
+// ---- One solve
+
+static bool solveFreely(Limb &limb, VN_Dvector goal, bool fromPreferred)
+{
+    const size_t count = limb.joints.size();
+    if (count > 2 || (count == 2 && limb.spatial))
+        return solveChain(limb, goal, fromPreferred);
+
+    if (count == 2)
+        solveTwoJoints(limb, goal);
+    else
+        solveOneJoint(limb, goal);
+    return true;
+}
+
+bool limbSolve(Limb &limb, VN_Dvector goal, bool fromPreferred)
+{
+    std::vector<VN_Vector> former;
+    for (const LimbJoint &joint : limb.joints)
+        former.push_back(joint.angles);
+    if (!solveFreely(limb, limb.fromWorld(goal), fromPreferred)) {
+        for (size_t i = 0; i < former.size(); ++i)
+            limb.joints[i].angles = former[i];
+        limbTakeAngles(limb);
+        return false;
+    }
+
+    wrapAngles(limb);
+    size_t held = limb.joints.size();
+    for (size_t i = limb.joints.size(); i-- > 0;)
+        if (limbLimit(limb.joints[i]) > 0)
+            held = i;
+    limbTakeAngles(limb);
+    if (held + 1 >= limb.joints.size())
+        return true;
+
+    Limb below = limbBelow(limb, held);
+    const bool done =
+        limbIsPulledOut(below, below.fromWorld(goal)) || limbSolve(below, goal, fromPreferred);
+    limbPose(limb);
+    return done;
+}

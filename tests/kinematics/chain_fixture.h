@@ -1,0 +1,83 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+#include <vector>
+
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+
+// A chain outside any scene: a root, joints with the given bones, an effector
+class Chain
+{
+  public:
+    Chain(const std::vector<float> &bones, bool spatial)
+    {
+        add(VN_MODELTYPE_NULL, VN_ALGO_CHAIN, {});
+        VN_invKinRootAllocate(root()->invKin, int(bones.size()), spatial);
+        float before = 0;
+        for (const float bone : bones) {
+            add(VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, {before, 0, 0});
+            before = bone;
+        }
+        add(VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, {before, 0, 0});
+        VN_modelUpdateSonState(nullptr, root(), 1);
+    }
+    ~Chain() { VN_modelDispose(&models[0], 0); }
+    Chain(const Chain &) = delete;
+
+    __VN_Model *root() const { return models.front(); }
+    __VN_Model *effector() const { return models.back(); }
+    __VN_Model *joint(size_t i) const { return models[i + 1]; }
+    size_t count() const { return models.size() - 2; }
+    VN_Vector end() const { return effector()->gtrs; }
+
+    void bend(const std::vector<VN_Vector> &angles)
+    {
+        for (size_t i = 0; i < count(); ++i) {
+            joint(i)->vrot = angles[i];
+            VN_invKinResetPrefAngle(joint(i), 0, angles[i]);
+        }
+        VN_modelUpdateSonState(nullptr, root(), 1);
+    }
+
+    // 0: it is there
+    float reach(VN_Vector goal)
+    {
+        VN_modelSolveInvKin(effector(), goal, 0);
+        return length(end() - goal);
+    }
+
+  private:
+    void add(VN_ModelType type, VN_AlgoType role, VN_Vector place)
+    {
+        __VN_Model *model = VN_modelAllocate("part");
+        model->type = type;
+        model->role = role;
+        model->trans = place;
+        model->invKin = VN_invKinAllocate();
+        if (!models.empty())
+            VN_modelCreateParentship(models.back(), model);
+        models.push_back(model);
+    }
+
+    std::vector<__VN_Model *> models;
+};
+
+// The same numbers in each run
+class Dice
+{
+  public:
+    explicit Dice(unsigned seed) : numbers(seed) {}
+
+    float between(float low, float high) { return std::uniform_real_distribution<float>(low, high)(numbers); }
+    int upTo(int most) { return std::uniform_int_distribution<int>(0, most)(numbers); }
+    VN_Vector vector(float size) { return {between(-size, size), between(-size, size), between(-size, size)}; }
+
+  private:
+    std::mt19937 numbers;
+};

@@ -1,0 +1,293 @@
+#include <gtest/gtest.h>
+
+#include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/system/settings.h"
+#include "tests/kinematics/chain_fixture.h"
+
+namespace
+{
+constexpr float PRECISION = 0.0008f; // of a chain's length
+
+// A chain anywhere, bent anyhow, below a root of any size; one in four is mirrored
+struct AnyChain {
+    explicit AnyChain(Dice &dice) : spatial(dice.upTo(1)), chain(bonesFrom(dice), spatial)
+    {
+        const float size = dice.between(0.2f, 3);
+        chain.root()->scal = {dice.upTo(3) ? size : -size, size, size};
+        chain.root()->trans = dice.vector(10);
+        chain.root()->vrot = dice.vector(3);
+        std::vector<VN_Vector> angles;
+        for (size_t i = 0; i < chain.count(); ++i)
+            angles.push_back(spatial ? dice.vector(1.5f) : VN_Vector{0, 0, dice.between(-1.5f, 1.5f)});
+        chain.bend(angles);
+
+        for (size_t i = 0; i < chain.count(); ++i) {
+            const float bone = chain.joint(i)->son->trans.x * size;
+            length += bone;
+            longest = std::max(longest, bone);
+        }
+    }
+
+    static std::vector<float> bonesFrom(Dice &dice)
+    {
+        std::vector<float> bones(2 + dice.upTo(8));
+        for (float &bone : bones)
+            bone = dice.between(0.5f, 3);
+        return bones;
+    }
+
+    VN_Vector start() const { return chain.joint(0)->gtrs; }
+
+    bool spatial;
+    Chain chain;
+    float length = 0, longest = 0;
+};
+
+VN_Vector unit(VN_Vector v)
+{
+    return v * (1 / length(v));
+}
+
+bool allNumbers(const Chain &chain)
+{
+    const VN_Vector end = chain.end();
+    bool good = std::isfinite(end.x + end.y + end.z);
+    for (size_t i = 0; i < chain.count(); ++i) {
+        const VN_Vector &angles = chain.joint(i)->vrot;
+        good = good && std::isfinite(angles.x + angles.y + angles.z);
+    }
+    return good;
+}
+} // namespace
+
+TEST(InverseKinematics, ReachesWhatCanBeReached)
+{
+    Dice dice(1);
+    for (int trial = 0; trial < 5000; ++trial) {
+        AnyChain any(dice);
+        // The longest bone may leave a hole around the start that the others can't fold into.
+        const float hole = std::max(2 * any.longest - any.length, 0.0f) + 0.01f * any.length;
+        const VN_Vector axes[] = {{0, 0, 1}, {1, 0, 0}, unit(dice.vector(1))};
+        const VN_Vector goal = any.start() + axes[std::min(trial, 2)] * dice.between(hole, any.length);
+
+        EXPECT_LE(any.chain.reach(goal), PRECISION * any.length)
+            << "trial " << trial << ", " << any.chain.count() << " joints, spatial " << any.spatial;
+    }
+}
+
+TEST(InverseKinematics, FollowsAGoalThatMoves)
+{
+    Dice dice(2);
+    for (int trial = 0; trial < 100; ++trial) {
+        AnyChain any(dice);
+        const VN_Vector side = unit(dice.vector(1)), up = unit(cross(side, dice.vector(1)));
+        const float reach = std::max(2 * any.longest - any.length, 0.0f) + 0.3f * any.length;
+        for (int step = 0; step < 50; ++step) {
+            const float angle = 0.1f * float(step);
+            const VN_Vector way = side * std::cos(angle) + up * std::sin(angle);
+            EXPECT_LE(any.chain.reach(any.start() + way * std::min(reach, 0.95f * any.length)),
+                      PRECISION * any.length)
+                << "trial " << trial << ", step " << step;
+        }
+    }
+}
+
+TEST(InverseKinematics, StretchesTowardsWhatIsTooFar)
+{
+    Dice dice(3);
+    for (int trial = 0; trial < 2000; ++trial) {
+        AnyChain any(dice);
+        const VN_Vector way = unit(dice.vector(1));
+        any.chain.reach(any.start() + way * any.length * dice.between(1.01f, 100));
+        EXPECT_LE(length(any.chain.end() - (any.start() + way * any.length)), PRECISION * any.length)
+            << "trial " << trial << ", " << any.chain.count() << " joints, spatial " << any.spatial;
+    }
+}
+
+TEST(InverseKinematics, NothingMakesAnythingButNumbers)
+{
+    Dice dice(4);
+    for (int trial = 0; trial < 2000; ++trial) {
+        AnyChain any(dice);
+        __VN_Model *joint = any.chain.joint(dice.upTo(int(any.chain.count()) - 1));
+        switch (dice.upTo(3)) {
+        case 0:
+            joint->son->trans = {};
+            break;
+        case 1:
+            joint->scal = {};
+            break;
+        case 2:
+            joint->scal = {-1, 1, -1};
+            break;
+        case 3:
+            joint->invKin->prot = {};
+            break;
+        }
+        VN_modelUpdateSonState(nullptr, any.chain.root(), 1);
+
+        const float huge = 3e38f;
+        const VN_Vector goals[] = {any.start(),    any.chain.end(), {huge, huge, -huge}, {NAN, 0, 0},
+                                   {0, INFINITY, 0}, dice.vector(5),  any.start() + dice.vector(1e-4f)};
+        for (const VN_Vector &goal : goals) {
+            any.chain.reach(goal);
+            ASSERT_TRUE(allNumbers(any.chain)) << "trial " << trial << ", goal " << &goal - goals;
+        }
+    }
+}
+
+TEST(InverseKinematics, ALimbBendsAsItPrefers)
+{
+    Chain arm({2, 2}, false);
+    for (const float elbow : {0.5f, -0.5f}) {
+        arm.joint(1)->invKin->prot.z = elbow;
+        EXPECT_LE(arm.reach({3, 0, 0}), 1e-4f);
+        EXPECT_GT(arm.joint(1)->gtrs.y * -elbow, 0.5f);
+        EXPECT_NEAR(0, arm.joint(1)->gtrs.z, 1e-5);
+    }
+}
+
+// A point that holds the first joint turns the plane of the bends, whatever the chain's length.
+TEST(InverseKinematics, PointsHoldThePlaneOfTheBends)
+{
+    for (const size_t count : {2, 3, 5}) {
+        Chain chain(std::vector<float>(count, 1), false);
+        const VN_Vector goal = {0.6f * float(count), 0, 0};
+        __VN_Model *first = chain.joint(0);
+
+        VN_invKinSetCnsPosition(first, VN_IKCNS_UP_VECTOR, {1, 0, 5}, 0);
+        EXPECT_LE(chain.reach(goal), PRECISION * float(count));
+        EXPECT_NEAR(0, chain.joint(1)->gtrs.y, 1e-4); // bent in XZ
+        EXPECT_GT(std::fabs(chain.joint(1)->gtrs.z), 0.1f);
+        EXPECT_NEAR(1, first->invKin->upVectorDir.z / length(first->invKin->upVectorDir), 0.1);
+
+        VN_invKinSetCnsPosition(first, VN_IKCNS_PREFERRED_AXIS, {0, 3, 0}, 0);
+        EXPECT_LE(chain.reach(goal), PRECISION * float(count));
+        EXPECT_NEAR(1, first->grot[2][1], 1e-4); // the axis of the bends
+        EXPECT_EQ(VN_IKCNS_NONE, first->invKin->cnsType);
+    }
+}
+
+// Rolls turn joints about their bones, which stay where they are.
+TEST(InverseKinematics, RollsLeaveTheBonesInPlace)
+{
+    for (const int old : {0, 1})
+        for (const size_t count : {2, 4}) {
+            const VN_Manipulation settings = VN_glbManip;
+            VN_glbManip.oldJointRoll = old;
+            Chain chain(std::vector<float>(count, 1), false);
+            const VN_Vector goal = {0.5f * float(count), 0.3f, 0.2f};
+            chain.joint(1)->invKin->prot = {0.7f, 0, 0.5f};
+            EXPECT_LE(chain.reach(goal), PRECISION * float(count)) << count << " joints, old " << old;
+            VN_glbManip = settings;
+        }
+}
+
+TEST(InverseKinematics, OnlyKinematicChainsAreSolved)
+{
+    Chain chain({1, 1, 1}, false);
+    chain.bend({{0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}});
+    const VN_Vector end = chain.end();
+
+    VN_modelSolveInvKin(chain.root(), {1, 1, 0}, 0);
+    VN_modelSolveInvKin(chain.joint(0), {1, 1, 0}, 0);
+    VN_modelSolveInvKin(nullptr, {1, 1, 0}, 0);
+    chain.effector()->role = VN_ALGO_DYN_EFFECTOR;
+    chain.reach({1, 1, 0});
+    EXPECT_EQ(0, length(chain.end() - end));
+
+    VN_invKinDispose(&chain.root()->invKin); // a damaged file
+    chain.effector()->role = VN_ALGO_EFFECTOR;
+    chain.reach({1, 1, 0});
+    EXPECT_EQ(0, length(chain.end() - end));
+}
+
+// Below a joint that is scaled to nothing all is one point: the joints above bring it to the goal.
+TEST(InverseKinematics, AChainMayVanishOnTheWay)
+{
+    Chain chain({1, 1, 1, 1}, false);
+    chain.bend({{0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}});
+    chain.joint(2)->scal = {};
+    VN_modelUpdateSonState(nullptr, chain.root(), 1);
+    EXPECT_LE(chain.reach({0.5f, 1, 0}), 0.003f);
+}
+
+TEST(InverseKinematics, PreferredAnglesStayBent)
+{
+    Chain planar({1, 1}, false), spatial({1, 1}, true);
+    const struct {
+        float given, kept;
+    } bends[] = {{0, 0.05f}, {-0.01f, -0.05f}, {0.5f, 0.5f}};
+    for (const auto &bend : bends) {
+        EXPECT_EQ(1, VN_invKinResetPrefAngle(planar.joint(0), 0, {1, 2, bend.given}));
+        EXPECT_EQ(bend.kept, planar.joint(0)->invKin->prot.z);
+    }
+    EXPECT_EQ(0, planar.joint(0)->invKin->prot.y);
+    VN_invKinResetPrefAngle(spatial.joint(0), 2, {1, 2, 3});
+    EXPECT_EQ(2, spatial.joint(0)->invKin->prot.y);
+    EXPECT_EQ(0, spatial.joint(0)->invKin->prot.x);
+    EXPECT_EQ(0, VN_invKinResetPrefAngle(planar.root(), 0, {}));
+}
+
+TEST(InverseKinematics, GoalsAreDroppedBelowWhatMoves)
+{
+    Chain chain({1, 1}, false);
+    VN_InvKin *record = chain.effector()->invKin;
+    const struct {
+        __VN_Model *moved;
+        int32_t before, after;
+    } cases[] = {{chain.root(), VN_IKGOAL_SOLVED, VN_IKGOAL_NONE},
+                 {chain.root(), VN_IKGOAL_SET, VN_IKGOAL_SET},
+                 {chain.effector(), VN_IKGOAL_SOLVED, VN_IKGOAL_SOLVED}};
+    for (const auto &c : cases) {
+        record->goalState = c.before;
+        VN_invKinGoalInvalidate(c.moved);
+        EXPECT_EQ(c.after, record->goalState);
+    }
+
+    record->goalState = VN_IKGOAL_SET;
+    VN_InvKin *copy = VN_invKinCopy(record);
+    EXPECT_EQ(VN_IKGOAL_NONE, copy->goalState);
+    VN_invKinDispose(&copy);
+}
+
+// ---- Joints moved by hand
+
+TEST(JointMove, AnEffectorTakesItsBoneAlong)
+{
+    Chain chain({1, 1}, false);
+    chain.root()->scal = {2, 2, 2};
+    VN_modelUpdateSonState(nullptr, chain.root(), 1);
+
+    const VN_Vector target = chain.joint(1)->gtrs + VN_Vector{0, 3, 0};
+    VN_Vector way = target - chain.end();
+    vn_skeJointBranchTranslate(chain.effector(), &way, true, false);
+    EXPECT_LE(length(chain.end() - target), 1e-5f);
+    EXPECT_NEAR(1.5f, chain.effector()->trans.x, 1e-5); // below a father of twice the size
+    EXPECT_NEAR(1, chain.joint(1)->grot[0][1], 1e-5);   // X along the bone
+}
+
+TEST(JointMove, TheNextJointStaysOrFollows)
+{
+    Dice dice(5);
+    for (const bool branch : {false, true})
+        for (int trial = 0; trial < 100; ++trial) {
+            Chain chain({2, 2, 2}, true);
+            chain.bend({dice.vector(1), dice.vector(1), dice.vector(1)});
+            const VN_Vector next = chain.joint(2)->gtrs, target = chain.joint(1)->gtrs + dice.vector(0.5f);
+            VN_Vector way = target - chain.joint(1)->gtrs;
+            vn_skeJointBranchTranslate(chain.joint(1), &way, true, branch);
+            EXPECT_LE(length(chain.joint(1)->gtrs - target), 1e-4f);
+            EXPECT_EQ(!branch, length(chain.joint(2)->gtrs - next) < 1e-4f);
+            EXPECT_EQ(chain.joint(1)->vrot.x, chain.joint(1)->invKin->prot.x);
+        }
+}
+
+TEST(JointMove, MovesOfAnEffectorAddUpOnItsGoal)
+{
+    Chain chain({1, 1}, false);
+    VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, 0, 1);
+    VN_skeEffectorTrans(chain.effector(), {1, 0, 0}, 0, 0);
+    EXPECT_EQ(4, chain.effector()->invKin->goal.x);
+    EXPECT_EQ(2, chain.end().x);
+}
