@@ -83,9 +83,7 @@ TEST_F(ImplicitRelations, LastForOneSort)
     EXPECT_EQ("12 visible", relations(elemOf(ghost))); // it has no geometry
     EXPECT_EQ("", relations(elem(VN_CHAP_TEXTURES2D, 0)));
     EXPECT_EQ("-400 scripted", relations(elem(VN_CHAP_TEXTURES2D, 1)));
-    const char *withRoot =
-        VN_skeChainRoot(effector) ? "110 joint, 120 root" : "110 joint"; // once chains are there
-    EXPECT_EQ(withRoot, relations(elemOf(effector)));
+    EXPECT_EQ("110 joint, 120 root", relations(elemOf(effector)));
 
     VN_dbCheckExtraUnToldRelation(dict, 0);
     EXPECT_EQ(before, allRelations());

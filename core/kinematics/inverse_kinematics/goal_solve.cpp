@@ -51,30 +51,34 @@ static size_t countLocked(Limb &limb)
     return locked;
 }
 
-static void reach(Limb limb, VN_Dvector goal)
+// Each pass turns all joints freely, puts those with limits back and lets the rest below them go on.
+static void solveInPasses(Limb &limb, VN_Dvector goal, double nearEnough)
 {
     constexpr int mostPasses = 10;
-    const bool limited =
-        std::any_of(limb.joints.begin(), limb.joints.end(), [](const auto &joint) { return joint.limits; });
-
-    bool goesOn = limbSolve(limb, goal, true);
-    if (!limited && !limb.spatial)
-        return;
-
     const VN_Dvector target = limb.fromWorld(goal);
-    const double nearEnough = 0.0008 * limbLength(limb);
     double former = 0;
-    for (int pass = 0; goesOn && pass < mostPasses; ++pass) {
+    for (int pass = 0; pass < mostPasses; ++pass) {
         if (countLocked(limb) == limb.joints.size())
             return;
         const double distance = length(target - limb.end);
         if (distance <= nearEnough || std::fabs(distance - former) <= 0.00001 ||
-            limbIsPulledOut(limb, target))
+            limbIsPulledOut(limb, target) || !limbSolve(limb, goal, false))
             return;
         former = distance;
-        goesOn = limbSolve(limb, goal, false);
     }
-    countLocked(limb);
+}
+
+static void reach(Limb limb, VN_Dvector goal)
+{
+    const double nearEnough = 0.0008 * limbLength(limb);
+    const bool limited = std::any_of(limb.joints.begin(), limb.joints.end(), limbIsLimited);
+    if (limbSolve(limb, goal, true) && (limited || limb.spatial))
+        solveInPasses(limb, goal, nearEnough);
+
+    if (limited) {
+        countLocked(limb);
+        limbApproachWithinLimits(limb, limb.fromWorld(goal), nearEnough);
+    }
 }
 
 // ---- Joints without a size

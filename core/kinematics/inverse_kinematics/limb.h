@@ -85,3 +85,6 @@ bool limbSolve(Limb &limb, VN_Dvector goal, bool fromPreferred);
 const VN_RelRotLimData *limbLimitsOf(__VN_Model *joint); // null: none
 bool limbIsLimited(const LimbJoint &joint);              // one of its limits is switched on
 int limbLimit(LimbJoint &joint);                         // how many of its three angles stand at a limit now
+
+// By cyclic coordinate descent: joint after joint turns the end towards the target, as far as its limits let it
+void limbApproachWithinLimits(Limb &limb, VN_Dvector target, double nearEnough);

@@ -1,4 +1,6 @@
-// Joints with rotation limits: the solvers turn them freely, then they are put back.
+// Joints with rotation limits: the solvers turn them freely, then they are put back, and the others make up for it.
+
+#include <cmath>
 
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
@@ -44,4 +46,46 @@ int limbLimit(LimbJoint &joint)
         ++count;
     }
     return count;
+}
+
+// The turn about the joint that brings the end of the limb next to the target. In a planar limb only the first joint may
+// leave the plane of the bends.
+static LimbAxes turnTowards(const Limb &limb, const LimbJoint &joint, VN_Dvector target)
+{
+    const VN_Dvector arm = limb.end - joint.place, way = target - joint.place;
+    VN_Dvector axis = cross(arm, way);
+    if (!limb.spatial && &joint != &limb.joints[0]) {
+        const VN_Dvector normal = limb.joints[0].axes.z;
+        const VN_Dvector flat = way - dot(way, normal) * normal;
+        return limbTurn(std::atan2(dot(axis, normal), dot(arm, flat)), normal);
+    }
+
+    const double sine = length(axis);
+    return sine > 0 ? limbTurn(std::atan2(sine, dot(arm, way)), axis * (1 / sine)) : LimbAxes();
+}
+
+void limbApproachWithinLimits(Limb &limb, VN_Dvector target, double nearEnough)
+{
+    constexpr int mostSweeps = 100;
+    double distance = length(target - limb.end), before = INFINITY;
+    for (int sweep = 0; sweep < mostSweeps && distance > nearEnough && before - distance > 0.01 * nearEnough;
+         ++sweep) {
+        before = distance;
+        for (size_t i = limb.joints.size(); i-- > 0;) {
+            LimbJoint &joint = limb.joints[i];
+            const VN_Vector former = joint.angles;
+            const LimbAxes above = i > 0 ? limb.joints[i - 1].axes : LimbAxes();
+            const LimbAxes turned = joint.axes * turnTowards(limb, joint, target);
+            joint.angles = limbAngles({above.in(turned.x), above.in(turned.y), above.in(turned.z)}, former);
+            limbLimit(joint);
+            limbTakeAngles(limb);
+
+            if (const double now = length(target - limb.end); now < distance) {
+                distance = now;
+            } else {
+                joint.angles = former;
+                limbTakeAngles(limb);
+            }
+        }
+    }
 }

@@ -1,0 +1,163 @@
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/reldata.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/transform.h"
+#include "core/system/process.h"
+#include "core/system/vector_operators.h"
+#include "tests/anim/animated_scene.h"
+
+// Chains as the scene's tools make them, evaluated frame by frame
+class ChainScene : public AnimatedScene
+{
+  protected:
+    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+
+    // Bones of length 2, each bent by the angle against the one before
+    __VN_Model *addChain(int nbJoints, float bend, int is3D = 0, VN_IKCnsType held = VN_IKCNS_NONE)
+    {
+        __VN_Model *end = VN_chainCreate({}, {});
+        models.push_back(end);
+        for (int i = 0; i < nbJoints; ++i)
+            end = VN_chainAddJoint(end, is3D, 0, {0, 0, i == 0 ? 0 : bend}, 2, held);
+        return end;
+    }
+
+    VN_RelRotLimData *limit(__VN_Model *joint, float low, float high)
+    {
+        auto *limits = static_cast<VN_RelRotLimData *>(calloc(1, sizeof(VN_RelRotLimData)));
+        limits->minActive[2] = limits->maxActive[2] = 1;
+        limits->minLimitRad[2] = low;
+        limits->maxLimitRad[2] = high;
+        const int index = elemOf(joint)->index;
+        relate(VN_CHAP_MODELS, index, VN_CHAP_MODELS, index, VN_REL_ROTATION_LIMIT, 1, limits);
+        return limits;
+    }
+
+    // The effector goes along X and Y in two seconds.
+    void animateGoal(__VN_Model *effector, VN_Vector from, VN_Vector to)
+    {
+        animate(effector, VN_FCV_MODEL_TRANSLATION_X, {{0, from.x}, {2, to.x}});
+        animate(effector, VN_FCV_MODEL_TRANSLATION_Y, {{0, from.y}, {2, to.y}});
+        animate(effector, VN_FCV_MODEL_TRANSLATION_Z, {{0, from.z}, {2, to.z}});
+    }
+};
+
+TEST_F(ChainScene, ChainsGrowJointByJoint)
+{
+    __VN_Model *root = VN_chainCreate({1, 0, 0}, {});
+    models.push_back(root);
+    EXPECT_EQ(nullptr, VN_chainAddJoint(root, 0, 1, {1.1f, 0, 0}, 0, VN_IKCNS_NONE)); // too short
+
+    __VN_Model *end = VN_chainAddJoint(root, 0, 1, {1, 3, 0}, 0, VN_IKCNS_UP_VECTOR);
+    ASSERT_NE(nullptr, end);
+    __VN_Model *foot = VN_modelAllocate("foot"); // what hangs on the end stays there
+    VN_modelCreateParentship(end, foot);
+    __VN_Model *last = VN_chainAddJoint(root, 1, 0, {0, 0, 1}, -2, VN_IKCNS_NONE);
+    ASSERT_NE(nullptr, last);
+
+    EXPECT_EQ(2, vn_skeJointNumber(root));
+    EXPECT_EQ(VN_CHAIN_SPATIAL, root->invKin->chainType);
+    EXPECT_EQ(end, last->father);
+    EXPECT_EQ(VN_MODELTYPE_JOINT, end->type);
+    EXPECT_EQ(2, last->trans.x);
+    EXPECT_EQ(1, end->invKin->prot.z);
+    EXPECT_NEAR(3, length(end->gtrs - root->gtrs), 1e-5);
+    EXPECT_EQ(root, root->son->brother->father); // the up vector's null
+    EXPECT_EQ(0, strncmp("resplane", root->son->brother->name, 8));
+    EXPECT_EQ(end, foot->father);
+
+    VN_skeChainRename(root, 1);
+    const std::string number = root->name + 3;
+    EXPECT_EQ("chn" + number, root->name);
+    EXPECT_EQ("jnt" + number + "_2", end->name);
+    EXPECT_EQ("eff" + number, last->name);
+
+    last->role = VN_ALGO_DYN_EFFECTOR;
+    EXPECT_EQ(nullptr, VN_chainAddJoint(root, 0, 0, {}, 2, VN_IKCNS_NONE));
+}
+
+TEST_F(ChainScene, EffectorsFollowTheirCurvesInAnyOrderOfFrames)
+{
+    const VN_Vector from = {1, 3, 0}, to = {4, -1, 1};
+    for (const int is3D : {0, 1}) {
+        __VN_Model *effector = addChain(3, 0.6f, is3D);
+        animateGoal(effector, from, to);
+        VN_Vector knee[5] = {};
+        for (const int frame : {0, 3, 1, 4, 2, 0, 4, 3}) {
+            at(0.5f * float(frame));
+            const VN_Vector goal = from + (to - from) * (0.25f * float(frame));
+            EXPECT_LE(length(effector->gtrs - goal), 0.0008f * 6) << "3D " << is3D << ", frame " << frame;
+
+            const VN_Vector now = effector->father->gtrs;
+            if (length(knee[frame]) > 0) {
+                EXPECT_LE(length(knee[frame] - now), 0.01f);
+            }
+            knee[frame] = now;
+        }
+    }
+}
+
+TEST_F(ChainScene, WhatHangsOnAChainComesAlong)
+{
+    __VN_Model *effector = addChain(2, 0.6f);
+    __VN_Model *shoe = addModel("shoe", effector);
+    shoe->trans = {0.5f, 0, 0};
+    link(shoe, effector);
+    __VN_Model *ball = addModel("ball"), *follower = addModel("follower");
+    animate(ball, VN_FCV_MODEL_TRANSLATION_X, {{0, 1}, {2, 3}});
+    relate(effector, ball, VN_REL_POSITION_CONSTRAINT);
+    relate(follower, shoe, VN_REL_POSITION_CONSTRAINT);
+
+    for (const float time : {0.0f, 1.5f, 1.0f}) {
+        at(time);
+        EXPECT_LE(length(effector->gtrs - ball->gtrs), 1e-3f) << time;
+        EXPECT_NEAR(0.5f, length(shoe->gtrs - effector->gtrs), 1e-4) << time;
+        EXPECT_LE(length(follower->gtrs - shoe->gtrs), 1e-4f) << time;
+    }
+}
+
+// A joint that is held cuts the chain: those above bring it to its place, those below go on to the effector's.
+TEST_F(ChainScene, AJointMayHaveAPlaceOfItsOwn)
+{
+    __VN_Model *effector = addChain(4, 0.6f);
+    __VN_Model *middle = effector->father->father;
+    __VN_Model *nail = addModel("nail"), *ball = addModel("ball");
+    nail->trans = {2, 2, 0};
+    ball->trans = {4, 0, 0};
+    VN_modelUpdateSonState(nullptr, nail, 0);
+    VN_modelUpdateSonState(nullptr, ball, 0);
+    relate(middle, nail, VN_REL_POSITION_CONSTRAINT);
+    relate(effector, ball, VN_REL_POSITION_CONSTRAINT);
+
+    int steps;
+    EXPECT_EQ(middle, VN_invKinGetSubChainFirstJnt(effector->father, 1, 0, &steps));
+    EXPECT_EQ(1, steps);
+    EXPECT_EQ(middle, VN_invKinGetSubChainEffector(middle->father, 1, 0, &steps));
+    for (const float time : {0.0f, 1.0f}) {
+        at(time);
+        EXPECT_LE(length(middle->gtrs - nail->trans), 1e-3f);
+        EXPECT_LE(length(effector->gtrs - ball->trans), 1e-3f);
+    }
+}
+
+TEST_F(ChainScene, JointsStayWithinTheirLimits)
+{
+    for (const int is3D : {0, 1}) {
+        __VN_Model *effector = addChain(5, 0.3f, is3D);
+        __VN_Model *knee = effector->father->father->father;
+        limit(knee, 0.1f, 0.4f);
+        knee->invKin->prot.z = 2;
+        vn_jntRotlimClampPrefRot(knee);
+        EXPECT_EQ(0.4f, knee->invKin->prot.z);
+
+        animateGoal(effector, {6, 3, 0}, {1, 5, 0});
+        for (float time = 0; time <= 2; time += 0.25f) {
+            at(time);
+            EXPECT_TRUE(knee->vrot.z >= 0.1f && knee->vrot.z <= 0.4f) << knee->vrot.z << " at " << time;
+            const VN_Vector goal = {6 - 2.5f * time, 3 + time, 0};
+            EXPECT_LE(length(effector->gtrs - goal), 0.0008f * 10) << "3D " << is3D << " at " << time;
+        }
+    }
+}
