@@ -12,9 +12,10 @@
 
 #include "core/anim/path.h"
 #include "core/anim/updlist.h"
-#include "core/database/reldata.h"
 #include "core/database/relation_types.h"
+#include "core/database/reldata.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/module.h"
 #include "samples/scene_maker.h"
 
 constexpr int frames = 96, cycle = 24; // of two steps
@@ -37,8 +38,8 @@ static __VN_Model *place(__VN_Model *model, VN_Vector position, VN_Vector angles
 static __VN_Model *hang(__VN_Model *model, __VN_Model *father, VN_Vector position)
 {
     VN_GrafList *list = vn_currentGrafList();
-    VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, model, VN_GRAF_MODEL),
-                         0);
+    VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
+                         VN_findGlData(list, model, VN_GRAF_MODEL), 0);
     return place(model, position);
 }
 
@@ -56,7 +57,8 @@ static VN_Mesh *roundBar(double length, double from, double to)
 static __VN_Model *addBar(const char *name, __VN_Model *father, double length, double from, double to,
                           __VN_Material *material)
 {
-    return hang(show(newModel(name, VN_MODELTYPE_MESH, roundBar(length, from, to), {}), material), father, {});
+    return hang(show(newModel(name, VN_MODELTYPE_MESH, roundBar(length, from, to), {}), material), father,
+                {});
 }
 
 static VN_Mesh *ball(double radius)
@@ -179,13 +181,15 @@ static void addFigure(__VN_Model *seen)
     __VN_Material *skin = newMaterial("skin", vector(0.85, 0.62, 0.48), 0.2f);
     __VN_Material *dark = newMaterial("dark", vector(0.12, 0.09, 0.08), 0.6f);
 
-    __VN_Model *hips = show(newModel("hips", VN_MODELTYPE_MESH, ball(0.62), vector(start, hipHeight, 0)), trousers);
+    __VN_Model *hips =
+        show(newModel("hips", VN_MODELTYPE_MESH, ball(0.62), vector(start, hipHeight, 0)), trousers);
     const auto trunkAt = [](double round, double up) {
-        const VN_Vector p = turned(round, (0.5 + 0.35 * up) * pow(sin(M_PI * (0.04 + 0.92 * up)), 0.5), 3 * up);
+        const VN_Vector p =
+            turned(round, (0.5 + 0.35 * up) * pow(sin(M_PI * (0.04 + 0.92 * up)), 0.5), 3 * up);
         return vector(0.75 * p.x, p.y, p.z);
     };
-    __VN_Model *trunk =
-        hang(show(newModel("trunk", VN_MODELTYPE_MESH, meshOver(32, 20, true, trunkAt), {}), shirt), hips, {});
+    __VN_Model *trunk = hang(
+        show(newModel("trunk", VN_MODELTYPE_MESH, meshOver(32, 20, true, trunkAt), {}), shirt), hips, {});
 
     for (const int side : {-1, 1}) {
         const double phase = side < 0 ? 0 : 0.5;
@@ -224,7 +228,7 @@ static void makeScene(int database)
     VN_defaultControl.xres = 960;
     VN_defaultControl.yres = 540;
 
-    const auto ground = [](double x, double y) { return vector(60 * x - 30, 0, 20 - 60 * y); };
+    const auto ground = [](double x, double y) { return vector(400 * x - 200, 0, 30 - 400 * y); };
     show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, false, ground), {}),
          newMaterial("sand", vector(0.62, 0.58, 0.48), 0));
     addFigure(addBall());

@@ -24,12 +24,12 @@ struct __VN_Model;
 struct VN_InvKin {
     // root: VN_ChainType. Parent of an effector: 1 = the effector's rotation is its world rotation
     int32_t chainType;
-    int32_t nbJoints;  // root
-    VN_Vector goal;    // effector or break joint; world position
-    int32_t goalState; // VN_IKGoalState
-    VN_Vector prot;    // joint; preferred rotation, radians; |z| never below 0.05
-    VN_IKCnsType cnsType;  // first joint of a sub-chain; lives for one solve
-    VN_Vector cnsPosition; // world
+    int32_t nbJoints;            // root
+    VN_Vector goal;              // effector or break joint; world position
+    int32_t goalState;           // VN_IKGoalState
+    VN_Vector prot;              // joint; preferred rotation, radians; |z| never below 0.05
+    VN_IKCnsType cnsType;        // first joint of a sub-chain; lives for one solve
+    VN_Vector cnsPosition;       // world
     VN_Vector rolledUpVectorDir; // world; of the icon, with and without the joint's roll
     VN_Vector upVectorDir;
 };
@@ -72,7 +72,7 @@ __VN_Model *VN_invKinGetSubChainEffector(__VN_Model *model, int checkActive, flo
 
 // 1 done; axis: VN_GroupType, 0 all; radians
 int VN_invKinResetPrefAngle(__VN_Model *joint, int axis, VN_Vector angles);
-void vn_jntRotlimClampPrefRot(__VN_Model *joint); // into the limits that the joint was just given
+void vn_jntRotlimClampPrefRot(__VN_Model *joint);         // into the limits that the joint was just given
 void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal); // world; the chain moves at the next evaluation
 
 // first joint of a sub-chain only

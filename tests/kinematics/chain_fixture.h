@@ -76,7 +76,10 @@ class Dice
 
     float between(float low, float high) { return std::uniform_real_distribution<float>(low, high)(numbers); }
     int upTo(int most) { return std::uniform_int_distribution<int>(0, most)(numbers); }
-    VN_Vector vector(float size) { return {between(-size, size), between(-size, size), between(-size, size)}; }
+    VN_Vector vector(float size)
+    {
+        return {between(-size, size), between(-size, size), between(-size, size)};
+    }
 
   private:
     std::mt19937 numbers;

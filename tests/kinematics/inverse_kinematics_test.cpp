@@ -127,8 +127,13 @@ TEST(InverseKinematics, NothingMakesAnythingButNumbers)
         VN_modelUpdateSonState(nullptr, any.chain.root(), 1);
 
         const float huge = 3e38f;
-        const VN_Vector goals[] = {any.start(),    any.chain.end(), {huge, huge, -huge}, {NAN, 0, 0},
-                                   {0, INFINITY, 0}, dice.vector(5),  any.start() + dice.vector(1e-4f)};
+        const VN_Vector goals[] = {any.start(),
+                                   any.chain.end(),
+                                   {huge, huge, -huge},
+                                   {NAN, 0, 0},
+                                   {0, INFINITY, 0},
+                                   dice.vector(5),
+                                   any.start() + dice.vector(1e-4f)};
         for (const VN_Vector &goal : goals) {
             any.chain.reach(goal);
             ASSERT_TRUE(allNumbers(any.chain)) << "trial " << trial << ", goal " << &goal - goals;

@@ -177,8 +177,7 @@ void VN_skeChainRename(__VN_Model *root, int newChain)
     int joint = 0;
     __VN_Model *part = root->son;
     for (; part && !vn_modelIsEffector(part); part = part->son)
-        VN_edModelChangeName(part,
-                             ("jnt" + std::to_string(chain) + "_" + std::to_string(++joint)).c_str());
+        VN_edModelChangeName(part, ("jnt" + std::to_string(chain) + "_" + std::to_string(++joint)).c_str());
     if (part)
         VN_edModelChangeName(part, ("eff" + std::to_string(chain)).c_str());
 }

@@ -50,7 +50,7 @@ int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state)
 void VN_skeJointDraw(__VN_Model *joint, int drawCentre)
 {
     const float tip = joint->son ? joint->son->trans.x : 0, back = joint->gscl.x > 0 ? -0.25f : 0.25f;
-    const float points[6][3] = {{tip, 0, 0},      {0, 0.25f, 0},   {back, 0, 0},
+    const float points[6][3] = {{tip, 0, 0},    {0, 0.25f, 0},   {back, 0, 0},
                                 {0, -0.25f, 0}, {0, 0, -0.125f}, {0, 0, 0.125f}};
     static constexpr int loops[3][4] = {{0, 1, 2, 3}, {0, 4, 2, 5}, {1, 5, 3, 4}};
     for (const auto &loop : loops) {
@@ -92,8 +92,7 @@ static void extrudeNurbs(__VN_Model *envelope, __VN_NurbsCrv *profile, float len
 static void extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length, int spans, int cap1,
                           int cap2)
 {
-    VN_Patch *patch =
-        VN_splineExtrudeToPatch(profile, VN_SPLINETYPE_BSPLINE, length, spans, VN_EXTRUDE_Z, 3);
+    VN_Patch *patch = VN_splineExtrudeToPatch(profile, VN_SPLINETYPE_BSPLINE, length, spans, VN_EXTRUDE_Z, 3);
     if (!patch)
         return;
     patch->capUEnd = cap1 != 0;
@@ -126,7 +125,8 @@ __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansP
                      cap2);
         VN_nurbsCrvDispose(&circle);
     } else {
-        VN_Spline *circle = given ? nullptr : VN_splineCircle(VN_SPLINETYPE_BSPLINE, TUBE_RADIUS, TUBE_POINTS);
+        VN_Spline *circle =
+            given ? nullptr : VN_splineCircle(VN_SPLINETYPE_BSPLINE, TUBE_RADIUS, TUBE_POINTS);
         if (circle)
             circle->step = TUBE_STEPS;
         extrudeSpline(envelope, given ? static_cast<VN_Spline *>(given) : circle, length, spans, cap1, cap2);

@@ -82,8 +82,7 @@ void vn_skeJointBranchTranslate(__VN_Model *model, VN_Vector *way, bool aim, boo
 
 void VN_skeEffectorTrans(__VN_Model *effector, VN_Vector v, int absolute, int fromPosition)
 {
-    const bool pending =
-        !fromPosition && effector->invKin && effector->invKin->goalState != VN_IKGOAL_NONE;
+    const bool pending = !fromPosition && effector->invKin && effector->invKin->goalState != VN_IKGOAL_NONE;
     const VN_Vector base = pending ? effector->invKin->goal : effector->gtrs;
     VN_invKinSetGoal(effector, absolute ? v : base + v);
 }

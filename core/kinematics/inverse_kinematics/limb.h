@@ -26,10 +26,11 @@ inline LimbAxes operator*(const LimbAxes &a, const LimbAxes &b)
     return {b.out(a.x), b.out(a.y), b.out(a.z)};
 }
 
-LimbAxes limbTurn(double angle, VN_Dvector axis);             // about a unit vector
-LimbAxes limbTurn(VN_Dvector angles);                         // about X, then Y, then Z
-LimbAxes limbAxesOf(const float matrix[4][4]);                // of a rotation
-VN_Vector limbAngles(const LimbAxes &turn, VN_Vector former); // of those that fit, the nearest to the former ones
+LimbAxes limbTurn(double angle, VN_Dvector axis); // about a unit vector
+LimbAxes limbTurn(VN_Dvector angles);             // about X, then Y, then Z
+LimbAxes limbAxesOf(const float matrix[4][4]);    // of a rotation
+VN_Vector limbAngles(const LimbAxes &turn,
+                     VN_Vector former); // of those that fit, the nearest to the former ones
 
 struct LimbJoint {
     __VN_Model *model;
@@ -39,9 +40,9 @@ struct LimbJoint {
     VN_Dvector bone;                // to the next joint, in the joint's own axes
     double length;                  // of the bone
 
-    VN_Vector angles; // the model's rotation, before and after a solve
-    LimbAxes turn;    // the same while it is solved
-    double bend;      // of a planar limb: the angle about Z that makes the turn
+    VN_Vector angles;    // the model's rotation, before and after a solve
+    LimbAxes turn;       // the same while it is solved
+    double bend;         // of a planar limb: the angle about Z that makes the turn
     LimbAxes formerTurn; // before the last step
     double formerBend;
 
@@ -52,12 +53,12 @@ struct LimbJoint {
 
 struct Limb {
     std::span<LimbJoint> joints;
-    bool spatial;       // each joint turns about three axes, else they bend in a plane
-    LimbAxes above;     // what the first joint turns in, in the world
-    VN_Dvector origin;  // the first joint, in the world
-    VN_IKCnsType held;  // what decides about the plane in which it bends
-    VN_Dvector holder;  // towards what holds it, in the limb's axes
-    VN_Dvector end;     // by limbPose: of the last bone
+    bool spatial;      // each joint turns about three axes, else they bend in a plane
+    LimbAxes above;    // what the first joint turns in, in the world
+    VN_Dvector origin; // the first joint, in the world
+    VN_IKCnsType held; // what decides about the plane in which it bends
+    VN_Dvector holder; // towards what holds it, in the limb's axes
+    VN_Dvector end;    // by limbPose: of the last bone
 
     VN_Dvector fromWorld(VN_Dvector point) const { return above.in(point - origin); }
     VN_Dvector toWorld(VN_Dvector point) const { return origin + above.out(point); }

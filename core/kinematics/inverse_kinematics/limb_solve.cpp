@@ -65,8 +65,8 @@ static LimbAxes aimFrame(const Limb &limb, VN_Dvector goal, bool withRoll)
     const LimbAxes parentRoll = aboutParent ? limbTurn(roll, X) : LimbAxes();
     const VN_Dvector aim = parentRoll.in(goal);
 
-    const bool isFar = std::max({std::fabs(limb.holder.x), std::fabs(limb.holder.y),
-                                 std::fabs(limb.holder.z)}) >= SHORTEST;
+    const bool isFar =
+        std::max({std::fabs(limb.holder.x), std::fabs(limb.holder.y), std::fabs(limb.holder.z)}) >= SHORTEST;
     VN_Dvector up = Z, bendAxis = Z;
     if (limb.held == VN_IKCNS_UP_VECTOR) {
         up = limb.holder;
@@ -151,8 +151,8 @@ static void solveTriangle(double first, double second, double distance, bool pos
         return;
     }
 
-    const double cosine = std::clamp(
-        (distance * distance - first * first - second * second) / (2 * first * second), -1.0, 1.0);
+    const double cosine =
+        std::clamp((distance * distance - first * first - second * second) / (2 * first * second), -1.0, 1.0);
     const double sine = std::sqrt(1 - cosine * cosine) * (positive ? 1 : -1);
     *between = std::atan2(sine, cosine);
     *atRoot = -std::atan2(second * sine, first + second * cosine);
@@ -162,8 +162,7 @@ static void solveTwoJoints(Limb &limb, VN_Dvector goal)
 {
     LimbJoint &first = limb.joints[0], &second = limb.joints[1];
     VN_Dvector target;
-    if (first.length < SHORTEST || second.length < SHORTEST ||
-        limbReach(limb, goal, &target) == LIMB_AT_ROOT)
+    if (first.length < SHORTEST || second.length < SHORTEST || limbReach(limb, goal, &target) == LIMB_AT_ROOT)
         return;
 
     const LimbAxes frame = aimFrame(limb, target, true);
@@ -237,9 +236,10 @@ void Stepper::turnJoints(VN_Dvector way)
     y.y += damping;
     z.z += damping;
     const double determinant = dot(x, cross(y, z));
-    const VN_Dvector pull = determinant > 0 ? (way.x * cross(y, z) + way.y * cross(z, x) + way.z * cross(x, y)) *
-                                                  (1 / determinant)
-                                            : VN_Dvector{};
+    const VN_Dvector pull =
+        determinant > 0
+            ? (way.x * cross(y, z) + way.y * cross(z, x) + way.z * cross(x, y)) * (1 / determinant)
+            : VN_Dvector{};
 
     for (LimbJoint &joint : limb.joints) {
         joint.formerTurn = joint.turn;
@@ -366,7 +366,9 @@ static bool solveChain(Limb &limb, VN_Dvector goal, bool fromPreferred)
     } else {
         // Out of a straight pose the end goes in stages.
         const bool straight = std::fabs(total - length(limb.end)) < 0.00001;
-        const double nearEnough = (limb.spatial ? 0.001 : 0.0005) * (!straight ? 1 : limb.spatial ? 0.5 : 0.2);
+        const double nearEnough = (limb.spatial ? 0.001 : 0.0005) * (!straight      ? 1
+                                                                     : limb.spatial ? 0.5
+                                                                                    : 0.2);
         const double share = !straight ? 1 : limb.spatial ? 0.618 : 0.718;
 
         const LimbAxes frame = aimFrame(limb, target, !limb.spatial);
@@ -420,8 +422,7 @@ bool limbSolve(Limb &limb, VN_Dvector goal, bool fromPreferred)
         return true;
 
     Limb below = limbBelow(limb, held);
-    const bool done =
-        limbIsPulledOut(below, below.fromWorld(goal)) || limbSolve(below, goal, fromPreferred);
+    const bool done = limbIsPulledOut(below, below.fromWorld(goal)) || limbSolve(below, goal, fromPreferred);
     limbPose(limb);
     return done;
 }
