@@ -19,12 +19,6 @@
 #include "core/system/alloc.h"
 #include "tests/database/current_scene.h"
 
-// No chains here, which alone forbid a constraint.
-int VN_ikValidConstraint(void *, VN_GrafType, void *, VN_GrafType)
-{
-    return 1;
-}
-
 namespace
 {
 
