@@ -274,21 +274,30 @@ static fcurve *percentsAlong(const void *curve, void *record, VN_GrafType type)
     return item ? vn_pathItemCurve(item, item.kind->path) : nullptr;
 }
 
-static fcurve *findOwner(const void *curve)
+std::vector<fcurve *> vn_pathCurvesAlong(const void *curve)
 {
     const VN_GrafList *list = vn_currentGrafList();
+    std::vector<fcurve *> found;
     if (!curve || !list || !vn_currentDict())
-        return nullptr;
+        return found;
 
-    VN_Camera *camera = VN_procData->camera;
+    const auto look = [&](void *record, VN_GrafType type) {
+        fcurve *fcv = percentsAlong(curve, record, type);
+        if (fcv && std::find(found.begin(), found.end(), fcv) == found.end())
+            found.push_back(fcv);
+    };
     for (const VN_GrafType type : {VN_GRAF_CAMERA, VN_GRAF_CAMERA_INTEREST})
-        if (fcurve *fcv = percentsAlong(curve, camera, type))
-            return fcv;
-
+        look(VN_procData->camera, type);
     for (const __VN_GrafNode *node = list->first; node; node = node->next)
-        if (fcurve *fcv = percentsAlong(curve, node->data, node->type))
-            return fcv;
-    return nullptr;
+        look(node->data, node->type);
+    return found;
+}
+
+static fcurve *findOwner(const void *curve)
+{
+    const std::vector<fcurve *> curves = vn_pathCurvesAlong(curve);
+    const auto keyed = std::find_if(curves.begin(), curves.end(), vn_hasPathKeys);
+    return keyed != curves.end() ? *keyed : curves.empty() ? nullptr : curves.front();
 }
 
 fcurve *VN_findPathFcurveOwner(VN_Spline *spline)

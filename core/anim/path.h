@@ -80,11 +80,11 @@ void VN_nurbsPathAddKeyPct(__VN_NurbsCrv *path, fcurve *pathFcv, VN_Vector *posi
 
 int vn_keySplineToFcurve(fcurve *pathFcv, VN_Spline *spline); // 1: its keys are path keys now
 
-// The f-curve, not the item, that runs along it; null: no path
+// The f-curve, not the item, that runs along it, the first one with path keys; null: no path
 fcurve *VN_findPathFcurveOwner(VN_Spline *spline);
 fcurve *VN_findNURBSPathFcurveOwner(__VN_NurbsCrv *curve);
 
-// Whoever edits a curve with path keys calls these with its path curve. 0 nothing to do
+// Of one path curve; 0 nothing to do
 int VN_updateFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline); // new percents
 int VN_updateFcurveNURBSPathKeys(fcurve *pathFcv, __VN_NurbsCrv *curve);
 int VN_addFcurvePathKey(fcurve *pathFcv, int point);        // links at or above point rise by 1
@@ -97,6 +97,14 @@ int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir
 // Sets the mark of the curve by which the edits know of path keys; 1: none is left
 int VN_checkSplineToFcurve(fcurve *pathFcv, VN_Spline *spline);
 int VN_checkNrbCrvToFcurve(fcurve *pathFcv, __VN_NurbsCrv *curve);
+void vn_pathNoteKeys(const fcurve *pathFcv, __VN_Model *path); // only sets it
+
+// Whoever edits a curve that has the mark tells it here, and all that follow the curve keep their places on it. Of
+// spline and curve one is null
+void vn_pathPointAdded(const void *curve, int point);   // after it has come
+void vn_pathPointDeleted(const void *curve, int point); // before it goes
+void vn_pathReversed(VN_Spline *spline, __VN_NurbsCrv *curve);
+void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve); // at the end of each edit
 
 // ---- Explicit paths: a point for each frame, VN_REL_EXPLICIT_PATH, whose data is one int32_t, the first frame
 

@@ -9,7 +9,6 @@
 #include "core/deform/point_remap.h"
 #include "core/geometry/curve_users.h"
 #include "core/system/alloc.h"
-#include "core/view/view.h"
 
 const char *const VN_splName[4] = {"LINEAR", "BEZIER", "BSPLINE", "CARDINAL"};
 
@@ -160,7 +159,7 @@ VN_SplineKey *VN_splineAddPoint(VN_Spline *spline, int index, const VN_Vector *p
                            .flags = 0};
 
     if (spline->path == 1)
-        VN_addFcurvePathKey(VN_findPathFcurveOwner(spline), pathPoint(spline, index));
+        vn_pathPointAdded(spline, pathPoint(spline, index));
     ++spline->nbKey;
     VN_splineTouch(spline);
     return &spline->keys[index];
@@ -185,7 +184,7 @@ int VN_splineDeletePoint(VN_Spline *spline, int index)
         return 0;
 
     if (spline->path == 1)
-        VN_deleteFcurvePathKey(VN_findPathFcurveOwner(spline), pathPoint(spline, index));
+        vn_pathPointDeleted(spline, pathPoint(spline, index));
 
     --spline->nbKey;
     renumber(index, -1);
@@ -199,14 +198,12 @@ int VN_splineDeletePoint(VN_Spline *spline, int index)
 
 int VN_splineDeleteSelection(VN_Spline *spline)
 {
-    fcurve *path = spline->path == 1 ? VN_findPathFcurveOwner(spline) : nullptr;
-
     int kept = 0;
     for (int i = 0; i < spline->nbKey; ++i) {
         if (spline->keys[i].flags & 0x1) {
             renumber(i, -1);
-            if (path)
-                VN_deleteFcurvePathKey(path, pathPoint(spline, kept));
+            if (spline->path == 1)
+                vn_pathPointDeleted(spline, pathPoint(spline, kept));
             continue;
         }
         renumber(i, kept);
@@ -229,11 +226,6 @@ void VN_splineTouch(VN_Spline *spline)
     free(spline->lengths);
     spline->lengths = nullptr;
     vn_curveUsersTouch(spline);
-
-    if (spline->path == 1) {
-        fcurve *path = VN_findPathFcurveOwner(spline);
-        VN_updateFcurvePathKeys(path, spline);
-        VN_checkSplineToFcurve(path, spline);
-        VN_refreshFcurve(0);
-    }
+    if (spline->path == 1)
+        vn_pathChanged(spline, nullptr);
 }

@@ -512,3 +512,21 @@ TEST_F(Paths, RotationsArePlottedInDegrees)
     EXPECT_EQ((Numbers{1, 3, 4, 5, 11}), frames(turn));
     EXPECT_EQ((Numbers{0, 20, 30, 40, 100}), percents(turn));
 }
+
+TEST_F(Paths, AllThatFollowKeepTheirPoints)
+{
+    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps), *a = shown("a"), *b = shown("b");
+    auto *spline = static_cast<VN_Spline *>(path->definition);
+    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 1, 31, 1); // without path keys
+    for (__VN_Model *model : {a, b}) {
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, 1);
+        vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+    }
+    const VN_Vector before = {-10, 0, 0};
+    VN_splineAddPoint(spline, 0, &before);
+    for (__VN_Model *model : {a, b}) {
+        EXPECT_EQ((Numbers{1, 4}), links(curveOf(model, VN_GRAF_MODEL)));
+        EXPECT_EQ((Numbers{25, 100}), percents(curveOf(model, VN_GRAF_MODEL)));
+    }
+    EXPECT_EQ((Numbers{0, 100}), percents(curveOf(VN_procData->camera, VN_GRAF_CAMERA)));
+}

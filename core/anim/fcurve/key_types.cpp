@@ -52,8 +52,6 @@ static void setItemKeyType(const VN_PathItem &item, std::initializer_list<int> r
         setRelationKeyType(item, relid, keyType, atTime, time);
     for (const int relid : {item.kind->path, item.kind->translation})
         setRelationKeyType(item, relid, keyType, atTime, time);
-    if (*item.path)
-        vn_pathCheckKeys(percents, *item.path);
 }
 
 void vn_setModelAnimFcurveKeyType(__VN_Model *model, int keyType, int atTime, float time)

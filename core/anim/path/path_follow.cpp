@@ -73,7 +73,6 @@ int vn_itemFollowPath(void *record, VN_GrafType type, __VN_Model *path, int star
         fromEndToEnd(fcv, start, end);
     else
         stretch(fcv, start, end);
-    vn_pathCheckKeys(fcv, *item.path);
     return 1;
 }
 

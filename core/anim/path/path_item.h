@@ -66,8 +66,9 @@ bool vn_pathPointAtFrame(const __VN_Model *path, float u, VN_Vector *point); // 
 
 // ---- Keys
 
-int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);         // to the points in their order; 0 too few
-void vn_pathCheckKeys(const fcurve *pathFcv, __VN_Model *path); // the path knows whether it has some
+bool vn_hasPathKeys(const fcurve *pathFcv);                  // null has none
+std::vector<fcurve *> vn_pathCurvesAlong(const void *curve); // of all that follow this spline or NURBS curve
+int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path);      // to the points in their order; 0 too few
 
 // ---- Explicit curves of the position
 

@@ -9,6 +9,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
+#include "core/view/view.h"
 
 static bool isPathKey(const VN_Fcvkey &key)
 {
@@ -116,7 +117,7 @@ int vn_pathLinkKeys(fcurve *pathFcv, __VN_Model *path)
 
 // --- does the path still have keys
 
-static bool hasPathKeys(const fcurve *pathFcv)
+bool vn_hasPathKeys(const fcurve *pathFcv)
 {
     return pathFcv && std::any_of(pathFcv->keys, pathFcv->keys + pathFcv->nbKeys, isPathKey);
 }
@@ -125,7 +126,7 @@ int VN_checkSplineToFcurve(fcurve *pathFcv, VN_Spline *spline)
 {
     if (!spline)
         return 0;
-    spline->path = hasPathKeys(pathFcv);
+    spline->path = vn_hasPathKeys(pathFcv);
     return !spline->path;
 }
 
@@ -133,16 +134,18 @@ int VN_checkNrbCrvToFcurve(fcurve *pathFcv, __VN_NurbsCrv *curve)
 {
     if (!curve)
         return 0;
-    curve->pathKeys = hasPathKeys(pathFcv);
+    curve->pathKeys = vn_hasPathKeys(pathFcv);
     return !curve->pathKeys;
 }
 
-void vn_pathCheckKeys(const fcurve *pathFcv, __VN_Model *path)
+void vn_pathNoteKeys(const fcurve *pathFcv, __VN_Model *path)
 {
+    if (!vn_hasPathKeys(pathFcv))
+        return;
     if (VN_Spline *spline = vn_pathSpline(path))
-        spline->path = hasPathKeys(pathFcv);
+        spline->path = 1;
     else if (__VN_NurbsCrv *curve = vn_pathNurbs(path))
-        curve->pathKeys = hasPathKeys(pathFcv);
+        curve->pathKeys = 1;
 }
 
 // --- points come, go and change their order
@@ -179,4 +182,38 @@ int VN_invertFcurvePathKeys(fcurve *pathFcv, VN_Spline *spline, VN_NurbsDir *dir
         if (link != -1)
             link = int16_t(points - 1 - link);
     });
+}
+
+// --- edits of a curve, told to all that follow it
+
+void vn_pathPointAdded(const void *curve, int point)
+{
+    for (fcurve *fcv : vn_pathCurvesAlong(curve))
+        VN_addFcurvePathKey(fcv, point);
+}
+
+void vn_pathPointDeleted(const void *curve, int point)
+{
+    for (fcurve *fcv : vn_pathCurvesAlong(curve))
+        VN_deleteFcurvePathKey(fcv, point);
+}
+
+void vn_pathReversed(VN_Spline *spline, __VN_NurbsCrv *curve)
+{
+    for (fcurve *fcv : vn_pathCurvesAlong(spline ? static_cast<void *>(spline) : curve))
+        VN_invertFcurvePathKeys(fcv, spline, curve ? &curve->dir : nullptr);
+}
+
+void vn_pathChanged(VN_Spline *spline, __VN_NurbsCrv *curve)
+{
+    bool keyed = false;
+    for (fcurve *fcv : vn_pathCurvesAlong(spline ? static_cast<void *>(spline) : curve)) {
+        spline ? VN_updateFcurvePathKeys(fcv, spline) : VN_updateFcurveNURBSPathKeys(fcv, curve);
+        keyed |= vn_hasPathKeys(fcv);
+    }
+    if (spline)
+        spline->path = keyed;
+    else
+        curve->pathKeys = keyed;
+    VN_refreshFcurve(0);
 }

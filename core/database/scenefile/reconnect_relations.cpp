@@ -6,6 +6,8 @@
 #include <stdlib.h>
 #include <vector>
 
+#include "core/anim/element_anim.h"
+#include "core/anim/path.h"
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/model_node.h"
@@ -231,6 +233,8 @@ static void usePath(Owner &owner)
         owner.as<light>()->interestPath = curve;
         break;
     }
+    // Files of splines don't tell whether keys stand for their points.
+    vn_pathNoteKeys(VN_edFindFcv(owner.elem, VN_RELGR_TRANSFO, owner.relation), curve);
 }
 
 // Deformations. A model follows one curve and one surface, and its branch another.

@@ -87,7 +87,7 @@ void VN_nurbsCrvAddPoint(__VN_NurbsCrv *curve, int index, double u, double x, do
     VN_knotsCrvReparametrization(curve);
     vn_nurbsCrvDropLengths(curve);
     if (curve->pathKeys)
-        VN_addFcurvePathKey(VN_findNURBSPathFcurveOwner(curve), index);
+        vn_pathPointAdded(curve, index);
 }
 
 int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u)
@@ -155,7 +155,7 @@ void VN_nurbsCrvDeletePoint(__VN_NurbsCrv *curve, int index)
         return;
 
     if (curve->pathKeys)
-        VN_deleteFcurvePathKey(VN_findNURBSPathFcurveOwner(curve), index);
+        vn_pathPointDeleted(curve, index);
 
     VN_NurbsDir &dir = curve->dir;
     std::copy(curve->points + index + 1, curve->points + dir.noPoints, curve->points + index);

@@ -7,7 +7,6 @@
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/vector_operators.h"
-#include "core/view/view.h"
 
 // Distances along a curve. A table of chords between samples is made at the first question after an edit. Whoever
 // evaluates a curve on several threads asks for its length before.
@@ -31,13 +30,8 @@ void VN_nurbsCrvAnimUpdate(__VN_NurbsCrv *curve)
     vn_nurbsCrvDropLengths(curve);
     curve->flags |= 0x10;
     vn_curveUsersTouch(curve);
-
-    if (curve->pathKeys) {
-        fcurve *path = VN_findNURBSPathFcurveOwner(curve);
-        VN_updateFcurveNURBSPathKeys(path, curve);
-        VN_checkNrbCrvToFcurve(path, curve);
-        VN_refreshFcurve(0);
-    }
+    if (curve->pathKeys)
+        vn_pathChanged(nullptr, curve);
 }
 
 void VN_nurbsCurveUpdateLength(__VN_NurbsCrv *curve, int density, int notify)

@@ -55,9 +55,8 @@ void vn_nurbsCrvReverse(__VN_NurbsCrv *curve, int32_t *map)
 void VN_nurbsCrvInverse(__VN_NurbsCrv *curve)
 {
     vn_nurbsCrvReverse(curve, VN_gblIndex);
-    fcurve *path = curve->pathKeys ? VN_findNURBSPathFcurveOwner(curve) : nullptr;
-    if (path)
-        VN_invertFcurvePathKeys(path, nullptr, &curve->dir);
+    if (curve->pathKeys)
+        vn_pathReversed(nullptr, curve);
 }
 
 // --- surfaces

@@ -29,7 +29,7 @@ void VN_splineInverse(VN_Spline *spline)
     }
 
     if (spline->path == 1)
-        VN_invertFcurvePathKeys(VN_findPathFcurveOwner(spline), spline, nullptr);
+        vn_pathReversed(spline, nullptr);
     VN_splineTouch(spline);
 }
 

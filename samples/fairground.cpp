@@ -1,0 +1,187 @@
+// Makes a scene in which all follows paths: balls race round a track, a bead climbs a tower with a lamp of its own, a
+// spotlight holds on to the leader, and the camera flies by.
+//
+//     fairground DATABASE
+//
+// A scene that is there already gets a new version.
+
+#include <math.h>
+
+#include <string>
+#include <vector>
+
+#include "core/anim/path.h"
+#include "core/anim/updlist.h"
+#include "samples/scene_maker.h"
+
+constexpr int lastFrame = 96;
+
+// ---- Ways
+
+static VN_Vector onTrack(double round)
+{
+    const double bend = 1 + 0.18 * cos(4 * M_PI * round);
+    return turned(round, 7 * bend, 1.2 + 0.7 * sin(6 * M_PI * round));
+}
+
+static __VN_Model *addTrack()
+{
+    std::vector<VN_Vector> points;
+    for (int i = 0; i < 24; ++i)
+        points.push_back(onTrack(i / 24.0));
+    VN_Spline *spline = splineThrough(points);
+    spline->closed = 1;
+    VN_splineTouch(spline);
+    return show(newModel("track", VN_MODELTYPE_SPLINE, spline, {}));
+}
+
+static __VN_Model *addSpiral()
+{
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    for (int i = 0; i <= 24; ++i) {
+        const VN_Vector p = turned(i / 8.0, 1.7 - 0.03 * i, 0.5 + 0.22 * i);
+        VN_nurbsCrvAddPoint(curve, i, 0, p.x, p.y, p.z, 1);
+    }
+    return show(newModel("spiral", VN_MODELTYPE_NURBS_CURVE, curve, {}));
+}
+
+static __VN_Model *addWay(VN_SplineType type, const std::vector<VN_Vector> &points)
+{
+    __VN_Model *path = VN_pathNew(type);
+    auto *spline = static_cast<VN_Spline *>(path->definition);
+    for (const VN_Vector &point : points)
+        VN_splineAddPoint(spline, spline->nbKey - (spline->phantom ? 1 : 0), &point);
+    return path;
+}
+
+static void follow(void *item, VN_GrafType type, __VN_Model *path, int start, int end)
+{
+    if (!vn_itemFollowPath(item, type, path, start, end, 1))
+        throw std::runtime_error("an item can't follow its path");
+}
+
+// ---- What stands there
+
+static void addGround()
+{
+    VN_Mesh *mesh =
+        meshOver(1, 1, false, [](double x, double y) { return vector(60 * x - 30, 0, 30 - 60 * y); });
+    show(newModel("lawn", VN_MODELTYPE_MESH, mesh, {}), newMaterial("grass", vector(0.25, 0.4, 0.2), 0));
+
+    // The track lies on posts.
+    __VN_Material *wood = newMaterial("wood", vector(0.7, 0.55, 0.35), 0.2f);
+    Faces faces;
+    for (int i = 0; i < 72; ++i) {
+        const VN_Vector top = onTrack(i / 72.0), half = vector(0.05, 0.5 * (top.y - 0.35), 0.05);
+        addBox(faces, vector(top.x, half.y, top.z), half);
+    }
+    show(newModel("posts", VN_MODELTYPE_MESH, meshOfFaces(faces), {}), wood);
+
+    const auto tower = [](double round, double up) { return turned(round, 1.2 - 0.7 * up, 6 * up); };
+    show(newModel("tower", VN_MODELTYPE_MESH, meshOver(32, 12, true, tower), {}),
+         newMaterial("brick", vector(0.6, 0.3, 0.22), 0.1f));
+}
+
+static __VN_Model *addBall(const char *name, VN_Vector colour, double radius)
+{
+    const auto ball = [=](double round, double up) { return onSphere(round, up, radius); };
+    return show(newModel(name, VN_MODELTYPE_MESH, meshOver(32, 16, true, ball), {}),
+                newMaterial((std::string(name) + "_paint").c_str(), colour, 0.8f, 0.1f));
+}
+
+// ---- What moves
+
+static void addRace()
+{
+    __VN_Model *track = addTrack();
+    follow(addBall("leader", vector(0.9, 0.15, 0.1), 0.4), VN_GRAF_MODEL, track, 1, lastFrame + 1);
+    follow(addBall("second", vector(0.95, 0.75, 0.1), 0.4), VN_GRAF_MODEL, track, 7, lastFrame + 13);
+    follow(addBall("third", vector(0.15, 0.35, 0.85), 0.4), VN_GRAF_MODEL, track, 13, lastFrame + 25);
+
+    light *spot = addLight("spot", VN_LIGHT_SPOT, vector(0, 14, 0), vector(1, 0.95, 0.8), true);
+    spot->cone = float(M_PI / 12);
+    spot->spread = float(M_PI / 40);
+    follow(spot, VN_GRAF_SPOT_INTEREST, track, 1, lastFrame + 1);
+}
+
+static void addClimber()
+{
+    __VN_Model *spiral = addSpiral();
+    follow(addBall("bead", vector(1, 1, 0.8), 0.2), VN_GRAF_MODEL, spiral, 1, lastFrame);
+    light *lamp = addLight("lamp", VN_LIGHT_POINT, {}, vector(0.9, 0.6, 0.25), false);
+    lamp->start = 0.5f;
+    lamp->end = 6;
+    follow(lamp, VN_GRAF_POINT, spiral, 1, lastFrame);
+}
+
+// A kite is put where it shall be at some frames: these places make its path.
+static void addKite()
+{
+    __VN_Model *kite = show(newModel("kite", VN_MODELTYPE_MESH, octahedron(0.6, 0.25), {}),
+                            newMaterial("silk", vector(0.85, 0.3, 0.7), 0.3f));
+    __VN_Model *path = VN_pathNew(VN_SPLINETYPE_CARDINAL);
+    vn_itemSetPath(kite, VN_GRAF_MODEL, path);
+    int index;
+    __VN_Elem *elem = VN_edGetElemFromModel(kite, &index);
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_MODEL_PATH, kite);
+    VN_edFcvAdd(curve, elem, VN_cid.id[VN_CHAP_MODELS], index);
+
+    const struct {
+        int frame;
+        VN_Vector place;
+    } places[] = {{1, vector(-6, 4, 3)},   {96, vector(6, 6, 3)},  {40, vector(-1, 7.5, 5)},
+                  {60, vector(1.5, 5, 5)}, {20, vector(-4, 7, 2)}, {80, vector(4, 7.5, 2)}};
+    for (const auto &[frame, place] : places) {
+        VN_Vector position = place;
+        VN_frameCurrent = frame;
+        VN_pathAddKeyPct(static_cast<VN_Spline *>(path->definition), curve, &position, 1);
+    }
+    VN_frameCurrent = 1;
+}
+
+static void addFlight()
+{
+    VN_Camera *camera = VN_procData->camera;
+    aim(vector(-14, 5, 14), vector(0, 2, 0));
+    follow(camera, VN_GRAF_CAMERA,
+           addWay(VN_SPLINETYPE_BSPLINE,
+                  {vector(-16, 4, 12), vector(-6, 9, 19), vector(6, 9, 19), vector(16, 4, 12)}),
+           1, lastFrame);
+    follow(camera, VN_GRAF_CAMERA_INTEREST, addWay(VN_SPLINETYPE_LINEAR, {vector(-2, 2, 0), vector(2, 3, 0)}),
+           1, lastFrame);
+}
+
+int main(int count, char **arguments)
+{
+    if (count != 2) {
+        fprintf(stderr, "fairground DATABASE\n");
+        return 2;
+    }
+
+    try {
+        const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
+        fs::create_directories(folder.parent_path());
+        VN_tellsProgress = 0;
+        check(QLN_Init(findResources().c_str(), 0), "starting");
+        VN_uniqueNameFlag = 1;
+        const int database = openDatabase(folder);
+        const QLN_Scene scene = newScene();
+        VN_frameRate = 24;
+        VN_frameStart = VN_frameCurrent = 1;
+        VN_frameEnd = lastFrame;
+        VN_defaultControl.rstrtfrm = 1;
+        VN_defaultControl.rendfrm = lastFrame;
+        addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.35, 0.38, 0.45), false);
+        addGround();
+        addRace();
+        addClimber();
+        addKite();
+        addFlight();
+        VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+        save(database, scene, "fairground");
+    } catch (const std::exception &failure) {
+        fprintf(stderr, "fairground: %s\n", failure.what());
+        return 1;
+    }
+    return 0;
+}

@@ -1,0 +1,104 @@
+// Scenes whose items follow paths come back from their files.
+
+#include <map>
+#include <tuple>
+
+#include "core/anim/path.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/system/vector_operators.h"
+#include "tests/database/saved_scene.h"
+
+namespace
+{
+class PathFiles : public SavedScene
+{
+  protected:
+    __VN_Model *named(const char *name)
+    {
+        const int found = VN_elemdictFindElemByNameOnly(dict, chapter(VN_CHAP_MODELS), nullptr, name, -1, 0);
+        return found < 0 ? nullptr : static_cast<__VN_Model *>(elem(VN_CHAP_MODELS, found)->data);
+    }
+
+    // Every file of a database, with its bytes
+    std::map<std::string, std::string> contents(const char *database) const
+    {
+        std::map<std::string, std::string> files;
+        for (const auto &entry : std::filesystem::recursive_directory_iterator(folder / database))
+            if (entry.is_regular_file()) {
+                const std::string name = std::filesystem::relative(entry.path(), folder / database);
+                files[name] = read((std::string(database) + "/" + name).c_str());
+            }
+        return files;
+    }
+
+    std::vector<VN_Vector> placesOf(const std::vector<const char *> &names)
+    {
+        std::vector<VN_Vector> places;
+        for (int frame = 1; frame <= 30; frame += 7) {
+            VN_sceneUpdateItems(VN_frameToSec(frame), 1, nullptr, 0);
+            for (const char *name : names)
+                places.push_back(named(name)->gtrs);
+            places.push_back(VN_procData->camera->position);
+        }
+        return places;
+    }
+};
+} // namespace
+
+TEST_F(PathFiles, KeepWhatFollowsAndItsKeys)
+{
+    VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
+    VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
+    __VN_Model *ball = show("ball"), *bead = show("bead"), *kite = show("kite");
+
+    __VN_Model *way = VN_pathNew(VN_SPLINETYPE_CARDINAL);
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    for (int i = 0; i < 5; ++i) {
+        const VN_Vector point = {float(i * i), float(i), 0};
+        VN_splineAddPoint(static_cast<VN_Spline *>(way->definition), i + 1, &point);
+        VN_nurbsCrvAddPoint(curve, i, 0, i, i * i, i % 2, 1);
+    }
+    __VN_Model *spiral = show("spiral");
+    VN_modelAddDefinition(spiral, VN_MODELTYPE_NURBS_CURVE, curve);
+    for (const auto &[item, type, path] : {std::tuple{static_cast<void *>(ball), VN_GRAF_MODEL, way},
+                                           {static_cast<void *>(bead), VN_GRAF_MODEL, spiral},
+                                           {static_cast<void *>(kite), VN_GRAF_MODEL, spiral},
+                                           {static_cast<void *>(VN_procData->camera), VN_GRAF_CAMERA, way}})
+        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 1, 30, 1));
+    vn_setModelAnimFcurveKeyType(ball, VN_KEY_PATH, 0, 0);
+    VN_graflistUnselectAll(list);
+    VN_findGlData(list, kite, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    vn_motionPathToExplicit();
+    ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(kite));
+    takeModels();
+
+    const std::vector<const char *> names = {"ball1", "bead1", "kite1"};
+    const std::vector<VN_Vector> places = placesOf(names);
+    VN_sceneUpdateItems(VN_frameToSec(1), 1, nullptr, 0);
+    nameScene("fair");
+    ASSERT_EQ(1, save(db));
+
+    clearScene();
+    ASSERT_EQ(1, load(db, "fair.1-0"));
+    const std::vector<VN_Vector> loaded = placesOf(names);
+    for (size_t i = 0; i < places.size(); ++i)
+        EXPECT_LT(length(loaded[i] - places[i]), 1e-3f) << i;
+
+    // Saved again, all is the same to the byte.
+    VN_sceneUpdateItems(VN_frameToSec(1), 1, nullptr, 0);
+    ASSERT_EQ(1, save(makeDatabase("second")));
+    EXPECT_EQ(contents("db"), contents("second"));
+
+    // Path keys still go along with their points.
+    auto *spline = static_cast<VN_Spline *>(named("ball1")->path->definition);
+    const VN_Vector before = {-5, 0, 0};
+    VN_splineAddPoint(spline, 1, &before);
+    const fcurve *keys = VN_findPathFcurveOwner(spline);
+    ASSERT_NE(nullptr, keys);
+    EXPECT_EQ(1, keys->keys[0].pathPoint);
+    EXPECT_GT(keys->keys[0].value, 10);
+}
