@@ -3,9 +3,14 @@
 #include <stdlib.h>
 
 #include "core/deform/fitting.h"
+#include "core/deform/wave.h"
+#include "core/geometry/spline.h"
 #include "core/graphic/graflist.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/thread.h"
 
 static void dropFrames(VN_SplFitting *fitting, const void *curve)
 {
@@ -30,4 +35,47 @@ void vn_curveUsersTouch(const void *curve)
         dropFrames(model->nodeSplFit, curve);
         dropFrames(model->branchSplFit, curve);
     }
+}
+
+// --- a path, or what a model is bent along
+
+static bool followsOrBends(const __VN_Model *model, const __VN_Model *curve)
+{
+    return model && (model->path == curve || (model->nodeSplFit && model->nodeSplFit->curve == curve) ||
+                     (model->branchSplFit && model->branchSplFit->curve == curve));
+}
+
+static bool isUsedBy(const __VN_GrafNode *node, const __VN_Model *curve)
+{
+    switch (node->type) {
+    case VN_GRAF_MODEL:
+    case VN_GRAF_SUBMODEL:
+        return followsOrBends(static_cast<const __VN_Model *>(node->data), curve);
+    case VN_GRAF_WAVE:
+        return followsOrBends(VN_waveGetIconModel(static_cast<wave_list_struct *>(node->data)), curve);
+    case VN_GRAF_SPOT:
+    case VN_GRAF_POINT:
+    case VN_GRAF_INFINITE: {
+        const auto *lit = static_cast<const light *>(node->data);
+        return lit->positionPath == curve || lit->interestPath == curve;
+    }
+    default:
+        return false;
+    }
+}
+
+int VN_splineIsPath(__VN_Model *model)
+{
+    if (!model || (model->type != VN_MODELTYPE_SPLINE && model->type != VN_MODELTYPE_NURBS_CURVE))
+        return 0;
+
+    const VN_Camera *camera = VN_procData ? VN_procData->camera : nullptr;
+    if (camera && (camera->positionPath == model || camera->interestPath == model))
+        return 1;
+
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (isUsedBy(node, model))
+            return 1;
+    return 0;
 }

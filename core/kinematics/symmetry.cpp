@@ -1,0 +1,153 @@
+// A model that mirrors another one: who is tied to whom, and what the mirror makes of a transformation.
+
+#include "core/database/chapters.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/matrix.h"
+
+// The relation goes from the symmetric model to the one it mirrors, and only that end has the data.
+__VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,
+                              int own)
+{
+    if (data)
+        *data = nullptr;
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = model && dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (!elem)
+        return nullptr;
+
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    __VN_Elem *holder = elem, *other = nullptr;
+    VN_ARelation *rel = VN_elemdictGetRelation(dict, elem, VN_REL_SYMMETRY_CONSTRAINT, models, 0);
+    if (rel) {
+        other = VN_elemdictGetElem(dict, models, rel->elem);
+    } else {
+        holder = other = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO,
+                                                    VN_REL_SYMMETRY_CONSTRAINT, models, nullptr, nullptr);
+        rel = holder ? VN_elemdictGetRelationFromIds(dict, holder, VN_REL_SYMMETRY_CONSTRAINT, models,
+                                                     elem->index, -1)
+                     : nullptr;
+    }
+
+    auto *found = rel ? static_cast<VN_RelSymmData *>(rel->data) : nullptr;
+    if (!rel || !other || !rel->active || (propagatingOnly && found && found->hcLen <= 0))
+        return nullptr;
+
+    if (data)
+        *data = found;
+    __VN_Elem *result = own ? holder : other;
+    if (index)
+        *index = result->index;
+    return result;
+}
+
+// --- the mirror
+
+namespace
+{
+// The plane in the axes of the world, or of an ancestor of both models
+struct Mirror {
+    VN_Vector signs; // -1 across the plane
+    const __VN_Model *axes;
+
+    Mirror(__VN_Model *model, __VN_Model *reference, const VN_RelSymmData *data)
+    {
+        const int plane = data ? data->plane : vn_symmetryDefaults.plane;
+        signs = {plane == 2 ? -1.0f : 1.0f, plane == 1 ? -1.0f : 1.0f, plane == 0 ? -1.0f : 1.0f};
+        axes = data && data->ref && model != reference ? VN_modelCommonAncestor(model, reference) : nullptr;
+    }
+
+    VN_Vector point(VN_Vector p) const { return {p.x * signs.x, p.y * signs.y, p.z * signs.z}; }
+
+    // Before and behind a matrix it turns what that does into its mirror image.
+    void matrix(float out[4][4]) const
+    {
+        VN_matrixCopy(VN_identite, out);
+        out[0][0] = signs.x;
+        out[1][1] = signs.y;
+        out[2][2] = signs.z;
+    }
+};
+} // namespace
+
+static void into(float matrix[4][4], const float rotation[4][4])
+{
+    float result[4][4];
+    VN_matrixMultiplySub3(matrix, rotation, result);
+    VN_matrixCopy(result, matrix);
+}
+
+static void outOf(float matrix[4][4], const float rotation[4][4])
+{
+    float back[4][4];
+    VN_matrixTranspose(rotation, back);
+    into(matrix, back);
+}
+
+static VN_Vector mirroredPosition(const Mirror &mirror, __VN_Model *model, __VN_Model *reference, int local)
+{
+    if (!mirror.axes)
+        return mirror.point(local ? reference->trans : reference->gtrs);
+
+    // Into the ancestor's axes, across the plane, and back
+    const auto &rows = mirror.axes->grot;
+    const VN_Vector centre = mirror.axes->gtrs;
+    const VN_Vector d = {reference->gtrs.x - centre.x, reference->gtrs.y - centre.y,
+                         reference->gtrs.z - centre.z};
+    const auto along = [&](int i) { return rows[i][0] * d.x + rows[i][1] * d.y + rows[i][2] * d.z; };
+    const VN_Vector p = mirror.point({along(0), along(1), along(2)});
+    const auto world = [&](int i) { return p.x * rows[0][i] + p.y * rows[1][i] + p.z * rows[2][i]; };
+    VN_Vector result = {world(0) + centre.x, world(1) + centre.y, world(2) + centre.z};
+    if (local && model->father)
+        VN_elemConvertPos(nullptr, model->father, &result, &result);
+    return result;
+}
+
+// What the reference turned by since the two were tied is mirrored, and the model turns by that from where it was then.
+static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_Model *reference, int local,
+                                  const VN_RelSymmData *data)
+{
+    float turn[4][4], start[4][4], across[4][4], result[4][4];
+    VN_matrixCopy(local && !mirror.axes ? reference->mrot : reference->grot, turn);
+    if (mirror.axes)
+        outOf(turn, mirror.axes->grot);
+
+    const VN_Vector none = {};
+    const VN_Vector &angles = !data         ? none
+                              : mirror.axes ? data->initARot
+                              : local       ? data->initLRot
+                                            : data->initGRot;
+    VN_matrixXyzRotation(&angles, start);
+    mirror.matrix(across);
+
+    VN_matrixCopy(start, result);
+    into(result, across);
+    outOf(result, start);
+    into(result, turn);
+    into(result, across);
+    if (mirror.axes) {
+        into(result, mirror.axes->grot);
+        if (local && model->father)
+            outOf(result, model->father->grot);
+    }
+
+    VN_Vector found = local ? model->vrot : VN_Vector{}; // of all angles that fit, the nearest
+    VN_matrixExtractXyzRotation(result, &found);
+    return found;
+}
+
+void vn_symmetryVector(__VN_Model *model, __VN_Model *reference, int transfo, VN_RelSymmData *data, int local,
+                       VN_Vector *out)
+{
+    const Mirror mirror(model, reference, data);
+    if (transfo == VN_CNSMODE_SCALING)
+        *out = local ? reference->scal : reference->gscl;
+    else if (transfo == VN_CNSMODE_ROTATION)
+        *out = mirroredRotation(mirror, model, reference, local, data);
+    else
+        *out = mirroredPosition(mirror, model, reference, local);
+}
