@@ -58,6 +58,7 @@ void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fc
 
 // These are freed too, but for those that another element uses
 void vn_edFcvRemove(void *data, int chapter, int group, int first, int last);
+void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv);
 
 // remove 0: only detached. The second works on the types switched on, and tells how many curves it met
 void VN_edRemoveElemAnim(VN_ElemDict *dict, int chapter, __VN_Elem *elem, int index, int remove);

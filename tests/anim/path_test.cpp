@@ -5,68 +5,17 @@
 #include <random>
 
 #include "core/anim/fcurve_types.h"
-#include "core/anim/path.h"
 #include "core/anim/plot.h"
-#include "core/anim/updlist.h"
-#include "core/database/playctrl.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
-#include "core/matter/light.h"
-#include "core/model/module.h"
 #include "core/system/vector_operators.h"
-#include "tests/anim/animated_scene.h"
+#include "tests/anim/item_scene.h"
 
 namespace
 {
-class Paths : public AnimatedScene
+class Paths : public ItemScene
 {
   protected:
-    void SetUp() override
-    {
-        AnimatedScene::SetUp();
-        VN_procData->camera = VN_newCamera("camera", VN_CAMERA_PERSPECTIVE);
-        VN_graflistAddData(list, VN_procData->camera, VN_GRAF_CAMERA, 0);
-    }
-
-    void TearDown() override
-    {
-        std::vector<light *> lights;
-        for (const __VN_GrafNode *node = list->first; node; node = node->next)
-            if (node->type == VN_GRAF_MODEL)
-                models.push_back(static_cast<__VN_Model *>(node->data));
-            else if (node->type == VN_GRAF_POINT || node->type == VN_GRAF_SPOT)
-                lights.push_back(static_cast<light *>(node->data));
-
-        VN_Camera *camera = VN_procData->camera;
-        AnimatedScene::TearDown();
-        for (light *lig : lights)
-            VN_lightDispose(lig);
-        cameraFree(camera);
-        disposeCamera(&camera);
-        VN_frameCurrent = VN_frameStart = 1;
-        VN_frameEnd = 100;
-    }
-
-    __VN_Model *shown(const char *name, __VN_Model *father = nullptr)
-    {
-        __VN_Model *model = VN_modelAllocate(name);
-        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
-        if (father)
-            VN_modelCreateParent(nodeOf(father), nodeOf(model), 0);
-        return model;
-    }
-
-    __VN_GrafNode *nodeOf(void *object, VN_GrafType type = VN_GRAF_MODEL)
-    {
-        return VN_findGlData(list, object, type);
-    }
-
-    void selectOnly(__VN_GrafNode *selected)
-    {
-        for (__VN_GrafNode *node = list->first; node; node = node->next)
-            node->selected = node == selected ? VN_SELECTED_NODE : VN_SELECTED_NOT;
-    }
-
     __VN_Model *splinePath(VN_SplineType type, const std::vector<VN_Vector> &points)
     {
         __VN_Model *path = VN_pathNew(type);
@@ -87,19 +36,6 @@ class Paths : public AnimatedScene
         VN_graflistAddData(list, path, VN_GRAF_MODEL, 0);
         return path;
     }
-
-    fcurve *curveOf(void *item, VN_GrafType type)
-    {
-        return VN_edFindFcv(elemOfItem(item, type), VN_RELGR_TRANSFO, vn_pathRelationId(type));
-    }
-
-    __VN_Elem *elemOfItem(void *item, VN_GrafType type)
-    {
-        int chapter, index;
-        return VN_elemdictFindElemFromGrafNode(nodeOf(item, type), &chapter, &index);
-    }
-
-    static void at(float frame) { VN_sceneUpdateItems(frame / VN_frameRate, 1, nullptr, 0); }
 
     static std::vector<int> frames(const fcurve *fcv)
     {

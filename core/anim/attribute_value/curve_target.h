@@ -53,6 +53,13 @@ inline void vn_curveStore(const vn_CurveTarget &target, void *record, float valu
         vn_fieldSetNumber(record, target.field, 0, formed);
 }
 
+// What the record has now, as a curve gives it
+inline float vn_curveValue(const vn_CurveTarget &target, const void *record)
+{
+    const double value = vn_fieldNumber(record, target.field, 0);
+    return float(target.degrees ? value * 57.29577951308232 : value);
+}
+
 class vn_CurveTable
 {
   public:

@@ -274,6 +274,13 @@ void vn_edFcvRemove(void *data, int chapter, int group, int first, int last)
         VN_fcurveRemove(&fcv);
 }
 
+void vn_edFcvRemoveCurve(void *data, int chapter, fcurve *fcv)
+{
+    for (fcurve *unused :
+         disposeCurves(data, chapter, [=](const fcurve *each, int, int) { return each == fcv; }))
+        VN_fcurveRemove(&unused);
+}
+
 void VN_edFcvFilterDispose(void *data, int chapter, int group, int relid, int fcvType, int match)
 {
     int run = 0; // curves of the type that follow each other

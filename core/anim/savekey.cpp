@@ -1,0 +1,123 @@
+#include "core/anim/savekey.h"
+
+#include <vector>
+
+#include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/element_anim/element_relations.h"
+#include "core/anim/savekey/keying.h"
+#include "core/database/attdict.h"
+#include "core/database/playctrl.h"
+#include "core/editors/dopesheet.h"
+#include "core/model/current_scene.h"
+
+// --- the curve of a parameter
+
+static const VN_Attribute *attributeOf(int fcvType)
+{
+    VN_AttGrpIndex place;
+    return VN_attdictGetGrpIndexFromFcurve(&VN_ATD, fcvType, &place)
+               ? VN_attdictAttributeGetByIndex(&VN_ATD, &place)
+               : nullptr;
+}
+
+// Copied from one parameter to another, a curve keeps its type: what counts is where it writes.
+static bool isSameParameter(int relation, int fcvType, const fcurve *fcv)
+{
+    const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
+    return fcv->type == fcvType || (target && target == vn_curveTarget(relation, fcv->type));
+}
+
+template <class Fits>
+static fcurve *findCurve(const __VN_Elem *elem, int relation, Fits fits)
+{
+    fcurve *found = nullptr;
+    vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION],
+                  [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
+                      auto *fcv = static_cast<fcurve *>(curve->data);
+                      if (rel.id == relation && fcv && fits(fcv))
+                          found = fcv;
+                      return found != nullptr;
+                  });
+    return found;
+}
+
+static fcurve *addCurve(__VN_Elem *elem, int relation, int fcvType)
+{
+    const int chapter = VN_reldictGetRelChapGrp(&VN_RD, relation, nullptr);
+    fcurve *fcv = chapter >= 0 ? VN_fcurveAllocate(fcvType, elem->data) : nullptr;
+    if (fcv && VN_edFcvAdd(fcv, elem, chapter, elem->index) < 0)
+        VN_fcurveDispose(&fcv);
+    return fcv;
+}
+
+fcurve *VN_fcurveCheckAdd(__VN_Elem *elem, int fcvType)
+{
+    const VN_Attribute *attribute = elem && vn_currentDict() ? attributeOf(fcvType) : nullptr;
+    if (!attribute)
+        return nullptr;
+
+    const int relation = attribute->id;
+    fcurve *found =
+        findCurve(elem, relation, [=](const fcurve *fcv) { return isSameParameter(relation, fcvType, fcv); });
+    return found ? found : addCurve(elem, relation, fcvType);
+}
+
+fcurve *VN_fcurveCheckAdd1(__VN_Elem *elem, int relation)
+{
+    if (!elem || !vn_currentDict())
+        return nullptr;
+
+    fcurve *found = findCurve(elem, relation, [](const fcurve *) { return true; });
+    return found ? found : addCurve(elem, relation, VN_relGetFcvType(relation));
+}
+
+// --- keys
+
+void vn_keyCurve(fcurve *fcv, float value)
+{
+    if (fcv)
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(VN_frameCurrent, value, 0, 0, fcv->interp));
+}
+
+void vn_keyAttributes(__VN_Elem *elem, void *object, std::initializer_list<int> attributes)
+{
+    for (const int relation : attributes) {
+        const VN_Attribute *attribute = attributeOf(VN_relGetFcvType(relation));
+        for (int i = 0; attribute && i < attribute->nbFcvs; ++i) {
+            const int fcvType = attribute->fcvIds[i];
+            const vn_CurveTarget *target = vn_curveTarget(relation, fcvType);
+            if (const void *record = target ? target->table->recordOf(object) : nullptr)
+                vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), vn_curveValue(*target, record));
+        }
+    }
+}
+
+float vn_keyOfVisibility(const __VN_GrafNode *node)
+{
+    return node && node->display == VN_SHOW_VISIBLE ? 1.0f : 0.0f;
+}
+
+void VN_fcurveCheckRemoveKeys(__VN_Elem *elem, int relation, float time)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!elem || !dict)
+        return;
+
+    std::vector<fcurve *> empty;
+    vn_anyRelated(dict, elem, VN_cid.id[VN_CHAP_ANIMATION],
+                  [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
+                      auto *fcv = static_cast<fcurve *>(curve->data);
+                      if (rel.id == relation && fcv) {
+                          VN_fcurveRemoveKeyBetweenTimes(fcv, 0, time - 0.01f, time + 0.01f, 0);
+                          if (fcv->nbKeys == 0)
+                              empty.push_back(fcv);
+                      }
+                      return false;
+                  });
+
+    const int chapter = VN_reldictGetRelChapGrp(&VN_RD, relation, nullptr);
+    for (fcurve *fcv : empty)
+        vn_edFcvRemoveCurve(elem->data, chapter, fcv);
+    VN_dopeFlagsSet(1, 0, 1, 1);
+}

@@ -1,0 +1,126 @@
+// Which kinds of animation the character tools work on, and the keys of a character's models.
+
+#include <algorithm>
+#include <iterator>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
+#include "core/anim/savekey/symmetric_cycle.h"
+#include "core/database/attdict.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/dopesheet.h"
+#include "core/ui/status.h"
+
+VN_DopeMode VN_dopeMode = {.scaling = 0, .rotation = 1, .translation = 0, .constraints = 0, .symmetry = 0};
+int16_t VN_dopeFcvTable[568];
+
+// --- the dope mode
+
+static constexpr struct {
+    int32_t VN_DopeMode::*setting;
+    int relation;
+} kinds[] = {
+    {&VN_DopeMode::translation, VN_ATTR_MODEL_TRANSLATION},
+    {&VN_DopeMode::translation, VN_REL_EXPLICIT_PATH},
+    {&VN_DopeMode::rotation, VN_ATTR_MODEL_ROTATION},
+    {&VN_DopeMode::scaling, VN_ATTR_MODEL_SCALING},
+    {&VN_DopeMode::constraints, VN_REL_POSITION_LIMIT},
+    {&VN_DopeMode::constraints, VN_REL_ROTATION_LIMIT},
+    {&VN_DopeMode::constraints, VN_REL_POSITION_CONSTRAINT},
+    {&VN_DopeMode::constraints, VN_REL_ORIENTATION_CONSTRAINT},
+    {&VN_DopeMode::constraints, VN_REL_SCALING_CONSTRAINT},
+    {&VN_DopeMode::constraints, VN_REL_DIRECTION_CONSTRAINT},
+    {&VN_DopeMode::constraints, VN_REL_BOUND_PLANE},
+    {&VN_DopeMode::constraints, VN_REL_PIVOT_PLANE},
+    {&VN_DopeMode::constraints, VN_REL_UP_VECTOR_CONSTRAINT},
+    {&VN_DopeMode::symmetry, VN_REL_SYMMETRY_CONSTRAINT},
+};
+
+void VN_setRelDictFromDopeMode()
+{
+    VN_reldictActiveSet(-1, 0, 0);
+    for (const auto &kind : kinds)
+        if (VN_dopeMode.*kind.setting)
+            VN_reldictActiveSet(kind.relation, 1, 0);
+}
+
+void VN_dopeFcvTableSet(int value)
+{
+    std::fill(std::begin(VN_dopeFcvTable), std::end(VN_dopeFcvTable), int16_t(value));
+}
+
+void VN_setDopFcvTableFromDopeMode()
+{
+    VN_dopeFcvTableSet(0);
+    VN_fcvTableSet(0);
+    for (const auto &kind : kinds) {
+        const int first = VN_dopeMode.*kind.setting ? VN_relGetFcvType(kind.relation) : -1;
+        for (int type = first; first >= 0 && type < first + 3; ++type) {
+            VN_dopeFcvTable[type] = 1;
+            VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+        }
+    }
+}
+
+void dopePerformOperOnKeyInterval(VN_ElemDict *dict, int oper, float a, float b, float c)
+{
+    for (int chapter = 0; dict && chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        for (int i = 0; i < list.nbElems; ++i) {
+            __VN_Elem *elem = list.elems[i];
+            if (elem->deleteState == VN_ELEM_LIVE && elem->data && elem->workFlag)
+                VN_elemdictActiveFcvOper(dict, elem, chapter, i, oper, nullptr, a, b, c, 0, 0);
+        }
+    }
+}
+
+// --- the keys of a character
+
+static void keyAt(__VN_Model *model, int frame, int remove)
+{
+    const int former = VN_frameCurrent;
+    VN_frameCurrent = frame;
+
+    bool any = false;
+    for (const int attribute : {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION}) {
+        if (!VN_reldictIsRelActive(&VN_RD, attribute, 0) ||
+            (VN_dopeSh.zoneShown && !VN_dopeIsRelActive(attribute)))
+            continue;
+
+        any = true;
+        if (remove)
+            VN_fcurveCheckRemoveKeys(VN_edGetElemFromModel(model, nullptr), attribute, VN_frameToSec(frame));
+        else
+            vn_keyPlacement(model, attribute);
+    }
+
+    VN_frameCurrent = former;
+    if (!any)
+        VN_displayStatusMessage("No active relation. Nothing keyed.");
+}
+
+void VN_mdlCharDefineKey(__VN_Model *model, int frame, int remove)
+{
+    int index = -1;
+    if (!model || !VN_edGetElemFromModel(model, &index) ||
+        (VN_dopeSh.zoneShown && !VN_dopeIsElemActive(VN_cid.id[VN_CHAP_MODELS], index)))
+        return;
+
+    const vn_SymmetricCycle cycle(model, frame);
+    if (!cycle.holdsFrame()) {
+        keyAt(model, frame, remove);
+        return;
+    }
+
+    const int former = VN_keyTypePropagMode;
+    cycle.eachFrame([&](int each, bool byPartner) {
+        VN_keyTypePropagMode = each != frame;
+        keyAt(byPartner ? cycle.partner : model, each, remove);
+    });
+    VN_keyTypePropagMode = former;
+}

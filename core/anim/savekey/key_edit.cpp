@@ -1,0 +1,217 @@
+// Keys that a transformation by hand rewrites, and those that switch relations on and off.
+
+#include <algorithm>
+#include <vector>
+
+#include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/element_anim/element_relations.h"
+#include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
+#include "core/anim/savekey/symmetric_cycle.h"
+#include "core/anim/updlist.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/database/playctrl.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/editors/dopesheet.h"
+#include "core/graphic/fastplay.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+
+static constexpr int attributes[] = {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION,
+                                     VN_ATTR_MODEL_TRANSLATION}; // by VN_CNSMODE_
+
+// --- one model
+
+static bool setValueAt(fcurve *fcv, float time, float value)
+{
+    const VN_Fcvkey *first = std::partition_point(
+        fcv->keys, fcv->keys + fcv->nbKeys, [=](const VN_Fcvkey &key) { return key.time <= time - 0.01f; });
+
+    bool found = false;
+    for (int i = int(first - fcv->keys); i < fcv->nbKeys && fcv->keys[i].time < time + 0.01f; ++i) {
+        fcv->keys[i].value = value;
+        fcv->minValue = std::min(fcv->minValue, value);
+        fcv->maxValue = std::max(fcv->maxValue, value);
+        for (const int neighbour : {i - 1, i, i + 1})
+            VN_fcnManageSlope(fcv, neighbour);
+        found = true;
+    }
+    if (found)
+        vn_fcurveSetChanged(fcv);
+    return found;
+}
+
+static bool editKeys(__VN_Model *model, int transfo, float time)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (!elem)
+        return false;
+
+    const int attribute = attributes[transfo];
+    VN_Vector place = vn_placementInKeys(model, attribute);
+    bool changed = false;
+    vn_anyRelated(vn_currentDict(), elem, VN_cid.id[VN_CHAP_ANIMATION],
+                  [&](__VN_Elem *curve, const VN_ARelation &rel, int) {
+                      auto *fcv = static_cast<fcurve *>(curve->data);
+                      const vn_CurveTarget *target =
+                          rel.id == attribute && fcv ? vn_curveTarget(attribute, fcv->type) : nullptr;
+                      if (target)
+                          changed |= setValueAt(fcv, time, vn_axis(place, target->component));
+                      return false;
+                  });
+    return changed;
+}
+
+static bool isSelected(__VN_Model *model)
+{
+    const __VN_GrafNode *node = VN_findGlData(vn_currentGrafList(), model, VN_GRAF_MODEL);
+    return node && VN_grafNodeIsSelected(node);
+}
+
+// Sons that stay where they are while their father moves have new values too. Selected ones have their own turn.
+static bool editKeysOfBranch(__VN_Model *top, int transfo, float time)
+{
+    const bool changed = editKeys(top, transfo, time);
+    std::vector<__VN_Model *> fathers;
+    if (VN_glbManip.hierarchyManip)
+        fathers.push_back(top);
+
+    while (!fathers.empty()) {
+        const __VN_Model *father = fathers.back();
+        fathers.pop_back();
+        for (__VN_Model *son = father->son; son; son = son->brother)
+            if (!isSelected(son)) {
+                editKeys(son, transfo, time);
+                fathers.push_back(son);
+            }
+    }
+    return changed;
+}
+
+// --- symmetric cycles: what one model does in a half cycle its partner does, mirrored, in the next one
+
+static void mirror(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSymmData *data)
+{
+    VN_Vector value;
+    if (transfo == VN_CNSMODE_TRANSLATION && vn_movesByGoal(target)) {
+        vn_symmetryVector(target, source, transfo, data, 0, &value);
+        VN_invKinSetGoal(target, value);
+        return;
+    }
+
+    vn_symmetryVector(target, source, transfo, data, 1, &value);
+    const auto set = transfo == VN_CNSMODE_SCALING    ? VN_modelSetScaling
+                     : transfo == VN_CNSMODE_ROTATION ? VN_modelSetRotation
+                                                      : VN_modelSetTranslation;
+    set(target, &value, VN_SELECT_NODE, 0);
+}
+
+// Sons are mirrored in pairs as far as they are symmetric themselves.
+static void mirrorBranch(__VN_Model *target, __VN_Model *source, int transfo, VN_RelSymmData *data)
+{
+    const int former = VN_glbManip.hierarchyManip;
+    VN_glbManip.hierarchyManip = 1;
+
+    struct Pair {
+        __VN_Model *target, *source;
+        VN_RelSymmData *data;
+    };
+    std::vector<Pair> pairs = {{target, source, data}};
+    while (!pairs.empty()) {
+        const Pair pair = pairs.back();
+        pairs.pop_back();
+        mirror(pair.target, pair.source, transfo, pair.data);
+
+        __VN_Model *from = pair.source->son;
+        for (__VN_Model *to = pair.target->son; to && from; to = to->brother, from = from->brother) {
+            VN_RelSymmData *own = nullptr;
+            VN_symmetryGetElem(to, nullptr, &own, 0, 0);
+            if (own)
+                pairs.push_back({to, from, own});
+        }
+    }
+    VN_glbManip.hierarchyManip = former;
+}
+
+// The other half cycles. False: the model has no partner that takes turns with it
+static bool editCycles(__VN_Model *model, int transfo, int frame)
+{
+    const vn_SymmetricCycle cycle(model, frame);
+    if (!cycle.partner)
+        return false;
+
+    bool mirrored = false;
+    cycle.eachFrame([&](int each, bool byPartner) {
+        if (byPartner && !mirrored)
+            mirrorBranch(cycle.partner, model, transfo, cycle.data);
+        mirrored |= byPartner;
+        editKeysOfBranch(byPartner ? cycle.partner : model, transfo, VN_frameToSec(each));
+    });
+    return true;
+}
+
+int VN_sceneKeyEdit(int transfo, int frame, int update)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!vn_currentDict() || !list || transfo < VN_CNSMODE_SCALING || transfo > VN_CNSMODE_TRANSLATION ||
+        !VN_reldictIsRelActive(&VN_RD, attributes[transfo], 0))
+        return 0;
+
+    bool changed = false, cycles = false;
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        if (vn_graftypeIsModel(node->type) && VN_grafNodeIsSelected(node)) {
+            auto *model = static_cast<__VN_Model *>(node->data);
+            if (editKeysOfBranch(model, transfo, VN_frameToSec(frame))) {
+                changed = true;
+                cycles |= editCycles(model, transfo, frame);
+            }
+        }
+
+    if (changed)
+        VN_fastSetDirty(nullptr, -1, 1);
+    if (cycles && update)
+        VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+    return changed;
+}
+
+// --- when a relation acts
+
+static constexpr float BEFORE_ALL = -1000000; // seconds
+
+static fcurve *addSwitch(VN_ARelation *relation, __VN_Elem *owner, int chapter)
+{
+    fcurve *fcv = VN_fcurveAllocate(VN_FCV_ACTIVATION_CURVE, nullptr);
+    if (!fcv)
+        return nullptr;
+
+    VN_fcurveAddKey(fcv, VN_fkeyCreate(BEFORE_ALL, 1, 0, 0, fcv->interp));
+    relation->fcvElem = VN_edFcvAdd(fcv, owner, chapter, owner->index);
+    if (relation->fcvElem < 0)
+        VN_fcurveDispose(&fcv);
+    return fcv;
+}
+
+void vn_relationActiveRangeSetKey(VN_ARelation *relation, __VN_Elem *owner, int chapter, float start,
+                                  float end, int active)
+{
+    if (!relation || !owner || !vn_currentDict() || end < start)
+        return;
+
+    fcurve *fcv = VN_edGetFcvFromRelation(relation);
+    if (!fcv && !active)
+        fcv = addSwitch(relation, owner, chapter);
+    if (!fcv)
+        return;
+
+    vn_fcurveActiveRangeSet(fcv, start, end, active);
+    if (fcv->nbKeys == 1) {
+        relation->fcvElem = -1;
+        vn_edFcvRemoveCurve(owner->data, chapter, fcv);
+    }
+    VN_dopeFlagsSet(1, 0, 1, 1);
+}

@@ -1,0 +1,126 @@
+// Where models, cameras, lights and interests are is keyed on a path or by curves of the translation, never by both.
+
+#include "core/anim/element_anim/element_relations.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
+#include "core/anim/path/path_item.h"
+#include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
+#include "core/database/relation_types.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/placement.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+
+namespace
+{
+struct Refusal {
+    int path; // relation of the item to it
+    const char *hasPath, *hasTranslation;
+};
+} // namespace
+
+static constexpr Refusal refusals[] = {
+    {VN_REL_MODEL_PATH, "Selected model already has a path translation fcurve.",
+     "Selected model already has explicit translation."},
+    {VN_REL_CAMERA_PATH, "Camera already has a path position fcurve.",
+     "Camera already has explicit position fcurves."},
+    {VN_REL_INTEREST_PATH, "Camera already has a path interest fcurve.",
+     "Camera already has explicit interest fcurves."},
+    {VN_REL_LIGHT_PATH, "Light already has a path position fcurve.",
+     "Light already has explicit position fcurves."},
+    {VN_REL_LIGHT_INTEREST_PATH, "Light already has a path interest fcurve.",
+     "Light already has explicit interest fcurves."},
+};
+
+static bool refuse(const VN_PathItem &item, const char *const Refusal::*reason)
+{
+    for (const Refusal &refusal : refusals)
+        if (refusal.path == item.kind->path)
+            VN_displayStatusError(refusal.*reason);
+    return false;
+}
+
+bool vn_isKeyedByTranslation(void *record, VN_GrafType type)
+{
+    const VN_PathItem item = vn_pathItem(record, type);
+    return item && vn_pathItemCurve(item, item.kind->translation);
+}
+
+bool vn_mayKeyTranslation(void *record, VN_GrafType type)
+{
+    const VN_PathItem item = vn_pathItem(record, type);
+    if (!item)
+        return false;
+    if (*item.path || vn_pathItemCurve(item, item.kind->path))
+        return refuse(item, &Refusal::hasPath);
+    return true;
+}
+
+// With several shapes, or under an envelope, the path itself moves, and a new point would be in one of them alone.
+static bool takesPoints(const __VN_Model *path)
+{
+    if (path->nbdef <= 1 && !vn_modelIsSkin(path))
+        return true;
+
+    VN_dialogRequest("Selected item's path is animated.", "", "Cannot add a point to the path.", "Ok");
+    return false;
+}
+
+bool vn_mayKeyOnPath(void *record, VN_GrafType type)
+{
+    const VN_PathItem item = vn_pathItem(record, type);
+    if (!item)
+        return false;
+    if (vn_pathItemCurve(item, item.kind->translation))
+        return refuse(item, &Refusal::hasTranslation);
+    return !*item.path || takesPoints(*item.path);
+}
+
+// Its path goes along with the model that carries it. Joints and effectors move in the world.
+static void carryAlong(const __VN_Model *model, __VN_Model *path)
+{
+    if (!model || !model->father || model->type == VN_MODELTYPE_JOINT ||
+        (model->type == VN_MODELTYPE_NULL && vn_modelIsEffector(model)))
+        return;
+
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_GrafNode *father = VN_findGlData(list, model->father, VN_GRAF_MODEL);
+    __VN_GrafNode *node = VN_findGlData(list, path, VN_GRAF_MODEL);
+    if (father && node)
+        VN_modelCreateParent(father, node, 0);
+}
+
+fcurve *vn_keyOnPath(void *record, VN_GrafType type, int link)
+{
+    const VN_PathItem item = vn_pathItem(record, type);
+    if (!item)
+        return nullptr;
+
+    if (!*item.path) {
+        __VN_Model *made = VN_pathNew(VN_SPLINETYPE_CARDINAL);
+        if (!made)
+            return nullptr;
+        vn_itemSetPath(record, type, made);
+        carryAlong(item.model, made);
+    }
+
+    __VN_Model *path = *item.path;
+    fcurve *percents = VN_fcurveCheckAdd(item.elem, item.kind->percents);
+    float intoPath[4][4];
+    VN_matrixCopy(VN_identite, intoPath);
+    vn_placementInverse(path->gmat, intoPath);
+    VN_Vector position;
+    VN_vectorMultiplyMatrix(item.model ? &item.model->gtrs : item.position, intoPath, &position, 1);
+    if (VN_Spline *spline = vn_pathSpline(path))
+        VN_pathAddKeyPct(spline, percents, &position, link);
+    else
+        VN_nurbsPathAddKeyPct(vn_pathNurbs(path), percents, &position, link);
+    return percents;
+}

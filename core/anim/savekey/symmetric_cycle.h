@@ -1,0 +1,37 @@
+#pragma once
+
+#include "core/database/elemdict.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/model.h"
+
+// A walk: a model and its symmetric partner change places every half cycle. What the model does at a frame it does again
+// two half cycles later, and the partner in between.
+struct vn_SymmetricCycle {
+    __VN_Model *partner = nullptr; // null: none, or symmetric without cycles
+    VN_RelSymmData *data = nullptr;
+    int64_t first, end; // frames of the cycles, the end not included
+    int64_t frame;
+
+    vn_SymmetricCycle(__VN_Model *model, int atFrame) : frame(atFrame)
+    {
+        const __VN_Elem *elem = VN_symmetryGetElem(model, nullptr, &data, 1, 0);
+        if (!elem || !data || data->hcLen <= 0 || elem->data == model)
+            return;
+
+        partner = static_cast<__VN_Model *>(elem->data);
+        first = data->fStrt;
+        end = first + int64_t(data->hcLen) * (int64_t(data->fDurn) + 1);
+    }
+
+    bool holdsFrame() const { return partner && first <= frame && frame < end; }
+
+    // The same moment of all half cycles: visit(frame, whether it is the partner's turn)
+    template <class Visit>
+    void eachFrame(Visit visit) const
+    {
+        const int64_t step = data->hcLen;
+        const int64_t moment = ((frame - first) % step + step) % step;
+        for (int64_t each = first + moment; each < end; each += step)
+            visit(int(each), (each - frame) / step % 2 != 0);
+    }
+};
