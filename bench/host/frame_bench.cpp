@@ -14,6 +14,7 @@
 #include "core/system/process.h"
 #include "host/memory.h"
 #include "plugin/lumacast.h"
+#include "tests/built.h"
 
 using Clock = std::chrono::steady_clock;
 static Clock::duration rendering;
@@ -40,7 +41,8 @@ struct Host {
         std::string name = "/tmp/lumacast_bench_XXXXXX";
         folder = mkdtemp(name.data());
         const std::string database = folder + "/db";
-        const char *const make[] = {SAMPLE_SCENE, database.c_str(), nullptr};
+        const std::string program = built("sample_scene");
+        const char *const make[] = {program.c_str(), database.c_str(), nullptr};
         setenv("VN_DBDIR", "rsrc", 1);
         tool.set("_rsrcPath", "rsrc");
         tool.init();

@@ -15,6 +15,7 @@
 #include "plugin/lumacast.h"
 #include "sceneapi/database.h"
 #include "sceneapi/settings.h"
+#include "tests/built.h"
 
 namespace fs = std::filesystem;
 
@@ -29,7 +30,8 @@ class Frames : public testing::Test
         std::string name = "/tmp/lumacast_frames_XXXXXX";
         folder = mkdtemp(name.data());
         const std::string database = folder + "/db";
-        const char *const make[] = {SAMPLE_SCENE, database.c_str(), nullptr};
+        const std::string program = built("sample_scene");
+        const char *const make[] = {program.c_str(), database.c_str(), nullptr};
         ASSERT_EQ(VN_runProgram(make), 0);
 
         Lumacast::_rsrcPath = fs::absolute("rsrc");
@@ -206,8 +208,8 @@ TEST_F(Frames, AreWholeForEveryHost)
 {
     std::vector<FILE *> hosts;
     for (const char *name : {"a", "b", "c", "d"})
-        hosts.push_back(popen((LUMAHOST " --frames 4-6 --size 160x120 --output " + folder + "/" + name + " " +
-                               folder + "/db sample 2>&1 >/dev/null")
+        hosts.push_back(popen((built("lumahost") + " --frames 4-6 --size 160x120 --output " + folder + "/" +
+                               name + " " + folder + "/db sample 2>&1 >/dev/null")
                                   .c_str(),
                               "r"));
     for (FILE *host : hosts) {

@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <string>
 
+#include "tests/built.h"
+
 struct Outcome {
     int status; // below 0: ended by that signal
     std::string output;
@@ -13,7 +15,7 @@ struct Outcome {
 // The host program as its user calls it, in a shell
 inline Outcome lumahost(const std::string &arguments)
 {
-    FILE *program = popen(("exec " LUMAHOST " " + arguments + " 2>&1").c_str(), "r");
+    FILE *program = popen(("exec " + built("lumahost") + " " + arguments + " 2>&1").c_str(), "r");
     Outcome run;
     for (int c = getc(program); c != EOF; c = getc(program))
         run.output += static_cast<char>(c);

@@ -25,7 +25,8 @@ class Session : public testing::Test
         std::string name = "/tmp/lumahost_session_XXXXXX";
         folder = mkdtemp(name.data());
         const std::string database = folder + "/db";
-        const char *const make[] = {SAMPLE_SCENE, database.c_str(), nullptr};
+        const std::string program = built("sample_scene");
+        const char *const make[] = {program.c_str(), database.c_str(), nullptr};
         ASSERT_EQ(VN_runProgram(make), 0);
         fs::current_path(folder);
     }
@@ -83,7 +84,8 @@ TEST_F(Session, TellsWhatTheSceneLacks)
 
 TEST_F(Session, ProgramsThatMakeScenesAddVersions)
 {
-    const char *const make[] = {SAMPLE_SCENE, "again", nullptr};
+    const std::string program = built("sample_scene");
+    const char *const make[] = {program.c_str(), "again", nullptr};
     EXPECT_EQ(VN_runProgram(make), 0);
     EXPECT_EQ(VN_runProgram(make), 0);
     for (const char *version : {"sample.1-0", "sample.2-0", "close_up.1-0", "close_up.2-0"})
@@ -140,8 +142,9 @@ class Signals : public Session
     static int stop(const char *size, std::initializer_list<int> signals)
     {
         fs::remove("big.0001.png");
-        const std::string command = "echo $$; exec " LUMAHOST " --frames 1-50 --output big --size " +
-                                    std::string(size) + " db sample 2>&1";
+        const std::string command = "echo $$; exec " + built("lumahost") +
+                                    " --frames 1-50 --output big --size " + std::string(size) +
+                                    " db sample 2>&1";
         FILE *program = popen(command.c_str(), "r");
         int process = 0;
         EXPECT_EQ(fscanf(program, "%d", &process), 1);

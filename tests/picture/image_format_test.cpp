@@ -8,6 +8,7 @@
 #include "core/picture/image.h"
 #include "core/picture/picture.h"
 #include "core/picture/png.h"
+#include "tests/built.h"
 #include "tests/picture/folder.h"
 
 // A format known by its first byte, or without signature.
@@ -49,7 +50,7 @@ TEST(ImageFormats, AreRegisteredOnceAndLeave)
 class ImageFiles : public FolderTest
 {
   protected:
-    static void SetUpTestSuite() { setenv("VN_IMAGE_PATH", ":/nowhere:" FORMAT_DIR, 1); }
+    static void SetUpTestSuite() { setenv("VN_IMAGE_PATH", (":/nowhere:" + built("3D/dso/vnl")).c_str(), 1); }
 };
 
 TEST_F(ImageFiles, AreKnownByContentThenByNameOrExtension)

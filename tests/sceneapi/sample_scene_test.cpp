@@ -4,6 +4,7 @@
 #include <map>
 
 #include "core/system/process.h"
+#include "tests/built.h"
 #include "tests/sceneapi/databases.h"
 
 namespace
@@ -16,7 +17,8 @@ class SampleScenes : public Databases
     {
         Databases::SetUp();
         const std::string target = path("shots");
-        const char *const arguments[] = {SAMPLE_SCENE, target.c_str(), "50000", nullptr};
+        const std::string program = built("sample_scene");
+        const char *const arguments[] = {program.c_str(), target.c_str(), "50000", nullptr};
         ASSERT_EQ(0, VN_runProgram(arguments));
         ASSERT_EQ(0, QLN_databaseLoad(target.c_str(), &shots));
     }
