@@ -45,8 +45,8 @@ void vn_savekeyBranchRotate(__VN_Model *model);
 void vn_savekeyBranchTranslate(__VN_Model *model);                   // on paths
 void vn_savekeyBranchHidden(__VN_Model *model, __VN_GrafNode *node); // whether their nodes are shown
 
-int vn_modelSetIDefinition(__VN_Model *model,
-                           int shape); // copies the points of shape 0 into it; 0: no such shape
+// Copies the points of shape 0 into the given one; 0: no such shape
+int vn_modelSetIDefinition(__VN_Model *model, int shape);
 
 // ---- Looks: all animatable parameters. The user is told when there is none
 

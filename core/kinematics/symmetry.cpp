@@ -7,7 +7,22 @@
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/alloc.h"
 #include "core/system/matrix.h"
+
+VN_RelSymmData vn_symmetryDefaults = {2, 0, 0, 0, 0, {}, {}, {}};
+
+VN_RelSymmData *VN_symmetryCreateData(int plane, int hcLen, int fStrt, int fDurn, const VN_Vector *lRot,
+                                      const VN_Vector *gRot, const VN_Vector *aRot)
+{
+    auto *data = static_cast<VN_RelSymmData *>(VN_calloc(1, sizeof(VN_RelSymmData)));
+    if (!data)
+        return nullptr;
+
+    const VN_Vector none = {};
+    *data = {plane, hcLen, fStrt, fDurn, 0, lRot ? *lRot : none, gRot ? *gRot : none, aRot ? *aRot : none};
+    return data;
+}
 
 // The relation goes from the symmetric model to the one it mirrors, and only that end has the data.
 __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,

@@ -1,7 +1,6 @@
 // Keys that follow a change, and those of symmetric characters.
 
 #include <math.h>
-#include <stdlib.h>
 
 #include "core/anim/element_anim/element_relations.h"
 #include "core/anim/fcurve_types.h"
@@ -12,6 +11,7 @@
 #include "core/kinematics/constraint.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
+#include "core/system/settings.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/status.h"
 #include "tests/anim/item_scene.h"
@@ -55,11 +55,7 @@ class KeyEdit : public ItemScene
     // Half cycles of 10 frames from 0 to 40, across the YZ plane
     void walkWith(__VN_Model *right, __VN_Model *left)
     {
-        auto *data = static_cast<VN_RelSymmData *>(calloc(1, sizeof(VN_RelSymmData)));
-        data->plane = 2;
-        data->hcLen = 10;
-        data->fDurn = 3;
-        VN_edModelSetSymmetry(right, left, data);
+        VN_edModelSetSymmetry(right, left, VN_symmetryCreateData(2, 10, 0, 3, nullptr, nullptr, nullptr));
     }
 };
 } // namespace
@@ -171,6 +167,44 @@ TEST_F(KeyEdit, SymmetricModelsMirrorAcrossThePlaneOfTheirData)
     vn_modelUpdateBranch(nullptr, body);
     EXPECT_LT(length(mirrored(VN_CNSMODE_TRANSLATION, 2, 1, 1) - VN_Vector{-3, 1, 2}), 1e-4f);
     EXPECT_LT(length(mirrored(VN_CNSMODE_ROTATION, 2, 1, 1) - VN_Vector{0.3f, -0.2f, -0.1f}), 1e-4f);
+}
+
+TEST_F(KeyEdit, ASymmetricModelFollowsItsPartnerInEachFrame)
+{
+    __VN_Model *right = shown("right"), *left = shown("left");
+    right->vrot = {0, float(M_PI / 2), 0}; // from where it stands, it turns as the partner's image does
+    VN_matrixXyzRotation(&right->vrot, right->mrot);
+    vn_modelUpdateBranch(nullptr, right);
+    VN_edModelSetSymmetry(right, left,
+                          VN_symmetryCreateData(2, 0, 0, 0, &right->vrot, &right->vrot, nullptr));
+
+    animate(left, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {2, 20}});
+    animate(left, VN_FCV_MODEL_ROTATION_Y, {{0, 90}, {2, 110}});
+    at(30);
+    EXPECT_LT(length(right->gtrs - VN_Vector{-10, 0, 0}), 1e-4f);
+    VN_Vector axis = {0, 0, 1}, turned;
+    VN_vectorMultiplyMatrix(&axis, right->grot, &turned, 1);
+    const float angle = float(M_PI * 80 / 180);
+    EXPECT_LT(length(turned - VN_Vector{sinf(angle), 0, cosf(angle)}), 1e-4f);
+}
+
+TEST_F(KeyEdit, SymmetricLimbsAreMirroredInPairs)
+{
+    __VN_Model *right = shown("right"), *left = shown("left");
+    __VN_Model *rightFoot = shown("right foot", right), *leftFoot = shown("left foot", left);
+    walkWith(right, left);
+    walkWith(rightFoot, leftFoot);
+    for (__VN_Model *each : {right, left, leftFoot})
+        animate(each, VN_FCV_MODEL_TRANSLATION_X, {{2 / 30.0f, 1}, {12 / 30.0f, 1}});
+
+    selectOnly(nodeOf(right));
+    right->trans = {5, 0, 0};
+    rightFoot->trans = {7, 0, 0};
+    VN_glbManip.hierarchyManip = 1;
+    EXPECT_EQ(1, VN_sceneKeyEdit(VN_CNSMODE_TRANSLATION, 2, 0));
+    VN_glbManip.hierarchyManip = 0;
+    EXPECT_EQ("2:1 12:-5", keys(left, VN_FCV_MODEL_TRANSLATION_X));
+    EXPECT_EQ("2:1 12:-7", keys(leftFoot, VN_FCV_MODEL_TRANSLATION_X));
 }
 
 TEST_F(KeyEdit, ACurveKnowsWhetherItIsInUse)

@@ -145,6 +145,14 @@ TEST_F(Looks, KeepTheCurvesThatTheyTookOverFromAnotherParameter)
     EXPECT_EQ(nullptr, VN_fcurveCheckAdd(elem, 27)) << "no such type";
 }
 
+TEST_F(Looks, AShapeTakesThePointsThatTheUserSees)
+{
+    __VN_Model *model = addMesh("strip", {0, 0});
+    EXPECT_EQ(0, vn_modelSetIDefinition(model, 2));
+    EXPECT_EQ(1, vn_modelSetIDefinition(model, 1));
+    EXPECT_EQ(0, static_cast<VN_Mesh *>(model->data[1])->vertices[3].position.z);
+}
+
 // --- cameras, lights, setups
 
 TEST_F(Keying, TakesWhatEachKindOfLightHas)
