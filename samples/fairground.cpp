@@ -151,37 +151,24 @@ static void addFlight()
            1, lastFrame);
 }
 
+static void makeScene(int database, const fs::path &)
+{
+    VN_uniqueNameFlag = 1;
+    const QLN_Scene scene = newScene();
+    setFrames(lastFrame);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.35, 0.38, 0.45), false);
+    addGround();
+    addRace();
+    addClimber();
+    addKite();
+    addFlight();
+    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    save(database, scene, "fairground");
+}
+
 int main(int count, char **arguments)
 {
-    if (count != 2) {
-        fprintf(stderr, "fairground DATABASE\n");
-        return 2;
-    }
-
-    try {
-        const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
-        fs::create_directories(folder.parent_path());
-        VN_tellsProgress = 0;
-        check(QLN_Init(findResources().c_str(), 0), "starting");
-        VN_uniqueNameFlag = 1;
-        const int database = openDatabase(folder);
-        const QLN_Scene scene = newScene();
-        VN_frameRate = 24;
-        VN_frameStart = VN_frameCurrent = 1;
-        VN_frameEnd = lastFrame;
-        VN_defaultControl.rstrtfrm = 1;
-        VN_defaultControl.rendfrm = lastFrame;
-        addLight("sky", VN_LIGHT_INFINITE, vector(0.3, 0.8, 0.5), vector(0.35, 0.38, 0.45), false);
-        addGround();
-        addRace();
-        addClimber();
-        addKite();
-        addFlight();
-        VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
-        save(database, scene, "fairground");
-    } catch (const std::exception &failure) {
-        fprintf(stderr, "fairground: %s\n", failure.what());
-        return 1;
-    }
-    return 0;
+    return makeScenes(count, arguments,
+                      "fairground DATABASE\nMakes a database with a scene of things that follow paths.",
+                      makeScene);
 }

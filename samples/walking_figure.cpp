@@ -220,13 +220,8 @@ static __VN_Model *addBall()
 static void makeScene(int database)
 {
     const QLN_Scene scene = newScene();
-    VN_frameStart = VN_frameCurrent = 1;
-    VN_frameEnd = VN_defaultControl.rendfrm = frames;
-    VN_frameRate = 24;
-    VN_defaultControl.rstrtfrm = 1;
-    VN_defaultControl.resautoy = 0;
-    VN_defaultControl.xres = 960;
-    VN_defaultControl.yres = 540;
+    setFrames(frames);
+    setSize(960, 540);
 
     const auto ground = [](double x, double y) { return vector(400 * x - 200, 0, 30 - 400 * y); };
     show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, false, ground), {}),
@@ -242,20 +237,10 @@ static void makeScene(int database)
 
 int main(int count, char **arguments)
 {
-    if (count != 2) {
-        fprintf(stderr, "walking_figure DATABASE\n");
-        return 2;
-    }
-
-    try {
-        const fs::path folder = fs::absolute(arguments[1]).lexically_normal();
-        fs::create_directories(folder.parent_path());
-        VN_tellsProgress = 0;
-        check(QLN_Init(findResources().c_str(), 0), "starting");
-        makeScene(openDatabase(folder));
-    } catch (const std::exception &failure) {
-        fprintf(stderr, "walking_figure: %s\n", failure.what());
-        return 1;
-    }
-    return 0;
+    return makeScenes(count, arguments,
+                      "walking_figure DATABASE\nMakes a database with a scene whose figure walks.",
+                      [](int database, const fs::path &) {
+                          VN_uniqueNameFlag = 1;
+                          makeScene(database);
+                      });
 }
