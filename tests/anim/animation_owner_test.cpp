@@ -35,8 +35,9 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
     __VN_Elem *file = elem(VN_CHAP_ANIMATION, 0);
     ASSERT_EQ(0, file->hierLevel);
 
-    EXPECT_NE(std::string::npos, refusal([&] { return vn_animDissociate(models, elemOf(truck), file); })
-                                     .find("Model currently has no animation.."));
+    EXPECT_NE(std::string::npos, refusal([&] {
+                                     return vn_animDissociate(models, elemOf(truck), file);
+                                 }).find("Model currently has no animation.."));
     ASSERT_EQ(1, vn_animDissociate(models, elemOf(car), file));
     EXPECT_EQ(nullptr, turnOf(car->son));
     EXPECT_EQ("", relations(file, 0));
@@ -44,17 +45,20 @@ TEST_F(AnimationOwner, AFileGoesToAHierarchyWithTheSameNames)
     ASSERT_EQ(2, record->nbElems);
     EXPECT_EQ(0, record->elems[0].nbItems);
     EXPECT_EQ(turn, record->elems[1].data[0]);
-    EXPECT_NE(std::string::npos, refusal([&] { return vn_animDissociate(models, elemOf(car), file); })
-                                     .find("Animation file not associated to anything"));
+    EXPECT_NE(std::string::npos, refusal([&] {
+                                     return vn_animDissociate(models, elemOf(car), file);
+                                 }).find("Animation file not associated to anything"));
 
-    EXPECT_NE(std::string::npos, refusal([&] { return vn_animAssociate(models, elemOf(tree), file, 0); })
-                                     .find("No match between items and animation names."));
+    EXPECT_NE(std::string::npos, refusal([&] {
+                                     return vn_animAssociate(models, elemOf(tree), file, 0);
+                                 }).find("No match between items and animation names."));
     EXPECT_EQ("", relations(elemOf(tree))) << "it may have an animation later";
 
     ASSERT_EQ(1, vn_animAssociate(models, elemOf(truck), file, 0));
     EXPECT_EQ(turn, turnOf(truck->son));
     EXPECT_EQ(file->index, VN_edGetElemFromAnimFile(const_cast<fcurve *>(turn), nullptr)->hierRoot);
     EXPECT_STREQ("truck", file->listNode->name);
-    EXPECT_NE(std::string::npos, refusal([&] { return vn_animAssociate(models, elemOf(truck), file, 0); })
-                                     .find("Item already has some animation."));
+    EXPECT_NE(std::string::npos, refusal([&] {
+                                     return vn_animAssociate(models, elemOf(truck), file, 0);
+                                 }).find("Item already has some animation."));
 }

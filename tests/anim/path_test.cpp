@@ -1,75 +1,8 @@
 // What follows a path: its time there, its keys, and what becomes of it when the path changes.
 
-#include <algorithm>
-#include <cmath>
 #include <random>
 
-#include "core/anim/fcurve_types.h"
-#include "core/anim/plot.h"
-#include "core/geometry/nurbs.h"
-#include "core/geometry/spline.h"
-#include "core/system/vector_operators.h"
-#include "tests/anim/item_scene.h"
-
-namespace
-{
-class Paths : public ItemScene
-{
-  protected:
-    __VN_Model *splinePath(VN_SplineType type, const std::vector<VN_Vector> &points)
-    {
-        __VN_Model *path = VN_pathNew(type);
-        auto *spline = static_cast<VN_Spline *>(path->definition);
-        const int first = spline->nbKey > 0;
-        for (size_t i = 0; i < points.size(); ++i)
-            VN_splineAddPoint(spline, first + int(i), &points[i]);
-        return path;
-    }
-
-    __VN_Model *nurbsPath(const std::vector<VN_Vector> &points)
-    {
-        __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
-        curve->uniformity = 3;
-        for (size_t i = 0; i < points.size(); ++i)
-            VN_nurbsCrvAddPoint(curve, int(i), 0, points[i].x, points[i].y, points[i].z, 1);
-        __VN_Model *path = VN_modelGetNode(curve, VN_MODELTYPE_NURBS_CURVE, "nurbs");
-        VN_graflistAddData(list, path, VN_GRAF_MODEL, 0);
-        return path;
-    }
-
-    static std::vector<int> frames(const fcurve *fcv)
-    {
-        std::vector<int> found;
-        for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(VN_fkeyFrame(&fcv->keys[i]));
-        return found;
-    }
-
-    static std::vector<int> percents(const fcurve *fcv)
-    {
-        std::vector<int> found;
-        for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(int(std::lround(fcv->keys[i].value)));
-        return found;
-    }
-
-    static std::vector<int> links(const fcurve *fcv)
-    {
-        std::vector<int> found;
-        for (int i = 0; i < fcv->nbKeys; ++i)
-            found.push_back(vn_fkeyType(fcv->keys[i]) == VN_KEY_PATH ? fcv->keys[i].pathPoint : -1);
-        return found;
-    }
-};
-
-float apart(const VN_Vector &a, const VN_Vector &b)
-{
-    return length(a - b);
-}
-
-using Numbers = std::vector<int>;
-const std::vector<VN_Vector> threeSteps = {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {30, 0, 0}};
-} // namespace
+#include "tests/anim/path_scene.h"
 
 // --- on the way
 
@@ -126,6 +59,27 @@ TEST_F(Paths, TakeNewTimes)
     ASSERT_EQ(1, vn_itemFollowPath(model, VN_GRAF_MODEL, nullptr, 5, 6, 1));
     EXPECT_EQ((Numbers{5, 6}), frames(fcv));
     EXPECT_EQ((Numbers{0, 100}), percents(fcv));
+}
+
+TEST_F(Paths, TellWhatIsInTheWay)
+{
+    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps), *free = shown("free"),
+               *moved = shown("moved");
+    animate(moved, VN_FCV_MODEL_TRANSLATION_Z);
+    const struct {
+        void *item;
+        VN_GrafType type;
+        int putOn;
+        const char *reason;
+    } cases[] = {{path, VN_GRAF_MATERIAL, 1, "The selected item cannot be assigned to a path."},
+                 {free, VN_GRAF_MODEL, 0, "No path translation exists for the selected item."},
+                 {moved, VN_GRAF_MODEL, 1, "The selected item already has explicit translation"}};
+    for (const auto &[item, type, putOn, reason] : cases) {
+        testing::internal::CaptureStderr();
+        vn_itemSetPathTiming(item, type, path, putOn);
+        EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(reason)) << reason;
+    }
+    EXPECT_EQ("", relations(elemOf(path), 0));
 }
 
 TEST_F(Paths, LetGoOfAllWhenTheyAreDeleted)
@@ -220,6 +174,24 @@ TEST_F(Paths, ControlPointsOfNurbsCurvesHaveEqualShares)
     EXPECT_EQ((Numbers{0, 2, 3}), links(fcv));
 }
 
+TEST_F(Paths, AllThatFollowKeepTheirPoints)
+{
+    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps), *a = shown("a"), *b = shown("b");
+    auto *spline = static_cast<VN_Spline *>(path->definition);
+    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 1, 31, 1); // without path keys
+    for (__VN_Model *model : {a, b}) {
+        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, 1);
+        vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
+    }
+    const VN_Vector before = {-10, 0, 0};
+    VN_splineAddPoint(spline, 0, &before);
+    for (__VN_Model *model : {a, b}) {
+        EXPECT_EQ((Numbers{1, 4}), links(curveOf(model, VN_GRAF_MODEL)));
+        EXPECT_EQ((Numbers{25, 100}), percents(curveOf(model, VN_GRAF_MODEL)));
+    }
+    EXPECT_EQ((Numbers{0, 100}), percents(curveOf(VN_procData->camera, VN_GRAF_CAMERA)));
+}
+
 // --- keys by position
 
 // Wherever and whenever an item is keyed, it is there at that time, also after all that is keyed later.
@@ -259,98 +231,6 @@ TEST_F(Paths, KeyedPositionsStay)
             }
 }
 
-// --- from one kind of animation to another
-
-TEST_F(Paths, ConversionsKeepThePositions)
-{
-    __VN_Model *father = shown("father"), *son = shown("son", father);
-    father->trans = {0, 50, 0};
-    VN_Camera *camera = VN_procData->camera;
-    const struct {
-        void *item;
-        VN_GrafType type;
-        const VN_Vector *place;
-    } cases[] = {{son, VN_GRAF_SUBMODEL, &son->gtrs}, {camera, VN_GRAF_CAMERA, &camera->position}};
-
-    for (const auto &[item, type, place] : cases) {
-        SCOPED_TRACE(type);
-        __VN_Model *path =
-            splinePath(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {10, 0, 0}, {10, 10, 5}, {-5, 10, 5}});
-        ASSERT_EQ(1, vn_itemFollowPath(item, type, path, 11, 31, 1));
-        std::vector<VN_Vector> places;
-        const auto check = [&] {
-            for (int frame = 11; frame <= 31; ++frame) {
-                at(float(frame));
-                EXPECT_LT(apart(*place, places[frame - 11]), 0.01f) << "frame " << frame;
-            }
-        };
-        for (int frame = 11; frame <= 31; ++frame) {
-            at(float(frame));
-            places.push_back(*place);
-        }
-
-        selectOnly(nodeOf(item, type));
-        vn_motionPathToExplicit();
-        EXPECT_EQ(nullptr, curveOf(item, type));
-        EXPECT_EQ(nullptr, VN_findElementPath(elemOfItem(item, type), type));
-        check();
-
-        vn_motionExplicitToPath();
-        ASSERT_NE(nullptr, curveOf(item, type));
-        EXPECT_EQ(21, curveOf(item, type)->nbKeys);
-        check();
-    }
-
-    // By an explicit path, which covers the scene
-    selectOnly(nodeOf(son));
-    vn_motionPathToExplicit();
-    std::vector<VN_Vector> places;
-    for (int frame = 1; frame <= 100; ++frame) {
-        at(float(frame));
-        places.push_back(son->gtrs);
-    }
-    const auto check = [&] {
-        for (int frame = 1; frame <= 100; ++frame) {
-            at(float(frame));
-            EXPECT_LT(apart(son->gtrs, places[frame - 1]), 0.01f) << "frame " << frame;
-        }
-    };
-    ASSERT_NE(nullptr, vn_explPosFcvConvertToExplPath(son));
-    int first, last;
-    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
-    EXPECT_EQ((std::pair{1, 100}), (std::pair{first, last}));
-    EXPECT_EQ(nullptr, VN_edFindFcv(elemOf(son), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION));
-    check();
-
-    vn_motionPathToExplicit();
-    EXPECT_EQ(0, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
-    check();
-    EXPECT_EQ(0, vn_explPathToExplPosFcv(son)) << "has curves already";
-}
-
-TEST_F(Paths, AxesWithoutCurvesKeepTheirValue)
-{
-    __VN_Model *model = shown("model");
-    model->trans = {1, 2, 3};
-    for (int type : {VN_FCV_MODEL_TRANSLATION_X, VN_FCV_MODEL_TRANSLATION_Z}) {
-        fcurve *fcv = VN_fcurveAllocate(type, model);
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(5, 0, 0, 0, 1));
-        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(20, 30, 0, 0, 1));
-        VN_edFcvAdd(fcv, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
-    }
-    selectOnly(nodeOf(model));
-    vn_motionExplicitToPath();
-
-    ASSERT_NE(nullptr, model->path);
-    const auto *spline = static_cast<const VN_Spline *>(model->path->definition);
-    ASSERT_EQ(16, spline->nbKey);
-    for (int i = 0; i < 16; ++i)
-        EXPECT_EQ(2, spline->keys[i].position.y);
-    const fcurve *fcv = curveOf(model, VN_GRAF_MODEL);
-    EXPECT_EQ(0, fcv->keys[0].value);
-    EXPECT_EQ(100, fcv->keys[15].value);
-}
-
 TEST_F(Paths, HideWithAllThatFollows)
 {
     __VN_Model *model = shown("model"), *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
@@ -385,84 +265,4 @@ TEST_F(Paths, KeysOfAnObjectGoToAnotherOne)
     ASSERT_EQ(1, turn->nbKeys);
     EXPECT_EQ(5, turn->keys[0].time);
     EXPECT_EQ(1, turn->keys[0].value);
-}
-
-// --- plotting
-
-TEST_F(Paths, WhatMovesAModelIsPlotted)
-{
-    __VN_Model *father = shown("father"), *son = shown("son", father);
-    father->trans = {0, 0, 9};
-    vn_itemFollowPath(son, VN_GRAF_SUBMODEL, splinePath(VN_SPLINETYPE_CARDINAL, threeSteps), 1, 50, 1);
-    EXPECT_EQ(0, vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20)) << "nothing is selected";
-
-    std::vector<VN_Vector> places;
-    for (int frame = 1; frame <= 60; ++frame) {
-        at(float(frame));
-        places.push_back(son->gtrs);
-    }
-    const auto check = [&](int from, int to) {
-        for (int frame = from; frame <= to; ++frame) {
-            at(float(frame));
-            EXPECT_LT(apart(son->gtrs, places[frame - 1]), 0.01f) << "frame " << frame;
-        }
-    };
-    selectOnly(nodeOf(son));
-    VN_frameCurrent = 7;
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 10, 20));
-    EXPECT_EQ(7, VN_frameCurrent);
-    fcurve *x, *y, *z;
-    VN_getFcvTriplet(elemOf(son), &x, &y, &z, VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION);
-    ASSERT_NE(nullptr, x);
-    EXPECT_EQ(11, x->nbKeys);
-    VN_pathElementRelax(son, VN_GRAF_SUBMODEL);
-    son->path = nullptr;
-    check(10, 20);
-
-    // Another plot replaces only the keys of its frames.
-    VN_fcurveAddKey(x, VN_fkeyFrameCreate(30, 1, 0, 0, 1));
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRANSLATION, 12, 18));
-    EXPECT_EQ(12, x->nbKeys);
-    EXPECT_EQ(12, x->aux->nbKeys);
-
-    // A new trajectory keeps the frames of the former one.
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 10, 20));
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_TRAJECTORY, 14, 16));
-    int first, last;
-    ASSERT_EQ(1, vn_checkTrajectoryAndTime(elemOf(son), &first, &last));
-    EXPECT_EQ((std::pair{10, 20}), (std::pair{first, last}));
-    vn_edFcvRemove(son, chapter(VN_CHAP_MODELS), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION,
-                   VN_ATTR_MODEL_TRANSLATION);
-    check(10, 20);
-}
-
-TEST_F(Paths, RotationsArePlottedInDegrees)
-{
-    __VN_Model *model = shown("model");
-    fcurve *turn = VN_fcurveAllocate(VN_FCV_MODEL_ROTATION_Y, model);
-    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(1, 0, 0, 0, 1));
-    VN_fcurveAddKey(turn, VN_fkeyFrameCreate(11, 100, 0, 0, 1));
-    VN_edFcvAdd(turn, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
-    selectOnly(nodeOf(model));
-    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_ROTATION, 3, 5));
-    EXPECT_EQ((Numbers{1, 3, 4, 5, 11}), frames(turn));
-    EXPECT_EQ((Numbers{0, 20, 30, 40, 100}), percents(turn));
-}
-
-TEST_F(Paths, AllThatFollowKeepTheirPoints)
-{
-    __VN_Model *path = splinePath(VN_SPLINETYPE_LINEAR, threeSteps), *a = shown("a"), *b = shown("b");
-    auto *spline = static_cast<VN_Spline *>(path->definition);
-    vn_itemFollowPath(VN_procData->camera, VN_GRAF_CAMERA, path, 1, 31, 1); // without path keys
-    for (__VN_Model *model : {a, b}) {
-        vn_itemFollowPath(model, VN_GRAF_MODEL, path, 1, 31, 1);
-        vn_setModelAnimFcurveKeyType(model, VN_KEY_PATH, 0, 0);
-    }
-    const VN_Vector before = {-10, 0, 0};
-    VN_splineAddPoint(spline, 0, &before);
-    for (__VN_Model *model : {a, b}) {
-        EXPECT_EQ((Numbers{1, 4}), links(curveOf(model, VN_GRAF_MODEL)));
-        EXPECT_EQ((Numbers{25, 100}), percents(curveOf(model, VN_GRAF_MODEL)));
-    }
-    EXPECT_EQ((Numbers{0, 100}), percents(curveOf(VN_procData->camera, VN_GRAF_CAMERA)));
 }
