@@ -4,13 +4,8 @@
 #include <cmath>
 
 #include "core/anim/fcurve_types.h"
-#include "core/anim/path.h"
-#include "core/anim/updlist.h"
-#include "core/database/playctrl.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
-#include "core/matter/light.h"
-#include "core/model/module.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/item_scene.h"
 

@@ -2,12 +2,10 @@
 
 #include "core/anim/path.h"
 
-#include <algorithm>
+#include <stdlib.h>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
-#include "core/anim/fcurve/frame_keys.h"
-#include "core/anim/fcurve_types.h"
 #include "core/anim/path/path_item.h"
 #include "core/anim/updlist.h"
 #include "core/database/attdict.h"
@@ -19,7 +17,6 @@
 #include "core/database/sceneelem.h"
 #include "core/editors/anim_dialog.h"
 #include "core/geometry/spline.h"
-#include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
@@ -97,7 +94,7 @@ void vn_resetExplPathOnSelectedMdl()
 
 // --- the path
 
-void vn_pathSetPoints(__VN_Model *path, const std::vector<VN_Vector> &points)
+static void setPoints(__VN_Model *path, const std::vector<VN_Vector> &points)
 {
     VN_Spline *spline = vn_pathSpline(path);
     VN_SplineKey *keys = spline ? VN_splineKeyAllocate(int(points.size())) : nullptr;
@@ -120,7 +117,7 @@ __VN_Model *vn_pathOfPoints(const __VN_Model *model, const std::vector<VN_Vector
     __VN_Model *path = VN_pathNew(VN_SPLINETYPE_LINEAR);
     if (!path)
         return nullptr;
-    vn_pathSetPoints(path, points);
+    setPoints(path, points);
 
     // The points are given in the axes of the model's father, or in the world for what moves by a goal.
     VN_GrafList *list = vn_currentGrafList();

@@ -8,7 +8,6 @@
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
-#include "core/anim/fcurve_types.h"
 #include "core/anim/path/path_item.h"
 #include "core/database/attdict.h"
 #include "core/database/elemdict.h"
@@ -20,7 +19,6 @@
 #include "core/editors/anim_dialog.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 
