@@ -1,6 +1,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/reldata.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/transform.h"
@@ -160,4 +162,70 @@ TEST_F(ChainScene, JointsStayWithinTheirLimits)
             EXPECT_LE(length(effector->gtrs - goal), 0.0008f * 10) << "3D " << is3D << " at " << time;
         }
     }
+}
+
+TEST_F(ChainScene, AnEffectorMayTurnByItself)
+{
+    __VN_Model *effector = addChain(2, 0.6f);
+    EXPECT_EQ(1, VN_effectorSetRotationCns(effector, 1));
+    animateGoal(effector, {1, 3, 0}, {3, -1, 0});
+    for (const float time : {0.0f, 2.0f}) {
+        at(time);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(1, effector->grot[i][i], 1e-5); // as the world
+    }
+
+    EXPECT_EQ(1, VN_effectorSetRotationCns(effector, 0));
+    EXPECT_NEAR(effector->father->grot[0][0], effector->grot[0][0], 1e-5);
+    EXPECT_EQ(0, VN_effectorSetRotationCns(effector->father, 1));
+}
+
+TEST_F(ChainScene, ChainsAreCopiedAndDeletedAsAWhole)
+{
+    __VN_Model *effector = addChain(1, 0), *ball = addModel("ball");
+    const struct {
+        __VN_Model *model;
+        VN_SelectState state;
+        int allowed;
+    } cases[] = {{VN_skeChainRoot(effector), VN_SELECTED_HEAD, 1},
+                 {VN_skeChainRoot(effector), VN_SELECTED_NODE, 0},
+                 {effector->father, VN_SELECTED_HEAD, 0},
+                 {effector, VN_SELECTED_NODE, 0},
+                 {ball, VN_SELECTED_NODE, 1}};
+    for (const auto &c : cases)
+        EXPECT_EQ(c.allowed, VN_skeValidateCopyDelete(c.model, c.state));
+}
+
+TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
+{
+    __VN_Model *root = VN_skeChainRoot(addChain(3, 0.6f));
+    vn_skeChainReset(root);
+    EXPECT_NEAR(6, root->son->son->son->son->gtrs.x, 1e-4);
+
+    VN_Spline *circle = VN_splineCircle(VN_SPLINETYPE_BSPLINE, 1, 10);
+    if (!circle)
+        GTEST_SKIP() << "circles can't be made yet";
+    VN_splineDispose(&circle);
+    for (const int nurbs : {0, 1})
+        for (const int caps : {0, 1}) {
+            __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, caps, caps, nurbs);
+            ASSERT_NE(nullptr, envelope);
+            VN_modelComputeBounding(envelope);
+            EXPECT_NEAR(0, envelope->bmin.x, 0.02) << "nurbs " << nurbs << ", caps " << caps;
+            EXPECT_NEAR(6, envelope->bmax.x, 0.02) << "nurbs " << nurbs << ", caps " << caps;
+            EXPECT_NEAR(0.67f, envelope->bmax.y, 0.1);
+            VN_modelDispose(&envelope, 0);
+        }
+    EXPECT_EQ(nullptr, vn_skeAutoEnvelope(root->son, nullptr, 4, 0, 0, 0));
+}
+
+TEST_F(ChainScene, SelectedChainsChangeTheirKind)
+{
+    __VN_Model *root = VN_skeChainRoot(addChain(3, 0.6f));
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        node->selected = node->data == root ? VN_SELECTED_NODE : VN_SELECTED_NOT;
+    vn_convert2D3DChain();
+    EXPECT_EQ(VN_CHAIN_SPATIAL, root->invKin->chainType);
+    vn_convert2D3DChain();
+    EXPECT_EQ(VN_CHAIN_PLANAR, root->invKin->chainType);
 }

@@ -296,3 +296,16 @@ TEST(JointMove, MovesOfAnEffectorAddUpOnItsGoal)
     EXPECT_EQ(4, chain.effector()->invKin->goal.x);
     EXPECT_EQ(2, chain.end().x);
 }
+
+TEST(InverseKinematics, ClassicScalingLeavesUnscaledChainsAlone)
+{
+    const VN_Manipulation settings = VN_glbManip;
+    VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
+    for (const bool spatial : {false, true}) {
+        Chain chain({1, 1, 1}, spatial);
+        chain.root()->trans = {5, 0, 0};
+        chain.bend({{0, 0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0.5f}});
+        EXPECT_LE(chain.reach({5, 1, 1}), 3 * PRECISION);
+    }
+    VN_glbManip = settings;
+}

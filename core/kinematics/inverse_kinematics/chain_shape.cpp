@@ -72,13 +72,13 @@ void VN_skeJointDraw(__VN_Model *joint, int drawCentre)
 static constexpr float TUBE_RADIUS = 0.67f;
 static constexpr int TUBE_POINTS = 10, TUBE_STEPS = 3;
 
-// Along X, from the origin to the chain's length
-static void extrudeNurbs(__VN_Model *envelope, __VN_NurbsCrv *profile, float length, int spans, int cap1,
+// Along X, from the origin to the chain's length. False: it can't be made
+static bool extrudeNurbs(__VN_Model *envelope, __VN_NurbsCrv *profile, float length, int spans, int cap1,
                          int cap2)
 {
     VN_NurbsSrf *surface = VN_nurbsExtrudeToNurbs(profile, 3, -length, spans, VN_EXTRUDE_Z, 3);
     if (!surface)
-        return;
+        return false;
     surface->vEndCap = cap1 != 0;
     surface->vStartCap = cap2 != 0;
     if (cap1)
@@ -87,14 +87,15 @@ static void extrudeNurbs(__VN_Model *envelope, __VN_NurbsCrv *profile, float len
         VN_nurbsSrfForceCapping(surface, 0, 1);
     VN_modelAddDefinition(envelope, VN_MODELTYPE_NURBS_SURFACE, surface);
     envelope->vrot.y = -std::numbers::pi_v<float> / 2;
+    return true;
 }
 
-static void extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length, int spans, int cap1,
+static bool extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length, int spans, int cap1,
                           int cap2)
 {
     VN_Patch *patch = VN_splineExtrudeToPatch(profile, VN_SPLINETYPE_BSPLINE, length, spans, VN_EXTRUDE_Z, 3);
     if (!patch)
-        return;
+        return false;
     patch->capUEnd = cap1 != 0;
     patch->capUStart = cap2 != 0;
     if (cap1)
@@ -103,6 +104,7 @@ static void extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length
         VN_patchForceCapping(patch, 2, 1);
     VN_modelAddDefinition(envelope, VN_MODELTYPE_PATCH, patch);
     envelope->vrot.y = std::numbers::pi_v<float> / 2;
+    return true;
 }
 
 __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansPerJoint, int cap1, int cap2,
@@ -117,20 +119,28 @@ __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansP
     const float length = vn_skeChainLength(root);
     const int spans = vn_skeJointNumber(root) * spansPerJoint;
     void *given = profile && profile->data ? profile->data[profile->curdef] : nullptr;
+    bool made;
     if (given ? profile->type == VN_MODELTYPE_NURBS_CURVE : nurbs != 0) {
         __VN_NurbsCrv *circle = given ? nullptr : VN_nurbsCircle(TUBE_RADIUS, 4, TUBE_POINTS);
         if (circle)
             circle->noStep = TUBE_STEPS;
-        extrudeNurbs(envelope, given ? static_cast<__VN_NurbsCrv *>(given) : circle, length, spans, cap1,
-                     cap2);
-        VN_nurbsCrvDispose(&circle);
+        auto *curve = given ? static_cast<__VN_NurbsCrv *>(given) : circle;
+        made = curve && extrudeNurbs(envelope, curve, length, spans, cap1, cap2);
+        if (circle)
+            VN_nurbsCrvDispose(&circle);
     } else {
         VN_Spline *circle =
             given ? nullptr : VN_splineCircle(VN_SPLINETYPE_BSPLINE, TUBE_RADIUS, TUBE_POINTS);
         if (circle)
             circle->step = TUBE_STEPS;
-        extrudeSpline(envelope, given ? static_cast<VN_Spline *>(given) : circle, length, spans, cap1, cap2);
-        VN_splineDispose(&circle);
+        auto *curve = given ? static_cast<VN_Spline *>(given) : circle;
+        made = curve && extrudeSpline(envelope, curve, length, spans, cap1, cap2);
+        if (circle)
+            VN_splineDispose(&circle);
+    }
+    if (!made) {
+        VN_modelDispose(&envelope, 0);
+        return nullptr;
     }
 
     VN_modelUpdateSonState(nullptr, envelope, 0);

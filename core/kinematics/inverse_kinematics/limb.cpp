@@ -24,6 +24,12 @@ LimbAxes limbTurn(VN_Dvector angles)
             {cx * sy * cz + sx * sz, cx * sy * sz - sx * cz, cx * cy}};
 }
 
+LimbAxes limbBend(double angle)
+{
+    const double s = std::sin(angle), c = std::cos(angle);
+    return {{c, s, 0}, {-s, c, 0}, {0, 0, 1}};
+}
+
 LimbAxes limbAxesOf(const float matrix[4][4])
 {
     auto row = [=](int i) { return VN_Dvector{matrix[i][0], matrix[i][1], matrix[i][2]}; };
@@ -59,10 +65,10 @@ void limbTakeAngles(Limb &limb)
     limbPose(limb);
 }
 
-double limbLength(const Limb &limb, size_t from)
+double limbLength(const Limb &limb)
 {
     double sum = 0;
-    for (const LimbJoint &joint : limb.joints.subspan(from))
+    for (const LimbJoint &joint : limb.joints)
         sum += joint.length;
     return sum;
 }

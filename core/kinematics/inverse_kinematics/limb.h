@@ -28,9 +28,11 @@ inline LimbAxes operator*(const LimbAxes &a, const LimbAxes &b)
 
 LimbAxes limbTurn(double angle, VN_Dvector axis); // about a unit vector
 LimbAxes limbTurn(VN_Dvector angles);             // about X, then Y, then Z
+LimbAxes limbBend(double angle);                  // about Z
 LimbAxes limbAxesOf(const float matrix[4][4]);    // of a rotation
-VN_Vector limbAngles(const LimbAxes &turn,
-                     VN_Vector former); // of those that fit, the nearest to the former ones
+
+// Of the angles that make the turn, the nearest to the former ones
+VN_Vector limbAngles(const LimbAxes &turn, VN_Vector former);
 
 struct LimbJoint {
     __VN_Model *model;
@@ -66,7 +68,7 @@ struct Limb {
 
 void limbPose(Limb &limb);       // places and axes from the turns
 void limbTakeAngles(Limb &limb); // turns from the angles, then the pose
-double limbLength(const Limb &limb, size_t from = 0);
+double limbLength(const Limb &limb);
 Limb limbBelow(const Limb &limb, size_t joint); // what hangs on it; needs the pose
 
 // Where the limb can go for a target

@@ -109,7 +109,7 @@ static void takeBends(Limb &limb)
     for (LimbJoint &joint : limb.joints.subspan(1)) {
         const bool rolled = !VN_glbManip.oldJointRoll && isRolled(joint);
         const double roll = above + (rolled ? joint.preferred.x : 0);
-        joint.turn = limbTurn(joint.bend, Z);
+        joint.turn = limbBend(joint.bend);
         joint.angles = {0, 0, float(joint.bend)};
         if (roll != 0 || above != 0) {
             joint.turn = limbTurn(roll, X) * joint.turn * limbTurn(-above, X);
@@ -134,7 +134,7 @@ static void solveOneJoint(Limb &limb, VN_Dvector goal)
     if (joint.length < SHORTEST || length(goal) < SHORTEST)
         return;
 
-    joint.turn = limbTurn(straightBend(limb, 0), Z) * aimFrame(limb, goal, true);
+    joint.turn = limbBend(straightBend(limb, 0)) * aimFrame(limb, goal, true);
     takeBends(limb);
 }
 
@@ -176,10 +176,10 @@ static void solveTwoJoints(Limb &limb, VN_Dvector goal)
         const LimbAxes roll = limbTurn(second.preferred.x, X);
         first.turn = limbTurn(atRoot, roll.z) * frame;
         takeBends(limb);
-        second.turn = limbTurn(second.bend, Z) * roll;
+        second.turn = limbBend(second.bend) * roll;
         second.angles = limbAngles(second.turn, second.angles);
     } else {
-        first.turn = limbTurn(atRoot, Z) * frame;
+        first.turn = limbBend(atRoot) * frame;
         takeBends(limb);
     }
     second.angles.z = inTurnOf(second.preferred.z, second.angles.z);
@@ -249,7 +249,7 @@ void Stepper::turnJoints(VN_Dvector way)
             joint.turn = limbTurn(turn) * joint.turn;
         } else {
             joint.bend += turn.z;
-            joint.turn = limbTurn(joint.bend, Z);
+            joint.turn = limbBend(joint.bend);
         }
     }
     limbPose(limb);
@@ -310,7 +310,7 @@ static void takeStartPose(Limb &limb, bool preferred)
         VN_Vector angles = preferred ? joint.preferred : joint.angles;
         angles.z = keptBent(angles.z);
         joint.bend = &joint == &limb.joints[0] ? 0 : angles.z;
-        joint.turn = limb.spatial ? limbTurn(toDouble(angles)) : limbTurn(joint.bend, Z);
+        joint.turn = limb.spatial ? limbTurn(toDouble(angles)) : limbBend(joint.bend);
         if (limb.spatial && &joint != &limb.joints[0])
             joint.angles = angles;
     }
@@ -321,10 +321,10 @@ static void takeStartPose(Limb &limb, bool preferred)
     const double azimuth = std::atan2(end.y, end.x);
     if (limb.spatial) {
         const double elevation = std::atan2(-end.z, std::hypot(end.x, end.y));
-        first.turn = first.turn * limbTurn(-azimuth, Z) * limbTurn(-elevation, {0, 1, 0});
+        first.turn = first.turn * limbBend(-azimuth) * limbTurn(-elevation, {0, 1, 0});
     } else {
         first.bend = -azimuth;
-        first.turn = limbTurn(first.bend, Z);
+        first.turn = limbBend(first.bend);
     }
     limbPose(limb);
 }
@@ -335,11 +335,11 @@ static void stretch(Limb &limb, VN_Dvector target)
     for (size_t i = 0; i < limb.joints.size(); ++i) {
         LimbJoint &joint = limb.joints[i];
         joint.bend = straightBend(limb, i);
-        joint.turn = limbTurn(joint.bend, Z);
+        joint.turn = limbBend(joint.bend);
         if (limb.spatial)
             joint.turn = limbTurn(joint.preferred.x, X) * joint.turn;
     }
-    limb.joints[0].turn = limbTurn(limb.joints[0].bend, Z) * frame;
+    limb.joints[0].turn = limbBend(limb.joints[0].bend) * frame;
 }
 
 static void takeTurns(Limb &limb)
