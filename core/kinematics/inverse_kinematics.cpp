@@ -5,8 +5,10 @@
 #include <stdlib.h>
 
 #include "core/database/chapters.h"
+#include "core/database/elemdict.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
@@ -77,6 +79,13 @@ int vn_skeJointNumber(__VN_Model *root)
 
 // ---- Sub-chains: constraints split a chain
 
+static bool givesAPlace(int relation)
+{
+    return relation == VN_REL_POSITION_CONSTRAINT || relation == VN_REL_NAIL_CONSTRAINT ||
+           relation == VN_REL_MODEL_PATH || relation == VN_ATTR_MODEL_TRANSLATION ||
+           relation == VN_REL_EXPLICIT_PATH;
+}
+
 int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
 {
     const __VN_Model *father = joint && joint->type == VN_MODELTYPE_JOINT ? joint->father : nullptr;
@@ -84,14 +93,18 @@ int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time)
     if (!father || atRoot)
         return 0;
 
-    for (const int relation :
-         {int(VN_REL_POSITION_CONSTRAINT), int(VN_REL_NAIL_CONSTRAINT), int(VN_REL_MODEL_PATH),
-          int(VN_ATTR_MODEL_TRANSLATION), int(VN_REL_EXPLICIT_PATH)})
-        if (VN_edIsItemConstrained(vn_currentDict(), joint, VN_cid.id[VN_CHAP_MODELS], relation, checkActive,
-                                   time))
+    const __VN_Elem *elem = VN_edGetElemFromModel(joint, nullptr);
+    if (!elem || elem->forward.nbGroups <= VN_RELGR_TRANSFO)
+        return 0;
+    const VN_RelList &list = elem->forward.groups[VN_RELGR_TRANSFO];
+    for (int i = 0; i < list.nbRels; ++i)
+        if (givesAPlace(list.rels[i]->id) &&
+            VN_edIsItemConstrained(vn_currentDict(), joint, VN_cid.id[VN_CHAP_MODELS], list.rels[i]->id,
+                                   checkActive, time))
             return 1;
     return 0;
 }
+
 static bool beginsSubChain(__VN_Model *model, int checkActive, float time)
 {
     return (model->father && vn_modelIsChainRoot(model->father)) ||

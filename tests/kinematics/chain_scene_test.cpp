@@ -5,6 +5,7 @@
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
@@ -117,6 +118,27 @@ TEST_F(ChainScene, WhatHangsOnAChainComesAlong)
         EXPECT_LE(length(effector->gtrs - ball->gtrs), 1e-3f) << time;
         EXPECT_NEAR(0.5f, length(shoe->gtrs - effector->gtrs), 1e-4) << time;
         EXPECT_LE(length(follower->gtrs - shoe->gtrs), 1e-4f) << time;
+    }
+}
+
+// An arm on a spine: the spine goes first, whichever was made first.
+TEST_F(ChainScene, ChainsMayHangOnChains)
+{
+    for (const bool armFirst : {false, true}) {
+        __VN_Model *first = addChain(3, 0.6f), *second = addChain(3, 0.6f);
+        __VN_Model *spine = armFirst ? second : first, *arm = armFirst ? first : second;
+        VN_modelCreateParent(VN_findGlData(list, spine, VN_GRAF_MODEL),
+                             VN_findGlData(list, VN_skeChainRoot(arm), VN_GRAF_MODEL), 0);
+        std::erase(models, VN_skeChainRoot(arm));
+        animateGoal(spine, {1, 5, 0}, {-3, 2, 0});
+        animateGoal(arm, {4, 4, 1}, {0, 3, 2});
+
+        for (const float time : {0.0f, 2.0f, 1.0f}) {
+            at(time);
+            EXPECT_LE(length(spine->gtrs - VN_Vector{1 - 2 * time, 5 - 1.5f * time, 0}), 0.0048f) << time;
+            EXPECT_LE(length(arm->gtrs - VN_Vector{4 - 2 * time, 4 - 0.5f * time, 1 + 0.5f * time}), 0.0048f)
+                << time;
+        }
     }
 }
 
