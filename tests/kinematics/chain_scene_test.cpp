@@ -10,6 +10,7 @@
 #include "core/system/process.h"
 #include "core/system/vector_operators.h"
 #include "tests/anim/animated_scene.h"
+#include "tests/kinematics/chain_fixture.h"
 
 // Chains as the scene's tools make them, evaluated frame by frame
 class ChainScene : public AnimatedScene
@@ -250,4 +251,37 @@ TEST_F(ChainScene, SelectedChainsChangeTheirKind)
     EXPECT_EQ(VN_CHAIN_SPATIAL, root->invKin->chainType);
     vn_convert2D3DChain();
     EXPECT_EQ(VN_CHAIN_PLANAR, root->invKin->chainType);
+}
+
+// The goal is where the chain ends in some pose that its limits allow. A few chains get stuck on the way, where each
+// joint by itself could only lead away.
+TEST_F(ChainScene, LimitedChainsReachWhatTheirLimitsAllow)
+{
+    Dice dice(7);
+    constexpr int trials = 300;
+    for (const int is3D : {0, 1}) {
+        int reached = 0;
+        for (int trial = 0; trial < trials; ++trial) {
+            const int count = 2 + dice.upTo(4);
+            __VN_Model *effector = addChain(count, 0.6f, is3D), *root = VN_skeChainRoot(effector);
+            std::vector<std::pair<const __VN_Model *, const VN_RelRotLimData *>> limited;
+            for (__VN_Model *joint = root->son->son; joint != effector; joint = joint->son) {
+                const float middle = dice.between(-1, 1), half = dice.between(0.1f, 1);
+                if (dice.upTo(1))
+                    limited.push_back({joint, limit(joint, middle - half, middle + half)});
+                joint->vrot = {0, 0, dice.between(middle - half, middle + half)};
+            }
+            root->son->vrot = is3D ? dice.vector(2) : VN_Vector{0, 0, dice.between(-2, 2)};
+            VN_modelUpdateSonState(nullptr, root, 1);
+            const VN_Vector goal = effector->gtrs;
+
+            vn_skeChainReset(root);
+            VN_modelSolveInvKin(effector, goal, 0);
+            reached += length(effector->gtrs - goal) <= 0.0008f * 2 * float(count);
+            for (const auto &[joint, limits] : limited)
+                EXPECT_TRUE(joint->vrot.z >= limits->minLimitRad[2] &&
+                            joint->vrot.z <= limits->maxLimitRad[2]);
+        }
+        EXPECT_GE(reached, 0.95 * trials) << "3D " << is3D;
+    }
 }

@@ -66,9 +66,9 @@ static LimbAxes turnTowards(const Limb &limb, const LimbJoint &joint, VN_Dvector
 
 void limbApproachWithinLimits(Limb &limb, VN_Dvector target, double nearEnough)
 {
-    constexpr int mostSweeps = 100;
+    constexpr int mostSweeps = 200;
     double distance = length(target - limb.end), before = INFINITY;
-    for (int sweep = 0; sweep < mostSweeps && distance > nearEnough && before - distance > 0.01 * nearEnough;
+    for (int sweep = 0; sweep < mostSweeps && distance > nearEnough && before - distance > 0.001 * nearEnough;
          ++sweep) {
         before = distance;
         for (size_t i = limb.joints.size(); i-- > 0;) {
