@@ -159,6 +159,7 @@ static void addHead(__VN_Model *trunk, __VN_Model *seen, __VN_Material *skin, __
     hang(show(newModel("nose", VN_MODELTYPE_MESH, ball(0.16), {}), skin), head, vector(0.75, -0.05, 0));
     for (const double side : {-0.27, 0.27})
         hang(show(newModel("eye", VN_MODELTYPE_MESH, ball(0.1), {}), dark), head, vector(0.62, 0.18, side));
+    hang(show(newModel("neck", VN_MODELTYPE_MESH, ball(0.3), {}), skin), trunk, vector(0.03, 3, 0));
     constrain(head, seen, VN_REL_DIRECTION_CONSTRAINT, VN_calloc(1, sizeof(VN_RelDirData)));
 }
 
@@ -229,7 +230,7 @@ static void makeScene(int database)
     addFigure(addBall());
 
     addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), false);
-    addLight("sun", VN_LIGHT_POINT, vector(-8, 18, 16), vector(0.8, 0.76, 0.66), true);
+    addLight("sun", VN_LIGHT_INFINITE, vector(-0.35, 0.75, 0.6), vector(0.75, 0.7, 0.6), true);
     aim(vector(1, 6.5, 25), vector(0, 3.9, 0));
     VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
     save(database, scene, "walking_figure");

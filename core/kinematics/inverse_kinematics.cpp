@@ -77,6 +77,11 @@ int vn_skeJointNumber(__VN_Model *root)
     return count;
 }
 
+int vn_effectorTurnsByItself(const __VN_Model *father, const __VN_Model *effector)
+{
+    return effector->role == VN_ALGO_EFFECTOR && father && father->invKin && father->invKin->chainType == 1;
+}
+
 // ---- Sub-chains: constraints split a chain
 
 static bool givesAPlace(int relation)

@@ -14,24 +14,36 @@ struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
 
-// Skeletons and inverse kinematics. A chain is a run of models: a root, joints, and an effector at the end. Who moves
-// the effector gives it a goal, and the next evaluation turns the joints until the effector is there, or as near as it
-// can get.
+// Skeletons and inverse kinematics.
+//
+// A chain is a line of models, each the first son of the one before: a root, joints, and an effector at the end.
+//
+//               type                 role
+//     root      VN_MODELTYPE_NULL    VN_ALGO_CHAIN
+//     joint     VN_MODELTYPE_JOINT   VN_ALGO_CHAIN
+//     effector  VN_MODELTYPE_NULL    VN_ALGO_EFFECTOR
+//
+// Dynamic chains have the dynamic roles, and are not solved here. A bone lies along its joint's X axis, from the joint to
+// the next model, whose translation is its length.
+//
+// Who moves an effector gives it a goal, and the next evaluation turns the joints until the effector is there, or as near
+// as it can get: within 0.0008 times the chain's length. A constraint on a joint does the same for that joint: the chain
+// then consists of sub-chains, each with its own goal.
 
 // IK data of a chain element; what a field means depends on its role. Made by VN_invKinAllocate
 // (chain tools, VN_invKinSetGoal, chunk reader), freed with the model by VN_invKinDispose. File
 // chunk, 20 bytes: chainType, nbJoints, prot
 struct VN_InvKin {
-    // root: VN_ChainType. Parent of an effector: 1 = the effector's rotation is its world rotation
+    // root: VN_ChainType. Father of an effector: 1 = vn_effectorTurnsByItself
     int32_t chainType;
     int32_t nbJoints;            // root
-    VN_Vector goal;              // effector or break joint; world position
+    VN_Vector goal;              // effector or held joint; world position
     int32_t goalState;           // VN_IKGoalState
     VN_Vector prot;              // joint; preferred rotation, radians; |z| never below 0.05
     VN_IKCnsType cnsType;        // first joint of a sub-chain; lives for one solve
     VN_Vector cnsPosition;       // world
-    VN_Vector rolledUpVectorDir; // world; of the icon, with and without the joint's roll
-    VN_Vector upVectorDir;
+    VN_Vector rolledUpVectorDir; // world; for the icon, with the joint's roll
+    VN_Vector upVectorDir;       // and without
 };
 
 // Joints of planar chains bend about their Z axes alone; those of spatial ones turn freely.
@@ -44,80 +56,94 @@ enum VN_ChainType : int32_t {
 
 enum VN_IKGoalState : int32_t { VN_IKGOAL_NONE, VN_IKGOAL_SET, VN_IKGOAL_SOLVED };
 
-// as VN_REL_PREFERRED_AXIS and VN_REL_UP_VECTOR_CONSTRAINT; also ikCnsType of VN_glbAnim
+// What decides about the plane in which a chain bends: an axis square to it, or a direction in it. As the relations
+// VN_REL_PREFERRED_AXIS and VN_REL_UP_VECTOR_CONSTRAINT; also ikCnsType of VN_glbAnim
 enum VN_IKCnsType : int32_t { VN_IKCNS_NONE, VN_IKCNS_PREFERRED_AXIS, VN_IKCNS_UP_VECTOR };
 
-// any model outside a chain is answered itself: test its role
-__VN_Model *VN_skeChainRoot(__VN_Model *model);
-int vn_skeJointNumber(__VN_Model *root); // 0 when it is no root
-VN_InvKin *VN_invKinAllocate();          // new; null without memory
+// ---- The record
 
-// gives the record of a root its type
-void VN_invKinRootAllocate(VN_InvKin *record, int nbJoints, int is3D);
-VN_InvKin *VN_invKinCopy(VN_InvKin *source);     // new, without goal; null for null
-void VN_invKinDispose(VN_InvKin **record);       // clears
-VN_InvKin *VN_invKinReadBinaryChunk(FILE *file); // new
+VN_InvKin *VN_invKinAllocate();                                        // new; null without memory
+void VN_invKinRootAllocate(VN_InvKin *record, int nbJoints, int is3D); // makes it a root's
+VN_InvKin *VN_invKinCopy(VN_InvKin *source);                           // new, without goal; null for null
+void VN_invKinDispose(VN_InvKin **record);                             // clears
+VN_InvKin *VN_invKinReadBinaryChunk(FILE *file);                       // new
 
-// 0: a chain part tied to its own root
-int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType);
+// ---- Building chains. Angles are radians
 
-// 1: a constraint splits the chain here
-int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time);
-
-// null outside a chain
-__VN_Model *VN_invKinGetSubChainFirstJnt(__VN_Model *model, int checkActive, float time, int *steps);
-
-// a break joint answers itself: pass its first child
-__VN_Model *VN_invKinGetSubChainEffector(__VN_Model *model, int checkActive, float time, int *steps);
-
-// 1 done; axis: VN_GroupType, 0 all; radians
-int VN_invKinResetPrefAngle(__VN_Model *joint, int axis, VN_Vector angles);
-void vn_jntRotlimClampPrefRot(__VN_Model *joint);         // into the limits that the joint was just given
-void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal); // world; the chain moves at the next evaluation
-
-// first joint of a sub-chain only
-void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time);
-void VN_invKinGoalInvalidate(__VN_Model *model); // solved goals below the model, not its own
-
-// the caller then sets goalState 2
-void VN_modelSolveInvKin(__VN_Model *model, VN_Vector goal, float time);
-
-// son only; parent null: at the origin, inherited scaling kept
-void VN_modelSpecialUpdateSonState(__VN_Model *parent, __VN_Model *son);
-
-// a null model, in the scene; radians
+// a null model, in the scene
 __VN_Model *VN_chainCreate(VN_Vector translation, VN_Vector rotation);
 
-// the new effector or null; v: world position, or rotation in radians with length
+// to such a null, or at the end of the chain that the model belongs to. The new effector or null; v: world position, or
+// rotation in radians with length. constraint: of a new chain, by a null beside its first joint
 __VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vector v, float length,
                              VN_IKCnsType constraint);
 void VN_skeChainRename(__VN_Model *root, int newChain);            // 0 keeps the root's name
 void VN_modelRename(__VN_Model *model, int recurse, int newChain); // every chain below
-int VN_effectorSetRotationCns(__VN_Model *effector, int on);       // 0 refused
+
+// ---- Questions
+
+// any model outside a chain is answered itself: test its role
+__VN_Model *VN_skeChainRoot(__VN_Model *model);
+int vn_skeJointNumber(__VN_Model *root); // 0 when it is no root
+
+// 1: the effector's rotation is that in the world, whatever its chain does
+int vn_effectorTurnsByItself(const __VN_Model *father, const __VN_Model *effector);
+
+// 1: a constraint splits the chain here. checkActive 0: or would, were it switched on
+int VN_invKinIsBreakJnt(__VN_Model *joint, int checkActive, float time);
+
+// the ends of the model's sub-chain, and how many steps away they are; null outside a chain. A joint that splits the chain
+// is answered itself: pass its first son for the sub-chain below
+__VN_Model *VN_invKinGetSubChainFirstJnt(__VN_Model *model, int checkActive, float time, int *steps);
+__VN_Model *VN_invKinGetSubChainEffector(__VN_Model *model, int checkActive, float time, int *steps);
+
+// 0: a chain part tied to its own root
+int VN_ikValidConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType);
+int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state); // 0 refused
+
+// ---- Goals
+
+void VN_invKinSetGoal(__VN_Model *model, VN_Vector goal); // world; the chain moves at the next evaluation
+void VN_invKinGoalInvalidate(__VN_Model *model);          // solved goals below the model, not its own
+
+// first joint of a sub-chain only
+void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time);
+
+// the caller then sets goalState 2
+void VN_modelSolveInvKin(__VN_Model *model, VN_Vector goal, float time);
+
+// The pose that a chain prefers is the last one that the user gave it. 1 done; axis: VN_GroupType, 0 all
+int VN_invKinResetPrefAngle(__VN_Model *joint, int axis, VN_Vector angles);
+void vn_jntRotlimClampPrefRot(__VN_Model *joint); // into the limits that the joint was just given
+
+// son only; parent null: at the origin, inherited scaling kept
+void VN_modelSpecialUpdateSonState(__VN_Model *parent, __VN_Model *son);
+
+// ---- Chains moved by the user
+
+// fromPosition: first pass of a drag; else it adds to the pending goal
+void VN_skeEffectorTrans(__VN_Model *effector, VN_Vector v, int absolute, int fromPosition);
+void VN_skeJointRotate(__VN_Grafport *view, __VN_Model *model, const VN_Vector *angles, int absolute);
+
+// 0: no chain element, nothing done
+int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute);
+int VN_effectorSetRotationCns(__VN_Model *effector, int on); // vn_effectorTurnsByItself; 0 refused
+void vn_skeChainReset(__VN_Model *root);                     // joint rotations 0
 
 // On the selection
 void vn_effectorRotationConstraint();
 void vn_convert2D3DChain();
 
 void vn_envelopSkeletonSet(VN_Event *event);
-
-// fromPosition: first pass of a drag; else it adds to the pending goal
-void VN_skeEffectorTrans(__VN_Model *effector, VN_Vector v, int absolute, int fromPosition);
-
-// radians
-void VN_skeJointRotate(__VN_Grafport *view, __VN_Model *model, const VN_Vector *angles, int absolute);
-
-// 0: no chain element, nothing done
-int VN_skeJointScale(__VN_Model *model, const VN_Vector *factors, int absolute);
 void vn_jointBranchMove(VN_Event *event, int branch); // branch 0: the joint alone
 void vn_dialogJointOrBranchMove(VN_Event *event, __VN_Model *model, int branch);
 __VN_Model *vn_dialogJointSelected();                     // null: cancelled
 void vn_jointInsert(VN_Event *event, int mode, int is3D); // mode: vn_actorMode
 int vn_jointInsertNull(VN_Event *event, int is3D);        // 1: a root was made
-void vn_skeChainReset(__VN_Model *root);                  // joint rotations 0
 
-// new model, not in the scene; profile null: a circle
+// ---- Shapes
+
+// a tube along X, as long as the chain; new model, not in the scene; profile null: a circle
 __VN_Model *vn_skeAutoEnvelope(__VN_Model *root, __VN_Model *profile, int spansPerJoint, int cap1, int cap2,
                                int nurbs);
-int VN_skeValidateCopyDelete(__VN_Model *model, VN_SelectState state); // 0 refused
-void VN_skeJointDraw(__VN_Model *joint, int drawCentre);               // in the joint's frame
+void VN_skeJointDraw(__VN_Model *joint, int drawCentre); // in the joint's frame

@@ -1,6 +1,5 @@
 // One part of a chain brought up to date by itself, for whoever works through a chain and then updates it as a whole.
 
-#include "core/kinematics/algo_type.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
@@ -20,9 +19,7 @@ void VN_modelSpecialUpdateSonState(__VN_Model *parent, __VN_Model *son)
 
     son->gscl = vn_scaleTimes(son->hscl, son->scal);
     VN_matrixXyzRotation(&son->vrot, son->mrot);
-    const bool byItself = son->role == VN_ALGO_EFFECTOR && son->father && son->father->invKin &&
-                          son->father->invKin->chainType == 1;
-    if (byItself)
+    if (vn_effectorTurnsByItself(son->father, son))
         VN_matrixCopy(son->mrot, son->grot);
     else
         VN_matrixMultiplySub3(son->mrot, son->hrot, son->grot);

@@ -11,12 +11,6 @@
 
 static constexpr double SHORTEST_BONE = 0.2; // times the scaling of its joint
 
-static bool turnsByItself(const __VN_Model *effector)
-{
-    return effector->role == VN_ALGO_EFFECTOR && effector->father->invKin &&
-           effector->father->invKin->chainType == 1;
-}
-
 void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim, bool keep)
 {
     __VN_Model *joint = model ? model->father : nullptr;
@@ -38,7 +32,7 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
     const LimbAxes former = limbAxesOf(model->grot);
     VN_modelUpdateSonState(joint->father, joint, 0);
 
-    if (model->son && !keep && !turnsByItself(model)) {
+    if (model->son && !keep && !vn_effectorTurnsByItself(joint, model)) {
         const LimbAxes turned = limbAxesOf(joint->grot);
         model->vrot =
             limbAngles({turned.in(former.x), turned.in(former.y), turned.in(former.z)}, model->vrot);

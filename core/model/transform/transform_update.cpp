@@ -66,12 +66,6 @@ static void inherit(const __VN_Model *father, __VN_Model *model)
     VN_matrixCopy(father ? father->grot : VN_identite, model->hrot);
 }
 
-// An effector may keep its own rotation in the world, whatever the chain does.
-static bool turnsByItself(const __VN_Model *father, const __VN_Model *model)
-{
-    return model->role == VN_ALGO_EFFECTOR && father && father->invKin && father->invKin->chainType == 1;
-}
-
 // Nothing shears: what is turned below a model that stretches more one way than another is stretched its own way.
 static bool stretches(const VN_Vector &before, const VN_Vector &after)
 {
@@ -85,7 +79,7 @@ static void computeDefault(const __VN_Model *father, __VN_Model *model)
     if (stretches(before, model->gscl))
         model->flags |= VN_MARK_INSIDE_MOVED;
 
-    if (turnsByItself(father, model))
+    if (vn_effectorTurnsByItself(father, model))
         VN_matrixCopy(model->mrot, model->grot);
     else
         VN_matrixMultiplySub3(model->mrot, model->hrot, model->grot);
@@ -108,7 +102,7 @@ static void computeClassic(__VN_Model *father, __VN_Model *model)
 
     // The matrix may shear. Instances, copies and parenting still ask for a size.
     VN_matrixExtractScaling(model->gmat, &model->gscl);
-    if (turnsByItself(father, model)) {
+    if (vn_effectorTurnsByItself(father, model)) {
         VN_matrixCopy(model->mrot, model->grot);
         placementMatrix(model->gscl, model->grot, model->gtrs, model->gmat);
     }
@@ -226,11 +220,6 @@ void vn_modelUpdateBranch(__VN_Model *father, __VN_Model *model)
 
 // Keeping what hangs on a model in its place
 
-static bool keepsOwnRotation(const __VN_Model *father, const __VN_Model *model)
-{
-    return model->role == VN_ALGO_EFFECTOR && father->invKin && father->invKin->chainType != 0;
-}
-
 static void compensateSonClassic(__VN_Model *father, __VN_Model *son, const float inverse[4][4])
 {
     float under[4][4];
@@ -239,7 +228,7 @@ static void compensateSonClassic(__VN_Model *father, __VN_Model *son, const floa
     VN_Vector scaling, angles = son->vrot, translation;
     VN_matrixExtractTransformations(under, &scaling, &angles, &translation);
     son->scal = scaling;
-    if (!keepsOwnRotation(father, son)) {
+    if (!vn_effectorTurnsByItself(father, son)) {
         son->vrot = angles;
         VN_matrixXyzRotation(&son->vrot, son->mrot);
     }
@@ -254,7 +243,7 @@ static void compensateSonDefault(__VN_Model *father, __VN_Model *son, const floa
 {
     son->scal = vn_scaleOver(son->gscl, father->gscl, 1e-4f);
 
-    if (!keepsOwnRotation(father, son)) {
+    if (!vn_effectorTurnsByItself(father, son)) {
         float back[4][4];
         VN_matrixCopy(VN_identite, back);
         VN_matrixInverse(father->grot, back);
