@@ -22,6 +22,10 @@ struct VN_RelPosLimData {
     int32_t isRefWorld;    // centre: 1 world origin, 0 the reference
     int32_t isAreaBox;     // 1 the limits, 0 the sphere
     float limitRadius;
+
+    // Not in files: where the last evaluation left the model, from the centre. What still is there isn't damped again
+    int32_t isSettled;
+    float settled[3];
 };
 
 // VN_REL_ROTATION_LIMIT, a limited rotation
@@ -34,11 +38,16 @@ struct VN_RelRotLimData {
     float maxLimitRad[3];  // always degrees x 0.0174532925
     float dampingWidth;    // degrees
     float dampingStrength; // = 0.5
+    int32_t isSettled;     // not in files: as for positions
+    float settled[3];      // radians
 };
+
+// Whether the rotation limits of a model hold it back
+enum VN_LimitState : int32_t { VN_LIMIT_FREE, VN_LIMIT_DAMPED, VN_LIMIT_EXCEEDED };
 
 // VN_REL_DIRECTION_CONSTRAINT, a direction constraint
 struct VN_RelDirData {
-    int32_t limitReached; // 0 none, 1 in a damping band, 2 beyond a hard limit
+    int32_t limitReached; // VN_LimitState
 };
 
 // VN_REL_SURFACE_ZIP, a surface zipped to another

@@ -14,11 +14,20 @@ struct VN_UpdList;
 struct VN_UpdNode;
 struct VN_Vector;
 struct __VN_Elem;
+struct __VN_GrafNode;
 struct __VN_Model;
 struct tangent_data;
 
-// Constraints are relations from the constrained element to the constraining one. The records behind VN_ARelation's
-// data; all others have none:
+// Constraints: items that take their place, their turn or their size from others. Each one is a relation from the
+// constrained element to the constraining one; its type tells the kind. It lives in the scene's files, and acts when its
+// turn comes in the update list (core/anim/updlist.h). VN_itemSetConstraint sets one:
+//
+//     VN_itemSetConstraint(lamp, VN_GRAF_MODEL, ball, VN_GRAF_MODEL, VN_REL_DIRECTION_CONSTRAINT);
+//
+// Cameras, lights and their interests have a position constraint, and cameras an up vector; models may have all kinds. A
+// limit without a reference has the model itself at the other end.
+//
+// The records behind VN_ARelation's data, owned by the relation; all others have none:
 //
 //     VN_REL_POSITION_LIMIT         VN_RelPosLimData
 //     VN_REL_ROTATION_LIMIT         VN_RelRotLimData
@@ -32,16 +41,17 @@ struct tangent_data;
 // Only while a scene is written or read, arrays of floats: 7 for curve fittings, 9 for surface fittings, 16 for
 // VN_REL_MODEL_DYNAMICS, 1 for VN_REL_DYNAMIC_OBSTACLE.
 
-// The creator or the scene reader allocates the data zeroed
+enum VN_MirrorPlane : int32_t { VN_MIRROR_XY, VN_MIRROR_XZ, VN_MIRROR_YZ };
 
 // VN_symmetryCreateData
 struct VN_RelSymmData {
-    int32_t plane; // 0 XY, 1 XZ, 2 YZ
+    int32_t plane; // VN_MirrorPlane
     int32_t hcLen; // half cycle in frames (a self-symmetric spline: in keys); 0 mirrors directly
     int32_t fStrt; // first frame or key
     int32_t fDurn; // number of half cycles
     int32_t ref;   // 0 world, 1 nearest common ancestor
-    VN_Vector initLRot, initGRot, initARot; // radians
+    // The model's rotation when the pair was made: its own, in the world, in the ancestor's axes; radians
+    VN_Vector initLRot, initGRot, initARot;
 };
 
 // vn_tanConstrCreateData
@@ -81,12 +91,15 @@ enum VN_ConstraintMode : int32_t {
     VN_CNSMODE_COMPENSATED_TRANSLATION
 };
 
-// Written by the setup dialogs, copied with the model
-extern VN_RelPosLimData vn_poslimDefaults;
+// What new constraints get. The setup dialogs write them
+extern VN_RelPosLimData vn_poslimDefaults; // = 0
 extern VN_RelRotLimData vn_rotlimDefaults; // = the record's defaults
-extern VN_RelSymmData vn_symmetryDefaults; // = plane 2, else 0
+extern VN_RelSymmData vn_symmetryDefaults; // = VN_MIRROR_YZ, else 0
 
-// 0 only for an invalid pair or a cycle; 1 may have set nothing
+// ---- Setting and relaxing
+
+// 0 only for an invalid pair or a cycle, which the caller ends by VN_itemRelaxConstraint; 1 may have set nothing: the
+// user was told why, or declined
 int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
                          int relation);
 
@@ -97,9 +110,12 @@ void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmet
 
 // what the item imposes on others; 1: the last model tested lost a dynamic constraint
 int VN_constraintRelaxFromData(void *item, VN_GrafType type);
-int VN_anyVisibleCameraConstraints();
+int VN_anyVisibleCameraConstraints(); // 1: a camera or its interest follows something
 
-// 1: the dictionary's localUpdList holds a node; no list is returned
+// ---- While the user moves something. The first two once before, the third after each step; group: VN_RelGroup
+
+// 1: the dictionary's localUpdList holds a node; no list is returned. camera 1: the current camera moves, else what
+// is selected
 int VN_getConstraintUpdateList(int group, int camera);
 int VN_buildLocalUpdateList(int group, int check); // the same for elements marked selected; group -1 all
 
@@ -108,6 +124,27 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement);
 void VN_sceneConstraintInit(VN_UpdList *list);         // nodes of VN_REL_PIVOT_PLANE
 int VN_constraintMenu(VN_Event *event, int *relation); // 1: *relation set, a pick follows
 void VN_relaxConstraintByMouse(VN_Event *event);
+
+// ---- Limits. The dialogs fill a record, Apply takes it
+
+VN_RelPosLimData *vn_poslimCreateData();           // new, of the defaults
+void vn_poslimSetDefault(VN_RelPosLimData *limit); // what the dialog shows for a new one
+int vn_poslimApply(
+    const VN_RelPosLimData *entered);    // 1: a reference is to be picked; 0: the selected models have it
+VN_RelRotLimData *vn_rotlimCreateData(); // new, of the defaults
+void vn_rotlimSetDefault(VN_RelRotLimData *limit);    // the record's defaults
+void vn_rotlimUpdateRadians(VN_RelRotLimData *limit); // after each change of the degrees
+void vn_rotlimValidate(VN_RelRotLimData *limit);      // a band of an active limit never reaches across zero
+int vn_rotlimCheckMinMax(const VN_RelRotLimData *limit); // 1: active limits cross, which the dialog tells
+void vn_rotlimSortMinMax(VN_RelRotLimData *limit);       // uncrosses them
+
+// the model's rotation becomes its lower or upper limits
+void vn_rotlimFromCurrent(VN_RelRotLimData *limit, const __VN_Model *model, int upper);
+void vn_rotlimApply(const __VN_GrafNode *node, const VN_RelRotLimData *entered); // to the model of the node
+int vn_rotlimLimitState(VN_Vector rotation, const VN_RelRotLimData *limit);      // VN_LimitState
+
+// ---- Directions
+
 tangent_data *vn_tanConstrCreateData(); // new, zeroed
 
 // 1 found; world
@@ -124,11 +161,16 @@ int vn_norConstrMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector 
 
 // without the roll
 int vn_constr3PtsMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal);
-__VN_Model *vn_constr3PntsFormFace(); // new face; its points come with the constraint
+__VN_Model *vn_constr3PntsFormFace(); // new face in the scene, selected; its points come with the constraint
+
+// ---- Symmetry
 
 // new; vectors may be null
 VN_RelSymmData *VN_symmetryCreateData(int plane, int hcLen, int fStrt, int fDurn, const VN_Vector *lRot,
                                       const VN_Vector *gRot, const VN_Vector *aRot);
+
+void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference); // by the defaults; may be the same
+int VN_symmetryRelax(); // of the selected models; 1 one was removed
 
 // the partner, with own 1 the one that carries the relation; null: none; data borrowed, may be null
 __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,
@@ -137,7 +179,9 @@ __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **da
 // local 0: global values, for scaling too
 void vn_symmetryVector(__VN_Model *model, __VN_Model *reference, int transfo, VN_RelSymmData *data, int local,
                        VN_Vector *out);
-void VN_symmetryCheckTagPropagation(__VN_Model *model); // splines
+
+// Of a spline that mirrors itself: after each change of tags, and with each move of the tagged keys
+void VN_symmetryCheckTagPropagation(__VN_Model *model);
 void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement);
 void VN_dialogSymmetrySetup(__VN_Model *model); // null: first selected one
 
@@ -149,4 +193,6 @@ int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float off
 
 // 1 placed
 int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int mode, VN_UpdNode *node);
-void vn_animPivotConstrInit(VN_UpdNode *node); // makes or resets pivotData
+void vn_animPivotConstrInit(VN_UpdNode *node);           // makes or resets pivotData
+int vn_animPivotCheckTransition(const VN_UpdNode *node); // 1: another point touches since the last update
+float vn_animPivotTime(VN_UpdNode *node, float time); // when in the frame that follows it rolls over; seconds

@@ -76,10 +76,3 @@ int VN_constraintRelaxFromData(void *item, VN_GrafType type)
                 released = VN_dynaConstraintRelaxFromData(owner, model);
     return released;
 }
-
-void VN_sceneConstraintInit(VN_UpdList *list)
-{
-    for (int i = 0; i < list->count; ++i)
-        if (list->nodes[i].relation == VN_REL_PIVOT_PLANE)
-            vn_animPivotConstrInit(&list->nodes[i]);
-}

@@ -1,0 +1,185 @@
+// Constraints are set between two items.
+
+#include "core/kinematics/constraint.h"
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/matter/camera.h"
+#include "core/matter/light.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+
+static int refuse(const char *why)
+{
+    VN_statusDisplayMessage(why, VN_SEVERITY_ERROR);
+    return 1;
+}
+
+// --- clusters
+
+// The model follows the active cluster of the other one.
+static void followCluster(__VN_Model *model, __VN_Model *reference)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int source = vn_edModelIndex(model), dest = vn_edModelIndex(reference);
+    if (source < 0 || dest < 0)
+        return;
+
+    int cluster = -1;
+    kluster *active = VN_klusterGetActive(reference);
+    if (!active || !VN_edGetElemFromCluster(active, &cluster)) {
+        refuse(" No cluster....");
+        return;
+    }
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    if (VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_CLUSTER_CONSTRAINT, -1, nullptr,
+                                   nullptr)) {
+        refuse("Selected model already has a cluster constraint");
+        return;
+    }
+
+    const int ends[] = {dest, dest, cluster};
+    for (int rule = 1; rule <= 3; ++rule)
+        VN_elemdictAddRelation(dict, &VN_RD, source, ends[rule - 1], VN_REL_CLUSTER_CONSTRAINT, rule, 0);
+}
+
+// The active cluster of the model follows the other one.
+void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int relation, void *data)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const int models = VN_cid.id[VN_CHAP_MODELS], clusters = VN_cid.id[VN_CHAP_CLUSTERS];
+    const int source = vn_edModelIndex(model), dest = vn_edModelIndex(reference);
+    int cluster = -1;
+    kluster *active = source >= 0 && dest >= 0 ? VN_klusterGetActive(model) : nullptr;
+    if (!active || !VN_edGetElemFromCluster(active, &cluster)) {
+        if (source >= 0 && dest >= 0)
+            refuse("Selected model doesn't have any active cluster");
+        vn_relFreeData(relation, models, dest, data);
+        return;
+    }
+
+    const int serial = VN_elemdictGetRelSerialNumber();
+    if (!VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_GEOM, VN_RELGR_TRANSFO, source,
+                                      dest, relation, serial, 1, 0, data, 1, 0)) {
+        vn_relFreeData(relation, models, dest, data);
+        return;
+    }
+    VN_elemdictAddSerialRelation(dict, &VN_RD, models, clusters, VN_RELGR_GEOM, VN_RELGR_PARAM, source,
+                                 cluster, relation, serial, 2, 0, nullptr, 1, 0);
+}
+
+static void setClusterCentre(__VN_Model *model, __VN_Model *reference, int relation)
+{
+    VN_ClusCtrData *data = nullptr;
+    if (relation == VN_REL_CLUSTER_CENTRE_MATRIX && VN_klusterGetActive(model)) {
+        data = static_cast<VN_ClusCtrData *>(VN_calloc(1, sizeof(VN_ClusCtrData)));
+        if (!data)
+            return;
+        VN_klusterCnsSetData(model, reference, data);
+    }
+    VN_itemSetClusterConstraint(model, reference, relation, data);
+}
+
+// --- all others
+
+static bool followsPath(const void *item, VN_GrafType type)
+{
+    if (vn_graftypeIsModel(type))
+        return static_cast<const __VN_Model *>(item)->path;
+    if (type == VN_GRAF_CAMERA)
+        return static_cast<const VN_Camera *>(item)->positionPath;
+    if (type == VN_GRAF_CAMERA_INTEREST)
+        return static_cast<const VN_Camera *>(item)->interestPath;
+    if (type == VN_GRAF_SPOT_INTEREST)
+        return static_cast<const light *>(item)->interestPath;
+    return vn_graftypeIsLight(type) && static_cast<const light *>(item)->positionPath;
+}
+
+static int setPosition(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType)
+{
+    if (type == VN_GRAF_WAVE)
+        return refuse("Waves cannot be constrained");
+    if (followsPath(item, type) &&
+        VN_dialogRequest2("The selected item is already on a path.", "Constraint will override path unless",
+                          "deactivated. Add constraint anyway?", "Ok", "Cancel") != 0)
+        return 1;
+
+    VN_edElementSetConstraint(item, type, reference, referenceType, VN_REL_POSITION_CONSTRAINT, nullptr);
+    return !VN_elemdictCheckCycle(&VN_RD, vn_currentDict());
+}
+
+static void *newData(int relation)
+{
+    switch (relation) {
+    case VN_REL_POSITION_LIMIT:
+        return vn_poslimCreateData();
+    case VN_REL_ROTATION_LIMIT:
+        return vn_rotlimCreateData();
+    case VN_REL_DIRECTION_CONSTRAINT:
+        return VN_calloc(1, sizeof(VN_RelDirData));
+    case VN_REL_TANGENT_CONSTRAINT:
+        return vn_tanConstrCreateData();
+    default:
+        return nullptr;
+    }
+}
+
+int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafType referenceType,
+                         int relation)
+{
+    if (!item || !reference || !VN_ikValidConstraint(item, type, reference, referenceType))
+        return 0;
+
+    auto *model = vn_graftypeIsModel(type) ? static_cast<__VN_Model *>(item) : nullptr;
+    auto *other = vn_graftypeIsModel(referenceType) ? static_cast<__VN_Model *>(reference) : nullptr;
+    const bool isJoint = model && model->type == VN_MODELTYPE_JOINT;
+
+    switch (relation) {
+    case VN_REL_POSITION_CONSTRAINT:
+        return setPosition(item, type, reference, referenceType);
+    case VN_REL_CLUSTER_CONSTRAINT:
+        if (model && other)
+            followCluster(model, other);
+        return 1;
+    case VN_REL_CLUSTER_CENTRE:
+    case VN_REL_CLUSTER_CENTRE_MATRIX:
+        if (model && other)
+            setClusterCentre(model, other, relation);
+        return 1;
+    default:
+        break;
+    }
+    if (relation == VN_REL_POSITION_LIMIT && isJoint)
+        return refuse("No PosLim constraint for joint");
+
+    void *data = model ? newData(relation) : nullptr;
+    if (!VN_edElementSetConstraint(item, type, reference, referenceType, relation, data))
+        free(data);
+    else if (relation == VN_REL_ROTATION_LIMIT && isJoint)
+        vn_jntRotlimClampPrefRot(model);
+    return 1;
+}
+
+int VN_anyVisibleCameraConstraints()
+{
+    const VN_ElemDict *dict = vn_currentDict();
+    for (int i = 0; dict && i < dict->updList.count; ++i) {
+        const int relation = dict->updList.nodes[i].relation;
+        if (relation == VN_REL_CAMERA_CONSTRAINT || relation == VN_REL_INTEREST_CONSTRAINT ||
+            relation == VN_REL_CAMERA_UP_VECTOR)
+            return 1;
+    }
+    return 0;
+}

@@ -1,0 +1,113 @@
+// Models turn towards directions of the world, which surfaces, curves or other models give them.
+
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/face.h"
+#include "core/geometry/spline.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/constraint/surroundings.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
+#include "core/view/view.h"
+
+// Where a father stretches what he holds, it turns as if he didn't, unless he shears it.
+static VN_Vector underFather(const __VN_Model *model, VN_Vector direction)
+{
+    if (!model->father)
+        return direction;
+
+    float back[4][4];
+    VN_matrixTranspose(model->father->grot, back);
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
+        vn_placementInverse(model->father->gmat, back);
+    return vn_alongRows(direction, back);
+}
+
+static int turn(__VN_Model *model, const float rotation[4][4])
+{
+    VN_Vector angles = VN_origin;
+    VN_matrixExtractXyzRotation(rotation, &angles);
+    VN_modelSetRotation(model, &angles, VN_SELECT_BRANCH, 0);
+    return 1;
+}
+
+// Y along the normal
+static int stand(__VN_Model *model, VN_Vector x, VN_Vector normal, float roll)
+{
+    x = underFather(model, x);
+    normal = underFather(model, normal);
+    float rotation[4][4], own[4][4];
+    if (!VN_matrixAlignYAxes(&x, &normal, rotation))
+        return 0;
+
+    VN_matrixYRotation(roll, own);
+    VN_matrixMultiply(own, rotation, rotation);
+    return turn(model, rotation);
+}
+
+int vn_norConstrMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal)
+{
+    return stand(model, xDirection, normal, model->pathParam[1]);
+}
+
+int vn_constr3PtsMapDirection(__VN_Model *model, VN_Vector xDirection, VN_Vector normal)
+{
+    return stand(model, xDirection, normal, 0.0f);
+}
+
+int vn_tanConstrMapDirection(__VN_Model *model, VN_Vector tangent)
+{
+    const VN_ARelation *rel =
+        VN_elemdictGetRelation(vn_currentDict(), VN_edGetElemFromModel(model, nullptr),
+                               VN_REL_UP_VECTOR_CONSTRAINT, VN_cid.id[VN_CHAP_MODELS], 0);
+    const __VN_Elem *above = rel ? VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem) : nullptr;
+    const auto *up = above ? static_cast<const __VN_Model *>(above->data) : nullptr;
+
+    tangent = underFather(model, tangent);
+    const VN_Vector towards = underFather(model, up ? up->gtrs - model->gtrs : VN_yAxis);
+    float rotation[4][4], own[4][4];
+    if (!VN_matrixAlignAxes(&tangent, &towards, rotation))
+        return 0;
+
+    VN_matrixXRotation(model->pathParam[0], own);
+    VN_matrixMultiply(own, rotation, rotation);
+    return turn(model, rotation);
+}
+
+// A triangle: a cardinal curve without tension has straight sides, and the constraint can bend it.
+__VN_Model *vn_constr3PntsFormFace()
+{
+    VN_Face *face = VN_faceAllocate();
+    if (!face)
+        return nullptr;
+
+    VN_Spline &contour = face->contour;
+    contour.type = VN_SPLINETYPE_CARDINAL;
+    contour.tension = 0.0f;
+    contour.closed = 1;
+    for (const VN_Vector &corner : {VN_Vector{1, 0, 0}, VN_Vector{-1, 0, -1}, VN_Vector{-1, 0, 1}})
+        if (!VN_splineAddPoint(&contour, contour.nbKey, &corner)) {
+            VN_faceDispose(&face);
+            return nullptr;
+        }
+    VN_splineUpdateMatrix(&contour);
+    VN_splineTouch(&contour);
+
+    __VN_Model *model = VN_modelGetNode(face, VN_MODELTYPE_FACE, "face");
+    if (!model) {
+        VN_faceDispose(&face);
+        return nullptr;
+    }
+    VN_backSelected(0, 1);
+    VN_graflistAddData(vn_currentGrafList(), model, VN_GRAF_MODEL, 1);
+    VN_refreshSelectedBothBuffers(1);
+    VN_refreshCounter();
+    return model;
+}

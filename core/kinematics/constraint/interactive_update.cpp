@@ -1,0 +1,197 @@
+// What depends on the items that the user moves follows at each step of the mouse, without the rest of the scene.
+
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/settings.h"
+
+// --- the list
+
+static bool cameraMoves; // the list is made anew for the same items
+
+// The camera and its interest. False: nothing depends on them.
+static bool selectCamera(VN_ElemDict *dict)
+{
+    VN_elemdictSetSelection(dict, VN_SELECTED_NOT);
+    int interest = -1;
+    __VN_Elem *elem = VN_edGetElemFromCamera(VN_procData->camera, &interest);
+    if (!elem)
+        return false;
+    elem->selected = VN_SELECTED_NODE;
+
+    __VN_Elem *camera = VN_elemdictGetElem(dict, VN_cid.id[VN_CHAP_CAMERAS], VN_edGetCamFromCamInt(interest));
+    if (!camera)
+        return false;
+    camera->selected = VN_SELECTED_NODE;
+    return VN_elemdictIsElemUsed(camera, 0);
+}
+
+int VN_getConstraintUpdateList(int group, int camera)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return 0;
+
+    cameraMoves = camera;
+    if (camera)
+        return VN_buildLocalUpdateList(group, selectCamera(dict));
+    if (!vn_currentGrafList() || !VN_graflistCountSelected(vn_currentGrafList(), nullptr))
+        return 0;
+    VN_edGetSelectedElements(dict);
+    return VN_buildLocalUpdateList(group, 1);
+}
+
+int VN_buildLocalUpdateList(int group, int check)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return 0;
+
+    VN_elemdictTopoSortSelectedElements(&VN_RD, dict, group, check, 0);
+    VN_sceneConstraintInit(&dict->localUpdList);
+    return dict->localUpdList.count > 0;
+}
+
+// --- one step
+
+static bool movesPoints(int mode)
+{
+    return mode == VN_CNSMODE_TAG_SCALING || mode == VN_CNSMODE_TAG_ROTATION ||
+           mode == VN_CNSMODE_TAG_TRANSLATION;
+}
+
+static bool isCompensated(int mode)
+{
+    return mode >= VN_CNSMODE_COMPENSATED_SCALING;
+}
+
+// A surface made from curves moves with the curves that hang below it.
+static void selectWithSons(VN_ElemDict *dict)
+{
+    const VN_UpdList &list = dict->localUpdList;
+    for (int i = 0; i < list.count; ++i) {
+        const VN_UpdNode &node = list.nodes[i];
+        if (node.relation != VN_REL_EXTRUDED_SURFACE && node.relation != VN_REL_REVOLVED_SURFACE)
+            continue;
+        __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
+        const auto *model = static_cast<const __VN_Model *>(node.object);
+        if (!elem || elem->selected || !model || model->type != VN_MODELTYPE_NULL)
+            continue;
+        for (__VN_Model *son = model->son; son && !elem->selected; son = son->brother)
+            if (const __VN_Elem *below = VN_edGetElemFromModel(son, nullptr); below && below->selected)
+                elem->selected = VN_SELECTED_NODE;
+    }
+}
+
+// While the user turns a joint himself, the effector's goal must wait.
+static bool hangsOnSelectedJoint(const __VN_Model *effector)
+{
+    for (__VN_Model *above = effector->father; above && !vn_modelIsChainRoot(above); above = above->father)
+        if (const __VN_Elem *elem = VN_edGetElemFromModel(above, nullptr);
+            elem && elem->selected == VN_SELECTED_NODE)
+            return true;
+    return false;
+}
+
+static bool isAnimated(const VN_UpdNode &node)
+{
+    for (int i = 0; i < node.nbInputs; ++i)
+        if (node.inputs[i].chapter == VN_cid.id[VN_CHAP_ANIMATION])
+            return true;
+    return false;
+}
+
+// What the user changes must not be taken back by what else determines it.
+static bool mustWait(const VN_UpdNode &node, int selected, int mode)
+{
+    const auto *model =
+        node.chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<const __VN_Model *>(node.object) : nullptr;
+    const bool keepsItsValues =
+        !VN_glbManip.interactiveFcvUpdate || selected == VN_SELECTED_NODE || selected == VN_SELECTED_HEAD ||
+        (model && model->type == VN_MODELTYPE_JOINT) || node.chapter == VN_cid.id[VN_CHAP_LIGHTS] ||
+        node.chapter == VN_cid.id[VN_CHAP_CAMERAS];
+    if (keepsItsValues && node.relation != VN_REL_QUICK_STRETCH && isAnimated(node))
+        return true;
+    if (selected && movesPoints(mode) && node.group == VN_RELGR_GEOM &&
+        node.relation != VN_REL_CLUSTER_CENTRE_MATRIX && node.relation != VN_UPD_END_OF_GEOMETRY)
+        return true;
+    if (selected && isCompensated(mode) && node.relation == VN_REL_QUICK_STRETCH)
+        return true;
+    return mode == VN_CNSMODE_ROTATION && model && model->role == VN_ALGO_EFFECTOR &&
+           hangsOnSelectedJoint(model);
+}
+
+static void update(VN_UpdNode &node, float time, int mode, const VN_Vector *displacement,
+                   VN_UpdPostInfo *post)
+{
+    switch (node.relation) {
+    case VN_ATTR_MODEL_ROTATION:
+        return;
+    case VN_REL_POSITION_LIMIT:
+    case VN_REL_ROTATION_LIMIT:
+        vn_animModelConstraintUpdate(&node, time, mode);
+        return;
+    case VN_REL_BOUND_PLANE:
+    case VN_REL_PIVOT_PLANE:
+        vn_animModelPlaneConstrUpdate(&node, time, mode, displacement);
+        return;
+    case VN_REL_SYMMETRY_CONSTRAINT:
+        vn_animModelSymConstrUpdate(&node, time, mode);
+        return;
+    case VN_REL_CLUSTER_CENTRE_MATRIX:
+        // Where the centre alone has moved, the points stay, and the cluster is held from another place.
+        if (isCompensated(mode) && node.data && node.nbInputs > 0) {
+            VN_klusterCnsSetData(static_cast<__VN_Model *>(node.object),
+                                 static_cast<__VN_Model *>(node.inputs[0].object),
+                                 static_cast<VN_ClusCtrData *>(node.data));
+            return;
+        }
+        break;
+    default:
+        break;
+    }
+    vn_updNodeUpdate(&node, time, post);
+}
+
+void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+    const int group = movesPoints(mode) ? VN_RELGR_GEOM : VN_RELGR_TRANSFO;
+    if (dict->localUpdList.dirty && !VN_getConstraintUpdateList(group, cameraMoves))
+        return;
+    VN_edGetSelectedElements(dict);
+    if (!VN_glbManip.interactiveUpdate)
+        return;
+
+    VN_cusInteractiveEdit = 1;
+    selectWithSons(dict);
+    VN_UpdList &list = dict->localUpdList;
+    vn_updListSetCurrent(&list);
+    VN_glbAnim.constraintUpdating = 1;
+
+    VN_UpdPostInfo post = VN_UPDPOST_NONE;
+    for (int i = 0; i < list.count; ++i) {
+        VN_UpdNode &node = list.nodes[i];
+        const __VN_Elem *elem = VN_elemdictGetElem(dict, node.chapter, node.element);
+        if (elem && !mustWait(node, elem->selected, mode))
+            update(node, time, mode, displacement, &post);
+    }
+
+    if (VN_glbAnim.envOptim)
+        VN_envSkelResetFlag(dict);
+    VN_glbAnim.constraintUpdating = 0;
+    VN_cusInteractiveEdit = 0;
+}

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <math.h>
+#include <stdint.h>
+
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/current_scene.h"
+#include "core/system/vector.h"
+
+// What the limits of positions and of rotations share
+
+// In front of a limit there may be a band where a value that goes on gets ever slower, and never reaches the limit.
+struct vn_LimitBand {
+    float width = 0.0f; // 0 none
+    float slope = 0.0f; // of the exponent
+
+    vn_LimitBand() = default;
+    vn_LimitBand(float bandWidth, float strength)
+    {
+        if (bandWidth > 0.0f && strength > 0.0f) {
+            width = bandWidth;
+            slope = float((strength - 1.0) / bandWidth);
+        }
+    }
+
+    // What is left to the limit for a value that has gone so far into the band, or beyond it
+    float rest(float depth) const { return width * expf(depth * slope); }
+};
+
+struct vn_AxisLimit {
+    int32_t lowActive, highActive;
+    float low, high;
+};
+
+// Of limits that cross, the upper one wins.
+inline float vn_keepWithin(float value, const vn_AxisLimit &limit, const vn_LimitBand &band)
+{
+    if (band.width > 0.0f) {
+        const float inLow = limit.low + band.width, inHigh = limit.high - band.width;
+        if (limit.highActive && value > inHigh)
+            value = limit.high - band.rest(value - inHigh);
+        if (limit.lowActive && value < inLow)
+            value = limit.low + band.rest(inLow - value);
+    }
+    if (limit.lowActive && value < limit.low)
+        value = limit.low;
+    if (limit.highActive && value > limit.high)
+        value = limit.high;
+    return value;
+}
+
+// The first relation of the type that the model holds to any item, or null. Makes none current.
+inline VN_ARelation *vn_constraintOf(__VN_Model *model, int id)
+{
+    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    return elem ? VN_elemdictGetRelation(vn_currentDict(), elem, id, -1, 0) : nullptr;
+}
+
+// What the user drags stops hard at its limits.
+inline bool vn_isDragged(__VN_Model *model, int mode, VN_ConstraintMode kind)
+{
+    const __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    return mode == kind && elem && elem->grafNode && elem->grafNode->selected != VN_SELECTED_NOT;
+}
+
+// A model that nothing moves is evaluated at each frame too. Damped time and again, it would creep out of the band.
+template <class Limit> // VN_RelPosLimData, VN_RelRotLimData
+bool vn_isSettled(const Limit &limit, VN_Vector value)
+{
+    return limit.isSettled && value.x == limit.settled[0] && value.y == limit.settled[1] &&
+           value.z == limit.settled[2];
+}
+
+template <class Limit>
+void vn_settle(Limit *limit, VN_Vector value)
+{
+    limit->isSettled = 1;
+    limit->settled[0] = value.x;
+    limit->settled[1] = value.y;
+    limit->settled[2] = value.z;
+}

@@ -1,0 +1,183 @@
+// A model rolls on a plane: the point with which it touches is held until another one is lower. Each frame goes on from
+// the one before.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/constraint/plane.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+
+static constexpr float FULL_FRICTION = 0.9999f;
+static constexpr float NO_WAY = 0.0001f;
+
+// The pivot stands on the top face, which the plane's own scaling raises.
+static float topOf(const __VN_Model *plane)
+{
+    return plane->bmax.y * plane->scal.y;
+}
+
+// --- beginning
+
+static bool actsAt(const VN_UpdElem &input, float time)
+{
+    return input.chapter == VN_cid.id[VN_CHAP_MODELS] && input.object && input.active &&
+           input.group == VN_RELGR_TRANSFO &&
+           (!input.activation || VN_fcurveIntegerValue(input.activation, time, 0, 1) > 0);
+}
+
+void vn_animPivotConstrInit(VN_UpdNode *node)
+{
+    auto *model = static_cast<__VN_Model *>(node->object);
+    if (!node->pivotData)
+        node->pivotData = static_cast<VN_AnimPivotData *>(VN_calloc(1, sizeof(VN_AnimPivotData)));
+    VN_AnimPivotData *state = node->pivotData;
+    if (!model || !state)
+        return;
+
+    *state = {};
+    state->prevContactIndex = state->contactIndex = -1;
+    const float time = float(VN_frameCurrent) / VN_frameRate;
+    for (int i = 0; i < node->nbInputs; ++i) {
+        if (!actsAt(node->inputs[i], time))
+            continue;
+
+        auto *plane = static_cast<__VN_Model *>(node->inputs[i].object);
+        VN_modelComputeBounding(plane);
+        const vn_Contact contact = vn_planeLowestPoint(model, plane, VN_NO_CEILING);
+        if (!contact.model)
+            continue;
+        state->contactModel = contact.model;
+        state->contactIndex = contact.index;
+        state->pivot = {contact.place.x, topOf(plane), contact.place.z};
+        state->plane = state->prevPlane = plane;
+    }
+}
+
+void VN_sceneConstraintInit(VN_UpdList *list)
+{
+    for (int i = 0; i < list->count; ++i)
+        if (list->nodes[i].relation == VN_REL_PIVOT_PLANE)
+            vn_animPivotConstrInit(&list->nodes[i]);
+}
+
+// --- rolling
+
+// 1 holds, 0 slides. Of two bodies with matter the mean counts; without any, nothing slides.
+static float frictionBetween(const __VN_Model *a, const __VN_Model *b)
+{
+    if (a->phyProps && b->phyProps)
+        return 0.5f * (a->phyProps->mu_s + b->phyProps->mu_s);
+    const __VN_DynaMatterInfo *matter = a->phyProps ? a->phyProps : b->phyProps;
+    return matter ? matter->mu_s : 1.0f;
+}
+
+static void moveInPlane(__VN_Model *model, const vn_PlaneAxes &axes, VN_Vector way)
+{
+    const VN_Vector place = model->gtrs + axes.turned(way);
+    VN_modelSetGlobalTranslation(model, &place, VN_SELECT_BRANCH, 0);
+}
+
+static void takePlane(VN_AnimPivotData *state, __VN_Model *plane)
+{
+    const vn_PlaneAxes former = {state->plane}, axes = {plane};
+    state->prevPivot = axes.from(former.toWorld(state->prevPivot));
+    state->pivot = axes.from(former.toWorld(state->pivot));
+    state->prevPlane = state->plane;
+    state->plane = plane;
+}
+
+// In degrees above the plane, seen from the pivot
+static float elevation(VN_Vector from, VN_Vector point)
+{
+    const VN_Vector arm = point - from;
+    return length(arm) > 0.0f ? float(90.0 - 57.29577951308232 * VN_vectorAngle(&VN_yAxis, &arm)) : 0.0f;
+}
+
+// The pivot goes on as far as the new point lies from the old one, laid flat onto the plane.
+static void passOn(VN_AnimPivotData *state, const vn_Contact &contact, VN_Vector oldPlace)
+{
+    const VN_Vector way = contact.place - oldPlace;
+    state->prevPivot = state->pivot;
+    if (state->prevPlane == state->plane) {
+        const float flat = float(std::hypot(way.x, way.z));
+        const float longer = flat > NO_WAY ? length(way) / flat : 1.0f;
+        state->pivot += {way.x * longer, 0, way.z * longer};
+    } else {
+        state->pivot += way;
+        state->pivot.y = topOf(state->plane);
+    }
+
+    state->prevContactModel = state->contactModel;
+    state->prevContactIndex = state->contactIndex;
+    state->prevAngle = state->contactAngle;
+    state->contactModel = contact.model;
+    state->contactIndex = contact.index;
+    state->contactAngle = elevation(state->pivot, oldPlace);
+}
+
+int vn_animModelPivotPlaneUpdate(__VN_Model *model, __VN_Model *plane, int, VN_UpdNode *node)
+{
+    VN_AnimPivotData *state = node->pivotData;
+    VN_Vector touching;
+    if (!state || !state->contactModel ||
+        !vn_tracedPoint(state->contactModel, state->contactIndex, &touching))
+        return 0;
+
+    const float friction = frictionBetween(plane, state->contactModel);
+    if (friction > FULL_FRICTION) {
+        const vn_PlaneAxes former = {state->plane};
+        moveInPlane(model, former, state->pivot - former.from(touching));
+        vn_tracedPoint(state->contactModel, state->contactIndex, &touching);
+    }
+    if (plane != state->plane)
+        takePlane(state, plane);
+
+    const vn_PlaneAxes axes = {plane};
+    const vn_Contact contact = vn_planeLowestPoint(model, plane, VN_NO_CEILING);
+    if (!contact.model)
+        return 0;
+    if (contact.model != state->contactModel || contact.index != state->contactIndex)
+        passOn(state, contact, axes.from(touching));
+
+    if (friction < 1.0f) {
+        state->pivot.x = contact.place.x + (state->pivot.x - contact.place.x) * friction;
+        state->pivot.z = contact.place.z + (state->pivot.z - contact.place.z) * friction;
+        state->pivot.y = topOf(plane);
+    }
+    moveInPlane(model, axes, state->pivot - contact.place);
+    return 1;
+}
+
+// --- when it rolls over
+
+int vn_animPivotCheckTransition(const VN_UpdNode *node)
+{
+    const VN_AnimPivotData *state = node->pivotData;
+    return state && state->prevContactModel &&
+           (state->prevContactModel != state->contactModel || state->prevContactIndex != state->contactIndex);
+}
+
+float vn_animPivotTime(VN_UpdNode *node, float time)
+{
+    const float step = float(VN_frameStep) / VN_frameRate;
+    VN_Vector touching;
+    if (!vn_animPivotCheckTransition(node) || node->nbInputs < 1 || !node->inputs[0].object ||
+        !vn_tracedPoint(node->pivotData->contactModel, node->pivotData->contactIndex, &touching))
+        return time + step;
+
+    VN_AnimPivotData *state = node->pivotData;
+    const vn_PlaneAxes axes = {static_cast<const __VN_Model *>(node->inputs[0].object)};
+    state->prevAngle = std::fabs(elevation(state->prevPivot, axes.from(touching)));
+    state->contactAngle = std::fabs(state->contactAngle);
+    const float both = state->prevAngle + state->contactAngle;
+    return time + step * (both > 0.0f ? state->prevAngle / both : 0.5f);
+}

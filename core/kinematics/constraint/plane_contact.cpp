@@ -1,0 +1,110 @@
+// Where a model touches a plane, and models that rest there.
+
+#include <algorithm>
+
+#include "core/graphic/graflist.h"
+#include "core/kinematics/constraint.h"
+#include "core/kinematics/constraint/plane.h"
+#include "core/model/current_scene.h"
+#include "core/model/scaling.h"
+#include "core/model/transform.h"
+
+namespace
+{
+struct Search {
+    vn_PlaneAxes axes;
+    VN_Vector low, high; // the plane's rectangle in X and Z
+    float height;
+    __VN_Model *visited;
+    vn_Contact found;
+};
+} // namespace
+
+vn_Contact vn_planeLowestPoint(__VN_Model *model, const __VN_Model *plane, float ceiling)
+{
+    const VN_Vector a = vn_scaleTimes(plane->bmin, plane->scal), b = vn_scaleTimes(plane->bmax, plane->scal);
+    Search search = {{plane},
+                     {std::min(a.x, b.x), 0, std::min(a.z, b.z)},
+                     {std::max(a.x, b.x), 0, std::max(a.z, b.z)},
+                     ceiling,
+                     model,
+                     {}};
+    const auto look = [](VN_Vector *world, int index, void **data) {
+        Search &s = *static_cast<Search *>(*data);
+        const VN_Vector place = s.axes.from(*world);
+        if (place.y <= s.height && place.x >= s.low.x && place.x <= s.high.x && place.z >= s.low.z &&
+            place.z <= s.high.z) {
+            s.height = place.y;
+            s.found = {s.visited, index, place};
+        }
+    };
+
+    void *data = &search;
+    for (; search.visited; search.visited = VN_modelNextSon(model, search.visited))
+        VN_modelTraversePnts(search.visited, look, &data, 0);
+    return search.found;
+}
+
+bool vn_tracedPoint(__VN_Model *model, int index, VN_Vector *world)
+{
+    struct Wanted {
+        int index;
+        VN_Vector *world;
+        bool found;
+    } wanted = {index, world, false};
+    const auto look = [](VN_Vector *point, int number, void **data) {
+        Wanted &w = *static_cast<Wanted *>(*data);
+        if (number == w.index) {
+            *w.world = *point;
+            w.found = true;
+        }
+    };
+
+    void *data = &wanted;
+    VN_modelTraversePnts(model, look, &data, 0);
+    return wanted.found;
+}
+
+// --- resting
+
+static VN_SelectState selectionOf(const __VN_Model *model)
+{
+    return VN_SelectState(VN_stateGlData(vn_currentGrafList(), const_cast<__VN_Model *>(model)));
+}
+
+// While the user moves a part of the model, that part is held up, not all of it.
+static __VN_Model *heldUp(__VN_Model *model, __VN_Model *touching, VN_SelectMode *mode)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *part = touching;
+    if (list && list->multiSelect) {
+        for (__VN_Model *above = touching->father; above; above = above->father)
+            if (selectionOf(above) != VN_SELECTED_NOT)
+                part = above;
+    } else {
+        while (part->father && selectionOf(part) == VN_SELECTED_MEMBER)
+            part = part->father;
+    }
+
+    const VN_SelectState state = selectionOf(part);
+    const bool alone = state == VN_SELECTED_NODE;
+    if (state == VN_SELECTED_NOT || (alone && vn_modelIsEffector(part)))
+        return model;
+    *mode = alone ? VN_SELECT_NODE : VN_SELECT_BRANCH;
+    return part;
+}
+
+int vn_animModelBoundPlaneUpdate(__VN_Model *model, __VN_Model *plane, float offset, int mode)
+{
+    const vn_PlaneAxes axes = {plane};
+    const float top = plane->bmax.y * plane->gscl.y;
+    const vn_Contact contact = vn_planeLowestPoint(model, plane, offset + top);
+    if (!contact.model)
+        return 0;
+
+    VN_SelectMode children = VN_SELECT_BRANCH;
+    __VN_Model *moved = mode < 0 ? model : heldUp(model, contact.model, &children);
+    const VN_Vector place = moved->gtrs + axes.turned({0, top - contact.place.y, 0});
+    VN_modelSetGlobalTranslation(moved, &place, children, 0);
+    return 1;
+}

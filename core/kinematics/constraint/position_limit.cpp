@@ -1,0 +1,96 @@
+// Models stay inside a box or a sphere, about the world's origin or about another item.
+
+#include <algorithm>
+
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/kinematics/constraint/limit.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+
+VN_RelPosLimData vn_poslimDefaults;
+
+VN_RelPosLimData *vn_poslimCreateData()
+{
+    auto *data = static_cast<VN_RelPosLimData *>(VN_calloc(1, sizeof(VN_RelPosLimData)));
+    if (data)
+        *data = vn_poslimDefaults;
+    return data;
+}
+
+static VN_Vector keepInSphere(VN_Vector position, VN_Vector centre, float radius, const vn_LimitBand &band)
+{
+    constexpr float noDirection = 0.0001f;
+    radius = std::max(radius, 0.0f);
+    const float distance = length(position - centre);
+    float allowed = distance;
+    if (band.width > 0.0f && distance > radius - band.width && distance > noDirection)
+        allowed = radius - band.rest(distance - radius + band.width);
+    if (allowed > radius)
+        allowed = radius;
+    return allowed == distance ? position : centre + (position - centre) * (allowed / distance);
+}
+
+static VN_Vector keepInBox(VN_Vector position, VN_Vector centre, const VN_RelPosLimData &limit,
+                           const vn_LimitBand &band)
+{
+    auto keep = [&](float value, float origin, int axis) {
+        return vn_keepWithin(value,
+                             {limit.minActive[axis], limit.maxActive[axis], origin + limit.minLimit[axis],
+                              origin + limit.maxLimit[axis]},
+                             band);
+    };
+    return {keep(position.x, centre.x, 0), keep(position.y, centre.y, 1), keep(position.z, centre.z, 2)};
+}
+
+void vn_poslimConstraint(__VN_Model *model, VN_Vector reference, int mode)
+{
+    const VN_ARelation *rel = vn_constraintOf(model, VN_REL_POSITION_LIMIT);
+    auto *limit = rel ? static_cast<VN_RelPosLimData *>(rel->data) : nullptr;
+    if (!limit)
+        return;
+
+    const bool goesByGoal = model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model);
+    const bool hasGoal = goesByGoal && model->invKin && model->invKin->goalState != VN_IKGOAL_NONE;
+    const VN_Vector &current = hasGoal ? model->invKin->goal : model->gtrs;
+    const VN_Vector centre = limit->isRefWorld ? VN_origin : reference;
+
+    vn_LimitBand band;
+    if (!vn_isDragged(model, mode, VN_CNSMODE_TRANSLATION) && !vn_isSettled(*limit, current - centre))
+        band = {limit->dampingWidth, limit->dampingStrength};
+    const VN_Vector position = limit->isAreaBox ? keepInBox(current, centre, *limit, band)
+                                                : keepInSphere(current, centre, limit->limitRadius, band);
+
+    if (goesByGoal)
+        VN_invKinSetGoal(model, position);
+    else
+        VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, 0);
+    vn_settle(limit, (goesByGoal ? position : model->gtrs) - centre);
+}
+
+// What the user enters for a new limit
+
+void vn_poslimSetDefault(VN_RelPosLimData *limit)
+{
+    *limit = {};
+    std::ranges::fill(limit->minLimit, -999.0f);
+    std::ranges::fill(limit->maxLimit, 999.0f);
+    limit->dampingStrength = 0.5f;
+    limit->isAreaBox = 1;
+}
+
+int vn_poslimApply(const VN_RelPosLimData *entered)
+{
+    vn_poslimDefaults = *entered;
+    if (!entered->isRefWorld)
+        return 1;
+
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (node->selected != VN_SELECTED_NOT && vn_graftypeIsModel(node->type))
+            VN_itemSetConstraint(node->data, node->type, node->data, node->type, VN_REL_POSITION_LIMIT);
+    return 0;
+}

@@ -1,0 +1,107 @@
+// A spline that is its own mirror image: its keys go in half cycles, and each tagged key has a counterpart in every one.
+
+#include <algorithm>
+
+#include "core/database/sceneelem.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/constraint.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
+
+static constexpr uint16_t TAGGED = 0x1, MIRRORS = 0x0F00, ACROSS_XY = 0x100, IN_ODD_HALF = 0x800;
+
+// Null: no such spline
+static const VN_RelSymmData *ownSymmetry(__VN_Model *model)
+{
+    int index;
+    VN_RelSymmData *data;
+    const __VN_Elem *partner = VN_symmetryGetElem(model, &index, &data, 1, 0);
+    return partner && partner == VN_edGetElemFromModel(model, nullptr) ? data : nullptr;
+}
+
+static VN_Spline *splineOf(const __VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_SPLINE ? static_cast<VN_Spline *>(model->definition) : nullptr;
+}
+
+static bool isInOddHalf(const VN_RelSymmData &data, int64_t key)
+{
+    return (key - data.fStrt) / data.hcLen % 2 != 0;
+}
+
+void VN_symmetryCheckTagPropagation(__VN_Model *model)
+{
+    VN_Spline *spline = splineOf(model);
+    if (!spline)
+        return;
+
+    for (int i = 0; i < spline->nbKey; ++i)
+        spline->keys[i].flags &= uint16_t(~MIRRORS);
+    const VN_RelSymmData *data = ownSymmetry(model);
+    if (!data)
+        return;
+
+    // The cycle may begin before the first key and end behind the last one.
+    const int64_t half = data->hcLen, start = data->fStrt;
+    const int64_t end = std::min<int64_t>(start + half * (data->fDurn + int64_t(1)), spline->nbKey);
+    const auto across =
+        uint16_t(ACROSS_XY << std::clamp(data->plane, int32_t(VN_MIRROR_XY), int32_t(VN_MIRROR_YZ)));
+    for (int tagged = 0; tagged < spline->nbKey; ++tagged) {
+        if (!(spline->keys[tagged].flags & TAGGED))
+            continue;
+        int64_t key = start + (tagged - start) % half;
+        if (key < 0)
+            key += (-key + half - 1) / half * half;
+        for (; key < end; key += half)
+            if (uint16_t &flags = spline->keys[key].flags; !(flags & TAGGED))
+                flags |= isInOddHalf(*data, key) ? across | IN_ODD_HALF : across;
+    }
+}
+
+static void move(VN_SplineKey &key, VN_Vector way)
+{
+    key.inHandle += way;
+    key.position += way;
+    key.outHandle += way;
+}
+
+void VN_symmetrySplinePropagate(__VN_Model *model, const VN_Vector *displacement)
+{
+    VN_Spline *spline = splineOf(model);
+    const VN_RelSymmData *data = spline ? ownSymmetry(model) : nullptr;
+    if (!data)
+        return;
+
+    int firstTagged = 0;
+    while (firstTagged < spline->nbKey && !(spline->keys[firstTagged].flags & TAGGED))
+        ++firstTagged;
+    if (firstTagged == spline->nbKey)
+        firstTagged = 0;
+
+    // Along the cycle the keys go on in one direction, so what one half gains is carried into all that follow.
+    VN_Vector way = *displacement;
+    VN_Vector carried = {data->plane == VN_MIRROR_XY ? way.x : 0, 0, data->plane == VN_MIRROR_YZ ? way.z : 0};
+    bool odd = isInOddHalf(*data, firstTagged), seen = false;
+    for (int i = 0; i < spline->nbKey; ++i) {
+        VN_SplineKey &key = spline->keys[i];
+        if (key.flags & TAGGED) {
+            seen = true;
+        } else if (key.flags & MIRRORS) {
+            if (isInOddHalf(*data, i) != odd) {
+                odd = !odd;
+                if (data->plane == VN_MIRROR_XY) {
+                    carried.x += displacement->x;
+                    way = {carried.x, way.y, -way.z};
+                } else if (data->plane == VN_MIRROR_XZ) {
+                    way.y = -way.y;
+                } else {
+                    carried.z += displacement->z;
+                    way = {-way.x, way.y, carried.z};
+                }
+            }
+            move(key, way);
+        } else if (seen) {
+            move(key, carried);
+        }
+    }
+}
