@@ -4,6 +4,7 @@
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/module.h"
 #include "core/model/transform.h"
@@ -284,4 +285,51 @@ TEST_F(ChainScene, LimitedChainsReachWhatTheirLimitsAllow)
         }
         EXPECT_GE(reached, 0.95 * trials) << "3D " << is3D;
     }
+}
+
+// --- constraints
+
+TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
+{
+    __VN_Model *effector = addChain(3, 0.6f, 1);
+    animateGoal(effector, {1, 3, 0}, {4, 3, 0});
+    VN_itemSetConstraint(effector, VN_GRAF_SUBMODEL, effector, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);
+    auto *limit = static_cast<VN_RelPosLimData *>(
+        VN_elemdictGetRelation(dict, elemOf(effector), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)
+            ->data);
+    limit->isRefWorld = limit->isAreaBox = limit->maxActive[0] = 1;
+    limit->maxLimit[0] = 2;
+    for (const auto &[time, x] : {std::pair{0.0f, 1.0f}, {2.0f, 2.0f}, {0.5f, 1.75f}}) {
+        at(time);
+        EXPECT_LE(length(effector->gtrs - VN_Vector{x, 3, 0}), 0.01f) << time;
+    }
+    EXPECT_EQ(0, VN_itemSetConstraint(effector, VN_GRAF_SUBMODEL, VN_skeChainRoot(effector), VN_GRAF_MODEL,
+                                      VN_REL_POSITION_CONSTRAINT));
+}
+
+TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
+{
+    __VN_Model *effector = addChain(3, 0.6f, 1), *joint = effector->father->father;
+    __VN_Model *ball = addModel("ball");
+    VN_graflistAddData(list, ball, VN_GRAF_MODEL, 1);
+    auto select = [&](__VN_Model *model, VN_SelectState state) {
+        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = state;
+    };
+    VN_itemSetConstraint(effector, VN_GRAF_SUBMODEL, ball, VN_GRAF_MODEL, VN_REL_POSITION_CONSTRAINT);
+
+    const VN_Vector goal = {2, 3, 1}, bend = {0, 0, 0.2f};
+    select(ball, VN_SELECTED_NODE);
+    ASSERT_EQ(1, VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0));
+    VN_modelSetTranslation(ball, &goal, VN_SELECT_BRANCH, 0);
+    VN_sceneConstrUpdate(VN_CNSMODE_TRANSLATION, 0, &goal);
+    EXPECT_LE(length(effector->gtrs - goal), 0.01f);
+
+    select(ball, VN_SELECTED_NOT);
+    select(joint, VN_SELECTED_NODE);
+    VN_getConstraintUpdateList(VN_RELGR_TRANSFO, 0);
+    VN_modelSetRotation(joint, &bend, VN_SELECT_BRANCH, 0);
+    const VN_Vector turned = effector->gtrs;
+    VN_sceneConstrUpdate(VN_CNSMODE_ROTATION, 0, &bend);
+    EXPECT_EQ(0, length(effector->gtrs - turned));
+    EXPECT_GT(length(effector->gtrs - goal), 0.1f);
 }

@@ -387,9 +387,8 @@ TEST_F(Constraints, PartsOfABodyMirrorEachOtherWhereverItStands)
     EXPECT_TRUE(near({0.3f, -0.4f, -0.5f}, left->vrot));
 
     // Keys take the same as local values.
-    int index;
     VN_RelSymmData *data;
-    EXPECT_EQ(elemOf(right), VN_symmetryGetElem(left, &index, &data, 0, 0));
+    EXPECT_EQ(elemOf(right), VN_symmetryGetElem(left, nullptr, &data, 0, 0));
     VN_Vector key;
     vn_symmetryVector(left, right, VN_CNSMODE_TRANSLATION, data, 1, &key);
     EXPECT_TRUE(near({-3, 1, 2}, key));

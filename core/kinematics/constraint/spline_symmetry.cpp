@@ -13,9 +13,8 @@ static constexpr uint16_t TAGGED = 0x1, MIRRORS = 0x0F00, ACROSS_XY = 0x100, IN_
 // Null: no such spline
 static const VN_RelSymmData *ownSymmetry(__VN_Model *model)
 {
-    int index;
     VN_RelSymmData *data;
-    const __VN_Elem *partner = VN_symmetryGetElem(model, &index, &data, 1, 0);
+    const __VN_Elem *partner = VN_symmetryGetElem(model, nullptr, &data, 1, 0);
     return partner && partner == VN_edGetElemFromModel(model, nullptr) ? data : nullptr;
 }
 

@@ -1,9 +1,6 @@
-// A model is the mirror image of another one, across a plane of the world's or of their common ancestor's axes.
-
-#include <cmath>
+// A model that mirrors another one: who is tied to whom, and what the mirror makes of a transformation.
 
 #include "core/database/chapters.h"
-#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
@@ -12,9 +9,8 @@
 #include "core/kinematics/constraint.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
-#include "core/model/placement.h"
 #include "core/system/alloc.h"
-#include "core/system/vector_operators.h"
+#include "core/system/matrix.h"
 
 VN_RelSymmData vn_symmetryDefaults = {VN_MIRROR_YZ, 0, 0, 0, 0, {}, {}, {}};
 
@@ -22,61 +18,71 @@ VN_RelSymmData *VN_symmetryCreateData(int plane, int hcLen, int fStrt, int fDurn
                                       const VN_Vector *gRot, const VN_Vector *aRot)
 {
     auto *data = static_cast<VN_RelSymmData *>(VN_calloc(1, sizeof(VN_RelSymmData)));
-    if (data)
-        *data = {plane,
-                 hcLen,
-                 fStrt,
-                 fDurn,
-                 0,
-                 lRot ? *lRot : VN_origin,
-                 gRot ? *gRot : VN_origin,
-                 aRot ? *aRot : VN_origin};
+    if (!data)
+        return nullptr;
+
+    const VN_Vector none = {};
+    *data = {plane, hcLen, fStrt, fDurn, 0, lRot ? *lRot : none, gRot ? *gRot : none, aRot ? *aRot : none};
     return data;
 }
 
-// --- the pair
-
+// The relation goes from the symmetric model to the one it mirrors, and only that end has the data.
 __VN_Elem *VN_symmetryGetElem(__VN_Model *model, int *index, VN_RelSymmData **data, int propagatingOnly,
                               int own)
 {
+    if (data)
+        *data = nullptr;
     VN_ElemDict *dict = vn_currentDict();
-    const int models = VN_cid.id[VN_CHAP_MODELS];
-    *data = nullptr;
-
-    __VN_Elem *elem = VN_edGetElemFromModel(model, nullptr);
+    __VN_Elem *elem = model && dict ? VN_edGetElemFromModel(model, nullptr) : nullptr;
     if (!elem)
         return nullptr;
-    __VN_Elem *partner = VN_elemdictFindRelatedElem(dict, elem, 1, VN_RELGR_TRANSFO,
-                                                    VN_REL_SYMMETRY_CONSTRAINT, models, nullptr, index);
-    __VN_Elem *holder = partner ? elem : nullptr;
-    if (!partner)
-        holder = partner = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO,
-                                                      VN_REL_SYMMETRY_CONSTRAINT, models, nullptr, index);
 
-    const VN_ARelation *rel =
-        holder ? VN_elemdictGetRelation(dict, holder, VN_REL_SYMMETRY_CONSTRAINT, models, 0) : nullptr;
-    if (!rel || !rel->active)
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    __VN_Elem *holder = elem, *other = nullptr;
+    VN_ARelation *rel = VN_elemdictGetRelation(dict, elem, VN_REL_SYMMETRY_CONSTRAINT, models, 0);
+    if (rel) {
+        other = VN_elemdictGetElem(dict, models, rel->elem);
+    } else {
+        holder = other = VN_elemdictFindRelatedElem(dict, elem, 0, VN_RELGR_TRANSFO,
+                                                    VN_REL_SYMMETRY_CONSTRAINT, models, nullptr, nullptr);
+        rel = holder ? VN_elemdictGetRelationFromIds(dict, holder, VN_REL_SYMMETRY_CONSTRAINT, models,
+                                                     elem->index, -1)
+                     : nullptr;
+    }
+
+    auto *found = rel ? static_cast<VN_RelSymmData *>(rel->data) : nullptr;
+    if (!rel || !other || !rel->active || (propagatingOnly && found && found->hcLen <= 0))
         return nullptr;
 
-    *data = static_cast<VN_RelSymmData *>(rel->data);
-    if (*data && propagatingOnly && (*data)->hcLen <= 0)
-        return nullptr;
-    return own ? holder : partner;
+    if (data)
+        *data = found;
+    __VN_Elem *result = own ? holder : other;
+    if (index)
+        *index = result->index;
+    return result;
+}
+
+// --- tied and let go
+
+static void into(float matrix[4][4], const float rotation[4][4])
+{
+    float result[4][4];
+    VN_matrixMultiplySub3(matrix, rotation, result);
+    VN_matrixCopy(result, matrix);
+}
+
+static void outOf(float matrix[4][4], const float rotation[4][4])
+{
+    float back[4][4];
+    VN_matrixTranspose(rotation, back);
+    into(matrix, back);
 }
 
 static VN_Vector anglesOf(const float rotation[4][4])
 {
-    VN_Vector angles = VN_origin;
+    VN_Vector angles = {};
     VN_matrixExtractXyzRotation(rotation, &angles);
     return angles;
-}
-
-// a, then the way back through b
-static void turnFrom(const float b[4][4], const float a[4][4], float out[4][4])
-{
-    float back[4][4];
-    VN_matrixTranspose(b, back);
-    VN_matrixMultiplySub3(a, back, out);
 }
 
 void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
@@ -86,7 +92,8 @@ void vn_symmetrySetPair(__VN_Model *model, __VN_Model *reference)
     if (const __VN_Model *ancestor =
             model != reference ? VN_modelCommonAncestor(model, reference) : nullptr) {
         float turn[4][4];
-        turnFrom(ancestor->grot, model->grot, turn);
+        VN_matrixCopy(model->grot, turn);
+        outOf(turn, ancestor->grot);
         inAncestor = anglesOf(turn);
     }
 
@@ -108,10 +115,8 @@ int VN_symmetryRelax()
         if (node->selected == VN_SELECTED_NOT || !vn_graftypeIsModel(node->type))
             continue;
 
-        int index;
-        VN_RelSymmData *data;
         const __VN_Elem *holder =
-            VN_symmetryGetElem(static_cast<__VN_Model *>(node->data), &index, &data, 0, 1);
+            VN_symmetryGetElem(static_cast<__VN_Model *>(node->data), nullptr, nullptr, 0, 1);
         if (auto *mirrored = holder ? static_cast<__VN_Model *>(holder->data) : nullptr) {
             VN_edElementRelaxConstraint(mirrored, node->type, VN_REL_SYMMETRY_CONSTRAINT);
             VN_symmetryCheckTagPropagation(mirrored);
@@ -125,100 +130,94 @@ int VN_symmetryRelax()
 
 // --- the mirror
 
-static float &squareToPlane(VN_Vector &v, int plane)
+namespace
 {
-    return plane == VN_MIRROR_XY ? v.z : plane == VN_MIRROR_XZ ? v.y : v.x;
-}
+// The plane in the axes of the world, or of an ancestor of both models
+struct Mirror {
+    VN_Vector signs; // -1 across the plane
+    const __VN_Model *axes;
 
-// From what the reference has turned since the pair was made, in the axes of the ancestor, or of the father or the world
-// without one.
-static VN_Vector mirroredRotation(const __VN_Model *reference, const __VN_Model *ancestor,
-                                  const VN_RelSymmData &data, int local)
-{
-    float start[4][4], axes[4][4], turn[4][4];
-    VN_matrixXyzRotation(ancestor ? &data.initARot : &data.initGRot, axes);
-    VN_matrixXyzRotation(ancestor ? &data.initARot : local ? &data.initLRot : &data.initGRot, start);
-    if (ancestor) {
-        float now[4][4];
-        turnFrom(ancestor->grot, reference->grot, now);
-        turnFrom(now, start, turn);
-    } else {
-        turnFrom(start, local ? reference->mrot : reference->grot, turn);
+    Mirror(__VN_Model *model, __VN_Model *reference, const VN_RelSymmData *data)
+    {
+        const int plane = data ? data->plane : vn_symmetryDefaults.plane;
+        signs = {plane == VN_MIRROR_YZ ? -1.0f : 1.0f, plane == VN_MIRROR_XZ ? -1.0f : 1.0f,
+                 plane == VN_MIRROR_XY ? -1.0f : 1.0f};
+        axes = data && data->ref && model != reference ? VN_modelCommonAncestor(model, reference) : nullptr;
     }
 
-    // A turn about an axis that lies in the plane goes the other way.
-    VN_Vector inPlane = {1, 1, 1};
-    squareToPlane(inPlane, data.plane) = 0;
-    VN_Vector angles = anglesOf(turn);
-    float *const angle[] = {&angles.x, &angles.y, &angles.z};
-    for (int i = 0; i < 3; ++i)
-        if (std::fabs(axes[i][0] * inPlane.x + axes[i][1] * inPlane.y + axes[i][2] * inPlane.z) > 0.5f)
-            *angle[i] = -*angle[i];
+    VN_Vector point(VN_Vector p) const { return {p.x * signs.x, p.y * signs.y, p.z * signs.z}; }
 
-    float result[4][4];
-    VN_matrixXyzRotation(&angles, turn);
-    if (ancestor) {
-        float back[4][4];
-        VN_matrixTranspose(turn, back);
-        VN_matrixMultiplySub3(start, ancestor->grot, result);
-        VN_matrixMultiplySub3(back, result, result);
-    } else {
-        VN_matrixMultiplySub3(turn, start, result);
+    // Before and behind a matrix it turns what that does into its mirror image.
+    void matrix(float out[4][4]) const
+    {
+        VN_matrixCopy(VN_identite, out);
+        out[0][0] = signs.x;
+        out[1][1] = signs.y;
+        out[2][2] = signs.z;
     }
-    return anglesOf(result);
+};
+} // namespace
+
+static VN_Vector mirroredPosition(const Mirror &mirror, __VN_Model *model, __VN_Model *reference, int local)
+{
+    if (!mirror.axes)
+        return mirror.point(local ? reference->trans : reference->gtrs);
+
+    // Into the ancestor's axes, across the plane, and back
+    const auto &rows = mirror.axes->grot;
+    const VN_Vector centre = mirror.axes->gtrs;
+    const VN_Vector d = {reference->gtrs.x - centre.x, reference->gtrs.y - centre.y,
+                         reference->gtrs.z - centre.z};
+    const auto along = [&](int i) { return rows[i][0] * d.x + rows[i][1] * d.y + rows[i][2] * d.z; };
+    const VN_Vector p = mirror.point({along(0), along(1), along(2)});
+    const auto world = [&](int i) { return p.x * rows[0][i] + p.y * rows[1][i] + p.z * rows[2][i]; };
+    VN_Vector result = {world(0) + centre.x, world(1) + centre.y, world(2) + centre.z};
+    if (local && model->father)
+        VN_elemConvertPos(nullptr, model->father, &result, &result);
+    return result;
 }
 
-// The pose itself mirrored, without a thought for where it started: what keys need under a common ancestor
-static VN_Vector mirroredAngles(const __VN_Model *model, const __VN_Model *reference,
-                                const __VN_Model *ancestor, int plane)
+// What the reference turned by since the two were tied is mirrored, and the model turns by that from where it was then.
+static VN_Vector mirroredRotation(const Mirror &mirror, __VN_Model *model, __VN_Model *reference, int local,
+                                  const VN_RelSymmData *data)
 {
-    float turn[4][4];
-    turnFrom(ancestor->grot, reference->grot, turn);
-    VN_Vector angles = -anglesOf(turn);
-    squareToPlane(angles, plane) *= -1.0f;
+    float turn[4][4], start[4][4], across[4][4], result[4][4];
+    VN_matrixCopy(local && !mirror.axes ? reference->mrot : reference->grot, turn);
+    if (mirror.axes)
+        outOf(turn, mirror.axes->grot);
 
-    VN_matrixXyzRotation(&angles, turn);
-    VN_matrixMultiplySub3(turn, ancestor->grot, turn);
-    if (model->father)
-        turnFrom(model->father->grot, turn, turn);
-    return anglesOf(turn);
-}
+    const VN_Vector none = {};
+    const VN_Vector &angles = !data         ? none
+                              : mirror.axes ? data->initARot
+                              : local       ? data->initLRot
+                                            : data->initGRot;
+    VN_matrixXyzRotation(&angles, start);
+    mirror.matrix(across);
 
-static VN_Vector mirroredPlace(const __VN_Model *model, const __VN_Model *reference,
-                               const __VN_Model *ancestor, int plane, int local)
-{
-    VN_Vector place = local ? reference->trans : reference->gtrs;
-    if (!ancestor) {
-        squareToPlane(place, plane) *= -1.0f;
-        return place;
+    VN_matrixCopy(start, result);
+    into(result, across);
+    outOf(result, start);
+    into(result, turn);
+    into(result, across);
+    if (mirror.axes) {
+        into(result, mirror.axes->grot);
+        if (local && model->father)
+            outOf(result, model->father->grot);
     }
 
-    float back[4][4];
-    VN_matrixTranspose(ancestor->grot, back);
-    const VN_Vector away = reference->gtrs - ancestor->gtrs;
-    VN_vectorMultiplyMatrix(&away, back, &place, 1);
-    squareToPlane(place, plane) *= -1.0f;
-    VN_vectorMultiplyMatrix(&place, ancestor->grot, &place, 1);
-    place += ancestor->gtrs;
-
-    if (local && model->father && vn_placementInverse(model->father->gmat, back))
-        VN_vectorMultiplyMatrix(&place, back, &place, 1);
-    return place;
+    VN_Vector found = local ? model->vrot : VN_Vector{}; // of all angles that fit, the nearest
+    VN_matrixExtractXyzRotation(result, &found);
+    return found;
 }
 
 void vn_symmetryVector(__VN_Model *model, __VN_Model *reference, int transfo, VN_RelSymmData *data, int local,
                        VN_Vector *out)
 {
-    const VN_RelSymmData &settings = data ? *data : vn_symmetryDefaults;
-    const __VN_Model *ancestor =
-        data && data->ref && model != reference ? VN_modelCommonAncestor(model, reference) : nullptr;
-
+    const Mirror mirror(model, reference, data);
     if (transfo == VN_CNSMODE_SCALING)
         *out = local ? reference->scal : reference->gscl;
-    else if (transfo == VN_CNSMODE_TRANSLATION)
-        *out = mirroredPlace(model, reference, ancestor, settings.plane, local);
-    else if (local && ancestor)
-        *out = mirroredAngles(model, reference, ancestor, settings.plane);
+    else if (transfo == VN_CNSMODE_ROTATION)
+        *out = mirroredRotation(mirror, model, reference, local, data);
     else
-        *out = mirroredRotation(reference, ancestor, settings, local);
+        *out = mirroredPosition(mirror, model, reference, local);
 }
