@@ -41,6 +41,7 @@ class SceneLoad : public SavedScene
         animate(car, VN_FCV_MODEL_TRANSLATION_X, 5);
         car->trans = {1, 2, 3};
         auto *limits = static_cast<VN_RelPosLimData *>(VN_calloc(1, sizeof(VN_RelPosLimData)));
+        limits->isAreaBox = 1; // none of its sides acts
         relate(car, road, VN_REL_POSITION_LIMIT, limits);
         relate(car, road, VN_REL_POSITION_CONSTRAINT)->fcvElem =
             elemOf(animate(car, VN_FCV_ACTIVATION_CURVE, 1));

@@ -303,6 +303,20 @@ TEST_F(ChainScene, GoalsStayWithinTheLimitsOfTheEffector)
         at(time);
         EXPECT_LE(length(effector->gtrs - VN_Vector{x, 3, 0}), 0.01f) << time;
     }
+
+    // A chain without a goal goes where it is carried, as far as the limit.
+    __VN_Model *carried = addChain(3, 0.6f, 1);
+    VN_itemSetConstraint(carried, VN_GRAF_SUBMODEL, carried, VN_GRAF_SUBMODEL, VN_REL_POSITION_LIMIT);
+    *static_cast<VN_RelPosLimData *>(
+        VN_elemdictGetRelation(dict, elemOf(carried), VN_REL_POSITION_LIMIT, chapter(VN_CHAP_MODELS), 0)
+            ->data) = *limit;
+    animate(VN_skeChainRoot(carried), VN_FCV_MODEL_TRANSLATION_X, {{0, -9}, {9, 0}});
+    at(0);
+    const float before = carried->gtrs.x;
+    at(1);
+    EXPECT_NEAR(before + 1, carried->gtrs.x, 1e-4f);
+    at(9);
+    EXPECT_NEAR(2, carried->gtrs.x, 0.01f);
     EXPECT_EQ(0, VN_itemSetConstraint(effector, VN_GRAF_SUBMODEL, VN_skeChainRoot(effector), VN_GRAF_MODEL,
                                       VN_REL_POSITION_CONSTRAINT));
 }

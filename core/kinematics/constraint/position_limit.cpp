@@ -53,22 +53,25 @@ void vn_poslimConstraint(__VN_Model *model, VN_Vector reference, int mode)
     if (!limit)
         return;
 
+    // A chain that has reached its goal may have been carried on since: what counts is where it ends now.
     const bool goesByGoal = model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model);
-    const bool hasGoal = goesByGoal && model->invKin && model->invKin->goalState != VN_IKGOAL_NONE;
-    const VN_Vector &current = hasGoal ? model->invKin->goal : model->gtrs;
+    const bool hasGoal = goesByGoal && model->invKin && model->invKin->goalState == VN_IKGOAL_SET;
+    const VN_Vector current = hasGoal ? model->invKin->goal : model->gtrs;
     const VN_Vector centre = limit->isRefWorld ? VN_origin : reference;
 
     vn_LimitBand band;
-    if (!vn_isDragged(model, mode, VN_CNSMODE_TRANSLATION) && !vn_isSettled(*limit, current - centre))
+    const bool isDriven = hasGoal || (!goesByGoal && !vn_isSettled(*limit, current - centre));
+    if (isDriven && !vn_isDragged(model, mode, VN_CNSMODE_TRANSLATION))
         band = {limit->dampingWidth, limit->dampingStrength};
     const VN_Vector position = limit->isAreaBox ? keepInBox(current, centre, *limit, band)
                                                 : keepInSphere(current, centre, limit->limitRadius, band);
 
-    if (goesByGoal)
-        VN_invKinSetGoal(model, position);
-    else
+    if (!goesByGoal) {
         VN_modelSetGlobalTranslation(model, &position, VN_SELECT_BRANCH, 0);
-    vn_settle(limit, (goesByGoal ? position : model->gtrs) - centre);
+        vn_settle(limit, model->gtrs - centre);
+    } else if (hasGoal || length(position - current) > 0.0f) {
+        VN_invKinSetGoal(model, position);
+    }
 }
 
 // What the user enters for a new limit
