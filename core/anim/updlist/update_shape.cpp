@@ -26,81 +26,28 @@
 
 // --- shapes
 
-namespace
-{
-struct ShapeKind {
-    VN_ModelType type;
-    void (*linear)(void *a, void *b, float t, void *result);
-    void (*cardinal)(void *const keys[4], float t, void *result);
-    void (*weighted)(__VN_Model *model, VN_UpdNode *node, float time);
-};
-
-template <class Record, auto Linear, auto Cardinal, auto Weighted>
-constexpr ShapeKind shapeKind(VN_ModelType type)
-{
-    return {type,
-            [](void *a, void *b, float t, void *result) {
-                Linear(static_cast<Record *>(a), static_cast<Record *>(b), t, static_cast<Record *>(result));
-            },
-            [](void *const keys[4], float t, void *result) {
-                Cardinal(static_cast<Record *>(keys[0]), static_cast<Record *>(keys[1]),
-                         static_cast<Record *>(keys[2]), static_cast<Record *>(keys[3]), t,
-                         static_cast<Record *>(result));
-            },
-            Weighted};
-}
-
-constexpr ShapeKind shapeKinds[] = {
-    shapeKind<VN_Mesh, vn_meshInterpolate, vn_meshCardinalInterpolate, vn_meshWeightInterpolate>(
-        VN_MODELTYPE_MESH),
-    shapeKind<VN_Patch, vn_patchInterpolate, vn_patchCardinalInterpolate, vn_patchWeightInterpolate>(
-        VN_MODELTYPE_PATCH),
-    shapeKind<VN_Face, vn_faceInterpolate, vn_faceCardinalInterpolate, vn_faceWeightInterpolate>(
-        VN_MODELTYPE_FACE),
-    shapeKind<VN_Spline, vn_splineInterpolate, vn_splineCardinalInterpolate, vn_splineWeightInterpolate>(
-        VN_MODELTYPE_SPLINE),
-    shapeKind<__VN_NurbsCrv, vn_nurbsCrvInterpolate, vn_nurbsCrvCardinalInterpolate,
-              vn_nurbsCrvWeightInterpolate>(VN_MODELTYPE_NURBS_CURVE),
-    shapeKind<VN_NurbsSrf, vn_nurbsSrfInterpolate, vn_nurbsSrfCardinalInterpolate,
-              vn_nurbsSrfWeightInterpolate>(VN_MODELTYPE_NURBS_SURFACE),
-};
-} // namespace
-
-// Shape k, from 1, is shown at the value k - 1.
-static void interpolate(const ShapeKind &kind, __VN_Model *model, float value)
-{
-    const int last = model->nbdef - 1, whole = int(std::clamp(value, -1e6f, 1e6f));
-    const int from = std::clamp(whole + 1, 1, last), to = std::clamp(whole + 2, 1, last);
-    void **shapes = model->data;
-    if (model->shapeInterp == VN_SHAPES_LINEAR) {
-        kind.linear(shapes[from], shapes[to], value - float(whole), shapes[0]);
-        return;
-    }
-
-    void *const keys[] = {shapes[std::max(from - 1, 1)], shapes[from], shapes[to],
-                          shapes[std::min(to + 1, last)]};
-    kind.cardinal(keys, value - float(whole), shapes[0]);
-}
-
-static void blend(VN_UpdNode *node, __VN_Model *model, float value, float time)
-{
-    const bool nurbs = model->type == VN_MODELTYPE_NURBS_CURVE || model->type == VN_MODELTYPE_NURBS_SURFACE;
-    const auto *kind = std::find_if(std::begin(shapeKinds), std::end(shapeKinds),
-                                    [=](const ShapeKind &k) { return k.type == model->type; });
-    if (kind == std::end(shapeKinds))
-        VN_statusDisplayMessage("animShapeUpdate: Unknown object type!", VN_SEVERITY_STATUS);
-    else if (model->shapeInterp == VN_SHAPES_WEIGHTED)
-        kind->weighted(model, node, time);
-    else if (model->shapeInterp == VN_SHAPES_LINEAR || model->shapeInterp == VN_SHAPES_CARDINAL)
-        interpolate(*kind, model, value);
-    else if (nurbs)
-        VN_statusDisplayMessage("Unknown shape interpolation type!", VN_SEVERITY_STATUS);
-}
-
 static void tellEffects(__VN_Model *model)
 {
     if (model->nbCus > 0)
         VN_cusTransferToDefinition(model, 0);
+}
+
+static int blendShapes(__VN_Model *model, float time)
+{
+    if (!vn_geometryKind(model->type)) {
+        VN_statusDisplayMessage("animShapeUpdate: Unknown object type!", VN_SEVERITY_STATUS);
+        return 0;
+    }
+    if (model->shapeInterp == VN_SHAPES_WEIGHTED)
+        return vn_shapesBlendByWeights(model, time);
+    if (model->shapeInterp != VN_SHAPES_LINEAR && model->shapeInterp != VN_SHAPES_CARDINAL) {
+        VN_statusDisplayMessage("Unknown shape interpolation type!", VN_SEVERITY_STATUS);
+        return 0;
+    }
+
+    __VN_Elem *shapes = VN_edGetElemFromShape(model, nullptr);
+    fcurve *fcv = shapes ? VN_edFindFcv(shapes, VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION) : nullptr;
+    return fcv && vn_shapesBlendAt(model, vn_drivenValue(fcv, time));
 }
 
 void animShapeUpdate(VN_UpdNode *node, float time)
@@ -113,229 +60,21 @@ void animShapeUpdate(VN_UpdNode *node, float time)
     if (std::find(model->data, model->data + model->nbdef, model->definition) != model->data + model->nbdef)
         model->definition = model->data[0];
 
-    float value = 0;
-    if (model->shapeInterp != VN_SHAPES_WEIGHTED) {
-        __VN_Elem *shapes = VN_edGetElemFromShape(model, nullptr);
-        fcurve *fcv = shapes ? VN_edFindFcv(shapes, VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION) : nullptr;
-        if (!fcv)
-            return;
-        value = vn_drivenValue(fcv, time);
-    }
-    blend(node, model, value, time);
+    if (!blendShapes(model, time))
+        return;
     VN_modelTouchDefinition(model);
     tellEffects(model);
 }
 
 // --- clusters
 
-namespace
-{
-// What moves the points of one model. `rest`, in the functions below, is the geometry that offsets start from, or
-// null
-struct ClusterPass {
-    VN_UpdNode *node;
-    kluster *list;
-    int mode;
-    float time;
-};
-} // namespace
-
-static bool moveMesh(const ClusterPass &pass, VN_Mesh *mesh, VN_Mesh *rest)
-{
-    bool changed = false;
-    for (int i = 0; i < mesh->nbVertices; ++i)
-        changed |= vn_clusterMeshInterpolate(rest, i, pass.list, pass.mode, pass.time, 1,
-                                             &mesh->vertices[i].position, pass.node) != 0;
-    if (changed) {
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
-    }
-    return changed;
-}
-
-static bool movePatch(const ClusterPass &pass, VN_Patch *patch, VN_Patch *rest)
-{
-    bool changed = false;
-    for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; ++i) {
-        VN_Vector point;
-        if (!vn_clusterPatchInterpolate(rest, i, pass.list, pass.mode, pass.time, 1, &point, pass.node))
-            continue;
-        patch->points[i] = {point.x, point.y, point.z, patch->points[i].w};
-        changed = true;
-    }
-    if (changed)
-        VN_patchComputeSurface(patch, 0);
-    return changed;
-}
-
-// `moved(key, out)` answers whether a cluster holds the key.
-template <class Moved>
-static bool moveKeys(VN_Spline *spline, Moved moved)
-{
-    bool changed = false;
-    for (int i = 0; i < spline->nbKey; ++i) {
-        VN_Vector key[3];
-        if (!moved(i, key))
-            continue;
-        spline->keys[i].inHandle = key[0];
-        spline->keys[i].position = key[1];
-        spline->keys[i].outHandle = key[2];
-        changed = true;
-    }
-    return changed;
-}
-
-static bool moveSpline(const ClusterPass &pass, VN_Spline *spline, VN_Spline *rest)
-{
-    const bool changed = moveKeys(spline, [&](int key, VN_Vector out[3]) {
-        return vn_clusterSplineInterpolate(rest, key, pass.list, pass.mode, pass.time, 1, out, pass.node);
-    });
-    if (changed)
-        VN_splineTouch(spline);
-    return changed;
-}
-
-// Knots that follow the lengths between the points are made anew.
-static void renewKnots(__VN_NurbsCrv *curve)
-{
-    if (curve->uniformity >= 3)
-        VN_knotsCrvReparametrization(curve);
-}
-
-static void renewKnots(VN_NurbsSrf *srf)
-{
-    if (srf->uniformity >= 3)
-        VN_knotsSrfReparametrization(srf);
-}
-
-static bool moveNurbsFace(const ClusterPass &pass, VN_Face *face, VN_Face *rest)
-{
-    bool changed = false;
-    for (int c = 0; c < face->nbHoles; ++c) {
-        __VN_NurbsCrv *curve = &face->nurbsCurves[c];
-        bool moved = false;
-        for (int i = 0; i < curve->dir.noPoints; ++i) {
-            VN_Vector point[3];
-            if (!vn_clusterNurbsFaceInterpolate(rest ? &rest->nurbsCurves[c] : nullptr, c, i, pass.list,
-                                                pass.mode, pass.time, 1, point, pass.node))
-                continue;
-            VN_nurbsCrvMovePoint(curve, i, point[1].x, point[1].y, point[1].z);
-            moved = true;
-        }
-        if (moved)
-            renewKnots(curve);
-        changed |= moved;
-    }
-    return changed;
-}
-
-static bool moveFace(const ClusterPass &pass, VN_Face *face, VN_Face *rest)
-{
-    if (!face->isSpline)
-        return moveNurbsFace(pass, face, rest);
-
-    // Holes follow the outer contour, which may have moved alone.
-    bool changed = false;
-    for (int c = -1; c < face->nbHoles; ++c) {
-        VN_Spline *contour = vn_faceSpline(face, c);
-        changed |= moveKeys(contour, [&](int key, VN_Vector out[3]) {
-            return vn_clusterFaceInterpolate(rest ? vn_faceSpline(rest, c) : nullptr, c, key, pass.list,
-                                             pass.mode, pass.time, 1, out, pass.node);
-        });
-        if (changed)
-            VN_splineTouch(contour);
-    }
-    return changed;
-}
-
-static bool moveNurbsCurve(const ClusterPass &pass, __VN_NurbsCrv *curve, __VN_NurbsCrv *rest)
-{
-    bool changed = false;
-    for (int i = 0; i < curve->dir.noPoints; ++i) {
-        VN_Hvector point;
-        if (!vn_clusterNurbsCrvInterpolate(rest, i, pass.list, pass.mode, pass.time, 1, &point, pass.node))
-            continue;
-        curve->points[i].w = point.w;
-        VN_nurbsCrvMovePoint(curve, i, point.x, point.y, point.z);
-        changed = true;
-    }
-    if (changed)
-        renewKnots(curve);
-    return changed;
-}
-
-// Capped ends are drawn together once all points are in their place.
-static bool moveNurbsSurface(const ClusterPass &pass, VN_NurbsSrf *srf, VN_NurbsSrf *rest)
-{
-    bool changed = false;
-    for (int i = 0; i < srf->noPoints; ++i) {
-        VN_Hvector point;
-        if (!vn_clusterNurbsSrfInterpolate(rest, i, pass.list, pass.mode, pass.time, 1, &point, pass.node))
-            continue;
-        VN_nurbsSrfMovePointNoCap(srf, i, point.x, point.y, point.z, point.w);
-        changed = true;
-    }
-    if (changed) {
-        VN_nurbsCapping(srf);
-        renewKnots(srf);
-    }
-    return changed;
-}
-
-// Points or holes may have been added since it was kept.
-static void *restOf(const __VN_Model *model)
-{
-    void *rest = model->orgdef, *shape = model->data[0];
-    const vn_GeometryKind *kind = vn_geometryKind(model->type);
-    if (!rest || !kind || kind->nbPoints(rest) != kind->nbPoints(shape))
-        return nullptr;
-    if (model->type != VN_MODELTYPE_FACE)
-        return rest;
-
-    const auto *before = static_cast<const VN_Face *>(rest), *now = static_cast<const VN_Face *>(shape);
-    return before->isSpline == now->isSpline && before->nbHoles == now->nbHoles ? rest : nullptr;
-}
-
-template <class Record>
-static bool moveBy(bool (*move)(const ClusterPass &, Record *, Record *), const ClusterPass &pass,
-                   __VN_Model *model)
-{
-    return move(pass, static_cast<Record *>(model->data[0]), static_cast<Record *>(restOf(model)));
-}
-
-static bool movePoints(const ClusterPass &pass, __VN_Model *model)
-{
-    switch (model->type) {
-    case VN_MODELTYPE_MESH:
-        return moveBy(moveMesh, pass, model);
-    case VN_MODELTYPE_PATCH:
-        return moveBy(movePatch, pass, model);
-    case VN_MODELTYPE_FACE:
-        return moveBy(moveFace, pass, model);
-    case VN_MODELTYPE_SPLINE:
-        return moveBy(moveSpline, pass, model);
-    case VN_MODELTYPE_NURBS_CURVE:
-        return moveBy(moveNurbsCurve, pass, model);
-    case VN_MODELTYPE_NURBS_SURFACE:
-        return moveBy(moveNurbsSurface, pass, model);
-    default:
-        VN_statusDisplayMessage("Unable to animate that cluster...", VN_SEVERITY_WARNING);
-        return false;
-    }
-}
-
 void vn_animClusterUpdate(VN_UpdNode *node, float time)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
-    const VN_Cluster *animation = model ? model->clusterAnim : nullptr;
-    const bool animated = animation && animation->active && model->klusters && model->nbdef > 0;
-    if (!animated || (animation->mode == VN_CLUSTERS_DISPLACE && !restOf(model)))
+    if (!model || !vn_clustersMovePoints(model, time))
         return;
 
-    VN_modelKlusterResetCluInd(model);
-    if (movePoints({node, model->klusters, animation->mode, time}, model))
-        VN_modelTouchDefinition(model);
+    VN_modelTouchDefinition(model);
     tellEffects(model);
 }
 
@@ -372,6 +111,20 @@ static void inverseOf(const float matrix[4][4], float inverse[4][4])
     vn_placementInverse(matrix, inverse);
 }
 
+// Knots that follow the lengths between the points are made anew.
+static void renewKnots(const __VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_NURBS_CURVE) {
+        auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
+        if (curve->uniformity >= 3)
+            VN_knotsCrvReparametrization(curve);
+    } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        auto *surface = static_cast<VN_NurbsSrf *>(model->definition);
+        if (surface->uniformity >= 3)
+            VN_knotsSrfReparametrization(surface);
+    }
+}
+
 static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
 {
     float inverse[4][4];
@@ -380,12 +133,7 @@ static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
     VN_vectorMultiplyMatrix(&reference->gtrs, inverse, &place, 1);
     for (int i = 0; i < points.cluster->nbPoints; ++i)
         points.set(i, place);
-
-    void *geometry = points.model->definition;
-    if (points.model->type == VN_MODELTYPE_NURBS_CURVE)
-        renewKnots(static_cast<__VN_NurbsCrv *>(geometry));
-    else if (points.model->type == VN_MODELTYPE_NURBS_SURFACE)
-        renewKnots(static_cast<VN_NurbsSrf *>(geometry));
+    renewKnots(points.model);
 }
 
 // The reference carries the points as if they were its own. What several clusters hold gets its share of each.

@@ -1,0 +1,136 @@
+#include "core/deform/key_blend.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/updlist/update_node.h"
+#include "core/deform/shape.h"
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/system/parallel.h"
+
+static constexpr double SMALLEST = 0.00001; // weights, of keys and of NURBS points
+
+// ---- How much of each key
+
+void vn_getCardinalCoeff(float t, float *t2, float *t3, float *c0, float *c1, float *c2, float *c3)
+{
+    *t2 = t * t;
+    *t3 = *t2 * t;
+    *c0 = -0.5f * *t3 + *t2 - 0.5f * t;
+    *c1 = 1.5f * *t3 - 2.5f * *t2 + 1.0f;
+    *c2 = -1.5f * *t3 + 2.0f * *t2 + 0.5f * t;
+    *c3 = 0.5f * *t3 - 0.5f * *t2;
+}
+
+// What all keys share must stay where it is, to the last bit: the second factor is what the others leave of 1.
+static vn_KeyBlend cardinalBlend(int from, int to, int last, float t)
+{
+    float t2, t3, c0, c1, c2, c3;
+    vn_getCardinalCoeff(t, &t2, &t3, &c0, &c1, &c2, &c3);
+    const int before = std::max(from - 1, 0), after = std::min(to + 1, last);
+
+    // Beyond an end stands a phantom key: 2 from - 2 to + after, or 2 to - 2 from + before.
+    double first = c0, third = c2, fourth = c3;
+    if (before == from)
+        first = 0, third -= 2.0 * c0, fourth += c0;
+    if (after == to)
+        fourth -= c3, third += 2.0 * c3, first += c3;
+
+    return {{before, first}, {from, 1.0 - first - third - fourth}, {to, third}, {after, fourth}};
+}
+
+vn_KeyBlend vn_blendAt(float position, int nbKeys, bool cardinal)
+{
+    if (nbKeys < 1 || !std::isfinite(position))
+        return {};
+
+    // Rounded towards 0: between -1 and 0 the first two keys are continued backwards.
+    const float whole = std::trunc(position), t = position - whole, last = float(nbKeys - 1);
+    const int from = int(std::clamp(whole, 0.0f, last)), to = int(std::clamp(whole + 1, 0.0f, last));
+    if (cardinal)
+        return cardinalBlend(from, to, nbKeys - 1, t);
+    if (from == to || t == 0)
+        return {{from, 1.0}};
+    return {{from, 1.0 - t}, {to, t}};
+}
+
+vn_KeyBlend vn_blendByWeights(__VN_Elem *elem, int group, int relation, int nbKeys, float time, bool relative)
+{
+    vn_KeyBlend blend;
+    double sum = 0;
+    fcurve *fcv = VN_edFindFcv(elem, group, relation);
+    for (int key = 0; fcv && key < nbKeys; ++key, fcv = VN_edFindNextFcv(elem, group, relation)) {
+        const double weight = vn_drivenValue(fcv, time);
+        if (weight > SMALLEST || (relative && weight < -SMALLEST)) {
+            blend.push_back({key, weight});
+            sum += weight;
+        }
+    }
+
+    if (!std::isfinite(sum))
+        return {};
+    if (!relative)
+        for (vn_KeyFactor &each : blend)
+            each.factor /= sum;
+    return blend;
+}
+
+// ---- Points
+
+vn_BlendPoints::vn_BlendPoints(void *geometry, VN_ModelType type, int run)
+{
+    if (!vn_pointRun(geometry, type, run, &points))
+        return;
+
+    if (points.rational) {
+        nbValues = 4;
+        if (type == VN_MODELTYPE_NURBS_SURFACE)
+            surface = static_cast<VN_NurbsSrf *>(geometry);
+        else
+            curve = type == VN_MODELTYPE_FACE ? &static_cast<VN_Face *>(geometry)->nurbsCurves[run]
+                                              : static_cast<__VN_NurbsCrv *>(geometry);
+    } else if (type == VN_MODELTYPE_SPLINE || type == VN_MODELTYPE_FACE) {
+        nbValues = 9;
+        points.first -= sizeof(VN_Vector); // the in-handle stands before the position
+    } else {
+        nbValues = 3;
+    }
+}
+
+void vn_BlendPoints::read(int i, double *values) const
+{
+    if (points.rational) {
+        const auto &point = *reinterpret_cast<const VN_NurbsPoint *>(at(i));
+        const double w = point.w != 0 ? point.w : 1.0;
+        values[0] = point.x / w;
+        values[1] = point.y / w;
+        values[2] = point.z / w;
+        values[3] = std::max(point.w, SMALLEST);
+    } else {
+        std::copy_n(reinterpret_cast<const float *>(at(i)), nbValues, values);
+    }
+}
+
+void vn_BlendPoints::write(int i, const double *values) const
+{
+    if (curve) {
+        curve->points[i].w = std::max(values[3], SMALLEST);
+        VN_nurbsCrvMovePoint(curve, i, values[0], values[1], values[2]);
+    } else if (surface) {
+        VN_nurbsSrfMovePointNoCap(surface, i, values[0], values[1], values[2], std::max(values[3], SMALLEST));
+    } else {
+        std::transform(values, values + nbValues, reinterpret_cast<float *>(at(i)),
+                       [](double value) { return float(value); });
+    }
+}
+
+void vn_BlendPoints::inPieces(const std::function<void(int first, int last)> &work) const
+{
+    constexpr int PIECE = 8192;
+    if (points.rational)
+        work(0, count());
+    else
+        VN_parallelFor(count(), PIECE, [&](int64_t first, int64_t last) { work(int(first), int(last)); });
+}

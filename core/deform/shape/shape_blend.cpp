@@ -1,0 +1,208 @@
+// Keys are blended into shape 0, in place.
+
+#include "core/deform/shape/shape_blend.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/key_blend.h"
+#include "core/deform/shape.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+#include "core/system/parallel.h"
+
+namespace
+{
+// A geometry with how much it counts, in the places of points, the weights of NURBS points, and normals
+struct Part {
+    void *geometry;
+    double place, weight, normal;
+};
+} // namespace
+
+int vn_shapeFits(const __VN_Model *model, const void *geometry, int shape)
+{
+    void *one = const_cast<void *>(geometry), *other = model->data[shape];
+    if (!one || !other)
+        return 0;
+
+    vn_PointRun a, b;
+    int run = 0;
+    for (; vn_pointRun(one, model->type, run, &a); ++run)
+        if (!vn_pointRun(other, model->type, run, &b) || a.count != b.count || a.rational != b.rational)
+            return 0;
+    if (vn_pointRun(other, model->type, run, &b))
+        return 0;
+
+    if (model->type == VN_MODELTYPE_MESH)
+        return static_cast<VN_Mesh *>(one)->nbPolygons == static_cast<VN_Mesh *>(other)->nbPolygons;
+    if (model->type == VN_MODELTYPE_PATCH)
+        return static_cast<VN_Patch *>(one)->uNbPoints == static_cast<VN_Patch *>(other)->uNbPoints;
+    return run > 0;
+}
+
+static void blendRun(VN_ModelType type, const std::vector<Part> &parts, int run, const vn_BlendPoints &result)
+{
+    std::vector<vn_BlendPoints> sources;
+    for (const Part &part : parts)
+        sources.emplace_back(part.geometry, type, run);
+
+    const int width = result.width(), places = result.isNurbs() ? 3 : width;
+    result.inPieces([&](int first, int last) {
+        for (int i = first; i < last; ++i) {
+            double sum[vn_BlendPoints::MOST] = {}, point[vn_BlendPoints::MOST];
+            for (size_t k = 0; k < parts.size(); ++k) {
+                sources[k].read(i, point);
+                for (int n = 0; n < places; ++n)
+                    sum[n] += parts[k].place * point[n];
+                if (places < width)
+                    sum[places] += parts[k].weight * point[places];
+            }
+            result.write(i, sum);
+        }
+    });
+}
+
+// The curves of a face are blended as they are stored, times their weights.
+static void blendFaceCurve(const std::vector<Part> &parts, int run, __VN_NurbsCrv *result)
+{
+    for (int i = 0; i < result->dir.noPoints; ++i) {
+        VN_NurbsPoint sum = {};
+        for (const Part &part : parts) {
+            const VN_NurbsPoint &point = static_cast<VN_Face *>(part.geometry)->nurbsCurves[run].points[i];
+            sum.x += part.place * point.x;
+            sum.y += part.place * point.y;
+            sum.z += part.place * point.z;
+            sum.w += part.place * point.w;
+        }
+        const double w = std::max(sum.w, 0.00001);
+        result->points[i].w = w;
+        VN_nurbsCrvMovePoint(result, i, sum.x / w, sum.y / w, sum.z / w);
+    }
+}
+
+// Polygons up to the first one whose corners differ in number
+static int nbLikePolygons(const std::vector<Part> &parts, const VN_Mesh *result)
+{
+    std::atomic<int64_t> end = result->nbPolygons;
+    VN_parallelFor(result->nbPolygons, 1 << 15, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            for (const Part &part : parts)
+                if (static_cast<VN_Mesh *>(part.geometry)->polygons[i].nbNodes !=
+                    result->polygons[i].nbNodes) {
+                    for (int64_t former = end; i < former && !end.compare_exchange_weak(former, i);) {
+                    }
+                    return;
+                }
+    });
+    return int(end);
+}
+
+static void blendNormals(const std::vector<Part> &parts, VN_Mesh *result)
+{
+    VN_parallelFor(nbLikePolygons(parts, result), 4096, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            for (int n = 0; n < result->polygons[i].nbNodes; ++n) {
+                double x = 0, y = 0, z = 0;
+                for (const Part &part : parts) {
+                    const VN_Vector &normal =
+                        static_cast<VN_Mesh *>(part.geometry)->polygons[i].nodes[n].normal;
+                    x += part.normal * normal.x;
+                    y += part.normal * normal.y;
+                    z += part.normal * normal.z;
+                }
+                result->polygons[i].nodes[n].normal = {float(x), float(y), float(z)};
+            }
+    });
+}
+
+static void bringUpToDate(const __VN_Model *model)
+{
+    void *shape = model->data[0];
+    const bool newKnots = model->shapeInterp != VN_SHAPES_CARDINAL;
+    switch (model->type) {
+    case VN_MODELTYPE_PATCH:
+        VN_patchComputeSurface(static_cast<VN_Patch *>(shape), 0);
+        break;
+    case VN_MODELTYPE_SPLINE:
+        VN_splineTouch(static_cast<VN_Spline *>(shape));
+        break;
+    case VN_MODELTYPE_NURBS_CURVE:
+        if (newKnots)
+            VN_knotsCrvReparametrization(static_cast<__VN_NurbsCrv *>(shape));
+        break;
+    case VN_MODELTYPE_NURBS_SURFACE:
+        VN_nurbsCapping(static_cast<VN_NurbsSrf *>(shape));
+        if (newKnots)
+            VN_knotsSrfReparametrization(static_cast<VN_NurbsSrf *>(shape));
+        break;
+    default:
+        break;
+    }
+}
+
+static int blend(const __VN_Model *model, const std::vector<Part> &parts)
+{
+    void *result = model->data[0];
+    vn_PointRun points;
+    for (int run = 0; vn_pointRun(result, model->type, run, &points); ++run)
+        if (model->type != VN_MODELTYPE_FACE || !points.rational)
+            blendRun(model->type, parts, run, vn_BlendPoints(result, model->type, run));
+        else if (model->shapeInterp == VN_SHAPES_LINEAR)
+            blendFaceCurve(parts, run, &static_cast<VN_Face *>(result)->nurbsCurves[run]);
+    if (model->type == VN_MODELTYPE_MESH)
+        blendNormals(parts, static_cast<VN_Mesh *>(result));
+
+    bringUpToDate(model);
+    return 1;
+}
+
+// False: a key has other points than shape 0
+static bool takeKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vector<Part> *parts)
+{
+    for (auto [key, factor] : keys) {
+        void *geometry = model->data[key + 1];
+        if (!vn_shapeFits(model, geometry, 0))
+            return false;
+        parts->push_back({geometry, factor, factor, factor});
+    }
+    return !keys.empty();
+}
+
+int vn_shapesBlendAt(__VN_Model *model, float position)
+{
+    const bool cardinal = model->shapeInterp == VN_SHAPES_CARDINAL;
+    std::vector<Part> parts;
+    return takeKeys(model, vn_blendAt(position, model->nbdef - 1, cardinal), &parts) && blend(model, parts);
+}
+
+int vn_shapesBlendByWeights(__VN_Model *model, float time)
+{
+    __VN_Elem *elem = VN_edGetElemFromShape(model, nullptr);
+    if (!elem || model->nbdef < 2 || !vn_shapeFits(model, model->orgdef, 0))
+        return 0;
+
+    const bool relative = model->shapeWeight != 0;
+    const vn_KeyBlend keys = vn_blendByWeights(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS, model->nbdef - 1,
+                                               time, relative);
+    std::vector<Part> parts;
+    if (!takeKeys(model, keys, &parts))
+        return 0;
+
+    // Each key adds how far it is from the rest geometry. Weights of NURBS points add up in full, and normals come from
+    // the keys alone.
+    if (relative) {
+        double rest = 1;
+        for (const Part &part : parts)
+            rest -= part.place;
+        parts.push_back({model->orgdef, rest, 1, 0});
+    }
+    return blend(model, parts);
+}
