@@ -3,7 +3,9 @@
 #include <stdlib.h>
 #include <string.h>
 
-#include <vector>
+#include <algorithm>
+#include <ranges>
+#include <string>
 
 #include "core/anim/element_anim.h"
 #include "core/database/chapters.h"
@@ -12,8 +14,14 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/cluster/cluster_points.h"
+#include "core/deform/key_series.h"
+#include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/placement.h"
 #include "core/system/alloc.h"
+#include "core/system/text.h"
 #include "core/view/view.h"
 
 kluster *VN_klusterAllocate()
@@ -51,6 +59,137 @@ kluster *VN_klusterGetByName(__VN_Model *model, const char *name)
     return nullptr;
 }
 
+// The constraints that hold its centre
+static int nbCentres(kluster *cluster)
+{
+    const __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
+    return elem ? int(vn_relatedElems(vn_currentDict(), elem, 0, VN_RELGR_PARAM, VN_REL_CLUSTER_CENTRE_MATRIX,
+                                      VN_cid.id[VN_CHAP_MODELS])
+                          .size())
+                : 0;
+}
+
+int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster, const char *name)
+{
+    for (const kluster *other = model->klusters; other; other = other->next)
+        if (other != cluster && vn_textsEqual(other->name, name))
+            return 0;
+    return 1;
+}
+
+char *vn_klusterNewName(const __VN_Model *model)
+{
+    std::string name;
+    for (int number = 0; name.empty() || !vn_klusterNameIsFree(model, nullptr, name.c_str()); ++number)
+        name = "cls" + std::to_string(number);
+    return strdup(name.c_str());
+}
+
+// ---- Questions
+
+static bool isSame(const kluster &a, const kluster &b, VN_ModelType type)
+{
+    const int perPoint = type == VN_MODELTYPE_FACE ? 2 : 1;
+    return a.nbPoints == b.nbPoints && !a.name == !b.name && (!a.name || strcmp(a.name, b.name) == 0) &&
+           std::equal(a.indexes, a.indexes + size_t(a.nbPoints) * perPoint, b.indexes);
+}
+
+kluster *VN_findCluster(kluster *cluster, kluster *list, __VN_Model *model)
+{
+    while (cluster && list && !isSame(*cluster, *list, model->type))
+        list = list->next;
+    return cluster ? list : nullptr;
+}
+
+int VN_klusterGetTrueIndex(__VN_Model *model, kluster *cluster, int i)
+{
+    const bool has = model && cluster && cluster->indexes && i >= 0 && i < cluster->nbPoints;
+    return has ? vn_clusterPoint(cluster, model->type, i).point : 0;
+}
+
+static bool holds(const kluster *cluster, VN_ModelType type, int point)
+{
+    const auto pointOf = [=](int i) { return vn_clusterPoint(cluster, type, i).point; };
+    const auto all = std::views::iota(0, std::max(int(cluster->nbPoints), 0));
+    return type == VN_MODELTYPE_FACE ? std::ranges::find(all, point, pointOf) != all.end()
+                                     : std::ranges::binary_search(all, point, {}, pointOf);
+}
+
+int VN_klusterCountVertexRef(__VN_Model *model, int point, int constrainedOnly)
+{
+    int count = 0;
+    for (kluster *cluster = model ? model->klusters : nullptr; cluster; cluster = cluster->next)
+        if (holds(cluster, model->type, point))
+            count += constrainedOnly ? nbCentres(cluster) : 1;
+    return count;
+}
+
+void VN_klusterCnsSetData(__VN_Model *model, __VN_Model *reference, VN_ClusCtrData *data)
+{
+    if (!model || !reference || !data)
+        return;
+    float inverse[4][4];
+    VN_matrixCopy(VN_identite, inverse);
+    vn_placementInverse(reference->gmat, inverse);
+    VN_matrixMultiply(model->gmat, inverse, data->matrix);
+}
+
+// ---- The active one
+
+static bool isActive(const kluster *cluster)
+{
+    return cluster->state == VN_CLUSTERSTATE_ACTIVE || cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM;
+}
+
+kluster *VN_klusterGetActive(__VN_Model *model)
+{
+    kluster *cluster = model ? model->klusters : nullptr;
+    while (cluster && !isActive(cluster))
+        cluster = cluster->next;
+    return cluster;
+}
+
+static void setActive(kluster *cluster, bool active)
+{
+    const bool losesAnimation = cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM ||
+                                cluster->state == VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM;
+    if (losesAnimation)
+        cluster->state = active ? VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM : VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM;
+    else if (cluster->state != VN_CLUSTERSTATE_DELETE)
+        cluster->state = active ? VN_CLUSTERSTATE_ACTIVE : VN_CLUSTERSTATE_INACTIVE;
+}
+
+// Its points become tagged, and only these.
+static void tagPoints(const kluster *cluster, VN_ModelType type, void *geometry)
+{
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i)
+        for (int point = 0; point < run.count; ++point)
+            vn_setTagged(run, point, false);
+    vn_eachClusterPoint(cluster, type, geometry, [&](int i, int point, int) {
+        vn_pointRun(geometry, type, i, &run);
+        vn_setTagged(run, point, true);
+    });
+}
+
+void VN_klusterActivate(__VN_Model *model, kluster *cluster, int tag, int clearArg)
+{
+    for (kluster *each = model ? model->klusters : nullptr; each; each = each->next)
+        setActive(each, each == cluster);
+    if (!model || !tag)
+        return;
+
+    if (!cluster) {
+        VN_tagClear(clearArg);
+        return;
+    }
+    for (int i = 0; i < model->nbdef; ++i)
+        tagPoints(cluster, model->type, model->data[i]);
+    tagPoints(cluster, model->type, model->definition);
+}
+
+// ---- They go
+
 // Takes the one that the link leads to out of its list.
 static void dispose(__VN_Model *model, kluster **link, bool withElement)
 {
@@ -81,7 +220,24 @@ void vn_klusterDisposeEmpty(__VN_Model *model, int full)
             link = &(*link)->next;
 }
 
-// --- animation
+void VN_klusterDisposeFlagged(__VN_Model *model)
+{
+    for (kluster **link = model ? &model->klusters : nullptr; link && *link;) {
+        kluster *cluster = *link;
+        if (cluster->state == VN_CLUSTERSTATE_DELETE) {
+            dispose(model, link, true);
+            continue;
+        }
+        if (cluster->state == VN_CLUSTERSTATE_ACTIVE_DELETE_ANIM ||
+            cluster->state == VN_CLUSTERSTATE_INACTIVE_DELETE_ANIM) {
+            VN_modelDeleteClusterAnim(model, cluster);
+            cluster->state = isActive(cluster) ? VN_CLUSTERSTATE_ACTIVE : VN_CLUSTERSTATE_INACTIVE;
+        }
+        link = &cluster->next;
+    }
+}
+
+// ---- Animation
 
 VN_Cluster *VN_clusterAllocate()
 {
@@ -153,6 +309,28 @@ VN_ClusterKey *VN_clusterKeyAllocate(int nbPoints, VN_ModelType type)
         return nullptr;
     }
     return key;
+}
+
+void VN_clusterModelUpdate(__VN_Model *model)
+{
+    if (model && !model->clusterAnim && (model->clusterAnim = VN_clusterAllocate()))
+        model->clusterAnim->active = 1;
+}
+
+int vn_modelDeleteAllClusterAnim(__VN_Model *model)
+{
+    int had = 0;
+    for (kluster *cluster = model ? model->klusters : nullptr; cluster; cluster = cluster->next) {
+        const vn_KeySeries series = vn_clusterSeries(cluster);
+        had |= series && (vn_seriesCurve(series, false) || vn_seriesFirstWeight(series));
+        vn_seriesRemoveCurves(series, false);
+        VN_clusterDataDispose(&cluster->anim);
+    }
+    if (model && model->klusters) {
+        VN_clusterDispose(&model->clusterAnim);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    }
+    return had;
 }
 
 int VN_modelDeleteClusterAnim(__VN_Model *model, kluster *cluster)

@@ -7,16 +7,9 @@ struct VN_ClusCtrData;
 struct VN_Cluster;
 struct VN_ClusterData;
 struct VN_ClusterKey;
-struct VN_Hvector;
-struct VN_Mesh;
-struct VN_NurbsSrf;
-struct VN_Patch;
-struct VN_Spline;
-struct VN_UpdNode;
 struct VN_Vector;
 struct __VN_GrafNode;
 struct __VN_Model;
-struct __VN_NurbsCrv;
 struct kluster;
 
 // Clusters: named sets of a model's points. A cluster can be animated by itself: its keys hold the places of its
@@ -35,7 +28,6 @@ enum VN_ClusterState : int32_t {
 struct kluster {
     char *name; // owned; null or empty for user data
     int32_t nbPoints;
-    int32_t curIndex; // cursor of one evaluation pass
     int32_t *indexes; // owned: ascending; a face has pairs (contour, point), the outer spline contour is -1
     int32_t state;    // = VN_CLUSTERSTATE_INACTIVE; in the file
     VN_ClusterData *anim; // owned or null
@@ -58,7 +50,7 @@ struct VN_Cluster {
 struct VN_ClusterData {
     int32_t active;        // = 1; in the file
     VN_ClusterKey *curKey; // not owned
-    int16_t kind;          // 0 linear, 1 cardinal, 2 weighted; in the file
+    int16_t kind;          // VN_ShapeInterpolation; in the file
     int32_t nbKeys;
     VN_ClusterKey *keys; // owned list
 };
@@ -82,6 +74,12 @@ kluster *VN_klusterAllocate(); // new
 // the model's; takes the name over when it succeeds; enlist: with an element
 kluster *VN_klusterAddToList(__VN_Model *model, char *name, int enlist);
 kluster *VN_klusterGetByName(__VN_Model *model, const char *name);
+int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster, const char *name); // but for its own
+char *vn_klusterNewName(const __VN_Model *model); // "cls" and a number; new: free it
+
+// The tagged points of the model become those of a cluster, which becomes the active one; its keys follow. 0: none is tagged
+int vn_klusterSetFromTagged(__VN_Model *model, kluster *cluster);
+int vn_klusterTaggedCount(const __VN_Model *model);
 kluster *VN_klusterGetActive(__VN_Model *model);
 
 // null: none active; clearArg goes to VN_tagClear then
@@ -107,7 +105,6 @@ kluster *VN_klusterListMerge(kluster *a, kluster *b);               // a with b 
 int VN_modelklusterListCvtToFace(__VN_Model *model);                // -1 without memory
 void VN_klustersAddVector(kluster *list, VN_Vector v);              // keys of splines
 void VN_clustersApplyTransformation(__VN_Model *model, const float matrix[4][4]); // keys
-void VN_modelKlusterResetCluInd(__VN_Model *model);                               // before each pass
 VN_Cluster *VN_clusterAllocate();                                                 // new, active 0
 void VN_clusterDispose(VN_Cluster **cluster);                                     // clears
 void VN_clusterModelUpdate(__VN_Model *model);     // makes the model's VN_Cluster when missing, else nothing
@@ -128,26 +125,6 @@ int vn_clusterPreviousKey(__VN_Model *model);
 void VN_dialogClusterInfo(__VN_GrafNode *node);
 void VN_dialogModelSetCluster();
 
-// ---- Where the clusters of a list bring one point. 1: a cluster holds it ----
-
-int vn_clusterMeshInterpolate(VN_Mesh *original, int point, kluster *list, int mode, float time, int flag,
-                              VN_Vector *out, VN_UpdNode *node);
-int vn_clusterPatchInterpolate(VN_Patch *original, int point, kluster *list, int mode, float time, int flag,
-                               VN_Vector *out, VN_UpdNode *node);
-
-// in-handle, position, out-handle, as in the keys
-int vn_clusterSplineInterpolate(VN_Spline *original, int key, kluster *list, int mode, float time, int flag,
-                                VN_Vector out[3], VN_UpdNode *node);
-
-// -1 outer contour
-int vn_clusterFaceInterpolate(VN_Spline *contour, int contourIndex, int key, kluster *list, int mode,
-                              float time, int flag, VN_Vector out[3], VN_UpdNode *node);
-
-// contour from 0
-int vn_clusterNurbsFaceInterpolate(__VN_NurbsCrv *contour, int contourIndex, int point, kluster *list,
-                                   int mode, float time, int flag, VN_Vector out[3], VN_UpdNode *node);
-int vn_clusterNurbsCrvInterpolate(__VN_NurbsCrv *original, int point, kluster *list, int mode, float time,
-                                  int flag, VN_Hvector *out, VN_UpdNode *node);
-int vn_clusterNurbsSrfInterpolate(VN_NurbsSrf *original, int point, kluster *list, int mode, float time,
-                                  int flag, VN_Hvector *out, VN_UpdNode *node);
+// Of the evaluation: brings the points of shape 0 to where the animated clusters have them at the time. 1: some moved
+int vn_clustersMovePoints(__VN_Model *model, float time);
 int VN_oclusterAsciiRead(const char *name, __VN_Model *model); // name without ".cls"

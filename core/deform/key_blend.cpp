@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "core/anim/element_anim.h"
 #include "core/anim/updlist/update_node.h"
+#include "core/deform/key_series.h"
 #include "core/deform/shape.h"
 #include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
 #include "core/system/parallel.h"
 
 static constexpr double SMALLEST = 0.00001; // weights, of keys and of NURBS points
@@ -56,12 +59,12 @@ vn_KeyBlend vn_blendAt(float position, int nbKeys, bool cardinal)
     return {{from, 1.0 - t}, {to, t}};
 }
 
-vn_KeyBlend vn_blendByWeights(__VN_Elem *elem, int group, int relation, int nbKeys, float time, bool relative)
+vn_KeyBlend vn_blendByWeights(const vn_KeySeries &series, int nbKeys, float time, bool relative)
 {
     vn_KeyBlend blend;
     double sum = 0;
-    fcurve *fcv = VN_edFindFcv(elem, group, relation);
-    for (int key = 0; fcv && key < nbKeys; ++key, fcv = VN_edFindNextFcv(elem, group, relation)) {
+    fcurve *fcv = vn_seriesFirstWeight(series);
+    for (int key = 0; fcv && key < nbKeys; ++key, fcv = vn_seriesNextWeight(series)) {
         const double weight = vn_drivenValue(fcv, time);
         if (weight > SMALLEST || (relative && weight < -SMALLEST)) {
             blend.push_back({key, weight});
@@ -78,6 +81,45 @@ vn_KeyBlend vn_blendByWeights(__VN_Elem *elem, int group, int relation, int nbKe
 }
 
 // ---- Points
+
+bool vn_samePoints(VN_ModelType type, void *a, void *b)
+{
+    vn_PointRun one, other;
+    int run = 0;
+    for (; vn_pointRun(a, type, run, &one); ++run)
+        if (!vn_pointRun(b, type, run, &other) || one.count != other.count || one.rational != other.rational)
+            return false;
+    if (run == 0 || vn_pointRun(b, type, run, &other))
+        return false;
+
+    if (type == VN_MODELTYPE_MESH)
+        return static_cast<VN_Mesh *>(a)->nbPolygons == static_cast<VN_Mesh *>(b)->nbPolygons;
+    return type != VN_MODELTYPE_PATCH ||
+           static_cast<VN_Patch *>(a)->uNbPoints == static_cast<VN_Patch *>(b)->uNbPoints;
+}
+
+void vn_pointsMoved(VN_ModelType type, void *geometry, bool newKnots)
+{
+    switch (type) {
+    case VN_MODELTYPE_PATCH:
+        VN_patchComputeSurface(static_cast<VN_Patch *>(geometry), 0);
+        break;
+    case VN_MODELTYPE_SPLINE:
+        VN_splineTouch(static_cast<VN_Spline *>(geometry));
+        break;
+    case VN_MODELTYPE_NURBS_CURVE:
+        if (newKnots)
+            VN_knotsCrvReparametrization(static_cast<__VN_NurbsCrv *>(geometry));
+        break;
+    case VN_MODELTYPE_NURBS_SURFACE:
+        VN_nurbsCapping(static_cast<VN_NurbsSrf *>(geometry));
+        if (newKnots)
+            VN_knotsSrfReparametrization(static_cast<VN_NurbsSrf *>(geometry));
+        break;
+    default:
+        break;
+    }
+}
 
 vn_BlendPoints::vn_BlendPoints(void *geometry, VN_ModelType type, int run)
 {

@@ -5,9 +5,9 @@
 
 #include "core/model/control_points.h"
 
-struct __VN_Elem;
 struct __VN_NurbsCrv;
 struct VN_NurbsSrf;
+struct vn_KeySeries;
 
 // What shapes and clusters share: geometry that is a mixture of keys. How much of each key is the same for all points, so
 // it is found once for a time; then all points are mixed, on all cores.
@@ -22,8 +22,14 @@ using vn_KeyBlend = std::vector<vn_KeyFactor>;
 // At 1.25 a quarter of the way from key 1 to key 2: straight, or along a cardinal spline through all keys
 vn_KeyBlend vn_blendAt(float position, int nbKeys, bool cardinal);
 
-// By the curves of the relation, one a key in their order. Relative weights are taken as they are, also negative ones
-vn_KeyBlend vn_blendByWeights(__VN_Elem *elem, int group, int relation, int nbKeys, float time, bool relative);
+// By the curve of each key. Relative weights are taken as they are, also negative ones
+vn_KeyBlend vn_blendByWeights(const vn_KeySeries &series, int nbKeys, float time, bool relative);
+
+// Whether two geometries have the same points, so that they can be blended; a null one has not
+bool vn_samePoints(VN_ModelType type, void *a, void *b);
+
+// What lies between points that have moved: the lines of a patch, capped ends, knots. Those of a mesh need nothing
+void vn_pointsMoved(VN_ModelType type, void *geometry, bool newKnots);
 
 // The points of one run (vn_pointRun) as rows of numbers that can be mixed: the position, of a spline key the in-handle,
 // position and out-handle, of a NURBS point the position and its weight.

@@ -128,6 +128,21 @@ int vn_isTagged(const vn_PointRun &run, int place)
                         : *reinterpret_cast<const uint16_t *>(flags) & 1;
 }
 
+template <class Word>
+static void setBit(char *flags, bool on)
+{
+    auto *word = reinterpret_cast<Word *>(flags);
+    *word = Word((*word & ~Word(1)) | Word(on));
+}
+
+void vn_setTagged(const vn_PointRun &run, int place, bool tagged)
+{
+    if (!run.flags)
+        return;
+    char *flags = run.flags + size_t(place) * run.flagStride;
+    run.rational ? setBit<uint32_t>(flags, tagged) : setBit<uint16_t>(flags, tagged);
+}
+
 VN_CtrlVertex vn_readPoint(const vn_PointRun &run, int place)
 {
     if (run.rational) {

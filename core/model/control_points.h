@@ -27,5 +27,6 @@ int vn_findPointRun(void *geometry, VN_ModelType type, int *index, vn_PointRun *
 
 char *vn_pointAt(const vn_PointRun &run, int place);
 int vn_isTagged(const vn_PointRun &run, int place);
+void vn_setTagged(const vn_PointRun &run, int place, bool tagged);
 VN_CtrlVertex vn_readPoint(const vn_PointRun &run, int place);
 VN_Vector vn_readPosition(const vn_PointRun &run, int place);

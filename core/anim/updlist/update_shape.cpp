@@ -9,6 +9,8 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
+#include "core/deform/key_blend.h"
+#include "core/deform/key_series.h"
 #include "core/deform/shape.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
@@ -45,8 +47,7 @@ static int blendShapes(__VN_Model *model, float time)
         return 0;
     }
 
-    __VN_Elem *shapes = VN_edGetElemFromShape(model, nullptr);
-    fcurve *fcv = shapes ? VN_edFindFcv(shapes, VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION) : nullptr;
+    fcurve *fcv = vn_seriesCurve(vn_shapeSeries(model), false);
     return fcv && vn_shapesBlendAt(model, vn_drivenValue(fcv, time));
 }
 
@@ -111,20 +112,6 @@ static void inverseOf(const float matrix[4][4], float inverse[4][4])
     vn_placementInverse(matrix, inverse);
 }
 
-// Knots that follow the lengths between the points are made anew.
-static void renewKnots(const __VN_Model *model)
-{
-    if (model->type == VN_MODELTYPE_NURBS_CURVE) {
-        auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
-        if (curve->uniformity >= 3)
-            VN_knotsCrvReparametrization(curve);
-    } else if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
-        auto *surface = static_cast<VN_NurbsSrf *>(model->definition);
-        if (surface->uniformity >= 3)
-            VN_knotsSrfReparametrization(surface);
-    }
-}
-
 static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
 {
     float inverse[4][4];
@@ -133,7 +120,7 @@ static void gatherAt(const ClusterPoints &points, const __VN_Model *reference)
     VN_vectorMultiplyMatrix(&reference->gtrs, inverse, &place, 1);
     for (int i = 0; i < points.cluster->nbPoints; ++i)
         points.set(i, place);
-    renewKnots(points.model);
+    vn_pointsMoved(points.model->type, points.model->definition, true);
 }
 
 // The reference carries the points as if they were its own. What several clusters hold gets its share of each.

@@ -1,5 +1,8 @@
 #include <stdlib.h>
 
+#include <algorithm>
+#include <array>
+
 #include "core/database/elementfile/chunks.h"
 #include "core/deform/cluster.h"
 #include "core/geometry/face.h"
@@ -166,11 +169,24 @@ static void keepIf(bool (*has)(const __VN_Model *, const int32_t *), const __VN_
         cluster->nbPoints = kept;
 }
 
+// Clusters are searched by halves.
+template <class Point>
+static void putInOrder(kluster *cluster, Point *points)
+{
+    std::sort(points, points + cluster->nbPoints);
+    cluster->nbPoints = int32_t(std::unique(points, points + cluster->nbPoints) - points);
+}
+
 void vn_clustersDropStrays(__VN_Model *model)
 {
     const int perPoint = indexesPerPoint(model);
-    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
         keepIf(hasPoint, model, perPoint, cluster, nullptr);
+        if (perPoint == 2)
+            putInOrder(cluster, reinterpret_cast<std::array<int32_t, 2> *>(cluster->indexes));
+        else
+            putInOrder(cluster, cluster->indexes);
+    }
     keepIf(hasPoint, model, perPoint, model->vrtUserKl, model->vrtUserData);
     keepIf(hasPolygon, model, 1, model->polUserKl, model->polUserData);
 }

@@ -1,20 +1,14 @@
 // Keys are blended into shape 0, in place.
 
-#include "core/deform/shape/shape_blend.h"
-
 #include <algorithm>
 #include <atomic>
 
-#include "core/database/relation_types.h"
-#include "core/database/reldict.h"
-#include "core/database/sceneelem.h"
 #include "core/deform/key_blend.h"
+#include "core/deform/key_series.h"
 #include "core/deform/shape.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
-#include "core/geometry/patch.h"
-#include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "core/system/parallel.h"
 
@@ -26,27 +20,6 @@ struct Part {
     double place, weight, normal;
 };
 } // namespace
-
-int vn_shapeFits(const __VN_Model *model, const void *geometry, int shape)
-{
-    void *one = const_cast<void *>(geometry), *other = model->data[shape];
-    if (!one || !other)
-        return 0;
-
-    vn_PointRun a, b;
-    int run = 0;
-    for (; vn_pointRun(one, model->type, run, &a); ++run)
-        if (!vn_pointRun(other, model->type, run, &b) || a.count != b.count || a.rational != b.rational)
-            return 0;
-    if (vn_pointRun(other, model->type, run, &b))
-        return 0;
-
-    if (model->type == VN_MODELTYPE_MESH)
-        return static_cast<VN_Mesh *>(one)->nbPolygons == static_cast<VN_Mesh *>(other)->nbPolygons;
-    if (model->type == VN_MODELTYPE_PATCH)
-        return static_cast<VN_Patch *>(one)->uNbPoints == static_cast<VN_Patch *>(other)->uNbPoints;
-    return run > 0;
-}
 
 static void blendRun(VN_ModelType type, const std::vector<Part> &parts, int run, const vn_BlendPoints &result)
 {
@@ -123,31 +96,6 @@ static void blendNormals(const std::vector<Part> &parts, VN_Mesh *result)
     });
 }
 
-static void bringUpToDate(const __VN_Model *model)
-{
-    void *shape = model->data[0];
-    const bool newKnots = model->shapeInterp != VN_SHAPES_CARDINAL;
-    switch (model->type) {
-    case VN_MODELTYPE_PATCH:
-        VN_patchComputeSurface(static_cast<VN_Patch *>(shape), 0);
-        break;
-    case VN_MODELTYPE_SPLINE:
-        VN_splineTouch(static_cast<VN_Spline *>(shape));
-        break;
-    case VN_MODELTYPE_NURBS_CURVE:
-        if (newKnots)
-            VN_knotsCrvReparametrization(static_cast<__VN_NurbsCrv *>(shape));
-        break;
-    case VN_MODELTYPE_NURBS_SURFACE:
-        VN_nurbsCapping(static_cast<VN_NurbsSrf *>(shape));
-        if (newKnots)
-            VN_knotsSrfReparametrization(static_cast<VN_NurbsSrf *>(shape));
-        break;
-    default:
-        break;
-    }
-}
-
 static int blend(const __VN_Model *model, const std::vector<Part> &parts)
 {
     void *result = model->data[0];
@@ -160,7 +108,7 @@ static int blend(const __VN_Model *model, const std::vector<Part> &parts)
     if (model->type == VN_MODELTYPE_MESH)
         blendNormals(parts, static_cast<VN_Mesh *>(result));
 
-    bringUpToDate(model);
+    vn_pointsMoved(model->type, result, model->shapeInterp != VN_SHAPES_CARDINAL);
     return 1;
 }
 
@@ -169,7 +117,7 @@ static bool takeKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vect
 {
     for (auto [key, factor] : keys) {
         void *geometry = model->data[key + 1];
-        if (!vn_shapeFits(model, geometry, 0))
+        if (!vn_samePoints(model->type, geometry, model->data[0]))
             return false;
         parts->push_back({geometry, factor, factor, factor});
     }
@@ -185,15 +133,13 @@ int vn_shapesBlendAt(__VN_Model *model, float position)
 
 int vn_shapesBlendByWeights(__VN_Model *model, float time)
 {
-    __VN_Elem *elem = VN_edGetElemFromShape(model, nullptr);
-    if (!elem || model->nbdef < 2 || !vn_shapeFits(model, model->orgdef, 0))
+    const vn_KeySeries series = vn_shapeSeries(model);
+    if (!series || model->nbdef < 2 || !vn_samePoints(model->type, model->orgdef, model->data[0]))
         return 0;
 
     const bool relative = model->shapeWeight != 0;
-    const vn_KeyBlend keys = vn_blendByWeights(elem, VN_RELGR_PARAM, VN_ATTR_SHAPE_WEIGHTS, model->nbdef - 1,
-                                               time, relative);
     std::vector<Part> parts;
-    if (!takeKeys(model, keys, &parts))
+    if (!takeKeys(model, vn_blendByWeights(series, model->nbdef - 1, time, relative), &parts))
         return 0;
 
     // Each key adds how far it is from the rest geometry. Weights of NURBS points add up in full, and normals come from

@@ -1,0 +1,247 @@
+// Clusters go from model to model, and their points through edits that reach all of them.
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster/cluster_points.h"
+#include "core/geometry/face.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/text.h"
+
+// The keys of a cluster, each as an array of so many records: visit(records, count)
+template <class Record, class Visit>
+static void eachKey(const kluster *cluster, int perPoint, Visit visit)
+{
+    for (VN_ClusterKey *key = cluster->anim ? cluster->anim->keys : nullptr; key; key = key->next)
+        visit(reinterpret_cast<Record *>(key->entries), key->nbEntries * perPoint);
+}
+
+static void transformKeys(const kluster *cluster, VN_ModelType type, const float matrix[4][4])
+{
+    const int floats = vn_clusterKeyFloats(type);
+    if (floats == 4)
+        eachKey<VN_Hvector>(cluster, 1, [=](VN_Hvector *points, int count) {
+            VN_hvectorMultiplyMatrix(points, matrix, points, count);
+        });
+    else
+        eachKey<VN_Vector>(cluster, floats / 3, [=](VN_Vector *points, int count) {
+            VN_vectorMultiplyMatrix(points, matrix, points, count);
+        });
+}
+
+void VN_clustersApplyTransformation(__VN_Model *model, const float matrix[4][4])
+{
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
+        transformKeys(cluster, model->type, matrix);
+}
+
+void VN_klustersAddVector(kluster *list, VN_Vector v)
+{
+    for (; list; list = list->next)
+        eachKey<VN_Vector>(list, 3, [v](VN_Vector *points, int count) {
+            for (int i = 0; i < count; ++i)
+                points[i] = {points[i].x + v.x, points[i].y + v.y, points[i].z + v.z};
+        });
+}
+
+// ---- Elements
+
+// With the names of its curves
+static void renameElement(kluster *cluster, const char *prefix, const std::string &name)
+{
+    __VN_Elem *elem = VN_edGetElemFromCluster(cluster, nullptr);
+    if (!elem || !elem->listNode)
+        return;
+
+    const int chapter = VN_cid.id[VN_CHAP_CLUSTERS];
+    const std::string former = elem->listNode->name ? elem->listNode->name : "";
+    if (VN_elemdictChangeName(vn_currentDict(), chapter, elem, prefix, name.c_str()))
+        vn_edAnimElemChangeName(elem, chapter, former.c_str(), prefix, name.c_str());
+}
+
+void VN_klusterListAssignToModel(__VN_Model *model, kluster *list)
+{
+    if (!model)
+        return;
+    model->klusters = list;
+
+    int owner;
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *elem = dict ? VN_edGetElemFromModel(model, &owner) : nullptr;
+    for (kluster *cluster = elem ? list : nullptr; cluster; cluster = cluster->next) {
+        int index;
+        __VN_Elem *own = VN_edGetElemFromCluster(cluster, &index);
+        if (!own)
+            continue;
+        VN_relRemoveRelations(dict, own, VN_cid.id[VN_CHAP_CLUSTERS], index, 1);
+        VN_elemdictAddRelation(dict, &VN_RD, owner, index, VN_REL_MODEL_CLUSTER, 1, 0);
+        renameElement(cluster, elem->listNode ? elem->listNode->prefix : nullptr,
+                      std::string(model->name ? model->name : "") + (cluster->name ? cluster->name : ""));
+    }
+}
+
+// ---- Copies
+
+static bool copyKeys(const kluster *from, kluster *to, VN_ModelType type)
+{
+    VN_ClusterKey **end = &to->anim->keys;
+    for (const VN_ClusterKey *key = from->anim->keys; key; key = key->next) {
+        *end = VN_clusterKeyAllocate(key->nbEntries, type);
+        if (!*end)
+            return false;
+        std::copy_n(key->entries, size_t(key->nbEntries) * vn_clusterKeyFloats(type), (*end)->entries);
+        end = &(*end)->next;
+        ++to->anim->nbKeys;
+    }
+    to->anim->curKey = to->anim->keys;
+    return true;
+}
+
+// All or nothing: curves and keys belong together.
+static void copyAnimation(kluster *from, kluster *to, VN_ModelType type)
+{
+    int fromIndex, toIndex;
+    __VN_Elem *source = VN_edGetElemFromCluster(from, &fromIndex);
+    __VN_Elem *target = VN_edGetElemFromCluster(to, &toIndex);
+    to->anim = from->anim && source && target ? VN_clusterDataAllocate() : nullptr;
+    if (!to->anim)
+        return;
+
+    to->anim->active = from->anim->active;
+    to->anim->kind = from->anim->kind;
+    if (!copyKeys(from, to, type)) {
+        VN_clusterDataDispose(&to->anim);
+        return;
+    }
+    const int chapter = VN_cid.id[VN_CHAP_CLUSTERS];
+    VN_setFcvTableEntriesFromChap(chapter);
+    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapter, fromIndex, toIndex);
+    VN_updateWeightFcvNames(target, VN_RELGR_GEOM, VN_ATTR_CLUSTER_WEIGHTS);
+}
+
+static kluster *copyCluster(__VN_Model *model, const kluster *cluster, int enlist)
+{
+    const size_t count = size_t(cluster->nbPoints) * (model->type == VN_MODELTYPE_FACE ? 2 : 1);
+    auto *indexes = static_cast<int32_t *>(VN_malloc(std::max<size_t>(count, 1) * sizeof(int32_t)));
+    char *name = cluster->name ? strdup(cluster->name) : nullptr;
+    kluster *copy = indexes ? VN_klusterAddToList(model, name, enlist) : nullptr;
+    if (!copy) {
+        free(indexes);
+        free(name);
+        return nullptr;
+    }
+    std::copy_n(cluster->indexes, count, indexes);
+    copy->indexes = indexes;
+    copy->nbPoints = cluster->nbPoints;
+    copy->state = cluster->state;
+    return copy;
+}
+
+// The copies stand in the model's list for a while: elements are found through it.
+kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int enlist, int withAnim)
+{
+    if (!model || !model->klusters)
+        return nullptr;
+
+    kluster **end = &model->klusters;
+    while (*end)
+        end = &(*end)->next;
+    for (kluster *cluster = model->klusters; cluster != *end; cluster = cluster->next) {
+        kluster *copy = copyCluster(model, cluster, enlist);
+        if (copy && withAnim)
+            copyAnimation(cluster, copy, model->type);
+        if (copy && applyMatrix)
+            transformKeys(copy, model->type, model->gmat);
+    }
+
+    kluster *copies = *end;
+    *end = nullptr;
+    return copies;
+}
+
+// ---- Lists become one
+
+static bool has(const kluster *list, const kluster *end, const std::string &name)
+{
+    for (; list && list != end; list = list->next)
+        if (vn_textsEqual(list->name, name.c_str()))
+            return true;
+    return false;
+}
+
+kluster *VN_klusterListMerge(kluster *a, kluster *b)
+{
+    if (!a)
+        return b;
+    kluster **end = &a->next;
+    while (*end)
+        end = &(*end)->next;
+
+    for (kluster *cluster = b; cluster; cluster = cluster->next) {
+        std::string name = cluster->name ? cluster->name : "";
+        const std::string former = name;
+        while (has(a, nullptr, name) || (name != former && has(b, nullptr, name)))
+            name += '_';
+        if (name == former)
+            continue;
+        VN_strSet(&cluster->name, name.c_str());
+        renameElement(cluster, nullptr, name);
+    }
+    *end = b;
+    return a;
+}
+
+// ---- The model has become a face
+
+// A curve's points times their weight become spline keys that hold the position three times.
+static bool widenKeys(VN_ClusterData *anim)
+{
+    for (VN_ClusterKey *key = anim->keys; key; key = key->next) {
+        auto *wide = static_cast<float *>(VN_malloc(size_t(key->nbEntries) * 9 * sizeof(float)));
+        if (!wide)
+            return false;
+        for (int i = 0; i < key->nbEntries; ++i) {
+            const float *entry = key->entries + size_t(i) * 4, w = entry[3] != 0 ? entry[3] : 1.0f;
+            for (int n = 0; n < 9; ++n)
+                wide[size_t(i) * 9 + n] = entry[n % 3] / w;
+        }
+        free(key->entries);
+        key->entries = wide;
+    }
+    anim->curKey = anim->keys;
+    return true;
+}
+
+int VN_modelklusterListCvtToFace(__VN_Model *model)
+{
+    const auto *face = model && model->nbdef > 0 ? static_cast<const VN_Face *>(model->data[0]) : nullptr;
+    if (!face)
+        return 1;
+
+    for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
+        auto *pairs = static_cast<int32_t *>(
+            VN_realloc(cluster->indexes, std::max(size_t(cluster->nbPoints), size_t(1)) * 2 * sizeof(int32_t)));
+        if (!pairs)
+            return -1;
+        cluster->indexes = pairs;
+        for (int i = cluster->nbPoints - 1; i >= 0; --i) {
+            pairs[2 * i + 1] = pairs[i];
+            pairs[2 * i] = face->isSpline ? -1 : 0;
+        }
+        if (!face->isSpline && cluster->anim && !widenKeys(cluster->anim))
+            return -1;
+    }
+    return 1;
+}

@@ -1,0 +1,169 @@
+// Keys of the active cluster: the places of its points, at the current frame. They are keys of a series (key_series.h).
+
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/anim/element_anim.h"
+#include "core/deform/cluster/cluster_points.h"
+#include "core/deform/envelope.h"
+#include "core/deform/key_series.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+// The link that leads to a key, or to the end of the list
+static VN_ClusterKey **linkTo(VN_ClusterData *anim, int number)
+{
+    VN_ClusterKey **link = &anim->keys;
+    while (*link && number-- > 0)
+        link = &(*link)->next;
+    return link;
+}
+
+// -1: it is none of them
+static int numberOf(const VN_ClusterData *anim, const VN_ClusterKey *wanted)
+{
+    int number = 0;
+    for (const VN_ClusterKey *key = anim->keys; key; key = key->next, ++number)
+        if (key == wanted)
+            return number;
+    return -1;
+}
+
+static void takePoints(VN_ClusterKey *key, const kluster *cluster, __VN_Model *model)
+{
+    const int floats = vn_clusterKeyFloats(model->type);
+    void *shape = model->data[0];
+    vn_eachClusterPoint(cluster, model->type, shape, [&](int run, int point, int entry) {
+        if (entry < key->nbEntries)
+            vn_clusterEntryOf(vn_BlendPoints(shape, model->type, run), model->type, point,
+                              key->entries + size_t(entry) * floats);
+    });
+}
+
+static bool startAnimation(__VN_Model *model, kluster *cluster)
+{
+    if (cluster->anim)
+        return true;
+    VN_clusterModelUpdate(model);
+    cluster->anim = model->clusterAnim ? VN_clusterDataAllocate() : nullptr;
+    if (cluster->anim)
+        VN_modelCopyOrgDef(model, model->data[0]);
+    return cluster->anim != nullptr;
+}
+
+// -1: no memory
+static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &series, const vn_KeyPlace &place)
+{
+    VN_ClusterKey *key = VN_clusterKeyAllocate(cluster->nbPoints, model->type);
+    if (!key)
+        return -1;
+    takePoints(key, cluster, model);
+
+    VN_ClusterData *anim = cluster->anim;
+    VN_ClusterKey **link = linkTo(anim, place.key);
+    key->next = *link;
+    *link = anim->curKey = key;
+    vn_seriesInsert(series, place, anim->nbKeys++);
+    return place.key;
+}
+
+int vn_clusterAddKey(__VN_Model *model)
+{
+    kluster *cluster = VN_klusterGetActive(model);
+    const vn_KeySeries series = vn_clusterSeries(cluster);
+    if (!series || cluster->nbPoints < 1 || model->nbdef < 1)
+        return -1;
+    if (vn_clusterKeyFloats(model->type) == 0) {
+        VN_statusDisplayMessage("Unable to add that type of key...", VN_SEVERITY_WARNING);
+        return -1;
+    }
+    if (!startAnimation(model, cluster))
+        return -1;
+
+    const vn_KeyPlace place = vn_seriesPlaceNow(series, cluster->anim->nbKeys, true);
+    if (place.action == vn_KeyPlace::CANCEL)
+        return -3;
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    if (place.action == vn_KeyPlace::INSERT)
+        return insertKey(model, cluster, series, place);
+
+    cluster->anim->curKey = *linkTo(cluster->anim, place.key);
+    takePoints(cluster->anim->curKey, cluster, model);
+    return -2;
+}
+
+int vn_clusterDeleteKey(__VN_Model *model)
+{
+    kluster *cluster = VN_klusterGetActive(model);
+    VN_ClusterData *anim = cluster ? cluster->anim : nullptr;
+    const int number = anim && anim->curKey ? numberOf(anim, anim->curKey) : -1;
+    if (number < 0)
+        return -1;
+
+    VN_ClusterKey **link = linkTo(anim, number), *key = *link;
+    *link = key->next;
+    free(key->entries);
+    free(key);
+    --anim->nbKeys;
+    anim->curKey = *linkTo(anim, std::max(number - 1, 0));
+
+    if (const vn_KeySeries series = vn_clusterSeries(cluster)) {
+        vn_seriesRemoveWeight(series, number);
+        vn_seriesRemove(series, number, anim->nbKeys);
+    }
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    return number;
+}
+
+// ---- From key to key
+
+static void showKey(__VN_Model *model, const kluster *cluster)
+{
+    const VN_ClusterKey *key = cluster->anim->curKey;
+    const int floats = vn_clusterKeyFloats(model->type);
+    void *shape = model->data[0];
+    vn_eachClusterPoint(cluster, model->type, shape, [&](int run, int point, int entry) {
+        if (entry >= key->nbEntries)
+            return;
+        const vn_BlendPoints points(shape, model->type, run);
+        double values[vn_BlendPoints::MOST];
+        vn_clusterEntryValues(key->entries + size_t(entry) * floats, model->type, points, values);
+        points.write(point, values);
+    });
+    vn_pointsMoved(model->type, shape, false);
+
+    if (vn_modelIsSkin(model))
+        VN_envelopCompUpdate(model);
+    VN_modelTouchGeometry(model);
+}
+
+// The key that is shown next, by the number of the current one; -1 without one
+template <class Next>
+static int step(__VN_Model *model, Next next)
+{
+    const kluster *cluster = VN_klusterGetActive(model);
+    VN_ClusterData *anim = cluster ? cluster->anim : nullptr;
+    if (!anim || anim->nbKeys < 1 || !model->clusterAnim || !model->clusterAnim->active || model->nbdef < 1)
+        return -1;
+
+    const int number = next(anim->curKey ? numberOf(anim, anim->curKey) : -1, anim->nbKeys);
+    anim->curKey = *linkTo(anim, number);
+    if (!anim->curKey)
+        return -1;
+    showKey(model, cluster);
+    return number;
+}
+
+int vn_clusterNextKey(__VN_Model *model)
+{
+    return step(model, [](int number, int count) { return (number + 1) % count; });
+}
+
+int vn_clusterPreviousKey(__VN_Model *model)
+{
+    return step(model, [](int number, int count) { return number < 0 ? 0 : (number + count - 1) % count; });
+}

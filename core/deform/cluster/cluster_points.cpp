@@ -1,0 +1,43 @@
+#include "core/deform/cluster/cluster_points.h"
+
+#include <algorithm>
+
+#include "core/geometry/nurbs.h"
+
+// Keys hold NURBS points as they are stored, times their weight. Those of a face have the form of a spline key, with the
+// position three times.
+
+void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry)
+{
+    const int floats = vn_clusterKeyFloats(type);
+    if (!points.isNurbs()) {
+        std::copy_n(reinterpret_cast<const float *>(points.at(i)), floats, entry);
+        return;
+    }
+
+    double values[vn_BlendPoints::MOST];
+    points.read(i, values);
+    if (type == VN_MODELTYPE_FACE) {
+        for (int n = 0; n < floats; ++n)
+            entry[n] = float(values[n % 3]);
+    } else {
+        const auto *point = reinterpret_cast<const VN_NurbsPoint *>(points.at(i));
+        const float stored[] = {float(point->x), float(point->y), float(point->z), float(point->w)};
+        std::copy_n(stored, floats, entry);
+    }
+}
+
+void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_BlendPoints &points, double *values)
+{
+    if (!points.isNurbs()) {
+        std::copy_n(entry, points.width(), values);
+    } else if (type == VN_MODELTYPE_FACE) {
+        std::copy_n(entry, 3, values);
+        values[3] = 1;
+    } else {
+        const double w = entry[3] != 0 ? entry[3] : 1.0;
+        for (int n = 0; n < 3; ++n)
+            values[n] = entry[n] / w;
+        values[3] = std::max(double(entry[3]), 0.00001);
+    }
+}

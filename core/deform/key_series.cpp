@@ -1,0 +1,218 @@
+#include "core/deform/key_series.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/chapters.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/system/settings.h"
+#include "core/ui/dialog.h"
+
+struct vn_KeySeriesKind {
+    VN_ChapKind chapter;
+    int group, places, weights; // relations
+    int placeType, weightType;  // of the curves
+    const char *exists, *replace;
+};
+
+static constexpr vn_KeySeriesKind ofShapes = {VN_CHAP_SHAPES,
+                                              VN_RELGR_PARAM,
+                                              VN_ATTR_SHAPE_INTERPOLATION,
+                                              VN_ATTR_SHAPE_WEIGHTS,
+                                              VN_FCV_SHAPE_INTERPOLATION,
+                                              VN_FCV_SHAPE_WEIGHTS,
+                                              "A shape key exists for the current frame.",
+                                              "Replace shape #%d"};
+static constexpr vn_KeySeriesKind ofClusters = {VN_CHAP_CLUSTERS,
+                                                VN_RELGR_GEOM,
+                                                VN_ATTR_CLUSTER_INTERPOLATION,
+                                                VN_ATTR_CLUSTER_WEIGHTS,
+                                                VN_FCV_CLUSTER_INTERPOLATION,
+                                                VN_FCV_CLUSTER_WEIGHTS,
+                                                "A cluster key exists for the current frame.",
+                                                "Replace cluster shape #%d"};
+
+vn_KeySeries vn_shapeSeries(__VN_Model *model)
+{
+    vn_KeySeries series = {&ofShapes, model, nullptr, -1};
+    series.elem = model ? VN_edGetElemFromShape(model, &series.index) : nullptr;
+    return series;
+}
+
+vn_KeySeries vn_clusterSeries(kluster *cluster)
+{
+    vn_KeySeries series = {&ofClusters, cluster, nullptr, -1};
+    series.elem = cluster ? VN_edGetElemFromCluster(cluster, &series.index) : nullptr;
+    return series;
+}
+
+// ---- Curves
+
+static fcurve *newCurve(const vn_KeySeries &series, int type, int place)
+{
+    fcurve *fcv = VN_fcurveAllocate(type, series.owner);
+    if (fcv && VN_edFcvInsert(fcv, series.elem, VN_cid.id[series.kind->chapter], series.index, place) < 0)
+        VN_fcurveDispose(&fcv);
+    return fcv;
+}
+
+static void addKey(fcurve *fcv, int frame, float value, int slopeFlags)
+{
+    VN_fcurveAddKeyAfter(fcv, VN_fkeyFrameCreate(frame, value, 0, slopeFlags, fcv->interp), 0, 0, 1);
+}
+
+fcurve *vn_seriesCurve(const vn_KeySeries &series, bool make)
+{
+    fcurve *fcv = series ? VN_edFindFcv(series.elem, series.kind->group, series.kind->places) : nullptr;
+    return fcv || !make || !series ? fcv : newCurve(series, series.kind->placeType, 0);
+}
+
+fcurve *vn_seriesFirstWeight(const vn_KeySeries &series)
+{
+    return VN_edFindFcv(series.elem, series.kind->group, series.kind->weights);
+}
+
+fcurve *vn_seriesNextWeight(const vn_KeySeries &series)
+{
+    return VN_edFindNextFcv(series.elem, series.kind->group, series.kind->weights);
+}
+
+void vn_seriesMakeWeights(const vn_KeySeries &series, int count)
+{
+    if (vn_seriesFirstWeight(series))
+        return;
+    for (int place = 1; place <= count; ++place)
+        if (fcurve *fcv = newCurve(series, series.kind->weightType, place))
+            addKey(fcv, 0, 1, VN_SLOPE_SET_BY_USER);
+    VN_updateWeightFcvNames(series.elem, series.kind->group, series.kind->weights);
+}
+
+void vn_seriesRemoveWeight(const vn_KeySeries &series, int key)
+{
+    fcurve *fcv = vn_seriesFirstWeight(series);
+    for (int i = 0; fcv && i < key; ++i)
+        fcv = vn_seriesNextWeight(series);
+    if (!fcv)
+        return;
+
+    VN_edFcvFilterDispose(series.owner, VN_cid.id[series.kind->chapter], series.kind->group,
+                          series.kind->weights, series.kind->weightType, key + 1);
+    VN_fcurveRemove(&fcv);
+    VN_updateWeightFcvNames(series.elem, series.kind->group, series.kind->weights);
+}
+
+void vn_seriesRemoveCurves(const vn_KeySeries &series, bool weightsOnly)
+{
+    if (series)
+        vn_edFcvRemove(series.owner, VN_cid.id[series.kind->chapter], series.kind->group,
+                       weightsOnly ? series.kind->weights : series.kind->places, series.kind->weights);
+}
+
+// ---- Keys
+
+// The place that the curve has for the current frame by a key of its own; -1: none
+static int keyNow(const fcurve *fcv)
+{
+    for (int i = 0; i < fcv->nbKeys; ++i)
+        if (std::fabs(VN_secAsFrame(fcv->keys[i].time) - VN_frameCurrent) < VN_glbAnim.keyTolerance)
+            return int(std::max(fcv->keys[i].value, 0.0f) + 0.5f);
+    return -1;
+}
+
+static bool askWhatToDo(const vn_KeySeriesKind &kind, int key, vn_KeyPlace *place)
+{
+    char line[64];
+    snprintf(line, sizeof line, kind.replace, key);
+    const int answer = VN_dialogRequest3(kind.exists, line, "with new shape or add anyway?", "Replace", "Add",
+                                         "Cancel");
+    place->action = answer == 0 ? vn_KeyPlace::REPLACE : answer == 1 ? vn_KeyPlace::INSERT : vn_KeyPlace::CANCEL;
+    return place->action != vn_KeyPlace::INSERT;
+}
+
+vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask)
+{
+    fcurve *fcv = vn_seriesCurve(series, false);
+    if (!fcv || fcv->nbKeys == 0)
+        return {vn_KeyPlace::INSERT, 0, -0.0001f};
+
+    if (const int former = keyNow(fcv); former >= 0 && former < nbKeys) {
+        vn_KeyPlace place = {vn_KeyPlace::REPLACE, former, 0};
+        if (!ask || askWhatToDo(*series.kind, former, &place))
+            return place;
+    }
+
+    if (VN_frameCurrent < VN_secAsFrame(fcv->keys[0].time))
+        return {vn_KeyPlace::INSERT, 0, -0.0001f};
+    if (VN_frameCurrent > VN_secAsFrame(fcv->keys[fcv->nbKeys - 1].time))
+        return {vn_KeyPlace::INSERT, nbKeys, float(nbKeys)};
+
+    // Behind the key that the curve has passed
+    const float value = std::clamp(VN_fcurveFrameValue(fcv, VN_frameCurrent), 0.0f, float(nbKeys));
+    return {vn_KeyPlace::INSERT, std::min(int(value) + 1, nbKeys), value};
+}
+
+// Whether the curve has come to 0 before, or leaves it only later
+static bool isZeroAt(const fcurve *fcv, float time, float tolerance)
+{
+    if (fcv->nbKeys == 0)
+        return false;
+    const VN_Fcvkey &first = fcv->keys[0], &last = fcv->keys[fcv->nbKeys - 1];
+    return (first.time > time + tolerance && first.value == 0) ||
+           (last.time < time - tolerance && last.value == 0);
+}
+
+// The new weight rises from 0, at the nearest keys of the others, to 1 at the current frame, where all others are 0.
+static void insertWeight(const vn_KeySeries &series, int key)
+{
+    const float now = VN_frameToSec(VN_frameCurrent), tolerance = VN_glbAnim.keyTolerance / VN_frameRate;
+    float before = -INFINITY, after = INFINITY;
+    for (fcurve *fcv = vn_seriesFirstWeight(series); fcv; fcv = vn_seriesNextWeight(series)) {
+        if (!isZeroAt(fcv, now, tolerance))
+            addKey(fcv, VN_frameCurrent, 0, VN_SLOPE_SET_BY_USER);
+        for (int i = 0; i < fcv->nbKeys; ++i) {
+            const float time = fcv->keys[i].time;
+            if (time < now - tolerance)
+                before = std::max(before, time);
+            else if (time > now + tolerance)
+                after = std::min(after, time);
+        }
+    }
+
+    fcurve *fcv = newCurve(series, series.kind->weightType, key + 1);
+    if (!fcv)
+        return;
+    VN_updateWeightFcvNames(series.elem, series.kind->group, series.kind->weights);
+    addKey(fcv, VN_frameCurrent, 1, VN_SLOPE_SET_BY_USER);
+    for (float time : {before, after})
+        if (std::isfinite(time))
+            VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, 0, 0, VN_SLOPE_SET_BY_USER, fcv->interp), 0, 0, 1);
+}
+
+void vn_seriesInsert(const vn_KeySeries &series, const vn_KeyPlace &place, int nbKeys)
+{
+    vn_seriesMakeWeights(series, nbKeys);
+    insertWeight(series, place.key);
+
+    if (fcurve *fcv = vn_seriesCurve(series, true)) {
+        vn_fcurveIncValueAbove(fcv, place.above, 1);
+        addKey(fcv, VN_frameCurrent, float(place.key), 0);
+    }
+}
+
+void vn_seriesRemove(const vn_KeySeries &series, int key, int nbKeys)
+{
+    if (nbKeys == 0) {
+        vn_seriesRemoveCurves(series, false);
+        return;
+    }
+    fcurve *fcv = vn_seriesCurve(series, false);
+    if (fcv && fcv->nbKeys > 1)
+        vn_fcurveRemoveKeyBetween(fcv, float(key), float(key + 1));
+    vn_fcurveIncValueAbove(fcv, float(key), -1);
+}
