@@ -74,7 +74,8 @@ kluster *VN_klusterAllocate(); // new
 // the model's; takes the name over when it succeeds; enlist: with an element
 kluster *VN_klusterAddToList(__VN_Model *model, char *name, int enlist);
 kluster *VN_klusterGetByName(__VN_Model *model, const char *name);
-int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster, const char *name); // but for its own
+int vn_klusterNameIsFree(const __VN_Model *model, const kluster *cluster,
+                         const char *name);       // but for its own
 char *vn_klusterNewName(const __VN_Model *model); // "cls" and a number; new: free it
 
 // The tagged points of the model become those of a cluster, which becomes the active one; its keys follow. 0: none is tagged

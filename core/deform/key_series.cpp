@@ -129,9 +129,11 @@ static bool askWhatToDo(const vn_KeySeriesKind &kind, int key, vn_KeyPlace *plac
 {
     char line[64];
     snprintf(line, sizeof line, kind.replace, key);
-    const int answer = VN_dialogRequest3(kind.exists, line, "with new shape or add anyway?", "Replace", "Add",
-                                         "Cancel");
-    place->action = answer == 0 ? vn_KeyPlace::REPLACE : answer == 1 ? vn_KeyPlace::INSERT : vn_KeyPlace::CANCEL;
+    const int answer =
+        VN_dialogRequest3(kind.exists, line, "with new shape or add anyway?", "Replace", "Add", "Cancel");
+    place->action = answer == 0   ? vn_KeyPlace::REPLACE
+                    : answer == 1 ? vn_KeyPlace::INSERT
+                                  : vn_KeyPlace::CANCEL;
     return place->action != vn_KeyPlace::INSERT;
 }
 

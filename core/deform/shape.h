@@ -29,7 +29,8 @@ void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape);
 
 // ---- Of the evaluation: the keys are blended into shape 0, in place. 0: nothing can be said, it stays as it was
 
-int vn_shapesBlendAt(__VN_Model *model, float position); // by shapeInterp; 0 is shape 1, 0.5 halfway to shape 2
+int vn_shapesBlendAt(__VN_Model *model,
+                     float position); // by shapeInterp; 0 is shape 1, 0.5 halfway to shape 2
 int vn_shapesBlendByWeights(__VN_Model *model, float time);
 
 // The factors of four points in a row, for a place between the second and the third

@@ -36,17 +36,10 @@ testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tole
 std::vector<std::pair<const __VN_Model *, int>> touched;
 } // namespace
 
-// These two stand in for the deformers.
+// Stands in for the deformers.
 void VN_postAnimTouch(__VN_Model *model, int branch)
 {
     touched.push_back({model, branch});
-}
-
-VN_Spline *vn_splineInterpolate(VN_Spline *a, VN_Spline *b, float t, VN_Spline *result)
-{
-    for (int i = 0; i < result->nbKey; ++i)
-        result->keys[i].position = (1 - t) * a->keys[i].position + t * b->keys[i].position;
-    return result;
 }
 
 class SceneUpdate : public AnimatedScene

@@ -231,8 +231,8 @@ int VN_modelklusterListCvtToFace(__VN_Model *model)
         return 1;
 
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next) {
-        auto *pairs = static_cast<int32_t *>(
-            VN_realloc(cluster->indexes, std::max(size_t(cluster->nbPoints), size_t(1)) * 2 * sizeof(int32_t)));
+        auto *pairs = static_cast<int32_t *>(VN_realloc(
+            cluster->indexes, std::max(size_t(cluster->nbPoints), size_t(1)) * 2 * sizeof(int32_t)));
         if (!pairs)
             return -1;
         cluster->indexes = pairs;

@@ -44,19 +44,21 @@ static void takePoints(VN_ClusterKey *key, const kluster *cluster, __VN_Model *m
     });
 }
 
+// The first animated cluster of a model finds its points at rest; later ones may find them moved by others.
 static bool startAnimation(__VN_Model *model, kluster *cluster)
 {
     if (cluster->anim)
         return true;
+    if (!model->clusterAnim || !vn_samePoints(model->type, model->orgdef, model->data[0]))
+        VN_modelCopyOrgDef(model, model->data[0]);
     VN_clusterModelUpdate(model);
     cluster->anim = model->clusterAnim ? VN_clusterDataAllocate() : nullptr;
-    if (cluster->anim)
-        VN_modelCopyOrgDef(model, model->data[0]);
     return cluster->anim != nullptr;
 }
 
 // -1: no memory
-static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &series, const vn_KeyPlace &place)
+static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &series,
+                     const vn_KeyPlace &place)
 {
     VN_ClusterKey *key = VN_clusterKeyAllocate(cluster->nbPoints, model->type);
     if (!key)

@@ -27,7 +27,8 @@ void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, f
     }
 }
 
-void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_BlendPoints &points, double *values)
+void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_BlendPoints &points,
+                           double *values)
 {
     if (!points.isNurbs()) {
         std::copy_n(entry, points.width(), values);

@@ -29,7 +29,8 @@ inline int vn_clusterContour(VN_ModelType type, const vn_PointRun &points, int r
 
 // The entry of a key for one point of the geometry, and the values to blend of such an entry
 void vn_clusterEntryOf(const vn_BlendPoints &points, VN_ModelType type, int i, float *entry);
-void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_BlendPoints &points, double *values);
+void vn_clusterEntryValues(const float *entry, VN_ModelType type, const vn_BlendPoints &points,
+                           double *values);
 
 // All entries in turn, with the run (control_points.h) that their point is in: visit(run, point, entry). What the geometry
 // lacks is left out

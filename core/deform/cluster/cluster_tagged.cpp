@@ -67,9 +67,9 @@ int vn_klusterSetFromTagged(__VN_Model *model, kluster *cluster)
 {
     const std::vector<vn_ClusterPoint> tagged = taggedPoints(model);
     const int perPoint = model->type == VN_MODELTYPE_FACE ? 2 : 1;
-    auto *indexes = tagged.empty() ? nullptr
-                                   : static_cast<int32_t *>(
-                                         VN_malloc(tagged.size() * perPoint * sizeof(int32_t)));
+    auto *indexes = tagged.empty()
+                        ? nullptr
+                        : static_cast<int32_t *>(VN_malloc(tagged.size() * perPoint * sizeof(int32_t)));
     if (!indexes)
         return 0;
     int32_t *next = indexes;

@@ -48,7 +48,8 @@ void vn_shapeWeightFcurveDispose(__VN_Model *model)
 
 // ---- Shapes
 
-static void insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_KeyPlace &place, void *geometry)
+static void insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_KeyPlace &place,
+                        void *geometry)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     const int nbKeys = model->nbdef - 1;

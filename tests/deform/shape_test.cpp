@@ -1,0 +1,202 @@
+// Models go from shape to shape
+
+#include "core/deform/shape.h"
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "tests/deform/moving_geometry.h"
+
+class Shapes : public AnimatedScene
+{
+  protected:
+    void SetUp() override
+    {
+        AnimatedScene::SetUp();
+        VN_frameCurrent = 1;
+    }
+    void TearDown() override
+    {
+        VN_frameCurrent = formerFrame;
+        AnimatedScene::TearDown();
+    }
+
+    static void at(float time) { VN_sceneUpdateItems(time, 1, nullptr, 0); }
+
+    // Shape 0 and keys that lie at these places
+    __VN_Model *addShapes(Kind kind, const std::vector<float> &places)
+    {
+        __VN_Model *model = addModel("model");
+        void *geometry = newGeometry(kind);
+        VN_modelAddDefinition(model, typeOf(kind), geometry);
+        for (float x : places)
+            VN_modelAddDefinition(model, typeOf(kind), movedCopy(kind, geometry, x));
+        VN_modelCopyOrgDef(model, geometry);
+        VN_edAddShape(model);
+        return model;
+    }
+
+    int shapesOf(__VN_Model *model)
+    {
+        int index = -1;
+        VN_edGetElemFromShape(model, &index);
+        return index;
+    }
+
+    std::vector<fcurve *> curves(__VN_Model *model, int relation)
+    {
+        fcurve *found[8];
+        const int count =
+            VN_edFindFcvs(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, relation, 8, found);
+        return {found, found + count};
+    }
+
+    // "value at frame" of each key
+    static std::string text(const fcurve *fcv)
+    {
+        std::string keys;
+        for (int i = 0; i < fcv->nbKeys; ++i) {
+            char key[40];
+            snprintf(key, sizeof key, "%s%g@%d", i ? " " : "", fcv->keys[i].value, VN_fkeyFrame(&fcv->keys[i]));
+            keys += key;
+        }
+        return keys;
+    }
+
+    std::string places(__VN_Model *model) { return text(curves(model, VN_ATTR_SHAPE_INTERPOLATION)[0]); }
+
+    const int formerFrame = VN_frameCurrent;
+};
+
+TEST_F(Shapes, EveryKindIsBlendedBetweenItsKeys)
+{
+    // Keys at 10, 20, 40 and 80
+    const struct {
+        VN_ShapeInterpolation how;
+        float value, x;
+        const char *guards;
+    } cases[] = {{VN_SHAPES_LINEAR, 0, 10, "the first key"},
+                 {VN_SHAPES_LINEAR, 1.25f, 25, "between keys"},
+                 {VN_SHAPES_LINEAR, -0.5f, 5, "backwards beyond the first key"},
+                 {VN_SHAPES_LINEAR, 1e30f, 80, "far beyond the last key"},
+                 {VN_SHAPES_CARDINAL, 2, 40, "on a key"},
+                 {VN_SHAPES_CARDINAL, 1.5f, 28.125f, "between inner keys"},
+                 {VN_SHAPES_CARDINAL, 0.5f, 13.125f, "at the start"},
+                 {VN_SHAPES_CARDINAL, 3.5f, 85, "beyond the last key it swings"}};
+
+    for (int kind = 0; kind < KINDS; ++kind) {
+        __VN_Model *model = addShapes(Kind(kind), {10, 20, 40, 80});
+        fcurve *fcv = fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_INTERPOLATION), {{0, 0}});
+        for (const auto &each : cases) {
+            model->shapeInterp = each.how;
+            fcv->keys[0].value = each.value;
+            const bool stays = kind == CURVE_FACE && each.how == VN_SHAPES_CARDINAL;
+            const float before = movedBy(Kind(kind), model->data[0], model->orgdef);
+            at(0);
+            EXPECT_NEAR(stays ? before : each.x, movedBy(Kind(kind), model->data[0], model->orgdef), 1e-3)
+                << "kind " << kind << ": " << each.guards;
+        }
+    }
+}
+
+TEST_F(Shapes, WeightsMixAllKeys)
+{
+    const struct {
+        int relative;
+        float first, second, x;
+        const char *guards;
+    } cases[] = {{0, 1, 1, 15, "the mean"},
+                 {0, 2, -1, 10, "negative weights count for nothing"},
+                 {1, 0.5f, 0.5f, 15, "offsets from the rest geometry"},
+                 {1, 1, 1, 30, "offsets add up"},
+                 {1, -1, 0, -10, "an offset turned round"},
+                 {1, 0, 0, -10, "without weights it stays where it was"}};
+
+    for (int kind = 0; kind < KINDS; ++kind) {
+        if (kind == CURVE_FACE)
+            continue;
+        __VN_Model *model = addShapes(Kind(kind), {10, 20});
+        model->shapeInterp = VN_SHAPES_WEIGHTED;
+        fcurve *weights[2];
+        for (int i = 0; i < 2; ++i)
+            weights[i] =
+                fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_WEIGHTS, i + 1), {{0, 0}});
+        for (const auto &each : cases) {
+            model->shapeWeight = int16_t(each.relative);
+            weights[0]->keys[0].value = each.first;
+            weights[1]->keys[0].value = each.second;
+            at(0);
+            EXPECT_NEAR(each.x, movedBy(Kind(kind), model->data[0], model->orgdef), 1e-3)
+                << "kind " << kind << ": " << each.guards;
+        }
+    }
+}
+
+TEST_F(Shapes, NormalsFollowAndOtherPointsAreRefused)
+{
+    __VN_Model *model = addShapes(MESH, {0, 0});
+    auto **shapes = reinterpret_cast<VN_Mesh **>(model->data);
+    shapes[1]->polygons[0].nodes[2].normal = {1, 0, 0};
+    shapes[2]->polygons[0].nodes[2].normal = {0, 1, 0};
+    fcurve *fcv = fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_INTERPOLATION), {{0, 0.25f}});
+    at(0);
+    EXPECT_FLOAT_EQ(0.75f, shapes[0]->polygons[0].nodes[2].normal.x);
+    EXPECT_FLOAT_EQ(0.25f, shapes[0]->polygons[0].nodes[2].normal.y);
+
+    VN_modelSubstituteIDefinition(model, 1, newMesh(7));
+    fcv->keys[0].value = 0;
+    at(0);
+    EXPECT_FLOAT_EQ(0.75f, shapes[0]->polygons[0].nodes[2].normal.x);
+    EXPECT_EQ(0, VN_shapeanimCheckTopoValidity(model));
+}
+
+TEST_F(Shapes, KeysStayInStepWithTheirCurves)
+{
+    __VN_Model *model = addModel("model");
+    void *geometry = newGeometry(SPLINE);
+    VN_modelAddDefinition(model, VN_MODELTYPE_SPLINE, geometry);
+    const auto keyAt = [&](int frame, float x) {
+        auto *moved = static_cast<VN_Spline *>(movedCopy(SPLINE, model->data[0], x));
+        VN_splineTransferPoints(moved, static_cast<VN_Spline *>(model->data[0]));
+        VN_splineDispose(&moved);
+        VN_frameCurrent = frame;
+        VN_shapeAddKey(model, 0, 0);
+    };
+    const auto shapes = [&] {
+        std::string text;
+        for (int i = 1; i < model->nbdef; ++i)
+            text += (i > 1 ? " " : "") + std::to_string(int(pointOf(SPLINE, model->data[i], 0).x));
+        return text;
+    };
+
+    keyAt(10, 1);
+    EXPECT_EQ("0@10", places(model));
+    keyAt(20, 1);
+    keyAt(5, 1); // before all others
+    EXPECT_EQ("0@5 1@10 2@20", places(model));
+    EXPECT_EQ("3 1 2", shapes());
+    keyAt(15, 1); // between
+    EXPECT_EQ("0@5 1@10 2@15 3@20", places(model));
+    EXPECT_EQ("3 1 4 2", shapes());
+    keyAt(15, 1); // again
+    EXPECT_EQ("3 1 5 2", shapes());
+
+    // Each weight is 1 at its own key, where the others are 0.
+    const std::vector<fcurve *> weights = curves(model, VN_ATTR_SHAPE_WEIGHTS);
+    ASSERT_EQ(4u, weights.size());
+    const int frames[] = {5, 10, 15, 20};
+    for (int key = 0; key < 4; ++key)
+        for (int i = 0; i < 4; ++i)
+            EXPECT_EQ(i == key, VN_fcurveFrameValue(weights[i], frames[key])) << key << ", " << text(weights[i]);
+
+    VN_removeShapeWeightFcurve(model, 2);
+    VN_shapeRemoveKey(model, 2);
+    EXPECT_EQ("0@5 1@15 2@20", places(model));
+    EXPECT_EQ("3 5 2", shapes());
+    EXPECT_EQ(3u, curves(model, VN_ATTR_SHAPE_WEIGHTS).size());
+
+    while (model->nbdef > 1)
+        VN_shapeRemoveKey(model, 1);
+    EXPECT_TRUE(curves(model, VN_ATTR_SHAPE_INTERPOLATION).empty());
+    EXPECT_TRUE(curves(model, VN_ATTR_SHAPE_WEIGHTS).empty());
+}
