@@ -12,15 +12,10 @@ namespace
 class Plots : public Paths
 {
 };
-std::vector<int> madeAt; // frames at which shapes and copies were made
+std::vector<int> madeAt; // frames at which copies were made
 } // namespace
 
-// Until shapes and copies are built, these tell when they are asked for.
-void VN_shapeAddKey(__VN_Model *, int, int)
-{
-    madeAt.push_back(VN_frameCurrent);
-}
-
+// Until copies are built, this tells when they are asked for.
 __VN_GrafNode *VN_duplicAndConnectGrafnode(__VN_GrafNode *, __VN_GrafNode *, __VN_Model *, VN_Vector,
                                            VN_Vector, VN_Vector, VN_SelectState, int, int, int, int, int, int,
                                            int)
@@ -185,7 +180,8 @@ TEST_F(Plots, RotationsArePlottedInDegrees)
 
 TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
 {
-    selectOnly(nodeOf(splinePath(VN_SPLINETYPE_LINEAR, threeSteps)));
+    __VN_Model *model = splinePath(VN_SPLINETYPE_LINEAR, threeSteps);
+    selectOnly(nodeOf(model));
     const struct {
         float start, end, step;
         int copies;
@@ -193,9 +189,15 @@ TEST_F(Plots, ShapesAndCopiesAreMadeInSteps)
     } cases[] = {{1, 9, 2, 0, {1, 3, 5, 7, 9}}, {1, 10, 4, 0, {1, 5, 9}}, {5, 5, 0, 4, {5, 5, 5, 5}}};
     const VN_DuplicSettings former = VN_glbDuplic;
     for (const auto &[start, end, step, copies, frames] : cases) {
-        madeAt.clear();
         EXPECT_EQ(1, vn_plotShapes(start, end, step, copies));
-        EXPECT_EQ(frames, madeAt);
+        const fcurve *shapes =
+            VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION);
+        ASSERT_NE(nullptr, shapes);
+        Numbers once = frames; // a later shape takes the place of one at its frame
+        once.erase(std::unique(once.begin(), once.end()), once.end());
+        EXPECT_EQ(once, this->frames(shapes));
+        while (model->nbdef > 1)
+            VN_shapeRemoveKey(model, 1);
 
         madeAt.clear();
         VN_glbDuplic.startFrame = start;
