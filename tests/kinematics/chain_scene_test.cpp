@@ -347,3 +347,22 @@ TEST_F(ChainScene, AnEffectorWaitsWhileTheUserTurnsItsJoints)
     EXPECT_EQ(0, length(effector->gtrs - turned));
     EXPECT_GT(length(effector->gtrs - goal), 0.1f);
 }
+
+TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
+{
+    __VN_Model *effector = addChain(3, 0.6f);
+    at(0);
+    const VN_Vector before = effector->gtrs, way = {-1, -0.5f, 0.3f};
+    VN_skeEffectorTrans(effector, way, 0, 1);
+    EXPECT_EQ(0, length(effector->gtrs - before));
+    at(0);
+    EXPECT_LE(length(effector->gtrs - before - way), 0.0048f);
+    EXPECT_EQ(VN_IKGOAL_SOLVED, effector->invKin->goalState);
+
+    // The whole chain moved by hand: what was reached for doesn't hold it back.
+    __VN_Model *root = VN_skeChainRoot(effector);
+    const VN_Vector place = {5, 0, 0}, end = effector->gtrs;
+    VN_modelSafeSetTranslation(root, &place, 1, VN_SELECT_BRANCH, 0);
+    at(0);
+    EXPECT_LE(length(effector->gtrs - end - place), 1e-4f);
+}
