@@ -1,0 +1,77 @@
+#pragma once
+
+#include <benchmark/benchmark.h>
+
+#include <initializer_list>
+#include <utility>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/model/model.h"
+#include "core/system/settings.h"
+#include "core/system/thread.h"
+
+// The scene that a benchmark's thread works on. Who fills it frees the models after it.
+class BenchScene
+{
+  public:
+    BenchScene()
+    {
+        VN_animationInfoInit();
+        VN_procData->dictIndex = VN_elemdictAdd();
+        VN_procData->grafIndex = VN_grafListAdd();
+        dict = VN_elemDicts[VN_procData->dictIndex];
+        list = &VN_grafLists[VN_procData->grafIndex];
+        VN_elemdictLoadChapters(dict, &VN_cid, 1);
+        ready = VN_RD.count > 0 || VN_dbLoadRelationDictionary(dict, &VN_RD, "rsrc/Relations.rsrc", 1);
+    }
+    ~BenchScene()
+    {
+        VN_graflistClear(list);
+        VN_elemdictDispose(dict, 0);
+        for (fcurve *fcv : curves)
+            VN_fcurveDispose(&fcv);
+    }
+    BenchScene(const BenchScene &) = delete;
+
+    // keys: frames and values
+    void animate(__VN_Model *model, VN_FcurveType type, std::initializer_list<std::pair<int, float>> keys)
+    {
+        fcurve *fcv = VN_fcurveAllocate(type, model);
+        for (const auto &[frame, value] : keys)
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value, 0, 0, VN_INTERP_SPLINE));
+        const int models = VN_cid.id[VN_CHAP_MODELS];
+        VN_edFcvAdd(fcv, VN_elemdictGetElem(dict, models, model->elem), models, model->elem);
+        curves.push_back(fcv);
+    }
+
+    // One after the other, each of so many items
+    void timeFrames(benchmark::State &state, int64_t items) const
+    {
+        if (!ready) {
+            state.SkipWithError("run it where the resources lie");
+            return;
+        }
+
+        VN_sceneUpdateItems(0, 1, nullptr, 0); // sorts
+        int frame = 0;
+        for (auto _ : state)
+            VN_sceneUpdateItems(VN_frameToSec(frame++ % 50), 1, nullptr, 0);
+        state.SetItemsProcessed(state.iterations() * items);
+    }
+
+    VN_ElemDict *dict;
+    VN_GrafList *list;
+    bool ready; // false: the resources weren't found
+
+  private:
+    std::vector<fcurve *> curves;
+};
