@@ -3,6 +3,9 @@
 #include <vector>
 
 #include "bench/bench_scene.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/system/alloc.h"
 #include "tests/kinematics/chain_fixture.h"
 
 static std::unique_ptr<Chain> bentChain(int nbJoints, bool spatial)
@@ -26,6 +29,19 @@ static void BM_Solve(benchmark::State &state)
 }
 BENCHMARK(BM_Solve)->ArgNames({"joints", "spatial"})->ArgsProduct({{1, 2, 3, 10, 30, 100}, {0, 1}});
 
+// Every other joint bends between 0.1 and 0.4.
+static void limitJoints(const Chain &chain)
+{
+    for (size_t i = 1; i < chain.count(); i += 2) {
+        auto *limits = static_cast<VN_RelRotLimData *>(VN_calloc(1, sizeof(VN_RelRotLimData)));
+        limits->minActive[2] = limits->maxActive[2] = 1;
+        limits->minLimitRad[2] = 0.1f;
+        limits->maxLimitRad[2] = 0.4f;
+        VN_edElementSetConstraint(chain.joint(i), VN_GRAF_SUBMODEL, chain.joint(i), VN_GRAF_SUBMODEL,
+                                  VN_REL_ROTATION_LIMIT, limits);
+    }
+}
+
 // The time must grow with the number of joints in all.
 static void BM_Frame(benchmark::State &state)
 {
@@ -43,12 +59,17 @@ static void BM_Frame(benchmark::State &state)
         scene.animate(chain->effector(), VN_FCV_MODEL_TRANSLATION_Y,
                       {{0, 0.1f * length}, {50, 0.8f * length}});
     }
+    if (state.range(3))
+        for (const auto &chain : chains)
+            limitJoints(*chain);
     scene.timeFrames(state, state.range(0));
 }
 BENCHMARK(BM_Frame)
-    ->ArgNames({"chains", "joints", "spatial"})
-    ->Args({1000, 10, 0})
-    ->Args({1000, 10, 1})
-    ->Args({4000, 10, 0})
-    ->Args({1000, 40, 0})
+    ->ArgNames({"chains", "joints", "spatial", "limited"})
+    ->Args({1000, 10, 0, 0})
+    ->Args({1000, 10, 1, 0})
+    ->Args({4000, 10, 0, 0})
+    ->Args({1000, 40, 0, 0})
+    ->Args({1000, 10, 0, 1})
+    ->Args({1000, 10, 1, 1})
     ->Unit(benchmark::kMillisecond);

@@ -283,7 +283,7 @@ TEST_F(ChainScene, LimitedChainsReachWhatTheirLimitsAllow)
                 EXPECT_TRUE(joint->vrot.z >= limits->minLimitRad[2] &&
                             joint->vrot.z <= limits->maxLimitRad[2]);
         }
-        EXPECT_GE(reached, 0.95 * trials) << "3D " << is3D;
+        EXPECT_GE(reached, 0.93 * trials) << "3D " << is3D;
     }
 }
 

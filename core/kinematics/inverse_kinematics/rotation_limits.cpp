@@ -66,25 +66,27 @@ static LimbAxes turnTowards(const Limb &limb, const LimbJoint &joint, VN_Dvector
 
 void limbApproachWithinLimits(Limb &limb, VN_Dvector target, double nearEnough)
 {
-    constexpr int mostSweeps = 200;
+    constexpr int mostSweeps = 100;
     double distance = length(target - limb.end), before = INFINITY;
-    for (int sweep = 0; sweep < mostSweeps && distance > nearEnough && before - distance > 0.001 * nearEnough;
+    for (int sweep = 0; sweep < mostSweeps && distance > nearEnough && before - distance > 0.003 * nearEnough;
          ++sweep) {
         before = distance;
         for (size_t i = limb.joints.size(); i-- > 0;) {
             LimbJoint &joint = limb.joints[i];
+            const LimbAxes above = i > 0 ? limb.joints[i - 1].axes : LimbAxes(), formerTurn = joint.turn;
             const VN_Vector former = joint.angles;
-            const LimbAxes above = i > 0 ? limb.joints[i - 1].axes : LimbAxes();
             const LimbAxes turned = joint.axes * turnTowards(limb, joint, target);
             joint.angles = limbAngles({above.in(turned.x), above.in(turned.y), above.in(turned.z)}, former);
             limbLimit(joint);
-            limbTakeAngles(limb);
+            joint.turn = limbTurn(toDouble(joint.angles));
+            limbPose(limb);
 
             if (const double now = length(target - limb.end); now < distance) {
                 distance = now;
             } else {
                 joint.angles = former;
-                limbTakeAngles(limb);
+                joint.turn = formerTurn;
+                limbPose(limb);
             }
         }
     }
