@@ -109,7 +109,7 @@ void VN_invKinGoalInvalidate(__VN_Model *model);          // solved goals below 
 // first joint of a sub-chain only
 void VN_invKinSetCnsPosition(__VN_Model *joint, VN_IKCnsType type, VN_Vector position, float time);
 
-// the caller then sets goalState 2
+// by the evaluation, which then sets goalState to VN_IKGOAL_SOLVED
 void VN_modelSolveInvKin(__VN_Model *model, VN_Vector goal, float time);
 
 // The pose that a chain prefers is the last one that the user gave it. 1 done; axis: VN_GroupType, 0 all

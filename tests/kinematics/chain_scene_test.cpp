@@ -366,3 +366,23 @@ TEST_F(ChainScene, AnEffectorMovedByHandIsFollowedAtTheNextEvaluation)
     at(0);
     EXPECT_LE(length(effector->gtrs - end - place), 1e-4f);
 }
+
+// Motion blur asks for one model at a time: what hangs on a joint needs the whole chain's goal.
+TEST_F(ChainScene, OneModelOnAChainIsFoundWhereTheWholeSceneHasIt)
+{
+    __VN_Model *effector = addChain(3, 0.6f);
+    __VN_Model *shoe = addModel("shoe", effector), *sleeve = addModel("sleeve", effector->father->father);
+    link(shoe, effector);
+    link(sleeve, effector->father->father);
+    shoe->trans = sleeve->trans = {0.5f, 0.2f, 0};
+    animateGoal(effector, {1, 3, 0}, {4, -1, 1});
+
+    for (__VN_Model *model : {shoe, sleeve}) {
+        at(1.5f);
+        const VN_Vector place = model->gtrs;
+        at(0);
+        EXPECT_GT(length(model->gtrs - place), 0.1f);
+        VN_modelUpdate(model, 1.5f, nullptr);
+        EXPECT_LE(length(model->gtrs - place), 0.01f) << model->name;
+    }
+}
