@@ -14,6 +14,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/module.h"
 #include "samples/scene_maker.h"
@@ -66,9 +67,9 @@ static VN_Mesh *ball(double radius)
     return meshOver(32, 16, true, [=](double round, double up) { return onSphere(round, up, radius); });
 }
 
-static void constrain(__VN_Model *model, __VN_Model *reference, int relation, void *data)
+static void constrain(__VN_Model *model, __VN_Model *reference, int relation)
 {
-    VN_edElementSetConstraint(model, VN_GRAF_MODEL, reference, VN_GRAF_MODEL, relation, data);
+    VN_itemSetConstraint(model, VN_GRAF_MODEL, reference, VN_GRAF_MODEL, relation);
 }
 
 // ---- Legs
@@ -93,14 +94,12 @@ static __VN_Model *addLimb(__VN_Model *father, VN_Vector position, double upper,
 
 static void limitKnee(__VN_Model *knee)
 {
-    auto *limits = static_cast<VN_RelRotLimData *>(VN_calloc(1, sizeof(VN_RelRotLimData)));
-    limits->minActive[2] = limits->maxActive[2] = 1;
-    limits->minLimit[2] = -140;
-    limits->maxLimit[2] = -4;
-    limits->minLimitRad[2] = limits->minLimit[2] * degrees;
-    limits->maxLimitRad[2] = limits->maxLimit[2] * degrees;
-    constrain(knee, knee, VN_REL_ROTATION_LIMIT, limits);
-    vn_jntRotlimClampPrefRot(knee);
+    VN_RelRotLimData &limits = vn_rotlimDefaults;
+    limits.minActive[2] = limits.maxActive[2] = 1;
+    limits.minLimit[2] = -140;
+    limits.maxLimit[2] = -4;
+    vn_rotlimUpdateRadians(&limits);
+    constrain(knee, knee, VN_REL_ROTATION_LIMIT);
 }
 
 // The foot stands while the hips pass over it, then swings to its next place.
@@ -160,7 +159,7 @@ static void addHead(__VN_Model *trunk, __VN_Model *seen, __VN_Material *skin, __
     for (const double side : {-0.27, 0.27})
         hang(show(newModel("eye", VN_MODELTYPE_MESH, ball(0.1), {}), dark), head, vector(0.62, 0.18, side));
     hang(show(newModel("neck", VN_MODELTYPE_MESH, ball(0.3), {}), skin), trunk, vector(0.03, 3, 0));
-    constrain(head, seen, VN_REL_DIRECTION_CONSTRAINT, VN_calloc(1, sizeof(VN_RelDirData)));
+    constrain(head, seen, VN_REL_DIRECTION_CONSTRAINT);
 }
 
 // The hips sink with each step.

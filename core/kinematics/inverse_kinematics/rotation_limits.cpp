@@ -2,20 +2,14 @@
 
 #include <cmath>
 
-#include "core/database/chapters.h"
-#include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
-#include "core/database/sceneelem.h"
+#include "core/kinematics/constraint/limit.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
-#include "core/model/current_scene.h"
 
 const VN_RelRotLimData *limbLimitsOf(__VN_Model *joint)
 {
-    __VN_Elem *elem = VN_edGetElemFromModel(joint, nullptr);
-    const VN_ARelation *rel = elem ? VN_elemdictGetRelation(vn_currentDict(), elem, VN_REL_ROTATION_LIMIT,
-                                                            VN_cid.id[VN_CHAP_MODELS], 0)
-                                   : nullptr;
+    const VN_ARelation *rel = vn_constraintOf(joint, VN_REL_ROTATION_LIMIT);
     return rel ? static_cast<const VN_RelRotLimData *>(rel->data) : nullptr;
 }
 
