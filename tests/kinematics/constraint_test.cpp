@@ -77,10 +77,17 @@ class Constraints : public SavedScene
     }
 
     // A roof whose ridge runs along Z, 4 high and 8 wide
-    __VN_Model *showRoof()
+    __VN_Model *showRoof(int strips = 1)
     {
-        return showMesh("roof", {{-4, 0, -5}, {-4, 0, 5}, {0, 4, 5}, {0, 4, -5}, {4, 0, -5}, {4, 0, 5}},
-                        {{0, 1, 2, 3}, {3, 2, 5, 4}});
+        std::vector<VN_Vector> points;
+        std::vector<std::array<int, 4>> squares;
+        for (int i = 0; i <= strips; ++i) {
+            const float z = 10 * float(i) / float(strips) - 5;
+            points.insert(points.end(), {{-4, 0, z}, {0, 4, z}, {4, 0, z}});
+        }
+        for (int i = 0; i < 3 * strips; i += 3)
+            squares.insert(squares.end(), {{i, i + 3, i + 4, i + 1}, {i + 1, i + 4, i + 5, i + 2}});
+        return showMesh("roof", points, squares);
     }
 
     __VN_Model *showBox(const char *name, VN_Vector half)
@@ -224,8 +231,7 @@ TEST_F(Constraints, RotationsStayInTheirLimitsAndTellIt)
 
 TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
 {
-    __VN_Model *roof = showRoof(), *cat = show("cat"), *tower = show("tower");
-    constrain(cat, VN_REL_NORMAL_CONSTRAINT, roof);
+    __VN_Model *roof = showRoof(), *tiles = showRoof(300), *cat = show("cat"), *tower = show("tower");
     const float s = std::sqrt(0.5f);
     const struct {
         const char *what;
@@ -235,12 +241,26 @@ TEST_F(Constraints, ModelsStandOnTheSurfaceUnderThem)
                  {"beside it stays as it was", {90, 0, 0}, {s, s, 0}},
                  {"below looks down", {-1, 0, 0}, {s, -s, 0}},
                  {"on a corner of both", {0, 4, 5}, {0, 1, 0}}};
-    for (const auto &c : cases) {
-        SCOPED_TRACE(c.what);
-        place(cat, c.place);
-        at(0);
-        EXPECT_TRUE(near(c.normal, axis(cat, 1)));
+    for (__VN_Model *surface : {tiles, roof}) {
+        VN_itemRelaxConstraint(cat, VN_GRAF_MODEL);
+        constrain(cat, VN_REL_NORMAL_CONSTRAINT, surface);
+        for (int pass = 0; pass < 3; ++pass) // asked more often, it finds polygons in another way
+            for (const auto &c : cases) {
+                SCOPED_TRACE(c.what);
+                place(cat, c.place);
+                at(0);
+                EXPECT_TRUE(near(c.normal, axis(cat, 1)));
+            }
     }
+
+    // What changes its shape is looked at anew.
+    auto *mesh = static_cast<VN_Mesh *>(tiles->definition);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position.y -= 100;
+    VN_Vector normal;
+    place(cat, {-2, -96, 0});
+    EXPECT_EQ(1, vn_norConstrComputeNormalVec(cat, tiles, &normal));
+    EXPECT_TRUE(near({-s, s, 0}, normal));
 
     // A flat roof is as wide as before, but its normals are steeper. A father that has turned doesn't count.
     const VN_Vector flat = {1, 0.5f, 1}, turn = {0.5f, 0.3f, 0.1f}, size = {3, 1, 1};

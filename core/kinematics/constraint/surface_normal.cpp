@@ -1,9 +1,16 @@
 // The normal of a mesh under a model: that of the polygon over which it hangs.
 
+#include <algorithm>
+#include <array>
+#include <bit>
 #include <cmath>
+#include <memory>
+#include <utility>
+#include <vector>
 
 #include "core/geometry/mesh.h"
 #include "core/kinematics/constraint.h"
+#include "core/kinematics/constraint/polygon_boxes.h"
 #include "core/kinematics/constraint/surroundings.h"
 #include "core/system/errors.h"
 #include "core/system/vector_operators.h"
@@ -12,29 +19,21 @@
 static constexpr float AS_NEAR = 0.0001f; // distances that differ by less are equal
 static constexpr float BEHIND = 0.01f;    // from here on the model looks at the back
 
-// Of the polygons around a vertex that lies there. False: none does.
-static bool normalAtVertex(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal)
+// Of the polygons around a vertex
+static VN_Vector normalAtVertex(const VN_Mesh *mesh, int vertex)
 {
-    int found = -1;
-    for (int i = 0; i < mesh->nbVertices && found < 0; ++i)
-        if (length(mesh->vertices[i].position - point) < AS_NEAR)
-            found = i;
-    if (found < 0)
-        return false;
-
     VN_Vector sum = VN_origin;
     int count = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         for (int k = 0; k < polygon.nbNodes; ++k)
-            if (polygon.nodes[k].vertex == found) {
+            if (polygon.nodes[k].vertex == vertex) {
                 sum += polygon.normal;
                 ++count;
                 break;
             }
     }
-    *normal = count > 1 ? sum * (1.0f / count) : sum;
-    return true;
+    return count > 1 ? sum * (1.0f / count) : sum;
 }
 
 // The polygon's loops, seen along the axis to which its plane is squarest: visit(from, to), in two coordinates
@@ -82,29 +81,123 @@ static float meanDistance(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vec
     return sum / count;
 }
 
-// The nearest polygon over which the point is; of those in planes equally near, the one whose corners are
-static bool normalAcross(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal)
+namespace
 {
-    float nearest = INFINITY, nearestMean = INFINITY;
-    for (int i = 0; i < mesh->nbPolygons; ++i) {
-        const VN_Polygon &polygon = mesh->polygons[i];
-        if (polygon.nbNodes < 3)
-            continue;
-        const VN_Vector corner = mesh->vertices[polygon.nodes[0].vertex].position;
-        const float height = dot(polygon.normal, point - corner), distance = std::fabs(height);
-        const bool isFlat = polygon.normal.x == 0.0f && polygon.normal.y == 0.0f && polygon.normal.z == 0.0f;
-        if (isFlat || distance > nearest + AS_NEAR ||
-            !coversPoint(mesh, polygon, point - polygon.normal * height))
-            continue;
+// Collects the nearest polygons over which the point is.
+class Search
+{
+  public:
+    Search(const VN_Mesh *searched, VN_Vector place) : mesh(searched), point(place) {}
 
-        const float mean = meanDistance(mesh, polygon, point);
-        if (distance < nearest - AS_NEAR || mean < nearestMean) {
-            nearest = distance;
-            nearestMean = mean;
-            *normal = height < -BEHIND ? -polygon.normal : polygon.normal;
-        }
+    float reach() const { return nearest + AS_NEAR; }
+
+    void look(int index)
+    {
+        const VN_Polygon &polygon = mesh->polygons[index];
+        const VN_Vector &n = polygon.normal;
+        if (polygon.nbNodes < 3 || (n.x == 0.0f && n.y == 0.0f && n.z == 0.0f))
+            return;
+        const float height = dot(n, point - mesh->vertices[polygon.nodes[0].vertex].position);
+        if (std::fabs(height) > reach() || !coversPoint(mesh, polygon, point - n * height))
+            return;
+        nearest = std::min(nearest, std::fabs(height));
+        found.push_back({index, height});
     }
-    return nearest < INFINITY;
+
+    // Of those in planes equally near the one whose corners are. False: none
+    bool choose(VN_Vector *normal) const
+    {
+        float least = INFINITY;
+        int chosen = -1;
+        for (const auto &[index, height] : found) {
+            if (std::fabs(height) > reach())
+                continue;
+            const VN_Polygon &polygon = mesh->polygons[index];
+            const float mean = meanDistance(mesh, polygon, point);
+            if (mean < least || (mean == least && index < chosen)) {
+                least = mean;
+                chosen = index;
+                *normal = height < -BEHIND ? -polygon.normal : polygon.normal;
+            }
+        }
+        return chosen >= 0;
+    }
+
+  private:
+    const VN_Mesh *mesh;
+    VN_Vector point;
+    float nearest = INFINITY;
+    std::vector<std::pair<int, float>> found; // with the heights above them
+};
+
+// A mesh that is asked often gets boxes, as long as it keeps its shape.
+struct Known {
+    const VN_Mesh *mesh = nullptr;
+    uint64_t shape = 0;
+    int asked = 0;
+    std::unique_ptr<vn_PolygonBoxes> boxes;
+};
+} // namespace
+
+static constexpr int FEW_POLYGONS = 500;
+static constexpr int OFTEN = 6; // by then, looking at all polygons has taken as long as making the boxes
+
+// Changes with each vertex, and with each polygon that turns. *touched: the first vertex at the point, or -1
+static uint64_t shapeOf(const VN_Mesh *mesh, VN_Vector point, int *touched)
+{
+    *touched = -1;
+    uint64_t sum = uint64_t(mesh->nbVertices) << 32 | uint32_t(mesh->nbPolygons), weight = 1;
+    auto add = [&](const VN_Vector &v) {
+        const auto [x, y, z] = std::bit_cast<std::array<uint32_t, 3>>(v);
+        sum += (x + (uint64_t(y) << 16) + (uint64_t(z) << 32)) * weight;
+        weight += 0x9e3779b97f4a7c16;
+    };
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vector &place = mesh->vertices[i].position, away = place - point;
+        if (*touched < 0 && dot(away, away) < AS_NEAR * AS_NEAR)
+            *touched = i;
+        add(place);
+    }
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        add(mesh->polygons[i].normal);
+    return sum;
+}
+
+// Null: it isn't worth while
+static const vn_PolygonBoxes *boxesOf(const VN_Mesh *mesh, uint64_t shape)
+{
+    if (mesh->nbPolygons < FEW_POLYGONS)
+        return nullptr;
+
+    static thread_local std::array<Known, 8> known;
+    static thread_local size_t oldest = 0;
+    auto *place = std::ranges::find(known, mesh, &Known::mesh);
+    if (place == known.end())
+        place = &known[oldest++ % known.size()];
+    if (place->mesh != mesh || place->shape != shape)
+        *place = {mesh, shape, 0, nullptr};
+    if (++place->asked == OFTEN)
+        place->boxes = std::make_unique<vn_PolygonBoxes>(mesh);
+    return place->boxes.get();
+}
+
+static bool normalUnder(const VN_Mesh *mesh, VN_Vector point, VN_Vector *normal)
+{
+    int touched;
+    const uint64_t shape = shapeOf(mesh, point, &touched);
+    if (touched >= 0) {
+        *normal = normalAtVertex(mesh, touched);
+        return true;
+    }
+
+    Search search(mesh, point);
+    if (const vn_PolygonBoxes *boxes = boxesOf(mesh, shape))
+        boxes->eachNear(
+            point, [&] { return search.reach(); }, [&](int polygon) { search.look(polygon); });
+    else
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            search.look(i);
+    return search.choose(normal);
 }
 
 int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vector *normal)
@@ -116,8 +209,7 @@ int vn_norConstrComputeNormalVec(__VN_Model *model, __VN_Model *surface, VN_Vect
 
     float inverse[4][4];
     VN_Vector point, found = VN_origin;
-    if (!mesh || !vn_placeSeenFrom(surface, model, inverse, &point) ||
-        (!normalAtVertex(mesh, point, &found) && !normalAcross(mesh, point, &found)))
+    if (!mesh || !vn_placeSeenFrom(surface, model, inverse, &point) || !normalUnder(mesh, point, &found))
         return 0;
 
     // Stretched surfaces carry their normals by the inverse.

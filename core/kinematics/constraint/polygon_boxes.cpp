@@ -1,0 +1,70 @@
+#include "core/kinematics/constraint/polygon_boxes.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/mesh.h"
+#include "core/system/vector_operators.h"
+
+static constexpr int FEWEST = 8; // polygons that aren't worth a box each
+
+struct vn_PolygonBoxes::Item {
+    VN_Vector low, high;
+    int32_t polygon;
+};
+
+static void widen(VN_Vector &low, VN_Vector &high, VN_Vector from, VN_Vector to)
+{
+    low = {std::min(low.x, from.x), std::min(low.y, from.y), std::min(low.z, from.z)};
+    high = {std::max(high.x, to.x), std::max(high.y, to.y), std::max(high.z, to.z)};
+}
+
+static constexpr VN_Vector MOST = {INFINITY, INFINITY, INFINITY};
+
+vn_PolygonBoxes::vn_PolygonBoxes(const VN_Mesh *mesh) : boxes(1)
+{
+    std::vector<Item> items(size_t(mesh->nbPolygons));
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        items[size_t(i)] = {MOST, -MOST, i};
+        const VN_Polygon &polygon = mesh->polygons[i];
+        for (int k = 0; k < polygon.nbNodes; ++k)
+            if (const int vertex = polygon.nodes[k].vertex; vertex >= 0) {
+                const VN_Vector corner = mesh->vertices[vertex].position;
+                widen(items[size_t(i)].low, items[size_t(i)].high, corner, corner);
+            }
+    }
+    fill(0, items.data(), 0, mesh->nbPolygons);
+    for (const Item &item : items)
+        polygons.push_back(item.polygon);
+}
+
+// Halves them along the longest side.
+void vn_PolygonBoxes::fill(int32_t box, Item *items, int32_t first, int32_t count)
+{
+    VN_Vector low = MOST, high = -MOST;
+    for (int32_t i = first; i < first + count; ++i)
+        widen(low, high, items[i].low, items[i].high);
+    boxes[size_t(box)] = {low, high, first, count};
+    if (count <= FEWEST)
+        return;
+
+    const VN_Vector size = high - low;
+    const int axis = size.x > size.y ? (size.x > size.z ? 0 : 2) : (size.y > size.z ? 1 : 2);
+    const int32_t half = count / 2;
+    std::nth_element(items + first, items + first + half, items + first + count,
+                     [=](const Item &a, const Item &b) { return (&a.low.x)[axis] < (&b.low.x)[axis]; });
+
+    const auto inside = int32_t(boxes.size());
+    boxes.resize(boxes.size() + 2);
+    boxes[size_t(box)].first = inside;
+    boxes[size_t(box)].count = 0;
+    fill(inside, items, first, half);
+    fill(inside + 1, items, first + half, count - half);
+}
+
+float vn_PolygonBoxes::Box::distanceTo(VN_Vector point) const
+{
+    const auto beside = [](float at, float from, float to) { return std::max({from - at, at - to, 0.0f}); };
+    return length(VN_Vector{beside(point.x, low.x, high.x), beside(point.y, low.y, high.y),
+                            beside(point.z, low.z, high.z)});
+}
