@@ -112,7 +112,7 @@ void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmet
 int VN_constraintRelaxFromData(void *item, VN_GrafType type);
 int VN_anyVisibleCameraConstraints(); // 1: a camera or its interest follows something
 
-// ---- While the user moves something. The first two once before, the third after each step; group: VN_RelGroup
+// ---- While the user moves something: one of the first two before, the third after each step. group: VN_RelGroup
 
 // 1: the dictionary's localUpdList holds a node; no list is returned. camera 1: the current camera moves, else what
 // is selected
@@ -127,11 +127,14 @@ void VN_relaxConstraintByMouse(VN_Event *event);
 
 // ---- Limits. The dialogs fill a record, Apply takes it
 
-VN_RelPosLimData *vn_poslimCreateData();           // new, of the defaults
+// Both Create give a new record with the defaults
+VN_RelPosLimData *vn_poslimCreateData();
 void vn_poslimSetDefault(VN_RelPosLimData *limit); // what the dialog shows for a new one
-int vn_poslimApply(
-    const VN_RelPosLimData *entered);    // 1: a reference is to be picked; 0: the selected models have it
-VN_RelRotLimData *vn_rotlimCreateData(); // new, of the defaults
+
+// 1: a reference is to be picked; 0: the selected models have the limit, about the world's origin
+int vn_poslimApply(const VN_RelPosLimData *entered);
+
+VN_RelRotLimData *vn_rotlimCreateData();
 void vn_rotlimSetDefault(VN_RelRotLimData *limit);    // the record's defaults
 void vn_rotlimUpdateRadians(VN_RelRotLimData *limit); // after each change of the degrees
 void vn_rotlimValidate(VN_RelRotLimData *limit);      // a band of an active limit never reaches across zero

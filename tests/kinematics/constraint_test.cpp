@@ -4,6 +4,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
+#include "core/deform/cluster.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/constraint.h"
@@ -318,6 +319,35 @@ TEST_F(Constraints, AFaceIsHeldByThreeModels)
         VN_modelGetPnt(face, i, &corner);
         EXPECT_TRUE(near(corners[i]->gtrs, corner));
     }
+}
+
+// --- clusters
+
+TEST_F(Constraints, ClustersAreHeldAndHold)
+{
+    __VN_Model *glove = showBox("glove", {1, 1, 1}), *hand = show("hand"), *ring = show("ring");
+    constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove);
+    constrain(glove, VN_REL_CLUSTER_CENTRE, hand);
+    EXPECT_EQ("", relations(elemOf(ring)) + relations(elemOf(glove))) << "there is no cluster yet";
+
+    kluster *finger = VN_klusterAddToList(glove, strdup("finger"), 1);
+    static_cast<VN_Mesh *>(glove->definition)->vertices[7].flags |= 1;
+    ASSERT_EQ(1, vn_klusterSetFromTagged(glove, finger));
+    VN_klusterActivate(glove, finger, 0, 0);
+    place(hand, {0, 2, 0});
+    constrain(glove, VN_REL_CLUSTER_CENTRE_MATRIX, hand);
+    constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove);
+    constrain(ring, VN_REL_CLUSTER_CONSTRAINT, glove); // one is enough
+    EXPECT_EQ("126 glove1, 126 glove1, 126 glove1finger", relations(elemOf(ring)));
+
+    for (const float height : {5.0f, 2.0f}) {
+        place(hand, {0, height, 0});
+        at(0);
+        EXPECT_TRUE(near({1, height - 1, 1}, ring->gtrs));
+        EXPECT_TRUE(near({-1, 1, 1}, static_cast<VN_Mesh *>(glove->definition)->vertices[6].position));
+    }
+    VN_constraintRelaxFromData(hand, VN_GRAF_MODEL);
+    EXPECT_FALSE(VN_isModelDeformed(glove));
 }
 
 // --- planes

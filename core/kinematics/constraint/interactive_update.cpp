@@ -15,6 +15,7 @@
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/settings.h"
+#include "platform/gl/gl.h"
 
 // --- the list
 
@@ -173,6 +174,8 @@ void VN_sceneConstrUpdate(int mode, float time, const VN_Vector *displacement)
     if (dict->localUpdList.dirty && !VN_getConstraintUpdateList(group, cameraMoves))
         return;
     VN_edGetSelectedElements(dict);
+    if (gl::getbutton(gl::LEFTALTKEY) && gl::getbutton(gl::LEFTCTRLKEY)) // who wonders why something moves
+        VN_updlistDump(dict, &VN_RD, &dict->localUpdList, 1);
     if (!VN_glbManip.interactiveUpdate)
         return;
 
