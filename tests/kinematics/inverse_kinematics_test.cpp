@@ -92,6 +92,30 @@ TEST(InverseKinematics, FollowsAGoalThatMoves)
     }
 }
 
+// In a shot nothing may jump: joints go about as far as the goal.
+TEST(InverseKinematics, JointsMoveAsSmoothlyAsTheGoal)
+{
+    for (const size_t count : {2, 3, 5, 8})
+        for (const bool spatial : {false, true}) {
+            Chain chain(std::vector<float>(count, 1), spatial);
+            chain.bend(std::vector<VN_Vector>(count, {0, 0, 0.4f}));
+            std::vector<VN_Vector> former(count + 1);
+            for (int step = 0; step < 400; ++step) {
+                const float angle = 0.004f * float(step), way = 0.6f + 0.3f * std::sin(3 * angle);
+                const VN_Vector goal = VN_Vector{way * std::cos(angle), way * std::sin(angle),
+                                                 0.3f * way * std::sin(2 * angle)} *
+                                       float(count);
+                chain.reach(goal);
+                for (size_t i = 1; i < count && step > 0; ++i)
+                    ASSERT_LE(length(chain.joint(i)->gtrs - former[i]), 3 * length(goal - former[0]))
+                        << count << " joints, spatial " << spatial << ", step " << step;
+                for (size_t i = 1; i < count; ++i)
+                    former[i] = chain.joint(i)->gtrs;
+                former[0] = goal;
+            }
+        }
+}
+
 TEST(InverseKinematics, StretchesTowardsWhatIsTooFar)
 {
     Dice dice(3);
@@ -110,7 +134,7 @@ TEST(InverseKinematics, NothingMakesAnythingButNumbers)
     for (int trial = 0; trial < 2000; ++trial) {
         AnyChain any(dice);
         __VN_Model *joint = any.chain.joint(dice.upTo(int(any.chain.count()) - 1));
-        switch (dice.upTo(3)) {
+        switch (dice.upTo(4)) {
         case 0:
             joint->son->trans = {};
             break;
@@ -122,6 +146,9 @@ TEST(InverseKinematics, NothingMakesAnythingButNumbers)
             break;
         case 3:
             joint->invKin->prot = {};
+            break;
+        case 4:
+            joint->scal = {1e15f, 1, 1e-15f};
             break;
         }
         VN_modelUpdateSonState(nullptr, any.chain.root(), 1);
