@@ -40,15 +40,15 @@ static VN_Vector normalAtVertex(const VN_Mesh *mesh, int vertex)
 template <class Visit>
 static void eachSide(const VN_Mesh *mesh, const VN_Polygon &polygon, int across, int up, Visit visit)
 {
-    auto at = [&](int node) { return &mesh->vertices[polygon.nodes[node].vertex].position.x; };
+    auto at = [&](int node) { return mesh->vertices[polygon.nodes[node].vertex].position; };
     for (int first = 0, i = 0; i < polygon.nbNodes; ++i) {
         if (polygon.nodes[i].vertex < 0) {
             first = i + 1;
             continue;
         }
         const bool last = i + 1 == polygon.nbNodes || polygon.nodes[i + 1].vertex < 0;
-        const float *from = at(i), *to = at(last ? first : i + 1);
-        visit(from[across], from[up], to[across], to[up]);
+        const VN_Vector from = at(i), to = at(last ? first : i + 1);
+        visit(vn_along(from, across), vn_along(from, up), vn_along(to, across), vn_along(to, up));
     }
 }
 
@@ -60,7 +60,7 @@ static bool coversPoint(const VN_Mesh *mesh, const VN_Polygon &polygon, VN_Vecto
     const int dropped = n[0] > n[1] ? (n[0] > n[2] ? 0 : 2) : (n[1] > n[2] ? 1 : 2);
     const int across = (dropped + 1) % 3, up = (dropped + 2) % 3;
 
-    const float x = (&point.x)[across], y = (&point.x)[up];
+    const float x = vn_along(point, across), y = vn_along(point, up);
     bool inside = false;
     eachSide(mesh, polygon, across, up, [&](float x1, float y1, float x2, float y2) {
         if ((y1 > y) != (y2 > y) && x < x1 + double(y - y1) * (x2 - x1) / (y2 - y1))

@@ -6,6 +6,11 @@
 
 // Surfaces and curves as a constrained model meets them: where the world is, seen from their geometry
 
+inline float vn_along(const VN_Vector &v, int axis)
+{
+    return axis == 0 ? v.x : axis == 1 ? v.y : v.z;
+}
+
 // A direction through a matrix, without its translation
 inline VN_Vector vn_alongRows(const VN_Vector &v, const float m[4][4])
 {
