@@ -123,7 +123,7 @@ void vn_pointsMoved(VN_ModelType type, void *geometry, bool newKnots)
 
 vn_BlendPoints::vn_BlendPoints(void *geometry, VN_ModelType type, int run)
 {
-    if (!vn_pointRun(geometry, type, run, &points))
+    if (!vn_pointRun(geometry, type, run, &points) || points.count == 0)
         return;
 
     if (points.rational) {

@@ -57,7 +57,8 @@ class Shapes : public AnimatedScene
         std::string keys;
         for (int i = 0; i < fcv->nbKeys; ++i) {
             char key[40];
-            snprintf(key, sizeof key, "%s%g@%d", i ? " " : "", fcv->keys[i].value, VN_fkeyFrame(&fcv->keys[i]));
+            snprintf(key, sizeof key, "%s%g@%d", i ? " " : "", fcv->keys[i].value,
+                     VN_fkeyFrame(&fcv->keys[i]));
             keys += key;
         }
         return keys;
@@ -150,6 +151,21 @@ TEST_F(Shapes, NormalsFollowAndOtherPointsAreRefused)
     EXPECT_EQ(0, VN_shapeanimCheckTopoValidity(model));
 }
 
+TEST_F(Shapes, SurfacesLookOutwardWhateverTheWeights)
+{
+    __VN_Model *model = addShapes(MESH, {10});
+    const VN_Vector outward = static_cast<VN_Mesh *>(model->orgdef)->polygons[0].nodes[0].normal;
+    model->shapeInterp = VN_SHAPES_WEIGHTED;
+    model->shapeWeight = 1;
+    fill(animate(VN_CHAP_SHAPES, shapesOf(model), VN_FCV_SHAPE_WEIGHTS, 1), {{0, -1}, {1, 0.01f}});
+    for (float time : {0.0f, 1.0f}) {
+        at(time);
+        const VN_Vector normal = static_cast<VN_Mesh *>(model->data[0])->polygons[0].nodes[0].normal;
+        EXPECT_NEAR(outward.x, normal.x, 1e-5);
+        EXPECT_NEAR(outward.z, normal.z, 1e-5);
+    }
+}
+
 TEST_F(Shapes, KeysStayInStepWithTheirCurves)
 {
     __VN_Model *model = addModel("model");
@@ -187,7 +203,8 @@ TEST_F(Shapes, KeysStayInStepWithTheirCurves)
     const int frames[] = {5, 10, 15, 20};
     for (int key = 0; key < 4; ++key)
         for (int i = 0; i < 4; ++i)
-            EXPECT_EQ(i == key, VN_fcurveFrameValue(weights[i], frames[key])) << key << ", " << text(weights[i]);
+            EXPECT_EQ(i == key, VN_fcurveFrameValue(weights[i], frames[key]))
+                << key << ", " << text(weights[i]);
 
     VN_removeShapeWeightFcurve(model, 2);
     VN_shapeRemoveKey(model, 2);

@@ -14,10 +14,10 @@
 
 namespace
 {
-// A geometry with how much it counts, in the places of points, the weights of NURBS points, and normals
+// A geometry with how much it counts: in the places and normals of its points, and in the weights of NURBS points
 struct Part {
     void *geometry;
-    double place, weight, normal;
+    double factor, weight;
 };
 } // namespace
 
@@ -34,7 +34,7 @@ static void blendRun(VN_ModelType type, const std::vector<Part> &parts, int run,
             for (size_t k = 0; k < parts.size(); ++k) {
                 sources[k].read(i, point);
                 for (int n = 0; n < places; ++n)
-                    sum[n] += parts[k].place * point[n];
+                    sum[n] += parts[k].factor * point[n];
                 if (places < width)
                     sum[places] += parts[k].weight * point[places];
             }
@@ -50,10 +50,10 @@ static void blendFaceCurve(const std::vector<Part> &parts, int run, __VN_NurbsCr
         VN_NurbsPoint sum = {};
         for (const Part &part : parts) {
             const VN_NurbsPoint &point = static_cast<VN_Face *>(part.geometry)->nurbsCurves[run].points[i];
-            sum.x += part.place * point.x;
-            sum.y += part.place * point.y;
-            sum.z += part.place * point.z;
-            sum.w += part.place * point.w;
+            sum.x += part.factor * point.x;
+            sum.y += part.factor * point.y;
+            sum.z += part.factor * point.z;
+            sum.w += part.factor * point.w;
         }
         const double w = std::max(sum.w, 0.00001);
         result->points[i].w = w;
@@ -87,9 +87,9 @@ static void blendNormals(const std::vector<Part> &parts, VN_Mesh *result)
                 for (const Part &part : parts) {
                     const VN_Vector &normal =
                         static_cast<VN_Mesh *>(part.geometry)->polygons[i].nodes[n].normal;
-                    x += part.normal * normal.x;
-                    y += part.normal * normal.y;
-                    z += part.normal * normal.z;
+                    x += part.factor * normal.x;
+                    y += part.factor * normal.y;
+                    z += part.factor * normal.z;
                 }
                 result->polygons[i].nodes[n].normal = {float(x), float(y), float(z)};
             }
@@ -119,7 +119,7 @@ static bool takeKeys(const __VN_Model *model, const vn_KeyBlend &keys, std::vect
         void *geometry = model->data[key + 1];
         if (!vn_samePoints(model->type, geometry, model->data[0]))
             return false;
-        parts->push_back({geometry, factor, factor, factor});
+        parts->push_back({geometry, factor, factor});
     }
     return !keys.empty();
 }
@@ -142,13 +142,12 @@ int vn_shapesBlendByWeights(__VN_Model *model, float time)
     if (!takeKeys(model, vn_blendByWeights(series, model->nbdef - 1, time, relative), &parts))
         return 0;
 
-    // Each key adds how far it is from the rest geometry. Weights of NURBS points add up in full, and normals come from
-    // the keys alone.
+    // Each key adds how far it is from the rest geometry. Only weights of NURBS points add up in full.
     if (relative) {
         double rest = 1;
         for (const Part &part : parts)
-            rest -= part.place;
-        parts.push_back({model->orgdef, rest, 1, 0});
+            rest -= part.factor;
+        parts.push_back({model->orgdef, rest, 1});
     }
     return blend(model, parts);
 }
