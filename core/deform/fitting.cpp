@@ -1,8 +1,118 @@
 #include "core/deform/fitting.h"
 
+#include <stdlib.h>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/anim/fcurve_types.h"
+#include "core/database/attdict.h"
+#include "core/database/chapters.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/spline.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/matrix.h"
+
+// ---- Records
+
+template <class Fitting>
+static Fitting *allocate()
+{
+    auto *fitting = static_cast<Fitting *>(VN_calloc(1, sizeof(Fitting)));
+    if (!fitting)
+        return nullptr;
+
+    fitting->active = 1;
+    fitting->scaling = {1, 1, 1};
+    VN_matrixCopy(VN_identite, fitting->fitMatrix);
+    VN_matrixCopy(VN_identite, fitting->normalMatrix);
+    return fitting;
+}
+
+VN_SplFitting *VN_fittingAllocate()
+{
+    return allocate<VN_SplFitting>();
+}
+
+VN_PtchFitting *VN_pfittingAllocate()
+{
+    return allocate<VN_PtchFitting>();
+}
+
+static void removeCurves(__VN_Model *model, int relation)
+{
+    if (model)
+        vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_GEOM, relation, relation);
+}
+
+void VN_fittingDispose(__VN_Model *model, VN_SplFitting **fitting, int branch)
+{
+    if (!fitting || !*fitting)
+        return;
+
+    removeCurves(model, branch ? VN_REL_BRANCH_CURVE_FITTING : VN_REL_NODE_CURVE_FITTING);
+    free((*fitting)->frames);
+    free(*fitting);
+    *fitting = nullptr;
+}
+
+void VN_pfittingDispose(__VN_Model *model, VN_PtchFitting **fitting, int branch)
+{
+    if (!fitting || !*fitting)
+        return;
+
+    removeCurves(model, branch ? VN_REL_BRANCH_SURFACE_FITTING : VN_REL_NODE_SURFACE_FITTING);
+    free(*fitting);
+    *fitting = nullptr;
+}
+
+// ---- The placement of the model on the curve or surface
+
+template <class Fitting>
+static void updateMatrix(Fitting *fitting, const VN_Vector &rotation)
+{
+    VN_matrixScalRotTrans(&fitting->scaling, &rotation, &fitting->translation, fitting->fitMatrix);
+    VN_matrixTransposeInverse(fitting->fitMatrix, fitting->normalMatrix);
+}
+
+void VN_fittingUpdateMatrix(VN_SplFitting *fitting)
+{
+    updateMatrix(fitting, {0, fitting->rotation, 0});
+}
+
+void VN_pfittingUpdateMatrix(VN_PtchFitting *fitting)
+{
+    updateMatrix(fitting, fitting->rotation);
+}
+
+// ---- Models
+
+int VN_modelRemoveFitting(__VN_Model *model, int isCurve, int branch, int updateDependents)
+{
+    if (!model)
+        return 0;
+
+    if (isCurve) {
+        VN_SplFitting **fitting = branch ? &model->branchSplFit : &model->nodeSplFit;
+        if (!*fitting)
+            return 0;
+        VN_fittingDispose(model, fitting, branch);
+    } else {
+        VN_PtchFitting **fitting = branch ? &model->branchPtchFit : &model->nodePtchFit;
+        if (!*fitting)
+            return 0;
+        VN_pfittingDispose(model, fitting, branch);
+    }
+
+    if (updateDependents)
+        VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+    VN_edModelRelaxFitting(model, isCurve, branch);
+    return 1;
+}
 
 void VN_patchRemoveFitting(__VN_Model *surface)
 {
@@ -16,4 +126,77 @@ void VN_patchRemoveFitting(__VN_Model *surface)
         if (model->branchPtchFit && model->branchPtchFit->surface == surface)
             VN_modelPatchFittingReset(model, 1);
     }
+}
+
+// ---- Copies
+
+static VN_SplFitting *copyOf(const VN_SplFitting &fitting)
+{
+    VN_SplFitting *copy = VN_fittingAllocate();
+    if (copy) {
+        *copy = fitting;
+        copy->frames = nullptr; // made when first asked for
+        copy->nbFrames = 0;
+        VN_fittingUpdateMatrix(copy);
+    }
+    return copy;
+}
+
+static VN_PtchFitting *copyOf(const VN_PtchFitting &fitting)
+{
+    VN_PtchFitting *copy = VN_pfittingAllocate();
+    if (copy) {
+        *copy = fitting;
+        VN_pfittingUpdateMatrix(copy);
+    }
+    return copy;
+}
+
+static void copyCurveFitting(const VN_SplFitting *from, __VN_Model *model, VN_SplFitting *&to, int branch)
+{
+    if (!from)
+        return;
+
+    VN_fittingDispose(model, &to, branch);
+    to = copyOf(*from);
+    if (to && to->curve)
+        VN_edModelSetFitting(model, to->curve, 1, branch);
+}
+
+static void copySurfaceFitting(const VN_PtchFitting *from, __VN_Model *model, VN_PtchFitting *&to, int branch)
+{
+    if (!from)
+        return;
+
+    VN_pfittingDispose(model, &to, branch);
+    to = copyOf(*from);
+    if (to && to->surface)
+        VN_edModelSetFitting(model, to->surface, 0, branch);
+}
+
+static void copyCurves(__VN_Model *setup, __VN_Model *model)
+{
+    int from, to;
+    __VN_Elem *source = VN_edGetElemFromModel(setup, &from), *target = VN_edGetElemFromModel(model, &to);
+    if (!source || !target)
+        return;
+
+    VN_fcvTableSet(0);
+    for (int type = VN_FCV_NODE_CURVE_FITTING_SCALING_X; type <= VN_FCV_BRANCH_SURFACE_FITTING_TRANSLATION_Z;
+         ++type)
+        VN_attdictSetFcurveFlag(&VN_ATD, type, 1);
+    VN_elemdictCopyElemAnim(vn_currentDict(), source, target, VN_cid.id[VN_CHAP_MODELS], from, to);
+}
+
+void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model)
+{
+    if (!setup || !model)
+        return;
+
+    copyCurveFitting(setup->nodeSplFit, model, model->nodeSplFit, 0);
+    copyCurveFitting(setup->branchSplFit, model, model->branchSplFit, 1);
+    copySurfaceFitting(setup->nodePtchFit, model, model->nodePtchFit, 0);
+    copySurfaceFitting(setup->branchPtchFit, model, model->branchPtchFit, 1);
+    copyCurves(setup, model);
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
 }

@@ -1,10 +1,31 @@
 #include "core/deform/lattice.h"
 
+#include <algorithm>
 #include <cmath>
 #include <stdlib.h>
 #include <string.h>
 
 #include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+#include "platform/gl/gl.h"
+
+static size_t nbPoints(const VN_Lattice &lattice)
+{
+    return size_t(lattice.nx) * lattice.ny * lattice.nz;
+}
+
+static bool sameCounts(const VN_Lattice &a, const VN_Lattice &b)
+{
+    return a.nx == b.nx && a.ny == b.ny && a.nz == b.nz;
+}
+
+static bool allocatePoints(VN_Lattice *lattice)
+{
+    const size_t count = nbPoints(*lattice);
+    lattice->points = static_cast<VN_Vector *>(VN_calloc(count, sizeof(VN_Vector)));
+    lattice->flags = static_cast<uint16_t *>(VN_calloc(count, sizeof(uint16_t)));
+    return lattice->points && lattice->flags;
+}
 
 // A model without extent along an axis still gets cells of some size there.
 static void widenFlatSide(float &lower, float &upper)
@@ -41,16 +62,29 @@ VN_Lattice *VN_latticeInitialize(int nx, int ny, int nz, VN_LatInterp ix, VN_Lat
     lattice->cell = {(upper.x - lower.x) / (nx - 1), (upper.y - lower.y) / (ny - 1),
                      (upper.z - lower.z) / (nz - 1)};
 
-    const size_t count = size_t(nx) * ny * nz;
-    lattice->points = static_cast<VN_Vector *>(VN_calloc(count, sizeof(VN_Vector)));
-    lattice->flags = static_cast<uint16_t *>(VN_calloc(count, sizeof(uint16_t)));
-    if (!lattice->points || !lattice->flags) {
+    if (!allocatePoints(lattice)) {
         VN_latticeDispose(&lattice);
         return nullptr;
     }
 
     VN_latticeReset(lattice);
     return lattice;
+}
+
+VN_Lattice *VN_latticeCopy(VN_Lattice *lattice)
+{
+    VN_Lattice *copy =
+        lattice ? static_cast<VN_Lattice *>(VN_calloc(1, sizeof(VN_Lattice))) : nullptr;
+    if (!copy)
+        return nullptr;
+
+    *copy = *lattice;
+    if (!allocatePoints(copy)) {
+        VN_latticeDispose(&copy);
+        return nullptr;
+    }
+    vn_latticeCopyPoints(copy, lattice);
+    return copy;
 }
 
 void VN_latticeReset(VN_Lattice *lattice)
@@ -80,4 +114,64 @@ void VN_latticeDispose(VN_Lattice **lattice)
     free((*lattice)->flags);
     free(*lattice);
     *lattice = nullptr;
+}
+
+// ---- Points
+
+void vn_latticeCopyPoints(VN_Lattice *to, const VN_Lattice *from)
+{
+    if (!to || !from || !sameCounts(*to, *from))
+        return;
+
+    std::copy_n(from->points, nbPoints(*from), to->points);
+    std::copy_n(from->flags, nbPoints(*from), to->flags);
+}
+
+int VN_latticeInterpolate(VN_Lattice *result, float t, VN_Lattice *from, VN_Lattice *to)
+{
+    if (!result || !from || !to || !sameCounts(*result, *from) || !sameCounts(*result, *to))
+        return 0;
+
+    const size_t count = nbPoints(*result);
+    for (size_t i = 0; i < count; ++i)
+        result->points[i] = from->points[i] + (to->points[i] - from->points[i]) * t;
+    return 1;
+}
+
+void VN_latticeRandomize(VN_Lattice *lattice, const VN_Vector *amount, int repeats, int taggedOnly)
+{
+    const size_t count = nbPoints(*lattice);
+    for (size_t i = 0; i < count; ++i) {
+        if (taggedOnly && !(lattice->flags[i] & 0x1))
+            continue;
+        VN_Vector &point = lattice->points[i];
+        for (int time = 0; time < repeats; ++time) {
+            point.x += (float(drand48()) - 0.5f) * amount->x;
+            point.y += (float(drand48()) - 0.5f) * amount->y;
+            point.z += (float(drand48()) - 0.5f) * amount->z;
+        }
+    }
+}
+
+// ---- Display
+
+static void drawLine(const VN_Vector *point, int count, size_t stride)
+{
+    gl::bgnline();
+    for (int i = 0; i < count; ++i, point += stride)
+        gl::v3f(&point->x);
+    gl::endline();
+}
+
+void VN_latticeDraw(VN_Lattice *lattice)
+{
+    const int nx = lattice->nx, ny = lattice->ny, nz = lattice->nz;
+    const size_t sheet = size_t(ny) * nz;
+    for (size_t i = 0; i < sheet; ++i)
+        drawLine(lattice->points + i, nx, sheet);
+    for (int i = 0; i < nx; ++i)
+        for (int k = 0; k < nz; ++k)
+            drawLine(lattice->points + i * sheet + k, ny, nz);
+    for (size_t i = 0; i < size_t(nx) * ny; ++i)
+        drawLine(lattice->points + i * nz, nz, 1);
 }

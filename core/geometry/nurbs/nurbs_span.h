@@ -168,3 +168,7 @@ VN_Dvector vn_nurbsNormal(const VN_NurbsSrf &srf, const vn_NurbsPlace &at, VN_Dv
 
 // After control points changed: rays would still hit the old shape.
 void vn_nurbsSrfDropBezierPatches(VN_NurbsSrf *srf);
+
+// The point with dS/du, dS/dv and the normal of VN_nurbsSrfValueAndNormal
+VN_Dvector vn_nurbsSrfValueAndTangents(const VN_NurbsSrf *srf, double u, double v, VN_Dvector *du,
+                                       VN_Dvector *dv, VN_Dvector *normal);

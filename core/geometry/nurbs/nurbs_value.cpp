@@ -225,6 +225,22 @@ static double reachAround(const VN_NurbsSrf &srf, const vn_NurbsSpan &u, const v
     return reach;
 }
 
+// Where the derivatives are du and dv
+static VN_Dvector normalAt(const VN_NurbsSrf &srf, double u, double v, const vn_NurbsSpan &uSpan,
+                           const vn_NurbsSpan &vSpan, VN_Dvector du, VN_Dvector dv)
+{
+    // At the end of a range the surface lies behind.
+    const auto stepFrom = [](double at, const VN_NurbsDir &dir) {
+        const double step = vn_nurbsSmallStep(dir);
+        return dir.end - at < 0.01 * step ? -step : step;
+    };
+    const double reach = reachAround(srf, uSpan, vSpan);
+    return vn_nurbsNormal(srf,
+                          {u, v, stepFrom(u, srf.uDir), stepFrom(v, srf.vDir),
+                           vn_nurbsLeastSlope(uSpan, reach), vn_nurbsLeastSlope(vSpan, reach)},
+                          du, dv);
+}
+
 VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v, VN_Dvector *normal,
                                      const __VN_NurbsCrv *row, const __VN_NurbsCrv *rowDerivative)
 {
@@ -250,16 +266,23 @@ VN_Dvector VN_nurbsSrfValueAndNormal(const VN_NurbsSrf *srf, double u, double v,
         dv = homogeneous(*srf, uSpan, 0, vSpan, 1);
     }
 
-    // At the end of a range the surface lies behind.
-    const auto stepFrom = [](double at, const VN_NurbsDir &dir) {
-        const double step = vn_nurbsSmallStep(dir);
-        return dir.end - at < 0.01 * step ? -step : step;
-    };
-    const double reach = reachAround(*srf, uSpan, vSpan);
-    *normal = vn_nurbsNormal(*srf,
-                             {u, v, stepFrom(u, srf->uDir), stepFrom(v, srf->vDir),
-                              vn_nurbsLeastSlope(uSpan, reach), vn_nurbsLeastSlope(vSpan, reach)},
-                             vn_projectedDerivative(du, point), vn_projectedDerivative(dv, point));
+    *normal = normalAt(*srf, u, v, uSpan, vSpan, vn_projectedDerivative(du, point),
+                       vn_projectedDerivative(dv, point));
+    return vn_cartesian(point);
+}
+
+VN_Dvector vn_nurbsSrfValueAndTangents(const VN_NurbsSrf *srf, double u, double v, VN_Dvector *du,
+                                       VN_Dvector *dv, VN_Dvector *normal)
+{
+    *du = *dv = *normal = {};
+    if (!isUsable(srf))
+        return {};
+
+    const vn_NurbsSpan uSpan(srf->uDir, u), vSpan(srf->vDir, v);
+    const VN_NurbsPoint point = homogeneous(*srf, uSpan, 0, vSpan, 0);
+    *du = vn_projectedDerivative(homogeneous(*srf, uSpan, 1, vSpan, 0), point);
+    *dv = vn_projectedDerivative(homogeneous(*srf, uSpan, 0, vSpan, 1), point);
+    *normal = normalAt(*srf, u, v, uSpan, vSpan, *du, *dv);
     return vn_cartesian(point);
 }
 

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <stdlib.h>
 
+#include "core/geometry/curve_frames.h"
 #include "core/geometry/spline/spline_walk.h"
 #include "core/system/alloc.h"
 #include "core/system/vector_operators.h"
@@ -112,30 +113,6 @@ float VN_splineFactorToDistance(VN_Spline *spline, float u)
 
 // ---- Frames
 
-static VN_Vector turned(const VN_Vector &v, const float matrix[4][4])
-{
-    VN_Vector out;
-    VN_vectorMultiplyMatrix(&v, matrix, &out, 1);
-    return out;
-}
-
-static bool isNull(const VN_Vector &v)
-{
-    return !(length(v) > nearNull);
-}
-
-// Where the curve stands still, as at the end of a bezier without handles, it has no tangent of its own. It takes
-// that of the next sample, at the end that of the one before.
-static void mendTangents(VN_Coordsys *frames, int last)
-{
-    for (int i = last - 1; i >= 0; --i)
-        if (isNull(frames[i].yAxis))
-            frames[i].yAxis = frames[i + 1].yAxis;
-    for (int i = 1; i <= last; ++i)
-        if (isNull(frames[i].yAxis))
-            frames[i].yAxis = frames[i - 1].yAxis;
-}
-
 // The first x axis is the world's, turned as Z must turn to run along the curve.
 static void placeFirst(VN_Coordsys &frame)
 {
@@ -143,44 +120,12 @@ static void placeFirst(VN_Coordsys &frame)
     VN_matrixZAlign(&frame.yAxis, ontoZ);
     VN_matrixCopy(VN_identite, ontoTangent);
     VN_matrixInverse(ontoZ, ontoTangent);
-    frame.xAxis = turned(VN_xAxis, ontoTangent);
-    frame.zAxis = cross(frame.xAxis, frame.yAxis);
+    VN_vectorMultiplyMatrix(&VN_xAxis, ontoTangent, &frame.xAxis, 1);
 }
 
-// Each frame is the one before, turned no more than the tangent turns.
-static void carry(const VN_Coordsys &from, VN_Coordsys &to)
-{
-    to.xAxis = from.xAxis;
-    VN_Vector axis = cross(from.yAxis, to.yAxis);
-    VN_vectorNormalize(&axis);
-    if (std::abs(axis.x) + std::abs(axis.y) + std::abs(axis.z) > 0.5) {
-        float turn[4][4];
-        VN_matrixAxisRotation(VN_vectorAngle(&from.yAxis, &to.yAxis), &axis, turn);
-        to.xAxis = turned(from.xAxis, turn);
-    }
-    to.zAxis = cross(to.xAxis, to.yAxis);
-}
-
-// Round a closed curve the frames may come back turned. The difference is taken back little by little.
-static void untwist(VN_Coordsys *frames, int last)
-{
-    float angle = VN_vectorAngle(&frames[0].xAxis, &frames[last].xAxis);
-    if (dot(cross(frames[0].xAxis, frames[last].xAxis), frames[0].yAxis) < 0)
-        angle = -angle;
-
-    for (int i = 1; i <= last; ++i) {
-        float turn[4][4];
-        VN_matrixAxisRotation(float(i) * (-angle / float(last)), &frames[i].yAxis, turn);
-        for (VN_Vector *axis : {&frames[i].xAxis, &frames[i].yAxis, &frames[i].zAxis}) {
-            *axis = turned(*axis, turn);
-            VN_vectorNormalize(axis);
-        }
-    }
-}
-
+// The curve is touched only when it has no lengths: other models that are bent along it keep their frames.
 int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames)
 {
-    VN_splineTouch(spline);
     const int last = lastLength(spline);
     if (last < 1)
         return 0;
@@ -194,23 +139,12 @@ int vn_splineUpdateFrenet(VN_Spline *spline, VN_Coordsys **frames)
         VN_vectorNormalize(&tangent);
         frame++->yAxis = tangent;
     });
-    mendTangents(made, last);
-
+    vn_framesMendTangents(made, last);
     placeFirst(made[0]);
-    for (int i = 1; i <= last; ++i)
-        carry(made[i - 1], made[i]);
-    if (spline->closed)
-        untwist(made, last);
+    vn_framesCarry(made, last, spline->closed);
 
     *frames = made;
     return 1;
-}
-
-static VN_Vector blended(const VN_Vector &a, const VN_Vector &b, float part)
-{
-    VN_Vector axis = a + part * (b - a);
-    VN_vectorNormalize(&axis);
-    return axis;
 }
 
 int vn_splineFactorToFrenet(VN_Spline *spline, float u, VN_Coordsys **frames, VN_Coordsys *frame)
@@ -227,9 +161,7 @@ int vn_splineFactorToFrenet(VN_Spline *spline, float u, VN_Coordsys **frames, VN
     const VN_Coordsys &a = (*frames)[index];
     *frame = a;
     if (index < last) {
-        const VN_Coordsys &b = (*frames)[index + 1];
-        *frame = {blended(a.xAxis, b.xAxis, part), blended(a.yAxis, b.yAxis, part),
-                  blended(a.zAxis, b.zAxis, part)};
+        *frame = vn_frameBetween(a, (*frames)[index + 1], part);
     }
     return 1;
 }

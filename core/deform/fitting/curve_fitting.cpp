@@ -1,0 +1,82 @@
+// Models that bend along a curve
+
+#include <stdlib.h>
+
+#include "core/deform/fitting.h"
+#include "core/deform/warp.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+
+void VN_curveDistanceToValueFrenet(VN_SplFitting *fitting, float distance, VN_Vector *position,
+                                   VN_Coordsys *frame)
+{
+    void *curve = fitting->curve->definition;
+    if (fitting->curve->type == VN_MODELTYPE_SPLINE)
+        VN_splineDistanceToValueFrenet(static_cast<VN_Spline *>(curve), distance, position, &fitting->frames,
+                                       frame);
+    else if (fitting->curve->type == VN_MODELTYPE_NURBS_CURVE)
+        VN_nurbsDistanceToValueFrenet(static_cast<__VN_NurbsCrv *>(curve), distance, position,
+                                      &fitting->frames, &fitting->nbFrames, frame);
+}
+
+static float curveLength(const __VN_Model *curve)
+{
+    if (curve->type == VN_MODELTYPE_SPLINE)
+        return VN_splineLength(static_cast<VN_Spline *>(curve->definition));
+    if (curve->type == VN_MODELTYPE_NURBS_CURVE)
+        return float(VN_nurbsCurveLength(static_cast<__VN_NurbsCrv *>(curve->definition)));
+    return 0;
+}
+
+// Frames of a spline don't know how many there are; somebody may have measured it with other steps since.
+static void dropStaleFrames(VN_SplFitting *fitting)
+{
+    if (fitting->curve->type != VN_MODELTYPE_SPLINE)
+        return;
+
+    auto *spline = static_cast<VN_Spline *>(fitting->curve->definition);
+    const int samples = spline->lengthStep * VN_splineNbSegment(spline) + 1;
+    if (fitting->nbFrames != samples) {
+        free(fitting->frames);
+        fitting->frames = nullptr;
+        fitting->nbFrames = samples;
+    }
+}
+
+// Makes the tables of the curve, which the points only read then. False: it has no length to lie along
+static bool prepareCurve(VN_SplFitting *fitting)
+{
+    if (!(curveLength(fitting->curve) >= 0.0001f))
+        return false;
+
+    dropStaleFrames(fitting);
+    VN_Vector start;
+    VN_Coordsys frame;
+    VN_curveDistanceToValueFrenet(fitting, 0, &start, &frame);
+    return fitting->frames;
+}
+
+void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void *target)
+{
+    // A curve that is bent along itself would change while its points are read.
+    const __VN_Model *curve = fitting ? fitting->curve : nullptr;
+    if (!curve || !curve->definition || curve->definition == target || !prepareCurve(fitting))
+        return;
+
+    const auto &matrix = fitting->fitMatrix;
+    const auto warp = [&](const VN_Vector &point, VN_Vector *steps) {
+        VN_Vector placed, onCurve;
+        VN_Coordsys frame;
+        VN_vectorMultiplyMatrix(&point, matrix, &placed, 1);
+        VN_curveDistanceToValueFrenet(fitting, placed.y, &onCurve, &frame);
+        for (int axis = 0; steps && axis < 3; ++axis)
+            steps[axis] = matrix[axis][0] * frame.xAxis + matrix[axis][1] * frame.yAxis +
+                          matrix[axis][2] * frame.zAxis;
+        return onCurve + placed.x * frame.xAxis + placed.z * frame.zAxis;
+    };
+    vn_warpGeometry(type, source, target, warp, vn_WarpedWeights::OneInFaces);
+    VN_modelMultiplyDef(curve->latdep->gmat, type, target);
+}

@@ -1,0 +1,95 @@
+// Models that lie over a surface
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/deform/fitting.h"
+#include "core/deform/warp.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/patch.h"
+#include "core/model/model.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+struct SurfacePoint {
+    VN_Vector position, alongU, alongV;
+    VN_Vector normal; // dS/dv x dS/du, of unit length
+};
+
+// A parameter of a NURBS surface: round a closed direction, and how far beyond an open one
+struct Place {
+    double u, beyond;
+};
+} // namespace
+
+static Place placeIn(const VN_NurbsDir &dir, double u)
+{
+    if (u >= dir.start && u <= dir.end)
+        return {u, 0};
+
+    const double period = dir.end - dir.start;
+    if (dir.closed && period > 1e-6) {
+        const double round = std::fmod(u - dir.start, period);
+        return {dir.start + (round < 0 ? round + period : round), 0};
+    }
+    const double inside = u < dir.start ? dir.start : dir.end;
+    return {inside, dir.closed ? 0 : u - inside};
+}
+
+static SurfacePoint pointOn(const VN_NurbsSrf *surface, const VN_Vector &at)
+{
+    const Place u = placeIn(surface->uDir, at.x), v = placeIn(surface->vDir, at.z);
+    VN_Dvector alongU, alongV, normal;
+    VN_Dvector position = vn_nurbsSrfValueAndTangents(surface, u.u, v.u, &alongU, &alongV, &normal);
+    position += u.beyond * alongU + v.beyond * alongV;
+    return {toFloat(position), toFloat(alongU), toFloat(alongV), toFloat(-normal)};
+}
+
+static SurfacePoint pointOn(VN_Patch *surface, const VN_Vector &at)
+{
+    SurfacePoint point = {};
+    VN_patchValueAndTangent(surface, at.x, at.z, &point.position, &point.alongU, &point.alongV);
+    point.normal = cross(point.alongV, point.alongU);
+    VN_vectorNormalize(&point.normal);
+    return point;
+}
+
+// False: there is no surface to lie on.
+static bool hasSurface(const __VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_NURBS_SURFACE) {
+        const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
+        return surface->points && vn_nurbsDirFilled(surface->uDir) && vn_nurbsDirFilled(surface->vDir);
+    }
+    SurfacePoint any;
+    return model->type == VN_MODELTYPE_PATCH &&
+           VN_patchValueAndTangent(static_cast<VN_Patch *>(model->definition), 0, 0, &any.position,
+                                   &any.alongU, &any.alongV);
+}
+
+void VN_patchFit(VN_PtchFitting *fitting, VN_ModelType type, void *source, void *target)
+{
+    // A surface that lies over itself would change while its points are read.
+    const __VN_Model *surface = fitting ? fitting->surface : nullptr;
+    if (!surface || !surface->definition || surface->definition == target || !hasSurface(surface))
+        return;
+
+    const auto &matrix = fitting->fitMatrix;
+    const auto warp = [&](const VN_Vector &point, VN_Vector *steps) {
+        VN_Vector placed;
+        VN_vectorMultiplyMatrix(&point, matrix, &placed, 1);
+        const SurfacePoint on = surface->type == VN_MODELTYPE_PATCH
+                                    ? pointOn(static_cast<VN_Patch *>(surface->definition), placed)
+                                    : pointOn(static_cast<VN_NurbsSrf *>(surface->definition), placed);
+
+        // The surface's own measure belongs to it: a parameter may be many units long.
+        for (int axis = 0; steps && axis < 3; ++axis)
+            steps[axis] = matrix[axis][0] * on.alongU + matrix[axis][1] * on.normal +
+                          matrix[axis][2] * on.alongV;
+        return on.position + placed.y * on.normal;
+    };
+    vn_warpGeometry(type, source, target, warp, vn_WarpedWeights::One);
+    VN_modelMultiplyDef(surface->latdep->gmat, type, target);
+}

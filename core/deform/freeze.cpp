@@ -1,0 +1,185 @@
+// Freezing: a deformer goes into the stored shapes of its models, and then leaves. The models stay where they are.
+
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
+#include "core/deform/wave.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/model/placement.h"
+#include "core/system/matrix.h"
+#include "core/ui/dialog.h"
+#include "core/view/view.h"
+
+// ---- Shapes
+
+// A branch deformer works in the space of its model: shapes of those below go there and back.
+class WayToOwner
+{
+  public:
+    WayToOwner(const __VN_Model *model, const __VN_Model *owner) : isAway(model != owner)
+    {
+        VN_matrixCopy(VN_identite, there);
+        for (const __VN_Model *node = model; node != owner; node = node->father)
+            VN_matrixMultiply(there, node->lmat, there);
+        VN_matrixCopy(VN_identite, back);
+        exists = vn_placementInverse(there, back);
+    }
+
+    bool exists; // not for what is pressed flat: it has no way back
+
+    template <class Deform>
+    void with(const vn_GeometryKind &kind, void *shape, const Deform &deform) const
+    {
+        if (isAway)
+            move(kind, shape, there);
+        deform(shape);
+        if (isAway)
+            move(kind, shape, back);
+    }
+
+  private:
+    static void move(const vn_GeometryKind &kind, void *shape, const float matrix[4][4])
+    {
+        float normals[4][4];
+        VN_matrixTransposeInverse(matrix, normals);
+        kind.transform(shape, matrix, normals);
+    }
+
+    bool isAway;
+    float there[4][4], back[4][4];
+};
+
+template <class Deformer>
+using Transform = void (*)(Deformer *, VN_ModelType, void *, void *);
+
+template <class Deformer>
+static void freezeModel(__VN_Model *model, const __VN_Model *owner, Deformer *deformer,
+                        Transform<Deformer> transform)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    const WayToOwner way(model, owner);
+    if (!kind || !way.exists || (model->flags & VN_MARK_SHARES_GEOMETRY))
+        return;
+
+    const auto deform = [&](void *shape) { transform(deformer, model->type, shape, shape); };
+    for (int i = 0; i < model->nbdef; ++i)
+        way.with(*kind, model->data[i], deform);
+    if (model->orgdef) // what weighted shapes and clusters start from
+        way.with(*kind, model->orgdef, deform);
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+}
+
+template <class Deformer>
+static void freeze(__VN_Model *owner, int branch, Deformer *deformer, Transform<Deformer> transform)
+{
+    freezeModel(owner, owner, deformer, transform);
+    __VN_Model *below = nullptr;
+    while (branch && (below = VN_modelNextSon(owner, below)))
+        freezeModel(below, owner, deformer, transform);
+}
+
+// ---- The commands
+
+static __VN_Model *selectedModel(const char *purpose)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return nullptr;
+    if (list->multiSelect) {
+        VN_systemNotice(purpose, "you must be in single selection mode.", "");
+        return nullptr;
+    }
+
+    const __VN_GrafNode *node = list->lastSelected;
+    return node && vn_graftypeIsModel(node->type) ? static_cast<__VN_Model *>(node->data) : nullptr;
+}
+
+namespace
+{
+// Why a branch can't be frozen
+struct Obstacles {
+    const char *deformer; // "You cannot freeze this ... because"
+    const char *lattice, *curve, *surface;
+};
+} // namespace
+
+// What lies below would be deformed in another order than now.
+static const char *obstacleIn(__VN_Model *root, const Obstacles &obstacles)
+{
+    __VN_Model *model = nullptr;
+    while ((model = VN_modelNextSon(root, model))) {
+        if (VN_modelLattice(model, nullptr))
+            return obstacles.lattice;
+        if (VN_modelSplineFitting(model, nullptr))
+            return obstacles.curve;
+        if (VN_modelPatchFitting(model, nullptr))
+            return obstacles.surface;
+        if (model->waves)
+            return "one of its sub-models has a wave.";
+    }
+    return nullptr;
+}
+
+static bool mayFreeze(__VN_Model *model, int branch, const Obstacles &obstacles)
+{
+    const char *reason = branch ? obstacleIn(model, obstacles) : nullptr;
+    if (reason)
+        VN_systemNotice(obstacles.deformer, reason, "Operation aborted...");
+    return !reason;
+}
+
+void vn_freezeLattice(int branch)
+{
+    __VN_Model *model = selectedModel("To freeze a lattice,");
+    VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
+    if (!lattice || !mayFreeze(model, branch,
+                               {"You cannot freeze this lattice because",
+                                "one of its sub-models has its own lattice.",
+                                "one of its sub-models has a curve deformation.",
+                                "one of its sub-models has a surface deformation."}))
+        return;
+
+    freeze(model, branch, lattice, VN_latticeTransform);
+    VN_modelRemoveLattice(model, branch, 1);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void vn_freezeSplineFitting(int branch)
+{
+    __VN_Model *model = selectedModel("To freeze a curve deformation,");
+    if (!model)
+        return;
+
+    VN_SplFitting *fitting = branch ? VN_modelTreeSplineFitting(model) : VN_modelNodeSplineFitting(model);
+    if (!fitting || !mayFreeze(model, branch,
+                               {"You cannot freeze this curve deformation because",
+                                "one of its sub-models has a lattice.",
+                                "one of its sub-models has its own curve deformation.",
+                                "one of its sub-models has a surface deformation."}))
+        return;
+
+    freeze(model, branch, fitting, VN_splineFit);
+    VN_modelRemoveFitting(model, 1, branch, 1);
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void vn_freezePatchFitting(int branch)
+{
+    __VN_Model *model = selectedModel("To freeze a surface deformation,");
+    if (!model)
+        return;
+
+    VN_PtchFitting *fitting = branch ? VN_modelBranchPatchFitting(model) : VN_modelNodePatchFitting(model);
+    if (!fitting || !mayFreeze(model, branch,
+                               {"You cannot freeze this surface deformation because",
+                                "one of its sub-models has a lattice.",
+                                "one of its sub-models has a spline deformation.",
+                                "one of its sub-models has its own surface deformation."}))
+        return;
+
+    freeze(model, branch, fitting, VN_patchFit);
+    VN_modelRemoveFitting(model, 0, branch, 1);
+    VN_refreshSelectedBothBuffers(1);
+}

@@ -1,0 +1,175 @@
+// The lattices of models: which one deforms, how they come and go
+
+#include <algorithm>
+#include <stdlib.h>
+#include <utility>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve.h"
+#include "core/database/chapters.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/lattice.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/settings.h"
+
+namespace
+{
+struct LatticeList {
+    VN_Lattice **&lattices;
+    int32_t &count;
+};
+} // namespace
+
+static LatticeList listOf(__VN_Model *model, int branch)
+{
+    if (branch)
+        return {model->branchLat, model->nbBranchLat};
+    return {model->nodeLat, model->nbNodeLat};
+}
+
+// ---- The one that works
+
+static VN_Lattice *activeLattice(__VN_Model *model, int branch)
+{
+    if (!model)
+        return nullptr;
+
+    const auto [lattices, count] = listOf(model, branch);
+    return lattices && count > 0 && lattices[0] && lattices[0]->active ? lattices[0] : nullptr;
+}
+
+VN_Lattice *VN_modelNodeLattice(__VN_Model *model)
+{
+    return activeLattice(model, 0);
+}
+
+VN_Lattice *VN_modelTreeLattice(__VN_Model *model)
+{
+    return activeLattice(model, 1);
+}
+
+VN_Lattice *VN_modelLattice(__VN_Model *model, int *branch)
+{
+    for (const int which : {1, 0})
+        if (VN_Lattice *lattice = activeLattice(model, which)) {
+            if (branch)
+                *branch = which;
+            return lattice;
+        }
+    return nullptr;
+}
+
+int VN_isLatticeDeformed(__VN_Model *model)
+{
+    if (VN_modelNodeLattice(model))
+        return 1;
+
+    for (__VN_Model *node = model; node; node = node->father) {
+        if (VN_modelTreeLattice(node))
+            return 1;
+        if (node == model->latdep)
+            break;
+    }
+    return 0;
+}
+
+// ---- Removal
+
+int VN_modelDeleteILattice(__VN_Model *model, int branch, int entry)
+{
+    if (!model)
+        return 0;
+
+    const auto [lattices, count] = listOf(model, branch);
+    if (!lattices || entry < 0 || entry >= count)
+        return 0;
+
+    // The element stands for the list, by its first entry.
+    if (entry == 0) {
+        if (count == 1)
+            VN_edDisposeLattice(model, branch);
+        else if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr))
+            elem->data = lattices[1];
+    }
+
+    VN_latticeDispose(&lattices[entry]);
+    std::copy(lattices + entry + 1, lattices + count, lattices + entry);
+    if (--count == 0) {
+        free(lattices);
+        lattices = nullptr;
+    }
+    return 1;
+}
+
+void VN_modelDeleteLatticeAnimation(__VN_Model *model, int branch)
+{
+    if (!model)
+        return;
+
+    int index;
+    const int chapter = VN_cid.id[VN_CHAP_LATTICES];
+    if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, &index)) {
+        VN_setFcvTableEntriesFromChap(chapter);
+        VN_elemdictResetElemAnim(vn_currentDict(), elem, chapter, index, 1);
+    }
+
+    while (listOf(model, branch).count > 1)
+        VN_modelDeleteILattice(model, branch, listOf(model, branch).count - 1);
+    model->curLat = 0;
+}
+
+int VN_modelRemoveLattice(__VN_Model *model, int branch, int updateDependents)
+{
+    if (!model || listOf(model, branch).count < 1)
+        return 0;
+
+    VN_modelDeleteLatticeAnimation(model, branch);
+    VN_modelDeleteILattice(model, branch, 0);
+    if (updateDependents)
+        VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+    return 1;
+}
+
+// ---- Exchange and copies
+
+int VN_modelSwapLattice(__VN_Model *model, int branch, int count, void **lattices)
+{
+    if (!model || listOf(model, branch).count != count)
+        return 0;
+
+    if (VN_Lattice **own = listOf(model, branch).lattices; own && count > 0) {
+        if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr))
+            elem->data = lattices[0];
+        for (int i = 0; i < count; ++i)
+            lattices[i] = std::exchange(own[i], static_cast<VN_Lattice *>(lattices[i]));
+    }
+    VN_latticeTouch(model, branch);
+    return 1;
+}
+
+void VN_latticeCopyFromSetup(__VN_Model *setup, __VN_Model *model)
+{
+    int branch = 0;
+    if (!model || !VN_modelLattice(setup, &branch))
+        return;
+
+    const bool withKeys = VN_glbDuplic.latticeAnim;
+    const auto [lattices, count] = listOf(setup, branch);
+    for (int i = 0; i < (withKeys ? count : 1); ++i)
+        if (VN_Lattice *copy = VN_latticeCopy(lattices[i]))
+            VN_modelAddILattice(model, branch, i, copy);
+    VN_edAddLattice(model, branch);
+    if (!withKeys)
+        return;
+
+    model->curLat = setup->curLat;
+    int from, to;
+    __VN_Elem *source = VN_edGetElemFromLattice(setup, branch, &from);
+    __VN_Elem *target = VN_edGetElemFromLattice(model, branch, &to);
+    if (source && target) {
+        const int chapter = VN_cid.id[VN_CHAP_LATTICES];
+        VN_setFcvTableEntriesFromChap(chapter);
+        VN_elemdictCopyElemAnim(vn_currentDict(), source, target, chapter, from, to);
+    }
+}

@@ -1,0 +1,161 @@
+// What a lattice does to the points of a geometry
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "core/deform/lattice.h"
+#include "core/deform/warp.h"
+#include "core/system/vector_operators.h"
+
+// Beyond the grid its control points go on in straight lines, each direction by itself.
+static VN_Vector controlPoint(const VN_Lattice &lattice, int i, int j, int k)
+{
+    const int64_t strides[] = {int64_t(lattice.ny) * lattice.nz, lattice.nz, 1};
+    const int counts[] = {lattice.nx, lattice.ny, lattice.nz}, wanted[] = {i, j, k};
+
+    const VN_Vector *point = lattice.points;
+    for (int axis = 0; axis < 3; ++axis)
+        point += std::clamp(wanted[axis], 0, counts[axis] - 1) * strides[axis];
+
+    VN_Vector place = *point;
+    for (int axis = 0; axis < 3; ++axis) {
+        const int below = -wanted[axis], above = wanted[axis] - counts[axis] + 1;
+        if (below > 0)
+            place += float(below) * (*point - point[strides[axis]]);
+        else if (above > 0)
+            place += float(above) * (*point - point[-strides[axis]]);
+    }
+    return place;
+}
+
+namespace
+{
+
+// Along one axis: the control points that act on a place, what they weigh there, and the derivative of that
+struct Reach {
+    int first, count;
+    float weights[4], slopes[4];
+};
+
+struct AxisGrid {
+    float lower, cell;
+    bool smooth;
+
+    Reach at(float coordinate) const
+    {
+        constexpr float FAR = 1e8f; // cells from the grid; a coordinate that is no number ends there too
+        const float place = (coordinate - lower) / cell;
+        const int index = place > -FAR ? int(std::floor(std::min(place, FAR))) : -int(FAR);
+        const float t = place - float(index);
+        if (!smooth)
+            return {index, 2, {1 - t, t}, {-1, 1}};
+
+        // Uniform cubic b-spline
+        const float t2 = t * t, t3 = t2 * t;
+        return {index - 1,
+                4,
+                {(1 - 3 * t + 3 * t2 - t3) / 6, (4 - 6 * t2 + 3 * t3) / 6, (1 + 3 * t + 3 * t2 - 3 * t3) / 6,
+                 t3 / 6},
+                {(-1 + 2 * t - t2) / 2, (-4 * t + 3 * t2) / 2, (1 + 2 * t - 3 * t2) / 2, t2 / 2}};
+    }
+};
+
+// The control points with those next to the grid, which places in the outer cells ask for. Made once for a geometry
+class Cage
+{
+  public:
+    explicit Cage(const VN_Lattice &of)
+        : lattice(of), axes{{of.boxMin.x, of.cell.x, of.interpX != VN_LATINTERP_LINEAR},
+                            {of.boxMin.y, of.cell.y, of.interpY != VN_LATINTERP_LINEAR},
+                            {of.boxMin.z, of.cell.z, of.interpZ != VN_LATINTERP_LINEAR}},
+          counts{of.nx + 1 + AFTER, of.ny + 1 + AFTER, of.nz + 1 + AFTER}
+    {
+        points.reserve(size_t(counts[0]) * counts[1] * counts[2]);
+        for (int i = 0; i < counts[0]; ++i)
+            for (int j = 0; j < counts[1]; ++j)
+                for (int k = 0; k < counts[2]; ++k)
+                    points.push_back(controlPoint(lattice, i - 1, j - 1, k - 1));
+    }
+
+    VN_Vector warp(const VN_Vector &point, VN_Vector *steps) const
+    {
+        const Reach x = axes[0].at(point.x), y = axes[1].at(point.y), z = axes[2].at(point.z);
+        if (holds(x, 0) && holds(y, 1) && holds(z, 2)) {
+            const VN_Vector *corner =
+                &points[(size_t(x.first + 1) * counts[1] + (y.first + 1)) * counts[2] + (z.first + 1)];
+            return mix(x, y, z, steps, [&](int i, int j, int k) {
+                return corner[(int64_t(i) * counts[1] + j) * counts[2] + k];
+            });
+        }
+        return mix(x, y, z, steps, [&](int i, int j, int k) {
+            return controlPoint(lattice, x.first + i, y.first + j, z.first + k);
+        });
+    }
+
+  private:
+    static constexpr int AFTER = 2; // more points behind the grid; before it there is one
+
+    bool holds(const Reach &reach, int axis) const
+    {
+        return reach.first >= -1 && reach.first + 1 + reach.count <= counts[axis];
+    }
+
+    template <class PointAt>
+    VN_Vector mix(const Reach &x, const Reach &y, const Reach &z, VN_Vector *steps, const PointAt &pointAt) const
+    {
+        VN_Vector place = {}, alongX = {}, alongY = {}, alongZ = {};
+        for (int i = 0; i < x.count; ++i) {
+            VN_Vector sheet = {}, sheetY = {}, sheetZ = {};
+            for (int j = 0; j < y.count; ++j) {
+                VN_Vector line = {}, lineZ = {};
+                for (int k = 0; k < z.count; ++k) {
+                    const VN_Vector point = pointAt(i, j, k);
+                    line += z.weights[k] * point;
+                    if (steps)
+                        lineZ += z.slopes[k] * point;
+                }
+                sheet += y.weights[j] * line;
+                if (steps) {
+                    sheetY += y.slopes[j] * line;
+                    sheetZ += y.weights[j] * lineZ;
+                }
+            }
+            place += x.weights[i] * sheet;
+            if (steps) {
+                alongX += x.slopes[i] * sheet;
+                alongY += x.weights[i] * sheetY;
+                alongZ += x.weights[i] * sheetZ;
+            }
+        }
+        if (steps) {
+            steps[0] = alongX * (1 / axes[0].cell);
+            steps[1] = alongY * (1 / axes[1].cell);
+            steps[2] = alongZ * (1 / axes[2].cell);
+        }
+        return place;
+    }
+
+    const VN_Lattice &lattice;
+    const AxisGrid axes[3];
+    const int counts[3];
+    std::vector<VN_Vector> points;
+};
+
+} // namespace
+
+void VN_latticeTransform(VN_Lattice *lattice, VN_ModelType type, void *source, void *target)
+{
+    // Files may hold a grid without cells: nothing can be said about any point then.
+    if (!lattice || !lattice->points || lattice->nx < 2 || lattice->ny < 2 || lattice->nz < 2)
+        return;
+    for (const float cell : {lattice->cell.x, lattice->cell.y, lattice->cell.z})
+        if (!(std::abs(cell) > 0))
+            return;
+
+    const Cage cage(*lattice);
+    vn_warpGeometry(
+        type, source, target,
+        [&](const VN_Vector &point, VN_Vector *steps) { return cage.warp(point, steps); },
+        vn_WarpedWeights::Kept);
+}

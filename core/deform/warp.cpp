@@ -1,0 +1,197 @@
+#include "core/deform/warp.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <new>
+
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/patch.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+static constexpr uint32_t NURBS_CHANGED = 0x60000000;
+
+template <class Move>
+static void eachPoint(int64_t count, const Move &move)
+{
+    VN_parallelFor(count, 2048, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            move(i);
+    });
+}
+
+static VN_Vector warped(const vn_Warp &warp, const VN_Vector &point, VN_Vector *steps = nullptr)
+{
+    const VN_Vector place = warp(point, steps);
+    return std::isfinite(place.x) && std::isfinite(place.y) && std::isfinite(place.z) ? place : point;
+}
+
+// --- meshes
+
+namespace
+{
+// Where the warp takes normals along x, y and z: the transposed inverse of its steps but for the size, which has no
+// limit where space is pressed flat.
+struct NormalTurn {
+    VN_Vector x, y, z;
+};
+} // namespace
+
+static NormalTurn normalTurn(const VN_Vector steps[3])
+{
+    const VN_Vector x = cross(steps[1], steps[2]);
+    const float side = dot(steps[0], x) < 0 ? -1.0f : 1.0f;
+    return {side * x, side * cross(steps[2], steps[0]), side * cross(steps[0], steps[1])};
+}
+
+// Normals keep their length.
+static VN_Vector turned(const VN_Vector &normal, const NormalTurn &turn)
+{
+    const VN_Vector sum = normal.x * turn.x + normal.y * turn.y + normal.z * turn.z;
+    const float size = length(sum);
+    return size > 0 && std::isfinite(size) ? sum * (length(normal) / size) : normal;
+}
+
+static void turnCorners(const VN_Mesh &source, VN_Mesh &target, const NormalTurn *turns, int nbVertices)
+{
+    eachPoint(std::min(source.nbPolygons, target.nbPolygons), [&](int64_t i) {
+        const VN_Polygon &from = source.polygons[i];
+        const VN_Polygon &to = target.polygons[i];
+        for (int corner = std::min(from.nbNodes, to.nbNodes) - 1; corner >= 0; --corner) {
+            const VN_Node &node = from.nodes[corner];
+            if (node.vertex >= 0 && node.vertex < nbVertices)
+                to.nodes[corner].normal = turned(node.normal, turns[node.vertex]);
+        }
+    });
+}
+
+static void warpMesh(const VN_Mesh &source, VN_Mesh &target, const vn_Warp &warp)
+{
+    const int count = std::min(source.nbVertices, target.nbVertices);
+    const bool keepsNormals = source.flags & 0x4;
+    const std::unique_ptr<NormalTurn[]> turns(keepsNormals ? new (std::nothrow) NormalTurn[count] : nullptr);
+
+    eachPoint(count, [&](int64_t i) {
+        VN_Vector steps[3];
+        target.vertices[i].position =
+            warped(warp, source.vertices[i].position, turns ? steps : nullptr);
+        if (turns)
+            turns[i] = normalTurn(steps);
+    });
+    if (turns)
+        turnCorners(source, target, turns.get(), count);
+
+    VN_meshComputesPolygonNormal(&target, -1);
+    if (!keepsNormals)
+        VN_meshComputesVertexNormal(&target, -1);
+}
+
+// --- the others
+
+static void warpPatch(const VN_Patch &source, VN_Patch &target, const vn_Warp &warp)
+{
+    const int64_t count = std::min(int64_t(source.uNbPoints) * source.vNbPoints,
+                                   int64_t(target.uNbPoints) * target.vNbPoints);
+    eachPoint(count, [&](int64_t i) {
+        const VN_Hvector &point = source.points[i];
+        const VN_Vector place = warped(warp, {point.x, point.y, point.z});
+        target.points[i] = {place.x, place.y, place.z, target.points[i].w};
+    });
+    VN_patchComputeSurface(&target, 0);
+}
+
+static void warpSpline(const VN_Spline &source, VN_Spline &target, const vn_Warp &warp)
+{
+    eachPoint(std::min(source.nbKey, target.nbKey), [&](int64_t i) {
+        const VN_SplineKey &from = source.keys[i];
+        VN_SplineKey &to = target.keys[i];
+        to.position = warped(warp, from.position);
+        if (source.type == VN_SPLINETYPE_BEZIER) {
+            to.inHandle = warped(warp, from.inHandle);
+            to.outHandle = warped(warp, from.outHandle);
+        }
+    });
+}
+
+static void warpNurbsPoints(const VN_NurbsPoint *source, VN_NurbsPoint *target, int64_t count,
+                            const vn_Warp &warp, bool keepsWeights)
+{
+    eachPoint(count, [&](int64_t i) {
+        const VN_Dvector place = toDouble(warped(warp, toFloat(vn_cartesian(source[i]))));
+        VN_NurbsPoint &point = target[i];
+        if (!keepsWeights)
+            point.w = 1.0;
+
+        const double factor = std::fabs(point.w) > 1e-6 ? point.w : 1.0;
+        point.x = place.x * factor;
+        point.y = place.y * factor;
+        point.z = place.z * factor;
+        point.flags |= NURBS_CHANGED;
+    });
+}
+
+static void warpNurbsCurve(const __VN_NurbsCrv &source, __VN_NurbsCrv &target, const vn_Warp &warp,
+                           bool keepsWeights)
+{
+    warpNurbsPoints(source.points, target.points, std::min(source.dir.noPoints, target.dir.noPoints), warp,
+                    keepsWeights);
+    target.flags |= NURBS_CHANGED;
+}
+
+static void warpNurbsSurface(const VN_NurbsSrf &source, VN_NurbsSrf &target, const vn_Warp &warp,
+                             bool keepsWeights)
+{
+    warpNurbsPoints(source.points, target.points, std::min(source.noPoints, target.noPoints), warp,
+                    keepsWeights);
+    VN_nurbsSrfDisposeLines(&target);
+    target.flags |= NURBS_CHANGED;
+    VN_nurbsCapping(&target);
+}
+
+static void warpFace(const VN_Face &source, VN_Face &target, const vn_Warp &warp, bool keepsWeights)
+{
+    if (source.isSpline)
+        warpSpline(source.contour, target.contour, warp);
+    for (int i = 0; i < std::min(source.nbHoles, target.nbHoles); ++i) {
+        if (source.isSpline)
+            warpSpline(source.holes[i], target.holes[i], warp);
+        else
+            warpNurbsCurve(source.nurbsCurves[i], target.nurbsCurves[i], warp, keepsWeights);
+    }
+}
+
+template <class Geometry, class... Arguments>
+static void warpAs(void (*function)(const Geometry &, Geometry &, const vn_Warp &, Arguments...), void *source,
+                   void *target, const vn_Warp &warp, Arguments... arguments)
+{
+    function(*static_cast<Geometry *>(source), *static_cast<Geometry *>(target), warp, arguments...);
+}
+
+void vn_warpGeometry(VN_ModelType type, void *source, void *target, const vn_Warp &warp,
+                     vn_WarpedWeights weights)
+{
+    if (!source || !target)
+        return;
+
+    const bool keepsWeights = weights != vn_WarpedWeights::One;
+    switch (type) {
+    case VN_MODELTYPE_MESH:
+        return warpAs(warpMesh, source, target, warp);
+    case VN_MODELTYPE_PATCH:
+        return warpAs(warpPatch, source, target, warp);
+    case VN_MODELTYPE_FACE:
+        return warpAs(warpFace, source, target, warp, weights == vn_WarpedWeights::Kept);
+    case VN_MODELTYPE_SPLINE:
+        return warpAs(warpSpline, source, target, warp);
+    case VN_MODELTYPE_NURBS_CURVE:
+        return warpAs(warpNurbsCurve, source, target, warp, keepsWeights);
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return warpAs(warpNurbsSurface, source, target, warp, keepsWeights);
+    default:
+        return;
+    }
+}

@@ -1,0 +1,85 @@
+#include "core/geometry/curve_frames.h"
+
+#include <cmath>
+#include <initializer_list>
+
+#include "core/geometry/spline.h"
+#include "core/system/vector_operators.h"
+
+static constexpr double nearNull = 0.0001;
+
+static bool isNull(const VN_Vector &v)
+{
+    return !(length(v) > nearNull);
+}
+
+// Where the curve stands still, as at the end of a bezier without handles, it has no tangent of its own. It takes
+// that of the next sample, at the end that of the one before.
+void vn_framesMendTangents(VN_Coordsys *frames, int last)
+{
+    for (int i = last - 1; i >= 0; --i)
+        if (isNull(frames[i].yAxis))
+            frames[i].yAxis = frames[i + 1].yAxis;
+    for (int i = 1; i <= last; ++i)
+        if (isNull(frames[i].yAxis))
+            frames[i].yAxis = frames[i - 1].yAxis;
+}
+
+static VN_Vector turned(const VN_Vector &v, const float matrix[4][4])
+{
+    VN_Vector out;
+    VN_vectorMultiplyMatrix(&v, matrix, &out, 1);
+    return out;
+}
+
+// Each frame is the one before, turned no more than the tangent turns.
+static void carry(const VN_Coordsys &from, VN_Coordsys &to)
+{
+    to.xAxis = from.xAxis;
+    VN_Vector axis = cross(from.yAxis, to.yAxis);
+    VN_vectorNormalize(&axis);
+    if (std::abs(axis.x) + std::abs(axis.y) + std::abs(axis.z) > 0.5) {
+        float turn[4][4];
+        VN_matrixAxisRotation(VN_vectorAngle(&from.yAxis, &to.yAxis), &axis, turn);
+        to.xAxis = turned(from.xAxis, turn);
+    }
+    to.zAxis = cross(to.xAxis, to.yAxis);
+}
+
+// Round a closed curve the frames may come back turned. The difference is taken back little by little.
+static void untwist(VN_Coordsys *frames, int last)
+{
+    float angle = VN_vectorAngle(&frames[0].xAxis, &frames[last].xAxis);
+    if (dot(cross(frames[0].xAxis, frames[last].xAxis), frames[0].yAxis) < 0)
+        angle = -angle;
+
+    for (int i = 1; i <= last; ++i) {
+        float turn[4][4];
+        VN_matrixAxisRotation(float(i) * (-angle / float(last)), &frames[i].yAxis, turn);
+        for (VN_Vector *axis : {&frames[i].xAxis, &frames[i].yAxis, &frames[i].zAxis}) {
+            *axis = turned(*axis, turn);
+            VN_vectorNormalize(axis);
+        }
+    }
+}
+
+void vn_framesCarry(VN_Coordsys *frames, int last, bool closed)
+{
+    frames[0].zAxis = cross(frames[0].xAxis, frames[0].yAxis);
+    for (int i = 1; i <= last; ++i)
+        carry(frames[i - 1], frames[i]);
+    if (closed && last > 0)
+        untwist(frames, last);
+}
+
+static VN_Vector blended(const VN_Vector &a, const VN_Vector &b, float part)
+{
+    VN_Vector axis = a + part * (b - a);
+    VN_vectorNormalize(&axis);
+    return axis;
+}
+
+VN_Coordsys vn_frameBetween(const VN_Coordsys &a, const VN_Coordsys &b, float part)
+{
+    return {blended(a.xAxis, b.xAxis, part), blended(a.yAxis, b.yAxis, part), blended(a.zAxis, b.zAxis, part)};
+}
