@@ -1,6 +1,7 @@
 #include "core/deform/fitting.h"
 
 #include <stdlib.h>
+#include <type_traits>
 
 #include "core/anim/element_anim.h"
 #include "core/anim/fcurve.h"
@@ -130,6 +131,16 @@ void VN_patchRemoveFitting(__VN_Model *surface)
 
 // ---- Copies
 
+static __VN_Model *deformerOf(const VN_SplFitting &fitting)
+{
+    return fitting.curve;
+}
+
+static __VN_Model *deformerOf(const VN_PtchFitting &fitting)
+{
+    return fitting.surface;
+}
+
 static VN_SplFitting *copyOf(const VN_SplFitting &fitting)
 {
     VN_SplFitting *copy = VN_fittingAllocate();
@@ -152,26 +163,17 @@ static VN_PtchFitting *copyOf(const VN_PtchFitting &fitting)
     return copy;
 }
 
-static void copyCurveFitting(const VN_SplFitting *from, __VN_Model *model, VN_SplFitting *&to, int branch)
+template <class Fitting>
+static void copyFitting(const Fitting *from, __VN_Model *model, Fitting *&to, int branch)
 {
     if (!from)
         return;
 
-    VN_fittingDispose(model, &to, branch);
+    constexpr bool isCurve = std::is_same_v<Fitting, VN_SplFitting>;
+    VN_modelRemoveFitting(model, isCurve, branch, 0);
     to = copyOf(*from);
-    if (to && to->curve)
-        VN_edModelSetFitting(model, to->curve, 1, branch);
-}
-
-static void copySurfaceFitting(const VN_PtchFitting *from, __VN_Model *model, VN_PtchFitting *&to, int branch)
-{
-    if (!from)
-        return;
-
-    VN_pfittingDispose(model, &to, branch);
-    to = copyOf(*from);
-    if (to && to->surface)
-        VN_edModelSetFitting(model, to->surface, 0, branch);
+    if (to)
+        VN_edModelSetFitting(model, deformerOf(*to), isCurve, branch);
 }
 
 static void copyCurves(__VN_Model *setup, __VN_Model *model)
@@ -193,10 +195,10 @@ void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model)
     if (!setup || !model)
         return;
 
-    copyCurveFitting(setup->nodeSplFit, model, model->nodeSplFit, 0);
-    copyCurveFitting(setup->branchSplFit, model, model->branchSplFit, 1);
-    copySurfaceFitting(setup->nodePtchFit, model, model->nodePtchFit, 0);
-    copySurfaceFitting(setup->branchPtchFit, model, model->branchPtchFit, 1);
+    copyFitting(setup->nodeSplFit, model, model->nodeSplFit, 0);
+    copyFitting(setup->branchSplFit, model, model->branchSplFit, 1);
+    copyFitting(setup->nodePtchFit, model, model->nodePtchFit, 0);
+    copyFitting(setup->branchPtchFit, model, model->branchPtchFit, 1);
     copyCurves(setup, model);
     VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
 }

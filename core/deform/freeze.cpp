@@ -1,5 +1,7 @@
 // Freezing: a deformer goes into the stored shapes of its models, and then leaves. The models stay where they are.
 
+#include <type_traits>
+
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
@@ -134,11 +136,11 @@ void vn_freezeLattice(int branch)
 {
     __VN_Model *model = selectedModel("To freeze a lattice,");
     VN_Lattice *lattice = branch ? VN_modelTreeLattice(model) : VN_modelNodeLattice(model);
-    if (!lattice || !mayFreeze(model, branch,
-                               {"You cannot freeze this lattice because",
-                                "one of its sub-models has its own lattice.",
-                                "one of its sub-models has a curve deformation.",
-                                "one of its sub-models has a surface deformation."}))
+    if (!lattice ||
+        !mayFreeze(model, branch,
+                   {"You cannot freeze this lattice because", "one of its sub-models has its own lattice.",
+                    "one of its sub-models has a curve deformation.",
+                    "one of its sub-models has a surface deformation."}))
         return;
 
     freeze(model, branch, lattice, VN_latticeTransform);
@@ -146,40 +148,36 @@ void vn_freezeLattice(int branch)
     VN_refreshSelectedBothBuffers(1);
 }
 
+template <class Fitting>
+static void freezeFitting(__VN_Model *model, int branch, Fitting *fitting, Transform<Fitting> transform,
+                          const Obstacles &obstacles)
+{
+    if (!fitting || !mayFreeze(model, branch, obstacles))
+        return;
+
+    freeze(model, branch, fitting, transform);
+    VN_modelRemoveFitting(model, std::is_same_v<Fitting, VN_SplFitting>, branch, 1);
+    VN_refreshSelectedBothBuffers(1);
+}
+
 void vn_freezeSplineFitting(int branch)
 {
-    __VN_Model *model = selectedModel("To freeze a curve deformation,");
-    if (!model)
-        return;
-
-    VN_SplFitting *fitting = branch ? VN_modelTreeSplineFitting(model) : VN_modelNodeSplineFitting(model);
-    if (!fitting || !mayFreeze(model, branch,
-                               {"You cannot freeze this curve deformation because",
-                                "one of its sub-models has a lattice.",
-                                "one of its sub-models has its own curve deformation.",
-                                "one of its sub-models has a surface deformation."}))
-        return;
-
-    freeze(model, branch, fitting, VN_splineFit);
-    VN_modelRemoveFitting(model, 1, branch, 1);
-    VN_refreshSelectedBothBuffers(1);
+    if (__VN_Model *model = selectedModel("To freeze a curve deformation,"))
+        freezeFitting(
+            model, branch, branch ? VN_modelTreeSplineFitting(model) : VN_modelNodeSplineFitting(model),
+            VN_splineFit,
+            {"You cannot freeze this curve deformation because", "one of its sub-models has a lattice.",
+             "one of its sub-models has its own curve deformation.",
+             "one of its sub-models has a surface deformation."});
 }
 
 void vn_freezePatchFitting(int branch)
 {
-    __VN_Model *model = selectedModel("To freeze a surface deformation,");
-    if (!model)
-        return;
-
-    VN_PtchFitting *fitting = branch ? VN_modelBranchPatchFitting(model) : VN_modelNodePatchFitting(model);
-    if (!fitting || !mayFreeze(model, branch,
-                               {"You cannot freeze this surface deformation because",
-                                "one of its sub-models has a lattice.",
-                                "one of its sub-models has a spline deformation.",
-                                "one of its sub-models has its own surface deformation."}))
-        return;
-
-    freeze(model, branch, fitting, VN_patchFit);
-    VN_modelRemoveFitting(model, 0, branch, 1);
-    VN_refreshSelectedBothBuffers(1);
+    if (__VN_Model *model = selectedModel("To freeze a surface deformation,"))
+        freezeFitting(
+            model, branch, branch ? VN_modelBranchPatchFitting(model) : VN_modelNodePatchFitting(model),
+            VN_patchFit,
+            {"You cannot freeze this surface deformation because", "one of its sub-models has a lattice.",
+             "one of its sub-models has a spline deformation.",
+             "one of its sub-models has its own surface deformation."});
 }

@@ -73,8 +73,7 @@ VN_Lattice *VN_latticeInitialize(int nx, int ny, int nz, VN_LatInterp ix, VN_Lat
 
 VN_Lattice *VN_latticeCopy(VN_Lattice *lattice)
 {
-    VN_Lattice *copy =
-        lattice ? static_cast<VN_Lattice *>(VN_calloc(1, sizeof(VN_Lattice))) : nullptr;
+    VN_Lattice *copy = lattice ? static_cast<VN_Lattice *>(VN_calloc(1, sizeof(VN_Lattice))) : nullptr;
     if (!copy)
         return nullptr;
 

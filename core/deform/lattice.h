@@ -39,7 +39,8 @@ VN_Lattice *VN_latticeCopy(VN_Lattice *lattice); // new
 void VN_latticeDispose(VN_Lattice **lattice);    // clears
 void VN_latticeReset(VN_Lattice *lattice);       // regular grid, no flags
 
-void vn_latticeCopyPoints(VN_Lattice *to, const VN_Lattice *from); // and flags; TARGET FIRST; nothing if sizes differ
+void vn_latticeCopyPoints(VN_Lattice *to,
+                          const VN_Lattice *from); // and flags; TARGET FIRST; nothing if sizes differ
 
 // 0: sizes differ, nothing done
 int VN_latticeInterpolate(VN_Lattice *result, float t, VN_Lattice *from, VN_Lattice *to);

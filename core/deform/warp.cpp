@@ -77,8 +77,7 @@ static void warpMesh(const VN_Mesh &source, VN_Mesh &target, const vn_Warp &warp
 
     eachPoint(count, [&](int64_t i) {
         VN_Vector steps[3];
-        target.vertices[i].position =
-            warped(warp, source.vertices[i].position, turns ? steps : nullptr);
+        target.vertices[i].position = warped(warp, source.vertices[i].position, turns ? steps : nullptr);
         if (turns)
             turns[i] = normalTurn(steps);
     });
@@ -94,8 +93,8 @@ static void warpMesh(const VN_Mesh &source, VN_Mesh &target, const vn_Warp &warp
 
 static void warpPatch(const VN_Patch &source, VN_Patch &target, const vn_Warp &warp)
 {
-    const int64_t count = std::min(int64_t(source.uNbPoints) * source.vNbPoints,
-                                   int64_t(target.uNbPoints) * target.vNbPoints);
+    const int64_t count =
+        std::min(int64_t(source.uNbPoints) * source.vNbPoints, int64_t(target.uNbPoints) * target.vNbPoints);
     eachPoint(count, [&](int64_t i) {
         const VN_Hvector &point = source.points[i];
         const VN_Vector place = warped(warp, {point.x, point.y, point.z});
@@ -165,8 +164,8 @@ static void warpFace(const VN_Face &source, VN_Face &target, const vn_Warp &warp
 }
 
 template <class Geometry, class... Arguments>
-static void warpAs(void (*function)(const Geometry &, Geometry &, const vn_Warp &, Arguments...), void *source,
-                   void *target, const vn_Warp &warp, Arguments... arguments)
+static void warpAs(void (*function)(const Geometry &, Geometry &, const vn_Warp &, Arguments...),
+                   void *source, void *target, const vn_Warp &warp, Arguments... arguments)
 {
     function(*static_cast<Geometry *>(source), *static_cast<Geometry *>(target), warp, arguments...);
 }

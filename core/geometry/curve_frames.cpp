@@ -81,5 +81,6 @@ static VN_Vector blended(const VN_Vector &a, const VN_Vector &b, float part)
 
 VN_Coordsys vn_frameBetween(const VN_Coordsys &a, const VN_Coordsys &b, float part)
 {
-    return {blended(a.xAxis, b.xAxis, part), blended(a.yAxis, b.yAxis, part), blended(a.zAxis, b.zAxis, part)};
+    return {blended(a.xAxis, b.xAxis, part), blended(a.yAxis, b.yAxis, part),
+            blended(a.zAxis, b.zAxis, part)};
 }

@@ -32,15 +32,7 @@ testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tole
     return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
                                        << ", " << b.y << ", " << b.z << ")";
 }
-
-std::vector<std::pair<const __VN_Model *, int>> touched;
 } // namespace
-
-// Stands in for the deformers.
-void VN_postAnimTouch(__VN_Model *model, int branch)
-{
-    touched.push_back({model, branch});
-}
 
 class SceneUpdate : public AnimatedScene
 {
@@ -285,9 +277,10 @@ TEST_F(SceneUpdate, EachModelFinishesItsOwnGeometry)
         relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_WAVES, wave, VN_REL_NODE_WAVE);
     relate(a, b, VN_REL_NODE_CURVE_FITTING); // bent along b, which is evaluated behind the wave of a
 
-    touched.clear();
+    a->changed = b->changed = 0;
     at(0);
-    EXPECT_EQ((std::vector<std::pair<const __VN_Model *, int>>{{b, 0}, {a, 0}}), touched);
+    EXPECT_EQ(uint32_t(VN_CHANGED_GEOMETRY), a->changed);
+    EXPECT_EQ(uint32_t(VN_CHANGED_GEOMETRY), b->changed);
 }
 
 TEST_F(SceneUpdate, ShapesBlendByTheirCurve)

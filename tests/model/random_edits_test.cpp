@@ -18,13 +18,6 @@
 #include "core/system/settings.h"
 #include "tests/database/current_scene.h"
 
-// Curves that bend nothing: what is tested is which models they take hold of.
-void VN_splineFit(VN_SplFitting *, VN_ModelType, void *, void *) {}
-void VN_fittingDispose(__VN_Model *, VN_SplFitting **fitting, int)
-{
-    *fitting = nullptr;
-}
-
 namespace
 {
 
@@ -102,12 +95,14 @@ struct RandomEdits : CurrentScene {
         VN_instSetRelation(instance, master);
     }
 
-    // A curve that bends the whole branch, or none any more.
+    // Takes hold of the whole branch, or of none any more. Without a curve nothing is bent: what is tested is which
+    // models it reaches.
     void bend(__VN_Model *model)
     {
-        static VN_SplFitting fitting;
-        fitting.active = 1;
-        model->branchSplFit = model->branchSplFit ? nullptr : &fitting;
+        if (model->branchSplFit)
+            VN_fittingDispose(model, &model->branchSplFit, 1);
+        else
+            model->branchSplFit = VN_fittingAllocate();
         VN_modelUpdateDependency(below(2) ? VN_modelRoot(model) : model, nullptr);
     }
 

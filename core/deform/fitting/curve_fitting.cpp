@@ -73,8 +73,8 @@ void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void 
         VN_vectorMultiplyMatrix(&point, matrix, &placed, 1);
         VN_curveDistanceToValueFrenet(fitting, placed.y, &onCurve, &frame);
         for (int axis = 0; steps && axis < 3; ++axis)
-            steps[axis] = matrix[axis][0] * frame.xAxis + matrix[axis][1] * frame.yAxis +
-                          matrix[axis][2] * frame.zAxis;
+            steps[axis] =
+                matrix[axis][0] * frame.xAxis + matrix[axis][1] * frame.yAxis + matrix[axis][2] * frame.zAxis;
         return onCurve + placed.x * frame.xAxis + placed.z * frame.zAxis;
     };
     vn_warpGeometry(type, source, target, warp, vn_WarpedWeights::OneInFaces);

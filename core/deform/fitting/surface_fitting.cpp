@@ -86,8 +86,8 @@ void VN_patchFit(VN_PtchFitting *fitting, VN_ModelType type, void *source, void 
 
         // The surface's own measure belongs to it: a parameter may be many units long.
         for (int axis = 0; steps && axis < 3; ++axis)
-            steps[axis] = matrix[axis][0] * on.alongU + matrix[axis][1] * on.normal +
-                          matrix[axis][2] * on.alongV;
+            steps[axis] =
+                matrix[axis][0] * on.alongU + matrix[axis][1] * on.normal + matrix[axis][2] * on.alongV;
         return on.position + placed.y * on.normal;
     };
     vn_warpGeometry(type, source, target, warp, vn_WarpedWeights::One);

@@ -102,7 +102,8 @@ class Cage
     }
 
     template <class PointAt>
-    VN_Vector mix(const Reach &x, const Reach &y, const Reach &z, VN_Vector *steps, const PointAt &pointAt) const
+    VN_Vector mix(const Reach &x, const Reach &y, const Reach &z, VN_Vector *steps,
+                  const PointAt &pointAt) const
     {
         VN_Vector place = {}, alongX = {}, alongY = {}, alongZ = {};
         for (int i = 0; i < x.count; ++i) {

@@ -1,0 +1,200 @@
+#include "core/deform/fitting.h"
+
+#include <cmath>
+
+#include "core/anim/fcurve_types.h"
+#include "core/system/matrix.h"
+#include "tests/deform/deformed_scene.h"
+
+namespace
+{
+
+struct Fittings : DeformedScene {
+    VN_SplFitting *bend(__VN_Model *model, __VN_Model *curve, int branch = 0)
+    {
+        VN_SplFitting *fitting = VN_fittingAllocate();
+        fitting->curve = curve;
+        (branch ? model->branchSplFit : model->nodeSplFit) = fitting;
+        VN_edModelSetFitting(model, curve, 1, branch);
+        VN_modelUpdateDependency(model, nullptr);
+        return fitting;
+    }
+
+    VN_PtchFitting *lay(__VN_Model *model, __VN_Model *surface)
+    {
+        VN_PtchFitting *fitting = VN_pfittingAllocate();
+        fitting->surface = surface;
+        model->nodePtchFit = fitting;
+        VN_edModelSetFitting(model, surface, 0, 0);
+        return fitting;
+    }
+};
+
+__VN_NurbsCrv *nurbsThrough(const std::vector<VN_Vector> &points, int order, int closed = 0)
+{
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    curve->dir.order = order;
+    curve->dir.closed = int16_t(closed);
+    curve->dir.noPoints = int(points.size());
+    curve->points = VN_nurbsPointsAllocate(curve->dir.noPoints);
+    for (size_t i = 0; i < points.size(); ++i)
+        curve->points[i] = {points[i].x, points[i].y, points[i].z, 1, 0};
+    curve->uniformity = 1;
+    VN_knotsCrvReparametrization(curve);
+    return curve;
+}
+
+// A box that stands on the origin, thin and `height` high
+VN_Mesh *pole(double height)
+{
+    return meshOver(8, 400, true, [=](double round, double up) { return turned(round, 0.2, up * height); });
+}
+
+} // namespace
+
+// A circle of radius 5 in the XY plane: what is bent round it keeps its measures beside the curve, and what
+// is longer than the curve comes round again.
+TEST_F(Fittings, BendAModelAlongACurve)
+{
+    std::vector<VN_Vector> circle;
+    for (int i = 0; i < 48; ++i)
+        circle.push_back(vector(5 * cos(i * M_PI / 24), 5 * sin(i * M_PI / 24), 0));
+    VN_Spline *spline = splineThrough(circle);
+    spline->closed = 1;
+    VN_splineTouch(spline);
+    const std::pair<VN_ModelType, void *> curves[] = {
+        {VN_MODELTYPE_SPLINE, spline}, {VN_MODELTYPE_NURBS_CURVE, nurbsThrough(circle, 4, 1)}};
+
+    for (const auto &[type, geometry] : curves) {
+        SCOPED_TRACE(type);
+        __VN_Model *curve = add("curve", type, geometry), *model = add("pole", VN_MODELTYPE_MESH, pole(50));
+        const VN_Vector way = {0, 0, 7};
+        VN_modelSetTranslation(curve, &way, VN_SELECT_BRANCH, 0);
+        bend(model, curve);
+
+        VN_Vector before = {};
+        for (const VN_Vector &point : pointsOf(model)) {
+            const double out = std::hypot(point.x, point.y) - 5, up = point.z - 7;
+            ASSERT_NEAR(0.2, std::hypot(out, up), 0.02);
+            before = point;
+        }
+        ASSERT_TRUE(std::isfinite(before.x));
+        const std::vector<VN_Vector> points = pointsOf(model);
+        for (size_t i = 8; i < points.size(); ++i)
+            ASSERT_NEAR(50.0 / 400, length(points[i] - points[i - 8]), 0.01) << i;
+        expectNormalsStand(static_cast<VN_Mesh *>(model->definition), 0.5f);
+    }
+}
+
+TEST_F(Fittings, RunOnStraightBeyondAnOpenCurve)
+{
+    __VN_Model *curve = add("curve", VN_MODELTYPE_NURBS_CURVE, nurbsThrough({{1, 0, 0}, {3, 0, 0}, {3, 4, 0}}, 2));
+    VN_SplFitting fitting = {};
+    fitting.curve = curve;
+    const struct {
+        float distance;
+        VN_Vector place;
+    } cases[] = {{-3, {-2, 0, 0}}, {0, {1, 0, 0}}, {1, {2, 0, 0}}, {4, {3, 2, 0}}, {6, {3, 4, 0}}, {7.5f, {3, 5.5f, 0}}};
+    for (const auto &c : cases) {
+        VN_Vector place;
+        VN_Coordsys frame;
+        VN_curveDistanceToValueFrenet(&fitting, c.distance, &place, &frame);
+        expectNear({place, frame.xAxis}, {c.place, VN_zAxis}, 1e-3f); // a flat curve has its plane's normal
+    }
+    free(fitting.frames);
+}
+
+// Slopes that are laid over a surface of another measure must be lit as what they have become.
+TEST_F(Fittings, LayAModelOverASurface)
+{
+    // From 0 to 1 in both directions, 20 by 10 units large, in the plane z = 3
+    VN_NurbsSrf *sheet = VN_nurbsSrfAllocate();
+    sheet->uDir.order = sheet->vDir.order = 2;
+    sheet->uDir.noPoints = sheet->vDir.noPoints = 2;
+    sheet->noPoints = 4;
+    sheet->points = VN_nurbsPointsAllocate(4);
+    for (int i = 0; i < 4; ++i)
+        sheet->points[i] = {20.0 * (i % 2), 10.0 * (i / 2), 3, 1, 0};
+    sheet->uniformity = 0;
+    VN_knotsSrfReparametrization(sheet);
+
+    VN_Patch *patch = VN_patchAllocate();
+    patch->uType = patch->vType = VN_SPLINETYPE_LINEAR;
+    patch->uNbPoints = patch->vNbPoints = 2;
+    patch->points = static_cast<VN_Hvector *>(VN_calloc(4, sizeof(VN_Hvector)));
+    patch->pointFlags = static_cast<uint16_t *>(VN_calloc(4, sizeof(uint16_t)));
+    for (int i = 0; i < 4; ++i)
+        patch->points[i] = {20.0f * float(i / 2), 10.0f * float(i % 2), 3, 1};
+    VN_patchUpdateMatrix(patch);
+    VN_patchUpdateSurface(patch);
+
+    const std::pair<VN_ModelType, void *> surfaces[] = {{VN_MODELTYPE_NURBS_SURFACE, sheet},
+                                                        {VN_MODELTYPE_PATCH, patch}};
+    for (const auto &[type, geometry] : surfaces) {
+        SCOPED_TRACE(type);
+        __VN_Model *surface = add("surface", type, geometry),
+                   *model = add("model", VN_MODELTYPE_MESH, octahedron(0.7, 2));
+        VN_PtchFitting *fitting = lay(model, surface);
+        fitting->translation = {0.5f, 0, 0.5f};
+        VN_pfittingUpdateMatrix(fitting);
+
+        // Its sides reach over the border; the height goes along dS/dv x dS/du, which is -Z here.
+        std::vector<VN_Vector> expected = pointsOf(model);
+        for (VN_Vector &point : expected)
+            point = {20 * (point.x + 0.5f), 10 * (point.z + 0.5f), 3 - point.y};
+        VN_modelUpdateDependency(model, nullptr);
+        expectNear(pointsOf(model), expected);
+        expectNormalsStand(static_cast<VN_Mesh *>(model->definition));
+    }
+}
+
+TEST_F(Fittings, LeaveTheGeometryAloneWhereNothingCanBeSaid)
+{
+    __VN_Model *point = add("point", VN_MODELTYPE_SPLINE, splineThrough({{1, 1, 1}, {1, 1, 1}, {1, 1, 1}, {1, 1, 1}})),
+               *empty = add("empty", VN_MODELTYPE_NURBS_CURVE, VN_nurbsCrvAllocate()),
+               *noCurve = add("mesh", VN_MODELTYPE_MESH, pole(1)), *nothing = newModel("nothing"),
+               *itself = add("itself", VN_MODELTYPE_SPLINE, splineThrough({{0, 0, 0}, {1, 1, 1}, {1, 2, 1}, {4, 2, 1}}));
+    for (__VN_Model *curve : {point, empty, noCurve, nothing, itself}) {
+        SCOPED_TRACE(curve->name);
+        __VN_Model *model = curve == itself ? itself : add("model", VN_MODELTYPE_MESH, pole(3));
+        const std::vector<VN_Vector> before = pointsOf(model);
+        bend(model, curve);
+        expectNear(pointsOf(model), before, 1e-6f);
+        lay(model, curve);
+        VN_modelReadjustDefinition(model);
+        expectNear(pointsOf(model), before, 1e-6f);
+    }
+}
+
+// Two poles climb along one curve, which moves too.
+TEST_F(Fittings, FollowTheirCurvesInEveryFrame)
+{
+    __VN_Model *curve = add("curve", VN_MODELTYPE_NURBS_CURVE, nurbsThrough({{0, 0, 0}, {0, 9, 0}}, 2));
+    animate(curve, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1, 10}});
+    std::vector<__VN_Model *> poles;
+    for (const float speed : {2.0f, 4.0f}) {
+        poles.push_back(add("pole", VN_MODELTYPE_MESH, pole(1)));
+        bend(poles.back(), curve);
+        animate(poles.back(), VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, {{0, 0}, {1, speed}});
+    }
+
+    for (const float time : {0.5f, 1.0f, 0.0f}) {
+        at(time);
+        for (int i : {0, 1}) {
+            const std::vector<VN_Vector> points = pointsOf(poles[i]);
+            const VN_Vector foot = 0.5f * (points[0] + points[4]);
+            EXPECT_LT(length(foot - VN_Vector{10 * time, 2.0f * float(i + 1) * time, 0}), 1e-3f) << time;
+        }
+    }
+    // Neither has made the other one's frames anew.
+    EXPECT_TRUE(poles[0]->nodeSplFit->frames && poles[1]->nodeSplFit->frames);
+
+    // A copy has the deformation with its curves, and goes when the model's own is taken away.
+    __VN_Model *copy = add("copy", VN_MODELTYPE_MESH, pole(1));
+    vn_deformationCopyFromSetup(poles[1], copy);
+    EXPECT_EQ(1, VN_modelRemoveFitting(poles[1], 1, 0, 1));
+    EXPECT_EQ(0, VN_modelRemoveFitting(poles[1], 1, 0, 1));
+    at(1);
+    EXPECT_NEAR(4, pointsOf(copy)[0].y, 1e-3f);
+    EXPECT_NEAR(0, pointsOf(poles[1])[0].y, 1e-3f);
+}

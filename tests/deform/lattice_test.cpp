@@ -1,0 +1,205 @@
+#include "core/deform/lattice.h"
+
+#include <cmath>
+
+#include "core/anim/fcurve_types.h"
+#include "core/database/playctrl.h"
+#include "core/system/matrix.h"
+#include "tests/deform/deformed_scene.h"
+
+namespace
+{
+
+struct Lattices : DeformedScene {
+    static VN_Lattice *cage(int side, VN_LatInterp interpolation, float half = 1)
+    {
+        return VN_latticeInitialize(side, side + 1, side + 2, interpolation, VN_LATINTERP_LINEAR, interpolation,
+                                    {-half, -half, -half}, {half, half, half});
+    }
+};
+
+VN_Vector through(const float matrix[4][4], const VN_Vector &point)
+{
+    VN_Vector out;
+    VN_vectorMultiplyMatrix(&point, matrix, &out, 1);
+    return out;
+}
+
+VN_Vector wave(double round, double up)
+{
+    return vector(3 * round - 1.5, 2 * up - 1, sin(5 * round + 3 * up));
+}
+
+VN_Spline *bezier()
+{
+    VN_Spline *spline = splineThrough({{0, 0, 0}, {2, 1, 0}, {1, 3, 1}, {0, 2, 0}});
+    spline->type = VN_SPLINETYPE_BEZIER;
+    for (int i = 0; i < spline->nbKey; ++i) {
+        spline->keys[i].inHandle = spline->keys[i].position - VN_xAxis;
+        spline->keys[i].outHandle = spline->keys[i].position + VN_xAxis;
+    }
+    return spline;
+}
+
+VN_Face *face()
+{
+    VN_Face *face = VN_faceAllocate();
+    VN_Spline *contour = bezier();
+    VN_splineTransfer(contour, &face->contour);
+    VN_splineDispose(&contour);
+    return face;
+}
+
+__VN_NurbsCrv *nurbsCurve()
+{
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    curve->dir.noPoints = 5;
+    curve->points = VN_nurbsPointsAllocate(5);
+    for (int i = 0; i < 5; ++i) {
+        const double w = 1 + 0.5 * i;
+        curve->points[i] = {w * i, w * (i % 2), -w, w, 0};
+    }
+    curve->uniformity = 1;
+    VN_knotsCrvReparametrization(curve);
+    return curve;
+}
+
+} // namespace
+
+// Both kinds of interpolation keep straight lines, and beyond the grid it goes on straight: when all control points go
+// through a matrix, so does every point.
+TEST_F(Lattices, CarryEveryKindOfGeometryAlong)
+{
+    const VN_Vector scaling = {2, 0.5f, 1.5f}, angles = {0.3f, -0.5f, 1}, way = {1, 2, -3};
+    float matrix[4][4];
+    VN_matrixScalRotTrans(&scaling, &angles, &way, matrix);
+    matrix[0][1] += 0.4f; // and sheared
+
+    const std::pair<VN_ModelType, void *> geometries[] = {
+        {VN_MODELTYPE_MESH, octahedron(2, 3)},
+        {VN_MODELTYPE_PATCH, patchRound(5, 6, wave)},
+        {VN_MODELTYPE_NURBS_SURFACE, nurbsRound(5, 6, wave)},
+        {VN_MODELTYPE_SPLINE, bezier()},
+        {VN_MODELTYPE_FACE, face()},
+        {VN_MODELTYPE_NURBS_CURVE, nurbsCurve()},
+    };
+    for (const auto &[type, geometry] : geometries) {
+        __VN_Model *model = add("model", type, geometry);
+        for (const VN_LatInterp interpolation : {VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE}) {
+            SCOPED_TRACE("type " + std::to_string(type) + ", interpolation " + std::to_string(interpolation));
+            VN_Lattice *lattice = cage(3, interpolation, 0.7f);
+            for (int i = 0; i < 3 * 4 * 5; ++i)
+                lattice->points[i] = through(matrix, lattice->points[i]);
+
+            std::vector<VN_Vector> expected = pointsOf(model);
+            for (VN_Vector &point : expected)
+                point = through(matrix, point);
+            VN_latticeTransform(lattice, type, geometry, geometry);
+            expectNear(pointsOf(model), expected, 1e-3f);
+            VN_latticeDispose(&lattice);
+        }
+    }
+    expectNormalsStand(static_cast<VN_Mesh *>(geometries[0].second));
+}
+
+TEST_F(Lattices, NeitherTearNorLoseAPoint)
+{
+    constexpr int COUNT = 4001;
+    for (const VN_LatInterp interpolation : {VN_LATINTERP_LINEAR, VN_LATINTERP_BSPLINE}) {
+        VN_Lattice *lattice = cage(3, interpolation);
+        for (int i = 0; i < 3 * 4 * 5; ++i)
+            lattice->points[i] += vector(sin(2 * i), sin(5 * i), cos(3 * i));
+
+        // A straight line of points, slantwise through the box and far out of it
+        VN_Mesh *line = meshOver(COUNT - 1, 1, false, [](double x, double) {
+            return vector(12 * x - 6, 11 * x - 5, 10 * x - 5.5);
+        });
+        line->vertices[0].position = {NAN, 1e30f, -1e30f};
+        VN_latticeTransform(lattice, VN_MODELTYPE_MESH, line, line);
+        EXPECT_TRUE(std::isnan(line->vertices[0].position.x));
+        EXPECT_EQ(1e30f, line->vertices[0].position.y);
+        for (int i = 2; i < COUNT; ++i)
+            ASSERT_LT(length(line->vertices[i].position - line->vertices[i - 1].position), 0.1f)
+                << "interpolation " << interpolation << ", point " << i;
+        VN_meshDispose(&line);
+        VN_latticeDispose(&lattice);
+    }
+}
+
+// Keys made at three frames, the middle one last, are there again in every frame.
+TEST_F(Lattices, KeysBlendFrameByFrame)
+{
+    __VN_Model *model = add("model", VN_MODELTYPE_MESH, octahedron(1, 1));
+    VN_modelAddILattice(model, 0, 0, cage(2, VN_LATINTERP_LINEAR));
+    VN_edAddLattice(model, 0);
+    const VN_Vector corner = pointsOf(model)[0];
+
+    const int formerFrame = VN_frameCurrent;
+    const auto addKey = [&](int frame, float height) {
+        VN_frameCurrent = frame;
+        VN_latticeReset(model->nodeLat[0]);
+        for (int i = 0; i < 2 * 3 * 4; ++i)
+            model->nodeLat[0]->points[i].y += height;
+        vn_latticeAddKey(model, 0);
+    };
+    addKey(1, 10);
+    addKey(21, 40);
+    addKey(11, 20);
+    ASSERT_EQ(4, model->nbNodeLat);
+    fcurve *fcv = VN_edFindFcv(VN_edGetElemFromLattice(model, 0, nullptr), VN_RELGR_GEOM, VN_ATTR_NODE_LATTICE_KEYS);
+    ASSERT_TRUE(fcv);
+    VN_fcurveSetInterp(fcv, VN_INTERP_LINEAR);
+
+    const auto heightAt = [&](int frame) {
+        at(VN_frameToSec(frame));
+        return pointsOf(model)[0].y - corner.y;
+    };
+    for (const auto &[frame, height] : {std::pair{16, 30.0f}, {1, 10.0f}, {6, 15.0f}, {21, 40.0f}, {99, 40.0f}})
+        EXPECT_NEAR(height, heightAt(frame), 1e-3f) << frame;
+
+    // Stepping shows a key; without it the others keep their frames.
+    EXPECT_EQ(0, vn_modelSetLattice(model, 1, 0));
+    EXPECT_EQ(2, vn_modelSetLattice(model, 0, 0));
+    EXPECT_NEAR(40, pointsOf(model)[0].y - corner.y, 1e-3f);
+    EXPECT_EQ(1, vn_modelSetLattice(model, 0, 0));
+    EXPECT_EQ(1, vn_latticeRemoveKey(model, 0));
+    EXPECT_NEAR(25, heightAt(11), 1e-3f);
+
+    EXPECT_EQ(1, VN_modelRemoveLattice(model, 0, 1));
+    EXPECT_EQ(nullptr, model->nodeLat);
+    expectNear({pointsOf(model)[0]}, {corner});
+    VN_frameCurrent = formerFrame;
+}
+
+// A freeze changes what is stored, not what is seen.
+TEST_F(Lattices, FreezeIntoABranchThatStaysWhereItIs)
+{
+    __VN_Model *root = add("root", VN_MODELTYPE_MESH, octahedron(1, 1)),
+               *son = add("son", VN_MODELTYPE_PATCH, patchRound(5, 6, wave), root),
+               *grandson = add("grandson", VN_MODELTYPE_MESH, octahedron(1, 2), son);
+    const VN_Vector turn = {0.5f, 1, 2}, way = {1, 2, 0}, size = {1, 2, 3};
+    for (__VN_Model *model : {root, son, grandson})
+        VN_modelSetState(model, &size, &turn, &way);
+
+    VN_Lattice *lattice = cage(4, VN_LATINTERP_BSPLINE, 5);
+    for (int i = 0; i < 4 * 5 * 6; ++i)
+        lattice->points[i] += vector(sin(2 * i), sin(5 * i), cos(3 * i));
+    VN_modelAddILattice(root, 1, 0, lattice);
+    VN_modelUpdateDependency(root, nullptr);
+    EXPECT_TRUE(VN_isLatticeDeformed(grandson));
+
+    const auto seen = [&] {
+        std::vector<VN_Vector> points;
+        for (const __VN_Model *model : {root, son, grandson})
+            for (const VN_Vector &point : pointsOf(model))
+                points.push_back(through(model->latdep->gmat, point));
+        return points;
+    };
+    const std::vector<VN_Vector> before = seen();
+    list->multiSelect = 0;
+    list->lastSelected = VN_findGlData(list, root, VN_GRAF_MODEL);
+    vn_freezeLattice(1);
+    EXPECT_EQ(nullptr, root->branchLat);
+    EXPECT_EQ(grandson, grandson->latdep);
+    expectNear(seen(), before, 1e-2f);
+}
