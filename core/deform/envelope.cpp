@@ -2,6 +2,7 @@
 
 #include <initializer_list>
 #include <stdlib.h>
+#include <string.h>
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
@@ -9,6 +10,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/deform/envelope/records.h"
 #include "core/deform/point_remap.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -38,19 +40,81 @@ envlist *VN_envelopListAllocate(__VN_Model *model)
 
 envvert *VN_envelopVertAllocate()
 {
+    vn_envelopPointsChanged();
     auto *vertex = static_cast<envvert *>(VN_calloc(1, sizeof(envvert)));
     if (vertex)
         vertex->weight = 100.0f;
     return vertex;
 }
 
-static void disposeVertices(envvert *vertex)
+void vn_envelopVertListDispose(envvert **list)
 {
-    while (vertex) {
-        envvert *next = vertex->next;
+    vn_envelopPointsChanged();
+    while (envvert *vertex = *list) {
+        *list = vertex->next;
         free(vertex);
-        vertex = next;
     }
+}
+
+void vn_envelopListDispose(envlist *list, __VN_EnvSkelJnt *record)
+{
+    if (!list || !record)
+        return;
+
+    (list->prev ? list->prev->next : record->lists) = list->next;
+    if (list->next)
+        list->next->prev = list->prev;
+    vn_envelopVertListDispose(&list->verts);
+    vn_skinGripsDispose(&list->grips);
+    free(list);
+}
+
+envlist *vn_envelopListAppend(__VN_EnvSkelJnt *record, __VN_Model *envelope)
+{
+    envlist *made = VN_envelopListAllocate(envelope), *last = record->lists;
+    while (last && last->next)
+        last = last->next;
+    if (made) {
+        made->prev = last;
+        (last ? last->next : record->lists) = made;
+    }
+    return made;
+}
+
+envvert *VN_envelopVertCopy(const envvert *list)
+{
+    envvert *first = nullptr, **end = &first;
+    for (; list && (*end = VN_envelopVertAllocate()); list = list->next) {
+        **end = *list;
+        (*end)->next = nullptr;
+        end = &(*end)->next;
+    }
+    return first;
+}
+
+__VN_EnvSkelJnt *vn_envelopInfoCopy(const __VN_EnvSkelJnt *record, bool withLists)
+{
+    __VN_EnvSkelJnt *copy = VN_envelopInfoAllocate();
+    if (!copy)
+        return nullptr;
+
+    if (withLists) {
+        copy->level = record->level;
+        for (const envlist *list = record->lists; list; list = list->next)
+            if (envlist *made = vn_envelopListAppend(copy, nullptr))
+                made->verts = VN_envelopVertCopy(list->verts);
+    }
+
+    copy->areaLimit = record->areaLimit;
+    copy->crvA = record->crvA;
+    copy->crvB = record->crvB;
+    for (envdefcrv *curve : {&copy->crvA, &copy->crvB})
+        if (curve->points) {
+            constexpr size_t bytes = 200 * sizeof(float);
+            auto *points = static_cast<float *>(VN_malloc(bytes));
+            curve->points = points ? static_cast<float *>(memcpy(points, curve->points, bytes)) : nullptr;
+        }
+    return copy;
 }
 
 void VN_envelopInfoDispose(__VN_EnvSkelJnt **record)
@@ -58,12 +122,8 @@ void VN_envelopInfoDispose(__VN_EnvSkelJnt **record)
     if (!record || !*record)
         return;
 
-    for (envlist *list = (*record)->lists; list;) {
-        envlist *next = list->next;
-        disposeVertices(list->verts);
-        free(list);
-        list = next;
-    }
+    while ((*record)->lists)
+        vn_envelopListDispose((*record)->lists, *record);
     free((*record)->crvA.points);
     free((*record)->crvB.points);
     free(*record);
@@ -115,6 +175,7 @@ __VN_Model *VN_envelopSkelRoot(__VN_Model *envelope)
 
 static void renumber(envvert **vertices, const vn_Renumbering &numbers)
 {
+    vn_envelopPointsChanged();
     while (envvert *vertex = *vertices) {
         vertex->vertex = numbers(vertex->vertex);
         if (vertex->vertex >= 0) {
@@ -128,6 +189,9 @@ static void renumber(envvert **vertices, const vn_Renumbering &numbers)
 
 void VN_envelopRenum(__VN_Model *envelope, __VN_Model *skeleton, const vn_Renumbering &numbers, int siblings)
 {
+    if (envelope->envRole == VN_ENV_RIGID)
+        return; // joints hold it as a whole
+
     for (__VN_Model *joint = skeleton; joint; joint = siblings ? joint->brother : nullptr) {
         if (!joint->envInfo || joint->envInfo->level < 0)
             continue;

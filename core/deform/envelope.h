@@ -3,6 +3,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/model/model_types.h"
 #include "core/system/vector.h"
 
 enum VN_AssMthd : int32_t;
@@ -13,12 +14,12 @@ struct VN_Event;
 struct VN_Vector;
 struct __VN_EnvSkelJnt;
 struct __VN_Model;
-struct envblendmat;
 struct envdefcrv;
 struct envlist;
 struct envsrt;
 struct envvert;
 struct vn_Renumbering;
+struct vn_SkinGrips;
 
 // Envelopes (skinning): a skin follows a skeleton. Each joint holds the points of the skins that it moves, with
 // weights; a point that several joints move goes where their weights bring it. The skin keeps its rest geometry, from
@@ -48,6 +49,10 @@ struct envdefcrv {
     float prm4;    // = 1; factor
 };
 
+// The working geometry of a skin is that of its last pose: until either changes there is nothing to do. Whoever touches
+// the geometry clears it. (The bit belongs to the roots of skeletons, which have no skin themselves.)
+constexpr VN_ModelMark VN_MARK_SKIN_POSED = VN_MARK_SKELETON_MATRICES;
+
 // a model of an envelope skeleton. VN_envelopInfoAllocate, readers; freed with the model by
 // VN_envelopInfoDispose. File codes: 1 level, 5 areaLimit, 4 7 8 9 11 17 crvA, 12 to 16 and 18
 // crvB, 20 21 lists
@@ -67,6 +72,7 @@ struct envlist {
     envvert *verts;    // owned
     envlist *prev;
     envlist *next;
+    vn_SkinGrips *grips; // owned; the points of all joints in the order of the skin, made when it first moves
 };
 
 // (VN_envelopVertAllocate): one point of it; file codes 1, 3, 4, 6
@@ -92,19 +98,12 @@ enum VN_EnvBndMdlType : int32_t { VN_ENVBND_FORCING, VN_ENVBND_LIMITING, VN_ENVB
 // Point colour: bits 8 to 11 of a control point's flags, 1 to 7 for VN_select1WM to VN_select7WM, 0
 // none.
 
-extern int32_t VN_AssgnJntsDefNb; // = 2
+extern int32_t VN_AssgnJntsDefNb; // = 2; joints that share a point at most
 extern const char *const vn_envelopMsg[34];
-// Scratch of one update, better passed
-extern int16_t *vn_envPointTouched; // one a point
-extern envblendmat *vn_envBlendedMatrices;
-extern envsrt vn_envRigidSrt;
 
-struct envblendmat {
-    int32_t index; // point
-    float weight;  // percent, summed
-    float matrix[4][4];
-    envblendmat *next;
-};
+// Skins keep a table of what moves each of their points, and their last pose. The functions of this header renew them;
+// whoever writes into envvert records or deformation curves himself, after the skin has moved, says so
+void vn_envelopPointsChanged();
 
 __VN_EnvSkelJnt *VN_envelopInfoAllocate();               // new
 void VN_envelopInfoDispose(__VN_EnvSkelJnt **record);    // clears
@@ -139,8 +138,8 @@ void VN_envJntAssBoundDraw(__VN_Model *bound);
 void VN_envJntAreaLimDraw(__VN_Model *joint);
 void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat); // null ignored
 void VN_envelopRelationSet(VN_ElemDict *dict);                           // elements of this load
-void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *skeleton, int level, int siblings);
-int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *skeleton, int level, int siblings);
+void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *root);    // marks what moved since the last evaluation
+int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root); // 1: so that points of the envelope moved
 void VN_envSkelResetFlag(VN_ElemDict *dict);  // after each evaluation
 void VN_envelopCompUpdate(__VN_Model *model); // one skin
 void VN_envelopHierUpdate(__VN_Model *model); // all skins of the skeleton that model belongs to

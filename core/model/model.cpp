@@ -304,6 +304,8 @@ void vn_modelMarkChanged(__VN_Model *model, uint32_t changes)
 {
     model->changed |= changes;
     model->changedHw |= changes;
+    if (changes & VN_CHANGED_GEOMETRY)
+        model->flags &= ~VN_MARK_SKIN_POSED;
 }
 
 int vn_modelIsSkeletonPart(const __VN_Model *model)

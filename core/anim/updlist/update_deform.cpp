@@ -53,10 +53,9 @@ void vn_animEnvelopeUpdate(VN_UpdNode *node, float)
     __VN_Model *root = VN_envelopSkelRoot(model);
     if (!root)
         return;
-    const int global = model->envRole == VN_ENV_GLOBAL || model->envRole == VN_ENV_RIGID;
     if (!(root->flags & VN_MARK_SKELETON_CHANGED))
-        VN_envSkelSetFlag(model, root, 0, global);
-    if (model->nbdef > 1 || model->clusterAnim || VN_envelopNeedUpdate(model, root, 0, global))
+        VN_envSkelSetFlag(model, root);
+    if (model->nbdef > 1 || model->clusterAnim || VN_envelopNeedUpdate(model, root))
         VN_envelopCompUpdate(model);
 }
 

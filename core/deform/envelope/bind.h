@@ -1,0 +1,26 @@
+#pragma once
+
+#include <stdint.h>
+
+#include "core/system/vector.h"
+
+enum VN_AssMthd : int32_t;
+struct __VN_Model;
+
+// Binds a skeleton to an envelope and gives each of its points, and those of the models below it, to joints. levels: how
+// deep the skeleton goes, 1 the roots alone
+void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels, VN_AssMthd method);
+
+// Gives the points away anew, as the skeleton was at rest. selected 1: of all skins on the skeleton that are selected
+void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method);
+
+// Where the foot of a point lies on a bone: 0 at its start, 1 at its end, beyond them below 0 or above 1. *distance: to
+// the nearest point of the bone
+float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const VN_Vector &end, float *distance);
+
+// Where the joint's bone ends: its first son, else the model itself
+const __VN_Model *vn_boneEnd(const __VN_Model *bone);
+
+// Colour of a control point; any that is none of VN_select1WM to 7WM: none
+void vn_envelopVrtColSet(__VN_Model *model, int point, int colour);
+int vn_jointColour(__VN_Model *joint); // of its graph node, VN_select1WM to 7WM

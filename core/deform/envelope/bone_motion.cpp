@@ -1,0 +1,379 @@
+#include "core/deform/envelope/bone_motion.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "core/deform/envelope.h"
+#include "core/model/placement.h"
+#include "core/model/scaling.h"
+#include "core/system/matrix.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
+
+static constexpr float SMALL = 0.0001f;
+static constexpr float PI = std::numbers::pi_v<float>;
+
+namespace
+{
+
+// The products below cancel out at rest. In single precision a skin far from the origin would tremble.
+struct Matrix {
+    double m[4][4];
+
+    Matrix() = default;
+    explicit Matrix(const float from[4][4])
+    {
+        for (int row = 0; row < 4; ++row)
+            std::copy_n(from[row], 4, m[row]);
+    }
+
+    void store(float to[4][4]) const
+    {
+        for (int row = 0; row < 4; ++row)
+            for (int column = 0; column < 4; ++column)
+                to[row][column] = float(m[row][column]);
+    }
+
+    void setPosition(const VN_Vector &position)
+    {
+        m[3][0] = position.x;
+        m[3][1] = position.y;
+        m[3][2] = position.z;
+    }
+
+    bool invert(Matrix &to) const
+    {
+        if (VN_matrixInverseDouble(m, to.m))
+            return true;
+
+        float small[4][4]; // a shrunken model still has an inverse
+        store(small);
+        if (!vn_placementInverse(small, small))
+            return false;
+        to = Matrix(small);
+        return true;
+    }
+};
+
+Matrix operator*(const Matrix &first, const Matrix &second)
+{
+    Matrix product;
+    VN_hvectorMultiplyMatrixDouble(first.m, second.m, product.m, 4);
+    return product;
+}
+
+Matrix rotationOf(const VN_Vector &angles)
+{
+    float rotation[4][4];
+    VN_matrixXyzRotation(&angles, rotation);
+    return Matrix(rotation);
+}
+
+Matrix stretched(const VN_Vector &scaling, Matrix matrix)
+{
+    const float factors[3] = {scaling.x, scaling.y, scaling.z};
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column)
+            matrix.m[row][column] *= factors[row];
+    return matrix;
+}
+
+bool scalesClassically()
+{
+    return VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL;
+}
+
+// A place in the world, made from the father's by the rules that place a model
+struct Place {
+    VN_Vector scaling;
+    Matrix rotation, matrix;
+
+    static Place of(const __VN_Model *model)
+    {
+        return {model->gscl, Matrix(model->grot), Matrix(model->gmat)};
+    }
+
+    Place inside(const envsrt &local) const
+    {
+        Place place;
+        place.scaling = vn_scaleTimes(scaling, local.scaling);
+        place.rotation = rotationOf(local.rotation) * rotation;
+
+        Matrix own = stretched(local.scaling, rotationOf(local.rotation));
+        own.setPosition(local.translation);
+        place.matrix = own * matrix;
+        if (!scalesClassically()) {
+            const VN_Vector position = {float(place.matrix.m[3][0]), float(place.matrix.m[3][1]),
+                                        float(place.matrix.m[3][2])};
+            place.matrix = stretched(place.scaling, place.rotation);
+            place.matrix.setPosition(position);
+        }
+        return place;
+    }
+};
+
+constexpr envsrt HERE = {{1, 1, 1}, {}, {}};
+
+// ---- The skeleton at rest
+
+// straight: a flexible skin was made round the straight chain
+envsrt localRest(const __VN_Model *bone, bool straight)
+{
+    const envsrt now = {bone->scal, bone->vrot, bone->trans};
+    envsrt rest = bone->envRest ? *bone->envRest : now;
+    if (bone->type != VN_MODELTYPE_JOINT && !vn_modelIsEffector(bone))
+        return rest;
+
+    // Chains keep the length that they have now.
+    rest.scaling = {1, 1, 1};
+    rest.translation = bone->trans;
+    if (straight && bone->type == VN_MODELTYPE_JOINT)
+        rest.rotation = {};
+    return rest;
+}
+
+Place placeOfEnvelope(const __VN_Model *envelope)
+{
+    if (!envelope)
+        return {HERE.scaling, Matrix(VN_identite), Matrix(VN_identite)};
+    if (envelope->envRole != VN_ENV_RIGID || !envelope->envRest)
+        return Place::of(envelope);
+    return Place{HERE.scaling, Matrix(VN_identite), Matrix(VN_identite)}.inside(*envelope->envRest);
+}
+
+std::vector<Place> placesAtRest(const __VN_Model *skin, const std::vector<vn_Bone> &bones)
+{
+    const bool local = vn_isLocalEnvelope(skin), flexible = skin->envRole == VN_ENV_FLEXIBLE;
+    std::vector<Place> places;
+    for (size_t i = 0; i < bones.size(); ++i) {
+        const auto [bone, father] = bones[i];
+        // The skin hangs on the root, or on the chain's first joint: for the skin these never move.
+        const bool carries = local && (father < 0 || bone->envRole == VN_ENV_ROOT_CHAIN);
+        if (carries)
+            places.push_back(Place::of(bone));
+        else
+            places.push_back((father < 0 ? placeOfEnvelope(bone->father) : places[father])
+                                 .inside(localRest(bone, flexible)));
+    }
+    return places;
+}
+
+// ---- Bends
+
+// The axis and angle of a rotation, through its quaternion, which is exact for half turns too
+void findTurn(const Matrix &rotation, VN_Vector &axis, float &angle)
+{
+    const auto &m = rotation.m;
+    double q[4] = {1 + m[0][0] + m[1][1] + m[2][2], 1 + m[0][0] - m[1][1] - m[2][2],
+                   1 - m[0][0] + m[1][1] - m[2][2], 1 - m[0][0] - m[1][1] + m[2][2]}; // 4 w², 4 x², ...
+    const double xy = m[0][1] + m[1][0], yz = m[1][2] + m[2][1], zx = m[2][0] + m[0][2];
+    const double x = m[1][2] - m[2][1], y = m[2][0] - m[0][2], z = m[0][1] - m[1][0];
+    const double rows[4][4] = {{q[0], x, y, z}, {x, q[1], xy, zx}, {y, xy, q[2], yz}, {z, zx, yz, q[3]}};
+    const double *best = rows[std::max_element(q, q + 4) - q];
+
+    const double sign = best[0] < 0 ? -1 : 1, length = std::hypot(best[1], best[2], best[3]);
+    angle = float(2 * std::atan2(length, sign * best[0]));
+    axis = length > 0 ? VN_Vector{float(sign * best[1] / length), float(sign * best[2] / length),
+                                  float(sign * best[3] / length)}
+                      : VN_Vector{0, 0, 1};
+}
+
+float withinHalfTurn(float angle)
+{
+    return std::remainder(angle, 2 * PI);
+}
+
+float zone(const __VN_Model *joint)
+{
+    const float size = joint->envInfo ? std::clamp(joint->envInfo->areaLimit, 0.0f, 0.5f) : 0.0f;
+    return size > SMALL ? size : 0.0f;
+}
+
+vn_BoneMotion::Frame frameOf(const Matrix &skin, const Matrix &skinInverse, const Matrix &restInverse,
+                             const __VN_Model *joint, bool straight)
+{
+    vn_BoneMotion::Frame frame;
+    (skin * restInverse).store(frame.in);
+
+    Matrix pose(joint->gmat);
+    frame.scaling = {1, 1, 1};
+    if (!scalesClassically()) {
+        pose = Matrix(joint->grot);
+        pose.setPosition(joint->gtrs);
+        frame.scaling = joint->gscl;
+    }
+    (pose * skinInverse).store(frame.out);
+
+    Matrix back = rotationOf(localRest(joint, straight).rotation);
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < row; ++column)
+            std::swap(back.m[row][column], back.m[column][row]);
+    findTurn(rotationOf(joint->vrot) * back, frame.axis, frame.angle);
+    return frame;
+}
+
+float bendOf(const __VN_Model *joint, bool straight)
+{
+    return withinHalfTurn(joint->vrot.z - localRest(joint, straight).rotation.z);
+}
+
+bool hasCurve(const envdefcrv &curve)
+{
+    return (curve.mode != 0 || curve.points) && curve.prm3 > SMALL && curve.prm2 > curve.prm1;
+}
+
+// The bend at the next joint counts, that at the joint itself a little. The last bone has only its own.
+void setBulge(vn_BoneMotion &motion, const __VN_EnvSkelJnt &joint, float bend, float nextBend, bool last)
+{
+    if (last) {
+        nextBend = bend;
+        bend = 0.0f;
+    }
+    if (std::max(std::abs(bend), std::abs(nextBend)) < SMALL)
+        return;
+
+    const auto share = [](float angle) { return std::min(1.0f, std::abs(angle) / (PI / 2)); };
+    motion.bulge = share(nextBend) + (1 - share(nextBend)) * share(bend) * 0.15f;
+    motion.bendSide = std::sin(nextBend) < 0 ? -1.0f : 1.0f;
+    motion.inner = hasCurve(joint.crvA) ? &joint.crvA : nullptr;
+    motion.outer = hasCurve(joint.crvB) ? &joint.crvB : nullptr;
+}
+
+// 0 for what is not above 0, where a power has no value
+float power(float base, float exponent)
+{
+    return base <= 0 ? 0.0f : exponent <= 0 ? 1.0f : std::pow(base, exponent);
+}
+
+// The height of the nearest sample, between two the later one's
+float drawnCurve(const float *points, float t)
+{
+    struct Sample {
+        float x, y;
+    };
+    const auto *first = reinterpret_cast<const Sample *>(points), *end = first + 100;
+    const Sample *found = std::lower_bound(first, end - 1, t, [](const Sample &s, float x) { return s.x < x; });
+    return found != first && t - found[-1].x < found->x - t ? found[-1].y : found->y;
+}
+
+float curveValue(const envdefcrv &curve, float t, float bulge)
+{
+    if (curve.points)
+        return drawnCurve(curve.points, t);
+    if (curve.mode == 1)
+        return t <= 0.6f ? power(t / 0.6f, 1 - 0.5f * bulge) : 1 - power((t - 0.6f) / 0.4f, 9 * bulge + 1);
+    if (curve.mode == 2)
+        return std::cos(std::abs(t - 0.5f) * PI);
+    return 0.0f;
+}
+
+} // namespace
+
+float vn_BoneMotion::lift(float along, const VN_Vector &p) const
+{
+    const envdefcrv *curve = (p.y < 0) == (bendSide < 0) ? inner : outer;
+    if (!curve || along < curve->prm1 || along > curve->prm2 || p.y == 0)
+        return 0.0f;
+
+    const float t = (along - curve->prm1) / (curve->prm2 - curve->prm1);
+    const float upright = std::abs(p.y) / std::hypot(p.y, p.z);
+    return p.y * curveValue(*curve, t, bulge) * upright * curve->prm3 * bulge * curve->prm4;
+}
+
+vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) const
+{
+    if (!bends)
+        return {};
+
+    // Half of a joint's turn is taken back on its own side, the other half begins on the bone before.
+    const Frame *frame = &joint;
+    float turn = 0.0f;
+    if (jointZone > 0 && along <= jointZone) {
+        if (!jointStiff)
+            turn = -0.5f * std::min(1.0f, 1 - along / jointZone);
+    } else if (nextZone > 0 && along >= 1 - nextZone && !nextStiff) {
+        frame = &next;
+        turn = 0.5f * std::min(1.0f, 1 - (1 - along) / nextZone) - 1;
+    }
+
+    const bool swells = (inner || outer) && along > 0 && along < 1;
+    const float up = swells ? lift(along, vn_through(frame->in, rest)) : 0.0f;
+    if (turn == 0 && up == 0)
+        return {};
+    return {frame, std::cos(turn * frame->angle), std::sin(turn * frame->angle), up};
+}
+
+VN_Vector vn_BoneMotion::move(const Grip &grip, const VN_Vector &rest) const
+{
+    if (!grip.frame)
+        return vn_through(whole, rest);
+
+    const Frame &frame = *grip.frame;
+    VN_Vector p = vn_through(frame.in, rest);
+    p.y += grip.lift;
+    p = vn_scaleTimes(p, frame.scaling);
+
+    const VN_Vector &a = frame.axis;
+    const VN_Vector across = {a.y * p.z - a.z * p.y, a.z * p.x - a.x * p.z, a.x * p.y - a.y * p.x};
+    const float on = (a.x * p.x + a.y * p.y + a.z * p.z) * (1 - grip.cosine);
+    return vn_through(frame.out, p * grip.cosine + across * grip.sine + a * on);
+}
+
+// ---- All bones
+
+// toWorld, fromWorld: of the space in which the points lie
+static std::vector<vn_BoneMotion> motionsIn(const Matrix &toWorld, const Matrix &fromWorld, __VN_Model *skin,
+                                            const std::vector<vn_Bone> &bones)
+{
+    const std::vector<Place> rest = placesAtRest(skin, bones);
+    std::vector<Matrix> inverse(bones.size());
+    for (size_t i = 0; i < bones.size(); ++i)
+        if (!rest[i].matrix.invert(inverse[i]))
+            return {};
+
+    std::vector<vn_BoneMotion> motions(bones.size());
+    for (size_t i = 0; i < bones.size(); ++i) {
+        __VN_Model *bone = bones[i].model;
+        vn_BoneMotion &motion = motions[i];
+        (toWorld * inverse[i] * Matrix(bone->gmat) * fromWorld).store(motion.whole);
+        if (bone->type != VN_MODELTYPE_JOINT || skin->envRole == VN_ENV_RIGID)
+            continue;
+
+        const auto nextBone = std::find_if(bones.begin() + i, bones.end(),
+                                           [bone](const vn_Bone &b) { return b.model == bone->son; });
+        const bool last = nextBone == bones.end() || vn_modelIsEffector(bone->son);
+        const bool afterRoot = bone->father && vn_modelIsChainRoot(bone->father);
+        const bool carries = afterRoot && bone->envRole == VN_ENV_ROOT_CHAIN;
+        const bool straight = skin->envRole == VN_ENV_FLEXIBLE;
+
+        motion.jointZone = zone(bone);
+        motion.nextZone = last ? 0.0f : zone(bone->son);
+        motion.jointStiff =
+            afterRoot && (!VN_glbAnim.envFirstJoint || carries || scalesClassically());
+        motion.nextStiff = last;
+        setBulge(motion, *bone->envInfo, carries ? 0.0f : bendOf(bone, straight),
+                 last ? 0.0f : bendOf(bone->son, straight), last);
+
+        motion.joint = frameOf(toWorld, fromWorld, inverse[i], bone, straight);
+        if (!last)
+            motion.next = frameOf(toWorld, fromWorld, inverse[nextBone - bones.begin()], bone->son, straight);
+        motion.bends = motion.inner || motion.outer || (motion.jointZone > 0 && !motion.jointStiff) ||
+                       motion.nextZone > 0;
+    }
+    return motions;
+}
+
+std::vector<vn_BoneMotion> vn_boneMotions(__VN_Model *skin, const std::vector<vn_Bone> &bones)
+{
+    const Matrix toWorld(skin->gmat);
+    Matrix fromWorld;
+    return toWorld.invert(fromWorld) ? motionsIn(toWorld, fromWorld, skin, bones)
+                                     : std::vector<vn_BoneMotion>();
+}
+
+std::vector<vn_BoneMotion> vn_worldMotions(__VN_Model *skin, const std::vector<vn_Bone> &bones)
+{
+    const Matrix world(VN_identite);
+    return motionsIn(world, world, skin, bones);
+}

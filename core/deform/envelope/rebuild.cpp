@@ -1,0 +1,205 @@
+// Envelopes come back from files and copies, which know the skins of a joint by their order alone; and skeletons tell
+// whether they moved since the last frame.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bone_motion.h"
+#include "core/deform/envelope/records.h"
+#include "core/model/control_points.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+
+// ---- Old files
+
+// They had no record on the root of a chain, though the joints have theirs.
+static void placeChain(__VN_Model *model, int level)
+{
+    __VN_Model *son = model->son;
+    const bool root = vn_modelIsChainRoot(model) && son && son->envInfo;
+    if (!root && !model->envInfo)
+        return;
+
+    if (root && !model->envInfo) {
+        if (model->envRole == VN_ENV_NONE)
+            model->envRole = VN_ENV_SKEL;
+        model->envInfo = VN_envelopInfoAllocate();
+        if (!model->envInfo)
+            return;
+        for (const envlist *list = son->envInfo->lists; list; list = list->next)
+            vn_envelopListAppend(model->envInfo, list->model);
+        if (!model->envRest)
+            vn_takeRest(model);
+    } else if (!root && model->envRole != VN_ENV_ROOT_CHAIN) {
+        model->envRole = VN_ENV_SKEL;
+    }
+
+    model->envInfo->level = level;
+    for (; son; son = son->brother)
+        placeChain(son, level + 1);
+}
+
+// And a matrix for each point that a joint holds, which the reader has left in the joint's first user data: a table
+// with a pointer for each skin, behind it all matrices. They are worked into the rest geometry.
+static void applyOldMatrices(__VN_Model *joint)
+{
+    using Matrix = float[4][4];
+    __VN_UserNode *node = joint->userData;
+    if (!node || node->tag || !node->data)
+        return;
+
+    auto *const *table = static_cast<Matrix **>(node->data);
+    const auto *end = reinterpret_cast<const Matrix *>(static_cast<char *>(node->data) + node->size);
+    int k = 0;
+    for (const envlist *list = joint->envInfo->lists; list; list = list->next, ++k) {
+        const Matrix *matrix = table[k];
+        vn_PointRun run;
+        if (!matrix || !list->model || list->model->nbdef == 0 ||
+            !vn_pointRun(list->model->data[0], list->model->type, 0, &run) || run.rational)
+            continue;
+
+        for (const envvert *vertex = list->verts; vertex && matrix < end; vertex = vertex->next, ++matrix) {
+            if (vertex->vertex < 0 || vertex->vertex >= run.count)
+                continue;
+            auto *point = reinterpret_cast<VN_Vector *>(vn_pointAt(run, vertex->vertex));
+            *point = vn_through(*matrix, *point);
+            if (list->model->type == VN_MODELTYPE_SPLINE)
+                for (VN_Vector *handle : {point - 1, point + 1})
+                    *handle = vn_through(*matrix, *handle);
+        }
+    }
+
+    joint->userData = node->next;
+    node->next = nullptr;
+    VN_userDataDispose(&node);
+}
+
+// ---- Skins get their joints back
+
+static int nbPoints(__VN_Model *skin)
+{
+    return skin->nbdef > 0 ? vn_nbControlPoints(skin->data[0], skin->type) : 0;
+}
+
+// A rigid envelope is held as a whole, by the number -1.
+static void dropStrayPoints(envlist *list)
+{
+    const bool whole = list->model->envRole == VN_ENV_RIGID;
+    const int count = nbPoints(list->model);
+    for (envvert **link = &list->verts; envvert *vertex = *link;) {
+        if (whole ? vertex->vertex == -1 : vertex->vertex >= 0 && vertex->vertex < count) {
+            link = &vertex->next;
+            continue;
+        }
+        *link = vertex->next;
+        free(vertex);
+    }
+    vn_envelopPointsChanged();
+}
+
+static void nameSkins(__VN_EnvSkelJnt *record, const std::vector<__VN_Model *> &skins)
+{
+    envlist *list = record->lists;
+    while (list && list->next)
+        list = list->next;
+    for (auto skin = skins.rbegin(); list && skin != skins.rend(); list = list->prev, ++skin)
+        list->model = *skin;
+}
+
+static void reconnect(__VN_Model *root, bool oldFormat)
+{
+    const std::vector<__VN_Model *> skins = vn_skinsOfSkeleton(root);
+    __VN_Model *envelope = vn_isLocalRoot(root) ? vn_localEnvelopeOf(root) : root->father;
+    if (!envelope)
+        return;
+    if (envelope->envRole == VN_ENV_NONE)
+        envelope->envRole = VN_ENV_GLOBAL;
+
+    for (const vn_Bone &bone : vn_bonesOf(envelope, root)) {
+        nameSkins(bone.model->envInfo, skins);
+        if (oldFormat)
+            applyOldMatrices(bone.model);
+        for (envlist *list = bone.model->envInfo->lists; list; list = list->next)
+            if (list->model)
+                dropStrayPoints(list);
+    }
+    for (__VN_Model *skin : skins)
+        VN_envelopDispDef(skin);
+    VN_envelopHierUpdate(root);
+}
+
+void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat)
+{
+    if (!model)
+        return;
+
+    vn_modelUpdateBranch(model->father, model);
+    for (__VN_Model *node = model; node; node = VN_modelNextSon(model, node == model ? nullptr : node)) {
+        if (vn_modelIsChainRoot(node) && !node->envInfo && VN_envelopLevel(node->son) == 0)
+            placeChain(node, 0);
+        if (VN_envelopLevel(node) == 0 && vn_isEnvelopeSkeleton(node))
+            reconnect(node, afterLoad && oldFormat);
+        if (vn_isAssignmentBound(node) && !node->envRest && node->father && node->father->envInfo)
+            vn_takeRest(node);
+    }
+}
+
+// ---- Since the last frame
+
+static bool differs(const VN_Vector &a, const VN_Vector &b)
+{
+    const VN_Vector d = a - b;
+    return !(std::max({std::abs(d.x), std::abs(d.y), std::abs(d.z)}) < 0.0001f);
+}
+
+void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *root)
+{
+    for (const vn_Bone &bone : vn_bonesOf(envelope, root)) {
+        __VN_Model *model = bone.model;
+        const envsrt *last = model->envWork;
+        if (bone.father < 0)
+            model->flags |= VN_MARK_SKELETON_CHANGED;
+        if (!last || differs(last->scaling, model->scal) || differs(last->rotation, model->vrot) ||
+            differs(last->translation, model->trans))
+            model->flags |= VN_MARK_SKELETON_MOVED;
+    }
+}
+
+int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root)
+{
+    // What hangs on a joint that moved has moved with it.
+    const std::vector<vn_Bone> bones = vn_bonesOf(envelope, root);
+    std::vector<bool> moved(bones.size());
+    for (size_t i = 0; i < bones.size(); ++i) {
+        const auto [model, father] = bones[i];
+        moved[i] = (model->flags & VN_MARK_SKELETON_MOVED) || (father >= 0 && moved[father]);
+        const envlist *list = moved[i] ? vn_skinOfBone(model, envelope) : nullptr;
+        if (list && list->verts)
+            return 1;
+    }
+    return 0;
+}
+
+void VN_envSkelResetFlag(VN_ElemDict *dict)
+{
+    const VN_ElemList &models = dict->chapters[VN_cid.id[VN_CHAP_MODELS]];
+    for (int i = 0; i < models.nbElems; ++i) {
+        const __VN_Elem *elem = models.elems[i];
+        auto *model = static_cast<__VN_Model *>(elem->data);
+        if (elem->deleteState != VN_ELEM_LIVE || VN_envelopLevel(model) < 0)
+            continue;
+
+        // Where it was last counts until it moved: many steps too small to see still add up.
+        if (model->flags & VN_MARK_SKELETON_MOVED) {
+            if (!model->envWork)
+                model->envWork = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)));
+            if (model->envWork)
+                *model->envWork = {model->scal, model->vrot, model->trans};
+        }
+        model->flags &= ~(VN_MARK_SKELETON_CHANGED | VN_MARK_SKELETON_MOVED);
+    }
+}

@@ -1,0 +1,177 @@
+// Envelopes let go of their skeletons, and go along when models are cut off or copied.
+
+#include <algorithm>
+
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/records.h"
+#include "core/deform/envelope/skeleton.h"
+#include "core/geometry/patch.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/current_scene.h"
+#include "core/system/vector_operators.h"
+
+// Removes the lists of one envelope, or with null of all, from a branch of a skeleton.
+static void forget(const __VN_Model *envelope, __VN_Model *bone, int level)
+{
+    if (VN_envelopLevel(bone) != level)
+        return;
+
+    __VN_EnvSkelJnt *record = bone->envInfo;
+    for (envlist *list = record->lists; list;) {
+        envlist *next = list->next;
+        if (!envelope || list->model == envelope)
+            vn_envelopListDispose(list, record);
+        list = next;
+    }
+    if (!record->lists) {
+        bone->envRole = VN_ENV_SKEL;
+        record->level = -1;
+    }
+    for (__VN_Model *son = bone->son; son; son = son->brother)
+        forget(envelope, son, level + 1);
+}
+
+static void forgetSkeleton(const __VN_Model *envelope, __VN_Model *root)
+{
+    if (!vn_isGlobalEnvelope(envelope)) {
+        forget(envelope, root, 0);
+        return;
+    }
+    for (; root; root = root->brother)
+        if (!vn_isLocalRoot(root))
+            forget(envelope, root, 0);
+}
+
+// It shows its own geometry again.
+static void endRelation(__VN_Model *envelope)
+{
+    int index = -1;
+    if (VN_edGetElemFromModel(envelope, &index) && index >= 0)
+        VN_elemdictRemoveRelationId(vn_currentDict(), &VN_RD, index, VN_REL_MODEL_ENVELOPE);
+    VN_modelUpdateDependency(envelope, nullptr);
+    if (envelope->type == VN_MODELTYPE_PATCH && envelope->definition)
+        VN_patchComputeSurface(static_cast<VN_Patch *>(envelope->definition), 0);
+}
+
+static void relax(__VN_Model *envelope, __VN_Model *root, bool keepRelation, bool recursive)
+{
+    forgetSkeleton(envelope, root);
+    for (__VN_Model *son = recursive ? envelope->son : nullptr; son; son = son->brother)
+        if (son->envRole == envelope->envRole && !VN_mainGlobEnv(son))
+            relax(son, root, keepRelation, true);
+
+    envelope->envRole = VN_ENV_NONE;
+    if (!keepRelation)
+        endRelation(envelope);
+}
+
+void VN_envelopRelax(__VN_Model *envelope, __VN_Model *root, int keepRelation, int recursive)
+{
+    if (!envelope)
+        return;
+
+    if (!root)
+        root = VN_envelopSkelRoot(envelope);
+    if (root && envelope->envRole != VN_ENV_NONE)
+        relax(envelope, root, keepRelation, recursive);
+
+    // A joint that got it by parenting has only the next joint left.
+    __VN_Model *father = envelope->father;
+    if (father && father->type == VN_MODELTYPE_JOINT && father->envRole == VN_ENV_PARENT && father->son &&
+        father->son->brother == envelope && !envelope->brother)
+        father->envRole = VN_ENV_NONE;
+}
+
+static bool hasOtherRoot(const __VN_Model *envelope, const __VN_Model *root)
+{
+    for (const __VN_Model *son = envelope->son; son; son = son->brother)
+        if (son != root && (son->envRole == VN_ENV_ROOT_CHAIN || son->envRole == VN_ENV_ROOT_GLOBAL))
+            return true;
+    return false;
+}
+
+void VN_envelopCut(__VN_Model *model)
+{
+    if (!model || !model->father)
+        return;
+
+    const int level = VN_envelopLevel(model);
+    if (level < 0) {
+        if (!VN_mainGlobEnv(model))
+            VN_envelopRelax(model, nullptr, 0, 1);
+        return;
+    }
+    if (level == 0 && vn_isLocalRoot(model))
+        return;
+
+    const bool globalRoot =
+        level == 0 && (model->envRole == VN_ENV_ROOT_CHAIN || model->envRole == VN_ENV_ROOT_GLOBAL);
+    if (globalRoot && !hasOtherRoot(model->father, model)) {
+        if (model->father->envRole == VN_ENV_RIGID)
+            model->father->envRole = VN_ENV_NONE;
+        for (const envlist *list = model->envInfo->lists; list; list = list->next)
+            if (list->model) {
+                list->model->envRole = VN_ENV_NONE;
+                endRelation(list->model);
+            }
+    }
+    forget(nullptr, model, level);
+}
+
+// ---- Copies
+
+static bool isAnyOf(const __VN_Model *model, std::initializer_list<int> roles)
+{
+    return model && std::find(roles.begin(), roles.end(), model->envRole) != roles.end();
+}
+
+static const __VN_Model *chainOf(__VN_Model *model)
+{
+    return model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model) ? VN_skeChainRoot(model) : model;
+}
+
+// A root that became an inner part, or a part without anything to hang on, drives no skin.
+static bool keepsItsSkins(__VN_Model *source, __VN_Model *copy)
+{
+    const __VN_Model *from = chainOf(source), *to = chainOf(copy);
+    if (!from || !to)
+        return false;
+
+    const int level = from->envInfo ? from->envInfo->level : -1;
+    if (level == 0 && isAnyOf(from, {VN_ENV_ROOT_CHAIN, VN_ENV_ROOT_GLOBAL, VN_ENV_ROOT_LOCAL}))
+        return to->envRole != VN_ENV_SKEL;
+    return level <= 0 || (to->father && to->father->envInfo && to->father->envInfo->lists);
+}
+
+void VN_envelopCopy(__VN_Model *source, __VN_Model *father, __VN_Model *copy)
+{
+    if (!source || !copy)
+        return;
+
+    const bool orphan =
+        (vn_isGlobalEnvelope(source) && !VN_mainGlobEnv(source) &&
+         !isAnyOf(father, {VN_ENV_GLOBAL, VN_ENV_RIGID})) ||
+        (vn_isLocalEnvelope(source) &&
+         !isAnyOf(father, {VN_ENV_LOCAL, VN_ENV_FLEXIBLE, VN_ENV_ROOT_CHAIN, VN_ENV_ROOT_LOCAL}));
+    if (orphan)
+        copy->envRole = VN_ENV_NONE;
+    if (!father && isAnyOf(source, {VN_ENV_ROOT_CHAIN, VN_ENV_ROOT_GLOBAL}))
+        copy->envRole = VN_ENV_SKEL;
+
+    if (source->envInfo && vn_isEnvelopeSkeleton(source)) {
+        VN_envelopInfoDispose(&copy->envInfo);
+        copy->envInfo = vn_envelopInfoCopy(source->envInfo, keepsItsSkins(source, copy));
+    }
+}
+
+void VN_envelopCompensate(__VN_Model *model, VN_Vector offset)
+{
+    for (__VN_Model *son = model ? model->son : nullptr; son; son = son->brother)
+        if (isAnyOf(son, {VN_ENV_ROOT_CHAIN, VN_ENV_ROOT_GLOBAL}) && son->envRest)
+            son->envRest->translation += offset;
+}

@@ -1,0 +1,106 @@
+// Points that the user moves on a posed skin: where must they rest, so that the pose brings them there?
+
+#include <utility>
+
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/skin.h"
+#include "core/geometry/nurbs.h"
+#include "core/model/control_points.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+
+static uint32_t moveMark(VN_ModelType type)
+{
+    switch (type) {
+    case VN_MODELTYPE_MESH:
+        return 0x20;
+    case VN_MODELTYPE_NURBS_CURVE:
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return 0x80000000;
+    default:
+        return 0x8000;
+    }
+}
+
+// Says whether the point was edited, and forgets that it was moved.
+static bool takeEdit(const vn_PointRun &run, int point, uint32_t mark)
+{
+    char *flags = run.flags + size_t(point) * run.flagStride;
+    if (run.rational) {
+        auto *bits = reinterpret_cast<uint32_t *>(flags);
+        return std::exchange(*bits, *bits & ~mark) & (mark | 0x1);
+    }
+    auto *bits = reinterpret_cast<uint16_t *>(flags);
+    return std::exchange(*bits, uint16_t(*bits & ~mark)) & (mark | 0x1);
+}
+
+static void put(const vn_PointRun &run, int point, const VN_Vector &to, double weight)
+{
+    char *place = vn_pointAt(run, point);
+    if (!run.rational) {
+        *reinterpret_cast<VN_Vector *>(place) = to;
+        return;
+    }
+    auto *control = reinterpret_cast<VN_NurbsPoint *>(place);
+    control->x = to.x * weight;
+    control->y = to.y * weight;
+    control->z = to.z * weight;
+    control->w = weight;
+}
+
+// What holds a point brings it along as one matrix, which is turned back. Where the skin swells, that changes with the
+// place, so the way is gone in steps. false: the joints press it flat there, and any place would do
+static bool findRest(const VN_Vector &wanted, std::span<const vn_SkinGrip> grips,
+                     const std::vector<vn_BoneMotion> &motions, VN_Vector &rest)
+{
+    for (int step = 0; step < 4; ++step) {
+        const VN_Vector reached = vn_skinnedPoint(grips, motions, rest, rest);
+        double back[4][4] = {{}, {}, {}, {0, 0, 0, 1}};
+        for (int i = 0; i < 3; ++i) {
+            const VN_Vector axis = {float(i == 0), float(i == 1), float(i == 2)};
+            const VN_Vector along = vn_skinnedPoint(grips, motions, rest, rest + axis) - reached;
+            back[i][0] = along.x;
+            back[i][1] = along.y;
+            back[i][2] = along.z;
+        }
+        if (!VN_matrixInverseDouble(back, back))
+            return false;
+
+        const VN_Vector miss = wanted - reached;
+        const double from[1][4] = {{miss.x, miss.y, miss.z, 0}};
+        double to[1][4];
+        VN_hvectorMultiplyMatrixDouble(from, back, to, 1);
+        rest += VN_Vector{float(to[0][0]), float(to[0][1]), float(to[0][2])};
+    }
+    return true;
+}
+
+void VN_envelopUpdateInitDef(__VN_Model *model)
+{
+    __VN_Model *root = VN_envelopSkelRoot(model);
+    vn_PointRun rest, posed;
+    if (!root || model->envRole == VN_ENV_RIGID || !vn_skinMakeReady(model) ||
+        !vn_pointRun(model->data[0], model->type, 0, &rest) ||
+        !vn_pointRun(model->definition, model->type, 0, &posed) || !posed.flags)
+        return;
+
+    const std::vector<vn_Bone> bones = vn_bonesOf(model, root);
+    const std::vector<vn_BoneMotion> motions = vn_boneMotions(model, bones);
+    const vn_SkinGrips *grips = vn_skinGrips(model, bones, rest.count);
+    const int dragged = model->type == VN_MODELTYPE_SPLINE && VN_mdlPnt >= 0 ? VN_mdlPnt / 3 : VN_mdlPnt;
+    for (int i = 0; i < rest.count; ++i) {
+        if (!takeEdit(posed, i, moveMark(model->type)) && i != dragged)
+            continue;
+
+        const VN_Vector wanted = vn_readPosition(posed, i);
+        VN_Vector place = wanted;
+        if (grips && !motions.empty() && !grips->of(i).empty()) {
+            place = vn_readPosition(rest, i);
+            if (!findRest(wanted, grips->of(i), motions, place))
+                continue;
+        }
+        const auto *control = posed.rational ? reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(posed, i)) : nullptr;
+        put(rest, i, place, control ? control->w : 1);
+    }
+    model->flags &= ~VN_MARK_SKIN_POSED;
+}

@@ -1,0 +1,131 @@
+// Makes a scene of skins that follow their skeletons: an arm whose muscle swells as it bends, and a tentacle.
+//
+//     skinned_limbs DATABASE
+//
+// A scene that is there already gets a new version.
+
+#include "core/anim/updlist.h"
+#include "core/deform/envelope.h"
+#include "core/deform/envelope/bind.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/module.h"
+#include "samples/scene_maker.h"
+
+constexpr int frames = 96;
+constexpr float degrees = float(M_PI / 180);
+
+static __VN_Model *hang(__VN_Model *model, __VN_Model *father)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, model, VN_GRAF_MODEL), 0);
+    const VN_Vector scaling = {1, 1, 1}, none = {};
+    VN_modelSetState(model, &scaling, &none, &none);
+    return model;
+}
+
+// Bones of this length along X. The root
+static __VN_Model *addChain(VN_Vector place, VN_Vector angles, int bones, float length)
+{
+    const VN_Vector rotation = angles * degrees;
+    __VN_Model *root = VN_chainCreate(place, rotation), *end = root;
+    for (int i = 0; i < bones; ++i)
+        end = VN_chainAddJoint(end, 1, 0, {}, length, VN_IKCNS_NONE);
+    if (!end)
+        throw std::runtime_error("a chain can't be made");
+    return root;
+}
+
+// The skin hangs on the first joint, and each of its points on the joints that are nearest.
+static void bind(__VN_Model *skin, __VN_Model *chain, float softness)
+{
+    hang(skin, chain->son);
+    skin->envRole = VN_ENV_LOCAL;
+    VN_envelopSkelAssign(skin, chain, 100, VN_ASSMTHD_NEAREST);
+    for (__VN_Model *joint = chain->son; joint->type == VN_MODELTYPE_JOINT; joint = joint->son)
+        joint->envInfo->areaLimit = softness;
+}
+
+// Round about X; the height and depth of a place between 0 and 1 are a pair of radii
+template <class Radii>
+static VN_Mesh *limb(int columns, int rows, double from, double to, Radii radii)
+{
+    return meshOver(columns, rows, true, [=](double round, double up) {
+        const auto [height, depth] = radii(up);
+        return vector(from + (to - from) * up, -height * cos(2 * M_PI * round), -depth * sin(2 * M_PI * round));
+    });
+}
+
+static void addArm()
+{
+    __VN_Model *chain = addChain(vector(-5.5, 2.6, 0), {}, 3, 3);
+    const auto radii = [](double up) {
+        const double x = 8 * up - 0.4, closed = sqrt(sin(M_PI * (0.004 + 0.992 * up)));
+        const double hand = 0.3 * exp(-2.2 * pow(x - 6.8, 2));
+        const double muscles = 0.12 * exp(-pow(x - 1.4, 2)) + 0.14 * exp(-1.5 * pow(x - 3.9, 2));
+        const double thick = (0.62 - 0.045 * x + muscles) * std::min(1.0, 1.6 * closed);
+        return std::pair(thick * (1 - 0.5 * hand), thick * (1 + 2 * hand));
+    };
+    __VN_Model *skin = show(newModel("arm", VN_MODELTYPE_MESH, limb(48, 160, -0.4, 7.6, radii), {}),
+                            newMaterial("skin", vector(0.85, 0.6, 0.46), 0.2f));
+    bind(skin, chain, 0.3f);
+
+    envdefcrv &biceps = chain->son->envInfo->crvA;
+    biceps.mode = 2;
+    biceps.prm1 = 0.1f;
+    biceps.prm2 = 0.85f;
+    biceps.prm3 = 0.75f;
+
+    __VN_Model *elbow = chain->son->son, *wrist = elbow->son;
+    animate(elbow, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE, {{1, 0}, {40, 125}, {56, 125}, {frames + 1, 0}});
+    animate(wrist, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE, {{1, -20}, {40, 35}, {56, 35}, {frames + 1, -20}});
+}
+
+static void addTentacle()
+{
+    constexpr int bones = 8;
+    __VN_Model *chain = addChain(vector(5, 0, 0), {0, 0, 90}, bones, 0.9f);
+    const auto radii = [](double up) {
+        const double radius = 0.75 * pow(1 - up, 0.8) + 0.02;
+        return std::pair(radius, radius);
+    };
+    __VN_Model *skin = show(newModel("tentacle", VN_MODELTYPE_MESH, limb(32, 160, 0, 0.9 * bones, radii), {}),
+                            newMaterial("wet", vector(0.35, 0.2, 0.5), 0.8f));
+    bind(skin, chain, 0.5f);
+
+    int i = 0;
+    for (__VN_Model *joint = chain->son->son; joint->type == VN_MODELTYPE_JOINT; joint = joint->son, ++i) {
+        std::vector<Key> sideways, forwards;
+        for (int frame = 1; frame <= frames + 1; frame += 4) {
+            const double phase = 2 * M_PI * (double(frame - 1) / frames - 0.13 * i);
+            sideways.push_back({frame, float((12 + 4 * i) * sin(phase))});
+            forwards.push_back({frame, float((8 + 4 * i) * cos(phase))});
+        }
+        animate(joint, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE, sideways);
+        animate(joint, VN_FCV_MODEL_ROTATION_Y, VN_INTERP_SPLINE, forwards);
+    }
+}
+
+static void makeScene(int database)
+{
+    const QLN_Scene scene = newScene();
+    setFrames(frames);
+    setSize(960, 540);
+
+    const auto ground = [](double x, double y) { return vector(400 * x - 200, 0, 30 - 400 * y); };
+    show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, false, ground), {}),
+         newMaterial("stone", vector(0.55, 0.57, 0.6), 0));
+    addArm();
+    addTentacle();
+
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), false);
+    addLight("sun", VN_LIGHT_POINT, vector(-8, 18, 16), vector(0.8, 0.76, 0.66), true);
+    aim(vector(0, 6, 24), vector(0, 3.6, 0));
+    VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
+    save(database, scene, "skinned_limbs");
+}
+
+int main(int count, char **arguments)
+{
+    return makeScenes(count, arguments, "skinned_limbs DATABASE",
+                      [](int database, const fs::path &) { makeScene(database); });
+}

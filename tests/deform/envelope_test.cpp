@@ -1,0 +1,236 @@
+// Skins follow their skeletons
+
+#include "core/deform/envelope.h"
+
+#include <gtest/gtest.h>
+#include <math.h>
+
+#include <vector>
+
+#include "core/deform/envelope/bind.h"
+#include "core/deform/envelope/weights.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+
+constexpr float pi = float(M_PI);
+
+// A chain along X with joints at 0, 1 and 2, an effector at 3; a mesh of loose points on its first joint
+class Skin : public testing::Test
+{
+  protected:
+    void SetUp() override
+    {
+        root = add("arm", nullptr, VN_MODELTYPE_NULL, VN_ALGO_CHAIN, 0);
+        for (int i = 0; i < 3; ++i)
+            joints[i] = add("joint", i ? joints[i - 1] : root, VN_MODELTYPE_JOINT, VN_ALGO_CHAIN, i ? 1 : 0);
+        add("end", joints[2], VN_MODELTYPE_NULL, VN_ALGO_EFFECTOR, 1);
+    }
+    void TearDown() override { VN_modelDispose(&root, 0); }
+
+    static __VN_Model *add(const char *name, __VN_Model *father, VN_ModelType type, VN_AlgoType role, float x)
+    {
+        __VN_Model *model = VN_modelAllocate(name);
+        model->type = type;
+        model->role = role;
+        model->trans = {x, 0, 0};
+        if (father)
+            VN_modelCreateParentship(father, model);
+        return model;
+    }
+
+    void bind(const std::vector<VN_Vector> &points, VN_AssMthd method = VN_ASSMTHD_NEAREST)
+    {
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->vertices = VN_vertexAllocate(int(points.size()));
+        mesh->nbVertices = int(points.size());
+        for (size_t i = 0; i < points.size(); ++i)
+            mesh->vertices[i].position = points[i];
+        skin = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "skin");
+        VN_modelCreateParentship(joints[0], skin);
+        skin->envRole = VN_ENV_LOCAL;
+        update();
+        VN_envelopSkelAssign(skin, root, 100, method);
+    }
+
+    void update() { VN_modelUpdateSonState(nullptr, root, 1); }
+
+    void turn(__VN_Model *model, VN_Vector angles)
+    {
+        model->vrot = angles;
+        update();
+        VN_envelopCompUpdate(skin);
+    }
+
+    VN_Vector point(int i) const { return static_cast<VN_Mesh *>(skin->definition)->vertices[i].position; }
+
+    static envvert *held(__VN_Model *joint, int point)
+    {
+        envvert *vertex = joint->envInfo->lists->verts;
+        while (vertex && vertex->vertex != point)
+            vertex = vertex->next;
+        return vertex;
+    }
+
+    __VN_Model *root, *joints[3], *skin = nullptr;
+};
+
+void expectNear(VN_Vector wanted, VN_Vector found, const char *what, float tolerance = 1e-5f)
+{
+    EXPECT_NEAR(wanted.x, found.x, tolerance) << what;
+    EXPECT_NEAR(wanted.y, found.y, tolerance) << what;
+    EXPECT_NEAR(wanted.z, found.z, tolerance) << what;
+}
+
+TEST_F(Skin, PointsGoWithTheNearestBoneWhereverTheChainStands)
+{
+    root->trans = {500, -20, 7};
+    root->vrot = {0.3f, 1, -2};
+    root->scal = {2, 1, 0.5f};
+    bind({{0.5f, 0.1f, 0}, {1.5f, 0.1f, 0}, {2.5f, 0, 0.1f}});
+    turn(root, {1, 2, 3});
+    expectNear({1.5f, 0.1f, 0}, point(1), "the chain moves as a whole, with its skin");
+
+    turn(joints[1], {0, 0, pi / 2});
+    expectNear({0.5f, 0.1f, 0}, point(0), "first bone");
+    EXPECT_LT(point(1).x, 1) << "the second bone points up, the point lies on its left";
+    EXPECT_GT(point(2).y, 1) << "what hangs on it goes along";
+
+    turn(joints[1], {});
+    expectNear({2.5f, 0, 0.1f}, point(2), "back at rest", 1e-4f);
+}
+
+TEST_F(Skin, WeightsBlendWhatTheJointsDo)
+{
+    bind({{1.5f, 0, 0}, {2.5f, 0, 0}, {2.5f, 0, 0}});
+    for (int i = 0; i < 3; ++i)
+        for (__VN_Model *joint : joints)
+            VN_envelopVertWeightUpdate(skin, root, joint, i, 0, VN_WEIGHT_SET, nullptr);
+
+    // Half of the first point stays, the second goes wholly with the later joint, the third is held by nobody.
+    VN_envelopVertWeightUpdate(skin, root, joints[1], 0, 50, VN_WEIGHT_SET, nullptr);
+    VN_envelopVertWeightUpdate(skin, root, joints[1], 1, 40, VN_WEIGHT_SET, nullptr);
+    held(joints[2], 1)->weight = 100;
+    vn_envelopPointsChanged();
+    joints[1]->vrot.z = pi / 2;
+    turn(joints[2], {0, 0, pi / 2});
+    expectNear({1.25f, 0.25f, 0}, point(0), "half way between (1.5, 0) and (1, 0.5)");
+    expectNear({0.5f, 1, 0}, point(1), "a whole weight takes the point from earlier joints");
+    expectNear({2.5f, 0, 0}, point(2), "no joint");
+}
+
+TEST_F(Skin, SharesGrowAsTheBoneIsNearerAndStayWithinTheWhole)
+{
+    bind({{0.5f, 1, 0}}, VN_ASSMTHD_WEIGHTED);
+    float sum = 0;
+    for (__VN_Model *joint : joints)
+        if (const envvert *vertex = held(joint, 0))
+            sum += vertex->weight;
+    EXPECT_NEAR(100, sum, 1e-3f);
+    const double far = 1 / pow(hypot(0.5, 1), 4);
+    EXPECT_NEAR(100 / (1 + far), held(joints[0], 0)->weight, 1e-3f);
+
+    struct Edit {
+        VN_WeightEdit edit;
+        float weight, own, other;
+        const char *what;
+    };
+    for (const Edit &each : {Edit{VN_WEIGHT_SET, 30, 30, 60, "room for both"},
+                             Edit{VN_WEIGHT_SET, 70, 70, 30, "the other gives way"},
+                             Edit{VN_WEIGHT_SET, 250, 100, 0, "more than all"},
+                             Edit{VN_WEIGHT_ADD, 30, 70, 30, "40 and 30"},
+                             Edit{VN_WEIGHT_SCALE, 50, 60, 40, "half as much again"}}) {
+        held(joints[0], 0)->weight = 40;
+        held(joints[1], 0)->weight = 60;
+        VN_envelopVertWeightUpdate(skin, root, joints[0], 0, each.weight, each.edit, nullptr);
+        EXPECT_NEAR(each.own, held(joints[0], 0)->weight, 1e-3f) << each.what;
+        EXPECT_NEAR(each.other, held(joints[1], 0)->weight, 1e-3f) << each.what;
+    }
+}
+
+// Points along the bones, a little above them, while the second joint bends in its own plane and out of it
+TEST_F(Skin, ABendIsSharedByBothBonesWithoutACrease)
+{
+    std::vector<VN_Vector> points;
+    for (int i = 0; i <= 200; ++i)
+        points.push_back({0.5f + 0.005f * float(i), 0.1f, 0});
+    bind(points);
+    for (__VN_Model *joint : joints)
+        joint->envInfo->areaLimit = 0.4f;
+
+    for (VN_Vector angles : {VN_Vector{0, 0, 1}, VN_Vector{0, 0.8f, 0}, VN_Vector{0.5f, -1, 2}, VN_Vector{0, 0, 7}}) {
+        turn(joints[1], angles);
+        for (int i = 1; i <= 200; ++i) {
+            const VN_Vector from = point(i - 1), to = point(i);
+            ASSERT_LT(VN_vectorDistance(&from, &to), 0.02f) << "between " << i - 1 << " and " << i;
+        }
+
+        // Where the bones meet, the skin has turned by half.
+        VN_Vector half = angles;
+        if (angles.x == 0 && angles.y == 0) {
+            half.z = remainderf(angles.z, 2 * pi) / 2;
+            expectNear({1 - 0.1f * sinf(half.z), 0.1f * cosf(half.z), 0}, point(100), "at the joint", 1e-3f);
+        }
+    }
+}
+
+TEST_F(Skin, AMuscleSwellsOnTheInnerSideAsTheJointBends)
+{
+    bind({{0.5f, 0.2f, 0}, {0.5f, -0.2f, 0}, {0.5f, 0, 0.2f}});
+    envdefcrv &inner = joints[0]->envInfo->crvA;
+    inner.mode = 2;
+    inner.prm3 = 0.5f;
+    turn(joints[1], {});
+    expectNear({0.5f, 0.2f, 0}, point(0), "straight");
+
+    turn(joints[1], {0, 0, pi / 2});
+    expectNear({0.5f, 0.3f, 0}, point(0), "half as high again");
+    expectNear({0.5f, -0.2f, 0}, point(1), "outside");
+    expectNear({0.5f, 0, 0.2f}, point(2), "at the side");
+}
+
+TEST_F(Skin, EditedPointsStayWhereTheUserPutsThem)
+{
+    bind({{0.9f, 0.1f, 0}, {1.5f, 0.1f, 0}, {2.4f, 0, 0}}, VN_ASSMTHD_WEIGHTED);
+    joints[0]->envInfo->areaLimit = joints[1]->envInfo->areaLimit = 0.3f;
+    joints[0]->envInfo->crvA.mode = 2;
+    joints[0]->envInfo->crvA.prm3 = 0.5f;
+    turn(joints[1], {0, 0, 1});
+
+    auto *mesh = static_cast<VN_Mesh *>(skin->definition);
+    const VN_Vector wanted[2] = {{1, 0.3f, 0.1f}, {1.2f, 0.6f, 0}}, kept = point(2);
+    for (int i = 0; i < 2; ++i) {
+        mesh->vertices[i].position = wanted[i];
+        mesh->vertices[i].flags |= 0x20;
+    }
+    VN_envelopUpdateInitDef(skin);
+    VN_envelopCompUpdate(skin);
+    for (int i = 0; i < 2; ++i)
+        expectNear(wanted[i], point(i), "edited", 1e-4f);
+    expectNear(kept, point(2), "not edited");
+}
+
+TEST_F(Skin, ABoneIsAskedOnlyOnceItsBoundsLetIt)
+{
+    // An ellipsoid round the second bone holds the point, though the first bone is nearer.
+    __VN_Model *bound = add("bound", joints[1], VN_MODELTYPE_NULL, VN_ALGO_ELLIPSOID_FORCING, 0.5f);
+    bound->scal = {4, 4, 4};
+    bind({{0.5f, 0.1f, 0}}, VN_ASSMTHD_WEIGHTED);
+    ASSERT_TRUE(held(joints[1], 0));
+    EXPECT_EQ(100, held(joints[1], 0)->weight);
+    EXPECT_FALSE(held(joints[0], 0));
+
+    bound->role = VN_ALGO_ELLIPSOID_EXCLUDING;
+    vn_envelopReassign(skin, 0, VN_ASSMTHD_WEIGHTED);
+    EXPECT_TRUE(held(joints[0], 0));
+    EXPECT_FALSE(held(joints[1], 0));
+}
+
+} // namespace
