@@ -17,7 +17,8 @@ constexpr float degrees = float(M_PI / 180);
 static __VN_Model *hang(__VN_Model *model, __VN_Model *father)
 {
     VN_GrafList *list = vn_currentGrafList();
-    VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL), VN_findGlData(list, model, VN_GRAF_MODEL), 0);
+    VN_modelCreateParent(VN_findGlData(list, father, VN_GRAF_MODEL),
+                         VN_findGlData(list, model, VN_GRAF_MODEL), 0);
     const VN_Vector scaling = {1, 1, 1}, none = {};
     VN_modelSetState(model, &scaling, &none, &none);
     return model;
@@ -51,7 +52,8 @@ static VN_Mesh *limb(int columns, int rows, double from, double to, Radii radii)
 {
     return meshOver(columns, rows, true, [=](double round, double up) {
         const auto [height, depth] = radii(up);
-        return vector(from + (to - from) * up, -height * cos(2 * M_PI * round), -depth * sin(2 * M_PI * round));
+        return vector(from + (to - from) * up, -height * cos(2 * M_PI * round),
+                      -depth * sin(2 * M_PI * round));
     });
 }
 
@@ -76,8 +78,10 @@ static void addArm()
     biceps.prm3 = 0.75f;
 
     __VN_Model *elbow = chain->son->son, *wrist = elbow->son;
-    animate(elbow, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE, {{1, 0}, {40, 125}, {56, 125}, {frames + 1, 0}});
-    animate(wrist, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE, {{1, -20}, {40, 35}, {56, 35}, {frames + 1, -20}});
+    animate(elbow, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE,
+            {{1, 0}, {40, 125}, {56, 125}, {frames + 1, 0}});
+    animate(wrist, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE,
+            {{1, -20}, {40, 35}, {56, 35}, {frames + 1, -20}});
 }
 
 static void addTentacle()

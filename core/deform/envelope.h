@@ -138,10 +138,10 @@ void VN_envJntAssBoundDraw(__VN_Model *bound);
 void VN_envJntAreaLimDraw(__VN_Model *joint);
 void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat); // null ignored
 void VN_envelopRelationSet(VN_ElemDict *dict);                           // elements of this load
-void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *root);    // marks what moved since the last evaluation
+void VN_envSkelSetFlag(__VN_Model *envelope, __VN_Model *root); // marks what moved since the last evaluation
 int VN_envelopNeedUpdate(__VN_Model *envelope, __VN_Model *root); // 1: so that points of the envelope moved
-void VN_envSkelResetFlag(VN_ElemDict *dict);  // after each evaluation
-void VN_envelopCompUpdate(__VN_Model *model); // one skin
+void VN_envSkelResetFlag(VN_ElemDict *dict);                      // after each evaluation
+void VN_envelopCompUpdate(__VN_Model *model);                     // one skin
 void VN_envelopHierUpdate(__VN_Model *model); // all skins of the skeleton that model belongs to
 
 // edited points: tagged, VN_mdlPnt, and those of proportional edits

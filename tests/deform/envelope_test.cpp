@@ -142,11 +142,11 @@ TEST_F(Skin, SharesGrowAsTheBoneIsNearerAndStayWithinTheWhole)
         float weight, own, other;
         const char *what;
     };
-    for (const Edit &each : {Edit{VN_WEIGHT_SET, 30, 30, 60, "room for both"},
-                             Edit{VN_WEIGHT_SET, 70, 70, 30, "the other gives way"},
-                             Edit{VN_WEIGHT_SET, 250, 100, 0, "more than all"},
-                             Edit{VN_WEIGHT_ADD, 30, 70, 30, "40 and 30"},
-                             Edit{VN_WEIGHT_SCALE, 50, 60, 40, "half as much again"}}) {
+    for (const Edit &each :
+         {Edit{VN_WEIGHT_SET, 30, 30, 60, "room for both"},
+          Edit{VN_WEIGHT_SET, 70, 70, 30, "the other gives way"},
+          Edit{VN_WEIGHT_SET, 250, 100, 0, "more than all"}, Edit{VN_WEIGHT_ADD, 30, 70, 30, "40 and 30"},
+          Edit{VN_WEIGHT_SCALE, 50, 60, 40, "half as much again"}}) {
         held(joints[0], 0)->weight = 40;
         held(joints[1], 0)->weight = 60;
         VN_envelopVertWeightUpdate(skin, root, joints[0], 0, each.weight, each.edit, nullptr);
@@ -165,7 +165,8 @@ TEST_F(Skin, ABendIsSharedByBothBonesWithoutACrease)
     for (__VN_Model *joint : joints)
         joint->envInfo->areaLimit = 0.4f;
 
-    for (VN_Vector angles : {VN_Vector{0, 0, 1}, VN_Vector{0, 0.8f, 0}, VN_Vector{0.5f, -1, 2}, VN_Vector{0, 0, 7}}) {
+    for (VN_Vector angles :
+         {VN_Vector{0, 0, 1}, VN_Vector{0, 0.8f, 0}, VN_Vector{0.5f, -1, 2}, VN_Vector{0, 0, 7}}) {
         turn(joints[1], angles);
         for (int i = 1; i <= 200; ++i) {
             const VN_Vector from = point(i - 1), to = point(i);

@@ -22,9 +22,9 @@
 #include "core/model/control_points.h"
 #include "core/model/current_scene.h"
 #include "core/model/transform.h"
+#include "core/system/errors.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
-#include "core/system/errors.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 
@@ -122,7 +122,8 @@ struct Binding {
 static void bind(const Binding &binding, __VN_Model *model, int level, int colour, bool siblings)
 {
     for (; model && level < binding.levels; model = siblings ? model->brother : nullptr) {
-        const bool takesPart = (isFree(model) || vn_isEnvelopeSkeleton(model)) && !vn_isAssignmentBound(model);
+        const bool takesPart =
+            (isFree(model) || vn_isEnvelopeSkeleton(model)) && !vn_isAssignmentBound(model);
         const int placed = VN_envelopLevel(model);
         if (!takesPart || (placed >= 0 && placed != level))
             continue;
@@ -175,8 +176,8 @@ static void takeGlobalRest(__VN_Model *model)
 }
 
 // The models of a branch that become skins with the envelope above them, fathers first
-static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, const __VN_Model *skeleton, int role,
-                         bool siblings)
+static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, const __VN_Model *skeleton,
+                         int role, bool siblings)
 {
     for (; model && role != VN_ENV_FLEXIBLE; model = siblings ? model->brother : nullptr) {
         if ((model->envRole != VN_ENV_NONE && model->envRole != role) || model == skeleton ||
@@ -193,7 +194,8 @@ static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, co
 
 // ---- Points get their joints
 
-float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const VN_Vector &end, float *distance)
+float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const VN_Vector &end,
+                         float *distance)
 {
     const VN_Vector bone = end - start, to = point - start;
     const double length2 = double(bone.x) * bone.x + double(bone.y) * bone.y + double(bone.z) * bone.z;
@@ -253,9 +255,9 @@ static double closeness(const Share &share)
 
 static void insertNearest(std::vector<Share> &shares, const Share &share, size_t most)
 {
-    const auto farther = std::upper_bound(shares.begin(), shares.end(), share, [](const Share &a, const Share &b) {
-        return a.distance < b.distance;
-    });
+    const auto farther =
+        std::upper_bound(shares.begin(), shares.end(), share,
+                         [](const Share &a, const Share &b) { return a.distance < b.distance; });
     shares.insert(farther, share);
     if (shares.size() > most)
         shares.pop_back();
@@ -306,7 +308,8 @@ static void give(envlist *list, int point, const Share &share)
 static void assignPoints(__VN_Model *skin, const std::vector<Taker> &takers, VN_AssMthd method)
 {
     vn_PointRun run;
-    if (skin->nbdef == 0 || skin->type == VN_MODELTYPE_FACE || !vn_pointRun(skin->data[0], skin->type, 0, &run))
+    if (skin->nbdef == 0 || skin->type == VN_MODELTYPE_FACE ||
+        !vn_pointRun(skin->data[0], skin->type, 0, &run))
         return;
 
     struct Given {
@@ -339,7 +342,8 @@ static void relateToItself(__VN_Model *skin)
     int index = -1;
     VN_ElemDict *dict = vn_currentDict();
     __VN_Elem *elem = dict ? VN_edGetElemFromModel(skin, &index) : nullptr;
-    if (elem && !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, VN_cid.id[VN_CHAP_MODELS], index, -1))
+    if (elem && !VN_elemdictGetRelationFromIds(dict, elem, VN_REL_MODEL_ENVELOPE, VN_cid.id[VN_CHAP_MODELS],
+                                               index, -1))
         VN_elemdictAddRelation(dict, &VN_RD, index, index, VN_REL_MODEL_ENVELOPE, 1, -1);
 }
 
@@ -377,7 +381,8 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
     else
         binding.skins.push_back(envelope);
     collectSkins(binding.skins, envelope->son, skeleton, envelope->envRole, true);
-    std::reverse(binding.skins.begin(), binding.skins.end()); // the envelope itself is the last of a joint's lists
+    std::reverse(binding.skins.begin(),
+                 binding.skins.end()); // the envelope itself is the last of a joint's lists
 
     if (binding.local)
         bind(binding, skeleton, 0, VN_select3WM, false);
@@ -400,7 +405,8 @@ void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method)
     const std::vector<vn_Bone> bones = vn_bonesOf(envelope, root);
     if (!selected)
         assign(envelope, bones, method);
-    for (const envlist *list = selected && root->envInfo ? root->envInfo->lists : nullptr; list; list = list->next)
+    for (const envlist *list = selected && root->envInfo ? root->envInfo->lists : nullptr; list;
+         list = list->next)
         if (list->model && VN_stateGlData(vn_currentGrafList(), list->model) != VN_SELECTED_NOT)
             assign(list->model, bones, method);
     VN_envelopTmpReset(envelope, VN_POSE_BACK);

@@ -16,7 +16,8 @@ void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method);
 
 // Where the foot of a point lies on a bone: 0 at its start, 1 at its end, beyond them below 0 or above 1. *distance: to
 // the nearest point of the bone
-float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const VN_Vector &end, float *distance);
+float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const VN_Vector &end,
+                         float *distance);
 
 // Where the joint's bone ends: its first son, else the model itself
 const __VN_Model *vn_boneEnd(const __VN_Model *bone);

@@ -253,7 +253,8 @@ float drawnCurve(const float *points, float t)
         float x, y;
     };
     const auto *first = reinterpret_cast<const Sample *>(points), *end = first + 100;
-    const Sample *found = std::lower_bound(first, end - 1, t, [](const Sample &s, float x) { return s.x < x; });
+    const Sample *found =
+        std::lower_bound(first, end - 1, t, [](const Sample &s, float x) { return s.x < x; });
     return found != first && t - found[-1].x < found->x - t ? found[-1].y : found->y;
 }
 
@@ -281,6 +282,13 @@ float vn_BoneMotion::lift(float along, const VN_Vector &p) const
     return p.y * curveValue(*curve, t, bulge) * upright * curve->prm3 * bulge * curve->prm4;
 }
 
+// From 0 where a zone begins to 1 at the joint. It starts and ends level, or the skin would have an edge there.
+static float depth(float fromJoint, float zone)
+{
+    const float s = std::min(1.0f, 1 - fromJoint / zone);
+    return s * s * (3 - 2 * s);
+}
+
 vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) const
 {
     if (!bends)
@@ -291,10 +299,10 @@ vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) cons
     float turn = 0.0f;
     if (jointZone > 0 && along <= jointZone) {
         if (!jointStiff)
-            turn = -0.5f * std::min(1.0f, 1 - along / jointZone);
+            turn = -0.5f * depth(along, jointZone);
     } else if (nextZone > 0 && along >= 1 - nextZone && !nextStiff) {
         frame = &next;
-        turn = 0.5f * std::min(1.0f, 1 - (1 - along) / nextZone) - 1;
+        turn = 0.5f * depth(1 - along, nextZone) - 1;
     }
 
     const bool swells = (inner || outer) && along > 0 && along < 1;
@@ -349,8 +357,7 @@ static std::vector<vn_BoneMotion> motionsIn(const Matrix &toWorld, const Matrix 
 
         motion.jointZone = zone(bone);
         motion.nextZone = last ? 0.0f : zone(bone->son);
-        motion.jointStiff =
-            afterRoot && (!VN_glbAnim.envFirstJoint || carries || scalesClassically());
+        motion.jointStiff = afterRoot && (!VN_glbAnim.envFirstJoint || carries || scalesClassically());
         motion.nextStiff = last;
         setBulge(motion, *bone->envInfo, carries ? 0.0f : bendOf(bone, straight),
                  last ? 0.0f : bendOf(bone->son, straight), last);

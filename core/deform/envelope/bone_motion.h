@@ -27,8 +27,8 @@ struct vn_BoneMotion {
     };
 
     float whole[4][4];
-    bool bends;        // else the rest is not set
-    Frame joint, next; // at both ends of the bone
+    bool bends;                // else the rest is not set
+    Frame joint, next;         // at both ends of the bone
     float jointZone, nextZone; // 0 to 0.5 of its length
     bool jointStiff, nextStiff;
     const envdefcrv *inner, *outer; // null: it doesn't swell

@@ -39,8 +39,10 @@ vn_JointBounds::vn_JointBounds(const __VN_Model *joint)
             bound.max = -bound.min;
             for (int i = 0; i < mesh->nbVertices; ++i) {
                 const VN_Vector &p = mesh->vertices[i].position;
-                bound.min = {std::min(bound.min.x, p.x), std::min(bound.min.y, p.y), std::min(bound.min.z, p.z)};
-                bound.max = {std::max(bound.max.x, p.x), std::max(bound.max.y, p.y), std::max(bound.max.z, p.z)};
+                bound.min = {std::min(bound.min.x, p.x), std::min(bound.min.y, p.y),
+                             std::min(bound.min.z, p.z)};
+                bound.max = {std::max(bound.max.x, p.x), std::max(bound.max.y, p.y),
+                             std::max(bound.max.z, p.z)};
             }
             for (int i = 0; i < mesh->nbPolygons; ++i) {
                 VN_Plane side = {{}, mesh->polygons[i].normal};
@@ -86,7 +88,8 @@ bool vn_JointBounds::contains(const Bound &bound, const VN_Vector &world)
         return p.x >= min.x && p.x <= max.x && p.y >= min.y && p.y <= max.y && p.z >= min.z && p.z <= max.z &&
                std::all_of(bound.sides.begin(), bound.sides.end(), [&p](const VN_Plane &side) {
                    const VN_Vector outward = side.point - p;
-                   return outward.x * side.normal.x + outward.y * side.normal.y + outward.z * side.normal.z >= 0;
+                   return outward.x * side.normal.x + outward.y * side.normal.y + outward.z * side.normal.z >=
+                          0;
                });
     }
     }

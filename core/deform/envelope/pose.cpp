@@ -7,7 +7,8 @@
 #include "core/model/transform.h"
 
 // A joint and an effector only turn; their place is the chain's.
-static void place(__VN_Model *bone, const VN_Vector &scaling, const VN_Vector &rotation, const VN_Vector &translation)
+static void place(__VN_Model *bone, const VN_Vector &scaling, const VN_Vector &rotation,
+                  const VN_Vector &translation)
 {
     bone->vrot = rotation;
     if (bone->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(bone))

@@ -99,7 +99,8 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
             if (!findRest(wanted, grips->of(i), motions, place))
                 continue;
         }
-        const auto *control = posed.rational ? reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(posed, i)) : nullptr;
+        const auto *control =
+            posed.rational ? reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(posed, i)) : nullptr;
         put(rest, i, place, control ? control->w : 1);
     }
     model->flags &= ~VN_MARK_SKIN_POSED;

@@ -27,13 +27,14 @@ int vn_isEnvelopeSkeleton(const __VN_Model *model); // has the role of a skeleto
 int vn_isLocalRoot(const __VN_Model *model);        // of a skeleton that carries its skin
 int vn_isAssignmentBound(const __VN_Model *model);
 
-__VN_Model *vn_skeletonRoot(__VN_Model *bone);         // null: it belongs to no skeleton
+__VN_Model *vn_skeletonRoot(__VN_Model *bone);          // null: it belongs to no skeleton
 __VN_Model *vn_localEnvelopeOf(const __VN_Model *root); // null: none hangs on it
 
 // All skins that a skeleton drives, in the order of its joints' lists: the envelope itself last, before it the models
 // below it, the last one first
 std::vector<__VN_Model *> vn_skinsOfSkeleton(__VN_Model *root);
-envlist *vn_skinOfBone(const __VN_Model *bone, const __VN_Model *envelope); // null: it doesn't know the envelope
+envlist *vn_skinOfBone(const __VN_Model *bone,
+                       const __VN_Model *envelope); // null: it doesn't know the envelope
 
 // Takes the model's own place as its place at rest
 void vn_takeRest(__VN_Model *model);

@@ -61,9 +61,9 @@ static vn_SkinGrips *makeGrips(const __VN_Model *skin, const std::vector<vn_Bone
             const envlist *list = vn_skinOfBone(bones[i].model, skin);
             for (const envvert *vertex = list ? list->verts : nullptr; vertex; vertex = vertex->next)
                 if (vertex->weight >= LEAST_WEIGHT && vertex->vertex >= 0 && vertex->vertex < nbPoints)
-                    visit(vertex->vertex, vn_SkinGrip{int32_t(i),
-                                                      vertex->weight < WHOLE_WEIGHT ? vertex->weight * 0.01f : 1,
-                                                      vertex->param});
+                    visit(vertex->vertex,
+                          vn_SkinGrip{int32_t(i), vertex->weight < WHOLE_WEIGHT ? vertex->weight * 0.01f : 1,
+                                      vertex->param});
         }
     };
 
@@ -200,8 +200,9 @@ void VN_envelopCopyDef(__VN_Model *model, int updateSurface)
         return;
 
     // Samples that the next update makes anew aren't computed for the copy.
-    auto *patch = model->type == VN_MODELTYPE_PATCH && !updateSurface ? static_cast<VN_Patch *>(model->data[0])
-                                                                      : nullptr;
+    auto *patch = model->type == VN_MODELTYPE_PATCH && !updateSurface
+                      ? static_cast<VN_Patch *>(model->data[0])
+                      : nullptr;
     const uint32_t flags = patch ? std::exchange(patch->surfFlags, patch->surfFlags | 0x1) : 0;
     VN_modelCheckCreateDefinition(model);
     if (patch) {
@@ -228,9 +229,9 @@ bool vn_skinMakeReady(__VN_Model *skin)
 static bool isSameMotion(const vn_BoneMotion &a, const vn_BoneMotion &b)
 {
     const auto same = [](const auto &x, const auto &y) { return memcmp(&x, &y, sizeof x) == 0; };
-    return same(a.whole, b.whole) && same(a.joint, b.joint) && same(a.next, b.next) && a.jointZone == b.jointZone &&
-           a.nextZone == b.nextZone && a.inner == b.inner && a.outer == b.outer && a.bulge == b.bulge &&
-           a.jointStiff == b.jointStiff;
+    return same(a.whole, b.whole) && same(a.joint, b.joint) && same(a.next, b.next) &&
+           a.jointZone == b.jointZone && a.nextZone == b.nextZone && a.inner == b.inner &&
+           a.outer == b.outer && a.bulge == b.bulge && a.jointStiff == b.jointStiff;
 }
 
 static bool isSamePose(const std::vector<vn_BoneMotion> &a, const std::vector<vn_BoneMotion> &b)
@@ -262,8 +263,8 @@ static void moveSkin(__VN_Model *skin, __VN_Model *root)
             changed = true;
     });
     if (skin->type == VN_MODELTYPE_SPLINE)
-        moveHandles(*static_cast<VN_Spline *>(skin->data[0]), *static_cast<VN_Spline *>(skin->definition), *grips,
-                    motions);
+        moveHandles(*static_cast<VN_Spline *>(skin->data[0]), *static_cast<VN_Spline *>(skin->definition),
+                    *grips, motions);
     if (changed)
         renewSurface(skin);
     grips->pose = std::move(motions);

@@ -50,8 +50,8 @@ int VN_envelopVrtColGet(__VN_Model *model, int point)
         return VN_objectWM;
 
     const char *flags = run.flags + size_t(point) * run.flagStride;
-    const uint32_t bits =
-        run.rational ? *reinterpret_cast<const uint32_t *>(flags) : *reinterpret_cast<const uint16_t *>(flags);
+    const uint32_t bits = run.rational ? *reinterpret_cast<const uint32_t *>(flags)
+                                       : *reinterpret_cast<const uint16_t *>(flags);
     const int index = bits >> 8 & 7;
     return index ? *colours[index - 1] : VN_objectWM;
 }
@@ -76,8 +76,8 @@ static float edited(float old, float weight, VN_WeightEdit edit)
 }
 
 // The joint's new share of the point. The others make room for it.
-static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, int point, const VN_Vector &world,
-                      float weight, VN_WeightEdit edit)
+static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, int point,
+                      const VN_Vector &world, float weight, VN_WeightEdit edit)
 {
     float own = 0.0f, others = 0.0f;
     std::vector<envvert *> rest;
@@ -112,14 +112,15 @@ static float setShare(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint,
 static bool worldOf(__VN_Model *envelope, int point, VN_Vector *world)
 {
     vn_PointRun run;
-    if (!envelope || envelope->nbdef == 0 || vn_findPointRun(envelope->data[0], envelope->type, &point, &run) < 0)
+    if (!envelope || envelope->nbdef == 0 ||
+        vn_findPointRun(envelope->data[0], envelope->type, &point, &run) < 0)
         return false;
     *world = vn_through(envelope->gmat, vn_readPosition(run, point));
     return true;
 }
 
-void VN_envelopVertWeightUpdate(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, int point, float weight,
-                                VN_WeightEdit edit, const vn_WeightReach *reach)
+void VN_envelopVertWeightUpdate(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, int point,
+                                float weight, VN_WeightEdit edit, const vn_WeightReach *reach)
 {
     VN_Vector world;
     if (!root || !worldOf(envelope, point, &world))
@@ -144,7 +145,8 @@ void VN_envelopWeightUpdate(__VN_Model *envelope, __VN_Model *root, __VN_Model *
         setShare(envelope, root, joint, -1, envelope->envRest->translation, weight, edit);
 }
 
-void VN_envelopVertDistMinMaxCompute(__VN_Model *envelope, __VN_Model *joint, int point, float *min, float *max)
+void VN_envelopVertDistMinMaxCompute(__VN_Model *envelope, __VN_Model *joint, int point, float *min,
+                                     float *max)
 {
     VN_Vector world;
     if (!joint || !worldOf(envelope, point, &world))

@@ -17,12 +17,13 @@ struct vn_WeightReach {
 
 // A joint's share of a point, in percent, kept between 0 and 100; the other joints give way. joint null: no joint holds
 // the point any more. reach null: everywhere the same
-void VN_envelopVertWeightUpdate(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, int point, float weight,
-                                VN_WeightEdit edit, const vn_WeightReach *reach);
+void VN_envelopVertWeightUpdate(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, int point,
+                                float weight, VN_WeightEdit edit, const vn_WeightReach *reach);
 
 // of a whole rigid envelope
 void VN_envelopWeightUpdate(__VN_Model *envelope, __VN_Model *root, __VN_Model *joint, float weight,
                             VN_WeightEdit edit);
 
 // Widens a range by the point's distance from the joint's bone
-void VN_envelopVertDistMinMaxCompute(__VN_Model *envelope, __VN_Model *joint, int point, float *min, float *max);
+void VN_envelopVertDistMinMaxCompute(__VN_Model *envelope, __VN_Model *joint, int point, float *min,
+                                     float *max);
