@@ -23,8 +23,6 @@ __VN_EnvSkelJnt *VN_envelopInfoAllocate()
         return nullptr;
 
     record->level = -1;
-    for (int i = 0; i < 4; ++i)
-        record->restMatrix[i][i] = 1.0f;
     for (envdefcrv *curve : {&record->crvA, &record->crvB})
         curve->prm2 = curve->prm4 = 1.0f;
     return record;

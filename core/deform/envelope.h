@@ -59,7 +59,6 @@ constexpr VN_ModelMark VN_MARK_SKIN_POSED = VN_MARK_SKELETON_MATRICES;
 struct __VN_EnvSkelJnt {
     int32_t level;                             // = -1; depth below the skeleton root
     envlist *lists;                            // owned; null = nothing assigned
-    float restMatrix[4][4];                    // = identity
     VN_Vector savedScal, savedRot, savedTrans; // kept while the skeleton stands at rest
     float areaLimit;                           // fraction of the bone
     envdefcrv crvA;                            // inner

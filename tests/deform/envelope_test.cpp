@@ -11,6 +11,7 @@
 #include "core/deform/envelope/weights.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
@@ -174,11 +175,9 @@ TEST_F(Skin, ABendIsSharedByBothBonesWithoutACrease)
         }
 
         // Where the bones meet, the skin has turned by half.
-        VN_Vector half = angles;
-        if (angles.x == 0 && angles.y == 0) {
-            half.z = remainderf(angles.z, 2 * pi) / 2;
-            expectNear({1 - 0.1f * sinf(half.z), 0.1f * cosf(half.z), 0}, point(100), "at the joint", 1e-3f);
-        }
+        const float half = remainderf(angles.z, 2 * pi) / 2;
+        if (angles.x == 0 && angles.y == 0)
+            expectNear({1 - 0.1f * sinf(half), 0.1f * cosf(half), 0}, point(100), "at the joint", 1e-3f);
     }
 }
 
@@ -232,6 +231,111 @@ TEST_F(Skin, ABoneIsAskedOnlyOnceItsBoundsLetIt)
     vn_envelopReassign(skin, 0, VN_ASSMTHD_WEIGHTED);
     EXPECT_TRUE(held(joints[0], 0));
     EXPECT_FALSE(held(joints[1], 0));
+}
+
+TEST_F(Skin, AStillSkinIsLeftAloneUntilSomethingChangesIt)
+{
+    bind({{1.5f, 0, 0}});
+    turn(joints[1], {0, 0, 1});
+    const VN_Vector posed = point(0);
+    static_cast<VN_Mesh *>(skin->definition)->vertices[0].position = {9, 9, 9};
+    VN_envelopCompUpdate(skin);
+    expectNear({9, 9, 9}, point(0), "nothing said that it changed");
+    VN_modelTouchDefinition(skin);
+    VN_envelopCompUpdate(skin);
+    expectNear(posed, point(0), "touched");
+
+    static_cast<VN_Mesh *>(skin->data[0])->vertices[0].position = {2, 0, 0};
+    VN_modelTouchGeometry(skin);
+    VN_envelopCompUpdate(skin);
+    expectNear({1 + cosf(1), sinf(1), 0}, point(0), "another place at rest");
+}
+
+// Joints of a copy know their skins by their order alone until the copy is rebuilt. So do those from a file.
+TEST_F(Skin, ACopyHasASkinOfItsOwn)
+{
+    bind({{1.5f, 0, 0}});
+    held(joints[1], 0)->next = VN_envelopVertAllocate();
+    held(joints[1], 0)->next->vertex = 7; // a point that is no more
+    __VN_Model *copy = VN_modelCopy(root, nullptr);
+    VN_envelopRebuild(copy, 0, 0);
+
+    __VN_Model *joint = copy->son->son, *itsSkin = copy->son->son->brother;
+    ASSERT_TRUE(itsSkin);
+    ASSERT_EQ(itsSkin, joint->envInfo->lists->model);
+    EXPECT_FALSE(held(joint, 7));
+    joint->vrot.z = pi / 2;
+    VN_modelUpdateSonState(nullptr, copy, 1);
+    VN_envelopCompUpdate(itsSkin);
+    expectNear({1, 0.5f, 0}, static_cast<VN_Mesh *>(itsSkin->definition)->vertices[0].position, "the copy");
+    VN_envelopCompUpdate(skin);
+    expectNear({1.5f, 0, 0}, point(0), "the original");
+    VN_modelDispose(&copy, 0);
+}
+
+// The chain hangs on its envelopes: a mesh of one point with another one below it, or models that follow as a whole.
+class Global : public Skin
+{
+  protected:
+    void bindAs(VN_EnvRole role)
+    {
+        for (__VN_Model *&part : parts) {
+            VN_Mesh *mesh = VN_meshAllocate();
+            mesh->vertices = VN_vertexAllocate(mesh->nbVertices = 1);
+            mesh->vertices[0].position = {1.5f, 0, 0};
+            part = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "part");
+        }
+        VN_modelCreateParentship(parts[0], parts[1]);
+        VN_modelCreateParentship(parts[0], root);
+        chain = root;
+        root = parts[0];
+        root->trans = {10, 0, 0};
+        if (role == VN_ENV_RIGID)
+            parts[1]->trans = {1.5f, 0, 0};
+        update();
+        root->envRole = role;
+        VN_envelopSkelAssign(root, chain, 100, VN_ASSMTHD_NEAREST);
+    }
+
+    static VN_Vector pointOf(const __VN_Model *part)
+    {
+        return static_cast<VN_Mesh *>(part->definition)->vertices[0].position;
+    }
+
+    __VN_Model *parts[2], *chain;
+};
+
+TEST_F(Global, AllSkinsOfAHierarchyFollow)
+{
+    bindAs(VN_ENV_GLOBAL);
+    EXPECT_EQ(chain, VN_envelopSkelRoot(parts[1]));
+    joints[1]->vrot.z = pi / 2;
+    root->trans = {-3, 1, 0};
+    update();
+    VN_envelopHierUpdate(chain);
+    for (const __VN_Model *part : parts)
+        expectNear({1, 0.5f, 0}, pointOf(part), "bent, and the hierarchy moved");
+
+    // Cut off, the chain moves nothing any more.
+    VN_modelCutFather(chain);
+    for (const __VN_Model *part : parts) {
+        EXPECT_EQ(VN_ENV_NONE, part->envRole);
+        expectNear({1.5f, 0, 0}, pointOf(part), "free again");
+    }
+    EXPECT_FALSE(joints[1]->envInfo->lists);
+    VN_modelDispose(&chain, 0);
+}
+
+TEST_F(Global, RigidModelsFollowAsAWhole)
+{
+    bindAs(VN_ENV_RIGID);
+    VN_envelopCompUpdate(parts[1]);
+    expectNear({1.5f, 0, 0}, parts[1]->trans, "at rest");
+    joints[1]->vrot.z = pi / 2;
+    update();
+    VN_envelopCompUpdate(parts[1]);
+    expectNear({1, 0.5f, 0}, parts[1]->trans, "bent");
+    EXPECT_NEAR(pi / 2, parts[1]->vrot.z, 1e-5f);
 }
 
 } // namespace

@@ -268,8 +268,12 @@ void VN_modelReadjustDefinition(__VN_Model *model)
 
     if (model->nbdef > 0) {
         const bool skin = vn_modelIsSkin(model);
-        if (!(skin && VN_glbAnim.evaluating))
+        if (!(skin && VN_glbAnim.evaluating)) {
             restartWorkingCopy(model);
+            model->flags &= ~VN_MARK_SKIN_POSED;
+            if (skin && VN_envelopActive(model))
+                VN_envelopCompUpdate(model);
+        }
 
         DeformPass pass(model);
         pass.node();
