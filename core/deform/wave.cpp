@@ -1,6 +1,18 @@
 #include "core/deform/wave.h"
 
+#include <stdlib.h>
+#include <string.h>
+
+#include <string>
+
+#include "core/anim/element_anim.h"
+#include "core/database/chapters.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/text.h"
 #include "core/ui/status.h"
 
 VN_WaveStatus vn_waveStatus;
@@ -13,12 +25,106 @@ void VN_initWave()
     vn_waveStatus.initialised = 1;
 }
 
-void VN_modelUnlinkAllWaves(__VN_Model *model)
+wave_list_struct *vn_waveAllocate()
 {
-    while (model && model->waves) {
-        wave_list_struct *wave = model->waves->wave;
-        if (wave->model != model)
-            return VN_displayStatus("That's VERY strange.");
-        VN_waveDetachMdl(wave, model, 1);
+    auto *wave = static_cast<wave_list_struct *>(VN_calloc(1, sizeof(wave_list_struct)));
+    if (!wave)
+        return nullptr;
+
+    VN_initWave();
+    wave->number = ++vn_waveStatus.count;
+    VN_strSet(&wave->name, ("wave" + std::to_string(wave->number)).c_str());
+    wave->frame_start = 1;
+    wave->frame_end = 100;
+    wave->velocity = 10.0f;
+    wave->falloff_start = wave->falloff_end = 10000.0f;
+
+    wave_list_struct **end = &vn_waveStatus.waves;
+    while (*end)
+        end = &(*end)->next;
+    *end = wave;
+    VN_edAddWave(nullptr, wave);
+    return wave;
+}
+
+static void leaveList(const wave_list_struct *wave)
+{
+    wave_list_struct **place = &vn_waveStatus.waves;
+    while (*place && *place != wave)
+        place = &(*place)->next;
+    if (*place)
+        *place = wave->next;
+}
+
+void VN_waveDispose(wave_list_struct **wave)
+{
+    if (!wave || !*wave)
+        return;
+
+    wave_list_struct *gone = *wave;
+    VN_waveDetachMdl(gone, gone->model, 1);
+    if (VN_edGetElemFromWave(gone, nullptr)) {
+        const int waves = VN_cid.id[VN_CHAP_WAVES];
+        vn_edFcvRemove(gone, waves, VN_RELGR_PARAM, VN_ATTR_WAVE_DECAY, VN_ATTR_WAVE_SPREAD);
+        vn_edFcvRemove(gone, waves, VN_RELGR_TRANSFO, VN_ATTR_WAVE_SCALING, VN_ATTR_WAVE_TRANSLATION);
+        VN_edDisposeWave(gone);
     }
+
+    VN_modelDisposeNode(&gone->icon);
+    leaveList(gone);
+    free(gone->name);
+    free(gone->amplitude.points);
+    free(gone->horizProfile.points);
+    free(gone);
+    *wave = nullptr;
+}
+
+static bool copyGraph(const VN_WaveGraph &from, VN_WaveGraph *to)
+{
+    const size_t size = from.points && from.nbPoints > 0 ? sizeof(float[2]) * from.nbPoints : 0;
+    auto *points = size ? static_cast<float *>(VN_malloc(size)) : nullptr;
+    if (size && !points)
+        return false;
+
+    if (size)
+        memcpy(points, from.points, size);
+    *to = from;
+    to->points = points;
+    return true;
+}
+
+wave_list_struct *VN_waveDuplicate(wave_list_struct *wave)
+{
+    wave_list_struct *copy = wave ? vn_waveAllocate() : nullptr;
+    if (copy) {
+        copy->type = wave->type;
+        copy->displacement = wave->displacement;
+        copy->frame_start = wave->frame_start;
+        copy->frame_end = wave->frame_end;
+        copy->velocity = wave->velocity;
+        copy->acceleration = wave->acceleration;
+        copy->falloff_start = wave->falloff_start;
+        copy->falloff_end = wave->falloff_end;
+        copy->periodic = wave->periodic;
+        vn_waveInitHorizProf(copy);
+        if (!copyGraph(wave->amplitude, &copy->amplitude) || !vn_waveCreateIconMdl(copy))
+            VN_waveDispose(&copy);
+    }
+    if (!copy) {
+        VN_displayStatusError("Unable to duplicate item.");
+        return nullptr;
+    }
+
+    VN_waveInitDecay(copy);
+    VN_waveInitSpread(copy);
+    vn_waveFitIcon(copy);
+    return copy;
+}
+
+wave_list_struct *VN_getWaveByName(const char *name)
+{
+    wave_list_struct *wave = vn_waveStatus.waves;
+    while (wave && !(name && wave->name && strcmp(wave->name, name) == 0))
+        wave = wave->next;
+    return wave;
 }

@@ -421,16 +421,25 @@ static __VN_Model *iconOf(wave_list_struct *wave)
 
 static const vn_CurveRows drivenIcon(iconParams, iconOf);
 
+// How high the ripple is and how wide, only the curves tell.
+static bool isRipple(int type)
+{
+    return type == VN_FCV_WAVE_DECAY || type == VN_FCV_WAVE_SPREAD;
+}
+
 int VN_waveGetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value)
 {
     vn_valueReset(value);
     vn_curveLetGo(fcv);
-    return fcvType == VN_FCV_WAVE_PATH ? vn_curveParamGet(fcv, value)
-                                       : vn_paramGet(iconParams, fcvType, iconOf(wave), value);
+    return fcvType == VN_FCV_WAVE_PATH || isRipple(fcvType)
+               ? vn_curveParamGet(fcv, value)
+               : vn_paramGet(iconParams, fcvType, iconOf(wave), value);
 }
 
 int VN_waveSetParam(int fcvType, wave_list_struct *wave, fcurve *fcv, VN_AttributeValue *value)
 {
+    if (isRipple(fcvType))
+        return vn_curveParamSet(fcv, value);
     return fcvType == VN_FCV_WAVE_PATH ? vn_pathParamSet(fcvType, VN_CHAP_WAVES, wave, fcv, value)
                                        : vn_paramSet(iconParams, fcvType, iconOf(wave), value);
 }

@@ -29,6 +29,8 @@ struct Refusal {
 static constexpr Refusal refusals[] = {
     {VN_REL_MODEL_PATH, "Selected model already has a path translation fcurve.",
      "Selected model already has explicit translation."},
+    {VN_REL_WAVE_PATH, "The selected wave already has path translation",
+     "Selected wave already has explicit fcurves."},
     {VN_REL_CAMERA_PATH, "Camera already has a path position fcurve.",
      "Camera already has explicit position fcurves."},
     {VN_REL_INTEREST_PATH, "Camera already has a path interest fcurve.",

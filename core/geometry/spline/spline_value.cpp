@@ -261,3 +261,14 @@ void VN_allDummy(VN_Spline *spline)
     if (spline->nbKey < 3)
         VN_splineAddPoint(spline, spline->nbKey, &VN_origin);
 }
+
+void vn_splineIndexToValue(VN_SplineType type, int nbKeys, int key, float *value)
+{
+    if (type == VN_SPLINETYPE_LINEAR)
+        *value = float(key);
+    else if (type == VN_SPLINETYPE_BEZIER) // of three keys two are handles
+        *value = 0.33333f * float(key);
+    else if (type == VN_SPLINETYPE_BSPLINE ||
+             type == VN_SPLINETYPE_CARDINAL) // the end keys lie beyond the curve
+        *value = float(key == 0 ? 0 : key == nbKeys - 1 ? key - 2 : key - 1);
+}

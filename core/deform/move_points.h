@@ -1,0 +1,50 @@
+#pragma once
+
+#include <math.h>
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/model/control_points.h"
+#include "core/system/parallel.h"
+
+// For deformers that move each control point by itself: all kinds of geometry are taken through them on all cores.
+
+// Brings up to date what lies between the points: normals, lines, capped borders
+void vn_finishMove(VN_ModelType type, void *geometry);
+
+// move(run, place in it, position) gives where the point goes. The handles of a spline's key are moved as well. What would
+// go to no finite place stays
+template <class Move>
+void vn_moveEachPoint(VN_ModelType type, void *geometry, const Move &move)
+{
+    constexpr int PIECE = 4096;
+    const auto isFinite = [](const VN_Vector &v) { return isfinite(v.x + v.y + v.z); };
+
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(geometry, type, i, &run); ++i) {
+        const bool hasHandles = type == VN_MODELTYPE_SPLINE || (type == VN_MODELTYPE_FACE && !run.rational);
+        VN_parallelFor(run.count, PIECE, [&](int64_t first, int64_t last) {
+            for (int place = int(first); place < last; ++place) {
+                if (run.rational) {
+                    auto &point = *reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(run, place));
+                    const double w = point.w != 0 ? point.w : 1.0;
+                    const VN_Vector from = {float(point.x / w), float(point.y / w), float(point.z / w)};
+                    const VN_Vector to = move(run, place, from);
+                    if (isFinite(to)) {
+                        point.x += (double(to.x) - from.x) * w;
+                        point.y += (double(to.y) - from.y) * w;
+                        point.z += (double(to.z) - from.z) * w;
+                    }
+                    continue;
+                }
+
+                auto *position = reinterpret_cast<VN_Vector *>(vn_pointAt(run, place));
+                for (int part = hasHandles ? -1 : 0; part <= (hasHandles ? 1 : 0); ++part) {
+                    const VN_Vector to = move(run, place, position[part]);
+                    if (isFinite(to))
+                        position[part] = to;
+                }
+            }
+        });
+    }
+}

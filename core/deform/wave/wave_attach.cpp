@@ -1,0 +1,189 @@
+// A wave and the model that it deforms. Attached, its icon is told in the model's axes and goes along with it.
+
+#include <math.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include "core/anim/fcurve.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/wave.h"
+#include "core/deform/wave/wave_ripple.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/model/placement.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/matrix.h"
+#include "core/ui/status.h"
+
+// --- the icon's axes
+
+// A model scaled to nothing would take the wave's size with it.
+static float sizeOf(float scaling)
+{
+    constexpr float SMALLEST = 0.00001f;
+    return fabsf(scaling) >= SMALLEST ? scaling : copysignf(SMALLEST, scaling);
+}
+
+static void place(__VN_Model *icon, VN_Vector scaling, const float rotation[4][4], VN_Vector position)
+{
+    VN_Vector angles = icon->vrot;
+    VN_matrixExtractXyzRotation(rotation, &angles);
+    VN_modelSetState(icon, &scaling, &angles, &position);
+}
+
+static void bringIntoModel(__VN_Model *icon, const __VN_Model *model)
+{
+    float turn[4][4], home[4][4];
+    VN_matrixTranspose(model->grot, turn);
+    VN_matrixMultiplySub3(icon->mrot, turn, turn);
+
+    VN_Vector position = icon->trans;
+    if (vn_placementInverse(model->gmat, home))
+        VN_vectorMultiplyMatrix(&position, home, &position, 1);
+    const VN_Vector size = model->gscl, own = icon->scal;
+    place(icon, {own.x / sizeOf(size.x), own.y / sizeOf(size.y), own.z / sizeOf(size.z)}, turn, position);
+}
+
+static void bringIntoWorld(__VN_Model *icon, const __VN_Model *model)
+{
+    float turn[4][4];
+    VN_matrixMultiplySub3(icon->mrot, model->grot, turn);
+
+    VN_Vector position;
+    VN_vectorMultiplyMatrix(&icon->trans, model->gmat, &position, 1);
+    const VN_Vector size = model->gscl, own = icon->scal;
+    place(icon, {own.x * sizeOf(size.x), own.y * sizeOf(size.y), own.z * sizeOf(size.z)}, turn, position);
+}
+
+// --- on and off
+
+void VN_waveAddMdl(wave_list_struct *wave, __VN_Model *model, int branch, int fromFile)
+{
+    if (!wave || !model || wave->model)
+        return;
+    auto *cell = static_cast<VN_WaveLink *>(VN_calloc(1, sizeof(VN_WaveLink)));
+    if (!cell)
+        return;
+
+    wave->isBranch = branch != 0;
+    wave->model = model;
+    *cell = {wave, wave->isBranch, nullptr};
+    VN_WaveLink **end = &model->waves;
+    while (*end)
+        end = &(*end)->next;
+    *end = cell;
+
+    VN_edModelLinkWave(model, wave);
+    if (fromFile) {
+        VN_modelCheckCreateDefinition(model);
+        return;
+    }
+    if (wave->icon)
+        bringIntoModel(wave->icon, model);
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+}
+
+void VN_waveAttachByName(const char *name, const char *modelName, int branch)
+{
+    wave_list_struct *wave = VN_getWaveByName(name);
+    VN_GrafList *list = vn_currentGrafList();
+    for (__VN_GrafNode *node = list ? list->first : nullptr; wave && modelName && node; node = node->next) {
+        __VN_Model *model = vn_grafnodeModel(node);
+        if (model && model->name && strcmp(model->name, modelName) == 0)
+            return VN_waveAddMdl(wave, model, branch, 1);
+    }
+}
+
+static void removeCell(__VN_Model *model, const wave_list_struct *wave)
+{
+    VN_WaveLink **place = &model->waves;
+    while (*place && (*place)->wave != wave)
+        place = &(*place)->next;
+    if (VN_WaveLink *cell = *place) {
+        *place = cell->next;
+        free(cell);
+    }
+}
+
+void VN_waveDetachMdl(wave_list_struct *wave, __VN_Model *model, int update)
+{
+    if (!wave || !model)
+        return;
+    if (wave->model != model)
+        return VN_displayStatus("Wave does not belong to that model.");
+
+    wave->model = nullptr;
+    VN_edModelUnlinkWave(model, wave);
+    removeCell(model, wave);
+    if (wave->icon)
+        bringIntoWorld(wave->icon, model);
+    if (update)
+        VN_modelUpdateDependency(model, nullptr);
+}
+
+void VN_modelUnlinkAllWaves(__VN_Model *model)
+{
+    while (model && model->waves) {
+        wave_list_struct *wave = model->waves->wave;
+        if (wave->model != model)
+            return VN_displayStatus("That's VERY strange.");
+        VN_waveDetachMdl(wave, model, 1);
+    }
+}
+
+// The shape itself goes through the wave: what other deformers make of it isn't in the shape, and will be made again.
+void vn_waveFreezeWave(wave_list_struct *wave)
+{
+    __VN_Model *model = wave ? wave->model : nullptr;
+    if (!model)
+        return;
+    if (wave->isBranch)
+        return VN_displayStatusError("Freezing branch waves is not supported.");
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    if (!kind || model->nbdef < 1)
+        return VN_displayStatusError("Freezing this type of model is not supported.");
+
+    const vn_Ripple ripple(wave, VN_frameToSec(VN_frameCurrent), model->type);
+    if (ripple.runs())
+        vn_waveMoveGeometry(ripple, model->type, model->data[0]);
+    if (model->curdef > 0 && model->curdef < model->nbdef)
+        kind->transferPoints(model->data[0], model->data[model->curdef]);
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    VN_waveDetachMdl(wave, model, 1);
+}
+
+// --- who has which
+
+__VN_Model *VN_waveGetNextAttachedModel(wave_list_struct *wave, __VN_Model *previous)
+{
+    return wave && !previous ? wave->model : nullptr;
+}
+
+static VN_WaveLink *firstWithKind(__VN_Model *model, int kind)
+{
+    const VN_WaveLink *link = model ? model->waves : nullptr;
+    while (link && link->kind != kind)
+        link = link->next;
+    return link ? model->waves : nullptr;
+}
+
+VN_WaveLink *VN_modelWave(__VN_Model *model, int *branch)
+{
+    if (branch)
+        *branch = firstWithKind(model, 1) != nullptr;
+    return model ? model->waves : nullptr;
+}
+
+VN_WaveLink *VN_modelNodeWave(__VN_Model *model)
+{
+    return firstWithKind(model, 0);
+}
+
+VN_WaveLink *VN_modelBranchWave(__VN_Model *model)
+{
+    return firstWithKind(model, 1);
+}

@@ -1,0 +1,133 @@
+// The f-curves of a wave: how the ripple rises and fades, and where its icon goes.
+
+#include <algorithm>
+
+#include "core/anim/attribute_value/curve_target.h"
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
+#include "core/anim/savekey.h"
+#include "core/anim/savekey/keying.h"
+#include "core/database/chapters.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/wave.h"
+#include "core/geometry/spline.h"
+#include "core/graphic/graflist.h"
+#include "core/model/model.h"
+
+fcurve *VN_getWaveFcurvePointer(wave_list_struct *wave, int fcvType)
+{
+    __VN_Elem *elem = wave ? VN_edGetElemFromWave(wave, nullptr) : nullptr;
+    if (!elem || fcvType < VN_FCV_WAVE_SCALING_X || fcvType > VN_FCV_WAVE_SPREAD)
+        return nullptr;
+
+    int relation, rule, component;
+    VN_fcvGetRelInfo(fcvType, &relation, &rule, &component);
+    const int group = fcvType >= VN_FCV_WAVE_DECAY ? VN_RELGR_PARAM : VN_RELGR_TRANSFO;
+    fcurve *fcv = VN_edFindFcv(elem, group, relation);
+    while (fcv && fcv->type != fcvType)
+        fcv = VN_edFindNextFcv(elem, group, relation);
+    return fcv;
+}
+
+// --- the ripple
+
+// In place of the one that is there; null: the wave is in no scene
+static fcurve *newCurve(wave_list_struct *wave, int relation)
+{
+    int index = -1;
+    __VN_Elem *elem = wave ? VN_edGetElemFromWave(wave, &index) : nullptr;
+    if (!elem)
+        return nullptr;
+
+    const int waves = VN_cid.id[VN_CHAP_WAVES];
+    vn_edFcvRemove(wave, waves, VN_RELGR_PARAM, relation, relation);
+    fcurve *fcv = VN_fcurveAllocate(VN_relGetFcvType(relation), wave);
+    if (fcv && VN_edFcvAdd(fcv, elem, waves, index) < 0)
+        VN_fcurveDispose(&fcv);
+    if (fcv && wave->periodic)
+        fcv->preExtrap = fcv->postExtrap = VN_EXTRAP_CYCLE;
+    return fcv;
+}
+
+// It rises in the first tenth of its time and then fades.
+void VN_waveInitDecay(wave_list_struct *wave)
+{
+    fcurve *fcv = newCurve(wave, VN_ATTR_WAVE_DECAY);
+    if (!fcv)
+        return;
+
+    const int start = wave->frame_start, end = wave->frame_end;
+    const int top = int(start + (int64_t(end) - start) / 10);
+    fcv->interp = VN_INTERP_SPLINE;
+    for (auto [frame, value] : {std::pair{start, 0.0f}, {top, 1.0f}, {end, 0.0f}})
+        VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, value, 0, VN_SLOPE_SET_BY_USER, fcv->interp));
+}
+
+void VN_waveInitSpread(wave_list_struct *wave)
+{
+    if (fcurve *fcv = newCurve(wave, VN_ATTR_WAVE_SPREAD))
+        for (int frame : {wave->frame_start, wave->frame_end})
+            VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(frame, 1, 0, 0, fcv->interp));
+}
+
+// --- keys of the icon's place
+
+static void keyIcon(wave_list_struct *wave, int attribute)
+{
+    if (__VN_Elem *elem = wave && wave->icon ? VN_edGetElemFromWave(wave, nullptr) : nullptr)
+        vn_keyAttributes(elem, wave, {attribute});
+}
+
+void VN_saveKeyWaveScale(wave_list_struct *wave)
+{
+    keyIcon(wave, VN_ATTR_WAVE_SCALING);
+}
+
+void VN_saveKeyWaveRotate(wave_list_struct *wave)
+{
+    keyIcon(wave, VN_ATTR_WAVE_ROTATION);
+}
+
+void VN_saveKeyWaveETranslate(wave_list_struct *wave)
+{
+    if (vn_mayKeyTranslation(wave, VN_GRAF_WAVE))
+        keyIcon(wave, VN_ATTR_WAVE_TRANSLATION);
+}
+
+void VN_saveKeyWaveTranslate(wave_list_struct *wave, VN_SplineType type, int link)
+{
+    if (!wave || !wave->icon || !vn_mayKeyOnPath(wave, VN_GRAF_WAVE))
+        return;
+
+    if (!wave->icon->path) {
+        __VN_Model *path = VN_pathNew(type);
+        if (!path)
+            return;
+        vn_itemSetPath(wave, VN_GRAF_WAVE, path);
+    }
+    vn_keyOnPath(wave, VN_GRAF_WAVE, link);
+}
+
+void saveKeyWaveAll(wave_list_struct *wave)
+{
+    VN_saveKeyWaveScale(wave);
+    VN_saveKeyWaveRotate(wave);
+    VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_CARDINAL, 0);
+}
+
+void VN_saveKeySingleWaveFcv(wave_list_struct *wave, int fcvType)
+{
+    __VN_Elem *elem = wave && wave->icon ? VN_edGetElemFromWave(wave, nullptr) : nullptr;
+    if (!elem || fcvType < VN_FCV_WAVE_SCALING_X || fcvType > VN_FCV_WAVE_TRANSLATION_Z)
+        return;
+    if (fcvType >= VN_FCV_WAVE_TRANSLATION_X && !vn_mayKeyTranslation(wave, VN_GRAF_WAVE))
+        return;
+
+    int relation, rule, component;
+    VN_fcvGetRelInfo(fcvType, &relation, &rule, &component);
+    if (const vn_CurveTarget *target = vn_curveTarget(relation, fcvType))
+        vn_keyCurve(VN_fcurveCheckAdd(elem, fcvType), vn_curveValue(*target, wave->icon));
+}
