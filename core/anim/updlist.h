@@ -101,6 +101,9 @@ void VN_sceneUpdateTopolist(); // sorts the scene's list if need be; tells the u
 void VN_updListUpdate(VN_UpdList *list, float time);
 void vn_updNodeUpdate(VN_UpdNode *node, float time, VN_UpdPostInfo *post); // post may be null
 
+// Of the evaluation under way, which may lie between frames; without one that of the current frame
+float vn_evaluatedTime();
+
 // 0: the node has nothing to do then. *localTime: the time to evaluate it at, which stands still while it is
 // switched off
 int VN_checkActiveTime(VN_UpdNode *node, float time, float *localTime);

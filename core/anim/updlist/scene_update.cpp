@@ -85,29 +85,41 @@ class Evaluating
 class RunningList
 {
   public:
-    explicit RunningList(VN_UpdList *list) : outer(std::exchange(running, list))
+    RunningList(VN_UpdList *list, float time)
+        : outer(std::exchange(running, list)), outerTime(std::exchange(runningTime, time))
     {
         vn_updListSetCurrent(list);
     }
     ~RunningList()
     {
         running = outer;
+        runningTime = outerTime;
         if (outer)
             vn_updListSetCurrent(outer);
     }
     RunningList(const RunningList &) = delete;
 
+    static float time() { return running ? runningTime : VN_frameToSec(VN_frameCurrent); }
+
   private:
     static VN_UpdList *running;
+    static float runningTime;
     VN_UpdList *const outer;
+    const float outerTime;
 };
 VN_UpdList *RunningList::running = nullptr;
+float RunningList::runningTime = 0;
 } // namespace
+
+float vn_evaluatedTime()
+{
+    return RunningList::time();
+}
 
 void VN_updListUpdate(VN_UpdList *list, float time)
 {
     const Evaluating evaluating(VN_glbAnim.envOptim);
-    const RunningList running(list);
+    const RunningList running(list, time);
 
     if (!VN_glbAnim.customLock && vn_cusHasInstances())
         VN_cusPreSceneTransfer();

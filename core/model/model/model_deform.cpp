@@ -3,10 +3,8 @@
 
 #include <algorithm>
 
-#include "core/anim/fcurve.h"
 #include "core/anim/updlist.h"
 #include "core/database/chapters.h"
-#include "core/database/playctrl.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/sceneelem.h"
@@ -162,7 +160,7 @@ namespace
 class DeformPass
 {
   public:
-    explicit DeformPass(__VN_Model *of) : model(of), time(VN_frameToSec(VN_frameCurrent)) {}
+    explicit DeformPass(__VN_Model *of) : model(of), time(vn_evaluatedTime()) {}
 
     void node();
     void quickStretch();
