@@ -118,7 +118,7 @@ static void addFace()
 
     const std::vector<Key> weights[] = {{{1, 0}, {20, 1}, {50, 1}, {70, -1}, {frames + 1, 0}},
                                         {{25, 0}, {40, 1}, {55, 0}, {70, 0}, {80, 0.6f}, {frames + 1, 0}},
-                                        {{1, 0}, {30, 1}, {60, -1}, {frames + 1, 0}}};
+                                        {{1, 0.2f}, {30, 1}, {60, -1}, {frames + 1, 0.2f}}};
     fcurve *curves[3];
     const int count = VN_edFindFcvs(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM,
                                     VN_ATTR_SHAPE_WEIGHTS, 3, curves);

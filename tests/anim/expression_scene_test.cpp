@@ -1,4 +1,6 @@
+#include "core/deform/cluster.h"
 #include "core/deform/shape.h"
+#include "core/geometry/spline.h"
 #include "tests/anim/expression_fixture.h"
 
 using ExpressionScene = ExpressionTest;
@@ -23,7 +25,8 @@ TEST_F(ExpressionScene, FollowsALongRow)
     std::vector<__VN_Model *> row = {ball};
     for (int i = 1; i < count; ++i) {
         row.push_back(addModel(("m" + std::to_string(i)).c_str()));
-        drive("m" + std::to_string(i) + ".etrnx = " + (i > 1 ? "m" + std::to_string(i - 1) : "ball") + ".etrnx + 1");
+        drive("m" + std::to_string(i) + ".etrnx = " + (i > 1 ? "m" + std::to_string(i - 1) : "ball") +
+              ".etrnx + 1");
     }
     drive("ball.etrnx = Fc");
     showFrame(5);
@@ -69,7 +72,44 @@ TEST_F(ExpressionScene, DrivesShapesBeforeTheyAct)
     std::vector<int> order;
     for (int i = 0; i < dict->updList.count; ++i)
         order.push_back(dict->updList.nodes[i].relation);
-    EXPECT_EQ((std::vector<int>{VN_REL_EXPRESSION_LINK, VN_REL_SHAPE_ANIMATION, VN_UPD_END_OF_GEOMETRY}), order);
+    EXPECT_EQ((std::vector<int>{VN_REL_EXPRESSION_LINK, VN_REL_SHAPE_ANIMATION, VN_UPD_END_OF_GEOMETRY}),
+              order);
+}
+
+TEST_F(ExpressionScene, MixesShapesAndMovesClusters)
+{
+    for (float x : {0.0f, 10.0f, 20.0f}) {
+        VN_Spline *spline = VN_splineAllocate();
+        for (int i = 0; i < 2; ++i) {
+            const VN_Vector point = {x, float(i), 0};
+            VN_splineAddPoint(spline, i, &point);
+        }
+        VN_modelAddDefinition(ball, VN_MODELTYPE_SPLINE, spline);
+    }
+    auto *seen = static_cast<VN_Spline *>(ball->data[0]);
+    VN_modelCopyOrgDef(ball, seen);
+    VN_edAddShape(ball);
+    VN_checkShapeWeightFcurve(ball, 2);
+    ball->shapeInterp = VN_SHAPES_WEIGHTED;
+    drive("ball.shpwgt_0 = Fc / 10");
+    drive("ball.shpwgt_1 = 1 - Fc / 10");
+    for (const int frame : {8, 2}) {
+        showFrame(frame);
+        EXPECT_NEAR(20 - frame, seen->keys[0].position.x, 1e-4);
+    }
+
+    kluster *tip = VN_klusterAddToList(ball, strdup("tip"), 1);
+    seen->keys[1].flags |= 1;
+    vn_klusterSetFromTagged(ball, tip);
+    for (int frame : {1, 11}) {
+        seen->keys[1].position.y = float(frame);
+        VN_frameCurrent = frame;
+        vn_clusterAddKey(ball);
+    }
+    drive("ball.clsint_tip = 0.1 * Fc");
+    showFrame(4);
+    EXPECT_NEAR(5, seen->keys[1].position.y, 1e-4);
+    VN_klusterDisposeAll(ball);
 }
 
 TEST_F(ExpressionScene, CompoundAssignmentsStartFromWhatTheParameterIs)

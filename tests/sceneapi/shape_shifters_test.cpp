@@ -80,4 +80,5 @@ TEST_F(ShapeShifters, EachFrameHasItsShapesWhateverWasShownBefore)
     EXPECT_EQ(middle, at(25));
     at(70);
     EXPECT_EQ(later, at(33));
+    EXPECT_EQ(first, at(1));
 }
