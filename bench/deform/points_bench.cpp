@@ -10,6 +10,8 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster.h"
+#include "core/deform/fitting.h"
+#include "core/deform/lattice.h"
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/graflist.h"
@@ -112,3 +114,82 @@ static void Clusters(benchmark::State &state)
     tell(state);
 }
 BENCHMARK(Clusters)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// Each takes the points of one mesh into another.
+
+static void Lattice(benchmark::State &state)
+{
+    VN_Mesh *rest = withShapes().mesh(), *target = VN_meshCopy(rest);
+    const auto interpolation = VN_LatInterp(state.range(0));
+    VN_Lattice *lattice = VN_latticeInitialize(6, 6, 6, interpolation, interpolation, interpolation,
+                                               vector(0, 0, -1), vector(1, 1, 1));
+    for (auto _ : state)
+        VN_latticeTransform(lattice, VN_MODELTYPE_MESH, rest, target);
+    tell(state);
+    VN_latticeDispose(&lattice);
+    VN_meshDispose(&target);
+}
+BENCHMARK(Lattice)
+    ->Arg(VN_LATINTERP_LINEAR)
+    ->Arg(VN_LATINTERP_BSPLINE)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
+static const std::vector<VN_Vector> bends = {{0, 0, 0}, {1, 1, 0}, {0, 2, 1},
+                                             {2, 3, 1}, {3, 3, 0}, {3, 5, 0}};
+
+static void AlongCurve(benchmark::State &state)
+{
+    VN_Mesh *rest = withShapes().mesh(), *target = VN_meshCopy(rest);
+    __VN_Model *curve = VN_modelAllocate("curve");
+    if (state.range(0) == VN_MODELTYPE_SPLINE) {
+        VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineThrough(bends));
+    } else {
+        __VN_NurbsCrv *nurbs = VN_nurbsCrvAllocate();
+        nurbs->dir.noPoints = int(bends.size());
+        nurbs->points = VN_nurbsPointsAllocate(nurbs->dir.noPoints);
+        for (size_t i = 0; i < bends.size(); ++i)
+            nurbs->points[i] = {bends[i].x, bends[i].y, bends[i].z, 1, 0};
+        VN_knotsCrvReparametrization(nurbs);
+        VN_modelAddDefinition(curve, VN_MODELTYPE_NURBS_CURVE, nurbs);
+    }
+
+    VN_SplFitting *fitting = VN_fittingAllocate();
+    fitting->curve = curve;
+    for (auto _ : state)
+        VN_splineFit(fitting, VN_MODELTYPE_MESH, rest, target);
+    tell(state);
+    VN_fittingDispose(nullptr, &fitting, 0);
+    VN_modelDispose(&curve, 0);
+    VN_meshDispose(&target);
+}
+BENCHMARK(AlongCurve)
+    ->Arg(VN_MODELTYPE_SPLINE)
+    ->Arg(VN_MODELTYPE_NURBS_CURVE)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+
+static void OverSurface(benchmark::State &state)
+{
+    VN_Mesh *rest = withShapes().mesh(), *target = VN_meshCopy(rest);
+    const auto barrel = [](double round, double up) { return turned(round, 3 - up, 4 * up); };
+    __VN_Model *surface = VN_modelAllocate("surface");
+    if (state.range(0) == VN_MODELTYPE_PATCH)
+        VN_modelAddDefinition(surface, VN_MODELTYPE_PATCH, patchRound(8, 8, barrel));
+    else
+        VN_modelAddDefinition(surface, VN_MODELTYPE_NURBS_SURFACE, nurbsRound(8, 8, barrel));
+
+    VN_PtchFitting *fitting = VN_pfittingAllocate();
+    fitting->surface = surface;
+    for (auto _ : state)
+        VN_patchFit(fitting, VN_MODELTYPE_MESH, rest, target);
+    tell(state);
+    VN_pfittingDispose(nullptr, &fitting, 0);
+    VN_modelDispose(&surface, 0);
+    VN_meshDispose(&target);
+}
+BENCHMARK(OverSurface)
+    ->Arg(VN_MODELTYPE_PATCH)
+    ->Arg(VN_MODELTYPE_NURBS_SURFACE)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
