@@ -82,7 +82,8 @@ inline std::vector<VN_Vector> pointsOf(const __VN_Model *model)
     return pointsOf(model->type, model->definition);
 }
 
-inline void expectNear(const std::vector<VN_Vector> &a, const std::vector<VN_Vector> &b, float tolerance = 1e-4f)
+inline void expectNear(const std::vector<VN_Vector> &a, const std::vector<VN_Vector> &b,
+                       float tolerance = 1e-4f)
 {
     ASSERT_EQ(a.size(), b.size());
     for (size_t i = 0; i < a.size(); ++i)

@@ -62,8 +62,8 @@ TEST_F(Fittings, BendAModelAlongACurve)
     VN_Spline *spline = splineThrough(circle);
     spline->closed = 1;
     VN_splineTouch(spline);
-    const std::pair<VN_ModelType, void *> curves[] = {
-        {VN_MODELTYPE_SPLINE, spline}, {VN_MODELTYPE_NURBS_CURVE, nurbsThrough(circle, 4, 1)}};
+    const std::pair<VN_ModelType, void *> curves[] = {{VN_MODELTYPE_SPLINE, spline},
+                                                      {VN_MODELTYPE_NURBS_CURVE, nurbsThrough(circle, 4, 1)}};
 
     for (const auto &[type, geometry] : curves) {
         SCOPED_TRACE(type);
@@ -88,13 +88,15 @@ TEST_F(Fittings, BendAModelAlongACurve)
 
 TEST_F(Fittings, RunOnStraightBeyondAnOpenCurve)
 {
-    __VN_Model *curve = add("curve", VN_MODELTYPE_NURBS_CURVE, nurbsThrough({{1, 0, 0}, {3, 0, 0}, {3, 4, 0}}, 2));
+    __VN_Model *curve =
+        add("curve", VN_MODELTYPE_NURBS_CURVE, nurbsThrough({{1, 0, 0}, {3, 0, 0}, {3, 4, 0}}, 2));
     VN_SplFitting fitting = {};
     fitting.curve = curve;
     const struct {
         float distance;
         VN_Vector place;
-    } cases[] = {{-3, {-2, 0, 0}}, {0, {1, 0, 0}}, {1, {2, 0, 0}}, {4, {3, 2, 0}}, {6, {3, 4, 0}}, {7.5f, {3, 5.5f, 0}}};
+    } cases[] = {{-3, {-2, 0, 0}}, {0, {1, 0, 0}}, {1, {2, 0, 0}},
+                 {4, {3, 2, 0}},   {6, {3, 4, 0}}, {7.5f, {3, 5.5f, 0}}};
     for (const auto &c : cases) {
         VN_Vector place;
         VN_Coordsys frame;
@@ -148,12 +150,38 @@ TEST_F(Fittings, LayAModelOverASurface)
     }
 }
 
+// A globe of radius 5 with poles: what lies over it keeps its height everywhere, and round the globe it goes on. Heights
+// go along dS/dv x dS/du, into a NURBS surface that looks outwards and out of such a patch.
+TEST_F(Fittings, GoRoundAClosedSurfaceAndOverItsPoles)
+{
+    const auto globe = [](double round, double up) { return onSphere(round, up, 5); };
+    VN_NurbsSrf *srf = nurbsRound(24, 15, globe);
+    const struct {
+        __VN_Model *surface;
+        double round, up, radius;
+    } cases[] = {{add("nurbs", VN_MODELTYPE_NURBS_SURFACE, srf), srf->uDir.end - srf->uDir.start,
+                  srf->vDir.end - srf->vDir.start, 4},
+                 {add("patch", VN_MODELTYPE_PATCH, patchRound(24, 17, globe)), 24, 14, 6}};
+
+    for (const auto &c : cases)
+        for (const int turns : {0, 3, -2}) {
+            const auto shell = [&](double x, double y) { return vector(c.round * (x + turns), 1, c.up * y); };
+            __VN_Model *model = add("shell", VN_MODELTYPE_MESH, meshOver(24, 10, false, shell));
+            lay(model, c.surface);
+            VN_modelUpdateDependency(model, nullptr);
+            for (const VN_Vector &point : pointsOf(model))
+                ASSERT_NEAR(c.radius, length(point), 0.1) << c.surface->name << ", " << turns;
+        }
+}
+
 TEST_F(Fittings, LeaveTheGeometryAloneWhereNothingCanBeSaid)
 {
-    __VN_Model *point = add("point", VN_MODELTYPE_SPLINE, splineThrough({{1, 1, 1}, {1, 1, 1}, {1, 1, 1}, {1, 1, 1}})),
+    __VN_Model *point = add("point", VN_MODELTYPE_SPLINE,
+                            splineThrough({{1, 1, 1}, {1, 1, 1}, {1, 1, 1}, {1, 1, 1}})),
                *empty = add("empty", VN_MODELTYPE_NURBS_CURVE, VN_nurbsCrvAllocate()),
                *noCurve = add("mesh", VN_MODELTYPE_MESH, pole(1)), *nothing = newModel("nothing"),
-               *itself = add("itself", VN_MODELTYPE_SPLINE, splineThrough({{0, 0, 0}, {1, 1, 1}, {1, 2, 1}, {4, 2, 1}}));
+               *itself = add("itself", VN_MODELTYPE_SPLINE,
+                             splineThrough({{0, 0, 0}, {1, 1, 1}, {1, 2, 1}, {4, 2, 1}}));
     for (__VN_Model *curve : {point, empty, noCurve, nothing, itself}) {
         SCOPED_TRACE(curve->name);
         __VN_Model *model = curve == itself ? itself : add("model", VN_MODELTYPE_MESH, pole(3));

@@ -1,10 +1,12 @@
 #include "core/deform/lattice.h"
 
 #include <cmath>
+#include <utility>
 
 #include "core/anim/fcurve_types.h"
 #include "core/database/playctrl.h"
 #include "core/system/matrix.h"
+#include "core/system/settings.h"
 #include "tests/deform/deformed_scene.h"
 
 namespace
@@ -13,8 +15,8 @@ namespace
 struct Lattices : DeformedScene {
     static VN_Lattice *cage(int side, VN_LatInterp interpolation, float half = 1)
     {
-        return VN_latticeInitialize(side, side + 1, side + 2, interpolation, VN_LATINTERP_LINEAR, interpolation,
-                                    {-half, -half, -half}, {half, half, half});
+        return VN_latticeInitialize(side, side + 1, side + 2, interpolation, VN_LATINTERP_LINEAR,
+                                    interpolation, {-half, -half, -half}, {half, half, half});
     }
 };
 
@@ -146,7 +148,8 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
     addKey(21, 40);
     addKey(11, 20);
     ASSERT_EQ(4, model->nbNodeLat);
-    fcurve *fcv = VN_edFindFcv(VN_edGetElemFromLattice(model, 0, nullptr), VN_RELGR_GEOM, VN_ATTR_NODE_LATTICE_KEYS);
+    fcurve *fcv =
+        VN_edFindFcv(VN_edGetElemFromLattice(model, 0, nullptr), VN_RELGR_GEOM, VN_ATTR_NODE_LATTICE_KEYS);
     ASSERT_TRUE(fcv);
     VN_fcurveSetInterp(fcv, VN_INTERP_LINEAR);
 
@@ -154,8 +157,29 @@ TEST_F(Lattices, KeysBlendFrameByFrame)
         at(VN_frameToSec(frame));
         return pointsOf(model)[0].y - corner.y;
     };
-    for (const auto &[frame, height] : {std::pair{16, 30.0f}, {1, 10.0f}, {6, 15.0f}, {21, 40.0f}, {99, 40.0f}})
+    for (const auto &[frame, height] :
+         {std::pair{16, 30.0f}, {1, 10.0f}, {6, 15.0f}, {21, 40.0f}, {99, 40.0f}})
         EXPECT_NEAR(height, heightAt(frame), 1e-3f) << frame;
+
+    // A copy brings its keys along. Lists are exchanged as a whole, as undo does it.
+    __VN_Model *copy = add("copy", VN_MODELTYPE_MESH, octahedron(1, 1));
+    const int32_t formerSetting = std::exchange(VN_glbDuplic.latticeAnim, 1);
+    VN_latticeCopyFromSetup(model, copy);
+    VN_glbDuplic.latticeAnim = formerSetting;
+    at(VN_frameToSec(16));
+    EXPECT_NEAR(30, pointsOf(copy)[0].y - corner.y, 1e-3f);
+
+    void *held[4]; // the same, with the keys from the last to the first
+    for (int i = 0; i < 4; ++i)
+        held[i] = VN_latticeCopy(copy->nodeLat[i > 0 ? 4 - i : 0]);
+    EXPECT_EQ(0, VN_modelSwapLattice(copy, 0, 3, held));
+    EXPECT_EQ(1, VN_modelSwapLattice(copy, 0, 4, held));
+    at(VN_frameToSec(1));
+    EXPECT_NEAR(40, pointsOf(copy)[0].y - corner.y, 1e-3f);
+    for (void *each : held) {
+        auto *lattice = static_cast<VN_Lattice *>(each);
+        VN_latticeDispose(&lattice);
+    }
 
     // Stepping shows a key; without it the others keep their frames.
     EXPECT_EQ(0, vn_modelSetLattice(model, 1, 0));

@@ -7,6 +7,7 @@
 #include "core/deform/warp.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
 #include "core/model/model.h"
 #include "core/system/matrix.h"
 #include "core/system/vector_operators.h"
@@ -47,12 +48,35 @@ static SurfacePoint pointOn(const VN_NurbsSrf *surface, const VN_Vector &at)
     return {toFloat(position), toFloat(alongU), toFloat(alongV), toFloat(-normal)};
 }
 
+// 0 at a pole, where one of the tangents is only rounding
+static VN_Vector unitNormal(const SurfacePoint &point)
+{
+    const VN_Dvector alongU = toDouble(point.alongU), alongV = toDouble(point.alongV);
+    const VN_Dvector normal = cross(alongV, alongU);
+    const double size = length(normal), most = std::max(dot(alongU, alongU), dot(alongV, alongV));
+    return size > 1e-5 * most ? toFloat(normal * (1.0 / size)) : VN_Vector{};
+}
+
+static float middle(VN_SplineType type, int nbPoints, int closed)
+{
+    int segments, step;
+    VN_splineNbSegmentStep(type, nbPoints, closed, &segments, &step);
+    return 0.5f * float(segments);
+}
+
 static SurfacePoint pointOn(VN_Patch *surface, const VN_Vector &at)
 {
     SurfacePoint point = {};
     VN_patchValueAndTangent(surface, at.x, at.z, &point.position, &point.alongU, &point.alongV);
-    point.normal = cross(point.alongV, point.alongU);
-    VN_vectorNormalize(&point.normal);
+    point.normal = unitNormal(point);
+    if (point.normal.x == 0 && point.normal.y == 0 && point.normal.z == 0) {
+        // That of a place beside it, further inside
+        SurfacePoint beside = {};
+        const float u = at.x + 0.01f * (middle(surface->uType, surface->uNbPoints, surface->uClosed) - at.x);
+        const float v = at.z + 0.01f * (middle(surface->vType, surface->vNbPoints, surface->vClosed) - at.z);
+        VN_patchValueAndTangent(surface, u, v, &beside.position, &beside.alongU, &beside.alongV);
+        point.normal = unitNormal(beside);
+    }
     return point;
 }
 
