@@ -74,6 +74,15 @@ int VN_isLatticeDeformed(__VN_Model *model)
     return 0;
 }
 
+// The element of a list stands for its first entry. What is evaluated is listed by these records.
+static void setWorkingLattice(__VN_Model *model, int branch, void *lattice)
+{
+    if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr)) {
+        elem->data = lattice;
+        VN_elemdictUpdListSetDirty(vn_currentDict());
+    }
+}
+
 // ---- Removal
 
 int VN_modelDeleteILattice(__VN_Model *model, int branch, int entry)
@@ -85,12 +94,11 @@ int VN_modelDeleteILattice(__VN_Model *model, int branch, int entry)
     if (!lattices || entry < 0 || entry >= count)
         return 0;
 
-    // The element stands for the list, by its first entry.
     if (entry == 0) {
         if (count == 1)
             VN_edDisposeLattice(model, branch);
-        else if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr))
-            elem->data = lattices[1];
+        else
+            setWorkingLattice(model, branch, lattices[1]);
     }
 
     VN_latticeDispose(&lattices[entry]);
@@ -139,8 +147,7 @@ int VN_modelSwapLattice(__VN_Model *model, int branch, int count, void **lattice
         return 0;
 
     if (VN_Lattice **own = listOf(model, branch).lattices; own && count > 0) {
-        if (__VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr))
-            elem->data = lattices[0];
+        setWorkingLattice(model, branch, lattices[0]);
         for (int i = 0; i < count; ++i)
             lattices[i] = std::exchange(own[i], static_cast<VN_Lattice *>(lattices[i]));
     }
