@@ -210,6 +210,7 @@ TEST(DamagedFiles, ClustersForgetPointsThatTheModelLacks)
         return cluster;
     };
     fill(VN_klusterAddToList(model, strdup("some"), 0));
+    std::swap(model->klusters->indexes[1], model->klusters->indexes[3]); // clusters are put in order
     model->vrtUserKl = fill(VN_klusterAllocate());
     model->vrtUserData = static_cast<__VN_UserNode **>(VN_calloc(4, sizeof(__VN_UserNode *)));
     for (int i = 0; i < 4; ++i)

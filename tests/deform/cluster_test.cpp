@@ -7,6 +7,7 @@
 #include "core/database/playctrl.h"
 #include "core/deform/shape.h"
 #include "core/model/control_points.h"
+#include "core/model/transform.h"
 #include "tests/deform/moving_geometry.h"
 
 class Clusters : public AnimatedScene
@@ -218,6 +219,28 @@ TEST_F(Clusters, OneIsActiveAndItsPointsAreTagged)
     VN_klusterDisposeFlagged(model);
     EXPECT_EQ(two, model->klusters);
     EXPECT_EQ(VN_CLUSTERSTATE_INACTIVE, two->state);
+}
+
+TEST_F(Clusters, TheyHoldAModelAndFollowOne)
+{
+    __VN_Model *model = addGeometry(MESH), *held = addModel("held"), *handle = addModel("handle");
+    int cluster;
+    VN_edGetElemFromCluster(addCluster(model, "tip", {0, 2}), &cluster);
+    relate(held, model, VN_REL_CLUSTER_CONSTRAINT);
+    relate(VN_CHAP_MODELS, elemOf(held)->index, VN_CHAP_CLUSTERS, cluster, VN_REL_CLUSTER_CONSTRAINT, 3);
+    at(0);
+    EXPECT_FLOAT_EQ(1, held->gtrs.x);
+
+    auto *data = static_cast<VN_ClusCtrData *>(calloc(1, sizeof(VN_ClusCtrData)));
+    VN_klusterCnsSetData(model, handle, data);
+    relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_MODELS, elemOf(handle)->index,
+           VN_REL_CLUSTER_CENTRE_MATRIX, 1, data);
+    relate(VN_CHAP_MODELS, elemOf(model)->index, VN_CHAP_CLUSTERS, cluster, VN_REL_CLUSTER_CENTRE_MATRIX, 2);
+    handle->trans = {0, 6, 0};
+    VN_modelUpdateSonState(nullptr, handle, 1);
+    at(0);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_FLOAT_EQ(i % 2 ? 0 : 6, pointOf(MESH, model->definition, i).y) << i;
 }
 
 TEST_F(Clusters, CopiesMoveTheirOwnModel)

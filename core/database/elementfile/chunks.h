@@ -135,8 +135,9 @@ void vn_dynajntpropBinaryWrite(RecordWriter &out, __VN_Model *model);
 void vn_klusterBinaryRead(RecordReader &in, __VN_Model *model); // into the model's list and the dictionary
 void vn_modelClustersBinaryWrite(RecordWriter &out, __VN_Model *model);
 int VN_clusterCount(__VN_Model *model);
-void vn_clustersDropStrays(
-    __VN_Model *model); // numbers of points and polygons that its geometry doesn't have
+
+// Numbers of points and polygons that its geometry doesn't have go, and clusters are put in order
+void vn_clustersDropStrays(__VN_Model *model);
 
 // The clusters of points and polygons with user data have no name and no codes. 0: the model has none.
 kluster *vn_subelementsBinaryRead(RecordReader &in, int indexesPerPoint);
