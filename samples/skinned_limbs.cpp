@@ -6,7 +6,6 @@
 
 #include "core/anim/updlist.h"
 #include "core/deform/envelope.h"
-#include "core/deform/envelope/bind.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/module.h"
 #include "samples/scene_maker.h"

@@ -7,8 +7,6 @@
 
 #include <vector>
 
-#include "core/deform/envelope/bind.h"
-#include "core/deform/envelope/weights.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/duplicate.h"

@@ -185,6 +185,11 @@ static void readEnvelope(HierarchyReader &reader, __VN_Model *model, bool oldFor
     reader.envelopes = true;
     VN_envelopInfoDispose(&model->envInfo);
     model->envInfo = oldForm ? VN_oEnvelopReadBinaryChunk(in.file) : vn_envelopBinaryRead(in, model);
+
+    // The oldest form has only the rotation at rest.
+    if (oldForm && model->envInfo && !model->envRest &&
+        (model->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)))))
+        *model->envRest = {model->scal, model->envInfo->savedRot, model->trans};
 }
 
 // What a model was, as old files say it: the role and the data that belong to it in one.

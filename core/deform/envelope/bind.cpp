@@ -167,14 +167,6 @@ static bool canBeSkin(const __VN_Model *model, int role)
     }
 }
 
-static void takeGlobalRest(__VN_Model *model)
-{
-    vn_takeRest(model);
-    if (model->envRest)
-        VN_modelGlobalState(model, &model->envRest->scaling, &model->envRest->rotation,
-                            &model->envRest->translation);
-}
-
 // The models of a branch that become skins with the envelope above them, fathers first
 static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, const __VN_Model *skeleton,
                          int role, bool siblings)
@@ -186,7 +178,7 @@ static void collectSkins(std::vector<__VN_Model *> &skins, __VN_Model *model, co
 
         model->envRole = role;
         if (role == VN_ENV_RIGID)
-            takeGlobalRest(model);
+            vn_takeWorldRest(model);
         skins.push_back(model);
         collectSkins(skins, model->son, skeleton, role, true);
     }
@@ -377,7 +369,7 @@ void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels
 
     Binding binding = {{}, levels, vn_isLocalEnvelope(envelope) != 0};
     if (envelope->envRole == VN_ENV_RIGID)
-        takeGlobalRest(envelope);
+        vn_takeWorldRest(envelope);
     else
         binding.skins.push_back(envelope);
     collectSkins(binding.skins, envelope->son, skeleton, envelope->envRole, true);

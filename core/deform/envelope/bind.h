@@ -7,13 +7,6 @@
 enum VN_AssMthd : int32_t;
 struct __VN_Model;
 
-// Binds a skeleton to an envelope and gives each of its points, and those of the models below it, to joints. levels: how
-// deep the skeleton goes, 1 the roots alone
-void VN_envelopSkelAssign(__VN_Model *envelope, __VN_Model *skeleton, int levels, VN_AssMthd method);
-
-// Gives the points away anew, as the skeleton was at rest. selected 1: of all skins on the skeleton that are selected
-void vn_envelopReassign(__VN_Model *envelope, int selected, VN_AssMthd method);
-
 // Where the foot of a point lies on a bone: 0 at its start, 1 at its end, beyond them below 0 or above 1. *distance: to
 // the nearest point of the bone
 float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const VN_Vector &end,

@@ -1,7 +1,6 @@
 // The models that bound what a joint may take, and the zones of its bends, as the user makes and sees them.
 
 #include "core/deform/envelope.h"
-#include "core/deform/envelope/bounds.h"
 #include "core/deform/envelope/skeleton.h"
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"

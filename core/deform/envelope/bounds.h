@@ -1,12 +1,9 @@
 #pragma once
 
-#include <stdint.h>
-
 #include <vector>
 
 #include "core/system/vector.h"
 
-enum VN_AlgoType : int32_t;
 struct __VN_Model;
 
 // The small models under a joint that say which points it may take: forcing ones give it what is inside, limiting ones
@@ -31,6 +28,3 @@ class vn_JointBounds
 
     std::vector<Bound> bounds;
 };
-
-// Hangs one under a bone, as long as the bone; recursive: under each below it too
-void VN_envJntAssBoundCreate(__VN_Model *model, VN_AlgoType kind, int recursive);

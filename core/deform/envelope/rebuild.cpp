@@ -141,6 +141,8 @@ void VN_envelopRebuild(__VN_Model *model, int afterLoad, int oldFormat)
     for (__VN_Model *node = model; node; node = VN_modelNextSon(model, node == model ? nullptr : node)) {
         if (vn_modelIsChainRoot(node) && !node->envInfo && VN_envelopLevel(node->son) == 0)
             placeChain(node, 0);
+        if (node->envRole == VN_ENV_RIGID && !node->envRest)
+            vn_takeWorldRest(node);
         if (VN_envelopLevel(node) == 0 && vn_isEnvelopeSkeleton(node))
             reconnect(node, afterLoad && oldFormat);
         if (vn_isAssignmentBound(node) && !node->envRest && node->father && node->father->envInfo)

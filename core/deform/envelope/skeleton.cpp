@@ -4,6 +4,7 @@
 
 #include "core/deform/envelope.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/transform.h"
 #include "core/system/alloc.h"
 
 // ---- What a model is
@@ -113,4 +114,12 @@ void vn_takeRest(__VN_Model *model)
         model->envRest = static_cast<envsrt *>(VN_malloc(sizeof(envsrt)));
     if (model->envRest)
         *model->envRest = {model->scal, model->vrot, model->trans};
+}
+
+void vn_takeWorldRest(__VN_Model *model)
+{
+    vn_takeRest(model);
+    if (model->envRest)
+        VN_modelGlobalState(model, &model->envRest->scaling, &model->envRest->rotation,
+                            &model->envRest->translation);
 }

@@ -38,3 +38,4 @@ envlist *vn_skinOfBone(const __VN_Model *bone,
 
 // Takes the model's own place as its place at rest
 void vn_takeRest(__VN_Model *model);
+void vn_takeWorldRest(__VN_Model *model); // its place in the world, for rigid envelopes

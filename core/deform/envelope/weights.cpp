@@ -5,7 +5,6 @@
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bind.h"
 #include "core/deform/envelope/bone_motion.h"
-#include "core/deform/envelope/weights.h"
 #include "core/graphic/colour.h"
 #include "core/model/control_points.h"
 
