@@ -1,61 +1,15 @@
 // A saved scene with shapes and clusters: loaded by another process, its models change as they did.
 
 #include <algorithm>
-#include <map>
 
-#include "core/anim/updlist.h"
-#include "core/geometry/mesh.h"
-#include "core/graphic/graflist.h"
-#include "core/system/process.h"
-#include "tests/built.h"
-#include "tests/sceneapi/databases.h"
+#include "tests/sceneapi/saved_sample.h"
 
 namespace
 {
-using Points = std::vector<float>; // x, y, z of each
-
-class ShapeShifters : public Databases
+class ShapeShifters : public SavedSample
 {
   protected:
-    void SetUp() override
-    {
-        Databases::SetUp();
-        const std::string target = path("shapes");
-        const std::string program = built("shape_shifters");
-        const char *const arguments[] = {program.c_str(), target.c_str(), nullptr};
-        int database;
-        ASSERT_EQ(0, VN_runProgram(arguments));
-        ASSERT_EQ(0, QLN_databaseLoad(target.c_str(), &database));
-        ASSERT_EQ(0, QLN_sceneCreate(&scene));
-        ASSERT_EQ(0, QLN_sceneLoad(&database, "shape_shifters", &scene)) << said();
-    }
-    void TearDown() override
-    {
-        QLN_sceneDestroy(&scene);
-        Databases::TearDown();
-    }
-
-    // By the names of the models
-    std::map<std::string, Points> at(int frame)
-    {
-        std::map<std::string, Points> found;
-        qln_inScene(&scene, [&] {
-            VN_sceneFrameUpdate(frame);
-            for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
-                const auto *model = static_cast<const __VN_Model *>(node->data);
-                if (!vn_graftypeIsModel(node->type) || model->type != VN_MODELTYPE_MESH)
-                    continue;
-                const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
-                Points &points = found[model->name];
-                for (int i = 0; i < mesh->nbVertices; ++i) {
-                    const VN_Vector &p = mesh->vertices[i].position;
-                    points.insert(points.end(), {p.x, p.y, p.z});
-                }
-            }
-            return 0;
-        });
-        return found;
-    }
+    ShapeShifters() : SavedSample("shape_shifters") {}
 
     static float height(const Points &points)
     {
@@ -64,8 +18,6 @@ class ShapeShifters : public Databases
             top = std::max(top, points[i]);
         return top;
     }
-
-    QLN_Scene scene = {};
 };
 } // namespace
 

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <map>
+
+#include "core/anim/updlist.h"
+#include "core/geometry/mesh.h"
+#include "core/graphic/graflist.h"
+#include "core/system/process.h"
+#include "tests/built.h"
+#include "tests/sceneapi/databases.h"
+
+// The scene of a sample program, loaded by this process. Program and scene have the same name.
+class SavedSample : public Databases
+{
+  protected:
+    using Points = std::vector<float>; // x, y, z of each
+
+    explicit SavedSample(const char *sample) : name(sample) {}
+
+    void SetUp() override
+    {
+        Databases::SetUp();
+        const std::string target = path("samples"), program = built(name);
+        const char *const arguments[] = {program.c_str(), target.c_str(), nullptr};
+        int database;
+        ASSERT_EQ(0, VN_runProgram(arguments));
+        ASSERT_EQ(0, QLN_databaseLoad(target.c_str(), &database));
+        ASSERT_EQ(0, QLN_sceneCreate(&scene));
+        ASSERT_EQ(0, QLN_sceneLoad(&database, name, &scene)) << said();
+    }
+    void TearDown() override
+    {
+        QLN_sceneDestroy(&scene);
+        Databases::TearDown();
+    }
+
+    // The points of its meshes in a frame, by the names of the models
+    std::map<std::string, Points> at(int frame)
+    {
+        std::map<std::string, Points> found;
+        qln_inScene(&scene, [&] {
+            VN_sceneFrameUpdate(frame);
+            for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
+                const auto *model = static_cast<const __VN_Model *>(node->data);
+                if (!vn_graftypeIsModel(node->type) || model->type != VN_MODELTYPE_MESH)
+                    continue;
+                const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
+                Points &points = found[model->name];
+                for (int i = 0; i < mesh->nbVertices; ++i) {
+                    const VN_Vector &p = mesh->vertices[i].position;
+                    points.insert(points.end(), {p.x, p.y, p.z});
+                }
+            }
+            return 0;
+        });
+        return found;
+    }
+
+    const char *const name;
+    QLN_Scene scene = {};
+};
