@@ -5,10 +5,12 @@
 #include <vector>
 
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/classic_scaling/unscaled_frame.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/model/model.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
+#include "core/system/settings.h"
 
 static LimbJoint readJoint(__VN_Model *model, const __VN_Model *next)
 {
@@ -33,7 +35,7 @@ static Limb readLimb(std::vector<LimbJoint> &joints, bool spatial)
     limb.origin = toDouble(first->gtrs);
     if (first->invKin) {
         limb.held = first->invKin->cnsType;
-        limb.holder = limb.fromWorld(toDouble(first->invKin->cnsPosition));
+        limb.holder = limb.fromWorld(vn_unscaledFrom(first, first->invKin->cnsPosition));
     }
     limbTakeAngles(limb);
     return limb;
@@ -89,7 +91,7 @@ static bool isNothing(const VN_Vector &scaling)
 }
 
 // Where a chain shrinks to nothing, all below is one point. 0: nowhere
-static size_t findVanishing(const std::vector<LimbJoint> &joints)
+static size_t findVanishing(std::span<const LimbJoint> joints)
 {
     if (joints.size() > 2 && isNothing(joints.back().model->gscl))
         for (size_t i = 1; i + 1 < joints.size(); ++i)
@@ -112,6 +114,14 @@ static void reachInTwo(Limb limb, VN_Dvector goal, size_t vanishing)
     reach(upper, between);
     limbPose(limb);
     reach(limbBelow(limb, vanishing - 1), goal);
+}
+
+static void solveOnce(const Limb &limb, VN_Dvector goal)
+{
+    if (const size_t vanishing = findVanishing(limb.joints))
+        reachInTwo(limb, goal, vanishing);
+    else
+        reach(limb, goal);
 }
 
 // ---- The models
@@ -141,11 +151,11 @@ void VN_modelSolveInvKin(__VN_Model *model, VN_Vector goal, float time)
     for (__VN_Model *below = model; below != first; below = below->father)
         joints[steps--] = readJoint(below->father, below);
 
-    const Limb limb = readLimb(joints, root->invKin->chainType == VN_CHAIN_SPATIAL);
-    if (const size_t vanishing = findVanishing(joints))
-        reachInTwo(limb, toDouble(goal), vanishing);
+    Limb limb = readLimb(joints, root->invKin->chainType == VN_CHAIN_SPATIAL);
+    if (VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL)
+        vn_classicSolve(limb, model, vn_unscaledFrom(first, goal), solveOnce);
     else
-        reach(limb, toDouble(goal));
+        solveOnce(limb, toDouble(goal));
 
     for (const LimbJoint &joint : joints)
         if (isNumber(joint.angles))

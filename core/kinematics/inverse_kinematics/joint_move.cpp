@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "core/kinematics/algo_type.h"
+#include "core/kinematics/classic_scaling/unscaled_frame.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/kinematics/inverse_kinematics/limb.h"
 #include "core/model/model.h"
@@ -17,8 +18,10 @@ void vn_skeMoveJointBranch(__VN_Model *model, const VN_Vector &target, bool aim,
     if (!joint)
         return;
 
-    const double size = joint->gscl.x, shortest = SHORTEST_BONE * size;
-    VN_Dvector bone = toDouble(target - joint->gtrs);
+    // Classic scaling: only the joint's own scaling is left in an unscaled way.
+    const bool classic = VN_glbManip.scalingMethod == VN_SCALING_CLASSICAL;
+    const double size = classic ? joint->scal.x : joint->gscl.x, shortest = SHORTEST_BONE * size;
+    VN_Dvector bone = vn_unscaledFrom(joint, target) - toDouble(joint->gtrs);
     const double distance = length(bone);
     if (distance < shortest && size < 1)
         bone = distance < 0.0001 ? VN_Dvector{shortest, 0, 0} : bone * (shortest / distance);

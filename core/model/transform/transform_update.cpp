@@ -100,16 +100,16 @@ static void computeClassic(__VN_Model *father, __VN_Model *model)
         VN_matrixMultiply(model->gmat, father->gmat, model->gmat);
     model->gtrs = {model->gmat[3][0], model->gmat[3][1], model->gmat[3][2]};
 
+    if (father && !vn_modelIsSkeletonPart(father) && !vn_modelIsSkeletonPart(model) &&
+        (model->flags & VN_MARK_COMPENSATED))
+        VN_modelCompensateLocalCoord(father, model);
+
     // The matrix may shear. Instances, copies and parenting still ask for a size.
     VN_matrixExtractScaling(model->gmat, &model->gscl);
     if (vn_effectorTurnsByItself(father, model)) {
         VN_matrixCopy(model->mrot, model->grot);
         placementMatrix(model->gscl, model->grot, model->gtrs, model->gmat);
     }
-
-    if (father && !vn_modelIsSkeletonPart(father) && !vn_modelIsSkeletonPart(model) &&
-        (model->flags & VN_MARK_COMPENSATED))
-        VN_modelCompensateLocalCoord(father, model);
 }
 
 static void touchMetaSystem(__VN_Model *model)
@@ -141,17 +141,17 @@ static void updateOne(__VN_Model *father, __VN_Model *model, const float (*fathe
     if (model->type == VN_MODELTYPE_METABALL)
         touchMetaSystem(model);
 
-    if (classicScaling())
-        VN_modelUpdateCScalingInfo(father, model, 0);
     inherit(father, model);
     VN_matrixXyzRotation(&model->vrot, model->mrot);
     for (float *scaling : {&model->scal.x, &model->scal.y, &model->scal.z})
         *scaling = vn_keepFromZero(*scaling, SMALLEST_SCALING);
 
-    if (classicScaling())
+    if (classicScaling()) {
+        VN_modelUpdateCScalingInfo(father, model, 0);
         computeClassic(father, model);
-    else
+    } else {
         computeDefault(father, model);
+    }
 
     if (!(VN_viewerUpdOpt & WITHOUT_LOCAL_MATRIX)) {
         if (fatherInverse)

@@ -1,0 +1,155 @@
+// The shear of compensated models. Scaling, rotation and translation hold a matrix whose axes are square to each other;
+// where the Y and Z axes really point is kept beside them.
+
+#include <algorithm>
+
+#include "core/database/playctrl.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/alloc.h"
+#include "core/system/matrix.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
+
+// ---- Measured and applied
+
+static VN_Vector axisOf(const float matrix[4][4], int axis)
+{
+    return {matrix[axis][0], matrix[axis][1], matrix[axis][2]};
+}
+
+// In the axes of the model's own rotation, with which the shear then turns
+static VN_Vector deltaOf(const float matrix[4][4], const __VN_Model *model, int axis, float scaling)
+{
+    VN_Vector way = axisOf(matrix, axis);
+    const float size = length(way);
+    if (size == 0)
+        return {};
+
+    way = way * (scaling < 0 ? -1 / size : 1 / size);
+    const VN_Vector along = axisOf(model->mrot, axis), delta = way - along;
+    if (length(delta) < 0.00001f)
+        return {};
+    return {dot(delta, axisOf(model->mrot, 0)), dot(delta, axisOf(model->mrot, 1)),
+            dot(delta, axisOf(model->mrot, 2))};
+}
+
+void VN_modelCompensateAngle(const float matrix[4][4], __VN_Model *model)
+{
+    model->cComp[0] = deltaOf(matrix, model, 1, model->scal.y);
+    model->cComp[1] = deltaOf(matrix, model, 2, model->scal.z);
+}
+
+static VN_Vector shearedAxis(const __VN_Model *model, int axis, VN_Vector delta, float scaling)
+{
+    const VN_Vector way = axisOf(model->mrot, axis) + delta.x * axisOf(model->mrot, 0) +
+                          delta.y * axisOf(model->mrot, 1) + delta.z * axisOf(model->mrot, 2);
+    const float size = length(way);
+    return size > 0 ? way * (scaling / size) : VN_Vector{};
+}
+
+// ---- Kept for keys
+
+// The first one at the frame or behind it
+static VN_CompInfoItem *findFrom(const VN_CompInfoList &list, int frame)
+{
+    return std::lower_bound(list.items, list.items + list.count, frame,
+                            [](const VN_CompInfoItem &item, int wanted) { return item.frame < wanted; });
+}
+
+// Between two keys it changes evenly, outside it stays.
+static VN_CompInfoItem keyedAt(const VN_CompInfoList &list, int frame)
+{
+    const VN_CompInfoItem *next = findFrom(list, frame);
+    if (next == list.items + list.count)
+        return next[-1];
+    if (next == list.items || next->frame == frame)
+        return *next;
+
+    const VN_CompInfoItem &last = next[-1];
+    const float share = float(frame - last.frame) / float(next->frame - last.frame);
+    return {frame, last.deltaY + (next->deltaY - last.deltaY) * share,
+            last.deltaZ + (next->deltaZ - last.deltaZ) * share};
+}
+
+void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model)
+{
+    // While the user works it is what the last change of the parent left.
+    VN_CompInfoItem shear = {VN_frameCurrent, model->cComp[0], model->cComp[1]};
+    if (VN_glbAnim.evaluating && model->cCompList && model->cCompList->count > 0)
+        shear = keyedAt(*model->cCompList, VN_frameCurrent);
+
+    VN_modelUpdateMatrix(model);
+    const VN_Vector y = shearedAxis(model, 1, shear.deltaY, model->scal.y);
+    const VN_Vector z = shearedAxis(model, 2, shear.deltaZ, model->scal.z);
+    std::copy_n(&y.x, 3, model->gmat[1]);
+    std::copy_n(&z.x, 3, model->gmat[2]);
+    VN_matrixMultiply(model->gmat, parent->gmat, model->gmat);
+}
+
+static VN_CompInfoList *newList(int count)
+{
+    auto *list = static_cast<VN_CompInfoList *>(VN_calloc(1, sizeof(VN_CompInfoList)));
+    if (list && count > 0)
+        list->items = static_cast<VN_CompInfoItem *>(VN_calloc(size_t(count), sizeof(VN_CompInfoItem)));
+    if (list && list->items)
+        list->count = count;
+    return list;
+}
+
+// One item for each frame, in their order
+static void keep(VN_CompInfoList *list, const VN_CompInfoItem &item)
+{
+    const auto place = findFrom(*list, item.frame) - list->items;
+    if (place < list->count && list->items[place].frame == item.frame) {
+        list->items[place] = item;
+        return;
+    }
+
+    const size_t size = (size_t(list->count) + 1) * sizeof(VN_CompInfoItem);
+    auto *items = static_cast<VN_CompInfoItem *>(VN_realloc(list->items, size));
+    if (!items)
+        return;
+    std::copy_backward(items + place, items + list->count, items + list->count + 1);
+    items[place] = item;
+    list->items = items;
+    ++list->count;
+}
+
+void VN_savekeyCompensateInfo(__VN_Model *model, fcurve *)
+{
+    for (__VN_Model *son = model ? model->son : nullptr; son; son = son->brother) {
+        if (!son->cCompList)
+            son->cCompList = newList(0);
+        if (son->cCompList)
+            keep(son->cCompList, {VN_frameCurrent, son->cComp[0], son->cComp[1]});
+    }
+}
+
+// ---- With the model
+
+void VN_classicModelCompInfoCopy(__VN_Model *source, __VN_Model *target)
+{
+    // The other marks tell about the target: whose geometry it has, for one.
+    target->flags = (target->flags & ~uint32_t(VN_MARK_COMPENSATED)) | (source->flags & VN_MARK_COMPENSATED);
+    std::copy_n(source->cComp, 2, target->cComp);
+    VN_matrixCopy(source->cRot, target->cRot);
+
+    VN_classicMdlCompInfoDispose(&target->cCompList);
+    if (const VN_CompInfoList *list = source->cCompList) {
+        target->cCompList = newList(list->count);
+        if (target->cCompList)
+            std::copy_n(list->items, target->cCompList->count, target->cCompList->items);
+    }
+}
+
+void VN_classicMdlCompInfoDispose(VN_CompInfoList **list)
+{
+    if (!list || !*list)
+        return;
+
+    free((*list)->items);
+    free(*list);
+    *list = nullptr;
+}

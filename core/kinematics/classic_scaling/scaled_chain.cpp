@@ -1,0 +1,156 @@
+// Chains whose own joints are scaled.
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "core/kinematics/classic_scaling/unscaled_frame.h"
+#include "core/kinematics/inverse_kinematics/limb.h"
+#include "core/model/model.h"
+
+// Each joint's bone as long as the scalings above it can make it: a limb that is solved too short ends up straight, and
+// out of a straight one there is no way.
+static void takeScaledBones(Limb &limb, const std::vector<VN_Dvector> &bones)
+{
+    double above = 1;
+    for (size_t i = 0; i < bones.size(); ++i) {
+        LimbJoint &joint = limb.joints[i];
+        const VN_Vector &scaling = joint.model->scal;
+        joint.bone = bones[i] * (above * scaling.x);
+        joint.length = length(joint.bone);
+        above *= std::copysign(std::max({std::fabs(scaling.x), std::fabs(scaling.y), std::fabs(scaling.z)}),
+                               scaling.x);
+    }
+    limbPose(limb);
+}
+
+namespace
+{
+// The limb as it really is: a joint that is scaled unevenly shears all below it. Its end is brought to the target by the
+// Levenberg-Marquardt method.
+class ShearedLimb
+{
+  public:
+    ShearedLimb(Limb &solved, const std::vector<VN_Dvector> &unscaledBones)
+        : limb(solved), bones(unscaledBones), joints(unscaledBones.size())
+    {
+    }
+
+    void approach(VN_Dvector target, double nearEnough);
+
+  private:
+    struct Joint {
+        LimbAxes above; // of its father's space, sheared
+        VN_Dvector arm; // to the end, in that space
+        VN_Vector former;
+    };
+
+    VN_Dvector measure();
+    void turnJoints(VN_Dvector way, double damping);
+
+    // Joints of a planar limb only bend, but for the first one.
+    int firstAxis(size_t joint) const { return limb.spatial || joint == 0 ? 0 : 2; }
+    VN_Dvector movement(size_t joint, int axis) const
+    {
+        const VN_Dvector axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+        return joints[joint].above.out(cross(axes[axis], joints[joint].arm));
+    }
+
+    Limb &limb;
+    const std::vector<VN_Dvector> &bones;
+    std::vector<Joint> joints;
+};
+} // namespace
+
+// The end, in the limb's axes
+VN_Dvector ShearedLimb::measure()
+{
+    LimbAxes space;
+    for (size_t i = 0; i < joints.size(); ++i) {
+        const LimbAxes turn = limbTurn(toDouble(limb.joints[i].angles));
+        const VN_Vector &scaling = limb.joints[i].model->scal;
+        joints[i].above = space;
+        space = LimbAxes{turn.x * scaling.x, turn.y * scaling.y, turn.z * scaling.z} * space;
+    }
+
+    VN_Dvector arm = {};
+    for (size_t i = joints.size(); i-- > 0;) {
+        const LimbAxes turn = limbTurn(toDouble(limb.joints[i].angles));
+        const VN_Dvector inside = bones[i] + arm;
+        const VN_Vector &scaling = limb.joints[i].model->scal;
+        arm = joints[i].arm = turn.out({inside.x * scaling.x, inside.y * scaling.y, inside.z * scaling.z});
+    }
+    return arm;
+}
+
+void ShearedLimb::turnJoints(VN_Dvector way, double damping)
+{
+    VN_Dvector x = {}, y = {}, z = {}; // rows of J J^T, J: how the end moves with each angle
+    for (size_t i = 0; i < joints.size(); ++i)
+        for (int axis = firstAxis(i); axis < 3; ++axis) {
+            const VN_Dvector column = movement(i, axis);
+            x += column * column.x;
+            y += column * column.y;
+            z += column * column.z;
+        }
+    damping *= x.x + y.y + z.z;
+    x.x += damping;
+    y.y += damping;
+    z.z += damping;
+    const double determinant = dot(x, cross(y, z));
+    if (!(determinant > 0))
+        return;
+    const VN_Dvector pull =
+        (way.x * cross(y, z) + way.y * cross(z, x) + way.z * cross(x, y)) * (1 / determinant);
+
+    for (size_t i = 0; i < joints.size(); ++i) {
+        LimbJoint &joint = limb.joints[i];
+        const double bend = dot(movement(i, 2), pull);
+        if (firstAxis(i) == 0) {
+            const VN_Dvector turn = {dot(movement(i, 0), pull), dot(movement(i, 1), pull), bend};
+            joint.angles = limbAngles(limbTurn(toDouble(joint.angles)) * limbTurn(turn), joint.angles);
+        } else {
+            joint.angles.z += float(bend);
+        }
+        limbLimit(joint);
+    }
+}
+
+void ShearedLimb::approach(VN_Dvector target, double nearEnough)
+{
+    constexpr int mostSteps = 50;
+    VN_Dvector end = measure();
+    double damping = 0.001;
+    for (int i = 0; i < mostSteps && damping < 1000 && length(target - end) > nearEnough; ++i) {
+        for (size_t j = 0; j < joints.size(); ++j)
+            joints[j].former = limb.joints[j].angles;
+        turnJoints(target - end, damping);
+
+        const VN_Dvector now = measure();
+        if (length(target - now) < length(target - end)) {
+            end = now;
+            damping *= 0.1;
+            continue;
+        }
+        for (size_t j = 0; j < joints.size(); ++j)
+            limb.joints[j].angles = joints[j].former;
+        measure();
+        damping *= 10;
+    }
+}
+
+void vn_classicSolve(Limb &limb, const __VN_Model *end, VN_Dvector goal,
+                     void (*solve)(const Limb &limb, VN_Dvector goal))
+{
+    std::vector<VN_Dvector> bones;
+    for (size_t i = 1; i < limb.joints.size(); ++i)
+        bones.push_back(toDouble(limb.joints[i].model->trans));
+    bones.push_back(toDouble(end->trans));
+    takeScaledBones(limb, bones);
+    const double nearEnough = 0.0008 * limbLength(limb);
+    solve(limb, goal);
+
+    const auto isSheared = [](const LimbJoint &joint) { return !vn_isUniform(joint.model->scal); };
+    if (std::any_of(limb.joints.begin(), limb.joints.end(), isSheared))
+        ShearedLimb(limb, bones).approach(limb.fromWorld(goal), nearEnough);
+}

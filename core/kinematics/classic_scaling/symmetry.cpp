@@ -1,0 +1,74 @@
+// Mirrored copies of models that the scalings above them shear.
+
+#include "core/geometry/model_command.h"
+#include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/classic_scaling/unscaled_frame.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+
+static bool isUniform(__VN_Model *model, int branch)
+{
+    if (!vn_isUniform(model->cScl))
+        return false;
+    __VN_Model *below = branch ? VN_modelNextSon(model, nullptr) : nullptr;
+    for (; below; below = VN_modelNextSon(model, below))
+        if (!vn_isUniform(below->cScl))
+            return false;
+    return true;
+}
+
+static __VN_Model *copyAlone(__VN_Model *model, int branch)
+{
+    __VN_Model *copy = VN_modelCopyNode(model, 1);
+    if (copy && branch && model->son)
+        copy->son = VN_modelCopy(model->son, copy);
+    VN_modelCopyFromSetup(model, copy);
+    return copy;
+}
+
+// A null model that only places what is below it
+static __VN_Model *copyPlacement(const __VN_Model *model)
+{
+    __VN_Model *copy = VN_modelAllocate(model->name);
+    if (copy)
+        VN_modelSetState(copy, &model->scal, &model->vrot, &model->trans);
+    return copy;
+}
+
+// With nulls in the place of all its ancestors; the topmost one, or null without memory
+static __VN_Model *copyWithAncestors(__VN_Model *model, int branch)
+{
+    __VN_Model *top = copyAlone(model, branch);
+    for (const __VN_Model *above = model->father; top && above; above = above->father) {
+        __VN_Model *copy = copyPlacement(above);
+        if (!copy) {
+            VN_modelDispose(&top, 0);
+            return nullptr;
+        }
+        copy->son = top;
+        top->father = copy;
+        top = copy;
+    }
+    if (top)
+        vn_modelUpdateBranch(nullptr, top);
+    return top;
+}
+
+__VN_Model *VN_classicModelSymmetry(__VN_Model **model, VN_Plane *plane, int branch)
+{
+    if (isUniform(*model, branch)) {
+        const int32_t mode = VN_glbManip.scaleMode;
+        VN_glbManip.scaleMode = VN_MANIP_UNI;
+        __VN_Model *mirrored = VN_modelSymmetry(*model, plane, branch);
+        VN_glbManip.scaleMode = mode;
+        return mirrored;
+    }
+
+    __VN_Model *top = copyWithAncestors(*model, branch);
+    if (!top)
+        return nullptr;
+    *model = top;
+    return VN_modelSymmetry(top, plane, 1);
+}

@@ -1,0 +1,223 @@
+#include "core/kinematics/classic_scaling.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "core/database/playctrl.h"
+#include "core/kinematics/inverse_kinematics/chain_edit.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/settings.h"
+#include "tests/kinematics/chain_fixture.h"
+
+// Mirrors nothing, but shows what there was to mirror.
+__VN_Model *mirrored;
+__VN_Model *VN_modelSymmetry(__VN_Model *model, const VN_Plane *, int)
+{
+    return mirrored = model;
+}
+
+namespace
+{
+float difference(const float a[4][4], const float b[4][4])
+{
+    float most = 0;
+    for (int i = 0; i < 16; ++i)
+        most = std::max(most, std::fabs(a[i / 4][i % 4] - b[i / 4][i % 4]));
+    return most;
+}
+
+struct ClassicScaling : testing::Test {
+    const VN_Manipulation settings = VN_glbManip;
+    const VN_AnimSettings animation = VN_glbAnim;
+    const int32_t frame = VN_frameCurrent;
+    __VN_Model *father = VN_modelAllocate("father"), *son = VN_modelAllocate("son");
+
+    ClassicScaling()
+    {
+        VN_glbManip = {};
+        VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
+        VN_modelCreateParentship(father, son);
+        place(son, {1, 2, 1}, {0.4f, -0.3f, 0.8f}, {1, 2, 3});
+        place(father, {1, 1, 1}, {0.1f, 0.2f, 0.3f}, {5, 0, 0});
+    }
+    ~ClassicScaling() override
+    {
+        VN_modelDispose(&father, 0);
+        VN_glbManip = settings;
+        VN_glbAnim = animation;
+        VN_frameCurrent = frame;
+    }
+
+    static void place(__VN_Model *model, VN_Vector scaling, VN_Vector rotation, VN_Vector translation)
+    {
+        VN_modelSetState(model, &scaling, &rotation, &translation);
+    }
+    void scaleFatherAlone(VN_Vector scaling) { VN_modelSetScaling(father, &scaling, VN_SELECT_NODE, 0); }
+
+    // between the son's Y and Z axes in its father's space
+    float shear() const
+    {
+        const auto axis = [&](int i) { return VN_Vector{son->lmat[i][0], son->lmat[i][1], son->lmat[i][2]}; };
+        return dot(axis(1), axis(2)) / (length(axis(1)) * length(axis(2)));
+    }
+    float shearAt(int at)
+    {
+        VN_frameCurrent = at;
+        VN_modelUpdateSonState(nullptr, father, 1);
+        return shear();
+    }
+};
+} // namespace
+
+TEST_F(ClassicScaling, ScaledChainsReachTheirGoals)
+{
+    const struct {
+        VN_Vector root, first, second;
+    } cases[] = {
+        {{2, 1, 0.5f}, {1, 1, 1}, {1, 1, 1}}, // one solve
+        {{-1, 1, 1}, {1, 1, 1}, {2, 2, 2}},   // mirrored, and longer bones
+        {{1, 1, 1}, {1, 2, 1}, {1, 1, 1}},    // sheared by a joint
+        {{1, 3, 1}, {1, 1, 1}, {0.5f, 1, 2}}, // by both
+    };
+    Dice dice(7);
+    for (const auto &scaling : cases)
+        for (int i = 0; i < 100; ++i) {
+            const bool spatial = i % 2;
+            Chain chain({2, 1.5f, 1, 1}, spatial);
+            place(chain.root(), scaling.root, dice.vector(3), dice.vector(5));
+            chain.joint(0)->scal = scaling.first;
+            chain.joint(1)->scal = scaling.second;
+
+            std::vector<VN_Vector> pose(chain.count());
+            for (VN_Vector &angles : pose)
+                angles = spatial ? dice.vector(1) : VN_Vector{0, 0, dice.between(-1, 1)};
+            chain.bend(pose);
+            const VN_Vector goal = chain.end();
+
+            chain.bend(std::vector<VN_Vector>(chain.count(), {0, 0, 0.3f}));
+            EXPECT_LE(chain.reach(goal), 0.0008f * 3 * 10) << &scaling - cases << " " << i;
+        }
+}
+
+TEST_F(ClassicScaling, JointsGoWhereTheyAreMoved)
+{
+    for (const bool branch : {false, true}) {
+        Chain chain({2, 1.5f, 1}, true);
+        place(chain.root(), {1, 3, 0.5f}, {0.2f, 0.5f, 1}, {1, 2, 3});
+        chain.joint(0)->scal = {1, 2, 1};
+        chain.bend({{0.1f, 0.4f, 0.5f}, {0, 0.3f, -0.7f}, {0, 0, 0.5f}});
+
+        VN_Vector way = {0.5f, 1, -0.7f};
+        const VN_Vector target = chain.joint(1)->gtrs + way, next = chain.joint(2)->gtrs;
+        vn_skeJointBranchTranslate(chain.joint(1), &way, true, branch);
+        EXPECT_LE(length(chain.joint(1)->gtrs - target), 0.0001f);
+        EXPECT_EQ(!branch, length(chain.joint(2)->gtrs - next) <= 0.0001f);
+    }
+}
+
+TEST_F(ClassicScaling, ChildrenStayWhereTheyAreAndKeepTheirShape)
+{
+    // The second one leaves the son's axes along its father's.
+    for (const VN_Vector angles : {VN_Vector{0.4f, -0.3f, 0.8f}, VN_Vector{-0.7f, 0, 0}}) {
+        place(son, {1, 2, -1}, angles, {1, 2, 3});
+        place(father, {1, 1, 1}, {0.7f, 0, 0}, {5, 0, 0});
+        float before[4][4];
+        std::copy_n(&son->gmat[0][0], 16, &before[0][0]);
+
+        const VN_Vector turn = {0, 0, 0};
+        VN_modelSetRotation(father, &turn, VN_SELECT_NODE, 0);
+        scaleFatherAlone({1, 3, 0.5f});
+        EXPECT_LE(difference(before, son->gmat), 0.0001f);
+        VN_modelUpdateSonState(nullptr, father, 1);
+        EXPECT_LE(difference(before, son->gmat), 0.0001f);
+
+        // Turned, it keeps the shape that it has in its father's space.
+        const float had = shear();
+        EXPECT_GT(std::fabs(had), 0.1f);
+        const VN_Vector turned = son->vrot + VN_Vector{0, 0, 1};
+        VN_modelSetRotation(son, &turned, VN_SELECT_BRANCH, 0);
+        EXPECT_NEAR(had, shear(), 0.0001f);
+    }
+}
+
+TEST_F(ClassicScaling, ShearFollowsTheKeysOfTheFather)
+{
+    scaleFatherAlone({1, 1.2f, 1});
+    const float sheared = shear();
+    ASSERT_GT(std::fabs(sheared), 0.01f);
+    VN_frameCurrent = 20;
+    VN_savekeyCompensateInfo(father, nullptr);
+
+    scaleFatherAlone({1, 1, 1});
+    for (int i = 0; i < 2; ++i) {
+        VN_frameCurrent = 10;
+        VN_savekeyCompensateInfo(father, nullptr);
+    }
+    ASSERT_EQ(2, son->cCompList->count);
+
+    EXPECT_NEAR(0, shearAt(20), 0.0001f); // while the user works
+    VN_glbAnim.evaluating = 1;
+    const struct {
+        int frame;
+        float share, tolerance;
+    } cases[] = {{5, 0, 0.0001f}, {10, 0, 0.0001f}, {15, 0.5f, 0.1f}, {20, 1, 0.0001f}, {30, 1, 0.0001f}};
+    for (const auto &at : cases)
+        EXPECT_NEAR(at.share, shearAt(at.frame) / sheared, at.tolerance) << at.frame;
+}
+
+TEST_F(ClassicScaling, CopiesHaveTheShearAndTheirOwnMarks)
+{
+    scaleFatherAlone({1, 3, 1});
+    VN_savekeyCompensateInfo(father, nullptr);
+    __VN_Model *copy = VN_modelAllocate("copy");
+    copy->flags = VN_MARK_SHARES_GEOMETRY;
+    son->flags |= VN_MARK_BOUNDED;
+    VN_classicModelCompInfoCopy(son, copy);
+    EXPECT_EQ(uint32_t(VN_MARK_SHARES_GEOMETRY | VN_MARK_COMPENSATED), copy->flags);
+    EXPECT_NE(son->cCompList->items, copy->cCompList->items);
+    EXPECT_EQ(son->cComp[1].x, copy->cCompList->items[0].deltaZ.x);
+    VN_modelDispose(&copy, 0);
+}
+
+TEST_F(ClassicScaling, MirroringTakesTheShearAlong)
+{
+    VN_Plane plane = {};
+    __VN_Model *given = son;
+    place(son, {2, 2, 2}, {0.4f, -0.3f, 0.8f}, {1, 2, 3});
+    EXPECT_EQ(son, VN_classicModelSymmetry(&given, &plane, 1)); // nothing shears it
+
+    place(father, {1, 3, 1}, {0.1f, 0.2f, 0.3f}, {5, 0, 0});
+    EXPECT_EQ(mirrored, VN_classicModelSymmetry(&given, &plane, 1));
+    ASSERT_NE(son, given);
+    EXPECT_EQ(mirrored, given);
+    ASSERT_NE(nullptr, given->son);
+    EXPECT_LE(difference(son->gmat, given->son->gmat), 0.0001f);
+    VN_modelDispose(&given, 0);
+}
+
+TEST_F(ClassicScaling, FreezingLeavesNoScalingInASkeleton)
+{
+    Chain chain({2, 1.5f, 1}, true);
+    place(chain.root(), {1, 3, 0.5f}, {0.2f, 0.5f, 1}, {1, 2, 3});
+    chain.joint(1)->scal = {2, 1, 1};
+    chain.bend({{0.1f, 0.4f, 0.5f}, {0, 0.3f, -0.7f}, {0, 0, 0.5f}});
+    std::vector<VN_Vector> places;
+    for (__VN_Model *part = chain.root(); part; part = part->son)
+        places.push_back(part->gtrs);
+
+    vn_envAdjustBeforeSet(son, chain.root());
+    VN_modelUpdateSonState(nullptr, chain.root(), 1);
+    EXPECT_EQ(1, son->scal.y);
+    size_t i = 0;
+    for (__VN_Model *part = chain.root(); part; part = part->son) {
+        EXPECT_EQ(1, std::min({part->scal.x, part->scal.y, part->scal.z}));
+        EXPECT_EQ(1, std::max({part->scal.x, part->scal.y, part->scal.z}));
+        EXPECT_LE(length(part->gtrs - places[i++]), 0.0001f) << i;
+        if (i > 2) { // bones lie along X
+            EXPECT_NEAR(0, std::hypot(part->trans.y, part->trans.z), 0.0001f) << i;
+        }
+    }
+}
