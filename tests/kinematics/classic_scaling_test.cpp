@@ -4,12 +4,15 @@
 
 #include <algorithm>
 
+#include "core/anim/savekey/keying.h"
+#include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/settings.h"
+#include "tests/anim/animated_scene.h"
 #include "tests/kinematics/chain_fixture.h"
 
 // Mirrors nothing, but shows what there was to mirror.
@@ -166,6 +169,43 @@ TEST_F(ClassicScaling, ShearFollowsTheKeysOfTheFather)
     } cases[] = {{5, 0, 0.0001f}, {10, 0, 0.0001f}, {15, 0.5f, 0.1f}, {20, 1, 0.0001f}, {30, 1, 0.0001f}};
     for (const auto &at : cases)
         EXPECT_NEAR(at.share, shearAt(at.frame) / sheared, at.tolerance) << at.frame;
+}
+
+// In a scene
+class ClassicScene : public AnimatedScene
+{
+};
+
+TEST_F(ClassicScene, KeyedChildrenStayWhereTheyWere)
+{
+    const VN_Manipulation settings = VN_glbManip;
+    VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
+    __VN_Model *father = addModel("father"), *son = addModel("son", father);
+    const VN_Vector turn = {0.4f, -0.3f, 0.8f}, place = {1, 2, 3}, size = {1, 3, 0.5f};
+    VN_modelSetRotation(son, &turn, VN_SELECT_BRANCH, 0);
+    VN_modelSetTranslation(son, &place, VN_SELECT_BRANCH, 0);
+    float before[4][4];
+    std::copy_n(&son->gmat[0][0], 16, &before[0][0]);
+
+    const int32_t frame = VN_frameCurrent;
+    for (const int at : {10, 20}) {
+        VN_frameCurrent = at;
+        if (at == 20)
+            VN_modelSetScaling(father, &size, VN_SELECT_NODE, 0);
+        for (__VN_Model *model : {father, son})
+            for (const int attribute :
+                 {VN_ATTR_MODEL_SCALING, VN_ATTR_MODEL_ROTATION, VN_ATTR_MODEL_TRANSLATION})
+                vn_keyPlacement(model, attribute);
+    }
+
+    for (const int at : {20, 10, 30, 5, 20}) {
+        VN_frameCurrent = at;
+        VN_sceneUpdateItems(VN_frameToSec(at), 1, nullptr, 0);
+        EXPECT_EQ(at < 20 ? 1 : 3, father->scal.y);
+        EXPECT_LE(difference(before, son->gmat), 0.001f) << at;
+    }
+    VN_frameCurrent = frame;
+    VN_glbManip = settings;
 }
 
 TEST_F(ClassicScaling, CopiesHaveTheShearAndTheirOwnMarks)

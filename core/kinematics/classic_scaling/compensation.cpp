@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/kinematics/classic_scaling.h"
 #include "core/model/model.h"
@@ -52,24 +53,25 @@ static VN_Vector shearedAxis(const __VN_Model *model, int axis, VN_Vector delta,
 // ---- Kept for keys
 
 // The first one at the frame or behind it
-static VN_CompInfoItem *findFrom(const VN_CompInfoList &list, int frame)
+static VN_CompInfoItem *findFrom(const VN_CompInfoList &list, float frame)
 {
-    return std::lower_bound(list.items, list.items + list.count, frame,
-                            [](const VN_CompInfoItem &item, int wanted) { return item.frame < wanted; });
+    return std::lower_bound(
+        list.items, list.items + list.count, frame,
+        [](const VN_CompInfoItem &item, float wanted) { return float(item.frame) < wanted; });
 }
 
 // Between two keys it changes evenly, outside it stays.
-static VN_CompInfoItem keyedAt(const VN_CompInfoList &list, int frame)
+static VN_CompInfoItem keyedAt(const VN_CompInfoList &list, float frame)
 {
     const VN_CompInfoItem *next = findFrom(list, frame);
     if (next == list.items + list.count)
         return next[-1];
-    if (next == list.items || next->frame == frame)
+    if (next == list.items)
         return *next;
 
     const VN_CompInfoItem &last = next[-1];
-    const float share = float(frame - last.frame) / float(next->frame - last.frame);
-    return {frame, last.deltaY + (next->deltaY - last.deltaY) * share,
+    const float share = (frame - float(last.frame)) / float(next->frame - last.frame);
+    return {last.frame, last.deltaY + (next->deltaY - last.deltaY) * share,
             last.deltaZ + (next->deltaZ - last.deltaZ) * share};
 }
 
@@ -78,7 +80,7 @@ void VN_modelCompensateLocalCoord(__VN_Model *parent, __VN_Model *model)
     // While the user works it is what the last change of the parent left.
     VN_CompInfoItem shear = {VN_frameCurrent, model->cComp[0], model->cComp[1]};
     if (VN_glbAnim.evaluating && model->cCompList && model->cCompList->count > 0)
-        shear = keyedAt(*model->cCompList, VN_frameCurrent);
+        shear = keyedAt(*model->cCompList, vn_evaluatedTime() * VN_frameRate);
 
     VN_modelUpdateMatrix(model);
     const VN_Vector y = shearedAxis(model, 1, shear.deltaY, model->scal.y);
@@ -101,7 +103,7 @@ static VN_CompInfoList *newList(int count)
 // One item for each frame, in their order
 static void keep(VN_CompInfoList *list, const VN_CompInfoItem &item)
 {
-    const auto place = findFrom(*list, item.frame) - list->items;
+    const auto place = findFrom(*list, float(item.frame)) - list->items;
     if (place < list->count && list->items[place].frame == item.frame) {
         list->items[place] = item;
         return;
