@@ -130,8 +130,10 @@ TEST(InverseKinematics, StretchesTowardsWhatIsTooFar)
 
 TEST(InverseKinematics, NothingMakesAnythingButNumbers)
 {
+    const VN_Manipulation settings = VN_glbManip;
     Dice dice(4);
     for (int trial = 0; trial < 2000; ++trial) {
+        VN_glbManip.scalingMethod = trial % 2 ? VN_SCALING_CLASSICAL : VN_SCALING_DEFAULT;
         AnyChain any(dice);
         __VN_Model *joint = any.chain.joint(dice.upTo(int(any.chain.count()) - 1));
         switch (dice.upTo(4)) {
@@ -163,9 +165,10 @@ TEST(InverseKinematics, NothingMakesAnythingButNumbers)
                                    any.start() + dice.vector(1e-4f)};
         for (const VN_Vector &goal : goals) {
             any.chain.reach(goal);
-            ASSERT_TRUE(allNumbers(any.chain)) << "trial " << trial << ", goal " << &goal - goals;
+            EXPECT_TRUE(allNumbers(any.chain)) << "trial " << trial << ", goal " << &goal - goals;
         }
     }
+    VN_glbManip = settings;
 }
 
 TEST(InverseKinematics, ALimbBendsAsItPrefers)

@@ -67,48 +67,38 @@ VN_Dvector ShearedLimb::measure()
 {
     LimbAxes space;
     for (size_t i = 0; i < joints.size(); ++i) {
-        const LimbAxes turn = limbTurn(toDouble(limb.joints[i].angles));
-        const VN_Vector &scaling = limb.joints[i].model->scal;
+        LimbJoint &joint = limb.joints[i];
+        const VN_Vector &scaling = joint.model->scal;
+        joint.turn = limbTurn(toDouble(joint.angles));
         joints[i].above = space;
-        space = LimbAxes{turn.x * scaling.x, turn.y * scaling.y, turn.z * scaling.z} * space;
+        space =
+            LimbAxes{joint.turn.x * scaling.x, joint.turn.y * scaling.y, joint.turn.z * scaling.z} * space;
     }
 
     VN_Dvector arm = {};
     for (size_t i = joints.size(); i-- > 0;) {
-        const LimbAxes turn = limbTurn(toDouble(limb.joints[i].angles));
-        const VN_Dvector inside = bones[i] + arm;
         const VN_Vector &scaling = limb.joints[i].model->scal;
-        arm = joints[i].arm = turn.out({inside.x * scaling.x, inside.y * scaling.y, inside.z * scaling.z});
+        const VN_Dvector inside = bones[i] + arm;
+        arm = limb.joints[i].turn.out({inside.x * scaling.x, inside.y * scaling.y, inside.z * scaling.z});
+        joints[i].arm = arm;
     }
     return arm;
 }
 
 void ShearedLimb::turnJoints(VN_Dvector way, double damping)
 {
-    VN_Dvector x = {}, y = {}, z = {}; // rows of J J^T, J: how the end moves with each angle
+    LimbMovements movements;
     for (size_t i = 0; i < joints.size(); ++i)
-        for (int axis = firstAxis(i); axis < 3; ++axis) {
-            const VN_Dvector column = movement(i, axis);
-            x += column * column.x;
-            y += column * column.y;
-            z += column * column.z;
-        }
-    damping *= x.x + y.y + z.z;
-    x.x += damping;
-    y.y += damping;
-    z.z += damping;
-    const double determinant = dot(x, cross(y, z));
-    if (!(determinant > 0))
-        return;
-    const VN_Dvector pull =
-        (way.x * cross(y, z) + way.y * cross(z, x) + way.z * cross(x, y)) * (1 / determinant);
+        for (int axis = firstAxis(i); axis < 3; ++axis)
+            movements.add(movement(i, axis));
+    const VN_Dvector pull = movements.pull(way, damping);
 
     for (size_t i = 0; i < joints.size(); ++i) {
         LimbJoint &joint = limb.joints[i];
         const double bend = dot(movement(i, 2), pull);
         if (firstAxis(i) == 0) {
             const VN_Dvector turn = {dot(movement(i, 0), pull), dot(movement(i, 1), pull), bend};
-            joint.angles = limbAngles(limbTurn(toDouble(joint.angles)) * limbTurn(turn), joint.angles);
+            joint.angles = limbAngles(joint.turn * limbTurn(turn), joint.angles);
         } else {
             joint.angles.z += float(bend);
         }

@@ -85,6 +85,26 @@ Limb limbBelow(const Limb &limb, size_t joint)
     return below;
 }
 
+// ---- Movements
+
+void LimbMovements::add(VN_Dvector movement, double factor)
+{
+    x += movement * (movement.x * factor);
+    y += movement * (movement.y * factor);
+    z += movement * (movement.z * factor);
+}
+
+VN_Dvector LimbMovements::pull(VN_Dvector way, double damping) const
+{
+    damping *= x.x + y.y + z.z;
+    const VN_Dvector a = x + VN_Dvector{damping, 0, 0}, b = y + VN_Dvector{0, damping, 0},
+                     c = z + VN_Dvector{0, 0, damping};
+    const double determinant = dot(a, cross(b, c));
+    if (!(determinant > 0))
+        return {};
+    return (way.x * cross(b, c) + way.y * cross(c, a) + way.z * cross(a, b)) * (1 / determinant);
+}
+
 // ---- Reach
 
 // In scene units: what counts as the same place, and how far a stretched limb stays from its full length

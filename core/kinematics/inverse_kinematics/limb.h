@@ -71,6 +71,17 @@ void limbTakeAngles(Limb &limb); // turns from the angles, then the pose
 double limbLength(const Limb &limb);
 Limb limbBelow(const Limb &limb, size_t joint); // what hangs on it; needs the pose
 
+// How the end moves when each joint turns: J J^T of the Jacobian J, by its rows
+struct LimbMovements {
+    VN_Dvector x = {}, y = {}, z = {};
+
+    void add(VN_Dvector movement, double factor = 1);
+
+    // (J J^T + damping)^-1 way: with J^T before it, the least turns that move the end that way, to first order. The
+    // damping, a share of all movements, keeps them small where the end can hardly go
+    VN_Dvector pull(VN_Dvector way, double damping) const;
+};
+
 // Where the limb can go for a target
 enum LimbReach { LIMB_REACHES, LIMB_TOO_SHORT, LIMB_AT_ROOT };
 LimbReach limbReach(const Limb &limb, VN_Dvector target, VN_Dvector *nearest);

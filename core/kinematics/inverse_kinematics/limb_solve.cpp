@@ -208,38 +208,23 @@ class Stepper
 };
 } // namespace
 
-// The least turns that move the end by `way`, to first order: J^T (J J^T + damping)^-1 way. The damping keeps them
-// small in directions in which the limb can hardly move.
 void Stepper::turnJoints(VN_Dvector way)
 {
-    VN_Dvector x = {}, y = {}, z = {}; // rows of J J^T
-    auto add = [&](VN_Dvector column, double factor) {
-        x += column * (column.x * factor);
-        y += column * (column.y * factor);
-        z += column * (column.z * factor);
-    };
+    LimbMovements movements;
     for (const LimbJoint &joint : limb.joints) {
         const VN_Dvector arm = limb.end - joint.place;
         if (limb.spatial) {
+            // about three axes at once
             const double square = dot(arm, arm);
-            add(arm, -1);
-            x.x += square;
-            y.y += square;
-            z.z += square;
+            movements.add(arm, -1);
+            movements.x.x += square;
+            movements.y.y += square;
+            movements.z.z += square;
         } else {
-            add(cross(joint.axes.z, arm), 1);
+            movements.add(cross(joint.axes.z, arm));
         }
     }
-
-    const double damping = 1e-6 * (x.x + y.y + z.z);
-    x.x += damping;
-    y.y += damping;
-    z.z += damping;
-    const double determinant = dot(x, cross(y, z));
-    const VN_Dvector pull =
-        determinant > 0
-            ? (way.x * cross(y, z) + way.y * cross(z, x) + way.z * cross(x, y)) * (1 / determinant)
-            : VN_Dvector{};
+    const VN_Dvector pull = movements.pull(way, 1e-6);
 
     for (LimbJoint &joint : limb.joints) {
         joint.formerTurn = joint.turn;
