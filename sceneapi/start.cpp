@@ -5,6 +5,7 @@
 
 #include "core/database/elemdict.h"
 #include "core/database/elementfile.h"
+#include "core/deform/metaball.h"
 #include "core/deform/wave.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/particle.h"
@@ -63,6 +64,7 @@ static bool startCore(const char *resources, int loadDatabases)
     readIcons(resources);
     VN_initParticle();
     VN_initWave();
+    VN_metaballInit();
     VN_duplicationInfoInit(1);
 
     return true;

@@ -22,8 +22,8 @@ struct vcVtxDataStruct;
 // definition of a model of type 8. VN_metaballAllocate (owner); VN_metaballDispose. File codes 4
 // ratio, 5 weight, 6 exponents, 7 matrix
 struct VN_Metaball {
-    int32_t primitive; // engine id of the last build
-    int32_t engineGroup;
+    int32_t primitive;   // of the engine at the last build of the surface,
+    int32_t engineGroup; // and its group; -1 if the ball was hidden
     __VN_Model *owner;
     float matrix[4][4];        // = identity; placement in its model
     double engineMatrix[4][4]; // placement in its system
@@ -39,16 +39,14 @@ struct VN_Metaball {
 // leaves the record, because the model's table of definitions still points to it: whoever drops the
 // table frees it. File codes 1 step, 2 fineStep, 3 shown, 4 groups, 5 unblends
 struct VN_MetaSystem {
-    int32_t boxState;   // = 1; read by nobody
-    double boxMin[3];   // = 3.4028235e38 each (empty box)
-    double boxMax[3];   // = -3.4028235e38 each
-    float step;         // = 0.5
-    float fineStep;     // = 0.25
+    float step;         // = 0.5; width of the surface's cells
+    float fineStep;     // = 0.25; the same when it is rendered
     __VN_Model *owner;  // set by the creator
     int16_t shown;      // toggle; 1 draws the surface, 0 the balls
     int16_t savedShown; // the owner lacks it
 
-    // The surface as VN_metaSysGetSurface made it last, and how; the arrays are owned
+    // The surface as VN_metaSysGetSurface made it last, and how; the arrays are owned:
+    // vn_metaSystemDropSurface frees them
     int32_t hasNormals;
     int32_t isFine;
     int32_t nbVertices;
@@ -112,13 +110,15 @@ int VN_metaSystemAddGroup(VN_MetaSystem *system, const char *name, metaGroup **g
 void VN_metaSystemValidateGroups(VN_MetaSystem *system);   // marks the members that are still below it
 void VN_metaSystemResolveGroupName(VN_MetaSystem *system); // after reading
 void vn_metaSystemDeleteGroup(VN_MetaSystem *system, metaGroup *group); // with its pairs
+void vn_metaGroupAddBall(metaGroup *group, VN_Metaball *ball); // out of its group before
 void vn_metaGroupRemoveBall(metaGroup *group, VN_Metaball *ball);
+void vn_metaSystemSetBlending(VN_MetaSystem *system, metaGroup *a, metaGroup *b, int blend);
 
 // These answer with what followed the removed one in the list.
 metaMember *vn_metaMemberRemove(metaGroup *group, metaMember *member);
 metaUnblend *vn_metaUnblendRemove(VN_MetaSystem *system, metaUnblend *pair);
 
-// target first; models of type 7, not their systems
+// target first, a copy of the source with all balls; models of type 7, not their systems
 void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source);
 void VN_metaSystemGrouping();
 
@@ -141,5 +141,7 @@ VN_MetaSystem *VN_metaSystemAllocate();              // no owner yet: the caller
 VN_MetaSystem *vn_metaSystemCopy(VN_MetaSystem *system, __VN_Model *owner); // without its groups
 void VN_metaSystemDispose(VN_MetaSystem **system); // empties it, clears the pointer; free the record yourself
 
-// brings the system's cached surface up to date
+// Brings the system's surface up to date, in the space of its model. What is too fine for the memory gets larger cells,
+// and the user is told
 void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine);
+void vn_metaSystemDropSurface(VN_MetaSystem *system);

@@ -2,78 +2,89 @@
 
 #include <stdint.h>
 
-struct vcGroupStruct;
-struct vcIndexListStruct;
-struct vcMBStruct;
-struct vcPolyDataStruct;
-struct vcVtxDataStruct;
-
 // The metaball engine: primitives with a field round each, and the triangles of the surface on which the sum of the
-// fields is 1 (isosurface). It knows nothing of the scene; metaball.h fills it for one system at a time.
+// fields is 1 (isosurface, by marching cubes). It knows nothing of the scene; metaball/surface.cpp fills it for one
+// system at a time. There is one engine, for one thread at a time.
+//
+// Each primitive is in a group. Groups blend: their fields add up. Where two are linked, they don't: there the strongest
+// set of groups without links decides, and their surfaces go through each other.
 
-// nine doubles
+// What all functions answer, unless they say otherwise
+enum VCStatus : int32_t {
+    VC_DONE,
+    VC_NO_PRIMITIVE,
+    VC_BAD_RATIO, // 1 or more
+    VC_NO_GROUP,
+    VC_GROUPED,         // shares a group already
+    VC_NOT_IN_GROUP,
+    VC_ONLY_MEMBER,     // a primitive is always in some group
+    VC_NOT_LINKED,
+    VC_READ_ONLY,
+    VC_LINK_TO_ITSELF,
+    VC_LINKED_ALREADY,
+    VC_BAD_TYPE = 14,
+    VC_BAD_FILE,
+    VC_NO_MEMORY,       // or a surface of more than some millions of triangles
+    VC_NO_SURFACE = 20,
+};
+
+// of a primitive, with what `value` points to
+enum VCParameter : int32_t {
+    VC_TRANSFORM, // double[4][4], from the primitive's own space, where its field fills the unit ball
+    VC_RATIO,     // double, below 1: how far out a lone primitive has its surface. Sets the weight
+    VC_WEIGHT,    // double: the field in the middle. Sets the ratio
+    VC_EXPONENTS, // double[3], 2 for a ball: larger ones make it a box, smaller ones pinch it
+    VC_SCALAR,    // double, kept for the caller
+    VC_COLOUR,    // double[3], blended over the surface
+    VC_BOX,       // double[6], lower corner, upper corner: outside there is no field. Read only
+};
+
 struct vcVtxDataStruct {
     double position[3];
-    double normal[3];
-    double surface[3];
+    double normal[3]; // of unit length, outwards
+    double surface[3]; // blended VC_COLOUR
 };
 
+// a triangle, clockwise as seen from outside
 struct vcPolyDataStruct {
     int32_t nbVertices; // always 3
-    int32_t *vertices;  // owned by the record
-    double normal[3];
+    // The corners of all triangles of a surface lie in one block, which belongs to the first triangle.
+    int32_t *vertices;
+    double normal[3]; // outwards, as long as twice the area
 };
 
-// Parameters of VCSetPrimParam and VCGetPrimParam: 0 transform double; 1 ratio, below 1; 2 weight;
-// 3 exponents double; 4 scalar; 5 surface data double; 6 box double, read only. Setting 1 changes 2
-// and the reverse.
-
-// Status: 0 done, 1 bad primitive, 2 ratio of 1 or more, 3 bad or empty group, 4 already grouped, 5
-// not in the group, 6 only member, 7 no link, 8 parameter 6 cannot be set, 9 link to itself, 10
-// already linked, 11 zero vector, 12 singular matrix, 13 zero scale, 14 primitive type not 0, 15
-// file, 16 memory, 17 zero gradient, 18 more than 99 components, 19 output already there, 20 no
-// vertex, 21 triangle reference missing.
-
-// Inside the engine only; growing vectors may hold them:
-
-// a primitive
-struct vcMBStruct {
-    double halfExtent[3]; // of its box
-    double ratio;         // = 0.5
-    double weight;        // = 2
-    int32_t hasExponents;
-    double exponents[3]; // = 2
-    double transform[4][4];
-    double working[4][4];
-    double inverse[4][4];
-    double surface[3]; // = 1
-    double scalar;     // = 1
-    int32_t group;
-    int32_t free;
+// Where a surface is looked for: 2^level cubes along each axis, level 2 to 20. Only cubes near the surface cost anything.
+struct vcGrid {
+    double origin[3];
+    double cell; // edge of a cube
+    int32_t level;
 };
 
-struct vcGroupStruct {
-    int32_t count; // 0 = free slot
-    int32_t capacity;
-    int32_t *members; // owned
-};
+int VCReInit(); // no primitives, no links
 
-struct vcIndexListStruct {
-    int32_t count;
-    int32_t capacity;
-    int32_t *ids; // owned
-};
-
-extern vcMBStruct *vcG_MB;
-extern vcGroupStruct *vcG_groupList; // as long as vcG_MB
-extern int32_t (*vcG_edgeList)[2];   // pairs of groups that do not blend
-extern int32_t vcG_maxMBs;           // slots ever used
-extern int32_t vcG_numMBs, vcG_maxEdges, vcG_numEdges, vcG_numGroups;
-
-// Each answers with a status.
-int VCCreatePrim(int type, const double transform[4][4], int *id);
+int VCCreatePrim(int type, const double transform[4][4], int *id); // type 0; in a group of its own
+int VCCopyPrim(int source, int *id);
 int VCDeletePrim(int id);
-int VCSetPrimParam(int id, int param, const void *value); // value's type: by the parameter
+int VCSetPrimParam(int id, int param, const void *value);
 int VCGetPrimParam(int id, int param, void *value);
-double VC_ratioFromWeight(double weight);
+int VCInfoPrim(int id, int *type, int *group);
+
+int VCAddToGroup(int id, int group); // only a primitive that is alone in its group
+int VCRemoveFromGroup(int id, int group);
+int VCDissolveGroup(int group); // each member has a group of its own again
+int VCDeleteGroup(int group);   // with its primitives
+int VCUnBlendGroups(int a, int b);
+int VCBlendGroups(int a, int b);
+
+// Ids in ascending order. The lists are the engine's, until the next call
+int VCListPrims(int *count, const int32_t **ids);
+int VCListGroups(int *count, const int32_t **ids);
+
+// Without normals, vertices are only estimated between the corners of their cubes. The arrays become the caller's, who
+// frees them by vc_freeSurface. They are the same for any number of cores.
+int VCGenPolyData(const vcGrid *grid, int normals, int *nbVertices, vcVtxDataStruct **vertices,
+                  int *nbPolygons, vcPolyDataStruct **polygons);
+void vc_freeSurface(vcVtxDataStruct *vertices, vcPolyDataStruct *polygons);
+
+double VC_ratioFromWeight(double weight); // 0 up to weight 1: no surface
 double VC_weightFromRatio(double ratio);

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -20,6 +21,15 @@ static void unlink(Item *&head, Item *item)
     (item->prev ? item->prev->next : head) = item->next;
     if (item->next)
         item->next->prev = item->prev;
+}
+
+template <class Item>
+static void link(Item *&head, Item *item)
+{
+    item->next = head;
+    if (head)
+        head->prev = item;
+    head = item;
 }
 
 int VN_metaSystemAddGroup(VN_MetaSystem *system, const char *name, metaGroup **group)
@@ -41,10 +51,7 @@ int VN_metaSystemAddGroup(VN_MetaSystem *system, const char *name, metaGroup **g
 
     added->name = copy;
     added->engineGroup = -1;
-    added->next = system->groups;
-    if (added->next)
-        added->next->prev = added;
-    system->groups = added;
+    link(system->groups, added);
     *group = added;
     return 0;
 }
@@ -78,6 +85,44 @@ void vn_metaGroupRemoveBall(metaGroup *group, VN_Metaball *ball)
         }
 }
 
+void vn_metaGroupAddBall(metaGroup *group, VN_Metaball *ball)
+{
+    if (ball->group)
+        vn_metaGroupRemoveBall(ball->group, ball);
+    auto *member = static_cast<metaMember *>(VN_calloc(1, sizeof(metaMember)));
+    if (!member)
+        return;
+
+    member->ball = ball;
+    member->valid = 1;
+    link(group->members, member);
+    ball->group = group;
+}
+
+static metaUnblend *findPair(VN_MetaSystem *system, const metaGroup *a, const metaGroup *b)
+{
+    metaUnblend *pair = system->unblends;
+    while (pair && !(pair->a == a && pair->b == b) && !(pair->a == b && pair->b == a))
+        pair = pair->next;
+    return pair;
+}
+
+void vn_metaSystemSetBlending(VN_MetaSystem *system, metaGroup *a, metaGroup *b, int blend)
+{
+    metaUnblend *pair = findPair(system, a, b);
+    if (blend && pair)
+        vn_metaUnblendRemove(system, pair);
+    if (blend || pair || a == b)
+        return;
+
+    pair = static_cast<metaUnblend *>(VN_calloc(1, sizeof(metaUnblend)));
+    if (!pair)
+        return;
+    pair->a = a;
+    pair->b = b;
+    link(system->unblends, pair);
+}
+
 void vn_metaSystemDeleteGroup(VN_MetaSystem *system, metaGroup *group)
 {
     for (metaUnblend *pair = system->unblends; pair;)
@@ -101,9 +146,7 @@ static __VN_Model *nextBehindBranch(const __VN_Model *top, __VN_Model *model)
     return model != top ? model->brother : nullptr;
 }
 
-// The balls below the system's model, parents before children. Below another system they are that one's: whoever
-// frees a ball looks for it in one group.
-static std::vector<VN_Metaball *> ballsOf(const VN_MetaSystem *system)
+std::vector<VN_Metaball *> vn_metaBallsOf(const VN_MetaSystem *system)
 {
     std::vector<VN_Metaball *> balls;
     __VN_Model *top = system->owner, *model = VN_modelNextSon(top, nullptr);
@@ -118,7 +161,7 @@ static std::vector<VN_Metaball *> ballsOf(const VN_MetaSystem *system)
 
 void VN_metaSystemValidateGroups(VN_MetaSystem *system)
 {
-    std::vector<VN_Metaball *> balls = ballsOf(system);
+    std::vector<VN_Metaball *> balls = vn_metaBallsOf(system);
     std::sort(balls.begin(), balls.end());
 
     for (metaGroup *group = system->groups; group; group = group->next)
@@ -132,7 +175,7 @@ static bool repairGroups(VN_MetaSystem *system)
 {
     bool mended = false;
     std::unordered_map<VN_Metaball *, metaGroup *> groupOf;
-    for (VN_Metaball *ball : ballsOf(system))
+    for (VN_Metaball *ball : vn_metaBallsOf(system))
         groupOf[ball] = nullptr;
 
     std::unordered_set<const metaGroup *> groups;
@@ -186,7 +229,7 @@ static void resolveSide(const GroupsByName &groups, metaGroup *&group, char *&na
 void VN_metaSystemResolveGroupName(VN_MetaSystem *system)
 {
     std::unordered_map<std::string, VN_Metaball *> byName;
-    for (VN_Metaball *ball : ballsOf(system))
+    for (VN_Metaball *ball : vn_metaBallsOf(system))
         if (ball->owner && ball->owner->name)
             byName.emplace(ball->owner->name, ball); // the first of a name
 
@@ -212,4 +255,42 @@ void VN_metaSystemResolveGroupName(VN_MetaSystem *system)
     if (repairGroups(system))
         VN_statusDisplayMessage("A meta group has been modified due to some corrupted data.",
                                 VN_SEVERITY_WARNING);
+}
+
+static VN_MetaSystem *systemOf(const __VN_Model *model)
+{
+    return model && model->type == VN_MODELTYPE_META_SYSTEM && model->nbdef > 0
+               ? static_cast<VN_MetaSystem *>(model->data[0])
+               : nullptr;
+}
+
+// The target is a copy of the source's hierarchy. Its balls may have new names, but they come in the same order.
+void VN_metaGroupCopy(__VN_Model *target, __VN_Model *source)
+{
+    VN_MetaSystem *from = systemOf(source), *to = systemOf(target);
+    if (!from || !to || from == to || !from->groups)
+        return;
+
+    std::unordered_map<const VN_Metaball *, VN_Metaball *> copyOf;
+    const std::vector<VN_Metaball *> originals = vn_metaBallsOf(from), copies = vn_metaBallsOf(to);
+    for (size_t i = 0; i < std::min(originals.size(), copies.size()); ++i)
+        copyOf[originals[i]] = copies[i];
+
+    // Lists grow at their heads: from the last to the first they keep their order.
+    std::unordered_map<const metaGroup *, metaGroup *> groups;
+    metaGroup *group = from->groups;
+    while (group->next)
+        group = group->next;
+    for (; group; group = group->prev) {
+        metaGroup *&copy = groups[group];
+        if (VN_metaSystemAddGroup(to, group->name, &copy) < 0)
+            return;
+        for (const metaMember *member = group->members; member; member = member->next)
+            if (const auto found = copyOf.find(member->ball); found != copyOf.end())
+                vn_metaGroupAddBall(copy, found->second);
+    }
+    for (const metaUnblend *pair = from->unblends; pair; pair = pair->next)
+        if (pair->a && pair->b)
+            vn_metaSystemSetBlending(to, groups[pair->a], groups[pair->b], 0);
+    VN_metaballTouch(nullptr, to);
 }

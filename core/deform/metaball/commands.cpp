@@ -1,0 +1,113 @@
+// The user's systems and balls: which system is meant, and new ones.
+
+#include "core/deform/metaball.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+static VN_MetaSystem *systemAbove(const __VN_Model *model)
+{
+    while (model && model->type != VN_MODELTYPE_META_SYSTEM)
+        model = model->father;
+    return model ? static_cast<VN_MetaSystem *>(model->definition) : nullptr;
+}
+
+// Counts the systems that it is given; the nodes of a system follow each other.
+struct Systems {
+    int count = 0;
+    VN_MetaSystem *last = nullptr;
+
+    void add(VN_MetaSystem *system)
+    {
+        if (!system || system == last)
+            return;
+        last = system;
+        ++count;
+    }
+};
+
+static VN_MetaSystem *makeSystem(int select)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_MetaSystem *system = list ? VN_metaSystemAllocate() : nullptr;
+    if (!system)
+        return nullptr;
+
+    __VN_Model *model = VN_modelAllocate("meta");
+    system->owner = model;
+    VN_modelAddDefinition(model, VN_MODELTYPE_META_SYSTEM, system);
+    VN_graflistAddData(list, model, VN_GRAF_MODEL, select);
+    return system;
+}
+
+VN_MetaSystem *VN_getActiveMetaSystem(int create)
+{
+    Systems selected, others;
+    VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        const __VN_Model *model = vn_grafnodeModel(node);
+        if (!model)
+            continue;
+        const bool isSystem = model->type == VN_MODELTYPE_META_SYSTEM;
+        if (VN_grafNodeIsSelected(node)) {
+            if (isSystem || model->type == VN_MODELTYPE_METABALL)
+                selected.add(systemAbove(model));
+        } else if (isSystem) {
+            others.add(systemAbove(model));
+        }
+    }
+
+    const Systems &meant = selected.count ? selected : others;
+    if (meant.count == 1)
+        return meant.last;
+    if (meant.count == 0)
+        return create ? makeSystem(0) : nullptr;
+
+    VN_statusDisplayMessage(selected.count ? "Too many metaball system selected"
+                                           : "There are many metaball systems, select one",
+                            VN_SEVERITY_WARNING);
+    return nullptr;
+}
+
+void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system)
+{
+    if (!system)
+        system = VN_getActiveMetaSystem(1);
+    __VN_GrafNode *node =
+        system ? VN_findGlData(vn_currentGrafList(), system->owner, VN_GRAF_MODEL) : nullptr;
+    if (node)
+        VN_modelCreateParent(node, ball, 0);
+}
+
+void VN_addMetaSystem()
+{
+    if (!makeSystem(1))
+        return;
+
+    VN_backSelected(0, 1);
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    VN_refreshCounter();
+}
+
+void VN_addMetaball()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+
+    // Before the ball is selected and there is no doubt any more
+    VN_MetaSystem *system = VN_getActiveMetaSystem(1);
+    __VN_Model *model = VN_modelAllocate("ball");
+    VN_modelAddDefinition(model, VN_MODELTYPE_METABALL, VN_metaballAllocate(model));
+    __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 1);
+    if (system)
+        VN_metaballAddInSystem(node, system);
+
+    VN_refreshAll(1);
+    VN_refreshCounter();
+}

@@ -1,0 +1,237 @@
+// The surface of a system: made by the engine from the system's balls when somebody asks for it, kept until one of them
+// changes.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
+#include "core/deform/metaball_engine.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/ui/status.h"
+
+void vn_metaSystemDropSurface(VN_MetaSystem *system)
+{
+    vc_freeSurface(system->vertices, system->polygons);
+    system->vertices = nullptr;
+    system->polygons = nullptr;
+    system->nbVertices = system->nbPolygons = 0;
+    system->hasNormals = 0;
+}
+
+// --- what the engine is given
+
+static bool isHidden(__VN_Model *model)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    const __VN_GrafNode *node = list ? VN_findGlData(list, model, VN_GRAF_SUBMODEL) : nullptr;
+    return node && node->display == VN_SHOW_HIDDEN;
+}
+
+static void addBall(VN_Metaball *ball, const float toSystem[4][4])
+{
+    ball->primitive = ball->engineGroup = -1;
+    __VN_Model *model = ball->owner;
+    if (!model || isHidden(model))
+        return;
+
+    float placement[4][4];
+    VN_matrixMultiply(ball->matrix, (model->latdep ? model->latdep : model)->gmat, placement);
+    VN_matrixMultiply(placement, toSystem, placement);
+    std::copy_n(&placement[0][0], 16, &ball->engineMatrix[0][0]);
+
+    int type;
+    VCCreatePrim(0, ball->engineMatrix, &ball->primitive);
+    VCSetPrimParam(ball->primitive, VC_WEIGHT, &ball->weight);
+    VCSetPrimParam(ball->primitive, VC_EXPONENTS, ball->exponents);
+    VCInfoPrim(ball->primitive, &type, &ball->engineGroup);
+}
+
+// A group is that of its first ball that is there; hidden ones have no part in it.
+static void addGroups(VN_MetaSystem *system)
+{
+    for (metaGroup *group = system->groups; group; group = group->next) {
+        group->engineGroup = -1;
+        for (metaMember *member = group->members; member; member = member->next) {
+            VN_Metaball *ball = member->valid ? member->ball : nullptr;
+            if (!ball || ball->primitive < 0)
+                continue;
+            if (group->engineGroup < 0)
+                group->engineGroup = ball->engineGroup;
+            else if (VCAddToGroup(ball->primitive, group->engineGroup) == VC_DONE)
+                ball->engineGroup = group->engineGroup;
+        }
+    }
+
+    for (const metaUnblend *pair = system->unblends; pair; pair = pair->next)
+        if (pair->a && pair->b)
+            VCUnBlendGroups(pair->a->engineGroup, pair->b->engineGroup);
+}
+
+// --- where it looks
+
+struct Box {
+    double min[3] = {INFINITY, INFINITY, INFINITY}, max[3] = {-INFINITY, -INFINITY, -INFINITY};
+};
+
+// of all that can lie inside the surface
+static Box boxOf(const std::vector<VN_Metaball *> &balls)
+{
+    Box all;
+    for (const VN_Metaball *ball : balls) {
+        double box[6];
+        if (!(ball->weight > 0.0) || VCGetPrimParam(ball->primitive, VC_BOX, box) != VC_DONE ||
+            !std::all_of(box, box + 6, [](double side) { return std::isfinite(side); }))
+            continue;
+        for (int axis = 0; axis < 3; ++axis) {
+            all.min[axis] = std::min(all.min[axis], box[axis]);
+            all.max[axis] = std::max(all.max[axis], box[3 + axis]);
+        }
+    }
+    return all;
+}
+
+// Corners lie on multiples of the step: while balls move, those that stay keep their triangles. False: too many cubes
+static bool fitGrid(const Box &box, double step, vcGrid *grid)
+{
+    double most = 0.0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const double first = std::floor(box.min[axis] / step);
+        grid->origin[axis] = first * step;
+        most = std::max(most, std::ceil(box.max[axis] / step) - first);
+    }
+
+    grid->cell = step;
+    grid->level = 2;
+    while (grid->level < 20 && double(1 << grid->level) < most)
+        ++grid->level;
+    return double(1 << grid->level) >= most;
+}
+
+void VN_metaSysGetSurface(VN_MetaSystem *system, int normals, int fine)
+{
+    normals = normals != 0;
+    fine = fine != 0;
+    if (system->nbVertices > 0 && system->nbPolygons > 0 && system->isFine == fine &&
+        system->hasNormals >= normals)
+        return;
+
+    vn_metaSystemDropSurface(system);
+    system->isFine = fine;
+    float toSystem[4][4];
+    if (!system->owner || !VN_matrixInverse(system->owner->gmat, toSystem))
+        return;
+
+    VCReInit();
+    const std::vector<VN_Metaball *> balls = vn_metaBallsOf(system);
+    for (VN_Metaball *ball : balls)
+        addBall(ball, toSystem);
+    VN_metaSystemValidateGroups(system);
+    addGroups(system);
+
+    const Box box = boxOf(balls);
+    if (!(box.min[0] <= box.max[0]))
+        return;
+
+    // What is too fine for the memory is made as fine as can be.
+    const double wanted = std::max(0.001, std::fabs(double(fine ? system->fineStep : system->step)));
+    double step = wanted;
+    vcGrid grid;
+    while (!fitGrid(box, step, &grid) ||
+           VCGenPolyData(&grid, normals, &system->nbVertices, &system->vertices, &system->nbPolygons,
+                         &system->polygons) == VC_NO_MEMORY)
+        step *= 2.0;
+    system->hasNormals = normals;
+    if (step > wanted)
+        vn_printMessage(VN_SEVERITY_WARNING, "The surface of %s has cells of %g in place of %g: it is too large for them.",
+                        system->owner->name, step, wanted);
+}
+
+// --- its measures
+
+void VN_metaSystemVolumeSurface(VN_MetaSystem *system, float *volume, float *area)
+{
+    VN_metaSysGetSurface(system, 0, 0);
+
+    double sixfold = 0.0, twofold = 0.0;
+    for (int i = 0; i < system->nbPolygons; ++i) {
+        const vcPolyDataStruct &polygon = system->polygons[i];
+        const double *corner = system->vertices[polygon.vertices[0]].position, *normal = polygon.normal;
+        sixfold += corner[0] * normal[0] + corner[1] * normal[1] + corner[2] * normal[2];
+        twofold += std::sqrt(normal[0] * normal[0] + normal[1] * normal[1] + normal[2] * normal[2]);
+    }
+    *volume = float(sixfold / 6.0);
+    *area = float(twofold / 2.0);
+}
+
+// In the world, where the system's model may be scaled
+static double worldVolume(VN_MetaSystem *system)
+{
+    float volume, area;
+    VN_metaSystemVolumeSurface(system, &volume, &area);
+    const __VN_Model *model = system->owner;
+    return std::fabs(double(volume) * VN_matrixDeterminant3((model->latdep ? model->latdep : model)->gmat));
+}
+
+void VN_metaSystemPreserveVolume()
+{
+    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    if (!system)
+        return;
+
+    const int frameBefore = VN_frameCurrent, step = std::max(1, int(VN_frameStep));
+    double kept = 0.0;
+    for (int frame = VN_frameStart; frame <= VN_frameEnd; frame += step) {
+        VN_frameCurrent = frame;
+        VN_sceneFrameUpdate(frame);
+        const double volume = worldVolume(system);
+        if (frame == VN_frameStart)
+            kept = volume;
+        if (!(kept > 0.0) || !(volume > 0.0))
+            continue;
+
+        const auto factor = float(std::cbrt(kept / volume));
+        const VN_Vector scaling = {factor, factor, factor};
+        if (frame != VN_frameStart)
+            VN_modelAddScaling(system->owner, &scaling, VN_SELECT_BRANCH, 0);
+        VN_savekeyObjectAll(system->owner);
+    }
+    VN_frameCurrent = frameBefore;
+    VN_sceneFrameUpdate(frameBefore);
+}
+
+// --- keys of its balls
+
+void VN_metaballSaveInternalParameters(VN_Metaball *ball, int frame)
+{
+    if (!ball)
+        return;
+
+    const int frameBefore = VN_frameCurrent;
+    VN_frameCurrent = frame;
+    VN_savekeyModel(ball->owner, VN_FCV_METABALL_WEIGHT, float(ball->weight), 0);
+    for (int axis = 0; axis < 3; ++axis)
+        VN_savekeyModel(ball->owner, VN_FCV_METABALL_FIELD1 + axis, float(ball->exponents[axis]), 0);
+    VN_frameCurrent = frameBefore;
+}
+
+void VN_metaSystemSaveShape()
+{
+    VN_MetaSystem *system = VN_getActiveMetaSystem(0);
+    if (!system)
+        return;
+
+    for (VN_Metaball *ball : vn_metaBallsOf(system)) {
+        VN_metaballSaveInternalParameters(ball, VN_frameCurrent);
+        VN_savekeyObjectAll(ball->owner);
+    }
+}

@@ -1,0 +1,79 @@
+// Makes a scene with drops that melt off a hanging blob, fall and sink into a puddle: metaballs, with their own weights,
+// of which some don't blend.
+//
+//     melting_drops DATABASE
+//
+// A scene that is there already gets a new version.
+
+#include "core/deform/metaball.h"
+#include "core/deform/metaball_engine.h"
+#include "samples/scene_maker.h"
+
+constexpr int frames = 96;
+
+static __VN_Model *addSystem(const char *name, float cell, float fineCell)
+{
+    VN_MetaSystem *system = VN_metaSystemAllocate();
+    system->step = cell;
+    system->fineStep = fineCell;
+    return system->owner = newModel(name, VN_MODELTYPE_META_SYSTEM, system, {});
+}
+
+// Alone, its surface is as far out as `radius` says.
+static __VN_Model *addBall(const std::string &name, __VN_Model *system, VN_Vector place, float radius,
+                           VN_Vector shape = {1, 1, 1})
+{
+    __VN_Model *model = VN_modelAllocate(name.c_str());
+    VN_Metaball *ball = VN_metaballAllocate(model);
+    VN_modelAddDefinition(model, VN_MODELTYPE_METABALL, ball);
+    VN_modelCreateParentship(system, model);
+    const VN_Vector scaling = shape * float(radius / ball->ratio), rotation = {};
+    VN_modelSetState(model, &scaling, &rotation, &place);
+    return model;
+}
+
+// Swells, hangs on a thread, falls, and is gone in the puddle.
+static void letFall(__VN_Model *drop, int start, float top)
+{
+    animate(drop, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_SPLINE,
+            {{start, top}, {start + 20, top - 1.1f}, {start + 28, top - 2.6f}, {start + 36, 0.1f}});
+}
+
+static void makeDrops(int database)
+{
+    const QLN_Scene scene = newScene();
+    setFrames(frames);
+    setSize(480, 360);
+    aim({0, 4.5f, 15}, {0, 2.9f, 0});
+    addLight("key", VN_LIGHT_POINT, {-7, 10, 9}, {0.95f, 0.92f, 0.85f}, true);
+    addLight("fill", VN_LIGHT_POINT, {9, 5, 7}, {0.25f, 0.3f, 0.4f}, false);
+
+    __VN_Material *floor = newMaterial("floor", {0.5f, 0.48f, 0.44f}, 0.1f);
+    show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, false, [](double u, double v) {
+                      return vector(24 * u - 12, 0, 12 - 24 * v);
+                  }), {}), floor);
+
+    __VN_Model *clay = addSystem("clay", 0.2f, 0.08f);
+    addBall("blob", clay, {0, 5.9f, 0}, 0.9f, {2.2f, 0.8f, 1.4f});
+    addBall("puddle", clay, {0, 0, 0}, 0.9f, {2.6f, 0.35f, 2.0f});
+    const struct {
+        float x, z, radius;
+        int start;
+    } drops[] = {{-1.1f, 0.2f, 0.42f, 1}, {0.9f, 0.4f, 0.5f, 14}, {-0.2f, -0.3f, 0.36f, 30}, {0.3f, 0.6f, 0.45f, 48}};
+    constexpr float top = 5.4f;
+    std::vector<__VN_Model *> models;
+    for (const auto &drop : drops)
+        models.push_back(addBall("drop" + std::to_string(models.size() + 1), clay, {drop.x, top, drop.z},
+                                 drop.radius));
+    show(clay, newMaterial("clay", {0.85f, 0.25f, 0.15f}, 0.8f));
+    for (size_t i = 0; i < models.size(); ++i)
+        letFall(models[i], drops[i].start, top);
+
+    save(database, scene, "melting_drops");
+}
+
+int main(int count, char **arguments)
+{
+    return makeScenes(count, arguments, "melting_drops DATABASE",
+                      [](int database, const fs::path &) { makeDrops(database); });
+}
