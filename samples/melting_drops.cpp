@@ -1,12 +1,11 @@
-// Makes a scene with drops that melt off a hanging blob, fall and sink into a puddle: metaballs, with their own weights,
-// of which some don't blend.
+// Makes a scene with drops that melt off a hanging blob, fall and sink into a puddle: metaballs. One is a pearl: it is of
+// the same surface, but doesn't blend with the rest.
 //
 //     melting_drops DATABASE
 //
 // A scene that is there already gets a new version.
 
 #include "core/deform/metaball.h"
-#include "core/deform/metaball_engine.h"
 #include "samples/scene_maker.h"
 
 constexpr int frames = 96;
@@ -32,11 +31,23 @@ static __VN_Model *addBall(const std::string &name, __VN_Model *system, VN_Vecto
     return model;
 }
 
-// Swells, hangs on a thread, falls, and is gone in the puddle.
-static void letFall(__VN_Model *drop, int start, float top)
+// Swells, hangs on a thread and falls.
+static void letFall(__VN_Model *drop, int start, float top, float bottom)
 {
     animate(drop, VN_FCV_MODEL_TRANSLATION_Y, VN_INTERP_SPLINE,
-            {{start, top}, {start + 20, top - 1.1f}, {start + 28, top - 2.6f}, {start + 36, 0.1f}});
+            {{start, top}, {start + 20, top - 1.1f}, {start + 28, top - 2.6f}, {start + 36, bottom}});
+}
+
+// The last ball of the system
+static void keepApart(__VN_Model *system)
+{
+    auto *record = static_cast<VN_MetaSystem *>(system->definition);
+    metaGroup *clay, *pearl;
+    VN_metaSystemAddGroup(record, "clay", &clay);
+    VN_metaSystemAddGroup(record, "pearl", &pearl);
+    for (__VN_Model *ball = system->son; ball; ball = ball->brother)
+        vn_metaGroupAddBall(ball->brother ? clay : pearl, static_cast<VN_Metaball *>(ball->definition));
+    vn_metaSystemSetBlending(record, clay, pearl, 0);
 }
 
 static void makeDrops(int database)
@@ -48,12 +59,16 @@ static void makeDrops(int database)
     addLight("key", VN_LIGHT_POINT, {-7, 10, 9}, {0.95f, 0.92f, 0.85f}, true);
     addLight("fill", VN_LIGHT_POINT, {9, 5, 7}, {0.25f, 0.3f, 0.4f}, false);
 
-    __VN_Material *floor = newMaterial("floor", {0.5f, 0.48f, 0.44f}, 0.1f);
-    show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, false, [](double u, double v) {
-                      return vector(24 * u - 12, 0, 12 - 24 * v);
-                  }), {}), floor);
+    // The floor bends up into the wall.
+    const auto room = [](double u, double v) {
+        const double way = 40 * v - 14, turn = std::clamp(way / 6, 0.0, M_PI / 2);
+        return vector(60 * u - 30, 6 * (1 - cos(turn)) + std::max(0.0, way - 3 * M_PI),
+                      -std::min(way, 0.0) - 6 * sin(turn));
+    };
+    show(newModel("room", VN_MODELTYPE_MESH, meshOver(1, 80, false, room), {}),
+         newMaterial("paper", {0.62f, 0.64f, 0.66f}, 0));
 
-    __VN_Model *clay = addSystem("clay", 0.2f, 0.08f);
+    __VN_Model *clay = addSystem("clay", 0.2f, 0.05f);
     addBall("blob", clay, {0, 5.9f, 0}, 0.9f, {2.2f, 0.8f, 1.4f});
     addBall("puddle", clay, {0, 0, 0}, 0.9f, {2.6f, 0.35f, 2.0f});
     const struct {
@@ -67,7 +82,8 @@ static void makeDrops(int database)
                                  drop.radius));
     show(clay, newMaterial("clay", {0.85f, 0.25f, 0.15f}, 0.8f));
     for (size_t i = 0; i < models.size(); ++i)
-        letFall(models[i], drops[i].start, top);
+        letFall(models[i], drops[i].start, top, i + 1 < models.size() ? 0.1f : 0.6f);
+    keepApart(clay);
 
     save(database, scene, "melting_drops");
 }

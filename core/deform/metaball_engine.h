@@ -24,7 +24,7 @@ enum VCStatus : int32_t {
     VC_LINKED_ALREADY,
     VC_BAD_TYPE = 14,
     VC_BAD_FILE,
-    VC_NO_MEMORY,       // or a surface of more than some millions of triangles
+    VC_NO_MEMORY,       // or a surface of more than about a million triangles
     VC_NO_SURFACE = 20,
 };
 

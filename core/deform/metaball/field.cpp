@@ -76,7 +76,7 @@ static bool inBox(const vn_MetaPrimitive &primitive, const double point[3])
 vn_NearField::vn_NearField(const std::vector<const vn_MetaPrimitive *> &near)
     : primitives(near), fields(near.size())
 {
-    if (vn_metaEngine.links.empty())
+    if (vn_metaEngine().links.empty())
         return;
 
     std::unordered_map<int32_t, Groups> bits;
@@ -85,7 +85,7 @@ vn_NearField::vn_NearField(const std::vector<const vn_MetaPrimitive *> &near)
 
     // Beyond 64 linked groups at one place, the others blend.
     int nbLinked = 0;
-    for (const auto &[a, b] : vn_metaEngine.links) {
+    for (const auto &[a, b] : vn_metaEngine().links) {
         const auto first = bits.find(a), second = bits.find(b);
         if (first == bits.end() || second == bits.end())
             continue;

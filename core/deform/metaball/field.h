@@ -26,7 +26,7 @@ struct vn_MetaEngine {
     std::vector<std::array<int32_t, 2>> links;
     int32_t nbPrimitives = 0, nbGroups = 0; // in use
 };
-extern vn_MetaEngine vn_metaEngine; // only primitives.cpp writes it
+const vn_MetaEngine &vn_metaEngine(); // only primitives.cpp writes it
 
 // A surface is where the density is 1.
 constexpr double vn_metaSurface = 1.0;

@@ -109,8 +109,8 @@ static const CubeCase &cubeCase(int outside)
 
 constexpr int SIDE = 4, ROW = SIDE + 1; // of the smallest blocks: cubes, corners
 
-// Some millions of triangles: beyond, neither the caller nor the renderer has the memory.
-constexpr int MOST_BLOCKS = 100000;
+// About a million triangles, as many as a large picture has pixels. Each costs the renderer some hundred bytes.
+constexpr int MOST_BLOCKS = 50000;
 
 struct Block {
     int32_t at[3]; // its first cube
@@ -185,7 +185,7 @@ bool Polygonizer::mayHoldSurface(Block &block, int size, const Block &parent) co
     }
 
     // Where groups don't blend, only the strongest primitive is certain, and with negative ones about not even that.
-    const bool linked = !vn_metaEngine.links.empty();
+    const bool linked = !vn_metaEngine().links.empty();
     double low = 0.0, high = 0.0, strongest = 0.0;
     bool negative = false;
     for (const vn_MetaPrimitive *primitive : parent.near) {
@@ -240,7 +240,7 @@ void Polygonizer::descend(const Block &block, int size, std::vector<std::unique_
 std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
 {
     std::vector<Block> blocks(1);
-    for (const vn_MetaPrimitive &primitive : vn_metaEngine.primitives)
+    for (const vn_MetaPrimitive &primitive : vn_metaEngine().primitives)
         if (primitive.group >= 0 && primitive.hasField && std::isfinite(primitive.weight))
             blocks[0].near.push_back(&primitive);
 
@@ -255,6 +255,11 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
         if (blocks.empty())
             return {};
     }
+
+    // A surface through a block of twice the size has four times the pieces. What is far beyond the limit isn't tried.
+    const double across = double(size) / SIDE;
+    if (blocks.size() * across * across > 8.0 * MOST_BLOCKS)
+        throw std::bad_alloc();
 
     std::vector<std::vector<std::unique_ptr<Piece>>> found(blocks.size());
     VN_parallelFor(int64_t(blocks.size()), 4, [&](int64_t first, int64_t last) {

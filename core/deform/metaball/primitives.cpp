@@ -7,9 +7,12 @@
 #include "core/deform/metaball_engine.h"
 #include "core/system/matrix.h"
 
-vn_MetaEngine vn_metaEngine;
+static vn_MetaEngine engine;
 
-static vn_MetaEngine &engine = vn_metaEngine;
+const vn_MetaEngine &vn_metaEngine()
+{
+    return engine;
+}
 
 static bool isPrimitive(int id)
 {
