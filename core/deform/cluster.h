@@ -133,6 +133,11 @@ int vn_clusterDeleteKey(__VN_Model *model);
 int vn_clusterNextKey(__VN_Model *model);
 int vn_clusterPreviousKey(__VN_Model *model);
 
+// The active cluster of a model gets the curves of another one's: that from key to key, or the weights, which needs as many
+// keys. DESTINATION FIRST, which is the answer; null: the user is told why not
+__VN_Model *modelLoadFcurveCluster(__VN_Model *to, __VN_Model *from);
+__VN_Model *modelLoadFcurveClusterWeight(__VN_Model *to, __VN_Model *from);
+
 // Of the evaluation: brings the points of shape 0 to where all animated clusters have them at the time. 1: some moved
 int vn_clustersMovePoints(__VN_Model *model, float time);
 

@@ -257,6 +257,27 @@ TEST_F(Clusters, CopiesMoveTheirOwnModel)
     EXPECT_EQ(0, movedBy(MESH, model, 1));
 }
 
+TEST_F(Clusters, CurvesServeOtherClusters)
+{
+    __VN_Model *model = addGeometry(MESH), *other = addGeometry(MESH);
+    for (__VN_Model *each : {model, other}) {
+        addCluster(each, "tip", {1});
+        for (int i = 0; i < 2; ++i)
+            key(MESH, each, each == model ? 1 + 10 * i : 101 + 10 * i, 4.0f * float(i));
+    }
+    EXPECT_EQ(other, modelLoadFcurveCluster(other, model));
+    at(VN_frameToSec(6));
+    EXPECT_FLOAT_EQ(movedBy(MESH, model, 1), movedBy(MESH, other, 1));
+
+    other->klusters->anim->kind = VN_SHAPES_WEIGHTED;
+    EXPECT_EQ(other, modelLoadFcurveClusterWeight(other, model));
+    at(VN_frameToSec(11));
+    EXPECT_FLOAT_EQ(4, movedBy(MESH, other, 1));
+
+    key(MESH, model, 21, 0);
+    EXPECT_EQ(nullptr, modelLoadFcurveClusterWeight(other, model)) << "it has a key more";
+}
+
 TEST_F(Clusters, MergedListsHaveEachNameOnce)
 {
     __VN_Model *a = addGeometry(MESH), *b = addGeometry(MESH);

@@ -14,11 +14,14 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/cluster/cluster_points.h"
+#include "core/deform/key_series.h"
 #include "core/geometry/face.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/text.h"
+#include "core/ui/status.h"
 
 // The keys of a cluster, each as an array of so many records: visit(records, count)
 template <class Record, class Visit>
@@ -169,6 +172,46 @@ kluster *VN_modelklusterListDuplicate(__VN_Model *model, int applyMatrix, int en
     kluster *copies = *end;
     *end = nullptr;
     return copies;
+}
+
+// ---- The curves of one cluster for another
+
+static __VN_Model *refuse(const char *reason)
+{
+    VN_statusDisplayMessage(reason, VN_SEVERITY_ERROR);
+    return nullptr;
+}
+
+__VN_Model *modelLoadFcurveCluster(__VN_Model *to, __VN_Model *from)
+{
+    const vn_KeySeries source = vn_clusterSeries(VN_klusterGetActive(from));
+    const vn_KeySeries target = vn_clusterSeries(VN_klusterGetActive(to));
+    if (!vn_seriesCurve(source, false) || !target)
+        return refuse("Cannot copy cluster.");
+
+    vn_singleFcurveCopy(source.elem, target.elem, target.index, VN_ATTR_CLUSTER_INTERPOLATION);
+    vn_modelMarkChanged(to, VN_CHANGED_GEOMETRY);
+    return to;
+}
+
+__VN_Model *modelLoadFcurveClusterWeight(__VN_Model *to, __VN_Model *from)
+{
+    kluster *source = VN_klusterGetActive(from), *target = VN_klusterGetActive(to);
+    const vn_KeySeries sourceKeys = vn_clusterSeries(source), targetKeys = vn_clusterSeries(target);
+    if (!sourceKeys || !targetKeys || !source->anim || !target->anim)
+        return refuse("Cannot copy cluster weights.");
+    if (source->anim->nbKeys != target->anim->nbKeys)
+        return refuse("Models do not have same number of cluster keys.");
+
+    vn_seriesMakeWeights(targetKeys, target->anim->nbKeys);
+    fcurve *weight = vn_seriesFirstWeight(targetKeys);
+    for (const fcurve *fcv = vn_seriesFirstWeight(sourceKeys); fcv && weight;
+         fcv = vn_seriesNextWeight(sourceKeys), weight = vn_seriesNextWeight(targetKeys)) {
+        vn_fcurveSetKeys(weight, fcv->keys, fcv->nbKeys);
+        vn_fcurveSetChanged(weight);
+    }
+    vn_modelMarkChanged(to, VN_CHANGED_GEOMETRY);
+    return to;
 }
 
 // ---- Lists become one
