@@ -226,3 +226,20 @@ TEST_F(Fittings, FollowTheirCurvesInEveryFrame)
     EXPECT_NEAR(4, pointsOf(copy)[0].y, 1e-3f);
     EXPECT_NEAR(0, pointsOf(poles[1])[0].y, 1e-3f);
 }
+
+// The pole comes first in the scene, but what it follows is bent before it.
+TEST_F(Fittings, FollowACurveThatIsBentInTheSameFrame)
+{
+    __VN_Model *model = add("pole", VN_MODELTYPE_MESH, pole(1)),
+               *middle = add("middle", VN_MODELTYPE_NURBS_CURVE, nurbsThrough({{0, 0, 0}, {0, 4, 0}}, 2)),
+               *last = add("last", VN_MODELTYPE_SPLINE,
+                           splineThrough({{-9, 0, 0}, {0, 0, 0}, {9, 0, 0}, {30, 0, 0}}));
+    bend(model, middle);
+    bend(middle, last);
+    animate(middle, VN_FCV_NODE_CURVE_FITTING_TRANSLATION_Y, {{0, 0}, {1, 8}});
+    for (const float time : {1.0f, 0.25f, 0.5f}) {
+        at(time);
+        const std::vector<VN_Vector> points = pointsOf(model);
+        EXPECT_LT(length(0.5f * (points[0] + points[4]) - VN_Vector{8 * time, 0, 0}), 1e-2f) << time;
+    }
+}
