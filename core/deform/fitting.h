@@ -52,7 +52,8 @@ void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model);
 // resets the fittings of all models on this surface, not its own
 void VN_patchRemoveFitting(__VN_Model *surface);
 
-// one geometry or two of the same counts; does not test active
+// One geometry or two of the same counts; does not test active. Nothing is done without a curve that has a length, or
+// without a surface. Over a surface heights go along dS/dv x dS/du: out of a patch that is seen, behind a NURBS surface
 void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void *target);
 void VN_patchFit(VN_PtchFitting *fitting, VN_ModelType type, void *source, void *target);
 

@@ -2,12 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
-#include <new>
 
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
-#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
 #include "core/system/parallel.h"
@@ -56,33 +53,46 @@ static VN_Vector turned(const VN_Vector &normal, const NormalTurn &turn)
     return size > 0 && std::isfinite(size) ? sum * (length(normal) / size) : normal;
 }
 
-static void turnCorners(const VN_Mesh &source, VN_Mesh &target, const NormalTurn *turns, int nbVertices)
+static int countCorners(const VN_Polygon &polygon, int vertex)
 {
-    eachPoint(std::min(source.nbPolygons, target.nbPolygons), [&](int64_t i) {
-        const VN_Polygon &from = source.polygons[i];
-        const VN_Polygon &to = target.polygons[i];
-        for (int corner = std::min(from.nbNodes, to.nbNodes) - 1; corner >= 0; --corner) {
-            const VN_Node &node = from.nodes[corner];
-            if (node.vertex >= 0 && node.vertex < nbVertices)
-                to.nodes[corner].normal = turned(node.normal, turns[node.vertex]);
-        }
-    });
+    int count = 0;
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        count += polygon.nodes[i].vertex == vertex;
+    return count;
+}
+
+// The corners at a vertex. A polygon that comes by there twice is twice in the fan, but is turned once: the mesh may be
+// its own source.
+static void turnCorners(const VN_Mesh &source, VN_Mesh &target, int vertex, const NormalTurn &turn)
+{
+    const VN_Vertex &centre = source.vertices[vertex];
+    const auto polygonAt = [&](int neighbor) { return centre.neighbors[neighbor].polygon; };
+    for (int i = 0; i < centre.nbNeighbors; ++i) {
+        const int number = polygonAt(i);
+        if (number < 0 || number >= source.nbPolygons || number >= target.nbPolygons)
+            continue;
+
+        const VN_Polygon &from = source.polygons[number], &to = target.polygons[number];
+        bool done = false;
+        if (countCorners(from, vertex) > 1)
+            for (int before = 0; before < i; ++before)
+                done |= polygonAt(before) == number;
+        for (int corner = std::min(from.nbNodes, to.nbNodes) - 1; corner >= 0 && !done; --corner)
+            if (from.nodes[corner].vertex == vertex)
+                to.nodes[corner].normal = turned(from.nodes[corner].normal, turn);
+    }
 }
 
 static void warpMesh(const VN_Mesh &source, VN_Mesh &target, const vn_Warp &warp)
 {
-    const int count = std::min(source.nbVertices, target.nbVertices);
     const bool keepsNormals = source.flags & 0x4;
-    const std::unique_ptr<NormalTurn[]> turns(keepsNormals ? new (std::nothrow) NormalTurn[count] : nullptr);
-
-    eachPoint(count, [&](int64_t i) {
+    eachPoint(std::min(source.nbVertices, target.nbVertices), [&](int64_t i) {
         VN_Vector steps[3];
-        target.vertices[i].position = warped(warp, source.vertices[i].position, turns ? steps : nullptr);
-        if (turns)
-            turns[i] = normalTurn(steps);
+        target.vertices[i].position =
+            warped(warp, source.vertices[i].position, keepsNormals ? steps : nullptr);
+        if (keepsNormals)
+            turnCorners(source, target, int(i), normalTurn(steps));
     });
-    if (turns)
-        turnCorners(source, target, turns.get(), count);
 
     VN_meshComputesPolygonNormal(&target, -1);
     if (!keepsNormals)

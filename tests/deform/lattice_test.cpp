@@ -104,6 +104,34 @@ TEST_F(Lattices, CarryEveryKindOfGeometryAlong)
     expectNormalsStand(static_cast<VN_Mesh *>(geometries[0].second));
 }
 
+// Two triangles in one polygon, which comes by their common corner twice: its normals there are turned once.
+TEST_F(Lattices, TurnEachNormalOnce)
+{
+    const VN_Vector places[] = {{0, 0, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}, {-1, -1, 0}};
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = 5;
+    mesh->vertices = VN_vertexAllocate(5);
+    for (int i = 0; i < 5; ++i)
+        mesh->vertices[i].position = places[i];
+    mesh->nbPolygons = 1;
+    mesh->polygons = VN_polygonAllocate(1);
+    VN_polygonInitialize(&mesh->polygons[0], 6, 0, 1, 2, 0, 3, 4);
+    VN_meshUpdate(mesh);
+    ASSERT_EQ(4, mesh->vertices[0].nbNeighbors);
+    for (int i = 0; i < 6; ++i)
+        mesh->polygons[0].nodes[i].normal = VN_zAxis;
+
+    float turn[4][4];
+    VN_matrixXRotation(0.8f, turn);
+    VN_Lattice *lattice = cage(2, VN_LATINTERP_LINEAR);
+    for (int i = 0; i < 2 * 3 * 4; ++i)
+        lattice->points[i] = through(turn, lattice->points[i]);
+    VN_latticeTransform(lattice, VN_MODELTYPE_MESH, mesh, mesh);
+    expectNormalsStand(mesh);
+    VN_latticeDispose(&lattice);
+    VN_meshDispose(&mesh);
+}
+
 TEST_F(Lattices, NeitherTearNorLoseAPoint)
 {
     constexpr int COUNT = 4001;
