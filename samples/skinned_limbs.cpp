@@ -45,40 +45,39 @@ static void bind(__VN_Model *skin, __VN_Model *chain, float softness)
         joint->envInfo->areaLimit = softness;
 }
 
-// Round about X; the height and depth of a place between 0 and 1 are a pair of radii
+// Round about X, from place to place, with rounded ends; the height and depth there are a pair of radii
 template <class Radii>
 static VN_Mesh *limb(int columns, int rows, double from, double to, Radii radii)
 {
     return meshOver(columns, rows, true, [=](double round, double up) {
-        const auto [height, depth] = radii(up);
-        return vector(from + (to - from) * up, -height * cos(2 * M_PI * round),
-                      -depth * sin(2 * M_PI * round));
+        const double x = from + (to - from) * (1 - cos(M_PI * up)) / 2; // rows lie closer at the ends
+        const double end = std::min(1.0, 2 * std::min(x - from, to - x)), cap = sqrt(end * (2 - end));
+        const auto [height, depth] = radii(x);
+        return vector(x, -cap * height * cos(2 * M_PI * round), -cap * depth * sin(2 * M_PI * round));
     });
 }
 
 static void addArm()
 {
     __VN_Model *chain = addChain(vector(-5.5, 2.6, 0), {}, 3, 3);
-    const auto radii = [](double up) {
-        const double x = 8 * up - 0.4, closed = sqrt(sin(M_PI * (0.004 + 0.992 * up)));
-        const double hand = 0.3 * exp(-2.2 * pow(x - 6.8, 2));
-        const double muscles = 0.12 * exp(-pow(x - 1.4, 2)) + 0.14 * exp(-1.5 * pow(x - 3.9, 2));
-        const double thick = (0.62 - 0.045 * x + muscles) * std::min(1.0, 1.6 * closed);
-        return std::pair(thick * (1 - 0.5 * hand), thick * (1 + 2 * hand));
+    const auto radii = [](double x) {
+        const double muscles = 0.1 * exp(-pow(x - 1.4, 2)) + 0.16 * exp(-1.5 * pow(x - 4, 2));
+        const double fist = 0.28 * exp(-3 * pow(x - 7, 2)), thick = 0.58 - 0.045 * x + muscles + fist;
+        return std::pair(thick, thick * (1 + 0.6 * fist));
     };
     __VN_Model *skin = show(newModel("arm", VN_MODELTYPE_MESH, limb(48, 160, -0.4, 7.6, radii), {}),
                             newMaterial("skin", vector(0.85, 0.6, 0.46), 0.2f));
-    bind(skin, chain, 0.3f);
+    bind(skin, chain, 0.35f);
 
     envdefcrv &biceps = chain->son->envInfo->crvA;
     biceps.mode = 2;
     biceps.prm1 = 0.1f;
     biceps.prm2 = 0.85f;
-    biceps.prm3 = 0.75f;
+    biceps.prm3 = 0.6f;
 
     __VN_Model *elbow = chain->son->son, *wrist = elbow->son;
     animate(elbow, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE,
-            {{1, 0}, {40, 125}, {56, 125}, {frames + 1, 0}});
+            {{1, 0}, {40, 112}, {56, 112}, {frames + 1, 0}});
     animate(wrist, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_SPLINE,
             {{1, -20}, {40, 35}, {56, 35}, {frames + 1, -20}});
 }
@@ -87,8 +86,8 @@ static void addTentacle()
 {
     constexpr int bones = 8;
     __VN_Model *chain = addChain(vector(5, 0, 0), {0, 0, 90}, bones, 0.9f);
-    const auto radii = [](double up) {
-        const double radius = 0.75 * pow(1 - up, 0.8) + 0.02;
+    const auto radii = [](double x) {
+        const double radius = 0.75 * pow(1 - x / (0.9 * bones + 0.2), 0.8);
         return std::pair(radius, radius);
     };
     __VN_Model *skin = show(newModel("tentacle", VN_MODELTYPE_MESH, limb(32, 160, 0, 0.9 * bones, radii), {}),
@@ -122,7 +121,7 @@ static void makeScene(int database)
 
     addLight("sky", VN_LIGHT_INFINITE, vector(0.2, 0.7, 0.7), vector(0.35, 0.37, 0.42), false);
     addLight("sun", VN_LIGHT_POINT, vector(-8, 18, 16), vector(0.8, 0.76, 0.66), true);
-    aim(vector(0, 6, 24), vector(0, 3.6, 0));
+    aim(vector(0, 5.5, 21), vector(0.4, 3.7, 0));
     VN_sceneFrameUpdate(VN_frameCurrent); // as it will stand when it is loaded
     save(database, scene, "skinned_limbs");
 }

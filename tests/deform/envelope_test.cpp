@@ -9,12 +9,14 @@
 
 #include "core/geometry/mesh.h"
 #include "core/kinematics/algo_type.h"
+#include "core/model/control_points.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
 #include "core/system/settings.h"
 #include "core/system/vector_operators.h"
+#include "samples/shapes.h"
 
 namespace
 {
@@ -52,7 +54,12 @@ class Skin : public testing::Test
         mesh->nbVertices = int(points.size());
         for (size_t i = 0; i < points.size(); ++i)
             mesh->vertices[i].position = points[i];
-        skin = VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "skin");
+        bind(VN_MODELTYPE_MESH, mesh, method);
+    }
+
+    void bind(VN_ModelType type, void *geometry, VN_AssMthd method)
+    {
+        skin = VN_modelGetNode(geometry, type, "skin");
         VN_modelCreateParentship(joints[0], skin);
         skin->envRole = VN_ENV_LOCAL;
         update();
@@ -247,6 +254,42 @@ TEST_F(Skin, AStillSkinIsLeftAloneUntilSomethingChangesIt)
     VN_modelTouchGeometry(skin);
     VN_envelopCompUpdate(skin);
     expectNear({1 + cosf(1), sinf(1), 0}, point(0), "another place at rest");
+}
+
+TEST_F(Skin, EveryKindOfGeometryFollows)
+{
+    const auto ring = [](double round, double up) {
+        return vector(1.5, 0, 0) + turned(round, 0.01, 0.02 * up);
+    };
+    VN_Spline *spline = splineThrough({{1.5f, 0, 0}, {3, 0, 0}});
+    spline->type = VN_SPLINETYPE_BEZIER;
+    spline->keys[0].outHandle = {2, 0, 0};
+    VN_NurbsSrf *surface = nurbsRound(6, 5, ring);
+    for (int i = 0; i < surface->noPoints; ++i) { // heavier points in the same places
+        VN_NurbsPoint &point = surface->points[i];
+        point = {2 * point.x, 2 * point.y, 2 * point.z, 2, 0};
+    }
+
+    const std::pair<VN_ModelType, void *> kinds[] = {{VN_MODELTYPE_PATCH, patchRound(6, 5, ring)},
+                                                     {VN_MODELTYPE_SPLINE, spline},
+                                                     {VN_MODELTYPE_NURBS_SURFACE, surface}};
+    for (const auto &[type, geometry] : kinds) {
+        joints[1]->vrot = {};
+        bind(type, geometry, VN_ASSMTHD_NEAREST);
+        turn(joints[1], {0, 0, pi / 2});
+        vn_PointRun rest, posed;
+        ASSERT_TRUE(vn_pointRun(skin->data[0], type, 0, &rest));
+        ASSERT_TRUE(vn_pointRun(skin->definition, type, 0, &posed));
+        for (int i = 0; i < rest.count; ++i) {
+            const VN_Vector from = vn_readPosition(rest, i);
+            expectNear({1 - from.y, from.x - 1, from.z}, vn_readPosition(posed, i), "a point");
+        }
+        if (type == VN_MODELTYPE_SPLINE)
+            expectNear({1, 1, 0}, static_cast<VN_Spline *>(skin->definition)->keys[0].outHandle,
+                       "its handle");
+        VN_modelCutFather(skin);
+        VN_modelDispose(&skin, 0);
+    }
 }
 
 // Joints of a copy know their skins by their order alone until the copy is rebuilt. So do those from a file.
