@@ -367,6 +367,28 @@ TEST_F(Global, AllSkinsOfAHierarchyFollow)
     VN_modelDispose(&chain, 0);
 }
 
+TEST_F(Global, ASkinRestsAsItWasBoundWhateverScalesIt)
+{
+    bindAs(VN_ENV_GLOBAL);
+    for (const VN_ScalingMethod method : {VN_SCALING_DEFAULT, VN_SCALING_CLASSICAL}) {
+        VN_glbManip.scalingMethod = method;
+        root->scal = {2, 1, 0.5f};
+        root->vrot = {1, 2, 3};
+        chain->vrot = joints[1]->vrot = {};
+        for (__VN_Model *joint : joints)
+            joint->envInfo->areaLimit = 0.5f;
+        update();
+        VN_envelopHierUpdate(chain);
+        expectNear({1.5f, 0, 0}, pointOf(parts[1]), method ? "classical" : "default");
+
+        joints[1]->vrot.z = 2 * pi; // once round
+        update();
+        VN_envelopHierUpdate(chain);
+        expectNear({1.5f, 0, 0}, pointOf(parts[1]), method ? "classical, turned" : "default, turned");
+    }
+    VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
+}
+
 TEST_F(Global, RigidModelsFollowAsAWhole)
 {
     bindAs(VN_ENV_RIGID);

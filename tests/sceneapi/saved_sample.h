@@ -37,9 +37,16 @@ class SavedSample : public Databases
     // The points of its meshes in a frame, by the names of the models
     std::map<std::string, Points> at(int frame)
     {
+        return after([frame] { VN_sceneFrameUpdate(frame); });
+    }
+
+    // ... and after something was done in the scene
+    template <class Step>
+    std::map<std::string, Points> after(Step step)
+    {
         std::map<std::string, Points> found;
         qln_inScene(&scene, [&] {
-            VN_sceneFrameUpdate(frame);
+            step();
             for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next) {
                 const auto *model = static_cast<const __VN_Model *>(node->data);
                 if (!vn_graftypeIsModel(node->type) || model->type != VN_MODELTYPE_MESH)

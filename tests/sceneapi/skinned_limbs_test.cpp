@@ -46,3 +46,17 @@ TEST_F(SkinnedLimbs, FollowInAnyOrderOfFrames)
                     << name << " in frame " << frame << (optimized ? ", optimized" : "");
     }
 }
+
+TEST_F(SkinnedLimbs, KeepTheirPoseWhenTheirDeformersAreAppliedAnew)
+{
+    const auto posed = at(50);
+    const auto later = after([] {
+        for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+            if (vn_graftypeIsModel(node->type)) {
+                auto *model = static_cast<__VN_Model *>(node->data);
+                VN_modelReadjustDefinition(model);
+                VN_modelUpdateDependency(model, nullptr);
+            }
+    });
+    EXPECT_EQ(posed, later);
+}

@@ -320,7 +320,8 @@ static void updateDependency(__VN_Model *model, __VN_Model *dep)
 
     // A working copy that another model placed is still in that one's space.
     const bool separate = model->definition != model->data[model->curdef];
-    const bool deformed = dep || vn_modelHasDeformer(model) || model->nbCus > 0;
+    const bool deformed = dep || vn_modelHasDeformer(model) || model->nbCus > 0 ||
+                          (vn_modelIsSkin(model) && VN_envelopActive(model));
     if (deformed && (!separate || former != model->latdep)) {
         VN_modelCheckCreateDefinition(model);
         VN_modelReadjustDefinition(model);
