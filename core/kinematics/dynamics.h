@@ -23,12 +23,14 @@ struct __VN_Model;
 
 // VN_modelKineStateAllocate; the last four are shown as twelve values in this order
 struct __VN_KineInfo {
-    VN_Vector pos;   // global, last instant
-    float rot[3][3]; // = identity; global
-    VN_Vector v;     // linear velocity; global axes, in a simulation the chain frame
-    VN_Vector a;     // linear acceleration; global axes, in a simulation body axes
-    VN_Vector w;     // angular velocity; body axes, radians
-    VN_Vector dw;    // angular acceleration; body axes
+    VN_Vector pos;      // global, last instant
+    float rot[3][3];    // = identity; global
+    VN_Vector v;        // linear velocity; global axes, in a simulation the chain frame
+    VN_Vector a;        // linear acceleration; global axes, in a simulation body axes
+    VN_Vector w;        // angular velocity; body axes, radians
+    VN_Vector dw;       // angular acceleration; body axes
+    float time;         // seconds: the instant, where vn_modelMeasureMotion told it
+    int32_t isMeasured; // 0: there was none yet
 };
 
 // VN_dynamatterAllocate; File codes 1 to 7: density, mu_s, elast, spare1, spare2, mu_k, contactKind
@@ -135,8 +137,12 @@ __VN_DynaChnVars *VN_dynachnvarAllocate(int posLock); // 1 for a chain root
 int vn_dynachnExist();                                // 0 while the process has never had such a record
 __VN_DynaJntInfo *VN_dynajntpropAllocate();
 __VN_DynaJntVars *VN_dynajntvarAllocate();
-void VN_modelKineStateCompute(__VN_Model *model, float step); // seconds; the model needs its kineInfo
-void VN_dynaGeometryUpdate(__VN_Model *model);                // mass of one body
+
+// How the model has moved since the last call; nothing without kineInfo. step: seconds. The second takes the time of
+// now instead; the first time it only notes where the model is, and at the same time nothing changes
+void VN_modelKineStateCompute(__VN_Model *model, float step);
+void vn_modelMeasureMotion(__VN_Model *model, float time);
+void VN_dynaGeometryUpdate(__VN_Model *model); // mass of one body
 
 // of all bodies and the chain; chain: root or dynamic model
 void VN_dynachnGeometryUpdate(__VN_Model *chain);

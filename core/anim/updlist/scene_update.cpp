@@ -1,6 +1,7 @@
 // The scene at a time: its update list is brought into order when relations have changed, and run through once.
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "core/anim/element_anim.h"
@@ -9,6 +10,7 @@
 #include "core/anim/updlist/updlist_index.h"
 #include "core/database/elemdict.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/deform/envelope.h"
@@ -20,6 +22,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
+#include "core/qstretch/quick_stretch.h"
 #include "core/system/errors.h"
 #include "core/system/settings.h"
 #include "core/ui/canvas.h"
@@ -167,8 +170,12 @@ void VN_updnKineStateUpdate(VN_UpdNode *node)
 {
     auto *model =
         node->chapter == VN_cid.id[VN_CHAP_MODELS] ? static_cast<__VN_Model *>(node->object) : nullptr;
-    if (model && model->kineInfo && VN_glbAnim.plotMode != VN_PLOT_VELOCITY)
-        VN_modelKineStateCompute(model, frameDuration());
+    if (!model || VN_glbAnim.plotMode == VN_PLOT_VELOCITY)
+        return;
+
+    if (!model->kineInfo)
+        model->kineInfo = VN_modelKineStateAllocate();
+    vn_modelMeasureMotion(model, vn_evaluatedTime());
 }
 
 // --- the whole scene
@@ -193,6 +200,36 @@ void VN_sceneUpdateTopolist()
         VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
 }
 
+// A quick stretch answers to how its model came here, which is measured from evaluation to evaluation.
+static bool followsTheLast(const VN_UpdList &list, float time)
+{
+    for (int i = 0; i < list.count; ++i) {
+        auto *model = list.nodes[i].relation == VN_REL_QUICK_STRETCH
+                          ? static_cast<__VN_Model *>(list.nodes[i].object)
+                          : nullptr;
+        const __VN_KineInfo *state = model ? model->kineInfo : nullptr;
+        const bool isNear =
+            state && state->isMeasured && std::fabs(time - state->time) < 1.5f * frameDuration();
+        if (model && !isNear && !vn_fcurveKinStateCheckAll(model))
+            return false;
+    }
+    return true;
+}
+
+// After a jump the two frames before are evaluated too, so that a frame looks as it does in its sequence.
+static void leadUpTo(VN_UpdList *list, float time)
+{
+    if (VN_glbAnim.simulating || VN_glbAnim.plotMode == VN_PLOT_VELOCITY || followsTheLast(*list, time))
+        return;
+
+    const int32_t frame = VN_frameCurrent;
+    for (const int before : {2, 1}) {
+        VN_frameCurrent = frame - before;
+        VN_updListUpdate(list, time - float(before) * frameDuration());
+    }
+    VN_frameCurrent = frame;
+}
+
 void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
 {
     vn_renderPass = camera != nullptr;
@@ -203,6 +240,7 @@ void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
     VN_sceneUpdateTopolist();
     {
         const Evaluating evaluating(!VN_glbAnim.envOptim);
+        leadUpTo(&dict->updList, time);
         VN_updListUpdate(&dict->updList, time);
     }
 

@@ -1,0 +1,66 @@
+#include "core/qstretch/quick_stretch.h"
+
+#include "core/anim/element_anim/element_relations.h"
+#include "core/database/sceneelem.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+
+// The relation of a model to itself, which has the settings. Those to its controls have none.
+static const VN_ARelation *relationOf(__VN_Model *model, __VN_Elem **elem)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    *elem = dict && model ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    const VN_ARelation *found = nullptr;
+    if (*elem)
+        vn_anyRelated(dict, *elem, VN_cid.id[VN_CHAP_MODELS],
+                      [&](const __VN_Elem *, const VN_ARelation &rel, int) {
+                          if (rel.id == VN_REL_QUICK_STRETCH && rel.data)
+                              found = &rel;
+                          return found != nullptr;
+                      });
+    return found;
+}
+
+int VN_quickStretchActive(__VN_Model *model)
+{
+    __VN_Elem *elem;
+    const VN_ARelation *relation = relationOf(model, &elem);
+    return relation ? relation->active : 0;
+}
+
+__VN_Elem *VN_QuickStretchGetElem(__VN_Model *model, int *index, VN_RelQSData **data)
+{
+    __VN_Elem *elem;
+    const VN_ARelation *relation = relationOf(model, &elem);
+    *data = relation ? static_cast<VN_RelQSData *>(relation->data) : nullptr;
+    if (!relation)
+        return nullptr;
+    if (index)
+        *index = elem->index;
+    return elem;
+}
+
+static VN_RelQSData defaults()
+{
+    VN_RelQSData data = {};
+    for (int k = 0; k < 12; ++k) {
+        const bool ofAcceleration = vn_qsMotion(k) % 2 == 1;
+        data.effect[k].sensitivity = ofAcceleration ? 0.0005f : 0.005f;
+        data.effect[k].maxDeform = ofAcceleration ? 1000.0f : 100.0f;
+    }
+    data.effect[vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_FLEXING)].mode = 1;
+    data.effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING)].mode = 1;
+    data.effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_YIELDING)].option = 1;
+    data.effect[vn_qsEffect(VN_QS_ANGULAR_ACCEL, VN_QS_YIELDING)].option = 1;
+    data.parentOver = 1;
+    return data;
+}
+
+VN_RelQSData *VN_QuickStretchCreateData(const VN_RelQSData *source)
+{
+    auto *data = static_cast<VN_RelQSData *>(VN_malloc(sizeof(VN_RelQSData)));
+    if (data)
+        *data = source ? *source : defaults();
+    return data;
+}

@@ -1,0 +1,339 @@
+#include "core/qstretch/stretch_deform.h"
+
+#include <math.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "core/deform/move_points.h"
+#include "core/model/model.h"
+#include "core/model/placement.h"
+#include "core/system/errors.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/status.h"
+
+static constexpr float SMALLEST = 0.0001f;
+
+namespace
+{
+// One motion with its effects, in the axes of the reference. `size` is how fast it is for an effect, up to its limit;
+// `pull` the motion at that size.
+struct Force {
+    struct Effect {
+        const VN_QSEffect *settings = nullptr; // null: off
+        VN_Vector pull = {};
+        float size = 0;
+    };
+
+    bool isAngular;
+    VN_Vector axis; // of length 1
+    Effect flexing, stretching, yielding;
+};
+
+// A point as a motion sees it: how far along the axis, how far from it and which way
+struct Place {
+    VN_Vector point, outwards; // outwards of length 1, or 0 on the axis
+    float distance;
+};
+
+class Stretch
+{
+  public:
+    Stretch(const __VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
+            const vn_StretchMotion &motion);
+
+    bool isIdle() const { return forces.empty(); }
+    VN_Vector displacement(const VN_Vector &point) const;
+    void turnAlong(const VN_Vector &point, float turn[4][4]) const;
+
+  private:
+    void flex(const Force &force, const Place &place, VN_Vector *sum) const;
+    void stretch(const Force &force, const Place &place, VN_Vector *sum) const;
+    void yield(const Force &force, const Place &place, VN_Vector *sum) const;
+    float flexAngle(const Force &force, const Place &place) const;
+
+    std::vector<Force> forces;
+    float radius = 0; // of the reference, about its centre
+};
+} // namespace
+
+static void add(const VN_QSEffect &settings, const VN_Vector &moved, VN_Vector *sum)
+{
+    sum->x += settings.constraint[0] ? 0 : moved.x;
+    sum->y += settings.constraint[1] ? 0 : moved.y;
+    sum->z += settings.constraint[2] ? 0 : moved.z;
+}
+
+// --- once for all points
+
+static float radiusOf(__VN_Model *reference)
+{
+    void *shape = reference->nbdef > 0 ? reference->data[reference->curdef] : nullptr;
+    float radius = 0;
+    vn_PointRun run;
+    for (int i = 0; vn_pointRun(shape, reference->type, i, &run); ++i) {
+        constexpr int PIECE = 8192;
+        std::vector<float> largest(run.count / PIECE + 1);
+        VN_parallelFor(run.count, PIECE, [&](int64_t first, int64_t last) {
+            float own = 0;
+            for (int place = int(first); place < last; ++place) {
+                VN_Vector point = vn_readPosition(run, place);
+                VN_vectorMultiplyMatrix(&point, reference->gmat, &point, 1);
+                point -= reference->gtrs;
+                own = std::max(own, dot(point, point));
+            }
+            largest[first / PIECE] = own;
+        });
+        radius = std::max(radius, *std::max_element(largest.begin(), largest.end()));
+    }
+    return sqrtf(radius);
+}
+
+static VN_Vector lengthened(const VN_Vector &motion, const VN_Vector &control)
+{
+    const float size = length(motion);
+    return std::max({fabsf(motion.x), fabsf(motion.y), fabsf(motion.z)}) >= SMALLEST
+               ? motion * ((size + length(control)) / size)
+               : control;
+}
+
+static bool hasFormula(const VN_QSEffect &settings, int motion, int kind)
+{
+    if (settings.option == 0 || settings.option == 1)
+        return true;
+
+    static const char *const motions[] = {"linear velocity", "linear acceleration", "angular velocity",
+                                          "angular acceleration"};
+    static const char *const kinds[] = {"flexing", "stretching", "yielding"};
+    vn_printMessage(VN_SEVERITY_WARNING, "unknown %s %s option", motions[motion], kinds[kind]);
+    return false;
+}
+
+Stretch::Stretch(const __VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
+                 const vn_StretchMotion &motion)
+{
+    VN_Vector moves[4];
+    std::copy_n(motion.of, 4, moves);
+    for (const int angular : {VN_QS_ANGULAR_VELOCITY, VN_QS_ANGULAR_ACCEL})
+        VN_vectorMultiplyMatrix(&moves[angular], model->grot, &moves[angular], 1);
+    moves[VN_QS_LINEAR_VELOCITY] = lengthened(moves[VN_QS_LINEAR_VELOCITY], motion.linearControl);
+    moves[VN_QS_ANGULAR_VELOCITY] = lengthened(moves[VN_QS_ANGULAR_VELOCITY], motion.angularControl);
+
+    for (int i = 0; i < 4; ++i) {
+        const float speed = length(moves[i]);
+        if (!(speed > 0) || !isfinite(speed))
+            continue;
+
+        const float(&axes)[4][4] = reference->grot;
+        const auto along = [&](int row) {
+            return axes[row][0] * moves[i].x + axes[row][1] * moves[i].y + axes[row][2] * moves[i].z;
+        };
+        const VN_Vector move = {along(0), along(1), along(2)};
+        Force force = {i >= VN_QS_ANGULAR_VELOCITY, move * (1.0f / speed), {}, {}, {}};
+        Force::Effect *const effects[] = {&force.flexing, &force.stretching, &force.yielding};
+        bool acts = false;
+        for (int kind = 0; kind < 3; ++kind) {
+            const VN_QSEffect &each = settings.effect[vn_qsEffect(i, kind)];
+            if (!each.mode || each.sensitivity == 0 || !hasFormula(each, i, kind))
+                continue;
+            const float size = std::min(speed, std::max(each.maxDeform, 0.0f));
+            *effects[kind] = {&each, force.axis * size, size};
+            acts = true;
+        }
+        if (acts)
+            forces.push_back(force);
+    }
+    if (!forces.empty())
+        radius = radiusOf(reference);
+}
+
+// --- the effects
+
+static Place placeOf(const Force &force, const VN_Vector &point)
+{
+    const VN_Vector away = point - dot(point, force.axis) * force.axis;
+    const float distance = length(away);
+    return distance >= SMALLEST ? Place{point, away * (1.0f / distance), distance} : Place{point, {}, 0};
+}
+
+float Stretch::flexAngle(const Force &force, const Place &place) const
+{
+    if (!(radius * radius > SMALLEST))
+        return 0;
+    const VN_QSEffect &settings = *force.flexing.settings;
+    const float square =
+        settings.option == 0 ? dot(place.point, place.point) : place.distance * place.distance;
+    return float(-M_PI * settings.sensitivity * force.flexing.size * square / (radius * radius));
+}
+
+static VN_Vector turned(const VN_Vector &point, const VN_Vector &axis, float angle)
+{
+    const float c = cosf(angle), s = sinf(angle);
+    return c * point + s * cross(axis, point) + (1 - c) * dot(axis, point) * axis;
+}
+
+// Linear motions bend the model back, the farther out the more; angular ones wind it up.
+void Stretch::flex(const Force &force, const Place &place, VN_Vector *sum) const
+{
+    const Force::Effect &effect = force.flexing;
+    if (force.isAngular)
+        return add(*effect.settings, turned(place.point, force.axis, flexAngle(force, place)) - place.point,
+                   sum);
+
+    const float a = effect.settings->sensitivity, d = place.distance;
+    const VN_Vector &n = place.outwards;
+    if (effect.settings->option == 1)
+        add(*effect.settings, effect.pull * -((fabsf(n.x) + fabsf(n.y) + fabsf(n.z)) * 0.5773f * d * a), sum);
+    else if (radius > SMALLEST)
+        add(*effect.settings, effect.pull * -(d * d * a / radius), sum);
+}
+
+// Option 0 keeps the volume: what gets longer gets thinner. A spin works the other way round: it presses flat.
+void Stretch::stretch(const Force &force, const Place &place, VN_Vector *sum) const
+{
+    const Force::Effect &effect = force.stretching;
+    const float a = force.isAngular ? -effect.settings->sensitivity : effect.settings->sensitivity;
+    const float amount = fabsf(a) * effect.size, d = place.distance;
+    const bool keepsVolume = effect.settings->option == 0;
+    const float along = dot(place.point, force.axis);
+
+    float longer = 0, wider = 0;
+    if (a > 0) {
+        longer = effect.size > SMALLEST ? amount : 0;
+        wider = keepsVolume ? 1 / sqrtf(amount + 1) - 1 : 0;
+    } else {
+        const float square = (amount + 1) * (amount + 1);
+        longer = keepsVolume && effect.size * effect.size > SMALLEST ? 1 / square - 1 : 0;
+        wider = amount;
+    }
+    add(*effect.settings, force.axis * (along * longer) + place.outwards * (d * wider), sum);
+}
+
+void Stretch::yield(const Force &force, const Place &place, VN_Vector *sum) const
+{
+    const Force::Effect &effect = force.yielding;
+    const float a = effect.settings->sensitivity, d = place.distance;
+    const float along = dot(place.point, effect.pull);
+    const bool first = effect.settings->option == 0;
+
+    if (force.isAngular) {
+        const float reach = effect.size * radius;
+        if (!first && reach > SMALLEST)
+            add(*effect.settings, effect.pull * (along * (2 * d - radius) * a / reach), sum);
+        return;
+    }
+    if (first) {
+        if (radius > SMALLEST)
+            add(*effect.settings, place.outwards * -(d * along * a / radius), sum);
+        return;
+    }
+    const float reach = length(place.point) * effect.size;
+    if (reach > SMALLEST)
+        add(*effect.settings,
+            place.outwards * -((1 - sqrtf(1.17f * fabsf(1 - along / reach))) * d * effect.size * a), sum);
+}
+
+VN_Vector Stretch::displacement(const VN_Vector &point) const
+{
+    VN_Vector sum = {};
+    for (const Force &force : forces) {
+        const Place place = placeOf(force, point);
+        if (force.flexing.settings)
+            flex(force, place, &sum);
+        if (force.stretching.settings)
+            stretch(force, place, &sum);
+        if (force.yielding.settings)
+            yield(force, place, &sum);
+    }
+    return sum;
+}
+
+void Stretch::turnAlong(const VN_Vector &point, float turn[4][4]) const
+{
+    for (const Force &force : forces)
+        if (force.isAngular && force.flexing.settings) {
+            float own[4][4];
+            VN_matrixAxisRotation(flexAngle(force, placeOf(force, point)), &force.axis, own);
+            VN_matrixMultiply(turn, own, turn);
+        }
+}
+
+// --- from the model's axes into those of the reference, in its true size, and back
+
+static float sizeOf(float scaling)
+{
+    return fabsf(scaling) >= SMALLEST ? scaling : scaling >= 0 ? SMALLEST : -SMALLEST;
+}
+
+// False: one of the two is pressed flat
+static bool findWay(const __VN_Model *model, const __VN_Model *reference, float there[4][4], float back[4][4])
+{
+    const VN_Vector size = {sizeOf(reference->gscl.x), sizeOf(reference->gscl.y), sizeOf(reference->gscl.z)};
+    const VN_Vector unsize = {1 / size.x, 1 / size.y, 1 / size.z};
+    VN_matrixScaling(&size, there);
+    VN_matrixScaling(&unsize, back);
+    if (model == reference)
+        return true;
+
+    float home[4][4], away[4][4];
+    if (!vn_placementInverse(reference->gmat, home) || !vn_placementInverse(model->gmat, away))
+        return false;
+    VN_matrixMultiply(home, there, there);
+    VN_matrixMultiply(model->gmat, there, there);
+    VN_matrixMultiply(back, reference->gmat, back);
+    VN_matrixMultiply(back, away, back);
+    return true;
+}
+
+static VN_Vector through(const VN_Vector &point, const float matrix[4][4])
+{
+    VN_Vector out;
+    VN_vectorMultiplyMatrix(&point, matrix, &out, 1);
+    return out;
+}
+
+vn_StretchCarry vn_stretchPivot(__VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
+                                const vn_StretchMotion &motion)
+{
+    vn_StretchCarry carry;
+    const Stretch stretch(model, reference, settings, motion);
+    float there[4][4], back[4][4];
+    if (stretch.isIdle() || !findWay(model, reference, there, back))
+        return carry;
+
+    const VN_Vector centre = through({}, there);
+    carry.shift = through(centre + stretch.displacement(centre), back);
+
+    // The turn is about axes of the reference; the model has its own.
+    float toReference[4][4], toModel[4][4];
+    VN_matrixTranspose(reference->grot, toReference);
+    VN_matrixMultiplySub3(model->grot, toReference, toReference);
+    VN_matrixTranspose(toReference, toModel);
+    stretch.turnAlong(centre, carry.turn);
+    VN_matrixMultiply(toReference, carry.turn, carry.turn);
+    VN_matrixMultiply(carry.turn, toModel, carry.turn);
+    return carry;
+}
+
+void vn_stretchPoints(__VN_Model *model, __VN_Model *reference, const VN_RelQSData &settings,
+                      const vn_StretchMotion &motion, bool taggedOnly, const vn_StretchCarry &carry)
+{
+    const Stretch stretch(model, reference, settings, motion);
+    const bool isCarried = dot(carry.shift, carry.shift) > 0 || !VN_matrixEqual(carry.turn, VN_identite);
+    float there[4][4], back[4][4];
+    if (!model->definition || (stretch.isIdle() && !isCarried) || !findWay(model, reference, there, back))
+        return;
+
+    VN_matrixMultiply(there, carry.turn, there);
+    vn_moveEachPoint(model->type, model->definition,
+                     [&](const vn_PointRun &run, int i, const VN_Vector &point) {
+                         const bool stays = taggedOnly && !vn_isTagged(run, i);
+                         if (stays && !isCarried)
+                             return point;
+                         VN_Vector moved = through(point, there);
+                         if (!stays)
+                             moved += stretch.displacement(moved);
+                         return through(moved, back) + carry.shift;
+                     });
+    vn_finishMove(model->type, model->definition);
+}

@@ -1,0 +1,197 @@
+#include "core/qstretch/quick_stretch.h"
+
+#include <cmath>
+
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamics.h"
+#include "core/system/vector_operators.h"
+#include "tests/deform/moving_geometry.h"
+
+// Models that give way to their motion. All effects are off but the ones that a test switches on
+class QuickStretches : public AnimatedScene
+{
+  protected:
+    // Corners on the axes, one unit from the centre
+    __VN_Model *addStretched(__VN_Model *father = nullptr)
+    {
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->vertices = VN_vertexAllocate(4);
+        mesh->nbVertices = 4;
+        const VN_Vector corners[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {-1, 0, 0}};
+        for (int i = 0; i < 4; ++i)
+            mesh->vertices[i].position = corners[i];
+        mesh->polygons = VN_polygonAllocate(1);
+        mesh->nbPolygons = 1;
+        VN_polygonInitialize(mesh->polygons, 4, 0, 1, 3, 2);
+        VN_meshUpdate(mesh);
+
+        __VN_Model *model = addModel("stretched", father);
+        VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+        if (father)
+            link(model, father);
+        const int index = elemOf(model)->index;
+        VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
+        for (VN_QSEffect &effect : data->effect)
+            effect.mode = 0;
+        relate(VN_CHAP_MODELS, index, VN_CHAP_MODELS, index, VN_REL_QUICK_STRETCH, 1, data);
+        return model;
+    }
+
+    static VN_RelQSData *settings(__VN_Model *model)
+    {
+        VN_RelQSData *data;
+        VN_QuickStretchGetElem(model, nullptr, &data);
+        return data;
+    }
+
+    static VN_QSEffect *switchOn(__VN_Model *model, int motion, int kind, int option, float sensitivity)
+    {
+        VN_QSEffect *effect = &settings(model)->effect[vn_qsEffect(motion, kind)];
+        *effect = {1, option, {0, 0, 0}, sensitivity, 1000};
+        return effect;
+    }
+
+    static VN_Vector corner(const __VN_Model *model, int i)
+    {
+        return static_cast<VN_Mesh *>(model->definition)->vertices[i].position;
+    }
+
+    static void at(float number) { VN_sceneUpdateItems(number / VN_frameRate, 1, nullptr, 0); }
+};
+
+static void expectNear(VN_Vector wanted, VN_Vector got, const std::string &what)
+{
+    EXPECT_NEAR(wanted.x, got.x, 2e-3) << what;
+    EXPECT_NEAR(wanted.y, got.y, 2e-3) << what;
+    EXPECT_NEAR(wanted.z, got.z, 2e-3) << what;
+}
+
+TEST_F(QuickStretches, EffectsAnswerToTheMotion)
+{
+    // The model goes along X at 3 units a second.
+    const struct {
+        const char *what;
+        int kind, option;
+        float sensitivity;
+        VN_Vector ahead, aside; // where (1, 0, 0) and (0, 1, 0) go
+    } cases[] = {
+        {"bent back", VN_QS_FLEXING, 0, 0.1f, {1, 0, 0}, {-0.3f, 1, 0}},
+        {"bent back by the distance", VN_QS_FLEXING, 1, 0.1f, {1, 0, 0}, {-0.3f * 0.5773f, 1, 0}},
+        {"longer, with its volume", VN_QS_STRETCHING, 0, 1, {4, 0, 0}, {0, 0.5f, 0}},
+        {"only longer", VN_QS_STRETCHING, 1, 1, {4, 0, 0}, {0, 1, 0}},
+        {"shorter, with its volume", VN_QS_STRETCHING, 0, -1.0f / 3, {0.25f, 0, 0}, {0, 2, 0}},
+        {"only wider", VN_QS_STRETCHING, 1, -1.0f / 3, {1, 0, 0}, {0, 2, 0}},
+        {"yielding aside", VN_QS_YIELDING, 1, 0.1f, {1, 0, 0}, {0, 1 - 0.3f * (1 - std::sqrt(1.17f)), 0}},
+        {"without an answer", VN_QS_STRETCHING, 0, 0, {1, 0, 0}, {0, 1, 0}},
+        {"by no known formula", VN_QS_STRETCHING, 2, 1, {1, 0, 0}, {0, 1, 0}},
+    };
+
+    __VN_Model *model = addStretched();
+    animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100, 300}});
+    for (const auto &each : cases) {
+        for (VN_QSEffect &effect : settings(model)->effect)
+            effect.mode = 0;
+        switchOn(model, VN_QS_LINEAR_VELOCITY, each.kind, each.option, each.sensitivity);
+        at(10), at(11);
+        expectNear(each.ahead, corner(model, 0), std::string(each.what) + ", ahead");
+        expectNear(each.aside, corner(model, 1), std::string(each.what) + ", aside");
+        at(11); // the same frame again
+        expectNear(each.aside, corner(model, 1), std::string(each.what) + ", once more");
+    }
+
+    VN_QSEffect *effect = switchOn(model, VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING, 1, 1);
+    effect->maxDeform = 2;
+    at(12);
+    expectNear({3, 0, 0}, corner(model, 0), "no faster than its limit");
+    effect->constraint[0] = 1;
+    at(13);
+    expectNear({1, 0, 0}, corner(model, 0), "with X locked");
+    effect->constraint[0] = 0;
+    settings(model)->autoSwing = 1;
+    static_cast<VN_Mesh *>(model->data[0])->vertices[0].flags |= 1;
+    static_cast<VN_Mesh *>(model->definition)->vertices[0].flags |= 1;
+    at(14);
+    expectNear({3, 0, 0}, corner(model, 0), "tagged");
+    expectNear({-1, 0, 0}, corner(model, 3), "not tagged");
+}
+
+TEST_F(QuickStretches, SpinsWindModelsUpAndPressThemFlat)
+{
+    __VN_Model *model = addStretched();
+    animate(model, VN_FCV_MODEL_ROTATION_Y, {{0, 0}, {100, float(100 * 180 / M_PI)}}); // 1 radian a second
+    switchOn(model, VN_QS_ANGULAR_VELOCITY, VN_QS_STRETCHING, 0, 1);
+    at(10), at(11);
+    expectNear({2, 0, 0}, corner(model, 0), "wider");
+    expectNear({0, 0.25f, 0}, corner(model, 1), "flatter");
+
+    settings(model)->effect[vn_qsEffect(VN_QS_ANGULAR_VELOCITY, VN_QS_STRETCHING)].mode = 0;
+    switchOn(model, VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING, 0, 0.5f);
+    at(12);
+    expectNear({0, 0, 1}, corner(model, 0), "a quarter back");
+}
+
+TEST_F(QuickStretches, CurvesAndControlsSpeakForTheMotion)
+{
+    __VN_Model *model = addStretched();
+    switchOn(model, VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING, 1, 1);
+    __VN_Model *control = addModel("vctrl");
+    control->role = VN_ALGO_LIN_CONTROL;
+    control->scal = {1, 2, 1};
+    relate(model, control, VN_REL_QUICK_STRETCH);
+    at(1);
+    expectNear({0, 5, 0}, corner(model, 1), "a resting model, by its control");
+
+    control->scal.y = 0;
+    const float speeds[] = {0, 0, 2};
+    for (int axis = 0; axis < 3; ++axis) {
+        animate(model, VN_FCV_LINEAR_VELOCITY_X + axis, {{0, speeds[axis]}});
+        animate(model, VN_FCV_LINEAR_ACCEL_X + axis, {{0, 0}});
+    }
+    EXPECT_EQ(0, vn_fcurveKinStateCheckAll(model)); // nothing tells its turns
+    at(2);
+    expectNear({0, 0, 3}, corner(model, 2), "by the curves");
+
+    // 0.005 for each unit of the curve; no answer leaves the model alone, whatever the limit says
+    const int k = vn_qsEffect(VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING);
+    animate(model, VN_FCV_QUICK_STRETCH_SENSITIVITY1 + k, {{0, 100}, {100.0f / VN_frameRate, 0}});
+    animate(model, VN_FCV_QUICK_STRETCH_DEFORM1 + k, {{0, 1000}});
+    at(0);
+    expectNear({0, 0, 2}, corner(model, 2), "half as strong");
+    at(100);
+    expectNear({0, 0, 1}, corner(model, 2), "without an answer");
+}
+
+TEST_F(QuickStretches, SonsAreCarriedByTheirFather)
+{
+    __VN_Model *father = addStretched(), *son = addStretched(father);
+    son->trans = {1, 0, 0};
+    animate(father, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {100, 200}});
+    switchOn(father, VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING, 1, 1);
+    at(10), at(11);
+    expectNear({3, 0, 0}, corner(father, 0), "father");
+    expectNear({3, 0, 0}, corner(son, 0), "son, from 2 to 4 in its father");
+    expectNear({2, 1, 0}, corner(son, 1), "son, which keeps its shape");
+
+    settings(son)->parentOver = 0;
+    at(12);
+    expectNear({5, 0, 0}, corner(son, 0), "as a part of its father: from 2 to 6");
+}
+
+TEST_F(QuickStretches, StandFromTheStartAsTheyDoInFiles)
+{
+    const VN_RelQSData *data = settings(addStretched());
+    VN_RelQSData *copy = VN_QuickStretchCreateData(data);
+    EXPECT_TRUE(*copy == *data);
+    copy->windSensitive = 1;
+    EXPECT_FALSE(*copy == *data);
+    ::free(copy);
+
+    __VN_Model *other = addModel("other");
+    VN_RelQSData sentinel, *none = &sentinel;
+    EXPECT_EQ(0, VN_quickStretchActive(other));
+    EXPECT_EQ(nullptr, VN_QuickStretchGetElem(other, nullptr, &none));
+    EXPECT_EQ(nullptr, none);
+}
