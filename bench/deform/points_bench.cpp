@@ -12,11 +12,14 @@
 #include "core/deform/cluster.h"
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
+#include "core/deform/move_points.h"
 #include "core/deform/shape.h"
+#include "core/deform/wave.h"
 #include "core/geometry/mesh.h"
 #include "core/graphic/graflist.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
+#include "core/qstretch/stretch_deform.h"
 #include "core/system/parallel.h"
 #include "core/system/thread.h"
 #include "samples/shapes.h"
@@ -193,3 +196,49 @@ BENCHMARK(OverSurface)
     ->Arg(VN_MODELTYPE_NURBS_SURFACE)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
+
+static void Waves(benchmark::State &state)
+{
+    static Deformed scene;
+    static wave_list_struct *wave = nullptr;
+    if (!wave) {
+        wave = vn_waveAllocate();
+        wave->frame_start = -100;
+        wave->amplitude = {64, VN_WAVEGRAPH_REPEATS, 0, 0.1f, 0, 1, static_cast<float *>(malloc(64 * 8))};
+        for (int i = 0; i < 128; ++i)
+            wave->amplitude.points[i] = i % 2 ? float(i % 7) : float(i) / 1280;
+        vn_waveCreateIconMdl(wave);
+        VN_waveInitDecay(wave);
+        VN_waveInitSpread(wave);
+        VN_waveAddMdl(wave, scene.model, 0, 0);
+    }
+    wave->displacement = int32_t(state.range(0));
+    for (auto _ : state)
+        VN_waveTransform(scene.model->waves, scene.model, 0, VN_frameToSec(10), 0);
+    tell(state);
+}
+BENCHMARK(Waves)->Arg(VN_WAVE_MOVES_UP)->Arg(VN_WAVE_MOVES_OUT)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+static void QuickStretch(benchmark::State &state)
+{
+    static Deformed scene;
+    const vn_StretchMotion motion = {{{1, 2, 3}, {1, 0, 0}, {1, 1, 0}, {0, 0, 1}}, {}, {}};
+    VN_RelQSData settings = {};
+    for (int k = 0; k < 12; ++k)
+        settings.effect[k] = {k < state.range(0), 0, {}, 0.001f, 100};
+    VN_modelCheckCreateDefinition(scene.model);
+    for (auto _ : state)
+        vn_stretchPoints(scene.model, scene.model, settings, motion, false, {});
+    tell(state);
+}
+BENCHMARK(QuickStretch)->Arg(1)->Arg(12)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+// What comes after each deformer of a mesh
+static void Normals(benchmark::State &state)
+{
+    static Deformed scene;
+    for (auto _ : state)
+        vn_finishMove(VN_MODELTYPE_MESH, scene.mesh());
+    tell(state);
+}
+BENCHMARK(Normals)->UseRealTime()->Unit(benchmark::kMillisecond);
