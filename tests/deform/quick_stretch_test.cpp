@@ -3,19 +3,29 @@
 #include <cmath>
 
 #include "core/anim/fcurve_types.h"
+#include "core/anim/plot.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
 #include "core/system/vector_operators.h"
+#include "tests/anim/item_scene.h"
 #include "tests/deform/moving_geometry.h"
 
 // Models that give way to their motion. All effects are off but the ones that a test switches on
-class QuickStretches : public AnimatedScene
+class QuickStretches : public ItemScene
 {
   protected:
     // Corners on the axes, one unit from the centre
     __VN_Model *addStretched(__VN_Model *father = nullptr)
+    {
+        __VN_Model *model = addModel("stretched", father);
+        if (father)
+            link(model, father);
+        return stretched(model);
+    }
+
+    __VN_Model *stretched(__VN_Model *model)
     {
         VN_Mesh *mesh = VN_meshAllocate();
         mesh->vertices = VN_vertexAllocate(4);
@@ -28,10 +38,7 @@ class QuickStretches : public AnimatedScene
         VN_polygonInitialize(mesh->polygons, 4, 0, 1, 3, 2);
         VN_meshUpdate(mesh);
 
-        __VN_Model *model = addModel("stretched", father);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
-        if (father)
-            link(model, father);
         const int index = elemOf(model)->index;
         VN_RelQSData *data = VN_QuickStretchCreateData(nullptr);
         for (VN_QSEffect &effect : data->effect)
@@ -58,8 +65,6 @@ class QuickStretches : public AnimatedScene
     {
         return static_cast<VN_Mesh *>(model->definition)->vertices[i].position;
     }
-
-    static void at(float number) { VN_sceneUpdateItems(number / VN_frameRate, 1, nullptr, 0); }
 };
 
 static void expectNear(VN_Vector wanted, VN_Vector got, const std::string &what)
@@ -162,6 +167,26 @@ TEST_F(QuickStretches, CurvesAndControlsSpeakForTheMotion)
     expectNear({0, 0, 2}, corner(model, 2), "half as strong");
     at(100);
     expectNear({0, 0, 1}, corner(model, 2), "without an answer");
+}
+
+TEST_F(QuickStretches, PlottedMotionsAreThoseThatWereMeasured)
+{
+    __VN_Model *model = stretched(shown("ball"));
+    animate(model, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {0.5f, 3}, {1, 0}});
+    animate(model, VN_FCV_MODEL_ROTATION_Z, {{0, 0}, {0.5f, 0}, {1, 90}});
+    switchOn(model, VN_QS_LINEAR_VELOCITY, VN_QS_STRETCHING, 0, 0.1f);
+    switchOn(model, VN_QS_LINEAR_ACCEL, VN_QS_FLEXING, 0, 0.001f);
+    switchOn(model, VN_QS_ANGULAR_VELOCITY, VN_QS_FLEXING, 0, 0.1f);
+    VN_Vector measured[2];
+    at(16), measured[0] = corner(model, 1);
+    at(25), measured[1] = corner(model, 1);
+    EXPECT_LT(0.1f, length(measured[0] - measured[1]));
+
+    selectOnly(nodeOf(model));
+    ASSERT_EQ(1, vn_plotFrames(VN_PLOT_VELOCITY, 10, 28));
+    EXPECT_EQ(1, vn_fcurveKinStateCheckAll(model));
+    at(25), expectNear(measured[1], corner(model, 1), "frame 25");
+    at(16), expectNear(measured[0], corner(model, 1), "frame 16");
 }
 
 TEST_F(QuickStretches, SonsAreCarriedByTheirFather)

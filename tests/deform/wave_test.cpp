@@ -7,20 +7,22 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/scenefile.h"
 #include "core/model/transform.h"
 #include "core/system/text.h"
 #include "core/system/vector_operators.h"
+#include "tests/anim/item_scene.h"
 #include "tests/deform/moving_geometry.h"
 
 // Waves with a ripple of height 1 that is 2 long, which stays as high as it is
-class Waves : public AnimatedScene
+class Waves : public ItemScene
 {
   protected:
     void TearDown() override
     {
         while (wave_list_struct *wave = vn_waveStatus.waves)
             VN_waveDispose(&wave);
-        AnimatedScene::TearDown();
+        ItemScene::TearDown();
     }
 
     wave_list_struct *addWave(VN_WaveType type, std::vector<float> graph = {-1, 1, 1, 1})
@@ -75,7 +77,6 @@ class Waves : public AnimatedScene
     }
 
     static float frame(float number) { return number / VN_frameRate; }
-    static void at(float number) { VN_sceneUpdateItems(frame(number), 1, nullptr, 0); }
 };
 
 static void expectNear(VN_Vector wanted, VN_Vector got, const std::string &what)
@@ -349,6 +350,23 @@ TEST_F(Waves, RippleRisesAndFadesByItsCurves)
     VN_frameCurrent = 1;
 }
 
+TEST_F(Waves, FollowPaths)
+{
+    wave_list_struct *wave = addWave(VN_WAVE_CIRCULAR);
+    VN_graflistAddData(list, wave, VN_GRAF_WAVE, 0);
+    const VN_Vector scaling = {1, 1, 1}, places[] = {{0, 0, 0}, {10, 0, 0}};
+    for (int i = 0; i < 2; ++i) {
+        VN_frameCurrent = 1 + 24 * i;
+        VN_modelSetState(wave->icon, &scaling, &VN_origin, &places[i]);
+        VN_saveKeyWaveTranslate(wave, VN_SPLINETYPE_LINEAR, 0);
+    }
+    ASSERT_NE(nullptr, wave->icon->path);
+    at(13);
+    expectNear({5, 0, 0}, wave->icon->trans, "half way");
+    VN_saveKeyWaveETranslate(wave); // it is on its path
+    EXPECT_EQ(nullptr, VN_getWaveFcurvePointer(wave, VN_FCV_WAVE_TRANSLATION_X));
+}
+
 TEST_F(Waves, CopiesHaveTheirOwnGraphAndIcon)
 {
     wave_list_struct *wave = addWave(VN_WAVE_PLANAR);
@@ -404,6 +422,7 @@ TEST_F(WaveFiles, ReadBackAsTheyWere)
     wave_list_struct *read = VN_dbwaveAsciiRead(path.c_str());
     ASSERT_NE(nullptr, read);
     EXPECT_STREQ("long ripple.0", wave->name); // gave way
+    EXPECT_EQ("long_ripple.0 long_ripple", names(VN_CHAP_WAVES));
     EXPECT_EQ(text, written(read));
     EXPECT_NEAR(std::cos(0.5f), read->icon->mrot[1][1], 1e-5);
     EXPECT_NE(nullptr, VN_findGlData(list, read, VN_GRAF_WAVE));
@@ -432,4 +451,25 @@ TEST_F(WaveFiles, DamagedOnesGiveWhatTheyHold)
     }
     EXPECT_EQ(nullptr, readText(""));
     EXPECT_EQ(nullptr, VN_dbwaveAsciiRead("/nowhere/wave"));
+}
+
+TEST_F(WaveFiles, ShareOneStreamWithOtherElements)
+{
+    wave_list_struct *wave = addWave(VN_WAVE_PLANAR);
+    VN_pipe = tmpfile();
+    VN_pipedFiles = 1;
+    for (const int type : {VN_WAVE_PLANAR, VN_WAVE_SPHERICAL}) {
+        wave->type = type;
+        EXPECT_EQ(1, VN_dbwaveAsciiWrite("", wave));
+    }
+    fputs("next", VN_pipe);
+    rewind(VN_pipe);
+    for (const int type : {VN_WAVE_PLANAR, VN_WAVE_SPHERICAL}) {
+        const wave_list_struct *read = VN_dbwaveAsciiRead("");
+        EXPECT_TRUE(read && read->type == type);
+    }
+    EXPECT_EQ('n', getc(VN_pipe));
+    fclose(VN_pipe);
+    VN_pipe = nullptr;
+    VN_pipedFiles = 0;
 }

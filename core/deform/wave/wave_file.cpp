@@ -132,21 +132,25 @@ static std::string restOfLine(FILE *file)
     return first == std::string::npos ? std::string() : text.substr(first, last - first + 1);
 }
 
-// The wave that is read keeps the name that others may refer to. A scene that is being loaded has settled its names.
-static void giveWay(const wave_list_struct *to)
+// With its element. A scene that is being loaded has settled the names of these.
+static void rename(wave_list_struct *wave, const std::string &name)
 {
-    for (wave_list_struct *wave = vn_waveStatus.waves; wave && VN_addInDictionary; wave = wave->next) {
-        if (wave == to || !wave->name || strcmp(wave->name, to->name) != 0)
-            continue;
-
-        const std::string name = wave->name + ("." + std::to_string(vn_waveStatus.renameCounter++));
-        if (__VN_Elem *elem = VN_edGetElemFromWave(wave, nullptr)) {
-            char *wanted = strdup(name.c_str());
-            VN_edElementChangeName(elem, VN_cid.id[VN_CHAP_WAVES], elem->listNode->prefix, &wanted);
-            free(wanted);
-        }
-        VN_strSet(&wave->name, name.c_str());
+    __VN_Elem *elem = VN_addInDictionary ? VN_edGetElemFromWave(wave, nullptr) : nullptr;
+    if (elem) {
+        char *wanted = strdup(name.c_str());
+        VN_edElementChangeName(elem, VN_cid.id[VN_CHAP_WAVES], elem->listNode->prefix, &wanted);
+        free(wanted);
     }
+    VN_strSet(&wave->name, name.c_str());
+}
+
+// The wave that is read gets the name that others may refer to; who had it gives way.
+static void takeName(wave_list_struct *taker, const std::string &name)
+{
+    for (wave_list_struct *wave = vn_waveStatus.waves; wave && VN_addInDictionary; wave = wave->next)
+        if (wave != taker && wave->name && wave->name == name)
+            rename(wave, name + "." + std::to_string(vn_waveStatus.renameCounter++));
+    rename(taker, name);
 }
 
 // The next word as a number. False: it is none, and stays the current word, or the file ends
@@ -193,10 +197,8 @@ void vn_waveReadWave(FILE *file, wave_list_struct *wave, VN_Vector *scaling, VN_
         bool wordIsNext = false;
         if (vn_isToken("name")) {
             const std::string name = restOfLine(file);
-            if (!name.empty()) {
-                VN_strSet(&wave->name, name.c_str());
-                giveWay(wave);
-            }
+            if (!name.empty())
+                takeName(wave, name);
         } else if (const Whole *whole = find(kinds)) {
             vn_inIvalue(file, &(wave->*whole->field));
         } else if (const Number *number = find(numbers)) {
