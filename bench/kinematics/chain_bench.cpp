@@ -6,6 +6,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/system/alloc.h"
+#include "core/system/settings.h"
 #include "tests/kinematics/chain_fixture.h"
 
 static std::unique_ptr<Chain> bentChain(int nbJoints, bool spatial)
@@ -15,19 +16,27 @@ static std::unique_ptr<Chain> bentChain(int nbJoints, bool spatial)
     return chain;
 }
 
-// One solve after the other, for a goal that goes round.
+// One solve after the other, for a goal that goes round; sheared: by the first joint, under classic scaling
 static void BM_Solve(benchmark::State &state)
 {
     const auto nbJoints = int(state.range(0));
     const auto chain = bentChain(nbJoints, state.range(1));
+    if (state.range(2)) {
+        VN_glbManip.scalingMethod = VN_SCALING_CLASSICAL;
+        chain->joint(0)->scal.y = 1.5f;
+    }
     float angle = 0;
     for (auto _ : state) {
         angle += 0.1f;
         const float way = float(nbJoints) * (0.6f + 0.2f * std::sin(0.37f * angle));
         chain->reach({way * std::cos(angle), way * std::sin(angle), 0.1f * way});
     }
+    VN_glbManip.scalingMethod = VN_SCALING_DEFAULT;
 }
-BENCHMARK(BM_Solve)->ArgNames({"joints", "spatial"})->ArgsProduct({{1, 2, 3, 10, 30, 100}, {0, 1}});
+BENCHMARK(BM_Solve)
+    ->ArgNames({"joints", "spatial", "sheared"})
+    ->ArgsProduct({{1, 2, 3, 10, 30, 100}, {0, 1}, {0}})
+    ->ArgsProduct({{3, 10, 100}, {0, 1}, {1}});
 
 // Every other joint bends between 0.1 and 0.4.
 static void limitJoints(const Chain &chain)

@@ -95,9 +95,14 @@ TEST(InverseKinematics, FollowsAGoalThatMoves)
 // In a shot nothing may jump: joints go about as far as the goal.
 TEST(InverseKinematics, JointsMoveAsSmoothlyAsTheGoal)
 {
+    const VN_Manipulation settings = VN_glbManip;
     for (const size_t count : {2, 3, 5, 8})
-        for (const bool spatial : {false, true}) {
+        for (const int kind : {0, 1, 2, 3}) {
+            const bool spatial = kind % 2, sheared = kind > 1;
+            VN_glbManip.scalingMethod = sheared ? VN_SCALING_CLASSICAL : VN_SCALING_DEFAULT;
             Chain chain(std::vector<float>(count, 1), spatial);
+            if (sheared)
+                chain.joint(0)->scal.y = 1.5f;
             chain.bend(std::vector<VN_Vector>(count, {0, 0, 0.4f}));
             std::vector<VN_Vector> former(count + 1);
             for (int step = 0; step < 400; ++step) {
@@ -108,12 +113,14 @@ TEST(InverseKinematics, JointsMoveAsSmoothlyAsTheGoal)
                 chain.reach(goal);
                 for (size_t i = 1; i < count && step > 0; ++i)
                     ASSERT_LE(length(chain.joint(i)->gtrs - former[i]), 3 * length(goal - former[0]))
-                        << count << " joints, spatial " << spatial << ", step " << step;
+                        << count << " joints, spatial " << spatial << ", sheared " << sheared << ", step "
+                        << step;
                 for (size_t i = 1; i < count; ++i)
                     former[i] = chain.joint(i)->gtrs;
                 former[0] = goal;
             }
         }
+    VN_glbManip = settings;
 }
 
 TEST(InverseKinematics, StretchesTowardsWhatIsTooFar)
