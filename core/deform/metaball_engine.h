@@ -86,5 +86,9 @@ int VCGenPolyData(const vcGrid *grid, int normals, int *nbVertices, vcVtxDataStr
                   int *nbPolygons, vcPolyDataStruct **polygons);
 void vc_freeSurface(vcVtxDataStruct *vertices, vcPolyDataStruct *polygons);
 
+// All that the engine holds, as a text. Reading adds to what is there
+int VCWriteFile(const char *path);
+int VCReadFile(const char *path);
+
 double VC_ratioFromWeight(double weight); // 0 up to weight 1: no surface
 double VC_weightFromRatio(double ratio);

@@ -1,6 +1,7 @@
 // The user's systems and balls: which system is meant, and new ones.
 
 #include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
@@ -31,18 +32,35 @@ struct Systems {
     }
 };
 
-static VN_MetaSystem *makeSystem(int select)
+__VN_Model *vn_newMetaSystemModel()
 {
-    VN_GrafList *list = vn_currentGrafList();
-    VN_MetaSystem *system = list ? VN_metaSystemAllocate() : nullptr;
+    VN_MetaSystem *system = VN_metaSystemAllocate();
     if (!system)
         return nullptr;
 
-    __VN_Model *model = VN_modelAllocate("meta");
-    system->owner = model;
-    VN_modelAddDefinition(model, VN_MODELTYPE_META_SYSTEM, system);
+    system->owner = VN_modelAllocate("meta");
+    VN_modelAddDefinition(system->owner, VN_MODELTYPE_META_SYSTEM, system);
+    return system->owner;
+}
+
+__VN_Model *vn_newMetaballModel()
+{
+    __VN_Model *model = VN_modelAllocate("ball");
+    VN_Metaball *ball = VN_metaballAllocate(model);
+    if (ball)
+        VN_modelAddDefinition(model, VN_MODELTYPE_METABALL, ball);
+    return ball ? model : nullptr;
+}
+
+static VN_MetaSystem *addSystem(int select)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    __VN_Model *model = list ? vn_newMetaSystemModel() : nullptr;
+    if (!model)
+        return nullptr;
+
     VN_graflistAddData(list, model, VN_GRAF_MODEL, select);
-    return system;
+    return static_cast<VN_MetaSystem *>(model->definition);
 }
 
 VN_MetaSystem *VN_getActiveMetaSystem(int create)
@@ -66,7 +84,7 @@ VN_MetaSystem *VN_getActiveMetaSystem(int create)
     if (meant.count == 1)
         return meant.last;
     if (meant.count == 0)
-        return create ? makeSystem(0) : nullptr;
+        return create ? addSystem(0) : nullptr;
 
     VN_statusDisplayMessage(selected.count ? "Too many metaball system selected"
                                            : "There are many metaball systems, select one",
@@ -86,7 +104,7 @@ void VN_metaballAddInSystem(__VN_GrafNode *ball, VN_MetaSystem *system)
 
 void VN_addMetaSystem()
 {
-    if (!makeSystem(1))
+    if (!addSystem(1))
         return;
 
     VN_backSelected(0, 1);
@@ -102,10 +120,9 @@ void VN_addMetaball()
 
     // Before the ball is selected and there is no doubt any more
     VN_MetaSystem *system = VN_getActiveMetaSystem(1);
-    __VN_Model *model = VN_modelAllocate("ball");
-    VN_modelAddDefinition(model, VN_MODELTYPE_METABALL, VN_metaballAllocate(model));
-    __VN_GrafNode *node = VN_graflistAddData(list, model, VN_GRAF_MODEL, 1);
-    if (system)
+    __VN_Model *model = vn_newMetaballModel();
+    __VN_GrafNode *node = model ? VN_graflistAddData(list, model, VN_GRAF_MODEL, 1) : nullptr;
+    if (system && node)
         VN_metaballAddInSystem(node, system);
 
     VN_refreshAll(1);

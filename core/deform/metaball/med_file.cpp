@@ -1,0 +1,104 @@
+// Imports balls from ".med" files: ten lines of header, then eight for each ball. The third to the sixth are its
+// translation, scaling, rotation in degrees and weight, as in "scale = 1 2 1"; the others say nothing here.
+
+#include <math.h>
+#include <stdio.h>
+
+#include <string>
+#include <vector>
+
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
+#include "core/deform/metaball_engine.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/line_reader.h"
+#include "core/system/tokens.h"
+#include "core/system/vector_operators.h"
+#include "core/view/view.h"
+
+struct BallLines {
+    VN_Vector translation = {0, 0, 0}, scaling = {1, 1, 1}, angles = {0, 0, 0};
+    float weight = 2;
+};
+
+// The numbers behind a word and one more character. What isn't there stays as it is.
+static void readNumbers(const std::string &line, float *values, int count)
+{
+    size_t at = line.find_first_not_of(" \t");
+    at = line.find_first_of(" \t", at);
+    at = line.find_first_not_of(" \t", at);
+    if (at == line.npos)
+        return;
+
+    const char *text = line.c_str() + at + 1;
+    for (int i = 0; i < count; ++i) {
+        const char *end;
+        const float value = vn_textToFloat(text, &end);
+        if (end == text)
+            return;
+        values[i] = value;
+        text = end;
+    }
+}
+
+static std::vector<BallLines> readBalls(FILE *file)
+{
+    std::vector<BallLines> balls;
+    LineReader lines(file);
+    std::string_view line;
+    for (int number = 0; lines.next(&line); ++number) {
+        if (number < 10)
+            continue;
+        if (number % 8 == 2)
+            balls.emplace_back();
+        BallLines &ball = balls.back();
+        const std::string text(line);
+        switch ((number - 10) % 8) {
+        case 2:
+            readNumbers(text, &ball.translation.x, 3);
+            break;
+        case 3:
+            readNumbers(text, &ball.scaling.x, 3);
+            break;
+        case 4:
+            readNumbers(text, &ball.angles.x, 3);
+            break;
+        case 5:
+            readNumbers(text, &ball.weight, 1);
+            break;
+        }
+    }
+    return balls;
+}
+
+void VN_readRuzaVaze(const char *path)
+{
+    FILE *file = fopen((std::string(path) + ".med").c_str(), "r");
+    if (!file)
+        return;
+    const std::vector<BallLines> balls = readBalls(file);
+    fclose(file);
+
+    // The ball that comes last in the file is the first below the system.
+    __VN_Model *system = vn_newMetaSystemModel();
+    for (auto lines = balls.rbegin(); system && lines != balls.rend(); ++lines) {
+        __VN_Model *model = vn_newMetaballModel();
+        if (!model)
+            break;
+        auto *ball = static_cast<VN_Metaball *>(model->definition);
+        ball->weight = lines->weight;
+        ball->ratio = VC_ratioFromWeight(ball->weight);
+        VN_modelCreateParentship(system, model);
+        const VN_Vector angles = lines->angles * float(M_PI / 180);
+        VN_modelSetState(model, &lines->scaling, &angles, &lines->translation);
+    }
+    if (!system)
+        return;
+
+    VN_graflistAddData(vn_currentGrafList(), system, VN_GRAF_MODEL, 1);
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_GHOSTED | VN_REFRESH_SWAP);
+    VN_refreshCounter();
+}
