@@ -216,7 +216,7 @@ static __VN_Model *copyUnder(__VN_Model *model, __VN_Model *father)
     return copy;
 }
 
-__VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father)
+static __VN_Model *copyHierarchy(__VN_Model *model, __VN_Model *father)
 {
     __VN_Model *first = model ? copyUnder(model, father) : nullptr;
     if (!first)
@@ -248,6 +248,18 @@ __VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father)
         model = model->brother;
         copy = copy->brother;
     }
+}
+
+__VN_Model *VN_modelCopy(__VN_Model *model, __VN_Model *father)
+{
+    __VN_Model *first = copyHierarchy(model, father);
+
+    // Groups of metaballs name the balls, so all must be there.
+    for (__VN_Model *copy = first; copy; copy = copy->brother, model = model->brother)
+        for (__VN_Model *from = model, *to = copy; from && to;
+             from = VN_modelNextSon(model, from), to = VN_modelNextSon(copy, to))
+            VN_metaGroupCopy(to, from);
+    return first;
 }
 
 // Placement

@@ -5,7 +5,9 @@
 #include <cmath>
 
 #include "core/deform/metaball_engine.h"
+#include "core/model/duplicate.h"
 #include "core/model/transform.h"
+#include "core/system/matrix.h"
 #include "tests/database/current_scene.h"
 
 class Metaballs : public CurrentScene
@@ -90,36 +92,68 @@ TEST_F(Metaballs, SurfaceFollowsItsBalls)
     expectExtent(system, -0.5, 0.5);
 }
 
+// What boxes and views ask for
+TEST_F(Metaballs, PointsLieOnTheSurfaces)
+{
+    VN_metaballInit();
+    __VN_Model *system = addSystem("system");
+    VN_Metaball *ball = addBall(system, 0);
+    ball->exponents[0] = ball->exponents[1] = ball->exponents[2] = 4;
+    move(system, 5, 2);
+
+    struct Box {
+        float min = 1000, max = -1000;
+        int count = 0;
+    };
+    const auto visit = [](VN_Vector *point, int index, void **data) {
+        Box *box = static_cast<Box *>(*data);
+        EXPECT_EQ(index, box->count++);
+        box->min = std::min(box->min, point->x);
+        box->max = std::max(box->max, point->x);
+    };
+    Box outlines, surface;
+    void *data = &outlines;
+    float matrix[4][4];
+    VN_matrixCopy(system->gmat, matrix);
+    VN_metaballTraversePnts(ball, matrix, 0, visit, &data);
+    data = &surface;
+    VN_modelTraverseCVs(system, visit, &data, 1);
+
+    EXPECT_EQ(outlines.count, 72);
+    for (const Box &box : {outlines, surface}) {
+        EXPECT_NEAR(box.min, 4, 0.05);
+        EXPECT_NEAR(box.max, 6, 0.05);
+    }
+}
+
 TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
 {
-    __VN_Model *systems[2];
-    for (__VN_Model *&system : systems) {
-        system = addSystem("system");
-        for (float x : {0.0f, 0.7f, 1.4f})
-            addBall(system, x);
-    }
-    const float blended = volume(systems[0]);
+    __VN_Model *original = addSystem("system");
+    for (float x : {0.0f, 0.7f, 1.4f})
+        addBall(original, x);
+    const float blended = volume(original);
 
     metaGroup *left, *right;
-    VN_MetaSystem *system = systemOf(systems[0]);
+    VN_MetaSystem *system = systemOf(original);
     VN_metaSystemAddGroup(system, "left", &left);
     VN_metaSystemAddGroup(system, "right", &right);
-    __VN_Model *ball = systems[0]->son;
+    __VN_Model *ball = original->son;
     vn_metaGroupAddBall(left, static_cast<VN_Metaball *>(ball->definition));
     for (ball = ball->brother; ball; ball = ball->brother)
         vn_metaGroupAddBall(right, static_cast<VN_Metaball *>(ball->definition));
     vn_metaSystemSetBlending(system, left, right, 0);
     VN_metaballTouch(nullptr, system);
-    const float apart = volume(systems[0]);
+    const float apart = volume(original);
     EXPECT_LT(apart, 0.95f * blended);
 
-    EXPECT_FLOAT_EQ(volume(systems[1]), blended);
-    VN_metaGroupCopy(systems[1], systems[0]);
-    EXPECT_FLOAT_EQ(volume(systems[1]), apart);
+    __VN_Model *copy = VN_modelCopy(original, nullptr);
+    models.push_back(copy);
+    VN_modelUpdateSonState(nullptr, copy, 1);
+    EXPECT_FLOAT_EQ(volume(copy), apart);
 
     vn_metaSystemSetBlending(system, right, left, 1);
     VN_metaballTouch(nullptr, system);
-    EXPECT_FLOAT_EQ(volume(systems[0]), blended);
+    EXPECT_FLOAT_EQ(volume(original), blended);
 }
 
 TEST_F(Metaballs, SurfacesTooFineForTheMemoryGetLargerCells)

@@ -241,7 +241,8 @@ std::vector<std::unique_ptr<Piece>> Polygonizer::makePieces()
 {
     std::vector<Block> blocks(1);
     for (const vn_MetaPrimitive &primitive : vn_metaEngine().primitives)
-        if (primitive.group >= 0 && primitive.hasField && std::isfinite(primitive.weight))
+        if (primitive.group >= 0 && primitive.hasField && std::isfinite(primitive.weight) &&
+            std::isfinite(primitive.exponents[0] + primitive.exponents[1] + primitive.exponents[2]))
             blocks[0].near.push_back(&primitive);
 
     // Enough blocks for all cores
