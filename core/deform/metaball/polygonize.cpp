@@ -330,6 +330,8 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
                 piece->outside[z][y][x] = uint8_t(outside);
             }
 
+    vcVtxDataStruct made[3 * ROW * ROW * ROW];
+    int nbMade = 0;
     const int step[3] = {1, ROW, ROW * ROW};
     for (int axis = 0; axis < 3; ++axis)
         for (int i = 0; i < ROW * ROW * ROW; ++i) {
@@ -348,9 +350,10 @@ std::unique_ptr<Piece> Polygonizer::march(const Block &block) const
                 for (int j = 0; j < 2; ++j)
                     places[j][k] = points[k][ends[j]];
             double densities[2] = {density[ends[0]], density[ends[1]]};
-            vertex = int16_t(piece->vertices.size());
-            piece->vertices.push_back(findVertex(field, places, densities));
+            vertex = int16_t(nbMade);
+            made[nbMade++] = findVertex(field, places, densities);
         }
+    piece->vertices.assign(made, made + nbMade);
     return piece;
 }
 

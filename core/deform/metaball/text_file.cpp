@@ -37,7 +37,7 @@ static void writeBlob(FILE *file, int place, const vn_MetaPrimitive &primitive)
     float matrix[4][4];
     for (int i = 0; i < 16; ++i)
         matrix[i / 4][i % 4] = float(primitive.transform[i / 4][i % 4]);
-    VN_Vector scaling, angles, translation;
+    VN_Vector scaling, angles = {}, translation;
     VN_matrixExtractTransformations(matrix, &scaling, &angles, &translation);
 
     fprintf(file, "blob_%d\n%s\n", place, text(primitive.weight).c_str());
