@@ -40,6 +40,7 @@ static void bind(__VN_Model *skin, __VN_Model *chain, float softness)
 {
     hang(skin, chain->son);
     skin->envRole = VN_ENV_LOCAL;
+    skin->renderMode = 2; // each point leaves its own trace when motion is blurred
     VN_envelopSkelAssign(skin, chain, 100, VN_ASSMTHD_NEAREST);
     for (__VN_Model *joint = chain->son; joint->type == VN_MODELTYPE_JOINT; joint = joint->son)
         joint->envInfo->areaLimit = softness;

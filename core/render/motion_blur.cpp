@@ -9,6 +9,7 @@
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/deform/envelope.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -161,7 +162,11 @@ class OpenShutter
         return false;
     }
 
-    static bool hasOwnMove(__VN_Model *model) { return VN_modelMove(model) || VN_modelConstraintMove(model); }
+    // Whether a skeleton moved is seen at its skin.
+    static bool hasOwnMove(__VN_Model *model)
+    {
+        return VN_modelMove(model) || VN_modelConstraintMove(model) || VN_envelopSkelRoot(model);
+    }
 
     // A model with what it depends on. An expansion follows its instance and what that shows.
     static void evaluateModel(__VN_Model *model, double time)
@@ -191,6 +196,42 @@ class OpenShutter
         vn_traverseExpandedInstance(VN_database.root);
     }
 
+    static float move(const VN_RVertex &a, const VN_RVertex &b)
+    {
+        const bool seen = a.camPosition.z <= VN_database.nearZ && b.camPosition.z <= VN_database.nearZ;
+        return seen ? hypotf(b.screen.x - a.screen.x, b.screen.y - a.screen.y) : 0;
+    }
+
+    // A skin may move at one end alone. Where it rests, ghosts would lie in one another and let through too much: there
+    // the first one stands for all, as solid as it is.
+    std::vector<bool> restingTriangles(const __VN_Model *start, const __VN_Model *end) const
+    {
+        std::vector<bool> resting(size_t(start->nbRenTri));
+        if (start->nbRenTri != end->nbRenTri)
+            return resting;
+        for (size_t i = 0; i < resting.size(); ++i) {
+            float largest = 0;
+            for (int corner = 0; corner < 3; ++corner)
+                largest =
+                    std::max(largest, move(*start->renTri[i].vertex[corner], *end->renTri[i].vertex[corner]));
+            resting[i] = largest < leastMove;
+        }
+        return resting;
+    }
+
+    static void keepTriangles(__VN_Model *model, const std::vector<bool> &resting, bool keepResting)
+    {
+        if (size_t(model->nbRenTri) != resting.size())
+            return;
+        int kept = 0;
+        for (size_t i = 0; i < resting.size(); ++i)
+            if (resting[i] == keepResting)
+                model->renTri[kept++] = model->renTri[i];
+        model->nbRenTri = kept;
+        for (int i = 0; i < kept; ++i)
+            model->renTri[i].next = i + 1 < kept ? &model->renTri[i + 1] : nullptr;
+    }
+
     // How far a vertex gets on the picture; -1 when there is nothing to compare
     static float largestMove(const __VN_Model *before, const __VN_Model *after)
     {
@@ -198,11 +239,8 @@ class OpenShutter
             return -1;
 
         float largest = 0;
-        for (int i = 0; i < after->nbRenVrt; ++i) {
-            const VN_RVertex &a = before->renVrt[i], &b = after->renVrt[i];
-            if (a.camPosition.z <= VN_database.nearZ && b.camPosition.z <= VN_database.nearZ)
-                largest = std::max(largest, hypotf(b.screen.x - a.screen.x, b.screen.y - a.screen.y));
-        }
+        for (int i = 0; i < after->nbRenVrt; ++i)
+            largest = std::max(largest, move(before->renVrt[i], after->renVrt[i]));
         return largest;
     }
 
@@ -217,7 +255,14 @@ class OpenShutter
 
         const double step = (to - from) / double(std::min(model->blurMove / leastMove, mostSteps));
         GhostMaterials materials(float(step / (to - from)));
+        const std::vector<bool> resting = restingTriangles(start, end);
+        if (std::find(resting.begin(), resting.end(), true) != resting.end()) {
+            __VN_Model *solid = copyRenderModel(start);
+            keepTriangles(solid, resting, true);
+            vn_processTriangles(solid);
+        }
         const auto fileOne = [&](__VN_Model *ghost) {
+            keepTriangles(ghost, resting, false);
             materials.apply(ghost);
             vn_processTriangles(ghost);
         };

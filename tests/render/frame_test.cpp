@@ -6,6 +6,7 @@
 
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
+#include "core/deform/envelope.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
@@ -519,6 +520,36 @@ TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)
     EXPECT_LT(0, start);
     EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 51)) << "others keep the material as it is";
     EXPECT_EQ(0, still->blurred);
+}
+
+// A skin that a bone takes along at one end. The other end rests, and stays solid.
+TEST_F(RenderedFrame, BlursSkinsWhereTheirSkeletonMovesThem)
+{
+    __VN_Model *pelvis = newModel("pelvis"), *bone = newModel("bone", pelvis);
+    __VN_Model *skin = addSurface("skin", paint("red", 1, 0, 0),
+                                  {{-2.5f, -0.5f, 0},
+                                   {-1.5f, -0.5f, 0},
+                                   {-1.5f, 0.5f, 0},
+                                   {-2.5f, 0.5f, 0},
+                                   {-1, -3, 0},
+                                   {1, -3, 0},
+                                   {1, -2, 0},
+                                   {-1, -2, 0}},
+                                  {{0, 1, 2, 3}, {4, 5, 6, 7}}, pelvis);
+    VN_graflistAddData(list, pelvis, VN_GRAF_MODEL, 0);
+    skin->envRole = VN_ENV_LOCAL;
+    VN_envelopSkelAssign(skin, pelvis, 2, VN_ASSMTHD_NEAREST);
+    for (int point = 4; point < 8; ++point)
+        VN_envelopVertWeightUpdate(skin, pelvis, bone, point, 0, VN_WEIGHT_SET, nullptr);
+    animate(bone, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 4}});
+
+    VN_defaultControl.motnblur = 1;
+    VN_defaultControl.rwminmov = 2;
+    const VN_Picture &frame = render();
+    const int middle = at(frame, 32, 32)[3];
+    EXPECT_LT(0, middle);
+    EXPECT_GT(255, middle);
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 51));
 }
 
 TEST_F(RenderedFrame, BlursInstancesThatAreCarried)

@@ -203,11 +203,6 @@ float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const V
     return along;
 }
 
-const __VN_Model *vn_boneEnd(const __VN_Model *bone)
-{
-    return bone->type == VN_MODELTYPE_JOINT && bone->son ? bone->son : bone;
-}
-
 namespace
 {
 

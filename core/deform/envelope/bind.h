@@ -12,9 +12,6 @@ struct __VN_Model;
 float vn_envelopBoneDist(const VN_Vector &point, const VN_Vector &start, const VN_Vector &end,
                          float *distance);
 
-// Where the joint's bone ends: its first son, else the model itself
-const __VN_Model *vn_boneEnd(const __VN_Model *bone);
-
 // Colour of a control point; any that is none of VN_select1WM to 7WM: none
 void vn_envelopVrtColSet(__VN_Model *model, int point, int colour);
 int vn_jointColour(__VN_Model *joint); // of its graph node, VN_select1WM to 7WM

@@ -300,7 +300,7 @@ vn_BoneMotion::Grip vn_BoneMotion::grip(float along, const VN_Vector &rest) cons
     if (jointZone > 0 && along <= jointZone) {
         if (!jointStiff)
             turn = -0.5f * depth(along, jointZone);
-    } else if (nextZone > 0 && along >= 1 - nextZone && !nextStiff) {
+    } else if (nextZone > 0 && along >= 1 - nextZone) {
         frame = &next;
         turn = 0.5f * depth(1 - along, nextZone) - 1;
     }
@@ -348,23 +348,23 @@ static std::vector<vn_BoneMotion> motionsIn(const Matrix &toWorld, const Matrix 
         if (bone->type != VN_MODELTYPE_JOINT || skin->envRole == VN_ENV_RIGID)
             continue;
 
-        const auto nextBone = std::find_if(bones.begin() + i, bones.end(),
-                                           [bone](const vn_Bone &b) { return b.model == bone->son; });
-        const bool last = nextBone == bones.end() || vn_modelIsEffector(bone->son);
+        const __VN_Model *next = vn_boneEnd(bone);
+        const auto nextBone = std::find_if(bones.begin() + i + 1, bones.end(),
+                                           [next](const vn_Bone &each) { return each.model == next; });
+        const bool last = nextBone == bones.end() || vn_modelIsEffector(next);
         const bool afterRoot = bone->father && vn_modelIsChainRoot(bone->father);
         const bool carries = afterRoot && bone->envRole == VN_ENV_ROOT_CHAIN;
         const bool straight = skin->envRole == VN_ENV_FLEXIBLE;
 
         motion.jointZone = zone(bone);
-        motion.nextZone = last ? 0.0f : zone(bone->son);
+        motion.nextZone = last ? 0.0f : zone(next);
         motion.jointStiff = afterRoot && (!VN_glbAnim.envFirstJoint || carries || scalesClassically());
-        motion.nextStiff = last;
         setBulge(motion, *bone->envInfo, carries ? 0.0f : bendOf(bone, straight),
-                 last ? 0.0f : bendOf(bone->son, straight), last);
+                 last ? 0.0f : bendOf(next, straight), last);
 
         motion.joint = frameOf(toWorld, fromWorld, inverse[i], bone, straight);
         if (!last)
-            motion.next = frameOf(toWorld, fromWorld, inverse[nextBone - bones.begin()], bone->son, straight);
+            motion.next = frameOf(toWorld, fromWorld, inverse[nextBone - bones.begin()], next, straight);
         motion.bends = motion.inner || motion.outer || (motion.jointZone > 0 && !motion.jointStiff) ||
                        motion.nextZone > 0;
     }

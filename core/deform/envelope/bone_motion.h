@@ -27,10 +27,10 @@ struct vn_BoneMotion {
     };
 
     float whole[4][4];
-    bool bends;                // else the rest is not set
-    Frame joint, next;         // at both ends of the bone
-    float jointZone, nextZone; // 0 to 0.5 of its length
-    bool jointStiff, nextStiff;
+    bool bends;                     // else the rest is not set
+    Frame joint, next;              // at both ends of the bone
+    float jointZone, nextZone;      // 0 to 0.5 of its length
+    bool jointStiff;                // its own zone doesn't bend
     const envdefcrv *inner, *outer; // null: it doesn't swell
     float bendSide, bulge;          // towards which y it bends; how much, 0 to 1
 

@@ -24,8 +24,9 @@ static bool isEllipsoid(VN_AlgoType kind)
 // As long as the bone, round its middle
 static void addBound(__VN_Model *bone, VN_AlgoType kind)
 {
-    const bool joint = bone->type == VN_MODELTYPE_JOINT && bone->son;
-    const float size = joint ? bone->son->trans.x : 2.0f, half = size / 2;
+    const __VN_Model *end = vn_boneEnd(bone);
+    const bool joint = end != bone;
+    const float size = joint ? end->trans.x : 2.0f, half = size / 2;
     __VN_Model *bound = VN_modelAllocate("bound");
     if (!bound)
         return;
@@ -99,10 +100,11 @@ void VN_envJntAssBoundDraw(__VN_Model *bound)
 // A ring across the bone at both ends of what stays straight
 void VN_envJntAreaLimDraw(__VN_Model *joint)
 {
-    if (!joint || !joint->envInfo || !joint->son)
+    const __VN_Model *end = joint ? vn_boneEnd(joint) : nullptr;
+    if (end == joint || !joint->envInfo)
         return;
 
-    const float length = joint->son->trans.x * joint->gscl.x, radius = 0.4f * joint->gscl.y;
+    const float length = end->trans.x * joint->gscl.x, radius = 0.4f * joint->gscl.y;
     const auto ring = [=](float place) {
         gl::pushmatrix();
         gl::translate(length * place, 0, 0);
@@ -115,7 +117,7 @@ void VN_envJntAreaLimDraw(__VN_Model *joint)
     gl::translate(joint->gtrs.x, joint->gtrs.y, joint->gtrs.z);
     gl::multmatrix(joint->grot);
     ring(joint->envInfo->areaLimit);
-    if (const __VN_EnvSkelJnt *next = joint->son->envInfo)
+    if (const __VN_EnvSkelJnt *next = end->envInfo)
         ring(1 - next->areaLimit);
     gl::popmatrix();
 }

@@ -47,6 +47,15 @@ __VN_Model *vn_localEnvelopeOf(const __VN_Model *root)
     return nullptr;
 }
 
+const __VN_Model *vn_boneEnd(const __VN_Model *bone)
+{
+    if (bone->type == VN_MODELTYPE_JOINT)
+        for (const __VN_Model *son = bone->son; son; son = son->brother)
+            if (vn_modelIsSkeletonPart(son) && !vn_modelIsChainRoot(son))
+                return son;
+    return bone;
+}
+
 __VN_Model *vn_skeletonRoot(__VN_Model *bone)
 {
     if (!bone || !bone->envInfo || !vn_isEnvelopeSkeleton(bone))

@@ -27,6 +27,9 @@ int vn_isEnvelopeSkeleton(const __VN_Model *model); // has the role of a skeleto
 int vn_isLocalRoot(const __VN_Model *model);        // of a skeleton that carries its skin
 int vn_isAssignmentBound(const __VN_Model *model);
 
+// Where the joint's bone ends: at the next part of its chain. Of other models, and without one, at the model itself
+const __VN_Model *vn_boneEnd(const __VN_Model *bone);
+
 __VN_Model *vn_skeletonRoot(__VN_Model *bone);          // null: it belongs to no skeleton
 __VN_Model *vn_localEnvelopeOf(const __VN_Model *root); // null: none hangs on it
 
