@@ -74,12 +74,13 @@ static void makeDrops(int database)
     const struct {
         float x, z, radius;
         int start;
-    } drops[] = {{-1.1f, 0.2f, 0.42f, 1}, {0.9f, 0.4f, 0.5f, 14}, {-0.2f, -0.3f, 0.36f, 30}, {0.3f, 0.6f, 0.45f, 48}};
+    } drops[] = {
+        {-1.1f, 0.2f, 0.42f, 1}, {0.9f, 0.4f, 0.5f, 14}, {-0.2f, -0.3f, 0.36f, 30}, {0.3f, 0.6f, 0.45f, 48}};
     constexpr float top = 5.4f;
     std::vector<__VN_Model *> models;
     for (const auto &drop : drops)
-        models.push_back(addBall("drop" + std::to_string(models.size() + 1), clay, {drop.x, top, drop.z},
-                                 drop.radius));
+        models.push_back(
+            addBall("drop" + std::to_string(models.size() + 1), clay, {drop.x, top, drop.z}, drop.radius));
     show(clay, newMaterial("clay", {0.85f, 0.25f, 0.15f}, 0.8f));
     for (size_t i = 0; i < models.size(); ++i)
         letFall(models[i], drops[i].start, top, i + 1 < models.size() ? 0.1f : 0.6f);

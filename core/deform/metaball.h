@@ -110,7 +110,7 @@ int VN_metaSystemAddGroup(VN_MetaSystem *system, const char *name, metaGroup **g
 void VN_metaSystemValidateGroups(VN_MetaSystem *system);   // marks the members that are still below it
 void VN_metaSystemResolveGroupName(VN_MetaSystem *system); // after reading
 void vn_metaSystemDeleteGroup(VN_MetaSystem *system, metaGroup *group); // with its pairs
-void vn_metaGroupAddBall(metaGroup *group, VN_Metaball *ball); // out of its group before
+void vn_metaGroupAddBall(metaGroup *group, VN_Metaball *ball);          // out of its group before
 void vn_metaGroupRemoveBall(metaGroup *group, VN_Metaball *ball);
 void vn_metaSystemSetBlending(VN_MetaSystem *system, metaGroup *a, metaGroup *b, int blend);
 

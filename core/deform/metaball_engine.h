@@ -15,16 +15,16 @@ enum VCStatus : int32_t {
     VC_NO_PRIMITIVE,
     VC_BAD_RATIO, // 1 or more
     VC_NO_GROUP,
-    VC_GROUPED,         // shares a group already
+    VC_GROUPED, // shares a group already
     VC_NOT_IN_GROUP,
-    VC_ONLY_MEMBER,     // a primitive is always in some group
+    VC_ONLY_MEMBER, // a primitive is always in some group
     VC_NOT_LINKED,
     VC_READ_ONLY,
     VC_LINK_TO_ITSELF,
     VC_LINKED_ALREADY,
     VC_BAD_TYPE = 14,
     VC_BAD_FILE,
-    VC_NO_MEMORY,       // or a surface of more than about a million triangles
+    VC_NO_MEMORY, // or a surface of more than about a million triangles
     VC_NO_SURFACE = 20,
 };
 
@@ -41,7 +41,7 @@ enum VCParameter : int32_t {
 
 struct vcVtxDataStruct {
     double position[3];
-    double normal[3]; // of unit length, outwards
+    double normal[3];  // of unit length, outwards
     double surface[3]; // blended VC_COLOUR
 };
 

@@ -81,7 +81,10 @@ TEST_F(MetaballEngine, LoneBallsAreAsLargeAsTheirWeightSays)
     const struct {
         const char *guards;
         double weight, size;
-    } cases[] = {{"the default", 2, 1}, {"a scaled one", 2, 1.7}, {"nearly its whole field", 200, 1}, {"small", 1.2, 2}};
+    } cases[] = {{"the default", 2, 1},
+                 {"a scaled one", 2, 1.7},
+                 {"nearly its whole field", 200, 1},
+                 {"small", 1.2, 2}};
     for (const auto &ball : cases) {
         SCOPED_TRACE(ball.guards);
         VCReInit();

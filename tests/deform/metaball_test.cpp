@@ -3,14 +3,18 @@
 #include "core/deform/metaball.h"
 
 #include <cmath>
+#include <tuple>
 
+#include "core/anim/fcurve_types.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
 #include "core/deform/metaball_engine.h"
 #include "core/model/duplicate.h"
 #include "core/model/transform.h"
 #include "core/system/matrix.h"
-#include "tests/database/current_scene.h"
+#include "tests/anim/animated_scene.h"
 
-class Metaballs : public CurrentScene
+class Metaballs : public AnimatedScene
 {
   protected:
     __VN_Model *addSystem(const char *name)
@@ -154,6 +158,31 @@ TEST_F(Metaballs, CopiesOfASystemBlendAsItDoes)
     vn_metaSystemSetBlending(system, right, left, 1);
     VN_metaballTouch(nullptr, system);
     EXPECT_FLOAT_EQ(volume(original), blended);
+}
+
+// A ball that flows out of another leaves less of both. Keys of the system's scaling make up for it.
+TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
+{
+    const int former[] = {VN_frameStart, VN_frameEnd, VN_frameCurrent};
+    VN_frameStart = VN_frameCurrent = 1;
+    VN_frameEnd = 3;
+
+    __VN_Model *system = addSystem("system");
+    addBall(system, 0);
+    __VN_Model *moving = addBall(system, 0)->owner;
+    VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{1.0f / VN_frameRate, 0}, {3.0f / VN_frameRate, 1}});
+    const auto worldVolume = [&](int frame) {
+        VN_sceneFrameUpdate(frame);
+        return volume(system) * VN_matrixDeterminant3(system->gmat);
+    };
+    const float first = worldVolume(1);
+    EXPECT_LT(worldVolume(3), 0.9f * first);
+
+    VN_metaSystemPreserveVolume();
+    for (int frame : {2, 3, 1})
+        EXPECT_NEAR(worldVolume(frame) / first, 1, 0.01) << frame;
+    std::tie(VN_frameStart, VN_frameEnd, VN_frameCurrent) = std::tuple(former[0], former[1], former[2]);
 }
 
 TEST_F(Metaballs, SurfacesTooFineForTheMemoryGetLargerCells)

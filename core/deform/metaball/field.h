@@ -64,8 +64,8 @@ class vn_NearField
     const std::vector<Groups> &blendingSets(Groups present);
 
     const std::vector<const vn_MetaPrimitive *> &primitives;
-    std::vector<double> fields;     // of each at the last point, 0 where it gave way to stronger ones
-    std::vector<Groups> groups;     // of each; empty without links
+    std::vector<double> fields; // of each at the last point, 0 where it gave way to stronger ones
+    std::vector<Groups> groups; // of each; empty without links
     std::vector<std::array<Groups, 2>> links;
     std::vector<std::pair<Groups, std::vector<Groups>>> known; // blendingSets by what is present
 };

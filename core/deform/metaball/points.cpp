@@ -7,7 +7,8 @@
 #include "core/system/matrix.h"
 #include "core/system/vector.h"
 
-static void visitAt(const VN_Vector &point, const float matrix[4][4], int index, VN_PointFunc visit, void **data)
+static void visitAt(const VN_Vector &point, const float matrix[4][4], int index, VN_PointFunc visit,
+                    void **data)
 {
     VN_Vector placed;
     VN_vectorMultiplyMatrix(&point, matrix, &placed, 1);

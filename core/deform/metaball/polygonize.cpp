@@ -19,7 +19,8 @@
 constexpr int edgeCorners[12][2] = {{0, 1}, {1, 3}, {3, 2}, {2, 0}, {0, 4}, {1, 5},
                                     {3, 7}, {2, 6}, {4, 5}, {5, 7}, {7, 6}, {6, 4}};
 
-constexpr int faces[6][4] = {{0, 1, 3, 2}, {1, 0, 4, 5}, {0, 2, 6, 4}, {1, 5, 7, 3}, {2, 3, 7, 6}, {4, 6, 7, 5}};
+constexpr int faces[6][4] = {{0, 1, 3, 2}, {1, 0, 4, 5}, {0, 2, 6, 4},
+                             {1, 5, 7, 3}, {2, 3, 7, 6}, {4, 6, 7, 5}};
 
 // Polygons have up to seven corners; each is cut into triangles in the same way everywhere.
 constexpr int fans[8][5][3] = {{},
@@ -113,7 +114,7 @@ constexpr int SIDE = 4, ROW = SIDE + 1; // of the smallest blocks: cubes, corner
 constexpr int MOST_BLOCKS = 50000;
 
 struct Block {
-    int32_t at[3]; // its first cube
+    int32_t at[3];                              // its first cube
     std::vector<const vn_MetaPrimitive *> near; // whose fields reach it, or the cubes next to it
 };
 
@@ -372,7 +373,8 @@ class Joined
   private:
     static uint64_t key(int x, int y, int z) { return uint64_t(z) << 42 | uint64_t(y) << 21 | uint64_t(x); }
     int32_t vertexOn(const Piece &piece, const int cube[3], int edge) const;
-    template <class Work> void eachPiece(Work work) const;
+    template <class Work>
+    void eachPiece(Work work) const;
 
     const Polygonizer &maker;
     const std::vector<std::unique_ptr<Piece>> pieces;
@@ -441,7 +443,8 @@ static void crossEdges(const double a[3], const double b[3], const double c[3], 
     }
 }
 
-void Joined::makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStruct *polygons, int32_t *corners) const
+void Joined::makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStruct *polygons,
+                           int32_t *corners) const
 {
     eachPiece([=, this](const Piece &piece) {
         int32_t triangle = piece.firstTriangle;
@@ -465,8 +468,8 @@ void Joined::makeTriangles(const vcVtxDataStruct *vertices, vcPolyDataStruct *po
     });
 }
 
-int VCGenPolyData(const vcGrid *grid, int normals, int *nbVertices, vcVtxDataStruct **vertices, int *nbPolygons,
-                  vcPolyDataStruct **polygons)
+int VCGenPolyData(const vcGrid *grid, int normals, int *nbVertices, vcVtxDataStruct **vertices,
+                  int *nbPolygons, vcPolyDataStruct **polygons)
 {
     *nbVertices = *nbPolygons = 0;
     *vertices = nullptr;
