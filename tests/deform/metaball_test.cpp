@@ -171,7 +171,7 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
     addBall(system, 0);
     __VN_Model *moving = addBall(system, 0)->owner;
     VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
-    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{1.0f / VN_frameRate, 0}, {3.0f / VN_frameRate, 1}});
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{1.0f / VN_frameRate, 0}, {3.0f / VN_frameRate, 2}});
     const auto worldVolume = [&](int frame) {
         VN_sceneFrameUpdate(frame);
         return volume(system) * VN_matrixDeterminant3(system->gmat);
