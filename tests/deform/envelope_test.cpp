@@ -314,6 +314,27 @@ TEST_F(Skin, ACopyHasASkinOfItsOwn)
     VN_modelDispose(&copy, 0);
 }
 
+// The reader leaves a matrix for each point of an old file in the joint's user data: here one that lifts it.
+TEST_F(Skin, OldFilesGetTheirRestGeometryFromTheirMatrices)
+{
+    bind({{1.5f, 0, 0}});
+    struct Parked {
+        void *matrices;
+        float lift[4][4];
+    };
+    auto *parked = static_cast<Parked *>(malloc(sizeof(Parked)));
+    *parked = {parked->lift, {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0.25f, 0, 1}}};
+    joints[1]->userData = static_cast<__VN_UserNode *>(calloc(1, sizeof(__VN_UserNode)));
+    joints[1]->userData->data = parked;
+    joints[1]->userData->size = sizeof(Parked);
+
+    VN_envelopRebuild(root, 1, 1);
+    EXPECT_FALSE(joints[1]->userData);
+    expectNear({1.5f, 0.25f, 0}, point(0), "at rest");
+    turn(joints[1], {0, 0, pi / 2});
+    expectNear({0.75f, 0.5f, 0}, point(0), "bent");
+}
+
 // The chain hangs on its envelopes: a mesh of one point with another one below it, or models that follow as a whole.
 class Global : public Skin
 {

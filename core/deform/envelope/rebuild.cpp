@@ -62,7 +62,12 @@ static void applyOldMatrices(__VN_Model *joint)
             !vn_pointRun(list->model->data[0], list->model->type, 0, &run) || run.rational)
             continue;
 
-        for (const envvert *vertex = list->verts; vertex && matrix < end; vertex = vertex->next, ++matrix) {
+        // Points behind the last matrix of their skin stay.
+        const Matrix *last = end;
+        int later = k + 1;
+        for (const envlist *other = list->next; other && last == end; other = other->next, ++later)
+            last = table[later] ? table[later] : end;
+        for (const envvert *vertex = list->verts; vertex && matrix < last; vertex = vertex->next, ++matrix) {
             if (vertex->vertex < 0 || vertex->vertex >= run.count)
                 continue;
             auto *point = reinterpret_cast<VN_Vector *>(vn_pointAt(run, vertex->vertex));
