@@ -162,10 +162,12 @@ class OpenShutter
         return false;
     }
 
-    // Whether a skeleton moved is seen at its skin.
+    // Whether a skeleton moved is seen at its skin. What else deforms a model makes its geometry anew with each
+    // evaluation, so it can't be filed before the others.
     static bool hasOwnMove(__VN_Model *model)
     {
-        return VN_modelMove(model) || VN_modelConstraintMove(model) || VN_envelopSkelRoot(model);
+        return VN_modelMove(model) || VN_modelConstraintMove(model) || VN_envelopSkelRoot(model) ||
+               VN_isModelDeformed(model);
     }
 
     // A model with what it depends on. An expansion follows its instance and what that shows.

@@ -200,6 +200,9 @@ TEST_F(QuickStretches, SonsAreCarriedByTheirFather)
     expectNear({3, 0, 0}, corner(son, 0), "son, from 2 to 4 in its father");
     expectNear({2, 1, 0}, corner(son, 1), "son, which keeps its shape");
 
+    VN_modelUpdate(son, 20.5f / VN_frameRate, nullptr); // alone, as while a shutter is open
+    expectNear({3, 0, 0}, corner(son, 0), "son, by itself");
+
     settings(son)->parentOver = 0;
     at(12);
     expectNear({5, 0, 0}, corner(son, 0), "as a part of its father: from 2 to 6");

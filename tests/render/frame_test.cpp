@@ -7,6 +7,7 @@
 #include "core/anim/fcurve.h"
 #include "core/anim/fcurve_types.h"
 #include "core/deform/envelope.h"
+#include "core/deform/lattice.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
@@ -550,6 +551,23 @@ TEST_F(RenderedFrame, BlursSkinsWhereTheirSkeletonMovesThem)
     EXPECT_LT(0, middle);
     EXPECT_GT(255, middle);
     EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 51));
+}
+
+// What deforms a model makes its geometry anew each time that the scene is evaluated.
+TEST_F(RenderedFrame, KeepsDeformedModelsWhileOthersAreBlurred)
+{
+    __VN_Material *red = paint("red", 1, 0, 0);
+    __VN_Model *moving = addSquare("moving", red, 0.5f, 0);
+    __VN_Model *still =
+        addSurface("still", red, {{-1, -3, 0}, {1, -3, 0}, {1, -2, 0}, {-1, -2, 0}}, {{0, 1, 2, 3}});
+    const VN_LatInterp straight = VN_LATINTERP_LINEAR;
+    VN_modelAddILattice(
+        still, 0, 0, VN_latticeInitialize(2, 2, 2, straight, straight, straight, {-1, -3, -1}, {1, -2, 1}));
+    VN_edAddLattice(still, 0);
+    animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
+    VN_defaultControl.motnblur = 1;
+    VN_defaultControl.rwminmov = 2;
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(render(), 32, 51));
 }
 
 TEST_F(RenderedFrame, BlursInstancesThatAreCarried)

@@ -178,6 +178,37 @@ void VN_updnKineStateUpdate(VN_UpdNode *node)
     vn_modelMeasureMotion(model, vn_evaluatedTime());
 }
 
+// A quick stretch answers to how its model came here, which is measured from evaluation to evaluation.
+static bool followsTheLast(const VN_UpdList &list, float time)
+{
+    for (int i = 0; i < list.count; ++i) {
+        auto *model = list.nodes[i].relation == VN_REL_QUICK_STRETCH
+                          ? static_cast<__VN_Model *>(list.nodes[i].object)
+                          : nullptr;
+        const __VN_KineInfo *state = model ? model->kineInfo : nullptr;
+        const float frames = state && state->isMeasured ? (time - state->time) / frameDuration() : INFINITY;
+        const bool isNext = std::fabs(frames) < 0.01f || std::fabs(frames - 1) < 0.01f;
+        if (model && !isNext && !vn_fcurveKinStateCheckAll(model))
+            return false;
+    }
+    return true;
+}
+
+// Else the times one and two frames before are evaluated too, so that all looks as it does in its sequence, also while a
+// shutter is open.
+static void leadUpTo(VN_UpdList *list, float time)
+{
+    if (VN_glbAnim.simulating || VN_glbAnim.plotMode == VN_PLOT_VELOCITY || followsTheLast(*list, time))
+        return;
+
+    const int32_t frame = VN_frameCurrent;
+    for (const int before : {2, 1}) {
+        VN_frameCurrent = frame - before;
+        VN_updListUpdate(list, time - float(before) * frameDuration());
+    }
+    VN_frameCurrent = frame;
+}
+
 // --- the whole scene
 
 // Both shift keys held
@@ -198,36 +229,6 @@ void VN_sceneUpdateTopolist()
                                 VN_SEVERITY_ERROR);
     if (listIsWanted())
         VN_updlistDump(dict, &VN_RD, &dict->updList, 1);
-}
-
-// A quick stretch answers to how its model came here, which is measured from evaluation to evaluation.
-static bool followsTheLast(const VN_UpdList &list, float time)
-{
-    for (int i = 0; i < list.count; ++i) {
-        auto *model = list.nodes[i].relation == VN_REL_QUICK_STRETCH
-                          ? static_cast<__VN_Model *>(list.nodes[i].object)
-                          : nullptr;
-        const __VN_KineInfo *state = model ? model->kineInfo : nullptr;
-        const bool isNear =
-            state && state->isMeasured && std::fabs(time - state->time) < 1.5f * frameDuration();
-        if (model && !isNear && !vn_fcurveKinStateCheckAll(model))
-            return false;
-    }
-    return true;
-}
-
-// After a jump the two frames before are evaluated too, so that a frame looks as it does in its sequence.
-static void leadUpTo(VN_UpdList *list, float time)
-{
-    if (VN_glbAnim.simulating || VN_glbAnim.plotMode == VN_PLOT_VELOCITY || followsTheLast(*list, time))
-        return;
-
-    const int32_t frame = VN_frameCurrent;
-    for (const int before : {2, 1}) {
-        VN_frameCurrent = frame - before;
-        VN_updListUpdate(list, time - float(before) * frameDuration());
-    }
-    VN_frameCurrent = frame;
 }
 
 void VN_sceneUpdateItems(float time, int, VN_Camera *camera, int copyBack)
@@ -270,6 +271,7 @@ void VN_itemUpdate(int chapter, int index, float time)
         return;
 
     VN_elemdictTopoSortElement(&VN_RD, dict, chapter, index, -1, 0);
+    leadUpTo(&dict->localUpdList, time);
     VN_updListUpdate(&dict->localUpdList, time);
 }
 
