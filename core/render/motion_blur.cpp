@@ -263,17 +263,19 @@ class OpenShutter
             keepTriangles(solid, resting, true);
             vn_processTriangles(solid);
         }
-        const auto fileOne = [&](__VN_Model *ghost) {
+        const auto fileOne = [&](__VN_Model *ghost, double time) {
             keepTriangles(ghost, resting, false);
             materials.apply(ghost);
+            for (int i = 0; i < ghost->nbRenTri; ++i)
+                ghost->renTri[i].moment = float((time - from) / (to - from));
             vn_processTriangles(ghost);
         };
-        fileOne(start);
-        fileOne(end);
+        fileOne(start, from);
+        fileOne(end, to);
         for (int i = 1; from + i * step < to - step; ++i) {
             evaluateModel(model, from + i * step);
             collect(model);
-            fileOne(copyRenderModel(model));
+            fileOne(copyRenderModel(model), from + i * step);
             vn_freeRenderArrays(model);
         }
     }

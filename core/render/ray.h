@@ -15,16 +15,20 @@ struct vn_SecondaryHits;
 // and meet everything (space_tree.h).
 struct VN_Ray {
     VN_Vector origin, direction;
-    VN_Vector invDirection;      // of traced rays
-    float t;                     // distance of the hit; before that, of the farthest one that counts
-    float weights[3];            // of the triangle's vertices, once multiplied by its invAxis
-    tn *triangle;                // hit
-    tree *cell;                  // of the hit; null when the frame has no cells
-    int32_t tag;                 // copied into child rays
-    int32_t depth;               // generation; the n-th surface behind a sample begins with n
-    float pathLength;            // from the eye, only while fade or fog is on
+    VN_Vector invDirection; // of traced rays
+    float t;                // distance of the hit; before that, of the farthest one that counts
+    float weights[3];       // of the triangle's vertices, once multiplied by its invAxis
+    tn *triangle;           // hit
+    tree *cell;             // of the hit; null when the frame has no cells
+    int32_t tag;            // copied into child rays
+    int32_t depth;          // generation; the n-th surface behind a sample begins with n
+    float pathLength;       // from the eye, only while fade or fog is on
+    float share = 1;        // of the pixel's colour: what the ray finds can change no more of it
     const vn_SecondaryHits *secondaryHits; // at the hit, where that has been looked up (secondary_rays.h)
 };
+
+// Below this share nobody sees a difference, and rays end (adaptive depth control, after Hall and Greenberg, 1983).
+constexpr float vn_leastShare = 1.0f / 1024;
 
 // Does the ray hit the triangle, nearer than its t and not nearer than tmin? MIND THE RESULTS: 0 HIT, which goes into
 // the ray; 2 missed. `from`, the triangle that the ray leaves, is always missed. All edges belong to a triangle

@@ -35,6 +35,7 @@ struct tn {
     float invD;
     int32_t axis;  // 1 x, 2 y, 3 z: largest normal part
     float invAxis; // 1 / that part
+    float moment;  // of a moving model's ghost: 0 when the shutter opens, 1 when it closes
     __VN_Material *material;
     uint32_t renderFlags;
     int32_t seeThrough; // what lies behind it may be seen too

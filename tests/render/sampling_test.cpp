@@ -7,8 +7,8 @@
 #include <random>
 #include <stdexcept>
 
-#include "core/render/ray/eye_triangle.h"
 #include "core/render/ray.h"
+#include "core/render/ray/eye_triangle.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 #include "core/render/sampling/sampling.h"
@@ -41,20 +41,16 @@ static void fill(Frame &frame, int count, float size)
     }
 }
 
-// Many samples at a time see what one alone sees that looks at every triangle.
-TEST(Sampling, FindsTheSameSurfacesForAllSamplesOfARow)
+// How many pixels differ by more than that from one sample alone that looks at every triangle. They must cover much
+static int differFromOneByOne(Frame &frame, float tolerance)
 {
-    Frame frame(60, 40);
-    fill(frame, 300, 1.5f);
-    VN_ren.antalias = 0;
-    frame.prepare();
+    const int width = VN_ren.xres, height = VN_ren.yres;
     const Picture picture = frame.render(false);
-
     std::vector<slice> candidates(frame.triangles.size());
     std::vector<VN_Ray> rays(100);
     int different = 0, covered = 0;
-    for (int row = 0; row < 40; ++row)
-        for (int column = 0; column < 60; ++column) {
+    for (int row = 0; row < height; ++row)
+        for (int column = 0; column < width; ++column) {
             for (size_t i = 0; i < candidates.size(); ++i) {
                 candidates[i].triangle = &frame.triangles[i];
                 candidates[i].nextPixel = i + 1 < candidates.size() ? &candidates[i + 1] : nullptr;
@@ -62,12 +58,42 @@ TEST(Sampling, FindsTheSameSurfacesForAllSamplesOfARow)
             VN_Vector direction = frame.seenAt(float(column), float(row));
             VN_RGBAZO alone;
             VN_Sample(candidates.data(), &direction, 0, &alone, rays.data());
-            const VN_RGBAZO &found = picture[row * 60 + column];
+            const VN_RGBAZO &found = picture[size_t(row) * size_t(width) + size_t(column)];
             covered += found.a > 0;
-            different += fabsf(alone.r - found.r) > 1e-5f || fabsf(alone.a - found.a) > 1e-5f;
+            different += std::max({fabsf(alone.r - found.r), fabsf(alone.g - found.g),
+                                   fabsf(alone.b - found.b), fabsf(alone.a - found.a)}) > tolerance;
         }
-    EXPECT_GT(covered, 500);
-    EXPECT_LE(different, 2); // on an edge
+    EXPECT_GT(covered, width * height / 10);
+    return different;
+}
+
+TEST(Sampling, FindsTheSameSurfacesForAllSamplesOfARow)
+{
+    Frame frame(60, 40);
+    fill(frame, 300, 1.5f);
+    VN_ren.antalias = 0;
+    frame.prepare();
+    EXPECT_LE(differFromOneByOne(frame, 1e-5f), 2); // on an edge
+}
+
+// Of the ghosts of a moving ball, which throw shadows on each other, not all are shaded.
+TEST(Sampling, SeesARowOfGhostsAsIfEachWereShaded)
+{
+    Frame frame(24, 18);
+    __VN_Material &ghost = frame.material(VN_SHADING_PHONG, {0.3f, 0.8f, 0.5f, 0});
+    ghost.work.blurFraction = 0.2f;
+    for (int i = 0; i < 30; ++i) {
+        const size_t first = frame.triangles.size();
+        frame.sphere({-1 + 0.08f * float(i), 0, -4}, 1.5f, 6, ghost);
+        for (size_t k = first; k < frame.triangles.size(); ++k)
+            frame.triangles[k].moment = float(i) / 29;
+    }
+    for (tn &triangle : frame.triangles)
+        triangle.renderFlags |= VN_RENDER_TRANSPARENT;
+    frame.pointLight({-5, 6, 2}).shadowType = VN_SHADOW_TRACED;
+    VN_ren.antalias = 0;
+    frame.prepare();
+    EXPECT_LE(differFromOneByOne(frame, 2.0f / 255), 4);
 }
 
 struct Way {

@@ -160,6 +160,27 @@ TEST_F(TracedPictures, ReflectWhereLightCannotLeave)
     }
 }
 
+// Glass sends two rays for each that comes, which would be billions here.
+TEST_F(TracedPictures, DontFollowRaysThatNobodySees)
+{
+    __VN_Material *glass = addGlass("glass", 1.3f);
+    glass->transp = 0.8f;
+    glass->reflect = 0.4f;
+    addSphere("ball", glass, {0, 0, 0}, 2);
+    addSquare("wall", paint("red", 1, 0, 0), 20, -9);
+    std::vector<uint8_t> shallow;
+    for (const int depth : {10, 32}) {
+        VN_defaultControl.rtdepth = int16_t(depth);
+        const VN_Picture &shown = render();
+        const std::vector<uint8_t> reds(shown.red, shown.red + 64 * 64);
+        int different = 0;
+        for (size_t i = 0; i < shallow.size(); ++i)
+            different += abs(shallow[i] - reds[i]) > 2;
+        EXPECT_EQ(0, different);
+        shallow = reds;
+    }
+}
+
 // ---- See-through sheets, each over what lies behind it. They are even: no pixel may count a sheet twice or miss it
 
 TEST_F(TracedPictures, LayCoveringColoursOverEachOther)

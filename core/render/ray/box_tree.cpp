@@ -2,6 +2,8 @@
 
 #include "core/render/ray/box_tree.h"
 
+#include <algorithm>
+
 #include "core/render/ray/box_tree_meet.h"
 
 namespace
@@ -15,10 +17,15 @@ struct Waiting {
 };
 
 template <vn_Seek seek>
-VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
+constexpr bool isNearestWanted = seek == vn_Seek::TRACED || seek == vn_Seek::NEXT_OBSTACLE;
+
+template <vn_Seek seek>
+VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin,
+                           std::vector<vn_PassedTriangle> *passed = nullptr)
 {
     const vn_BoxRay boxRay(ray);
     vn_FoundHit found(ray.t);
+    found.passed = passed;
     Waiting waiting[vn_boxTreeDepth * 7 + 1];
     int nbWaiting = 0;
     int32_t at = boxes.root;
@@ -35,7 +42,7 @@ VN_LANES_INLINE int follow(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from,
                 while (met &= met - 1) {
                     const int next = __builtin_ctz(met);
                     Waiting other = {in[next], node.child[next]};
-                    if (seek != vn_Seek::OBSTACLE && other.t < nearest) {
+                    if (isNearestWanted<seek> && other.t < nearest) {
                         const Waiting former = {nearest, at};
                         nearest = other.t;
                         at = other.node;
@@ -74,6 +81,12 @@ VN_EIGHT_LANES int obstacle(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from
     return follow<vn_Seek::OBSTACLE>(boxes, ray, from, tmin);
 }
 
+VN_EIGHT_LANES int obstacles(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin,
+                             std::vector<vn_PassedTriangle> *passed)
+{
+    return follow<vn_Seek::ALL_OBSTACLES>(boxes, ray, from, tmin, passed);
+}
+
 VN_EIGHT_LANES int nextObstacle(const vn_BoxTree &boxes, VN_Ray &ray, const tn *from, float tmin)
 {
     return follow<vn_Seek::NEXT_OBSTACLE>(boxes, ray, from, tmin);
@@ -89,6 +102,17 @@ int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float 
 vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin)
 {
     return vn_Obstacle(obstacle(*boxes, const_cast<VN_Ray &>(*ray), from, tmin)); // writes nothing
+}
+
+vn_Obstacle vn_boxTreeObstacles(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin,
+                                std::vector<vn_PassedTriangle> &passed)
+{
+    passed.clear();
+    const auto found = vn_Obstacle(obstacles(*boxes, const_cast<VN_Ray &>(*ray), from, tmin, &passed));
+    std::sort(passed.begin(), passed.end(), [](const vn_PassedTriangle &a, const vn_PassedTriangle &b) {
+        return a.t != b.t ? a.t < b.t : a.number < b.number;
+    });
+    return found;
 }
 
 int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin)

@@ -1,5 +1,9 @@
 #pragma once
 
+#include <stdint.h>
+
+#include <vector>
+
 struct VN_Ray;
 struct tn;
 struct vn_BoxTree;
@@ -19,6 +23,15 @@ int vn_boxTreeTrace(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float 
 // What stands in the ray's way from tmin up to its t, hidden or not. The ray stays as it is but for the last
 enum vn_Obstacle { VN_CLEAR, VN_SEE_THROUGH, VN_OPAQUE };
 vn_Obstacle vn_boxTreeObstacle(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin);
+
+// The same; where nothing opaque stands, all that does, near to far. `passed` is emptied first
+struct vn_PassedTriangle {
+    float t, weights[3];
+    int32_t number;
+    tn *triangle;
+};
+vn_Obstacle vn_boxTreeObstacles(const vn_BoxTree *boxes, const VN_Ray *ray, const tn *from, float tmin,
+                                std::vector<vn_PassedTriangle> &passed);
 
 // The nearest of them, as vn_boxTreeTrace
 int vn_boxTreeNextObstacle(const vn_BoxTree *boxes, VN_Ray *ray, const tn *from, float tmin);

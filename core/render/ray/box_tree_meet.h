@@ -115,7 +115,7 @@ VN_LANES_INLINE void vn_meetBlock(const vn_TriangleBlock &block, const VN_Vector
 
 // ---- What a ray is after
 
-enum class vn_Seek { TRACED, OBSTACLE, NEXT_OBSTACLE };
+enum class vn_Seek { TRACED, OBSTACLE, ALL_OBSTACLES, NEXT_OBSTACLE };
 
 // The hits of one ray as they are found. The nearest counts, and of triangles that meet there the one with the lowest
 // number: so it doesn't matter on which way they are found.
@@ -124,6 +124,7 @@ struct vn_FoundHit {
     float farthest;      // what may still count
     int32_t number = -1; // of the triangle
     int kind = 0;        // vn_Obstacle, or 1 for a hit
+    std::vector<vn_PassedTriangle> *passed = nullptr;
 
     explicit vn_FoundHit(float limit) : limit(limit), farthest(limit) {}
 
@@ -138,12 +139,17 @@ struct vn_FoundHit {
             const float t = hits.t[i];
             if (!(t < farthest || (t == farthest && other < number)) || boxes.triangle(other) == from)
                 continue;
-            if constexpr (seek == vn_Seek::OBSTACLE) {
+            if constexpr (seek == vn_Seek::OBSTACLE || seek == vn_Seek::ALL_OBSTACLES) {
                 if (!(block.kind[i] & vn_blockSeeThrough)) {
                     kind = VN_OPAQUE;
                     return true;
                 }
                 kind = VN_SEE_THROUGH;
+                if constexpr (seek == vn_Seek::ALL_OBSTACLES)
+                    passed->push_back({t,
+                                       {hits.weights[0][i], hits.weights[1][i], hits.weights[2][i]},
+                                       other,
+                                       boxes.triangle(other)});
             } else {
                 if (seek == vn_Seek::TRACED && block.kind[i] & vn_blockHidden)
                     continue;

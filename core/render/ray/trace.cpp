@@ -4,18 +4,19 @@
 #include <math.h>
 
 #include <algorithm>
+#include <vector>
 
 #include "core/matter/light.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture_effects.h"
 #include "core/model/model.h"
-#include "core/render/ray/box_tree.h"
 #include "core/render/framestate.h"
 #include "core/render/ray.h"
+#include "core/render/ray/box_tree.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
 #include "core/render/shading/shadow_map.h"
-#include "core/render/ray/space_tree.h"
 #include "core/render/shading/surface.h"
 #include "core/system/vector_operators.h"
 
@@ -144,6 +145,12 @@ static void filter(VN_RGBA &light, const VN_Ray &ray)
     light.blue *= own * colour.blue + white;
 }
 
+// Behind a hit the next surface begins. Far away the margin is lost in rounding.
+static float behind(float t)
+{
+    return std::max(t + vn_rayMargin, nextafterf(t, FLT_MAX));
+}
+
 // What stands in the way, one after the other
 class Obstacles
 {
@@ -165,8 +172,7 @@ class Obstacles
                 return false;
         }
         last = ray.triangle;
-        skip(std::max(ray.t + vn_rayMargin,
-                      nextafterf(ray.t, FLT_MAX))); // far away the margin is lost in rounding
+        skip(behind(ray.t));
         return true;
     }
 
@@ -236,19 +242,42 @@ static VN_RGBA traceByCells(VN_Ray &ray, const tn *from, float distance, const l
     return passage.light();
 }
 
+// Through all that is not opaque, as far as the light that is left can be seen
+static VN_RGBA passThrough(VN_Ray &ray, const std::vector<vn_PassedTriangle> &triangles)
+{
+    VN_RGBA light = {1, 1, 1, 1};
+    const tn *last = nullptr;
+    float next = vn_rayMargin;
+    for (const vn_PassedTriangle &passed : triangles) {
+        if (passed.t < next || passed.triangle == last)
+            continue;
+        ray.t = passed.t;
+        std::copy_n(passed.weights, 3, ray.weights);
+        ray.triangle = passed.triangle;
+        filter(light, ray);
+        if (std::max({light.red, light.green, light.blue}) < vn_leastShare)
+            return {0, 0, 0, 1};
+        last = passed.triangle;
+        next = behind(passed.t);
+    }
+    return light;
+}
+
 VN_RGBA vn_sTrace(VN_Ray *ray, const tn *from, float distance, const light *source, int known)
 {
     const vn_BoxTree *boxes = VN_database.boxes;
     if (boxes) { // most points are lit, or in plain shadow
+        static thread_local std::vector<vn_PassedTriangle> passed;
         ray->t = distance;
-        const vn_Obstacle found =
-            known ? vn_Obstacle(known - 1) : vn_boxTreeObstacle(boxes, ray, from, vn_rayMargin);
+        const vn_Obstacle found = known && known != 1 + VN_SEE_THROUGH
+                                      ? vn_Obstacle(known - 1)
+                                      : vn_boxTreeObstacles(boxes, ray, from, vn_rayMargin, passed);
         if (found == VN_CLEAR)
             return {1, 1, 1, 1};
-        if (found == VN_OPAQUE && !source->selective)
-            return inShadow(*source, {0, 0, 0, 1});
+        if (!source->selective)
+            return inShadow(*source, found == VN_OPAQUE ? VN_RGBA{0, 0, 0, 1} : passThrough(*ray, passed));
     }
-    if (ray->cell && (source->selective || !boxes))
+    if (ray->cell)
         return traceByCells(*ray, from, distance, *source);
 
     Passage passage(*source);

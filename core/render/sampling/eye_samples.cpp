@@ -159,6 +159,20 @@ void vn_EyeSamples::gather(int sample)
         hits.push_back({end, {weights[0][sample], weights[1][sample], weights[2][sample]}, last});
 }
 
+// How much of the sample each hit makes up at most; how many of them matter. The depth of field asks all of them.
+size_t vn_EyeSamples::measureShares()
+{
+    shares.clear();
+    float left = 1;
+    for (const Hit &hit : hits) {
+        if (left < vn_leastShare && VN_database.camera.dofType == VN_DOF_NONE)
+            break;
+        shares.push_back(left);
+        left *= 1 - vn_leastOpacity(*triangles[hit.triangle]);
+    }
+    return shares.size();
+}
+
 VN_Ray vn_EyeSamples::rayTo(const Hit &hit, int sample) const
 {
     VN_Ray ray = {};
@@ -193,6 +207,18 @@ void vn_EyeSamples::traceSecondary(const int *samples, int count)
         ahead[owners[i]] = rays[i].secondaryHits;
 }
 
+VN_RGBAZO vn_EyeSamples::shade(size_t number, int sample, const VN_RGBAZO &behind) const
+{
+    VN_Ray ray = rayTo(hits[number], sample);
+    ray.depth = int32_t(number + 1);
+    ray.share = shares[number];
+    if (hits[number].triangle == nearest[sample])
+        ray.secondaryHits = ahead[sample];
+    return VN_shade(&ray, behind, 1);
+}
+
+// ---- The whole colour
+
 VN_RGBAZO vn_EyeSamples::colour(int sample)
 {
     VN_RGBAZO colour = vn_background();
@@ -201,14 +227,12 @@ VN_RGBAZO vn_EyeSamples::colour(int sample)
         return colour;
 
     gather(sample);
-    for (size_t i = hits.size(); i-- > 0;) { // each over what lies behind it
-        const Hit &hit = hits[i];
-        VN_Ray ray = rayTo(hit, sample);
-        ray.depth = int32_t(i + 1);
-        if (hit.triangle == nearest[sample])
-            ray.secondaryHits = ahead[sample];
-        colour = VN_shade(&ray, colour, 1);
-    }
+    const size_t nbVisible = measureShares();
+    if (nbVisible < hits.size())
+        colour.a = 1; // nothing shows through so many
+    shadeGhosts(sample);
+    for (size_t i = nbVisible; i-- > 0;) // each over what lies behind it
+        colour = ghostLooks[i].isKnown ? ghostLooks[i].over(colour) : shade(i, sample, colour);
     for (const Hit &hit : hits)
         seen.push_back(triangles[hit.triangle]->elemIndex);
     return colour;

@@ -43,13 +43,39 @@ class vn_EyeSamples
     void meetOpaque(const vn_EyeTriangle &triangle, int first, int last);
     void meetLayer(const vn_EyeTriangle &triangle, int first, int last);
     void gather(int sample);
+    size_t measureShares();
     VN_Ray rayTo(const Hit &hit, int sample) const;
+    VN_RGBAZO shade(size_t number, int sample, const VN_RGBAZO &behind) const; // one of the hits
+
+    // What moves while the shutter is open stands there up to fifty times, as ghosts (motion_blur.cpp). A ray through them
+    // meets much the same surface again and again, so that only some are shaded, and the others are like them.
+    struct Ghost {
+        const __VN_Material *material;
+        bool isBack;
+        float moment; // of the open shutter
+        size_t hit;   // number
+
+        bool isLike(const Ghost &other) const { return material == other.material && isBack == other.isBack; }
+    };
+    struct GhostLook {
+        VN_RGBAZO colour; // over nothing
+        float clear;      // the part of what lies behind it that shows through
+        bool isKnown = false;
+
+        VN_RGBAZO over(const VN_RGBAZO &behind) const;
+    };
+    void shadeGhosts(int sample);
+    void shadeGhost(const Ghost &ghost, int sample);
+    void fillGhosts(const Ghost *first, const Ghost *last, int sample);
 
     std::vector<float> direction[3], key, weights[3];
     std::vector<int32_t> nearest; // triangle of each sample, -1 none
     std::vector<tn *> triangles;
     std::vector<Layer> layers;
     std::vector<Hit> hits; // of the sample in hand
+    std::vector<float> shares;
+    std::vector<Ghost> ghosts;
+    std::vector<GhostLook> ghostLooks; // for each share
     std::vector<int32_t> seen;
 
     vn_SecondaryRays secondaryRays;

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "core/render/framestate.h"
-#include "core/render/sampling/picture_area.h"
 #include "core/render/rencontrol.h"
+#include "core/render/sampling/picture_area.h"
 #include "core/system/hardware.h"
 #include "platform/gl/gl.h"
 

@@ -5,11 +5,11 @@
 #include <string>
 
 #include "core/picture/picture.h"
-#include "core/render/sampling/frame_buffer.h"
 #include "core/render/framestate.h"
+#include "core/render/rencontrol.h"
+#include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/render/sampling/picture_writer.h"
-#include "core/render/rencontrol.h"
 
 namespace
 {

@@ -86,21 +86,23 @@ static bool follow(const VN_Ray &parent, VN_Ray &ray)
 }
 
 VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector point, VN_Vector normal,
-                     VN_RGBAZO behind, int nested)
+                     VN_RGBAZO behind, float part, int nested)
 {
     if (nested >= mostNested || !isReflected(*ray, normal))
         return vn_background();
 
     VN_Ray child;
-    if (vn_mirror(*ray, *material, point, normal, child) && follow(*ray, child))
+    if (vn_mirror(*ray, *material, point, normal, child) && follow(*ray, child)) {
+        child.share = ray->share * part;
         return vn_shade(&child, behind, 0, nested + 1);
+    }
     __VN_LclMap *map = material->reflectionMap;
     return map ? lookUpSurroundings(*map, mirroredDirection(*ray, normal)) : vn_background();
 }
 
 // After Heckbert: the bent direction from the relative index. Where light can't leave, the surface reflects.
 VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float index, VN_Vector point,
-                     VN_Vector normal, int nested)
+                     VN_Vector normal, float part, int nested)
 {
     if (ray->depth > VN_ren.rtdepth || nested >= mostNested)
         return vn_background();
@@ -118,10 +120,11 @@ VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float ind
     const VN_Vector along = ray->direction * (1 / cosine), across = along + normal;
     const float q = relative * relative * dot(along, along) - dot(across, across);
     if (!(q > 0))
-        return vn_reflect(ray, material, point, normal, vn_background(), nested);
+        return vn_reflect(ray, material, point, normal, vn_background(), part, nested);
 
     const VN_Vector bent = vn_unit(float(1 / sqrt(double(q))) * across - normal);
     VN_Ray child = childOf(*ray, point, bent, depth);
+    child.share = ray->share * part;
     if (!vn_trace(&child, ray->triangle))
         return vn_background();
     return vn_shade(&child, vn_background(), 0, nested + 1);

@@ -130,6 +130,16 @@ static float opacityOf(const vn_Surface &surface, const VN_Ray &ray, const VN_Ve
     return opacity * vn_power(surface.material->decayTable, fabsf(dot(vn_unit(ray.direction), normal)));
 }
 
+float vn_leastOpacity(const tn &triangle)
+{
+    const uint32_t flags = triangle.renderFlags;
+    if (!(flags & VN_RENDER_SEE_THROUGH))
+        return 1;
+    const __VN_Material &material = *triangle.material;
+    const bool isEven = !(flags & (VN_RENDER_TEXTURED | VN_RENDER_REFRACTIVE)) && !material.staticBlur;
+    return isEven ? material.work.opacity * material.work.blurFraction : 0;
+}
+
 // The surface's own colour. Highlights add to alpha
 static void colourSurface(vn_Lit &lit, float &alpha)
 {
@@ -163,10 +173,14 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     setTerms(surface, normal);
     vn_Lit lit(surface, *ray, normal);
 
-    const float opacity = opacityOf(surface, *ray, lit.normal);
+    // Where a ray can't change the pixel any more, the surface's own colour stands for what it would find.
+    float opacity = opacityOf(surface, *ray, lit.normal);
+    if (!eye && ray->share * (1 - opacity) < vn_leastShare)
+        opacity = 1;
     const bool showsThrough = opacity < 0.999f;
     if (showsThrough && (flags & VN_RENDER_REFRACTIVE || !eye) && VN_ren.dorefrct)
-        behind = vn_refract(ray, &material, surface.work.refraction, surface.point, normal, nested);
+        behind =
+            vn_refract(ray, &material, surface.work.refraction, surface.point, normal, 1 - opacity, nested);
     if (opacity < 0.0001f)
         return result({behind.r, behind.g, behind.b, 0}, behind.a, behind.z, behind.o);
 
@@ -179,8 +193,11 @@ VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested)
     float alpha = shines ? opacity : covered;
     colourSurface(lit, alpha);
 
-    if (flags & (VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION) && VN_ren.doreflct) {
-        const VN_RGBAZO seen = vn_reflect(ray, &material, surface.point, lit.normal, behind, nested);
+    const float mirrored = opacity * surface.work.reflect;
+    if (flags & (VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION) && VN_ren.doreflct &&
+        fabsf(mirrored) * ray->share >= vn_leastShare) {
+        const VN_RGBAZO seen =
+            vn_reflect(ray, &material, surface.point, lit.normal, behind, fabsf(mirrored), nested);
         mix(lit.colour, 1 - surface.work.reflect, seen, surface.work.reflect);
     }
     addAir(lit.colour, *ray, surface.point);

@@ -9,18 +9,22 @@
 // would lead on for ever
 VN_RGBAZO vn_shade(VN_Ray *ray, VN_RGBAZO behind, int eye, int nested);
 
-// What a ray sees by reflection in its hit. The normal faces the ray; `behind` is for the surface seen
+// What a ray sees by reflection in its hit, which makes up that part of its colour. The normal faces the ray; `behind` is
+// for the surface seen
 VN_RGBAZO vn_reflect(const VN_Ray *ray, const __VN_Material *material, VN_Vector point, VN_Vector normal,
-                     VN_RGBAZO behind, int nested);
+                     VN_RGBAZO behind, float part, int nested);
 
 // and through it, bent by the refraction index. The normal is the surface's own
 VN_RGBAZO vn_refract(const VN_Ray *ray, const __VN_Material *material, float index, VN_Vector point,
-                     VN_Vector normal, int nested);
+                     VN_Vector normal, float part, int nested);
 
 // Layered fog between the ray's origin and the point, over the colour
 void vn_fog(const VN_Ray *ray, VN_Vector point, VN_RGBA *colour);
 
 VN_RGBAZO vn_background();
+
+// How much a triangle hides at least of what lies behind it, wherever a ray meets it
+float vn_leastOpacity(const tn &triangle);
 
 // ---- Lights, and the rays that surfaces send out
 
