@@ -40,9 +40,10 @@ struct light {
     float umbra;                                  // = .75; light left in shadow
     float depthMatrix[4][4], mapProjection[4][4]; // frame
     float **map;                                  // frame, in the arena
+    int32_t mapSize;                              // frame: mapResolution, or what the picture can show of it
     int32_t mapResolution;                        // = 500; at least 1; 16 bits in files
     int32_t filterSize;                           // = 10; 16 bits in files
-    int32_t filterRadius;                         // frame
+    int32_t filterRadius, frameStep;              // frame: in its map
     int32_t filterStep;                           // = 2; at least 1; 16 bits in files
     float penumbra;                               // = .5
     float filterFactor;                           // = 1; frame (4 x penumbra), yet file code 21 holds it

@@ -25,4 +25,14 @@ TEST_F(ShadowMaps, DarkenWhatLiesBehindTheFirstSurface)
         EXPECT_GT(at(frame, column, 12)[0], 100) << type; // beside it
         EXPECT_EQ(type == VN_SHADOW_NONE, at(frame, column, 32)[0] > 20) << type;
     }
+
+    // Four gigabytes of it would show nothing more.
+    spot->mapResolution = 32640;
+    spot->filterSize = 650; // as wide as that of the small map
+    spot->filterStep = 1;
+    const VN_Picture &frame = render();
+    EXPECT_GT(at(frame, column, 12)[0], 100);
+    EXPECT_GT(20, at(frame, column, 32)[0]);
+    EXPECT_GE(1 << 22, VN_stats.shadowWords);
+    EXPECT_EQ(32640, spot->mapResolution) << "the scene keeps its own number";
 }

@@ -76,7 +76,7 @@ bool vn_shines(const light &source, const vn_Lit &lit, vn_Shine &shine)
 // How deep a pixel of a shadow map sees; outside the map all is lit.
 static float seenAt(const light &source, int row, int column)
 {
-    const int size = source.mapResolution;
+    const int size = source.mapSize;
     return source.map && row >= 0 && row < size && column >= 0 && column < size ? source.map[row][column]
                                                                                 : -HUGE_VALF;
 }
@@ -95,8 +95,7 @@ static float mapShadow(const light &source, const VN_Vector &point)
         return source.umbra;
 
     // The part of a window around it that is lit
-    const int size = source.mapResolution, radius = source.filterRadius,
-              step = std::max(source.filterStep, 1);
+    const int size = source.mapSize, radius = source.filterRadius, step = source.frameStep;
     const int rowEnd = std::min(row + radius + 1, size - 1),
               columnEnd = std::min(column + radius + 1, size - 1);
     int count = 0, lit = 0;

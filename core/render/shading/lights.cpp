@@ -50,7 +50,6 @@ static void prepareShadows(light &source)
         return;
 
     vn_lightDepthMap(&source);
-    source.filterRadius = source.filterSize / 2;
     source.filterFactor = 4 * source.penumbra;
 }
 

@@ -89,8 +89,8 @@ VN_EIGHT_LANES static void meetRow(const vn_EyeTriangle &triangle, MapRow &row, 
 static void fillMap(const light &source)
 {
     const VN_FrameState &frame = VN_database;
-    const int left = std::max(frame.colMin, 0), right = std::min(frame.colMax, source.mapResolution - 1);
-    const int low = std::max(frame.lineMin, 0), high = std::min(frame.lineMax, source.mapResolution - 1);
+    const int left = std::max(frame.colMin, 0), right = std::min(frame.colMax, source.mapSize - 1);
+    const int low = std::max(frame.lineMin, 0), high = std::min(frame.lineMax, source.mapSize - 1);
     if (left > right || low > high)
         return;
 
@@ -139,7 +139,7 @@ class SavedRender
 
 static void lookFrom(const light &source)
 {
-    VN_ren.xres = VN_ren.yres = int16_t(std::min(source.mapResolution, INT16_MAX));
+    VN_ren.xres = VN_ren.yres = int16_t(source.mapSize);
     VN_ren.ratio = 1;
     VN_ren.sampling = 1;
     VN_ren.prvsbfrm = VN_ren.rndsbfrm = 0;
@@ -159,9 +159,24 @@ static void lookFrom(const light &source)
     camera.projPlaneActive = 0;
 }
 
+// A map much finer than the picture takes gigabytes and shows nothing more. Its filter keeps its width on the surfaces.
+static void chooseSize(light &source)
+{
+    constexpr int finest = 4, enough = 2048; // map pixels for a sample; for any picture
+    const int samples = std::max(VN_ren.xres, VN_ren.yres) * std::max<int>(VN_ren.sampling, 1);
+    source.mapSize =
+        std::clamp(source.mapResolution, 1, std::min(std::max(finest * samples, enough), INT16_MAX));
+
+    const float part = float(source.mapSize) / float(std::max(source.mapResolution, 1));
+    source.filterRadius = int(float(source.filterSize / 2) * part + 0.5f);
+    constexpr int mostInARow = 64; // texels that are read for a point; more tell no more
+    source.frameStep =
+        std::max({int(float(source.filterStep) * part + 0.5f), 2 * source.filterRadius / mostInARow, 1});
+}
+
 static void allocateMap(light &source)
 {
-    const int64_t size = source.mapResolution = std::clamp(source.mapResolution, 1, INT16_MAX);
+    const int64_t size = source.mapSize;
     source.map = vn_fromArena<float *>(size);
     for (int64_t row = 0; row < size; ++row) {
         source.map[row] = vn_fromArena<float>(size);
@@ -176,8 +191,9 @@ void vn_lightDepthMap(light *source)
         return; // it looks nowhere, and lights nothing
 
     SavedRender saved;
+    chooseSize(*source);
     allocateMap(*source);
-    saved.stats.shadowWords += int64_t(source->mapResolution) * source->mapResolution;
+    saved.stats.shadowWords += int64_t(source->mapSize) * source->mapSize;
 
     lookFrom(*source);
     vn_initViewport();
