@@ -264,8 +264,10 @@ bool Expansion::findShown(__VN_Model *model, bool show)
         if (!master)
             break;
         if (!masters.insert(master).second) {
-            const std::string name = model->name;
-            VN_error(VN_ERR_WARNING, ("Instance inside its own master left out: " + name).c_str());
+            if (!(model->flags & VN_MARK_LOOP_TOLD)) // frames come by the hundred
+                VN_error(VN_ERR_WARNING,
+                         (std::string("Instance inside its own master left out: ") + model->name).c_str());
+            model->flags |= VN_MARK_LOOP_TOLD;
             forgetMasters();
             return false;
         }

@@ -101,11 +101,11 @@ void *VN_chunkMalloc(VN_ChunkBuffer *arena, int64_t size)
     if (size < 0)
         return nullptr;
 
-    // Without a block all three places are null and nothing fits; behind a full block the room is negative.
+    // Without a block all three places are null, and not even nothing fits; behind a full block the room is negative.
     size = roundUp(size);
     const intptr_t alignment = alignmentOf(size);
     const intptr_t at = (reinterpret_cast<intptr_t>(arena->next) + alignment - 1) & -alignment;
-    if (size > reinterpret_cast<intptr_t>(arena->end) - at)
+    if (size >= reinterpret_cast<intptr_t>(arena->end) - at)
         return allocateInNextBlock(arena, size);
 
     arena->next = reinterpret_cast<char *>(at + size);

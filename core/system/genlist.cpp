@@ -70,12 +70,13 @@ GenListElem *endWalk(int *atHead, int *atStart)
 GenListElem *stepTo(GenList *list, GenListElem *elem, int *atHead, int *atStart)
 {
     list->cursor = elem;
-    *atHead = elem == list->head;
+    *atHead = elem == list->head && !list->headGone;
     *atStart = elem == list->start;
 
     // The element where the walk began was removed under the cursor: from now on the walk began here.
     if (!list->start)
         list->start = elem;
+    list->headGone = 0;
 
     return elem;
 }
@@ -86,8 +87,10 @@ void moveWalkOff(GenList *list, const GenListElem *elem)
 
     if (list->start == elem)
         list->start = last || list->cursor == elem ? nullptr : elem->next;
-    if (list->cursor == elem)
+    if (list->cursor == elem) {
         list->cursor = last ? nullptr : elem->prev;
+        list->headGone = elem == list->head;
+    }
 }
 } // namespace
 
@@ -254,7 +257,7 @@ GenListElem *VN_genListIterSet(GenList *list, GenListElem *elem, int *atHead, in
     if (!list || !elem)
         return endWalk(atHead, atStart);
 
-    *atHead = *atStart = 0;
+    *atHead = *atStart = list->headGone = 0;
 
     return list->cursor = list->start = elem;
 }

@@ -22,6 +22,7 @@ struct GenList {
     GenListElem *tail;
     GenListElem *cursor; // of the one walk a list can have at a time
     GenListElem *start;  // where that walk began
+    int32_t headGone;    // the head was removed under the cursor: the next one is not where the walk ends
     int32_t count;
     int32_t flags; // the owner's
 };

@@ -19,11 +19,10 @@ double arcSine(double sine)
 }
 
 // The angle of a sine and a cosine that share a positive factor. Dividing by that factor first, the cosine of
-// the middle angle, would lose the angle where it is near 0. A half turn has the sign that it is given, also
-// for -0.
-double angleOf(double sine, double cosine, double halfTurn)
+// the middle angle, would lose the angle where it is near 0. A half turn is positive, also for -0.
+double angleOf(double sine, double cosine)
 {
-    return sine == 0.0 && cosine < 0.0 ? halfTurn : std::atan2(sine, cosine);
+    return sine == 0.0 && cosine < 0.0 ? pi : std::atan2(sine, cosine);
 }
 
 // Whole turns added until the angle lies in from .. from + 2 pi.
@@ -32,9 +31,15 @@ double turnedInto(double angle, double from)
     return angle - std::floor((angle - from) / (2.0 * pi)) * 2.0 * pi;
 }
 
+// The same, as near as can be to another angle; of two half turns the positive one.
+double turnedTo(double angle, double other)
+{
+    return angle - std::ceil((angle - other - pi) / (2.0 * pi)) * 2.0 * pi;
+}
+
 double otherArc(double angle)
 {
-    return angle > 0.0 ? pi - angle : -pi - angle;
+    return angle >= 0.0 ? pi - angle : -pi - angle;
 }
 
 // 0 to pi
@@ -58,7 +63,7 @@ double angleDistance(VN_Dvector a, VN_Dvector b)
 VN_Dvector anglesForY(const float m[4][4], double y)
 {
     const double sign = std::cos(y) < 0.0 ? -1.0 : 1.0;
-    return {angleOf(sign * m[1][2], sign * m[2][2], -pi), y, angleOf(sign * m[0][1], sign * m[0][0], -pi)};
+    return {angleOf(sign * m[1][2], sign * m[2][2]), y, angleOf(sign * m[0][1], sign * m[0][0])};
 }
 
 // With Y at a quarter turn X and Z turn about the same axis and only their difference or sum is given: what
@@ -66,7 +71,7 @@ VN_Dvector anglesForY(const float m[4][4], double y)
 VN_Dvector lockedAngles(const float m[4][4], double y, VN_Dvector former)
 {
     const double sign = y > 0.0 ? 1.0 : -1.0;
-    const double given = angleOf(sign * m[1][0], m[1][1], -pi);
+    const double given = angleOf(sign * m[1][0], m[1][1]);
     const double change = (given - (former.x - sign * former.z)) / 2.0;
     const double x = former.x + change;
     const double z = former.z - sign * change;
@@ -98,8 +103,7 @@ void VN_matrixExtractXyzRotation(const float m[4][4], VN_Vector *angles)
 
     // An animated rotation goes on past a whole turn.
     if (VN_glbManip.continuousRotation)
-        found = {turnedInto(found.x, given.x - pi), turnedInto(found.y, given.y - pi),
-                 turnedInto(found.z, given.z - pi)};
+        found = {turnedTo(found.x, given.x), turnedTo(found.y, given.y), turnedTo(found.z, given.z)};
     *angles = toFloat(found);
 }
 
@@ -107,9 +111,9 @@ void VN_matrixExtractYawPitchRoll(const float m[4][4], VN_Vector *out)
 {
     const double pitch = arcSine(-m[2][1]);
     if (std::cos(pitch) > 0.0001)
-        *out = toFloat({pitch, angleOf(m[2][0], m[2][2], pi), angleOf(m[0][1], m[1][1], pi)});
+        *out = toFloat({pitch, angleOf(m[2][0], m[2][2]), angleOf(m[0][1], m[1][1])});
     else
-        *out = toFloat({pitch, 0.0, angleOf(-m[1][0], m[0][0], pi)});
+        *out = toFloat({pitch, 0.0, angleOf(-m[1][0], m[0][0])});
 }
 
 void VN_matrixExtractScaling(const float m[4][4], VN_Vector *scaling)

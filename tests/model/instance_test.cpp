@@ -8,6 +8,7 @@
 #include "core/model/module.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
+#include "core/system/errors.h"
 #include "core/system/process.h"
 #include "tests/database/current_scene.h"
 #include "tests/graphic/pointer.h"
@@ -251,7 +252,19 @@ TEST_F(Instances, InsideThemselvesEndTheExpansion)
         instance("toA", a, i % 2 ? a : b);
         instance("toB", b, a);
     }
+    static int told;
+    told = 0;
+    VN_errorSetHandler([](int, int, const char *) { ++told; });
+    VN_errorSetOutputMode(VN_OUTPUT_HANDLER);
     __VN_Model *expansion = VN_modelExpandAllWithoutGeometry(a, nullptr, 1, 1);
+    const int before = told;
+    __VN_Model *again = VN_modelExpandAllWithoutGeometry(a, nullptr, 1, 1);
+    EXPECT_LT(0, before);
+    EXPECT_EQ(before, told) << "each frame expands them";
+    VN_instanceDispose(&again, 0);
+    VN_errorSetOutputMode(VN_OUTPUT_STDOUT);
+    VN_errorSetHandler(nullptr);
+
     ASSERT_NE(expansion, nullptr);
     int count = 0;
     for (__VN_Model *model = expansion; model; model = VN_modelNextSon(expansion, model))

@@ -14,6 +14,7 @@ struct Arena {
 TEST(Chunk, PacksSmallRecordsAndAlignsPointers)
 {
     Arena a;
+    EXPECT_NE(a.get(0), nullptr);
     char *first = a.get(1);
     for (int size : {2, 3, 4})
         EXPECT_EQ(a.get(size), first + 4 * (size - 1));

@@ -104,6 +104,21 @@ TEST(GenList, WalkGoesOnBehindARemovedElement)
     EXPECT_EQ(list.text(), "4 ");
 }
 
+TEST(GenList, WalkGoesOnWhenTheHeadIsRemoved)
+{
+    List list({1, 2, 3, 4});
+    std::string visited;
+    int atHead, atStart;
+    for (GenListElem *e = VN_genListIterInit(list.list, &atHead, &atStart); !atHead;
+         e = VN_genListIterNext(list.list, &atHead, &atStart)) {
+        visited += std::to_string(number(e->data));
+        if (number(e->data) < 3)
+            VN_genListRemove(list.list, e, nullptr);
+    }
+    EXPECT_EQ(visited, "1234");
+    EXPECT_EQ(list.text(), "3 4 ");
+}
+
 TEST(GenList, CopiesAndReleasesItsData)
 {
     static int released;

@@ -205,6 +205,21 @@ TEST(MatrixExtract, AnglesGiveTheSameRotation)
             }
 }
 
+TEST(MatrixExtract, AHalfTurnFromTheStartIsPositive)
+{
+    for (const int on : {0, 1}) {
+        const ContinuousRotation setting(on);
+        const float halfTurns[3][4][4] = {{{1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, 1}},
+                                          {{-1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, -1, 0}, {0, 0, 0, 1}},
+                                          {{-1, 0, 0, 0}, {0, -1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
+        for (int axis = 0; axis < 3; ++axis) {
+            VN_Vector angles = {};
+            VN_matrixExtractXyzRotation(halfTurns[axis], &angles);
+            expectVector(angles, {axis == 0 ? pi : 0, axis == 1 ? pi : 0, axis == 2 ? pi : 0});
+        }
+    }
+}
+
 // A model that turns through the quarter turn must not jump just before it.
 TEST(MatrixExtract, NearlyLockedAnglesKeepTheRotation)
 {
