@@ -133,8 +133,8 @@ VN_WaveLink *VN_modelNodeWave(__VN_Model *model); // first link of any kind, nul
 VN_WaveLink *VN_modelBranchWave(__VN_Model *model);
 void VN_modelUnlinkAllWaves(__VN_Model *model);
 
-// deforms definition
-void VN_waveTransform(VN_WaveLink *waves, __VN_Model *model, int branch, float time, int flag);
+// deforms definition by the waves of that kind in the list, which may be that of a father; seconds
+void VN_waveTransform(VN_WaveLink *waves, __VN_Model *model, int branch, float time, int unused);
 
 // ---- Files: text, a record for each wave
 

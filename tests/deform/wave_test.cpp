@@ -426,6 +426,13 @@ TEST_F(WaveFiles, ReadBackAsTheyWere)
     EXPECT_EQ(text, written(read));
     EXPECT_NEAR(std::cos(0.5f), read->icon->mrot[1][1], 1e-5);
     EXPECT_NE(nullptr, VN_findGlData(list, read, VN_GRAF_WAVE));
+
+    __VN_Model *model = addPoint({0, 0, 0}); // it runs through what it is attached to
+    read->icon->trans = {};
+    read->velocity = read->acceleration = 0;
+    VN_waveAddMdl(read, model, 0, 0);
+    at(10);
+    EXPECT_NE(0, firstPoint(model).y);
 }
 
 TEST_F(WaveFiles, DamagedOnesGiveWhatTheyHold)

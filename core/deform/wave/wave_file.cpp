@@ -242,8 +242,11 @@ static wave_list_struct *readWave(FILE *file)
 
     VN_modelSetState(wave->icon, &scaling, &rotation, &translation);
     vn_waveFitIcon(wave);
-    if (VN_addInDictionary) // a load leaves the selection alone
+    if (VN_addInDictionary) { // a load has the wave's own curves, and leaves the selection alone
+        VN_waveInitDecay(wave);
+        VN_waveInitSpread(wave);
         VN_backSelected(0, 1);
+    }
     VN_graflistAddData(vn_currentGrafList(), wave, VN_GRAF_WAVE, 0);
     return wave;
 }
