@@ -12,9 +12,10 @@ class MaterialScene : public AnimatedScene
   protected:
     void TearDown() override
     {
-        for (__VN_Model *model : models)
-            while (model->nbMtrl > 0)
-                VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
+        for (__VN_Model *root : models)
+            for (__VN_Model *model = root; model; model = VN_modelNextSon(root, model))
+                while (model->nbMtrl > 0)
+                    VN_materialDisassociate(model, model->mtrl[model->nbMtrl - 1], 1, 0);
         for (__VN_Material *material : materials) {
             __VN_Material *record = material;
             VN_materialDispose(nullptr, &material);
