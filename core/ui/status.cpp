@@ -142,17 +142,24 @@ VN_MessageHandler VN_statusSetHandler(VN_MessageHandler handler)
     return std::exchange(messageHandler, handler);
 }
 
+// One line for each. What only clears the status area says nothing here.
+static void tellHost(std::string text, int kind)
+{
+    text.erase(text.find_last_not_of(" \n") + 1);
+    if (text.empty())
+        return;
+    if (messageHandler)
+        messageHandler(kind, text.c_str());
+    else if (VN_tellsProgress || (kind != VN_SEVERITY_STATUS && kind != VN_SEVERITY_MODE))
+        fprintf(stderr, "%s\n", text.c_str());
+}
+
 void VN_statusDisplayMessage(const char *text, int kind)
 {
     if (!text)
         return;
-    if (VN_standaloneRenderer) {
-        if (messageHandler)
-            messageHandler(kind, text);
-        else if (VN_tellsProgress || (kind != VN_SEVERITY_STATUS && kind != VN_SEVERITY_MODE))
-            fprintf(stderr, "%s\n", text);
-        return;
-    }
+    if (VN_standaloneRenderer)
+        return tellHost(text, kind);
 
     if (kind == VN_SEVERITY_STATUS || kind == VN_SEVERITY_MODE) {
         // The text may be the present message itself.

@@ -110,7 +110,7 @@ TEST_F(TexturePicture, IsLookedForWhereItMayHaveGone)
     EXPECT_EQ("textures/stone", find("stone"));
     EXPECT_EQ("textures/stone", find("stone.rgb")) << "the ending was another one";
     EXPECT_EQ("master/PICTURES/tiles.1-0", find("/lost/tiles"));
-    EXPECT_NE(messages.npos, messages.find("T2D: will take picture [tiles] in database [master]"));
+    EXPECT_NE(messages.npos, messages.find("The picture tiles is taken from the database master"));
     EXPECT_EQ("master/PICTURES/floor/wood", find("wood"));
     EXPECT_EQ("own/PICTURES/mine", find("mine", 0, 0, own));
     EXPECT_EQ(1, found);

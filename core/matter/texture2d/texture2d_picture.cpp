@@ -123,7 +123,6 @@ struct Search {
     VN_DbInfo *db;
     VN_ElemDict *dict;
     __VN_LclMap *texture;
-    const char *operation; // for messages
 };
 
 bool exists(const std::string &picture)
@@ -172,8 +171,8 @@ bool takeFromDatabases(const Search &search, __VN_Elem *picture, const std::stri
         take(search.texture, picture, path);
         // A database without a name is the one that the scene came from, so its pictures are no surprise.
         if (db->name && strcmp(db->name, vn_unnamedDatabase) != 0)
-            vn_printMessage(VN_SEVERITY_WARNING, "%s: will take picture [%s] in database [%s]",
-                            search.operation, name.c_str(), db->name);
+            vn_printMessage(VN_SEVERITY_WARNING, "The picture %s is taken from the database %s", name.c_str(),
+                            db->name);
         return true;
     }
     return false;
@@ -260,7 +259,7 @@ int VN_texture2DVerifyPicturePath(VN_DbDir *dirs, VN_DbInfo *db, VN_ElemDict *di
     if (texture->anim == VN_T2D_SCRIPT)
         return VN_dbCheckFileExistence(texture->picName);
 
-    const Search search{dirs, db, dict, texture, copyMode ? "Pic Copy" : "T2D"};
+    const Search search{dirs, db, dict, texture};
     const std::string name = texture->picName;
     if (findPicture(search) || (!recursing && findOtherwise(search)))
         return 1;

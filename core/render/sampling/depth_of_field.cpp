@@ -79,11 +79,13 @@ Focus focusOfUser(const VN_Camera &camera)
     const float limit = 0.2f * float(VN_ren.xres);
     if (!(focus.largestBlur >= 0)) {
         focus.largestBlur = 0;
-        vn_printMessage(VN_SEVERITY_WARNING, "Max COC negative. Clamping at 0");
+        vn_printMessage(VN_SEVERITY_WARNING, "The camera's largest blur is below 0: nothing is blurred");
     }
     if (focus.largestBlur > limit) {
         focus.largestBlur = limit;
-        vn_printMessage(VN_SEVERITY_WARNING, "Max COC exceeds limit. Clamping at %f", double(limit));
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "The camera's largest blur is limited to a fifth of the picture's width, %g pixels",
+                        double(limit));
     }
     return focus;
 }
