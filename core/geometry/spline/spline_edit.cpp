@@ -2,6 +2,7 @@
 
 #include "core/anim/path.h"
 #include "core/deform/point_remap.h"
+#include "core/geometry/jitter.h"
 #include "core/geometry/spline.h"
 #include "core/system/matrix.h"
 
@@ -47,5 +48,26 @@ void VN_splineTransform(VN_Spline *spline, const float matrix[4][4])
 void VN_splineMultiplyDefinition(VN_Spline *spline, const float matrix[4][4])
 {
     VN_splineTransform(spline, matrix);
+    VN_splineTouch(spline);
+}
+
+void VN_splineRandomize(VN_Spline *spline, const VN_Vector *amplitude, int passes, int taggedOnly)
+{
+    for (int i = 0; i < spline->nbKey; ++i) {
+        VN_SplineKey &key = spline->keys[i];
+        if (taggedOnly && !(key.flags & 0x1))
+            continue;
+
+        // Seeded alike, a curve is shaken alike: the order of the draws must stay.
+        for (int pass = 0; pass < passes; ++pass) {
+            vn_shake(key.position, *amplitude, 1);
+            if (spline->type == VN_SPLINETYPE_BEZIER) {
+                vn_shake(key.inHandle, *amplitude, 1);
+                vn_shake(key.outHandle, *amplitude, 1);
+            } else {
+                key.inHandle = key.outHandle = key.position;
+            }
+        }
+    }
     VN_splineTouch(spline);
 }

@@ -1,0 +1,167 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/spline.h"
+#include "core/system/matrix.h"
+#include "core/system/vector_operators.h"
+
+// Curves in two pieces, and two curves in one.
+
+static bool isWindowed(const VN_Spline *spline)
+{
+    return spline->type == VN_SPLINETYPE_BSPLINE || spline->type == VN_SPLINETYPE_CARDINAL;
+}
+
+static void takeSettings(const VN_Spline *from, VN_Spline *to)
+{
+    to->closed = 0;
+    to->type = from->type;
+    to->tension = from->tension;
+    to->step = from->step;
+    VN_splineUpdateMatrix(to);
+}
+
+static bool makeRoom(VN_Spline *spline, int count)
+{
+    spline->keys = VN_splineKeyAllocate(count);
+    spline->nbKey = spline->keys ? count : 0;
+    return spline->keys;
+}
+
+// ---- Cut
+
+static void numberPiece(int32_t *numbers, int count, int first, int pieceCount)
+{
+    for (int i = 0; numbers && i < count; ++i)
+        numbers[i] = i >= first && i < first + pieceCount ? i - first : -1;
+}
+
+void VN_splineCut(VN_Spline *spline, VN_Spline *a, VN_Spline *b, int *keepA, int *keepB, VN_Hvector pick,
+                  int key)
+{
+    if (spline->closed)
+        return;
+
+    const int count = spline->nbKey;
+    const bool windowed = isWindowed(spline);
+    const int fewest = windowed ? 4 : 2; // keys of a piece
+    int countA = 0, firstB = 0;
+    if (key >= 1 && key < count) {
+        const auto away = [&](int i) {
+            const VN_Vector way = VN_Vector{pick.x, pick.y, pick.z} - spline->keys[i].position;
+            return dot(way, way);
+        };
+        const int cut = away(key - 1) < away(key) ? key - 1 : key;
+
+        // Where keys draw the curve from beside it, both pieces need those around the cut.
+        countA = cut + 1 + windowed;
+        firstB = cut - windowed;
+    }
+
+    if (countA < fewest || count - firstB < fewest || !makeRoom(a, countA) || !makeRoom(b, count - firstB)) {
+        *keepA = *keepB = 0;
+        return;
+    }
+    std::copy_n(spline->keys, a->nbKey, a->keys);
+    std::copy_n(spline->keys + firstB, b->nbKey, b->keys);
+    for (VN_Spline *piece : {a, b}) {
+        takeSettings(spline, piece);
+        piece->phantom = 0;
+    }
+
+    numberPiece(VN_gblIndex, count, 0, a->nbKey);
+    numberPiece(VN_gblIndex2, count, firstB, b->nbKey);
+}
+
+// ---- Merge
+
+// The keys of a, then those of b without its first `left`
+static VN_Spline *chained(const VN_Spline *a, const VN_Spline *b, int left)
+{
+    VN_Spline *merged = VN_splineAllocate();
+    if (!merged)
+        return nullptr;
+
+    takeSettings(a, merged);
+    if (!makeRoom(merged, a->nbKey + b->nbKey - left)) {
+        VN_splineDispose(&merged);
+        return nullptr;
+    }
+    std::copy_n(a->keys, a->nbKey, merged->keys);
+    std::copy_n(b->keys + left, b->nbKey - left, merged->keys + a->nbKey);
+    return merged;
+}
+
+static void numberBehind(int count, int offset)
+{
+    for (int i = 0; VN_gblIndex2 && i < count; ++i)
+        VN_gblIndex2[i] += offset;
+}
+
+// The constraint that its handles keep already
+static int16_t constraintOf(const VN_SplineKey &key)
+{
+    const VN_Vector bend = 2 * key.position - key.inHandle - key.outHandle;
+    if (std::max({std::abs(bend.x), std::abs(bend.y), std::abs(bend.z)}) <= 0.0001f)
+        return 2;
+    return VN_pointsColinear(&key.inHandle, &key.position, &key.outHandle) ? 4 : 1;
+}
+
+VN_Spline *VN_bezierMerge(VN_Spline *a, VN_Spline *b, int mode, VN_Vector *offset)
+{
+    if (a->closed || b->closed || a->nbKey < 1 || b->nbKey < 1 || mode < 0 || mode > 2)
+        return nullptr;
+
+    const bool joins = mode == 2;
+    VN_Spline *merged = chained(a, b, joins);
+    if (!merged)
+        return nullptr;
+
+    numberBehind(b->nbKey, a->nbKey - joins);
+    if (mode == 0)
+        merged->keys[a->nbKey].segment = 2;
+    if (!joins)
+        return merged;
+
+    VN_SplineKey &joint = merged->keys[a->nbKey - 1];
+    *offset = joint.position - b->keys[0].position;
+    joint.outHandle = b->keys[0].outHandle + *offset;
+    joint.constraint = constraintOf(joint);
+    for (int i = a->nbKey; i < merged->nbKey; ++i) {
+        VN_SplineKey &key = merged->keys[i];
+        key.inHandle += *offset;
+        key.position += *offset;
+        key.outHandle += *offset;
+    }
+    if (VN_gblIndex)
+        VN_gblIndex[a->nbKey - 1] = -1; // the joint is b's first key
+    return merged;
+}
+
+VN_Spline *VN_splineMerge(VN_Spline *a, VN_Spline *b, float blend)
+{
+    if (a->type == VN_SPLINETYPE_BEZIER) {
+        VN_Vector offset;
+        return VN_bezierMerge(a, b, 1, &offset);
+    }
+
+    // The last three keys of a and the first three of b become one.
+    const int shared = isWindowed(a) ? 3 : 0;
+    if (a->nbKey < shared || b->nbKey < shared)
+        return nullptr;
+    VN_Spline *merged = chained(a, b, shared);
+    if (!merged)
+        return nullptr;
+
+    merged->phantom = a->phantom;
+    for (int i = 0; i < shared; ++i) {
+        VN_Vector &position = merged->keys[a->nbKey - shared + i].position;
+        position += blend * (b->keys[i].position - position);
+    }
+
+    numberBehind(b->nbKey, a->nbKey - shared);
+    for (int i = 0; VN_gblIndex2 && i < shared; ++i)
+        VN_gblIndex2[i] = -1;
+    return merged;
+}
