@@ -87,7 +87,8 @@ TEST(SplineCleanup, DropsKeysOnStraightLines)
     } cases[] = {{false, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 0}}, 3},
                  {true, {{1, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}}, 4},
                  {true, {{0, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 1, 0}}, 4},
-                 {false, {{1, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}}, 5}};
+                 {false, {{1, 0, 0}, {2, 0, 0}, {2, 2, 0}, {0, 2, 0}, {0, 0, 0}}, 5},
+                 {true, {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}, {4, 0, 0}}, 3}};
     for (const auto &c : cases) {
         SplinePtr line = makeSpline(VN_SPLINETYPE_LINEAR, c.keys, c.closed);
         line->keys[2].flags = 0x1; // a tag of the user's drops nothing

@@ -96,12 +96,6 @@ static bool isTagged(const VN_SplineKey &key)
     return key.flags & 0x1;
 }
 
-static void tagWhenStraight(VN_SplineKey &key, const VN_SplineKey &before, const VN_SplineKey &next)
-{
-    if (VN_pointsColinear(&key.position, &before.position, &next.position))
-        key.flags |= 0x1;
-}
-
 void VN_splineCleanup(VN_Spline *spline)
 {
     const int count = spline->nbKey;
@@ -112,9 +106,20 @@ void VN_splineCleanup(VN_Spline *spline)
     for (int i = 0; i < count; ++i)
         keys[i].flags &= ~0x1;
 
+    // A closed curve that runs to and fro on one line would lose all its keys.
+    int left = count;
+    const int fewest = spline->closed ? 3 : 2;
+    const auto tagWhenStraight = [&](int key, int before, int next) {
+        if (left <= fewest ||
+            !VN_pointsColinear(&keys[key].position, &keys[before].position, &keys[next].position))
+            return;
+        keys[key].flags |= 0x1;
+        --left;
+    };
+
     int before = 0;
     for (int i = 1; i < count - 1; ++i) {
-        tagWhenStraight(keys[i], keys[before], keys[i + 1]);
+        tagWhenStraight(i, before, i + 1);
         if (!isTagged(keys[i]))
             before = i;
     }
@@ -127,7 +132,7 @@ void VN_splineCleanup(VN_Spline *spline)
                 --last;
             while (next < count - 1 && isTagged(keys[next]))
                 ++next;
-            tagWhenStraight(keys[seam], keys[last], keys[next]);
+            tagWhenStraight(seam, last, next);
         }
     VN_splineDeleteSelection(spline);
 }
