@@ -8,26 +8,6 @@
 
 #include "tests/geometry/sample_nurbs.h"
 
-// Random knots of orders 2 to 7, some there several times, open (clamped or not) and closed.
-static Layout randomLayout(std::mt19937 &random)
-{
-    const auto upTo = [&](int most) { return int(random() % unsigned(most + 1)); };
-    const int order = 2 + upTo(5), points = order + upTo(6), closed = upTo(1);
-    const bool clamped = !closed && upTo(2) > 0;
-    Layout layout = {order, points, closed, {}};
-    const int count = closed ? points + 1 : points + order - 2;
-    double knot = upTo(3);
-    for (int i = 0, same = 1; i < count; ++i) {
-        layout.knots.push_back(knot);
-        const bool inEnd = clamped && (i < order - 2 || i >= points - 1);
-        const bool repeat = !clamped && i >= order && i + order < count && same < order - 1 && upTo(3) == 0;
-        same = repeat ? same + 1 : 1;
-        if (!inEnd && !repeat)
-            knot += 0.25 + upTo(8) / 8.0;
-    }
-    return layout;
-}
-
 static void expectSameCurve(const __VN_NurbsCrv *a, const __VN_NurbsCrv *b)
 {
     ASSERT_TRUE(vn_nurbsDirValid(&a->dir));

@@ -7,6 +7,25 @@
 
 #include "core/system/vector_operators.h"
 
+Layout randomLayout(std::mt19937 &random)
+{
+    const auto upTo = [&](int most) { return int(random() % unsigned(most + 1)); };
+    const int order = 2 + upTo(5), points = order + upTo(6), closed = upTo(1);
+    const bool clamped = !closed && upTo(2) > 0;
+    Layout layout = {order, points, closed, {}};
+    const int count = closed ? points + 1 : points + order - 2;
+    double knot = upTo(3);
+    for (int i = 0, same = 1; i < count; ++i) {
+        layout.knots.push_back(knot);
+        const bool inEnd = clamped && (i < order - 2 || i >= points - 1);
+        const bool repeat = !clamped && i >= order && i + order < count && same < order - 1 && upTo(3) == 0;
+        same = repeat ? same + 1 : 1;
+        if (!inEnd && !repeat)
+            knot += 0.25 + upTo(8) / 8.0;
+    }
+    return layout;
+}
+
 static void setLayout(VN_NurbsDir &dir, const Layout &layout)
 {
     dir.order = layout.order;

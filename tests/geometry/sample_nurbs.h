@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <random>
 #include <vector>
 
 #include "core/geometry/nurbs.h"
@@ -17,6 +18,9 @@ struct Layout {
     int order, points, closed;
     std::vector<double> knots;
 };
+
+// Random knots of orders 2 to 7, some there several times, open (clamped or not) and closed.
+Layout randomLayout(std::mt19937 &random);
 
 // Points on a wavy line or sheet, always the same, with weights between 1 and 2 when rational
 CurvePtr makeCurve(const Layout &layout, bool rational = false);

@@ -16,6 +16,11 @@ int vn_nurbsSrfSwap(VN_NurbsSrf *srf, int32_t *map);
 int vn_nurbsCrvInsert(__VN_NurbsCrv *curve, double *u, int times, int correct, int32_t *map);
 int vn_nurbsSrfInsert(VN_NurbsSrf *srf, double *u, int times, int direction, int32_t *map);
 
+// The same shape on the knots of `to`, of the same order or one more, which may be open where the shape was closed.
+// Takes over the knots, or frees them and changes nothing: false. Points that stay keep their flags
+bool vn_nurbsCrvRewrite(__VN_NurbsCrv *curve, const VN_NurbsDir &to);
+bool vn_nurbsSrfRewrite(VN_NurbsSrf *srf, bool inU, const VN_NurbsDir &to);
+
 // Open directions end at their range: their last control points are the ends of the curve. The number of points and
 // their flags stay
 void vn_nurbsCrvClamp(__VN_NurbsCrv *curve);

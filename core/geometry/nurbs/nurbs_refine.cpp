@@ -76,11 +76,11 @@ class Rewriting
         if (span > last)
             return false;
 
-        // Back into the period that the knots are stored for
-        const int spans = to.noKnots - 1;
-        const double shift =
-            to.closed ? (span - vn_wrapped(span, spans)) / spans * (to.knots[spans] - to.knots[0]) : 0.0;
-        const double middle = (vn_knotAt(to, span) + vn_knotAt(to, span + 1)) / 2.0 - shift;
+        // A closed direction stores the knots of one period: back into that.
+        const double reach = from.knots[from.noKnots - 1] - from.knots[0];
+        const double inSpan = (vn_knotAt(to, span) + vn_knotAt(to, span + 1)) / 2.0;
+        const double shift = from.closed ? std::floor((inSpan - from.knots[0]) / reach) * reach : 0.0;
+        const double middle = inSpan - shift;
         const double *begin = from.knots + vn_firstKnot(from), *end = from.knots + vn_lastKnot(from);
         const int oldSpan = int(std::upper_bound(begin + 1, end, middle) - from.knots) - 1;
         firsts[point] = oldSpan - order + 2;
@@ -109,8 +109,7 @@ class Rewriting
 };
 } // namespace
 
-// Both take over the knots of `to`, or free them and change nothing.
-static bool rewriteCurve(__VN_NurbsCrv *curve, VN_NurbsDir to)
+bool vn_nurbsCrvRewrite(__VN_NurbsCrv *curve, const VN_NurbsDir &to)
 {
     const Rewriting rewriting(curve->dir, to);
     VN_NurbsPoint *points = rewriting.possible ? VN_nurbsPointsAllocate(to.noPoints) : nullptr;
@@ -128,7 +127,7 @@ static bool rewriteCurve(__VN_NurbsCrv *curve, VN_NurbsDir to)
     return true;
 }
 
-static bool rewriteSurface(VN_NurbsSrf *srf, bool inU, VN_NurbsDir to)
+bool vn_nurbsSrfRewrite(VN_NurbsSrf *srf, bool inU, const VN_NurbsDir &to)
 {
     VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
     const int lines = (inU ? srf->vDir : srf->uDir).noPoints;
@@ -185,13 +184,13 @@ static VN_NurbsDir refined(const VN_NurbsDir &from, int noKnots, const double *k
 int vn_nurbsCrvChangeKnotsSeq(__VN_NurbsCrv *curve, int32_t noKnots, const double *knots)
 {
     const VN_NurbsDir to = refined(curve->dir, noKnots, knots);
-    return to.knots && rewriteCurve(curve, to);
+    return to.knots && vn_nurbsCrvRewrite(curve, to);
 }
 
 int vn_nurbsSrfChangeKnotsSeq(VN_NurbsSrf *srf, int32_t noKnots, const double *knots)
 {
     const VN_NurbsDir to = refined(srf->uDir, noKnots, knots);
-    return to.knots && rewriteSurface(srf, true, to) && vn_nurbsSrfSwap(srf, nullptr);
+    return to.knots && vn_nurbsSrfRewrite(srf, true, to) && vn_nurbsSrfSwap(srf, nullptr);
 }
 
 int32_t VN_nurbsSrfInsertKnot(VN_NurbsSrf *srf, double u, int32_t direction)
@@ -204,7 +203,7 @@ int32_t VN_nurbsSrfInsertKnot(VN_NurbsSrf *srf, double u, int32_t direction)
     const auto at = knots.insert(std::lower_bound(knots.begin() + 1, knots.end(), u), u);
     const int index = int(at - knots.begin());
     const VN_NurbsDir to = refined(dir, int(knots.size()), knots.data());
-    return to.knots && rewriteSurface(srf, direction == 0, to) ? index : -1;
+    return to.knots && vn_nurbsSrfRewrite(srf, direction == 0, to) ? index : -1;
 }
 
 // --- one degree higher
@@ -266,7 +265,7 @@ __VN_NurbsCrv *VN_nurbsCrvElevateDegree(const __VN_NurbsCrv *curve)
     __VN_NurbsCrv *result = VN_nurbsCrvCopy(curve);
     if (!result)
         free(to.knots);
-    else if (!rewriteCurve(result, to))
+    else if (!vn_nurbsCrvRewrite(result, to))
         VN_nurbsCrvDispose(&result);
     return result;
 }
@@ -280,7 +279,7 @@ VN_NurbsSrf *VN_nurbsSrfElevateDegree(const VN_NurbsSrf *srf)
     VN_NurbsSrf *result = VN_nurbsSrfCopy(srf);
     if (!result)
         free(to.knots);
-    else if (!rewriteSurface(result, true, to))
+    else if (!vn_nurbsSrfRewrite(result, true, to))
         VN_nurbsSrfDispose(&result);
     return result;
 }

@@ -1,0 +1,317 @@
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/status.h"
+
+// Opening and closing. A curve is treated as a surface of one column: what closes are rows of control points.
+
+enum ClosingMode { NORMAL, SMOOTH, LINEAR };
+enum Uniformity { WHOLE_NUMBERS = 0, KEEPS_KNOTS = 2, CENTRIPETAL = 4 };
+
+static constexpr double SHORTEST_LEG = 0.01; // as in the parametrisation
+
+namespace
+{
+struct Rows {
+    VN_NurbsDir &dir;
+    VN_NurbsPoint *&points;
+    int32_t &uniformity;
+    int columns;
+    std::function<void()> clamp;                        // as vn_nurbsCrvClamp
+    std::function<bool(const VN_NurbsDir &to)> rewrite; // as vn_nurbsCrvRewrite
+};
+} // namespace
+
+// The reparametrisation makes new ones.
+static void dropKnots(VN_NurbsDir &dir)
+{
+    free(dir.knots);
+    dir.knots = nullptr;
+    dir.noKnots = 0;
+}
+
+static void takeKnots(VN_NurbsDir &dir, const std::vector<double> &knots)
+{
+    dropKnots(dir);
+    dir.knots = vn_knotsAllocate(int(knots.size()));
+    if (!dir.knots)
+        return;
+    dir.noKnots = int(knots.size());
+    std::copy(knots.begin(), knots.end(), dir.knots);
+}
+
+static void keepRows(const Rows &rows, int count)
+{
+    const int64_t first = int64_t(count) * rows.columns, end = int64_t(rows.dir.noPoints) * rows.columns;
+    if (VN_gblIndex)
+        std::fill(VN_gblIndex + first, VN_gblIndex + end, -1);
+    rows.dir.noPoints = count;
+}
+
+// --- linear: a straight piece joins the ends, or goes
+
+static bool closeLinearly(const Rows &rows)
+{
+    const int uniformity = rows.uniformity;
+    rows.clamp();
+
+    VN_NurbsDir &dir = rows.dir;
+    const int added = dir.order - 2, columns = rows.columns;
+    const int64_t old = int64_t(dir.noPoints) * columns, total = old + int64_t(added) * columns;
+    if (total > INT32_MAX)
+        return false;
+    auto *points =
+        static_cast<VN_NurbsPoint *>(VN_realloc(rows.points, size_t(total) * sizeof(VN_NurbsPoint)));
+    if (!points)
+        return false;
+    rows.points = points;
+
+    for (int column = 0; column < columns; ++column) {
+        const VN_NurbsPoint &first = points[column], &last = points[old - columns + column];
+        const VN_Dvector from = vn_cartesian(last), way = vn_cartesian(first) - from;
+        const double w = (first.w + last.w) / 2.0;
+        for (int i = 1; i <= added; ++i) {
+            const VN_Dvector at = from + way * (double(i) / (added + 1));
+            points[old + int64_t(i - 1) * columns + column] = {at.x * w, at.y * w, at.z * w, w, 0};
+        }
+    }
+
+    // Ends that meet need a span as well: without one the knots there would be too many.
+    double span = length(vn_cartesian(points[0]) - vn_cartesian(points[old - columns]));
+    if (uniformity == CENTRIPETAL)
+        span = std::sqrt(span);
+    span = uniformity == WHOLE_NUMBERS ? 1.0 : std::max(span, SHORTEST_LEG);
+
+    std::vector<double> knots(dir.knots, dir.knots + dir.noKnots);
+    knots.push_back(knots.back() + span);
+    takeKnots(dir, knots);
+    dir.noPoints += added;
+    rows.uniformity = KEEPS_KNOTS;
+    return true;
+}
+
+static bool openLinearly(const Rows &rows)
+{
+    VN_NurbsDir &dir = rows.dir;
+    const int order = dir.order, removed = order - 2, least = 2 * order - 2;
+    if (dir.noPoints < least) {
+        vn_printMessage(VN_SEVERITY_WARNING, "To open it linearly you must have at least %d points.", least);
+        return false;
+    }
+
+    std::vector<double> knots(dir.knots, dir.knots + dir.noPoints);
+    std::fill_n(knots.begin(), removed, knots[removed]);
+    std::fill_n(knots.end() - removed, removed, knots[knots.size() - removed - 1]);
+    keepRows(rows, dir.noPoints - removed);
+    rows.uniformity = KEEPS_KNOTS;
+
+    // An end with a knot too many is torn off.
+    const auto same = [](double a, double b) { return std::fabs(a - b) < NURBS_SAME; };
+    if (same(knots[0], knots[order - 1]) || same(knots.back(), knots[knots.size() - order]))
+        dropKnots(dir);
+    else
+        takeKnots(dir, knots);
+    return true;
+}
+
+// --- normal: the control points stay, the shape follows
+
+// The mean distance from each row to the next one, from the last to the first
+static std::vector<double> legsAround(const Rows &rows)
+{
+    const int count = rows.dir.noPoints, columns = rows.columns;
+    std::vector<double> legs(count);
+    for (int row = 0; row < count; ++row) {
+        const VN_NurbsPoint *from = rows.points + int64_t(row) * columns;
+        const VN_NurbsPoint *to = rows.points + int64_t((row + 1) % count) * columns;
+        for (int column = 0; column < columns; ++column)
+            legs[row] += length(vn_cartesian(to[column]) - vn_cartesian(from[column])) / columns;
+        legs[row] = std::max(legs[row], SHORTEST_LEG);
+    }
+    return legs;
+}
+
+// The knots inside the range stay. Those around it get the spacing that the control polygon has there.
+static void closeKnots(const Rows &rows)
+{
+    VN_NurbsDir &dir = rows.dir;
+    const int order = dir.order, count = dir.noPoints;
+    const std::vector<double> legs = legsAround(rows);
+    const auto legsFrom = [&](int first) {
+        double sum = 0.0;
+        for (int i = 0; i < order - 1; ++i)
+            sum += legs[(first + i) % count];
+        return sum;
+    };
+
+    double whole = 0.0;
+    for (int i = 0; i <= count - order; ++i)
+        whole += legsFrom(i);
+    const double scale = (dir.knots[count - 1] - dir.knots[order - 2]) / whole;
+
+    std::vector<double> knots(dir.knots, dir.knots + count);
+    for (int i = order - 3, leg = count - 1; i >= 0; --i, --leg)
+        knots[i] = knots[i + 1] - legsFrom(leg) * scale;
+    knots.push_back(knots.back() + legsFrom(count - order + 1) * scale);
+    takeKnots(dir, knots);
+}
+
+// The range ends where the first and the last control points take over alone.
+static void openKnots(const Rows &rows)
+{
+    VN_NurbsDir &dir = rows.dir;
+    const int order = dir.order, last = dir.noKnots - 1;
+    const auto hasLength = [&](int span) { return dir.knots[span + 1] - dir.knots[span] > NURBS_SAME; };
+
+    int start = 0;
+    for (int passed = 0; start < last && passed < order - 2; ++start)
+        passed += hasLength(start);
+    while (start < last && !hasLength(start))
+        ++start;
+
+    int end = last - 1, missing = order - 2; // copies of the last knot
+    while (end > 0 && !hasLength(end))
+        --end;
+    for (; end > 0 && !hasLength(end - 1); --end)
+        --missing;
+    if (end <= start || missing < 0)
+        return dropKnots(dir);
+
+    std::vector<double> knots(order - 1, dir.knots[start]);
+    knots.insert(knots.end(), dir.knots + start + 1, dir.knots + end + order - 1 - missing);
+    knots.insert(knots.end(), missing, dir.knots[end]);
+    keepRows(rows, int(knots.size()) - order + 2);
+    takeKnots(dir, knots);
+}
+
+// --- smooth: what remains keeps its shape
+
+// The open direction that remains of a closed one. *first: the old control point that its first one comes from
+static VN_NurbsDir smoothlyOpened(const VN_NurbsDir &dir, int *first)
+{
+    const int order = dir.order, last = dir.noKnots - 1;
+    const auto hasLength = [&](int span) { return dir.knots[span + 1] - dir.knots[span] > NURBS_SAME; };
+
+    int from = 0, to = last - 1;
+    for (int passed = 0; from < last && passed < order - 2; ++from)
+        passed += hasLength(from);
+    while (to > 0 && !hasLength(to))
+        --to;
+    if (from > to)
+        std::swap(from, to);
+
+    // Where nothing lies between them, the whole turn remains.
+    const double start = dir.knots[from];
+    const bool whole = dir.knots[to] - start <= NURBS_SAME;
+    const double end = whole ? start + dir.knots[last] - dir.knots[0] : dir.knots[to];
+    while (vn_knotAt(dir, from + 1) - start <= NURBS_SAME)
+        ++from;
+    *first = from - order + 2;
+
+    std::vector<double> knots(order - 1, start);
+    for (int i = from + 1; end - vn_knotAt(dir, i) > NURBS_SAME; ++i)
+        knots.push_back(vn_knotAt(dir, i));
+    knots.insert(knots.end(), order - 1, end);
+
+    VN_NurbsDir opened = dir;
+    opened.knots = nullptr;
+    opened.closed = 0;
+    takeKnots(opened, knots);
+    opened.noPoints = opened.noKnots - order + 2;
+    if (opened.knots)
+        vn_nurbsDirSetRange(&opened);
+    return opened;
+}
+
+static bool openSmoothly(const Rows &rows)
+{
+    const int old = rows.dir.noPoints, columns = rows.columns;
+    std::vector<uint32_t> flags;
+    for (int64_t i = 0; i < int64_t(old) * columns; ++i)
+        flags.push_back(rows.points[i].flags);
+
+    int first;
+    const VN_NurbsDir opened = smoothlyOpened(rows.dir, &first);
+    if (!opened.knots || !rows.rewrite(opened))
+        return false;
+
+    if (VN_gblIndex)
+        std::fill_n(VN_gblIndex, flags.size(), -1);
+    for (int row = rows.dir.noPoints - 1; row >= 0; --row)
+        for (int column = 0; column < columns; ++column) {
+            const int64_t from = int64_t(vn_wrapped(first + row, old)) * columns + column;
+            const int64_t to = int64_t(row) * columns + column;
+            rows.points[to].flags = flags[from];
+            if (VN_gblIndex)
+                VN_gblIndex[from] = int32_t(to);
+        }
+    return true;
+}
+
+// --- all modes
+
+// False = refused. The closed flag is as it will be, the knots fit it or are gone.
+static bool toggle(const Rows &rows, int mode)
+{
+    VN_NurbsDir &dir = rows.dir;
+    const bool closed = dir.closed;
+    if (!vn_nurbsKnotsUsable(dir))
+        dropKnots(dir);
+    else if (mode == LINEAR) {
+        if (!(closed ? openLinearly(rows) : closeLinearly(rows)))
+            return false;
+    } else if (mode == SMOOTH && closed) {
+        if (!openSmoothly(rows))
+            return false;
+    } else if (mode == SMOOTH || rows.uniformity != KEEPS_KNOTS)
+        dropKnots(dir);
+    else if (closed)
+        openKnots(rows);
+    else
+        closeKnots(rows);
+
+    dir.closed = !closed;
+    return true;
+}
+
+void VN_nurbsCrvClose(__VN_NurbsCrv *curve, int mode)
+{
+    if (!curve)
+        return;
+
+    const Rows rows = {curve->dir,
+                       curve->points,
+                       curve->uniformity,
+                       1,
+                       [=] { vn_nurbsCrvClamp(curve); },
+                       [=](const VN_NurbsDir &to) { return vn_nurbsCrvRewrite(curve, to); }};
+    if (!toggle(rows, mode))
+        return;
+
+    VN_knotsCrvReparametrization(curve);
+    vn_nurbsCrvDropLengths(curve);
+}
+
+void VN_nurbsSrfClose(VN_NurbsSrf *srf, int mode)
+{
+    if (!srf)
+        return;
+
+    const Rows rows = {srf->vDir,
+                       srf->points,
+                       srf->uniformity,
+                       srf->uDir.noPoints,
+                       [=] { vn_nurbsSrfClamp(srf, 1); },
+                       [=](const VN_NurbsDir &to) { return vn_nurbsSrfRewrite(srf, false, to); }};
+    if (!toggle(rows, mode))
+        return;
+
+    srf->noPoints = srf->uDir.noPoints * srf->vDir.noPoints;
+    VN_knotsSrfReparametrization(srf);
+}

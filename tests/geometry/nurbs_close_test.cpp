@@ -1,0 +1,184 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+#include <string>
+
+#include "core/deform/point_remap.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_nurbs.h"
+
+enum Mode { NORMAL, SMOOTH, LINEAR };
+
+// What `a` shows from `offset` after its start on is the whole of `b`.
+static double farthest(const __VN_NurbsCrv *a, double offset, const __VN_NurbsCrv *b)
+{
+    double most = 0;
+    for (const double u : along(b->dir, 30)) {
+        double at = a->dir.start + offset + u - b->dir.start;
+        if (a->dir.closed && at > a->dir.end)
+            at -= a->dir.end - a->dir.start;
+        most = std::max(most, length(VN_nurbsCrvValue(a, at, 0) - VN_nurbsCrvValue(b, u, 0)));
+    }
+    return most;
+}
+
+static double farthest(const VN_NurbsSrf *a, double offset, const VN_NurbsSrf *b)
+{
+    double most = 0;
+    for (const double u : along(b->uDir, 6))
+        for (const double v : along(b->vDir, 12)) {
+            double at = a->vDir.start + offset + v - b->vDir.start;
+            if (a->vDir.closed && at > a->vDir.end)
+                at -= a->vDir.end - a->vDir.start;
+            const double alongU = a->uDir.start + u - b->uDir.start;
+            most = std::max(most, length(VN_nurbsSrfValue(a, alongU, at) - VN_nurbsSrfValue(b, u, v)));
+        }
+    return most;
+}
+
+static Layout randomLayout(std::mt19937 &random, bool closed)
+{
+    for (;;)
+        if (const Layout layout = randomLayout(random); bool(layout.closed) == closed)
+            return layout;
+}
+
+TEST(NurbsClose, AStraightPieceClosesACurveAndGoesAgain)
+{
+    std::mt19937 random(3);
+    for (int i = 0; i < 500 && !::testing::Test::HasFailure(); ++i) {
+        const Layout layout = randomLayout(random, false);
+        SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(layout.order));
+        const CurvePtr before = makeCurve(layout, true), curve(VN_nurbsCrvCopy(before.get()));
+
+        VN_nurbsCrvClose(curve.get(), LINEAR);
+        ASSERT_TRUE(curve->dir.closed && vn_nurbsDirValid(&curve->dir));
+        EXPECT_EQ(curve->dir.noPoints, layout.points + layout.order - 2);
+        EXPECT_LT(farthest(curve.get(), 0, before.get()), 1e-8);
+
+        const VN_Dvector end = VN_nurbsCrvValue(before.get(), before->dir.end, 0);
+        const VN_Dvector way = VN_nurbsCrvValue(before.get(), before->dir.start, 0) - end;
+        const double joint = curve->dir.knots[curve->dir.noKnots - 2];
+        for (const double part : {0.2, 0.5, 0.9}) {
+            const VN_Dvector at =
+                VN_nurbsCrvValue(curve.get(), joint + part * (curve->dir.end - joint), 0) - end;
+            const double share = dot(at, way) / dot(way, way);
+            EXPECT_GT(share, 0);
+            EXPECT_LT(share, 1);
+            expectNear(at, way * share, 1e-8);
+        }
+
+        if (curve->dir.noPoints < 2 * layout.order - 2)
+            continue;
+        VN_nurbsCrvClose(curve.get(), LINEAR);
+        ASSERT_TRUE(!curve->dir.closed && vn_nurbsDirValid(&curve->dir));
+        EXPECT_EQ(curve->dir.noPoints, layout.points);
+        EXPECT_LT(farthest(curve.get(), 0, before.get()), 1e-8);
+    }
+}
+
+TEST(NurbsClose, LinearOpeningNeedsPointsToTakeAway)
+{
+    const struct {
+        int order, least;
+    } cases[] = {{3, 4}, {4, 6}, {5, 8}};
+    for (const auto &c : cases) {
+        const CurvePtr tooShort = makeCurve({c.order, c.least - 1, 1, {}});
+        testing::internal::CaptureStderr();
+        VN_nurbsCrvClose(tooShort.get(), LINEAR);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_TRUE(tooShort->dir.closed);
+        EXPECT_EQ(tooShort->dir.noPoints, c.least - 1);
+        EXPECT_NE(told.find("at least " + std::to_string(c.least) + " points"), std::string::npos) << told;
+
+        std::vector<int32_t> map(c.least);
+        for (int i = 0; i < c.least; ++i)
+            map[i] = i;
+        const CurvePtr enough = makeCurve({c.order, c.least, 1, {}});
+        VN_gblIndex = map.data();
+        VN_nurbsCrvClose(enough.get(), LINEAR);
+        VN_gblIndex = nullptr;
+        EXPECT_FALSE(enough->dir.closed);
+        EXPECT_EQ(std::count(map.begin(), map.end(), -1), c.order - 2);
+        EXPECT_EQ(map[c.order - 1], c.order - 1);
+        EXPECT_EQ(map.back(), -1);
+    }
+}
+
+TEST(NurbsClose, SmoothOpeningKeepsTheShapeOfWhatRemains)
+{
+    std::mt19937 random(5);
+    for (int i = 0; i < 500 && !::testing::Test::HasFailure(); ++i) {
+        const Layout layout = randomLayout(random, true);
+        SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(layout.order));
+        const CurvePtr before = makeCurve(layout, true), curve(VN_nurbsCrvCopy(before.get()));
+        VN_nurbsCrvClose(curve.get(), SMOOTH);
+        ASSERT_TRUE(!curve->dir.closed && vn_nurbsDirValid(&curve->dir));
+        EXPECT_EQ(curve->dir.start, 0);
+        const std::vector<double> knots = knotsOf(before->dir);
+        EXPECT_TRUE(std::any_of(knots.begin(), knots.end(), [&](double knot) {
+            return farthest(before.get(), knot - before->dir.start, curve.get()) < 1e-8;
+        }));
+    }
+}
+
+TEST(NurbsClose, ControlPointsStayInTheNormalMode)
+{
+    const CurvePtr even = makeCurve({4, 7, 1, {0, 1, 2, 3, 4, 5, 6, 7}});
+    even->uniformity = 2;
+    VN_nurbsCrvClose(even.get(), NORMAL);
+    EXPECT_EQ(knotsOf(even->dir), (std::vector<double>{0, 0, 0, 1, 2, 3, 4, 4, 4}));
+
+    for (const int uniformity : {0, 1, 2, 3, 4})
+        for (const int order : {2, 3, 4, 7}) {
+            SCOPED_TRACE("uniformity " + std::to_string(uniformity) + " order " + std::to_string(order));
+            const CurvePtr before = makeCurve({order, 9, 0, {}}, true);
+            before->uniformity = uniformity;
+            VN_knotsCrvReparametrization(before.get());
+            const CurvePtr curve(VN_nurbsCrvCopy(before.get()));
+            VN_nurbsCrvClose(curve.get(), NORMAL);
+            EXPECT_TRUE(curve->dir.closed && vn_nurbsDirValid(&curve->dir));
+            EXPECT_EQ(curve->dir.noPoints, 9);
+            VN_nurbsCrvClose(curve.get(), NORMAL);
+            EXPECT_TRUE(!curve->dir.closed && vn_nurbsDirValid(&curve->dir));
+            EXPECT_LT(farthest(curve.get(), 0, before.get()), 1e-8);
+        }
+}
+
+TEST(NurbsClose, SurfacesCloseAlongV)
+{
+    std::mt19937 random(9);
+    for (int i = 0; i < 150 && !::testing::Test::HasFailure(); ++i) {
+        SCOPED_TRACE("surface " + std::to_string(i));
+        const Layout u = randomLayout(random, i % 2), open = randomLayout(random, false);
+        const SurfacePtr before = makeSurface(u, open, true), srf(VN_nurbsSrfCopy(before.get()));
+        VN_nurbsSrfClose(srf.get(), LINEAR);
+        ASSERT_TRUE(srf->vDir.closed && vn_nurbsDirValid(&srf->vDir));
+        ASSERT_EQ(srf->noPoints, u.points * (open.points + open.order - 2));
+        EXPECT_LT(farthest(srf.get(), 0, before.get()), 1e-8);
+        if (open.points >= open.order) {
+            VN_nurbsSrfClose(srf.get(), LINEAR);
+            ASSERT_EQ(srf->noPoints, u.points * open.points);
+            EXPECT_LT(farthest(srf.get(), 0, before.get()), 1e-8);
+        }
+
+        const SurfacePtr plain = makeSurface(u, {open.order, open.points, 0, {}}, true);
+        plain->uniformity = 2;
+        const SurfacePtr there(VN_nurbsSrfCopy(plain.get()));
+        VN_nurbsSrfClose(there.get(), NORMAL);
+        ASSERT_TRUE(there->vDir.closed && vn_nurbsDirValid(&there->vDir));
+        VN_nurbsSrfClose(there.get(), NORMAL);
+        EXPECT_LT(farthest(there.get(), 0, plain.get()), 1e-8);
+
+        const SurfacePtr ring = makeSurface(u, randomLayout(random, true), true);
+        const SurfacePtr rest(VN_nurbsSrfCopy(ring.get()));
+        VN_nurbsSrfClose(rest.get(), SMOOTH);
+        ASSERT_TRUE(!rest->vDir.closed && vn_nurbsDirValid(&rest->vDir));
+        const std::vector<double> knots = knotsOf(ring->vDir);
+        EXPECT_TRUE(std::any_of(knots.begin(), knots.end(), [&](double knot) {
+            return farthest(ring.get(), knot - ring->vDir.start, rest.get()) < 1e-8;
+        }));
+    }
+}
