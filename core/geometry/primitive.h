@@ -4,6 +4,8 @@
 
 enum VN_SplineType : int32_t;
 struct VN_Mesh;
+struct VN_NurbsSrf;
+struct VN_Patch;
 struct VN_Spline;
 struct VN_Vector;
 struct __VN_NurbsCrv;
@@ -32,8 +34,35 @@ VN_Mesh *VN_meshDodecahedron(float size);
 
 // ---- Curves
 
+// Curves in the XY plane; radians from +X towards +Y. Splines run that way, NURBS curves back. Orders 2 to 4, no
+// bezier arcs and spirals. Null when there are too few points or steps
 VN_Spline *VN_splineCircle(VN_SplineType type, float radius, int points);
 __VN_NurbsCrv *VN_nurbsCircle(float radius, int order, int points); // the second is the order
+VN_Spline *VN_splineSquare(float size);
+VN_Spline *VN_splineArc(VN_SplineType type, float radius, float start, float end, int steps);
+
+// says why on the status line when it can't be built
+__VN_NurbsCrv *VN_nurbsArc(float radius, float start, float end, int order, int steps);
+
+// rises along +Z
+VN_Spline *VN_splineSpiral(VN_SplineType type, float startRadius, float endRadius, float start, float end,
+                           float height, int steps);
+__VN_NurbsCrv *VN_nurbsSpiral(float startRadius, float endRadius, float start, float end, float height,
+                              int order, int steps);
+
+// What the points of a uniform cubic b-spline on a circle are moved out by, so that the curve meets the circle
+// at each of them; of the cosine of the angle between two
+constexpr double vn_bsplineRadiusFactor(double cosine)
+{
+    return 3.0 / (cosine + 2.0);
+}
+
+// ---- Surfaces
+
+// Flat, in the XZ plane; sizes are those of a cell. U runs along X
+VN_Patch *VN_patchGrid(int uCells, int vCells, float sizeX, float sizeZ, VN_SplineType uType,
+                       VN_SplineType vType);
+VN_NurbsSrf *VN_nurbsGrid(int uCells, int vCells, float sizeX, float sizeZ, int uOrder, int vOrder);
 
 // ---- Commands
 

@@ -1,0 +1,125 @@
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
+#include "core/system/alloc.h"
+
+// ---- Grids: U along X, V along Z
+
+// Coordinates of a patch's control points in one direction. They reach a cell beyond the edges where the type needs it.
+static std::vector<float> patchLine(int cells, float size, VN_SplineType type)
+{
+    int count = cells + 1;
+    float at = -cells * size / 2.0f, spacing = size;
+    if (type == VN_SPLINETYPE_BEZIER) {
+        count = 3 * cells + 1;
+        spacing = size / 3.0f;
+    } else if (type != VN_SPLINETYPE_LINEAR) {
+        count = cells + 3;
+        at -= size;
+    }
+
+    std::vector<float> line(count);
+    for (float &coordinate : line) {
+        coordinate = at;
+        at += spacing;
+    }
+    return line;
+}
+
+VN_Patch *VN_patchGrid(int uCells, int vCells, float sizeX, float sizeZ, VN_SplineType uType,
+                       VN_SplineType vType)
+{
+    constexpr int mostCells = INT16_MAX / 3 - 1; // a file holds 16 bits of points
+    if (std::min(uCells, vCells) < 1 || std::max(uCells, vCells) > mostCells)
+        return nullptr;
+    VN_Patch *patch = VN_patchAllocate();
+    if (!patch)
+        return nullptr;
+
+    const std::vector<float> xs = patchLine(uCells, sizeX, uType), zs = patchLine(vCells, sizeZ, vType);
+    const size_t count = xs.size() * zs.size();
+    patch->points = static_cast<VN_Hvector *>(VN_malloc(count * sizeof(VN_Hvector)));
+    patch->pointFlags = static_cast<uint16_t *>(VN_calloc(count, sizeof(uint16_t)));
+    if (!patch->points || !patch->pointFlags) {
+        VN_patchDispose(&patch);
+        return nullptr;
+    }
+
+    VN_Hvector *point = patch->points;
+    for (float x : xs)
+        for (float z : zs)
+            *point++ = {x, 0.0f, z, 1.0f};
+
+    patch->uNbPoints = int(xs.size());
+    patch->vNbPoints = int(zs.size());
+    patch->uType = uType;
+    patch->vType = vType;
+    if (uType == VN_SPLINETYPE_CARDINAL)
+        patch->uTension = 0.5f;
+    if (vType == VN_SPLINETYPE_CARDINAL)
+        patch->vTension = 0.5f;
+    VN_patchUpdateMatrix(patch);
+    return patch;
+}
+
+// The same for a NURBS surface. Its edges lie on its outermost points.
+static std::vector<double> nurbsLine(int cells, float size, int order)
+{
+    const int count = std::max(order == 2 ? cells + 1 : cells + order - 1, order), last = count - 1;
+    const auto thirdsBack = [=](int i) {
+        if (order == 2 || i == 0)
+            return 0;
+        if (order == 3)
+            return i == last ? 3 : i % 2 ? 1 : 2;
+        return i == 1 ? 2 : i == last ? 6 : i == last - 1 ? 4 : 3;
+    };
+
+    std::vector<double> line(count);
+    float at = -cells * size / 2.0f;
+    for (int i = 0; i < count; ++i) {
+        line[i] = at - thirdsBack(i) * size / 3.0f;
+        at += size;
+    }
+    return line;
+}
+
+VN_NurbsSrf *VN_nurbsGrid(int uCells, int vCells, float sizeX, float sizeZ, int uOrder, int vOrder)
+{
+    constexpr int mostCells = INT16_MAX;
+    if (std::min(uCells, vCells) < 0 || std::max(uCells, vCells) > mostCells ||
+        std::min(uOrder, vOrder) < 2 || std::max(uOrder, vOrder) > 4)
+        return nullptr;
+    VN_NurbsSrf *srf = VN_nurbsSrfAllocate();
+    if (!srf)
+        return nullptr;
+
+    // The rows run from +Z towards -Z.
+    const std::vector<double> xs = nurbsLine(uCells, sizeX, uOrder), zs = nurbsLine(vCells, -sizeZ, vOrder);
+    srf->points = VN_nurbsPointsAllocate(int(xs.size() * zs.size()));
+    if (!srf->points) {
+        VN_nurbsSrfDispose(&srf);
+        return nullptr;
+    }
+
+    VN_NurbsPoint *point = srf->points;
+    for (double z : zs)
+        for (double x : xs)
+            *point++ = {x, 0.0, z, 1.0, 0};
+
+    srf->noPoints = int(xs.size() * zs.size());
+    srf->uDir.order = uOrder;
+    srf->vDir.order = vOrder;
+    srf->uDir.noPoints = int(xs.size());
+    srf->vDir.noPoints = int(zs.size());
+    if (uOrder == 2)
+        srf->uNoStep = 1;
+    if (vOrder == 2)
+        srf->vNoStep = 1;
+    VN_knotsSrfReparametrization(srf);
+    return srf;
+}

@@ -1,0 +1,57 @@
+#include <gtest/gtest.h>
+
+#include "core/geometry/patch.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/spline.h"
+#include "tests/geometry/sample_nurbs.h"
+
+TEST(SurfacePrimitive, PatchGridsOfEveryTypeCoverTheSameRectangle)
+{
+    const struct {
+        VN_SplineType type;
+        int points;
+    } cases[] = {{VN_SPLINETYPE_LINEAR, 3},
+                 {VN_SPLINETYPE_BEZIER, 7},
+                 {VN_SPLINETYPE_BSPLINE, 5},
+                 {VN_SPLINETYPE_CARDINAL, 5}};
+    for (const auto &[type, points] : cases) {
+        SCOPED_TRACE(VN_splName[type]);
+        VN_Patch *patch = VN_patchGrid(2, 4, 1, 3, type, VN_SPLINETYPE_LINEAR);
+        ASSERT_NE(patch, nullptr);
+        EXPECT_EQ(patch->uNbPoints, points);
+        EXPECT_EQ(patch->vNbPoints, 5);
+        for (int u = 0; u <= 2; ++u)
+            for (int v = 0; v <= 4; ++v) {
+                VN_Vector point = {9, 9, 9};
+                VN_patchValue(patch, float(u), float(v), &point);
+                EXPECT_NEAR(point.x, u - 1, 1e-5f);
+                EXPECT_EQ(point.y, 0);
+                EXPECT_NEAR(point.z, 3 * v - 6, 1e-5f);
+            }
+        VN_patchDispose(&patch);
+    }
+    EXPECT_EQ(VN_patchGrid(0, 4, 1, 1, VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR), nullptr);
+}
+
+TEST(SurfacePrimitive, NurbsGridsReachFromEdgeToEdge)
+{
+    for (int order : {2, 3, 4}) {
+        SCOPED_TRACE(order);
+        SurfacePtr srf(VN_nurbsGrid(4, 2, 1, 3, order, order));
+        ASSERT_NE(srf, nullptr);
+        EXPECT_EQ(srf->uDir.noPoints, order == 2 ? 5 : 3 + order);
+        EXPECT_EQ(srf->uNoStep, order == 2 ? 1 : 3);
+        expectNear(textbookValue(*srf, srf->uDir.start, srf->vDir.start), {-2, 0, 3}, 1e-5);
+        expectNear(textbookValue(*srf, srf->uDir.end, srf->vDir.end), {2, 0, -3}, 1e-5);
+    }
+
+    SurfacePtr cubic(VN_nurbsGrid(2, 2, 1, 1, 4, 2));
+    EXPECT_EQ(knotsOf(cubic->uDir), (std::vector<double>{0, 0, 0, 1, 2, 2, 2}));
+    const double places[] = {-1, -2 / 3.0, 0, 2 / 3.0, 1};
+    for (int i = 0; i < 5; ++i)
+        EXPECT_NEAR(cubic->points[i].x, places[i], 1e-6) << i;
+
+    SurfacePtr none(VN_nurbsGrid(0, 1, 1, 1, 3, 2));
+    EXPECT_EQ(none->uDir.noPoints, 3); // as few as the order takes
+    EXPECT_EQ(VN_nurbsGrid(2, 2, 1, 1, 5, 2), nullptr);
+}
