@@ -1,6 +1,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/reldata.h"
+#include "core/geometry/extrusion.h"
+#include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
@@ -227,9 +229,12 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
     EXPECT_NEAR(6, root->son->son->son->son->gtrs.x, 1e-4);
 
     VN_Spline *circle = VN_splineCircle(VN_SPLINETYPE_BSPLINE, 1, 10);
-    if (!circle)
-        GTEST_SKIP() << "circles can't be made yet";
+    ASSERT_NE(nullptr, circle);
+    VN_Patch *tube = VN_splineExtrudeToPatch(circle, VN_SPLINETYPE_BSPLINE, 1, 4, VN_EXTRUDE_Z, 3);
     VN_splineDispose(&circle);
+    if (!tube)
+        GTEST_SKIP() << "circles can't be extruded yet";
+    VN_patchDispose(&tube);
     for (const int nurbs : {0, 1})
         for (const int caps : {0, 1}) {
             __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, caps, caps, nurbs);
