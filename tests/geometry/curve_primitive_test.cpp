@@ -149,6 +149,18 @@ TEST(CurvePrimitive, NurbsArcsLieOnTheCircleFromTheEndToTheStart)
     }
 }
 
+TEST(CurvePrimitive, ACubicSpanFollowsAQuarterCircle)
+{
+    CurvePtr arc(VN_nurbsArc(4, 0, PI / 2, 4, 3));
+    ASSERT_NE(arc, nullptr);
+    expectNear(textbookValue(*arc, arc->dir.start), {0, 4, 0}, 1e-5);
+    expectNear(textbookValue(*arc, arc->dir.end), {4, 0, 0}, 1e-5);
+    for (double u : along(arc->dir, 20)) {
+        const VN_Dvector point = textbookValue(*arc, u);
+        EXPECT_NEAR(std::hypot(point.x, point.y), 4, 0.0012) << u;
+    }
+}
+
 TEST(CurvePrimitive, NurbsArcsThatCannotBeBuiltAreRefusedWithAMessage)
 {
     const struct {

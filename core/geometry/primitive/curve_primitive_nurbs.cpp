@@ -136,8 +136,17 @@ static __VN_NurbsCrv *cubicArc(float radius, double end, double sweep, int steps
 
     const double half = sweep / spans / 2.0;
     const double length = (1.0 - std::cos(half)) * 4.0 / (std::sin(half) * 3.0); // in radii
-    __VN_NurbsCrv *arc =
-        VN_besselEndNurbsCrv(data, 1, handle(data->points[0], length), handle(data->points[spans], -length));
+    const VN_Hvector second = handle(data->points[0], length);
+    const VN_Hvector secondLast = handle(data->points[spans], -length);
+
+    // Two points and their tangents are the whole curve: there is nothing to interpolate.
+    __VN_NurbsCrv *arc = spans > 1 ? VN_besselEndNurbsCrv(data, 1, second, secondLast) : allocate(4, 4);
+    if (arc && spans == 1) {
+        arc->points[0] = data->points[0];
+        arc->points[1] = {second.x, second.y, 0.0, 1.0, 0};
+        arc->points[2] = {secondLast.x, secondLast.y, 0.0, 1.0, 0};
+        arc->points[3] = data->points[1];
+    }
     VN_nurbsCrvDispose(&data);
     return finished(arc);
 }
