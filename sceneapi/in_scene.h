@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/model/scene_valid.h"
 #include "sceneapi/scene.h"
 
 // Does `work` with the scene made current, then goes back to the one that was. Gives the first failure:
@@ -18,6 +19,8 @@ int qln_inScene(const QLN_Scene *scene, Work work)
     int status = QLN_sceneSwap(scene, &saved, &swapped);
     if (status == 0)
         status = work();
+    if (status == 0)
+        vn_checkScene();
 
     if (swapped) {
         const int back = QLN_sceneSwap(&saved, nullptr, &swapped);

@@ -11,6 +11,7 @@
 #include "core/database/reldata.h"
 #include "core/editors/dbicon.h"
 #include "core/graphic/graflist.h"
+#include "core/system/check.h"
 #include "core/system/thread.h"
 
 VN_ElemDict **VN_elemDicts = nullptr;
@@ -279,6 +280,7 @@ static int appendSlot(VN_ElemList *list)
 int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_GrafNode *grafNode,
                        int sceneId, int dscId, int makeGroups, int reuseSlot)
 {
+    VN_CHECK(!node || node->slot == -1); // no other element has it
     int slot = reuseSlot ? vn_elemsearchFreeSlot(list) : -1;
     if (slot < 0)
         slot = appendSlot(list);
@@ -287,8 +289,9 @@ int VN_elemlistAddElem(VN_ElemList *list, VN_DbListNode *node, void *data, __VN_
         return -1;
     }
 
-    // A slot used again keeps its relation groups.
+    // A slot used again keeps its relation groups, which whoever freed it has emptied.
     __VN_Elem *elem = list->elems[slot];
+    VN_CHECK(vn_relCount(&elem->forward) + vn_relCount(&elem->backward) == 0);
     const VN_Relations forward = elem->forward, backward = elem->backward;
     VN_elemdictInitElem(elem);
     elem->forward = forward;

@@ -395,6 +395,11 @@ void VN_elemdictSortChapNames(VN_ElemDict *dict);                    // fills ch
 void VN_elemlistSortChapterElements(VN_ElemList *list, int chapter, int part, int ascending,
                                     int hierarchical);
 void VN_elemdictDump(VN_ElemDict *dict); // standard error
+
+// What is wrong with it, in words that last until the next call; null when it is sound: places and names of the
+// elements, what they and their objects know of each other, both copies of each relation, the hierarchy of models
+const char *VN_elemdictFault(VN_ElemDict *dict);
+
 void VN_elemlistDump(VN_ElemList *list);
 
 // ---- A load, once the elements have entered, as VN_ELEM_ENTERED: the first three in this order

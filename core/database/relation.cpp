@@ -19,6 +19,7 @@
 #include "core/database/sceneelem.h"
 #include "core/matter/udf.h"
 #include "core/system/alloc.h"
+#include "core/system/check.h"
 
 static const int nbGroups = 6;
 static const int noLimit = 32767; // as fan-out
@@ -228,12 +229,15 @@ static int findEnd(Ranks ranks, const VN_RelList *list, const Link &link)
 
 static bool insert(VN_RelList *list, int place, const VN_ARelation &rel)
 {
+    VN_CHECK(place >= 0 && place <= list->nbRels);
     if (list->nbRels == list->capacity && !growArray(list))
         return false;
 
     memmove(list->rels + place + 1, list->rels + place, (list->nbRels - place) * sizeof *list->rels);
     list->rels[place] = new VN_ARelation(rel);
     list->nbRels++;
+    if (place < list->cursor)
+        list->cursor++;
     return true;
 }
 
@@ -409,8 +413,11 @@ void VN_elemdictCopyRenderRelations(VN_ElemDict *source, VN_ElemDict *dict, VN_R
 // Takes a relation out of its group, which is reset when it was the last.
 static VN_ARelation *takeOut(VN_RelList *list, int i)
 {
+    VN_CHECK(i >= 0 && i < list->nbRels);
     VN_ARelation *rel = list->rels[i];
     list->nbRels--;
+    if (i < list->cursor)
+        list->cursor--; // a walk goes on behind it
     memmove(list->rels + i, list->rels + i + 1, (list->nbRels - i) * sizeof *list->rels);
     if (list->nbRels == 0)
         emptyGroup(list);
@@ -481,22 +488,30 @@ static VN_RelList *heldGroup(VN_Relations *side, int group)
 
 // Removes the copy that the other end of a relation holds. `chapter` and `index` name this end.
 static void removeOtherEnd(VN_ElemDict *dict, const VN_ARelation *rel, bool otherIsSource, int chapter,
-                           int index, int serial)
+                           int index)
 {
     __VN_Elem *other = VN_elemdictGetElem(dict, rel->chapter, rel->elem);
     VN_RelList *list =
         other ? heldGroup(otherIsSource ? &other->forward : &other->backward, rel->group) : nullptr;
-    if (list)
-        removeCopies(dict, list, rel->id, chapter, index, serial, 1);
+    if (!list)
+        return;
+
+    const int i = findNearEnd(list, [=](const VN_ARelation *copy) {
+        return copy->elem == index && copy->id == rel->id && copy->chapter == chapter &&
+               copy->serial == rel->serial;
+    });
+    VN_CHECK(i >= 0); // a copy lies at each end
+    if (i >= 0)
+        disposeRelation(dict, takeOut(list, i), index);
 }
 
 // Removes the matching relations of one group of the element (chapter, index) at both ends.
 template <class Match>
 static void removePairs(VN_ElemDict *dict, VN_RelList *list, bool otherIsSource, int chapter, int index,
-                        int serial, Match match)
+                        Match match)
 {
     removeEach(list, match, [=](VN_ARelation *rel) {
-        removeOtherEnd(dict, rel, otherIsSource, chapter, index, serial);
+        removeOtherEnd(dict, rel, otherIsSource, chapter, index);
         disposeRelation(dict, rel, index);
     });
 }
@@ -579,10 +594,9 @@ static int removeById(VN_ElemDict *dict, int chapter, int index, bool forward, i
     VN_Relations *side = forward ? &elem->forward : &elem->backward;
     for (int g = 0; g < side->nbGroups; ++g)
         if (group < 0 || g == group)
-            removePairs(dict, &side->groups[g], !forward, chapter, index, serial,
-                        [=](const VN_ARelation *rel) {
-                            return rel->id == id && (serial < 0 || rel->serial == serial);
-                        });
+            removePairs(dict, &side->groups[g], !forward, chapter, index, [=](const VN_ARelation *rel) {
+                return rel->id == id && (serial < 0 || rel->serial == serial);
+            });
 
     vn_elemdictSetChanged(dict);
     return 1;
@@ -609,17 +623,17 @@ int VN_relRemoveRelations(VN_ElemDict *dict, __VN_Elem *elem, int chapter, int i
 {
     VN_Relations *side = backward ? &elem->backward : &elem->forward;
     for (int group = 0; group < side->nbGroups; ++group)
-        removePairs(dict, &side->groups[group], backward, chapter, index, -1,
+        removePairs(dict, &side->groups[group], backward, chapter, index,
                     [](const VN_ARelation *) { return true; });
 
     return 1;
 }
 
-static int countRelations(const VN_Relations &side)
+int vn_relCount(const VN_Relations *side)
 {
     int count = 0;
-    for (int group = 0; group < side.nbGroups; ++group)
-        count += side.groups[group].nbRels;
+    for (int group = 0; group < side->nbGroups; ++group)
+        count += side->groups[group].nbRels;
 
     return count;
 }
@@ -628,9 +642,9 @@ int VN_elemdictSetDeleteElem(VN_ElemDict *dict, int chapter, __VN_Elem *elem, in
                              int keepIfShared, int freeSlot)
 {
     // Others still need a shared element: it only loses its relations with the parent.
-    if (keepIfShared && countRelations(elem->backward) > 1) {
+    if (keepIfShared && vn_relCount(&elem->backward) > 1) {
         for (int group = 0; group < elem->backward.nbGroups; ++group)
-            removePairs(dict, &elem->backward.groups[group], true, chapter, index, -1,
+            removePairs(dict, &elem->backward.groups[group], true, chapter, index,
                         [=](const VN_ARelation *rel) { return rel->elem == parent; });
         vn_elemdictSetChanged(dict);
         return 1;

@@ -187,6 +187,7 @@ int VN_elemdictIsElemUsed(__VN_Elem *elem, int ignoreHierarchy); // 1 when anoth
 void *VN_elemdictCusGetRelData(VN_ARelation *rel);
 void *vn_relCustomData(VN_ElemDict *dict, VN_ARelation *rel); // the same in a given dictionary
 int vn_relCheck(const VN_Relations *side, int group, int id); // first relation of the id, or -1
+int vn_relCount(const VN_Relations *side);                    // in all groups
 void vn_relGroupDump(const VN_Relations *side, int group);    // standard error
 
 // 1 when it is the source of one in the group

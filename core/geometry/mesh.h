@@ -3,6 +3,7 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include "core/system/check.h"
 #include "core/system/vector.h"
 
 struct VN_Edge;
@@ -224,5 +225,6 @@ void VN_polyGLLimitation(int nbNodes); // warns once above 255
 inline VN_Edge &vn_meshEdge(const VN_Mesh *mesh, int edge)
 {
     const int number = edge < 0 ? -edge : edge;
+    VN_CHECK(mesh->edges && number <= mesh->nbEdges);
     return mesh->edges[number / 1024][number % 1024];
 }

@@ -28,6 +28,7 @@
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/system/alloc.h"
+#include "core/system/check.h"
 #include "core/system/settings.h"
 
 std::deque<VN_GrafList> VN_grafLists;
@@ -162,6 +163,7 @@ static void dropFromIndex(VN_GrafList *list, __VN_GrafNode *node)
 
 static void unlinkNode(VN_GrafList *list, __VN_GrafNode *node)
 {
+    VN_CHECK((node->prev ? node->prev->next : list->first) == node);
     dropFromIndex(list, node);
     if (list->lastSelected == node)
         list->lastSelected = nullptr;

@@ -35,6 +35,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/render/rencontrol.h"
@@ -384,6 +385,7 @@ void VN_graflistDeleteSelection(VN_GrafList *list, __VN_GrafNode *node)
 {
     if (node)
         VN_graflistDeleteNode(list, node, node->selected == VN_SELECTED_HEAD);
+    vn_checkScene();
 }
 
 // Emptying a scene
@@ -566,4 +568,5 @@ void VN_sceneDeleteAllNotInHistory()
     disposeMergedMaterials(dict->chapters[VN_cid.id[VN_CHAP_MATERIALS]]);
     vn_graflistDeleteAll(vn_currentGrafList());
     VN_elemdictCreateDefaultDsc(dict);
+    vn_checkScene();
 }

@@ -10,6 +10,7 @@
 #include "core/graphic/graflist.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/system/check.h"
 #include "core/system/settings.h"
 
 static __VN_GrafNode *lastOfBranch(__VN_GrafNode *node)
@@ -23,6 +24,7 @@ static __VN_GrafNode *lastOfBranch(__VN_GrafNode *node)
 // Takes the nodes from first to last to another place: behind `after`, or to the head of the list.
 static void moveBranch(VN_GrafList *list, __VN_GrafNode *first, __VN_GrafNode *last, __VN_GrafNode *after)
 {
+    VN_CHECK(after != last && (first->prev ? first->prev->next : list->first) == first);
     (first->prev ? first->prev->next : list->first) = last->next;
     if (last->next)
         last->next->prev = first->prev;
@@ -61,6 +63,8 @@ void VN_graflistLinkModel(VN_GrafList *list, __VN_GrafNode *parent, __VN_GrafNod
     if (!list || !parent || !child)
         return;
 
+    VN_CHECK(static_cast<__VN_Model *>(child->data)->father == parent->data); // the models come first
+
     // Before the dictionary links the two: afterwards the child has its father's root.
     int chapter = -1;
     __VN_Elem *childElem = VN_elemdictFindElemFromGrafNode(child, nullptr, nullptr);
@@ -93,6 +97,7 @@ void VN_graflistCutModel(VN_GrafList *list, __VN_GrafNode *node, __VN_Model *for
     if (!list || !node)
         return;
 
+    VN_CHECK(!static_cast<__VN_Model *>(node->data)->father); // likewise
     moveBranch(list, node, lastOfBranch(node), nullptr);
     node->type = VN_GRAF_MODEL;
     VN_edCutModel(formerParent, node);

@@ -40,6 +40,7 @@ static constexpr __VN_LclMap newTexture(char *picName)
     texture.ambient = 0.75f;
     texture.diffuse = 1;
     texture.refMap = 1;
+    texture.glTexId = -1;
     texture.glUpdate = 3;
     texture.boundMin = {-1, -1, -1};
     texture.boundMax = {1, 1, 1};

@@ -109,7 +109,7 @@ struct __VN_LclMap {
     __VN_LclMap *next;                        // same model or material
     VN_CropView *cropView;                    // while an editor runs
     int16_t forceTransparency;                // file code 35
-    int32_t glTexId;                          // index of its element in TEXTURES2D
+    int32_t glTexId;                          // = -1; index of its element in TEXTURES2D
     uint16_t glUpdate;                        // = 3; 1 read picture, 2 coordinates, 4 define, 8 video
     __VN_UDF *shader;                         // owned
     int16_t dialogFlag70;                     // roughness displaces instead of bumping, file code 37

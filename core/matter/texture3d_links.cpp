@@ -7,6 +7,7 @@
 #include "core/matter/pick_command.h"
 #include "core/matter/users.h"
 #include "core/model/model.h"
+#include "core/model/scene_valid.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 
@@ -116,6 +117,7 @@ int vn_texture3DDialAssociate(VN_Event *event, int operation)
         else if (operation == VN_PICK_REMOVE)
             VN_texture3Dldisassociate(material, texture, 1);
     });
+    vn_checkScene();
     VN_refreshSchematics(1);
     VN_refreshSchematics(0);
     return 0;

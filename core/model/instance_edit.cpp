@@ -22,6 +22,7 @@
 #include "core/model/instance.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
+#include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
@@ -202,6 +203,7 @@ void VN_expandInstance(int all)
     }
     for (__VN_Model *instance : instances)
         VN_modelExpandInstance(instance, all);
+    vn_checkScene();
 
     VN_schematicNoRefresh(noRefresh);
     if (instances.empty())
@@ -289,6 +291,7 @@ void VN_swapMaster()
         if (!master)
             return;
         edSwapMaster(former, master);
+        vn_checkScene();
     }
 
     VN_refreshAll(1);

@@ -48,7 +48,7 @@ def declarations(root):
                 with open(os.path.join(root, path), encoding='utf8') as file:
                     text = file.read()
                 for statement in statements(text):
-                    if re.match(r'(using|typedef|struct \w+$|class|enum|template|namespace|inline|static|static_assert|constexpr)\b',
+                    if re.match(r'(using|typedef|struct \w+$|class|enum|template|namespace|inline|static|static_assert|constexpr|extern "C")(?!\w)',
                                 statement):
                         continue
                     if statement.startswith('extern '):

@@ -26,7 +26,7 @@ class MaterialMerge : public MaterialScene
     {
         __VN_LclMap *texture = VN_textureAllocate();
         VN_strSet(&texture->picName, picture);
-        add(VN_CHAP_TEXTURES2D, "texture", texture);
+        add(VN_CHAP_TEXTURES2D, VN_elemdictGetNewName(dict, chapter(VN_CHAP_TEXTURES2D), "t2d"), texture);
         vn_textureLink(&material->texture2D, &material->lastTexture2D, &material->nbTexture2D, texture);
         VN_edModelSetLTexture2D(material, texture);
     }

@@ -14,6 +14,7 @@
 #include "core/model/history.h"
 #include "core/model/instance.h"
 #include "core/model/module.h"
+#include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/settings.h"
 #include "tests/database/current_scene.h"
@@ -276,11 +277,8 @@ struct RandomEdits : CurrentScene {
 
     void expectWhole()
     {
-        EXPECT_STREQ(VN_graflistFault(list), nullptr);
+        EXPECT_STREQ(vn_sceneFault(), nullptr);
         for (__VN_Model *model : all()) {
-            if (!model->father) {
-                EXPECT_STREQ(VN_modelHierarchyFault(model), nullptr);
-            }
             expectOneHierarchy(model);
             expectUpToDate(model);
         }

@@ -14,6 +14,7 @@
 #include "core/database/elemdict/growing_array.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/system/check.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
 
@@ -111,6 +112,7 @@ void vn_elemdictNewRoots(VN_ElemDict *dict, int chapter, int group, int relId,
 void vn_elemdictNewParent(VN_ElemDict *dict, int chapter, int group, int relId, __VN_Elem *elem,
                           const __VN_Elem *parent)
 {
+    VN_CHECK(elem != parent && parent->hierRoot >= 0 && parent->deleteState == VN_ELEM_LIVE);
     VN_ElemList &list = dict->chapters[chapter];
     elem->hierRoot = parent->hierRoot;
     elem->hierLevel = parent->hierLevel + 1;

@@ -13,6 +13,9 @@ struct __VN_Model;
 // them know each other; a warning for one that has no node
 void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root);
 
+// After all of them were read: the elements of models hang together as the models do
+void vn_elemdictFollowModels(VN_ElemDict *dict);
+
 // One step of a walk over start, its subtree, and its later brothers with theirs. Null at the end
 __VN_Model *vn_modelNextBeside(const __VN_Model *start, __VN_Model *model);
 

@@ -136,6 +136,30 @@ void vn_elemdictBindModelElems(VN_ElemDict *dict, __VN_Elem *root)
     }
 }
 
+// Who hangs below whom is told by the model files, and once more by the description: one that was damaged, or written by
+// hand, may say something else, even that each is the father of the other.
+void vn_elemdictFollowModels(VN_ElemDict *dict)
+{
+    const int models = VN_cid.id[VN_CHAP_MODELS];
+    const VN_ElemList &list = dict->chapters[models];
+    for (int i = 0; i < list.nbElems; ++i) {
+        const __VN_Elem *elem = list.elems[i];
+        const auto *model = static_cast<__VN_Model *>(elem->data);
+        if (!model || elem->deleteState != VN_ELEM_LIVE || elem->isNew != VN_ELEM_ENTERED)
+            continue;
+
+        bool isLinked = !model->father;
+        for (const __VN_Elem *above :
+             vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, models))
+            if (above->data.object == model->father && !isLinked)
+                isLinked = true;
+            else
+                VN_elemdictRemoveRelationPair(dict, &VN_RD, i, above->index, VN_REL_PARENT_LINK, 1, 0);
+        if (!isLinked && model->father->elem >= 0)
+            VN_elemdictAddRelation(dict, &VN_RD, i, model->father->elem, VN_REL_PARENT_LINK, 1, 0);
+    }
+}
+
 // The file of the element's present precision, by its highest version. Null: none that can be read.
 static __VN_Model *readPrecision(VN_DbInfo *db, __VN_Elem *elem)
 {

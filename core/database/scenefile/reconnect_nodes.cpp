@@ -125,12 +125,13 @@ static void findLight(const Load &load, __VN_Elem *elem)
     if (!lig)
         return;
 
-    lig->elemIndex = elem->index;
     VN_GrafType type = VN_lightGetGrafType(lig);
     if (type == VN_GRAF_SPOT && elem->hierLevel == 0)
         type = VN_GRAF_SPOT_INTEREST;
     else if (type == VN_GRAF_SPOT && load.described)
         snprintf(lig->name, sizeof lig->name, "%s", elem->listNode->name ? elem->listNode->name : "");
+    if (type != VN_GRAF_SPOT_INTEREST)
+        lig->elemIndex = elem->index;
 
     __VN_GrafNode *node = VN_findGlData(load.list, lig, type);
     vn_graflistLinkElem(node, elem, load.described);

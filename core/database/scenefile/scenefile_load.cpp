@@ -19,6 +19,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
+#include "core/database/scenefile/load_elements.h"
 #include "core/database/scenefile/reconnect.h"
 #include "core/deform/envelope.h"
 #include "core/deform/shape.h"
@@ -34,6 +35,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
+#include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/opensyst/custom_dso.h"
 #include "core/opensyst/custom_effect.h"
@@ -148,6 +150,7 @@ static void readObjects(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene)
 {
     vn_elemdictRemoveExtraCam(dict);
     VN_elemdictReadElements(dict, db);
+    vn_elemdictFollowModels(dict);
     if (!wholeScene)
         removeShaders(dict);
 
@@ -359,6 +362,7 @@ int VN_dbLoadElementsFromDict(VN_ElemDict *dict, VN_DbInfo *db, int wholeScene, 
     VN_elemdictSetNewFlag(dict, VN_ELEM_ENTERED, VN_ELEM_SETTLED);
     evaluate(dict);
     dict->db = db;
+    vn_checkScene(1);
     return 1;
 }
 

@@ -65,6 +65,7 @@ static void renumberEdge(VN_Mesh *mesh, int from, int to)
 static void deleteEdge(VN_Mesh *mesh, int number)
 {
     const int last = mesh->nbEdges;
+    VN_CHECK(number >= 1 && number <= last);
     if (number != last) {
         renumberEdge(mesh, last, number);
         vn_meshEdge(mesh, number) = vn_meshEdge(mesh, last);
@@ -159,6 +160,7 @@ int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress)
 
 void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int number)
 {
+    VN_CHECK(number >= 0 && number < mesh->nbPolygons);
     const int last = mesh->nbPolygons - 1;
     free(mesh->polygons[number].nodes);
     mesh->polygons[number] = {};
@@ -206,6 +208,7 @@ static void renumberVertices(VN_Mesh *mesh, Rename rename)
 
 void vn_meshCompressVerticesArray(VN_Mesh *mesh, int number)
 {
+    VN_CHECK(vn_meshHasVertex(mesh, number) && mesh->vertices[number].nbNeighbors == 0);
     const int last = mesh->nbVertices - 1;
     if (VN_gblIndex) {
         VN_gblIndex[last] = number;

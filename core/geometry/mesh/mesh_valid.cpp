@@ -74,10 +74,9 @@ bool MeshCheck::normal(int number) const
     VN_meshComputesPolygonNormal(mesh, number);
 
     const VN_Vector off = normal - stored;
-    if (std::fabs(off.x) + std::fabs(off.y) + std::fabs(off.z) <= 0.0001f)
-        return true;
-    normal = stored;
-    return fault("normal of polygon %d is not updated\n", number);
+    normal = stored; // looking changes nothing
+    return std::fabs(off.x) + std::fabs(off.y) + std::fabs(off.z) <= 0.0001f ||
+           fault("normal of polygon %d is not updated\n", number);
 }
 
 bool MeshCheck::corners(int number) const

@@ -21,6 +21,7 @@
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/scene_valid.h"
 #include "core/system/alloc.h"
 #include "core/system/process.h"
 #include "core/ui/dialog.h"
@@ -349,6 +350,7 @@ void vn_materialDialAssociate(VN_Event *event, int operation)
         if (model && !isMetaball(model))
             applyToModel(model, material, operation);
     });
+    vn_checkScene();
     VN_cleanUpTriangle(1);
     VN_refreshAll(1);
 }

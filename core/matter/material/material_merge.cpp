@@ -16,6 +16,7 @@
 #include "core/matter/users.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/scene_valid.h"
 
 // The attributes that function curves move, of each kind of object.
 struct Attributes {
@@ -207,5 +208,6 @@ int VN_materialOptimize(VN_ElemDict *dict, int selectedOnly)
     reconnect(dict, materials);
     removeNodes(materials);
     VN_schematicNoRefresh(noRefresh);
+    vn_checkScene();
     return merged;
 }

@@ -9,6 +9,7 @@
 #include "core/matter/pick_command.h"
 #include "core/matter/users.h"
 #include "core/model/model.h"
+#include "core/model/scene_valid.h"
 #include "core/ui/status.h"
 
 void vn_mdlTxtSetDirtyHW(__VN_Model *model, int recursive)
@@ -175,5 +176,6 @@ int vn_texture2DDialAssociate(VN_Event *event, int operation)
         if (done)
             vn_flashNodes(node, picked);
     });
+    vn_checkScene();
     return 0;
 }

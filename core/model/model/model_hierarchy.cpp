@@ -15,6 +15,7 @@
 #include "core/model/history.h"
 #include "core/model/model.h"
 #include "core/model/module.h"
+#include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/settings.h"
 #include "core/view/view.h"
@@ -297,6 +298,7 @@ int VN_modelCut(__VN_GrafNode *node, char *reason)
     if (list)
         VN_graflistCutModel(list, node, father);
     VN_refreshAll(1);
+    vn_checkScene();
     return 1;
 }
 
@@ -332,4 +334,5 @@ void VN_modelCreateParent(__VN_GrafNode *fatherNode, __VN_GrafNode *childNode, i
         VN_modelUpdateDependency(child, nullptr);
     vn_modelMarkHierarchyChanged(child);
     touchMetaSystems(father);
+    vn_checkScene();
 }

@@ -1,0 +1,317 @@
+// Whether a dictionary is sound. Every rule here is one that the rest of the system relies on without looking.
+
+#include <stdarg.h>
+#include <stdio.h>
+#include <string.h>
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
+#include "core/model/model.h"
+
+namespace
+{
+
+// Each check answers false at the first fault, and `words` says what it is.
+class DictCheck
+{
+  public:
+    explicit DictCheck(VN_ElemDict *dict) : dict(dict) {}
+
+    // Later checks rely on what the earlier ones have found sound.
+    bool sound()
+    {
+        return eachElem(&DictCheck::place) && eachElem(&DictCheck::groups) && copies() &&
+               eachElem(&DictCheck::object) && eachElem(&DictCheck::hierarchy) && chapters();
+    }
+
+    std::string words;
+
+  private:
+    VN_ElemDict *dict;
+
+    [[gnu::format(printf, 4, 5)]] bool fault(int chapter, int index, const char *format, ...);
+    bool eachElem(bool (DictCheck::*check)(int chapter, int index));
+    bool chapters();
+    bool place(int chapter, int index);
+    bool groups(int chapter, int index);
+    bool object(int chapter, int index);
+    bool hierarchy(int chapter, int index);
+    bool order(int chapter, const int32_t *order, const char *name);
+    bool names(int chapter);
+    bool copies();
+    bool copyOf(int chapter, int index, int fwd, int group, const VN_ARelation &rel);
+};
+
+} // namespace
+
+// "MODELS 12 (car): ..."
+bool DictCheck::fault(int chapter, int index, const char *format, ...)
+{
+    const VN_ElemList &list = dict->chapters[chapter];
+    const VN_DbListNode *node = index >= 0 && index < list.nbElems ? list.elems[index]->listNode : nullptr;
+    char text[400];
+    va_list values;
+    va_start(values, format);
+    vsnprintf(text, sizeof text, format, values);
+    va_end(values);
+    words = std::string(list.name) + " " + std::to_string(index) + " (" +
+            (node && node->name ? node->name : "") + ") " + text;
+    return false;
+}
+
+bool DictCheck::eachElem(bool (DictCheck::*check)(int, int))
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        for (int i = 0; i < dict->chapters[chapter].nbElems; ++i)
+            if (!(this->*check)(chapter, i))
+                return false;
+    return true;
+}
+
+bool DictCheck::chapters()
+{
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
+        const VN_ElemList &list = dict->chapters[chapter];
+        if (!order(chapter, list.order, "order") || !order(chapter, list.hierOrder, "hierOrder") ||
+            !names(chapter))
+            return false;
+    }
+    return true;
+}
+
+bool DictCheck::place(int chapter, int index)
+{
+    const __VN_Elem *elem = dict->chapters[chapter].elems[index];
+    if (elem->index != index || elem->data.slot != index)
+        return fault(chapter, index, "calls itself %d, and its object's place %d", elem->index,
+                     elem->data.slot);
+    if (elem->deleteState == VN_ELEM_FREE)
+        return (!elem->listNode && !elem->data.object && !elem->grafNode) ||
+               fault(chapter, index, "is free, but has a name, an object or a graph node");
+
+    if (!elem->listNode)
+        return fault(chapter, index, "has no list node");
+    if (elem->listNode->slot != index)
+        return fault(chapter, index, "is called by a list node that belongs to %d", elem->listNode->slot);
+    return true;
+}
+
+bool DictCheck::groups(int chapter, int index)
+{
+    const __VN_Elem *elem = dict->chapters[chapter].elems[index];
+    for (const VN_Relations *side : {&elem->forward, &elem->backward}) {
+        if (side->nbGroups != (side->groups ? VN_RELGR_OTHER + 1 : 0))
+            return fault(chapter, index, "has %d relation groups", side->nbGroups);
+        for (int group = 0; group < side->nbGroups; ++group) {
+            const VN_RelList &list = side->groups[group];
+            if (list.nbRels < 0 || list.nbRels > list.capacity || list.cursor < 0 ||
+                list.cursor > list.nbRels)
+                return fault(chapter, index,
+                             "group %d holds %d relations in room for %d, and stands on number %d", group,
+                             list.nbRels, list.capacity, list.cursor);
+            if (list.nbRels > 0 && elem->deleteState == VN_ELEM_FREE)
+                return fault(chapter, index, "is free, but has relations in group %d", group);
+        }
+    }
+    return true;
+}
+
+// The place that an object names as its element's, or -1 for objects that don't know any. The interest of a light has an
+// element of its own, but no object.
+static int placeKeptBy(VN_ChapKind kind, const __VN_Elem *elem)
+{
+    switch (kind) {
+    case VN_CHAP_MODELS:
+        return static_cast<const __VN_Model *>(elem->data)->elem;
+    case VN_CHAP_LIGHTS:
+        return elem->grafNode && elem->grafNode->type == VN_GRAF_SPOT_INTEREST
+                   ? -1
+                   : static_cast<const light *>(elem->data)->elemIndex;
+    case VN_CHAP_MATERIALS:
+        return static_cast<const __VN_Material *>(elem->data)->glId;
+    case VN_CHAP_TEXTURES2D:
+        return static_cast<const __VN_LclMap *>(elem->data)->glTexId;
+    case VN_CHAP_MATERIAL_SHADERS:
+    case VN_CHAP_TEXTURE2D_SHADERS:
+    case VN_CHAP_TEXTURE3D_SHADERS:
+    case VN_CHAP_VOLUME_SHADERS:
+    case VN_CHAP_SHADOW_SHADERS:
+    case VN_CHAP_LIGHT_SHADERS:
+    case VN_CHAP_CAMERA_SHADERS:
+    case VN_CHAP_OUTPUT_SHADERS:
+    case VN_CHAP_ENVIRON_SHADERS:
+        return static_cast<const __VN_UDF *>(elem->data)->elemIndex;
+    default:
+        return -1;
+    }
+}
+
+bool DictCheck::object(int chapter, int index)
+{
+    const __VN_Elem *elem = dict->chapters[chapter].elems[index];
+    if (elem->deleteState != VN_ELEM_LIVE || !elem->data.object)
+        return true;
+
+    const int kept = placeKeptBy(vn_chapterKind(chapter), elem);
+    if (kept != -1 && kept != index)
+        return fault(chapter, index, "stands for an object that takes itself for element %d", kept);
+    if (elem->grafNode && elem->grafNode->data != elem->data.object)
+        return fault(chapter, index, "has a graph node that stands for another object");
+
+    const int found = VN_elemdictFindElemByData(dict, chapter, elem->data);
+    return (found >= 0 && found <= index) ||
+           fault(chapter, index, "isn't found by its object, which was changed behind the search's back");
+}
+
+// A model's element hangs below that of its father.
+bool DictCheck::hierarchy(int chapter, int index)
+{
+    __VN_Elem *elem = dict->chapters[chapter].elems[index];
+    const auto *model = static_cast<const __VN_Model *>(elem->data.object);
+    if (chapter != VN_cid.id[VN_CHAP_MODELS] || elem->deleteState != VN_ELEM_LIVE || !model)
+        return true;
+
+    const std::vector<__VN_Elem *> above =
+        vn_relatedElems(dict, elem, 1, VN_RELGR_TRANSFO, VN_REL_PARENT_LINK, chapter);
+    if (above.size() > 1)
+        return fault(chapter, index, "hangs below %d others", int(above.size()));
+    if ((above.empty() ? nullptr : above[0]->data.object) != model->father)
+        return fault(chapter, index, "hangs below %s, but its model below %s",
+                     above.empty() ? "nothing" : above[0]->listNode->name,
+                     model->father ? model->father->name : "nothing");
+    if (elem->hierRoot != (above.empty() ? index : above[0]->hierRoot))
+        return fault(chapter, index, "has the root %d, not that of its father", elem->hierRoot);
+    return true;
+}
+
+bool DictCheck::order(int chapter, const int32_t *order, const char *name)
+{
+    const int count = dict->chapters[chapter].nbElems;
+    std::vector<bool> met(order ? size_t(count) : 0);
+    for (int i = 0; order && i < count; ++i) {
+        if (order[i] < 0 || order[i] >= count || met[size_t(order[i])])
+            return fault(chapter, order[i], "stands at place %d of %s, where it can't or twice", i, name);
+        met[size_t(order[i])] = true;
+    }
+    return true;
+}
+
+// Shared elements belong to others too, the curves of an animation file go by what they move, and pictures by their
+// paths.
+bool DictCheck::names(int chapter)
+{
+    if (chapter == VN_cid.id[VN_CHAP_PICTURES] || !VN_uniqueNameFlag)
+        return true;
+
+    const VN_ElemList &list = dict->chapters[chapter];
+    std::unordered_map<std::string_view, int> taken;
+    for (int i = 0; i < list.nbElems; ++i) {
+        const __VN_Elem *elem = list.elems[i];
+        if (elem->deleteState != VN_ELEM_LIVE || elem->shared || elem->hierLevel > 0 ||
+            !elem->listNode->fullName)
+            continue;
+        const auto [other, isNew] = taken.try_emplace(elem->listNode->fullName, i);
+        if (!isNew)
+            return fault(chapter, i, "has the same full name as %d, %s", other->second,
+                         elem->listNode->fullName);
+    }
+    return true;
+}
+
+// ---- Relations: a copy lies at each end ----
+
+// One number for a relation, the same for both of its copies.
+static uint64_t mark(int srcChapter, int source, int srcGroup, int dstChapter, int dest, int dstGroup,
+                     const VN_ARelation &rel)
+{
+    uint64_t hash = 0;
+    for (const int part : {srcChapter, source, srcGroup, dstChapter, dest, dstGroup, rel.id, rel.serial}) {
+        hash = (hash ^ uint32_t(part)) * 0x9E3779B97F4A7C15u;
+        hash ^= hash >> 32;
+    }
+    return hash;
+}
+
+// What is summed up at the sources must come out at the other ends. Only when it doesn't are the copies compared one
+// by one, to find the words.
+bool DictCheck::copies()
+{
+    uint64_t sum = 0;
+    for (const bool search : {false, true}) {
+        for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+            for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) {
+                const __VN_Elem *elem = dict->chapters[chapter].elems[i];
+                for (int fwd = 0; fwd < 2; ++fwd) {
+                    const VN_Relations &side = fwd ? elem->forward : elem->backward;
+                    for (int group = 0; group < side.nbGroups; ++group)
+                        for (int k = 0; k < side.groups[group].nbRels; ++k) {
+                            const VN_ARelation &rel = *side.groups[group].rels[k];
+                            if (search && !copyOf(chapter, i, fwd, group, rel))
+                                return false;
+                            sum += fwd ? mark(chapter, i, group, rel.chapter, rel.elem, rel.group, rel)
+                                       : -mark(rel.chapter, rel.elem, rel.group, chapter, i, group, rel);
+                        }
+                }
+            }
+        if (sum == 0)
+            return true;
+    }
+    return true;
+}
+
+static int count(const VN_Relations &side, int group, const VN_ARelation &like, int chapter, int index,
+                 int otherGroup)
+{
+    int found = 0;
+    for (int i = 0; group >= 0 && group < side.nbGroups && i < side.groups[group].nbRels; ++i) {
+        const VN_ARelation &rel = *side.groups[group].rels[i];
+        found += rel.id == like.id && rel.serial == like.serial && rel.chapter == chapter &&
+                 rel.elem == index && rel.group == otherGroup;
+    }
+    return found;
+}
+
+bool DictCheck::copyOf(int chapter, int index, int fwd, int group, const VN_ARelation &rel)
+{
+    const char *way = fwd ? "to" : "from";
+    const __VN_Elem *other = VN_elemdictGetElem(dict, rel.chapter, rel.elem);
+    if (!other)
+        return fault(chapter, index, "has a relation %d %s chapter %d, element %d, which isn't there", rel.id,
+                     way, rel.chapter, rel.elem);
+
+    const __VN_Elem *elem = dict->chapters[chapter].elems[index];
+    const int here =
+        count(fwd ? elem->forward : elem->backward, group, rel, rel.chapter, rel.elem, rel.group);
+    const int there = count(fwd ? other->backward : other->forward, rel.group, rel, chapter, index, group);
+    return here == there ||
+           fault(chapter, index,
+                 "has %d relations %d %s %s %d, in group %d with serial %d, but %d copies lie there", here,
+                 rel.id, way, dict->chapters[rel.chapter].name, rel.elem, group, rel.serial, there);
+}
+
+const char *VN_elemdictFault(VN_ElemDict *dict)
+{
+    if (!dict)
+        return nullptr;
+
+    static thread_local std::string words;
+    DictCheck check(dict);
+    if (check.sound())
+        return nullptr;
+    words = check.words;
+    return words.c_str();
+}

@@ -1,0 +1,116 @@
+#include "core/model/scene_valid.h"
+
+#include <limits.h>
+
+#include <string>
+
+#include "core/database/chapters.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/mesh.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/check.h"
+
+// Some polygons allow no sound mesh: three that share an edge, a hole beside its polygon. What a mesh knows of its own
+// polygons must be what they say, though: linked anew it is no better.
+static bool isSound(VN_Mesh *mesh)
+{
+    if (VN_validMesh(mesh, 0))
+        return true;
+
+    VN_Mesh *anew = VN_meshCopy(mesh);
+    VN_meshUpdate(anew);
+    const bool isBetter = VN_validMesh(anew, 0);
+    VN_meshDispose(&anew);
+    return !isBetter || VN_validMesh(mesh, 1);
+}
+
+static bool hasSoundMeshes(const __VN_Model *model, int mostPoints)
+{
+    for (int i = 0; model->type == VN_MODELTYPE_MESH && i < model->nbdef; ++i) {
+        auto *mesh = static_cast<VN_Mesh *>(model->data[i]);
+        const bool isLinked = mesh && mesh->edges;
+        if (isLinked && mesh->nbVertices <= mostPoints && !isSound(mesh))
+            return false;
+    }
+    return true;
+}
+
+static const char *modelFault(const __VN_Elem *elem, const __VN_GrafNode *node, int mostPoints)
+{
+    auto *model = static_cast<__VN_Model *>(node->data);
+    if (elem->grafNode != node)
+        return "has an element with another graph node";
+    if (const char *fault = model->father ? nullptr : VN_modelHierarchyFault(model))
+        return fault;
+    return hasSoundMeshes(model, mostPoints) ? nullptr : "has a damaged mesh, as told on standard output";
+}
+
+static const char *nodeFault(VN_ElemDict *dict, const __VN_GrafNode *node, int mostPoints)
+{
+    if (!node->data)
+        return nullptr;
+
+    const int chapter = VN_dbGrafType2Chapter(node->type);
+    const __VN_Elem *elem = VN_elemdictGetElemFromData(dict, chapter, node->data, nullptr);
+    if (!elem)
+        return "has no element";
+    return chapter == VN_cid.id[VN_CHAP_MODELS] ? modelFault(elem, node, mostPoints) : nullptr;
+}
+
+static const char *faultOf(VN_ElemDict *dict, const VN_GrafList *list, int mostPoints)
+{
+    if (const char *fault = VN_elemdictFault(dict))
+        return fault;
+    if (const char *fault = VN_graflistFault(list))
+        return fault;
+
+    for (__VN_GrafNode *node = list->first; node; node = node->next)
+        if (const char *fault = nodeFault(dict, node, mostPoints)) {
+            static thread_local std::string words;
+            const char *name = VN_grafnodeGetName(node);
+            words = std::string(VN_grafnodeTypeString(node->type)) + " " + (name ? name : "") + " " + fault;
+            return words.c_str();
+        }
+    return nullptr;
+}
+
+const char *vn_sceneFault()
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const VN_GrafList *list = vn_currentGrafList();
+    return dict && list ? faultOf(dict, list, INT_MAX) : nullptr;
+}
+
+#ifdef LUMACAST_CHECKS
+
+// Up to 500 elements each call looks at all of them; at ten times as many it is every hundredth. So a command that is
+// given a thousand times to a scene of thousands costs what it does in a small one.
+static bool isDue(const VN_ElemDict *dict)
+{
+    int64_t count = 0;
+    for (int chapter = 0; chapter < dict->nbChapters; ++chapter)
+        count += dict->chapters[chapter].nbElems;
+
+    static thread_local int64_t calls = 0;
+    if (++calls < (count / 500) * (count / 500))
+        return false;
+    calls = 0;
+    return true;
+}
+
+void vn_checkScene(int all)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const VN_GrafList *list = vn_currentGrafList();
+    if (!dict || !list || (!all && !isDue(dict)))
+        return;
+    if (const char *fault = faultOf(dict, list, all ? INT_MAX : 5000))
+        vn_checkFailed(__FILE__, __LINE__, fault);
+}
+
+#else
+
+void vn_checkScene(int) {}
+
+#endif
