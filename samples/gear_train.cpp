@@ -49,7 +49,7 @@ static VN_Mesh *gearMesh(int teeth)
     const double radius = teeth * radiusPerTooth, hole = 0.25;
     std::vector<VN_Vector> outline;
     for (int i = 0; i < teeth; ++i)
-        for (const auto [side, height] :
+        for (const auto &[side, height] :
              {std::pair(-0.34, -0.12), {-0.13, 0.1}, {0.13, 0.1}, {0.34, -0.12}}) {
             const double angle = 2 * M_PI * (i + side) / teeth;
             outline.push_back(vector((radius + height) * cos(angle), (radius + height) * sin(angle), 0));

@@ -10,6 +10,7 @@
 #include "core/model/duplicate.h"
 #include "core/model/instance.h"
 #include "core/model/model.h"
+#include "core/model/scene_valid.h"
 #include "core/system/settings.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
@@ -18,8 +19,7 @@ static std::vector<__VN_GrafNode *> selectedModelNodes(VN_GrafList *list)
 {
     std::vector<__VN_GrafNode *> found;
     for (__VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
-        if (node->selected != VN_SELECTED_NOT &&
-            (vn_graftypeIsModel(node->type)))
+        if (node->selected != VN_SELECTED_NOT && (vn_graftypeIsModel(node->type)))
             found.push_back(node);
     return found;
 }
@@ -109,5 +109,6 @@ void VN_duplicateFromAnim(float step, int instance)
     if (last)
         VN_selectGrafnode(list, last, VN_SELECT_NODE);
     VN_dynamicChainsUpdate();
+    vn_checkScene();
     VN_refreshAll(1);
 }

@@ -15,6 +15,7 @@
 #include "core/kinematics/inverse_kinematics/chain_edit.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
+#include "core/model/scene_valid.h"
 #include "core/model/transform.h"
 #include "core/system/settings.h"
 #include "core/system/vector_operators.h"
@@ -156,6 +157,7 @@ __VN_Model *VN_chainAddJoint(__VN_Model *model, int is3D, int byPosition, VN_Vec
 
     if (newRoot && constraint != VN_IKCNS_NONE)
         addHolder(newRoot, constraint);
+    vn_checkScene();
     return effector;
 }
 
