@@ -62,7 +62,8 @@ static bool writeChunk(FILE *file, const char *type, const Bytes &content)
     putBig(sum, content.empty() ? typeSum : libdeflate_crc32(typeSum, content.data(), content.size()));
 
     return fwrite(head, 1, 8, file) == 8 &&
-           fwrite(content.data(), 1, content.size(), file) == content.size() && fwrite(sum, 1, 4, file) == 4;
+           (content.empty() || fwrite(content.data(), 1, content.size(), file) == content.size()) &&
+           fwrite(sum, 1, 4, file) == 4;
 }
 
 bool writePng(const char *path, int width, int height, const uint32_t *pixels)

@@ -190,6 +190,7 @@ TEST_F(Parameters, FollowTheirCurvesAtAnyTime)
         int curve = VN_elemdictFindElemByData(dict, VN_cid.id[VN_CHAP_ANIMATION], fcv);
         VN_elemdictSetDeleteElem(dict, VN_cid.id[VN_CHAP_ANIMATION], elem(VN_CHAP_ANIMATION, curve), curve,
                                  -1, 0, 1);
+        VN_fcurveDispose(&fcv);
     }
     EXPECT_GT(animated, 130);
 }

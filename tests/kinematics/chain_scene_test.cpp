@@ -60,7 +60,8 @@ TEST_F(ChainScene, ChainsGrowJointByJoint)
     __VN_Model *end = VN_chainAddJoint(root, 0, 1, {1, 3, 0}, 0, VN_IKCNS_UP_VECTOR);
     ASSERT_NE(nullptr, end);
     __VN_Model *foot = VN_modelAllocate("foot"); // what hangs on the end stays there
-    VN_modelCreateParentship(end, foot);
+    __VN_GrafNode *footNode = VN_graflistAddData(list, foot, VN_GRAF_MODEL, 0);
+    VN_modelCreateParent(VN_findGlData(list, end, VN_GRAF_MODEL), footNode, 0);
     __VN_Model *last = VN_chainAddJoint(root, 1, 0, {0, 0, 1}, -2, VN_IKCNS_NONE);
     ASSERT_NE(nullptr, last);
 

@@ -70,6 +70,8 @@ TEST_F(MaterialMerge, OnlySelectedOnesWhenAsked)
     const std::vector<__VN_Material *> equal = {addMaterial("a", 1), addMaterial("b", 1),
                                                 addMaterial("c", 1)};
     __VN_GrafNode selected{}, unselected{};
+    unselected.data = equal[0];
+    selected.data = equal[1];
     selected.selected = VN_SELECTED_NODE;
     elemOfMaterial(equal[0])->grafNode = &unselected;
     elemOfMaterial(equal[1])->grafNode = &selected;
