@@ -182,6 +182,8 @@ TEST_F(Metaballs, VolumeIsKeptFromFrameToFrame)
     VN_metaSystemPreserveVolume();
     for (int frame : {2, 3, 1})
         EXPECT_NEAR(worldVolume(frame) / first, 1, 0.01) << frame;
+    if (system->path)
+        models.push_back(system->path); // the place is keyed on it
     std::tie(VN_frameStart, VN_frameEnd, VN_frameCurrent) = std::tuple(former[0], former[1], former[2]);
 }
 
