@@ -737,7 +737,8 @@ void VN_elemdictDisposeRelationData(VN_ARelation *rel)
         return;
 
     switch (rel->id) {
-    case VN_REL_TANGENT_CONSTRAINT: // the constraint's own
+    case VN_REL_TANGENT_CONSTRAINT: // never written, so it is no record of the files
+        free(data);
         break;
     case VN_REL_EXPRESSION_LINK:
         VN_exprRelDataDispose(static_cast<VN_ExprRelData *>(data));
