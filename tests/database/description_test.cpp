@@ -381,7 +381,7 @@ TEST_F(Descriptions, JoinOnlyWhatTheTypeOfARelationDoes)
                        "CHAPTER MATERIALS NBELEM 1 paint.1-0 ; EndOfCHAPTER\n"
                        "CHAPTER ANIMATION NBELEM 1 drive.1-0 ; EndOfCHAPTER EndOfELEMENTS RELATIONS\n"
                        "CHAPTER MODELS CHAPTER MATERIALS 0 0 310 ; 0 0 300 ; EndOfCHAPTER\n"
-                       "CHAPTER MODELS CHAPTER ANIMATION 0 0 113 ; 0 0 15000 ; EndOfCHAPTER\n"
+                       "CHAPTER MODELS CHAPTER ANIMATION 0 0 113 ; 0 0 129 ; 0 0 15000 ; EndOfCHAPTER\n"
                        "CHAPTER MODELS CHAPTER MODELS 0 0 247 SUBREL CHAP MATERIALS ELEM 0 ; EndOfSUBREL ;\n"
                        "EndOfCHAPTER EndOfRELATIONS ENVIRONMENT EndOfENVIRONMENT"));
     EXPECT_EQ("15000>ANIMATION.0 247>MODELS.0 300>MATERIALS.0 ", relations(VN_CHAP_MODELS, 0));
@@ -391,6 +391,7 @@ TEST_F(Descriptions, JoinOnlyWhatTheTypeOfARelationDoes)
     for (const char *sentence :
          {"MODELS car.1-0 and MATERIALS paint.1-0 can't have the relation MatRefraction (310)",
           "MODELS car.1-0 and ANIMATION drive.1-0 can't have the relation ModelTranslation (113)",
+          "MODELS car.1-0 and ANIMATION drive.1-0 can't have the relation PreferredAxis (129)",
           "MODELS car.1-0 and MATERIALS paint.1-0 can't have the relation ClusterCentreMatrix (247)"})
         EXPECT_NE(std::string::npos, told.find(sentence)) << told;
 }

@@ -327,8 +327,10 @@ bool ruleFits(const Reading &in, const Relation &rel, int rule)
     int source = -1, dest = -1;
     VN_reldictGetRelAttributes(in.rd, rel.id, rule, 0, &source, &dest, nullptr, nullptr, nullptr, nullptr);
 
-    // Function curves are tied by their files, and only these are listed.
-    if (dest == VN_cid.id[VN_CHAP_ANIMATION] && !vn_isAnimFileRelation(rel.id))
+    // Function curves are tied by their files. Only these are listed, and related to what they animate and to selections.
+    const int files = VN_cid.id[VN_CHAP_ANIMATION];
+    if (rel.srcChapter == files ||
+        (rel.dstChapter == files && rel.id != VN_REL_SELECTION_MEMBER && !vn_isAnimFileRelation(rel.id)))
         return false;
     return (source == VN_ANY_CHAPTER || source == rel.srcChapter) &&
            (dest == VN_ANY_CHAPTER || dest == rel.dstChapter);
