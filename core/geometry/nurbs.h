@@ -214,10 +214,11 @@ void VN_SampleKnotVector(const VN_NurbsDir *dir, int steps, double **params, int
 // total; new array, samples of each span
 int VN_samplesPerKnot(const VN_NurbsDir *dir, int steps, double **counts, int *spans);
 
-// new; *first control point of the span; null for order 1
+// New, order x order: how the control points of a span, from *first on, make those of its piece before u (mode 0) or
+// after it. null for a direction that can't be evaluated
 VN_GenMatrixDbl *VN_nurbsMatrixBasisFunction(VN_NurbsDir *dir, double u, int *first, int mode);
 
-// new; mode as in VN_nurbsMatrixBasisFunction, no derivative
+// New: what each of them weighs in the point at u; the mode of the matrix
 double *VN_nurbsCrvBasisFunctions(VN_GenMatrixDbl *matrix, int mode);
 
 // ---- Values. Beyond its range a curve goes on as its last span does
@@ -314,30 +315,35 @@ void VN_nurbsCrvClose(__VN_NurbsCrv *curve, int mode); // opens a closed one; 0 
 void VN_nurbsSrfClose(VN_NurbsSrf *srf, int mode);     // V only
 int VN_dialogNurbsCrvClose(__VN_Model *model);         // 1 = confirmed and done
 int VN_dialogNurbsSrfClose(__VN_Model *model);
-void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count); // one order, one knot vector
+
+// One range and one knot vector for all; the shapes stay. Nothing when they differ in order, or some are closed
+void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count);
 void VN_nurbsSrfMakeCompatible(VN_NurbsSrf **surfaces, int count, int direction); // 0 U, else V
 
-// ---- Joining
+// ---- Joining: the end of a to the start of b, of surfaces in U. New ones; null when a direction is closed or the orders
+// or numbers of rows differ. first, middle, last: the parameter lengths of the way between them. VN_gblIndex gets the
+// points of a, VN_gblIndex2 those of b
 
-// end of a to start of b; both open and of one order: not tested
+// Both stay where they are, with a smooth way between them
 __VN_NurbsCrv *VN_nurbsCrvMerge(__VN_NurbsCrv *a, __VN_NurbsCrv *b, double first, double middle, double last);
-
-// order 4
-__VN_NurbsCrv *VN_nurbsCrvBlend(__VN_NurbsCrv *a, __VN_NurbsCrv *b, double first, double blend, double last);
-__VN_NurbsCrv *VN_nurbsCrvMergeLinear(__VN_NurbsCrv *a, __VN_NurbsCrv *b, double length);
-__VN_NurbsCrv *VN_nurbsCrvMergeJoin(__VN_NurbsCrv *a, __VN_NurbsCrv *b); // order 4
-
-// in U
 VN_NurbsSrf *VN_nurbsSrfMerge(VN_NurbsSrf *a, VN_NurbsSrf *b, double first, double middle, double last);
-VN_NurbsSrf *VN_nurbsSrfBlend(VN_NurbsSrf *a, VN_NurbsSrf *b, double first, double blend, double last);
+
+// They share a control point: 0 the last one of a, 1 the first one of b
+__VN_NurbsCrv *VN_nurbsCrvBlend(__VN_NurbsCrv *a, __VN_NurbsCrv *b, double first, double share, double last);
+VN_NurbsSrf *VN_nurbsSrfBlend(VN_NurbsSrf *a, VN_NurbsSrf *b, double first, double share, double last);
+
+// A straight piece between them
+__VN_NurbsCrv *VN_nurbsCrvMergeLinear(__VN_NurbsCrv *a, __VN_NurbsCrv *b, double length);
 VN_NurbsSrf *VN_nurbsSrfMergeLinear(VN_NurbsSrf *a, VN_NurbsSrf *b, double length);
+
+// b moves to the end of a
+__VN_NurbsCrv *VN_nurbsCrvMergeJoin(__VN_NurbsCrv *a, __VN_NurbsCrv *b);
 VN_NurbsSrf *VN_nurbsSrfMergeJoin(VN_NurbsSrf *a, VN_NurbsSrf *b);
 
-// changes both; a = b closes smoothly
+// Only the knots beyond the end of a and before the start of b, with the control points there; the shapes stay. With
+// a = b the first noPoints + 1 knots then close it smoothly
 void vn_nurbsCrvExtendKnot(__VN_NurbsCrv *a, __VN_NurbsCrv *b, int degree, double first, double middle,
                            double last);
-
-// in U
 void vn_nurbsSrfExtendKnot(VN_NurbsSrf *a, VN_NurbsSrf *b, int degree, double first, double middle,
                            double last);
 

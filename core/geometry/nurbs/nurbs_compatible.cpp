@@ -1,0 +1,185 @@
+#include <algorithm>
+#include <functional>
+#include <span>
+#include <stdlib.h>
+
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+
+// Directions become compatible when all get the union of their knots: on equal knots, shapes can be combined control
+// point by control point.
+
+namespace
+{
+struct Member {
+    VN_NurbsDir *dir;
+    std::function<void()> clamp;                        // as vn_nurbsCrvClamp
+    std::function<bool(const VN_NurbsDir &to)> rewrite; // as vn_nurbsCrvRewrite
+    std::function<void(double from, double to, double scale)>
+        go; // what lies in parameters goes with the range
+};
+
+// Equal knots
+struct Group {
+    double knot;
+    int count;
+};
+} // namespace
+
+static bool same(double a, double b)
+{
+    return std::fabs(a - b) < NURBS_SAME;
+}
+
+static bool fitTogether(const std::vector<Member> &members)
+{
+    const VN_NurbsDir *first = members.empty() ? nullptr : members[0].dir;
+    return members.size() > 1 && std::all_of(members.begin(), members.end(), [=](const Member &member) {
+               return member.dir->order == first->order && !member.dir->closed == !first->closed;
+           });
+}
+
+static void setRange(const Member &member, double start, double end)
+{
+    VN_NurbsDir &dir = *member.dir;
+    const double from = dir.knots[vn_firstKnot(dir)], to = dir.knots[vn_lastKnot(dir)];
+    const double scale = (end - start) / (to - from);
+    for (int i = 0; i < dir.noKnots; ++i)
+        dir.knots[i] = dir.knots[i] == to ? end : start + (dir.knots[i] - from) * scale;
+    vn_nurbsDirSetRange(&dir);
+    member.go(from, start, scale);
+}
+
+static bool sameKnots(const VN_NurbsDir &a, const VN_NurbsDir &b)
+{
+    return std::equal(a.knots, a.knots + a.noKnots, b.knots, b.knots + b.noKnots, same);
+}
+
+static bool isClamped(const VN_NurbsDir &dir)
+{
+    return same(dir.knots[0], dir.start) && same(dir.knots[dir.noKnots - 1], dir.end);
+}
+
+// Inside the range and at its start, which for a closed direction is its end as well
+static void addGroups(const VN_NurbsDir &dir, std::vector<Group> &groups)
+{
+    const size_t before = groups.size();
+    int atStart = dir.closed ? 0 : dir.order - 1;
+    for (int i = vn_firstKnot(dir); i < vn_lastKnot(dir); ++i) {
+        const double knot = dir.knots[i];
+        if (same(knot, dir.start) || same(knot, dir.end))
+            atStart += dir.closed ? 1 : 0;
+        else if (groups.size() > before && same(knot, groups.back().knot))
+            ++groups.back().count;
+        else
+            groups.push_back({knot, 1});
+    }
+    groups.push_back({dir.start, atStart});
+}
+
+// Each knot as often as the member has it that has it most often
+static std::vector<double> unitedKnots(const std::vector<Member> &members)
+{
+    std::vector<Group> groups;
+    for (const Member &member : members)
+        addGroups(*member.dir, groups);
+    std::sort(groups.begin(), groups.end(), [](const Group &a, const Group &b) { return a.knot < b.knot; });
+
+    const VN_NurbsDir &first = *members[0].dir;
+    std::vector<double> knots;
+    for (auto group = groups.begin(); group != groups.end();) {
+        const double knot = group->knot;
+        int count = 1;
+        for (; group != groups.end() && same(group->knot, knot); ++group)
+            count = std::max(count, group->count);
+        knots.insert(knots.end(), std::min(count, first.order - 1), knot);
+    }
+    knots.insert(knots.end(), first.closed ? 1 : first.order - 1, first.end);
+    return knots;
+}
+
+static void refine(const Member &member, const std::vector<double> &knots)
+{
+    VN_NurbsDir to = *member.dir;
+    to.noKnots = int(knots.size());
+    to.noPoints = to.closed ? to.noKnots - 1 : to.noKnots - to.order + 2;
+    to.knots = vn_knotsAllocate(to.noKnots);
+    if (!to.knots)
+        return;
+    std::copy(knots.begin(), knots.end(), to.knots);
+    if (sameKnots(*member.dir, to)) {
+        std::copy(knots.begin(), knots.end(), member.dir->knots);
+        free(to.knots);
+    } else
+        member.rewrite(to);
+}
+
+static void makeCompatible(std::vector<Member> members)
+{
+    std::erase_if(members, [](const Member &member) { return !vn_nurbsKnotsUsable(*member.dir); });
+    if (!fitTogether(members))
+        return;
+
+    double start = members[0].dir->knots[vn_firstKnot(*members[0].dir)];
+    double end = members[0].dir->knots[vn_lastKnot(*members[0].dir)];
+    for (const Member &member : members) {
+        start = (start + member.dir->knots[vn_firstKnot(*member.dir)]) / 2.0;
+        end = (end + member.dir->knots[vn_lastKnot(*member.dir)]) / 2.0;
+    }
+    for (const Member &member : members)
+        setRange(member, start, end);
+
+    // Knots outside the range can't be inserted: they are only left when all have the same.
+    const VN_NurbsDir &first = *members[0].dir;
+    const bool alike = std::all_of(members.begin(), members.end(),
+                                   [&](const Member &member) { return sameKnots(*member.dir, first); });
+    for (const Member &member : members)
+        if (!alike && !member.dir->closed && !isClamped(*member.dir))
+            member.clamp();
+
+    const std::vector<double> knots =
+        alike ? std::vector(first.knots, first.knots + first.noKnots) : unitedKnots(members);
+    for (const Member &member : members)
+        refine(member, knots);
+}
+
+void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count)
+{
+    std::vector<Member> members;
+    for (__VN_NurbsCrv *curve : std::span(curves, std::max(count, 0)))
+        members.push_back({&curve->dir, [=] { vn_nurbsCrvClamp(curve); },
+                           [=](const VN_NurbsDir &to) { return vn_nurbsCrvRewrite(curve, to); },
+                           [=](double from, double to, double scale) {
+                               curve->pickParam = to + (curve->pickParam - from) * scale;
+                               vn_nurbsCrvDropLengths(curve);
+                           }});
+    makeCompatible(members);
+}
+
+// Trims and projected curves lie in (u, v).
+static void stretchCurvesOn(VN_NurbsSrf *srf, bool inU, double from, double to, double scale)
+{
+    if (from == to && scale == 1.0)
+        return;
+
+    const auto stretch = [=](VN_NurbsCompCrv *composite) {
+        vn_nurbsCompMove(composite, [=](double u, double v) {
+            return inU ? VN_Dpoint2D{to + (u - from) * scale, v} : VN_Dpoint2D{u, to + (v - from) * scale};
+        });
+    };
+    std::for_each_n(srf->trims, srf->noTrims, stretch);
+    std::for_each_n(srf->projs, srf->noProjs, stretch);
+    VN_nurbsSrfDisposeLines(srf);
+}
+
+void VN_nurbsSrfMakeCompatible(VN_NurbsSrf **surfaces, int count, int direction)
+{
+    const bool inU = direction == 0;
+    std::vector<Member> members;
+    for (VN_NurbsSrf *srf : std::span(surfaces, std::max(count, 0)))
+        members.push_back(
+            {inU ? &srf->uDir : &srf->vDir, [=] { vn_nurbsSrfClamp(srf, direction); },
+             [=](const VN_NurbsDir &to) { return vn_nurbsSrfRewrite(srf, inU, to); },
+             [=](double from, double to, double scale) { stretchCurvesOn(srf, inU, from, to, scale); }});
+    makeCompatible(members);
+}

@@ -1,0 +1,233 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+#include <stdlib.h>
+#include <string>
+
+#include "core/deform/point_remap.h"
+#include "core/system/genmatrix.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_nurbs.h"
+
+static Layout randomOpen(std::mt19937 &random, int order = 0)
+{
+    for (;;)
+        if (const Layout layout = randomLayout(random);
+            !layout.closed && (order == 0 || layout.order == order))
+            return layout;
+}
+
+// `part` is what `whole` shows from the parameter `from` on.
+static void expectShows(const __VN_NurbsCrv *whole, double from, const __VN_NurbsCrv *part)
+{
+    for (const double u : along(part->dir, 30))
+        expectNear(VN_nurbsCrvValue(whole, from + u - part->dir.start, 0), VN_nurbsCrvValue(part, u, 0),
+                   1e-7);
+}
+
+static void expectShows(const VN_NurbsSrf *whole, double from, const VN_NurbsSrf *part)
+{
+    for (const double u : along(part->uDir, 9))
+        for (const double v : along(part->vDir, 5))
+            expectNear(VN_nurbsSrfValue(whole, from + u - part->uDir.start, v), VN_nurbsSrfValue(part, u, v),
+                       1e-7);
+}
+
+TEST(NurbsMerge, WhatWasCutGrowsTogetherAgain)
+{
+    std::mt19937 random(31);
+    for (int i = 0; i < 1500 && !::testing::Test::HasFailure(); ++i) {
+        const CurvePtr curve = makeCurve(randomOpen(random), true);
+        SCOPED_TRACE("curve " + std::to_string(i) + " order " + std::to_string(curve->dir.order));
+        const double share = double(1 + random() % 15) / 16;
+        const double at = curve->dir.start + share * (curve->dir.end - curve->dir.start);
+        __VN_NurbsCrv *first = nullptr, *second = nullptr;
+        VN_nurbsCrvSplit(curve.get(), at, &first, &second);
+        const CurvePtr a(first), b(second), joined(VN_nurbsCrvMergeJoin(first, second));
+        ASSERT_TRUE(joined && vn_nurbsDirValid(&joined->dir));
+        EXPECT_EQ(joined->dir.noPoints, a->dir.noPoints + b->dir.noPoints - 1);
+        expectShows(joined.get(), joined->dir.start, curve.get());
+
+        if (i % 8)
+            continue;
+        const SurfacePtr srf = makeSurface(randomOpen(random), randomLayout(random), true);
+        VN_NurbsSrf *left = nullptr, *right = nullptr;
+        VN_nurbsSrfSplit(srf.get(), srf->uDir.start + share * (srf->uDir.end - srf->uDir.start), 0, &left,
+                         &right);
+        const SurfacePtr c(left), d(right), whole(VN_nurbsSrfMergeJoin(left, right));
+        ASSERT_TRUE(whole && vn_nurbsDirValid(&whole->uDir) && vn_nurbsDirValid(&whole->vDir));
+        expectShows(whole.get(), whole->uDir.start, srf.get());
+    }
+}
+
+TEST(NurbsMerge, BothStayAndTheWayBetweenThemIsSmooth)
+{
+    std::mt19937 random(32);
+    for (int i = 0; i < 600 && !::testing::Test::HasFailure(); ++i) {
+        const CurvePtr a = makeCurve(randomOpen(random), true);
+        const CurvePtr b = makeCurve(randomOpen(random, a->dir.order), true);
+        SCOPED_TRACE("pair " + std::to_string(i) + " order " + std::to_string(a->dir.order));
+        for (int point = 0; point < b->dir.noPoints; ++point)
+            b->points[point].x += 15 * b->points[point].w;
+
+        const CurvePtr merged(VN_nurbsCrvMerge(a.get(), b.get(), 0.5, 1, 0.75));
+        ASSERT_TRUE(merged && vn_nurbsDirValid(&merged->dir));
+        const double startOfB = merged->dir.end - (b->dir.end - b->dir.start);
+        expectShows(merged.get(), merged->dir.start, a.get());
+        expectShows(merged.get(), startOfB, b.get());
+        const double endOfA = merged->dir.start + a->dir.end - a->dir.start;
+        for (const double joint : {endOfA, startOfB})
+            for (int derivative = 0; derivative < std::min(a->dir.order - 1, 2); ++derivative)
+                expectNear(VN_nurbsCrvValue(merged.get(), joint - 1e-9, derivative),
+                           VN_nurbsCrvValue(merged.get(), joint + 1e-9, derivative), 1e-4);
+    }
+}
+
+TEST(NurbsMerge, KnotsOfTheTransition)
+{
+    const struct {
+        int order;
+        std::vector<double> between;
+    } cases[] = {{2, {1, 1.2}},
+                 {3, {1, 1.2, 1.4}},
+                 {4, {1, 1.1, 1.3, 1.6}},
+                 {5, {1, 1, 1.1, 1.4, 1.4}},
+                 {6, {1, 1, 1, 1.2, 1.2, 1.2}},
+                 {7, {1, 1, 1, 1.1, 1.4, 1.4, 1.4}}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.order);
+        std::vector<double> knots(c.order - 1), expected = knots;
+        knots.insert(knots.end(), c.order - 1, 1.0);
+        const CurvePtr a = makeCurve({c.order, c.order, 0, knots});
+        const CurvePtr merged(VN_nurbsCrvMerge(a.get(), a.get(), 0.1, 0.2, 0.3));
+        ASSERT_TRUE(merged);
+        EXPECT_EQ(merged->dir.noPoints, 2 * c.order);
+        expected.insert(expected.end(), c.between.begin(), c.between.end());
+        expected.insert(expected.end(), c.order - 1, c.between.back() + 1);
+        const std::vector<double> result = knotsOf(merged->dir);
+        ASSERT_EQ(result.size(), expected.size());
+        for (size_t i = 0; i < result.size(); ++i)
+            EXPECT_NEAR(result[i], expected[i], 1e-12) << "knot " << i;
+    }
+}
+
+TEST(NurbsMerge, AnExtendedCurveClosesSmoothly)
+{
+    for (int order = 3; order <= 7; ++order) {
+        SCOPED_TRACE(order);
+        const CurvePtr before = makeCurve({order, 9, 0, {}}, true), curve(VN_nurbsCrvCopy(before.get()));
+        vn_nurbsCrvExtendKnot(curve.get(), curve.get(), order - 1, 0.5, 0.75, 1);
+        expectShows(curve.get(), curve->dir.start, before.get());
+
+        const double start = curve->dir.start, end = curve->dir.end;
+        VN_NurbsDir &dir = curve->dir;
+        dir.noKnots = dir.noPoints + 1;
+        dir.closed = 1;
+        dir.start = dir.knots[0];
+        dir.end = dir.knots[dir.noPoints];
+        ASSERT_TRUE(vn_nurbsDirValid(&dir));
+        expectShows(curve.get(), start, before.get());
+        for (const double joint : {start, std::min(end, dir.end - 1e-9)})
+            expectNear(VN_nurbsCrvValue(curve.get(), joint > 1e-9 ? joint - 1e-9 : dir.end - 1e-9, 1),
+                       VN_nurbsCrvValue(curve.get(), joint + 1e-9, 1), 1e-4);
+    }
+}
+
+TEST(NurbsMerge, AStraightPieceLeadsFromOneToTheOther)
+{
+    for (const int order : {2, 4, 7}) {
+        SCOPED_TRACE(order);
+        const CurvePtr a = makeCurve({order, order + 2, 0, {}}, true), b(VN_nurbsCrvCopy(a.get()));
+        for (int point = 0; point < b->dir.noPoints; ++point)
+            b->points[point].y += 5 * b->points[point].w;
+        const CurvePtr bridged(VN_nurbsCrvMergeLinear(a.get(), b.get(), 0.5));
+        ASSERT_TRUE(bridged && vn_nurbsDirValid(&bridged->dir));
+        const double range = a->dir.end - a->dir.start;
+        expectShows(bridged.get(), bridged->dir.start, a.get());
+        expectShows(bridged.get(), bridged->dir.start + range + 0.5, b.get());
+
+        const VN_Dvector from = VN_nurbsCrvValue(a.get(), a->dir.end, 0);
+        const VN_Dvector way = VN_nurbsCrvValue(b.get(), b->dir.start, 0) - from;
+        const VN_Dvector half = VN_nurbsCrvValue(bridged.get(), bridged->dir.start + range + 0.25, 0) - from;
+        expectNear(half, way * (dot(half, way) / dot(way, way)), 1e-9);
+    }
+}
+
+TEST(NurbsMerge, SurfacesMergeRowByRowAndPointsAreFollowed)
+{
+    const Layout u = {4, 5, 0, {0, 0, 0, 0.5, 1, 1, 1}}, v = {3, 4, 1, {0, 1, 2, 3, 4}};
+    const SurfacePtr a = makeSurface(u, v, true), b = makeSurface({4, 4, 0, {0, 0, 0, 1, 1, 1}}, v);
+    std::vector<int32_t> first(20, 99), second(16, 99);
+    VN_gblIndex = first.data();
+    VN_gblIndex2 = second.data();
+    const SurfacePtr blended(VN_nurbsSrfBlend(a.get(), b.get(), 0.1, 0.25, 0.2));
+    VN_gblIndex = VN_gblIndex2 = nullptr;
+    ASSERT_TRUE(blended && vn_nurbsDirValid(&blended->uDir) && vn_nurbsDirValid(&blended->vDir));
+    EXPECT_TRUE(blended->vDir.closed);
+    EXPECT_EQ(blended->noPoints, 8 * 4);
+
+    for (int row = 0; row < 4; ++row) {
+        SCOPED_TRACE("row " + std::to_string(row));
+        const CurvePtr rowA = makeCurve(u), rowB = makeCurve({4, 4, 0, {0, 0, 0, 1, 1, 1}});
+        std::copy_n(a->points + row * 5, 5, rowA->points);
+        std::copy_n(b->points + row * 4, 4, rowB->points);
+        const CurvePtr curve(VN_nurbsCrvBlend(rowA.get(), rowB.get(), 0.1, 0.25, 0.2));
+        for (int i = 0; i < 8; ++i)
+            expectNear({curve->points[i].x, curve->points[i].y, curve->points[i].w},
+                       {blended->points[row * 8 + i].x, blended->points[row * 8 + i].y,
+                        blended->points[row * 8 + i].w},
+                       1e-12);
+        EXPECT_EQ(std::vector(&first[row * 5], &first[row * 5] + 5),
+                  (std::vector{row * 8, row * 8 + 1, row * 8 + 2, row * 8 + 3, -1}));
+        EXPECT_EQ(std::vector(&second[row * 4], &second[row * 4] + 4),
+                  (std::vector{-1, row * 8 + 5, row * 8 + 6, row * 8 + 7}));
+    }
+}
+
+TEST(NurbsMerge, WhatCantBeJoinedGivesNothing)
+{
+    const CurvePtr open = makeCurve({4, 5, 0, {}}), closed = makeCurve({4, 5, 1, {}});
+    const CurvePtr quadratic = makeCurve({3, 5, 0, {}}), few = makeCurve({4, 3, 0, {}});
+    for (const CurvePtr *other : {&closed, &quadratic, &few}) {
+        EXPECT_FALSE(VN_nurbsCrvMerge(open.get(), other->get(), 1, 1, 1));
+        EXPECT_FALSE(VN_nurbsCrvMergeJoin(other->get(), open.get()));
+    }
+    const CurvePtr touching(VN_nurbsCrvMerge(open.get(), open.get(), 0, 0, 0));
+    ASSERT_TRUE(touching) << "no way between them";
+    expectNear(VN_nurbsCrvValue(touching.get(), touching->dir.end, 0),
+               VN_nurbsCrvValue(open.get(), open->dir.end, 0), 1e-8);
+}
+
+// A cubic with the knots 0 0 0 0.3 0.5 0.8 1 1 1 at 0.35
+TEST(NurbsBasis, GivesTheControlPointsOfBothSidesOfACut)
+{
+    const CurvePtr curve = makeCurve({4, 7, 0, {0, 0, 0, 0.3, 0.5, 0.8, 1, 1, 1}});
+    const double basis[] = {0.0675, 0.579375, 0.351339, 0.001786};
+    const struct {
+        int mode, column;
+        std::vector<double> weights;
+    } cases[] = {{0, 1, {0.3, 0.7, 0, 0}},
+                 {0, 2, {0.09, 0.60375, 0.30625, 0}},
+                 {1, 2, {0, 0, 0.928571, 0.071429}},
+                 {1, 3, {0, 0, 0, 1}}};
+    for (const auto &c : cases) {
+        int first = -1;
+        VN_GenMatrixDbl *matrix = VN_nurbsMatrixBasisFunction(&curve->dir, 0.35, &first, c.mode);
+        ASSERT_TRUE(matrix);
+        EXPECT_EQ(first, 1);
+        double *weights = VN_nurbsCrvBasisFunctions(matrix, c.mode);
+        for (int i = 0; i < 4; ++i) {
+            EXPECT_NEAR(matrix->data[i][c.column], c.weights[i], 1e-6) << c.mode << " " << c.column;
+            EXPECT_NEAR(weights[i], basis[i], 1e-6);
+        }
+        free(weights);
+        VN_generalMatrixDisposeDbl(&matrix);
+    }
+
+    const CurvePtr closed = makeCurve({4, 6, 1, {0, 1, 2, 3, 4, 5, 6}});
+    int first = -1;
+    VN_GenMatrixDbl *matrix = VN_nurbsMatrixBasisFunction(&closed->dir, 0.5, &first, 0);
+    EXPECT_EQ(first, 4);
+    VN_generalMatrixDisposeDbl(&matrix);
+}
