@@ -148,7 +148,8 @@ class Signals : public Session
         FILE *program = popen(command.c_str(), "r");
         int process = 0;
         EXPECT_EQ(fscanf(program, "%d", &process), 1);
-        while (hiddenFiles() == 0)
+        // The host first tries with a hidden file whether the folder can be written: that one goes at once.
+        for (int seen = 0; seen < 20; seen = hiddenFiles() ? seen + 1 : 0)
             usleep(1000);
         for (const int signal : signals) {
             kill(process, signal);
