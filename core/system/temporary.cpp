@@ -41,7 +41,10 @@ static void removeUnheld(const std::string &path)
     const std::string locked = isFolder ? path + lockName : path;
     const int file = open(locked.c_str(), O_RDWR | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
     if (file < 0) {
-        rmdir(path.c_str()); // only an empty one: its maker may be about to lock it, and then makes another
+        // An empty one: its maker may be about to lock it, and then makes another. Else its removal was cut short.
+        std::error_code ignored;
+        if (rmdir(path.c_str()) != 0 && errno == ENOTEMPTY && !fs::exists(locked, ignored))
+            fs::remove_all(path, ignored);
         return;
     }
 
@@ -70,6 +73,7 @@ static void tidy(const std::string &directory)
 // ---- Making one
 
 // False: it was taken for a left one before it was locked. Where there are no locks, nothing is ever tidied.
+// The caller has the guard since before it made the file, so that removeAll() misses none.
 bool Temporary::hold(const std::string &path, int opened)
 {
     flock(opened, LOCK_EX);
@@ -81,7 +85,6 @@ bool Temporary::hold(const std::string &path, int opened)
 
     name = path;
     descriptor = opened;
-    const std::lock_guard lock(guard);
     held.insert(name);
     return true;
 }
@@ -92,6 +95,7 @@ bool Temporary::makeFile(const std::string &directory)
 
     remove();
     tidy(directory);
+    const std::lock_guard lock(guard);
     for (;;) {
         // Another machine may have a process of the same number.
         const std::string path =
@@ -108,6 +112,7 @@ bool Temporary::makeFolder(const std::string &directory)
 {
     remove();
     tidy(directory);
+    const std::lock_guard lock(guard);
     for (;;) {
         std::string path = fs::path(directory) / (folderPrefix + "XXXXXX");
         if (!mkdtemp(path.data()))
@@ -126,16 +131,21 @@ bool Temporary::makeFolder(const std::string &directory)
 
 // ---- Its end
 
+void Temporary::forget()
+{
+    close(descriptor);
+    descriptor = -1;
+    held.erase(name);
+    name.clear();
+}
+
 void Temporary::release()
 {
     if (name.empty())
         return;
 
-    close(descriptor);
-    descriptor = -1;
     const std::lock_guard lock(guard);
-    held.erase(name);
-    name.clear();
+    forget();
 }
 
 void Temporary::remove()
@@ -143,16 +153,18 @@ void Temporary::remove()
     if (name.empty())
         return;
 
+    const std::lock_guard lock(guard);
     const std::string path = name;
-    release(); // over a network, a file that is open stays
+    forget(); // over a network, a file that is open stays
     std::error_code ignored;
     fs::remove_all(path, ignored);
 }
 
 void Temporary::removeAll()
 {
-    const std::lock_guard lock(guard);
+    guard.lock(); // for good: nobody makes another one
     std::error_code ignored;
     for (const std::string &path : held)
-        fs::remove_all(path, ignored);
+        for (int attempt = 0; attempt < 100 && fs::exists(path, ignored); attempt++)
+            fs::remove_all(path, ignored); // others may still write into it
 }

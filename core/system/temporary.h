@@ -23,10 +23,12 @@ class Temporary
     void remove();                                   // with all that is in it
     void release();                                  // it has another name now, and stays
 
-    static void removeAll(); // those of this process, which ends at once; from any thread
+    // Those of this process, which ends at once: who makes or removes one from now on waits for that. From any thread
+    static void removeAll();
 
   private:
     bool hold(const std::string &path, int opened);
+    void forget();
 
     std::string name;
     int descriptor = -1; // has the lock

@@ -148,8 +148,7 @@ class Signals : public Session
         FILE *program = popen(command.c_str(), "r");
         int process = 0;
         EXPECT_EQ(fscanf(program, "%d", &process), 1);
-        // The host first tries with a hidden file whether the folder can be written: that one goes at once.
-        for (int seen = 0; seen < 20; seen = hiddenFiles() ? seen + 1 : 0)
+        while (hiddenFiles("db/RENDER_PICTURES") == 0) // only a frame's folder: others come and go before
             usleep(1000);
         for (const int signal : signals) {
             kill(process, signal);
@@ -161,19 +160,20 @@ class Signals : public Session
         return WIFSIGNALED(status) ? WTERMSIG(status) : 0;
     }
 
-    static size_t hiddenFiles()
+    static size_t hiddenFiles(const char *place)
     {
         size_t count = 0;
-        for (const char *place : {"db/RENDER_PICTURES", "."})
-            for (const fs::directory_entry &entry : fs::directory_iterator(place))
-                count += entry.path().filename().native().starts_with(".");
+        for (const fs::directory_entry &entry : fs::directory_iterator(place))
+            count += entry.path().filename().native().starts_with(".");
         return count;
     }
+
+    static size_t hiddenFiles() { return hiddenFiles("db/RENDER_PICTURES") + hiddenFiles("."); }
 };
 
 TEST_F(Signals, EndTheProcessAsTheyAsk)
 {
-    const char *const quick = "640x480", *const endless = "8000x8000 --antialias 4";
+    const char *const quick = "1600x1200", *const endless = "8000x8000 --antialias 4";
     const struct {
         const char *size;
         std::initializer_list<int> signals;

@@ -75,13 +75,17 @@ TEST_F(Temporaries, OfKilledProcessesGoAndThoseOfLivingOnesStay)
 
 TEST_F(Temporaries, AreGoneWhenTheProcessEndsAtOnce)
 {
-    Temporary file, work, saved;
-    ASSERT_TRUE(file.makeFile(folder) && work.makeFolder(folder) && saved.makeFile(folder));
-    std::ofstream(work.path() + "/picture") << "half";
-    fs::rename(saved.path(), folder + "/whole");
-    saved.release();
-
-    Temporary::removeAll();
+    const auto end = [this] {
+        Temporary file, work, saved;
+        if (!file.makeFile(folder) || !work.makeFolder(folder) || !saved.makeFile(folder))
+            _exit(1);
+        std::ofstream(work.path() + "/picture") << "half";
+        fs::rename(saved.path(), folder + "/whole");
+        saved.release();
+        Temporary::removeAll();
+        _exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
     EXPECT_EQ(entries(), 1u);
     EXPECT_TRUE(fs::exists(folder + "/whole"));
 }
