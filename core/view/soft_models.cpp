@@ -1,7 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
-#include <optional>
 #include <vector>
 
 #include "core/deform/metaball.h"
@@ -114,77 +112,16 @@ static void drawSpline(VN_Spline *spline)
     VN_splineDispose(&line);
 }
 
-namespace
-{
-// Differences of a curve's samples, by which each further sample takes additions only.
-class Differences
-{
-  public:
-    Differences(__VN_NurbsCrv *curve, double from, double step) : rows(static_cast<size_t>(curve->dir.order))
-    {
-        const int order = curve->dir.order;
-        std::vector<VN_NurbsPoint> samples;
-        for (int j = 0; j < order; j++)
-            samples.push_back(VN_nurbsCrvValue4D(curve, from + j * step));
-        for (int m = 0; m < order; m++)
-            for (int j = 0; j <= m; j++) {
-                const double factor = ((m - j) % 2 ? -1 : 1) * static_cast<double>(vn_binom(m, j));
-                const VN_NurbsPoint &s = samples[static_cast<size_t>(j)];
-                const double parts[] = {s.x, s.y, s.z, s.w};
-                for (int i = 0; i < 4; i++)
-                    rows[static_cast<size_t>(m)].part[i] += factor * parts[i];
-            }
-    }
-
-    void step()
-    {
-        for (size_t m = 0; m + 1 < rows.size(); m++)
-            for (int i = 0; i < 4; i++)
-                rows[m].part[i] += rows[m + 1].part[i];
-    }
-
-    void emit(bool moves) const
-    {
-        const double *p = rows[0].part;
-        (moves ? VN_softmove : VN_softdraw)(static_cast<float>(p[0] / p[3]), static_cast<float>(p[1] / p[3]),
-                                            static_cast<float>(p[2] / p[3]));
-    }
-
-  private:
-    struct Row {
-        double part[4] = {};
-    };
-    std::vector<Row> rows;
-};
-} // namespace
-
 static void drawNurbsCurve(__VN_NurbsCrv *curve)
 {
-    const VN_NurbsDir &dir = curve->dir;
-    if (dir.order < 1 || dir.noPoints < dir.order || !dir.knots || !curve->points)
-        return;
-
-    double *counts = nullptr;
-    int spans = 0;
-    VN_samplesPerKnot(&curve->dir, curve->noStep, &counts, &spans);
-    const int base = dir.closed ? 0 : dir.order - 2;
-    std::optional<Differences> at;
-    for (int i = 0; counts && i < spans && base + i + 1 < dir.noKnots; i++) {
-        if (std::fabs(counts[i]) < 0.0001)
-            continue;
-        const double from = dir.knots[base + i], step = (dir.knots[base + i + 1] - from) / counts[i];
-        const bool first = !at;
-        at.emplace(curve, from, step);
-        if (first)
-            at->emit(true);
-        for (int j = 0; j < counts[i]; j++) {
-            at->emit(false);
-            at->step();
-        }
+    __VN_NurbsCrv *line = VN_nurbsCrvFlatten(curve);
+    const int count = line ? line->dir.noPoints : 0;
+    for (int i = 0; i < count + (line && line->dir.closed); i++) {
+        const VN_NurbsPoint &p = line->points[i % count];
+        (i ? VN_softdraw : VN_softmove)(static_cast<float>(p.x), static_cast<float>(p.y),
+                                        static_cast<float>(p.z));
     }
-    if (at)
-        at->emit(false);
-    std::free(counts);
+    VN_nurbsCrvDispose(&line);
 }
 
 static void drawFace(VN_Face *face)

@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "core/geometry/patch/patch_grid.h"
+#include "core/graphic/pick_piece.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
-#include "core/view/view.h"
 #include "platform/gl/gl.h"
 
 // The net of lines that shows a patch in the views. V lines cross U and run along V; U lines the other way round.
@@ -223,41 +223,16 @@ void VN_patchHit(VN_Patch *patch)
     });
 }
 
-// The sample that ends the line's first piece under the pointer, 0 none. Names have 16 bits, so a long line is drawn
-// in parts.
-static int pickedSample(__VN_Grafport *view, const float matrix[4][4], const VN_Vector *samples, int count)
-{
-    constexpr int most = 32767;
-    std::vector<short> records(2 * size_t(std::min(count, most)) + 2);
-
-    for (int start = 0; start + 1 < count; start += most) {
-        gl::initnames();
-        gl::pushmatrix();
-        gl::pick(records.data(), int(records.size()));
-        VN_setProjectionMatrix(view);
-        gl::multmatrix(matrix);
-        for (int i = 1; i <= most && start + i < count; ++i) {
-            gl::loadname(short(i));
-            drawLine(samples + start + i - 1, 2);
-        }
-        const int hits = gl::endpick(records.data());
-        VN_setProjectionMatrix(view);
-        gl::popmatrix();
-
-        if (hits != 0)
-            return start + records[1];
-    }
-    return 0;
-}
-
 int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit)
 {
     int before = 0, found = 0;
     eachLine(patch, [&](int, const VN_Vector *samples, const uint16_t *, int count) {
         if (found)
             return;
-        if (const int sample = pickedSample(view, matrix, samples, count)) {
-            *hit = before + sample;
+        const int piece =
+            vn_pickPiece(view, matrix, count - 1, [&](int piece) { drawLine(samples + piece, 2); });
+        if (piece >= 0) {
+            *hit = before + piece + 1;
             found = 1;
         }
         before += count;
