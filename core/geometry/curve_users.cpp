@@ -2,6 +2,11 @@
 
 #include <stdlib.h>
 
+#include "core/database/chapters.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
 #include "core/deform/wave.h"
 #include "core/geometry/spline.h"
@@ -76,6 +81,26 @@ int VN_splineIsPath(__VN_Model *model)
     const VN_GrafList *list = vn_currentGrafList();
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
         if (isUsedBy(node, model))
+            return 1;
+    return 0;
+}
+
+// An extrusion knows its profile first, then the curve along which it runs.
+int VN_splineIsInExtRel(__VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    __VN_Elem *elem = dict && model ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    if (!elem)
+        return 0;
+
+    const auto first = [&](__VN_Elem *from, int forward) {
+        return VN_elemdictFindRelatedElem(dict, from, forward, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
+                                          VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr);
+    };
+    for (__VN_Elem *surface = first(elem, 0); surface;
+         surface = VN_elemdictFindNextRelatedElem(dict, elem, 0, VN_RELGR_GEOM, VN_REL_EXTRUDED_SURFACE,
+                                                  VN_cid.id[VN_CHAP_MODELS], nullptr, nullptr))
+        if (first(surface, 1) != elem)
             return 1;
     return 0;
 }

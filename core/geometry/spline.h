@@ -38,6 +38,18 @@ enum VN_SplineType : int32_t {
 extern const char *const VN_splName[4];           // "LINEAR", "BEZIER", "BSPLINE", "CARDINAL"
 VN_SplineType vn_splineGetType(const char *text); // of such a name; cardinal for any other text
 
+// How the two handles of a bezier key go together
+enum VN_HandleConstraint : int16_t {
+    VN_HANDLES_UNSET,
+    VN_HANDLES_FREE,
+    VN_HANDLES_SYMMETRIC,
+    VN_HANDLES_MIRRORED, // symmetric too; of keys that were inserted
+    VN_HANDLES_ALIGNED   // opposite, each with a length of its own
+};
+
+// The segment that arrives at a bezier key
+enum VN_SegmentShape : int16_t { VN_SEGMENT_CURVED = 1, VN_SEGMENT_STRAIGHT };
+
 struct VN_Spline {
     char *name;      // owned, null in faces
     uint16_t flags;  // = 0x10 changed
@@ -49,8 +61,8 @@ struct VN_Spline {
     float tension;         // 0.5 for cardinal, set by who makes one
     int32_t step;          // = 10; samples a segment for display, linear 1; 16 bits in files
     float matrix[4][4];    // of step, type and tension: VN_splineUpdateMatrix
-    int32_t defConstraint; // = 2; for new keys
-    int32_t defSegment;    // = 1
+    int32_t defConstraint; // = VN_HANDLES_SYMMETRIC; for new keys
+    int32_t defSegment;    // = VN_SEGMENT_CURVED
     int32_t lengthStep;    // samples a segment of lengths
     float *lengths;        // owned arc lengths, lengthStep x segments + 1; null: to be made again
     int32_t path;          // 1 while a path f-curve has keys on it
@@ -62,8 +74,8 @@ struct VN_SplineKey {
     VN_Vector inHandle; // handles shape only bezier curves
     VN_Vector position;
     VN_Vector outHandle;
-    int16_t constraint; // 0 unset, 1 free, 2 symmetric, 3 like 2, 4 aligned
-    int16_t segment;    // of the arriving segment: 2 straight, else curved
+    int16_t constraint; // VN_HandleConstraint
+    int16_t segment;    // VN_SegmentShape
     // 0x1 tagged; 0x20 modified, drawn highlighted; 0x0F00 envelope colour, or 0x100, 0x200, 0x400
     // mirrors a tagged key across plane 0, 1, 2 and 0x800 in an odd half cycle; 0x8000 moved
     uint16_t flags;
@@ -169,7 +181,7 @@ void VN_splineDistanceToValueFrenet(VN_Spline *spline, float distance, VN_Vector
 VN_Spline *VN_splineConvertToLinear(VN_Spline *spline, int bySteps, int steps, float tolerance);
 VN_Spline *VN_splineConvertToBezier(VN_Spline *spline); // the same curve; null = too few keys
 void VN_splineCleanup(VN_Spline *spline);               // linear: drops keys on a straight line
-VN_Spline *VN_bezierExpand(VN_Spline *spline);          // handles become keys
+VN_Spline *VN_bezierExpand(VN_Spline *spline);          // handles become keys; null = no keys
 VN_Spline *VN_bezierShrink(VN_Spline *expanded);        // and back
 
 // 0 append, straight; 1 append; 2 move b by *offset and join; null = one is closed
@@ -197,7 +209,7 @@ int VN_bezierMovePoint(VN_Spline *spline, int index, const VN_Vector *point); //
 // ---- Use in the scene
 
 int VN_splineIsPath(__VN_Model *model);     // 1 = spline or NURBS curve in use as a path or for a deformation
-int VN_splineIsInExtRel(__VN_Model *model); // path of an extrusion
+int VN_splineIsInExtRel(__VN_Model *model); // 1 = an extrusion runs along it
 
 // ---- Crossings
 
@@ -214,6 +226,6 @@ void VN_splineDraw(VN_Spline *spline);
 void VN_splineDrawModif(VN_Spline *spline); // segments at keys with flag 0x20
 void VN_splineDrawStart(VN_Spline *spline); // start marker
 
-// 1 = hit; *hit = key + base
+// 1 = a segment is under the pointer; *hit = the key where it ends + base, nbKey + base where it closes the curve
 int VN_splineHit(__VN_Grafport *view, VN_Spline *spline, const float matrix[4][4], int base, int *hit);
 void vn_splineIndexToValue(VN_SplineType type, int nbKeys, int key, float *value); // parameter at a key

@@ -8,6 +8,7 @@
 #include "core/database/reldata.h"
 #include "core/deform/wave.h"
 #include "core/geometry/skinning.h"
+#include "core/geometry/spline.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/camera.h"
 #include "core/matter/light.h"
@@ -245,6 +246,16 @@ TEST_F(Construction, EndsWithAGenerator)
     EXPECT_EQ("", relations(elemOf(result)));
     for (__VN_Model *curve : curves)
         curve->type = VN_MODELTYPE_NULL;
+}
+
+TEST_F(Construction, TellsWhichCurvesExtrusionsRunAlong)
+{
+    EXPECT_EQ(0, VN_splineIsInExtRel(curves[1]));
+    VN_edModelSetExtrusion(result, curves[0], curves[1], nullptr);
+    EXPECT_EQ(0, VN_splineIsInExtRel(curves[0]));
+    EXPECT_EQ(1, VN_splineIsInExtRel(curves[1]));
+    VN_edModelSetExtrusion(addModel("second"), curves[2], curves[0], nullptr);
+    EXPECT_EQ(1, VN_splineIsInExtRel(curves[0])) << "and is a profile elsewhere";
 }
 
 TEST_F(Construction, FreezesWithoutTouchingHierarchies)

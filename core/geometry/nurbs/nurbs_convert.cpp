@@ -248,7 +248,7 @@ static VN_Spline *bezierOf(const std::vector<Piece> &pieces, const __VN_NurbsCrv
         const Piece &end = pieces.back();
         setKey(last, end.points[2], end.points[3], end.points[3] * 2.0f - end.points[2]);
         first.inHandle = first.position * 2.0f - first.outHandle;
-        first.constraint = last.constraint = 2;
+        first.constraint = last.constraint = VN_HANDLES_SYMMETRIC;
     }
     return finished(spline);
 }
@@ -263,8 +263,8 @@ VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve)
         for (int i = 0; spline && i < spline->nbKey; ++i) {
             const VN_Vector position = toFloat(vn_cartesian(curve->points[i]));
             setKey(spline->keys[i], position, position, position);
-            spline->keys[i].constraint = 2;
-            spline->keys[i].segment = 1;
+            spline->keys[i].constraint = VN_HANDLES_SYMMETRIC;
+            spline->keys[i].segment = VN_SEGMENT_CURVED;
         }
         return spline ? finished(spline) : nullptr;
     }
@@ -313,6 +313,44 @@ __VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve)
     }
     VN_knotsCrvReparametrization(linear);
     return linear;
+}
+
+__VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve)
+{
+    if (!curve || !curve->points || !vn_nurbsDirValid(&curve->dir))
+        return nullptr;
+
+    const VN_NurbsDir &dir = curve->dir;
+    const std::vector<double> params = vn_nurbsSampleParams(dir, curve->noStep);
+    const int count = int(params.size()) - (dir.closed ? 1 : 0);
+    __VN_NurbsCrv *line = count > 1 ? VN_nurbsCrvAllocate() : nullptr;
+    if (!line)
+        return nullptr;
+
+    line->points = VN_nurbsPointsAllocate(count);
+    line->dir.knots = vn_knotsAllocate(int(params.size()));
+    if (!line->points || !line->dir.knots) {
+        VN_nurbsCrvDispose(&line);
+        return nullptr;
+    }
+    line->dir.order = 2;
+    line->dir.noPoints = count;
+    line->dir.noKnots = int(params.size());
+    line->dir.closed = dir.closed;
+    std::copy(params.begin(), params.end(), line->dir.knots);
+    vn_nurbsDirSetRange(&line->dir);
+
+    constexpr uint32_t AT_KNOT = 0x10000, AT_MULTIPLE_KNOT = 0x100000;
+    for (int i = 0, knot = vn_firstKnot(dir), last = vn_lastKnot(dir); i < count; ++i) {
+        const VN_Dvector at = VN_nurbsCrvValue(curve, params[i], 0);
+        line->points[i] = {at.x, at.y, at.z, 1.0, 0};
+        while (knot < last && dir.knots[knot] < params[i] - NURBS_SAME)
+            ++knot;
+        if (knot < last && dir.knots[knot] < params[i] + NURBS_SAME)
+            line->points[i].flags =
+                dir.knots[knot + 1] - dir.knots[knot] > NURBS_SAME ? AT_KNOT : AT_KNOT | AT_MULTIPLE_KNOT;
+    }
+    return line;
 }
 
 void VN_nurbsConvertToFace(const __VN_NurbsCrv *curve, VN_Face *face)

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "core/geometry/cubic.h"
 #include "core/geometry/spline.h"
 #include "core/system/matrix.h"
@@ -25,9 +27,40 @@ static VN_Spline *newBezier(int closed, int step, int nbKeys)
 static void mirrorEndHandles(VN_Spline *spline)
 {
     VN_SplineKey &first = spline->keys[0], &last = spline->keys[spline->nbKey - 1];
-    first.constraint = last.constraint = 2;
+    first.constraint = last.constraint = VN_HANDLES_SYMMETRIC;
     first.inHandle = 2 * first.position - first.outHandle;
     last.outHandle = 2 * last.position - last.inHandle;
+}
+
+VN_Spline *VN_bezierExpand(VN_Spline *spline)
+{
+    if (spline->type != VN_SPLINETYPE_BEZIER)
+        return VN_splineCopy(spline);
+    if (spline->nbKey < 1)
+        return nullptr;
+
+    // Surfaces in files were made with thirds of so many digits.
+    constexpr float THIRD = 0.33333f, TWO_THIRDS = 0.66667f;
+    const int keys = spline->nbKey, points = spline->closed ? 3 * keys : 3 * keys - 2;
+    VN_Spline *expanded = newBezier(spline->closed, spline->step, points);
+    if (!expanded || expanded->nbKey == 0) {
+        VN_splineDispose(&expanded);
+        return nullptr;
+    }
+
+    for (int i = 0; i < keys; ++i) {
+        const VN_SplineKey &key = spline->keys[i], &next = spline->keys[(i + 1) % keys];
+        VN_SplineKey *point = &expanded->keys[3 * i];
+        point[0].position = key.position;
+        if (3 * i + 1 >= points)
+            break;
+
+        const bool isStraight = next.segment == VN_SEGMENT_STRAIGHT;
+        const VN_Vector chord = next.position - key.position;
+        point[1].position = isStraight ? key.position + THIRD * chord : key.outHandle;
+        point[2].position = isStraight ? key.position + TWO_THIRDS * chord : next.inHandle;
+    }
+    return expanded;
 }
 
 VN_Spline *VN_bezierShrink(VN_Spline *expanded)
@@ -65,8 +98,8 @@ static void bendStraight(const VN_Spline *source, VN_Spline *bezier)
         key.position = from;
         key.outHandle = from + 0.3333333f * chord;
         next.inHandle = from + 0.6666667f * chord;
-        next.segment = 2;
-        next.constraint = 1;
+        next.segment = VN_SEGMENT_STRAIGHT;
+        next.constraint = VN_HANDLES_FREE;
     }
 }
 
@@ -88,8 +121,8 @@ static void bendWindows(const VN_Spline *source, VN_Spline *bezier)
         key.position = toVector(weightedSum(change[0], window));
         key.outHandle = toVector(weightedSum(change[1], window));
         bezier->keys[(i + 1) % bezier->nbKey].inHandle = toVector(weightedSum(change[2], window));
-        key.constraint = 2;
-        key.segment = 1;
+        key.constraint = VN_HANDLES_SYMMETRIC;
+        key.segment = VN_SEGMENT_CURVED;
     }
 }
 
@@ -113,6 +146,43 @@ VN_Spline *VN_splineConvertToBezier(VN_Spline *spline)
     return bezier;
 }
 
+// ---- Constraints and segments as the handles have them
+
+static bool isNearZero(const VN_Dvector &v)
+{
+    constexpr double NEAR = 0.01;
+    return std::fabs(v.x) <= NEAR && std::fabs(v.y) <= NEAR && std::fabs(v.z) <= NEAR;
+}
+
+static int16_t constraintOf(const VN_SplineKey &key)
+{
+    if (isNearZero(2.0 * toDouble(key.position) - toDouble(key.inHandle) - toDouble(key.outHandle)))
+        return VN_HANDLES_SYMMETRIC;
+    const bool aligned = VN_pointsColinearDelta(&key.inHandle, &key.position, &key.outHandle);
+    return aligned ? VN_HANDLES_ALIGNED : VN_HANDLES_FREE;
+}
+
+// Its handles lie at the thirds of the chord.
+static bool isStraight(const VN_SplineKey &from, const VN_SplineKey &to)
+{
+    const VN_Dvector start = toDouble(from.position), end = toDouble(to.position);
+    return isNearZero(3.0 * toDouble(from.outHandle) - 2.0 * start - end) &&
+           isNearZero(3.0 * toDouble(to.inHandle) - start - 2.0 * end);
+}
+
+void VN_bezierSetMaximumConstraint(VN_Spline *spline)
+{
+    if (spline->type != VN_SPLINETYPE_BEZIER)
+        return;
+
+    for (int i = 0; i < spline->nbKey; ++i) {
+        VN_SplineKey &key = spline->keys[i];
+        key.constraint = constraintOf(key);
+        if ((i > 0 || spline->closed) && isStraight(spline->keys[i > 0 ? i - 1 : spline->nbKey - 1], key))
+            key.segment = VN_SEGMENT_STRAIGHT;
+    }
+}
+
 // ---- Points and handles in a row: three for each key
 
 static VN_Vector &handlePoint(VN_SplineKey &key, int part)
@@ -129,9 +199,9 @@ void VN_bezierGetPoint(VN_Spline *spline, int index, VN_Vector *point)
 // The other handle as the key's constraint wants it
 static VN_Vector opposite(const VN_SplineKey &key, const VN_Vector &handle, const VN_Vector &other)
 {
-    if (key.constraint == 2 || key.constraint == 3)
+    if (key.constraint == VN_HANDLES_SYMMETRIC || key.constraint == VN_HANDLES_MIRRORED)
         return 2 * key.position - handle;
-    if (key.constraint != 4)
+    if (key.constraint != VN_HANDLES_ALIGNED)
         return other;
 
     VN_Vector away = key.position - handle;

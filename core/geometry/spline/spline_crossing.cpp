@@ -167,7 +167,7 @@ static int insertCrossings(VN_Spline *spline, std::vector<Crossing> crossings)
             // Both sides of the new key bend as they did only while no handle follows another.
             if (spline->type == VN_SPLINETYPE_BEZIER)
                 for (int i = 0; i < 3; ++i)
-                    spline->keys[(segment + i) % spline->nbKey].constraint = 1;
+                    spline->keys[(segment + i) % spline->nbKey].constraint = VN_HANDLES_FREE;
         }
     }
 

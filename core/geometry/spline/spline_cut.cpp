@@ -104,8 +104,9 @@ static int16_t constraintOf(const VN_SplineKey &key)
 {
     const VN_Vector bend = 2 * key.position - key.inHandle - key.outHandle;
     if (std::max({std::abs(bend.x), std::abs(bend.y), std::abs(bend.z)}) <= 0.0001f)
-        return 2;
-    return VN_pointsColinear(&key.inHandle, &key.position, &key.outHandle) ? 4 : 1;
+        return VN_HANDLES_SYMMETRIC;
+    return VN_pointsColinear(&key.inHandle, &key.position, &key.outHandle) ? VN_HANDLES_ALIGNED
+                                                                           : VN_HANDLES_FREE;
 }
 
 VN_Spline *VN_bezierMerge(VN_Spline *a, VN_Spline *b, int mode, VN_Vector *offset)
@@ -120,7 +121,7 @@ VN_Spline *VN_bezierMerge(VN_Spline *a, VN_Spline *b, int mode, VN_Vector *offse
 
     numberBehind(b->nbKey, a->nbKey - joins);
     if (mode == 0)
-        merged->keys[a->nbKey].segment = 2;
+        merged->keys[a->nbKey].segment = VN_SEGMENT_STRAIGHT;
     if (!joins)
         return merged;
 

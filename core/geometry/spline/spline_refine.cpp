@@ -17,14 +17,14 @@ int vn_splineSplit(VN_Spline *spline, int segment, float t)
         return VN_splineAddPoint(spline, segment + 1, &point) != nullptr;
     }
 
-    const bool isStraight = spline->keys[(segment + 1) % spline->nbKey].segment == 2;
+    const bool isStraight = spline->keys[(segment + 1) % spline->nbKey].segment == VN_SEGMENT_STRAIGHT;
     if (isStraight) {
         const VN_Vector point = between(p[0], p[3], t);
         VN_SplineKey *key = VN_splineAddPoint(spline, segment + 1, &point);
         if (!key)
             return 0;
-        key->constraint = 1;
-        key->segment = 2;
+        key->constraint = VN_HANDLES_FREE;
+        key->segment = VN_SEGMENT_STRAIGHT;
         VN_splineTouch(spline);
         return 1;
     }
@@ -39,8 +39,8 @@ int vn_splineSplit(VN_Spline *spline, int segment, float t)
 
     key->inHandle = ab;
     key->outHandle = bc;
-    key->constraint = 3;
-    key->segment = 1;
+    key->constraint = VN_HANDLES_MIRRORED;
+    key->segment = VN_SEGMENT_CURVED;
     spline->keys[segment].outHandle = a;
     spline->keys[(segment + 2) % spline->nbKey].inHandle = c;
 

@@ -127,7 +127,7 @@ void vn_splineSegmentPoints(const VN_Spline *spline, int segment, VN_Vector poin
     }
 
     const VN_SplineKey &start = key(0), &end = key(1);
-    const bool isStraight = end.segment == 2;
+    const bool isStraight = end.segment == VN_SEGMENT_STRAIGHT;
     points[0] = start.position;
     points[1] = isStraight ? between(start.position, end.position, 0.6666667, 0.3333333) : start.outHandle;
     points[2] = isStraight ? between(start.position, end.position, 0.3333333, 0.6666667) : end.inHandle;

@@ -191,8 +191,8 @@ static int nbDrawnSegments(const VN_Spline *spline)
 // Those that a segment adds; its start belongs to the one before it.
 static int nbSamples(const VN_Spline *spline, int segment)
 {
-    const bool straight =
-        spline->type == VN_SPLINETYPE_BEZIER && spline->keys[segment + 1].segment == 2; // its end alone
+    const bool straight = spline->type == VN_SPLINETYPE_BEZIER &&
+                          spline->keys[segment + 1].segment == VN_SEGMENT_STRAIGHT; // its end alone
     return straight ? 1 : std::max(spline->step, 1);
 }
 
