@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdlib.h>
 
+#include "core/geometry/nurbs/nurbs_lines.h"
 #include "core/geometry/trim/bez_patch.h"
 #include "core/geometry/trim/composite.h"
 #include "core/system/alloc.h"
@@ -123,7 +124,7 @@ VN_NurbsSrf *VN_nurbsSrfAllocate()
     return srf;
 }
 
-static void disposeDisplayLines(VN_NurbsSrf *srf)
+void vn_nurbsSrfDropLines(VN_NurbsSrf *srf)
 {
     for (int i = 0; i < srf->noLines; ++i)
         free(srf->lines[i].points);
@@ -140,7 +141,7 @@ void vn_nurbsSrfDropBezierPatches(VN_NurbsSrf *srf)
 
 void VN_nurbsSrfDisposeLines(VN_NurbsSrf *srf)
 {
-    disposeDisplayLines(srf);
+    vn_nurbsSrfDropLines(srf);
     vn_nurbsSrfDropBezierPatches(srf);
 }
 
@@ -155,13 +156,13 @@ static void disposeComposites(VN_NurbsCompCrv **&composites, int32_t &count)
 
 void VN_nurbsSrfTrmDispose(VN_NurbsSrf **srf)
 {
-    disposeDisplayLines(*srf);
+    vn_nurbsSrfDropLines(*srf);
     disposeComposites((*srf)->trims, (*srf)->noTrims);
 }
 
 void VN_nurbsSrfProjDispose(VN_NurbsSrf **srf)
 {
-    disposeDisplayLines(*srf);
+    vn_nurbsSrfDropLines(*srf);
     disposeComposites((*srf)->projs, (*srf)->noProjs);
 }
 
@@ -212,6 +213,7 @@ int VN_nurbsSrfAddTrim(VN_NurbsSrf *srf, const VN_NurbsCompCrv *trim)
         return 0;
     }
 
+    vn_nurbsSrfDropLines(srf);
     srf->trims = static_cast<VN_NurbsCompCrv **>(grown);
     srf->trims[srf->noTrims++] = copy;
     return 1;

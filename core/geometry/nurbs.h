@@ -127,9 +127,19 @@ struct VN_NurbsSrf {
     GenTree *bezPatches;
 };
 
-// A display line. The lines of constant u come first (VN_nurbsSrfNoVlines), then those of constant v
-// (VN_nurbsSrfNoUlines), then one a projected curve
+enum VN_NurbsLineKind : int32_t {
+    VN_LINE_NONE = -1,
+    VN_LINE_CONSTANT_U,
+    VN_LINE_CONSTANT_V,
+    VN_LINE_TRIM,
+    VN_LINE_PROJECTED
+};
+
+// A display line, in the order of the kinds. Without trims there are VN_nurbsSrfNoVlines of constant u and
+// VN_nurbsSrfNoUlines of constant v. With trims only what is left of them, in pieces from one crossing to the next
 struct VN_NurbsLine {
+    VN_NurbsLineKind kind;
+    int32_t curve;               // of the surface's trims, -1 its own border, or of its projected curves
     int32_t noPoints;            // 0 = not computed
     int32_t dirty;               // 1 = recompute only the next range
     int32_t firstSpan, lastSpan; // of the direction along the line, from 0; may wrap in a closed one
@@ -138,7 +148,7 @@ struct VN_NurbsLine {
 
 struct VN_NurbsLinePoint {
     double u, v;
-    double x, y, z; // untrimmed surfaces: the line's own parameter first, in both families
+    double x, y, z;
 };
 
 // Parametrisation, `uniformity`: 0 "UNIFORM" (knots kept; whole numbers when there are none), 1 "OPEN UNIFORM"
@@ -359,7 +369,8 @@ VN_Spline *VN_nurbsCrvConvertToBezier(const __VN_NurbsCrv *curve);
 __VN_NurbsCrv *VN_nurbsCrvConvertToLinear(const __VN_NurbsCrv *curve); // by its own noStep
 VN_NurbsSrf *VN_nurbsSrfConvertToLinear(const VN_NurbsSrf *srf);       // by its own samples a span
 
-// polyline whose knots are the parameters, for trimming
+// Polyline through the samples of display, for trimming: its knots are their parameters, its points tell knots of the
+// curve
 __VN_NurbsCrv *VN_nurbsCrvFlatten(__VN_NurbsCrv *curve);
 
 // reversed COPY as the only contour: the curve stays the caller's
@@ -379,16 +390,17 @@ void VN_nurbsSrfDraw(VN_NurbsSrf *srf, int unused);
 void VN_nurbsSrfDrawControlMesh(VN_NurbsSrf *srf);
 void VN_nurbsCrvDraw(__VN_NurbsCrv *curve);
 
-// 1 = hit; *hit = SAMPLE, no control point
+// 1 = hit; *hit = SAMPLE, no control point; of order 2 a leg of the polygon
 int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix[4][4], int *hit);
 
-// over all lines
+// *hit = place among the points of all lines
 int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][4], int *hit);
 
-// kind 0 line of constant u, 1 of constant v, 2 trim, 3 projected, -1; along 1: place on the line
+// What such a place lies on: *kind is a VN_NurbsLineKind. For lines of constant u and v *param is that constant, or with
+// `along` the place on the line; for the others *curve is an index, of trims among VN_nurbsTrimRemvPtsOnBorder
 void VN_nurbsSrfIndHit(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
 
-// the same for trimmed surfaces; trim: index among VN_nurbsTrimRemvPtsOnBorder
+// the same, for trimmed surfaces alone
 void vn_trmSrfHitInd(VN_NurbsSrf *srf, int hit, int along, int *kind, int *curve, double *param);
 
 // ---- Arc length

@@ -110,7 +110,7 @@ int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam
 
     const VN_NurbsDir &dir = curve->dir;
     if (!byParam) {
-        const std::vector<double> samples = vn_nurbsSampleParams(dir, curve->noStep);
+        const std::vector<double> samples = vn_nurbsShownParams(dir, curve->noStep);
         if (*index < 0 || *index >= int(samples.size()))
             return 0;
         *u = samples[size_t(*index)];
@@ -135,8 +135,7 @@ int VN_nurbsCrvIndexHit(__VN_NurbsCrv *curve, int *index, double *u, int byParam
 
 // --- out
 
-// The knots without the one that belongs to a control point, inside the range where the direction is open
-static double *knotsWithout(const VN_NurbsDir &dir, int point)
+double *vn_nurbsKnotsWithout(const VN_NurbsDir &dir, int point)
 {
     const int count = dir.noKnots, ends = dir.closed ? 0 : dir.order - 1;
     double *knots = vn_knotsAllocate(count - 1);
@@ -167,8 +166,37 @@ void VN_nurbsCrvDeletePoint(__VN_NurbsCrv *curve, int index)
 
     if (dir.noPoints >= dir.order) {
         const bool keeps = curve->uniformity == KEEPS_KNOTS && dir.order > 2 && dir.knots;
-        takeKnots(dir, keeps ? knotsWithout(dir, index) : nullptr, dir.noKnots - 1);
+        takeKnots(dir, keeps ? vn_nurbsKnotsWithout(dir, index) : nullptr, dir.noKnots - 1);
         VN_knotsCrvReparametrization(curve);
     }
     vn_nurbsCrvDropLengths(curve);
+}
+
+int VN_crvDeleteTagPoints(__VN_NurbsCrv *curve)
+{
+    constexpr uint32_t TAGGED = 0x1;
+    VN_NurbsDir &dir = curve->dir;
+    const auto isTagged = [](const VN_NurbsPoint &point) { return (point.flags & TAGGED) != 0; };
+    if (!curve->points || std::none_of(curve->points, curve->points + dir.noPoints, isTagged))
+        return 0;
+
+    // From the end on: the numbers of the others stay.
+    for (int i = dir.noPoints - 1; curve->pathKeys && i >= 0; --i)
+        if (isTagged(curve->points[i]))
+            vn_pathPointDeleted(curve, i);
+
+    int kept = 0;
+    for (int i = 0; i < dir.noPoints; ++i) {
+        const bool goes = isTagged(curve->points[i]);
+        if (VN_gblIndex)
+            VN_gblIndex[i] = goes ? -1 : kept;
+        if (!goes)
+            curve->points[kept++] = curve->points[i];
+    }
+    dir.noPoints = kept;
+
+    takeKnots(dir, nullptr, 0);
+    VN_knotsCrvReparametrization(curve);
+    vn_nurbsCrvDropLengths(curve);
+    return 1;
 }

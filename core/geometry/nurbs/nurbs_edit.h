@@ -30,6 +30,10 @@ void vn_nurbsSrfClamp(VN_NurbsSrf *srf, int direction);
 // it lie on the curve; 1 only in closed directions
 void vn_nurbsBezierKnots(VN_NurbsDir *dir, int onCurve);
 
+// New knots without the one that belongs to a control point, row or column; inside the range where the direction is
+// open
+double *vn_nurbsKnotsWithout(const VN_NurbsDir &dir, int point);
+
 // The control point that weighs most at u
 int vn_nurbsCrvHeaviestPoint(const __VN_NurbsCrv *curve, double u);
 

@@ -80,6 +80,12 @@ double vn_nurbsBeforeCrease(const VN_NurbsDir &dir,
 
 std::vector<double> vn_nurbsSampleParams(const VN_NurbsDir &dir, int64_t steps); // empty when far too many
 
+// Where the views draw corners: what is straight has them at its knots only
+inline std::vector<double> vn_nurbsShownParams(const VN_NurbsDir &dir, int steps)
+{
+    return vn_nurbsSampleParams(dir, dir.order == 2 ? 1 : steps);
+}
+
 // The position. Where nearly no weight is left, the stored numbers themselves
 inline VN_Dvector vn_cartesian(const VN_NurbsPoint &point)
 {

@@ -72,9 +72,10 @@ static void addTrim(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, vn_Loop
     loops->ends.push_back(int(points.size()));
 }
 
-vn_Loops vn_trimLoops(const VN_NurbsSrf &srf)
+vn_Loops vn_trimLoops(const VN_NurbsSrf &srf, std::vector<int> *trims)
 {
     vn_Loops loops;
+    std::vector<int> numbers;
     const bool bounded = std::any_of(srf.trims, srf.trims + srf.noTrims,
                                      [](const VN_NurbsCompCrv *trim) { return trim && trim->boundary; });
     if (srf.autoBorder || !bounded) {
@@ -89,10 +90,15 @@ vn_Loops vn_trimLoops(const VN_NurbsSrf &srf)
                         {last(srf.uDir), last(srf.vDir)},
                         {first(srf.uDir), last(srf.vDir)}};
         loops.ends = {4};
+        numbers = {srf.autoBorder ? 0 : -1};
     }
-    for (int i = srf.autoBorder ? 1 : 0; i < srf.noTrims; ++i)
+    for (int i = srf.autoBorder ? 1 : 0; i < srf.noTrims; ++i) {
         if (srf.trims[i])
             addTrim(srf, *srf.trims[i], &loops);
+        numbers.resize(loops.ends.size(), i);
+    }
+    if (trims)
+        *trims = std::move(numbers);
     return loops;
 }
 

@@ -1,0 +1,162 @@
+#include "core/geometry/nurbs/nurbs_lines.h"
+
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/system/alloc.h"
+
+// The display lines of a surface get their points: all, or those on the stretches that a moved control point has marked.
+
+static constexpr uint32_t STALE = 0x20000000, REBUILD = 0x80000000;
+
+VN_NurbsLine vn_nurbsNewLine(VN_NurbsLineKind kind, int curve, size_t noPoints)
+{
+    VN_NurbsLine line = {};
+    line.kind = kind;
+    line.curve = curve;
+    line.points = static_cast<VN_NurbsLinePoint *>(VN_malloc(noPoints * sizeof(VN_NurbsLinePoint)));
+    line.noPoints = line.points ? int32_t(noPoints) : 0;
+    return line;
+}
+
+std::vector<vn_LinePlace> vn_nurbsLinePlaces(const VN_NurbsDir &dir, int perSpan)
+{
+    std::vector<vn_LinePlace> places;
+    const int first = vn_firstKnot(dir), last = vn_lastKnot(dir);
+    for (int knot = first; knot < last; ++knot) {
+        // The lines from a knot that is there several times stand at the first of these.
+        const double start = dir.knots[knot];
+        if (knot > first && start - dir.knots[knot - 1] < NURBS_SAME)
+            continue;
+        int next = knot + 1;
+        while (next < last && dir.knots[next] - start < NURBS_SAME)
+            ++next;
+
+        const double step = (dir.knots[next] - start) / perSpan;
+        for (int i = 0; i < perSpan && (i == 0 || step >= NURBS_SAME); ++i)
+            places.push_back({(knot - first) * perSpan + i, start + i * step});
+    }
+    if (!dir.closed && (places.empty() || dir.knots[last] - places.back().at >= NURBS_SAME))
+        places.push_back({(last - first) * perSpan, dir.knots[last]});
+    return places;
+}
+
+namespace
+{
+// The samples along a direction and what its control points weigh there: the same for all lines that run along it
+class Samples
+{
+  public:
+    Samples(const VN_NurbsDir &dir, int steps) : order(dir.order), params(vn_nurbsShownParams(dir, steps))
+    {
+        weights.resize(params.size() * size_t(order));
+        for (size_t i = 0; i < params.size(); ++i) {
+            const vn_NurbsSpan span(dir, params[i]);
+            span.weights(0, &weights[i * size_t(order)]);
+            firsts.push_back(span.first);
+            spans.push_back(span.span - vn_firstKnot(dir));
+        }
+    }
+
+    size_t count() const { return params.size(); }
+    double at(size_t i) const { return params[i]; }
+    int span(size_t i) const { return spans[i]; } // from 0
+    VN_Dvector place(const __VN_NurbsCrv &line, size_t i) const
+    {
+        return vn_cartesian(
+            vn_nurbsMix(line.points, 1, line.dir.noPoints, firsts[i], &weights[i * size_t(order)], order));
+    }
+
+  private:
+    int order;
+    std::vector<double> params, weights;
+    std::vector<int> firsts, spans;
+};
+} // namespace
+
+static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at, const Samples &samples,
+                       VN_NurbsLine *line)
+{
+    // New, or sampled in other steps so far
+    const bool whole = size_t(line->noPoints) != samples.count();
+    if (whole) {
+        free(line->points);
+        *line = vn_nurbsNewLine(kind, -1, samples.count());
+        line->lastSpan = samples.span(samples.count() - 1);
+    }
+    if (line->noPoints == 0 || (!whole && !line->dirty))
+        return;
+
+    const bool ofU = kind == VN_LINE_CONSTANT_U;
+    __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(&srf, at, ofU ? 0 : 1, 0);
+    const int first = line->firstSpan, last = line->lastSpan;
+    for (size_t i = 0; curve && i < samples.count(); ++i) {
+        const int span = samples.span(i);
+        if (first <= last ? span < first || span > last : span < first && span > last)
+            continue;
+        const VN_Dvector place = samples.place(*curve, i);
+        const double along = samples.at(i);
+        line->points[i] = {ofU ? at : along, ofU ? along : at, place.x, place.y, place.z};
+    }
+    VN_nurbsCrvDispose(&curve);
+    line->dirty = 0;
+}
+
+static void updateFamily(VN_NurbsSrf *srf, VN_NurbsLineKind kind)
+{
+    const bool ofU = kind == VN_LINE_CONSTANT_U;
+    const Samples samples(ofU ? srf->vDir : srf->uDir, ofU ? srf->vNoStep : srf->uNoStep);
+    if (samples.count() < 2)
+        return;
+
+    VN_NurbsLine *lines = srf->lines + (ofU ? 0 : VN_nurbsSrfNoVlines(srf));
+    for (const vn_LinePlace &place :
+         vn_nurbsLinePlaces(ofU ? srf->uDir : srf->vDir, ofU ? srf->vCurveDraw : srf->uCurveDraw))
+        updateLine(*srf, kind, place.at, samples, &lines[place.slot]);
+}
+
+// Files can ask for any number of lines.
+static bool isDrawable(const VN_NurbsSrf &srf)
+{
+    constexpr double MOST = 1 << 22; // points
+    const double knots = double(srf.uDir.noKnots) * srf.vDir.noKnots;
+    return srf.points && vn_nurbsDirValid(&srf.uDir) && vn_nurbsDirValid(&srf.vDir) && srf.uCurveDraw > 0 &&
+           srf.vCurveDraw > 0 && knots * srf.vCurveDraw * std::max(srf.vNoStep, 1) <= MOST &&
+           knots * srf.uCurveDraw * std::max(srf.uNoStep, 1) <= MOST;
+}
+
+static bool makeLines(VN_NurbsSrf *srf, size_t count)
+{
+    vn_nurbsSrfDropLines(srf);
+    srf->lines = static_cast<VN_NurbsLine *>(VN_calloc(count, sizeof(VN_NurbsLine)));
+    srf->noLines = srf->lines ? int32_t(count) : 0;
+    return srf->lines;
+}
+
+void VN_nurbSrfUpdateLines(VN_NurbsSrf *srf)
+{
+    const bool anew = srf->flags & REBUILD;
+    srf->flags &= ~(STALE | REBUILD);
+    if (!isDrawable(*srf))
+        return vn_nurbsSrfDropLines(srf);
+
+    if (srf->noTrims > 0) {
+        const std::vector<VN_NurbsLine> lines = vn_nurbsTrimmedLines(*srf);
+        if (!makeLines(srf, lines.size() + size_t(srf->noProjs)))
+            return;
+        std::copy(lines.begin(), lines.end(), srf->lines);
+    } else {
+        const int count = VN_nurbsSrfNoVlines(srf) + VN_nurbsSrfNoUlines(srf) + srf->noProjs;
+        if ((anew || srf->noLines != count) && !makeLines(srf, size_t(count)))
+            return;
+        updateFamily(srf, VN_LINE_CONSTANT_U);
+        updateFamily(srf, VN_LINE_CONSTANT_V);
+    }
+
+    for (int i = 0; i < srf->noProjs; ++i) {
+        VN_NurbsLine &line = srf->lines[srf->noLines - srf->noProjs + i];
+        free(line.points);
+        line = vn_nurbsProjectedLine(*srf, i);
+    }
+}

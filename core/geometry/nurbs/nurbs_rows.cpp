@@ -1,0 +1,60 @@
+#include <algorithm>
+#include <stdlib.h>
+#include <utility>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+
+// Rows and columns leave a surface, which changes its shape.
+
+// Trims and projected curves keep their place between the ends of the range.
+static void stretchCurvesOn(VN_NurbsSrf *srf, const VN_NurbsDir &uBefore, const VN_NurbsDir &vBefore)
+{
+    const auto stretched = [](double at, const VN_NurbsDir &from, const VN_NurbsDir &to) {
+        return to.start + (at - from.start) * ((to.end - to.start) / (from.end - from.start));
+    };
+    const auto stretch = [&](VN_NurbsCompCrv *composite) {
+        vn_nurbsCompMove(composite, [&](double u, double v) {
+            return VN_Dpoint2D{stretched(u, uBefore, srf->uDir), stretched(v, vBefore, srf->vDir)};
+        });
+    };
+    std::for_each_n(srf->trims, srf->noTrims, stretch);
+    std::for_each_n(srf->projs, srf->noProjs, stretch);
+}
+
+int VN_nurbsSrfDeleteRow(VN_NurbsSrf *srf, int point, int column)
+{
+    if (point < 0 || point >= srf->noPoints)
+        return 0;
+
+    VN_NurbsDir &dir = column ? srf->uDir : srf->vDir;
+    const int columns = srf->uDir.noPoints, gone = column ? point % columns : point / columns;
+    double *knots =
+        dir.noPoints > dir.order && vn_nurbsDirFilled(dir) ? vn_nurbsKnotsWithout(dir, gone) : nullptr;
+    if (!knots)
+        return 0;
+
+    int kept = 0;
+    for (int i = 0; i < srf->noPoints; ++i) {
+        const bool goes = (column ? i % columns : i / columns) == gone;
+        if (VN_gblIndex)
+            VN_gblIndex[i] = goes ? -1 : kept;
+        if (!goes)
+            srf->points[kept++] = srf->points[i];
+    }
+    srf->noPoints = kept;
+
+    const VN_NurbsDir uBefore = srf->uDir, vBefore = srf->vDir;
+    free(dir.knots);
+    dir.knots = knots;
+    --dir.noKnots;
+    --dir.noPoints;
+
+    const int trims = std::exchange(srf->noTrims, 0), projs = std::exchange(srf->noProjs, 0);
+    VN_knotsSrfReparametrization(srf);
+    srf->noTrims = trims;
+    srf->noProjs = projs;
+    stretchCurvesOn(srf, uBefore, vBefore);
+    return 1;
+}

@@ -1,0 +1,254 @@
+#include "core/geometry/nurbs/nurbs_lines.h"
+
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/trim_loops.h"
+#include "core/system/alloc.h"
+
+// Lines on a surface that end somewhere inside: those of constant u and v where trims cut them off, the trims themselves
+// and the projected curves.
+
+namespace
+{
+// Where the surface bends as it is displayed, and where lines cross it. Curves on it get a corner at each of these
+// places: so they lie on it, and trims meet the lines that they cut off.
+struct Grid {
+    std::vector<double> u, v;
+
+    explicit Grid(const VN_NurbsSrf &srf)
+        : u(places(srf.uDir, srf.uNoStep, srf.vCurveDraw)), v(places(srf.vDir, srf.vNoStep, srf.uCurveDraw))
+    {
+    }
+
+    static std::vector<double> places(const VN_NurbsDir &dir, int steps, int lines)
+    {
+        std::vector<double> all = vn_nurbsShownParams(dir, steps);
+        for (const vn_LinePlace &line : vn_nurbsLinePlaces(dir, lines))
+            all.push_back(line.at);
+        std::sort(all.begin(), all.end());
+        return all;
+    }
+};
+} // namespace
+
+static VN_Dpoint2D flipped(const VN_Dpoint2D &point)
+{
+    return {point.v, point.u};
+}
+
+// v where the way from a to b has this u
+static double crossing(double u, const VN_Dpoint2D &a, const VN_Dpoint2D &b)
+{
+    return a.v + (u - a.u) * ((b.v - a.v) / (b.u - a.u));
+}
+
+// a and the corners on the way to b
+static void addEdge(const VN_Dpoint2D &a, const VN_Dpoint2D &b, const Grid &grid,
+                    std::vector<VN_Dpoint2D> *points)
+{
+    const auto eachBetween = [](const std::vector<double> &places, double from, double to, auto take) {
+        const auto [low, high] = std::minmax(from, to);
+        for (auto at = std::upper_bound(places.begin(), places.end(), low); at != places.end() && *at < high;
+             ++at)
+            take(*at);
+    };
+    const size_t first = points->size();
+    points->push_back(a);
+    eachBetween(grid.u, a.u, b.u, [&](double u) { points->push_back({u, crossing(u, a, b)}); });
+    eachBetween(grid.v, a.v, b.v, [&](double v) {
+        points->push_back({crossing(v, flipped(a), flipped(b)), v});
+    });
+
+    const auto way = [&](const VN_Dpoint2D &point) {
+        return std::fabs(point.u - a.u) + std::fabs(point.v - a.v);
+    };
+    std::sort(points->begin() + int64_t(first) + 1, points->end(),
+              [&](const VN_Dpoint2D &c, const VN_Dpoint2D &d) { return way(c) < way(d); });
+}
+
+static VN_NurbsLine lineThrough(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, int curve,
+                                const std::vector<VN_Dpoint2D> &points)
+{
+    VN_NurbsLine line = vn_nurbsNewLine(kind, curve, points.size());
+    for (int i = 0; i < line.noPoints; ++i) {
+        const double u = std::clamp(points[i].u, srf.uDir.start, srf.uDir.end);
+        const double v = std::clamp(points[i].v, srf.vDir.start, srf.vDir.end);
+        const VN_Dvector at = VN_nurbsSrfValue(&srf, u, v);
+        line.points[i] = {u, v, at.x, at.y, at.z};
+    }
+    return line;
+}
+
+// --- what trims leave of the lines of constant u or v
+
+namespace
+{
+// The lines of one kind
+struct Family {
+    const VN_NurbsSrf &srf;
+    VN_NurbsLineKind kind;
+    std::vector<double> cuts;    // where those of the other kind cross them
+    std::vector<double> samples; // where they bend
+
+    Family(const VN_NurbsSrf &srf, VN_NurbsLineKind kind)
+        : srf(srf), kind(kind), samples(vn_nurbsShownParams(along(), ofU() ? srf.vNoStep : srf.uNoStep))
+    {
+        for (const vn_LinePlace &place : vn_nurbsLinePlaces(along(), ofU() ? srf.uCurveDraw : srf.vCurveDraw))
+            cuts.push_back(place.at);
+    }
+
+    bool ofU() const { return kind == VN_LINE_CONSTANT_U; }
+    const VN_NurbsDir &across() const { return ofU() ? srf.uDir : srf.vDir; }
+    const VN_NurbsDir &along() const { return ofU() ? srf.vDir : srf.uDir; }
+
+    // Lines on the border are those of the trims there.
+    std::vector<double> places() const
+    {
+        std::vector<double> inside;
+        for (const vn_LinePlace &place :
+             vn_nurbsLinePlaces(across(), ofU() ? srf.vCurveDraw : srf.uCurveDraw))
+            if (place.at > across().start + NURBS_SAME && place.at < across().end - NURBS_SAME)
+                inside.push_back(place.at);
+        return inside;
+    }
+
+    VN_NurbsLine piece(const __VN_NurbsCrv &curve, double at, double from, double to) const
+    {
+        const auto first = std::upper_bound(samples.begin(), samples.end(), from + NURBS_SAME),
+                   last = std::lower_bound(first, samples.end(), to - NURBS_SAME);
+        std::vector<double> params = {from};
+        params.insert(params.end(), first, last);
+        params.push_back(to);
+
+        VN_NurbsLine line = vn_nurbsNewLine(kind, -1, params.size());
+        for (int i = 0; i < line.noPoints; ++i) {
+            const VN_Dvector place = VN_nurbsCrvValue(&curve, params[i], 0);
+            line.points[i] = {ofU() ? at : params[i], ofU() ? params[i] : at, place.x, place.y, place.z};
+        }
+        return line;
+    }
+};
+} // namespace
+
+// Each way through a loop leads into the region or out of it. A corner on the line counts as below it, so that their
+// number is even.
+static std::vector<std::vector<double>> crossingsWith(const vn_Loops &loops,
+                                                      const std::vector<double> &places, bool ofU)
+{
+    std::vector<std::vector<double>> crossings(places.size());
+    for (int loop = 0; loop < loops.count(); ++loop)
+        for (int i = loops.begin(loop), before = loops.ends[loop] - 1; i < loops.ends[loop]; before = i++) {
+            const VN_Dpoint2D a = ofU ? loops.points[before] : flipped(loops.points[before]);
+            const VN_Dpoint2D b = ofU ? loops.points[i] : flipped(loops.points[i]);
+            const auto [low, high] = std::minmax(a.u, b.u);
+            for (auto at = std::upper_bound(places.begin(), places.end(), low);
+                 at != places.end() && *at <= high; ++at)
+                crossings[size_t(at - places.begin())].push_back(crossing(*at, a, b));
+        }
+    for (std::vector<double> &places : crossings)
+        std::sort(places.begin(), places.end());
+    return crossings;
+}
+
+static void addFamily(const Family &family, const vn_Loops &loops, std::vector<VN_NurbsLine> *lines)
+{
+    const std::vector<double> places = family.places();
+    const std::vector<std::vector<double>> crossings = crossingsWith(loops, places, family.ofU());
+    for (size_t line = 0; line < places.size(); ++line) {
+        __VN_NurbsCrv *curve = VN_nurbsSrfExtractCurve(&family.srf, places[line], family.ofU() ? 0 : 1, 0);
+        for (size_t i = 0; curve && i + 1 < crossings[line].size(); i += 2) {
+            double from = crossings[line][i];
+            const double to = crossings[line][i + 1];
+            for (const double cut : family.cuts)
+                if (cut > from + NURBS_SAME && cut < to - NURBS_SAME) {
+                    lines->push_back(family.piece(*curve, places[line], from, cut));
+                    from = cut;
+                }
+            if (to > from + NURBS_SAME)
+                lines->push_back(family.piece(*curve, places[line], from, to));
+        }
+        VN_nurbsCrvDispose(&curve);
+    }
+}
+
+// --- all of them
+
+// In the surface's own parameters
+static vn_Loops loopsOf(const VN_NurbsSrf &srf, std::vector<int> *trims)
+{
+    vn_Loops loops = vn_trimLoops(srf, trims);
+    const double u = vn_trimScale(srf.uDir), v = vn_trimScale(srf.vDir);
+    for (VN_Dpoint2D &point : loops.points)
+        point = {point.u / u, point.v / v};
+    return loops;
+}
+
+std::vector<VN_NurbsLine> vn_nurbsTrimmedLines(const VN_NurbsSrf &srf)
+{
+    std::vector<int> trims;
+    const vn_Loops loops = loopsOf(srf, &trims);
+    std::vector<VN_NurbsLine> lines;
+    addFamily(Family(srf, VN_LINE_CONSTANT_U), loops, &lines);
+    addFamily(Family(srf, VN_LINE_CONSTANT_V), loops, &lines);
+
+    const Grid grid(srf);
+    std::vector<VN_Dpoint2D> points;
+    for (int loop = 0; loop < loops.count(); ++loop) {
+        points.clear();
+        for (int i = loops.begin(loop), before = loops.ends[loop] - 1; i < loops.ends[loop]; before = i++)
+            addEdge(loops.points[before], loops.points[i], grid, &points);
+        points.push_back(points.front());
+        lines.push_back(lineThrough(srf, VN_LINE_TRIM, trims[loop], points));
+    }
+    return lines;
+}
+
+VN_NurbsLine vn_nurbsProjectedLine(const VN_NurbsSrf &srf, int curve)
+{
+    std::vector<VN_Dpoint2D> corners, points;
+    const VN_NurbsCompCrv &composite = *srf.projs[curve];
+    for (int i = 0; i < composite.count; ++i) {
+        const __VN_NurbsCrv *piece = composite.curves[i];
+        if (!piece || !piece->points || !vn_nurbsDirValid(&piece->dir))
+            continue;
+        for (const double at : vn_nurbsShownParams(piece->dir, piece->noStep)) {
+            const VN_Dvector place = VN_nurbsCrvValue(piece, at, 0);
+            corners.push_back({place.x, place.y});
+        }
+    }
+
+    const Grid grid(srf);
+    for (size_t i = 0; i + 1 < corners.size(); ++i)
+        addEdge(corners[i], corners[i + 1], grid, &points);
+    if (!corners.empty())
+        points.push_back(corners.back());
+    return lineThrough(srf, VN_LINE_PROJECTED, curve, points);
+}
+
+// --- samples
+
+void vn_nurbsSrfSampleTrims(VN_NurbsSrf *srf)
+{
+    constexpr double STEP = 0.002;
+    for (int i = 0; i < srf->noTrims; ++i) {
+        VN_NurbsCompCrv *trim = srf->trims[i];
+        std::vector<VN_Dpoint2D> samples;
+        for (int k = 0; k < trim->count; ++k) {
+            // The first one is the last of the piece before.
+            int count = 0;
+            VN_DblPnt *points = nullptr;
+            VN_nurbsCrvSamples(trim->curves[k], 0, STEP, &count, &points);
+            for (int j = 1; j < count; ++j)
+                samples.push_back({points[j].x, points[j].y});
+            free(points);
+        }
+
+        free(trim->aux);
+        trim->aux = static_cast<VN_Dpoint2D *>(VN_malloc(samples.size() * sizeof(VN_Dpoint2D)));
+        trim->auxCount = trim->aux ? int32_t(samples.size()) : 0;
+        std::copy_n(samples.begin(), trim->auxCount, trim->aux);
+    }
+}
