@@ -59,6 +59,13 @@ constexpr double vn_bsplineRadiusFactor(double cosine)
 
 // ---- Surfaces
 
+// Round the Y axis, bands of the profile first. Null with too few steps for the type or the order
+VN_Patch *VN_patchSphere(float radius, int vSteps, int uSteps, VN_SplineType uType, VN_SplineType vType);
+VN_NurbsSrf *VN_nurbsSphere(float radius, int vSteps, int uSteps, int uOrder, int vOrder);
+VN_Patch *VN_patchTorus(float section, float ring, int vSteps, int uSteps, VN_SplineType uType,
+                        VN_SplineType vType);
+VN_NurbsSrf *VN_nurbsTorus(float section, float ring, int vSteps, int uSteps, int uOrder, int vOrder);
+
 // Flat, in the XZ plane; sizes are those of a cell. U runs along X
 VN_Patch *VN_patchGrid(int uCells, int vCells, float sizeX, float sizeZ, VN_SplineType uType,
                        VN_SplineType vType);

@@ -135,7 +135,7 @@ TEST(CurvePrimitive, NurbsCirclesMeetTheCircleInEachSpan)
 
 TEST(CurvePrimitive, NurbsArcsLieOnTheCircleFromTheEndToTheStart)
 {
-    for (int order : {2, 3}) {
+    for (int order : {2, 3, 4}) {
         SCOPED_TRACE(order);
         CurvePtr arc(VN_nurbsArc(4, PI / 6, PI / 2, order, 8));
         ASSERT_NE(arc, nullptr);

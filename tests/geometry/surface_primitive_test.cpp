@@ -1,9 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
+#include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
+#include "tests/geometry/sample_patch.h"
 
 TEST(SurfacePrimitive, PatchGridsOfEveryTypeCoverTheSameRectangle)
 {
@@ -54,4 +58,44 @@ TEST(SurfacePrimitive, NurbsGridsReachFromEdgeToEdge)
     SurfacePtr none(VN_nurbsGrid(0, 1, 1, 1, 3, 2));
     EXPECT_EQ(none->uDir.noPoints, 3); // as few as the order takes
     EXPECT_EQ(VN_nurbsGrid(2, 2, 1, 1, 5, 2), nullptr);
+}
+
+// A ball of radius 2, or a ring of radius 5 and thickness 2: each point lies on it, looking away from its middle
+static void expectRound(VN_Dvector point, VN_Dvector normal, bool torus)
+{
+    const double out = std::hypot(point.x, point.z);
+    const VN_Dvector middle = torus ? VN_Dvector{point.x * 5 / out, 0, point.z * 5 / out} : VN_Dvector{};
+    EXPECT_NEAR(length(point - middle), 2, 0.04);
+    EXPECT_GT(dot(normal, point - middle), 0.95 * length(normal) * length(point - middle));
+}
+
+TEST(SurfacePrimitive, SpheresAndToriAreRoundAndLookOutwards)
+{
+    for (const bool torus : {false, true}) {
+        for (const VN_SplineType uType : {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL})
+            for (const VN_SplineType vType : {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_CARDINAL}) {
+                SCOPED_TRACE(testing::Message() << (torus ? "torus " : "sphere ") << uType << ", " << vType);
+                PatchPtr patch(torus ? VN_patchTorus(2, 5, 12, 16, uType, vType)
+                                     : VN_patchSphere(2, 12, 16, uType, vType));
+                ASSERT_NE(patch, nullptr);
+                for (int i = 0; i < 100; ++i) {
+                    VN_Vector point, normal;
+                    VN_patchValueAndNormal(patch.get(), i * 0.16f, 0.5f + i * 0.11f, &point, &normal);
+                    expectRound(toDouble(point), toDouble(normal), torus);
+                }
+            }
+        for (const int order : {3, 4}) {
+            SCOPED_TRACE(testing::Message() << (torus ? "torus " : "sphere ") << "of order " << order);
+            SurfacePtr srf(torus ? VN_nurbsTorus(2, 5, 20, 24, order, order)
+                                 : VN_nurbsSphere(2, 20, 24, order, order));
+            ASSERT_NE(srf, nullptr);
+            for (const double u : along(srf->uDir, 9))
+                for (const double v : along(srf->vDir, 11)) {
+                    VN_Dvector normal;
+                    const VN_Dvector point =
+                        VN_nurbsSrfValueAndNormal(srf.get(), u, v, &normal, nullptr, nullptr);
+                    expectRound(point, normal, torus);
+                }
+        }
+    }
 }

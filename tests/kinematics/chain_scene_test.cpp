@@ -1,10 +1,6 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/reldata.h"
-#include "core/geometry/extrusion.h"
-#include "core/geometry/patch.h"
-#include "core/geometry/primitive.h"
-#include "core/geometry/spline.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
@@ -229,20 +225,15 @@ TEST_F(ChainScene, AnEnvelopeIsAsLongAsItsChain)
     vn_skeChainReset(root);
     EXPECT_NEAR(6, root->son->son->son->son->gtrs.x, 1e-4);
 
-    VN_Spline *circle = VN_splineCircle(VN_SPLINETYPE_BSPLINE, 1, 10);
-    ASSERT_NE(nullptr, circle);
-    VN_Patch *tube = VN_splineExtrudeToPatch(circle, VN_SPLINETYPE_BSPLINE, 1, 4, VN_EXTRUDE_Z, 3);
-    VN_splineDispose(&circle);
-    if (!tube)
-        GTEST_SKIP() << "circles can't be extruded yet";
-    VN_patchDispose(&tube);
     for (const int nurbs : {0, 1})
         for (const int caps : {0, 1}) {
             __VN_Model *envelope = vn_skeAutoEnvelope(root, nullptr, 4, caps, caps, nurbs);
             ASSERT_NE(nullptr, envelope);
             VN_modelComputeBounding(envelope);
-            EXPECT_NEAR(0, envelope->bmin.x, 0.02) << "nurbs " << nurbs << ", caps " << caps;
-            EXPECT_NEAR(6, envelope->bmax.x, 0.02) << "nurbs " << nurbs << ", caps " << caps;
+            // A b-spline rounds its pole off by a third of a span.
+            const float off = caps && !nurbs ? 0.17f : 0.02f;
+            EXPECT_NEAR(0, envelope->bmin.x, off) << "nurbs " << nurbs << ", caps " << caps;
+            EXPECT_NEAR(6, envelope->bmax.x, off) << "nurbs " << nurbs << ", caps " << caps;
             EXPECT_NEAR(0.67f, envelope->bmax.y, 0.1);
             VN_modelDispose(&envelope, 0);
         }

@@ -101,7 +101,7 @@ static bool renewKnots(VN_NurbsDir &dir)
 }
 
 // 0 1 2 3; an open direction stands still at both ends: 0 0 0 1 2 2 2
-static void uniformKnots(VN_NurbsDir &dir)
+void vn_nurbsUniformKnots(VN_NurbsDir &dir)
 {
     if (!renewKnots(dir))
         return;
@@ -190,7 +190,7 @@ void VN_knotsCrvReparametrization(__VN_NurbsCrv *curve)
         if (kept)
             vn_nurbsDirSetRange(&dir);
         else
-            uniformKnots(dir);
+            vn_nurbsUniformKnots(dir);
         return;
     }
 
@@ -228,7 +228,7 @@ void VN_knotsSrfReparametrization(VN_NurbsSrf *srf)
         VN_NurbsDir &dir = inU ? srf->uDir : srf->vDir;
         const bool kept = vn_nurbsKnotsUsable(dir);
         if (srf->uniformity == KEEP_KNOTS && !kept)
-            uniformKnots(dir);
+            vn_nurbsUniformKnots(dir);
         else if (srf->uniformity == KEEP_KNOTS)
             vn_nurbsDirSetRange(&dir);
         else if (srf->uniformity != KEEP_FROM_ZERO || !kept)

@@ -5,6 +5,7 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/primitive.h"
+#include "core/geometry/revolution.h"
 #include "core/geometry/spline.h"
 #include "core/system/alloc.h"
 
@@ -122,4 +123,65 @@ VN_NurbsSrf *VN_nurbsGrid(int uCells, int vCells, float sizeX, float sizeZ, int 
         srf->vNoStep = 1;
     VN_knotsSrfReparametrization(srf);
     return srf;
+}
+
+// ---- Spheres and tori: a profile in the XY plane goes once round the Y axis
+
+static constexpr float HALF_TURN = float(M_PI), FULL_TURN = float(2 * M_PI);
+
+static int displaySteps(bool linear)
+{
+    return linear ? 1 : 3;
+}
+
+// The profile goes
+static VN_Patch *revolve(VN_Spline *profile, int steps, VN_SplineType type)
+{
+    if (!profile)
+        return nullptr;
+    profile->step = displaySteps(profile->type == VN_SPLINETYPE_LINEAR);
+    VN_Patch *patch = VN_splineRevolutionToPatch(profile, type, steps, FULL_TURN, VN_REVOL_Y, nullptr, 1,
+                                                 displaySteps(type == VN_SPLINETYPE_LINEAR));
+    VN_splineDispose(&profile);
+    return patch;
+}
+
+static VN_NurbsSrf *revolve(__VN_NurbsCrv *profile, int steps, int order)
+{
+    if (!profile)
+        return nullptr;
+    profile->noStep = displaySteps(profile->dir.order == 2);
+    VN_NurbsSrf *srf = order >= 2 && order <= 4
+                           ? VN_revolveNurbs(profile, steps, order - 1, FULL_TURN, VN_REVOL_Y, nullptr, 1,
+                                             displaySteps(order == 2))
+                           : nullptr;
+    VN_nurbsCrvDispose(&profile);
+    return srf;
+}
+
+VN_Patch *VN_patchSphere(float radius, int vSteps, int uSteps, VN_SplineType uType, VN_SplineType vType)
+{
+    return revolve(VN_splineArc(vType, radius, -HALF_TURN / 2, HALF_TURN / 2, vSteps), uSteps, uType);
+}
+
+VN_NurbsSrf *VN_nurbsSphere(float radius, int vSteps, int uSteps, int uOrder, int vOrder)
+{
+    return revolve(VN_nurbsArc(radius, -HALF_TURN / 2, HALF_TURN / 2, vOrder, vSteps), uSteps, uOrder);
+}
+
+VN_Patch *VN_patchTorus(float section, float ring, int vSteps, int uSteps, VN_SplineType uType,
+                        VN_SplineType vType)
+{
+    VN_Spline *circle = VN_splineCircle(vType, section, vSteps);
+    for (int i = 0; circle && i < circle->nbKey; ++i)
+        circle->keys[i].position.x += ring;
+    return revolve(circle, uSteps, uType);
+}
+
+VN_NurbsSrf *VN_nurbsTorus(float section, float ring, int vSteps, int uSteps, int uOrder, int vOrder)
+{
+    __VN_NurbsCrv *circle = VN_nurbsCircle(section, vOrder, vSteps);
+    for (int i = 0; circle && i < circle->dir.noPoints; ++i)
+        circle->points[i].x += ring;
+    return revolve(circle, uSteps, uOrder);
 }

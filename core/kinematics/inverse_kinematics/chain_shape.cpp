@@ -102,6 +102,7 @@ static bool extrudeSpline(__VN_Model *envelope, VN_Spline *profile, float length
         VN_patchForceCapping(patch, 3, 1);
     if (cap2)
         VN_patchForceCapping(patch, 2, 1);
+    VN_patchComputeSurface(patch, 0);
     VN_modelAddDefinition(envelope, VN_MODELTYPE_PATCH, patch);
     envelope->vrot.y = std::numbers::pi_v<float> / 2;
     return true;

@@ -1,0 +1,59 @@
+// Curves move straight along an axis and leave surfaces.
+
+#include <algorithm>
+
+#include "core/geometry/extrusion.h"
+#include "core/geometry/extrusion/curve_rows.h"
+
+static void extrusionStep(int axis, float distance, float matrix[4][4])
+{
+    const VN_Vector step = {axis == VN_EXTRUDE_X ? distance : 0, axis == VN_EXTRUDE_Y ? distance : 0,
+                            axis == VN_EXTRUDE_Z ? distance : 0};
+    VN_matrixTranslation(&step, matrix);
+}
+
+VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float depth, int steps, int axis,
+                                    int vSteps)
+{
+    if (profile->dir.noPoints <= 0)
+        return VN_nurbsSrfAllocate();
+    if (degree < 1 || degree > 3)
+        degree = 3;
+    steps = std::clamp(steps, degree, VN_MOST_ROWS); // one too many is refused below
+
+    VN_NurbsDir along = {};
+    along.order = degree + 1;
+    along.noPoints = steps + 1;
+    VN_NurbsSrf *srf = vn_nurbsOfRows(*profile, along, vSteps);
+    if (!srf)
+        return nullptr;
+
+    float step[4][4];
+    extrusionStep(axis, depth / float(steps), step);
+    vn_moveRows(srf, *profile, VN_identite, step);
+    return srf;
+}
+
+VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float depth, int steps, int axis,
+                                  int uSteps)
+{
+    if (profile->nbKey <= 0)
+        return VN_patchAllocate();
+    const vn_PatchCurve curve(profile);
+    if (!curve.get())
+        return nullptr;
+
+    // The outer rows of the other types only shape the ends: the surface begins at the second one.
+    steps = std::clamp(steps, 1, VN_MOST_ROWS);
+    const bool hasOuterRows = type != VN_SPLINETYPE_LINEAR;
+    VN_Patch *patch = vn_patchOfRows(*curve.get(), type, steps + (hasOuterRows ? 3 : 1), false, uSteps);
+    if (!patch)
+        return nullptr;
+
+    float start[4][4], step[4][4];
+    const float distance = depth / float(steps);
+    extrusionStep(axis, hasOuterRows ? -distance : 0, start);
+    extrusionStep(axis, distance, step);
+    vn_moveRows(patch, *curve.get(), start, step);
+    return patch;
+}

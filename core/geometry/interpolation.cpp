@@ -1,0 +1,138 @@
+#include "core/geometry/interpolation.h"
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/skinning.h"
+#include "core/system/check.h"
+
+double vn_Interpolation::span(int i) const
+{
+    const int count = int(spans.size());
+    if (closed)
+        return spans[(i + count) % count];
+    return i >= 0 && i < count ? spans[i] : 0.0;
+}
+
+int vn_Interpolation::points() const
+{
+    return int(spans.size()) + (closed ? 0 : 1);
+}
+
+int vn_Interpolation::controls() const
+{
+    return points() + (closed ? 0 : 2);
+}
+
+vn_Interpolation::vn_Interpolation(std::vector<double> someSpans, bool isClosed)
+    : spans(std::move(someSpans)), closed(isClosed)
+{
+    VN_CHECK(spans.size() >= (closed ? 3 : 1));
+
+    // What three control points weigh in the point of the middle one. The ends of an open curve are given.
+    const int count = points();
+    before.assign(count, 0.0);
+    pivot.assign(count, 1.0);
+    after.assign(count, 0.0);
+    for (int i = closed ? 0 : 1; i < (closed ? count : count - 1); ++i) {
+        const double back = span(i - 1), on = span(i);
+        before[i] = on * on / (span(i - 2) + back + on) / (back + on);
+        after[i] = back * back / (back + on + span(i + 1)) / (back + on);
+        pivot[i] = 1.0 - before[i] - after[i];
+    }
+
+    const int rows = closed ? count - 1 : count;
+    if (closed) {
+        share.assign(rows, 0.0);
+        share[0] = before[0];
+        share[rows - 1] = after[rows - 1];
+        before[0] = after[rows - 1] = 0.0;
+    }
+    for (int i = 0; i < rows; ++i) {
+        if (i > 0)
+            pivot[i] -= before[i] * after[i - 1];
+        after[i] /= pivot[i];
+    }
+    if (closed) {
+        eliminate(share);
+        pivot[rows] -= after[rows] * share[0] + before[rows] * share[rows - 1];
+    }
+}
+
+// Solves the rows of `pivot`, but for the last one of a closed curve
+void vn_Interpolation::eliminate(std::vector<double> &values) const
+{
+    const int rows = closed ? points() - 1 : points();
+    values[0] /= pivot[0];
+    for (int i = 1; i < rows; ++i)
+        values[i] = (values[i] - before[i] * values[i - 1]) / pivot[i];
+    for (int i = rows - 2; i >= 0; --i)
+        values[i] -= after[i] * values[i + 1];
+}
+
+// The control point behind the end `a`, when the curve leaves it as the parabola through three points does
+static double besselTangent(double a, double b, double c, double spanAb, double spanBc)
+{
+    const double s = spanBc / (spanAb + spanBc), t = 1.0 - s;
+    const double middle = (b - s * s * a - t * t * c) / (2.0 * s * t);
+    return a / 3.0 + (s * a + t * middle) * 2.0 / 3.0;
+}
+
+void vn_Interpolation::solve(const VN_NurbsPoint *given, VN_NurbsPoint *controls, const VN_NurbsPoint *second,
+                             const VN_NurbsPoint *secondLast) const
+{
+    const int count = points(), last = count - 1;
+    std::vector<double> values(count);
+    for (double VN_NurbsPoint::*axis :
+         {&VN_NurbsPoint::x, &VN_NurbsPoint::y, &VN_NurbsPoint::z, &VN_NurbsPoint::w}) {
+        const auto at = [&](int i) { return given[i].*axis; };
+        for (int i = 0; i < count; ++i)
+            values[i] = at(i);
+
+        if (closed) {
+            eliminate(values);
+            values[last] =
+                (values[last] - after[last] * values[0] - before[last] * values[last - 1]) / pivot[last];
+            for (int i = 0; i < last; ++i)
+                values[i] -= share[i] * values[last];
+        } else {
+            // Two points are joined by a straight line.
+            const bool straight = count == 2;
+            values[0] = second     ? second->*axis
+                        : straight ? at(0) + (at(1) - at(0)) / 3.0
+                                   : besselTangent(at(0), at(1), at(2), spans[0], spans[1]);
+            values[last] = secondLast ? secondLast->*axis
+                           : straight ? at(1) + (at(0) - at(1)) / 3.0
+                                      : besselTangent(at(last), at(last - 1), at(last - 2), spans[last - 1],
+                                                      spans[last - 2]);
+            eliminate(values);
+            controls[0].*axis = at(0);
+            controls[count + 1].*axis = at(last);
+        }
+        for (int i = 0; i < count; ++i)
+            controls[closed ? i : i + 1].*axis = values[i];
+    }
+}
+
+__VN_NurbsCrv *VN_besselEndNurbsCrv(__VN_NurbsCrv *data, int givenEnds, VN_Hvector second,
+                                    VN_Hvector secondLast)
+{
+    if (data->dir.noPoints < 2)
+        return nullptr;
+    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
+    if (!curve)
+        return nullptr;
+
+    const vn_Interpolation through(std::vector<double>(data->dir.noPoints - 1, 1.0), false);
+    curve->points = VN_nurbsPointsAllocate(through.controls());
+    if (!curve->points) {
+        VN_nurbsCrvDispose(&curve);
+        return nullptr;
+    }
+    curve->dir.noPoints = through.controls();
+    curve->uniformity = data->uniformity;
+
+    const VN_NurbsPoint ends[] = {{second.x, second.y, second.z, second.w, 0},
+                                  {secondLast.x, secondLast.y, secondLast.z, secondLast.w, 0}};
+    through.solve(data->points, curve->points, givenEnds ? &ends[0] : nullptr,
+                  givenEnds ? &ends[1] : nullptr);
+    return curve;
+}

@@ -1,0 +1,98 @@
+// Curves turn about an axis and leave surfaces.
+
+#include <algorithm>
+#include <cmath>
+#include <stdio.h>
+
+#include "core/geometry/extrusion/curve_rows.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/primitive.h"
+#include "core/geometry/revolution/axis.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+// Surfaces that don't pass through their control points would be too narrow: the profile is moved away from the axis.
+static void widen(const vn_RevolutionAxis &axis, float step, float matrix[4][4])
+{
+    const float factor = float(vn_bsplineRadiusFactor(std::cos(double(step))));
+    const bool isX = axis.kind == VN_REVOL_X, isCurve = axis.kind > VN_REVOL_Z;
+    const VN_Vector scaling = {isX || isCurve ? 1 : factor, isX ? factor : 1, 1};
+    VN_matrixScaling(&scaling, matrix);
+}
+
+VN_Patch *VN_splineRevolutionToPatch(VN_Spline *profile, VN_SplineType type, int steps, float angle,
+                                     int axisKind, __VN_Model *axisModel, int correction, int uSteps)
+{
+    vn_RevolutionAxis axis;
+    if (profile->nbKey <= 0 || steps < 1 || steps > VN_MOST_ROWS ||
+        !vn_revolutionAxis(axisKind, axisModel, &axis))
+        return nullptr;
+    const vn_PatchCurve curve(profile);
+    if (!curve.get())
+        return nullptr;
+
+    // The rows run back to the profile. The outer rows of the rounded types only shape the ends.
+    const bool full = vn_isFullTurn(angle), hasOuterRows = !full && type != VN_SPLINETYPE_LINEAR;
+    const int rows = full ? steps : hasOuterRows ? steps + 3 : steps + 1;
+    if (full)
+        angle = std::copysign(float(2 * M_PI), angle);
+    const float step = -angle / float(steps);
+
+    int segments, keyStep;
+    VN_splineNbSegmentStep(type, rows, full, &segments, &keyStep);
+    VN_Patch *patch = segments > 0 ? vn_patchOfRows(*curve.get(), type, rows, full, uSteps) : nullptr;
+    if (!patch)
+        return nullptr;
+
+    float start[4][4], turn[4][4];
+    axis.rotation(hasOuterRows ? angle - step : angle, start);
+    axis.rotation(step, turn);
+    if (correction && type == VN_SPLINETYPE_BSPLINE) {
+        float wider[4][4];
+        widen(axis, step, wider);
+        VN_matrixMultiply(wider, start, start);
+    }
+    vn_moveRows(patch, *curve.get(), start, turn);
+    return patch;
+}
+
+VN_NurbsSrf *VN_revolveNurbs(__VN_NurbsCrv *profile, int steps, int degree, float angle, int axisKind,
+                             __VN_Model *axisModel, int correction, int uSteps)
+{
+    vn_nurbsCrvReverse(profile, nullptr);
+    vn_RevolutionAxis axis;
+    if (profile->dir.noPoints <= 0 || !vn_revolutionAxis(axisKind, axisModel, &axis))
+        return nullptr;
+    if (steps < profile->dir.order - 1) {
+        char text[64];
+        snprintf(text, sizeof text, "You must have at least a step of %d", profile->dir.order - 1);
+        VN_statusDisplayMessage(text, VN_SEVERITY_ERROR);
+        return nullptr;
+    }
+
+    // No fewer rows than the order takes
+    if (degree < 1 || degree > 3)
+        degree = 3;
+    const bool full = vn_isFullTurn(angle);
+    steps = std::clamp(steps, full ? degree + 1 : degree, VN_MOST_ROWS);
+    if (full)
+        angle = std::copysign(float(2 * M_PI), angle);
+    const float step = angle / float(steps);
+
+    VN_NurbsDir around = {};
+    around.order = degree + 1;
+    around.noPoints = full ? steps : steps + 1;
+    around.closed = full;
+    VN_NurbsSrf *srf = vn_nurbsOfRows(*profile, around, uSteps);
+    if (!srf)
+        return nullptr;
+
+    float start[4][4], turn[4][4];
+    VN_matrixCopy(VN_identite, start);
+    if (full && correction && degree > 1)
+        widen(axis, step, start);
+    axis.rotation(step, turn);
+    vn_moveRows(srf, *profile, start, turn);
+    vn_nurbsSrfSwap(srf, nullptr);
+    return srf;
+}
