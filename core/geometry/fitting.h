@@ -4,7 +4,6 @@
 
 #include "core/system/vector.h"
 
-struct VN_FitSpan;
 struct VN_Spline;
 struct VN_Vector;
 struct __VN_NurbsCrv;
@@ -22,12 +21,6 @@ extern int32_t vn_contourCornerWindow;    // = 7
 extern double vn_contourFitTolerance;     // = 0.05
 extern double vn_contourSplitDistance;    // = 1.5
 extern double vn_contourStraightDistance; // = 0.2
-struct VN_FitSpan {
-    VN_FitSpan *prev, *next;
-    double start;
-    int32_t first, count; // data points
-    double gram[4][4];
-};
 
 // appends to VN_cBez, which the caller makes first; compared with SQUARED distances
 void VN_fitBezCurve(const VN_DblPnt *points, int count, double tolerance);
@@ -37,7 +30,13 @@ VN_Spline *VN_fitCurve(VN_Spline *spline, double angle, double tolerance);
 void VN_findDiscontinuity(my_contour *contour, int16_t *marks);      // marks: nbPoints + 4 entries, not + 1
 VN_Spline *VN_bezierFitContour(my_contour *contour, int16_t *marks); // also left in VN_cBez
 
-// DEGREES; order 2 gives the input itself: do not free it twice
+// A curve that passes each control point of `curve` at a distance of no more than the tolerance. It keeps the corners,
+// where the control polygon turns by more than `angle` DEGREES; its parameters are lengths along the polygon. Order 2
+// gives the input itself: do not free it twice. null: all points in one place
 __VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double tolerance, double angle);
-double VN_nurbsCrvErrorToleranceGet();  // settings of drawn curves; trimming takes a tenth
-int VN_nurbsCrvAngleDiscontinuityGet(); // degrees
+
+// Settings of drawn curves; trimming takes a tenth of the tolerance
+extern float vn_nurbsErrorTolerance;       // = 0.01; from 0.001 to 1
+extern int32_t vn_nurbsAngleDiscontinuity; // = 60; corner angle in degrees, up to 180
+double VN_nurbsCrvErrorToleranceGet();
+int VN_nurbsCrvAngleDiscontinuityGet();

@@ -330,9 +330,9 @@ int VN_dialogNurbsSrfClose(__VN_Model *model);
 void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count);
 void VN_nurbsSrfMakeCompatible(VN_NurbsSrf **surfaces, int count, int direction); // 0 U, else V
 
-// ---- Joining: the end of a to the start of b, of surfaces in U. New ones; null when a direction is closed or the orders
-// or numbers of rows differ. first, middle, last: the parameter lengths of the way between them. VN_gblIndex gets the
-// points of a, VN_gblIndex2 those of b
+// ---- Joining: the end of a to the start of b, of surfaces in U. New ones; null when a direction is closed or the
+// orders or numbers of rows differ. first, middle, last: the parameter lengths of the way between them. VN_gblIndex
+// gets the points of a, VN_gblIndex2 those of b
 
 // Both stay where they are, with a smooth way between them
 __VN_NurbsCrv *VN_nurbsCrvMerge(__VN_NurbsCrv *a, __VN_NurbsCrv *b, double first, double middle, double last);

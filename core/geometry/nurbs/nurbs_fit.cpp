@@ -1,0 +1,493 @@
+#include "core/geometry/fitting.h"
+
+#include <algorithm>
+#include <memory>
+#include <span>
+
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_refine.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/status.h"
+
+// NURBS curves through long rows of points: least squares, with a new knot wherever a point is still too far off. The
+// row is parted at its corners, each part is fitted alone. Parameters are lengths along the row.
+
+float vn_nurbsErrorTolerance = 0.01f;
+int32_t vn_nurbsAngleDiscontinuity = 60;
+
+double VN_nurbsCrvErrorToleranceGet()
+{
+    return vn_nurbsErrorTolerance;
+}
+
+int VN_nurbsCrvAngleDiscontinuityGet()
+{
+    return vn_nurbsAngleDiscontinuity;
+}
+
+namespace
+{
+struct CurveDisposer {
+    void operator()(__VN_NurbsCrv *curve) const { VN_nurbsCrvDispose(&curve); }
+};
+using CurvePtr = std::unique_ptr<__VN_NurbsCrv, CurveDisposer>;
+
+// A row of points to fit. A closed one returns from its last point to the first
+struct Row {
+    std::span<const VN_Dvector> points;
+    std::span<const double> params; // one more than points when closed: the whole length
+    bool closed;
+
+    int count() const { return int(points.size()); }
+
+    // Straight from point to point
+    VN_Dvector at(double u) const
+    {
+        const double start = params.front(), range = params.back() - start;
+        if (closed)
+            u -= std::floor((u - start) / range) * range;
+        const auto next = std::upper_bound(params.begin() + 1, params.end() - 1, u);
+        const int i = int(next - params.begin());
+        const double part = (u - params[i - 1]) / (params[i] - params[i - 1]);
+        return (1.0 - part) * points[i - 1] + part * points[i % count()];
+    }
+};
+
+// A symmetric matrix of which only a band around the diagonal isn't 0, and in a closed curve its corners
+struct Band {
+    int count, width;
+    std::vector<double> entries; // of row i: columns i to i + width - 1
+
+    Band(int count, int width) : count(count), width(width), entries(size_t(count) * width) {}
+
+    double &at(int row, int column) { return entries[size_t(row) * width + column]; }
+
+    void multiply(const std::vector<VN_Dvector> &v, std::vector<VN_Dvector> &out) const
+    {
+        std::fill(out.begin(), out.end(), VN_Dvector{});
+        const double *entry = entries.data();
+        for (int i = 0; i < count; ++i) {
+            out[i] += *entry++ * v[i];
+            for (int column = 1; column < width; ++column, ++entry) {
+                const int j = i + column < count ? i + column : i + column - count;
+                out[i] += *entry * v[j];
+                out[j] += *entry * v[i];
+            }
+        }
+    }
+};
+} // namespace
+
+// Where the row is at the mean of a control point's knots: on a straight row that is the control point.
+static VN_Dvector roughPoint(const Row &row, const VN_NurbsDir &dir, int point)
+{
+    double sum = 0.0;
+    for (int knot = 0; knot < dir.order - 1; ++knot)
+        sum += vn_knotAt(dir, point + knot);
+    return row.at(sum / (dir.order - 1));
+}
+
+// The conjugate gradient method. `scale` is the inverse of the diagonal; what it holds at 0 stays
+static std::vector<VN_Dvector> solve(const Band &band, const std::vector<double> &scale,
+                                     std::vector<VN_Dvector> rest)
+{
+    constexpr int MOST_ROUNDS = 200;
+    constexpr double ENOUGH = 1e-12;
+    std::vector<VN_Dvector> result(rest.size()), way(rest.size()), image(rest.size());
+    double size = 0.0, least = 0.0;
+    for (int round = 0; round < MOST_ROUNDS; ++round) {
+        double now = 0.0;
+        for (size_t i = 0; i < rest.size(); ++i)
+            now += scale[i] * dot(rest[i], rest[i]);
+        if (round == 0)
+            least = now * ENOUGH;
+        if (!(now > least))
+            break;
+
+        const double kept = round > 0 ? now / size : 0.0;
+        size = now;
+        for (size_t i = 0; i < rest.size(); ++i)
+            way[i] = scale[i] * rest[i] + kept * way[i];
+        band.multiply(way, image);
+
+        double bend = 0.0;
+        for (size_t i = 0; i < rest.size(); ++i)
+            bend += dot(way[i], image[i]);
+        if (!(bend > 0.0))
+            break;
+        for (size_t i = 0; i < rest.size(); ++i) {
+            result[i] += size / bend * way[i];
+            rest[i] -= size / bend * image[i];
+        }
+    }
+    return result;
+}
+
+// --- one part
+
+namespace
+{
+// A curve on its way to a row of points
+class Fit
+{
+  public:
+    Fit(__VN_NurbsCrv &curve, const Row &row) : curve(curve), dir(curve.dir), row(row) {}
+
+    // The least squares on the knots that there are. The ends of an open curve stay. `calm` pulls control points
+    // towards the row, else those on which hardly any point depends run away for it
+    void approach(double calm)
+    {
+        weigh();
+        const int count = dir.noPoints, order = dir.order;
+        Band band(count, order);
+        std::vector<VN_Dvector> pull(count);
+        for (int i = 0; i < row.count(); ++i) {
+            const VN_Dvector away = missing(i);
+            const double *shares = &weights[size_t(i) * order];
+            for (int a = 0; a < order; ++a) {
+                const int point = vn_wrapped(places[i].first + a, count);
+                pull[point] += shares[a] * away;
+                for (int b = a; b < order; ++b)
+                    band.at(point, b - a) += shares[a] * shares[b];
+            }
+        }
+
+        std::vector<double> scale(count);
+        for (int i = 0; i < count; ++i) {
+            const VN_NurbsPoint &now = curve.points[i];
+            pull[i] += calm * (roughPoint(row, dir, i) - VN_Dvector{now.x, now.y, now.z});
+            band.at(i, 0) += calm;
+            scale[i] = 1.0 / band.at(i, 0);
+        }
+        if (!row.closed)
+            scale.front() = scale.back() = 0.0;
+
+        const std::vector<VN_Dvector> steps = solve(band, scale, std::move(pull));
+        for (int i = 0; i < count; ++i) {
+            curve.points[i].x += steps[i].x;
+            curve.points[i].y += steps[i].y;
+            curve.points[i].z += steps[i].z;
+        }
+    }
+
+    // After approach(): notes the spans with a point that is too far off
+    bool isNear(double tolerance)
+    {
+        bool near = true;
+        poor.assign(dir.noKnots, false);
+        for (int i = 0; i < row.count(); ++i) {
+            const VN_Dvector away = missing(i);
+            if (dot(away, away) <= tolerance * tolerance)
+                continue;
+            near = false;
+            const int span = places[i].span;
+            poor[span] = true;
+            if (row.params[i] - dir.knots[span] < NURBS_SAME)
+                poor[span > vn_firstKnot(dir) ? span - 1 : vn_lastKnot(dir) - 1] = true;
+        }
+        return near;
+    }
+
+    // A knot near the middle of each of these spans; where none has room for one, of their neighbours. False: there is
+    // no room anywhere near
+    bool refine()
+    {
+        for (int reach = 0; reach < dir.order; ++reach) {
+            const std::vector<double> knots = finerKnots();
+            if (int(knots.size()) > dir.noKnots)
+                return vn_nurbsCrvChangeKnotsSeq(&curve, int(knots.size()), knots.data());
+
+            const std::vector<bool> before = poor;
+            for (int i = 0; i < dir.noKnots; ++i)
+                poor[i] = before[i] || before[std::max(i - 1, 0)] || before[std::min(i + 1, dir.noKnots - 1)];
+        }
+        return false;
+    }
+
+  private:
+    struct Place {
+        int span, first; // control point
+    };
+
+    __VN_NurbsCrv &curve;
+    const VN_NurbsDir &dir;
+    const Row &row;
+    std::vector<Place> places;   // of each point of the row
+    std::vector<double> weights; // what `order` control points weigh there
+    std::vector<bool> poor;      // spans
+
+    // A curve through points is calm when its knots lie on them, or between them where the degree is even.
+    double knotAfter(int i) const
+    {
+        const bool between = dir.order % 2 == 1 && i + 1 < int(row.params.size());
+        return between ? (row.params[i] + row.params[i + 1]) / 2.0 : row.params[i];
+    }
+
+    std::vector<double> finerKnots() const
+    {
+        std::vector<double> knots(dir.knots, dir.knots + dir.noKnots);
+        for (int i = 0; i < row.count();) {
+            const int span = places[i].span;
+            const double start = dir.knots[span], end = dir.knots[span + 1], middle = (start + end) / 2.0;
+            double best = start;
+            for (; i < row.count() && places[i].span == span; ++i)
+                if (std::fabs(knotAfter(i) - middle) < std::fabs(best - middle))
+                    best = knotAfter(i);
+            if (poor[span] && best - start > NURBS_SAME && end - best > NURBS_SAME)
+                knots.push_back(best);
+        }
+        std::inplace_merge(knots.begin(), knots.begin() + dir.noKnots, knots.end());
+        return knots;
+    }
+
+    void weigh()
+    {
+        places.resize(row.count());
+        weights.resize(size_t(row.count()) * dir.order);
+        for (int i = 0; i < row.count(); ++i) {
+            const vn_NurbsSpan span(dir, row.params[i]);
+            span.weights(0, &weights[size_t(i) * dir.order]);
+            places[i] = {span.span, span.first};
+        }
+    }
+
+    // The way from the curve to a point of the row
+    VN_Dvector missing(int i) const
+    {
+        const VN_NurbsPoint at = vn_nurbsMix(curve.points, 1, dir.noPoints, places[i].first,
+                                             &weights[size_t(i) * dir.order], dir.order);
+        return row.points[i] - VN_Dvector{at.x, at.y, at.z};
+    }
+};
+} // namespace
+
+static CurvePtr roughCurve(const Row &row, int order, const std::vector<double> &knots)
+{
+    CurvePtr curve(VN_nurbsCrvAllocate());
+    if (!curve)
+        return nullptr;
+
+    VN_NurbsDir &dir = curve->dir;
+    dir.order = order;
+    dir.closed = row.closed;
+    dir.noPoints = int(knots.size()) - (row.closed ? 1 : order - 2);
+    curve->points = VN_nurbsPointsAllocate(dir.noPoints);
+    dir.knots = vn_knotsAllocate(int(knots.size()));
+    if (!curve->points || !dir.knots)
+        return nullptr;
+
+    dir.noKnots = int(knots.size());
+    std::copy(knots.begin(), knots.end(), dir.knots);
+    vn_nurbsDirSetRange(&dir);
+    curve->uniformity = 2;
+    for (int i = 0; i < dir.noPoints; ++i) {
+        const VN_Dvector at = roughPoint(row, dir, i);
+        curve->points[i] = {at.x, at.y, at.z, 1.0, 0};
+    }
+    return curve;
+}
+
+static std::vector<double> singleSpan(const Row &row, int order)
+{
+    std::vector<double> knots(order - 1, row.params.front());
+    knots.insert(knots.end(), order - 1, row.params.back());
+    return knots;
+}
+
+static bool elevate(__VN_NurbsCrv *curve, const Row &row)
+{
+    VN_NurbsDir to = curve->dir;
+    ++to.order;
+    ++to.noPoints;
+    const std::vector<double> knots = singleSpan(row, to.order);
+    to.noKnots = int(knots.size());
+    to.knots = vn_knotsAllocate(to.noKnots);
+    if (!to.knots)
+        return false;
+    std::copy(knots.begin(), knots.end(), to.knots);
+    return vn_nurbsCrvRewrite(curve, to);
+}
+
+static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, double tolerance)
+{
+    // Few points lie on one polynomial.
+    const bool few = !row.closed && row.count() <= order;
+    const int enough = few ? row.count() : order;
+    if (!row.closed)
+        knots = singleSpan(row, enough);
+    CurvePtr curve = roughCurve(row, enough, knots);
+    if (!curve)
+        return nullptr;
+
+    // When there is no room for another knot, only the pull can be in the way.
+    Fit fit(*curve, row);
+    double calm = 1e-3;
+    for (fit.approach(calm); !fit.isNear(tolerance) && calm > 1e-12; fit.approach(calm))
+        if (few || !fit.refine())
+            calm *= 0.01;
+
+    while (curve->dir.order < order)
+        if (!elevate(curve.get(), row))
+            return nullptr;
+    return curve;
+}
+
+// --- the whole
+
+// Cartesian, without repeated points
+static std::vector<VN_Dvector> pointsOf(const __VN_NurbsCrv &curve)
+{
+    const auto together = [](VN_Dvector a, VN_Dvector b) { return !(length(a - b) > NURBS_SAME); };
+    std::vector<VN_Dvector> points;
+    for (int i = 0; i < curve.dir.noPoints; ++i)
+        if (const VN_Dvector point = vn_cartesian(curve.points[i]);
+            points.empty() || !together(point, points.back()))
+            points.push_back(point);
+    if (points.empty())
+        return points;
+
+    const VN_Dvector end = curve.dir.closed ? points[0] : vn_cartesian(curve.points[curve.dir.noPoints - 1]);
+    while (points.size() > 1 && together(points.back(), end))
+        points.pop_back();
+    if (!curve.dir.closed && !together(points.back(), end))
+        points.push_back(end);
+    return points;
+}
+
+// Points at which the row turns by more than an angle; of an open row also the ends
+static std::vector<int> findCorners(const std::vector<VN_Dvector> &points, bool closed, double degrees)
+{
+    constexpr double ROUNDING = 1e-9; // a turn of just this angle is none
+    const double limit = std::cos(degrees * M_PI / 180.0) - ROUNDING;
+    const int count = int(points.size());
+    std::vector<int> corners;
+    for (int i = 0; i < count; ++i) {
+        const VN_Dvector in = points[i] - points[(i + count - 1) % count];
+        const VN_Dvector out = points[(i + 1) % count] - points[i];
+        const bool isEnd = !closed && (i == 0 || i == count - 1);
+        if (isEnd || dot(in, out) < limit * length(in) * length(out))
+            corners.push_back(i);
+    }
+    return corners;
+}
+
+// The points that lie outermost along the row's longest way and across it, in their order
+static std::vector<int> findExtremes(const std::vector<VN_Dvector> &points)
+{
+    VN_Dvector centre = {};
+    for (const VN_Dvector &point : points)
+        centre += point * (1.0 / double(points.size()));
+
+    std::vector<int> extremes;
+    VN_Dvector axis = {};
+    for (int across = 0; across < 2; ++across) {
+        VN_Dvector farthest = {};
+        for (const VN_Dvector &point : points) {
+            const VN_Dvector way = point - centre, aside = way - dot(way, axis) * axis;
+            if (dot(aside, aside) > dot(farthest, farthest))
+                farthest = aside;
+        }
+        if (!(length(farthest) > NURBS_SAME))
+            break;
+        axis = farthest * (1.0 / length(farthest));
+
+        int lowest = 0, highest = 0;
+        for (int i = 1; i < int(points.size()); ++i) {
+            if (dot(points[i] - points[lowest], axis) < -NURBS_SAME)
+                lowest = i;
+            if (dot(points[i] - points[highest], axis) > NURBS_SAME)
+                highest = i;
+        }
+        extremes.insert(extremes.end(), {lowest, highest});
+    }
+    std::sort(extremes.begin(), extremes.end());
+    extremes.erase(std::unique(extremes.begin(), extremes.end()), extremes.end());
+    return extremes;
+}
+
+// Ends of parts become knots as often as the degree: there the curve may turn.
+static CurvePtr joinParts(const std::vector<CurvePtr> &parts, bool closed)
+{
+    const int order = parts[0]->dir.order;
+    std::vector<double> knots;
+    std::vector<VN_NurbsPoint> points;
+    for (const CurvePtr &part : parts) {
+        knots.insert(knots.end(), part->dir.knots, part->dir.knots + part->dir.noPoints - 1);
+        points.insert(points.end(), part->points, part->points + part->dir.noPoints - 1);
+    }
+    const __VN_NurbsCrv &last = *parts.back();
+    knots.insert(knots.end(), closed ? 1 : order - 1, last.dir.end);
+    if (!closed)
+        points.push_back(last.points[last.dir.noPoints - 1]);
+
+    CurvePtr curve(VN_nurbsCrvAllocate());
+    if (!curve)
+        return nullptr;
+    curve->points = VN_nurbsPointsAllocate(int(points.size()));
+    curve->dir.knots = vn_knotsAllocate(int(knots.size()));
+    if (!curve->points || !curve->dir.knots)
+        return nullptr;
+    std::copy(points.begin(), points.end(), curve->points);
+    std::copy(knots.begin(), knots.end(), curve->dir.knots);
+    curve->dir.order = order;
+    curve->dir.closed = closed;
+    curve->dir.noPoints = int(points.size());
+    curve->dir.noKnots = int(knots.size());
+    curve->uniformity = 2;
+    vn_nurbsDirSetRange(&curve->dir);
+    return curve;
+}
+
+__VN_NurbsCrv *VN_fitNurbsCurve(__VN_NurbsCrv *curve, int order, double tolerance, double angle)
+{
+    if (order == 2 || !curve)
+        return curve;
+    std::vector<VN_Dvector> points = pointsOf(*curve);
+    if (order < 2 || points.size() < 2)
+        return nullptr;
+
+    // A closed row begins at a corner, and one without corners at one of its extremes.
+    const bool closed = curve->dir.closed;
+    const int count = int(points.size());
+    std::vector<int> corners = findCorners(points, closed, angle);
+    const bool smooth = corners.empty();
+    std::vector<int> knotsAt = smooth ? findExtremes(points) : std::move(corners);
+    if (closed) {
+        const int start = knotsAt[0];
+        std::rotate(points.begin(), points.begin() + start, points.end());
+        for (int &at : knotsAt)
+            at -= start;
+        knotsAt.push_back(count);
+        points.push_back(points[0]);
+    }
+
+    std::vector<double> params(points.size());
+    for (size_t i = 1; i < points.size(); ++i)
+        params[i] = params[i - 1] + length(points[i] - points[i - 1]);
+
+    if (smooth) {
+        std::vector<double> knots;
+        for (const int at : knotsAt)
+            knots.push_back(params[at]);
+        while (int(knots.size()) <= order) {
+            size_t longest = 1;
+            for (size_t i = 2; i < knots.size(); ++i)
+                if (knots[i] - knots[i - 1] > knots[longest] - knots[longest - 1])
+                    longest = i;
+            knots.insert(knots.begin() + longest, (knots[longest - 1] + knots[longest]) / 2.0);
+        }
+        return fitRow({{points.data(), size_t(count)}, params, true}, order, knots, tolerance).release();
+    }
+
+    std::vector<CurvePtr> parts;
+    for (size_t i = 1; i < knotsAt.size(); ++i) {
+        VN_showActivity();
+        const size_t first = knotsAt[i - 1], size = knotsAt[i] - first + 1;
+        parts.push_back(
+            fitRow({{&points[first], size}, {&params[first], size}, false}, order, {}, tolerance));
+        if (!parts.back())
+            return nullptr;
+    }
+    return joinParts(parts, closed).release();
+}
