@@ -83,3 +83,32 @@ static void tessellate(benchmark::State &state, bool allCores)
 }
 BENCHMARK_CAPTURE(tessellate, oneCore, false)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK_CAPTURE(tessellate, allCores, true)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// The display lines of these surfaces: all, as after a new shape, or what follows one moved control point. A trimmed one
+// has all lines made anew each time.
+static void displayLines(benchmark::State &state, bool trimmed, bool all)
+{
+    std::vector<SurfacePtr> surfaces;
+    for (int i = 0; i < 1000; ++i) {
+        surfaces.push_back(makeSurface(trimmed ? 5 * i : 5 * i + 1));
+        VN_nurbSrfUpdateLines(surfaces.back().get());
+    }
+
+    int64_t lines = 0;
+    int point = 0;
+    for (auto _ : state) {
+        point = (point + 7) % surfaces[0]->noPoints;
+        for (const SurfacePtr &srf : surfaces) {
+            if (all)
+                VN_nurbsSrfDisposeLines(srf.get());
+            else
+                VN_nurbsSrfMovePoint(srf.get(), point, 1, 2, 3, 1);
+            VN_nurbSrfUpdateLines(srf.get());
+            lines += srf->noLines;
+        }
+    }
+    state.counters["lines"] = benchmark::Counter(double(lines), benchmark::Counter::kIsRate);
+}
+BENCHMARK_CAPTURE(displayLines, all, false, true)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(displayLines, onePointMoved, false, false)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(displayLines, trimmed, true, true)->Unit(benchmark::kMillisecond);
