@@ -1,6 +1,7 @@
 #pragma once
 
 #include <stdint.h>
+#include <stdio.h>
 
 enum VN_SplineType : int32_t;
 struct VN_Hvector;
@@ -66,6 +67,11 @@ VN_Patch *VN_patchAllocate();
 VN_Patch *VN_patchCopy(VN_Patch *patch); // nameless, samples computed anew; null without memory
 void VN_patchDispose(VN_Patch **patch);
 
+// A new one from a text file, as far as it can be read; VN_patchUpdateSurface is still to come. In any order:
+//
+//     "name" { utype BSPLINE upoint 4 uclosed utens 0.5 ustep 3 ucurve 1 vtype ... point 0 x y z w  1 x y z w ... }
+VN_Patch *patchRead(FILE *file);
+
 // ---- Upkeep
 
 void VN_patchUpdateMatrix(VN_Patch *patch);
@@ -93,17 +99,22 @@ void VN_patchRandomize(VN_Patch *patch, const VN_Vector *amplitude, int passes, 
 void VN_patchPerformControls(VN_Patch *patch, int operation, int *map);
 void vn_patchInverse(VN_Patch *patch, int *map); // reverses V
 
-// at a picked sample: 0 a U row, else a V column; bezier three
+// Puts a row between its neighbours, where a sample of a line was picked (VN_patchHitAll); bezier three, which halve the
+// segment. 0 a row of the same u, for picks on U lines, else of the same v
 void VN_patchAddRow(VN_Patch *patch, int pick, int direction, int *map);
 
-// 0 its V column, else its U row; 0 = refused
+// The row of a control point: 0 that of the same v, else of the same u. 0 = refused
 int VN_patchDeleteRow(VN_Patch *patch, int point, int direction, int *map);
 
-// a, b: copies of the patch; 1 = cut moved to a border; flags at 0: nothing cut
+// In two at the border between segments that is next to the picked line, which both pieces keep. a, b: copies of the
+// patch; 1 = the line was none of these borders; flags at 0: nothing cut
 int VN_patchCut(VN_Patch *patch, VN_Patch *a, VN_Patch *b, int *keepA, int *keepB, int pick, int *mapA,
                 int *mapB);
 
-// in world space
+// One new patch from two, in world space, joined at the borders next to two picked lines: directions 0 for U lines, else V;
+// lines are numbered as VN_patchHit does. Both borders have the same number of points and are open. B-spline and
+// cardinal ones may drop them, or let `overlap` rows of the second go over into the first by `weight`; bezier ones get
+// a straight segment in between. Null = they don't fit
 VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int direction2, int line2,
                             int dropBorder, int overlap, float weight);
 
@@ -136,8 +147,8 @@ VN_NurbsSrf *VN_patchConvertToNurbsSrf(VN_Patch *patch);
 void VN_patchDraw(VN_Patch *patch);
 void VN_patchDrawModif(VN_Patch *patch); // changed samples
 void VN_patchDrawControlMesh(VN_Patch *patch);
-void VN_patchDrawNormal(VN_Patch *patch);
-void VN_patchHit(VN_Patch *patch); // lines with GL names, U lines first
+void VN_patchDrawNormal(VN_Patch *patch); // one a segment
+void VN_patchHit(VN_Patch *patch);        // lines with GL names, U lines first
 
 // 1 = hit; *hit = SAMPLE of a line, no control point
 int VN_patchHitAll(__VN_Grafport *view, VN_Patch *patch, const float matrix[4][4], int *hit);

@@ -1,6 +1,7 @@
 #include <string.h>
 
 #include <algorithm>
+#include <string>
 
 #include "core/system/alloc.h"
 #include "core/system/text.h"
@@ -111,4 +112,43 @@ int VN_agetStringc(FILE *file, char **text)
     field[size] = '\0';
     *text = stringCopy(field);
     return *text != nullptr;
+}
+
+// There is no escape: a text has no quotes in it, but may go over several lines.
+void VN_agetString(FILE *file, char **text)
+{
+    int c;
+    do
+        c = getc(file);
+    while (c != '"' && c != EOF);
+
+    std::string found;
+    while (c != EOF && (c = getc(file)) != '"' && c != EOF)
+        found += char(c);
+    *text = stringCopy(found.c_str());
+}
+
+int VN_floatRead(FILE *file, float *value)
+{
+    const auto isIn = [](int c, const char *set) { return c > 0 && strchr(set, c); };
+    int c;
+    do
+        c = getc(file);
+    while (c != EOF && !isIn(c, "0123456789+-."));
+    if (c == EOF)
+        return 0;
+
+    std::string number;
+    do {
+        number += char(c);
+        c = getc(file);
+    } while (isIn(c, "0123456789.eE") || (isIn(c, "+-") && isIn(number.back(), "eE")));
+    if (c != EOF)
+        ungetc(c, file);
+
+    const char *end;
+    const float read = vn_textToFloat(number.c_str(), &end);
+    if (end != number.c_str())
+        *value = read;
+    return 1;
 }

@@ -57,6 +57,28 @@ TEST(FileTokens, ReachesAKeywordAcrossItsStopCharacter)
     EXPECT_EQ(VN_fileTokenReach(text.file, "missing", ';'), 0);
 }
 
+TEST(FileTokens, ValuesAreFoundBetweenAnything)
+{
+    Text text("name = \"two\nlines\"; x=1.5, y=-2e1 (.25) - .. \"cut");
+    char *name;
+    VN_agetString(text.file, &name);
+    EXPECT_STREQ(name, "two\nlines");
+    free(name);
+
+    float value = 0;
+    std::vector<float> values;
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(VN_floatRead(text.file, &value), 1);
+        values.push_back(value);
+    }
+    EXPECT_EQ(values, (std::vector<float>{1.5f, -20, 0.25f, 0.25f})) << "a sign alone is no number";
+
+    VN_agetString(text.file, &name);
+    EXPECT_STREQ(name, "cut");
+    free(name);
+    EXPECT_EQ(VN_floatRead(text.file, &value), 0);
+}
+
 TEST(BinaryStrings, EndAtTheirZeroByte)
 {
     Text text("");

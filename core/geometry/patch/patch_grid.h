@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "core/geometry/cubic.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -47,6 +49,23 @@ inline void patchBlock(const VN_Patch *patch, const vn_PatchDirection &rows, int
         for (int j = 0; j < 4; ++j)
             block[i][j] = toLanes(patch->points[rows.at(row, i) + columns.at(column, j)]);
 }
+
+struct vn_PatchPoint {
+    VN_Hvector place;
+    uint16_t flags;
+};
+
+inline vn_PatchPoint patchPoint(const VN_Patch *patch, int index)
+{
+    return {patch->points[index], patch->pointFlags ? patch->pointFlags[index] : uint16_t(0)};
+}
+
+// Where rows are put between others: on the way from a to b
+vn_PatchPoint vn_patchPointBetween(const vn_PatchPoint &a, const vn_PatchPoint &b, float part);
+
+// Another grid of control points: point(u, v) gives each, from the old ones too. False: no memory, nothing changed
+bool vn_patchRegrid(VN_Patch *patch, int uCount, int vCount,
+                    const std::function<vn_PatchPoint(int u, int v)> &point);
 
 // precision x basis of a direction
 void vn_patchDifferences(const vn_PatchDirection &direction, int steps, void (*precision)(float[4][4], int),

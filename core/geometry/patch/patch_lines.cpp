@@ -6,6 +6,8 @@
 #include "core/graphic/pick_piece.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
 #include "platform/gl/gl.h"
 
 // The net of lines that shows a patch in the views. V lines cross U and run along V; U lines the other way round.
@@ -213,6 +215,32 @@ void VN_patchDrawModif(VN_Patch *patch)
                 drawLine(samples + first, i - first);
         }
     });
+}
+
+void VN_patchDrawControlMesh(VN_Patch *patch)
+{
+    for (const bool alongV : {false, true}) {
+        const vn_PatchDirection along = patchDirection(patch, alongV),
+                                across = patchDirection(patch, !alongV);
+        for (int line = 0; patch->points && line < across.count; ++line) {
+            gl::bgnline();
+            for (int i = 0; i < along.count + (along.closed != 0); ++i)
+                gl::v3f(&patch->points[line * across.stride + i % along.count * along.stride].x);
+            gl::endline();
+        }
+    }
+}
+
+void VN_patchDrawNormal(VN_Patch *patch)
+{
+    const vn_PatchDirection u = patchDirection(patch, false), v = patchDirection(patch, true);
+    for (int i = 0; i < u.segments; ++i)
+        for (int j = 0; j < v.segments; ++j) {
+            VN_Vector ends[2], normal;
+            VN_patchValueAndNormal(patch, float(i) + 0.5f, float(j) + 0.5f, &ends[0], &normal);
+            ends[1] = VN_rightHand ? ends[0] + normal : ends[0] - normal;
+            drawLine(ends, 2);
+        }
 }
 
 void VN_patchHit(VN_Patch *patch)

@@ -1,0 +1,140 @@
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/patch/patch_grid.h"
+#include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/ui/status.h"
+
+namespace
+{
+// A patch with the border at which it is joined. Its rows run along this border and are counted from there inwards.
+struct Side {
+    __VN_Model *model;
+    VN_Patch *patch; // a copy, in the world
+    bool alongV;     // the way inwards
+    bool atEnd;
+    int *map = nullptr; // of its points in the merged patch
+
+    // The border is the one next to the picked line.
+    Side(__VN_Model *model, int direction, int line)
+        : model(model), patch(VN_patchCopy(static_cast<VN_Patch *>(model->definition))),
+          alongV(direction == 0)
+    {
+        if (patch)
+            atEnd = alongV ? line >= patch->nbULines / 2 : line - patch->nbULines >= patch->nbVLines / 2;
+    }
+    Side(const Side &) = delete;
+    ~Side()
+    {
+        VN_patchDispose(&patch);
+        VN_indexModifFree(&map);
+    }
+
+    vn_PatchDirection across() const { return patchDirection(patch, alongV); }
+    vn_PatchDirection along() const { return patchDirection(patch, !alongV); }
+    int index(int row, int k) const
+    {
+        const vn_PatchDirection inwards = across();
+        return (atEnd ? inwards.count - 1 - row : row) * inwards.stride + k * along().stride;
+    }
+    vn_PatchPoint point(int row, int k) const { return patchPoint(patch, index(row, k)); }
+
+    int16_t farCap() const
+    {
+        if (alongV)
+            return atEnd ? patch->capVStart : patch->capVEnd;
+        return atEnd ? patch->capUStart : patch->capUEnd;
+    }
+};
+} // namespace
+
+static void dropBorder(Side &side, const char *refusal)
+{
+    int *map = VN_indexModifAllocate(side.model, VN_IMODIF_IDENTITY);
+    if (VN_patchDeleteRow(side.patch, side.index(0, 0), side.alongV ? 0 : 1, map))
+        return VN_indexModifPropagate(side.model, &map, 1);
+    VN_indexModifFree(&map);
+    VN_statusDisplayMessage(refusal, VN_SEVERITY_WARNING);
+}
+
+static void moveIntoWorld(Side &side)
+{
+    VN_hvectorMultiplyMatrix(side.patch->points, side.model->gmat, side.patch->points,
+                             side.patch->uNbPoints * side.patch->vNbPoints);
+    side.map = VN_indexModifAllocate(side.model, VN_IMODIF_REMOVED);
+}
+
+// The rows of the first patch up to its border, a bridge of so many, then those of the second from `overlap` on
+static VN_Patch *join(const Side &a, const Side &b, int bridge, int overlap, float weight)
+{
+    VN_Patch *merged = VN_patchCopy(a.patch);
+    if (!merged)
+        return nullptr;
+
+    const int fromA = a.across().count, fromB = b.across().count - overlap, places = a.along().count;
+    const int rows = fromA + bridge + fromB;
+    const auto pointAt = [&](int row, int k) {
+        if (row >= fromA + bridge)
+            return b.point(row - fromA - bridge + overlap, k);
+        if (row >= fromA) // thirds of four digits, as in surfaces that were merged before
+            return vn_patchPointBetween(a.point(0, k), b.point(0, k), row == fromA ? 0.3333f : 0.6666f);
+
+        vn_PatchPoint point = a.point(fromA - 1 - row, k);
+        if (row >= fromA - overlap && weight > 1e-4f) {
+            const VN_Hvector blended =
+                vn_patchPointBetween(point, b.point(row - fromA + overlap, k), weight).place;
+            point.place = {blended.x, blended.y, blended.z, point.place.w};
+        }
+        return point;
+    };
+    if (!vn_patchRegrid(merged, a.alongV ? places : rows, a.alongV ? rows : places,
+                        [&](int u, int v) { return a.alongV ? pointAt(v, u) : pointAt(u, v); })) {
+        VN_patchDispose(&merged);
+        return nullptr;
+    }
+    (a.alongV ? merged->capVStart : merged->capUStart) = a.farCap();
+    (a.alongV ? merged->capVEnd : merged->capUEnd) = b.farCap();
+
+    const auto number = [&](const Side &side, int row, int k, int mergedRow) {
+        if (side.map)
+            side.map[side.index(row, k)] = a.alongV ? k * rows + mergedRow : mergedRow * places + k;
+    };
+    for (int k = 0; k < places; ++k) {
+        for (int row = 0; row < fromA; ++row)
+            number(a, row, k, fromA - 1 - row);
+        for (int row = overlap; row < fromB + overlap; ++row)
+            number(b, row, k, fromA + bridge + row - overlap);
+    }
+    VN_patchUpdateSurface(merged);
+    return merged;
+}
+
+VN_Patch *VN_mergeTwoPatchs(__VN_Model **models, int direction1, int line1, int direction2, int line2,
+                            int dropBorders, int overlap, float weight)
+{
+    Side a(models[0], direction1, line1), b(models[1], direction2, line2);
+    if (!a.patch || !b.patch || !a.patch->points || !b.patch->points || a.across().closed ||
+        b.across().closed || a.across().type != b.across().type || a.along().count != b.along().count)
+        return nullptr;
+
+    if (dropBorders) {
+        dropBorder(a, "Cannot do it with the first patch");
+        dropBorder(b, "Cannot do it with the second patch");
+    }
+    moveIntoWorld(a);
+    moveIntoWorld(b);
+
+    const VN_SplineType type = a.across().type;
+    const bool windowed = type == VN_SPLINETYPE_BSPLINE || type == VN_SPLINETYPE_CARDINAL;
+    const int most = std::min(a.across().count, b.across().count);
+    VN_Patch *merged = join(a, b, type == VN_SPLINETYPE_BEZIER ? 2 : 0,
+                            windowed ? std::clamp(overlap, 0, most) : 0, std::clamp(weight, 0.0f, 1.0f));
+    if (merged) {
+        VN_indexModifPropagate(a.model, &a.map, 1);
+        VN_indexModifPropagate(b.model, &b.map, 1);
+    }
+    return merged;
+}

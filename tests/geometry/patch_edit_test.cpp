@@ -1,0 +1,327 @@
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "core/model/model.h"
+#include "core/system/settings.h"
+#include "tests/geometry/sample_patch.h"
+#include "tests/geometry/sample_spline.h"
+#include "tests/geometry/view_of_curves.h"
+
+static VN_Vector surfaceAt(VN_Patch *patch, float u, float v)
+{
+    VN_Vector point{};
+    VN_patchValue(patch, u, v, &point);
+    return point;
+}
+
+// ---- Rows
+
+// Of a patch in one direction, all with the same points along the other
+static PatchPtr makeRows(VN_SplineType type, int rows, bool closed, bool alongV)
+{
+    const PatchKind kind = alongV ? PatchKind{VN_SPLINETYPE_LINEAR, type, 3, rows, false, closed}
+                                  : PatchKind{type, VN_SPLINETYPE_LINEAR, rows, 3, closed, false};
+    return makePatch(kind, [&](int u, int v) {
+        return VN_Vector{10.0f * (alongV ? v : u), float(alongV ? u : v), 0};
+    });
+}
+
+TEST(PatchRows, ComeInWhereTheSurfaceIsPicked)
+{
+    const struct {
+        VN_SplineType type;
+        int rows;
+        bool closed;
+        int segment; // picked in its middle, -1 at the very start
+        std::vector<float> after;
+        const char *guards;
+    } cases[] = {
+        {VN_SPLINETYPE_LINEAR, 3, false, 1, {0, 10, 15, 20}, "linear"},
+        {VN_SPLINETYPE_LINEAR, 3, false, -1, {0, 5, 10, 20}, "there is no row in front of the first"},
+        {VN_SPLINETYPE_BEZIER, 7, false, 1, {0, 10, 20, 30, 35, 40, 45, 50, 55, 60}, "three at once"},
+        {VN_SPLINETYPE_BSPLINE, 5, false, -1, {0, 10, 15, 20, 30, 40}, "inside the first segment's four"},
+        {VN_SPLINETYPE_CARDINAL, 5, true, 3, {0, 10, 20, 30, 40, 20}, "between last and first"},
+        {VN_SPLINETYPE_BSPLINE, 5, true, 4, {0, 5, 10, 20, 30, 40}, "round the closed border"}};
+    for (const auto &c : cases)
+        for (const bool alongV : {false, true}) {
+            SCOPED_TRACE(std::string(c.guards) + (alongV ? ", V" : ", U"));
+            PatchPtr patch = makeRows(c.type, c.rows, c.closed, alongV);
+            const PatchPtr before(VN_patchCopy(patch.get()));
+            const int steps = alongV ? patch->vStep : patch->uStep;
+            const int place = c.segment < 0 ? 0 : c.segment * steps + std::max(steps / 2, 1);
+            const int line =
+                alongV ? patch->uLinePoints * patch->nbULines + patch->vLinePoints : patch->uLinePoints;
+
+            std::vector<int> map(size_t(c.rows) * 3);
+            std::iota(map.begin(), map.end(), 0);
+            VN_patchAddRow(patch.get(), line + place, alongV, map.data());
+            std::vector<float> rows;
+            for (int i = 0; i < (alongV ? patch->vNbPoints : patch->uNbPoints); ++i)
+                rows.push_back(patch->points[alongV ? i : i * 3].x);
+            EXPECT_EQ(rows, c.after);
+            for (int i = 0; i < c.rows * 3; ++i) {
+                EXPECT_EQ(patch->points[map[i]].x, before->points[i].x);
+                EXPECT_EQ(patch->points[map[i]].y, before->points[i].y);
+            }
+        }
+}
+
+TEST(PatchRows, LeaveUntilOneIsLeft)
+{
+    for (const int direction : {0, 1}) {
+        PatchPtr patch = makeRows(VN_SPLINETYPE_LINEAR, 3, false, direction == 0);
+        int map[9];
+        EXPECT_EQ(VN_patchDeleteRow(patch.get(), 4, direction, map), 1); // the middle point's
+        EXPECT_EQ(std::count(map, map + 9, -1), 3);
+        EXPECT_EQ(map[8], 5);
+        EXPECT_EQ(patch->points[map[8]].x, 20);
+        EXPECT_EQ(VN_patchDeleteRow(patch.get(), 0, direction, nullptr), 1);
+        EXPECT_EQ(VN_patchDeleteRow(patch.get(), 0, direction, nullptr), 0);
+        EXPECT_EQ(patch->points[2].x, 20);
+    }
+}
+
+// ---- Cut, and merged again
+
+static const PatchKind sheets[] = {{VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_BSPLINE, 6, 5, false, false},
+                                   {VN_SPLINETYPE_BEZIER, VN_SPLINETYPE_LINEAR, 13, 4, false, false},
+                                   {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BEZIER, 8, 6, false, true},
+                                   {VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_CARDINAL, 9, 5, false, false}};
+
+namespace
+{
+struct Pieces {
+    PatchPtr a, b;
+    int moved; // what the cut answered
+    std::vector<int> mapA, mapB;
+};
+} // namespace
+
+// Along the V line of that number
+static Pieces cutAt(const PatchPtr &patch, int line)
+{
+    const size_t count = size_t(patch->uNbPoints) * patch->vNbPoints;
+    Pieces pieces = {PatchPtr(VN_patchCopy(patch.get())), PatchPtr(VN_patchCopy(patch.get())), 0,
+                     std::vector<int>(count, -1), std::vector<int>(count, -1)};
+    int keepA = 1, keepB = 1;
+    pieces.moved = VN_patchCut(patch.get(), pieces.a.get(), pieces.b.get(), &keepA, &keepB,
+                               patch->uLinePoints * patch->nbULines + line * patch->vLinePoints + 2,
+                               pieces.mapA.data(), pieces.mapB.data());
+    if (!keepA)
+        pieces.a = nullptr;
+    if (!keepB)
+        pieces.b = nullptr;
+    return pieces;
+}
+
+TEST(PatchCut, PiecesStayOnTheSurface)
+{
+    for (const PatchKind &kind : sheets) {
+        SCOPED_TRACE(VN_splName[kind.uType]);
+        PatchPtr patch = makePatch(kind);
+        patch->capUStart = patch->capUEnd = 0;
+        patch->vCurve = 2;
+        VN_patchUpdateMatrix(patch.get());
+        VN_patchUpdateSurface(patch.get());
+        for (const int line : {3, 4}) { // a line inside the segment before, and the border itself
+            const Pieces cut = cutAt(patch, line);
+            ASSERT_TRUE(cut.a && cut.b);
+            EXPECT_EQ(cut.moved, line == 3);
+            for (float u = 0.2f; u < 2; u += 0.5f) {
+                EXPECT_LT(apart(surfaceAt(cut.a.get(), u, 1.3f), surfaceAt(patch.get(), u, 1.3f)), 1e-4);
+                EXPECT_LT(apart(surfaceAt(cut.b.get(), u, 1.3f), surfaceAt(patch.get(), u + 2, 1.3f)), 1e-4);
+            }
+            for (int i = 0; i < kind.uPoints * kind.vPoints; ++i) {
+                if (cut.mapA[i] >= 0) {
+                    EXPECT_EQ(cut.a->points[cut.mapA[i]].z, patch->points[i].z);
+                }
+                if (cut.mapB[i] >= 0) {
+                    EXPECT_EQ(cut.b->points[cut.mapB[i]].z, patch->points[i].z);
+                }
+                EXPECT_TRUE(cut.mapA[i] >= 0 || cut.mapB[i] >= 0);
+            }
+        }
+        const Pieces none = cutAt(patch, 0);
+        EXPECT_FALSE(none.a || none.b);
+    }
+}
+
+// Turned round: its first rows may be its last, and U may be V.
+static void turn(VN_Patch *patch, bool reversed, bool exchanged)
+{
+    if (reversed)
+        VN_patchPerformControls(patch, 0, nullptr);
+    if (exchanged)
+        VN_patchPerformControls(patch, 2, nullptr);
+}
+
+// The line next to the last border across U before the turn, or the first one
+static int lineAt(const VN_Patch *patch, bool last, bool exchanged)
+{
+    if (exchanged)
+        return last ? patch->nbULines - 1 : 0;
+    return patch->nbULines + (last ? patch->nbVLines - 1 : 0);
+}
+
+TEST(PatchMerge, PiecesBecomeTheSurfaceAgain)
+{
+    for (const PatchKind &kind : sheets)
+        for (int turns = 0; turns < 16; ++turns) {
+            SCOPED_TRACE(std::string(VN_splName[kind.uType]) + ", turns " + std::to_string(turns));
+            const bool reverseA = turns & 1, exchangeA = turns & 2, reverseB = turns & 4,
+                       exchangeB = turns & 8;
+            const PatchPtr patch = makePatch(kind);
+            Pieces cut = cutAt(patch, 2);
+            ASSERT_TRUE(cut.a && cut.b);
+
+            // One of the models stands elsewhere.
+            __VN_Model *models[] = {VN_modelAllocate("a"), VN_modelAllocate("b")};
+            float away[4][4];
+            VN_matrixCopy(VN_identite, away);
+            away[3][2] = -5;
+            VN_patchTransform(cut.b.get(), away);
+            for (__VN_Model *model : models)
+                VN_matrixCopy(VN_identite, model->gmat);
+            models[1]->gmat[3][2] = 5;
+            turn(cut.a.get(), reverseA, exchangeA);
+            turn(cut.b.get(), reverseB, exchangeB);
+            models[0]->type = models[1]->type = VN_MODELTYPE_PATCH;
+            models[0]->definition = cut.a.release();
+            models[1]->definition = cut.b.release();
+
+            const auto *a = static_cast<VN_Patch *>(models[0]->definition),
+                       *b = static_cast<VN_Patch *>(models[1]->definition);
+            const bool windowed = kind.uType >= VN_SPLINETYPE_BSPLINE;
+            PatchPtr merged(VN_mergeTwoPatchs(models, !exchangeA, lineAt(a, !reverseA, exchangeA), !exchangeB,
+                                              lineAt(b, reverseB, exchangeB), 0, windowed ? 3 : 0, 0.5f));
+            ASSERT_TRUE(merged);
+            if (exchangeA)
+                VN_patchPerformControls(merged.get(), 2, nullptr);
+
+            // Linear and bezier borders stay two, with a segment between them.
+            for (float u = 0.2f; u < 4; u += 0.3f) {
+                const float at = u > 2 && !windowed ? u + 1 : u;
+                EXPECT_LT(apart(surfaceAt(merged.get(), at, 1.3f), surfaceAt(patch.get(), u, 1.3f)), 1e-3)
+                    << u;
+            }
+            for (__VN_Model *model : models)
+                VN_modelDispose(&model, 0);
+        }
+}
+
+TEST(PatchMerge, BridgesDropsAndBlendsBorders)
+{
+    const struct {
+        VN_SplineType type;
+        int rows, dropped, overlap;
+        float weight;
+        std::vector<float> after; // x of the rows
+        const char *guards;
+    } cases[] = {
+        {VN_SPLINETYPE_LINEAR, 3, 0, 0, 0, {0, 10, 20, 100, 110, 120}, "side by side"},
+        {VN_SPLINETYPE_BEZIER,
+         4,
+         0,
+         0,
+         0,
+         {0, 10, 20, 30, 53.331f, 76.662f, 100, 110, 120, 130},
+         "a straight segment"},
+        {VN_SPLINETYPE_BSPLINE, 4, 1, 0, 0, {0, 10, 20, 110, 120, 130}, "without borders"},
+        {VN_SPLINETYPE_BSPLINE, 4, 0, 2, 1, {0, 10, 100, 110, 120, 130}, "the second one's rows win"},
+        {VN_SPLINETYPE_CARDINAL, 4, 0, 2, 0, {0, 10, 20, 30, 120, 130}, "the first one's do"}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.guards);
+        __VN_Model *models[] = {VN_modelAllocate("a"), VN_modelAllocate("b")};
+        for (__VN_Model *model : models) {
+            model->type = VN_MODELTYPE_PATCH;
+            model->definition = makeRows(c.type, c.rows, false, false).release();
+            VN_matrixCopy(VN_identite, model->gmat);
+        }
+        models[1]->gmat[3][0] = 100;
+        const auto *a = static_cast<VN_Patch *>(models[0]->definition);
+        const PatchPtr merged(VN_mergeTwoPatchs(models, 1, lineAt(a, true, false), 1, lineAt(a, false, false),
+                                                c.dropped, c.overlap, c.weight));
+        ASSERT_TRUE(merged);
+        ASSERT_EQ(merged->uNbPoints, int(c.after.size()));
+        for (size_t i = 0; i < c.after.size(); ++i)
+            EXPECT_NEAR(merged->points[3 * i].x, c.after[i], 1e-3) << i;
+        for (__VN_Model *model : models)
+            VN_modelDispose(&model, 0);
+    }
+}
+
+// ---- Display
+
+struct PatchView : ViewOfCurves {
+};
+
+TEST_F(PatchView, ShowsControlPointsAndNormals)
+{
+    // From 96 to 104 in x, seen from its edge: 10 pixels a unit. Its normals point up or down.
+    camera.fov = 20;
+    const PatchPtr patch =
+        makePatch({VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_LINEAR, 3, 2, false, false}, [](int u, int v) {
+            return VN_Vector{96 + 4.0f * u, 100, 4.0f * v};
+        });
+    for (const int rightHand : {1, 0}) {
+        gl::cpack(BLACK);
+        gl::clear();
+        gl::cpack(WHITE);
+        VN_rightHand = rightHand;
+        show([&] { VN_patchDrawNormal(patch.get()); });
+        for (const int x : {80, 120}) {
+            EXPECT_EQ(isDrawnAt(x, 107), bool(rightHand));
+            EXPECT_EQ(isDrawnAt(x, 93), !rightHand);
+        }
+    }
+    VN_rightHand = 1;
+
+    for (const bool closed : {false, true}) {
+        gl::cpack(BLACK);
+        gl::clear();
+        gl::cpack(WHITE);
+        const PatchPtr net =
+            makePatch({VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_LINEAR, 4, 2, closed, false}, [](int u, int v) {
+                const float reach = v ? 8.0f : 4.0f;
+                return VN_Vector{100 + reach * (u == 0 || u == 3 ? -1.0f : 1.0f),
+                                 100 + reach * (u < 2 ? -1.0f : 1.0f), 0};
+            });
+        show([&] { VN_patchDrawControlMesh(net.get()); });
+        EXPECT_TRUE(isDrawnAt(100, 20) && isDrawnAt(140, 100) && isDrawnAt(40, 40));
+        EXPECT_EQ(isDrawnAt(20, 100), closed);
+    }
+}
+
+// ---- Text
+
+TEST(PatchText, IsReadAsFarAsItGoes)
+{
+    const struct {
+        const char *text, *guards;
+        int points;
+        float uTension;
+        int uStep;
+    } cases[] = {{"patch \"sail\" { utype CARDINAL upoint 2 vpoint 2 colour 7 vclosed ustep 5 "
+                  "point 0 1 2 3 1 1 4 5 6 2 2 7 8 9 1 3 1 1 1 1 }",
+                  "all of it, with a word that means nothing", 4, 0.5f, 5},
+                 {"\"sail\" { utype CARDINAL utens 0.75 utype LINEAR ustep 5 vclosed }",
+                  "the later word holds", 0, 0.75f, 1},
+                 {"\"sail\" { vclosed upoint 60000 vpoint 60000 point 0 1 2 3 1 1 4", "cut off", 0, 0, 1},
+                 {"\"sail\" { vclosed point 0 1 2 3 1 }", "points without counts", 0, 0, 1}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.guards);
+        FILE *file = fmemopen(const_cast<char *>(c.text), strlen(c.text), "r");
+        const PatchPtr patch(patchRead(file));
+        fclose(file);
+        EXPECT_STREQ(patch->name, "sail");
+        EXPECT_EQ(patch->points ? patch->uNbPoints * patch->vNbPoints : 0, c.points);
+        EXPECT_EQ(patch->uTension, c.uTension);
+        EXPECT_EQ(patch->uStep, c.uStep);
+        EXPECT_EQ(patch->vClosed, 1);
+        if (c.points) {
+            EXPECT_EQ(patch->points[1].w, 2);
+            EXPECT_EQ(patch->points[2].y, 8);
+        }
+    }
+}
