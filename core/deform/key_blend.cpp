@@ -101,6 +101,9 @@ bool vn_samePoints(VN_ModelType type, void *a, void *b)
 void vn_pointsMoved(VN_ModelType type, void *geometry, bool newKnots)
 {
     switch (type) {
+    case VN_MODELTYPE_MESH:
+        vn_meshChanged(static_cast<VN_Mesh *>(geometry));
+        break;
     case VN_MODELTYPE_PATCH:
         VN_patchComputeSurface(static_cast<VN_Patch *>(geometry), 0);
         break;

@@ -12,7 +12,9 @@ void vn_finishMove(VN_ModelType type, void *geometry)
         auto *mesh = static_cast<VN_Mesh *>(geometry);
         VN_meshComputesPolygonNormal(mesh, -1);
         VN_meshComputesVertexNormal(mesh, -1);
-    } else if (type == VN_MODELTYPE_FACE) {
+        return;
+    }
+    if (type == VN_MODELTYPE_FACE) {
         auto *face = static_cast<VN_Face *>(geometry);
         for (int i = 0; !face->isSpline && i < face->nbHoles; ++i)
             face->nurbsCurves[i].flags |= NURBS_CHANGED;

@@ -1,6 +1,7 @@
 #include "core/geometry/mesh.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
 #include <stdarg.h>
 #include <stdlib.h>
@@ -88,6 +89,29 @@ void VN_polygonInitialize(VN_Polygon *polygon, int nbNodes, ...)
     for (int i = 0; i < polygon->nbNodes; ++i)
         polygon->nodes[i].vertex = va_arg(vertices, int);
     va_end(vertices);
+}
+
+// ---- States
+
+uint64_t vn_meshState(VN_Mesh *mesh)
+{
+    static std::atomic<uint64_t> last = 0;
+    if (mesh->state == 0)
+        mesh->state = ++last;
+    return mesh->state;
+}
+
+void vn_meshChanged(VN_Mesh *mesh)
+{
+    mesh->state = 0;
+}
+
+void vn_meshNormalsChanged(VN_Mesh *mesh)
+{
+    const bool fit = mesh->state != 0 && mesh->normalsState == mesh->state;
+    vn_meshChanged(mesh);
+    if (fit)
+        mesh->normalsState = vn_meshState(mesh);
 }
 
 // ---- Copy
@@ -198,6 +222,7 @@ void vn_meshUnlink(VN_Mesh *mesh)
         mesh->vertices[i].nbNeighbors = 0;
     }
     vn_meshDisposeEdges(mesh);
+    vn_meshChanged(mesh);
 }
 
 void vn_meshDelete(VN_Mesh *mesh)

@@ -42,12 +42,15 @@ struct VN_Mesh {
     int32_t nbEdges;
     // = 4; 0x2 faceted (polygon normal at every corner, every edge drawn); 0x4 keep corner normals
     // ("process normals"): deformations transform them; 0x8 corner normals averaged by the crease
-    // angle; 0x10 sparse wire display; 0x20 edges carry the modified mark
+    // angle; 0x10 sparse wire display; 0x20 edges carry the modified mark; 0x100, 0x200, 0x400 normals wait
+    // (vn_meshHoldNormals)
     uint16_t flags;
     int32_t nbDisplayIndices;       // the last -1 not counted
     int32_t *displayIndices;        // owned; wire polylines, each ended by -1
     __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame, highest first
     __VN_MeshListNode *vertexList;  // owned; their vertices
+    uint64_t state;                 // vn_meshState; 0: changed since somebody asked
+    uint64_t normalsState;          // when the normals of all polygons were computed
 };
 
 struct VN_Vertex {
@@ -126,6 +129,17 @@ int vn_edgePageRoom(int used);              // edges that a page of so many is a
 // allocates the corners; their vertex indexes follow as ints
 void VN_polygonInitialize(VN_Polygon *polygon, int nbNodes, ...);
 
+// ---- Did it change?
+
+// A number that stays the same while positions, polygons with their corners, and edges do. No other mesh of the process
+// ever gets it. So what was made from a mesh, its normals or its triangles for a render, is good as long as the number is
+// the one that it was made for. Tags, selections and marks don't count.
+uint64_t vn_meshState(VN_Mesh *mesh);
+
+// Whoever writes into a mesh by hand calls this, or something that does: the functions of this header that change one,
+// and for the meshes of a model VN_modelTouchGeometry, VN_modelTouchDefinition and vn_modelMarkChanged
+void vn_meshChanged(VN_Mesh *mesh);
+
 // ---- Upkeep. VN_meshUpdate does it all; the steps serve whoever changes a part
 
 // After vertices and polygons were filled: edges, fans, normals, hard edges, display, lists. The mesh is not
@@ -137,7 +151,14 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals);
 void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon); // -1 all
 void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge);          // from 1; -1 all
 void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex);   // -1 all, -2 those with flag 0x8000
-void VN_meshOptimizeDisplay(VN_Mesh *mesh);                    // wire polylines
+void vn_meshRenewPolygonNormals(VN_Mesh *mesh); // all, unless they were computed for this state
+
+// Deformers work on a mesh one after the other, and each asks for new normals. Between these two they wait, and are
+// computed once. Who needs those of the corners on the way gets them by the third
+void vn_meshHoldNormals(VN_Mesh *mesh);
+void vn_meshReleaseNormals(VN_Mesh *mesh);
+void vn_meshNeedCornerNormals(VN_Mesh *mesh);
+void VN_meshOptimizeDisplay(VN_Mesh *mesh); // wire polylines
 void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // selected polygons and the frames of their groups
 
 __VN_MeshListNode *VN_meshAddList(__VN_MeshListNode **list, void *data); // the new head

@@ -10,6 +10,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
+#include "core/geometry/mesh.h"
 #include "core/graphic/draw_state.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
@@ -306,6 +307,14 @@ void vn_modelMarkChanged(__VN_Model *model, uint32_t changes)
     model->changedHw |= changes;
     if (changes & VN_CHANGED_GEOMETRY)
         model->flags &= ~VN_MARK_SKIN_POSED;
+
+    constexpr uint32_t ofMeshes =
+        VN_CHANGED_GEOMETRY | VN_CHANGED_MATERIALS | VN_CHANGED_TEXTURES | VN_CHANGED_TAGS;
+    if (model->type != VN_MODELTYPE_MESH || !(changes & ofMeshes))
+        return;
+    int iterator = 0;
+    while (void *geometry = VN_modelNextDefGet(model, &iterator))
+        vn_meshChanged(static_cast<VN_Mesh *>(geometry));
 }
 
 int vn_modelIsSkeletonPart(const __VN_Model *model)

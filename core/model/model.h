@@ -164,7 +164,8 @@ struct __VN_Model {
     int32_t nbRenTri;
     tn *renTri;
     __VN_Tcoord *tcoord;
-    int32_t nbTcoord; // pairs used
+    int32_t nbTcoord;   // pairs used
+    uint64_t renSource; // what the render arrays were made from: the next frame keeps them with it. 0: it doesn't
     // taken over from father or master for one render, undone by VN_renExit: 1 materials, 4 2D
     // texture, 8 3D texture
     int32_t renFlags;

@@ -103,7 +103,8 @@ void VN_initTxtCnt(VN_ElemDict *dict);
 void VN_propagate(VN_ElemDict *dict); // lends materials and textures down the hierarchy until VN_renExit
 void VN_setUvWrapFlags(VN_ElemDict *dict);
 
-// gives back what was lent, in siblings and children; 1 also frees `renVrt`, `renTri`, `tcoord`
+// gives back what was lent, in siblings and children; 1 also frees `renVrt`, `renTri`, `tcoord` that no later frame
+// could keep
 void VN_renExit(__VN_Model *chain, int freeCoords);
 void VN_update(float time); // prepares the frame at that second
 void vn_initViewport();     // extents of picture and samples

@@ -3,11 +3,15 @@
 #include "core/render/rendertri.h"
 
 #include <stdlib.h>
+#include <string.h>
 
 #include <utility>
 
+#include "core/geometry/mesh.h"
 #include "core/geometry/triangles.h"
 #include "core/kinematics/algo_type.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/render/framestate.h"
@@ -26,6 +30,7 @@ void VN_makeVertices(__VN_Model *model, int detail)
 {
     if (!model)
         return;
+    model->renSource = 0;
     if (model->bboxDisp)
         return VN_bounding2triangle(model);
     if (!model->definition)
@@ -79,6 +84,82 @@ void vn_freeRenderArrays(__VN_Model *model)
     model->renTri = nullptr;
     model->tcoord = nullptr;
     model->nbRenVrt = model->nbRenTri = model->nbTcoord = 0;
+    model->renSource = 0;
+}
+
+// ---- Meshes that stay what they are
+
+namespace
+{
+// All that render arrays are made from, in one number
+class Source
+{
+  public:
+    template <class... Values>
+    void add(const Values &...values)
+    {
+        (mix(values), ...);
+    }
+
+    void addTextures(const __VN_LclMap *texture, int count)
+    {
+        add(count);
+        for (; texture; texture = texture->next)
+            add(texture, texture->method, texture->rot.x, texture->rot.y, texture->rot.z, texture->trans.x,
+                texture->trans.y, texture->trans.z, texture->scal.x, texture->scal.y, texture->scal.z);
+    }
+
+    uint64_t number() const { return sum | 1; }
+
+  private:
+    template <class Value>
+    void mix(const Value &value)
+    {
+        uint64_t bits = 0;
+        memcpy(&bits, &value, sizeof value);
+        sum = (sum ^ bits) * 0x9E3779B97F4A7C15;
+        sum ^= sum >> 32;
+    }
+
+    uint64_t sum = 0;
+};
+} // namespace
+
+// 0: of another kind of geometry nobody knows whether it changed
+static uint64_t sourceOf(const __VN_Model *model)
+{
+    if (model->type != VN_MODELTYPE_MESH || !model->definition || model->bboxDisp)
+        return 0;
+
+    auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    Source source;
+    source.add(vn_meshState(mesh), vn_meshState(static_cast<VN_Mesh *>(restGeometry(model))), mesh->flags,
+               model->elem, VN_rightHand, model->nbMtrl);
+    for (int i = 0; model->mtrl && i < model->nbMtrl; ++i) {
+        source.add(model->mtrl[i]);
+        source.addTextures(model->mtrl[i]->texture2D, model->mtrl[i]->nbTexture2D);
+    }
+    source.addTextures(model->txt, model->nbTxt);
+    return source.number();
+}
+
+// Somebody may have changed a mesh and not told so.
+static bool isAsMadeAnew(const __VN_Model *model)
+{
+    __VN_Model anew = *model;
+    anew.renVrt = nullptr;
+    anew.renTri = nullptr;
+    VN_makeVertices(&anew, -1);
+    bool isSame = anew.nbRenTri == model->nbRenTri;
+    for (int i = 0; isSame && VN_rightHand && i < anew.nbRenTri; ++i)
+        for (int k = 0; k < 3; ++k) {
+            const VN_RVertex &a = *anew.renTri[i].vertex[k], &b = *model->renTri[i].vertex[k];
+            isSame &= memcmp(&a.position, &b.position, sizeof a.position) == 0 &&
+                      memcmp(&a.normal, &b.normal, sizeof a.normal) == 0 && a.color == b.color;
+        }
+    free(anew.renVrt);
+    free(anew.renTri);
+    return isSame;
 }
 
 void VN_collect(__VN_Model *model)
@@ -86,8 +167,18 @@ void VN_collect(__VN_Model *model)
     if (!model || model->role == VN_ALGO_CUS_ICON)
         return;
 
+    const bool isSeen = model->matteMode != 1 && model->shown;
+    const uint64_t source = isSeen ? sourceOf(model) : 0;
+    if (source && source == model->renSource) {
+        VN_CHECK(isAsMadeAnew(model));
+        VN_stats.vertices += model->nbRenVrt;
+        VN_stats.triangles += model->nbRenTri;
+        VN_stats.tcoords += model->nbTcoord;
+        return;
+    }
+
     vn_freeRenderArrays(model);
-    if (model->matteMode == 1 || !model->shown)
+    if (!isSeen)
         return;
 
     VN_makeVertices(model, -1);
@@ -98,4 +189,5 @@ void VN_collect(__VN_Model *model)
     }
     if (!VN_rightHand)
         mirror(model);
+    model->renSource = source;
 }

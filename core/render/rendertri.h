@@ -43,7 +43,8 @@ struct tn {
     tn *next;           // same model
 };
 
-// Render vertices, triangles and texture pairs anew; none for hidden or matte models
+// Render vertices, triangles and texture pairs; none for hidden or matte models. A mesh that is in the same state
+// (mesh.h) as when they were made, with the same materials and textures, keeps them from frame to frame
 void VN_collect(__VN_Model *model);
 
 // Its first step: only vertices and triangles. detail -1: the surface's own

@@ -1,8 +1,12 @@
 // What is changed between two renders is seen in the second one.
 
+#include <functional>
+
 #include "core/anim/attribute_value/parameter.h"
 #include "core/anim/fcurve_types.h"
+#include "core/deform/lattice.h"
 #include "core/geometry/mesh.h"
+#include "core/graphic/draw_state.h"
 #include "core/model/model.h"
 #include "tests/render/worked_out.h"
 
@@ -80,4 +84,64 @@ TEST_F(ChangedLooks, OfTheShape)
         mesh->vertices[i].position = mesh->vertices[i].position * 1.25f;
     VN_modelTouchGeometry(square);
     expectPicture(1, 0, 8, "large");
+}
+
+// A mesh keeps its render triangles from frame to frame. Whichever way it is changed, the next picture must be the one
+// that new triangles give.
+TEST_F(ChangedLooks, OfAMeshThatKeepsItsTriangles)
+{
+    __VN_Material *other = paint("other", 0, 1, 0);
+    auto *mesh = static_cast<VN_Mesh *>(square->data[0]);
+    const struct {
+        const char *what;
+        std::function<void()> change;
+    } changes[] = {
+        {"a point",
+         [&] {
+             const VN_Vector corner = {4, 2, 0};
+             VN_elemSetVertex(dict, VN_edGetElemFromModel(square, nullptr), VN_cid.id[VN_CHAP_MODELS],
+                              QLN_GEOM_ORIGINAL, 0, 2, &corner);
+         }},
+        {"the way a texture lies", [&] { texture->rot.z = 1; }},
+        {"a function of meshes",
+         [&] {
+             float half[4][4] = {{0.5f}, {0, 0.5f}, {0, 0, 0.5f}, {0, 0, 0, 1}};
+             VN_meshTransform(mesh, half, VN_identite);
+         }},
+        {"another material",
+         [&] {
+             VN_materialAssociate(square, other, 1, 0, 0);
+             mesh->polygons[0].material = 1;
+             vn_modelMarkChanged(square, VN_CHANGED_MATERIALS);
+         }},
+        {"a deformer",
+         [&] {
+             VN_Lattice *lattice =
+                 VN_latticeInitialize(2, 2, 2, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                      {-3, -3, -1}, {3, 3, 1});
+             VN_modelAddILattice(square, 0, 0, lattice);
+             lattice->points[0].x -= 2;
+             VN_latticeTouch(square, 0);
+         }},
+    };
+
+    render();
+    const VN_RVertex *kept = square->renVrt;
+    ASSERT_NE(nullptr, kept);
+    render();
+    EXPECT_EQ(kept, square->renVrt) << "made anew for nothing";
+
+    for (const auto &[what, change] : changes) {
+        const VN_Picture &before = render();
+        change();
+        const VN_Picture &changed = render();
+        VN_removeTriangle(square, 0);
+        const VN_Picture &anew = render();
+        const auto isSame = [](const VN_Picture &a, const VN_Picture &b) {
+            const size_t size = size_t(a.width) * size_t(a.height);
+            return std::equal(a.red, a.red + size, b.red) && std::equal(a.green, a.green + size, b.green);
+        };
+        EXPECT_FALSE(isSame(before, changed)) << what;
+        EXPECT_TRUE(isSame(anew, changed)) << what;
+    }
 }

@@ -147,5 +147,5 @@ void vn_animPostGeomUpdate(VN_UpdNode *node, VN_UpdPostInfo *post)
         break;
     }
     if (model->type == VN_MODELTYPE_MESH && model->definition)
-        VN_meshComputesPolygonNormal(static_cast<VN_Mesh *>(model->definition), -1);
+        vn_meshRenewPolygonNormals(static_cast<VN_Mesh *>(model->definition));
 }

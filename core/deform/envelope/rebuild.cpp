@@ -9,6 +9,7 @@
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/bone_motion.h"
 #include "core/deform/envelope/records.h"
+#include "core/geometry/mesh.h"
 #include "core/model/control_points.h"
 #include "core/model/transform.h"
 #include "core/system/alloc.h"
@@ -76,6 +77,8 @@ static void applyOldMatrices(__VN_Model *joint)
                 for (VN_Vector *handle : {point - 1, point + 1})
                     *handle = vn_through(*matrix, *handle);
         }
+        if (list->model->type == VN_MODELTYPE_MESH)
+            vn_meshChanged(static_cast<VN_Mesh *>(list->model->data[0]));
     }
 
     joint->userData = node->next;

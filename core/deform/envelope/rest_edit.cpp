@@ -4,6 +4,7 @@
 
 #include "core/deform/envelope.h"
 #include "core/deform/envelope/skin.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/control_points.h"
 #include "core/system/matrix.h"
@@ -103,5 +104,7 @@ void VN_envelopUpdateInitDef(__VN_Model *model)
             posed.rational ? reinterpret_cast<VN_NurbsPoint *>(vn_pointAt(posed, i)) : nullptr;
         put(rest, i, place, control ? control->w : 1);
     }
+    if (model->type == VN_MODELTYPE_MESH)
+        vn_meshChanged(static_cast<VN_Mesh *>(model->data[0]));
     model->flags &= ~VN_MARK_SKIN_POSED;
 }

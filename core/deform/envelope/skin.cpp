@@ -166,6 +166,7 @@ static void moveHandles(const VN_Spline &rest, VN_Spline &moved, const vn_SkinGr
 // What depends on the points. A pose that changes none of them costs no normals and no triangles.
 static void renewSurface(__VN_Model *skin)
 {
+    VN_modelTouchDefinition(skin);
     if (skin->type == VN_MODELTYPE_PATCH) {
         auto *patch = static_cast<VN_Patch *>(skin->definition);
         if (VN_interactive && VN_fastIntenv)
@@ -181,7 +182,6 @@ static void renewSurface(__VN_Model *skin)
         const VN_NurbsPoint &point = surface->points[0];
         VN_nurbsSrfMovePoint(surface, 0, point.x / point.w, point.y / point.w, point.z / point.w, point.w);
     }
-    VN_modelTouchDefinition(skin);
 }
 
 // ---- The working copy

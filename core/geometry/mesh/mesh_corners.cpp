@@ -4,13 +4,18 @@
 
 void VN_removeFaceted(VN_Mesh *mesh)
 {
-    for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
+    if (!mesh)
+        return;
+
+    vn_meshNormalsChanged(mesh);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             mesh->polygons[i].nodes[k].normal = mesh->polygons[i].normal;
 }
 
 void VN_meshInitVertexColors(VN_Mesh *mesh)
 {
+    vn_meshNormalsChanged(mesh);
     for (int i = 0; i < mesh->nbPolygons; ++i)
         for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
             mesh->polygons[i].nodes[k].color = 0x00B2B2B2;
@@ -45,6 +50,7 @@ static bool copyCorners(int what, const VN_Mesh *from, VN_Mesh *to)
         if (from->polygons[i].nbNodes != to->polygons[i].nbNodes)
             return false;
 
+    vn_meshNormalsChanged(to);
     for (int i = 0; i < from->nbPolygons; ++i)
         for (int k = 0; k < from->polygons[i].nbNodes; ++k) {
             const VN_Node &source = from->polygons[i].nodes[k];

@@ -99,4 +99,5 @@ void clearTagMark(__VN_MeshListNode *list); // takes both marks off
 
 // ---- Others
 
+void vn_meshNormalsChanged(VN_Mesh *mesh); // vn_meshChanged, but the polygons' normals are as good as before
 VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // new, its polygons cut into convex ones without holes

@@ -192,6 +192,7 @@ int vn_meshInsertIPolygon(VN_Mesh *mesh, int number)
     if (!mesh || number < 0 || number >= mesh->nbPolygons)
         return 0;
 
+    vn_meshChanged(mesh);
     VN_Node *nodes = mesh->polygons[number].nodes;
     return vn_eachLoop(mesh->polygons[number], [&](int first, int last) {
         if (first == last)

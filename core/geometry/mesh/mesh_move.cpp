@@ -41,6 +41,7 @@ int VN_meshMoveVertex(VN_Mesh *mesh, int number, const VN_Vector *position)
 
     VN_Vertex &vertex = mesh->vertices[number];
     vertex.position = *position;
+    vn_meshNormalsChanged(mesh);
 
     std::vector<int> changed;
     for (int i = 0; i < vertex.nbNeighbors; ++i)
@@ -53,6 +54,7 @@ int VN_meshMoveVertex(VN_Mesh *mesh, int number, const VN_Vector *position)
 void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, int absolute,
                                       const float matrix[4][4])
 {
+    vn_meshNormalsChanged(mesh);
     for (int i = 0; i < mesh->nbVertices; ++i) {
         VN_Vertex &vertex = mesh->vertices[i];
         if (!(vertex.flags & 0x1))
@@ -78,6 +80,7 @@ void VN_meshTransformSelectedVertices(VN_Mesh *mesh, const VN_Vector *position, 
 
 void VN_meshTransferVertices(VN_Mesh *from, VN_Mesh *to)
 {
+    vn_meshChanged(to);
     for (int i = std::min(from->nbVertices, to->nbVertices); i-- > 0;)
         to->vertices[i].position = from->vertices[i].position;
 

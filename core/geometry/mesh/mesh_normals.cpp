@@ -7,6 +7,43 @@
 
 static constexpr int64_t piece = 8192;
 
+// ---- Normals that wait
+
+static constexpr uint16_t held = 0x100, polygonsWait = 0x200, cornersWait = 0x400;
+
+// True: they are computed later
+static bool waits(VN_Mesh *mesh, uint16_t which)
+{
+    if (!(mesh->flags & held))
+        return false;
+    mesh->flags |= which;
+    vn_meshChanged(mesh);
+    return true;
+}
+
+void vn_meshHoldNormals(VN_Mesh *mesh)
+{
+    mesh->flags |= held;
+}
+
+void vn_meshReleaseNormals(VN_Mesh *mesh)
+{
+    const uint16_t former = mesh->flags;
+    mesh->flags &= uint16_t(~(held | polygonsWait | cornersWait));
+    if (former & polygonsWait)
+        VN_meshComputesPolygonNormal(mesh, -1);
+    if (former & cornersWait)
+        VN_meshComputesVertexNormal(mesh, -1);
+}
+
+void vn_meshNeedCornerNormals(VN_Mesh *mesh)
+{
+    if (!(mesh->flags & cornersWait))
+        return;
+    vn_meshReleaseNormals(mesh);
+    vn_meshHoldNormals(mesh);
+}
+
 // ---- Polygons
 
 // Newell's sum: its length is twice the area, also of a polygon that isn't quite flat. Holes reduce it. What is small
@@ -44,10 +81,20 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
             mesh->polygons[i].normal = polygonNormal(mesh, mesh->polygons[i]);
     };
 
-    if (polygon == -1)
-        VN_parallelFor(mesh->nbPolygons, piece, compute);
-    else if (polygon >= 0 && polygon < mesh->nbPolygons)
+    if (polygon >= 0 && polygon < mesh->nbPolygons) {
         compute(polygon, polygon + 1);
+        vn_meshNormalsChanged(mesh);
+    } else if (polygon == -1 && !waits(mesh, polygonsWait)) {
+        VN_parallelFor(mesh->nbPolygons, piece, compute);
+        vn_meshChanged(mesh);
+        mesh->normalsState = vn_meshState(mesh);
+    }
+}
+
+void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
+{
+    if (mesh->normalsState != vn_meshState(mesh))
+        VN_meshComputesPolygonNormal(mesh, -1);
 }
 
 // ---- Edges
@@ -70,6 +117,7 @@ void VN_meshComputeHardEdge(VN_Mesh *mesh, int edge)
     if (!mesh->edges)
         return;
 
+    vn_meshNormalsChanged(mesh);
     if (edge == -1)
         VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
             for (int64_t i = first + 1; i <= last; ++i)
@@ -151,6 +199,9 @@ static void computeCornerNormals(VN_Mesh *mesh, int number)
 void VN_meshComputesVertexNormal(VN_Mesh *mesh, int vertex)
 {
     mesh->flags |= 0x8;
+    if (vertex == -1 && waits(mesh, cornersWait))
+        return;
+    vn_meshNormalsChanged(mesh);
     if (vertex >= 0) {
         if (vertex < mesh->nbVertices)
             computeCornerNormals(mesh, vertex);

@@ -126,6 +126,7 @@ int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a, int b)
 // Corners that were refused when the polygon was linked have no edge and nothing to undo.
 static bool unlinkPolygon(VN_Mesh *mesh, int number)
 {
+    vn_meshChanged(mesh);
     VN_Node *nodes = mesh->polygons[number].nodes;
     return vn_eachLoop(mesh->polygons[number], [&](int first, int last) {
         const auto unlink = [&](int c) {
@@ -161,6 +162,7 @@ int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress)
 void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int number)
 {
     VN_CHECK(number >= 0 && number < mesh->nbPolygons);
+    vn_meshChanged(mesh);
     const int last = mesh->nbPolygons - 1;
     free(mesh->polygons[number].nodes);
     mesh->polygons[number] = {};
@@ -189,6 +191,7 @@ void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int number)
 template <class Rename>
 static void renumberVertices(VN_Mesh *mesh, Rename rename)
 {
+    vn_meshChanged(mesh);
     const auto set = [&](int32_t &vertex) {
         if (vertex >= 0)
             vertex = rename(vertex);
@@ -222,6 +225,7 @@ void vn_meshCompressVerticesArray(VN_Mesh *mesh, int number)
         renumberVertices(mesh, [&](int vertex) { return vertex == last ? number : vertex; });
     }
     --mesh->nbVertices;
+    vn_meshChanged(mesh);
 }
 
 void vn_meshDropIsolatedVertices(VN_Mesh *mesh)

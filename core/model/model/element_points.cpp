@@ -8,6 +8,7 @@
 #include "core/deform/lattice.h"
 #include "core/deform/metaball.h"
 #include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/nurbs.h"
 #include "core/model/control_points.h"
 #include "core/model/model.h"
@@ -178,6 +179,8 @@ static void movePoint(const Place &place, const VN_Vector &position, const doubl
 {
     if (!place.run.rational) {
         *reinterpret_cast<VN_Vector *>(vn_pointAt(place.run, place.index)) = position;
+        if (place.type == VN_MODELTYPE_MESH)
+            vn_meshChanged(static_cast<VN_Mesh *>(place.geometry));
         return;
     }
 

@@ -12,6 +12,7 @@
 #include "core/deform/fitting.h"
 #include "core/deform/lattice.h"
 #include "core/deform/wave.h"
+#include "core/geometry/mesh.h"
 #include "core/model/current_scene.h"
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
@@ -155,6 +156,12 @@ int VN_isModelDeformed(__VN_Model *model)
 namespace
 {
 
+void finishNormals(const __VN_Model *model)
+{
+    if (model->type == VN_MODELTYPE_MESH && model->definition)
+        vn_meshReleaseNormals(static_cast<VN_Mesh *>(model->definition));
+}
+
 // One pass of a model's working copy. Deformers work in place, so the copy is made before the first of them:
 // the base geometry must never go through one.
 class DeformPass
@@ -166,7 +173,11 @@ class DeformPass
     void quickStretch();
     void clusterCentres();
     void branchOf(__VN_Model *owner);
-    void carry(const float matrix[4][4]) { VN_modelMultiplyDef(matrix, model->type, workingCopy()); }
+    void carry(const float matrix[4][4])
+    {
+        finishNormals(model); // they are carried too
+        VN_modelMultiplyDef(matrix, model->type, workingCopy());
+    }
     bool touched() const { return applied; }
 
   private:
@@ -180,16 +191,29 @@ class DeformPass
         return model->definition;
     }
 
+    // For a deformer. The normals that it asks for wait, as another one may follow
+    void *copyToDeform(bool readsNormals)
+    {
+        void *copy = workingCopy();
+        if (copy && model->type == VN_MODELTYPE_MESH) {
+            auto *mesh = static_cast<VN_Mesh *>(copy);
+            if (readsNormals || mesh->flags & 0x4)
+                vn_meshNeedCornerNormals(mesh);
+            vn_meshHoldNormals(mesh);
+        }
+        return copy;
+    }
+
     void wave(VN_WaveLink *waves, int branch)
     {
-        if (waves && workingCopy())
+        if (waves && copyToDeform(true))
             VN_waveTransform(waves, model, branch, time, 0);
     }
 
     template <class Deformer>
     void deform(Deformer *deformer, void (*transform)(Deformer *, VN_ModelType, void *, void *))
     {
-        void *points = deformer ? workingCopy() : nullptr;
+        void *points = deformer ? copyToDeform(false) : nullptr;
         if (points)
             transform(deformer, model->type, points, points);
     }
@@ -223,7 +247,7 @@ void DeformPass::quickStretch()
     float localTime = time;
     VN_UpdNode *node = VN_edFindUpdateNode(&vn_currentDict()->updList, model, VN_REL_QUICK_STRETCH, nullptr);
     if (node && node->active && node->nbInputs > 0 && node->inputs[0].active &&
-        VN_checkActiveTime(node, time, &localTime) && workingCopy())
+        VN_checkActiveTime(node, time, &localTime) && copyToDeform(false))
         VN_animQuickStretchUpdate(node, localTime);
 }
 
@@ -293,6 +317,7 @@ void VN_modelReadjustDefinition(__VN_Model *model)
             VN_modelDeleteDefinition(model, 1);
     }
     VN_modelTouchDefinition(model);
+    finishNormals(model);
 }
 
 void vn_modelBringHome(const __VN_Model *model, VN_ModelType type, void *copy)

@@ -157,7 +157,7 @@ static void dropGeometry(__VN_Model *first, int freeCoords)
             VN_instanceDispose(&model->son, 0);
             continue;
         }
-        if (freeCoords)
+        if (freeCoords && !model->renSource)
             vn_freeRenderArrays(model);
         dropGeometry(model->son, freeCoords);
     }
