@@ -1,0 +1,172 @@
+#include "core/geometry/surface_of_curves.h"
+
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/anim/updlist.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/face.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+
+// ---- Curves
+
+VN_Spline *vn_modelSpline(const __VN_Model *model)
+{
+    if (!model || !model->definition)
+        return nullptr;
+    if (model->type == VN_MODELTYPE_SPLINE)
+        return static_cast<VN_Spline *>(model->definition);
+
+    auto *face = model->type == VN_MODELTYPE_FACE ? static_cast<VN_Face *>(model->definition) : nullptr;
+    return face && face->isSpline ? &face->contour : nullptr;
+}
+
+__VN_NurbsCrv *vn_modelNurbsCrv(const __VN_Model *model)
+{
+    if (!model || !model->definition)
+        return nullptr;
+    if (model->type == VN_MODELTYPE_NURBS_CURVE)
+        return static_cast<__VN_NurbsCrv *>(model->definition);
+
+    auto *face = model->type == VN_MODELTYPE_FACE ? static_cast<VN_Face *>(model->definition) : nullptr;
+    return face && !face->isSpline && face->nbHoles > 0 ? face->nurbsCurves : nullptr;
+}
+
+vn_SplinePtr vn_worldSpline(const __VN_Model *model)
+{
+    VN_Spline *spline = vn_modelSpline(model);
+    if (!spline || spline->nbKey < 1)
+        return nullptr;
+
+    vn_SplinePtr copy(spline->type == VN_SPLINETYPE_BEZIER ? VN_bezierExpand(spline)
+                                                           : VN_splineCopy(spline));
+    if (copy)
+        VN_splineTransform(copy.get(), model->latdep->gmat);
+    return copy;
+}
+
+vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model)
+{
+    const __VN_NurbsCrv *curve = vn_modelNurbsCrv(model);
+    vn_NurbsCrvPtr copy(curve ? VN_nurbsCrvCopy(curve) : nullptr);
+    if (copy)
+        VN_nurbsCrvApplyMatrix(copy.get(), model->latdep->gmat, 0);
+    return copy;
+}
+
+// ---- The surface
+
+int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry)
+{
+    __VN_Model *taker = *model ? *model : VN_modelAllocate(name);
+    const bool sameKind = taker && taker->nbdef > 0 && taker->type == type;
+    if (taker && !sameKind)
+        VN_modelDeleteDefinition(taker, 0);
+
+    const int taken = sameKind ? VN_modelSubstituteIDefinition(taker, 0, geometry)
+                               : VN_modelAddDefinition(taker, type, geometry);
+    if (!taken) {
+        vn_geometryKind(type)->dispose(geometry);
+        if (!*model && taker)
+            VN_modelDispose(&taker, 0);
+        return 0;
+    }
+
+    *model = taker;
+    return 1;
+}
+
+// ---- Its relation
+
+__VN_Model *vn_updNodeCurve(const VN_UpdNode *node, int curve)
+{
+    const int64_t input = 2 * int64_t(curve);
+    if (curve < 0 || input >= node->nbInputs || !node->inputs[input].active)
+        return nullptr;
+
+    auto *model = static_cast<__VN_Model *>(node->inputs[input].object);
+    return model && model->definition ? model : nullptr;
+}
+
+void vn_surfaceIsNew(__VN_Model *surface)
+{
+    VN_modelTouchGeometry(surface);
+    if (VN_GrafList *list = vn_currentGrafList())
+        if (__VN_GrafNode *node = VN_findGlData(list, surface, VN_GRAF_MODEL))
+            VN_updateGnFunc(node);
+}
+
+void vn_surfaceMessage(const char *text, int severity)
+{
+    VN_statusDisplayMessage(text, severity);
+    VN_pause(1);
+    VN_mdlStatusMessages();
+}
+
+void vn_surfaceForgetCurve(__VN_Model *curve, int relation)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    if (!dict)
+        return;
+
+    for (VN_UpdList *list : {VN_updListGetCurrent(), &dict->updList, &dict->localUpdList})
+        for (int i = 0; list && i < list->count; ++i) {
+            VN_UpdNode &node = list->nodes[i];
+            const auto reads = [=](const VN_UpdElem &input) { return input.object == curve; };
+            if (node.relation == relation && std::any_of(node.inputs, node.inputs + node.nbInputs, reads)) {
+                node.active = 0;
+                node.data = nullptr;
+            }
+        }
+    VN_edRelaxRelFromDelModel(curve, relation);
+}
+
+// ---- Digest
+
+void vn_Digest::add(const void *bytes, size_t count)
+{
+    const auto *from = static_cast<const uint8_t *>(bytes);
+    while (count > 0) {
+        uint32_t word = 0;
+        const size_t part = std::min(count, sizeof word);
+        memcpy(&word, from, part);
+        sum = (sum ^ word) * 0x100000001b3;
+        sum ^= sum >> 32;
+        from += part;
+        count -= part;
+    }
+}
+
+void vn_Digest::addCurve(const __VN_Model *curve)
+{
+    add(curve->latdep->gmat, sizeof curve->latdep->gmat);
+    if (const VN_Spline *spline = vn_modelSpline(curve)) {
+        add(int32_t(spline->type));
+        add(int32_t(spline->closed));
+        add(spline->tension);
+        add(spline->step);
+        add(spline->nbKey);
+        for (int i = 0; i < spline->nbKey; ++i)
+            add(&spline->keys[i].inHandle, 3 * sizeof(VN_Vector));
+    } else if (const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(curve)) {
+        for (int setting : {nurbs->dir.order, int(nurbs->dir.closed), nurbs->uniformity, nurbs->rational,
+                            nurbs->noStep, nurbs->dir.noPoints})
+            add(setting);
+        if (nurbs->dir.knots)
+            add(nurbs->dir.knots, size_t(nurbs->dir.noKnots) * sizeof(double));
+        for (int i = 0; i < nurbs->dir.noPoints; ++i)
+            add(&nurbs->points[i].x, 4 * sizeof(double));
+    }
+}
+
+bool vn_surfaceIsUpToDate(const __VN_Model *surface, uint64_t madeFrom, uint64_t digest)
+{
+    return madeFrom == digest && surface->nbdef == 1 && surface->definition == surface->data[0];
+}

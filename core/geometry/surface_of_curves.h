@@ -1,0 +1,76 @@
+#pragma once
+
+#include <stdint.h>
+
+#include <memory>
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+
+enum VN_ModelType : int32_t;
+struct VN_UpdNode;
+struct __VN_Model;
+
+// What extrusions, revolutions, skins and four-sided surfaces share: they are made from the curves of other models, in
+// the world, and made again in place when these change.
+
+struct vn_CurveDisposer {
+    void operator()(VN_Spline *spline) const { VN_splineDispose(&spline); }
+    void operator()(__VN_NurbsCrv *curve) const { VN_nurbsCrvDispose(&curve); }
+    void operator()(VN_NurbsSrf *srf) const { VN_nurbsSrfDispose(&srf); }
+};
+using vn_SplinePtr = std::unique_ptr<VN_Spline, vn_CurveDisposer>;
+using vn_NurbsCrvPtr = std::unique_ptr<__VN_NurbsCrv, vn_CurveDisposer>;
+using vn_NurbsSrfPtr = std::unique_ptr<VN_NurbsSrf, vn_CurveDisposer>;
+
+// ---- Curves
+
+// The curve of a model, or the outer contour of a face. Null: it has none of that kind
+VN_Spline *vn_modelSpline(const __VN_Model *model);
+__VN_NurbsCrv *vn_modelNurbsCrv(const __VN_Model *model);
+
+// Copies of them, placed in the world. A bezier is expanded
+vn_SplinePtr vn_worldSpline(const __VN_Model *model);
+vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model);
+
+// ---- The surface
+
+// Gives the model this geometry in place of its first shape; *model null: makes one of that name. The geometry is taken
+// over in any case. 0 without memory
+int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry);
+
+// ---- Its relation. Each curve is linked twice: curve i is the input 2i of the node
+
+// Null: missing, switched off or without geometry, and so there is nothing to do
+__VN_Model *vn_updNodeCurve(const VN_UpdNode *node, int curve);
+
+// After new geometry: the scene draws it
+void vn_surfaceIsNew(__VN_Model *surface);
+
+// Tells the user that the curves don't allow it any more
+void vn_surfaceMessage(const char *text, int severity);
+
+// All that this relation has made from the curve forgets how. The data of those relations are gone then: they aren't
+// read again, not even by the nodes of the evaluation under way
+void vn_surfaceForgetCurve(__VN_Model *curve, int relation);
+
+// ---- Still surfaces are not made again. A digest tells whether anything has changed that a surface is made from
+
+class vn_Digest
+{
+  public:
+    void add(const void *bytes, size_t count);
+    void addCurve(const __VN_Model *curve); // its shape and its place in the world
+    template <class Number>
+    void add(Number number)
+    {
+        add(&number, sizeof number);
+    }
+    uint64_t value() const { return sum | 1; } // never 0
+
+  private:
+    uint64_t sum = 0xcbf29ce484222325;
+};
+
+// Nothing has changed since the surface was made, and nothing but that has given it its shape
+bool vn_surfaceIsUpToDate(const __VN_Model *surface, uint64_t madeFrom, uint64_t digest);
