@@ -45,8 +45,7 @@ vn_SplinePtr vn_worldSpline(const __VN_Model *model)
     if (!spline || spline->nbKey < 1)
         return nullptr;
 
-    vn_SplinePtr copy(spline->type == VN_SPLINETYPE_BEZIER ? VN_bezierExpand(spline)
-                                                           : VN_splineCopy(spline));
+    vn_SplinePtr copy(spline->type == VN_SPLINETYPE_BEZIER ? VN_bezierExpand(spline) : VN_splineCopy(spline));
     if (copy)
         VN_splineTransform(copy.get(), model->latdep->gmat);
     return copy;

@@ -30,39 +30,35 @@ static const char *faultOf(const Borders &borders)
     return nullptr;
 }
 
-// --- all begin at one corner
-
-static void reverse(const vn_NurbsCrvPtr &curve)
-{
-    vn_nurbsCrvReverse(curve.get(), nullptr);
-}
+// --- curves 0 and 1 begin at one corner, curves 2 and 3 end at the opposite one
 
 static void orient(const Borders &borders)
 {
-    VN_Dvector start[4], end[4];
+    VN_Dvector ends[4][2];
     for (int i = 0; i < 4; ++i) {
-        start[i] = VN_nurbsCrvValue(borders[i].get(), borders[i]->dir.start, 0);
-        end[i] = VN_nurbsCrvValue(borders[i].get(), borders[i]->dir.end, 0);
+        ends[i][0] = VN_nurbsCrvValue(borders[i].get(), borders[i]->dir.start, 0);
+        ends[i][1] = VN_nurbsCrvValue(borders[i].get(), borders[i]->dir.end, 0);
     }
 
-    for (int i : {0, 1}) {
-        const int opposite = i + 2;
-        if (vn_apart(start[i], end[opposite]) < vn_apart(start[i], start[opposite]) &&
-            vn_apart(end[i], start[opposite]) < vn_apart(end[i], end[opposite]))
-            reverse(borders[opposite]);
+    // Of all 16 ways to turn the curves, the one that leaves the smallest gaps
+    int best = 0;
+    double least = HUGE_VAL;
+    for (int turned = 0; turned < 16; ++turned) {
+        const auto start = [&](int i) { return ends[i][turned >> i & 1]; };
+        const auto end = [&](int i) { return ends[i][~turned >> i & 1]; };
+        const double gaps = vn_apart(start(0), start(1)) + vn_apart(end(1), start(2)) +
+                            vn_apart(end(2), end(3)) + vn_apart(start(3), end(0));
+        if (gaps < least) {
+            least = gaps;
+            best = turned;
+        }
     }
-
-    const double starts = vn_apart(start[0], start[1]), ends = vn_apart(end[0], end[1]);
-    const double endToStart = vn_apart(end[0], start[1]), startToEnd = vn_apart(start[0], end[1]);
-    const bool alongU = endToStart < starts && endToStart < ends;
-    const bool alongV = !alongU && startToEnd < ends && startToEnd < starts;
-    const bool both = !alongU && !alongV && ends < startToEnd && ends < endToStart;
     for (int i = 0; i < 4; ++i)
-        if (both || (i % 2 == 0 ? alongU : alongV))
-            reverse(borders[i]);
+        if (best >> i & 1)
+            vn_nurbsCrvReverse(borders[i].get(), nullptr);
 }
 
-// --- and meet at all corners
+// --- corners
 
 static VN_Dvector positionOf(const VN_NurbsPoint &point)
 {

@@ -230,10 +230,9 @@ static VN_Patch *patchBetween(const std::array<Border, 4> &borders)
     for (size_t k = 0; k < rows; ++k)
         for (size_t i = 0; i < columns; ++i) {
             const double top = down.start[k], bottom = down.end[k];
-            const VN_Dvector x =
-                top * first.keys[i] + bottom * last.keys[i] +
-                across.start[i] * (left.keys[k] - top * first.start - bottom * last.start) +
-                across.end[i] * (right.keys[k] - top * first.end - bottom * last.end);
+            const VN_Dvector x = top * first.keys[i] + bottom * last.keys[i] +
+                                 across.start[i] * (left.keys[k] - top * first.start - bottom * last.start) +
+                                 across.end[i] * (right.keys[k] - top * first.end - bottom * last.end);
             *point++ = {float(x.x), float(x.y), float(x.z), 1.0f};
         }
 

@@ -1,0 +1,103 @@
+// Polygon meshes over sections: each section is a ring of vertices, and strips of quadrilaterals lie between them.
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/skinning/skin.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/model.h"
+#include "core/system/vector_operators.h"
+
+using Ring = std::vector<VN_Vector>;
+
+// A face is closed, whatever its contour says.
+static bool isClosed(const __VN_Model *section)
+{
+    if (section->type == VN_MODELTYPE_FACE)
+        return true;
+    const VN_Spline *spline = vn_modelSpline(section);
+    const __VN_NurbsCrv *curve = vn_modelNurbsCrv(section);
+    return spline ? spline->closed : curve && curve->dir.closed;
+}
+
+static Ring ringOf(const __VN_Model *section, int subdivision)
+{
+    Ring ring;
+    if (const VN_Spline *spline = vn_modelSpline(section)) {
+        const vn_SplinePtr copy(VN_splineCopy(const_cast<VN_Spline *>(spline)));
+        if (copy)
+            copy->closed = isClosed(section);
+        const vn_SplinePtr line(copy ? VN_splineConvertToLinear(copy.get(), 1, subdivision, 0) : nullptr);
+        if (line)
+            VN_splineTransform(line.get(), section->latdep->gmat);
+        for (int i = 0; line && i < line->nbKey; ++i)
+            ring.push_back(line->keys[i].position);
+    } else if (const vn_NurbsCrvPtr curve = vn_worldNurbsCrv(section);
+               curve && vn_nurbsDirValid(&curve->dir)) {
+        std::vector<double> params = vn_nurbsSampleParams(curve->dir, subdivision);
+        if (curve->dir.closed && !params.empty())
+            params.pop_back();
+        for (const double u : params)
+            ring.push_back(toFloat(VN_nurbsCrvValue(curve.get(), u, 0)));
+    }
+    return ring;
+}
+
+// first, first + 1, ...; or the other way round
+static void makeCap(VN_Polygon &polygon, int first, int count, bool reversed)
+{
+    polygon.nodes = VN_polygonNodeAllocate(count);
+    polygon.nbNodes = polygon.nodes ? count : 0;
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        polygon.nodes[i].vertex = first + (reversed ? count - 1 - i : i);
+}
+
+VN_Mesh *vn_skin2Mesh(__VN_Model *const *sections, int count, int subdivision, int cap, int close)
+{
+    constexpr int64_t mostPieces = INT16_MAX, mostVertices = INT32_MAX / 4;
+    const int pieces = int(std::clamp<int64_t>(std::abs(int64_t(subdivision)), 1, mostPieces));
+    std::vector<Ring> rings;
+    for (int i = 0; i < count; ++i)
+        rings.push_back(ringOf(sections[i], pieces));
+    if (count < 2 || rings[0].size() < 2 || int64_t(rings[0].size()) * count > mostVertices ||
+        std::any_of(rings.begin(), rings.end(),
+                    [&](const Ring &ring) { return ring.size() != rings[0].size(); }))
+        return nullptr;
+
+    const int size = int(rings[0].size()), across = isClosed(sections[0]) ? size : size - 1;
+    const int strips = close ? count : count - 1;
+    const int caps = cap && !close && across == size ? 2 : 0;
+    VN_Mesh *mesh = VN_meshAllocate();
+    if (!mesh)
+        return nullptr;
+    mesh->vertices = VN_vertexAllocate(size * count);
+    mesh->polygons = VN_polygonAllocate(caps + strips * across);
+    if (!mesh->vertices || !mesh->polygons) {
+        VN_meshDispose(&mesh);
+        return nullptr;
+    }
+
+    for (const Ring &ring : rings)
+        for (const VN_Vector &point : ring)
+            mesh->vertices[mesh->nbVertices++].position = point;
+
+    if (caps) {
+        makeCap(mesh->polygons[0], 0, size, true);
+        makeCap(mesh->polygons[1], (count - 1) * size, size, false);
+    }
+    mesh->nbPolygons = caps;
+    for (int strip = 0; strip < strips; ++strip) {
+        const int from = strip * size, to = (strip + 1) % count * size;
+        for (int i = 0; i < across; ++i) {
+            const int next = (i + 1) % size;
+            VN_polygonInitialize(&mesh->polygons[mesh->nbPolygons++], 4, from + i, from + next, to + next,
+                                 to + i);
+        }
+    }
+    VN_meshUpdate(mesh);
+    VN_meshInitVertexColors(mesh);
+    return mesh;
+}

@@ -1,0 +1,277 @@
+#include "core/geometry/four_sided.h"
+
+#include <cmath>
+#include <random>
+
+#include "tests/geometry/curve_scene.h"
+
+namespace
+{
+
+// On the surface, with u and v from 0 to 1
+VN_Vector atFactors(const __VN_Model *surface, double u, double v)
+{
+    if (surface->type == VN_MODELTYPE_NURBS_SURFACE) {
+        const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
+        return toFloat(VN_nurbsSrfValue(srf, u * srf->uDir.end, v * srf->vDir.end));
+    }
+    auto *patch = static_cast<VN_Patch *>(surface->definition);
+    int nU, nV, step;
+    VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, 0, &nU, &step);
+    VN_splineNbSegmentStep(patch->vType, patch->vNbPoints, 0, &nV, &step);
+    VN_Vector point;
+    VN_patchValue(patch, float(u * nU), float(v * nV), &point);
+    return point;
+}
+
+// How far a curve is from the border of the surface that it is nearest to
+float apartFromBorder(__VN_Model *curve, const __VN_Model *surface)
+{
+    float least = HUGE_VALF;
+    for (int side = 0; side < 8; ++side) {
+        float most = 0;
+        for (double t = 0; t <= 1; t += 1 / 16.0) {
+            const double along = side & 1 ? 1 - t : t, across = side & 2 ? 1 : 0;
+            const VN_Vector on =
+                side & 4 ? atFactors(surface, along, across) : atFactors(surface, across, along);
+            most = std::max(most, length(atFactor(curve, t) - on));
+        }
+        least = std::min(least, most);
+    }
+    return least;
+}
+
+struct FourSided : CurveScene {
+    // Round a bent region of 6 by 4, in turn: the curves meet where they begin and end
+    template <class Add>
+    std::vector<__VN_Model *> border(int along, int across, Add addCurve)
+    {
+        const VN_Vector corners[] = {{0, 0, 0}, {6, 0, 1}, {6, 4, -1}, {0, 4, 2}};
+        std::vector<__VN_Model *> curves;
+        for (int side = 0; side < 4; ++side) {
+            const int count = side % 2 ? across : along;
+            Points points;
+            for (int i = 0; i < count; ++i) {
+                const float t = float(i) / float(count - 1), bend = std::sin(3.14159f * t);
+                points.push_back((1 - t) * corners[side] + t * corners[(side + 1) % 4] +
+                                 bend * vector(0.3 * side, -0.2, 1));
+            }
+            curves.push_back(addCurve(points));
+        }
+        return curves;
+    }
+
+    // A b-spline that begins and ends where the points do
+    static Points clampedBspline(Points points)
+    {
+        const auto draw = [](VN_Vector &end, VN_Vector next, VN_Vector outer) {
+            end = 6 * end - 4 * next - outer;
+        };
+        const size_t last = points.size() - 1;
+        draw(points[0], points[1], points[2]);
+        draw(points[last], points[last - 1], points[last - 2]);
+        return points;
+    }
+
+    __VN_Model *make(std::vector<__VN_Model *> curves, int parametrization = 0)
+    {
+        __VN_Model *surface = nullptr;
+        __VN_FourSidedData data = {parametrization, 0}, *record = &data;
+        message[0] = 0;
+        if (curves[0]->type == VN_MODELTYPE_SPLINE)
+            vn_createFourSidedPatch(curves.data(), &surface, message);
+        else
+            vn_createFourSidedNurbs(curves.data(), &surface, message, 0, &record);
+        return own(surface);
+    }
+
+    char message[67];
+};
+
+} // namespace
+
+// Picked in any order, and running to and fro
+TEST_F(FourSided, PatchesBeginAtTheirCurves)
+{
+    const struct {
+        VN_SplineType type;
+        int along, across;
+    } cases[] = {{VN_SPLINETYPE_LINEAR, 2, 2},  {VN_SPLINETYPE_LINEAR, 7, 3},
+                 {VN_SPLINETYPE_BEZIER, 2, 4},  {VN_SPLINETYPE_CARDINAL, 4, 9},
+                 {VN_SPLINETYPE_BSPLINE, 9, 6}, {VN_SPLINETYPE_BSPLINE, 5, 4}};
+    std::mt19937 random(3);
+    for (const auto &[type, along, across] : cases) {
+        std::vector<__VN_Model *> curves = border(along, across, [&, type = type](Points points) {
+            if (type == VN_SPLINETYPE_CARDINAL) { // it begins at its second key
+                points.insert(points.begin(), 2 * points[0] - points[1]);
+                points.push_back(2 * points.back() - points[points.size() - 2]);
+            }
+            return addSpline(type, type == VN_SPLINETYPE_BSPLINE ? clampedBspline(points) : points);
+        });
+        for (__VN_Model *curve : curves)
+            if (random() % 2)
+                VN_splineInverse(static_cast<VN_Spline *>(curve->definition));
+        std::shuffle(curves.begin(), curves.end(), random);
+
+        const __VN_Model *surface = make(curves);
+        ASSERT_TRUE(surface) << type << ": " << message;
+        for (__VN_Model *curve : curves)
+            EXPECT_LT(apartFromBorder(curve, surface), 1e-4f) << type << ", " << along << " by " << across;
+    }
+}
+
+// Also with b-splines so short that their points draw both ends
+TEST_F(FourSided, CurvesThatDontMeetGoToTheMiddle)
+{
+    for (const int count : {4, 5, 8}) {
+        std::vector<__VN_Model *> curves = border(count, count, [&](const Points &points) {
+            return addSpline(VN_SPLINETYPE_BSPLINE, clampedBspline(points));
+        });
+        const VN_Vector corner = atFactor(curves[0], 0), shift = {0, 0, 0.5f};
+        float matrix[4][4];
+        VN_matrixTranslation(&shift, matrix);
+        VN_splineTransform(static_cast<VN_Spline *>(curves[0]->definition), matrix);
+
+        const __VN_Model *surface = make(curves);
+        ASSERT_TRUE(surface) << message;
+        float least = HUGE_VALF;
+        for (const double u : {0, 1})
+            for (const double v : {0, 1})
+                least = std::min(least, length(atFactors(surface, u, v) - corner - 0.5f * shift));
+        EXPECT_LT(least, 1e-4f) << count;
+    }
+}
+
+// The inner points of a flat field with even borders are an even grid.
+TEST_F(FourSided, FlatBordersGiveAFlatEvenGrid)
+{
+    const auto line = [](VN_Vector from, VN_Vector to, int pieces) {
+        Points points;
+        for (int i = 0; i <= pieces; ++i)
+            points.push_back(from + float(i) / float(pieces) * (to - from));
+        return points;
+    };
+    const VN_Vector u = {5, 1, 0}, v = {1, 4, 0}, corners[] = {{}, u, u + v, v};
+    for (const bool nurbs : {false, true}) {
+        std::vector<__VN_Model *> curves;
+        for (int side = 0; side < 4; ++side) {
+            const Points points = line(corners[side], corners[(side + 1) % 4], side % 2 ? 4 : 5);
+            curves.push_back(nurbs ? addNurbs(points) : addSpline(VN_SPLINETYPE_LINEAR, points));
+        }
+
+        const __VN_Model *surface = make(curves);
+        ASSERT_TRUE(surface) << message;
+        Points grid; // that of the NURBS surface begins where the first two curves meet
+        for (int i = 0; i < 5; ++i)
+            for (int k = 0; k < 6; ++k)
+                grid.push_back(float(i) / 4 * v + float(nurbs ? 5 - k : k) / 5 * u);
+        expectNear(grid, pointsOf(surface));
+    }
+}
+
+TEST_F(FourSided, NurbsSurfacesBeginAtTheirCurves)
+{
+    std::mt19937 random(5);
+    for (int turn = 0; turn < 8; ++turn) {
+        const std::vector<__VN_Model *> curves =
+            border(5 + turn % 3, 4 + turn % 2, [&](const Points &points) { return addNurbs(points); });
+        for (__VN_Model *curve : curves)
+            if (random() % 2)
+                VN_nurbsCrvInverse(static_cast<__VN_NurbsCrv *>(curve->definition));
+        const __VN_Model *surface = make(curves);
+        ASSERT_TRUE(surface) << message;
+        for (__VN_Model *curve : curves)
+            EXPECT_LT(apartFromBorder(curve, surface), 1e-4f) << turn;
+    }
+
+    // Opposite curves of 4 and 7 points
+    std::vector<__VN_Model *> curves = border(4, 4, [&](const Points &points) { return addNurbs(points); });
+    curves[2] = border(7, 4, [&](const Points &points) { return addNurbs(points); })[2];
+    const int uniformities[] = {0, 3, 4, 2};
+    for (int choice = 0; choice < 4; ++choice) {
+        const __VN_Model *surface = make(curves, choice);
+        ASSERT_TRUE(surface) << message;
+        const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
+        EXPECT_EQ(7, srf->uDir.noPoints);
+        EXPECT_EQ(uniformities[choice], srf->uniformity);
+        EXPECT_TRUE(vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir));
+    }
+}
+
+TEST_F(FourSided, OtherCurvesAreRefusedWithTheReason)
+{
+    const auto curves = [&] {
+        return border(4, 4, [&](const Points &points) { return addSpline(VN_SPLINETYPE_LINEAR, points); });
+    };
+    const auto splineAt = [](const std::vector<__VN_Model *> &of, int i) {
+        return static_cast<VN_Spline *>(of[size_t(i)]->definition);
+    };
+
+    std::vector<__VN_Model *> closed = curves();
+    splineAt(closed, 2)->closed = 1;
+    EXPECT_FALSE(make(closed));
+    EXPECT_STREQ("All 4 splines should be open", message);
+
+    std::vector<__VN_Model *> unlike = curves();
+    VN_splineDeletePoint(splineAt(unlike, 3), 1);
+    EXPECT_FALSE(make(unlike));
+    EXPECT_STREQ("Two of the opposite splines do not have the same topology", message);
+
+    std::vector<__VN_Model *> tooShort =
+        border(3, 3, [&](const Points &points) { return addSpline(VN_SPLINETYPE_BSPLINE, points); });
+    EXPECT_FALSE(make(tooShort));
+    EXPECT_STREQ("You need to have visible curve segments to perform this operation.", message);
+
+    std::vector<__VN_Model *> nurbs = border(4, 4, [&](const Points &points) { return addNurbs(points); });
+    nurbs[2] = border(4, 4, [&](const Points &points) { return addNurbs(points, 3); })[2];
+    EXPECT_FALSE(make(nurbs));
+    EXPECT_STREQ("Two of the opposite curves do not have the same degree.", message);
+}
+
+// The surfaces follow a curve that moves, keep their geometry while nothing moves, and stay in their last shape when
+// a curve doesn't fit any more. Both go by one curve, and one evaluation ends both relations.
+TEST_F(FourSided, SurfacesFollowTheirCurves)
+{
+    for (const bool nurbs : {false, true}) {
+        const std::vector<__VN_Model *> curves = border(5, 5, [&](const Points &points) {
+            return nurbs ? addNurbs(points) : addSpline(VN_SPLINETYPE_LINEAR, points);
+        });
+        __VN_Model *surfaces[2];
+        for (__VN_Model *&surface : surfaces) {
+            surface = make(curves);
+            ASSERT_TRUE(surface);
+            VN_edModelSetFourSided(surface, const_cast<__VN_Model **>(curves.data()),
+                                   nurbs ? VN_fourSidedDataAllocate() : nullptr);
+        }
+
+        at(0);
+        const void *geometry = surfaces[1]->data[0];
+        const Points before = pointsOf(surfaces[1]);
+        at(1);
+        EXPECT_EQ(geometry, surfaces[1]->data[0]) << "nothing has moved";
+
+        for (__VN_Model *curve : curves)
+            lift(curve, 2);
+        at(2);
+        Points moved = before;
+        for (VN_Vector &point : moved)
+            point.z += 2;
+        expectNear(moved, pointsOf(surfaces[1]));
+        EXPECT_NE("", relations(elemOf(surfaces[0])));
+
+        if (nurbs)
+            VN_nurbsCrvClose(static_cast<__VN_NurbsCrv *>(curves[0]->definition), 0);
+        else
+            static_cast<VN_Spline *>(curves[0]->definition)->closed = 1;
+        testing::internal::CaptureStderr();
+        at(3);
+        at(4);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_NE(std::string::npos, told.find("Your relation has been deleted."));
+        EXPECT_EQ(told.find("deleted"), told.rfind("deleted")) << told;
+        for (__VN_Model *surface : surfaces) {
+            EXPECT_EQ("", relations(elemOf(surface)));
+            expectNear(moved, pointsOf(surface));
+        }
+    }
+}

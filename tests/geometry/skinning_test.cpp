@@ -1,0 +1,214 @@
+#include "core/geometry/skinning.h"
+
+#include <cmath>
+
+#include "tests/geometry/curve_scene.h"
+
+namespace
+{
+
+__VN_SkinningData polygons(int cap, int close, int subdivision = 12)
+{
+    __VN_SkinningData data{};
+    data.CAP = int16_t(cap);
+    data.CLOSE = int16_t(close);
+    data.SUBDIVISION = subdivision;
+    return data;
+}
+
+__VN_SkinningData patch(VN_SplineType across, int close = 0)
+{
+    __VN_SkinningData data{};
+    data.IS_PATCH = 1;
+    data.SPL_TYPE = across;
+    data.CLOSE = int16_t(close);
+    data.STEP = 3;
+    return data;
+}
+
+struct Skinning : CurveScene {
+    __VN_Model *skin(std::vector<__VN_Model *> sections, __VN_SkinningData data)
+    {
+        data.NB_SPLINE = int(sections.size());
+        __VN_Model *skin = nullptr;
+        const bool splines = sections[0]->type == VN_MODELTYPE_SPLINE;
+        (splines ? vn_createSkinFromSpline : VN_createSkinFromNurbs)(sections.data(), &skin, &data);
+        return own(skin);
+    }
+
+    __VN_Model *skinThatFollows(std::vector<__VN_Model *> sections, const __VN_SkinningData &settings)
+    {
+        __VN_Model *model = skin(sections, settings);
+        if (!model)
+            return nullptr;
+        auto *data = VN_skinningDataAllocate();
+        *data = settings;
+        data->NB_SPLINE = int(sections.size());
+        VN_edModelSetSkinning(model, sections.data(), data);
+        return model;
+    }
+};
+
+// Turns left seen from +Z
+Points square(float height, float half = 1)
+{
+    return {{-half, -half, height}, {half, -half, height}, {half, half, height}, {-half, half, height}};
+}
+
+Points circle(int count, double radius, float height)
+{
+    Points points;
+    for (int i = 0; i < count; ++i) {
+        const double angle = 2 * M_PI * i / count;
+        points.push_back(vector(radius * cos(angle), radius * sin(angle), height));
+    }
+    return points;
+}
+
+int nbBorderEdges(const VN_Mesh *mesh)
+{
+    int count = 0;
+    for (int i = 1; i <= mesh->nbEdges; ++i)
+        count += vn_meshEdge(mesh, i).polygon1 < 0 || vn_meshEdge(mesh, i).polygon2 < 0;
+    return count;
+}
+
+// How far a section is from the nearest line of the surface that a skin has for its sections
+float apartFromSkin(__VN_Model *section, const __VN_Model *skin)
+{
+    float least = HUGE_VALF;
+    const auto *srf = static_cast<VN_NurbsSrf *>(skin->definition);
+    auto *patch = static_cast<VN_Patch *>(skin->definition);
+    const bool nurbs = skin->type == VN_MODELTYPE_NURBS_SURFACE;
+    int lines, step;
+    if (!nurbs)
+        VN_splineNbSegmentStep(patch->uType, patch->uNbPoints, patch->uClosed, &lines, &step);
+    for (int line = 0; line <= (nurbs ? srf->vDir.noKnots - 1 : lines); ++line) {
+        float most = 0;
+        for (double t = 0; t <= 1; t += 1 / 16.0) {
+            VN_Vector on;
+            if (nurbs) {
+                on = toFloat(VN_nurbsSrfValue(srf, srf->uDir.start + t * (srf->uDir.end - srf->uDir.start),
+                                              srf->vDir.knots[line]));
+            } else {
+                const int along = VN_splineNbSegment(static_cast<VN_Spline *>(section->definition));
+                VN_patchValue(patch, float(line), float(t * along), &on);
+            }
+            most = std::max(most, length(atFactor(section, t) + vector(0, 0, section->trans.z) - on));
+        }
+        least = std::min(least, most);
+    }
+    return least;
+}
+
+} // namespace
+
+TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
+{
+    const __VN_SkinningData capped = polygons(1, 0), open = polygons(0, 0);
+    const auto volume = [](const __VN_Model *model, int borderEdges) {
+        float volume = 0, surface;
+        auto *mesh = static_cast<VN_Mesh *>(model->definition);
+        EXPECT_EQ(borderEdges, nbBorderEdges(mesh));
+        VN_meshComputesVolumeSurface(mesh, &volume, &surface);
+        return volume;
+    };
+
+    std::vector<__VN_Model *> squares, circles, splines;
+    for (const float height : {0.0f, 1.0f, 3.0f}) {
+        squares.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), true));
+        circles.push_back(addNurbs(circle(32, 2, height), 4, true));
+        splines.push_back(addSpline(VN_SPLINETYPE_CARDINAL, circle(32, 2, height), true));
+    }
+    const __VN_Model *box = skin(squares, capped);
+    ASSERT_TRUE(box);
+    EXPECT_NEAR(12, volume(box, 0), 1e-4);
+    EXPECT_EQ(12, static_cast<VN_Mesh *>(box->definition)->nbVertices) << "straight sections aren't divided";
+    EXPECT_NEAR(12 * M_PI, volume(skin(splines, capped), 0), 0.05);
+    EXPECT_NEAR(12 * M_PI, volume(skin(circles, capped), 0), 0.5);
+    volume(skin(squares, open), 8);
+
+    // A square that turns once round the Y axis, at a distance of 4
+    std::vector<__VN_Model *> ring;
+    for (int i = 0; i < 64; ++i) {
+        Points points;
+        for (const VN_Vector &corner : square(0))
+            points.push_back(turned(i / 64.0, 4 + corner.x, corner.y));
+        ring.push_back(addSpline(VN_SPLINETYPE_LINEAR, points, true));
+    }
+    EXPECT_NEAR(4 * 8 * M_PI, fabs(volume(skin(ring, polygons(1, 1)), 0)), 0.5);
+}
+
+TEST_F(Skinning, SurfacesPassThroughTheirSections)
+{
+    const auto section = [](int i, int points) {
+        Points keys;
+        for (int k = 0; k < points; ++k)
+            keys.push_back(turned(i / 9.0, 3 + i % 3 + 0.3 * k, k + sin(2.0 * k + i)));
+        return keys;
+    };
+    for (const VN_SplineType along : {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_BSPLINE})
+        for (const VN_SplineType across :
+             {VN_SPLINETYPE_LINEAR, VN_SPLINETYPE_CARDINAL, VN_SPLINETYPE_BSPLINE})
+            for (const int count : {2, 3, 7})
+                for (const int close : {0, 1}) {
+                    if (close && count < 3)
+                        continue;
+                    std::vector<__VN_Model *> sections;
+                    for (int i = 0; i < count; ++i)
+                        sections.push_back(addSpline(along, section(i, 6)));
+                    lift(sections[1], 2);
+                    const __VN_Model *surface = skin(sections, patch(across, close));
+                    ASSERT_TRUE(surface);
+                    for (__VN_Model *each : sections)
+                        EXPECT_LT(apartFromSkin(each, surface), 1e-4f)
+                            << along << " " << across << " " << count << " " << close;
+                }
+}
+
+TEST_F(Skinning, UnlikeSectionsMakeNoSkin)
+{
+    const Points keys = circle(8, 1, 0);
+    __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, keys),
+               *bent = addSpline(VN_SPLINETYPE_BSPLINE, keys),
+               *closed = addSpline(VN_SPLINETYPE_LINEAR, keys, true);
+    EXPECT_FALSE(skin({straight, bent}, polygons(0, 0)));
+    EXPECT_FALSE(skin({straight, bent}, patch(VN_SPLINETYPE_LINEAR)));
+    EXPECT_FALSE(skin({straight, closed}, patch(VN_SPLINETYPE_LINEAR)));
+    EXPECT_FALSE(skin({straight}, polygons(0, 0)));
+}
+
+TEST_F(Skinning, SkinsFollowTheirSections)
+{
+    std::vector<__VN_Model *> sections;
+    for (const float height : {0.0f, 1.0f, 2.0f})
+        sections.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), true));
+    std::vector<__VN_Model *> skins = {skinThatFollows(sections, polygons(1, 0)),
+                                       skinThatFollows(sections, patch(VN_SPLINETYPE_LINEAR))};
+    ASSERT_TRUE(skins[0] && skins[1]);
+
+    at(0);
+    const void *geometry[] = {skins[0]->data[0], skins[1]->data[0]};
+    at(1);
+    for (int i : {0, 1})
+        EXPECT_EQ(geometry[i], skins[size_t(i)]->data[0]) << "nothing has moved";
+
+    // The last four points are those of the last section.
+    lift(sections[2], 5);
+    at(2);
+    for (const __VN_Model *skin : skins)
+        EXPECT_FLOAT_EQ(7, pointsOf(skin).back().z);
+
+    // A section that loses a key ends both.
+    const Points last = pointsOf(skins[0]);
+    VN_splineDeletePoint(static_cast<VN_Spline *>(sections[1]->definition), 1);
+    testing::internal::CaptureStderr();
+    at(3);
+    at(4);
+    EXPECT_NE(std::string::npos,
+              testing::internal::GetCapturedStderr().find(
+                  "Your relation is deleted. Curves do not have the same number of points."));
+    for (const __VN_Model *skin : skins)
+        EXPECT_EQ("", relations(elemOf(const_cast<__VN_Model *>(skin))));
+    expectNear(last, pointsOf(skins[0]));
+}
