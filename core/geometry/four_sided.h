@@ -30,3 +30,7 @@ int vn_createFourSidedPatch(__VN_Model **curves, __VN_Model **model, char *messa
 // The same for NURBS curves, one after the other round the surface; interactive: asks, *data new
 int vn_createFourSidedNurbs(__VN_Model **curves, __VN_Model **model, char *message, int interactive,
                             __VN_FourSidedData **data);
+
+// Only the frame of a godrond surface: the directions of the first of five NURBS curves, both ways. How the curves are to
+// shape it is open, so that its control points lie at the origin: not for any menu yet
+int vn_createGodrondSurface(__VN_Model **curves, __VN_Model **model, char *message);

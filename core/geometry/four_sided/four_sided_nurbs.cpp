@@ -217,3 +217,25 @@ int vn_createFourSidedNurbs(__VN_Model **curves, __VN_Model **model, char *messa
                ? 1
                : vn_fourSidedRefuse(message, "No surface created.");
 }
+
+// ---- Godrond surface
+
+int vn_createGodrondSurface(__VN_Model **curves, __VN_Model **model, char *)
+{
+    const vn_NurbsCrvPtr u = vn_worldNurbsCrv(curves[0]), v = vn_worldNurbsCrv(curves[0]);
+    vn_NurbsSrfPtr srf(VN_nurbsSrfAllocate());
+    if (!u || !v || !srf || int64_t(u->dir.noPoints) * v->dir.noPoints > INT32_MAX)
+        return 0;
+
+    srf->noPoints = u->dir.noPoints * v->dir.noPoints;
+    srf->points = VN_nurbsPointsAllocate(srf->noPoints);
+    if (!srf->points)
+        return 0;
+    renewKnots(u.get(), 0);
+    renewKnots(v.get(), 0);
+    moveDirection(srf->uDir, u->dir);
+    moveDirection(srf->vDir, v->dir);
+    srf->uNoStep = srf->vNoStep = u->noStep;
+    srf->rational = u->rational;
+    return vn_modelTakeSurface(model, "surf", VN_MODELTYPE_NURBS_SURFACE, srf.release());
+}
