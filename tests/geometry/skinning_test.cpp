@@ -26,6 +26,16 @@ __VN_SkinningData patch(VN_SplineType across, int close = 0)
     return data;
 }
 
+enum { LINEAR, QUADRATIC, CUBIC }; // across the sections
+
+__VN_SkinningData nurbs(int across, int close = 0, int uniformity = 0)
+{
+    __VN_SkinningData data = patch(VN_SPLINETYPE_LINEAR, close);
+    data.NRB_TYPE = int16_t(across);
+    data.NRB_UNIFORMITY = int16_t(uniformity);
+    return data;
+}
+
 struct Skinning : CurveScene {
     __VN_Model *skin(std::vector<__VN_Model *> sections, __VN_SkinningData data)
     {
@@ -164,6 +174,88 @@ TEST_F(Skinning, SurfacesPassThroughTheirSections)
                         EXPECT_LT(apartFromSkin(each, surface), 1e-4f)
                             << along << " " << across << " " << count << " " << close;
                 }
+}
+
+// Also where the sections have other knots, weights or numbers of points, and where they are closed
+TEST_F(Skinning, NurbsSurfacesPassThroughTheirSections)
+{
+    const auto section = [&](int i, int points, bool closed) {
+        Points shape = circle(points, 1 + 0.3 * (i % 3), 0);
+        for (VN_Vector &point : shape)
+            point = turned(i / 7.0 + 0.02 * (i % 2), 4 + point.x, point.y);
+        __VN_Model *model = addNurbs(shape, 4, closed);
+        auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
+        VN_NurbsPoint &heavy = curve->points[2];
+        heavy = {1.5 * heavy.x, 1.5 * heavy.y, 1.5 * heavy.z, 1.5, 0};
+        return model;
+    };
+    for (const int uniformity : {0, 2})
+        for (const int across : {LINEAR, CUBIC})
+            for (const int count : {3, 6})
+                for (const int close : {0, 1})
+                    for (const bool closed : {false, true}) {
+                        std::vector<__VN_Model *> sections;
+                        for (int i = 0; i < count; ++i)
+                            sections.push_back(section(i, i == 1 ? 9 : 8, closed));
+                        lift(sections[2], 1);
+                        const __VN_Model *surface = skin(sections, nurbs(across, close, uniformity));
+                        ASSERT_TRUE(surface);
+                        for (__VN_Model *each : sections)
+                            EXPECT_LT(apartFromSkin(each, surface), 1e-4f)
+                                << uniformity << " " << across << " " << count << " " << close << " "
+                                << closed;
+                    }
+}
+
+// Two sections are joined by straight lines, three by parabolas, and more may be smoothed.
+TEST_F(Skinning, FewOrSmoothedSectionsMakeSimpleSurfaces)
+{
+    const auto waves = [](int count) {
+        std::vector<Points> sections;
+        for (int i = 0; i < count; ++i)
+            sections.push_back({{0, 0, float(i)}, {10, 0, float(i)}, {20, 5, float(i)}, {30, 0, float(i)}});
+        return sections;
+    };
+    for (const int across : {QUADRATIC, CUBIC})
+        for (const int count : {2, 3, 12}) {
+            std::vector<__VN_Model *> sections;
+            for (const Points &points : waves(count))
+                sections.push_back(addNurbs(points));
+            const __VN_Model *surface = skin(sections, nurbs(across));
+            ASSERT_TRUE(surface);
+            const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
+            for (const double u : {0.0, 0.3, 1.0})
+                for (const double v : {0.0, 0.5, 1.0}) {
+                    const VN_Vector on = toFloat(VN_nurbsSrfValue(srf, u * srf->uDir.end, v * srf->vDir.end));
+                    const VN_Vector expected = atFactor(sections[0], u) + vector(0, 0, v * (count - 1));
+                    EXPECT_LT(length(expected - on), 1e-3) << across << " " << count << " " << u << " " << v;
+                }
+        }
+}
+
+TEST_F(Skinning, SectionsInOnePlaceAreToldOnce)
+{
+    std::vector<__VN_Model *> sections;
+    for (int i = 0; i < 3; ++i)
+        sections.push_back(addNurbs(circle(6, 2, float(i))));
+    const __VN_Model *surface = skinThatFollows(sections, nurbs(CUBIC, 0, 3));
+    ASSERT_TRUE(surface);
+
+    testing::internal::CaptureStderr();
+    lift(sections[1], -1);
+    at(0);
+    lift(sections[2], -1);
+    at(1);
+    const std::string told = testing::internal::GetCapturedStderr(),
+                      reason = "Cannot skin such a set of curves.";
+    EXPECT_NE(std::string::npos, told.find(reason));
+    EXPECT_EQ(told.find(reason), told.rfind(reason)) << told;
+    EXPECT_FLOAT_EQ(2, pointsOf(surface).back().z) << "the last shape stays";
+
+    lift(sections[1], 0);
+    lift(sections[2], 3);
+    at(2);
+    EXPECT_FLOAT_EQ(5, pointsOf(surface).back().z) << "and it follows again";
 }
 
 TEST_F(Skinning, UnlikeSectionsMakeNoSkin)
