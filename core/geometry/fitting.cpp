@@ -180,6 +180,17 @@ static int fitRow(const Row &row, double tolerance, int *worst)
     return 1;
 }
 
+VN_Spline *vn_fitBezBegin()
+{
+    vn_fitBreak = 0;
+    VN_cBez = VN_splineAllocate();
+    if (VN_cBez) {
+        VN_cBez->type = VN_SPLINETYPE_BEZIER;
+        VN_splineUpdateMatrix(VN_cBez);
+    }
+    return VN_cBez;
+}
+
 void VN_fitBezCurve(const VN_DblPnt *points, int count, double tolerance)
 {
     if (!VN_cBez || !points || count < 2)
@@ -204,10 +215,10 @@ void VN_fitBezCurve(const VN_DblPnt *points, int count, double tolerance)
 
 // --- curves with corners
 
-static double vectorCosine(VN_Dvector a, VN_Dvector b)
+double vn_turnCosine(VN_Dvector a, VN_Dvector b, VN_Dvector c)
 {
-    const double sizes = length(a) * length(b);
-    return sizes < NO_LENGTH ? 1.0 : dot(a, b) / sizes;
+    const double sizes = length(b - a) * length(c - b);
+    return sizes < NO_LENGTH ? 1.0 : dot(b - a, c - b) / sizes;
 }
 
 VN_Spline *VN_fitCurve(VN_Spline *spline, double angle, double tolerance)
@@ -216,15 +227,11 @@ VN_Spline *VN_fitCurve(VN_Spline *spline, double angle, double tolerance)
     const int keys = spline->nbKey;
     const auto key = [=](int i) { return toDouble(spline->keys[(i + keys) % keys].position); };
     const auto isCorner = [=](VN_Dvector a, VN_Dvector b, VN_Dvector c) {
-        return vectorCosine(b - a, c - b) < straight;
+        return vn_turnCosine(a, b, c) < straight;
     };
 
-    vn_fitBreak = 0;
-    VN_cBez = VN_splineAllocate();
-    if (!VN_cBez)
+    if (!vn_fitBezBegin())
         return nullptr;
-    VN_cBez->type = VN_SPLINETYPE_BEZIER;
-    VN_splineUpdateMatrix(VN_cBez);
 
     // A closed curve begins at a corner, when it has one.
     int start = 0;

@@ -80,3 +80,123 @@ TEST(BezierFit, KeepsTheCornersOfACurve)
     }
     VN_cBez = nullptr;
 }
+
+// --- outlines
+
+// Point by point along the sides, a pixel each, beginning `start` pixels after the first corner
+static std::vector<VN_Vector> trace(const std::vector<VN_DblPnt> &corners, int start)
+{
+    std::vector<VN_Vector> points;
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const VN_Dvector side = corners[(i + 1) % corners.size()] - corners[i];
+        const int steps = int(std::max(std::fabs(side.x), std::fabs(side.y)));
+        for (int step = 0; step < steps; ++step) {
+            const VN_Dvector at = corners[i] + side * (double(step) / steps);
+            points.push_back({float(std::round(at.x)), float(std::round(at.y)), 0});
+        }
+    }
+    std::rotate(points.begin(), points.begin() + start, points.end());
+    points.push_back(points[0]);
+    return points;
+}
+
+static std::vector<VN_DblPnt> roundOutline(double radius)
+{
+    std::vector<VN_DblPnt> points;
+    for (int i = 0; i < 60; ++i)
+        points.push_back({radius * std::cos(i * M_PI / 30), radius * std::sin(i * M_PI / 30), 0});
+    return points;
+}
+
+static std::vector<int> marked(const std::vector<int16_t> &marks)
+{
+    std::vector<int> found;
+    for (size_t i = 0; i < marks.size(); ++i)
+        if (marks[i])
+            found.push_back(int(i));
+    return found;
+}
+
+TEST(ContourFit, FindsCornersWhereverTheOutlineBegins)
+{
+    const std::vector<VN_DblPnt> square = {{0, 0, 0}, {100, 0, 0}, {100, 100, 0}, {0, 100, 0}};
+    const struct {
+        const char *why;
+        std::vector<VN_DblPnt> shape;
+        int start;
+        std::vector<int> corners;
+    } cases[] = {
+        {"within a side", square, 50, {50, 150, 250, 350}},
+        {"at a corner", square, 0, {0, 100, 200, 300}},
+        {"just after a corner", square, 3, {97, 197, 297, 397}},
+        {"just before a corner", square, 98, {2, 102, 202, 302}},
+        {"a sharp wedge", {{0, 0, 0}, {100, 10, 0}, {100, -10, 0}}, 150, {70, 170, 190}},
+        {"round", roundOutline(60), 0, {0}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.why);
+        std::vector<VN_Vector> points = trace(c.shape, c.start);
+        my_contour contour = {int32_t(points.size()), points.data()};
+        std::vector<int16_t> marks(points.size() + 1, 7);
+        VN_findDiscontinuity(&contour, marks.data());
+        EXPECT_EQ(marked(marks), c.corners);
+    }
+}
+
+TEST(ContourFit, FollowsTheOutline)
+{
+    const struct {
+        const char *why;
+        std::vector<VN_DblPnt> shape;
+        int leastKeys, mostKeys;
+        double near;
+    } cases[] = {
+        {"square", {{0, 0, 0}, {100, 0, 0}, {100, 100, 0}, {0, 100, 0}}, 4, 4, 1e-4},
+        {"round", roundOutline(60), 3, 20, 2},
+        {"as large as a few pixels", {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}}, 2, 12, 0.5},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.why);
+        std::vector<VN_Vector> points = trace(c.shape, 1);
+        my_contour contour = {int32_t(points.size()), points.data()};
+        std::vector<int16_t> marks(points.size() + 1);
+        VN_findDiscontinuity(&contour, marks.data());
+        const SplinePtr curve(VN_bezierFitContour(&contour, marks.data()));
+        ASSERT_TRUE(curve && curve->closed);
+        EXPECT_GE(curve->nbKey, c.leastKeys);
+        EXPECT_LE(curve->nbKey, c.mostKeys);
+        for (const VN_Vector &point : points) {
+            float nearest = 1e9f;
+            for (int i = 0; i <= 200 * VN_splineNbSegment(curve.get()); ++i)
+                nearest = std::min(nearest, apart(valueAt(curve, float(i) / 200), point));
+            EXPECT_LT(nearest, c.near + 0.5) << point.x << " " << point.y;
+        }
+    }
+    VN_cBez = nullptr;
+}
+
+TEST(ContourFit, OpenAndDegenerateOutlines)
+{
+    const struct {
+        const char *why;
+        std::vector<VN_Vector> points;
+        bool closed;
+        int keys;
+    } cases[] = {{"nothing", {}, false, 0},
+                 {"one point", {{1, 1, 0}}, false, 0},
+                 {"a place", {{1, 1, 0}, {1, 1, 0}, {1, 1, 0}, {1, 1, 0}}, false, 0},
+                 {"there and back", {{0, 0, 0}, {1, 0, 0}, {0, 0, 0}}, true, 2},
+                 {"a gap of 12", {{0, 0, 0}, {6, 0, 0}, {12, 0, 0}, {12, 0, 0}}, false, 3}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.why);
+        std::vector<VN_Vector> points = c.points;
+        my_contour contour = {int32_t(points.size()), points.data()};
+        std::vector<int16_t> marks(points.size() + 1);
+        VN_findDiscontinuity(&contour, marks.data());
+        const SplinePtr curve(VN_bezierFitContour(&contour, marks.data()));
+        ASSERT_TRUE(curve);
+        EXPECT_EQ(curve->nbKey, c.keys);
+        EXPECT_EQ(curve->closed != 0, c.closed);
+    }
+    VN_cBez = nullptr;
+}

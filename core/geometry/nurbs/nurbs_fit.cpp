@@ -262,7 +262,8 @@ class Fit
 };
 } // namespace
 
-static CurvePtr roughCurve(const Row &row, int order, const std::vector<double> &knots)
+// All points at 0
+static CurvePtr curveOn(const std::vector<double> &knots, int order, bool closed)
 {
     CurvePtr curve(VN_nurbsCrvAllocate());
     if (!curve)
@@ -270,21 +271,18 @@ static CurvePtr roughCurve(const Row &row, int order, const std::vector<double> 
 
     VN_NurbsDir &dir = curve->dir;
     dir.order = order;
-    dir.closed = row.closed;
-    dir.noPoints = int(knots.size()) - (row.closed ? 1 : order - 2);
-    curve->points = VN_nurbsPointsAllocate(dir.noPoints);
+    dir.closed = closed;
     dir.knots = vn_knotsAllocate(int(knots.size()));
+    const int count = int(knots.size()) - (closed ? 1 : order - 2);
+    curve->points = VN_nurbsPointsAllocate(count);
     if (!curve->points || !dir.knots)
         return nullptr;
 
+    dir.noPoints = count;
     dir.noKnots = int(knots.size());
     std::copy(knots.begin(), knots.end(), dir.knots);
     vn_nurbsDirSetRange(&dir);
     curve->uniformity = 2;
-    for (int i = 0; i < dir.noPoints; ++i) {
-        const VN_Dvector at = roughPoint(row, dir, i);
-        curve->points[i] = {at.x, at.y, at.z, 1.0, 0};
-    }
     return curve;
 }
 
@@ -316,9 +314,13 @@ static CurvePtr fitRow(const Row &row, int order, std::vector<double> knots, dou
     const int enough = few ? row.count() : order;
     if (!row.closed)
         knots = singleSpan(row, enough);
-    CurvePtr curve = roughCurve(row, enough, knots);
+    CurvePtr curve = curveOn(knots, enough, row.closed);
     if (!curve)
         return nullptr;
+    for (int i = 0; i < curve->dir.noPoints; ++i) {
+        const VN_Dvector at = roughPoint(row, curve->dir, i);
+        curve->points[i] = {at.x, at.y, at.z, 1.0, 0};
+    }
 
     // When there is no room for another knot, only the pull can be in the way.
     Fit fit(*curve, row);
@@ -421,21 +423,9 @@ static CurvePtr joinParts(const std::vector<CurvePtr> &parts, bool closed)
     if (!closed)
         points.push_back(last.points[last.dir.noPoints - 1]);
 
-    CurvePtr curve(VN_nurbsCrvAllocate());
-    if (!curve)
-        return nullptr;
-    curve->points = VN_nurbsPointsAllocate(int(points.size()));
-    curve->dir.knots = vn_knotsAllocate(int(knots.size()));
-    if (!curve->points || !curve->dir.knots)
-        return nullptr;
-    std::copy(points.begin(), points.end(), curve->points);
-    std::copy(knots.begin(), knots.end(), curve->dir.knots);
-    curve->dir.order = order;
-    curve->dir.closed = closed;
-    curve->dir.noPoints = int(points.size());
-    curve->dir.noKnots = int(knots.size());
-    curve->uniformity = 2;
-    vn_nurbsDirSetRange(&curve->dir);
+    CurvePtr curve = curveOn(knots, order, closed);
+    if (curve)
+        std::copy(points.begin(), points.end(), curve->points);
     return curve;
 }
 

@@ -104,8 +104,8 @@ static bool canJoin(Shape *a, Shape *b)
 
 // --- knots beyond the ends
 
-// The spans from the end of one shape towards the other. It needs degree - 1 of them: from degree 4 on some of them have
-// no length
+// The spans from the end of one shape towards the other. It needs degree - 1 of them: from degree 4 on some of them
+// have no length
 static std::vector<double> spansFrom(int degree, double near, double middle, double far)
 {
     if (degree == 3)
@@ -196,8 +196,8 @@ static VN_NurbsPoint between(const VN_NurbsPoint &a, const VN_NurbsPoint &b, dou
     return {at.x * w, at.y * w, at.z * w, w, 0};
 }
 
-// In each row the points of a, new ones at these shares of the way to b, and the points of b. `blended`: the last one of
-// a and the first one of b go.
+// In each row the points of a, new ones at these shares of the way to b, and the points of b. `blended`: the last one
+// of a and the first one of b go.
 template <class Shape>
 static Shape *join(Shape &a, Shape &b, const std::vector<double> &knots, const std::vector<double> &shares,
                    bool blended)

@@ -1,0 +1,197 @@
+#include "core/geometry/fitting.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "core/geometry/spline.h"
+#include "core/system/vector_operators.h"
+
+// Outlines traced from pictures become bezier curves. Their points go from pixel to pixel, in stairs: corners are
+// judged over some distance, and between them the stairs are levelled out before a curve is fitted.
+
+int32_t vn_contourCornerWindow = 7;
+double vn_contourFitTolerance = 0.05;
+double vn_contourSplitDistance = 1.5;
+double vn_contourStraightDistance = 0.2;
+
+// Without the last point, which repeats the first
+static std::vector<VN_DblPnt> pointsOf(const my_contour &contour)
+{
+    std::vector<VN_DblPnt> points;
+    for (int i = 0; i + 1 < contour.nbPoints; ++i)
+        points.push_back(toDouble(contour.points[i]));
+    return points;
+}
+
+static bool isTiny(const std::vector<VN_DblPnt> &points)
+{
+    return int64_t(points.size()) <= 2 * int64_t(vn_contourCornerWindow);
+}
+
+// --- corners
+
+void VN_findDiscontinuity(my_contour *contour, int16_t *marks)
+{
+    constexpr double SUDDEN = 0.2;
+    const std::vector<VN_DblPnt> points = pointsOf(*contour);
+    const int count = int(points.size()), window = std::max(vn_contourCornerWindow, 1);
+    std::fill_n(marks, contour->nbPoints + 1, 0);
+    if (count == 0)
+        return;
+    if (isTiny(points)) {
+        marks[0] = marks[count - 1] = 1;
+        return;
+    }
+
+    // The cosine falls suddenly near a corner. How far the outline still leads on is least at the corner itself; the
+    // cosine isn't in a narrow tip.
+    std::vector<double> cosines(count), ahead(count);
+    for (int i = 0; i < count; ++i) {
+        const VN_Dvector from = points[(i + count - window) % count], to = points[(i + window) % count];
+        const VN_Dvector in = points[i] - from, out = to - points[i];
+        cosines[i] = vn_turnCosine(from, points[i], to);
+        ahead[i] = dot(in, out) / std::max({dot(in, in), dot(out, out), 1e-9});
+    }
+
+    // The way round begins where it is straightest, so that it parts no corner.
+    const int start = int(std::max_element(cosines.begin(), cosines.end()) - cosines.begin());
+    const auto at = [&](int i) { return (start + i) % count; };
+    bool found = false;
+    for (int i = 1; i < count; ++i) {
+        if (cosines[at(i - 1)] - cosines[at(i)] <= SUDDEN)
+            continue;
+        int corner = i;
+        while (corner < i + window && ahead[at(corner + 1)] <= ahead[at(corner)])
+            ++corner;
+        marks[at(corner)] = 1;
+        found = true;
+        i = 2 * corner - i + 1; // as long as the turn took to begin, it takes to end
+    }
+    if (!found)
+        marks[0] = 1;
+}
+
+// --- from corner to corner
+
+namespace
+{
+struct Farthest {
+    int index;
+    double distance;
+};
+} // namespace
+
+// From the straight line between two points of a run
+static Farthest farthestFromChord(const std::vector<VN_DblPnt> &run, int first, int last)
+{
+    const VN_Dvector chord = run[last] - run[first];
+    const double size = dot(chord, chord);
+    Farthest found = {first, 0.0};
+    for (int i = first + 1; i < last; ++i) {
+        const VN_Dvector way = run[i] - run[first];
+        const double share = size > 0.0 ? std::clamp(dot(way, chord) / size, 0.0, 1.0) : 0.0;
+        if (const double distance = length(way - share * chord); distance > found.distance)
+            found = {i, distance};
+    }
+    return found;
+}
+
+static void fitRun(const std::vector<VN_DblPnt> &run)
+{
+    constexpr double LONG = 50.0;
+    constexpr int MANY = 14;
+
+    // Lines near to all points. The next one lies on top of those that wait.
+    std::vector<VN_DblPnt> corners = {run[0]};
+    std::vector<bool> straight;
+    std::vector<std::pair<int, int>> lines = {{0, int(run.size()) - 1}};
+    while (!lines.empty()) {
+        const auto [first, last] = lines.back();
+        lines.pop_back();
+        const Farthest farthest = farthestFromChord(run, first, last);
+        if (farthest.distance > vn_contourSplitDistance) {
+            lines.push_back({farthest.index, last});
+            lines.push_back({first, farthest.index});
+            continue;
+        }
+        corners.push_back(run[last]);
+        straight.push_back(farthest.distance < vn_contourStraightDistance &&
+                           (length(run[last] - run[first]) > LONG || last - first >= MANY));
+    }
+
+    // Those that are really straight and those that follow a bend are fitted apart.
+    for (size_t i = 0, first = 0; i < straight.size(); ++i)
+        if (i + 1 == straight.size() || straight[i + 1] != straight[i]) {
+            VN_fitBezCurve(&corners[first], int(i + 2 - first), vn_contourFitTolerance);
+            vn_fitBreak = 1;
+            first = i + 1;
+        }
+}
+
+// --- the whole
+
+// Handles that reach beyond each other make loops.
+static void shortenHandles(VN_SplineKey &from, VN_SplineKey &to, float most)
+{
+    const VN_Vector out = from.outHandle - from.position, in = to.inHandle - to.position;
+    const float way = length(to.position - from.position), handles = length(out) + length(in);
+    if (way < handles && handles < most * way) {
+        from.outHandle = from.position + out * (way / handles);
+        to.inHandle = to.position + in * (way / handles);
+    }
+}
+
+static void close(VN_Spline *spline)
+{
+    const int last = spline->nbKey - 1;
+    spline->keys[0].inHandle = spline->keys[last].inHandle;
+    VN_splineDeletePoint(spline, last);
+    shortenHandles(spline->keys[last - 1], spline->keys[0], INFINITY);
+    spline->closed = 1;
+}
+
+VN_Spline *VN_bezierFitContour(my_contour *contour, int16_t *marks)
+{
+    constexpr float GAP = 10.0f;
+    if (!vn_fitBezBegin())
+        return nullptr;
+
+    const std::vector<VN_DblPnt> points = pointsOf(*contour);
+    const int count = int(points.size());
+    std::vector<int> corners;
+    for (int i = 0; i < count && !isTiny(points); ++i)
+        if (marks[i])
+            corners.push_back(i);
+    if (corners.empty())
+        corners = {0};
+
+    // A single piece would end where it begins.
+    if (corners.size() == 1) {
+        int farthest = corners[0];
+        for (int i = 0; i < count; ++i)
+            if (length(points[i] - points[corners[0]]) > length(points[farthest] - points[corners[0]]))
+                farthest = i;
+        if (farthest == corners[0])
+            return VN_cBez;
+        corners.push_back(farthest);
+        std::sort(corners.begin(), corners.end());
+    }
+
+    corners.push_back(corners[0] + count);
+    for (size_t i = 1; i < corners.size(); ++i) {
+        std::vector<VN_DblPnt> run;
+        for (int at = corners[i - 1]; at <= corners[i]; ++at)
+            run.push_back(points[at % count]);
+        if (isTiny(points))
+            VN_fitBezCurve(run.data(), int(run.size()), vn_contourFitTolerance);
+        else
+            fitRun(run);
+        vn_fitBreak = 1;
+    }
+
+    for (int i = 1; i + 1 < VN_cBez->nbKey; ++i)
+        shortenHandles(VN_cBez->keys[i - 1], VN_cBez->keys[i], 4.0f);
+    if (length(contour->points[contour->nbPoints - 1] - contour->points[0]) < GAP)
+        close(VN_cBez);
+    return VN_cBez;
+}
