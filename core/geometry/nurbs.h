@@ -392,6 +392,7 @@ void VN_nurbsCrvDraw(__VN_NurbsCrv *curve);
 
 // 1 = hit; *hit = SAMPLE, no control point; of order 2 a leg of the polygon
 int VN_nurbsCrvHit(__VN_Grafport *view, __VN_NurbsCrv *curve, const float matrix[4][4], int *hit);
+int vn_nurbsCrvNoSamples(const __VN_NurbsCrv *curve); // that it has for display
 
 // *hit = place among the points of all lines
 int VN_nurbsSrfHit(__VN_Grafport *view, VN_NurbsSrf *srf, const float matrix[4][4], int *hit);

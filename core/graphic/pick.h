@@ -37,7 +37,8 @@ void vn_pickWindowProjection(__VN_Grafport *view, int left, int right, int botto
 // picks the node itself; 1 hit, else part is unchanged
 int VN_graflistHitSelection(__VN_Grafport *view, int *part);
 
-// 1 a point, edge or line of node is under the pointer
+// 1 = *part of its geometry is under the pointer: an edge of a mesh, else as the Hit function of its kind tells; in
+// faces it counts on from curve to curve
 int VN_graflistHitSelectionOnGrafNode(__VN_Grafport *view, int *part, __VN_GrafNode *node);
 
 // contour of a metaball system; mind the order of arguments

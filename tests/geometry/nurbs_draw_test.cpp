@@ -4,6 +4,7 @@
 
 #include "core/deform/point_remap.h"
 #include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/trim_line.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 #include "tests/geometry/view_of_curves.h"
@@ -197,6 +198,69 @@ TEST_F(NurbsView, HolesCutLinesOff)
     EXPECT_FALSE(isDrawn(4.5, 3.5)) << "between the lines";
 }
 
+TEST(NurbsTrims, AreSampledFromPieceToPiece)
+{
+    const SurfacePtr srf = makeSheet();
+    addLoop(srf.get(), 2, 2, 1);
+    VN_NurbsCompCrv *trim = srf->trims[0];
+    CurvePtr second(VN_nurbsCrvCopy(trim->curves[0]));
+    trim->curves = static_cast<__VN_NurbsCrv **>(realloc(trim->curves, 2 * sizeof(__VN_NurbsCrv *)));
+    trim->curves[trim->count++] = second.release();
+    vn_nurbsSrfSampleTrims(srf.get());
+    vn_nurbsSrfSampleTrims(srf.get()); // again: the old ones go
+    ASSERT_EQ(trim->auxCount, 2 * 64 * 500);
+    double widest = 0;
+    for (int i = 1; i < trim->auxCount; ++i)
+        widest = std::max(
+            widest, std::hypot(trim->aux[i].u - trim->aux[i - 1].u, trim->aux[i].v - trim->aux[i - 1].v));
+    EXPECT_LT(widest, 0.001);
+}
+
+TEST(NurbsLines, CoverWhatRandomHolesLeave)
+{
+    std::mt19937 random(3);
+    const auto upTo = [&](double most) { return most * (random() % 1000) / 1000.0; };
+    for (int round = 0; round < 200; ++round) {
+        SCOPED_TRACE(round);
+        const SurfacePtr srf = makeSurface(randomLayout(random), randomLayout(random), true);
+        srf->vCurveDraw = 1 + round % 2;
+        const VN_NurbsDir &u = srf->uDir, &v = srf->vDir;
+        const double reach = std::min(u.end - u.start, v.end - v.start) / 2, radius = upTo(reach);
+        const double atU = u.start + radius + upTo(u.end - u.start - 2 * radius);
+        const double atV = v.start + radius + upTo(v.end - v.start - 2 * radius);
+        addLoop(srf.get(), atU, atV, radius);
+        VN_nurbSrfUpdateLines(srf.get());
+        expectOnSurface(*srf, "trimmed");
+
+        // Each line of the whole surface is there where it lies outside the hole, and only there.
+        const SurfacePtr whole(VN_nurbsSrfCopy(srf.get()));
+        VN_NurbsSrf *untrimmed = whole.get();
+        VN_nurbsSrfTrmDispose(&untrimmed);
+        VN_nurbSrfUpdateLines(untrimmed);
+        for (int i = 0; i < untrimmed->noLines; ++i) {
+            const VN_NurbsLine &line = untrimmed->lines[i];
+            for (int k = 0; k + 1 < line.noPoints; ++k) {
+                const double pointU = (line.points[k].u + line.points[k + 1].u) / 2;
+                const double pointV = (line.points[k].v + line.points[k + 1].v) / 2;
+                const double away = std::hypot(pointU - atU, pointV - atV);
+                if (std::fabs(away - radius) < 0.01 * radius + 1e-4)
+                    continue;
+
+                bool covered = false;
+                for (int j = 0; j < srf->noLines; ++j) {
+                    const VN_NurbsLine &piece = srf->lines[j];
+                    const VN_NurbsLinePoint &from = piece.points[0], &to = piece.points[piece.noPoints - 1];
+                    covered |= piece.kind == line.kind && from.u <= pointU + 1e-9 && pointU <= to.u + 1e-9 &&
+                               from.v <= pointV + 1e-9 && pointV <= to.v + 1e-9;
+                }
+                const bool onBorder =
+                    pointU == u.start || pointU == u.end || pointV == v.start || pointV == v.end;
+                ASSERT_EQ(covered, away > radius && !onBorder) << pointU << " " << pointV;
+            }
+        }
+    }
+}
+
 // Straight across from (0.5, 0.5) to (4.5, 0.9), above all that addLoop cuts out
 static void addProjected(VN_NurbsSrf *srf)
 {
@@ -245,7 +309,8 @@ TEST_F(NurbsView, TellsWhatOfASurfaceIsUnderThePointer)
 
     int hit = -1, kind = -1, curve = -1;
     double param = -1;
-    const VN_Dvector edge = VN_nurbsSrfValue(trimmed.get(), 2.2 + 1.3 * std::cos(2.14), 2.4 - 1.3 * std::sin(2.14));
+    const VN_Dvector edge =
+        VN_nurbsSrfValue(trimmed.get(), 2.2 + 1.3 * std::cos(2.14), 2.4 - 1.3 * std::sin(2.14));
     pointAt(float(edge.x), float(edge.y));
     ASSERT_EQ(VN_nurbsSrfHit(&view, trimmed.get(), VN_identite, &hit), 1);
     VN_nurbsSrfIndHit(trimmed.get(), hit, 0, &kind, &curve, &param);

@@ -74,21 +74,11 @@ int VN_faceGetIndexes(VN_Face *face, int **pairs, int countOnly, int taggedOnly)
 
 // ---- Edits
 
-// Samples that show a curve in the views
-static int displayedSamples(__VN_NurbsCrv *curve)
-{
-    double *params = nullptr;
-    int count = 0;
-    VN_SampleKnotVector(&curve->dir, curve->noStep, &params, &count);
-    free(params);
-    return count;
-}
-
 static void addNurbsPoint(VN_Face *face, int *index, const VN_Hvector *point)
 {
     int target = 0, at = *index;
     for (; target < face->nbHoles; ++target) {
-        const int samples = displayedSamples(&face->nurbsCurves[target]);
+        const int samples = vn_nurbsCrvNoSamples(&face->nurbsCurves[target]);
         if (at < samples)
             break;
         at -= samples;

@@ -21,6 +21,12 @@ static std::vector<VN_Dvector> samplesOf(const __VN_NurbsCrv &curve)
     return samples;
 }
 
+int vn_nurbsCrvNoSamples(const __VN_NurbsCrv *curve)
+{
+    const bool shown = curve->points && vn_nurbsDirValid(&curve->dir);
+    return shown ? int(vn_nurbsShownParams(curve->dir, curve->noStep).size()) : 0;
+}
+
 void VN_nurbsCrvDraw(__VN_NurbsCrv *curve)
 {
     gl::bgnline();

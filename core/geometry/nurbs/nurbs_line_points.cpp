@@ -42,41 +42,26 @@ std::vector<vn_LinePlace> vn_nurbsLinePlaces(const VN_NurbsDir &dir, int perSpan
     return places;
 }
 
-namespace
+vn_NurbsSamples::vn_NurbsSamples(const VN_NurbsDir &dir, int steps)
+    : order(dir.order), params(vn_nurbsShownParams(dir, steps))
 {
-// The samples along a direction and what its control points weigh there: the same for all lines that run along it
-class Samples
+    weights.resize(params.size() * size_t(order));
+    for (size_t i = 0; i < params.size(); ++i) {
+        const vn_NurbsSpan span(dir, params[i]);
+        span.weights(0, &weights[i * size_t(order)]);
+        firsts.push_back(span.first);
+        spans.push_back(span.span - vn_firstKnot(dir));
+    }
+}
+
+VN_Dvector vn_NurbsSamples::place(const __VN_NurbsCrv &line, size_t i) const
 {
-  public:
-    Samples(const VN_NurbsDir &dir, int steps) : order(dir.order), params(vn_nurbsShownParams(dir, steps))
-    {
-        weights.resize(params.size() * size_t(order));
-        for (size_t i = 0; i < params.size(); ++i) {
-            const vn_NurbsSpan span(dir, params[i]);
-            span.weights(0, &weights[i * size_t(order)]);
-            firsts.push_back(span.first);
-            spans.push_back(span.span - vn_firstKnot(dir));
-        }
-    }
+    return vn_cartesian(
+        vn_nurbsMix(line.points, 1, line.dir.noPoints, firsts[i], &weights[i * size_t(order)], order));
+}
 
-    size_t count() const { return params.size(); }
-    double at(size_t i) const { return params[i]; }
-    int span(size_t i) const { return spans[i]; } // from 0
-    VN_Dvector place(const __VN_NurbsCrv &line, size_t i) const
-    {
-        return vn_cartesian(
-            vn_nurbsMix(line.points, 1, line.dir.noPoints, firsts[i], &weights[i * size_t(order)], order));
-    }
-
-  private:
-    int order;
-    std::vector<double> params, weights;
-    std::vector<int> firsts, spans;
-};
-} // namespace
-
-static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at, const Samples &samples,
-                       VN_NurbsLine *line)
+static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
+                       const vn_NurbsSamples &samples, VN_NurbsLine *line)
 {
     // New, or sampled in other steps so far
     const bool whole = size_t(line->noPoints) != samples.count();
@@ -106,7 +91,7 @@ static void updateLine(const VN_NurbsSrf &srf, VN_NurbsLineKind kind, double at,
 static void updateFamily(VN_NurbsSrf *srf, VN_NurbsLineKind kind)
 {
     const bool ofU = kind == VN_LINE_CONSTANT_U;
-    const Samples samples(ofU ? srf->vDir : srf->uDir, ofU ? srf->vNoStep : srf->uNoStep);
+    const vn_NurbsSamples samples(ofU ? srf->vDir : srf->uDir, ofU ? srf->vNoStep : srf->uNoStep);
     if (samples.count() < 2)
         return;
 

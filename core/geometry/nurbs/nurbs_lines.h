@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <stdint.h>
 #include <vector>
 
@@ -18,6 +19,29 @@ struct vn_LinePlace {
 // The lines across a direction, ascending. They start at its knots, `perSpan` for each, and end with one at the end of an
 // open direction
 std::vector<vn_LinePlace> vn_nurbsLinePlaces(const VN_NurbsDir &dir, int perSpan);
+
+// The samples along a direction, and what its control points weigh there: the same for all lines that run along it
+class vn_NurbsSamples
+{
+  public:
+    vn_NurbsSamples(const VN_NurbsDir &dir, int steps);
+
+    size_t count() const { return params.size(); }
+    double at(size_t i) const { return params[i]; }
+    int span(size_t i) const { return spans[i]; } // from 0
+    VN_Dvector place(const __VN_NurbsCrv &line, size_t i) const;
+
+    // The first sample behind a parameter
+    size_t behind(double at) const
+    {
+        return size_t(std::upper_bound(params.begin(), params.end(), at) - params.begin());
+    }
+
+  private:
+    int order;
+    std::vector<double> params, weights;
+    std::vector<int> firsts, spans;
+};
 
 // A line of that many points that are still to be given; without memory of none
 VN_NurbsLine vn_nurbsNewLine(VN_NurbsLineKind kind, int curve, size_t noPoints);

@@ -90,11 +90,11 @@ namespace
 struct Family {
     const VN_NurbsSrf &srf;
     VN_NurbsLineKind kind;
-    std::vector<double> cuts;    // where those of the other kind cross them
-    std::vector<double> samples; // where they bend
+    vn_NurbsSamples samples;  // where they bend
+    std::vector<double> cuts; // where those of the other kind cross them
 
     Family(const VN_NurbsSrf &srf, VN_NurbsLineKind kind)
-        : srf(srf), kind(kind), samples(vn_nurbsShownParams(along(), ofU() ? srf.vNoStep : srf.uNoStep))
+        : srf(srf), kind(kind), samples(along(), ofU() ? srf.vNoStep : srf.uNoStep)
     {
         for (const vn_LinePlace &place : vn_nurbsLinePlaces(along(), ofU() ? srf.uCurveDraw : srf.vCurveDraw))
             cuts.push_back(place.at);
@@ -117,17 +117,20 @@ struct Family {
 
     VN_NurbsLine piece(const __VN_NurbsCrv &curve, double at, double from, double to) const
     {
-        const auto first = std::upper_bound(samples.begin(), samples.end(), from + NURBS_SAME),
-                   last = std::lower_bound(first, samples.end(), to - NURBS_SAME);
-        std::vector<double> params = {from};
-        params.insert(params.end(), first, last);
-        params.push_back(to);
+        const size_t first = samples.behind(from + NURBS_SAME);
+        const size_t last = std::max(first, samples.behind(to - NURBS_SAME));
+        VN_NurbsLine line = vn_nurbsNewLine(kind, -1, last - first + 2);
+        VN_NurbsLinePoint *point = line.points;
+        const auto add = [&](double param, const VN_Dvector &place) {
+            *point++ = {ofU() ? at : param, ofU() ? param : at, place.x, place.y, place.z};
+        };
+        if (line.noPoints == 0)
+            return line;
 
-        VN_NurbsLine line = vn_nurbsNewLine(kind, -1, params.size());
-        for (int i = 0; i < line.noPoints; ++i) {
-            const VN_Dvector place = VN_nurbsCrvValue(&curve, params[i], 0);
-            line.points[i] = {ofU() ? at : params[i], ofU() ? params[i] : at, place.x, place.y, place.z};
-        }
+        add(from, VN_nurbsCrvValue(&curve, from, 0));
+        for (size_t i = first; i < last; ++i)
+            add(samples.at(i), samples.place(curve, i));
+        add(to, VN_nurbsCrvValue(&curve, to, 0));
         return line;
     }
 };
