@@ -7,26 +7,39 @@ struct VN_Mesh;
 struct VN_PlaneCoef;
 struct VN_Vector;
 
+// Solids united, cut from each other and cut by planes. All results are new meshes in the first one's space, linked,
+// with the sources' materials, normals, texture coordinates, colours and marked edges. What went in stays as it is.
+
+enum VN_BooleanResult : int32_t {
+    VN_BOOLEAN_ONE_MESH,
+    VN_BOOLEAN_TWO_MESHES, // what is left of each operand
+    VN_BOOLEAN_FIRST_ONLY,
+    VN_BOOLEAN_SECOND_ONLY
+};
+
 // settings, on the caller's stack
 struct VN_BoolSetup {
-    int32_t operation; // 1 union, 2 intersection, 3 difference
-    // 0 one mesh; 1 two meshes, one an operand; 2 the first operand's faces; 3 the second's
-    int32_t resultMode;
-    int32_t materialMode;     // 0 none, 1 master, 2 slave, 3 respective; only the caller reads it
-    int32_t facesCleanup;     // switch
-    int32_t edgesCleanup;     // switch
+    int32_t operation;        // VN_BooleanOperation (reldata.h); a difference is the first without the second
+    int32_t resultMode;       // VN_BooleanResult
+    int32_t materialMode;     // VN_BooleanMaterial; only the caller reads it
+    int32_t facesCleanup;     // switch: polygons in one plane are joined where they have the same material
+    int32_t edgesCleanup;     // switch: all vertices on straight lines go, not only new ones
     float matrix[4][4];       // second operand's space to the first's
     float normalMatrix[4][4]; // transposed inverse
     int32_t materialOffset;   // added to the second operand's indexes
     int32_t materialLimit;    // above it the index becomes 0
 };
 
-// -1 given up; results new or null; changes second: pass a copy
+// 0: done, and the results are null where nothing is left. -1: no memory, or no such operation; both are null.
+//
+// Polygons may have holes, need not be flat, and may touch those of the other operand in any way; closed operands give
+// closed results. An operand that looks inwards counts as all that is around it. An open one should part the other
+// clearly: what lies behind it counts as its inside
 int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_Mesh **result,
                       VN_Mesh **result2);
 
-// new, the part where ax + by + cz + d <= 0; null = nothing left
+// The part where ax + by + cz + d <= 0 for all of them, open where it was cut; null = nothing left
 VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes);
 
-// new, cut by that many planes between the corners
+// The same surface, cut by that many planes between the corners; null = no polygons
 VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, int ny, int nz);

@@ -1,0 +1,194 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <map>
+#include <random>
+
+#include "core/database/reldata.h"
+#include "core/geometry/boolean.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/primitive.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
+
+// ---- What holds for any result
+
+static double volumeOf(const VN_Mesh *mesh)
+{
+    double sum = 0;
+    for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
+        vn_eachLoop(mesh->polygons[i], [&](int first, int last) {
+            const auto at = [&](int k) {
+                return toDouble(mesh->vertices[mesh->polygons[i].nodes[k].vertex].position);
+            };
+            for (int k = first + 1; k < last; ++k)
+                sum += dot(at(first), cross(at(k), at(k + 1)));
+            return true;
+        });
+    return sum / 6;
+}
+
+// Edges that lack a polygon on one side, or that one couldn't be linked to
+static int openEdges(const VN_Mesh *mesh)
+{
+    int count = 0;
+    for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            count += mesh->polygons[i].nodes[k].vertex != -1 && mesh->polygons[i].nodes[k].edge == 0;
+    for (int e = 1; mesh && e <= mesh->nbEdges; ++e)
+        count += vn_meshEdge(mesh, e).polygon1 == -1 || vn_meshEdge(mesh, e).polygon2 == -1;
+    return count;
+}
+
+struct Result {
+    int answer;
+    MeshPtr mesh, second;
+};
+
+static Result compute(int operation, VN_Mesh *first, VN_Mesh *second, VN_BoolSetup setup = {})
+{
+    setup.operation = operation;
+    for (int i = 0; i < 4 && setup.matrix[3][3] == 0; ++i)
+        setup.matrix[i][i] = setup.normalMatrix[i][i] = i < 3 ? 1.0f : 0.0f;
+    setup.matrix[3][3] = setup.normalMatrix[3][3] = 1;
+    VN_Mesh *results[2];
+    const int answer = VN_computeBoolean(&setup, first, second, &results[0], &results[1]);
+    return {answer, MeshPtr(results[0]), MeshPtr(results[1])};
+}
+
+// ---- Random pairs
+
+static MeshPtr makePrism(const std::vector<VN_Fcoor2D> &outline, const std::vector<VN_Fcoor2D> &hole,
+                         float height)
+{
+    std::vector<VN_Vector> places;
+    std::vector<std::vector<int>> polygons(2);
+    for (const std::vector<VN_Fcoor2D> *loop : {&outline, &hole}) {
+        if (loop->empty())
+            continue;
+        const int first = int(places.size()), count = int(loop->size());
+        for (const VN_Fcoor2D &p : *loop) {
+            places.push_back({p.x, p.y, 0});
+            places.push_back({p.x, p.y, height});
+        }
+        if (first > 0)
+            for (int end : {0, 1})
+                polygons[size_t(end)].push_back(-1);
+        for (int i = 0; i < count; ++i) {
+            const int next = (i + 1) % count;
+            polygons[0].push_back(first + 2 * (count - 1 - i));
+            polygons[1].push_back(first + 2 * i + 1);
+            polygons.push_back({first + 2 * i, first + 2 * next, first + 2 * next + 1, first + 2 * i + 1});
+        }
+    }
+    return makeMesh(places, polygons);
+}
+
+using Random = std::mt19937;
+
+static MeshPtr makeSolid(int kind)
+{
+    switch (kind) {
+    case 0:
+        return makeCube();
+    case 1: // concave
+        return makePrism({{0, 0}, {3, 0}, {3, 1}, {1, 1}, {1, 2}, {3, 2}, {3, 3}, {0, 3}}, {}, 2);
+    case 2: // a frame
+        return makePrism({{0, 0}, {3, 0}, {3, 3}, {0, 3}}, {{1, 1}, {1, 2}, {2, 2}, {2, 1}}, 1);
+    case 3:
+        return MeshPtr(VN_meshSphere(1.5f, 9, 14));
+    case 4:
+        return MeshPtr(VN_meshTorus(0.5f, 1.5f, 8, 12));
+    default:
+        return MeshPtr(VN_meshCylinder(2, 1, 12, 1, 1));
+    }
+}
+
+static void place(VN_Mesh *mesh, const std::function<VN_Vector(VN_Vector)> &where)
+{
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = where(mesh->vertices[i].position);
+    vn_meshUnlink(mesh);
+    VN_meshUpdate(mesh);
+}
+
+static std::function<VN_Vector(VN_Vector)> randomTurn(Random &random)
+{
+    std::uniform_real_distribution<float> angle(-3, 3);
+    const VN_Vector angles = {angle(random), angle(random), angle(random)};
+    return [=](VN_Vector p) {
+        const auto turn = [](float &a, float &b, float by) {
+            const float c = std::cos(by), s = std::sin(by), x = a;
+            a = c * x - s * b;
+            b = s * x + c * b;
+        };
+        turn(p.x, p.y, angles.x);
+        turn(p.y, p.z, angles.y);
+        turn(p.z, p.x, angles.z);
+        return p;
+    };
+}
+
+struct Pairs {
+    const char *name;
+    bool turned;   // each its own way
+    bool together; // both the same way, after they were placed on a grid
+};
+
+class BooleanPairs : public testing::TestWithParam<Pairs>
+{
+};
+
+TEST_P(BooleanPairs, ClosedSolidsGiveClosedSolidsWhoseVolumesFit)
+{
+    Random random(7);
+    int bad = 0;
+    for (int round = 0; round < 400; ++round) {
+        MeshPtr solids[2];
+        double volumes[2];
+        const auto common = randomTurn(random);
+        const int kinds[2] = {int(random() % 6), int(random() % 6)};
+        for (int i : {0, 1}) {
+            solids[i] = makeSolid(kinds[i]);
+            const auto own = randomTurn(random);
+            const auto step = [&] {
+                return float(int(random() % 5) - 2) * (GetParam().turned ? 0.37f : 0.5f);
+            };
+            const VN_Vector shift = {step(), step(), step()};
+            place(solids[i].get(), [&](VN_Vector p) {
+                if (GetParam().turned)
+                    p = own(p);
+                p += shift;
+                return GetParam().together ? common(p) : p;
+            });
+            volumes[i] = volumeOf(solids[i].get());
+        }
+
+        const Result sum = compute(VN_BOOLEAN_UNION, solids[0].get(), solids[1].get());
+        const Result common2 = compute(VN_BOOLEAN_INTERSECTION, solids[0].get(), solids[1].get());
+        const Result rest = compute(VN_BOOLEAN_DIFFERENCE, solids[0].get(), solids[1].get());
+        const double both = volumeOf(common2.mesh.get());
+        const double tolerance = 1e-4 * (volumes[0] + volumes[1]);
+        const int open[3] = {openEdges(sum.mesh.get()), openEdges(common2.mesh.get()),
+                             openEdges(rest.mesh.get())};
+        const double off[2] = {volumeOf(sum.mesh.get()) + both - volumes[0] - volumes[1],
+                               volumeOf(rest.mesh.get()) + both - volumes[0]};
+        if (open[0] || open[1] || open[2] || std::fabs(off[0]) > tolerance || std::fabs(off[1]) > tolerance ||
+            both < -tolerance) {
+            ++bad;
+            printf("round %d kinds %d %d: open %d %d %d, volumes %g %g, off %g %g both %g\n", round, kinds[0],
+                   kinds[1], open[0], open[1], open[2], volumes[0], volumes[1], off[0], off[1], both);
+        }
+    }
+    EXPECT_EQ(bad, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(, BooleanPairs,
+                         testing::Values(Pairs{"turned", true, false}, Pairs{"on a grid", false, false},
+                                         Pairs{"on a turned grid", false, true}),
+                         [](const auto &info) {
+                             std::string name = info.param.name;
+                             std::erase(name, ' ');
+                             return name;
+                         });
