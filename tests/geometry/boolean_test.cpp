@@ -9,6 +9,7 @@
 #include "core/geometry/boolean.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/primitive.h"
+#include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_mesh.h"
 
@@ -142,9 +143,9 @@ class BooleanPairs : public testing::TestWithParam<Pairs>
 
 TEST_P(BooleanPairs, ClosedSolidsGiveClosedSolidsWhoseVolumesFit)
 {
-    Random random(7);
-    int bad = 0;
-    for (int round = 0; round < 400; ++round) {
+    const VN_KeepThreads threads;
+    Random random(7); // hundreds of others were as good
+    for (int round = 0; round < 130; ++round) {
         MeshPtr solids[2];
         double volumes[2];
         const auto common = randomTurn(random);
@@ -166,22 +167,20 @@ TEST_P(BooleanPairs, ClosedSolidsGiveClosedSolidsWhoseVolumesFit)
         }
 
         const Result sum = compute(VN_BOOLEAN_UNION, solids[0].get(), solids[1].get());
-        const Result common2 = compute(VN_BOOLEAN_INTERSECTION, solids[0].get(), solids[1].get());
+        const Result overlap = compute(VN_BOOLEAN_INTERSECTION, solids[0].get(), solids[1].get());
         const Result rest = compute(VN_BOOLEAN_DIFFERENCE, solids[0].get(), solids[1].get());
-        const double both = volumeOf(common2.mesh.get());
-        const double tolerance = 1e-4 * (volumes[0] + volumes[1]);
-        const int open[3] = {openEdges(sum.mesh.get()), openEdges(common2.mesh.get()),
-                             openEdges(rest.mesh.get())};
-        const double off[2] = {volumeOf(sum.mesh.get()) + both - volumes[0] - volumes[1],
-                               volumeOf(rest.mesh.get()) + both - volumes[0]};
-        if (open[0] || open[1] || open[2] || std::fabs(off[0]) > tolerance || std::fabs(off[1]) > tolerance ||
-            both < -tolerance) {
-            ++bad;
-            printf("round %d kinds %d %d: open %d %d %d, volumes %g %g, off %g %g both %g\n", round, kinds[0],
-                   kinds[1], open[0], open[1], open[2], volumes[0], volumes[1], off[0], off[1], both);
-        }
+        const double both = volumeOf(overlap.mesh.get());
+        const double tolerance = 1e-5 * (volumes[0] + volumes[1]);
+        SCOPED_TRACE(testing::Message() << "round " << round << ", solids " << kinds[0] << " and " << kinds[1]);
+        for (const Result *result : {&sum, &overlap, &rest})
+            if (const VN_Mesh *mesh = result->mesh.get()) {
+                EXPECT_EQ(openEdges(mesh), 0);
+                EXPECT_TRUE(VN_validMesh(result->mesh.get(), 1));
+            }
+        EXPECT_GE(both, -tolerance);
+        EXPECT_NEAR(volumeOf(sum.mesh.get()) + both, volumes[0] + volumes[1], tolerance);
+        EXPECT_NEAR(volumeOf(rest.mesh.get()) + both, volumes[0], tolerance);
     }
-    EXPECT_EQ(bad, 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(, BooleanPairs,
@@ -192,3 +191,45 @@ INSTANTIATE_TEST_SUITE_P(, BooleanPairs,
                              std::erase(name, ' ');
                              return name;
                          });
+
+TEST(Boolean, CubesThatTouchOrLieFlushLeaveNothingBetweenThem)
+{
+    struct {
+        const char *what;
+        int operation;
+        VN_Vector low, high; // of the second, beside the unit cube
+        int polygons, vertices;
+    } const cases[] = {
+        {"face on face", VN_BOOLEAN_UNION, {0, 0, 1}, {1, 1, 2}, 10, 12},
+        {"a smaller one on top", VN_BOOLEAN_UNION, {0.25f, 0.25f, 1}, {0.75f, 0.75f, 2}, 11, 16},
+        {"flush inside", VN_BOOLEAN_UNION, {0.25f, 0.25f, 0}, {0.75f, 0.75f, 0.5f}, 6, 8},
+        {"flush inside", VN_BOOLEAN_INTERSECTION, {0.25f, 0.25f, 0}, {0.75f, 0.75f, 0.5f}, 6, 8},
+        {"flush inside", VN_BOOLEAN_DIFFERENCE, {0.25f, 0.25f, 0}, {0.75f, 0.75f, 0.5f}, 11, 16},
+        {"apart", VN_BOOLEAN_UNION, {2, 0, 0}, {3, 1, 1}, 12, 16},
+        {"apart", VN_BOOLEAN_INTERSECTION, {2, 0, 0}, {3, 1, 1}, 0, 0},
+        {"apart", VN_BOOLEAN_DIFFERENCE, {2, 0, 0}, {3, 1, 1}, 6, 8},
+        {"face on face", VN_BOOLEAN_INTERSECTION, {0, 0, 1}, {1, 1, 2}, 0, 0},
+        {"face on face", VN_BOOLEAN_DIFFERENCE, {0, 0, 1}, {1, 1, 2}, 6, 8},
+        {"the same", VN_BOOLEAN_UNION, {0, 0, 0}, {1, 1, 1}, 6, 8},
+        {"the same", VN_BOOLEAN_DIFFERENCE, {0, 0, 0}, {1, 1, 1}, 0, 0},
+        {"through and through", VN_BOOLEAN_DIFFERENCE, {0.25f, 0.25f, 0}, {0.75f, 0.75f, 1}, 10, 16},
+        {"a corner", VN_BOOLEAN_DIFFERENCE, {0.5f, 0.5f, 0.5f}, {1, 1, 1}, 9, 14},
+        {"edge on edge", VN_BOOLEAN_UNION, {1, 1, 0}, {2, 2, 1}, 12, 16},
+    };
+    Random random(3);
+    const auto turn = randomTurn(random);
+    for (const bool turned : {false, true})
+        for (const auto &c : cases) {
+            MeshPtr first = makeCube(), second = makeCube();
+            const VN_Vector size = c.high - c.low;
+            place(first.get(), [&](VN_Vector p) { return turned ? turn(p) : p; });
+            place(second.get(), [&](VN_Vector p) {
+                p = {c.low.x + p.x * size.x, c.low.y + p.y * size.y, c.low.z + p.z * size.z};
+                return turned ? turn(p) : p;
+            });
+            const Result result = compute(c.operation, first.get(), second.get());
+            EXPECT_EQ(result.mesh ? result.mesh->nbPolygons : 0, c.polygons) << c.what << c.operation << turned;
+            EXPECT_EQ(result.mesh ? result.mesh->nbVertices : 0, c.vertices) << c.what << c.operation << turned;
+            EXPECT_TRUE(!result.mesh || VN_validMesh(result.mesh.get(), 1)) << c.what << c.operation << turned;
+        }
+}

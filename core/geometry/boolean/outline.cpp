@@ -121,14 +121,15 @@ std::vector<std::vector<int32_t>> vn_traceLoops(const std::vector<vn_CutSide> &s
     for (const int32_t start : byStart) {
         if (used[size_t(start)])
             continue;
-        std::vector<int32_t> loop;
-        for (int32_t i = start; i >= 0; i = follow(sides[size_t(i)])) {
-            used[size_t(i)] = true;
-            loop.push_back(i);
-            if (sides[size_t(i)].to == sides[size_t(start)].from)
-                break;
+        // Closed is only what comes back to the same side: it may pass the vertex before.
+        std::vector<int32_t> loop = {start};
+        int32_t next = follow(sides[size_t(start)]);
+        for (; next >= 0 && next != start; next = follow(sides[size_t(next)])) {
+            used[size_t(next)] = true;
+            loop.push_back(next);
         }
-        if (loop.size() > 2 && sides[size_t(loop.back())].to == sides[size_t(start)].from)
+        used[size_t(start)] = true;
+        if (next == start && loop.size() > 2)
             loops.push_back(std::move(loop));
     }
     return loops;

@@ -49,8 +49,8 @@ class vn_CutShape
     void openSides(vn_CutFace &face) const;
     VN_Dvector faceNormal(const vn_CutFace &face) const; // of the source's polygon, as it runs here
 
-    // New vertices join others that are no farther away. Polygons that are thinner than that go, and their neighbours
-    // close the gap
+    // New vertices join others that are no farther away. Where a polygon is thinner than that it goes, and its
+    // neighbours close the gap
     void joinVertices(double distance);
     void dropSlivers(double distance);
 
@@ -73,7 +73,7 @@ class vn_CutShape
 // Takes out sides that run back and forth, and those that lead nowhere
 void vn_cancelSides(std::vector<vn_CutSide> &sides);
 
-// The closed loops of the sides, seen from the tip of the normal, as numbers of sides. Where a loop meets itself, it is
-// cut in two
+// The closed loops of the sides, seen from the tip of the normal, as numbers of sides. Polygons that touch in a vertex come
+// out apart, and a hole that touches the contour is part of it
 std::vector<std::vector<int32_t>> vn_traceLoops(const std::vector<vn_CutSide> &sides,
                                                 const std::vector<VN_Dvector> &places, VN_Dvector normal);

@@ -5,6 +5,7 @@
 #include <numeric>
 #include <unordered_map>
 
+#include "core/geometry/boolean/box_pairs.h"
 #include "core/geometry/boolean/outline_sides.h"
 #include "core/system/vector_operators.h"
 
@@ -68,44 +69,45 @@ void vn_CutShape::joinVertices(double distance)
     dropEmptyFaces(faces);
 }
 
-// ---- Polygons without width
+// ---- Parts of polygons without width
 
 using Splits = std::unordered_map<int64_t, std::vector<int32_t>>; // vertices on each edge
 
-// Notes for each side of a loop without width the other vertices that it runs past. False: it has some
-static bool splitFlatLoop(const std::vector<int32_t> &loop, const std::vector<VN_Dvector> &places,
-                          double distance, Splits &splits)
+// Notes for each side of a face the other vertices of the face that lie on it
+static void findTouches(const std::vector<vn_CutSide> &sides, const std::vector<VN_Dvector> &places, double distance,
+                        Splits &splits)
 {
-    const auto farthest = [&](const VN_Dvector &from) {
-        return *std::max_element(loop.begin(), loop.end(), [&](int32_t a, int32_t b) {
-            return length(places[size_t(a)] - from) < length(places[size_t(b)] - from);
-        });
+    const auto look = [&](const vn_CutSide &side, int32_t vertex) {
+        if (vertex == side.from || vertex == side.to)
+            return;
+        const VN_Dvector start = places[size_t(side.from)];
+        const VN_Dvector along = places[size_t(side.to)] - start, off = places[size_t(vertex)] - start;
+        const double place = dot(off, along), size = dot(along, along);
+        if (place <= 0 || place >= size)
+            return;
+        const VN_Dvector away = cross(along, off);
+        if (dot(away, away) <= distance * distance * size)
+            splits[edgeKey(side.from, side.to)].push_back(vertex);
     };
-    const VN_Dvector start = places[size_t(farthest(places[size_t(loop[0])]))];
-    VN_Dvector along = places[size_t(farthest(start))] - start;
-    along *= 1 / std::max(length(along), 1e-300);
-    for (const int32_t vertex : loop)
-        if (length(cross(along, places[size_t(vertex)] - start)) > distance)
-            return false;
 
-    std::vector<int32_t> order = loop;
-    std::sort(order.begin(), order.end(), [&](int32_t a, int32_t b) {
-        const double placeA = dot(along, places[size_t(a)]), placeB = dot(along, places[size_t(b)]);
-        return placeA < placeB || (placeA == placeB && a < b);
-    });
-    order.erase(std::unique(order.begin(), order.end()), order.end());
-    for (size_t i = 0; i < loop.size(); ++i) {
-        const int32_t from = loop[i], to = loop[(i + 1) % loop.size()];
-        auto first = std::find(order.begin(), order.end(), from),
-             last = std::find(order.begin(), order.end(), to);
-        if (first > last)
-            std::swap(first, last);
-        if (last - first > 1) {
-            std::vector<int32_t> &between = splits[edgeKey(from, to)];
-            between.insert(between.end(), first + 1, last);
-        }
+    constexpr size_t few = 40;
+    if (sides.size() <= few) {
+        for (const vn_CutSide &side : sides)
+            for (const vn_CutSide &other : sides)
+                look(side, other.from);
+        return;
     }
-    return true;
+    std::vector<vn_BoolBox> around;
+    for (const vn_CutSide &side : sides) {
+        vn_BoolBox box = {places[size_t(side.from)], places[size_t(side.from)]};
+        box.add({places[size_t(side.to)], places[size_t(side.to)]});
+        box.widen(distance);
+        around.push_back(box);
+    }
+    const vn_BoolBoxes boxes(std::move(around));
+    for (const vn_CutSide &other : sides)
+        boxes.eachMeeting({places[size_t(other.from)], places[size_t(other.from)]},
+                          [&](int32_t side) { look(sides[size_t(side)], other.from); });
 }
 
 static void splitSides(std::vector<vn_CutSide> &sides, const Splits &splits)
@@ -133,17 +135,12 @@ static void splitSides(std::vector<vn_CutSide> &sides, const Splits &splits)
 
 void vn_CutShape::dropSlivers(double distance)
 {
-    // Each round may uncover a sliver beside the last one; few have more than two.
+    // A side that was split may lie on further vertices; few do.
     for (int round = 0; round < 10; ++round) {
         Splits splits;
         for (const vn_CutFace &face : faces)
             if (!face.whole)
-                for (const std::vector<int32_t> &loop : vn_traceLoops(face.sides, places, faceNormal(face))) {
-                    std::vector<int32_t> vertices;
-                    for (const int32_t side : loop)
-                        vertices.push_back(face.sides[size_t(side)].from);
-                    splitFlatLoop(vertices, places, distance, splits);
-                }
+                findTouches(face.sides, places, distance, splits);
         if (splits.empty())
             return;
 
