@@ -71,6 +71,17 @@ static void LinkMesh(benchmark::State &state)
 BENCHMARK(LinkMesh<makeWaves>)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(LinkMesh<makeCone>)->Arg(4000)->Arg(60000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
+// Vertices that might coincide, polygons that might lie in one plane: none do.
+static void CleanMesh(benchmark::State &state)
+{
+    VN_Mesh *mesh = makeWaves(int(state.range(0)));
+    VN_meshUpdate(mesh);
+    for (auto _ : state)
+        VN_newMeshCleanup(mesh, 0.001f, 0.001f, 1, 1, 0);
+    finish(state, mesh);
+}
+BENCHMARK(CleanMesh)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
 static void MeshNormals(benchmark::State &state)
 {
     VN_Mesh *mesh = makeWaves(int(state.range(0)));

@@ -328,6 +328,8 @@ static void compute(const VN_BoolSetup &setup, const VN_Mesh *first, const VN_Me
     }
     shape.firstNew = int32_t(shape.places.size());
 
+    shape.faces.reserve(size_t(first->nbPolygons) + size_t(second->nbPolygons));
+
     // Where surfaces lie on each other, a union takes the first one's, and nothing thin is left over.
     vn_Crossing crossing(solids[FIRST], solids[SECOND], isUnion, distance);
     crossing.find(shape.firstNew);

@@ -1,7 +1,6 @@
 #include "core/geometry/boolean/outline.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "core/geometry/boolean/outline_sides.h"
 #include "core/system/vector_operators.h"
@@ -82,55 +81,4 @@ void vn_cancelSides(std::vector<vn_CutSide> &sides)
     for (size_t i = 0; i < kept.size(); ++i)
         sides[i] = sides[size_t(kept[i])];
     sides.resize(kept.size());
-}
-
-std::vector<std::vector<int32_t>> vn_traceLoops(const std::vector<vn_CutSide> &sides,
-                                                const std::vector<VN_Dvector> &places, VN_Dvector normal)
-{
-    std::vector<int32_t> byStart(sides.size());
-    for (size_t i = 0; i < sides.size(); ++i)
-        byStart[i] = int32_t(i);
-    std::sort(byStart.begin(), byStart.end(), [&](int32_t a, int32_t b) {
-        return std::make_pair(sides[size_t(a)].from, a) < std::make_pair(sides[size_t(b)].from, b);
-    });
-    std::vector<bool> used(sides.size());
-
-    // Where several begin, the one with nothing but polygon between it and the side that arrives
-    const auto follow = [&](const vn_CutSide &side) {
-        auto at = std::partition_point(byStart.begin(), byStart.end(),
-                                       [&](int32_t i) { return sides[size_t(i)].from < side.to; });
-        const VN_Dvector here = places[size_t(side.to)], back = places[size_t(side.from)] - here;
-        int32_t best = -1;
-        double least = 0;
-        for (; at != byStart.end() && sides[size_t(*at)].from == side.to; ++at) {
-            if (used[size_t(*at)])
-                continue;
-            const VN_Dvector next = places[size_t(sides[size_t(*at)].to)] - here;
-            double angle = -std::atan2(dot(normal, cross(back, next)), dot(back, next));
-            if (angle <= 0)
-                angle += 2 * M_PI;
-            if (best < 0 || angle < least) {
-                best = *at;
-                least = angle;
-            }
-        }
-        return best;
-    };
-
-    std::vector<std::vector<int32_t>> loops;
-    for (const int32_t start : byStart) {
-        if (used[size_t(start)])
-            continue;
-        // Closed is only what comes back to the same side: it may pass the vertex before.
-        std::vector<int32_t> loop = {start};
-        int32_t next = follow(sides[size_t(start)]);
-        for (; next >= 0 && next != start; next = follow(sides[size_t(next)])) {
-            used[size_t(next)] = true;
-            loop.push_back(next);
-        }
-        used[size_t(start)] = true;
-        if (next == start && loop.size() > 2)
-            loops.push_back(std::move(loop));
-    }
-    return loops;
 }

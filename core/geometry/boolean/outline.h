@@ -73,7 +73,10 @@ class vn_CutShape
 // Takes out sides that run back and forth, and those that lead nowhere
 void vn_cancelSides(std::vector<vn_CutSide> &sides);
 
-// The closed loops of the sides, seen from the tip of the normal, as numbers of sides. Polygons that touch in a vertex come
-// out apart, and a hole that touches the contour is part of it
-std::vector<std::vector<int32_t>> vn_traceLoops(const std::vector<vn_CutSide> &sides,
-                                                const std::vector<VN_Dvector> &places, VN_Dvector normal);
+// The contours and holes that the sides form, seen from the tip of the normal
+struct vn_CutLoop {
+    std::vector<int32_t> sides; // by number, one after the other
+    int32_t outer;              // the loop that it is a hole of, -1: a contour
+};
+std::vector<vn_CutLoop> vn_findLoops(const std::vector<vn_CutSide> &sides,
+                                     const std::vector<VN_Dvector> &places, VN_Dvector normal);

@@ -74,8 +74,8 @@ void vn_CutShape::joinVertices(double distance)
 using Splits = std::unordered_map<int64_t, std::vector<int32_t>>; // vertices on each edge
 
 // Notes for each side of a face the other vertices of the face that lie on it
-static void findTouches(const std::vector<vn_CutSide> &sides, const std::vector<VN_Dvector> &places, double distance,
-                        Splits &splits)
+static void findTouches(const std::vector<vn_CutSide> &sides, const std::vector<VN_Dvector> &places,
+                        double distance, Splits &splits)
 {
     const auto look = [&](const vn_CutSide &side, int32_t vertex) {
         if (vertex == side.from || vertex == side.to)

@@ -117,69 +117,6 @@ class CornerValues
     int32_t cutSource = -1, cutPolygon = -1;
 };
 
-// ---- Contours and holes
-
-struct FlatLoop {
-    std::vector<int32_t> sides;
-    std::vector<VN_Fcoor2D> points;
-    double area; // below 0: a hole
-    int outer = -1;
-};
-
-static bool isInside(const FlatLoop &loop, double x, double y)
-{
-    bool inside = false;
-    for (size_t i = 0, k = loop.points.size() - 1; i < loop.points.size(); k = i++) {
-        const VN_Fcoor2D &a = loop.points[i], &b = loop.points[k];
-        if ((a.y > y) != (b.y > y) && x < (double(b.x) - a.x) * (y - a.y) / (double(b.y) - a.y) + a.x)
-            inside = !inside;
-    }
-    return inside;
-}
-
-// A hole may touch the contour: most of its sides' middles decide.
-static bool holds(const FlatLoop &outer, const FlatLoop &hole)
-{
-    int inside = 0;
-    for (size_t i = 0; i < hole.points.size(); ++i) {
-        const VN_Fcoor2D &a = hole.points[i], &b = hole.points[(i + 1) % hole.points.size()];
-        inside += isInside(outer, 0.5 * (double(a.x) + b.x), 0.5 * (double(a.y) + b.y)) ? 1 : -1;
-    }
-    return inside > 0;
-}
-
-// Each loop with the contour that it is a hole of. One without stays a polygon, though it turns the wrong way: without
-// it the surface wouldn't be closed.
-static std::vector<FlatLoop> findHoles(const vn_CutFace &face, const std::vector<VN_Dvector> &places,
-                                       VN_Dvector normal)
-{
-    std::vector<FlatLoop> loops;
-    const VN_Dvector aside = std::fabs(normal.x) < 0.7 ? VN_Dvector{1, 0, 0} : VN_Dvector{0, 1, 0};
-    VN_Dvector right = cross(aside, normal);
-    right *= 1 / std::max(length(right), 1e-300);
-    const VN_Dvector up = cross(normal, right);
-    for (std::vector<int32_t> &sides : vn_traceLoops(face.sides, places, normal)) {
-        FlatLoop loop = {std::move(sides), {}, 0};
-        const VN_Dvector origin = places[size_t(face.sides[0].from)];
-        for (const int32_t side : loop.sides) {
-            const VN_Dvector place = places[size_t(face.sides[size_t(side)].from)] - origin;
-            loop.points.push_back({float(dot(right, place)), float(dot(up, place))});
-        }
-        for (size_t i = 0; i < loop.points.size(); ++i) {
-            const VN_Fcoor2D &a = loop.points[i], &b = loop.points[(i + 1) % loop.points.size()];
-            loop.area += double(a.x) * b.y - double(a.y) * b.x;
-        }
-        loops.push_back(std::move(loop));
-    }
-
-    for (FlatLoop &hole : loops)
-        for (size_t i = 0; hole.area < 0 && i < loops.size(); ++i)
-            if (loops[i].area > -hole.area &&
-                (hole.outer < 0 || loops[i].area < loops[size_t(hole.outer)].area) && holds(loops[i], hole))
-                hole.outer = int(i);
-    return loops;
-}
-
 // ---- Polygons
 
 // Before they have their place in the mesh
@@ -469,20 +406,20 @@ static void addWhole(const vn_CutShape &shape, const vn_CutFace &face, int mater
 static void addTraced(const vn_CutShape &shape, const vn_CutFace &face, CornerValues &values,
                       int materialLimit, MadePolygons &made)
 {
-    const std::vector<FlatLoop> loops = findHoles(face, shape.places, shape.faceNormal(face));
+    const std::vector<vn_CutLoop> loops = vn_findLoops(face.sides, shape.places, shape.faceNormal(face));
     for (size_t i = 0; i < loops.size(); ++i) {
         if (loops[i].outer >= 0)
             continue;
-        std::vector<const FlatLoop *> parts = {&loops[i]};
+        std::vector<const vn_CutLoop *> parts = {&loops[i]};
         size_t count = loops[i].sides.size();
-        for (const FlatLoop &hole : loops)
+        for (const vn_CutLoop &hole : loops)
             if (hole.outer == int(i)) {
                 parts.push_back(&hole);
                 count += 1 + hole.sides.size();
             }
 
         VN_Node *node = made.add(face, shape.sources[size_t(face.source)], int(count), materialLimit);
-        for (const FlatLoop *part : parts) {
+        for (const vn_CutLoop *part : parts) {
             if (part != parts[0]) {
                 *node++ = {-1, 0, {0, 0, 0}, 0, 0, 0x00B2B2B2};
                 made.edges.push_back(0);

@@ -1,0 +1,122 @@
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/boolean/outline.h"
+#include "core/system/vector_operators.h"
+
+// Polygons that touch in a vertex come out apart, and a hole that touches the contour is part of it.
+static std::vector<std::vector<int32_t>> traceLoops(const std::vector<vn_CutSide> &sides,
+                                                    const std::vector<VN_Dvector> &places, VN_Dvector normal)
+{
+    std::vector<int32_t> byStart(sides.size());
+    for (size_t i = 0; i < sides.size(); ++i)
+        byStart[i] = int32_t(i);
+    std::sort(byStart.begin(), byStart.end(), [&](int32_t a, int32_t b) {
+        return std::make_pair(sides[size_t(a)].from, a) < std::make_pair(sides[size_t(b)].from, b);
+    });
+    std::vector<bool> used(sides.size());
+
+    // Where several begin, the one with nothing but polygon between it and the side that arrives
+    const auto follow = [&](const vn_CutSide &side) {
+        auto at = std::partition_point(byStart.begin(), byStart.end(),
+                                       [&](int32_t i) { return sides[size_t(i)].from < side.to; });
+        const VN_Dvector here = places[size_t(side.to)], back = places[size_t(side.from)] - here;
+        int32_t best = -1;
+        double least = 0;
+        for (; at != byStart.end() && sides[size_t(*at)].from == side.to; ++at) {
+            if (used[size_t(*at)])
+                continue;
+            const VN_Dvector next = places[size_t(sides[size_t(*at)].to)] - here;
+            double angle = -std::atan2(dot(normal, cross(back, next)), dot(back, next));
+            if (angle <= 0)
+                angle += 2 * M_PI;
+            if (best < 0 || angle < least) {
+                best = *at;
+                least = angle;
+            }
+        }
+        return best;
+    };
+
+    std::vector<std::vector<int32_t>> loops;
+    for (const int32_t start : byStart) {
+        if (used[size_t(start)])
+            continue;
+        // Closed is only what comes back to the same side: it may pass the vertex before.
+        std::vector<int32_t> loop = {start};
+        int32_t next = follow(sides[size_t(start)]);
+        for (; next >= 0 && next != start; next = follow(sides[size_t(next)])) {
+            used[size_t(next)] = true;
+            loop.push_back(next);
+        }
+        used[size_t(start)] = true;
+        if (next == start && loop.size() > 2)
+            loops.push_back(std::move(loop));
+    }
+    return loops;
+}
+
+struct FlatLoop {
+    std::vector<VN_Fcoor2D> points;
+    double area; // below 0: a hole
+};
+
+static bool isInside(const FlatLoop &loop, double x, double y)
+{
+    bool inside = false;
+    for (size_t i = 0, k = loop.points.size() - 1; i < loop.points.size(); k = i++) {
+        const VN_Fcoor2D &a = loop.points[i], &b = loop.points[k];
+        if ((a.y > y) != (b.y > y) && x < (double(b.x) - a.x) * (y - a.y) / (double(b.y) - a.y) + a.x)
+            inside = !inside;
+    }
+    return inside;
+}
+
+// A hole may touch the contour: most of its sides' middles decide.
+static bool holds(const FlatLoop &outer, const FlatLoop &hole)
+{
+    int inside = 0;
+    for (size_t i = 0; i < hole.points.size(); ++i) {
+        const VN_Fcoor2D &a = hole.points[i], &b = hole.points[(i + 1) % hole.points.size()];
+        inside += isInside(outer, 0.5 * (double(a.x) + b.x), 0.5 * (double(a.y) + b.y)) ? 1 : -1;
+    }
+    return inside > 0;
+}
+
+// A hole without contour stays a polygon, though it turns the wrong way: without it the surface wouldn't be closed.
+std::vector<vn_CutLoop> vn_findLoops(const std::vector<vn_CutSide> &sides,
+                                     const std::vector<VN_Dvector> &places, VN_Dvector normal)
+{
+    std::vector<vn_CutLoop> loops;
+    for (std::vector<int32_t> &loop : traceLoops(sides, places, normal))
+        loops.push_back({std::move(loop), -1});
+    if (loops.size() < 2)
+        return loops;
+
+    const VN_Dvector aside = std::fabs(normal.x) < 0.7 ? VN_Dvector{1, 0, 0} : VN_Dvector{0, 1, 0};
+    VN_Dvector right = cross(aside, normal);
+    right *= 1 / std::max(length(right), 1e-300);
+    const VN_Dvector up = cross(normal, right);
+    std::vector<FlatLoop> flat;
+    for (const vn_CutLoop &loop : loops) {
+        FlatLoop laid = {{}, 0};
+        for (const int32_t side : loop.sides) {
+            const VN_Dvector place = places[size_t(sides[size_t(side)].from)] - places[size_t(sides[0].from)];
+            laid.points.push_back({float(dot(right, place)), float(dot(up, place))});
+        }
+        for (size_t i = 0; i < laid.points.size(); ++i) {
+            const VN_Fcoor2D &a = laid.points[i], &b = laid.points[(i + 1) % laid.points.size()];
+            laid.area += double(a.x) * b.y - double(a.y) * b.x;
+        }
+        flat.push_back(std::move(laid));
+    }
+
+    for (size_t hole = 0; hole < loops.size(); ++hole)
+        for (size_t i = 0; flat[hole].area < 0 && i < loops.size(); ++i) {
+            const int32_t best = loops[hole].outer;
+            if (flat[i].area > -flat[hole].area && (best < 0 || flat[i].area < flat[size_t(best)].area) &&
+                holds(flat[i], flat[hole]))
+                loops[hole].outer = int32_t(i);
+        }
+    return loops;
+}

@@ -1,0 +1,519 @@
+// The cleanup of a mesh: vertices that nearly coincide become one, what has lost its area goes, polygons that lie nearly in
+// one plane are joined, and so are edges that lie nearly on one line.
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <stdlib.h>
+#include <vector>
+
+#include "core/geometry/boolean/outline.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/alloc.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/status.h"
+
+static constexpr int64_t piece = 4096;
+
+// ---- Vertices that nearly coincide
+
+// The vertex that each one would join, by squared distance; at first itself
+struct Nearest {
+    int32_t vertex;
+    float distance;
+};
+
+static float squaredDistance(const VN_Mesh *mesh, int a, int b)
+{
+    const VN_Vector off = mesh->vertices[a].position - mesh->vertices[b].position;
+    return dot(off, off);
+}
+
+// A spatial hash: cells twice as wide as the distance, so what is near lies in the eight cells around a point's nearest
+// corner.
+class VertexCells
+{
+  public:
+    VertexCells(const VN_Mesh *whose, float distance) : mesh(whose), scale(0.5 / double(distance))
+    {
+        size_t size = 1;
+        while (size < size_t(mesh->nbVertices))
+            size *= 2;
+        first.resize(size + 1);
+        std::vector<uint32_t> cells(size_t(mesh->nbVertices));
+        for (int i = 0; i < mesh->nbVertices; ++i) {
+            const VN_Vector &p = mesh->vertices[i].position;
+            cells[size_t(i)] =
+                cellOf(std::floor(p.x * scale), std::floor(p.y * scale), std::floor(p.z * scale));
+            ++first[cells[size_t(i)] + 1];
+        }
+        std::partial_sum(first.begin(), first.end(), first.begin());
+        vertices.resize(cells.size());
+        std::vector<uint32_t> next(first.begin(), first.end() - 1);
+        for (size_t i = 0; i < cells.size(); ++i)
+            vertices[next[cells[i]]++] = int32_t(i);
+    }
+
+    // look(vertex) for all that are near and have lower numbers, in rising order within a cell
+    template <class Look>
+    void eachBefore(int vertex, Look look) const
+    {
+        const VN_Vector &p = mesh->vertices[vertex].position;
+        const double x = std::floor(p.x * scale - 0.5), y = std::floor(p.y * scale - 0.5),
+                     z = std::floor(p.z * scale - 0.5);
+        for (int i = 0; i < 8; ++i) {
+            const uint32_t cell = cellOf(x + (i & 1), y + (i >> 1 & 1), z + (i >> 2));
+            for (uint32_t k = first[cell]; k < first[cell + 1] && vertices[k] < vertex; ++k)
+                look(vertices[k]);
+        }
+    }
+
+  private:
+    uint32_t cellOf(double x, double y, double z) const
+    {
+        const auto part = [](double number) { return uint64_t(int64_t(std::fmod(number, 1e15))); };
+        uint64_t mixed =
+            part(x) * 0x9e3779b97f4a7c15 + part(y) * 0xbf58476d1ce4e5b9 + part(z) * 0x94d049bb133111eb;
+        mixed = (mixed ^ mixed >> 32) * 0xd6e8feb86659fd93;
+        return uint32_t((mixed >> 32) & (first.size() - 2));
+    }
+
+    const VN_Mesh *mesh;
+    double scale;
+    std::vector<uint32_t> first; // of each cell, in vertices
+    std::vector<int32_t> vertices;
+};
+
+static void searchAll(const VN_Mesh *mesh, float distance, std::vector<Nearest> &nearest)
+{
+    const VertexCells cells(mesh, distance);
+    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            Nearest &best = nearest[size_t(i)];
+            cells.eachBefore(int(i), [&](int32_t other) {
+                const float d = squaredDistance(mesh, other, int(i));
+                if (d < distance * distance &&
+                    (best.vertex == i || d < best.distance || (d == best.distance && other < best.vertex)))
+                    best = {other, d};
+            });
+        }
+    });
+}
+
+// Whoever is near joins what the vertex itself would join, so that a row of them becomes one.
+static void searchNeighbours(const VN_Mesh *mesh, float distance, std::vector<Nearest> &nearest)
+{
+    for (int i = 0; i + 1 < mesh->nbVertices; ++i) {
+        const int32_t target = nearest[size_t(i)].vertex;
+        const VN_Vertex &vertex = mesh->vertices[i];
+        for (int k = 0; k < vertex.nbNeighbors; ++k) {
+            const int32_t other = vertex.neighbors[k].vertex;
+            const float d = squaredDistance(mesh, i, other);
+            Nearest &record = nearest[size_t(other)];
+            if (d < distance * distance && (record.vertex == other || d < record.distance))
+                record = {target, d};
+        }
+    }
+}
+
+static void joinVertices(VN_Mesh *mesh, float distance, bool neighboursOnly)
+{
+    const int count = mesh->nbVertices;
+    std::vector<Nearest> nearest;
+    for (int i = 0; i < count; ++i)
+        nearest.push_back({i, 0});
+    if (neighboursOnly)
+        searchNeighbours(mesh, distance, nearest);
+    else
+        searchAll(mesh, distance, nearest);
+
+    std::vector<std::vector<int32_t>> groups;
+    std::vector<int32_t> groupOf(size_t(count), -1),
+        becomes(size_t(count), -1); // a group by its first vertex
+    for (int i = 0; i < count; ++i)
+        if (const int32_t target = nearest[size_t(i)].vertex; target < i) {
+            if (groupOf[size_t(target)] < 0) {
+                groupOf[size_t(target)] = int32_t(groups.size());
+                groups.push_back({target});
+            }
+            groups[size_t(groupOf[size_t(target)])].push_back(i);
+        }
+    if (groups.empty())
+        return;
+    // Who has joined another one takes nobody along.
+    std::sort(groups.begin(), groups.end());
+
+    struct Joined {
+        VN_Vector place, normal;
+    };
+    std::vector<Joined> made;
+    std::vector<VN_Vector> normals(size_t(count), VN_Vector{0, 0, 0});
+    for (const std::vector<int32_t> &group : groups) {
+        if (becomes[size_t(group[0])] >= 0)
+            continue;
+        Joined joined = {{0, 0, 0}, {0, 0, 0}};
+        int members = 0;
+        for (const int32_t vertex : group) {
+            if (becomes[size_t(vertex)] >= 0)
+                continue;
+            becomes[size_t(vertex)] = count + int32_t(made.size());
+            normals[size_t(vertex)] = VN_computeMeshVertexNormal(mesh, vertex);
+            joined.place += mesh->vertices[vertex].position;
+            joined.normal += normals[size_t(vertex)];
+            ++members;
+        }
+        joined.place *= 1.0f / float(members);
+        joined.normal *= 1.0f / float(members);
+        made.push_back(joined);
+    }
+
+    VN_Vertex *vertices = VN_vertexAllocate(count + int(made.size()));
+    if (!vertices)
+        return;
+    std::copy_n(mesh->vertices, count, vertices);
+    free(mesh->vertices);
+    mesh->vertices = vertices;
+    for (const Joined &joined : made)
+        vertices[mesh->nbVertices++].position = joined.place;
+
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k) {
+            VN_Node &corner = mesh->polygons[i].nodes[k];
+            if (!vn_meshHasVertex(mesh, corner.vertex) || becomes[size_t(corner.vertex)] < 0)
+                continue;
+            const int32_t joined = becomes[size_t(corner.vertex)];
+            corner.normal += made[size_t(joined - count)].normal - normals[size_t(corner.vertex)];
+            VN_vectorNormalize(&corner.normal);
+            corner.vertex = joined;
+        }
+}
+
+// ---- Polygons that have lost their area
+
+// Corners that stand still or lead out and back go. Contours of fewer than three go with them, and all holes with the
+// outer one
+static void repairCorners(VN_Polygon &polygon)
+{
+    std::vector<VN_Node> kept;
+    bool changed = false;
+    vn_eachLoop(polygon, [&](int first, int last) {
+        std::vector<VN_Node> loop(polygon.nodes + first, polygon.nodes + last + 1);
+        for (size_t i = 0; i < loop.size() && loop.size() > 1;) {
+            const size_t next = (i + 1) % loop.size(), before = (i + loop.size() - 1) % loop.size();
+            if (loop[i].vertex == loop[before].vertex) {
+                loop.erase(loop.begin() + ptrdiff_t(i));
+            } else if (loop.size() > 2 && loop[before].vertex == loop[next].vertex) {
+                // The spike, and the second corner at its foot
+                loop.erase(loop.begin() + ptrdiff_t(std::max(i, next == 0 ? before : next)));
+                loop.erase(loop.begin() + ptrdiff_t(next == 0 ? before : i));
+            } else {
+                ++i;
+                continue;
+            }
+            i = i > 1 ? i - 2 : 0;
+            changed = true;
+        }
+        if (loop.size() < 3) {
+            changed = true;
+            return first != 0;
+        }
+        if (first != 0)
+            kept.push_back(polygon.nodes[first - 1]);
+        kept.insert(kept.end(), loop.begin(), loop.end());
+        return true;
+    });
+    if (changed) {
+        std::copy(kept.begin(), kept.end(), polygon.nodes);
+        polygon.nbNodes = int(kept.size());
+    }
+}
+
+// The last polygon takes the place of one that goes.
+template <class IsDead>
+static void dropPolygons(VN_Mesh *mesh, IsDead isDead)
+{
+    for (int i = 0; i < mesh->nbPolygons;) {
+        if (!isDead(i)) {
+            ++i;
+            continue;
+        }
+        free(mesh->polygons[i].nodes);
+        mesh->polygons[i] = mesh->polygons[--mesh->nbPolygons];
+        mesh->polygons[mesh->nbPolygons] = {};
+    }
+}
+
+// ---- Polygons that lie nearly in one plane
+
+// Groups of polygons that become one. Each has the place of one of them; the last one's place is given to whoever
+// leaves his
+class PolygonJoiner
+{
+  public:
+    PolygonJoiner(VN_Mesh *whose, float limit)
+        : mesh(whose), cosine(limit), groups(size_t(mesh->nbPolygons)), at(size_t(mesh->nbPolygons))
+    {
+        for (int i = 0; i < mesh->nbPolygons; ++i) {
+            groups[size_t(i)] = {i, i, areaOf(mesh->polygons[i]), mesh->polygons[i].nbNodes, {i}, {}};
+            at[size_t(i)] = i;
+        }
+    }
+
+    void join()
+    {
+        for (int e = 1; e <= mesh->nbEdges; ++e) {
+            const VN_Edge &edge = vn_meshEdge(mesh, e);
+            if (edge.polygon1 != -1 && edge.polygon2 != -1 && edge.polygon1 != edge.polygon2 &&
+                !cornersMatch(e)) {
+                groups[size_t(edge.polygon1)].barred.push_back(edge.polygon2);
+                groups[size_t(edge.polygon2)].barred.push_back(edge.polygon1);
+            }
+        }
+        for (int e = 1; e <= mesh->nbEdges; ++e) {
+            const VN_Edge &edge = vn_meshEdge(mesh, e);
+            if (edge.polygon1 == -1 || edge.polygon2 == -1)
+                continue;
+            const int one = leader(edge.polygon1), other = leader(edge.polygon2);
+            if (one != other && mayJoin(groups[size_t(one)], groups[size_t(other)]))
+                unite(one, other);
+        }
+        write();
+    }
+
+  private:
+    struct Group {
+        int32_t leader, place;
+        VN_Dvector area; // along the normal, twice as long as the area
+        int nbCorners;
+        std::vector<int32_t> polygons, barred; // with whom it shares an edge that must stay
+    };
+
+    VN_Dvector areaOf(const VN_Polygon &polygon) const
+    {
+        VN_Dvector sum = {0, 0, 0};
+        vn_eachLoop(polygon, [&](int first, int last) {
+            const auto placeOf = [&](int i) {
+                return toDouble(mesh->vertices[polygon.nodes[i].vertex].position);
+            };
+            for (int i = first + 1; i < last; ++i)
+                sum += cross(placeOf(i) - placeOf(first), placeOf(i + 1) - placeOf(first));
+            return true;
+        });
+        return sum;
+    }
+
+    int leader(int polygon)
+    {
+        while (groups[size_t(polygon)].leader != polygon)
+            polygon = groups[size_t(polygon)].leader = groups[size_t(groups[size_t(polygon)].leader)].leader;
+        return polygon;
+    }
+
+    // Texture coordinates and colours go on across the edge
+    bool cornersMatch(int number) const
+    {
+        const VN_Edge &edge = vn_meshEdge(mesh, number);
+        const auto match = [&](int vertex) {
+            const VN_Node *a = vn_polygonCorner(mesh->polygons[edge.polygon1], vertex);
+            const VN_Node *b = vn_polygonCorner(mesh->polygons[edge.polygon2], vertex);
+            return a && b && std::fabs(a->u - b->u) < 1e-6f && std::fabs(a->v - b->v) < 1e-6f &&
+                   a->color == b->color;
+        };
+        return match(edge.vertex1) && match(edge.vertex2);
+    }
+
+    bool mayJoin(const Group &a, const Group &b)
+    {
+        constexpr int mostCorners = 65535; // in files
+        const double sizes = length(a.area) * length(b.area);
+        if (!(sizes > 0) || dot(a.area, b.area) <= double(cosine) * sizes ||
+            mesh->polygons[a.polygons[0]].material != mesh->polygons[b.polygons[0]].material ||
+            a.nbCorners + b.nbCorners - 2 > mostCorners)
+            return false;
+        const bool isFirst = a.barred.size() < b.barred.size();
+        const std::vector<int32_t> &barred = isFirst ? a.barred : b.barred;
+        const int32_t other = isFirst ? b.leader : a.leader;
+        return std::none_of(barred.begin(), barred.end(),
+                            [&](int32_t polygon) { return leader(polygon) == other; });
+    }
+
+    void unite(int one, int other)
+    {
+        Group *kept = &groups[size_t(one)], *gone = &groups[size_t(other)];
+        const int32_t low = std::min(kept->place, gone->place), high = std::max(kept->place, gone->place);
+        if (kept->polygons.size() + kept->barred.size() < gone->polygons.size() + gone->barred.size())
+            std::swap(kept, gone);
+        gone->leader = kept->leader;
+        kept->area += gone->area;
+        kept->nbCorners += gone->nbCorners - 2;
+        kept->polygons.insert(kept->polygons.end(), gone->polygons.begin(), gone->polygons.end());
+        kept->barred.insert(kept->barred.end(), gone->barred.begin(), gone->barred.end());
+        gone->polygons = gone->barred = {};
+
+        kept->place = low;
+        at[size_t(low)] = kept->leader;
+        if (at.back() != gone->leader && high != int32_t(at.size()) - 1) {
+            at[size_t(high)] = at.back();
+            groups[size_t(at.back())].place = high;
+        }
+        at.pop_back();
+    }
+
+    void write()
+    {
+        std::vector<VN_Dvector> places;
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            places.push_back(toDouble(mesh->vertices[i].position));
+
+        std::vector<VN_Polygon> made(at.size()), apart;
+        for (size_t i = 0; i < at.size(); ++i) {
+            const Group &group = groups[size_t(at[i])];
+            if (group.polygons.size() == 1)
+                std::swap(made[i], mesh->polygons[group.polygons[0]]);
+            else
+                writeGroup(group, places, made[i], apart);
+        }
+        made.insert(made.end(), apart.begin(), apart.end());
+
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            free(mesh->polygons[i].nodes);
+        free(mesh->polygons);
+        mesh->polygons = VN_polygonAllocate(int(made.size()));
+        mesh->nbPolygons = mesh->polygons ? int(made.size()) : 0;
+        std::copy_n(made.begin(), mesh->nbPolygons, mesh->polygons);
+    }
+
+    // A group that touches itself may come out as several polygons.
+    void writeGroup(const Group &group, const std::vector<VN_Dvector> &places, VN_Polygon &made,
+                    std::vector<VN_Polygon> &apart)
+    {
+        std::vector<vn_CutSide> sides; // each with its corner in the place of an edge
+        for (const int32_t number : group.polygons) {
+            const VN_Polygon &polygon = mesh->polygons[number];
+            vn_eachLoop(polygon, [&](int first, int last) {
+                for (int i = first; i <= last; ++i)
+                    sides.push_back({polygon.nodes[i].vertex, polygon.nodes[i < last ? i + 1 : first].vertex,
+                                     0, number, i});
+                return true;
+            });
+        }
+        vn_cancelSides(sides);
+        const std::vector<vn_CutLoop> loops =
+            vn_findLoops(sides, places, group.area * (1 / std::max(length(group.area), 1e-300)));
+        for (size_t i = 0; i < loops.size(); ++i) {
+            if (loops[i].outer >= 0)
+                continue;
+            std::vector<VN_Node> nodes;
+            const auto put = [&](const vn_CutLoop &loop) {
+                for (const int32_t side : loop.sides)
+                    nodes.push_back(
+                        mesh->polygons[sides[size_t(side)].polygon].nodes[sides[size_t(side)].edge]);
+            };
+            put(loops[i]);
+            for (const vn_CutLoop &hole : loops)
+                if (hole.outer == int32_t(i)) {
+                    nodes.push_back({-1, 0, {0, 0, 0}, 0, 0, 0x00B2B2B2});
+                    put(hole);
+                }
+
+            VN_Polygon polygon = {};
+            polygon.material = mesh->polygons[group.polygons[0]].material;
+            polygon.nodes = VN_polygonNodeAllocate(int(nodes.size()));
+            polygon.nbNodes = polygon.nodes ? int(nodes.size()) : 0;
+            std::copy_n(nodes.begin(), polygon.nbNodes, polygon.nodes);
+            if (made.nodes)
+                apart.push_back(polygon);
+            else
+                made = polygon;
+        }
+    }
+
+    VN_Mesh *mesh;
+    float cosine;
+    std::vector<Group> groups; // of each polygon; those that joined another name its leader
+    std::vector<int32_t> at;   // the group in each place
+};
+
+// ---- Vertices on nearly straight lines
+
+// Those between two polygons; on a border they stay.
+static void dropStraightVertices(VN_Mesh *mesh, float cosine)
+{
+    for (int v = 0; v < mesh->nbVertices; ++v) {
+        VN_Vertex &vertex = mesh->vertices[v];
+        if (vertex.nbNeighbors != 2)
+            continue;
+        const VN_VertexNeighbor a = vertex.neighbors[0], b = vertex.neighbors[1];
+        if (a.polygon == -1 || b.polygon == -1 || a.polygon == b.polygon ||
+            VN_pointsCosAngle(&mesh->vertices[a.vertex].position, &vertex.position,
+                              &mesh->vertices[b.vertex].position) <= cosine)
+            continue;
+        for (const int number : {a.polygon, b.polygon}) {
+            VN_Polygon &polygon = mesh->polygons[number];
+            VN_Node *const end = polygon.nodes + polygon.nbNodes;
+            polygon.nbNodes = int(std::remove_if(polygon.nodes, end,
+                                                 [&](const VN_Node &corner) { return corner.vertex == v; }) -
+                                  polygon.nodes);
+        }
+    }
+}
+
+// Those that no polygon has; the rest keep their order.
+static void dropUnusedVertices(VN_Mesh *mesh)
+{
+    std::vector<int32_t> number(size_t(mesh->nbVertices), -1);
+    const auto eachCorner = [&](auto visit) {
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+                if (int32_t &vertex = mesh->polygons[i].nodes[k].vertex; vn_meshHasVertex(mesh, vertex))
+                    visit(vertex);
+    };
+    eachCorner([&](int32_t vertex) { number[size_t(vertex)] = 0; });
+    int32_t count = 0;
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        if (number[size_t(i)] == 0) {
+            number[size_t(i)] = count;
+            mesh->vertices[count++] = mesh->vertices[i];
+        }
+    eachCorner([&](int32_t &vertex) { vertex = number[size_t(vertex)]; });
+    std::fill(mesh->vertices + count, mesh->vertices + mesh->nbVertices, VN_Vertex{});
+    mesh->nbVertices = count;
+}
+
+// ---- All of it
+
+void VN_newMeshCleanup(VN_Mesh *mesh, float distance, float angle, int mergeVertices, int mergePolygons,
+                       int neighboursOnly)
+{
+    if (!mesh)
+        return;
+
+    VN_showActivity();
+    if (mergeVertices && distance > 0)
+        joinVertices(mesh, distance, neighboursOnly);
+    vn_meshUnlink(mesh);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        repairCorners(mesh->polygons[i]);
+    VN_meshComputesPolygonNormal(mesh, -1);
+    dropPolygons(mesh, [&](int i) {
+        return mesh->polygons[i].nbNodes < 3 ||
+               dot(mesh->polygons[i].normal, mesh->polygons[i].normal) < 0.01f;
+    });
+
+    const float cosine = std::cos(angle);
+    if (mergePolygons && cosine < 1) {
+        VN_showActivity();
+        VN_meshUpdateNodes(mesh, 0);
+        PolygonJoiner(mesh, cosine).join();
+        vn_meshUnlink(mesh);
+    }
+    if (cosine < 1) {
+        VN_meshUpdateNodes(mesh, 0);
+        dropStraightVertices(mesh, cosine);
+        vn_meshUnlink(mesh);
+        dropPolygons(mesh, [&](int i) { return mesh->polygons[i].nbNodes < 3; });
+    }
+    dropUnusedVertices(mesh);
+    VN_meshUpdateNodes(mesh, 0);
+}

@@ -1,0 +1,139 @@
+#include <gtest/gtest.h>
+
+#include "core/geometry/primitive.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
+
+static std::vector<std::vector<int>> polygonsOf(const VN_Mesh *mesh)
+{
+    std::vector<std::vector<int>> polygons(size_t(mesh->nbPolygons));
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            polygons[size_t(i)].push_back(mesh->polygons[i].nodes[k].vertex);
+    return polygons;
+}
+
+TEST(MeshCleanup, VerticesPolygonsAndStraightLines)
+{
+    using Polygons = std::vector<std::vector<int>>;
+    const struct {
+        const char *what;
+        std::vector<VN_Vector> places;
+        Polygons polygons;
+        float distance, degrees;
+        bool joinPolygons;
+        Polygons cleaned;
+    } cases[] = {
+        {"at a distance of 0 nothing is joined, and what no polygon uses goes",
+         {{0, 0, 0}, {9, 9, 9}, {1, 0, 0}, {1, 1, 0}, {1, 0, 0}, {2, 0, 0}, {1, 1, 0}},
+         {{0, 2, 3}, {4, 5, 6}},
+         0,
+         0,
+         false,
+         {{0, 1, 2}, {3, 4, 5}}},
+        {"two triangles whose sides coincide get common vertices, behind the others",
+         {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {1, 0, 0}, {2, 0, 0}, {1, 1, 0}},
+         {{0, 1, 2}, {3, 4, 5}},
+         0.01f,
+         0,
+         false,
+         {{0, 2, 3}, {2, 1, 3}}},
+        {"the third vertex is nearer to the second, which has joined the first: it stays",
+         {{0, 0, 0}, {0.05f, 0, 0}, {0.09f, 0, 0}, {1, 1, 0}, {0, 1, 0}, {-1, 1, 0}},
+         {{0, 3, 4}, {1, 4, 5}, {2, 3, 5}},
+         0.1f,
+         0,
+         false,
+         {{4, 1, 2}, {4, 2, 3}, {0, 1, 3}}},
+        {"a square loses a side and a triangle everything; the last polygon takes its place",
+         {{0, 0, 0},
+          {1, 0, 0},
+          {1, 1, 0},
+          {1, 1.001f, 0},
+          {5, 0, 0},
+          {6, 0, 0},
+          {6, 0.001f, 0},
+          {8, 1, 0},
+          {9, 1, 0},
+          {9, 2, 0}},
+         {{4, 5, 6}, {0, 1, 2, 3}, {7, 8, 9}},
+         0.01f,
+         0,
+         false,
+         {{2, 3, 4}, {0, 1, 5}}},
+        {"a side that leads out and back goes",
+         {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {2, 2, 0}},
+         {{0, 1, 2, 3, 2}},
+         0,
+         0,
+         false,
+         {{0, 1, 2}}},
+        {"triangles in one plane become a square",
+         {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}},
+         {{0, 1, 2}, {0, 2, 3}},
+         0,
+         1,
+         true,
+         {{0, 1, 2, 3}}},
+        {"a ring of them becomes a polygon with a hole",
+         {{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {1, 1, 0}, {2, 1, 0}, {2, 2, 0}, {1, 2, 0}},
+         {{0, 1, 5, 4}, {1, 2, 6, 5}, {2, 3, 7, 6}, {3, 0, 4, 7}},
+         0,
+         1,
+         true,
+         {{0, 1, 2, 3, -1, 4, 7, 6, 5}}},
+        {"a vertex on the straight edge between two polygons goes, those on the border stay",
+         {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {2, 1, 1}, {1, 1, 1}, {0, 1, 1}, {0, 1, -1}, {2, 1, -1}},
+         {{0, 1, 2, 3, 4, 5}, {2, 1, 0, 6, 7}},
+         0,
+         1,
+         false,
+         {{0, 1, 2, 3, 4}, {1, 0, 5, 6}}},
+    };
+    for (const auto &c : cases) {
+        MeshPtr mesh = makeMesh(c.places, c.polygons);
+        VN_meshUpdate(mesh.get());
+        VN_newMeshCleanup(mesh.get(), c.distance, c.degrees * 0.0174533f, c.distance > 0, c.joinPolygons, 0);
+        EXPECT_EQ(polygonsOf(mesh.get()), c.cleaned) << c.what;
+        EXPECT_TRUE(VN_validMesh(mesh.get(), 1)) << c.what;
+    }
+}
+
+TEST(MeshCleanup, PolygonsStayApartWhereTheirLookChanges)
+{
+    for (const int what : {0, 1, 2, 3}) {
+        MeshPtr mesh = makeGrid(2, 1);
+        for (int k = 0; k < 4; ++k)
+            mesh->polygons[1].nodes[k].color = what == 1 ? 0xffu : mesh->polygons[0].nodes[0].color;
+        mesh->polygons[1].nodes[0].u = what == 2 ? 0.5f : 0;
+        mesh->polygons[1].material = what == 3;
+        VN_meshUpdate(mesh.get());
+        VN_newMeshCleanup(mesh.get(), 0, 0.01f, 0, 1, 0);
+        EXPECT_EQ(mesh->nbPolygons, what == 0 ? 1 : 2) << what;
+    }
+}
+
+// A ball out of single triangles, as some programs write them
+TEST(MeshCleanup, LooseTrianglesBecomeAClosedBall)
+{
+    MeshPtr ball(VN_meshSphere(100, 20, 30));
+    VN_meshTriangulate(ball.get(), 0);
+    std::vector<VN_Vector> places;
+    std::vector<std::vector<int>> triangles;
+    for (const std::vector<int> &triangle : polygonsOf(ball.get())) {
+        triangles.emplace_back();
+        for (const int vertex : triangle) {
+            triangles.back().push_back(int(places.size()));
+            places.push_back(ball->vertices[vertex].position);
+        }
+    }
+    MeshPtr loose = makeMesh(places, triangles);
+    VN_meshUpdate(loose.get());
+    VN_newMeshCleanup(loose.get(), 0.01f, 0, 1, 0, 0);
+    EXPECT_EQ(loose->nbVertices, ball->nbVertices);
+    EXPECT_EQ(loose->nbPolygons, ball->nbPolygons);
+    for (int e = 1; e <= loose->nbEdges; ++e)
+        ASSERT_FALSE(loose->edges[e / 1024][e % 1024].flags & 0x20) << "a border";
+    VN_newMeshCleanup(loose.get(), 0, 0.01f, 0, 1, 0);
+    EXPECT_EQ(loose->nbPolygons, 20 * 30) << "squares again";
+}
