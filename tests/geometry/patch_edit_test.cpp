@@ -186,9 +186,8 @@ TEST(PatchMerge, PiecesBecomeTheSurfaceAgain)
             models[1]->gmat[3][2] = 5;
             turn(cut.a.get(), reverseA, exchangeA);
             turn(cut.b.get(), reverseB, exchangeB);
-            models[0]->type = models[1]->type = VN_MODELTYPE_PATCH;
-            models[0]->definition = cut.a.release();
-            models[1]->definition = cut.b.release();
+            VN_modelAddDefinition(models[0], VN_MODELTYPE_PATCH, cut.a.release());
+            VN_modelAddDefinition(models[1], VN_MODELTYPE_PATCH, cut.b.release());
 
             const auto *a = static_cast<VN_Patch *>(models[0]->definition),
                        *b = static_cast<VN_Patch *>(models[1]->definition);
@@ -234,8 +233,8 @@ TEST(PatchMerge, BridgesDropsAndBlendsBorders)
         SCOPED_TRACE(c.guards);
         __VN_Model *models[] = {VN_modelAllocate("a"), VN_modelAllocate("b")};
         for (__VN_Model *model : models) {
-            model->type = VN_MODELTYPE_PATCH;
-            model->definition = makeRows(c.type, c.rows, false, false).release();
+            VN_modelAddDefinition(model, VN_MODELTYPE_PATCH,
+                                  makeRows(c.type, c.rows, false, false).release());
             VN_matrixCopy(VN_identite, model->gmat);
         }
         models[1]->gmat[3][0] = 100;

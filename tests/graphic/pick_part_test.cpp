@@ -37,11 +37,6 @@ class PartPick : public ViewOfCurves
         ViewOfCurves::TearDown();
     }
 
-    void becomes(VN_ModelType type, void *geometry)
-    {
-        model->type = type;
-        model->definition = geometry;
-    }
     int partAt(float x, float y)
     {
         pointAt(x, y);
@@ -79,7 +74,7 @@ TEST_F(PartPick, FindsTheEdgeOfAMesh)
     mesh->nbPolygons = 1;
     VN_polygonInitialize(&mesh->polygons[0], 3, 0, 1, 2);
     VN_meshUpdate(mesh);
-    becomes(VN_MODELTYPE_MESH, mesh);
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
 
     const int edge = partAt(40, 70); // 20 further to the left in the model
     ASSERT_GT(edge, 0);
@@ -96,7 +91,7 @@ TEST_F(PartPick, CountsOnFromContourToHole)
     face->nbHoles = 1;
     VN_splineInit(&face->holes[0]);
     addSquare(&face->holes[0], 60, 100);
-    becomes(VN_MODELTYPE_FACE, face);
+    VN_modelAddDefinition(model, VN_MODELTYPE_FACE, face);
 
     EXPECT_EQ(partAt(160, 80), 2);
     EXPECT_EQ(partAt(120, 80), 4 + 2);
@@ -116,7 +111,7 @@ TEST_F(PartPick, FindsTheLineOfAPatch)
     VN_patchUpdateMatrix(patch);
     VN_patchUpdateSurface(patch);
     VN_patchComputeSurface(patch, 0);
-    becomes(VN_MODELTYPE_PATCH, patch);
+    VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, patch);
 
     EXPECT_EQ(lineAt(70, 80), 1);  // at v = 1, the middle one along U
     EXPECT_EQ(lineAt(160, 50), 5); // the last one along V
