@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numeric>
 
+#include "core/deform/cluster.h"
 #include "core/model/model.h"
 #include "core/system/settings.h"
 #include "tests/geometry/sample_patch.h"
@@ -164,6 +165,32 @@ static int lineAt(const VN_Patch *patch, bool last, bool exchanged)
     return patch->nbULines + (last ? patch->nbVLines - 1 : 0);
 }
 
+// Every third point is in a cluster of its own, which is named by the point's number.
+static void addClusters(__VN_Model *model)
+{
+    const auto *patch = static_cast<VN_Patch *>(model->definition);
+    for (int i = 0; i < patch->uNbPoints * patch->vNbPoints; i += 3) {
+        kluster *cluster = VN_klusterAddToList(model, strdup(std::to_string(i).c_str()), 0);
+        cluster->nbPoints = 1;
+        cluster->indexes = static_cast<int32_t *>(malloc(sizeof(int32_t)));
+        cluster->indexes[0] = i;
+    }
+}
+
+// The clusters hold the same places in the merged patch. How many are left
+static int expectClustersAt(const __VN_Model *model, const VN_Patch *merged)
+{
+    int left = 0;
+    for (const kluster *cluster = model->klusters; cluster; cluster = cluster->next, ++left) {
+        const VN_Hvector &before = static_cast<VN_Patch *>(model->definition)->points[atoi(cluster->name)];
+        const VN_Hvector &after = merged->points[cluster->indexes[0]];
+        EXPECT_NEAR(before.x, after.x, 1e-4) << cluster->name;
+        EXPECT_NEAR(before.y, after.y, 1e-4) << cluster->name;
+        EXPECT_NEAR(before.z + model->gmat[3][2], after.z, 1e-4) << cluster->name;
+    }
+    return left;
+}
+
 TEST(PatchMerge, PiecesBecomeTheSurfaceAgain)
 {
     for (const PatchKind &kind : sheets)
@@ -192,9 +219,13 @@ TEST(PatchMerge, PiecesBecomeTheSurfaceAgain)
             const auto *a = static_cast<VN_Patch *>(models[0]->definition),
                        *b = static_cast<VN_Patch *>(models[1]->definition);
             const bool windowed = kind.uType >= VN_SPLINETYPE_BSPLINE;
+            addClusters(models[0]);
+            addClusters(models[1]);
             PatchPtr merged(VN_mergeTwoPatchs(models, !exchangeA, lineAt(a, !reverseA, exchangeA), !exchangeB,
                                               lineAt(b, reverseB, exchangeB), 0, windowed ? 3 : 0, 0.5f));
             ASSERT_TRUE(merged);
+            EXPECT_EQ(expectClustersAt(models[0], merged.get()), (a->uNbPoints * a->vNbPoints + 2) / 3);
+            EXPECT_GE(expectClustersAt(models[1], merged.get()), 3);
             if (exchangeA)
                 VN_patchPerformControls(merged.get(), 2, nullptr);
 
