@@ -326,7 +326,7 @@ void VN_nurbsSrfClose(VN_NurbsSrf *srf, int mode);     // V only
 int VN_dialogNurbsCrvClose(__VN_Model *model);         // 1 = confirmed and done
 int VN_dialogNurbsSrfClose(__VN_Model *model);
 
-// One range and one knot vector for all; the shapes stay. Nothing when they differ in order, or some are closed
+// One order, the highest, one range and one knot vector for all; the shapes stay. Nothing when only some are closed
 void VN_nurbsCrvMakeCompatible(__VN_NurbsCrv **curves, int count);
 void VN_nurbsSrfMakeCompatible(VN_NurbsSrf **surfaces, int count, int direction); // 0 U, else V
 

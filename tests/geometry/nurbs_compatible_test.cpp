@@ -8,11 +8,12 @@
 #include "core/system/vector_operators.h"
 #include "tests/geometry/sample_nurbs.h"
 
-static Layout randomLayoutLike(const Layout &other, std::mt19937 &random)
+// Of any order too when it is mixed
+static Layout randomLayoutLike(const Layout &other, std::mt19937 &random, bool mixed = false)
 {
     for (;;)
         if (Layout layout = randomLayout(random);
-            layout.order == other.order && layout.closed == other.closed)
+            (mixed || layout.order == other.order) && layout.closed == other.closed)
             return layout;
 }
 
@@ -20,6 +21,7 @@ static void expectSameKnots(const VN_NurbsDir &a, const VN_NurbsDir &b)
 {
     EXPECT_TRUE(vn_nurbsDirValid(&a));
     EXPECT_EQ(knotsOf(a), knotsOf(b));
+    EXPECT_EQ(a.order, b.order);
     EXPECT_EQ(a.noPoints, b.noPoints);
 }
 
@@ -33,7 +35,7 @@ TEST(NurbsCompatible, RandomCurvesGetTheSameKnotsAndKeepTheirShapes)
         std::vector<CurvePtr> before, after;
         std::vector<__VN_NurbsCrv *> curves;
         for (int member = 0; member < 3; ++member) {
-            before.push_back(makeCurve(member ? randomLayoutLike(first, random) : first, true));
+            before.push_back(makeCurve(member ? randomLayoutLike(first, random, i % 3 == 0) : first, true));
             after.emplace_back(VN_nurbsCrvCopy(before.back().get()));
             curves.push_back(after.back().get());
         }
@@ -55,9 +57,10 @@ TEST(NurbsCompatible, RandomSurfacesChangeInOneDirection)
     for (int i = 0; i < 200 && !::testing::Test::HasFailure(); ++i) {
         SCOPED_TRACE("pair " + std::to_string(i));
         const Layout u = randomLayout(random), v = randomLayout(random);
-        const SurfacePtr before[] = {makeSurface(u, v, true),
-                                     i % 2 ? makeSurface(randomLayout(random), randomLayoutLike(v, random))
-                                           : makeSurface(randomLayoutLike(u, random), randomLayout(random))};
+        const SurfacePtr before[] = {
+            makeSurface(u, v, true),
+            i % 2 ? makeSurface(randomLayout(random), randomLayoutLike(v, random, i % 3 == 0))
+                  : makeSurface(randomLayoutLike(u, random), randomLayout(random))};
         const SurfacePtr a(VN_nurbsSrfCopy(before[0].get())), b(VN_nurbsSrfCopy(before[1].get()));
         VN_NurbsSrf *surfaces[] = {a.get(), b.get()};
         VN_nurbsSrfMakeCompatible(surfaces, 2, i % 2);
@@ -124,9 +127,7 @@ TEST(NurbsCompatible, CurvesThatCantShareKnotsStay)
     const struct {
         const char *why;
         Layout other;
-    } cases[] = {{"another order", {3, 4, 0, {0, 0, 1, 2, 2}}},
-                 {"closed", {4, 4, 1, {0, 1, 2, 3, 4}}},
-                 {"fewer points than its order", {4, 3, 0, {}}}};
+    } cases[] = {{"closed", {4, 4, 1, {0, 1, 2, 3, 4}}}, {"fewer points than its order", {4, 3, 0, {}}}};
     for (const auto &c : cases) {
         SCOPED_TRACE(c.why);
         const CurvePtr curve = makeCurve({4, 5, 0, {0, 0, 0, 1, 3, 3, 3}}), other = makeCurve(c.other);

@@ -4,6 +4,7 @@
 #include <stdlib.h>
 
 #include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/nurbs/nurbs_refine.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 
 // Directions become compatible when all get the union of their knots: on equal knots, shapes can be combined control
@@ -31,12 +32,23 @@ static bool same(double a, double b)
     return std::fabs(a - b) < NURBS_SAME;
 }
 
-static bool fitTogether(const std::vector<Member> &members)
+// All of the highest order that one has. False: some are closed, or there is no memory
+static bool shareOrder(const std::vector<Member> &members)
 {
-    const VN_NurbsDir *first = members.empty() ? nullptr : members[0].dir;
-    return members.size() > 1 && std::all_of(members.begin(), members.end(), [=](const Member &member) {
-               return member.dir->order == first->order && !member.dir->closed == !first->closed;
-           });
+    int order = 0;
+    for (const Member &member : members) {
+        if (!member.dir->closed != !members[0].dir->closed)
+            return false;
+        order = std::max(order, member.dir->order);
+    }
+    for (const Member &member : members)
+        while (member.dir->order < order) {
+            VN_NurbsDir higher;
+            nurbsDirElevateOrder(member.dir, &higher);
+            if (!higher.knots || !member.rewrite(higher))
+                return false;
+        }
+    return true;
 }
 
 static void setRange(const Member &member, double start, double end)
@@ -117,7 +129,7 @@ static void refine(const Member &member, const std::vector<double> &knots)
 static void makeCompatible(std::vector<Member> members)
 {
     std::erase_if(members, [](const Member &member) { return !vn_nurbsKnotsUsable(*member.dir); });
-    if (!fitTogether(members))
+    if (members.size() < 2 || !shareOrder(members))
         return;
 
     double start = members[0].dir->knots[vn_firstKnot(*members[0].dir)];
