@@ -124,11 +124,15 @@ TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
         return volume;
     };
 
-    std::vector<__VN_Model *> squares, circles, splines;
+    std::vector<__VN_Model *> squares, circles, splines, faces;
     for (const float height : {0.0f, 1.0f, 3.0f}) {
         squares.push_back(addSpline(VN_SPLINETYPE_LINEAR, square(height), true));
         circles.push_back(addNurbs(circle(32, 2, height), 4, true));
         splines.push_back(addSpline(VN_SPLINETYPE_CARDINAL, circle(32, 2, height), true));
+
+        VN_Face *face = VN_faceAllocate();
+        VN_nurbsConvertToFace(static_cast<__VN_NurbsCrv *>(circles.back()->definition), face);
+        faces.push_back(add("face", VN_MODELTYPE_FACE, face));
     }
     const __VN_Model *box = skin(squares, capped);
     ASSERT_TRUE(box);
@@ -136,6 +140,7 @@ TEST_F(Skinning, MeshesOverClosedSectionsAreSolid)
     EXPECT_EQ(12, static_cast<VN_Mesh *>(box->definition)->nbVertices) << "straight sections aren't divided";
     EXPECT_NEAR(12 * M_PI, volume(skin(splines, capped), 0), 0.05);
     EXPECT_NEAR(12 * M_PI, volume(skin(circles, capped), 0), 0.5);
+    EXPECT_NEAR(12 * M_PI, fabs(volume(skin(faces, capped), 0)), 0.5);
     volume(skin(squares, open), 8);
 
     // A square that turns once round the Y axis, at a distance of 4

@@ -30,6 +30,8 @@ void vn_nurbsFourSidedDialog(__VN_FourSidedData **data)
         if (!vn_fourSidedAccepted)
             choose(dialog, former);
         VN_dialogClose(dialog);
+    } else {
+        vn_fourSidedAccepted = 1; // nobody can refuse the choice that stands
     }
 
     *data = VN_fourSidedDataAllocate();
