@@ -2,9 +2,10 @@
 
 #include <stdint.h>
 
+#include "core/system/vector.h"
+
 enum VN_ExtrudeAxis : int32_t;
 enum VN_SplineType : int32_t;
-struct VN_BevelCorner;
 struct VN_Mesh;
 struct VN_NurbsSrf;
 struct VN_Patch;
@@ -14,28 +15,30 @@ struct __VN_ExtrusionData;
 struct __VN_NurbsCrv;
 struct __VN_RepetitionData;
 
-// Relation data: zero-filled, with the defaults below; freed with free
+// A contour moves along an axis or a path and becomes a solid: polygons, plain or with bevelled edges, or surfaces, with
+// or without caps. It is a spline, a NURBS curve or a face with holes. The solid follows its curves by
+// VN_REL_EXTRUDED_SURFACE, in the world: where they stand, not where it was put itself.
 
-// VN_REL_EXTRUDED_SURFACE. VN_extrusionDataAllocate
+// Data of the relation. VN_extrusionDataAllocate, free
 struct __VN_ExtrusionData {
-    int16_t CLOSE;       // cap the ends
-    float DEPTH;         // = 1
-    int32_t STEP;        // = 5
-    int32_t SUBDIVISION; // = 5
-    int32_t SIMPLE;      // = 2; VN_ExtrudeAxis
-    int16_t IS_PATCH;    // = 0 polygons; else a surface
-    int32_t SPL_TYPE;    // patch: VN_SplineType; NURBS: degree 1 to 3
-    int16_t BEVEL;
-    int16_t NB_BEVEL;                            // = 3
+    int16_t CLOSE;                               // cap the ends
+    float DEPTH;                                 // = 1; may be negative
+    int32_t STEP;                                // = 5; along a curved path, samples a segment
+    int32_t SUBDIVISION;                         // = 5; of a curved spline for polygons, pieces a segment
+    int32_t SIMPLE;                              // = 2; VN_ExtrudeAxis
+    int16_t IS_PATCH;                            // = 0 polygons; else a surface
+    int32_t SPL_TYPE;                            // patch: VN_SplineType; NURBS: degree 1 to 3
+    int16_t BEVEL;                               // only closed contours along an axis; always capped
+    int16_t NB_BEVEL;                            // = 3; steps to a quarter turn
     float RADIUS;                                // = 0.25
     int16_t BEVEL_TOP, BEVEL_SIDE, BEVEL_BOTTOM; // = 1
-    __VN_RepetitionData *repetition;             // not stored; the command owns it and frees it first
-    int16_t pathAtPolygons;                      // not stored
-    int32_t EXTRU_STEP;                          // = 3
-};
+    int32_t EXTRU_STEP;                          // = 3; display steps of a surface
 
-struct VN_BevelCorner {
-    int32_t wallIndex, wallCount, insetIndex, insetCount;
+    // Not stored
+    __VN_RepetitionData *repetition; // the command owns it and frees it first
+    int16_t pathAtPolygons;
+    uint64_t madeFrom; // digest of what the solid was last made from
+    int32_t refused;   // the user knows why it can't be made
 };
 
 // PATH: along a path, only stored
@@ -55,3 +58,8 @@ VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float 
 // null also beyond VN_nbPolMax
 VN_Mesh *VN_meshExtrudeSplineOnSpline(VN_Spline *profile, int subdivision, VN_Spline *path, int steps,
                                       int caps);
+
+// The stretch that keeps a profile's width round a corner of its path. axis: the corner's, square to it; direction: the way
+// out of it; angle: half of that between its sides, radians. Unit vectors. OUT FIRST
+void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_Vector direction, float angle,
+                                         float maxScale);

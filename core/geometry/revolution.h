@@ -12,18 +12,27 @@ struct __VN_Model;
 struct __VN_NurbsCrv;
 struct __VN_RevolutionData;
 
-// VN_REL_REVOLVED_SURFACE. VN_revolutionDataAllocate
+// A contour turns about an axis and becomes a solid: polygons or surfaces, with caps where it doesn't go all the way round.
+// It is a spline, a NURBS curve or a face with holes. The solid follows its curves by VN_REL_REVOLVED_SURFACE, in the
+// world: where they stand, not where it was put itself.
+
+// Data of the relation. VN_revolutionDataAllocate, free
 struct __VN_RevolutionData {
-    int16_t CLOSE;
+    int16_t CLOSE;       // cap the ends
     float DEGREE;        // = 1; radians
     int32_t STEP;        // = 5
     int32_t AXIS;        // = 1; VN_RevolAxis
-    int32_t SUBDIVISION; // = 5
-    int16_t IS_PATCH;
-    int32_t SPL_TYPE;  // = 1
-    int32_t REVOL_SUB; // = 3
+    int32_t SUBDIVISION; // = 5; of a curved spline for polygons, pieces a segment
+    int16_t IS_PATCH;    // = 0 polygons; else a surface
+    int32_t SPL_TYPE;    // = 1; patch: VN_SplineType; NURBS: degree 1 to 3
+    int32_t REVOL_SUB;   // = 3; display steps of a surface
+
+    // Not stored
+    uint64_t madeFrom; // digest of what the solid was last made from
+    int32_t refused;   // the user knows why it can't be made
 };
 
+// Through the origin, or along a curve: the line through its first two points
 enum VN_RevolAxis : int32_t { VN_REVOL_X, VN_REVOL_Y, VN_REVOL_Z, VN_REVOL_NEW_CURVE, VN_REVOL_PICKED_CURVE };
 
 __VN_RevolutionData *VN_revolutionDataAllocate();

@@ -143,26 +143,42 @@ void vn_Digest::add(const void *bytes, size_t count)
     }
 }
 
+void vn_Digest::addSpline(const VN_Spline &spline)
+{
+    add(int32_t(spline.type));
+    add(int32_t(spline.closed));
+    add(spline.tension);
+    add(spline.step);
+    add(spline.nbKey);
+    for (int i = 0; i < spline.nbKey; ++i)
+        add(&spline.keys[i].inHandle, 3 * sizeof(VN_Vector));
+}
+
+void vn_Digest::addNurbs(const __VN_NurbsCrv &curve)
+{
+    for (int setting : {curve.dir.order, int(curve.dir.closed), curve.uniformity, curve.rational,
+                        curve.noStep, curve.dir.noPoints})
+        add(setting);
+    if (curve.dir.knots)
+        add(curve.dir.knots, size_t(curve.dir.noKnots) * sizeof(double));
+    for (int i = 0; i < curve.dir.noPoints; ++i)
+        add(&curve.points[i].x, 4 * sizeof(double));
+}
+
 void vn_Digest::addCurve(const __VN_Model *curve)
 {
     add(curve->latdep->gmat, sizeof curve->latdep->gmat);
-    if (const VN_Spline *spline = vn_modelSpline(curve)) {
-        add(int32_t(spline->type));
-        add(int32_t(spline->closed));
-        add(spline->tension);
-        add(spline->step);
-        add(spline->nbKey);
-        for (int i = 0; i < spline->nbKey; ++i)
-            add(&spline->keys[i].inHandle, 3 * sizeof(VN_Vector));
-    } else if (const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(curve)) {
-        for (int setting : {nurbs->dir.order, int(nurbs->dir.closed), nurbs->uniformity, nurbs->rational,
-                            nurbs->noStep, nurbs->dir.noPoints})
-            add(setting);
-        if (nurbs->dir.knots)
-            add(nurbs->dir.knots, size_t(nurbs->dir.noKnots) * sizeof(double));
-        for (int i = 0; i < nurbs->dir.noPoints; ++i)
-            add(&nurbs->points[i].x, 4 * sizeof(double));
-    }
+    if (const VN_Spline *spline = vn_modelSpline(curve))
+        addSpline(*spline);
+    else if (const __VN_NurbsCrv *nurbs = vn_modelNurbsCrv(curve))
+        addNurbs(*nurbs);
+
+    const auto *face = curve->type == VN_MODELTYPE_FACE ? static_cast<VN_Face *>(curve->definition) : nullptr;
+    for (int i = face && !face->isSpline ? 1 : 0; face && i < face->nbHoles; ++i)
+        if (face->isSpline)
+            addSpline(face->holes[i]);
+        else
+            addNurbs(face->nurbsCurves[i]);
 }
 
 bool vn_surfaceIsUpToDate(const __VN_Model *surface, uint64_t madeFrom, uint64_t digest)

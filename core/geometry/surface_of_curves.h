@@ -60,7 +60,7 @@ class vn_Digest
 {
   public:
     void add(const void *bytes, size_t count);
-    void addCurve(const __VN_Model *curve); // its shape and its place in the world
+    void addCurve(const __VN_Model *curve); // its shape, holes included, and its place in the world
     template <class Number>
     void add(Number number)
     {
@@ -69,6 +69,9 @@ class vn_Digest
     uint64_t value() const { return sum | 1; } // never 0
 
   private:
+    void addSpline(const VN_Spline &spline);
+    void addNurbs(const __VN_NurbsCrv &curve);
+
     uint64_t sum = 0xcbf29ce484222325;
 };
 

@@ -66,7 +66,10 @@ inline std::vector<VN_Vector> pointsOf(VN_ModelType type, void *geometry)
         const auto *face = static_cast<VN_Face *>(geometry);
         takeSpline(face->contour);
         for (int i = 0; i < face->nbHoles; ++i)
-            takeSpline(face->holes[i]);
+            if (face->isSpline)
+                takeSpline(face->holes[i]);
+            else
+                takeNurbs(face->nurbsCurves[i].points, face->nurbsCurves[i].dir.noPoints);
     } else if (type == VN_MODELTYPE_NURBS_CURVE) {
         const auto *curve = static_cast<__VN_NurbsCrv *>(geometry);
         takeNurbs(curve->points, curve->dir.noPoints);

@@ -40,7 +40,7 @@ TEST(Extrusion, SplinesBecomePatchesThatReachFromTheCurveToTheDepth)
 {
     const SplinePtr profiles[] = {
         makeSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {2, 0, 1}, {2, 3, 0}}, true),
-        makeSpline(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {2, 0, 1}, {2, 3, 0}, {1, 1, 1}})};
+        makeSpline(VN_SPLINETYPE_CARDINAL, {{0, 0, 0}, {2, 0, 1}, {2, 3, 0}, {1, 1, 1}}), makeBezier(true)};
     const struct {
         VN_SplineType type;
         int rows;

@@ -1,6 +1,7 @@
 #include "core/geometry/extrusion/curve_rows.h"
 
 #include "core/system/alloc.h"
+#include "core/system/check.h"
 
 VN_NurbsSrf *vn_nurbsOfRows(const __VN_NurbsCrv &curve, const VN_NurbsDir &across, int steps)
 {
@@ -59,6 +60,17 @@ VN_Patch *vn_patchOfRows(const VN_Spline &curve, VN_SplineType type, int rows, b
     return patch;
 }
 
+void vn_placeRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const std::vector<vn_PathFrame> &frames)
+{
+    const int count = srf->uDir.noPoints;
+    VN_CHECK(int(frames.size()) == srf->vDir.noPoints);
+    VN_NurbsPoint *row = srf->points;
+    for (const vn_PathFrame &frame : frames) {
+        VN_nrbPtsMultiplyMatrix(curve.points, frame.matrix, row, count);
+        row += count;
+    }
+}
+
 void vn_moveRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const float start[4][4],
                  const float step[4][4])
 {
@@ -70,14 +82,30 @@ void vn_moveRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const float start
     }
 }
 
+static void placeRow(const VN_Spline &curve, const float matrix[4][4], VN_Hvector *row)
+{
+    for (int i = 0; i < curve.nbKey; ++i) {
+        const VN_Vector &position = curve.keys[i].position;
+        row[i] = {position.x, position.y, position.z, 1.0f};
+    }
+    VN_hvectorMultiplyMatrix(row, matrix, row, curve.nbKey);
+}
+
+void vn_placeRows(VN_Patch *patch, const VN_Spline &curve, const std::vector<vn_PathFrame> &frames)
+{
+    VN_CHECK(int(frames.size()) == patch->uNbPoints);
+    VN_Hvector *row = patch->points;
+    for (const vn_PathFrame &frame : frames) {
+        placeRow(curve, frame.matrix, row);
+        row += curve.nbKey;
+    }
+    VN_patchUpdateSurface(patch);
+}
+
 void vn_moveRows(VN_Patch *patch, const VN_Spline &curve, const float start[4][4], const float step[4][4])
 {
     const int count = patch->vNbPoints;
-    for (int i = 0; i < count; ++i) {
-        const VN_Vector &position = curve.keys[i].position;
-        patch->points[i] = {position.x, position.y, position.z, 1.0f};
-    }
-    VN_hvectorMultiplyMatrix(patch->points, start, patch->points, count);
+    placeRow(curve, start, patch->points);
     for (int row = 1; row < patch->uNbPoints; ++row) {
         VN_Hvector *before = patch->points + size_t(row - 1) * count;
         VN_hvectorMultiplyMatrix(before, step, before + count, count);

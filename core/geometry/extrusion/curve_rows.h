@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/geometry/extrusion/path_frames.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -18,6 +19,10 @@ VN_Patch *vn_patchOfRows(const VN_Spline &curve, VN_SplineType type, int rows, b
 void vn_moveRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const float start[4][4],
                  const float step[4][4]);
 void vn_moveRows(VN_Patch *patch, const VN_Spline &curve, const float start[4][4], const float step[4][4]);
+
+// Each row is the curve where its frame places it
+void vn_placeRows(VN_NurbsSrf *srf, const __VN_NurbsCrv &curve, const std::vector<vn_PathFrame> &frames);
+void vn_placeRows(VN_Patch *patch, const VN_Spline &curve, const std::vector<vn_PathFrame> &frames);
 
 // The curve to read for a patch: itself, or a bezier's expanded copy, which goes with this record
 class vn_PatchCurve

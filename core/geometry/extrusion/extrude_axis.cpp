@@ -4,12 +4,13 @@
 
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/curve_rows.h"
+#include "core/geometry/extrusion/extrude.h"
+#include "core/system/vector_operators.h"
 
-static void extrusionStep(int axis, float distance, float matrix[4][4])
+VN_Vector vn_extrusionStep(int axis, float distance)
 {
-    const VN_Vector step = {axis == VN_EXTRUDE_X ? distance : 0, axis == VN_EXTRUDE_Y ? distance : 0,
-                            axis == VN_EXTRUDE_Z ? distance : 0};
-    VN_matrixTranslation(&step, matrix);
+    return {axis == VN_EXTRUDE_X ? distance : 0, axis == VN_EXTRUDE_Y ? distance : 0,
+            axis == VN_EXTRUDE_Z ? distance : 0};
 }
 
 VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float depth, int steps, int axis,
@@ -29,7 +30,8 @@ VN_NurbsSrf *VN_nurbsExtrudeToNurbs(__VN_NurbsCrv *profile, int degree, float de
         return nullptr;
 
     float step[4][4];
-    extrusionStep(axis, depth / float(steps), step);
+    const VN_Vector distance = vn_extrusionStep(axis, depth / float(steps));
+    VN_matrixTranslation(&distance, step);
     vn_moveRows(srf, *profile, VN_identite, step);
     return srf;
 }
@@ -51,9 +53,10 @@ VN_Patch *VN_splineExtrudeToPatch(VN_Spline *profile, VN_SplineType type, float 
         return nullptr;
 
     float start[4][4], step[4][4];
-    const float distance = depth / float(steps);
-    extrusionStep(axis, hasOuterRows ? -distance : 0, start);
-    extrusionStep(axis, distance, step);
+    const VN_Vector distance = vn_extrusionStep(axis, depth / float(steps));
+    const VN_Vector first = hasOuterRows ? -distance : VN_Vector{};
+    VN_matrixTranslation(&first, start);
+    VN_matrixTranslation(&distance, step);
     vn_moveRows(patch, *curve.get(), start, step);
     return patch;
 }

@@ -14,6 +14,16 @@ void vn_RevolutionAxis::rotation(float angle, float matrix[4][4]) const
     VN_correctTransOfRefMatrix(origin, matrix);
 }
 
+// The longer a curve, the nearer to it a point must lie.
+bool vn_RevolutionAxis::meets(const VN_Vector &point) const
+{
+    constexpr float near = 0.0001f;
+    if (kind > VN_REVOL_Z)
+        return VN_pointsColinearDelta(&origin, &end, &point);
+    const bool x = std::fabs(point.x) < near, y = std::fabs(point.y) < near, z = std::fabs(point.z) < near;
+    return kind == VN_REVOL_X ? y && z : kind == VN_REVOL_Y ? x && z : x && y;
+}
+
 static bool firstPoints(const __VN_Model *model, VN_Vector points[2])
 {
     if (model->type == VN_MODELTYPE_SPLINE) {
@@ -38,7 +48,7 @@ static bool firstPoints(const __VN_Model *model, VN_Vector points[2])
     return false;
 }
 
-bool vn_revolutionAxis(int kind, __VN_Model *axisModel, vn_RevolutionAxis *axis)
+bool vn_revolutionAxis(int kind, const __VN_Model *axisModel, vn_RevolutionAxis *axis)
 {
     axis->kind = VN_RevolAxis(kind);
     axis->origin = VN_origin;
@@ -68,6 +78,7 @@ bool vn_revolutionAxis(int kind, __VN_Model *axisModel, vn_RevolutionAxis *axis)
     if (!(size > 0))
         return false;
     axis->origin = points[0];
+    axis->end = points[1];
     axis->direction = line * (1 / size);
     return true;
 }

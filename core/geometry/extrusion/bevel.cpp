@@ -1,0 +1,299 @@
+// Closed contours become solids with rounded edges. Each bevelled end begins with a cap that is smaller than the contour
+// and bends out, on a quarter of a circle, into the straight wall.
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/extrusion.h"
+#include "core/geometry/extrusion/extrude.h"
+#include "core/system/vector_operators.h"
+
+static constexpr float nearNull = 0.0001f;
+static constexpr int hardEdge = 0x10, waitsForNormal = 0x8000;
+
+static VN_Vector unit(VN_Vector v)
+{
+    VN_vectorNormalize(&v);
+    return v;
+}
+
+// ---- Contours, in the XY plane
+
+namespace
+{
+// The wall is the contour, where wanted with its corners rounded; the inset is the border of the cap. Each point of the
+// wall has one on the inset from which the bevel leads to it.
+struct BevelContours {
+    vn_Profile wall, inset;
+    std::vector<int> insetOf;
+
+    int addInset(VN_Vector point)
+    {
+        inset.points.push_back(point);
+        ++inset.loops.back().count;
+        return int(inset.points.size()) - 1;
+    }
+    void addWall(VN_Vector point, int from)
+    {
+        wall.points.push_back(point);
+        ++wall.loops.back().count;
+        insetOf.push_back(from);
+    }
+};
+} // namespace
+
+static VN_Vector turned(const VN_Vector &v, float angle)
+{
+    float matrix[4][4];
+    VN_Vector out;
+    VN_matrixZRotation(angle, matrix);
+    VN_vectorMultiplyMatrix(&v, matrix, &out, 1);
+    return out;
+}
+
+// What lies to the left of the way is inside. There, or on the other side of a corner that turns right, lies the centre
+// from which both edges are as far as the radius.
+static void addCorner(BevelContours *contours, const VN_Vector &before, const VN_Vector &corner,
+                      const VN_Vector &next, const vn_Bevel &bevel)
+{
+    constexpr float pi = float(M_PI);
+    const float angle = VN_pointsAngleSigned(&before, &corner, &next), half = angle / 2;
+    const bool inwards = angle < -nearNull;
+    const float sine = std::fabs(std::sin(half)),
+                distance = sine < nearNull ? bevel.radius : bevel.radius / sine;
+    const VN_Vector centre = corner + turned(distance * unit(next - corner), half);
+
+    // `steps` to a quarter turn
+    const float turn = inwards ? std::clamp(-angle - pi, -pi, -nearNull) : std::clamp(pi - angle, 0.0f, pi);
+    const int steps = bevel.side ? int(std::fabs(float(bevel.steps) * turn / (M_PI / 2))) : 0;
+    if (steps == 0) {
+        contours->addWall(corner, contours->addInset(inwards ? 2 * corner - centre : centre));
+        return;
+    }
+
+    VN_Vector arm = corner + distance * std::fabs(std::cos(half)) * unit(before - corner) - centre;
+    const int shared = inwards ? -1 : contours->addInset(centre);
+    for (int i = 0; i <= steps; ++i) {
+        contours->addWall(centre + arm, inwards ? contours->addInset(centre + 2 * arm) : shared);
+        arm = turned(arm, turn / float(steps));
+    }
+}
+
+// Points in one place have no angle.
+static std::vector<VN_Vector> cornersOf(const vn_Profile &profile, const vn_Profile::Loop &loop)
+{
+    const auto same = [](const VN_Vector &a, const VN_Vector &b) { return a.x == b.x && a.y == b.y; };
+    const auto first = profile.points.begin() + loop.first;
+    std::vector<VN_Vector> corners(first, first + loop.count);
+    corners.erase(std::unique(corners.begin(), corners.end(), same), corners.end());
+    while (corners.size() > 1 && same(corners.front(), corners.back()))
+        corners.pop_back();
+    return corners;
+}
+
+// False: the outer contour has no area to it
+static bool bevelContours(const vn_Profile &profile, const vn_Bevel &bevel, BevelContours *contours)
+{
+    for (const vn_Profile::Loop &loop : profile.loops) {
+        const std::vector<VN_Vector> corners = cornersOf(profile, loop);
+        const size_t count = corners.size();
+        if (count < 3) {
+            if (contours->wall.loops.empty())
+                return false;
+            continue; // a hole without room
+        }
+        contours->wall.loops.push_back({int(contours->wall.points.size()), 0, true});
+        contours->inset.loops.push_back({int(contours->inset.points.size()), 0, true});
+        for (size_t i = 0; i < count; ++i)
+            addCorner(contours, corners[(i + count - 1) % count], corners[i], corners[(i + 1) % count],
+                      bevel);
+    }
+    return true;
+}
+
+// ---- Rings of vertices, from the bottom to the top
+
+namespace
+{
+struct Ring {
+    bool cap;        // the inset itself; else one point for each of the wall
+    float out, rise; // how far it lies out towards the wall, and how steeply its surface looks up
+    float z;
+    bool smooth; // its normals are known; else the polygons tell them
+    int first;   // vertex
+};
+} // namespace
+
+static std::vector<Ring> ringsOf(const vn_Bevel &bevel, float depth, int steps)
+{
+    std::vector<Ring> rings;
+    if (bevel.bottom) {
+        rings.push_back({true, 0, -1, 0, true, 0});
+        for (int k = 1; k <= bevel.steps; ++k) {
+            const double angle = M_PI / 2 * k / bevel.steps;
+            const float rise = k < bevel.steps ? -float(std::cos(angle)) : 0;
+            rings.push_back({false, float(std::sin(angle)), rise, bevel.radius * (1 + rise), true, 0});
+        }
+    } else {
+        rings.push_back({false, 1, 0, 0, false, 0});
+    }
+
+    const float from = bevel.bottom ? bevel.radius : 0, to = bevel.top ? depth - bevel.radius : depth;
+    for (int k = 1; k < steps; ++k)
+        rings.push_back({false, 1, 0, from + float(k) * (to - from) / float(steps), bevel.bottom, 0});
+
+    if (bevel.top) {
+        for (int k = 0; k < bevel.steps; ++k) {
+            const double angle = M_PI / 2 * k / bevel.steps;
+            const float rise = float(std::sin(angle));
+            rings.push_back(
+                {false, float(std::cos(angle)), rise, depth + bevel.radius * (rise - 1), true, 0});
+        }
+        rings.push_back({true, 0, 1, depth, true, 0});
+    } else {
+        rings.push_back({false, 1, 0, depth, false, 0});
+    }
+    return rings;
+}
+
+// Positions, and the normals that are known already
+static std::vector<VN_Vector> placeRings(const BevelContours &contours, const std::vector<Ring> &rings,
+                                         float radius, VN_Mesh *mesh)
+{
+    std::vector<VN_Vector> normals;
+    normals.reserve(mesh->nbVertices);
+    VN_Vertex *vertex = mesh->vertices;
+    for (const Ring &ring : rings) {
+        const int count = int(ring.cap ? contours.inset.points.size() : contours.wall.points.size());
+        for (int i = 0; i < count; ++i, ++vertex) {
+            const VN_Vector inset = contours.inset.points[ring.cap ? i : contours.insetOf[i]];
+            const VN_Vector arm = ring.cap ? VN_Vector{} : ring.out * (contours.wall.points[i] - inset);
+            vertex->position = inset + arm + VN_Vector{0, 0, ring.z};
+            normals.push_back(unit({arm.x, arm.y, ring.cap ? ring.rise : ring.rise * radius}));
+            if (!ring.smooth)
+                vertex->flags |= waitsForNormal;
+        }
+    }
+    return normals;
+}
+
+// A triangle where the two lead to one point of a cap
+static void makeBandPolygon(const BevelContours &contours, const Ring &lower, const Ring &upper, int from,
+                            int to, VN_Polygon *polygon)
+{
+    const auto at = [&](const Ring &ring, int i) {
+        return ring.first + (ring.cap ? contours.insetOf[i] : i);
+    };
+    const int a = at(lower, from), b = at(lower, to), c = at(upper, to), d = at(upper, from);
+    if (a == b)
+        VN_polygonInitialize(polygon, 3, d, a, c);
+    else if (c == d)
+        VN_polygonInitialize(polygon, 3, a, b, c);
+    else
+        VN_polygonInitialize(polygon, 4, d, a, b, c);
+}
+
+static void makePolygons(const BevelContours &contours, const std::vector<Ring> &rings, VN_Mesh *mesh)
+{
+    const auto makeEnd = [&](const Ring &ring, bool reversed, VN_Polygon *polygon) {
+        vn_makeCap(polygon, ring.cap ? contours.inset : contours.wall, reversed,
+                   [&](int point) { return ring.first + point; });
+    };
+    VN_Polygon *polygon = mesh->polygons;
+    makeEnd(rings.front(), true, polygon++);
+    for (size_t i = 1; i < rings.size(); ++i)
+        for (const vn_Profile::Loop &loop : contours.wall.loops)
+            vn_eachEdge(loop, [&](int from, int to) {
+                makeBandPolygon(contours, rings[i - 1], rings[i], from, to, polygon++);
+            });
+    makeEnd(rings.back(), false, polygon);
+}
+
+// Without rounded corners each polygon of the sides looks where it lies, and only bends towards the caps.
+static void sharpenSides(const std::vector<Ring> &rings, int around, VN_Mesh *mesh)
+{
+    const VN_Polygon &bottom = mesh->polygons[0], &top = mesh->polygons[mesh->nbPolygons - 1];
+    for (int i = 1; i < mesh->nbPolygons - 1; ++i) {
+        VN_Polygon &polygon = mesh->polygons[i];
+        const VN_Vector facing = unit({polygon.normal.x, polygon.normal.y, 0});
+        for (int k = 0; k < polygon.nbNodes; ++k) {
+            VN_Node &node = polygon.nodes[k];
+            const size_t strip = size_t(i - 1) / around;
+            const Ring &ring = rings[node.vertex >= rings[strip + 1].first ? strip + 1 : strip];
+            const VN_Vector n = node.normal;
+            if (ring.cap)
+                node.normal = ring.rise < 0 ? bottom.normal : top.normal;
+            else
+                node.normal = ring.smooth ? std::hypot(n.x, n.y) * facing + VN_Vector{0, 0, n.z} : facing;
+        }
+    }
+}
+
+static void markVerticalEdges(int around, VN_Mesh *mesh)
+{
+    for (int i = 1; i <= mesh->nbEdges; ++i)
+        if (VN_Edge &edge = vn_meshEdge(mesh, i); std::abs(edge.vertex1 - edge.vertex2) == around)
+            edge.flags |= hardEdge;
+}
+
+static void shade(const std::vector<Ring> &rings, const std::vector<VN_Vector> &normals,
+                  const vn_Bevel &bevel, VN_Mesh *mesh)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            if (VN_Node &node = mesh->polygons[i].nodes[k]; node.vertex >= 0)
+                node.normal = normals[node.vertex];
+    VN_meshUpdateNodes(mesh, 0);
+    if (!bevel.top || !bevel.bottom)
+        VN_meshComputesVertexNormal(mesh, -2);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].flags &= uint16_t(~waitsForNormal);
+
+    if (!bevel.side && (bevel.top || bevel.bottom)) {
+        const int around = rings[1].first - rings[0].first;
+        sharpenSides(rings, around, mesh);
+        markVerticalEdges(around, mesh);
+    }
+}
+
+VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps, vn_Bevel bevel,
+                            bool *tooMany)
+{
+    if (!profile.closed())
+        return nullptr;
+
+    // The axis becomes Z for a while. What goes backwards is built from its other end.
+    float toZ[4][4], back[4][4];
+    VN_matrixCopy(VN_identite, toZ);
+    if (axis != VN_EXTRUDE_Z)
+        VN_matrixZAlign(axis == VN_EXTRUDE_X ? &VN_xAxis : &VN_yAxis, toZ);
+    VN_matrixTranspose(toZ, back);
+    VN_vectorMultiplyMatrix(profile.points.data(), toZ, profile.points.data(), int(profile.points.size()));
+    if (depth < 0) {
+        for (VN_Vector &point : profile.points)
+            point.z += depth;
+        std::swap(bevel.top, bevel.bottom);
+        depth = -depth;
+    }
+
+    BevelContours contours;
+    if (!bevelContours(profile, bevel, &contours))
+        return nullptr;
+    std::vector<Ring> rings = ringsOf(bevel, depth, steps);
+    int64_t vertices = 0;
+    for (Ring &ring : rings) {
+        ring.first = int(vertices);
+        vertices += int64_t((ring.cap ? contours.inset : contours.wall).points.size());
+    }
+    VN_Mesh *mesh =
+        vn_newMesh(vertices, int64_t(rings.size() - 1) * contours.wall.points.size() + 2, tooMany);
+    if (!mesh)
+        return nullptr;
+
+    const std::vector<VN_Vector> normals = placeRings(contours, rings, bevel.radius, mesh);
+    makePolygons(contours, rings, mesh);
+    shade(rings, normals, bevel, mesh);
+    VN_meshTransform(mesh, back, back);
+    VN_meshInitVertexColors(mesh);
+    return mesh;
+}

@@ -1,0 +1,139 @@
+#include "core/geometry/extrusion/path_frames.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/curve_frames.h"
+#include "core/geometry/extrusion.h"
+#include "core/geometry/spline.h"
+#include "core/system/vector_operators.h"
+
+static VN_Vector unit(VN_Vector v)
+{
+    VN_vectorNormalize(&v);
+    return v;
+}
+
+static bool isUnit(const VN_Vector &v)
+{
+    return dot(v, v) > 0.5f;
+}
+
+// ---- Corners
+
+// Stretches along the line of the mitre, which is `direction` turned by `angle` about the corner's axis
+void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_Vector direction, float angle,
+                                         float maxScale)
+{
+    constexpr double nearNull = 0.0001;
+    VN_matrixCopy(VN_identite, result);
+    if (!(dot(axis, axis) > nearNull))
+        return;
+
+    float scale = 1;
+    if (const double sine = std::sin(double(angle)); sine > nearNull)
+        scale = std::min(float(1 / sine), maxScale);
+
+    float turn[4][4], base[4][4], toBase[4][4], stretch[4][4];
+    VN_Vector line;
+    VN_matrixAxisRotation(angle, &axis, turn);
+    VN_vectorMultiplyMatrix(&direction, turn, &line, 1);
+    const VN_Vector rows[] = {cross(line, axis), axis, line}, scaling = {1, 1, scale};
+    VN_matrixCopy(VN_identite, base);
+    for (int i = 0; i < 3; ++i) {
+        base[i][0] = rows[i].x;
+        base[i][1] = rows[i].y;
+        base[i][2] = rows[i].z;
+    }
+    VN_matrixTranspose(base, toBase);
+    VN_matrixScaling(&scaling, stretch);
+    VN_matrixMultiply(toBase, stretch, result);
+    VN_matrixMultiply(result, base, result);
+}
+
+static void mitre(const VN_Vector &before, const VN_Vector &corner, const VN_Vector &next, float matrix[4][4])
+{
+    const VN_Vector in = corner - before, out = next - corner;
+    VN_createMatrixZScalingForExtrusion(matrix, unit(cross(unit(in), unit(out))), unit(out),
+                                        VN_pointsAngle(&before, &corner, &next) / 2,
+                                        std::min(length(in), length(out)));
+}
+
+// ---- The path
+
+void vn_SweepPath::startAlong(VN_Vector towards, VN_Vector beyond)
+{
+    direction = unit(towards - points[0]);
+    reference = unit(beyond - points[0]);
+    if (closed) {
+        reference = direction;
+        direction = unit(unit(points[0] - points.back()) + direction);
+    }
+}
+
+static VN_Vector directionAt(const vn_SweepPath &path, int i)
+{
+    const int last = int(path.points.size()) - 1;
+    const VN_Vector &here = path.points[i];
+    if (i == 0)
+        return path.direction;
+    const VN_Vector in = unit(here - path.points[i - 1]);
+    if (i == last && !path.closed)
+        return in;
+    return unit(in + unit(path.points[i < last ? i + 1 : 0] - here));
+}
+
+// The axes of the first section. yAxis is the direction, which they call Z
+static VN_Coordsys firstFrame(const VN_Vector &direction, const VN_Vector &reference, bool *mirrored)
+{
+    const VN_Vector side = unit(cross(direction, reference));
+    *mirrored = isUnit(side);
+    if (*mirrored)
+        return {cross(direction, side), direction, side};
+
+    float align[4][4];
+    VN_matrixZAlign(&direction, align);
+    const VN_Vector x = {align[0][0], align[1][0], align[2][0]};
+    return {unit(x - dot(x, direction) * direction), direction, {}};
+}
+
+std::vector<vn_PathFrame> vn_pathFrames(const vn_SweepPath &path, bool *mirrored)
+{
+    const int count = int(path.points.size());
+    if (count < 2)
+        return {};
+
+    // A closed path has its first point once more: there the frames are to meet.
+    const int last = path.closed ? count : count - 1;
+    std::vector<VN_Coordsys> axes(size_t(last) + 1);
+    for (int i = 0; i <= last; ++i)
+        axes[i].yAxis = i < count ? directionAt(path, i) : path.direction;
+    vn_framesMendTangents(axes.data(), last);
+    bool likeMirror;
+    axes[0] = firstFrame(axes[0].yAxis, path.reference, &likeMirror);
+    if (mirrored)
+        *mirrored = likeMirror;
+    vn_framesCarry(axes.data(), last, path.closed);
+
+    std::vector<vn_PathFrame> frames(count);
+    for (int i = 0; i < count; ++i) {
+        const VN_Vector &place = path.points[i];
+        const VN_Vector rows[] = {axes[i].xAxis, likeMirror ? axes[i].zAxis : -axes[i].zAxis, axes[i].yAxis};
+        float(&matrix)[4][4] = frames[i].matrix;
+        VN_matrixCopy(VN_identite, matrix);
+        for (int k = 0; k < 3; ++k) {
+            matrix[k][0] = rows[k].x;
+            matrix[k][1] = rows[k].y;
+            matrix[k][2] = rows[k].z;
+        }
+        if (path.mitred && (path.closed || (i > 0 && i < count - 1))) {
+            float stretch[4][4];
+            mitre(path.points[(i + count - 1) % count], place, path.points[(i + 1) % count], stretch);
+            VN_matrixMultiply(matrix, stretch, matrix);
+        }
+        matrix[3][0] = place.x;
+        matrix[3][1] = place.y;
+        matrix[3][2] = place.z;
+    }
+    return frames;
+}

@@ -1,0 +1,164 @@
+#include "core/geometry/extrusion/profile.h"
+
+#include <algorithm>
+
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+
+// ---- Contours
+
+static VN_Face *faceOfNurbs(const __VN_NurbsCrv *curve)
+{
+    VN_Face *face = VN_faceAllocate();
+    if (!face)
+        return nullptr;
+    face->nurbsCurves = static_cast<__VN_NurbsCrv *>(VN_calloc(1, sizeof(__VN_NurbsCrv)));
+    if (!face->nurbsCurves)
+        return face;
+    VN_nurbsCrvInit(face->nurbsCurves, curve);
+    face->nbHoles = 1;
+    face->isSpline = 0;
+    return face;
+}
+
+// False: there is no outer contour
+static bool dropEmptyCurves(VN_Face *face)
+{
+    const auto isEmpty = [=](int curve) {
+        return face->isSpline ? vn_faceSpline(face, curve)->nbKey < 1
+                              : !vn_nurbsDirValid(&face->nurbsCurves[curve].dir);
+    };
+    const int outer = face->isSpline ? -1 : 0;
+    if (outer >= face->nbHoles || isEmpty(outer))
+        return false;
+    for (int curve = face->nbHoles - 1; curve > outer; --curve)
+        if (isEmpty(curve))
+            VN_faceDeleteHole(face, curve - outer);
+    return true;
+}
+
+vn_FacePtr vn_worldFace(const __VN_Model *model)
+{
+    vn_FacePtr face;
+    if (!model->definition)
+        return face;
+    if (model->type == VN_MODELTYPE_FACE) {
+        face.reset(VN_faceCopy(static_cast<VN_Face *>(model->definition)));
+    } else if (model->type == VN_MODELTYPE_NURBS_CURVE) {
+        face.reset(faceOfNurbs(static_cast<__VN_NurbsCrv *>(model->definition)));
+    } else if (model->type == VN_MODELTYPE_SPLINE) {
+        face.reset(VN_faceAllocate());
+        if (face)
+            VN_splineTransfer(static_cast<VN_Spline *>(model->definition), &face->contour);
+    }
+    if (!face || !dropEmptyCurves(face.get()))
+        return nullptr;
+    VN_faceTransform(face.get(), model->latdep->gmat);
+    return face;
+}
+
+// ---- Straight pieces
+
+int vn_Profile::edges() const
+{
+    int count = 0;
+    for (const Loop &loop : loops)
+        count += loop.closed ? loop.count : loop.count - 1;
+    return count;
+}
+
+// Two points that are joined twice are one line. A hole in a closed contour is closed too.
+static void addLoop(vn_Profile *profile, const std::vector<VN_Vector> &points, bool closed)
+{
+    if (points.empty())
+        return;
+    const int count = int(points.size());
+    profile->loops.push_back(
+        {int(profile->points.size()), count, count > 2 && (closed || profile->closed())});
+    profile->points.insert(profile->points.end(), points.begin(), points.end());
+}
+
+bool vn_profileOf(const VN_Face &face, int subdivision, vn_Profile *profile)
+{
+    const int pieces = std::clamp(subdivision, 1, INT16_MAX);
+    const vn_FacePtr line(VN_faceConvertToLinear(const_cast<VN_Face *>(&face), pieces, 1));
+    if (!line)
+        return false;
+
+    std::vector<VN_Vector> points;
+    for (int curve = line->isSpline ? -1 : 0; curve < line->nbHoles; ++curve) {
+        points.clear();
+        if (line->isSpline) {
+            const VN_Spline *spline = vn_faceSpline(line.get(), curve);
+            for (int i = 0; i < spline->nbKey; ++i)
+                points.push_back(spline->keys[i].position);
+            addLoop(profile, points, spline->closed);
+        } else {
+            const __VN_NurbsCrv &nurbs = line->nurbsCurves[curve];
+            for (int i = 0; i < nurbs.dir.noPoints; ++i)
+                points.push_back(toFloat(vn_cartesian(nurbs.points[i])));
+            addLoop(profile, points, nurbs.dir.closed);
+        }
+        if (profile->loops.empty())
+            return false;
+    }
+    return true;
+}
+
+// ---- Polygons
+
+VN_Mesh *vn_newMesh(int64_t vertices, int64_t polygons, bool *tooMany)
+{
+    constexpr int64_t mostVertices = INT32_MAX / 4;
+    *tooMany = polygons > VN_nbPolMax;
+    if (*tooMany || vertices < 1 || vertices > mostVertices || polygons < 1)
+        return nullptr;
+
+    VN_Mesh *mesh = VN_meshAllocate();
+    if (!mesh)
+        return nullptr;
+    mesh->vertices = VN_vertexAllocate(int(vertices));
+    mesh->polygons = VN_polygonAllocate(int(polygons));
+    if (!mesh->vertices || !mesh->polygons) {
+        VN_meshDispose(&mesh);
+        return nullptr;
+    }
+    mesh->nbVertices = int(vertices);
+    mesh->nbPolygons = int(polygons);
+    return mesh;
+}
+
+VN_Mesh *vn_meshOfSections(const vn_Profile &profile, const std::vector<VN_Vector> &vertices, bool round,
+                           bool caps, bool mirrored, bool *tooMany)
+{
+    const int count = int(profile.points.size()), sections = int(vertices.size()) / count;
+    const int strips = round ? sections : sections - 1;
+    caps = caps && !round && profile.closed();
+    VN_Mesh *mesh =
+        vn_newMesh(int64_t(vertices.size()), int64_t(strips) * profile.edges() + (caps ? 2 : 0), tooMany);
+    if (!mesh)
+        return nullptr;
+    for (size_t i = 0; i < vertices.size(); ++i)
+        mesh->vertices[i].position = vertices[i];
+
+    VN_Polygon *polygon = mesh->polygons;
+    for (int strip = 0; strip < strips; ++strip) {
+        const int here = strip * count, next = (strip + 1) % sections * count;
+        for (const vn_Profile::Loop &loop : profile.loops)
+            vn_eachEdge(loop, [&](int from, int to) {
+                if (mirrored)
+                    std::swap(from, to);
+                VN_polygonInitialize(polygon++, 4, here + from, here + to, next + to, next + from);
+            });
+    }
+    if (caps) {
+        const int top = (sections - 1) * count;
+        vn_makeCap(polygon++, profile, !mirrored, [](int point) { return point; });
+        vn_makeCap(polygon++, profile, mirrored, [=](int point) { return top + point; });
+    }
+    VN_meshUpdate(mesh);
+    VN_meshInitVertexColors(mesh);
+    return mesh;
+}

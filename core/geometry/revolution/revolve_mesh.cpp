@@ -1,0 +1,92 @@
+#include "core/geometry/revolution/revolve.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+// Which vertex each point of the profile is in each ring
+struct Rings {
+    std::vector<int> vertices;
+    int points;
+
+    int operator()(int ring, int point) const { return vertices[size_t(ring) * points + point]; }
+};
+} // namespace
+
+static Rings placeRings(const vn_Profile &profile, const std::vector<bool> &poles, int count, float step,
+                        const vn_RevolutionAxis &axis, VN_Mesh *mesh)
+{
+    const int points = int(profile.points.size());
+    Rings rings = {std::vector<int>(size_t(points) * count), points};
+    int next = 0;
+    for (int ring = 0; ring < count; ++ring) {
+        float turn[4][4];
+        axis.rotation(step * float(ring), turn);
+        for (int i = 0; i < points; ++i) {
+            int &vertex = rings.vertices[size_t(ring) * points + i];
+            if (ring > 0 && poles[i]) {
+                vertex = rings(0, i);
+                continue;
+            }
+            vertex = next++;
+            VN_Vector &position = mesh->vertices[vertex].position;
+            if (ring > 0)
+                VN_vectorMultiplyMatrix(&profile.points[i], turn, &position, 1);
+            else
+                position = profile.points[i];
+        }
+    }
+    return rings;
+}
+
+VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, const vn_RevolutionAxis &axis,
+                          bool caps, bool *tooMany)
+{
+    const bool full = vn_isFullTurn(angle);
+    if (steps < (full ? 2 : 1))
+        return nullptr;
+    if (full)
+        angle = std::copysign(float(2 * M_PI), angle);
+
+    std::vector<bool> poles;
+    for (const VN_Vector &point : profile.points)
+        poles.push_back(axis.meets(point));
+    const vn_Profile::Loop &outer = profile.loops[0];
+    caps = caps && !full && (outer.closed || (poles[0] && poles[size_t(outer.count) - 1]));
+
+    int64_t strip = 0; // polygons of a step: an edge on the axis leaves none
+    for (const vn_Profile::Loop &loop : profile.loops)
+        vn_eachEdge(loop, [&](int from, int to) { strip += !poles[from] || !poles[to]; });
+    const int count = full ? steps : steps + 1;
+    const int64_t onAxis = std::count(poles.begin(), poles.end(), true);
+    VN_Mesh *mesh = vn_newMesh((int64_t(poles.size()) - onAxis) * count + onAxis,
+                               strip * steps + (caps ? 2 : 0), tooMany);
+    if (!mesh)
+        return nullptr;
+
+    const Rings at = placeRings(profile, poles, count, angle / float(steps), axis, mesh);
+    VN_Polygon *polygon = mesh->polygons;
+    for (int ring = 0; ring < steps; ++ring) {
+        const int next = (ring + 1) % count;
+        for (const vn_Profile::Loop &loop : profile.loops)
+            vn_eachEdge(loop, [&](int from, int to) {
+                if (poles[from] && poles[to])
+                    return;
+                if (poles[from])
+                    VN_polygonInitialize(polygon++, 3, at(ring, to), at(ring, from), at(next, to));
+                else if (poles[to])
+                    VN_polygonInitialize(polygon++, 3, at(ring, to), at(ring, from), at(next, from));
+                else
+                    VN_polygonInitialize(polygon++, 4, at(ring, to), at(ring, from), at(next, from),
+                                         at(next, to));
+            });
+    }
+    if (caps) {
+        vn_makeCap(polygon++, profile, true, [&](int point) { return at(steps, point); });
+        vn_makeCap(polygon++, profile, false, [&](int point) { return at(0, point); });
+    }
+    VN_meshUpdate(mesh);
+    VN_meshInitVertexColors(mesh);
+    return mesh;
+}

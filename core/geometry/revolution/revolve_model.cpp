@@ -1,0 +1,81 @@
+// One model's contour is revolved as the data of a revolution say.
+
+#include "core/geometry/extrusion/solid_parts.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
+#include "core/geometry/revolution/revolve.h"
+#include "core/model/model.h"
+
+static constexpr const char *name = "revol";
+
+static VN_Mesh *meshOf(VN_Face *face, bool singleNurbs, const __VN_Model *axisModel,
+                       const __VN_RevolutionData &data, std::string *why)
+{
+    vn_RevolutionAxis axis;
+    if (!vn_revolutionAxis(data.AXIS, axisModel, &axis))
+        return nullptr;
+    if (axis.kind > VN_REVOL_Z && axisModel->type == VN_MODELTYPE_NURBS_CURVE) {
+        *why = "Can't create a polygonal revolution with a spline using a NURBS curve axis";
+        return nullptr;
+    }
+
+    if (singleNurbs)
+        VN_faceInverse(face);
+    vn_Profile profile;
+    if (!vn_profileOf(*face, data.SUBDIVISION, &profile))
+        return nullptr;
+    bool tooMany = false;
+    VN_Mesh *mesh = vn_revolveToMesh(profile, data.STEP, data.DEGREE, axis, data.CLOSE, &tooMany);
+    if (tooMany)
+        *why = vn_tooManyPolygons();
+    return mesh;
+}
+
+static vn_SolidParts partsOf(VN_Face *face, bool singleNurbs, __VN_Model *axis,
+                             const __VN_RevolutionData &data)
+{
+    vn_SolidParts parts;
+    if (face->isSpline) {
+        parts.type = VN_MODELTYPE_PATCH;
+        for (int curve = -1; curve < face->nbHoles; ++curve) {
+            VN_Spline *contour = vn_faceSpline(face, curve);
+            if (curve >= 0)
+                VN_splineInverse(contour);
+            parts.surfaces.push_back(VN_splineRevolutionToPatch(contour, vn_rowType(data.SPL_TYPE), data.STEP,
+                                                                data.DEGREE, data.AXIS, axis, 1,
+                                                                data.REVOL_SUB));
+        }
+        return parts;
+    }
+
+    parts.type = VN_MODELTYPE_NURBS_SURFACE;
+    for (int curve = 0; curve < face->nbHoles; ++curve) {
+        __VN_NurbsCrv *contour = &face->nurbsCurves[curve];
+        if (!singleNurbs)
+            vn_nurbsCrvReverse(contour, nullptr);
+        parts.surfaces.push_back(VN_revolveNurbs(contour, data.STEP, data.SPL_TYPE, data.DEGREE, data.AXIS,
+                                                 axis, 1, data.REVOL_SUB));
+    }
+    return parts;
+}
+
+bool vn_revolveModel(const __VN_Model *contour, __VN_Model *axis, __VN_Model **result,
+                     const __VN_RevolutionData &data, std::string *why)
+{
+    const vn_FacePtr face = vn_worldFace(contour);
+    if (!face)
+        return false;
+
+    const bool singleNurbs = contour->type == VN_MODELTYPE_NURBS_CURVE;
+    if (!data.IS_PATCH) {
+        VN_Mesh *mesh = meshOf(face.get(), singleNurbs, axis, data, why);
+        return mesh && vn_modelTakeSurface(result, name, VN_MODELTYPE_MESH, mesh);
+    }
+
+    // A face that goes once round has no ends; curves keep the caps that they were given.
+    const bool caps =
+        contour->type == VN_MODELTYPE_FACE ? !vn_isFullTurn(data.DEGREE) : vn_isClosedCurve(contour);
+    vn_SolidParts parts = partsOf(face.get(), singleNurbs, axis, data);
+    if (data.CLOSE && caps)
+        vn_addCaps(&parts, true, parts.type == VN_MODELTYPE_PATCH);
+    return vn_modelTakeParts(result, name, &parts);
+}

@@ -1,0 +1,271 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "core/geometry/extrusion.h"
+#include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/revolution/revolve.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
+#include "tests/geometry/sample_spline.h"
+
+constexpr float PI = float(M_PI);
+
+static const Loop square = {{0, 0, 0}, {4, 0, 0}, {4, 4, 0}, {0, 4, 0}};
+static const Loop hole = {{1, 1, 0}, {1, 2, 0}, {2, 1, 0}}; // turns right, area 0.5
+static const Loop corner = {{0, 0, 0}, {4, 0, 0}, {4, 1, 0}, {1, 1, 0}, {1, 4, 0}, {0, 4, 0}};
+
+static vn_Profile profileOf(const std::vector<Loop> &loops, bool closed = true)
+{
+    vn_Profile profile;
+    for (const Loop &loop : loops) {
+        profile.loops.push_back({int(profile.points.size()), int(loop.size()), closed});
+        profile.points.insert(profile.points.end(), loop.begin(), loop.end());
+    }
+    return profile;
+}
+
+static float volumeOf(const MeshPtr &mesh)
+{
+    float volume = 0, surface = 0;
+    VN_meshComputesVolumeSurface(mesh.get(), &volume, &surface);
+    return volume;
+}
+
+static void expectClosed(const MeshPtr &mesh)
+{
+    ASSERT_NE(mesh, nullptr);
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    for (int i = 1; i <= mesh->nbEdges; ++i)
+        EXPECT_TRUE(vn_meshEdge(mesh.get(), i).polygon1 >= 0 && vn_meshEdge(mesh.get(), i).polygon2 >= 0)
+            << i;
+}
+
+static std::vector<int> cornersOf(const VN_Polygon &polygon)
+{
+    std::vector<int> corners;
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        corners.push_back(polygon.nodes[i].vertex);
+    return corners;
+}
+
+TEST(ExtrudedMesh, FacesBecomeSolidsWithTunnels)
+{
+    bool tooMany;
+    const MeshPtr mesh(vn_extrudeStraight(profileOf({square, hole}), VN_EXTRUDE_Z, 3, 2, true, &tooMany));
+    expectClosed(mesh);
+    EXPECT_NEAR(volumeOf(mesh), 3 * 15.5f, 1e-3f);
+    EXPECT_EQ(mesh->nbVertices, 21);
+    ASSERT_EQ(mesh->nbPolygons, 16);
+    // Files name polygons and vertices by these numbers.
+    EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{3, 0, 7, 10}));
+    EXPECT_EQ(cornersOf(mesh->polygons[14]), (std::vector<int>{3, 2, 1, 0, -1, 6, 5, 4}));
+    EXPECT_EQ(cornersOf(mesh->polygons[15]), (std::vector<int>{14, 15, 16, 17, -1, 18, 19, 20}));
+
+    const MeshPtr open(vn_extrudeStraight(profileOf({square}, false), VN_EXTRUDE_Z, 3, 1, true, &tooMany));
+    EXPECT_EQ(open->nbPolygons, 3); // without caps
+}
+
+TEST(ExtrudedMesh, PolygonsAreMadeUpToTheLimit)
+{
+    const int former = std::exchange(VN_nbPolMax, 10);
+    bool tooMany;
+    const MeshPtr just(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, 2, true, &tooMany));
+    EXPECT_NE(just, nullptr);
+    EXPECT_EQ(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, 3, true, &tooMany), nullptr);
+    EXPECT_TRUE(tooMany);
+    EXPECT_EQ(vn_extrudeStraight(profileOf({square}), VN_EXTRUDE_Z, 3, INT32_MAX, true, &tooMany), nullptr);
+    EXPECT_TRUE(tooMany);
+    VN_nbPolMax = former;
+}
+
+// ---- Bevels
+
+TEST(ExtrudedMesh, BevelledSolidsAreClosedAndSmallerByTheirEdges)
+{
+    // Away from the corners a bevel of radius r takes (1 - pi / 4) r^2 for each unit of its edge.
+    const float radius = 0.2f, taken = (1 - PI / 4) * radius * radius;
+    const struct {
+        const char *name;
+        std::vector<Loop> loops;
+        vn_Bevel bevel;
+        int axis;
+        float depth, area, edge, sharp; // sharp: corners of the contour
+    } cases[] = {
+        {"no edge", {square}, {radius, 8, false, false, false}, VN_EXTRUDE_Z, 3, 16, 16, 0},
+        {"both ends", {square}, {radius, 8, true, false, true}, VN_EXTRUDE_Z, 3, 16, 16, 0},
+        {"an end, backwards", {square}, {radius, 8, true, false, false}, VN_EXTRUDE_X, -3, 16, 16, 0},
+        {"a face with a hole",
+         {square, hole},
+         {radius, 8, true, false, true},
+         VN_EXTRUDE_Y,
+         3,
+         15.5f,
+         19.41f,
+         0},
+        {"an inner corner", {corner}, {radius, 8, true, false, true}, VN_EXTRUDE_Z, 3, 7, 16, 0},
+        {"rounded sides", {square}, {radius, 8, false, true, false}, VN_EXTRUDE_Z, 3, 16, 16, 4},
+        {"rounded sides and an inner corner",
+         {corner},
+         {radius, 8, true, true, true},
+         VN_EXTRUDE_Z,
+         3,
+         7,
+         16,
+         4}};
+    for (const auto &[name, loops, bevel, axis, depth, area, edge, sharp] : cases) {
+        SCOPED_TRACE(name);
+        // Seen from where the axis points to
+        vn_Profile profile = profileOf(loops);
+        float align[4][4], back[4][4];
+        VN_matrixZAlign(axis == VN_EXTRUDE_X   ? &VN_xAxis
+                        : axis == VN_EXTRUDE_Y ? &VN_yAxis
+                                               : &VN_zAxis,
+                        align);
+        VN_matrixTranspose(align, back);
+        VN_vectorMultiplyMatrix(profile.points.data(), back, profile.points.data(),
+                                int(profile.points.size()));
+
+        bool tooMany;
+        const MeshPtr mesh(vn_extrudeBevelled(profile, axis, depth, 3, bevel, &tooMany));
+        expectClosed(mesh);
+        const float ends = edge * float(bevel.top + bevel.bottom);
+        const float expected = std::fabs(depth) * (area - sharp * taken) - ends * taken;
+        EXPECT_NEAR(volumeOf(mesh), expected, 0.05f);
+
+        float low = 9, high = -9;
+        for (int i = 0; i < mesh->nbVertices; ++i) {
+            const float along = (&mesh->vertices[i].position.x)[axis];
+            low = std::min(low, along);
+            high = std::max(high, along);
+        }
+        EXPECT_NEAR(low, std::min(depth, 0.0f), 1e-5f);
+        EXPECT_NEAR(high, std::max(depth, 0.0f), 1e-5f);
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+                if (const VN_Node &node = mesh->polygons[i].nodes[k]; node.vertex >= 0) {
+                    EXPECT_GT(dot(node.normal, mesh->polygons[i].normal), 0.6f) << i;
+                }
+    }
+}
+
+TEST(ExtrudedMesh, ABevelledCubeHasTheStatedRings)
+{
+    const Loop unit = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 1, 0}}; // one corner twice
+    bool tooMany;
+    const MeshPtr mesh(vn_extrudeBevelled(profileOf({unit, {{0.4f, 0.4f, 0}, {0.6f, 0.6f, 0}}}), VN_EXTRUDE_Z,
+                                          1, 1, {0.1f, 1, true, false, true}, &tooMany));
+    expectClosed(mesh);
+    EXPECT_EQ(mesh->nbVertices, 16);
+    EXPECT_EQ(mesh->nbPolygons, 14);
+    const float heights[] = {0, 0.1f, 0.9f, 1};
+    for (int ring = 0; ring < 4; ++ring)
+        EXPECT_NEAR(mesh->vertices[4 * ring].position.z, heights[ring], 1e-6f);
+    EXPECT_LT(apart(mesh->vertices[0].position, {0.1f, 0.1f, 0}), 1e-6f);
+    int hard = 0;
+    for (int i = 1; i <= mesh->nbEdges; ++i)
+        hard += (vn_meshEdge(mesh.get(), i).flags & 0x10) != 0;
+    EXPECT_EQ(hard, 12);
+}
+
+// ---- Along a path
+
+TEST(ExtrudedMesh, TubesKeepTheirWidthRoundCorners)
+{
+    const Loop section = {{-1, -1, 0}, {1, -1, 0}, {1, 1, 0}, {-1, 1, 0}};
+    const struct {
+        const char *name;
+        VN_SplineType type;
+        Loop path;
+        bool closed;
+        float volume, off;
+    } cases[] = {
+        {"straight", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}}, false, 40, 0.01f},
+        {"one corner", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}, false, 80, 0.01f},
+        // Turned as little as may be, its sections twist it a little.
+        {"corners in space",
+         VN_SPLINETYPE_LINEAR,
+         {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {10, 10, 10}, {0, 10, 10}},
+         false,
+         160,
+         2},
+        {"a frame", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true, 160, 0.01f},
+        // Its middle line is as long as the curve: 4 b-spline segments.
+        {"a round frame",
+         VN_SPLINETYPE_BSPLINE,
+         {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}},
+         true,
+         0,
+         0.3f},
+    };
+    for (const auto &[name, type, points, closed, volume, off] : cases) {
+        SCOPED_TRACE(name);
+        const SplinePtr path = makeSpline(type, points, closed);
+        bool tooMany;
+        const MeshPtr mesh(vn_sweep(profileOf({section}), path.get(), 20, true, &tooMany));
+        expectClosed(mesh);
+        EXPECT_NEAR(volumeOf(mesh), volume > 0 ? volume : 4 * VN_splineLength(path.get()), off);
+    }
+}
+
+// Each step is so small that the path hardly turns there.
+TEST(ExtrudedMesh, SectionsFollowAFinelySampledPath)
+{
+    const SplinePtr path =
+        makeSpline(VN_SPLINETYPE_BSPLINE, {{0, 0, 0}, {5, 0, 0}, {10, 0, 0}, {10, 5, 0}, {10, 10, 0}});
+    const SplinePtr section = makeSpline(VN_SPLINETYPE_LINEAR, {{-1, 0, 0}, {1, 0, 0}, {0, 1, 0}}, true);
+    const MeshPtr mesh(VN_meshExtrudeSplineOnSpline(section.get(), 1, path.get(), 400, 1));
+    expectClosed(mesh);
+    VN_Vector tangent;
+    VN_splineTangent(path.get(), 2, &tangent);
+    VN_vectorNormalize(&tangent);
+    const VN_Vector end = mesh->polygons[mesh->nbPolygons - 1].normal;
+    EXPECT_GT(dot(end, tangent), 0.9999f);
+}
+
+TEST(ExtrudedMesh, ACornerIsStretchedNoMoreThanItsShorterSide)
+{
+    const struct {
+        float half, most, factor;
+    } cases[] = {{PI / 4, 5, 1.41421f}, {PI / 4, 1, 1}, {PI / 4, 0.5f, 0.5f}, {0, 5, 1}};
+    for (const auto &[half, most, factor] : cases) {
+        float matrix[4][4];
+        VN_createMatrixZScalingForExtrusion(matrix, {0, 0, 1}, {1, 0, 0}, half, most);
+        VN_Vector mitre = {std::cos(half), std::sin(half), 0}, across = {-mitre.y, mitre.x, 2}, out;
+        VN_vectorMultiplyMatrix(&mitre, matrix, &out, 1);
+        EXPECT_LT(apart(out, factor * mitre), 1e-5f);
+        VN_vectorMultiplyMatrix(&across, matrix, &out, 1);
+        EXPECT_LT(apart(out, across), 1e-5f);
+    }
+}
+
+// ---- Round an axis
+
+TEST(ExtrudedMesh, RevolvedContoursAreClosedSolids)
+{
+    const Loop ring = {{2, 0, 0}, {3, 0, 0}, {3, 1, 0}, {2, 1, 0}};
+    const Loop half = {{0, -1, 0}, {1, 0, 0}, {0, 1, 0}}; // from pole to pole
+    const struct {
+        const char *name;
+        Loop loop;
+        bool closed;
+        float angle;
+        int steps, vertices, polygons;
+        float area, radius; // of the section; of the way of its centre
+    } cases[] = {{"ring", ring, true, 2 * PI, 64, 256, 256, 1, 2.5f},
+                 {"half a ring", ring, true, PI, 4, 20, 18, 1, 2.5f},
+                 {"double cone", half, false, 2 * PI, 8, 10, 16, 1, 1 / 3.0f},
+                 {"a slice of it", half, false, PI / 2, 8, 11, 18, 1, 1 / 3.0f}};
+    for (const auto &[name, loop, closed, angle, steps, vertices, polygons, area, radius] : cases) {
+        SCOPED_TRACE(name);
+        vn_RevolutionAxis axis;
+        ASSERT_TRUE(vn_revolutionAxis(VN_REVOL_Y, nullptr, &axis));
+        bool tooMany;
+        const MeshPtr mesh(vn_revolveToMesh(profileOf({loop}, closed), steps, angle, axis, true, &tooMany));
+        expectClosed(mesh);
+        EXPECT_EQ(mesh->nbVertices, vertices);
+        EXPECT_EQ(mesh->nbPolygons, polygons);
+        const float step = angle / float(steps);
+        EXPECT_NEAR(volumeOf(mesh), area * radius * std::sin(step) * float(steps), 1e-3f);
+    }
+}

@@ -1,0 +1,390 @@
+#include <functional>
+#include <string>
+
+#include "core/geometry/extrusion.h"
+#include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/revolution/revolve.h"
+#include "core/model/module.h"
+#include "core/model/scene_valid.h"
+#include "tests/geometry/curve_scene.h"
+
+// Extrusions and revolutions as models of a scene, which follow their curves.
+
+namespace
+{
+
+const Points square = {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}, {1, 2, 0}};
+const Points clockwise(square.rbegin(), square.rend()); // as NURBS curves are drawn
+const Points hole = {{1.5f, 0.5f, 0}, {1.5f, 1.5f, 0}, {2.5f, 1.5f, 0}, {2.5f, 0.5f, 0}};
+
+VN_Face *splineFace()
+{
+    VN_Face *face = VN_faceAllocate();
+    face->holes = static_cast<VN_Spline *>(VN_calloc(1, sizeof(VN_Spline)));
+    face->nbHoles = 1;
+    VN_splineInit(face->holes);
+    for (const auto &[keys, curve] : {std::pair(square, -1), std::pair(hole, 0)}) {
+        VN_Spline *spline = splineOf(VN_SPLINETYPE_LINEAR, keys, true);
+        VN_splineTransfer(spline, vn_faceSpline(face, curve));
+        VN_splineDispose(&spline);
+    }
+    return face;
+}
+
+VN_Face *nurbsFace()
+{
+    VN_Face *face = VN_faceAllocate();
+    face->isSpline = 0;
+    face->nurbsCurves = static_cast<__VN_NurbsCrv *>(VN_calloc(2, sizeof(__VN_NurbsCrv)));
+    for (const Points &points : {square, hole}) {
+        __VN_NurbsCrv *curve = nurbsOf(points, 2, true);
+        VN_nurbsCrvInit(&face->nurbsCurves[face->nbHoles++], curve);
+        VN_nurbsCrvDispose(&curve);
+    }
+    return face;
+}
+
+// The model with its sons, by type and name, without the number that the scene gave it
+std::string partsOf(const __VN_Model *model)
+{
+    std::string text = model->name;
+    text.resize(text.find_last_not_of("0123456789") + 1);
+    text += " " + std::to_string(model->type);
+    for (const __VN_Model *son = model->son; son; son = son->brother)
+        text += ", " + partsOf(son);
+    return text;
+}
+
+struct SolidOfCurves : CurveScene {
+    __VN_ExtrusionData extrusion{};
+    __VN_RevolutionData revolution{};
+    __VN_Model *path = nullptr;
+    std::string why;
+
+    void SetUp() override
+    {
+        CurveScene::SetUp();
+        __VN_ExtrusionData *data = VN_extrusionDataAllocate();
+        extrusion = *data;
+        free(data);
+        extrusion.DEPTH = 5;
+        extrusion.CLOSE = 1;
+        __VN_RevolutionData *turn = VN_revolutionDataAllocate();
+        revolution = *turn;
+        free(turn);
+        revolution.CLOSE = 1;
+        revolution.DEGREE = float(M_PI / 2);
+    }
+
+    __VN_Model *extruded(__VN_Model *contour)
+    {
+        __VN_Model *solid = nullptr;
+        vn_extrudeModel(contour, path, &solid, extrusion, &why);
+        return own(solid);
+    }
+
+    // and it follows
+    __VN_Model *follower(__VN_Model *contour)
+    {
+        __VN_Model *solid = extruded(contour);
+        auto *data = VN_extrusionDataAllocate();
+        *data = extrusion;
+        VN_edModelSetExtrusion(solid, contour, path, data);
+        at(0);
+        return solid;
+    }
+
+    __VN_ExtrusionData *dataOf(__VN_Model *solid)
+    {
+        VN_sceneUpdateTopolist();
+        int cursor = 0;
+        VN_UpdNode *node =
+            VN_edFindUpdateNode(&vn_currentDict()->updList, solid, VN_REL_EXTRUDED_SURFACE, &cursor);
+        return node ? static_cast<__VN_ExtrusionData *>(node->data) : nullptr;
+    }
+
+    static void moveKey(__VN_Model *curve, int key, VN_Vector to)
+    {
+        auto *spline = static_cast<VN_Spline *>(curve->definition);
+        VN_splineChangePoint(spline, key, &to);
+        VN_splineTouch(spline);
+    }
+
+    static VN_Vector highest(__VN_Model *solid)
+    {
+        VN_Vector high = {-99, -99, -99};
+        for (const __VN_Model *part = solid->son ? solid->son : solid; part; part = part->brother)
+            for (const VN_Vector &point : pointsOf(part))
+                high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
+        return high;
+    }
+};
+
+// Each contour in each way: what becomes of it, as models, and how far it reaches
+TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
+{
+    __VN_Model *line = addSpline(VN_SPLINETYPE_LINEAR, square);
+    __VN_Model *spline = addSpline(VN_SPLINETYPE_LINEAR, square, true);
+    __VN_Model *nurbs = addNurbs(clockwise, 2, true);
+    __VN_Model *face = add("face", VN_MODELTYPE_FACE, splineFace());
+    __VN_Model *nurbsHole = add("face", VN_MODELTYPE_FACE, nurbsFace());
+    __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 5}});
+    __VN_Model *round = addNurbs({{0, 0, 0}, {0, 0, 2}, {0, 0, 4}, {0, 0, 5}});
+    const struct {
+        const char *what;
+        __VN_Model *contour, *path;
+        int surface;
+        const char *parts;
+    } cases[] = {
+        {"open spline", line, nullptr, 1, "extru 1"},
+        {"spline", spline, nullptr, 1, "null 0, bottom 2, extru 1, top 2"},
+        {"NURBS curve", nurbs, nullptr, 1, "null 0, bottom 2, extru 10, top 2"},
+        {"face", face, nullptr, 1, "null 0, bottom 2, extru 1, extru 1, top 2"},
+        {"NURBS face", nurbsHole, nullptr, 1, "null 0, bottom 2, extru 10, extru 10, top 2"},
+        {"spline to polygons", spline, nullptr, 0, "extru 4"},
+        {"NURBS curve to polygons", nurbs, nullptr, 0, "extru 4"},
+        {"face to polygons", face, nullptr, 0, "extru 4"},
+        {"spline along a spline", spline, straight, 1, "null 0, bottom 2, extru 1, top 2"},
+        {"NURBS curve along a spline", nurbs, straight, 1, "null 0, bottom 2, extru 10, top 2"},
+        {"NURBS face along a NURBS curve", nurbsHole, round, 1,
+         "null 0, bottom 2, extru 10, extru 10, top 2"},
+        {"face along a spline, polygons", face, straight, 0, "extru 4"},
+        {"NURBS curve along a NURBS curve, polygons", nurbs, round, 0, "extru 4"},
+    };
+    for (const auto &[what, contour, along, surface, parts] : cases) {
+        SCOPED_TRACE(what);
+        path = along;
+        extrusion.SIMPLE = along ? VN_EXTRUDE_PATH : VN_EXTRUDE_Z;
+        extrusion.IS_PATCH = int16_t(surface);
+        extrusion.SPL_TYPE = contour->type == VN_MODELTYPE_NURBS_CURVE || contour == nurbsHole ? 1 : 0;
+        __VN_Model *solid = extruded(contour);
+        ASSERT_NE(solid, nullptr) << why;
+        EXPECT_EQ(partsOf(solid), parts);
+        EXPECT_NEAR(highest(solid).z, 5, 1e-4f);
+        if (solid->type == VN_MODELTYPE_MESH) {
+            const auto *mesh = static_cast<VN_Mesh *>(solid->definition);
+            float volume, area;
+            VN_meshComputesVolumeSurface(const_cast<VN_Mesh *>(mesh), &volume, &area);
+            EXPECT_NEAR(volume, contour->type == VN_MODELTYPE_FACE ? 15 : 20, 1e-3f);
+        }
+    }
+
+    // Only NURBS contours follow a NURBS path.
+    path = round;
+    extrusion.SIMPLE = VN_EXTRUDE_PATH;
+    EXPECT_EQ(extruded(spline), nullptr);
+    EXPECT_NE(why, "");
+}
+
+TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
+{
+    const auto normalOf = [](const __VN_Model *cap) {
+        VN_Mesh *mesh = VN_faceConvertToMesh(static_cast<VN_Face *>(cap->definition), 1);
+        VN_meshComputesPolygonNormal(mesh, -1);
+        const VN_Vector normal = mesh->polygons[0].normal;
+        VN_meshDispose(&mesh);
+        return normal;
+    };
+    extrusion.IS_PATCH = revolution.IS_PATCH = 1;
+    extrusion.SPL_TYPE = revolution.SPL_TYPE = 1;
+    const struct {
+        const char *what;
+        __VN_Model *contour;
+    } cases[] = {{"spline", addSpline(VN_SPLINETYPE_LINEAR, square, true)},
+                 {"NURBS curve", addNurbs(clockwise, 2, true)},
+                 {"face", add("face", VN_MODELTYPE_FACE, splineFace())},
+                 {"NURBS face", add("face", VN_MODELTYPE_FACE, nurbsFace())}};
+    for (const auto &[what, contour] : cases) {
+        SCOPED_TRACE(what);
+        const __VN_Model *solid = extruded(contour);
+        for (const __VN_Model *cap = solid->son; cap; cap = cap->brother)
+            if (cap->type == VN_MODELTYPE_FACE) {
+                EXPECT_NEAR(normalOf(cap).z, pointsOf(cap)[0].z > 2 ? 1 : -1, 1e-4f) << cap->name;
+            }
+
+        __VN_Model *turned = nullptr;
+        ASSERT_TRUE(vn_revolveModel(contour, nullptr, &turned, revolution, &why));
+        own(turned);
+        ASSERT_TRUE(turned->son);
+        for (const __VN_Model *cap = turned->son; cap; cap = cap->brother)
+            if (cap->type == VN_MODELTYPE_FACE) { // at 0 towards +Z, after a quarter turn towards -X
+                const VN_Vector normal = normalOf(cap);
+                const bool start = std::fabs(pointsOf(cap)[0].z) < 0.01f;
+                EXPECT_NEAR(start ? normal.z : -normal.x, 1, 1e-4f) << cap->name;
+            }
+    }
+}
+
+// ---- Following
+
+TEST_F(SolidOfCurves, ASolidFollowsItsCurvesInPlace)
+{
+    for (const int surface : {0, 1}) {
+        SCOPED_TRACE(surface);
+        extrusion.IS_PATCH = int16_t(surface);
+        __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
+        const __VN_Model *body = surface ? solid->son->brother : solid;
+        const void *still = body->definition;
+        at(1);
+        EXPECT_EQ(body->definition, still); // nothing has changed
+
+        moveKey(curve, 2, {3, 9, 0});
+        at(1);
+        EXPECT_NEAR(highest(solid).y, 9, 1e-5f);
+        EXPECT_EQ(surface ? solid->son->brother : solid, body);
+        lift(curve, 2);
+        at(2);
+        EXPECT_NEAR(highest(solid).z, 7, 1e-5f);
+    }
+}
+
+TEST_F(SolidOfCurves, ATunnelFollowsItsHole)
+{
+    __VN_Model *face = add("face", VN_MODELTYPE_FACE, splineFace()), *solid = follower(face);
+    float before, after, area;
+    VN_meshComputesVolumeSurface(static_cast<VN_Mesh *>(solid->definition), &before, &area);
+    static_cast<VN_Face *>(face->definition)->holes[0].keys[0].position = {1.1f, 0.1f, 0};
+    at(1);
+    VN_meshComputesVolumeSurface(static_cast<VN_Mesh *>(solid->definition), &after, &area);
+    EXPECT_LT(after, before - 1);
+}
+
+TEST_F(SolidOfCurves, ASolidFollowsItsPathAndItsAxis)
+{
+    path = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 4}});
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true);
+    extrusion.SIMPLE = VN_EXTRUDE_PATH;
+    __VN_Model *rail = follower(curve);
+    moveKey(path, 1, {0, 0, 7});
+
+    __VN_Model *turned = nullptr;
+    revolution.AXIS = VN_REVOL_PICKED_CURVE;
+    revolution.DEGREE = float(2 * M_PI);
+    __VN_Model *axis = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 1, 0}});
+    ASSERT_TRUE(vn_revolveModel(curve, axis, &turned, revolution, &why));
+    own(turned);
+    auto *data = VN_revolutionDataAllocate();
+    *data = revolution;
+    VN_edModelSetRevolution(turned, curve, axis, data);
+    moveKey(axis, 0, {6, 0, 0});
+    moveKey(axis, 1, {6, 1, 0});
+    at(1);
+    EXPECT_NEAR(highest(rail).z, 7, 1e-5f);
+    EXPECT_NEAR(highest(turned).x, 6 + 5 * std::cos(M_PI / 5), 1e-3f); // a pentagon
+}
+
+TEST_F(SolidOfCurves, PartsComeAndGoWithTheCurveAndLeaveOtherSonsAlone)
+{
+    extrusion.IS_PATCH = 1;
+    extrusion.CLOSE = 0;
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
+    __VN_Model *guest = add("guest", VN_MODELTYPE_FACE, splineFace());
+    VN_modelCreateParent(VN_findGlData(list, solid, VN_GRAF_MODEL), VN_findGlData(list, guest, VN_GRAF_MODEL),
+                         0);
+    std::erase(models, guest); // it goes with its father
+    const std::vector<VN_Vector> guestPoints = pointsOf(guest);
+    EXPECT_EQ(partsOf(solid), "extru 1, guest 2");
+
+    dataOf(solid)->CLOSE = 1;
+    at(1);
+    EXPECT_EQ(partsOf(solid), "extru 0, bottom 2, extru 1, top 2, guest 2");
+
+    auto *spline = static_cast<VN_Spline *>(curve->definition);
+    for (const int closed : {0, 1}) {
+        SCOPED_TRACE(closed);
+        spline->closed = int16_t(closed);
+        VN_splineTouch(spline);
+        at(2);
+        EXPECT_EQ(partsOf(solid), "extru 0, bottom 2, extru 1, top 2, guest 2");
+        EXPECT_EQ(pointsOf(solid->son).size(), closed ? 4u : 0u); // an open curve has no caps
+        EXPECT_STREQ(vn_sceneFault(), nullptr);
+    }
+    expectNear(pointsOf(guest), guestPoints);
+}
+
+TEST_F(SolidOfCurves, WithTooFewPointsARelationEndsAndItsSolidStays)
+{
+    const struct {
+        const char *what;
+        VN_SplineType type;
+        int keys;
+        bool ends;
+    } cases[] = {{"linear path", VN_SPLINETYPE_LINEAR, 2, false},
+                 {"one key", VN_SPLINETYPE_LINEAR, 1, true},
+                 {"b-spline path", VN_SPLINETYPE_BSPLINE, 3, true}};
+    for (const auto &[what, type, keys, ends] : cases) {
+        SCOPED_TRACE(what);
+        path = addSpline(type, {{0, 0, 0}, {0, 0, 1}, {0, 0, 2}, {0, 0, 4}});
+        extrusion.SIMPLE = VN_EXTRUDE_PATH;
+        __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true);
+        __VN_Model *solid = follower(curve), *other = follower(curve); // it reads the same curves
+        const size_t points = pointsOf(solid).size();
+        static_cast<VN_Spline *>(path->definition)->nbKey = keys;
+        testing::internal::CaptureStderr();
+        at(1);
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(told.find("Not enough points on the curve path") != std::string::npos, ends);
+        EXPECT_EQ(dataOf(solid) == nullptr, ends);
+        EXPECT_EQ(dataOf(other) == nullptr, ends);
+        if (ends) {
+            EXPECT_EQ(pointsOf(solid).size(), points);
+        }
+    }
+}
+
+TEST_F(SolidOfCurves, TooManyPolygonsAreToldOnceAndComeBack)
+{
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_LINEAR, square, true), *solid = follower(curve);
+    const int former = std::exchange(VN_nbPolMax, 10);
+    int messages = 0;
+    for (int frame = 1; frame <= 3; ++frame) {
+        moveKey(curve, 2, {3, float(2 + frame), 0});
+        testing::internal::CaptureStderr();
+        at(float(frame));
+        messages += testing::internal::GetCapturedStderr().find("will exceed 10") != std::string::npos;
+    }
+    EXPECT_EQ(messages, 1);
+    EXPECT_NEAR(highest(solid).y, 2, 1e-5f);
+
+    VN_nbPolMax = former;
+    moveKey(curve, 2, {3, 8, 0});
+    at(4);
+    EXPECT_NEAR(highest(solid).y, 8, 1e-5f);
+}
+
+TEST_F(SolidOfCurves, DamagedSettingsDoNoHarm)
+{
+    __VN_Model *curve = addSpline(VN_SPLINETYPE_CARDINAL, square, true), *solid = follower(curve);
+    const std::function<void(__VN_ExtrusionData &)> damages[] = {
+        [](__VN_ExtrusionData &data) { data.SIMPLE = 77; },
+        [](__VN_ExtrusionData &data) { data.STEP = 0; },
+        [](__VN_ExtrusionData &data) { data.STEP = INT32_MAX; },
+        [](__VN_ExtrusionData &data) { data.STEP = INT32_MIN; },
+        [](__VN_ExtrusionData &data) { data.SUBDIVISION = INT32_MIN; },
+        [](__VN_ExtrusionData &data) { data.BEVEL = 1, data.NB_BEVEL = -5; },
+        [](__VN_ExtrusionData &data) { data.IS_PATCH = 1, data.STEP = INT32_MAX; },
+        [](__VN_ExtrusionData &data) { data.IS_PATCH = 1, data.SPL_TYPE = 99; },
+    };
+    for (size_t i = 0; i < std::size(damages); ++i) {
+        SCOPED_TRACE(i);
+        *dataOf(solid) = extrusion;
+        damages[i](*dataOf(solid));
+        at(float(i));
+        EXPECT_LT(highest(solid).z, 5.01f);
+        EXPECT_GT(highest(solid).z, 4.99f);
+    }
+
+    __VN_Model *turned = nullptr;
+    for (const int steps : {0, -3, INT32_MAX})
+        for (const int surface : {0, 1}) {
+            revolution.STEP = steps;
+            revolution.IS_PATCH = int16_t(surface);
+            EXPECT_FALSE(vn_revolveModel(curve, nullptr, &turned, revolution, &why));
+        }
+    revolution.STEP = 5;
+    revolution.AXIS = -1;
+    EXPECT_FALSE(vn_revolveModel(curve, nullptr, &turned, revolution, &why));
+    EXPECT_EQ(turned, nullptr);
+}
+
+} // namespace
