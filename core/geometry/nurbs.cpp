@@ -4,10 +4,9 @@
 #include <stdlib.h>
 
 #include "core/geometry/nurbs/nurbs_lines.h"
-#include "core/geometry/trim/bez_patch.h"
+#include "core/geometry/trim/bezier_tree.h"
 #include "core/geometry/trim/composite.h"
 #include "core/system/alloc.h"
-#include "core/system/genlist.h"
 
 VN_NurbsPoint *VN_nurbsPointsAllocate(int count)
 {
@@ -135,8 +134,7 @@ void vn_nurbsSrfDropLines(VN_NurbsSrf *srf)
 
 void vn_nurbsSrfDropBezierPatches(VN_NurbsSrf *srf)
 {
-    if (srf->bezPatches)
-        VN_genTreeDestroy(&srf->bezPatches, VN_bezPatchDestroy);
+    vn_bezierTreeDispose(&srf->bezPatches);
 }
 
 void VN_nurbsSrfDisposeLines(VN_NurbsSrf *srf)

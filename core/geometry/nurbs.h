@@ -7,7 +7,6 @@
 
 enum VN_SplineType : int32_t;
 struct GenList;
-struct GenTree;
 struct VN_Coordsys;
 struct VN_CtrlVertex;
 struct VN_Dvector;
@@ -25,6 +24,7 @@ struct VN_Spline;
 struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
+class vn_BezierTree;
 struct __VN_NurbsCrv;
 
 // NURBS curves and surfaces.
@@ -122,9 +122,8 @@ struct VN_NurbsSrf {
     int32_t pickDirection; // 0 U, 1 V, 2 both
     // of CurveOrient, not owned: the trim preview; while set, drawn in place of curveList2
     GenList *curveList1;
-    GenList *curveList2; // of __VN_NurbsCrv, owned by the tool that made it: highlighted curves
-    // owned, nodes BezPatch, its aux the float it was made with; trims disposal keeps it
-    GenTree *bezPatches;
+    GenList *curveList2;       // of __VN_NurbsCrv, owned by the tool that made it: highlighted curves
+    vn_BezierTree *bezPatches; // owned, for ray casting; trims disposal keeps it
 };
 
 enum VN_NurbsLineKind : int32_t {

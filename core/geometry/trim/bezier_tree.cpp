@@ -1,0 +1,426 @@
+#include "core/geometry/trim/bezier_tree.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/trim/fingerprint.h"
+#include "core/geometry/trim/trim_line.h"
+#include "core/system/vector_operators.h"
+
+// Bezier clipping: seen along the line, a patch is a net of points in a plane, and the line is the origin. The convex
+// hull of the net tells which part of the patch can lie there; the rest is cut off, until nearly a point is left.
+
+constexpr int MOST_ORDER = 8;
+
+// Patches reach this much of the surface's range over their borders: a line through a border must not fall between
+// two patches, nor miss the surface by a rounding error.
+constexpr double OVERLAP = 1e-6;
+
+// --- patches
+
+static double partOf(double value, double of, double range)
+{
+    return (value - of) / range;
+}
+
+// What each of the span's control points gives to each Bezier point of its part from a to b. A Bezier point is the
+// curve's blossom: de Boor's scheme, that takes b in some of its levels and a in the others.
+static void addBezierWeights(const VN_NurbsDir &dir, int span, double a, double b,
+                             std::vector<double> *weights)
+{
+    const int order = dir.order;
+    for (int point = 0; point < order; ++point)
+        for (int control = 0; control < order; ++control) {
+            std::array<double, MOST_ORDER> entry = {};
+            entry[control] = 1.0;
+            for (int level = 0; level < order - 1; ++level) {
+                const double at = level < point ? b : a;
+                for (int i = 0; i < order - 1 - level; ++i) {
+                    const double low = vn_knotAt(dir, span - order + 2 + level + i),
+                                 high = vn_knotAt(dir, span + 1 + i);
+                    const double part = partOf(at, low, high - low);
+                    entry[i] += part * (entry[i + 1] - entry[i]);
+                }
+            }
+            weights->push_back(entry[0]);
+        }
+}
+
+vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
+    : uOrder(srf.uDir.order), vOrder(srf.vDir.order), uStart(srf.uDir.start), uEnd(srf.uDir.end),
+      vStart(srf.vDir.start), vEnd(srf.vDir.end)
+{
+    fingerprint = vn_Fingerprint().add(srf.uDir).add(srf.vDir).add(srf.points, srf.noPoints).value();
+
+    std::vector<int> uFirst, vFirst; // control points of each span
+    std::vector<double> uWeights, vWeights;
+    const auto parts = [](const VN_NurbsDir &dir, std::vector<Span> *spans, std::vector<int> *first,
+                          std::vector<double> *weights) {
+        const double over = OVERLAP * (dir.end - dir.start);
+        for (int i = vn_firstKnot(dir); i < vn_lastKnot(dir); ++i) {
+            if (dir.knots[i + 1] - dir.knots[i] <= NURBS_SAME)
+                continue;
+            spans->push_back({dir.knots[i] - over, dir.knots[i + 1] + over});
+            first->push_back(i - dir.order + 2);
+            addBezierWeights(dir, i, spans->back().start, spans->back().end, weights);
+        }
+    };
+    parts(srf.uDir, &uSpans, &uFirst, &uWeights);
+    parts(srf.vDir, &vSpans, &vFirst, &vWeights);
+
+    const int columns = int(uSpans.size()), rows = int(vSpans.size());
+    points.resize(size_t(columns) * rows * uOrder * vOrder);
+    Weighted *out = points.data();
+    std::vector<Weighted> half(size_t(columns) * uOrder * srf.vDir.noPoints); // Bezier points along u only
+    const auto addTo = [](Weighted *sum, double weight, double x, double y, double z, double w) {
+        sum->x += weight * x;
+        sum->y += weight * y;
+        sum->z += weight * z;
+        sum->w += weight * w;
+    };
+    for (int v = 0; v < srf.vDir.noPoints; ++v)
+        for (int i = 0; i < columns * uOrder; ++i)
+            for (int k = 0; k < uOrder; ++k) {
+                const VN_NurbsPoint &p = srf.points[size_t(v) * srf.uDir.noPoints +
+                                                    vn_wrapped(uFirst[i / uOrder] + k, srf.uDir.noPoints)];
+                addTo(&half[size_t(v) * columns * uOrder + i], uWeights[size_t(i) * uOrder + k], p.x, p.y,
+                      p.z, p.w);
+            }
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column)
+            for (int j = 0; j < vOrder; ++j)
+                for (int i = 0; i < uOrder; ++i, ++out)
+                    for (int k = 0; k < vOrder; ++k) {
+                        const int v = vn_wrapped(vFirst[row] + k, srf.vDir.noPoints);
+                        const Weighted &p = half[(size_t(v) * columns + column) * uOrder + i];
+                        addTo(out, vWeights[(size_t(row) * vOrder + j) * vOrder + k], p.x, p.y, p.z, p.w);
+                    }
+
+    if (columns > 0 && rows > 0) {
+        addNodes(0, rows, 0, columns);
+        reach = 2.0 * length(nodes[0].half);
+    }
+}
+
+bool vn_BezierTree::madeFor(const VN_NurbsSrf &srf) const
+{
+    return fingerprint == vn_Fingerprint().add(srf.uDir).add(srf.vDir).add(srf.points, srf.noPoints).value();
+}
+
+void vn_BezierTree::addNodes(int firstRow, int rows, int firstColumn, int columns)
+{
+    const size_t self = nodes.size();
+    nodes.push_back({});
+    VN_DblPnt low = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, high = -low;
+    const auto include = [&](VN_DblPnt from, VN_DblPnt to) {
+        low = {std::min(low.x, from.x), std::min(low.y, from.y), std::min(low.z, from.z)};
+        high = {std::max(high.x, to.x), std::max(high.y, to.y), std::max(high.z, to.z)};
+    };
+
+    int patch = -1;
+    if (rows == 1 && columns == 1) {
+        patch = firstRow * int(uSpans.size()) + firstColumn;
+        const int count = uOrder * vOrder;
+        for (int i = 0; i < count; ++i) {
+            const Weighted &p = points[size_t(patch) * count + i];
+            const VN_DblPnt at = VN_DblPnt{p.x, p.y, p.z} * (1.0 / p.w);
+            include(at, at);
+        }
+    } else {
+        const bool byRows = rows > columns;
+        const int half = (byRows ? rows : columns) / 2;
+        for (const int second : {0, 1}) {
+            const size_t child = nodes.size();
+            const int skipped = second ? half : 0;
+            addNodes(firstRow + (byRows ? skipped : 0),
+                     !byRows  ? rows
+                     : second ? rows - half
+                              : half,
+                     firstColumn + (byRows ? 0 : skipped),
+                     byRows   ? columns
+                     : second ? columns - half
+                              : half);
+            include(nodes[child].centre - nodes[child].half, nodes[child].centre + nodes[child].half);
+        }
+    }
+    nodes[self] = {(low + high) * 0.5, (high - low) * 0.5, int(nodes.size()), patch};
+}
+
+VN_DblPnt vn_BezierTree::value(int patch, double s, double t, VN_Dvector *ds, VN_Dvector *dt) const
+{
+    // Lines first, each down to its point and its derivative
+    const auto mix = [](const Weighted &a, const Weighted &b, double part) {
+        return Weighted{a.x + part * (b.x - a.x), a.y + part * (b.y - a.y), a.z + part * (b.z - a.z),
+                        a.w + part * (b.w - a.w)};
+    };
+    const auto reduce = [&](Weighted *p, int order, double at, Weighted *slope) {
+        for (int level = order - 1; level > 0; --level) {
+            if (level == 1)
+                *slope = {(order - 1) * (p[1].x - p[0].x), (order - 1) * (p[1].y - p[0].y),
+                          (order - 1) * (p[1].z - p[0].z), (order - 1) * (p[1].w - p[0].w)};
+            for (int i = 0; i < level; ++i)
+                p[i] = mix(p[i], p[i + 1], at);
+        }
+        return p[0];
+    };
+
+    std::array<Weighted, MOST_ORDER> line, at, slope;
+    const Weighted *from = &points[size_t(patch) * uOrder * vOrder];
+    for (int j = 0; j < vOrder; ++j, from += uOrder) {
+        std::copy_n(from, uOrder, line.begin());
+        at[j] = reduce(line.data(), uOrder, s, &slope[j]);
+    }
+    Weighted along = {}, unused = {};
+    const Weighted point = reduce(at.data(), vOrder, t, &along),
+                   across = reduce(slope.data(), vOrder, t, &unused);
+    const VN_DblPnt place = VN_DblPnt{point.x, point.y, point.z} * (1.0 / point.w);
+    *ds = (VN_Dvector{across.x, across.y, across.z} - place * across.w) * (1.0 / point.w);
+    *dt = (VN_Dvector{along.x, along.y, along.z} - place * along.w) * (1.0 / point.w);
+    return place;
+}
+
+// --- clipping
+
+namespace
+{
+// The control points of a patch or a part of it, as the line sees them
+struct Net {
+    int columns, rows;
+    std::array<VN_Dpoint2D, MOST_ORDER * MOST_ORDER> points;
+
+    VN_Dpoint2D &at(bool inT, int along, int across)
+    {
+        return points[inT ? along * columns + across : across * columns + along];
+    }
+};
+
+struct Part {
+    double from, to;
+    double size() const { return to - from; }
+    double at(double share) const { return from + share * size(); }
+};
+
+class Clipper
+{
+  public:
+    std::vector<VN_Dpoint2D> found; // (s, t), each very near a place where the line meets the patch
+    int steps = 0;
+
+    // A line that lies in the surface meets it everywhere.
+    static constexpr int MOST_STEPS = 4000;
+
+    void search(Net net, Part s, Part t)
+    {
+        constexpr double SMALL = 1e-6, NARROWED = 0.8;
+        for (bool narrowed = true; narrowed;) {
+            narrowed = false;
+            for (const bool inT : {false, true}) {
+                Part &part = inT ? t : s, left;
+                if (++steps > MOST_STEPS || !canMeet(&net, inT, &left))
+                    return;
+                if (part.size() > SMALL && left.size() < NARROWED) {
+                    // A little more on both sides, for what rounding may have taken away
+                    const double more = 0.01 * left.size() + 1e-9;
+                    left = {std::max(left.from - more, 0.0), std::min(left.to + more, 1.0)};
+                    cut(&net, inT, left);
+                    part = {part.at(left.from), part.at(left.to)};
+                    narrowed = true;
+                }
+            }
+        }
+        if (s.size() <= SMALL && t.size() <= SMALL) {
+            found.push_back({s.at(0.5), t.at(0.5)});
+            return;
+        }
+
+        // There may be two places.
+        const bool inT = t.size() > s.size();
+        for (const Part half : {Part{0.0, 0.5}, Part{0.5, 1.0}}) {
+            Net piece = net;
+            cut(&piece, inT, half);
+            const Part &whole = inT ? t : s;
+            const Part rest = {whole.at(half.from), whole.at(half.to)};
+            search(piece, inT ? s : rest, inT ? rest : t);
+        }
+    }
+
+  private:
+    // The part of the net, from 0 to 1, in which its hull comes to the origin. Distances are measured from a line
+    // through the origin that runs as the net does across.
+    static bool canMeet(Net *net, bool inT, Part *part)
+    {
+        const int along = (inT ? net->rows : net->columns) - 1, across = (inT ? net->columns : net->rows) - 1;
+        const VN_Dpoint2D a = net->at(inT, 0, 0), b = net->at(inT, along, 0), c = net->at(inT, 0, across),
+                          d = net->at(inT, along, across);
+        double x = b.v + a.v - c.v - d.v, y = c.u + d.u - a.u - b.u;
+        if (x == 0.0 && y == 0.0)
+            x = 1.0;
+
+        // Two distances a column: the least and the largest
+        std::array<double, 2 * MOST_ORDER> distances;
+        for (int i = 0; i <= along; ++i)
+            for (int j = 0; j <= across; ++j) {
+                const VN_Dpoint2D &p = net->at(inT, i, j);
+                const double distance = x * p.u + y * p.v;
+                distances[2 * i] = j == 0 ? distance : std::min(distances[2 * i], distance);
+                distances[2 * i + 1] = j == 0 ? distance : std::max(distances[2 * i + 1], distance);
+            }
+
+        *part = {2.0, -1.0};
+        for (int i = 0; i < 2 * (along + 1); ++i)
+            for (int k = 0; k < 2 * (along + 1); ++k)
+                if (distances[i] >= 0.0 && distances[k] <= 0.0) {
+                    const double height = distances[i] - distances[k],
+                                 share = height > 0.0 ? distances[i] / height : 0.0;
+                    const double at = (i / 2 + (k / 2 - i / 2) * share) / along;
+                    *part = {std::min(part->from, at), std::max(part->to, at)};
+                }
+        return part->from <= part->to;
+    }
+
+    static void cut(Net *net, bool inT, Part part)
+    {
+        const int order = inT ? net->rows : net->columns, lines = inT ? net->columns : net->rows;
+        const auto mix = [](const VN_Dpoint2D &a, const VN_Dpoint2D &b, double at) {
+            return VN_Dpoint2D{a.u + at * (b.u - a.u), a.v + at * (b.v - a.v)};
+        };
+        const double second = part.to > 0.0 ? part.from / part.to : 0.0;
+        for (int line = 0; line < lines; ++line) {
+            std::array<VN_Dpoint2D, MOST_ORDER> p;
+            for (int i = 0; i < order; ++i)
+                p[i] = net->at(inT, i, line);
+            for (int level = 1; level < order; ++level) // up to part.to
+                for (int i = order - 1; i >= level; --i)
+                    p[i] = mix(p[i - 1], p[i], part.to);
+            for (int level = order - 1; level > 0; --level) // from part.from on
+                for (int i = 0; i < level; ++i)
+                    p[i] = mix(p[i], p[i + 1], second);
+            for (int i = 0; i < order; ++i)
+                net->at(inT, i, line) = p[i];
+        }
+    }
+};
+} // namespace
+
+// --- lines
+
+// From a place found by clipping to the exact one. False: the line grazes the surface there
+bool vn_BezierTree::polish(int patch, VN_DblPnt origin, VN_Dvector direction, VN_Dvector across1,
+                           VN_Dvector across2, double s, double t, std::vector<vn_SurfaceHit> *hits) const
+{
+    VN_Dvector ds, dt;
+    VN_DblPnt point = value(patch, s, t, &ds, &dt);
+    for (int i = 0; i < 4; ++i) {
+        const VN_Dvector away = point - origin;
+        const double x = dot(across1, away), y = dot(across2, away);
+        const double xs = dot(across1, ds), xt = dot(across1, dt), ys = dot(across2, ds),
+                     yt = dot(across2, dt);
+        const double determinant = xs * yt - xt * ys;
+        if (std::fabs(determinant) <= 1e-3 * length(ds) * length(dt) * 1e-3)
+            return false;
+        const double sStep = (xt * y - yt * x) / determinant, tStep = (ys * x - xs * y) / determinant;
+        // Far from where the hull was: no place after all, or one that is found by itself
+        if (std::fabs(sStep) > 0.01 || std::fabs(tStep) > 0.01)
+            return false;
+        s += sStep;
+        t += tStep;
+        point = value(patch, s, t, &ds, &dt);
+        if (std::fabs(sStep) + std::fabs(tStep) < 1e-12)
+            break;
+    }
+
+    const int columns = int(uSpans.size());
+    const Span &u = uSpans[patch % columns], &v = vSpans[patch / columns];
+    const VN_Dvector normal = cross(ds, dt);
+    const double facing = dot(normal, direction);
+    if (std::fabs(facing) < 1e-3 * length(normal) * length(direction) || length(normal) == 0.0)
+        return false;
+    hits->push_back({std::clamp(u.start + s * (u.end - u.start), uStart, uEnd),
+                     std::clamp(v.start + t * (v.end - v.start), vStart, vEnd),
+                     dot(point - origin, direction) / dot(direction, direction), point,
+                     facing > 0.0 ? 1 : -1});
+    return true;
+}
+
+bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_SurfaceHit> *hits) const
+{
+    hits->clear();
+    const double speed = length(direction);
+    if (!(speed > 0.0) || !std::isfinite(speed + dot(origin, origin)))
+        return false;
+
+    // Two planes whose common line this is
+    const VN_Dvector way = direction * (1.0 / speed);
+    const VN_Dvector aside = std::fabs(way.x) < 0.6 ? VN_Dvector{1, 0, 0} : VN_Dvector{0, 1, 0};
+    VN_Dvector across1 = cross(aside, way);
+    across1 = across1 * (1.0 / length(across1));
+    const VN_Dvector across2 = cross(way, across1);
+    const auto reachOf = [](VN_Dvector axis, VN_Dvector half) {
+        return std::fabs(axis.x) * half.x + std::fabs(axis.y) * half.y + std::fabs(axis.z) * half.z;
+    };
+
+    Clipper clipper;
+    const int count = uOrder * vOrder, nbNodes = int(nodes.size());
+    for (int i = 0; i < nbNodes;) {
+        const Node &node = nodes[i];
+        const VN_Dvector away = node.centre - origin;
+        if (std::fabs(dot(across1, away)) > reachOf(across1, node.half) ||
+            std::fabs(dot(across2, away)) > reachOf(across2, node.half)) {
+            i = node.after;
+            continue;
+        }
+        ++i;
+        if (node.patch < 0)
+            continue;
+
+        Net net = {uOrder, vOrder, {}};
+        const double a = dot(across1, origin), b = dot(across2, origin);
+        for (int k = 0; k < count; ++k) {
+            const Weighted &p = points[size_t(node.patch) * count + k];
+            const VN_Dvector at = {p.x, p.y, p.z};
+            net.points[k] = {dot(across1, at) - a * p.w, dot(across2, at) - b * p.w};
+        }
+        clipper.found.clear();
+        clipper.search(net, {0.0, 1.0}, {0.0, 1.0});
+        if (clipper.steps > Clipper::MOST_STEPS)
+            return false;
+        for (const VN_Dpoint2D &place : clipper.found)
+            if (!polish(node.patch, origin, direction, across1, across2, place.u, place.v, hits))
+                return false;
+    }
+
+    // Patches overlap, and a place on the border of two halves is found twice.
+    std::sort(hits->begin(), hits->end(), [](const auto &a, const auto &b) { return a.t < b.t; });
+    const double same = 1e-7 * reach / speed;
+    size_t kept = 0;
+    for (const vn_SurfaceHit &hit : *hits) {
+        if (kept > 0 && hit.t - (*hits)[kept - 1].t <= same) {
+            if (hit.side != (*hits)[kept - 1].side) // on a sharp edge that the line only touches
+                return false;
+            continue;
+        }
+        (*hits)[kept++] = hit;
+    }
+    hits->resize(kept);
+    return true;
+}
+
+// --- the surface's own
+
+const vn_BezierTree *vn_nurbsSrfBezierTree(VN_NurbsSrf *srf)
+{
+    if (srf->bezPatches && !srf->bezPatches->madeFor(*srf))
+        vn_bezierTreeDispose(&srf->bezPatches);
+    if (!srf->bezPatches && srf->points && vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir) &&
+        srf->uDir.order <= MOST_ORDER && srf->vDir.order <= MOST_ORDER)
+        srf->bezPatches = new vn_BezierTree(*srf);
+    return srf->bezPatches;
+}
+
+void vn_bezierTreeDispose(vn_BezierTree **tree)
+{
+    delete *tree;
+    *tree = nullptr;
+}

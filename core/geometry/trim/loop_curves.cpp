@@ -1,0 +1,129 @@
+#include "core/geometry/trim/loop_curves.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdlib.h>
+
+#include "core/geometry/fitting.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open)
+{
+    std::vector<VN_Dpoint2D> points;
+    for (int i = 0; i < composite.count; ++i) {
+        const __VN_NurbsCrv *curve = composite.curves[i];
+        if (!curve || !curve->points || !vn_nurbsDirValid(&curve->dir))
+            continue;
+
+        // Each curve ends where the next one begins.
+        const std::vector<double> params = vn_nurbsSampleParams(curve->dir, curve->noStep);
+        const size_t last = open && i + 1 == composite.count && !curve->dir.closed ? 0 : 1;
+        for (size_t j = 0; j + last < params.size(); ++j) {
+            const VN_Dvector at = VN_nurbsCrvValue(curve, params[j], 0);
+            if (std::isfinite(at.x + at.y))
+                points.push_back({at.x, at.y});
+        }
+    }
+    return points;
+}
+
+// Only the corners, when the lines between are straight. The first and the last point stay.
+static std::vector<VN_Dpoint2D> corners(const std::vector<VN_Dpoint2D> &points)
+{
+    std::vector<VN_Dpoint2D> kept = {points.front()};
+    size_t first = 1; // of those left out since the last one
+    for (size_t i = 1; i + 1 < points.size(); ++i) {
+        const VN_Dpoint2D &from = kept.back(), &to = points[i + 1];
+        const double du = to.u - from.u, dv = to.v - from.v, way = std::hypot(du, dv);
+        const auto isOff = [&](const VN_Dpoint2D &p) {
+            constexpr double STRAIGHT = 2e-6;
+            const double along = (p.u - from.u) * du + (p.v - from.v) * dv;
+            return std::fabs((p.u - from.u) * dv - (p.v - from.v) * du) > STRAIGHT * way || along < 0.0 ||
+                   along > way * way;
+        };
+        if (std::any_of(points.begin() + int64_t(first), points.begin() + int64_t(i) + 1, isOff)) {
+            kept.push_back(points[i]);
+            first = i + 1;
+        }
+    }
+    if (points.size() > 1)
+        kept.push_back(points.back());
+    return kept;
+}
+
+static __VN_NurbsCrv *polyline(const std::vector<VN_Dpoint2D> &points, bool closed)
+{
+    const int count = int(points.size());
+    __VN_NurbsCrv *curve = closed ? VN_nurbsCompGetClosedNC(count, 2, 1) : VN_nurbsCompGetOpenNC(count, 2, 1);
+    for (int i = 0; curve && i < count; ++i)
+        curve->points[i] = {points[i].u, points[i].v, 0.0, 1.0, 0};
+    return curve;
+}
+
+__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style)
+{
+    const int order = std::min(style.order, 4);
+    __VN_NurbsCrv *line = polyline(points, closed);
+    if (!line || order < 3 || int(points.size()) < order || getenv("VN_NO_HIGH_DEGREE_TRIM")) {
+        VN_nurbsCrvDispose(&line);
+        return polyline(corners(points), closed);
+    }
+
+    __VN_NurbsCrv *fitted = VN_fitNurbsCurve(line, order, VN_nurbsCrvErrorToleranceGet() / 10,
+                                             VN_nurbsCrvAngleDiscontinuityGet());
+    if (!fitted) {
+        vn_printMessage(VN_SEVERITY_WARNING, "Unable to fit a curve to the trim curve: it stays a polyline.");
+        return line;
+    }
+    fitted->noStep = std::max(style.steps, 1);
+    VN_nurbsCrvDispose(&line);
+    return fitted;
+}
+
+VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
+                             const std::vector<vn_CurveStyle> &styles)
+{
+    auto *composite = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
+    const int count = int(loop.points.size());
+    const auto isCorner = [&](int i) { return loop.sources[i] != loop.sources[(i + count - 1) % count]; };
+    const auto place = [&](int i) {
+        const VN_Dpoint2D &p = loop.points[i % count];
+        return VN_Dpoint2D{srf.uDir.start + p.u * (srf.uDir.end - srf.uDir.start),
+                           srf.vDir.start + p.v * (srf.vDir.end - srf.vDir.start)};
+    };
+    const auto styleOf = [&](int source) { return source < 0 ? vn_CurveStyle{2, 1} : styles[source]; };
+
+    std::vector<int> starts;
+    for (int i = 0; i < count; ++i)
+        if (isCorner(i))
+            starts.push_back(i);
+    const bool closed = starts.empty();
+    if (closed)
+        starts.push_back(0);
+    if (composite)
+        composite->curves = static_cast<__VN_NurbsCrv **>(VN_calloc(starts.size(), sizeof(__VN_NurbsCrv *)));
+    if (!composite || !composite->curves) {
+        free(composite);
+        return nullptr;
+    }
+
+    composite->boundary = loop.area > 0.0;
+    for (size_t i = 0; i < starts.size(); ++i) {
+        const int first = starts[i], end = closed                  ? count - 1
+                                           : i + 1 < starts.size() ? starts[i + 1]
+                                                                   : starts[0] + count;
+        std::vector<VN_Dpoint2D> points;
+        for (int k = first; k <= end; ++k)
+            points.push_back(place(k));
+        __VN_NurbsCrv *curve = vn_trimCurve(points, closed, styleOf(loop.sources[first]));
+        if (!curve) {
+            VN_nurbsCompDispose(&composite);
+            return nullptr;
+        }
+        composite->curves[composite->count++] = curve;
+    }
+    return composite;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/regions.h"
+
+// The curves that a surface keeps of its trim loops and projected curves. Their points were found one by one; smooth
+// curves are fitted through them, as far as the fitting tolerance allows.
+
+// How the curve was made that the points come from
+struct vn_CurveStyle {
+    int order; // 2: straight lines stay; else at most 4
+    int steps; // samples a span
+};
+
+// Of the (u, v) points. Null without memory
+__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style);
+
+// A loop in the unit square becomes one on the surface, a curve for each stretch that comes from one source
+VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
+                             const std::vector<vn_CurveStyle> &styles);
+
+// The (u, v) points of the curves, without the first one again at the end. Open: the last one as well
+std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open);

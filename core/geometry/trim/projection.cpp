@@ -1,0 +1,434 @@
+#include "core/geometry/trim/projection.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/trim/bezier_tree.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/status.h"
+
+// All is done in the surface's own space.
+
+namespace
+{
+// Where a line met the surface, and where the image of the curve goes from there
+struct Hit : vn_SurfaceHit {
+    int next = -1, before = -1;
+    bool leaves = false; // the surface, here
+    bool taken = false;
+};
+
+struct Line {
+    double param;
+    int first, end; // its hits
+};
+
+class Projector
+{
+  public:
+    Projector(const Trim &trim, const vn_BezierTree &tree);
+
+    bool castLines();
+    std::vector<CurveOrient> images();
+
+  private:
+    VN_DblPnt toSurface(VN_DblPnt point, double w) const;
+    bool cast(double param, std::vector<vn_SurfaceHit> *hits) const;
+    int addLine(double param, const std::vector<vn_SurfaceHit> &found);
+    int turn(const std::vector<double> &params) const;
+
+    double apart(double a, double b, const VN_NurbsDir &dir) const;
+    bool near(const Hit &a, const Hit &b) const;
+    double fromBorder(const Hit &hit, VN_Dpoint2D *border) const;
+
+    void connect(int a, int b, double to);
+    void connectLast(int a, int b);
+    void link(int from, int to, bool forward);
+
+    void addStep(const Hit &from, const Hit &to, CurveOrient *image) const;
+    CurveOrient follow(int start);
+
+    const Trim &trim;
+    const VN_NurbsSrf &srf;
+    const __VN_NurbsCrv &curve;
+    const vn_BezierTree &tree;
+    double inverse[4][4];
+    VN_DblPnt centre = {};
+    VN_Dvector direction = {};
+
+    std::vector<Line> lines;
+    std::vector<int> order; // of the lines along the curve
+    std::vector<Hit> hits;
+    size_t mostLines = 0;
+    bool closed = false;
+    int inside = 1; // 1: the curve turns around it by the right-hand rule, with the projection as thumb
+};
+} // namespace
+
+Projector::Projector(const Trim &trim, const vn_BezierTree &tree)
+    : trim(trim), srf(*trim.shape), curve(*trim.worldCrv), tree(tree)
+{
+    double matrix[4][4];
+    std::copy_n(&trim.srfMatrix[0][0], 16, &matrix[0][0]);
+    if (!VN_matrixInverseDouble(matrix, inverse))
+        std::fill_n(&inverse[0][0], 16, 0.0); // no line has a direction then
+    centre = toSurface(trim.center, 1.0);
+    direction = toSurface(trim.direction, 0.0);
+}
+
+VN_DblPnt Projector::toSurface(VN_DblPnt p, double w) const
+{
+    const auto column = [&](int i) {
+        return p.x * inverse[0][i] + p.y * inverse[1][i] + p.z * inverse[2][i] + w * inverse[3][i];
+    };
+    return {column(0), column(1), column(2)};
+}
+
+// --- casting
+
+bool Projector::cast(double param, std::vector<vn_SurfaceHit> *found) const
+{
+    const VN_DblPnt point = toSurface(VN_nurbsCrvValue(&curve, param, 0), 1.0);
+    return trim.projType == trimProjPerspective ? tree.cast(centre, point - centre, found)
+                                                : tree.cast(point, direction, found);
+}
+
+int Projector::addLine(double param, const std::vector<vn_SurfaceHit> &found)
+{
+    const int first = int(hits.size());
+    for (const vn_SurfaceHit &hit : found)
+        hits.push_back({hit});
+    lines.push_back({param, first, int(hits.size())});
+    return int(lines.size()) - 1;
+}
+
+// 1 when the curve turns around the projection by the right-hand rule, an open one closed by a straight line. -1 also
+// for a straight one; 0 when it goes half round the centre
+int Projector::turn(const std::vector<double> &params) const
+{
+    std::vector<VN_Dvector> ways;
+    VN_Dvector axis = direction, middle = {};
+    for (const double param : params) {
+        ways.push_back(toSurface(VN_nurbsCrvValue(&curve, param, 0), 1.0) - centre);
+        middle += ways.back();
+    }
+    if (trim.projType == trimProjPerspective) {
+        axis = middle;
+        for (VN_Dvector &way : ways) {
+            const double depth = dot(way, axis);
+            if (!(depth > 1e-9 * length(way) * length(axis)))
+                return 0;
+            way = way * (1.0 / depth);
+        }
+    }
+
+    double area = 0.0, around = 0.0;
+    const VN_Dvector start = ways.front();
+    for (size_t i = 0; i < ways.size(); ++i) {
+        const VN_Dvector a = ways[i] - start, b = ways[(i + 1) % ways.size()] - start;
+        area += dot(cross(a, b), axis);
+        around += length(b - a);
+    }
+    return area > 1e-6 * around * around * length(axis) ? 1 : -1;
+}
+
+bool Projector::castLines()
+{
+    std::vector<double> params = vn_nurbsSampleParams(curve.dir, std::max(trim.step, 1));
+    if (params.size() < 2)
+        return false;
+
+    const double end = params.back();
+    const VN_Dvector gap = VN_nurbsCrvValue(&curve, params.front(), 0) - VN_nurbsCrvValue(&curve, end, 0);
+    closed = curve.dir.closed || length(gap) < 1e-6 * vn_nurbsReach(curve.points, curve.dir.noPoints);
+    if (closed)
+        params.pop_back();
+    if (trim.surfaceOp == surfaceOpTrim && (inside = turn(params)) == 0) {
+        vn_printMessage(VN_SEVERITY_ERROR, "The curve reaches half round the centre of the projection.");
+        return false;
+    }
+
+    const int count = int(params.size());
+    std::vector<std::vector<vn_SurfaceHit>> found(count);
+    std::vector<char> usable(count);
+    VN_parallelFor(count, 32, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            // A line that grazes the surface tells nothing, but one beside it will.
+            const double room = (i + 1 < count ? params[i + 1] : closed ? end : params[i - 1]) - params[i];
+            for (int attempt = 0; attempt < 4 && !usable[i]; ++attempt) {
+                params[i] += attempt * 1e-3 * room;
+                usable[i] = cast(params[i], &found[i]);
+            }
+        }
+    });
+
+    for (int i = 0; i < count; ++i)
+        if (usable[i])
+            addLine(params[i], found[i]);
+    if (lines.size() < params.size())
+        vn_printMessage(VN_SEVERITY_WARNING, "Part of the surface is parallel to the projection.");
+    if (lines.size() < 2)
+        return false;
+
+    mostLines = 20 * lines.size() + 2000;
+    const int last = int(lines.size()) - 1;
+    order.push_back(0);
+    for (int i = 0; i < last; ++i)
+        connect(i, i + 1, lines[i + 1].param);
+    if (closed) {
+        connect(last, 0, end + lines[0].param - curve.dir.start);
+        order.pop_back();
+    }
+    return true;
+}
+
+// --- from line to line
+
+double Projector::apart(double a, double b, const VN_NurbsDir &dir) const
+{
+    const double range = dir.end - dir.start, straight = std::fabs(a - b) / range;
+    return dir.closed ? std::min(straight, 1.0 - straight) : straight;
+}
+
+bool Projector::near(const Hit &a, const Hit &b) const
+{
+    constexpr double NEAR = 0.125;
+    return apart(a.u, b.u, srf.uDir) <= NEAR && apart(a.v, b.v, srf.vDir) <= NEAR;
+}
+
+// As a part of the range; far away when the surface has no border
+double Projector::fromBorder(const Hit &hit, VN_Dpoint2D *border) const
+{
+    double nearest = HUGE_VAL;
+    const auto look = [&](double at, double line, const VN_NurbsDir &dir, VN_Dpoint2D place) {
+        const double distance = std::fabs(at - line) / (dir.end - dir.start);
+        if (!dir.closed && distance < nearest) {
+            nearest = distance;
+            *border = place;
+        }
+    };
+    look(hit.u, srf.uDir.start, srf.uDir, {srf.uDir.start, hit.v});
+    look(hit.u, srf.uDir.end, srf.uDir, {srf.uDir.end, hit.v});
+    look(hit.v, srf.vDir.start, srf.vDir, {hit.u, srf.vDir.start});
+    look(hit.v, srf.vDir.end, srf.vDir, {hit.u, srf.vDir.end});
+    return nearest;
+}
+
+// `forward`: as the curve runs. On the side of the surface that looks along the projection, its image runs with the
+// curve when that has the inside on its left, and on the other side against it.
+void Projector::link(int from, int to, bool forward)
+{
+    if (!forward)
+        std::swap(from, to);
+    hits[from].next = to;
+    hits[to].before = from;
+}
+
+void Projector::connect(int a, int b, double to)
+{
+    const Line from = lines[a], until = lines[b];
+    bool alike = from.end - from.first == until.end - until.first;
+    for (int i = from.first, k = until.first; alike && i < from.end; ++i, ++k)
+        alike = hits[i].side == hits[k].side && near(hits[i], hits[k]);
+    if (alike) {
+        for (int i = from.first, k = until.first; i < from.end; ++i, ++k)
+            link(i, k, hits[i].side == inside);
+        order.push_back(b);
+        return;
+    }
+
+    // The image turns back, leaves the surface or jumps over a pole: where exactly?
+    const double gap = to - from.param;
+    std::vector<vn_SurfaceHit> found;
+    if (gap > 1e-7 * (curve.dir.end - curve.dir.start) && lines.size() < mostLines)
+        for (const double share : {0.5, 0.37, 0.66}) {
+            const double param = from.param + share * gap, beyond = param - curve.dir.end;
+            if (!cast(beyond > 0.0 ? curve.dir.start + beyond : param, &found))
+                continue;
+            const int between = addLine(param, found);
+            connect(a, between, param);
+            connect(between, b, to);
+            return;
+        }
+    connectLast(a, b);
+    order.push_back(b);
+}
+
+// The lines lie so near to each other that hits belong together which do. Of those that one line has more, two turn
+// back into each other, where the surface bends away, or one lies on its border.
+void Projector::connectLast(int a, int b)
+{
+    enum Way { ACROSS, BACK, OUT };
+    struct Tie {
+        double distance;
+        Way way;
+        int from, to;
+    };
+    constexpr double FARTHEST = 0.05, ON_BORDER = 1e-4;
+
+    std::vector<Tie> ties;
+    const auto distance = [&](int i, int k) { return length(hits[i].point - hits[k].point) / tree.size(); };
+    for (const int line : {a, b})
+        for (int i = lines[line].first; i < lines[line].end; ++i) {
+            VN_Dpoint2D border;
+            ties.push_back({ON_BORDER + fromBorder(hits[i], &border), OUT, i, i});
+            for (int k = i + 1; k < lines[line].end; ++k)
+                if (hits[i].side != hits[k].side)
+                    ties.push_back({distance(i, k), BACK, i, k});
+            for (int k = lines[b].first; line == a && k < lines[b].end; ++k)
+                if (hits[i].side == hits[k].side)
+                    ties.push_back({distance(i, k), ACROSS, i, k});
+        }
+    std::sort(ties.begin(), ties.end(), [](const Tie &p, const Tie &q) { return p.distance < q.distance; });
+
+    std::vector<int> tied;
+    const auto isTied = [&](int hit) { return std::find(tied.begin(), tied.end(), hit) != tied.end(); };
+    for (const Tie &tie : ties) {
+        if (tie.distance > FARTHEST || isTied(tie.from) || isTied(tie.to))
+            continue;
+        tied.push_back(tie.from);
+        tied.push_back(tie.to);
+        if (tie.way == ACROSS)
+            link(tie.from, tie.to, hits[tie.from].side == inside);
+        else if (tie.way == OUT)
+            hits[tie.from].leaves = true;
+        else // the one that comes from the first line, or leads to the second, goes first
+            link(tie.from, tie.to,
+                 (hits[tie.from].side == inside) == (tie.from < lines[a].end && tie.from >= lines[a].first));
+    }
+}
+
+// --- images
+
+// One step may cross the seams of both directions. Over a pole, or between borders that touch, (u, v) jumps.
+void Projector::addStep(const Hit &from, const Hit &to, CurveOrient *image) const
+{
+    if (!near(from, to)) {
+        VN_Dpoint2D border;
+        if (fromBorder(from, &border) < HUGE_VAL)
+            image->pieces.back().push_back(border);
+        image->pieces.push_back({});
+        if (fromBorder(to, &border) < HUGE_VAL)
+            image->pieces.back().push_back(border);
+        image->pieces.back().push_back({to.u, to.v});
+        return;
+    }
+
+    // A hit on the seam counts for the side from which the image came.
+    VN_Dpoint2D at = image->pieces.back().back(), target = {to.u, to.v};
+    const auto unwrap = [](double at, double *target, const VN_NurbsDir &dir) {
+        const double range = dir.end - dir.start;
+        if (dir.closed && std::fabs(*target - at) > 0.5 * range)
+            *target += *target < at ? range : -range;
+    };
+    unwrap(at.u, &target.u, srf.uDir);
+    unwrap(at.v, &target.v, srf.vDir);
+    for (;;) {
+        // The first seam on the way
+        const auto share = [](double at, double target, const VN_NurbsDir &dir) {
+            const double seam = target > dir.end ? dir.end : target < dir.start ? dir.start : target;
+            return seam == target ? 2.0 : (seam - at) / (target - at);
+        };
+        const double uShare = share(at.u, target.u, srf.uDir), vShare = share(at.v, target.v, srf.vDir);
+        if (std::min(uShare, vShare) > 1.0)
+            break;
+        const bool inU = uShare <= vShare;
+        const double part = inU ? uShare : vShare;
+        at = {at.u + part * (target.u - at.u), at.v + part * (target.v - at.v)};
+
+        const VN_NurbsDir &dir = inU ? srf.uDir : srf.vDir;
+        double VN_Dpoint2D::*const along = inU ? &VN_Dpoint2D::u : &VN_Dpoint2D::v;
+        const bool up = target.*along > dir.end;
+        at.*along = up ? dir.end : dir.start;
+        image->pieces.back().push_back(at);
+        at.*along = up ? dir.start : dir.end;
+        target.*along += (up ? -1 : 1) * (dir.end - dir.start);
+        image->pieces.push_back({at});
+    }
+    image->pieces.back().push_back(target);
+}
+
+CurveOrient Projector::follow(int start)
+{
+    int first = start;
+    while (hits[first].before >= 0 && hits[first].before != start)
+        first = hits[first].before;
+    const bool round = hits[first].before >= 0;
+    if (round)
+        first = start;
+
+    // Where it begins and ends it must lie on the border.
+    CurveOrient image = {{{}}, false, false, false};
+    const auto addEnd = [&](const Hit &hit) {
+        VN_Dpoint2D border;
+        constexpr double ON_BORDER = 1e-4;
+        if (fromBorder(hit, &border) < (hit.leaves ? HUGE_VAL : ON_BORDER))
+            image.pieces.back().push_back(border);
+        else
+            image.endsInside = true;
+    };
+    if (!round)
+        addEnd(hits[first]);
+    image.pieces.back().push_back({hits[first].u, hits[first].v});
+    int at = first;
+    hits[at].taken = true;
+    for (int next; (next = hits[at].next) >= 0 && !hits[next].taken; at = next) {
+        addStep(hits[at], hits[next], &image);
+        hits[next].taken = true;
+    }
+    if (!round) {
+        addEnd(hits[at]);
+        return image;
+    }
+
+    addStep(hits[at], hits[first], &image);
+    const VN_Dpoint2D begin = image.pieces[0][0], end = image.pieces.back().back();
+    if (std::fabs(begin.u - end.u) + std::fabs(begin.v - end.v) > NURBS_SAME) // on the other side of a seam
+        image.pieces.push_back({begin});
+    std::vector<VN_Dpoint2D> &last = image.pieces.back();
+    if (image.pieces.size() == 1) {
+        last.pop_back();
+        image.closed = true;
+    } else {
+        last.insert(last.end(), image.pieces[0].begin() + 1, image.pieces[0].end());
+        image.pieces[0] = std::move(last);
+        image.pieces.pop_back();
+    }
+    return image;
+}
+
+std::vector<CurveOrient> Projector::images()
+{
+    // Counted from a line that misses the surface, where there is one: marks of excluded images rely on it.
+    const auto misses = [&](int line) { return lines[line].first == lines[line].end; };
+    std::rotate(order.begin(), std::find_if(order.begin(), order.end(), misses), order.end());
+
+    std::vector<CurveOrient> images;
+    for (const int line : order)
+        for (int i = lines[line].first; i < lines[line].end; ++i)
+            if (!hits[i].taken)
+                images.push_back(follow(i));
+    return images;
+}
+
+bool vn_projectCurve(const Trim &trim, std::vector<CurveOrient> *images)
+{
+    images->clear();
+    const vn_BezierTree *tree = vn_nurbsSrfBezierTree(trim.shape);
+    if (!tree || !trim.worldCrv || !vn_nurbsDirValid(&trim.worldCrv->dir) || !trim.worldCrv->points) {
+        vn_printMessage(VN_SEVERITY_ERROR, "The surface or the curve has no shape to project.");
+        return false;
+    }
+
+    Projector projector(trim, *tree);
+    if (!projector.castLines()) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Error projecting Ray");
+        return false;
+    }
+    *images = projector.images();
+    return true;
+}

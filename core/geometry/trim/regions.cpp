@@ -1,0 +1,493 @@
+#include "core/geometry/trim/regions.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits.h>
+#include <map>
+
+// Snap rounding: the points lie on a grid, and where a line passes through the cell around one, or through one where
+// two lines cross, it is bent there. Afterwards lines meet in points of the grid only, and all decisions are exact.
+
+namespace
+{
+constexpr int GRID = 1 << 20;
+
+struct Place {
+    int x, y;
+    auto operator<=>(const Place &) const = default;
+    int at(bool inY) const { return inY ? y : x; }
+};
+
+enum Region : int { KEPT, CUT, NB_REGIONS, NO_REGION = NB_REGIONS };
+
+// From one number of a place to a larger one
+struct Edge {
+    int from, to;
+    std::array<int, NB_REGIONS> times; // how often loops run this way, less how often they run back
+    int source;
+};
+
+constexpr int OUTSIDE = INT_MIN; // of the square
+
+// A loop of the given region runs there
+struct Segment {
+    Place from, to;
+    Region region;
+    int source;
+};
+
+// Finds quickly what is near: items by the cells that they cover
+class Cells
+{
+  public:
+    explicit Cells(size_t items)
+        : side(std::clamp(int(std::sqrt(double(items))), 1, 1024)), cells(size_t(side) * side)
+    {
+    }
+
+    template <class Visit>
+    void visit(const Place &a, const Place &b, const Visit &visitor)
+    {
+        const auto cellOf = [&](int at) { return int(int64_t(std::clamp(at, 0, GRID)) * (side - 1) / GRID); };
+        for (int y = cellOf(std::min(a.y, b.y) - 1); y <= cellOf(std::max(a.y, b.y) + 1); ++y)
+            for (int x = cellOf(std::min(a.x, b.x) - 1); x <= cellOf(std::max(a.x, b.x) + 1); ++x)
+                visitor(cells[size_t(y) * side + x]);
+    }
+
+  private:
+    int side;
+    std::vector<std::vector<int>> cells;
+};
+
+class Arrangement
+{
+  public:
+    void add(const std::vector<vn_Outline> &outlines, Region region);
+    void build();
+
+    // Runs the edges that bound what is inside, with that on their left
+    template <class IsInside>
+    std::vector<vn_RegionLoop> trace(const IsInside &isInside) const;
+
+    int outsideOf(Region region, double *rest) const;
+
+  private:
+    struct Sides {
+        std::array<int, NB_REGIONS> left, right; // how often loops go round there
+    };
+
+    void findPlaces();
+    void bend();
+    void countSides();
+    bool onBorder(const Edge &edge) const;
+    std::array<int, NB_REGIONS> windingBelow(int edge, bool inY) const;
+
+    std::vector<Segment> segments;
+    std::vector<Place> places;
+    std::vector<Edge> edges;
+    std::vector<Sides> sides;
+    std::array<std::vector<std::vector<int>>, 2> bands; // the edges that reach into each band of x, and of y
+};
+} // namespace
+
+static int64_t crossing(const Place &origin, const Place &a, const Place &b)
+{
+    return int64_t(a.x - origin.x) * (b.y - origin.y) - int64_t(a.y - origin.y) * (b.x - origin.x);
+}
+
+static Place onGrid(const VN_Dpoint2D &point)
+{
+    const auto round = [](double at) { return int(std::lround(std::clamp(at, 0.0, 1.0) * GRID)); };
+    return {round(point.u), round(point.v)};
+}
+
+void Arrangement::add(const std::vector<vn_Outline> &outlines, Region region)
+{
+    for (const vn_Outline &outline : outlines) {
+        const size_t count = outline.points.size();
+        for (size_t i = 0; i < count; ++i) {
+            const Place from = onGrid(outline.points[i]), to = onGrid(outline.points[(i + 1) % count]);
+            if (from != to)
+                segments.push_back({from, to, region, outline.source});
+        }
+    }
+}
+
+void Arrangement::findPlaces()
+{
+    Cells cells(segments.size());
+    for (int i = 0; i < int(segments.size()); ++i) {
+        const Segment &a = segments[i];
+        places.push_back(a.from);
+        cells.visit(a.from, a.to, [&](std::vector<int> &cell) {
+            for (const int other : cell) {
+                const Segment &b = segments[other];
+                const double from = double(crossing(b.from, b.to, a.from)),
+                             to = double(crossing(b.from, b.to, a.to));
+                if (from * to < 0.0 &&
+                    double(crossing(a.from, a.to, b.from)) * double(crossing(a.from, a.to, b.to)) < 0.0) {
+                    const double part = from / (from - to);
+                    places.push_back({int(std::lround(a.from.x + part * (a.to.x - a.from.x))),
+                                      int(std::lround(a.from.y + part * (a.to.y - a.from.y)))});
+                }
+            }
+            cell.push_back(i);
+        });
+    }
+    std::sort(places.begin(), places.end());
+    places.erase(std::unique(places.begin(), places.end()), places.end());
+}
+
+// Each segment through all places whose cell it crosses
+void Arrangement::bend()
+{
+    Cells cells(places.size());
+    for (int i = 0; i < int(places.size()); ++i) {
+        bool first = true; // one cell is enough
+        cells.visit(places[i], places[i], [&](std::vector<int> &cell) {
+            if (first)
+                cell.push_back(i);
+            first = false;
+        });
+    }
+
+    std::vector<std::pair<int64_t, int>> stops;
+    for (const Segment &segment : segments) {
+        const Place &a = segment.from, &b = segment.to;
+        const int64_t dx = b.x - a.x, dy = b.y - a.y;
+        stops.clear();
+        cells.visit(a, b, [&](const std::vector<int> &cell) {
+            for (const int i : cell) {
+                const Place &p = places[i];
+                const bool beside = p.x < std::min(a.x, b.x) || p.x > std::max(a.x, b.x) ||
+                                    p.y < std::min(a.y, b.y) || p.y > std::max(a.y, b.y);
+                if (!beside && 2 * std::abs(crossing(a, b, p)) <= std::abs(dx) + std::abs(dy))
+                    stops.push_back({(p.x - a.x) * dx + (p.y - a.y) * dy, i});
+            }
+        });
+        std::sort(stops.begin(), stops.end());
+        stops.erase(std::unique(stops.begin(), stops.end()), stops.end());
+        for (size_t i = 1; i < stops.size(); ++i) {
+            const int from = stops[i - 1].second, to = stops[i].second;
+            Edge edge = {std::min(from, to), std::max(from, to), {}, segment.source};
+            if (segment.region != NO_REGION)
+                edge.times[segment.region] = from < to ? 1 : -1;
+            edges.push_back(edge);
+        }
+    }
+}
+
+bool Arrangement::onBorder(const Edge &edge) const
+{
+    const Place &a = places[edge.from], &b = places[edge.to];
+    return (a.x == b.x && (a.x == 0 || a.x == GRID)) || (a.y == b.y && (a.y == 0 || a.y == GRID));
+}
+
+void Arrangement::build()
+{
+    // The border is always there: the result may need it where no loop runs.
+    constexpr Place CORNERS[] = {{0, 0}, {GRID, 0}, {GRID, GRID}, {0, GRID}};
+    for (int i = 0; i < 4; ++i)
+        segments.push_back({CORNERS[i], CORNERS[(i + 1) % 4], NO_REGION, VN_REGION_BORDER});
+    findPlaces();
+    bend();
+
+    // Edges in one place become one. Its source is that of a kept loop, when there is one.
+    std::sort(edges.begin(), edges.end(), [](const Edge &a, const Edge &b) {
+        return a.from != b.from ? a.from < b.from
+               : a.to != b.to   ? a.to < b.to
+                                : unsigned(a.source) < unsigned(b.source);
+    });
+    size_t kept = 0;
+    for (const Edge &edge : edges) {
+        if (kept > 0 && edges[kept - 1].from == edge.from && edges[kept - 1].to == edge.to)
+            for (int i = 0; i < NB_REGIONS; ++i)
+                edges[kept - 1].times[i] += edge.times[i];
+        else
+            edges[kept++] = edge;
+    }
+    edges.resize(kept);
+    countSides();
+}
+
+// How often the loops go round the place just below the middle of the edge, or left of it: counted are those that a
+// line from there to the border of the square crosses.
+std::array<int, NB_REGIONS> Arrangement::windingBelow(int index, bool inY) const
+{
+    const Edge &edge = edges[index];
+    const Place &a = places[edge.from], &b = places[edge.to];
+    const int64_t along = int64_t(a.at(!inY)) + b.at(!inY),
+                  height = int64_t(a.at(inY)) + b.at(inY); // doubled
+
+    std::array<int, NB_REGIONS> around = {};
+    const auto &band = bands[!inY];
+    for (const int other : band[size_t(along / 2 * int64_t(band.size()) / (GRID + 1))]) {
+        const Edge &crossed = edges[other];
+        const Place &p = places[crossed.from], &q = places[crossed.to];
+        const int64_t from = 2 * int64_t(p.at(!inY)), to = 2 * int64_t(q.at(!inY));
+        if (other == index || (from <= along) == (to <= along))
+            continue;
+        // Is it below? Above 0 where it runs towards larger numbers and the place is above it
+        const int64_t above = (height - 2 * int64_t(p.at(inY))) * (to - from) -
+                              (along - from) * 2 * (int64_t(q.at(inY)) - p.at(inY));
+        const bool rises = to > from;
+        if ((above > 0) != rises || above == 0)
+            continue;
+        // Below, loops around the place run to the right; on its left they run down.
+        const int sign = rises == inY ? 1 : -1;
+        for (int i = 0; i < NB_REGIONS; ++i)
+            around[i] += sign * crossed.times[i];
+    }
+    return around;
+}
+
+void Arrangement::countSides()
+{
+    for (const bool inY : {false, true}) {
+        bands[inY].resize(std::clamp<size_t>(edges.size() / 2, 1, 4096));
+        const int64_t count = int64_t(bands[inY].size());
+        for (int i = 0; i < int(edges.size()); ++i) {
+            const int a = places[edges[i].from].at(inY), b = places[edges[i].to].at(inY);
+            for (int64_t band = std::min(a, b) * count / (GRID + 1);
+                 band <= std::max(a, b) * count / (GRID + 1); ++band)
+                bands[inY][band].push_back(i);
+        }
+    }
+
+    for (int i = 0; i < int(edges.size()); ++i) {
+        const Edge &edge = edges[i];
+        const Place &a = places[edge.from], &b = places[edge.to];
+        // Counted across the longer way of the edge
+        const bool inY = std::abs(b.x - a.x) > std::abs(b.y - a.y);
+        const std::array<int, NB_REGIONS> low = windingBelow(i, inY);
+        const bool lowIsLeft = inY ? b.x < a.x : b.y > a.y;
+        Sides side = {low, low};
+        std::array<int, NB_REGIONS> &high = lowIsLeft ? side.right : side.left;
+        for (int k = 0; k < NB_REGIONS; ++k)
+            high[k] += lowIsLeft ? -edge.times[k] : edge.times[k];
+        if (onBorder(edge)) {
+            const bool outerIsLow = inY ? a.y == 0 : a.x == 0;
+            (outerIsLow == lowIsLeft ? side.left : side.right).fill(OUTSIDE);
+        }
+        sides.push_back(side);
+    }
+}
+
+// Where lines were closed along the border, all of the square may lie in one loop more. So it is the two neighbouring
+// numbers of loops around it that cover most of the square which tell outside and inside: returned is the lower one.
+// *rest: what has neither number
+int Arrangement::outsideOf(Region region, double *rest) const
+{
+    std::map<int, double> areas; // of what lies in exactly so many loops
+    for (const Sides &side : sides)
+        for (const int times : {side.left[region], side.right[region]})
+            if (times != OUTSIDE)
+                areas[times] = 0.0;
+    *rest = 0.0;
+    if (areas.size() <= 1)
+        return 0;
+    if (areas.size() == 2 && areas.rbegin()->first == areas.begin()->first + 1)
+        return areas.begin()->first;
+
+    double inner = 0.0;
+    for (auto level = areas.rbegin(); level != areas.rend(); ++level) {
+        double sum = 0.0;
+        for (const vn_RegionLoop &loop :
+             trace([&](const auto &times) { return times[region] >= level->first; }))
+            sum += loop.area;
+        level->second = sum - inner;
+        inner = sum;
+    }
+    int outside = 0;
+    double most = -1.0;
+    for (const auto &[times, area] : areas) {
+        const auto next = areas.find(times + 1);
+        const double both = area + (next == areas.end() ? 0.0 : next->second);
+        if (both > most) {
+            most = both;
+            outside = times;
+        }
+    }
+    *rest = 1.0 - most;
+    return outside;
+}
+
+// Twice of it; above 0: the loop turns left
+static double areaOf(const std::vector<VN_Dpoint2D> &points)
+{
+    double sum = 0.0;
+    for (size_t i = 0, before = points.size() - 1; i < points.size(); before = i++)
+        sum += points[before].u * points[i].v - points[i].u * points[before].v;
+    return sum / 2;
+}
+
+template <class IsInside>
+std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
+{
+    struct Way {
+        int from, to, source;
+        double angle;
+        bool taken;
+    };
+    std::vector<Way> ways;
+    std::map<int, int> lengths; // of the sources, in edges
+    for (size_t i = 0; i < edges.size(); ++i) {
+        const Edge &edge = edges[i];
+        ++lengths[edge.source];
+        const bool left = isInside(sides[i].left), right = isInside(sides[i].right);
+        if (left == right)
+            continue;
+        const int from = left ? edge.from : edge.to, to = left ? edge.to : edge.from;
+        const Place &a = places[from], &b = places[to];
+        ways.push_back({from, to, edge.source, std::atan2(double(b.y - a.y), double(b.x - a.x)), false});
+    }
+    std::sort(ways.begin(), ways.end(), [](const Way &a, const Way &b) { return a.from < b.from; });
+    const auto waysFrom = [&](int place) {
+        return std::equal_range(ways.begin(), ways.end(), Way{place, 0, 0, 0, false},
+                                [](const Way &a, const Way &b) { return a.from < b.from; });
+    };
+
+    std::vector<vn_RegionLoop> loops;
+    const auto addLoop = [&](const std::vector<const Way *> &path, size_t first) {
+        vn_RegionLoop loop = {{}, {}, 0.0, -1};
+        for (size_t i = first; i < path.size(); ++i) {
+            const Place &place = places[path[i]->from];
+            loop.points.push_back({double(place.x) / GRID, double(place.y) / GRID});
+            const Edge between = {path[i]->from, path[i]->to, {}, 0};
+            loop.sources.push_back(onBorder(between) ? int(VN_REGION_BORDER) : path[i]->source);
+        }
+        loop.area = areaOf(loop.points);
+        const int source = path[first]->source;
+        if (source >= 0 && lengths[source] == int(path.size() - first) &&
+            std::all_of(path.begin() + int64_t(first), path.end(),
+                        [&](const Way *way) { return way->source == source; }))
+            loop.whole = source;
+        loops.push_back(std::move(loop));
+    };
+
+    std::vector<const Way *> path;
+    std::vector<int> visited(places.size(), -1); // where on the path
+    for (Way &start : ways) {
+        path.clear();
+        for (Way *way = &start; way && !way->taken;) {
+            way->taken = true;
+            visited[way->from] = int(path.size());
+            path.push_back(way);
+
+            // A loop that comes to one of its places again is parted there.
+            if (const int first = visited[way->to]; first >= 0) {
+                addLoop(path, size_t(first));
+                for (size_t i = size_t(first); i < path.size(); ++i)
+                    visited[path[i]->from] = -1;
+                path.resize(size_t(first));
+            }
+
+            // The region lies between the way back and the next one clockwise from there.
+            const double back = way->angle + M_PI;
+            const auto [from, end] = waysFrom(way->to);
+            Way *next = nullptr;
+            double least = HUGE_VAL;
+            for (auto candidate = from; candidate != end; ++candidate) {
+                double turn = std::fmod(back - candidate->angle, 2 * M_PI);
+                turn += turn <= 1e-14 ? 2 * M_PI : 0.0;
+                if (!candidate->taken && turn < least) {
+                    least = turn;
+                    next = &*candidate;
+                }
+            }
+            way = next;
+        }
+        for (const Way *way : path)
+            visited[way->from] = -1;
+    }
+    return loops;
+}
+
+void vn_closeAlongBorder(std::vector<VN_Dpoint2D> *line)
+{
+    // Counter-clockwise from the lower left corner, 1 a side
+    const auto around = [](const VN_Dpoint2D &p) {
+        const double away[] = {p.v, 1.0 - p.u, 1.0 - p.v, p.u};
+        const int side = int(std::min_element(away, away + 4) - away);
+        const double along[] = {p.u, p.v, 1.0 - p.u, 1.0 - p.v};
+        return side + std::clamp(along[side], 0.0, 1.0);
+    };
+    const double from = around(line->back());
+    double to = around(line->front());
+    if (to < from)
+        to += 4.0;
+    constexpr VN_Dpoint2D CORNERS[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+    for (int corner = int(from) + 1; corner < to; ++corner)
+        line->push_back(CORNERS[corner % 4]);
+}
+
+// Each outline is followed by the holes in it.
+static std::vector<vn_RegionLoop> inOrder(std::vector<vn_RegionLoop> loops)
+{
+    const auto surrounds = [](const vn_RegionLoop &outer, const VN_Dpoint2D &point) {
+        bool inside = false;
+        for (size_t i = 0, before = outer.points.size() - 1; i < outer.points.size(); before = i++) {
+            const VN_Dpoint2D &a = outer.points[before], &b = outer.points[i];
+            if ((a.v > point.v) != (b.v > point.v) &&
+                point.u < a.u + (point.v - a.v) / (b.v - a.v) * (b.u - a.u))
+                inside = !inside;
+        }
+        return inside;
+    };
+
+    std::vector<vn_RegionLoop> ordered;
+    std::vector<int> outlines(loops.size(), -1);
+    for (size_t hole = 0; hole < loops.size(); ++hole) {
+        if (loops[hole].area > 0.0)
+            continue;
+        // Halfway between two points: the corner itself may lie on the outline.
+        const VN_Dpoint2D &a = loops[hole].points[0], &b = loops[hole].points[1];
+        const VN_Dpoint2D middle = {(a.u + b.u) / 2, (a.v + b.v) / 2};
+        for (size_t i = 0; i < loops.size(); ++i)
+            if (loops[i].area > -loops[hole].area &&
+                (outlines[hole] < 0 || loops[i].area < loops[outlines[hole]].area) &&
+                surrounds(loops[i], middle))
+                outlines[hole] = int(i);
+    }
+    for (size_t i = 0; i < loops.size(); ++i) {
+        if (loops[i].area <= 0.0)
+            continue;
+        ordered.push_back(std::move(loops[i]));
+        for (size_t hole = 0; hole < loops.size(); ++hole)
+            if (outlines[hole] == int(i))
+                ordered.push_back(std::move(loops[hole]));
+    }
+    return ordered;
+}
+
+std::vector<vn_RegionLoop> vn_combineRegions(const std::vector<vn_Outline> &kept,
+                                             const std::vector<vn_Outline> &cut, trimOpType operation)
+{
+    Arrangement arrangement;
+    arrangement.add(kept, KEPT);
+    arrangement.add(cut, CUT);
+    arrangement.build();
+    double rest;
+    const int outside = arrangement.outsideOf(CUT, &rest);
+    std::vector<vn_RegionLoop> loops = arrangement.trace([&](const std::array<int, NB_REGIONS> &times) {
+        const bool isKept = times[KEPT] > 0, isCut = times[CUT] > outside;
+        return operation == trimOpHole           ? isKept && !isCut
+               : operation == trimOpIntersection ? isKept && isCut
+                                                 : isKept || isCut;
+    });
+    constexpr double SMALL = 1e-6;
+    std::erase_if(loops,
+                  [](const vn_RegionLoop &loop) { return std::fabs(loop.area) < SMALL && loop.whole < 0; });
+    return inOrder(std::move(loops));
+}
+
+double vn_crossedArea(const std::vector<vn_Outline> &outlines)
+{
+    Arrangement arrangement;
+    arrangement.add(outlines, CUT);
+    arrangement.build();
+    double rest;
+    arrangement.outsideOf(CUT, &rest);
+    return rest;
+}

@@ -1,0 +1,378 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <stdlib.h>
+#include <string>
+
+#include "core/geometry/trim/bezier_tree.h"
+#include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/tessellation.h"
+#include "core/geometry/trim/trim.h"
+#include "core/render/rendertri.h"
+#include "core/system/genlist.h"
+#include "core/system/matrix.h"
+#include "core/system/process.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/status.h"
+#include "tests/geometry/sample_nurbs.h"
+
+namespace
+{
+enum Shape { PLANE, HILLS, TUBE, BALL, RING, NB_SHAPES };
+const char *const SHAPE_NAMES[] = {"plane", "hills", "tube", "ball", "ring"};
+
+// The messages of a piece of work
+class Messages
+{
+  public:
+    Messages()
+    {
+        all.clear();
+        standalone = std::exchange(VN_standaloneRenderer, 1);
+        former = VN_statusSetHandler([](int, const char *text) { all += text; });
+    }
+    ~Messages()
+    {
+        VN_statusSetHandler(former);
+        VN_standaloneRenderer = standalone;
+    }
+    static std::string all;
+
+  private:
+    VN_MessageHandler former;
+    int32_t standalone;
+};
+std::string Messages::all;
+} // namespace
+
+// Trims stay the polylines that were found: their areas are exact.
+namespace
+{
+class Polylines
+{
+  public:
+    Polylines() { setenv(NAME, "1", 1); }
+    ~Polylines() { unsetenv(NAME); }
+
+  private:
+    static constexpr const char *NAME = "VN_NO_HIGH_DEGREE_TRIM";
+};
+} // namespace
+
+// About 2 wide, seen best along z; the ball's poles lie on the y axis
+static SurfacePtr makeShape(Shape shape)
+{
+    const bool round = shape >= TUBE, closedV = shape == RING;
+    const int columns = round ? 8 : 7, rows = 7;
+    const std::vector<double> clamped = {0, 0, 0, 1, 2, 3, 4, 4, 4};
+    SurfacePtr srf = makeSurface({4, columns, round, round ? std::vector<double>() : clamped},
+                                 {4, rows, closedV, closedV ? std::vector<double>() : clamped});
+    for (int i = 0; i < columns * rows; ++i) {
+        const double u = i % columns, v = i / columns, s = u / (columns - 1), t = v / (rows - 1);
+        const double angle = 2 * M_PI * u / columns, tilt = 2 * M_PI * v / rows;
+        const double x = 2 * s - 1, y = 2 * t - 1;
+        VN_Dvector at = {x, y, 0};
+        if (shape == HILLS)
+            at.z = 0.4 * std::sin(3 * x) * std::cos(2 * y);
+        if (shape == TUBE)
+            at = {std::cos(angle), y, std::sin(angle)};
+        if (shape == BALL)
+            at = {std::sin(M_PI * t) * 1.2 * std::cos(angle), -1.1 * std::cos(M_PI * t),
+                  std::sin(M_PI * t) * 1.2 * std::sin(angle)};
+        if (shape == RING)
+            at = {(0.8 + 0.4 * std::cos(tilt)) * std::cos(angle),
+                  (0.8 + 0.4 * std::cos(tilt)) * std::sin(angle), 0.4 * std::sin(tilt)};
+        srf->points[i] = {at.x, at.y, at.z, 1, 0};
+    }
+    srf->uNoStep = srf->vNoStep = 6;
+    return srf;
+}
+
+// Closed, in the plane z = 3
+static CurvePtr makeOutline(const std::vector<VN_Dpoint2D> &points, int order = 2, bool closed = true)
+{
+    const int count = int(points.size());
+    CurvePtr curve(closed ? VN_nurbsCompGetClosedNC(count, order, 10)
+                          : VN_nurbsCompGetOpenNC(count, order, 10));
+    for (int i = 0; i < count; ++i)
+        curve->points[i] = {points[i].u, points[i].v, 3, 1, 0};
+    return curve;
+}
+
+static std::vector<VN_Dpoint2D> box(double u1, double v1, double u2, double v2)
+{
+    return {{u1, v1}, {u2, v1}, {u2, v2}, {u1, v2}};
+}
+
+static int trimBy(VN_NurbsSrf *srf, __VN_NurbsCrv *curve, trimOpType operation,
+                  surfaceOpType kind = surfaceOpTrim, VN_Dvector direction = {0, 0, -1})
+{
+    Trim *trim = VN_nurbsTrimCreateP(srf, curve, operation, trimProjParallel, trimCoordGlobal, {}, direction,
+                                     VN_identite, VN_identite, 10, kind);
+    const int done = VN_nurbsTrimTrim(trim);
+    VN_nurbsTrimDestroy(&trim);
+    return done;
+}
+
+// The triangles of a trimmed surface
+struct Cover {
+    double area = 0.0;     // in the square of parameters
+    double size = 0.0;     // seen along z
+    double inverted = 0.0; // of it, turned the wrong way round
+    double inside = 0.0;   // of some of them, seen along z: more than a little inside the outline
+    double outside = 0.0;
+};
+
+static Cover coverOf(VN_NurbsSrf *srf, const __VN_NurbsCrv *outline, double margin)
+{
+    std::vector<VN_Dvector> corners;
+    for (int i = 0; outline && i < 100; ++i)
+        corners.push_back(VN_nurbsCrvValue(
+            outline, outline->dir.start + i * (outline->dir.end - outline->dir.start) / 100, 0));
+
+    int nbVertices = 0, nbTriangles = 0;
+    VN_RVertex *vertices = nullptr;
+    tn *triangles = nullptr;
+    TriangulateTrimmedNurbsSrf(srf, nullptr, 0, &nbVertices, &nbTriangles, &vertices, &triangles, 0, nullptr);
+    Cover cover;
+    for (int i = 0; i < nbTriangles; ++i) {
+        const VN_RVertex &a = *triangles[i].vertex[0], &b = *triangles[i].vertex[1],
+                         &c = *triangles[i].vertex[2];
+        const double area =
+            -((double(b.u) - a.u) * (double(c.v) - a.v) - (double(c.u) - a.u) * (double(b.v) - a.v)) / 2;
+        cover.area += area;
+        const VN_Vector square = cross(b.position - a.position, c.position - a.position);
+        cover.size += std::fabs(square.z) / 2;
+        cover.inverted += area < 0 ? -area : 0;
+        if (corners.empty() || i % 5)
+            continue;
+
+        const VN_Vector at = (a.position + b.position + c.position) * (1 / 3.0f);
+        bool inside = false;
+        double nearest = HUGE_VAL;
+        for (size_t k = 0, before = corners.size() - 1; k < corners.size(); before = k++) {
+            const VN_Dvector p = corners[before], q = corners[k];
+            if ((p.y > at.y) != (q.y > at.y) && at.x < p.x + (at.y - p.y) / (q.y - p.y) * (q.x - p.x))
+                inside = !inside;
+            const double way = (q.x - p.x) * (q.x - p.x) + (q.y - p.y) * (q.y - p.y) + 1e-20;
+            const double part =
+                std::clamp(((at.x - p.x) * (q.x - p.x) + (at.y - p.y) * (q.y - p.y)) / way, 0.0, 1.0);
+            nearest = std::min(nearest,
+                               std::hypot(p.x + part * (q.x - p.x) - at.x, p.y + part * (q.y - p.y) - at.y));
+        }
+        if (nearest > margin)
+            (inside ? cover.inside : cover.outside) += std::fabs(area);
+    }
+    free(vertices);
+    free(triangles);
+    return cover;
+}
+
+TEST(Trim, LinesMeetTheSurfaceWhereTheyPassThroughIt)
+{
+    std::mt19937 random(3);
+    const auto part = [&] { return (random() % 10000) / 10000.0; };
+    int grazing = 0;
+    for (int i = 0; i < 400; ++i) {
+        const SurfacePtr srf = i % 2 ? makeShape(Shape(i / 2 % NB_SHAPES))
+                                     : makeSurface(randomLayout(random), randomLayout(random), i % 4);
+        const double u = srf->uDir.start + part() * (srf->uDir.end - srf->uDir.start),
+                     v = srf->vDir.start + part() * (srf->vDir.end - srf->vDir.start);
+        const VN_Dvector direction = {part() - 0.5, part() - 0.5, part() - 0.5},
+                         point = VN_nurbsSrfValue(srf.get(), u, v), origin = point - direction * 3.0;
+        std::vector<vn_SurfaceHit> hits;
+        const vn_BezierTree *tree = vn_nurbsSrfBezierTree(srf.get());
+        ASSERT_TRUE(tree);
+        if (!tree->cast(origin, direction, &hits)) {
+            ++grazing;
+            continue;
+        }
+        bool found = false;
+        for (const vn_SurfaceHit &hit : hits) {
+            found = found || std::fabs(hit.t - 3) < 1e-6;
+            expectNear(hit.point, origin + direction * hit.t, 1e-6);
+            expectNear(hit.point, VN_nurbsSrfValue(srf.get(), hit.u, hit.v), 1e-4);
+        }
+        EXPECT_TRUE(found) << i << " at " << u << " " << v;
+    }
+    EXPECT_LT(grazing, 8);
+}
+
+static std::vector<VN_Dpoint2D> randomStar(std::mt19937 &random, double reach)
+{
+    const auto part = [&] { return (random() % 1000) / 1000.0; };
+    const int count = 4 + int(random() % 9);
+    const double size = reach * (0.1 + 0.9 * part());
+    const VN_Dpoint2D centre = {2 * part() - 1, 2 * part() - 1};
+    std::vector<VN_Dpoint2D> points;
+    for (int i = 0; i < count; ++i) {
+        const double angle = 2 * M_PI * (i + 0.6 * part()) / count, radius = size * (0.4 + 0.6 * part());
+        points.push_back({centre.u + radius * std::cos(angle), centre.v + radius * std::sin(angle)});
+    }
+    return points;
+}
+
+TEST(Trim, CutAndKeptPartsAddUpToTheSurface)
+{
+    const Polylines polylines;
+    std::mt19937 random(5);
+    for (int shape = PLANE; shape < NB_SHAPES; ++shape)
+        for (int i = 0; i < 30; ++i) {
+            std::vector<VN_Dpoint2D> star = randomStar(random, 1.2);
+            if (i % 2)
+                std::reverse(star.begin(), star.end());
+            const CurvePtr outline = makeOutline(star, i % 3 ? 4 : 2);
+            const std::string what = std::string(SHAPE_NAMES[shape]) + " " + std::to_string(i);
+
+            const Messages messages;
+            SurfacePtr cut = makeShape(Shape(shape)), kept = makeShape(Shape(shape));
+            ASSERT_TRUE(trimBy(cut.get(), outline.get(), trimOpHole)) << what << messages.all;
+            ASSERT_TRUE(trimBy(kept.get(), outline.get(), trimOpIntersection)) << what << messages.all;
+            EXPECT_EQ(messages.all, "") << what;
+            const double margin = 0.03;
+            const Cover rest = coverOf(cut.get(), outline.get(), margin),
+                        part = coverOf(kept.get(), outline.get(), margin);
+            EXPECT_LT(rest.inside, 1e-4) << what;
+            EXPECT_LT(rest.inverted + part.inverted, 1e-5) << what;
+            if (kept->noTrims == 0 && cut->noTrims == 0) {
+                EXPECT_TRUE(part.inside < 1e-4 || part.outside < 1e-4) << what; // missed
+                continue;
+            }
+            EXPECT_LT(part.outside, 1e-4) << what;
+            EXPECT_NEAR(rest.area + part.area, 1, 3e-4) << what;
+        }
+}
+
+TEST(Trim, CurvesOfEveryKindGetTheirAnswer)
+{
+    struct Step {
+        std::vector<VN_Dpoint2D> points;
+        trimOpType operation = trimOpHole;
+        bool open = false;
+    };
+    const std::vector<VN_Dpoint2D> eight = {{.2, .2}, {.8, .8}, {.8, .2}, {.2, .8}};
+    const struct {
+        const char *what;
+        std::vector<Step> steps;
+        double size;
+        int loops;
+        const char *message = "";
+    } cases[] = {
+        {"a hole", {{box(.3, .3, .7, .7)}}, .84, 2},
+        {"only the inside", {{box(.3, .3, .7, .7), trimOpIntersection}}, .16, 1},
+        {"nothing to add", {{box(.3, .3, .7, .7), trimOpUnion}}, 1, 0},
+        {"beside the surface", {{box(1.3, .3, 1.7, .7)}}, 1, 0},
+        {"around the surface", {{box(-1, -1, 2, 2), trimOpIntersection}}, 1, 0},
+        {"over the border", {{box(.75, .25, 1.5, .75)}}, .875, 1},
+        {"over a corner", {{box(-.5, -.5, .5, .5)}}, .75, 1},
+        {"over two borders", {{box(-.5, .25, 1.5, .5)}}, .75, 2},
+        {"along the border", {{box(.75, .25, 1, .75)}}, .875, 1},
+        {"along the border, the inside", {{box(.75, .25, 1, .75), trimOpIntersection}}, .125, 1},
+        {"touches the border from outside", {{box(1, .2, 1.5, .5)}}, 1, 0},
+        {"all borders", {{box(0, 0, 1, 1), trimOpIntersection}}, 1, 0},
+        {"would leave nothing",
+         {{box(0, 0, 1, 1)}},
+         1,
+         0,
+         "Nothing of the surface would be left: it stays as it is."},
+        {"crosses itself", {{eight}}, 1, 0, "Ignoring projected curve containing self intersections."},
+        {"no area", {{{{.2, .2}, {.8, .2}, {.5, .2}}}}, 1, 0, "Ignoring projected curve with no area."},
+        {"a straight cut", {{{{-.5, .3}, {1.5, .3}}, trimOpHole, true}}, .3, 1},
+        {"a straight cut, the other side", {{{{-.5, .3}, {1.5, .3}}, trimOpIntersection, true}}, .7, 1},
+        {"a straight cut from border to border", {{{{0, .3}, {1, .3}}, trimOpHole, true}}, .3, 1},
+        {"a bent cut", {{{{-.5, .3}, {.5, .3}, {.5, -.5}}, trimOpHole, true}}, .85, 1},
+        {"an open curve that ends inside",
+         {{{{-.5, .3}, {.5, .3}}, trimOpHole, true}},
+         1,
+         0,
+         "Ignoring projected curve that ends inside the surface."},
+        {"in a hole", {{box(.2, .2, .8, .8)}, {box(.3, .3, .5, .5)}}, .64, 2},
+        {"around a hole", {{box(.3, .3, .5, .5)}, {box(.2, .2, .8, .8)}}, .64, 2},
+        {"an island", {{box(.2, .2, .8, .8)}, {box(.3, .3, .5, .5), trimOpUnion}}, .68, 3},
+        {"only what is in a hole",
+         {{box(.2, .2, .8, .8)}, {box(.3, .3, .5, .5), trimOpIntersection}},
+         .68,
+         3},
+        {"the same hole again", {{box(.3, .3, .7, .7)}, {box(.3, .3, .7, .7)}}, .84, 2},
+        {"holes that overlap", {{box(.2, .2, .5, .5)}, {box(.4, .4, .7, .7)}}, .83, 2},
+        {"holes that share an edge", {{box(.2, .2, .5, .5)}, {box(.5, .2, .8, .5)}}, .82, 2},
+        {"an outline and a second one",
+         {{box(.2, .2, .5, .5), trimOpIntersection}, {box(.4, .4, .7, .7), trimOpUnion}},
+         .17,
+         1},
+        {"apart from the first",
+         {{box(.1, .1, .3, .3), trimOpIntersection}, {box(.4, .4, .7, .7), trimOpUnion}},
+         .13,
+         2},
+        {"a filled hole", {{box(.3, .3, .5, .5)}, {box(.2, .2, .8, .8), trimOpUnion}}, 1, 0},
+    };
+    for (const auto &c : cases) {
+        const Messages messages;
+        const SurfacePtr srf = makeSquare();
+        int done = 1;
+        for (const Step &step : c.steps)
+            done = trimBy(srf.get(), makeOutline(step.points, 2, !step.open).get(), step.operation);
+        EXPECT_EQ(messages.all, c.message) << c.what;
+        EXPECT_EQ(done, messages.all.empty()) << c.what;
+        EXPECT_EQ(srf->noTrims, c.loops) << c.what;
+        EXPECT_NEAR(c.loops ? coverOf(srf.get(), nullptr, 0).size : 1, c.size, 1e-4) << c.what;
+    }
+}
+
+TEST(Trim, LoopsThatNothingTouchesKeepTheirCurves)
+{
+    const SurfacePtr srf = makeSquare();
+    trimBy(srf.get(), makeOutline(box(.1, .1, .3, .3)).get(), trimOpHole);
+    const VN_NurbsCompCrv *hole = srf->trims[1];
+    trimBy(srf.get(), makeOutline(box(.5, .5, .7, .7)).get(), trimOpHole);
+    ASSERT_EQ(srf->noTrims, 3);
+    EXPECT_TRUE(srf->trims[1] == hole || srf->trims[2] == hole);
+}
+
+TEST(Trim, ASeamIsNoBorder)
+{
+    // The same window, turned around the tube: beside the seam, along it on both sides, over it
+    const SurfacePtr whole = makeShape(TUBE);
+    const VN_Dvector seam = VN_nurbsSrfValue(whole.get(), whole->uDir.start, 2);
+    const double radius = std::hypot(seam.x, seam.z);
+    double first = 0;
+    for (const double from : {0.5, 0.0, -0.7, -0.3}) {
+        CurvePtr window = makeOutline(box(0, -.4, .7, .4));
+        for (int i = 0; i < 4; ++i) {
+            const double angle = std::atan2(seam.z, seam.x) + from + window->points[i].x;
+            window->points[i] = {3 * radius * std::cos(angle), window->points[i].y,
+                                 3 * radius * std::sin(angle), 1, 0};
+        }
+        const SurfacePtr tube = makeShape(TUBE);
+        Trim *trim =
+            VN_nurbsTrimCreateP(tube.get(), window.get(), trimOpIntersection, trimProjPerspective,
+                                trimCoordGlobal, {0, 0, 0}, {}, VN_identite, VN_identite, 10, surfaceOpTrim);
+        ASSERT_TRUE(VN_nurbsTrimTrim(trim)) << from;
+        VN_nurbsTrimDestroy(&trim);
+        const double area = coverOf(tube.get(), nullptr, 0).area;
+        first = first ? first : area;
+        EXPECT_NEAR(area, first, 0.002) << from;
+        EXPECT_GT(area, 0.04) << from; // one in front of the centre, one behind it
+    }
+}
+
+TEST(Trim, AProjectedCurveJoinsThoseOfTheSurface)
+{
+    // From the side: over the seam of the tube, in front and at the back
+    const SurfacePtr tube = makeShape(TUBE);
+    CurvePtr window = makeOutline(box(-.8, -.4, -.2, .4));
+    for (int i = 0; i < 4; ++i)
+        std::swap(window->points[i].x, window->points[i].z);
+    EXPECT_TRUE(trimBy(tube.get(), window.get(), trimOpHole, surfaceOpProject, {1, 0, 0}));
+    ASSERT_EQ(tube->noProjs, 2);
+    EXPECT_EQ(tube->projs[0]->count + tube->projs[1]->count, 3); // one lies in two pieces
+    const VN_NurbsCompCrv *const first = tube->projs[0];
+
+    // Beyond its end only a bow is left, from border to border.
+    EXPECT_TRUE(trimBy(tube.get(), makeOutline(box(-.3, .5, .3, 4)).get(), trimOpHole, surfaceOpProject));
+    ASSERT_EQ(tube->noProjs, 4);
+    EXPECT_EQ(tube->projs[0], first);
+    EXPECT_FALSE(tube->projs[2]->curves[0]->dir.closed);
+    EXPECT_EQ(tube->noTrims, 0);
+}
