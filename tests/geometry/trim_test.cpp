@@ -376,3 +376,28 @@ TEST(Trim, AProjectedCurveJoinsThoseOfTheSurface)
     EXPECT_FALSE(tube->projs[2]->curves[0]->dir.closed);
     EXPECT_EQ(tube->noTrims, 0);
 }
+
+TEST(Trim, SmoothCurvesLeaveSmoothHolesAndCornersStay)
+{
+    std::vector<VN_Dpoint2D> circle;
+    for (int i = 0; i < 12; ++i)
+        circle.push_back({.5 + .3 * std::cos(i * M_PI / 6), .5 + .3 * std::sin(i * M_PI / 6)});
+    const CurvePtr smooth = makeOutline(circle, 4);
+    const VN_Dvector first = VN_nurbsCrvValue(smooth.get(), 0, 0);
+    const double radius = std::hypot(first.x - .5, first.y - .5);
+
+    SurfacePtr srf = makeSquare();
+    ASSERT_TRUE(trimBy(srf.get(), smooth.get(), trimOpHole));
+    const __VN_NurbsCrv *hole = srf->trims[1]->curves[0];
+    EXPECT_EQ(hole->dir.order, 4);
+    EXPECT_LT(hole->dir.noPoints, 40) << "of 120 samples";
+    EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, 1 - M_PI * radius * radius, 1e-3);
+
+    // Half of it over the border, and a straight cut through the rest
+    srf = makeSquare();
+    for (VN_Dpoint2D &point : circle)
+        point.u += .5;
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(circle, 4).get(), trimOpHole));
+    ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.5, .5, 2, 2)).get(), trimOpHole));
+    EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, 1 - .25 - M_PI * radius * radius / 4, 1e-3);
+}

@@ -5,7 +5,7 @@
 #include <cmath>
 
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/geometry/trim/fingerprint.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/geometry/trim/trim_line.h"
 #include "core/system/vector_operators.h"
 
@@ -50,9 +50,8 @@ static void addBezierWeights(const VN_NurbsDir &dir, int span, double a, double 
 
 vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
     : uOrder(srf.uDir.order), vOrder(srf.vDir.order), uStart(srf.uDir.start), uEnd(srf.uDir.end),
-      vStart(srf.vDir.start), vEnd(srf.vDir.end)
+      vStart(srf.vDir.start), vEnd(srf.vDir.end), digest(vn_nurbsSrfDigest(srf))
 {
-    fingerprint = vn_Fingerprint().add(srf.uDir).add(srf.vDir).add(srf.points, srf.noPoints).value();
 
     std::vector<int> uFirst, vFirst; // control points of each span
     std::vector<double> uWeights, vWeights;
@@ -104,9 +103,17 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
     }
 }
 
-bool vn_BezierTree::madeFor(const VN_NurbsSrf &srf) const
+uint64_t vn_nurbsSrfDigest(const VN_NurbsSrf &srf)
 {
-    return fingerprint == vn_Fingerprint().add(srf.uDir).add(srf.vDir).add(srf.points, srf.noPoints).value();
+    vn_Digest digest;
+    for (const VN_NurbsDir *dir : {&srf.uDir, &srf.vDir}) {
+        digest.add(dir->order);
+        digest.add(int(dir->closed));
+        digest.add(dir->knots, dir->knots ? size_t(dir->noKnots) * sizeof(double) : 0);
+    }
+    for (int i = 0; srf.points && i < srf.noPoints; ++i)
+        digest.add(&srf.points[i].x, 4 * sizeof(double));
+    return digest.value();
 }
 
 void vn_BezierTree::addNodes(int firstRow, int rows, int firstColumn, int columns)
@@ -411,7 +418,7 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
 
 const vn_BezierTree *vn_nurbsSrfBezierTree(VN_NurbsSrf *srf)
 {
-    if (srf->bezPatches && !srf->bezPatches->madeFor(*srf))
+    if (srf->bezPatches && srf->bezPatches->madeFrom() != vn_nurbsSrfDigest(*srf))
         vn_bezierTreeDispose(&srf->bezPatches);
     if (!srf->bezPatches && srf->points && vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir) &&
         srf->uDir.order <= MOST_ORDER && srf->vDir.order <= MOST_ORDER)

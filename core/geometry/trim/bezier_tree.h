@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <stdint.h>
 #include <vector>
 
 #include "core/system/vector.h"
@@ -22,7 +22,7 @@ class vn_BezierTree
   public:
     explicit vn_BezierTree(const VN_NurbsSrf &srf);
 
-    bool madeFor(const VN_NurbsSrf &srf) const;
+    uint64_t madeFrom() const { return digest; } // vn_nurbsSrfDigest
 
     // By rising t. False, and nothing to rely on, where the line lies in the surface or grazes it
     bool cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_SurfaceHit> *hits) const;
@@ -53,8 +53,10 @@ class vn_BezierTree
     std::vector<Weighted> points; // patch after patch, line after line of constant v
     std::vector<Node> nodes;
     double reach = 0.0;
-    uint64_t fingerprint;
+    uint64_t digest;
 };
+
+uint64_t vn_nurbsSrfDigest(const VN_NurbsSrf &srf); // of its shape, without trims
 
 // The surface's own, made when it has none or has changed since; null for a surface that cannot be evaluated, or has
 // an order beyond 8

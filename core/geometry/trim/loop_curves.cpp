@@ -30,9 +30,17 @@ std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bo
     return points;
 }
 
-// Only the corners, when the lines between are straight. The first and the last point stay.
-static std::vector<VN_Dpoint2D> corners(const std::vector<VN_Dpoint2D> &points)
+// Only the corners, when the lines between are straight. An open line keeps its ends.
+static std::vector<VN_Dpoint2D> corners(std::vector<VN_Dpoint2D> points, bool closed)
 {
+    if (closed) { // from a corner on: one that lies farthest out in a direction which edges hardly have
+        const auto out = [](const VN_Dpoint2D &p) { return p.u + 0.618034 * p.v; };
+        std::rotate(points.begin(),
+                    std::max_element(points.begin(), points.end(),
+                                     [&](const auto &a, const auto &b) { return out(a) < out(b); }),
+                    points.end());
+        points.push_back(points.front());
+    }
     std::vector<VN_Dpoint2D> kept = {points.front()};
     size_t first = 1; // of those left out since the last one
     for (size_t i = 1; i + 1 < points.size(); ++i) {
@@ -51,6 +59,8 @@ static std::vector<VN_Dpoint2D> corners(const std::vector<VN_Dpoint2D> &points)
     }
     if (points.size() > 1)
         kept.push_back(points.back());
+    if (closed)
+        kept.pop_back();
     return kept;
 }
 
@@ -69,7 +79,7 @@ __VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed,
     __VN_NurbsCrv *line = polyline(points, closed);
     if (!line || order < 3 || int(points.size()) < order || getenv("VN_NO_HIGH_DEGREE_TRIM")) {
         VN_nurbsCrvDispose(&line);
-        return polyline(corners(points), closed);
+        return polyline(corners(points, closed), closed);
     }
 
     __VN_NurbsCrv *fitted = VN_fitNurbsCurve(line, order, VN_nurbsCrvErrorToleranceGet() / 10,

@@ -422,9 +422,14 @@ void vn_closeAlongBorder(std::vector<VN_Dpoint2D> *line)
         line->push_back(CORNERS[corner % 4]);
 }
 
-// Each outline is followed by the holes in it.
+// Each outline is followed by the holes in it, and old ones come before new ones.
 static std::vector<vn_RegionLoop> inOrder(std::vector<vn_RegionLoop> loops)
 {
+    const auto newest = [](const vn_RegionLoop &loop) {
+        return *std::max_element(loop.sources.begin(), loop.sources.end());
+    };
+    std::stable_sort(loops.begin(), loops.end(),
+                     [&](const auto &a, const auto &b) { return newest(a) < newest(b); });
     const auto surrounds = [](const vn_RegionLoop &outer, const VN_Dpoint2D &point) {
         bool inside = false;
         for (size_t i = 0, before = outer.points.size() - 1; i < outer.points.size(); before = i++) {

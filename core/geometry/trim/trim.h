@@ -9,6 +9,7 @@
 struct GenList;
 struct VN_NurbsSrf;
 struct VN_UpdNode;
+struct __VN_Model;
 struct __VN_NurbsCrv;
 
 // Trimming a NURBS surface by a curve. The curve is projected onto the surface, along a direction or from a centre; what
@@ -79,10 +80,12 @@ struct __VN_TrimmingData {
     int16_t *projCurve;         // owned; 1 = excluded, by the place in the preview
     surfaceOpType surfOperator; // = surfaceOpTrim
 
-    // Not in files: from what the trimmed model was made last, and what came out
-    uint64_t inputs, result;
+    uint64_t madeFrom; // digest of what the trimmed model was made from last, with the first curve. Not in files
 };
 
 __VN_TrimmingData *VN_trimmingDataAllocate();
 void VN_trimmingDataDispose(__VN_TrimmingData **data);
 void VN_trimUpdate(VN_UpdNode *node, float time);
+
+// From now on `trimmed` is the source, trimmed by this curve and those before it. Takes the data over
+void vn_trimAddRelation(__VN_Model *trimmed, __VN_Model *source, __VN_Model *curve, __VN_TrimmingData *data);

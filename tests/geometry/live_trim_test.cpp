@@ -1,0 +1,114 @@
+#include "core/geometry/primitive.h"
+#include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/trim.h"
+#include "tests/geometry/curve_scene.h"
+
+struct LiveTrim : CurveScene {
+    void SetUp() override
+    {
+        CurveScene::SetUp();
+        source = addSheet("sheet");
+        trimmed = addSheet("trimmed");
+    }
+
+    // 10 x 10 in the xz plane, seen along y
+    __VN_Model *addSheet(const char *name)
+    {
+        return add(name, VN_MODELTYPE_NURBS_SURFACE, VN_nurbsGrid(4, 4, 10, 10, 2, 2));
+    }
+
+    __VN_Model *addWindow(float x, float z)
+    {
+        return addNurbs({{x - 1, 2, z - 1}, {x + 1, 2, z - 1}, {x + 1, 2, z + 1}, {x - 1, 2, z + 1}}, 2,
+                        true);
+    }
+
+    __VN_TrimmingData *cutBy(__VN_Model *curve)
+    {
+        __VN_TrimmingData *data = VN_trimmingDataAllocate();
+        data->coordType = trimCoordGlobal;
+        data->paraAxis = {0, -1, 0};
+        vn_trimAddRelation(trimmed, source, curve, data);
+        return data;
+    }
+
+    // The middle of each hole
+    Points holes() const
+    {
+        const auto *srf = static_cast<VN_NurbsSrf *>(trimmed->definition);
+        Points middles;
+        for (int i = 0; i < srf->noTrims; ++i) {
+            if (srf->trims[i]->boundary)
+                continue;
+            const __VN_NurbsCrv *curve = srf->trims[i]->curves[0];
+            double u = 0, v = 0;
+            for (int k = 0; k < curve->dir.noPoints; ++k) {
+                u += curve->points[k].x / curve->dir.noPoints;
+                v += curve->points[k].y / curve->dir.noPoints;
+            }
+            middles.push_back(toFloat(VN_nurbsSrfValue(srf, u, v)));
+        }
+        return middles;
+    }
+
+    __VN_Model *source, *trimmed;
+};
+
+TEST_F(LiveTrim, HolesFollowTheirCurvesAndTheSurface)
+{
+    __VN_Model *first = addWindow(2, 2);
+    cutBy(first);
+    cutBy(addWindow(-2, -1));
+    at(0);
+    expectNear(holes(), {{2, 0, 2}, {-2, 0, -1}}, 1e-3f);
+
+    const void *geometry = trimmed->data[0];
+    at(1);
+    EXPECT_EQ(geometry, trimmed->data[0]) << "nothing has moved";
+
+    const VN_Vector one = {1, 1, 1}, none = {}, place = {-1, 5, 0}, aside = {1, 0, 0};
+    VN_modelSetState(first, &one, &none, &place);
+    at(2);
+    expectNear(holes(), {{1, 0, 2}, {-2, 0, -1}}, 1e-3f);
+
+    // The trimmed model stays where it is: the holes come from where the source lies.
+    VN_modelSetState(source, &one, &none, &aside);
+    at(3);
+    expectNear(holes(), {{0, 0, 2}, {-3, 0, -1}}, 1e-3f);
+
+    static_cast<VN_NurbsSrf *>(source->definition)->points[0].x -= 1;
+    geometry = trimmed->data[0];
+    at(4);
+    EXPECT_NE(geometry, trimmed->data[0]);
+}
+
+TEST_F(LiveTrim, ImagesThatWereExcludedStayAway)
+{
+    __VN_TrimmingData *data = cutBy(addWindow(2, 2));
+    data->nbProjCurve = 1;
+    data->projCurve = static_cast<int16_t *>(calloc(1, sizeof(int16_t)));
+    data->projCurve[0] = 1;
+    at(0);
+    EXPECT_TRUE(holes().empty());
+
+    data->projCurve[0] = 0;
+    at(1);
+    EXPECT_EQ(holes().size(), 1u);
+}
+
+TEST_F(LiveTrim, EndsWhenACurveIsNoCurveAnyMore)
+{
+    __VN_Model *curve = addWindow(2, 2);
+    cutBy(curve);
+    cutBy(addWindow(-2, -1));
+    at(0);
+    VN_modelDeleteDefinition(curve, 0);
+    VN_modelAddDefinition(curve, VN_MODELTYPE_SPLINE, splineOf(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {1, 0, 0}}));
+    testing::internal::CaptureStderr();
+    at(1);
+    at(2);
+    const std::string told = testing::internal::GetCapturedStderr();
+    EXPECT_NE(std::string::npos, told.find("Your relation has been deleted."));
+    EXPECT_EQ(told.find("deleted"), told.rfind("deleted")) << told;
+    EXPECT_EQ(holes().size(), 2u) << "its last shape stays";
+}
