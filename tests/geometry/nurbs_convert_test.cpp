@@ -193,6 +193,7 @@ static VN_Patch *makePatch(VN_SplineType u, int uCount, int uClosed, VN_SplineTy
     VN_Patch *patch = VN_patchAllocate();
     patch->uType = u;
     patch->vType = v;
+    patch->uTension = patch->vTension = 0.5f;
     patch->uNbPoints = uCount;
     patch->vNbPoints = vCount;
     patch->uClosed = int16_t(uClosed);
@@ -214,9 +215,11 @@ TEST(NurbsConvert, PatchesKeepTheirSurfaceAndItsSide)
         VN_SplineType type;
         int count, closed, segments;
     } sides[] = {
-        {VN_SPLINETYPE_LINEAR, 3, 0, 2},  {VN_SPLINETYPE_LINEAR, 4, 1, 4}, {VN_SPLINETYPE_BEZIER, 4, 0, 1},
-        {VN_SPLINETYPE_BEZIER, 7, 0, 2},  {VN_SPLINETYPE_BEZIER, 6, 1, 2}, {VN_SPLINETYPE_BSPLINE, 6, 0, 3},
-        {VN_SPLINETYPE_BSPLINE, 5, 1, 5},
+        {VN_SPLINETYPE_LINEAR, 3, 0, 2},   {VN_SPLINETYPE_LINEAR, 4, 1, 4},
+        {VN_SPLINETYPE_BEZIER, 4, 0, 1},   {VN_SPLINETYPE_BEZIER, 7, 0, 2},
+        {VN_SPLINETYPE_BEZIER, 6, 1, 2},   {VN_SPLINETYPE_BSPLINE, 6, 0, 3},
+        {VN_SPLINETYPE_BSPLINE, 5, 1, 5},  {VN_SPLINETYPE_CARDINAL, 6, 0, 3},
+        {VN_SPLINETYPE_CARDINAL, 5, 1, 5},
     };
     for (const auto &u : sides)
         for (const auto &v : sides) {

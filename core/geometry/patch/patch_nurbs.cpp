@@ -1,11 +1,8 @@
-#include <stdlib.h>
-
 #include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
-#include "core/geometry/skinning.h"
 #include "core/geometry/spline.h"
-#include "core/model/model.h"
+#include "core/system/alloc.h"
 
 // Patches become NURBS surfaces. The normal of a patch is dS/dv x dS/du, that of a NURBS surface dS/du x dS/dv: so
 // U runs the other way.
@@ -19,26 +16,40 @@ struct Side {
     VN_SplineType type;
     int count, closed, steps, lines;
     int16_t capStart, capEnd;
+    float tension;
     int stride; // from one control point to the next
 };
 } // namespace
 
 static Side uSide(const VN_Patch *patch)
 {
-    return {patch->uType,  patch->uNbPoints, patch->uClosed != 0, patch->uStep,
-            patch->uCurve, patch->capUStart, patch->capUEnd,      patch->vNbPoints};
+    return {patch->uType,     patch->uNbPoints, patch->uClosed != 0, patch->uStep,    patch->uCurve,
+            patch->capUStart, patch->capUEnd,   patch->uTension,     patch->vNbPoints};
 }
 
 static Side vSide(const VN_Patch *patch)
 {
-    return {patch->vType,  patch->vNbPoints, patch->vClosed != 0, patch->vStep,
-            patch->vCurve, patch->capVStart, patch->capVEnd,      1};
+    return {patch->vType,   patch->vNbPoints, patch->vClosed != 0,
+            patch->vStep,   patch->vCurve,    patch->capVStart,
+            patch->capVEnd, patch->vTension,  1};
 }
 
 static VN_NurbsPoint pointOf(const VN_Patch *patch, int i)
 {
     const VN_Hvector &from = patch->points[i];
     return {from.x, from.y, from.z, 1.0, patch->pointFlags ? patch->pointFlags[i] & TAGGED : 0};
+}
+
+static void setSide(VN_Patch *patch, bool u, const Side &side, VN_SplineType type, int count)
+{
+    (u ? patch->uType : patch->vType) = type;
+    (u ? patch->uNbPoints : patch->vNbPoints) = count;
+    (u ? patch->uClosed : patch->vClosed) = int16_t(side.closed);
+    (u ? patch->uStep : patch->vStep) = side.steps;
+    (u ? patch->uCurve : patch->vCurve) = side.lines;
+    (u ? patch->uTension : patch->vTension) = side.tension;
+    (u ? patch->capUStart : patch->capVStart) = side.capStart;
+    (u ? patch->capUEnd : patch->capVEnd) = side.capEnd;
 }
 
 // U is reversed already.
@@ -110,151 +121,62 @@ static VN_NurbsSrf *surfaceOfPoints(const VN_Patch *patch)
     return srf;
 }
 
-// --- a cardinal direction passes through its points: curves through them, and a surface through the curves
+// --- a cardinal direction is a bezier one whose handles lie along the line between the neighbours
 
-static __VN_NurbsCrv *curveWith(const std::vector<VN_NurbsPoint> &points, int order, int steps)
+static Side sideOf(const VN_Patch *patch, bool u)
 {
-    __VN_NurbsCrv *curve = VN_nurbsCrvAllocate();
-    if (!curve)
-        return nullptr;
-
-    curve->dir.order = order;
-    curve->noStep = steps;
-    curve->points = VN_nurbsPointsAllocate(int(points.size()));
-    if (!curve->points) {
-        VN_nurbsCrvDispose(&curve);
-        return nullptr;
-    }
-    curve->dir.noPoints = int(points.size());
-    std::copy(points.begin(), points.end(), curve->points);
-    return curve;
+    return u ? uSide(patch) : vSide(patch);
 }
 
-static __VN_NurbsCrv *closedCurveThrough(const std::vector<VN_NurbsPoint> &points, int steps)
+// New, with bezier points in that direction
+static VN_Patch *withBezier(const VN_Patch *patch, bool inU)
 {
-    VN_Spline *spline = VN_splineAllocate();
-    if (!spline)
+    const Side side = sideOf(patch, inU), lines = sideOf(patch, !inU);
+    const int segments = side.closed ? side.count : side.count - 3;
+    const int count = 3 * segments + !side.closed;
+    const int64_t points = int64_t(count) * lines.count;
+    VN_Patch *bezier = segments > 0 && points <= INT32_MAX ? VN_patchAllocate() : nullptr;
+    if (!bezier)
         return nullptr;
-
-    spline->type = VN_SPLINETYPE_CARDINAL;
-    spline->tension = 0.5f;
-    spline->closed = 1;
-    spline->step = steps;
-    spline->keys = VN_splineKeyAllocate(int(points.size()));
-    spline->nbKey = spline->keys ? int(points.size()) : 0;
-    for (int i = 0; i < spline->nbKey; ++i) {
-        spline->keys[i].position = {float(points[i].x), float(points[i].y), float(points[i].z)};
-        spline->keys[i].flags = uint16_t(points[i].flags);
-    }
-    VN_splineUpdateMatrix(spline);
-    __VN_NurbsCrv *curve = VN_spline2NurbsCrvKeepCurve(spline);
-    VN_splineDispose(&spline);
-    return curve;
-}
-
-static __VN_NurbsCrv *curveThrough(const std::vector<VN_NurbsPoint> &points, int closed, int steps)
-{
-    __VN_NurbsCrv *curve = nullptr;
-    if (points.size() < 3) {
-        curve = curveWith(points, 2, steps);
-    } else if (closed) {
-        curve = closedCurveThrough(points, steps);
-    } else {
-        __VN_NurbsCrv *data = curveWith(points, 4, steps);
-        curve = data ? VN_besselEndNurbsCrv(data, 0, {}, {}) : nullptr;
-        VN_nurbsCrvDispose(&data);
-    }
-    if (!curve)
+    bezier->points = static_cast<VN_Hvector *>(VN_malloc(size_t(points) * sizeof(VN_Hvector)));
+    bezier->pointFlags = static_cast<uint16_t *>(VN_calloc(size_t(points), sizeof(uint16_t)));
+    if (!bezier->points || !bezier->pointFlags) {
+        VN_patchDispose(&bezier);
         return nullptr;
-
-    curve->dir.closed = int16_t(closed);
-    VN_knotsCrvReparametrization(curve);
-    return curve;
-}
-
-// A model for each curve. Those that could not be made are missing.
-static std::vector<__VN_Model *> makeSections(const VN_Patch *patch, const Side &along, const Side &across)
-{
-    // The outer points of open b-spline and cardinal directions only shape the ends.
-    const auto outer = [](const Side &side) {
-        return !side.closed && (side.type == VN_SPLINETYPE_BSPLINE || side.type == VN_SPLINETYPE_CARDINAL);
-    };
-    std::vector<__VN_Model *> sections;
-    for (int line = outer(across); line < across.count - outer(across); ++line) {
-        std::vector<VN_NurbsPoint> points;
-        for (int i = outer(along); i < along.count - outer(along); ++i)
-            points.push_back(pointOf(patch, line * across.stride + i * along.stride));
-
-        __VN_NurbsCrv *curve = curveThrough(points, along.closed, across.steps);
-        __VN_Model *model = curve ? VN_modelGetNode(curve, VN_MODELTYPE_NURBS_CURVE, "section") : nullptr;
-        if (model)
-            sections.push_back(model);
-        else
-            VN_nurbsCrvDispose(&curve);
     }
-    return sections;
-}
 
-static VN_NurbsSrf *skinOver(std::vector<__VN_Model *> &sections, const Side &across)
-{
-    const int count = int(sections.size());
-    if (across.type == VN_SPLINETYPE_BEZIER || (across.type == VN_SPLINETYPE_BSPLINE && across.closed)) {
-        VN_NurbsSrf *srf = VN_skin2Nurbs(sections.data(), count, VN_SPLINETYPE_BSPLINE, across.closed, 3);
-        if (srf && across.type == VN_SPLINETYPE_BEZIER) {
-            srf->uniformity = 2;
-            vn_nurbsBezierKnots(&srf->vDir, 0);
+    setSide(bezier, inU, side, VN_SPLINETYPE_BEZIER, count);
+    setSide(bezier, !inU, lines, lines.type, lines.count);
+    const float handle = side.tension / 3;
+    const int stride = sideOf(bezier, inU).stride, lineStride = sideOf(bezier, !inU).stride;
+    for (int line = 0; line < lines.count; ++line)
+        for (int i = 0; i < count; ++i) {
+            // Point 3k lies on the surface, where the cardinal direction has point k + 1.
+            const int key = (i + 1) / 3 + 1, beside = i - 3 * (key - 1);
+            const auto from = [&](int k) { return line * lines.stride + k % side.count * side.stride; };
+            const VN_Hvector &before = patch->points[from(key - 1)], &at = patch->points[from(key)],
+                             &after = patch->points[from(key + 1)];
+            const float part = float(beside) * handle;
+            const int to = line * lineStride + i * stride;
+            bezier->points[to] = {at.x + part * (after.x - before.x), at.y + part * (after.y - before.y),
+                                  at.z + part * (after.z - before.z), 1};
+            if (beside == 0 && patch->pointFlags)
+                bezier->pointFlags[to] = patch->pointFlags[from(key)];
         }
-        return srf;
-    }
-
-    __VN_SkinningData *data = VN_skinningDataAllocate();
-    if (!data)
-        return nullptr;
-    const VN_NurbsDir &dir = static_cast<__VN_NurbsCrv *>(sections[0]->definition)->dir;
-    data->NB_SPLINE = count;
-    data->CLOSE = int16_t(across.closed);
-    data->IS_PATCH = 1;
-    data->NRB_TYPE = across.type != VN_SPLINETYPE_LINEAR && dir.noPoints > dir.order - 2 ? 2 : 0;
-
-    VN_NurbsSrf *srf = nullptr;
-    if (across.type == VN_SPLINETYPE_CARDINAL) {
-        srf = VN_skin2NurbsFarin(sections.data(), count, data, across.closed);
-    } else {
-        __VN_Model *skin = nullptr;
-        if (VN_createSkinFromNurbs(sections.data(), &skin, data) && skin)
-            srf = VN_nurbsSrfCopy(static_cast<VN_NurbsSrf *>(skin->definition));
-        if (skin)
-            VN_modelDispose(&skin, 0);
-    }
-    free(data);
-    return srf;
-}
-
-static VN_NurbsSrf *patchCardinalConvertToNurbsSrf(const VN_Patch *patch)
-{
-    const Side u = uSide(patch), v = vSide(patch);
-    const bool alongV = v.type == VN_SPLINETYPE_CARDINAL;
-    std::vector<__VN_Model *> sections = makeSections(patch, alongV ? v : u, alongV ? u : v);
-    VN_NurbsSrf *srf = sections.size() > 1 ? skinOver(sections, alongV ? u : v) : nullptr;
-    for (__VN_Model *section : sections)
-        VN_modelDispose(&section, 0);
-    if (!srf)
-        return nullptr;
-
-    // The sections run along the surface's U.
-    if (alongV)
-        vn_nurbsSrfSwap(srf, nullptr);
-    vn_nurbsSrfReverse(srf, 1, 0, nullptr);
-    setSettings(srf, u, v);
-    VN_knotsSrfReparametrization(srf);
-    return srf;
+    return bezier;
 }
 
 VN_NurbsSrf *VN_patchConvertToNurbsSrf(VN_Patch *patch)
 {
     if (!patch || !patch->points)
         return nullptr;
-    if (patch->uType == VN_SPLINETYPE_CARDINAL || patch->vType == VN_SPLINETYPE_CARDINAL)
-        return patchCardinalConvertToNurbsSrf(patch);
+
+    for (const bool inU : {true, false})
+        if (sideOf(patch, inU).type == VN_SPLINETYPE_CARDINAL) {
+            VN_Patch *bezier = withBezier(patch, inU);
+            VN_NurbsSrf *srf = VN_patchConvertToNurbsSrf(bezier);
+            VN_patchDispose(&bezier);
+            return srf;
+        }
     return surfaceOfPoints(patch);
 }
