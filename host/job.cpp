@@ -13,7 +13,7 @@ const char helpText[] =
     lumahost --frames 1-48 --size 1280x720 --output shots/teaser /data/films teaser
         writes shots/teaser.0001.png to shots/teaser.0048.png
 
-  --frames 1-48       or one frame; else all frames of the scene
+  --frames 1-48       or one frame, or 1-48/2 for every other; else those that the scene gives
   --size 1280x720     else the size that the scene gives
   --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none
   --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here
@@ -54,11 +54,15 @@ void setFrames(Job &job, const std::string &value)
     if (!job.rendersFrames)
         return;
 
-    int first, last;
-    if (!parseNumbers(value, '-', first, last) || last < first || first < INT16_MIN || last > INT16_MAX)
-        refuse("--frames takes a frame like 12 or a range like 1-48, not \"" + value + "\".");
-    job.settings.insert(job.settings.end(),
-                        {{"_frameStart", std::to_string(first)}, {"_frameEnd", std::to_string(last)}});
+    const size_t slash = value.find('/');
+    int first, last, step = 1, same;
+    if ((slash != std::string::npos && !parseNumbers(value.substr(slash + 1), 0, step, same)) ||
+        !parseNumbers(value.substr(0, slash), '-', first, last) || last < first || step < 1 ||
+        first < INT16_MIN || last > INT16_MAX || step > INT16_MAX)
+        refuse("--frames takes a frame like 12 or a range like 1-48 or 1-48/2, not \"" + value + "\".");
+    job.settings.insert(job.settings.end(), {{"_frameStart", std::to_string(first)},
+                                             {"_frameEnd", std::to_string(last)},
+                                             {"_frameStep", std::to_string(step)}});
 }
 
 void setSize(Job &job, const std::string &value)

@@ -91,12 +91,14 @@ void renderFrames(DK_Tool &tool, PictureFiles pictures, Watch &watch)
 {
     int first, last;
     tool.getFrameRange(first, last);
+    const int step = tool.getFrameStep();
+    last -= (last - first) % step;
     const DK_IRect2 whole = tool.defaultRect(static_cast<float>(first));
     checkSize(whole.width(), whole.height());
-    pictures.checkPlaces(first, last);
+    pictures.checkPlaces(first, last, step);
 
-    watch.beginFrames(first, last);
-    for (int frame = first; frame <= last; frame++) {
+    watch.beginFrames(first, last, step);
+    for (int frame = first; frame <= last; frame += step) {
         const float time = static_cast<float>(frame);
         DK_IRect2 rect = tool.defaultRect(time);
         DK_Image image(rect);

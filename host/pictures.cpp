@@ -57,12 +57,12 @@ std::string PictureFiles::nameOf(int frame) const
     return prefix + number;
 }
 
-void PictureFiles::checkPlaces(int first, int last) const
+void PictureFiles::checkPlaces(int first, int last, int step) const
 {
     std::vector<std::string> suffixes = {".png"};
     if (alsoPic)
         suffixes.push_back(".pic");
-    for (int frame = first; frame <= last; frame++)
+    for (int frame = first; frame <= last; frame += step)
         for (const std::string &suffix : suffixes) {
             const std::string path = nameOf(frame) + suffix;
             const bool isFree = access(path.c_str(), F_OK) != 0;

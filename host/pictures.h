@@ -19,7 +19,7 @@ class PictureFiles
     std::string nameOf(int frame) const; // without suffix
 
     // Failure: a picture of these frames can't be written. Told before hours of work
-    void checkPlaces(int first, int last) const;
+    void checkPlaces(int first, int last, int step) const;
     void write(int frame, DK_Image image);
     void finish(); // Failure: the last one could not be written
 

@@ -132,24 +132,25 @@ void Watch::endBySignal()
 
 // ---- Progress
 
-void Watch::beginFrames(int from, int to)
+void Watch::beginFrames(int from, int to, int by)
 {
     start = Clock::now();
     setPart(0);
+    step = by;
     frame = first = from;
     last = to;
 }
 
 void Watch::endFrame()
 {
-    const int done = frame - first + 1, all = last - first + 1;
+    const int done = framesUntil(frame) + 1, all = framesUntil(last) + 1;
     setPart(0);
     if (!isTerminal()) {
         printf("frame %d: %d of %d done, %s left\n", frame.load(), done, all, timeLeft(done).c_str());
         fflush(stdout);
     }
     if (frame < last)
-        frame++;
+        frame += step;
 }
 
 std::string Watch::timeSpent() const
@@ -161,7 +162,7 @@ std::string Watch::timeSpent() const
 std::string Watch::timeLeft(double done) const
 {
     const double spent = secondsBetween(start, partTime), since = secondsBetween(partTime, Clock::now());
-    return inWords(std::max(spent / done * (last - first + 1 - done) - since, 0.0));
+    return inWords(std::max(spent / done * (framesUntil(last) + 1 - done) - since, 0.0));
 }
 
 std::string Watch::progress() const
@@ -169,7 +170,7 @@ std::string Watch::progress() const
     if (last < first)
         return "loading the scene, " + timeSpent();
 
-    const int before = frame - first, all = last - first + 1;
+    const int before = framesUntil(frame), all = framesUntil(last) + 1;
     std::string text =
         "frame " + std::to_string(frame) + ": " + std::to_string(static_cast<int>(100 * part)) + " %";
     if (all > 1)

@@ -16,7 +16,7 @@ class Watch
     Watch(); // one at a time
     ~Watch();
 
-    void beginFrames(int first, int last);
+    void beginFrames(int first, int last, int step); // the last one is reached
     void endFrame(); // the next one begins
     bool isStopped() const { return stopped; }
     std::string timeSpent() const; // on frames
@@ -35,7 +35,9 @@ class Watch
     std::string progress() const;
     std::string timeLeft(double done) const; // frames
 
-    std::atomic<int> first = 0, last = -1, frame = 0;
+    int framesUntil(int end) const { return (end - first) / step; }
+
+    std::atomic<int> first = 0, last = -1, step = 1, frame = 0;
     std::atomic<Clock::time_point> start = Clock::now(); // of loading, then of the first frame
     std::atomic<bool> stopped = false, ended = false;
     std::thread thread;

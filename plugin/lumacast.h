@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "platform/hostkit/tool.h"
 #include "plugin/settings.h"
 #include "plugin/texture_inputs.h"
@@ -27,6 +29,7 @@ class Lumacast : public DK_Tool, public LumacastSettings
     void write(FILE *project) override;
     void read(FILE *project) override; // loads the scene as well
     void getFrameRange(int &start, int &end) const override;
+    int getFrameStep() const override { return std::max(_frameStep, 1); }
     int set(const char *setting, const char *value) override;
     std::string whyUseless(const char *setting) const override;
     int open() override;

@@ -19,8 +19,8 @@ static bool always(const Settings &)
 }
 
 static const Use uses[] = {
-    {{"_frameStart", "_frameEnd", "_repeatLastFrame", "_renderMethod", "_cameraType", "_pixelRatio",
-      "_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow", "_zChannelFlag",
+    {{"_frameStart", "_frameEnd", "_frameStep", "_repeatLastFrame", "_renderMethod", "_cameraType",
+      "_pixelRatio", "_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow", "_zChannelFlag",
       "_antiAliasingActive", "_ditheringActive", "_motionBlurActive", "_outputFilePath", "_outputFileName"},
      "",
      always},

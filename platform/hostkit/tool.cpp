@@ -36,6 +36,11 @@ void DK_Tool::getFrameRange(int &start, int &end) const
     end = kit.frameEnd;
 }
 
+int DK_Tool::getFrameStep() const
+{
+    return 1;
+}
+
 int DK_Tool::set(const char *, const char *)
 {
     return 0;

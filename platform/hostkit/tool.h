@@ -44,6 +44,7 @@ class DK_Tool
     virtual void write(FILE *project); // its settings, at the place of the file
     virtual void read(FILE *project);
     virtual void getFrameRange(int &start, int &end) const;
+    virtual int getFrameStep() const; // from 1; 2: every other frame of the range
 
     // For a host without panels: what the user does there first. Settings have the names that `write` gives them;
     // "input" makes a leg for what the value names, if it has none. 0: none such

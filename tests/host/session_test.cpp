@@ -92,6 +92,31 @@ TEST_F(Session, ProgramsThatMakeScenesAddVersions)
         EXPECT_TRUE(fs::exists(std::string("again/SCENES/") + version + ".dsc")) << version;
 }
 
+TEST_F(Session, RendersTheFramesThatSceneOrUserAskFor)
+{
+    const std::string scene = "db/SCENES/sample.1-0.dsc", whole = content(scene), frames = "FRAME 1 48 1 1 ";
+    std::string changed = whole;
+    ASSERT_NE(changed.find(frames), std::string::npos);
+    changed.replace(changed.find(frames), frames.size(), "FRAME 2 9 1 3 ");
+    std::ofstream(scene, std::ios::binary) << changed;
+
+    const struct {
+        const char *arguments;
+        std::vector<int> frames;
+    } cases[] = {{"", {2, 5, 8}}, {"--frames 3-5", {3, 4, 5}}, {"--frames 3-6/2", {3, 5}}};
+    for (const auto &[arguments, expected] : cases) {
+        fs::remove_all("steps");
+        fs::create_directory("steps");
+        EXPECT_EQ(lumahost(std::string(arguments) + " --size 32x18 --output steps/ db sample").status, 0);
+        std::vector<int> found;
+        for (int frame = 1; frame < 50; frame++)
+            if (fs::exists("steps/sample.000" + std::to_string(frame) + ".png"))
+                found.push_back(frame);
+        EXPECT_EQ(found, expected) << arguments;
+    }
+    std::ofstream(scene, std::ios::binary) << whole;
+}
+
 TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
 {
     const uint32_t red = 0xff0000ff;
