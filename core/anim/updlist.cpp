@@ -15,6 +15,8 @@
 #include "core/database/listnode.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
 
 static VN_UpdList *currentList = nullptr;
 
@@ -119,6 +121,7 @@ VN_UpdIndex *vn_updlistIndex(VN_UpdList *list)
         if (!isOfModel(node))
             continue;
         VN_UpdModel *model = index->model(node.element);
+        model->listed = true;
         if (node.relation == VN_UPD_MODEL_MATRICES)
             model->matrices = i;
         model->held |= node.relation == VN_REL_POSITION_CONSTRAINT;
@@ -130,6 +133,13 @@ void vn_updlistDropIndex(VN_UpdList *list)
 {
     delete list->index;
     list->index = nullptr;
+}
+
+int vn_modelIsEvaluated(const __VN_Model *model)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    const VN_UpdModel *notes = dict ? vn_updlistIndex(&dict->updList)->model(model->elem) : nullptr;
+    return notes && notes->listed;
 }
 
 VN_UpdNode *VN_edFindUpdateNode(VN_UpdList *list, void *object, int relation, int *cursor)

@@ -185,5 +185,7 @@ void vn_modelComputePathTranslation(__VN_Model *model, __VN_Model *path, VN_Vect
 
 // A model's matrices, with all below it that has no turn of its own
 void VN_animTransfoUpdate(VN_UpdNode *node, float time);
+int vn_modelIsEvaluated(
+    const __VN_Model *model);        // 1: when the scene is evaluated, something is done with it itself
 int VN_modelMove(__VN_Model *model); // 1: it has curves that move or deform it
 int VN_modelConstraintMove(__VN_Model *model);

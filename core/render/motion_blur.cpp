@@ -4,12 +4,14 @@
 #include <string.h>
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <vector>
 
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
-#include "core/deform/envelope.h"
+#include "core/deform/metaball.h"
+#include "core/deform/metaball/balls.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/material.h"
 #include "core/matter/texture2d.h"
@@ -21,7 +23,9 @@
 #include "core/render/messages.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
+#include "core/render/render_matrix.h"
 #include "core/render/rendertri.h"
+#include "core/system/matrix.h"
 
 static void collect(__VN_Model *model)
 {
@@ -95,8 +99,143 @@ class GhostMaterials
     std::map<const __VN_Material *, __VN_Material *> ghosts;
 };
 
+// ---- How far models get
+
+static float move(const VN_RVertex &a, const VN_RVertex &b)
+{
+    const bool seen = a.camPosition.z <= VN_database.nearZ && b.camPosition.z <= VN_database.nearZ;
+    return seen ? hypotf(b.screen.x - a.screen.x, b.screen.y - a.screen.y) : 0;
+}
+
+static float largestMove(const VN_RVertex *before, const VN_RVertex *after, int64_t count)
+{
+    float largest = 0;
+    for (int64_t i = 0; i < count; ++i)
+        largest = std::max(largest, move(before[i], after[i]));
+    return largest;
+}
+
+static std::vector<VN_Metaball *> ballsOf(const __VN_Model *system)
+{
+    const auto *record = static_cast<const VN_MetaSystem *>(system->definition);
+    return record ? vn_metaBallsOf(record) : std::vector<VN_Metaball *>();
+}
+
+// The middle and the outermost points of each ball of a system: its surface is cut anew at each time.
+static std::vector<VN_RVertex> ballPoints(const __VN_Model *system)
+{
+    std::vector<VN_RVertex> points;
+    for (const VN_Metaball *ball : ballsOf(system)) {
+        const auto radius = float(ball->ratio);
+        float toCamera[4][4];
+        VN_mmul(ball->matrix, (ball->owner->latdep ? ball->owner->latdep : ball->owner)->gmat, toCamera);
+        VN_mmul(toCamera, VN_database.viewMatrix, toCamera);
+        const VN_Vector places[] = {{0, 0, 0},       {radius, 0, 0}, {-radius, 0, 0}, {0, radius, 0},
+                                    {0, -radius, 0}, {0, 0, radius}, {0, 0, -radius}};
+        for (const VN_Vector &place : places) {
+            VN_RVertex point = {};
+            VN_vectorMultiplyMatrix(&place, toCamera, &point.camPosition, 1);
+            VN_worldToPrsp1(&point.camPosition, &point.screen);
+            points.push_back(point);
+        }
+    }
+    return points;
+}
+
+namespace
+{
+// What may move while the shutter is open, as it is when it opens and when it closes
+struct Moving {
+    explicit Moving(__VN_Model *it) : model(it), start(copyRenderModel(it))
+    {
+        if (model->type == VN_MODELTYPE_META_SYSTEM)
+            balls = ballPoints(model);
+    }
+
+    // Only of what moves farther than that
+    void takeEnd(float least)
+    {
+        hasSamePoints = balls.empty() && start->nbRenVrt == model->nbRenVrt;
+        constexpr float unknown = 8; // times the least, when it can't be compared point by point
+        model->blurMove = hasSamePoints   ? largestMove(start->renVrt, model->renVrt, model->nbRenVrt)
+                          : balls.empty() ? unknown * least
+                                          : largestBallMove();
+        model->blurred = start->nbRenTri + model->nbRenTri > 0 && model->blurMove > least;
+        if (!model->blurred)
+            return;
+        end = copyRenderModel(model);
+        changesShape =
+            !hasSamePoints || !std::equal(start->renVrt, start->renVrt + start->nbRenVrt, end->renVrt,
+                                          [](const VN_RVertex &a, const VN_RVertex &b) {
+                                              return memcmp(&a.position, &b.position, sizeof a.position) == 0;
+                                          });
+    }
+
+    __VN_Model *model, *start, *end = nullptr;
+    bool hasSamePoints = false;
+    bool changesShape = false; // else it goes and turns as it is
+
+  private:
+    float largestBallMove() const
+    {
+        const std::vector<VN_RVertex> now = ballPoints(model);
+        return largestMove(balls.data(), now.data(), int64_t(std::min(balls.size(), now.size())));
+    }
+
+    std::vector<VN_RVertex> balls;
+};
+
+// Triangles that are the same in two copies of a model, whose surface may have been cut anew in between
+class RestingPlaces
+{
+  public:
+    RestingPlaces(const __VN_Model &a, const __VN_Model &b)
+    {
+        const std::vector<uint64_t> before = placesOf(a), after = placesOf(b);
+        std::set_intersection(before.begin(), before.end(), after.begin(), after.end(),
+                              std::back_inserter(places));
+    }
+
+    bool has(const tn &triangle) const
+    {
+        return std::binary_search(places.begin(), places.end(), placeOf(triangle));
+    }
+
+  private:
+    // One number for all three corners, in any order
+    static uint64_t placeOf(const tn &triangle)
+    {
+        uint64_t sum = 0;
+        for (const VN_RVertex *vertex : triangle.vertex) {
+            uint32_t bits[3];
+            memcpy(bits, &vertex->camPosition, sizeof bits);
+            uint64_t corner = 0;
+            for (const uint32_t part : bits) {
+                corner = (corner ^ part) * 0x9E3779B97F4A7C15;
+                corner ^= corner >> 32;
+            }
+            sum += corner * corner;
+        }
+        return sum;
+    }
+
+    static std::vector<uint64_t> placesOf(const __VN_Model &model)
+    {
+        std::vector<uint64_t> all;
+        for (int i = 0; i < model.nbRenTri; ++i)
+            all.push_back(placeOf(model.renTri[i]));
+        std::sort(all.begin(), all.end());
+        return all;
+    }
+
+    std::vector<uint64_t> places; // in order
+};
+} // namespace
+
 // ---- The scene while the shutter is open
 
+namespace
+{
 class OpenShutter
 {
   public:
@@ -113,41 +252,43 @@ class OpenShutter
             return;
 
         evaluate(to);
-        std::vector<__VN_Model *> ends;
         int64_t nbTriangles = 0;
-        for (__VN_Model *model : moving) {
-            collect(model);
-            model->blurMove = largestMove(model->motionVec, model);
-            model->blurred = model->blurMove > leastMove;
-            ends.push_back(model->blurred ? copyRenderModel(model) : nullptr);
-            nbTriangles += model->blurred ? model->nbRenTri : 0;
+        for (Moving &each : moving) {
+            collect(each.model);
+            each.takeEnd(leastMove);
+            nbTriangles += each.model->blurred ? each.model->nbRenTri : 0;
+            vn_freeRenderArrays(each.model);
         }
 
         // All ghosts are in memory at once, so large models have fewer.
         constexpr float mostTriangles = 1e7f;
         mostSteps = std::clamp(mostTriangles / float(nbTriangles + 1), 4.0f, 50.0f);
-        for (size_t i = 0; i < moving.size(); ++i)
-            fileGhosts(moving[i], ends[i]);
+        for (const Moving &each : moving) {
+            vn_renInterruptPoll();
+            if (!each.model->blurred)
+                vn_processTriangles(each.start);
+            else if (!each.changesShape)
+                fileGhosts(each);
+        }
+        fileShapes();
         evaluate(from); // the frame's own time again
     }
 
   private:
-    // Still models are filed at once, the others wait as snapshots.
+    // What no evaluation touches is filed at once, the others wait as snapshots.
     void takeStart(__VN_Model *root, bool fatherMoves)
     {
         for (__VN_Model *model = root; model; model = model->brother) {
             vn_renInterruptPoll();
             const bool isWrapper = model->type == VN_MODELTYPE_WRAPPER;
-            const bool moves = !isWrapper && (fatherMoves || hasOwnMove(vn_sceneModel(model)));
+            const bool moves = !isWrapper && (fatherMoves || mayMove(vn_sceneModel(model)));
             model->blurred = 0;
             if (vn_hasSurface(model)) {
                 collect(model);
-                if (moves) {
-                    model->motionVec = copyRenderModel(model);
-                    moving.push_back(model);
-                } else {
+                if (moves)
+                    moving.emplace_back(model);
+                else
                     vn_processTriangles(model);
-                }
             }
             takeStart(model->son, isWrapper ? isCarried(model->son) : moves);
         }
@@ -157,17 +298,25 @@ class OpenShutter
     static bool isCarried(__VN_Model *top)
     {
         for (__VN_Model *father = top ? vn_sceneModel(top)->father : nullptr; father; father = father->father)
-            if (hasOwnMove(father))
+            if (mayMove(father))
                 return true;
         return false;
     }
 
-    // Whether a skeleton moved is seen at its skin. What else deforms a model makes its geometry anew with each
-    // evaluation, so it can't be filed before the others.
-    static bool hasOwnMove(__VN_Model *model)
+    // Chains are solved for the sake of their effectors, and the surface of metaballs follows each of them.
+    static bool mayMove(const __VN_Model *model)
     {
-        return VN_modelMove(model) || VN_modelConstraintMove(model) || VN_envelopSkelRoot(model) ||
-               VN_isModelDeformed(model);
+        if (vn_modelIsEvaluated(model) || vn_modelIsSkeletonPart(model) || model->latdep != model)
+            return true;
+        if (model->type != VN_MODELTYPE_META_SYSTEM)
+            return false;
+        const std::vector<VN_Metaball *> balls = ballsOf(model);
+        return std::any_of(balls.begin(), balls.end(), [=](const VN_Metaball *ball) {
+            const __VN_Model *part = ball->owner;
+            while (part && part != model && !vn_modelIsEvaluated(part))
+                part = part->father;
+            return part && part != model;
+        });
     }
 
     // A model with what it depends on. An expansion follows its instance and what that shows.
@@ -198,80 +347,58 @@ class OpenShutter
         vn_traverseExpandedInstance(VN_database.root);
     }
 
-    static float move(const VN_RVertex &a, const VN_RVertex &b)
+    template <class Keeps>
+    static void keepTriangles(__VN_Model *model, Keeps keeps)
     {
-        const bool seen = a.camPosition.z <= VN_database.nearZ && b.camPosition.z <= VN_database.nearZ;
-        return seen ? hypotf(b.screen.x - a.screen.x, b.screen.y - a.screen.y) : 0;
-    }
-
-    // A skin may move at one end alone. Where it rests, ghosts would lie in one another and let through too much: there
-    // the first one stands for all, as solid as it is.
-    std::vector<bool> restingTriangles(const __VN_Model *start, const __VN_Model *end) const
-    {
-        std::vector<bool> resting(size_t(start->nbRenTri));
-        if (start->nbRenTri != end->nbRenTri)
-            return resting;
-        for (size_t i = 0; i < resting.size(); ++i) {
-            float largest = 0;
-            for (int corner = 0; corner < 3; ++corner)
-                largest =
-                    std::max(largest, move(*start->renTri[i].vertex[corner], *end->renTri[i].vertex[corner]));
-            resting[i] = largest < leastMove;
-        }
-        return resting;
-    }
-
-    static void keepTriangles(__VN_Model *model, const std::vector<bool> &resting, bool keepResting)
-    {
-        if (size_t(model->nbRenTri) != resting.size())
-            return;
         int kept = 0;
-        for (size_t i = 0; i < resting.size(); ++i)
-            if (resting[i] == keepResting)
+        for (int i = 0; i < model->nbRenTri; ++i)
+            if (keeps(i))
                 model->renTri[kept++] = model->renTri[i];
         model->nbRenTri = kept;
         for (int i = 0; i < kept; ++i)
             model->renTri[i].next = i + 1 < kept ? &model->renTri[i + 1] : nullptr;
     }
 
-    // How far a vertex gets on the picture; -1 when there is nothing to compare
-    static float largestMove(const __VN_Model *before, const __VN_Model *after)
-    {
-        if (!before->renVrt || !after->renVrt || before->nbRenVrt != after->nbRenVrt)
-            return -1;
+    // ---- What goes and turns as it is
 
-        float largest = 0;
-        for (int i = 0; i < after->nbRenVrt; ++i)
-            largest = std::max(largest, move(before->renVrt[i], after->renVrt[i]));
-        return largest;
+    // A model may move at one end alone. Where it rests, ghosts would lie in one another and let through too much: there
+    // the first one stands for all, as solid as it is.
+    std::vector<bool> restingTriangles(const __VN_Model &start, const __VN_Model &end) const
+    {
+        std::vector<bool> resting(size_t(start.nbRenTri));
+        if (start.nbRenTri != end.nbRenTri)
+            return resting;
+        for (size_t i = 0; i < resting.size(); ++i) {
+            float largest = 0;
+            for (int corner = 0; corner < 3; ++corner)
+                largest =
+                    std::max(largest, move(*start.renTri[i].vertex[corner], *end.renTri[i].vertex[corner]));
+            resting[i] = largest < leastMove;
+        }
+        return resting;
     }
 
-    void fileGhosts(__VN_Model *model, __VN_Model *end)
+    void fileGhosts(const Moving &moved)
     {
-        vn_renInterruptPoll();
-        __VN_Model *start = model->motionVec;
-        model->motionVec = nullptr;
-        vn_freeRenderArrays(model);
-        if (!end)
-            return vn_processTriangles(start);
-
+        __VN_Model *model = moved.model;
         const double step = (to - from) / double(std::min(model->blurMove / leastMove, mostSteps));
         GhostMaterials materials(float(step / (to - from)));
-        const std::vector<bool> resting = restingTriangles(start, end);
+        const std::vector<bool> resting = restingTriangles(*moved.start, *moved.end);
         if (std::find(resting.begin(), resting.end(), true) != resting.end()) {
-            __VN_Model *solid = copyRenderModel(start);
-            keepTriangles(solid, resting, true);
+            __VN_Model *solid = copyRenderModel(moved.start);
+            keepTriangles(solid, [&](int i) { return resting[size_t(i)]; });
             vn_processTriangles(solid);
         }
         const auto fileOne = [&](__VN_Model *ghost, double time) {
-            keepTriangles(ghost, resting, false);
+            if (size_t(ghost->nbRenTri) == resting.size())
+                keepTriangles(ghost, [&](int i) { return !resting[size_t(i)]; });
             materials.apply(ghost);
             for (int i = 0; i < ghost->nbRenTri; ++i)
                 ghost->renTri[i].moment = float((time - from) / (to - from));
             vn_processTriangles(ghost);
         };
-        fileOne(start, from);
-        fileOne(end, to);
+        fileOne(moved.start, from);
+        fileOne(moved.end, to);
         for (int i = 1; from + i * step < to - step; ++i) {
             evaluateModel(model, from + i * step);
             collect(model);
@@ -280,11 +407,80 @@ class OpenShutter
         }
     }
 
+    // ---- What changes its shape
+
+    static constexpr int finest = vn_shutterMoments / 2; // steps while the shutter is open
+
+    // Its ghosts lie in one another nearly everywhere. Each is seen for its own moments, half a step before and behind.
+    struct Shape {
+        const Moving *moved;
+        int step;              // of the finest
+        RestingPlaces resting; // filed once for all
+        GhostMaterials materials;
+
+        void fileGhost(__VN_Model *ghost, int at)
+        {
+            keepTriangles(ghost, [&](int i) { return !resting.has(ghost->renTri[i]); });
+            const int first = std::max(2 * at - step, 0), end = std::min(2 * at + step, vn_shutterMoments);
+            const auto modelFlags = uint32_t(vn_sceneModel(ghost)->triFlags);
+            for (int i = 0; i < ghost->nbRenTri; ++i) {
+                tn &triangle = ghost->renTri[i];
+                const __VN_Material &material = triangle.material ? *triangle.material : VN_defaultMaterial;
+                triangle.moment = float(at) / finest;
+                if ((material.renderFlags | modelFlags) & VN_RENDER_SEE_THROUGH || material.staticBlur)
+                    continue;
+                triangle.firstMoment = int16_t(first);
+                triangle.nbMoments = int16_t(end - first);
+            }
+            materials.apply(ghost);
+            vn_processTriangles(ghost);
+        }
+    };
+
+    // The whole scene is evaluated once for all of them: what deforms a model may depend on much of it.
+    void fileShapes()
+    {
+        std::vector<Shape> shapes;
+        for (const Moving &each : moving) {
+            if (!each.model->blurred || !each.changesShape)
+                continue;
+            int steps = 1;
+            while (steps < finest && float(steps) < std::min(each.model->blurMove / leastMove, mostSteps))
+                steps *= 2;
+            const RestingPlaces resting(*each.start, *each.end);
+            __VN_Model *solid = copyRenderModel(each.start);
+            keepTriangles(solid, [&](int i) { return resting.has(solid->renTri[i]); });
+            vn_processTriangles(solid);
+            shapes.push_back({&each, finest / steps, resting, GhostMaterials(1 / float(steps))});
+        }
+
+        for (int at = 0; at <= finest; ++at) {
+            const auto isDue = [at](const Shape &shape) { return at % shape.step == 0; };
+            const bool isBetween = at > 0 && at < finest;
+            if (isBetween && std::any_of(shapes.begin(), shapes.end(), isDue))
+                evaluate(from + (to - from) * at / finest);
+            for (Shape &shape : shapes) {
+                if (!isDue(shape))
+                    continue;
+                vn_renInterruptPoll();
+                __VN_Model *model = shape.moved->model;
+                if (!isBetween) {
+                    shape.fileGhost(at == 0 ? shape.moved->start : shape.moved->end, at);
+                    continue;
+                }
+                collect(model);
+                shape.fileGhost(copyRenderModel(model), at);
+                vn_freeRenderArrays(model);
+            }
+        }
+    }
+
     const double from, to; // seconds
     const float leastMove; // samples
     float mostSteps = 0;   // what moves farther becomes a row of ghosts with gaps
-    std::vector<__VN_Model *> moving;
+    std::vector<Moving> moving;
 };
+} // namespace
 
 void vn_blurGeometry(float time)
 {

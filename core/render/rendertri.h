@@ -28,6 +28,8 @@ struct VN_RVertex {
     uint32_t color;       // = 0xB2B2B2; red lowest byte
 };
 
+constexpr int vn_shutterMoments = 64; // that ghosts tell apart while the shutter is open
+
 struct tn {
     VN_RVertex *vertex[3];
     VN_Vector normal; // (P1 - P0) x (P2 - P0), not unit
@@ -40,7 +42,9 @@ struct tn {
     uint32_t renderFlags;
     int32_t seeThrough; // what lies behind it may be seen too
     int32_t elemIndex;  // of the model
-    tn *next;           // same model
+    // Of the open shutter, in which an opaque ghost of a model that changes its shape is there; 0 of them: in all
+    int16_t firstMoment, nbMoments;
+    tn *next; // same model
 };
 
 // Render vertices, triangles and texture pairs; none for hidden or matte models. A mesh that is in the same state

@@ -8,6 +8,7 @@
 #include "core/anim/fcurve_types.h"
 #include "core/deform/envelope.h"
 #include "core/deform/lattice.h"
+#include "core/deform/metaball.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
@@ -547,13 +548,46 @@ TEST_F(RenderedFrame, BlursSkinsWhereTheirSkeletonMovesThem)
     VN_defaultControl.motnblur = 1;
     VN_defaultControl.rwminmov = 2;
     const VN_Picture &frame = render();
-    const int middle = at(frame, 32, 32)[3];
-    EXPECT_LT(0, middle);
-    EXPECT_GT(255, middle);
+    EXPECT_NEAR(255 / 4, at(frame, 32, 32)[3], 255 / 16) << "there for a quarter of the time";
     EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 51));
 }
 
-// What deforms a model makes its geometry anew each time that the scene is evaluated.
+// Their surface is cut anew at each time, and what has moved by little still lies in front of itself.
+TEST_F(RenderedFrame, BlursMetaballsAndStaysSolidWhereTheyOverlap)
+{
+    __VN_Model *system = newModel("drops");
+    VN_MetaSystem *surface = VN_metaSystemAllocate();
+    surface->owner = system;
+    surface->fineStep = 0.1f;
+    VN_modelAddDefinition(system, VN_MODELTYPE_META_SYSTEM, surface);
+    const struct {
+        const char *name;
+        float x, y, way;
+    } cases[] = {{"falling", -1.5f, 2, -4}, {"resting", 1.5f, 2, 0}, {"sagging", 1.5f, -2, -0.4f}};
+    for (const auto &[name, x, y, way] : cases) {
+        __VN_Model *ball = newModel(name, system);
+        VN_modelAddDefinition(ball, VN_MODELTYPE_METABALL, VN_metaballAllocate(ball));
+        ball->trans = {x, y, 0};
+        VN_modelUpdateSonState(system, ball, 0);
+    }
+    VN_graflistAddData(list, system, VN_GRAF_MODEL, 0);
+    __VN_Model *ball = system->son;
+    for (const auto &[name, x, y, way] : cases) {
+        animate(ball, VN_FCV_MODEL_TRANSLATION_Y,
+                {{0, y}, {1 / VN_frameRate, y}, {2 / VN_frameRate, y + way}});
+        ball = ball->brother;
+    }
+    VN_materialAssociate(system, paint("red", 1, 0, 0), 1, 0, 0);
+    VN_defaultControl.motnblur = 1;
+    VN_defaultControl.rwminmov = 1;
+
+    const VN_Picture &frame = render();
+    EXPECT_NEAR(255 / 4, at(frame, 20, 32)[3], 255 / 10) << "there for a quarter of the time";
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 43, 16));
+    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 43, 49));
+}
+
+// What deforms a model makes its geometry anew each time that the scene is evaluated, also while it is switched off.
 TEST_F(RenderedFrame, KeepsDeformedModelsWhileOthersAreBlurred)
 {
     __VN_Material *red = paint("red", 1, 0, 0);
@@ -567,7 +601,10 @@ TEST_F(RenderedFrame, KeepsDeformedModelsWhileOthersAreBlurred)
     animate(moving, VN_FCV_MODEL_TRANSLATION_X, {{0, -2}, {1 / VN_frameRate, -2}, {2 / VN_frameRate, 2}});
     VN_defaultControl.motnblur = 1;
     VN_defaultControl.rwminmov = 2;
-    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(render(), 32, 51));
+    for (const int active : {1, 0}) {
+        still->nodeLat[0]->active = int16_t(active);
+        EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(render(), 32, 51)) << active;
+    }
 }
 
 TEST_F(RenderedFrame, BlursInstancesThatAreCarried)

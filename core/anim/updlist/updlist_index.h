@@ -14,6 +14,7 @@ struct VN_UpdModel {
     int32_t matrices = -1;                 // its last VN_UPD_MODEL_MATRICES in the list, -1 none
     VN_UpdPostInfo post = VN_UPDPOST_NONE; // what its VN_UPD_END_OF_GEOMETRY has to do
     bool held = false;                     // a position constraint is in the list
+    bool listed = false;                   // it has nodes at all
 };
 
 // The groups of relations that a sort has visited, and which others each of them reads

@@ -5,6 +5,7 @@
 #include "core/render/ray.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/box_tree_record.h"
+#include "core/render/ray/open_moments.h"
 
 // One ray against eight boxes or eight triangles; for those who follow rays through a box tree.
 
@@ -151,7 +152,9 @@ struct vn_FoundHit {
                                        other,
                                        boxes.triangle(other)});
             } else {
-                if (seek == vn_Seek::TRACED && block.kind[i] & vn_blockHidden)
+                if (seek == vn_Seek::TRACED &&
+                    (block.kind[i] & vn_blockHidden ||
+                     (block.kind[i] & vn_blockSeeThrough && !vn_isInMirrors(*boxes.triangle(other), from))))
                     continue;
                 farthest = t;
                 number = other;

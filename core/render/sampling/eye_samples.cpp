@@ -7,6 +7,7 @@
 
 #include "core/render/framestate.h"
 #include "core/render/ray.h"
+#include "core/render/ray/open_moments.h"
 #include "core/render/rendertri.h"
 #include "core/render/sampling/sampling.h"
 #include "core/render/shading/shading.h"
@@ -15,10 +16,10 @@
 constexpr int mostSurfaces = 100; // one behind the other
 
 // A ray through the line where two triangles join meets both, but that is one surface. The keys are 1 / distance, the
-// nearer one first.
+// nearer one first. Ghosts of different moments may lie in the same place.
 static bool areJoined(const tn &near, float nearKey, const tn &far, float farKey)
 {
-    if (nearKey - farKey > 1e-5f * nearKey)
+    if (nearKey - farKey > 1e-5f * nearKey || near.firstMoment != far.firstMoment)
         return false;
     for (const VN_RVertex *a : near.vertex)
         for (const VN_RVertex *b : far.vertex)
@@ -145,6 +146,7 @@ void vn_EyeSamples::gather(int sample)
 {
     const float end = key[sample];
     const int32_t last = nearest[sample];
+    vn_OpenMoments open;
     hits.clear();
     if (!layers.empty()) {
         auto layer = std::lower_bound(layers.begin(), layers.end(), sample,
@@ -152,11 +154,25 @@ void vn_EyeSamples::gather(int sample)
         for (; layer != layers.end() && layer->sample == sample && hits.size() < mostSurfaces; ++layer)
             if ((layer->hit.key > end || (layer->hit.key == end && layer->hit.triangle > last)) &&
                 (hits.empty() || !areJoined(*triangles[hits.back().triangle], hits.back().key,
-                                            *triangles[layer->hit.triangle], layer->hit.key)))
+                                            *triangles[layer->hit.triangle], layer->hit.key))) {
+                const tn &triangle = *triangles[layer->hit.triangle];
+                const float part = triangle.nbMoments ? open.close(triangle) : 1;
+                if (part == 0)
+                    continue;
                 hits.push_back(layer->hit);
+                hits.back().part = part;
+                if (open.none())
+                    return;
+            }
     }
     if (last >= 0 && hits.size() < mostSurfaces)
         hits.push_back({end, {weights[0][sample], weights[1][sample], weights[2][sample]}, last});
+}
+
+float vn_EyeSamples::leastOpacity(const Hit &hit) const
+{
+    const tn &triangle = *triangles[hit.triangle];
+    return triangle.nbMoments ? 1 : vn_leastOpacity(triangle);
 }
 
 // How much of the sample each hit makes up at most; how many of them matter. The depth of field asks all of them.
@@ -167,8 +183,8 @@ size_t vn_EyeSamples::measureShares()
     for (const Hit &hit : hits) {
         if (left < vn_leastShare && VN_database.camera.dofType == VN_DOF_NONE)
             break;
-        shares.push_back(left);
-        left *= 1 - vn_leastOpacity(*triangles[hit.triangle]);
+        shares.push_back(left * hit.part);
+        left *= 1 - hit.part * leastOpacity(hit);
     }
     return shares.size();
 }
@@ -231,8 +247,17 @@ VN_RGBAZO vn_EyeSamples::colour(int sample)
     if (nbVisible < hits.size())
         colour.a = 1; // nothing shows through so many
     shadeGhosts(sample);
-    for (size_t i = nbVisible; i-- > 0;) // each over what lies behind it
-        colour = ghostLooks[i].isKnown ? ghostLooks[i].over(colour) : shade(i, sample, colour);
+    for (size_t i = nbVisible; i-- > 0;) { // each over what lies behind it
+        const VN_RGBAZO behind = colour;
+        colour = ghostLooks[i].isKnown ? ghostLooks[i].over(behind) : shade(i, sample, behind);
+        if (const float part = hits[i].part; part < 1) {
+            const float rest = 1 - part;
+            colour.r = part * colour.r + rest * behind.r;
+            colour.g = part * colour.g + rest * behind.g;
+            colour.b = part * colour.b + rest * behind.b;
+            colour.a = part * colour.a + rest * behind.a;
+        }
+    }
     for (const Hit &hit : hits)
         seen.push_back(triangles[hit.triangle]->elemIndex);
     return colour;

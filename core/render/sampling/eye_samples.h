@@ -33,6 +33,7 @@ class vn_EyeSamples
         float key; // 1 / distance
         float weights[3];
         int32_t triangle; // number in `triangles`
+        float part = 1;   // of the shutter's time in which it is seen there
     };
     // Surfaces that something may show through are kept aside until all are known.
     struct Layer {
@@ -40,6 +41,7 @@ class vn_EyeSamples
         Hit hit;
     };
 
+    float leastOpacity(const Hit &hit) const;
     void meetOpaque(const vn_EyeTriangle &triangle, int first, int last);
     void meetLayer(const vn_EyeTriangle &triangle, int first, int last);
     void gather(int sample);

@@ -17,7 +17,7 @@ static constexpr VN_RGBAZO nothing = {0, 0, 0, 0, vn_noDistance, vn_noDistance};
 static bool isPlainGhost(const tn &triangle)
 {
     const __VN_Material &material = *triangle.material;
-    return material.work.blurFraction < 1 && vn_leastOpacity(triangle) > 0 &&
+    return material.work.blurFraction < 1 && (triangle.nbMoments || vn_leastOpacity(triangle) > 0) &&
            !(triangle.renderFlags & (VN_RENDER_MAPPED_REFLECTION | VN_RENDER_TRACED_REFLECTION)) &&
            material.shadingModel != VN_SHADING_FACE_DIFFUSE;
 }
@@ -83,7 +83,7 @@ void vn_EyeSamples::shadeGhosts(int sample)
         const tn &triangle = *triangles[hits[i].triangle];
         if (isPlainGhost(triangle)) {
             ghosts.push_back({triangle.material, triangle.d > 0, triangle.moment, i});
-            ghostLooks[i].clear = 1 - vn_leastOpacity(triangle);
+            ghostLooks[i].clear = 1 - leastOpacity(hits[i]);
         }
     }
     std::sort(ghosts.begin(), ghosts.end(), [](const Ghost &a, const Ghost &b) {

@@ -122,7 +122,7 @@ static void mix(VN_RGBA &colour, float kept, const VN_RGBAZO &other, float taken
 
 static float opacityOf(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &normal)
 {
-    if (!(surface.triangle->renderFlags & VN_RENDER_SEE_THROUGH))
+    if (!(surface.triangle->renderFlags & VN_RENDER_SEE_THROUGH) || surface.triangle->nbMoments)
         return 1;
     const float opacity = surface.work.opacity * surface.work.blurFraction;
     if (!surface.material->staticBlur)
