@@ -16,6 +16,7 @@ namespace
 const Points square = {{1, 0, 0}, {3, 0, 0}, {3, 2, 0}, {1, 2, 0}};
 const Points clockwise(square.rbegin(), square.rend()); // as NURBS curves are drawn
 const Points hole = {{1.5f, 0.5f, 0}, {1.5f, 1.5f, 0}, {2.5f, 1.5f, 0}, {2.5f, 0.5f, 0}};
+const Points bend = {{0, 0, 0}, {0, 1, 4}, {0, 4, 10}, {0, 9, 14}, {0, 16, 16}};
 
 VN_Face *splineFace()
 {
@@ -110,6 +111,22 @@ struct SolidOfCurves : CurveScene {
         VN_splineTouch(spline);
     }
 
+    // Of all parts together: what looks inwards counts below 0
+    static float volumeOf(__VN_Model *solid)
+    {
+        float volume = 0;
+        for (__VN_Model *part = solid->son ? solid->son : solid; part; part = part->brother) {
+            VN_Mesh *mesh = VN_modelConvertToMesh(part);
+            for (int i = 0; mesh && i < mesh->nbPolygons; ++i) {
+                float more = 0, area = 0;
+                VN_meshPolygonVolumeSurface(mesh, i, 1, &more, &area);
+                volume += more;
+            }
+            VN_meshDispose(&mesh);
+        }
+        return volume;
+    }
+
     static VN_Vector highest(__VN_Model *solid)
     {
         VN_Vector high = {-99, -99, -99};
@@ -130,6 +147,8 @@ TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
     __VN_Model *nurbsHole = add("face", VN_MODELTYPE_FACE, nurbsFace());
     __VN_Model *straight = addSpline(VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {0, 0, 5}});
     __VN_Model *round = addNurbs({{0, 0, 0}, {0, 0, 2}, {0, 0, 4}, {0, 0, 5}});
+    // They bend at once, so they tell how the first section is turned.
+    __VN_Model *bent = addSpline(VN_SPLINETYPE_CARDINAL, bend), *bentNurbs = addNurbs(bend);
     const struct {
         const char *what;
         __VN_Model *contour, *path;
@@ -149,6 +168,11 @@ TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
         {"NURBS face along a NURBS curve", nurbsHole, round, 1,
          "null 0, bottom 2, extru 10, extru 10, top 2"},
         {"face along a spline, polygons", face, straight, 0, "extru 4"},
+        {"face along a bent spline, polygons", face, bent, 0, "extru 4"},
+        {"face along a bent spline", face, bent, 1, "null 0, bottom 2, extru 1, extru 1, top 2"},
+        {"NURBS face along a bent curve", nurbsHole, bentNurbs, 1,
+         "null 0, bottom 2, extru 10, extru 10, top 2"},
+        {"NURBS curve along a bent curve", nurbs, bentNurbs, 1, "null 0, bottom 2, extru 10, top 2"},
         {"NURBS curve along a NURBS curve, polygons", nurbs, round, 0, "extru 4"},
     };
     for (const auto &[what, contour, along, surface, parts] : cases) {
@@ -160,12 +184,13 @@ TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
         __VN_Model *solid = extruded(contour);
         ASSERT_NE(solid, nullptr) << why;
         EXPECT_EQ(partsOf(solid), parts);
+        if (along == bent || along == bentNurbs) {
+            EXPECT_GT(volumeOf(solid), 40);
+            continue;
+        }
         EXPECT_NEAR(highest(solid).z, 5, 1e-4f);
-        if (solid->type == VN_MODELTYPE_MESH) {
-            const auto *mesh = static_cast<VN_Mesh *>(solid->definition);
-            float volume, area;
-            VN_meshComputesVolumeSurface(const_cast<VN_Mesh *>(mesh), &volume, &area);
-            EXPECT_NEAR(volume, contour->type == VN_MODELTYPE_FACE ? 15 : 20, 1e-3f);
+        if (contour != line) {
+            EXPECT_NEAR(volumeOf(solid), contour->type == VN_MODELTYPE_FACE ? 15 : 20, 1e-2f);
         }
     }
 
@@ -206,6 +231,7 @@ TEST_F(SolidOfCurves, CapsLookAwayFromTheirSolid)
         ASSERT_TRUE(vn_revolveModel(contour, nullptr, &turned, revolution, &why));
         own(turned);
         ASSERT_TRUE(turned->son);
+        EXPECT_GT(volumeOf(turned), 8);
         for (const __VN_Model *cap = turned->son; cap; cap = cap->brother)
             if (cap->type == VN_MODELTYPE_FACE) { // at 0 towards +Z, after a quarter turn towards -X
                 const VN_Vector normal = normalOf(cap);

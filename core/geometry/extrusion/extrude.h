@@ -33,10 +33,11 @@ VN_Mesh *vn_extrudeBevelled(vn_Profile profile, int axis, float depth, int steps
 // `steps` to a segment of a curved path
 VN_Mesh *vn_sweep(const vn_Profile &profile, VN_Spline *path, int steps, bool caps, bool *tooMany);
 
-// ---- Surfaces along a path. Null: no path
+// ---- Surfaces along a path, which look outwards when the contour turns left seen from where it goes. The contour may be
+// reversed for that: pass a copy. Null: no path
 
 VN_Patch *vn_sweepToPatch(VN_Spline *contour, VN_Spline *path);
-VN_NurbsSrf *vn_sweepToNurbs(const __VN_NurbsCrv *contour, const __VN_NurbsCrv *path);
+VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *path);
 
 // ---- A model. *result null: a new one, "extru". `path` only along a path. False as vn_SolidBuilder
 

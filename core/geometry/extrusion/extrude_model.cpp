@@ -61,7 +61,7 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
     const __VN_ExtrusionData &data = extrusion.data;
     vn_Profile profile;
     if (extrusion.singleNurbs)
-        VN_faceInverse(extrusion.face.get());
+        vn_nurbsCrvReverse(extrusion.face->nurbsCurves, nullptr);
     if (!vn_profileOf(*extrusion.face, data.SUBDIVISION, &profile))
         return nullptr;
 
@@ -81,13 +81,11 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
 
 // ---- Surfaces
 
-static VN_Patch *patchOf(const Extrusion &extrusion, VN_Spline *contour, bool hole)
+static VN_Patch *patchOf(const Extrusion &extrusion, VN_Spline *contour)
 {
     const __VN_ExtrusionData &data = extrusion.data;
     if (extrusion.alongPath())
         return vn_sweepToPatch(contour, extrusion.splinePath.get());
-    if (hole)
-        VN_splineInverse(contour);
     return VN_splineExtrudeToPatch(contour, vn_rowType(data.SPL_TYPE), data.DEPTH, extrusion.steps(),
                                    data.SIMPLE, data.EXTRU_STEP);
 }
@@ -124,7 +122,7 @@ static vn_SolidParts partsOf(const Extrusion &extrusion, bool caps)
     parts.type = face->isSpline ? VN_MODELTYPE_PATCH : VN_MODELTYPE_NURBS_SURFACE;
     for (int curve = face->isSpline ? -1 : 0; curve < face->nbHoles; ++curve)
         if (face->isSpline)
-            parts.surfaces.push_back(patchOf(extrusion, vn_faceSpline(face, curve), curve >= 0));
+            parts.surfaces.push_back(patchOf(extrusion, vn_faceSpline(face, curve)));
         else
             parts.surfaces.push_back(nurbsOf(extrusion, &face->nurbsCurves[curve]));
     if (caps && !hasClosedPath(extrusion))

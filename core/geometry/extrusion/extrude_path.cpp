@@ -2,12 +2,15 @@
 
 #include "core/geometry/extrusion/curve_rows.h"
 #include "core/geometry/extrusion/extrude.h"
+#include "core/geometry/nurbs/nurbs_edit.h"
 #include "core/system/vector_operators.h"
+
+// Seen as in a mirror, a contour turns the other way: reversed, its surface looks outwards again.
 
 VN_Patch *vn_sweepToPatch(VN_Spline *contour, VN_Spline *curve)
 {
-    const vn_PatchCurve section(contour), line(curve);
-    if (!section.get() || !line.get() || line.get()->nbKey < 2)
+    const vn_PatchCurve line(curve);
+    if (!line.get() || line.get()->nbKey < 2)
         return nullptr;
 
     const VN_Spline &keys = *line.get();
@@ -21,11 +24,16 @@ VN_Patch *vn_sweepToPatch(VN_Spline *contour, VN_Spline *curve)
     const bool hasHandles = keys.type == VN_SPLINETYPE_BEZIER && keys.nbKey > 2;
     path.startAlong(path.points[hasHandles ? 2 : 1], path.points[keys.nbKey > 3 ? 3 : 0]);
 
-    VN_Patch *patch = section.get()->nbKey > 0
+    bool mirrored;
+    const std::vector<vn_PathFrame> frames = vn_pathFrames(path, &mirrored);
+    if (mirrored)
+        VN_splineInverse(contour);
+    const vn_PatchCurve section(contour);
+    VN_Patch *patch = section.get()
                           ? vn_patchOfRows(*section.get(), keys.type, keys.nbKey, keys.closed, keys.step)
-                          : VN_patchAllocate();
-    if (patch && patch->points)
-        vn_placeRows(patch, *section.get(), vn_pathFrames(path));
+                          : nullptr;
+    if (patch)
+        vn_placeRows(patch, *section.get(), frames);
     return patch;
 }
 
@@ -51,10 +59,15 @@ static vn_SweepPath pathOf(const __VN_NurbsCrv &curve)
     return path;
 }
 
-VN_NurbsSrf *vn_sweepToNurbs(const __VN_NurbsCrv *contour, const __VN_NurbsCrv *curve)
+VN_NurbsSrf *vn_sweepToNurbs(__VN_NurbsCrv *contour, const __VN_NurbsCrv *curve)
 {
-    if (contour->dir.noPoints < 1 || !vn_nurbsDirValid(&curve->dir))
+    if (!vn_nurbsDirValid(&curve->dir))
         return nullptr;
+
+    bool mirrored;
+    const std::vector<vn_PathFrame> frames = vn_pathFrames(pathOf(*curve), &mirrored);
+    if (mirrored)
+        vn_nurbsCrvReverse(contour, nullptr);
     VN_NurbsSrf *srf = vn_nurbsOfRows(*contour, curve->dir, curve->noStep);
     if (!srf)
         return nullptr;
@@ -62,6 +75,6 @@ VN_NurbsSrf *vn_sweepToNurbs(const __VN_NurbsCrv *contour, const __VN_NurbsCrv *
     constexpr int uniform = 0, nonUniform = 2;
     srf->uniformity = contour->uniformity == uniform && curve->uniformity == uniform ? uniform : nonUniform;
     srf->rational = 1;
-    vn_placeRows(srf, *contour, vn_pathFrames(pathOf(*curve)));
+    vn_placeRows(srf, *contour, frames);
     return srf;
 }

@@ -18,6 +18,7 @@ static VN_Face *faceOfNurbs(const __VN_NurbsCrv *curve)
     if (!face->nurbsCurves)
         return face;
     VN_nurbsCrvInit(face->nurbsCurves, curve);
+    face->nurbsCurves->pathKeys = 0; // the path keys are those of the model
     face->nbHoles = 1;
     face->isSpline = 0;
     return face;
@@ -55,6 +56,7 @@ vn_FacePtr vn_worldFace(const __VN_Model *model)
     }
     if (!face || !dropEmptyCurves(face.get()))
         return nullptr;
+    VN_faceOrdinatePoints(face.get(), 0);
     VN_faceTransform(face.get(), model->latdep->gmat);
     return face;
 }

@@ -16,7 +16,7 @@ struct vn_FaceDisposer {
 using vn_FacePtr = std::unique_ptr<VN_Face, vn_FaceDisposer>;
 
 // The curves of a spline, a NURBS curve or a face, in the world, as one face. Null: another kind of model, or no
-// contour that can be drawn. Empty holes are left out
+// contour that can be drawn. Empty holes are left out, the others run against the contour
 vn_FacePtr vn_worldFace(const __VN_Model *model);
 
 // The corners of some loops, one loop after the other

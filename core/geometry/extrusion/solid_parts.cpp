@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/deform/point_remap.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/graphic/graflist.h"
@@ -222,6 +223,7 @@ void vn_solidFollow(__VN_Model *solid, vn_Digest inputs, uint64_t *madeFrom, int
     if (*madeFrom == withGeometry(inputs, solid) && (*refused || isItself(solid)))
         return;
 
+    const vn_IndexTablesAside aside; // copies are reversed, not what the user edits
     std::string why;
     const bool built = build(&solid, &why);
     if (built)

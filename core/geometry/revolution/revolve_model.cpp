@@ -19,7 +19,7 @@ static VN_Mesh *meshOf(VN_Face *face, bool singleNurbs, const __VN_Model *axisMo
     }
 
     if (singleNurbs)
-        VN_faceInverse(face);
+        vn_nurbsCrvReverse(face->nurbsCurves, nullptr);
     vn_Profile profile;
     if (!vn_profileOf(*face, data.SUBDIVISION, &profile))
         return nullptr;
@@ -37,12 +37,9 @@ static vn_SolidParts partsOf(VN_Face *face, bool singleNurbs, __VN_Model *axis,
     if (face->isSpline) {
         parts.type = VN_MODELTYPE_PATCH;
         for (int curve = -1; curve < face->nbHoles; ++curve) {
-            VN_Spline *contour = vn_faceSpline(face, curve);
-            if (curve >= 0)
-                VN_splineInverse(contour);
-            parts.surfaces.push_back(VN_splineRevolutionToPatch(contour, vn_rowType(data.SPL_TYPE), data.STEP,
-                                                                data.DEGREE, data.AXIS, axis, 1,
-                                                                data.REVOL_SUB));
+            parts.surfaces.push_back(
+                VN_splineRevolutionToPatch(vn_faceSpline(face, curve), vn_rowType(data.SPL_TYPE), data.STEP,
+                                           data.DEGREE, data.AXIS, axis, 1, data.REVOL_SUB));
         }
         return parts;
     }
