@@ -97,6 +97,8 @@ class HillyScene
         std::filesystem::remove_all(folder);
     }
 
+    void lookFrom(VN_Vector place) { camera.position = place; }
+
     // As far as a prepared frame; what has been rendered before is gone
     void prepare()
     {
@@ -177,6 +179,26 @@ void Frame(benchmark::State &state)
     sceneFor(state);
     for (auto _ : state)
         VN_sequenceRender();
+    rusage usage;
+    getrusage(RUSAGE_SELF, &usage);
+    state.counters["MB at most"] = double(usage.ru_maxrss) / 1024;
+}
+
+// Frames that follow one another: only the camera flies
+void Flight(benchmark::State &state)
+{
+    HillyScene &scene = sceneFor(state);
+    int frame = 0;
+    const auto renderNext = [&] {
+        scene.lookFrom({0.3f * float(frame % 16), 14 - 0.5f * float(frame % 16), 22});
+        ++frame;
+        VN_sequenceRender();
+    };
+    renderNext();
+    for (auto _ : state)
+        renderNext();
+    while (frame < 16)
+        renderNext();
     rusage usage;
     getrusage(RUSAGE_SELF, &usage);
     state.counters["MB at most"] = double(usage.ru_maxrss) / 1024;
@@ -267,6 +289,7 @@ void steps(benchmark::internal::Benchmark *bench)
 } // namespace
 
 BENCHMARK(Frame)->Apply(steps);
+BENCHMARK(Flight)->Apply(steps)->MeasureProcessCPUTime();
 BENCHMARK(Prepare)->Apply(steps);
 BENCHMARK(Sample)->Apply(steps);
 BENCHMARK(FileForRays)

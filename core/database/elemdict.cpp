@@ -11,6 +11,7 @@
 #include "core/database/reldata.h"
 #include "core/editors/dbicon.h"
 #include "core/graphic/graflist.h"
+#include "core/render/ray/box_tree.h"
 #include "core/system/check.h"
 #include "core/system/thread.h"
 
@@ -103,6 +104,9 @@ static void freeIcon(VN_DbIcon *&icon)
 
 void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes)
 {
+    if (dict->live)
+        vn_boxTreeForget(); // of the scene's last frame
+
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         VN_ElemList *list = &dict->chapters[chapter];
         VN_elemlistDispose(list, keepSelectedNodes);

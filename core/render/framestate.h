@@ -15,7 +15,7 @@ struct VN_TagImage;
 struct __VN_Model;
 struct glb_map;
 struct light;
-struct slice;
+struct vn_FiledSpans;
 struct tree;
 struct vn_BoxTree;
 struct vn_TriangleRun;
@@ -25,7 +25,7 @@ struct vn_TriangleRun;
 //
 // Samples form a grid over the picture, VN_ren.sampling of them a pixel each way, with row 0 below. With adaptive
 // sampling that is 1, and samples lie on the corners of pixels. With depth of field the picture is rendered with a
-// margin, which slices and screen positions include, and samples don't.
+// margin, which spans and screen positions include, and samples don't.
 struct VN_FrameState {
 
     // What is rendered
@@ -48,12 +48,12 @@ struct VN_FrameState {
     float normalMatrix[4][4], projMatrix[4][4], invView[4][4]; // last column of the first: 0 0 0 1
 
     // Geometry
-    slice **bins;           // slices by their highest scanline, 0 to winYMax: set up after vn_initDof
+    vn_FiledSpans *spans;   // triangles by scanline (ray/scanlines.h): set up after vn_initDof
     float screenBound[4];   // x min, x max, y min, y max of what is visible
     vn_TriangleRun *traced; // triangles for traced rays
 
     // Where rays find them: vn_fileTracedTriangles makes both, VN_update clears them first
-    vn_BoxTree *boxes;
+    const vn_BoxTree *boxes;
     tree *bspRoot;
     tree *outside;
     VN_Bound tracedBound, emptyBound; // of the cells; empty = minima 100000, maxima -100000
@@ -76,7 +76,7 @@ struct VN_FrameState {
     float *depthRow;
     VN_TagImage *tags;
 
-    // How much further slices and screen positions lie than samples
+    // How much further spans and screen positions lie than samples
     int margin() const { return camera.dofType ? dofRadius : 0; }
 };
 
@@ -119,7 +119,7 @@ void vn_lights(); // render fields and depth maps of the lights; renders, so it 
 // transformations of expanded instances, before the next
 void vn_traverseExpandedInstance(__VN_Model *root);
 
-// geometry of root, its siblings and descendants into triangles, links, slices
+// geometry of root, its siblings and descendants into triangles, links, spans
 void vn_traverse(__VN_Model *root);
 
 // after it. With depth of field the blur spreads what is visible by dofRadius to all sides

@@ -15,13 +15,13 @@
 #include "core/render/messages.h"
 #include "core/render/ray/clip.h"
 #include "core/render/ray/scanlines.h"
-#include "core/render/ray/slice.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
 #include "core/render/rendertri.h"
 #include "core/render/shading/unit_vector.h"
+#include "core/system/object_pool.h"
 #include "core/system/parallel.h"
 
 static constexpr int64_t piece = 16384; // vertices or triangles that a thread takes at once
@@ -198,8 +198,15 @@ static bool hasPlace(const tn &triangle)
     return true;
 }
 
-// True when it has to be cut
-static bool classify(tn *triangle, uint32_t modelFlags)
+// What comes of some of a model's triangles
+struct Piece {
+    std::vector<tn *> crossing; // have to be cut
+    vn_SpanPiece *spans = nullptr;
+    vn_Seen seen;
+    bool hasStrays = false;
+};
+
+static void classify(tn *triangle, uint32_t modelFlags, Piece *piece)
 {
     if (!triangle->material)
         triangle->material = &VN_defaultMaterial;
@@ -209,33 +216,29 @@ static bool classify(tn *triangle, uint32_t modelFlags)
 
     if (!hasPlace(*triangle)) {
         triangle->renderFlags |= VN_RENDER_DEGENERATE | VN_RENDER_HIDDEN_FROM_EYE;
-        return false;
+        piece->hasStrays = true;
+        return;
     }
     if (material->shadingModel == VN_SHADING_SHADOW_ONLY) {
         triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE | VN_RENDER_HIDDEN_FROM_RAYS;
-        return false;
+        return;
     }
     const Place place = placeOf(*triangle);
     if (place != Place::VISIBLE)
         triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
-    return place == Place::CROSSING;
+    if (place == Place::CROSSING)
+        piece->crossing.push_back(triangle);
 }
 
 // Rays meet all there is, in the picture or not.
-static void addTraced(const __VN_Model *model)
+static void addTraced(const __VN_Model *model, bool hasStrays)
 {
     auto *run = vn_fromArena<vn_TriangleRun>(1);
-    *run = {model->renTri, model->nbRenTri, VN_database.traced};
+    *run = {model->renTri, model->nbRenTri, VN_database.traced, hasStrays};
     VN_database.traced = run;
 }
 
 // ---- One model
-
-// All steps for a piece of a model's triangles
-struct Piece {
-    std::vector<tn *> crossing;
-    vn_ScanlineChains slices;
-};
 
 void vn_processTriangles(__VN_Model *model)
 {
@@ -246,22 +249,19 @@ void vn_processTriangles(__VN_Model *model)
     const bool isLarge = count > piece;
     const auto modelFlags = uint32_t(vn_sceneModel(model)->triFlags);
 
-    // Memory that isn't used costs nothing.
-    const int64_t perTriangle = vn_slicesPerTriangle();
-    auto *slices = isLarge ? vn_fromArena<slice>(count * perTriangle) : nullptr;
     std::vector<Piece> pieces(size_t((count - 1) / piece + 1));
+    VN_ObjectPool<vn_SpanGatherer> gatherers;
     VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
         Piece &own = pieces[size_t(first / piece)];
-        if (isLarge)
-            own.slices.begin(slices + first * perTriangle);
+        const VN_ObjectPool<vn_SpanGatherer>::Lent gatherer(gatherers);
         for (int64_t i = first; i < last; ++i) {
             tn &triangle = model->renTri[i];
-            if (classify(&triangle, modelFlags))
-                own.crossing.push_back(&triangle);
+            classify(&triangle, modelFlags, &own);
             vn_trianglePlane(&triangle);
             if (isLarge)
-                own.slices.add(triangle);
+                gatherer->add(triangle, &own.seen);
         }
+        own.spans = gatherer->finish();
     });
 
     for (const Piece &own : pieces)
@@ -269,15 +269,13 @@ void vn_processTriangles(__VN_Model *model)
             vn_fileClipped(*triangle, model);
     if (!isLarge)
         vn_fileByScanline(model->renTri, count);
-    if (isLarge)
-        VN_parallelFor(int64_t(VN_database.winYMax) + 1, 64, [&](int64_t first, int64_t end) {
-            for (const Piece &own : pieces)
-                own.slices.putBeforeOthers(first, end);
-        });
-    for (const Piece &own : pieces)
-        own.slices.filed().report();
+    for (const Piece &own : pieces) {
+        vn_fileSpanPiece(own.spans);
+        own.seen.report();
+    }
     if (VN_ren.rtflags & VN_TRACES_RAYS)
-        addTraced(model);
+        addTraced(model, std::any_of(pieces.begin(), pieces.end(),
+                                     [](const Piece &own) { return own.hasStrays; }));
 }
 
 // ---- A hierarchy

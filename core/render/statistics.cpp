@@ -12,7 +12,7 @@
 
 #include "core/matter/texture2d.h"
 #include "core/render/framestate.h"
-#include "core/render/ray/slice.h"
+#include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/rendertri.h"
@@ -157,9 +157,9 @@ void vn_reportMemory()
         {"               shadow depth buffer:", s.shadowWords, 4, false},
         {"               depth of field:     ", s.dofBytes, 1, false},
         {"    Scanline:\n", 0, 0, false},
-        {"               bins:             ", s.bins, sizeof(slice *), false},
+        {"               bins:             ", s.bins, sizeof(vn_SpanRun), false},
         {" texture vertices: ", s.tcoords, sizeof(__VN_Tcoord), true},
-        {" edgepairs:        ", s.slices, sizeof(slice), true},
+        {" edgepairs:        ", s.slices, sizeof(vn_SampleSpan), true},
         {"    Tracing:\n", 0, 0, false},
         {" triangle links:   ", s.links, sizeof(struct link), true},
         {" bsp leaves:       ", s.leaves, sizeof(tree), true},

@@ -15,7 +15,7 @@
 #include "core/render/messages.h"
 #include "core/render/sampling/picture_area.h"
 #include "core/render/rencontrol.h"
-#include "core/render/ray/slice.h"
+#include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
 #include "core/render/statistics.h"
 #include "core/render/shading/texture_maps.h"
@@ -74,9 +74,8 @@ static void clearFrame()
 static void fileGeometry(float time)
 {
     VN_FrameState &frame = VN_database;
-    const int nbBins = int(frame.winYMax) + 1; // with what depth of field adds
-    frame.bins = vn_clearFromArena<slice *>(nbBins);
-    VN_stats.bins = nbBins;
+    frame.spans = vn_newFiledSpans();
+    VN_stats.bins = int(frame.winYMax) + 1; // with what depth of field adds
 
     vn_traverseExpandedInstance(frame.root);
     if (VN_ren.renmode == 2 && VN_ren.motnblur)

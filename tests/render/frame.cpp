@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "core/render/ray/scanlines.h"
 #include "core/render/rencontrol.h"
 #include "core/render/sampling/sampling.h"
 #include "core/system/chunk.h"
@@ -142,13 +143,12 @@ void Frame::file(tn &triangle)
         bottom > VN_database.winYMax)
         return;
     const int row = int(std::min(top + 1, VN_database.winYMax));
-    slices.push_back(
-        {0, left, right + 1, 0, 0, int(std::max(bottom, 0.0f)), &triangle, bins[row], nullptr, nullptr});
+    vn_SampleSpan span = {left, right + 1, 0, 0, row, int(std::max(bottom, 0.0f)), &triangle};
     if (VN_ren.antalias) {
-        slices.back().leftStep = bottom;
-        slices.back().rightStep = top;
+        span.leftStep = bottom;
+        span.rightStep = top;
     }
-    bins[row] = &slices.back();
+    vn_fileSpan(span);
 }
 
 void Frame::prepare()
@@ -171,11 +171,9 @@ void Frame::prepare()
     VN_camera();
     vn_lights();
 
-    slices.clear();
     runs.clear();
     frame.traced = nullptr;
-    bins.assign(size_t(frame.winYMax) + 1, nullptr);
-    frame.bins = bins.data();
+    frame.spans = vn_newFiledSpans();
     for (tn &triangle : triangles)
         file(triangle);
     vn_fileTracedTriangles();

@@ -38,7 +38,5 @@ class Frame
     std::deque<__VN_Material> materials;
     std::deque<light> lights;
     std::deque<VN_RVertex> vertices;
-    std::deque<slice> slices;
     std::deque<vn_TriangleRun> runs;
-    std::vector<slice *> bins;
 };

@@ -59,7 +59,7 @@ TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
     frame.prepare();
 
     int hits = 0, walked = 0;
-    vn_BoxTree *boxes = VN_database.boxes;
+    const vn_BoxTree *boxes = VN_database.boxes;
     for (int i = 0; i < 300; ++i) {
         const VN_Vector origin = inside(1);
         VN_Ray ray = rayFrom(origin, inside(1) - origin);
@@ -83,6 +83,44 @@ TEST_P(TracedRays, MeetWhatLookingAtEveryTriangleFinds)
     if (extent.walkable) {
         EXPECT_GE(walked, hits - hits / 50);
     }
+}
+
+// The tree of boxes is kept while the triangles go elsewhere, a little at first and then anywhere.
+TEST_P(TracedRays, MeetTrianglesThatHaveMoved)
+{
+    const auto &[extent, count] = GetParam();
+    Frame frame;
+    __VN_Material &material = frame.material(VN_SHADING_CONSTANT);
+    std::mt19937 random(3);
+    std::uniform_real_distribution<float> part(-1, 1);
+    const auto inside = [&](float scale) {
+        return VN_Vector{part(random) * extent.size.x * scale, part(random) * extent.size.y * scale,
+                         part(random) * extent.size.z * scale};
+    };
+    for (int i = 0; i < count; ++i) {
+        const VN_Vector corner = inside(1);
+        frame.triangle(corner, corner + inside(extent.triangle), corner + inside(extent.triangle), material);
+    }
+    frame.prepare();
+
+    int hits = 0;
+    for (const float way : {0.0f, 0.01f, 1.0f}) {
+        for (tn &triangle : frame.triangles) {
+            const VN_Vector step = inside(way);
+            for (VN_RVertex *vertex : triangle.vertex)
+                vertex->camPosition += step;
+        }
+        frame.prepare();
+        for (int i = 0; i < 100; ++i) {
+            const VN_Vector origin = inside(1);
+            VN_Ray ray = rayFrom(origin, inside(1) - origin);
+            const VN_Ray expected = nearest(frame, ray);
+            ASSERT_EQ(expected.triangle != nullptr, vn_trace(&ray, nullptr)) << i << ", moved by " << way;
+            ASSERT_EQ(expected.triangle, ray.triangle) << i << ", moved by " << way;
+            hits += expected.triangle != nullptr;
+        }
+    }
+    EXPECT_GT(hits, 30);
 }
 
 TEST_P(TracedRays, FindTheSameInBundlesAsAlone)

@@ -13,8 +13,13 @@ struct vn_TriangleRun;
 // holds eight others, the innermost ones eight triangles, which are tested at once. Flat, tiny and huge scenes take no
 // longer than others. Never changes while rays are traced: any thread may.
 
-// From triangles that have their planes. It lies in the renderer's arena; null without triangles
-vn_BoxTree *vn_boxTreeBuild(const vn_TriangleRun *runs);
+// Of a frame's triangles, which have their planes; null without triangles. It stays until the next one is asked for.
+//
+// When a frame has as many triangles as the one before, it keeps that one's tree, and only the boxes are measured anew,
+// wherever the triangles are by now. Once they have moved so far that rays would feel it, a new tree is built. Hits are the
+// same with any tree
+const vn_BoxTree *vn_boxTreeOf(const vn_TriangleRun *runs);
+void vn_boxTreeForget(); // frees it: nothing that has been rendered is needed again
 
 // The nearest hit from tmin up to the ray's t, as VN_Intersect finds it on a single triangle: 1 and it is in the ray.
 // Triangles hidden from traced rays are passed over

@@ -8,8 +8,8 @@
 #include <memory>
 #include <vector>
 
-#include "core/render/arena.h"
-#include "core/render/ray/box_tree.h"
+#include "core/render/framestate.h"
+#include "core/render/ray/box_tree_kept.h"
 #include "core/render/ray/box_tree_parts.h"
 #include "core/render/ray/box_tree_record.h"
 #include "core/render/ray/box_tree_widen.h"
@@ -24,17 +24,6 @@ namespace
 {
 
 constexpr int lanes = 8;
-
-vn_Box boxOf(const tn &triangle)
-{
-    vn_Box box;
-    for (const VN_RVertex *vertex : triangle.vertex) {
-        const VN_Vector &p = vertex->camPosition;
-        const vn_Quad quad = {p.x, p.y, p.z, 0};
-        box.add(quad, quad);
-    }
-    return box;
-}
 
 // ---- What one core builds
 
@@ -124,11 +113,6 @@ class SubtreeBuilder
 
 // ---- From triangles to items
 
-bool isFiled(const tn &triangle)
-{
-    return !(triangle.renderFlags & VN_RENDER_DEGENERATE);
-}
-
 // Neighbours, as the halves of a mesh's polygons are: together they need hardly more room than one of them.
 bool sharesSide(const tn &a, const tn &b)
 {
@@ -138,10 +122,14 @@ bool sharesSide(const tn &a, const tn &b)
     return shared >= 2;
 }
 
-// Calls found(first triangle, how many) for each item of a page
+// Calls found(first triangle, how many) for each item of a page. A tree that may be kept holds all triangles: what is as
+// good as a line now may show its side in the next frame
 template <class Found>
-void forItems(const vn_TrianglePage &page, Found found)
+void forItems(const vn_TrianglePage &page, bool withLines, Found found)
 {
+    const auto isFiled = [=](const tn &triangle) {
+        return withLines || !(triangle.renderFlags & VN_RENDER_DEGENERATE);
+    };
     for (int32_t i = 0; i < page.count; ++i) {
         const tn *triangle = page.triangles + i;
         if (!isFiled(*triangle))
@@ -173,6 +161,8 @@ struct SubtreePlaces {
     // A child by the subtree's own numbers, by those of the tree
     int32_t moved(int32_t child, int64_t subtree) const
     {
+        if (child == vn_noChild)
+            return child;
         return child >= 0 ? child + firstNode[subtree] : child - firstBlock[subtree];
     }
 };
@@ -180,24 +170,17 @@ struct SubtreePlaces {
 class Builder
 {
   public:
-    explicit Builder(const vn_TriangleRun *runs)
+    Builder(const vn_TrianglePage *pages, int64_t nbPages, bool withLines)
+        : boxes{0, nullptr, nullptr, pages}, nbPages(nbPages), withLines(withLines)
     {
-        for (const vn_TriangleRun *run = runs; run; run = run->next)
-            nbPages += (run->count + vn_pageSize - 1) / vn_pageSize;
-        auto *page = vn_fromArena<vn_TrianglePage>(nbPages);
-        boxes.pages = page;
-        for (const vn_TriangleRun *run = runs; run; run = run->next)
-            for (int64_t first = 0; first < run->count; first += vn_pageSize)
-                *page++ = {run->triangles + first,
-                           int32_t(std::min<int64_t>(vn_pageSize, run->count - first))};
     }
 
-    vn_BoxTree *build()
+    void build(vn_KeptBoxTree &tree)
     {
         const std::vector<int64_t> firstItem = countItems();
         const int64_t count = firstItem.back();
         if (count == 0)
-            return nullptr;
+            return;
 
         BuildMemory memory(count);
         vn_BoxParts parts(memory.firstItem(), count);
@@ -210,7 +193,7 @@ class Builder
             whole[i]->subtree = int32_t(i);
             VN_ObjectPool<SubtreeBuilder>::Lent(builders)->build(*whole[i], memory, subtrees[i]);
         });
-        return assemble(parts.root, subtrees, memory);
+        assemble(parts.root, subtrees, memory, tree);
     }
 
   private:
@@ -220,7 +203,7 @@ class Builder
         std::vector<int64_t> first(size_t(nbPages) + 1);
         VN_parallelFor(nbPages, 8, [&](int64_t i, int64_t end) {
             for (; i < end; ++i)
-                forItems(boxes.pages[i], [&](int32_t, int32_t) { ++first[i + 1]; });
+                forItems(boxes.pages[i], withLines, [&](int32_t, int32_t) { ++first[i + 1]; });
         });
         for (size_t i = 1; i < first.size(); ++i)
             first[i] += first[i - 1];
@@ -234,11 +217,11 @@ class Builder
             for (; i < end; ++i) {
                 vn_BoxItems &range = ofPage[i];
                 range.items = all.items + firstItem[i];
-                forItems(boxes.pages[i], [&](int32_t first, int32_t count) {
+                forItems(boxes.pages[i], withLines, [&](int32_t first, int32_t count) {
                     const tn *triangle = boxes.pages[i].triangles + first;
-                    vn_Box box = boxOf(*triangle);
+                    vn_Box box = vn_boxOf(*triangle);
                     if (count == 2)
-                        box.add(boxOf(triangle[1]));
+                        box.add(vn_boxOf(triangle[1]));
                     vn_BoxItem &item = range.items[range.count++];
                     item = vn_BoxItem(box, int32_t(i << vn_pageBits | first), count);
                     range.place(item);
@@ -249,42 +232,13 @@ class Builder
             all.join(range);
     }
 
-    // The arena aligns to less than eight lanes.
-    template <class Record>
-    static Record *fromArena(int64_t count)
-    {
-        constexpr uintptr_t alignment = alignof(Record);
-        const auto at =
-            reinterpret_cast<uintptr_t>(vn_fromArena<char>((count + 1) * int64_t(sizeof(Record))));
-        return reinterpret_cast<Record *>((at + alignment - 1) / alignment * alignment);
-    }
-
-    void fill(vn_TriangleBlock &block, int lane, int32_t number) const
-    {
-        const tn &triangle = *boxes.triangle(number);
-        const int direction = triangle.axis;
-        for (int k = 0; k < 3; ++k) {
-            const VN_Vector &p = triangle.vertex[k == 2 ? 0 : k + 1]->camPosition;
-            block.u[k][lane] = direction == 1 ? p.y : direction == 2 ? p.z : p.x;
-            block.v[k][lane] = direction == 1 ? p.z : direction == 2 ? p.x : p.y;
-        }
-        block.normal[0][lane] = triangle.normal.x;
-        block.normal[1][lane] = triangle.normal.y;
-        block.normal[2][lane] = triangle.normal.z;
-        block.d[lane] = triangle.d;
-        block.kind[lane] = direction |
-                           (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
-                           (triangle.renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
-        block.triangle[lane] = number;
-    }
-
     void fill(vn_TriangleBlock &block, const vn_BoxItem *items, int32_t count) const
     {
         block = vn_TriangleBlock{};
         int lane = 0;
         for (int32_t i = 0; i < count; ++i)
             for (int32_t k = 0; k < items[i].nbTriangles(); ++k)
-                fill(block, lane++, items[i].firstTriangle() + k);
+                vn_fitLane(boxes, block, lane++, items[i].firstTriangle() + k);
     }
 
     // What joins the subtrees, as halves of a tree above them
@@ -298,8 +252,8 @@ class Builder
     }
 
     // Subtrees side by side in memory; the nodes above them come last.
-    vn_BoxTree *assemble(const vn_BoxPart &root, const std::vector<Subtree> &subtrees,
-                         const BuildMemory &memory) const
+    void assemble(const vn_BoxPart &root, const std::vector<Subtree> &subtrees, const BuildMemory &memory,
+                  vn_KeptBoxTree &tree) const
     {
         const SubtreePlaces places(subtrees);
         vn_BoxHalves halves;
@@ -307,38 +261,37 @@ class Builder
         joinParts(root, subtrees, places, halves);
         const int32_t first = halves.widen(top, places.nbNodes);
 
-        // Blocks right behind the nodes: memory comes in larger pages when there is much of it, which rays feel.
-        const int64_t nbBehind =
-            (int64_t(places.nbBlocks) * int64_t(sizeof(vn_TriangleBlock)) - 1) / int64_t(sizeof(vn_BoxNode)) +
-            1;
-        auto *nodes = fromArena<vn_BoxNode>(places.nbNodes + int64_t(top.size()) + nbBehind);
-        auto *blocks = reinterpret_cast<vn_TriangleBlock *>(nodes + places.nbNodes + top.size());
+        const int32_t nbNodes = places.nbNodes + int32_t(top.size());
+        vn_BoxTree made = tree.allocate(nbNodes, places.nbBlocks);
+        made.root = first;
+        made.pages = boxes.pages;
         VN_parallelFor(int64_t(subtrees.size()), 1, [&](int64_t i, int64_t) {
             const Subtree &subtree = subtrees[i];
             const vn_BoxNode *built = memory.nodesOf(subtree);
             for (int32_t k = 0; k < subtree.nbNodes; ++k) {
-                vn_BoxNode &node = nodes[places.firstNode[i] + k] = built[k];
+                vn_BoxNode &node = made.nodes[places.firstNode[i] + k] = built[k];
                 for (int32_t &child : node.child)
                     child = places.moved(child, i);
             }
             const Leaf *leaves = memory.leavesOf(subtree);
             for (int32_t k = 0; k < subtree.nbLeaves; ++k)
-                fill(blocks[places.firstBlock[i] + k], memory.itemsOf(leaves[k]), leaves[k].nbItems);
+                fill(made.blocks[places.firstBlock[i] + k], memory.itemsOf(leaves[k]), leaves[k].nbItems);
         });
-        std::copy(top.begin(), top.end(), nodes + places.nbNodes);
+        std::copy(top.begin(), top.end(), made.nodes + places.nbNodes);
 
-        auto *made = vn_fromArena<vn_BoxTree>(1);
-        *made = {first, nodes, blocks, boxes.pages};
-        return made;
+        tree.boxes = made;
+        tree.firstNode = places.firstNode;
+        tree.firstNode.insert(tree.firstNode.end(), {places.nbNodes, nbNodes});
     }
 
-    vn_BoxTree boxes = {};
-    int64_t nbPages = 0;
+    const vn_BoxTree boxes; // its pages
+    const int64_t nbPages;
+    const bool withLines;
 };
 
 } // namespace
 
-vn_BoxTree *vn_boxTreeBuild(const vn_TriangleRun *runs)
+void vn_boxTreeBuild(const vn_TrianglePage *pages, int64_t nbPages, bool withLines, vn_KeptBoxTree &tree)
 {
-    return runs ? Builder(runs).build() : nullptr;
+    Builder(pages, nbPages, withLines).build(tree);
 }

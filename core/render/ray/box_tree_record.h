@@ -12,6 +12,7 @@ struct alignas(64) vn_BoxNode {
     VN_Floats bounds[6];
     int32_t child[8]; // a node, or ~ a block
 };
+constexpr int32_t vn_noChild = INT32_MAX;
 
 // Up to eight triangles. Each is tested in the plane across its normal's largest part, with coordinates u and v: those
 // behind that part's direction, in the order x y z x y
@@ -22,6 +23,7 @@ struct alignas(64) vn_TriangleBlock {
     int32_t triangle[8];    // numbers
 };
 constexpr int32_t vn_blockDirection = 3, vn_blockHidden = 4, vn_blockSeeThrough = 8;
+constexpr int32_t vn_blockMember = 16; // there is a triangle, if only one that is as good as a line
 
 // Triangles under running numbers, wherever they lie: pages of neighbours, of which the last ones of a model are shorter
 struct vn_TrianglePage {
@@ -32,8 +34,8 @@ constexpr int32_t vn_pageBits = 12, vn_pageSize = 1 << vn_pageBits;
 
 struct vn_BoxTree {
     int32_t root; // as a child
-    const vn_BoxNode *nodes;
-    const vn_TriangleBlock *blocks;
+    vn_BoxNode *nodes;
+    vn_TriangleBlock *blocks;
     const vn_TrianglePage *pages;
 
     tn *triangle(int32_t number) const

@@ -73,7 +73,7 @@ int32_t vn_BoxHalves::write(int32_t number, std::vector<vn_BoxNode> &nodes, int3
     nodes.emplace_back();
     for (int i = 0; i < most; ++i) {
         const vn_Box box = i < count ? halves[children[i]].box : vn_Box{};
-        const int32_t child = i < count ? write(children[i], nodes, first) : 0;
+        const int32_t child = i < count ? write(children[i], nodes, first) : vn_noChild;
         for (int direction = 0; direction < 3; ++direction) {
             nodes[at].bounds[2 * direction][i] = box.low[direction];
             nodes[at].bounds[2 * direction + 1][i] = box.high[direction];

@@ -1,15 +1,13 @@
 #include "core/render/ray/scanlines.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "core/render/arena.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 #include "core/render/rendertri.h"
-#include "core/render/ray/slice.h"
-#include "core/system/parallel.h"
 
-static constexpr int64_t piece = 16384;   // triangles that a thread takes at once
 static constexpr float nothing = 0.0001f; // scanlines
 
 // Far outside the picture numbers are too large for whole ones.
@@ -35,44 +33,33 @@ struct Side {
     float at(float scanline) const { return x + (y - scanline) * step; }
 };
 
-static slice boxSlice(const tn &triangle, float left, float right, float bottom)
+static vn_SampleSpan boxSpan(const tn &triangle, float left, float right, int first, float bottom)
 {
-    slice span = {};
-    span.left = left;
-    span.right = right + 1;
-    span.last = whole(bottom);
-    span.triangle = const_cast<tn *>(&triangle);
-    return span;
+    return {left, right + 1, 0, 0, first, whole(bottom), const_cast<tn *>(&triangle)};
 }
 
-static slice sideSlice(const tn &triangle, const Side &left, const Side &right, int first, int last)
+static vn_SampleSpan sideSpan(const tn &triangle, const Side &left, const Side &right, int first, int last)
 {
-    slice span = {};
-    span.left = left.at(float(first));
-    span.leftStep = left.step;
-    span.right = right.at(float(first)) + 1;
-    span.rightStep = right.step;
-    span.last = last;
-    span.triangle = const_cast<tn *>(&triangle);
-    return span;
+    return {left.at(float(first)), right.at(float(first)) + 1, left.step, right.step, first, last,
+            const_cast<tn *>(&triangle)};
 }
 
-// A part between two scanlines: where it is low, its box will do. Calls emit(first scanline, slice).
+// A part between two scanlines: where it is low, its box will do. Calls emit(span).
 template <class Emit>
-static void filePart(const tn &triangle, const Side &left, const Side &right, float top, float bottom,
+static void coverPart(const tn &triangle, const Side &left, const Side &right, float top, float bottom,
                      int first, int last, Emit emit)
 {
     if (first < last)
         return; // above the window
     if (top - bottom >= 2)
-        return emit(first, sideSlice(triangle, left, right, first, last));
-    emit(first, boxSlice(triangle, std::min(left.at(top), left.at(bottom)),
-                         std::max(right.at(top), right.at(bottom)), float(last)));
+        return emit(sideSpan(triangle, left, right, first, last));
+    emit(boxSpan(triangle, std::min(left.at(top), left.at(bottom)), std::max(right.at(top), right.at(bottom)),
+                 first, float(last)));
 }
 
 // For samples that lie on scanlines
 template <class Emit>
-static void fileBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
+static void coverBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
 {
     std::sort(p, p + 3, [](const VN_Pspoint &a, const VN_Pspoint &b) { return a.y > b.y; });
     const auto &[top, middle, bottom] = p;
@@ -81,31 +68,31 @@ static void fileBySides(const tn &triangle, VN_Pspoint (&p)[3], Emit emit)
     if (middle.y - bottom.y < nothing) {
         const Side other(top, middle);
         const bool isRight = middle.x >= bottom.x;
-        return filePart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
+        return coverPart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
                         last, emit);
     }
     if (top.y - middle.y < nothing) {
         const Side other(middle, bottom);
         const bool isRight = middle.x >= top.x;
-        return filePart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
+        return coverPart(triangle, isRight ? whole_ : other, isRight ? other : whole_, top.y, bottom.y, first,
                         last, emit);
     }
 
     const Side upper(top, middle), lower(middle, bottom);
     const bool isRight = middle.x >= whole_.at(middle.y);
-    filePart(triangle, isRight ? whole_ : upper, isRight ? upper : whole_, top.y, middle.y, first,
+    coverPart(triangle, isRight ? whole_ : upper, isRight ? upper : whole_, top.y, middle.y, first,
              whole(middle.y + 1), emit);
     if (middle.y >= 0)
-        filePart(triangle, isRight ? whole_ : lower, isRight ? lower : whole_, middle.y, bottom.y,
+        coverPart(triangle, isRight ? whole_ : lower, isRight ? lower : whole_, middle.y, bottom.y,
                  scanlineBelow(middle.y), last, emit);
 }
 
-// Calls emit for the slices of a triangle, at most two. False: it isn't seen
+// Calls emit for the spans of a triangle, at most two
 template <class Emit>
-static bool file(const tn &triangle, vn_Seen *seen, Emit emit)
+static void cover(const tn &triangle, vn_Seen *seen, Emit emit)
 {
     if (triangle.renderFlags & (VN_RENDER_HIDDEN_FROM_EYE | VN_RENDER_DEGENERATE))
-        return false;
+        return;
 
     VN_Pspoint p[3] = {triangle.vertex[0]->screen, triangle.vertex[1]->screen, triangle.vertex[2]->screen};
     const auto [left, right] = std::minmax({p[0].x, p[1].x, p[2].x});
@@ -114,22 +101,21 @@ static bool file(const tn &triangle, vn_Seen *seen, Emit emit)
     const float edge = VN_ren.antalias ? 1 : 0;
     if (!(left <= frame.winXMax + edge && frame.winXMin <= right && low <= frame.winYMax + edge &&
           frame.winYMin <= high))
-        return false;
+        return;
 
     seen->add(left, right, low, high);
     if (high - low < nothing)
-        return true;
+        return;
+    if (high - low >= 2 && !VN_ren.antalias)
+        return coverBySides(triangle, p, emit);
+
+    vn_SampleSpan box =
+        boxSpan(triangle, left, right, scanlineBelow(high + 1), std::min(low, frame.winYMax));
     if (VN_ren.antalias) {
-        slice box = boxSlice(triangle, left, right, std::min(low, frame.winYMax));
         box.leftStep = low;
         box.rightStep = high;
-        emit(scanlineBelow(high + 1), box);
-    } else if (high - low < 2) {
-        emit(scanlineBelow(high + 1), boxSlice(triangle, left, right, std::min(low, frame.winYMax)));
-    } else {
-        fileBySides(triangle, p, emit);
     }
-    return true;
+    emit(box);
 }
 
 void vn_Seen::add(float left, float right, float low, float high)
@@ -149,57 +135,110 @@ void vn_Seen::report() const
         bound[i + 1] = std::max(bound[i + 1], extent[i + 1]);
     }
     VN_stats.visible += triangles;
-    VN_stats.slices += slices;
+    VN_stats.slices += spans;
 }
 
-// ---- One by one
+// ---- Pieces
+
+// Sorted by scanlines, into the frame's memory; on any thread
+static vn_SpanPiece *makePiece(const vn_SampleSpan *spans, int64_t count)
+{
+    if (count == 0)
+        return nullptr;
+
+    // How many begin on each scanline, then how many above it
+    std::vector<int32_t> above(size_t(VN_database.winYMax) + 2);
+    for (int64_t i = 0; i < count; ++i)
+        ++above[size_t(spans[i].first)];
+    const auto nbRuns = int32_t(above.size()) - int32_t(std::count(above.begin(), above.end(), 0));
+
+    static std::mutex inArena;
+    vn_SampleSpan *sorted;
+    vn_SpanRun *run;
+    vn_SpanPiece *piece;
+    {
+        const std::lock_guard guard(inArena);
+        sorted = vn_fromArena<vn_SampleSpan>(count);
+        run = vn_fromArena<vn_SpanRun>(nbRuns);
+        piece = vn_fromArena<vn_SpanPiece>(1);
+    }
+    *piece = {run, nbRuns, nullptr};
+
+    int32_t sum = 0;
+    for (auto scanline = int32_t(above.size()) - 1; scanline >= 0; --scanline)
+        if (const int32_t own = above[size_t(scanline)]) {
+            *run++ = {sorted + sum, own, scanline};
+            above[size_t(scanline)] = sum;
+            sum += own;
+        }
+    for (int64_t i = count - 1; i >= 0; --i)
+        sorted[above[size_t(spans[i].first)]++] = spans[i];
+    return piece;
+}
+
+void vn_SpanGatherer::add(const tn &triangle, vn_Seen *seen)
+{
+    cover(triangle, seen, [&](const vn_SampleSpan &span) {
+        spans.push_back(span);
+        ++seen->spans;
+    });
+}
+
+vn_SpanPiece *vn_SpanGatherer::finish()
+{
+    vn_SpanPiece *piece = makePiece(spans.data(), int64_t(spans.size()));
+    spans.clear();
+    return piece;
+}
+
+static void append(vn_SpanPiece *piece)
+{
+    if (!piece)
+        return;
+    piece->before = VN_database.spans->last;
+    VN_database.spans->last = piece;
+}
+
+// ---- Filing
+
+static constexpr int32_t mostWaiting = 4096;
+
+vn_FiledSpans *vn_newFiledSpans()
+{
+    auto *spans = vn_fromArena<vn_FiledSpans>(1);
+    *spans = {nullptr, vn_fromArena<vn_SampleSpan>(mostWaiting), 0};
+    return spans;
+}
+
+const vn_SpanPiece *vn_allSpans()
+{
+    vn_FiledSpans &filed = *VN_database.spans;
+    append(makePiece(filed.waiting, filed.nbWaiting));
+    filed.nbWaiting = 0;
+    return filed.last;
+}
+
+void vn_fileSpan(const vn_SampleSpan &span)
+{
+    vn_FiledSpans &filed = *VN_database.spans;
+    if (filed.nbWaiting == mostWaiting)
+        vn_allSpans();
+    filed.waiting[filed.nbWaiting++] = span;
+}
 
 void vn_fileByScanline(const tn *triangles, int64_t count)
 {
     vn_Seen seen;
     for (const tn *triangle = triangles; triangle < triangles + count; ++triangle)
-        file(*triangle, &seen, [&](int first, const slice &span) {
-            slice *kept = vn_fromArena<slice>(1);
-            *kept = span;
-            kept->next = VN_database.bins[first];
-            VN_database.bins[first] = kept;
-            ++seen.slices;
+        cover(*triangle, &seen, [&](const vn_SampleSpan &span) {
+            vn_fileSpan(span);
+            ++seen.spans;
         });
     seen.report();
 }
 
-// ---- Many at once
-
-int vn_slicesPerTriangle()
+void vn_fileSpanPiece(vn_SpanPiece *piece)
 {
-    return VN_ren.antalias ? 1 : 2;
-}
-
-void vn_ScanlineChains::begin(slice *memory)
-{
-    room = memory;
-    const auto nbBins = size_t(VN_database.winYMax) + 1;
-    first.assign(nbBins, nullptr);
-    last.assign(nbBins, nullptr);
-}
-
-void vn_ScanlineChains::add(const tn &triangle)
-{
-    file(triangle, &seen, [this](int scanline, const slice &span) {
-        *room = span;
-        room->next = first[size_t(scanline)];
-        if (!room->next)
-            last[size_t(scanline)] = room;
-        first[size_t(scanline)] = room++;
-        ++seen.slices;
-    });
-}
-
-void vn_ScanlineChains::putBeforeOthers(int64_t firstScanline, int64_t end) const
-{
-    for (int64_t i = firstScanline; i < std::min(end, int64_t(first.size())); ++i)
-        if (first[i]) {
-            last[i]->next = VN_database.bins[i];
-            VN_database.bins[i] = first[i];
-        }
+    vn_allSpans(); // what was filed before
+    append(piece);
 }

@@ -5,38 +5,61 @@
 
 #include <vector>
 
-struct slice;
 struct tn;
 
-// Triangles by the scanlines that they cover, in VN_database.bins, so that samples look only at what is near them. Where
-// samples lie on scanlines the slices follow a triangle's sides, for adaptive ones they are its box. New ones come before
-// those that are there.
+// Triangles by the scanlines that they cover, so that samples look only at what is near them. Where samples lie on
+// scanlines the spans follow a triangle's sides, for adaptive ones they are its box.
+
+// Which samples a triangle may cover
+struct vn_SampleSpan {
+    float left, right;         // columns on the highest scanline; right is x + 1
+    float leftStep, rightStep; // per scanline DOWN; with adaptive sampling the lowest and highest row instead
+    int32_t first, last;       // highest and lowest scanline
+    tn *triangle;
+};
+
+// Those that begin on one scanline, side by side: what was filed last comes first
+struct vn_SpanRun {
+    const vn_SampleSpan *spans;
+    int32_t count, scanline;
+};
+
+// What was filed together: its runs from the highest scanline down
+struct vn_SpanPiece {
+    const vn_SpanRun *runs;
+    int32_t nbRuns;
+    const vn_SpanPiece *before; // filed before it
+};
+
+// All spans of a frame; VN_database.spans. It lies in the frame's memory
+struct vn_FiledSpans {
+    const vn_SpanPiece *last;
+    vn_SampleSpan *waiting; // filed one by one, and in no piece yet
+    int32_t nbWaiting;
+};
+vn_FiledSpans *vn_newFiledSpans();
 
 void vn_fileByScanline(const tn *triangles, int64_t count);
+void vn_fileSpan(const vn_SampleSpan &span);
+const vn_SpanPiece *vn_allSpans(); // the piece that was filed last; null: nothing is seen
 
 // What was filed
 struct vn_Seen {
     float extent[4] = {INFINITY, -INFINITY, INFINITY, -INFINITY}; // columns, rows
-    int64_t triangles = 0, slices = 0;
+    int64_t triangles = 0, spans = 0;
 
     void add(float left, float right, float low, float high);
     void report() const; // to VN_database and VN_stats
 };
 
-int vn_slicesPerTriangle(); // at most
-
-// For many triangles: each thread fills chains of its own, which then are joined one after the other
-class vn_ScanlineChains
+// For many triangles: each thread gathers a piece, and all are filed in their order when they are there
+class vn_SpanGatherer
 {
   public:
-    void begin(slice *memory); // room for all slices
-    void add(const tn &triangle);
-    // For some scanlines, which other threads leave alone
-    void putBeforeOthers(int64_t firstScanline, int64_t end) const;
-    const vn_Seen &filed() const { return seen; }
+    void add(const tn &triangle, vn_Seen *seen);
+    vn_SpanPiece *finish(); // null when nothing is seen; the next piece begins
 
   private:
-    slice *room = nullptr;
-    std::vector<slice *> first, last;
-    vn_Seen seen;
+    std::vector<vn_SampleSpan> spans;
 };
+void vn_fileSpanPiece(vn_SpanPiece *piece); // null: nothing

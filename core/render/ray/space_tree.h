@@ -20,6 +20,7 @@ struct vn_TriangleRun {
     tn *triangles;
     int64_t count;
     vn_TriangleRun *next;
+    bool hasStrays = false; // some lie nowhere, or too far away for any number
 };
 
 // A triangle in a cell. <unistd.h> has a function link: write struct link everywhere

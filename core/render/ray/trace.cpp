@@ -32,7 +32,7 @@ static bool needsCells()
 
 void vn_fileTracedTriangles()
 {
-    VN_database.boxes = vn_boxTreeBuild(VN_database.traced);
+    VN_database.boxes = vn_boxTreeOf(VN_database.traced);
     if (needsCells())
         vn_fileInCells();
 }

@@ -1,7 +1,6 @@
 #include "core/render/sampling/sample_spans.h"
 
 #include "core/render/framestate.h"
-#include "core/render/ray/slice.h"
 #include "core/system/parallel.h"
 
 // Screen positions are rounded, which must not open gaps between triangles: boxes are taken a little larger.
@@ -41,34 +40,30 @@ void vn_SpanWalk::columns(int scanline, const vn_SampleWindow &window, int &from
 
 vn_SpanIndex::vn_SpanIndex() : nbRows(int(VN_database.winYMax) + 1), groups((nbRows - 1) / groupHeight + 1)
 {
-    VN_parallelFor(int64_t(groups.size()), 1, [this](int64_t number, int64_t) { fill(int(number)); });
+    std::vector<const vn_SpanPiece *> pieces;
+    for (const vn_SpanPiece *piece = vn_allSpans(); piece; piece = piece->before)
+        pieces.push_back(piece);
+    VN_parallelFor(int64_t(groups.size()), 1, [&](int64_t number, int64_t) { fill(int(number), pieces); });
 }
 
-void vn_SpanIndex::fill(int number)
+void vn_SpanIndex::fill(int number, const std::vector<const vn_SpanPiece *> &pieces)
 {
     Group &group = groups[number];
-    const int low = number * groupHeight;
-    for (int row = std::min(low + groupHeight, nbRows) - 1; row >= low; --row)
-        for (const slice *from = VN_database.bins[row]; from; from = from->next) {
-            if (group.runs.empty() || group.runs.back().count == runSize)
-                group.runs.push_back({takeRun(), 0});
-            Run &run = group.runs.back();
-            vn_SampleSpan &span = run.spans[run.count++];
-            span = {from->left, from->right, from->leftStep, from->rightStep,
-                    row,        from->last,  from->triangle};
-            if (span.last < low)
-                group.leaving.push_back(&span);
-            if (span.last < low - groupHeight)
-                group.far.push_back(&span);
-        }
-}
+    const int low = number * groupHeight, high = std::min(low + groupHeight, nbRows) - 1;
+    std::vector<const vn_SpanRun *> next; // of each piece
+    for (const vn_SpanPiece *piece : pieces)
+        next.push_back(std::partition_point(piece->runs, piece->runs + piece->nbRuns,
+                                            [=](const vn_SpanRun &run) { return run.scanline > high; }));
+    for (int scanline = high; scanline >= low; --scanline)
+        for (size_t i = 0; i < pieces.size(); ++i)
+            if (next[i] < pieces[i]->runs + pieces[i]->nbRuns && next[i]->scanline == scanline)
+                group.runs.push_back(*next[i]++);
 
-// Memory that isn't used costs nothing.
-vn_SampleSpan *vn_SpanIndex::takeRun()
-{
-    const std::lock_guard guard(lock);
-    const int64_t place = nbRuns++ * runSize % blockSize;
-    if (place == 0)
-        blocks.emplace_back().reserve(blockSize);
-    return blocks.back().data() + place;
+    for (const vn_SpanRun &run : group.runs)
+        for (const vn_SampleSpan *span = run.spans; span < run.spans + run.count; ++span) {
+            if (span->last < low)
+                group.leaving.push_back(span);
+            if (span->last < low - groupHeight)
+                group.far.push_back(span);
+        }
 }

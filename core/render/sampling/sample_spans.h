@@ -3,21 +3,12 @@
 #include <stdint.h>
 
 #include <algorithm>
-#include <mutex>
 #include <vector>
 
+#include "core/render/ray/scanlines.h"
 #include "core/render/rencontrol.h"
-#include "core/system/alloc.h"
 
-struct tn;
-
-// Which samples a triangle may cover: its slice, as it lies in VN_database.bins, copied to where its neighbours on the
-// picture are.
-struct vn_SampleSpan {
-    float left, right, leftStep, rightStep; // as in the slice
-    int32_t first, last;                    // highest and lowest scanline
-    tn *triangle;
-};
+// Which triangles samples may meet: the spans of a frame (ray/scanlines.h), found by scanline.
 
 // Columns and rows, all ends included
 struct vn_SampleWindow {
@@ -67,7 +58,7 @@ void vn_coverSamples(const vn_SampleSpan &span, const vn_SampleWindow &window, M
     }
 }
 
-// The spans of a frame by scanlines. Reads VN_database.bins once, on all cores.
+// All that are filed when it is made
 class vn_SpanIndex
 {
   public:
@@ -88,7 +79,7 @@ class vn_SpanIndex
                         visit(*span);
                 continue;
             }
-            for (const Run &run : group.runs)
+            for (const vn_SpanRun &run : group.runs)
                 for (const vn_SampleSpan *span = run.spans; span < run.spans + run.count; ++span)
                     if (span->last <= high && span->first >= low)
                         visit(*span);
@@ -96,27 +87,16 @@ class vn_SpanIndex
     }
 
   private:
-    struct Run {
-        vn_SampleSpan *spans;
-        int count;
-    };
-
     // Neighbouring scanlines. Some spans reach into the group below, few farther
     struct Group {
-        std::vector<Run> runs;
+        std::vector<vn_SpanRun> runs;
         std::vector<const vn_SampleSpan *> leaving, far;
     };
 
-    static constexpr int groupHeight = 8, runSize = 1024;
-    static constexpr int blockSize = 1024 * runSize; // so large that it lies on large pages
+    static constexpr int groupHeight = 8;
 
-    void fill(int number);
-    vn_SampleSpan *takeRun();
+    void fill(int number, const std::vector<const vn_SpanPiece *> &pieces);
 
     int nbRows;
     std::vector<Group> groups;
-
-    std::mutex lock;
-    std::vector<std::vector<vn_SampleSpan, VN_LargeAllocator<vn_SampleSpan>>> blocks;
-    int64_t nbRuns = 0;
 };

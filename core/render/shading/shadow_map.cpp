@@ -203,8 +203,7 @@ void vn_lightDepthMap(light *source)
 
     int mark;
     VN_chunkSaveCurrent(VN_renChunk, &mark);
-    const int64_t nbBins = int64_t(VN_database.winYMax) + 10;
-    VN_database.bins = vn_clearFromArena<slice *>(nbBins);
+    VN_database.spans = vn_newFiledSpans();
     vn_traverseExpandedInstance(VN_database.root);
     vn_traverse(VN_database.root);
     vn_setBounds();
