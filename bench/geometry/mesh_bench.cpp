@@ -10,6 +10,7 @@
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/triangles.h"
 #include "core/render/rendertri.h"
+#include "core/system/matrix.h"
 
 // A sheet of waves: no two polygons in a row lie in one plane.
 static VN_Mesh *makeWaves(int size)
@@ -81,6 +82,44 @@ static void CleanMesh(benchmark::State &state)
     finish(state, mesh);
 }
 BENCHMARK(CleanMesh)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// Every other row rises: as many walls as there were polygons
+static void ExtrudeMesh(benchmark::State &state)
+{
+    const int size = int(state.range(0)), formerLimit = VN_nbPolMax;
+    VN_nbPolMax = 10 * size * size;
+    VN_Mesh *mesh = makeWaves(size);
+    VN_meshUpdate(mesh);
+    for (auto _ : state) {
+        state.PauseTiming();
+        VN_Mesh *copy = VN_meshCopy(mesh);
+        for (int i = 0; i < copy->nbPolygons; ++i)
+            copy->polygons[i].flags = i / size % 2;
+        state.ResumeTiming();
+        VN_meshDuplicatePolygonSelected(nullptr, copy, 1);
+        state.PauseTiming();
+        VN_meshDispose(&copy);
+        state.ResumeTiming();
+    }
+    VN_nbPolMax = formerLimit;
+    finish(state, mesh);
+}
+BENCHMARK(ExtrudeMesh)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+static void BevelMesh(benchmark::State &state)
+{
+    const int size = int(state.range(0)), formerLimit = VN_nbPolMax;
+    VN_nbPolMax = 10 * size * size;
+    VN_Mesh *mesh = makeWaves(size);
+    VN_meshUpdate(mesh);
+    for (auto _ : state) {
+        VN_Mesh *made = VN_bevelMesh(mesh, VN_identite, 0.1f, 0, 1);
+        VN_meshDispose(&made);
+    }
+    VN_nbPolMax = formerLimit;
+    finish(state, mesh);
+}
+BENCHMARK(BevelMesh)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 static void MeshNormals(benchmark::State &state)
 {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <stdint.h>
+#include <vector>
 
 #include "core/geometry/mesh.h"
 
@@ -49,11 +50,18 @@ int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a,
                         int b);                             // deletes edges left without polygon
 int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to); // signed, 0 none
 
+// Its number, 0 without memory. The first polygon runs it forwards; the fans of its ends are the caller's
+int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int polygon2);
+
 // Takes a polygon out of edges and fans; 0 failed. compress 1: out of the array too, the last polygon takes its
 // number
 int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress);
 
 void vn_meshUnlink(VN_Mesh *mesh);       // frees all edges and fans, for VN_meshUpdate
+
+// After corners were given other vertices all over the mesh: links it anew. Edges keep what the user set of them, and
+// corners their normals. Display and lists are left to the caller
+void vn_meshRelink(VN_Mesh *mesh);
 void vn_meshDisposeEdges(VN_Mesh *mesh); // edges only
 void vn_meshDelete(VN_Mesh *mesh);       // frees all it owns, the record stays and is empty
 
@@ -64,6 +72,11 @@ void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int polygon);
 void vn_meshCompressVerticesArray(VN_Mesh *mesh, int vertex);
 
 void vn_meshDropIsolatedVertices(VN_Mesh *mesh); // those without neighbours; the rest keep order
+
+// That many empty ones behind the last. The first one's number, -1 without memory. Lists of selected polygons
+// point at the old place of both: VN_meshUpdatePolygonLists makes them anew
+int vn_meshAppendVertices(VN_Mesh *mesh, int count);
+int vn_meshAppendPolygons(VN_Mesh *mesh, int count);
 
 // ---- Selected polygons
 
@@ -83,6 +96,9 @@ void *VN_meshFindVertex(__VN_MeshListNode **list, int32_t key);
 void VN_meshGetSelPolInfo(__VN_MeshListNode **polygons, __VN_MeshListNode **vertices, VN_Mesh *mesh);
 void VN_meshGetSelPolCoordSys(__VN_MeshListNode **polygons, VN_Mesh *mesh); // the frames
 
+// of a group: an axis along one of its edges, the mean normal, z, the middle of the centroids
+void vn_meshGroupFrame(__VN_MeshListNode *group, VN_Mesh *mesh, float frame[4][4]);
+
 // new lists with the old frames, which polygon tools have moved; both may be the same mesh
 void VN_meshCopyPolygonLists(VN_Mesh *from, VN_Mesh *to);
 
@@ -98,6 +114,10 @@ void getConnectedPolygons(VN_Mesh *mesh, VN_Polygon *polygon, int selectedOnly, 
 void clearTagMark(__VN_MeshListNode *list); // takes both marks off
 
 // ---- Others
+
+// Normals and hard edges of and around these polygons; the rest of the mesh isn't looked at
+void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNormals);
+void VN_meshUpdateTagged(VN_Mesh *mesh); // the same for those that carry 0x400, which they lose
 
 void vn_meshNormalsChanged(VN_Mesh *mesh); // vn_meshChanged, but the polygons' normals are as good as before
 VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // new, its polygons cut into convex ones without holes

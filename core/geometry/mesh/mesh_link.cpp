@@ -120,8 +120,7 @@ static CornerPlace linkFan(VN_Vertex &vertex, int polygon, int a, int c, int b)
     return {at, at + 1};
 }
 
-// The new edge's number, 0 without memory
-static int appendEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1)
+int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int polygon2)
 {
     const int number = mesh->nbEdges + 1;
     if (!mesh->edges) {
@@ -146,7 +145,7 @@ static int appendEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1)
     }
 
     mesh->nbEdges = number;
-    vn_meshEdge(mesh, number) = {vertex1, vertex2, polygon1, -1, 0, 0};
+    vn_meshEdge(mesh, number) = {vertex1, vertex2, polygon1, polygon2, 0, 0};
     return number;
 }
 
@@ -165,8 +164,8 @@ static int linkEdge(VN_Mesh *mesh, int polygon, int c, VN_VertexNeighbor &entry,
         VN_Edge &record = vn_meshEdge(mesh, edge);
         ((edge > 0) != towards ? record.polygon1 : record.polygon2) = polygon;
     } else {
-        edge = towards ? -appendEdge(mesh, entry.vertex, c, polygon)
-                       : appendEdge(mesh, c, entry.vertex, polygon);
+        edge = towards ? -vn_meshNewEdge(mesh, entry.vertex, c, polygon, -1)
+                       : vn_meshNewEdge(mesh, c, entry.vertex, polygon, -1);
     }
     return entry.edge = edge;
 }
@@ -225,6 +224,31 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
     if (at < 0)
         return 0;
     return back ? -end.neighbors[at].edge : start.neighbors[at].edge;
+}
+
+void vn_meshRelink(VN_Mesh *mesh)
+{
+    constexpr uint16_t borderAndMarks = 0x8020;
+    struct Kept {
+        int polygon, corner;
+        uint16_t flags;
+    };
+    std::vector<Kept> kept;
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            if (const int edge = mesh->polygons[i].nodes[k].edge)
+                if (const uint16_t flags = vn_meshEdge(mesh, edge).flags; flags & ~(borderAndMarks | 0x10))
+                    kept.push_back({i, k, uint16_t(flags & ~borderAndMarks)});
+
+    vn_meshUnlink(mesh);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        vn_meshInsertIPolygon(mesh, i);
+    for (const Kept &edge : kept)
+        if (const int number = mesh->polygons[edge.polygon].nodes[edge.corner].edge)
+            vn_meshEdge(mesh, number).flags |= edge.flags;
+
+    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputeHardEdge(mesh, -1);
 }
 
 int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)

@@ -172,7 +172,7 @@ static bool projectOnPlane(const VN_Vector &v, const VN_Vector &normal, VN_Vecto
     return dot(*out, *out) >= 0.0001f;
 }
 
-static void groupFrame(__VN_MeshListNode *group, VN_Mesh *mesh, float frame[4][4])
+void vn_meshGroupFrame(__VN_MeshListNode *group, VN_Mesh *mesh, float frame[4][4])
 {
     VN_Vector normal = {0, 0, 0}, centre = {0, 0, 0};
     const VN_Polygon *last = nullptr;
@@ -212,7 +212,7 @@ void VN_meshGetSelPolCoordSys(__VN_MeshListNode **polygons, VN_Mesh *mesh)
 
     float frame[4][4];
     if (VN_meshCntList(polygons) == mesh->nbPolygons) {
-        groupFrame(*polygons, mesh, frame);
+        vn_meshGroupFrame(*polygons, mesh, frame);
         for (__VN_MeshListNode *node = *polygons; node; node = node->next)
             memcpy(node->frame, frame, sizeof frame);
         return;
@@ -231,7 +231,7 @@ void VN_meshGetSelPolCoordSys(__VN_MeshListNode **polygons, VN_Mesh *mesh)
         getConnectedPolygons(mesh, static_cast<VN_Polygon *>(node->data), 1, &group);
         if (!group)
             continue; // it belongs to an earlier one
-        groupFrame(group, mesh, frame);
+        vn_meshGroupFrame(group, mesh, frame);
         for (__VN_MeshListNode *member = group; member; member = member->next)
             if (entryOf(member))
                 memcpy(entryOf(member)->frame, frame, sizeof frame);

@@ -1,0 +1,203 @@
+// A new mesh whose vertices are cut off: each corner there has a vertex of its own, strips join them along the edges, and
+// a polygon closes each gap.
+
+#include <algorithm>
+#include <cmath>
+#include <stdlib.h>
+#include <vector>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+class Bevel
+{
+  public:
+    Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance);
+    VN_Mesh *make(); // null: too many polygons
+
+  private:
+    // The new vertices at the ends of an edge, on the side of each of its polygons
+    struct Ends {
+        int32_t start1 = -1, start2 = -1, end1 = -1, end2 = -1;
+        bool isWhole() const { return start1 >= 0 && start2 >= 0 && end1 >= 0 && end2 >= 0; }
+        bool hasStrip() const { return isWhole() && (start1 != start2 || end1 != end2); }
+    };
+
+    // Where a polygon that runs the edge this way leaves its first vertex, and reaches the second one
+    int32_t &leaving(int edge) { return edge > 0 ? ends[size_t(edge)].start1 : ends[size_t(-edge)].end2; }
+    int32_t &reaching(int edge) { return edge > 0 ? ends[size_t(edge)].end1 : ends[size_t(-edge)].start2; }
+
+    void keepVertices();
+    VN_Vector cutCorner(int number, int before, int corner, int next) const;
+    void takePolygon(int number, VN_Polygon &to);
+    void addPolygon(std::vector<int32_t> vertices);
+
+    VN_Mesh *mesh;
+    const float width;
+    const bool isDistance;
+    std::vector<char> isCut;
+    std::vector<Ends> ends;
+    std::vector<VN_Vertex> vertices;
+    std::vector<VN_Polygon> polygons;
+};
+} // namespace
+
+Bevel::Bevel(VN_Mesh *whose, float size, bool taggedOnly, bool byDistance)
+    : mesh(whose), width(size), isDistance(byDistance), isCut(size_t(mesh->nbVertices)),
+      ends(size_t(mesh->nbEdges) + 1)
+{
+    for (size_t i = 0; i < isCut.size(); ++i)
+        isCut[i] = !taggedOnly || mesh->vertices[i].flags & 0x1;
+}
+
+void Bevel::keepVertices()
+{
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vertex &vertex = mesh->vertices[i];
+        const int32_t number = isCut[size_t(i)] ? -1 : int32_t(vertices.size());
+        if (VN_gblIndex)
+            VN_gblIndex[i] = number;
+        if (number < 0)
+            continue;
+
+        vertices.push_back({vertex.position, nullptr, 0, uint16_t(vertex.flags & 0x1)});
+        for (int k = 0; k < vertex.nbNeighbors; ++k)
+            if (const int edge = vertex.neighbors[k].edge)
+                leaving(edge) = reaching(-edge) = number;
+    }
+}
+
+// At that distance from both edges of the corner, at its own height
+static VN_Vector offsetCorner(const VN_Vector &normal, const VN_Vector &before, const VN_Vector &corner,
+                              const VN_Vector &next, float width)
+{
+    float flat[4][4], back[4][4];
+    VN_matrixZAlign(&normal, flat);
+    VN_matrixInverse(flat, back);
+    const auto lay = [&](VN_Vector p) {
+        VN_vectorMultiplyMatrix(&p, flat, &p, 1);
+        return p;
+    };
+    const VN_Vector p = lay(corner), a = lay(before) - p, b = lay(next) - p;
+    const auto unit = [](const VN_Vector &v) {
+        const float size = std::hypot(v.x, v.y);
+        return size > 0.0001f ? v * (1 / size) : v;
+    };
+    const VN_Vector d1 = unit(a), d2 = unit(b);
+    const VN_Vector q1 = {p.x + width * d1.y, p.y - width * d1.x, 0};
+    const VN_Vector q2 = {p.x - width * d2.y, p.y + width * d2.x, 0};
+
+    VN_Vector result = q2;
+    if (const float bend = a.x * b.y - a.y * b.x; std::fabs(bend) > 0.0001f)
+        result += b * ((a.y * (q2.x - q1.x) - a.x * (q2.y - q1.y)) / bend);
+    result.z = p.z;
+    VN_vectorMultiplyMatrix(&result, back, &result, 1);
+    return result;
+}
+
+// Corners of one polygon
+VN_Vector Bevel::cutCorner(int number, int before, int corner, int next) const
+{
+    const VN_Polygon &polygon = mesh->polygons[number];
+    const auto at = [&](int i) -> const VN_Vector & { return mesh->vertices[polygon.nodes[i].vertex].position; };
+    if (isDistance)
+        return offsetCorner(polygon.normal, at(before), at(corner), at(next), width);
+
+    // Towards the middle; what lies on the border of the mesh stays on it
+    const auto isBorder = [&](int i) { return vn_meshEdge(mesh, polygon.nodes[i].edge).flags & 0x20; };
+    const bool comesIn = isBorder(before), goesOut = isBorder(corner);
+    if (comesIn && goesOut)
+        return at(corner);
+    if (comesIn || goesOut)
+        return at(corner) + (0.5f - 0.5f * width) * (at(comesIn ? before : next) - at(corner));
+    VN_Vector middle;
+    VN_meshPolygonCentroid(mesh, number, &middle);
+    return middle + width * (at(corner) - middle);
+}
+
+void Bevel::takePolygon(int number, VN_Polygon &to)
+{
+    const VN_Polygon &polygon = mesh->polygons[number];
+    to = {{0, 0, 0}, VN_polygonNodeAllocate(polygon.nbNodes), polygon.nbNodes, polygon.material, polygon.flags};
+    if (!to.nodes)
+        to.nbNodes = 0;
+    vn_eachLoop(to.nodes ? polygon : to, [&](int first, int last) {
+        for (int i = first; i <= last; ++i) {
+            const VN_Node &corner = polygon.nodes[i];
+            const int before = i > first ? i - 1 : last;
+            if (!corner.edge || !polygon.nodes[before].edge)
+                continue; // never linked
+            if (isCut[size_t(corner.vertex)]) {
+                const int32_t made = int32_t(vertices.size());
+                vertices.push_back({cutCorner(number, before, i, i < last ? i + 1 : first), nullptr, 0,
+                                    uint16_t(mesh->vertices[corner.vertex].flags & 0x1)});
+                leaving(corner.edge) = reaching(polygon.nodes[before].edge) = made;
+            }
+            to.nodes[i].vertex = leaving(corner.edge);
+        }
+        return true;
+    });
+}
+
+void Bevel::addPolygon(std::vector<int32_t> corners)
+{
+    if (corners.size() < 3)
+        return;
+    VN_Polygon polygon = {};
+    polygon.nodes = VN_polygonNodeAllocate(int(corners.size()));
+    polygon.nbNodes = polygon.nodes ? int(corners.size()) : 0;
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        polygon.nodes[i].vertex = corners[size_t(i)];
+    polygons.push_back(polygon);
+}
+
+VN_Mesh *Bevel::make()
+{
+    keepVertices();
+    polygons.resize(size_t(mesh->nbPolygons));
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        takePolygon(i, polygons[size_t(i)]);
+
+    for (const Ends &edge : ends) {
+        if (!edge.hasStrip())
+            continue;
+        std::vector<int32_t> strip = {edge.start2, edge.end2};
+        if (edge.end1 != edge.end2)
+            strip.push_back(edge.end1);
+        if (edge.start1 != edge.start2)
+            strip.push_back(edge.start1);
+        addPolygon(strip);
+    }
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const VN_Vertex &vertex = mesh->vertices[i];
+        std::vector<int32_t> gap;
+        for (int k = 0; isCut[size_t(i)] && k < vertex.nbNeighbors; ++k)
+            if (vertex.neighbors[k].polygon != -1 && vertex.neighbors[k].edge)
+                gap.push_back(leaving(vertex.neighbors[k].edge));
+        addPolygon(gap);
+    }
+
+    VN_Mesh *made = int64_t(polygons.size()) <= VN_nbPolMax ? VN_meshAllocate() : nullptr;
+    if (!made || vn_meshAppendVertices(made, int(vertices.size())) < 0 ||
+        vn_meshAppendPolygons(made, int(polygons.size())) < 0) {
+        for (const VN_Polygon &polygon : polygons)
+            free(polygon.nodes);
+        VN_meshDispose(&made);
+        return nullptr;
+    }
+    std::copy(vertices.begin(), vertices.end(), made->vertices);
+    std::copy(polygons.begin(), polygons.end(), made->polygons);
+    made->flags = mesh->flags;
+    made->creaseAngle = mesh->creaseAngle;
+    made->creaseCos = mesh->creaseCos;
+    VN_meshUpdate(made);
+    return made;
+}
+
+VN_Mesh *VN_bevelMesh(VN_Mesh *mesh, const float[4][4], float width, int taggedOnly, int offset)
+{
+    return Bevel(mesh, width, taggedOnly != 0, offset != 0).make();
+}

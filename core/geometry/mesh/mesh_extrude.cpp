@@ -1,0 +1,406 @@
+// Polygons rise out of a mesh: they move to copies of their vertices, and walls join them to where they were.
+
+#include <algorithm>
+#include <cmath>
+#include <stdlib.h>
+#include <vector>
+
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/spline.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
+#include "core/ui/dialog.h"
+#include "core/view/view.h"
+
+enum ExtrudeRefusal : int { NOTHING_SELECTED = -1, BEYOND_LIMIT = -2 };
+
+namespace
+{
+// A corner is told by the way on which its polygon leaves it: an edge and its direction.
+class Extrusion
+{
+  public:
+    // apart: each polygon by itself, with a wall on each of its edges
+    Extrusion(VN_Mesh *whose, const std::vector<char> &which, bool single)
+        : mesh(whose), chosen(which), apart(single), copies(2 * (size_t(mesh->nbEdges) + 1), -1)
+    {
+        if (apart)
+            copyCorners();
+        else
+            for (int i = 0; i < mesh->nbVertices; ++i)
+                copyVertex(i);
+        findWalls();
+    }
+
+    size_t nbWalls() const { return walls.size(); }
+    bool perform(bool withFlags);
+
+  private:
+    struct Wall {
+        int polygon, corner, next;
+    };
+
+    int32_t &copyAt(int edge) { return copies[2 * size_t(abs(edge)) + (edge < 0)]; }
+    int addCopy(int vertex)
+    {
+        sources.push_back(vertex);
+        return mesh->nbVertices + int(sources.size()) - 1;
+    }
+    bool isChosen(int polygon) const { return polygon != -1 && chosen[size_t(polygon)]; }
+    bool continues(int edge) const // into another chosen polygon
+    {
+        const VN_Edge &record = vn_meshEdge(mesh, edge);
+        return isChosen(edge > 0 ? record.polygon2 : record.polygon1);
+    }
+
+    void copyCorners();
+    void copyVertex(int number);
+    void findWalls();
+    VN_Polygon makeWall(const Wall &wall);
+
+    VN_Mesh *mesh;
+    const std::vector<char> &chosen;
+    const bool apart;
+    std::vector<int32_t> copies; // by corner: its new vertex, -1 stays
+    std::vector<int32_t> sources; // of each copy
+    std::vector<Wall> walls;
+};
+
+void Extrusion::copyCorners()
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; isChosen(i) && k < mesh->polygons[i].nbNodes; ++k)
+            if (const VN_Node &corner = mesh->polygons[i].nodes[k]; corner.edge)
+                copyAt(corner.edge) = addCopy(corner.vertex);
+}
+
+// One copy for each row of chosen polygons that hang together round the vertex; none where they close the circle. Two
+// that touch at the vertex alone would else have four walls on one edge.
+void Extrusion::copyVertex(int number)
+{
+    const VN_Vertex &vertex = mesh->vertices[number];
+    for (int i = 0; i < vertex.nbNeighbors; ++i) {
+        const VN_VertexNeighbor *entry = &vertex.neighbors[i];
+        if (!entry->edge || !isChosen(entry->polygon) || continues(entry->edge))
+            continue;
+        const int copy = addCopy(number);
+        int k = i;
+        do {
+            copyAt(entry->edge) = copy;
+            k = k + 1 < vertex.nbNeighbors ? k + 1 : 0;
+            entry = &vertex.neighbors[k];
+        } while (k != i && entry->edge && isChosen(entry->polygon) && continues(entry->edge));
+    }
+}
+
+void Extrusion::findWalls()
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        if (!isChosen(i))
+            continue;
+        const VN_Node *nodes = mesh->polygons[i].nodes;
+        vn_eachLoop(mesh->polygons[i], [&](int first, int last) {
+            for (int k = first; k <= last; ++k) {
+                const int next = k < last ? k + 1 : first;
+                if (nodes[k].edge && nodes[next].edge && (apart || !continues(nodes[k].edge)) &&
+                    copyAt(nodes[k].edge) != -1 && copyAt(nodes[next].edge) != -1)
+                    walls.push_back({i, k, next});
+            }
+            return true;
+        });
+    }
+}
+
+// Along the old edge as the polygon ran it, and back along the new one
+VN_Polygon Extrusion::makeWall(const Wall &wall)
+{
+    const VN_Polygon &source = mesh->polygons[wall.polygon];
+    const VN_Node &from = source.nodes[wall.corner], &to = source.nodes[wall.next];
+    VN_Polygon polygon = {};
+    VN_polygonInitialize(&polygon, 4, from.vertex, to.vertex, copyAt(to.edge), copyAt(from.edge));
+    polygon.material = source.material;
+    for (int i = 0; i < polygon.nbNodes; ++i) {
+        const VN_Node &like = i == 0 || i == 3 ? from : to;
+        polygon.nodes[i].u = like.u;
+        polygon.nodes[i].v = like.v;
+        polygon.nodes[i].color = like.color;
+    }
+    return polygon;
+}
+
+// withFlags: tags and marks go with the copies
+bool Extrusion::perform(bool withFlags)
+{
+    const int firstWall = vn_meshAppendPolygons(mesh, int(walls.size()));
+    const int firstCopy = firstWall < 0 ? -1 : vn_meshAppendVertices(mesh, int(sources.size()));
+    if (firstCopy < 0) {
+        mesh->nbPolygons -= firstWall < 0 ? 0 : int(walls.size());
+        return false;
+    }
+
+    for (size_t i = 0; i < walls.size(); ++i)
+        mesh->polygons[firstWall + int(i)] = makeWall(walls[i]);
+    for (size_t i = 0; i < sources.size(); ++i) {
+        const VN_Vertex &source = mesh->vertices[sources[i]];
+        VN_Vertex &copy = mesh->vertices[firstCopy + int(i)];
+        copy.position = source.position;
+        if (withFlags)
+            copy.flags = source.flags;
+    }
+    for (const int32_t source : sources)
+        if (withFlags)
+            mesh->vertices[source].flags = 0;
+
+    for (int i = 0; i < firstWall; ++i)
+        for (int k = 0; isChosen(i) && k < mesh->polygons[i].nbNodes; ++k)
+            if (VN_Node &corner = mesh->polygons[i].nodes[k]; corner.edge && copyAt(corner.edge) != -1)
+                corner.vertex = copyAt(corner.edge);
+    vn_meshRelink(mesh);
+    return true;
+}
+} // namespace
+
+static bool fits(const VN_Mesh *mesh, const Extrusion &extrusion)
+{
+    return int64_t(mesh->nbPolygons) + int64_t(extrusion.nbWalls()) <= VN_nbPolMax;
+}
+
+static std::vector<char> polygonsWith(const VN_Mesh *mesh, int flag)
+{
+    std::vector<char> chosen(size_t(mesh->nbPolygons));
+    for (size_t i = 0; i < chosen.size(); ++i)
+        chosen[i] = (mesh->polygons[i].flags & flag) != 0;
+    return chosen;
+}
+
+// ---- By tagged vertices
+
+// The next move of the tagged vertices opens the walls.
+int VN_meshExtrudePolygonSelected(VN_Mesh *mesh)
+{
+    if (!VN_meshTagPolygonByVertex(mesh, 0x1))
+        return NOTHING_SELECTED;
+
+    const std::vector<char> chosen = polygonsWith(mesh, 0x400);
+    Extrusion extrusion(mesh, chosen, false);
+    const bool fit = fits(mesh, extrusion);
+    if (!fit || !extrusion.perform(false)) {
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            mesh->polygons[i].flags &= uint16_t(~0x400);
+        return fit ? NOTHING_SELECTED : BEYOND_LIMIT;
+    }
+
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].flags = 0;
+    int last = 0;
+    for (int i = 0; i < int(chosen.size()); ++i)
+        for (int k = 0; chosen[size_t(i)] && k < mesh->polygons[i].nbNodes; ++k)
+            if (const int vertex = mesh->polygons[i].nodes[k].vertex; vn_meshHasVertex(mesh, vertex)) {
+                mesh->vertices[vertex].flags = 0x1;
+                last = i;
+            }
+    VN_meshOptimizeDisplay(mesh);
+    VN_meshUpdatePolygonLists(mesh);
+    return last;
+}
+
+// ---- Selected polygons
+
+static int duplicatePolygons(VN_Mesh *mesh, bool connected)
+{
+    const std::vector<char> chosen = polygonsWith(mesh, 0x1);
+    Extrusion extrusion(mesh, chosen, !connected);
+    if (extrusion.nbWalls() == 0)
+        return NOTHING_SELECTED;
+    if (!fits(mesh, extrusion))
+        return BEYOND_LIMIT;
+    return extrusion.perform(true) ? 1 : NOTHING_SELECTED;
+}
+
+int VN_meshDuplicatePolygonSelected(__VN_Model *, VN_Mesh *mesh, int connected)
+{
+    const int done = duplicatePolygons(mesh, connected != 0);
+    if (done == 1)
+        VN_meshOptimizeDisplay(mesh);
+    VN_meshCopyPolygonLists(mesh, mesh);
+    return done;
+}
+
+// ---- Along a path
+
+namespace
+{
+struct Matrix {
+    float m[4][4];
+    Matrix() { VN_matrixCopy(VN_identite, m); }
+    explicit Matrix(const float other[4][4]) { VN_matrixCopy(other, m); }
+    Matrix operator*(const Matrix &next) const // this one acts first
+    {
+        Matrix product;
+        VN_matrixMultiply(m, next.m, product.m);
+        return product;
+    }
+    Matrix inverse() const
+    {
+        Matrix result;
+        VN_matrixInverse(m, result.m);
+        return result;
+    }
+    VN_Vector apply(VN_Vector point) const
+    {
+        VN_vectorMultiplyMatrix(&point, m, &point, 1);
+        return point;
+    }
+    VN_Vector centre() const { return {m[3][0], m[3][1], m[3][2]}; }
+    void setCentre(const VN_Vector &c)
+    {
+        m[3][0] = c.x;
+        m[3][1] = c.y;
+        m[3][2] = c.z;
+    }
+    Matrix turn() const // without the translation
+    {
+        Matrix result = *this;
+        result.setCentre({0, 0, 0});
+        return result;
+    }
+};
+
+// A selected polygon on its way
+struct Traveller {
+    int polygon;
+    Matrix frame, start; // of its group, and where it began
+    VN_Vector heading;
+};
+
+class PathExtrusion
+{
+  public:
+    PathExtrusion(VN_Mesh *whose, const VN_Spline *path, const float matrix[4][4],
+                  const __VN_RepetitionData *repeated, bool fromPolygons)
+        : mesh(whose), steps(repeated), atPolygons(fromPolygons)
+    {
+        for (int i = 0; i < path->nbKey; ++i)
+            keys.push_back(Matrix(matrix).apply(path->keys[i].position));
+        for (__VN_MeshListNode *entry = mesh->polygonList; entry; entry = entry->next) {
+            auto *polygon = static_cast<VN_Polygon *>(entry->data);
+            Traveller one = {int(polygon - mesh->polygons), Matrix(entry->frame), {}, {}};
+            if (!VN_glbDuplic.polyMerge) {
+                __VN_MeshListNode alone = {};
+                alone.data = polygon;
+                vn_meshGroupFrame(&alone, mesh, one.frame.m);
+            }
+            one.start = one.frame;
+            one.heading = {one.frame.m[1][0], one.frame.m[1][1], one.frame.m[1][2]};
+            travellers.push_back(one);
+        }
+    }
+
+    int nbKeys() const { return int(keys.size()); }
+
+    void moveTo(int key)
+    {
+        std::vector<char> moved(size_t(mesh->nbVertices));
+        for (Traveller &one : travellers) {
+            const VN_Vector from = keyOf(one, key - 1);
+            const Matrix step = stepTo(one, key);
+            const VN_Polygon &polygon = mesh->polygons[one.polygon];
+            for (int i = 0; i < polygon.nbNodes; ++i) {
+                const int vertex = polygon.nodes[i].vertex;
+                if (!vn_meshHasVertex(mesh, vertex) || moved[size_t(vertex)])
+                    continue;
+                moved[size_t(vertex)] = 1;
+                VN_Vector &position = mesh->vertices[vertex].position;
+                position = step.apply(position - from);
+            }
+        }
+    }
+
+  private:
+    // The path as it lies, or carried to the polygons with its first key at their centre
+    VN_Vector keyOf(const Traveller &one, int key) const
+    {
+        const VN_Vector &place = keys[size_t(key)];
+        return atPolygons ? one.start.turn().apply(place - keys[0]) + one.start.centre() : place;
+    }
+
+    static VN_Vector normalized(VN_Vector v)
+    {
+        VN_vectorNormalize(&v);
+        return v;
+    }
+
+    Matrix stepTo(Traveller &one, int key) const;
+
+    VN_Mesh *mesh;
+    const __VN_RepetitionData *steps;
+    const bool atPolygons;
+    std::vector<VN_Vector> keys;
+    std::vector<Traveller> travellers;
+};
+
+// Takes points, as seen from the last key, to this one: turned into the direction of the path, which halves each bend,
+// then scaled, turned and shifted once more by the repetition, about the polygons' new centre. Their frame goes along.
+Matrix PathExtrusion::stepTo(Traveller &one, int key) const
+{
+    const VN_Vector here = keyOf(one, key), before = keyOf(one, key - 1);
+    VN_Vector heading = normalized(here - before);
+    if (key + 1 < nbKeys())
+        heading = normalized(heading + normalized(keyOf(one, key + 1) - here));
+
+    Matrix step;
+    VN_Vector axis = cross(one.heading, heading);
+    if (dot(axis, axis) > 0.0001f) {
+        VN_vectorNormalize(&axis);
+        VN_matrixAxisRotation(VN_vectorAngle(&one.heading, &heading), &axis, step.m);
+    }
+    step.setCentre(here);
+    one.heading = heading;
+
+    one.frame.setCentre(one.frame.centre() - before);
+    one.frame = one.frame * step;
+    if (!steps)
+        return step;
+
+    Matrix scaling, rotation, shift;
+    VN_matrixScaling(&steps->scaling, scaling.m);
+    VN_matrixXyzRotation(&steps->rotation, rotation.m);
+    shift.setCentre(one.frame.turn().apply(steps->translation));
+    step = step * one.frame.inverse() * scaling * rotation * one.frame * shift;
+    one.frame = rotation * one.frame * shift;
+    return step;
+}
+} // namespace
+
+void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path, const float matrix[4][4],
+                               __VN_RepetitionData *steps, int atPolygons)
+{
+    if (model->nbdef >= 2) {
+        VN_dialogRequest("You have defined shape keys for this Mesh.", "Because of that, you can't extrude ",
+                         "polygons on spline.", "Ok");
+        return;
+    }
+    if (!mesh->polygonList)
+        return;
+
+    PathExtrusion extrusion(mesh, path, matrix, steps, atPolygons != 0);
+    int done = 1;
+    for (int key = 1; key < extrusion.nbKeys(); ++key) {
+        done = duplicatePolygons(mesh, VN_glbDuplic.polyMerge != 0);
+        if (done != 1)
+            break;
+        extrusion.moveTo(key);
+    }
+
+    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesVertexNormal(mesh, -1);
+    VN_meshOptimizeDisplay(mesh);
+    VN_meshUpdatePolygonLists(mesh);
+    VN_modelTouchGeometry(model);
+    if (done == BEYOND_LIMIT)
+        VN_maxNbPolWarning();
+    VN_refreshAll(1);
+}

@@ -1,0 +1,505 @@
+#include <algorithm>
+#include <cmath>
+#include <stdlib.h>
+
+#include "core/geometry/flat_polygon.h"
+#include "core/geometry/mesh/mesh_topology.h"
+#include "core/system/alloc.h"
+#include "core/system/vector_operators.h"
+
+// ---- Room
+
+template <class Record>
+static int append(Record *&row, int32_t &used, int count)
+{
+    const auto room = [](int64_t records) { return size_t((records + 31) / 32 * 32); };
+    if (!row || room(int64_t(used) + count) > room(used)) {
+        void *grown = VN_realloc(row, room(int64_t(used) + count) * sizeof(Record));
+        if (!grown)
+            return -1;
+        row = static_cast<Record *>(grown);
+    }
+
+    std::fill_n(row + used, count, Record{});
+    used += count;
+    return used - count;
+}
+
+int vn_meshAppendVertices(VN_Mesh *mesh, int count)
+{
+    vn_meshChanged(mesh);
+    return append(mesh->vertices, mesh->nbVertices, count);
+}
+
+int vn_meshAppendPolygons(VN_Mesh *mesh, int count)
+{
+    vn_meshChanged(mesh);
+    return append(mesh->polygons, mesh->nbPolygons, count);
+}
+
+void vn_polygonSetNodes(VN_Polygon &polygon, const std::vector<VN_Node> &nodes)
+{
+    VN_Node *row = VN_polygonNodeAllocate(int(nodes.size()));
+    if (!row && !nodes.empty())
+        return;
+    std::copy(nodes.begin(), nodes.end(), row);
+    free(polygon.nodes);
+    polygon.nodes = row;
+    polygon.nbNodes = int(nodes.size());
+}
+
+// ---- Rewriting
+
+static constexpr uint16_t setByUser = 0x11b; // with the hardness of those that were set by hand
+
+vn_PolygonRewrite::vn_PolygonRewrite(VN_Mesh *whole, std::vector<int> polygons) : mesh(whole)
+{
+    std::sort(polygons.begin(), polygons.end());
+    polygons.erase(std::unique(polygons.begin(), polygons.end()), polygons.end());
+    for (const int number : polygons)
+        for (int i = 0; i < mesh->polygons[number].nbNodes; ++i)
+            if (const int corner = mesh->polygons[number].nodes[i].edge) {
+                const VN_Edge &edge = vn_meshEdge(mesh, corner);
+                const bool byHand = edge.flags & setByUser & ~0x10;
+                edges.push_back({edge.vertex1, edge.vertex2, uint16_t(byHand ? edge.flags & setByUser : 0)});
+            }
+    for (const int number : polygons)
+        meshRemoveIPolygon(mesh, number, 0);
+}
+
+bool vn_PolygonRewrite::link(int polygon)
+{
+    if (!vn_meshInsertIPolygon(mesh, polygon)) {
+        meshRemoveIPolygon(mesh, polygon, 0);
+        return false;
+    }
+    linked.push_back(polygon);
+    return true;
+}
+
+void vn_PolygonRewrite::finish()
+{
+    const bool cornerNormals = mesh->flags & 0x8;
+    vn_meshUpdateAround(mesh, linked, cornerNormals);
+    for (const Edge &edge : edges) {
+        if (const int number = abs(vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))) {
+            vn_meshEdge(mesh, number).flags |= edge.flags;
+            VN_meshComputeHardEdge(mesh, number);
+        }
+        if (cornerNormals) {
+            VN_meshComputesVertexNormal(mesh, edge.vertex1);
+            VN_meshComputesVertexNormal(mesh, edge.vertex2);
+        }
+    }
+}
+
+// ---- Vertices
+
+static uint32_t mixColors(uint32_t a, uint32_t b, float t)
+{
+    uint32_t mixed = 0;
+    for (int shift = 0; shift < 32; shift += 8) {
+        const float from = float(a >> shift & 0xff), to = float(b >> shift & 0xff);
+        mixed |= uint32_t(std::lround(from + t * (to - from))) << shift;
+    }
+    return mixed;
+}
+
+// A polygon that runs an edge gets a corner on it, and runs `first` and `second` from now on.
+static void splitSide(VN_Mesh *mesh, int number, int edge, int vertex, int first, int second, float t)
+{
+    if (number == -1)
+        return;
+    VN_Polygon &polygon = mesh->polygons[number];
+    std::vector<VN_Node> nodes(polygon.nodes, polygon.nodes + polygon.nbNodes);
+    vn_eachLoop(polygon, [&](int from, int to) {
+        for (int i = from; i <= to; ++i) {
+            if (polygon.nodes[i].edge != edge)
+                continue;
+            const VN_Node &a = polygon.nodes[i], &b = polygon.nodes[i < to ? i + 1 : from];
+            nodes[size_t(i)].edge = first;
+            nodes.insert(nodes.begin() + i + 1, VN_Node{vertex, second, a.normal + (b.normal - a.normal) * t,
+                                                        a.u + t * (b.u - a.u), a.v + t * (b.v - a.v),
+                                                        mixColors(a.color, b.color, t)});
+            return false;
+        }
+        return true;
+    });
+    vn_polygonSetNodes(polygon, nodes);
+}
+
+static void renameNeighbor(VN_Vertex &vertex, int edge, int newEdge, int newVertex)
+{
+    for (int i = 0; i < vertex.nbNeighbors; ++i)
+        if (vertex.neighbors[i].edge == edge) {
+            vertex.neighbors[i].edge = newEdge;
+            vertex.neighbors[i].vertex = newVertex;
+        }
+}
+
+// The edge ends at the vertex from now on, and a new one goes on from there.
+static void splitEdge(VN_Mesh *mesh, int edge, int number)
+{
+    const VN_Edge old = vn_meshEdge(mesh, edge);
+    VN_Vertex &vertex = mesh->vertices[number];
+    auto *fan = static_cast<VN_VertexNeighbor *>(VN_calloc(4, sizeof(VN_VertexNeighbor)));
+    const int rest = fan ? vn_meshNewEdge(mesh, number, old.vertex2, old.polygon1, old.polygon2) : 0;
+    if (!rest) {
+        free(fan);
+        return;
+    }
+
+    vn_meshEdge(mesh, rest).flags = old.flags;
+    vn_meshEdge(mesh, edge).vertex2 = number;
+    fan[0] = {old.vertex1, -edge, old.polygon2};
+    fan[1] = {old.vertex2, rest, old.polygon1};
+    vertex.neighbors = fan;
+    vertex.nbNeighbors = 2;
+    renameNeighbor(mesh->vertices[old.vertex1], edge, edge, number);
+    renameNeighbor(mesh->vertices[old.vertex2], -edge, -rest, number);
+
+    const VN_Vector &from = mesh->vertices[old.vertex1].position, &to = mesh->vertices[old.vertex2].position;
+    const float whole = length(to - from);
+    const float t = whole > 0 ? std::min(length(vertex.position - from) / whole, 1.0f) : 0;
+    splitSide(mesh, old.polygon1, edge, number, edge, rest, t);
+    splitSide(mesh, old.polygon2, -edge, number, -rest, -edge, 1 - t);
+
+    std::vector<int> changed;
+    for (const int polygon : {old.polygon1, old.polygon2})
+        if (polygon != -1)
+            changed.push_back(polygon);
+    vn_meshUpdateAround(mesh, changed, false); // the corners have theirs
+}
+
+void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge)
+{
+    const int number = mesh ? vn_meshAppendVertices(mesh, 1) : -1;
+    if (number < 0)
+        return;
+
+    mesh->vertices[number].position = position;
+    if (mesh->nbVertices == 3 && mesh->nbPolygons == 0) {
+        if (vn_meshAppendPolygons(mesh, 1) < 0)
+            return;
+        VN_polygonInitialize(&mesh->polygons[0], 3, 0, 1, 2);
+        VN_meshUpdate(mesh);
+        return;
+    }
+
+    if (edge >= 1 && edge <= mesh->nbEdges)
+        splitEdge(mesh, edge, number);
+    VN_meshOptimizeDisplay(mesh);
+    VN_meshUpdatePolygonLists(mesh);
+}
+
+// ---- Edges
+
+namespace
+{
+// A polygon laid flat, and the way from one of its vertices to another
+class CutFinder
+{
+  public:
+    CutFinder(const VN_Mesh *mesh, int number) : polygon(mesh->polygons[number])
+    {
+        flat.lay(mesh, polygon);
+        vn_eachLoop(polygon, [&](int first, int last) {
+            loops.push_back({first, last});
+            return true;
+        });
+    }
+
+    int find(int a, int b, vn_PolygonCut *cut) const;
+
+  private:
+    struct Loop {
+        int first, last;
+        int next(int corner) const { return corner < last ? corner + 1 : first; }
+        int before(int corner) const { return corner > first ? corner - 1 : last; }
+    };
+    struct Place {
+        int corner = -1;
+        int loop = -1;
+    };
+
+    const VN_Vector &at(int corner) const { return flat.points[size_t(flat.indices[size_t(corner)])]; }
+    bool crosses(const VN_Vector &from, const VN_Vector &to) const;
+    bool opensTowards(const Loop &loop, int corner, const VN_Vector &target) const;
+    Place findCorner(int vertex, const VN_Vector &target) const;
+    std::vector<int> walk(const Loop &loop, int from, int to) const;
+    bool holds(const std::vector<int> &corners, int corner) const;
+    double area(const std::vector<int> &corners) const;
+    void addHole(std::vector<int> &corners, const Loop &hole) const;
+
+    const VN_Polygon &polygon;
+    VN_FlatPolygon flat;
+    std::vector<Loop> loops; // the outer one first
+};
+
+bool CutFinder::crosses(const VN_Vector &from, const VN_Vector &to) const
+{
+    for (const Loop &loop : loops)
+        for (int i = loop.first; i <= loop.last; ++i)
+            if (VN_segmentIntersect(&from, &to, &at(i), &at(loop.next(i))))
+                return true;
+    return false;
+}
+
+// The polygon lies between the edge that leaves the corner and the one that comes in, turning left.
+bool CutFinder::opensTowards(const Loop &loop, int corner, const VN_Vector &target) const
+{
+    const VN_Vector &here = at(corner), &next = at(loop.next(corner)), &before = at(loop.before(corner));
+    if (polygon.nodes[loop.next(corner)].vertex == polygon.nodes[loop.before(corner)].vertex)
+        return true; // the end of a line into the polygon
+
+    const auto angleTo = [&](const VN_Vector &p) { return std::atan2(double(p.y) - here.y, double(p.x) - here.x); };
+    const double start = angleTo(next);
+    const auto turn = [&](const VN_Vector &p) {
+        const double angle = angleTo(p) - start;
+        return angle < 0 ? angle + 2 * M_PI : angle;
+    };
+    return turn(target) <= turn(before);
+}
+
+CutFinder::Place CutFinder::findCorner(int vertex, const VN_Vector &target) const
+{
+    for (size_t loop = 0; loop < loops.size(); ++loop)
+        for (int i = loops[loop].first; i <= loops[loop].last; ++i)
+            if (polygon.nodes[i].vertex == vertex && opensTowards(loops[loop], i, target))
+                return {i, int(loop)};
+    return {};
+}
+
+// both ends included; the whole way round, back to its beginning, if they are one
+std::vector<int> CutFinder::walk(const Loop &loop, int from, int to) const
+{
+    std::vector<int> corners = {from};
+    for (int i = loop.next(from); i != to; i = loop.next(i))
+        corners.push_back(i);
+    corners.push_back(to);
+    return corners;
+}
+
+bool CutFinder::holds(const std::vector<int> &corners, int corner) const
+{
+    std::vector<int> indices;
+    for (const int i : corners)
+        indices.push_back(i == -1 ? -1 : flat.indices[size_t(i)]);
+    return vn_pointInLoops(at(corner), flat.points.data(), int(indices.size()), indices.data());
+}
+
+double CutFinder::area(const std::vector<int> &corners) const
+{
+    double sum = 0;
+    for (size_t i = 0, before = corners.size() - 1; i < corners.size(); before = i++) {
+        const VN_Vector &p = at(corners[before]), &q = at(corners[i]);
+        sum += (double(p.x) - q.x) * (double(p.y) + q.y);
+    }
+    return sum;
+}
+
+void CutFinder::addHole(std::vector<int> &corners, const Loop &hole) const
+{
+    corners.push_back(-1);
+    for (int i = hole.first; i <= hole.last; ++i)
+        corners.push_back(i);
+}
+
+int CutFinder::find(int a, int b, vn_PolygonCut *cut) const
+{
+    const auto pointOf = [&](int vertex) {
+        int corner = 0;
+        while (polygon.nodes[corner].vertex != vertex)
+            ++corner;
+        return at(corner);
+    };
+    const VN_Vector from = pointOf(a), to = pointOf(b);
+    if (crosses(from, to))
+        return VN_EDGE_CROSSES;
+
+    Place start = findCorner(a, to), end = findCorner(b, from);
+    if (start.corner < 0 || end.corner < 0)
+        return VN_EDGE_OUTSIDE;
+    if (end.corner < start.corner)
+        std::swap(start, end);
+
+    const Loop &loop = loops[size_t(start.loop)], &other = loops[size_t(end.loop)];
+    std::vector<int> &kept = cut->kept, &made = cut->made;
+    if (start.loop != end.loop) {
+        // There, round the other loop, and back
+        kept = walk(loop, start.corner, start.corner);
+        const std::vector<int> round = walk(other, end.corner, end.corner);
+        kept.insert(kept.end(), round.begin(), round.end());
+        made.clear();
+    } else {
+        kept = walk(loop, start.corner, end.corner);
+        made = walk(loop, end.corner, start.corner);
+        // Between two corners of a hole, one part is the pocket beside it, the other one a hole as before.
+        if (start.loop != 0 && area(kept) > 0)
+            std::swap(kept, made);
+    }
+    if (start.loop != 0) {
+        std::vector<int> hole = {-1};
+        hole.insert(hole.end(), kept.begin(), kept.end());
+        kept = walk(loops[0], loops[0].first, loops[0].first);
+        kept.pop_back();
+        kept.insert(kept.end(), hole.begin(), hole.end());
+    }
+
+    const std::vector<int> pocket = made;
+    for (size_t i = 1; i < loops.size(); ++i)
+        if (int(i) != start.loop && int(i) != end.loop)
+            addHole(!pocket.empty() && holds(pocket, loops[i].first) ? made : kept, loops[i]);
+    return 0;
+}
+} // namespace
+
+int vn_findPolygonCut(const VN_Mesh *mesh, int a, int b, vn_PolygonCut *cut)
+{
+    VN_CHECK(vn_meshHasVertex(mesh, a) && vn_meshHasVertex(mesh, b) && a != b);
+    if (vn_meshFindEdge(mesh, a, b))
+        return VN_EDGE_EXISTS;
+
+    // Two polygons that bend round each other may both have the two vertices: the first that has room for the edge.
+    int refusal = VN_EDGE_APART;
+    const VN_Vertex &vertex = mesh->vertices[a];
+    for (int i = 0; i < vertex.nbNeighbors; ++i) {
+        cut->polygon = vertex.neighbors[i].polygon;
+        if (cut->polygon == -1 || !vn_polygonCorner(mesh->polygons[cut->polygon], b))
+            continue;
+        const int result = CutFinder(mesh, cut->polygon).find(a, b, cut);
+        if (result == 0)
+            return 0;
+        if (refusal == VN_EDGE_APART)
+            refusal = result;
+    }
+    return refusal;
+}
+
+void vn_cutPolygon(VN_Mesh *mesh, const vn_PolygonCut &cut)
+{
+    const int made = cut.made.empty() ? -1 : vn_meshAppendPolygons(mesh, 1);
+    if (!cut.made.empty() && made < 0)
+        return;
+
+    vn_PolygonRewrite rewrite(mesh, {cut.polygon});
+    VN_Polygon &polygon = mesh->polygons[cut.polygon];
+    const std::vector<VN_Node> old(polygon.nodes, polygon.nodes + polygon.nbNodes);
+    const auto take = [&](const std::vector<int> &corners) {
+        std::vector<VN_Node> nodes;
+        for (const int i : corners)
+            nodes.push_back(i == -1 ? VN_Node{-1, 0, {}, 0, 0, 0xB2B2B2} : old[size_t(i)]);
+        return nodes;
+    };
+
+    vn_polygonSetNodes(polygon, take(cut.kept));
+    rewrite.link(cut.polygon);
+    if (made >= 0) {
+        mesh->polygons[made].flags = polygon.flags;
+        mesh->polygons[made].material = polygon.material;
+        vn_polygonSetNodes(mesh->polygons[made], take(cut.made));
+        rewrite.link(made);
+    }
+    rewrite.finish();
+    VN_meshOptimizeDisplay(mesh);
+    VN_meshUpdatePolygonLists(mesh);
+}
+
+int vn_addEdgeToMesh(VN_Mesh *mesh, int a, int b)
+{
+    vn_PolygonCut cut;
+    const int refusal = vn_findPolygonCut(mesh, a, b, &cut);
+    if (refusal == 0)
+        vn_cutPolygon(mesh, cut);
+    return refusal;
+}
+
+// ---- Polygons
+
+// Seen from a polygon, its neighbours run the vertices that they share with it backwards, and lie on one side of it.
+static int checkNeighbor(const VN_Polygon &neighbor, const std::vector<int> &vertices)
+{
+    int refusal = 0, loopWithHits = -1;
+    vn_eachLoop(neighbor, [&](int first, int last) {
+        int start = -1, before = 0;
+        for (const int vertex : vertices) {
+            int at = first;
+            while (at <= last && neighbor.nodes[at].vertex != vertex)
+                ++at;
+            if (at > last)
+                continue;
+
+            if (loopWithHits != -1 && loopWithHits != first)
+                refusal = VN_POLYGON_TWO_LOOPS;
+            loopWithHits = first;
+            if (start < 0) {
+                start = before = at;
+                continue;
+            }
+            const int place = at > start ? at - (last - first + 1) : at;
+            if (place >= before && !refusal)
+                refusal = VN_POLYGON_WRONG_WAY;
+            before = place;
+        }
+        return refusal == 0;
+    });
+    return refusal;
+}
+
+static int checkPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices)
+{
+    std::vector<int> neighbors;
+    for (const int number : vertices) {
+        const VN_Vertex &vertex = mesh->vertices[number];
+        bool open = vertex.nbNeighbors == 0;
+        for (int i = 0; i < vertex.nbNeighbors; ++i) {
+            open |= vertex.neighbors[i].polygon == -1;
+            neighbors.push_back(vertex.neighbors[i].polygon);
+        }
+        if (!open)
+            return VN_POLYGON_CLOSED;
+    }
+
+    std::sort(neighbors.begin(), neighbors.end());
+    neighbors.erase(std::unique(neighbors.begin(), neighbors.end()), neighbors.end());
+    for (const int neighbor : neighbors)
+        if (const int refusal = neighbor == -1 ? 0 : checkNeighbor(mesh->polygons[neighbor], vertices))
+            return refusal;
+
+    // With two vertices in common any order looks right.
+    for (size_t i = 0, before = vertices.size() - 1; i < vertices.size(); before = i++)
+        if (const int edge = vn_meshFindEdge(mesh, vertices[before], vertices[i])) {
+            const VN_Edge &record = vn_meshEdge(mesh, edge);
+            if ((edge > 0 ? record.polygon1 : record.polygon2) != -1)
+                return VN_POLYGON_WRONG_WAY;
+        }
+    return 0;
+}
+
+int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices)
+{
+    VN_CHECK(vertices.size() >= 3);
+    if (const int refusal = checkPolygon(mesh, vertices))
+        return refusal;
+
+    const int number = vn_meshAppendPolygons(mesh, 1);
+    if (number < 0)
+        return VN_POLYGON_WRONG_WAY;
+    std::vector<VN_Node> nodes;
+    for (const int vertex : vertices)
+        nodes.push_back({vertex, 0, {}, 0, 0, 0xB2B2B2});
+    VN_Polygon &polygon = mesh->polygons[number];
+    vn_polygonSetNodes(polygon, nodes);
+
+    vn_PolygonRewrite rewrite(mesh, {});
+    const bool linked = rewrite.link(number);
+    if (!linked)
+        vn_meshCompressPolygonsArray(mesh, number);
+    rewrite.finish();
+    if (linked && !(mesh->flags & 0x8))
+        for (int i = 0; i < polygon.nbNodes; ++i)
+            polygon.nodes[i].normal = polygon.normal;
+    VN_meshOptimizeDisplay(mesh);
+    VN_meshUpdatePolygonLists(mesh);
+    return linked ? 0 : VN_POLYGON_WRONG_WAY;
+}

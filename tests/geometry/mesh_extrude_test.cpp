@@ -1,0 +1,210 @@
+#include <gtest/gtest.h>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/spline.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/system/settings.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
+
+static void measure(VN_Mesh *mesh, float *volume, float *surface)
+{
+    VN_meshComputesVolumeSurface(mesh, volume, surface);
+}
+
+static void tag(VN_Mesh *mesh, std::initializer_list<int> polygons)
+{
+    for (const int i : polygons)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            mesh->vertices[mesh->polygons[i].nodes[k].vertex].flags = 1;
+}
+
+static void pull(VN_Mesh *mesh, const VN_Vector &way)
+{
+    float matrix[4][4];
+    VN_matrixTranslation(&way, matrix);
+    VN_meshTransformSelectedVertices(mesh, nullptr, 0, matrix);
+}
+
+class PolygonLimit
+{
+  public:
+    explicit PolygonLimit(int most) { VN_nbPolMax = most; }
+    ~PolygonLimit() { VN_nbPolMax = former; }
+
+  private:
+    const int32_t former = VN_nbPolMax;
+};
+
+TEST(MeshExtrude, TheNextMoveOpensTheWalls)
+{
+    MeshPtr mesh = makeCube();
+    VN_meshUpdate(mesh.get());
+    mesh->polygons[1].material = 2;
+    mesh->polygons[1].nodes[2].u = 0.5f;
+    EXPECT_EQ(VN_meshExtrudePolygonSelected(mesh.get()), -1);
+
+    tag(mesh.get(), {1});
+    {
+        PolygonLimit limit(9);
+        EXPECT_EQ(VN_meshExtrudePolygonSelected(mesh.get()), -2);
+        EXPECT_EQ(mesh->polygons[1].flags, 0);
+    }
+    PolygonLimit limit(10);
+    EXPECT_EQ(VN_meshExtrudePolygonSelected(mesh.get()), 1);
+    EXPECT_EQ(mesh->nbPolygons, 10);
+    EXPECT_EQ(mesh->nbVertices, 12);
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    for (int i = 0; i < 12; ++i)
+        EXPECT_EQ(mesh->vertices[i].flags, i >= 8);
+
+    pull(mesh.get(), {0, 0, 2});
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    float volume, surface;
+    measure(mesh.get(), &volume, &surface);
+    EXPECT_NEAR(volume, 3, 1e-4);
+    int withCoordinate = 0;
+    for (int i = 6; i < 10; ++i) {
+        EXPECT_EQ(mesh->polygons[i].material, 2);
+        for (int k = 0; k < 4; ++k)
+            withCoordinate += mesh->polygons[i].nodes[k].u == 0.5f;
+    }
+    EXPECT_EQ(withCoordinate, 4); // both ends of the wall edge at that corner, on two walls
+}
+
+TEST(MeshExtrude, PolygonsThatTouchAtAVertexRiseApart)
+{
+    MeshPtr mesh = makeGrid(4, 4);
+    VN_meshUpdate(mesh.get());
+    tag(mesh.get(), {5, 10});
+    vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags |= 0x8;
+    VN_meshExtrudePolygonSelected(mesh.get());
+    EXPECT_EQ(mesh->nbVertices, 25 + 8);
+    pull(mesh.get(), {0, 0, 1});
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    float volume, surface;
+    measure(mesh.get(), &volume, &surface);
+    EXPECT_NEAR(surface, 16 + 8, 1e-4);
+    EXPECT_TRUE(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags & 0x8); // set by hand
+}
+
+TEST(MeshExtrude, SelectedPolygonsRiseTogetherOrEachByItself)
+{
+    for (const int connected : {0, 1}) {
+        MeshPtr mesh = makeGrid(4, 4);
+        for (const int i : {5, 6, 9, 10})
+            mesh->polygons[i].flags = 1;
+        VN_meshUpdate(mesh.get());
+        mesh->polygonList->frame[3][0] = 77; // moved by a tool
+        EXPECT_EQ(VN_meshDuplicatePolygonSelected(nullptr, mesh.get(), connected), 1);
+        EXPECT_EQ(mesh->nbVertices, 25 + (connected ? 8 : 16));
+        EXPECT_EQ(mesh->nbPolygons, 16 + (connected ? 8 : 16));
+        EXPECT_EQ(mesh->polygonList->frame[3][0], 77);
+        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    }
+}
+
+TEST(MeshExtrude, SelectedPolygonsMoveInTheirOwnFrames)
+{
+    const VN_Manipulation former = VN_glbManip;
+    VN_glbManip.rotateMode = VN_glbManip.translateMode = VN_MANIP_LCL;
+    __VN_Model *model = VN_modelAllocate("grid");
+    MeshPtr mesh = makeGrid(5, 1);
+    mesh->polygons[0].flags = mesh->polygons[4].flags = 1;
+    VN_meshUpdate(mesh.get());
+
+    VN_meshTransformSelectedPolygons(mesh.get(), model, 2, {2, 2, 2}, nullptr, VN_identite);
+    EXPECT_NEAR(mesh->vertices[0].position.x, -0.5f, 1e-5);
+    EXPECT_NEAR(mesh->vertices[5].position.x, 5.5f, 1e-5);
+    VN_meshTransformSelectedPolygons(mesh.get(), model, 1, {0, float(M_PI), 0}, nullptr, VN_identite);
+    EXPECT_NEAR(mesh->vertices[0].position.x, 1.5f, 1e-5); // each about its own centre
+    EXPECT_NEAR(mesh->vertices[5].position.x, 3.5f, 1e-5);
+    VN_meshTransformSelectedPolygons(mesh.get(), model, 0, {0, 3, 0}, nullptr, VN_identite);
+    EXPECT_NEAR(mesh->vertices[0].position.z, 3, 1e-5); // along the normal
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    VN_modelDispose(&model, 0);
+    VN_glbManip = former;
+}
+
+TEST(MeshExtrude, AlongAPathEachStepIsScaledAboutThePolygonsCentre)
+{
+    __VN_Model *model = VN_modelAllocate("cube");
+    VN_Mesh *mesh = makeCube().release();
+    mesh->polygons[1].flags = 1; // the top
+    VN_meshUpdate(mesh);
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+
+    VN_Spline *path = VN_splineAllocate();
+    path->nbKey = 3;
+    path->keys = VN_splineKeyAllocate(3);
+    for (int i = 0; i < 3; ++i)
+        path->keys[i].position = {0, 0, float(i)};
+    __VN_RepetitionData steps = {0, {0.5f, 0.5f, 0.5f}, {0, 0, 0}, {0, 0, 0}};
+
+    // From the middle of the polygon, upwards: a path along its frame's normal
+    for (int i = 0; i < 3; ++i)
+        path->keys[i].position = {0, float(i), 0};
+    VN_meshExtrudePolOnSpline(mesh, model, path, VN_identite, &steps, 1);
+    EXPECT_EQ(mesh->nbPolygons, 6 + 8);
+    EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+    VN_Vector top;
+    VN_meshPolygonCentroid(mesh, 1, &top);
+    EXPECT_LT(length(top - VN_Vector{0.5f, 0.5f, 3}), 1e-4f);
+    float volume, surface;
+    measure(mesh, &volume, &surface);
+    const float frustum = (1 + 0.5f + 0.25f) / 3;
+    EXPECT_NEAR(volume, 1 + frustum + frustum / 4, 1e-4);
+
+    VN_splineDispose(&path);
+    VN_modelDispose(&model, 0);
+}
+
+TEST(MeshBevel, ACubeWithItsCornersCutIsClosedAndSmaller)
+{
+    MeshPtr cube = makeCube();
+    VN_meshUpdate(cube.get());
+    cube->vertices[7].flags = 1;
+    std::vector<int32_t> numbers(8);
+    VN_gblIndex = numbers.data();
+    MeshPtr one(VN_bevelMesh(cube.get(), VN_identite, 0.25f, 1, 1));
+    VN_gblIndex = nullptr;
+    EXPECT_EQ(one->nbPolygons, 10);
+    EXPECT_EQ(one->nbVertices, 10);
+    EXPECT_EQ(numbers[6], 6);
+    EXPECT_EQ(numbers[7], -1);
+    EXPECT_EQ(VN_validMesh(one.get(), 1), 1);
+
+    MeshPtr all(VN_bevelMesh(cube.get(), VN_identite, 0.25f, 0, 1));
+    EXPECT_EQ(all->nbPolygons, 6 + 12 + 8);
+    EXPECT_EQ(VN_validMesh(all.get(), 1), 1);
+    for (int e = 1; e <= all->nbEdges; ++e)
+        ASSERT_FALSE(vn_meshEdge(all.get(), e).flags & 0x20); // closed
+    float volume, surface;
+    measure(all.get(), &volume, &surface);
+    // Twelve prisms of the bevel, and eight corners that two cuts take less of than three prisms would
+    const double w = 0.25;
+    EXPECT_NEAR(volume, 1 - 12 * w * w / 2 * (1 - 2 * w) - 8 * (w * w * w - w * w * w / 6), 1e-4);
+
+    PolygonLimit limit(25);
+    EXPECT_FALSE(VN_bevelMesh(cube.get(), VN_identite, 0.25f, 0, 1));
+}
+
+TEST(MeshBevel, RoundingLeavesTheBorderWhereItIs)
+{
+    MeshPtr sheet = makeGrid(2, 2);
+    VN_meshUpdate(sheet.get());
+    MeshPtr same(VN_bevelMesh(sheet.get(), VN_identite, 1, 0, 0));
+    MeshPtr half(VN_bevelMesh(sheet.get(), VN_identite, 0.5f, 0, 0));
+    float volume, surface;
+    measure(same.get(), &volume, &surface);
+    EXPECT_NEAR(surface, 4, 1e-4);
+    VN_Vector low = {9, 9, 9}, high = {-9, -9, -9};
+    for (int i = 0; i < half->nbVertices; ++i) {
+        low.x = std::min(low.x, half->vertices[i].position.x);
+        high.y = std::max(high.y, half->vertices[i].position.y);
+    }
+    EXPECT_EQ(low.x, 0);
+    EXPECT_EQ(high.y, 2);
+}

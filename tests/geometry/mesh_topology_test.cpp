@@ -1,0 +1,259 @@
+#include <gtest/gtest.h>
+
+#include <numeric>
+#include <random>
+
+#include "core/deform/point_remap.h"
+#include "core/geometry/mesh/mesh_topology.h"
+#include "core/system/vector_operators.h"
+#include "tests/geometry/sample_mesh.h"
+
+static float surfaceOf(VN_Mesh *mesh)
+{
+    float volume, surface;
+    VN_meshComputesVolumeSurface(mesh, &volume, &surface);
+    return surface;
+}
+
+static std::vector<int> cornersOf(const VN_Polygon &polygon)
+{
+    std::vector<int> vertices;
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        vertices.push_back(polygon.nodes[i].vertex);
+    return vertices;
+}
+
+static MeshPtr linked(MeshPtr mesh)
+{
+    VN_meshUpdate(mesh.get());
+    return mesh;
+}
+
+// A square with an L-shaped hole, whose inner corner is vertex 7
+static MeshPtr makeFrame()
+{
+    return linked(makeMesh({{0, 0, 0},
+                            {10, 0, 0},
+                            {10, 10, 0},
+                            {0, 10, 0},
+                            {2, 2, 0},
+                            {2, 8, 0},
+                            {4, 8, 0},
+                            {4, 4, 0},
+                            {8, 4, 0},
+                            {8, 2, 0}},
+                           {{0, 1, 2, 3, -1, 4, 5, 6, 7, 8, 9}}));
+}
+
+// ---- Vertices
+
+TEST(MeshVertex, ASplitEdgeHasACornerOnBothSidesWithWhatLiesBetweenItsEnds)
+{
+    MeshPtr mesh = linked(makeGrid(2, 1));
+    const int edge = vn_meshFindEdge(mesh.get(), 1, 4);
+    for (int i = 0; i < 2; ++i)
+        for (int k = 0; k < 4; ++k) {
+            VN_Node &corner = mesh->polygons[i].nodes[k];
+            corner.u = float(corner.vertex);
+            corner.color = corner.vertex == 1 ? 0x00204060 : 0x00406080;
+            corner.normal = {corner.vertex == 1 ? 0.5f : 0, 0, 1};
+        }
+    vn_meshEdge(mesh.get(), edge).flags |= 0x18;
+
+    VN_addVertexToMesh(mesh.get(), {1, 0.5f, 0}, abs(edge));
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    for (int i = 0; i < 2; ++i) {
+        const VN_Node *corner = vn_polygonCorner(mesh->polygons[i], 6);
+        ASSERT_TRUE(corner);
+        EXPECT_EQ(corner->u, 2.5f);
+        EXPECT_EQ(corner->color, 0x00305070u);
+        EXPECT_EQ(corner->normal.x, 0.25f);
+    }
+    for (const int end : {1, 4}) // set hard by hand, so both halves are
+        EXPECT_EQ(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 6, end)).flags & 0x18, 0x18);
+}
+
+TEST(MeshVertex, TheThirdVertexMakesATriangle)
+{
+    MeshPtr mesh(VN_meshAllocate());
+    for (const VN_Vector &place : {VN_Vector{0, 0, 0}, VN_Vector{1, 0, 0}, VN_Vector{0, 1, 0}, VN_Vector{5, 5, 5}})
+        VN_addVertexToMesh(mesh.get(), place, -1);
+    EXPECT_EQ(mesh->nbVertices, 4);
+    EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{0, 1, 2}));
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+}
+
+TEST(MeshVertex, PolygonsCloseUpWhereOneGoes)
+{
+    // A hole of three corners keeps two, then it is gone
+    MeshPtr mesh = linked(makeMesh({{0, 0, 0}, {9, 0, 0}, {0, 9, 0}, {1, 1, 0}, {1, 2, 0}, {2, 1, 0}},
+                                   {{0, 1, 2, -1, 3, 4, 5}}));
+    vn_removeVertexFromMesh(mesh.get(), 3);
+    EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{0, 1, 2, -1, 4, 3}));
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    vn_removeVertexFromMesh(mesh.get(), 4);
+    EXPECT_EQ(mesh->polygons[0].nbNodes, 3);
+    vn_removeVertexFromMesh(mesh.get(), 0);
+    EXPECT_EQ(mesh->nbPolygons, 0);
+    EXPECT_EQ(mesh->nbEdges, 0);
+    EXPECT_EQ(mesh->nbVertices, 3);
+}
+
+// ---- Edges
+
+TEST(MeshEdge, RunsOnlyThroughAPolygon)
+{
+    const struct {
+        int a, b, result;
+        const char *why;
+    } cases[] = {
+        {0, 1, VN_EDGE_EXISTS, "two neighbours"},
+        {0, 2, VN_EDGE_CROSSES, "across the hole"},
+        {6, 8, 0, "beside the hole"},
+        {5, 7, VN_EDGE_OUTSIDE, "through the hole"},
+        {0, 4, 0, "from the outside to the hole"},
+        {0, 11, VN_EDGE_APART, "to another polygon"},
+    };
+    for (const auto &one : cases) {
+        MeshPtr mesh = makeFrame();
+        for (const VN_Vector &place : {VN_Vector{20, 0, 0}, VN_Vector{21, 0, 0}, VN_Vector{20, 1, 0}})
+            VN_addVertexToMesh(mesh.get(), place, -1);
+        ASSERT_EQ(vn_addPolygonToMesh(mesh.get(), {10, 11, 12}), 0);
+        const int before = mesh->nbEdges;
+        EXPECT_EQ(vn_addEdgeToMesh(mesh.get(), one.a, one.b), one.result) << one.why;
+        EXPECT_EQ(mesh->nbEdges, before + (one.result == 0)) << one.why;
+        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+    }
+}
+
+TEST(MeshEdge, ToAHoleAndAway)
+{
+    MeshPtr mesh = makeFrame();
+    const float surface = surfaceOf(mesh.get());
+    ASSERT_EQ(vn_addEdgeToMesh(mesh.get(), 9, 1), 0);
+    EXPECT_EQ(mesh->nbPolygons, 1);
+    EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{1, 2, 3, 0, 1, 9, 4, 5, 6, 7, 8, 9}));
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+
+    // The polygon lies on both sides; a vertex on the edge stands in it twice
+    VN_addVertexToMesh(mesh.get(), {9, 1, 0}, abs(vn_meshFindEdge(mesh.get(), 1, 9)));
+    EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{1, 2, 3, 0, 1, 10, 9, 4, 5, 6, 7, 8, 9, 10}));
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+
+    vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 10, 9));
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 1, 10));
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+    EXPECT_EQ(mesh->polygons[0].nbNodes, 11);
+    EXPECT_FLOAT_EQ(surfaceOf(mesh.get()), surface);
+}
+
+TEST(MeshEdge, BesideAHoleItCutsOffAPocket)
+{
+    MeshPtr mesh = makeFrame();
+    mesh->polygons[0].material = 3;
+    ASSERT_EQ(vn_addEdgeToMesh(mesh.get(), 6, 8), 0);
+    ASSERT_EQ(mesh->nbPolygons, 2);
+    EXPECT_EQ(mesh->polygons[0].nbNodes, 10); // the outside, and a hole of five corners
+    EXPECT_EQ(mesh->polygons[1].nbNodes, 3);
+    EXPECT_EQ(mesh->polygons[1].material, 3);
+    EXPECT_GT(mesh->polygons[1].normal.z, 0);
+
+    vn_removeEdgeFromMesh(mesh.get(), vn_meshFindEdge(mesh.get(), 6, 8));
+    EXPECT_EQ(mesh->polygons[0].nbNodes, 11);
+    EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1);
+}
+
+// ---- Polygons
+
+TEST(MeshPolygon, FitsBetweenItsNeighbours)
+{
+    const struct {
+        std::vector<int> vertices;
+        int result;
+        const char *why;
+    } cases[] = {
+        {{2, 6, 5}, 0, "it runs back the edge that the grid runs from 2 to 5"},
+        {{2, 5, 6}, VN_POLYGON_WRONG_WAY, "it runs it the same way"},
+        {{1, 6, 7}, 0, "it touches at one vertex"},
+    };
+    for (const auto &one : cases) {
+        MeshPtr mesh = linked(makeGrid(2, 1));
+        VN_addVertexToMesh(mesh.get(), {3, 0, 0}, -1);
+        VN_addVertexToMesh(mesh.get(), {1, -1, 0}, -1);
+        EXPECT_EQ(vn_addPolygonToMesh(mesh.get(), one.vertices), one.result) << one.why;
+        EXPECT_EQ(mesh->nbPolygons, 2 + (one.result == 0)) << one.why;
+        EXPECT_EQ(VN_validMesh(mesh.get(), 1), 1) << one.why;
+    }
+
+    MeshPtr cube = linked(makeCube());
+    EXPECT_EQ(vn_addPolygonToMesh(cube.get(), {0, 1, 2}), VN_POLYGON_CLOSED);
+    MeshPtr frame = makeFrame();
+    EXPECT_EQ(vn_addPolygonToMesh(frame.get(), {0, 1, 9}), VN_POLYGON_TWO_LOOPS);
+    EXPECT_EQ(vn_addPolygonToMesh(frame.get(), {9, 8, 7, 6, 5, 4}), 0); // fills the hole
+    EXPECT_FLOAT_EQ(surfaceOf(frame.get()), 100);
+}
+
+// ---- All of them
+
+// Polygons are told apart by their material, to see whether the table says where each one went.
+TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
+{
+    std::mt19937 random(11);
+    const auto any = [&](int count) { return int(random() % unsigned(count)); };
+    int done[6] = {};
+    for (int run = 0; run < 60; ++run) {
+        MeshPtr mesh = linked(run % 2 ? makeGrid(4, 4) : makeCube());
+        for (int step = 0; step < 40 && mesh->nbPolygons; ++step) {
+            const int count = mesh->nbPolygons;
+            for (int i = 0; i < count; ++i)
+                mesh->polygons[i].material = int16_t(i);
+            std::vector<int32_t> points, polygons;
+            points.resize(size_t(mesh->nbVertices));
+            polygons.resize(size_t(count));
+            std::iota(polygons.begin(), polygons.end(), 0);
+            VN_gblIndex = points.data();
+            VN_gblIndex2 = polygons.data();
+
+            const int kind = any(20);
+            const int edge = 1 + any(mesh->nbEdges);
+            const VN_Edge record = vn_meshEdge(mesh.get(), edge);
+            const VN_Vector a = mesh->vertices[record.vertex1].position, b = mesh->vertices[record.vertex2].position;
+            const float surface = surfaceOf(mesh.get());
+            const bool inner = record.polygon1 != -1 && record.polygon2 != -1;
+            const bool flat = inner && dot(mesh->polygons[record.polygon1].normal,
+                                           mesh->polygons[record.polygon2].normal) > 0.99f;
+            if (kind >= 16 && run % 2 == 0 && !(flat && kind < 19))
+                continue; // what is left of the cube would be bent
+            if (kind < 7) {
+                VN_addVertexToMesh(mesh.get(), a + (b - a) * 0.4f, edge);
+                ASSERT_NEAR(surfaceOf(mesh.get()), surface, 1e-3);
+                ++done[0];
+            } else if (kind < 16) {
+                const VN_Polygon &polygon = mesh->polygons[any(count)];
+                const int from = polygon.nodes[any(polygon.nbNodes)].vertex;
+                const int to = polygon.nodes[any(polygon.nbNodes)].vertex;
+                if (from != to && from != -1 && to != -1 && vn_addEdgeToMesh(mesh.get(), from, to) == 0)
+                    ++done[1];
+                ASSERT_TRUE(run % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
+            } else if (kind < 19) {
+                vn_removeEdgeFromMesh(mesh.get(), edge);
+                ASSERT_TRUE(!inner || run % 2 == 0 || fabsf(surfaceOf(mesh.get()) - surface) < 1e-3f);
+                ++done[inner ? 2 : 3];
+            } else {
+                vn_removeVertexFromMesh(mesh.get(), any(mesh->nbVertices));
+                ++done[4];
+            }
+
+            VN_gblIndex = VN_gblIndex2 = nullptr;
+            ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << "run " << run << " step " << step << " kind " << kind;
+            for (int i = 0; i < count; ++i)
+                if (polygons[size_t(i)] != -1) {
+                    ASSERT_LT(polygons[size_t(i)], mesh->nbPolygons);
+                    ASSERT_EQ(mesh->polygons[polygons[size_t(i)]].material, i) << "kind " << kind;
+                }
+        }
+    }
+    for (int i = 0; i < 5; ++i)
+        EXPECT_GT(done[i], 20) << i;
+}
