@@ -269,3 +269,13 @@ void VN_maxNbPolWarning()
                          "because the resulting number of polygons for these", limit.c_str(),
                          "by setting the environment variable: VN_MAX_NB_POL.", "", "Ok");
 }
+
+void VN_polyGLLimitation(int nbNodes)
+{
+    static std::atomic<bool> told = false;
+    if (nbNodes > 255 && !told.exchange(true))
+        VN_dialogRequestLong("System limitation: A selected polygon with more than 255",
+                             "vertices may not be highlighted properly.  The selection and",
+                             "ensuing operation will be valid notwithstanding.  For more",
+                             "accurate highlighting, try subdividing the polygons.", "", "Continue");
+}

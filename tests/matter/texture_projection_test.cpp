@@ -238,6 +238,39 @@ TEST_F(TexturedTube, MaterialsDoNotShareCoordinates)
     }
 }
 
+// Placed by the surface's own coordinates, the picture goes round the tube as before: no polygon shows all of it, backwards.
+TEST_F(TexturedTube, TheProjectionBecomesTheCornersOwnCoordinates)
+{
+    auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+    VN_modelAddDefinition(model, VN_MODELTYPE_MESH, VN_meshCopy(mesh));
+    const auto *second = static_cast<VN_Mesh *>(model->data[1]);
+    for (const int swap : {0, 1}) {
+        texture.uvSwap = int16_t(swap);
+        VN_meshProjection2Uv(model, &texture, 0, -1);
+        for (int i = 0; i < sides; ++i) {
+            float least = 9, greatest = -9;
+            for (int k = 0; k < 4; ++k) {
+                const VN_Node &corner = second->polygons[i].nodes[k];
+                least = std::min(least, swap ? corner.v : corner.u);
+                greatest = std::max(greatest, swap ? corner.v : corner.u);
+            }
+            EXPECT_NEAR(1.0 / sides / 2, greatest - least, 1e-5) << "polygon " << i << " swap " << swap;
+        }
+    }
+
+    mesh->polygons[3].material = 2;
+    const float kept = mesh->polygons[2].nodes[0].u;
+    VN_meshInitializeUv(model, 0, 2);
+    EXPECT_EQ(0, second->polygons[3].nodes[0].u);
+    EXPECT_EQ(kept, second->polygons[2].nodes[0].u);
+
+    float uMin, vMin, uMax, vMax;
+    model->curMtrl = 2;
+    vn_getMaterialZone(model, &texture, &uMin, &vMin, &uMax, &vMax);
+    EXPECT_NEAR(1.0 / sides, uMax - uMin, 1e-5);
+    EXPECT_NEAR(1, vMax - vMin, 1e-5);
+}
+
 TEST_F(TexturedTube, LeftHandedScenesTurnTrianglesRound)
 {
     VN_collect(model);

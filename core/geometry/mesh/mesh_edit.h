@@ -1,6 +1,7 @@
 #pragma once
 
 #include <stdint.h>
+#include <stdio.h>
 #include <vector>
 
 #include "core/geometry/mesh.h"
@@ -120,4 +121,7 @@ void vn_meshUpdateAround(VN_Mesh *mesh, std::vector<int> polygons, bool cornerNo
 void VN_meshUpdateTagged(VN_Mesh *mesh); // the same for those that carry 0x400, which they lose
 
 void vn_meshNormalsChanged(VN_Mesh *mesh); // vn_meshChanged, but the polygons' normals are as good as before
+VN_Mesh *meshRead(FILE *file); // new, from a block of a text file; without its end what there was until then
+void VN_meshDumpVertexPolygon(FILE *file, VN_Mesh *mesh); // the polygons of VN_meshDump
+void VN_meshDumpPolygonVertex(FILE *file, VN_Mesh *mesh); // the vertices
 VN_Mesh *makeConvexMesh(VN_Mesh *mesh); // new, its polygons cut into convex ones without holes

@@ -446,10 +446,12 @@ static int checkNeighbor(const VN_Polygon &neighbor, const std::vector<int> &ver
     return refusal;
 }
 
-static int checkPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices)
+int vn_checkNewPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices)
 {
     std::vector<int> neighbors;
     for (const int number : vertices) {
+        if (number == -1)
+            continue;
         const VN_Vertex &vertex = mesh->vertices[number];
         bool open = vertex.nbNeighbors == 0;
         for (int i = 0; i < vertex.nbNeighbors; ++i) {
@@ -479,7 +481,7 @@ static int checkPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices)
 int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices)
 {
     VN_CHECK(vertices.size() >= 3);
-    if (const int refusal = checkPolygon(mesh, vertices))
+    if (const int refusal = vn_checkNewPolygon(mesh, vertices))
         return refusal;
 
     const int number = vn_meshAppendPolygons(mesh, 1);

@@ -33,7 +33,11 @@ enum vn_PolygonRefusal : int {
     VN_POLYGON_WRONG_WAY = -3  // it would run an edge as its neighbour does
 };
 
-// Three vertices or more, each once. 0, or a vn_PolygonRefusal
+// May there be a polygon over these vertices, each named once, -1 for one that is still to come? 0, or a
+// vn_PolygonRefusal
+int vn_checkNewPolygon(const VN_Mesh *mesh, const std::vector<int> &vertices);
+
+// Three vertices or more. 0, or the refusal
 int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices);
 
 // ---- Removed. Both write the tables when they are set

@@ -1,0 +1,177 @@
+// Projections of 2D textures become the own coordinates of a mesh, corner by corner.
+
+#include <float.h>
+#include <stdlib.h>
+
+#include <algorithm>
+
+#include "core/database/sceneelem.h"
+#include "core/geometry/bound.h"
+#include "core/geometry/mesh/mesh_edit.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/users.h"
+#include "core/model/model.h"
+#include "core/render/rendertri.h"
+#include "core/system/alloc.h"
+
+static VN_Mesh *firstShape(const __VN_Model *model)
+{
+    const bool has = model && model->type == VN_MODELTYPE_MESH && model->nbdef > 0 && model->data;
+    return has ? static_cast<VN_Mesh *>(model->data[0]) : nullptr;
+}
+
+// A polygon that lies across the seam has corners at both ends of the picture. Such a picture is shown twice, side by side
+// (VN_picEnlarge): those at its beginning go on in the second copy. Where it covers half a round or less there is none.
+static void mendSeam(const __VN_LclMap *texture, __VN_Tcoord *pairs, int count)
+{
+    const float scale = texture->uScale, second = (2 - scale) / (3 - scale);
+    for (__VN_Tcoord *pair = pairs; pair < pairs + count; ++pair) {
+        if (scale > 0.5f && !texture->uvSwap && pair->u < 0.25f)
+            pair->u += second;
+        else if (scale > 0.5f && texture->uvSwap && pair->v > 0.75f)
+            pair->v -= second;
+        else if (scale <= 0.5f && !texture->uvSwap && pair->u > 0.5f)
+            pair->u = -pair->u;
+        else if (scale <= 0.5f && texture->uvSwap && pair->v < 0.5f)
+            pair->v = -pair->v;
+    }
+}
+
+float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, int working)
+{
+    const VN_Mesh *mesh = firstShape(model);
+    if (working && mesh)
+        mesh = static_cast<const VN_Mesh *>(model->definition);
+    if (!mesh || !texture || texture->method == VN_T2D_UV)
+        return nullptr;
+
+    size_t count = 0;
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        count += size_t(mesh->polygons[i].nbNodes);
+    static_assert(sizeof(__VN_Tcoord) == 2 * sizeof(float));
+    auto *pairs = static_cast<__VN_Tcoord *>(VN_calloc(std::max(count, size_t(1)), sizeof(__VN_Tcoord)));
+    if (!pairs)
+        return nullptr;
+
+    VN_Bound bound;
+    VN_Vector size, centre;
+    VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
+    centre = vn_txtMovedCentre(texture, centre);
+    const bool mends = !getenv("VN_OLD_UV_CONVERSION");
+
+    __VN_Tcoord *pair = pairs;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        int sides = 0;
+        for (int k = 0; k < polygon.nbNodes; ++k) {
+            if (!vn_meshHasVertex(mesh, polygon.nodes[k].vertex))
+                continue;
+            const VN_Vector &position = mesh->vertices[polygon.nodes[k].vertex].position;
+            sides |= VN_mapTcoordCompute(texture, position, &pair[k], &bound, &size, &centre);
+            VN_txtApplyTransform(texture, &pair[k]);
+        }
+        if (mends && sides == 3)
+            mendSeam(texture, pair, polygon.nbNodes);
+        pair += polygon.nbNodes;
+    }
+    return &pairs->u;
+}
+
+// Gives the corners of the polygons with that material (-1 all) place(number of the corner in the mesh), in all shapes.
+template <class Place>
+static void placeCorners(__VN_Model *model, VN_Mesh *mesh, int material, Place place)
+{
+    size_t number = 0;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        for (int k = 0; k < polygon.nbNodes; ++k, ++number)
+            if (material == -1 || polygon.material == material) {
+                const __VN_Tcoord pair = place(number);
+                polygon.nodes[k].u = pair.u;
+                polygon.nodes[k].v = pair.v;
+            }
+    }
+    vn_meshNormalsChanged(mesh);
+    VN_meshUpdateDefinitions(model, mesh, 1);
+}
+
+// The sons that show the father's materials, up to the first that has its own
+template <class Visit>
+static void forBareSons(const __VN_Model *model, Visit visit)
+{
+    for (__VN_Model *son = model->son; son && son->nbMtrl == 0; son = son->brother)
+        visit(son);
+}
+
+void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive, int material)
+{
+    VN_Mesh *mesh = firstShape(model);
+    float *values = mesh ? VN_meshGetUVTextureProjection(model, texture, 1) : nullptr;
+    if (!values)
+        return;
+
+    placeCorners(model, mesh, material, [&](size_t i) { return __VN_Tcoord{values[2 * i], values[2 * i + 1]}; });
+    free(values);
+    if (recursive)
+        forBareSons(model, [&](__VN_Model *son) { VN_meshProjection2Uv(son, texture, 1, -1); });
+}
+
+void VN_meshInitializeUv(__VN_Model *model, int recursive, int material)
+{
+    VN_Mesh *mesh = firstShape(model);
+    if (!mesh)
+        return;
+
+    placeCorners(model, mesh, material, [](size_t) { return __VN_Tcoord{0, 0}; });
+    if (recursive)
+        forBareSons(model, [&](__VN_Model *son) { VN_meshInitializeUv(son, 1, -1); });
+}
+
+void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, float *vMin, float *uMax, float *vMax)
+{
+    if (!firstShape(model) || texture->method == VN_T2D_UV)
+        return;
+
+    VN_Bound bound;
+    VN_Vector size, centre;
+    texture->boundKey = -1;
+    VN_txtProjectionInfo(model, texture, &bound, &size, &centre);
+
+    bool some = false;
+    __VN_Tcoord low = {FLT_MAX, FLT_MAX}, high = {-FLT_MAX, -FLT_MAX};
+    const auto *mesh = static_cast<const VN_Mesh *>(model->definition);
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        for (int k = 0; mesh->polygons[i].material == model->curMtrl && k < mesh->polygons[i].nbNodes; ++k) {
+            const int vertex = mesh->polygons[i].nodes[k].vertex;
+            if (!vn_meshHasVertex(mesh, vertex))
+                continue;
+            __VN_Tcoord pair = {};
+            VN_mapTcoordCompute(texture, mesh->vertices[vertex].position, &pair, &bound, &size, &centre);
+            low = {std::min(low.u, pair.u), std::min(low.v, pair.v)};
+            high = {std::max(high.u, pair.u), std::max(high.v, pair.v)};
+            some = true;
+        }
+    if (!some)
+        high = {FLT_MIN, FLT_MIN}; // below `low`: nothing is covered
+    *uMin = low.u;
+    *vMin = low.v;
+    *uMax = high.u;
+    *vMax = high.v;
+}
+
+void VN_modelAssociateProjection2Uv(__VN_LclMap *texture)
+{
+    const __VN_Elem *elem = texture ? VN_edGetElemFromTexture2D(texture, nullptr) : nullptr;
+    for (auto *model : vn_wearers<__VN_Model>(elem, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_MODELS))
+        VN_meshProjection2Uv(model, texture, 1, -1);
+
+    for (auto *material : vn_wearers<__VN_Material>(elem, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_MATERIALS)) {
+        const __VN_Elem *wearer = VN_edGetElemFromMaterial(material, nullptr);
+        for (auto *model : vn_wearers<__VN_Model>(wearer, VN_REL_MODEL_MATERIAL, VN_CHAP_MODELS)) {
+            const auto place = std::find(model->mtrl, model->mtrl + model->nbMtrl, material);
+            const bool listed = place != model->mtrl + model->nbMtrl;
+            VN_meshProjection2Uv(model, texture, 1, listed ? int(place - model->mtrl) : 0);
+        }
+    }
+}
