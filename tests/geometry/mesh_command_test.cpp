@@ -237,7 +237,8 @@ TEST_F(MeshEdits, ARingOfPolygonsHasTheWholeTextureOnce)
     std::vector<VN_Vector> places;
     std::vector<std::vector<int>> sides;
     for (int i = 0; i < 24; ++i)
-        places.push_back({cosf(float(i % 8) * float(M_PI) / 4), float(i / 8), sinf(float(i % 8) * float(M_PI) / 4)});
+        places.push_back(
+            {cosf(float(i % 8) * float(M_PI) / 4), float(i / 8), sinf(float(i % 8) * float(M_PI) / 4)});
     for (int i = 0; i < 16; ++i) {
         const int row = i / 8 * 8, next = row + (i + 1) % 8;
         sides.push_back({i, next, next + 8, i + 8});

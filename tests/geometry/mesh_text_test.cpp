@@ -27,7 +27,8 @@ TEST(MeshText, ABlockIsReadWithItsHolesAndHardEdges)
     EXPECT_TRUE(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 3, 4)).flags & 0x8);
     EXPECT_EQ(mesh->polygons[0].nodes[0].normal.z, 1);
 
-    mesh = read("\"flagged\" { VERTICES 3 0 0 0 0 0 0 1 1 1 1 0 0 0 0 1 0 2 0 1 0 0 0 1 33 polygons 1\n0 1 2\n}");
+    mesh = read(
+        "\"flagged\" { VERTICES 3 0 0 0 0 0 0 1 1 1 1 0 0 0 0 1 0 2 0 1 0 0 0 1 33 polygons 1\n0 1 2\n}");
     EXPECT_EQ(mesh->vertices[0].flags, 1);
     EXPECT_EQ(mesh->vertices[2].flags, 33);
     EXPECT_EQ(mesh->polygons[0].nodes[0].normal.z, 0); // its own normals are kept elsewhere
@@ -43,7 +44,8 @@ TEST(MeshText, ADamagedBlockGivesWhatIsSound)
         {"\"x\" vertices 1 0 1 2 3", 0, 0, "no bracket"},
         {"\"x\" { vertices 2000000000 0 1 2 3", 1, 0, "a count beyond the file"},
         {"\"x\" { vertices -5 polygons 3\n0 1 2", 0, 0, "a count below 0"},
-        {"\"x\" { vertices 3 0 0 0 0 1 1 0 0 2 0 1 0 polygons 2\n0 1 99999999999999\n0 1 2", 3, 3, "a vertex that isn't there"},
+        {"\"x\" { vertices 3 0 0 0 0 1 1 0 0 2 0 1 0 polygons 2\n0 1 99999999999999\n0 1 2", 3, 3,
+         "a vertex that isn't there"},
         {"\"x\" { vertices 3 0 0 0 0 1 1 0 0 2 0 1 0 polygons 1\n0 - 1 2", 3, 3, "a lone minus, no end"},
         {"", 0, 0, "nothing"},
     };

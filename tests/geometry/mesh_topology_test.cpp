@@ -76,7 +76,8 @@ TEST(MeshVertex, ASplitEdgeHasACornerOnBothSidesWithWhatLiesBetweenItsEnds)
 TEST(MeshVertex, TheThirdVertexMakesATriangle)
 {
     MeshPtr mesh(VN_meshAllocate());
-    for (const VN_Vector &place : {VN_Vector{0, 0, 0}, VN_Vector{1, 0, 0}, VN_Vector{0, 1, 0}, VN_Vector{5, 5, 5}})
+    for (const VN_Vector &place :
+         {VN_Vector{0, 0, 0}, VN_Vector{1, 0, 0}, VN_Vector{0, 1, 0}, VN_Vector{5, 5, 5}})
         VN_addVertexToMesh(mesh.get(), place, -1);
     EXPECT_EQ(mesh->nbVertices, 4);
     EXPECT_EQ(cornersOf(mesh->polygons[0]), (std::vector<int>{0, 1, 2}));
@@ -218,7 +219,8 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
             const int kind = any(20);
             const int edge = 1 + any(mesh->nbEdges);
             const VN_Edge record = vn_meshEdge(mesh.get(), edge);
-            const VN_Vector a = mesh->vertices[record.vertex1].position, b = mesh->vertices[record.vertex2].position;
+            const VN_Vector a = mesh->vertices[record.vertex1].position,
+                            b = mesh->vertices[record.vertex2].position;
             const float surface = surfaceOf(mesh.get());
             const bool inner = record.polygon1 != -1 && record.polygon2 != -1;
             const bool flat = inner && dot(mesh->polygons[record.polygon1].normal,
@@ -246,7 +248,8 @@ TEST(MeshTopology, AnyRowOfEditsLeavesASoundMeshAndTellsTheNewNumbers)
             }
 
             VN_gblIndex = VN_gblIndex2 = nullptr;
-            ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << "run " << run << " step " << step << " kind " << kind;
+            ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1)
+                << "run " << run << " step " << step << " kind " << kind;
             for (int i = 0; i < count; ++i)
                 if (polygons[size_t(i)] != -1) {
                     ASSERT_LT(polygons[size_t(i)], mesh->nbPolygons);

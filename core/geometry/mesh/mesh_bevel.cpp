@@ -102,7 +102,9 @@ static VN_Vector offsetCorner(const VN_Vector &normal, const VN_Vector &before, 
 VN_Vector Bevel::cutCorner(int number, int before, int corner, int next) const
 {
     const VN_Polygon &polygon = mesh->polygons[number];
-    const auto at = [&](int i) -> const VN_Vector & { return mesh->vertices[polygon.nodes[i].vertex].position; };
+    const auto at = [&](int i) -> const VN_Vector & {
+        return mesh->vertices[polygon.nodes[i].vertex].position;
+    };
     if (isDistance)
         return offsetCorner(polygon.normal, at(before), at(corner), at(next), width);
 
@@ -121,7 +123,8 @@ VN_Vector Bevel::cutCorner(int number, int before, int corner, int next) const
 void Bevel::takePolygon(int number, VN_Polygon &to)
 {
     const VN_Polygon &polygon = mesh->polygons[number];
-    to = {{0, 0, 0}, VN_polygonNodeAllocate(polygon.nbNodes), polygon.nbNodes, polygon.material, polygon.flags};
+    to = {
+        {0, 0, 0}, VN_polygonNodeAllocate(polygon.nbNodes), polygon.nbNodes, polygon.material, polygon.flags};
     if (!to.nodes)
         to.nbNodes = 0;
     vn_eachLoop(to.nodes ? polygon : to, [&](int first, int last) {

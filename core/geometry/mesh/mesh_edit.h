@@ -58,7 +58,7 @@ int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int po
 // number
 int meshRemoveIPolygon(VN_Mesh *mesh, int polygon, int compress);
 
-void vn_meshUnlink(VN_Mesh *mesh);       // frees all edges and fans, for VN_meshUpdate
+void vn_meshUnlink(VN_Mesh *mesh); // frees all edges and fans, for VN_meshUpdate
 
 // After corners were given other vertices all over the mesh: links it anew. Edges keep what the user set of them, and
 // corners their normals. Display and lists are left to the caller

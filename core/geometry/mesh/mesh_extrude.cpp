@@ -63,7 +63,7 @@ class Extrusion
     VN_Mesh *mesh;
     const std::vector<char> &chosen;
     const bool apart;
-    std::vector<int32_t> copies; // by corner: its new vertex, -1 stays
+    std::vector<int32_t> copies;  // by corner: its new vertex, -1 stays
     std::vector<int32_t> sources; // of each copy
     std::vector<Wall> walls;
 };

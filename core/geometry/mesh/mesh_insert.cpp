@@ -118,9 +118,9 @@ static void splitSide(VN_Mesh *mesh, int number, int edge, int vertex, int first
                 continue;
             const VN_Node &a = polygon.nodes[i], &b = polygon.nodes[i < to ? i + 1 : from];
             nodes[size_t(i)].edge = first;
-            nodes.insert(nodes.begin() + i + 1, VN_Node{vertex, second, a.normal + (b.normal - a.normal) * t,
-                                                        a.u + t * (b.u - a.u), a.v + t * (b.v - a.v),
-                                                        mixColors(a.color, b.color, t)});
+            nodes.insert(nodes.begin() + i + 1,
+                         VN_Node{vertex, second, a.normal + (b.normal - a.normal) * t, a.u + t * (b.u - a.u),
+                                 a.v + t * (b.v - a.v), mixColors(a.color, b.color, t)});
             return false;
         }
         return true;
@@ -252,7 +252,9 @@ bool CutFinder::opensTowards(const Loop &loop, int corner, const VN_Vector &targ
     if (polygon.nodes[loop.next(corner)].vertex == polygon.nodes[loop.before(corner)].vertex)
         return true; // the end of a line into the polygon
 
-    const auto angleTo = [&](const VN_Vector &p) { return std::atan2(double(p.y) - here.y, double(p.x) - here.x); };
+    const auto angleTo = [&](const VN_Vector &p) {
+        return std::atan2(double(p.y) - here.y, double(p.x) - here.x);
+    };
     const double start = angleTo(next);
     const auto turn = [&](const VN_Vector &p) {
         const double angle = angleTo(p) - start;

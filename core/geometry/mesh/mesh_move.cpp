@@ -113,7 +113,8 @@ static void inFrame(const float frame[4][4], const float change[4][4], float out
     VN_matrixMultiply(out, frame, out);
 }
 
-static void groupTranslation(const __VN_Model *model, const float frame[4][4], VN_Vector delta, float out[4][4])
+static void groupTranslation(const __VN_Model *model, const float frame[4][4], VN_Vector delta,
+                             float out[4][4])
 {
     float axes[4][4];
     VN_matrixCopy(frame, axes);

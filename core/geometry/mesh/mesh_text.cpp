@@ -220,8 +220,8 @@ void VN_meshDump(FILE *file, VN_Mesh *mesh, int, const char *title)
     fprintf(file, "edges (%d)\n--------------\n", mesh->nbEdges);
     for (int e = 1; e <= mesh->nbEdges; ++e) {
         const VN_Edge &edge = vn_meshEdge(mesh, e);
-        fprintf(file, "  %d) vrt (%d %d)  pol (%d %d) flg: 0x%x\n", e, edge.vertex1, edge.vertex2, edge.polygon1,
-                edge.polygon2, edge.flags);
+        fprintf(file, "  %d) vrt (%d %d)  pol (%d %d) flg: 0x%x\n", e, edge.vertex1, edge.vertex2,
+                edge.polygon1, edge.polygon2, edge.flags);
     }
     fputc('\n', file);
     fflush(file);

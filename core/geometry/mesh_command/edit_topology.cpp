@@ -104,8 +104,10 @@ int vn_modelSplitEdge(__VN_GrafNode *node, int edge, const VN_Vector *place)
         return refuse("You can not have two vertices at the same position.");
 
     changeAll(node, [&](VN_Mesh *mesh) {
-        const VN_Vector &from = mesh->vertices[ends.vertex1].position, &to = mesh->vertices[ends.vertex2].position;
-        VN_addVertexToMesh(mesh, from + part * (to - from), abs(vn_meshFindEdge(mesh, ends.vertex1, ends.vertex2)));
+        const VN_Vector &from = mesh->vertices[ends.vertex1].position,
+                        &to = mesh->vertices[ends.vertex2].position;
+        VN_addVertexToMesh(mesh, from + part * (to - from),
+                           abs(vn_meshFindEdge(mesh, ends.vertex1, ends.vertex2)));
     });
     return 1;
 }
@@ -294,7 +296,8 @@ static void markPicked(__VN_GrafNode *node, const std::vector<int> &vertices)
         gl::pushmatrix();
         const VN_Irect &area = view->viewport;
         gl::viewport(area.xmin, area.xmax, area.ymin, area.ymax);
-        gl::ortho2(float(area.xmin) - 0.5f, float(area.xmax) + 0.5f, float(area.ymin) - 0.5f, float(area.ymax) + 0.5f);
+        gl::ortho2(float(area.xmin) - 0.5f, float(area.xmax) + 0.5f, float(area.ymin) - 0.5f,
+                   float(area.ymax) + 0.5f);
         for (const VN_PickPoint &place : places)
             gl::rectf(float(place.x - 4), float(place.y - 4), float(place.x + 4), float(place.y + 4));
         gl::bgnclosedline();
@@ -393,7 +396,8 @@ static void addPicked(const __VN_GrafNode *node, int vertex, std::vector<int> &v
 }
 
 // A new vertex under the pointer, as far away as what the camera looks at. The user may drag it at once.
-static int closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *node, const std::vector<int> &vertices)
+static int closeWithVertex(VN_Event *event, __VN_Grafport *view, __VN_GrafNode *node,
+                           const std::vector<int> &vertices)
 {
     VN_Vector place = view->camera->interest;
     float inverse[4][4];

@@ -71,7 +71,8 @@ static void showCurrent(__VN_Model *model)
     const bool global = model->curMtrl == 0;
     if (model->curMtrl < 0 || model->curMtrl >= model->nbMtrl)
         vn_modelMakeMaterialCurrent(model, model->nbMtrl - 1);
-    vn_printMessage(VN_SEVERITY_STATUS, global ? " Global material '%s' is current." : " Material '%s' is current.",
+    vn_printMessage(VN_SEVERITY_STATUS,
+                    global ? " Global material '%s' is current." : " Material '%s' is current.",
                     model->mtrl[model->curMtrl]->name);
     vn_selectPolygons(model, [&](const VN_Polygon &polygon) { return polygon.material == model->curMtrl; });
     VN_refreshSelectedBothBuffers(1);

@@ -61,9 +61,8 @@ static void forSelectedMeshes(Select select)
 
 void VN_tagSelectPolygonMode(VN_Event *event)
 {
-    forSelectedMeshes([&](__VN_GrafNode *, __VN_Model *model) {
-        vn_selectPolygonsByVertices(model, event->code, 0x1);
-    });
+    forSelectedMeshes(
+        [&](__VN_GrafNode *, __VN_Model *model) { vn_selectPolygonsByVertices(model, event->code, 0x1); });
 }
 
 void VN_rectSelectPolygonMode(VN_Event *event)
@@ -81,7 +80,8 @@ void VN_rectSelectPolygonMode(VN_Event *event)
         const auto *mesh = static_cast<VN_Mesh *>(model->definition);
         const auto mark = [&](int vertex, bool on) {
             vn_forShownMeshes(model, [&](VN_Mesh *shown) {
-                if (uint16_t *flags = vn_meshHasVertex(shown, vertex) ? &shown->vertices[vertex].flags : nullptr)
+                if (uint16_t *flags =
+                        vn_meshHasVertex(shown, vertex) ? &shown->vertices[vertex].flags : nullptr)
                     *flags = uint16_t(on ? *flags | inside : *flags & ~inside);
             });
         };

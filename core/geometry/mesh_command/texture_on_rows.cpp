@@ -58,7 +58,8 @@ std::optional<Side> QuadRows::across(const Side &from, bool selectedOnly) const
         return {};
     const VN_Edge &edge = vn_meshEdge(mesh, number);
     const int other = number > 0 ? edge.polygon2 : edge.polygon1;
-    if (other == -1 || mesh->polygons[other].nbNodes != 4 || (selectedOnly && !(mesh->polygons[other].flags & 0x1)))
+    if (other == -1 || mesh->polygons[other].nbNodes != 4 ||
+        (selectedOnly && !(mesh->polygons[other].flags & 0x1)))
         return {};
     for (int i = 3; i >= 0; --i)
         if (mesh->polygons[other].nodes[i].edge == -number)

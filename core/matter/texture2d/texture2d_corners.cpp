@@ -111,7 +111,9 @@ void VN_meshProjection2Uv(__VN_Model *model, __VN_LclMap *texture, int recursive
     if (!values)
         return;
 
-    placeCorners(model, mesh, material, [&](size_t i) { return __VN_Tcoord{values[2 * i], values[2 * i + 1]}; });
+    placeCorners(model, mesh, material, [&](size_t i) {
+        return __VN_Tcoord{values[2 * i], values[2 * i + 1]};
+    });
     free(values);
     if (recursive)
         forBareSons(model, [&](__VN_Model *son) { VN_meshProjection2Uv(son, texture, 1, -1); });
@@ -128,7 +130,8 @@ void VN_meshInitializeUv(__VN_Model *model, int recursive, int material)
         forBareSons(model, [&](__VN_Model *son) { VN_meshInitializeUv(son, 1, -1); });
 }
 
-void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, float *vMin, float *uMax, float *vMax)
+void vn_getMaterialZone(__VN_Model *model, __VN_LclMap *texture, float *uMin, float *vMin, float *uMax,
+                        float *vMax)
 {
     if (!firstShape(model) || texture->method == VN_T2D_UV)
         return;
