@@ -6,54 +6,71 @@
 
 struct VN_Event;
 struct VN_SurfOfContact;
-struct VN_Vector;
 struct __VN_DynaConstrInfo;
 struct __VN_Model;
 
-// What acts on simulated bodies: gravity, forces, wind, fans, nails and obstacles. Each is a model of the scene, most
-// of them icons; each body has a list of those that act on it.
+// What acts on simulated bodies: gravity, forces, wind, fans, nails and obstacles. Each is a model of the scene. All but
+// obstacles are icons without geometry, whose place, axes and scaling say what they do; each body has a list of those that
+// act on it.
 
-// entry of a body's list, sorted by falling priority. VN_conslistConstrAllocate; the list owns it
-// (VN_conslistDispose)
+// Also the order of their work: entries of a list go by falling priority, those of one type as they were added
+enum VN_DynaConsType : int32_t {
+    VN_DYNCONS_GRAVITY = 0,      // along its Y axis, by that scaling, below 0 down; several: their mean
+    VN_DYNCONS_FORCE = 4,        // likewise, at the centre of mass
+    VN_DYNCONS_WIND = 6,         // along its X axis; Y scaling: strength
+    VN_DYNCONS_NAIL = 7,         // holds a joint; scaling: X where along the bone, from 0 to 1, Y stiffness
+    VN_DYNCONS_OBSTACLE = 9,     // any model with geometry
+    VN_DYNCONS_DEF_GRAVITY = 10, // the scene's one, for bodies without a gravity of their own
+    VN_DYNCONS_FAN = 13          // along its X axis; scaling: reach, strength, half width
+};
+
+// How a body touched an obstacle in the last step
+enum VN_ContactState : int32_t {
+    VN_CONTACT_NONE,
+    VN_CONTACT_COLLISION,
+    VN_CONTACT_ROLLING, // on its bounding sphere
+    VN_CONTACT_RESTING  // on its bounding box
+};
+
+// What stands for an obstacle when bodies meet it; "OBST" of the relation
+enum VN_ObstacleKind : int32_t {
+    VN_OBSTACLE_PLANE = -1, // at the top of its box, without end
+    VN_OBSTACLE_SPHERE,
+    VN_OBSTACLE_BOX,
+    VN_OBSTACLE_GEOMETRY
+};
+
+// An entry of a body's list, which owns it
 struct __VN_DynaConstrInfo {
     int32_t priority;
-    int32_t type;         // table below
-    int32_t active;       // = 1
-    int32_t contactState; // 0 none, 1 collision, 2 sphere support, 3 box support
-    int32_t prevContactState;
-    __VN_Model *model;             // icon or obstacle, not owned; whoever disposes the model nulls it here
-    VN_Vector force;               // this step's, chain frame
-    VN_Vector point;               // body axes
-    VN_Vector moment;              // body axes
+    int32_t type;             // VN_DynaConsType
+    int32_t active;           // = 1; nails and obstacles
+    int32_t contactState;     // VN_ContactState
+    int32_t prevContactState; // of the step before
+    __VN_Model *model;        // icon or obstacle, not owned; null: it is gone
+    // of this step
+    VN_Vector force;  // chain axes
+    VN_Vector point;  // where it acts, body axes
+    VN_Vector moment; // body axes
+
     VN_SurfOfContact *surfContact; // owned; obstacles only
     __VN_DynaConstrInfo *next;
 };
 
-// Constraint types. Each line: number and kind: priority, relation, role of the icon, its name
-// - 0 gravity: 0, VN_REL_GRAVITY_FORCE, 5, "grav"
-// - 4 force: 4, VN_REL_POINT_FORCE, 6, "force"
-// - 6 wind: 6, VN_REL_WIND_FORCE, 7, "wind"; 11, the same without relation: -2, none, 7, "wind"
-// - 7 nail: 8, VN_REL_NAIL_CONSTRAINT, 10, "nail"
-// - 9 obstacle: 10, VN_REL_DYNAMIC_OBSTACLE, none, any geometry model
-// - 10 default gravity: -3, VN_REL_DEFAULT_GRAVITY, 8, "defgrav"
-// - 13 fan: 7, VN_REL_FAN_FORCE, 9, "fan"
-// - priority of the rest: 12 -1, 8 9, 1 2 3 5 their own number, any other -9. Removed in groups: 0
-// forces 4 7 6 13, 1 obstacles 9 12, 2 gravities 0 10
-
-// contact of an obstacle entry, owned by it
+// How a body touches an obstacle
 struct VN_SurfOfContact {
     int32_t nbPoints;
-    int32_t maxPoints;      // capacity of the three arrays, grows by 8
-    VN_Vector *points;      // owned
-    VN_Vector *edgeNormals; // owned
-    VN_Vector normal;
-    VN_Vector obstacleAxis;
-    VN_Vector obstaclePoint; // obstacle axes
-    float frame[4][4];       // = identity; rows = contact axes in obstacle axes, row 1 the normal
-    float area;
-    int32_t obstacleKind; // = -1; -1 plane, 0 sphere, 1 box, 2 own geometry; "OBST" of the relation
-    int32_t modelChanges;
-    __VN_Model **pointModels; // array owned
+    int32_t maxPoints;        // room in the three arrays, grows by 8
+    VN_Vector *points;        // owned; body axes
+    VN_Vector *edgeNormals;   // owned
+    VN_Vector normal;         // from the body to the obstacle, by the axes of the test that found it
+    VN_Vector obstacleAxis;   // the same, or the plane's normal in body axes
+    VN_Vector obstaclePoint;  // obstacle axes
+    float frame[4][4];        // = identity; rows: contact axes in obstacle axes, row 1 out of the obstacle
+    float area;               // between the points
+    int32_t obstacleKind;     // = VN_OBSTACLE_PLANE
+    int32_t modelChanges;     // along the points
+    __VN_Model **pointModels; // array owned; whose matter touches at each point
     __VN_Model *supportModel;
     VN_Vector firstPoint; // body axes
     // 0 no geometry model, 1 joint's without matter, 2 joint's with matter, 3 dynamic model
@@ -65,10 +82,13 @@ extern float vn_invdynaStrength;
 extern VN_Vector vn_invdynaDirection; // arguments serve better
 extern float vn_dynaFanAngle;         // degrees
 
+// ---- Lists. Removing an entry removes the relation to its model too
+
 int VN_conslistFindPriority(int type);
 
-// new; a negative priority: the type's
+// new; a negative priority: the type's. Nails and obstacles begin to be measured for their motion
 __VN_DynaConstrInfo *VN_conslistConstrAllocate(int type, int priority, __VN_Model *model);
+void vn_conslistConstrFree(__VN_DynaConstrInfo *entry); // one that is in no list
 
 // 1 taken over; 0 refused, the caller frees it
 int VN_conslistAddConstraint(__VN_Model *owner, __VN_DynaConstrInfo *entry, int checkDuplicate);
@@ -76,7 +96,26 @@ int VN_conslistAddConstraint(__VN_Model *owner, __VN_DynaConstrInfo *entry, int 
 // the entry before; *found 1 and null: it is the head
 __VN_DynaConstrInfo *VN_conslistFindPrevConstraint(__VN_Model *owner, int priority, int type,
                                                    __VN_Model *model, int match, int *found);
+__VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type,
+                                     __VN_Model *model); // the entry itself, or null
+
+// model null: all of the type. 1: the one asked for was there
+int vn_conslistRemoveConstraint(__VN_Model *owner, int type, __VN_Model *model);
+void VN_conslistDispose(__VN_Model *owner, int all, int type);            // all 0: those of the type
 int VN_dynaConstraintRelaxFromData(__VN_Model *owner, __VN_Model *model); // 1 removed
+void VN_modeldynaConstrListClean(__VN_Model *owner);                      // entries whose model is gone
+void vn_dynaConstraintForget(const __VN_Model *model); // it is being freed: all lists lose it
+
+// ---- Icons
+
+// new, in the scene; the default gravity: the scene's, made when there is none. select: its node
+__VN_Model *VN_dynaConstraintGet(int type, int select);
+
+// In the axes of a model, without its scaling; null: in the world
+VN_Vector vn_constraintPosition(const __VN_Model *icon, const __VN_Model *axes);
+
+// axis: 0 X, 1 Y. scaled 0: unit length
+VN_Vector vn_constraintDirection(const __VN_Model *icon, const __VN_Model *axes, int axis, int scaled);
 void VN_dynaConstraintDraw(__VN_Model *icon);
 
 // before scaling; untouched for other roles

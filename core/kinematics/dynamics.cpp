@@ -4,60 +4,107 @@
 #include <stdlib.h>
 
 #include "core/database/playctrl.h"
-#include "core/kinematics/dynamic_constraint.h"
-#include "core/model/model.h"
+#include "core/kinematics/dynamics/body.h"
 #include "core/system/alloc.h"
 
-static void setIdentity(float matrix[3][3])
+template <class Record, class SetDefault>
+static Record *allocate(SetDefault setDefault)
 {
-    for (int row = 0; row < 3; ++row)
-        for (int col = 0; col < 3; ++col)
-            matrix[row][col] = row == col;
+    auto *record = static_cast<Record *>(VN_calloc(1, sizeof(Record)));
+    if (record)
+        setDefault(record);
+    return record;
 }
+
+// ---- Motion
 
 __VN_KineInfo *VN_modelKineStateAllocate()
 {
-    auto *state = static_cast<__VN_KineInfo *>(VN_calloc(1, sizeof(__VN_KineInfo)));
-    if (state)
-        setIdentity(state->rot);
-    return state;
+    return allocate<__VN_KineInfo>(VN_modelKineStateSetDefault);
 }
+
+void VN_modelKineStateSetDefault(__VN_KineInfo *state)
+{
+    if (!state)
+        return;
+
+    *state = {};
+    VN_matrix3Copy(VN_matrix3ID, state->rot);
+}
+
+// ---- Matter
 
 __VN_DynaMatterInfo *VN_dynamatterAllocate()
 {
-    auto *matter = static_cast<__VN_DynaMatterInfo *>(VN_calloc(1, sizeof(__VN_DynaMatterInfo)));
-    if (!matter)
-        return nullptr;
+    return allocate<__VN_DynaMatterInfo>([](__VN_DynaMatterInfo *matter) {
+        VN_dynamatterSetDefault(matter);
+        VN_matrix3Copy(VN_matrix3ID, matter->inertie);
+        VN_matrix3Copy(VN_matrix3ID, matter->inertieCdm);
+    });
+}
 
+void VN_dynamatterSetDefault(__VN_DynaMatterInfo *matter)
+{
     matter->density = 0.2f;
+    matter->mass = 0.0f;
     matter->mu_s = 0.9f;
     matter->mu_k = 0.3f;
     matter->elast = 0.6f;
     matter->spare1 = 1.0f;
-    matter->contactKind = -2;
-    setIdentity(matter->inertie);
-    setIdentity(matter->inertieCdm);
-    return matter;
+    matter->spare2 = 0.0f;
+    matter->contactKind = VN_CONTACTKIND_CHAIN;
 }
+
+void VN_dynamatterCopy(const __VN_DynaMatterInfo *source, __VN_DynaMatterInfo *target)
+{
+    target->density = source->density;
+    target->mu_s = source->mu_s;
+    target->mu_k = source->mu_k;
+    target->elast = source->elast;
+    target->spare1 = source->spare1;
+    target->spare2 = source->spare2;
+    target->contactKind = source->contactKind;
+}
+
+// ---- Joints
 
 __VN_DynaJntInfo *VN_dynajntpropAllocate()
 {
-    auto *joint = static_cast<__VN_DynaJntInfo *>(VN_malloc(sizeof(__VN_DynaJntInfo)));
-    if (joint)
-        *joint = {{60.0f, 15.0f, 15.0f}};
-    return joint;
+    return allocate<__VN_DynaJntInfo>(VN_dynajntpropSetDefault);
+}
+
+void VN_dynajntpropSetDefault(__VN_DynaJntInfo *joint)
+{
+    *joint = {{60.0f, 15.0f, 15.0f}};
+}
+
+void VN_dynajntpropCopy(const __VN_DynaJntInfo *source, __VN_DynaJntInfo *target)
+{
+    *target = *source;
 }
 
 __VN_DynaJntVars *VN_dynajntvarAllocate()
 {
-    auto *joint = static_cast<__VN_DynaJntVars *>(VN_calloc(1, sizeof(__VN_DynaJntVars)));
-    if (joint)
-        joint->jntFlag = 1;
-    return joint;
+    return static_cast<__VN_DynaJntVars *>(VN_calloc(1, sizeof(__VN_DynaJntVars)));
 }
 
+int vn_dynaGiveBodyRecords(__VN_Model *model)
+{
+    if (!model->phyProps)
+        model->phyProps = VN_dynamatterAllocate();
+    if (!model->jntInfo)
+        model->jntInfo = VN_dynajntpropAllocate();
+    if (!model->jntVars)
+        model->jntVars = VN_dynajntvarAllocate();
+    if (!model->kineInfo)
+        model->kineInfo = VN_modelKineStateAllocate();
+    return model->phyProps && model->jntInfo && model->jntVars && model->kineInfo;
+}
+
+// ---- Chains
+
 // The integration stays stable below this step, in seconds; a frame takes as many as it needs.
-static void computeTimeStep(__VN_DynaChnVars *chain)
+void vn_dynachnDeltatCompute(__VN_DynaChnVars *chain)
 {
     constexpr double longest = 0.00086;
     const double frameRate = VN_frameRate > 0.0f ? VN_frameRate : 30.0;
@@ -80,71 +127,54 @@ int vn_dynachnExist()
 
 __VN_DynaChnVars *VN_dynachnvarAllocate(int posLock)
 {
-    auto *chain = static_cast<__VN_DynaChnVars *>(VN_calloc(1, sizeof(__VN_DynaChnVars)));
-    if (!chain)
-        return nullptr;
-
     chainsExist = 1;
-    computeTimeStep(chain);
+    return allocate<__VN_DynaChnVars>(
+        [=](__VN_DynaChnVars *chain) { VN_dynachnvarSetDefault(chain, posLock); });
+}
+
+void VN_dynachnvarSetDefault(__VN_DynaChnVars *chain, int posLock)
+{
+    vn_dynaTransitionsFree(chain);
+    *chain = {};
+    vn_dynachnDeltatCompute(chain);
     chain->friction = {1.0f, 1.0f, 1.0f};
     chain->posLock = posLock;
     chain->gravityActive = chain->collisionActive = chain->windActive = 1;
     chain->posLockX = chain->posLockY = chain->posLockZ = 1;
     chain->rotLockX = chain->rotLockY = 1;
     chain->followTrans = 1;
-    chain->contactKind = chain->windType = chain->fanDepth = 1;
-    setIdentity(chain->inertie);
-    setIdentity(chain->inertieCdm);
-    return chain;
+    chain->contactKind = VN_CONTACTKIND_BOX;
+    chain->windType = chain->fanDepth = 1;
+    VN_matrix3Copy(VN_matrix3ID, chain->inertie);
+    VN_matrix3Copy(VN_matrix3ID, chain->inertieCdm);
 }
 
-static void disposeTransitions(__VN_DynaChnVars *chain)
+void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target, int resetSim)
 {
-    while (VN_SimSegInfo *segment = chain->transList) {
-        chain->transList = segment->next;
-        free(segment);
-    }
-}
-
-static void disposeConstraints(__VN_Model *model)
-{
-    while (__VN_DynaConstrInfo *constraint = model->consList) {
-        model->consList = constraint->next;
-        if (VN_SurfOfContact *contact = constraint->surfContact) {
-            free(contact->points);
-            free(contact->edgeNormals);
-            free(contact->pointModels);
-            free(contact);
-        }
-        free(constraint);
-    }
-}
-
-template <class Record>
-static bool dispose(Record *&record)
-{
-    const bool had = record != nullptr;
-    free(record);
-    record = nullptr;
-    return had;
-}
-
-void VN_modelDynaInfoDispose(__VN_Model *model, int withSimulation)
-{
-    if (!model)
+    if (source == target)
         return;
 
-    // Without the simulation its transitions are still the record's, which goes in any case.
-    (void)withSimulation;
-    if (model->chnVars)
-        disposeTransitions(model->chnVars);
-    disposeConstraints(model);
+    // All but the run and its transitions, which belong to one chain alone.
+    const __VN_DynaChnVars own = *target;
+    *target = *source;
+    target->inSegment = own.inSegment;
+    target->segmentsDone = own.segmentsDone;
+    target->transKey = own.transKey;
+    target->freeze = own.freeze;
+    target->simExist = own.simExist;
+    target->transList = own.transList;
+    target->transLast = own.transLast;
+    if (resetSim) {
+        target->freeze = target->simExist = 0;
+        vn_dynaTransitionsFree(target);
+    }
+}
 
-    dispose(model->kineInfo);
-    dispose(model->jntVars);
-    bool saved = dispose(model->phyProps);
-    saved |= dispose(model->jntInfo);
-    saved |= dispose(model->chnVars);
-    if (saved)
-        model->changed |= 0x200;
+void vn_dynaTransitionsFree(__VN_DynaChnVars *chain)
+{
+    while (VN_SimSegInfo *transition = chain->transList) {
+        chain->transList = transition->next;
+        free(transition);
+    }
+    chain->transLast = nullptr;
 }

@@ -17,6 +17,14 @@ struct __VN_Model;
 
 // Dynamics: the physical properties of models, and the rigid-body simulation that moves them in the frames between two
 // transitions.
+//
+// What is simulated as a whole is a chain: the root of a skeleton's chain with its joints, or one dynamic model, a solid
+// with all that hangs below it. It has __VN_DynaChnVars. Its transition curve, VN_FCV_MODEL_ALGORITHM, is 1 in the frames
+// that are simulated. A run of the simulation goes through them, frame by frame, and writes raw keys into the curves of
+// the chain's translation and rotation; from then on the motion plays back like any other animation. Keys of the user's
+// own stay as they are. The simulated frames are divided into steps of less than a thousandth of a second.
+//
+// Lengths are centimetres, as gravity is 910 a second squared; time is in seconds.
 
 // All five: allocated by the function named, at file reading, copying or when properties are given;
 // owned by the model; freed by VN_modelDynaInfoDispose.
@@ -25,12 +33,20 @@ struct __VN_Model;
 struct __VN_KineInfo {
     VN_Vector pos;      // global, last instant
     float rot[3][3];    // = identity; global
-    VN_Vector v;        // linear velocity; global axes, in a simulation the chain frame
-    VN_Vector a;        // linear acceleration; global axes, in a simulation body axes
+    VN_Vector v;        // linear velocity; global axes, in a simulation the chain's
+    VN_Vector a;        // linear acceleration; global axes, in a simulation the body's
     VN_Vector w;        // angular velocity; body axes, radians
     VN_Vector dw;       // angular acceleration; body axes
     float time;         // seconds: the instant, where vn_modelMeasureMotion told it
     int32_t isMeasured; // 0: there was none yet
+};
+
+// How bodies touch: in one point of their bounding sphere, with the corners of their box, or with their geometry
+enum VN_ContactKind : int32_t {
+    VN_CONTACTKIND_CHAIN = -2, // as the chain's contactKind says
+    VN_CONTACTKIND_SPHERE = 0,
+    VN_CONTACTKIND_BOX,
+    VN_CONTACTKIND_GEOMETRY
 };
 
 // VN_dynamatterAllocate; File codes 1 to 7: density, mu_s, elast, spare1, spare2, mu_k, contactKind
@@ -40,64 +56,43 @@ struct __VN_DynaMatterInfo {
     float mass;
     float mu_s;             // = 0.9; static friction
     float mu_k;             // = 0.3; kinetic friction
-    float elast;            // = 0.6
+    float elast;            // = 0.6; 0 no bounce, 1 back to the height it fell from
     float spare1;           // = 1; stored and compared, never computed with
     float spare2;           // = 0; stored and compared, never computed with
     VN_Vector cdm;          // centre of mass, body axes
     float inertie[3][3];    // = identity; about the origin
     float inertieCdm[3][3]; // = identity; about cdm
-    int32_t contactKind;    // = -2; -2 the chain's, 0 one point, 1 box points, 2 real geometry
+    int32_t contactKind;    // = VN_CONTACTKIND_CHAIN
 };
 
 // VN_dynajntpropAllocate
 struct __VN_DynaJntInfo {
-    float friction[3]; // = 60, 15, 15; stored whole
+    float friction[3]; // = 60, 15, 15; about the body's axes; stored whole
 };
 
-// VN_dynajntvarAllocate; one body in the simulation
+// VN_dynajntvarAllocate; a model that has it is a body of a chain. Between frames the simulation remembers a body by its
+// __VN_KineInfo alone
 struct __VN_DynaJntVars {
-    VN_Vector work0;
-    // scratch of the simulation's steps
-    float workMat1[3][3], workMat2[3][3], workMat3[3][3], workMat4[3][3], workMat5[3][3];
-    // scratch of the simulation's steps
-    VN_Vector workVec1, workVec2, workVec3, workVec4, workVec5, workVec6, workVec7, workVec8;
-
-    // constant terms
-    float massMat[3][3];
-    float massCdmTilde[3][3];
-    float offsetTilde[3][3];
-    VN_Vector massCdm;
-    VN_Vector weight;
-
-    VN_Vector angle;                                // increment of the step
-    int32_t jntFlag;                                // = 1; 0 leaves the body out of its parent's sums
-    float relRot[3][3];                             // body to parent joint
-    float absRot[3][3];                             // body to chain frame
-    float RPt[3][3];                                // transpose of relRot
-    float RIt[3][3];                                // transpose of absRot
-    VN_Vector chnpos;                               // origin in the chain frame
-    VN_Vector offset;                               // origin in the parent joint's frame
-    __VN_Model *parentJnt, *firstChild, *nextChild; // not owned
-    VN_Vector turns;                                // whole turns
+    __VN_Model *parentJnt; // link: the body that it hangs on; null: it is the chain's first
 };
 
-// VN_dynachnvarAllocate (root flag)): a chain root or a dynamic model. VN_REL_MODEL_DYNAMICS carries the 16
+// VN_dynachnvarAllocate; a chain root or a dynamic model. VN_REL_MODEL_DYNAMICS carries the 16
 // fields marked # in this order: ROOTCPOS posLock, posLockX, posLockY, posLockZ, followTrans;
 // ROOTCORI rotLock, rotLockX, rotLockY, rotLockZ, followRot; COLL collisionActive, contactKind;
 // WIND windActive, windType; GRAV gravityActive, geomUpdate
 struct __VN_DynaChnVars {
-    int32_t inSegment;
-    int32_t freeze;
-    int32_t segmentsDone;
-    float deltat;   // computed, seconds
-    int32_t nbStep; // computed, steps a frame
-    int32_t simExist;
-    int32_t transKey;
+    int32_t inSegment;                    // the run is between two transitions
+    int32_t freeze;                       // runs leave it out
+    int32_t segmentsDone;                 // the run is behind the last transition
+    float deltat;                         // computed, seconds
+    int32_t nbStep;                       // computed, steps a frame
+    int32_t simExist;                     // it has simulated keys
+    int32_t transKey;                     // of the transition curve, from 0: where the current segment starts
     VN_SimSegInfo *transList;             // owned list
     VN_SimSegInfo *transLast;             // its end; clear both together
-    VN_Vector gravity;                    // chain frame
-    VN_Vector friction;                   // = 1, 1, 1
-    int32_t posLock;                      // #: the allocator's argument
+    VN_Vector gravity;                    // chain axes
+    VN_Vector friction;                   // = 1, 1, 1; factors of the joints' friction
+    int32_t posLock;                      // #: the allocator's argument; 1: the first body hangs where it is
     int32_t rotLock;                      // #
     int32_t gravityActive;                // = 1; #
     int32_t collisionActive;              // = 1; #
@@ -106,12 +101,12 @@ struct __VN_DynaChnVars {
     int32_t rotLockX;                     // = 1; #; locks of the first body's axes while rotLock is set
     int32_t rotLockY;                     // = 1; #
     int32_t rotLockZ;                     // #
-    int32_t followTrans;                  // = 1; #
+    int32_t followTrans;                  // = 1; #; what is locked follows the animation
     int32_t followRot;                    // #
-    int32_t contactKind;                  // = 1; #
+    int32_t contactKind;                  // = VN_CONTACTKIND_BOX; #
     int32_t windType;                     // = 1; #; 2 by polygon
-    int32_t fanDepth;                     // = 1
-    int32_t geomUpdate;                   // #
+    int32_t fanDepth;                     // = 1; how often the wind of a fan divides a face
+    int32_t geomUpdate;                   // #; weighed anew in each frame
 
     // derived
     float mass;
@@ -127,26 +122,51 @@ struct VN_SimSegInfo {
 };
 
 extern int32_t vn_firstStepOfDynamicFrame;
-extern int32_t vn_dynaCollisionFlag;
+extern int32_t vn_dynaCollisionFlag; // an impact was met in this frame
 
 // = 0, 1 while a collision runs the mesh boolean, which then skips its edge cleanup
 extern int32_t VN_actorCollisionMode;
 
+// ---- The records. New ones have the defaults; null without memory
+
 __VN_KineInfo *VN_modelKineStateAllocate();
-__VN_DynaChnVars *VN_dynachnvarAllocate(int posLock); // 1 for a chain root
-int vn_dynachnExist();                                // 0 while the process has never had such a record
+void VN_modelKineStateSetDefault(__VN_KineInfo *state);
+__VN_DynaMatterInfo *VN_dynamatterAllocate();
+void VN_dynamatterSetDefault(
+    __VN_DynaMatterInfo *matter); // what the user sets; what the geometry gives stays
+void VN_dynamatterCopy(const __VN_DynaMatterInfo *source, __VN_DynaMatterInfo *target); // likewise
 __VN_DynaJntInfo *VN_dynajntpropAllocate();
+void VN_dynajntpropSetDefault(__VN_DynaJntInfo *joint);
+void VN_dynajntpropCopy(const __VN_DynaJntInfo *source, __VN_DynaJntInfo *target);
 __VN_DynaJntVars *VN_dynajntvarAllocate();
+__VN_DynaChnVars *VN_dynachnvarAllocate(int posLock); // 1 for a chain root
+void VN_dynachnvarSetDefault(__VN_DynaChnVars *chain, int posLock);
+
+// resetSim 1: target is then without simulation; 0: it keeps its own
+void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target, int resetSim);
+int vn_dynachnExist(); // 0 while the process has never had such a record
+void vn_dynaTransitionsFree(__VN_DynaChnVars *chain);
+
+// Those that a joint or a dynamic model needs to be a body, where they are missing. 0 no memory
+int vn_dynaGiveBodyRecords(__VN_Model *model);
+
+// ---- Motion, mass, roles
 
 // How the model has moved since the last call; nothing without kineInfo. step: seconds. The second takes the time of
 // now instead; the first time it only notes where the model is, and at the same time nothing changes
 void VN_modelKineStateCompute(__VN_Model *model, float step);
 void vn_modelMeasureMotion(__VN_Model *model, float time);
-void VN_dynaGeometryUpdate(__VN_Model *model); // mass of one body
+
+float VN_modelVolume(__VN_Model *model, int scaled); // never 0
+void VN_dynaGeometryUpdate(__VN_Model *model);       // mass of one body
 
 // of all bodies and the chain; chain: root or dynamic model
 void VN_dynachnGeometryUpdate(__VN_Model *chain);
+void VN_dynachnObstacleBoundingUpdate(__VN_Model *chain);
+
+// Between the kinematic and the dynamic role; a root takes its joints along
 void VN_dynaAlgoTypeSet(__VN_Model *model, int dynamic);
+void VN_dynachnSetChnListPtrs(__VN_Model *chain); // the list of its bodies, after joints came or went
 void VN_modelAlgoTypeCopy(__VN_Model *source, __VN_Model *target); // the kinematic form
 void VN_dynaLinkRootToGravity(__VN_Model *model);
 void VN_modelDynaInfoCopy(__VN_Model *source, __VN_Model *target);
@@ -161,14 +181,20 @@ void VN_dynaPhyPropsSetNewRoot(__VN_Model *model);
 void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model);                  // role 2 or 12 must be set
 void VN_dynamicSimulationCompute(__VN_Model *chain, float time, float duration); // one frame
 void VN_dynamicChainsUpdate();                                                   // whole scene
-int vn_dynaOperationCheckValidity();                                             // 1 go on
+
+// ---- Commands. They work on the chains of the current scene; those with a selection skip what a chain moves
+
+int vn_dynaOperationCheckValidity();        // 1 a chain is selected, go on
 void vn_doOperationDynamics(int operation); // 4 off, 5 on, 6 clear simulation, 7 transitions too
 void vn_dodynamicInfoRemove();
 void vn_simulateSaveKey(); // keys a transition at the current frame, not results
+
+// Runs until the last transition, or until the right mouse button or Escape is down. fromStart 0: goes on from the
+// current frame
 void vn_simulateSegmentLaunch(int fromStart);
-void vn_stabilizeLaunch();
+void vn_stabilizeLaunch(); // lets all chains settle at the current frame, until a button or Escape is down
+
 int vn_dynadialogCheckValidity(int dialog);      // 1 go on; 6100, 6110, 6120
 void vn_doDialogDynamics(int dialog);            // only after the check, which fills its buffer
 int vn_dynamicEnvelopPrepare(__VN_Model *model); // 0 cancelled; needs chnVars
 void VN_dynaCdmDraw(__VN_Model *model);
-__VN_DynaMatterInfo *VN_dynamatterAllocate(); // defaults; null without memory

@@ -14,6 +14,7 @@
 #include "core/graphic/draw_state.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/classic_scaling.h"
+#include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/matter/material.h"
@@ -181,6 +182,7 @@ static void disposeKinematics(__VN_Model *model)
     if (model->kineInfo || model->phyProps || model->jntInfo || model->jntVars || model->chnVars ||
         model->consList)
         VN_modelDynaInfoDispose(model, 1);
+    vn_dynaConstraintForget(model);
     if (model->invKin)
         VN_invKinDispose(&model->invKin);
     if (model->envInfo)

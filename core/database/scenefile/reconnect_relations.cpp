@@ -308,10 +308,7 @@ static void useDynamicConstraints(Owner &owner)
                 entry->surfContact->obstacleKind = toInt(*value);
             freeValues(used.rel);
         }
-        if (!VN_conslistAddConstraint(owner.as<__VN_Model>(), entry, 0)) {
-            free(entry->surfContact);
-            free(entry);
-        }
+        VN_conslistAddConstraint(owner.as<__VN_Model>(), entry, 0);
     }
 }
 

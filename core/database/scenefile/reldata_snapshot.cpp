@@ -65,17 +65,12 @@ static bool storeDynamics(__VN_Model *model, float *out)
 
 static bool storeObstacle(__VN_Model *model, const VN_ARelation *rel, float *out)
 {
-    static const int obstacle = 9;
-
     __VN_Elem *other = VN_elemdictGetElem(vn_currentDict(), rel->chapter, rel->elem);
     if (!other || !other->data)
         return false;
 
-    int found = 0;
     const __VN_DynaConstrInfo *entry =
-        VN_conslistFindPrevConstraint(model, VN_conslistFindPriority(obstacle), obstacle,
-                                      static_cast<__VN_Model *>(other->data), 1, &found);
-    entry = entry ? entry->next : found ? model->consList : nullptr;
+        vn_conslistFind(model, VN_DYNCONS_OBSTACLE, static_cast<__VN_Model *>(other->data));
     if (entry && entry->surfContact)
         *out = float(entry->surfContact->obstacleKind);
     return true;

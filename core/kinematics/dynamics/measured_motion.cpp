@@ -3,10 +3,8 @@
 #include <math.h>
 
 #include "core/kinematics/algo_type.h"
-#include "core/kinematics/dynamics.h"
-#include "core/model/model.h"
+#include "core/kinematics/dynamics/body.h"
 #include "core/system/settings.h"
-#include "core/system/vector_operators.h"
 
 // What a simulation moves has its state from there.
 static bool isBeingSimulated(const __VN_Model *model)
@@ -39,6 +37,12 @@ static void notePlace(const __VN_Model *model, __VN_KineInfo &state)
     for (int i = 0; i < 3; ++i)
         for (int j = 0; j < 3; ++j)
             state.rot[i][j] = model->grot[i][j];
+}
+
+void VN_modelKineStateRecordState(__VN_Model *model)
+{
+    if (model && model->kineInfo)
+        notePlace(model, *model->kineInfo);
 }
 
 void VN_modelKineStateCompute(__VN_Model *model, float step)

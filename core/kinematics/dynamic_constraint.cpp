@@ -1,0 +1,205 @@
+#include "core/kinematics/dynamic_constraint.h"
+
+#include <mutex>
+#include <stdlib.h>
+#include <unordered_map>
+
+#include "core/database/sceneelem.h"
+#include "core/kinematics/dynamic_constraint/constraint_type.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/model.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/matrix.h"
+#include "core/ui/status.h"
+
+// Types that no icon stands for have a place in the order too: lists of old scenes may hold them.
+int VN_conslistFindPriority(int type)
+{
+    switch (type) {
+    case VN_DYNCONS_OBSTACLE:
+        return 10;
+    case 8:
+        return 9;
+    case VN_DYNCONS_NAIL:
+        return 8;
+    case VN_DYNCONS_FAN:
+        return 7;
+    case 12:
+        return -1;
+    case 11:
+        return -2;
+    case VN_DYNCONS_DEF_GRAVITY:
+        return -3;
+    default:
+        return type >= 0 && type <= VN_DYNCONS_WIND ? type : -9;
+    }
+}
+
+// ---- Which entries a model is in, so that none is left with a model that is gone
+
+static std::mutex usersMutex;
+static std::unordered_multimap<const __VN_Model *, __VN_DynaConstrInfo *> users;
+
+static void noteUser(__VN_DynaConstrInfo *entry)
+{
+    const std::lock_guard lock(usersMutex);
+    if (entry->model)
+        users.emplace(entry->model, entry);
+}
+
+static void dropUser(const __VN_DynaConstrInfo *entry)
+{
+    const std::lock_guard lock(usersMutex);
+    const auto [first, last] = users.equal_range(entry->model);
+    for (auto it = first; it != last; ++it)
+        if (it->second == entry) {
+            users.erase(it);
+            return;
+        }
+}
+
+void vn_dynaConstraintForget(const __VN_Model *model)
+{
+    const std::lock_guard lock(usersMutex);
+    const auto [first, last] = users.equal_range(model);
+    for (auto it = first; it != last; ++it)
+        it->second->model = nullptr;
+    users.erase(first, last);
+}
+
+// ---- Entries
+
+static VN_SurfOfContact *newContact()
+{
+    auto *contact = static_cast<VN_SurfOfContact *>(VN_calloc(1, sizeof(VN_SurfOfContact)));
+    if (!contact)
+        return nullptr;
+
+    contact->obstacleKind = VN_OBSTACLE_PLANE;
+    VN_matrixCopy(VN_identite, contact->frame);
+    return contact;
+}
+
+__VN_DynaConstrInfo *VN_conslistConstrAllocate(int type, int priority, __VN_Model *model)
+{
+    auto *entry = static_cast<__VN_DynaConstrInfo *>(VN_calloc(1, sizeof(__VN_DynaConstrInfo)));
+    if (!entry)
+        return nullptr;
+
+    entry->priority = priority < 0 ? VN_conslistFindPriority(type) : priority;
+    entry->type = type;
+    entry->active = 1;
+    entry->model = model;
+    if (type == VN_DYNCONS_OBSTACLE)
+        entry->surfContact = newContact();
+    if (model && !model->kineInfo && (type == VN_DYNCONS_OBSTACLE || type == VN_DYNCONS_NAIL))
+        model->kineInfo = VN_modelKineStateAllocate();
+    noteUser(entry);
+    return entry;
+}
+
+void vn_conslistConstrFree(__VN_DynaConstrInfo *entry)
+{
+    if (!entry)
+        return;
+
+    dropUser(entry);
+    if (VN_SurfOfContact *contact = entry->surfContact) {
+        free(contact->points);
+        free(contact->edgeNormals);
+        free(contact->pointModels);
+        free(contact);
+    }
+    free(entry);
+}
+
+// ---- Lists
+
+__VN_DynaConstrInfo *VN_conslistFindPrevConstraint(__VN_Model *owner, int priority, int type,
+                                                   __VN_Model *model, int match, int *found)
+{
+    *found = 0;
+    __VN_DynaConstrInfo *before = nullptr;
+    for (__VN_DynaConstrInfo *entry = owner->consList; entry && entry->priority >= priority;
+         before = entry, entry = entry->next)
+        if (match && entry->priority == priority && entry->type == type && entry->model == model) {
+            *found = 1;
+            break;
+        }
+    return before;
+}
+
+static __VN_DynaConstrInfo *&linkBehind(__VN_Model *owner, __VN_DynaConstrInfo *before)
+{
+    return before ? before->next : owner->consList;
+}
+
+int VN_conslistAddConstraint(__VN_Model *owner, __VN_DynaConstrInfo *entry, int checkDuplicate)
+{
+    int found;
+    __VN_DynaConstrInfo *before = VN_conslistFindPrevConstraint(owner, entry->priority, entry->type,
+                                                                entry->model, checkDuplicate, &found);
+    if (found) {
+        VN_statusDisplayMessage("Constraint already exits !!", VN_SEVERITY_MESSAGE);
+        return 0;
+    }
+
+    __VN_DynaConstrInfo *&link = linkBehind(owner, before);
+    entry->next = link;
+    link = entry;
+    return 1;
+}
+
+__VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *model)
+{
+    int found;
+    __VN_DynaConstrInfo *before =
+        VN_conslistFindPrevConstraint(owner, VN_conslistFindPriority(type), type, model, 1, &found);
+    return found ? linkBehind(owner, before) : nullptr;
+}
+
+// Frees those that `drop` chooses; of models that are gone no relation is left.
+template <class Drop>
+static int removeWhere(__VN_Model *owner, Drop drop)
+{
+    int removed = 0;
+    for (__VN_DynaConstrInfo **link = &owner->consList; *link;) {
+        __VN_DynaConstrInfo *entry = *link;
+        if (!drop(*entry)) {
+            link = &entry->next;
+            continue;
+        }
+        *link = entry->next;
+        if (entry->model)
+            VN_edRelaxDynaConstraint(owner, entry->model, entry->type);
+        vn_conslistConstrFree(entry);
+        ++removed;
+    }
+    return removed;
+}
+
+int vn_conslistRemoveConstraint(__VN_Model *owner, int type, __VN_Model *model)
+{
+    const int removed = removeWhere(owner, [=](const __VN_DynaConstrInfo &entry) {
+        return entry.type == type && (!model || entry.model == model);
+    });
+    return model && removed;
+}
+
+void VN_conslistDispose(__VN_Model *owner, int all, int type)
+{
+    removeWhere(owner, [=](const __VN_DynaConstrInfo &entry) { return all || entry.type == type; });
+}
+
+int VN_dynaConstraintRelaxFromData(__VN_Model *owner, __VN_Model *model)
+{
+    const vn_ConstraintIcon *icon = vn_constraintIconOfRole(model->role);
+    return vn_conslistRemoveConstraint(owner, icon ? icon->type : VN_DYNCONS_OBSTACLE, model);
+}
+
+void VN_modeldynaConstrListClean(__VN_Model *owner)
+{
+    if (owner)
+        removeWhere(owner, [](const __VN_DynaConstrInfo &entry) { return !entry.model; });
+}

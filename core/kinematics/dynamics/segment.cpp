@@ -1,0 +1,320 @@
+#include "core/kinematics/dynamics/segment.h"
+
+#include <algorithm>
+#include <array>
+#include <math.h>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics/body.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/ui/canvas.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+
+void vn_dynaMessage(const char *text, int kind)
+{
+    vn_actorShowMsg = 1;
+    VN_statusDisplayMessage(text, kind);
+}
+
+// ---- Transitions
+
+fcurve *vn_dynaTransitionCurve(__VN_Model *chain)
+{
+    __VN_Elem *elem = VN_edGetElemFromModel(chain, nullptr);
+    return elem ? VN_edFindFcv(elem, VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM) : nullptr;
+}
+
+int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last)
+{
+    const fcurve *curve = vn_dynaTransitionCurve(chain);
+    if (!curve || curve->nbKeys == 0)
+        return 0;
+
+    const VN_Fcvkey *keys = curve->keys;
+    const bool open = curve->nbKeys % 4 == 2; // the last segment has no end
+    if (curve->nbKeys % 4 != 0 && !open)
+        return -1;
+    for (int i = 0; i < curve->nbKeys; ++i)
+        if (keys[i].value != (i % 4 == 1 || i % 4 == 2 ? 1 : 0))
+            return -2;
+
+    *first = VN_secToFrame(keys[1].time);
+    *last = open ? VN_frameEnd : VN_secToFrame(keys[curve->nbKeys - 1].time);
+    return 1;
+}
+
+// So that the user sees whose curve is wrong
+static void selectAlone(__VN_GrafNode *node)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (list->multiSelect) {
+        list->multiSelect = 0;
+        VN_buttonKeepHilite(10);
+        VN_buttonOff(20);
+    }
+    VN_graflistUnselectAll(list);
+    node->selected = VN_SELECTED_NODE;
+    list->lastSelected = node;
+    VN_refreshAll(1);
+}
+
+int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
+{
+    int chains = 0, frozen = 0, empty = 0;
+    __VN_GrafNode *faulty = nullptr;
+    int fault = 0;
+    *first = INT32_MAX;
+    *last = INT32_MIN;
+    vn_eachChain([&](__VN_GrafNode *node, __VN_Model *chain) {
+        ++chains;
+        if (chain->chnVars->freeze) {
+            ++frozen;
+            return;
+        }
+        int from = 0, to = 0;
+        const int range = anyFrame ? 0 : vn_dynaTransitionRange(chain, &from, &to);
+        if (range == 1) {
+            *first = std::min(*first, from);
+            *last = std::max(*last, to);
+        } else if (range == 0) {
+            ++empty;
+        } else if (!faulty) {
+            faulty = node;
+            fault = range;
+        }
+    });
+
+    if (faulty) {
+        selectAlone(faulty);
+        vn_dynaMessage(fault == -1 ? "Invalid # of keys in transition curve"
+                                   : "Invalid keys in transition curve",
+                       VN_SEVERITY_ERROR);
+        return 0;
+    }
+    const char *reason = chains == 0                             ? "No item with physical properties found."
+                         : frozen == chains                      ? "All the simulations are freezed."
+                         : !anyFrame && empty == chains - frozen ? "All transition curves are empty."
+                                                                 : nullptr;
+    if (reason || (!anyFrame && empty > 0))
+        vn_dynaMessage(reason ? reason : "Some transition curves are empty.", VN_SEVERITY_MESSAGE);
+    return !reason;
+}
+
+static __VN_Model *effectorOf(__VN_Model *root)
+{
+    __VN_Model *end = root->son;
+    while (end && !vn_modelIsEffector(end))
+        end = end->son;
+    return end ? end : root;
+}
+
+// The element whose relation tells the evaluation that the chain is simulated
+static __VN_Model *dynamicsHolder(__VN_Model *chain)
+{
+    return vn_modelIsChainRoot(chain) ? effectorOf(chain) : chain;
+}
+
+static void keyAlgorithm(__VN_Model *chain, int frame, int dynamic)
+{
+    const int former = VN_frameCurrent;
+    VN_frameCurrent = frame;
+    VN_savekeyModel(chain, VN_FCV_MODEL_ALGORITHM, float(dynamic), 0);
+    VN_frameCurrent = former;
+}
+
+void vn_dynaTransitionKey(__VN_Model *chain, int frame)
+{
+    if (!VN_edGetElemFromModel(chain, nullptr))
+        return;
+    if (vn_isMovedByChain(chain)) {
+        vn_dynaMessage("Operation not performed for an envelop/joint model", VN_SEVERITY_WARNING);
+        return;
+    }
+
+    if (fcurve *curve = vn_dynaTransitionCurve(chain)) {
+        int dynamic = 0;
+        for (int near = frame - 2; near <= frame + 2; ++near)
+            dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), 1, 1);
+        if (dynamic != 0 && dynamic != 5) {
+            vn_dynaMessage("Other transition keys already found near that frame", VN_SEVERITY_WARNING);
+            return;
+        }
+    } else {
+        VN_edElementSetDynamics(chain, dynamicsHolder(chain));
+    }
+
+    const bool starts = chain->role != VN_ALGO_DYN_CHAIN && chain->role != VN_ALGO_DYN_MODEL;
+    keyAlgorithm(chain, starts ? frame - 1 : frame, !starts);
+    keyAlgorithm(chain, starts ? frame : frame + 1, starts);
+    if (starts)
+        VN_simseginfoAddTransition(chain, frame);
+    vn_dynaMessage(starts ? "Start transition keyed." : "End transition keyed.", VN_SEVERITY_MESSAGE);
+}
+
+void VN_dynaTransitionCrvDispose(__VN_Model *chain)
+{
+    if (chain->chnVars)
+        vn_dynaTransitionsFree(chain->chnVars);
+    if (!vn_dynaTransitionCurve(chain))
+        return;
+
+    vn_edFcvRemove(chain, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM,
+                   VN_ATTR_MODEL_ALGORITHM);
+    VN_edElementRelaxDynamics(chain, dynamicsHolder(chain));
+    VN_dynaAlgoTypeSet(chain, 0);
+}
+
+void VN_simseginfoAddTransition(__VN_Model *chain, int frame)
+{
+    __VN_DynaChnVars *vars = chain->chnVars;
+    auto *transition = vars ? static_cast<VN_SimSegInfo *>(VN_malloc(sizeof(VN_SimSegInfo))) : nullptr;
+    if (!transition)
+        return;
+
+    *transition = {frame, 1, nullptr};
+    (vars->transLast ? vars->transLast->next : vars->transList) = transition;
+    vars->transLast = transition;
+}
+
+void VN_simseginfoRecordTransition(__VN_Model *chain, int frame, int state)
+{
+    for (VN_SimSegInfo *each = chain->chnVars ? chain->chnVars->transList : nullptr; each; each = each->next)
+        if (each->frame == frame) {
+            each->state = state;
+            return;
+        }
+}
+
+// ---- A run
+
+void vn_dynaSimulationSetup(int frame, int segment, int reset)
+{
+    const auto rest = [](__VN_Model *model) {
+        VN_modelKineStateSetDefault(model->kineInfo);
+        VN_modelKineStateRecordState(model);
+    };
+    vn_eachChain([&](__VN_GrafNode *, __VN_Model *chain) {
+        if (chain->chnVars->freeze || (segment && !vn_dynaTransitionCurve(chain)))
+            return;
+
+        VN_dynachnSetChnListPtrs(chain);
+        if (chain->kineInfo && (reset || !VN_simulatedValuesGet(chain, frame)))
+            rest(chain);
+        vn_eachBody(chain, [&](__VN_Model *body) {
+            if (reset || !VN_simulatedValuesGet(body, frame))
+                rest(body);
+            for (const __VN_DynaConstrInfo *entry = body->consList; entry; entry = entry->next)
+                if (entry->model && entry->model->kineInfo && !entry->model->jntVars)
+                    rest(entry->model);
+        });
+        VN_dynachnGeometryUpdate(chain);
+        VN_dynachnObstacleBoundingUpdate(chain);
+        chain->chnVars->inSegment = chain->chnVars->segmentsDone = 0;
+        if (segment)
+            chain->chnVars->transKey = 1;
+    });
+}
+
+void vn_dynaRunningFlagsClear()
+{
+    vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) { chain->chnVars->inSegment = 0; });
+}
+
+// ---- Raw keys
+
+static std::array<fcurve *, 3> curvesOf(__VN_Model *model, int attribute)
+{
+    std::array<fcurve *, 3> curves = {};
+    if (__VN_Elem *elem = VN_edGetElemFromModel(model, nullptr))
+        VN_getFcvTriplet(elem, &curves[0], &curves[1], &curves[2], VN_RELGR_TRANSFO, attribute);
+    return curves;
+}
+
+static const VN_Fcvkey *rawKeyAt(fcurve *curve, float time)
+{
+    const VN_Fcvkey *key = curve ? VN_fcvGetKeyFrame(curve, time) : nullptr;
+    return key && vn_fkeyType(*key) == VN_KEY_RAW ? key : nullptr;
+}
+
+int VN_simulatedValuesGet(__VN_Model *model, int frame)
+{
+    if (!model->kineInfo)
+        return 0;
+
+    __VN_KineInfo found = *model->kineInfo;
+    found.v = found.a = found.w = found.dw = {};
+    int any = 0;
+    const float time = VN_frameToSec(frame);
+    const auto read = [&](int attribute, VN_Vector &speed, VN_Vector &acceleration) {
+        const std::array<fcurve *, 3> curves = curvesOf(model, attribute);
+        for (int i = 0; i < 3; ++i)
+            if (const VN_Fcvkey *key = rawKeyAt(curves[i], time)) {
+                (&speed.x)[i] = key->rightSlope;
+                (&acceleration.x)[i] = key->leftSlope;
+                any = 1;
+            }
+    };
+    read(VN_ATTR_MODEL_TRANSLATION, found.v, found.a);
+    read(VN_ATTR_MODEL_ROTATION, found.w, found.dw);
+    if (any) {
+        *model->kineInfo = found;
+        VN_modelKineStateRecordState(model);
+    }
+    return any;
+}
+
+static void removeRawKeys(__VN_Model *model, int attribute)
+{
+    for (fcurve *curve : curvesOf(model, attribute))
+        if (curve && VN_fcurveCheckForRawKeys(curve)) {
+            VN_fcurveRemoveRawKeys(curve);
+            VN_fcurveDefaultSlope(curve);
+            if (curve->nbKeys == 0)
+                vn_edFcvRemoveCurve(model, VN_cid.id[VN_CHAP_MODELS], curve);
+        }
+}
+
+void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
+{
+    if (!VN_edGetElemFromModel(chain, nullptr) || !chain->chnVars || !chain->chnVars->simExist)
+        return;
+
+    if (restore) {
+        if (const fcurve *curve = vn_dynaTransitionCurve(chain); curve && curve->nbKeys > 0) {
+            VN_frameCurrent = std::max(VN_secToFrame(curve->keys[0].time), VN_frameStart);
+            VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+        }
+        VN_dynaAlgoTypeSet(chain, 0);
+    }
+
+    removeRawKeys(chain, VN_ATTR_MODEL_TRANSLATION);
+    vn_eachBody(chain, [](__VN_Model *body) {
+        removeRawKeys(body, VN_ATTR_MODEL_ROTATION);
+        VN_modelKineStateSetDefault(body->kineInfo);
+    });
+    chain->chnVars->transKey = chain->chnVars->simExist = chain->chnVars->freeze = 0;
+}
+
+void VN_dynaSimulationCheckExistence(__VN_Model *chain)
+{
+    if (!chain->chnVars)
+        return;
+
+    const auto anyRaw = [](const std::array<fcurve *, 3> &curves) {
+        return std::any_of(curves.begin(), curves.end(),
+                           [](const fcurve *curve) { return curve && VN_fcurveCheckForRawKeys(curve); });
+    };
+    __VN_Model *turning = vn_isRootOfJoints(chain) && chain->son ? chain->son : chain;
+    chain->chnVars->simExist = anyRaw(curvesOf(chain, VN_ATTR_MODEL_TRANSLATION)) ||
+                               anyRaw(curvesOf(turning, VN_ATTR_MODEL_ROTATION));
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "core/geometry/primitive.h"
+#include "core/kinematics/algo_type.h"
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/model/transform.h"
+#include "core/system/vector_operators.h"
+#include "tests/database/saved_scene.h"
+
+// Bodies and what acts on them
+class DynamicsScene : public SavedScene
+{
+  protected:
+    void TearDown() override
+    {
+        takeModels(); // icons are the scene's own
+        SavedScene::TearDown();
+    }
+
+    __VN_Model *solid(const char *name, VN_ModelType type, void *geometry, VN_Vector place,
+                      __VN_Model *father = nullptr)
+    {
+        __VN_Model *model = newModel(name, father);
+        VN_modelAddDefinition(model, type, geometry);
+        model->trans = place;
+        if (!father)
+            VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_modelUpdateSonState(father, model, 0);
+        VN_modelComputeBounding(model);
+        return model;
+    }
+
+    __VN_Model *cube(const char *name, VN_Vector size, VN_Vector place, __VN_Model *father = nullptr)
+    {
+        return solid(name, VN_MODELTYPE_MESH, VN_meshCube(size * 0.5f, size * -0.5f), place, father);
+    }
+
+    // A dynamic model of density 1
+    __VN_Model *body(__VN_Model *model)
+    {
+        vn_dynaGiveBodyRecords(model);
+        model->phyProps->density = 1;
+        model->chnVars = VN_dynachnvarAllocate(0);
+        VN_dynachnSetChnListPtrs(model);
+        VN_dynaLinkRootToGravity(model);
+        VN_dynachnGeometryUpdate(model);
+        return model;
+    }
+
+    static testing::AssertionResult near(const VN_Vector &a, const VN_Vector &b, float tolerance = 1e-3f)
+    {
+        if (length(a - b) <= tolerance)
+            return testing::AssertionSuccess();
+        return testing::AssertionFailure() << "(" << a.x << ", " << a.y << ", " << a.z << ") is not (" << b.x
+                                           << ", " << b.y << ", " << b.z << ")";
+    }
+};

@@ -1,0 +1,185 @@
+#include "tests/kinematics/dynamics_scene.h"
+
+#include "core/model/duplicate.h"
+
+class Dynamics : public DynamicsScene
+{
+};
+
+// --- mass
+
+TEST_F(Dynamics, SolidsWeighWhatTheirGeometryHolds)
+{
+    const VN_Vector side = {2, 4, 6};
+    const struct {
+        const char *name;
+        __VN_Model *model;
+        float mass;
+        VN_Vector centre, inertia; // about the centre of mass
+    } cases[] = {
+        {"box", cube("box", side, {}), 48, {0, 0, 0}, {208, 160, 80}},
+        {"box beside its origin",
+         solid("beside", VN_MODELTYPE_MESH, VN_meshCube(side, {}), {}),
+         48,
+         {1, 2, 3},
+         {208, 160, 80}},
+        {"ball",
+         solid("ball", VN_MODELTYPE_MESH, VN_meshSphere(2, 64, 64), {}),
+         33.4f,
+         {0, 0, 0},
+         {53.4f, 53.4f, 53.4f}},
+        {"sheet, which counts as a thin box",
+         solid("sheet", VN_MODELTYPE_MESH, VN_meshGrid(1, 1, 10, 10), {}),
+         0.5f,
+         {0, 0, 0},
+         {4.17f, 8.33f, 4.17f}},
+    };
+    for (const auto &[name, model, mass, centre, inertia] : cases) {
+        body(model);
+        const __VN_DynaChnVars &chain = *model->chnVars;
+        EXPECT_NEAR(mass, chain.mass, mass * 0.01f) << name;
+        EXPECT_TRUE(near(centre, chain.cdm, 0.02f)) << name;
+        const VN_Vector found = {chain.inertieCdm[0][0], chain.inertieCdm[1][1], chain.inertieCdm[2][2]};
+        EXPECT_TRUE(near(inertia, found, length(inertia) * 0.01f)) << name;
+    }
+}
+
+TEST_F(Dynamics, WhatHangsBelowABodyBelongsToItsWeight)
+{
+    __VN_Model *top = cube("top", {2, 2, 2}, {5, 0, 0});
+    __VN_Model *arm = cube("arm", {2, 2, 2}, {6, 0, 0}, top);
+    arm->vrot = {0, 0, 0.7f}; // a cube resists all turns alike
+    VN_modelUpdateSonState(top, arm, 0);
+    arm->phyProps = VN_dynamatterAllocate();
+    arm->phyProps->density = 3;
+    cube("dress", {9, 9, 9}, {0, 3, 0}, top); // without physical properties
+
+    const __VN_DynaChnVars &chain = *body(top)->chnVars;
+    EXPECT_FLOAT_EQ(32, chain.mass);
+    EXPECT_TRUE(near({4.5f, 0, 0}, chain.cdm));
+    const float own = 32 * 4 / 6.0f, apart = 8 * 4.5f * 4.5f + 24 * 1.5f * 1.5f;
+    EXPECT_NEAR(own, chain.inertieCdm[0][0], 0.01f);
+    EXPECT_NEAR(own + apart, chain.inertieCdm[1][1], 0.01f);
+    EXPECT_NEAR(own + apart + 32 * 4.5f * 4.5f, chain.inertie[1][1], 0.01f);
+}
+
+// --- roles and bodies
+
+TEST_F(Dynamics, AChainListsAllItsJointsAndSwitchesThemTogether)
+{
+    // root - a - b - d, with c beside b and an effector behind c
+    __VN_Model *root = show("root"), *a = newModel("a", root), *b = newModel("b", a), *c = newModel("c", a),
+               *d = newModel("d", b), *end = newModel("end", c);
+    for (__VN_Model *joint : {a, b, c, d})
+        joint->type = VN_MODELTYPE_JOINT;
+    for (__VN_Model *part : {root, a, b, c, d})
+        part->role = VN_ALGO_CHAIN;
+    end->role = VN_ALGO_EFFECTOR;
+
+    VN_dynachnSetChnListPtrs(root);
+    std::string order;
+    for (const __VN_Model *joint = a; joint; joint = joint->nextJnt)
+        order += joint->name;
+    EXPECT_EQ("abcd", order);
+    EXPECT_EQ(d, root->lastJnt);
+    EXPECT_EQ(a, c->jntVars->parentJnt);
+    EXPECT_EQ(b, d->jntVars->parentJnt);
+
+    VN_dynaAlgoTypeSet(root, 1);
+    for (const __VN_Model *part : {root, a, b, c, d})
+        EXPECT_EQ(VN_ALGO_DYN_CHAIN, part->role) << part->name;
+    EXPECT_EQ(VN_ALGO_EFFECTOR, end->role);
+
+    // Without its joints nothing is left to simulate.
+    VN_modelDispose(&a, 0);
+    VN_dynachnSetChnListPtrs(root);
+    EXPECT_EQ(nullptr, root->lastJnt);
+    VN_dynaAlgoTypeSet(root, 0);
+    EXPECT_EQ(VN_ALGO_CHAIN, root->role);
+}
+
+TEST_F(Dynamics, OnlySolidsBecomeDynamicModels)
+{
+    __VN_Model *box = cube("box", {1, 1, 1}, {}), *group = show("group");
+    for (__VN_Model *model : {box, group})
+        VN_dynaAlgoTypeSet(model, 1);
+    EXPECT_EQ(VN_ALGO_DYN_MODEL, box->role);
+    EXPECT_EQ(VN_ALGO_NONE, group->role);
+}
+
+TEST_F(Dynamics, ACopyHasTheSamePropertiesButNoSimulation)
+{
+    __VN_Model *box = body(cube("box", {1, 2, 3}, {}));
+    box->role = VN_ALGO_DYN_MODEL;
+    box->phyProps->elast = 0.9f;
+    box->jntInfo->friction[1] = 7;
+    box->chnVars->windType = 2;
+    box->chnVars->simExist = 1;
+
+    __VN_Model *copy = VN_modelCopyNode(box, 1);
+    models.push_back(copy);
+    EXPECT_EQ(VN_ALGO_NONE, copy->role);
+    EXPECT_FLOAT_EQ(0.9f, copy->phyProps->elast);
+    EXPECT_FLOAT_EQ(6, copy->phyProps->mass);
+    EXPECT_FLOAT_EQ(7, copy->jntInfo->friction[1]);
+    EXPECT_EQ(2, copy->chnVars->windType);
+    EXPECT_EQ(0, copy->chnVars->simExist);
+    EXPECT_EQ(1, box->chnVars->simExist);
+    VN_modelDispose(&copy, 0);
+    models.pop_back();
+}
+
+// --- constraints
+
+TEST_F(Dynamics, ConstraintsActInTheOrderOfTheirKinds)
+{
+    __VN_Model *owner = show("owner"), *other = show("other");
+    const auto add = [&](int type, __VN_Model *model, int checkDuplicate = 0) {
+        __VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(type, -1, model);
+        if (VN_conslistAddConstraint(owner, entry, checkDuplicate))
+            return true;
+        vn_conslistConstrFree(entry);
+        return false;
+    };
+    const auto types = [&] {
+        std::string text;
+        for (const __VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next)
+            text += std::to_string(entry->type) + " ";
+        return text;
+    };
+
+    for (const int type : {VN_DYNCONS_DEF_GRAVITY, VN_DYNCONS_GRAVITY, VN_DYNCONS_WIND, VN_DYNCONS_NAIL,
+                           VN_DYNCONS_FORCE, VN_DYNCONS_FAN, VN_DYNCONS_OBSTACLE, VN_DYNCONS_WIND})
+        add(type, other);
+    EXPECT_EQ("9 7 13 6 6 4 0 10 ", types());
+    EXPECT_FALSE(add(VN_DYNCONS_NAIL, other, 1));
+
+    VN_conslistDispose(owner, 0, VN_DYNCONS_WIND);
+    EXPECT_EQ("9 7 13 4 0 10 ", types());
+
+    // What is deleted acts no longer.
+    __VN_Model *nail = VN_modelAllocate("nail");
+    add(VN_DYNCONS_NAIL, nail);
+    EXPECT_NE(nullptr, nail->kineInfo);
+    VN_modelDispose(&nail, 0);
+    VN_modeldynaConstrListClean(owner);
+    EXPECT_EQ("9 7 13 4 0 10 ", types());
+}
+
+TEST_F(Dynamics, BodiesAreTiedToTheOneGravityOfTheScene)
+{
+    __VN_Model *first = body(cube("first", {1, 1, 1}, {})), *second = body(cube("second", {1, 1, 1}, {}));
+    VN_dynaLinkRootToGravity(first);
+
+    ASSERT_NE(nullptr, first->consList);
+    EXPECT_EQ(nullptr, first->consList->next);
+    __VN_Model *gravity = first->consList->model;
+    EXPECT_EQ(gravity, second->consList->model);
+    EXPECT_EQ("801 defgrav1", relations(elemOf(first)));
+    EXPECT_TRUE(near({0, -910, 0}, vn_constraintDirection(gravity, nullptr, 1, 1)));
+    EXPECT_NE(gravity, VN_dynaConstraintGet(VN_DYNCONS_GRAVITY, 0));
+
+    VN_dynaConstraintRelaxFromData(first, gravity);
+    EXPECT_EQ(nullptr, first->consList);
+    EXPECT_EQ("", relations(elemOf(first)));
+}
