@@ -161,8 +161,9 @@ void VN_modelDynaInfoDispose(__VN_Model *model, int withSimulation)
         model->changed |= VN_CHANGED_DYNAMICS;
 
     // The curves of what is gone
-    if (saved && VN_edGetElemFromModel(model, nullptr))
+    if (__VN_Elem *elem = saved ? VN_edGetElemFromModel(model, nullptr) : nullptr)
         for (const int attribute : {VN_ATTR_MODEL_ALGORITHM, VN_ATTR_ROOT_ATTACHED, VN_ATTR_MODEL_ELASTICITY,
                                     VN_ATTR_STATIC_FRICTION, VN_ATTR_KINETIC_FRICTION})
-            vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_PARAM, attribute, attribute);
+            if (VN_edFindFcv(elem, VN_RELGR_PARAM, attribute))
+                vn_edFcvRemove(model, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_PARAM, attribute, attribute);
 }
