@@ -1,7 +1,6 @@
 #include "core/geometry/interpolation.h"
 
 #include "core/geometry/nurbs.h"
-#include "core/geometry/skinning.h"
 #include "core/system/check.h"
 
 double vn_Interpolation::span(int i) const

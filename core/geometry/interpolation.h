@@ -2,7 +2,9 @@
 
 #include <vector>
 
+struct VN_Hvector;
 struct VN_NurbsPoint;
+struct __VN_NurbsCrv;
 
 // Cubic b-splines through given points, with continuous curvature. What depends only on the points' parameters is
 // worked out once; then any number of point rows is solved, each in linear time:
@@ -41,3 +43,8 @@ class vn_Interpolation
     // last unknown is left out and found at the end; `share` is what it takes from each of the others
     std::vector<double> before, pivot, after, share;
 };
+
+// A new cubic curve, without knots yet: uniform ones let it pass point i at parameter i. The points are the control points
+// of `data`, at least two; as above without given ends, which else are its second and second-last control point
+__VN_NurbsCrv *VN_besselEndNurbsCrv(__VN_NurbsCrv *data, int givenEnds, VN_Hvector second,
+                                    VN_Hvector secondLast);

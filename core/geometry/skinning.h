@@ -3,11 +3,9 @@
 #include <stdint.h>
 
 enum VN_SplineType : int32_t;
-struct VN_Hvector;
 struct VN_NurbsSrf;
 struct VN_UpdNode;
 struct __VN_Model;
-struct __VN_NurbsCrv;
 struct __VN_SkinningData;
 
 // A skin is laid over curves in their order: polygons, a patch, or a NURBS surface. All are splines, with equal keys, or
@@ -42,7 +40,3 @@ VN_NurbsSrf *VN_skin2Nurbs(__VN_Model **sections, int count, VN_SplineType type,
 
 // Cubic, through the sections. second = section count, no setting; of the data: parametrisation and steps
 VN_NurbsSrf *VN_skin2NurbsFarin(__VN_Model **sections, int count, __VN_SkinningData *data, int close);
-
-// through the data points; no knots yet
-__VN_NurbsCrv *VN_besselEndNurbsCrv(__VN_NurbsCrv *data, int givenEnds, VN_Hvector second,
-                                    VN_Hvector secondLast);

@@ -149,6 +149,23 @@ TEST(ExtrudedMesh, BevelledSolidsAreClosedAndSmallerByTheirEdges)
     }
 }
 
+TEST(ExtrudedMesh, ABevelLargerThanItsSolidTurnsNothingRound)
+{
+    for (const bool side : {false, true}) {
+        bool tooMany;
+        const MeshPtr mesh(
+            vn_extrudeBevelled(profileOf({square}), VN_EXTRUDE_Z, 1, 1, {3, 4, true, side, true}, &tooMany));
+        ASSERT_NE(mesh, nullptr);
+        EXPECT_GT(volumeOf(mesh), 5);
+        EXPECT_LT(volumeOf(mesh), 16);
+        for (int i = 0; i < mesh->nbVertices; ++i) {
+            const VN_Vector &p = mesh->vertices[i].position;
+            EXPECT_TRUE(std::min({p.x, p.y, p.z}) > -1e-5f && std::max(p.x, p.y) < 4.00001f && p.z < 1.00001f)
+                << i;
+        }
+    }
+}
+
 TEST(ExtrudedMesh, ABevelledCubeHasTheStatedRings)
 {
     const Loop unit = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}, {0, 1, 0}}; // one corner twice
@@ -182,13 +199,12 @@ TEST(ExtrudedMesh, TubesKeepTheirWidthRoundCorners)
     } cases[] = {
         {"straight", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}}, false, 40, 0.01f},
         {"one corner", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}}, false, 80, 0.01f},
-        // Turned as little as may be, its sections twist it a little.
         {"corners in space",
          VN_SPLINETYPE_LINEAR,
          {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {10, 10, 10}, {0, 10, 10}},
          false,
          160,
-         2},
+         0.01f},
         {"a frame", VN_SPLINETYPE_LINEAR, {{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}}, true, 160, 0.01f},
         // Its middle line is as long as the curve: 4 b-spline segments.
         {"a round frame",

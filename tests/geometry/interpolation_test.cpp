@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "core/geometry/skinning.h"
 #include "tests/geometry/sample_nurbs.h"
 
 // Knots under which the curve meets its points at their parameters

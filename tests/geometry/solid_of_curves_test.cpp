@@ -1,4 +1,5 @@
 #include <functional>
+#include <random>
 #include <string>
 
 #include "core/geometry/extrusion.h"
@@ -173,6 +174,7 @@ TEST_F(SolidOfCurves, EachContourIsExtrudedIntoItsParts)
         {"NURBS face along a bent curve", nurbsHole, bentNurbs, 1,
          "null 0, bottom 2, extru 10, extru 10, top 2"},
         {"NURBS curve along a bent curve", nurbs, bentNurbs, 1, "null 0, bottom 2, extru 10, top 2"},
+        {"NURBS curve along a bent curve, polygons", nurbs, bentNurbs, 0, "extru 4"},
         {"NURBS curve along a NURBS curve, polygons", nurbs, round, 0, "extru 4"},
     };
     for (const auto &[what, contour, along, surface, parts] : cases) {
@@ -411,6 +413,81 @@ TEST_F(SolidOfCurves, DamagedSettingsDoNoHarm)
     revolution.AXIS = -1;
     EXPECT_FALSE(vn_revolveModel(curve, nullptr, &turned, revolution, &why));
     EXPECT_EQ(turned, nullptr);
+}
+
+// Points in one place, curves that run to and fro or cross themselves, paths without length: whatever comes of them is
+// finite and linked.
+TEST_F(SolidOfCurves, OddCurvesNeverMakeBrokenSolids)
+{
+    std::mt19937 random(11);
+    const auto upTo = [&](int most) { return int(random() % unsigned(most + 1)); };
+    const auto oddPoints = [&](int least) {
+        Points points(size_t(least + upTo(6)));
+        for (VN_Vector &point : points) // a coarse grid: many coincide or lie on one line
+            point = {float(upTo(2)), float(upTo(2)), upTo(3) ? 0.0f : float(upTo(2))};
+        return points;
+    };
+    const auto oddCurve = [&] {
+        const bool closed = upTo(1);
+        if (upTo(2) == 0)
+            return VN_modelGetNode(nurbsOf(oddPoints(4), 2 + upTo(2), closed), VN_MODELTYPE_NURBS_CURVE,
+                                   "odd");
+        VN_Spline *spline = splineOf(VN_SplineType(upTo(3)), oddPoints(1), closed);
+        return VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "odd");
+    };
+
+    int made = 0;
+    testing::internal::CaptureStderr(); // some need more steps
+    for (int trial = 0; trial < 3000; ++trial) {
+        SCOPED_TRACE(trial);
+        __VN_Model *contour = oddCurve(), *other = oddCurve(), *solid = nullptr;
+        if (trial % 3 == 0) {
+            revolution = {int16_t(upTo(1)),
+                          float(upTo(8) - 4),
+                          upTo(6),
+                          upTo(4),
+                          upTo(3),
+                          int16_t(upTo(1)),
+                          upTo(3),
+                          2,
+                          0,
+                          0};
+            vn_revolveModel(contour, other, &solid, revolution, &why);
+        } else {
+            extrusion = {int16_t(upTo(1)),
+                         float(upTo(4) - 2),
+                         upTo(4),
+                         upTo(3),
+                         upTo(3),
+                         int16_t(upTo(1)),
+                         upTo(3),
+                         int16_t(upTo(1)),
+                         int16_t(upTo(4)),
+                         0.1f * float(upTo(9)),
+                         int16_t(upTo(1)),
+                         int16_t(upTo(1)),
+                         int16_t(upTo(1)),
+                         2,
+                         nullptr,
+                         0,
+                         0,
+                         0};
+            vn_extrudeModel(contour, other, &solid, extrusion, &why);
+        }
+        made += solid != nullptr;
+        for (const __VN_Model *part = solid && solid->son ? solid->son : solid; part; part = part->brother) {
+            for (const VN_Vector &point : pointsOf(part))
+                ASSERT_LT(dot(point, point), 1e6f);
+            if (part->type == VN_MODELTYPE_MESH) {
+                ASSERT_EQ(VN_validMesh(static_cast<VN_Mesh *>(part->definition), 1), 1);
+            }
+        }
+        for (__VN_Model *model : {contour, other, solid})
+            if (model)
+                VN_modelDispose(&model, 0);
+    }
+    testing::internal::GetCapturedStderr();
+    EXPECT_GT(made, 1500);
 }
 
 } // namespace

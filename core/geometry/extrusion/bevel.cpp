@@ -59,8 +59,13 @@ static void addCorner(BevelContours *contours, const VN_Vector &before, const VN
     constexpr float pi = float(M_PI);
     const float angle = VN_pointsAngleSigned(&before, &corner, &next), half = angle / 2;
     const bool inwards = angle < -nearNull;
-    const float sine = std::fabs(std::sin(half)),
-                distance = sine < nearNull ? bevel.radius : bevel.radius / sine;
+    const float sine = std::fabs(std::sin(half)), cosine = std::fabs(std::cos(half));
+    float distance = sine < nearNull ? bevel.radius : bevel.radius / sine;
+
+    // What takes more than its half of an edge would turn the edge round.
+    const float room = std::min(length(before - corner), length(next - corner)) / 2;
+    if ((!inwards || bevel.side) && distance * cosine > room)
+        distance = room / cosine;
     const VN_Vector centre = corner + turned(distance * unit(next - corner), half);
 
     // `steps` to a quarter turn
@@ -71,7 +76,7 @@ static void addCorner(BevelContours *contours, const VN_Vector &before, const VN
         return;
     }
 
-    VN_Vector arm = corner + distance * std::fabs(std::cos(half)) * unit(before - corner) - centre;
+    VN_Vector arm = corner + distance * cosine * unit(before - corner) - centre;
     const int shared = inwards ? -1 : contours->addInset(centre);
     for (int i = 0; i <= steps; ++i) {
         contours->addWall(centre + arm, inwards ? contours->addInset(centre + 2 * arm) : shared);
@@ -124,21 +129,28 @@ struct Ring {
 };
 } // namespace
 
+// Bevels that don't fit above each other are flatter.
+static float heightOf(const vn_Bevel &bevel, float depth)
+{
+    return bevel.top && bevel.bottom ? std::min(bevel.radius, depth / 2) : std::min(bevel.radius, depth);
+}
+
 static std::vector<Ring> ringsOf(const vn_Bevel &bevel, float depth, int steps)
 {
+    const float height = heightOf(bevel, depth);
     std::vector<Ring> rings;
     if (bevel.bottom) {
         rings.push_back({true, 0, -1, 0, true, 0});
         for (int k = 1; k <= bevel.steps; ++k) {
             const double angle = M_PI / 2 * k / bevel.steps;
             const float rise = k < bevel.steps ? -float(std::cos(angle)) : 0;
-            rings.push_back({false, float(std::sin(angle)), rise, bevel.radius * (1 + rise), true, 0});
+            rings.push_back({false, float(std::sin(angle)), rise, height * (1 + rise), true, 0});
         }
     } else {
         rings.push_back({false, 1, 0, 0, false, 0});
     }
 
-    const float from = bevel.bottom ? bevel.radius : 0, to = bevel.top ? depth - bevel.radius : depth;
+    const float from = bevel.bottom ? height : 0, to = bevel.top ? depth - height : depth;
     for (int k = 1; k < steps; ++k)
         rings.push_back({false, 1, 0, from + float(k) * (to - from) / float(steps), bevel.bottom, 0});
 
@@ -146,8 +158,7 @@ static std::vector<Ring> ringsOf(const vn_Bevel &bevel, float depth, int steps)
         for (int k = 0; k < bevel.steps; ++k) {
             const double angle = M_PI / 2 * k / bevel.steps;
             const float rise = float(std::sin(angle));
-            rings.push_back(
-                {false, float(std::cos(angle)), rise, depth + bevel.radius * (rise - 1), true, 0});
+            rings.push_back({false, float(std::cos(angle)), rise, depth + height * (rise - 1), true, 0});
         }
         rings.push_back({true, 0, 1, depth, true, 0});
     } else {

@@ -37,7 +37,7 @@ static vn_SweepPath pathOf(VN_Spline *curve, int steps)
 
     for (int i = 0; i < line->nbKey; ++i)
         path.points.push_back(line->keys[i].position);
-    path.closed = line->closed;
+    path.closed = line->closed && line->nbKey > 2;
     path.mitred = curve->type == VN_SPLINETYPE_LINEAR;
     VN_splineDispose(&line);
     return path;

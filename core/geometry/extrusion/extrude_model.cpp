@@ -1,6 +1,7 @@
 // One model's contour is extruded as the data of an extrusion say.
 
 #include <algorithm>
+#include <cmath>
 
 #include "core/geometry/extrusion.h"
 #include "core/geometry/extrusion/extrude.h"
@@ -73,8 +74,8 @@ static VN_Mesh *meshOf(const Extrusion &extrusion, bool *tooMany)
     }
     if (data.BEVEL && profile.closed())
         return vn_extrudeBevelled(std::move(profile), data.SIMPLE, data.DEPTH, extrusion.steps(),
-                                  {data.RADIUS, std::max<int>(data.NB_BEVEL, 1), data.BEVEL_TOP != 0,
-                                   data.BEVEL_SIDE != 0, data.BEVEL_BOTTOM != 0},
+                                  {std::fmax(data.RADIUS, 0.0f), std::max<int>(data.NB_BEVEL, 1),
+                                   data.BEVEL_TOP != 0, data.BEVEL_SIDE != 0, data.BEVEL_BOTTOM != 0},
                                   tooMany);
     return vn_extrudeStraight(profile, data.SIMPLE, data.DEPTH, extrusion.steps(), data.CLOSE, tooMany);
 }
@@ -151,8 +152,10 @@ bool vn_extrudeModel(const __VN_Model *contour, const __VN_Model *path, __VN_Mod
             extrusion.splinePath = worldCopy(path);
         else if (path->type == VN_MODELTYPE_NURBS_CURVE)
             extrusion.nurbsPath = vn_worldNurbsCrv(path);
-        if (extrusion.splinePath && data.IS_PATCH && !splines)
+        if (extrusion.splinePath && data.IS_PATCH && !splines) {
             extrusion.nurbsPath.reset(VN_spline2NurbsCrvKeepCurve(extrusion.splinePath.get()));
+            extrusion.splinePath.reset();
+        }
         if (!extrusion.splinePath && !extrusion.nurbsPath)
             return false;
     }

@@ -51,12 +51,13 @@ void VN_createMatrixZScalingForExtrusion(float result[4][4], VN_Vector axis, VN_
     VN_matrixMultiply(result, base, result);
 }
 
+// A short piece of path only keeps the corner from reaching far out, not from its width.
 static void mitre(const VN_Vector &before, const VN_Vector &corner, const VN_Vector &next, float matrix[4][4])
 {
     const VN_Vector in = corner - before, out = next - corner;
     VN_createMatrixZScalingForExtrusion(matrix, unit(cross(unit(in), unit(out))), unit(out),
                                         VN_pointsAngle(&before, &corner, &next) / 2,
-                                        std::min(length(in), length(out)));
+                                        std::max(std::min(length(in), length(out)), 1.0f));
 }
 
 // ---- The path
@@ -97,28 +98,38 @@ static VN_Coordsys firstFrame(const VN_Vector &direction, const VN_Vector &refer
     return {unit(x - dot(x, direction) * direction), direction, {}};
 }
 
+// Along straight pieces the axes are carried from corner to piece to corner, so that each piece is a straight bar with
+// its ends cut off. *step: from a point's axes to the next one's
+static std::vector<VN_Coordsys> carriedAxes(const vn_SweepPath &path, int *step, bool *mirrored)
+{
+    // A closed path has its first point once more: there the axes are to meet.
+    const int count = int(path.points.size()), last = path.closed ? count : count - 1;
+    *step = path.mitred ? 2 : 1;
+    std::vector<VN_Coordsys> axes(size_t(last) * size_t(*step) + 1);
+    for (int i = 0; i <= last; ++i) {
+        axes[size_t(i) * *step].yAxis = i < count ? directionAt(path, i) : path.direction;
+        if (path.mitred && i < last)
+            axes[size_t(i) * 2 + 1].yAxis = unit(path.points[(i + 1) % count] - path.points[i]);
+    }
+    vn_framesMendTangents(axes.data(), last * *step);
+    axes[0] = firstFrame(axes[0].yAxis, path.reference, mirrored);
+    vn_framesCarry(axes.data(), last * *step, path.closed);
+    return axes;
+}
+
 std::vector<vn_PathFrame> vn_pathFrames(const vn_SweepPath &path, bool *mirrored)
 {
     const int count = int(path.points.size());
     if (count < 2)
         return {};
 
-    // A closed path has its first point once more: there the frames are to meet.
-    const int last = path.closed ? count : count - 1;
-    std::vector<VN_Coordsys> axes(size_t(last) + 1);
-    for (int i = 0; i <= last; ++i)
-        axes[i].yAxis = i < count ? directionAt(path, i) : path.direction;
-    vn_framesMendTangents(axes.data(), last);
-    bool likeMirror;
-    axes[0] = firstFrame(axes[0].yAxis, path.reference, &likeMirror);
-    if (mirrored)
-        *mirrored = likeMirror;
-    vn_framesCarry(axes.data(), last, path.closed);
-
+    int step;
+    const std::vector<VN_Coordsys> carried = carriedAxes(path, &step, mirrored);
     std::vector<vn_PathFrame> frames(count);
     for (int i = 0; i < count; ++i) {
         const VN_Vector &place = path.points[i];
-        const VN_Vector rows[] = {axes[i].xAxis, likeMirror ? axes[i].zAxis : -axes[i].zAxis, axes[i].yAxis};
+        const VN_Coordsys &axes = carried[size_t(i) * step];
+        const VN_Vector rows[] = {axes.xAxis, *mirrored ? axes.zAxis : -axes.zAxis, axes.yAxis};
         float(&matrix)[4][4] = frames[i].matrix;
         VN_matrixCopy(VN_identite, matrix);
         for (int k = 0; k < 3; ++k) {

@@ -27,4 +27,4 @@ struct vn_PathFrame {
 
 // One for each point, each turned no more than the path is. *mirrored: the profile stands there as in a mirror, as it does
 // wherever a reference was used. None for a path of fewer than two points
-std::vector<vn_PathFrame> vn_pathFrames(const vn_SweepPath &path, bool *mirrored = nullptr);
+std::vector<vn_PathFrame> vn_pathFrames(const vn_SweepPath &path, bool *mirrored);

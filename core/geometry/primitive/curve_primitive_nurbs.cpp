@@ -1,9 +1,9 @@
 #include <cmath>
 #include <initializer_list>
 
+#include "core/geometry/interpolation.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/primitive.h"
-#include "core/geometry/skinning.h"
 #include "core/geometry/spline.h"
 #include "core/model/module.h"
 #include "core/system/errors.h"

@@ -44,7 +44,7 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
                           bool caps, bool *tooMany)
 {
     const bool full = vn_isFullTurn(angle);
-    if (steps < (full ? 2 : 1))
+    if (steps < (full ? 3 : 1))
         return nullptr;
     if (full)
         angle = std::copysign(float(2 * M_PI), angle);
@@ -53,11 +53,13 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
     for (const VN_Vector &point : profile.points)
         poles.push_back(axis.meets(point));
     const vn_Profile::Loop &outer = profile.loops[0];
-    caps = caps && !full && (outer.closed || (poles[0] && poles[size_t(outer.count) - 1]));
+    caps = caps && !full && outer.count > 2 && (outer.closed || (poles[0] && poles[size_t(outer.count) - 1]));
 
     int64_t strip = 0; // polygons of a step: an edge on the axis leaves none
     for (const vn_Profile::Loop &loop : profile.loops)
         vn_eachEdge(loop, [&](int from, int to) { strip += !poles[from] || !poles[to]; });
+    if (strip == 0)
+        return nullptr;
     const int count = full ? steps : steps + 1;
     const int64_t onAxis = std::count(poles.begin(), poles.end(), true);
     VN_Mesh *mesh = vn_newMesh((int64_t(poles.size()) - onAxis) * count + onAxis,
