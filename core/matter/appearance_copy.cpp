@@ -1,6 +1,8 @@
 // A model gets the looks of another one that it was made from. VN_glbDuplic says of each part whether it is copied,
 // shared or left out, and whether its animation goes along.
 
+#include "core/matter/appearance_copy.h"
+
 #include <algorithm>
 
 #include "core/anim/element_anim.h"
@@ -82,7 +84,7 @@ __VN_Material *vn_materialCopyInScene(__VN_Material *source)
 }
 
 // Polygons count through the list: the target's has to be the same, in the same order.
-static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies)
+static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies, bool animates)
 {
     for (int i = 0; i < source->nbMtrl; ++i) {
         __VN_Material *own = copies ? vn_materialCopyInScene(source->mtrl[i]) : source->mtrl[i];
@@ -90,7 +92,7 @@ static void takeMaterials(__VN_Model *source, __VN_Model *target, bool copies)
             return;
         if (copies)
             vn_schemPlaceCopiedElem(VN_CHAP_MODELS, source, target, VN_CHAP_MATERIALS, source->mtrl[i], own);
-        if (copies && VN_glbDuplic.materialAnim) {
+        if (copies && animates) {
             vn_modelMakeMaterialCurrent(source, i);
             VN_modelLoadFcurveMaterial(target, source);
         }
@@ -105,7 +107,7 @@ void VN_materialCopyShareSetup(__VN_Model *source, __VN_Model *target)
         return;
 
     const int current = source->curMtrl;
-    takeMaterials(source, target, options.materialDup);
+    takeMaterials(source, target, options.materialDup, options.materialAnim);
     vn_modelMakeMaterialCurrent(source, current);
     vn_modelMakeMaterialCurrent(target, current);
 }
@@ -254,4 +256,24 @@ void VN_txtCopyFromSetup(__VN_Model *source, __VN_Model *target, int force, int 
     else if (from && to && o.materialDup)
         for (int i = 0; i < std::min(source->nbMtrl, target->nbMtrl); ++i)
             vn_materialTexturesCopy(target, source->mtrl[i], target->mtrl[i], false, fit);
+}
+
+int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target)
+{
+    if (!source || !target || source == target || source->nbMtrl < 1)
+        return 0;
+
+    const int current = source->curMtrl;
+    if (target->nbMtrl == 0) {
+        takeMaterials(source, target, true, false);
+        vn_modelMakeMaterialCurrent(target, current);
+    }
+
+    const Choice copied{true, false};
+    vn_modelMarkChanged(target, VN_CHANGED_TEXTURES);
+    takeTextures(Wearer(source), Wearer(target), target, copied, copied, false);
+    for (int i = 0; i < std::min(source->nbMtrl, target->nbMtrl); ++i)
+        if (source->mtrl[i] != target->mtrl[i])
+            takeTextures(Wearer(source->mtrl[i]), Wearer(target->mtrl[i]), target, copied, copied, false);
+    return 1;
 }

@@ -1,0 +1,445 @@
+// One flock of particles: where they start and end, the paths between, and the models that get keys on the way.
+
+#include <math.h>
+
+#include <string>
+#include <vector>
+
+#include "core/anim/element_anim.h"
+#include "core/anim/savekey.h"
+#include "core/anim/updlist.h"
+#include "core/database/playctrl.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/shape.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/particle/particle_data.h"
+#include "core/matter/appearance_copy.h"
+#include "core/matter/material.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/geometry_kind.h"
+#include "core/model/model.h"
+#include "core/model/scene_valid.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "core/ui/status.h"
+
+namespace
+{
+
+// The scene goes through the frames of the flight, and comes back however that ends.
+class Frames
+{
+  public:
+    explicit Frames(const VN_ParticleStatus &setup)
+        : models{setup.SourceModel, setup.DestModel, setup.ParticleModel}
+    {
+    }
+    ~Frames()
+    {
+        for (__VN_Model *model : models)
+            evaluate(model, entry);
+    }
+    Frames(const Frames &) = delete;
+    Frames &operator=(const Frames &) = delete;
+
+    static void evaluate(__VN_Model *model, int frame)
+    {
+        VN_frameCurrent = frame;
+        VN_sceneUpdateTopolist(); // new models and curves
+        VN_modelUpdate(model, VN_frameToSec(frame), nullptr);
+    }
+
+  private:
+    const int entry = VN_frameCurrent;
+    __VN_Model *const models[3];
+};
+
+struct Flight {
+    VN_ParticleStatus &setup;
+    int repetition;        // from 1
+    vn_ParticleTable path; // of frames: a row for each particle, with a matrix for each key
+
+    int shift() const { return (repetition - 1) * setup.Offset; }
+
+    // Of a key, as for the first repetition
+    int frame(int key) const
+    {
+        const float step = float(setup.Stop - setup.Start) / float(setup.Shapes - 1);
+        return setup.Start + int(double(float(key) * step) + 0.5);
+    }
+
+    uint32_t seed(int first) const
+    {
+        return uint32_t(first) + uint32_t(repetition - 1) * uint32_t(setup.SeedOffset);
+    }
+
+    void matrix(int particle, int key, float out[4][4]) const
+    {
+        const float *from = path.data + int64_t(particle) * path.width + 16 * key;
+        std::copy(from, from + 16, &out[0][0]);
+    }
+
+    bool jitters() const { return setup.JitterScale || setup.JitterRotate || setup.JitterTrans; }
+};
+
+} // namespace
+
+static VN_Mesh *meshOf(const __VN_Model *model)
+{
+    return model && model->type == VN_MODELTYPE_MESH ? static_cast<VN_Mesh *>(model->definition) : nullptr;
+}
+
+static std::string numbered(const char *name, int number)
+{
+    return std::string(name ? name : "") + "_" + std::to_string(number);
+}
+
+// --- from where to where
+
+// In the world, at the frame that was evaluated last. count: how many, where they don't sit on vertices
+static bool placeParticles(const __VN_Model *model, bool onVertices, int mode, uint32_t seed, int count,
+                           VN_ParticleData *points)
+{
+    VN_Mesh *mesh = meshOf(model);
+    if (onVertices) {
+        if (vn_particleMeshToPoint(mesh, points) != 1)
+            return false;
+    } else {
+        vn_ParticleTable triangles;
+        if (vn_particleMeshToTri(mesh, &triangles) != 1)
+            return false;
+        if (triangles.count < 1) {
+            VN_displayStatusError("Particles need a mesh with polygons to start from and to end on.");
+            return false;
+        }
+
+        vn_particleDataFree(points);
+        points->width = 3;
+        points->count = count;
+        if (vn_particleDataAllocate(points) != 1) {
+            VN_displayStatusError(count < 1 ? "There are no particles."
+                                            : "Not enough memory for so many particles.");
+            return false;
+        }
+        vn_particleTriSample(&triangles, mode, seed, points);
+    }
+
+    float world[4][4];
+    VN_matrixTranspose(model->latdep->gmat, world);
+    return vn_particleDataSingleTransform(world, points, points) == 1;
+}
+
+static bool placeOnDestination(const Flight &flight, int count, VN_ParticleData *points)
+{
+    const VN_ParticleStatus &setup = flight.setup;
+    return placeParticles(setup.DestModel, setup.DestVert, setup.Sample, flight.seed(setup.DestSeed), count,
+                          points);
+}
+
+// Each sample is moved as far as the destination has gone by then.
+static bool followDestination(const Flight &flight, const vn_ParticleTable &ends, vn_ParticleTable &paths)
+{
+    const VN_ParticleStatus &setup = flight.setup;
+    const int shift = setup.BackTrackDest ? 0 : flight.shift();
+    vn_ParticleTable now;
+    for (int key = 1; key < setup.Shapes; ++key) {
+        Frames::evaluate(setup.DestModel, flight.frame(key) + shift);
+        if (!placeOnDestination(flight, ends.count, &now) || now.count != ends.count)
+            return false;
+        for (int i = 0; i < ends.count; ++i)
+            for (int axis = 0; axis < 3; ++axis)
+                paths.data[int64_t(i) * paths.width + 3 * key + axis] +=
+                    now.data[3 * int64_t(i) + axis] - ends.data[3 * int64_t(i) + axis];
+    }
+    return true;
+}
+
+static bool findPaths(Flight &flight)
+{
+    VN_ParticleStatus &setup = flight.setup;
+    const int start = setup.Start + flight.shift();
+    vn_ParticleTable starts, ends, paths;
+
+    Frames::evaluate(setup.SourceModel, start);
+    if (!placeParticles(setup.SourceModel, setup.SourceVert, setup.Sample, flight.seed(setup.SourceSeed),
+                        setup.Number, &starts))
+        return false;
+
+    Frames::evaluate(setup.DestModel, setup.TrackDest && setup.BackTrackDest ? setup.Start : start);
+    if (!placeOnDestination(flight, starts.count, &ends) ||
+        vn_particleComputePaths(&setup, &starts, &ends, &paths) != 1)
+        return false;
+
+    if (setup.TrackDest && !followDestination(flight, ends, paths))
+        return false;
+    return vn_particlePath2Xfm(&paths, &flight.path, setup.Fixed ? &setup.Up : nullptr) == 1;
+}
+
+// --- on the way
+
+static void drawJitter(const VN_ParticleStatus &setup, float out[4][4])
+{
+    float part[4][4];
+    VN_matrixCopy(VN_identite, out);
+    if (setup.JitterScale) {
+        vn_particleJitterScaleMatrix(setup.JitterScaleAmp, part);
+        VN_matrixMultiply(out, part, out);
+    }
+    if (setup.JitterRotate) {
+        vn_particleJitterRotateMatrix(setup.JitterRotateAmp, part);
+        VN_matrixMultiply(out, part, out);
+    }
+    if (setup.JitterTrans) {
+        vn_particleJitterTranslateMatrix(setup.JitterTransAmp, part);
+        VN_matrixMultiply(out, part, out);
+    }
+}
+
+// From its first key on a curve runs straight.
+static void runStraight(fcurve *curve)
+{
+    if (!curve)
+        return;
+    curve->interp = VN_INTERP_LINEAR;
+    if (curve->nbKeys > 0)
+        curve->keys[0].interp = VN_INTERP_LINEAR;
+}
+
+static void keyShape(__VN_Model *model, bool first)
+{
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    VN_shapeAddKey(model, 0, 0);
+    if (first)
+        runStraight(
+            VN_edFindFcv(VN_edGetElemFromShape(model, nullptr), VN_RELGR_PARAM, VN_ATTR_SHAPE_INTERPOLATION));
+    model->shapeInterp = VN_SHAPES_CARDINAL;
+}
+
+// Name, shaders and user data stay its own.
+static void keyMaterial(__VN_Model *particle, int index, __VN_Material *from)
+{
+    __VN_Material *own = particle->mtrl[index];
+    const __VN_Material before = *own;
+    VN_materialTransfer(from, own, 0);
+    std::copy(std::begin(before.name), std::end(before.name), own->name);
+    own->materialShader = before.materialShader;
+    own->volumeShader = before.volumeShader;
+    own->shadowShader = before.shadowShader;
+    VN_userDataDispose(&own->userData);
+    own->userData = before.userData;
+
+    vn_modelMakeMaterialCurrent(particle, index);
+    VN_savekeyMaterial(particle);
+}
+
+static void keyMaterials(const Flight &flight, int key, const std::vector<__VN_Model *> &particles)
+{
+    const VN_ParticleStatus &setup = flight.setup;
+    const __VN_Model *from = setup.ParticleModel;
+    if (!setup.MaterialInterp || from->nbMtrl < 1)
+        return;
+
+    const int frame = flight.frame(key) + flight.shift();
+    if (!setup.BackTrackMaterial)
+        Frames::evaluate(setup.ParticleModel, frame);
+    VN_frameCurrent = frame;
+    for (__VN_Model *particle : particles)
+        for (int i = 0; i < from->nbMtrl && i < particle->nbMtrl; ++i)
+            keyMaterial(particle, i, from->mtrl[i]);
+}
+
+static void copyLooks(const VN_ParticleStatus &setup, const std::vector<__VN_Model *> &particles)
+{
+    if (setup.ParticleModel->nbMtrl < 1)
+        return;
+    Frames::evaluate(setup.ParticleModel, setup.Start);
+    for (__VN_Model *particle : particles)
+        vn_modelCopyLooks(setup.ParticleModel, particle);
+}
+
+static void seedJitter(const Flight &flight)
+{
+    if (flight.jitters())
+        srand48(long(flight.seed(flight.setup.SourceSeed)));
+}
+
+// --- a model for each particle
+
+static void placeParticle(__VN_Model *particle, const float matrix[4][4], bool first)
+{
+    float rows[4][4];
+    VN_matrixTranspose(matrix, rows);
+
+    // From the angles of the key before, so that it doesn't spin on its way to the next.
+    VN_Vector scaling, angles = first ? VN_Vector{} : particle->vrot, translation;
+    VN_matrixExtractTransformations(rows, &scaling, &angles, &translation);
+    VN_modelSetState(particle, &scaling, &angles, &translation);
+    VN_savekeyObjectAll(particle);
+    if (first)
+        runStraight(
+            VN_edFindFcv(VN_edGetElemFromModel(particle, nullptr), VN_RELGR_TRANSFO, VN_REL_MODEL_PATH));
+}
+
+// The shape that the particle model has now becomes a key of all.
+static void keyShapes(const __VN_Model *model, const std::vector<__VN_Model *> &particles, bool first)
+{
+    const vn_GeometryKind *kind = vn_geometryKind(model->type);
+    void *shape = kind && model->definition ? kind->copy(model->definition) : nullptr;
+    if (!shape)
+        return;
+
+    vn_modelBringHome(model, model->type, shape);
+    for (__VN_Model *particle : particles)
+        if (particle->nbdef > 0 && kind->transferPoints(shape, particle->data[particle->curdef])) {
+            VN_modelTouchGeometry(particle);
+            keyShape(particle, first);
+        }
+    kind->dispose(shape);
+}
+
+static __VN_Model *makeModels(const Flight &flight)
+{
+    const VN_ParticleStatus &setup = flight.setup;
+    __VN_Model *flock = VN_modelAllocate(numbered(setup.Name, flight.repetition).c_str());
+    std::vector<__VN_Model *> particles;
+    for (int i = 0; flock && i < flight.path.count; ++i)
+        if (__VN_Model *particle = VN_modelCopyNode(setup.ParticleModel, 1)) {
+            VN_modelChangeName(particle, numbered(setup.ParticleModel->name, i).c_str());
+            VN_modelCreateParentship(flock, particle);
+            particles.push_back(particle);
+        }
+    if (!flock)
+        return nullptr;
+    VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, 1);
+    copyLooks(setup, particles);
+
+    const bool changesShape =
+        VN_edCheckGroupRelations(VN_edGetElemFromModel(setup.ParticleModel, nullptr), 0, VN_RELGR_GEOM);
+    seedJitter(flight);
+    for (int key = 0; key < setup.Shapes; ++key) {
+        Frames::evaluate(setup.ParticleModel, flight.frame(key));
+        VN_frameCurrent = flight.frame(key) + flight.shift();
+
+        float own[4][4];
+        VN_matrixTranspose(setup.ParticleModel->gmat, own);
+        for (size_t i = 0; i < particles.size(); ++i) {
+            float place[4][4], jitter[4][4];
+            flight.matrix(int(i), key, place);
+            VN_matrixMultiply(place, own, place);
+            if (flight.jitters()) {
+                drawJitter(setup, jitter);
+                VN_matrixMultiply(place, jitter, place);
+            }
+            placeParticle(particles[i], place, key == 0);
+        }
+        if (changesShape)
+            keyShapes(setup.ParticleModel, particles, key == 0);
+        keyMaterials(flight, key, particles);
+    }
+    return flock;
+}
+
+// --- one mesh for all
+
+static void updateNormals(VN_Mesh *mesh)
+{
+    vn_meshChanged(mesh);
+    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesVertexNormal(mesh, -1);
+}
+
+static void placeVertices(const Flight &flight, int key, const VN_ParticleData &shape, VN_Mesh *mesh)
+{
+    const VN_ParticleStatus &setup = flight.setup;
+    vn_ParticleTable points;
+    VN_Vertex *vertex = mesh->vertices;
+    for (int i = 0; i < flight.path.count; ++i) {
+        float place[4][4], jitter[4][4];
+        flight.matrix(i, key, place);
+        if (flight.jitters()) {
+            drawJitter(setup, jitter);
+            VN_matrixMultiply(place, jitter, place);
+        }
+        if (vn_particleDataSingleTransform(place, &shape, &points) != 1)
+            return;
+        if (setup.JitterShape)
+            vn_particleDataJitter(&points, &setup.JitterShapeAmp.x);
+        for (int v = 0; v < shape.count; ++v)
+            vertex++->position = *points.points(v);
+    }
+    updateNormals(mesh);
+}
+
+// Textures lie on each particle as on the particle model.
+static void setRestGeometry(__VN_Model *flock, const VN_Mesh *particle)
+{
+    auto *rest = static_cast<VN_Mesh *>(flock->orgdef);
+    if (!rest || particle->nbVertices < 1)
+        return;
+    for (int i = 0; i < rest->nbVertices; ++i)
+        rest->vertices[i].position = particle->vertices[i % particle->nbVertices].position;
+    updateNormals(rest);
+}
+
+static __VN_Model *makeMesh(const Flight &flight)
+{
+    const VN_ParticleStatus &setup = flight.setup;
+    VN_Mesh *mesh = vn_particleDuplicateMesh(flight.path.count, meshOf(setup.ParticleModel));
+    if (!mesh) {
+        VN_displayStatusError("Not enough memory for so many particles.");
+        return nullptr;
+    }
+
+    __VN_Model *flock =
+        VN_modelGetNode(mesh, VN_MODELTYPE_MESH, numbered(setup.Name, flight.repetition).c_str());
+    VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, 1);
+    copyLooks(setup, {flock});
+
+    seedJitter(flight);
+    vn_ParticleTable shape;
+    for (int key = 0; key < setup.Shapes; ++key) {
+        Frames::evaluate(setup.ParticleModel, flight.frame(key));
+        VN_frameCurrent = flight.frame(key) + flight.shift();
+
+        float world[4][4];
+        VN_matrixTranspose(setup.ParticleModel->latdep->gmat, world);
+        if (vn_particleMeshToPoint(meshOf(setup.ParticleModel), &shape) != 1 ||
+            vn_particleDataSingleTransform(world, &shape, &shape) != 1)
+            break;
+        placeVertices(flight, key, shape, mesh);
+        keyShape(flock, key == 0);
+        keyMaterials(flight, key, {flock});
+    }
+    return flock;
+}
+
+__VN_Model *vn_particleCreateAnimation(VN_ParticleStatus *setup, int repetition)
+{
+    if (setup->Shapes < 2) {
+        VN_displayStatusError("Invalid number of key shapes!");
+        return nullptr;
+    }
+    if (!meshOf(setup->SourceModel) || !meshOf(setup->DestModel) || !setup->ParticleModel ||
+        (!setup->CreateMotionPaths && !meshOf(setup->ParticleModel))) {
+        VN_displayStatusError("Particles need a mesh to start from, a mesh to end on, and a model to copy.");
+        return nullptr;
+    }
+
+    __VN_Model *flock = nullptr;
+    {
+        const Frames frames(*setup);
+        Flight flight{*setup, repetition, {}};
+        if (findPaths(flight))
+            flock = setup->CreateMotionPaths ? makeModels(flight) : makeMesh(flight);
+    }
+
+    if (flock && !setup->CreateMotionPaths)
+        setRestGeometry(flock, meshOf(setup->ParticleModel));
+    vn_checkScene();
+    return flock;
+}

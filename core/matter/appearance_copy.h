@@ -1,0 +1,8 @@
+#pragma once
+
+struct __VN_Model;
+
+// A model gets copies of all materials and textures that another one has, whatever the user's settings say about
+// duplicates; their animation stays behind. Materials that it has already stay, and get the textures. 0: the other one has
+// no material, and nothing was done
+int vn_modelCopyLooks(__VN_Model *source, __VN_Model *target);
