@@ -30,18 +30,6 @@ static double volumeOf(const VN_Mesh *mesh)
     return sum / 6;
 }
 
-// Edges that lack a polygon on one side, or that one couldn't be linked to
-static int openEdges(const VN_Mesh *mesh)
-{
-    int count = 0;
-    for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
-        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
-            count += mesh->polygons[i].nodes[k].vertex != -1 && mesh->polygons[i].nodes[k].edge == 0;
-    for (int e = 1; mesh && e <= mesh->nbEdges; ++e)
-        count += vn_meshEdge(mesh, e).polygon1 == -1 || vn_meshEdge(mesh, e).polygon2 == -1;
-    return count;
-}
-
 struct Result {
     int answer;
     MeshPtr mesh, second;

@@ -43,3 +43,14 @@ MeshPtr makeGrid(int columns, int rows)
             squares.push_back({y * row + x, y * row + x + 1, (y + 1) * row + x + 1, (y + 1) * row + x});
     return makeMesh(positions, squares);
 }
+
+int openEdges(const VN_Mesh *mesh)
+{
+    int count = 0;
+    for (int i = 0; mesh && i < mesh->nbPolygons; ++i)
+        for (int k = 0; k < mesh->polygons[i].nbNodes; ++k)
+            count += mesh->polygons[i].nodes[k].vertex != -1 && mesh->polygons[i].nodes[k].edge == 0;
+    for (int e = 1; mesh && e <= mesh->nbEdges; ++e)
+        count += vn_meshEdge(mesh, e).polygon1 == -1 || vn_meshEdge(mesh, e).polygon2 == -1;
+    return count;
+}

@@ -16,3 +16,6 @@ MeshPtr makeMesh(const std::vector<VN_Vector> &positions, const std::vector<std:
 
 MeshPtr makeCube();                      // from 0 0 0 to 1 1 1, six quadrilaterals that look outwards
 MeshPtr makeGrid(int columns, int rows); // unit squares in the XY plane that look along +Z
+
+// Edges that lack a polygon on one side, and corners that couldn't be linked to one; 0 without a mesh
+int openEdges(const VN_Mesh *mesh);

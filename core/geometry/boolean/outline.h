@@ -47,7 +47,9 @@ class vn_CutShape
     int32_t addVertex(VN_Dvector place);
     void addPolygons(int32_t source); // all, as they are
     void openSides(vn_CutFace &face) const;
-    VN_Dvector faceNormal(const vn_CutFace &face) const; // of the source's polygon, as it runs here
+    template <class Visit>
+    void eachSide(const vn_CutFace &face, Visit visit) const; // outline_sides.h
+    VN_Dvector faceNormal(const vn_CutFace &face) const;      // of the source's polygon, as it runs here
 
     // New vertices join others that are no farther away. Where a polygon is thinner than that it goes, and its
     // neighbours close the gap
@@ -66,8 +68,6 @@ class vn_CutShape
     {
         return standsFor[size_t(source.firstVertex + vertex)];
     }
-    template <class Visit>
-    void eachSide(const vn_CutFace &face, Visit visit) const;
 };
 
 // Takes out sides that run back and forth, and those that lead nowhere
