@@ -79,6 +79,7 @@ struct VN_RelAnimBoolData {
     int32_t materialMode; // VN_BooleanMaterial
     int32_t removeEdges, removeVertices;
     int32_t materialAnimated;
+    uint64_t madeFrom; // digest of what the result was last made from; not in files
 };
 
 enum VN_ExtractCrvType : int32_t { VN_EXTRACT_ISO, VN_EXTRACT_TRIM, VN_EXTRACT_PROJECTED };

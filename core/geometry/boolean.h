@@ -5,7 +5,9 @@
 struct VN_BoolSetup;
 struct VN_Mesh;
 struct VN_PlaneCoef;
+struct VN_RelAnimBoolData;
 struct VN_Vector;
+struct __VN_Model;
 
 // Solids united, cut from each other and cut by planes. All results are new meshes in the first one's space, linked,
 // with the sources' materials, normals, texture coordinates, colours and marked edges. What went in stays as it is.
@@ -37,6 +39,10 @@ struct VN_BoolSetup {
 // clearly: what lies behind it counts as its inside
 int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_Mesh **result,
                       VN_Mesh **result2);
+
+// A new model of the scene, selected, that stays the boolean of two others: it is made anew whenever they have changed, and
+// stands where the first one does. It gets copies of their materials. The data are taken over; null: refused
+__VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAnimBoolData *data);
 
 // The part where ax + by + cz + d <= 0 for all of them, open where it was cut; null = nothing left
 VN_Mesh *VN_meshClipPlanes(VN_Mesh *mesh, int count, const VN_PlaneCoef *planes);

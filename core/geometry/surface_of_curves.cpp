@@ -78,6 +78,7 @@ int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type,
         return 0;
     }
 
+    taker->flags |= VN_MARK_REBUILT;
     *model = taker;
     return 1;
 }

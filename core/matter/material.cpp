@@ -78,15 +78,8 @@ static void takeFreeName(const __VN_Material *source, __VN_Material *destination
     snprintf(destination->name, sizeof destination->name, "%s", elem->listNode->name);
 }
 
-void VN_materialTransfer(__VN_Material *source, __VN_Material *destination, int rename)
+void vn_materialTakeLook(const __VN_Material *source, __VN_Material *destination)
 {
-    if (!source || !destination || source == destination)
-        return;
-
-    memcpy(destination->name, source->name, sizeof source->name);
-    if (rename)
-        takeFreeName(source, destination);
-
     destination->shadingModel = source->shadingModel;
     destination->smoothing = source->smoothing;
     destination->scale = source->scale;
@@ -105,6 +98,18 @@ void VN_materialTransfer(__VN_Material *source, __VN_Material *destination, int 
     destination->blurWidth = source->blurWidth;
     destination->blurDecay = source->blurDecay;
     destination->dirty = 1;
+}
+
+void VN_materialTransfer(__VN_Material *source, __VN_Material *destination, int rename)
+{
+    if (!source || !destination || source == destination)
+        return;
+
+    memcpy(destination->name, source->name, sizeof source->name);
+    if (rename)
+        takeFreeName(source, destination);
+
+    vn_materialTakeLook(source, destination);
 
     const VN_ShaderCopyType copyType = rename ? VN_SHADERCOPY_COPY : VN_SHADERCOPY_SHARE;
     vn_shaderTransfer(source->materialShader, &destination->materialShader, copyType);

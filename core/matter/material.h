@@ -118,6 +118,9 @@ void VN_copyMaterialShaders(__VN_Material *to, __VN_Material *from);
 // unique. The destination's own user data are not freed: they are the caller's from now on
 void VN_materialTransfer(__VN_Material *source, __VN_Material *destination, int rename);
 
+// the settings alone: what the surface looks like without textures and shaders
+void vn_materialTakeLook(const __VN_Material *source, __VN_Material *destination);
+
 // registers its shader instances in the dictionary
 void VN_connectMaterialShaders(__VN_Material *material);
 void VN_deleteMaterialShaders(__VN_Material *material); // unregisters and frees them

@@ -61,7 +61,8 @@ enum VN_ModelMark : uint32_t {
     VN_MARK_UPDATING = 0x8000,       // its global values are being computed, or those below it
     VN_MARK_RELEASED = 0x10000,      // deleted: counted by its materials as a deleted user
     VN_MARK_INSIDE_MOVED = 0x20000,  // its sons don't stand in its space as they did
-    VN_MARK_LOOP_TOLD = 0x40000      // an instance inside its own master, of which the user was told
+    VN_MARK_LOOP_TOLD = 0x40000,     // an instance inside its own master, of which the user was told
+    VN_MARK_REBUILT = 0x80000        // made anew from others, and not turned round since (VN_REL_INVERTED_MODEL)
 };
 
 enum VN_GeomType : int32_t {

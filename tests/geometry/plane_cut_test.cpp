@@ -31,7 +31,7 @@ TEST(PlaneCut, APieceOfACubeIsKept)
         {"one side lies in the plane", {{1, 0, 0, -1}}, 6, 8, 6},
         {"only that side is left", {{-1, 0, 0, 1}}, 1, 4, 1},
         {"through two edges", {{1, 1, 0, -1}}, 4, 6, 3},
-        {"a quarter", {{1, 0, 0, -0.5}, {0, 1, 0, -0.5}}, 4, 7, 1.5f},
+        {"a quarter", {{1, 0, 0, -0.5}, {0, 1, 0, -0.5}}, 4, 8, 1.5f},
         {"what one leaves the other takes", {{1, 0, 0, -0.4}, {-1, 0, 0, 0.6}}, 0, 0, 0},
     };
     for (const auto &c : cases) {

@@ -120,6 +120,32 @@ void VN_edModelDefMovePtSet(__VN_Model *model, kluster *cluster)
     relateCluster(model, cluster, VN_REL_MOVED_DEFINITION);
 }
 
+// Questions about it
+
+static bool hasRelation(__VN_Model *model, std::initializer_list<int> ids)
+{
+    const __VN_Elem *elem = model && vn_currentDict() ? VN_edGetElemFromModel(model, nullptr) : nullptr;
+    return elem && std::any_of(ids.begin(), ids.end(),
+                               [=](int id) { return vn_relCheck(&elem->forward, VN_RELGR_GEOM, id) >= 0; });
+}
+
+int VN_modelHasRegenModellingRel(__VN_Model *model)
+{
+    return hasRelation(model, {VN_REL_ANIMATED_BOOLEAN, VN_REL_EXTRUDED_SURFACE, VN_REL_REVOLVED_SURFACE,
+                               VN_REL_SKINNED_SURFACE, VN_REL_FOUR_SIDED_SURFACE, VN_REL_EXTRACTED_CURVE,
+                               VN_REL_TRIM_OR_PROJECTION});
+}
+
+int VN_modelHasModellingRel(__VN_Model *model)
+{
+    return VN_modelHasRegenModellingRel(model) || hasRelation(model, {VN_REL_SURFACE_ZIP});
+}
+
+int VN_modelHasSelfModellingRel(__VN_Model *model)
+{
+    return hasRelation(model, {VN_REL_INVERTED_MODEL, 261}); // files may hold the second, which nothing makes
+}
+
 // Giving a construction up
 
 static std::vector<__VN_Elem *> relatedModels(__VN_Elem *elem, int fwd, int id)

@@ -514,7 +514,7 @@ VN_Mesh *vn_CutShape::makeMesh(int materialLimit)
     const VN_Mesh *first = sources[0].mesh;
     mesh->creaseAngle = first->creaseAngle;
     mesh->creaseCos = first->creaseCos;
-    mesh->flags = first->flags;
+    mesh->flags = first->flags & 0xff; // its own normals wait for nobody
     VN_meshUpdateNodes(mesh, 0);
     markEdges(mesh, *this, made);
     return mesh;

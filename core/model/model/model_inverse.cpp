@@ -1,3 +1,4 @@
+#include "core/anim/updlist.h"
 #include "core/database/chapters.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -7,11 +8,17 @@
 #include "core/deform/point_remap.h"
 #include "core/geometry/face.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/model_command.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
+#include "core/geometry/surface_of_curves.h"
 #include "core/model/current_scene.h"
+#include "core/model/history.h"
 #include "core/model/model.h"
+#include "core/system/errors.h"
+#include "core/system/settings.h"
+#include "core/view/view.h"
 
 static void inverseGeometry(VN_ModelType type, void *geometry)
 {
@@ -67,4 +74,57 @@ void VN_modelInverse(__VN_Model *model)
         VN_patchZipUpdateIndex(model);
     if (VN_gblIndex)
         VN_indexModifPropagate(model, &VN_gblIndex, 1);
+}
+
+// ---- Models that are made from others would lose the inversion when they are made anew: a relation to themselves repeats
+// it.
+
+void VN_inverseUpdate(VN_UpdNode *node, float)
+{
+    auto *model = static_cast<__VN_Model *>(node->object);
+    if (!model)
+        return;
+
+    if (!VN_modelHasRegenModellingRel(model)) {
+        vn_surfaceMessage("Your relation has been deleted.", VN_SEVERITY_WARNING);
+        vn_surfaceForgetCurve(model, VN_REL_INVERTED_MODEL);
+    } else if (model->flags & VN_MARK_REBUILT) {
+        VN_modelInverse(model);
+        model->flags &= ~uint32_t(VN_MARK_REBUILT);
+        vn_surfaceIsNew(model);
+    }
+}
+
+static void keepInversion(__VN_Model *model)
+{
+    if (isLiveInversion(model)) {
+        VN_edRelaxRelFromDelModel(model, VN_REL_INVERTED_MODEL);
+    } else if (VN_modelHasRegenModellingRel(model)) {
+        const int index = vn_edModelIndex(model);
+        VN_elemdictAddCompleteRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL, 1, 0,
+                                       nullptr, 1);
+        VN_elemdictAddRelation(vn_currentDict(), &VN_RD, index, index, VN_REL_INVERTED_MODEL, 2, 0);
+    }
+}
+
+void vn_inverseSelection()
+{
+    VN_GrafList *list = vn_currentGrafList();
+    if (!list)
+        return;
+
+    VN_historyOpenCluster();
+    for (__VN_GrafNode *node = list->first; node; node = node->next) {
+        if (!node->selected || (node->type != VN_GRAF_MODEL && node->type != VN_GRAF_SUBMODEL))
+            continue;
+        auto *model = static_cast<__VN_Model *>(node->data);
+        VN_modelSaveHistoryGeometry(node, VN_GEOTARGET_WITH_CLUSTERS);
+        VN_modelInverse(model);
+        model->flags &= ~uint32_t(VN_MARK_REBUILT);
+        if (VN_glbManip.modellingRelation && VN_modelHasModellingRel(model))
+            keepInversion(model);
+    }
+    if (VN_shwNrm || VN_shwEdg || VN_rgbActive)
+        VN_refreshSelectedBothBuffers(1);
+    VN_historyCloseCluster();
 }

@@ -1,0 +1,200 @@
+#include <gtest/gtest.h>
+
+#include "core/database/reldata.h"
+#include "core/geometry/boolean.h"
+#include "core/geometry/model_command.h"
+#include "core/geometry/primitive.h"
+#include "core/matter/material.h"
+#include "core/system/settings.h"
+#include "core/ui/status.h"
+#include "tests/geometry/curve_scene.h"
+
+struct AnimatedBoolean : CurveScene {
+    void TearDown() override
+    {
+        VN_glbManip.modellingRelation = 0;
+        CurveScene::TearDown();
+    }
+
+    __VN_Model *addBox(VN_Vector low, VN_Vector high, __VN_Model *father = nullptr)
+    {
+        return add("box", VN_MODELTYPE_MESH, VN_meshCube(high, low), father);
+    }
+
+    __VN_Model *make(int operation, __VN_Model *first, __VN_Model *second,
+                     int materials = VN_BOOLEAN_MATERIAL_NONE)
+    {
+        data = VN_animBoolAllocate();
+        data->operation = operation;
+        data->materialMode = materials;
+        __VN_Model *result = vn_modelMakeBoolean(first, second, data);
+        if (result)
+            models.push_back(result);
+        at(0);
+        return result;
+    }
+
+    static float volumeOf(const __VN_Model *model)
+    {
+        float volume = 0, surface;
+        if (model->definition)
+            VN_meshComputesVolumeSurface(static_cast<VN_Mesh *>(model->definition), &volume, &surface);
+        return volume;
+    }
+
+    // Its corner with the lowest coordinates, in the world
+    static VN_Vector lowestOf(const __VN_Model *model)
+    {
+        VN_Vector lowest = {99, 99, 99};
+        for (const VN_Vector &point : pointsOf(model)) {
+            VN_Vector p = point;
+            VN_vectorMultiplyMatrix(&p, model->gmat, &p, 1);
+            lowest = {std::min(lowest.x, p.x), std::min(lowest.y, p.y), std::min(lowest.z, p.z)};
+        }
+        return lowest;
+    }
+
+    VN_RelAnimBoolData *data = nullptr; // of the last one
+};
+
+TEST_F(AnimatedBoolean, FollowsItsOperandsAndOnlyThem)
+{
+    __VN_Model *father = newModel("father");
+    __VN_Model *first = addBox({0, 0, 0}, {2, 2, 2}, father), *second = addBox({0, 0, 0}, {1, 1, 1});
+    VN_graflistAddData(list, father, VN_GRAF_MODEL, 0);
+    const VN_Vector one = {1, 1, 1}, none = {}, aside = {10, 0, 0};
+    VN_modelSetState(father, &one, &none, &aside);
+
+    const __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, first, second);
+    EXPECT_NEAR(volumeOf(rest), 8, 1e-4) << "the operands are apart";
+    const VN_Vector inside = {10, 0, 1.5f};
+    VN_modelSetState(second, &one, &none, &inside);
+    at(0);
+    EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
+    EXPECT_LT(length(lowestOf(rest) - VN_Vector{10, 0, 0}), 1e-4f);
+
+    // Nothing has changed: nor does the mesh.
+    auto *mesh = static_cast<VN_Mesh *>(rest->definition);
+    const uint64_t state = vn_meshState(mesh);
+    at(1);
+    EXPECT_EQ(rest->definition, mesh);
+    EXPECT_EQ(vn_meshState(mesh), state);
+
+    // Both move together: the mesh stays, its place doesn't.
+    const VN_Vector further = {20, 0, 0}, insideThere = {20, 0, 1.5f};
+    VN_modelSetState(father, &one, &none, &further);
+    VN_modelSetState(second, &one, &none, &insideThere);
+    at(0);
+    EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
+    EXPECT_LT(length(lowestOf(rest) - VN_Vector{20, 0, 0}), 1e-4f);
+
+    // The second one gets another shape.
+    VN_meshTransform(static_cast<VN_Mesh *>(second->data[0]), second->gmat, second->gmat);
+    VN_modelTouchGeometry(second);
+    at(0);
+    EXPECT_NEAR(volumeOf(rest), 8, 1e-4);
+
+    data->active = 0;
+    VN_modelSetState(second, &one, &none, &none);
+    at(0);
+    EXPECT_NEAR(volumeOf(rest), 8, 1e-4) << "switched off";
+    data->active = 1;
+    at(0);
+    EXPECT_NEAR(volumeOf(rest), 7.5f, 1e-4);
+}
+
+TEST_F(AnimatedBoolean, AnOperandWithoutPolygonsIsEmptySpace)
+{
+    __VN_Model *box = addBox({0, 0, 0}, {1, 1, 1});
+    __VN_Model *empty = add("empty", VN_MODELTYPE_MESH, VN_meshAllocate());
+    EXPECT_NEAR(volumeOf(make(VN_BOOLEAN_UNION, empty, box)), 1, 1e-5);
+    EXPECT_NEAR(volumeOf(make(VN_BOOLEAN_UNION, box, empty)), 1, 1e-5);
+    EXPECT_NEAR(volumeOf(make(VN_BOOLEAN_DIFFERENCE, box, empty)), 1, 1e-5);
+    for (__VN_Model *nothing :
+         {make(VN_BOOLEAN_INTERSECTION, box, empty), make(VN_BOOLEAN_DIFFERENCE, empty, box)})
+        EXPECT_EQ(nothing->nbdef, 0);
+    EXPECT_FALSE(make(VN_BOOLEAN_UNION, box, box));
+}
+
+TEST_F(AnimatedBoolean, PolygonsKeepTheirMaterials)
+{
+    __VN_Model *operands[2] = {addBox({0, 0, 0}, {2, 2, 2}), addBox({1, 1, 1}, {3, 3, 3})};
+    for (__VN_Model *operand : operands)
+        for (const float red : {0.1f, 0.9f}) {
+            __VN_Material *material = vn_materialCopyInScene(&VN_defaultMaterial);
+            material->diffuse = {operand == operands[1] ? 1.0f : 0.0f, red, 0, 0};
+            VN_materialAssociate(operand, material, 1, 0, 4);
+        }
+    for (int i = 0; i < 6; ++i)
+        for (__VN_Model *operand : operands)
+            static_cast<VN_Mesh *>(operand->data[0])->polygons[i].material = i % 2;
+
+    const struct {
+        int mode, count;
+    } cases[] = {{VN_BOOLEAN_MATERIAL_NONE, 0},
+                 {VN_BOOLEAN_MATERIAL_MASTER, 2},
+                 {VN_BOOLEAN_MATERIAL_SLAVE, 2},
+                 {VN_BOOLEAN_MATERIAL_RESPECTIVE, 4}};
+    for (const auto &c : cases) {
+        const __VN_Model *sum = make(VN_BOOLEAN_UNION, operands[0], operands[1], c.mode);
+        ASSERT_EQ(sum->nbMtrl, c.count);
+        std::vector<int> uses(4);
+        const auto *mesh = static_cast<const VN_Mesh *>(sum->definition);
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            ++uses.at(size_t(mesh->polygons[i].material));
+        const std::vector<int> expected = c.count == 0   ? std::vector<int>{12, 0, 0, 0}
+                                          : c.count == 2 ? std::vector<int>{6, 6, 0, 0}
+                                                         : std::vector<int>{3, 3, 3, 3};
+        EXPECT_EQ(uses, expected) << c.mode;
+        for (int i = 0; i < c.count; ++i)
+            EXPECT_EQ(sum->mtrl[i]->diffuse.red, c.mode == VN_BOOLEAN_MATERIAL_SLAVE || i > 1 ? 1.0f : 0.0f);
+    }
+
+    const __VN_Model *sum = make(VN_BOOLEAN_UNION, operands[0], operands[1], VN_BOOLEAN_MATERIAL_SLAVE);
+    operands[1]->mtrl[1]->diffuse.blue = 0.5f;
+    at(0);
+    EXPECT_EQ(sum->mtrl[1]->diffuse.blue, 0);
+    data->materialAnimated = 1;
+    at(0);
+    EXPECT_EQ(sum->mtrl[1]->diffuse.blue, 0.5f);
+}
+
+TEST_F(AnimatedBoolean, StaysTurnedRoundWhenItIsMadeAnew)
+{
+    __VN_Model *first = addBox({0, 0, 0}, {2, 2, 2}), *second = addBox({0, 0, 0}, {1, 1, 1});
+    __VN_Model *rest = make(VN_BOOLEAN_DIFFERENCE, first, second);
+    const auto isInverted = [&] { return VN_modelHasSelfModellingRel(rest) != 0; };
+    const auto move = [&](float x) {
+        const VN_Vector one = {1, 1, 1}, none = {}, place = {x, 0, 0};
+        VN_modelSetState(second, &one, &none, &place);
+        at(0);
+    };
+    vn_inverseSelection(); // the result is selected
+    EXPECT_FALSE(isInverted()) << "the user doesn't want relations";
+    EXPECT_NEAR(volumeOf(rest), -7, 1e-4);
+    vn_inverseSelection();
+
+    VN_glbManip.modellingRelation = 1;
+    vn_inverseSelection();
+    EXPECT_TRUE(isInverted());
+    EXPECT_NEAR(volumeOf(rest), -7, 1e-4);
+    at(1);
+    EXPECT_NEAR(volumeOf(rest), -7, 1e-4) << "nothing has changed";
+    move(1.5f);
+    EXPECT_NEAR(volumeOf(rest), -7.5f, 1e-4);
+    move(5);
+    EXPECT_NEAR(volumeOf(rest), -8, 1e-4);
+
+    vn_inverseSelection();
+    EXPECT_FALSE(isInverted());
+    move(0);
+    EXPECT_NEAR(volumeOf(rest), 7, 1e-4);
+
+    // Without the boolean there is nothing to repeat.
+    vn_inverseSelection();
+    VN_edFreezeConstructFromModel(rest, VN_REL_ANIMATED_BOOLEAN, 0);
+    at(0);
+    EXPECT_FALSE(isInverted());
+    at(1);
+    EXPECT_NEAR(volumeOf(rest), -7, 1e-4);
+}
