@@ -159,7 +159,8 @@ TEST_P(BooleanPairs, ClosedSolidsGiveClosedSolidsWhoseVolumesFit)
         const Result rest = compute(VN_BOOLEAN_DIFFERENCE, solids[0].get(), solids[1].get());
         const double both = volumeOf(overlap.mesh.get());
         const double tolerance = 1e-5 * (volumes[0] + volumes[1]);
-        SCOPED_TRACE(testing::Message() << "round " << round << ", solids " << kinds[0] << " and " << kinds[1]);
+        SCOPED_TRACE(testing::Message()
+                     << "round " << round << ", solids " << kinds[0] << " and " << kinds[1]);
         for (const Result *result : {&sum, &overlap, &rest})
             if (const VN_Mesh *mesh = result->mesh.get()) {
                 EXPECT_EQ(openEdges(mesh), 0);
@@ -216,8 +217,113 @@ TEST(Boolean, CubesThatTouchOrLieFlushLeaveNothingBetweenThem)
                 return turned ? turn(p) : p;
             });
             const Result result = compute(c.operation, first.get(), second.get());
-            EXPECT_EQ(result.mesh ? result.mesh->nbPolygons : 0, c.polygons) << c.what << c.operation << turned;
-            EXPECT_EQ(result.mesh ? result.mesh->nbVertices : 0, c.vertices) << c.what << c.operation << turned;
-            EXPECT_TRUE(!result.mesh || VN_validMesh(result.mesh.get(), 1)) << c.what << c.operation << turned;
+            EXPECT_EQ(result.mesh ? result.mesh->nbPolygons : 0, c.polygons)
+                << c.what << c.operation << turned;
+            EXPECT_EQ(result.mesh ? result.mesh->nbVertices : 0, c.vertices)
+                << c.what << c.operation << turned;
+            EXPECT_TRUE(!result.mesh || VN_validMesh(result.mesh.get(), 1))
+                << c.what << c.operation << turned;
         }
+}
+
+// What the operands may be beyond sound solids
+TEST(Boolean, SheetsInvertedAndLooseOperands)
+{
+    const auto ball = [] { return MeshPtr(VN_meshSphere(1, 16, 24)); };
+    const double volume = volumeOf(ball().get());
+    const auto moved = [](MeshPtr mesh, VN_Vector by) {
+        place(mesh.get(), [=](VN_Vector p) { return p + by; });
+        return mesh;
+    };
+
+    // Behind a sheet is its inside: it cuts the ball in two.
+    MeshPtr sheet = moved(makeGrid(4, 4), {-2, -2, 0.01f});
+    EXPECT_NEAR(volumeOf(compute(VN_BOOLEAN_DIFFERENCE, ball().get(), sheet.get()).mesh.get()), volume / 2,
+                0.05);
+    const Result half = compute(VN_BOOLEAN_INTERSECTION, ball().get(), sheet.get());
+    EXPECT_NEAR(volumeOf(half.mesh.get()), volume / 2, 0.05);
+    EXPECT_EQ(openEdges(half.mesh.get()), 0);
+    // The other way round the ball leaves a hole with a bowl below.
+    const Result dent = compute(VN_BOOLEAN_DIFFERENCE, sheet.get(), ball().get());
+    EXPECT_EQ(openEdges(dent.mesh.get()), 16) << "the sheet's own border";
+
+    // All around an inverted ball is its inside.
+    MeshPtr inverted = moved(ball(), {0.5f, 0, 0});
+    const double rest = volumeOf(compute(VN_BOOLEAN_DIFFERENCE, ball().get(), inverted.get()).mesh.get());
+    vn_meshInverse(inverted.get());
+    EXPECT_NEAR(volumeOf(compute(VN_BOOLEAN_INTERSECTION, ball().get(), inverted.get()).mesh.get()), rest,
+                1e-4);
+
+    // Triangles that only touch are a solid too.
+    MeshPtr whole = moved(ball(), {0.5f, 0, 0});
+    VN_meshTriangulate(whole.get(), 0);
+    std::vector<VN_Vector> places;
+    std::vector<std::vector<int>> triangles;
+    for (int i = 0; i < whole->nbPolygons; ++i) {
+        triangles.push_back({3 * i, 3 * i + 1, 3 * i + 2});
+        for (int k = 0; k < 3; ++k)
+            places.push_back(whole->vertices[whole->polygons[i].nodes[k].vertex].position +
+                             VN_Vector{0, 0, 1e-7f * float(k)});
+    }
+    MeshPtr loose = makeMesh(places, triangles);
+    VN_meshUpdate(loose.get());
+    const Result cut = compute(VN_BOOLEAN_DIFFERENCE, ball().get(), loose.get());
+    EXPECT_EQ(openEdges(cut.mesh.get()), 0);
+    EXPECT_NEAR(volumeOf(cut.mesh.get()), rest, 1e-4);
+
+    VN_Mesh *results[2];
+    VN_BoolSetup wrong = {};
+    EXPECT_EQ(VN_computeBoolean(&wrong, whole.get(), whole.get(), &results[0], &results[1]), -1)
+        << "no operation";
+}
+
+TEST(Boolean, OperandsComeBackApart)
+{
+    VN_BoolSetup setup = {};
+    setup.materialOffset = 2;
+    setup.materialLimit = 2;
+    MeshPtr first = makeCube(), second = makeCube();
+    place(second.get(), [](VN_Vector p) { return p + VN_Vector{0.5f, 0.5f, 0.5f}; });
+    const struct {
+        int mode, polygons, others;
+    } cases[] = {{VN_BOOLEAN_ONE_MESH, 9, 0},
+                 {VN_BOOLEAN_TWO_MESHES, 6, 3},
+                 {VN_BOOLEAN_FIRST_ONLY, 6, 0},
+                 {VN_BOOLEAN_SECOND_ONLY, 3, 0}};
+    for (const auto &c : cases) {
+        setup.resultMode = c.mode;
+        const Result result = compute(VN_BOOLEAN_DIFFERENCE, first.get(), second.get(), setup);
+        ASSERT_TRUE(result.mesh);
+        EXPECT_EQ(result.mesh->nbPolygons, c.polygons) << c.mode;
+        EXPECT_EQ(result.second ? result.second->nbPolygons : 0, c.others) << c.mode;
+        int ofSecond = 0;
+        for (int i = 0; i < result.mesh->nbPolygons; ++i)
+            ofSecond += result.mesh->polygons[i].material == 2;
+        EXPECT_EQ(ofSecond, c.mode == VN_BOOLEAN_ONE_MESH || c.mode == VN_BOOLEAN_SECOND_ONLY ? 3 : 0)
+            << c.mode;
+    }
+}
+
+// A mirroring matrix, and cleanup of what is flat and straight
+TEST(Boolean, MatricesAndCleanup)
+{
+    VN_BoolSetup setup = {};
+    for (int i = 0; i < 4; ++i)
+        setup.matrix[i][i] = setup.normalMatrix[i][i] = i == 0 ? -1.0f : 1.0f;
+    setup.matrix[3][0] = 1.5f;
+    MeshPtr cubes[2] = {MeshPtr(VN_meshCube({1, 1, 1}, {0, 0, 0})),
+                        MeshPtr(VN_meshCube({1, 1, 1}, {0, 0, 0}))};
+    EXPECT_NEAR(volumeOf(compute(VN_BOOLEAN_UNION, cubes[0].get(), cubes[1].get(), setup).mesh.get()), 1.5,
+                1e-5);
+    for (const int clean : {0, 1}) {
+        setup.facesCleanup = setup.edgesCleanup = clean;
+        const Result sum = compute(VN_BOOLEAN_UNION, cubes[0].get(), cubes[1].get(), setup);
+        EXPECT_EQ(sum.mesh->nbPolygons, clean ? 6 : 10);
+        EXPECT_EQ(sum.mesh->nbVertices, clean ? 8 : 12);
+        EXPECT_EQ(openEdges(sum.mesh.get()), 0);
+        for (int i = 0; i < sum.mesh->nbPolygons; ++i)
+            for (int k = 0; k < 4; ++k)
+                EXPECT_LT(length(sum.mesh->polygons[i].nodes[k].normal - sum.mesh->polygons[i].normal),
+                          1e-5f);
+    }
 }

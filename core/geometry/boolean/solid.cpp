@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
-#include <unordered_map>
 
 #include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
@@ -77,25 +76,20 @@ static bool isClosed(const std::vector<vn_BoolTriangle> &triangles)
     return sum == 0;
 }
 
-// Vertices in one place become one.
-static void closeSeams(vn_BoolSolid &solid)
+// Vertices that touch become one.
+static void closeSeams(vn_BoolSolid &solid, double distance)
 {
-    struct Hash {
-        size_t operator()(const VN_Dvector &p) const
-        {
-            const std::hash<double> hash;
-            return hash(p.x) * 31 + hash(p.y) * 1009 + hash(p.z);
-        }
-    };
-    struct Same {
-        bool operator()(const VN_Dvector &a, const VN_Dvector &b) const
-        {
-            return a.x == b.x && a.y == b.y && a.z == b.z;
-        }
-    };
-    std::unordered_map<VN_Dvector, int32_t, Hash, Same> first;
-    for (size_t i = 0; i < solid.places.size(); ++i)
-        solid.standsFor[i] = first.try_emplace(solid.places[i], int32_t(i)).first->second;
+    std::vector<vn_BoolBox> around;
+    for (const VN_Dvector &place : solid.places)
+        around.push_back({place, place});
+    const vn_BoolBoxes boxes(std::move(around));
+    for (size_t i = 0; i < solid.places.size(); ++i) {
+        vn_BoolBox reach = {solid.places[i], solid.places[i]};
+        reach.widen(distance);
+        auto first = int32_t(i);
+        boxes.eachMeeting(reach, [&](int32_t other) { first = std::min(first, other); });
+        solid.standsFor[i] = solid.standsFor[size_t(first)];
+    }
     for (vn_BoolTriangle &triangle : solid.triangles)
         for (int32_t &vertex : triangle.vertex)
             vertex = solid.standsFor[size_t(vertex)];
@@ -105,7 +99,7 @@ void vn_BoolSolid::prepare(VN_Dvector centre, double tolerance)
 {
     closed = isClosed(triangles);
     if (!closed) {
-        closeSeams(*this);
+        closeSeams(*this, tolerance);
         closed = isClosed(triangles);
     }
 
