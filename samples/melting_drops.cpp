@@ -59,14 +59,7 @@ static void makeDrops(int database)
     addLight("key", VN_LIGHT_POINT, {-7, 10, 9}, {0.95f, 0.92f, 0.85f}, true);
     addLight("fill", VN_LIGHT_POINT, {9, 5, 7}, {0.25f, 0.3f, 0.4f}, false);
 
-    // The floor bends up into the wall.
-    const auto room = [](double u, double v) {
-        const double way = 40 * v - 14, turn = std::clamp(way / 6, 0.0, M_PI / 2);
-        return vector(60 * u - 30, 6 * (1 - cos(turn)) + std::max(0.0, way - 3 * M_PI),
-                      -std::min(way, 0.0) - 6 * sin(turn));
-    };
-    show(newModel("room", VN_MODELTYPE_MESH, meshOver(1, 80, false, room), {}),
-         newMaterial("paper", {0.62f, 0.64f, 0.66f}, 0));
+    addRoom();
 
     __VN_Model *clay = addSystem("clay", 0.2f, 0.05f);
     addBall("blob", clay, {0, 5.9f, 0}, 0.9f, {2.2f, 0.8f, 1.4f});

@@ -118,6 +118,18 @@ inline __VN_Model *show(__VN_Model *root, __VN_Material *material = nullptr)
     return root;
 }
 
+// Paper, whose floor bends up into the wall
+inline void addRoom()
+{
+    const auto room = [](double u, double v) {
+        const double way = 40 * v - 14, turn = std::clamp(way / 6, 0.0, M_PI / 2);
+        return vector(60 * u - 30, 6 * (1 - cos(turn)) + std::max(0.0, way - 3 * M_PI),
+                      -std::min(way, 0.0) - 6 * sin(turn));
+    };
+    show(newModel("room", VN_MODELTYPE_MESH, meshOver(1, 80, false, room), {}),
+         newMaterial("paper", {0.62f, 0.64f, 0.66f}, 0));
+}
+
 // ---- Movement. Keys lie at seconds, so the frames of the scene come first (setFrames)
 
 struct Key {
