@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "core/database/reldata.h"
+#include "core/geometry/boolean/bodies.h"
 #include "core/geometry/boolean/crossing.h"
 #include "core/geometry/boolean/outline.h"
 #include "core/geometry/mesh/mesh_edit.h"
@@ -359,6 +360,18 @@ static void compute(const VN_BoolSetup &setup, const VN_Mesh *first, const VN_Me
         *result2 = finishOperand(shape, SECOND, setup, distance);
 }
 
+VN_Mesh *vn_booleanOfBodies(int operation, VN_Mesh *first, VN_Mesh *second)
+{
+    VN_BoolSetup setup = {};
+    setup.operation = operation;
+    setup.materialLimit = INT16_MAX;
+    for (int i = 0; i < 4; ++i)
+        setup.matrix[i][i] = setup.normalMatrix[i][i] = 1;
+    VN_Mesh *result = nullptr, *other = nullptr;
+    compute(setup, first, second, &result, &other);
+    return result;
+}
+
 int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_Mesh **result,
                       VN_Mesh **result2)
 {
@@ -371,7 +384,9 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
         return -1;
 
     try {
-        compute(*setup, first, second, result, result2);
+        const vn_MeshPtr unitedFirst(vn_uniteBodies(first)), unitedSecond(vn_uniteBodies(second));
+        compute(*setup, unitedFirst ? unitedFirst.get() : first, unitedSecond ? unitedSecond.get() : second,
+                result, result2);
         return 0;
     } catch (const std::bad_alloc &) {
         VN_meshDispose(result);

@@ -327,3 +327,46 @@ TEST(Boolean, MatricesAndCleanup)
                           1e-5f);
     }
 }
+
+// Bodies of one mesh that go through each other, fill each other, or are hollows
+TEST(Boolean, AnOperandMayConsistOfSeveralBodies)
+{
+    struct Box {
+        float low, high; // on all axes
+        bool hollow;
+    };
+    const struct {
+        const char *what;
+        std::vector<Box> boxes;
+        double volume;
+    } cases[] = {
+        {"overlapping", {{0, 2, false}, {1, 3, false}}, 15},
+        {"one in the other", {{0, 2, false}, {0.5f, 1, false}}, 8},
+        {"touching in a corner, and apart", {{0, 1, false}, {1, 2, false}, {2.5f, 3, false}}, 2.125},
+        {"a body in a hollow", {{0, 3, false}, {0.5f, 2.5f, true}, {1, 2, false}}, 27 - 8 + 1},
+        {"all of it", {{0, 2, false}, {1, 3, false}, {0.5f, 1.5f, false}, {1.2f, 1.4f, true}}, 15 - 0.008}};
+    for (const auto &c : cases) {
+        std::vector<VN_Vector> places;
+        std::vector<std::vector<int>> polygons;
+        for (const Box &box : c.boxes) {
+            const MeshPtr cube(makeCube());
+            const int first = int(places.size());
+            for (int i = 0; i < 8; ++i)
+                places.push_back(cube->vertices[i].position * (box.high - box.low) +
+                                 VN_Vector{box.low, box.low, box.low});
+            for (int i = 0; i < 6; ++i) {
+                polygons.emplace_back();
+                for (int k = 0; k < 4; ++k)
+                    polygons.back().push_back(first + cube->polygons[i].nodes[box.hollow ? 3 - k : k].vertex);
+            }
+        }
+        MeshPtr bodies = makeMesh(places, polygons), around(VN_meshCube({4, 4, 4}, {-1, -1, -1}));
+        VN_meshUpdate(bodies.get());
+        const Result rest = compute(VN_BOOLEAN_DIFFERENCE, around.get(), bodies.get());
+        EXPECT_NEAR(volumeOf(rest.mesh.get()), 125 - c.volume, 1e-3) << c.what;
+        EXPECT_EQ(openEdges(rest.mesh.get()), 0) << c.what;
+        EXPECT_NEAR(volumeOf(compute(VN_BOOLEAN_INTERSECTION, bodies.get(), around.get()).mesh.get()),
+                    c.volume, 1e-3)
+            << c.what;
+    }
+}

@@ -1,14 +1,13 @@
 // Models that stay the boolean of two others while these move, change their shape and are edited.
 
 #include <algorithm>
-#include <memory>
 #include <string.h>
 
 #include "core/anim/updlist.h"
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/boolean.h"
-#include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/geometry/surface_of_curves.h"
 #include "core/graphic/graflist.h"
 #include "core/matter/material.h"
@@ -71,14 +70,9 @@ __VN_Model *vn_modelMakeBoolean(__VN_Model *first, __VN_Model *second, VN_RelAni
 
 // ---- Following the operands
 
-struct MeshDisposer {
-    void operator()(VN_Mesh *mesh) const { VN_meshDispose(&mesh); }
-};
-using MeshPtr = std::unique_ptr<VN_Mesh, MeshDisposer>;
-
 struct BooleanOperand {
     __VN_Model *model = nullptr;
-    MeshPtr converted;
+    vn_MeshPtr converted;
     VN_Mesh *mesh = nullptr; // null: without polygons
 
     // Each is linked twice
@@ -138,7 +132,7 @@ static VN_BoolSetup setupOf(const VN_RelAnimBoolData &data, const BooleanOperand
 static VN_Mesh *computeResult(VN_BoolSetup &setup, const BooleanOperand &first, const BooleanOperand &second)
 {
     // An operand without polygons is a solid without volume.
-    const MeshPtr none(VN_meshAllocate());
+    const vn_MeshPtr none(VN_meshAllocate());
     VN_Mesh *result, *other;
     if (VN_computeBoolean(&setup, first.mesh ? first.mesh : none.get(),
                           second.mesh ? second.mesh : none.get(), &result, &other) < 0)

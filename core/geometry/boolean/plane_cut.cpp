@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 #include <unordered_map>
 
 #include "core/geometry/boolean.h"
@@ -221,8 +220,7 @@ VN_Mesh *VN_meshCutPlanes(VN_Mesh *mesh, VN_Vector min, VN_Vector max, int nx, i
     if (!mesh)
         return nullptr;
 
-    const auto dispose = [](VN_Mesh *which) { VN_meshDispose(&which); };
-    std::unique_ptr<VN_Mesh, decltype(dispose)> ordered(nullptr, dispose);
+    vn_MeshPtr ordered;
     if (!VN_validMesh(mesh, 0)) {
         ordered.reset(VN_orderMesh(mesh));
         if (!ordered)

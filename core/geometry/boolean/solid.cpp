@@ -60,7 +60,7 @@ void vn_BoolSolid::read(const VN_Mesh *source, const float matrix[4][4])
 }
 
 // Each edge is run as often one way as the other: random numbers that stand for the edges cancel each other.
-static bool isClosed(const std::vector<vn_BoolTriangle> &triangles)
+bool vn_BoolSolid::isClosed() const
 {
     uint64_t sum = 0;
     for (const vn_BoolTriangle &triangle : triangles)
@@ -97,10 +97,10 @@ static void closeSeams(vn_BoolSolid &solid, double distance)
 
 void vn_BoolSolid::prepare(VN_Dvector centre, double tolerance)
 {
-    closed = isClosed(triangles);
+    closed = isClosed();
     if (!closed) {
         closeSeams(*this, tolerance);
-        closed = isClosed(triangles);
+        closed = isClosed();
     }
 
     turned.resize(places.size());

@@ -32,6 +32,8 @@ struct vn_BoolSolid {
     // Reads the polygons; the matrix may be null. Vertices that aren't there end a polygon's part in it
     void read(const VN_Mesh *source, const float matrix[4][4]);
 
+    bool isClosed() const; // polygons on both sides of each edge
+
     // When places and standsFor are settled
     void prepare(VN_Dvector centre, double tolerance);
 

@@ -4,10 +4,17 @@
 #include <stdio.h>
 #include <vector>
 
+#include <memory>
+
 #include "core/geometry/mesh.h"
 
 // What the mesh tools share: they change a mesh piece by piece and keep it linked, as mesh.h tells. Numbers of
 // vertices, polygons and edges change only where it says so.
+
+struct vn_MeshDisposer {
+    void operator()(VN_Mesh *mesh) const { VN_meshDispose(&mesh); }
+};
+using vn_MeshPtr = std::unique_ptr<VN_Mesh, vn_MeshDisposer>;
 
 // ---- Corners
 
