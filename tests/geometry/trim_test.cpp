@@ -401,3 +401,142 @@ TEST(Trim, SmoothCurvesLeaveSmoothHolesAndCornersStay)
     ASSERT_TRUE(trimBy(srf.get(), makeOutline(box(.5, .5, 2, 2)).get(), trimOpHole));
     EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, 1 - .25 - M_PI * radius * radius / 4, 1e-3);
 }
+
+TEST(Trim, ASurfaceIsCutByLinesOverItsSeam)
+{
+    const SurfacePtr tube = makeShape(TUBE); // u from 0 to 8, v from 0 to 4
+    EXPECT_TRUE(vn_nurbsTrimByLines(tube.get(), {{{7, 1}, {1, 1}, {1, 3}, {7, 3}}}, trimOpIntersection));
+    EXPECT_NEAR(coverOf(tube.get(), nullptr, 0).area, 2 / 8.0 * 2 / 4.0, 1e-4);
+    EXPECT_EQ(tube->noTrims, 2);
+}
+
+namespace
+{
+// What one function gives of a surface's trims
+struct Lines {
+    int count = 0;
+    __VN_NurbsCrv **curves;
+
+    Lines(VN_NurbsSrf *srf, __VN_NurbsCrv **(*get)(VN_NurbsSrf *, int *)) : curves(get(srf, &count)) {}
+    Lines(const Lines &) = delete;
+    ~Lines()
+    {
+        for (int i = 0; i < count; ++i)
+            VN_nurbsCrvDispose(&curves[i]);
+        free(curves);
+    }
+};
+} // namespace
+
+TEST(Trim, CutsAreShownWithoutTheBorderAndCanBeDeleted)
+{
+    // A cut over a corner, one from side to side, a hole in each of the two parts that are left
+    const auto make = [] {
+        SurfacePtr srf = makeSquare();
+        trimBy(srf.get(), makeOutline(box(.8, -.5, 2, .2)).get(), trimOpHole);
+        trimBy(srf.get(), makeOutline(box(-.5, .4, 1.5, .5)).get(), trimOpHole);
+        trimBy(srf.get(), makeOutline(box(.1, .1, .3, .3)).get(), trimOpHole);
+        trimBy(srf.get(), makeOutline(box(.1, .7, .3, .9)).get(), trimOpHole);
+        return srf;
+    };
+    const double size = 1 - .04 - .1 - .04 - .04;
+    const struct {
+        const char *what;
+        double middle; // of the cut, in v
+        bool whole;
+        double gain;
+    } cuts[] = {{"the corner", .1, false, .04},
+                {"the lower side of the gap", .4, false, .1},
+                {"the upper side of the gap", .5, false, .1},
+                {"the lower hole", .2, true, .04},
+                {"the upper hole", .8, true, .04}};
+    for (const auto &cut : cuts) {
+        const SurfacePtr srf = make();
+        ASSERT_NEAR(coverOf(srf.get(), nullptr, 0).size, size, 1e-4);
+        const Lines lines(srf.get(), VN_nurbsTrimRemvPtsOnBorder);
+        ASSERT_EQ(lines.count, 5);
+        int which = -1;
+        for (int i = 0; i < 5; ++i) {
+            const __VN_NurbsCrv &line = *lines.curves[i];
+            const auto [low, high] =
+                std::minmax_element(line.points, line.points + line.dir.noPoints,
+                                    [](const auto &a, const auto &b) { return a.y < b.y; });
+            if (std::fabs((low->y + high->y) / 2 - cut.middle) < 1e-4)
+                which = i;
+        }
+        ASSERT_GE(which, 0) << cut.what;
+        EXPECT_EQ(lines.curves[which]->auxWord >= 0, cut.whole) << cut.what;
+        EXPECT_EQ(bool(lines.curves[which]->dir.closed), cut.whole) << cut.what;
+
+        EXPECT_TRUE(VN_nurbsNoBorderTrimDelete(srf.get(), lines.curves, which)) << cut.what;
+        EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, size + cut.gain, 1e-4) << cut.what;
+    }
+}
+
+TEST(Trim, TheLastCutLeavesTheWholeSurface)
+{
+    const SurfacePtr srf = makeSquare();
+    trimBy(srf.get(), makeOutline({{-.5, .3}, {1.5, .3}}, 2, false).get(), trimOpHole);
+    const Lines lines(srf.get(), VN_nurbsTrimRemvPtsOnBorder);
+    ASSERT_EQ(lines.count, 1);
+    EXPECT_TRUE(VN_nurbsNoBorderTrimDelete(srf.get(), lines.curves, 0));
+    EXPECT_EQ(srf->noTrims, 0);
+}
+
+TEST(Trim, ACutRoundATubeIsOneCurveAndComesOffAsOne)
+{
+    const SurfacePtr tube = makeShape(TUBE);
+    trimBy(tube.get(), makeOutline(box(-2, .3, 2, 2)).get(), trimOpHole);
+    trimBy(tube.get(), makeOutline(box(-.9, -.4, -.5, 0)).get(), trimOpHole); // at the back over the seam
+    const Lines lines(tube.get(), VN_nurbsTrimRemvPtsOnBorder);
+    ASSERT_EQ(lines.count, 3);
+
+    // In space the cut goes once round the tube, at its height.
+    for (int i = 0; i < 3; ++i) {
+        CurvePtr curve(VN_nurbsSrfExtractTrimCurve(tube.get(), i, lines.curves));
+        ASSERT_TRUE(curve);
+        EXPECT_TRUE(curve->dir.closed);
+        const VN_Dvector at = VN_nurbsCrvValue(curve.get(), curve->dir.start, 0);
+        for (const double u : along(curve->dir, 50))
+            EXPECT_TRUE(at.y < .2 || std::fabs(VN_nurbsCrvValue(curve.get(), u, 0).y - .3) < 2e-3);
+    }
+}
+
+TEST(Trim, ProjectedCurvesAreDeletedOneByOne)
+{
+    const SurfacePtr srf = makeSquare();
+    for (const double at : {.1, .4, .7})
+        trimBy(srf.get(), makeOutline(box(at, at, at + .2, at + .2)).get(), trimOpHole, surfaceOpProject);
+    ASSERT_EQ(srf->noProjs, 3);
+    const VN_NurbsCompCrv *last = srf->projs[2];
+    EXPECT_FALSE(VN_nurbsProjectedCurveDelete(srf.get(), 3));
+    EXPECT_TRUE(VN_nurbsProjectedCurveDelete(srf.get(), 1));
+    EXPECT_EQ(srf->projs[1], last);
+    EXPECT_TRUE(VN_nurbsProjectedCurveDelete(srf.get(), 0));
+    EXPECT_TRUE(VN_nurbsProjectedCurveDelete(srf.get(), 0));
+    EXPECT_EQ(srf->projs, nullptr);
+}
+
+TEST(Trim, LinesOfTrimsAreClosedAndTurnWithThem)
+{
+    const SurfacePtr srf = makeSquare();
+    trimBy(srf.get(), makeOutline(box(.2, .3, .6, .7)).get(), trimOpHole);
+    VN_NurbsCompCrv *hole = srf->trims[1];
+    VN_trimCrvToLineUpdate(hole);
+    VN_trimCrvToLineUpdate(hole); // in place of the first
+    const VN_trimLine &line = *hole->trimLine;
+    EXPECT_EQ(line.numPts, 5);
+    EXPECT_EQ(line.dir, 1);
+    EXPECT_NEAR(line.uMin, .2, 1e-5);
+    EXPECT_NEAR(line.vMax, .7, 1e-5);
+    EXPECT_EQ(line.first->u, line.last->u);
+
+    const double second = line.first->next->u;
+    VN_trmCvrRve(hole->trimLine);
+    EXPECT_EQ(line.dir, -1);
+    const VN_trimData *point = line.first;
+    for (int i = 0; i < 3; ++i)
+        point = point->next;
+    EXPECT_EQ(point->u, second);
+    EXPECT_EQ(point->next->next, nullptr);
+}

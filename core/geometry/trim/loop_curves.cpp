@@ -64,7 +64,7 @@ static std::vector<VN_Dpoint2D> corners(std::vector<VN_Dpoint2D> points, bool cl
     return kept;
 }
 
-static __VN_NurbsCrv *polyline(const std::vector<VN_Dpoint2D> &points, bool closed)
+__VN_NurbsCrv *vn_polyline(const std::vector<VN_Dpoint2D> &points, bool closed)
 {
     const int count = int(points.size());
     __VN_NurbsCrv *curve = closed ? VN_nurbsCompGetClosedNC(count, 2, 1) : VN_nurbsCompGetOpenNC(count, 2, 1);
@@ -73,24 +73,30 @@ static __VN_NurbsCrv *polyline(const std::vector<VN_Dpoint2D> &points, bool clos
     return curve;
 }
 
-__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style)
+__VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style)
 {
     const int order = std::min(style.order, 4);
-    __VN_NurbsCrv *line = polyline(points, closed);
-    if (!line || order < 3 || int(points.size()) < order || getenv("VN_NO_HIGH_DEGREE_TRIM")) {
-        VN_nurbsCrvDispose(&line);
-        return polyline(corners(points, closed), closed);
-    }
+    if (order < 3 || line->dir.noPoints < order)
+        return line;
 
     __VN_NurbsCrv *fitted = VN_fitNurbsCurve(line, order, VN_nurbsCrvErrorToleranceGet() / 10,
                                              VN_nurbsCrvAngleDiscontinuityGet());
     if (!fitted) {
-        vn_printMessage(VN_SEVERITY_WARNING, "Unable to fit a curve to the trim curve: it stays a polyline.");
+        vn_printMessage(VN_SEVERITY_WARNING,
+                        "No smooth curve can be fitted: the trim curve stays a polyline.");
         return line;
     }
     fitted->noStep = std::max(style.steps, 1);
     VN_nurbsCrvDispose(&line);
     return fitted;
+}
+
+__VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style)
+{
+    if (style.order < 3 || getenv("VN_NO_HIGH_DEGREE_TRIM"))
+        return vn_polyline(corners(points, closed), closed);
+    __VN_NurbsCrv *line = vn_polyline(points, closed);
+    return line ? vn_fittedCurve(line, style) : nullptr;
 }
 
 VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,

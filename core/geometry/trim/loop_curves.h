@@ -15,7 +15,12 @@ struct vn_CurveStyle {
 };
 
 // Of the (u, v) points. Null without memory
+__VN_NurbsCrv *vn_polyline(const std::vector<VN_Dpoint2D> &points, bool closed);
 __VN_NurbsCrv *vn_trimCurve(const std::vector<VN_Dpoint2D> &points, bool closed, vn_CurveStyle style);
+
+// A smooth curve through the corners of a polyline, or, where that is not wanted or cannot be, the polyline itself, which
+// it takes over
+__VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style);
 
 // A loop in the unit square becomes one on the surface, a curve for each stretch that comes from one source
 VN_NurbsCompCrv *vn_trimLoop(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,

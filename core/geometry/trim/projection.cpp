@@ -302,9 +302,63 @@ void Projector::connectLast(int a, int b)
     }
 }
 
+// --- seams
+
+void vn_addAcrossSeams(const VN_NurbsSrf &srf, VN_Dpoint2D to, std::vector<std::vector<VN_Dpoint2D>> *pieces)
+{
+    // A point on the seam counts for the side from which the line came.
+    VN_Dpoint2D at = pieces->back().back();
+    const auto unwrap = [](double at, double *target, const VN_NurbsDir &dir) {
+        const double range = dir.end - dir.start;
+        if (dir.closed && std::fabs(*target - at) > 0.5 * range)
+            *target += *target < at ? range : -range;
+    };
+    unwrap(at.u, &to.u, srf.uDir);
+    unwrap(at.v, &to.v, srf.vDir);
+    for (;;) {
+        // The first seam on the way; there may be one in each direction.
+        const auto share = [](double at, double to, const VN_NurbsDir &dir) {
+            const double seam = std::clamp(to, dir.start, dir.end);
+            return seam == to || !dir.closed ? 2.0 : (seam - at) / (to - at);
+        };
+        const double uShare = share(at.u, to.u, srf.uDir), vShare = share(at.v, to.v, srf.vDir);
+        if (std::min(uShare, vShare) > 1.0)
+            break;
+        const bool inU = uShare <= vShare;
+        const double part = inU ? uShare : vShare;
+        at = {at.u + part * (to.u - at.u), at.v + part * (to.v - at.v)};
+
+        const VN_NurbsDir &dir = inU ? srf.uDir : srf.vDir;
+        double VN_Dpoint2D::*const along = inU ? &VN_Dpoint2D::u : &VN_Dpoint2D::v;
+        const bool up = to.*along > dir.end;
+        at.*along = up ? dir.end : dir.start;
+        pieces->back().push_back(at);
+        at.*along = up ? dir.start : dir.end;
+        to.*along += (up ? -1 : 1) * (dir.end - dir.start);
+        pieces->push_back({at});
+    }
+    pieces->back().push_back(to);
+}
+
+bool vn_joinEnds(std::vector<std::vector<VN_Dpoint2D>> *pieces)
+{
+    const VN_Dpoint2D begin = pieces->front().front(), end = pieces->back().back();
+    if (std::fabs(begin.u - end.u) + std::fabs(begin.v - end.v) > NURBS_SAME) // on the other side of a seam
+        pieces->push_back({begin});
+    std::vector<VN_Dpoint2D> &last = pieces->back();
+    if (pieces->size() == 1) {
+        last.pop_back();
+        return true;
+    }
+    last.insert(last.end(), pieces->front().begin() + 1, pieces->front().end());
+    pieces->front() = std::move(last);
+    pieces->pop_back();
+    return false;
+}
+
 // --- images
 
-// One step may cross the seams of both directions. Over a pole, or between borders that touch, (u, v) jumps.
+// Over a pole, or between borders that touch, (u, v) jumps.
 void Projector::addStep(const Hit &from, const Hit &to, CurveOrient *image) const
 {
     if (!near(from, to)) {
@@ -318,38 +372,7 @@ void Projector::addStep(const Hit &from, const Hit &to, CurveOrient *image) cons
         return;
     }
 
-    // A hit on the seam counts for the side from which the image came.
-    VN_Dpoint2D at = image->pieces.back().back(), target = {to.u, to.v};
-    const auto unwrap = [](double at, double *target, const VN_NurbsDir &dir) {
-        const double range = dir.end - dir.start;
-        if (dir.closed && std::fabs(*target - at) > 0.5 * range)
-            *target += *target < at ? range : -range;
-    };
-    unwrap(at.u, &target.u, srf.uDir);
-    unwrap(at.v, &target.v, srf.vDir);
-    for (;;) {
-        // The first seam on the way
-        const auto share = [](double at, double target, const VN_NurbsDir &dir) {
-            const double seam = target > dir.end ? dir.end : target < dir.start ? dir.start : target;
-            return seam == target ? 2.0 : (seam - at) / (target - at);
-        };
-        const double uShare = share(at.u, target.u, srf.uDir), vShare = share(at.v, target.v, srf.vDir);
-        if (std::min(uShare, vShare) > 1.0)
-            break;
-        const bool inU = uShare <= vShare;
-        const double part = inU ? uShare : vShare;
-        at = {at.u + part * (target.u - at.u), at.v + part * (target.v - at.v)};
-
-        const VN_NurbsDir &dir = inU ? srf.uDir : srf.vDir;
-        double VN_Dpoint2D::*const along = inU ? &VN_Dpoint2D::u : &VN_Dpoint2D::v;
-        const bool up = target.*along > dir.end;
-        at.*along = up ? dir.end : dir.start;
-        image->pieces.back().push_back(at);
-        at.*along = up ? dir.start : dir.end;
-        target.*along += (up ? -1 : 1) * (dir.end - dir.start);
-        image->pieces.push_back({at});
-    }
-    image->pieces.back().push_back(target);
+    vn_addAcrossSeams(srf, {to.u, to.v}, &image->pieces);
 }
 
 CurveOrient Projector::follow(int start)
@@ -386,18 +409,7 @@ CurveOrient Projector::follow(int start)
     }
 
     addStep(hits[at], hits[first], &image);
-    const VN_Dpoint2D begin = image.pieces[0][0], end = image.pieces.back().back();
-    if (std::fabs(begin.u - end.u) + std::fabs(begin.v - end.v) > NURBS_SAME) // on the other side of a seam
-        image.pieces.push_back({begin});
-    std::vector<VN_Dpoint2D> &last = image.pieces.back();
-    if (image.pieces.size() == 1) {
-        last.pop_back();
-        image.closed = true;
-    } else {
-        last.insert(last.end(), image.pieces[0].begin() + 1, image.pieces[0].end());
-        image.pieces[0] = std::move(last);
-        image.pieces.pop_back();
-    }
+    image.closed = vn_joinEnds(&image.pieces);
     return image;
 }
 

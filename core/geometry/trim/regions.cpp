@@ -70,13 +70,20 @@ class Arrangement
     template <class IsInside>
     std::vector<vn_RegionLoop> trace(const IsInside &isInside) const;
 
-    int outsideOf(Region region, double *rest) const;
+    // How often the loops go round what is outside: -1 where they surround only holes
+    int outsideOf(Region region) const
+    {
+        constexpr double SMALL = 1e-6;
+        return areas[region] < -SMALL ? -1 : 0;
+    }
+    double areaOf(Region region) const { return areas[region] - outsideOf(region); }
 
   private:
     struct Sides {
         std::array<int, NB_REGIONS> left, right; // how often loops go round there
     };
 
+    void addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, int source);
     void findPlaces();
     void bend();
     void countSides();
@@ -84,6 +91,7 @@ class Arrangement
     std::array<int, NB_REGIONS> windingBelow(int edge, bool inY) const;
 
     std::vector<Segment> segments;
+    std::array<double, NB_REGIONS> areas = {};
     std::vector<Place> places;
     std::vector<Edge> edges;
     std::vector<Sides> sides;
@@ -102,17 +110,81 @@ static Place onGrid(const VN_Dpoint2D &point)
     return {round(point.u), round(point.v)};
 }
 
+// --- lines from border to border
+
+constexpr VN_Dpoint2D CORNERS[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
+
+// Counter-clockwise from the lower left corner, 1 a side
+static double alongBorder(const VN_Dpoint2D &p)
+{
+    const double away[] = {p.v, 1.0 - p.u, 1.0 - p.v, p.u}, along[] = {p.u, p.v, 1.0 - p.u, 1.0 - p.v};
+    const int64_t side = std::min_element(away, away + 4) - away;
+    return double(side) + std::clamp(along[side], 0.0, 1.0);
+}
+
+namespace
+{
+struct Stretch {
+    double from, to; // to > from, by up to all four sides
+};
+} // namespace
+
+static Stretch wayBack(const vn_Outline &line)
+{
+    const double from = alongBorder(line.points.back()), to = alongBorder(line.points.front());
+    return {from, to < from ? to + 4.0 : to};
+}
+
+// Each line goes back to its own beginning. Together they may so go round the whole square more often than they should:
+// as often as all of the border is passed.
+static int roundsTooMany(const std::vector<Stretch> &ways)
+{
+    std::vector<double> ends = {0.0, 4.0};
+    for (const Stretch &way : ways)
+        for (const double end : {way.from, way.to})
+            ends.push_back(std::fmod(end, 4.0));
+    std::sort(ends.begin(), ends.end());
+
+    int least = int(ways.size());
+    for (size_t i = 1; i < ends.size(); ++i) {
+        constexpr double SMALL = 1e-6;
+        if (ends[i] - ends[i - 1] < SMALL)
+            continue;
+        const double middle = (ends[i - 1] + ends[i]) / 2;
+        least = std::min(least, int(std::count_if(ways.begin(), ways.end(), [&](const Stretch &way) {
+                             return (way.from < middle && middle < way.to) || middle + 4.0 < way.to;
+                         })));
+    }
+    return least;
+}
+
 void Arrangement::add(const std::vector<vn_Outline> &outlines, Region region)
 {
+    std::vector<Stretch> ways;
     for (const vn_Outline &outline : outlines) {
-        const size_t count = outline.points.size();
-        for (size_t i = 0; i < count; ++i) {
-            const Place from = onGrid(outline.points[i]), to = onGrid(outline.points[(i + 1) % count]);
-            if (from != to)
-                segments.push_back({from, to, region, outline.source});
+        if (outline.points.empty())
+            continue;
+        std::vector<VN_Dpoint2D> loop = outline.points;
+        if (outline.open) {
+            ways.push_back(wayBack(outline));
+            for (int corner = int(ways.back().from) + 1; corner < ways.back().to; ++corner)
+                loop.push_back(CORNERS[corner % 4]);
         }
+        addLoop(loop, region, outline.source);
     }
+    for (int i = roundsTooMany(ways); i > 0; --i)
+        addLoop({CORNERS[0], CORNERS[3], CORNERS[2], CORNERS[1]}, region, VN_REGION_BORDER);
 }
+
+void Arrangement::addLoop(const std::vector<VN_Dpoint2D> &loop, Region region, int source)
+{
+    areas[region] += vn_areaOf(loop);
+    for (size_t i = 0, before = loop.size() - 1; i < loop.size(); before = i++)
+        if (const Place from = onGrid(loop[before]), to = onGrid(loop[i]); from != to)
+            segments.push_back({from, to, region, source});
+}
+
+// --- places and edges
 
 void Arrangement::findPlaces()
 {
@@ -187,9 +259,8 @@ bool Arrangement::onBorder(const Edge &edge) const
 void Arrangement::build()
 {
     // The border is always there: the result may need it where no loop runs.
-    constexpr Place CORNERS[] = {{0, 0}, {GRID, 0}, {GRID, GRID}, {0, GRID}};
     for (int i = 0; i < 4; ++i)
-        segments.push_back({CORNERS[i], CORNERS[(i + 1) % 4], NO_REGION, VN_REGION_BORDER});
+        segments.push_back({onGrid(CORNERS[i]), onGrid(CORNERS[(i + 1) % 4]), NO_REGION, VN_REGION_BORDER});
     findPlaces();
     bend();
 
@@ -274,47 +345,7 @@ void Arrangement::countSides()
     }
 }
 
-// Where lines were closed along the border, all of the square may lie in one loop more. So it is the two neighbouring
-// numbers of loops around it that cover most of the square which tell outside and inside: returned is the lower one.
-// *rest: what has neither number
-int Arrangement::outsideOf(Region region, double *rest) const
-{
-    std::map<int, double> areas; // of what lies in exactly so many loops
-    for (const Sides &side : sides)
-        for (const int times : {side.left[region], side.right[region]})
-            if (times != OUTSIDE)
-                areas[times] = 0.0;
-    *rest = 0.0;
-    if (areas.size() <= 1)
-        return 0;
-    if (areas.size() == 2 && areas.rbegin()->first == areas.begin()->first + 1)
-        return areas.begin()->first;
-
-    double inner = 0.0;
-    for (auto level = areas.rbegin(); level != areas.rend(); ++level) {
-        double sum = 0.0;
-        for (const vn_RegionLoop &loop :
-             trace([&](const auto &times) { return times[region] >= level->first; }))
-            sum += loop.area;
-        level->second = sum - inner;
-        inner = sum;
-    }
-    int outside = 0;
-    double most = -1.0;
-    for (const auto &[times, area] : areas) {
-        const auto next = areas.find(times + 1);
-        const double both = area + (next == areas.end() ? 0.0 : next->second);
-        if (both > most) {
-            most = both;
-            outside = times;
-        }
-    }
-    *rest = 1.0 - most;
-    return outside;
-}
-
-// Twice of it; above 0: the loop turns left
-static double areaOf(const std::vector<VN_Dpoint2D> &points)
+double vn_areaOf(const std::vector<VN_Dpoint2D> &points)
 {
     double sum = 0.0;
     for (size_t i = 0, before = points.size() - 1; i < points.size(); before = i++)
@@ -357,7 +388,7 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
             const Edge between = {path[i]->from, path[i]->to, {}, 0};
             loop.sources.push_back(onBorder(between) ? int(VN_REGION_BORDER) : path[i]->source);
         }
-        loop.area = areaOf(loop.points);
+        loop.area = vn_areaOf(loop.points);
         const int source = path[first]->source;
         if (source >= 0 && lengths[source] == int(path.size() - first) &&
             std::all_of(path.begin() + int64_t(first), path.end(),
@@ -402,24 +433,6 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
             visited[way->from] = -1;
     }
     return loops;
-}
-
-void vn_closeAlongBorder(std::vector<VN_Dpoint2D> *line)
-{
-    // Counter-clockwise from the lower left corner, 1 a side
-    const auto around = [](const VN_Dpoint2D &p) {
-        const double away[] = {p.v, 1.0 - p.u, 1.0 - p.v, p.u};
-        const int side = int(std::min_element(away, away + 4) - away);
-        const double along[] = {p.u, p.v, 1.0 - p.u, 1.0 - p.v};
-        return side + std::clamp(along[side], 0.0, 1.0);
-    };
-    const double from = around(line->back());
-    double to = around(line->front());
-    if (to < from)
-        to += 4.0;
-    constexpr VN_Dpoint2D CORNERS[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}};
-    for (int corner = int(from) + 1; corner < to; ++corner)
-        line->push_back(CORNERS[corner % 4]);
 }
 
 // Each outline is followed by the holes in it, and old ones come before new ones.
@@ -473,10 +486,9 @@ std::vector<vn_RegionLoop> vn_combineRegions(const std::vector<vn_Outline> &kept
     arrangement.add(kept, KEPT);
     arrangement.add(cut, CUT);
     arrangement.build();
-    double rest;
-    const int outside = arrangement.outsideOf(CUT, &rest);
     std::vector<vn_RegionLoop> loops = arrangement.trace([&](const std::array<int, NB_REGIONS> &times) {
-        const bool isKept = times[KEPT] > 0, isCut = times[CUT] > outside;
+        const bool isKept = times[KEPT] > arrangement.outsideOf(KEPT),
+                   isCut = times[CUT] > arrangement.outsideOf(CUT);
         return operation == trimOpHole           ? isKept && !isCut
                : operation == trimOpIntersection ? isKept && isCut
                                                  : isKept || isCut;
@@ -487,12 +499,15 @@ std::vector<vn_RegionLoop> vn_combineRegions(const std::vector<vn_Outline> &kept
     return inOrder(std::move(loops));
 }
 
+// What lies in the region twice counts twice in the area of its loops, but once in that of the region.
 double vn_crossedArea(const std::vector<vn_Outline> &outlines)
 {
     Arrangement arrangement;
     arrangement.add(outlines, CUT);
     arrangement.build();
-    double rest;
-    arrangement.outsideOf(CUT, &rest);
-    return rest;
+    double covered = 0.0;
+    for (const vn_RegionLoop &loop :
+         arrangement.trace([&](const auto &times) { return times[CUT] > arrangement.outsideOf(CUT); }))
+        covered += loop.area;
+    return std::fabs(arrangement.areaOf(CUT) - covered);
 }

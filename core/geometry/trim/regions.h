@@ -7,10 +7,12 @@
 // Boolean operations on regions of the unit square. A region is given by the loops around it, which have it on their
 // left. What runs less than a millionth apart is one.
 
-// A closed line; `source` tells the caller in the result where each part of it comes from
+// `source` tells the caller in the result where each part of it comes from
 struct vn_Outline {
     std::vector<VN_Dpoint2D> points;
     int source; // 0 or more
+    bool
+        open; // from border to border, and back along it, counter-clockwise; else from the last point to the first
 };
 
 // One simple loop of the result
@@ -23,13 +25,12 @@ struct vn_RegionLoop {
 };
 enum : int32_t { VN_REGION_BORDER = -1 };
 
-// The end of an open line is on the border, as is its beginning: goes there along the border, counter-clockwise
-void vn_closeAlongBorder(std::vector<VN_Dpoint2D> *line);
-
-// `cut` may leave out the border where it goes round it. Outlines are followed by their holes. What is smaller than a
-// thousandth of the side both ways is dropped
+// Outlines that surround nothing but holes bound the rest of the square. Those of the result are followed by their
+// holes; what is smaller than a thousandth of the side both ways is dropped
 std::vector<vn_RegionLoop> vn_combineRegions(const std::vector<vn_Outline> &kept,
                                              const std::vector<vn_Outline> &cut, trimOpType operation);
 
-// How much of the square is neither in nor outside of a region, as its loops cross themselves or each other
+// How much of the square is neither in nor outside of a region, as its outlines cross themselves or each other
 double vn_crossedArea(const std::vector<vn_Outline> &outlines);
+
+double vn_areaOf(const std::vector<VN_Dpoint2D> &loop); // above 0: it turns left

@@ -6,9 +6,8 @@
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
-#include "core/geometry/trim/loop_curves.h"
 #include "core/geometry/trim/projection.h"
-#include "core/geometry/trim/regions.h"
+#include "core/geometry/trim/surface_trims.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/genlist.h"
@@ -128,30 +127,17 @@ static vn_CurveStyle styleOf(const Trim &trim)
     return {trim.worldCrv->dir.order, trim.step};
 }
 
-// In the square from 0 to 1
-static VN_Dpoint2D inSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
-{
-    return {(point.u - srf.uDir.start) / (srf.uDir.end - srf.uDir.start),
-            (point.v - srf.vDir.start) / (srf.vDir.end - srf.vDir.start)};
-}
-
-static bool isOnBorder(const VN_Dpoint2D &p) // of the square
-{
-    constexpr double SAME = 1e-6;
-    return std::min({p.u, p.v, 1.0 - p.u, 1.0 - p.v}) < SAME;
-}
-
 // Small both ways, or straight along a direction of the surface and not from border to border
 static bool hasArea(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &points)
 {
     VN_Dpoint2D low = {HUGE_VAL, HUGE_VAL}, high = {-HUGE_VAL, -HUGE_VAL};
     for (const VN_Dpoint2D &point : points) {
-        const VN_Dpoint2D p = inSquare(srf, point);
+        const VN_Dpoint2D p = vn_inSquare(srf, point);
         low = {std::min(low.u, p.u), std::min(low.v, p.v)};
         high = {std::max(high.u, p.u), std::max(high.v, p.v)};
     }
     constexpr double SMALL = 1e-6;
-    return (high.u - low.u) * (high.v - low.v) >= SMALL || (isOnBorder(low) && isOnBorder(high));
+    return (high.u - low.u) * (high.v - low.v) >= SMALL || (vn_isOnBorder(low) && vn_isOnBorder(high));
 }
 
 static VN_NurbsCompCrv *projectedCurve(const Trim &trim, const CurveOrient &image)
@@ -167,7 +153,7 @@ static VN_NurbsCompCrv *projectedCurve(const Trim &trim, const CurveOrient &imag
 
     for (const std::vector<VN_Dpoint2D> &piece : image.pieces) {
         // One that begins inside the surface is taken for a loop.
-        const bool closed = image.pieces.size() == 1 && !isOnBorder(inSquare(*trim.srf, piece[0]));
+        const bool closed = image.pieces.size() == 1 && !vn_isOnBorder(vn_inSquare(*trim.srf, piece[0]));
         __VN_NurbsCrv *curve = vn_trimCurve(piece, closed, styleOf(trim));
         if (!curve) {
             VN_nurbsCompDispose(&composite);
@@ -209,16 +195,13 @@ static int project(Trim *trim)
 // --- trimming
 
 // What lies inside the projected curve
-static std::vector<vn_Outline> outlinesOf(const Trim &trim, const CurveOrient &image, int source)
+static std::vector<vn_Outline> outlinesOf(const VN_NurbsSrf &srf, const CurveOrient &image, int source)
 {
     std::vector<vn_Outline> outlines;
     for (const std::vector<VN_Dpoint2D> &piece : image.pieces) {
-        vn_Outline outline = {{}, source};
+        outlines.push_back({{}, source, !image.closed});
         for (const VN_Dpoint2D &point : piece)
-            outline.points.push_back(inSquare(*trim.srf, point));
-        if (!image.closed)
-            vn_closeAlongBorder(&outline.points);
-        outlines.push_back(std::move(outline));
+            outlines.back().points.push_back(vn_inSquare(srf, point));
     }
     return outlines;
 }
@@ -230,24 +213,25 @@ static bool crossesItself(const std::vector<vn_Outline> &outlines)
 }
 
 // Only those images that part the surface; of the others the user hears.
-static std::vector<vn_Outline> cuttingOutlines(const Trim &trim, int source)
+static std::vector<vn_Outline> cuttingOutlines(const VN_NurbsSrf &srf,
+                                               const std::vector<const CurveOrient *> &images, int source)
 {
-    std::vector<const CurveOrient *> images;
+    std::vector<const CurveOrient *> cutting;
     const auto refuse = [](const char *fault) {
         vn_printMessage(VN_SEVERITY_WARNING, "Ignoring projected curve %s.", fault);
     };
-    for (const CurveOrient *image : includedImages(trim))
+    for (const CurveOrient *image : images)
         if (image->endsInside)
             refuse("that ends inside the surface");
-        else if (image->closed && !hasArea(*trim.srf, image->pieces[0]))
+        else if (image->closed && !hasArea(srf, image->pieces[0]))
             refuse("with no area");
         else
-            images.push_back(image);
+            cutting.push_back(image);
 
     const auto allOutlines = [&] {
         std::vector<vn_Outline> all;
-        for (const CurveOrient *image : images)
-            for (vn_Outline &outline : outlinesOf(trim, *image, source))
+        for (const CurveOrient *image : cutting)
+            for (vn_Outline &outline : outlinesOf(srf, *image, source))
                 all.push_back(std::move(outline));
         return all;
     };
@@ -255,8 +239,8 @@ static std::vector<vn_Outline> cuttingOutlines(const Trim &trim, int source)
     std::vector<vn_Outline> all = allOutlines();
     if (!crossesItself(all))
         return all;
-    std::erase_if(images, [&](const CurveOrient *image) {
-        const bool isFault = crossesItself(outlinesOf(trim, *image, source));
+    std::erase_if(cutting, [&](const CurveOrient *image) {
+        const bool isFault = crossesItself(outlinesOf(srf, *image, source));
         if (isFault)
             refuse("containing self intersections");
         return isFault;
@@ -264,96 +248,49 @@ static std::vector<vn_Outline> cuttingOutlines(const Trim &trim, int source)
     return allOutlines();
 }
 
-// What the trims leave of the surface now, and how their curves were made
-static std::vector<vn_Outline> currentOutlines(const VN_NurbsSrf &srf, std::vector<vn_CurveStyle> *styles)
-{
-    std::vector<vn_Outline> outlines;
-    bool bounded = false;
-    for (int i = 0; i < srf.noTrims; ++i) {
-        vn_CurveStyle style = {2, 1};
-        if (const VN_NurbsCompCrv *trim = srf.trims[i]) {
-            vn_Outline outline = {vn_compositePoints(*trim, false), i};
-            double area = 0.0;
-            for (size_t k = 0, before = outline.points.size() - 1; k < outline.points.size(); before = k++) {
-                outline.points[k] = inSquare(srf, outline.points[k]);
-                if (k > 0)
-                    area += outline.points[before].u * outline.points[k].v -
-                            outline.points[k].u * outline.points[before].v;
-            }
-            if (!outline.points.empty())
-                area += outline.points.back().u * outline.points[0].v -
-                        outline.points[0].u * outline.points.back().v;
-            if ((area > 0.0) != (trim->boundary != 0))
-                std::reverse(outline.points.begin(), outline.points.end());
-            for (int k = 0; k < trim->count; ++k)
-                style = {std::max(style.order, trim->curves[k]->dir.order),
-                         std::max(style.steps, trim->curves[k]->noStep)};
-            outlines.push_back(std::move(outline));
-            bounded = bounded || trim->boundary;
-        }
-        styles->push_back(style);
-    }
-    if (!bounded)
-        outlines.push_back({{{0, 0}, {1, 0}, {1, 1}, {0, 1}}, srf.noTrims});
-    styles->push_back({2, 1});
-    return outlines;
-}
-
-static bool isWholeSurface(const std::vector<vn_RegionLoop> &loops)
-{
-    return loops.size() == 1 && std::all_of(loops[0].sources.begin(), loops[0].sources.end(),
-                                            [](int source) { return source == VN_REGION_BORDER; });
-}
-
-// Loops that nothing touched keep their curves.
-static int storeLoops(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
-                      const std::vector<vn_CurveStyle> &styles)
-{
-    std::vector<VN_NurbsCompCrv *> trims;
-    for (const vn_RegionLoop &loop : loops) {
-        const bool isOld = loop.whole >= 0 && loop.whole < srf->noTrims;
-        VN_NurbsCompCrv *trim = isOld ? srf->trims[loop.whole] : vn_trimLoop(*srf, loop, styles);
-        if (isOld)
-            srf->trims[loop.whole] = nullptr;
-        if (trim)
-            trims.push_back(trim);
-    }
-
-    VN_nurbsSrfTrmDispose(&srf);
-    srf->autoBorder = 0;
-    srf->flags |= 0x01000000 | 0x20000000 | 0x40000000;
-    srf->trims =
-        static_cast<VN_NurbsCompCrv **>(VN_calloc(unsigned(trims.size()), sizeof(VN_NurbsCompCrv *)));
-    if (srf->trims)
-        std::copy(trims.begin(), trims.end(), srf->trims);
-    srf->noTrims = srf->trims ? int(trims.size()) : 0;
-    return 1;
-}
-
-static int cut(Trim *trim)
+static int cut(VN_NurbsSrf *srf, const std::vector<const CurveOrient *> &images, vn_CurveStyle style,
+               trimOpType operation)
 {
     std::vector<vn_CurveStyle> styles;
-    const std::vector<vn_Outline> kept = currentOutlines(*trim->srf, &styles);
-    const std::vector<vn_Outline> inside = cuttingOutlines(*trim, int(styles.size()));
-    styles.push_back(styleOf(*trim));
-    if (inside.empty()) // missed, when the projection has nothing else to show
-        return includedImages(*trim).empty();
+    const std::vector<vn_Outline> kept = vn_surfaceOutlines(*srf, &styles);
+    const std::vector<vn_Outline> inside = cuttingOutlines(*srf, images, int(styles.size()));
+    styles.push_back(style);
+    if (inside.empty()) // missed, when there was nothing to refuse
+        return images.empty();
 
-    std::vector<vn_RegionLoop> loops = vn_combineRegions(kept, inside, trim->trimOp);
-    if (loops.empty() && trim->trimOp == trimOpIntersection) // drawn in a hole: an island
+    std::vector<vn_RegionLoop> loops = vn_combineRegions(kept, inside, operation);
+    if (loops.empty() && operation == trimOpIntersection) // drawn in a hole: an island
         loops = vn_combineRegions(kept, inside, trimOpUnion);
     if (loops.empty()) {
         vn_printMessage(VN_SEVERITY_ERROR, "Nothing of the surface would be left: it stays as it is.");
         return 0;
     }
-    if (isWholeSurface(loops))
-        loops.clear();
-    return storeLoops(trim->srf, loops, styles);
+    return vn_replaceTrims(srf, loops, styles);
+}
+
+int vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<std::vector<VN_Dpoint2D>> &lines,
+                        trimOpType operation)
+{
+    std::vector<CurveOrient> images;
+    for (const std::vector<VN_Dpoint2D> &line : lines) {
+        if (line.size() < 3)
+            continue;
+        images.push_back({{{line[0]}}, false, false, false});
+        for (size_t i = 1; i <= line.size(); ++i)
+            vn_addAcrossSeams(*srf, line[i % line.size()], &images.back().pieces);
+        images.back().closed = vn_joinEnds(&images.back().pieces);
+    }
+    std::vector<const CurveOrient *> all;
+    for (const CurveOrient &image : images)
+        all.push_back(&image);
+    return cut(srf, all, {2, 1}, operation);
 }
 
 int VN_nurbsTrimTrim(Trim *trim)
 {
     if (!trim || (!trim->orientList && !vn_nurbsTrimPreview(trim)))
         return 0;
-    return trim->surfaceOp == surfaceOpProject ? project(trim) : cut(trim);
+    return trim->surfaceOp == surfaceOpProject
+               ? project(trim)
+               : cut(trim->srf, includedImages(*trim), styleOf(*trim), trim->trimOp);
 }

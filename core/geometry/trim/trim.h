@@ -67,6 +67,10 @@ void vn_nurbsTrimShowPreview(Trim *trim, int show); // the surface draws it
 // Takes an existing preview, with what the user excluded from it
 int VN_nurbsTrimTrim(Trim *trim);
 
+// The same by loops that are given in (u, v), with what is inside on their left. They may cross seams
+int vn_nurbsTrimByLines(VN_NurbsSrf *srf, const std::vector<std::vector<VN_Dpoint2D>> &lines,
+                        trimOpType operation);
+
 // ---- Live trims: VN_REL_TRIM_OR_PROJECTION, from the trimmed model to its source and to each curve
 
 // One a curve. VN_trimmingDataAllocate, VN_trimmingDataDispose; the relation owns it
@@ -80,7 +84,8 @@ struct __VN_TrimmingData {
     int16_t *projCurve;         // owned; 1 = excluded, by the place in the preview
     surfaceOpType surfOperator; // = surfaceOpTrim
 
-    uint64_t madeFrom; // digest of what the trimmed model was made from last, with the first curve. Not in files
+    uint64_t
+        madeFrom; // digest of what the trimmed model was made from last, with the first curve. Not in files
 };
 
 __VN_TrimmingData *VN_trimmingDataAllocate();

@@ -5,7 +5,7 @@
 #include <iterator>
 
 #include "core/geometry/nurbs/nurbs_span.h"
-#include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/loop_curves.h"
 
 // --- loops
 
@@ -45,19 +45,10 @@ static void addTrim(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, vn_Loop
 {
     std::vector<VN_Dpoint2D> &points = loops->points;
     const size_t first = points.size();
-    for (int i = 0; i < trim.count; ++i) {
-        const __VN_NurbsCrv *curve = trim.curves[i];
-        if (!curve || !curve->points || !vn_nurbsDirValid(&curve->dir))
-            continue;
-
-        // Each curve ends where the next one begins.
-        const std::vector<double> params = vn_nurbsSampleParams(curve->dir, curve->noStep);
-        for (size_t j = 0; j + 1 < params.size(); ++j) {
-            const VN_Dvector at = VN_nurbsCrvValue(curve, params[j], 0);
-            const VN_Dpoint2D point = {onGrid(at.x, srf.uDir), onGrid(at.y, srf.vDir)};
-            if (std::isfinite(at.x + at.y) && (points.size() == first || !same(points.back(), point)))
-                points.push_back(point);
-        }
+    for (const VN_Dpoint2D &at : vn_compositePoints(trim, false)) {
+        const VN_Dpoint2D point = {onGrid(at.u, srf.uDir), onGrid(at.v, srf.vDir)};
+        if (points.size() == first || !same(points.back(), point))
+            points.push_back(point);
     }
     while (points.size() > first + 1 && same(points.back(), points[first]))
         points.pop_back();

@@ -1,0 +1,86 @@
+#include "core/geometry/trim/surface_trims.h"
+
+#include <algorithm>
+#include <stdlib.h>
+
+#include "core/geometry/nurbs.h"
+#include "core/system/alloc.h"
+
+VN_Dpoint2D vn_inSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point)
+{
+    return {(point.u - srf.uDir.start) / (srf.uDir.end - srf.uDir.start),
+            (point.v - srf.vDir.start) / (srf.vDir.end - srf.vDir.start)};
+}
+
+bool vn_isOnBorder(const VN_Dpoint2D &p)
+{
+    constexpr double SAME = 1e-6;
+    return std::min({p.u, p.v, 1.0 - p.u, 1.0 - p.v}) < SAME;
+}
+
+vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, int trim)
+{
+    vn_Outline outline = {vn_compositePoints(*srf.trims[trim], false), trim, false};
+    for (VN_Dpoint2D &point : outline.points)
+        point = vn_inSquare(srf, point);
+    if ((vn_areaOf(outline.points) > 0.0) != (srf.trims[trim]->boundary != 0))
+        std::reverse(outline.points.begin(), outline.points.end());
+    return outline;
+}
+
+vn_Outline vn_wholeSurface(int source)
+{
+    return {{{0, 0}, {1, 0}, {1, 1}, {0, 1}}, source, false};
+}
+
+std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<vn_CurveStyle> *styles)
+{
+    constexpr vn_CurveStyle STRAIGHT = {2, 1};
+    std::vector<vn_Outline> outlines;
+    for (int i = 0; i < srf.noTrims; ++i) {
+        const VN_NurbsCompCrv &trim = *srf.trims[i];
+        vn_CurveStyle style = STRAIGHT;
+        for (int k = 0; k < trim.count; ++k)
+            style = {std::max(style.order, trim.curves[k]->dir.order),
+                     std::max(style.steps, trim.curves[k]->noStep)};
+        styles->push_back(style);
+        outlines.push_back(vn_trimOutline(srf, i));
+    }
+    if (outlines.empty())
+        outlines.push_back(vn_wholeSurface(srf.noTrims));
+    styles->push_back(STRAIGHT);
+    return outlines;
+}
+
+static bool isWholeSurface(const std::vector<vn_RegionLoop> &loops)
+{
+    return loops.size() == 1 && std::all_of(loops[0].sources.begin(), loops[0].sources.end(),
+                                            [](int source) { return source == VN_REGION_BORDER; });
+}
+
+int vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
+                    const std::vector<vn_CurveStyle> &styles)
+{
+    const int count = isWholeSurface(loops) ? 0 : int(loops.size());
+    auto **trims = static_cast<VN_NurbsCompCrv **>(VN_calloc(unsigned(count), sizeof(VN_NurbsCompCrv *)));
+    if (!trims && count > 0)
+        return 0;
+
+    const auto isOld = [&](int i) { return loops[i].whole >= 0 && loops[i].whole < srf->noTrims; };
+    for (int i = 0; i < count; ++i)
+        if (!isOld(i) && !(trims[i] = vn_trimLoop(*srf, loops[i], styles))) {
+            std::for_each(trims, trims + i, [](VN_NurbsCompCrv *&trim) { VN_nurbsCompDispose(&trim); });
+            free(trims);
+            return 0;
+        }
+    for (int i = 0; i < count; ++i)
+        if (isOld(i))
+            std::swap(trims[i], srf->trims[loops[i].whole]);
+
+    VN_nurbsSrfTrmDispose(&srf);
+    srf->trims = trims;
+    srf->noTrims = count;
+    srf->autoBorder = 0;
+    srf->flags |= 0x01000000 | 0x20000000 | 0x40000000;
+    return 1;
+}
