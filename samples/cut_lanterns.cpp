@@ -1,6 +1,7 @@
 // Surfaces that curves cut: a lamp with letters in its front, a ball through which a star wanders, and a wavy leaf that
 // grows out of its outline. They follow their curves from frame to frame.
 
+#include "core/anim/attribute_value.h"
 #include "core/geometry/trim/trim.h"
 #include "samples/scene_maker.h"
 
@@ -126,8 +127,8 @@ static void addBall()
     for (VN_Vector &point : star)
         point = vector(point.x, -point.z, 0);
     __VN_Model *outline = addOutline("star", 4, star, place + vector(-2.4, 0, 7));
-    animate(outline, VN_FCV_NODE_ROTATION_Z, VN_INTERP_LINEAR, {{1, 0}, {48, 144}});
-    animate(outline, VN_FCV_NODE_TRANSLATION_X, VN_INTERP_SPLINE,
+    animate(outline, VN_FCV_MODEL_ROTATION_Z, VN_INTERP_LINEAR, {{1, 0}, {48, 144}});
+    animate(outline, VN_FCV_MODEL_TRANSLATION_X, VN_INTERP_SPLINE,
             {{1, place.x - 2.4f}, {48, place.x + 2.4f}});
     ball.by(outline, trimOpHole);
     addLight("glow", VN_LIGHT_POINT, place, vector(0.5, 0.6, 0.9), true);
@@ -148,7 +149,7 @@ static void addLeaf()
         edge.push_back(vector(radius * cos(angle), radius * sin(angle), 0));
     }
     __VN_Model *outline = addOutline("edge", 4, edge, place + vector(0, 0, 6));
-    for (const VN_FcurveType axis : {VN_FCV_NODE_SCALING_X, VN_FCV_NODE_SCALING_Y})
+    for (const VN_FcurveType axis : {VN_FCV_MODEL_SCALING_X, VN_FCV_MODEL_SCALING_Y})
         animate(outline, axis, VN_INTERP_SPLINE, {{1, 0.3f}, {48, 1.25f}});
     leaf.by(outline, trimOpIntersection);
 
@@ -161,6 +162,7 @@ static void makeScene(int database, const fs::path &)
     const QLN_Scene scene = newScene();
     setFrames(48);
     setSize(960, 540);
+    VN_defaultControl.dobkcull = 0; // one looks into the lamps
 
     const auto floor = [](double x, double y) { return vector(100 * x - 50, -0.2, 50 - 100 * y); };
     show(newModel("floor", VN_MODELTYPE_MESH, meshOver(1, 1, false, floor), {}),
@@ -169,8 +171,8 @@ static void makeScene(int database, const fs::path &)
     addBall();
     addLeaf();
 
-    addLight("evening", VN_LIGHT_INFINITE, vector(-0.3, 0.8, 0.9), vector(0.3, 0.3, 0.38), true);
-    aim(vector(0, 5.5, 15), vector(0, 1.6, 0));
+    addLight("evening", VN_LIGHT_INFINITE, vector(-0.3, 0.8, 0.9), vector(0.25, 0.25, 0.33), true);
+    aim(vector(0, 6.5, 17), vector(0, 1.3, 0.6));
     save(database, scene, "lanterns");
 }
 

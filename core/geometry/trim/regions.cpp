@@ -87,6 +87,7 @@ class Arrangement
     void findPlaces();
     void bend();
     void countSides();
+    Sides sidesOf(int edge) const;
     bool onBorder(const Edge &edge) const;
     std::array<int, NB_REGIONS> windingBelow(int edge, bool inY) const;
 
@@ -326,23 +327,60 @@ void Arrangement::countSides()
         }
     }
 
-    for (int i = 0; i < int(edges.size()); ++i) {
-        const Edge &edge = edges[i];
-        const Place &a = places[edge.from], &b = places[edge.to];
-        // Counted across the longer way of the edge
-        const bool inY = std::abs(b.x - a.x) > std::abs(b.y - a.y);
-        const std::array<int, NB_REGIONS> low = windingBelow(i, inY);
-        const bool lowIsLeft = inY ? b.x < a.x : b.y > a.y;
-        Sides side = {low, low};
-        std::array<int, NB_REGIONS> &high = lowIsLeft ? side.right : side.left;
-        for (int k = 0; k < NB_REGIONS; ++k)
-            high[k] += lowIsLeft ? -edge.times[k] : edge.times[k];
-        if (onBorder(edge)) {
-            const bool outerIsLow = inY ? a.y == 0 : a.x == 0;
-            (outerIsLow == lowIsLeft ? side.left : side.right).fill(OUTSIDE);
+    struct Meeting {
+        int count, edges[2];
+    };
+    std::vector<Meeting> meetings(places.size());
+    for (int i = 0; i < int(edges.size()); ++i)
+        for (const int place : {edges[i].from, edges[i].to}) {
+            Meeting &meeting = meetings[place];
+            if (meeting.count < 2)
+                meeting.edges[meeting.count] = i;
+            ++meeting.count;
         }
-        sides.push_back(side);
+
+    // Where only two edges meet, nothing changes from one to the other.
+    sides.resize(edges.size());
+    std::vector<char> known(edges.size());
+    for (int first = 0; first < int(edges.size()); ++first) {
+        if (known[first])
+            continue;
+        known[first] = true;
+        sides[first] = sidesOf(first);
+        for (int place : {edges[first].from, edges[first].to})
+            for (int edge = first; meetings[place].count == 2;) {
+                const int next = meetings[place].edges[meetings[place].edges[0] == edge];
+                if (known[next])
+                    break;
+                known[next] = true;
+                const bool sameWay = (edges[edge].to == place) == (edges[next].from == place);
+                sides[next] = sameWay ? sides[edge] : Sides{sides[edge].right, sides[edge].left};
+                place = edges[next].from == place ? edges[next].to : edges[next].from;
+                edge = next;
+            }
     }
+
+    for (size_t i = 0; i < edges.size(); ++i) {
+        if (!onBorder(edges[i]))
+            continue;
+        const Place &a = places[edges[i].from], &b = places[edges[i].to];
+        const bool turnsLeft = a.y == b.y ? (a.y == 0) == (b.x > a.x) : (a.x == 0) == (b.y < a.y);
+        (turnsLeft ? sides[i].right : sides[i].left).fill(OUTSIDE);
+    }
+}
+
+Arrangement::Sides Arrangement::sidesOf(int index) const
+{
+    const Edge &edge = edges[index];
+    const Place &a = places[edge.from], &b = places[edge.to];
+    // Counted across the longer way of the edge
+    const bool inY = std::abs(b.x - a.x) > std::abs(b.y - a.y), lowIsLeft = inY ? b.x < a.x : b.y > a.y;
+    const std::array<int, NB_REGIONS> low = windingBelow(index, inY);
+    Sides side = {low, low};
+    std::array<int, NB_REGIONS> &high = lowIsLeft ? side.right : side.left;
+    for (int k = 0; k < NB_REGIONS; ++k)
+        high[k] += lowIsLeft ? -edge.times[k] : edge.times[k];
+    return side;
 }
 
 double vn_areaOf(const std::vector<VN_Dpoint2D> &points)
@@ -358,10 +396,11 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
 {
     struct Way {
         int from, to, source;
-        double angle;
+        int other; // from the same place, or -1
         bool taken;
     };
     std::vector<Way> ways;
+    std::vector<int> firstFrom(places.size(), -1);
     std::map<int, int> lengths; // of the sources, in edges
     for (size_t i = 0; i < edges.size(); ++i) {
         const Edge &edge = edges[i];
@@ -370,13 +409,31 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
         if (left == right)
             continue;
         const int from = left ? edge.from : edge.to, to = left ? edge.to : edge.from;
-        const Place &a = places[from], &b = places[to];
-        ways.push_back({from, to, edge.source, std::atan2(double(b.y - a.y), double(b.x - a.x)), false});
+        ways.push_back({from, to, edge.source, firstFrom[from], false});
+        firstFrom[from] = int(ways.size()) - 1;
     }
-    std::sort(ways.begin(), ways.end(), [](const Way &a, const Way &b) { return a.from < b.from; });
-    const auto waysFrom = [&](int place) {
-        return std::equal_range(ways.begin(), ways.end(), Way{place, 0, 0, 0, false},
-                                [](const Way &a, const Way &b) { return a.from < b.from; });
+    const auto angleOf = [&](const Way &way) {
+        const Place &a = places[way.from], &b = places[way.to];
+        return std::atan2(double(b.y - a.y), double(b.x - a.x));
+    };
+
+    // The region lies between the way back and the next one clockwise from there.
+    const auto wayAfter = [&](const Way &way) -> Way * {
+        const int only = firstFrom[way.to];
+        if (only < 0 || ways[only].other < 0)
+            return only < 0 ? nullptr : &ways[only];
+        const double back = angleOf(way) + M_PI;
+        Way *next = nullptr;
+        double least = HUGE_VAL;
+        for (int i = only; i >= 0; i = ways[i].other) {
+            double turn = std::fmod(back - angleOf(ways[i]), 2 * M_PI);
+            turn += turn <= 1e-14 ? 2 * M_PI : 0.0;
+            if (!ways[i].taken && turn < least) {
+                least = turn;
+                next = &ways[i];
+            }
+        }
+        return next;
     };
 
     std::vector<vn_RegionLoop> loops;
@@ -414,20 +471,7 @@ std::vector<vn_RegionLoop> Arrangement::trace(const IsInside &isInside) const
                 path.resize(size_t(first));
             }
 
-            // The region lies between the way back and the next one clockwise from there.
-            const double back = way->angle + M_PI;
-            const auto [from, end] = waysFrom(way->to);
-            Way *next = nullptr;
-            double least = HUGE_VAL;
-            for (auto candidate = from; candidate != end; ++candidate) {
-                double turn = std::fmod(back - candidate->angle, 2 * M_PI);
-                turn += turn <= 1e-14 ? 2 * M_PI : 0.0;
-                if (!candidate->taken && turn < least) {
-                    least = turn;
-                    next = &*candidate;
-                }
-            }
-            way = next;
+            way = wayAfter(*way);
         }
         for (const Way *way : path)
             visited[way->from] = -1;
@@ -479,9 +523,62 @@ static std::vector<vn_RegionLoop> inOrder(std::vector<vn_RegionLoop> loops)
     return ordered;
 }
 
-std::vector<vn_RegionLoop> vn_combineRegions(const std::vector<vn_Outline> &kept,
-                                             const std::vector<vn_Outline> &cut, trimOpType operation)
+namespace
 {
+struct Box {
+    VN_Dpoint2D low = {HUGE_VAL, HUGE_VAL}, high = {-HUGE_VAL, -HUGE_VAL};
+
+    void include(const vn_Outline &outline)
+    {
+        for (const VN_Dpoint2D &p : outline.points) {
+            low = {std::min(low.u, p.u), std::min(low.v, p.v)};
+            high = {std::max(high.u, p.u), std::max(high.v, p.v)};
+        }
+    }
+    bool meets(const Box &other) const
+    {
+        constexpr double NEAR = 1e-5;
+        return low.u - NEAR < other.high.u && other.low.u - NEAR < high.u && low.v - NEAR < other.high.v &&
+               other.low.v - NEAR < high.v;
+    }
+};
+} // namespace
+
+// Surfaces may have hundreds of loops, most of them far from what is cut. These are taken out, and stay as they are.
+static std::vector<vn_RegionLoop> setApart(std::vector<vn_Outline> *kept, const std::vector<vn_Outline> &cut)
+{
+    const auto area = [](const std::vector<vn_Outline> &outlines) {
+        double sum = 0.0;
+        for (const vn_Outline &outline : outlines)
+            sum += vn_areaOf(outline.points);
+        return sum;
+    };
+    const bool open =
+        std::any_of(cut.begin(), cut.end(), [](const vn_Outline &outline) { return outline.open; });
+    if (kept->size() < 2 || open || area(*kept) <= 0.0 ||
+        area(cut) <= 0.0) // they may reach beyond their boxes
+        return {};
+
+    Box all;
+    for (const vn_Outline &outline : cut)
+        all.include(outline);
+    std::vector<vn_RegionLoop> apart;
+    std::erase_if(*kept, [&](const vn_Outline &outline) {
+        Box box;
+        box.include(outline);
+        if (outline.open || box.meets(all))
+            return false;
+        apart.push_back({outline.points, std::vector<int>(outline.points.size(), outline.source),
+                         vn_areaOf(outline.points), outline.source});
+        return true;
+    });
+    return apart;
+}
+
+std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const std::vector<vn_Outline> &cut,
+                                             trimOpType operation)
+{
+    std::vector<vn_RegionLoop> apart = setApart(&kept, cut);
     Arrangement arrangement;
     arrangement.add(kept, KEPT);
     arrangement.add(cut, CUT);
@@ -496,6 +593,8 @@ std::vector<vn_RegionLoop> vn_combineRegions(const std::vector<vn_Outline> &kept
     constexpr double SMALL = 1e-6;
     std::erase_if(loops,
                   [](const vn_RegionLoop &loop) { return std::fabs(loop.area) < SMALL && loop.whole < 0; });
+    if (operation != trimOpIntersection)
+        std::move(apart.begin(), apart.end(), std::back_inserter(loops));
     return inOrder(std::move(loops));
 }
 

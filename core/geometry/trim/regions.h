@@ -27,8 +27,8 @@ enum : int32_t { VN_REGION_BORDER = -1 };
 
 // Outlines that surround nothing but holes bound the rest of the square. Those of the result are followed by their
 // holes; what is smaller than a thousandth of the side both ways is dropped
-std::vector<vn_RegionLoop> vn_combineRegions(const std::vector<vn_Outline> &kept,
-                                             const std::vector<vn_Outline> &cut, trimOpType operation);
+std::vector<vn_RegionLoop> vn_combineRegions(std::vector<vn_Outline> kept, const std::vector<vn_Outline> &cut,
+                                             trimOpType operation);
 
 // How much of the square is neither in nor outside of a region, as its outlines cross themselves or each other
 double vn_crossedArea(const std::vector<vn_Outline> &outlines);
