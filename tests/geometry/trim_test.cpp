@@ -105,11 +105,15 @@ static std::vector<VN_Dpoint2D> box(double u1, double v1, double u2, double v2)
     return {{u1, v1}, {u2, v1}, {u2, v2}, {u1, v2}};
 }
 
+// Seen along `direction`, in a world that is mirrored and of uneven scale for both
 static int trimBy(VN_NurbsSrf *srf, __VN_NurbsCrv *curve, trimOpType operation,
                   surfaceOpType kind = surfaceOpTrim, VN_Dvector direction = {0, 0, -1})
 {
-    Trim *trim = VN_nurbsTrimCreateP(srf, curve, operation, trimProjParallel, trimCoordGlobal, {}, direction,
-                                     VN_identite, VN_identite, 10, kind);
+    const VN_Vector scaling = {3, -2, 0.5f}, angles = {1, 2, 3}, place = {30, -20, 10};
+    float world[4][4];
+    VN_matrixScalRotTrans(&scaling, &angles, &place, world);
+    Trim *trim = VN_nurbsTrimCreateP(srf, curve, operation, trimProjParallel, trimCoordSurface, {}, direction,
+                                     world, world, 10, kind);
     const int done = VN_nurbsTrimTrim(trim);
     VN_nurbsTrimDestroy(&trim);
     return done;
