@@ -325,7 +325,7 @@ bool vn_BezierTree::polish(int patch, VN_DblPnt origin, VN_Dvector direction, VN
         const double xs = dot(across1, ds), xt = dot(across1, dt), ys = dot(across2, ds),
                      yt = dot(across2, dt);
         const double determinant = xs * yt - xt * ys;
-        if (std::fabs(determinant) <= 1e-3 * length(ds) * length(dt) * 1e-3)
+        if (std::fabs(determinant) <= 1e-6 * length(ds) * length(dt))
             return false;
         const double sStep = (xt * y - yt * x) / determinant, tStep = (ys * x - xs * y) / determinant;
         // Far from where the hull was: no place after all, or one that is found by itself

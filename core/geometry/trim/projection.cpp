@@ -153,12 +153,13 @@ bool Projector::castLines()
     }
 
     const int count = int(params.size());
+    const std::vector<double> planned = params;
     std::vector<std::vector<vn_SurfaceHit>> found(count);
     std::vector<char> usable(count);
     VN_parallelFor(count, 32, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             // A line that grazes the surface tells nothing, but one beside it will.
-            const double room = (i + 1 < count ? params[i + 1] : closed ? end : params[i - 1]) - params[i];
+            const double room = (i + 1 < count ? planned[i + 1] : closed ? end : planned[i - 1]) - planned[i];
             for (int attempt = 0; attempt < 4 && !usable[i]; ++attempt) {
                 params[i] += attempt * 1e-3 * room;
                 usable[i] = cast(params[i], &found[i]);
@@ -358,21 +359,21 @@ bool vn_joinEnds(std::vector<std::vector<VN_Dpoint2D>> *pieces)
 
 // --- images
 
-// Over a pole, or between borders that touch, (u, v) jumps.
 void Projector::addStep(const Hit &from, const Hit &to, CurveOrient *image) const
 {
-    if (!near(from, to)) {
-        VN_Dpoint2D border;
-        if (fromBorder(from, &border) < HUGE_VAL)
-            image->pieces.back().push_back(border);
-        image->pieces.push_back({});
-        if (fromBorder(to, &border) < HUGE_VAL)
-            image->pieces.back().push_back(border);
-        image->pieces.back().push_back({to.u, to.v});
-        return;
-    }
+    if (near(from, to))
+        return vn_addAcrossSeams(srf, {to.u, to.v}, &image->pieces);
 
-    vn_addAcrossSeams(srf, {to.u, to.v}, &image->pieces);
+    // Over a pole, or between borders that touch, (u, v) jumps.
+    constexpr double FARTHEST = 0.05;
+    VN_Dpoint2D out, in;
+    if (fromBorder(from, &out) > FARTHEST || fromBorder(to, &in) > FARTHEST) {
+        image->endsInside = true;
+        out = {from.u, from.v};
+        in = {to.u, to.v};
+    }
+    image->pieces.back().push_back(out);
+    image->pieces.push_back({in, {to.u, to.v}});
 }
 
 CurveOrient Projector::follow(int start)
