@@ -1,0 +1,214 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/proportion.h"
+#include "core/model/control_points.h"
+#include "core/system/settings.h"
+#include "tests/geometry/curve_scene.h"
+#include "tests/geometry/sample_mesh.h"
+
+class Proportions : public CurveScene
+{
+  protected:
+    void SetUp() override
+    {
+        CurveScene::SetUp();
+        vn_proportion = usual;
+    }
+    void TearDown() override
+    {
+        vn_proportion = usual;
+        CurveScene::TearDown();
+    }
+
+    __VN_Model *addGrid(int columns, int rows)
+    {
+        MeshPtr mesh = makeGrid(columns, rows);
+        VN_meshUpdate(mesh.get());
+        return add("grid", VN_MODELTYPE_MESH, mesh.release());
+    }
+
+    static void tag(__VN_Model *model, std::initializer_list<int> points)
+    {
+        for (int i : points) {
+            vn_PointRun run;
+            vn_findPointRun(model->definition, model->type, &i, &run);
+            vn_setTagged(run, i, true);
+        }
+    }
+
+    // Those that follow, each with its distance
+    static std::map<int, float> followers(__VN_Model *model, VN_Proportion *records)
+    {
+        std::map<int, float> found;
+        for (int i = 0; i < vn_nbControlPoints(model->definition, model->type); ++i)
+            if (records[i].flags & VN_PROPORTION_FOLLOWS)
+                found[i] = records[i].distance;
+        free(records);
+        return found;
+    }
+
+    const VN_ProportionSettings usual = vn_proportion;
+};
+
+TEST_F(Proportions, TheWeightFollowsTheProfile)
+{
+    const struct {
+        float profile[6];
+        std::vector<std::pair<float, float>> weights;
+    } cases[] = {
+        {{0.333f, 0.666f, 0.666f, 0.333f, 1, 0}, {{0, 1}, {0.25f, 0.7494f}, {0.5f, 0.4993f}, {0.999f, 0.001f}}},
+        {{0.29f, 1, 0.36f, 0, 1, 0}, {{0.1f, 0.957f}, {0.3f, 0.634f}, {0.5f, 0.287f}, {0.9f, 0.009f}}},
+        {{0.13f, 0.5f, 0.15f, 0, 1, 0}, {{0.1f, 0.604f}, {0.3f, 0.226f}, {0.7f, 0.026f}}},
+        {{0.333f, 0.666f, 0.666f, 0.333f, 1, 0.5f}, {{0.999f, 0.5f}}},
+    };
+    for (const auto &one : cases)
+        for (const float limit : {1.0f, 0.001f, 5000.0f}) {
+            VN_ProportionSettings settings = usual;
+            settings.limit = limit;
+            for (int i = 0; i < 6; ++i)
+                settings.profile[i] = one.profile[i] * (i % 2 ? 1 : limit);
+            const vn_ProportionProfile profile(settings);
+            for (const auto &[distance, weight] : one.weights)
+                EXPECT_NEAR(profile.weight(distance * limit), weight, 2e-3) << distance << " of " << limit;
+        }
+}
+
+TEST_F(Proportions, PointsWithinTheDistanceFollowTheNearestTaggedOne)
+{
+    __VN_Model *grid = addGrid(40, 30);
+    const auto *mesh = static_cast<VN_Mesh *>(grid->definition);
+    std::mt19937 random(5);
+    std::vector<int> tagged;
+    for (int i = 0; i < 60; ++i) {
+        tagged.push_back(int(random() % 1271));
+        tag(grid, {tagged.back()});
+    }
+    vn_proportion.limit = 2;
+    const std::map<int, float> found = followers(grid, vn_proportionOfTagged(grid));
+    size_t expected = 0;
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        float nearest = 99;
+        for (const int point : tagged)
+            nearest = std::min(nearest, length(mesh->vertices[i].position - mesh->vertices[point].position));
+        if (nearest >= 2) // the limit itself is too far
+            continue;
+        ++expected;
+        ASSERT_TRUE(found.count(i));
+        EXPECT_EQ(found.at(i), nearest);
+    }
+    EXPECT_EQ(found.size(), expected);
+}
+
+TEST_F(Proportions, DistancesAreThoseOfTheWorldOrOfTheModel)
+{
+    __VN_Model *grid = addGrid(2, 0 + 1);
+    grid->gmat[0][0] = grid->gmat[1][1] = grid->gmat[2][2] = 2;
+    vn_proportion.limit = 1.5f;
+    EXPECT_EQ(followers(grid, vn_proportionOfPoint(grid, 0, {0, 0, 0})).size(), 1u);
+    vn_proportion.inWorld = 0;
+    EXPECT_EQ(followers(grid, vn_proportionOfPoint(grid, 0, {0, 0, 0})).size(), 4u);
+
+    tag(grid, {1, 2});
+    vn_proportion.taggedOnly = 1;
+    EXPECT_EQ(followers(grid, vn_proportionOfPoint(grid, 0, {0, 0, 0})), (std::map<int, float>{{1, 1}}));
+
+    // A weight doesn't move a control point.
+    __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 0, 0}, {9, 0, 0}, {10, 0, 0}});
+    VN_NurbsPoint &heavy = static_cast<__VN_NurbsCrv *>(curve->definition)->points[1];
+    heavy = {2, 0, 0, 2, 0};
+    vn_proportion = usual;
+    vn_proportion.limit = 1.5f;
+    EXPECT_EQ(followers(curve, vn_proportionOfPoint(curve, 0, {0, 0, 0})), (std::map<int, float>{{0, 0}, {1, 1}}));
+}
+
+TEST_F(Proportions, OnlyWhatHangsTogetherFollows)
+{
+    vn_proportion.connected = 1;
+    vn_proportion.limit = 2.5f;
+    // A horseshoe: its ends are near each other, but the way round is too far.
+    const Points horseshoe = {{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {4, 1, 0}, {4, 2, 0}, {2, 2, 0}, {0, 2, 0}};
+    __VN_Model *open = addSpline(VN_SPLINETYPE_LINEAR, horseshoe), *closed = addSpline(VN_SPLINETYPE_LINEAR, horseshoe, true);
+    EXPECT_EQ(followers(open, vn_proportionOfPoint(open, 0, {0, 0, 0})).size(), 2u);
+    EXPECT_EQ(followers(closed, vn_proportionOfPoint(closed, 0, {0, 0, 0})).size(), 3u);
+
+    MeshPtr shells = makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {0, 1, 1}}, {{0, 1, 2}, {3, 4, 5}});
+    VN_meshUpdate(shells.get());
+    __VN_Model *model = add("shells", VN_MODELTYPE_MESH, shells.release());
+    tag(model, {1});
+    EXPECT_EQ(followers(model, vn_proportionOfTagged(model)).size(), 3u);
+}
+
+TEST_F(Proportions, RowsAndColumnsRoundAPoint)
+{
+    VN_Patch *patch = VN_patchAllocate();
+    patch->uNbPoints = 5;
+    patch->vNbPoints = 4;
+    patch->points = static_cast<VN_Hvector *>(VN_calloc(20, sizeof(VN_Hvector)));
+    patch->pointFlags = static_cast<uint16_t *>(VN_calloc(20, sizeof(uint16_t)));
+    __VN_Model *model = add("patch", VN_MODELTYPE_PATCH, patch);
+    vn_proportion.byRows = 1;
+    vn_proportion.nbU = 2;
+    vn_proportion.limit = 4;
+    EXPECT_EQ(followers(model, vn_proportionOfPoint(model, 1, {})), (std::map<int, float>{{1, 0}, {5, 2}}));
+    patch->uClosed = 1;
+    EXPECT_EQ(followers(model, vn_proportionOfPoint(model, 1, {})), (std::map<int, float>{{1, 0}, {5, 2}, {17, 2}}));
+    vn_proportion.nbV = 2;
+    EXPECT_EQ(followers(model, vn_proportionOfPoint(model, 1, {})).size(), 9u);
+    vn_proportion.elliptic = 1;
+    EXPECT_NEAR(followers(model, vn_proportionOfPoint(model, 1, {})).at(6), 4 * sqrtf(0.5f), 1e-5f);
+    vn_proportion.nbU = vn_proportion.nbV = 1;
+    tag(model, {1, 10});
+    EXPECT_EQ(followers(model, vn_proportionOfTagged(model)), (std::map<int, float>{{1, 0}, {10, 0}}));
+}
+
+TEST_F(Proportions, FollowersTakeTheirShareOfAMotion)
+{
+    const VN_Manipulation former = VN_glbManip;
+    VN_glbManip.rotateMode = VN_MANIP_LCL;
+    VN_Proportion records[3] = {{0, 1, VN_PROPORTION_FOLLOWS}, {0, 0.5f, VN_PROPORTION_FOLLOWS}, {0, 1, 0}};
+    const auto expectMoved = [&](VN_ModelType type, void *geometry, const Points &places) {
+        vn_PointRun run;
+        vn_pointRun(geometry, type, 0, &run);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_LT(length(vn_readPosition(run, i) - places[size_t(i)]), 1e-5f) << i;
+    };
+
+    VN_Spline *spline = splineOf(VN_SPLINETYPE_BEZIER, {{1, 0, 0}, {1, 0, 0}, {1, 0, 0}});
+    const VN_Vector handle = spline->keys[0].inHandle;
+    VN_applyProportion(records, VN_MODELTYPE_SPLINE, spline, {1, 1, 1}, {1, 1, 3});
+    expectMoved(VN_MODELTYPE_SPLINE, spline, {{1, 0, 2}, {1, 0, 1}, {1, 0, 0}});
+    EXPECT_EQ(spline->keys[0].inHandle.z, handle.z + 2);
+    VN_splineDispose(&spline);
+
+    __VN_NurbsCrv *curve = nurbsOf({{1, 0, 0}, {1, 0, 0}, {1, 0, 0}}, 3);
+    curve->points[0] = {2, 0, 0, 2, 0};
+    VN_applyProportionScl(records, VN_MODELTYPE_NURBS_CURVE, curve, {3, 3, 3});
+    expectMoved(VN_MODELTYPE_NURBS_CURVE, curve, {{3, 0, 0}, {2, 0, 0}, {1, 0, 0}});
+    EXPECT_EQ(curve->points[0].w, 2);
+    VN_nurbsCrvDispose(&curve);
+
+    MeshPtr mesh = makeMesh({{1, 0, 0}, {1, 0, 0}, {1, 0, 0}}, {});
+    VN_applyProportionRot(nullptr, records, VN_MODELTYPE_MESH, mesh.get(), {0, 0, float(M_PI)}, VN_identite);
+    expectMoved(VN_MODELTYPE_MESH, mesh.get(), {{-1, 0, 0}, {0, 1, 0}, {1, 0, 0}});
+    VN_glbManip = former;
+}
+
+TEST_F(Proportions, AModelWithoutTaggedPointsIsLeftAlone)
+{
+    __VN_Model *grid = addGrid(2, 2), *other = addGrid(2, 2);
+    tag(grid, {4});
+    VN_ProporTag *tags = VN_propTagAllocate(2);
+    VN_propTagInit(grid, tags, 0);
+    VN_propTagInit(other, tags, 1);
+    EXPECT_EQ(tags[0].active, 1);
+    EXPECT_NE(tags[0].saved, grid->definition);
+    EXPECT_EQ(tags[0].proportion[4].weight, 1);
+    EXPECT_EQ(tags[1].active, 0);
+    EXPECT_FALSE(tags[1].proportion);
+    vn_propTagsFree(&tags, 2);
+    EXPECT_FALSE(tags);
+}
