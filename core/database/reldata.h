@@ -91,6 +91,7 @@ struct __VN_ExtractData {
     double location;           // parameter; on a patch segment + fraction
     int32_t holeNo;            // contour of a face, 0 the outer one
     int32_t trimNo;            // in the surface's trims or projected curves
+    uint64_t madeFrom;         // digest of what the curve was last taken from; not in files
 };
 
 // With start values; the relation takes them over

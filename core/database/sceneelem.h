@@ -9,7 +9,9 @@ struct VN_ElemDict;
 struct VN_NamedSelection;
 struct VN_RelAnimBoolData;
 struct VN_RelSymmData;
+struct VN_RelZipData;
 struct __VN_Elem;
+struct __VN_ExtractData;
 struct __VN_ExtrusionData;
 struct __VN_FourSidedData;
 struct __VN_GrafNode;
@@ -216,6 +218,8 @@ void VN_edModelSetRevolution(__VN_Model *result, __VN_Model *profile, __VN_Model
 void VN_edModelSetSkinning(__VN_Model *result, __VN_Model **sections,
                            __VN_SkinningData *data); // it has the count
 void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSidedData *data); // four curves
+void VN_edModelSetExtract(__VN_Model *curve, __VN_Model *surface, __VN_ExtractData *data);
+void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *data);
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data);
 
 // fixes the model to points: VN_REL_TWO_POINT_CONSTRAINT to two, with c null; VN_REL_THREE_POINT_CONSTRAINT to three

@@ -155,15 +155,31 @@ void vn_Digest::addSpline(const VN_Spline &spline)
         add(&spline.keys[i].inHandle, 3 * sizeof(VN_Vector));
 }
 
+void vn_Digest::addDirection(const VN_NurbsDir &dir)
+{
+    for (const int setting : {dir.order, int(dir.closed), dir.noPoints})
+        add(setting);
+    if (dir.knots)
+        add(dir.knots, size_t(dir.noKnots) * sizeof(double));
+}
+
 void vn_Digest::addNurbs(const __VN_NurbsCrv &curve)
 {
-    for (int setting : {curve.dir.order, int(curve.dir.closed), curve.uniformity, curve.rational,
-                        curve.noStep, curve.dir.noPoints})
+    for (const int setting : {curve.uniformity, curve.rational, curve.noStep})
         add(setting);
-    if (curve.dir.knots)
-        add(curve.dir.knots, size_t(curve.dir.noKnots) * sizeof(double));
+    addDirection(curve.dir);
     for (int i = 0; i < curve.dir.noPoints; ++i)
         add(&curve.points[i].x, 4 * sizeof(double));
+}
+
+void vn_Digest::addSurface(const VN_NurbsSrf &srf)
+{
+    for (const int setting : {srf.uniformity, srf.rational, srf.uNoStep, srf.vNoStep})
+        add(setting);
+    addDirection(srf.uDir);
+    addDirection(srf.vDir);
+    for (int i = 0; i < srf.noPoints; ++i)
+        add(&srf.points[i].x, 4 * sizeof(double));
 }
 
 void vn_Digest::addCurve(const __VN_Model *curve)

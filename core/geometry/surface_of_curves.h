@@ -61,6 +61,8 @@ class vn_Digest
   public:
     void add(const void *bytes, size_t count);
     void addCurve(const __VN_Model *curve); // its shape, holes included, and its place in the world
+    void addNurbs(const __VN_NurbsCrv &curve);
+    void addSurface(const VN_NurbsSrf &srf); // without what is drawn on it
     template <class Number>
     void add(Number number)
     {
@@ -70,7 +72,7 @@ class vn_Digest
 
   private:
     void addSpline(const VN_Spline &spline);
-    void addNurbs(const __VN_NurbsCrv &curve);
+    void addDirection(const VN_NurbsDir &dir);
 
     uint64_t sum = 0xcbf29ce484222325;
 };

@@ -68,6 +68,16 @@ void VN_edModelSetFourSided(__VN_Model *result, __VN_Model **curves, __VN_FourSi
     setGenerators(result, curves, 4, VN_REL_FOUR_SIDED_SURFACE, data);
 }
 
+void VN_edModelSetExtract(__VN_Model *curve, __VN_Model *surface, __VN_ExtractData *data)
+{
+    setGenerators(curve, &surface, 1, VN_REL_EXTRACTED_CURVE, data);
+}
+
+void vn_edModelSetZip(__VN_Model *zipped, __VN_Model *support, VN_RelZipData *data)
+{
+    setGenerators(zipped, &support, 1, VN_REL_SURFACE_ZIP, data);
+}
+
 void VN_edModelSetSymmetry(__VN_Model *model, __VN_Model *reference, VN_RelSymmData *data)
 {
     relate(vn_edModelIndex(model), vn_edModelIndex(reference), VN_REL_SYMMETRY_CONSTRAINT, 1, data);

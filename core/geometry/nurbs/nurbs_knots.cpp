@@ -51,6 +51,11 @@ void VN_nurbsTransferDirKnots(const VN_NurbsDir *from, VN_NurbsDir *to)
     to->end = from->end;
 }
 
+void vn_nurbsClampFactor(double *u, VN_NurbsDir *dir)
+{
+    *u = *u > dir->end ? dir->end : *u < dir->start ? dir->start : *u;
+}
+
 // --- spans
 
 int vn_nurbsInterv(const VN_NurbsDir *dir, double u, int open)

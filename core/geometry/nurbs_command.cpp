@@ -1,0 +1,92 @@
+#include "core/geometry/nurbs_command.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "core/deform/cluster.h"
+#include "core/deform/point_remap.h"
+#include "core/geometry/nurbs/nurbs_span.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/duplicate.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+
+static bool mayCut(const VN_NurbsDir &dir, double t)
+{
+    if (dir.closed || (t > dir.start + NURBS_SAME && t < dir.end - NURBS_SAME))
+        return true;
+    VN_displayStatusError("Cutting a start or end of curve has no effect.");
+    return false;
+}
+
+// null stays null
+static __VN_Model *addPiece(const char *name, VN_ModelType type, void *geometry, __VN_Model *source)
+{
+    __VN_Model *piece = nullptr;
+    if (!geometry || !vn_modelTakeSurface(&piece, name, type, geometry))
+        return nullptr;
+    VN_modelCopyTransformation(source, piece);
+    VN_graflistAddData(vn_currentGrafList(), piece, VN_GRAF_MODEL, 0);
+    return piece;
+}
+
+vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double u)
+{
+    if (!mayCut(curve->dir, u))
+        return {};
+    VN_NurbsDir dir = curve->dir;
+    vn_nurbsClampFactor(&u, &dir);
+    VN_displayStatus("Splitting nurbs curve.");
+    __VN_NurbsCrv *first = nullptr, *second = nullptr;
+    VN_nurbsCrvSplit(curve, u, &first, &second);
+    return {addPiece("nurbs", VN_MODELTYPE_NURBS_CURVE, first, model),
+            addPiece("nurbs", VN_MODELTYPE_NURBS_CURVE, second, model)};
+}
+
+vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction)
+{
+    VN_NurbsDir dir = direction == 0 ? srf->uDir : srf->vDir;
+    if (!mayCut(dir, t))
+        return {};
+    vn_nurbsClampFactor(&t, &dir);
+    VN_displayStatus("Splitting nurbs surface.");
+    VN_NurbsSrf *first = nullptr, *second = nullptr;
+    VN_nurbsSrfSplit(srf, t, direction, &first, &second);
+    return {addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, first, model),
+            addPiece("nurbs", VN_MODELTYPE_NURBS_SURFACE, second, model)};
+}
+
+int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity)
+{
+    VN_gblIndex = VN_indexModifAllocate(model, VN_IMODIF_REMOVED);
+    const auto insert = [&](void *definition) {
+        auto *curve = static_cast<__VN_NurbsCrv *>(definition);
+        const int times = std::clamp(curve->dir.order - continuity - 1, 1, curve->dir.order - 1);
+        double at = u;
+        vn_nurbsClampFactor(&at, &curve->dir);
+        return VN_nurbsCrvKnotInsert(curve, at, times, 1);
+    };
+
+    int next = 0;
+    const int inserted = insert(VN_modelNextDefGet(model, &next));
+    {
+        const vn_IndexTablesAside aside;
+        while (void *definition = VN_modelNextDefGet(model, &next))
+            insert(definition);
+    }
+    if (!inserted) {
+        VN_indexModifFree(&VN_gblIndex);
+        VN_displayStatusError("That subdivision has no effect on the curve. No subdivision.");
+        VN_pause(1);
+        VN_mdlStatusMessages();
+        return 0;
+    }
+    VN_indexModifPropagate(model, &VN_gblIndex, 1);
+    VN_clusterModelUpdate(model);
+    VN_modelTouchGeometry(model);
+    return 1;
+}

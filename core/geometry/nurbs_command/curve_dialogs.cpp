@@ -1,0 +1,211 @@
+#include <algorithm>
+#include <stdio.h>
+#include <utility>
+#include <vector>
+
+#include "core/deform/cluster.h"
+#include "core/deform/envelope.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs_command.h"
+#include "core/geometry/nurbs_command/parameter_slider.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/ui/dialog.h"
+#include "core/ui/event.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+// ---- The slider that both kinds of dialogs have
+
+void vn_parameterSliderSet(__VN_Dialog *dialog, const VN_NurbsDir &dir, double value)
+{
+    const float step = float(dir.end - dir.start) / 100;
+    VN_setSliderStepsFloat(dialog, VN_PARAMETER_SLIDER, step, 5 * step, 10 * step);
+    VN_setSliderMinMaxf(dialog, VN_PARAMETER_TEXT, float(dir.start), float(dir.end));
+    char text[32];
+    snprintf(text, sizeof text, "%1.6f", value);
+    VN_setTexed(dialog, VN_PARAMETER_TEXT, text);
+}
+
+double vn_parameterSliderGet(__VN_Dialog *dialog, const VN_NurbsDir &dir)
+{
+    VN_NurbsDir range = dir;
+    double value = VN_getTexedFloat(dialog, VN_PARAMETER_TEXT);
+    vn_nurbsClampFactor(&value, &range);
+    return value;
+}
+
+void vn_refreshUnderDialog()
+{
+    constexpr int normalPlanes = 16; // of the drawing layer
+    const int window = gl::winget(), mode = gl::getdrawmode();
+    gl::winset(VN_sysid);
+    gl::drawmode(normalPlanes);
+    VN_refreshSelected(1);
+    gl::winset(window);
+    gl::drawmode(mode);
+}
+
+// ---- The curve that a dialog works on, with a mark at the parameter
+
+static __VN_NurbsCrv *current;
+
+static int showCut(__VN_Dialog *dialog)
+{
+    current->pickParam = vn_parameterSliderGet(dialog, current->dir);
+    vn_refreshUnderDialog();
+    return 1;
+}
+
+static void workOn(__VN_Dialog *dialog, __VN_NurbsCrv *curve, double u)
+{
+    current = curve;
+    current->highlighted = 1;
+    vn_parameterSliderSet(dialog, curve->dir, u);
+    dialog->items[VN_PARAMETER_TEXT - 1].refresh = showCut;
+    showCut(dialog);
+}
+
+static void leave(__VN_Dialog *dialog)
+{
+    dialog->items[VN_PARAMETER_TEXT - 1].refresh = nullptr;
+    current->highlighted = 0;
+    current->pickParam = 0;
+    current = nullptr;
+}
+
+static double middleOf(const __VN_NurbsCrv *curve)
+{
+    return (curve->dir.start + curve->dir.end) / 2;
+}
+
+// ---- Cut. Each further cut goes through the first piece of the last one
+
+void VN_nurbsCrvCut(__VN_Model *model, int sample)
+{
+    enum Item { CUT = 5, CLOSE };
+    __VN_Dialog *dialog = vn_modelNurbsCrv(model) ? VN_dialogOpen(1540) : nullptr;
+    if (!dialog)
+        return;
+
+    auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
+    double u = middleOf(curve);
+    VN_nurbsCrvIndexHit(curve, &sample, &u, 0);
+    workOn(dialog, curve, u);
+    VN_setStateGhost(dialog, CUT, 0);
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != CLOSE) {
+        if (item != CUT)
+            continue;
+        const vn_Pieces pieces = vn_cutNurbsCurve(model, current, VN_getTexedFloat(dialog, VN_PARAMETER_TEXT));
+        __VN_Model *next = pieces.first ? pieces.first : pieces.second;
+        if (!next)
+            continue;
+        VN_GrafList *list = vn_currentGrafList();
+        VN_backSelected(1, 1);
+        VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
+        leave(dialog);
+        auto *piece = static_cast<__VN_NurbsCrv *>(next->definition);
+        workOn(dialog, piece, middleOf(piece));
+        VN_refreshSystem(nullptr, nullptr,
+                         VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+    }
+    leave(dialog);
+    VN_dialogClose(dialog);
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+}
+
+// ---- Subdivision
+
+namespace
+{
+// The curve as it was when the dialog opened
+class FormerCurve
+{
+  public:
+    explicit FormerCurve(__VN_Model *whose)
+        : model(whose), clusters(VN_modelklusterListDuplicate(model, 0, 1, 1))
+    {
+        int next = 0;
+        while (void *definition = VN_modelNextDefGet(model, &next))
+            shapes.emplace_back(VN_nurbsCrvCopy(static_cast<__VN_NurbsCrv *>(definition)));
+    }
+    FormerCurve(const FormerCurve &) = delete;
+    ~FormerCurve() { dropClusters(clusters); }
+
+    void restore()
+    {
+        int next = 0;
+        for (vn_NurbsCrvPtr &shape : shapes)
+            VN_modelNextDefSet(model, &next, shape.release());
+        dropClusters(std::exchange(model->klusters, std::exchange(clusters, nullptr)));
+        VN_clusterModelUpdate(model);
+        VN_modelTouchGeometry(model);
+    }
+
+  private:
+    // Their elements are found through the model.
+    void dropClusters(kluster *list)
+    {
+        kluster *kept = std::exchange(model->klusters, list);
+        VN_klusterDisposeAll(model);
+        model->klusters = kept;
+    }
+
+    __VN_Model *model;
+    std::vector<vn_NurbsCrvPtr> shapes;
+    kluster *clusters;
+};
+} // namespace
+
+static void showContinuity(__VN_Dialog *dialog, int order)
+{
+    enum { CONTINUITY = 7, LABEL = 12 };
+    const int continuity = std::clamp(VN_getTexedLong(dialog, CONTINUITY), 0, order - 2);
+    char text[16];
+    snprintf(text, sizeof text, "%d", continuity);
+    VN_setTexed(dialog, CONTINUITY, text);
+    snprintf(text, sizeof text, "C%d", continuity);
+    VN_setItemTitle(dialog, LABEL, text);
+}
+
+void VN_nurbsSubdivision(__VN_Model *model)
+{
+    enum Item { CANCEL = 5, DONE, CONTINUITY, CONTINUITY_SLIDER, CONTINUITY_ARROWS, APPLY = 11 };
+    const bool isCurve = model->type == VN_MODELTYPE_NURBS_CURVE && model->definition;
+    __VN_Dialog *dialog = isCurve ? VN_dialogOpen(1539) : nullptr;
+    if (!dialog)
+        return;
+
+    FormerCurve former(model);
+    auto *curve = static_cast<__VN_NurbsCrv *>(model->definition);
+    const int order = curve->dir.order;
+    workOn(dialog, curve, middleOf(curve));
+    VN_setSliderMinMaxf(dialog, CONTINUITY, 0, float(order - 2));
+    VN_setTexed(dialog, CONTINUITY, "1000"); // as smooth as it can be
+    showContinuity(dialog, order);
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != DONE && item != CANCEL) {
+        if (item >= CONTINUITY && item <= CONTINUITY_ARROWS) {
+            showContinuity(dialog, order);
+        } else if (item == APPLY) {
+            vn_subdivideNurbsCurve(model, vn_parameterSliderGet(dialog, current->dir),
+                                   VN_getTexedLong(dialog, CONTINUITY));
+            current = static_cast<__VN_NurbsCrv *>(model->definition); // may have been deformed anew
+            VN_refreshSelected(1);
+        }
+    }
+    leave(dialog);
+    VN_dialogClose(dialog);
+    if (item == CANCEL)
+        former.restore();
+    else if (vn_modelIsSkin(model))
+        VN_envelopNewVertAssign(model);
+    VN_refreshSelectedBothBuffers(1);
+}

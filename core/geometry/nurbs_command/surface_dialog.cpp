@@ -1,0 +1,218 @@
+#include <algorithm>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string>
+#include <vector>
+
+#include "core/database/reldata.h"
+#include "core/geometry/curve_extraction.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/nurbs_command.h"
+#include "core/geometry/nurbs_command/parameter_slider.h"
+#include "core/geometry/surface_of_curves.h"
+#include "core/geometry/trim/composite.h"
+#include "core/graphic/graflist.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/system/genlist.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/ui/textlist.h"
+#include "core/view/view.h"
+
+namespace
+{
+enum Item { BESIDE_SLIDER = 4, IN_U, IN_V, APPLY, CLOSE, ISO_CURVE, DRAWN_CURVE, LIST };
+
+// A surface is cut, or curves are taken off it: lines of constant u or v, or what is drawn on it. These are shown by
+// the surface itself, from its curveList2.
+class SurfaceDialog
+{
+  public:
+    SurfaceDialog(__VN_Model *whose, bool takesCurves)
+        : model(whose), srf(static_cast<VN_NurbsSrf *>(model->definition)), extracts(takesCurves)
+    {
+    }
+
+    void run(int sample);
+    int show(); // what is chosen, on the surface
+
+  private:
+    const VN_NurbsDir &direction() const { return inV ? srf->vDir : srf->uDir; }
+    void listDrawnCurves();
+    void chooseDirection(bool v);
+    void chooseKind(bool drawn);
+    void apply();
+    void highlight(bool on)
+    {
+        if (chosen >= 0)
+            VN_nurbsSrfHighlightTrimCurve(srf, chosen, on, 1);
+    }
+
+    __VN_Model *model;
+    VN_NurbsSrf *srf; // later the first piece
+    const bool extracts;
+    __VN_Dialog *dialog = nullptr;
+    bool inV = false;
+    bool isDrawn = false;         // a cut or a projected curve is chosen
+    int nbTrims = 0, chosen = -1; // among the cuts, then the projected curves
+    std::vector<std::string> names;
+    std::vector<__VN_Textnode> entries;
+};
+
+SurfaceDialog *running; // the toolkit calls back with the dialog alone
+
+int showRunning(__VN_Dialog *)
+{
+    return running->show();
+}
+} // namespace
+
+int SurfaceDialog::show()
+{
+    srf->highlighted = !isDrawn;
+    srf->pickDirection = inV;
+    srf->pickU = srf->pickV = vn_parameterSliderGet(dialog, direction());
+    vn_refreshUnderDialog();
+    return 1;
+}
+
+void SurfaceDialog::listDrawnCurves()
+{
+    GenList *shown = VN_genListCreate();
+    const auto add = [&](const char *kind, __VN_NurbsCrv **curves, int count) {
+        for (int i = 0; curves && i < count; ++i) {
+            curves[i]->flags |= 1;
+            VN_genListInsertE(shown, curves[i]);
+            names.push_back(std::string(kind) + (i < 9 ? "  " : " ") + std::to_string(i + 1));
+        }
+        free(curves);
+    };
+    int nbProjections = 0;
+    if (srf->noTrims > 0)
+        add("TRIM #", VN_nurbsTrimRemvPtsOnBorder(srf, &nbTrims), nbTrims);
+    if (srf->noProjs > 0) {
+        __VN_NurbsCrv **curves = VN_nurbsSrfGetProjCrv(srf, &nbProjections);
+        add("PROJ #", curves, nbProjections);
+    }
+    VN_genListDestroy(&srf->curveList2, [](void **curve) {
+        VN_nurbsCrvDispose(reinterpret_cast<__VN_NurbsCrv **>(curve));
+    });
+    srf->curveList2 = shown;
+
+    for (std::string &name : names) {
+        entries.push_back({});
+        entries.back().text = name.data();
+    }
+    VN_setTexview(dialog, LIST, int(entries.size()), entries.data());
+}
+
+void SurfaceDialog::chooseDirection(bool v)
+{
+    inV = v;
+    VN_setStateItem(dialog, IN_U, !inV);
+    VN_setStateItem(dialog, IN_V, inV);
+    vn_parameterSliderSet(dialog, direction(), (direction().start + direction().end) / 2);
+    show();
+}
+
+void SurfaceDialog::chooseKind(bool drawn)
+{
+    isDrawn = drawn && !entries.empty();
+    VN_setStateItem(dialog, ISO_CURVE, !isDrawn);
+    VN_setStateItem(dialog, DRAWN_CURVE, isDrawn);
+    VN_setStateGhost(dialog, LIST, !isDrawn);
+    for (const int item : {int(IN_U), int(IN_V), int(VN_PARAMETER_TEXT), int(VN_PARAMETER_SLIDER), int(BESIDE_SLIDER)})
+        VN_setStateGhost(dialog, item, isDrawn);
+    highlight(isDrawn);
+    show();
+}
+
+void SurfaceDialog::apply()
+{
+    const double t = vn_parameterSliderGet(dialog, direction());
+    if (extracts) {
+        __VN_ExtractData which = {};
+        which.inUDir = inV;
+        which.location = t;
+        if (isDrawn) {
+            which.crvType = chosen < nbTrims ? VN_EXTRACT_TRIM : VN_EXTRACT_PROJECTED;
+            which.trimNo = chosen < nbTrims ? chosen : chosen - nbTrims;
+        }
+        if (__VN_Model *curve = vn_modelExtractCurve(model, which, 0))
+            VN_graflistHiliteData(vn_currentGrafList(), curve);
+    } else {
+        const vn_Pieces pieces = vn_cutNurbsSurface(model, srf, t, inV);
+        __VN_Model *next = pieces.first ? pieces.first : pieces.second;
+        if (!next)
+            return;
+        srf->highlighted = 0;
+        srf = static_cast<VN_NurbsSrf *>(next->definition);
+        VN_GrafList *list = vn_currentGrafList();
+        VN_selectGrafnode(list, VN_findGlData(list, next, VN_GRAF_MODEL), VN_SELECT_NODE);
+        chooseDirection(inV);
+    }
+    VN_refreshSystem(nullptr, nullptr, VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_BOTH | VN_REFRESH_SWAP);
+}
+
+void SurfaceDialog::run(int sample)
+{
+    dialog = VN_dialogOpen(extracts ? 1541 : 1545);
+    if (!dialog)
+        return;
+
+    int kind = VN_LINE_NONE;
+    double t = srf->uDir.start;
+    VN_nurbsSrfIndHit(srf, sample, 0, &kind, &chosen, &t);
+    const bool pickedDrawn = kind == VN_LINE_TRIM || kind == VN_LINE_PROJECTED;
+    if (pickedDrawn && !extracts)
+        displayStatusWarning("Trimmed and projected curves ignored when cutting trimmed surfaces");
+    running = this;
+    if (extracts)
+        listDrawnCurves();
+    chosen = !pickedDrawn || !extracts ? -1 : kind == VN_LINE_PROJECTED ? nbTrims + chosen : chosen;
+    chooseDirection(kind == VN_LINE_CONSTANT_V);
+    if (!pickedDrawn)
+        vn_parameterSliderSet(dialog, direction(), t);
+    if (extracts)
+        chooseKind(pickedDrawn);
+    if (chosen >= 0)
+        VN_setTexviewSel(dialog, LIST, chosen, 1, 0);
+    dialog->items[VN_PARAMETER_TEXT - 1].refresh = showRunning;
+    dialog->ownWindow = 1;
+    VN_dialogDraw(dialog);
+    dialog->changeHook = showRunning;
+
+    int item;
+    while ((item = VN_dialogGetEvent(dialog)) != CLOSE) {
+        if (item == IN_U || item == IN_V)
+            chooseDirection(item == IN_V);
+        else if (item == ISO_CURVE || item == DRAWN_CURVE)
+            chooseKind(item == DRAWN_CURVE);
+        else if (item == LIST) {
+            chosen = VN_getTexviewSel(dialog, LIST);
+            highlight(true);
+            show();
+        } else if (item == APPLY && (!isDrawn || chosen >= 0)) {
+            apply();
+        }
+    }
+
+    dialog->changeHook = nullptr;
+    dialog->items[VN_PARAMETER_TEXT - 1].refresh = nullptr;
+    if (extracts)
+        VN_setTexview(dialog, LIST, 0, nullptr);
+    VN_dialogClose(dialog);
+    running = nullptr;
+    srf->highlighted = 0;
+    VN_genListDestroy(&srf->curveList2, [](void **curve) {
+        VN_nurbsCrvDispose(reinterpret_cast<__VN_NurbsCrv **>(curve));
+    });
+    VN_refreshSelectedBothBuffers(1);
+}
+
+void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample)
+{
+    if (model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition)
+        SurfaceDialog(model, extract != 0).run(sample);
+}

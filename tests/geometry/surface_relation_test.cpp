@@ -1,0 +1,268 @@
+#include <gtest/gtest.h>
+
+#include "core/database/reldata.h"
+#include "core/geometry/curve_extraction.h"
+#include "core/geometry/nurbs_command.h"
+#include "core/geometry/surface_zip.h"
+#include "core/system/settings.h"
+#include "tests/geometry/curve_scene.h"
+#include "tests/geometry/sample_mesh.h"
+#include "tests/geometry/sample_nurbs.h"
+#include "tests/geometry/sample_patch.h"
+
+// Surfaces that stay tied to others, and curves that stay on their surface
+struct LiveSurfaces : CurveScene {
+    void SetUp() override
+    {
+        CurveScene::SetUp();
+        VN_glbManip.modellingRelation = 1;
+    }
+    void TearDown() override
+    {
+        VN_glbManip.modellingRelation = 0;
+        CurveScene::TearDown();
+    }
+
+    __VN_Model *addPatch(const PatchKind &kind)
+    {
+        return add("patch", VN_MODELTYPE_PATCH, makePatch(kind).release());
+    }
+    __VN_Model *addSurface(const Layout &u, const Layout &v)
+    {
+        return add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface(u, v).release());
+    }
+
+    static VN_Vector inWorld(const __VN_Model *model, int point)
+    {
+        VN_Vector place = pointsOf(model)[size_t(point)];
+        VN_vectorMultiplyMatrix(&place, model->gmat, &place, 1);
+        return place;
+    }
+
+    bool isTied(__VN_Model *model, int relation)
+    {
+        return vn_relCheck(&elemOf(model)->forward, VN_RELGR_GEOM, relation) >= 0;
+    }
+};
+
+static constexpr PatchKind sheet = {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 6, 5, false, false};
+
+// ---- Zips
+
+TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
+{
+    __VN_Model *support = addPatch(sheet), *zipped = addPatch(sheet);
+    lift(support, 3);
+    lift(zipped, -2);
+    const VN_Vector apart = inWorld(zipped, 29);
+
+    // The support's rows 1 and 2 along U, points 1 to 3; the other one is turned: its rows run along V
+    const VN_RelZipData band = {1 * 5 + 2, 3 * 5 + 1, 0, 1, 1, 1, 0, 1};
+    ASSERT_EQ(vn_zipSurfaces(support, zipped, band), 1);
+    const auto expectZipped = [&] {
+        for (int row = 0; row < 2; ++row)
+            for (int point = -1; point <= 1; ++point)
+                EXPECT_LT(length(inWorld(support, (1 + row) * 5 + 2 + point) - inWorld(zipped, (3 + point) * 5 + 1 + row)),
+                          1e-5f)
+                    << row << " " << point;
+        EXPECT_EQ(length(inWorld(zipped, 29) - apart), 0);
+    };
+    expectZipped();
+
+    lift(support, 8);
+    static_cast<VN_Patch *>(support->definition)->points[7].x += 5;
+    at(0);
+    expectZipped();
+    EXPECT_EQ(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & 2, 2);
+
+    // Points are found again by their marks.
+    auto *patch = static_cast<VN_Patch *>(support->definition);
+    std::swap(patch->pointFlags[7], patch->pointFlags[8]);
+    VN_patchZipUpdateIndex(support);
+    auto *data = static_cast<VN_RelZipData *>(
+        elemOf(zipped)->forward.groups[VN_RELGR_GEOM].rels[vn_relCheck(&elemOf(zipped)->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP)]->data);
+    EXPECT_EQ(data->supIndex, 8);
+    patch->pointFlags[8] = 0;
+    VN_patchZipUpdateIndex(support);
+    EXPECT_FALSE(isTied(zipped, VN_REL_SURFACE_ZIP));
+    EXPECT_EQ(static_cast<VN_Patch *>(zipped->definition)->pointFlags[16] & 2, 0);
+}
+
+TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)
+{
+    PatchKind ring = sheet;
+    ring.uClosed = true;
+    ring.uPoints = 8;
+    __VN_Model *open = addPatch(sheet), *closed = addPatch(ring);
+    VN_RelZipData limits, band = {2 * 5 + 1, 3 * 5 + 2, 0, 0, 0, 0, 0, 0};
+    ASSERT_EQ(vn_zipLimits(open, closed, band, &limits), 1);
+    EXPECT_EQ((std::vector<int>{limits.rwDown, limits.rwUp, limits.ptDown, limits.ptUp}), (std::vector<int>{2, 3, 1, 2}));
+
+    const struct {
+        VN_RelZipData band;
+        int done;
+        const char *why;
+    } cases[] = {
+        {{11, 17, 0, 0, 0, 0, 2, 3}, 1, "as far as it goes"},
+        {{11, 17, 0, 0, 0, 0, 3, 0}, 0, "beyond the support"},
+        {{11, 17, 0, 0, 0, 3, 0, 0}, 0, "beyond the row"},
+        {{30, 17, 0, 0, 0, 0, 0, 0}, 0, "no such point"},
+        {{-1, 17, 0, 0, 0, 0, 0, 0}, 0, "no such point"},
+        {{11, 17, 0, 7, 0, 0, 0, 0}, 0, "no such direction"},
+        {{11, 17, 0, 0, 0, 0, -1, 0}, 0, "less than nothing"},
+    };
+    for (const auto &one : cases)
+        EXPECT_EQ(vn_zipMove(open, closed, one.band, 1), one.done) << one.why;
+
+    // A closed one goes round, but not over itself.
+    __VN_Model *other = addPatch(ring);
+    EXPECT_EQ(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 3}, 1), 1);
+    EXPECT_EQ(vn_zipMove(closed, other, {17, 17, 0, 0, 0, 0, 4, 4}, 1), 0);
+    EXPECT_EQ(vn_zipMove(open, open, band, 1), 0);
+    EXPECT_EQ(vn_zipMove(open, addSurface({4, 6, 0, {}}, {4, 5, 0, {}}), band, 1), 0);
+}
+
+// Along the seam both have the same points at the same parameters.
+TEST_F(LiveSurfaces, ZippedNurbsShareTheirParameters)
+{
+    __VN_Model *support = addSurface({4, 8, 0, {0, 0, 0, 1, 3, 4, 7, 9, 9, 9}}, {3, 5, 0, {0, 0, 1, 2, 3, 3}});
+    __VN_Model *zipped = addSurface({3, 4, 0, {}}, {4, 8, 0, {}});
+    lift(support, 4);
+    // The support's border at v = 0 onto the other one's at u = 0
+    const VN_RelZipData band = {3, 3 * 4, 1, 0, 3, 4, 0, 0};
+    ASSERT_EQ(vn_zipSurfaces(support, zipped, band), 1);
+    const auto *below = static_cast<VN_NurbsSrf *>(support->definition);
+    auto *above = static_cast<VN_NurbsSrf *>(zipped->definition);
+    const auto expectSeam = [&] {
+        for (int i = 0; i <= 20; ++i) {
+            const double part = i / 20.0;
+            const VN_Dvector a = VN_nurbsSrfValue(below, below->uDir.start + part * (below->uDir.end - below->uDir.start), below->vDir.start);
+            VN_Dvector b = VN_nurbsSrfValue(above, above->uDir.start, above->vDir.start + part * (above->vDir.end - above->vDir.start));
+            b.z -= support->gmat[3][2];
+            EXPECT_LT(length(a - b), 1e-4) << i;
+        }
+    };
+    expectSeam();
+    lift(support, -1);
+    at(0);
+    expectSeam();
+}
+
+// ---- Extracted curves
+
+TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
+{
+    __VN_Model *surface = addSurface({4, 6, 0, {}}, {3, 5, 0, {}});
+    const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
+    const double v = (srf->vDir.start + srf->vDir.end) / 3;
+    __VN_Model *curve = vn_modelExtractCurve(surface, {1, VN_EXTRACT_ISO, v, 0, 0, 0}, 1);
+    ASSERT_TRUE(curve);
+    models.push_back(curve);
+    const auto expectOnSurface = [&] {
+        for (const double part : {0.0, 0.3, 1.0}) {
+            const VN_Dvector on = VN_nurbsSrfValue(srf, srf->uDir.start + part * (srf->uDir.end - srf->uDir.start), v);
+            EXPECT_LT(length(atFactor(curve, part) - toFloat(on) - VN_Vector{0, 0, surface->gmat[3][2]}), 1e-4f);
+        }
+    };
+    expectOnSurface();
+    lift(surface, 5);
+    at(0);
+    expectOnSurface();
+
+    // Nothing has changed: nothing is done
+    const void *made = curve->definition;
+    at(0);
+    EXPECT_EQ(curve->definition, made);
+    VN_nurbsSrfMovePoint(const_cast<VN_NurbsSrf *>(srf), 8, 1, 2, 3, 1);
+    at(0);
+    EXPECT_NE(curve->definition, made);
+    expectOnSurface();
+
+    VN_glbManip.modellingRelation = 0;
+    __VN_Model *loose = vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, srf->uDir.start, 0, 0, 0}, 0);
+    models.push_back(loose);
+    EXPECT_FALSE(isTied(loose, VN_REL_EXTRACTED_CURVE));
+}
+
+TEST_F(LiveSurfaces, ACurveThatCannotBeTakenAnyMoreStaysAsItIs)
+{
+    __VN_Model *surface = addPatch(sheet);
+    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, 99, 0, 0, 0}, 0));
+    EXPECT_FALSE(vn_modelExtractCurve(surface, {0, VN_EXTRACT_ISO, NAN, 0, 0, 0}, 0));
+    __VN_Model *curves[2];
+    for (int i = 0; i < 2; ++i) {
+        curves[i] = vn_modelExtractCurve(surface, {i, VN_EXTRACT_ISO, 0.5, 0, 0, 0}, 0);
+        ASSERT_TRUE(curves[i]);
+        models.push_back(curves[i]);
+    }
+    const Points before = pointsOf(curves[0]);
+    EXPECT_TRUE(isTied(curves[1], VN_REL_EXTRACTED_CURVE));
+    MeshPtr cube = makeCube();
+    VN_modelDeleteDefinition(surface, 0);
+    VN_meshUpdate(cube.get());
+    VN_modelAddDefinition(surface, VN_MODELTYPE_MESH, cube.release());
+    at(0);
+    for (__VN_Model *curve : curves)
+        EXPECT_FALSE(isTied(curve, VN_REL_EXTRACTED_CURVE));
+    expectNear(pointsOf(curves[0]), before);
+}
+
+TEST_F(LiveSurfaces, ContoursOfAFaceAreTakenByNumber)
+{
+    VN_Face *face = VN_faceAllocate();
+    face->nbHoles = 2;
+    face->holes = static_cast<VN_Spline *>(VN_calloc(2, sizeof(VN_Spline)));
+    for (int i = 0; i < 3; ++i) {
+        const float x = float(i);
+        VN_Spline *contour = splineOf(VN_SPLINETYPE_LINEAR, {{x, x, 0}, {x + 1, x, 0}, {x, x + 1, 0}}, true);
+        VN_splineInit(vn_faceSpline(face, i - 1));
+        VN_splineTransfer(contour, vn_faceSpline(face, i - 1));
+        VN_splineDispose(&contour);
+    }
+    __VN_Model *model = add("face", VN_MODELTYPE_FACE, face);
+    for (int i = 0; i < 3; ++i) {
+        __VN_Model *curve = vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, i, 0, 0}, 0);
+        ASSERT_TRUE(curve);
+        models.push_back(curve);
+        EXPECT_EQ(pointsOf(curve)[0].x, float(i));
+    }
+    EXPECT_FALSE(vn_modelExtractCurve(model, {1, VN_EXTRACT_ISO, 0, 3, 0, 0}, 0));
+}
+
+// ---- Cuts
+
+TEST_F(LiveSurfaces, PiecesOfACutLieWhereTheWholeDoes)
+{
+    __VN_Model *model = addSurface({4, 7, 0, {}}, {3, 5, 0, {}});
+    lift(model, 2);
+    const auto *srf = static_cast<VN_NurbsSrf *>(model->definition);
+    EXPECT_FALSE(vn_cutNurbsSurface(model, srf, srf->uDir.start, 0).first);
+    const double cut = srf->uDir.start + 0.4 * (srf->uDir.end - srf->uDir.start);
+    const vn_Pieces pieces = vn_cutNurbsSurface(model, srf, cut, 0);
+    ASSERT_TRUE(pieces.first && pieces.second);
+    models.insert(models.end(), {pieces.first, pieces.second});
+    EXPECT_EQ(pieces.second->gmat[3][2], 2);
+    const auto *second = static_cast<VN_NurbsSrf *>(pieces.second->definition);
+    EXPECT_LT(length(VN_nurbsSrfValue(second, second->uDir.start, second->vDir.end) - VN_nurbsSrfValue(srf, cut, srf->vDir.end)), 1e-6);
+
+    __VN_Model *ring = addNurbs({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {-2, 1, 0}}, 4, true);
+    const auto *closed = static_cast<__VN_NurbsCrv *>(ring->definition);
+    const vn_Pieces opened = vn_cutNurbsCurve(ring, closed, closed->dir.start);
+    ASSERT_TRUE(opened.first || opened.second);
+    EXPECT_FALSE(opened.first && opened.second);
+    models.push_back(opened.first ? opened.first : opened.second);
+}
+
+TEST_F(LiveSurfaces, SubdivisionKeepsTheCurveInAllShapes)
+{
+    __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
+    __VN_NurbsCrv *wide = nurbsOf({{0, 0, 0}, {2, 2, 0}, {6, 2, 0}, {8, 0, 0}, {12, 1, 0}});
+    VN_modelAddDefinition(model, VN_MODELTYPE_NURBS_CURVE, wide);
+    const VN_Vector before = atFactor(model, 0.7);
+    EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 1); // two knots
+    EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints, 7);
+    EXPECT_EQ(wide->dir.noPoints, 7);
+    EXPECT_LT(length(atFactor(model, 0.7) - before), 1e-5f);
+    EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 1); // up to three there
+    EXPECT_EQ(vn_subdivideNurbsCurve(model, 0.3, 1), 0);
+}
