@@ -101,7 +101,8 @@ static TakenCurve takeCurve(const __VN_Model *surface, const __VN_ExtractData &w
         if (which.holeNo < 0 || which.holeNo >= contours)
             return curve;
         if (face->isSpline)
-            curve.geometry = VN_splineCopy(which.holeNo == 0 ? &face->contour : &face->holes[which.holeNo - 1]);
+            curve.geometry =
+                VN_splineCopy(which.holeNo == 0 ? &face->contour : &face->holes[which.holeNo - 1]);
         else
             curve = {VN_MODELTYPE_NURBS_CURVE, VN_nurbsCrvCopy(&face->nurbsCurves[which.holeNo])};
     }
@@ -119,8 +120,9 @@ __VN_Model *vn_modelExtractCurve(__VN_Model *surface, const __VN_ExtractData &wh
     VN_GrafList *list = vn_currentGrafList();
     const TakenCurve taken = list ? takeCurve(surface, which) : TakenCurve();
     __VN_Model *curve = nullptr;
-    if (!taken.geometry || !vn_modelTakeSurface(&curve, taken.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs",
-                                                taken.type, taken.geometry))
+    if (!taken.geometry ||
+        !vn_modelTakeSurface(&curve, taken.type == VN_MODELTYPE_SPLINE ? "spline" : "nurbs", taken.type,
+                             taken.geometry))
         return nullptr;
 
     if (select)
@@ -148,7 +150,8 @@ static uint64_t digestOf(const __VN_Model *surface, const __VN_Model *curve, con
         digest.add(patch->uTension);
         digest.add(patch->vTension);
         if (patch->points)
-            digest.add(patch->points, size_t(patch->uNbPoints) * size_t(patch->vNbPoints) * sizeof(VN_Hvector));
+            digest.add(patch->points,
+                       size_t(patch->uNbPoints) * size_t(patch->vNbPoints) * sizeof(VN_Hvector));
     } else if (surface->type == VN_MODELTYPE_NURBS_SURFACE) {
         const auto *srf = static_cast<VN_NurbsSrf *>(surface->definition);
         digest.addSurface(*srf);
@@ -170,7 +173,8 @@ void VN_extractionUpdate(VN_UpdNode *node, float)
     auto *curve = static_cast<__VN_Model *>(node->object);
     auto *which = static_cast<__VN_ExtractData *>(node->data);
     __VN_Model *surface = vn_updNodeCurve(node, 0);
-    if (!curve || !which || !surface || vn_surfaceIsUpToDate(curve, which->madeFrom, digestOf(surface, curve, *which)))
+    if (!curve || !which || !surface ||
+        vn_surfaceIsUpToDate(curve, which->madeFrom, digestOf(surface, curve, *which)))
         return;
 
     const TakenCurve taken = takeCurve(surface, *which);

@@ -14,7 +14,8 @@ struct vn_Pieces {
 
 // `curve` is the model's, or a piece of it. None: an open one ends there, which the user is told
 vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double u);
-vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t, int direction); // 0 at u = t
+vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t,
+                             int direction); // 0 at u = t
 
 // Knots in all shapes, so many that as many derivatives as `continuity` still go on there. The curve keeps its shape, its
 // clusters follow. 0: there are enough, which the user is told
@@ -23,5 +24,6 @@ int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity);
 // ---- In dialogs, at a parameter that the user chooses. The first ones begin at a sample that was picked
 
 void VN_nurbsCrvCut(__VN_Model *model, int sample);
-void VN_nurbsSrfExtract(__VN_Model *model, int extract, int sample); // 0 cuts the surface, 1 takes curves off it
+void VN_nurbsSrfExtract(__VN_Model *model, int extract,
+                        int sample); // 0 cuts the surface, 1 takes curves off it
 void VN_nurbsSubdivision(__VN_Model *model);

@@ -119,7 +119,8 @@ static const VN_Spline *splineOf(void *geometry, VN_ModelType type, int run)
 // place = move(record, place) for each point that follows, and for the handles of a key, where they bend the curve or
 // `allHandles`
 template <class Move>
-static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void *geometry, bool allHandles, Move move)
+static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void *geometry, bool allHandles,
+                          Move move)
 {
     vn_PointRun points;
     for (int run = 0; vn_pointRun(geometry, type, run, &points); records += points.count, ++run) {
@@ -147,7 +148,8 @@ static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void 
 
 // A curve with keys that mirror others: these move in the mirror, and the whole curve goes on by one step for each half
 // cycle of the pattern that was met.
-static void moveMirrored(const VN_Proportion *records, uint16_t plane, VN_Spline *spline, const VN_Vector &way)
+static void moveMirrored(const VN_Proportion *records, uint16_t plane, VN_Spline *spline,
+                         const VN_Vector &way)
 {
     const auto moveKey = [&](VN_SplineKey &key, const VN_Vector &by) {
         key.position += by;
@@ -192,15 +194,17 @@ static uint16_t mirrorPlane(const VN_Proportion *records, int count)
     return 0;
 }
 
-void VN_applyProportion(VN_Proportion *records, VN_ModelType type, void *geometry, VN_Vector from, VN_Vector to)
+void VN_applyProportion(VN_Proportion *records, VN_ModelType type, void *geometry, VN_Vector from,
+                        VN_Vector to)
 {
     const VN_Vector way = to - from;
     if (auto *spline = static_cast<VN_Spline *>(geometry); type == VN_MODELTYPE_SPLINE)
         if (const uint16_t plane = mirrorPlane(records, spline->nbKey))
             return moveMirrored(records, plane, spline, way);
 
-    moveFollowers(records, type, geometry, false,
-                  [&](const VN_Proportion &record, const VN_Vector &place) { return place + way * record.weight; });
+    moveFollowers(records, type, geometry, false, [&](const VN_Proportion &record, const VN_Vector &place) {
+        return place + way * record.weight;
+    });
 }
 
 void VN_applyProportionRot(__VN_Grafport *view, VN_Proportion *records, VN_ModelType type, void *geometry,

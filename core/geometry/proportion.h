@@ -24,8 +24,9 @@ extern int32_t VN_editProp; // it is on
 
 // The weight falls along a cubic curve: from (0, 1), bent by two control points, to its end at the falloff distance
 struct VN_ProportionSettings {
-    float limit;      // = 1; what lies there or beyond doesn't follow; above 0
-    float profile[6]; // = .333 .666 .666 .333 1 0; the points after the first: distance, weight. The last distance = limit
+    float limit; // = 1; what lies there or beyond doesn't follow; above 0
+    float profile
+        [6]; // = .333 .666 .666 .333 1 0; the points after the first: distance, weight. The last distance = limit
     int32_t connected;  // only points that hang together with the dragged ones, over others that follow
     int32_t taggedOnly; // only tagged ones
     int32_t inWorld;    // = 1; distances are measured in the world, else in the model

@@ -29,7 +29,8 @@ class NearestPoint
         float distance;
     };
 
-    NearestPoint(const std::vector<VN_Vector> &all, std::vector<int> some) : places(all), points(std::move(some))
+    NearestPoint(const std::vector<VN_Vector> &all, std::vector<int> some)
+        : places(all), points(std::move(some))
     {
         axes.resize(points.size());
         build(0, points.size());
@@ -139,10 +140,12 @@ Search::Search(__VN_Model *searched) : model(searched)
 {
     void *geometry = model->definition;
     if (const auto *patch = static_cast<VN_Patch *>(geometry); model->type == VN_MODELTYPE_PATCH && patch)
-        grid = {patch->uNbPoints, patch->vNbPoints, patch->vNbPoints, 1, patch->uClosed != 0, patch->vClosed != 0};
-    if (const auto *srf = static_cast<VN_NurbsSrf *>(geometry); model->type == VN_MODELTYPE_NURBS_SURFACE && srf)
-        grid = {srf->uDir.noPoints,      srf->vDir.noPoints,      1,
-                srf->uDir.noPoints,      srf->uDir.closed != 0,   srf->vDir.closed != 0};
+        grid = {patch->uNbPoints,    patch->vNbPoints,   patch->vNbPoints, 1,
+                patch->uClosed != 0, patch->vClosed != 0};
+    if (const auto *srf = static_cast<VN_NurbsSrf *>(geometry);
+        model->type == VN_MODELTYPE_NURBS_SURFACE && srf)
+        grid = {srf->uDir.noPoints, srf->vDir.noPoints,    1,
+                srf->uDir.noPoints, srf->uDir.closed != 0, srf->vDir.closed != 0};
 
     const bool measuresWorld = vn_proportion.inWorld && !(vn_proportion.byRows && grid.nbU);
     vn_PointRun run;
@@ -177,7 +180,8 @@ uint32_t Search::flagsOf(int point) const
     if (!run.flags)
         return 0;
     const char *word = run.flags + size_t(point - firsts[size_t(contour)]) * run.flagStride;
-    return run.rational ? *reinterpret_cast<const uint32_t *>(word) : *reinterpret_cast<const uint16_t *>(word);
+    return run.rational ? *reinterpret_cast<const uint32_t *>(word)
+                        : *reinterpret_cast<const uint16_t *>(word);
 }
 
 // Whoever updates the rest geometry of an envelope looks at what was moved.
@@ -273,7 +277,8 @@ void Search::spread(int start)
 
 void Search::takeWindow(int start)
 {
-    const int sizeU = std::clamp(vn_proportion.nbU, 1, grid.nbU), sizeV = std::clamp(vn_proportion.nbV, 1, grid.nbV);
+    const int sizeU = std::clamp(vn_proportion.nbU, 1, grid.nbU),
+              sizeV = std::clamp(vn_proportion.nbV, 1, grid.nbV);
     const int startU = start / grid.stepU % grid.nbU, startV = start / grid.stepV % grid.nbV;
     const auto share = [](int from, int to, int count, bool closed, int size) {
         const int steps = abs(to - from);
@@ -343,7 +348,8 @@ void Search::fromTagged()
 VN_Proportion *Search::finish()
 {
     const vn_ProportionProfile profile(vn_proportion);
-    auto *result = static_cast<VN_Proportion *>(VN_calloc(std::max(places.size(), size_t(1)), sizeof(VN_Proportion)));
+    auto *result =
+        static_cast<VN_Proportion *>(VN_calloc(std::max(places.size(), size_t(1)), sizeof(VN_Proportion)));
     for (size_t i = 0; result && i < records.size(); ++i) {
         VN_Proportion &record = records[i];
         if (vn_proportion.taggedOnly && !(flagsOf(int(i)) & 1))

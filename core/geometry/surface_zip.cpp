@@ -111,10 +111,13 @@ int vn_zipLimits(const __VN_Model *supportModel, const __VN_Model *zippedModel, 
 static bool fits(const VN_RelZipData &band, const VN_RelZipData &limits, const Side &zipped)
 {
     const auto within = [](int extent, int limit) { return extent >= 0 && extent <= limit; };
-    const auto meetsItself = [](const Line &line, int down, int up) { return line.closed && down + up >= line.count; };
+    const auto meetsItself = [](const Line &line, int down, int up) {
+        return line.closed && down + up >= line.count;
+    };
     return within(band.rwDown, limits.rwDown) && within(band.rwUp, limits.rwUp) &&
            within(band.ptDown, limits.ptDown) && within(band.ptUp, limits.ptUp) &&
-           !meetsItself(zipped.rows, band.rwDown, band.rwUp) && !meetsItself(zipped.points, band.ptDown, band.ptUp);
+           !meetsItself(zipped.rows, band.rwDown, band.rwUp) &&
+           !meetsItself(zipped.points, band.ptDown, band.ptUp);
 }
 
 // ---- Points
@@ -127,7 +130,9 @@ struct Homogeneous {
 template <class Number>
 static Homogeneous<Number> times(const Homogeneous<Number> &p, const double m[4][4])
 {
-    const auto column = [&](int i) { return Number(p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + p.w * m[3][i]); };
+    const auto column = [&](int i) {
+        return Number(p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + p.w * m[3][i]);
+    };
     return {column(0), column(1), column(2), column(3)};
 }
 
@@ -148,8 +153,8 @@ static bool spaceBetween(const __VN_Model *from, const __VN_Model *to, double ma
 
 // True: some have moved
 template <class Point>
-static bool layBand(const VN_RelZipData &band, const Side &support, const Point *from, const Side &zipped, Point *to,
-                    const double matrix[4][4])
+static bool layBand(const VN_RelZipData &band, const Side &support, const Point *from, const Side &zipped,
+                    Point *to, const double matrix[4][4])
 {
     bool moved = false;
     std::vector<Point> places; // first all, as a surface may be zipped to what it lies on itself
@@ -162,9 +167,11 @@ static bool layBand(const VN_RelZipData &band, const Side &support, const Point 
                     continue;
                 }
                 const Point &source = places[next++];
-                const auto place = times(Homogeneous<decltype(source.x)>{source.x, source.y, source.z, source.w}, matrix);
+                const auto place =
+                    times(Homogeneous<decltype(source.x)>{source.x, source.y, source.z, source.w}, matrix);
                 Point &target = to[zipped.rows.at(row) + zipped.points.at(point)];
-                moved |= target.x != place.x || target.y != place.y || target.z != place.z || target.w != place.w;
+                moved |=
+                    target.x != place.x || target.y != place.y || target.z != place.z || target.w != place.w;
                 target.x = place.x;
                 target.y = place.y;
                 target.z = place.z;
@@ -203,7 +210,8 @@ static std::vector<double> withIntervals(const VN_NurbsDir &from, KnotBand sourc
     for (const double gap : gaps)
         knots.push_back(knots.back() + gap);
 
-    const bool hasRange = gaps[size_t(vn_firstKnot(to))] >= NURBS_SAME && gaps[size_t(vn_lastKnot(to)) - 1] >= NURBS_SAME;
+    const bool hasRange =
+        gaps[size_t(vn_firstKnot(to))] >= NURBS_SAME && gaps[size_t(vn_lastKnot(to)) - 1] >= NURBS_SAME;
     return to.closed || hasRange ? knots : std::vector<double>();
 }
 
@@ -216,12 +224,13 @@ struct ZipKnots {
 
 static ZipKnots zipKnots(const VN_RelZipData &band, const Side &support, const Side &zipped)
 {
-    const auto *from = static_cast<VN_NurbsSrf *>(support.geometry), *to = static_cast<VN_NurbsSrf *>(zipped.geometry);
+    const auto *from = static_cast<VN_NurbsSrf *>(support.geometry),
+               *to = static_cast<VN_NurbsSrf *>(zipped.geometry);
     const auto along = [&](bool rows, int down, int up) {
         const VN_NurbsDir &source = (band.supFlag == 0) == rows ? from->uDir : from->vDir;
         const VN_NurbsDir &target = (band.zipFlag == 0) == rows ? to->uDir : to->vDir;
-        return withIntervals(source, knotsUnder(source, rows ? support.rows : support.points, down, up), target,
-                             knotsUnder(target, rows ? zipped.rows : zipped.points, down, up));
+        return withIntervals(source, knotsUnder(source, rows ? support.rows : support.points, down, up),
+                             target, knotsUnder(target, rows ? zipped.rows : zipped.points, down, up));
     };
     ZipKnots knots = {along(true, band.rwDown, band.rwUp), along(false, band.ptDown, band.ptUp)};
     if (band.zipFlag != 0)
@@ -379,7 +388,8 @@ static Zip findZip(__VN_Model *model)
     if (!relation || !relation->active)
         return zip;
 
-    const __VN_Elem *partner = zip.isSupport ? other : VN_elemdictGetElem(dict, relation->chapter, relation->elem);
+    const __VN_Elem *partner =
+        zip.isSupport ? other : VN_elemdictGetElem(dict, relation->chapter, relation->elem);
     zip.partner = partner ? static_cast<__VN_Model *>(partner->data) : nullptr;
     zip.band = static_cast<VN_RelZipData *>(relation->data);
     return zip;

@@ -12,7 +12,8 @@ struct __VN_Model;
 int vn_zipSurfaces(__VN_Model *support, __VN_Model *zipped, const VN_RelZipData &band);
 
 // The largest band round the points of `band`: its extents. 0: no such points
-int vn_zipLimits(const __VN_Model *support, const __VN_Model *zipped, const VN_RelZipData &band, VN_RelZipData *limits);
+int vn_zipLimits(const __VN_Model *support, const __VN_Model *zipped, const VN_RelZipData &band,
+                 VN_RelZipData *limits);
 
 // Moves the points; NURBS also take the intervals between the support's knots, so that both surfaces have the same
 // parameters along the seam. Nothing remembers it. Where that would leave an open direction without a range at its border,

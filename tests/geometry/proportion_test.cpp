@@ -60,7 +60,8 @@ TEST_F(Proportions, TheWeightFollowsTheProfile)
         float profile[6];
         std::vector<std::pair<float, float>> weights;
     } cases[] = {
-        {{0.333f, 0.666f, 0.666f, 0.333f, 1, 0}, {{0, 1}, {0.25f, 0.7494f}, {0.5f, 0.4993f}, {0.999f, 0.001f}}},
+        {{0.333f, 0.666f, 0.666f, 0.333f, 1, 0},
+         {{0, 1}, {0.25f, 0.7494f}, {0.5f, 0.4993f}, {0.999f, 0.001f}}},
         {{0.29f, 1, 0.36f, 0, 1, 0}, {{0.1f, 0.957f}, {0.3f, 0.634f}, {0.5f, 0.287f}, {0.9f, 0.009f}}},
         {{0.13f, 0.5f, 0.15f, 0, 1, 0}, {{0.1f, 0.604f}, {0.3f, 0.226f}, {0.7f, 0.026f}}},
         {{0.333f, 0.666f, 0.666f, 0.333f, 1, 0.5f}, {{0.999f, 0.5f}}},
@@ -122,7 +123,8 @@ TEST_F(Proportions, DistancesAreThoseOfTheWorldOrOfTheModel)
     heavy = {2, 0, 0, 2, 0};
     vn_proportion = usual;
     vn_proportion.limit = 1.5f;
-    EXPECT_EQ(followers(curve, vn_proportionOfPoint(curve, 0, {0, 0, 0})), (std::map<int, float>{{0, 0}, {1, 1}}));
+    EXPECT_EQ(followers(curve, vn_proportionOfPoint(curve, 0, {0, 0, 0})),
+              (std::map<int, float>{{0, 0}, {1, 1}}));
 }
 
 TEST_F(Proportions, OnlyWhatHangsTogetherFollows)
@@ -131,11 +133,13 @@ TEST_F(Proportions, OnlyWhatHangsTogetherFollows)
     vn_proportion.limit = 2.5f;
     // A horseshoe: its ends are near each other, but the way round is too far.
     const Points horseshoe = {{0, 0, 0}, {2, 0, 0}, {4, 0, 0}, {4, 1, 0}, {4, 2, 0}, {2, 2, 0}, {0, 2, 0}};
-    __VN_Model *open = addSpline(VN_SPLINETYPE_LINEAR, horseshoe), *closed = addSpline(VN_SPLINETYPE_LINEAR, horseshoe, true);
+    __VN_Model *open = addSpline(VN_SPLINETYPE_LINEAR, horseshoe),
+               *closed = addSpline(VN_SPLINETYPE_LINEAR, horseshoe, true);
     EXPECT_EQ(followers(open, vn_proportionOfPoint(open, 0, {0, 0, 0})).size(), 2u);
     EXPECT_EQ(followers(closed, vn_proportionOfPoint(closed, 0, {0, 0, 0})).size(), 3u);
 
-    MeshPtr shells = makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {0, 1, 1}}, {{0, 1, 2}, {3, 4, 5}});
+    MeshPtr shells =
+        makeMesh({{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 1}, {0, 1, 1}}, {{0, 1, 2}, {3, 4, 5}});
     VN_meshUpdate(shells.get());
     __VN_Model *model = add("shells", VN_MODELTYPE_MESH, shells.release());
     tag(model, {1});
@@ -155,7 +159,8 @@ TEST_F(Proportions, RowsAndColumnsRoundAPoint)
     vn_proportion.limit = 4;
     EXPECT_EQ(followers(model, vn_proportionOfPoint(model, 1, {})), (std::map<int, float>{{1, 0}, {5, 2}}));
     patch->uClosed = 1;
-    EXPECT_EQ(followers(model, vn_proportionOfPoint(model, 1, {})), (std::map<int, float>{{1, 0}, {5, 2}, {17, 2}}));
+    EXPECT_EQ(followers(model, vn_proportionOfPoint(model, 1, {})),
+              (std::map<int, float>{{1, 0}, {5, 2}, {17, 2}}));
     vn_proportion.nbV = 2;
     EXPECT_EQ(followers(model, vn_proportionOfPoint(model, 1, {})).size(), 9u);
     vn_proportion.elliptic = 1;

@@ -62,7 +62,8 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
     const auto expectZipped = [&] {
         for (int row = 0; row < 2; ++row)
             for (int point = -1; point <= 1; ++point)
-                EXPECT_LT(length(inWorld(support, (1 + row) * 5 + 2 + point) - inWorld(zipped, (3 + point) * 5 + 1 + row)),
+                EXPECT_LT(length(inWorld(support, (1 + row) * 5 + 2 + point) -
+                                 inWorld(zipped, (3 + point) * 5 + 1 + row)),
                           1e-5f)
                     << row << " " << point;
         EXPECT_EQ(length(inWorld(zipped, 29) - apart), 0);
@@ -80,7 +81,10 @@ TEST_F(LiveSurfaces, AZippedBandFollowsItsSupport)
     std::swap(patch->pointFlags[7], patch->pointFlags[8]);
     VN_patchZipUpdateIndex(support);
     auto *data = static_cast<VN_RelZipData *>(
-        elemOf(zipped)->forward.groups[VN_RELGR_GEOM].rels[vn_relCheck(&elemOf(zipped)->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP)]->data);
+        elemOf(zipped)
+            ->forward.groups[VN_RELGR_GEOM]
+            .rels[vn_relCheck(&elemOf(zipped)->forward, VN_RELGR_GEOM, VN_REL_SURFACE_ZIP)]
+            ->data);
     EXPECT_EQ(data->supIndex, 8);
     patch->pointFlags[8] = 0;
     VN_patchZipUpdateIndex(support);
@@ -96,7 +100,8 @@ TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)
     __VN_Model *open = addPatch(sheet), *closed = addPatch(ring);
     VN_RelZipData limits, band = {2 * 5 + 1, 3 * 5 + 2, 0, 0, 0, 0, 0, 0};
     ASSERT_EQ(vn_zipLimits(open, closed, band, &limits), 1);
-    EXPECT_EQ((std::vector<int>{limits.rwDown, limits.rwUp, limits.ptDown, limits.ptUp}), (std::vector<int>{2, 3, 1, 2}));
+    EXPECT_EQ((std::vector<int>{limits.rwDown, limits.rwUp, limits.ptDown, limits.ptUp}),
+              (std::vector<int>{2, 3, 1, 2}));
 
     const struct {
         VN_RelZipData band;
@@ -125,7 +130,8 @@ TEST_F(LiveSurfaces, ABandStaysWithinBothSurfaces)
 // Along the seam both have the same points at the same parameters.
 TEST_F(LiveSurfaces, ZippedNurbsShareTheirParameters)
 {
-    __VN_Model *support = addSurface({4, 8, 0, {0, 0, 0, 1, 3, 4, 7, 9, 9, 9}}, {3, 5, 0, {0, 0, 1, 2, 3, 3}});
+    __VN_Model *support =
+        addSurface({4, 8, 0, {0, 0, 0, 1, 3, 4, 7, 9, 9, 9}}, {3, 5, 0, {0, 0, 1, 2, 3, 3}});
     __VN_Model *zipped = addSurface({3, 4, 0, {}}, {4, 8, 0, {}});
     lift(support, 4);
     // The support's border at v = 0 onto the other one's at u = 0
@@ -136,8 +142,10 @@ TEST_F(LiveSurfaces, ZippedNurbsShareTheirParameters)
     const auto expectSeam = [&] {
         for (int i = 0; i <= 20; ++i) {
             const double part = i / 20.0;
-            const VN_Dvector a = VN_nurbsSrfValue(below, below->uDir.start + part * (below->uDir.end - below->uDir.start), below->vDir.start);
-            VN_Dvector b = VN_nurbsSrfValue(above, above->uDir.start, above->vDir.start + part * (above->vDir.end - above->vDir.start));
+            const VN_Dvector a = VN_nurbsSrfValue(
+                below, below->uDir.start + part * (below->uDir.end - below->uDir.start), below->vDir.start);
+            VN_Dvector b = VN_nurbsSrfValue(above, above->uDir.start,
+                                            above->vDir.start + part * (above->vDir.end - above->vDir.start));
             b.z -= support->gmat[3][2];
             EXPECT_LT(length(a - b), 1e-4) << i;
         }
@@ -160,8 +168,10 @@ TEST_F(LiveSurfaces, ACurveStaysOnItsSurface)
     models.push_back(curve);
     const auto expectOnSurface = [&] {
         for (const double part : {0.0, 0.3, 1.0}) {
-            const VN_Dvector on = VN_nurbsSrfValue(srf, srf->uDir.start + part * (srf->uDir.end - srf->uDir.start), v);
-            EXPECT_LT(length(atFactor(curve, part) - toFloat(on) - VN_Vector{0, 0, surface->gmat[3][2]}), 1e-4f);
+            const VN_Dvector on =
+                VN_nurbsSrfValue(srf, srf->uDir.start + part * (srf->uDir.end - srf->uDir.start), v);
+            EXPECT_LT(length(atFactor(curve, part) - toFloat(on) - VN_Vector{0, 0, surface->gmat[3][2]}),
+                      1e-4f);
         }
     };
     expectOnSurface();
@@ -243,7 +253,9 @@ TEST_F(LiveSurfaces, PiecesOfACutLieWhereTheWholeDoes)
     models.insert(models.end(), {pieces.first, pieces.second});
     EXPECT_EQ(pieces.second->gmat[3][2], 2);
     const auto *second = static_cast<VN_NurbsSrf *>(pieces.second->definition);
-    EXPECT_LT(length(VN_nurbsSrfValue(second, second->uDir.start, second->vDir.end) - VN_nurbsSrfValue(srf, cut, srf->vDir.end)), 1e-6);
+    EXPECT_LT(length(VN_nurbsSrfValue(second, second->uDir.start, second->vDir.end) -
+                     VN_nurbsSrfValue(srf, cut, srf->vDir.end)),
+              1e-6);
 
     __VN_Model *ring = addNurbs({{0, 0, 0}, {3, 0, 0}, {3, 3, 0}, {0, 3, 0}, {-2, 1, 0}}, 4, true);
     const auto *closed = static_cast<__VN_NurbsCrv *>(ring->definition);

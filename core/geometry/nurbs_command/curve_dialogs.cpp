@@ -100,7 +100,8 @@ void VN_nurbsCrvCut(__VN_Model *model, int sample)
     while ((item = VN_dialogGetEvent(dialog)) != CLOSE) {
         if (item != CUT)
             continue;
-        const vn_Pieces pieces = vn_cutNurbsCurve(model, current, VN_getTexedFloat(dialog, VN_PARAMETER_TEXT));
+        const vn_Pieces pieces =
+            vn_cutNurbsCurve(model, current, VN_getTexedFloat(dialog, VN_PARAMETER_TEXT));
         __VN_Model *next = pieces.first ? pieces.first : pieces.second;
         if (!next)
             continue;

@@ -95,9 +95,8 @@ void SurfaceDialog::listDrawnCurves()
         __VN_NurbsCrv **curves = VN_nurbsSrfGetProjCrv(srf, &nbProjections);
         add("PROJ #", curves, nbProjections);
     }
-    VN_genListDestroy(&srf->curveList2, [](void **curve) {
-        VN_nurbsCrvDispose(reinterpret_cast<__VN_NurbsCrv **>(curve));
-    });
+    VN_genListDestroy(&srf->curveList2,
+                      [](void **curve) { VN_nurbsCrvDispose(reinterpret_cast<__VN_NurbsCrv **>(curve)); });
     srf->curveList2 = shown;
 
     for (std::string &name : names) {
@@ -122,7 +121,8 @@ void SurfaceDialog::chooseKind(bool drawn)
     VN_setStateItem(dialog, ISO_CURVE, !isDrawn);
     VN_setStateItem(dialog, DRAWN_CURVE, isDrawn);
     VN_setStateGhost(dialog, LIST, !isDrawn);
-    for (const int item : {int(IN_U), int(IN_V), int(VN_PARAMETER_TEXT), int(VN_PARAMETER_SLIDER), int(BESIDE_SLIDER)})
+    for (const int item :
+         {int(IN_U), int(IN_V), int(VN_PARAMETER_TEXT), int(VN_PARAMETER_SLIDER), int(BESIDE_SLIDER)})
         VN_setStateGhost(dialog, item, isDrawn);
     highlight(isDrawn);
     show();
@@ -205,9 +205,8 @@ void SurfaceDialog::run(int sample)
     VN_dialogClose(dialog);
     running = nullptr;
     srf->highlighted = 0;
-    VN_genListDestroy(&srf->curveList2, [](void **curve) {
-        VN_nurbsCrvDispose(reinterpret_cast<__VN_NurbsCrv **>(curve));
-    });
+    VN_genListDestroy(&srf->curveList2,
+                      [](void **curve) { VN_nurbsCrvDispose(reinterpret_cast<__VN_NurbsCrv **>(curve)); });
     VN_refreshSelectedBothBuffers(1);
 }
 
