@@ -12,8 +12,9 @@ struct __VN_GrafNode;
 struct __VN_Grafport;
 struct __VN_Model;
 
-// Commands on the meshes of a scene: what is done to a model's mesh is done in all its definitions, can be undone, and its
-// clusters follow. The functions that take no event and no view are what the others do once they know what was picked.
+// Commands on the meshes of a scene: what is done to a model's mesh is done in all its definitions, can be undone,
+// and its clusters follow. The functions that take no event and no view are what the others do once they know what
+// was picked.
 
 // ---- Vertices, edges and polygons. 0: refused, the user was told why
 
@@ -62,8 +63,8 @@ void vn_colourModel(__VN_Model *model);
 enum { VN_POLYGON_COLOURS = 6 };
 int vn_meshColourPolygons(VN_Mesh *mesh);
 
-// Lays texture coordinates over the selected polygons, a rectangle of quadrilaterals: u from row to row, v along them.
-// 0: they are none
+// Lays texture coordinates over the selected polygons, a rectangle of quadrilaterals: u from row to row, v along
+// them. 0: they are none
 struct vn_RowTexture {
     int32_t swap, flipU, flipV;
 };

@@ -4,8 +4,8 @@ struct VN_NurbsSrf;
 struct __VN_Model;
 struct __VN_NurbsCrv;
 
-// Cutting and refining NURBS, and taking curves off their surfaces. Pieces and curves are new models of the scene, placed
-// as the model that they come from, which stays as it is.
+// Cutting and refining NURBS, and taking curves off their surfaces. Pieces and curves are new models of the scene,
+// placed as the model that they come from, which stays as it is.
 
 // The pieces; what was closed, and is opened there, gives only one
 struct vn_Pieces {
@@ -17,8 +17,8 @@ vn_Pieces vn_cutNurbsCurve(__VN_Model *model, const __VN_NurbsCrv *curve, double
 vn_Pieces vn_cutNurbsSurface(__VN_Model *model, const VN_NurbsSrf *srf, double t,
                              int direction); // 0 at u = t
 
-// Knots in all shapes, so many that as many derivatives as `continuity` still go on there. The curve keeps its shape, its
-// clusters follow. 0: there are enough, which the user is told
+// Knots in all shapes, so many that as many derivatives as `continuity` still go on there. The curve keeps its
+// shape, its clusters follow. 0: there are enough, which the user is told
 int vn_subdivideNurbsCurve(__VN_Model *model, double u, int continuity);
 
 // ---- In dialogs, at a parameter that the user chooses. The first ones begin at a sample that was picked

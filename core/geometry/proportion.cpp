@@ -116,8 +116,8 @@ static const VN_Spline *splineOf(void *geometry, VN_ModelType type, int run)
     return run == 0 ? &face->contour : &face->holes[run - 1];
 }
 
-// place = move(record, place) for each point that follows, and for the handles of a key, where they bend the curve or
-// `allHandles`
+// place = move(record, place) for each point that follows, and for the handles of a key, where they bend the curve
+// or `allHandles`
 template <class Move>
 static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void *geometry, bool allHandles,
                           Move move)
@@ -146,8 +146,8 @@ static void moveFollowers(const VN_Proportion *records, VN_ModelType type, void 
         VN_nurbsCapping(static_cast<VN_NurbsSrf *>(geometry));
 }
 
-// A curve with keys that mirror others: these move in the mirror, and the whole curve goes on by one step for each half
-// cycle of the pattern that was met.
+// A curve with keys that mirror others: these move in the mirror, and the whole curve goes on by one step for each
+// half cycle of the pattern that was met.
 static void moveMirrored(const VN_Proportion *records, uint16_t plane, VN_Spline *spline,
                          const VN_Vector &way)
 {

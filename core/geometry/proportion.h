@@ -11,8 +11,8 @@ struct VN_Vector;
 struct __VN_Grafport;
 struct __VN_Model;
 
-// Proportional editing: when points are dragged, those around them follow, the less the farther away they are. A drag
-// finds out once which points follow, from where they are when it begins:
+// Proportional editing: when points are dragged, those around them follow, the less the farther away they are. A
+// drag finds out once which points follow, from where they are when it begins:
 //
 //     VN_ProporTag *tags = VN_propTagAllocate(nbModels);
 //     VN_propTagInit(model, tags, 0);                      // for each model: copies its geometry, weighs its points
@@ -64,8 +64,8 @@ VN_ProporTag *VN_propTagAllocate(int count);
 void VN_propTagInit(__VN_Model *model, VN_ProporTag *tags, int index); // fills one
 void vn_propTagsFree(VN_ProporTag **tags, int count);                  // with what they own
 
-// One for each point of the model's working geometry, free it; null for models without points. What follows its tagged
-// points, or one point that is dragged from `place`. Marks on the geometry which do
+// One for each point of the model's working geometry, free it; null for models without points. What follows its
+// tagged points, or one point that is dragged from `place`. Marks on the geometry which do
 VN_Proportion *vn_proportionOfTagged(__VN_Model *model);
 VN_Proportion *vn_proportionOfPoint(__VN_Model *model, int point, VN_Vector place);
 

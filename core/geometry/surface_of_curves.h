@@ -11,8 +11,8 @@ enum VN_ModelType : int32_t;
 struct VN_UpdNode;
 struct __VN_Model;
 
-// What extrusions, revolutions, skins and four-sided surfaces share: they are made from the curves of other models, in
-// the world, and made again in place when these change.
+// What extrusions, revolutions, skins and four-sided surfaces share: they are made from the curves of other
+// models, in the world, and made again in place when these change.
 
 struct vn_CurveDisposer {
     void operator()(VN_Spline *spline) const { VN_splineDispose(&spline); }
@@ -35,8 +35,8 @@ vn_NurbsCrvPtr vn_worldNurbsCrv(const __VN_Model *model);
 
 // ---- The surface
 
-// Gives the model this geometry in place of its first shape; *model null: makes one of that name. The geometry is taken
-// over in any case. 0 without memory
+// Gives the model this geometry in place of its first shape; *model null: makes one of that name. The geometry is
+// taken over in any case. 0 without memory
 int vn_modelTakeSurface(__VN_Model **model, const char *name, VN_ModelType type, void *geometry);
 
 // ---- Its relation. Each curve is linked twice: curve i is the input 2i of the node

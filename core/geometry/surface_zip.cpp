@@ -181,7 +181,7 @@ static bool layBand(const VN_RelZipData &band, const Side &support, const Point 
     return moved;
 }
 
-// ---- Knots. Along the seam both surfaces have the same parameters only if the intervals between their knots are the same
+// ---- Knots. Both surfaces have the same parameters along the seam only if the intervals between their knots are equal
 
 namespace
 {

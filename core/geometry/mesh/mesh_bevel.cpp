@@ -1,5 +1,5 @@
-// A new mesh whose vertices are cut off: each corner there has a vertex of its own, strips join them along the edges, and
-// a polygon closes each gap.
+// A new mesh whose vertices are cut off: each corner there has a vertex of its own, strips join them along the
+// edges, and a polygon closes each gap.
 
 #include <algorithm>
 #include <cmath>

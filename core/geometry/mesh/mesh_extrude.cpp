@@ -76,8 +76,8 @@ void Extrusion::copyCorners()
                 copyAt(corner.edge) = addCopy(corner.vertex);
 }
 
-// One copy for each row of chosen polygons that hang together round the vertex; none where they close the circle. Two
-// that touch at the vertex alone would else have four walls on one edge.
+// One copy for each row of chosen polygons that hang together round the vertex; none where they close the circle.
+// Two that touch at the vertex alone would else have four walls on one edge.
 void Extrusion::copyVertex(int number)
 {
     const VN_Vertex &vertex = mesh->vertices[number];
@@ -341,8 +341,9 @@ class PathExtrusion
     std::vector<Traveller> travellers;
 };
 
-// Takes points, as seen from the last key, to this one: turned into the direction of the path, which halves each bend,
-// then scaled, turned and shifted once more by the repetition, about the polygons' new centre. Their frame goes along.
+// Takes points, as seen from the last key, to this one: turned into the direction of the path, which halves each
+// bend, then scaled, turned and shifted once more by the repetition, about the polygons' new centre. Their frame
+// goes along.
 Matrix PathExtrusion::stepTo(Traveller &one, int key) const
 {
     const VN_Vector here = keyOf(one, key), before = keyOf(one, key - 1);

@@ -4,9 +4,9 @@
 
 #include "core/geometry/mesh/mesh_edit.h"
 
-// Single vertices, edges and polygons come and go. Each function leaves the mesh linked, with normals, display and lists
-// of what is there now. The definitions of a model share their numbers: whoever changes one changes all of them in the
-// same way, with the tables of point_remap.h set for the first only (vn_IndexTablesAside).
+// Single vertices, edges and polygons come and go. Each function leaves the mesh linked, with normals, display and
+// lists of what is there now. The definitions of a model share their numbers: whoever changes one changes all of
+// them in the same way, with the tables of point_remap.h set for the first only (vn_IndexTablesAside).
 
 // ---- Added. VN_addVertexToMesh (mesh.h) splits an edge
 
@@ -50,8 +50,8 @@ void vn_removeEdgeFromMesh(VN_Mesh *mesh, int edge);
 
 // ---- For both
 
-// Polygons whose corners are rewritten: taken out of edges and fans, and put back one by one. Edges that are there again
-// in the end have what the user had set of them.
+// Polygons whose corners are rewritten: taken out of edges and fans, and put back one by one. Edges that are there
+// again in the end have what the user had set of them.
 class vn_PolygonRewrite
 {
   public:

@@ -1,5 +1,5 @@
-// A mesh may wear several materials: each polygon holds the index of one in the model's list. These commands work on the
-// selected mesh and its current material.
+// A mesh may wear several materials: each polygon holds the index of one in the model's list. These commands work
+// on the selected mesh and its current material.
 
 #include <string>
 #include <vector>

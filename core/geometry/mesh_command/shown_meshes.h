@@ -5,8 +5,8 @@
 
 struct __VN_GrafNode;
 
-// Polygons are selected, and get their materials, in all shapes of a model and in its deformed copy alike; the undeformed
-// one stays aside. Calls visit(mesh) for each.
+// Polygons are selected, and get their materials, in all shapes of a model and in its deformed copy alike; the
+// undeformed one stays aside. Calls visit(mesh) for each.
 template <class Visit>
 void vn_forShownMeshes(const __VN_Model *model, Visit visit)
 {

@@ -22,8 +22,8 @@
 
 namespace
 {
-// A quadrilateral and one of its sides. Side i is the edge from corner i to the next one; turning left on it is the next
-// side, straight on the one after.
+// A quadrilateral and one of its sides. Side i is the edge from corner i to the next one; turning left on it is
+// the next side, straight on the one after.
 struct Side {
     int polygon, side;
     Side turned(int quarters) const { return {polygon, (side + quarters) % 4}; }

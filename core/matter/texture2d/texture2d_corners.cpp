@@ -21,8 +21,9 @@ static VN_Mesh *firstShape(const __VN_Model *model)
     return has ? static_cast<VN_Mesh *>(model->data[0]) : nullptr;
 }
 
-// A polygon that lies across the seam has corners at both ends of the picture. Such a picture is shown twice, side by side
-// (VN_picEnlarge): those at its beginning go on in the second copy. Where it covers half a round or less there is none.
+// A polygon that lies across the seam has corners at both ends of the picture. Such a picture is shown twice, side
+// by side (VN_picEnlarge): those at its beginning go on in the second copy. Where it covers half a round or less
+// there is none.
 static void mendSeam(const __VN_LclMap *texture, __VN_Tcoord *pairs, int count)
 {
     const float scale = texture->uScale, second = (2 - scale) / (3 - scale);
@@ -78,7 +79,8 @@ float *VN_meshGetUVTextureProjection(__VN_Model *model, __VN_LclMap *texture, in
     return &pairs->u;
 }
 
-// Gives the corners of the polygons with that material (-1 all) place(number of the corner in the mesh), in all shapes.
+// Gives the corners of the polygons with that material (-1 all) place(number of the corner in the mesh), in all
+// shapes.
 template <class Place>
 static void placeCorners(__VN_Model *model, VN_Mesh *mesh, int material, Place place)
 {
