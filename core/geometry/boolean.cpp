@@ -11,7 +11,6 @@
 #include "core/geometry/boolean/crossing.h"
 #include "core/geometry/boolean/outline.h"
 #include "core/geometry/mesh/mesh_edit.h"
-#include "core/kinematics/dynamics.h"
 #include "core/system/errors.h"
 #include "core/system/vector_operators.h"
 
@@ -282,7 +281,7 @@ static VN_Mesh *finish(vn_CutShape &shape, const VN_BoolSetup &setup, double dis
 {
     if (setup.facesCleanup && isWanted("VN_BOOL_NO_FACES_CLEANUP"))
         shape.joinFaces(distance);
-    if (!VN_actorCollisionMode && isWanted("VN_BOOL_NO_EDGES_CLEANUP"))
+    if (isWanted("VN_BOOL_NO_EDGES_CLEANUP"))
         shape.dropStraightVertices(distance, setup.edgesCleanup);
     return shape.makeMesh(setup.materialLimit);
 }

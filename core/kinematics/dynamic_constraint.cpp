@@ -10,7 +10,6 @@
 #include "core/model/model.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
-#include "core/system/matrix.h"
 #include "core/ui/status.h"
 
 // Types that no icon stands for have a place in the order too: lists of old scenes may hold them.
@@ -77,7 +76,6 @@ static VN_SurfOfContact *newContact()
         return nullptr;
 
     contact->obstacleKind = VN_OBSTACLE_PLANE;
-    VN_matrixCopy(VN_identite, contact->frame);
     return contact;
 }
 
@@ -107,8 +105,6 @@ void vn_conslistConstrFree(__VN_DynaConstrInfo *entry)
     dropUser(entry);
     if (VN_SurfOfContact *contact = entry->surfContact) {
         free(contact->points);
-        free(contact->edgeNormals);
-        free(contact->pointModels);
         free(contact);
     }
     free(entry);

@@ -40,47 +40,31 @@ enum VN_ObstacleKind : int32_t {
     VN_OBSTACLE_GEOMETRY
 };
 
-// An entry of a body's list, which owns it
+// An entry of a body's list, which owns it. One of a chain's root acts on all its joints
 struct __VN_DynaConstrInfo {
     int32_t priority;
-    int32_t type;             // VN_DynaConsType
-    int32_t active;           // = 1; nails and obstacles
-    int32_t contactState;     // VN_ContactState
-    int32_t prevContactState; // of the step before
-    __VN_Model *model;        // icon or obstacle, not owned; null: it is gone
-    // of this step
-    VN_Vector force;  // chain axes
-    VN_Vector point;  // where it acts, body axes
-    VN_Vector moment; // body axes
-
+    int32_t type;                  // VN_DynaConsType
+    int32_t active;                // = 1
+    int32_t contactState;          // VN_ContactState
+    __VN_Model *model;             // icon or obstacle, not owned; null: it is gone
     VN_SurfOfContact *surfContact; // owned; obstacles only
     __VN_DynaConstrInfo *next;
 };
 
-// How a body touches an obstacle
-struct VN_SurfOfContact {
-    int32_t nbPoints;
-    int32_t maxPoints;        // room in the three arrays, grows by 8
-    VN_Vector *points;        // owned; body axes
-    VN_Vector *edgeNormals;   // owned
-    VN_Vector normal;         // from the body to the obstacle, by the axes of the test that found it
-    VN_Vector obstacleAxis;   // the same, or the plane's normal in body axes
-    VN_Vector obstaclePoint;  // obstacle axes
-    float frame[4][4];        // = identity; rows: contact axes in obstacle axes, row 1 out of the obstacle
-    float area;               // between the points
-    int32_t obstacleKind;     // = VN_OBSTACLE_PLANE
-    int32_t modelChanges;     // along the points
-    __VN_Model **pointModels; // array owned; whose matter touches at each point
-    __VN_Model *supportModel;
-    VN_Vector firstPoint; // body axes
-    // 0 no geometry model, 1 joint's without matter, 2 joint's with matter, 3 dynamic model
-    int32_t testMode;
+struct VN_ContactPoint {
+    VN_Vector place;   // body axes
+    VN_Vector impulse; // that held it in the last step; world
 };
 
-extern __VN_Model *vn_invdynaCurModel;
-extern float vn_invdynaStrength;
-extern VN_Vector vn_invdynaDirection; // arguments serve better
-extern float vn_dynaFanAngle;         // degrees
+// Of an obstacle, for one body. Between frames it remembers how the body was held, so that what rests goes on resting
+struct VN_SurfOfContact {
+    int32_t obstacleKind; // = VN_OBSTACLE_PLANE
+    int32_t nbPoints;
+    int32_t maxPoints;       // room in the array
+    VN_ContactPoint *points; // owned
+};
+
+extern float vn_dynaFanAngle; // degrees; of the blades that the icons of wind and fans show
 
 // ---- Lists. Removing an entry removes the relation to its model too
 

@@ -6,6 +6,7 @@
 #include "core/system/vector.h"
 
 enum VN_SelectState : int32_t;
+struct VN_DisplacedKey;
 struct VN_SimSegInfo;
 struct VN_Vector;
 struct __VN_DynaChnVars;
@@ -74,6 +75,7 @@ struct __VN_DynaJntInfo {
 // __VN_KineInfo alone
 struct __VN_DynaJntVars {
     __VN_Model *parentJnt; // link: the body that it hangs on; null: it is the chain's first
+    int32_t running;       // its number in the frame that is being simulated, from 1; else 0
 };
 
 // VN_dynachnvarAllocate; a chain root or a dynamic model. VN_REL_MODEL_DYNAMICS carries the 16
@@ -90,6 +92,7 @@ struct __VN_DynaChnVars {
     int32_t transKey;                     // of the transition curve, from 0: where the current segment starts
     VN_SimSegInfo *transList;             // owned list
     VN_SimSegInfo *transLast;             // its end; clear both together
+    VN_DisplacedKey *ownKeys;             // owned list: the user's keys in whose place simulated ones stand
     VN_Vector gravity;                    // chain axes
     VN_Vector friction;                   // = 1, 1, 1; factors of the joints' friction
     int32_t posLock;                      // #: the allocator's argument; 1: the first body hangs where it is
@@ -121,12 +124,6 @@ struct VN_SimSegInfo {
     VN_SimSegInfo *next;
 };
 
-extern int32_t vn_firstStepOfDynamicFrame;
-extern int32_t vn_dynaCollisionFlag; // an impact was met in this frame
-
-// = 0, 1 while a collision runs the mesh boolean, which then skips its edge cleanup
-extern int32_t VN_actorCollisionMode;
-
 // ---- The records. New ones have the defaults; null without memory
 
 __VN_KineInfo *VN_modelKineStateAllocate();
@@ -144,8 +141,8 @@ void VN_dynachnvarSetDefault(__VN_DynaChnVars *chain, int posLock);
 
 // resetSim 1: target is then without simulation; 0: it keeps its own
 void VN_dynachnvarCopy(const __VN_DynaChnVars *source, __VN_DynaChnVars *target, int resetSim);
-int vn_dynachnExist(); // 0 while the process has never had such a record
-void vn_dynaTransitionsFree(__VN_DynaChnVars *chain);
+int vn_dynachnExist();                                // 0 while the process has never had such a record
+void vn_dynaTransitionsFree(__VN_DynaChnVars *chain); // its lists
 
 // Those that a joint or a dynamic model needs to be a body, where they are missing. 0 no memory
 int vn_dynaGiveBodyRecords(__VN_Model *model);
@@ -178,9 +175,15 @@ int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, i
 // 1 allowed, and child has lost its top records; 0 refused, -1 cancelled: test == 1
 int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child);
 void VN_dynaPhyPropsSetNewRoot(__VN_Model *model);
-void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model);                  // role 2 or 12 must be set
-void VN_dynamicSimulationCompute(__VN_Model *chain, float time, float duration); // one frame
-void VN_dynamicChainsUpdate();                                                   // whole scene
+void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model); // role 2 or 12 must be set
+
+// One frame from that time on, in seconds, when the chain is simulated then; its keys come at the end of the frame. In the
+// evaluation of a scene the chains wait until all is in its place, and are then simulated together
+void VN_dynamicSimulationCompute(__VN_Model *chain, float time, float duration);
+void vn_dynaSimulateLater(__VN_Model *chain);
+void vn_dynaSimulateWaiting(float time, float duration);
+
+void VN_dynamicChainsUpdate(); // whole scene
 
 // ---- Commands. They work on the chains of the current scene; those with a selection skip what a chain moves
 

@@ -119,6 +119,11 @@ float vn_evaluatedTime()
     return RunningList::time();
 }
 
+static float frameDuration()
+{
+    return float(1.0 / VN_frameRate);
+}
+
 void VN_updListUpdate(VN_UpdList *list, float time)
 {
     const Evaluating evaluating(VN_glbAnim.envOptim);
@@ -129,6 +134,7 @@ void VN_updListUpdate(VN_UpdList *list, float time)
     if (list)
         runNodes(list, time);
     VN_sceneUpdateDynamics(VN_glbAnim.simulating);
+    vn_dynaSimulateWaiting(time, frameDuration());
     if (!VN_glbAnim.customLock && vn_cusHasInstances())
         VN_cusSceneUpdate(time);
 
@@ -145,11 +151,6 @@ static void eachListedModel(Visit visit)
     for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
         if (node->data && vn_graftypeIsModel(node->type))
             visit(static_cast<__VN_Model *>(node->data));
-}
-
-static float frameDuration()
-{
-    return float(1.0 / VN_frameRate);
 }
 
 void VN_sceneUpdateDynamics(int kinematic)

@@ -94,7 +94,7 @@ void vn_animAlgorithmUpdate(VN_UpdNode *node, float time)
         VN_dynaAlgoTypeSet(model, on);
 }
 
-void vn_animDynamicsUpdate(VN_UpdNode *node, float time)
+void vn_animDynamicsUpdate(VN_UpdNode *node, float)
 {
     auto *model = static_cast<__VN_Model *>(node->object);
     if (VN_glbAnim.simulating != 1 || !model || node->nbInputs == 0 || node->inputs[0].object != model)
@@ -106,5 +106,5 @@ void vn_animDynamicsUpdate(VN_UpdNode *node, float time)
     else if (hasEffectorRole(model))
         chain = VN_skeChainRoot(model);
     if (chain && vn_isSimulated(chain) && chain->chnVars)
-        VN_dynamicSimulationCompute(chain, time, float(1.0 / VN_frameRate));
+        vn_dynaSimulateLater(chain);
 }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "core/anim/fcurve.h"
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/kinematics/dynamics.h"
@@ -111,5 +112,19 @@ void vn_eachChain(Visit visit)
             visit(node, model);
 }
 
-void vn_dynachnDeltatCompute(__VN_DynaChnVars *chain); // length and number of steps, from the frame rate
-void VN_modelKineStateRecordState(__VN_Model *model);  // where it is now; velocities stay
+void vn_dynachnDeltatCompute(__VN_DynaChnVars *chain);   // length and number of steps, from the frame rate
+void VN_modelKineStateRecordState(__VN_Model *model);    // where it is now; velocities stay
+void vn_modelMeasureStep(__VN_Model *model, float step); // VN_modelKineStateCompute, whatever moves the model
+int vn_simulationStopped();                              // by the right mouse button or Escape
+
+// Between the world and the translation of a model in its father, by the second
+VN_Vector vn_speedInFather(const __VN_Model *model, VN_Vector world);
+VN_Vector vn_speedOutOfFather(const __VN_Model *model, VN_Vector speed);
+
+// A key of the user's that had to make room
+struct VN_DisplacedKey {
+    __VN_Model *model; // link; maybe gone
+    int32_t fcvType;
+    VN_Fcvkey key;
+    VN_DisplacedKey *next;
+};

@@ -217,6 +217,8 @@ void vn_dynaSimulationSetup(int frame, int segment, int reset)
                 if (entry->model && entry->model->kineInfo && !entry->model->jntVars)
                     rest(entry->model);
         });
+        if (__VN_Model *first = vn_firstBody(chain); first && chain->kineInfo && !chain->chnVars->posLock)
+            first->kineInfo->v = chain->kineInfo->v;
         VN_dynachnGeometryUpdate(chain);
         VN_dynachnObstacleBoundingUpdate(chain);
         chain->chnVars->inSegment = chain->chnVars->segmentsDone = 0;
@@ -267,10 +269,34 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame)
     read(VN_ATTR_MODEL_TRANSLATION, found.v, found.a);
     read(VN_ATTR_MODEL_ROTATION, found.w, found.dw);
     if (any) {
+        found.v = vn_speedOutOfFather(model, found.v);
+        found.a = vn_speedOutOfFather(model, found.a);
         *model->kineInfo = found;
         VN_modelKineStateRecordState(model);
     }
     return any;
+}
+
+void vn_dynaKeepOwnKey(__VN_Model *chain, __VN_Model *model, int fcvType, const VN_Fcvkey &key)
+{
+    if (auto *kept = static_cast<VN_DisplacedKey *>(VN_malloc(sizeof(VN_DisplacedKey)))) {
+        *kept = {model, fcvType, key, chain->chnVars->ownKeys};
+        chain->chnVars->ownKeys = kept;
+    }
+}
+
+// Those of models that the chain has lost meanwhile are dropped.
+static void bringBackOwnKeys(__VN_Model *chain)
+{
+    while (VN_DisplacedKey *kept = chain->chnVars->ownKeys) {
+        chain->chnVars->ownKeys = kept->next;
+        bool present = kept->model == chain;
+        vn_eachBody(chain, [&](const __VN_Model *body) { present |= kept->model == body; });
+        __VN_Elem *elem = present ? VN_edGetElemFromModel(kept->model, nullptr) : nullptr;
+        if (fcurve *curve = elem ? VN_fcurveCheckAdd(elem, kept->fcvType) : nullptr)
+            VN_fcurveAddKeyAfter(curve, VN_fkeyCopy(&kept->key), 0, 0, 1);
+        free(kept);
+    }
 }
 
 static void removeRawKeys(__VN_Model *model, int attribute)
@@ -302,6 +328,7 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
         removeRawKeys(body, VN_ATTR_MODEL_ROTATION);
         VN_modelKineStateSetDefault(body->kineInfo);
     });
+    bringBackOwnKeys(chain);
     chain->chnVars->transKey = chain->chnVars->simExist = chain->chnVars->freeze = 0;
 }
 

@@ -2,7 +2,7 @@
 
 #include <stdint.h>
 
-struct VN_Vector;
+struct VN_Fcvkey;
 struct __VN_Model;
 struct fcurve;
 
@@ -34,6 +34,10 @@ int VN_simulatedValuesGet(__VN_Model *model, int frame);
 // the chain is kinematic again
 void VN_dynaSimulationDispose(__VN_Model *chain, int restore);
 void VN_dynaTransitionCrvDispose(__VN_Model *chain);
+
+// Before a raw key takes the place of one that the user made on the model's curve of that type: it comes back when the
+// simulation is cleared, as long as the scene stays loaded
+void vn_dynaKeepOwnKey(__VN_Model *chain, __VN_Model *model, int fcvType, const VN_Fcvkey &key);
 void VN_dynaSimulationCheckExistence(__VN_Model *chain); // sets simExist
 
 // The list of transitions in the chain's record

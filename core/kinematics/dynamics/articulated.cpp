@@ -1,0 +1,224 @@
+#include "core/kinematics/dynamics/articulated.h"
+
+#include <algorithm>
+
+// What a body would oppose alone, carried into the world's axes
+static void resetInertia(vn_Body &body)
+{
+    body.rotary = body.turn * body.inertia * transposed(body.turn);
+    body.coupling = vn_crossMatrix(body.turn * body.centre * body.mass);
+    body.linear = vn_diagonal(body.mass);
+}
+
+// The inverse in the axes of a body that may turn about some of them alone
+static vn_Matrix3 inverseWithout(const bool locked[3], const vn_Body &body)
+{
+    vn_Matrix3 own = transposed(body.turn) * body.rotary * body.turn;
+    VN_Dvector *rows[3] = {&own.x, &own.y, &own.z};
+    for (int i = 0; i < 3; ++i)
+        for (int j = 0; j < 3; ++j)
+            if (locked[i] || locked[j])
+                (&rows[i]->x)[j] = i == j;
+    own = inverse(own);
+    for (int i = 0; i < 3; ++i)
+        if (locked[i])
+            (&rows[i]->x)[i] = 0;
+    return body.turn * own * transposed(body.turn);
+}
+
+static VN_Dvector diagonalOf(const vn_Matrix3 &m)
+{
+    return {m.x.x, m.y.y, m.z.z};
+}
+
+void vn_chainBrake(vn_Chain &chain, const std::vector<VN_Dvector> &shares)
+{
+    // What hangs on a joint turns with it like one body.
+    for (vn_Body &body : chain.bodies)
+        resetInertia(body);
+    for (size_t i = chain.bodies.size(); i-- > 0;) {
+        vn_Body &body = chain.bodies[i];
+        const VN_Dvector inertia = diagonalOf(transposed(body.turn) * body.rotary * body.turn);
+        if (body.parent >= 0 || chain.held)
+            body.friction = {inertia.x * shares[i].x, inertia.y * shares[i].y, inertia.z * shares[i].z};
+        if (body.parent < 0)
+            continue;
+        vn_Body &parent = chain.bodies[body.parent];
+        const vn_Matrix3 arm = vn_crossMatrix(parent.turn * body.offset);
+        parent.rotary += body.rotary + arm * body.linear * transposed(arm) - arm * body.coupling -
+                         transposed(arm * body.coupling);
+        parent.coupling += body.coupling + arm * body.linear;
+        parent.linear += body.linear;
+    }
+}
+
+// With friction it goes by the speed of the end of the step: then it never turns a joint back, however strong it is.
+void vn_chainArticulate(vn_Chain &chain, double step)
+{
+    for (vn_Body &body : chain.bodies)
+        resetInertia(body);
+
+    for (size_t i = chain.bodies.size(); i-- > 0;) {
+        vn_Body &body = chain.bodies[i];
+        body.brake = body.turn * vn_diagonal(body.friction * step) * transposed(body.turn);
+        body.rotary += body.brake;
+        const bool anyLocked = i == 0 && (chain.locked[0] || chain.locked[1] || chain.locked[2]);
+        body.gives = anyLocked ? inverseWithout(chain.locked, body) : inverse(body.rotary);
+
+        // The joint lets the body turn, so only what is left of its resistance reaches the parent.
+        const vn_Matrix3 answer = body.gives * body.coupling;
+        body.linear = body.linear - transposed(body.coupling) * answer;
+        if (body.parent < 0) {
+            chain.gives = chain.held ? vn_Matrix3{} : inverse(body.linear);
+            continue;
+        }
+        vn_Body &parent = chain.bodies[body.parent];
+        body.arm = parent.turn * body.offset;
+        const vn_Matrix3 arm = vn_crossMatrix(body.arm), dragged = body.brake * answer;
+        const vn_Matrix3 lever = arm * body.linear, twisted = arm * transposed(dragged);
+        parent.linear += body.linear;
+        parent.coupling += lever + dragged;
+        parent.rotary += lever * transposed(arm) + twisted + transposed(twisted) + body.brake -
+                         body.brake * body.gives * body.brake;
+    }
+}
+
+// Answers what the bodies are given, forces by accelerations or impulses by changes of velocity. `base`: what the first
+// body's origin does besides
+static void answer(vn_Chain &chain, VN_Dvector base)
+{
+    for (size_t i = chain.bodies.size(); i-- > 0;) {
+        vn_Body &body = chain.bodies[i];
+        const VN_Dvector turning = body.gives * body.twist;
+        body.push -= transposed(body.coupling) * turning;
+        if (body.parent < 0)
+            continue;
+        vn_Body &parent = chain.bodies[body.parent];
+        const VN_Dvector onward = body.push - body.linear * body.swing;
+        parent.push += onward;
+        parent.twist +=
+            cross(body.arm, onward) + body.brake * (turning - body.gives * (body.coupling * body.swing));
+    }
+    for (vn_Body &body : chain.bodies) {
+        if (body.parent < 0) {
+            body.dv = base + chain.gives * body.push;
+            body.dturn = body.gives * (body.twist - body.coupling * body.dv);
+        } else {
+            const vn_Body &parent = chain.bodies[body.parent];
+            body.dv = parent.dv + cross(parent.dturn, body.arm) + body.swing;
+            body.dturn = body.gives * (body.twist + body.brake * parent.dturn - body.coupling * body.dv);
+        }
+    }
+}
+
+// ---- Forces
+
+void vn_chainAccelerate(vn_Chain &chain, double step)
+{
+    for (vn_Body &body : chain.bodies) {
+        // Turning bodies pull by their speed in the middle of the step. With that of its start they would gain energy.
+        const VN_Dvector w = body.w + body.dw * (0.5 * step);
+        const VN_Dvector lever = body.turn * body.centre * body.mass;
+        const VN_Dvector momentum = body.turn * (body.inertia * (transposed(body.turn) * w));
+        body.push = body.force - cross(w, cross(w, lever));
+        body.twist = body.torque - cross(w, momentum);
+        if (body.parent >= 0) {
+            const vn_Body &parent = chain.bodies[body.parent];
+            const VN_Dvector turning = parent.w + parent.dw * (0.5 * step);
+            body.swing = cross(turning, cross(turning, body.arm));
+        }
+    }
+    for (vn_Body &body : chain.bodies) {
+        vn_Body *parent = body.parent < 0 ? nullptr : &chain.bodies[body.parent];
+        const VN_Dvector torque = body.brake * (parent ? body.w - parent->w : body.w) * (1 / step);
+        body.twist -= torque;
+        if (parent)
+            parent->twist += torque;
+    }
+
+    answer(chain, chain.held ? chain.heldBy : VN_Dvector{0, 0, 0});
+    for (vn_Body &body : chain.bodies) {
+        body.a = body.dv;
+        body.dw = body.dturn;
+        body.w += body.dw * step;
+        if (body.parent < 0) {
+            body.v += body.a * step;
+        } else {
+            const vn_Body &parent = chain.bodies[body.parent];
+            body.v = parent.v + cross(parent.w, body.arm);
+        }
+    }
+}
+
+void vn_chainMove(vn_Chain &chain, double step)
+{
+    for (vn_Body &body : chain.bodies) {
+        body.turn = vn_squared(vn_turnBy(body.w * step) * body.turn);
+        if (body.parent < 0) {
+            // The speed of the end of the step, which holds what rests, is ahead of what falls by half a step.
+            const VN_Dvector ahead =
+                chain.touches || chain.held ? VN_Dvector{0, 0, 0} : body.a * (0.5 * step);
+            body.place += (body.v - ahead) * step;
+        } else {
+            const vn_Body &parent = chain.bodies[body.parent];
+            body.place = parent.place + parent.turn * body.offset;
+            body.v = parent.v + cross(parent.w, parent.turn * body.offset);
+        }
+    }
+}
+
+// ---- Impulses
+
+static void answerImpulse(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector impulse, VN_Dvector twist)
+{
+    for (vn_Body &body : chain.bodies)
+        body.push = body.twist = body.swing = {0, 0, 0};
+    vn_Body &body = chain.bodies[hit];
+    body.push = impulse;
+    body.twist = twist + cross(point - body.place, impulse);
+    answer(chain, {0, 0, 0});
+}
+
+static void takeAnswer(vn_Chain &chain)
+{
+    for (vn_Body &body : chain.bodies) {
+        body.v += body.dv;
+        body.w += body.dturn;
+    }
+}
+
+void vn_chainPush(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector impulse)
+{
+    answerImpulse(chain, hit, point, impulse, {0, 0, 0});
+    takeAnswer(chain);
+}
+
+void vn_chainTwist(vn_Chain &chain, int hit, VN_Dvector twist)
+{
+    answerImpulse(chain, hit, chain.bodies[hit].place, {0, 0, 0}, twist);
+    takeAnswer(chain);
+}
+
+static vn_Matrix3 byColumns(VN_Dvector x, VN_Dvector y, VN_Dvector z)
+{
+    return transposed({x, y, z});
+}
+
+vn_Matrix3 vn_chainGives(vn_Chain &chain, int hit, VN_Dvector point)
+{
+    const auto along = [&](VN_Dvector direction) {
+        answerImpulse(chain, hit, point, direction, {0, 0, 0});
+        const vn_Body &body = chain.bodies[hit];
+        return body.dv + cross(body.dturn, point - body.place);
+    };
+    return byColumns(along({1, 0, 0}), along({0, 1, 0}), along({0, 0, 1}));
+}
+
+vn_Matrix3 vn_chainTurns(vn_Chain &chain, int hit)
+{
+    const auto about = [&](VN_Dvector axis) {
+        answerImpulse(chain, hit, chain.bodies[hit].place, {0, 0, 0}, axis);
+        return chain.bodies[hit].dturn;
+    };
+    return byColumns(about({1, 0, 0}), about({0, 1, 0}), about({0, 0, 1}));
+}

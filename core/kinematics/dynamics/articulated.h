@@ -1,0 +1,80 @@
+#pragma once
+
+#include <vector>
+
+#include "core/kinematics/dynamics/matrix3.h"
+
+struct __VN_DynaChnVars;
+struct __VN_Model;
+
+// The articulated-body algorithm: how a tree of rigid bodies, tied together by ball joints, answers forces and impulses on
+// any of them. A body alone is such a tree too. All vectors are those of the world; the time grows with the number of bodies
+// of the chain.
+
+// What bodies can touch: another body, or a model that its animation moves
+struct vn_Mover {
+    VN_Dvector place = {0, 0, 0}; // of its origin
+    vn_Matrix3 turn = {};         // from its axes to the world's
+    VN_Dvector v = {0, 0, 0};     // velocity of its origin
+    VN_Dvector w = {0, 0, 0};     // angular velocity, radians
+};
+
+inline VN_Dvector vn_speedAt(const vn_Mover &mover, VN_Dvector point)
+{
+    return mover.v + cross(mover.w, point - mover.place);
+}
+
+struct vn_Body : vn_Mover {
+    __VN_Model *model = nullptr;
+    int parent = -1; // in its chain, always before the body; -1: the first one
+
+    double mass = 0;
+    VN_Dvector centre = {0, 0, 0}; // of mass, own axes
+    vn_Matrix3 inertia = {};       // about the origin, own axes
+    VN_Dvector offset = {0, 0, 0}; // of its joint, in the parent's axes
+    // Of its joint, about its own axes: torque against each radian a second. vn_chainBrake sets it
+    VN_Dvector friction = {0, 0, 0};
+
+    VN_Dvector force = {0, 0, 0}, torque = {0, 0, 0}; // given for the step, at the origin
+    VN_Dvector a = {0, 0, 0}, dw = {0, 0, 0};         // what forces made of it in the last step
+
+    // What the body and all that hangs on it oppose to being moved at its origin: torque = rotary dw + coupling a, force =
+    // transposed(coupling) dw + linear a
+    vn_Matrix3 rotary, coupling, linear;
+    vn_Matrix3 brake;       // friction in a step
+    vn_Matrix3 gives;       // inverse of rotary and brake, without locked axes
+    VN_Dvector arm;         // from the parent's origin to its own
+    VN_Dvector swing;       // acceleration of its origin by the parent's turning
+    VN_Dvector push, twist; // given to it, and to what hangs on it
+    VN_Dvector dv, dturn;   // the answer
+};
+
+struct vn_Chain {
+    __VN_Model *model = nullptr;
+    __VN_DynaChnVars *vars = nullptr;
+    std::vector<vn_Body> bodies;
+    bool held = false;             // the first body's origin moves as it is told
+    VN_Dvector heldBy = {0, 0, 0}; // its acceleration then
+    bool locked[3] = {};           // axes of the first body that don't turn by themselves
+    bool touches = false;          // anything, in this step
+    vn_Matrix3 gives = {};         // how the first body's origin answers a force
+};
+
+// Friction that takes that share of a joint's speed in a second, by its axes, whatever hangs on it. The first body's joint has
+// none when it isn't held
+void vn_chainBrake(vn_Chain &chain, const std::vector<VN_Dvector> &shares);
+
+// After the bodies have turned, before anything else
+void vn_chainArticulate(vn_Chain &chain, double step);
+
+// One step under the forces and torques of the bodies: their velocities. Places follow by vn_chainMove
+void vn_chainAccelerate(vn_Chain &chain, double step);
+void vn_chainMove(vn_Chain &chain, double step);
+
+// Impulses on one body: at a point of the world, and one that turns it
+void vn_chainPush(vn_Chain &chain, int body, VN_Dvector point, VN_Dvector impulse);
+void vn_chainTwist(vn_Chain &chain, int body, VN_Dvector twist);
+
+// How much faster the point goes for an impulse there, by its direction; and the body turns for a twist
+vn_Matrix3 vn_chainGives(vn_Chain &chain, int body, VN_Dvector point);
+vn_Matrix3 vn_chainTurns(vn_Chain &chain, int body);

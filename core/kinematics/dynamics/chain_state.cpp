@@ -1,0 +1,147 @@
+// Chains on their way from the models into a simulated frame and back.
+
+#include <math.h>
+
+#include "core/kinematics/dynamics/simulation.h"
+#include "core/model/placement.h"
+#include "core/model/scaling.h"
+#include "core/model/transform.h"
+
+static VN_Dvector inWorld(const __VN_Model *body, VN_Vector ownAxes)
+{
+    return toDouble(vn_turnedBack<3>(body->kineInfo->rot, ownAxes));
+}
+
+static vn_Body bodyOf(__VN_Model *model)
+{
+    const __VN_KineInfo &state = *model->kineInfo;
+    vn_Body body;
+    body.model = model;
+    body.place = toDouble(state.pos);
+    body.turn = transposed(vn_matrixFrom<3>(state.rot));
+    body.v = toDouble(state.v);
+    body.w = inWorld(model, state.w);
+    body.dw = inWorld(model, state.dw);
+
+    // A dynamic model is its whole hierarchy.
+    const __VN_DynaMatterInfo &matter = *model->phyProps;
+    const __VN_DynaChnVars *whole = model->chnVars;
+    body.mass = whole ? whole->mass : matter.mass;
+    body.centre = toDouble(whole ? whole->cdm : matter.cdm);
+    body.inertia = vn_matrixFrom<3>(whole ? whole->inertie : matter.inertie);
+    return body;
+}
+
+vn_Chain vn_chainBegin(__VN_Model *model, double duration)
+{
+    vn_Chain chain;
+    chain.model = model;
+    chain.vars = model->chnVars;
+    chain.held = chain.vars->posLock;
+    const VN_Vector factors = chain.vars->friction;
+    std::vector<VN_Dvector> shares;
+    vn_eachBody(model, [&](__VN_Model *each) {
+        vn_Body body = bodyOf(each);
+        if (const __VN_Model *parent = each->jntVars->parentJnt) {
+            for (size_t i = 0; i < chain.bodies.size(); ++i)
+                if (chain.bodies[i].model == parent)
+                    body.parent = int(i);
+            body.offset = toDouble(vn_pointInto(parent, each->gtrs));
+        }
+        chain.bodies.push_back(body);
+        const float *friction = each->jntInfo->friction;
+        shares.push_back({double(factors.x) * friction[0], double(factors.y) * friction[1],
+                          double(factors.z) * friction[2]});
+    });
+    if (chain.bodies.empty())
+        return chain;
+
+    vn_Body &first = chain.bodies[0];
+    if (chain.vars->rotLock) {
+        // What is locked follows its animation; the rest was left where it is by the last frame.
+        first.turn = transposed(vn_matrixFrom<4>(first.model->grot));
+        const int32_t locks[3] = {chain.vars->rotLockX, chain.vars->rotLockY, chain.vars->rotLockZ};
+        VN_Dvector w = transposed(first.turn) * first.w;
+        for (int i = 0; i < 3; ++i)
+            if ((chain.locked[i] = locks[i]))
+                (&w.x)[i] = 0;
+        first.w = first.turn * w;
+        first.dw = {0, 0, 0};
+    }
+    if (chain.held) {
+        // It goes on as its animation had it go in the last frame; the speed changes evenly, not at once.
+        const VN_Dvector former = first.place;
+        first.place = toDouble(first.model->gtrs);
+        if (chain.vars->followTrans)
+            chain.heldBy = ((first.place - former) * (1 / duration) - first.v) * (1 / duration);
+        else
+            first.v = {0, 0, 0};
+    }
+    vn_chainBrake(chain, shares);
+    return chain;
+}
+
+// ---- Back
+
+VN_Vector vn_speedInFather(const __VN_Model *model, VN_Vector world)
+{
+    const __VN_Model *father = model->father;
+    return father ? vn_scaleOver(vn_directionInto(father, world), father->gscl, 1e-4f) : world;
+}
+
+VN_Vector vn_speedOutOfFather(const __VN_Model *model, VN_Vector speed)
+{
+    const __VN_Model *father = model->father;
+    return father ? vn_directionOutOf(father, vn_scaleTimes(speed, father->gscl)) : speed;
+}
+
+static void turnModel(__VN_Model *model, const vn_Matrix3 &local, const bool locked[3])
+{
+    float turn[4][4];
+    VN_matrixCopy(VN_identite, turn);
+    vn_matrixTo<4>(local, turn);
+    VN_Vector angles = model->vrot;
+    VN_matrixExtractXyzRotation(turn, &angles);
+
+    // Angles go on past a whole turn, as the animation between frames has to.
+    for (int i = 0; i < 3; ++i)
+        if (float &angle = (&model->vrot.x)[i]; !locked[i])
+            angle += float(remainder(double((&angles.x)[i]) - angle, 2 * M_PI));
+}
+
+static void placeModel(__VN_Model *model, VN_Vector world)
+{
+    float back[4][4];
+    VN_matrixCopy(VN_identite, back);
+    if (model->father)
+        vn_placementInverse(model->father->gmat, back);
+    VN_vectorMultiplyMatrix(&world, back, &model->trans, 1);
+}
+
+void vn_chainEnd(const vn_Chain &chain)
+{
+    const vn_Body &first = chain.bodies[0];
+    if (!chain.held)
+        placeModel(chain.model, chain.model->gtrs + toFloat(first.place) - first.model->gtrs);
+
+    static constexpr bool free[3] = {};
+    for (const vn_Body &body : chain.bodies) {
+        const __VN_Model *father = body.model->father;
+        const vn_Matrix3 world = transposed(body.turn);
+        const vn_Matrix3 local = body.parent >= 0 ? world * chain.bodies[body.parent].turn
+                                 : father         ? world * transposed(vn_matrixFrom<4>(father->grot))
+                                                  : world;
+        turnModel(body.model, local, body.parent < 0 ? chain.locked : free);
+
+        __VN_KineInfo &state = *body.model->kineInfo;
+        state.pos = body.parent < 0 && chain.held ? body.model->gtrs : toFloat(body.place);
+        vn_matrixTo<3>(world, state.rot);
+        state.v = toFloat(body.v);
+        state.a = toFloat(body.a);
+        state.w = toFloat(world * body.w);
+        state.dw = toFloat(world * body.dw);
+    }
+    if (!chain.held && chain.model->kineInfo)
+        chain.model->kineInfo->v = first.model->kineInfo->v;
+    vn_modelUpdateBranch(chain.model->father, chain.model);
+}

@@ -1,0 +1,216 @@
+// The commands of dynamics: running simulations, clearing them, taking properties away.
+
+#include <algorithm>
+
+#include "core/anim/updlist.h"
+#include "core/channel/tablet.h"
+#include "core/database/playctrl.h"
+#include "core/database/sceneelem.h"
+#include "core/kinematics/dynamics/mesh_surface.h"
+#include "core/kinematics/dynamics/segment.h"
+#include "core/kinematics/dynamics/simulation.h"
+#include "core/system/errors.h"
+#include "core/system/settings.h"
+#include "core/ui/dialog.h"
+#include "core/ui/status.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+// What VN_refreshSystem brings up to date
+static constexpr int AFTER_FRAME = 0x37, AFTER_CLEARING = 0x0f;
+
+int vn_simulationStopped()
+{
+    return gl::getbutton(gl::RIGHTMOUSE) || VN_tabletButton == gl::RIGHTMOUSE || gl::getbutton(gl::ESCKEY);
+}
+
+// ---- Runs
+
+void vn_simulateSegmentLaunch(int fromStart)
+{
+    int first, last;
+    if (!vn_dynaSegmentRange(&first, &last, 0))
+        return;
+
+    // Some frames before, so that what is thrown by its animation is known to move.
+    first = fromStart ? std::max(first - 3, VN_frameStart) : VN_frameCurrent;
+    last = std::min(last + 1, VN_frameEnd);
+    if (last <= first)
+        vn_dynaMessage("Current frame is >= than all end transitions", VN_SEVERITY_MESSAGE);
+
+    VN_sceneUpdate(VN_frameToSec(first));
+    vn_dynaSimulationSetup(first, 1, fromStart);
+    VN_glbAnim.simulating = 1;
+    VN_showActivity();
+    VN_frameCurrent = first;
+    while (VN_frameCurrent < last && !vn_simulationStopped()) {
+        VN_sceneUpdate(VN_frameToSec(VN_frameCurrent));
+        ++VN_frameCurrent;
+        VN_refreshSystem(nullptr, nullptr, AFTER_FRAME);
+    }
+    vn_dynaRunningFlagsClear();
+    vn_meshSurfacesForget();
+    VN_frameCurrent = std::max(VN_frameCurrent - 1, VN_frameStart);
+    VN_glbAnim.simulating = 0;
+    VN_refreshAll(1);
+}
+
+static void switchRoles(float time, bool dynamic)
+{
+    vn_eachChain([=](__VN_GrafNode *, __VN_Model *chain) {
+        if (chain->chnVars->freeze)
+            return;
+        fcurve *transitions = vn_dynaTransitionCurve(chain);
+        VN_dynaAlgoTypeSet(chain,
+                           dynamic || (transitions && VN_fcurveIntegerValue(transitions, time, 1, 1) == 1));
+    });
+}
+
+void vn_stabilizeLaunch()
+{
+    int first, last;
+    if (!vn_dynaSegmentRange(&first, &last, 1))
+        return;
+
+    const float time = VN_frameToSec(VN_frameCurrent);
+    vn_dynaSimulationSetup(VN_frameCurrent, 0, 1);
+    switchRoles(time, true);
+    std::vector<__VN_Model *> chains;
+    vn_eachChain([&](__VN_GrafNode *, __VN_Model *chain) {
+        if (!chain->chnVars->freeze)
+            chains.push_back(chain);
+    });
+    while (!vn_simulationStopped()) {
+        for (__VN_Model *chain : chains)
+            if (chain->chnVars->geomUpdate)
+                VN_dynachnGeometryUpdate(chain);
+        vn_simulateTogether(chains, 1.0 / VN_frameRate);
+        VN_refreshSystem(nullptr, nullptr, AFTER_FRAME);
+    }
+    switchRoles(time, false);
+    vn_meshSurfacesForget();
+    VN_refreshAll(1);
+}
+
+// ---- On the selection
+
+// visit(chain) answers false to end the command. The node shows unselected while its chain is worked on.
+template <class Visit>
+static int eachSelectedChain(Visit visit)
+{
+    std::vector<std::pair<__VN_GrafNode *, __VN_Model *>> selected;
+    vn_eachChain([&](__VN_GrafNode *node, __VN_Model *chain) {
+        if (node->selected != VN_SELECTED_NOT)
+            selected.emplace_back(node, chain);
+    });
+    for (const auto &[node, chain] : selected) {
+        const VN_SelectState state = node->selected;
+        node->selected = VN_SELECTED_NOT;
+        VN_refreshAll(1);
+        const bool goOn = visit(chain);
+        node->selected = state;
+        if (!goOn)
+            break;
+    }
+    VN_refreshAll(1);
+    return !selected.empty();
+}
+
+static void sayNothingFits()
+{
+    vn_dynaMessage("No valid item among those selected.", VN_SEVERITY_WARNING);
+}
+
+int vn_dynaOperationCheckValidity()
+{
+    bool any = false;
+    vn_eachChain([&](const __VN_GrafNode *node, __VN_Model *) { any |= node->selected != VN_SELECTED_NOT; });
+    if (!any)
+        sayNothingFits();
+    return any;
+}
+
+void vn_simulateSaveKey()
+{
+    if (!eachSelectedChain([](__VN_Model *chain) {
+            vn_dynaTransitionKey(chain, VN_frameCurrent);
+            return true;
+        }))
+        sayNothingFits();
+}
+
+static bool mayLoseSimulation(const __VN_Model *chain)
+{
+    return !chain->chnVars->simExist || VN_dialogRequest2("Simulation for this item will be lost.", "",
+                                                          "Delete anyway ?", "Ok", "Cancel") == 0;
+}
+
+void vn_doOperationDynamics(int operation)
+{
+    enum { SWITCH_OFF = 4, SWITCH_ON, CLEAR, CLEAR_WITH_TRANSITIONS };
+    eachSelectedChain([=](__VN_Model *chain) {
+        if (operation == SWITCH_OFF || operation == SWITCH_ON) {
+            chain->chnVars->freeze = operation == SWITCH_OFF;
+            return true;
+        }
+        if (!mayLoseSimulation(chain))
+            return operation == CLEAR;
+
+        VN_dynaSimulationDispose(chain, 1);
+        if (operation == CLEAR_WITH_TRANSITIONS) {
+            VN_dynaTransitionCrvDispose(chain);
+            VN_refreshSystem(nullptr, nullptr, AFTER_CLEARING);
+        }
+        return true;
+    });
+}
+
+// ---- Properties are taken away
+
+// With those of all that belongs to its body; false: the user thought better of it
+static bool removeProperties(__VN_Model *model)
+{
+    if (model->chnVars && model->chnVars->simExist) {
+        const int choice = VN_dialogRequest3("This item contains simulated values.", "",
+                                             "Delete it or keep it ?", "Delete", "Keep", "Cancel");
+        if (choice == 0)
+            VN_dynaSimulationDispose(model, 1);
+        else if (choice != 1)
+            return false;
+    }
+    if (model->chnVars)
+        VN_dynaTransitionCrvDispose(model);
+    VN_dynaAlgoTypeSet(model, 0);
+
+    std::vector<__VN_Model *> bodies;
+    if (vn_modelIsChainRoot(model))
+        vn_eachBody(model, [&](__VN_Model *body) { bodies.push_back(body); });
+    else
+        for (__VN_Model *below = VN_modelNextSon(model, nullptr); below;
+             below = VN_modelNextSon(model, below))
+            if (!below->chnVars && below->type != VN_MODELTYPE_JOINT)
+                bodies.push_back(below);
+    for (__VN_Model *body : bodies)
+        VN_modelDynaInfoDispose(body, 0);
+    VN_modelDynaInfoDispose(model, 0);
+    return true;
+}
+
+void vn_dodynamicInfoRemove()
+{
+    std::vector<__VN_Model *> selected;
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next)
+        if (__VN_Model *model = vn_grafnodeModel(node); model && node->selected != VN_SELECTED_NOT)
+            selected.push_back(model);
+
+    bool any = false;
+    for (__VN_Model *model : selected)
+        if (model->chnVars || vn_isMovedByChain(model))
+            any |= removeProperties(model);
+    VN_refreshSystem(nullptr, nullptr, AFTER_CLEARING);
+    if (any && std::any_of(selected.begin(), selected.end(),
+                           [](const __VN_Model *model) { return model->phyProps; }))
+        VN_dialogRequest("Some items among those selected", "were invalid. Properties have been kept",
+                         "for those items", "Ok");
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/kinematics/dynamics/shape.h"
+
+struct __VN_DynaConstrInfo;
+
+// Bodies that touch: impulses hold them apart, let them bounce and rub. All contacts of the scene are solved together, step by
+// step, by sequential impulses; each step begins with those of the one before, which makes piles stand still.
+
+struct vn_Side {
+    vn_Mover *mover = nullptr;
+    vn_Chain *chain = nullptr; // null: nothing here moves it
+    int body = 0;              // in the chain
+    const vn_Shape *shape = nullptr;
+};
+
+struct vn_ContactPoint {
+    vn_Touch touch = {};
+    VN_Dvector own = {0, 0, 0}; // the point in the first side's axes, by which the next step knows it again
+    VN_Dvector tangent[2] = {};
+    double normalGives = 0, tangentGives[2] = {}; // inverse: speed for an impulse
+    double friction = 0, slid = 0;                // and how fast it slid at the end of the last step
+    double approach = 0; // speed before the step's impulses, below 0: towards each other
+    double normalImpulse = 0, tangentImpulse[2] = {}, strongest = 0;
+    VN_Dvector carried = {0, 0, 0}; // impulse with which the next step begins; none after a bounce
+};
+
+// Two things that may touch. Mover, shapes and chains stay where they are
+struct vn_BodyContact {
+    vn_Side a, b;
+    double elasticity = 0, stickFriction = 0, slideFriction = 0, rollFriction = 0;
+    __VN_DynaConstrInfo *entry = nullptr; // of the obstacle: takes the impulses from frame to frame
+    bool near = true;                     // within what is left of the frame
+    std::vector<vn_ContactPoint> points;
+};
+
+// The part of a step after the forces and before the bodies move, and what comes after it
+void vn_contactsFind(std::vector<vn_BodyContact> &contacts, double step, double gravity);
+void vn_contactsSolve(std::vector<vn_BodyContact> &contacts, double step);
+void vn_contactsBounce(std::vector<vn_BodyContact> &contacts, double step, double gravity);
+
+// From the entry at the start of a frame, and added to it at its end
+void vn_contactRemember(vn_BodyContact &contact);
+void vn_contactRecord(const vn_BodyContact &contact);

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <memory>
+
+#include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/dynamics/contact.h"
+
+struct __VN_DynaConstrInfo;
+
+// One frame of a simulation. All chains that are due go through its steps together, so that they can push each other.
+
+// A piece of a body's surface, for the wind
+struct vn_Patch {
+    VN_Dvector centre, normal; // in the body's axes
+    double area;
+};
+
+// One model of a body, with what stands for it when it touches something
+struct vn_Part {
+    __VN_Model *model = nullptr;
+    const __VN_DynaMatterInfo *matter = nullptr;
+    vn_Shape box, shape;
+    std::vector<vn_Patch> patches; // only where the wind blows
+};
+
+struct vn_ActedBody {
+    vn_Chain *chain = nullptr;
+    int index = 0;
+    VN_Dvector gravity = {0, 0, 0};
+    std::vector<vn_Part> parts;
+    std::vector<__VN_DynaConstrInfo *> acting; // on it alone, and on its chain
+
+    vn_Body &body() const { return chain->bodies[index]; }
+};
+
+// From the models and from where the last frame left them, and back
+vn_Chain vn_chainBegin(__VN_Model *model, double duration);
+void vn_chainEnd(const vn_Chain &chain);
+
+// Its parts, with all that acts on it
+vn_ActedBody vn_actedBody(vn_Chain &chain, int index);
+
+// The shape that stands for a model, in the axes of another one that it moves with; kind: VN_ContactKind
+vn_Shape vn_shapeOf(__VN_Model *model, const __VN_Model *axes, int kind);
+vn_Shape vn_obstacleShape(__VN_Model *model, const __VN_Model *axes, int obstacleKind);
+
+// Forces of a step: gravity, forces, wind and fans. Nails hold by impulses, after them
+void vn_gatherForces(vn_ActedBody &acted);
+void vn_holdNails(vn_ActedBody &acted, double step);
+
+// Frame by frame; 0: the user stopped it, and the models stand where it was
+int vn_simulateTogether(const std::vector<__VN_Model *> &chains, double duration);
