@@ -1,0 +1,263 @@
+// Letters of a font that is made here, glyph by glyph.
+
+#include "core/geometry/font.h"
+
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <cmath>
+#include <string>
+#include <vector>
+
+#include "core/geometry/face.h"
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+
+namespace
+{
+
+// Big-endian
+std::string word(int value)
+{
+    return {char(value >> 8), char(value)};
+}
+std::string longWord(size_t value)
+{
+    return word(int(value >> 16)) + word(int(value & 0xffff));
+}
+
+struct Point {
+    int x, y;
+    bool onCurve = true;
+};
+using Outline = std::vector<std::vector<Point>>;
+
+std::string glyphOf(const Outline &contours)
+{
+    std::string ends, flags, xs, ys;
+    Point last = {0, 0};
+    int count = 0;
+    for (const auto &contour : contours) {
+        for (const Point &p : contour) {
+            flags += char(p.onCurve);
+            xs += word(p.x - last.x);
+            ys += word(p.y - last.y);
+            last = p;
+        }
+        ends += word((count += int(contour.size())) - 1);
+    }
+    return word(int(contours.size())) + std::string(8, '\0') + ends + word(0) + flags + xs + ys;
+}
+
+// Clockwise, as what is filled lies on the right. Sizes are 64ths.
+std::vector<Point> square(int left, int bottom, int side)
+{
+    return {{left, bottom}, {left, bottom + side}, {left + side, bottom + side}, {left + side, bottom}};
+}
+std::vector<Point> reversed(std::vector<Point> contour)
+{
+    return {contour.rbegin(), contour.rend()};
+}
+// Only points beside the curve: those on it are implied.
+std::vector<Point> round(int centre, int radius)
+{
+    const int a = centre - radius, b = centre + radius;
+    return {{a, a, false}, {a, b, false}, {b, b, false}, {b, a, false}};
+}
+
+// An offset of words, and a mirror on the Y axis
+std::string part(int glyph, int x, int y, bool more, bool mirrored = false)
+{
+    const int flags = 0x3 | (more ? 0x20 : 0) | (mirrored ? 0x40 : 0);
+    return word(flags) + word(glyph) + word(x) + word(y) + (mirrored ? word(-0x4000) + word(0x4000) : "");
+}
+const std::string composite = word(-1) + std::string(8, '\0');
+
+// The glyphs of the characters from '@' on
+std::string fontOf(const std::vector<std::string> &glyphs)
+{
+    std::string places, outlines;
+    for (const std::string &glyph : glyphs) {
+        places += longWord(outlines.size());
+        outlines += glyph;
+    }
+    places += longWord(outlines.size());
+
+    const int last = '@' + int(glyphs.size()) - 1;
+    const std::string segments = word(4) + std::string(6, '\0') + word(last) + word(0xffff) + word(0) +
+                                 word('@') + word(0xffff) + word(-'@') + word(1) + word(0) + word(0);
+    const std::pair<const char *, std::string> tables[] = {
+        {"cmap", word(0) + word(1) + word(3) + word(1) + longWord(12) + word(4) +
+                     word(6 + int(segments.size())) + word(0) + segments},
+        {"glyf", outlines},
+        {"head", std::string(50, '\0') + word(1) + word(0)},
+        {"loca", places},
+        {"maxp", longWord(0x10000) + word(int(glyphs.size())) + word(200)},
+        {"name", word(0) + word(1) + word(18) + word(3) + word(1) + word(1033) + word(4) + word(8) + word(0) +
+                     std::string("\0T\0e\0s\0t", 8)},
+    };
+
+    std::string directory = longWord(0x10000) + word(int(std::size(tables))) + std::string(6, '\0'), data;
+    for (const auto &[tag, content] : tables) {
+        const size_t start = 12 + 16 * std::size(tables);
+        directory += tag + longWord(0) + longWord(start + data.size()) + longWord(content.size());
+        data += content;
+    }
+    return directory + data;
+}
+
+const Outline ring = {round(320, 320), reversed(round(320, 160))};
+const std::vector<std::string> letters = {
+    glyphOf({square(0, 0, 64)}),                                   // @
+    glyphOf(ring),                                                 // A: a ring
+    glyphOf({square(0, 0, 128), square(0, 192, 64)}),              // B: an i
+    composite + part(1, 0, 0, true) + part(2, 128, 640, false),    // C: B over A
+    "",                                                            // D: nothing to see
+    composite + part(2, 128, 0, false, true),                      // E: B from behind
+    glyphOf({square(0, 0, 1280), reversed(square(128, 128, 1024)), // F: a ring in a frame
+             square(256, 256, 768), reversed(square(384, 384, 512))}),
+    composite + part(7, 0, 0, true) + part(7, 0, 0, false), // G: itself, twice
+};
+
+struct ModelFree {
+    void operator()(__VN_Model *model) const { VN_modelDispose(&model, 0); }
+};
+using Text = std::unique_ptr<__VN_Model, ModelFree>;
+
+Text textOf(std::string font, const char *text, int16_t kind = VN_LETTERS_FACES, float slant = 0)
+{
+    FILE *file = fmemopen(font.data(), font.size(), "r");
+    Text made(vn_string2modelFile(file, text, slant, kind));
+    fclose(file);
+    return made;
+}
+
+// A letter for each model: o with a hole, O with two, I without, c a curve
+std::string shapeOf(const __VN_Model *model)
+{
+    std::string text;
+    for (const __VN_Model *son = model->son; son; son = son->brother)
+        text += shapeOf(son) + (son->brother ? "," : "");
+    if (model->type == VN_MODELTYPE_FACE)
+        text += "Io"[std::min(1, static_cast<VN_Face *>(model->definition)->nbHoles)];
+    if (model->type == VN_MODELTYPE_SPLINE)
+        text += "c";
+    return model->son ? "(" + text + ")" : text;
+}
+
+VN_Vector sizeOf(__VN_Model *model, VN_Vector *lowest = nullptr)
+{
+    VN_Vector min, max;
+    VN_modelHierarchyBounding(model, &min, &max);
+    if (lowest)
+        *lowest = min;
+    return max;
+}
+
+} // namespace
+
+TEST(Font, LettersAreFacesWithTheirHoles)
+{
+    const struct {
+        const char *text, *shape;
+        int16_t kind;
+    } cases[] = {
+        {"A", "((o))", VN_LETTERS_FACES},
+        {"A", "((c,c))", VN_LETTERS_CURVES},
+        {"B", "((I,I))", VN_LETTERS_FACES},
+        {"F", "((o,o))", VN_LETTERS_FACES}, // each ring has its own hole
+        {"C", "(((I,I),(o)))", VN_LETTERS_FACES},
+        {"AB", "((I,I),(o))", VN_LETTERS_FACES}, // the last one comes first
+        {"D", "", VN_LETTERS_FACES},
+        {"", "", VN_LETTERS_FACES},
+        {"~", "((I))", VN_LETTERS_FACES}, // the font lacks it
+        {"\\0065\\0066\\00", "((I,I),(o))", VN_LETTERS_FACES},
+        {"\\\\", "((I))", VN_LETTERS_FACES},
+        {"G", "", VN_LETTERS_FACES},
+    };
+    for (const auto &[text, shape, kind] : cases) {
+        const Text made = textOf(fontOf(letters), text, kind);
+        ASSERT_TRUE(made);
+        EXPECT_EQ(shape, shapeOf(made.get())) << text;
+        EXPECT_EQ(nullptr, VN_modelHierarchyFault(made.get()));
+    }
+}
+
+TEST(Font, FacesLookAtTheReader)
+{
+    for (const char *letter : {"A", "B", "E"}) {
+        const Text made = textOf(fontOf(letters), letter);
+        const __VN_Model *model = made.get();
+        while (model->son)
+            model = model->son;
+        EXPECT_EQ(1, VN_isFaceVisible(static_cast<VN_Face *>(model->definition), 1)) << letter;
+    }
+}
+
+// The curve through the middle of a square's sides, and its mark of a quarter of the way
+TEST(Font, ImpliedPointsLieOnTheCurve)
+{
+    const Text made = textOf(fontOf(letters), "A");
+    auto *face = static_cast<VN_Face *>(made->son->son->definition);
+    ASSERT_EQ(4, face->contour.nbKey);
+    for (float u = 0; u < 4; u += 0.5f) {
+        VN_Vector p;
+        VN_splineValue(&face->contour, u, &p);
+        const float distance = std::hypot(p.x - 5, p.y - 5);
+        EXPECT_NEAR(u == std::floor(u) ? 5 : 5.303f, distance, 0.01f) << u;
+    }
+}
+
+TEST(Font, LettersStandSideBySide)
+{
+    const Text made = textOf(fontOf(letters), "B D A");
+    const __VN_Model *a = made->son, *b = a->brother;
+    EXPECT_EQ(0, b->trans.x);
+    EXPECT_NEAR(2 + 1 + 2 + 2, a->trans.x, 1e-4f) << "what has no outline takes no room";
+
+    VN_Vector lowest;
+    const Text accented = textOf(fontOf(letters), "C");
+    EXPECT_NEAR(10 + 4, sizeOf(accented.get()).y, 1e-3f);
+    const Text mirrored = textOf(fontOf(letters), "E");
+    EXPECT_NEAR(2, sizeOf(mirrored.get(), &lowest).x, 1e-3f);
+    EXPECT_NEAR(0, lowest.x, 1e-3f);
+
+    const Text slanted = textOf(fontOf(letters), "@", VN_LETTERS_FACES, std::atan(0.5f));
+    EXPECT_NEAR(1.5f, sizeOf(slanted.get()).x, 1e-3f);
+}
+
+TEST(Font, TellsItsName)
+{
+    std::string font = fontOf(letters);
+    FILE *file = fmemopen(font.data(), font.size(), "r");
+    char *name = vn_getFontNameFromFile(file);
+    EXPECT_STREQ("Test", name);
+    free(name);
+    fclose(file);
+}
+
+// Whatever a byte says, reading ends, and what comes of it is whole.
+TEST(Font, DamageIsHarmless)
+{
+    const std::string font = fontOf(letters);
+    const auto tryFont = [](const std::string &damaged, size_t at) {
+        const Text made = textOf(damaged, "@ABCDEFG");
+        EXPECT_TRUE(!made || !VN_modelHierarchyFault(made.get())) << at;
+        std::string bytes = damaged;
+        FILE *file = fmemopen(bytes.data(), bytes.size(), "r");
+        free(vn_getFontNameFromFile(file));
+        fclose(file);
+    };
+
+    testing::internal::CaptureStderr();
+    for (size_t i = 0; i < font.size(); ++i) {
+        for (const int value : {0x00, 0x7f, 0xff}) {
+            std::string damaged = font;
+            damaged[i] = char(value);
+            tryFont(damaged, i);
+        }
+        if (i > 0)
+            tryFont(font.substr(0, i), i);
+    }
+    testing::internal::GetCapturedStderr();
+}
