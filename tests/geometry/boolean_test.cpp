@@ -137,6 +137,7 @@ TEST_P(BooleanPairs, ClosedSolidsGiveClosedSolidsWhoseVolumesFit)
         MeshPtr solids[2];
         double volumes[2];
         const auto common = randomTurn(random);
+        const float scale = std::pow(1000.0f, float(round % 3 - 1));
         const int kinds[2] = {int(random() % 6), int(random() % 6)};
         for (int i : {0, 1}) {
             solids[i] = makeSolid(kinds[i]);
@@ -149,7 +150,7 @@ TEST_P(BooleanPairs, ClosedSolidsGiveClosedSolidsWhoseVolumesFit)
                 if (GetParam().turned)
                     p = own(p);
                 p += shift;
-                return GetParam().together ? common(p) : p;
+                return (GetParam().together ? common(p) : p) * scale;
             });
             volumes[i] = volumeOf(solids[i].get());
         }

@@ -4,7 +4,7 @@
 #include <stdio.h>
 #include <vector>
 
-#include "core/geometry/contour.h"
+#include "core/geometry/flat_polygon.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/vector_operators.h"
 
@@ -149,25 +149,17 @@ bool MeshCheck::holes(int number) const
     if (std::none_of(polygon.nodes, polygon.nodes + polygon.nbNodes, isSeparator))
         return true;
 
-    float flat[4][4];
-    VN_matrixZAlign(&polygon.normal, flat);
-    std::vector<VN_Vector> points(size_t(polygon.nbNodes), VN_Vector{});
-    std::vector<int> all;
-    for (int i = 0; i < polygon.nbNodes; ++i) {
-        const bool separator = isSeparator(polygon.nodes[i]);
-        if (!separator)
-            VN_vectorMultiplyMatrix(&mesh->vertices[polygon.nodes[i].vertex].position, flat,
-                                    &points[size_t(i)], 1);
-        all.push_back(separator ? -1 : i);
-    }
-
+    VN_FlatPolygon flat;
+    if (!flat.lay(mesh, polygon))
+        return fault("polygon %d names vertices that aren't there\n", number);
     return vn_eachLoop(polygon, [&](int first, int last) {
         if (first == 0)
             return true;
-        std::vector<int> others = all;
+        std::vector<int> others = flat.indices;
         others.erase(others.begin() + first - 1, others.begin() + last + 1);
         for (int i = first; i <= last; ++i)
-            if (!vn_pointInLoops(points[size_t(i)], points.data(), int(others.size()), others.data()))
+            if (!vn_pointInLoops(flat.points[size_t(flat.indices[size_t(i)])], flat.points.data(),
+                                 int(others.size()), others.data()))
                 return fault("point %d of polygon %d is outside\n", i, number);
         return true;
     });
