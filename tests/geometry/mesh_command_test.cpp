@@ -166,6 +166,32 @@ TEST_F(MeshEdits, ChangeAllShapesAndTheClustersFollow)
     expectInStep(21, 12);
 }
 
+TEST_F(MeshEdits, UserDataStayOnTheirPolygons)
+{
+    model->polUserKl = VN_klusterAllocate();
+    model->polUserKl->nbPoints = 2;
+    model->polUserKl->indexes = static_cast<int32_t *>(VN_malloc(2 * sizeof(int32_t)));
+    model->polUserData = static_cast<__VN_UserNode **>(VN_calloc(2, sizeof(__VN_UserNode *)));
+    for (int i = 0; i < 2; ++i) {
+        model->polUserKl->indexes[i] = i ? 11 : 1;
+        auto *data = model->polUserData[i] =
+            static_cast<__VN_UserNode *>(VN_calloc(1, sizeof(__VN_UserNode)));
+        data->size = i;
+    }
+    const auto places = [&] {
+        const kluster *data = model->polUserKl;
+        return std::vector<int>(data->indexes, data->indexes + data->nbPoints);
+    };
+
+    const int between = vn_meshFindEdge(static_cast<VN_Mesh *>(model->definition), 6, 11); // polygons 4 and 5
+    EXPECT_EQ(vn_modelRemoveEdge(node, abs(between)), 1);
+    EXPECT_EQ(places(), (std::vector<int>{1, 10}));
+    EXPECT_EQ(vn_modelRemoveEdge(node, abs(vn_meshFindEdge(static_cast<VN_Mesh *>(model->definition), 0, 1))),
+              1);
+    EXPECT_EQ(places(), (std::vector<int>{0, 1})); // the last one took the place of the first
+    EXPECT_EQ(model->polUserData[0]->size, 1);
+}
+
 TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
 {
     for (VN_Mesh *mesh : shapes())
@@ -204,6 +230,12 @@ TEST_F(MeshEdits, SelectedPolygonsGetMaterials)
     EXPECT_EQ(mesh->polygons[4].material, 2);
     vn_currentPolygonIndex(); // the material never came
     EXPECT_EQ(model->curMtrl, 1);
+
+    while (model->nbMtrl > 0) {
+        __VN_Material *material = model->mtrl[model->nbMtrl - 1];
+        VN_materialDisassociate(model, material, 1, 0);
+        VN_edDisposeMaterial(material, 1);
+    }
 }
 
 TEST_F(MeshEdits, ATextureLiesOverRowsOfPolygons)
