@@ -7,7 +7,7 @@
 #include <stdlib.h>
 #include <vector>
 
-#include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh/mesh_topology.h"
 #include "core/geometry/triangles.h"
 #include "core/render/rendertri.h"
 #include "core/system/matrix.h"
@@ -105,6 +105,20 @@ static void ExtrudeMesh(benchmark::State &state)
     finish(state, mesh);
 }
 BENCHMARK(ExtrudeMesh)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// What a user waits for after a click: a polygon is cut in two, and made whole again
+static void CutPolygon(benchmark::State &state)
+{
+    const int size = int(state.range(0));
+    VN_Mesh *mesh = makeWaves(size);
+    VN_meshUpdate(mesh);
+    for (auto _ : state) {
+        vn_addEdgeToMesh(mesh, 0, size + 2);
+        vn_removeEdgeFromMesh(mesh, vn_meshFindEdge(mesh, 0, size + 2));
+    }
+    VN_meshDispose(&mesh);
+}
+BENCHMARK(CutPolygon)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 static void BevelMesh(benchmark::State &state)
 {

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "core/deform/point_remap.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/primitive.h"
 #include "core/geometry/spline.h"
 #include "core/model/duplicate.h"
 #include "core/model/model.h"
@@ -88,6 +91,29 @@ TEST(MeshExtrude, PolygonsThatTouchAtAVertexRiseApart)
     measure(mesh.get(), &volume, &surface);
     EXPECT_NEAR(surface, 16 + 8, 1e-4);
     EXPECT_TRUE(vn_meshEdge(mesh.get(), vn_meshFindEdge(mesh.get(), 0, 1)).flags & 0x8); // set by hand
+}
+
+// Whatever is selected: the walls stand between both, and the solid stays closed.
+TEST(MeshExtrude, AnySelectionOfASolidLeavesItClosed)
+{
+    std::mt19937 random(7);
+    const MeshPtr torus(VN_meshTorus(1, 3, 8, 12));
+    for (int run = 0; run < 60; ++run) {
+        MeshPtr mesh(VN_meshCopy(torus.get()));
+        const unsigned share = 1 + run % 4;
+        for (int step = 0; step < 2; ++step) {
+            for (int i = 0; i < mesh->nbPolygons; ++i)
+                mesh->polygons[i].flags = random() % 4 < share;
+            VN_meshUpdatePolygonLists(mesh.get());
+            VN_meshDuplicatePolygonSelected(nullptr, mesh.get(), run % 3 != 0);
+            ASSERT_EQ(VN_validMesh(mesh.get(), 1), 1) << run;
+            for (int e = 1; e <= mesh->nbEdges; ++e)
+                ASSERT_FALSE(vn_meshEdge(mesh.get(), e).flags & 0x20) << run;
+        }
+    }
+    MeshPtr cut(VN_bevelMesh(torus.get(), VN_identite, 0.05f, 0, 1));
+    EXPECT_EQ(VN_validMesh(cut.get(), 1), 1);
+    EXPECT_EQ(cut->nbVertices - cut->nbEdges + cut->nbPolygons, 0); // as every torus
 }
 
 TEST(MeshExtrude, SelectedPolygonsRiseTogetherOrEachByItself)
