@@ -1,0 +1,204 @@
+#include <gtest/gtest.h>
+
+#include "core/database/reldata.h"
+#include "core/geometry/mesh/mesh_topology.h"
+#include "core/geometry/mesh_command.h"
+#include "core/geometry/model_command.h"
+#include "core/geometry/nurbs_command.h"
+#include "core/geometry/surface_zip.h"
+#include "core/system/settings.h"
+#include "tests/geometry/curve_scene.h"
+#include "tests/geometry/sample_mesh.h"
+#include "tests/geometry/sample_nurbs.h"
+#include "tests/geometry/sample_patch.h"
+#include "tests/geometry/scripted_user.h"
+#include "tests/geometry/view_of_curves.h"
+#include "tests/graphic/pointer.h"
+
+// Commands as they are used: with clicks and in dialogs
+class Interactive : public CurveScene
+{
+  protected:
+    enum { LEFT = 103, MIDDLE = 102, RIGHT = 101 };
+
+    void SetUp() override
+    {
+        CurveScene::SetUp();
+        user = {};
+        user.view = &view;
+        VN_buttonLeft = LEFT;
+        VN_buttonMiddle = MIDDLE;
+        VN_buttonRight = RIGHT;
+        gl::resetAll();
+        gl::prefposition(0, 19, 0, 19);
+        VN_sysid = gl::winopen("views");
+        gl::setvaluator(gl::MOUSEX, 10, 0, 19);
+        gl::setvaluator(gl::MOUSEY, 10, 0, 19);
+        view.camera = &camera;
+        view.viewport = {0, 19, 0, 19};
+        view.grafList = VN_procData->grafIndex;
+    }
+    void TearDown() override
+    {
+        Pointer::under = nullptr;
+        VN_sysid = 0;
+        gl::resetAll();
+        user = {};
+        CurveScene::TearDown();
+    }
+
+    __VN_GrafNode *nodeOf(__VN_Model *model) { return VN_findGlData(list, model, VN_GRAF_MODEL); }
+    size_t nbModels() const
+    {
+        size_t count = 0;
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            count += vn_grafnodeModel(node) != nullptr;
+        return count;
+    }
+    // What a command has added to the scene
+    void ownNew()
+    {
+        for (const __VN_GrafNode *node = list->first; node; node = node->next)
+            if (__VN_Model *model = vn_grafnodeModel(node);
+                model && std::find(models.begin(), models.end(), model) == models.end())
+                models.push_back(model);
+    }
+
+    VN_Camera camera = {};
+    __VN_Grafport view = {};
+};
+
+TEST_F(Interactive, EdgesAreChainedByMiddleClicks)
+{
+    MeshPtr grid = makeGrid(2, 2);
+    VN_meshUpdate(grid.get());
+    auto *mesh = grid.get();
+    __VN_Model *model = add("grid", VN_MODELTYPE_MESH, grid.release());
+    Pointer::under = nodeOf(model);
+
+    // 0 to 4 to 8; the last click opens a menu, which is left to others
+    user.clicks = {{MIDDLE, nullptr, 0}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 4}, {MIDDLE, nullptr, 8}};
+    VN_gotcha = 0;
+    VN_Event *event = user.next();
+    VN_doAddEdgToMesh(&event);
+    EXPECT_EQ(VN_gotcha, 1);
+    EXPECT_EQ(event->type, VN_EVENT_MENU);
+    EXPECT_EQ(mesh->nbPolygons, 6);
+    EXPECT_TRUE(vn_meshFindEdge(mesh, 4, 8));
+
+    // The left button makes one
+    user.clicks = {{LEFT, nullptr, 1}, {LEFT, nullptr, 5}, {LEFT, nullptr, 7}};
+    event = user.next();
+    VN_doAddEdgToMesh(&event);
+    EXPECT_EQ(mesh->nbPolygons, 7);
+    EXPECT_EQ(user.clicks.size(), 1u);
+}
+
+TEST_F(Interactive, APolygonIsBuiltVertexByVertex)
+{
+    MeshPtr grid = makeGrid(1, 1);
+    VN_meshUpdate(grid.get());
+    auto *mesh = grid.get();
+    __VN_Model *model = add("grid", VN_MODELTYPE_MESH, grid.release());
+    Pointer::under = nodeOf(model);
+    VN_addVertexToMesh(mesh, {2, 0, 0}, -1);
+
+    // The wrong way round, twice the same, too few; then all right
+    user.clicks = {{LEFT, nullptr, 1},
+                   {LEFT, nullptr, 3},
+                   {LEFT, nullptr, 1},
+                   {MIDDLE},
+                   {LEFT, nullptr, 4},
+                   {LEFT, nullptr, 3},
+                   {MIDDLE}};
+    EXPECT_EQ(VN_insertMeshPolygon(user.next()), 0);
+    ASSERT_EQ(mesh->nbPolygons, 2);
+    EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+
+    // Beside all vertices: a new one closes it
+    user.clicks = {{LEFT, nullptr, 4}, {LEFT, nullptr, 1}, {LEFT, nullptr, -1}};
+    EXPECT_EQ(VN_insertMeshPolygon(user.next()), 1);
+    EXPECT_EQ(mesh->nbPolygons, 3);
+    EXPECT_EQ(mesh->nbVertices, 6);
+    EXPECT_EQ(VN_validMesh(mesh, 1), 1);
+}
+
+TEST_F(Interactive, TheCleanupRemembersWhatWasAccepted)
+{
+    user.texts = {{3, "0"}, {4, "0.5"}, {5, "0"}, {6, "1"}, {7, "0"}, {8, "0"}}; // as the definition has them
+    MeshPtr mesh = makeMesh({{0, 0, 0}, {5, 0, 0}, {0, 5, 0}, {5, 0.1f, 0}, {5, 5, 0}, {0, 5.1f, 0}},
+                            {{0, 1, 2}, {3, 4, 5}});
+    VN_meshUpdate(mesh.get());
+    user.dialogs = {{{4, "0.2"}, {7}, {2}}, {{4, "0.2"}, {7}, {1}}, {{1}}};
+    EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 0);
+    EXPECT_EQ(mesh->nbVertices, 6);
+    EXPECT_EQ(VN_dialogMeshCleanup(mesh.get()), 1);
+    EXPECT_EQ(mesh->nbVertices, 4);
+    EXPECT_EQ(VN_dialogMeshCleanup(nullptr), 1);
+    EXPECT_EQ(user.texts[3], "1");
+    EXPECT_EQ(user.texts[4].substr(0, 4), "0.20");
+}
+
+TEST_F(Interactive, SurfacesAreZippedAsFarAsTheyGo)
+{
+    const PatchKind sheet = {VN_SPLINETYPE_BSPLINE, VN_SPLINETYPE_BSPLINE, 6, 5, false, false};
+    __VN_Model *support = add("a", VN_MODELTYPE_PATCH, makePatch(sheet).release());
+    __VN_Model *zipped = add("b", VN_MODELTYPE_PATCH, makePatch(sheet).release());
+    lift(support, 4);
+    const Points before = pointsOf(zipped);
+    const auto expectRows = [&](int first, int last) {
+        const Points now = pointsOf(zipped), below = pointsOf(support);
+        for (int i = 0; i < 30; ++i) {
+            const bool moved = i % 5 == 0 && i / 5 >= first && i / 5 <= last;
+            EXPECT_NEAR(now[size_t(i)].z, moved ? below[size_t(i)].z + 4 : before[size_t(i)].z, 1e-5f) << i;
+        }
+    };
+
+    // Point (2, 0) onto (2, 0); the second choice of direction makes rows of constant u. Rows go 2 back and, typed too
+    // large, 3 on.
+    const std::deque<UserScript::Click> clicks = {
+        {LEFT, nodeOf(support), 10}, {LEFT, nodeOf(support), 3}, {LEFT, nodeOf(zipped), 10}};
+    const std::deque<UserScript::Action> direction = {{4}, {1}};
+    user.clicks = clicks;
+    user.dialogs = {direction, direction, {{3, "2"}, {6, "77"}, {2}}};
+    vn_patchZip(nullptr);
+    expectRows(9, 9); // cancelled
+    user.clicks = clicks;
+    user.dialogs = {direction, direction, {{3, "1"}, {6, "77"}, {1}}};
+    vn_patchZip(nullptr);
+    expectRows(1, 5);
+    EXPECT_EQ(user.texts[6], "3");
+}
+
+TEST_F(Interactive, ACurveIsRefinedOnTrial)
+{
+    __VN_Model *model = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
+    const auto count = [&] { return static_cast<__VN_NurbsCrv *>(model->definition)->dir.noPoints; };
+    user.dialogs = {{{2, "0.5"}, {11}, {7, "0"}, {11}, {5}}, {{2, "0.5"}, {7, "1"}, {11}, {6}}};
+    VN_nurbsSubdivision(model);
+    EXPECT_EQ(count(), 5);
+    VN_nurbsSubdivision(model);
+    EXPECT_EQ(count(), 7);
+    EXPECT_EQ(user.texts[12], "C1");
+    EXPECT_EQ(static_cast<__VN_NurbsCrv *>(model->definition)->highlighted, 0);
+}
+
+TEST_F(Interactive, EachCutGoesThroughTheFirstPieceOfTheLastOne)
+{
+    __VN_Model *curve = addNurbs({{0, 0, 0}, {1, 2, 0}, {3, 2, 0}, {4, 0, 0}, {6, 1, 0}});
+    const size_t before = nbModels();
+    user.dialogs = {{{5}, {2, "0"}, {5}, {2, "0.25"}, {5}, {6}}};
+    VN_nurbsCrvCut(curve, 3);
+    EXPECT_EQ(nbModels(), before + 4); // the one at the end cuts nothing
+    ownNew();
+
+    __VN_Model *surface =
+        add("surface", VN_MODELTYPE_NURBS_SURFACE, makeSurface({4, 6, 0, {}}, {3, 5, 0, {}}).release());
+    user.dialogs = {{{6}, {7}, {5}, {7}, {8}}, {{6}, {7}, {10}, {7}, {8}}};
+    VN_nurbsSrfExtract(surface, 0, 0);
+    EXPECT_EQ(nbModels(), before + 5 + 4);
+    ownNew();
+    VN_nurbsSrfExtract(surface, 1, 0); // nothing is drawn on it: lines of constant v, twice
+    EXPECT_EQ(nbModels(), before + 5 + 4 + 2);
+    ownNew();
+}
