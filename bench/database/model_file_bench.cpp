@@ -9,14 +9,14 @@
 #include "core/model/model.h"
 #include "core/system/byteorder.h"
 
-// A model file of 10 million polygon corners against the least that any reader must do with it: have its bytes
-// and turn them round, in fresh memory of the kind that polygons lie in. Written and read it should take no more than
-// twice that.
+// A model file against the least that any reader must do with it: have its bytes and turn them round, in fresh memory of
+// the kind that polygons lie in. 10 million polygon corners, and 5 million triangles. On 8 cores a model should be there
+// in no more time.
 
 static constexpr char name[] = "/tmp/lumacast_model_bench", path[] = "/tmp/lumacast_model_bench.hrc";
 
-// A net of side x side squares.
-static VN_Mesh *net(int side)
+// A net of side x side squares, cut in halves or not
+static VN_Mesh *net(int side, bool isCut)
 {
     VN_Mesh *mesh = VN_meshAllocate();
     mesh->nbVertices = (side + 1) * (side + 1);
@@ -24,23 +24,33 @@ static VN_Mesh *net(int side)
     for (int i = 0; i < mesh->nbVertices; ++i)
         mesh->vertices[i].position = {float(i % (side + 1)), float(i / (side + 1)), 0};
 
-    mesh->nbPolygons = side * side;
+    mesh->nbPolygons = side * side * (isCut ? 2 : 1);
     mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
-    for (int i = 0; i < mesh->nbPolygons; ++i) {
-        const int corner = i / side * (side + 1) + i % side;
-        VN_polygonInitialize(&mesh->polygons[i], 4, corner, corner + 1, corner + side + 2, corner + side + 1);
+    VN_Polygon *polygon = mesh->polygons;
+    for (int i = 0; i < side * side; ++i) {
+        const int a = i / side * (side + 1) + i % side, b = a + 1, c = a + side + 2, d = a + side + 1;
+        if (isCut) {
+            VN_polygonInitialize(polygon++, 3, a, b, c);
+            VN_polygonInitialize(polygon++, 3, a, c, d);
+        } else {
+            VN_polygonInitialize(polygon++, 4, a, b, c, d);
+        }
     }
     VN_meshUpdate(mesh);
     return mesh;
 }
 
-static __VN_Model *model()
+// One at a time, with its file
+static __VN_Model *model(const benchmark::State &state)
 {
-    static __VN_Model *made = [] {
-        __VN_Model *fresh = VN_modelGetNode(net(1581), VN_MODELTYPE_MESH, "net");
-        VN_omodelBinaryWrite(name, fresh, 0);
-        return fresh;
-    }();
+    static __VN_Model *made = nullptr;
+    static int64_t cut = -1;
+    if (cut != state.range(0)) {
+        VN_modelDispose(&made, 0);
+        cut = state.range(0);
+        made = VN_modelGetNode(net(1581, cut), VN_MODELTYPE_MESH, "net");
+        VN_omodelBinaryWrite(name, made, 0);
+    }
     return made;
 }
 
@@ -55,7 +65,7 @@ static size_t fileSize()
 
 static void ReadAndTurnBytes(benchmark::State &state)
 {
-    model();
+    model(state);
     const size_t words = fileSize() / 4;
     for (auto _ : state) {
         void *bytes = malloc(words * 4);
@@ -69,7 +79,7 @@ static void ReadAndTurnBytes(benchmark::State &state)
 
 static void TurnAndWriteBytes(benchmark::State &state)
 {
-    model();
+    model(state);
     const size_t words = fileSize() / 4;
     const std::vector<uint32_t> bytes(words, 1);
     for (auto _ : state) {
@@ -83,7 +93,7 @@ static void TurnAndWriteBytes(benchmark::State &state)
 
 static void ReadModel(benchmark::State &state)
 {
-    model();
+    model(state);
     for (auto _ : state) {
         __VN_Model *read = VN_omodelBinaryRead(name, nullptr, 0);
         state.PauseTiming();
@@ -95,12 +105,19 @@ static void ReadModel(benchmark::State &state)
 
 static void WriteModel(benchmark::State &state)
 {
+    __VN_Model *written = model(state);
     for (auto _ : state)
-        VN_omodelBinaryWrite(name, model(), 0);
+        VN_omodelBinaryWrite(name, written, 0);
     state.SetBytesProcessed(state.iterations() * fileSize());
 }
 
-BENCHMARK(ReadAndTurnBytes)->Unit(benchmark::kMillisecond);
-BENCHMARK(ReadModel)->Unit(benchmark::kMillisecond);
-BENCHMARK(TurnAndWriteBytes)->Unit(benchmark::kMillisecond);
-BENCHMARK(WriteModel)->Unit(benchmark::kMillisecond);
+static void forBoth(benchmark::internal::Benchmark *bench)
+{
+    bench->ArgName("triangles")->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);
+    bench->MeasureProcessCPUTime()->UseRealTime();
+}
+
+BENCHMARK(ReadAndTurnBytes)->Apply(forBoth);
+BENCHMARK(ReadModel)->Apply(forBoth);
+BENCHMARK(TurnAndWriteBytes)->Apply(forBoth);
+BENCHMARK(WriteModel)->Apply(forBoth);

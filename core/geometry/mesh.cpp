@@ -65,17 +65,22 @@ VN_Edge **VN_edgeAllocate(int last)
 
     const int nbPages = last / 1024 + 1;
     VN_Edge **pages = allocateRow<VN_Edge *>(nbPages, 1);
+    const auto roomOf = [=](int64_t page) {
+        return vn_edgePageRoom(std::min(1024, last - int(page) * 1024 + 1));
+    };
     for (int page = 0; pages && page < nbPages; ++page) {
-        const int used = std::min(1024, last - page * 1024 + 1);
-        pages[page] = allocateRow<VN_Edge>(vn_edgePageRoom(used), 1);
+        pages[page] = static_cast<VN_Edge *>(VN_malloc(size_t(roomOf(page)) * sizeof(VN_Edge)));
         if (!pages[page]) {
             while (page-- > 0)
                 free(pages[page]);
             free(pages);
             return nullptr;
         }
-        std::fill_n(pages[page], used, VN_Edge{-1, -1, -1, -1, 0, 0});
     }
+    VN_parallelFor(pages ? nbPages : 0, 16, [=](int64_t from, int64_t to) {
+        for (int64_t page = from; page < to; ++page)
+            std::fill_n(pages[page], roomOf(page), VN_Edge{-1, -1, -1, -1, 0, 0});
+    });
     return pages;
 }
 
@@ -126,38 +131,62 @@ static bool copyRow(Record *&to, Record *room, const Record *from, int count)
     return true;
 }
 
+static constexpr int64_t copyPiece = 4096;
+
+// The fans and corners of a copy lie in one block each.
 static bool copyVertices(const VN_Mesh &from, VN_Mesh &to)
 {
-    to.vertices = VN_vertexAllocate(from.nbVertices);
+    const int count = std::max(from.nbVertices, 0);
+    to.vertices = VN_vertexAllocate(count);
     if (!to.vertices)
-        return from.nbVertices <= 0;
+        return count == 0;
 
-    for (; to.nbVertices < from.nbVertices; ++to.nbVertices) {
-        const VN_Vertex &source = from.vertices[to.nbVertices];
-        VN_Vertex &vertex = to.vertices[to.nbVertices];
-        const int count = source.nbNeighbors;
-        if (!copyRow(vertex.neighbors, allocateRow<VN_VertexNeighbor>(count, 4), source.neighbors, count))
-            return false;
-        vertex.position = source.position;
-        vertex.nbNeighbors = count;
-        vertex.flags = source.flags;
-    }
+    const std::vector<size_t> sums = vn_sumByPiece(
+        count, copyPiece, [&](int64_t i) { return size_t(std::max(from.vertices[i].nbNeighbors, 0)); });
+    to.fans = static_cast<VN_VertexNeighbor *>(VN_malloc(sums.back() * sizeof(VN_VertexNeighbor)));
+    if (!to.fans && sums.back())
+        return false;
+
+    to.nbVertices = count;
+    to.nbFans = int64_t(sums.back());
+    VN_parallelFor(count, copyPiece, [&](int64_t first, int64_t last) {
+        VN_VertexNeighbor *next = to.fans + sums[size_t(first / copyPiece)];
+        for (int64_t i = first; i < last; ++i) {
+            const VN_Vertex &source = from.vertices[i];
+            VN_Vertex &vertex = to.vertices[i];
+            vertex = source;
+            vertex.neighbors = source.nbNeighbors > 0 ? next : nullptr;
+            next = std::copy_n(source.neighbors, std::max(source.nbNeighbors, 0), next);
+        }
+    });
     return true;
 }
 
 static bool copyPolygons(const VN_Mesh &from, VN_Mesh &to)
 {
-    to.polygons = VN_polygonAllocate(from.nbPolygons);
+    const int count = std::max(from.nbPolygons, 0);
+    to.polygons = VN_polygonAllocate(count);
     if (!to.polygons)
-        return from.nbPolygons <= 0;
+        return count == 0;
 
-    for (; to.nbPolygons < from.nbPolygons; ++to.nbPolygons) {
-        const VN_Polygon &source = from.polygons[to.nbPolygons];
-        VN_Polygon &polygon = to.polygons[to.nbPolygons];
-        polygon = source;
-        if (!copyRow(polygon.nodes, allocateRow<VN_Node>(source.nbNodes, 4), source.nodes, source.nbNodes))
-            return false;
-    }
+    const std::vector<size_t> sums = vn_sumByPiece(
+        count, copyPiece, [&](int64_t i) { return size_t(std::max(from.polygons[i].nbNodes, 0)); });
+    to.corners = static_cast<VN_Node *>(VN_malloc(sums.back() * sizeof(VN_Node)));
+    if (!to.corners && sums.back())
+        return false;
+
+    to.nbPolygons = count;
+    to.nbCorners = int64_t(sums.back());
+    VN_parallelFor(count, copyPiece, [&](int64_t first, int64_t last) {
+        VN_Node *next = to.corners + sums[size_t(first / copyPiece)];
+        for (int64_t i = first; i < last; ++i) {
+            const VN_Polygon &source = from.polygons[i];
+            VN_Polygon &polygon = to.polygons[i];
+            polygon = source;
+            polygon.nodes = source.nbNodes > 0 ? next : nullptr;
+            next = std::copy_n(source.nodes, std::max(source.nbNodes, 0), next);
+        }
+    });
     return true;
 }
 
@@ -216,13 +245,24 @@ void vn_meshDisposeEdges(VN_Mesh *mesh)
 
 void vn_meshUnlink(VN_Mesh *mesh)
 {
-    for (int i = 0; i < mesh->nbVertices; ++i) {
-        free(mesh->vertices[i].neighbors);
-        mesh->vertices[i].neighbors = nullptr;
-        mesh->vertices[i].nbNeighbors = 0;
-    }
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        vn_meshFreeFan(mesh, mesh->vertices[i]);
+    free(mesh->fans);
+    mesh->fans = nullptr;
+    mesh->nbFans = 0;
     vn_meshDisposeEdges(mesh);
     vn_meshChanged(mesh);
+}
+
+void vn_meshDisposePolygons(VN_Mesh *mesh)
+{
+    for (int i = 0; i < mesh->nbPolygons; ++i)
+        vn_meshFreeCorners(mesh, mesh->polygons[i]);
+    free(mesh->corners);
+    free(mesh->polygons);
+    mesh->corners = nullptr;
+    mesh->polygons = nullptr;
+    mesh->nbCorners = mesh->nbPolygons = 0;
 }
 
 void vn_meshDelete(VN_Mesh *mesh)
@@ -238,15 +278,8 @@ void vn_meshDelete(VN_Mesh *mesh)
     mesh->vertices = nullptr;
     mesh->nbVertices = 0;
 
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        free(mesh->polygons[i].nodes);
-    free(mesh->polygons);
-    mesh->polygons = nullptr;
-    mesh->nbPolygons = 0;
-
-    free(mesh->displayIndices);
-    mesh->displayIndices = nullptr;
-    mesh->nbDisplayIndices = 0;
+    vn_meshDisposePolygons(mesh);
+    vn_meshForgetDisplay(mesh);
 }
 
 void VN_meshDispose(VN_Mesh **mesh)

@@ -46,16 +46,21 @@ struct VN_Mesh {
     // (vn_meshHoldNormals)
     uint16_t flags;
     int32_t nbDisplayIndices;       // the last -1 not counted
-    int32_t *displayIndices;        // owned; wire polylines, each ended by -1
+    int32_t *displayIndices;        // owned; wire polylines, each ended by -1; null: to be made by who draws first
     __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame, highest first
     __VN_MeshListNode *vertexList;  // owned; their vertices
     uint64_t state;                 // vn_meshState; 0: changed since somebody asked
     uint64_t normalsState;          // when the normals of all polygons were computed
+    // What was read, copied or linked at once has its corners and fans in these two blocks, others by themselves. Free or
+    // replace either only through vn_meshFreeCorners and vn_meshFreeFan (mesh/mesh_edit.h)
+    VN_Node *corners;
+    VN_VertexNeighbor *fans;
+    int64_t nbCorners, nbFans; // room
 };
 
 struct VN_Vertex {
     VN_Vector position;
-    // Owned fan, room for a multiple of 4: the vertices joined to this one by an edge, in the order in which
+    // Its fan: the vertices joined to this one by an edge, in the order in which
     // the polygons around it follow each other
     VN_VertexNeighbor *neighbors;
     int32_t nbNeighbors;
@@ -74,7 +79,7 @@ struct VN_VertexNeighbor {
 // Its corners turn left seen from the side that the normal points to; holes turn right.
 struct VN_Polygon {
     VN_Vector normal; // unit, zero when degenerate
-    VN_Node *nodes;   // owned corners, room for a multiple of 4
+    VN_Node *nodes;   // its corners
     int32_t nbNodes;  // separators included; 16 bits in files
     // index into the model's materials, 0 the global one; -1 only during automatic colouring
     int16_t material;
@@ -158,7 +163,8 @@ void vn_meshRenewPolygonNormals(VN_Mesh *mesh); // all, unless they were compute
 void vn_meshHoldNormals(VN_Mesh *mesh);
 void vn_meshReleaseNormals(VN_Mesh *mesh);
 void vn_meshNeedCornerNormals(VN_Mesh *mesh);
-void VN_meshOptimizeDisplay(VN_Mesh *mesh); // wire polylines
+void VN_meshOptimizeDisplay(VN_Mesh *mesh); // wire polylines, now
+void vn_meshForgetDisplay(VN_Mesh *mesh);   // they are made when the mesh is drawn again
 void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // selected polygons and the frames of their groups
 
 __VN_MeshListNode *VN_meshAddList(__VN_MeshListNode **list, void *data); // the new head

@@ -1,7 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <random>
 #include <set>
+#include <tuple>
 
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/vector_operators.h"
@@ -16,6 +19,7 @@ TEST(Mesh, ACopyIsWholeAndItsOwn)
     mesh->flags = 0x6;
     mesh->polygons[7].flags = 1;
     VN_meshUpdate(mesh.get());
+    VN_meshOptimizeDisplay(mesh.get());
     ASSERT_GT(mesh->nbEdges, 2048);
 
     MeshPtr copy(VN_meshCopy(mesh.get()));
@@ -43,6 +47,72 @@ TEST(Mesh, PagesHoldTheEdgesThatWereAskedFor)
 }
 
 // ---- Links
+
+// A mesh is linked on all cores, and must come out as if its polygons had been linked one by one: files name edges by
+// their numbers. Polygons in any order, from any corner, with gaps between them and a hole
+TEST(MeshLink, AllAtOnceAndOneByOneAreTheSame)
+{
+    std::mt19937 random(5);
+    for (int round = 0; round < 30; ++round) {
+        const int size = round < 5 ? 100 : 4 + round;
+        MeshPtr grid = makeGrid(size, size);
+        std::vector<VN_Vector> positions;
+        for (int i = 0; i < grid->nbVertices; ++i)
+            positions.push_back(grid->vertices[i].position);
+        std::vector<std::vector<int>> polygons;
+        for (int i = 0; i < grid->nbPolygons; ++i) {
+            std::vector<int> corners;
+            for (int k = 0; k < 4; ++k)
+                corners.push_back(grid->polygons[i].nodes[k].vertex);
+            std::rotate(corners.begin(), corners.begin() + random() % 4, corners.end());
+            if (random() % 4 == 0)
+                polygons.push_back({corners[0], corners[1], corners[2]});
+            else if (int(random() % 40) >= round)
+                polygons.push_back(corners);
+        }
+        std::shuffle(polygons.begin(), polygons.end(), random);
+        const int last = int(positions.size());
+        positions.insert(positions.end(), {{0, 0, 9}, {9, 0, 9}, {0, 9, 9}, {1, 1, 9}, {1, 2, 9}, {2, 1, 9}});
+        polygons.push_back({last, last + 1, last + 2, -1, last + 3, last + 4, last + 5});
+
+        MeshPtr atOnce = makeMesh(positions, polygons), oneByOne = makeMesh(positions, polygons);
+        ASSERT_TRUE(vn_meshLinkAll(atOnce.get()));
+        for (int i = 0; i < oneByOne->nbPolygons; ++i)
+            ASSERT_EQ(1, vn_meshInsertIPolygon(oneByOne.get(), i));
+
+        ASSERT_EQ(oneByOne->nbEdges, atOnce->nbEdges);
+        for (int e = 1; e <= atOnce->nbEdges; ++e) {
+            const VN_Edge &a = vn_meshEdge(atOnce.get(), e), &b = vn_meshEdge(oneByOne.get(), e);
+            ASSERT_EQ(std::tie(b.vertex1, b.vertex2, b.polygon1, b.polygon2),
+                      std::tie(a.vertex1, a.vertex2, a.polygon1, a.polygon2));
+        }
+        for (int i = 0; i < atOnce->nbPolygons; ++i)
+            for (int k = 0; k < atOnce->polygons[i].nbNodes; ++k)
+                ASSERT_EQ(oneByOne->polygons[i].nodes[k].edge, atOnce->polygons[i].nodes[k].edge);
+        for (int i = 0; i < atOnce->nbVertices; ++i) {
+            const VN_Vertex &a = atOnce->vertices[i], &b = oneByOne->vertices[i];
+            ASSERT_EQ(b.nbNeighbors, a.nbNeighbors);
+            for (int k = 0; k < a.nbNeighbors; ++k)
+                ASSERT_EQ(std::tie(b.neighbors[k].vertex, b.neighbors[k].edge, b.neighbors[k].polygon),
+                          std::tie(a.neighbors[k].vertex, a.neighbors[k].edge, a.neighbors[k].polygon));
+        }
+    }
+}
+
+TEST(MeshLink, WhatIsNotPlainIsLeftToOneByOne)
+{
+    const std::vector<VN_Vector> positions = {{0, 0, 0}, {1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+    for (const std::vector<std::vector<int>> &polygons :
+         {std::vector<std::vector<int>>{{0, 1, 2}, {0, 1, 3}}, // the same side the same way
+          {{0, 1}},
+          {{0, 1, 1, 2}},
+          {{0, 1, 7}}}) {
+        MeshPtr mesh = makeMesh(positions, polygons);
+        EXPECT_FALSE(vn_meshLinkAll(mesh.get()));
+        EXPECT_EQ(nullptr, mesh->edges);
+        EXPECT_EQ(0, mesh->vertices[0].nbNeighbors);
+    }
+}
 
 TEST(MeshLink, ATriangleNumbersItsEdgesFromTheLastCorner)
 {
@@ -223,6 +293,7 @@ TEST(MeshDisplay, EveryEdgeIsDrawnOnceOrEveryVertexIsReached)
 {
     MeshPtr mesh = makeGrid(7, 5);
     VN_meshUpdate(mesh.get());
+    VN_meshOptimizeDisplay(mesh.get());
     const auto all = drawnEdges(mesh.get());
     EXPECT_EQ(int(all.size()), mesh->nbEdges);
     EXPECT_EQ(std::set(all.begin(), all.end()).size(), all.size());

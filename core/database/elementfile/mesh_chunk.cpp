@@ -1,8 +1,11 @@
 #include <algorithm>
+#include <atomic>
 #include <cmath>
+#include <mutex>
 #include <stdlib.h>
 
 #include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/file_rows.h"
 #include "core/geometry/mesh/mesh_edit.h"
 
 // Meshes are the bulk of a scene, millions of corners each. In files of today's layout, vertices, corners and
@@ -86,6 +89,14 @@ static bool edgeField(Io &io, int code, VN_Edge &edge)
 struct StoredEdge {
     int32_t vertex1, vertex2;
     uint16_t flags;
+
+    explicit StoredEdge(const unsigned char *at)
+        : vertex1(takeNumber<int32_t>(at)), vertex2(takeNumber<int32_t>(at)), flags(takeNumber<uint16_t>(at))
+    {
+    }
+    explicit StoredEdge(const VN_Edge &edge) : vertex1(edge.vertex1), vertex2(edge.vertex2), flags(edge.flags)
+    {
+    }
 };
 
 struct MeshReader {
@@ -93,11 +104,36 @@ struct MeshReader {
     VN_Mesh *mesh;
     bool cornersAsToday;
     std::vector<StoredEdge> edges;
+    FileRows edgeRows; // or these, which are read when the mesh has its own
     bool hasEdges = false, normals = false;
 };
 
+// What the file holds in one size is read on all cores. False: it is damaged, a pipe, or of another layout, so that it
+// must be read from the beginning to the end
+static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
+{
+    const FileRows rows(reader.in, count, vertexBytes);
+    VN_Vertex *vertices =
+        rows.areThere() && laidOutAsToday(reader.in, RECORD_VERTEX) ? VN_vertexAllocate(int(count)) : nullptr;
+    if (!vertices || !rows.read([=](const unsigned char *at, int64_t i) {
+            vertices[i].position = takeVector(at);
+            vertices[i].flags = takeNumber<uint16_t>(at);
+        })) {
+        free(vertices);
+        return false;
+    }
+    rows.pass(reader.in);
+    free(reader.mesh->vertices);
+    reader.mesh->vertices = vertices;
+    reader.mesh->nbVertices = int32_t(count);
+    return true;
+}
+
 static void readVertices(MeshReader &reader, int64_t count)
 {
+    if (readVerticesAtOnce(reader, count))
+        return;
+
     RecordReader &in = reader.in;
     GrowingRow<VN_Vertex> vertices{count, 32};
 
@@ -125,6 +161,16 @@ static void readVertices(MeshReader &reader, int64_t count)
     reader.mesh->nbVertices = int32_t(vertices.count);
 }
 
+static void takeCorner(const unsigned char *at, VN_Node &corner)
+{
+    corner.vertex = takeNumber<int32_t>(at);
+    corner.edge = 0;
+    corner.normal = takeVector(at);
+    corner.u = takeNumber<float>(at);
+    corner.v = takeNumber<float>(at);
+    corner.color = takeNumber<uint32_t>(at);
+}
+
 static void readCorners(MeshReader &reader, VN_Polygon &polygon)
 {
     RecordReader &in = reader.in;
@@ -138,12 +184,7 @@ static void readCorners(MeshReader &reader, VN_Polygon &polygon)
 
     if (reader.cornersAsToday) {
         polygon.nbNodes = int32_t(eachRow(in, count, cornerBytes, [&](const unsigned char *at, int64_t i) {
-            VN_Node &corner = polygon.nodes[i];
-            corner.vertex = takeNumber<int32_t>(at);
-            corner.normal = takeVector(at);
-            corner.u = takeNumber<float>(at);
-            corner.v = takeNumber<float>(at);
-            corner.color = takeNumber<uint32_t>(at);
+            takeCorner(at, polygon.nodes[i]);
         }));
         reader.normals = true;
         return;
@@ -161,17 +202,144 @@ static void readCorners(MeshReader &reader, VN_Polygon &polygon)
     }
 }
 
-static void disposePolygons(VN_Mesh *mesh)
+// Their places in the file, piece by piece: a polygon has any number of corners
+class PolygonPlaces
 {
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        free(mesh->polygons[i].nodes);
-    free(mesh->polygons);
-    mesh->polygons = nullptr;
-    mesh->nbPolygons = 0;
+  public:
+    static constexpr int64_t piece = 2048;
+
+    PolygonPlaces(const RecordReader &in, int64_t count) : count(count), rows(in, count, 4)
+    {
+        const uint16_t *codes = in.codes(RECORD_POLYGON);
+        const bool isKnown = codes && codes[0] == 2 && codes[1] == 3 && (codes[2] == 0 || codes[2] == 4);
+        withFlags = isKnown && codes[2] == 4;
+        if (!isKnown || (withFlags && codes[3] != 0) || !rows.areThere())
+            return;
+
+        // All of them mostly have as many corners as the first. Who reads them finds out.
+        unsigned char first[2];
+        if (rows.readAt(rows.start, first, sizeof first))
+            nbCorners = numberAt(first);
+    }
+
+    bool areAlike() const { return nbCorners > 0 && rows.start + count * bytesOf(nbCorners) <= rows.fileSize; }
+
+    // False: the file ends before the last
+    bool find()
+    {
+        starts.clear();
+        std::vector<unsigned char> window(4 << 20);
+        int64_t at = rows.start, from = 0, to = 0, corners = 0;
+        for (int64_t i = 0; i < count; ++i) {
+            if (at + 2 > to) {
+                from = at;
+                to = std::min(from + int64_t(window.size()), rows.fileSize);
+                if (at + 2 > to || !rows.readAt(from, window.data(), size_t(to - from)))
+                    return false;
+            }
+            if (i % piece == 0)
+                starts.push_back({at, corners});
+            const int own = numberAt(window.data() + (at - from));
+            at += bytesOf(own);
+            corners += own;
+        }
+        starts.push_back({at, corners});
+        return at <= rows.fileSize;
+    }
+
+    // take(polygon, how many corners, number of its first one, bytes); false: they are not where they were found
+    template <class Take>
+    bool read(Take take) const
+    {
+        std::atomic<bool> isSound = true;
+        VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+            const Start from = startOf(first), to = startOf(last);
+            std::vector<unsigned char> bytes(size_t(to.place - from.place));
+            isSound = isSound && rows.readAt(from.place, bytes.data(), bytes.size());
+            const unsigned char *at = bytes.data();
+            int64_t corner = from.corner;
+            for (int64_t i = first; i < last && isSound; ++i) {
+                const int own = numberAt(at);
+                if (starts.empty() && own != nbCorners) {
+                    isSound = false;
+                    return;
+                }
+                take(i, own, corner, at + 2);
+                at += bytesOf(own);
+                corner += own;
+            }
+        });
+        return isSound;
+    }
+
+    int64_t nbAllCorners() const { return startOf(count).corner; }
+    void pass(RecordReader &in) const { rows.passTo(in, startOf(count).place); }
+    bool withFlags = false;
+
+  private:
+    struct Start {
+        int64_t place, corner;
+    };
+
+    static int numberAt(const unsigned char *at)
+    {
+        return std::max<int>(int16_t(takeNumber<uint16_t>(at)), 0);
+    }
+    int64_t bytesOf(int corners) const { return 4 + 2 * withFlags + int64_t(cornerBytes) * corners; }
+    Start startOf(int64_t polygon) const
+    {
+        if (starts.empty())
+            return {rows.start + polygon * bytesOf(nbCorners), polygon * nbCorners};
+        return starts[size_t((polygon + piece - 1) / piece)];
+    }
+
+    int64_t count;
+    FileRows rows;
+    int nbCorners = 0;
+    std::vector<Start> starts; // of each piece, and the end; none: all polygons are alike
+};
+
+static bool takePolygons(MeshReader &reader, int64_t count, const PolygonPlaces &places)
+{
+    VN_Mesh *mesh = reader.mesh;
+    vn_meshDisposePolygons(mesh);
+    mesh->polygons = VN_polygonAllocate(int(count));
+    mesh->nbCorners = places.nbAllCorners();
+    mesh->corners = static_cast<VN_Node *>(VN_malloc(size_t(mesh->nbCorners) * sizeof(VN_Node)));
+    const bool isRead =
+        mesh->polygons && (mesh->corners || !mesh->nbCorners) &&
+        places.read([&](int64_t number, int nbCorners, int64_t first, const unsigned char *at) {
+            VN_Polygon &polygon = mesh->polygons[number];
+            polygon.nodes = nbCorners ? mesh->corners + first : nullptr;
+            polygon.nbNodes = nbCorners;
+            for (int i = 0; i < nbCorners; ++i, at += cornerBytes)
+                takeCorner(at, polygon.nodes[i]);
+            polygon.material = takeNumber<int16_t>(at);
+            if (places.withFlags)
+                polygon.flags = takeNumber<uint16_t>(at);
+        });
+    mesh->nbPolygons = isRead ? int32_t(count) : 0;
+    if (!isRead)
+        vn_meshDisposePolygons(mesh);
+    return isRead;
+}
+
+static bool readPolygonsAtOnce(MeshReader &reader, int64_t count)
+{
+    PolygonPlaces places(reader.in, count);
+    if (!reader.cornersAsToday || !((places.areAlike() && takePolygons(reader, count, places)) ||
+                                    (places.find() && takePolygons(reader, count, places))))
+        return false;
+    reader.normals = true;
+    places.pass(reader.in);
+    return true;
 }
 
 static void readPolygons(MeshReader &reader, int64_t count)
 {
+    if (readPolygonsAtOnce(reader, count))
+        return;
+
     RecordReader &in = reader.in;
     GrowingRow<VN_Polygon> polygons{count, 32};
 
@@ -200,7 +368,7 @@ static void readPolygons(MeshReader &reader, int64_t count)
         }
     }
 
-    disposePolygons(reader.mesh);
+    vn_meshDisposePolygons(reader.mesh);
     reader.mesh->polygons = polygons.items;
     reader.mesh->nbPolygons = int32_t(polygons.count);
 }
@@ -212,13 +380,12 @@ static void readEdges(MeshReader &reader, int64_t count)
     reader.edges.clear();
 
     if (laidOutAsToday(in, RECORD_EDGE)) {
-        eachRow(in, count, edgeBytes, [&](const unsigned char *at, int64_t) {
-            StoredEdge edge;
-            edge.vertex1 = takeNumber<int32_t>(at);
-            edge.vertex2 = takeNumber<int32_t>(at);
-            edge.flags = takeNumber<uint16_t>(at);
-            reader.edges.push_back(edge);
-        });
+        reader.edgeRows = FileRows(in, count, edgeBytes);
+        if (reader.edgeRows.areThere())
+            reader.edgeRows.pass(in);
+        else
+            eachRow(in, count, edgeBytes,
+                    [&](const unsigned char *at, int64_t) { reader.edges.emplace_back(at); });
         return;
     }
 
@@ -226,7 +393,7 @@ static void readEdges(MeshReader &reader, int64_t count)
         VN_Edge edge = {-1, -1, -1, -1, 0, 0};
         if (!eachField(in, RECORD_EDGE, [&](int code) { return edgeField(in, code, edge); }))
             break;
-        reader.edges.push_back({edge.vertex1, edge.vertex2, edge.flags});
+        reader.edges.emplace_back(edge);
     }
 }
 
@@ -271,15 +438,21 @@ static bool meshField(MeshReader &reader, int code)
 // Polygons of a damaged file may name vertices that aren't there.
 static void dropStrayPolygons(VN_Mesh *mesh)
 {
-    const auto strays = [&](const VN_Node &corner) {
-        return corner.vertex < -1 || corner.vertex >= mesh->nbVertices;
+    const auto isStray = [&](const VN_Polygon &polygon) {
+        return std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, [&](const VN_Node &corner) {
+            return corner.vertex < -1 || corner.vertex >= mesh->nbVertices;
+        });
     };
+    const std::vector<size_t> strays = vn_sumByPiece(
+        mesh->nbPolygons, PolygonPlaces::piece, [&](int64_t i) { return isStray(mesh->polygons[i]); });
+    if (strays.back() == 0)
+        return;
 
     int kept = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         VN_Polygon &polygon = mesh->polygons[i];
-        if (std::any_of(polygon.nodes, polygon.nodes + polygon.nbNodes, strays)) {
-            free(polygon.nodes);
+        if (isStray(polygon)) {
+            vn_meshFreeCorners(mesh, polygon);
             continue;
         }
         if (kept < i)
@@ -291,16 +464,35 @@ static void dropStrayPolygons(VN_Mesh *mesh)
 }
 
 // The mesh made its own edges, in most cases in the order of the file. What the file knows of them are marks.
-static void markEdges(VN_Mesh *mesh, const std::vector<StoredEdge> &edges)
+static bool markInPlace(VN_Mesh *mesh, int64_t place, const StoredEdge &stored)
 {
-    for (int i = 0; i < int(edges.size()); ++i) {
-        const StoredEdge &stored = edges[i];
-        const VN_Edge *same = i < mesh->nbEdges ? &vn_meshEdge(mesh, i + 1) : nullptr;
-        const bool inPlace = same && same->vertex1 == stored.vertex1 && same->vertex2 == stored.vertex2;
+    VN_Edge *same = place < mesh->nbEdges ? &vn_meshEdge(mesh, int(place) + 1) : nullptr;
+    if (!same || same->vertex1 != stored.vertex1 || same->vertex2 != stored.vertex2)
+        return false;
+    same->flags = stored.flags;
+    return true;
+}
 
-        if (const int number = inPlace ? i + 1 : vn_meshFindEdge(mesh, stored.vertex1, stored.vertex2))
+static void markEdges(MeshReader &reader)
+{
+    VN_Mesh *mesh = reader.mesh;
+    std::mutex lock;
+    std::vector<std::pair<int64_t, StoredEdge>> elsewhere;
+    const auto mark = [&](int64_t place, const StoredEdge &stored) {
+        if (markInPlace(mesh, place, stored))
+            return;
+        const std::lock_guard guard(lock);
+        elsewhere.emplace_back(place, stored);
+    };
+    for (size_t i = 0; i < reader.edges.size(); ++i)
+        mark(int64_t(i), reader.edges[i]);
+    reader.edgeRows.read([&](const unsigned char *at, int64_t i) { mark(i, StoredEdge(at)); });
+
+    std::sort(elsewhere.begin(), elsewhere.end(),
+              [](const auto &a, const auto &b) { return a.first < b.first; });
+    for (const auto &[place, stored] : elsewhere)
+        if (const int number = vn_meshFindEdge(mesh, stored.vertex1, stored.vertex2))
             vn_meshEdge(mesh, number).flags = stored.flags;
-    }
 }
 
 VN_Mesh *vn_meshBinaryRead(RecordReader &in)
@@ -309,7 +501,7 @@ VN_Mesh *vn_meshBinaryRead(RecordReader &in)
     if (!mesh)
         return nullptr;
 
-    MeshReader reader{in, mesh, laidOutAsToday(in, RECORD_CORNER), {}};
+    MeshReader reader{in, mesh, laidOutAsToday(in, RECORD_CORNER), {}, {}};
     eachField(in, RECORD_MESH, [&](int code) { return meshField(reader, code); });
 
     dropStrayPolygons(mesh);
@@ -317,7 +509,7 @@ VN_Mesh *vn_meshBinaryRead(RecordReader &in)
     if (!reader.hasEdges)
         return mesh;
 
-    markEdges(mesh, reader.edges);
+    markEdges(reader);
     if (!reader.normals) {
         VN_meshComputesPolygonNormal(mesh, -1);
         VN_meshComputeHardEdge(mesh, -1);

@@ -238,7 +238,7 @@ static void dropPolygons(VN_Mesh *mesh, IsDead isDead)
             ++i;
             continue;
         }
-        free(mesh->polygons[i].nodes);
+        vn_meshFreeCorners(mesh, mesh->polygons[i]);
         mesh->polygons[i] = mesh->polygons[--mesh->nbPolygons];
         mesh->polygons[mesh->nbPolygons] = {};
     }
@@ -377,7 +377,7 @@ class PolygonJoiner
         made.insert(made.end(), apart.begin(), apart.end());
 
         for (int i = 0; i < mesh->nbPolygons; ++i)
-            free(mesh->polygons[i].nodes);
+            vn_meshFreeCorners(mesh, mesh->polygons[i]);
         free(mesh->polygons);
         mesh->polygons = VN_polygonAllocate(int(made.size()));
         mesh->nbPolygons = mesh->polygons ? int(made.size()) : 0;

@@ -23,11 +23,16 @@ static std::vector<bool> findSpareEdges(const VN_Mesh *mesh)
     return spare;
 }
 
-void VN_meshOptimizeDisplay(VN_Mesh *mesh)
+void vn_meshForgetDisplay(VN_Mesh *mesh)
 {
     free(mesh->displayIndices);
     mesh->displayIndices = nullptr;
     mesh->nbDisplayIndices = 0;
+}
+
+void VN_meshOptimizeDisplay(VN_Mesh *mesh)
+{
+    vn_meshForgetDisplay(mesh);
     if (!mesh->edges || mesh->nbEdges <= 0)
         return;
 
@@ -77,6 +82,9 @@ void VN_meshOptimizeDisplay(VN_Mesh *mesh)
 
 void VN_meshDraw(VN_Mesh *mesh)
 {
+    if (!mesh->displayIndices)
+        VN_meshOptimizeDisplay(mesh);
+
     gl::bgnline();
     for (int i = 0; i < mesh->nbDisplayIndices; ++i) {
         const int vertex = mesh->displayIndices[i];

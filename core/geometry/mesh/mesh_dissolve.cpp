@@ -38,7 +38,7 @@ static void removePolygonsInOrder(VN_Mesh *mesh, std::initializer_list<int> numb
     int kept = 0;
     for (int i = 0; i < mesh->nbPolygons; ++i) {
         if (becomes[size_t(i)] == -1)
-            free(mesh->polygons[i].nodes);
+            vn_meshFreeCorners(mesh, mesh->polygons[i]);
         else
             mesh->polygons[becomes[size_t(i)] = kept++] = mesh->polygons[i];
     }
@@ -86,7 +86,7 @@ static bool leaveOut(VN_Polygon &polygon, int vertex)
         return true;
     });
     if (stays)
-        vn_polygonSetNodes(polygon, kept);
+        vn_polygonSetNodes(mesh, polygon, kept);
     return stays && !kept.empty();
 }
 
@@ -106,7 +106,7 @@ void vn_removeVertexFromMesh(VN_Mesh *mesh, int vertex)
 
     removePolygons(mesh, gone);
     vn_meshCompressVerticesArray(mesh, vertex);
-    VN_meshOptimizeDisplay(mesh);
+    vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
 }
 
@@ -240,7 +240,7 @@ void vn_removeEdgeFromMesh(VN_Mesh *mesh, int number)
         const Loops loops = kept == other ? withoutBridge(mesh, mesh->polygons[kept], number)
                                           : joined(mesh->polygons[kept], mesh->polygons[other], number);
         vn_PolygonRewrite rewrite(mesh, {kept, other});
-        vn_polygonSetNodes(mesh->polygons[kept], joinLoops(loops));
+        vn_polygonSetNodes(mesh, mesh->polygons[kept], joinLoops(loops));
         const bool stays = !loops.empty() && rewrite.link(kept);
         rewrite.finish();
         if (!stays)
@@ -248,6 +248,6 @@ void vn_removeEdgeFromMesh(VN_Mesh *mesh, int number)
         else if (kept != other)
             removePolygonsInOrder(mesh, {other});
     }
-    VN_meshOptimizeDisplay(mesh);
+    vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
 }

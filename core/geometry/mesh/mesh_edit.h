@@ -2,11 +2,14 @@
 
 #include <stdint.h>
 #include <stdio.h>
+#include <stdlib.h>
+
+#include <algorithm>
+#include <memory>
 #include <vector>
 
-#include <memory>
-
 #include "core/geometry/mesh.h"
+#include "core/system/parallel.h"
 
 // What the mesh tools share: they change a mesh piece by piece and keep it linked, as mesh.h tells. Numbers of
 // vertices, polygons and edges change only where it says so.
@@ -46,11 +49,52 @@ inline VN_Node *vn_polygonCorner(const VN_Polygon &polygon, int vertex)
     return nullptr;
 }
 
+// Frees them, in a block or not. The polygon has none then, the vertex no neighbours
+inline void vn_meshFreeCorners(const VN_Mesh *mesh, VN_Polygon &polygon)
+{
+    if (!(polygon.nodes >= mesh->corners && polygon.nodes < mesh->corners + mesh->nbCorners))
+        free(polygon.nodes);
+    polygon.nodes = nullptr;
+    polygon.nbNodes = 0;
+}
+inline bool vn_meshFanIsInBlock(const VN_Mesh *mesh, const VN_Vertex &vertex)
+{
+    return vertex.neighbors >= mesh->fans && vertex.neighbors < mesh->fans + mesh->nbFans;
+}
+inline void vn_meshFreeFan(const VN_Mesh *mesh, VN_Vertex &vertex)
+{
+    if (!vn_meshFanIsInBlock(mesh, vertex))
+        free(vertex.neighbors);
+    vertex.neighbors = nullptr;
+    vertex.nbNeighbors = 0;
+}
+void vn_meshDisposePolygons(VN_Mesh *mesh); // all, with their array
+
+// What the items before each piece of them count together, and all of them at the end
+template <class Count>
+std::vector<size_t> vn_sumByPiece(int64_t items, int64_t piece, Count count)
+{
+    std::vector<size_t> sums(size_t((std::max<int64_t>(items, 0) + piece - 1) / piece) + 1);
+    VN_parallelFor(items, piece, [&](int64_t first, int64_t last) {
+        size_t sum = 0;
+        for (int64_t i = first; i < last; ++i)
+            sum += count(i);
+        sums[size_t(first / piece) + 1] = sum;
+    });
+    for (size_t i = 1; i < sums.size(); ++i)
+        sums[i] += sums[i - 1];
+    return sums;
+}
+
 // ---- Links between vertices, edges and polygons
 
 // 0: no such polygon, or a corner can't be linked, since another polygon runs one of its edges the same way.
 // The corners before that one stay linked
 int vn_meshInsertIPolygon(VN_Mesh *mesh, int polygon);
+
+// All polygons of a mesh without links, on all cores: as the function above would link them one by one. False: nothing is
+// linked, as some polygon needs to be looked at by itself
+bool vn_meshLinkAll(VN_Mesh *mesh);
 
 // corner c of the polygon, whose loop runs a, c, b: signed edge from c to b, 0 refused
 int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b);

@@ -201,7 +201,7 @@ int VN_meshExtrudePolygonSelected(VN_Mesh *mesh)
                 mesh->vertices[vertex].flags = 0x1;
                 last = i;
             }
-    VN_meshOptimizeDisplay(mesh);
+    vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
     return last;
 }
@@ -223,7 +223,7 @@ int VN_meshDuplicatePolygonSelected(__VN_Model *, VN_Mesh *mesh, int connected)
 {
     const int done = duplicatePolygons(mesh, connected != 0);
     if (done == 1)
-        VN_meshOptimizeDisplay(mesh);
+        vn_meshForgetDisplay(mesh);
     VN_meshCopyPolygonLists(mesh, mesh);
     return done;
 }
@@ -398,7 +398,7 @@ void VN_meshExtrudePolOnSpline(VN_Mesh *mesh, __VN_Model *model, VN_Spline *path
     VN_meshComputesPolygonNormal(mesh, -1);
     VN_meshComputeHardEdge(mesh, -1);
     VN_meshComputesVertexNormal(mesh, -1);
-    VN_meshOptimizeDisplay(mesh);
+    vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
     VN_modelTouchGeometry(model);
     if (done == BEYOND_LIMIT)

@@ -37,13 +37,13 @@ int vn_meshAppendPolygons(VN_Mesh *mesh, int count)
     return append(mesh->polygons, mesh->nbPolygons, count);
 }
 
-void vn_polygonSetNodes(VN_Polygon &polygon, const std::vector<VN_Node> &nodes)
+void vn_polygonSetNodes(const VN_Mesh *mesh, VN_Polygon &polygon, const std::vector<VN_Node> &nodes)
 {
     VN_Node *row = VN_polygonNodeAllocate(int(nodes.size()));
     if (!row && !nodes.empty())
         return;
     std::copy(nodes.begin(), nodes.end(), row);
-    free(polygon.nodes);
+    vn_meshFreeCorners(mesh, polygon);
     polygon.nodes = row;
     polygon.nbNodes = int(nodes.size());
 }
@@ -125,7 +125,7 @@ static void splitSide(VN_Mesh *mesh, int number, int edge, int vertex, int first
         }
         return true;
     });
-    vn_polygonSetNodes(polygon, nodes);
+    vn_polygonSetNodes(mesh, polygon, nodes);
 }
 
 static void renameNeighbor(VN_Vertex &vertex, int edge, int newEdge, int newVertex)
@@ -188,7 +188,7 @@ void VN_addVertexToMesh(VN_Mesh *mesh, VN_Vector position, int edge)
 
     if (edge >= 1 && edge <= mesh->nbEdges)
         splitEdge(mesh, edge, number);
-    VN_meshOptimizeDisplay(mesh);
+    vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
 }
 
@@ -394,16 +394,16 @@ void vn_cutPolygon(VN_Mesh *mesh, const vn_PolygonCut &cut)
         return nodes;
     };
 
-    vn_polygonSetNodes(polygon, take(cut.kept));
+    vn_polygonSetNodes(mesh, polygon, take(cut.kept));
     rewrite.link(cut.polygon);
     if (made >= 0) {
         mesh->polygons[made].flags = polygon.flags;
         mesh->polygons[made].material = polygon.material;
-        vn_polygonSetNodes(mesh->polygons[made], take(cut.made));
+        vn_polygonSetNodes(mesh, mesh->polygons[made], take(cut.made));
         rewrite.link(made);
     }
     rewrite.finish();
-    VN_meshOptimizeDisplay(mesh);
+    vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
 }
 
@@ -493,7 +493,7 @@ int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices)
     for (const int vertex : vertices)
         nodes.push_back({vertex, 0, {}, 0, 0, 0xB2B2B2});
     VN_Polygon &polygon = mesh->polygons[number];
-    vn_polygonSetNodes(polygon, nodes);
+    vn_polygonSetNodes(mesh, polygon, nodes);
 
     vn_PolygonRewrite rewrite(mesh, {});
     const bool linked = rewrite.link(number);
@@ -503,7 +503,7 @@ int vn_addPolygonToMesh(VN_Mesh *mesh, const std::vector<int> &vertices)
     if (linked && !(mesh->flags & 0x8))
         for (int i = 0; i < polygon.nbNodes; ++i)
             polygon.nodes[i].normal = polygon.normal;
-    VN_meshOptimizeDisplay(mesh);
+    vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
     return linked ? 0 : VN_POLYGON_WRONG_WAY;
 }

@@ -2,27 +2,39 @@
 #include <stdlib.h>
 
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/geometry/mesh/mesh_fan.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/ui/status.h"
-
-// A fan is one or more runs: entries joined by polygons, up to one that names none. A new polygon starts a run,
-// makes one longer or joins two, until at an inner vertex the run closes.
 
 static int capacityFor(int count)
 {
     return (count + 3) / 4 * 4;
 }
 
-// Opens `count` entries in front of entry `at`. False: no memory, nothing changed
-static bool makeRoom(VN_Vertex &vertex, int at, int count)
+namespace
+{
+// A mesh whose polygons are linked one by one
+struct OneByOne {
+    const VN_Mesh *mesh;
+
+    bool makeRoom(VN_Vertex &vertex, int at, int count) const;
+    static bool collides(int polygon, int other, int from, int to);
+};
+} // namespace
+
+bool OneByOne::makeRoom(VN_Vertex &vertex, int at, int count) const
 {
     const int before = vertex.nbNeighbors, after = before + count;
-    if (!vertex.neighbors || capacityFor(after) > capacityFor(before)) {
-        void *grown = VN_realloc(vertex.neighbors, capacityFor(after) * sizeof(VN_VertexNeighbor));
+    const bool isInBlock = vertex.neighbors && vn_meshFanIsInBlock(mesh, vertex);
+    if (!vertex.neighbors || isInBlock || capacityFor(after) > capacityFor(before)) {
+        auto *grown = static_cast<VN_VertexNeighbor *>(VN_realloc(
+            isInBlock ? nullptr : vertex.neighbors, capacityFor(after) * sizeof(VN_VertexNeighbor)));
         if (!grown)
             return false;
-        vertex.neighbors = static_cast<VN_VertexNeighbor *>(grown);
+        if (isInBlock)
+            std::copy_n(vertex.neighbors, before, grown);
+        vertex.neighbors = grown;
     }
 
     std::copy_backward(vertex.neighbors + at, vertex.neighbors + before, vertex.neighbors + after);
@@ -30,39 +42,7 @@ static bool makeRoom(VN_Vertex &vertex, int at, int count)
     return true;
 }
 
-static int findNeighbor(const VN_Vertex &vertex, int neighbor)
-{
-    for (int i = vertex.nbNeighbors - 1; i >= 0; --i)
-        if (vertex.neighbors[i].vertex == neighbor)
-            return i;
-    return -1;
-}
-
-// Where the entries of b and a stand, a right behind b unless the vertex has other runs; b -1: refused
-struct CornerPlace {
-    int b, a;
-};
-
-// Puts the run that begins with a behind the run that ends with b.
-static CornerPlace joinRuns(VN_Vertex &vertex, int b, int a)
-{
-    VN_VertexNeighbor *fan = vertex.neighbors;
-    const int count = vertex.nbNeighbors;
-
-    int start = b;
-    while (fan[(start + count - 1) % count].polygon != -1)
-        start = (start + count - 1) % count;
-    if (start == a)
-        return {b, a}; // the run closes
-
-    const int length = (b - start + count) % count + 1;
-    const int gap = (a - start + count) % count;
-    std::rotate(fan, fan + start, fan + count);
-    std::rotate(fan + length, fan + gap, fan + count);
-    return {length - 1, length};
-}
-
-static bool collides(int polygon, int other, int from, int to)
+bool OneByOne::collides(int polygon, int other, int from, int to)
 {
     if (other == -1)
         return false;
@@ -70,54 +50,6 @@ static bool collides(int polygon, int other, int from, int to)
                     "collision of polygons: %d & %d, that have the same oriented edge (%d, %d)\n", polygon,
                     other, from, to);
     return true;
-}
-
-// Gives the fan of corner c the polygon that comes from a and goes on to b.
-static CornerPlace linkFan(VN_Vertex &vertex, int polygon, int a, int c, int b)
-{
-    constexpr CornerPlace refused = {-1, -1};
-    const int count = vertex.nbNeighbors;
-    const int atB = findNeighbor(vertex, b), atA = a == b ? atB : findNeighbor(vertex, a);
-    if (atB >= 0 && collides(polygon, vertex.neighbors[atB].polygon, c, b))
-        return refused;
-    if (atA >= 0 && collides(polygon, vertex.neighbors[(atA + count - 1) % count].polygon, a, c))
-        return refused;
-
-    if (atA >= 0 && atB >= 0) {
-        const CornerPlace place = joinRuns(vertex, atB, atA);
-        vertex.neighbors[place.b].polygon = polygon;
-        return place;
-    }
-    if (atB >= 0) {
-        if (!makeRoom(vertex, atB + 1, 1))
-            return refused;
-        vertex.neighbors[atB].polygon = polygon;
-        vertex.neighbors[atB + 1] = {a, 0, -1};
-        return {atB, atB + 1};
-    }
-    if (atA >= 0) {
-        if (!makeRoom(vertex, atA, 1))
-            return refused;
-        vertex.neighbors[atA] = {b, 0, polygon};
-        return {atA, atA + 1};
-    }
-
-    if (a == b && count == 0) {
-        if (!makeRoom(vertex, 0, 1))
-            return refused;
-        vertex.neighbors[0] = {b, 0, polygon};
-        return {0, 0};
-    }
-
-    // A new run stands behind the last that is open.
-    int at = count;
-    while (at > 0 && vertex.neighbors[at - 1].polygon != -1)
-        --at;
-    if (!makeRoom(vertex, at, 2))
-        return refused;
-    vertex.neighbors[at] = {b, 0, polygon};
-    vertex.neighbors[at + 1] = {a, 0, -1};
-    return {at, at + 1};
 }
 
 int vn_meshNewEdge(VN_Mesh *mesh, int vertex1, int vertex2, int polygon1, int polygon2)
@@ -156,7 +88,7 @@ static int linkEdge(VN_Mesh *mesh, int polygon, int c, VN_VertexNeighbor &entry,
     int edge = entry.edge;
     if (!edge && entry.vertex != c) {
         const VN_Vertex &other = mesh->vertices[entry.vertex];
-        const int at = findNeighbor(other, c);
+        const int at = vn_fanFind(other, c);
         edge = at < 0 ? 0 : -other.neighbors[at].edge;
     }
 
@@ -176,7 +108,7 @@ int vn_meshLinkCorner(VN_Mesh *mesh, int polygon, int a, int c, int b)
         return 0;
 
     VN_Vertex &vertex = mesh->vertices[c];
-    const CornerPlace place = linkFan(vertex, polygon, a, c, b);
+    const vn_CornerPlace place = vn_fanLink(vertex, polygon, a, c, b, OneByOne{mesh});
     if (place.b < 0)
         return 0;
 
@@ -220,7 +152,7 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
     // Both know it. A pole has an edge to every other vertex.
     const VN_Vertex &start = mesh->vertices[from], &end = mesh->vertices[to];
     const bool back = end.nbNeighbors < start.nbNeighbors;
-    const int at = back ? findNeighbor(end, from) : findNeighbor(start, to);
+    const int at = back ? vn_fanFind(end, from) : vn_fanFind(start, to);
     if (at < 0)
         return 0;
     return back ? -end.neighbors[at].edge : start.neighbors[at].edge;
@@ -257,8 +189,9 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
         return 0;
 
     int linked = 1;
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        linked &= vn_meshInsertIPolygon(mesh, i);
+    if (!vn_meshLinkAll(mesh))
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            linked &= vn_meshInsertIPolygon(mesh, i);
 
     VN_showActivity();
     VN_meshComputesPolygonNormal(mesh, -1);
@@ -269,7 +202,7 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
         VN_meshComputesVertexNormal(mesh, -1);
     }
     VN_showActivity();
-    VN_meshOptimizeDisplay(mesh);
+    vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
     return linked;
 }

@@ -267,6 +267,10 @@ void VN_meshUpdatePolygonLists(VN_Mesh *mesh)
 {
     VN_meshFreeList(&mesh->polygonList);
     VN_meshFreeList(&mesh->vertexList);
+    const std::vector<size_t> selected =
+        vn_sumByPiece(mesh->nbPolygons, 1 << 16, [=](int64_t i) { return mesh->polygons[i].flags & 0x1; });
+    if (selected.back() == 0)
+        return;
     VN_meshGetSelPolInfo(&mesh->polygonList, &mesh->vertexList, mesh);
     VN_meshGetSelPolCoordSys(&mesh->polygonList, mesh);
 }

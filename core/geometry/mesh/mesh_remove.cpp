@@ -80,13 +80,11 @@ static void deleteEdge(VN_Mesh *mesh, int number)
     --mesh->nbEdges;
 }
 
-static void dropNeighbor(VN_Vertex &vertex, int at)
+static void dropNeighbor(const VN_Mesh *mesh, VN_Vertex &vertex, int at)
 {
     std::copy(vertex.neighbors + at + 1, vertex.neighbors + vertex.nbNeighbors, vertex.neighbors + at);
-    if (--vertex.nbNeighbors > 0)
-        return;
-    free(vertex.neighbors);
-    vertex.neighbors = nullptr;
+    if (--vertex.nbNeighbors == 0)
+        vn_meshFreeFan(mesh, vertex);
 }
 
 int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a, int b)
@@ -114,12 +112,12 @@ int vn_meshUnlinkCorner(VN_Mesh *mesh, int c, int polygon, int a, int b)
 
     // An entry between two gaps has no polygon left.
     if (const int atA = next(atB); vertex.neighbors[atA].polygon == -1) {
-        dropNeighbor(vertex, atA);
+        dropNeighbor(mesh, vertex, atA);
         atB -= atA < atB;
     }
     if (vertex.nbNeighbors &&
         vertex.neighbors[(atB + vertex.nbNeighbors - 1) % vertex.nbNeighbors].polygon == -1)
-        dropNeighbor(vertex, atB);
+        dropNeighbor(mesh, vertex, atB);
     return 1;
 }
 
@@ -164,7 +162,7 @@ void vn_meshCompressPolygonsArray(VN_Mesh *mesh, int number)
     VN_CHECK(number >= 0 && number < mesh->nbPolygons);
     vn_meshChanged(mesh);
     const int last = mesh->nbPolygons - 1;
-    free(mesh->polygons[number].nodes);
+    vn_meshFreeCorners(mesh, mesh->polygons[number]);
     mesh->polygons[number] = {};
     --mesh->nbPolygons;
     if (number == last)
@@ -218,7 +216,7 @@ void vn_meshCompressVerticesArray(VN_Mesh *mesh, int number)
         VN_gblIndex[number] = -1;
     }
 
-    free(mesh->vertices[number].neighbors);
+    vn_meshFreeFan(mesh, mesh->vertices[number]);
     mesh->vertices[number] = {};
     if (number != last) {
         std::swap(mesh->vertices[number], mesh->vertices[last]);
@@ -244,7 +242,7 @@ void vn_meshDropIsolatedVertices(VN_Mesh *mesh)
             numbers[size_t(i)] = kept;
             std::swap(mesh->vertices[kept++], vertex);
         } else {
-            free(vertex.neighbors);
+            vn_meshFreeFan(mesh, vertex);
             vertex = {};
         }
     }
@@ -294,7 +292,7 @@ int VN_meshDeletePolygonSelected(VN_Mesh *mesh, int byTag)
             VN_gblIndex2[former[size_t(i)]] = i;
 
     vn_meshDropIsolatedVertices(mesh);
-    VN_meshOptimizeDisplay(mesh);
+    vn_meshForgetDisplay(mesh);
     VN_meshUpdatePolygonLists(mesh);
     VN_meshComputeHardEdge(mesh, -1);
     return 1;

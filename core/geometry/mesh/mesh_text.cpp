@@ -59,9 +59,7 @@ static void readPolygons(FILE *file, VN_Mesh *mesh)
 {
     int32_t count = 0;
     vn_inIvalue(file, &count);
-    while (mesh->nbPolygons > 0)
-        free(mesh->polygons[--mesh->nbPolygons].nodes);
-    free(std::exchange(mesh->polygons, nullptr));
+    vn_meshDisposePolygons(mesh);
 
     std::vector<int> corners;
     while (mesh->nbPolygons < std::min(count, MOST) && readNumbers(file, corners)) {

@@ -71,4 +71,4 @@ class vn_PolygonRewrite
     std::vector<int> linked;
 };
 
-void vn_polygonSetNodes(VN_Polygon &polygon, const std::vector<VN_Node> &nodes);
+void vn_polygonSetNodes(const VN_Mesh *mesh, VN_Polygon &polygon, const std::vector<VN_Node> &nodes);

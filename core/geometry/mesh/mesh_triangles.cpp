@@ -95,22 +95,6 @@ static void walkFan(const VN_Mesh *mesh, const VN_Vertex &vertex, Begin begin, F
     }
 }
 
-// What the polygons before each piece of polygons count together, and all of them at the end
-template <class Count>
-static std::vector<size_t> sumByPiece(const VN_Mesh *mesh, Count count)
-{
-    std::vector<size_t> sums(size_t((std::max(mesh->nbPolygons, 0) + polygonPiece - 1) / polygonPiece) + 1);
-    VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t first, int64_t last) {
-        size_t sum = 0;
-        for (int64_t i = first; i < last; ++i)
-            sum += count(mesh->polygons[i]);
-        sums[size_t(first / polygonPiece) + 1] = sum;
-    });
-    for (size_t i = 1; i < sums.size(); ++i)
-        sums[i] += sums[i - 1];
-    return sums;
-}
-
 struct CornerVertices {
     std::vector<size_t, VN_LargeAllocator<size_t>> first;   // by polygon, its first corner in the next
     std::vector<int32_t, VN_LargeAllocator<int32_t>> index; // render vertex, -1 none
@@ -118,8 +102,8 @@ struct CornerVertices {
     explicit CornerVertices(const VN_Mesh *mesh) : first(size_t(std::max(mesh->nbPolygons, 0)) + 1)
     {
         const VN_Polygon *polygons = mesh->polygons;
-        const std::vector<size_t> start =
-            sumByPiece(mesh, [](const VN_Polygon &polygon) { return size_t(polygon.nbNodes); });
+        const std::vector<size_t> start = vn_sumByPiece(
+            mesh->nbPolygons, polygonPiece, [=](int64_t i) { return size_t(polygons[i].nbNodes); });
         index.resize(start.back());
         first.back() = start.back();
         VN_parallelFor(mesh->nbPolygons, polygonPiece, [&](int64_t from, int64_t to) {
@@ -293,8 +277,9 @@ static int closeGap(tn *triangles, size_t from, size_t to, size_t count, VN_Poly
 static tn *makeTriangles(const TriangleMaker &maker, int *count)
 {
     const VN_Mesh *mesh = maker.mesh;
-    const std::vector<size_t> start =
-        sumByPiece(mesh, [](const VN_Polygon &polygon) { return size_t(vn_polygonNbTriangles(polygon)); });
+    const std::vector<size_t> start = vn_sumByPiece(mesh->nbPolygons, polygonPiece, [=](int64_t i) {
+        return size_t(vn_polygonNbTriangles(mesh->polygons[i]));
+    });
     const size_t pieces = start.size() - 1;
     std::vector<size_t> made(pieces);
 

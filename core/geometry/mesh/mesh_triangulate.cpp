@@ -95,9 +95,7 @@ int VN_meshTriangulate(VN_Mesh *mesh, int)
         return 0;
     }
 
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        free(mesh->polygons[i].nodes);
-    free(mesh->polygons);
+    vn_meshDisposePolygons(mesh);
     mesh->polygons = triangles;
     mesh->nbPolygons = int(count);
     for (const auto &some : made)

@@ -1,0 +1,39 @@
+#include "core/database/elementfile/file_rows.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+FileRows::FileRows(const BinaryReader &in, int64_t count, size_t size)
+{
+    struct stat status;
+    const int number = fileno(in.file);
+    if (in.ended || count <= 0 || count > INT32_MAX || number < 0 || fstat(number, &status) != 0 ||
+        !S_ISREG(status.st_mode))
+        return;
+
+    start = ftello(in.file);
+    fileSize = status.st_size;
+    if (start < 0 || start + count * int64_t(size) > fileSize)
+        return;
+    file = number;
+    this->count = count;
+    this->size = size;
+}
+
+bool FileRows::readAt(int64_t place, unsigned char *bytes, size_t wanted) const
+{
+    while (wanted > 0) {
+        const ssize_t got = pread(file, bytes, wanted, place);
+        if (got <= 0)
+            return false;
+        place += got;
+        bytes += got;
+        wanted -= size_t(got);
+    }
+    return true;
+}
+
+void FileRows::passTo(BinaryReader &in, int64_t place) const
+{
+    in.ended |= fseeko(in.file, place, SEEK_SET) != 0;
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <atomic>
+#include <vector>
+
+#include "core/database/elementfile/records.h"
+#include "core/system/parallel.h"
+
+// A row of very many records of one size that comes next in a file: all cores read it at once. Only where the file can be
+// read at any place, and is long enough for what it promises.
+class FileRows
+{
+  public:
+    FileRows() = default; // none
+    FileRows(const BinaryReader &in, int64_t count, size_t size); // size: at least, where the records differ
+
+    bool areThere() const { return file >= 0; }
+    bool readAt(int64_t place, unsigned char *bytes, size_t size) const;
+
+    // take(bytes, i) for each record, on any thread. False: the file can't be read
+    template <class Take>
+    bool read(Take take) const
+    {
+        constexpr int64_t piece = 8192;
+        std::atomic<bool> isRead = true;
+        VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+            std::vector<unsigned char> bytes(size_t(last - first) * size);
+            if (!readAt(start + first * int64_t(size), bytes.data(), bytes.size())) {
+                isRead = false;
+                return;
+            }
+            for (int64_t i = first; i < last; ++i)
+                take(static_cast<const unsigned char *>(bytes.data()) + size_t(i - first) * size, i);
+        });
+        return isRead;
+    }
+
+    void pass(BinaryReader &in) const { passTo(in, start + count * int64_t(size)); } // the reader goes on behind it
+    void passTo(BinaryReader &in, int64_t place) const;
+
+    int64_t start = 0, fileSize = 0;
+
+  private:
+    int file = -1;
+    int64_t count = 0;
+    size_t size = 0;
+};
