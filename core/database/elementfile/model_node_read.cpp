@@ -17,6 +17,7 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
+#include "core/system/parallel.h"
 #include "core/system/matrix.h"
 
 struct OpenNode {
@@ -431,9 +432,11 @@ static __VN_Model *linkedModel(const HierarchyReader &reader, __VN_Model *model,
 
 static void clampMaterials(const VN_Mesh *mesh, int count)
 {
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        if (mesh->polygons[i].material < 0 || mesh->polygons[i].material >= count)
-            mesh->polygons[i].material = 0;
+    VN_parallelFor(mesh->nbPolygons, 1 << 16, [=](int64_t first, int64_t last) {
+        for (VN_Polygon *polygon = mesh->polygons + first; polygon < mesh->polygons + last; ++polygon)
+            if (polygon->material < 0 || polygon->material >= count)
+                polygon->material = 0;
+    });
 }
 
 // What can only be settled when a node, its children and its next siblings are there.

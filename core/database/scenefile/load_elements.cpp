@@ -25,6 +25,7 @@
 #include "core/model/model.h"
 #include "core/model/named_selection.h"
 #include "core/system/errors.h"
+#include "core/system/parallel.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
 #include "core/system/thread.h"
@@ -323,6 +324,7 @@ void VN_elemdictReadElements(VN_ElemDict *dict, VN_DbInfo *db)
 
     // Shapes, clusters and lattices are read into their models, animations after all that they move, and
     // the settings last.
+    const VN_KeepThreads threads;
     VN_dialogInProgressOpen("Read Elements");
     readChapter(dict, db, VN_cid.id[VN_CHAP_MODELS]);
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter)

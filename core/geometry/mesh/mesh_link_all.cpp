@@ -210,15 +210,15 @@ void Linker::fitFans(int64_t used)
 
 void Linker::numberEdges()
 {
-    const auto isFirst = [&](int64_t polygon, int from, int to) {
-        const int32_t other = beyond(from, to);
-        return other == -1 || polygon < other;
-    };
+    // Until a corner has its edge, it keeps who runs that the other way, if that one comes later
+    constexpr int32_t earlier = -1, nobody = INT32_MAX;
     const std::vector<size_t> before = vn_sumByPiece(mesh->nbPolygons, piece, [&](int64_t i) {
         const VN_Polygon &polygon = mesh->polygons[i];
         size_t count = 0;
         eachSide(polygon, [&](int corner, int next) {
-            count += isFirst(i, polygon.nodes[corner].vertex, polygon.nodes[next].vertex);
+            const int32_t other = beyond(polygon.nodes[corner].vertex, polygon.nodes[next].vertex);
+            polygon.nodes[corner].edge = other == -1 ? nobody : i < other ? other : earlier;
+            count += other == -1 || i < other;
         });
         return count;
     });
@@ -236,19 +236,21 @@ void Linker::numberEdges()
             const VN_Polygon &polygon = mesh->polygons[i];
             eachSide(polygon, [&](int corner, int next) {
                 const int32_t start = polygon.nodes[corner].vertex, end = polygon.nodes[next].vertex;
-                const int32_t other = beyond(start, end);
-                if (other != -1 && other < i)
+                const std::atomic_ref edge(polygon.nodes[corner].edge);
+                const int32_t other = edge.load(std::memory_order_relaxed);
+                if (other < 0) // the earlier one numbers it, or has done so
                     return;
-                ++number;
-                vn_meshEdge(mesh, number) = {start, end, int32_t(i), other, 0, 0};
-                entryOf(start, end).edge = polygon.nodes[corner].edge = number;
+                edge.store(++number, std::memory_order_relaxed);
+                vn_meshEdge(mesh, number) = {start, end, int32_t(i), other == nobody ? -1 : other, 0, 0};
+                entryOf(start, end).edge = number;
                 entryOf(end, start).edge = -number;
-                if (other == -1)
+                if (other == nobody)
                     return;
                 const VN_Polygon &back = mesh->polygons[other];
                 eachSide(back, [&](int backCorner, int backNext) {
                     if (back.nodes[backCorner].vertex == end && back.nodes[backNext].vertex == start)
-                        back.nodes[backCorner].edge = -number;
+                        std::atomic_ref(back.nodes[backCorner].edge)
+                            .store(-number, std::memory_order_relaxed);
                 });
             });
         }
