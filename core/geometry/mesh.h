@@ -45,8 +45,8 @@ struct VN_Mesh {
     // angle; 0x10 sparse wire display; 0x20 edges carry the modified mark; 0x100, 0x200, 0x400 normals wait
     // (vn_meshHoldNormals)
     uint16_t flags;
-    int32_t nbDisplayIndices;       // the last -1 not counted
-    int32_t *displayIndices;        // owned; wire polylines, each ended by -1; null: to be made by who draws first
+    int32_t nbDisplayIndices; // the last -1 not counted
+    int32_t *displayIndices;  // owned; wire polylines, each ended by -1; null: to be made by who draws first
     __VN_MeshListNode *polygonList; // owned; selected polygons with their group's frame, highest first
     __VN_MeshListNode *vertexList;  // owned; their vertices
     uint64_t state;                 // vn_meshState; 0: changed since somebody asked
@@ -163,8 +163,8 @@ void vn_meshRenewPolygonNormals(VN_Mesh *mesh); // all, unless they were compute
 void vn_meshHoldNormals(VN_Mesh *mesh);
 void vn_meshReleaseNormals(VN_Mesh *mesh);
 void vn_meshNeedCornerNormals(VN_Mesh *mesh);
-void VN_meshOptimizeDisplay(VN_Mesh *mesh); // wire polylines, now
-void vn_meshForgetDisplay(VN_Mesh *mesh);   // they are made when the mesh is drawn again
+void VN_meshOptimizeDisplay(VN_Mesh *mesh);    // wire polylines, now
+void vn_meshForgetDisplay(VN_Mesh *mesh);      // they are made when the mesh is drawn again
 void VN_meshUpdatePolygonLists(VN_Mesh *mesh); // selected polygons and the frames of their groups
 
 __VN_MeshListNode *VN_meshAddList(__VN_MeshListNode **list, void *data); // the new head

@@ -11,7 +11,7 @@
 class FileRows
 {
   public:
-    FileRows() = default; // none
+    FileRows() = default;                                         // none
     FileRows(const BinaryReader &in, int64_t count, size_t size); // size: at least, where the records differ
 
     bool areThere() const { return file >= 0; }
@@ -35,7 +35,10 @@ class FileRows
         return isRead;
     }
 
-    void pass(BinaryReader &in) const { passTo(in, start + count * int64_t(size)); } // the reader goes on behind it
+    void pass(BinaryReader &in) const
+    {
+        passTo(in, start + count * int64_t(size));
+    } // the reader goes on behind it
     void passTo(BinaryReader &in, int64_t place) const;
 
     int64_t start = 0, fileSize = 0;

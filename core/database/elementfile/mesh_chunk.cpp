@@ -222,7 +222,10 @@ class PolygonPlaces
             nbCorners = numberAt(first);
     }
 
-    bool areAlike() const { return nbCorners > 0 && rows.start + count * bytesOf(nbCorners) <= rows.fileSize; }
+    bool areAlike() const
+    {
+        return nbCorners > 0 && rows.start + count * bytesOf(nbCorners) <= rows.fileSize;
+    }
 
     // False: the file ends before the last
     bool find()
@@ -443,8 +446,8 @@ static void dropStrayPolygons(VN_Mesh *mesh)
             return corner.vertex < -1 || corner.vertex >= mesh->nbVertices;
         });
     };
-    const std::vector<size_t> strays = vn_sumByPiece(
-        mesh->nbPolygons, PolygonPlaces::piece, [&](int64_t i) { return isStray(mesh->polygons[i]); });
+    const std::vector<size_t> strays = vn_sumByPiece(mesh->nbPolygons, PolygonPlaces::piece,
+                                                     [&](int64_t i) { return isStray(mesh->polygons[i]); });
     if (strays.back() == 0)
         return;
 

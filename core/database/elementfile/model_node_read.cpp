@@ -2,8 +2,8 @@
 #include <string.h>
 #include <utility>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
@@ -17,8 +17,8 @@
 #include "core/model/geometry_kind.h"
 #include "core/model/model.h"
 #include "core/model/transform.h"
-#include "core/system/parallel.h"
 #include "core/system/matrix.h"
+#include "core/system/parallel.h"
 
 struct OpenNode {
     __VN_Model *model;

@@ -64,7 +64,7 @@ static void removePolygonsInOrder(VN_Mesh *mesh, std::initializer_list<int> numb
 // ---- Vertices
 
 // False: the outside has fewer than three corners left. A hole may shrink to a slit of two
-static bool leaveOut(VN_Polygon &polygon, int vertex)
+static bool leaveOut(const VN_Mesh *mesh, VN_Polygon &polygon, int vertex)
 {
     std::vector<VN_Node> kept;
     const bool stays = vn_eachLoop(polygon, [&](int first, int last) {
@@ -100,7 +100,7 @@ void vn_removeVertexFromMesh(VN_Mesh *mesh, int vertex)
 
     vn_PolygonRewrite rewrite(mesh, around);
     for (const int number : around)
-        if (!leaveOut(mesh->polygons[number], vertex) || !rewrite.link(number))
+        if (!leaveOut(mesh, mesh->polygons[number], vertex) || !rewrite.link(number))
             gone.push_back(number);
     rewrite.finish();
 

@@ -132,9 +132,8 @@ void Linker::gatherPolygons()
     around.resize(size_t(sum));
     VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t from, int64_t to) {
         eachCorner(from, to, [&](int vertex, int32_t polygon) {
-            around[size_t(
-                std::atomic_ref(first[size_t(vertex)]).fetch_sub(1, std::memory_order_relaxed) - 1)] =
-                polygon;
+            around[size_t(std::atomic_ref(first[size_t(vertex)]).fetch_sub(1, std::memory_order_relaxed) -
+                          1)] = polygon;
         });
     });
 }
