@@ -445,7 +445,8 @@ class OpenShutter
             if (!each.model->blurred || !each.changesShape)
                 continue;
             int steps = 1;
-            while (steps < finest && float(steps) < std::min(each.model->blurMove / leastMove, mostSteps))
+            while (steps < finest && 2 * float(steps) <= mostSteps &&
+                   float(steps) < each.model->blurMove / leastMove)
                 steps *= 2;
             const RestingPlaces resting(*each.start, *each.end);
             __VN_Model *solid = copyRenderModel(each.start);

@@ -524,7 +524,7 @@ TEST_F(RenderedFrame, BlursWhatMovesWhileTheShutterIsOpen)
     EXPECT_EQ(0, still->blurred);
 }
 
-// A skin that a bone takes along at one end. The other end rests, and stays solid.
+// A skin that a bone takes along at one end. The other end rests, and stays solid. So does the skin's instance above it.
 TEST_F(RenderedFrame, BlursSkinsWhereTheirSkeletonMovesThem)
 {
     __VN_Model *pelvis = newModel("pelvis"), *bone = newModel("bone", pelvis);
@@ -544,12 +544,20 @@ TEST_F(RenderedFrame, BlursSkinsWhereTheirSkeletonMovesThem)
     for (int point = 4; point < 8; ++point)
         VN_envelopVertWeightUpdate(skin, pelvis, bone, point, 0, VN_WEIGHT_SET, nullptr);
     animate(bone, VN_FCV_MODEL_TRANSLATION_X, {{0, 0}, {1 / VN_frameRate, 0}, {2 / VN_frameRate, 4}});
+    __VN_Model *instance = newModel("instance");
+    instance->role = VN_ALGO_INSTANCE;
+    instance->trans = {0, 4, 0};
+    VN_modelUpdateSonState(skin, instance, 0);
+    VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
+    VN_instSetRelation(instance, skin);
 
     VN_defaultControl.motnblur = 1;
     VN_defaultControl.rwminmov = 2;
     const VN_Picture &frame = render();
-    EXPECT_NEAR(255 / 4, at(frame, 32, 32)[3], 255 / 16) << "there for a quarter of the time";
-    EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 51));
+    for (const int above : {0, 31}) {
+        EXPECT_NEAR(255 / 4, at(frame, 32, 32 - above)[3], 255 / 16) << "there for a quarter of the time";
+        EXPECT_EQ(std::vector<int>({255, 0, 0, 255}), at(frame, 32, 51 - above));
+    }
 }
 
 // Their surface is cut anew at each time, and what has moved by little still lies in front of itself.
