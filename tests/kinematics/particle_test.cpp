@@ -410,6 +410,8 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
         EXPECT_NE(red, spark->mtrl[0]);
         at(0);
         const VN_Vector start = {spark->gmat[3][0], spark->gmat[3][1], spark->gmat[3][2]};
+        at(3);
+        EXPECT_NEAR(20 / 3.0f, spark->gmat[3][0] - start.x, 0.4f) << "the second of four keys";
         at(10);
         const VN_Vector end = {spark->gmat[3][0], spark->gmat[3][1], spark->gmat[3][2]};
         EXPECT_NEAR(20, end.x - start.x, 1.1f);
@@ -446,6 +448,7 @@ TEST_F(Particles, NothingIsMadeWhereNoneCanStart)
          }},
         {"no particle", [](VN_ParticleStatus &s) { s.Number = 0; }},
         {"more than memory holds", [](VN_ParticleStatus &s) { s.Number = 2000000000; }},
+        {"frames beyond counting", [](VN_ParticleStatus &s) { s.Start = -2000000000, s.Stop = 2000000000; }},
         {"one key", [](VN_ParticleStatus &s) { s.Shapes = 1; }},
         {"nothing to copy", [](VN_ParticleStatus &s) { s.ParticleModel = nullptr; }},
     };

@@ -1,11 +1,15 @@
 // One flock of particles: where they start and end, the paths between, and the models that get keys on the way.
 
 #include <math.h>
+#include <stdlib.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
 #include "core/anim/element_anim.h"
+#include "core/anim/fcurve_types.h"
+#include "core/anim/path.h"
 #include "core/anim/savekey.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
@@ -15,6 +19,7 @@
 #include "core/database/sceneelem.h"
 #include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/spline.h"
 #include "core/kinematics/particle/particle_data.h"
 #include "core/matter/appearance_copy.h"
 #include "core/matter/material.h"
@@ -269,19 +274,56 @@ static void seedJitter(const Flight &flight)
 
 // --- a model for each particle
 
-static void placeParticle(__VN_Model *particle, const float matrix[4][4], bool first)
+// All are made at once: a path that grew key by key would have the whole scene looked through for each.
+static __VN_Model *makePath(int points)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    if (!spline)
+        return nullptr;
+
+    spline->type = VN_SPLINETYPE_CARDINAL;
+    spline->tension = 0.5f;
+    spline->phantom = 1;
+    spline->keys = VN_splineKeyAllocate(points + 2);
+    spline->nbKey = spline->keys ? points + 2 : 0;
+    VN_splineUpdateMatrix(spline);
+    return VN_modelGetNode(spline, VN_MODELTYPE_SPLINE, "path");
+}
+
+static void placeParticle(__VN_Model *particle, const float matrix[4][4], int key)
 {
     float rows[4][4];
     VN_matrixTranspose(matrix, rows);
 
     // From the angles of the key before, so that it doesn't spin on its way to the next.
-    VN_Vector scaling, angles = first ? VN_Vector{} : particle->vrot, translation;
+    VN_Vector scaling, angles = key == 0 ? VN_Vector{} : particle->vrot, translation;
     VN_matrixExtractTransformations(rows, &scaling, &angles, &translation);
     VN_modelSetState(particle, &scaling, &angles, &translation);
-    VN_savekeyObjectAll(particle);
-    if (first)
-        runStraight(
-            VN_edFindFcv(VN_edGetElemFromModel(particle, nullptr), VN_RELGR_TRANSFO, VN_REL_MODEL_PATH));
+    vn_savekeyBranchScale(particle);
+    vn_savekeyBranchRotate(particle);
+
+    auto *path = static_cast<VN_Spline *>(particle->path->definition);
+    if (key + 2 < path->nbKey)
+        path->keys[key + 1].position = translation;
+}
+
+// On each key it is on the point that was made for it: so many percents along the path.
+static void followPath(const Flight &flight, __VN_Model *particle)
+{
+    auto *path = static_cast<VN_Spline *>(particle->path->definition);
+    VN_splineSetDummy(path);
+    VN_splineUpdateLength(path, 100, 0);
+    const float length = path->lengths ? VN_splineLength(path) : 0;
+
+    fcurve *percents = VN_fcurveCheckAdd(VN_edGetElemFromModel(particle, nullptr), VN_FCV_MODEL_PATH);
+    if (!percents)
+        return;
+    percents->interp = VN_INTERP_LINEAR;
+    for (int key = 0; key < flight.setup.Shapes; ++key) {
+        const float value = length > 0 ? 100 * path->lengths[key * path->lengthStep] / length : 0;
+        VN_fcurveAddKey(
+            percents, VN_fkeyFrameCreate(flight.frame(key) + flight.shift(), value, 0, 0, VN_INTERP_LINEAR));
+    }
 }
 
 // The shape that the particle model has now becomes a key of all.
@@ -305,16 +347,26 @@ static __VN_Model *makeModels(const Flight &flight)
 {
     const VN_ParticleStatus &setup = flight.setup;
     __VN_Model *flock = VN_modelAllocate(numbered(setup.Name, flight.repetition).c_str());
-    std::vector<__VN_Model *> particles;
-    for (int i = 0; flock && i < flight.path.count; ++i)
-        if (__VN_Model *particle = VN_modelCopyNode(setup.ParticleModel, 1)) {
-            VN_modelChangeName(particle, numbered(setup.ParticleModel->name, i).c_str());
-            VN_modelCreateParentship(flock, particle);
-            particles.push_back(particle);
-        }
     if (!flock)
         return nullptr;
+
+    std::vector<__VN_Model *> particles, paths;
+    for (int i = 0; i < flight.path.count; ++i) {
+        __VN_Model *path = makePath(setup.Shapes);
+        __VN_Model *particle = path ? VN_modelCopyNode(setup.ParticleModel, 1) : nullptr;
+        if (!particle) {
+            VN_modelDispose(&path, 0);
+            break;
+        }
+        VN_modelChangeName(particle, numbered(setup.ParticleModel->name, i).c_str());
+        VN_modelCreateParentship(flock, particle);
+        VN_modelCreateParentship(flock, path);
+        particles.push_back(particle);
+        paths.push_back(path);
+    }
     VN_graflistAddData(vn_currentGrafList(), flock, VN_GRAF_MODEL, 1);
+    for (size_t i = 0; i < particles.size(); ++i)
+        vn_itemSetPath(particles[i], VN_GRAF_MODEL, paths[i]);
     copyLooks(setup, particles);
 
     const bool changesShape =
@@ -334,12 +386,14 @@ static __VN_Model *makeModels(const Flight &flight)
                 drawJitter(setup, jitter);
                 VN_matrixMultiply(place, jitter, place);
             }
-            placeParticle(particles[i], place, key == 0);
+            placeParticle(particles[i], place, key);
         }
         if (changesShape)
             keyShapes(setup.ParticleModel, particles, key == 0);
         keyMaterials(flight, key, particles);
     }
+    for (__VN_Model *particle : particles)
+        followPath(flight, particle);
     return flock;
 }
 
@@ -418,6 +472,14 @@ static __VN_Model *makeMesh(const Flight &flight)
     return flock;
 }
 
+// Beyond these, seconds can't tell one frame from the next.
+static bool areFrames(const VN_ParticleStatus &setup, int repetition)
+{
+    constexpr int64_t last = 1 << 24;
+    const int64_t shift = int64_t(repetition - 1) * setup.Offset;
+    return std::max({std::abs(int64_t(setup.Start)), std::abs(int64_t(setup.Stop)), std::abs(shift)}) < last;
+}
+
 __VN_Model *vn_particleCreateAnimation(VN_ParticleStatus *setup, int repetition)
 {
     if (setup->Shapes < 2) {
@@ -427,6 +489,10 @@ __VN_Model *vn_particleCreateAnimation(VN_ParticleStatus *setup, int repetition)
     if (!meshOf(setup->SourceModel) || !meshOf(setup->DestModel) || !setup->ParticleModel ||
         (!setup->CreateMotionPaths && !meshOf(setup->ParticleModel))) {
         VN_displayStatusError("Particles need a mesh to start from, a mesh to end on, and a model to copy.");
+        return nullptr;
+    }
+    if (!areFrames(*setup, repetition)) {
+        VN_displayStatusError("Particles can't fly so far from the frames of the scene.");
         return nullptr;
     }
 
