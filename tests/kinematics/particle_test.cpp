@@ -8,6 +8,7 @@
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
 #include "core/database/relation_types.h"
+#include "core/deform/shape.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/particle/particle_data.h"
 #include "core/matter/appearance_copy.h"
@@ -418,6 +419,42 @@ TEST_F(Particles, FlyAsModelsWithLooksOfTheirOwn)
         EXPECT_LT(0, VN_matrixDeterminant3(spark->gmat));
     }
     EXPECT_EQ(5, count);
+}
+
+// What changes the particle model on the way changes its copies.
+TEST_F(Particles, ChangeAsTheirModelDoes)
+{
+    __VN_Material *glass = VN_materialAllocate();
+    VN_graflistAddData(list, glass, VN_GRAF_MATERIAL, 0);
+    VN_materialAssociate(setup.ParticleModel, glass, 1, 0, 0);
+    __VN_Elem *elem = VN_edGetElemFromMaterial(glass, nullptr);
+    fcurve *curve = VN_fcurveAllocate(VN_FCV_MATERIAL_TRANSPARENCY, glass);
+    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(0, 0, 0, 0, VN_INTERP_LINEAR));
+    VN_fcurveAddKey(curve, VN_fkeyFrameCreate(10, 1, 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(curve, elem, chapter(VN_CHAP_MATERIALS), elem->index);
+
+    auto *shape = static_cast<VN_Mesh *>(setup.ParticleModel->data[0]);
+    for (const int key : {0, 10}) {
+        VN_frameCurrent = key;
+        shape->vertices[2].position = {1, 1.0f + float(key), 0};
+        VN_shapeAddKey(setup.ParticleModel, 0, 0);
+    }
+    VN_frameCurrent = 7;
+
+    setup.MaterialInterp = 1;
+    for (const int models : {0, 1}) {
+        setup.CreateMotionPaths = models;
+        const __VN_Model *flock = create(1);
+        ASSERT_TRUE(flock);
+        const __VN_Model *spark = models ? flock->son : flock;
+        const auto *mesh = static_cast<const VN_Mesh *>(spark->definition);
+        for (const int frame : {0, 10}) {
+            at(frame);
+            EXPECT_NEAR(frame / 10.0f, spark->mtrl[0]->transp, 0.01f) << models;
+            EXPECT_NEAR(1 + frame, length(mesh->vertices[2].position - mesh->vertices[1].position), 0.01f)
+                << models;
+        }
+    }
 }
 
 TEST_F(Particles, FollowTheirDestination)
