@@ -4,6 +4,8 @@
 #include "core/geometry/curve_extraction.h"
 #include "core/geometry/nurbs_command.h"
 #include "core/geometry/surface_zip.h"
+#include "core/geometry/trim/composite.h"
+#include "core/geometry/trim/trim.h"
 #include "core/system/settings.h"
 #include "tests/geometry/curve_scene.h"
 #include "tests/geometry/sample_mesh.h"
@@ -215,6 +217,53 @@ TEST_F(LiveSurfaces, ACurveThatCannotBeTakenAnyMoreStaysAsItIs)
     for (__VN_Model *curve : curves)
         EXPECT_FALSE(isTied(curve, VN_REL_EXTRACTED_CURVE));
     expectNear(pointsOf(curves[0]), before);
+}
+
+TEST_F(LiveSurfaces, ACutAndAProjectedCurveStayOnTheirSurface)
+{
+    VN_NurbsSrf *square = makeSquare().release();
+    __VN_Model *surface = add("square", VN_MODELTYPE_NURBS_SURFACE, square);
+    const auto draw = [&](float from, float to, trimOpType operation, surfaceOpType kind) {
+        const CurvePtr outline(
+            nurbsOf({{from, from, 1}, {to, from, 1}, {to, to, 1}, {from, to, 1}}, 2, true));
+        Trim *trim = VN_nurbsTrimCreateP(square, outline.get(), operation, trimProjParallel, trimCoordSurface,
+                                         {}, {0, 0, -1}, VN_identite, VN_identite, 10, kind);
+        EXPECT_EQ(VN_nurbsTrimTrim(trim), 1);
+        VN_nurbsTrimDestroy(&trim);
+    };
+    draw(0.2f, 0.4f, trimOpHole, surfaceOpTrim);
+    draw(0.5f, 0.8f, trimOpHole, surfaceOpProject);
+
+    __VN_Model *const cut = own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_TRIM, 0, 0, 0, 0}, 0));
+    __VN_Model *const drawn = own(vn_modelExtractCurve(surface, {0, VN_EXTRACT_PROJECTED, 0, 0, 0, 0}, 0));
+    ASSERT_TRUE(cut && drawn);
+    lift(surface, 6);
+    at(0);
+    const struct {
+        __VN_Model *curve;
+        float low, high;
+    } cases[] = {{cut, 0.2f, 0.4f}, {drawn, 0.5f, 0.8f}};
+    for (const auto &one : cases) {
+        VN_Vector low = {9, 9, 9}, high = {-9, -9, -9};
+        for (int i = 0; i <= 40; ++i) {
+            const VN_Vector p = atFactor(one.curve, i / 40.0);
+            low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+        }
+        EXPECT_LT(length(low - VN_Vector{one.low, one.low, 6}), 0.01f);
+        EXPECT_LT(length(high - VN_Vector{one.high, one.high, 6}), 0.01f);
+    }
+
+    // Without the cut its curve stays, but by itself.
+    int count;
+    __VN_NurbsCrv **lines = VN_nurbsTrimRemvPtsOnBorder(square, &count);
+    EXPECT_EQ(VN_nurbsNoBorderTrimDelete(square, lines, 0), 1);
+    for (int i = 0; i < count; ++i)
+        VN_nurbsCrvDispose(&lines[i]);
+    free(lines);
+    at(0);
+    EXPECT_FALSE(isTied(cut, VN_REL_EXTRACTED_CURVE));
+    EXPECT_TRUE(cut->definition);
 }
 
 TEST_F(LiveSurfaces, ContoursOfAFaceAreTakenByNumber)
