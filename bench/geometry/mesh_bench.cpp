@@ -83,7 +83,7 @@ static void CleanMesh(benchmark::State &state)
 }
 BENCHMARK(CleanMesh)->Arg(250)->Arg(1000)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// Every other row rises: as many walls as there were polygons
+// Every third row rises: two walls for each of its polygons
 static void ExtrudeMesh(benchmark::State &state)
 {
     const int size = int(state.range(0)), formerLimit = VN_nbPolMax;
@@ -93,10 +93,10 @@ static void ExtrudeMesh(benchmark::State &state)
     for (auto _ : state) {
         state.PauseTiming();
         VN_Mesh *copy = VN_meshCopy(mesh);
-        for (int i = 0; i < copy->nbPolygons; ++i)
-            copy->polygons[i].flags = i / size % 2;
+        for (int i = 0; i < copy->nbVertices; ++i)
+            copy->vertices[i].flags = i / (size + 1) % 3 != 2;
         state.ResumeTiming();
-        VN_meshDuplicatePolygonSelected(nullptr, copy, 1);
+        VN_meshExtrudePolygonSelected(copy);
         state.PauseTiming();
         VN_meshDispose(&copy);
         state.ResumeTiming();

@@ -12,6 +12,21 @@
 
 namespace
 {
+// A polygon's plane as X and Y
+struct Plane {
+    float in[4][4], back[4][4];
+    explicit Plane(const VN_Vector &normal)
+    {
+        VN_matrixZAlign(&normal, in);
+        VN_matrixInverse(in, back);
+    }
+    VN_Vector lay(VN_Vector p) const
+    {
+        VN_vectorMultiplyMatrix(&p, in, &p, 1);
+        return p;
+    }
+};
+
 class Bevel
 {
   public:
@@ -31,7 +46,7 @@ class Bevel
     int32_t &reaching(int edge) { return edge > 0 ? ends[size_t(edge)].end1 : ends[size_t(-edge)].start2; }
 
     void keepVertices();
-    VN_Vector cutCorner(int number, int before, int corner, int next) const;
+    VN_Vector cutCorner(int number, const Plane &plane, int before, int corner, int next) const;
     void takePolygon(int number, VN_Polygon &to);
     void addPolygon(std::vector<int32_t> vertices);
 
@@ -71,17 +86,10 @@ void Bevel::keepVertices()
 }
 
 // At that distance from both edges of the corner, at its own height
-static VN_Vector offsetCorner(const VN_Vector &normal, const VN_Vector &before, const VN_Vector &corner,
+static VN_Vector offsetCorner(const Plane &plane, const VN_Vector &before, const VN_Vector &corner,
                               const VN_Vector &next, float width)
 {
-    float flat[4][4], back[4][4];
-    VN_matrixZAlign(&normal, flat);
-    VN_matrixInverse(flat, back);
-    const auto lay = [&](VN_Vector p) {
-        VN_vectorMultiplyMatrix(&p, flat, &p, 1);
-        return p;
-    };
-    const VN_Vector p = lay(corner), a = lay(before) - p, b = lay(next) - p;
+    const VN_Vector p = plane.lay(corner), a = plane.lay(before) - p, b = plane.lay(next) - p;
     const auto unit = [](const VN_Vector &v) {
         const float size = std::hypot(v.x, v.y);
         return size > 0.0001f ? v * (1 / size) : v;
@@ -94,19 +102,19 @@ static VN_Vector offsetCorner(const VN_Vector &normal, const VN_Vector &before, 
     if (const float bend = a.x * b.y - a.y * b.x; std::fabs(bend) > 0.0001f)
         result += b * ((a.y * (q2.x - q1.x) - a.x * (q2.y - q1.y)) / bend);
     result.z = p.z;
-    VN_vectorMultiplyMatrix(&result, back, &result, 1);
+    VN_vectorMultiplyMatrix(&result, plane.back, &result, 1);
     return result;
 }
 
 // Corners of one polygon
-VN_Vector Bevel::cutCorner(int number, int before, int corner, int next) const
+VN_Vector Bevel::cutCorner(int number, const Plane &plane, int before, int corner, int next) const
 {
     const VN_Polygon &polygon = mesh->polygons[number];
     const auto at = [&](int i) -> const VN_Vector & {
         return mesh->vertices[polygon.nodes[i].vertex].position;
     };
     if (isDistance)
-        return offsetCorner(polygon.normal, at(before), at(corner), at(next), width);
+        return offsetCorner(plane, at(before), at(corner), at(next), width);
 
     // Towards the middle; what lies on the border of the mesh stays on it
     const auto isBorder = [&](int i) { return vn_meshEdge(mesh, polygon.nodes[i].edge).flags & 0x20; };
@@ -127,6 +135,7 @@ void Bevel::takePolygon(int number, VN_Polygon &to)
         {0, 0, 0}, VN_polygonNodeAllocate(polygon.nbNodes), polygon.nbNodes, polygon.material, polygon.flags};
     if (!to.nodes)
         to.nbNodes = 0;
+    const Plane plane(polygon.normal);
     vn_eachLoop(to.nodes ? polygon : to, [&](int first, int last) {
         for (int i = first; i <= last; ++i) {
             const VN_Node &corner = polygon.nodes[i];
@@ -135,7 +144,7 @@ void Bevel::takePolygon(int number, VN_Polygon &to)
                 continue; // never linked
             if (isCut[size_t(corner.vertex)]) {
                 const int32_t made = int32_t(vertices.size());
-                vertices.push_back({cutCorner(number, before, i, i < last ? i + 1 : first), nullptr, 0,
+                vertices.push_back({cutCorner(number, plane, before, i, i < last ? i + 1 : first), nullptr, 0,
                                     uint16_t(mesh->vertices[corner.vertex].flags & 0x1)});
                 leaving(corner.edge) = reaching(polygon.nodes[before].edge) = made;
             }

@@ -158,6 +158,16 @@ int vn_meshFindEdge(const VN_Mesh *mesh, int from, int to)
     return back ? -end.neighbors[at].edge : start.neighbors[at].edge;
 }
 
+// 0: some can't be
+static int linkPolygons(VN_Mesh *mesh)
+{
+    int linked = 1;
+    if (!vn_meshLinkAll(mesh))
+        for (int i = 0; i < mesh->nbPolygons; ++i)
+            linked &= vn_meshInsertIPolygon(mesh, i);
+    return linked;
+}
+
 void vn_meshRelink(VN_Mesh *mesh)
 {
     constexpr uint16_t borderAndMarks = 0x8020;
@@ -173,8 +183,7 @@ void vn_meshRelink(VN_Mesh *mesh)
                     kept.push_back({i, k, uint16_t(flags & ~borderAndMarks)});
 
     vn_meshUnlink(mesh);
-    for (int i = 0; i < mesh->nbPolygons; ++i)
-        vn_meshInsertIPolygon(mesh, i);
+    linkPolygons(mesh);
     for (const Kept &edge : kept)
         if (const int number = mesh->polygons[edge.polygon].nodes[edge.corner].edge)
             vn_meshEdge(mesh, number).flags |= edge.flags;
@@ -188,11 +197,7 @@ int VN_meshUpdateNodes(VN_Mesh *mesh, int cornerNormals)
     if (!mesh)
         return 0;
 
-    int linked = 1;
-    if (!vn_meshLinkAll(mesh))
-        for (int i = 0; i < mesh->nbPolygons; ++i)
-            linked &= vn_meshInsertIPolygon(mesh, i);
-
+    const int linked = linkPolygons(mesh);
     VN_showActivity();
     VN_meshComputesPolygonNormal(mesh, -1);
     VN_showActivity();
