@@ -2,29 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 
 #include "core/database/reldata.h"
 #include "core/geometry/boolean/outline.h"
 #include "core/geometry/boolean/solid.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/groups.h"
 #include "core/system/vector_operators.h"
 
 // More of them that overlap are debris, and would take for ever.
 static constexpr size_t mostBodies = 300;
-
-struct Groups {
-    std::vector<int32_t> of;
-
-    explicit Groups(size_t count) : of(count) { std::iota(of.begin(), of.end(), 0); }
-    int32_t leader(int32_t member)
-    {
-        while (of[size_t(member)] != member)
-            member = of[size_t(member)] = of[size_t(of[size_t(member)])];
-        return member;
-    }
-    void join(int32_t a, int32_t b) { of[size_t(leader(a))] = leader(b); }
-};
 
 struct Body {
     std::vector<int32_t> polygons;
@@ -34,7 +21,7 @@ struct Body {
 // What hangs together by common vertices
 static std::vector<Body> findBodies(const VN_Mesh *mesh)
 {
-    Groups groups(size_t(mesh->nbVertices));
+    vn_Groups groups(size_t(mesh->nbVertices));
     const auto firstVertex = [&](const VN_Polygon &polygon) {
         return polygon.nbNodes > 0 && vn_meshHasVertex(mesh, polygon.nodes[0].vertex)
                    ? polygon.nodes[0].vertex
@@ -71,7 +58,7 @@ static std::vector<Body> findBodies(const VN_Mesh *mesh)
 // Those whose boxes meet, directly or by others
 static std::vector<std::vector<int32_t>> findHeaps(const std::vector<Body> &bodies)
 {
-    Groups groups(bodies.size());
+    vn_Groups groups(bodies.size());
     std::vector<vn_BoolBox> around;
     for (const Body &body : bodies)
         around.push_back(body.box);

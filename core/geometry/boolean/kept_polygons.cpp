@@ -1,21 +1,20 @@
 #include "core/geometry/boolean/kept_polygons.h"
 
 #include <algorithm>
-#include <numeric>
 
 #include "core/geometry/boolean/crossing.h"
 #include "core/geometry/boolean/outline.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/system/groups.h"
 
 // Tells for each vertex of a solid whether the other one is around it
 class Insides
 {
   public:
     Insides(const vn_Crossing &how, const vn_BoolSolid (&both)[2], int whose)
-        : crossing(how), solids(both), side(whose), group(both[whose].places.size()),
-          depths(group.size(), unknown), isCut(group.size())
+        : crossing(how), solids(both), side(whose), groups(both[whose].places.size()),
+          depths(both[whose].places.size(), unknown), isCut(depths.size())
     {
-        std::iota(group.begin(), group.end(), 0);
         for (const vn_Pierce &pierce : crossing.pierces[side])
             isCut[size_t(pierce.from)] = isCut[size_t(pierce.to)] = true;
 
@@ -23,9 +22,8 @@ class Insides
         for (const vn_BoolTriangle &triangle : solids[side].triangles)
             for (int k = 0; k < 3; ++k) {
                 const int32_t a = triangle.vertex[k], b = triangle.vertex[(k + 1) % 3];
-                if (leader(a) != leader(b) &&
-                    (!isCut[size_t(a)] || !isCut[size_t(b)] || piercesOf(a, b).empty()))
-                    group[size_t(leader(a))] = leader(b);
+                if (piercesOf(a, b).empty())
+                    groups.join(a, b);
             }
     }
 
@@ -55,7 +53,7 @@ class Insides
     // 1 inside, 0 outside; others where the other solid overlaps itself
     int operator[](int32_t vertex)
     {
-        int &depth = depths[size_t(leader(vertex))];
+        int &depth = depths[size_t(groups.leader(vertex))];
         const vn_BoolSolid &other = solids[1 - side];
         if (depth == unknown && other.closed)
             depth = crossing.depth(side, vertex) + other.insideOut;
@@ -67,17 +65,10 @@ class Insides
   private:
     static constexpr int unknown = 1 << 30;
 
-    int32_t leader(int32_t vertex)
-    {
-        while (group[size_t(vertex)] != vertex)
-            vertex = group[size_t(vertex)] = group[size_t(group[size_t(vertex)])];
-        return vertex;
-    }
-
     const vn_Crossing &crossing;
     const vn_BoolSolid (&solids)[2];
     int side;
-    std::vector<int32_t> group;
+    vn_Groups groups; // of vertices that hang together
     std::vector<int> depths;
     std::vector<bool> isCut;
 };

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numeric>
 #include <unordered_map>
 
-#include "core/geometry/boolean/box_pairs.h"
+#include "core/geometry/boolean/boxes.h"
 #include "core/geometry/boolean/outline_sides.h"
+#include "core/system/groups.h"
 #include "core/system/vector_operators.h"
 
 static int64_t edgeKey(int32_t a, int32_t b)
@@ -181,16 +181,10 @@ void vn_CutShape::joinFaces(double distance)
         int material;
     };
     std::vector<Plane> planes;
-    std::vector<int32_t> group(faces.size());
+    vn_Groups groups(faces.size());
     std::vector<size_t> nbSides(faces.size());
-    std::iota(group.begin(), group.end(), 0);
     std::unordered_map<int64_t, int32_t> firstFace;
 
-    const auto leader = [&](int32_t face) {
-        while (group[size_t(face)] != face)
-            face = group[size_t(face)] = group[size_t(group[size_t(face)])];
-        return face;
-    };
     for (size_t i = 0; i < faces.size(); ++i) {
         const vn_CutSource &source = sources[size_t(faces[i].source)];
         planes.push_back({faceNormal(faces[i]), 0,
@@ -206,19 +200,19 @@ void vn_CutShape::joinFaces(double distance)
             if (isNew)
                 return;
             const Plane &a = planes[i], &b = planes[size_t(other->second)];
-            const int32_t one = leader(int32_t(i)), two = leader(other->second);
+            const int32_t one = groups.leader(int32_t(i)), two = groups.leader(other->second);
             if (one == two || a.material != b.material || length(a.normal - b.normal) > 2e-6 ||
                 std::fabs(a.offset - b.offset) > distance ||
                 nbSides[size_t(one)] + nbSides[size_t(two)] > mostSides)
                 return;
-            group[size_t(std::max(one, two))] = std::min(one, two);
+            groups.join(one, two);
             nbSides[size_t(std::min(one, two))] += nbSides[size_t(std::max(one, two))];
         });
     }
 
     std::vector<bool> joined(faces.size());
     for (size_t i = 0; i < faces.size(); ++i) {
-        const auto first = size_t(leader(int32_t(i)));
+        const auto first = size_t(groups.leader(int32_t(i)));
         if (first == i)
             continue;
         openSides(faces[first]);

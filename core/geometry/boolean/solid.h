@@ -4,7 +4,7 @@
 #include <stdint.h>
 #include <vector>
 
-#include "core/geometry/boolean/box_pairs.h"
+#include "core/geometry/boolean/boxes.h"
 #include "core/system/vector.h"
 
 struct VN_Mesh;

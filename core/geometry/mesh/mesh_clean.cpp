@@ -10,6 +10,7 @@
 #include "core/geometry/boolean/outline.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/alloc.h"
+#include "core/system/groups.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/status.h"
@@ -252,7 +253,8 @@ class PolygonJoiner
 {
   public:
     PolygonJoiner(VN_Mesh *whose, float limit)
-        : mesh(whose), cosine(limit), groups(size_t(mesh->nbPolygons)), at(size_t(mesh->nbPolygons))
+        : mesh(whose), cosine(limit), members(size_t(mesh->nbPolygons)), groups(size_t(mesh->nbPolygons)),
+          at(size_t(mesh->nbPolygons))
     {
         for (int i = 0; i < mesh->nbPolygons; ++i) {
             groups[size_t(i)] = {i, i, areaOf(mesh->polygons[i]), mesh->polygons[i].nbNodes, {i}, {}};
@@ -274,7 +276,7 @@ class PolygonJoiner
             const VN_Edge &edge = vn_meshEdge(mesh, e);
             if (edge.polygon1 == -1 || edge.polygon2 == -1)
                 continue;
-            const int one = leader(edge.polygon1), other = leader(edge.polygon2);
+            const int one = members.leader(edge.polygon1), other = members.leader(edge.polygon2);
             if (one != other && mayJoin(groups[size_t(one)], groups[size_t(other)]))
                 unite(one, other);
         }
@@ -303,13 +305,6 @@ class PolygonJoiner
         return sum;
     }
 
-    int leader(int polygon)
-    {
-        while (groups[size_t(polygon)].leader != polygon)
-            polygon = groups[size_t(polygon)].leader = groups[size_t(groups[size_t(polygon)].leader)].leader;
-        return polygon;
-    }
-
     // Texture coordinates and colours go on across the edge
     bool cornersMatch(int number) const
     {
@@ -335,21 +330,23 @@ class PolygonJoiner
         const std::vector<int32_t> &barred = isFirst ? a.barred : b.barred;
         const int32_t other = isFirst ? b.leader : a.leader;
         return std::none_of(barred.begin(), barred.end(),
-                            [&](int32_t polygon) { return leader(polygon) == other; });
+                            [&](int32_t polygon) { return members.leader(polygon) == other; });
     }
 
     void unite(int one, int other)
     {
-        Group *kept = &groups[size_t(one)], *gone = &groups[size_t(other)];
+        members.join(one, other);
+        const bool isFirst = members.leader(one) == one;
+        Group *kept = &groups[size_t(isFirst ? one : other)], *gone = &groups[size_t(isFirst ? other : one)];
         const int32_t low = std::min(kept->place, gone->place), high = std::max(kept->place, gone->place);
-        if (kept->polygons.size() + kept->barred.size() < gone->polygons.size() + gone->barred.size())
-            std::swap(kept, gone);
-        gone->leader = kept->leader;
         kept->area += gone->area;
         kept->nbCorners += gone->nbCorners - 2;
-        kept->polygons.insert(kept->polygons.end(), gone->polygons.begin(), gone->polygons.end());
-        kept->barred.insert(kept->barred.end(), gone->barred.begin(), gone->barred.end());
-        gone->polygons = gone->barred = {};
+        for (std::vector<int32_t> Group::*list : {&Group::polygons, &Group::barred}) {
+            if ((kept->*list).size() < (gone->*list).size())
+                std::swap(kept->*list, gone->*list);
+            (kept->*list).insert((kept->*list).end(), (gone->*list).begin(), (gone->*list).end());
+            gone->*list = {};
+        }
 
         kept->place = low;
         at[size_t(low)] = kept->leader;
@@ -431,7 +428,8 @@ class PolygonJoiner
 
     VN_Mesh *mesh;
     float cosine;
-    std::vector<Group> groups; // of each polygon; those that joined another name its leader
+    vn_Groups members;
+    std::vector<Group> groups; // by the polygon that leads them; the others are empty
     std::vector<int32_t> at;   // the group in each place
 };
 

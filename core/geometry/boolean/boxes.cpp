@@ -1,4 +1,4 @@
-#include "core/geometry/boolean/box_pairs.h"
+#include "core/geometry/boolean/boxes.h"
 
 #include <numeric>
 

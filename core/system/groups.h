@@ -1,0 +1,28 @@
+#pragma once
+
+#include <numeric>
+#include <stdint.h>
+#include <vector>
+
+// Union-find: things by number, each alone at first, are put together. The first thing of a group leads it.
+class vn_Groups
+{
+  public:
+    explicit vn_Groups(size_t count) : above(count) { std::iota(above.begin(), above.end(), 0); }
+
+    int32_t leader(int32_t thing)
+    {
+        while (above[size_t(thing)] != thing)
+            thing = above[size_t(thing)] = above[size_t(above[size_t(thing)])];
+        return thing;
+    }
+    void join(int32_t a, int32_t b)
+    {
+        a = leader(a);
+        b = leader(b);
+        above[size_t(a < b ? b : a)] = a < b ? a : b;
+    }
+
+  private:
+    std::vector<int32_t> above; // another thing of the group, nearer to its leader
+};
