@@ -11,6 +11,7 @@
 #include "core/geometry/boolean/outline.h"
 #include "core/geometry/mesh/mesh_edit.h"
 #include "core/system/errors.h"
+#include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
 // Triangles of both solids that come near each other are searched for the lines in which they meet (crossing.h). These
@@ -135,13 +136,21 @@ static void compute(const VN_BoolSetup &setup, const VN_Mesh *first, const VN_Me
                     VN_Mesh **result2)
 {
     vn_BoolSolid solids[2];
-    solids[FIRST].read(first, nullptr);
-    solids[SECOND].read(second, setup.matrix);
+    const auto eachSolid = [&](auto work) {
+        constexpr int small = 4000; // polygons that aren't worth another thread
+        VN_parallelFor(2, first->nbPolygons + second->nbPolygons < small ? 2 : 1,
+                       [&](int64_t from, int64_t end) {
+                           for (; from < end; ++from)
+                               work(int(from));
+                       });
+    };
+    eachSolid([&](int side) {
+        solids[side].read(side == FIRST ? first : second, side == FIRST ? nullptr : setup.matrix);
+    });
     const double distance = touchDistance(solids);
     const std::vector<int32_t> met = meetVertices(solids[FIRST], solids[SECOND], distance);
     const VN_Dvector centre = solids[FIRST].places.empty() ? VN_Dvector{} : solids[FIRST].places[0];
-    for (vn_BoolSolid &solid : solids)
-        solid.prepare(centre, distance);
+    eachSolid([&](int side) { solids[side].prepare(centre, distance); });
 
     // Where surfaces lie on each other, a union takes the first one's, and nothing thin is left over.
     const bool isUnion = setup.operation == VN_BOOLEAN_UNION;
@@ -187,6 +196,7 @@ int VN_computeBoolean(VN_BoolSetup *setup, VN_Mesh *first, VN_Mesh *second, VN_M
         setup->operation > VN_BOOLEAN_DIFFERENCE)
         return -1;
 
+    const VN_KeepThreads threads;
     try {
         const vn_MeshPtr unitedFirst(vn_uniteBodies(first)), unitedSecond(vn_uniteBodies(second));
         compute(*setup, unitedFirst ? unitedFirst.get() : first, unitedSecond ? unitedSecond.get() : second,
