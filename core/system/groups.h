@@ -1,6 +1,7 @@
 #pragma once
 
 #include <numeric>
+#include <stddef.h>
 #include <stdint.h>
 #include <vector>
 
