@@ -5,6 +5,7 @@
 #include <stdlib.h>
 #include <string>
 
+#include "core/geometry/primitive.h"
 #include "core/geometry/trim/bezier_tree.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/tessellation.h"
@@ -322,6 +323,43 @@ TEST(Trim, CurvesOfEveryKindGetTheirAnswer)
         EXPECT_EQ(srf->noTrims, c.loops) << c.what;
         EXPECT_NEAR(c.loops ? coverOf(srf.get(), nullptr, 0).size : 1, c.size, 1e-4) << c.what;
     }
+}
+
+// Through poles, along seams and edges, over borders of patches
+TEST(Trim, SolidsAreHalvedAndQuarteredExactly)
+{
+    const std::pair<const char *, std::function<VN_NurbsSrf *()>> solids[] = {
+        {"ball", [] { return VN_nurbsSphere(1, 8, 12, 4, 4); }},
+        {"quadratic ball", [] { return VN_nurbsSphere(1, 6, 8, 3, 3); }},
+        {"ball of flat facets", [] { return VN_nurbsSphere(1, 8, 12, 2, 2); }},
+        {"ring", [] { return VN_nurbsTorus(.3f, .8f, 8, 12, 4, 4); }},
+        {"ring of flat facets", [] { return VN_nurbsTorus(.3f, .8f, 8, 12, 2, 2); }},
+    };
+    for (const auto &[what, make] : solids)
+        for (int axis = 0; axis < 3; ++axis)
+            for (const double low : {-2.0, 0.0})
+                for (const trimOpType operation : {trimOpHole, trimOpIntersection}) {
+                    CurvePtr outline = makeOutline(box(0, low, 2, 2));
+                    for (int i = 0; i < 4; ++i) {
+                        VN_NurbsPoint &p = outline->points[i];
+                        p = {axis == 0 ? 3 : p.x, axis == 1 ? 3 : p.y,
+                             axis == 2 ? 3
+                             : axis    ? p.y
+                                       : p.x,
+                             1, 0};
+                    }
+                    const SurfacePtr solid(make());
+                    const Messages messages;
+                    trimBy(solid.get(), outline.get(), operation, surfaceOpTrim,
+                           {axis == 0 ? 1.0 : 0, axis == 1 ? 1.0 : 0, axis == 2 ? 1.0 : 0});
+                    const double part = low < 0 ? 0.5 : 0.25;
+                    EXPECT_NEAR(std::fabs(coverOf(solid.get(), nullptr, 0).area),
+                                operation == trimOpHole ? 1 - part : part, 1e-4)
+                        << what << " along "
+                        << "xyz"[axis];
+                    EXPECT_EQ(messages.all, "") << what << " along "
+                                                << "xyz"[axis];
+                }
 }
 
 TEST(Trim, LoopsThatNothingTouchesKeepTheirCurves)

@@ -14,9 +14,10 @@
 
 constexpr int MOST_ORDER = 8;
 
-// Patches reach this much of the surface's range over their borders: a line through a border must not fall between
-// two patches, nor miss the surface by a rounding error.
-constexpr double OVERLAP = 1e-6;
+// Patches reach over their borders, by a part of the surface's range. A line that only just misses the surface meets it;
+// one through the border of two patches meets one of them, but not both: where the surface is bent there, these would be
+// two places.
+constexpr double OVERLAP = 1e-6, ROUNDING = 1e-9;
 
 // --- patches
 
@@ -61,7 +62,10 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
         for (int i = vn_firstKnot(dir); i < vn_lastKnot(dir); ++i) {
             if (dir.knots[i + 1] - dir.knots[i] <= NURBS_SAME)
                 continue;
-            spans->push_back({dir.knots[i] - over, dir.knots[i + 1] + over});
+            const double from = dir.knots[i], to = dir.knots[i + 1], little = ROUNDING * (to - from);
+            const bool begins = !dir.closed && from <= dir.start, ends = !dir.closed && to >= dir.end;
+            spans->push_back(
+                {from - over, to + over, from - (begins ? over : little), to + (ends ? over : little)});
             first->push_back(i - dir.order + 2);
             addBezierWeights(dir, i, spans->back().start, spans->back().end, weights);
         }
@@ -314,9 +318,9 @@ class Clipper
 // --- lines
 
 // From a place found by clipping to the exact one. False: the line grazes the surface there
-bool vn_BezierTree::polish(int patch, VN_DblPnt origin, VN_Dvector direction, VN_Dvector across1,
-                           VN_Dvector across2, double s, double t, std::vector<vn_SurfaceHit> *hits) const
+bool vn_BezierTree::polish(int patch, const Line &line, double s, double t, Found *found) const
 {
+    const auto &[origin, direction, across1, across2] = line;
     VN_Dvector ds, dt;
     VN_DblPnt point = value(patch, s, t, &ds, &dt);
     for (int i = 0; i < 4; ++i) {
@@ -338,22 +342,27 @@ bool vn_BezierTree::polish(int patch, VN_DblPnt origin, VN_Dvector direction, VN
             break;
     }
 
-    const int columns = int(uSpans.size());
-    const Span &u = uSpans[patch % columns], &v = vSpans[patch / columns];
     const VN_Dvector normal = cross(ds, dt);
     const double facing = dot(normal, direction);
     if (std::fabs(facing) < 1e-3 * length(normal) * length(direction) || length(normal) == 0.0)
         return false;
-    hits->push_back({std::clamp(u.start + s * (u.end - u.start), uStart, uEnd),
-                     std::clamp(v.start + t * (v.end - v.start), vStart, vEnd),
-                     dot(point - origin, direction) / dot(direction, direction), point,
-                     facing > 0.0 ? 1 : -1});
+
+    const int columns = int(uSpans.size());
+    const Span &uSpan = uSpans[patch % columns], &vSpan = vSpans[patch / columns];
+    const double u = uSpan.start + s * (uSpan.end - uSpan.start),
+                 v = vSpan.start + t * (vSpan.end - vSpan.start);
+    const double uNear = std::clamp(u, uStart, uEnd), vNear = std::clamp(v, vStart, vEnd);
+    const bool inPatch = u >= uSpan.firstHit && u <= uSpan.endHit && v >= vSpan.firstHit && v <= vSpan.endHit;
+    (!inPatch                   ? found->inOverlap
+     : u == uNear && v == vNear ? found->hits
+                                : found->besideSurface)
+        .push_back({uNear, vNear, dot(point - origin, direction) / dot(direction, direction), point,
+                    facing > 0.0 ? 1 : -1});
     return true;
 }
 
 bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_SurfaceHit> *hits) const
 {
-    hits->clear();
     const double speed = length(direction);
     if (!(speed > 0.0) || !std::isfinite(speed + dot(origin, origin)))
         return false;
@@ -368,6 +377,8 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
         return std::fabs(axis.x) * half.x + std::fabs(axis.y) * half.y + std::fabs(axis.z) * half.z;
     };
 
+    const Line line = {origin, direction, across1, across2};
+    Found found;
     Clipper clipper;
     const int count = uOrder * vOrder, nbNodes = int(nodes.size());
     for (int i = 0; i < nbNodes;) {
@@ -394,11 +405,25 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
         if (clipper.steps > Clipper::MOST_STEPS)
             return false;
         for (const VN_Dpoint2D &place : clipper.found)
-            if (!polish(node.patch, origin, direction, across1, across2, place.u, place.v, hits))
+            if (!polish(node.patch, line, place.u, place.v, &found))
                 return false;
     }
 
-    // Patches overlap, and a place on the border of two halves is found twice.
+    const auto isNear = [&](const vn_SurfaceHit &a, const vn_SurfaceHit &b) {
+        return length(a.point - b.point) < 20 * OVERLAP * reach;
+    };
+    // On an edge where the surface turns away from the line, rounding tells whether it is met.
+    *hits = std::move(found.hits);
+    for (const vn_SurfaceHit &other : found.inOverlap)
+        for (const vn_SurfaceHit &hit : *hits)
+            if (hit.side != other.side && isNear(hit, other))
+                return false;
+    // At a pole, and where borders touch, a line just beside the surface meets it on the other side.
+    for (const vn_SurfaceHit &hit : found.besideSurface)
+        if (std::none_of(hits->begin(), hits->end(), [&](const auto &other) { return isNear(hit, other); }))
+            hits->push_back(hit);
+
+    // A place on the border of two patches, or of two halves, may be found twice.
     std::sort(hits->begin(), hits->end(), [](const auto &a, const auto &b) { return a.t < b.t; });
     const double same = 1e-7 * reach / speed;
     size_t kept = 0;

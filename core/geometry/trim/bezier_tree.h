@@ -34,7 +34,16 @@ class vn_BezierTree
         double x, y, z, w;
     };
     struct Span {
-        double start, end;
+        double start, end;       // of the patches
+        double firstHit, endHit; // what counts
+    };
+    struct Line {
+        VN_DblPnt origin;
+        VN_Dvector direction, across1, across2; // square to each other
+    };
+    struct Found {
+        std::vector<vn_SurfaceHit> hits, besideSurface,
+            inOverlap; // in its patch, beyond the border, in the next patch
     };
     struct Node {
         VN_DblPnt centre, half; // a box
@@ -44,8 +53,7 @@ class vn_BezierTree
 
     void addNodes(int firstRow, int rows, int firstColumn, int columns);
     VN_DblPnt value(int patch, double s, double t, VN_Dvector *ds, VN_Dvector *dt) const;
-    bool polish(int patch, VN_DblPnt origin, VN_Dvector direction, VN_Dvector across1, VN_Dvector across2,
-                double s, double t, std::vector<vn_SurfaceHit> *hits) const;
+    bool polish(int patch, const Line &line, double s, double t, Found *found) const;
 
     int uOrder, vOrder;
     double uStart, uEnd, vStart, vEnd;

@@ -48,6 +48,7 @@ class Projector
     void connect(int a, int b, double to);
     void connectLast(int a, int b);
     void link(int from, int to, bool forward);
+    void joinLooseEnds();
 
     void addStep(const Hit &from, const Hit &to, CurveOrient *image) const;
     CurveOrient follow(int start);
@@ -170,7 +171,7 @@ bool Projector::castLines()
     for (int i = 0; i < count; ++i)
         if (usable[i])
             addLine(params[i], found[i]);
-    if (lines.size() < params.size())
+    if (lines.size() + 2 < params.size())
         vn_printMessage(VN_SEVERITY_WARNING, "Part of the surface is parallel to the projection.");
     if (lines.size() < 2)
         return false;
@@ -184,6 +185,7 @@ bool Projector::castLines()
         connect(last, 0, end + lines[0].param - curve.dir.start);
         order.pop_back();
     }
+    joinLooseEnds();
     return true;
 }
 
@@ -303,6 +305,24 @@ void Projector::connectLast(int a, int b)
     }
 }
 
+// A line through a corner, where the surface turns away, may have met one side of it and not the other.
+void Projector::joinLooseEnds()
+{
+    constexpr double NEAR = 1e-4;
+    std::vector<int> ends, starts;
+    for (int i = 0; i < int(hits.size()); ++i) {
+        if (hits[i].next < 0 && !hits[i].leaves)
+            ends.push_back(i);
+        if (hits[i].before < 0 && !hits[i].leaves)
+            starts.push_back(i);
+    }
+    for (const int end : ends)
+        for (const int start : starts)
+            if (hits[start].before < 0 && hits[end].next < 0 && start != end &&
+                length(hits[start].point - hits[end].point) < NEAR * tree.size())
+                link(end, start, true);
+}
+
 // --- seams
 
 void vn_addAcrossSeams(const VN_NurbsSrf &srf, VN_Dpoint2D to, std::vector<std::vector<VN_Dpoint2D>> *pieces)
@@ -372,8 +392,9 @@ void Projector::addStep(const Hit &from, const Hit &to, CurveOrient *image) cons
         out = {from.u, from.v};
         in = {to.u, to.v};
     }
-    image->pieces.back().push_back(out);
-    image->pieces.push_back({in, {to.u, to.v}});
+    vn_addAcrossSeams(srf, out, &image->pieces);
+    image->pieces.push_back({in});
+    vn_addAcrossSeams(srf, {to.u, to.v}, &image->pieces);
 }
 
 CurveOrient Projector::follow(int start)
@@ -387,17 +408,18 @@ CurveOrient Projector::follow(int start)
 
     // Where it begins and ends it must lie on the border.
     CurveOrient image = {{{}}, false, false, false};
-    const auto addEnd = [&](const Hit &hit) {
+    const auto endOf = [&](const Hit &hit) {
         VN_Dpoint2D border;
         constexpr double ON_BORDER = 1e-4;
         if (fromBorder(hit, &border) < (hit.leaves ? HUGE_VAL : ON_BORDER))
-            image.pieces.back().push_back(border);
-        else
-            image.endsInside = true;
+            return border;
+        image.endsInside = true;
+        return VN_Dpoint2D{hit.u, hit.v};
     };
+    const VN_Dpoint2D begin = {hits[first].u, hits[first].v};
+    image.pieces[0].push_back(round ? begin : endOf(hits[first]));
     if (!round)
-        addEnd(hits[first]);
-    image.pieces.back().push_back({hits[first].u, hits[first].v});
+        vn_addAcrossSeams(srf, begin, &image.pieces);
     int at = first;
     hits[at].taken = true;
     for (int next; (next = hits[at].next) >= 0 && !hits[next].taken; at = next) {
@@ -405,7 +427,7 @@ CurveOrient Projector::follow(int start)
         hits[next].taken = true;
     }
     if (!round) {
-        addEnd(hits[at]);
+        vn_addAcrossSeams(srf, endOf(hits[at]), &image.pieces);
         return image;
     }
 

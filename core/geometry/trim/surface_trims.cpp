@@ -44,7 +44,7 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
             style = {std::max(style.order, trim.curves[k]->dir.order),
                      std::max(style.steps, trim.curves[k]->noStep)};
         styles->push_back(style);
-        outlines.push_back(vn_trimOutline(srf, i));
+        outlines.push_back(i == 0 && srf.autoBorder ? vn_wholeSurface(0) : vn_trimOutline(srf, i));
     }
     if (outlines.empty())
         outlines.push_back(vn_wholeSurface(srf.noTrims));
