@@ -16,6 +16,7 @@ const char helpText[] =
   --frames 1-48       or one frame, or 1-48/2 for every other; else those that the scene gives
   --size 1280x720     else the size that the scene gives
   --antialias 3       smooth edges: 2 to 4, the higher the smoother; 0: none
+  --lines KIND        draws lines in place of surfaces: outlines, edges (those in smooth surfaces too), or wire
   --output PATH       a folder, or a folder and what the names begin with; else the scene's name, here
   --pic               writes each picture in the system's own format as well
   --input NAME=FILE   puts a picture, PNG or .pic, on the scene's texture of that name
@@ -89,6 +90,15 @@ void setAntialias(Job &job, const std::string &value)
         job.settings.insert(job.settings.end(), {{"_antiAliasingMethod", "0"}, {"_filterValue", value}});
 }
 
+void setLines(Job &job, const std::string &value)
+{
+    static const std::map<std::string, const char *> methods = {{"wire", "0"}, {"edges", "1"}, {"outlines", "2"}};
+    const auto method = methods.find(value);
+    if (method == methods.end())
+        refuse("--lines takes outlines, edges or wire, not \"" + value + "\".");
+    job.settings.push_back({"_renderMethod", method->second});
+}
+
 void addPair(Job::Pairs &pairs, const std::string &option, const std::string &value)
 {
     const size_t sign = value.find('=');
@@ -109,6 +119,7 @@ const std::map<std::string, void (*)(Job &, const std::string &)> options = {
     {"--frames", setFrames},
     {"--size", setSize},
     {"--antialias", setAntialias},
+    {"--lines", setLines},
     {"--output", [](Job &job, const std::string &value) { job.output = value; }},
     {"--input", addInput},
     {"--set", [](Job &job, const std::string &value) { addPair(job.settings, "--set", value); }},

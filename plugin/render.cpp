@@ -33,11 +33,6 @@ struct ShownProgress {
     }
 };
 
-bool writesLines(int renderMethod)
-{
-    return renderMethod >= RENDER_WIREFRAME && renderMethod <= RENDER_HIDDEN_SMOOTH;
-}
-
 // A render that was given up leaves a part of the picture.
 bool isUnfinished(const std::string &file)
 {
@@ -159,28 +154,21 @@ std::string Lumacast::tracerFile() const
 
 std::string Lumacast::ConstructFileName(int frame) const
 {
-    return renderPrefix() + "." + std::to_string(frame) + (writesLines(_renderMethod) ? ".lin" : ".pic");
+    return renderPrefix() + "." + std::to_string(frame) + (drawsLines(_renderMethod) ? ".lin" : ".pic");
 }
 
 int Lumacast::ReadImage(const std::string &rendered, DK_Image &image)
 {
     std::string file = rendered;
-    if (writesLines(_renderMethod)) {
+    if (drawsLines(_renderMethod)) {
         file += ".pic";
         _aspectRatio = static_cast<float>(_yres) / static_cast<float>(_xres);
-        const std::string width = std::to_string(getXres()), ratio = sixDecimals(_pixelRatio),
-                          aspect = sixDecimals(_aspectRatio);
+        const std::string width = std::to_string(getXres()), aspect = sixDecimals(_aspectRatio);
 
         // White lines on nothing
-        const char *const arguments[] = {"lin2pic",    rendered.c_str(),
-                                         file.c_str(), width.c_str(),
-                                         "-b",         "0",
-                                         "0",          "0",
-                                         "0",          "-f",
-                                         "1",          "1",
-                                         "1",          "1",
-                                         "-P",         ratio.c_str(),
-                                         "-p",         aspect.c_str()};
+        const char *const arguments[] = {"lin2pic", rendered.c_str(), file.c_str(),  width.c_str(), "-b", "0", "0", "0",
+                                         "0",       "-f",             "1",           "1",           "1",  "1", "-p",
+                                         aspect.c_str()};
         lintopic(std::size(arguments), arguments);
         unlink(rendered.c_str());
     }

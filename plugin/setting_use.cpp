@@ -18,36 +18,48 @@ static bool always(const Settings &)
     return true;
 }
 
+static bool hasSurfaces(const Settings &s)
+{
+    return s._renderMethod == RENDER_BUILT_IN;
+}
+
 static const Use uses[] = {
     {{"_frameStart", "_frameEnd", "_frameStep", "_repeatLastFrame", "_renderMethod", "_cameraType",
-      "_pixelRatio", "_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow", "_zChannelFlag",
-      "_antiAliasingActive", "_ditheringActive", "_motionBlurActive", "_outputFilePath", "_outputFileName"},
+      "_pixelRatio", "_outputFilePath", "_outputFileName"},
      "",
      always},
     {{"_vantXres", "_vantYres"}, "_cameraType=1", [](const Settings &s) { return s._cameraType == 1; }},
     {{"_customXres", "_customYres"}, "_cameraType=2", [](const Settings &s) { return s._cameraType == 2; }},
+    {{"_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow", "_zChannelFlag",
+      "_antiAliasingActive", "_ditheringActive", "_motionBlurActive"},
+     "_renderMethod=4",
+     hasSurfaces},
     {{"_antiAliasingMethod"},
-     "_antiAliasingActive=1",
-     [](const Settings &s) { return s._antiAliasingActive != 0; }},
+     "_renderMethod=4 and _antiAliasingActive=1",
+     [](const Settings &s) { return hasSurfaces(s) && s._antiAliasingActive; }},
     {{"_filterValue"},
-     "_antiAliasingActive=1 and _antiAliasingMethod=0",
-     [](const Settings &s) { return s._antiAliasingActive && s._antiAliasingMethod == 0; }},
+     "_renderMethod=4, _antiAliasingActive=1 and _antiAliasingMethod=0",
+     [](const Settings &s) { return hasSurfaces(s) && s._antiAliasingActive && s._antiAliasingMethod == 0; }},
     {{"_maxFilterValue", "_divThresholdValue"},
-     "_antiAliasingActive=1 and _antiAliasingMethod=1",
-     [](const Settings &s) { return s._antiAliasingActive && s._antiAliasingMethod == 1; }},
-    {{"_noiseActive"}, "_ditheringActive=1", [](const Settings &s) { return s._ditheringActive != 0; }},
+     "_renderMethod=4, _antiAliasingActive=1 and _antiAliasingMethod=1",
+     [](const Settings &s) { return hasSurfaces(s) && s._antiAliasingActive && s._antiAliasingMethod == 1; }},
+    {{"_noiseActive"},
+     "_renderMethod=4 and _ditheringActive=1",
+     [](const Settings &s) { return hasSurfaces(s) && s._ditheringActive; }},
     {{"_noiseAmount"},
-     "_ditheringActive=1 and _noiseActive=1",
-     [](const Settings &s) { return s._ditheringActive && s._noiseActive; }},
+     "_renderMethod=4, _ditheringActive=1 and _noiseActive=1",
+     [](const Settings &s) { return hasSurfaces(s) && s._ditheringActive && s._noiseActive; }},
     {{"_shutterSpeed", "_minMovement"},
-     "_motionBlurActive=1",
-     [](const Settings &s) { return s._motionBlurActive != 0; }},
+     "_renderMethod=4 and _motionBlurActive=1",
+     [](const Settings &s) { return hasSurfaces(s) && s._motionBlurActive; }},
 };
 
 std::string whySettingIsUseless(const Settings &settings, const std::string &key)
 {
-    if (key == "_renderMethod" && settings._renderMethod != RENDER_BUILT_IN)
-        return "The render method " + std::to_string(settings._renderMethod) + " isn't built yet.";
+    if (key == "_renderMethod" && settings._renderMethod == RENDER_RAY_TRACER)
+        return "The render method 9 isn't built yet.";
+    if (key == "_renderMethod" && settings._renderMethod != RENDER_BUILT_IN && !drawsLines(settings._renderMethod))
+        return "There is no render method " + std::to_string(settings._renderMethod) + ".";
 
     const auto *use = std::find_if(std::begin(uses), std::end(uses), [&key](const Use &each) {
         return std::find(each.keys.begin(), each.keys.end(), key) != each.keys.end();

@@ -72,3 +72,8 @@ enum RenderMethod : int {
     RENDER_BUILT_IN = 4,
     RENDER_RAY_TRACER = 9
 };
+
+inline bool drawsLines(int renderMethod)
+{
+    return renderMethod >= RENDER_WIREFRAME && renderMethod <= RENDER_HIDDEN_SMOOTH;
+}

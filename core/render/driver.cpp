@@ -21,6 +21,7 @@
 #include "core/render/arena.h"
 #include "core/render/messages.h"
 #include "core/render/rencontrol.h"
+#include "core/render/render_choice.h"
 #include "core/render/render_window.h"
 #include "core/render/sampling/frame_buffer.h"
 #include "core/render/sampling/output.h"
@@ -150,22 +151,6 @@ static void openTags()
     VN_ren.dotabs = 0;
 }
 
-// ---- Scripts before and after a frame
-
-static void runScript(const char *script, int index, int pass)
-{
-    if (VN_ren.renmode != 2 || !script || !script[0])
-        return;
-
-    const std::string frame = std::to_string(VN_ren.rcurfrm), place = std::to_string(index),
-                      number = std::to_string(pass);
-    const char *const arguments[] = {"csh",         script,        VN_ren.rleprefx ? VN_ren.rleprefx : "",
-                                     frame.c_str(), place.c_str(), number.c_str(),
-                                     nullptr};
-    if (VN_runProgram(arguments) == -1)
-        vn_printMessage(VN_SEVERITY_WARNING, "Script %s could not be run", script);
-}
-
 // ---- A frame or field
 
 static void setSunText()
@@ -268,7 +253,7 @@ struct Sequence {
         if (VN_ren.dotabs)
             openTags();
 
-        runScript(VN_ren.prescrpt, index, pass + 1);
+        runScript(VN_ren.prescrpt, index, pass);
         if (showsLabels) {
             const int top = VN_ren.fborgy + (VN_ren.rndsbfrm ? VN_ren.sfoyres : VN_ren.yres);
             VN_ren.onfields ? VN_showfield(frame, pass + 1, top) : VN_showframe(frame, top);
@@ -283,7 +268,13 @@ struct Sequence {
         if (VN_ren.dispfb)
             gl::gflush();
         closeTags();
-        runScript(VN_ren.pstscrpt, index, pass + 1);
+        runScript(VN_ren.pstscrpt, index, pass);
+    }
+
+    static void runScript(const char *script, int index, int pass)
+    {
+        if (VN_ren.renmode == 2)
+            vn_runFrameScript(VN_ren, script, VN_ren.rcurfrm, index, pass + 1);
     }
 
     void render()

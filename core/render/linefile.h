@@ -2,81 +2,80 @@
 
 #include <stddef.h>
 #include <stdint.h>
-#include <stdio.h>
 
-struct VN_FbndChunk;
-struct VN_IbndChunk;
-struct VN_LineChunk;
-struct VN_Parameters;
-struct VN_Pixel32;
+#include <vector>
+
+#include "core/system/vector.h"
+
+struct VN_Picture;
 struct line_options;
-struct vn_LineWriter;
+struct vn_LinePrint;
 
-// Line file, FIXED, big-endian: VN_FileChunk, VN_LineChunk, bound chunk; from byte 112 records of
-// uint8_t n and n + 1 points of two floats, ended by n = 0.
-// 8 bytes
+// Line files (.lin): what wireframe and hidden-line renders draw, one file a frame. Here they are written, read, turned
+// into pictures, played back, printed, and handed on as vector pictures.
+//
+// FIXED, big-endian: VN_FileChunk, VN_LineChunk, VN_FbndChunk; then a record for each polyline, a uint8_t n and n + 1
+// points of two floats; n = 0 ends the file. A sequence is NAME.1.lin, NAME.2.lin and so on.
+
+constexpr uint32_t VN_LINE_ID = 0x4C494E45; // "LINE"
+
 struct VN_LineChunk {
-    uint32_t tag; // = 0x4C494E45
-    uint8_t bits; // = 32
+    uint32_t tag; // VN_LINE_ID
+    uint8_t bits; // = 32, of a coordinate
     uint8_t type; // = 0x20; high nibble 0 unsigned, 1 signed, 2 float; low nibble 0 monochrome
     uint8_t reserved[2];
 };
 static_assert(offsetof(VN_LineChunk, bits) == 4 && offsetof(VN_LineChunk, type) == 5);
 static_assert(sizeof(VN_LineChunk) == 8);
 
-// 16 bytes
+// The rectangle that the drawing fills
 struct VN_FbndChunk {
     float xmin, xmax, ymin, ymax;
 };
 static_assert(offsetof(VN_FbndChunk, xmax) == 4 && offsetof(VN_FbndChunk, ymin) == 8);
 static_assert(offsetof(VN_FbndChunk, ymax) == 12 && sizeof(VN_FbndChunk) == 16);
 
-// 16 bytes
-struct VN_IbndChunk {
-    int32_t xmin, xmax, ymin, ymax;
-};
-static_assert(offsetof(VN_IbndChunk, xmax) == 4 && offsetof(VN_IbndChunk, ymin) == 8);
-static_assert(offsetof(VN_IbndChunk, ymax) == 12 && sizeof(VN_IbndChunk) == 16);
+// ---- Writing: vn_linInit, pen moves, vn_linClose; one file at a time. The functions fit vn_softginit
 
-// one file at a time
-struct vn_LineWriter {
-    FILE *stream;
-    float points[256][2];
-    int32_t nbSegments; // = 0 to 255
-};
-
-// frames of a sequence in memory; with all buffers owned by VN_linShow
-struct VN_Parameters {
-    FILE *stream; // null before each frame
-    const char *fileName;
-    uint8_t *data;       // points grow upward, count bytes downward from the end
-    int64_t *frameStart; // offset of each frame's first point
-    int64_t *frameCount; // index of its first count byte; the next lie below it, up to the 0
-    int64_t dataOffset, dataSize, countIndex; // dataSize = sum of (file size - 112)
-    int32_t frameIndex;                       // frames loaded
-};
-
-// playback options, passed by value
-struct line_options {
-    char *picName;                                         // frames are saved under it; freed by VN_linShow
-    float background[3], line[3];                          // = 1
-    float alpha;                                           // = -1; negative: no alpha plane
-    float fps;                                             // = 30
-    int32_t start, end, step;                              // start = end = 0: one unnumbered file
-    int32_t width, x, y;                                   // = 1022, 0, 0
-    int32_t placement;                                     // = 2; 0 size only, 1 at x, y, 2 centred
-    int32_t antialias, loop, timed, noBorder, windowTitle; // = 0, 1, 1, 1, 0
-};
-
-struct VN_Pixel32 {
-    uint8_t red, green, blue, alpha;
-};
-
+// The drawing fills -x to x and -y to y. ".lin" is added, "-" is standard output; 0 and a message: can't be written
+int vn_linInit(const char *name, const VN_Vector *halfExtents);
 void vn_linMove(float x, float y); // pen up
 void vn_linDraw(float x, float y); // pen down
-void vn_linClose();                // ends and closes the file
+int vn_linClose();                 // an older file is replaced now; 0 and a message: it isn't whole, the older one stays
+void vn_linAbandon();              // in place of vn_linClose: as if nothing had been written
 
-int lintopic(int argc, const char *const *argv); // line files to pictures; 0 done, -1 error
-int vn_dialogLinShow(int sequence);              // playback; 0 cancelled
-int vn_dialogLinInfo();                          // 1 shown
-void vn_dialogLaserWriter();                     // printing
+// ---- Reading
+
+struct vn_LineDrawing {
+    VN_FbndChunk bounds;
+    float version;
+    char comment[81];
+    std::vector<VN_Fcoor2D> points; // of one polyline after the other
+    std::vector<uint8_t> segments;  // of each polyline: it has a point more
+
+    int64_t nbSegments() const;
+
+    // Calls apply(first point, number of points) for each polyline
+    template <class Apply>
+    void eachPolyline(Apply apply) const
+    {
+        const VN_Fcoor2D *at = points.data();
+        for (const int count : segments) {
+            apply(at, count + 1);
+            at += count + 1;
+        }
+    }
+};
+
+// NAME.lin, or NAME when there is none; "-" is standard input. A file that was cut short ends with its last whole
+// polyline. 0 and a message: no such file, or not one of lines
+int vn_linRead(const char *name, vn_LineDrawing *drawing);
+
+// ---- Pictures
+
+// Converts files as its arguments say, the first of which is a program's name; without any it tells them. White lines on
+// nothing, 640 pixels wide: lin2pic shot.12 shot.12.pic 640 -b 0 0 0 0 -f 1 1 1 1. 0 done, -1 refused or failed
+int lintopic(int count, const char *const *arguments);
+
+// A vector picture (PICT) so many pixels wide. headerSize 128: it begins with a MacBinary header, 0: it doesn't
+int VN_linWritePict(const char *lines, const char *picture, int width, int headerSize);

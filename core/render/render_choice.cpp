@@ -122,6 +122,19 @@ int VN_emptyString(const char *text)
     return !text || text[strspn(text, " \n\b\t")] == 0;
 }
 
+void vn_runFrameScript(const VN_RenControl &control, const char *script, int frame, int index, int pass)
+{
+    if (VN_emptyString(script))
+        return;
+
+    const std::string number = std::to_string(frame), place = std::to_string(index), field = std::to_string(pass);
+    const char *const arguments[] = {"csh",          script,        control.rleprefx ? control.rleprefx : "",
+                                     number.c_str(), place.c_str(), field.c_str(),
+                                     nullptr};
+    if (VN_runProgram(arguments) == -1)
+        vn_printMessage(VN_SEVERITY_WARNING, "Script %s could not be run", script);
+}
+
 // ---- Something to render
 
 static bool hasTriangles(VN_ElemDict *dict, __VN_Elem *elem, int mode)

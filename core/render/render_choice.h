@@ -1,6 +1,7 @@
 #pragma once
 
 struct VN_ElemDict;
+struct VN_RenControl;
 
 // What all kinds of renders ask before they start. The camera (VN_getRenderCamera) and the names of pictures
 // (VN_buildPicFileName) are in rencontrol.h
@@ -14,3 +15,7 @@ int VN_emptyString(const char *text); // 1 null, or nothing but blanks
 
 // 1 when there is something to render: mode 1 all that is shown, else the selected ones
 int VN_checkAllModels(VN_ElemDict *dict, int mode);
+
+// Runs what the user has set to be done before or after a frame, if anything: csh SCRIPT PICTURES FRAME INDEX PASS, with the
+// name of the control's pictures. Index counts frames from 0, pass fields from 1
+void vn_runFrameScript(const VN_RenControl &control, const char *script, int frame, int index, int pass);

@@ -18,10 +18,10 @@ int vn_isShown(const __VN_GrafNode *node)
     return node->display != VN_SHOW_HIDDEN;
 }
 
-// Icons that only control others
-static bool isControl(const __VN_Model *model)
+int vn_isIcon(const __VN_Model *model)
 {
-    return model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
+    const bool isControl = model->role >= VN_ALGO_OLD_BOX && model->role <= VN_ALGO_MESHBOX_FORCING;
+    return isControl && !VN_shwCtl;
 }
 
 vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))
@@ -30,7 +30,7 @@ vn_RenderScene::vn_RenderScene(int (*shows)(const __VN_GrafNode *node))
     __VN_GrafNode *first = list ? list->first : nullptr;
     for (const __VN_GrafNode *node = first; node; node = node->next)
         if (__VN_Model *model = vn_grafnodeModel(node)) {
-            model->shown = shows(node) && (VN_shwCtl || !isControl(model));
+            model->shown = shows(node) && !vn_isIcon(model);
             nbShown += model->shown;
         }
 

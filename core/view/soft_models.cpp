@@ -1,6 +1,4 @@
-#include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "core/deform/metaball.h"
 #include "core/geometry/face.h"
@@ -11,11 +9,9 @@
 #include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/current_scene.h"
-#include "core/model/duplicate.h"
 #include "core/model/model.h"
-#include "core/model/transform.h"
-#include "core/system/matrix.h"
 #include "core/system/settings.h"
+#include "core/view/shown_parts.h"
 #include "core/view/soft_pipeline.h"
 
 // Models as wire, drawn through the pipeline.
@@ -214,58 +210,8 @@ static void drawGeometry(__VN_Model *model)
     }
 }
 
-static std::vector<const __VN_Model *> mastersDrawn; // from the outermost instance inwards
-
-// An instance is drawn as its master, put in the instance's place for that time.
-class MasterInPlace
+static void drawPart(__VN_Model *model)
 {
-  public:
-    MasterInPlace(__VN_Model *m, const __VN_Model *instance)
-        : master(m), former(VN_instanceSetMasterDependency(m, m)), scaling(m->scal), rotation(m->vrot),
-          translation(m->trans)
-    {
-        VN_Vector angles = {0, 0, 0};
-        VN_matrixExtractXyzRotation(instance->grot, &angles);
-        VN_modelSetMasterTransfoFromInstance(master, &instance->gscl, &angles, &instance->gtrs);
-        mastersDrawn.push_back(master);
-    }
-    ~MasterInPlace()
-    {
-        mastersDrawn.pop_back();
-        VN_instanceSetMasterDependency(master, former);
-        const int32_t role = master->role;
-        master->role = VN_ALGO_RESTORING;
-        VN_modelSetState(master, &scaling, &rotation, &translation);
-        master->role = role;
-    }
-    MasterInPlace(const MasterInPlace &) = delete;
-
-  private:
-    __VN_Model *master, *former;
-    const VN_Vector scaling, rotation, translation;
-};
-
-static void drawInstance(const __VN_Model *instance, __VN_Model *master)
-{
-    // A scene can hold an instance inside its own master. What shows it is already being drawn.
-    if (std::find(mastersDrawn.begin(), mastersDrawn.end(), master) != mastersDrawn.end())
-        return;
-
-    const MasterInPlace place(master, instance);
-    VN_GrafList *list = vn_currentGrafList();
-    const __VN_GrafNode *node = list ? VN_findGlData(list, master, VN_GRAF_MODEL) : nullptr;
-    for (int left = node ? node->nbSub : 0; node; node = left-- > 0 ? node->next : nullptr)
-        vn_softdrawmodel(static_cast<__VN_Model *>(node->data));
-}
-
-void vn_softdrawmodel(__VN_Model *model)
-{
-    if (model->role == VN_ALGO_INSTANCE) {
-        if (__VN_Model *master = VN_modelMasterFromInstance(model))
-            return drawInstance(model, master);
-        model->role = VN_ALGO_NONE; // its master is gone for good
-    }
-
     const bool own = model->type == VN_MODELTYPE_NULL || model->type == VN_MODELTYPE_JOINT || !model->latdep;
     VN_softpushmatrix();
     VN_softmultmatrix(own ? model->gmat : model->latdep->gmat);
@@ -274,6 +220,11 @@ void vn_softdrawmodel(__VN_Model *model)
     else
         drawGeometry(model);
     VN_softpopmatrix();
+}
+
+void vn_softdrawmodel(__VN_Model *model)
+{
+    vn_eachShownPart(model, drawPart);
 }
 
 void vn_softrefresh(VN_GrafList *list)

@@ -249,7 +249,12 @@ int QLN_sceneRender(const QLN_Scene *)
         std::ofstream(fake.texts["RenCtrlMROutName"])
             << "mv '" << name << ".traced.pic' '" << name << ".pic'\n";
     } else if (type < 4) {
-        std::ofstream(name + ".lin") << "lines";
+        // A line from the left border through the middle to the right one
+        const VN_Vector half = {1, 0.5, 1};
+        vn_linInit(name.c_str(), &half);
+        vn_linMove(-1, 0);
+        vn_linDraw(1, 0);
+        vn_linClose();
     } else {
         renderPicture(name + ".pic");
         if (fake.renderStops)
@@ -258,13 +263,5 @@ int QLN_sceneRender(const QLN_Scene *)
     if (fake.control["RenCtrlZChannelsFlag"])
         std::ofstream(name + ".Zpic") << "depths";
 
-    return 0;
-}
-
-int lintopic(int count, const char *const *arguments)
-{
-    if (count != 18 || !std::ifstream(arguments[1]))
-        return -1;
-    renderPicture(arguments[2]);
     return 0;
 }

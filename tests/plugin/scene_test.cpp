@@ -87,18 +87,33 @@ TEST_F(ToolWithScene, TakesTheOptionsOfTheScene)
     EXPECT_FLOAT_EQ(tool->_sfoRight, 0.9f);
 }
 
+// White on nothing, from border to border whatever the pixels' shape
+TEST_F(ToolWithScene, LinesFillTheFrame)
+{
+    open();
+    for (const int method : {RENDER_WIREFRAME, RENDER_HIDDEN_FACETED, RENDER_HIDDEN_SMOOTH})
+        for (const float ratio : {1.0f, 2.0f})
+            for (const DK_IRect2 &part : {DK_IRect2({0, 0}, {72, 50}), DK_IRect2({60, 10}, {72, 40})}) {
+                SCOPED_TRACE(testing::Message() << method << " ratio " << ratio << " from " << part.min.x);
+                tool->_renderMethod = method;
+                tool->_pixelRatio = ratio;
+                DK_Image image(part);
+                DK_IRect2 rect = part;
+                ASSERT_EQ(tool->render(7, image, rect), 2);
+                for (int y = 0; y < part.height(); ++y)
+                    for (int x = 0; x < part.width(); ++x)
+                        if (part.min.x + x != 71) // where a polyline ends there is no pixel
+                            EXPECT_EQ(image.getLine(y)[x], part.min.y + y == 24 ? 0xffffffff : 0) << x << ", " << y;
+            }
+}
+
 TEST_F(ToolWithScene, GivesTheFrameWholeAndInParts)
 {
     open();
     // Nobody's files may meet: this one belongs to another host that renders the same frame.
     std::ofstream(pictures() + "/shot1-0.7.pic") << "theirs";
 
-    for (int method : {0, 1, 2, 4}) {
-        SCOPED_TRACE(method);
-        tool->_renderMethod = method;
-        expectPart(7, {{0, 0}, {72, 50}});
-    }
-    tool->_renderMethod = 4;
+    expectPart(7, {{0, 0}, {72, 50}});
     for (int x = 0; x < 72; x += 11)
         for (int y = 0; y < 50; y += 17)
             expectPart(7, {{x, y}, {std::min(x + 11, 72), std::min(y + 17, 50)}});

@@ -2,12 +2,11 @@
 
 #include <thread>
 
-#include "core/render/hiddenline.h"
 #include "core/render/rencontrol.h"
 #include "sceneapi/settings.h"
 #include "tests/sceneapi/databases.h"
 
-// The renderers that nobody has built yet only note what they are asked for. The built-in one is known by its picture.
+// The renderer that nobody has built yet only notes what it is asked for. The others are known by their files.
 namespace
 {
 struct Request {
@@ -25,17 +24,6 @@ void note(const char *renderer)
 void VN_sequenceRenderMental(int batch)
 {
     note(batch ? "tracer" : "tracer with views");
-}
-
-void VN_sequenceHiddenLine(int allEdges)
-{
-    note(allEdges ? "all edges" : "edges");
-}
-
-int VN_sequenceWireFrame()
-{
-    note("wire");
-    return 1;
 }
 
 namespace
@@ -64,15 +52,18 @@ class SceneRender : public Databases
         Databases::TearDown();
     }
 
-    // Whether the built-in renderer has just written a picture there; it is taken away.
-    static bool takePicture(const std::filesystem::path &directory)
+    // The suffix of what a renderer has just written there, or nothing; it is taken away.
+    static std::string take(const std::filesystem::path &directory)
     {
-        bool found = false;
+        std::string suffix;
         for (const auto &entry : std::filesystem::directory_iterator(directory))
-            if (entry.is_regular_file())
-                found |= std::filesystem::remove(entry.path());
-        return found;
+            if (entry.is_regular_file()) {
+                suffix = entry.path().extension();
+                std::filesystem::remove(entry.path());
+            }
+        return suffix;
     }
+    static bool takePicture(const std::filesystem::path &directory) { return take(directory) == ".pic"; }
 
     std::filesystem::path pictures;
 };
@@ -81,25 +72,21 @@ TEST_F(SceneRender, ChoosesTheRendererByTheType)
 {
     const struct {
         int type;
-        const char *renderer;
+        const char *suffix;
         int status;
-    } types[] = {{VN_RENDER_WIRE, "wire", 0},     {VN_RENDER_HIDDEN1, "all edges", 0},
-                 {VN_RENDER_HIDDEN2, "edges", 0}, {VN_RENDER_BUILT_IN, "built-in", 0},
-                 {VN_RENDER_TRACER, "tracer", 0}, {VN_RENDER_HARDWARE, "built-in", VN_ERR_ERROR}};
+    } types[] = {{VN_RENDER_WIRE, ".lin", 0},     {VN_RENDER_HIDDEN1, ".lin", 0},
+                 {VN_RENDER_HIDDEN2, ".lin", 0},  {VN_RENDER_BUILT_IN, ".pic", 0},
+                 {VN_RENDER_HARDWARE, ".pic", VN_ERR_ERROR}, {VN_RENDER_TRACER, "", 0}};
+    request = {};
     for (const auto &c : types) {
-        request = {};
         ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, c.type));
         EXPECT_EQ(c.status, QLN_sceneRender(&other)) << c.type;
-        if (takePicture(pictures)) {
-            EXPECT_STREQ(c.renderer, "built-in");
-            EXPECT_EQ("", request.renderer);
-            continue;
-        }
-        EXPECT_EQ(c.renderer, request.renderer);
-        EXPECT_EQ(pictures, request.directory);
-        EXPECT_EQ(other.dictIndex, request.scene.dictIndex);
-        EXPECT_EQ(c.type != VN_RENDER_TRACER, request.thread == std::this_thread::get_id());
+        EXPECT_EQ(c.suffix, take(pictures)) << c.type;
+        EXPECT_EQ(c.type == VN_RENDER_TRACER ? "tracer" : "", request.renderer);
     }
+    EXPECT_EQ(pictures, request.directory);
+    EXPECT_EQ(other.dictIndex, request.scene.dictIndex);
+    EXPECT_NE(request.thread, std::this_thread::get_id());
     EXPECT_TRUE(isCurrent(own));
 }
 

@@ -1,0 +1,218 @@
+#include "core/render/hiddenline.h"
+
+#include "core/channel/tablet.h"
+#include "core/graphic/colour.h"
+#include "core/graphic/draw_state.h"
+#include "core/graphic/graflist.h"
+#include "core/kinematics/algo_type.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/render/hiddenline/line_scene.h"
+#include "core/render/hiddenline/line_view.h"
+#include "core/render/hiddenline/visible_lines.h"
+#include "core/render/linefile.h"
+#include "core/render/messages.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_scene.h"
+#include "core/system/errors.h"
+#include "core/system/parallel.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+#include "core/view/shown_parts.h"
+#include "core/view/soft_pipeline.h"
+#include "core/view/view.h"
+#include "platform/gl/gl.h"
+
+// ---- What is looked at
+
+static bool showsScene(const __VN_Grafport *view)
+{
+    const int type = view->camera ? view->camera->viewType : 0;
+    return (type >= VN_VIEW_FRONT && type <= VN_VIEW_PERSPECTIVE) || type == VN_VIEW_ORTHOGRAPHIC;
+}
+
+// The highlighted view, else the one that fills the screen, else one in perspective
+static __VN_Grafport *chooseView()
+{
+    __VN_Grafport *chosen = nullptr;
+    VN_windowGetHilite(&chosen);
+    if (chosen && !chosen->visible)
+        chosen = nullptr;
+    for (__VN_Grafport *view = nullptr; !chosen && VN_windowGetNextVisible(&view);)
+        if (view->zoomed)
+            chosen = view;
+    for (__VN_Grafport *view = nullptr; !chosen && VN_windowGetNextVisible(&view);)
+        if (view->camera && view->camera->viewType == VN_VIEW_PERSPECTIVE)
+            chosen = view;
+
+    if (chosen && showsScene(chosen))
+        return chosen;
+    VN_displayStatusError(chosen ? "View should be Front, Top, Right, Perspective or Ortho !"
+                                 : "Please first select a view !");
+    return nullptr;
+}
+
+// ---- The screen
+
+namespace
+{
+// Hidden lines are drawn where a view draws its wire.
+class WireMode
+{
+  public:
+    explicit WireMode(__VN_Grafport *ofView) : view(ofView), former(view ? view->displayType : VN_DISPLAY_WIRE)
+    {
+        if (former != VN_DISPLAY_WIRE)
+            VN_dispModeToggle(view, VN_DISPLAY_WIRE);
+    }
+    ~WireMode()
+    {
+        if (former != VN_DISPLAY_WIRE)
+            VN_dispModeToggle(view, former);
+    }
+    WireMode(const WireMode &) = delete;
+
+  private:
+    __VN_Grafport *view;
+    const VN_DisplayType former;
+};
+
+class ViewDrawing
+{
+  public:
+    explicit ViewDrawing(const vn_LineView &look) : mask(gl::getwritemask()), colour(gl::getcolor())
+    {
+        const VN_Irect &area = look.view->viewport;
+        gl::pushmatrix();
+        gl::pushviewport();
+        gl::viewport(short(area.xmin), short(area.xmax), short(area.ymin), short(area.ymax));
+        gl::ortho2(-1, 1, -1, 1);
+        gl::writemask(VN_gridWM);
+        gl::color(VN_unselectWM);
+        gl::clear();
+        vn_clearAll();
+        gl::writemask(VN_objectWM);
+        gl::color(VN_color1 + VN_select7WM);
+    }
+    ~ViewDrawing()
+    {
+        gl::color(colour);
+        gl::writemask(mask);
+        gl::popmatrix();
+        gl::popviewport();
+        gl::swapbuffers();
+    }
+    ViewDrawing(const ViewDrawing &) = delete;
+
+    static void draw(const vn_VisibleLine &line)
+    {
+        gl::bgnline();
+        gl::v2f(&line.from.x);
+        gl::v2f(&line.to.x);
+        gl::endline();
+    }
+
+  private:
+    const int mask, colour;
+};
+} // namespace
+
+static bool isAnyButtonDown()
+{
+    if (VN_tabletActive)
+        VN_tabletGetButtonUpEvent();
+    for (const int button : {gl::LEFTMOUSE, gl::MIDDLEMOUSE, gl::RIGHTMOUSE})
+        if (gl::getbutton(button) || VN_tabletButton == button)
+            return true;
+    return false;
+}
+
+static void waitForButton()
+{
+    VN_displayStatusMessage("Press a mouse button to continue...");
+    while (gl::inputPossible() && isAnyButtonDown())
+        ;
+    while (gl::inputPossible() && !isAnyButtonDown())
+        ;
+}
+
+// ---- The drawing
+
+static bool isDrawn(const __VN_Model *model)
+{
+    return !vn_isIcon(model) && model->role != VN_ALGO_CUS_ICON && model->matteMode != 1;
+}
+
+// False when the user has stopped it
+static bool addModels(vn_LineScene *scene)
+{
+    const VN_GrafList *list = vn_currentGrafList();
+    for (const __VN_GrafNode *node = list ? list->first : nullptr; node; node = node->next) {
+        VN_showActivity();
+        if (VN_abortion())
+            return false;
+        if (__VN_Model *model = vn_isShown(node) ? vn_grafnodeModel(node) : nullptr)
+            vn_eachShownPart(model, [scene](__VN_Model *part) {
+                if (isDrawn(part))
+                    scene->add(part);
+            });
+    }
+    return true;
+}
+
+static int writeLines(const char *file, const VN_Vector &half, const std::vector<vn_VisibleLine> &lines)
+{
+    if (!vn_linInit(file, &half))
+        return 0;
+    for (const vn_VisibleLine &line : lines) {
+        vn_linMove(line.from.x * half.x, line.from.y * half.y);
+        vn_linDraw(line.to.x * half.x, line.to.y * half.y);
+    }
+    return vn_linClose();
+}
+
+static vn_LineScene makeScene(vn_LineView *look, int allEdges)
+{
+    float matrix[4][4];
+    vn_softginit(nullptr, nullptr, nullptr, nullptr, nullptr);
+    vn_softsetcam(look->view, &look->camera);
+    vn_softgetmatrix(matrix);
+    return {matrix, !VN_defaultControl.dobkcull, allEdges != 0};
+}
+
+int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
+{
+    __VN_Grafport *view = VN_standaloneRenderer ? nullptr : chooseView();
+    const VN_Camera *camera = VN_standaloneRenderer ? VN_getRenderCamera(0) : view ? view->camera : nullptr;
+    if (!camera)
+        return 0;
+
+    const VN_KeepThreads threads;
+    const WireMode mode(view);
+    vn_LineView look(view, *camera);
+    vn_LineScene scene = makeScene(&look, allEdges);
+    const bool isWhole = addModels(&scene);
+    const bool isEmpty = scene.edges.empty();
+    const std::vector<vn_VisibleLine> lines = isWhole ? vn_findVisibleLines(&scene) : std::vector<vn_VisibleLine>();
+    VN_stopActivity();
+    if (!isWhole) {
+        VN_refreshAll(1);
+        return 0;
+    }
+
+    const int done = file ? writeLines(file, look.half, lines) : 1;
+    const bool isOnScreen = view && (display || !file) && view->active && view->visible;
+    if (isOnScreen) {
+        const ViewDrawing drawing(look);
+        for (const vn_VisibleLine &line : lines)
+            ViewDrawing::draw(line);
+    }
+    if (view && wait && !isEmpty)
+        waitForButton();
+    if (isOnScreen && wait) {
+        constexpr int all = VN_REFRESH_CLEAR | VN_REFRESH_ALL | VN_REFRESH_GHOSTED | VN_REFRESH_DECOR;
+        VN_refreshSystem(nullptr, nullptr, all | VN_REFRESH_SWAP);
+        VN_refreshSystem(nullptr, nullptr, all);
+    }
+    return done;
+}

@@ -1,0 +1,339 @@
+#include "core/render/hiddenline/line_scene.h"
+
+#include <math.h>
+
+#include <algorithm>
+#include <atomic>
+#include <memory>
+
+#include "core/geometry/boolean.h"
+#include "core/geometry/flat_polygon.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/primitive.h"
+#include "core/model/model.h"
+#include "core/system/parallel.h"
+#include "core/system/vector_operators.h"
+
+static constexpr int64_t piece = 8192; // vertices, polygons or edges that a thread takes at once
+
+enum : int { FACETED = 0x2 };                                  // of a mesh
+enum : int { VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8 | 0x10 }; // of an edge
+
+using Matrix = double[4][4];
+
+vn_LineScene::vn_LineScene(const float (&matrix)[4][4], bool twoSided, bool allEdges)
+    : hasTwoSides(twoSided), showsAllEdges(allEdges)
+{
+    for (int i = 0; i < 4; ++i)
+        std::copy(matrix[i], matrix[i] + 4, projection[i]);
+    isPerspective = matrix[0][3] != 0 || matrix[1][3] != 0 || matrix[2][3] != 0;
+
+    const auto column = [this](int i) {
+        return sqrt(projection[0][i] * projection[0][i] + projection[1][i] * projection[1][i] +
+                    projection[2][i] * projection[2][i]);
+    };
+    if (!isPerspective && column(2) > 0)
+        depthScale = column(1) / column(2);
+}
+
+// ---- Points
+
+namespace
+{
+struct Clip {
+    double x, y, z, w;
+};
+
+struct Reach {
+    bool isBefore = false, isWithin = false, isBeyond = false; // the near plane, both, the far plane
+};
+} // namespace
+
+static Clip transform(const VN_Vector &p, const Matrix &m)
+{
+    const auto column = [&](int i) { return p.x * m[0][i] + p.y * m[1][i] + p.z * m[2][i] + m[3][i]; };
+    return {column(0), column(1), column(2), column(3)};
+}
+
+// Near maps to z = w, far to -w.
+static Reach reachOf(const VN_Mesh *mesh, const Matrix &matrix)
+{
+    Reach reach;
+    for (int i = 0; i < mesh->nbVertices; ++i) {
+        const Clip p = transform(mesh->vertices[i].position, matrix);
+        const bool isBefore = !(p.z <= p.w), isBeyond = !isBefore && p.z < -p.w;
+        reach.isBefore |= isBefore;
+        reach.isBeyond |= isBeyond;
+        reach.isWithin |= !isBefore && !isBeyond;
+    }
+    return reach;
+}
+
+// Both planes in the mesh's own space
+static VN_Mesh *clip(VN_Mesh *mesh, const Matrix &m)
+{
+    const auto plane = [&](double z) {
+        return VN_PlaneCoef{z * m[0][2] - m[0][3], z * m[1][2] - m[1][3], z * m[2][2] - m[2][3], z * m[3][2] - m[3][3]};
+    };
+    const VN_PlaneCoef planes[] = {plane(1), plane(-1)};
+    return VN_meshClipPlanes(mesh, 2, planes);
+}
+
+// ---- Triangles
+
+namespace
+{
+// Which triangle lies on each side of a mesh's edges. Polygons are cut on all cores.
+class EdgeSides
+{
+  public:
+    explicit EdgeSides(int nbEdges) : sides(2 * (size_t(nbEdges) + 1), -1) {}
+
+    void set(int edge, int64_t triangle)
+    {
+        const size_t at = 2 * size_t(abs(edge)) + (edge < 0);
+        if (edge != 0 && at < sides.size())
+            std::atomic_ref(sides[at]).store(triangle, std::memory_order_relaxed);
+    }
+    int64_t get(int edge, int side) const { return sides[2 * size_t(edge) + size_t(side)]; }
+
+  private:
+    std::vector<int64_t> sides;
+};
+
+// A line that cuts a polygon: corners, the lower one first, and one of the triangles beside it
+struct Cut {
+    int from, to;
+    int32_t triangle;
+
+    bool isSame(const Cut &other) const { return from == other.from && to == other.to; }
+    bool operator<(const Cut &other) const { return from != other.from ? from < other.from : to < other.to; }
+};
+
+struct PolygonPiece {
+    std::vector<vn_LineTriangle> triangles;
+    std::vector<vn_LineEdge> cuts; // sides are numbers within this piece
+};
+
+class PolygonReader
+{
+  public:
+    PolygonReader(const VN_Mesh *from, const std::vector<vn_LinePoint> &at, int32_t offset, bool twoSided)
+        : mesh(from), points(at), first(offset), hasTwoSides(twoSided)
+    {
+    }
+
+    void read(const VN_Polygon &polygon, int64_t number, PolygonPiece *out, EdgeSides *sides)
+    {
+        if (!cutter.cut(mesh, polygon))
+            return;
+        findNext(polygon);
+        cuts.clear();
+        for (const VN_Itriangle &corners : cutter.triangles) {
+            const int corner[3] = {corners.a, corners.b, corners.c};
+            const auto triangle = int32_t(out->triangles.size());
+            out->triangles.push_back(makeTriangle(polygon, corner));
+            for (int i = 0; i < 3; ++i) {
+                const int from = corner[i], to = corner[(i + 1) % 3];
+                if (next[size_t(from)] == to)
+                    sides->set(polygon.nodes[from].edge, number << 32 | triangle);
+                else
+                    cuts.push_back({std::min(from, to), std::max(from, to), triangle});
+            }
+        }
+
+        std::sort(cuts.begin(), cuts.end());
+        for (size_t i = 1; i < cuts.size(); ++i)
+            if (cuts[i].isSame(cuts[i - 1]))
+                out->cuts.push_back({first + polygon.nodes[cuts[i].from].vertex, first + polygon.nodes[cuts[i].to].vertex,
+                                     {cuts[i - 1].triangle, cuts[i].triangle}, false});
+    }
+
+  private:
+    // The corner that follows each in its loop
+    void findNext(const VN_Polygon &polygon)
+    {
+        next.resize(size_t(polygon.nbNodes));
+        for (int i = 0, start = 0; i < polygon.nbNodes; ++i) {
+            const bool isLast = i + 1 == polygon.nbNodes || polygon.nodes[i + 1].vertex < 0;
+            next[size_t(i)] = isLast ? start : i + 1;
+            if (polygon.nodes[i].vertex < 0)
+                start = i + 1;
+        }
+    }
+
+    vn_LineTriangle makeTriangle(const VN_Polygon &polygon, const int (&corner)[3]) const
+    {
+        vn_LineTriangle triangle = {};
+        for (int i = 0; i < 3; ++i)
+            triangle.corner[i] = first + polygon.nodes[corner[i]].vertex;
+        triangle.facing = hasArea(polygon, corner) ? facingOf(triangle) : vn_Facing::DEGENERATE;
+        return triangle;
+    }
+
+    bool hasArea(const VN_Polygon &polygon, const int (&corner)[3]) const
+    {
+        const auto place = [&](int i) { return mesh->vertices[polygon.nodes[corner[i]].vertex].position; };
+        const VN_Vector a = place(1) - place(0), b = place(2) - place(0), c = b - a;
+        return length(cross(a, b)) > 1e-6f * std::max({dot(a, a), dot(b, b), dot(c, c)});
+    }
+
+    vn_Facing facingOf(const vn_LineTriangle &triangle) const
+    {
+        const vn_LinePoint &a = points[size_t(triangle.corner[0])], &b = points[size_t(triangle.corner[1])],
+                           &c = points[size_t(triangle.corner[2])];
+        const double area = (b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y);
+        if (area > 0)
+            return vn_Facing::FRONT;
+        return area < 0 && hasTwoSides ? vn_Facing::BACK : vn_Facing::UNSEEN;
+    }
+
+    const VN_Mesh *mesh;
+    const std::vector<vn_LinePoint> &points;
+    const int32_t first;
+    const bool hasTwoSides;
+    VN_PolygonCutter cutter;
+    std::vector<int> next;
+    std::vector<Cut> cuts;
+};
+
+// ---- Edges
+
+class EdgeChooser
+{
+  public:
+    EdgeChooser(const std::vector<vn_LineTriangle> &all, bool allEdges) : triangles(all), showsAllEdges(allEdges) {}
+
+    // Adds the edge, with whatever triangles it has, if anything of it can be seen
+    void choose(vn_LineEdge edge, int flags, std::vector<vn_LineEdge> *out) const
+    {
+        bool isOutline = false;
+        if (edge.side[0] >= 0 || edge.side[1] >= 0) {
+            const vn_Facing a = facing(edge.side[0]), b = facing(edge.side[1]);
+            const bool isWhole = a != vn_Facing::DEGENERATE && b != vn_Facing::DEGENERATE;
+            isOutline = isWhole && a != b;
+            for (int32_t &side : edge.side)
+                if (side >= 0 && !triangles[size_t(side)].isSeen())
+                    side = -1;
+            if (edge.side[0] < 0 && edge.side[1] < 0)
+                return;
+        }
+        edge.isDrawn = isOutline || isMarked(flags);
+        out->push_back(edge);
+    }
+
+  private:
+    vn_Facing facing(int32_t triangle) const
+    {
+        return triangle < 0 ? vn_Facing::UNSEEN : triangles[size_t(triangle)].facing;
+    }
+    bool isMarked(int flags) const
+    {
+        return flags & VISIBLE || (!(flags & HIDDEN) && (showsAllEdges || flags & HARD));
+    }
+
+    const std::vector<vn_LineTriangle> &triangles;
+    const bool showsAllEdges;
+};
+
+template <class Item>
+void append(std::vector<Item> *to, const std::vector<std::vector<Item>> &pieces)
+{
+    for (const std::vector<Item> &some : pieces)
+        to->insert(to->end(), some.begin(), some.end());
+}
+} // namespace
+
+static size_t nbPieces(int64_t count)
+{
+    return size_t((count + piece - 1) / piece);
+}
+
+void vn_LineScene::addMesh(VN_Mesh *mesh, const Matrix &matrix)
+{
+    // Where they are
+    const auto firstPoint = int32_t(points.size());
+    points.resize(points.size() + size_t(mesh->nbVertices));
+    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i) {
+            const Clip p = transform(mesh->vertices[i].position, matrix);
+            points[size_t(firstPoint + i)] = {p.x / p.w, p.y / p.w, isPerspective ? 1 / p.w : p.z * depthScale};
+        }
+    });
+
+    // What hides
+    EdgeSides sides(mesh->nbEdges);
+    std::vector<PolygonPiece> polygons(nbPieces(mesh->nbPolygons));
+    VN_parallelFor(mesh->nbPolygons, piece, [&](int64_t first, int64_t last) {
+        PolygonReader reader(mesh, points, firstPoint, hasTwoSides);
+        for (int64_t i = first; i < last; ++i)
+            reader.read(mesh->polygons[i], first / piece, &polygons[size_t(first / piece)], &sides);
+    });
+    std::vector<int32_t> offsets;
+    for (const PolygonPiece &some : polygons) {
+        offsets.push_back(int32_t(triangles.size()));
+        triangles.insert(triangles.end(), some.triangles.begin(), some.triangles.end());
+    }
+
+    // What may be seen
+    const EdgeChooser chooser(triangles, showsAllEdges || mesh->flags & FACETED);
+    const auto triangleAt = [&](int64_t place) {
+        return place < 0 ? -1 : offsets[size_t(place >> 32)] + int32_t(place & 0xffffffff);
+    };
+    std::vector<std::vector<vn_LineEdge>> chosen(nbPieces(mesh->nbEdges));
+    VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
+        for (int e = int(first) + 1; e <= last; ++e) {
+            const VN_Edge &edge = vn_meshEdge(mesh, e);
+            if (edge.vertex1 < 0 || edge.vertex2 < 0)
+                continue;
+            chooser.choose({firstPoint + edge.vertex1,
+                            firstPoint + edge.vertex2,
+                            {triangleAt(sides.get(e, 0)), triangleAt(sides.get(e, 1))},
+                            false},
+                           edge.flags, &chosen[size_t(first / piece)]);
+        }
+    });
+    append(&edges, chosen);
+    for (size_t i = 0; i < polygons.size(); ++i)
+        for (vn_LineEdge cut : polygons[i].cuts) {
+            for (int32_t &side : cut.side)
+                side += offsets[i];
+            chooser.choose(cut, HIDDEN, &edges);
+        }
+}
+
+// ---- Models
+
+void vn_LineScene::add(__VN_Model *model)
+{
+    const auto dispose = [](VN_Mesh *mesh) { VN_meshDispose(&mesh); };
+    using OwnMesh = std::unique_ptr<VN_Mesh, decltype(dispose)>;
+
+    auto *mesh = static_cast<VN_Mesh *>(model->definition);
+    OwnMesh made(nullptr, dispose);
+    if (model->bboxDisp)
+        made.reset(VN_meshCube(model->bmax, model->bmin));
+    else if (model->type != VN_MODELTYPE_MESH)
+        made.reset(VN_modelConvertToMesh(model));
+    if (made || model->type != VN_MODELTYPE_MESH)
+        mesh = made.get();
+    if (!mesh || !mesh->edges)
+        return;
+
+    Matrix matrix = {};
+    const float(&place)[4][4] = (model->latdep ? model->latdep : model)->gmat;
+    for (int i = 0; i < 4; ++i)
+        for (int k = 0; k < 4; ++k)
+            for (int n = 0; n < 4; ++n)
+                matrix[i][k] += double(place[i][n]) * projection[n][k];
+
+    const Reach reach = reachOf(mesh, matrix);
+    if (!reach.isWithin && !(reach.isBefore && reach.isBeyond))
+        return;
+    if (!reach.isBefore && !reach.isBeyond)
+        return addMesh(mesh, matrix);
+
+    const OwnMesh within(clip(mesh, matrix), dispose);
+    if (within && within->edges)
+        addMesh(within.get(), matrix);
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <math.h>
+#include <stdint.h>
+
+#include <algorithm>
+#include <vector>
+
+#include "core/render/hiddenline/line_scene.h"
+
+// A value that is linear over the picture
+struct vn_LinearValue {
+    double x, y, constant;
+
+    double at(const vn_LinePoint &p) const { return x * p.x + y * p.y + constant; }
+};
+
+// What a triangle hides
+struct vn_Cover {
+    vn_LinearValue side[3]; // distance to each side, above 0 on the triangle's
+    vn_LinearValue near;    // of its plane
+    double slope;           // of the plane
+    double nearest;         // point of the triangle
+    int32_t corner[3];
+    int32_t triangle;
+};
+
+// The triangles that are seen, by the cells of a uniform grid over the picture
+class vn_ScreenGrid
+{
+  public:
+    explicit vn_ScreenGrid(const vn_LineScene &scene);
+
+    // Calls visit(cover, from, to) for the triangles in the cells between a and b, which lie in the picture. From and to are
+    // where the line is in that cell: 0 at a, 1 at b
+    template <class Visit>
+    void walk(const vn_LinePoint &a, const vn_LinePoint &b, Visit visit) const;
+
+    const vn_Cover &coverOf(int32_t triangle) const { return covers[size_t(numbers[size_t(triangle)])]; }
+
+  private:
+    template <class Enter>
+    void eachCell(const vn_Cover &cover, const vn_LineScene &scene, Enter enter) const;
+    void makeCovers(const vn_LineScene &scene);
+    void chooseSize(const vn_LineScene &scene);
+    void fill(const vn_LineScene &scene);
+
+    int cellAt(double place) const { return int(std::clamp((place + 1) * perUnit, 0.0, double(size - 1))); }
+    double borderAt(int cell) const { return cell / perUnit - 1; }
+
+    std::vector<vn_Cover> covers;
+    std::vector<int32_t> numbers; // for each triangle that of its cover
+    int size = 1;                 // cells each way
+    double perUnit = 0.5;
+    std::vector<int32_t> inCells; // covers of one cell after the other
+    std::vector<int64_t> starts;  // of each cell, and the end
+};
+
+template <class Visit>
+void vn_ScreenGrid::walk(const vn_LinePoint &a, const vn_LinePoint &b, Visit visit) const
+{
+    const int lastColumn = cellAt(b.x), lastRow = cellAt(b.y);
+    const int right = b.x > a.x, up = b.y > a.y;
+    int column = cellAt(a.x), row = cellAt(a.y);
+    for (double from = 0;;) {
+        const double nextColumn =
+            column == lastColumn ? INFINITY : (borderAt(column + right) - a.x) / (b.x - a.x);
+        const double nextRow = row == lastRow ? INFINITY : (borderAt(row + up) - a.y) / (b.y - a.y);
+        const double to = std::clamp(std::min(nextColumn, nextRow), from, 1.0);
+
+        const size_t cell = size_t(row) * size_t(size) + size_t(column);
+        for (int64_t i = starts[cell]; i < starts[cell + 1]; ++i)
+            visit(covers[size_t(inCells[size_t(i)])], from, to);
+
+        if (column == lastColumn && row == lastRow)
+            return;
+        if (nextColumn <= nextRow)
+            column += right ? 1 : -1;
+        else
+            row += up ? 1 : -1;
+        from = to;
+    }
+}

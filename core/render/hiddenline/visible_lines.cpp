@@ -1,0 +1,226 @@
+#include "core/render/hiddenline/visible_lines.h"
+
+#include <iterator>
+#include <utility>
+
+#include "core/render/hiddenline/screen_grid.h"
+#include "core/system/parallel.h"
+
+static constexpr int64_t piece = 1024; // edges that a thread takes at once
+
+// Surfaces that touch don't hide each other: what stands on a floor keeps its lower edges. Their places in the scene are
+// told to some 7 digits.
+static constexpr double touching = 2e-6;
+static constexpr double beside = 1e-9;   // a triangle hides what lies behind its sides too
+static constexpr double shortest = 1e-6; // visible piece between two hidden ones: a crack between triangles
+
+static vn_LinePoint between(const vn_LinePoint &a, const vn_LinePoint &b, double part)
+{
+    return {a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part, a.near + (b.near - a.near) * part};
+}
+
+namespace
+{
+struct Part {
+    double from = 0, to = 1; // of a line
+
+    // What is left where a value that is linear along the line is above 0
+    void keepAbove0(double atStart, double atEnd)
+    {
+        if (atStart < 0 && atEnd < 0)
+            to = -1;
+        else if (atStart < 0)
+            from = std::max(from, atStart / (atStart - atEnd));
+        else if (atEnd < 0)
+            to = std::min(to, atStart / (atStart - atEnd));
+    }
+    bool isEmpty() const { return !(from < to); }
+    bool operator<(const Part &other) const { return from < other.from; }
+};
+
+using Crossing = std::pair<int32_t, int32_t>; // two triangles, the lower one first
+
+struct Found {
+    std::vector<vn_VisibleLine> lines;
+    std::vector<Crossing> crossings;
+};
+
+// How much nearer the triangle's plane is than the line, at its two ends
+struct Lead {
+    double atStart, atEnd;
+    double least; // that counts
+
+    Lead(const vn_Cover &cover, const vn_LinePoint &a, const vn_LinePoint &b, bool isPerspective)
+        : atStart(cover.near.at(a) - a.near), atEnd(cover.near.at(b) - b.near),
+          least(touching * ((isPerspective ? std::max(a.near, b.near) : 1) + cover.slope))
+    {
+    }
+    bool changesSide() const
+    {
+        return (atStart > least && atEnd < -least) || (atStart < -least && atEnd > least);
+    }
+    double where() const { return atStart / (atStart - atEnd); }
+};
+
+Part partInside(const vn_Cover &cover, const vn_LinePoint &a, const vn_LinePoint &b, Part part)
+{
+    for (const vn_LinearValue &side : cover.side)
+        part.keepAbove0(side.at(a) + beside, side.at(b) + beside);
+    return part;
+}
+
+class EdgeHider
+{
+  public:
+    EdgeHider(const vn_LineScene &from, const vn_ScreenGrid &cells) : scene(from), grid(cells) {}
+
+    // Crossings are only looked for where they are wanted
+    void find(const vn_LineEdge &edge, bool wantsCrossings, Found *found)
+    {
+        vn_LinePoint a = scene.points[size_t(edge.from)], b = scene.points[size_t(edge.to)];
+        Part shown;
+        shown.keepAbove0(1 - a.x, 1 - b.x);
+        shown.keepAbove0(1 + a.x, 1 + b.x);
+        shown.keepAbove0(1 - a.y, 1 - b.y);
+        shown.keepAbove0(1 + a.y, 1 + b.y);
+        if (shown.isEmpty())
+            return;
+        const vn_LinePoint start = between(a, b, shown.from), end = between(a, b, shown.to);
+        a = start;
+        b = end;
+
+        hidden.clear();
+        const double farthest = std::min(a.near, b.near);
+        grid.walk(a, b, [&](const vn_Cover &cover, double from, double to) {
+            if (cover.nearest <= farthest)
+                return;
+            const Lead lead(cover, a, b, scene.isPerspective);
+            const bool hides = edge.isDrawn && (lead.atStart > lead.least || lead.atEnd > lead.least);
+            const bool crosses = wantsCrossings && lead.changesSide();
+            if (!hides && !crosses)
+                return;
+            Part behind = partInside(cover, a, b, {from, to});
+            if (behind.to < behind.from)
+                return;
+            if (crosses && behind.from <= lead.where() && lead.where() <= behind.to)
+                addCrossings(edge, cover, &found->crossings);
+            behind.keepAbove0(lead.atStart - lead.least, lead.atEnd - lead.least);
+            if (hides && !behind.isEmpty())
+                hidden.push_back(behind);
+        });
+        if (edge.isDrawn)
+            addVisible(a, b, &found->lines);
+    }
+
+  private:
+    static void addCrossings(const vn_LineEdge &edge, const vn_Cover &cover, std::vector<Crossing> *crossings)
+    {
+        for (const int32_t corner : cover.corner)
+            if (corner == edge.from || corner == edge.to)
+                return;
+        for (const int32_t side : edge.side)
+            if (side >= 0 && side != cover.triangle)
+                crossings->push_back(std::minmax(side, cover.triangle));
+    }
+
+    void addVisible(const vn_LinePoint &a, const vn_LinePoint &b, std::vector<vn_VisibleLine> *lines)
+    {
+        const auto add = [&](double from, double to) {
+            const vn_LinePoint start = between(a, b, from), end = between(a, b, to);
+            lines->push_back({{float(start.x), float(start.y)}, {float(end.x), float(end.y)}});
+        };
+        if (hidden.empty())
+            return add(0, 1);
+
+        const double crack = shortest / std::max({fabs(b.x - a.x), fabs(b.y - a.y), shortest});
+        std::sort(hidden.begin(), hidden.end());
+        double reached = 0;
+        for (const Part &part : hidden) {
+            if (part.from > reached + crack)
+                add(reached, part.from);
+            reached = std::max(reached, part.to);
+        }
+        if (reached < 1 - crack)
+            add(reached, 1);
+    }
+
+    const vn_LineScene &scene;
+    const vn_ScreenGrid &grid;
+    std::vector<Part> hidden;
+};
+
+// ---- Where surfaces go through each other
+
+// Adds the places where the sides of one triangle go through the other
+void addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cover &cover, std::vector<vn_LinePoint> *places)
+{
+    for (int i = 0; i < 3; ++i) {
+        const vn_LinePoint &a = scene.points[size_t(through.corner[i])],
+                           &b = scene.points[size_t(through.corner[(i + 1) % 3])];
+        const Lead lead(cover, a, b, scene.isPerspective);
+        if ((lead.atStart > 0) == (lead.atEnd > 0))
+            continue;
+        const double where = lead.where();
+        const Part inside = partInside(cover, a, b, {});
+        if (inside.from <= where && where <= inside.to)
+            places->push_back(between(a, b, where));
+    }
+}
+
+// The line from one end of the crossing to the other becomes an edge of both.
+void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing &crossing)
+{
+    std::vector<vn_LinePoint> places;
+    const vn_Cover &a = grid.coverOf(crossing.first), &b = grid.coverOf(crossing.second);
+    addPlaces(*scene, a, b, &places);
+    addPlaces(*scene, b, a, &places);
+    if (places.size() < 2)
+        return;
+
+    const auto isLeft = [](const vn_LinePoint &p, const vn_LinePoint &q) {
+        return p.x != q.x ? p.x < q.x : p.y < q.y;
+    };
+    const auto [from, to] = std::minmax_element(places.begin(), places.end(), isLeft);
+    const auto number = int32_t(scene->points.size());
+    scene->points.push_back(*from);
+    scene->points.push_back(*to);
+    scene->edges.push_back({number, number + 1, {crossing.first, crossing.second}, true});
+}
+} // namespace
+
+// ---- All edges
+
+static Found findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid, size_t firstEdge, bool wantsCrossings)
+{
+    const auto count = int64_t(scene.edges.size() - firstEdge);
+    std::vector<Found> pieces(size_t((count + piece - 1) / piece));
+    VN_parallelFor(count, piece, [&](int64_t first, int64_t last) {
+        EdgeHider hider(scene, grid);
+        for (int64_t i = first; i < last; ++i)
+            hider.find(scene.edges[firstEdge + size_t(i)], wantsCrossings, &pieces[size_t(first / piece)]);
+    });
+
+    Found all;
+    for (const Found &some : pieces) {
+        std::copy(some.lines.begin(), some.lines.end(), std::back_inserter(all.lines));
+        std::copy(some.crossings.begin(), some.crossings.end(), std::back_inserter(all.crossings));
+    }
+    return all;
+}
+
+std::vector<vn_VisibleLine> vn_findVisibleLines(vn_LineScene *scene)
+{
+    const vn_ScreenGrid grid(*scene);
+    Found found = findFrom(*scene, grid, 0, true);
+
+    std::vector<Crossing> &crossings = found.crossings;
+    std::sort(crossings.begin(), crossings.end());
+    crossings.erase(std::unique(crossings.begin(), crossings.end()), crossings.end());
+    const size_t firstNew = scene->edges.size();
+    for (const Crossing &crossing : crossings)
+        addCrossing(scene, grid, crossing);
+
+    const Found more = findFrom(*scene, grid, firstNew, false);
+    found.lines.insert(found.lines.end(), more.lines.begin(), more.lines.end());
+    return std::move(found.lines);
+}

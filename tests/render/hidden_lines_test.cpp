@@ -1,0 +1,206 @@
+#include <math.h>
+
+#include "core/kinematics/algo_type.h"
+#include "core/model/instance.h"
+#include "core/model/transform.h"
+#include "core/render/hiddenline.h"
+#include "core/render/linefile.h"
+#include "tests/render/rendered_scene.h"
+
+class HiddenLines : public RenderedScene
+{
+  protected:
+    void SetUp() override
+    {
+        RenderedScene::SetUp();
+        VN_defaultControl.xres = 240;
+        VN_defaultControl.yres = 160;
+    }
+
+    vn_LineDrawing draw(bool allEdges = false)
+    {
+        vn_LineDrawing lines;
+        EXPECT_EQ(1, VN_hiddenRefresh(path("lines").c_str(), 0, 0, allEdges));
+        EXPECT_EQ(1, vn_linRead(path("lines").c_str(), &lines));
+        return lines;
+    }
+
+    // In units of the picture's half width
+    static double totalLength(const vn_LineDrawing &lines)
+    {
+        double sum = 0;
+        lines.eachPolyline([&](const VN_Fcoor2D *points, int count) {
+            for (int i = 1; i < count; ++i)
+                sum += hypot(double(points[i].x - points[i - 1].x), double(points[i].y - points[i - 1].y));
+        });
+        return sum;
+    }
+
+    // Each polygon gets a colour of its own
+    void paintEach(__VN_Model *model)
+    {
+        auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+        for (int i = 0; i < mesh->nbPolygons; ++i) {
+            const int colour = ++nbColours;
+            const std::string name = "colour" + std::to_string(colour);
+            VN_materialAssociate(model, paint(name.c_str(), float(colour % 7 + 1) / 8, float(colour % 5 + 1) / 6, float(colour % 3 + 1) / 4),
+                                 1, 0, 0);
+            mesh->polygons[i].material = int16_t(i);
+        }
+        vn_meshChanged(mesh);
+    }
+
+    __VN_Model *addBox(const char *name, VN_Vector centre, VN_Vector half, VN_Vector angles)
+    {
+        std::vector<VN_Vector> points;
+        for (int i = 0; i < 8; ++i)
+            points.push_back({i & 1 ? half.x : -half.x, i & 2 ? half.y : -half.y, i & 4 ? half.z : -half.z});
+        __VN_Model *model =
+            addSurface(name, nullptr, points,
+                       {{0, 2, 3, 1}, {4, 5, 7, 6}, {0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2}, {1, 3, 7, 5}});
+        paintEach(model);
+        const VN_Vector size = {1, 1, 1};
+        VN_modelSetState(model, &size, &angles, &centre);
+        return model;
+    }
+
+    // Pixels where the colour isn't the same as to the left or above
+    static std::vector<bool> steps(const VN_Picture &shown)
+    {
+        std::vector<bool> found(size_t(shown.width) * size_t(shown.height));
+        for (int y = 1; y < shown.height; ++y)
+            for (int x = 1; x < shown.width; ++x)
+                found[size_t(y) * size_t(shown.width) + size_t(x)] =
+                    at(shown, x, y) != at(shown, x - 1, y) || at(shown, x, y) != at(shown, x, y - 1);
+        return found;
+    }
+
+    static std::vector<bool> drawn(const VN_Picture &lines)
+    {
+        std::vector<bool> found;
+        for (int i = 0; i < lines.width * lines.height; ++i)
+            found.push_back(lines.red[i] != 0);
+        return found;
+    }
+
+    // Each pixel of one has one of the other within two pixels
+    void expectNear(const std::vector<bool> &some, const std::vector<bool> &others, const char *what) const
+    {
+        const int width = VN_defaultControl.xres, height = VN_defaultControl.yres, reach = 2;
+        int alone = 0, count = 0;
+        for (int y = reach + 1; y < height - reach - 1; ++y)
+            for (int x = reach + 1; x < width - reach - 1; ++x) {
+                if (!some[size_t(y * width + x)])
+                    continue;
+                ++count;
+                bool isNear = false;
+                for (int v = y - reach; v <= y + reach; ++v)
+                    for (int u = x - reach; u <= x + reach; ++u)
+                        isNear |= others[size_t(v * width + u)];
+                if (!isNear && ++alone <= 3)
+                    ADD_FAILURE() << what << " at " << x << ", " << y;
+            }
+        EXPECT_EQ(0, alone) << what;
+        EXPECT_GT(count, 100) << what;
+    }
+
+    void expectAsShaded()
+    {
+        const VN_Picture &shaded = render();
+        draw();
+        const std::string input = path("lines"), output = path("lines.pic"), width = std::to_string(shaded.width),
+                          ratio = std::to_string(double(shaded.height) / shaded.width);
+        const char *arguments[] = {"", input.c_str(), output.c_str(), width.c_str(), "-b", "0", "0", "0", "0",
+                                   "-f", "1", "1", "1", "1", "-p", ratio.c_str()};
+        ASSERT_EQ(0, lintopic(std::size(arguments), arguments));
+        VN_Picture lines = {};
+        ASSERT_EQ(1, VN_pictureRead(output.c_str(), &lines));
+        expectNear(steps(shaded), drawn(lines), "an edge without a line");
+        expectNear(drawn(lines), steps(shaded), "a line without an edge");
+        VN_pictureDispose(&lines);
+    }
+
+    int nbColours = 0;
+};
+
+// Whatever stands in front of or goes through something else
+TEST_F(HiddenLines, AreWhereShadedPicturesHaveEdges)
+{
+    uint32_t seed = 5;
+    const auto random = [&seed](float low, float high) {
+        seed = seed * 1664525 + 1013904223;
+        return low + (high - low) * float(seed >> 8) / float(1 << 24);
+    };
+    for (int i = 0; i < 7; ++i) {
+        const std::string name = "box" + std::to_string(i);
+        addBox(name.c_str(), {random(-3, 3), random(-2, 2), random(-3, 3)},
+               {random(0.3f, 2), random(0.3f, 1), random(0.3f, 1)}, {random(0, 3), random(0, 3), random(0, 3)});
+        SCOPED_TRACE(i);
+        expectAsShaded();
+    }
+}
+
+class HiddenLinesOf;
+struct OddScene {
+    const char *name;
+    void (HiddenLinesOf::*make)();
+};
+
+class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<OddScene>
+{
+  public:
+    // Smooth as it is, and half in a wall
+    void ballInWall()
+    {
+        addSphere("ball", paint("red", 1, 0, 0), {0.3f, 0.2f, 0}, 1.5f);
+        addBox("wall", {0, 0, -0.5f}, {3, 2, 0.5f}, {});
+    }
+    void floorBehindTheEye()
+    {
+        addBox("floor", {0, -2, 0}, {40, 0.5f, 40}, {});
+        addBox("crate", {0, -0.5f, 0}, {1, 1, 1}, {0, 0.5f, 0});
+    }
+    void farPlane()
+    {
+        camera.farPlane = 10;
+        addBox("long", {0, -1, 0}, {1, 0.5f, 6}, {0, 0.2f, 0});
+    }
+    void instance()
+    {
+        __VN_Model *master = addBox("master", {-2, 0, 0}, {1, 0.6f, 0.7f}, {0.4f, 0.5f, 0});
+        __VN_Model *other = newModel("instance");
+        other->role = VN_ALGO_INSTANCE;
+        other->trans = {1.5f, 0.3f, 1};
+        VN_modelUpdateSonState(nullptr, other, 0);
+        VN_graflistAddData(list, other, VN_GRAF_MODEL, 0);
+        VN_instSetRelation(other, master);
+    }
+    void widePixels()
+    {
+        VN_defaultControl.ratio = 1.6f;
+        addBox("die", {0.4f, 0, 0}, {1.4f, 1.4f, 1.4f}, {0.5f, 0.6f, 0});
+    }
+    void twoSides()
+    {
+        VN_defaultControl.dobkcull = 0;
+        // The roof is seen from below.
+        paintEach(addSurface("wall and roof", nullptr, {{-2, -1, 0}, {2, -1, 1}, {2, 1, 1}, {-2, 1, 0}, {0, 1.2f, -4}},
+                             {{0, 1, 2, 3}, {3, 2, 4}}));
+        paintEach(addSurface("shelf", nullptr, {{-1, 0, 2}, {1, 0, 2}, {1, 0.5f, -2}, {-1, 0.5f, -2}}, {{3, 2, 1, 0}}));
+    }
+};
+
+TEST_P(HiddenLinesOf, AreWhereTheShadedPictureHasEdges)
+{
+    (this->*GetParam().make)();
+    expectAsShaded();
+}
+
+INSTANTIATE_TEST_SUITE_P(OddScenes, HiddenLinesOf,
+                         testing::Values(OddScene{"BallInWall", &HiddenLinesOf::ballInWall},
+                                         OddScene{"FloorBehindTheEye", &HiddenLinesOf::floorBehindTheEye},
+                                         OddScene{"FarPlane", &HiddenLinesOf::farPlane},
+                                         OddScene{"Instance", &HiddenLinesOf::instance},
+                                         OddScene{"WidePixels", &HiddenLinesOf::widePixels},
+                                         OddScene{"TwoSides", &HiddenLinesOf::twoSides}),
+                         [](const auto &info) { return std::string(info.param.name); });
