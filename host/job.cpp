@@ -92,7 +92,8 @@ void setAntialias(Job &job, const std::string &value)
 
 void setLines(Job &job, const std::string &value)
 {
-    static const std::map<std::string, const char *> methods = {{"wire", "0"}, {"edges", "1"}, {"outlines", "2"}};
+    static const std::map<std::string, const char *> methods = {
+        {"wire", "0"}, {"edges", "1"}, {"outlines", "2"}};
     const auto method = methods.find(value);
     if (method == methods.end())
         refuse("--lines takes outlines, edges or wire, not \"" + value + "\".");

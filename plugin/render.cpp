@@ -166,9 +166,14 @@ int Lumacast::ReadImage(const std::string &rendered, DK_Image &image)
         const std::string width = std::to_string(getXres()), aspect = sixDecimals(_aspectRatio);
 
         // White lines on nothing
-        const char *const arguments[] = {"lin2pic", rendered.c_str(), file.c_str(),  width.c_str(), "-b", "0", "0", "0",
-                                         "0",       "-f",             "1",           "1",           "1",  "1", "-p",
-                                         aspect.c_str()};
+        const char *const arguments[] = {"lin2pic",    rendered.c_str(),
+                                         file.c_str(), width.c_str(),
+                                         "-b",         "0",
+                                         "0",          "0",
+                                         "0",          "-f",
+                                         "1",          "1",
+                                         "1",          "1",
+                                         "-p",         aspect.c_str()};
         lintopic(std::size(arguments), arguments);
         unlink(rendered.c_str());
     }

@@ -58,7 +58,8 @@ std::string whySettingIsUseless(const Settings &settings, const std::string &key
 {
     if (key == "_renderMethod" && settings._renderMethod == RENDER_RAY_TRACER)
         return "The render method 9 isn't built yet.";
-    if (key == "_renderMethod" && settings._renderMethod != RENDER_BUILT_IN && !drawsLines(settings._renderMethod))
+    if (key == "_renderMethod" && settings._renderMethod != RENDER_BUILT_IN &&
+        !drawsLines(settings._renderMethod))
         return "There is no render method " + std::to_string(settings._renderMethod) + ".";
 
     const auto *use = std::find_if(std::begin(uses), std::end(uses), [&key](const Use &each) {

@@ -60,7 +60,8 @@ namespace
 class WireMode
 {
   public:
-    explicit WireMode(__VN_Grafport *ofView) : view(ofView), former(view ? view->displayType : VN_DISPLAY_WIRE)
+    explicit WireMode(__VN_Grafport *ofView)
+        : view(ofView), former(view ? view->displayType : VN_DISPLAY_WIRE)
     {
         if (former != VN_DISPLAY_WIRE)
             VN_dispModeToggle(view, VN_DISPLAY_WIRE);
@@ -193,7 +194,8 @@ int VN_hiddenRefresh(const char *file, int display, int wait, int allEdges)
     vn_LineScene scene = makeScene(&look, allEdges);
     const bool isWhole = addModels(&scene);
     const bool isEmpty = scene.edges.empty();
-    const std::vector<vn_VisibleLine> lines = isWhole ? vn_findVisibleLines(&scene) : std::vector<vn_VisibleLine>();
+    const std::vector<vn_VisibleLine> lines =
+        isWhole ? vn_findVisibleLines(&scene) : std::vector<vn_VisibleLine>();
     VN_stopActivity();
     if (!isWhole) {
         VN_refreshAll(1);

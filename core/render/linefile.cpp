@@ -101,7 +101,10 @@ class LineWriter
     {
         return fabs(double(value - stored)) <= 1e-5 + 1e-5 * fabs(double(value));
     }
-    bool isPen(const VN_Fcoor2D &p) const { return isNear(p.x, points[count].x) && isNear(p.y, points[count].y); }
+    bool isPen(const VN_Fcoor2D &p) const
+    {
+        return isNear(p.x, points[count].x) && isNear(p.y, points[count].y);
+    }
 
     void flush()
     {
@@ -185,7 +188,8 @@ static int readHeader(BinaryReader &in, const char *name, vn_LineDrawing *drawin
         return refuse("Only the float data type is supported at the moment.\n");
 
     in.skip(sizeof(VN_LineChunk::reserved));
-    for (float *bound : {&drawing->bounds.xmin, &drawing->bounds.xmax, &drawing->bounds.ymin, &drawing->bounds.ymax})
+    for (float *bound :
+         {&drawing->bounds.xmin, &drawing->bounds.xmax, &drawing->bounds.ymin, &drawing->bounds.ymax})
         *bound = in.next<float>();
     if (in.ended) {
         vn_printMessage(VN_SEVERITY_ERROR, "File %s has a bad header!\n", name);

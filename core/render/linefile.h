@@ -35,14 +35,21 @@ struct VN_FbndChunk {
 static_assert(offsetof(VN_FbndChunk, xmax) == 4 && offsetof(VN_FbndChunk, ymin) == 8);
 static_assert(offsetof(VN_FbndChunk, ymax) == 12 && sizeof(VN_FbndChunk) == 16);
 
+// The same in files of whole numbers, which nobody writes and the functions below refuse
+struct VN_IbndChunk {
+    int32_t xmin, xmax, ymin, ymax;
+};
+static_assert(offsetof(VN_IbndChunk, xmax) == 4 && offsetof(VN_IbndChunk, ymin) == 8);
+static_assert(offsetof(VN_IbndChunk, ymax) == 12 && sizeof(VN_IbndChunk) == 16);
+
 // ---- Writing: vn_linInit, pen moves, vn_linClose; one file at a time. The functions fit vn_softginit
 
 // The drawing fills -x to x and -y to y. ".lin" is added, "-" is standard output; 0 and a message: can't be written
 int vn_linInit(const char *name, const VN_Vector *halfExtents);
 void vn_linMove(float x, float y); // pen up
 void vn_linDraw(float x, float y); // pen down
-int vn_linClose();                 // an older file is replaced now; 0 and a message: it isn't whole, the older one stays
-void vn_linAbandon();              // in place of vn_linClose: as if nothing had been written
+int vn_linClose();    // an older file is replaced now; 0 and a message: it isn't whole, the older one stays
+void vn_linAbandon(); // in place of vn_linClose: as if nothing had been written
 
 // ---- Reading
 

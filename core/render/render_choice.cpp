@@ -127,7 +127,8 @@ void vn_runFrameScript(const VN_RenControl &control, const char *script, int fra
     if (VN_emptyString(script))
         return;
 
-    const std::string number = std::to_string(frame), place = std::to_string(index), field = std::to_string(pass);
+    const std::string number = std::to_string(frame), place = std::to_string(index),
+                      field = std::to_string(pass);
     const char *const arguments[] = {"csh",          script,        control.rleprefx ? control.rleprefx : "",
                                      number.c_str(), place.c_str(), field.c_str(),
                                      nullptr};

@@ -103,7 +103,8 @@ TEST_F(ToolWithScene, LinesFillTheFrame)
                 for (int y = 0; y < part.height(); ++y)
                     for (int x = 0; x < part.width(); ++x)
                         if (part.min.x + x != 71) // where a polyline ends there is no pixel
-                            EXPECT_EQ(image.getLine(y)[x], part.min.y + y == 24 ? 0xffffffff : 0) << x << ", " << y;
+                            EXPECT_EQ(image.getLine(y)[x], part.min.y + y == 24 ? 0xffffffff : 0)
+                                << x << ", " << y;
             }
 }
 

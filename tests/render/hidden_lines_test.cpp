@@ -43,7 +43,9 @@ class HiddenLines : public RenderedScene
         for (int i = 0; i < mesh->nbPolygons; ++i) {
             const int colour = ++nbColours;
             const std::string name = "colour" + std::to_string(colour);
-            VN_materialAssociate(model, paint(name.c_str(), float(colour % 7 + 1) / 8, float(colour % 5 + 1) / 6, float(colour % 3 + 1) / 4),
+            VN_materialAssociate(model,
+                                 paint(name.c_str(), float(colour % 7 + 1) / 8, float(colour % 5 + 1) / 6,
+                                       float(colour % 3 + 1) / 4),
                                  1, 0, 0);
             mesh->polygons[i].material = int16_t(i);
         }
@@ -108,10 +110,12 @@ class HiddenLines : public RenderedScene
     {
         const VN_Picture &shaded = render();
         draw();
-        const std::string input = path("lines"), output = path("lines.pic"), width = std::to_string(shaded.width),
+        const std::string input = path("lines"), output = path("lines.pic"),
+                          width = std::to_string(shaded.width),
                           ratio = std::to_string(double(shaded.height) / shaded.width);
-        const char *arguments[] = {"", input.c_str(), output.c_str(), width.c_str(), "-b", "0", "0", "0", "0",
-                                   "-f", "1", "1", "1", "1", "-p", ratio.c_str()};
+        const char *arguments[] = {"",   input.c_str(), output.c_str(), width.c_str(), "-b", "0", "0",
+                                   "0",  "0",           "-f",           "1",           "1",  "1", "1",
+                                   "-p", ratio.c_str()};
         ASSERT_EQ(0, lintopic(std::size(arguments), arguments));
         VN_Picture lines = {};
         ASSERT_EQ(1, VN_pictureRead(output.c_str(), &lines));
@@ -134,7 +138,8 @@ TEST_F(HiddenLines, AreWhereShadedPicturesHaveEdges)
     for (int i = 0; i < 7; ++i) {
         const std::string name = "box" + std::to_string(i);
         addBox(name.c_str(), {random(-3, 3), random(-2, 2), random(-3, 3)},
-               {random(0.3f, 2), random(0.3f, 1), random(0.3f, 1)}, {random(0, 3), random(0, 3), random(0, 3)});
+               {random(0.3f, 2), random(0.3f, 1), random(0.3f, 1)},
+               {random(0, 3), random(0, 3), random(0, 3)});
         SCOPED_TRACE(i);
         expectAsShaded();
     }
@@ -184,9 +189,11 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
     {
         VN_defaultControl.dobkcull = 0;
         // The roof is seen from below.
-        paintEach(addSurface("wall and roof", nullptr, {{-2, -1, 0}, {2, -1, 1}, {2, 1, 1}, {-2, 1, 0}, {0, 1.2f, -4}},
+        paintEach(addSurface("wall and roof", nullptr,
+                             {{-2, -1, 0}, {2, -1, 1}, {2, 1, 1}, {-2, 1, 0}, {0, 1.2f, -4}},
                              {{0, 1, 2, 3}, {3, 2, 4}}));
-        paintEach(addSurface("shelf", nullptr, {{-1, 0, 2}, {1, 0, 2}, {1, 0.5f, -2}, {-1, 0.5f, -2}}, {{3, 2, 1, 0}}));
+        paintEach(addSurface("shelf", nullptr, {{-1, 0, 2}, {1, 0, 2}, {1, 0.5f, -2}, {-1, 0.5f, -2}},
+                             {{3, 2, 1, 0}}));
     }
 };
 

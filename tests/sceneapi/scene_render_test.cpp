@@ -74,9 +74,12 @@ TEST_F(SceneRender, ChoosesTheRendererByTheType)
         int type;
         const char *suffix;
         int status;
-    } types[] = {{VN_RENDER_WIRE, ".lin", 0},     {VN_RENDER_HIDDEN1, ".lin", 0},
-                 {VN_RENDER_HIDDEN2, ".lin", 0},  {VN_RENDER_BUILT_IN, ".pic", 0},
-                 {VN_RENDER_HARDWARE, ".pic", VN_ERR_ERROR}, {VN_RENDER_TRACER, "", 0}};
+    } types[] = {{VN_RENDER_WIRE, ".lin", 0},
+                 {VN_RENDER_HIDDEN1, ".lin", 0},
+                 {VN_RENDER_HIDDEN2, ".lin", 0},
+                 {VN_RENDER_BUILT_IN, ".pic", 0},
+                 {VN_RENDER_HARDWARE, ".pic", VN_ERR_ERROR},
+                 {VN_RENDER_TRACER, "", 0}};
     request = {};
     for (const auto &c : types) {
         ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, c.type));

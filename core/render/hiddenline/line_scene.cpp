@@ -73,7 +73,8 @@ static Reach reachOf(const VN_Mesh *mesh, const Matrix &matrix)
 static VN_Mesh *clip(VN_Mesh *mesh, const Matrix &m)
 {
     const auto plane = [&](double z) {
-        return VN_PlaneCoef{z * m[0][2] - m[0][3], z * m[1][2] - m[1][3], z * m[2][2] - m[2][3], z * m[3][2] - m[3][3]};
+        return VN_PlaneCoef{z * m[0][2] - m[0][3], z * m[1][2] - m[1][3], z * m[2][2] - m[2][3],
+                            z * m[3][2] - m[3][3]};
     };
     const VN_PlaneCoef planes[] = {plane(1), plane(-1)};
     return VN_meshClipPlanes(mesh, 2, planes);
@@ -145,8 +146,10 @@ class PolygonReader
         std::sort(cuts.begin(), cuts.end());
         for (size_t i = 1; i < cuts.size(); ++i)
             if (cuts[i].isSame(cuts[i - 1]))
-                out->cuts.push_back({first + polygon.nodes[cuts[i].from].vertex, first + polygon.nodes[cuts[i].to].vertex,
-                                     {cuts[i - 1].triangle, cuts[i].triangle}, false});
+                out->cuts.push_back({first + polygon.nodes[cuts[i].from].vertex,
+                                     first + polygon.nodes[cuts[i].to].vertex,
+                                     {cuts[i - 1].triangle, cuts[i].triangle},
+                                     false});
     }
 
   private:
@@ -202,7 +205,10 @@ class PolygonReader
 class EdgeChooser
 {
   public:
-    EdgeChooser(const std::vector<vn_LineTriangle> &all, bool allEdges) : triangles(all), showsAllEdges(allEdges) {}
+    EdgeChooser(const std::vector<vn_LineTriangle> &all, bool allEdges)
+        : triangles(all), showsAllEdges(allEdges)
+    {
+    }
 
     // Adds the edge, with whatever triangles it has, if anything of it can be seen
     void choose(vn_LineEdge edge, int flags, std::vector<vn_LineEdge> *out) const
@@ -244,6 +250,14 @@ void append(std::vector<Item> *to, const std::vector<std::vector<Item>> &pieces)
 }
 } // namespace
 
+// In a faceted mesh each polygon is a surface of its own; those in one plane show no edge between them all the same.
+static bool isCrease(const VN_Mesh *mesh, const VN_Edge &edge)
+{
+    if (!(mesh->flags & FACETED) || edge.polygon1 < 0 || edge.polygon2 < 0)
+        return false;
+    return dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal) < 0.99999f;
+}
+
 static size_t nbPieces(int64_t count)
 {
     return size_t((count + piece - 1) / piece);
@@ -257,7 +271,8 @@ void vn_LineScene::addMesh(VN_Mesh *mesh, const Matrix &matrix)
     VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             const Clip p = transform(mesh->vertices[i].position, matrix);
-            points[size_t(firstPoint + i)] = {p.x / p.w, p.y / p.w, isPerspective ? 1 / p.w : p.z * depthScale};
+            points[size_t(firstPoint + i)] = {p.x / p.w, p.y / p.w,
+                                              isPerspective ? 1 / p.w : p.z * depthScale};
         }
     });
 
@@ -276,7 +291,7 @@ void vn_LineScene::addMesh(VN_Mesh *mesh, const Matrix &matrix)
     }
 
     // What may be seen
-    const EdgeChooser chooser(triangles, showsAllEdges || mesh->flags & FACETED);
+    const EdgeChooser chooser(triangles, showsAllEdges);
     const auto triangleAt = [&](int64_t place) {
         return place < 0 ? -1 : offsets[size_t(place >> 32)] + int32_t(place & 0xffffffff);
     };
@@ -290,7 +305,7 @@ void vn_LineScene::addMesh(VN_Mesh *mesh, const Matrix &matrix)
                             firstPoint + edge.vertex2,
                             {triangleAt(sides.get(e, 0)), triangleAt(sides.get(e, 1))},
                             false},
-                           edge.flags, &chosen[size_t(first / piece)]);
+                           edge.flags | (isCrease(mesh, edge) ? HARD : 0), &chosen[size_t(first / piece)]);
         }
     });
     append(&edges, chosen);

@@ -47,7 +47,8 @@ class vn_LineScene
     std::vector<vn_LinePoint> points;
     std::vector<vn_LineTriangle> triangles;
     std::vector<vn_LineEdge> edges;
-    bool isPerspective; // `near` is the inverse of the distance, and else what the distance lacks to some plane
+    bool
+        isPerspective; // `near` is the inverse of the distance, and else what the distance lacks to some plane
 
   private:
     void addMesh(VN_Mesh *mesh, const double (&matrix)[4][4]);

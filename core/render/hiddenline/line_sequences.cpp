@@ -52,7 +52,8 @@ static void eachFrame(Render render)
             vn_runFrameScript(control, control.prescrpt, frame, index, 1);
         VN_frameCurrent = frame;
         VN_sceneFrameUpdate(frame);
-        const std::unique_ptr<char, decltype(&free)> name(VN_buildPicFileName(control.rleprefx, frame, 0, 0, 0), free);
+        const std::unique_ptr<char, decltype(&free)> name(
+            VN_buildPicFileName(control.rleprefx, frame, 0, 0, 0), free);
         goesOn = name && render(name.get());
         if (goesOn)
             vn_runFrameScript(control, control.pstscrpt, frame, index, 1);
@@ -69,7 +70,8 @@ void VN_sequenceHiddenLine(int allEdges)
 {
     const VN_RenControl &control = VN_defaultControl;
     if (!control.outtofil && !control.dispfb)
-        return VN_statusDisplayMessage("Process aborted: Put the selected window in line mode.", VN_SEVERITY_WARNING);
+        return VN_statusDisplayMessage("Process aborted: Put the selected window in line mode.",
+                                       VN_SEVERITY_WARNING);
 
     eachFrame([&](const char *name) {
         return VN_hiddenRefresh(control.outtofil ? name : nullptr, control.dispfb, 0, allEdges) != 0;

@@ -110,7 +110,9 @@ void vn_ScreenGrid::eachCell(const vn_Cover &cover, const vn_LineScene &scene, E
             if (std::max(a.y, b.y) < bottom || std::min(a.y, b.y) > top)
                 continue;
             for (const double y : {std::clamp(a.y, bottom, top), std::clamp(b.y, bottom, top)}) {
-                const double x = y == a.y ? a.x : y == b.y ? b.x : a.x + (b.x - a.x) * ((y - a.y) / (b.y - a.y));
+                const double x = y == a.y   ? a.x
+                                 : y == b.y ? b.x
+                                            : a.x + (b.x - a.x) * ((y - a.y) / (b.y - a.y));
                 left = std::min(left, x);
                 right = std::max(right, x);
             }
@@ -133,7 +135,8 @@ void vn_ScreenGrid::fill(const vn_LineScene &scene)
 
     // Counted first. Then each cell's end moves down to its start while it is filled
     starts.assign(size_t(size) * size_t(size) + 1, 0);
-    eachCover([&](size_t cell, int32_t) { std::atomic_ref(starts[cell]).fetch_add(1, std::memory_order_relaxed); });
+    eachCover(
+        [&](size_t cell, int32_t) { std::atomic_ref(starts[cell]).fetch_add(1, std::memory_order_relaxed); });
     std::partial_sum(starts.begin(), starts.end(), starts.begin());
     inCells.resize(size_t(starts.back()));
     eachCover([&](size_t cell, int32_t cover) {

@@ -152,7 +152,8 @@ class EdgeHider
 // ---- Where surfaces go through each other
 
 // Adds the places where the sides of one triangle go through the other
-void addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cover &cover, std::vector<vn_LinePoint> *places)
+void addPlaces(const vn_LineScene &scene, const vn_Cover &through, const vn_Cover &cover,
+               std::vector<vn_LinePoint> *places)
 {
     for (int i = 0; i < 3; ++i) {
         const vn_LinePoint &a = scene.points[size_t(through.corner[i])],
@@ -190,7 +191,8 @@ void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing 
 
 // ---- All edges
 
-static Found findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid, size_t firstEdge, bool wantsCrossings)
+static Found findFrom(const vn_LineScene &scene, const vn_ScreenGrid &grid, size_t firstEdge,
+                      bool wantsCrossings)
 {
     const auto count = int64_t(scene.edges.size() - firstEdge);
     std::vector<Found> pieces(size_t((count + piece - 1) / piece));

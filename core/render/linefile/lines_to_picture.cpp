@@ -16,33 +16,32 @@
 
 // ---- What the arguments ask for
 
-static constexpr char usage[] =
-    "This standalone program converts VANTOR line files into\n"
-    "VANTOR picture files.\n\n"
-    "The output picture height will be computed automatically according\n"
-    "to its width and the bounding rectangle of the input image.\n\n"
-    "Usage: %s <input> <output> <image width> [-a]\n"
-    "       [-b <red> <green> <blue> [<alpha>]]\n"
-    "       [-f <red> <green> <blue> [<alpha>]]\n"
-    "       [-p <pixel ratio>] [-A]\n"
-    "       [-r <repeat count>] [-s <start frame> <end frame> <step>] [-v]\n\n"
-    "       <input  file> : name of the VANTOR line file (.lin).\n"
-    "       <output file> : name of the VANTOR picture file (.pic).\n"
-    "       <image width> : output picture width in pixels.\n\n"
-    "Options:  a turns on the antialiasing mode.\n"
-    "          A suppresses the creation of an alpha channel.\n"
-    "          b followed by values between 0 and 1 sets the background\n"
-    "            red, green, blue, and alpha intensities (Only the first\n"
-    "            3 values must be entered when the -A option is used).\n"
-    "          f followed by values between 0 and 1 sets the foreground\n"
-    "            red, green, blue, and alpha intensities (Only the first\n"
-    "            3 values must be entered when the -A option is used).\n"
-    "          p sets the pixel ratio (the default pixel ratio is 1).\n"
-    "          r lets you specify how many times each frame should be\n"
-    "            repeated. The default is 1.\n"
-    "          s lets you perform the conversion on a whole sequence\n"
-    "            instead of only one frame.\n"
-    "          v turns on the verbose mode.\n\n";
+static constexpr char usage[] = "This standalone program converts VANTOR line files into\n"
+                                "VANTOR picture files.\n\n"
+                                "The output picture height will be computed automatically according\n"
+                                "to its width and the bounding rectangle of the input image.\n\n"
+                                "Usage: %s <input> <output> <image width> [-a]\n"
+                                "       [-b <red> <green> <blue> [<alpha>]]\n"
+                                "       [-f <red> <green> <blue> [<alpha>]]\n"
+                                "       [-p <pixel ratio>] [-A]\n"
+                                "       [-r <repeat count>] [-s <start frame> <end frame> <step>] [-v]\n\n"
+                                "       <input  file> : name of the VANTOR line file (.lin).\n"
+                                "       <output file> : name of the VANTOR picture file (.pic).\n"
+                                "       <image width> : output picture width in pixels.\n\n"
+                                "Options:  a turns on the antialiasing mode.\n"
+                                "          A suppresses the creation of an alpha channel.\n"
+                                "          b followed by values between 0 and 1 sets the background\n"
+                                "            red, green, blue, and alpha intensities (Only the first\n"
+                                "            3 values must be entered when the -A option is used).\n"
+                                "          f followed by values between 0 and 1 sets the foreground\n"
+                                "            red, green, blue, and alpha intensities (Only the first\n"
+                                "            3 values must be entered when the -A option is used).\n"
+                                "          p sets the pixel ratio (the default pixel ratio is 1).\n"
+                                "          r lets you specify how many times each frame should be\n"
+                                "            repeated. The default is 1.\n"
+                                "          s lets you perform the conversion on a whole sequence\n"
+                                "            instead of only one frame.\n"
+                                "          v turns on the verbose mode.\n\n";
 
 namespace
 {
@@ -119,7 +118,8 @@ class ArgumentReader
             return readRepeat(&job->repeat);
         case 's':
             job->isSequence = true;
-            return readInteger(&job->start) && readInteger(&job->end) && readInteger(&job->step) && job->step > 0;
+            return readInteger(&job->start) && readInteger(&job->end) && readInteger(&job->step) &&
+                   job->step > 0;
         default:
             fprintf(stderr, "Invalid option -%c\n\n", letter);
             return false;
@@ -217,7 +217,14 @@ class Canvas
 
     VN_Picture picture()
     {
-        return {int16_t(job.width), int16_t(job.height), job.heightFactor, 3, 0, plane(0), plane(1), plane(2),
+        return {int16_t(job.width),
+                int16_t(job.height),
+                job.heightFactor,
+                3,
+                0,
+                plane(0),
+                plane(1),
+                plane(2),
                 job.hasAlpha ? plane(3) : nullptr};
     }
 
@@ -250,10 +257,14 @@ class Canvas
             blend(from, 1);
         else if (isFlat)
             walk(from.column, across, from.row, down, job.width,
-                 [this](int64_t column, int64_t row, double part) { blend({column, row}, part); });
+                 [this](int64_t column, int64_t row, double part) {
+                     blend({column, row}, part);
+                 });
         else
             walk(from.row, down, from.column, across, job.height,
-                 [this](int64_t row, int64_t column, double part) { blend({column, row}, part); });
+                 [this](int64_t row, int64_t column, double part) {
+                     blend({column, row}, part);
+                 });
     }
 
     // Along the longer side of the line, as far as it lies in the picture
@@ -261,15 +272,17 @@ class Canvas
     void walk(int64_t start, int64_t along, int64_t side, int64_t aside, int size, Paint paint) const
     {
         const int64_t length = std::abs(along), step = along < 0 ? -1 : 1;
-        const int64_t before = step > 0 ? -start : start - (size - 1), after = step > 0 ? size - 1 - start : start;
-        const int64_t first = std::max<int64_t>(before, 0), last = std::min(after, job.isSmooth ? length : length - 1);
+        const int64_t before = step > 0 ? -start : start - (size - 1),
+                      after = step > 0 ? size - 1 - start : start;
+        const int64_t first = std::max<int64_t>(before, 0),
+                      last = std::min(after, job.isSmooth ? length : length - 1);
         for (int64_t i = first; i <= last; ++i)
             if (job.isSmooth)
                 paintColumn(start + step * i, double(side) + double(aside) * double(i) / double(length),
                             double(std::abs(aside)) / double(length), paint);
             else
-                paint(start + step * i, side + (aside < 0 ? -1 : 1) * ((2 * std::abs(aside) * i + length) / (2 * length)),
-                      1);
+                paint(start + step * i,
+                      side + (aside < 0 ? -1 : 1) * ((2 * std::abs(aside) * i + length) / (2 * length)), 1);
     }
 
     // The line is a pixel wide. Each pixel gets the part of it that the line covers.
@@ -317,7 +330,8 @@ static std::string numbered(const char *name, int64_t number)
     return std::string(name) + "." + std::to_string(number);
 }
 
-static bool writePicture(const Conversion &job, const std::string &input, const std::string &output, Canvas *canvas)
+static bool writePicture(const Conversion &job, const std::string &input, const std::string &output,
+                         Canvas *canvas)
 {
     if (job.isVerbose)
         fprintf(stderr, "%s %s %s  width = %d  height = %d  pixel ratio = %6f\n", job.program, input.c_str(),
@@ -342,7 +356,8 @@ static bool convertFrame(const Conversion &job, int frame, int64_t index, Canvas
 
     canvas->draw(lines);
     for (int i = 0; i < job.repeat; ++i) {
-        const std::string output = job.isSequence ? numbered(job.output, (index * job.repeat + i) * job.step + job.start)
+        const std::string output = job.isSequence
+                                       ? numbered(job.output, (index * job.repeat + i) * job.step + job.start)
                                    : job.repeat > 1 ? numbered(job.output, i + 1)
                                                     : job.output;
         if (!writePicture(job, input, output, canvas))

@@ -1,0 +1,257 @@
+#include "core/render/linefile.h"
+
+#include <gtest/gtest.h>
+#include <math.h>
+
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "core/picture/picture.h"
+#include "core/system/process.h"
+#include "core/ui/status.h"
+
+static std::string told;
+
+class LineFiles : public testing::Test
+{
+  protected:
+    void SetUp() override
+    {
+        folder = mkdtemp(folder.data());
+        VN_standaloneRenderer = 1;
+        told.clear();
+        former = VN_statusSetHandler([](int, const char *text) { told += text; });
+    }
+    void TearDown() override
+    {
+        VN_statusSetHandler(former);
+        VN_standaloneRenderer = 0;
+        std::filesystem::remove_all(folder);
+    }
+
+    std::string path(const std::string &name) const { return folder + "/" + name; }
+
+    std::string content(const std::string &name) const
+    {
+        std::ifstream file(path(name));
+        return {std::istreambuf_iterator<char>(file), {}};
+    }
+    void write(const std::string &name, const std::string &bytes) const
+    {
+        std::ofstream(path(name)) << bytes;
+    }
+
+    using Polyline = std::vector<std::pair<float, float>>;
+
+    void draw(const std::string &name, const std::vector<Polyline> &polylines,
+              VN_Vector half = {1, 1, 1}) const
+    {
+        ASSERT_EQ(1, vn_linInit(path(name).c_str(), &half));
+        for (const Polyline &polyline : polylines)
+            for (size_t i = 0; i < polyline.size(); ++i)
+                (i ? vn_linDraw : vn_linMove)(polyline[i].first, polyline[i].second);
+        ASSERT_EQ(1, vn_linClose());
+    }
+
+    // Each picture by its rows from above, with # where a line is
+    std::string convert(std::vector<std::string> arguments) const
+    {
+        std::vector<const char *> all = {"lintopic"};
+        for (const std::string &argument : arguments)
+            all.push_back(argument.c_str());
+        return lintopic(int(all.size()), all.data()) == 0 ? "done" : "refused";
+    }
+
+    std::string folder = "/tmp/linefile_test_XXXXXX";
+    VN_MessageHandler former = nullptr;
+};
+
+TEST_F(LineFiles, HoldPolylinesWithoutRepeatedPoints)
+{
+    const struct {
+        const char *what;
+        std::vector<Polyline> drawn;
+        std::vector<uint8_t> segments;
+    } cases[] = {
+        {"nothing", {}, {}},
+        {"a pen that only moves", {{{0, 0}}, {{1, 0}}}, {}},
+        {"a point twice", {{{0, 0}, {1, 0}, {1, 0}, {1, 1}}}, {2}},
+        {"less than what counts, far out", {{{1000, 0}, {1000.005f, 0}, {1001, 0}}}, {1}},
+        {"one that goes on where the last ended", {{{0, 0}, {1, 0}}, {{1, 0}, {1, 1}}}, {2}},
+        {"one that doesn't", {{{0, 0}, {1, 0}}, {{0, 0}, {1, 1}}}, {1, 1}},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        draw("shot.7", c.drawn);
+        vn_LineDrawing lines;
+        ASSERT_EQ(1, vn_linRead(path("shot.7").c_str(), &lines));
+        EXPECT_EQ(c.segments, lines.segments);
+        EXPECT_EQ(std::filesystem::file_size(path("shot.7.lin")),
+                  113 + c.segments.size() + 8 * lines.points.size());
+    }
+
+    Polyline spiral;
+    for (int i = 0; i <= 300; ++i)
+        spiral.push_back({float(i), float(i % 2)});
+    draw("long", {spiral});
+    vn_LineDrawing lines;
+    ASSERT_EQ(1, vn_linRead(path("long").c_str(), &lines));
+    EXPECT_EQ(std::vector<uint8_t>({255, 45}), lines.segments);
+    EXPECT_EQ(lines.points[255].x, lines.points[256].x);
+}
+
+TEST_F(LineFiles, AreBigEndian)
+{
+    draw("shot", {{{0, 0}, {1, -2}}}, {1, 0.5f, 0});
+    const std::string bytes = content("shot.lin");
+    EXPECT_EQ(std::string("\x53\x80\xf6\x34\x40\x6c\xcc\xcd", 8), bytes.substr(0, 8));
+    EXPECT_EQ(std::string("LINE\x20\x20\0\0\xbf\x80\0\0\x3f\x80\0\0\xbf\0\0\0\x3f\0\0\0"
+                          "\1\0\0\0\0\0\0\0\0\x3f\x80\0\0\xc0\0\0\0\0",
+                          42),
+              bytes.substr(88));
+}
+
+TEST_F(LineFiles, RefuseWhatIsNoneAndReadWhatIsThere)
+{
+    draw("whole", {{{0, 0}, {1, 0}}, {{0, 1}, {1, 1}}});
+    const std::string whole = content("whole.lin");
+    const auto with = [&](size_t place, char byte) {
+        std::string changed = whole;
+        changed[place] = byte;
+        return changed;
+    };
+    const struct {
+        const char *what;
+        std::string bytes;
+        const char *message;
+    } cases[] = {
+        {"another magic number", with(0, 1), "The file magic number is wrong!"},
+        {"a picture", with(88, 'P'), "This is not a LINE file!"},
+        {"doubles", with(92, 64), "Only 32 bit wide data"},
+        {"colours", with(93, 0x21), "Only the float data type"},
+        {"the first header alone", whole.substr(0, 88), "File odd.lin has a bad header!"},
+        {"no bounds", whole.substr(0, 100), "File odd.lin has a bad header!"},
+        {"a polyline and a half", whole.substr(0, 140), ""},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.what);
+        write("odd.lin", c.bytes);
+        told.clear();
+        vn_LineDrawing lines;
+        EXPECT_EQ(*c.message == 0, vn_linRead(path("odd").c_str(), &lines));
+        EXPECT_EQ(0u, told.find(c.message)) << told;
+        if (!*c.message)
+            EXPECT_EQ(1, lines.nbSegments());
+    }
+}
+
+// A disk without room, and a drawing that was given up
+TEST_F(LineFiles, StayWhenTheNextIsNotWhole)
+{
+    draw("shot", {{{0, 0}, {1, 0}}});
+    const std::string former = content("shot.lin");
+    const VN_Vector half = {1, 1, 1};
+    ASSERT_EQ(1, vn_linInit(path("shot").c_str(), &half));
+    vn_linMove(0, 0);
+    vn_linDraw(0, 1);
+    vn_linAbandon();
+    EXPECT_EQ(former, content("shot.lin"));
+
+    std::filesystem::create_symlink("/dev/full", path("full.lin"));
+    ASSERT_EQ(1, vn_linInit(path("full").c_str(), &half));
+    EXPECT_EQ(0, vn_linClose());
+    EXPECT_NE(std::string::npos, told.find("Cannot finish writing full.lin")) << told;
+    EXPECT_EQ(0, vn_linInit("/nowhere/shot", &half));
+}
+
+// ---- Pictures
+
+TEST_F(LineFiles, BecomePictures)
+{
+    // A cross from border to border, and a line from far outside to far outside through the middle
+    draw("cross",
+         {{{-1, 0}, {1, 0}}, {{0, 1}, {0, -1}}, {{-1e9f, -1e9f}, {1e9f, 1e9f}}, {{0, 0}, {INFINITY, 1}}});
+    const std::vector<std::string> white = {"-b", "0", "0", "0", "0", "-f", "1", "1", "1", "1"};
+    for (const bool isSmooth : {false, true}) {
+        SCOPED_TRACE(isSmooth);
+        std::vector<std::string> arguments = {path("cross"), path("cross"), "21"};
+        arguments.insert(arguments.end(), white.begin(), white.end());
+        if (isSmooth)
+            arguments.push_back("-a");
+        ASSERT_EQ("done", convert(arguments));
+        VN_Picture picture = {};
+        ASSERT_EQ(1, VN_pictureRead(path("cross").c_str(), &picture));
+        ASSERT_EQ(std::pair(21, 21), std::pair(int(picture.width), int(picture.height)));
+        for (int y = 0; y < 21; ++y)
+            for (int x = 0; x < 21; ++x) {
+                const int value = picture.red[21 * y + x], apart = std::abs(20 - y - x);
+                EXPECT_EQ(value, picture.alpha[21 * y + x]);
+                if ((y == 10 && x < 20) || (x == 10 && y < 20) || (apart == 0 && !isSmooth))
+                    EXPECT_GE(value, 254) << x << " " << y;
+                else if (apart == 0 || (apart == 1 && isSmooth && x < 20 && y < 20))
+                    EXPECT_TRUE(value > 0) << x << " " << y;
+                else if (x < 20 && y < 20)
+                    EXPECT_EQ(0, value) << x << " " << y;
+            }
+        VN_pictureDispose(&picture);
+    }
+}
+
+// A smooth line is a pixel wide, whichever way it goes.
+TEST_F(LineFiles, SmoothLinesAreEquallyStrongInAllDirections)
+{
+    for (const float slope : {0.0f, 0.1f, 0.37f, 0.8f, 1.0f, -0.6f}) {
+        SCOPED_TRACE(slope);
+        draw("line", {{{-0.8f, -0.8f * slope}, {0.8f, 0.8f * slope}}});
+        ASSERT_EQ("done", convert({path("line"), path("line"), "201", "-a", "-b", "0", "0", "0", "0", "-f",
+                                   "1", "1", "1", "1"}));
+        VN_Picture picture = {};
+        ASSERT_EQ(1, VN_pictureRead(path("line").c_str(), &picture));
+        double sum = 0;
+        for (int i = 0; i < 201 * 201; ++i)
+            sum += picture.red[i] / 255.0;
+        EXPECT_NEAR(161 * sqrt(1 + slope * slope), sum, 2);
+        VN_pictureDispose(&picture);
+    }
+}
+
+TEST_F(LineFiles, PicturesAreNumberedAsAsked)
+{
+    for (const int frame : {1, 2, 3, 10, 12, 14})
+        draw("in." + std::to_string(frame), {{{0, 0}, {1, 0}}});
+    const struct {
+        std::vector<std::string> arguments;
+        std::vector<std::string> pictures; // none: refused
+    } cases[] = {
+        {{"in.1", "out", "15"}, {"out.pic"}},
+        {{"in.1", "out", "14"}, {}},
+        {{"in.1", "out", "40000"}, {}},
+        {{"in.1", "out", "20", "-r", "3"}, {"out.1.pic", "out.2.pic", "out.3.pic"}},
+        {{"in", "out", "20", "-s", "1", "3", "1", "-r", "2"},
+         {"out.1.pic", "out.2.pic", "out.3.pic", "out.4.pic", "out.5.pic", "out.6.pic"}},
+        {{"in", "out", "20", "-s", "10", "14", "2"}, {"out.10.pic", "out.12.pic", "out.14.pic"}},
+        {{"in", "out", "20", "-s", "1", "3", "0"}, {}},
+        {{"in.1", "out", "20", "-R", "1"}, {}},
+        {{"in.1", "out", "20", "-x"}, {}},
+        {{"in.1", "out", "20", "more"}, {}},
+        {{"in.1", "out", "20", "-A", "-b", "1", "1", "1"}, {"out.pic"}},
+        {{"in.1", "out", "20", "-b", "1", "1", "1", "-A"}, {}},
+        {{"missing", "out", "20"}, {}},
+    };
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(folder);
+    for (const auto &c : cases) {
+        SCOPED_TRACE(testing::PrintToString(c.arguments));
+        EXPECT_EQ(c.pictures.empty() ? "refused" : "done", convert(c.arguments));
+        std::vector<std::string> found;
+        for (const auto &entry : std::filesystem::directory_iterator(folder))
+            if (entry.path().extension() == ".pic") {
+                found.push_back(entry.path().filename());
+                std::filesystem::remove(entry.path());
+            }
+        std::sort(found.begin(), found.end());
+        EXPECT_EQ(c.pictures, found);
+    }
+    std::filesystem::current_path(before);
+}
