@@ -6,6 +6,8 @@
 #include "core/render/rencontrol.h"
 #include "core/system/thread.h"
 
+enum VN_TracerMode : int32_t;
+enum VN_TracerStatus : int32_t;
 struct VN_Camera;
 struct VN_ElemDict;
 struct VN_ProcData;
@@ -20,7 +22,7 @@ struct VN_renderExecuteParms;
 struct VN_renderExecuteParms {
     VN_ElemDict *renderDict; // scene items to write
     VN_ElemDict *sceneDict;  // the scene's own, for its evaluation
-    int32_t status;          // tracer status, below
+    int32_t status;          // VN_TracerStatus
     VN_RenControl control;   // a copy
     // 1 all shown models; anything else (previews pass 0 or 2) only elements of selection state 1, 2,
     // 3 with their children: test == 1
@@ -37,22 +39,37 @@ struct VN_renderExecuteParms {
     std::atomic<int32_t> stop; // set by the driver, polled by every thread and by the text writer
     int32_t runTracer, tileWindow, dimFrames, frameLabel, waitAtEnd; // set by `mode`
     int32_t catchFaults;                                             // = 1
-    int32_t mode;   // 0 preview, 1 sequence in a window, 2 sequence without, 3 scene file only, no tracer
-    char *buffer;   // the scene-text buffer, 16384 bytes
-    char *lockName; // frame whose lock file is held
-    int32_t lockFd; // = -1
-    const char *tracerSetting; // value of VN_MI_TRACER
-    const char *programName;   // VN_programName
-    char *commandLine;         // also written into the scene header
+    int32_t mode;                                                    // VN_TracerMode
+    char *buffer;                                                    // the scene-text buffer, 16384 bytes
+    char *lockName;                                                  // frame whose lock file is held
+    int32_t lockFd;                                                  // = -1
+    const char *tracerSetting;                                       // value of VN_MI_TRACER
+    const char *programName;                                         // VN_programName
+    char *commandLine;                                               // also written into the scene header
 };
 
-// Tracer status (runs and threads): 0 normal, 1 translating, 2 stopped, 3 read error or broken
-// pipe, 4 lost synchronisation, 6 fault caught, 7 out of memory.
+enum VN_TracerMode : int32_t {
+    VN_TRACER_PREVIEW,
+    VN_TRACER_IN_WINDOW, // a sequence whose pictures are shown as they are traced
+    VN_TRACER_TO_FILES,  // a sequence without a window
+    VN_TRACER_SCENE_FILE // the text alone; no tracer runs
+};
+
+// How runs and their threads stand or ended
+enum VN_TracerStatus : int32_t {
+    VN_TRACER_DONE,
+    VN_TRACER_TRANSLATING,
+    VN_TRACER_STOPPED,
+    VN_TRACER_BROKEN_PIPE, // or what came through it couldn't be read
+    VN_TRACER_LOST,        // the records of a pipe make no sense any more
+    VN_TRACER_FAULT = 6,
+    VN_TRACER_NO_MEMORY
+};
 
 // the message thread's and the tile thread's record, kept by VN_mentalRunTracer; buffers freed by
 // vn_mrmsgProcCleanup, vn_mrtileProcCleanup
 struct VN_mrthreadParms {
-    int32_t status;
+    int32_t status; // VN_TracerStatus
     int32_t thread; // id of VN_mrthreadCreate
     VN_ProcData procData;
     int32_t fd;    // = -1; read end of the message or image pipe
@@ -91,5 +108,16 @@ void VN_cleanupTranslator(VN_renderExecuteParms *parms); // after every run, fai
 // new: base.mi, base.frame.mi, or with field (-1 none); null out of memory
 char *VN_generateMIPerFrameFileName(const char *base, int perFrame, int frame, int field);
 
+// ---- Parts of a run
+
+// the mode and the five switches that follow from it; `control` and `batch` stand
+void vn_mrChooseMode(VN_renderExecuteParms *parms, int preview);
+
+// 1 and a new path: `name` itself when it begins with "/", else found in VN_cwd or on PATH
+int VN_mrfileGetExecFullpath(const char *name, char **fullPath);
+int VN_mrfileIsValidExec(const char *path); // a regular file that may be executed
+
 // bounded copy, target may be source; always 1
 int VN_mrfileConvertToUnix(const char *source, char *target, int size);
+
+void vn_mrshowProgress(int batch, const char *text); // a message; the caller holds the run's mutex

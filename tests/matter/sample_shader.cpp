@@ -1,13 +1,10 @@
 #include "tests/matter/sample_shader.h"
 
-#include <stdarg.h>
 #include <stdlib.h>
 #include <string.h>
 
 #include "core/database/elemdict.h"
 #include "core/database/sceneelem.h"
-#include "core/mrTrans/scene_text.h"
-#include "core/mrTrans/tracer_run.h"
 #include "core/system/line_reader.h"
 #include "core/system/text.h"
 
@@ -164,20 +161,4 @@ void VN_processStringRelations(__VN_UDF *shader, VN_ElemDict *dict, int chapter,
                                       arrayId);
         start = end + 1;
     }
-}
-
-void VN_mrpipeFPRINTF(const char *format, ...)
-{
-    char text[4096];
-    va_list arguments;
-    va_start(arguments, format);
-    vsnprintf(text, sizeof text, format, arguments);
-    va_end(arguments);
-    sampleShaders.sceneText += text;
-}
-
-int VN_mrfileConvertToUnix(const char *source, char *target, int size)
-{
-    snprintf(target, size_t(size), "%s", source);
-    return 1;
 }

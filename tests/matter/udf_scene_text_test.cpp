@@ -3,6 +3,7 @@
 #include "core/system/text.h"
 #include "tests/database/current_scene.h"
 #include "tests/matter/sample_shader.h"
+#include "tests/mrTrans/written_text.h"
 
 namespace
 {
@@ -52,17 +53,18 @@ class ShaderSceneText : public CurrentScene
     std::string output(const std::vector<custom_value_struct> &items)
     {
         setItems(items);
-        sampleShaders.sceneText.clear();
+        written.take();
         testing::internal::CaptureStderr();
         testing::internal::CaptureStdout();
         VN_udfOutputToMI(dict, instance, 1);
         testing::internal::GetCapturedStdout();
         messages = testing::internal::GetCapturedStderr();
-        return sampleShaders.sceneText;
+        return written.take();
     }
 
     __VN_UDF *instance = nullptr;
     std::string messages;
+    WrittenText written;
 };
 
 TEST_F(ShaderSceneText, Parameters)
@@ -114,9 +116,8 @@ TEST_F(ShaderSceneText, ValuesNeverBecomeStatements)
 
     VN_udfSetActive(instance, 1);
     output({text("map", "a\"\nlink \"evil.so")});
-    sampleShaders.sceneText.clear();
     VN_udfGenerateTextureDefs(1, instance);
-    EXPECT_EQ("color texture _user_map_00000001_map \"a' link 'evil.so.pic\"\n\n\n", sampleShaders.sceneText);
+    EXPECT_EQ("color texture _user_map_00000001_map \"a' link 'evil.so.pic\"\n\n\n", written.take());
 }
 
 TEST_F(ShaderSceneText, PicturesAreNamedAlikeWhereTheyAreUsed)
@@ -126,15 +127,13 @@ TEST_F(ShaderSceneText, PicturesAreNamedAlikeWhereTheyAreUsed)
         output({text("still.file", "/p/wood"), text("film", "/p/fire"), text("still", " ")});
     EXPECT_EQ("\t\"still\"  _user_map_00000001_still,\n\t\"film\"  _user_map_00000001_film\n", used);
 
-    sampleShaders.sceneText.clear();
     VN_udfGenerateTextureDefs(12, nullptr);
-    EXPECT_EQ("\n\n", sampleShaders.sceneText) << "the instance isn't active";
+    EXPECT_EQ("\n\n", written.take()) << "the instance isn't active";
     VN_udfSetActive(instance, 1);
-    sampleShaders.sceneText.clear();
     VN_udfGenerateTextureDefs(12, nullptr);
     EXPECT_EQ("color texture _user_map_00000001_still \"/p/wood.pic\"\n"
               "color texture _user_map_00000001_film \"/p/fire.12.pic\"\n\n\n",
-              sampleShaders.sceneText);
+              written.take());
 }
 
 TEST_F(ShaderSceneText, ElementArrays)

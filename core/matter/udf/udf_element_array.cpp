@@ -18,6 +18,7 @@
 #include "core/matter/udf.h"
 #include "core/model/model.h"
 #include "core/model/placement.h"
+#include "core/mrTrans/scene_text.h"
 #include "core/opensyst/custom_dialog.h"
 #include "core/system/errors.h"
 #include "core/system/hardware.h"

@@ -7,7 +7,6 @@
 #include <string.h>
 
 #include <algorithm>
-#include <charconv>
 
 #include "core/anim/fcurve.h"
 #include "core/database/chapters.h"
@@ -25,43 +24,6 @@ static std::string oneLine(std::string text)
     std::replace(text.begin(), text.end(), '\n', ' ');
     std::replace(text.begin(), text.end(), '\r', ' ');
     return text;
-}
-
-std::string vn_sceneQuoted(std::string_view text)
-{
-    std::string quoted = oneLine(std::string(text));
-    std::replace(quoted.begin(), quoted.end(), '"', '\'');
-    return "\"" + quoted + "\"";
-}
-
-static bool isWordCharacter(char c)
-{
-    return isalnum(static_cast<unsigned char>(c)) || static_cast<unsigned char>(c) >= 0x80 ||
-           (c && strchr("_.-+:/", c));
-}
-
-bool vn_isSceneWord(std::string_view text)
-{
-    for (const char c : text)
-        if (!isWordCharacter(c))
-            return false;
-    return !text.empty();
-}
-
-std::string vn_sceneWord(std::string_view text)
-{
-    std::string word(text);
-    for (char &c : word)
-        if (!isWordCharacter(c))
-            c = '_';
-    return word;
-}
-
-std::string vn_sceneNumber(float value)
-{
-    char text[64];
-    const auto end = std::to_chars(text, text + sizeof text, double(value), std::chars_format::fixed, 6).ptr;
-    return {text, end};
 }
 
 // Values

@@ -1,0 +1,83 @@
+// What a run of the external ray tracer starts from: its mode, the program, and the words on the status line.
+
+#include <stdlib.h>
+#include <string.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <string>
+#include <string_view>
+
+#include "core/mrTrans/tracer_run.h"
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+void vn_mrChooseMode(VN_renderExecuteParms *parms, int preview)
+{
+    const VN_RenControl &control = parms->control;
+    const int mode = preview                   ? VN_TRACER_PREVIEW
+                     : control.dispfb          ? VN_TRACER_IN_WINDOW
+                     : control.tracer.mroutfil ? VN_TRACER_SCENE_FILE
+                                               : VN_TRACER_TO_FILES;
+
+    parms->mode = mode;
+    parms->runTracer = mode != VN_TRACER_SCENE_FILE;
+    parms->tileWindow = mode == VN_TRACER_PREVIEW || mode == VN_TRACER_IN_WINDOW;
+    parms->dimFrames = mode == VN_TRACER_IN_WINDOW;
+    parms->frameLabel = mode != VN_TRACER_PREVIEW;
+    parms->waitAtEnd = mode == VN_TRACER_PREVIEW;
+}
+
+int VN_mrfileIsValidExec(const char *path)
+{
+    struct stat status;
+    return path && stat(path, &status) == 0 && S_ISREG(status.st_mode) && access(path, X_OK) == 0;
+}
+
+int VN_mrfileGetExecFullpath(const char *name, char **fullPath)
+{
+    const auto accept = [&](const std::string &path) {
+        if (!VN_mrfileIsValidExec(path.c_str()))
+            return false;
+        *fullPath = stringCopy(path.c_str());
+        return true;
+    };
+    if (!name || !*name)
+        return 0;
+    if (name[0] == '/')
+        return accept(name);
+    if (VN_cwd && accept(std::string(VN_cwd) + "/" + name))
+        return 1;
+
+    const char *path = getenv("PATH");
+    std::string_view folders = path ? path : "/usr/bin:/usr/local/bin:/usr/local/mi/bin:";
+    while (true) {
+        const size_t end = folders.find(':');
+        if (accept(std::string(folders.substr(0, end)) + "/" + name))
+            return 1;
+        if (end == folders.npos)
+            return 0;
+        folders.remove_prefix(end + 1);
+    }
+}
+
+int VN_mrfileConvertToUnix(const char *source, char *target, int size)
+{
+    if (source != target && size > 0) {
+        const size_t length = strnlen(source, size_t(size) - 1);
+        memcpy(target, source, length);
+        target[length] = 0;
+    }
+    return 1;
+}
+
+void vn_mrshowProgress(int batch, const char *text)
+{
+    if (!batch && vn_IsQUORX())
+        VN_statusDisplayMessageToFileOnly(text, VN_SEVERITY_MESSAGE);
+    else
+        VN_statusDisplayMessage(text, VN_SEVERITY_MESSAGE);
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <string>
+
+#include "core/mrTrans/scene_text.h"
+
+// Takes what is written for the external ray tracer, for as long as it lives.
+class WrittenText
+{
+  public:
+    WrittenText() : before(vn_miText.out) { vn_miText.out = open_memstream(&bytes, &size); }
+    ~WrittenText()
+    {
+        fclose(vn_miText.out);
+        vn_miText.out = before;
+        free(bytes);
+    }
+    WrittenText(const WrittenText &) = delete;
+
+    // Since the last call
+    std::string take()
+    {
+        fflush(vn_miText.out);
+        const std::string news(bytes + taken, size - taken);
+        taken = size;
+        return news;
+    }
+
+  private:
+    FILE *before;
+    char *bytes = nullptr;
+    size_t size = 0, taken = 0;
+};
