@@ -60,17 +60,17 @@ VN_Mesh *vn_revolveToMesh(const vn_Profile &profile, int steps, float angle, con
         vn_eachEdge(loop, [&](int from, int to) { strip += !poles[from] || !poles[to]; });
     if (strip == 0)
         return nullptr;
-    const int count = full ? steps : steps + 1;
+    const int64_t count = full ? steps : int64_t(steps) + 1;
     const int64_t onAxis = std::count(poles.begin(), poles.end(), true);
     VN_Mesh *mesh = vn_newMesh((int64_t(poles.size()) - onAxis) * count + onAxis,
                                strip * steps + (caps ? 2 : 0), tooMany);
     if (!mesh)
         return nullptr;
 
-    const Rings at = placeRings(profile, poles, count, angle / float(steps), axis, mesh);
+    const Rings at = placeRings(profile, poles, int(count), angle / float(steps), axis, mesh);
     VN_Polygon *polygon = mesh->polygons;
     for (int ring = 0; ring < steps; ++ring) {
-        const int next = (ring + 1) % count;
+        const int next = int((ring + 1) % count);
         for (const vn_Profile::Loop &loop : profile.loops)
             vn_eachEdge(loop, [&](int from, int to) {
                 if (poles[from] && poles[to])

@@ -324,6 +324,7 @@ void VN_dynaSimulationDispose(__VN_Model *chain, int restore)
     }
 
     removeRawKeys(chain, VN_ATTR_MODEL_TRANSLATION);
+    VN_dynachnSetChnListPtrs(chain); // joints may be gone since the run
     vn_eachBody(chain, [](__VN_Model *body) {
         removeRawKeys(body, VN_ATTR_MODEL_ROTATION);
         VN_modelKineStateSetDefault(body->kineInfo);
