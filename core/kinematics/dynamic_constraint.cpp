@@ -38,33 +38,44 @@ int VN_conslistFindPriority(int type)
 // ---- Which entries a model is in, so that none is left with a model that is gone
 
 static std::mutex usersMutex;
-static std::unordered_multimap<const __VN_Model *, __VN_DynaConstrInfo *> users;
+static std::unordered_map<const __VN_Model *, __VN_DynaConstrInfo *> users; // the first of each chain
 
 static void noteUser(__VN_DynaConstrInfo *entry)
 {
+    if (!entry->model)
+        return;
     const std::lock_guard lock(usersMutex);
-    if (entry->model)
-        users.emplace(entry->model, entry);
+    __VN_DynaConstrInfo *&first = users[entry->model];
+    entry->sameModel = first;
+    if (first)
+        first->sameModelBefore = entry;
+    first = entry;
 }
 
 static void dropUser(const __VN_DynaConstrInfo *entry)
 {
+    if (!entry->model)
+        return;
     const std::lock_guard lock(usersMutex);
-    const auto [first, last] = users.equal_range(entry->model);
-    for (auto it = first; it != last; ++it)
-        if (it->second == entry) {
-            users.erase(it);
-            return;
-        }
+    if (entry->sameModel)
+        entry->sameModel->sameModelBefore = entry->sameModelBefore;
+    if (entry->sameModelBefore)
+        entry->sameModelBefore->sameModel = entry->sameModel;
+    else if (entry->sameModel)
+        users[entry->model] = entry->sameModel;
+    else
+        users.erase(entry->model);
 }
 
 void vn_dynaConstraintForget(const __VN_Model *model)
 {
     const std::lock_guard lock(usersMutex);
-    const auto [first, last] = users.equal_range(model);
-    for (auto it = first; it != last; ++it)
-        it->second->model = nullptr;
-    users.erase(first, last);
+    const auto first = users.find(model);
+    if (first == users.end())
+        return;
+    for (__VN_DynaConstrInfo *entry = first->second; entry; entry = entry->sameModel)
+        entry->model = nullptr;
+    users.erase(first);
 }
 
 // ---- Entries

@@ -49,6 +49,7 @@ struct __VN_DynaConstrInfo {
     __VN_Model *model;             // icon or obstacle, not owned; null: it is gone
     VN_SurfOfContact *surfContact; // owned; obstacles only
     __VN_DynaConstrInfo *next;
+    __VN_DynaConstrInfo *sameModel, *sameModelBefore; // links: entries of any lists that hold the same model
 };
 
 struct VN_ContactPoint {

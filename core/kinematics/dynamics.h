@@ -169,12 +169,19 @@ void VN_dynaLinkRootToGravity(__VN_Model *model);
 void VN_modelDynaInfoCopy(__VN_Model *source, __VN_Model *target);
 void VN_modelDynaInfoDispose(__VN_Model *model, int withSimulation);
 
+// ---- Properties in hierarchies: a root of joints and its joints have them, or a solid and solids below it
+
+// Gives the model those that it lacks; a solid with nothing above it becomes a dynamic model, a root of joints takes them
+// along. 0 refused, and the user knows why
+int vn_dynaConfigurationCheck(__VN_Model *model);
+
 // 0 refused; copy 0: delete or cut
 int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, int copy);
 
 // 1 allowed, and child has lost its top records; 0 refused, -1 cancelled: test == 1
 int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child);
-void VN_dynaPhyPropsSetNewRoot(__VN_Model *model);
+void VN_dynaPhyPropsSetNewRoot(__VN_Model *model); // it was cut from a hierarchy, or is about to be
+
 void VN_odynamicReadBinaryChunk(FILE *file, __VN_Model *model); // role 2 or 12 must be set
 
 // One frame from that time on, in seconds, when the chain is simulated then; its keys come at the end of the frame. In the

@@ -183,3 +183,49 @@ TEST_F(Dynamics, BodiesAreTiedToTheOneGravityOfTheScene)
     EXPECT_EQ(nullptr, first->consList);
     EXPECT_EQ("", relations(elemOf(first)));
 }
+
+// --- properties in hierarchies
+
+TEST_F(Dynamics, PropertiesGoToSolidsUnderSolids)
+{
+    __VN_Model *top = cube("top", {2, 2, 2}, {}), *arm = cube("arm", {1, 1, 1}, {}, top),
+               *hand = cube("hand", {1, 1, 1}, {}, arm), *group = show("group"),
+               *inGroup = cube("in_group", {1, 1, 1}, {}, group);
+    const struct {
+        __VN_Model *model;
+        int accepted;
+    } cases[] = {{arm, 0}, {group, 0}, {inGroup, 0}, {top, 1}, {hand, 0}, {arm, 1}, {hand, 1}};
+    for (const auto &[model, accepted] : cases)
+        EXPECT_EQ(accepted, vn_dynaConfigurationCheck(model)) << model->name;
+    EXPECT_NE(nullptr, top->chnVars);
+    EXPECT_EQ(nullptr, arm->chnVars);
+    EXPECT_NE(nullptr, hand->phyProps);
+
+    // The top of a body can't go alone, the others can.
+    EXPECT_EQ(0, VN_dynaPhyPropsValidateCopyDelete(top, VN_SELECTED_NODE, 0));
+    EXPECT_EQ(1, VN_dynaPhyPropsValidateCopyDelete(top, VN_SELECTED_HEAD, 0));
+    EXPECT_EQ(1, VN_dynaPhyPropsValidateCopyDelete(arm, VN_SELECTED_NODE, 0));
+
+    // What is cut off is a body of its own, and goes on as it was.
+    top->chnVars->windType = 2;
+    VN_dynaPhyPropsSetNewRoot(arm);
+    ASSERT_NE(nullptr, arm->chnVars);
+    EXPECT_EQ(2, arm->chnVars->windType);
+    EXPECT_EQ(arm, arm->lastJnt);
+}
+
+TEST_F(Dynamics, ABodyThatIsHungOnAnotherBecomesAPartOfIt)
+{
+    __VN_Model *body = cube("body", {2, 2, 2}, {}), *plain = cube("plain", {2, 2, 2}, {}),
+               *part = cube("part", {1, 1, 1}, {});
+    vn_dynaConfigurationCheck(body);
+    vn_dynaConfigurationCheck(part);
+    EXPECT_EQ(0, VN_dynaPhyPropsValidateParent(plain, part));
+    EXPECT_NE(nullptr, part->chnVars);
+    EXPECT_EQ(1, VN_dynaPhyPropsValidateParent(plain, show("icon")));
+
+    EXPECT_EQ(1, VN_dynaPhyPropsValidateParent(body, part));
+    EXPECT_EQ(nullptr, part->chnVars);
+    EXPECT_EQ(nullptr, part->consList);
+    EXPECT_NE(nullptr, part->phyProps);
+}

@@ -2,6 +2,8 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/geometry/mesh.h"
+#include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "tests/kinematics/dynamics_scene.h"
 
@@ -220,4 +222,141 @@ TEST_F(Simulation, BodiesThatMeetKeepTheirMomentum)
     EXPECT_GT(lightAfter.z, 1);
     const auto energy = [](float mass, VN_Vector speed) { return mass * dot(speed, speed); };
     EXPECT_LE(energy(a, heavyAfter) + energy(b, lightAfter), energy(a, first) * 1.01f);
+}
+
+TEST_F(Simulation, BodiesTouchWithWhatStandsForThem)
+{
+    // A slope, which its box fills up: only the geometry lets things down to its lower end.
+    VN_Mesh *slope = VN_meshAllocate();
+    slope->nbVertices = 8;
+    slope->vertices = VN_vertexAllocate(8);
+    for (int i = 0; i < 8; ++i)
+        slope->vertices[i].position = {i & 1 ? 20.0f : -20.0f, i & 2 ? (i & 1 ? 10.0f : 2.0f) : 0.0f,
+                                       i & 4 ? 10.0f : -10.0f};
+    slope->nbPolygons = 6;
+    slope->polygons = VN_polygonAllocate(6);
+    const int faces[6][4] = {{0, 1, 5, 4}, {2, 6, 7, 3}, {0, 4, 6, 2},
+                             {1, 3, 7, 5}, {0, 2, 3, 1}, {4, 5, 7, 6}};
+    for (int i = 0; i < 6; ++i)
+        VN_polygonInitialize(&slope->polygons[i], 4, faces[i][0], faces[i][1], faces[i][2], faces[i][3]);
+    VN_meshUpdate(slope);
+    __VN_Model *ground = solid("slope", VN_MODELTYPE_MESH, slope, {});
+    const struct {
+        const char *name;
+        int own, obstacle;
+        float height;
+    } cases[] = {
+        {"box on plane", VN_CONTACTKIND_BOX, VN_OBSTACLE_PLANE, 11},
+        {"box on box", VN_CONTACTKIND_BOX, VN_OBSTACLE_BOX, 11},
+        {"box on geometry", VN_CONTACTKIND_BOX, VN_OBSTACLE_GEOMETRY, 0},
+        {"sphere on geometry", VN_CONTACTKIND_SPHERE, VN_OBSTACLE_GEOMETRY, 0},
+        {"geometry on box", VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_BOX, 11},
+        {"geometry on geometry", VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_GEOMETRY, 0},
+    };
+    std::vector<__VN_Model *> bodies;
+    for (const auto &[name, own, obstacle, height] : cases) {
+        __VN_Model *each = own == VN_CONTACTKIND_SPHERE ? ball(name, 1, {-15, 14, 0})
+                                                        : body(cube(name, {2, 2, 2}, {-15, 14, 0}));
+        each->phyProps->contactKind = own;
+        each->phyProps->mu_s = each->phyProps->mu_k = 5;
+        each->phyProps->elast = 0;
+        stopBy(each, ground, obstacle);
+        bodies.push_back(each);
+    }
+
+    simulate(60);
+    at(60);
+    for (size_t i = 0; i < bodies.size(); ++i) {
+        if (cases[i].height > 0) {
+            EXPECT_NEAR(cases[i].height, bodies[i]->gtrs.y, 0.1f) << cases[i].name;
+            continue;
+        }
+        // On the slope, that rises from 2 to 10, a distance of 1 from it, or touching with an edge
+        const VN_Vector out = {-0.196f, 0.981f, 0}, way = bodies[i]->gtrs - VN_Vector{-20, 2, 0};
+        EXPECT_NEAR(1, dot(out, way), 0.25f) << cases[i].name;
+    }
+}
+
+TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
+{
+    const auto act = [](__VN_Model *on, VN_DynaConsType type, VN_Vector place, VN_Vector scaling) {
+        __VN_Model *icon = VN_dynaConstraintGet(type, 0);
+        icon->trans = place;
+        icon->scal = scaling;
+        VN_modelUpdateSonState(nullptr, icon, 0);
+        VN_conslistAddConstraint(on, VN_conslistConstrAllocate(type, -1, icon), 0);
+    };
+    std::vector<__VN_Model *> boxes;
+    for (int i = 0; i < 5; ++i) {
+        boxes.push_back(body(cube("box", {1, 1, 1}, {0, 0, float(10 * i)})));
+        boxes.back()->chnVars->gravityActive = 0;
+    }
+    act(boxes[0], VN_DYNCONS_WIND, {0, 0, 0}, {10, 4, 2});
+    act(boxes[1], VN_DYNCONS_FAN, {-5, 0, 10}, {10, 4, 1});
+    act(boxes[2], VN_DYNCONS_FAN, {-5, 0, 27}, {10, 4, 1}); // it blows past
+    act(boxes[3], VN_DYNCONS_FORCE, {0, 0, 0}, {1, 3, 1});
+    act(boxes[4], VN_DYNCONS_NAIL, {2, 1, 40}, {0, 1, 1});
+
+    // A second of what pushes a cube of mass 1
+    simulate(30);
+    at(30);
+    EXPECT_TRUE(near({2, 0, 0}, boxes[0]->gtrs, 0.02f));
+    EXPECT_GT(boxes[1]->gtrs.x, 0.5f);
+    EXPECT_LT(boxes[1]->gtrs.x, 1.1f);
+    EXPECT_TRUE(near({0, 0, 20}, boxes[2]->gtrs));
+    EXPECT_TRUE(near({0, 1.5f, 30}, boxes[3]->gtrs, 0.02f));
+    EXPECT_TRUE(near({2, 1, 40}, boxes[4]->gtrs, 0.01f));
+}
+
+TEST_F(Simulation, ClearingBringsTheKeysOfTheUserBack)
+{
+    __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
+    const int frames[] = {1, 5, 20, 60};
+    fcurve *height = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_Y, nullptr);
+    for (const int frame : frames)
+        VN_fcurveAddKey(height, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(height, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+
+    simulate(30);
+    at(15);
+    // It was thrown upwards, a unit each frame.
+    EXPECT_NEAR(5 + 15 - gravity * 0.25f / 2, box->gtrs.y, 0.5f);
+    EXPECT_GT(height->nbKeys, 30);
+
+    VN_dynaSimulationDispose(box, 1);
+    VN_dynaTransitionCrvDispose(box);
+    EXPECT_EQ(VN_ALGO_NONE, box->role);
+    ASSERT_EQ(4, height->nbKeys);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_FLOAT_EQ(float(frames[i]), height->keys[i].value);
+    EXPECT_EQ(std::string::npos, relations(elemOf(box)).find("800 "));
+}
+
+// Whatever a scene holds, a run ends with finite numbers.
+TEST_F(Simulation, OddBodiesEndTheRunToo)
+{
+    __VN_Model *ground = floor();
+    std::vector<__VN_Model *> boxes = {
+        body(cube("here", {2, 2, 2}, {0, 1, 0})),
+        body(cube("in the same place", {2, 2, 2}, {0, 1, 0})),
+        body(cube("under the floor", {2, 2, 2}, {9, -30, 0})),
+        body(cube("without size", {0, 0, 0}, {20, 5, 0})),
+        body(cube("without weight", {2, 2, 2}, {30, 5, 0})),
+        body(cube("without end", {1e6f, 1, 1}, {0, 50, 60})),
+    };
+    boxes[4]->phyProps->density = 0;
+    for (__VN_Model *box : boxes)
+        for (__VN_Model *other : boxes) {
+            stopBy(box, ground, VN_OBSTACLE_PLANE);
+            if (other != box)
+                stopBy(box, other, VN_OBSTACLE_BOX);
+        }
+
+    simulate(60);
+    at(60);
+    for (const __VN_Model *box : boxes)
+        EXPECT_TRUE(std::isfinite(length(box->gtrs)) && std::isfinite(length(box->vrot))) << box->name;
+    EXPECT_GT(length(boxes[0]->gtrs - boxes[1]->gtrs), 1.9f);
+    EXPECT_LT(length(boxes[0]->gtrs - boxes[1]->gtrs), 50);
+    EXPECT_NEAR(1, boxes[4]->gtrs.y, 0.1f);
 }

@@ -184,6 +184,10 @@ class Sort
         if (!target)
             return true;
 
+        // Bodies may be obstacles of each other: they are simulated together, when all else is in its place.
+        if (vn_relGetDynConsType(rel->id) >= 0)
+            return true;
+
         __builtin_prefetch(target->data); // the type of a curve is asked for soon, and is far away
         const bool self = target == visit.elem;
         const bool model = visit.chapter == VN_cid.id[VN_CHAP_MODELS];

@@ -174,15 +174,20 @@ vn_ActedBody vn_actedBody(vn_Chain &chain, int index)
     acted.parts = partsOf(model, *chain.vars);
 
     bool windy = false;
-    for (const __VN_Model *owner : {model, chain.model}) {
-        if (owner == chain.model && model == chain.model && !acted.acting.empty())
-            break;
-        for (__VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next)
-            if (entry->model && entry->active) {
-                acted.acting.push_back(entry);
-                windy |= entry->type == VN_DYNCONS_WIND || entry->type == VN_DYNCONS_FAN;
-            }
-    }
+    const auto actBy = [&](const __VN_Model *owner) {
+        for (__VN_DynaConstrInfo *entry = owner->consList; entry; entry = entry->next) {
+            if (!entry->model || !entry->active)
+                continue;
+            if (entry->surfContact)
+                acted.obstacles.push_back(entry);
+            else if (entry->type != VN_DYNCONS_GRAVITY && entry->type != VN_DYNCONS_DEF_GRAVITY)
+                acted.forces.push_back(entry);
+            windy |= entry->type == VN_DYNCONS_WIND || entry->type == VN_DYNCONS_FAN;
+        }
+    };
+    actBy(model);
+    if (model != chain.model)
+        actBy(chain.model);
 
     if (chain.vars->gravityActive) {
         bool own;
@@ -260,7 +265,7 @@ void vn_gatherForces(vn_ActedBody &acted)
     const VN_Dvector centre = body.place + body.turn * body.centre;
     body.force = body.torque = {0, 0, 0};
     addForce(body, centre, acted.gravity * body.mass);
-    for (const __VN_DynaConstrInfo *entry : acted.acting) {
+    for (const __VN_DynaConstrInfo *entry : acted.forces) {
         if (entry->type == VN_DYNCONS_FORCE)
             addForce(body, centre, toDouble(vn_constraintDirection(entry->model, nullptr, 1, 1)));
         else if (entry->type == VN_DYNCONS_WIND || entry->type == VN_DYNCONS_FAN)
@@ -273,7 +278,7 @@ void vn_gatherForces(vn_ActedBody &acted)
 void vn_holdNails(vn_ActedBody &acted, double step)
 {
     const __VN_Model *model = acted.body().model;
-    for (const __VN_DynaConstrInfo *entry : acted.acting) {
+    for (const __VN_DynaConstrInfo *entry : acted.forces) {
         const float stiffness = entry->model->gscl.y;
         if (entry->type != VN_DYNCONS_NAIL || stiffness <= 0)
             continue;

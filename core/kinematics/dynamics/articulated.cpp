@@ -90,7 +90,7 @@ static void answer(vn_Chain &chain, VN_Dvector base)
     for (size_t i = chain.bodies.size(); i-- > 0;) {
         vn_Body &body = chain.bodies[i];
         const VN_Dvector turning = body.gives * body.twist;
-        body.push -= transposed(body.coupling) * turning;
+        body.push -= timesTransposed(turning, body.coupling);
         if (body.parent < 0)
             continue;
         vn_Body &parent = chain.bodies[body.parent];
@@ -189,6 +189,16 @@ static void takeAnswer(vn_Chain &chain)
 
 void vn_chainPush(vn_Chain &chain, int hit, VN_Dvector point, VN_Dvector impulse)
 {
+    // Most bodies are alone, and contacts push them thousands of times in each frame.
+    if (chain.bodies.size() == 1) {
+        vn_Body &body = chain.bodies[0];
+        const VN_Dvector turning = body.gives * cross(point - body.place, impulse);
+        const VN_Dvector dv = chain.gives * (impulse - timesTransposed(turning, body.coupling));
+        body.v += dv;
+        body.w += turning - body.gives * (body.coupling * dv);
+        return;
+    }
+
     answerImpulse(chain, hit, point, impulse, {0, 0, 0});
     takeAnswer(chain);
 }

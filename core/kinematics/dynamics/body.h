@@ -83,6 +83,8 @@ inline __VN_Model *vn_bodyOfJoint(const __VN_Model *joint)
     return joint->type == VN_MODELTYPE_JOINT && joint->son ? joint->son->brother : nullptr;
 }
 
+int vn_modelIsSolid(const __VN_Model *model); // a surface, mesh or metaball: it can have a weight
+
 // A joint's body moves with the joint, a skin with its skeleton: neither is simulated by itself
 int vn_isMovedByChain(const __VN_Model *model);
 

@@ -118,8 +118,23 @@ static void placeModel(__VN_Model *model, VN_Vector world)
     VN_vectorMultiplyMatrix(&world, back, &model->trans, 1);
 }
 
+static bool isSound(const vn_Chain &chain)
+{
+    double sum = 0;
+    for (const vn_Body &body : chain.bodies)
+        sum += dot(body.place, body.place) + dot(body.v, body.v) + dot(body.w, body.w) + length(body.turn.x);
+    return std::isfinite(sum);
+}
+
 void vn_chainEnd(const vn_Chain &chain)
 {
+    // Bodies without measure may come to speeds that no number holds. They stay where the last frame had them.
+    if (!isSound(chain)) {
+        for (const vn_Body &body : chain.bodies)
+            body.model->kineInfo->v = body.model->kineInfo->w = {};
+        return;
+    }
+
     const vn_Body &first = chain.bodies[0];
     if (!chain.held)
         placeModel(chain.model, chain.model->gtrs + toFloat(first.place) - first.model->gtrs);

@@ -78,9 +78,11 @@ void vn_contactsFind(std::vector<vn_BodyContact> &contacts, double step, double 
             continue;
 
         // Far enough that nothing passes through within the step
-        const double size = contact.a.shape->radius;
+        const bool plane = contact.b.shape->kind == VN_SHAPE_PLANE;
+        const double own = contact.a.shape->radius,
+                     size = plane ? own : std::min(own, contact.b.shape->radius);
         const VN_Dvector between = contact.a.mover->v - contact.b.mover->v;
-        const double turning = length(contact.a.mover->w) * size;
+        const double turning = length(contact.a.mover->w) * own;
         const double reach = 0.01 * size + 2 * step * (length(between) + turning);
         vn_findTouches(vn_placed(*contact.a.shape, *contact.a.mover),
                        vn_placed(*contact.b.shape, *contact.b.mover), reach, touches);
@@ -143,7 +145,8 @@ static void solveFriction(vn_BodyContact &contact, vn_ContactPoint &point)
     for (int i = 0; i < 2; ++i)
         wanted[i] = point.tangentImpulse[i] - dot(speed, point.tangent[i]) / point.tangentGives[i];
 
-    const double size = hypot(wanted[0], wanted[1]), most = point.friction * point.normalImpulse;
+    const double size = sqrt(wanted[0] * wanted[0] + wanted[1] * wanted[1]),
+                 most = point.friction * point.normalImpulse;
     const double factor = size > most ? most / size : 1;
     VN_Dvector impulse = {0, 0, 0};
     for (int i = 0; i < 2; ++i) {
@@ -168,7 +171,8 @@ static void solveRolling(vn_BodyContact &contact, const vn_ContactPoint &point)
         vn_chainTwist(*contact.a.chain, contact.a.body, axis * -std::min(most, speed / gives));
 }
 
-static void solveNormal(vn_BodyContact &contact, vn_ContactPoint &point, double step, const Spring *spring)
+// The change of speed that it took
+static double solveNormal(vn_BodyContact &contact, vn_ContactPoint &point, double step, const Spring *spring)
 {
     double wanted = 0; // speed at which the gap may close; below 0 it opens
     Spring used = rigid;
@@ -187,53 +191,83 @@ static void solveNormal(vn_BodyContact &contact, vn_ContactPoint &point, double 
     const double change =
         -(speed + wanted) * used.mass / point.normalGives - used.impulse * point.normalImpulse;
     const double impulse = std::max(point.normalImpulse + change, 0.0);
-    push(contact, point.touch.point, point.touch.normal * (impulse - point.normalImpulse));
+    const double taken = impulse - point.normalImpulse;
+    push(contact, point.touch.point, point.touch.normal * taken);
     point.normalImpulse = impulse;
     point.strongest = std::max(point.strongest, impulse);
+    return fabs(taken * point.normalGives);
 }
 
-static void solve(std::vector<vn_BodyContact> &contacts, double step, const Spring *spring)
+// There and back again, so that no corner is always served last. The largest change of speed
+static double solve(std::vector<vn_BodyContact> &contacts, double step, const Spring *spring, bool back)
 {
-    for (vn_BodyContact &contact : contacts) {
-        if (!contact.near)
+    const auto eachPoint = [back](vn_BodyContact &contact, auto visit) {
+        const size_t count = contact.points.size();
+        for (size_t i = 0; i < count; ++i)
+            visit(contact.points[back ? count - 1 - i : i]);
+    };
+    double largest = 0;
+    for (size_t i = 0; i < contacts.size(); ++i) {
+        vn_BodyContact &contact = contacts[back ? contacts.size() - 1 - i : i];
+        if (contact.points.empty())
             continue;
-        for (vn_ContactPoint &point : contact.points)
-            solveNormal(contact, point, step, spring);
-        for (vn_ContactPoint &point : contact.points)
-            solveFriction(contact, point);
+        eachPoint(contact, [&](vn_ContactPoint &point) {
+            largest = std::max(largest, solveNormal(contact, point, step, spring));
+        });
+        eachPoint(contact, [&](vn_ContactPoint &point) { solveFriction(contact, point); });
     }
+    return largest;
 }
 
-void vn_contactsSolve(std::vector<vn_BodyContact> &contacts, double step)
+void vn_contactsSolve(std::vector<vn_BodyContact> &contacts, double step, double gravity)
 {
+    // What rests begins with the right impulses, and is done soon. Impacts take longer.
     const Spring spring = springFor(step);
-    for (int i = 0; i < 4; ++i)
-        solve(contacts, step, &spring);
+    double change = 1e300;
+    for (int round = 0; round < 4 || (round < 20 && change > 0.1 * gravity * step); ++round)
+        change = solve(contacts, step, &spring, round % 2);
     for (vn_BodyContact &contact : contacts)
-        if (contact.near)
-            for (const vn_ContactPoint &point : contact.points)
-                solveRolling(contact, point);
+        for (const vn_ContactPoint &point : contact.points)
+            solveRolling(contact, point);
+}
+
+// Where several points bounce at once, each impulse changes the speed of the others: one round alone would set a box spinning
+// that falls flat.
+static void bounce(std::vector<vn_BodyContact> &contacts, double slow)
+{
+    std::vector<std::pair<vn_BodyContact *, vn_ContactPoint *>> bouncing;
+    for (vn_BodyContact &contact : contacts)
+        for (vn_ContactPoint &point : contact.points)
+            if (contact.elasticity > 0 && point.approach < -slow && point.strongest > 0)
+                bouncing.emplace_back(&contact, &point);
+
+    double largest = 1;
+    for (int round = 0; round < 50 && largest > 1e-3; ++round) {
+        largest = 0;
+        for (const auto &[contact, point] : bouncing) {
+            const double speed = dot(point->touch.normal, speedBetween(*contact, point->touch.point));
+            const double missing = -contact->elasticity * point->approach - speed;
+            const double impulse = std::max(missing / point->normalGives, -point->normalImpulse);
+            push(*contact, point->touch.point, point->touch.normal * impulse);
+            point->normalImpulse += impulse;
+            largest = std::max(largest, fabs(impulse * point->normalGives / point->approach));
+        }
+    }
+    for (const auto &[contact, point] : bouncing)
+        point->carried = {0, 0, 0};
 }
 
 void vn_contactsBounce(std::vector<vn_BodyContact> &contacts, double step, double gravity)
 {
     // The push out of each other is no speed that bodies keep.
-    solve(contacts, step, nullptr);
-
-    // What only fell for some steps rests.
-    const double slow = 10 * gravity * step;
+    solve(contacts, step, nullptr, false);
     for (vn_BodyContact &contact : contacts)
         for (vn_ContactPoint &point : contact.points) {
             const VN_Dvector between = speedBetween(contact, point.touch.point);
             point.slid = length(between - point.touch.normal * dot(point.touch.normal, between));
             point.carried = impulseOf(point);
-            if (contact.elasticity == 0 || point.approach > -slow || point.strongest == 0)
-                continue;
-            const double speed = dot(point.touch.normal, speedBetween(contact, point.touch.point));
-            const double impulse = -(speed + contact.elasticity * point.approach) / point.normalGives;
-            push(contact, point.touch.point, point.touch.normal * std::max(impulse, -point.normalImpulse));
-            point.carried = {0, 0, 0};
         }
+    bounce(contacts, 10 * gravity * step); // what only fell for some steps rests
 }
 
 // ---- From frame to frame

@@ -36,7 +36,7 @@ struct vn_BodyContact {
 
 // The part of a step after the forces and before the bodies move, and what comes after it
 void vn_contactsFind(std::vector<vn_BodyContact> &contacts, double step, double gravity);
-void vn_contactsSolve(std::vector<vn_BodyContact> &contacts, double step);
+void vn_contactsSolve(std::vector<vn_BodyContact> &contacts, double step, double gravity);
 void vn_contactsBounce(std::vector<vn_BodyContact> &contacts, double step, double gravity);
 
 // From the entry at the start of a frame, and added to it at its end

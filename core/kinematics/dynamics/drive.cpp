@@ -32,7 +32,12 @@ static void addRawKey(__VN_Model *chain, __VN_Model *model, fcurve *curve, float
     vn_fkeySetType(*key, VN_KEY_RAW);
     key->rightSlope = speed;
     key->leftSlope = acceleration;
-    VN_fcurveAddKeyAfter(curve, key, std::max(curve->nbKeys - 1, 0), 0, 1);
+
+    // Runs come to the end of long curves, where a search from the first key would take longer with each frame.
+    const VN_Fcvkey *last =
+        std::lower_bound(curve->keys, curve->keys + curve->nbKeys, time - 0.5f / VN_frameRate,
+                         [](const VN_Fcvkey &each, float at) { return each.time < at; });
+    VN_fcurveAddKeyAfter(curve, key, std::max(int(last - curve->keys) - 1, 0), 0, 1);
 }
 
 static void keyVector(__VN_Model *chain, __VN_Model *model, int firstType, float time, VN_Vector value,

@@ -133,11 +133,13 @@ static Solid solidOf(__VN_Model *model, VN_Vector scaling, const Box &box)
     if (!fits(solid, box))
         solid = solidBox(box);
 
-    if (solid.amount < SMALLEST_VOLUME) {
-        solid.inertia = solid.inertia * (SMALLEST_VOLUME / solid.amount);
-        solid.amount = SMALLEST_VOLUME;
-    }
-    return solid;
+    if (solid.amount >= SMALLEST_VOLUME)
+        return solid;
+
+    // A smaller one counts as a cube: at the least touch it would spin out of all bounds.
+    const double half = std::cbrt(SMALLEST_VOLUME) / 2;
+    const VN_Dvector corner = {half, half, half};
+    return solidBox({solid.centre - corner, solid.centre + corner});
 }
 
 float VN_modelVolume(__VN_Model *model, int scaled)

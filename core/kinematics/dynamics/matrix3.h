@@ -34,6 +34,12 @@ constexpr VN_Dvector operator*(const vn_Matrix3 &m, VN_Dvector v)
     return {dot(m.x, v), dot(m.y, v), dot(m.z, v)};
 }
 
+// transposed(m) * v
+constexpr VN_Dvector timesTransposed(VN_Dvector v, const vn_Matrix3 &m)
+{
+    return m.x * v.x + m.y * v.y + m.z * v.z;
+}
+
 constexpr vn_Matrix3 operator*(const vn_Matrix3 &m, double factor)
 {
     return {m.x * factor, m.y * factor, m.z * factor};

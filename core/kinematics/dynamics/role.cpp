@@ -13,7 +13,7 @@ int vn_isMovedByChain(const __VN_Model *model)
     return (model->father && vn_bodyOfJoint(model->father) == model) || vn_modelIsSkin(model);
 }
 
-static bool isSolid(const __VN_Model *model)
+int vn_modelIsSolid(const __VN_Model *model)
 {
     return model->type == VN_MODELTYPE_PATCH || model->type == VN_MODELTYPE_MESH ||
            model->type == VN_MODELTYPE_METABALL || model->type == VN_MODELTYPE_NURBS_SURFACE;
@@ -25,7 +25,7 @@ void VN_dynaAlgoTypeSet(__VN_Model *model, int dynamic)
         return;
 
     if (model->role == VN_ALGO_NONE || model->role == VN_ALGO_DYN_MODEL) {
-        if (model->role == VN_ALGO_DYN_MODEL || isSolid(model))
+        if (model->role == VN_ALGO_DYN_MODEL || vn_modelIsSolid(model))
             model->role = dynamic ? VN_ALGO_DYN_MODEL : VN_ALGO_NONE;
         return;
     }

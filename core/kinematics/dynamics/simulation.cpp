@@ -118,8 +118,8 @@ void Frame::findContacts(double duration)
         for (const vn_Part &part : acted.parts)
             size = std::max(size, length(part.shape.place) + part.shape.radius);
         reach.push_back(size);
-        for (const __VN_DynaConstrInfo *entry : acted.acting)
-            if (entry->type == VN_DYNCONS_OBSTACLE && carrierOf(entry->model) < 0)
+        for (const __VN_DynaConstrInfo *entry : acted.obstacles)
+            if (carrierOf(entry->model) < 0)
                 movedModel(entry->model);
     }
 
@@ -135,9 +135,7 @@ void Frame::findContacts(double duration)
         const vn_Chain &chain = *bodies[owner].chain;
         if (!chain.vars->collisionActive)
             continue;
-        for (__VN_DynaConstrInfo *entry : bodies[owner].acting) {
-            if (entry->type != VN_DYNCONS_OBSTACLE || !entry->surfContact)
-                continue;
+        for (__VN_DynaConstrInfo *entry : bodies[owner].obstacles) {
             const int carrier = carrierOf(entry->model);
             if (carrier == owner)
                 continue;
@@ -234,7 +232,7 @@ void Frame::step(double step, bool lookAround)
         for (vn_Chain *chain : {contact.a.chain, contact.b.chain})
             if (chain && !contact.points.empty())
                 chain->touches = true;
-    vn_contactsSolve(contacts, step);
+    vn_contactsSolve(contacts, step, gravity);
 
     for (vn_Chain &chain : chains)
         vn_chainMove(chain, step);

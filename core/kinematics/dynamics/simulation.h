@@ -28,7 +28,7 @@ struct vn_ActedBody {
     int index = 0;
     VN_Dvector gravity = {0, 0, 0};
     std::vector<vn_Part> parts;
-    std::vector<__VN_DynaConstrInfo *> acting; // on it alone, and on its chain
+    std::vector<__VN_DynaConstrInfo *> forces, obstacles; // for it alone, and for its chain
 
     vn_Body &body() const { return chain->bodies[index]; }
 };

@@ -1,0 +1,174 @@
+// Where physical properties may be: on a root of joints and its joints, or on a solid and the solids below it.
+
+#include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/dynamics/segment.h"
+#include "core/ui/dialog.h"
+#include "core/view/view.h"
+
+// The first model from here on, as vn_eachBeside goes, that has any; null: none
+static const __VN_Model *firstWithProperties(__VN_Model *start)
+{
+    const __VN_Model *found = nullptr;
+    vn_eachBeside(start, [&](__VN_Model *model) {
+        if (model->chnVars || model->phyProps)
+            found = model;
+        return !found;
+    });
+    return found;
+}
+
+// The top solid is simulated, or hangs on a joint; those below it belong to its weight until one has no matter: from there on
+// none has. `above`: a solid is there; `matter`: the one above has it
+static bool isSound(const __VN_Model *model, bool above, bool matter)
+{
+    if (vn_modelIsSolid(model)) {
+        const bool own = model->phyProps != nullptr;
+        const bool onJoint = model->father && model->father->type == VN_MODELTYPE_JOINT;
+        if (above ? model->chnVars || (own && !matter) : !own || (!model->chnVars && !onJoint))
+            return false;
+        above = true;
+        matter = own;
+    } else if (!above) {
+        return false;
+    }
+    for (const __VN_Model *son = model->son; son; son = son->brother)
+        if (!vn_modelIsChainRoot(son) && !isSound(son, above, matter))
+            return false;
+    return true;
+}
+
+// ---- May it be done?
+
+int VN_dynaPhyPropsValidateCopyDelete(__VN_Model *model, VN_SelectState state, int copy)
+{
+    if (vn_modelIsChainRoot(model))
+        return 1;
+
+    const __VN_Model *found = firstWithProperties(model);
+    const bool free = !found || vn_modelIsChainRoot(found), alone = state == VN_SELECTED_NODE;
+    if (copy)
+        return model->phyProps || free || alone;
+    if (!model->phyProps)
+        return free;
+    return model->father || !model->son || !alone; // its children would be left without their top
+}
+
+// Only what is simulated by itself has these.
+static void becomePart(__VN_Model *model)
+{
+    __VN_DynaMatterInfo *matter = model->phyProps;
+    model->phyProps = nullptr;
+    VN_modelDynaInfoDispose(model, 0);
+    model->phyProps = matter;
+}
+
+int VN_dynaPhyPropsValidateParent(__VN_Model *parent, __VN_Model *child)
+{
+    if (child->brother || vn_modelIsChainRoot(child) || vn_modelIsEffector(parent) ||
+        !firstWithProperties(child))
+        return 1;
+    if (child->chnVars && !parent->phyProps)
+        return 0;
+
+    __VN_Model *top = parent;
+    while (top->father && top->father->type != VN_MODELTYPE_JOINT && top->type != VN_MODELTYPE_JOINT)
+        top = top->father;
+    const bool onJoint = top->type == VN_MODELTYPE_JOINT;
+    if (!firstWithProperties(top) || (!onJoint && !isSound(top, false, false)) ||
+        !isSound(child, false, false))
+        return 0;
+
+    if (child->chnVars && child->chnVars->simExist) {
+        if (!VN_systemWarning("Simulation for the child part will", "be lost if this operation is performed",
+                              "Do it anyway ?"))
+            return -1;
+        VN_dynaSimulationDispose(child, 1);
+    }
+    if (child->chnVars) {
+        VN_dynaTransitionCrvDispose(child);
+        VN_refreshAll(1);
+    }
+    becomePart(child);
+    return 1;
+}
+
+// ---- Properties come
+
+static void becomeChain(__VN_Model *model, int posLock)
+{
+    vn_dynaGiveBodyRecords(model);
+    if (!model->chnVars)
+        model->chnVars = VN_dynachnvarAllocate(posLock);
+    model->changed |= VN_CHANGED_DYNAMICS;
+    VN_dynachnSetChnListPtrs(model);
+    VN_dynaLinkRootToGravity(model);
+}
+
+void VN_dynaPhyPropsSetNewRoot(__VN_Model *model)
+{
+    if (!model->phyProps)
+        return;
+    if (model->chnVars) {
+        VN_dynaLinkRootToGravity(model);
+        return;
+    }
+
+    // It goes on as it did in its former hierarchy.
+    const __VN_Model *chain = model->father, *joint = model;
+    while (chain && !chain->chnVars)
+        chain = chain->father;
+    while (joint && !joint->jntInfo)
+        joint = joint->father;
+    if (!chain)
+        return;
+    becomeChain(model, 0);
+    VN_dynachnvarCopy(chain->chnVars, model->chnVars, 1);
+    if (joint)
+        VN_dynajntpropCopy(joint->jntInfo, model->jntInfo);
+}
+
+static int refuse(const char *line1, const char *line2, const char *line3)
+{
+    VN_dialogRequest(line1, line2, line3, "Cancel");
+    return 0;
+}
+
+int vn_dynaConfigurationCheck(__VN_Model *model)
+{
+    if (vn_modelIsChainRoot(model)) {
+        if (!model->chnVars) {
+            model->chnVars = VN_dynachnvarAllocate(1);
+            model->kineInfo = model->kineInfo ? model->kineInfo : VN_modelKineStateAllocate();
+            VN_dynachnSetChnListPtrs(model);
+            VN_dynaLinkRootToGravity(model);
+        }
+        return 1;
+    }
+    if (model->type == VN_MODELTYPE_JOINT || vn_modelIsEffector(model))
+        return 1;
+
+    __VN_Model *top = model;
+    while (top->father && top->father->type != VN_MODELTYPE_JOINT && !vn_modelIsEffector(top->father))
+        top = top->father;
+    if (!vn_modelIsSolid(top))
+        return top == model
+                   ? refuse("Models other than surfaces, meshes and metaballs",
+                            "cannot be used in physical simulations since",
+                            "a non-zero volume is needed to find the mass...")
+                   : refuse("Would lead to an invalid configuration.",
+                            "A valid configuration must have either", "a surface or a mesh as the root.");
+    if (!vn_modelIsSolid(model))
+        return 1;
+
+    // A part needs all the solids above it to have matter.
+    for (const __VN_Model *above = model; above != top;) {
+        above = above->father;
+        if (vn_modelIsSolid(above) && !above->phyProps)
+            return refuse("An invalid configuration would", "result from this setting", "");
+    }
+    if (model == top && !vn_isMovedByChain(model))
+        becomeChain(model, 0);
+    else if (!model->phyProps)
+        model->phyProps = VN_dynamatterAllocate();
+    return 1;
+}

@@ -1,0 +1,178 @@
+// Makes a scene in which a ball on a chain swings into a wall of toy blocks. Nothing in it is animated by hand: the
+// simulation of dynamics has written the keys.
+//
+//     wrecking_ball DATABASE
+//
+// A scene that is there already gets a new version.
+
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/module.h"
+#include "samples/scene_maker.h"
+
+constexpr int frames = 120, swing = 6;
+
+static __VN_Model *makeSolid(__VN_Model *model)
+{
+    if (!vn_dynaConfigurationCheck(model))
+        throw std::runtime_error(std::string("no physical properties for ") + model->name);
+    return model;
+}
+
+// Blocks, row by row, each over two of the row below
+static std::vector<__VN_Model *> buildWall()
+{
+    constexpr VN_Vector half = {1.5f, 1.5f, 3};
+    __VN_Material *paints[] = {newMaterial("red", vector(0.8, 0.12, 0.08), 0.5f),
+                               newMaterial("yellow", vector(0.95, 0.7, 0.1), 0.5f),
+                               newMaterial("blue", vector(0.1, 0.3, 0.75), 0.5f),
+                               newMaterial("green", vector(0.15, 0.55, 0.2), 0.5f)};
+    std::vector<__VN_Model *> blocks;
+    for (int row = 0; row < 7; ++row)
+        for (int i = 0; i < 5 - row % 2; ++i) {
+            Faces faces;
+            addBox(faces, {}, half);
+            const VN_Vector place = vector(0, 1.5 + 3 * row, 6 * i - 12 + 3 * (row % 2));
+            __VN_Model *block = newModel(("block" + std::to_string(blocks.size())).c_str(), VN_MODELTYPE_MESH,
+                                         meshOfFaces(faces), place);
+            show(block, paints[(row + 3 * i) % 4]);
+            blocks.push_back(makeSolid(block));
+            block->phyProps->elast = 0.2f;
+            block->phyProps->mu_s = block->phyProps->mu_k = 0.5f;
+        }
+    return blocks;
+}
+
+// Into a chain, which moves it then
+static void attach(__VN_Model *part, __VN_Model *joint, VN_Vector place, VN_Vector angles = {})
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_modelCreateParent(VN_findGlData(list, joint, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL),
+                         0);
+    const VN_Vector scaling = {1, 1, 1}, rotation = angles * float(M_PI / 180);
+    VN_modelSetState(part, &scaling, &rotation, &place);
+    makeSolid(part);
+}
+
+// On a chain that is stretched out to the side; the joint that carries the ball
+static __VN_Model *hangBall()
+{
+    constexpr int links = 5;
+    constexpr float linkLength = 4.5f, radius = 4;
+    __VN_Material *iron = newMaterial("iron", vector(0.25, 0.27, 0.3), 0.8f, 0.15f);
+    const auto rod = [](double round, double up) { return turned(round, 0.25, linkLength * up); };
+    const auto sphere = [](double round, double up) { return onSphere(round, up, radius); };
+
+    __VN_Model *root = VN_chainCreate(vector(-4, 31, 0), {}), *end = root, *last = nullptr;
+    for (int i = 0; i < links; ++i) {
+        end = VN_chainAddJoint(end, 1, 0, vector(0, 0, i == 0 ? M_PI + 0.15 : 0), linkLength, VN_IKCNS_NONE);
+        last = end->father;
+        const bool carries = i == links - 1;
+        __VN_Model *part =
+            show(carries ? newModel("ball", VN_MODELTYPE_MESH, meshOver(48, 24, true, sphere), {})
+                         : newModel(("link" + std::to_string(i)).c_str(), VN_MODELTYPE_MESH,
+                                    meshOver(12, 1, true, rod), {}),
+                 iron);
+        attach(part, last, vector(carries ? radius : 0, 0, 0), vector(0, 0, carries ? 0 : -90));
+        part->phyProps->density = carries ? 2 : 0.5f;
+        if (carries)
+            part->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
+    }
+    makeSolid(root);
+    for (__VN_Model *joint = root->son; joint; joint = joint->nextJnt)
+        for (float &friction : joint->jntInfo->friction)
+            friction = 0.2f;
+    return last;
+}
+
+static void stopBy(__VN_Model *body, __VN_Model *obstacle, VN_ObstacleKind kind)
+{
+    __VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(VN_DYNCONS_OBSTACLE, -1, obstacle);
+    entry->surfContact->obstacleKind = kind;
+    VN_conslistAddConstraint(body, entry, 0);
+    VN_edSelectDynaConstraint(body, obstacle, VN_DYNCONS_OBSTACLE);
+}
+
+// They wait above the picture, and fall one after the other.
+static std::vector<__VN_Model *> addMarbles()
+{
+    std::vector<__VN_Model *> marbles;
+    __VN_Material *glass = newMaterial("marble", vector(0.9, 0.9, 0.95), 0.9f, 0.2f);
+    for (int i = 0; i < 6; ++i) {
+        const auto sphere = [](double round, double up) { return onSphere(round, up, 1.6); };
+        __VN_Model *marble =
+            newModel(("marble" + std::to_string(i)).c_str(), VN_MODELTYPE_MESH,
+                     meshOver(32, 16, true, sphere), vector(2 + 1.5 * (i % 3), 130, 4 * i - 10));
+        marbles.push_back(makeSolid(show(marble, glass)));
+        marble->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
+        marble->phyProps->elast = 0.7f;
+    }
+    return marbles;
+}
+
+// From that frame on
+static void simulateFrom(int frame, const std::vector<__VN_Model *> &models)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_graflistUnselectAll(list);
+    for (__VN_Model *model : models)
+        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    VN_frameCurrent = frame;
+    vn_simulateSaveKey();
+    VN_graflistUnselectAll(list);
+}
+
+static void makeScene(int database, const fs::path &)
+{
+    const QLN_Scene scene = newScene();
+    setFrames(frames);
+    setSize(960, 540);
+
+    const auto plane = [](double x, double y) { return vector(400 * x - 200, 0, 200 - 400 * y); };
+    __VN_Model *ground = show(newModel("ground", VN_MODELTYPE_MESH, meshOver(1, 1, false, plane), {}),
+                              newMaterial("ground", vector(0.75, 0.72, 0.66), 0.1f, 0.05f));
+    const std::vector<__VN_Model *> blocks = buildWall(), marbles = addMarbles();
+    __VN_Model *ballJoint = hangBall(), *ball = ballJoint->son->brother, *root = VN_modelRoot(ballJoint);
+
+    // All are obstacles of each other.
+    std::vector<__VN_Model *> loose = blocks;
+    loose.insert(loose.end(), marbles.begin(), marbles.end());
+    for (__VN_Model *body : loose) {
+        const auto kindOf = [&](size_t i) {
+            return i < blocks.size() ? VN_OBSTACLE_BOX : VN_OBSTACLE_SPHERE;
+        };
+        stopBy(body, ground, VN_OBSTACLE_PLANE);
+        stopBy(body, ball, VN_OBSTACLE_SPHERE);
+        for (size_t i = 0; i < loose.size(); ++i)
+            if (loose[i] != body)
+                stopBy(body, loose[i], kindOf(i));
+    }
+    for (size_t i = 0; i < loose.size(); ++i)
+        stopBy(ballJoint, loose[i], i < blocks.size() ? VN_OBSTACLE_BOX : VN_OBSTACLE_SPHERE);
+
+    // As if the blocks were as large as a man: things that size fall slowly.
+    __VN_Model *gravity = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
+    const VN_Vector pull = {1, -200, 1};
+    VN_modelSetScaling(gravity, &pull, VN_SELECT_BRANCH, 0);
+
+    simulateFrom(swing, blocks);
+    simulateFrom(swing, {root});
+    for (size_t i = 0; i < marbles.size(); ++i)
+        simulateFrom(32 + 6 * int(i), {marbles[i]});
+    vn_simulateSegmentLaunch(1);
+    VN_frameCurrent = 1;
+
+    addLight("sun", VN_LIGHT_INFINITE, vector(-0.4, 0.9, 0.5), vector(0.9, 0.86, 0.78), true);
+    addLight("sky", VN_LIGHT_INFINITE, vector(0.5, 0.6, 0.4), vector(0.3, 0.33, 0.4), false);
+    aim(vector(32, 26, 64), vector(1, 12.5, 0));
+    save(database, scene, "wrecking_ball");
+}
+
+int main(int count, char **arguments)
+{
+    return makeScenes(
+        count, arguments,
+        "wrecking_ball DATABASE\nMakes a database with a scene that was simulated: a ball hits a wall.",
+        makeScene);
+}

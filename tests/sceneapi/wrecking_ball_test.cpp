@@ -1,0 +1,44 @@
+// A saved scene that was simulated: loaded by another process, it plays, and can be simulated again.
+
+#include "core/kinematics/dynamics/body.h"
+#include "core/kinematics/dynamics/segment.h"
+#include "tests/sceneapi/saved_sample.h"
+
+class WreckingBall : public SavedSample
+{
+  protected:
+    WreckingBall() : SavedSample("wrecking_ball") {}
+
+    // Where the solids stand in a frame, by their names
+    std::map<std::string, VN_Vector> placesAt(int frame)
+    {
+        std::map<std::string, VN_Vector> places;
+        qln_inScene(&scene, [&] {
+            VN_sceneFrameUpdate(frame);
+            for (const __VN_GrafNode *node = vn_currentGrafList()->first; node; node = node->next)
+                if (const __VN_Model *model = vn_grafnodeModel(node); model && model->phyProps)
+                    places[model->name] = model->gtrs;
+            return 0;
+        });
+        return places;
+    }
+};
+
+TEST_F(WreckingBall, ALoadedSimulationPlaysAndRunsAgainToTheSameEnd)
+{
+    auto first = placesAt(1), hit = placesAt(22), last = placesAt(120);
+    EXPECT_GT(length(first["ball"] - hit["ball"]), 10);
+    EXPECT_GT(length(first["block29"] - last["block29"]), 5);
+    EXPECT_EQ(first.size(), last.size());
+    for (const auto &[name, place] : last)
+        EXPECT_GT(place.y, 1) << name << " has sunk into the ground";
+
+    qln_inScene(&scene, [] {
+        vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) { VN_dynaSimulationDispose(chain, 1); });
+        vn_simulateSegmentLaunch(1);
+        return 0;
+    });
+    auto again = placesAt(22);
+    for (const auto &[name, place] : hit)
+        EXPECT_LT(length(place - again[name]), 0.5f) << name;
+}
