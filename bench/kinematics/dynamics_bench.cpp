@@ -3,6 +3,7 @@
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/model/transform.h"
+#include "core/system/parallel.h"
 
 namespace
 {
@@ -75,6 +76,7 @@ static void BM_Boxes(benchmark::State &state)
 {
     const BenchScene scene;
     const Boxes boxes(int(state.range(0)), state.range(1));
+    const VN_KeepThreads threads;
     vn_simulateTogether(boxes.bodies, 1 / 30.0);
     for (auto _ : state)
         vn_simulateTogether(boxes.bodies, 1 / 30.0);

@@ -35,7 +35,9 @@ TEST_F(WreckingBall, ALoadedSimulationPlaysAndRunsAgainToTheSameEnd)
 
     qln_inScene(&scene, [] {
         vn_eachChain([](__VN_GrafNode *, __VN_Model *chain) { VN_dynaSimulationDispose(chain, 1); });
+        const int end = std::exchange(VN_frameEnd, 24);
         vn_simulateSegmentLaunch(1);
+        VN_frameEnd = end;
         return 0;
     });
     auto again = placesAt(22);

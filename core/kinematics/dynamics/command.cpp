@@ -10,6 +10,7 @@
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/dynamics/simulation.h"
 #include "core/system/errors.h"
+#include "core/system/parallel.h"
 #include "core/system/settings.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
@@ -40,6 +41,7 @@ void vn_simulateSegmentLaunch(int fromStart)
 
     VN_sceneUpdate(VN_frameToSec(first));
     vn_dynaSimulationSetup(first, 1, fromStart);
+    const VN_KeepThreads threads;
     VN_glbAnim.simulating = 1;
     VN_showActivity();
     VN_frameCurrent = first;
@@ -80,6 +82,7 @@ void vn_stabilizeLaunch()
         if (!chain->chnVars->freeze)
             chains.push_back(chain);
     });
+    const VN_KeepThreads threads;
     while (!vn_simulationStopped()) {
         for (__VN_Model *chain : chains)
             if (chain->chnVars->geomUpdate)
@@ -132,11 +135,16 @@ int vn_dynaOperationCheckValidity()
 
 void vn_simulateSaveKey()
 {
-    if (!eachSelectedChain([](__VN_Model *chain) {
-            vn_dynaTransitionKey(chain, VN_frameCurrent);
+    bool keyed[3] = {};
+    if (!eachSelectedChain([&](__VN_Model *chain) {
+            keyed[vn_dynaTransitionKey(chain, VN_frameCurrent)] = true;
             return true;
         }))
         sayNothingFits();
+    if (keyed[VN_TRANSITION_START])
+        vn_dynaMessage("Start transition keyed.", VN_SEVERITY_MESSAGE);
+    if (keyed[VN_TRANSITION_END])
+        vn_dynaMessage("End transition keyed.", VN_SEVERITY_MESSAGE);
 }
 
 static bool mayLoseSimulation(const __VN_Model *chain)

@@ -69,13 +69,12 @@ static VN_Dvector impulseOf(const vn_ContactPoint &point)
            point.tangent[1] * point.tangentImpulse[1];
 }
 
-void vn_contactsFind(std::vector<vn_BodyContact> &contacts, double step, double gravity)
+void vn_contactsFind(const vn_NearContacts &contacts, double step, double gravity)
 {
     std::vector<vn_Touch> touches;
     std::vector<vn_ContactPoint> former;
-    for (vn_BodyContact &contact : contacts) {
-        if (!contact.near)
-            continue;
+    for (vn_BodyContact *near : contacts) {
+        vn_BodyContact &contact = *near;
 
         // Far enough that nothing passes through within the step
         const bool plane = contact.b.shape->kind == VN_SHAPE_PLANE;
@@ -112,11 +111,10 @@ void vn_contactsFind(std::vector<vn_BodyContact> &contacts, double step, double 
                 contact.points.push_back(point);
         }
     }
-    for (vn_BodyContact &contact : contacts)
-        if (contact.near)
-            for (const vn_ContactPoint &point : contact.points)
-                if (point.normalImpulse > 0)
-                    push(contact, point.touch.point, impulseOf(point));
+    for (vn_BodyContact *contact : contacts)
+        for (const vn_ContactPoint &point : contact->points)
+            if (point.normalImpulse > 0)
+                push(*contact, point.touch.point, impulseOf(point));
 }
 
 // ---- Solving them
@@ -199,7 +197,7 @@ static double solveNormal(vn_BodyContact &contact, vn_ContactPoint &point, doubl
 }
 
 // There and back again, so that no corner is always served last. The largest change of speed
-static double solve(std::vector<vn_BodyContact> &contacts, double step, const Spring *spring, bool back)
+static double solve(const vn_NearContacts &contacts, double step, const Spring *spring, bool back)
 {
     const auto eachPoint = [back](vn_BodyContact &contact, auto visit) {
         const size_t count = contact.points.size();
@@ -208,7 +206,7 @@ static double solve(std::vector<vn_BodyContact> &contacts, double step, const Sp
     };
     double largest = 0;
     for (size_t i = 0; i < contacts.size(); ++i) {
-        vn_BodyContact &contact = contacts[back ? contacts.size() - 1 - i : i];
+        vn_BodyContact &contact = *contacts[back ? contacts.size() - 1 - i : i];
         if (contact.points.empty())
             continue;
         eachPoint(contact, [&](vn_ContactPoint &point) {
@@ -219,27 +217,27 @@ static double solve(std::vector<vn_BodyContact> &contacts, double step, const Sp
     return largest;
 }
 
-void vn_contactsSolve(std::vector<vn_BodyContact> &contacts, double step, double gravity)
+void vn_contactsSolve(const vn_NearContacts &contacts, double step, double gravity)
 {
     // What rests begins with the right impulses, and is done soon. Impacts take longer.
     const Spring spring = springFor(step);
     double change = 1e300;
     for (int round = 0; round < 4 || (round < 20 && change > 0.1 * gravity * step); ++round)
         change = solve(contacts, step, &spring, round % 2);
-    for (vn_BodyContact &contact : contacts)
-        for (const vn_ContactPoint &point : contact.points)
-            solveRolling(contact, point);
+    for (vn_BodyContact *contact : contacts)
+        for (const vn_ContactPoint &point : contact->points)
+            solveRolling(*contact, point);
 }
 
 // Where several points bounce at once, each impulse changes the speed of the others: one round alone would set a box spinning
 // that falls flat.
-static void bounce(std::vector<vn_BodyContact> &contacts, double slow)
+static void bounce(const vn_NearContacts &contacts, double slow)
 {
     std::vector<std::pair<vn_BodyContact *, vn_ContactPoint *>> bouncing;
-    for (vn_BodyContact &contact : contacts)
-        for (vn_ContactPoint &point : contact.points)
-            if (contact.elasticity > 0 && point.approach < -slow && point.strongest > 0)
-                bouncing.emplace_back(&contact, &point);
+    for (vn_BodyContact *contact : contacts)
+        for (vn_ContactPoint &point : contact->points)
+            if (contact->elasticity > 0 && point.approach < -slow && point.strongest > 0)
+                bouncing.emplace_back(contact, &point);
 
     double largest = 1;
     for (int round = 0; round < 50 && largest > 1e-3; ++round) {
@@ -257,13 +255,13 @@ static void bounce(std::vector<vn_BodyContact> &contacts, double slow)
         point->carried = {0, 0, 0};
 }
 
-void vn_contactsBounce(std::vector<vn_BodyContact> &contacts, double step, double gravity)
+void vn_contactsBounce(const vn_NearContacts &contacts, double step, double gravity)
 {
     // The push out of each other is no speed that bodies keep.
     solve(contacts, step, nullptr, false);
-    for (vn_BodyContact &contact : contacts)
-        for (vn_ContactPoint &point : contact.points) {
-            const VN_Dvector between = speedBetween(contact, point.touch.point);
+    for (vn_BodyContact *contact : contacts)
+        for (vn_ContactPoint &point : contact->points) {
+            const VN_Dvector between = speedBetween(*contact, point.touch.point);
             point.slid = length(between - point.touch.normal * dot(point.touch.normal, between));
             point.carried = impulseOf(point);
         }

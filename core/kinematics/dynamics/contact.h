@@ -30,14 +30,16 @@ struct vn_BodyContact {
     vn_Side a, b;
     double elasticity = 0, stickFriction = 0, slideFriction = 0, rollFriction = 0;
     __VN_DynaConstrInfo *entry = nullptr; // of the obstacle: takes the impulses from frame to frame
-    bool near = true;                     // within what is left of the frame
     std::vector<vn_ContactPoint> points;
 };
 
+// Those that can meet each other soon
+using vn_NearContacts = std::vector<vn_BodyContact *>;
+
 // The part of a step after the forces and before the bodies move, and what comes after it
-void vn_contactsFind(std::vector<vn_BodyContact> &contacts, double step, double gravity);
-void vn_contactsSolve(std::vector<vn_BodyContact> &contacts, double step, double gravity);
-void vn_contactsBounce(std::vector<vn_BodyContact> &contacts, double step, double gravity);
+void vn_contactsFind(const vn_NearContacts &contacts, double step, double gravity);
+void vn_contactsSolve(const vn_NearContacts &contacts, double step, double gravity);
+void vn_contactsBounce(const vn_NearContacts &contacts, double step, double gravity);
 
 // From the entry at the start of a frame, and added to it at its end
 void vn_contactRemember(vn_BodyContact &contact);

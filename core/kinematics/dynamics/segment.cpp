@@ -132,13 +132,13 @@ static void keyAlgorithm(__VN_Model *chain, int frame, int dynamic)
     VN_frameCurrent = former;
 }
 
-void vn_dynaTransitionKey(__VN_Model *chain, int frame)
+vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
 {
     if (!VN_edGetElemFromModel(chain, nullptr))
-        return;
+        return VN_TRANSITION_REFUSED;
     if (vn_isMovedByChain(chain)) {
         vn_dynaMessage("Operation not performed for an envelop/joint model", VN_SEVERITY_WARNING);
-        return;
+        return VN_TRANSITION_REFUSED;
     }
 
     if (fcurve *curve = vn_dynaTransitionCurve(chain)) {
@@ -147,7 +147,7 @@ void vn_dynaTransitionKey(__VN_Model *chain, int frame)
             dynamic += VN_fcurveIntegerValue(curve, VN_frameToSec(near), 1, 1);
         if (dynamic != 0 && dynamic != 5) {
             vn_dynaMessage("Other transition keys already found near that frame", VN_SEVERITY_WARNING);
-            return;
+            return VN_TRANSITION_REFUSED;
         }
     } else {
         VN_edElementSetDynamics(chain, dynamicsHolder(chain));
@@ -158,7 +158,7 @@ void vn_dynaTransitionKey(__VN_Model *chain, int frame)
     keyAlgorithm(chain, starts ? frame : frame + 1, starts);
     if (starts)
         VN_simseginfoAddTransition(chain, frame);
-    vn_dynaMessage(starts ? "Start transition keyed." : "End transition keyed.", VN_SEVERITY_MESSAGE);
+    return starts ? VN_TRANSITION_START : VN_TRANSITION_END;
 }
 
 void VN_dynaTransitionCrvDispose(__VN_Model *chain)

@@ -19,8 +19,9 @@ int vn_dynaTransitionRange(__VN_Model *chain, int *first, int *last);
 // Of all chains together; 0: none can run, and the user knows why. anyFrame 1: transitions don't matter
 int vn_dynaSegmentRange(int *first, int *last, int anyFrame);
 
-// A start where the chain is kinematic at the moment, else an end
-void vn_dynaTransitionKey(__VN_Model *chain, int frame);
+// A start where the chain is kinematic at the moment, else an end. Refused: the user knows why
+enum vn_Transition { VN_TRANSITION_REFUSED, VN_TRANSITION_START, VN_TRANSITION_END };
+vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame);
 
 // Before a run that starts at that frame, for which the scene was evaluated. reset 1: all starts from rest, also where a
 // former simulation left it in motion

@@ -1,22 +1,29 @@
 #include "core/kinematics/dynamics/simulation.h"
 
 #include <algorithm>
-#include <deque>
 #include <map>
-#include <unordered_map>
+#include <numeric>
 #include <unordered_set>
 
 #include "core/channel/tablet.h"
 #include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/dynamics/mesh_surface.h"
-#include "core/system/alloc.h"
+#include "core/system/parallel.h"
 #include "core/ui/status.h"
 #include "platform/gl/gl.h"
 
-// ---- Who may touch whom
+// The steps between two looks at who is near whom
+static constexpr int STRIDE = 8;
 
 namespace
 {
+// Bodies that can push each other within a stride: what goes on elsewhere doesn't reach them.
+struct Island {
+    std::vector<vn_ActedBody *> bodies;
+    std::vector<vn_Chain *> chains;
+    vn_NearContacts contacts;
+};
+
 class Frame
 {
   public:
@@ -24,25 +31,27 @@ class Frame
     ~Frame();
     Frame(const Frame &) = delete;
 
-    void step(double step, bool lookAround);
+    void stride(int steps, double step);
     void write();
 
   private:
     void findContacts(double duration);
     void addContacts(int owner, __VN_DynaConstrInfo &entry, int carrier, bool pushedToo);
     const vn_Shape &obstacle(__VN_Model *model, const __VN_Model *axes, int kind);
-    vn_Mover &movedModel(const __VN_Model *model);
+    vn_Mover movedModel(const __VN_Model *model) const;
     int carrierOf(const __VN_Model *model) const;
     double farthest(double duration) const;
-    void takeNear(double duration);
+    std::vector<Island> findIslands(double duration);
+    void step(const Island &island, double step) const;
 
     std::vector<vn_Chain> chains;
     std::vector<vn_ActedBody> bodies;
     std::vector<double> reach; // of each body, about its origin
-    std::unordered_map<const __VN_Model *, vn_Mover> others;
     std::map<std::pair<const __VN_Model *, int>, vn_Shape> obstacles;
     std::vector<vn_BodyContact> contacts;
-    double gravity = 0;
+    std::vector<int> carriers;    // of each contact: the body that its second side is, or -1
+    std::vector<vn_Mover> others; // of each contact: its second side, where that is no body
+    double gravity = 0, fastestOther = 0;
 };
 } // namespace
 
@@ -82,23 +91,19 @@ double Frame::farthest(double duration) const
         const vn_Body &body = bodies[i].body();
         fastest = std::max(fastest, length(body.v) + length(body.w) * reach[i]);
     }
-    for (const auto &[model, mover] : others)
-        fastest = std::max(fastest, length(mover.v));
+    fastest = std::max(fastest, fastestOther);
     return 2 * fastest * duration + 2 * gravity * duration * duration;
 }
 
 // A model that no simulation moves goes on as it went in the last frame.
-vn_Mover &Frame::movedModel(const __VN_Model *model)
+vn_Mover Frame::movedModel(const __VN_Model *model) const
 {
-    const auto [place, isNew] = others.try_emplace(model);
-    vn_Mover &mover = place->second;
-    if (isNew) {
-        mover.place = toDouble(model->gtrs);
-        mover.turn = transposed(vn_matrixFrom<4>(model->grot));
-        if (model->kineInfo) {
-            mover.v = toDouble(model->kineInfo->v);
-            mover.w = toDouble(vn_directionOutOf(model, model->kineInfo->w));
-        }
+    vn_Mover mover;
+    mover.place = toDouble(model->gtrs);
+    mover.turn = transposed(vn_matrixFrom<4>(model->grot));
+    if (model->kineInfo) {
+        mover.v = toDouble(model->kineInfo->v);
+        mover.w = toDouble(vn_directionOutOf(model, model->kineInfo->w));
     }
     return mover;
 }
@@ -119,8 +124,8 @@ void Frame::findContacts(double duration)
             size = std::max(size, length(part.shape.place) + part.shape.radius);
         reach.push_back(size);
         for (const __VN_DynaConstrInfo *entry : acted.obstacles)
-            if (carrierOf(entry->model) < 0)
-                movedModel(entry->model);
+            if (const __VN_KineInfo *state = entry->model->kineInfo; state && carrierOf(entry->model) < 0)
+                fastestOther = std::max(fastestOther, double(length(state->v)));
     }
 
     struct Near {
@@ -157,6 +162,9 @@ void Frame::findContacts(double duration)
         if (!mutual || owner < carrier)
             addContacts(owner, *entry, carrier, mutual);
     }
+    for (size_t i = 0; i < contacts.size(); ++i)
+        if (carriers[i] < 0)
+            contacts[i].b.mover = &others[i];
 }
 
 static double mean(float a, float b)
@@ -175,7 +183,6 @@ void Frame::addContacts(int owner, __VN_DynaConstrInfo &entry, int carrier, bool
         contact.b = {&other.body(), pushedToo ? other.chain : nullptr, other.index, nullptr};
         contact.b.shape = &obstacle(entry.model, other.body().model, entry.surfContact->obstacleKind);
     } else {
-        contact.b = {&movedModel(entry.model), nullptr, 0, nullptr};
         contact.b.shape = &obstacle(entry.model, entry.model, entry.surfContact->obstacleKind);
     }
 
@@ -189,58 +196,109 @@ void Frame::addContacts(int owner, __VN_DynaConstrInfo &entry, int carrier, bool
         contact.rollFriction = part.shape.kind == VN_SHAPE_BALL ? 0.05 * contact.slideFriction : 0;
         vn_contactRemember(contact);
         contacts.push_back(contact);
+        carriers.push_back(carrier);
+        others.push_back(carrier < 0 ? movedModel(entry.model) : vn_Mover{});
     }
 }
 
-void Frame::takeNear(double duration)
+static bool areNear(const vn_BodyContact &contact, double way)
 {
+    const vn_Placed a = vn_placed(*contact.a.shape, *contact.a.mover),
+                    b = vn_placed(*contact.b.shape, *contact.b.mover);
+    const double size = 1.01 * a.shape.radius + way;
+    VN_Dvector normal;
+    return b.shape.kind == VN_SHAPE_PLANE ? vn_distance(b, a.place, size, &normal) < size
+                                          : length(a.place - b.place) < size + b.shape.radius;
+}
+
+std::vector<Island> Frame::findIslands(double duration)
+{
+    // Union-find: each chain names one of its island, which names itself.
+    std::vector<int> of(chains.size());
+    std::iota(of.begin(), of.end(), 0);
+    const auto find = [&](const vn_Chain *chain) {
+        int island = int(chain - chains.data());
+        while (of[island] != island)
+            island = of[island] = of[of[island]];
+        return island;
+    };
+
     const double way = farthest(duration);
-    for (vn_BodyContact &contact : contacts) {
-        const vn_Placed a = vn_placed(*contact.a.shape, *contact.a.mover),
-                        b = vn_placed(*contact.b.shape, *contact.b.mover);
-        const double size = 1.01 * a.shape.radius + way;
-        if (b.shape.kind == VN_SHAPE_PLANE) {
-            VN_Dvector normal;
-            contact.near = vn_distance(b, a.place, size, &normal) < size;
-        } else {
-            contact.near = length(a.place - b.place) < size + b.shape.radius;
-        }
-        if (!contact.near)
-            contact.points.clear();
+    std::vector<bool> near(contacts.size());
+    for (size_t i = 0; i < contacts.size(); ++i) {
+        near[i] = areNear(contacts[i], way);
+        if (!near[i])
+            contacts[i].points.clear();
+        else if (carriers[i] >= 0)
+            of[find(bodies[carriers[i]].chain)] = find(contacts[i].a.chain);
     }
+
+    std::vector<Island> islands;
+    std::vector<int> number(chains.size(), -1);
+    const auto islandOf = [&](const vn_Chain *chain) -> Island & {
+        int &place = number[find(chain)];
+        if (place < 0) {
+            place = int(islands.size());
+            islands.emplace_back();
+        }
+        return islands[place];
+    };
+    for (vn_Chain &chain : chains)
+        islandOf(&chain).chains.push_back(&chain);
+    for (vn_ActedBody &acted : bodies)
+        islandOf(acted.chain).bodies.push_back(&acted);
+    for (size_t i = 0; i < contacts.size(); ++i)
+        if (near[i])
+            islandOf(contacts[i].a.chain).contacts.push_back(&contacts[i]);
+    return islands;
 }
 
 // ---- Steps
 
-void Frame::step(double step, bool lookAround)
+void Frame::step(const Island &island, double step) const
 {
-    if (lookAround)
-        takeNear(8 * step);
-
-    for (vn_ActedBody &acted : bodies)
-        vn_gatherForces(acted);
-    for (vn_Chain &chain : chains) {
-        vn_chainArticulate(chain, step);
-        vn_chainAccelerate(chain, step);
+    for (vn_ActedBody *acted : island.bodies)
+        vn_gatherForces(*acted);
+    for (vn_Chain *chain : island.chains) {
+        vn_chainArticulate(*chain, step);
+        vn_chainAccelerate(*chain, step);
+        chain->touches = false;
     }
-    for (vn_ActedBody &acted : bodies)
-        vn_holdNails(acted, step);
-    vn_contactsFind(contacts, step, gravity);
-    for (vn_Chain &chain : chains)
-        chain.touches = false;
-    for (const vn_BodyContact &contact : contacts)
-        for (vn_Chain *chain : {contact.a.chain, contact.b.chain})
-            if (chain && !contact.points.empty())
+    for (vn_ActedBody *acted : island.bodies)
+        vn_holdNails(*acted, step);
+
+    vn_contactsFind(island.contacts, step, gravity);
+    for (const vn_BodyContact *contact : island.contacts)
+        for (vn_Chain *chain : {contact->a.chain, contact->b.chain})
+            if (chain && !contact->points.empty())
                 chain->touches = true;
-    vn_contactsSolve(contacts, step, gravity);
+    vn_contactsSolve(island.contacts, step, gravity);
 
-    for (vn_Chain &chain : chains)
-        vn_chainMove(chain, step);
-    for (auto &[model, mover] : others) {
-        mover.place += mover.v * step;
-        mover.turn = vn_turnBy(mover.w * step) * mover.turn;
+    for (vn_Chain *chain : island.chains)
+        vn_chainMove(*chain, step);
+    for (const vn_BodyContact *contact : island.contacts) {
+        vn_Mover &other = *contact->b.mover;
+        if (carriers[contact - contacts.data()] >= 0 ||
+            (dot(other.v, other.v) == 0 && dot(other.w, other.w) == 0))
+            continue;
+        other.place += other.v * step;
+        other.turn = vn_turnBy(other.w * step) * other.turn;
     }
-    vn_contactsBounce(contacts, step, gravity);
+    vn_contactsBounce(island.contacts, step, gravity);
+}
+
+void Frame::stride(int steps, double duration)
+{
+    const std::vector<Island> islands = findIslands(steps * duration);
+    size_t work = 0;
+    for (const Island &island : islands)
+        work += island.bodies.size() + 4 * island.contacts.size();
+    const size_t piece = std::max<size_t>(1, 20 * islands.size() / work);
+    VN_parallelFor(int64_t(islands.size()), int64_t(piece), [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            for (int n = 0; n < steps; ++n)
+                step(islands[i], duration);
+    });
 }
 
 void Frame::write()
@@ -273,14 +331,14 @@ int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration
 
     const __VN_DynaChnVars &vars = *chains[0]->chnVars; // the steps follow from the frame rate alone
     Frame frame(chains, duration);
-    bool stopped = false;
-    for (int i = 0; i < vars.nbStep && !stopped; ++i) {
-        if (i % 5 == 0)
-            VN_showActivity();
-        stopped = isStopped();
-        if (!stopped)
-            frame.step(duration / vars.nbStep, i % 8 == 0);
+    for (int done = 0; done < vars.nbStep; done += STRIDE) {
+        VN_showActivity();
+        if (isStopped()) {
+            frame.write();
+            return 0;
+        }
+        frame.stride(std::min(STRIDE, vars.nbStep - done), duration / vars.nbStep);
     }
     frame.write();
-    return !stopped;
+    return 1;
 }
