@@ -2,9 +2,13 @@
 #include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/playctrl.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
 #include "core/geometry/mesh.h"
 #include "core/kinematics/dynamics/segment.h"
 #include "core/kinematics/inverse_kinematics.h"
+#include "core/system/settings.h"
+#include "platform/gl/gl_test.h"
 #include "tests/kinematics/dynamics_scene.h"
 
 // Bodies that are simulated by the commands, and then played like any animation
@@ -359,4 +363,60 @@ TEST_F(Simulation, OddBodiesEndTheRunToo)
     EXPECT_GT(length(boxes[0]->gtrs - boxes[1]->gtrs), 1.9f);
     EXPECT_LT(length(boxes[0]->gtrs - boxes[1]->gtrs), 50);
     EXPECT_NEAR(1, boxes[4]->gtrs.y, 0.1f);
+}
+
+TEST_F(Simulation, AChainHangsBackWhileItsRootIsCarriedOff)
+{
+    __VN_Model *root = chain({0, 50, 0}, 3, 4, float(-M_PI / 2), 0.2f);
+    const auto way = [](int frame) {
+        return frame < 20   ? 0
+               : frame < 60 ? 0.03f * float((frame - 20) * (frame - 20))
+                            : 48 + 2.4f * float(frame - 60);
+    };
+    fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+    for (int frame = 1; frame < 250; ++frame)
+        VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, way(frame), 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(x, elemOf(root), chapter(VN_CHAP_MODELS), elemOf(root)->index);
+
+    // It speeds up by 54 a second squared, then goes on evenly.
+    simulate(200);
+    const auto hangsBack = [&](int frame) {
+        at(frame);
+        const VN_Vector hang = root->lastJnt->gtrs - root->gtrs;
+        return -hang.x / -hang.y;
+    };
+    EXPECT_NEAR(0, hangsBack(10), 0.01f);
+    EXPECT_NEAR(54 / gravity, hangsBack(50), 0.02f);
+    EXPECT_NEAR(0, hangsBack(200), 0.01f);
+    EXPECT_FLOAT_EQ(way(205), root->gtrs.x);
+}
+
+// The scene keeps what was simulated until then.
+TEST_F(Simulation, EscapeEndsARun)
+{
+    __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
+    gl::play({gl::polls(200), gl::press(gl::ESCKEY), gl::polls(100000)});
+    simulate(60);
+    gl::resetAll();
+    EXPECT_GT(VN_frameCurrent, 8);
+    EXPECT_LT(VN_frameCurrent, 40);
+    EXPECT_EQ(0, VN_glbAnim.simulating);
+
+    const float reached = float(VN_frameCurrent - 5) / 30;
+    at(60);
+    EXPECT_NEAR(-gravity * reached * reached / 2, box->gtrs.y, gravity * reached / 30 + 1);
+}
+
+TEST_F(Simulation, BodiesSettleOnTheSpotUntilAButtonIsDown)
+{
+    __VN_Model *box = body(cube("box", {2, 2, 2}, {0, 9, 0}));
+    stopBy(box, floor(), VN_OBSTACLE_PLANE);
+    VN_frameCurrent = 7;
+    gl::play({gl::polls(1000), gl::press(gl::RIGHTMOUSE), gl::polls(100000)});
+    vn_stabilizeLaunch();
+    gl::resetAll();
+    EXPECT_EQ(7, VN_frameCurrent);
+    EXPECT_EQ(VN_ALGO_NONE, box->role);
+    EXPECT_TRUE(near({0, 1, 0}, box->gtrs, 0.05f));
+    EXPECT_EQ(nullptr, VN_edFindFcv(elemOf(box), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION));
 }

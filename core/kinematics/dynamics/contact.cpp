@@ -197,7 +197,8 @@ static double solveNormal(vn_BodyContact &contact, vn_ContactPoint &point, doubl
 }
 
 // There and back again, so that no corner is always served last. The largest change of speed
-static double solve(const vn_NearContacts &contacts, double step, const Spring *spring, bool back)
+static double solve(const vn_NearContacts &contacts, double step, const Spring *spring, bool friction,
+                    bool back)
 {
     const auto eachPoint = [back](vn_BodyContact &contact, auto visit) {
         const size_t count = contact.points.size();
@@ -207,23 +208,25 @@ static double solve(const vn_NearContacts &contacts, double step, const Spring *
     double largest = 0;
     for (size_t i = 0; i < contacts.size(); ++i) {
         vn_BodyContact &contact = *contacts[back ? contacts.size() - 1 - i : i];
-        if (contact.points.empty())
-            continue;
         eachPoint(contact, [&](vn_ContactPoint &point) {
             largest = std::max(largest, solveNormal(contact, point, step, spring));
         });
-        eachPoint(contact, [&](vn_ContactPoint &point) { solveFriction(contact, point); });
+        if (friction)
+            eachPoint(contact, [&](vn_ContactPoint &point) { solveFriction(contact, point); });
     }
     return largest;
 }
 
 void vn_contactsSolve(const vn_NearContacts &contacts, double step, double gravity)
 {
-    // What rests begins with the right impulses, and is done soon. Impacts take longer.
+    // What rests begins with the right impulses. Impacts take some rounds, and friction waits for them: it would hold on to
+    // what turns only because one corner was served before the other.
     const Spring spring = springFor(step);
     double change = 1e300;
-    for (int round = 0; round < 4 || (round < 20 && change > 0.1 * gravity * step); ++round)
-        change = solve(contacts, step, &spring, round % 2);
+    for (int round = 0; round < 20 && change > 0.1 * gravity * step; ++round)
+        change = solve(contacts, step, &spring, false, round % 2);
+    for (int round = 0; round < 4; ++round)
+        solve(contacts, step, &spring, true, round % 2);
     for (vn_BodyContact *contact : contacts)
         for (const vn_ContactPoint &point : contact->points)
             solveRolling(*contact, point);
@@ -240,7 +243,7 @@ static void bounce(const vn_NearContacts &contacts, double slow)
                 bouncing.emplace_back(contact, &point);
 
     double largest = 1;
-    for (int round = 0; round < 50 && largest > 1e-3; ++round) {
+    for (int round = 0; round < 100 && largest > 1e-6; ++round) {
         largest = 0;
         for (const auto &[contact, point] : bouncing) {
             const double speed = dot(point->touch.normal, speedBetween(*contact, point->touch.point));
@@ -258,7 +261,7 @@ static void bounce(const vn_NearContacts &contacts, double slow)
 void vn_contactsBounce(const vn_NearContacts &contacts, double step, double gravity)
 {
     // The push out of each other is no speed that bodies keep.
-    solve(contacts, step, nullptr, false);
+    solve(contacts, step, nullptr, true, false);
     for (vn_BodyContact *contact : contacts)
         for (vn_ContactPoint &point : contact->points) {
             const VN_Dvector between = speedBetween(*contact, point.touch.point);
