@@ -25,13 +25,14 @@
 #include "core/matter/material.h"
 #include "core/matter/matter.h"
 #include "core/model/model.h"
-#include "core/render/ray/box_tree.h"
 #include "core/render/framestate.h"
+#include "core/render/hiddenline.h"
 #include "core/render/ray.h"
+#include "core/render/ray/box_tree.h"
+#include "core/render/ray/space_tree.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_scene.h"
 #include "core/render/sampling/sampling.h"
-#include "core/render/ray/space_tree.h"
 #include "core/system/chunk.h"
 #include "core/system/process.h"
 #include "core/system/settings.h"
@@ -233,6 +234,15 @@ void Sample(benchmark::State &state)
     scene.finish();
 }
 
+// The same scene as lines: an edge and a half a triangle
+void HiddenLines(benchmark::State &state)
+{
+    sceneFor(state);
+    const std::string file = std::string(VN_picturePath) + "/lines";
+    for (auto _ : state)
+        VN_hiddenRefresh(file.c_str(), 0, 0, 1);
+}
+
 // On one core
 void Rays(benchmark::State &state)
 {
@@ -298,5 +308,6 @@ BENCHMARK(FileForRays)
     ->Args({4000, SHADOWS})
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
+BENCHMARK(HiddenLines)->Args({666, NONE})->Unit(benchmark::kMillisecond)->UseRealTime();
 BENCHMARK(Rays)->Args({100, SHADOWS})->Args({1000, SHADOWS})->Args({4000, SHADOWS});
 BENCHMARK(BundledRays)->Args({100, SHADOWS})->Args({1000, SHADOWS})->Args({4000, SHADOWS});

@@ -255,3 +255,36 @@ TEST_F(LineFiles, PicturesAreNumberedAsAsked)
     }
     std::filesystem::current_path(before);
 }
+
+// ---- Vector pictures
+
+TEST_F(LineFiles, BecomeVectorPictures)
+{
+    const auto word = [](const std::string &bytes, size_t at) {
+        return int16_t(uint8_t(bytes[at]) << 8 | uint8_t(bytes[at + 1]));
+    };
+    draw("empty", {}, {4, 3, 0});
+    draw("lines", {{{4, 3}, {-4, -3}, {0, 0}}}, {4, 3, 0});
+
+    ASSERT_EQ(1, VN_linWritePict(path("lines").c_str(), path("lines").c_str(), 640, 0));
+    const std::string plain = content("lines.pict");
+    ASSERT_EQ(582u, plain.size());
+    const int16_t expected[] = {582, 0,   0,    480, 640, 0x11, 0x2FF, 0xC00, -1,  -1,  0,   0,
+                                0,   0,   640,  0,   480, 0,    0,     0,     1,   10,  0,   0,
+                                480, 640, 0x20, 480, 640, 0,    0,     0x21,  240, 320, 0xFF};
+    for (size_t i = 0; i < std::size(expected); ++i)
+        EXPECT_EQ(expected[i], word(plain, 512 + 2 * i)) << i;
+
+    ASSERT_EQ(1, VN_linWritePict(path("empty").c_str(), path("house.pict").c_str(), 640, 128));
+    const std::string withHeader = content("house.pict");
+    EXPECT_EQ(768u, withHeader.size());
+    EXPECT_EQ(std::string("\0\12house.pict", 12), withHeader.substr(0, 12));
+    EXPECT_EQ("PICTVANT\4", withHeader.substr(65, 9));
+    EXPECT_EQ(566, word(withHeader, 85));
+    EXPECT_EQ(694, word(withHeader, 128 + 512));
+
+    draw("flat", {}, {1, 0, 0});
+    EXPECT_EQ(0, VN_linWritePict(path("flat").c_str(), path("flat").c_str(), 640, 0));
+    EXPECT_EQ(0, VN_linWritePict(path("lines").c_str(), path("wide").c_str(), 40000, 0));
+    EXPECT_EQ(0, VN_linWritePict(path("lines").c_str(), "/nowhere/lines", 640, 0));
+}

@@ -21,6 +21,11 @@ enum : int { VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8 | 0x10 }; // of an edge
 
 using Matrix = double[4][4];
 
+static size_t nbPieces(int64_t count)
+{
+    return size_t((count + piece - 1) / piece);
+}
+
 vn_LineScene::vn_LineScene(const float (&matrix)[4][4], bool twoSided, bool allEdges)
     : hasTwoSides(twoSided), showsAllEdges(allEdges)
 {
@@ -46,6 +51,13 @@ struct Clip {
 
 struct Reach {
     bool isBefore = false, isWithin = false, isBeyond = false; // the near plane, both, the far plane
+
+    void add(const Reach &other)
+    {
+        isBefore |= other.isBefore;
+        isWithin |= other.isWithin;
+        isBeyond |= other.isBeyond;
+    }
 };
 } // namespace
 
@@ -58,15 +70,20 @@ static Clip transform(const VN_Vector &p, const Matrix &m)
 // Near maps to z = w, far to -w.
 static Reach reachOf(const VN_Mesh *mesh, const Matrix &matrix)
 {
-    Reach reach;
-    for (int i = 0; i < mesh->nbVertices; ++i) {
-        const Clip p = transform(mesh->vertices[i].position, matrix);
-        const bool isBefore = !(p.z <= p.w), isBeyond = !isBefore && p.z < -p.w;
-        reach.isBefore |= isBefore;
-        reach.isBeyond |= isBeyond;
-        reach.isWithin |= !isBefore && !isBeyond;
-    }
-    return reach;
+    std::vector<Reach> pieces(nbPieces(mesh->nbVertices));
+    VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
+        Reach reach;
+        for (int64_t i = first; i < last; ++i) {
+            const Clip p = transform(mesh->vertices[i].position, matrix);
+            const bool isBefore = !(p.z <= p.w), isBeyond = !isBefore && p.z < -p.w;
+            reach.add({isBefore, !isBefore && !isBeyond, isBeyond});
+        }
+        pieces[size_t(first / piece)] = reach;
+    });
+    Reach all;
+    for (const Reach &some : pieces)
+        all.add(some);
+    return all;
 }
 
 // Both planes in the mesh's own space
@@ -242,11 +259,27 @@ class EdgeChooser
     const bool showsAllEdges;
 };
 
-template <class Item>
-void append(std::vector<Item> *to, const std::vector<std::vector<Item>> &pieces)
+struct EdgePiece {
+    std::vector<vn_LineEdge> edges;
+};
+
+// Copies them behind the others, on all cores. Answers where each piece begins
+template <class Item, class Piece>
+std::vector<int32_t> append(std::vector<Item> *to, const std::vector<Piece> &pieces,
+                            std::vector<Item> Piece::*items)
 {
-    for (const std::vector<Item> &some : pieces)
-        to->insert(to->end(), some.begin(), some.end());
+    std::vector<int32_t> starts;
+    size_t end = to->size();
+    for (const Piece &some : pieces) {
+        starts.push_back(int32_t(end));
+        end += (some.*items).size();
+    }
+    to->resize(end);
+    VN_parallelFor(int64_t(pieces.size()), 1, [&](int64_t first, int64_t) {
+        const std::vector<Item> &from = pieces[size_t(first)].*items;
+        std::copy(from.begin(), from.end(), to->begin() + starts[size_t(first)]);
+    });
+    return starts;
 }
 } // namespace
 
@@ -256,11 +289,6 @@ static bool isCrease(const VN_Mesh *mesh, const VN_Edge &edge)
     if (!(mesh->flags & FACETED) || edge.polygon1 < 0 || edge.polygon2 < 0)
         return false;
     return dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal) < 0.99999f;
-}
-
-static size_t nbPieces(int64_t count)
-{
-    return size_t((count + piece - 1) / piece);
 }
 
 void vn_LineScene::addMesh(VN_Mesh *mesh, const Matrix &matrix)
@@ -284,18 +312,14 @@ void vn_LineScene::addMesh(VN_Mesh *mesh, const Matrix &matrix)
         for (int64_t i = first; i < last; ++i)
             reader.read(mesh->polygons[i], first / piece, &polygons[size_t(first / piece)], &sides);
     });
-    std::vector<int32_t> offsets;
-    for (const PolygonPiece &some : polygons) {
-        offsets.push_back(int32_t(triangles.size()));
-        triangles.insert(triangles.end(), some.triangles.begin(), some.triangles.end());
-    }
+    const std::vector<int32_t> offsets = append(&triangles, polygons, &PolygonPiece::triangles);
 
     // What may be seen
     const EdgeChooser chooser(triangles, showsAllEdges);
     const auto triangleAt = [&](int64_t place) {
         return place < 0 ? -1 : offsets[size_t(place >> 32)] + int32_t(place & 0xffffffff);
     };
-    std::vector<std::vector<vn_LineEdge>> chosen(nbPieces(mesh->nbEdges));
+    std::vector<EdgePiece> chosen(nbPieces(mesh->nbEdges));
     VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
         for (int e = int(first) + 1; e <= last; ++e) {
             const VN_Edge &edge = vn_meshEdge(mesh, e);
@@ -305,16 +329,21 @@ void vn_LineScene::addMesh(VN_Mesh *mesh, const Matrix &matrix)
                             firstPoint + edge.vertex2,
                             {triangleAt(sides.get(e, 0)), triangleAt(sides.get(e, 1))},
                             false},
-                           edge.flags | (isCrease(mesh, edge) ? HARD : 0), &chosen[size_t(first / piece)]);
+                           edge.flags | (isCrease(mesh, edge) ? HARD : 0),
+                           &chosen[size_t(first / piece)].edges);
         }
     });
-    append(&edges, chosen);
-    for (size_t i = 0; i < polygons.size(); ++i)
-        for (vn_LineEdge cut : polygons[i].cuts) {
+    append(&edges, chosen, &EdgePiece::edges);
+    std::vector<EdgePiece> cuts(polygons.size());
+    VN_parallelFor(int64_t(polygons.size()), 1, [&](int64_t first, int64_t) {
+        const auto number = size_t(first);
+        for (vn_LineEdge cut : polygons[number].cuts) {
             for (int32_t &side : cut.side)
-                side += offsets[i];
-            chooser.choose(cut, HIDDEN, &edges);
+                side += offsets[number];
+            chooser.choose(cut, HIDDEN, &cuts[number].edges);
         }
+    });
+    append(&edges, cuts, &EdgePiece::edges);
 }
 
 // ---- Models

@@ -57,7 +57,7 @@ void vn_ScreenGrid::makeCovers(const vn_LineScene &scene)
         if (scene.triangles[i].isSeen())
             numbers[i] = count++;
 
-    covers.resize(size_t(count));
+    covers = {std::make_unique_for_overwrite<vn_Cover[]>(size_t(count)), size_t(count)};
     VN_parallelFor(int64_t(numbers.size()), piece, [&](int64_t first, int64_t last) {
         for (auto i = size_t(first); i < size_t(last); ++i)
             if (numbers[i] >= 0)
@@ -67,13 +67,14 @@ void vn_ScreenGrid::makeCovers(const vn_LineScene &scene)
 
 // ---- Cells
 
-// So many that the mean triangle lies in a few of them
+// So many that a cell is about as large as the mean triangle
 void vn_ScreenGrid::chooseSize(const vn_LineScene &scene)
 {
-    constexpr double perTriangle = 2, most = 4096;
+    constexpr double perTriangle = 1, most = 4096;
 
     double sum = 0;
-    for (const vn_Cover &cover : covers) {
+    for (size_t i = 0; i < covers.size; ++i) {
+        const vn_Cover &cover = covers[i];
         double low[2] = {1, 1}, high[2] = {-1, -1};
         for (const int32_t corner : cover.corner) {
             const vn_LinePoint &p = scene.points[size_t(corner)];
@@ -85,7 +86,7 @@ void vn_ScreenGrid::chooseSize(const vn_LineScene &scene)
         }
         sum += std::max(high[0] - low[0], 0.0) * std::max(high[1] - low[1], 0.0);
     }
-    const auto count = double(covers.size());
+    const auto count = double(covers.size);
     const double wanted = sum > 0 ? sqrt(4 * perTriangle * count / sum) : 1;
     size = int(std::clamp(wanted, 1.0, std::min(most, 1 + 2 * sqrt(count))));
     perUnit = size / 2.0;
@@ -127,7 +128,7 @@ void vn_ScreenGrid::eachCell(const vn_Cover &cover, const vn_LineScene &scene, E
 void vn_ScreenGrid::fill(const vn_LineScene &scene)
 {
     const auto eachCover = [&](auto enter) {
-        VN_parallelFor(int64_t(covers.size()), piece, [&](int64_t first, int64_t last) {
+        VN_parallelFor(int64_t(covers.size), piece, [&](int64_t first, int64_t last) {
             for (int64_t i = first; i < last; ++i)
                 eachCell(covers[size_t(i)], scene, [&](size_t cell) { enter(cell, int32_t(i)); });
         });

@@ -4,6 +4,7 @@
 #include <stdint.h>
 
 #include <algorithm>
+#include <memory>
 #include <vector>
 
 #include "core/render/hiddenline/line_scene.h"
@@ -48,7 +49,14 @@ class vn_ScreenGrid
     int cellAt(double place) const { return int(std::clamp((place + 1) * perUnit, 0.0, double(size - 1))); }
     double borderAt(int cell) const { return cell / perUnit - 1; }
 
-    std::vector<vn_Cover> covers;
+    // Not cleared before they are made: that is done on all cores
+    struct Covers {
+        std::unique_ptr<vn_Cover[]> items;
+        size_t size = 0;
+
+        vn_Cover &operator[](size_t i) const { return items[i]; }
+    };
+    Covers covers;
     std::vector<int32_t> numbers; // for each triangle that of its cover
     int size = 1;                 // cells each way
     double perUnit = 0.5;

@@ -64,8 +64,8 @@ struct Lead {
 
 Part partInside(const vn_Cover &cover, const vn_LinePoint &a, const vn_LinePoint &b, Part part)
 {
-    for (const vn_LinearValue &side : cover.side)
-        part.keepAbove0(side.at(a) + beside, side.at(b) + beside);
+    for (int i = 0; i < 3 && part.from <= part.to; ++i)
+        part.keepAbove0(cover.side[i].at(a) + beside, cover.side[i].at(b) + beside);
     return part;
 }
 
