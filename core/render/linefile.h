@@ -7,10 +7,6 @@
 
 #include "core/system/vector.h"
 
-struct VN_Picture;
-struct line_options;
-struct vn_LinePrint;
-
 // Line files (.lin): what wireframe and hidden-line renders draw, one file a frame. Here they are written, read, turned
 // into pictures, played back, printed, and handed on as vector pictures.
 //
@@ -86,3 +82,9 @@ int lintopic(int count, const char *const *arguments);
 
 // A vector picture (PICT) so many pixels wide. headerSize 128: it begins with a MacBinary header, 0: it doesn't
 int VN_linWritePict(const char *lines, const char *picture, int width, int headerSize);
+
+// ---- Dialogs of the Tools menu
+
+int vn_dialogLinShow(int sequence); // plays one file, or a sequence; 0 cancelled or refused
+int vn_dialogLinInfo();             // tells what a file holds; 0 nothing shown
+void vn_dialogLaserWriter();        // prints

@@ -1,60 +1,11 @@
-#include "core/render/linefile.h"
-
-#include <gtest/gtest.h>
 #include <math.h>
 
-#include <filesystem>
-#include <fstream>
-#include <string>
-
 #include "core/picture/picture.h"
-#include "core/system/process.h"
-#include "core/ui/status.h"
+#include "tests/render/line_drawings.h"
 
-static std::string told;
-
-class LineFiles : public testing::Test
+class LineFiles : public LineDrawings
 {
   protected:
-    void SetUp() override
-    {
-        folder = mkdtemp(folder.data());
-        VN_standaloneRenderer = 1;
-        told.clear();
-        former = VN_statusSetHandler([](int, const char *text) { told += text; });
-    }
-    void TearDown() override
-    {
-        VN_statusSetHandler(former);
-        VN_standaloneRenderer = 0;
-        std::filesystem::remove_all(folder);
-    }
-
-    std::string path(const std::string &name) const { return folder + "/" + name; }
-
-    std::string content(const std::string &name) const
-    {
-        std::ifstream file(path(name));
-        return {std::istreambuf_iterator<char>(file), {}};
-    }
-    void write(const std::string &name, const std::string &bytes) const
-    {
-        std::ofstream(path(name)) << bytes;
-    }
-
-    using Polyline = std::vector<std::pair<float, float>>;
-
-    void draw(const std::string &name, const std::vector<Polyline> &polylines,
-              VN_Vector half = {1, 1, 1}) const
-    {
-        ASSERT_EQ(1, vn_linInit(path(name).c_str(), &half));
-        for (const Polyline &polyline : polylines)
-            for (size_t i = 0; i < polyline.size(); ++i)
-                (i ? vn_linDraw : vn_linMove)(polyline[i].first, polyline[i].second);
-        ASSERT_EQ(1, vn_linClose());
-    }
-
-    // Each picture by its rows from above, with # where a line is
     std::string convert(std::vector<std::string> arguments) const
     {
         std::vector<const char *> all = {"lintopic"};
@@ -62,9 +13,6 @@ class LineFiles : public testing::Test
             all.push_back(argument.c_str());
         return lintopic(int(all.size()), all.data()) == 0 ? "done" : "refused";
     }
-
-    std::string folder = "/tmp/linefile_test_XXXXXX";
-    VN_MessageHandler former = nullptr;
 };
 
 TEST_F(LineFiles, HoldPolylinesWithoutRepeatedPoints)

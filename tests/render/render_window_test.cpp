@@ -1,31 +1,16 @@
-#include <map>
-
-#include "core/render/sampling/frame_buffer.h"
 #include "core/render/framestate.h"
 #include "core/render/render_window.h"
+#include "core/render/sampling/frame_buffer.h"
 #include "core/render/subregion.h"
 #include "core/system/hardware.h"
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
 #include "platform/gl/gl_test.h"
+#include "tests/render/dialog_user.h"
 #include "tests/render/rendered_scene.h"
 
-// Stand in for the fields of a dialog.
-static std::map<int, std::string> texts;
-
-void VN_setTexed(__VN_Dialog *, int item, const char *text)
-{
-    texts[item] = text;
-}
-void VN_getInt(__VN_Dialog *, int item, int *value)
-{
-    *value = atoi(texts[item].c_str());
-}
-float VN_getTexedFloat(__VN_Dialog *, int item)
-{
-    return float(atof(texts[item].c_str()));
-}
+static std::map<int, std::string> &texts = dialogUser.texts;
 
 // With a screen: what people see and do.
 class RenderWindow : public RenderedScene
