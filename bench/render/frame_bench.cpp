@@ -4,6 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <inttypes.h>
+#include <malloc.h>
 #include <math.h>
 #include <stdlib.h>
 #include <string.h>
@@ -16,6 +18,7 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
+#include "core/database/elementfile.h"
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
@@ -48,7 +51,8 @@ enum Rays { NONE, SHADOWS, REFLECTIONS };
 class HillyScene
 {
   public:
-    HillyScene(int64_t triangles, int rays) : rays(rays)
+    // From a file it consists of triangles as they are loaded, else of quadrilaterals that were just made
+    HillyScene(int64_t triangles, int rays, bool isFromFile = false) : rays(rays), isFromFile(isFromFile)
     {
         VN_standaloneRenderer = 1;
         VN_matterInit();
@@ -131,18 +135,31 @@ class HillyScene
         for (int i = 0; i < mesh->nbVertices; ++i)
             mesh->vertices[i].position =
                 place(float(i % (columns + 1)) / float(columns), float(i / (columns + 1)) / float(rows));
-        mesh->nbPolygons = columns * rows;
+        mesh->nbPolygons = columns * rows * (isFromFile ? 2 : 1);
         mesh->polygons = VN_polygonAllocate(mesh->nbPolygons);
-        for (int i = 0; i < mesh->nbPolygons; ++i) {
-            const int corner = i / columns * (columns + 1) + i % columns;
-            VN_polygonInitialize(&mesh->polygons[i], 4, corner, corner + 1, corner + columns + 2,
-                                 corner + columns + 1);
+        VN_Polygon *polygon = mesh->polygons;
+        for (int i = 0; i < columns * rows; ++i) {
+            const int a = i / columns * (columns + 1) + i % columns, b = a + 1, c = a + columns + 2,
+                      d = a + columns + 1;
+            if (isFromFile) {
+                VN_polygonInitialize(polygon++, 3, a, b, c);
+                VN_polygonInitialize(polygon++, 3, a, c, d);
+            } else {
+                VN_polygonInitialize(polygon++, 4, a, b, c, d);
+            }
         }
         VN_meshUpdate(mesh);
 
         __VN_Model *model = VN_modelAllocate(name);
-        models.push_back(model);
         VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
+        if (isFromFile) {
+            const std::string path = folder + "/" + name;
+            VN_omodelBinaryWrite(path.c_str(), model, 0);
+            VN_modelDispose(&model, 0);
+            malloc_trim(0);
+            model = VN_omodelBinaryRead(path.c_str(), nullptr, 0);
+        }
+        models.push_back(model);
         VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
         __VN_Material *material = VN_materialAllocate();
         strcpy(material->name, name);
@@ -153,6 +170,7 @@ class HillyScene
     }
 
     int rays;
+    bool isFromFile;
     VN_ElemDict *dict;
     VN_GrafList *list;
     VN_Camera camera = {};
@@ -203,6 +221,29 @@ void Flight(benchmark::State &state)
     rusage usage;
     getrusage(RUSAGE_SELF, &usage);
     state.counters["MB at most"] = double(usage.ru_maxrss) / 1024;
+}
+
+// What the process takes at most for each triangle of a loaded model, the model included, in as many frames
+void Memory(benchmark::State &state)
+{
+    HillyScene scene(1000 * state.range(0), int(state.range(1)), true);
+    if (FILE *peak = fopen("/proc/self/clear_refs", "w")) { // from here on
+        fputs("5", peak);
+        fclose(peak);
+    }
+    for (auto _ : state)
+        for (int frame = 0; frame < state.range(2); ++frame) {
+            scene.lookFrom({0.3f * float(frame), 14 - 0.5f * float(frame), 22});
+            VN_sequenceRender();
+        }
+
+    int64_t kilobytes = 0;
+    if (FILE *status = fopen("/proc/self/status", "r")) {
+        for (char line[256]; fgets(line, sizeof line, status);)
+            sscanf(line, "VmHWM: %" SCNd64, &kilobytes);
+        fclose(status);
+    }
+    state.counters["bytes a triangle"] = double(kilobytes) * 1024 / double(1000 * state.range(0));
 }
 
 void Prepare(benchmark::State &state)
@@ -302,6 +343,11 @@ BENCHMARK(Frame)->Apply(steps);
 BENCHMARK(Flight)->Apply(steps)->MeasureProcessCPUTime();
 BENCHMARK(Prepare)->Apply(steps);
 BENCHMARK(Sample)->Apply(steps);
+BENCHMARK(Memory)
+    ->ArgsProduct({{4000}, {NONE, SHADOWS}, {1, 16}})
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime();
 BENCHMARK(FileForRays)
     ->Args({100, SHADOWS})
     ->Args({1000, SHADOWS})
