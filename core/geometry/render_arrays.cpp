@@ -38,7 +38,6 @@ bool vn_RenderArrays::allocate(int64_t vertexCount, int64_t triangleCount, __VN_
         for (int64_t i = first; i < last; ++i) {
             newTriangles[i].material = material;
             newTriangles[i].elemIndex = elem;
-            newTriangles[i].next = i + 1 < triangleCount ? &newTriangles[i + 1] : nullptr;
         }
     });
 

@@ -16,6 +16,7 @@
 #include "core/render/ray/clip.h"
 #include "core/render/ray/scanlines.h"
 #include "core/render/ray/space_tree.h"
+#include "core/render/ray/triangle_plane.h"
 #include "core/render/rencontrol.h"
 #include "core/render/render_flags.h"
 #include "core/render/render_matrix.h"
@@ -121,9 +122,8 @@ void vn_trianglePlane(tn *triangle)
     const VN_Vector &p0 = triangle->vertex[0]->camPosition, &p1 = triangle->vertex[1]->camPosition,
                     &p2 = triangle->vertex[2]->camPosition;
     const VN_Vector a = p1 - p0, b = p2 - p0, c = p2 - p1;
-    triangle->normal = cross(a, b);
-    const VN_Vector &n = triangle->normal;
-    const float x = fabsf(n.x), y = fabsf(n.y), z = fabsf(n.z), sum = x + y + z;
+    const vn_TrianglePlane plane(*triangle);
+    const float sum = fabsf(plane.normal.x) + fabsf(plane.normal.y) + fabsf(plane.normal.z);
 
     // A triangle is as good as a line when its sides are; small ones are not degenerate for being small.
     const float longest = std::max({dot(a, a), dot(b, b), dot(c, c)});
@@ -132,15 +132,9 @@ void vn_trianglePlane(tn *triangle)
         return;
     }
 
-    triangle->axis = x >= y && x >= z ? 1 : y >= z ? 2 : 3;
-    triangle->invAxis = 1 / (triangle->axis == 1 ? n.x : triangle->axis == 2 ? n.y : n.z);
-    triangle->d = dot(n, p0);
-    if ((triangle->renderFlags & VN_RENDER_ONE_SIDED) && triangle->d >= 0)
+    const bool isTurnedAway = (triangle->renderFlags & VN_RENDER_ONE_SIDED) && plane.d >= 0;
+    if (isTurnedAway || fabsf(plane.d) < 1e-6f * std::min(sum, 1.0f)) // the eye lies in it
         triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
-    if (fabsf(triangle->d) < 1e-6f * std::min(sum, 1.0f)) // the eye lies in it
-        triangle->renderFlags |= VN_RENDER_HIDDEN_FROM_EYE;
-    else
-        triangle->invD = 1 / triangle->d;
 }
 
 // ---- Flags
@@ -274,8 +268,8 @@ void vn_processTriangles(__VN_Model *model)
         own.seen.report();
     }
     if (VN_ren.rtflags & VN_TRACES_RAYS)
-        addTraced(model, std::any_of(pieces.begin(), pieces.end(),
-                                     [](const Piece &own) { return own.hasStrays; }));
+        addTraced(model,
+                  std::any_of(pieces.begin(), pieces.end(), [](const Piece &own) { return own.hasStrays; }));
 }
 
 // ---- A hierarchy

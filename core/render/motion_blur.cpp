@@ -61,7 +61,6 @@ static __VN_Model *copyRenderModel(const __VN_Model *model)
         for (VN_RVertex *&vertex : triangle.vertex)
             if (vertex)
                 vertex = copy->renVrt + (vertex - model->renVrt);
-        triangle.next = i + 1 < copy->nbRenTri ? &triangle + 1 : nullptr;
     }
     return copy;
 }
@@ -355,8 +354,6 @@ class OpenShutter
             if (keeps(i))
                 model->renTri[kept++] = model->renTri[i];
         model->nbRenTri = kept;
-        for (int i = 0; i < kept; ++i)
-            model->renTri[i].next = i + 1 < kept ? &model->renTri[i + 1] : nullptr;
     }
 
     // ---- What goes and turns as it is
@@ -429,8 +426,8 @@ class OpenShutter
                 triangle.moment = float(at) / finest;
                 if ((material.renderFlags | modelFlags) & VN_RENDER_SEE_THROUGH || material.staticBlur)
                     continue;
-                triangle.firstMoment = int16_t(first);
-                triangle.nbMoments = int16_t(end - first);
+                triangle.firstMoment = int8_t(first);
+                triangle.nbMoments = int8_t(end - first);
             }
             materials.apply(ghost);
             vn_processTriangles(ghost);

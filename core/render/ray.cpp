@@ -4,24 +4,24 @@
 
 #include <math.h>
 
-#include "core/render/rendertri.h"
 #include "core/render/ray/slice.h"
+#include "core/render/ray/triangle_plane.h"
+#include "core/render/rendertri.h"
 #include "core/system/vector_operators.h"
 
 enum : int { HIT = 0, EYE_HIT = 1, MISSED = 2 };
 
 // In the plane across the normal's largest part. The weights, one for each edge, run from 0 to that part.
-static bool edgesEnclose(const tn &triangle, const VN_Vector &p, float (&weights)[3])
+static bool edgesEnclose(const tn &triangle, const vn_TrianglePlane &plane, const VN_Vector &p,
+                         float (&weights)[3])
 {
-    const float size = triangle.axis == 1   ? triangle.normal.x
-                       : triangle.axis == 2 ? triangle.normal.y
-                                            : triangle.normal.z;
+    const float size = plane.size();
     for (int i = 0; i < 3; ++i) { // the edge opposite to each vertex
         const VN_Vector &q = triangle.vertex[i == 2 ? 0 : i + 1]->camPosition;
         const VN_Vector e = triangle.vertex[i == 0 ? 2 : i - 1]->camPosition - q;
-        const float w = triangle.axis == 1   ? e.y * (p.z - q.z) - (p.y - q.y) * e.z
-                        : triangle.axis == 2 ? (p.x - q.x) * e.z - e.x * (p.z - q.z)
-                                             : e.x * (p.y - q.y) - (p.x - q.x) * e.y;
+        const float w = plane.axis == 1   ? e.y * (p.z - q.z) - (p.y - q.y) * e.z
+                        : plane.axis == 2 ? (p.x - q.x) * e.z - e.x * (p.z - q.z)
+                                          : e.x * (p.y - q.y) - (p.x - q.x) * e.y;
         if (!(size > 0 ? w >= 0 && w <= size : w >= size && w <= 0))
             return false;
         weights[i] = w;
@@ -37,7 +37,7 @@ int VN_Intersect1(VN_Ray *ray, slice *span, float, tn **met)
 
     const float t = 1 / span->key;
     float weights[3];
-    if (!edgesEnclose(*span->triangle, t * ray->direction, weights))
+    if (!edgesEnclose(*span->triangle, vn_TrianglePlane(*span->triangle), t * ray->direction, weights))
         return MISSED;
 
     ray->t = t;
@@ -50,7 +50,8 @@ int VN_Intersect1(VN_Ray *ray, slice *span, float, tn **met)
 int VN_Intersect2(VN_Ray *ray, slice *span)
 {
     float weights[3];
-    if (!(span->key > 0) || !edgesEnclose(*span->triangle, (1 / span->key) * ray->direction, weights))
+    if (!(span->key > 0) || !edgesEnclose(*span->triangle, vn_TrianglePlane(*span->triangle),
+                                          (1 / span->key) * ray->direction, weights))
         return MISSED;
 
     ray->t = 1 / span->key;
@@ -60,16 +61,17 @@ int VN_Intersect2(VN_Ray *ray, slice *span)
 
 int VN_Intersect(VN_Ray *ray, tn *triangle, tn *from, float tmin)
 {
-    const float approach = dot(ray->direction, triangle->normal);
+    const vn_TrianglePlane plane(*triangle);
+    const float approach = dot(ray->direction, plane.normal);
     if (triangle == from || fabsf(approach) < 1e-8f)
         return MISSED;
 
-    const float t = (triangle->d - dot(ray->origin, triangle->normal)) / approach;
+    const float t = (plane.d - dot(ray->origin, plane.normal)) / approach;
     if (!(t >= tmin && t < ray->t))
         return MISSED;
 
     float weights[3];
-    if (!edgesEnclose(*triangle, ray->origin + t * ray->direction, weights))
+    if (!edgesEnclose(*triangle, plane, ray->origin + t * ray->direction, weights))
         return MISSED;
 
     ray->t = t;

@@ -24,27 +24,22 @@ struct VN_RVertex {
     VN_Vector camPosition; // frame: camera space
     VN_Pspoint screen;     // frame: column and row in samples
     VN_Vector camNormal;   // frame: unit
+    uint32_t color;        // = 0xB2B2B2; red lowest byte
     __VN_Tcoord *tcoords; // in the model's tcoord: a pair for each texture of the material, then of the model
-    uint32_t color;       // = 0xB2B2B2; red lowest byte
 };
 
 constexpr int vn_shutterMoments = 64; // that ghosts tell apart while the shutter is open
 
+// There are millions: what can be worked out from the vertices as fast as it would be fetched isn't kept
 struct tn {
     VN_RVertex *vertex[3];
-    VN_Vector normal; // (P1 - P0) x (P2 - P0), not unit
-    float d;          // plane constant
-    float invD;
-    int32_t axis;  // 1 x, 2 y, 3 z: largest normal part
-    float invAxis; // 1 / that part
-    float moment;  // of a moving model's ghost: 0 when the shutter opens, 1 when it closes
     __VN_Material *material;
     uint32_t renderFlags;
-    int32_t seeThrough; // what lies behind it may be seen too
-    int32_t elemIndex;  // of the model
+    int32_t elemIndex; // of the model
+    float moment;      // of a moving model's ghost: 0 when the shutter opens, 1 when it closes
     // Of the open shutter, in which an opaque ghost of a model that changes its shape is there; 0 of them: in all
-    int16_t firstMoment, nbMoments;
-    tn *next; // same model
+    int8_t firstMoment, nbMoments;
+    int16_t seeThrough; // what lies behind it may be seen too
 };
 
 // Render vertices, triangles and texture pairs; none for hidden or matte models. A mesh that is in the same state

@@ -120,12 +120,11 @@ TEST(NurbsTriangles, RecordsAreReadyForTheRenderer)
     EXPECT_EQ(last.color, 0xB2B2B2u);
     EXPECT_EQ(last.refPosition.x, last.position.x);
 
-    int linked = 0;
-    for (const tn *t = all.triangles; t; t = t->next, ++linked) {
-        EXPECT_EQ(t->elemIndex, 7);
-        EXPECT_GT(all.normal(linked).z, 0);
+    ASSERT_EQ(all.nbTriangles, 18);
+    for (int i = 0; i < all.nbTriangles; ++i) {
+        EXPECT_EQ(all.triangles[i].elemIndex, 7);
+        EXPECT_GT(all.normal(i).z, 0);
     }
-    EXPECT_EQ(linked, 18);
 
     const Triangles finer(square.get(), 5);
     EXPECT_EQ(finer.nbVertices, 36);

@@ -30,7 +30,7 @@ struct Triangles {
     VN_Vector sumOfAreas() const // as vectors
     {
         VN_Vector sum{};
-        for (const tn *t = triangles; t; t = t->next) {
+        for (const tn *t = triangles; t < triangles + nbTriangles; ++t) {
             const VN_Vector a = t->vertex[0]->position;
             sum += 0.5f * cross(t->vertex[1]->position - a, t->vertex[2]->position - a);
         }
@@ -40,7 +40,7 @@ struct Triangles {
     // 1: every triangle turns left seen from the side of its normals
     bool looksAlongNormals() const
     {
-        for (const tn *t = triangles; t; t = t->next) {
+        for (const tn *t = triangles; t < triangles + nbTriangles; ++t) {
             const VN_Vector a = t->vertex[0]->position;
             const VN_Vector side = cross(t->vertex[1]->position - a, t->vertex[2]->position - a);
             for (const VN_RVertex *vertex : t->vertex)
@@ -119,7 +119,7 @@ TEST(PatchTriangles, MeetExactlyWhereSegmentsMeet)
         convert(nullptr, torus.get(), 50, out);
 
         std::map<std::array<float, 6>, int> open; // edges that no neighbour takes back
-        for (const tn *t = out.triangles; t; t = t->next)
+        for (const tn *t = out.triangles; t < out.triangles + out.nbTriangles; ++t)
             for (int k = 0; k < 3; ++k) {
                 const VN_Vector a = t->vertex[k]->position, b = t->vertex[(k + 1) % 3]->position;
                 const auto back = open.find({b.x, b.y, b.z, a.x, a.y, a.z});
@@ -220,11 +220,12 @@ TEST(BoxTriangles, CloseTheBoxAndLookOutwards)
     std::swap(out.vertices, model->renVrt);
     std::swap(out.triangles, model->renTri);
     EXPECT_EQ(model->nbRenTri, 12);
+    out.nbTriangles = model->nbRenTri;
     EXPECT_LT(apart(out.vertices[0].position, {0, 2, 0}), 1e-6);
     EXPECT_LT(length(out.sumOfAreas()), 1e-5);
     EXPECT_TRUE(out.looksAlongNormals());
     float volume = 0;
-    for (const tn *t = out.triangles; t; t = t->next)
+    for (const tn *t = out.triangles; t < out.triangles + out.nbTriangles; ++t)
         volume += dot(t->vertex[0]->position, cross(t->vertex[1]->position, t->vertex[2]->position)) / 6;
     EXPECT_NEAR(volume, 6, 1e-5);
     VN_modelDispose(&model, 0);

@@ -242,7 +242,6 @@ TEST(TrimmedTriangles, RecordsAreReadyForTheRenderer)
         const int corners[] = {result.indexes[i].a, result.indexes[i].b, result.indexes[i].c};
         for (int k = 0; k < 3; ++k)
             EXPECT_EQ(triangle.vertex[k], result.vertices + corners[k]);
-        EXPECT_EQ(triangle.next, i < 49 ? &triangle + 1 : nullptr);
         EXPECT_EQ(triangle.elemIndex, 7);
     }
     for (int i = 0; i < result.nbVertices; ++i) {

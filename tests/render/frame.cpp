@@ -114,7 +114,7 @@ void Frame::sphere(VN_Vector centre, float radius, int steps, __VN_Material &mat
         }
 }
 
-// Plane, scanlines, and box for traced rays
+// Scanlines, and box for traced rays
 void Frame::file(tn &triangle)
 {
     VN_Vector p[3];
@@ -122,14 +122,6 @@ void Frame::file(tn &triangle)
         p[i] = triangle.vertex[i]->camPosition;
         VN_worldToPrsp1(&p[i], &triangle.vertex[i]->screen);
     }
-    triangle.normal = cross(p[1] - p[0], p[2] - p[0]);
-    triangle.d = dot(triangle.normal, p[0]);
-    triangle.invD = 1 / triangle.d;
-    const VN_Vector size = {fabsf(triangle.normal.x), fabsf(triangle.normal.y), fabsf(triangle.normal.z)};
-    triangle.axis = size.x >= size.y && size.x >= size.z ? 1 : size.y >= size.z ? 2 : 3;
-    triangle.invAxis = 1 / (triangle.axis == 1   ? triangle.normal.x
-                            : triangle.axis == 2 ? triangle.normal.y
-                                                 : triangle.normal.z);
     triangle.seeThrough = (triangle.renderFlags & 0x100) != 0 || triangle.material->staticBlur;
 
     runs.push_back({&triangle, 1, VN_database.traced});
@@ -139,8 +131,8 @@ void Frame::file(tn &triangle)
                      &c = triangle.vertex[2]->screen;
     const auto [left, right] = std::minmax({a.x, b.x, c.x});
     const auto [bottom, top] = std::minmax({a.y, b.y, c.y});
-    if (std::max({p[0].z, p[1].z, p[2].z}) > VN_database.nearZ || fabsf(triangle.d) < 1e-6f || top < 0 ||
-        bottom > VN_database.winYMax)
+    if (std::max({p[0].z, p[1].z, p[2].z}) > VN_database.nearZ ||
+        fabsf(dot(cross(p[1] - p[0], p[2] - p[0]), p[0])) < 1e-6f || top < 0 || bottom > VN_database.winYMax)
         return;
     const int row = int(std::min(top + 1, VN_database.winYMax));
     vn_SampleSpan span = {left, right + 1, 0, 0, row, int(std::max(bottom, 0.0f)), &triangle};

@@ -244,7 +244,6 @@ tn *TriangleMaker::cutPolygon(VN_PolygonCutter &cutter, int number, tn *out) con
         out->vertex[2] = &vertices[c];
         out->material = materials.of(polygon.material);
         out->elemIndex = elem;
-        out->next = out + 1;
         if (list)
             list[i] = out;
         ++out;
@@ -265,8 +264,6 @@ static int closeGap(tn *triangles, size_t from, size_t to, size_t count, VN_Poly
                     int nbPolygons)
 {
     std::copy_n(triangles + from, count, triangles + to);
-    for (size_t i = 0; i < count; ++i)
-        triangles[to + i].next = &triangles[to + i + 1];
     for (int i = 0; polygons && i < nbPolygons; ++i)
         for (int k = 0; k < polygons[i].nbTriangles; ++k)
             if (polygons[i].triangles[k])
@@ -301,8 +298,6 @@ static tn *makeTriangles(const TriangleMaker &maker, int *count)
                      std::min(int(polygonPiece), mesh->nbPolygons - first));
         end += made[i];
     }
-    if (end)
-        triangles[end - 1].next = nullptr;
     *count = int(end);
     return triangles;
 }

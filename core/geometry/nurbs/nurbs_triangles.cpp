@@ -157,7 +157,6 @@ static void fillTriangles(const Grid &grid, __VN_Material *material, int elem, V
         next->vertex[2] = c;
         next->material = material;
         next->elemIndex = elem;
-        next->next = next + 1;
         ++next;
     };
     for (const int row : grid.u.cells)
@@ -166,7 +165,6 @@ static void fillTriangles(const Grid &grid, __VN_Material *material, int elem, V
             add(here, there, there + 1);
             add(here, there + 1, here + 1);
         }
-    next[-1].next = nullptr;
 }
 
 // Control points come from files too.

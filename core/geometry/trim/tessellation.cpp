@@ -267,7 +267,6 @@ static void fillTriangles(const std::vector<VN_Itriangle> &corners, __VN_Materia
         triangle.vertex[2] = vertices + corners[i].c;
         triangle.material = material;
         triangle.elemIndex = elem;
-        triangle.next = i + 1 < corners.size() ? &triangles[i + 1] : nullptr;
     }
 }
 

@@ -3,6 +3,7 @@
 #include "core/render/arena.h"
 #include "core/render/ray/box_tree.h"
 #include "core/render/ray/space_tree.h"
+#include "core/render/ray/triangle_plane.h"
 #include "core/render/render_flags.h"
 #include "core/system/alloc.h"
 #include "core/system/parallel.h"
@@ -43,16 +44,17 @@ void vn_fitLane(const vn_BoxTree &boxes, vn_TriangleBlock &block, int lane, int3
 {
     const tn &triangle = *boxes.triangle(number);
     const bool isLine = triangle.renderFlags & VN_RENDER_DEGENERATE; // no ray hits what has no normal
-    const int direction = isLine ? 0 : triangle.axis;
+    const vn_TrianglePlane plane(triangle);
+    const int direction = isLine ? 0 : plane.axis;
     for (int k = 0; k < 3; ++k) {
         const VN_Vector &p = triangle.vertex[k == 2 ? 0 : k + 1]->camPosition;
         block.u[k][lane] = direction == 1 ? p.y : direction == 2 ? p.z : p.x;
         block.v[k][lane] = direction == 1 ? p.z : direction == 2 ? p.x : p.y;
     }
-    block.normal[0][lane] = isLine ? 0 : triangle.normal.x;
-    block.normal[1][lane] = isLine ? 0 : triangle.normal.y;
-    block.normal[2][lane] = isLine ? 0 : triangle.normal.z;
-    block.d[lane] = isLine ? 0 : triangle.d;
+    block.normal[0][lane] = isLine ? 0 : plane.normal.x;
+    block.normal[1][lane] = isLine ? 0 : plane.normal.y;
+    block.normal[2][lane] = isLine ? 0 : plane.normal.z;
+    block.d[lane] = isLine ? 0 : plane.d;
     block.kind[lane] = vn_blockMember | direction |
                        (triangle.renderFlags & VN_RENDER_HIDDEN_FROM_RAYS ? vn_blockHidden : 0) |
                        (triangle.renderFlags & VN_RENDER_SEE_THROUGH ? vn_blockSeeThrough : 0);
@@ -101,8 +103,7 @@ static void fitNodes(const vn_KeptBoxTree &tree, int32_t from, int32_t to)
             const int32_t child = node.child[i];
             if (child == vn_noChild)
                 continue;
-            const vn_Box box =
-                child < 0 ? fitBlock(boxes, boxes.blocks[~child]) : boxOf(boxes.nodes[child]);
+            const vn_Box box = child < 0 ? fitBlock(boxes, boxes.blocks[~child]) : boxOf(boxes.nodes[child]);
             for (int direction = 0; direction < 3; ++direction) {
                 node.bounds[2 * direction][i] = box.low[direction];
                 node.bounds[2 * direction + 1][i] = box.high[direction];

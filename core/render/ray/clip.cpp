@@ -7,9 +7,9 @@
 #include "core/model/model.h"
 #include "core/render/arena.h"
 #include "core/render/geometry.h"
+#include "core/render/ray/scanlines.h"
 #include "core/render/render_flags.h"
 #include "core/render/rendertri.h"
-#include "core/render/ray/scanlines.h"
 #include "core/system/vector_operators.h"
 
 static float blend(float a, float b, float t)
@@ -102,7 +102,6 @@ void vn_fileClipped(const tn &triangle, const __VN_Model *model)
         part->vertex[1] = polygon[i - 1];
         part->vertex[2] = polygon[i];
         part->renderFlags &= ~uint32_t{VN_RENDER_HIDDEN_FROM_EYE};
-        part->next = nullptr;
         vn_trianglePlane(part);
         vn_fileByScanline(part, 1);
         ++VN_stats.triangles;

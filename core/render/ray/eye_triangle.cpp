@@ -1,15 +1,16 @@
 #include "core/render/ray/eye_triangle.h"
 
-#include "core/render/rendertri.h"
+#include "core/render/ray/triangle_plane.h"
 #include "core/system/vector_operators.h"
 
-vn_EyeTriangle::vn_EyeTriangle(tn *triangle) : invD(triangle->invD), triangle(triangle)
+vn_EyeTriangle::vn_EyeTriangle(tn *triangle) : triangle(triangle)
 {
-    const VN_Vector &n = triangle->normal;
-    normal[0] = n.x;
-    normal[1] = n.y;
-    normal[2] = n.z;
-    size = normal[triangle->axis - 1];
+    const vn_TrianglePlane plane(*triangle);
+    normal[0] = plane.normal.x;
+    normal[1] = plane.normal.y;
+    normal[2] = plane.normal.z;
+    invD = 1 / plane.d;
+    size = plane.size();
 
     for (int i = 0; i < 3; ++i) {
         const VN_Vector &from = triangle->vertex[i == 2 ? 0 : i + 1]->camPosition,

@@ -20,10 +20,8 @@ void vn_forTriangles(const std::vector<tn *> &triangles, Visit visit)
     constexpr size_t far = 16, near = 8;
     const size_t count = triangles.size();
     for (size_t i = 0; i < count + far; ++i) {
-        if (i < count) {
+        if (i < count)
             __builtin_prefetch(triangles[i]);
-            __builtin_prefetch(&triangles[i]->seeThrough);
-        }
         if (i >= near && i - near < count)
             for (const VN_RVertex *vertex : triangles[i - near]->vertex)
                 __builtin_prefetch(&vertex->camPosition);

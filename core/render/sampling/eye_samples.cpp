@@ -8,7 +8,7 @@
 #include "core/render/framestate.h"
 #include "core/render/ray.h"
 #include "core/render/ray/open_moments.h"
-#include "core/render/rendertri.h"
+#include "core/render/ray/triangle_plane.h"
 #include "core/render/sampling/sampling.h"
 #include "core/render/shading/shading.h"
 #include "core/system/vector_operators.h"
@@ -273,7 +273,8 @@ void VN_Sample(slice *candidates, VN_Vector *direction, int reorder, VN_RGBAZO *
     // Near to far; of equal ones the later goes first
     slice *nearToFar = nullptr;
     for (slice *span = candidates; span; span = span->nextPixel) {
-        span->key = span->triangle->invD * dot(*direction, span->triangle->normal);
+        const vn_TrianglePlane plane(*span->triangle);
+        span->key = 1 / plane.d * dot(*direction, plane.normal);
         slice **place = &nearToFar;
         while (*place && (*place)->key > span->key)
             place = &(*place)->nextDepth;

@@ -6,8 +6,8 @@
 
 #include "core/matter/material.h"
 #include "core/render/framestate.h"
+#include "core/render/ray/triangle_plane.h"
 #include "core/render/render_flags.h"
-#include "core/render/rendertri.h"
 #include "core/render/sampling/eye_samples.h"
 #include "core/render/shading/shading.h"
 
@@ -82,7 +82,7 @@ void vn_EyeSamples::shadeGhosts(int sample)
     for (size_t i = 0; i < shares.size(); ++i) {
         const tn &triangle = *triangles[hits[i].triangle];
         if (isPlainGhost(triangle)) {
-            ghosts.push_back({triangle.material, triangle.d > 0, triangle.moment, i});
+            ghosts.push_back({triangle.material, vn_TrianglePlane(triangle).d > 0, triangle.moment, i});
             ghostLooks[i].clear = 1 - leastOpacity(hits[i]);
         }
     }

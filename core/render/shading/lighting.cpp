@@ -32,7 +32,7 @@ static void dim(VN_RGBA &light, float part)
 // ---- What arrives
 
 vn_Lit::vn_Lit(const vn_Surface &surface, const VN_Ray &ray, const VN_Vector &own)
-    : surface(surface), ray(ray), isBack(dot(surface.triangle->normal, ray.direction) > 0.0001f),
+    : surface(surface), ray(ray), isBack(dot(surface.facing, ray.direction) > 0.0001f),
       normal(isBack ? -own : own)
 {
 }

@@ -4,7 +4,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/render/ray.h"
-#include "core/render/rendertri.h"
+#include "core/render/ray/triangle_plane.h"
 
 // Only textures are the model's own business; all else is in the triangle.
 static const __VN_Model *texturedModel(const tn &triangle)
@@ -20,8 +20,11 @@ vn_Surface::vn_Surface(const VN_Ray &ray)
     : triangle(ray.triangle), material(triangle->material), model(texturedModel(*triangle)),
       point(ray.origin + ray.t * ray.direction), work(material->work)
 {
+    const vn_TrianglePlane plane(*triangle);
+    facing = plane.normal;
+    const float scale = 1 / plane.size();
     for (int i = 0; i < 3; ++i)
-        weights[i] = ray.weights[i] * triangle->invAxis;
+        weights[i] = ray.weights[i] * scale;
 }
 
 VN_Vector vn_surfaceNormal(const vn_Surface &surface, bool smooth)

@@ -22,6 +22,7 @@ struct vn_Surface {
     const __VN_Material *material;
     const __VN_Model *model; // may be null
     VN_Vector point;
+    VN_Vector facing; // the triangle's own normal, not unit
     float weights[3]; // of the triangle's vertices
     VN_MatSample work;
 
