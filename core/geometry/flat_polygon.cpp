@@ -65,6 +65,11 @@ bool VN_FlatPolygon::lay(const VN_Mesh *mesh, const VN_Polygon &polygon)
 bool VN_PolygonCutter::cut(const VN_Mesh *mesh, const VN_Polygon &polygon)
 {
     triangles.clear();
+    const auto isThere = [&](const VN_Node &corner) { return vn_meshHasVertex(mesh, corner.vertex); };
+    if (polygon.nbNodes == 3 && std::all_of(polygon.nodes, polygon.nodes + 3, isThere)) {
+        triangles.push_back({0, 1, 2});
+        return true;
+    }
     if (!flat.lay(mesh, polygon))
         return false;
     if (!contour.cut(int(flat.points.size()), flat.points.data(), int(flat.indices.size()),

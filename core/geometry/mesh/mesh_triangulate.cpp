@@ -38,13 +38,7 @@ static std::vector<VN_Polygon> cutPolygons(const VN_Mesh *mesh, int64_t first, i
     std::vector<VN_Polygon> made;
     for (int64_t i = first; i < last; ++i) {
         const VN_Polygon &polygon = mesh->polygons[i];
-        const bool isTriangle =
-            polygon.nbNodes == 3 && std::all_of(polygon.nodes, polygon.nodes + 3, [&](const VN_Node &corner) {
-                return vn_meshHasVertex(mesh, corner.vertex);
-            });
-        if (isTriangle)
-            cutter.triangles.assign(1, {0, 1, 2});
-        else if (!cutter.cut(mesh, polygon))
+        if (!cutter.cut(mesh, polygon))
             all = 0;
 
         for (const VN_Itriangle &corners : cutter.triangles) {
