@@ -18,11 +18,31 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/database/scenefile.h"
+#include "core/geometry/mesh.h"
 #include "core/model/model.h"
+#include "core/system/byteorder.h"
 #include "core/system/process.h"
 
 namespace
 {
+
+// A strip; null for none
+VN_Mesh *strip(int triangles)
+{
+    if (triangles == 0)
+        return nullptr;
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = triangles + 2;
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = {float(i / 2), float(i % 2), 0};
+    mesh->nbPolygons = triangles;
+    mesh->polygons = VN_polygonAllocate(triangles);
+    for (int i = 0; i < triangles; ++i)
+        VN_polygonInitialize(&mesh->polygons[i], 3, i, i + 1 + i % 2, i + 2 - i % 2);
+    VN_meshUpdate(mesh);
+    return mesh;
+}
 
 // Models that a description has just entered, and their files: one for each, or one for a hierarchy of all.
 struct Scene {
@@ -30,7 +50,7 @@ struct Scene {
     VN_DbInfo db = {};
     std::string folder;
 
-    Scene(int count, bool hierarchy)
+    Scene(int count, bool hierarchy, int triangles = 0)
     {
         VN_standaloneRenderer = 1;
         VN_elemdictInit(&dict);
@@ -47,6 +67,8 @@ struct Scene {
         __VN_Model *top = nullptr;
         for (int i = 0; i < count; ++i) {
             __VN_Model *model = VN_modelAllocate(("m" + std::to_string(i)).c_str());
+            if (VN_Mesh *mesh = strip(triangles))
+                VN_modelAddDefinition(model, VN_MODELTYPE_MESH, mesh);
             VN_DbListNode *node =
                 VN_dbScnGetListNode((model->name + std::string(".1-0")).c_str(), nullptr, 0);
             VN_elemdictAddElem(&dict, VN_cid.id[VN_CHAP_MODELS], node, nullptr, nullptr, 0, 0);
@@ -98,9 +120,9 @@ struct Scene {
 
 } // namespace
 
-static void readScene(benchmark::State &state, bool hierarchy)
+static void readScene(benchmark::State &state, bool hierarchy, int triangles = 0)
 {
-    Scene scene(int(state.range(0)), hierarchy);
+    Scene scene(int(state.range(0)), hierarchy, triangles);
     for (auto _ : state) {
         state.PauseTiming();
         scene.forgetObjects();
@@ -114,11 +136,41 @@ static void readScene(benchmark::State &state, bool hierarchy)
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
 
+// The second number: triangles of each
 static void ReadModelFiles(benchmark::State &state)
 {
-    readScene(state, false);
+    readScene(state, false, int(state.range(1)));
 }
-BENCHMARK(ReadModelFiles)->Arg(1000)->Arg(10000)->Unit(benchmark::kMillisecond);
+
+// What any reader must do with them, in fresh memory
+static void ReadAndTurnFiles(benchmark::State &state)
+{
+    Scene scene(int(state.range(0)), false, int(state.range(1)));
+    for (auto _ : state) {
+        std::vector<void *> blocks;
+        for (int i = 0; i < state.range(0); ++i) {
+            const std::string path = scene.folder + "/MODELS/m" + std::to_string(i) + ".1-0.hrc";
+            const size_t words = std::filesystem::file_size(path) / 4;
+            FILE *file = fopen(path.c_str(), "rb");
+            blocks.push_back(malloc(words * 4));
+            benchmark::DoNotOptimize(VN_byteswap_fread(blocks.back(), 4, words, file));
+            fclose(file);
+        }
+        state.PauseTiming();
+        for (void *block : blocks)
+            free(block);
+        state.ResumeTiming();
+    }
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+
+static void manyFiles(benchmark::internal::Benchmark *bench)
+{
+    bench->ArgNames({"models", "triangles"})->ArgsProduct({{1000, 10000}, {0, 500}});
+    bench->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+}
+BENCHMARK(ReadModelFiles)->Apply(manyFiles);
+BENCHMARK(ReadAndTurnFiles)->Apply(manyFiles);
 
 static void ReadOneHierarchy(benchmark::State &state)
 {

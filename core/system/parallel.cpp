@@ -156,7 +156,7 @@ void VN_parallelFor(int64_t count, int64_t piece, const std::function<void(int64
         working = before;
     };
 
-    const int64_t threads = working ? 1 : std::min(pieces, countCores());
+    const int64_t threads = working || pieces == 1 ? 1 : std::min(pieces, countCores());
     if (threads == 1) {
         run();
     } else if (!runInTeam(run)) {

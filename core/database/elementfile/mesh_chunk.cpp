@@ -3,9 +3,11 @@
 #include <cmath>
 #include <mutex>
 #include <stdlib.h>
+#include <utility>
 
 #include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/file_rows.h"
+#include "core/database/elementfile/link_meshes.h"
 #include "core/geometry/mesh/mesh_edit.h"
 
 // Meshes are the bulk of a scene, millions of corners each. In files of today's layout, vertices, corners and
@@ -112,6 +114,9 @@ struct MeshReader {
 // must be read from the beginning to the end
 static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
 {
+    if (count < 4096)
+        return false; // no faster
+
     const FileRows rows(reader.in, count, vertexBytes);
     VN_Vertex *vertices =
         rows.areThere() && laidOutAsToday(reader.in, RECORD_VERTEX) ? VN_vertexAllocate(int(count)) : nullptr;
@@ -231,7 +236,7 @@ class PolygonPlaces
     bool find()
     {
         starts.clear();
-        std::vector<unsigned char> window(4 << 20);
+        std::vector<unsigned char> window(size_t(std::min<int64_t>(rows.fileSize - rows.start, 4 << 20)));
         int64_t at = rows.start, from = 0, to = 0, corners = 0;
         for (int64_t i = 0; i < count; ++i) {
             if (at + 2 > to) {
@@ -383,7 +388,8 @@ static void readEdges(MeshReader &reader, int64_t count)
     reader.edges.clear();
 
     if (laidOutAsToday(in, RECORD_EDGE)) {
-        reader.edgeRows = FileRows(in, count, edgeBytes);
+        if (count > 1 << 16)
+            reader.edgeRows = FileRows(in, count, edgeBytes);
         if (reader.edgeRows.areThere())
             reader.edgeRows.pass(in);
         else
@@ -476,26 +482,90 @@ static bool markInPlace(VN_Mesh *mesh, int64_t place, const StoredEdge &stored)
     return true;
 }
 
-static void markEdges(MeshReader &reader)
+// What the file tells of a mesh beside its vertices and polygons, until it is linked
+struct StoredLinks {
+    VN_Mesh *mesh;
+    std::vector<StoredEdge> edges;
+    FileRows edgeRows; // or these
+    bool hasEdges, normals;
+};
+
+static void markEdges(const StoredLinks &stored)
 {
-    VN_Mesh *mesh = reader.mesh;
+    VN_Mesh *mesh = stored.mesh;
     std::mutex lock;
     std::vector<std::pair<int64_t, StoredEdge>> elsewhere;
-    const auto mark = [&](int64_t place, const StoredEdge &stored) {
-        if (markInPlace(mesh, place, stored))
+    const auto mark = [&](int64_t place, const StoredEdge &edge) {
+        if (markInPlace(mesh, place, edge))
             return;
         const std::lock_guard guard(lock);
-        elsewhere.emplace_back(place, stored);
+        elsewhere.emplace_back(place, edge);
     };
-    for (size_t i = 0; i < reader.edges.size(); ++i)
-        mark(int64_t(i), reader.edges[i]);
-    reader.edgeRows.read([&](const unsigned char *at, int64_t i) { mark(i, StoredEdge(at)); });
+    for (size_t i = 0; i < stored.edges.size(); ++i)
+        mark(int64_t(i), stored.edges[i]);
+    stored.edgeRows.read([&](const unsigned char *at, int64_t i) { mark(i, StoredEdge(at)); });
 
     std::sort(elsewhere.begin(), elsewhere.end(),
               [](const auto &a, const auto &b) { return a.first < b.first; });
-    for (const auto &[place, stored] : elsewhere)
-        if (const int number = vn_meshFindEdge(mesh, stored.vertex1, stored.vertex2))
-            vn_meshEdge(mesh, number).flags = stored.flags;
+    for (const auto &[place, edge] : elsewhere)
+        if (const int number = vn_meshFindEdge(mesh, edge.vertex1, edge.vertex2))
+            vn_meshEdge(mesh, number).flags = edge.flags;
+}
+
+static void link(const StoredLinks &stored)
+{
+    VN_Mesh *mesh = stored.mesh;
+    dropStrayPolygons(mesh);
+    VN_meshUpdateNodes(mesh, !stored.normals);
+    if (!stored.hasEdges)
+        return;
+
+    markEdges(stored);
+    if (!stored.normals) {
+        VN_meshComputesPolygonNormal(mesh, -1);
+        VN_meshComputeHardEdge(mesh, -1);
+        VN_meshComputesVertexNormal(mesh, -1);
+    }
+}
+
+// --- many small ones
+
+// Those that wait, while somebody reads many
+static thread_local std::vector<StoredLinks> *waiting;
+static thread_local int64_t nbWaitingPolygons;
+
+vn_LinkMeshesTogether::vn_LinkMeshesTogether()
+{
+    VN_CHECK(!waiting);
+    waiting = new std::vector<StoredLinks>;
+}
+
+vn_LinkMeshesTogether::~vn_LinkMeshesTogether()
+{
+    now();
+    delete std::exchange(waiting, nullptr);
+}
+
+void vn_LinkMeshesTogether::now()
+{
+    nbWaitingPolygons = 0;
+    if (!waiting)
+        return;
+    const std::vector<StoredLinks> meshes = std::move(*waiting);
+    waiting->clear();
+    VN_parallelFor(int64_t(meshes.size()), 1, [&](int64_t i, int64_t) { link(meshes[size_t(i)]); });
+}
+
+static void linkNowOrLater(StoredLinks stored)
+{
+    constexpr int small = 1 << 14, many = 1 << 18;                                 // polygons
+    if (!waiting || stored.mesh->nbPolygons > small || stored.edgeRows.areThere()) // the file is open now
+        return link(stored);
+
+    nbWaitingPolygons += stored.mesh->nbPolygons;
+    waiting->push_back(std::move(stored));
+    if (nbWaitingPolygons > many)
+        vn_LinkMeshesTogether::now();
 }
 
 VN_Mesh *vn_meshBinaryRead(RecordReader &in)
@@ -506,18 +576,7 @@ VN_Mesh *vn_meshBinaryRead(RecordReader &in)
 
     MeshReader reader{in, mesh, laidOutAsToday(in, RECORD_CORNER), {}, {}};
     eachField(in, RECORD_MESH, [&](int code) { return meshField(reader, code); });
-
-    dropStrayPolygons(mesh);
-    VN_meshUpdateNodes(mesh, !reader.normals);
-    if (!reader.hasEdges)
-        return mesh;
-
-    markEdges(reader);
-    if (!reader.normals) {
-        VN_meshComputesPolygonNormal(mesh, -1);
-        VN_meshComputeHardEdge(mesh, -1);
-        VN_meshComputesVertexNormal(mesh, -1);
-    }
+    linkNowOrLater({mesh, std::move(reader.edges), reader.edgeRows, reader.hasEdges, reader.normals});
     return mesh;
 }
 

@@ -2,8 +2,9 @@
 #include <string.h>
 #include <utility>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/link_meshes.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/database/elementfile/record_file.h"
 #include "core/database/scenefile.h"
@@ -121,8 +122,10 @@ static __VN_Model *readFile(RecordReader &in, __VN_Model *existing)
             vn_hierarchyDispose(&top);
         return nullptr;
     }
-    if (envelopes)
+    if (envelopes) {
+        vn_LinkMeshesTogether::now();
         VN_envelopRebuild(top, 1, in.version < 2.6f);
+    }
     return top;
 }
 

@@ -4,6 +4,7 @@
 
 #include "core/database/elementfile.h"
 #include "core/database/elementfile/chunks.h"
+#include "core/database/elementfile/link_meshes.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
@@ -65,8 +66,10 @@ static void readGeometry(RecordReader &in, __VN_Model *model, VN_ModelType type,
 
     // An update adds shapes, which are of the model's own type, and metaballs have none.
     const bool fits = model->type == type && (model->nbdef == 0 || (update && chunk->tag));
-    if (!fits || !VN_modelAddDefinition(model, type, geometry))
+    if (!fits || !VN_modelAddDefinition(model, type, geometry)) {
+        vn_LinkMeshesTogether::now();
         disposeGeometry(type, geometry);
+    }
 }
 
 // --- appearance
@@ -490,6 +493,7 @@ bool vn_hierarchyRead(RecordReader &in, __VN_Model *top, bool update, bool *enve
 
 void vn_hierarchyDispose(__VN_Model **top)
 {
+    vn_LinkMeshesTogether::now();
     std::vector<__VN_Material *> materials;
     for (__VN_Model *root = *top; root; root = root->brother) {
         __VN_Model *model = root;

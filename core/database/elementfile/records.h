@@ -218,7 +218,8 @@ struct GrowingRow {
   private:
     bool grow()
     {
-        const int64_t some = std::min(wanted, std::max<int64_t>(2 * room, 256));
+        constexpr int64_t first = std::max<int64_t>(65536 / int64_t(sizeof(T)), 1); // any file may ask for that
+        const int64_t some = std::min(wanted, std::max(2 * room, first));
         const int64_t larger = (some + multiple - 1) / multiple * multiple;
         T *moved = larger > room ? static_cast<T *>(VN_realloc(items, larger * sizeof(T))) : nullptr;
         if (!moved)

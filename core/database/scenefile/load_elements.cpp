@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 
 #include <initializer_list>
+#include <optional>
 #include <string>
 
 #include "core/database/attdict.h"
@@ -11,6 +12,7 @@
 #include "core/database/dbdir.h"
 #include "core/database/elemdict.h"
 #include "core/database/elementfile/element_stream.h"
+#include "core/database/elementfile/link_meshes.h"
 #include "core/database/listnode.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
@@ -281,6 +283,9 @@ void removeElement(const Load &load, __VN_Elem *elem)
 
 void showProgress(const VN_ElemList &list, const __VN_Elem *elem, int place, int count)
 {
+    if (count > 1000 && place % (count / 1000) && place < count)
+        return; // to tell takes as long as to read a small file
+
     std::string text = std::string("Read ") + list.name;
     if (!VN_standaloneRenderer)
         text += std::string(" ") + elem->listNode->fullName;
@@ -301,6 +306,9 @@ void readChapter(VN_ElemDict *dict, VN_DbInfo *db, int chapter)
         VN_dbChapterGetSubDirs(db, &list, 1);
 
     const Load load = {dict, db, chapter, vn_chapterKind(chapter)};
+    std::optional<vn_LinkMeshesTogether> linksTogether;
+    if (load.kind == VN_CHAP_MODELS)
+        linksTogether.emplace();
     int place = 0;
     for (int i = 0; i < dict->chapters[chapter].nbElems; ++i) { // a reader may add elements
         __VN_Elem *elem = dict->chapters[chapter].elems[i];
