@@ -181,7 +181,7 @@ static void disposeKinematics(__VN_Model *model)
 {
     if (model->kineInfo || model->phyProps || model->jntInfo || model->jntVars || model->chnVars ||
         model->consList)
-        VN_modelDynaInfoDispose(model, 1);
+        VN_modelDynaInfoDispose(model, 0); // the simulation's keys went with the curves
     vn_dynaConstraintForget(model);
     if (model->invKin)
         VN_invKinDispose(&model->invKin);

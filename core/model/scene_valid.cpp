@@ -68,8 +68,8 @@ static const char *faultOf(VN_ElemDict *dict, const VN_GrafList *list, int mostP
     for (__VN_GrafNode *node = list->first; node; node = node->next)
         if (const char *fault = nodeFault(dict, node, mostPoints)) {
             static thread_local std::string words;
-            const char *name = VN_grafnodeGetName(node);
-            words = std::string(VN_grafnodeTypeString(node->type)) + " " + (name ? name : "") + " " + fault;
+            const char *type = VN_grafnodeTypeString(node->type), *name = VN_grafnodeGetName(node);
+            words = std::string(type ? type : "A node") + " " + (name ? name : "") + " " + fault;
             return words.c_str();
         }
     return nullptr;

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "core/database/reldata.h"
 #include "core/geometry/boolean.h"
 #include "core/geometry/model_command.h"
@@ -13,7 +15,12 @@ struct AnimatedBoolean : CurveScene {
     void TearDown() override
     {
         VN_glbManip.modellingRelation = 0;
+        std::set<__VN_Material *> materials; // models leave the records to the scene
+        for (const __VN_Model *model : models)
+            materials.insert(model->mtrl, model->mtrl + model->nbMtrl);
         CurveScene::TearDown();
+        for (__VN_Material *material : materials)
+            ::free(material);
     }
 
     __VN_Model *addBox(VN_Vector low, VN_Vector high, __VN_Model *father = nullptr)

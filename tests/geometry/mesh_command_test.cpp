@@ -322,6 +322,7 @@ TEST_F(MeshPointer, AVertexComesWhereTheEdgeIsClicked)
     const VN_ProcData before = *VN_procData;
     VN_sysid = window;
     view.grafList = VN_procData->grafIndex = VN_grafListAdd();
+    VN_procData->dictIndex = -1;
     VN_GrafList *list = &VN_grafLists[size_t(view.grafList)];
     __VN_Model *model = VN_modelAllocate("triangle");
     VN_Mesh *mesh = makeMesh({{2, 2, 0}, {12, 2, 0}, {2, 12, 0}}, {{0, 1, 2}}).release();
