@@ -133,15 +133,17 @@ void vn_surfaceForgetCurve(__VN_Model *curve, int relation)
 void vn_Digest::add(const void *bytes, size_t count)
 {
     const auto *from = static_cast<const uint8_t *>(bytes);
-    while (count > 0) {
-        uint32_t word = 0;
-        const size_t part = std::min(count, sizeof word);
+    const auto take = [&](size_t part) {
+        uint64_t word = 0;
         memcpy(&word, from, part);
-        sum = (sum ^ word) * 0x100000001b3;
+        sum = (sum ^ word) * 0x9e3779b97f4a7c15;
         sum ^= sum >> 32;
         from += part;
-        count -= part;
-    }
+    };
+    for (; count >= sizeof(uint64_t); count -= sizeof(uint64_t))
+        take(sizeof(uint64_t));
+    if (count > 0)
+        take(count);
 }
 
 void vn_Digest::addSpline(const VN_Spline &spline)

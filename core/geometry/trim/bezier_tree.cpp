@@ -49,9 +49,16 @@ static void addBezierWeights(const VN_NurbsDir &dir, int span, double a, double 
         }
 }
 
+static uint64_t digestOf(const VN_NurbsSrf &srf)
+{
+    vn_Digest digest;
+    digest.addSurface(srf);
+    return digest.value();
+}
+
 vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
     : uOrder(srf.uDir.order), vOrder(srf.vDir.order), uStart(srf.uDir.start), uEnd(srf.uDir.end),
-      vStart(srf.vDir.start), vEnd(srf.vDir.end), digest(vn_nurbsSrfDigest(srf))
+      vStart(srf.vDir.start), vEnd(srf.vDir.end), digest(digestOf(srf))
 {
 
     std::vector<int> uFirst, vFirst; // control points of each span
@@ -105,19 +112,6 @@ vn_BezierTree::vn_BezierTree(const VN_NurbsSrf &srf)
         addNodes(0, rows, 0, columns);
         reach = 2.0 * length(nodes[0].half);
     }
-}
-
-uint64_t vn_nurbsSrfDigest(const VN_NurbsSrf &srf)
-{
-    vn_Digest digest;
-    for (const VN_NurbsDir *dir : {&srf.uDir, &srf.vDir}) {
-        digest.add(dir->order);
-        digest.add(int(dir->closed));
-        digest.add(dir->knots, dir->knots ? size_t(dir->noKnots) * sizeof(double) : 0);
-    }
-    for (int i = 0; srf.points && i < srf.noPoints; ++i)
-        digest.add(&srf.points[i].x, 4 * sizeof(double));
-    return digest.value();
 }
 
 void vn_BezierTree::addNodes(int firstRow, int rows, int firstColumn, int columns)
@@ -443,7 +437,7 @@ bool vn_BezierTree::cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_
 
 const vn_BezierTree *vn_nurbsSrfBezierTree(VN_NurbsSrf *srf)
 {
-    if (srf->bezPatches && srf->bezPatches->madeFrom() != vn_nurbsSrfDigest(*srf))
+    if (srf->bezPatches && srf->bezPatches->madeFrom() != digestOf(*srf))
         vn_bezierTreeDispose(&srf->bezPatches);
     if (!srf->bezPatches && srf->points && vn_nurbsDirValid(&srf->uDir) && vn_nurbsDirValid(&srf->vDir) &&
         srf->uDir.order <= MOST_ORDER && srf->vDir.order <= MOST_ORDER)

@@ -22,7 +22,7 @@ class vn_BezierTree
   public:
     explicit vn_BezierTree(const VN_NurbsSrf &srf);
 
-    uint64_t madeFrom() const { return digest; } // vn_nurbsSrfDigest
+    uint64_t madeFrom() const { return digest; } // vn_Digest
 
     // By rising t. False, and nothing to rely on, where the line lies in the surface or grazes it
     bool cast(VN_DblPnt origin, VN_Dvector direction, std::vector<vn_SurfaceHit> *hits) const;
@@ -63,8 +63,6 @@ class vn_BezierTree
     double reach = 0.0;
     uint64_t digest;
 };
-
-uint64_t vn_nurbsSrfDigest(const VN_NurbsSrf &srf); // of its shape, without trims
 
 // The surface's own, made when it has none or has changed since; null for a surface that cannot be evaluated, or has
 // an order beyond 8

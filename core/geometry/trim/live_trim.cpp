@@ -8,7 +8,6 @@
 #include "core/database/reldict.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/surface_of_curves.h"
-#include "core/geometry/trim/bezier_tree.h"
 #include "core/geometry/trim/composite.h"
 #include "core/geometry/trim/trim.h"
 #include "core/model/current_scene.h"
@@ -90,15 +89,11 @@ struct Cutter {
 static void addComposites(VN_NurbsCompCrv *const *composites, int count, vn_Digest *digest)
 {
     digest->add(count);
-    for (int i = 0; i < count; ++i)
-        for (int k = 0; k < composites[i]->count; ++k) {
-            const __VN_NurbsCrv &curve = *composites[i]->curves[k];
-            digest->add(int(composites[i]->boundary));
-            digest->add(curve.noStep);
-            digest->add(curve.dir.knots, size_t(curve.dir.noKnots) * sizeof(double));
-            for (int j = 0; j < curve.dir.noPoints; ++j)
-                digest->add(&curve.points[j].x, 4 * sizeof(double));
-        }
+    for (int i = 0; i < count; ++i) {
+        digest->add(int(composites[i]->boundary));
+        for (int k = 0; k < composites[i]->count; ++k)
+            digest->addNurbs(*composites[i]->curves[k]);
+    }
 }
 
 static uint64_t digestOf(const __VN_Model *trimmed, const __VN_Model *source,
@@ -106,9 +101,7 @@ static uint64_t digestOf(const __VN_Model *trimmed, const __VN_Model *source,
 {
     vn_Digest digest;
     const auto &surface = *static_cast<const VN_NurbsSrf *>(source->definition);
-    digest.add(vn_nurbsSrfDigest(surface));
-    digest.add(surface.uNoStep);
-    digest.add(surface.vNoStep);
+    digest.addSurface(surface);
     addComposites(surface.trims, surface.noTrims, &digest);
     addComposites(surface.projs, surface.noProjs, &digest);
     digest.add(source->latdep->gmat, sizeof source->latdep->gmat);

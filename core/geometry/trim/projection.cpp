@@ -7,7 +7,6 @@
 #include "core/geometry/trim/bezier_tree.h"
 #include "core/system/errors.h"
 #include "core/system/matrix.h"
-#include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 #include "core/ui/status.h"
 
@@ -153,24 +152,17 @@ bool Projector::castLines()
         return false;
     }
 
+    // A line that grazes the surface tells nothing, but one beside it will.
     const int count = int(params.size());
-    const std::vector<double> planned = params;
-    std::vector<std::vector<vn_SurfaceHit>> found(count);
-    std::vector<char> usable(count);
-    VN_parallelFor(count, 32, [&](int64_t first, int64_t last) {
-        for (int64_t i = first; i < last; ++i) {
-            // A line that grazes the surface tells nothing, but one beside it will.
-            const double room = (i + 1 < count ? planned[i + 1] : closed ? end : planned[i - 1]) - planned[i];
-            for (int attempt = 0; attempt < 4 && !usable[i]; ++attempt) {
-                params[i] += attempt * 1e-3 * room;
-                usable[i] = cast(params[i], &found[i]);
+    std::vector<vn_SurfaceHit> found;
+    for (int i = 0; i < count; ++i) {
+        const double room = (i + 1 < count ? params[i + 1] : closed ? end : params[i - 1]) - params[i];
+        for (const double aside : {0.0, 1e-3, 3e-3, 6e-3})
+            if (cast(params[i] + aside * room, &found)) {
+                addLine(params[i] + aside * room, found);
+                break;
             }
-        }
-    });
-
-    for (int i = 0; i < count; ++i)
-        if (usable[i])
-            addLine(params[i], found[i]);
+    }
     if (lines.size() + 2 < params.size())
         vn_printMessage(VN_SEVERITY_WARNING, "Part of the surface is parallel to the projection.");
     if (lines.size() < 2)
