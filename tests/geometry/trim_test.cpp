@@ -444,6 +444,24 @@ TEST(Trim, SmoothCurvesLeaveSmoothHolesAndCornersStay)
     EXPECT_NEAR(coverOf(srf.get(), nullptr, 0).size, 1 - .25 - M_PI * radius * radius / 4, 1e-3);
 }
 
+TEST(Trim, SmallAndNarrowHolesKeepTheirShape)
+{
+    const auto ellipse = [](double width, double height) {
+        std::vector<VN_Dpoint2D> points;
+        for (int i = 0; i < 16; ++i)
+            points.push_back({.5 + width * std::cos(i * M_PI / 8), .5 + height * std::sin(i * M_PI / 8)});
+        return points;
+    };
+    for (const auto &[width, height] : {std::pair(.004, .004), std::pair(.3, .0012)}) {
+        const CurvePtr outline = makeOutline(ellipse(width, height), 4);
+        const SurfacePtr srf = makeSquare();
+        ASSERT_TRUE(trimBy(srf.get(), outline.get(), trimOpHole));
+        ASSERT_EQ(srf->noTrims, 2);
+        const double hole = 1 - coverOf(srf.get(), nullptr, 0).size;
+        EXPECT_NEAR(hole / (M_PI * width * height), 1, 0.1) << width << " " << height;
+    }
+}
+
 TEST(Trim, ASurfaceIsCutByLinesOverItsSeam)
 {
     const SurfacePtr tube = makeShape(TUBE); // u from 0 to 8, v from 0 to 4

@@ -8,6 +8,7 @@
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/system/alloc.h"
 #include "core/system/errors.h"
+#include "core/system/vector_operators.h"
 #include "core/ui/status.h"
 
 std::vector<VN_Dpoint2D> vn_compositePoints(const VN_NurbsCompCrv &composite, bool open)
@@ -73,20 +74,35 @@ __VN_NurbsCrv *vn_polyline(const std::vector<VN_Dpoint2D> &points, bool closed)
     return curve;
 }
 
+// The longest side of the box around them
+static double sizeOf(const __VN_NurbsCrv &curve)
+{
+    VN_Dvector low = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, high = -low;
+    for (int i = 0; i < curve.dir.noPoints; ++i) {
+        const VN_NurbsPoint &p = curve.points[i];
+        low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+        high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+    }
+    return std::max({high.x - low.x, high.y - low.y, high.z - low.z});
+}
+
 __VN_NurbsCrv *vn_fittedCurve(__VN_NurbsCrv *line, vn_CurveStyle style)
 {
     const int order = std::min(style.order, 4);
     if (order < 3 || line->dir.noPoints < order)
         return line;
 
-    __VN_NurbsCrv *fitted = VN_fitNurbsCurve(line, order, VN_nurbsCrvErrorToleranceGet() / 10,
-                                             VN_nurbsCrvAngleDiscontinuityGet());
+    // Small letters keep their shape, too.
+    const double tolerance = std::min(VN_nurbsCrvErrorToleranceGet() / 10, 0.01 * sizeOf(*line));
+    __VN_NurbsCrv *fitted = VN_fitNurbsCurve(line, order, tolerance, VN_nurbsCrvAngleDiscontinuityGet());
     if (!fitted) {
         vn_printMessage(VN_SEVERITY_WARNING,
                         "No smooth curve can be fitted: the trim curve stays a polyline.");
         return line;
     }
-    fitted->noStep = std::max(style.steps, 1);
+    // As many samples as there were points: it has spans of its own.
+    const int spans = vn_lastKnot(fitted->dir) - vn_firstKnot(fitted->dir);
+    fitted->noStep = std::clamp(line->dir.noPoints / std::max(spans, 1) + 1, 2, std::max(style.steps, 2));
     VN_nurbsCrvDispose(&line);
     return fitted;
 }

@@ -131,7 +131,7 @@ static std::vector<Cut> cutsOf(const VN_NurbsSrf &srf)
 {
     std::vector<Run> runs;
     for (int i = 0; i < srf.noTrims; ++i)
-        addRuns(vn_trimOutline(srf, i), &runs);
+        addRuns(vn_trimOutline(srf, *srf.trims[i], i), &runs);
     std::stable_partition(runs.begin(), runs.end(), [](const Run &run) { return run.whole; });
 
     std::vector<Cut> cuts;

@@ -18,12 +18,12 @@ bool vn_isOnBorder(const VN_Dpoint2D &p)
     return std::min({p.u, p.v, 1.0 - p.u, 1.0 - p.v}) < SAME;
 }
 
-vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, int trim)
+vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, int source)
 {
-    vn_Outline outline = {vn_compositePoints(*srf.trims[trim], false), trim, false};
+    vn_Outline outline = {vn_compositePoints(trim, false), source, false};
     for (VN_Dpoint2D &point : outline.points)
         point = vn_inSquare(srf, point);
-    if ((vn_areaOf(outline.points) > 0.0) != (srf.trims[trim]->boundary != 0))
+    if ((vn_areaOf(outline.points) > 0.0) != (trim.boundary != 0))
         std::reverse(outline.points.begin(), outline.points.end());
     return outline;
 }
@@ -44,7 +44,7 @@ std::vector<vn_Outline> vn_surfaceOutlines(const VN_NurbsSrf &srf, std::vector<v
             style = {std::max(style.order, trim.curves[k]->dir.order),
                      std::max(style.steps, trim.curves[k]->noStep)};
         styles->push_back(style);
-        outlines.push_back(i == 0 && srf.autoBorder ? vn_wholeSurface(0) : vn_trimOutline(srf, i));
+        outlines.push_back(i == 0 && srf.autoBorder ? vn_wholeSurface(0) : vn_trimOutline(srf, trim, i));
     }
     if (outlines.empty())
         outlines.push_back(vn_wholeSurface(srf.noTrims));
@@ -58,6 +58,27 @@ static bool isWholeSurface(const std::vector<vn_RegionLoop> &loops)
                                             [](int source) { return source == VN_REGION_BORDER; });
 }
 
+static bool isSmooth(const __VN_NurbsCrv *curve)
+{
+    return curve->dir.order > 2;
+}
+
+// Where a loop is very narrow, smooth curves may cross.
+static VN_NurbsCompCrv *newTrim(const VN_NurbsSrf &srf, const vn_RegionLoop &loop,
+                                std::vector<vn_CurveStyle> styles)
+{
+    VN_NurbsCompCrv *trim = vn_trimLoop(srf, loop, styles);
+    constexpr double SMALL = 1e-6;
+    if (!trim || std::none_of(trim->curves, trim->curves + trim->count, isSmooth) ||
+        vn_crossedArea({vn_trimOutline(srf, *trim, 0)}) < SMALL)
+        return trim;
+
+    VN_nurbsCompDispose(&trim);
+    for (vn_CurveStyle &style : styles)
+        style.order = 2;
+    return vn_trimLoop(srf, loop, styles);
+}
+
 int vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
                     const std::vector<vn_CurveStyle> &styles)
 {
@@ -68,7 +89,7 @@ int vn_replaceTrims(VN_NurbsSrf *srf, const std::vector<vn_RegionLoop> &loops,
 
     const auto isOld = [&](int i) { return loops[i].whole >= 0 && loops[i].whole < srf->noTrims; };
     for (int i = 0; i < count; ++i)
-        if (!isOld(i) && !(trims[i] = vn_trimLoop(*srf, loops[i], styles))) {
+        if (!isOld(i) && !(trims[i] = newTrim(*srf, loops[i], styles))) {
             std::for_each(trims, trims + i, [](VN_NurbsCompCrv *&trim) { VN_nurbsCompDispose(&trim); });
             free(trims);
             return 0;

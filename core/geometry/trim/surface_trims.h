@@ -11,7 +11,7 @@ VN_Dpoint2D vn_inSquare(const VN_NurbsSrf &srf, const VN_Dpoint2D &point);
 bool vn_isOnBorder(const VN_Dpoint2D &point); // of the square
 
 // The points of a trim, turned so that the region lies on their left
-vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, int trim);
+vn_Outline vn_trimOutline(const VN_NurbsSrf &srf, const VN_NurbsCompCrv &trim, int source);
 
 vn_Outline vn_wholeSurface(int source);
 
