@@ -86,14 +86,6 @@ static __VN_Model *hangBall()
     return last;
 }
 
-static void stopBy(__VN_Model *body, __VN_Model *obstacle, VN_ObstacleKind kind)
-{
-    __VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(VN_DYNCONS_OBSTACLE, -1, obstacle);
-    entry->surfContact->obstacleKind = kind;
-    VN_conslistAddConstraint(body, entry, 0);
-    VN_edSelectDynaConstraint(body, obstacle, VN_DYNCONS_OBSTACLE);
-}
-
 // They wait above the picture, and fall one after the other.
 static std::vector<__VN_Model *> addMarbles()
 {
@@ -136,20 +128,21 @@ static void makeScene(int database, const fs::path &)
     __VN_Model *ballJoint = hangBall(), *ball = ballJoint->son->brother, *root = VN_modelRoot(ballJoint);
 
     // All are obstacles of each other.
-    std::vector<__VN_Model *> loose = blocks;
-    loose.insert(loose.end(), marbles.begin(), marbles.end());
-    for (__VN_Model *body : loose) {
-        const auto kindOf = [&](size_t i) {
-            return i < blocks.size() ? VN_OBSTACLE_BOX : VN_OBSTACLE_SPHERE;
-        };
-        stopBy(body, ground, VN_OBSTACLE_PLANE);
-        stopBy(body, ball, VN_OBSTACLE_SPHERE);
-        for (size_t i = 0; i < loose.size(); ++i)
-            if (loose[i] != body)
-                stopBy(body, loose[i], kindOf(i));
+    struct Thing {
+        __VN_Model *body, *solid;
+        VN_ObstacleKind kind;
+    };
+    std::vector<Thing> things = {{ballJoint, ball, VN_OBSTACLE_SPHERE}};
+    for (__VN_Model *block : blocks)
+        things.push_back({block, block, VN_OBSTACLE_BOX});
+    for (__VN_Model *marble : marbles)
+        things.push_back({marble, marble, VN_OBSTACLE_SPHERE});
+    for (const Thing &thing : things) {
+        vn_dynaConstraintLink(thing.body, VN_DYNCONS_OBSTACLE, ground, VN_OBSTACLE_PLANE);
+        for (const Thing &other : things)
+            if (other.body != thing.body)
+                vn_dynaConstraintLink(thing.body, VN_DYNCONS_OBSTACLE, other.solid, other.kind);
     }
-    for (size_t i = 0; i < loose.size(); ++i)
-        stopBy(ballJoint, loose[i], i < blocks.size() ? VN_OBSTACLE_BOX : VN_OBSTACLE_SPHERE);
 
     // As if the blocks were as large as a man: things that size fall slowly.
     __VN_Model *gravity = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);

@@ -166,6 +166,20 @@ __VN_DynaConstrInfo *vn_conslistFind(__VN_Model *owner, int type, __VN_Model *mo
     return found ? linkBehind(owner, before) : nullptr;
 }
 
+int vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int obstacleKind)
+{
+    __VN_DynaConstrInfo *entry =
+        vn_conslistFind(owner, type, model) ? nullptr : VN_conslistConstrAllocate(type, -1, model);
+    if (!entry)
+        return 0;
+
+    if (entry->surfContact)
+        entry->surfContact->obstacleKind = obstacleKind;
+    VN_conslistAddConstraint(owner, entry, 0);
+    VN_edSelectDynaConstraint(owner, model, type);
+    return 1;
+}
+
 // Frees those that `drop` chooses; of models that are gone no relation is left.
 template <class Drop>
 static int removeWhere(__VN_Model *owner, Drop drop)

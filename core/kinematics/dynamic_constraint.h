@@ -67,6 +67,10 @@ struct VN_SurfOfContact {
 
 extern float vn_dynaFanAngle; // degrees; of the blades that the icons of wind and fans show
 
+// Lets the model act on a body or a chain, from now on and in files. obstacleKind counts for obstacles. 0: it does already,
+// or there is no memory
+int vn_dynaConstraintLink(__VN_Model *owner, int type, __VN_Model *model, int obstacleKind);
+
 // ---- Lists. Removing an entry removes the relation to its model too
 
 int VN_conslistFindPriority(int type);

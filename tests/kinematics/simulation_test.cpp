@@ -36,12 +36,9 @@ class Simulation : public DynamicsScene
     // frames after the start
     static void at(int frames) { VN_sceneUpdate(VN_frameToSec(5 + frames)); }
 
-    static __VN_DynaConstrInfo *stopBy(__VN_Model *body, __VN_Model *obstacle, int kind)
+    static void stopBy(__VN_Model *body, __VN_Model *obstacle, int kind)
     {
-        __VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(VN_DYNCONS_OBSTACLE, -1, obstacle);
-        entry->surfContact->obstacleKind = kind;
-        VN_conslistAddConstraint(body, entry, 0);
-        return entry;
+        vn_dynaConstraintLink(body, VN_DYNCONS_OBSTACLE, obstacle, kind);
     }
 
     __VN_Model *floor(float angle = 0)
@@ -288,7 +285,7 @@ TEST_F(Simulation, WindFansForcesAndNailsActOnBodies)
         icon->trans = place;
         icon->scal = scaling;
         VN_modelUpdateSonState(nullptr, icon, 0);
-        VN_conslistAddConstraint(on, VN_conslistConstrAllocate(type, -1, icon), 0);
+        vn_dynaConstraintLink(on, type, icon, 0);
     };
     std::vector<__VN_Model *> boxes;
     for (int i = 0; i < 5; ++i) {

@@ -69,6 +69,18 @@ static VN_Dvector impulseOf(const vn_ContactPoint &point)
            point.tangent[1] * point.tangentImpulse[1];
 }
 
+// A point on a bone whose other end is held moves round that end, and in no other way.
+static void weigh(vn_ContactPoint &point, const vn_Matrix3 &gives)
+{
+    const auto along = [&](VN_Dvector direction) { return dot(direction, gives * direction); };
+    const double normal = along(point.touch.normal),
+                 across[2] = {along(point.tangent[0]), along(point.tangent[1])};
+    const double least = 1e-9 * (normal + across[0] + across[1]);
+    point.normalMass = normal > least ? 1 / normal : 0;
+    for (int i = 0; i < 2; ++i)
+        point.tangentMass[i] = across[i] > least ? 1 / across[i] : 0;
+}
+
 void vn_contactsFind(const vn_NearContacts &contacts, double step, double gravity)
 {
     std::vector<vn_Touch> touches;
@@ -93,13 +105,9 @@ void vn_contactsFind(const vn_NearContacts &contacts, double step, double gravit
             point.touch = touch;
             point.own = transposed(contact.a.mover->turn) * (touch.point - contact.a.mover->place);
             layTangents(point);
-            const vn_Matrix3 gives = givesBetween(contact, touch.point);
-            point.normalGives = dot(touch.normal, gives * touch.normal);
-            for (int i = 0; i < 2; ++i)
-                point.tangentGives[i] = dot(point.tangent[i], gives * point.tangent[i]);
+            weigh(point, givesBetween(contact, touch.point));
             const VN_Dvector speed = speedBetween(contact, touch.point);
             point.approach = dot(touch.normal, speed);
-
             point.slid = length(speed - touch.normal * point.approach);
 
             // What stood still may be held; what slides is braked less. The speed of a new point is one that forces have
@@ -107,7 +115,7 @@ void vn_contactsFind(const vn_NearContacts &contacts, double step, double gravit
             const bool known = takeOver(point, former, 0.1 * size);
             const bool slides = point.slid > (known ? 0.1 : 2.0) * gravity * step;
             point.friction = slides ? contact.slideFriction : contact.stickFriction;
-            if (point.normalGives > 0)
+            if (point.normalMass > 0)
                 contact.points.push_back(point);
         }
     }
@@ -141,7 +149,7 @@ static void solveFriction(vn_BodyContact &contact, vn_ContactPoint &point)
     const VN_Dvector speed = speedBetween(contact, point.touch.point);
     double wanted[2];
     for (int i = 0; i < 2; ++i)
-        wanted[i] = point.tangentImpulse[i] - dot(speed, point.tangent[i]) / point.tangentGives[i];
+        wanted[i] = point.tangentImpulse[i] - dot(speed, point.tangent[i]) * point.tangentMass[i];
 
     const double size = sqrt(wanted[0] * wanted[0] + wanted[1] * wanted[1]),
                  most = point.friction * point.normalImpulse;
@@ -187,13 +195,13 @@ static double solveNormal(vn_BodyContact &contact, vn_ContactPoint &point, doubl
 
     const double speed = dot(point.touch.normal, speedBetween(contact, point.touch.point));
     const double change =
-        -(speed + wanted) * used.mass / point.normalGives - used.impulse * point.normalImpulse;
+        -(speed + wanted) * used.mass * point.normalMass - used.impulse * point.normalImpulse;
     const double impulse = std::max(point.normalImpulse + change, 0.0);
     const double taken = impulse - point.normalImpulse;
     push(contact, point.touch.point, point.touch.normal * taken);
     point.normalImpulse = impulse;
     point.strongest = std::max(point.strongest, impulse);
-    return fabs(taken * point.normalGives);
+    return fabs(taken / point.normalMass);
 }
 
 // There and back again, so that no corner is always served last. The largest change of speed
@@ -248,10 +256,10 @@ static void bounce(const vn_NearContacts &contacts, double slow)
         for (const auto &[contact, point] : bouncing) {
             const double speed = dot(point->touch.normal, speedBetween(*contact, point->touch.point));
             const double missing = -contact->elasticity * point->approach - speed;
-            const double impulse = std::max(missing / point->normalGives, -point->normalImpulse);
+            const double impulse = std::max(missing * point->normalMass, -point->normalImpulse);
             push(*contact, point->touch.point, point->touch.normal * impulse);
             point->normalImpulse += impulse;
-            largest = std::max(largest, fabs(impulse * point->normalGives / point->approach));
+            largest = std::max(largest, fabs(impulse / point->normalMass / point->approach));
         }
     }
     for (const auto &[contact, point] : bouncing)

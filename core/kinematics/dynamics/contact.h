@@ -18,8 +18,8 @@ struct vn_ContactPoint {
     vn_Touch touch = {};
     VN_Dvector own = {0, 0, 0}; // the point in the first side's axes, by which the next step knows it again
     VN_Dvector tangent[2] = {};
-    double normalGives = 0, tangentGives[2] = {}; // inverse: speed for an impulse
-    double friction = 0, slid = 0;                // and how fast it slid at the end of the last step
+    double normalMass = 0, tangentMass[2] = {}; // impulse that gives it speed 1; 0: it can't move that way
+    double friction = 0, slid = 0;              // and how fast it slid at the end of the last step
     double approach = 0; // speed before the step's impulses, below 0: towards each other
     double normalImpulse = 0, tangentImpulse[2] = {}, strongest = 0;
     VN_Dvector carried = {0, 0, 0}; // impulse with which the next step begins; none after a bounce

@@ -122,7 +122,8 @@ static std::shared_ptr<const vn_MeshSurface> build(VN_Mesh *mesh, VN_Vector scal
 namespace
 {
 struct Known {
-    std::vector<VN_Vector> points; // from which it was made
+    uint64_t state = 0;            // of the mesh, vn_meshState
+    std::vector<VN_Vector> points; // of what only becomes a mesh
     VN_Vector scaling = {};
     std::shared_ptr<const vn_MeshSurface> surface;
 };
@@ -130,20 +131,31 @@ struct Known {
 
 static thread_local std::unordered_map<const __VN_Model *, Known> surfaces;
 
+static bool same(VN_Vector a, VN_Vector b)
+{
+    return a.x == b.x && a.y == b.y && a.z == b.z;
+}
+
 std::shared_ptr<const vn_MeshSurface> vn_meshSurface(__VN_Model *model)
 {
+    Known &known = surfaces[model];
+    const bool scaled = !same(known.scaling, model->gscl);
+    uint64_t state = 0;
+    if (model->type == VN_MODELTYPE_MESH && model->definition) {
+        state = vn_meshState(static_cast<VN_Mesh *>(model->definition));
+        if (state == known.state && !scaled)
+            return known.surface;
+    }
+
     VN_Mesh *mesh = VN_modelConvertToMesh(model);
     if (!mesh)
         return nullptr;
-
     std::vector<VN_Vector> points;
-    for (int i = 0; i < mesh->nbVertices; ++i)
+    for (int i = 0; state == 0 && i < mesh->nbVertices; ++i)
         points.push_back(mesh->vertices[i].position);
-    Known &known = surfaces[model];
-    const auto same = [](VN_Vector a, VN_Vector b) { return a.x == b.x && a.y == b.y && a.z == b.z; };
-    if (!same(known.scaling, model->gscl) ||
+    if (state || scaled ||
         !std::equal(points.begin(), points.end(), known.points.begin(), known.points.end(), same))
-        known = {std::move(points), model->gscl, build(mesh, model->gscl)};
+        known = {state, std::move(points), model->gscl, build(mesh, model->gscl)};
     VN_meshDispose(&mesh);
     return known.surface;
 }

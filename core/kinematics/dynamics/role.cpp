@@ -101,14 +101,8 @@ void VN_dynaLinkRootToGravity(__VN_Model *model)
 {
     if (!VN_edGetElemFromModel(model, nullptr))
         return;
-    __VN_Model *icon = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
-    if (!icon)
-        return;
-
-    if (!vn_conslistFind(model, VN_DYNCONS_DEF_GRAVITY, icon))
-        if (__VN_DynaConstrInfo *entry = VN_conslistConstrAllocate(VN_DYNCONS_DEF_GRAVITY, -1, icon))
-            VN_conslistAddConstraint(model, entry, 0);
-    VN_edSelectDynaConstraint(model, icon, VN_DYNCONS_DEF_GRAVITY);
+    if (__VN_Model *icon = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0))
+        vn_dynaConstraintLink(model, VN_DYNCONS_DEF_GRAVITY, icon, 0);
 }
 
 void VN_modelDynaInfoCopy(__VN_Model *source, __VN_Model *target)

@@ -51,7 +51,8 @@ class Frame
     std::vector<vn_BodyContact> contacts;
     std::vector<int> carriers;    // of each contact: the body that its second side is, or -1
     std::vector<vn_Mover> others; // of each contact: its second side, where that is no body
-    double gravity = 0, fastestOther = 0;
+    double gravity = 1;           // the strongest pull; by it speeds are told that don't count
+    double fastestOther = 0;
 };
 } // namespace
 
