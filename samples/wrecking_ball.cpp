@@ -5,20 +5,9 @@
 //
 // A scene that is there already gets a new version.
 
-#include "core/kinematics/dynamic_constraint.h"
-#include "core/kinematics/dynamics.h"
-#include "core/kinematics/inverse_kinematics.h"
-#include "core/model/module.h"
-#include "samples/scene_maker.h"
+#include "samples/bodies.h"
 
 constexpr int frames = 120, swing = 6;
-
-static __VN_Model *makeSolid(__VN_Model *model)
-{
-    if (!vn_dynaConfigurationCheck(model))
-        throw std::runtime_error(std::string("no physical properties for ") + model->name);
-    return model;
-}
 
 // Blocks, row by row, each over two of the row below
 static std::vector<__VN_Model *> buildWall()
@@ -37,53 +26,35 @@ static std::vector<__VN_Model *> buildWall()
             __VN_Model *block = newModel(("block" + std::to_string(blocks.size())).c_str(), VN_MODELTYPE_MESH,
                                          meshOfFaces(faces), place);
             show(block, paints[(row + 3 * i) % 4]);
-            blocks.push_back(makeSolid(block));
+            blocks.push_back(makeBody(block));
             block->phyProps->elast = 0.2f;
             block->phyProps->mu_s = block->phyProps->mu_k = 0.5f;
         }
     return blocks;
 }
 
-// Into a chain, which moves it then
-static void attach(__VN_Model *part, __VN_Model *joint, VN_Vector place, VN_Vector angles = {})
-{
-    VN_GrafList *list = vn_currentGrafList();
-    VN_modelCreateParent(VN_findGlData(list, joint, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL),
-                         0);
-    const VN_Vector scaling = {1, 1, 1}, rotation = angles * float(M_PI / 180);
-    VN_modelSetState(part, &scaling, &rotation, &place);
-    makeSolid(part);
-}
-
 // On a chain that is stretched out to the side; the joint that carries the ball
 static __VN_Model *hangBall()
 {
-    constexpr int links = 5;
     constexpr float linkLength = 4.5f, radius = 4;
     __VN_Material *iron = newMaterial("iron", vector(0.25, 0.27, 0.3), 0.8f, 0.15f);
     const auto rod = [](double round, double up) { return turned(round, 0.25, linkLength * up); };
     const auto sphere = [](double round, double up) { return onSphere(round, up, radius); };
 
-    __VN_Model *root = VN_chainCreate(vector(-4, 31, 0), {}), *end = root, *last = nullptr;
-    for (int i = 0; i < links; ++i) {
-        end = VN_chainAddJoint(end, 1, 0, vector(0, 0, i == 0 ? M_PI + 0.15 : 0), linkLength, VN_IKCNS_NONE);
-        last = end->father;
-        const bool carries = i == links - 1;
+    const std::vector<__VN_Model *> joints = newChain(vector(-4, 31, 0), 189, std::vector(5, linkLength));
+    for (__VN_Model *joint : joints) {
+        const bool carries = joint == joints.back();
         __VN_Model *part =
-            show(carries ? newModel("ball", VN_MODELTYPE_MESH, meshOver(48, 24, true, sphere), {})
-                         : newModel(("link" + std::to_string(i)).c_str(), VN_MODELTYPE_MESH,
-                                    meshOver(12, 1, true, rod), {}),
-                 iron);
-        attach(part, last, vector(carries ? radius : 0, 0, 0), vector(0, 0, carries ? 0 : -90));
+            newModel(carries ? "ball" : "link", VN_MODELTYPE_MESH,
+                     carries ? meshOver(48, 24, true, sphere) : meshOver(12, 1, true, rod), {});
+        attach(show(part, iron), joint, vector(carries ? radius : 0, 0, 0), vector(0, 0, carries ? 0 : -90));
         part->phyProps->density = carries ? 2 : 0.5f;
-        if (carries)
-            part->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
+        part->phyProps->contactKind = carries ? VN_CONTACTKIND_SPHERE : VN_CONTACTKIND_BOX;
     }
-    makeSolid(root);
-    for (__VN_Model *joint = root->son; joint; joint = joint->nextJnt)
-        for (float &friction : joint->jntInfo->friction)
-            friction = 0.2f;
-    return last;
+    makeBody(VN_modelRoot(joints[0]));
+    for (const __VN_Model *joint : joints)
+        std::fill_n(joint->jntInfo->friction, 3, 0.2f);
+    return joints.back();
 }
 
 // They wait above the picture, and fall one after the other.
@@ -96,23 +67,11 @@ static std::vector<__VN_Model *> addMarbles()
         __VN_Model *marble =
             newModel(("marble" + std::to_string(i)).c_str(), VN_MODELTYPE_MESH,
                      meshOver(32, 16, true, sphere), vector(2 + 1.5 * (i % 3), 130, 4 * i - 10));
-        marbles.push_back(makeSolid(show(marble, glass)));
+        marbles.push_back(makeBody(show(marble, glass)));
         marble->phyProps->contactKind = VN_CONTACTKIND_SPHERE;
         marble->phyProps->elast = 0.7f;
     }
     return marbles;
-}
-
-// From that frame on
-static void simulateFrom(int frame, const std::vector<__VN_Model *> &models)
-{
-    VN_GrafList *list = vn_currentGrafList();
-    VN_graflistUnselectAll(list);
-    for (__VN_Model *model : models)
-        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
-    VN_frameCurrent = frame;
-    vn_simulateSaveKey();
-    VN_graflistUnselectAll(list);
 }
 
 static void makeScene(int database, const fs::path &)
@@ -127,22 +86,14 @@ static void makeScene(int database, const fs::path &)
     const std::vector<__VN_Model *> blocks = buildWall(), marbles = addMarbles();
     __VN_Model *ballJoint = hangBall(), *ball = ballJoint->son->brother, *root = VN_modelRoot(ballJoint);
 
-    // All are obstacles of each other.
-    struct Thing {
-        __VN_Model *body, *solid;
-        VN_ObstacleKind kind;
-    };
     std::vector<Thing> things = {{ballJoint, ball, VN_OBSTACLE_SPHERE}};
     for (__VN_Model *block : blocks)
         things.push_back({block, block, VN_OBSTACLE_BOX});
     for (__VN_Model *marble : marbles)
         things.push_back({marble, marble, VN_OBSTACLE_SPHERE});
-    for (const Thing &thing : things) {
+    letPushEachOther(things);
+    for (const Thing &thing : things)
         vn_dynaConstraintLink(thing.body, VN_DYNCONS_OBSTACLE, ground, VN_OBSTACLE_PLANE);
-        for (const Thing &other : things)
-            if (other.body != thing.body)
-                vn_dynaConstraintLink(thing.body, VN_DYNCONS_OBSTACLE, other.solid, other.kind);
-    }
 
     // As if the blocks were as large as a man: things that size fall slowly.
     __VN_Model *gravity = VN_dynaConstraintGet(VN_DYNCONS_DEF_GRAVITY, 0);
@@ -153,8 +104,7 @@ static void makeScene(int database, const fs::path &)
     simulateFrom(swing, {root});
     for (size_t i = 0; i < marbles.size(); ++i)
         simulateFrom(32 + 6 * int(i), {marbles[i]});
-    vn_simulateSegmentLaunch(1);
-    VN_frameCurrent = 1;
+    simulate();
 
     addLight("sun", VN_LIGHT_INFINITE, vector(-0.4, 0.9, 0.5), vector(0.9, 0.86, 0.78), true);
     addLight("sky", VN_LIGHT_INFINITE, vector(0.5, 0.6, 0.4), vector(0.3, 0.33, 0.4), false);

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "core/kinematics/dynamic_constraint.h"
+#include "core/kinematics/dynamics.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "core/model/module.h"
+#include "samples/scene_maker.h"
+
+// What programs use that simulate bodies.
+
+// Gives a solid or a chain its physical properties, to be changed after.
+inline __VN_Model *makeBody(__VN_Model *model)
+{
+    if (!vn_dynaConfigurationCheck(model))
+        throw std::runtime_error(std::string("no physical properties for ") + model->name);
+    return model;
+}
+
+// Puts a solid that is in the scene on a joint, whose body it is then.
+inline __VN_Model *attach(__VN_Model *part, __VN_Model *joint, VN_Vector place, VN_Vector angles = {})
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_modelCreateParent(VN_findGlData(list, joint, VN_GRAF_MODEL), VN_findGlData(list, part, VN_GRAF_MODEL),
+                         0);
+    const VN_Vector scaling = {1, 1, 1}, rotation = angles * float(M_PI / 180);
+    VN_modelSetState(part, &scaling, &rotation, &place);
+    return makeBody(part);
+}
+
+// A chain that points away at an angle about Z, in degrees from X; its joints from the root on
+inline std::vector<__VN_Model *> newChain(VN_Vector place, float angle, const std::vector<float> &lengths)
+{
+    std::vector<__VN_Model *> joints;
+    __VN_Model *end = VN_chainCreate(place, {});
+    for (const float length : lengths) {
+        const VN_Vector turn = {0, 0, joints.empty() ? angle * float(M_PI / 180) : 0};
+        end = VN_chainAddJoint(end, 1, 0, turn, length, VN_IKCNS_NONE);
+        joints.push_back(end->father);
+    }
+    return joints;
+}
+
+// Something that moves, and what others meet of it
+struct Thing {
+    __VN_Model *body, *solid;
+    VN_ObstacleKind kind;
+};
+
+inline void letPushEachOther(const std::vector<Thing> &things)
+{
+    for (const Thing &thing : things)
+        for (const Thing &other : things)
+            if (other.body != thing.body)
+                vn_dynaConstraintLink(thing.body, VN_DYNCONS_OBSTACLE, other.solid, other.kind);
+}
+
+// From that frame on, once `simulate` runs
+inline void simulateFrom(int frame, const std::vector<__VN_Model *> &models)
+{
+    VN_GrafList *list = vn_currentGrafList();
+    VN_graflistUnselectAll(list);
+    for (__VN_Model *model : models)
+        VN_findGlData(list, model, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    VN_frameCurrent = frame;
+    vn_simulateSaveKey();
+    VN_graflistUnselectAll(list);
+}
+
+inline void simulate()
+{
+    vn_simulateSegmentLaunch(1);
+    VN_frameCurrent = 1;
+}
