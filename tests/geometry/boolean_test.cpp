@@ -371,3 +371,17 @@ TEST(Boolean, AnOperandMayConsistOfSeveralBodies)
             << c.what;
     }
 }
+
+// All the others would count as one beside it: each would touch each.
+TEST(Boolean, AVertexThatIsLostInADamagedFileTakesOnlyItsPolygonsAlong)
+{
+    const MeshPtr cutter(VN_meshCube({2, 2, 2}, {1, 0, 0}));
+    const MeshPtr whole(VN_meshSphere(1, 48, 64));
+    const double half = volumeOf(compute(VN_BOOLEAN_DIFFERENCE, whole.get(), cutter.get()).mesh.get());
+    for (const float far : {1e9f, 1e30f, INFINITY, NAN}) {
+        const MeshPtr damaged(VN_meshSphere(1, 48, 64));
+        damaged->vertices[damaged->nbVertices / 2].position.y = far;
+        const Result result = compute(VN_BOOLEAN_DIFFERENCE, damaged.get(), cutter.get());
+        EXPECT_NEAR(volumeOf(result.mesh.get()), half, 0.05) << far;
+    }
+}

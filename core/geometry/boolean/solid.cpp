@@ -17,6 +17,30 @@ static VN_Dvector turn(VN_Dvector p)
             0.53110000000000002 * p.x + 0.61729999999999996 * p.y + 0.58040804611927976 * p.z};
 }
 
+// Vertices of a damaged mesh that are so far away that beside them all others would count as one, and those that are
+// nowhere. They get the origin as a place
+static std::vector<bool> takeOutLost(std::vector<VN_Dvector> &places)
+{
+    const auto distance = [](const VN_Dvector &p) {
+        return std::max({std::fabs(p.x), std::fabs(p.y), std::fabs(p.z)});
+    };
+    std::vector<double> distances;
+    for (const VN_Dvector &place : places)
+        if (const double far = distance(place); std::isfinite(place.x + place.y + place.z) && far > 0)
+            distances.push_back(far);
+    const auto middle = distances.begin() + ptrdiff_t(distances.size() / 2);
+    std::nth_element(distances.begin(), middle, distances.end());
+    const double farthest = distances.empty() ? 0 : 1e5 * *middle;
+
+    std::vector<bool> lost(places.size());
+    for (size_t i = 0; i < places.size(); ++i)
+        if (!std::isfinite(places[i].x + places[i].y + places[i].z) || distance(places[i]) > farthest) {
+            lost[i] = true;
+            places[i] = {};
+        }
+    return lost;
+}
+
 void vn_BoolSolid::read(const VN_Mesh *source, const float matrix[4][4])
 {
     mesh = source;
@@ -33,6 +57,7 @@ void vn_BoolSolid::read(const VN_Mesh *source, const float matrix[4][4])
         }
         places[i] = p;
     }
+    const std::vector<bool> lost = takeOutLost(places);
     standsFor.resize(places.size());
     std::iota(standsFor.begin(), standsFor.end(), 0);
 
@@ -51,8 +76,9 @@ void vn_BoolSolid::read(const VN_Mesh *source, const float matrix[4][4])
                                         i};
             if (mirrored)
                 std::swap(triangle.vertex[1], triangle.vertex[2]);
-            if (std::all_of(triangle.vertex, triangle.vertex + 3,
-                            [&](int vertex) { return vn_meshHasVertex(mesh, vertex); }))
+            if (std::all_of(triangle.vertex, triangle.vertex + 3, [&](int vertex) {
+                    return vn_meshHasVertex(mesh, vertex) && !lost[size_t(vertex)];
+                }))
                 triangles.push_back(triangle);
         }
     }
