@@ -91,10 +91,20 @@ void VN_meshComputesPolygonNormal(VN_Mesh *mesh, int polygon)
     }
 }
 
+// Somebody may have moved points and not told so.
+static bool hasNewNormals(const VN_Mesh *mesh)
+{
+    return std::all_of(mesh->polygons, mesh->polygons + mesh->nbPolygons, [=](const VN_Polygon &polygon) {
+        return length(polygon.normal - polygonNormal(mesh, polygon)) < 1e-4f;
+    });
+}
+
 void vn_meshRenewPolygonNormals(VN_Mesh *mesh)
 {
     if (mesh->normalsState != vn_meshState(mesh))
         VN_meshComputesPolygonNormal(mesh, -1);
+    else
+        VN_CHECK(hasNewNormals(mesh));
 }
 
 // ---- Edges
