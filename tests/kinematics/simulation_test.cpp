@@ -402,6 +402,11 @@ TEST_F(Simulation, EscapeEndsARun)
     const float reached = float(VN_frameCurrent - 5) / 30;
     at(60);
     EXPECT_NEAR(-gravity * reached * reached / 2, box->gtrs.y, gravity * reached / 30 + 1);
+
+    // The next run goes on where this one ended.
+    vn_simulateSegmentLaunch(0);
+    at(60);
+    EXPECT_NEAR(-gravity * 2, box->gtrs.y, 10);
 }
 
 TEST_F(Simulation, BodiesSettleOnTheSpotUntilAButtonIsDown)
@@ -416,4 +421,64 @@ TEST_F(Simulation, BodiesSettleOnTheSpotUntilAButtonIsDown)
     EXPECT_EQ(VN_ALGO_NONE, box->role);
     EXPECT_TRUE(near({0, 1, 0}, box->gtrs, 0.05f));
     EXPECT_EQ(nullptr, VN_edFindFcv(elemOf(box), VN_RELGR_TRANSFO, VN_ATTR_MODEL_TRANSLATION));
+}
+
+TEST_F(Simulation, BetweenSegmentsABodyFollowsItsAnimation)
+{
+    __VN_Model *box = body(cube("box", {1, 1, 1}, {}));
+    fcurve *x = VN_fcurveAllocate(VN_FCV_MODEL_TRANSLATION_X, nullptr);
+    for (const int frame : {1, 100})
+        VN_fcurveAddKey(x, VN_fkeyFrameCreate(frame, float(frame), 0, 0, VN_INTERP_LINEAR));
+    VN_edFcvAdd(x, elemOf(box), chapter(VN_CHAP_MODELS), elemOf(box)->index);
+    VN_frameEnd = 100;
+    VN_findGlData(list, box, VN_GRAF_MODEL)->selected = VN_SELECTED_NODE;
+    for (const int frame : {10, 20, 50, 60}) { // starts and ends in turn
+        VN_sceneUpdate(VN_frameToSec(frame));
+        VN_frameCurrent = frame;
+        vn_simulateSaveKey();
+    }
+    const fcurve *transitions = vn_dynaTransitionCurve(box);
+    std::string keys;
+    for (int i = 0; i < transitions->nbKeys; ++i)
+        keys += std::to_string(VN_fkeyFrame(&transitions->keys[i])) +
+                (transitions->keys[i].value > 0 ? "+ " : "- ");
+    EXPECT_EQ("9- 10+ 20+ 21- 49- 50+ 60+ 61- ", keys);
+
+    vn_simulateSegmentLaunch(1);
+    const auto heightAt = [&](int frame) {
+        VN_sceneUpdate(VN_frameToSec(frame));
+        return box->gtrs.y;
+    };
+    const float fall = gravity / 2 / 9; // in ten frames
+    EXPECT_NEAR(0, heightAt(10), 1e-4f);
+    EXPECT_NEAR(-fall, heightAt(20), 0.5f);
+    const float lower = heightAt(50);
+    EXPECT_NEAR(lower, heightAt(30), 0.01f); // nothing else animates its height
+    EXPECT_NEAR(lower - fall, heightAt(60), 3);
+    EXPECT_EQ(1, box->chnVars->segmentsDone);
+}
+
+TEST_F(Simulation, APinnedBodyTurnsAboutItsFreeAxisAlone)
+{
+    // A flap that hangs from its edge, in a wind across
+    __VN_Model *flap =
+        body(solid("flap", VN_MODELTYPE_MESH, VN_meshCube({10, 0.5f, 2}, {0, -0.5f, -2}), {1, 2, 3}));
+    flap->chnVars->posLock = flap->chnVars->rotLock = 1;
+    std::fill_n(flap->jntInfo->friction, 3, 0.0f);
+    __VN_Model *wind = VN_dynaConstraintGet(VN_DYNCONS_WIND, 0);
+    wind->vrot = {0, float(M_PI / 2), 0}; // along Z
+    wind->scal.y = 1000;
+    VN_modelUpdateSonState(nullptr, wind, 0);
+    vn_dynaConstraintLink(flap, VN_DYNCONS_WIND, wind, 0);
+
+    simulate(40);
+    float lowest = 0;
+    for (int frame = 1; frame <= 40; ++frame) {
+        at(frame);
+        lowest = std::min(lowest, flap->vrot.z);
+        EXPECT_TRUE(near({1, 2, 3}, flap->gtrs));
+        EXPECT_FLOAT_EQ(0, flap->vrot.x);
+        EXPECT_FLOAT_EQ(0, flap->vrot.y);
+    }
+    EXPECT_NEAR(-M_PI, lowest, 0.1f); // it swings up on the other side
 }

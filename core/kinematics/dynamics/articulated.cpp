@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/system/check.h"
+
 // What a body would oppose alone, carried into the world's axes
 static void resetInertia(vn_Body &body)
 {
@@ -72,6 +74,7 @@ void vn_chainArticulate(vn_Chain &chain, double step)
             chain.gives = chain.held ? vn_Matrix3{} : inverse(body.linear);
             continue;
         }
+        VN_CHECK(body.parent < int(i));
         vn_Body &parent = chain.bodies[body.parent];
         body.arm = parent.turn * body.offset;
         const vn_Matrix3 arm = vn_crossMatrix(body.arm), dragged = body.brake * answer;

@@ -117,7 +117,9 @@ void vn_eachChain(Visit visit)
 void vn_dynachnDeltatCompute(__VN_DynaChnVars *chain);   // length and number of steps, from the frame rate
 void VN_modelKineStateRecordState(__VN_Model *model);    // where it is now; velocities stay
 void vn_modelMeasureStep(__VN_Model *model, float step); // VN_modelKineStateCompute, whatever moves the model
-int vn_simulationStopped();                              // by the right mouse button or Escape
+
+// The turn from one rotation to another, in radians about the axes of either. Half a turn has no side, and counts as none
+VN_Vector vn_turnBetween(const float from[3][3], const float to[4][4]);
 
 // Between the world and the translation of a model in its father, by the second
 VN_Vector vn_speedInFather(const __VN_Model *model, VN_Vector world);

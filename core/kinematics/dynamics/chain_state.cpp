@@ -6,6 +6,7 @@
 #include "core/model/placement.h"
 #include "core/model/scaling.h"
 #include "core/model/transform.h"
+#include "core/system/check.h"
 
 static VN_Dvector inWorld(const __VN_Model *body, VN_Vector ownAxes)
 {
@@ -32,6 +33,35 @@ static vn_Body bodyOf(__VN_Model *model)
     return body;
 }
 
+// What is locked follows its animation, or with followRot off stands in the way of all that would turn it.
+static void lockTurns(vn_Chain &chain, double duration)
+{
+    vn_Body &first = chain.bodies[0];
+    const __VN_DynaChnVars &vars = *chain.vars;
+    const VN_Dvector animated =
+        toDouble(vn_turnBetween(first.model->kineInfo->rot, first.model->grot)) * (vars.followRot / duration);
+    VN_Dvector w = transposed(first.turn) * first.w;
+    const int32_t locks[3] = {vars.rotLockX, vars.rotLockY, vars.rotLockZ};
+    for (int i = 0; i < 3; ++i)
+        if ((chain.locked[i] = locks[i]))
+            (&w.x)[i] = (&animated.x)[i];
+    first.turn = transposed(vn_matrixFrom<4>(first.model->grot));
+    first.w = first.turn * w;
+    first.dw = {0, 0, 0};
+}
+
+// It goes on as its animation had it go in the last frame; the speed changes evenly, not at once.
+static void hold(vn_Chain &chain, double duration)
+{
+    vn_Body &first = chain.bodies[0];
+    const VN_Dvector former = first.place;
+    first.place = toDouble(first.model->gtrs);
+    if (chain.vars->followTrans)
+        chain.heldBy = ((first.place - former) * (1 / duration) - first.v) * (1 / duration);
+    else
+        first.v = {0, 0, 0};
+}
+
 vn_Chain vn_chainBegin(__VN_Model *model, double duration)
 {
     vn_Chain chain;
@@ -46,6 +76,7 @@ vn_Chain vn_chainBegin(__VN_Model *model, double duration)
             for (size_t i = 0; i < chain.bodies.size(); ++i)
                 if (chain.bodies[i].model == parent)
                     body.parent = int(i);
+            VN_CHECK(body.parent >= 0);
             body.offset = toDouble(vn_pointInto(parent, each->gtrs));
         }
         chain.bodies.push_back(body);
@@ -56,27 +87,13 @@ vn_Chain vn_chainBegin(__VN_Model *model, double duration)
     if (chain.bodies.empty())
         return chain;
 
-    vn_Body &first = chain.bodies[0];
-    if (chain.vars->rotLock) {
-        // What is locked follows its animation; the rest was left where it is by the last frame.
-        first.turn = transposed(vn_matrixFrom<4>(first.model->grot));
-        const int32_t locks[3] = {chain.vars->rotLockX, chain.vars->rotLockY, chain.vars->rotLockZ};
-        VN_Dvector w = transposed(first.turn) * first.w;
-        for (int i = 0; i < 3; ++i)
-            if ((chain.locked[i] = locks[i]))
-                (&w.x)[i] = 0;
-        first.w = first.turn * w;
-        first.dw = {0, 0, 0};
-    }
-    if (chain.held) {
-        // It goes on as its animation had it go in the last frame; the speed changes evenly, not at once.
-        const VN_Dvector former = first.place;
-        first.place = toDouble(first.model->gtrs);
-        if (chain.vars->followTrans)
-            chain.heldBy = ((first.place - former) * (1 / duration) - first.v) * (1 / duration);
-        else
-            first.v = {0, 0, 0};
-    }
+    if (chain.vars->rotLock)
+        lockTurns(chain, duration);
+    if (chain.held)
+        hold(chain, duration);
+    for (vn_Body &body : chain.bodies)
+        if (body.parent >= 0)
+            body.place = chain.bodies[body.parent].place + chain.bodies[body.parent].turn * body.offset;
     vn_chainBrake(chain, shares);
     return chain;
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "core/anim/updlist.h"
-#include "core/channel/tablet.h"
 #include "core/database/playctrl.h"
 #include "core/database/sceneelem.h"
 #include "core/kinematics/dynamics/mesh_surface.h"
@@ -15,15 +14,9 @@
 #include "core/ui/dialog.h"
 #include "core/ui/status.h"
 #include "core/view/view.h"
-#include "platform/gl/gl.h"
 
 // What VN_refreshSystem brings up to date
 static constexpr int AFTER_FRAME = 0x37, AFTER_CLEARING = 0x0f;
-
-int vn_simulationStopped()
-{
-    return gl::getbutton(gl::RIGHTMOUSE) || VN_tabletButton == gl::RIGHTMOUSE || gl::getbutton(gl::ESCKEY);
-}
 
 // ---- Runs
 

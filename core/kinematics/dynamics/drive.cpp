@@ -66,7 +66,7 @@ static void keyPlace(__VN_Model *chain, float time)
 }
 
 // What is held or locked keeps the animation that it follows.
-void VN_simulationRawFcrvSaveKeys(__VN_Model *chain, float time)
+static void keyState(__VN_Model *chain, float time)
 {
     const __VN_DynaChnVars &vars = *chain->chnVars;
     if (!vars.posLock)
@@ -85,16 +85,12 @@ void VN_simulationRawFcrvSaveKeys(__VN_Model *chain, float time)
 static void startSegment(__VN_Model *chain, fcurve *transitions, float time, float duration)
 {
     __VN_DynaChnVars &vars = *chain->chnVars;
-    const int frame = VN_secToFrame(time);
-    vn_eachBody(chain, [=](__VN_Model *body) {
-        // It goes on as its animation had it move.
-        if (!VN_simulatedValuesGet(body, frame))
-            vn_modelMeasureStep(body, duration);
-    });
+    // It goes on as its animation had it move.
+    vn_eachBody(chain, [=](__VN_Model *body) { vn_modelMeasureStep(body, duration); });
     if (__VN_Model *first = vn_firstBody(chain); vars.posLock)
         first->kineInfo->pos -= first->kineInfo->v * duration; // where it was a frame ago
-    VN_simulationRawFcrvSaveKeys(chain, time);
-    VN_simseginfoRecordTransition(chain, frame, 1);
+    keyState(chain, time);
+    VN_simseginfoRecordTransition(chain, VN_secToFrame(time), 1);
     vars.inSegment = 1;
     if (transitions->nbKeys % 4 != 0)
         vn_dynaTransitionKey(chain, VN_frameEnd - 1);
@@ -137,7 +133,7 @@ static void simulateFrame(const std::vector<__VN_Model *> &chains, float time, f
 
     const float end = VN_frameToSec(VN_secToFrame(time + duration));
     for (__VN_Model *chain : due) {
-        VN_simulationRawFcrvSaveKeys(chain, end);
+        keyState(chain, end);
         if (vn_isRootOfJoints(chain))
             VN_envelopHierUpdate(chain);
         endSegment(chain, vn_dynaTransitionCurve(chain), end);

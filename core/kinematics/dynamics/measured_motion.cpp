@@ -16,8 +16,7 @@ static bool isBeingSimulated(const __VN_Model *model)
             (model->type == VN_MODELTYPE_JOINT || (model->chnVars && !model->chnVars->posLock)));
 }
 
-// The turn from one rotation to another, about its axis, in radians. Half a turn has no side, and counts as none
-static VN_Vector turnBetween(const float from[3][3], const float to[4][4])
+VN_Vector vn_turnBetween(const float from[3][3], const float to[4][4])
 {
     float m[3][3];
     for (int i = 0; i < 3; ++i)
@@ -56,7 +55,7 @@ void vn_modelMeasureStep(__VN_Model *model, float step)
     __VN_KineInfo &state = *model->kineInfo;
     const float rate = 1 / step;
     const VN_Vector v = (model->gtrs - state.pos) * rate;
-    const VN_Vector w = turnBetween(state.rot, model->grot) * rate;
+    const VN_Vector w = vn_turnBetween(state.rot, model->grot) * rate;
     state.a = (v - state.v) * rate;
     state.dw = (w - state.w) * rate;
     state.v = v;

@@ -197,33 +197,61 @@ void VN_simseginfoRecordTransition(__VN_Model *chain, int frame, int state)
 
 // ---- A run
 
+static void putToRest(__VN_Model *model)
+{
+    VN_modelKineStateSetDefault(model->kineInfo);
+    VN_modelKineStateRecordState(model);
+}
+
+// Its motion is that which a former run left at the frame, or none.
+static bool takeMotion(__VN_Model *chain, int frame, bool reset)
+{
+    bool moves = false;
+    const auto take = [&](__VN_Model *model) {
+        if (!reset && VN_simulatedValuesGet(model, frame))
+            moves = true;
+        else
+            putToRest(model);
+    };
+    if (chain->kineInfo)
+        take(chain);
+    vn_eachBody(chain, take);
+
+    __VN_Model *first = vn_firstBody(chain);
+    if (first && chain->kineInfo && !chain->chnVars->posLock)
+        first->kineInfo->v = chain->kineInfo->v; // the keys of its place are the root's
+    return moves;
+}
+
+// The segment that the time lies in, or else the next one
+static void findSegment(__VN_DynaChnVars &vars, const fcurve *transitions, float time, bool moves)
+{
+    vars.segmentsDone = 0;
+    vars.transKey = 1;
+    while (vars.transKey + 4 < transitions->nbKeys &&
+           transitions->keys[vars.transKey + 1].time < time - 0.0001f)
+        vars.transKey += 4;
+    vars.inSegment = moves && transitions->keys[vars.transKey].time <= time + 0.0001f;
+}
+
 void vn_dynaSimulationSetup(int frame, int segment, int reset)
 {
-    const auto rest = [](__VN_Model *model) {
-        VN_modelKineStateSetDefault(model->kineInfo);
-        VN_modelKineStateRecordState(model);
-    };
     vn_eachChain([&](__VN_GrafNode *, __VN_Model *chain) {
-        if (chain->chnVars->freeze || (segment && !vn_dynaTransitionCurve(chain)))
+        const fcurve *transitions = vn_dynaTransitionCurve(chain);
+        if (chain->chnVars->freeze || (segment && (!transitions || transitions->nbKeys < 2)))
             return;
 
         VN_dynachnSetChnListPtrs(chain);
-        if (chain->kineInfo && (reset || !VN_simulatedValuesGet(chain, frame)))
-            rest(chain);
-        vn_eachBody(chain, [&](__VN_Model *body) {
-            if (reset || !VN_simulatedValuesGet(body, frame))
-                rest(body);
+        const bool moves = takeMotion(chain, frame, reset);
+        if (segment)
+            findSegment(*chain->chnVars, transitions, VN_frameToSec(frame), moves);
+        vn_eachBody(chain, [](const __VN_Model *body) {
             for (const __VN_DynaConstrInfo *entry = body->consList; entry; entry = entry->next)
                 if (entry->model && entry->model->kineInfo && !entry->model->jntVars)
-                    rest(entry->model);
+                    putToRest(entry->model);
         });
-        if (__VN_Model *first = vn_firstBody(chain); first && chain->kineInfo && !chain->chnVars->posLock)
-            first->kineInfo->v = chain->kineInfo->v;
         VN_dynachnGeometryUpdate(chain);
         VN_dynachnObstacleBoundingUpdate(chain);
-        chain->chnVars->inSegment = chain->chnVars->segmentsDone = 0;
-        if (segment)
-            chain->chnVars->transKey = 1;
     });
 }
 

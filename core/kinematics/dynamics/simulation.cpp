@@ -314,11 +314,11 @@ void Frame::write()
         vn_chainEnd(chain);
 }
 
-static bool isStopped()
+int vn_simulationStopped()
 {
     if (VN_tabletActive)
         VN_tabletGetButtonUpEvent();
-    return vn_simulationStopped();
+    return gl::getbutton(gl::RIGHTMOUSE) || VN_tabletButton == gl::RIGHTMOUSE || gl::getbutton(gl::ESCKEY);
 }
 
 int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration)
@@ -334,7 +334,7 @@ int vn_simulateTogether(const std::vector<__VN_Model *> &models, double duration
     Frame frame(chains, duration);
     for (int done = 0; done < vars.nbStep; done += STRIDE) {
         VN_showActivity();
-        if (isStopped()) {
+        if (vn_simulationStopped()) {
             frame.write();
             return 0;
         }

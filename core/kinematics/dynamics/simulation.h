@@ -48,5 +48,7 @@ vn_Shape vn_obstacleShape(__VN_Model *model, const __VN_Model *axes, int obstacl
 void vn_gatherForces(vn_ActedBody &acted);
 void vn_holdNails(vn_ActedBody &acted, double step);
 
+int vn_simulationStopped(); // the right mouse button or Escape is down
+
 // Frame by frame; 0: the user stopped it, and the models stand where it was
 int vn_simulateTogether(const std::vector<__VN_Model *> &chains, double duration);
