@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "core/mrTrans/tracer_run.h"
+#include "core/system/alloc.h"
 #include "core/system/errors.h"
 #include "core/system/pipeio.h"
 #include "core/system/process.h"
@@ -26,17 +27,13 @@ vn_MiText vn_miText = {
     .stopFlag = nullptr,
     .bufferSlot = nullptr,
     .count = 0,
-    .verbose_flag = 0,
     .debug_flag = isSet("VN_MI_DEBUG"),
+    .optimizeDefeat = isSet("VN_MI_OPTIMIZE_DEFEAT"),
+    .localMaps = isSet("VN_MI_LCL_MAPS"),
     .progname = "mental ray",
     .vant_prefix = "vant",
     .model_name = nullptr,
     .out = nullptr,
-    .first_frame = 1,
-    .extension = nullptr,
-    .vn_MemParams = {-1, nullptr},
-    .optimizeDefeat = isSet("VN_MI_OPTIMIZE_DEFEAT"),
-    .localMaps = isSet("VN_MI_LCL_MAPS"),
 };
 
 // ---- Where the text goes

@@ -8,10 +8,7 @@
 #include <string>
 #include <string_view>
 
-#include "core/system/alloc.h"
-
 enum VN_miDefParmType : int32_t;
-struct VN_memtrackParms;
 struct vn_MiText;
 
 // The text of a scene for the external ray tracer: where it goes, and the functions by which all writers add to it.
@@ -26,15 +23,12 @@ struct vn_MiText {
     char **bufferSlot;              // the run's buffer field; the run frees it
     int32_t count;                  // bytes waiting, at most 16383
 
-    int32_t verbose_flag, debug_flag;  // debug_flag is set when VN_MI_DEBUG is
+    int32_t debug_flag;                // VN_MI_DEBUG is set; these three are read at start-up
+    int32_t optimizeDefeat, localMaps; // VN_MI_OPTIMIZE_DEFEAT, VN_MI_LCL_MAPS are
     const char *progname;              // begins the messages
     const char *vant_prefix;           // begins the names of the tracer's own shaders
     const char *model_name;            // model being written, for messages
     FILE *out;                         // takes the text while outputFd is -1; null: nobody does
-    int32_t first_frame;               // 1 until the first frame is written
-    const char *extension;             // picture suffix during the view block
-    VN_memtrackParms vn_MemParams;     // all tracked blocks of a translation
-    int32_t optimizeDefeat, localMaps; // VN_MI_OPTIMIZE_DEFEAT, VN_MI_LCL_MAPS are set; read at start-up
 };
 extern vn_MiText vn_miText;
 

@@ -32,20 +32,18 @@ struct VN_renderExecuteParms {
     int32_t nbCameras;   // = 1
     int32_t verbose;
     const char *sceneName;
-    int32_t sceneOutput;  // = -1; descriptor of the scene pipe or file
+    int32_t sceneOutput;  // = -1; the scene pipe; the translation closes it at its end
     int32_t mutex;        // = -1; id of VN_mutexCreate; guards GL, status line, window
     VN_ProcData procData; // installed in the translator thread
     int32_t mutexHeld;
     std::atomic<int32_t> stop; // set by the driver, polled by every thread and by the text writer
-    int32_t runTracer, tileWindow, dimFrames, frameLabel, waitAtEnd; // set by `mode`
-    int32_t catchFaults;                                             // = 1
-    int32_t mode;                                                    // VN_TracerMode
-    char *buffer;                                                    // the scene-text buffer, 16384 bytes
-    char *lockName;                                                  // frame whose lock file is held
-    int32_t lockFd;                                                  // = -1
-    const char *tracerSetting;                                       // value of VN_MI_TRACER
-    const char *programName;                                         // VN_programName
-    char *commandLine;                                               // also written into the scene header
+    int32_t mode;              // VN_TracerMode; sets the next five
+    int32_t runTracer, tileWindow, dimFrames, frameLabel, waitAtEnd;
+    int32_t catchFaults;       // = 1
+    char *buffer;              // of the text, while it is written
+    const char *tracerSetting; // value of VN_MI_TRACER
+    const char *programName;   // VN_programName
+    char *commandLine;         // also written into the scene header
 };
 
 enum VN_TracerMode : int32_t {
@@ -104,6 +102,10 @@ void VN_mentalShaderScan(VN_ElemDict *render, VN_RenControl *control, int wholeS
 // translates and traces; 0 refused or failed
 int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview);
 void VN_cleanupTranslator(VN_renderExecuteParms *parms); // after every run, failed ones too
+
+// Writes the scene for all frames of a run, to its pipe or its scene files. `mode` and all that the caller fills stand.
+// Throws vn_TranslationEnd (scene_text.h) when it can't go on; no lock, file or buffer is left behind then
+void sequence_mental(VN_renderExecuteParms *parms);
 
 // new: base.mi, base.frame.mi, or with field (-1 none); null out of memory
 char *VN_generateMIPerFrameFileName(const char *base, int perFrame, int frame, int field);

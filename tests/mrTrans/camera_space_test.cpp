@@ -1,4 +1,4 @@
-#include "core/mrTrans/scene_text/camera_space.h"
+#include "core/mrTrans/translation/camera_space.h"
 
 namespace
 {

@@ -1,0 +1,118 @@
+// What all kinds of geometry share: vectors, movement, and the coordinates of textures.
+
+#include "core/mrTrans/translation/geometry.h"
+
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+
+#include "core/database/elemdict.h"
+#include "core/matter/texture2d.h"
+#include "core/model/model.h"
+#include "core/mrTrans/translation/group_text.h"
+#include "core/mrTrans/translation/traced_scene.h"
+#include "core/system/byteorder.h"
+#include "core/system/vector_operators.h"
+
+// ---- Vectors
+
+// A quarter of the size of the readable form, and exact: the bytes of three floats, big-endian, between backquotes
+vn_GroupText &vn_GroupText::operator<<(VN_Vector v)
+{
+    static const bool isReadable = getenv("VN_ASCII_VECTORS") != nullptr;
+    if (isReadable)
+        return *this << "\t\t\t" << double{v.x} << '\t' << double{v.y} << '\t' << double{v.z} << '\n';
+
+    char line[15] = {'`'};
+    const float parts[] = {v.x, v.y, v.z};
+    for (int i = 0; i < 3; ++i) {
+        uint32_t bits;
+        memcpy(&bits, &parts[i], 4);
+        for (int k = 0; k < 4; ++k)
+            line[1 + 4 * i + k] = char(bits >> (24 - 8 * k));
+    }
+    line[13] = '`';
+    line[14] = '\n';
+    return *this << std::string_view(line, sizeof line);
+}
+
+// ---- Movement
+
+vn_Motion::Way vn_Motion::wayOf(const vn_TracedModel &traced, VN_Vector centre,
+                                std::vector<VN_Vector> positions) const
+{
+    Way way = {
+        shutter != 0 ? traced.model->renderMode : 0, centre, centre, std::move(positions), {}, shutter};
+    const auto place = places.find(traced.elem->index);
+    if (way.mode != 0 && place != places.end()) {
+        way.formerCentre = place->second.centre;
+        way.former = place->second.positions;
+    }
+    return way;
+}
+
+void vn_Motion::remember(const vn_TracedModel &traced, Way way)
+{
+    if (way.mode != 0)
+        places[traced.elem->index] = {way.centre, std::move(way.positions)};
+}
+
+// Points that weren't there in the last frame stand still.
+VN_Vector vn_Motion::Way::of(size_t point) const
+{
+    if (mode == 1)
+        return (formerCentre - centre) * shutter;
+    return point < former.size() && point < positions.size() ? (former[point] - positions[point]) * shutter
+                                                             : VN_Vector{};
+}
+
+// ---- Textures
+
+vn_TracedProjection::vn_TracedProjection(const vn_TracedScene &scene, const vn_TracedMaterial &material,
+                                         __VN_Model *model)
+    : hasSolid(material.solid >= 0)
+{
+    for (const int number : material.pictures) {
+        auto *texture = static_cast<__VN_LclMap *>(scene.textures[size_t(number)].elem->data);
+        if (vn_isReflectionMap(texture))
+            continue;
+        Picture picture = {texture, {}, {}, {}};
+        texture->boundKey = -1; // the shape may be another one than in the last frame
+        VN_txtProjectionInfo(model, texture, &picture.bound, &picture.size, &picture.centre);
+        picture.centre = vn_txtMovedCentre(texture, picture.centre);
+        pictures.push_back(picture);
+    }
+}
+
+VN_Vector vn_TracedProjection::pair(const Picture &picture, VN_Vector rest) const
+{
+    __VN_Tcoord pair = {0, 0};
+    VN_mapTcoordCompute(picture.texture, rest, &pair, &picture.bound, &picture.size, &picture.centre);
+    return {pair.u, pair.v, 0};
+}
+
+void vn_TracedProjection::place(const std::vector<Corner> &corners, std::vector<VN_Vector> *vectors) const
+{
+    const size_t each = count();
+    vectors->resize(corners.size() * each);
+    for (size_t i = 0; hasSolid && i < corners.size(); ++i)
+        (*vectors)[i * each] = corners[i].rest;
+
+    for (size_t k = 0; k < pictures.size(); ++k) {
+        const Picture &picture = pictures[k];
+        VN_Vector *const pairs = vectors->data() + hasSolid + k;
+        const int method = picture.texture->method;
+        int sides = 0;
+        for (size_t i = 0; i < corners.size(); ++i) {
+            VN_Vector &to = pairs[i * each];
+            to = method == VN_T2D_UV ? VN_Vector{corners[i].u, corners[i].v, 0}
+                                     : pair(picture, corners[i].rest);
+            sides |= vn_txtSeamBits(to.x);
+        }
+        const bool isRound = method == VN_T2D_CYLINDRICAL || method == VN_T2D_SPHERICAL;
+        for (size_t i = 0; isRound && sides == 3 && i < corners.size(); ++i)
+            if (pairs[i * each].x <= 0.5f)
+                pairs[i * each].x += 1;
+    }
+}

@@ -1,0 +1,109 @@
+#include <math.h>
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/matter/light.h"
+#include "core/matter/udf.h"
+#include "core/mrTrans/scene_text.h"
+#include "core/mrTrans/translation/camera_space.h"
+#include "core/mrTrans/translation/statements.h"
+#include "core/mrTrans/translation/traced_scene.h"
+#include "core/system/vector_operators.h"
+
+static const char *kindOf(const light &source)
+{
+    return source.type == VN_LIGHT_POINT ? "point" : source.type == VN_LIGHT_SPOT ? "spot" : "infinite";
+}
+
+// The parameters of the tracer's own light shaders
+static void writeParameters(const light &source, VN_Vector direction)
+{
+    const VN_RGBA &colour = source.colour;
+    VN_mrpipeFPRINTF("\t\t\"color\"\t\t%f %f %f,\n", colour.red, colour.green, colour.blue);
+    VN_mrpipeFPRINTF("\t\t\"shadow\"\t%s,\n", source.shadowType == VN_SHADOW_NONE ? "off" : "on");
+    VN_mrpipeFPRINTF("\t\t\"factor\"\t%f", source.umbra);
+    if (10000.0 - source.start < 0.01) // as in new lights, which reach everywhere
+        VN_mrpipeFPRINTF(",\n\t\t\"atten\"\t\toff");
+    else
+        VN_mrpipeFPRINTF(",\n\t\t\"atten\"\t\ton,\n\t\t\"start\"\t\t%f,\n\t\t\"stop\"\t\t%f", source.start,
+                         source.end);
+    if (source.type == VN_LIGHT_SPOT) {
+        VN_mrpipeFPRINTF(",\n\t\t\"direction\"\t%f %f %f", direction.x, direction.y, direction.z);
+        VN_mrpipeFPRINTF(",\n\t\t\"cone\"\t\t%f", cos(source.cone / 2));
+        VN_mrpipeFPRINTF(",\n\t\t\"spread\"\t%f", cos(source.cone / 2 + source.spread / 2));
+    }
+}
+
+static void writeArea(const light &source, const float toCamera[4][4])
+{
+    const float *shape = source.areaShape;
+    const auto corner = [&](int i) {
+        return vn_point({shape[3 * i], shape[3 * i + 1], shape[3 * i + 2]}, toCamera);
+    };
+    const int u = source.areaSamplesU, v = source.areaSamplesV;
+    if (source.areaType == VN_AREA_RECTANGLE) {
+        const VN_Vector a = (corner(1) - corner(0)) * 0.5f, b = (corner(2) - corner(1)) * 0.5f;
+        VN_mrpipeFPRINTF("\trectangle\t%f %f %f %f %f %f %d %d\n", a.x, a.y, a.z, b.x, b.y, b.z, u, v);
+    } else if (source.areaType == VN_AREA_SPHERE) {
+        VN_mrpipeFPRINTF("\tsphere\t\t%f %d %d\n", shape[0], u, v);
+    } else if (source.areaType == VN_AREA_DISK) {
+        const VN_Vector normal = vn_unit(corner(0) - vn_point({0, 0, 0}, toCamera));
+        VN_mrpipeFPRINTF("\tdisc\t\t%f %f %f %f %d %d\n", normal.x, normal.y, normal.z, shape[3], u, v);
+    }
+}
+
+static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced, const float toCamera[4][4],
+                       bool withShaders)
+{
+    const light &source = *traced.source;
+    const bool hasPlace = source.type == VN_LIGHT_POINT || source.type == VN_LIGHT_SPOT;
+    const VN_Vector position = vn_point(source.position, toCamera);
+    VN_Vector direction{};
+    if (source.type != VN_LIGHT_POINT)
+        direction = vn_unit(vn_point(source.interest, toCamera) - position);
+
+    std::string function;
+    __VN_UDF *shader =
+        withShaders ? vn_tracedShader(scene.dict, traced.elem, VN_cid.id[VN_CHAP_LIGHT_SHADERS], &function)
+                    : nullptr;
+    if (!shader)
+        function = std::string(vn_miText.vant_prefix) + "_" + kindOf(source);
+    VN_mrpipeFPRINTF("light \"%s\" %s (\n", traced.name.c_str(), vn_sceneQuoted(function).c_str());
+
+    if (!shader) {
+        writeParameters(source, direction);
+    } else {
+        if (VN_udfUseDefault(shader)) {
+            VN_mrpipeFPRINTF("\t\"vn_default\" {\n");
+            writeParameters(source, direction);
+            VN_mrpipeFPRINTF("\t},\n");
+        }
+        VN_udfOutputToMI(scene.dict, shader, VN_frameCurrent);
+    }
+    VN_mrpipeFPRINTF("\n\t)\n");
+
+    if (hasPlace && source.area)
+        writeArea(source, toCamera);
+    const VN_Vector &place = hasPlace ? position : direction;
+    VN_mrpipeFPRINTF(hasPlace ? "\torigin\t\t%f %f %f\n" : "\tdirection\t%f %f %f\n", place.x, place.y,
+                     place.z);
+    VN_mrpipeFPRINTF("end light\n\n");
+}
+
+// Scenes without lights are lit from above the shoulder of a camera that stands where a new one does.
+static void writeDefaultLight(const float toCamera[4][4])
+{
+    const VN_Vector origin = vn_point({100, 100, 100}, toCamera);
+    VN_mrpipeFPRINTF("light \"default\" \"%s_point\" (\n\t\"color\"  1.0 1.0 1.0,\n\t\"factor\" 1.0\n\t)\n",
+                     vn_miText.vant_prefix);
+    VN_mrpipeFPRINTF("\torigin   %f %f %f\nend light\n\n", origin.x, origin.y, origin.z);
+}
+
+void vn_writeLights(const vn_TracedScene &scene, const float toCamera[4][4], bool withShaders)
+{
+    if (scene.hasDefaultLight)
+        writeDefaultLight(toCamera);
+    for (const vn_TracedLight &traced : scene.lights)
+        writeLight(scene, traced, toCamera, withShaders);
+}

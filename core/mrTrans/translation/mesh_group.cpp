@@ -1,0 +1,228 @@
+// Polygon meshes: each corner has a normal of its own, the coordinates of its textures, and perhaps a colour.
+
+#include <algorithm>
+#include <map>
+
+#include "core/geometry/mesh.h"
+#include "core/matter/material.h"
+#include "core/model/model.h"
+#include "core/mrTrans/translation/camera_space.h"
+#include "core/mrTrans/translation/geometry.h"
+#include "core/mrTrans/translation/group_text.h"
+#include "core/mrTrans/translation/traced_scene.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+
+// What all polygons of a material have in common
+struct Look {
+    const vn_TracedMaterial *material;
+    vn_TracedProjection projection;
+    bool hasColours;
+    int64_t vectorsPerCorner;
+};
+
+struct Polygon {
+    const VN_Polygon *polygon;
+    const Look *look;
+    int64_t firstCorner, firstVector;
+    int64_t firstPosition; // of its corners, when each has one; else they have those of their vertices
+};
+
+class MeshGroup : public vn_TracedGeometry
+{
+  public:
+    explicit MeshGroup(__VN_Model *made)
+        : model(made), mesh(static_cast<VN_Mesh *>(made->definition)),
+          rest(static_cast<VN_Mesh *>(VN_modelGetData(made, QLN_GEOM_ORIGINAL, 0)))
+    {
+        if (!rest || rest->nbVertices != mesh->nbVertices)
+            rest = mesh;
+        vn_meshNeedCornerNormals(mesh);
+    }
+
+    std::vector<VN_Vector> positions() const override
+    {
+        std::vector<VN_Vector> found(size_t(mesh->nbVertices));
+        for (size_t i = 0; i < found.size(); ++i)
+            found[i] = mesh->vertices[i].position;
+        return found;
+    }
+
+    void write(const vn_TracedGroup &group) const override;
+
+  private:
+    void writeCornerPositions(const std::vector<Polygon> &polygons, const float toCamera[4][4],
+                              float width) const;
+    void writeCornerVectors(const vn_TracedGroup &group, const std::vector<Polygon> &polygons) const;
+
+    __VN_Model *model;
+    VN_Mesh *mesh, *rest;
+};
+
+} // namespace
+
+// Calls apply(corner, its place in the polygon) for what isn't a separator before a hole
+template <class Apply>
+static void forCorners(const VN_Polygon &polygon, Apply apply)
+{
+    int place = 0;
+    for (int i = 0; i < polygon.nbNodes; ++i)
+        if (polygon.nodes[i].vertex >= 0)
+            apply(polygon.nodes[i], place++);
+}
+
+static int countCorners(const VN_Polygon &polygon)
+{
+    int count = 0;
+    forCorners(polygon, [&count](const VN_Node &, int) { ++count; });
+    return count;
+}
+
+// A surface that static blur spreads has positions of its own for each corner.
+void MeshGroup::writeCornerPositions(const std::vector<Polygon> &polygons, const float toCamera[4][4],
+                                     float width) const
+{
+    vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            forCorners(*polygons[i].polygon, [&](const VN_Node &node, int) {
+                out << vn_point(mesh->vertices[node.vertex].position + node.normal * width, toCamera);
+            });
+    });
+}
+
+void MeshGroup::writeCornerVectors(const vn_TracedGroup &group, const std::vector<Polygon> &polygons) const
+{
+    float normalMatrix[4][4];
+    VN_matrixTransposeInverse(group.toCamera, normalMatrix);
+    const bool isFaceted = mesh->flags & 0x2;
+
+    vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t first, int64_t last) {
+        std::vector<vn_TracedProjection::Corner> corners;
+        std::vector<VN_Vector> places;
+        for (int64_t i = first; i < last; ++i) {
+            const VN_Polygon &polygon = *polygons[i].polygon;
+            const Look &look = *polygons[i].look;
+            corners.clear();
+            forCorners(polygon, [&](const VN_Node &node, int) {
+                corners.push_back({rest->vertices[node.vertex].position, node.u, 1 - node.v});
+            });
+            look.projection.place(corners, &places);
+
+            out << "# " << polygons[i].firstVector << '\n';
+            forCorners(polygon, [&](const VN_Node &node, int place) {
+                out << vn_unit(vn_point(isFaceted ? polygon.normal : node.normal, normalMatrix));
+                const size_t count = look.projection.count();
+                for (size_t k = 0; k < count; ++k)
+                    out << places[size_t(place) * count + k];
+                if (look.hasColours)
+                    out << VN_Vector{float(node.color & 255) / 255, float(node.color >> 8 & 255) / 255,
+                                     float(node.color >> 16 & 255) / 255};
+                if (group.way.isWritten())
+                    out << group.way.of(size_t(node.vertex));
+            });
+        }
+    });
+}
+
+// Holes follow their keyword. A loop with fewer than three corners is none
+static void writePolygon(vn_GroupText &out, const Polygon &polygon)
+{
+    const VN_Node *nodes = polygon.polygon->nodes;
+    const int count = polygon.polygon->nbNodes;
+    bool isOpen = false;
+    int64_t vertex = polygon.firstCorner;
+    for (int first = 0; first < count;) {
+        int end = first;
+        while (end < count && nodes[end].vertex >= 0)
+            ++end;
+        if (end - first >= 3) {
+            out << (isOpen ? std::string_view("\n\t\t\thole\t") : std::string_view());
+            if (!isOpen)
+                out << "\t\tp \"" << polygon.look->material->name << "\"\t";
+            isOpen = true;
+            for (int i = 0; i < end - first; ++i)
+                out << ' ' << vertex + i;
+        }
+        vertex += end - first;
+        first = end + 1;
+    }
+    if (isOpen)
+        out << '\n';
+}
+
+void MeshGroup::write(const vn_TracedGroup &group) const
+{
+    std::vector<Look> looks;
+    for (const int number : group.traced.materials) {
+        const vn_TracedMaterial &material = group.scene.materials[size_t(number)];
+        Look look = {&material, vn_TracedProjection(group.scene, material, model), material.colours >= 0, 0};
+        look.vectorsPerCorner =
+            1 + int64_t(look.projection.count()) + look.hasColours + group.way.isWritten();
+        looks.push_back(look);
+    }
+    const __VN_Material *first = looks[0].material->material();
+    const bool isSpread = first && first->staticBlur;
+
+    std::vector<Polygon> polygons, all;
+    int64_t nbCorners = 0, nbOfAll = 0, nbVectors = 0;
+    for (int i = 0; i < mesh->nbPolygons; ++i) {
+        const VN_Polygon &polygon = mesh->polygons[i];
+        const int place = polygon.material;
+        const Look &look = looks[place >= 0 && place < int(looks.size()) ? size_t(place) : 0];
+        const __VN_Material *material = look.material->material();
+        const int count = countCorners(polygon);
+        const Polygon next = {&polygon, &look, nbCorners, nbVectors, nbOfAll};
+        if (isSpread)
+            all.push_back(next);
+        nbOfAll += count;
+        if ((material && material->shadingModel == VN_SHADING_SHADOW_ONLY) != group.castsShadowsOnly)
+            continue;
+        polygons.push_back(next);
+        nbCorners += count;
+        nbVectors += count * look.vectorsPerCorner;
+    }
+    const int64_t nbPositions = isSpread ? nbOfAll : mesh->nbVertices;
+    for (Polygon &polygon : polygons)
+        polygon.firstVector += nbPositions;
+
+    vn_mrpipeWrite("\tgroup _mesh\n");
+    if (isSpread)
+        writeCornerPositions(all, group.toCamera, first->blurWidth);
+    else
+        vn_writePieces(nbPositions, [&](vn_GroupText &out, int64_t from, int64_t to) {
+            for (int64_t i = from; i < to; ++i)
+                out << vn_point(mesh->vertices[i].position, group.toCamera);
+        });
+    writeCornerVectors(group, polygons);
+
+    vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t from, int64_t to) {
+        for (int64_t i = from; i < to; ++i) {
+            const Polygon &polygon = polygons[i];
+            const auto nbTextures = int64_t(polygon.look->projection.count()) + polygon.look->hasColours;
+            int64_t vector = polygon.firstVector;
+            out << "# " << polygon.firstCorner << '\n';
+            forCorners(*polygon.polygon, [&](const VN_Node &node, int place) {
+                out << "\t\tv " << (isSpread ? polygon.firstPosition + place : node.vertex) << "\tn "
+                    << vector++ << ' ';
+                for (int64_t k = 0; k < nbTextures; ++k)
+                    out << (k ? " t " : "\tt ") << vector++;
+                if (group.way.isWritten())
+                    out << "\tm " << vector++ << ' ';
+                out << '\n';
+            });
+        }
+    });
+    vn_mrpipeWrite("\n");
+    vn_writePieces(int64_t(polygons.size()), [&](vn_GroupText &out, int64_t from, int64_t to) {
+        for (int64_t i = from; i < to; ++i)
+            writePolygon(out, polygons[i]);
+    });
+    vn_mrpipeWrite("\tend group\n");
+}
+
+std::unique_ptr<vn_TracedGeometry> vn_tracedMesh(__VN_Model *model)
+{
+    return std::make_unique<MeshGroup>(model);
+}

@@ -1,0 +1,129 @@
+// Objects: every model with a surface, in the space of the camera.
+
+#include <algorithm>
+#include <utility>
+
+#include "core/database/elemdict.h"
+#include "core/matter/material.h"
+#include "core/model/model.h"
+#include "core/mrTrans/scene_text.h"
+#include "core/mrTrans/translation/camera_space.h"
+#include "core/mrTrans/translation/geometry.h"
+#include "core/mrTrans/translation/statements.h"
+#include "core/mrTrans/translation/traced_scene.h"
+#include "core/render/rendertri.h"
+#include "core/system/vector_operators.h"
+
+// What `renderFlags` of a model holds
+enum : int { SEEN_BY_EYE = 1, SEEN_BY_TRACED_RAYS = 2, CASTS_SHADOWS = 4 };
+
+namespace
+{
+// The messages of a translation name the model that it is at.
+struct ModelAtWork {
+    explicit ModelAtWork(const __VN_Model *model) : before(std::exchange(vn_miText.model_name, model->name))
+    {
+    }
+    ~ModelAtWork() { vn_miText.model_name = before; }
+    ModelAtWork(const ModelAtWork &) = delete;
+
+    const char *before;
+};
+
+// The triangles that textures were measured by go with the model's statement.
+struct MadeArrays {
+    explicit MadeArrays(__VN_Model *made) : model(made) {}
+    ~MadeArrays() { vn_freeRenderArrays(model); }
+    MadeArrays(const MadeArrays &) = delete;
+
+    __VN_Model *model;
+};
+} // namespace
+
+static std::unique_ptr<vn_TracedGeometry> geometryOf(__VN_Model *model)
+{
+    if (VN_modelNbTriangles(model) <= 0 || !model->definition)
+        return nullptr;
+    if (model->bboxDisp)
+        return vn_tracedTriangles(model);
+    switch (model->type) {
+    case VN_MODELTYPE_MESH:
+        return vn_tracedMesh(model);
+    case VN_MODELTYPE_PATCH:
+        return vn_tracedPatch(model);
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return vn_tracedNurbs(model);
+    default:
+        return vn_tracedTriangles(model);
+    }
+}
+
+static vn_Motion::Way wayOf(const vn_TracedModel &traced, const vn_TracedGeometry &geometry,
+                            const float toCamera[4][4], const vn_Motion &motion)
+{
+    VN_modelComputeBounding(traced.model);
+    std::vector<VN_Vector> positions = geometry.positions();
+    VN_vectorMultiplyMatrix(positions.data(), toCamera, positions.data(), int(positions.size()));
+    return motion.wayOf(traced, vn_point((traced.model->bmin + traced.model->bmax) * 0.5f, toCamera),
+                        std::move(positions));
+}
+
+// Materials that nobody sees, but whose shadows fall, need an object of their own.
+static bool hasMaterialFor(const vn_TracedScene &scene, const vn_TracedModel &traced, bool shadowsOnly)
+{
+    return std::any_of(traced.materials.begin(), traced.materials.end(), [&](int number) {
+        const __VN_Material *material = scene.materials[size_t(number)].material();
+        return (material && material->shadingModel == VN_SHADING_SHADOW_ONLY) == shadowsOnly;
+    });
+}
+
+static void writeObject(const vn_TracedScene &scene, const vn_TracedModel &traced, const float world[4][4],
+                        vn_Motion *motion)
+{
+    const ModelAtWork atWork(traced.model);
+    const MadeArrays arrays(traced.model);
+    const std::unique_ptr<vn_TracedGeometry> geometry = geometryOf(traced.model);
+    if (!geometry)
+        return;
+
+    float toCamera[4][4], transform[4][4];
+    VN_matrixMultiply(traced.model->gmat, world, toCamera);
+    vn_inverseTransform(toCamera, transform);
+    vn_Motion::Way way = wayOf(traced, *geometry, toCamera, *motion);
+
+    const int flags = traced.model->renderFlags;
+    for (const bool shadowsOnly : {false, true}) {
+        if (!hasMaterialFor(scene, traced, shadowsOnly))
+            continue;
+        VN_mrpipeFPRINTF("object \"%s%s\"%s%s%s tag %d", traced.name.c_str(), shadowsOnly ? "_shadow" : "",
+                         !shadowsOnly && flags & SEEN_BY_EYE ? " visible" : "",
+                         shadowsOnly || flags & CASTS_SHADOWS ? " shadow" : "",
+                         !shadowsOnly && flags & SEEN_BY_TRACED_RAYS ? " trace" : "", traced.elem->index + 1);
+        for (int i = 0; i < 4; ++i)
+            VN_mrpipeFPRINTF("%s%e %e %e %s\n", i == 0 ? "\n\ttransform\t" : "\t\t\t", transform[i][0],
+                             transform[i][1], transform[i][2], i == 3 ? "1.0" : "0.0");
+        geometry->write({scene, traced, toCamera, way, shadowsOnly});
+        VN_mrpipeFPRINTF("end object\n\n");
+    }
+    motion->remember(traced, std::move(way));
+}
+
+void vn_writeObjects(const vn_TracedScene &scene, const float toCamera[4][4], vn_Motion *motion)
+{
+    for (const vn_TracedModel &traced : scene.models)
+        writeObject(scene, traced, toCamera, motion);
+}
+
+void vn_rememberObjects(const vn_TracedScene &scene, const float toCamera[4][4], vn_Motion *motion)
+{
+    for (const vn_TracedModel &traced : scene.models) {
+        const MadeArrays arrays(traced.model);
+        const std::unique_ptr<vn_TracedGeometry> geometry =
+            traced.model->renderMode ? geometryOf(traced.model) : nullptr;
+        if (!geometry)
+            continue;
+        float matrix[4][4];
+        VN_matrixMultiply(traced.model->gmat, toCamera, matrix);
+        motion->remember(traced, wayOf(traced, *geometry, matrix, *motion));
+    }
+}

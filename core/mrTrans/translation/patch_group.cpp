@@ -1,0 +1,243 @@
+// Patches: the tracer reads linear and cubic Bezier ones, so the other kinds of splines are converted.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/model/model.h"
+#include "core/mrTrans/translation/geometry.h"
+#include "core/mrTrans/translation/group_text.h"
+#include "core/mrTrans/translation/traced_scene.h"
+#include "core/system/vector_operators.h"
+
+namespace
+{
+
+// One direction of a patch
+struct Direction {
+    VN_SplineType type;
+    bool closed;
+    float tension;
+    int steps;
+
+    int degree() const { return type == VN_SPLINETYPE_LINEAR ? 1 : 3; }
+};
+
+// Control points; (u, v) at u x nV + v
+struct Points {
+    size_t nU, nV;
+    std::vector<VN_Vector> at;
+};
+
+class PatchGroup : public vn_TracedGeometry
+{
+  public:
+    explicit PatchGroup(__VN_Model *made);
+    bool isWhole() const { return points.nU >= 2 && points.nV >= 2; }
+    std::vector<VN_Vector> positions() const override;
+    void write(const vn_TracedGroup &group) const override;
+
+  private:
+    vn_TracedGrid sample(const vn_TracedProjection &projection) const;
+
+    __VN_Model *model;
+    VN_Patch *patch;
+    Direction u, v;
+    Points points;
+    int nbU, nbV; // parameters: the borders between segments
+};
+
+} // namespace
+
+static Points exchanged(const Points &points)
+{
+    Points result = {points.nV, points.nU, {}};
+    result.at.reserve(points.at.size());
+    for (size_t v = 0; v < points.nV; ++v)
+        for (size_t u = 0; u < points.nU; ++u)
+            result.at.push_back(points.at[u * points.nV + v]);
+    return result;
+}
+
+// Rows of the same u, count of them; beyond the last one it begins again
+static void resizeU(Points *points, size_t count)
+{
+    std::vector<VN_Vector> at;
+    at.reserve(count * points->nV);
+    for (size_t u = 0; u < count; ++u) {
+        const auto row = points->at.begin() + ptrdiff_t(u % points->nU * points->nV);
+        at.insert(at.end(), row, row + ptrdiff_t(points->nV));
+    }
+    *points = {count, points->nV, std::move(at)};
+}
+
+// Four rows make a segment of four others, the last of which is the next segment's first.
+static void toBezierU(Points *points, const float (&basis)[4][4])
+{
+    if (points->nU < 4) {
+        *points = {};
+        return;
+    }
+    const size_t nV = points->nV;
+    Points bezier = {3 * points->nU - 8, nV, {}};
+    for (size_t first = 0; first + 4 <= points->nU; ++first)
+        for (int row = 0; row < (first + 4 == points->nU ? 4 : 3); ++row)
+            for (size_t v = 0; v < nV; ++v) {
+                const VN_Vector *p = &points->at[first * nV + v];
+                const float *b = basis[row];
+                bezier.at.push_back(b[0] * p[0] + b[1] * p[nV] + b[2] * p[2 * nV] + b[3] * p[3 * nV]);
+            }
+    *points = std::move(bezier);
+}
+
+static void convertU(Points *points, const Direction &direction)
+{
+    const size_t n = points->nU;
+    const float t = direction.tension / 3;
+    switch (direction.type) {
+    case VN_SPLINETYPE_LINEAR:
+        return resizeU(points, n + direction.closed);
+    case VN_SPLINETYPE_BEZIER: // 3 k + 1 points make k segments; further ones belong to none
+        return resizeU(points, direction.closed ? n + (n % 3 == 0) : n - (n + 2) % 3);
+    case VN_SPLINETYPE_BSPLINE:
+        resizeU(points, n + (direction.closed ? 3 : 0));
+        return toBezierU(points, {{0.166666f, 0.666666f, 0.166666f, 0},
+                                  {0, 0.666666f, 0.333333f, 0},
+                                  {0, 0.333333f, 0.666666f, 0},
+                                  {0, 0.166666f, 0.666666f, 0.166666f}});
+    case VN_SPLINETYPE_CARDINAL:
+        resizeU(points, n + (direction.closed ? 3 : 0));
+        return toBezierU(points, {{0, 1, 0, 0}, {-t, 1, t, 0}, {0, t, 1, -t}, {0, 0, 1, 0}});
+    }
+}
+
+PatchGroup::PatchGroup(__VN_Model *made)
+    : model(made), patch(static_cast<VN_Patch *>(made->definition)), u{patch->uType, patch->uClosed != 0,
+                                                                       patch->uTension, patch->uStep},
+      v{patch->vType, patch->vClosed != 0, patch->vTension, patch->vStep}, points{size_t(patch->uNbPoints),
+                                                                                  size_t(patch->vNbPoints),
+                                                                                  {}}
+{
+    for (size_t i = 0; i < points.nU * points.nV; ++i)
+        points.at.push_back({patch->points[i].x, patch->points[i].y, patch->points[i].z});
+    convertU(&points, u);
+    points = exchanged(points);
+    convertU(&points, v);
+    points = exchanged(points);
+    nbU = (int(points.nU) - 1) / u.degree() + 1;
+    nbV = (int(points.nV) - 1) / v.degree() + 1;
+}
+
+// Row by row from the last v to the first. The surface then runs against u, as its normals want it.
+std::vector<VN_Vector> PatchGroup::positions() const
+{
+    std::vector<VN_Vector> found;
+    found.reserve(points.at.size());
+    for (size_t column = points.nV; column-- > 0;)
+        for (size_t row = 0; row < points.nU; ++row)
+            found.push_back(points.at[row * points.nV + column]);
+    return found;
+}
+
+static std::vector<double> evenly(int last, size_t count)
+{
+    std::vector<double> values;
+    for (size_t i = 0; i < count; ++i)
+        values.push_back(count > 1 ? last * double(i) / double(count - 1) : 0);
+    return values;
+}
+
+vn_TracedGrid PatchGroup::sample(const vn_TracedProjection &projection) const
+{
+    auto *rest = static_cast<VN_Patch *>(VN_modelGetData(model, QLN_GEOM_ORIGINAL, 0));
+    VN_Vector *samples = nullptr;
+    int nU = 0, nV = 0;
+    if (projection.count() > 0)
+        VN_patchSurface(rest ? rest : patch, &samples, &nU, &nV);
+    if (projection.count() > 0 && !samples)
+        sfatal("no memory for texture coords");
+
+    vn_TracedGrid grid;
+    grid.nU = size_t(nU);
+    grid.nV = size_t(nV);
+    grid.u = evenly(nbU - 1, grid.nU + u.closed);
+    grid.v = evenly(nbV - 1, grid.nV + v.closed);
+    // Against u. A closed direction has its first sample at both ends.
+    for (int b = 0; samples && b < nV; ++b)
+        for (int a = 0; a < nU; ++a)
+            grid.points.push_back(samples[(u.closed ? (nU - a) % nU : nU - 1 - a) * nV + b]);
+    free(samples);
+    return grid;
+}
+
+static void writeBasis(vn_GroupText &out, const Direction &direction, int count)
+{
+    out << "\n\t\t\t_bezier" << direction.degree() << " 0.0 " << count - 1 << ".0";
+    for (int i = 0; i < count; ++i)
+        out << (i % 6 == 0 ? "\n\t\t\t" : "\t") << (i < 10 ? " " : "") << i << ".0";
+    out << '\n';
+}
+
+void PatchGroup::write(const vn_TracedGroup &group) const
+{
+    const vn_TracedMaterial &material = group.scene.materials[size_t(group.traced.materials[0])];
+    const vn_TracedProjection projection(group.scene, material, model);
+    const vn_TracedGrid grid = sample(projection);
+    const auto nbPoints = int64_t(points.at.size());
+
+    vn_GroupText out;
+    out << "\tbasis _bezier3 bezier 3\n\tbasis _bezier1 bezier 1\n\n\tgroup _patch\n";
+    for (const VN_Vector &position : group.way.positions)
+        out << position;
+    out << '\n';
+    vn_mrpipeWrite(std::exchange(out.text, {}));
+    int64_t nbVertices = nbPoints + vn_writeGridVectors(projection, grid);
+    const bool hasColours = material.colours >= 0;
+    if (hasColours) {
+        out << VN_Vector{0.7f, 0.7f, 0.7f};
+        ++nbVertices;
+    }
+    const int64_t nbWays = group.way.mode == 0 ? 0 : group.way.mode == 1 ? 1 : nbPoints;
+    for (int64_t i = 0; i < nbWays; ++i)
+        out << group.way.of(size_t(i));
+    for (int64_t i = 0; i < nbVertices; ++i) {
+        out << (i % 4 == 0 ? "\n\t\tv " : "\tv ") << i;
+        if (nbWays > 0 && i < nbPoints)
+            out << " m " << nbVertices + (nbWays > 1 ? i : 0);
+    }
+
+    out << "\n\n\t\tsurface _patch \"" << material.name << "\"\n";
+    writeBasis(out, u, nbU);
+    writeBasis(out, v, nbV);
+    for (int64_t i = nbPoints; i-- > 0;)
+        out << ((nbPoints - 1 - i) % 12 == 0 ? "\n\t\t\t" : " ") << i;
+    out << '\n';
+    vn_mrpipeWrite(std::exchange(out.text, {}));
+    vn_writeGridTextures(projection, grid, nbPoints);
+    if (hasColours) {
+        const int64_t colour = nbVertices - 1;
+        out << "\n\t\ttexture\n\t\t\t_bezier1 0.000000 " << double(nbU - 1);
+        out << "\n\t\t\t_bezier1 0.000000 " << double(nbV - 1) << "\n\t\t\t";
+        out << colour << ' ' << colour << ' ' << colour << ' ' << colour << '\n';
+    }
+    vn_mrpipeWrite(out.text);
+
+    const double trimSteps = double(std::max(u.steps, v.steps)) / (u.degree() + v.degree()) + 0.000001;
+    vn_writeApproximation({patch->approxMethod, patch->approxView != 0, patch->approxLength,
+                           patch->approxDistance, patch->approxAngle, patch->approxMinMax != 0,
+                           patch->approxMin, patch->approxMax, double(u.steps) / u.degree(),
+                           double(v.steps) / v.degree()},
+                          trimSteps, "_patch");
+    vn_mrpipeWrite("\tend group\n");
+}
+
+std::unique_ptr<vn_TracedGeometry> vn_tracedPatch(__VN_Model *model)
+{
+    auto group = std::make_unique<PatchGroup>(model);
+    if (!group->isWhole())
+        return nullptr;
+    return group;
+}

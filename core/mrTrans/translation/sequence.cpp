@@ -1,0 +1,478 @@
+// A whole run as text: a header, then frame after frame. Several machines may share a sequence: each frame belongs to the
+// one that made its lock file.
+
+#include <errno.h>
+#include <fcntl.h>
+#include <poll.h>
+#include <stdlib.h>
+#include <string.h>
+#include <time.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <string>
+#include <thread>
+#include <utility>
+
+#include "core/anim/fcurve.h"
+#include "core/database/elemdict.h"
+#include "core/database/playctrl.h"
+#include "core/matter/camera.h"
+#include "core/matter/udf.h"
+#include "core/mrTrans/scene_text.h"
+#include "core/mrTrans/tracer_run.h"
+#include "core/mrTrans/translation/geometry.h"
+#include "core/mrTrans/translation/pictures.h"
+#include "core/mrTrans/translation/statements.h"
+#include "core/mrTrans/translation/traced_scene.h"
+#include "core/render/framestate.h"
+#include "core/render/messages.h"
+#include "core/render/render_choice.h"
+#include "core/system/errors.h"
+#include "core/system/new_file.h"
+#include "core/system/pipeio.h"
+#include "core/system/process.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+using OwnedText = std::unique_ptr<char, void (*)(void *)>;
+
+namespace
+{
+
+// GL, the status line and the scene itself are used under the run's mutex.
+class Locked
+{
+  public:
+    explicit Locked(VN_renderExecuteParms *run) : parms(run)
+    {
+        VN_mutexLock(&parms->mutex);
+        parms->mutexHeld = 1;
+    }
+    ~Locked()
+    {
+        parms->mutexHeld = 0;
+        VN_mutexUnlock(&parms->mutex);
+    }
+    Locked(const Locked &) = delete;
+
+  private:
+    VN_renderExecuteParms *parms;
+};
+
+// While it lives the text goes through the run's buffer to a descriptor.
+class Output
+{
+  public:
+    Output(VN_renderExecuteParms *run, int descriptor) : parms(run)
+    {
+        if (!VN_mrpipeSet(descriptor, &parms->stop, &parms->buffer))
+            throw vn_TranslationEnd{VN_TRACER_NO_MEMORY};
+    }
+    ~Output()
+    {
+        vn_miText.outputFd = -1;
+        vn_miText.stopFlag = nullptr;
+        vn_miText.bufferSlot = nullptr;
+        vn_miText.count = 0;
+        free(std::exchange(parms->buffer, nullptr));
+    }
+    Output(const Output &) = delete;
+
+    void end()
+    {
+        VN_mrpipeFPRINTF("\n# The end...\n\n");
+        flush();
+    }
+
+    static void flush()
+    {
+        if (!VN_mrpipeFlush())
+            throw vn_TranslationEnd{VN_TRACER_BROKEN_PIPE};
+    }
+
+  private:
+    VN_renderExecuteParms *parms;
+};
+
+// A frame that is this machine's while this lives
+class FrameLock
+{
+  public:
+    explicit FrameLock(const std::string &frame) : name(frame + ".sema")
+    {
+        descriptor = open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0);
+        if (descriptor < 0 && errno != EEXIST)
+            sfatal("cannot lock a frame with %s: %s", name.c_str(), strerror(errno));
+        if (descriptor >= 0 && access(frame.c_str(), F_OK) == 0)
+            release(); // another machine has made it
+    }
+    ~FrameLock() { release(); }
+    FrameLock(const FrameLock &) = delete;
+
+    bool isHeld() const { return descriptor >= 0; }
+
+    void release()
+    {
+        if (descriptor >= 0) {
+            close(std::exchange(descriptor, -1));
+            unlink(name.c_str());
+        }
+    }
+
+  private:
+    std::string name;
+    int descriptor;
+};
+
+class Sequence
+{
+  public:
+    explicit Sequence(VN_renderExecuteParms *run);
+    ~Sequence() { VN_frameCurrent = frameBefore; }
+    Sequence(const Sequence &) = delete;
+
+    void translate();
+
+  private:
+    struct Place {
+        int frame, index, field; // of the run: its index from 0; fields too
+    };
+
+    int nbFields() const { return VN_ren.onfields ? 2 : 1; }
+    int fieldNumber(const Place &place) const { return VN_ren.onfields ? place.field + 1 : -1; }
+    void writeFrames();
+    void translateFrame(const Place &place);
+    void writeFrame(const Place &place);
+    void writeFrameFile(const Place &place, const std::string &file);
+    void writeHeader() const;
+    void writeStillPictures();
+    void evaluate(const Place &place) const;
+    void writeScript(const char *script, const Place &place) const;
+    void waitFor(const std::string &picture) const;
+
+    VN_renderExecuteParms *parms;
+    const int frameBefore = VN_frameCurrent;
+    const bool hasFileForEach; // frame
+    const bool blurs;
+    vn_Motion motion;
+    vn_TracedPictures pictures;
+};
+
+} // namespace
+
+// ---- Names
+
+char *VN_generateMIPerFrameFileName(const char *base, int perFrame, int frame, int field)
+{
+    std::string name = base ? base : "";
+    if (name.ends_with(".mi"))
+        name.resize(name.size() - 3);
+    if (perFrame)
+        name += "." + std::to_string(frame);
+    if (perFrame && field != -1)
+        name += "." + std::to_string(field);
+    char *text = stringCopy((name + ".mi").c_str());
+    if (!text)
+        VN_statusDisplayMessage("Memory error\n", VN_SEVERITY_ERROR);
+    return text;
+}
+
+static std::string sceneFileOf(int frame, int field)
+{
+    const OwnedText name(VN_generateMIPerFrameFileName(VN_ren.tracer.mroutnam, 1, frame, field), free);
+    return name ? name.get() : "";
+}
+
+static std::string pictureOf(int frame, int field)
+{
+    const OwnedText name(VN_buildPicFileName(VN_ren.rleprefx, frame, VN_ren.onfields, field, 0), free);
+    const OwnedText suffix(VN_getRenderImgSuffix(VN_ren.tracer.mrsubtop), free);
+    return std::string(name ? name.get() : "") + "." + (suffix ? suffix.get() : "pic");
+}
+
+// One word for the shell, whatever the scene calls its pictures
+static std::string shellWord(const std::string &text)
+{
+    const bool isPlain = !text.empty() && std::all_of(text.begin(), text.end(), [](char c) {
+        return isalnum(static_cast<unsigned char>(c)) || strchr("/._-+", c);
+    });
+    if (isPlain)
+        return text;
+    std::string word = "'";
+    for (const char c : text)
+        word += c == '\'' ? "'\\''" : std::string(1, c);
+    return word + "'";
+}
+
+// ---- The start of a text
+
+static std::string withoutQuotes(const std::string &quoted)
+{
+    return quoted.substr(1, quoted.size() - 2);
+}
+
+void Sequence::writeHeader() const
+{
+    const time_t now = time(nullptr);
+    char date[64] = "\n";
+    ctime_r(&now, date);
+    const char *scene = parms->sceneName ? parms->sceneName : "";
+    VN_mrpipeFPRINTF("#\n# generated from Vantor file %s\n# %s#\n",
+                     withoutQuotes(vn_sceneQuoted(scene)).c_str(), date);
+    VN_mrpipeFPRINTF("verbose %s\n", parms->verbose ? "on" : "off");
+    if (VN_ren.tracer.mrlnkstr)
+        VN_mrpipeFPRINTF("\n\n%s\n", VN_ren.tracer.mrlnkstr);
+    VN_mrpipeFPRINTF("\n");
+
+    VN_udfGenerateCodes();
+    VN_udfGenerateLinks();
+    VN_udfGenerateDeclares();
+    if (VN_resdir)
+        VN_mrpipeFPRINTF("$include %s\n", vn_sceneQuoted(std::string(VN_resdir) + "/vantor.mi").c_str());
+    else
+        VN_mrpipeFPRINTF("$include <vantor.mi>\n");
+    if (parms->commandLine)
+        VN_mrpipeFPRINTF("# raytracer call options: %s\n",
+                         withoutQuotes(vn_sceneQuoted(parms->commandLine)).c_str());
+}
+
+// Pictures that don't change are named once, also those of models that will be shown later.
+void Sequence::writeStillPictures()
+{
+    const Locked locked(parms);
+    pictures.defineStill(vn_TracedScene(parms->renderDict, parms->modelChoice == 1, true));
+}
+
+// ---- A frame
+
+void Sequence::evaluate(const Place &place) const
+{
+    VN_frameCurrent = place.frame;
+    const float time = (float(place.frame) + float(place.field) * 0.5f) / VN_frameRate;
+    if (!blurs && parms->mode == VN_TRACER_PREVIEW) // the scene stands as the user sees it
+        return;
+
+    const Locked locked(parms);
+    const int32_t before = std::exchange(VN_standaloneRenderer, 1);
+    try {
+        VN_renderSceneUpdate(time, &VN_database.camera, parms->sceneDict, parms->renderDict);
+    } catch (...) {
+        VN_standaloneRenderer = before;
+        throw;
+    }
+    VN_standaloneRenderer = before;
+    VN_database.camera = **parms->cameras;
+}
+
+// Run by the tracer, before or after it has traced the frame
+void Sequence::writeScript(const char *script, const Place &place) const
+{
+    if (VN_emptyString(script))
+        return;
+    const std::string command = std::string(script) + " " +
+                                shellWord(VN_ren.rleprefx ? VN_ren.rleprefx : "") + " " +
+                                std::to_string(place.frame) + " " + std::to_string(place.index) + " " +
+                                std::to_string(place.field + 1);
+    VN_mrpipeFPRINTF("system %s\n\n", vn_sceneQuoted(command).c_str());
+}
+
+void Sequence::writeFrame(const Place &place)
+{
+    std::string progress = "Translating Frame " + std::to_string(place.frame);
+    if (VN_ren.onfields)
+        progress += "  Field " + std::to_string(place.field + 1);
+    {
+        const Locked locked(parms);
+        vn_mrshowProgress(parms->batch, progress.c_str());
+    }
+
+    evaluate(place);
+    VN_ElemDict *dict = parms->renderDict;
+    const VN_Camera *camera = &VN_database.camera;
+    vn_TracedScene scene(dict, parms->modelChoice == 1);
+    float toCamera[4][4];
+    vn_tracedCameraMatrix(camera, toCamera);
+
+    writeScript(VN_ren.prescrpt, place);
+    VN_mrpipeFPRINTF("frame %d %f\n\n", place.frame, VN_frameToSec(place.frame));
+    VN_udfGenerateTextureDefs(place.frame, nullptr);
+    {
+        const Locked locked(parms);
+        pictures.defineFrame(&scene, place.frame);
+    }
+    vn_writeLights(scene, toCamera, true);
+    vn_writeTextures(scene);
+    vn_writeView(dict, VN_ren, camera, place.frame, place.field + 1);
+    vn_writeMaterials(scene);
+    vn_writeObjects(scene, toCamera, &motion);
+    VN_mrpipeFPRINTF("end frame\n\n");
+}
+
+void Sequence::writeFrameFile(const Place &place, const std::string &file)
+{
+    NewFile target(file.c_str());
+    if (!target.file()) {
+        const Locked locked(parms);
+        vn_mrshowProgress(parms->batch, ("Cannot open mi file <" + file + ">").c_str());
+        return;
+    }
+    {
+        Output output(parms, fileno(target.file()));
+        pictures = {};
+        writeHeader();
+        writeFrame(place);
+        writeScript(VN_ren.pstscrpt, place);
+        output.end();
+    }
+    if (!target.keep())
+        sfatal("cannot write %s", file.c_str());
+}
+
+// The picture is there, or the tracer has gone, or the user has stopped the run
+void Sequence::waitFor(const std::string &picture) const
+{
+    while (access(picture.c_str(), R_OK) != 0) {
+        pollfd pipe = {parms->sceneOutput, 0, 0};
+        if (parms->stop)
+            throw vn_TranslationEnd{VN_TRACER_STOPPED};
+        if (poll(&pipe, 1, 0) > 0 && pipe.revents & POLLERR)
+            throw vn_TranslationEnd{VN_TRACER_BROKEN_PIPE};
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+}
+
+void Sequence::translateFrame(const Place &place)
+{
+    if (parms->stop)
+        throw vn_TranslationEnd{VN_TRACER_STOPPED};
+
+    const std::string target = hasFileForEach ? sceneFileOf(place.frame, fieldNumber(place))
+                                              : pictureOf(place.frame, place.field + 1);
+    std::optional<FrameLock> lock;
+    if (VN_ren.jump && (hasFileForEach || parms->mode != VN_TRACER_SCENE_FILE)) {
+        lock.emplace(target);
+        if (!lock->isHeld())
+            return;
+    }
+
+    if (hasFileForEach)
+        return writeFrameFile(place, target);
+    writeFrame(place);
+    if (lock) {
+        Output::flush();
+        waitFor(target);
+        lock.reset();
+    }
+    writeScript(VN_ren.pstscrpt, place);
+}
+
+// ---- All frames
+
+Sequence::Sequence(VN_renderExecuteParms *run)
+    : parms(run), hasFileForEach(parms->mode == VN_TRACER_SCENE_FILE && VN_ren.tracer.mroutfrm),
+      blurs(VN_ren.tracer.mrshtspd != 0 && VN_ren.tracer.mrmotblr &&
+            (parms->mode != VN_TRACER_PREVIEW || VN_ren.prv.domotblr)),
+      motion(blurs ? VN_ren.tracer.mrshtspd : 0)
+{
+}
+
+void Sequence::writeFrames()
+{
+    const int first = VN_ren.rstrtfrm, last = VN_ren.rendfrm, step = std::max<int>(VN_ren.rfrminc, 1);
+    if (blurs) { // the first frame wants to know where things come from
+        evaluate({first - step, 0, nbFields() - 1});
+        float toCamera[4][4];
+        vn_tracedCameraMatrix(&VN_database.camera, toCamera);
+        vn_rememberObjects(vn_TracedScene(parms->renderDict, parms->modelChoice == 1), toCamera, &motion);
+    }
+    for (int frame = first, index = 0; frame <= last; frame += step, ++index)
+        for (int field = 0; field < nbFields(); ++field)
+            translateFrame({frame, index, field});
+}
+
+void Sequence::translate()
+{
+    if (hasFileForEach)
+        return writeFrames();
+
+    std::optional<NewFile> file;
+    int descriptor = parms->sceneOutput;
+    if (parms->mode == VN_TRACER_SCENE_FILE) {
+        const char *name = VN_ren.tracer.mroutnam ? VN_ren.tracer.mroutnam : "out.mi";
+        file.emplace(name);
+        if (!file->file()) {
+            const Locked locked(parms);
+            vn_mrshowProgress(parms->batch, ("Cannot open mi file <" + std::string(name) + ">").c_str());
+            throw vn_TranslationEnd{VN_TRACER_FAULT};
+        }
+        descriptor = fileno(file->file());
+    }
+    {
+        Output output(parms, descriptor);
+        writeHeader();
+        if (!vn_miText.optimizeDefeat)
+            writeStillPictures();
+        writeFrames();
+        output.end();
+    }
+    if (file && !file->keep())
+        sfatal("cannot write %s", VN_ren.tracer.mroutnam);
+    VN_pipeioDestroy(&parms->sceneOutput); // the tracer sees the end of its input
+}
+
+void sequence_mental(VN_renderExecuteParms *parms)
+{
+    if (getenv("VN_REN_DEBUG")) {
+        fprintf(stderr, "\n\n --- Rendering dictionary --- \n\n");
+        VN_elemdictDump(parms->renderDict);
+    }
+    if (!parms->cameras || !*parms->cameras)
+        sfatal("there is no camera");
+
+    VN_ren = parms->control;
+    VN_database.camera = **parms->cameras;
+    try {
+        Sequence(parms).translate();
+    } catch (const vn_RenderStopped &) { // told where it happened
+        throw vn_TranslationEnd{VN_TRACER_FAULT};
+    }
+}
+
+void VN_cleanupTranslator(VN_renderExecuteParms *parms)
+{
+    free(std::exchange(parms->buffer, nullptr));
+}
+
+// ---- Before a run
+
+int VN_checkHighlightedWindow()
+{
+    const VN_Camera *camera = VN_getRenderCamera(1);
+    if (!camera) {
+        VN_statusDisplayMessage("No defined camera for selected or default view\n", VN_SEVERITY_ERROR);
+        return 0;
+    }
+    const struct {
+        int type;
+        const char *refusal; // null: it can be rendered
+    } views[] = {
+        {VN_VIEW_FRONT, nullptr},
+        {VN_VIEW_TOP, nullptr},
+        {VN_VIEW_RIGHT, nullptr},
+        {VN_VIEW_PERSPECTIVE, nullptr},
+        {VN_VIEW_ORTHOGRAPHIC, nullptr},
+        {VN_VIEW_FCURVES, "Cannot render/preview: fcurve view is selected.\n"},
+        {VN_VIEW_SCHEMATIC, "Cannot render/preview: schematic view selected.\n"},
+        {VN_VIEW_DOPESHEET, "Cannot render/preview: dopesheet view is selected.\n"},
+    };
+    const char *refusal = "The selected view type is not supported\n";
+    for (const auto &view : views)
+        if (view.type == camera->viewType)
+            refusal = view.refusal;
+    if (refusal)
+        VN_statusDisplayMessage(refusal, VN_SEVERITY_ERROR);
+    return !refusal;
+}

@@ -1,0 +1,266 @@
+#include "core/mrTrans/translation/traced_scene.h"
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldict.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/kinematics/algo_type.h"
+#include "core/matter/light.h"
+#include "core/matter/material.h"
+#include "core/matter/texture2d.h"
+#include "core/matter/udf.h"
+#include "core/model/model.h"
+#include "core/mrTrans/scene_text.h"
+#include "core/render/geometry.h"
+#include "core/render/live_elements.h"
+#include "core/render/render_choice.h"
+#include "core/render/render_scene.h"
+#include "core/render/shading/shadow_map.h"
+#include "core/system/errors.h"
+#include "core/ui/status.h"
+
+__VN_Material *vn_TracedMaterial::material() const
+{
+    return elem ? static_cast<__VN_Material *>(elem->data) : nullptr;
+}
+
+std::string vn_TracedNames::take(const std::string &wanted)
+{
+    const std::string quoted = vn_sceneQuoted(wanted), name = quoted.substr(1, quoted.size() - 2);
+    if (taken.insert(name).second)
+        return name;
+    for (int number = 2;; ++number) {
+        const std::string other = name + "_" + std::to_string(number);
+        if (taken.insert(other).second)
+            return other;
+    }
+}
+
+bool vn_isReflectionMap(const __VN_LclMap *texture)
+{
+    return texture->method == VN_T2D_TRACED_REFLECTION || texture->method == VN_T2D_REFLECTION;
+}
+
+static std::vector<__VN_Elem *> related(VN_ElemDict *dict, const __VN_Elem *elem, VN_RelationType relation,
+                                        VN_ChapKind kind)
+{
+    std::vector<__VN_Elem *> found =
+        vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind]);
+    std::erase_if(found, [](const __VN_Elem *other) { return !other->data; });
+    return found;
+}
+
+__VN_UDF *vn_tracedShader(VN_ElemDict *dict, __VN_Elem *elem, int chapter, std::string *name)
+{
+    for (const __VN_Elem *other :
+         vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, VN_REL_SHADER_INSTANCE, chapter)) {
+        auto *shader = static_cast<__VN_UDF *>(other->data);
+        char text[256];
+        if (!shader || !VN_udfIsEnabled(shader) || !VN_udfGetShaderName(shader, text, sizeof text))
+            return nullptr;
+        *name = text;
+        return shader;
+    }
+    return nullptr;
+}
+
+// ---- Models
+
+struct vn_TracedScene::Wearer {
+    __VN_Elem *elem;
+    __VN_Elem
+        *owner; // whose textures it wears: its own, or those of the ancestor from whom it has its materials
+    std::vector<__VN_Elem *> pictures;
+    __VN_Elem *solid;
+    bool isLitApart;
+};
+
+static __VN_Model *modelOf(const __VN_Elem *elem)
+{
+    return static_cast<__VN_Model *>(elem->data);
+}
+
+static __VN_Elem *firstOf(const std::vector<__VN_Elem *> &elems)
+{
+    return elems.empty() ? nullptr : elems[0];
+}
+
+static bool isChosen(const __VN_Elem *elem, bool all)
+{
+    return all || (elem->selState >= 1 && elem->selState <= 3);
+}
+
+vn_TracedScene::vn_TracedScene(VN_ElemDict *dictionary, bool all, bool hidden) : dict(dictionary)
+{
+    gatherLights();
+
+    std::vector<__VN_Elem *> roots;
+    vn_forLiveElements<__VN_Model>(dict, VN_CHAP_MODELS, [&roots](__VN_Elem *elem, __VN_Model *) {
+        if (elem->hierLevel == 0)
+            roots.push_back(elem);
+    });
+    for (__VN_Elem *root : roots)
+        for (const VN_TreeElem &node : vn_elemdictTree(dict, root)) {
+            __VN_Elem *elem = node.elem;
+            const __VN_Model *model = elem->deleteState == VN_ELEM_LIVE ? modelOf(elem) : nullptr;
+            if (!model || !isChosen(elem, all) || !(elem->dispState || hidden))
+                continue;
+            if (model->role == VN_ALGO_INSTANCE)
+                vn_printMessage(VN_SEVERITY_ERROR, "The instance %s could not be expanded: it is left out",
+                                model->name);
+            else if (model->role != VN_ALGO_CUS_ICON && vn_hasSurface(model) && !vn_isIcon(model))
+                add(elem);
+        }
+}
+
+vn_TracedScene::vn_TracedScene(VN_ElemDict *dictionary, __VN_Elem *model) : dict(dictionary)
+{
+    gatherLights();
+    add(model);
+}
+
+std::string vn_TracedScene::objectName(__VN_Elem *elem)
+{
+    const auto [entry, isNew] = objectNames.try_emplace(elem);
+    if (isNew) {
+        const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
+        const char *name = modelOf(elem) && modelOf(elem)->name ? modelOf(elem)->name : "";
+        entry->second = modelNames.take(std::string(VN_emptyString(prefix) ? "" : prefix) + "_" + name);
+    }
+    return entry->second;
+}
+
+void vn_TracedScene::add(__VN_Elem *elem)
+{
+    __VN_Elem *source = vn_elemdictLiveElem(dict, VN_cid.id[VN_CHAP_MODELS], elem->mtrlSource);
+    __VN_Elem *owner = source && source->data ? source : elem;
+    const Wearer wearer = {elem, owner, related(dict, owner, VN_REL_GLOBAL_TEXTURE2D, VN_CHAP_TEXTURES2D),
+                           firstOf(related(dict, owner, VN_REL_GLOBAL_TEXTURE3D, VN_CHAP_TEXTURES3D)),
+                           isLitApart(modelOf(elem))};
+
+    vn_TracedModel traced = {objectName(elem), elem, modelOf(elem), {}};
+    for (__VN_Elem *material : related(dict, elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS))
+        traced.materials.push_back(materialFor(material, wearer));
+    if (traced.materials.empty())
+        traced.materials.push_back(materialFor(nullptr, wearer));
+    models.push_back(traced);
+}
+
+// ---- Lights
+
+void vn_TracedScene::gatherLights()
+{
+    hasDefaultLight = VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_LIGHTS)) == 0;
+    vn_forLiveElements<light>(dict, VN_CHAP_LIGHTS, [this](__VN_Elem *elem, light *source) {
+        if (!elem->dispState || elem->hierLevel != 0)
+            return;
+        const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
+        const std::string start = VN_emptyString(prefix) ? "" : std::string(prefix) + "-";
+        lights.push_back({lightNames.take(start + source->name), elem, source});
+    });
+}
+
+// Whether a selective light makes a difference between it and models that no light knows of
+bool vn_TracedScene::isLitApart(const __VN_Model *model) const
+{
+    for (const vn_TracedLight &traced : lights)
+        if (vn_lightReaches(traced.source, model->elem) != vn_lightReaches(traced.source, -1))
+            return true;
+    return false;
+}
+
+// ---- Materials and textures
+
+int vn_TracedScene::materialFor(__VN_Elem *material, const Wearer &wearer)
+{
+    const bool hasTextures = !wearer.pictures.empty() || wearer.solid;
+    const __VN_Elem *apart = wearer.isLitApart ? wearer.elem : hasTextures ? wearer.owner : nullptr;
+    const auto [entry, isNew] =
+        knownMaterials.try_emplace({material, apart, wearer.isLitApart}, int(materials.size()));
+    if (!isNew)
+        return entry->second;
+
+    vn_TracedMaterial traced;
+    std::string name = "default";
+    if (material) {
+        const char *prefix = material->listNode ? material->listNode->prefix : nullptr;
+        name = VN_emptyString(prefix) ? "" : std::string(prefix) + "-";
+        name += static_cast<__VN_Material *>(material->data)->name;
+    }
+    if (apart)
+        name += std::string("_") + (modelOf(apart)->name ? modelOf(apart)->name : "");
+    if (wearer.isLitApart)
+        name += "_selective";
+    traced.name = materialNames.take(name);
+    traced.elem = material;
+    traced.lit = modelOf(wearer.elem);
+    addTextures(&traced, wearer);
+    materials.push_back(traced);
+    return entry->second;
+}
+
+static void findClosed(const __VN_Model *model, vn_TracedTexture *texture)
+{
+    if (model->type == VN_MODELTYPE_PATCH && model->definition) {
+        const auto *patch = static_cast<const VN_Patch *>(model->definition);
+        texture->closedU = patch->uClosed;
+        texture->closedV = patch->vClosed;
+    } else if (model->type == VN_MODELTYPE_NURBS_SURFACE && model->definition) {
+        const auto *surface = static_cast<const VN_NurbsSrf *>(model->definition);
+        texture->closedU = surface->uDir.closed;
+        texture->closedV = surface->vDir.closed;
+    }
+}
+
+// material: whose texture it is, null for the model's own; texture null: the colours of the corners
+int vn_TracedScene::textureFor(__VN_Elem *texture, const Wearer &wearer, const __VN_Elem *material,
+                               int number, bool solid)
+{
+    const auto [entry, isNew] =
+        knownTextures.try_emplace({texture, wearer.owner, material}, int(textures.size()));
+    if (!isNew)
+        return entry->second;
+
+    const std::string middle = material ? static_cast<__VN_Material *>(material->data)->name : "";
+    const std::string name = (solid ? "3_" : "") + objectName(wearer.owner) + "_" + middle + "_";
+    vn_TracedTexture traced = {
+        textureNames.take(name + std::to_string(number)), texture, solid, 0, 0, -1, 1, 1};
+    findClosed(modelOf(wearer.owner), &traced);
+    textures.push_back(traced);
+    return entry->second;
+}
+
+// The coordinates of a corner stand in this order: solid texture, pictures of the material, pictures of the model,
+// colour.
+void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const Wearer &wearer)
+{
+    __VN_Elem *material = traced->elem, *solid = nullptr;
+    std::vector<__VN_Elem *> pictures;
+    if (material) {
+        pictures = related(dict, material, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
+        solid = firstOf(related(dict, material, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D));
+    }
+    traced->isSolidOwn = !solid && wearer.solid;
+    if (solid || wearer.solid)
+        traced->solid = textureFor(solid ? solid : wearer.solid, wearer, solid ? material : nullptr, 0, true);
+
+    int space = traced->solid >= 0;
+    const auto addPicture = [&](__VN_Elem *picture, const __VN_Elem *owner, size_t number) {
+        traced->pictures.push_back(textureFor(picture, wearer, owner, int(number), false));
+        const bool hasCoordinates = !vn_isReflectionMap(static_cast<__VN_LclMap *>(picture->data));
+        traced->spaces.push_back(hasCoordinates ? space++ : 0);
+    };
+    for (size_t i = 0; i < pictures.size(); ++i)
+        addPicture(pictures[i], material, i);
+    traced->nbOwn = int(pictures.size());
+    for (size_t i = 0; i < wearer.pictures.size(); ++i)
+        addPicture(wearer.pictures[i], nullptr, i);
+
+    if (material && traced->material()->shadingModel == VN_SHADING_VERTEX_COLOUR) {
+        traced->colours = textureFor(nullptr, wearer, material, int(traced->pictures.size()), false);
+        traced->colourSpace = space;
+    }
+}

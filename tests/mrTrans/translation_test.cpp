@@ -1,0 +1,378 @@
+// Scenes as the external ray tracer reads them.
+
+#include <regex>
+#include <set>
+
+#include "core/anim/fcurve_types.h"
+#include "core/mrTrans/scene_text.h"
+#include "core/mrTrans/tracer_run.h"
+#include "core/system/alloc.h"
+#include "tests/render/rendered_scene.h"
+
+namespace
+{
+
+const int vectorsAreReadable = setenv("VN_ASCII_VECTORS", "1", 1);
+
+class Translation : public RenderedScene
+{
+  protected:
+    void SetUp() override
+    {
+        RenderedScene::SetUp();
+        VN_mentalRayInit(&VN_defaultControl.tracer);
+        VN_defaultControl.tracer.mroutfrm = VN_defaultControl.jump = 0;
+        VN_uniqueNameFlag = 0;
+        VN_strSet(&VN_defaultControl.tracer.mroutnam, path("out.mi").c_str());
+        VN_defaultControl.tracer.mroutfil = 1;
+        VN_defaultControl.dispfb = 0;
+    }
+
+    void TearDown() override
+    {
+        VN_uniqueNameFlag = 1;
+        for (__VN_Model *model : models) { // the fixture frees its textures
+            model->txt = model->gTxt = nullptr;
+            model->nbTxt = 0;
+        }
+        RenderedScene::TearDown();
+    }
+
+    // Writes the scene files of a run; its status
+    int translate(int mode = VN_TRACER_SCENE_FILE)
+    {
+        VN_ElemDict render;
+        __VN_Elem *material = VN_createRenderDictionary(dict, &render, 1, 1);
+        VN_Camera *cameras = &camera;
+        VN_renderExecuteParms run = {};
+        run.renderDict = &render;
+        run.sceneDict = dict;
+        run.control = VN_defaultControl;
+        run.modelChoice = run.batch = 1;
+        run.cameras = &cameras;
+        run.sceneName = "test";
+        run.sceneOutput = run.mutex = -1;
+        run.mode = mode;
+
+        testing::internal::CaptureStderr();
+        int status = VN_TRACER_DONE;
+        try {
+            sequence_mental(&run);
+        } catch (const vn_TranslationEnd &end) {
+            status = end.status;
+        }
+        messages = testing::internal::GetCapturedStderr();
+        VN_cleanupTranslator(&run);
+        VN_deleteRenderDictionary(dict, &render, material, 1);
+        return status;
+    }
+
+    std::string read(const char *file = "out.mi") const
+    {
+        std::ifstream stream(path(file));
+        return {std::istreambuf_iterator<char>(stream), {}};
+    }
+
+    std::string text()
+    {
+        EXPECT_EQ(VN_TRACER_DONE, translate()) << messages;
+        return read();
+    }
+
+    // What a pattern's group matches, in the order of the text
+    static std::vector<std::string> all(const std::string &text, const char *pattern)
+    {
+        std::vector<std::string> found;
+        const std::regex expression(pattern);
+        for (std::sregex_iterator i(text.begin(), text.end(), expression), end; i != end; ++i)
+            found.push_back((*i)[1]);
+        return found;
+    }
+
+    static std::string between(const std::string &text, const std::string &from, const std::string &to)
+    {
+        const size_t start = text.find(from), end = text.find(to, start);
+        return start == text.npos || end == text.npos ? "" : text.substr(start, end - start);
+    }
+
+    using Names = std::vector<std::string>;
+    std::string messages;
+};
+
+TEST_F(Translation, ObjectsStandInTheSpaceOfTheCamera)
+{
+    addSquare("floor", paint("red", 1, 0, 0), 1, 2);
+    EXPECT_EQ("object \"_floor\" visible shadow trace tag 1\n"
+              "\ttransform\t1.000000e+00 0.000000e+00 0.000000e+00 0.0\n"
+              "\t\t\t0.000000e+00 1.000000e+00 0.000000e+00 0.0\n"
+              "\t\t\t0.000000e+00 0.000000e+00 1.000000e+00 0.0\n"
+              "\t\t\t0.000000e+00 0.000000e+00 1.000000e+01 1.0\n"
+              "\tgroup _mesh\n"
+              "\t\t\t-1.000000\t-1.000000\t-8.000000\n"
+              "\t\t\t1.000000\t-1.000000\t-8.000000\n"
+              "\t\t\t1.000000\t1.000000\t-8.000000\n"
+              "\t\t\t-1.000000\t1.000000\t-8.000000\n"
+              "# 4\n"
+              "\t\t\t0.000000\t0.000000\t1.000000\n"
+              "\t\t\t0.000000\t0.000000\t1.000000\n"
+              "\t\t\t0.000000\t0.000000\t1.000000\n"
+              "\t\t\t0.000000\t0.000000\t1.000000\n"
+              "# 0\n"
+              "\t\tv 0\tn 4 \n\t\tv 1\tn 5 \n\t\tv 2\tn 6 \n\t\tv 3\tn 7 \n"
+              "\n"
+              "\t\tp \"red\"\t 0 1 2 3\n"
+              "\tend group\n",
+              std::regex_replace(between(text(), "object", "end object"), std::regex("-0\\.0"), "0.0"));
+}
+
+TEST_F(Translation, LoopsWithoutAreaAreNoHoles)
+{
+    std::vector<VN_Vector> points;
+    for (int i = 0; i < 12; ++i)
+        points.push_back({float(i % 4), float(i / 4), 0});
+    addSurface("plate", paint("red", 1, 0, 0), points, {{0, 3, 11, 8}});
+    VN_Mesh *mesh = static_cast<VN_Mesh *>(models.back()->definition);
+    const struct {
+        std::vector<int> nodes;
+        const char *polygon;
+    } cases[] = {
+        {{0, 3, 11, 8, -1, 5, 9, 6}, "\t 0 1 2 3\n\t\t\thole\t 4 5 6\n"},
+        {{0, 3, 11, -1, 5, -1, 6, 9, 10}, "\t 0 1 2\n\t\t\thole\t 4 5 6\n"},
+        {{0, 3, 11, -1, 5, 6}, "\t 0 1 2\n"},
+    };
+    for (const auto &test : cases) {
+        VN_Polygon &polygon = mesh->polygons[0];
+        polygon.nodes = VN_polygonNodeAllocate(int(test.nodes.size()));
+        polygon.nbNodes = int(test.nodes.size());
+        for (int i = 0; i < polygon.nbNodes; ++i)
+            polygon.nodes[i].vertex = test.nodes[size_t(i)];
+        vn_meshChanged(mesh);
+        EXPECT_EQ(test.polygon, between(text(), "\t 0 1 2", "\tend group"));
+    }
+}
+
+// A material's statement holds its textures and lights, so models that differ in them need one each.
+TEST_F(Translation, MaterialsAreWrittenOnceForAllWhomTheyLookAlikeOn)
+{
+    writePicture("wood", 8, 4);
+    __VN_Material *red = paint("red", 1, 0, 0), *blue = paint("blue", 0, 0, 1);
+    addSquare("a", red, 1, 0);
+    addSquare("b", red, 1, 1);
+    __VN_Model *carved = addSquare("carved", red, 1, 2), *lit = addSquare("lit", blue, 1, 3);
+    __VN_LclMap *wood = newTexture("wood");
+    vn_textureLink(&carved->txt, &carved->gTxt, &carved->nbTxt, wood);
+    VN_edModelSetGTexture2D(carved, wood);
+    VN_updTxt2dEffects(wood);
+    light *lamp = addLight(VN_LIGHT_POINT, {0, 5, 5});
+    lamp->selective = 1;
+    lamp->selectiveCount = lit->elem + 1;
+    lamp->selectiveList = static_cast<int32_t *>(VN_calloc(size_t(lamp->selectiveCount), sizeof(int32_t)));
+    lamp->selectiveList[lit->elem] = 1;
+    addLight(VN_LIGHT_POINT, {5, 5, 5});
+
+    const std::string scene = text();
+    EXPECT_EQ(Names({"red", "red_carved", "blue_lit_selective"}), all(scene, "\nmaterial \"([^\"]*)\""));
+    EXPECT_EQ(Names({"red", "red", "red_carved", "blue_lit_selective"}), all(scene, "\tp \"([^\"]*)\""));
+    EXPECT_EQ(Names({"1", "1", "2"}), [&] {
+        Names counts;
+        for (const std::string &list : all(scene, "\"lights\" \\[([^\\]]*)\\]"))
+            counts.push_back(std::to_string(1 + std::count(list.begin(), list.end(), ',')));
+        return counts;
+    }());
+    EXPECT_EQ(Names({"_carved__0"}), all(scene, "\"map\"\t\t\"([^\"]*)\""));
+    EXPECT_EQ(Names({"_carved__0"}), all(scene, "color texture \"([^\"]*)\" \"vant_color\""));
+    EXPECT_EQ(4u, all(scene, "(\tt \\d+)\n").size()) << "each corner of the textured model";
+}
+
+TEST_F(Translation, OnlyShadowsOfWhatNobodySees)
+{
+    __VN_Material *veil = paint("veil", 1, 1, 1), *red = paint("red", 1, 0, 0);
+    veil->shadingModel = VN_SHADING_SHADOW_ONLY;
+    __VN_Model *both =
+        addSurface("both", red, {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}}, {{0, 1, 2}, {0, 2, 3}});
+    VN_edModelSetMaterial(both, veil);
+    static_cast<VN_Mesh *>(both->definition)->polygons[1].material = 1;
+
+    const std::string scene = text();
+    EXPECT_EQ(Names({"\"_both\" visible shadow trace tag 1", "\"_both_shadow\" shadow tag 1"}),
+              all(scene, "object (.*)\n"));
+    EXPECT_EQ(Names({"red", "veil"}), all(scene, "\tp \"([^\"]*)\""));
+}
+
+TEST_F(Translation, NamesNeverBecomeStatements)
+{
+    addSquare("a\"\nsystem \"rm", paint("b\" link \"evil", 1, 0, 0), 1, 0);
+    addSquare("a'\rsystem 'rm", nullptr, 1, 1);
+    VN_strSet(&VN_defaultControl.prescrpt, "prepare");
+    VN_strSet(&VN_defaultControl.rleprefx, "shot;rm\n\"x");
+    const std::string scene = text();
+    EXPECT_EQ(Names({"_a' system 'rm", "_a' system 'rm_2"}), all(scene, "object \"([^\"\n]*)\""))
+        << "two objects, two names";
+    EXPECT_EQ(Names({"prepare 'shot;rm 'x' 1 0 1"}), all(scene, "\nsystem \"([^\"\n]*)\"\n"));
+    EXPECT_EQ(Names(), all(scene, "(link \"|\nlink)"));
+}
+
+TEST_F(Translation, StillPicturesAreDefinedOnceAndOthersInEachFrame)
+{
+    for (const char *name : {"still", "film.1", "film.2", "film.3"})
+        writePicture(name, 10, 10);
+    __VN_Material *red = paint("red", 1, 0, 0);
+    addSquare("a", red, 1, 0);
+    for (const char *name : {"still", "film", "lost"}) {
+        __VN_LclMap *texture = addTexture(red, name);
+        VN_edModelSetLTexture2D(red, texture);
+        VN_updTxt2dEffects(texture);
+        texture->anim = strcmp(name, "film") == 0 ? VN_T2D_NUMBERED : VN_T2D_STILL;
+    }
+    VN_defaultControl.rendfrm = 3;
+
+    const std::string scene = text();
+    Names defined;
+    for (const std::string &line : all(scene, "color texture (\"tex_\\d+\" \".*\")"))
+        defined.push_back(std::regex_replace(line, std::regex("\"(/.*/|rsrc/)"), "\""));
+    EXPECT_EQ(Names({"\"tex_0\" \"still.pic\"", "\"tex_1\" \"noIcon.pic\"", "\"tex_2\" \"film.1.pic\"",
+                     "\"tex_2\" \"film.2.pic\"", "\"tex_2\" \"film.3.pic\""}),
+              defined);
+    EXPECT_NE(std::string::npos, messages.find("The picture lost can't be shown")) << messages;
+    EXPECT_EQ(Names({"0", "2", "1", "0", "2", "1", "0", "2", "1"}), all(scene, "\"texture\" \"tex_(\\d+)\""));
+}
+
+// The way back to where it was when the shutter opened
+TEST_F(Translation, WhatMovesHasTheWayItCame)
+{
+    __VN_Model *model = addSquare("a", paint("red", 1, 0, 0), 1, 0);
+    fill(animate(model, VN_FCV_MODEL_TRANSLATION_X), {{0, 0}, {10, 10 * VN_frameRate}}); // one unit a frame
+    VN_defaultControl.tracer.mrmotblr = 1;
+    VN_defaultControl.tracer.mrshtspd = 0.5f;
+    const struct {
+        int mode;
+        Names ways;
+    } cases[] = {{0, {}}, {1, Names(4, "-0.500000\t0.000000")}, {2, Names(4, "-0.500000\t0.000000")}};
+    for (const auto &test : cases) {
+        model->renderMode = test.mode;
+        const std::string scene = std::regex_replace(text(), std::regex("-0\\.000000"), "0.000000");
+        EXPECT_EQ(test.ways, all(scene, "\t\t\t(-0.50*\t0.0*)\t0.0*\n")) << test.mode;
+        EXPECT_EQ(test.ways.size(), all(scene, "(\tm \\d+ )\n").size()) << test.mode;
+    }
+}
+
+TEST_F(Translation, Lights)
+{
+    addSquare("a", paint("red", 1, 0, 0), 1, 0);
+    EXPECT_EQ(Names({"default"}), all(text(), "\nlight \"([^\"]*)\"")) << "something must light the scene";
+
+    light *spot = addLight(VN_LIGHT_SPOT, {0, 0, 20}), *sky = addLight(VN_LIGHT_INFINITE, {0, 0, 20});
+    spot->interest = sky->interest = {0, 0, 0};
+    spot->start = 5;
+    spot->end = 9;
+    spot->area = 1;
+    spot->areaType = VN_AREA_SPHERE;
+    spot->areaShape[0] = 0.25f;
+    const std::string scene = text(), first = between(scene, "\nlight", "end light");
+    EXPECT_EQ(Names({"spot", "infinite"}), all(scene, "\nlight \"[^\"]*\" \"vant_([a-z]*)\""));
+    for (const char *line :
+         {"\"start\"\t\t5.000000,\n\t\t\"stop\"\t\t9.000000", "\"direction\"\t0.000000 0.000000 -1.000000",
+          "\tsphere\t\t0.250000 3 3\n\torigin\t\t0.000000 0.000000 10.000000\n"})
+        EXPECT_NE(std::string::npos,
+                  std::regex_replace(first, std::regex("-0\\.000000"), "0.000000").find(line))
+            << line << first;
+}
+
+TEST_F(Translation, TheViewFollowsTheSettings)
+{
+    addSquare("a", paint("red", 1, 0, 0), 1, 0);
+    VN_RenControl &control = VN_defaultControl;
+    control.xres = 500;
+    control.yres = 424;
+    const struct {
+        const char *what;
+        std::function<void()> set;
+        const char *line;
+    } cases[] = {
+        {"as wide as the camera sees", [] {}, "\taspect 1.179245\n"},
+        {"part of the picture",
+         [&] {
+             control.rndsbfrm = 1;
+             control.lftsfo = control.rgtsfo = control.topsfo = control.botsfo = 0.25f;
+         },
+         "\twindow 125 106 375 318\n"},
+        {"samples", [&] { control.tracer.mrmaxsmp = 2; }, "\tmin samples -1\n\tmax samples 2\n\tsamples 2\n"},
+        {"depth wants a sample for each pixel", [&] { control.tracer.mrzpic = 1; }, "\tmin samples 0\n"},
+        {"contours want their own acceleration", [&] { control.tracer.mrcont = 1; },
+         "\tacceleration ray classification\n"},
+        {"a lens", [&] { camera.dofType = VN_DOF_EXPLICIT; },
+         "\tlens \"lens_depth_of_field\" (\"plane\" -20.000000, "},
+    };
+    for (const auto &test : cases) {
+        test.set();
+        const std::string view = between(text(), "\nview\n", "end view");
+        EXPECT_NE(std::string::npos, view.find(test.line)) << test.what << view;
+    }
+}
+
+TEST_F(Translation, FramesAndFields)
+{
+    addSquare("a", paint("red", 1, 0, 0), 1, 0);
+    VN_RenControl &control = VN_defaultControl;
+    control.rendfrm = 10;
+    const struct {
+        int step, fields;
+        Names frames;
+    } cases[] = {{3, 0, {"1", "4", "7", "10"}}, {4, 0, {"1", "5", "9"}}, {9, 1, {"1", "1", "10", "10"}}};
+    const int before = VN_frameCurrent;
+    for (const auto &test : cases) {
+        control.rfrminc = int16_t(test.step);
+        control.onfields = int16_t(test.fields);
+        EXPECT_EQ(test.frames, all(text(), "\nframe (\\d+) ")) << test.step;
+    }
+    EXPECT_EQ(before, VN_frameCurrent);
+
+    control.tracer.mroutfrm = 1;
+    text();
+    for (const char *file : {"out.1.1.mi", "out.1.2.mi", "out.10.2.mi"})
+        EXPECT_EQ(1u, all(read(file), "(# The end)").size()) << file;
+}
+
+// Machines that share a sequence take a frame each.
+TEST_F(Translation, LockedAndFinishedFramesAreLeftToOthers)
+{
+    addSquare("a", paint("red", 1, 0, 0), 1, 0);
+    VN_defaultControl.rendfrm = 3;
+    VN_defaultControl.jump = VN_defaultControl.tracer.mroutfrm = 1;
+    std::ofstream(path("out.1.mi.sema")) << "";
+    std::ofstream(path("out.2.mi")) << "done";
+    text();
+    EXPECT_EQ("", read("out.1.mi"));
+    EXPECT_EQ("done", read("out.2.mi"));
+    EXPECT_EQ(Names({"3"}), all(read("out.3.mi"), "\nframe (\\d+) "));
+    EXPECT_TRUE(std::filesystem::exists(path("out.1.mi.sema")));
+    for (const char *lock : {"out.2.mi.sema", "out.3.mi.sema"})
+        EXPECT_FALSE(std::filesystem::exists(path(lock))) << lock;
+}
+
+TEST_F(Translation, WhatCantBeWrittenIsTold)
+{
+    addSquare("a", paint("red", 1, 0, 0), 1, 0);
+    VN_strSet(&VN_defaultControl.tracer.mroutnam, path("nowhere/out.mi").c_str());
+    EXPECT_EQ(VN_TRACER_FAULT, translate());
+    EXPECT_NE(std::string::npos, messages.find("Cannot open mi file <")) << messages;
+}
+
+TEST(SceneFiles, AreNumbered)
+{
+    const struct {
+        const char *base;
+        int perFrame, frame, field;
+        const char *name;
+    } cases[] = {{"shot.mi", 1, 12, -1, "shot.12.mi"},
+                 {"shot", 1, 12, 2, "shot.12.2.mi"},
+                 {"shot.mi", 0, 12, -1, "shot.mi"},
+                 {"mi", 0, 0, -1, "mi.mi"}};
+    for (const auto &test : cases) {
+        char *name = VN_generateMIPerFrameFileName(test.base, test.perFrame, test.frame, test.field);
+        EXPECT_STREQ(test.name, name);
+        free(name);
+    }
+}
+
+} // namespace
