@@ -133,6 +133,12 @@ int vn_clusterDeleteKey(__VN_Model *model);
 int vn_clusterNextKey(__VN_Model *model);
 int vn_clusterPreviousKey(__VN_Model *model);
 
+// The same for any cluster, at a time in seconds, with its points where shape 0 has them. Number of the key, from 0; -1
+// failed, -2 there is one
+int vn_clusterInsertKey(__VN_Model *model, kluster *cluster, float time);
+int vn_clusterRemoveKey(__VN_Model *model, kluster *cluster, int number); // 0 there is none
+VN_ClusterKey *vn_clusterKey(const kluster *cluster, int number);         // or null
+
 // The active cluster of a model gets the curves of another one's: that from key to key, or the weights, which needs as many
 // keys. DESTINATION FIRST, which is the answer; null: the user is told why not
 __VN_Model *modelLoadFcurveCluster(__VN_Model *to, __VN_Model *from);

@@ -47,6 +47,11 @@ void VN_fittingDispose(__VN_Model *model, VN_SplFitting **fitting, int branch);
 void VN_pfittingDispose(__VN_Model *model, VN_PtchFitting **fitting, int branch);
 void VN_fittingUpdateMatrix(VN_SplFitting *fitting);
 void VN_pfittingUpdateMatrix(VN_PtchFitting *fitting);
+
+// Puts a model, or its branch, where the curve begins, so that its height takes a fifth of the length; or on the surface. 0
+// refused: it lies on one already, or there is nothing to lie on
+int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch);
+int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch);
 void vn_deformationCopyFromSetup(__VN_Model *setup, __VN_Model *model);
 
 // resets the fittings of all models on this surface, not its own

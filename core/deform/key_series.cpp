@@ -62,9 +62,9 @@ static fcurve *newCurve(const vn_KeySeries &series, int type, int place)
     return fcv;
 }
 
-static void addKey(fcurve *fcv, int frame, float value, int slopeFlags)
+static void addKey(fcurve *fcv, float time, float value, int slopeFlags)
 {
-    VN_fcurveAddKeyAfter(fcv, VN_fkeyFrameCreate(frame, value, 0, slopeFlags, fcv->interp), 0, 0, 1);
+    VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, value, 0, slopeFlags, fcv->interp), 0, 0, 1);
 }
 
 fcurve *vn_seriesCurve(const vn_KeySeries &series, bool make)
@@ -116,11 +116,11 @@ void vn_seriesRemoveCurves(const vn_KeySeries &series, bool weightsOnly)
 
 // ---- Keys
 
-// The place that the curve has for the current frame by a key of its own; -1: none
-static int keyNow(const fcurve *fcv)
+// The place that the curve has for a time by a key of its own; -1: none
+static int keyAt(const fcurve *fcv, float time)
 {
     for (int i = 0; i < fcv->nbKeys; ++i)
-        if (std::fabs(VN_secAsFrame(fcv->keys[i].time) - VN_frameCurrent) < VN_glbAnim.keyTolerance)
+        if (std::fabs(VN_secAsFrame(fcv->keys[i].time) - VN_secAsFrame(time)) < VN_glbAnim.keyTolerance)
             return int(std::max(fcv->keys[i].value, 0.0f) + 0.5f);
     return -1;
 }
@@ -137,26 +137,35 @@ static bool askWhatToDo(const vn_KeySeriesKind &kind, int key, vn_KeyPlace *plac
     return place->action != vn_KeyPlace::INSERT;
 }
 
-vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask)
+// Where it stands among those there are
+static vn_KeyPlace insertAt(fcurve *fcv, int nbKeys, float time)
 {
-    fcurve *fcv = vn_seriesCurve(series, false);
-    if (!fcv || fcv->nbKeys == 0)
-        return {vn_KeyPlace::INSERT, 0, -0.0001f};
-
-    if (const int former = keyNow(fcv); former >= 0 && former < nbKeys) {
-        vn_KeyPlace place = {vn_KeyPlace::REPLACE, former, 0};
-        if (!ask || askWhatToDo(*series.kind, former, &place))
-            return place;
-    }
-
-    if (VN_frameCurrent < VN_secAsFrame(fcv->keys[0].time))
-        return {vn_KeyPlace::INSERT, 0, -0.0001f};
-    if (VN_frameCurrent > VN_secAsFrame(fcv->keys[fcv->nbKeys - 1].time))
-        return {vn_KeyPlace::INSERT, nbKeys, float(nbKeys)};
+    if (!fcv || fcv->nbKeys == 0 || time < fcv->keys[0].time)
+        return {vn_KeyPlace::INSERT, 0, -0.0001f, time};
+    if (time > fcv->keys[fcv->nbKeys - 1].time)
+        return {vn_KeyPlace::INSERT, nbKeys, float(nbKeys), time};
 
     // Behind the key that the curve has passed
-    const float value = std::clamp(VN_fcurveFrameValue(fcv, VN_frameCurrent), 0.0f, float(nbKeys));
-    return {vn_KeyPlace::INSERT, std::min(int(value) + 1, nbKeys), value};
+    const float value = std::clamp(VN_fcurveValue(fcv, time, 0), 0.0f, float(nbKeys));
+    const int key = std::min(int(value) + 1, nbKeys);
+    return {vn_KeyPlace::INSERT, key, value, time};
+}
+
+vn_KeyPlace vn_seriesPlaceAt(const vn_KeySeries &series, int nbKeys, float time)
+{
+    fcurve *fcv = vn_seriesCurve(series, false);
+    const int former = fcv ? keyAt(fcv, time) : -1;
+    return former >= 0 && former < nbKeys ? vn_KeyPlace{vn_KeyPlace::REPLACE, former, 0, time}
+                                          : insertAt(fcv, nbKeys, time);
+}
+
+vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask)
+{
+    const float now = VN_frameToSec(VN_frameCurrent);
+    vn_KeyPlace place = vn_seriesPlaceAt(series, nbKeys, now);
+    if (place.action == vn_KeyPlace::REPLACE && ask && !askWhatToDo(*series.kind, place.key, &place))
+        return insertAt(vn_seriesCurve(series, false), nbKeys, now);
+    return place;
 }
 
 // Whether the curve has come to 0 before, or leaves it only later
@@ -169,14 +178,14 @@ static bool isZeroAt(const fcurve *fcv, float time, float tolerance)
            (last.time < time - tolerance && last.value == 0);
 }
 
-// The new weight rises from 0, at the nearest keys of the others, to 1 at the current frame, where all others are 0.
-static void insertWeight(const vn_KeySeries &series, int key)
+// The new weight rises from 0, at the nearest keys of the others, to 1 at its time, where all others are 0.
+static void insertWeight(const vn_KeySeries &series, int key, float now)
 {
-    const float now = VN_frameToSec(VN_frameCurrent), tolerance = VN_glbAnim.keyTolerance / VN_frameRate;
+    const float tolerance = VN_glbAnim.keyTolerance / VN_frameRate;
     float before = -INFINITY, after = INFINITY;
     for (fcurve *fcv = vn_seriesFirstWeight(series); fcv; fcv = vn_seriesNextWeight(series)) {
         if (!isZeroAt(fcv, now, tolerance))
-            addKey(fcv, VN_frameCurrent, 0, VN_SLOPE_SET_BY_USER);
+            addKey(fcv, now, 0, VN_SLOPE_SET_BY_USER);
         for (int i = 0; i < fcv->nbKeys; ++i) {
             const float time = fcv->keys[i].time;
             if (time < now - tolerance)
@@ -190,20 +199,20 @@ static void insertWeight(const vn_KeySeries &series, int key)
     if (!fcv)
         return;
     VN_updateWeightFcvNames(series.elem, series.kind->group, series.kind->weights);
-    addKey(fcv, VN_frameCurrent, 1, VN_SLOPE_SET_BY_USER);
+    addKey(fcv, now, 1, VN_SLOPE_SET_BY_USER);
     for (float time : {before, after})
         if (std::isfinite(time))
-            VN_fcurveAddKeyAfter(fcv, VN_fkeyCreate(time, 0, 0, VN_SLOPE_SET_BY_USER, fcv->interp), 0, 0, 1);
+            addKey(fcv, time, 0, VN_SLOPE_SET_BY_USER);
 }
 
 void vn_seriesInsert(const vn_KeySeries &series, const vn_KeyPlace &place, int nbKeys)
 {
     vn_seriesMakeWeights(series, nbKeys);
-    insertWeight(series, place.key);
+    insertWeight(series, place.key, place.time);
 
     if (fcurve *fcv = vn_seriesCurve(series, true)) {
         vn_fcurveIncValueAbove(fcv, place.above, 1);
-        addKey(fcv, VN_frameCurrent, float(place.key), 0);
+        addKey(fcv, place.time, float(place.key), 0);
     }
 }
 

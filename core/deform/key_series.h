@@ -26,14 +26,16 @@ void vn_seriesMakeWeights(const vn_KeySeries &series, int count); // each 1, whe
 void vn_seriesRemoveWeight(const vn_KeySeries &series, int key);
 void vn_seriesRemoveCurves(const vn_KeySeries &series, bool weightsOnly);
 
-// What a new key at the current frame does
+// What a new key does
 struct vn_KeyPlace {
     enum { INSERT, REPLACE, CANCEL } action;
     int key;
     float above; // values above this one move up
+    float time;  // seconds
 };
 
-// Where a key stands already it is replaced; with `ask` the user says so. nbKeys: so far
+// Where a key stands already it is replaced; at the current frame, with `ask`, the user says so. nbKeys: so far
+vn_KeyPlace vn_seriesPlaceAt(const vn_KeySeries &series, int nbKeys, float time);
 vn_KeyPlace vn_seriesPlaceNow(const vn_KeySeries &series, int nbKeys, bool ask);
 
 // For a key that has just been put in there; nbKeys: without it

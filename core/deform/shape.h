@@ -19,6 +19,9 @@ enum VN_ShapeInterpolation : int32_t { VN_SHAPES_LINEAR, VN_SHAPES_CARDINAL, VN_
 // The current shape, or with fromDefinition 1 the working geometry, becomes a key at the current frame. One that is there
 // already is replaced; ask: as the user says
 void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition);
+
+// A copy of the current shape becomes one of its own at a time in seconds: its number, from 1. -1 failed, -2 there is one
+int vn_shapeInsertKey(__VN_Model *model, float time);
 void vn_itemSetShapeKey(__VN_Model *model, VN_GrafType type, __VN_Model *shape); // the shape of another model
 
 // Shape from 1. Both are called, the weight first

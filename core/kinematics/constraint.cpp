@@ -55,29 +55,37 @@ static void followCluster(__VN_Model *model, __VN_Model *reference)
         VN_elemdictAddRelation(dict, &VN_RD, source, ends[rule - 1], VN_REL_CLUSTER_CONSTRAINT, rule, 0);
 }
 
-// The active cluster of the model follows the other one.
-void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int relation, void *data)
+int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data)
 {
     VN_ElemDict *dict = vn_currentDict();
     const int models = VN_cid.id[VN_CHAP_MODELS], clusters = VN_cid.id[VN_CHAP_CLUSTERS];
-    const int source = vn_edModelIndex(model), dest = vn_edModelIndex(reference);
+    const int source = vn_edModelIndex(model), dest = vn_edModelIndex(reference),
+              serial = VN_elemdictGetRelSerialNumber();
     int cluster = -1;
-    kluster *active = source >= 0 && dest >= 0 ? VN_klusterGetActive(model) : nullptr;
-    if (!active || !VN_edGetElemFromCluster(active, &cluster)) {
-        if (source >= 0 && dest >= 0)
-            refuse("Selected model doesn't have any active cluster");
-        vn_relFreeData(relation, models, dest, data);
-        return;
-    }
-
-    const int serial = VN_elemdictGetRelSerialNumber();
-    if (!VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_GEOM, VN_RELGR_TRANSFO, source,
+    if (source < 0 || dest < 0 || !VN_edGetElemFromCluster(held, &cluster) ||
+        !VN_elemdictAddSerialRelation(dict, &VN_RD, models, models, VN_RELGR_GEOM, VN_RELGR_TRANSFO, source,
                                       dest, relation, serial, 1, 0, data, 1, 0)) {
         vn_relFreeData(relation, models, dest, data);
+        return 0;
+    }
+    if (VN_elemdictAddSerialRelation(dict, &VN_RD, models, clusters, VN_RELGR_GEOM, VN_RELGR_PARAM, source,
+                                     cluster, relation, serial, 2, 0, nullptr, 1, 0))
+        return 1;
+
+    VN_elemdictRemoveSerialRelId(dict, &VN_RD, models, source, relation, serial);
+    return 0;
+}
+
+// The active cluster of the model follows the other one.
+void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int relation, void *data)
+{
+    kluster *active = VN_klusterGetActive(model);
+    if (!active) {
+        refuse("Selected model doesn't have any active cluster");
+        vn_relFreeData(relation, VN_cid.id[VN_CHAP_MODELS], vn_edModelIndex(reference), data);
         return;
     }
-    VN_elemdictAddSerialRelation(dict, &VN_RD, models, clusters, VN_RELGR_GEOM, VN_RELGR_PARAM, source,
-                                 cluster, relation, serial, 2, 0, nullptr, 1, 0);
+    vn_itemHoldCluster(model, active, reference, relation, data);
 }
 
 static void setClusterCentre(__VN_Model *model, __VN_Model *reference, int relation)

@@ -16,6 +16,7 @@ struct VN_Vector;
 struct __VN_Elem;
 struct __VN_GrafNode;
 struct __VN_Model;
+struct kluster;
 struct tangent_data;
 
 // Constraints: items that take their place, their turn or their size from others. Each one is a relation from the
@@ -106,6 +107,9 @@ int VN_itemSetConstraint(void *item, VN_GrafType type, void *reference, VN_GrafT
 // data: null, or for VN_REL_CLUSTER_CENTRE_MATRIX a VN_ClusCtrData, which the relation takes over;
 // frees it when refused
 void VN_itemSetClusterConstraint(__VN_Model *model, __VN_Model *reference, int relation, void *data);
+
+// the same for a cluster that isn't the active one; 0 refused
+int vn_itemHoldCluster(__VN_Model *model, kluster *held, __VN_Model *reference, int relation, void *data);
 void VN_itemRelaxConstraint(void *item, VN_GrafType type); // all but the symmetry
 
 // what the item imposes on others; 1: the last model tested lost a dynamic constraint

@@ -73,6 +73,26 @@ static int insertKey(__VN_Model *model, kluster *cluster, const vn_KeySeries &se
     return place.key;
 }
 
+VN_ClusterKey *vn_clusterKey(const kluster *cluster, int number)
+{
+    return cluster && cluster->anim && number >= 0 ? *linkTo(cluster->anim, number) : nullptr;
+}
+
+int vn_clusterInsertKey(__VN_Model *model, kluster *cluster, float time)
+{
+    const vn_KeySeries series = vn_clusterSeries(cluster);
+    if (!series || cluster->nbPoints < 1 || model->nbdef < 1 || vn_clusterKeyFloats(model->type) == 0)
+        return -1;
+    const vn_KeyPlace place = vn_seriesPlaceAt(series, cluster->anim ? cluster->anim->nbKeys : 0, time);
+    if (place.action != vn_KeyPlace::INSERT)
+        return -2;
+    if (!startAnimation(model, cluster))
+        return -1;
+
+    vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    return insertKey(model, cluster, series, place);
+}
+
 int vn_clusterAddKey(__VN_Model *model)
 {
     kluster *cluster = VN_klusterGetActive(model);
@@ -98,27 +118,34 @@ int vn_clusterAddKey(__VN_Model *model)
     return -2;
 }
 
-int vn_clusterDeleteKey(__VN_Model *model)
+int vn_clusterRemoveKey(__VN_Model *model, kluster *cluster, int number)
 {
-    kluster *cluster = VN_klusterGetActive(model);
-    VN_ClusterData *anim = cluster ? cluster->anim : nullptr;
-    const int number = anim && anim->curKey ? numberOf(anim, anim->curKey) : -1;
-    if (number < 0)
-        return -1;
+    VN_ClusterKey *key = vn_clusterKey(cluster, number);
+    if (!key)
+        return 0;
 
-    VN_ClusterKey **link = linkTo(anim, number), *key = *link;
-    *link = key->next;
+    VN_ClusterData *anim = cluster->anim;
+    *linkTo(anim, number) = key->next;
+    --anim->nbKeys;
+    if (anim->curKey == key)
+        anim->curKey = *linkTo(anim, std::max(number - 1, 0));
     free(key->entries);
     free(key);
-    --anim->nbKeys;
-    anim->curKey = *linkTo(anim, std::max(number - 1, 0));
 
     if (const vn_KeySeries series = vn_clusterSeries(cluster)) {
         vn_seriesRemoveWeight(series, number);
         vn_seriesRemove(series, number, anim->nbKeys);
     }
     vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
-    return number;
+    return 1;
+}
+
+int vn_clusterDeleteKey(__VN_Model *model)
+{
+    kluster *cluster = VN_klusterGetActive(model);
+    const VN_ClusterData *anim = cluster ? cluster->anim : nullptr;
+    const int number = anim && anim->curKey ? numberOf(anim, anim->curKey) : -1;
+    return vn_clusterRemoveKey(model, cluster, number) ? number : -1;
 }
 
 // ---- From key to key

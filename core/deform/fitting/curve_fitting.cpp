@@ -2,7 +2,9 @@
 
 #include <stdlib.h>
 
+#include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
+#include "core/deform/fitting/fitted_box.h"
 #include "core/deform/warp.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/spline.h"
@@ -79,4 +81,30 @@ void VN_splineFit(VN_SplFitting *fitting, VN_ModelType type, void *source, void 
     };
     vn_warpGeometry(type, source, target, warp, vn_WarpedWeights::OneInFaces);
     VN_modelMultiplyDef(curve->latdep->gmat, type, target);
+}
+
+// ---- A model is put on a curve
+
+int vn_modelFitToCurve(__VN_Model *model, __VN_Model *curve, int branch)
+{
+    VN_SplFitting *&slot = branch ? model->branchSplFit : model->nodeSplFit;
+    const float length = curve->definition ? curveLength(curve) : 0;
+    if (slot || curve == model || !(length >= 0.0001f))
+        return 0;
+
+    vn_FittedBox box = vn_boxToFit(model, branch);
+    box.widen(1, 0.01f);
+    slot = VN_fittingAllocate();
+    if (!slot)
+        return 0;
+    slot->curve = curve;
+    slot->scaling.y = 0.2f * length / (box.upper.y - box.lower.y);
+    slot->translation = {-0.5f * (box.lower.x + box.upper.x), -box.lower.y * slot->scaling.y,
+                         -0.5f * (box.lower.z + box.upper.z)};
+    VN_fittingUpdateMatrix(slot);
+
+    VN_edModelSetFitting(model, curve, 1, branch);
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+    VN_splineFitTouch(model, branch);
+    return 1;
 }

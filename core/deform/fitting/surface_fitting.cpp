@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "core/database/sceneelem.h"
 #include "core/deform/fitting.h"
+#include "core/deform/fitting/fitted_box.h"
 #include "core/deform/warp.h"
 #include "core/geometry/nurbs/nurbs_span.h"
 #include "core/geometry/patch.h"
@@ -116,4 +118,55 @@ void VN_patchFit(VN_PtchFitting *fitting, VN_ModelType type, void *source, void 
     };
     vn_warpGeometry(type, source, target, warp, vn_WarpedWeights::One);
     VN_modelMultiplyDef(surface->latdep->gmat, type, target);
+}
+
+// ---- A model is put on a surface
+
+// Where the parameters of a surface begin, and how far they go
+struct ParameterRange {
+    float start, length;
+};
+
+static void rangesOf(const __VN_Model *surface, ParameterRange *u, ParameterRange *v)
+{
+    if (surface->type == VN_MODELTYPE_PATCH) {
+        const auto *patch = static_cast<const VN_Patch *>(surface->definition);
+        *u = {0, 2 * middle(patch->uType, patch->uNbPoints, patch->uClosed)};
+        *v = {0, 2 * middle(patch->vType, patch->vNbPoints, patch->vClosed)};
+        return;
+    }
+    const auto *nurbs = static_cast<const VN_NurbsSrf *>(surface->definition);
+    *u = {float(nurbs->uDir.start), float(nurbs->uDir.end - nurbs->uDir.start)};
+    *v = {float(nurbs->vDir.start), float(nurbs->vDir.end - nurbs->vDir.start)};
+}
+
+int vn_modelFitToSurface(__VN_Model *model, __VN_Model *surface, int branch)
+{
+    VN_PtchFitting *&slot = branch ? model->branchPtchFit : model->nodePtchFit;
+    if (slot || surface == model || !surface->definition || !hasSurface(surface))
+        return 0;
+    ParameterRange u, v;
+    rangesOf(surface, &u, &v);
+    if (!(u.length > 0 && v.length > 0))
+        return 0;
+
+    vn_FittedBox box = vn_boxToFit(model, branch);
+    box.widen(0, 0.01f);
+    box.widen(1, 0.05f);
+    box.widen(2, 0.01f);
+    slot = VN_pfittingAllocate();
+    if (!slot)
+        return 0;
+    constexpr float margin = 0.2f, share = 0.6f;
+    slot->surface = surface;
+    slot->scaling = {share * u.length / (box.upper.x - box.lower.x), share / (box.upper.y - box.lower.y),
+                     share * v.length / (box.upper.z - box.lower.z)};
+    slot->translation = {u.start + margin - box.lower.x * slot->scaling.x, -box.lower.y * slot->scaling.y,
+                         v.start + margin - box.lower.z * slot->scaling.z};
+    VN_pfittingUpdateMatrix(slot);
+
+    VN_edModelSetFitting(model, surface, 0, branch);
+    VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+    VN_patchFitTouch(model, branch);
+    return 1;
 }

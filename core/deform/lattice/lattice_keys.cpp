@@ -35,10 +35,10 @@ static int nbKeysOf(const __VN_Model *model, int branch)
     return (branch ? model->nbBranchLat : model->nbNodeLat) - 1;
 }
 
-static const VN_Fcvkey *keyNow(const fcurve *fcv)
+static const VN_Fcvkey *keyAt(const fcurve *fcv, float time)
 {
     for (int i = 0; i < fcv->nbKeys; ++i)
-        if (std::fabs(VN_secAsFrame(fcv->keys[i].time) - float(VN_frameCurrent)) <= VN_glbAnim.keyTolerance)
+        if (std::fabs(VN_secAsFrame(fcv->keys[i].time) - VN_secAsFrame(time)) <= VN_glbAnim.keyTolerance)
             return &fcv->keys[i];
     return nullptr;
 }
@@ -56,38 +56,56 @@ static int askWhatToDo(int key)
 }
 
 // The number that a new key gets between those there are
-static int numberForNow(fcurve *fcv, int nbKeys)
+static int numberAt(fcurve *fcv, int nbKeys, float time)
 {
-    if (fcv->nbKeys == 0 || float(VN_frameCurrent) < VN_secAsFrame(fcv->keys[0].time))
+    if (fcv->nbKeys == 0 || time < fcv->keys[0].time)
         return 0;
-    return std::clamp(int(VN_fcurveFrameValue(fcv, VN_frameCurrent)) + 1, 0, nbKeys);
+    return std::clamp(int(VN_fcurveValue(fcv, time, 0)) + 1, 0, nbKeys);
+}
+
+static fcurve *curveOfKeys(__VN_Model *model, int branch)
+{
+    __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
+    return elem ? VN_fcurveCheckAdd1(elem, curveRelation(branch)) : nullptr;
+}
+
+// -1: no memory
+static int insertKey(__VN_Model *model, int branch, fcurve *fcv, float time)
+{
+    VN_Lattice *copy = VN_latticeCopy(latticesOf(model, branch)[0]);
+    if (!copy)
+        return -1;
+    const int number = numberAt(fcv, nbKeysOf(model, branch), time);
+    VN_modelAddILattice(model, branch, number + 1, copy);
+    vn_fcurveIncValueAbove(fcv, float(number) - 0.5f, 1);
+    VN_fcurveAddKey(fcv, VN_fkeyCreate(time, float(number), 0, 0, fcv->interp));
+    return number;
+}
+
+int vn_latticeInsertKey(__VN_Model *model, int branch, float time)
+{
+    fcurve *fcv = curveOfKeys(model, branch);
+    if (!fcv)
+        return -1;
+    return keyAt(fcv, time) ? -2 : insertKey(model, branch, fcv, time);
 }
 
 void vn_latticeAddKey(__VN_Model *model, int branch)
 {
-    __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
-    fcurve *fcv = elem ? VN_fcurveCheckAdd1(elem, curveRelation(branch)) : nullptr;
+    fcurve *fcv = curveOfKeys(model, branch);
     if (!fcv)
         return;
 
-    VN_Lattice *working = latticesOf(model, branch)[0];
-    const int nbKeys = nbKeysOf(model, branch);
-    if (const VN_Fcvkey *key = keyNow(fcv)) {
+    const float now = VN_frameToSec(VN_frameCurrent);
+    if (const VN_Fcvkey *key = keyAt(fcv, now)) {
         const int number = int(key->value + 0.5f);
         const int answer = askWhatToDo(number);
-        if (answer == REPLACE && number >= 0 && number < nbKeys)
-            vn_latticeCopyPoints(latticesOf(model, branch)[number + 1], working);
+        if (answer == REPLACE && number >= 0 && number < nbKeysOf(model, branch))
+            vn_latticeCopyPoints(latticesOf(model, branch)[number + 1], latticesOf(model, branch)[0]);
         if (answer != ADD)
             return;
     }
-
-    VN_Lattice *copy = VN_latticeCopy(working);
-    if (!copy)
-        return;
-    const int number = numberForNow(fcv, nbKeys);
-    VN_modelAddILattice(model, branch, number + 1, copy);
-    vn_fcurveIncValueAbove(fcv, float(number - 1), 1);
-    VN_fcurveAddKey(fcv, VN_fkeyFrameCreate(VN_frameCurrent, float(number), 0, 0, fcv->interp));
+    insertKey(model, branch, fcv, now);
 }
 
 // ---- Step
@@ -114,26 +132,30 @@ int vn_modelSetLattice(__VN_Model *model, int next, int branch)
 
 // ---- Remove
 
-int vn_latticeRemoveKey(__VN_Model *model, int branch)
+int vn_latticeRemoveKeyNumber(__VN_Model *model, int branch, int number)
 {
     __VN_Elem *elem = VN_edGetElemFromLattice(model, branch, nullptr);
     fcurve *fcv = elem ? VN_edFindFcv(elem, VN_RELGR_GEOM, curveRelation(branch)) : nullptr;
-    if (!fcv)
-        return -1;
+    if (!fcv || number < 0 || number >= nbKeysOf(model, branch))
+        return 0;
 
-    const int entry = model->curLat, number = entry - 1;
-    if (entry < 1 || entry > nbKeysOf(model, branch)) {
-        VN_statusDisplayMessage("Use nxt/prv key to select the current lattice key, key not removed", 2);
-        return -1;
-    }
-
-    VN_modelDeleteILattice(model, branch, entry);
+    VN_modelDeleteILattice(model, branch, number + 1);
     model->curLat = 0;
-    vn_fcurveRemoveKeyBetween(fcv, float(number), float(entry));
+    vn_fcurveRemoveKeyBetween(fcv, float(number), float(number + 1));
     vn_fcurveIncValueAbove(fcv, float(number), -1);
     if (fcv->nbKeys == 0 || nbKeysOf(model, branch) == 0)
         vn_edFcvRemoveCurve(elem->data, VN_cid.id[VN_CHAP_LATTICES], fcv);
 
     VN_latticeTouch(model, branch);
-    return number;
+    return 1;
+}
+
+int vn_latticeRemoveKey(__VN_Model *model, int branch)
+{
+    const int number = model->curLat - 1;
+    if (number < 0 || number >= nbKeysOf(model, branch)) {
+        VN_statusDisplayMessage("Use nxt/prv key to select the current lattice key, key not removed", 2);
+        return -1;
+    }
+    return vn_latticeRemoveKeyNumber(model, branch, number) ? number : -1;
 }

@@ -48,16 +48,46 @@ void vn_shapeWeightFcurveDispose(__VN_Model *model)
 
 // ---- Shapes
 
-static void insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_KeyPlace &place,
+static bool insertShape(__VN_Model *model, const vn_KeySeries &series, const vn_KeyPlace &place,
                         void *geometry)
 {
     const vn_GeometryKind *kind = vn_geometryKind(model->type);
     const int nbKeys = model->nbdef - 1;
     void *copy = kind->copy(geometry);
-    if (copy && VN_modelAddIDefinition(model, place.key + 1, model->type, copy))
-        vn_seriesInsert(series, place, nbKeys);
-    else if (copy)
+    if (!copy)
+        return false;
+    if (!VN_modelAddIDefinition(model, place.key + 1, model->type, copy)) {
         kind->dispose(copy);
+        return false;
+    }
+    vn_seriesInsert(series, place, nbKeys);
+    return true;
+}
+
+// The element that stands for a model's shapes, with its curve; before the first of them the model's rest geometry is kept.
+static vn_KeySeries startSeries(__VN_Model *model)
+{
+    if (!vn_shapeSeries(model))
+        VN_edAddShape(model);
+    const vn_KeySeries series = vn_shapeSeries(model);
+    const fcurve *fcv = vn_seriesCurve(series, true);
+    if (fcv && fcv->nbKeys == 0)
+        VN_modelCopyOrgDef(model, model->data[0]);
+    return fcv ? series : vn_KeySeries();
+}
+
+int vn_shapeInsertKey(__VN_Model *model, float time)
+{
+    if (!model || model->nbdef < 1 || !vn_geometryKind(model->type))
+        return -1;
+    const vn_KeySeries series = startSeries(model);
+    if (!series)
+        return -1;
+
+    const vn_KeyPlace place = vn_seriesPlaceAt(series, model->nbdef - 1, time);
+    if (place.action != vn_KeyPlace::INSERT)
+        return -2;
+    return insertShape(model, series, place, model->data[model->curdef]) ? place.key + 1 : -1;
 }
 
 void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
@@ -75,14 +105,9 @@ void VN_shapeAddKey(__VN_Model *model, int ask, int fromDefinition)
         return;
     }
 
-    if (!vn_shapeSeries(model))
-        VN_edAddShape(model);
-    const vn_KeySeries series = vn_shapeSeries(model);
-    const fcurve *fcv = vn_seriesCurve(series, true);
-    if (!fcv)
+    const vn_KeySeries series = startSeries(model);
+    if (!series)
         return;
-    if (fcv->nbKeys == 0)
-        VN_modelCopyOrgDef(model, model->data[0]);
 
     const vn_KeyPlace place = vn_seriesPlaceNow(series, model->nbdef - 1, ask != 0);
     if (place.action == vn_KeyPlace::INSERT)

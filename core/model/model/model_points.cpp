@@ -54,6 +54,27 @@ float *VN_modelGetVertexPtr(void *geometry, VN_ModelType type, int index, int *t
     return position ? &position->x : nullptr;
 }
 
+// A point is tagged in all geometries alike.
+int VN_ctrlVertexGetSetTagged(__VN_Model *model, int index, int get, int16_t *tag)
+{
+    vn_PointRun run;
+    int place = index;
+    if (!model || !tag || vn_findPointRun(model->definition, model->type, &place, &run) < 0)
+        return 0;
+    if (get) {
+        *tag = int16_t(vn_isTagged(run, place));
+        return 1;
+    }
+
+    int next = 0;
+    while (void *geometry = VN_modelNextDefGet(model, &next)) {
+        place = index;
+        if (vn_findPointRun(geometry, model->type, &place, &run) >= 0)
+            vn_setTagged(run, place, *tag != 0);
+    }
+    return 1;
+}
+
 // Walks
 
 namespace
