@@ -258,8 +258,14 @@ int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm
 
         *plm = nullptr;
         *model = nullptr;
-
-        return getRecord(el, plm, model);
+        if (el->ed != scene->dictIndex)
+            return VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene");
+        if (el->chapid != scene->chapIds.id[VN_CHAP_MODELS] &&
+            el->chapid != scene->chapIds.id[VN_CHAP_SHAPES])
+            return VN_error(QLN_ERR_ELEMENT_KIND, "Element is not a Model");
+        if (const int status = getRecord(el, plm, model))
+            return status;
+        return (*plm)->deleteState == VN_ELEM_LIVE ? 0 : int(VN_ERR_ELEMENT);
     });
 }
 

@@ -18,6 +18,7 @@
 #include "sceneapi/accessor.h"
 #include "sceneapi/context.h"
 #include "sceneapi/model.h"
+#include "sceneapi/model_properties.h"
 #include "sceneapi/relation.h"
 #include "sceneapi/shader.h"
 #include "sceneapi/types.h"

@@ -8,6 +8,7 @@
 #include "core/model/model_types.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/model.h"
+#include "sceneapi/model_properties.h"
 #include "sceneapi/subelement.h"
 #include "sceneapi/types.h"
 

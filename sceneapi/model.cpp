@@ -2,10 +2,10 @@
 
 #include "sceneapi/model.h"
 
-#include "core/anim/fcurve_types.h"
 #include "core/model/model.h"
 #include "core/model/model_types.h"
 #include "sceneapi/accessor.h"
+#include "sceneapi/model_properties.h"
 #include "sceneapi/types.h"
 
 int qln_modelVerify(const QLN_Scene *scene, const QLN_Elem *element)
@@ -76,24 +76,4 @@ int qln_modelGetData(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomTyp
         *data = QLN_modelGetData(*model, which, index);
         return *data ? 0 : int(VN_ERR_ELEMENT);
     });
-}
-
-// --- attributes
-
-int QLN_modelGetType(const QLN_Scene *scene, const QLN_Elem *element, int *type)
-{
-    return qln_attributesGet<int>({"QLN_modelGetType(): ", qln_modelVerify, scene, element},
-                                  {{VN_FCV_MODEL_TYPE, type, "mdltyp:"}});
-}
-
-int QLN_modelGetAlgorithm(const QLN_Scene *scene, const QLN_Elem *element, int *algorithm)
-{
-    return qln_attributesGet<int>({"QLN_modelGetAlgorithm(): ", qln_modelVerify, scene, element},
-                                  {{VN_FCV_MODEL_ALGORITHM, algorithm, "algo:"}});
-}
-
-int QLN_modelGetNbVertices(const QLN_Scene *scene, const QLN_Elem *element, int *count)
-{
-    return qln_attributesGet<int>({"QLN_modelGetNbVertices(): ", qln_modelVerify, scene, element},
-                                  {{VN_FCV_VERTEX_COUNT, count, "nbcvs:"}});
 }

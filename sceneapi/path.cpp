@@ -188,6 +188,9 @@ int qln_relationSetPathTiming(const QLN_Elem *path, const QLN_Elem *, __VN_Elem 
     if (!isPathOf(elem, path, pathRel))
         return VN_error(VN_ERR_ERROR, "qln_relationSetPathTiming(): Given objects are not related through "
                                       "Path constraint.");
+    // Keys at one time could never be stretched again.
+    if (start == end)
+        return VN_error(VN_ERR_ERROR, "qln_relationSetPathTiming(): Start and end are at the same time");
     fcurve *curve = VN_edFindFcv(elem, VN_RELGR_TRANSFO, pathRel);
     if (!curve)
         return internalError(__LINE__);

@@ -64,7 +64,7 @@ void VN_modelDeleteLatticeAnimation(__VN_Model *model, int branch);   // all key
 // 0: the model has another number; exchanges entry by entry
 int VN_modelSwapLattice(__VN_Model *model, int branch, int count, void **lattices);
 int VN_modelRemoveLattice(__VN_Model *model, int branch, int updateDependents); // 1 removed
-void vn_latticeAddKey(__VN_Model *model, int branch); // at the current frame
+void vn_latticeAddKey(__VN_Model *model, int branch);                           // at the current frame
 
 // A copy of the working lattice becomes a key at a time in seconds: its number, from 0. -1 failed, -2 there is one. The
 // second: 0 there is none of that number

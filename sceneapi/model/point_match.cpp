@@ -1,4 +1,4 @@
-#include "sceneapi/point_match.h"
+#include "sceneapi/model/point_match.h"
 
 #include <math.h>
 

@@ -6,7 +6,7 @@
 #include "core/model/model_types.h"
 #include "sceneapi/accessor.h"
 #include "sceneapi/model.h"
-#include "sceneapi/point_match.h"
+#include "sceneapi/model/point_match.h"
 
 // All shapes get the new geometry, each a record of its own.
 static void substitute(__VN_Model *model, void *geometry)

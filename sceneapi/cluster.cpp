@@ -1,0 +1,447 @@
+#include "sceneapi/cluster.h"
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/sceneelem.h"
+#include "core/deform/cluster/cluster_points.h"
+#include "core/deform/key_series.h"
+#include "core/system/alloc.h"
+#include "sceneapi/cluster_record.h"
+#include "sceneapi/key_weights.h"
+#include "sceneapi/model_properties.h"
+
+static int complain(int code, const char *function, const char *text)
+{
+    return VN_error(code, (std::string(function) + "():" + text).c_str());
+}
+
+// 16 for the first null one of scene, model, cluster and what else there is
+static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
+                      const QLN_Elem *cluster, const void *further, const char *name)
+{
+    return qln_refuseNull((std::string(function) + "():").c_str(),
+                          {{scene, "scn:"}, {element, "mdl:"}, {cluster, "cls:"}, {further, name}});
+}
+
+static void nameCluster(const QLN_Scene *scene, kluster *cluster, QLN_Elem *handle)
+{
+    int index = -1;
+    if (cluster)
+        VN_edGetElemFromCluster(cluster, &index);
+    const bool known = index >= 0;
+    QLN_elemInit(handle, known ? scene->dictIndex : -1, known ? scene->chapIds.id[VN_CHAP_CLUSTERS] : -1,
+                 index, -1);
+}
+
+// --- their points
+
+static int checkPoints(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *points)
+{
+    int nbVertices = 0;
+    if (const int status = QLN_modelGetNbVertices(scene, element, &nbVertices))
+        return status;
+    if (count < 1 || count > nbVertices)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "modelVerifyClusterIndices: nbvert:");
+
+    for (int i = 0; i < count; ++i) {
+        if (points[i] < 0 || points[i] >= nbVertices)
+            return VN_error(92, "modelVerifyClusterIndices: Cluster vertex index out of range");
+        if (i > 0 && points[i] < points[i - 1])
+            return VN_error(92,
+                            "modelVerifyClusterIndices: Cluster vertex indices must be in ascending order");
+        if (i > 0 && points[i] == points[i - 1])
+            return VN_error(92, "modelVerifyClusterIndices: Duplicate cluster vertex index");
+    }
+    return 0;
+}
+
+// Points as clusters have them: of a face, each with its contour. New; null without memory
+static int32_t *ownPoints(const __VN_Model *model, int count, const int *points)
+{
+    const bool isFace = model->type == VN_MODELTYPE_FACE;
+    auto *own = static_cast<int32_t *>(VN_malloc(size_t(count) * (isFace ? 2 : 1) * sizeof(int32_t)));
+    if (!own || !isFace) {
+        if (own)
+            std::copy_n(points, count, own);
+        return own;
+    }
+
+    for (int i = 0; i < count; ++i) {
+        vn_PointRun run;
+        int place = points[i];
+        const int number = vn_findPointRun(model->definition, model->type, &place, &run);
+        own[2 * i] = vn_clusterContour(model->type, run, number);
+        own[2 * i + 1] = place;
+    }
+    return own;
+}
+
+static int setPoints(const __VN_Model *model, kluster *cluster, int count, const int *points,
+                     const char *function)
+{
+    int32_t *own = ownPoints(model, count, points);
+    if (!own)
+        return complain(VN_ERR_MEMORY, function, "");
+    free(cluster->indexes);
+    cluster->indexes = own;
+    cluster->nbPoints = count;
+    return 0;
+}
+
+// The number in the model of a cluster's point
+static int modelPoint(const __VN_Model *model, const kluster *cluster, int i)
+{
+    const vn_ClusterPoint at = vn_clusterPoint(cluster, model->type, i);
+    int before = 0;
+    vn_PointRun run;
+    for (int number = 0; vn_pointRun(model->definition, model->type, number, &run); ++number) {
+        if (vn_clusterContour(model->type, run, number) == at.contour)
+            return before + at.point;
+        before += run.count;
+    }
+    return -1;
+}
+
+// --- clusters come and go
+
+int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *points,
+                        QLN_Elem *cluster)
+{
+    if (const int status =
+            qln_refuseNull("QLN_modelAddCluster():",
+                           {{scene, "scn:"}, {element, "mdl:"}, {points, "vertindices:"}, {cluster, "cls:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        if (const int status = checkPoints(scene, element, count, points))
+            return status;
+
+        char *name = vn_klusterNewName(model);
+        kluster *made = VN_klusterAddToList(model, name, 1);
+        if (!made) {
+            free(name);
+            return VN_error(VN_ERR_MEMORY, "QLN_modelAddCluster()");
+        }
+        if (const int status = setPoints(model, made, count, points, "QLN_modelAddCluster")) {
+            made->state = VN_CLUSTERSTATE_DELETE;
+            VN_klusterDisposeFlagged(model);
+            return status;
+        }
+
+        VN_klusterActivate(model, made, 0, 0);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        nameCluster(scene, made, cluster);
+        return cluster->elemid >= 0 ? 0 : VN_error(VN_ERR_INTERNAL, "build/cluster", __LINE__);
+    });
+}
+
+int QLN_modelRemoveCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *cluster)
+{
+    if (const int status = refuseNull("QLN_modelRemoveCluster", scene, element, cluster, scene, ""))
+        return status;
+
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
+        own->state = VN_CLUSTERSTATE_DELETE;
+        VN_klusterDisposeFlagged(model);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        QLN_elemInit(cluster, -1, -1, -1, -1);
+        return 0;
+    });
+}
+
+int QLN_modelGetCurrentCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *cluster)
+{
+    if (const int status = refuseNull("QLN_modelGetCurrentCluster", scene, element, cluster, scene, ""))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        nameCluster(scene, VN_klusterGetActive(model), cluster);
+        return 0;
+    });
+}
+
+int QLN_modelSetCurrentCluster(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster)
+{
+    if (const int status = refuseNull("QLN_modelSetCurrentCluster", scene, element, cluster, scene, ""))
+        return status;
+
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
+        VN_klusterActivate(model, own, 0, 0);
+        return 0;
+    });
+}
+
+int QLN_modelGetNbClusterVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                  int *count)
+{
+    if (const int status =
+            refuseNull("QLN_modelGetNbClusterVertices", scene, element, cluster, count, "nbvert:"))
+        return status;
+
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, const kluster *own) {
+        *count = own->nbPoints;
+        return 0;
+    });
+}
+
+int QLN_modelGetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                     int count, int *points)
+{
+    const char *function = "QLN_modelGetClusterVertexIndices";
+    if (const int status = refuseNull(function, scene, element, cluster, points, "vertindices:"))
+        return status;
+
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *model, const kluster *own) {
+        for (int i = 0; i < std::min(count, own->nbPoints); ++i)
+            points[i] = modelPoint(model, own, i);
+        return count == own->nbPoints
+                   ? 0
+                   : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices requested");
+    });
+}
+
+int QLN_modelSetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                     int count, const int *points)
+{
+    const char *function = "QLN_modelSetClusterVertexIndices";
+    if (const int status = refuseNull(function, scene, element, cluster, points, "vertindices:"))
+        return status;
+
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
+        if (const int status = checkPoints(scene, element, count, points))
+            return status;
+        if (own->anim)
+            return complain(VN_ERR_ERROR, function,
+                            " Can't set cluster vertex indices if the cluster has animation");
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+        return setPoints(model, own, count, points, function);
+    });
+}
+
+// --- keys
+
+static bool isNurbs(VN_ModelType type)
+{
+    return type == VN_MODELTYPE_NURBS_CURVE || type == VN_MODELTYPE_NURBS_SURFACE;
+}
+
+// Entries hold NURBS points times their weight, and keys of curves as three points.
+static void writeEntry(float *entry, VN_ModelType type, const QLN_DVector &vertex)
+{
+    const double weight = isNurbs(type) ? std::max(vertex.w, 0.00001) : 1;
+    const double point[] = {vertex.x * weight, vertex.y * weight, vertex.z * weight};
+    const int floats = vn_clusterKeyFloats(type);
+    for (int i = 0; i < floats; ++i)
+        entry[i] = float(point[i % 3]);
+    if (floats == 4)
+        entry[3] = float(isNurbs(type) ? weight : vertex.w);
+}
+
+static QLN_DVector readEntry(const float *entry, VN_ModelType type)
+{
+    const int floats = vn_clusterKeyFloats(type);
+    const float *point = floats == 9 ? entry + 3 : entry;
+    const double weight = isNurbs(type) && entry[3] != 0 ? entry[3] : 1;
+    return {point[0] / weight, point[1] / weight, point[2] / weight, floats == 4 ? entry[3] : 1.0};
+}
+
+static int countOf(const VN_ClusterKey *key, int count)
+{
+    return std::clamp(count, 0, int(key->nbEntries));
+}
+
+static void writeKey(VN_ClusterKey *key, VN_ModelType type, int count, const QLN_DVector *vertices)
+{
+    for (int i = 0; i < countOf(key, count); ++i)
+        writeEntry(key->entries + size_t(i) * vn_clusterKeyFloats(type), type, vertices[i]);
+}
+
+// Gives work(model, cluster, key) for the number of a key.
+template <class Work>
+static int withKey(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
+                   const QLN_Elem *cluster, int number, Work work)
+{
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
+        if (!own->anim)
+            return complain(VN_ERR_ERROR, function, " Cluster does not have animation");
+        VN_ClusterKey *key = vn_clusterKey(own, number);
+        return key ? work(model, own, key) : complain(VN_ERR_BAD_ARGUMENT, function, " keyid: ");
+    });
+}
+
+int QLN_modelGetNbClusterKeys(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                              int *count)
+{
+    if (const int status = refuseNull("QLN_modelGetNbClusterKeys", scene, element, cluster, count, "nbkeys:"))
+        return status;
+
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, const kluster *own) {
+        *count = own->anim ? own->anim->nbKeys : 0;
+        return 0;
+    });
+}
+
+int QLN_modelAddClusterKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                           float time, int count, const QLN_DVector *vertices, int *key)
+{
+    const char *function = "QLN_modelAddClusterKey";
+    if (const int status = qln_refuseNull(
+            "QLN_modelAddClusterKey():",
+            {{scene, "scn:"}, {element, "mdl:"}, {cluster, "cls:"}, {vertices, "verts:"}, {key, "keyid:"}}))
+        return status;
+
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
+        if (vn_clusterKeyFloats(model->type) == 0)
+            return VN_error(VN_ERR_MODEL_TYPE, "QLN_modelAddClusterKey():", model->type);
+        const int made = vn_clusterInsertKey(model, own, time);
+        if (made == -2)
+            return complain(VN_ERR_ERROR, function,
+                            " Key already exists at given time.  Must first remove existing key");
+        if (made < 0)
+            return complain(VN_ERR_MEMORY, function, "");
+
+        *key = made;
+        writeKey(vn_clusterKey(own, made), model->type, count, vertices);
+        return count == own->nbPoints
+                   ? 0
+                   : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices given");
+    });
+}
+
+int QLN_modelRemoveClusterKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                              int key)
+{
+    const char *function = "QLN_modelRemoveClusterKey";
+    if (const int status = refuseNull(function, scene, element, cluster, scene, ""))
+        return status;
+
+    return withKey(function, scene, element, cluster, key,
+                   [=](__VN_Model *model, kluster *own, VN_ClusterKey *) {
+                       return vn_clusterRemoveKey(model, own, key)
+                                  ? 0
+                                  : VN_error(VN_ERR_INTERNAL, "build/cluster", __LINE__);
+                   });
+}
+
+int QLN_modelGetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                   int key, int count, QLN_DVector *vertices)
+{
+    const char *function = "QLN_modelGetClusterKeyVertices";
+    if (const int status = refuseNull(function, scene, element, cluster, vertices, "verts:"))
+        return status;
+
+    return withKey(function, scene, element, cluster, key,
+                   [=](const __VN_Model *model, const kluster *, const VN_ClusterKey *found) {
+                       const int floats = vn_clusterKeyFloats(model->type);
+                       for (int i = 0; i < countOf(found, count); ++i)
+                           vertices[i] = readEntry(found->entries + size_t(i) * floats, model->type);
+                       return count == found->nbEntries
+                                  ? 0
+                                  : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices given");
+                   });
+}
+
+int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                   int key, int count, const QLN_DVector *vertices)
+{
+    const char *function = "QLN_modelSetClusterKeyVertices";
+    if (const int status = refuseNull(function, scene, element, cluster, vertices, "verts:"))
+        return status;
+
+    return withKey(function, scene, element, cluster, key,
+                   [=](__VN_Model *model, const kluster *, VN_ClusterKey *found) {
+                       writeKey(found, model->type, count, vertices);
+                       vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+                       return count == found->nbEntries
+                                  ? 0
+                                  : complain(QLN_ERR_COUNT, function, " Incorrect number of vertices given");
+                   });
+}
+
+// --- how they are blended
+
+// Gives work(model, cluster) for a cluster that has keys.
+template <class Work>
+static int withAnimation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster, Work work)
+{
+    return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
+        if (!own->anim || !model->clusterAnim)
+            return VN_error(123, "No animation mode nor interpolation if model has no cluster animation.");
+        work(model, own);
+        return 0;
+    });
+}
+
+int QLN_modelGetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                     int *interpolation)
+{
+    if (const int status =
+            refuseNull("QLN_modelGetClusterInterpolation", scene, element, cluster, interpolation, "interp:"))
+        return status;
+    return withAnimation(scene, element, cluster,
+                         [=](const __VN_Model *, const kluster *own) { *interpolation = own->anim->kind; });
+}
+
+int QLN_modelSetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                     int interpolation)
+{
+    if (const int status = refuseNull("QLN_modelSetClusterInterpolation", scene, element, cluster, scene, ""))
+        return status;
+    return withAnimation(scene, element, cluster, [=](__VN_Model *model, const kluster *own) {
+        own->anim->kind = int16_t(interpolation);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    });
+}
+
+int QLN_modelGetClusterAnimMode(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                int *mode)
+{
+    if (const int status =
+            refuseNull("QLN_modelGetClusterAnimMode", scene, element, cluster, mode, "animMode:"))
+        return status;
+    return withAnimation(scene, element, cluster,
+                         [=](const __VN_Model *model, const kluster *) { *mode = model->clusterAnim->mode; });
+}
+
+int QLN_modelSetClusterAnimMode(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                int mode)
+{
+    if (const int status = refuseNull("QLN_modelSetClusterAnimMode", scene, element, cluster, scene, ""))
+        return status;
+    return withAnimation(scene, element, cluster, [=](__VN_Model *model, const kluster *) {
+        model->clusterAnim->mode = int16_t(mode);
+        vn_modelMarkChanged(model, VN_CHANGED_GEOMETRY);
+    });
+}
+
+// --- curves
+
+int QLN_modelFcurveGetCluster(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                              QLN_Elem *fcurve)
+{
+    const char *function = "QLN_modelFcurveGetCluster";
+    if (const int status = refuseNull(function, scene, element, cluster, fcurve, "clustr:"))
+        return status;
+
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, kluster *own) {
+        ::fcurve *curve = vn_seriesCurve(vn_clusterSeries(own), false);
+        qln_fcurveHandle(scene, curve, fcurve);
+        return curve ? 0 : complain(VN_ERR_ERROR, function, " Error getting fcurve element id");
+    });
+}
+
+int QLN_modelFcurveGetClusterWeights(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
+                                     int count, QLN_Elem *fcurves)
+{
+    if (const int status =
+            refuseNull("QLN_modelFcurveGetClusterWeights", scene, element, cluster, fcurves, "wcls:"))
+        return status;
+
+    return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, kluster *own) {
+        return qln_weightFcurves("QLN_modelFcurveGetClusterWeights():", scene, vn_clusterSeries(own),
+                                 own->anim ? own->anim->nbKeys : 0, count, fcurves);
+    });
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/database/elemdict.h"
+#include "core/deform/cluster.h"
+#include "core/model/model.h"
+#include "sceneapi/model/with_model.h"
+
+// Gives work(model, cluster) for the handles of a model and one of its clusters, in the scene.
+template <class Work>
+int qln_withCluster(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *handle, Work work)
+{
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        __VN_Elem *elem = nullptr;
+        if (handle->ed != scene->dictIndex || handle->chapid != scene->chapIds.id[VN_CHAP_CLUSTERS])
+            return VN_error(QLN_ERR_ELEMENT_KIND, "Element is not a Cluster");
+        if (QLN_elemQLN2VANT(handle, &elem) || !elem->data || elem->deleteState != VN_ELEM_LIVE)
+            return VN_error(VN_ERR_ELEMENT, "clusterVerify(): Invalid cluster");
+
+        kluster *cluster = model->klusters;
+        while (cluster && cluster != elem->data)
+            cluster = cluster->next;
+        return cluster ? work(model, cluster)
+                       : VN_error(VN_ERR_ERROR, "clusterVerify(): Incorrect cluster owner");
+    });
+}

@@ -1,0 +1,143 @@
+// Booleans follow their operands, or don't for a while
+
+#include "core/database/elemdict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/model/current_scene.h"
+#include "sceneapi/constraint.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/model/with_model.h"
+
+// Gives work(relation) for each one by which a boolean follows an operand: it has more than one of them.
+template <class Work>
+static int eachRelation(__VN_Elem *result, const QLN_Elem *operand, Work work)
+{
+    int found = 0;
+    for (int group = 0; group < result->forward.nbGroups; ++group) {
+        const VN_RelList &list = result->forward.groups[group];
+        for (int i = 0; i < list.nbRels; ++i) {
+            VN_ARelation *relation = list.rels[i];
+            if (relation->id != VN_REL_ANIMATED_BOOLEAN || relation->chapter != operand->chapid ||
+                relation->elem != operand->elemid)
+                continue;
+            ++found;
+            if (const int status = work(relation))
+                return status;
+        }
+    }
+    return found > 0 ? 0 : VN_error(VN_ERR_RELATION_INDEX, "Boolean:");
+}
+
+// Gives work(result's element) when nothing is null.
+template <class Work>
+static int withResult(const char *function, const QLN_Scene *scene, const QLN_Elem *first,
+                      const QLN_Elem *second, const QLN_Elem *result, const void *receiver1,
+                      const void *receiver2, Work work)
+{
+    if (const int status = qln_refuseNull(function, {{scene, "scene:"},
+                                                     {first, "first:"},
+                                                     {second, "second:"},
+                                                     {result, "result:"},
+                                                     {receiver1, "firstOutput:"},
+                                                     {receiver2, "secondOutput:"}}))
+        return status;
+    return qln_withModel(scene, result, [&](__VN_Elem *elem, __VN_Model *) { return work(elem); });
+}
+
+// A relation has a copy at its other end.
+static void setActive(const __VN_Elem *result, VN_ARelation *relation, bool active)
+{
+    relation->active = active;
+    VN_ElemDict *dict = vn_currentDict();
+    const __VN_Elem *operand = VN_elemdictGetElem(dict, relation->chapter, relation->elem);
+    if (!operand || relation->group < 0 || relation->group >= operand->backward.nbGroups)
+        return;
+    const VN_RelList &list = operand->backward.groups[relation->group];
+    for (int i = 0; i < list.nbRels; ++i)
+        if (list.rels[i]->id == relation->id && list.rels[i]->elem == result->index)
+            list.rels[i]->active = active;
+}
+
+int QLN_modelRelationGetBoolActive(const QLN_Scene *scene, const QLN_Elem *first, const QLN_Elem *second,
+                                   const QLN_Elem *result, int *firstActive, int *secondActive)
+{
+    return withResult("QLN_modelRelationGetBoolActive(): ", scene, first, second, result, firstActive,
+                      secondActive, [&](__VN_Elem *elem) {
+                          const auto readTo = [](int *active) {
+                              return [active](const VN_ARelation *relation) {
+                                  *active = relation->active;
+                                  return 0;
+                              };
+                          };
+                          *firstActive = *secondActive = 0;
+                          const int status = eachRelation(elem, first, readTo(firstActive));
+                          return status ? status : eachRelation(elem, second, readTo(secondActive));
+                      });
+}
+
+int QLN_modelRelationSetBoolActive(const QLN_Scene *scene, const QLN_Elem *first, const QLN_Elem *second,
+                                   const QLN_Elem *result, int firstActive, int secondActive)
+{
+    return withResult("QLN_modelRelationSetBoolActive(): ", scene, first, second, result, scene, scene,
+                      [&](__VN_Elem *elem) {
+                          const auto write = [elem](int active) {
+                              return [elem, active](VN_ARelation *relation) {
+                                  setActive(elem, relation, active != 0);
+                                  return 0;
+                              };
+                          };
+                          int status = eachRelation(elem, first, write(firstActive));
+                          if (status == 0)
+                              status = eachRelation(elem, second, write(secondActive));
+                          VN_elemdictUpdListSetDirty(vn_currentDict());
+                          return status;
+                      });
+}
+
+static void nameCurve(const QLN_Scene *scene, int index, QLN_Elem *fcurve)
+{
+    QLN_elemInit(fcurve, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, -1);
+}
+
+int QLN_modelRelationFcurveCreateBoolActivation(const QLN_Scene *scene, const QLN_Elem *first,
+                                                const QLN_Elem *second, const QLN_Elem *result,
+                                                QLN_Elem *firstFcurve, QLN_Elem *secondFcurve)
+{
+    const char *function = "QLN_modelRelationFcurveCreateBoolActivation(): ";
+    return withResult(
+        function, scene, first, second, result, firstFcurve, secondFcurve, [&](__VN_Elem *elem) {
+            const auto exists = [=](const VN_ARelation *relation) {
+                return relation->fcvElem >= 0 ? VN_error(VN_ERR_FCURVE_EXISTS, function) : 0;
+            };
+            const auto create = [&](QLN_Elem *fcurve) {
+                return [&, fcurve](VN_ARelation *relation) {
+                    const int status = qln_activationCreate(scene, relation, result->chapid, elem->index);
+                    nameCurve(scene, relation->fcvElem, fcurve);
+                    return status;
+                };
+            };
+            int status = eachRelation(elem, first, exists);
+            if (status == 0)
+                status = eachRelation(elem, second, exists);
+            if (status == 0)
+                status = eachRelation(elem, first, create(firstFcurve));
+            return status ? status : eachRelation(elem, second, create(secondFcurve));
+        });
+}
+
+int QLN_modelRelationFcurveGetBoolActivation(const QLN_Scene *scene, const QLN_Elem *first,
+                                             const QLN_Elem *second, const QLN_Elem *result,
+                                             QLN_Elem *firstFcurve, QLN_Elem *secondFcurve)
+{
+    return withResult("QLN_modelRelationFcurveGetBoolActivation(): ", scene, first, second, result,
+                      firstFcurve, secondFcurve, [&](__VN_Elem *elem) {
+                          const auto nameIn = [&](QLN_Elem *fcurve) {
+                              return [&, fcurve](const VN_ARelation *relation) {
+                                  nameCurve(scene, relation->fcvElem, fcurve);
+                                  return 0;
+                              };
+                          };
+                          const int status = eachRelation(elem, first, nameIn(firstFcurve));
+                          return status ? status : eachRelation(elem, second, nameIn(secondFcurve));
+                      });
+}

@@ -1,0 +1,40 @@
+#include "sceneapi/key_weights.h"
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/sceneelem.h"
+#include "core/deform/key_series.h"
+#include "core/system/errors.h"
+#include "sceneapi/element.h"
+#include "sceneapi/in_scene.h"
+#include "sceneapi/types.h"
+
+void qln_fcurveHandle(const QLN_Scene *scene, fcurve *curve, QLN_Elem *handle)
+{
+    int index = -1;
+    if (curve)
+        VN_edGetElemFromAnimFile(curve, &index);
+    QLN_elemInit(handle, scene->dictIndex, scene->chapIds.id[VN_CHAP_ANIMATION], index, -1);
+}
+
+int qln_weightFcurves(const char *function, const QLN_Scene *scene, const vn_KeySeries &series, int nbKeys,
+                      int count, QLN_Elem *handles)
+{
+    const auto complain = [=](int code, const char *text) {
+        return VN_error(code, (std::string(function) + text).c_str());
+    };
+    const int mismatch = count == nbKeys ? 0 : complain(QLN_ERR_COUNT, " Incorrect weight count given");
+    count = std::min(count, nbKeys);
+
+    int found = 0;
+    for (fcurve *curve = series ? vn_seriesFirstWeight(series) : nullptr; curve && found < count;
+         curve = vn_seriesNextWeight(series))
+        qln_fcurveHandle(scene, curve, &handles[found++]);
+    if (found >= count)
+        return mismatch;
+
+    for (int i = found; i < count; ++i)
+        QLN_elemInit(&handles[i], -1, -1, -1, -1);
+    return complain(VN_ERR_ERROR, " Error getting fcurve element id");
+}

@@ -1,0 +1,375 @@
+#include "sceneapi/lattice.h"
+
+#include <algorithm>
+#include <string>
+
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/deform/lattice.h"
+#include "core/model/model.h"
+#include "sceneapi/model/with_model.h"
+
+namespace
+{
+// A model's lattice with its keys
+struct Lattices {
+    __VN_Model *model;
+    int branch;
+    VN_Lattice **lattices; // the working one, then the keys
+    int nbKeys;
+
+    VN_Lattice *working() const { return lattices[0]; }
+    VN_Lattice *key(int number) const
+    {
+        return number >= 0 && number < nbKeys ? lattices[number + 1] : nullptr;
+    }
+    void touch() const
+    {
+        VN_modelUpdateDependency(VN_modelRoot(model), nullptr);
+        VN_latticeTouch(model, branch);
+    }
+};
+} // namespace
+
+static Lattices latticesOf(__VN_Model *model, int branch)
+{
+    return branch ? Lattices{model, 1, model->branchLat, model->nbBranchLat - 1}
+                  : Lattices{model, 0, model->nodeLat, model->nbNodeLat - 1};
+}
+
+static int complain(int code, const char *function, const char *text)
+{
+    return VN_error(code, (std::string(function) + "(): " + text).c_str());
+}
+
+// 16 for the first null one of scene, model, lattice and what else there is
+static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
+                      const QLN_Elem *lattice, const void *further, const char *name)
+{
+    return qln_refuseNull((std::string(function) + "(): ").c_str(),
+                          {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {further, name}});
+}
+
+// Gives work(lattices) for the handles of a model and one of its lattices, in the scene.
+template <class Work>
+static int withLattice(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *handle, Work work)
+{
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        __VN_Elem *elem = nullptr;
+        if (handle->ed != scene->dictIndex || handle->chapid != scene->chapIds.id[VN_CHAP_LATTICES])
+            return VN_error(QLN_ERR_ELEMENT_KIND, "modelVerifyLattice(): Element is not a Lattice");
+        if (QLN_elemQLN2VANT(handle, &elem) || !elem->data || elem->deleteState != VN_ELEM_LIVE)
+            return VN_error(VN_ERR_ELEMENT, "modelVerifyLattice(): Invalid Lattice");
+
+        for (const int branch : {0, 1}) {
+            const Lattices own = latticesOf(model, branch);
+            if (own.nbKeys >= 0 && own.working() == elem->data)
+                return work(own);
+        }
+        return VN_error(VN_ERR_ERROR, "modelVerifyLattice(): Lattice does not belong to Model");
+    });
+}
+
+// --- lattices come and go
+
+static const char *whyNoLattice(__VN_Model *model, int branch, int nx, int ny, int nz)
+{
+    if (model->type == VN_MODELTYPE_NULL)
+        return "Can't apply lattice deformation to Null models";
+    if (model->type == VN_MODELTYPE_META_SYSTEM || model->type == VN_MODELTYPE_METABALL)
+        return "Can't apply lattice deformation to meta clay elements";
+    if (latticesOf(model, branch).nbKeys >= 0)
+        return "Model already has lattice deformation";
+    return std::min({nx, ny, nz}) < 1 ? "Number of subdivisions must be greater than zero" : nullptr;
+}
+
+static VN_Lattice *latticeAround(__VN_Model *model, int branch, int nx, int ny, int nz)
+{
+    constexpr int mostCells = 32766, mostPoints = 100'000'000;
+    if (std::max({nx, ny, nz}) > mostCells || (nx + 1.0) * (ny + 1.0) * (nz + 1.0) > mostPoints)
+        return nullptr;
+
+    VN_Vector lower, upper;
+    if (branch)
+        VN_modelHierarchyBounding(model, &lower, &upper);
+    else
+        VN_modelComputeBoundingCP(model, &lower, &upper);
+    return VN_latticeInitialize(nx + 1, ny + 1, nz + 1, VN_LATINTERP_LINEAR, VN_LATINTERP_LINEAR,
+                                VN_LATINTERP_LINEAR, lower, upper);
+}
+
+int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int branch, int nx, int ny, int nz,
+                        QLN_Elem *lattice)
+{
+    const char *function = "QLN_modelAddLattice";
+    if (const int status = refuseNull(function, scene, element, lattice, scene, ""))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        branch = branch != 0;
+        QLN_elemInit(lattice, -1, -1, -1, -1);
+        if (const char *why = whyNoLattice(model, branch, nx, ny, nz))
+            return complain(VN_ERR_ERROR, function, why);
+        VN_Lattice *made = latticeAround(model, branch, nx, ny, nz);
+        if (!made)
+            return VN_error(VN_ERR_MEMORY, "QLN_modelAddLattice()");
+
+        VN_modelAddILattice(model, branch, 0, made);
+        VN_edAddLattice(model, branch);
+        latticesOf(model, branch).touch();
+
+        int index = -1;
+        if (!VN_edGetElemFromLattice(model, branch, &index))
+            return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
+        QLN_elemInit(lattice, scene->dictIndex, scene->chapIds.id[VN_CHAP_LATTICES], index, -1);
+        return 0;
+    });
+}
+
+int QLN_modelRemoveLattice(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *lattice)
+{
+    if (const int status = refuseNull("QLN_modelRemoveLattice", scene, element, lattice, scene, ""))
+        return status;
+
+    return withLattice(scene, element, lattice, [&](const Lattices &own) {
+        if (!VN_modelRemoveLattice(own.model, own.branch, 1))
+            return VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
+        VN_latticeTouch(own.model, own.branch);
+        QLN_elemInit(lattice, -1, -1, -1, -1);
+        return 0;
+    });
+}
+
+// --- settings
+
+int QLN_modelGetLatticeActive(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                              int *active)
+{
+    if (const int status =
+            refuseNull("QLN_modelGetLatticeActive", scene, element, lattice, active, "active:"))
+        return status;
+    return withLattice(scene, element, lattice, [=](const Lattices &own) {
+        *active = own.working()->active;
+        return 0;
+    });
+}
+
+int QLN_modelSetLatticeActive(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                              int active)
+{
+    if (const int status = refuseNull("QLN_modelSetLatticeActive", scene, element, lattice, scene, ""))
+        return status;
+    return withLattice(scene, element, lattice, [=](const Lattices &own) {
+        own.working()->active = active != 0;
+        own.touch();
+        return 0;
+    });
+}
+
+// Gives work(lattices) for a caller with a receiver for each axis.
+template <class Work>
+static int readAxes(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
+                    const QLN_Elem *lattice, const qln_Argument (&receivers)[3], Work work)
+{
+    for (const qln_Argument &receiver : receivers)
+        if (const int status = refuseNull(function, scene, element, lattice, receiver.pointer, receiver.name))
+            return status;
+    return withLattice(scene, element, lattice, [&](const Lattices &own) {
+        work(*own.working());
+        return 0;
+    });
+}
+
+int QLN_modelGetLatticeSubdivisions(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                                    int *nx, int *ny, int *nz)
+{
+    return readAxes("QLN_modelGetLatticeSubdivisions", scene, element, lattice,
+                    {{nx, "nbx:"}, {ny, "nby:"}, {nz, "nbz:"}}, [=](const VN_Lattice &own) {
+                        *nx = own.nx - 1;
+                        *ny = own.ny - 1;
+                        *nz = own.nz - 1;
+                    });
+}
+
+int QLN_modelGetLatticeInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                                     int *x, int *y, int *z)
+{
+    return readAxes("QLN_modelGetLatticeInterpolation", scene, element, lattice,
+                    {{x, "interpx:"}, {y, "interpy:"}, {z, "interpz:"}}, [=](const VN_Lattice &own) {
+                        *x = own.interpX;
+                        *y = own.interpY;
+                        *z = own.interpZ;
+                    });
+}
+
+int QLN_modelSetLatticeInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                                     int x, int y, int z)
+{
+    const char *function = "QLN_modelSetLatticeInterpolation";
+    if (const int status = refuseNull(function, scene, element, lattice, scene, ""))
+        return status;
+
+    return withLattice(scene, element, lattice, [=](const Lattices &own) {
+        for (const int interpolation : {x, y, z})
+            if (interpolation != VN_LATINTERP_LINEAR && interpolation != VN_LATINTERP_BSPLINE)
+                return complain(VN_ERR_NOT_SUPPORTED, function,
+                                "Lattice interpolation type other than LINEAR or CARDINAL");
+        own.working()->interpX = VN_LatInterp(x);
+        own.working()->interpY = VN_LatInterp(y);
+        own.working()->interpZ = VN_LatInterp(z);
+        own.touch();
+        return 0;
+    });
+}
+
+// --- points, of the lattice or of a key
+
+static int nbPoints(const VN_Lattice *lattice)
+{
+    return int(lattice->nx) * lattice->ny * lattice->nz;
+}
+
+static int checkCount(const VN_Lattice *lattice, int count)
+{
+    return count == nbPoints(lattice)
+               ? 0
+               : VN_error(QLN_ERR_COUNT, "modelGetSetLatticeVertices(): Incorrect vertex count given");
+}
+
+static int readPoints(const VN_Lattice *lattice, int count, QLN_DVector *vertices)
+{
+    for (int i = 0; i < std::min(count, nbPoints(lattice)); ++i) {
+        const VN_Vector &point = lattice->points[i];
+        vertices[i] = {point.x, point.y, point.z, 1};
+    }
+    return checkCount(lattice, count);
+}
+
+static int writePoints(VN_Lattice *lattice, int count, const QLN_DVector *vertices)
+{
+    constexpr uint16_t moved = 0x2;
+    for (int i = 0; i < std::min(count, nbPoints(lattice)); ++i) {
+        lattice->points[i] = {float(vertices[i].x), float(vertices[i].y), float(vertices[i].z)};
+        lattice->flags[i] |= moved;
+    }
+    return checkCount(lattice, count);
+}
+
+int QLN_modelGetNbLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                                  int *count)
+{
+    if (const int status =
+            refuseNull("QLN_modelGetNbLatticeVertices", scene, element, lattice, count, "nbvert:"))
+        return status;
+    return withLattice(scene, element, lattice, [=](const Lattices &own) {
+        *count = nbPoints(own.working());
+        return 0;
+    });
+}
+
+int QLN_modelGetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                                int count, QLN_DVector *vertices)
+{
+    if (const int status =
+            refuseNull("QLN_modelGetLatticeVertices", scene, element, lattice, vertices, "verts:"))
+        return status;
+    return withLattice(scene, element, lattice,
+                       [=](const Lattices &own) { return readPoints(own.working(), count, vertices); });
+}
+
+int QLN_modelSetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                                int count, const QLN_DVector *vertices)
+{
+    if (const int status =
+            refuseNull("QLN_modelSetLatticeVertices", scene, element, lattice, vertices, "verts:"))
+        return status;
+    return withLattice(scene, element, lattice, [=](const Lattices &own) {
+        const int status = writePoints(own.working(), count, vertices);
+        own.touch();
+        return status;
+    });
+}
+
+// --- keys
+
+int QLN_modelGetNbLatticeKeys(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                              int *count)
+{
+    if (const int status = refuseNull("QLN_modelGetNbLatticeKeys", scene, element, lattice, count, "nbkeys:"))
+        return status;
+    return withLattice(scene, element, lattice, [=](const Lattices &own) {
+        *count = own.nbKeys;
+        return 0;
+    });
+}
+
+// Gives work(lattices, key) for the number of a key.
+template <class Work>
+static int withKey(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
+                   const QLN_Elem *lattice, int number, Work work)
+{
+    return withLattice(scene, element, lattice, [&](const Lattices &own) {
+        if (own.nbKeys == 0)
+            return complain(VN_ERR_ERROR, function, "Lattice does not have animation");
+        VN_Lattice *key = own.key(number);
+        return key ? work(own, key) : complain(VN_ERR_BAD_ARGUMENT, function, "keyid:");
+    });
+}
+
+int QLN_modelAddLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                           float time, int count, const QLN_DVector *vertices, int *key)
+{
+    const char *function = "QLN_modelAddLatticeKey";
+    if (const int status = qln_refuseNull(
+            "QLN_modelAddLatticeKey(): ",
+            {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {vertices, "verts:"}, {key, "keyid:"}}))
+        return status;
+
+    return withLattice(scene, element, lattice, [&](const Lattices &own) {
+        const int made = vn_latticeInsertKey(own.model, own.branch, time);
+        if (made == -2)
+            return complain(VN_ERR_ERROR, function,
+                            "Key already exists at given time.  Must first remove existing key");
+        if (made < 0)
+            return VN_error(VN_ERR_MEMORY, "QLN_modelAddLatticeKey()");
+
+        *key = made;
+        return writePoints(latticesOf(own.model, own.branch).key(made), count, vertices);
+    });
+}
+
+int QLN_modelRemoveLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                              int key)
+{
+    const char *function = "QLN_modelRemoveLatticeKey";
+    if (const int status = refuseNull(function, scene, element, lattice, scene, ""))
+        return status;
+    return withKey(function, scene, element, lattice, key, [=](const Lattices &own, VN_Lattice *) {
+        return vn_latticeRemoveKeyNumber(own.model, own.branch, key)
+                   ? 0
+                   : VN_error(VN_ERR_INTERNAL, "build/lattice", __LINE__);
+    });
+}
+
+int QLN_modelGetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                                   int key, int count, QLN_DVector *vertices)
+{
+    const char *function = "QLN_modelGetLatticeKeyVertices";
+    if (const int status = refuseNull(function, scene, element, lattice, vertices, "verts:"))
+        return status;
+    return withKey(function, scene, element, lattice, key, [=](const Lattices &, const VN_Lattice *found) {
+        return readPoints(found, count, vertices);
+    });
+}
+
+int QLN_modelSetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
+                                   int key, int count, const QLN_DVector *vertices)
+{
+    const char *function = "QLN_modelSetLatticeKeyVertices";
+    if (const int status = refuseNull(function, scene, element, lattice, vertices, "verts:"))
+        return status;
+    return withKey(function, scene, element, lattice, key, [=](const Lattices &own, VN_Lattice *found) {
+        vn_modelMarkChanged(own.model, VN_CHANGED_GEOMETRY);
+        return writePoints(found, count, vertices);
+    });
+}

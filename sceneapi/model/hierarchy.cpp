@@ -1,0 +1,171 @@
+// Models and their relatives
+
+#include "core/database/elemdict.h"
+#include "core/database/sceneelem.h"
+#include "core/model/model.h"
+#include "core/model/module.h"
+#include "sceneapi/model/with_model.h"
+
+static int refuseRoot()
+{
+    return VN_error(74, "Model given is a root - no parent nor siblings.");
+}
+
+// The handle of a relative, like the one that the client gave
+static void nameRelative(const QLN_Scene *scene, const QLN_Elem *element, __VN_Model *relative, QLN_Elem *out)
+{
+    QLN_elemInit(out, element->ed, scene->chapIds.id[VN_CHAP_MODELS], vn_edModelIndex(relative),
+                 element->groupid);
+}
+
+// The children of a parent, but for one that may be null: how many, and handles of as many as fit
+static int listChildren(const QLN_Scene *scene, const QLN_Elem *element, const __VN_Model *parent,
+                        const __VN_Model *without, int room, QLN_Elem *out)
+{
+    int count = 0;
+    for (__VN_Model *child = parent->son; child; child = child->brother) {
+        if (child == without)
+            continue;
+        if (count < room)
+            nameRelative(scene, element, child, &out[count]);
+        ++count;
+    }
+    return count;
+}
+
+static int checkCount(int given, int found)
+{
+    return given == found ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect number of children expected.");
+}
+
+int QLN_modelGetRoot(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *root)
+{
+    if (const int status =
+            qln_refuseNull("QLN_modelGetRoot(): ", {{scene, "scn:"}, {element, "el:"}, {root, "root:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        nameRelative(scene, element, VN_modelRoot(model), root);
+        return 0;
+    });
+}
+
+int QLN_modelGetParent(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *parent)
+{
+    if (const int status = qln_refuseNull("QLN_modelGetParent(): ",
+                                          {{scene, "scn:"}, {element, "el:"}, {parent, "parent:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        if (!model->father)
+            return refuseRoot();
+        nameRelative(scene, element, model->father, parent);
+        return 0;
+    });
+}
+
+int QLN_modelGetNbChildren(const QLN_Scene *scene, const QLN_Elem *element, int *count)
+{
+    if (const int status =
+            qln_refuseNull("QLN_modelGetNbChildren(): ", {{scene, "scn:"}, {element, "el:"}, {count, "nb:"}}))
+        return status;
+
+    *count = 0;
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        *count = listChildren(scene, element, model, nullptr, 0, nullptr);
+        return 0;
+    });
+}
+
+int QLN_modelGetChildren(const QLN_Scene *scene, const QLN_Elem *element, int count, QLN_Elem *children)
+{
+    if (const int status = qln_refuseNull("QLN_modelGetChildren(): ",
+                                          {{scene, "scn:"}, {element, "el:"}, {children, "child:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        return checkCount(count, listChildren(scene, element, model, nullptr, count, children));
+    });
+}
+
+int QLN_modelGetNbSiblings(const QLN_Scene *scene, const QLN_Elem *element, int *count)
+{
+    if (const int status =
+            qln_refuseNull("QLN_modelGetNbSiblings(): ", {{scene, "scn:"}, {element, "el:"}, {count, "nb:"}}))
+        return status;
+
+    *count = 0;
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        if (!model->father)
+            return refuseRoot();
+        *count = listChildren(scene, element, model->father, model, 0, nullptr);
+        return 0;
+    });
+}
+
+int QLN_modelGetSiblings(const QLN_Scene *scene, const QLN_Elem *element, int count, QLN_Elem *siblings)
+{
+    if (const int status = qln_refuseNull("QLN_modelGetSiblings(): ",
+                                          {{scene, "scn:"}, {element, "el:"}, {siblings, "sibling:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        if (!model->father)
+            return refuseRoot();
+        return checkCount(count, listChildren(scene, element, model->father, model, count, siblings));
+    });
+}
+
+// --- changes
+
+int QLN_modelSetParent(const QLN_Scene *scene, const QLN_Elem *child, const QLN_Elem *parent)
+{
+    if (const int status = qln_refuseNull("QLN_modelSetParent(): ",
+                                          {{scene, "scn:"}, {child, "child:"}, {parent, "parent:"}}))
+        return status;
+
+    return qln_withModel(scene, child, [&](__VN_Elem *childElem, __VN_Model *childModel) {
+        return qln_withModel(scene, parent, [&](__VN_Elem *parentElem, __VN_Model *parentModel) {
+            if (childModel->father)
+                return VN_error(VN_ERR_ERROR, "The child already has a parent.\n");
+            if (VN_modelIsFather(childModel, parentModel))
+                return VN_error(VN_ERR_ERROR, "The parent is the child itself, or below it.");
+
+            VN_modelCreateParent(parentElem->grafNode, childElem->grafNode, 0);
+            return childModel->father == parentModel ? 0 : VN_error(VN_ERR_INTERNAL, "build/model", __LINE__);
+        });
+    });
+}
+
+int QLN_modelCutParent(const QLN_Scene *scene, const QLN_Elem *child)
+{
+    if (const int status = qln_refuseNull("QLN_modelCutParent(): ", {{scene, "scn:"}, {child, "child:"}}))
+        return status;
+
+    return qln_withModel(scene, child, [&](__VN_Elem *elem, __VN_Model *model) {
+        if (!model->father)
+            return refuseRoot();
+        char reason[256] = "";
+        return VN_modelCut(elem->grafNode, reason) ? 0 : VN_error(VN_ERR_ERROR, reason);
+    });
+}
+
+int QLN_modelDestroyBranch(const QLN_Scene *scene, const QLN_Elem *element)
+{
+    if (const int status = qln_refuseNull("QLN_modelDestroyBranch", {{scene, "scn:"}, {element, "el:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *top) {
+        // Only models without children can go.
+        for (;;) {
+            __VN_Model *leaf = top;
+            while (leaf->son)
+                leaf = leaf->son;
+            const bool isLast = leaf == top;
+            if (const int status = qln_elementDestroy(scene, VN_edGetElemFromModel(leaf, nullptr)))
+                return status;
+            if (isLast)
+                return 0;
+        }
+    });
+}

@@ -1,0 +1,242 @@
+// Where models stand
+
+#include <cmath>
+#include <initializer_list>
+
+#include "core/database/relation_types.h"
+#include "core/model/model.h"
+#include "core/model/transform.h"
+#include "core/system/matrix.h"
+#include "sceneapi/model/with_model.h"
+
+static constexpr double radians = 0.017453292519943295, degrees = 57.29577951308232;
+
+// --- changes
+
+namespace
+{
+struct Call {
+    const char *function;
+    const QLN_Scene *scene;
+    const QLN_Elem *element;
+    int withGeometry, branch;
+};
+} // namespace
+
+// Gives work(model, selection mode, whether only the centre moves) if the model can be transformed in all these ways.
+template <class Work>
+static int transform(const Call &call, std::initializer_list<int> ways, Work work)
+{
+    if (const int status = qln_refuseNull(call.function, {{call.scene, "scene:"}, {call.element, "model:"}}))
+        return status;
+
+    const VN_SelectMode mode = call.branch ? VN_SELECT_BRANCH : VN_SELECT_NODE;
+    const int centre = call.withGeometry ? 0 : 1;
+    return qln_withModel(call.scene, call.element, [&](__VN_Elem *, __VN_Model *model) {
+        for (const int way : ways)
+            if (const int refusal = VN_modelIsTransformable(model, way, mode, centre))
+                return VN_error(refusal);
+        work(model, mode, centre);
+        return 0;
+    });
+}
+
+// A model without extent in one direction could never be scaled back.
+static VN_Vector scalingOf(const QLN_Vector &given)
+{
+    constexpr float least = 0.0001f;
+    const auto allowed = [](float factor) {
+        return std::fabs(factor) >= least ? factor : factor > 0 ? least : -least;
+    };
+    return {allowed(given.x), allowed(given.y), allowed(given.z)};
+}
+
+static VN_Vector anglesOf(const QLN_Vector &given)
+{
+    return {float(given.x * radians), float(given.y * radians), float(given.z * radians)};
+}
+
+static constexpr int scaling = VN_ATTR_MODEL_SCALING, rotation = VN_ATTR_MODEL_ROTATION,
+                     translation = VN_ATTR_MODEL_TRANSLATION;
+
+int QLN_modelSetScaling(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
+                        int coordSys, QLN_Vector given)
+{
+    return transform({"QLN_modelSetScaling(): ", scene, element, withGeometry, branch}, {scaling},
+                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
+                         const VN_Vector factors = scalingOf(given);
+                         VN_modelSafeSetScaling(model, &factors, coordSys == QLN_COORDSYS_LOCAL, mode,
+                                                centre);
+                     });
+}
+
+int QLN_modelSetRotation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
+                         int coordSys, QLN_Vector given)
+{
+    return transform({"QLN_modelSetRotation(): ", scene, element, withGeometry, branch}, {rotation},
+                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
+                         const VN_Vector angles = anglesOf(given);
+                         VN_modelSafeSetRotation(model, &angles, coordSys == QLN_COORDSYS_LOCAL, mode,
+                                                 centre);
+                     });
+}
+
+int QLN_modelSetTranslation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
+                            int coordSys, QLN_Vector given)
+{
+    return transform({"QLN_modelSetTranslation(): ", scene, element, withGeometry, branch}, {translation},
+                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
+                         const VN_Vector place = {given.x, given.y, given.z};
+                         VN_modelSafeSetTranslation(model, &place, coordSys == QLN_COORDSYS_LOCAL, mode,
+                                                    centre);
+                     });
+}
+
+int QLN_modelAddScaling(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
+                        QLN_Vector given)
+{
+    return transform({"QLN_modelAddScaling(): ", scene, element, withGeometry, branch}, {scaling},
+                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
+                         const VN_Vector factors = scalingOf(given);
+                         VN_modelSafeAddScaling(model, &factors, mode, centre);
+                     });
+}
+
+int QLN_modelAddRotation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
+                         int coordSys, QLN_Vector given)
+{
+    return transform({"QLN_modelAddRotation(): ", scene, element, withGeometry, branch}, {rotation},
+                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
+                         const VN_Vector angles = anglesOf(given);
+                         VN_modelSafeAddRotation(model, &angles, coordSys == QLN_COORDSYS_LOCAL, mode,
+                                                 centre);
+                     });
+}
+
+int QLN_modelAddTranslation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
+                            int coordSys, QLN_Vector given)
+{
+    return transform({"QLN_modelAddTranslation(): ", scene, element, withGeometry, branch}, {translation},
+                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
+                         const VN_Vector offset = {given.x, given.y, given.z};
+                         VN_modelSafeAddTranslation(model, &offset, coordSys == QLN_COORDSYS_LOCAL, mode,
+                                                    centre);
+                     });
+}
+
+static int applyMatrix(const Call &call, int coordSys, const float matrix[4][4], int relative)
+{
+    if (const int status = qln_refuseNull(call.function, {{matrix, "matrix:"}}))
+        return status;
+
+    return transform(call, {scaling, rotation, translation},
+                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
+                         VN_modelSafeTransformationMatrix(model, matrix, coordSys == QLN_COORDSYS_LOCAL, mode,
+                                                          centre, relative);
+                     });
+}
+
+int QLN_modelSetMatrix(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
+                       int coordSys, const float matrix[4][4])
+{
+    return applyMatrix({"QLN_modelSetMatrix(): ", scene, element, withGeometry, branch}, coordSys, matrix, 0);
+}
+
+int QLN_modelAddMatrix(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
+                       int coordSys, const float matrix[4][4])
+{
+    return applyMatrix({"QLN_modelAddMatrix(): ", scene, element, withGeometry, branch}, coordSys, matrix, 1);
+}
+
+int QLN_modelInvert(const QLN_Scene *scene, const QLN_Elem *element)
+{
+    if (const int status = qln_refuseNull("QLN_modelInvert():", {{scene, "scene:"}, {element, "elem:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [](__VN_Elem *, __VN_Model *model) {
+        VN_modelInverse(model);
+        return 0;
+    });
+}
+
+// --- questions
+
+// Three numbers that valueOf(model) gives as a vector
+template <class ValueOf>
+static int read(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
+                const qln_AttributeTarget<float> (&targets)[3], ValueOf valueOf)
+{
+    if (const int status = qln_refuseNull(function, {{scene, "scene:"},
+                                                     {element, "element:"},
+                                                     {targets[0].value, targets[0].name},
+                                                     {targets[1].value, targets[1].name},
+                                                     {targets[2].value, targets[2].name}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        const VN_Vector found = valueOf(model);
+        *targets[0].value = found.x;
+        *targets[1].value = found.y;
+        *targets[2].value = found.z;
+        return 0;
+    });
+}
+
+int QLN_modelGetScaling(const QLN_Scene *scene, const QLN_Elem *element, int coordSys, float *x, float *y,
+                        float *z)
+{
+    return read(
+        "QLN_modelGetScaling(): ", scene, element, {{0, x, "scalx:"}, {0, y, "scaly:"}, {0, z, "scalz:"}},
+        [&](const __VN_Model *model) { return coordSys == QLN_COORDSYS_GLOBAL ? model->gscl : model->scal; });
+}
+
+int QLN_modelGetRotation(const QLN_Scene *scene, const QLN_Elem *element, int coordSys, float *x, float *y,
+                         float *z)
+{
+    return read(
+        "QLN_modelGetRotation(): ", scene, element, {{0, x, "rotx:"}, {0, y, "roty:"}, {0, z, "rotz:"}},
+        [&](const __VN_Model *model) {
+            VN_Vector angles = model->vrot; // of equal turns the nearest to these
+            if (coordSys == QLN_COORDSYS_GLOBAL)
+                VN_matrixExtractXyzRotation(model->grot, &angles);
+            return VN_Vector{float(angles.x * degrees), float(angles.y * degrees), float(angles.z * degrees)};
+        });
+}
+
+int QLN_modelGetTranslation(const QLN_Scene *scene, const QLN_Elem *element, int coordSys, float *x, float *y,
+                            float *z)
+{
+    return read("QLN_modelGetTranslation(): ", scene, element,
+                {{0, x, "etrnx:"}, {0, y, "etrny:"}, {0, z, "etrnz:"}}, [&](const __VN_Model *model) {
+                    return coordSys == QLN_COORDSYS_GLOBAL ? model->gtrs : model->trans;
+                });
+}
+
+int QLN_modelGetMatrix(const QLN_Scene *scene, const QLN_Elem *element, int coordSys, float matrix[4][4])
+{
+    if (const int status = qln_refuseNull("QLN_modelGetMatrix(): ",
+                                          {{scene, "scene:"}, {element, "model:"}, {matrix, "matrix:"}}))
+        return status;
+    if (coordSys != QLN_COORDSYS_LOCAL && coordSys != QLN_COORDSYS_GLOBAL)
+        return VN_error(VN_ERR_BAD_ARGUMENT, "QLN_modelGetMatrix(): coordsys:");
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, const __VN_Model *model) {
+        if (coordSys == QLN_COORDSYS_GLOBAL)
+            VN_matrixCopy(model->gmat, matrix);
+        else
+            VN_matrixScalRotTrans(&model->scal, &model->vrot, &model->trans, matrix);
+        return 0;
+    });
+}
+
+int QLN_modelGetDeformationMatrix(const QLN_Scene *scene, const QLN_Elem *element, float matrix[4][4])
+{
+    if (const int status = qln_refuseNull("QLN_modelGetDeformationMatrix(): ",
+                                          {{scene, "scene:"}, {element, "model:"}, {matrix, "matrix:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, const __VN_Model *model) {
+        VN_matrixCopy((model->latdep ? model->latdep : model)->gmat, matrix);
+        return 0;
+    });
+}

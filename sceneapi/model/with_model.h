@@ -1,0 +1,16 @@
+#pragma once
+
+#include "sceneapi/accessor.h"
+#include "sceneapi/model.h"
+
+// Gives work(element's record, model) for a handle, in the scene.
+template <class Work>
+int qln_withModel(const QLN_Scene *scene, const QLN_Elem *element, Work work)
+{
+    return qln_inScene(scene, [&] {
+        __VN_Elem *elem;
+        __VN_Model *model;
+        const int status = qln_elemGetModel(scene, element, &elem, &model);
+        return status ? status : work(elem, model);
+    });
+}

@@ -1,0 +1,168 @@
+// Models as triangles, the way the renderer has them
+
+#include <algorithm>
+
+#include "core/deform/metaball.h"
+#include "core/geometry/face.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/patch.h"
+#include "core/matter/texture2d.h"
+#include "core/model/current_scene.h"
+#include "core/model/model.h"
+#include "core/render/framestate.h"
+#include "core/render/rendertri.h"
+#include "sceneapi/meanwhile.h"
+#include "sceneapi/model/with_model.h"
+#include "sceneapi/subelement.h"
+#include "sceneapi/vertices.h"
+
+static constexpr int triangleKind = 3; // of QLN_SubElem
+
+static int countTriangles(VN_ModelType type, void *geometry, int *count)
+{
+    switch (type) {
+    case VN_MODELTYPE_META_SYSTEM: {
+        auto *system = static_cast<VN_MetaSystem *>(geometry);
+        VN_metaSysGetSurface(system, 0, 1);
+        *count = system->nbPolygons;
+        return 0;
+    }
+    case VN_MODELTYPE_MESH:
+        *count = VN_meshNbTriangles(static_cast<VN_Mesh *>(geometry));
+        return 0;
+    case VN_MODELTYPE_PATCH:
+        *count = VN_patchNbTriangles(static_cast<VN_Patch *>(geometry));
+        return 0;
+    case VN_MODELTYPE_FACE:
+        *count = VN_faceNbTriangles(static_cast<VN_Face *>(geometry));
+        return 0;
+    case VN_MODELTYPE_NURBS_SURFACE:
+        *count = VN_nurbsSrfNoTriangles(static_cast<VN_NurbsSrf *>(geometry));
+        return 0;
+    default:
+        return 81;
+    }
+}
+
+static void *geometryOf(__VN_Model *model, VN_GeomType which, int index)
+{
+    return model->type == VN_MODELTYPE_META_SYSTEM ? model->definition : VN_modelGetData(model, which, index);
+}
+
+int QLN_modelGetNbTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
+                            int *count)
+{
+    if (const int status = qln_refuseNull("QLN_modelGetNbTriangles():",
+                                          {{scene, "scn:"}, {element, "el:"}, {count, "nb_triangles:"}}))
+        return status;
+
+    *count = 0;
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        void *geometry = geometryOf(model, which, index);
+        return geometry ? countTriangles(model->type, geometry, count) : int(VN_ERR_ELEMENT);
+    });
+}
+
+static void clear(__VN_Model *first)
+{
+    for (__VN_Model *model = first; model; model = model->brother) {
+        vn_freeRenderArrays(model);
+        clear(model->son);
+    }
+}
+
+int QLN_modelClearTriangles(const QLN_Scene *scene, const QLN_Elem *element)
+{
+    if (const int status = qln_refuseNull("QLN_modelClearTriangles(): ", {{scene, "scn:"}, {element, "el:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        clear(model);
+        return 0;
+    });
+}
+
+// With the looks that it inherits. 80 none could be made, 83 it has no material
+static int triangulate(__VN_Model *model, void *geometry)
+{
+    VN_ElemDict *dict = vn_currentDict();
+    model->nbTxt = 0;
+    for (const __VN_LclMap *texture = model->txt; texture; texture = texture->next)
+        ++model->nbTxt;
+    VN_initTxtCnt(dict);
+    VN_propagate(dict);
+    VN_setUvWrapFlags(dict);
+
+    const bool hasMaterial = model->nbMtrl > 0;
+    if (hasMaterial) {
+        const Meanwhile<void *> shown(model->definition, geometry);
+        VN_makeVertices(model, -1);
+        VN_textureVerts(model);
+    }
+    VN_renExit(nullptr, 0); // gives the looks back
+
+    if (!hasMaterial)
+        return VN_error(83, "Model has no material");
+    return model->renTri ? 0
+                         : VN_error(80, "Tesselation is invalid or out of date with respect to the model");
+}
+
+int QLN_modelGetTriangles(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
+                          int count, QLN_SubElem *triangles)
+{
+    if (const int status = qln_refuseNull("QLN_modelGetTriangles():",
+                                          {{scene, "scn:"}, {element, "el:"}, {triangles, "triangles:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        void *geometry = geometryOf(model, which, index);
+        int expected = 0;
+        if (!geometry)
+            return int(VN_ERR_ELEMENT);
+        if (const int status = countTriangles(model->type, geometry, &expected))
+            return status;
+
+        clear(model);
+        if (const int status = triangulate(model, geometry))
+            return status;
+        for (int i = 0; i < std::min(count, model->nbRenTri); ++i)
+            triangles[i] = qln_subElement(element, which, index, triangleKind, i);
+        return count == model->nbRenTri ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect triangle count given");
+    });
+}
+
+// --- their corners
+
+int QLN_modelGetNbTriVertices(const QLN_Scene *scene, const QLN_Elem *element, int *count)
+{
+    if (const int status = qln_refuseNull("QLN_modelGetNbTriVertices():",
+                                          {{scene, "scn:"}, {element, "el:"}, {count, "nb_tri_vertices:"}}))
+        return status;
+
+    *count = 0;
+    return qln_withModel(scene, element, [&](__VN_Elem *, const __VN_Model *model) {
+        *count = model->nbRenVrt;
+        return 0;
+    });
+}
+
+int QLN_modelGetTriVertices(const QLN_Scene *scene, const QLN_Elem *element, int count, QLN_DVector *vertices)
+{
+    if (const int status = qln_refuseNull("QLN_modelGetTriVertices():",
+                                          {{scene, "scn:"}, {element, "el:"}, {vertices, "vertices:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, const __VN_Model *model) {
+        const int mismatch =
+            count == model->nbRenVrt ? 0 : VN_error(QLN_ERR_COUNT, "Incorrect vertex count given");
+        if (!model->renVrt)
+            return VN_error(80, "Tesselation is invalid or out of date with respect to the model");
+
+        for (int i = 0; i < std::min(count, model->nbRenVrt); ++i) {
+            const VN_Vector &position = model->renVrt[i].position;
+            vertices[i] = {position.x, position.y, position.z, 1};
+        }
+        return mismatch;
+    });
+}

@@ -1,0 +1,238 @@
+#include "sceneapi/vertices.h"
+
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
+#include "core/deform/key_blend.h"
+#include "core/geometry/face.h"
+#include "core/model/model.h"
+#include "core/opensyst/custom_effect.h"
+#include "core/system/settings.h"
+#include "sceneapi/model/with_model.h"
+#include "sceneapi/model_properties.h"
+#include "sceneapi/subelement.h"
+
+// --- points of a geometry
+
+// Gives work(row of points, place in it, number) for the first `count` points, in the order of their numbers.
+template <class Work>
+static void eachPoint(void *geometry, VN_ModelType type, int count, Work work)
+{
+    vn_PointRun run;
+    int number = 0;
+    for (int i = 0; number < count && vn_pointRun(geometry, type, i, &run); ++i) {
+        const vn_BlendPoints points(geometry, type, i);
+        for (int place = 0; place < points.count() && number < count; ++place)
+            work(points, place, number++);
+    }
+}
+
+static void readPoint(const vn_BlendPoints &points, int place, QLN_DVector *vertex)
+{
+    double values[vn_BlendPoints::MOST];
+    points.read(place, values);
+    const double *position = points.width() == 9 ? values + 3 : values; // between the handles of a key
+    *vertex = {position[0], position[1], position[2], points.isNurbs() ? values[3] : 1.0};
+}
+
+static void writePoint(const vn_BlendPoints &points, int place, const QLN_DVector &v)
+{
+    const double onePoint[] = {v.x, v.y, v.z, v.w},
+                 withHandles[] = {v.x, v.y, v.z, v.x, v.y, v.z, v.x, v.y, v.z};
+    points.write(place, points.width() == 9 ? withHandles : onePoint);
+}
+
+static int refuseGeometry(const char *function, VN_GeomType which)
+{
+    return which == QLN_GEOM_SHAPE ? VN_error(VN_ERR_SHAPE_ID, function)
+                                   : VN_error(VN_ERR_INTERNAL, "build/model", __LINE__);
+}
+
+int qln_modelGetVertices(__VN_Model *model, VN_GeomType which, int index, int count, QLN_DVector *vertices)
+{
+    if (const int status =
+            qln_refuseNull("qln_modelGetVertices(): ", {{model, "mdl:"}, {vertices, "vertices:"}}))
+        return status;
+    void *geometry = QLN_modelGetData(model, which, index);
+    if (!geometry)
+        return refuseGeometry("qln_modelGetVertices():", which);
+    vn_PointRun run;
+    if (!vn_pointRun(geometry, model->type, 0, &run))
+        return VN_error(VN_ERR_MODEL_TYPE, "qln_modelGetVertices():", model->type);
+
+    eachPoint(geometry, model->type, count, [=](const vn_BlendPoints &points, int place, int number) {
+        readPoint(points, place, &vertices[number]);
+    });
+    return 0;
+}
+
+int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int count,
+                         const QLN_DVector *vertices)
+{
+    if (const int status =
+            qln_refuseNull("qln_modelSetVertices(): ", {{model, "mdl:"}, {vertices, "vertices:"}}))
+        return status;
+    if (which == QLN_GEOM_SHAPE && index < 1)
+        return VN_error(VN_ERR_SHAPE_ID, "qln_modelSetVertices():");
+
+    // What is seen now may change while what it comes from stays.
+    if (which == QLN_GEOM_CURRENT)
+        VN_modelCheckCreateDefinition(model);
+    void *geometry = QLN_modelGetData(model, which, index);
+    if (!geometry)
+        return refuseGeometry("qln_modelSetVertices():", which);
+    vn_PointRun run;
+    if (!vn_pointRun(geometry, model->type, 0, &run))
+        return VN_error(VN_ERR_MODEL_TYPE, "qln_modelSetVertices():", model->type);
+
+    eachPoint(geometry, model->type, count, [=](const vn_BlendPoints &points, int place, int number) {
+        writePoint(points, place, vertices[number]);
+    });
+    if (model->type == VN_MODELTYPE_FACE)
+        VN_faceTouch(static_cast<VN_Face *>(geometry));
+    vn_pointsMoved(model->type, geometry, false);
+    return 0;
+}
+
+// --- points of a model
+
+// Gives work(model, how many to do) for a caller who has room for `count`. What it answers goes before the 75.
+template <class Work>
+static int withVertices(const QLN_Scene *scene, const QLN_Elem *element, int count, const char *complaint,
+                        Work work)
+{
+    return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
+        int found = 0;
+        if (const int status = QLN_modelGetNbVertices(scene, element, &found))
+            return status;
+        const int mismatch = count == found ? 0 : VN_error(QLN_ERR_COUNT, complaint);
+        const int status = work(model, std::clamp(count, 0, found));
+        return status ? status : mismatch;
+    });
+}
+
+int QLN_modelGetVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
+                         int count, QLN_DVector *vertices)
+{
+    if (const int status = qln_refuseNull("QLN_modelGetVertices(): ",
+                                          {{scene, "scene:"}, {element, "model:"}, {vertices, "vertices:"}}))
+        return status;
+
+    return withVertices(scene, element, count, "Incorrect vertex count", [&](__VN_Model *model, int used) {
+        return qln_modelGetVertices(model, which, index, used, vertices);
+    });
+}
+
+int QLN_modelSetVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
+                         int count, const QLN_DVector *vertices)
+{
+    if (const int status = qln_refuseNull("QLN_modelSetVertices(): ",
+                                          {{scene, "scene:"}, {element, "model:"}, {vertices, "vertices:"}}))
+        return status;
+
+    return withVertices(scene, element, count, "Incorrect vertex count", [&](__VN_Model *model, int used) {
+        const int status = qln_modelSetVertices(model, which, index, used, vertices);
+        // What is seen now would be made anew from what it comes from.
+        if (status == 0 && which == QLN_GEOM_CURRENT)
+            VN_modelTouchDefinition(model);
+        else if (status == 0)
+            VN_modelTouchGeometry(model);
+        return status;
+    });
+}
+
+int QLN_modelGetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, int count, int *tagged)
+{
+    if (const int status = qln_refuseNull("QLN_modelGetVerticesTagged(): ",
+                                          {{scene, "scene:"}, {element, "model:"}, {tagged, "tagged:"}}))
+        return status;
+
+    return withVertices(scene, element, count, "Incorrect vertex count", [&](__VN_Model *model, int used) {
+        for (int i = 0; i < used; ++i) {
+            int16_t tag = 0;
+            if (!VN_ctrlVertexGetSetTagged(model, i, 1, &tag))
+                return VN_error(VN_ERR_ERROR,
+                                "QLN_modelGetVerticesTagged(): Could not get tagged information");
+            tagged[i] = tag;
+        }
+        return 0;
+    });
+}
+
+int QLN_modelSetVerticesTagged(const QLN_Scene *scene, const QLN_Elem *element, int count, const int *tagged)
+{
+    if (const int status = qln_refuseNull("QLN_modelSetVerticesTagged():",
+                                          {{scene, "scene:"}, {element, "model:"}, {tagged, "tagged:"}}))
+        return status;
+
+    return withVertices(scene, element, count, "Incorrect vertex count", [&](__VN_Model *model, int used) {
+        for (int i = 0; i < used; ++i) {
+            auto tag = int16_t(tagged[i] != 0);
+            if (!VN_ctrlVertexGetSetTagged(model, i, 0, &tag))
+                return VN_error(VN_ERR_ERROR,
+                                "QLN_modelSetVerticesTagged(): Could not set tagged information");
+        }
+        vn_modelMarkChanged(model, VN_CHANGED_TAGS);
+        VN_shwTag = 1; // who tags points wants to see them
+        return 0;
+    });
+}
+
+// --- handles
+
+static int handleKind(VN_ModelType type)
+{
+    switch (type) {
+    case VN_MODELTYPE_MESH:
+        return 2;
+    case VN_MODELTYPE_NURBS_CURVE:
+        return 10;
+    case VN_MODELTYPE_NURBS_SURFACE:
+        return 11;
+    case VN_MODELTYPE_SPLINE:
+        return 12;
+    case VN_MODELTYPE_PATCH:
+        return 13;
+    default:
+        return 0;
+    }
+}
+
+int qln_modelGetCtrlVerticesByIndices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which,
+                                      int index, int count, const int *indices, QLN_SubElem *ctrlVertices)
+{
+    if (const int status =
+            qln_refuseNull("qln_modelGetCtrlVerticesByIndices(): ",
+                           {{scene, "scn:"}, {element, "el:"}, {ctrlVertices, "ctrlVertices:"}}))
+        return status;
+
+    return qln_withModel(scene, element, [&](__VN_Elem *, const __VN_Model *model) {
+        const int kind = handleKind(model->type);
+        if (kind != 0 && !indices)
+            return VN_error(VN_ERR_BAD_ARGUMENT, "qln_modelGetCtrlVerticesByIndices(): indices:");
+        if (model->type == VN_MODELTYPE_MESH)
+            return qln_meshGetCtrlVertices(scene, element, which, index, count, indices, ctrlVertices);
+
+        for (int i = 0; i < count; ++i)
+            ctrlVertices[i] = qln_subElement(element, which, index, kind, kind ? indices[i] : -1);
+        return 0;
+    });
+}
+
+int QLN_modelGetCtrlVertices(const QLN_Scene *scene, const QLN_Elem *element, VN_GeomType which, int index,
+                             int count, QLN_SubElem *ctrlVertices)
+{
+    if (const int status =
+            qln_refuseNull("QLN_modelGetCtrlVertices(): ",
+                           {{scene, "scene:"}, {element, "model:"}, {ctrlVertices, "ctrlVertices:"}}))
+        return status;
+
+    const char *complaint = "QLN_modelGetCtrlVertices: Incorrect control vertex count";
+    return withVertices(scene, element, count, complaint, [&](const __VN_Model *, int used) {
+        std::vector<int> numbers(used);
+        std::iota(numbers.begin(), numbers.end(), 0);
+        return qln_modelGetCtrlVerticesByIndices(scene, element, which, index, used, numbers.data(),
+                                                 ctrlVertices);
+    });
+}

@@ -1,0 +1,246 @@
+// Models that are held, led and bent by others, and skeletons
+
+#include "core/anim/updlist.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/database/reldata.h"
+#include "core/database/sceneelem.h"
+#include "core/geometry/spline.h"
+#include "sceneapi/chain.h"
+#include "sceneapi/cluster.h"
+#include "sceneapi/constraint.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+class Constraints : public Models
+{
+  protected:
+    QLN_Elem line(float length)
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        for (int i = 0; i < 3; ++i) {
+            const VN_Vector point = {0, 0, 0.5f * length * float(i)};
+            VN_splineAddPoint(spline, i, &point);
+        }
+        return made(VN_MODELTYPE_SPLINE, spline);
+    }
+
+    void update(int frame)
+    {
+        qln_inScene(&other, [=] {
+            VN_sceneFrameUpdate(frame);
+            return 0;
+        });
+    }
+
+    QLN_Vector place(const QLN_Elem &model)
+    {
+        QLN_Vector v = {};
+        EXPECT_EQ(0, QLN_modelGetTranslation(&other, &model, QLN_COORDSYS_GLOBAL, &v.x, &v.y, &v.z));
+        return v;
+    }
+};
+
+TEST_F(Constraints, LimitsHoldAModelBack)
+{
+    const QLN_Elem model = cube(), reference = cube();
+    ASSERT_EQ(0, qln_modelRelationCreateCnsPosLim(&other, &reference, &model)) << said();
+    int type = -1, coordSys = -1;
+    float radius = -1, x = 0, y = 0, z = 0;
+    EXPECT_EQ(0, QLN_modelRelationGetCnsPosLimType(&other, &reference, &model, &type)) << said();
+    EXPECT_EQ(1, type);
+    EXPECT_EQ(0, QLN_modelRelationGetCnsPosLimCoordSys(&other, &reference, &model, &coordSys));
+    EXPECT_EQ(QLN_COORDSYS_GLOBAL, coordSys);
+    EXPECT_EQ(4, QLN_modelRelationGetCnsPosLimRadius(&other, &reference, &model, &radius));
+    EXPECT_EQ(-1, radius);
+
+    ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimMax(&other, &reference, &model, 2, 3, 4));
+    ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimMaxActive(&other, &reference, &model, 1, 0, 0));
+    EXPECT_EQ(0, QLN_modelRelationGetCnsPosLimMin(&other, &reference, &model, &x, &y, &z));
+    EXPECT_EQ(-999, y);
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {9, 9, 0, 0}));
+    update(2);
+    EXPECT_EQ(2, place(model).x);
+    EXPECT_EQ(9, place(model).y);
+
+    ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimType(&other, &reference, &model, 0));
+    ASSERT_EQ(0, QLN_modelRelationSetCnsPosLimRadius(&other, &reference, &model, 5)) << said();
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {0, 9, 0, 0}));
+    update(3);
+    EXPECT_NEAR(5, place(model).y, 1e-4);
+
+    EXPECT_EQ(18, QLN_modelRelationGetCnsPosLimType(&other, &model, &reference, &type));
+}
+
+TEST_F(Constraints, BandsAreNeverWiderThanRotationLimits)
+{
+    const QLN_Elem model = cube();
+    ASSERT_EQ(0, qln_modelRelationCreateCnsRotLim(&other, &model, &model)) << said();
+    ASSERT_EQ(0, QLN_modelSetCnsRotLimMax(&other, &model, &model, 30, 0, 90)) << said();
+    ASSERT_EQ(0, QLN_modelSetCnsRotLimDamping(&other, &model, &model, 45, 1.5f));
+    float width = 0, strength = 0;
+    EXPECT_EQ(0, QLN_modelRelationGetCnsRotLimDamping(&other, &model, &model, &width, &strength));
+    EXPECT_EQ(45, width);
+    EXPECT_EQ(1, strength);
+    ASSERT_EQ(0, QLN_modelSetCnsRotLimMaxActive(&other, &model, &model, 1, 0, 0));
+    EXPECT_EQ(0, QLN_modelRelationGetCnsRotLimDamping(&other, &model, &model, &width, &strength));
+    EXPECT_EQ(30, width);
+}
+
+TEST_F(Constraints, TheRightOnesAreMadeForTheRightModels)
+{
+    const QLN_Elem model = cube(), curve = line(10),
+                   camera = {other.dictIndex, other.chapIds.id[VN_CHAP_CAMERAS], 0, -1, 0};
+    EXPECT_EQ(0, qln_modelRelationCreateCnsDir(&other, &camera, &model)) << said();
+    EXPECT_EQ(0, qln_modelRelationCreateCnsTang(&other, &curve, &model)) << said();
+    const int corner = 0;
+    QLN_Elem cluster;
+    ASSERT_EQ(0, QLN_modelAddCluster(&other, &model, 1, &corner, &cluster));
+    EXPECT_EQ(4, qln_modelRelationCreateClusterCtr(&other, &model, &cluster, &curve));
+    ASSERT_EQ(0, qln_modelRelationCreateClusterCtr(&other, &curve, &cluster, &model)) << said();
+
+    // The corner goes where the curve goes.
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &curve, 1, 1, QLN_COORDSYS_LOCAL, {0, 0, 7, 0}));
+    update(2);
+    EXPECT_NE(vertex(model, QLN_GEOM_ORIGINAL, 0).z, vertex(model, QLN_GEOM_CURRENT, 0).z);
+
+    QLN_Vector bones[] = {{0, 0, 0, 0}, {4, 1, 0, 0}};
+    QLN_Elem chain, joint;
+    ASSERT_EQ(0, QLN_chainCreateByPosition(&other, 0, bones, 2, bones, &chain)) << said();
+    ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &chain, &joint));
+    EXPECT_EQ(4, qln_modelRelationCreateCnsPosLim(&other, &model, &joint));
+    EXPECT_EQ(4, qln_modelRelationCreateCnsTang(&other, &curve, &chain));
+    EXPECT_EQ(0, qln_modelRelationCreateCnsRotLim(&other, &model, &joint)) << said();
+}
+
+TEST_F(Constraints, ModelsFollowCurves)
+{
+    const QLN_Elem model = cube(), path = line(10);
+    EXPECT_EQ(4, qln_modelRelationCreatePath(&other, &path, &path));
+    EXPECT_EQ(4, qln_modelRelationCreatePath(&other, &model, &path));
+    ASSERT_EQ(0, qln_modelRelationCreatePath(&other, &path, &model)) << said();
+    ASSERT_EQ(0, QLN_modelRelationSetPathTiming(&other, &path, &model, 0, 2)) << said();
+    EXPECT_EQ(4, QLN_modelRelationSetPathTiming(&other, &path, &model, 1, 1));
+    update(60);
+    EXPECT_NEAR(10, place(model).z, 1e-3);
+
+    QLN_Elem curve;
+    float value = 0;
+    ASSERT_EQ(0, QLN_modelFcurveGetPathPercentage(&other, &model, &curve)) << said();
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &value)) << said();
+    EXPECT_EQ(100, value);
+}
+
+TEST_F(Constraints, ModelsBendAlongCurves)
+{
+    const QLN_Elem model = cube(), flat = cube(), curve = line(50), other1 = line(20);
+    QLN_DVector points[8];
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &flat, QLN_GEOM_ORIGINAL, 0, 8, points));
+    for (QLN_DVector &point : points)
+        point.y = 0;
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &flat, QLN_GEOM_ORIGINAL, 0, 8, points));
+
+    ASSERT_EQ(0, qln_modelRelationCreateSplDeform(&other, &curve, &model, 0)) << said();
+    EXPECT_EQ(0, qln_modelRelationCreateSplDeform(&other, &curve, &flat, 0)) << said();
+    EXPECT_EQ(4, qln_modelRelationCreateSplDeform(&other, &other1, &model, 0));
+    EXPECT_EQ(4, qln_modelRelationCreateSplDeform(&other, &flat, &model, 1));
+
+    // Its height lies along the first fifth of the curve.
+    EXPECT_NEAR(0, vertex(model, QLN_GEOM_CURRENT, 0).z, 1e-3);
+    EXPECT_NEAR(10, vertex(model, QLN_GEOM_CURRENT, 2).z, 1e-3);
+    EXPECT_EQ(4, qln_modelRelationDestroyDeform(&other, &other1, &model, 0, 0));
+    EXPECT_EQ(4, qln_modelRelationDestroyDeform(&other, &curve, &model, 1, 0));
+    EXPECT_EQ(0, qln_modelRelationDestroyDeform(&other, &curve, &model, 0, 0)) << said();
+    EXPECT_EQ(-1, vertex(model, QLN_GEOM_CURRENT, 0).z);
+}
+
+TEST_F(Constraints, BooleansFollowTheirOperandsOrNot)
+{
+    const QLN_Elem a = cube(), b = cube(), result = cube();
+    __VN_Model *models[] = {record(result), record(a), record(b)};
+    qln_inScene(&other, [&] {
+        VN_edModelSetBoolean(models[0], models[1], models[2], VN_animBoolAllocate());
+        return 0;
+    });
+    int first = 7, second = 7;
+    ASSERT_EQ(0, QLN_modelRelationSetBoolActive(&other, &a, &b, &result, 0, 1)) << said();
+    ASSERT_EQ(0, QLN_modelRelationGetBoolActive(&other, &a, &b, &result, &first, &second)) << said();
+    EXPECT_EQ(0, first);
+    EXPECT_EQ(1, second);
+
+    QLN_Elem curves[2];
+    EXPECT_EQ(0, QLN_modelRelationFcurveGetBoolActivation(&other, &a, &b, &result, curves, curves + 1));
+    EXPECT_EQ(-1, curves[1].elemid);
+    ASSERT_EQ(0, QLN_modelRelationFcurveCreateBoolActivation(&other, &a, &b, &result, curves, curves + 1))
+        << said();
+    EXPECT_EQ(87, QLN_modelRelationFcurveCreateBoolActivation(&other, &a, &b, &result, curves, curves + 1));
+    float value = 0;
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &curves[1], 1, &value)) << said();
+    EXPECT_EQ(1, value);
+    EXPECT_EQ(18, QLN_modelRelationGetBoolActive(&other, &a, &result, &b, &first, &second));
+}
+
+TEST_F(Constraints, ChainsAreWalkedFromRootToEffector)
+{
+    const QLN_Vector bones[] = {{0, 0, 0, 0}, {4, 1, 0, 0}, {8, 0, 0, 0}, {12, 1, 0, 0}}, noTurn = {};
+    QLN_Elem root, limbs[6], back;
+    ASSERT_EQ(0, QLN_chainCreateByPosition(&other, 0, &noTurn, 4, bones, &root)) << said();
+    limbs[0] = root;
+    for (int i = 0; i < 4; ++i)
+        ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &limbs[i], &limbs[i + 1])) << i << said();
+    EXPECT_EQ(89, QLN_chainGetNextLimb(&other, &limbs[4], &limbs[5]));
+    EXPECT_EQ(0, QLN_chainGetPrevLimb(&other, &limbs[4], &back));
+    EXPECT_EQ(limbs[3].elemid, back.elemid);
+    EXPECT_EQ(88, QLN_chainGetPrevLimb(&other, &root, &back));
+    EXPECT_NEAR(12, place(limbs[4]).x, 1e-3);
+
+    int nbJoints = 0, type = 0;
+    EXPECT_EQ(0, QLN_chainGetNextPseudoEffector(&other, &root, &back, &nbJoints));
+    EXPECT_EQ(3, nbJoints);
+    EXPECT_EQ(0, QLN_chainGetNextPseudoEffector(&other, &limbs[3], &back, &nbJoints));
+    EXPECT_EQ(limbs[4].elemid, back.elemid);
+    EXPECT_EQ(1, nbJoints);
+    EXPECT_EQ(88, QLN_chainGetPrevPseudoFirstJnt(&other, &limbs[1], &back, &nbJoints));
+    EXPECT_EQ(0, QLN_chainGetPrevPseudoFirstJnt(&other, &limbs[4], &back, &nbJoints));
+    EXPECT_EQ(limbs[1].elemid, back.elemid);
+    EXPECT_EQ(3, nbJoints);
+    EXPECT_EQ(0, QLN_chainGetType(&other, &limbs[1], &type)) << said();
+    EXPECT_EQ(30, type);
+
+    float x = -7, y = -7, z = -7;
+    EXPECT_EQ(90, QLN_chainGetGoal(&other, &limbs[4], &x, &y, &z));
+    EXPECT_EQ(-7, x);
+    ASSERT_EQ(0, QLN_chainSetGoal(&other, &limbs[4], 6, 5, 0)) << said();
+    EXPECT_EQ(0, QLN_chainGetGoal(&other, &limbs[4], &x, &y, &z));
+    EXPECT_EQ(5, y);
+    EXPECT_EQ(4, QLN_chainSetGoal(&other, &limbs[1], 6, 5, 0));
+    update(2);
+    EXPECT_NEAR(6, place(limbs[4]).x, 0.02);
+    EXPECT_NEAR(5, place(limbs[4]).y, 0.02);
+
+    ASSERT_EQ(0, QLN_chainSetPreferredRotation(&other, &limbs[1], 90, 0, 45)) << said();
+    EXPECT_EQ(0, QLN_chainGetPreferredRotation(&other, &limbs[1], &x, &y, &z));
+    EXPECT_NEAR(90, x, 1e-3);
+    EXPECT_NEAR(45, z, 1e-3);
+    EXPECT_EQ(0, QLN_effectorSetRotationFlag(&other, &limbs[4], 1)) << said();
+    EXPECT_EQ(0, QLN_effectorGetRotationFlag(&other, &limbs[4], &type));
+    EXPECT_EQ(1, type);
+}
+
+TEST_F(Constraints, ChainsAreMadeOfTurnsAndLengths)
+{
+    const QLN_Vector turns[] = {{0, 0, 0, 0}, {0, 0, 90, 0}, {0, 0, -90, 0}}, start = {1, 0, 0, 0};
+    const float lengths[] = {3, -2}, tooShort[] = {3, 0.1f};
+    QLN_Elem root, joint, effector;
+    ASSERT_EQ(0, QLN_chainCreateByRotation(&other, 1, &start, 3, turns, lengths, &root)) << said();
+    ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &root, &joint));
+    ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &joint, &joint));
+    ASSERT_EQ(0, QLN_chainGetNextLimb(&other, &joint, &effector));
+    EXPECT_NEAR(3, place(effector).x, 1e-3);
+    EXPECT_NEAR(3, place(effector).y, 1e-3);
+    EXPECT_EQ(4, QLN_chainCreateByRotation(&other, 1, &start, 3, turns, tooShort, &root));
+}
+
+} // namespace

@@ -1,0 +1,247 @@
+// Shapes, clusters and lattices, and their keys
+
+#include <vector>
+
+#include "core/anim/fcurve.h"
+#include "core/anim/updlist.h"
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "sceneapi/cluster.h"
+#include "sceneapi/lattice.h"
+#include "sceneapi/shape.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+class Deformers : public Models
+{
+  protected:
+    void SetUp() override
+    {
+        Models::SetUp();
+        model = cube();
+        ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 8, rest));
+    }
+
+    std::vector<QLN_DVector> raised(double height) const
+    {
+        std::vector<QLN_DVector> points(rest, rest + 8);
+        for (QLN_DVector &point : points)
+            point.y += height;
+        return points;
+    }
+
+    // how high vertex 0 is at a time in seconds
+    double heightAt(float time)
+    {
+        qln_inScene(&other, [=] {
+            VN_sceneFrameUpdate(VN_secToFrame(time));
+            return 0;
+        });
+        return vertex(model, QLN_GEOM_CURRENT, 0).y + 1;
+    }
+
+    QLN_Elem model;
+    QLN_DVector rest[8];
+};
+
+// The times of keys, whatever order they came in, are the order of the shapes.
+TEST_F(Deformers, ShapesFollowEachOtherInTime)
+{
+    int shape = 0;
+    ASSERT_EQ(0, QLN_modelAddShape(&other, &model, 1, 8, raised(0).data(), &shape)) << said();
+    EXPECT_EQ(1, shape);
+    ASSERT_EQ(0, QLN_modelAddShape(&other, &model, 3, 8, raised(4).data(), &shape)) << said();
+    EXPECT_EQ(2, shape);
+    EXPECT_NEAR(2, heightAt(2), 1e-3);
+
+    ASSERT_EQ(0, QLN_modelAddShape(&other, &model, 2, 8, raised(10).data(), &shape)) << said();
+    EXPECT_EQ(2, shape);
+    EXPECT_NEAR(10, heightAt(2), 1e-3);
+    EXPECT_NEAR(4, heightAt(3), 1e-3);
+    int count = 0;
+    EXPECT_EQ(0, QLN_modelGetNbShapes(&other, &model, &count));
+    EXPECT_EQ(3, count);
+
+    EXPECT_EQ(4, QLN_modelAddShape(&other, &model, 2.001f, 8, raised(5).data(), &shape));
+    EXPECT_EQ(0, QLN_modelGetNbShapes(&other, &model, &count));
+    EXPECT_EQ(3, count);
+
+    QLN_Elem curves[4] = {};
+    EXPECT_EQ(0, QLN_modelFcurveGetShapeWeights(&other, &model, 3, curves)) << said();
+    EXPECT_EQ(75, QLN_modelFcurveGetShapeWeights(&other, &model, 4, curves));
+    EXPECT_EQ(0, QLN_modelFcurveGetShapeInterpolation(&other, &model, &curves[3]));
+    float value = -1;
+    EXPECT_EQ(0, QLN_fcurveEval(&other, &curves[3], 3, &value)) << said();
+    EXPECT_EQ(2, value);
+
+    ASSERT_EQ(0, QLN_modelRemoveShape(&other, &model, 2)) << said();
+    EXPECT_NEAR(4, heightAt(3), 1e-3);
+    EXPECT_NEAR(2, heightAt(2), 1e-3);
+    EXPECT_EQ(16, QLN_modelRemoveShape(&other, &model, 3));
+    EXPECT_EQ(0, QLN_modelRemoveShape(&other, &model, 2)) << said();
+    EXPECT_EQ(0, QLN_modelRemoveShape(&other, &model, 1)) << said();
+    EXPECT_EQ(122, QLN_modelSetShapeAnimMode(&other, &model, 1));
+    EXPECT_EQ(0, QLN_modelFcurveGetShapeInterpolation(&other, &model, curves));
+    EXPECT_EQ(-1, curves[0].elemid);
+}
+
+TEST_F(Deformers, ShapesAreMixedAsTheClientSays)
+{
+    int shape = 0, found = -1;
+    ASSERT_EQ(0, QLN_modelAddShape(&other, &model, 0, 8, raised(0).data(), &shape)) << said();
+    ASSERT_EQ(75, QLN_modelAddShape(&other, &model, 2, 7, raised(6).data(), &shape));
+    EXPECT_EQ(1, vertex(model, QLN_GEOM_ORIGINAL, 7).w);
+    EXPECT_EQ(0, QLN_modelSetShapeInterpolation(&other, &model, 2));
+    EXPECT_EQ(0, QLN_modelGetShapeInterpolation(&other, &model, &found));
+    EXPECT_EQ(2, found);
+    EXPECT_NEAR(6, heightAt(2), 1e-3);
+}
+
+TEST_F(Deformers, ClustersMoveTheirPoints)
+{
+    const int top[] = {0, 3}, wrong[] = {3, 1}, twice[] = {1, 1}, beyond[] = {1, 8};
+    QLN_Elem cluster = {}, second = {}, current = {};
+    EXPECT_EQ(92, QLN_modelAddCluster(&other, &model, 2, wrong, &cluster));
+    EXPECT_EQ(92, QLN_modelAddCluster(&other, &model, 2, twice, &cluster));
+    EXPECT_EQ(92, QLN_modelAddCluster(&other, &model, 2, beyond, &cluster));
+    EXPECT_EQ(16, QLN_modelAddCluster(&other, &model, 0, wrong, &cluster));
+    EXPECT_EQ(0, QLN_modelGetCurrentCluster(&other, &model, &current));
+    EXPECT_EQ(-1, current.elemid);
+    ASSERT_EQ(0, QLN_modelAddCluster(&other, &model, 2, top, &cluster)) << said();
+    ASSERT_EQ(0, QLN_modelAddCluster(&other, &model, 1, top + 1, &second)) << said();
+    EXPECT_EQ(0, QLN_modelGetCurrentCluster(&other, &model, &current));
+    EXPECT_EQ(second.elemid, current.elemid);
+
+    const std::vector<QLN_DVector> low = {rest[0], rest[3]}, high = {{0, 8, 0, 1}, {0, 9, 0, 1}};
+    int key = -1, count = 0;
+    EXPECT_EQ(123, QLN_modelSetClusterInterpolation(&other, &model, &cluster, 0));
+    ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &model, &cluster, 2, 2, high.data(), &key)) << said();
+    ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &model, &cluster, 0, 2, low.data(), &key)) << said();
+    EXPECT_EQ(0, key);
+    EXPECT_EQ(4, QLN_modelAddClusterKey(&other, &model, &cluster, 0, 2, low.data(), &key));
+    EXPECT_EQ(0, QLN_modelGetNbClusterKeys(&other, &model, &cluster, &count));
+    EXPECT_EQ(2, count);
+    EXPECT_NEAR(4.5, heightAt(1), 1e-3); // half of the way from -1 to 8
+    EXPECT_EQ(rest[1].y, vertex(model, QLN_GEOM_CURRENT, 1).y);
+
+    QLN_DVector found[2] = {};
+    EXPECT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &model, &cluster, 1, 2, found)) << said();
+    EXPECT_EQ(9, found[1].y);
+    EXPECT_EQ(4, QLN_modelSetClusterVertexIndices(&other, &model, &cluster, 2, top));
+    EXPECT_EQ(16, QLN_modelRemoveClusterKey(&other, &model, &cluster, 2));
+    EXPECT_EQ(0, QLN_modelRemoveClusterKey(&other, &model, &cluster, 1)) << said();
+    EXPECT_EQ(0, QLN_modelRemoveClusterKey(&other, &model, &cluster, 0)) << said();
+    EXPECT_EQ(0, QLN_modelGetNbClusterKeys(&other, &model, &cluster, &count));
+    EXPECT_EQ(0, count);
+
+    // A cluster of one model is none of another.
+    const QLN_Elem stranger = cube();
+    EXPECT_EQ(4, QLN_modelGetNbClusterKeys(&other, &stranger, &cluster, &count));
+    EXPECT_EQ(73, QLN_modelGetNbClusterKeys(&other, &model, &stranger, &count));
+    const QLN_Elem gone = cluster;
+    EXPECT_EQ(0, QLN_modelRemoveCluster(&other, &model, &cluster)) << said();
+    EXPECT_EQ(-1, cluster.elemid);
+    EXPECT_NE(0, QLN_modelGetNbClusterKeys(&other, &model, &gone, &count));
+}
+
+// Keys of NURBS are stored times their weight, and those of faces count by contours; a client sees neither.
+TEST_F(Deformers, ClustersOfCurvesTakePlainPoints)
+{
+    const auto line = [] {
+        VN_Spline *spline = VN_splineAllocate();
+        for (int i = 0; i < 4; ++i) {
+            const VN_Vector point = {float(i), 0, 0};
+            VN_splineAddPoint(spline, i, &point);
+        }
+        return spline;
+    };
+    VN_Spline *spline = line();
+    __VN_NurbsCrv *nurbs = VN_spline2NurbsCrvKeepCurve(spline);
+    VN_splineDispose(&spline);
+    VN_Face *face = VN_faceAllocate();
+    VN_Spline *parts[] = {line(), line()};
+    face->contour = *parts[0];
+    face->holes = parts[1];
+    face->nbHoles = 1;
+    free(parts[0]);
+
+    const QLN_Elem models[] = {made(VN_MODELTYPE_NURBS_CURVE, nurbs), made(VN_MODELTYPE_FACE, face),
+                               made(VN_MODELTYPE_SPLINE, line())};
+    const int points[][2] = {{0, 2}, {2, 5}, {1, 3}};
+    for (int i = 0; i < 3; ++i) {
+        const QLN_DVector given[] = {{1, 2, 3, i == 0 ? 2.0 : 1.0}, {4, 5, 6, 1}};
+        QLN_Elem cluster;
+        QLN_DVector found[2] = {};
+        int key, indexes[2] = {};
+        ASSERT_EQ(0, QLN_modelAddCluster(&other, &models[i], 2, points[i], &cluster)) << i << said();
+        EXPECT_EQ(0, QLN_modelGetClusterVertexIndices(&other, &models[i], &cluster, 2, indexes));
+        EXPECT_EQ(points[i][0], indexes[0]) << i;
+        EXPECT_EQ(points[i][1], indexes[1]) << i;
+        ASSERT_EQ(0, QLN_modelAddClusterKey(&other, &models[i], &cluster, 1, 2, given, &key)) << i << said();
+        EXPECT_EQ(0, QLN_modelGetClusterKeyVertices(&other, &models[i], &cluster, 0, 2, found));
+        EXPECT_EQ(3, found[0].z) << i;
+        EXPECT_EQ(given[0].w, found[0].w) << i;
+
+        qln_inScene(&other, [] {
+            VN_sceneFrameUpdate(30);
+            return 0;
+        });
+        const QLN_DVector moved = vertex(models[i], QLN_GEOM_CURRENT, points[i][0]);
+        EXPECT_NEAR(1, moved.x, 1e-5) << i;
+        EXPECT_NEAR(3, moved.z, 1e-5) << i;
+    }
+}
+
+TEST_F(Deformers, LatticesCarryTheirModelAlong)
+{
+    QLN_Elem lattice = {}, branch = {};
+    EXPECT_EQ(4, QLN_modelAddLattice(&other, &model, 0, 0, 1, 1, &lattice));
+    EXPECT_EQ(70, QLN_modelAddLattice(&other, &model, 0, 32767, 1, 1, &lattice));
+    ASSERT_EQ(0, QLN_modelAddLattice(&other, &model, 0, 2, 3, 4, &lattice)) << said();
+    EXPECT_EQ(4, QLN_modelAddLattice(&other, &model, 0, 1, 1, 1, &branch));
+    EXPECT_EQ(0, QLN_modelAddLattice(&other, &model, 1, 1, 1, 1, &branch)) << said();
+    EXPECT_EQ(0, QLN_modelRemoveLattice(&other, &model, &branch)) << said();
+
+    int count = 0, native = 0, custom = 1;
+    ASSERT_EQ(0, QLN_modelGetNbLatticeVertices(&other, &model, &lattice, &count));
+    ASSERT_EQ(60, count);
+    EXPECT_EQ(0, QLN_modelIsDeformed(&other, &model, &native, &custom));
+    EXPECT_EQ(1, native);
+    EXPECT_EQ(0, custom);
+
+    std::vector<QLN_DVector> points(61);
+    EXPECT_EQ(75, QLN_modelGetLatticeVertices(&other, &model, &lattice, 61, points.data()));
+    EXPECT_EQ(-1, points[0].x);
+    EXPECT_EQ(1, points[59].z);
+    EXPECT_GT(points[1].z, points[0].z); // z runs fastest
+    const std::vector<QLN_DVector> flat = points;
+    for (QLN_DVector &point : points)
+        point.y += 5;
+    ASSERT_EQ(0, QLN_modelSetLatticeVertices(&other, &model, &lattice, 60, points.data())) << said();
+    EXPECT_NEAR(4, vertex(model, QLN_GEOM_CURRENT, 0).y, 1e-4);
+    EXPECT_EQ(0, QLN_modelSetLatticeActive(&other, &model, &lattice, 0));
+    EXPECT_NEAR(-1, vertex(model, QLN_GEOM_CURRENT, 0).y, 1e-4);
+    EXPECT_EQ(0, QLN_modelSetLatticeActive(&other, &model, &lattice, 1));
+    EXPECT_EQ(8, QLN_modelSetLatticeInterpolation(&other, &model, &lattice, 1, 0, 2));
+
+    int key = -1;
+    ASSERT_EQ(0, QLN_modelAddLatticeKey(&other, &model, &lattice, 2, 60, points.data(), &key)) << said();
+    ASSERT_EQ(0, QLN_modelAddLatticeKey(&other, &model, &lattice, 1, 60, flat.data(), &key)) << said();
+    EXPECT_EQ(0, key);
+    EXPECT_EQ(4, QLN_modelAddLatticeKey(&other, &model, &lattice, 1, 60, flat.data(), &key));
+    EXPECT_NEAR(0, heightAt(1), 1e-3);
+    EXPECT_NEAR(2.5, heightAt(1.5f), 1e-3);
+    EXPECT_NEAR(5, heightAt(2), 1e-3);
+
+    EXPECT_EQ(0, QLN_modelRemoveLatticeKey(&other, &model, &lattice, 0)) << said();
+    EXPECT_NEAR(5, heightAt(1), 1e-3);
+    EXPECT_EQ(0, QLN_modelRemoveLatticeKey(&other, &model, &lattice, 0)) << said();
+    EXPECT_EQ(4, QLN_modelRemoveLatticeKey(&other, &model, &lattice, 0));
+    const QLN_Elem stranger = cube();
+    EXPECT_EQ(4, QLN_modelGetNbLatticeKeys(&other, &stranger, &lattice, &count));
+}
+
+} // namespace

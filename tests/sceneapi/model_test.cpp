@@ -1,0 +1,272 @@
+// Models as clients handle them: hierarchies, places, properties and looks
+
+#include <vector>
+
+#include "core/database/sceneelem.h"
+#include "core/geometry/spline.h"
+#include "core/kinematics/inverse_kinematics.h"
+#include "sceneapi/texture.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+void expectNear(double x, double y, double z, const QLN_Vector &found)
+{
+    EXPECT_NEAR(x, found.x, 1e-4);
+    EXPECT_NEAR(y, found.y, 1e-4);
+    EXPECT_NEAR(z, found.z, 1e-4);
+}
+
+class ModelHandles : public Models
+{
+  protected:
+    QLN_Vector place(const QLN_Elem &model, int coordSys)
+    {
+        QLN_Vector v = {};
+        EXPECT_EQ(0, QLN_modelGetTranslation(&other, &model, coordSys, &v.x, &v.y, &v.z)) << said();
+        return v;
+    }
+    QLN_Vector turn(const QLN_Elem &model, int coordSys)
+    {
+        QLN_Vector v = {};
+        EXPECT_EQ(0, QLN_modelGetRotation(&other, &model, coordSys, &v.x, &v.y, &v.z)) << said();
+        return v;
+    }
+    QLN_Vector size(const QLN_Elem &model, int coordSys)
+    {
+        QLN_Vector v = {};
+        EXPECT_EQ(0, QLN_modelGetScaling(&other, &model, coordSys, &v.x, &v.y, &v.z)) << said();
+        return v;
+    }
+
+    // the elements of its children
+    std::vector<int> childrenOf(const QLN_Elem &model)
+    {
+        int count = -1;
+        EXPECT_EQ(0, QLN_modelGetNbChildren(&other, &model, &count));
+        std::vector<QLN_Elem> handles(count + 1);
+        EXPECT_EQ(0, QLN_modelGetChildren(&other, &model, count, handles.data())) << said();
+        std::vector<int> children;
+        for (int i = 0; i < count; ++i)
+            children.push_back(handles[i].elemid);
+        return children;
+    }
+};
+
+TEST_F(ModelHandles, FindTheirRelatives)
+{
+    const QLN_Elem root = cube(), a = cube(), b = cube(), c = cube();
+    for (const QLN_Elem *child : {&a, &b, &c})
+        ASSERT_EQ(0, QLN_modelSetParent(&other, child, &root)) << said();
+    EXPECT_EQ((std::vector{a.elemid, b.elemid, c.elemid}), childrenOf(root));
+
+    QLN_Elem found[3] = {};
+    EXPECT_EQ(0, QLN_modelGetParent(&other, &b, found));
+    EXPECT_EQ(root.elemid, found->elemid);
+    EXPECT_EQ(0, QLN_modelGetRoot(&other, &c, found));
+    EXPECT_EQ(root.elemid, found->elemid);
+    int count = 0;
+    EXPECT_EQ(0, QLN_modelGetNbSiblings(&other, &b, &count));
+    EXPECT_EQ(2, count);
+    EXPECT_EQ(0, QLN_modelGetSiblings(&other, &b, 2, found));
+    EXPECT_EQ(a.elemid, found[0].elemid);
+    EXPECT_EQ(c.elemid, found[1].elemid);
+    EXPECT_EQ("", said());
+
+    // Room for fewer is used, room for more is left alone.
+    found[0].elemid = found[1].elemid = found[2].elemid = -7;
+    EXPECT_EQ(75, QLN_modelGetSiblings(&other, &a, 1, found));
+    EXPECT_EQ(b.elemid, found[0].elemid);
+    EXPECT_EQ(-7, found[1].elemid);
+    EXPECT_EQ(75, QLN_modelGetSiblings(&other, &a, 3, found));
+    EXPECT_EQ(-7, found[2].elemid);
+    EXPECT_EQ(74, QLN_modelGetParent(&other, &root, found));
+    EXPECT_TRUE(isCurrent(own));
+}
+
+TEST_F(ModelHandles, StayWhereTheyAreWhenTheyChangeParents)
+{
+    const QLN_Elem father = cube(), son = cube(), grandson = cube();
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &son, 1, 1, QLN_COORDSYS_LOCAL, {7, 0, 0, 0}));
+    ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father)) << said();
+    ASSERT_EQ(0, QLN_modelSetParent(&other, &grandson, &son)) << said();
+    expectNear(7, 0, 0, place(son, QLN_COORDSYS_GLOBAL));
+    expectNear(2, 0, 0, place(son, QLN_COORDSYS_LOCAL));
+
+    // Nobody is his own ancestor.
+    EXPECT_EQ(4, QLN_modelSetParent(&other, &father, &grandson));
+    EXPECT_EQ(4, QLN_modelSetParent(&other, &father, &father));
+    EXPECT_EQ(4, QLN_modelSetParent(&other, &son, &father));
+
+    EXPECT_EQ(0, QLN_modelCutParent(&other, &son)) << said();
+    expectNear(7, 0, 0, place(son, QLN_COORDSYS_LOCAL));
+    EXPECT_EQ(74, QLN_modelCutParent(&other, &son));
+    EXPECT_EQ(std::vector<int>(), childrenOf(father));
+    EXPECT_EQ(std::vector{grandson.elemid}, childrenOf(son));
+}
+
+TEST_F(ModelHandles, GoWithAllBelowThem)
+{
+    const QLN_Elem root = cube(), son = cube(), other1 = cube(), grandson = cube(), bystander = cube();
+    ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &root));
+    ASSERT_EQ(0, QLN_modelSetParent(&other, &other1, &root));
+    ASSERT_EQ(0, QLN_modelSetParent(&other, &grandson, &son));
+    ASSERT_EQ(0, QLN_modelDestroyBranch(&other, &son)) << said();
+    EXPECT_EQ(std::vector{other1.elemid}, childrenOf(root));
+    ASSERT_EQ(0, QLN_modelDestroyBranch(&other, &root)) << said();
+
+    int left = 0, x = 0;
+    EXPECT_EQ(0, QLN_sceneGetNbModels(&other, &left));
+    EXPECT_EQ(1, left);
+    // What a handle of a model that is gone gives is refused, whether handles are checked or not.
+    for (const QLN_Elem *gone : {&root, &son, &grandson}) {
+        EXPECT_NE(0, QLN_modelSetParent(&other, gone, &bystander));
+        EXPECT_NE(0, QLN_modelGetNbChildren(&other, gone, &x));
+        EXPECT_NE(0, QLN_modelSetTranslation(&other, gone, 1, 1, 0, {1, 1, 1, 1}));
+    }
+}
+
+TEST_F(ModelHandles, AreScaledTurnedAndMoved)
+{
+    const QLN_Elem model = cube();
+    ASSERT_EQ(0, QLN_modelSetScaling(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {1, 0, 0.00005f, 0}));
+    expectNear(1, -0.0001, 0.0001, size(model, QLN_COORDSYS_LOCAL));
+    ASSERT_EQ(0, QLN_modelSetScaling(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {1, 0.5f, 3, 0}));
+    ASSERT_EQ(0, QLN_modelAddScaling(&other, &model, 1, 1, {2, 2, 2, 0}));
+    expectNear(2, 1, 6, size(model, QLN_COORDSYS_GLOBAL));
+
+    ASSERT_EQ(0, QLN_modelSetRotation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {0, 90, 0, 0}));
+    expectNear(0, 90, 0, turn(model, QLN_COORDSYS_LOCAL));
+
+    // Its own x axis is the world's -z now.
+    ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, 1, 1, QLN_COORDSYS_LOCAL, {3, 0, 0, 0}));
+    expectNear(0, 0, -3, place(model, QLN_COORDSYS_GLOBAL));
+    ASSERT_EQ(0, QLN_modelAddTranslation(&other, &model, 1, 1, QLN_COORDSYS_GLOBAL, {3, 0, 0, 0}));
+    expectNear(3, 0, -3, place(model, QLN_COORDSYS_GLOBAL));
+
+    float matrix[4][4] = {{7}}, global[4][4];
+    EXPECT_EQ(16, QLN_modelGetMatrix(&other, &model, 2, matrix));
+    EXPECT_EQ(7, matrix[0][0]);
+    ASSERT_EQ(0, QLN_modelGetMatrix(&other, &model, QLN_COORDSYS_LOCAL, matrix));
+    ASSERT_EQ(0, QLN_modelGetMatrix(&other, &model, QLN_COORDSYS_GLOBAL, global));
+    for (int i = 0; i < 16; ++i)
+        EXPECT_NEAR(matrix[i / 4][i % 4], global[i / 4][i % 4], 1e-4) << i;
+
+    const QLN_Elem twin = cube();
+    ASSERT_EQ(0, QLN_modelSetMatrix(&other, &twin, 1, 1, QLN_COORDSYS_GLOBAL, global)) << said();
+    expectNear(3, 0, -3, place(twin, QLN_COORDSYS_LOCAL));
+    expectNear(2, 1, 6, size(twin, QLN_COORDSYS_LOCAL));
+    expectNear(0, 90, 0, turn(twin, QLN_COORDSYS_LOCAL));
+}
+
+TEST_F(ModelHandles, CanLeaveTheirChildrenOrTheirPointsBehind)
+{
+    const QLN_Elem father = cube(), son = cube();
+    ASSERT_EQ(0, QLN_modelSetParent(&other, &son, &father));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 0, QLN_COORDSYS_LOCAL, {4, 0, 0, 0}));
+    expectNear(0, 0, 0, place(son, QLN_COORDSYS_GLOBAL));
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 1, 1, QLN_COORDSYS_LOCAL, {5, 0, 0, 0}));
+    expectNear(1, 0, 0, place(son, QLN_COORDSYS_GLOBAL));
+
+    ASSERT_EQ(0, QLN_modelSetTranslation(&other, &father, 0, 1, QLN_COORDSYS_LOCAL, {8, 0, 0, 0}));
+    EXPECT_NEAR(-4, vertex(father, QLN_GEOM_ORIGINAL, 0).x, 1e-4);
+}
+
+TEST_F(ModelHandles, OfChainsKeepTheirLimbsTogether)
+{
+    __VN_Model *root = nullptr;
+    qln_inScene(&other, [&] {
+        root = VN_chainCreate({0, 0, 0}, {0, 0, 0});
+        VN_chainAddJoint(root, 0, 1, {4, 0, 0}, 0, VN_IKCNS_NONE);
+        return 0;
+    });
+    const QLN_Elem handle = {other.dictIndex, other.chapIds.id[VN_CHAP_MODELS], root->elem, -1, 0};
+    float identity[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+    EXPECT_EQ(103, QLN_modelSetMatrix(&other, &handle, 1, 0, QLN_COORDSYS_LOCAL, identity));
+    EXPECT_EQ(106, QLN_modelSetRotation(&other, &handle, 1, 0, QLN_COORDSYS_LOCAL, {0, 0, 45, 0}));
+    EXPECT_EQ("103 Cannot change NODE scaling of any part of a chain.|"
+              "106 Cannot change NODE rotation of a chain root.|",
+              said());
+    EXPECT_EQ(0, QLN_modelSetRotation(&other, &handle, 1, 1, QLN_COORDSYS_LOCAL, {0, 0, 45, 0}));
+}
+
+TEST_F(ModelHandles, ReadAndWriteWhatModelsAreLike)
+{
+    const QLN_Elem model = cube();
+    int number = -1;
+    EXPECT_EQ(0, QLN_modelGetType(&other, &model, &number));
+    EXPECT_EQ(VN_MODELTYPE_MESH, number);
+    EXPECT_EQ(0, QLN_modelGetNodeVisibility(&other, &model, &number)) << said();
+    EXPECT_EQ(1, number);
+    EXPECT_EQ(0, QLN_modelSetNodeVisibility(&other, &model, 0)) << said();
+    EXPECT_EQ(0, QLN_modelGetNodeVisibility(&other, &model, &number));
+    EXPECT_EQ(0, number);
+
+    float matte = -1, box[6] = {};
+    EXPECT_EQ(0, QLN_modelSetNodeMatte(&other, &model, 0.25f)) << said();
+    EXPECT_EQ(0, QLN_modelGetNodeMatte(&other, &model, &matte));
+    EXPECT_EQ(0.25f, matte);
+    EXPECT_EQ(0, QLN_modelGetBoundingBox(&other, &model, box, box + 1, box + 2, box + 3, box + 4, box + 5))
+        << said();
+    for (int i = 0; i < 6; ++i)
+        EXPECT_EQ(i < 3 ? -1 : 1, box[i]) << i;
+
+    EXPECT_EQ(16, QLN_modelGetNodeMatte(&other, &model, nullptr));
+    EXPECT_EQ("16 QLN_modelGetNodeMatte(): matte: Null or Invalid argument|", said());
+}
+
+// What comes before a component that has a curve already is animated, what comes after isn't.
+TEST_F(ModelHandles, GetCurvesOncePerProperty)
+{
+    const QLN_Elem model = cube(), untouched = {-7, -7, -7, -7, 0};
+    QLN_Elem x = untouched, y = untouched, z = untouched;
+    ASSERT_EQ(0, QLN_fcurveCreate(&other, &model, 2, &y)) << said();
+    y = untouched;
+    EXPECT_EQ(4, QLN_modelFcurveCreateScaling(&other, &model, &x, &y, &z));
+    EXPECT_LE(0, x.elemid);
+    EXPECT_EQ(-7, z.elemid);
+
+    EXPECT_EQ(0, QLN_modelFcurveGetScaling(&other, &model, &x, &y, &z)) << said();
+    EXPECT_LE(0, y.elemid);
+    EXPECT_EQ(-1, z.elemid);
+    EXPECT_EQ(0, QLN_modelFcurveGetNodeMatte(&other, &model, &x));
+    EXPECT_EQ(-1, x.elemid);
+}
+
+TEST_F(ModelHandles, WearMaterialsAndTextures)
+{
+    const QLN_Elem mesh = cube(), red = material(), green = material(), blue = material();
+    for (const QLN_Elem *each : {&red, &green, &blue})
+        EXPECT_EQ(0, QLN_modelRelationCreateMat(&other, &mesh, each)) << said();
+    EXPECT_EQ(3, record(mesh)->nbMtrl);
+    EXPECT_EQ(4, QLN_modelRelationDestroyMat(&other, &mesh, &red));
+    EXPECT_EQ(0, QLN_modelRelationDestroyMat(&other, &mesh, &green)) << said();
+    EXPECT_EQ(34, QLN_modelRelationDestroyMat(&other, &mesh, &green));
+
+    VN_Spline *spline = VN_splineAllocate();
+    const VN_Vector origin = {};
+    VN_splineAddPoint(spline, 0, &origin);
+    const QLN_Elem curve = made(VN_MODELTYPE_SPLINE, spline);
+    EXPECT_EQ(0, QLN_modelRelationCreateMat(&other, &curve, &red)) << said();
+    EXPECT_EQ(4, QLN_modelRelationCreateMat(&other, &curve, &blue));
+
+    QLN_Elem textures[2], found[3] = {};
+    for (QLN_Elem &texture : textures) {
+        ASSERT_EQ(0, QLN_texture2DCreate(&other, &texture)) << said();
+        EXPECT_EQ(0, QLN_modelRelationCreateT2DGlb(&other, &mesh, &texture)) << said();
+    }
+    EXPECT_EQ(4, QLN_modelRelationCreateT2DGlb(&other, &curve, &textures[0])); // one place for each
+    EXPECT_EQ(0, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 2, found)) << said();
+    EXPECT_EQ(textures[0].elemid, found[0].elemid);
+    EXPECT_EQ(textures[1].elemid, found[1].elemid);
+    EXPECT_EQ(0, QLN_modelRelationDestroyT2DGlb(&other, &mesh, &textures[0])) << said();
+    EXPECT_EQ(75, QLN_modelRelationGetT2DGlbElements(&other, &mesh, 3, found));
+    EXPECT_EQ(textures[1].elemid, found[0].elemid);
+    EXPECT_EQ(0, QLN_modelRelationCreateT2DGlb(&other, &curve, &textures[0])) << said();
+    EXPECT_EQ(0, QLN_modelRelationDestroyT2DGlb(&other, &curve, &textures[0])) << said();
+    EXPECT_EQ(84, QLN_modelRelationGetT2DGlbElements(&other, &curve, 0, found));
+}
+
+} // namespace

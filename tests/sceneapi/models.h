@@ -1,0 +1,66 @@
+#pragma once
+
+#include "core/database/sceneelem.h"
+#include "core/graphic/graflist.h"
+#include "core/matter/material.h"
+#include "sceneapi/element.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/mesh.h"
+#include "sceneapi/model.h"
+#include "sceneapi/model_properties.h"
+#include "sceneapi/vertices.h"
+#include "tests/sceneapi/scenes.h"
+
+// A scene with models that a client has made
+class Models : public Scenes
+{
+  protected:
+    // A cube from -1 to 1
+    QLN_Elem cube()
+    {
+        static const QLN_DVector corners[] = {{-1, -1, -1, 1}, {1, -1, -1, 1}, {1, 1, -1, 1}, {-1, 1, -1, 1},
+                                              {-1, -1, 1, 1},  {1, -1, 1, 1},  {1, 1, 1, 1},  {-1, 1, 1, 1}};
+        static const int counts[] = {4, 4, 4, 4, 4, 4},
+                         around[] = {0, 3, 2, 1, 4, 5, 6, 7, 0, 1, 5, 4, 2, 3, 7, 6, 1, 2, 6, 5, 0, 4, 7, 3};
+        QLN_Elem made = {-1, -1, -1, -1, 0};
+        EXPECT_EQ(0, QLN_meshCreate(&other, 8, corners, 6, counts, around, &made)) << said();
+        return made;
+    }
+
+    // A model of any geometry, which becomes its own
+    QLN_Elem made(VN_ModelType type, void *geometry)
+    {
+        QLN_Elem handle = {-1, -1, -1, -1, 0};
+        EXPECT_EQ(1, qln_elemCreateModel(&other, geometry, type, &handle)) << said();
+        return handle;
+    }
+
+    QLN_Elem material()
+    {
+        int chapter = -1, index = -1;
+        qln_inScene(&other, [&] {
+            __VN_GrafNode *node =
+                VN_graflistAddData(vn_currentGrafList(), VN_materialAllocate(), VN_GRAF_MATERIAL, 0);
+            VN_elemdictFindElemFromGrafNode(node, &chapter, &index);
+            return 0;
+        });
+        return {other.dictIndex, chapter, index, -1, 0};
+    }
+
+    __VN_Model *record(const QLN_Elem &handle)
+    {
+        __VN_Elem *elem;
+        __VN_Model *model = nullptr;
+        EXPECT_EQ(0, qln_elemGetModel(&other, &handle, &elem, &model)) << said();
+        return model;
+    }
+
+    QLN_DVector vertex(const QLN_Elem &handle, VN_GeomType which, int number)
+    {
+        int count = 0;
+        EXPECT_EQ(0, QLN_modelGetNbVertices(&other, &handle, &count)) << said();
+        std::vector<QLN_DVector> all(count);
+        EXPECT_EQ(0, QLN_modelGetVertices(&other, &handle, which, 0, count, all.data())) << said();
+        return all.at(number);
+    }
+};

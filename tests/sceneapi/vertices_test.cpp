@@ -1,0 +1,137 @@
+// Points and triangles of any geometry
+
+#include "core/geometry/face.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+VN_Spline *outline(int nbKeys, float radius)
+{
+    VN_Spline *spline = VN_splineAllocate();
+    for (int i = 0; i < nbKeys; ++i) {
+        const VN_Vector point = {radius * float(i % 3), radius * float(i), 0};
+        VN_splineAddPoint(spline, i, &point);
+    }
+    return spline;
+}
+
+class Vertices : public Models
+{
+};
+
+TEST_F(Vertices, OfFacesRunOnFromTheOutlineToTheHoles)
+{
+    VN_Face *face = VN_faceAllocate();
+    VN_Spline *parts[] = {outline(4, 10), outline(3, 1), outline(3, 2)};
+    face->contour = *parts[0];
+    face->holes = static_cast<VN_Spline *>(calloc(2, sizeof(VN_Spline)));
+    face->holes[0] = *parts[1];
+    face->holes[1] = *parts[2];
+    face->nbHoles = 2;
+    for (VN_Spline *part : parts)
+        free(part);
+    const QLN_Elem model = made(VN_MODELTYPE_FACE, face);
+
+    QLN_DVector found[10] = {};
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 10, found)) << said();
+    EXPECT_EQ(30, found[3].y);
+    EXPECT_EQ(1, found[5].y);
+    EXPECT_EQ(4, found[9].y);
+
+    found[5] = {7, 8, 9, 1};
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 10, found)) << said();
+    EXPECT_EQ(8, vertex(model, QLN_GEOM_ORIGINAL, 5).y);
+    const VN_SplineKey &key = static_cast<VN_Face *>(record(model)->data[0])->holes[0].keys[1];
+    EXPECT_EQ(8, key.inHandle.y); // handles come along
+    EXPECT_EQ(8, key.outHandle.y);
+}
+
+TEST_F(Vertices, OfNurbsAreTheirPlacesAndWeights)
+{
+    VN_Spline *spline = outline(5, 1);
+    __VN_NurbsCrv *curve = VN_spline2NurbsCrvKeepCurve(spline);
+    VN_splineDispose(&spline);
+    curve->points[1] = {2, 4, 6, 2, 0};
+    const QLN_Elem model = made(VN_MODELTYPE_NURBS_CURVE, curve);
+    int count = 0;
+    ASSERT_EQ(0, QLN_modelGetNbVertices(&other, &model, &count));
+
+    std::vector<QLN_DVector> points(count);
+    ASSERT_EQ(0, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, count, points.data()));
+    EXPECT_EQ(1, points[1].x);
+    EXPECT_EQ(3, points[1].z);
+    EXPECT_EQ(2, points[1].w);
+
+    // Numbers like those that are stored are a new place all the same.
+    points[1] = {2, 4, 6, 2};
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, count, points.data()));
+    EXPECT_EQ(12, curve->points[1].z);
+    EXPECT_EQ(6, vertex(model, QLN_GEOM_ORIGINAL, 1).z);
+}
+
+TEST_F(Vertices, AreReadAsFarAsTheyGo)
+{
+    const QLN_Elem model = cube();
+    QLN_DVector found[9] = {};
+    EXPECT_EQ(75, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 9, found));
+    EXPECT_EQ(1, found[7].w);
+    EXPECT_EQ(0, found[8].w);
+    EXPECT_EQ(75, QLN_modelGetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, -1, found));
+    EXPECT_EQ(27, QLN_modelGetVertices(&other, &model, QLN_GEOM_SHAPE, 1, 8, found));
+    EXPECT_EQ(27, QLN_modelSetVertices(&other, &model, QLN_GEOM_SHAPE, 0, 8, found));
+
+    // What is seen may change, while what it comes from stays.
+    found[0] = {-5, 0, 0, 1};
+    EXPECT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_CURRENT, 0, 8, found)) << said();
+    EXPECT_EQ(-5, vertex(model, QLN_GEOM_CURRENT, 0).x);
+    EXPECT_EQ(-1, vertex(model, QLN_GEOM_ORIGINAL, 0).x);
+}
+
+TEST_F(Vertices, AreTagged)
+{
+    const QLN_Elem model = cube();
+    const int wanted[] = {0, 1, 0, 0, 0, 0, 7, 0};
+    int found[8] = {};
+    ASSERT_EQ(0, QLN_modelSetVerticesTagged(&other, &model, 8, wanted)) << said();
+    ASSERT_EQ(0, QLN_modelGetVerticesTagged(&other, &model, 8, found)) << said();
+    for (int i = 0; i < 8; ++i)
+        EXPECT_EQ(wanted[i] != 0, found[i]) << i;
+}
+
+TEST_F(Vertices, BecomeCornersOfTriangles)
+{
+    const QLN_Elem model = cube();
+    int count = -1;
+    EXPECT_EQ(13, QLN_modelGetNbTriangles(&other, &model, QLN_GEOM_SHAPE, 0, &count));
+    EXPECT_EQ(0, count);
+    ASSERT_EQ(0, QLN_modelGetNbTriangles(&other, &model, QLN_GEOM_ORIGINAL, 0, &count));
+    ASSERT_EQ(12, count);
+
+    QLN_SubElem triangles[12] = {};
+    EXPECT_EQ(83, QLN_modelGetTriangles(&other, &model, QLN_GEOM_ORIGINAL, 0, 12, triangles));
+    const QLN_Elem looks = material();
+    ASSERT_EQ(0, QLN_modelRelationCreateMat(&other, &model, &looks));
+    ASSERT_EQ(0, QLN_modelGetTriangles(&other, &model, QLN_GEOM_ORIGINAL, 0, 12, triangles)) << said();
+    EXPECT_EQ(3, triangles[11].kind);
+    EXPECT_EQ(11, triangles[11].index);
+
+    // A cube has hard edges, so that each side has corners of its own.
+    ASSERT_EQ(0, QLN_modelGetNbTriVertices(&other, &model, &count));
+    EXPECT_EQ(24, count);
+    std::vector<QLN_DVector> corners(count);
+    ASSERT_EQ(0, QLN_modelGetTriVertices(&other, &model, count, corners.data())) << said();
+    for (const QLN_DVector &corner : corners)
+        EXPECT_EQ(3, corner.x * corner.x + corner.y * corner.y + corner.z * corner.z);
+
+    // They are of the geometry that was, and go with it.
+    QLN_DVector moved[8] = {};
+    ASSERT_EQ(0, QLN_modelSetVertices(&other, &model, QLN_GEOM_ORIGINAL, 0, 8, moved)) << said();
+    EXPECT_EQ(80, QLN_modelGetTriVertices(&other, &model, 0, corners.data()));
+    const QLN_Elem line = made(VN_MODELTYPE_SPLINE, outline(4, 1));
+    EXPECT_EQ(81, QLN_modelGetNbTriangles(&other, &line, QLN_GEOM_ORIGINAL, 0, &count));
+}
+
+} // namespace
