@@ -86,7 +86,7 @@ class ViewDrawing
         const VN_Irect &area = look.view->viewport;
         gl::pushmatrix();
         gl::pushviewport();
-        gl::viewport(short(area.xmin), short(area.xmax), short(area.ymin), short(area.ymax));
+        gl::viewport(area.xmin, area.xmax, area.ymin, area.ymax);
         gl::ortho2(-1, 1, -1, 1);
         gl::writemask(VN_gridWM);
         gl::color(VN_unselectWM);

@@ -246,9 +246,13 @@ void vn_softsetcam(__VN_Grafport *view, VN_Camera *camera)
 
 // ---- Lines ----
 
+static constexpr int NOWHERE = 64;
+
 // The planes of the view that a point lies beyond; on a plane is inside.
 static int outcode(const Point &p)
 {
+    if (!std::isfinite(p.x + p.y + p.z + p.w))
+        return NOWHERE;
     return (p.z < -p.w ? 32 : 0) | (p.z > p.w ? 16 : 0) | (p.y < -p.w ? 8 : 0) | (p.y > p.w ? 4 : 0) |
            (p.x < -p.w ? 2 : 0) | (p.x > p.w ? 1 : 0);
 }
@@ -291,7 +295,7 @@ static void drawTo(const Point &p, int code)
     int codeA = start, codeB = code;
     // Six planes and two ends: more cuts come only from numbers that are none.
     for (int cuts = 0; codeA | codeB; cuts++) {
-        if (codeA & codeB || cuts > 12)
+        if (codeA & codeB || (codeA | codeB) & NOWHERE || cuts > 12)
             return;
         if (codeA)
             codeA = clip(a, b, codeA);

@@ -6,6 +6,8 @@
 
 #include "core/matter/texture3d.h"
 #include "core/model/transform.h"
+#include "core/render/hiddenline.h"
+#include "core/render/linefile.h"
 #include "tests/render/worked_out.h"
 
 extern char **environ;
@@ -74,6 +76,14 @@ TEST_P(DamagedScenes, GiveAPicture)
         const VN_Picture &shown = render(); // which must be complete
         EXPECT_EQ(width, shown.width);
         EXPECT_EQ(height, shown.height);
+    }
+
+    for (const bool isWire : {true, false}) {
+        isWire ? void(VN_sequenceWireFrame()) : VN_sequenceHiddenLine(1);
+        vn_LineDrawing lines;
+        ASSERT_EQ(1, vn_linRead(pictureName().c_str(), &lines));
+        for (const VN_Fcoor2D &point : lines.points)
+            ASSERT_TRUE(fabsf(point.x) <= 1.001f && fabsf(point.y) <= 1.001f) << point.x << ", " << point.y;
     }
 }
 

@@ -5,6 +5,9 @@
 #include "core/model/transform.h"
 #include "core/render/hiddenline.h"
 #include "core/render/linefile.h"
+#include "core/ui/canvas.h"
+#include "core/view/view.h"
+#include "platform/gl/gl_test.h"
 #include "tests/render/rendered_scene.h"
 
 class HiddenLines : public RenderedScene
@@ -143,6 +146,75 @@ TEST_F(HiddenLines, AreWhereShadedPicturesHaveEdges)
         SCOPED_TRACE(i);
         expectAsShaded();
     }
+}
+
+TEST_F(HiddenLines, KindsOfDrawingsShowTheirEdges)
+{
+    // Its front is two polygons in one plane.
+    addSurface("box", nullptr,
+               {{-1, -1, 1},
+                {0, -1, 1},
+                {1, -1, 1},
+                {-1, 1, 1},
+                {0, 1, 1},
+                {1, 1, 1},
+                {-1, -1, -1},
+                {1, -1, -1},
+                {-1, 1, -1},
+                {1, 1, -1}},
+               {{0, 1, 4, 3},
+                {1, 2, 5, 4},
+                {6, 8, 9, 7},
+                {0, 3, 8, 6},
+                {2, 7, 9, 5},
+                {0, 6, 7, 2, 1},
+                {3, 4, 5, 9, 8}});
+    const double side = 2 / (9 * tan(M_PI / 8)) * 2 / 3; // the picture is 1.5 times as wide as high
+    EXPECT_NEAR(4 * side, totalLength(draw()), 1e-4);
+    EXPECT_NEAR(5 * side, totalLength(draw(true)), 1e-4);
+
+    VN_sequenceWireFrame();
+    vn_LineDrawing wire;
+    ASSERT_EQ(1, vn_linRead(pictureName().c_str(), &wire));
+    EXPECT_EQ(15, wire.nbSegments());
+}
+
+// The highlighted view, or the one in perspective, gets the lines where it has its wire.
+TEST_F(HiddenLines, ComeToTheScreen)
+{
+    addSquare("square", nullptr, 1, 0);
+    unsetenv("DISPLAY");
+    gl::resetAll();
+    VN_standaloneRenderer = 0;
+    const int window = gl::winopen("views");
+    gl::doublebuffer();
+    gl::gconfig();
+    EXPECT_EQ(0, VN_hiddenRefresh(nullptr, 1, 0, 0)) << "there is no view";
+
+    __VN_Grafport view = {};
+    view.camera = &camera;
+    view.visible = view.active = 1;
+    view.viewport = {100, 299, 50, 249};
+    camera.viewType = VN_VIEW_PERSPECTIVE;
+    VN_template.views = &view;
+    VN_template.nbViews = 1;
+    EXPECT_EQ(1, VN_hiddenRefresh(nullptr, 1, 0, 0));
+    uint32_t row[400];
+    gl::winset(window);
+    gl::readsource(1);
+    gl::lrectread(0, 150, 399, 150, row);
+    std::vector<int> lines;
+    for (int x = 100; x < 300; ++x)
+        if (row[x] != row[200])
+            lines.push_back(x);
+    const int half = int(100 / (10 * tan(M_PI / 8)));
+    ASSERT_EQ(2u, lines.size());
+    EXPECT_NEAR(200 - half, lines[0], 1);
+    EXPECT_NEAR(200 + half, lines[1], 1);
+
+    VN_template.views = nullptr;
+    VN_template.nbViews = 0;
+    gl::resetAll();
 }
 
 class HiddenLinesOf;

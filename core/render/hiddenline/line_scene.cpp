@@ -75,8 +75,9 @@ static Reach reachOf(const VN_Mesh *mesh, const Matrix &matrix)
         Reach reach;
         for (int64_t i = first; i < last; ++i) {
             const Clip p = transform(mesh->vertices[i].position, matrix);
-            const bool isBefore = !(p.z <= p.w), isBeyond = !isBefore && p.z < -p.w;
-            reach.add({isBefore, !isBefore && !isBeyond, isBeyond});
+            const bool isBefore = p.z > p.w, isBeyond = !isBefore && p.z < -p.w;
+            if (isfinite(p.z + p.w)) // what is nowhere can't be cut either
+                reach.add({isBefore, !isBefore && !isBeyond, isBeyond});
         }
         pieces[size_t(first / piece)] = reach;
     });
@@ -113,7 +114,14 @@ class EdgeSides
         if (edge != 0 && at < sides.size())
             std::atomic_ref(sides[at]).store(triangle, std::memory_order_relaxed);
     }
-    int64_t get(int edge, int side) const { return sides[2 * size_t(edge) + size_t(side)]; }
+    // offsets: of the pieces' triangles among all
+    std::array<int32_t, 2> trianglesAt(int edge, const std::vector<int32_t> &offsets) const
+    {
+        const auto at = [&](size_t i) {
+            return sides[i] < 0 ? -1 : offsets[size_t(sides[i] >> 32)] + int32_t(sides[i] & 0xffffffff);
+        };
+        return {at(2 * size_t(edge)), at(2 * size_t(edge) + 1)};
+    }
 
   private:
     std::vector<int64_t> sides;
@@ -165,7 +173,7 @@ class PolygonReader
             if (cuts[i].isSame(cuts[i - 1]))
                 out->cuts.push_back({first + polygon.nodes[cuts[i].from].vertex,
                                      first + polygon.nodes[cuts[i].to].vertex,
-                                     {cuts[i - 1].triangle, cuts[i].triangle},
+                                     {{cuts[i - 1].triangle, cuts[i].triangle}},
                                      false});
     }
 
@@ -291,18 +299,22 @@ static bool isCrease(const VN_Mesh *mesh, const VN_Edge &edge)
     return dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal) < 0.99999f;
 }
 
-void vn_LineScene::addMesh(VN_Mesh *mesh, const Matrix &matrix)
+int32_t vn_LineScene::addPoints(const VN_Mesh *mesh, const Matrix &matrix)
 {
-    // Where they are
-    const auto firstPoint = int32_t(points.size());
+    const auto start = int32_t(points.size());
     points.resize(points.size() + size_t(mesh->nbVertices));
     VN_parallelFor(mesh->nbVertices, piece, [&](int64_t first, int64_t last) {
         for (int64_t i = first; i < last; ++i) {
             const Clip p = transform(mesh->vertices[i].position, matrix);
-            points[size_t(firstPoint + i)] = {p.x / p.w, p.y / p.w,
-                                              isPerspective ? 1 / p.w : p.z * depthScale};
+            points[size_t(start + i)] = {p.x / p.w, p.y / p.w, isPerspective ? 1 / p.w : p.z * depthScale};
         }
     });
+    return start;
+}
+
+void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix)
+{
+    const int32_t firstPoint = addPoints(mesh, matrix);
 
     // What hides
     EdgeSides sides(mesh->nbEdges);
@@ -314,36 +326,29 @@ void vn_LineScene::addMesh(VN_Mesh *mesh, const Matrix &matrix)
     });
     const std::vector<int32_t> offsets = append(&triangles, polygons, &PolygonPiece::triangles);
 
-    // What may be seen
+    // What may be seen: the mesh's own edges, and behind them those that cut its polygons
     const EdgeChooser chooser(triangles, showsAllEdges);
-    const auto triangleAt = [&](int64_t place) {
-        return place < 0 ? -1 : offsets[size_t(place >> 32)] + int32_t(place & 0xffffffff);
-    };
-    std::vector<EdgePiece> chosen(nbPieces(mesh->nbEdges));
+    const size_t nbOwn = nbPieces(mesh->nbEdges);
+    std::vector<EdgePiece> chosen(nbOwn + polygons.size());
     VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
+        std::vector<vn_LineEdge> &out = chosen[size_t(first / piece)].edges;
+        out.reserve(size_t(last - first));
         for (int e = int(first) + 1; e <= last; ++e) {
             const VN_Edge &edge = vn_meshEdge(mesh, e);
-            if (edge.vertex1 < 0 || edge.vertex2 < 0)
-                continue;
-            chooser.choose({firstPoint + edge.vertex1,
-                            firstPoint + edge.vertex2,
-                            {triangleAt(sides.get(e, 0)), triangleAt(sides.get(e, 1))},
-                            false},
-                           edge.flags | (isCrease(mesh, edge) ? HARD : 0),
-                           &chosen[size_t(first / piece)].edges);
+            if (edge.vertex1 >= 0 && edge.vertex2 >= 0)
+                chooser.choose({firstPoint + edge.vertex1, firstPoint + edge.vertex2,
+                                sides.trianglesAt(e, offsets), false},
+                               edge.flags | (isCrease(mesh, edge) ? HARD : 0), &out);
+        }
+    });
+    VN_parallelFor(int64_t(polygons.size()), 1, [&](int64_t number, int64_t) {
+        for (vn_LineEdge cut : polygons[size_t(number)].cuts) {
+            for (int32_t &side : cut.side)
+                side += offsets[size_t(number)];
+            chooser.choose(cut, HIDDEN, &chosen[nbOwn + size_t(number)].edges);
         }
     });
     append(&edges, chosen, &EdgePiece::edges);
-    std::vector<EdgePiece> cuts(polygons.size());
-    VN_parallelFor(int64_t(polygons.size()), 1, [&](int64_t first, int64_t) {
-        const auto number = size_t(first);
-        for (vn_LineEdge cut : polygons[number].cuts) {
-            for (int32_t &side : cut.side)
-                side += offsets[number];
-            chooser.choose(cut, HIDDEN, &cuts[number].edges);
-        }
-    });
-    append(&edges, cuts, &EdgePiece::edges);
 }
 
 // ---- Models

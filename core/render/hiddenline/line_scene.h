@@ -2,6 +2,7 @@
 
 #include <stdint.h>
 
+#include <array>
 #include <vector>
 
 struct VN_Mesh;
@@ -31,8 +32,8 @@ struct vn_LineTriangle {
 
 struct vn_LineEdge {
     int32_t from, to;
-    int32_t side[2]; // triangles that are seen, -1 none
-    bool isDrawn;    // others show only where surfaces go through each other
+    std::array<int32_t, 2> side; // triangles that are seen, -1 none
+    bool isDrawn;                // others show only where surfaces go through each other
 };
 
 class vn_LineScene
@@ -51,7 +52,8 @@ class vn_LineScene
         isPerspective; // `near` is the inverse of the distance, and else what the distance lacks to some plane
 
   private:
-    void addMesh(VN_Mesh *mesh, const double (&matrix)[4][4]);
+    int32_t addPoints(const VN_Mesh *mesh, const double (&matrix)[4][4]); // the first one
+    void addMesh(const VN_Mesh *mesh, const double (&matrix)[4][4]);
 
     double projection[4][4];
     const bool hasTwoSides, showsAllEdges;

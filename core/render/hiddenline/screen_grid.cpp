@@ -67,27 +67,33 @@ void vn_ScreenGrid::makeCovers(const vn_LineScene &scene)
 
 // ---- Cells
 
+// Of the smallest box around its part in the picture
+static double boxArea(const vn_Cover &cover, const vn_LineScene &scene)
+{
+    double low[2] = {1, 1}, high[2] = {-1, -1};
+    for (const int32_t corner : cover.corner) {
+        const vn_LinePoint &p = scene.points[size_t(corner)];
+        const double place[2] = {p.x, p.y};
+        for (int i = 0; i < 2; ++i) {
+            low[i] = std::min(low[i], std::max(place[i], -1.0));
+            high[i] = std::max(high[i], std::min(place[i], 1.0));
+        }
+    }
+    return std::max(high[0] - low[0], 0.0) * std::max(high[1] - low[1], 0.0);
+}
+
 // So many that a cell is about as large as the mean triangle
 void vn_ScreenGrid::chooseSize(const vn_LineScene &scene)
 {
-    constexpr double perTriangle = 1, most = 4096;
+    constexpr double most = 4096;
 
-    double sum = 0;
-    for (size_t i = 0; i < covers.size; ++i) {
-        const vn_Cover &cover = covers[i];
-        double low[2] = {1, 1}, high[2] = {-1, -1};
-        for (const int32_t corner : cover.corner) {
-            const vn_LinePoint &p = scene.points[size_t(corner)];
-            const double place[2] = {p.x, p.y};
-            for (int i = 0; i < 2; ++i) {
-                low[i] = std::min(low[i], std::max(place[i], -1.0));
-                high[i] = std::max(high[i], std::min(place[i], 1.0));
-            }
-        }
-        sum += std::max(high[0] - low[0], 0.0) * std::max(high[1] - low[1], 0.0);
-    }
-    const auto count = double(covers.size);
-    const double wanted = sum > 0 ? sqrt(4 * perTriangle * count / sum) : 1;
+    std::vector<double> areas(covers.size / piece + 1);
+    VN_parallelFor(int64_t(covers.size), piece, [&](int64_t first, int64_t last) {
+        for (int64_t i = first; i < last; ++i)
+            areas[size_t(first / piece)] += boxArea(covers[size_t(i)], scene);
+    });
+    const double sum = std::accumulate(areas.begin(), areas.end(), 0.0), count = double(covers.size);
+    const double wanted = sum > 0 ? sqrt(4 * count / sum) : 1;
     size = int(std::clamp(wanted, 1.0, std::min(most, 1 + 2 * sqrt(count))));
     perUnit = size / 2.0;
 }

@@ -78,6 +78,8 @@ class EdgeHider
     void find(const vn_LineEdge &edge, bool wantsCrossings, Found *found)
     {
         vn_LinePoint a = scene.points[size_t(edge.from)], b = scene.points[size_t(edge.to)];
+        if (!isfinite(a.x + a.y + a.near + b.x + b.y + b.near))
+            return;
         Part shown;
         shown.keepAbove0(1 - a.x, 1 - b.x);
         shown.keepAbove0(1 + a.x, 1 + b.x);
@@ -185,7 +187,7 @@ void addCrossing(vn_LineScene *scene, const vn_ScreenGrid &grid, const Crossing 
     const auto number = int32_t(scene->points.size());
     scene->points.push_back(*from);
     scene->points.push_back(*to);
-    scene->edges.push_back({number, number + 1, {crossing.first, crossing.second}, true});
+    scene->edges.push_back({number, number + 1, {{crossing.first, crossing.second}}, true});
 }
 } // namespace
 

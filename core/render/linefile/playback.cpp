@@ -37,7 +37,7 @@ void windowStoreInPicture(VN_Picture *picture, const VN_Rect &area, VN_Pixel32 k
     std::vector<uint32_t> pixels(size_t(width) * size_t(height));
     gl::readsource(source);
     if (gl::lrectread(area.x0, area.y0, area.x1, area.y1, pixels.data()) < int(pixels.size()))
-        return VN_displayStatusError("An error occured while reading the screen!\n"
+        return VN_displayStatusError("An error occurred while reading the screen!\n"
                                      "The program probably tried to read outside the screen.\n");
 
     uint8_t **const planes[] = {&picture->red, &picture->green, &picture->blue, &picture->alpha};
