@@ -257,6 +257,31 @@ class HiddenLinesOf : public HiddenLines, public testing::WithParamInterface<Odd
         VN_defaultControl.ratio = 1.6f;
         addBox("die", {0.4f, 0, 0}, {1.4f, 1.4f, 1.4f}, {0.5f, 0.6f, 0});
     }
+    // Faces that have their points for themselves, all but two in the same places; a wedge of them is missing
+    void looseFaces()
+    {
+        std::vector<VN_Vector> points;
+        std::vector<std::vector<int>> polygons;
+        for (int i = 0; i < 11; ++i) {
+            const auto at = [](int step, float z) {
+                const double turn = 2 * M_PI * step / 12;
+                return VN_Vector{float(1.5 * cos(turn)), float(1.5 * sin(turn)), z};
+            };
+            const int first = int(points.size());
+            points.insert(
+                points.end(),
+                {{0, 0, 1}, at(i, 1), at(i + 1, 1), at(i, 1), at(i, -1), at(i + 1, -1), at(i + 1, 1)});
+            polygons.push_back({first, first + 1, first + 2});
+            polygons.push_back({first + 3, first + 4, first + 5, first + 6});
+        }
+        __VN_Model *model = addSurface("drum", nullptr, points, polygons);
+        paintEach(model);
+        auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
+        for (int i = 0; i < mesh->nbPolygons; i += 2)
+            mesh->polygons[i].material = 0; // the lid is of one colour
+        const VN_Vector size = {1, 1, 1}, angles = {0.5f, 0.6f, 0}, centre = {};
+        VN_modelSetState(model, &size, &angles, &centre);
+    }
     void twoSides()
     {
         VN_defaultControl.dobkcull = 0;
@@ -281,5 +306,6 @@ INSTANTIATE_TEST_SUITE_P(OddScenes, HiddenLinesOf,
                                          OddScene{"FarPlane", &HiddenLinesOf::farPlane},
                                          OddScene{"Instance", &HiddenLinesOf::instance},
                                          OddScene{"WidePixels", &HiddenLinesOf::widePixels},
+                                         OddScene{"LooseFaces", &HiddenLinesOf::looseFaces},
                                          OddScene{"TwoSides", &HiddenLinesOf::twoSides}),
                          [](const auto &info) { return std::string(info.param.name); });

@@ -11,13 +11,14 @@
 #include "core/geometry/mesh.h"
 #include "core/geometry/primitive.h"
 #include "core/model/model.h"
+#include "core/render/hiddenline/seams.h"
 #include "core/system/parallel.h"
 #include "core/system/vector_operators.h"
 
 static constexpr int64_t piece = 8192; // vertices, polygons or edges that a thread takes at once
 
-enum : int { FACETED = 0x2 };                                  // of a mesh
-enum : int { VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8 | 0x10 }; // of an edge
+enum : int { FACETED = 0x2 };                                                 // of a mesh
+enum : int { VISIBLE = 0x2, HIDDEN = 0x4, HARD = 0x8, HARD_BY_ANGLE = 0x10 }; // of an edge
 
 using Matrix = double[4][4];
 
@@ -260,7 +261,7 @@ class EdgeChooser
     }
     bool isMarked(int flags) const
     {
-        return flags & VISIBLE || (!(flags & HIDDEN) && (showsAllEdges || flags & HARD));
+        return flags & VISIBLE || (!(flags & HIDDEN) && (showsAllEdges || flags & (HARD | HARD_BY_ANGLE)));
     }
 
     const std::vector<vn_LineTriangle> &triangles;
@@ -291,12 +292,20 @@ std::vector<int32_t> append(std::vector<Item> *to, const std::vector<Piece> &pie
 }
 } // namespace
 
-// In a faceted mesh each polygon is a surface of its own; those in one plane show no edge between them all the same.
-static bool isCrease(const VN_Mesh *mesh, const VN_Edge &edge)
+static bool isFlat(const VN_Mesh *mesh, int polygon, int other)
 {
-    if (!(mesh->flags & FACETED) || edge.polygon1 < 0 || edge.polygon2 < 0)
-        return false;
-    return dot(mesh->polygons[edge.polygon1].normal, mesh->polygons[edge.polygon2].normal) < 0.99999f;
+    return dot(mesh->polygons[polygon].normal, mesh->polygons[other].normal) > 0.99999f;
+}
+
+// By the crease angle, in a faceted mesh by any. Between polygons in one plane there is nothing to see, though an angle of
+// 0 makes them hard as well.
+static int marksOf(const VN_Mesh *mesh, const VN_Edge &edge)
+{
+    if (edge.polygon1 < 0 || edge.polygon2 < 0)
+        return edge.flags;
+    if (isFlat(mesh, edge.polygon1, edge.polygon2))
+        return edge.flags & ~HARD_BY_ANGLE;
+    return edge.flags | (mesh->flags & FACETED ? HARD_BY_ANGLE : 0);
 }
 
 int32_t vn_LineScene::addPoints(const VN_Mesh *mesh, const Matrix &matrix)
@@ -328,6 +337,11 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix)
 
     // What may be seen: the mesh's own edges, and behind them those that cut its polygons
     const EdgeChooser chooser(triangles, showsAllEdges);
+    const std::vector<vn_Seam> seams = vn_findSeams(mesh);
+    std::vector<uint8_t> isInSeam(seams.empty() ? 0 : size_t(mesh->nbEdges) + 1);
+    for (const vn_Seam &seam : seams)
+        isInSeam[size_t(seam.edge)] = isInSeam[size_t(seam.other)] = 1;
+
     const size_t nbOwn = nbPieces(mesh->nbEdges);
     std::vector<EdgePiece> chosen(nbOwn + polygons.size());
     VN_parallelFor(mesh->nbEdges, piece, [&](int64_t first, int64_t last) {
@@ -335,10 +349,10 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix)
         out.reserve(size_t(last - first));
         for (int e = int(first) + 1; e <= last; ++e) {
             const VN_Edge &edge = vn_meshEdge(mesh, e);
-            if (edge.vertex1 >= 0 && edge.vertex2 >= 0)
+            if (edge.vertex1 >= 0 && edge.vertex2 >= 0 && (seams.empty() || !isInSeam[size_t(e)]))
                 chooser.choose({firstPoint + edge.vertex1, firstPoint + edge.vertex2,
                                 sides.trianglesAt(e, offsets), false},
-                               edge.flags | (isCrease(mesh, edge) ? HARD : 0), &out);
+                               marksOf(mesh, edge), &out);
         }
     });
     VN_parallelFor(int64_t(polygons.size()), 1, [&](int64_t number, int64_t) {
@@ -349,6 +363,20 @@ void vn_LineScene::addMesh(const VN_Mesh *mesh, const Matrix &matrix)
         }
     });
     append(&edges, chosen, &EdgePiece::edges);
+    for (const vn_Seam &seam : seams) {
+        const VN_Edge &edge = vn_meshEdge(mesh, seam.edge), &other = vn_meshEdge(mesh, seam.other);
+        const auto triangleOf = [&](int e) {
+            const std::array<int32_t, 2> both = sides.trianglesAt(e, offsets);
+            return std::max(both[0], both[1]);
+        };
+        const bool isHidden =
+            isFlat(mesh, std::max(edge.polygon1, edge.polygon2), std::max(other.polygon1, other.polygon2));
+        chooser.choose({firstPoint + edge.vertex1,
+                        firstPoint + edge.vertex2,
+                        {triangleOf(seam.edge), triangleOf(seam.other)},
+                        false},
+                       isHidden ? 0 : HARD, &edges);
+    }
 }
 
 // ---- Models
