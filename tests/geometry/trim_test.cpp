@@ -470,6 +470,39 @@ TEST(Trim, ASurfaceIsCutByLinesOverItsSeam)
     EXPECT_EQ(tube->noTrims, 2);
 }
 
+TEST(Trim, ProjectedCurvesLieUnderTheirCurve)
+{
+    // Beside the ball the curve turns back on its other side. An open one that begins above the surface is closed.
+    std::vector<VN_Dpoint2D> wave;
+    for (int i = 0; i < 12; ++i)
+        wave.push_back({.2 * i - .8, .5 * std::sin(i)});
+    for (const Shape shape : {PLANE, BALL, RING})
+        for (const int order : {2, 4}) {
+            const SurfacePtr srf = makeShape(shape);
+            const CurvePtr curve = makeOutline(wave, order, false);
+            ASSERT_TRUE(trimBy(srf.get(), curve.get(), trimOpHole, surfaceOpProject));
+            ASSERT_GT(srf->noProjs, 0);
+            std::vector<VN_Dvector> over;
+            for (const double u : along(curve->dir, 400))
+                over.push_back(VN_nurbsCrvValue(curve.get(), u, 0));
+            double farthest = 0;
+            for (int i = 0; i < srf->noProjs; ++i)
+                for (int k = 0; k < srf->projs[i]->count; ++k) {
+                    const __VN_NurbsCrv *piece = srf->projs[i]->curves[k];
+                    for (const double at : along(piece->dir, 30)) {
+                        const VN_Dvector place = VN_nurbsCrvValue(piece, at, 0);
+                        const VN_Dvector on = VN_nurbsSrfValue(srf.get(), place.x, place.y);
+                        double nearest = HUGE_VAL;
+                        for (const VN_Dvector &point : over)
+                            nearest = std::min(nearest, std::hypot(point.x - on.x, point.y - on.y));
+                        farthest = std::max(farthest, piece->dir.closed ? 0 : nearest);
+                        EXPECT_TRUE(std::isfinite(nearest));
+                    }
+                }
+            EXPECT_LT(farthest, .02) << SHAPE_NAMES[shape] << ", order " << order;
+        }
+}
+
 namespace
 {
 // What one function gives of a surface's trims

@@ -140,6 +140,21 @@ static bool hasArea(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &poin
     return (high.u - low.u) * (high.v - low.v) >= SMALL || (vn_isOnBorder(low) && vn_isOnBorder(high));
 }
 
+// Where the image turns back or leaves the surface, it was looked for closely: points lie there on top of each other.
+static std::vector<VN_Dpoint2D> withoutRepeats(const VN_NurbsSrf &srf, const std::vector<VN_Dpoint2D> &points)
+{
+    std::vector<VN_Dpoint2D> kept;
+    for (const VN_Dpoint2D &point : points) {
+        constexpr double SAME = 1e-6;
+        const VN_Dpoint2D p = vn_inSquare(srf, point),
+                          last = vn_inSquare(srf, kept.empty() ? point : kept.back());
+        if (kept.empty() || std::fabs(p.u - last.u) + std::fabs(p.v - last.v) > SAME)
+            kept.push_back(point);
+    }
+    kept.back() = points.back(); // on the border
+    return kept;
+}
+
 static VN_NurbsCompCrv *projectedCurve(const Trim &trim, const CurveOrient &image)
 {
     auto *composite = static_cast<VN_NurbsCompCrv *>(VN_calloc(1, sizeof(VN_NurbsCompCrv)));
@@ -152,15 +167,16 @@ static VN_NurbsCompCrv *projectedCurve(const Trim &trim, const CurveOrient &imag
     }
 
     for (const std::vector<VN_Dpoint2D> &piece : image.pieces) {
+        const std::vector<VN_Dpoint2D> points = withoutRepeats(*trim.srf, piece);
+        if (points.size() < 2)
+            continue;
         // One that begins inside the surface is taken for a loop.
-        const bool closed = image.pieces.size() == 1 && !vn_isOnBorder(vn_inSquare(*trim.srf, piece[0]));
-        __VN_NurbsCrv *curve = vn_trimCurve(piece, closed, styleOf(trim));
-        if (!curve) {
-            VN_nurbsCompDispose(&composite);
-            return nullptr;
-        }
-        composite->curves[composite->count++] = curve;
+        const bool closed = image.pieces.size() == 1 && !vn_isOnBorder(vn_inSquare(*trim.srf, points[0]));
+        if (__VN_NurbsCrv *curve = vn_trimCurve(points, closed, styleOf(trim)))
+            composite->curves[composite->count++] = curve;
     }
+    if (composite->count == 0)
+        VN_nurbsCompDispose(&composite);
     return composite;
 }
 
