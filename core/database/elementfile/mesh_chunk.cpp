@@ -218,7 +218,8 @@ class PolygonPlaces
         const uint16_t *codes = in.codes(RECORD_POLYGON);
         const bool isKnown = codes && codes[0] == 2 && codes[1] == 3 && (codes[2] == 0 || codes[2] == 4);
         withFlags = isKnown && codes[2] == 4;
-        if (!isKnown || (withFlags && codes[3] != 0) || !rows.areThere())
+        canBeFound = isKnown && !(withFlags && codes[3] != 0) && rows.areThere();
+        if (!canBeFound)
             return;
 
         // All of them mostly have as many corners as the first. Who reads them finds out.
@@ -232,9 +233,11 @@ class PolygonPlaces
         return nbCorners > 0 && rows.start + count * bytesOf(nbCorners) <= rows.fileSize;
     }
 
-    // False: the file ends before the last
+    // False: the file ends before the last, or can't be read that way
     bool find()
     {
+        if (!canBeFound)
+            return false;
         starts.clear();
         std::vector<unsigned char> window(size_t(std::min<int64_t>(rows.fileSize - rows.start, 4 << 20)));
         int64_t at = rows.start, from = 0, to = 0, corners = 0;
@@ -303,6 +306,7 @@ class PolygonPlaces
 
     int64_t count;
     FileRows rows;
+    bool canBeFound = false;
     int nbCorners = 0;
     std::vector<Start> starts; // of each piece, and the end; none: all polygons are alike
 };
