@@ -482,3 +482,28 @@ TEST_F(Simulation, APinnedBodyTurnsAboutItsFreeAxisAlone)
     }
     EXPECT_NEAR(-M_PI, lowest, 0.1f); // it swings up on the other side
 }
+
+// Only their edges meet: no corner of one is inside the other.
+TEST_F(Simulation, CrossedPlanksLieOnEachOther)
+{
+    __VN_Model *ground = floor();
+    std::vector<__VN_Model *> uppers;
+    for (const auto &[own, obstacle] : {std::pair(VN_CONTACTKIND_BOX, VN_OBSTACLE_BOX),
+                                        std::pair(VN_CONTACTKIND_GEOMETRY, VN_OBSTACLE_GEOMETRY)}) {
+        const float side = own == VN_CONTACTKIND_BOX ? 0 : 50;
+        __VN_Model *lower = body(cube("lower", {12, 2, 2}, {side, 1, 0})),
+                   *upper = body(cube("upper", {2, 2, 12}, {side, 4, 0}));
+        for (__VN_Model *plank : {lower, upper}) {
+            plank->phyProps->contactKind = own;
+            stopBy(plank, ground, VN_OBSTACLE_PLANE);
+        }
+        stopBy(lower, upper, obstacle);
+        stopBy(upper, lower, obstacle);
+        uppers.push_back(upper);
+    }
+
+    simulate(60);
+    at(60);
+    for (const __VN_Model *plank : uppers)
+        EXPECT_NEAR(3, plank->gtrs.y, 0.1f) << plank->name;
+}

@@ -51,6 +51,15 @@ static void addNormals(vn_MeshSurface &surface)
     for (Triangle &triangle : surface.triangles)
         for (int i = 0; i < 3; ++i)
             triangle.edge[i] = edgeBehind(triangle, i);
+
+    double size = 0;
+    for (const VN_Dvector &point : surface.points)
+        size = std::max(size, length(point));
+    for (const auto &[ends, normals] : edges) {
+        const double along = length(surface.points[ends.first] - surface.points[ends.second]);
+        if (along > size / 4 && length(normals) < 1.99) // of two triangles that lie flat it is 2
+            surface.edges.push_back(ends);
+    }
 }
 
 static void addNode(vn_MeshSurface &surface, size_t at, int32_t first, int32_t count)

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <stdint.h>
+#include <utility>
 #include <vector>
 
 #include "core/kinematics/dynamics/matrix3.h"
@@ -12,7 +13,9 @@ struct __VN_Model;
 // as the geometry stays the same.
 
 struct vn_MeshSurface {
-    std::vector<VN_Dvector> points; // in the model's axes, scaled
+    std::vector<VN_Dvector> points; // corners of the triangles, in the model's axes, scaled
+    std::vector<std::pair<int32_t, int32_t>>
+        edges; // sharp ones, so long that something fits between their ends
 
     // Of a point in the same axes; below 0 inside a closed surface. Beyond `reach` any larger distance will do
     double distance(VN_Dvector point, double reach, VN_Dvector *normal) const;

@@ -72,18 +72,37 @@ double vn_distance(const vn_Placed &placed, VN_Dvector point, double reach, VN_D
     }
 }
 
-// ---- Points of one shape near another
+// ---- Corners and edges of one shape near another
 
-static VN_Dvector corner(const vn_Placed &box, int index)
+// Where the edge comes nearest to the surface, unless that is at an end: from its middle to the surface, back to the edge, and
+// so on
+static VN_Dvector nearestOnEdge(const vn_Placed &surface, VN_Dvector from, VN_Dvector to, double reach,
+                                bool *between)
 {
-    const VN_Dvector &h = box.shape.half;
-    return box.place +
-           box.turn * VN_Dvector{index & 1 ? h.x : -h.x, index & 2 ? h.y : -h.y, index & 4 ? h.z : -h.z};
+    const VN_Dvector way = to - from;
+    const double half = length(way) / 2;
+    double t = 0.5;
+    *between = true;
+    for (int round = 0; round < 10 && *between; ++round) {
+        const VN_Dvector point = from + way * t;
+        VN_Dvector normal;
+        const double gap = vn_distance(surface, point, reach + half, &normal);
+        if (gap > reach + half) {
+            *between = false;
+            break;
+        }
+        const double next = dot(point - normal * gap - from, way) / dot(way, way);
+        *between = next > 0 && next < 1;
+        if (fabs(next - t) < 1e-3)
+            break;
+        t = next;
+    }
+    return from + way * t;
 }
 
-// side: 1 the points are the first shape's, -1 the second's
-static void touchByPoints(const vn_Placed &points, const vn_Placed &surface, double reach, double side,
-                          std::vector<vn_Touch> &touches)
+// side: 1 the corners are the first shape's, -1 the second's
+static void touchByCorners(const vn_Placed &edged, const vn_Placed &surface, double reach, double side,
+                           std::vector<vn_Touch> &touches)
 {
     const auto test = [&](VN_Dvector point) {
         VN_Dvector normal;
@@ -91,12 +110,33 @@ static void touchByPoints(const vn_Placed &points, const vn_Placed &surface, dou
         if (gap <= reach)
             touches.push_back({point - normal * (gap / 2), normal * side, gap});
     };
-    if (points.shape.kind == VN_SHAPE_BOX)
-        for (int i = 0; i < 8; ++i)
-            test(corner(points, i));
-    if (points.shape.kind == VN_SHAPE_MESH)
-        for (const VN_Dvector &point : points.shape.mesh->points)
-            test(points.place + points.turn * point);
+    // On a plane the corners are enough.
+    const auto testEdge = [&](VN_Dvector from, VN_Dvector to) {
+        bool between = surface.shape.kind != VN_SHAPE_PLANE;
+        const VN_Dvector point = between ? nearestOnEdge(surface, from, to, reach, &between) : from;
+        if (between)
+            test(point);
+    };
+
+    if (const vn_MeshSurface *mesh = edged.shape.mesh.get()) {
+        const auto at = [&](size_t i) { return edged.place + edged.turn * mesh->points[i]; };
+        for (size_t i = 0; i < mesh->points.size(); ++i)
+            test(at(i));
+        for (const auto &[from, to] : mesh->edges)
+            testEdge(at(from), at(to));
+        return;
+    }
+    const auto corner = [&](int i) {
+        const VN_Dvector &half = edged.shape.half;
+        return edged.place + edged.turn * VN_Dvector{i & 1 ? half.x : -half.x, i & 2 ? half.y : -half.y,
+                                                     i & 4 ? half.z : -half.z};
+    };
+    for (int i = 0; i < 8; ++i) {
+        test(corner(i));
+        for (const int axis : {1, 2, 4})
+            if (!(i & axis))
+                testEdge(corner(i), corner(i | axis));
+    }
 }
 
 static void touchByBall(const vn_Placed &ball, const vn_Placed &surface, double reach, double side,
@@ -279,8 +319,9 @@ void vn_findTouches(const vn_Placed &a, const vn_Placed &b, double reach, std::v
     } else if (a.shape.kind == VN_SHAPE_BOX && b.shape.kind == VN_SHAPE_BOX) {
         touchBoxes(a, b, reach, touches);
     } else {
-        touchByPoints(a, b, reach, 1, touches);
-        touchByPoints(b, a, reach, -1, touches);
+        touchByCorners(a, b, reach, 1, touches);
+        if (b.shape.kind != VN_SHAPE_PLANE)
+            touchByCorners(b, a, reach, -1, touches);
     }
     keepFew(touches);
 }
