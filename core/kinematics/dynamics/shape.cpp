@@ -104,6 +104,12 @@ static VN_Dvector nearestOnEdge(const vn_Placed &surface, VN_Dvector from, VN_Dv
 static void touchByCorners(const vn_Placed &edged, const vn_Placed &surface, double reach, double side,
                            std::vector<vn_Touch> &touches)
 {
+    // Most that are looked at are too far away as a whole.
+    VN_Dvector out;
+    const double away = reach + edged.shape.radius;
+    if (vn_distance(surface, edged.place, away, &out) > away)
+        return;
+
     const auto test = [&](VN_Dvector point) {
         VN_Dvector normal;
         const double gap = vn_distance(surface, point, reach, &normal);
