@@ -135,6 +135,7 @@ static void waitForButton()
         ;
     while (gl::inputPossible() && !isAnyButtonDown())
         ;
+    VN_displayStatus("");
 }
 
 // ---- The drawing

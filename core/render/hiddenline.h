@@ -1,9 +1,5 @@
 #pragma once
 
-struct VN_Camera;
-struct VN_Vector;
-struct __VN_Grafport;
-
 // Drawings of a scene: all its edges as wire, or without what its surfaces hide. They go to line files (linefile.h), and
 // hidden lines to the screen too.
 

@@ -82,14 +82,9 @@ class LineWriter
         const bool isWhole = target ? target->keep() : out.whole();
         if (!isWhole)
             vn_printMessage(VN_SEVERITY_ERROR, "Cannot finish writing %s\n", VN_shortName(path.c_str()));
-        abandon();
-        return isWhole;
-    }
-
-    void abandon()
-    {
         target.reset();
         stream = nullptr;
+        return isWhole;
     }
 
     bool isOpen() const { return stream; }
@@ -150,11 +145,6 @@ void vn_linDraw(float x, float y)
 int vn_linClose()
 {
     return writer.isOpen() && writer.close();
-}
-
-void vn_linAbandon()
-{
-    writer.abandon();
 }
 
 // ---- Reading

@@ -44,8 +44,7 @@ static_assert(offsetof(VN_IbndChunk, ymax) == 12 && sizeof(VN_IbndChunk) == 16);
 int vn_linInit(const char *name, const VN_Vector *halfExtents);
 void vn_linMove(float x, float y); // pen up
 void vn_linDraw(float x, float y); // pen down
-int vn_linClose();    // an older file is replaced now; 0 and a message: it isn't whole, the older one stays
-void vn_linAbandon(); // in place of vn_linClose: as if nothing had been written
+int vn_linClose(); // an older file is replaced now; 0 and a message: it isn't whole, the older one stays
 
 // ---- Reading
 

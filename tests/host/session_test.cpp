@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "core/picture/png.h"
 #include "core/system/process.h"
@@ -132,6 +133,19 @@ TEST_F(Session, TakesPicturesAndComesBackFromItsProject)
     fs::current_path(folder);
     EXPECT_EQ(again.status, 0) << again.output;
     EXPECT_EQ(content("elsewhere/sample.0007.png"), content("first.0007.png"));
+}
+
+TEST_F(Session, DrawsLinesInPlaceOfSurfaces)
+{
+    std::set<std::string> pictures;
+    for (const std::string kind : {"outlines", "edges", "wire"}) {
+        EXPECT_EQ(
+            lumahost("--frames=7 --size=160x90 --output " + kind + " --lines " + kind + " db sample").status,
+            0);
+        pictures.insert(content(kind + ".0007.png"));
+    }
+    EXPECT_EQ(pictures.size(), 3u);
+    EXPECT_EQ(pictures.count(""), 0u);
 }
 
 TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)

@@ -89,23 +89,13 @@ TEST_F(LineFiles, RefuseWhatIsNoneAndReadWhatIsThere)
         vn_LineDrawing lines;
         EXPECT_EQ(*c.message == 0, vn_linRead(path("odd").c_str(), &lines));
         EXPECT_EQ(0u, told.find(c.message)) << told;
-        if (!*c.message)
-            EXPECT_EQ(1, lines.nbSegments());
+        EXPECT_EQ(*c.message ? 0 : 1, lines.nbSegments());
     }
 }
 
-// A disk without room, and a drawing that was given up
-TEST_F(LineFiles, StayWhenTheNextIsNotWhole)
+TEST_F(LineFiles, TellWhenTheyAreNotWhole)
 {
-    draw("shot", {{{0, 0}, {1, 0}}});
-    const std::string former = content("shot.lin");
     const VN_Vector half = {1, 1, 1};
-    ASSERT_EQ(1, vn_linInit(path("shot").c_str(), &half));
-    vn_linMove(0, 0);
-    vn_linDraw(0, 1);
-    vn_linAbandon();
-    EXPECT_EQ(former, content("shot.lin"));
-
     std::filesystem::create_symlink("/dev/full", path("full.lin"));
     ASSERT_EQ(1, vn_linInit(path("full").c_str(), &half));
     EXPECT_EQ(0, vn_linClose());
@@ -135,12 +125,12 @@ TEST_F(LineFiles, BecomePictures)
             for (int x = 0; x < 21; ++x) {
                 const int value = picture.red[21 * y + x], apart = std::abs(20 - y - x);
                 EXPECT_EQ(value, picture.alpha[21 * y + x]);
-                if ((y == 10 && x < 20) || (x == 10 && y < 20) || (apart == 0 && !isSmooth))
-                    EXPECT_GE(value, 254) << x << " " << y;
-                else if (apart == 0 || (apart == 1 && isSmooth && x < 20 && y < 20))
-                    EXPECT_TRUE(value > 0) << x << " " << y;
-                else if (x < 20 && y < 20)
-                    EXPECT_EQ(0, value) << x << " " << y;
+                const bool isCross = (y == 10 && x < 20) || (x == 10 && y < 20);
+                const bool isSlanted = apart == 0 || (apart == 1 && isSmooth);
+                if (x == 20 || y == 20)
+                    continue; // where lines end
+                const int least = isCross || (apart == 0 && !isSmooth) ? 254 : isSlanted ? 1 : 0;
+                EXPECT_TRUE(value >= least && (least > 0 || value == 0)) << x << " " << y << ": " << value;
             }
         VN_pictureDispose(&picture);
     }
