@@ -248,7 +248,7 @@ int VN_edElementSetConstraint(void *item, VN_GrafType itemType, void *target, VN
                               void *data);
 int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int id); // all of that id
 
-// kind: see __VN_DynaConstrInfo
+// kind: VN_DynaConsType
 void VN_edSelectDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 void VN_edRelaxDynaConstraint(__VN_Model *model, __VN_Model *constraint, int kind);
 

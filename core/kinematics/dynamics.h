@@ -190,6 +190,8 @@ void VN_dynamicSimulationCompute(__VN_Model *chain, float time, float duration);
 void vn_dynaSimulateLater(__VN_Model *chain);
 void vn_dynaSimulateWaiting(float time, float duration);
 
+// Whose element has the relation VN_REL_MODEL_DYNAMICS of a chain: of joints the effector at the end
+__VN_Model *vn_dynamicsHolder(__VN_Model *chain);
 void VN_dynamicChainsUpdate(); // whole scene
 
 // ---- Commands. They work on the chains of the current scene; those with a selection skip what a chain moves

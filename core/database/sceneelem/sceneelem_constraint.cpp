@@ -12,6 +12,7 @@
 #include "core/database/relation_types.h"
 #include "core/database/reldict.h"
 #include "core/graphic/graflist.h"
+#include "core/kinematics/dynamic_constraint.h"
 #include "core/kinematics/inverse_kinematics.h"
 #include "core/model/model.h"
 
@@ -98,7 +99,9 @@ int VN_edElementRelaxConstraint(void *item, VN_GrafType itemType, int kind)
 }
 
 // Kinds of dynamic constraints, by relation from VN_REL_DEFAULT_GRAVITY to VN_REL_DYNAMIC_OBSTACLE.
-static const int dynamicKinds[] = {10, 0, 4, 6, 13, 7, 9};
+static const int dynamicKinds[] = {VN_DYNCONS_DEF_GRAVITY, VN_DYNCONS_GRAVITY, VN_DYNCONS_FORCE,
+                                   VN_DYNCONS_WIND,        VN_DYNCONS_FAN,     VN_DYNCONS_NAIL,
+                                   VN_DYNCONS_OBSTACLE};
 static_assert(std::size(dynamicKinds) == VN_REL_DYNAMIC_OBSTACLE - VN_REL_DEFAULT_GRAVITY + 1);
 
 int vn_relGetDynConsType(int id)

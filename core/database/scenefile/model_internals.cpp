@@ -90,17 +90,6 @@ void vn_dbCheckConvertModelsMatTxt(VN_ElemDict *dict)
 
 // --- the rest
 
-// A chain moves as a whole: its root is tied to the effector at its end.
-static __VN_Model *dynamicsPartner(__VN_Model *model)
-{
-    if (!vn_modelIsChainRoot(model))
-        return model;
-    __VN_Model *end = model->son;
-    while (end && !vn_modelIsEffector(end))
-        end = end->son;
-    return end ? end : model;
-}
-
 // The roots of envelopes are marked by a relation to themselves.
 static void markEnvelope(__VN_Model *model)
 {
@@ -119,7 +108,7 @@ static void convertInternals(__VN_Model *model, bool force)
     for (kluster *cluster = model->klusters; cluster; cluster = cluster->next)
         VN_edAddCluster(model, cluster);
     if (model->phyProps)
-        VN_edElementSetDynamics(model, dynamicsPartner(model));
+        VN_edElementSetDynamics(model, vn_dynamicsHolder(model));
 
     convertAppearance(model, force);
 

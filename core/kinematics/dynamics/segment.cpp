@@ -110,18 +110,14 @@ int vn_dynaSegmentRange(int *first, int *last, int anyFrame)
     return !reason;
 }
 
-static __VN_Model *effectorOf(__VN_Model *root)
+__VN_Model *vn_dynamicsHolder(__VN_Model *chain)
 {
-    __VN_Model *end = root->son;
+    if (!vn_modelIsChainRoot(chain))
+        return chain;
+    __VN_Model *end = chain->son;
     while (end && !vn_modelIsEffector(end))
         end = end->son;
-    return end ? end : root;
-}
-
-// The element whose relation tells the evaluation that the chain is simulated
-static __VN_Model *dynamicsHolder(__VN_Model *chain)
-{
-    return vn_modelIsChainRoot(chain) ? effectorOf(chain) : chain;
+    return end ? end : chain;
 }
 
 static void keyAlgorithm(__VN_Model *chain, int frame, int dynamic)
@@ -150,7 +146,7 @@ vn_Transition vn_dynaTransitionKey(__VN_Model *chain, int frame)
             return VN_TRANSITION_REFUSED;
         }
     } else {
-        VN_edElementSetDynamics(chain, dynamicsHolder(chain));
+        VN_edElementSetDynamics(chain, vn_dynamicsHolder(chain));
     }
 
     const bool starts = chain->role != VN_ALGO_DYN_CHAIN && chain->role != VN_ALGO_DYN_MODEL;
@@ -170,7 +166,7 @@ void VN_dynaTransitionCrvDispose(__VN_Model *chain)
 
     vn_edFcvRemove(chain, VN_cid.id[VN_CHAP_MODELS], VN_RELGR_PARAM, VN_ATTR_MODEL_ALGORITHM,
                    VN_ATTR_MODEL_ALGORITHM);
-    VN_edElementRelaxDynamics(chain, dynamicsHolder(chain));
+    VN_edElementRelaxDynamics(chain, vn_dynamicsHolder(chain));
     VN_dynaAlgoTypeSet(chain, 0);
 }
 
