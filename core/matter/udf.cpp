@@ -307,18 +307,9 @@ void vn_udfSetDirty(__VN_UDF *instance, int dirty)
 
 // Loading
 
-// A description names code that is compiled, linked and run: a scene may only name one inside its library.
-static bool isInsideLibrary(std::string_view name)
-{
-    if (name.empty() || name[0] == '/')
-        return false;
-
-    return ("/" + std::string(name) + "/").find("/../") == std::string::npos;
-}
-
 VN_CustomShader *vn_udfFindShader(const char *name, const char *library, VN_ShaderChapInfo *info)
 {
-    if (!isInsideLibrary(name))
+    if (!vn_isInsideLibrary(name))
         return nullptr;
     if (VN_CustomShader *shader = VN_shaderFind(name, library, info->type))
         return shader;

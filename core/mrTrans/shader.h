@@ -3,6 +3,10 @@
 #include <stdint.h>
 #include <stdio.h>
 
+#include <string>
+#include <string_view>
+#include <vector>
+
 #include "core/opensyst/custom_dialog.h"
 
 enum VN_ShaderTokenKind : int32_t;
@@ -10,46 +14,49 @@ struct VN_CustomDialog;
 struct VN_CustomShader;
 struct VN_ShaderChapInfo;
 struct custom_value_struct;
+struct vn_ShaderBuild;
 struct vn_ShaderDecl;
-struct vn_ShaderLink;
 
 // Shader descriptions of the external ray tracer: a text file for each shader with its parameters, its dialog, and how
 // it is compiled and linked. Instances in the scene (matter/udf.h) share them.
 
-// a shader description shared by shader instances, in a global table. VN_shaderAllocate makes it,
-// VN_shaderCopy and VN_shaderFind add a holder, VN_shaderDispose releases one and frees at 0
 struct VN_CustomShader {
-    VN_ShaderChapInfo *chapterInfo; // not owned
+    VN_ShaderChapInfo *chapterInfo; // link: its kind
     int32_t loaded;                 // the file was read (lazily, by VN_shaderGetDialog)
     int32_t refCount;               // = 1
-    int32_t outputFlags;            // 1 depth, 2 tags, 4 normals, 8 RGBA16, 16 float RGBA
+    int32_t outputFlags;            // VN_ShaderOutput marks
     int32_t activeCount;            // above 0: written into the scene text
-    int32_t useDefault;
-    char *name;    // file path relative to the library, suffix included
-    char *library; // database name, may be null
+    int32_t useDefault;             // the tracer's own parameters for its kind come first
+    char *name;                     // path of its file within the library, suffix included
+    char *library;                  // database name, may be null
     char *description;
-    vn_ShaderDecl *declarations;        // in file order
-    vn_ShaderLink **links;              // null-terminated; the entries are shared by all shaders
-    VN_CustomDialog dialog;             // kind 6; its value list is lent to one instance at a time
-    custom_value_struct *defaultValues; // constants of the data block
-    char *previewer;                    // raw text
+    std::vector<vn_ShaderDecl> declarations; // in file order
+    std::vector<vn_ShaderBuild> builds;      // likewise
+    VN_CustomDialog dialog;                  // its value list is lent to one instance at a time
+    custom_value_struct *defaultValues;      // constants of the data block
+    char *previewer;                         // raw text
 };
 
-// a line of the declaration section
+// What an output shader wants beside the colours
+enum VN_ShaderOutput : int32_t {
+    VN_SHADEROUT_DEPTH = 1,
+    VN_SHADEROUT_TAGS = 2,
+    VN_SHADEROUT_NORMALS = 4,
+    VN_SHADEROUT_RGBA16 = 8,
+    VN_SHADEROUT_RGBA_FLOAT = 16
+};
+
+// A line of the declaration section: a parameter, or where a block of them begins or ends
 struct vn_ShaderDecl {
-    int32_t kind; // token kind
-    char *name, *second;
-    int32_t level; // block depth
-    vn_ShaderDecl *next;
+    int32_t kind;             // VN_ShaderTokenKind
+    std::string name, second; // "" none
+    int32_t level;            // block depth
 };
 
-// a build item; one global list; equal = same parameter, library and kind
-struct vn_ShaderLink {
-    int32_t kind; // = 22 to 27
-    char *parameter;
-    char *library; // a copy
-    int32_t refCount, activeCount;
-    vn_ShaderLink *next;
+// What it is built from: a source, object or library file, or a word for the compiler or linker
+struct vn_ShaderBuild {
+    int32_t kind; // VN_SHTOKEN_LINK to VN_SHTOKEN_CCOMP
+    std::string parameter;
 };
 
 // token kinds; the words of the file in capitals
@@ -85,10 +92,9 @@ enum VN_ShaderTokenKind : int32_t {
     VN_SHTOKEN_RGBA
 };
 
-// Component of a symbol: R, X 1; G, Y 2; B, Z 3; A 4; none 0. Type of a parameter: a token kind, 0
-// not declared
+// ---- Descriptions. Instances that name the same file share one
 
-VN_CustomShader *VN_shaderAllocate(); // new, one holder, in the global table; null out of memory
+VN_CustomShader *VN_shaderAllocate(); // new, with one holder
 
 // 0 without name or info; the file is read later; library may be null
 int VN_shaderInitialize(VN_CustomShader *shader, const char *name, const char *library,
@@ -97,29 +103,43 @@ int VN_shaderInitialize(VN_CustomShader *shader, const char *name, const char *l
 // one holder more; null unknown; the type is not compared
 VN_CustomShader *VN_shaderFind(const char *name, const char *library, int type);
 VN_CustomShader *VN_shaderCopy(VN_CustomShader *shader); // the same record, one holder more
-int VN_shaderDispose(VN_CustomShader *shader);           // one holder less, freed at 0
+int VN_shaderDispose(VN_CustomShader *shader);           // one holder less, freed at 0. 0: it is none
 
-// reads the file at the first call; null unreadable; the shader's
-VN_CustomDialog *VN_shaderGetDialog(VN_CustomShader *shader);
-int VN_shaderGetName(VN_CustomShader *shader, char *buffer, int size); // characters copied, 0 none
+// A description names code that is compiled, linked and run: scenes and descriptions may only name files inside their
+// library
+bool vn_isInsideLibrary(std::string_view name);
 
-// its name in the scene text; characters copied, 0 none
-int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size);
+// ---- What a description says. The file is read at the first question
 
-// token kind, 0 not declared; value may be null, else a new text or null
+VN_CustomDialog *VN_shaderGetDialog(VN_CustomShader *shader); // null unreadable; the shader's
+
+// Characters copied, 0 none
+int VN_shaderGetName(VN_CustomShader *shader, char *buffer, int size);
+int VN_shaderGetFuncName(VN_CustomShader *shader, char *buffer, int size); // its name in the scene text
+
+int VN_shaderGetType(const VN_CustomShader *shader); // VN_ShaderType, 0 unknown
+int VN_shaderUseDefault(VN_CustomShader *shader);
+
+// The token kind of the parameter that a symbol sets, 0 not declared. component: 1 to 4 for symbols that end in .R or .X
+// to .A, 0 for the whole. value may be null, else a new text or null
 int VN_shaderGetSymbolType(VN_CustomShader *shader, const char *symbol, int *component, char **value);
-int VN_shaderUseDefault(VN_CustomShader *shader); // 1 = standard parameter block first
-int VN_shaderIsActive(VN_CustomShader *shader);   // 1 = goes into the scene text
+
+// ---- Users. A shader that is active goes into the scene text
+
+int VN_shaderIsActive(VN_CustomShader *shader);
 
 // counts up or down; 0 for a shader without build lines: it never gets active
 int VN_shaderSetActive(VN_CustomShader *shader, int active);
 void VN_shaderResetActive(); // all counts to 0
 
-// "code" lines, null = all active; 0 no library folder
+// ---- Statements of the scene text
+
+// "code" and "link" lines, null = all active; 0 no library folder
 int VN_shaderGenerateCodes(VN_CustomShader *shader);
-int VN_shaderGenerateLinks(VN_CustomShader *shader); // "link" lines, null = all active; 0 no library folder
-int VN_shaderGenerateDeclares();                     // "declare" statements of all active
-int VN_shaderGenerateIncludes(FILE *stream);         // a comment line only
+int VN_shaderGenerateLinks(VN_CustomShader *shader);
+int VN_shaderGenerateDeclares(); // "declare" statements of all active
+void vn_shaderGenerateDeclare(VN_CustomShader *shader);
+int VN_shaderGenerateIncludes(FILE *stream); // a comment line only
 
 // They append words for the compiler and linker to the caller's list (VN_strListMerge); 0 out of memory
 int VN_shaderGenerateCcomp(char ***words, int *count);

@@ -65,9 +65,11 @@ struct custom_item_callback_struct {
     custom_item_callback_struct *next;
 };
 
+enum : int32_t { VN_SHADER_DIALOG = 6 };
+
 // held inside effects and shader descriptions
 struct VN_CustomDialog {
-    int32_t kind;                    // = -1; owning module 0 to 5, 6 shader
+    int32_t kind;                    // = -1; owning module 0 to 5, or VN_SHADER_DIALOG
     __VN_Dialog *dialog;             // owned; number 100
     custom_value_struct values;      // sentinel: only next counts
     custom_value_struct defaults;    // sentinel of the copy made at loading

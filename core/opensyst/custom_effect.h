@@ -214,4 +214,8 @@ void VN_cusEditParameters();
 
 // new "module/effect"; 1 with null: no instance
 int VN_cusEffectClassGetPathname(__VN_Model *icon, char **path);
-void vn_cusTrace(const char *format, ...); // to standard error, only while debugging effects and shaders
+
+// To standard error while effects and shaders are debugged: VN_CUSTOM_SHADER_DEBUG is set, or the last description read
+// has asked for it
+void vn_cusTrace(const char *format, ...);
+extern int32_t vn_cusDebug;

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <signal.h>
+#include <sys/types.h>
+
+#include <optional>
+#include <vector>
+
+// A program that runs beside this process, inside a host whose own children and signals stay as they are.
+class ChildProcess
+{
+  public:
+    // A descriptor of ours, and the number under which the program has it. Others that are marked close-on-exec it has not
+    struct Given {
+        int ours, its;
+    };
+
+    ChildProcess() = default;
+    ~ChildProcess() { stop(); }
+    ChildProcess(const ChildProcess &) = delete;
+    ChildProcess &operator=(const ChildProcess &) = delete;
+
+    // A program found on PATH, its arguments, null. No shell reads them. False: it can't be started; errno says why
+    bool start(const char *const *arguments, const std::vector<Given> &given = {});
+
+    bool isRunning(); // false also before it was started
+    int wait();       // until it ends. Its exit status; -1: killed, or never started
+    void stop();      // asks it to end, and ends it when it doesn't for two seconds
+
+  private:
+    // While a host ignores the end of its children, their exit status is lost. Its own handler stays in place.
+    class StatusKept
+    {
+      public:
+        StatusKept();
+        ~StatusKept();
+        StatusKept(const StatusKept &) = delete;
+
+      private:
+        struct sigaction former;
+        bool changed;
+    };
+
+    bool reap(int options);
+
+    std::optional<StatusKept> kept;
+    pid_t id = -1; // -1: none, or its end is known
+    int status = -1;
+};
