@@ -209,7 +209,8 @@ int Lumacast::runMentalRayTracer()
 
     const std::string file = tracerFile();
     const char *const arguments[] = {tracer, file.c_str(), nullptr};
-    VN_runProgram(arguments);
+    if (VN_runProgram(arguments) != 0)
+        DK_WarningMsg("The external ray tracer has failed\n", nullptr).show();
     unlink(file.c_str());
 
     return 1;

@@ -1,5 +1,7 @@
 #include "plugin/setting_use.h"
 
+#include <stdlib.h>
+
 #include <algorithm>
 #include <vector>
 
@@ -23,6 +25,11 @@ static bool hasSurfaces(const Settings &s)
     return s._renderMethod == RENDER_BUILT_IN;
 }
 
+static bool isTraced(const Settings &s)
+{
+    return s._renderMethod == RENDER_RAY_TRACER;
+}
+
 static const Use uses[] = {
     {{"_frameStart", "_frameEnd", "_frameStep", "_repeatLastFrame", "_renderMethod", "_cameraType",
       "_pixelRatio", "_outputFilePath", "_outputFileName"},
@@ -30,8 +37,10 @@ static const Use uses[] = {
      always},
     {{"_vantXres", "_vantYres"}, "_cameraType=1", [](const Settings &s) { return s._cameraType == 1; }},
     {{"_customXres", "_customYres"}, "_cameraType=2", [](const Settings &s) { return s._cameraType == 2; }},
-    {{"_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow", "_zChannelFlag",
-      "_antiAliasingActive", "_ditheringActive", "_motionBlurActive"},
+    {{"_texture2d", "_texture3d", "_reflection", "_refraction", "_shadow"},
+     "_renderMethod=4 or 9",
+     [](const Settings &s) { return hasSurfaces(s) || isTraced(s); }},
+    {{"_zChannelFlag", "_antiAliasingActive", "_ditheringActive", "_motionBlurActive"},
      "_renderMethod=4",
      hasSurfaces},
     {{"_antiAliasingMethod"},
@@ -52,13 +61,26 @@ static const Use uses[] = {
     {{"_shutterSpeed", "_minMovement"},
      "_renderMethod=4 and _motionBlurActive=1",
      [](const Settings &s) { return hasSurfaces(s) && s._motionBlurActive; }},
+    {{"_MRzpicFlag", "_MRantiAliasingActive", "_MRmotionBlurActive"}, "_renderMethod=9", isTraced},
+    {{"_MRshutterSpeed"},
+     "_renderMethod=9 and _MRmotionBlurActive=1",
+     [](const Settings &s) { return isTraced(s) && s._MRmotionBlurActive; }},
+    {{"_MRminSamples", "_MRmaxSamples", "_MRfilterType", "_MRadaptSuperSampActive"},
+     "_renderMethod=9 and _MRantiAliasingActive=1",
+     [](const Settings &s) { return isTraced(s) && s._MRantiAliasingActive; }},
+    {{"_MRwidth", "_MRheight"},
+     "_renderMethod=9, _MRantiAliasingActive=1 and _MRfilterType=2, 4 or 8",
+     [](const Settings &s) { return isTraced(s) && s._MRantiAliasingActive && s._MRfilterType != 1; }},
+    {{"_MRred", "_MRgreen", "_MRblue"},
+     "_renderMethod=9, _MRantiAliasingActive=1 and _MRadaptSuperSampActive=1",
+     [](const Settings &s) { return isTraced(s) && s._MRantiAliasingActive && s._MRadaptSuperSampActive; }},
 };
 
 std::string whySettingIsUseless(const Settings &settings, const std::string &key)
 {
-    if (key == "_renderMethod" && settings._renderMethod == RENDER_RAY_TRACER)
-        return "The render method 9 isn't built yet.";
-    if (key == "_renderMethod" && settings._renderMethod != RENDER_BUILT_IN &&
+    if (key == "_renderMethod" && isTraced(settings) && !getenv("VN_MI_TRACER"))
+        return "The render method 9 needs the external ray tracer: VN_MI_TRACER has to name its program.";
+    if (key == "_renderMethod" && !hasSurfaces(settings) && !isTraced(settings) &&
         !drawsLines(settings._renderMethod))
         return "There is no render method " + std::to_string(settings._renderMethod) + ".";
 

@@ -159,7 +159,7 @@ TEST_F(Session, RefusesWhatItCannotDoBeforeTheFirstFrame)
         {"--frames 1-3 --output taken", 1, "taken.0002.png is there"},
         {"--output /proc/sample", 1, "can't be written to /proc"},
         {"--save /nowhere/shot", 1, "The project /nowhere/shot can't be written"},
-        {"--set _renderMethod=9", 2, "isn't built yet"},
+        {"--set _renderMethod=9", 2, "VN_MI_TRACER has to name its program"},
         {"--set _renderMethod=3", 2, "no render method 3"},
         {"--lines thick", 2, "takes outlines, edges or wire"},
         {"--lines wire --antialias 3", 2, "only with _renderMethod=4"},

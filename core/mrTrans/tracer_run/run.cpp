@@ -1,0 +1,289 @@
+// A run from start to end. The scene is translated on a thread of its own, or on the caller's when nobody watches; two more
+// threads read what the tracer tells and shows. Meanwhile the caller looks whether one of them has ended, or the user wants
+// an end. However a run ends, the tracer and all threads are gone afterwards.
+
+#include <errno.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include <algorithm>
+#include <chrono>
+#include <future>
+#include <iterator>
+#include <memory>
+#include <new>
+#include <optional>
+#include <sstream>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "core/mrTrans/scene_text.h"
+#include "core/mrTrans/tracer_run.h"
+#include "core/mrTrans/tracer_run/pipe.h"
+#include "core/mrTrans/tracer_run/run_lock.h"
+#include "core/mrTrans/tracer_run/tile_window.h"
+#include "core/render/messages.h"
+#include "core/render/render_window.h"
+#include "core/system/child_process.h"
+#include "core/system/errors.h"
+#include "core/system/process.h"
+#include "core/ui/event.h"
+#include "core/ui/status.h"
+#include "platform/gl/gl.h"
+
+using namespace std::chrono_literals;
+
+namespace
+{
+
+class Run
+{
+  public:
+    explicit Run(VN_renderExecuteParms *run) : parms(run) {}
+    ~Run();
+    Run(const Run &) = delete;
+
+    int carryOut(); // 1: all was done
+
+  private:
+    bool findTracer(std::vector<std::string> *words) const;
+    bool startTracer();
+    void relayMessages();
+    void show(const std::string &line);
+
+    VN_TracerStatus translate();
+    VN_TracerStatus translateWatched();
+    bool mustStop();
+    int waitForTracer();
+    void readToEnd();
+
+    VN_renderExecuteParms *parms;
+    Pipe messages, tiles;
+    std::string commandLine;
+    ChildProcess tracer;
+    std::optional<vn_TileWindow> window;
+    std::future<void> relay;
+    std::shared_future<VN_TracerStatus> display;
+    std::atomic<int32_t> stopReading = 0;
+    bool isStopped = false; // before its end, by the user or because nothing can come of it
+};
+
+} // namespace
+
+// ---- The tracer
+
+bool Run::findTracer(std::vector<std::string> *words) const
+{
+    std::istringstream setting(parms->tracerSetting ? parms->tracerSetting : "");
+    words->assign(std::istream_iterator<std::string>(setting), {});
+    if (words->empty()) {
+        VN_displayStatusError("Invalid 'VN_MI_TRACER'\n");
+        return false;
+    }
+
+    char *path = nullptr;
+    if (!VN_mrfileGetExecFullpath((*words)[0].c_str(), &path)) {
+        VN_displayStatusError("'VN_MI_TRACER' is not a valid executable\n");
+        return false;
+    }
+    (*words)[0] = path;
+    free(path);
+    return true;
+}
+
+bool Run::startTracer()
+{
+    std::vector<std::string> words;
+    if (!findTracer(&words))
+        return false;
+
+    Pipe scene;
+    if (!scene.make() || !messages.make() || (parms->tileWindow && !tiles.make())) {
+        vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer gets no pipes: %s", strerror(errno));
+        return false;
+    }
+    std::vector<ChildProcess::Given> given = {{scene.readEnd, 0}, {messages.writeEnd, 1}, {messages.writeEnd, 2}};
+    if (parms->tileWindow) {
+        words.insert(words.end(), {"-imgpipe", std::to_string(tiles.writeEnd)});
+        given.push_back({tiles.writeEnd, tiles.writeEnd});
+    }
+    if (std::find(words.begin(), words.end(), "-core") == words.end())
+        words.insert(words.end(), {"-core", "on"});
+
+    std::vector<const char *> arguments;
+    for (const std::string &word : words) {
+        arguments.push_back(word.c_str());
+        commandLine += (commandLine.empty() ? "" : " ") + word;
+    }
+    arguments.push_back(nullptr);
+    if (!tracer.start(arguments.data(), given)) {
+        vn_printMessage(VN_SEVERITY_ERROR, "Cannot run executable [%s]: %s", arguments[0], strerror(errno));
+        return false;
+    }
+
+    parms->commandLine = commandLine.data();
+    parms->sceneOutput = scene.releaseWriteEnd();
+    messages.closeWriteEnd(); // ours: the pipe ends with the tracer
+    tiles.closeWriteEnd();
+    relay = std::async(std::launch::async, [this] { relayMessages(); });
+    if (parms->tileWindow) {
+        window.emplace(parms);
+        display = std::async(std::launch::async, [this] {
+            PipeReader reader(tiles.readEnd, stopReading);
+            return window->show(&reader);
+        });
+    }
+    return true;
+}
+
+void Run::show(const std::string &line)
+{
+    const vn_RunLock lock(parms);
+    vn_mrshowProgress(parms->batch, line.c_str());
+}
+
+void Run::relayMessages()
+{
+    constexpr size_t longest = 4096; // a program may write on without an end
+    PipeReader reader(messages.readEnd, stopReading);
+    std::string waiting;
+    char text[1024];
+    while (const size_t got = reader.readSome(text, sizeof text)) {
+        waiting.append(text, got);
+        for (size_t end; (end = waiting.find('\n')) != waiting.npos || waiting.size() > longest;) {
+            show(waiting.substr(0, std::min(end, longest)));
+            waiting.erase(0, end == waiting.npos ? longest : end + 1);
+        }
+    }
+    if (!waiting.empty())
+        show(waiting);
+}
+
+// ---- The run
+
+VN_TracerStatus Run::translate()
+{
+    VN_threadStorageInit(&parms->procData);
+    VN_TracerStatus status = VN_TRACER_DONE;
+    try {
+        sequence_mental(parms);
+    } catch (const vn_TranslationEnd &end) {
+        status = VN_TracerStatus(end.status);
+    } catch (const std::bad_alloc &) {
+        VN_displayStatusError("There is no memory left to translate the scene");
+        status = VN_TRACER_NO_MEMORY;
+    }
+    VN_pipeioDestroy(&parms->sceneOutput); // the tracer sees the end of its input
+    return status;
+}
+
+// The user wants an end, or the window can't show what comes, and nobody would empty its pipe
+bool Run::mustStop()
+{
+    if (parms->batch)
+        return false;
+
+    const vn_RunLock lock(parms);
+    const int before = gl::winget();
+    gl::winset(VN_sysid);
+    const bool isLost = display.valid() && display.wait_for(0s) == std::future_status::ready &&
+                        display.get() == VN_TRACER_LOST;
+    isStopped = isStopped || isLost || VN_abortion();
+    gl::qreset();
+    gl::winset(before);
+    return isStopped;
+}
+
+VN_TracerStatus Run::translateWatched()
+{
+    std::future<VN_TracerStatus> translation = std::async(std::launch::async, [this] { return translate(); });
+    while (translation.wait_for(50ms) != std::future_status::ready)
+        if (mustStop()) {
+            parms->stop = 1;
+            tracer.stop(); // the translation may be waiting for it to read on
+            break;
+        }
+    return translation.get();
+}
+
+// Its exit status, 0 for one that was stopped because there was no more use for it
+int Run::waitForTracer()
+{
+    // A tracer that reads no more has met something that it is going to tell.
+    for (int i = 0; i < 40 && parms->status == VN_TRACER_BROKEN_PIPE && tracer.isRunning(); ++i)
+        std::this_thread::sleep_for(50ms);
+
+    while (tracer.isRunning()) {
+        if (parms->status != VN_TRACER_DONE || mustStop()) {
+            tracer.stop();
+            return 0;
+        }
+        std::this_thread::sleep_for(20ms);
+    }
+    return isStopped || !parms->runTracer ? 0 : tracer.wait();
+}
+
+// The pipes end with the tracer, unless something that it has started keeps them open.
+void Run::readToEnd()
+{
+    const auto enough = std::chrono::steady_clock::now() + 2s;
+    if (relay.valid())
+        relay.wait_until(enough);
+    if (display.valid())
+        display.wait_until(enough);
+    stopReading = 1;
+}
+
+int Run::carryOut()
+{
+    if (parms->runTracer && !startTracer())
+        return 0;
+
+    parms->status = VN_TRACER_TRANSLATING;
+    parms->status = parms->batch ? translate() : translateWatched();
+    const int tracerStatus = waitForTracer();
+    readToEnd();
+    if (tracerStatus > 0)
+        vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer has failed with status %d", tracerStatus);
+    else if (tracerStatus < 0)
+        vn_printMessage(VN_SEVERITY_ERROR, "The ray tracer has crashed");
+    return !parms->batch || (parms->status == VN_TRACER_DONE && tracerStatus == 0);
+}
+
+Run::~Run()
+{
+    stopReading = 1;
+    tracer.stop();
+    if (relay.valid())
+        relay.wait();
+    if (display.valid())
+        display.wait();
+    if (window && window->isOpen()) {
+        if (parms->waitAtEnd && !isStopped)
+            window->waitForUser();
+        VN_menuwindow(nullptr);
+    }
+    VN_pipeioDestroy(&parms->sceneOutput);
+    parms->commandLine = nullptr;
+}
+
+int VN_mentalRunTracer(VN_renderExecuteParms *parms, int preview)
+{
+    vn_mrChooseMode(parms, preview);
+    parms->status = VN_TRACER_DONE;
+    parms->stop = 0;
+    parms->sceneOutput = -1;
+    parms->tracerSetting = getenv("VN_MI_TRACER");
+    parms->programName = VN_programName;
+    VN_threadStorageCopy(&parms->procData);
+    if (!VN_mutexCreate(&parms->mutex)) {
+        VN_displayStatusError("Could not obtain semaphore key.\nThis may be due to exhausted kernel resources.\n"
+                              "Try rebooting the machine.\n");
+        return 0;
+    }
+
+    const int done = Run(parms).carryOut();
+    VN_mutexDestroy(&parms->mutex);
+    return done;
+}

@@ -1,0 +1,131 @@
+// Which shaders a run needs: only they are declared, compiled and linked by the tracer.
+
+#include "core/database/chapters.h"
+#include "core/database/elemdict.h"
+#include "core/database/reldict.h"
+#include "core/database/relation.h"
+#include "core/database/relation_types.h"
+#include "core/matter/udf.h"
+#include "core/mrTrans/tracer_run.h"
+
+namespace
+{
+
+class Scan
+{
+  public:
+    Scan(VN_ElemDict *scene, const VN_RenControl &settings, bool all)
+        : dict(scene), control(settings), wholeScene(all)
+    {
+    }
+
+    void markLights() const
+    {
+        forRoots(VN_CHAP_LIGHTS, [this](__VN_Elem *elem) { markFirst(elem, VN_CHAP_LIGHT_SHADERS); });
+    }
+
+    void markModels() const
+    {
+        forRoots(VN_CHAP_MODELS, [this](__VN_Elem *elem) { markModel(elem); });
+    }
+
+    // Camera, output and atmosphere belong to the scene, and may have several each.
+    void markScene(VN_ChapKind kind) const
+    {
+        int index;
+        for (__VN_Elem *shader : related(VN_elemdictGetElemFromScene(dict, &index), VN_REL_SHADER_INSTANCE, kind))
+            mark(shader);
+    }
+
+  private:
+    template <typename Visit> void forRoots(VN_ChapKind kind, const Visit &visit) const
+    {
+        const VN_ElemList &list = dict->chapters[VN_cid.id[kind]];
+        for (int i = 0; i < list.nbElems; ++i)
+            if (list.elems[i]->deleteState == VN_ELEM_LIVE && list.elems[i]->hierLevel == 0 &&
+                list.elems[i]->data)
+                visit(list.elems[i]);
+    }
+
+    std::vector<__VN_Elem *> related(__VN_Elem *elem, int relation, VN_ChapKind kind) const
+    {
+        return elem ? vn_relatedElems(dict, elem, 1, VN_RELGR_RENDER, relation, VN_cid.id[kind])
+                    : std::vector<__VN_Elem *>();
+    }
+
+    static void mark(__VN_Elem *shader)
+    {
+        auto *instance = static_cast<__VN_UDF *>(shader->data);
+        if (VN_udfIsActive(instance) == 1)
+            VN_udfSetAsSelected(instance);
+    }
+
+    void markFirst(__VN_Elem *elem, VN_ChapKind kind) const
+    {
+        const std::vector<__VN_Elem *> shaders = related(elem, VN_REL_SHADER_INSTANCE, kind);
+        if (!shaders.empty())
+            mark(shaders[0]);
+    }
+
+    void markModel(__VN_Elem *elem) const
+    {
+        if (wholeScene || (elem->selState >= 1 && elem->selState <= 3)) {
+            for (__VN_Elem *material : related(elem, VN_REL_MODEL_MATERIAL, VN_CHAP_MATERIALS))
+                markMaterial(material);
+            markTextures(elem, VN_REL_GLOBAL_TEXTURE2D, VN_REL_GLOBAL_TEXTURE3D);
+        }
+        for (__VN_Elem *son = VN_elemdictFindSon(dict, elem); son; son = VN_elemdictFindNextSon(dict, elem))
+            markModel(son);
+    }
+
+    void markMaterial(__VN_Elem *material) const
+    {
+        for (const VN_ChapKind kind :
+             {VN_CHAP_MATERIAL_SHADERS, VN_CHAP_VOLUME_SHADERS, VN_CHAP_SHADOW_SHADERS})
+            markFirst(material, kind);
+        if (control.do2dtxt)
+            markPictures(material, VN_REL_REFLECTION_TEXTURE);
+        markTextures(material, VN_REL_LOCAL_TEXTURE2D, VN_REL_LOCAL_TEXTURE3D);
+    }
+
+    void markPictures(__VN_Elem *wearer, int relation) const
+    {
+        for (__VN_Elem *texture : related(wearer, relation, VN_CHAP_TEXTURES2D)) {
+            markFirst(texture, VN_CHAP_TEXTURE2D_SHADERS);
+            markFirst(texture, VN_CHAP_ENVIRON_SHADERS);
+        }
+    }
+
+    // Of several solid textures only the first one shows.
+    void markTextures(__VN_Elem *wearer, int flat, int solid) const
+    {
+        if (control.do2dtxt)
+            markPictures(wearer, flat);
+        if (!control.do3dtxt)
+            return;
+        const std::vector<__VN_Elem *> textures = related(wearer, solid, VN_CHAP_TEXTURES3D);
+        if (!textures.empty())
+            markFirst(textures[0], VN_CHAP_TEXTURE3D_SHADERS);
+    }
+
+    VN_ElemDict *dict;
+    const VN_RenControl &control;
+    const bool wholeScene;
+};
+
+} // namespace
+
+void VN_mentalShaderScan(VN_ElemDict *render, VN_RenControl *control, int wholeScene)
+{
+    VN_udfResetActive();
+    if (!render || !control)
+        return;
+
+    const Scan scan(render, *control, wholeScene == 1);
+    scan.markLights();
+    scan.markModels();
+    scan.markScene(VN_CHAP_CAMERA_SHADERS);
+    scan.markScene(VN_CHAP_OUTPUT_SHADERS);
+    if (control->fade.fadactiv && !control->fog.fogactiv)
+        scan.markScene(VN_CHAP_VOLUME_SHADERS);
+}

@@ -1,0 +1,221 @@
+// Renders with the external ray tracer: the frames of a sequence, or one with quick settings for the editors.
+
+#include <stdlib.h>
+
+#include <string>
+#include <utility>
+
+#include "core/database/elemdict.h"
+#include "core/database/listnode.h"
+#include "core/database/playctrl.h"
+#include "core/matter/udf.h"
+#include "core/model/instance.h"
+#include "core/mrTrans/tracer_run.h"
+#include "core/render/rencontrol.h"
+#include "core/render/render_choice.h"
+#include "core/system/errors.h"
+#include "core/system/hardware.h"
+#include "core/system/process.h"
+#include "core/system/temporary.h"
+#include "core/system/text.h"
+#include "core/ui/status.h"
+
+namespace
+{
+
+// A pause lets the user read; nobody does when frames are rendered in a row.
+void tell(const char *text, int severity, float seconds)
+{
+    VN_statusDisplayMessage(text, severity);
+    VN_pause(seconds);
+}
+
+// The current scene as the tracer gets it
+class RenderDictionary
+{
+  public:
+    RenderDictionary()
+    {
+        VN_setRegisterInstMatArraysBool(0);
+        VN_makeUDFArrayRelations();
+        defaultMaterial = VN_createRenderDictionary(scene, &render, 1, 1);
+    }
+    ~RenderDictionary() { VN_deleteRenderDictionary(scene, &render, defaultMaterial, 1); }
+    RenderDictionary(const RenderDictionary &) = delete;
+
+    VN_ElemDict *const scene = vn_currentDict();
+    VN_ElemDict render = {};
+
+  private:
+    __VN_Elem *defaultMaterial;
+};
+
+// A flag of the global settings that is off while a run takes its copy
+class Cleared
+{
+  public:
+    explicit Cleared(int16_t *setting) : flag(setting), former(std::exchange(*setting, int16_t(0))) {}
+    ~Cleared() { *flag = former; }
+    Cleared(const Cleared &) = delete;
+
+  private:
+    int16_t *flag;
+    int16_t former;
+};
+
+// The camera's blur stays within what the tracer can do.
+class BlurClamped
+{
+  public:
+    explicit BlurClamped(int isBatch) : batch(isBatch) { VN_clampMaxcoc(batch, &former); }
+    ~BlurClamped() { VN_assignMaxcoc(batch, former); }
+    BlurClamped(const BlurClamped &) = delete;
+
+  private:
+    int batch;
+    float former = 0;
+};
+
+bool fitsOnScreen(const VN_RenControl &control, bool isPart)
+{
+    const int width = isPart ? control.sfoxres : control.xres, height = isPart ? control.sfoyres : control.yres;
+    return width <= VN_xmaxscreen + 1 && height <= VN_ymaxscreen + 1;
+}
+
+int run(RenderDictionary *dictionary, const VN_RenControl &control, int batch, int modelChoice, int preview)
+{
+    VN_renderExecuteParms parms = {};
+    parms.renderDict = &dictionary->render;
+    parms.sceneDict = dictionary->scene;
+    parms.control = control;
+    parms.control.output = VN_RENDER_TRACER;
+    parms.modelChoice = modelChoice;
+    parms.batch = batch;
+    VN_Camera *camera = VN_getRenderCamera(0);
+    parms.cameras = &camera;
+    parms.nbCameras = 1;
+    parms.verbose = control.tracer.mrverbos;
+    int index;
+    const __VN_Elem *scene = VN_elemdictGetElemFromScene(&dictionary->render, &index);
+    parms.sceneName = scene && scene->listNode ? scene->listNode->fullName : nullptr;
+    parms.mutex = parms.sceneOutput = -1;
+    parms.catchFaults = 1;
+
+    const BlurClamped clamped(batch);
+    const int done = VN_mentalRunTracer(&parms, preview);
+    VN_cleanupTranslator(&parms);
+    return done;
+}
+
+// Where a sequence goes: through the tracer, or into a scene file when there is none or the user wants that
+void chooseOutput(VN_RenControl *control, int batch)
+{
+    VN_MentalRay &tracer = control->tracer;
+    const float pause = batch ? 0 : 1;
+    control->dispfb = !batch && fitsOnScreen(*control, control->rndsbfrm);
+    if (!batch && !control->dispfb && !tracer.mroutfil && !tracer.mrcont)
+        tell("Image too large to display.", VN_SEVERITY_WARNING, pause);
+    if (!tracer.mroutfil && !getenv("VN_MI_TRACER")) {
+        tracer.mroutfil = 1;
+        tell("VN_MI_TRACER env variable not set. Redirecting render to out file.", VN_SEVERITY_WARNING, pause);
+    }
+    if (tracer.mroutfil)
+        control->dispfb = 0;
+    if (!tracer.mrcont || tracer.mroutfil)
+        return;
+
+    if (std::exchange(control->dispfb, int16_t(0)))
+        tell("Contour images cannot be displayed. Rendering without image display.", VN_SEVERITY_WARNING, pause);
+    if (std::exchange(tracer.mrameth, 0) == 1)
+        tell("Contour render cannot be done with BSP tree acceleration.\nTemporarily invoking ray classification.",
+             VN_SEVERITY_WARNING, pause);
+}
+
+} // namespace
+
+void VN_sequenceRenderMental(int batch)
+{
+    if (!batch && !VN_checkHighlightedWindow())
+        return;
+    VN_initializePreviewStruct(&VN_prevStruct);
+    RenderDictionary dictionary;
+    if (!VN_checkAllModels(&dictionary.render, 1))
+        return tell("No models visible", VN_SEVERITY_WARNING, batch ? 0 : 2);
+
+    const Cleared cleared(&VN_defaultControl.prvsbfrm);
+    if (!batch && VN_defaultControl.rndsbfrm && VN_defaultControl.rnddwsub && !VN_doSubregion())
+        return;
+
+    VN_RenControl control = VN_defaultControl;
+    chooseOutput(&control, batch);
+    std::string file = VN_emptyString(control.tracer.mroutnam) ? "out.mi" : control.tracer.mroutnam;
+    if (!file.ends_with(".mi"))
+        file += ".mi";
+    control.tracer.mroutnam = file.data();
+
+    VN_mentalShaderScan(&dictionary.render, &control, 1);
+    run(&dictionary, control, batch, 1, 0);
+}
+
+// Quick rather than fine, and nothing that leaves files behind
+static void usePreviewSettings(VN_RenControl *control)
+{
+    const VN_RenSwitches &own = control->prv;
+    const bool hasTextures = own.dotxt;
+    control->dotxt = own.dotxt;
+    control->do2dtxt = hasTextures && own.do2dtxt;
+    control->do3dtxt = hasTextures && own.do3dtxt;
+    control->doreflct = own.doreflct;
+    control->dorefrct = own.dorefrct;
+    control->doshadow = own.doshadow;
+    control->domotblr = own.domotblr;
+    control->xres = own.xres;
+    control->yres = own.yres;
+
+    control->prescrpt = control->pstscrpt = nullptr;
+    control->onfields = 0;
+    control->jump = 0;
+    control->rstrtfrm = control->rendfrm = int16_t(VN_frameCurrent);
+    control->rfrminc = 1;
+
+    VN_MentalRay &tracer = control->tracer;
+    tracer.mroutfil = tracer.mroutfrm = tracer.mrcont = tracer.mrzpic = tracer.mrnormal = tracer.mrverbos = 0;
+    tracer.mroutnam = nullptr;
+    tracer.mrantali = tracer.mrmotblr = tracer.mrdesat = 0;
+    tracer.mradapt = 1;
+    tracer.mrmaxsmp = 0;
+    tracer.mrminsmp = -2;
+    tracer.mrcontrr = tracer.mrcontrg = tracer.mrcontrb = tracer.mrcontra = 0.2f;
+    tracer.mrameth = 1;
+    tracer.mrbspsiz = 6;
+    tracer.mrbspdep = 40;
+    tracer.mrfiltt = 1;
+}
+
+void VN_mentalPreview(int mode)
+{
+    if (!VN_checkHighlightedWindow())
+        return VN_pause(2);
+    RenderDictionary dictionary;
+    const Cleared cleared(&VN_defaultControl.rndsbfrm);
+    if (VN_defaultControl.prvsbfrm && VN_defaultControl.prvdwsub && !VN_doSubregion())
+        return;
+    if (!VN_checkAllModels(&dictionary.render, mode))
+        return tell(mode == 2 ? "No models visible or selected for preview" : "No models visible",
+                    VN_SEVERITY_WARNING, 2);
+    if (!getenv("VN_MI_TRACER"))
+        return tell("Env variable VN_MI_TRACER is not set", VN_SEVERITY_ERROR, 1);
+
+    VN_RenControl control = VN_defaultControl;
+    usePreviewSettings(&control);
+    if (!fitsOnScreen(control, control.prvsbfrm))
+        return VN_displayStatusError("Image too large.");
+    Temporary folder;
+    if (!folder.makeFolder(VN_temporaryDirectory()))
+        return VN_displayStatusError("There is no place for the preview's picture");
+    std::string picture = folder.path() + "/preview";
+    control.rleprefx = picture.data();
+
+    VN_mentalShaderScan(&dictionary.render, &control, mode == 1);
+    run(&dictionary, control, 0, mode, 1);
+}

@@ -1,0 +1,143 @@
+#pragma once
+
+#include <ctype.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <charconv>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "core/system/vector.h"
+
+// The words of a scene for the external ray tracer, as they come out of a file or pipe. Comments are passed over.
+
+struct Word {
+    enum Kind { END, NAME, TEXT, INTEGER, REAL, MARK, VECTOR } kind = END; // TEXT: in quotes, without them
+
+    std::string text;
+    double number = 0;
+    VN_Vector vector = {};
+
+    bool is(const char *expected) const { return (kind == NAME || kind == MARK) && text == expected; }
+    bool isNumber() const { return kind == INTEGER || kind == REAL; }
+};
+
+class Words
+{
+  public:
+    Words(int readFrom, std::string fileName) : descriptor(readFrom), file(std::move(fileName)), buffer(1 << 16)
+    {
+        advance();
+    }
+
+    const Word &peek() const { return word; }
+
+    Word next()
+    {
+        Word taken = std::move(word);
+        advance();
+        return taken;
+    }
+
+    [[noreturn]] void refuse(const std::string &why) const
+    {
+        throw std::runtime_error(file + ", line " + std::to_string(line) + ": " + why);
+    }
+
+  private:
+    int look()
+    {
+        if (position == end) {
+            const ssize_t got = TEMP_FAILURE_RETRY(read(descriptor, buffer.data(), buffer.size()));
+            position = 0;
+            end = got > 0 ? size_t(got) : 0;
+        }
+        return end ? static_cast<unsigned char>(buffer[position]) : -1;
+    }
+
+    int take()
+    {
+        const int c = look();
+        if (c >= 0)
+            ++position;
+        line += c == '\n';
+        return c;
+    }
+
+    void advance()
+    {
+        word.text.clear();
+        int c = look();
+        while (c == '#' || (c >= 0 && isspace(c))) {
+            for (const bool isComment = c == '#'; isComment && look() >= 0 && look() != '\n';)
+                take();
+            take();
+            c = look();
+        }
+
+        if (c < 0) {
+            word.kind = Word::END;
+        } else if (c == '"') {
+            readText();
+        } else if (c == '`') {
+            readVector();
+        } else if (strchr("[](){},", c)) {
+            word.kind = Word::MARK;
+            word.text = char(take());
+        } else {
+            while (c >= 0 && !isspace(c) && !strchr("[](){},\"`#", c)) {
+                word.text += char(take());
+                c = look();
+            }
+            judge();
+        }
+    }
+
+    void readText()
+    {
+        word.kind = Word::TEXT;
+        for (take(); look() != '"'; word.text += char(take()))
+            if (look() < 0 || look() == '\n')
+                refuse("a text without an end");
+        take();
+    }
+
+    // Three numbers of four bytes, the highest first
+    void readVector()
+    {
+        word.kind = Word::VECTOR;
+        take();
+        for (float *part : {&word.vector.x, &word.vector.y, &word.vector.z}) {
+            uint32_t bits = 0;
+            for (int i = 0; i < 4; ++i) {
+                const int c = look();
+                if (c < 0)
+                    refuse("a vector without an end");
+                bits = bits << 8 | uint32_t(c);
+                ++position; // no line of its own, whatever the byte is
+            }
+            memcpy(part, &bits, sizeof bits);
+        }
+        if (take() != '`')
+            refuse("a vector of another length");
+    }
+
+    void judge()
+    {
+        const char *first = word.text.data(), *last = first + word.text.size();
+        const auto [stop, error] = std::from_chars(first, last, word.number);
+        if (stop != last || error != std::errc() || isalpha(static_cast<unsigned char>(*first)))
+            word.kind = Word::NAME;
+        else
+            word.kind = word.text.find_first_of(".en") == std::string::npos ? Word::INTEGER : Word::REAL;
+    }
+
+    int descriptor;
+    std::string file;
+    std::vector<char> buffer;
+    size_t position = 0, end = 0;
+    int line = 1;
+    Word word;
+};
