@@ -3,6 +3,7 @@
 #include "core/mrTrans/shader.h"
 
 #include <ctype.h>
+#include <stdlib.h>
 #include <string.h>
 #include <strings.h>
 
@@ -74,8 +75,8 @@ void vn_shaderDropDialog(VN_CustomShader *shader)
     for (custom_value_struct **values : {&shader->dialog.values.next, &shader->defaultValues})
         if (*values)
             vn_customValueListDispose(std::exchange(*values, nullptr));
-    if (shader->dialog.dialog)
-        VN_dialogDispose(std::exchange(shader->dialog.dialog, nullptr));
+    VN_dialogDispose(shader->dialog.dialog);
+    free(std::exchange(shader->dialog.dialog, nullptr));
 }
 
 int VN_shaderDispose(VN_CustomShader *shader)

@@ -1,0 +1,66 @@
+// The parameters themselves: copied with their curves, and told to those who want to know when they change.
+
+#include <stdlib.h>
+
+#include <algorithm>
+#include <iterator>
+
+#include "core/anim/fcurve.h"
+#include "core/opensyst/custom_dialog.h"
+#include "core/system/alloc.h"
+#include "core/system/errors.h"
+#include "core/system/text.h"
+
+int32_t VN_cusValNumCallback = 0;
+
+// Of a value that is no colour only the first curve counts.
+static int nbCurves(const custom_value_struct *value)
+{
+    return value->type == VN_CUSTOM_COLOUR ? 4 : 1;
+}
+
+static custom_value_struct *copyOf(const custom_value_struct *value)
+{
+    auto *copy = static_cast<custom_value_struct *>(VN_calloc(1, sizeof(custom_value_struct)));
+    if (!copy)
+        return nullptr;
+
+    *copy = *value;
+    copy->next = nullptr;
+    copy->name = stringCopy(value->name);
+    copy->text = stringCopy(value->text);
+    std::fill(std::begin(copy->fcv), std::end(copy->fcv), nullptr);
+    for (int i = 0; i < nbCurves(value); ++i)
+        if (value->fcv[i]) {
+            copy->fcv[i] = VN_fcurveAllocate(0, copy);
+            VN_fcurveTransfer(value->fcv[i], copy->fcv[i]);
+            copy->fcv[i]->owner = copy;
+        }
+    return copy;
+}
+
+custom_value_struct *vn_customValueListCopy(custom_value_struct *first)
+{
+    custom_value_struct *copies = nullptr, **end = &copies;
+    for (; first; first = first->next) {
+        *end = copyOf(first);
+        if (!*end)
+            break;
+        end = &(*end)->next;
+    }
+    return copies;
+}
+
+void vn_customValueListDispose(custom_value_struct *first)
+{
+    while (first) {
+        custom_value_struct *next = first->next;
+        for (fcurve *&curve : first->fcv)
+            if (curve)
+                VN_fcurveRemove(&curve);
+        free(first->name);
+        free(first->text);
+        free(first);
+        first = next;
+    }
+}

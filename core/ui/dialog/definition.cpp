@@ -1,0 +1,400 @@
+// The text that defines a dialog: its own line, and one for each item, of fields with commas between them. The last field of
+// an item has no comma behind it.
+
+#include <stdlib.h>
+#include <string.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "core/graphic/colour.h"
+#include "core/system/alloc.h"
+#include "core/system/hardware.h"
+#include "core/system/text.h"
+#include "core/system/tokens.h"
+#include "core/ui/dialog.h"
+#include "core/ui/menu.h"
+
+// ---- Fields
+
+static void skipComma(FILE *file)
+{
+    int c;
+    do
+        c = getc(file);
+    while (c != ',' && c != EOF);
+}
+
+// Where none stands the value is 0.
+static int32_t lastNumber(FILE *file)
+{
+    int32_t value = 0;
+    return fscanf(file, "%d", &value) == 1 ? value : 0;
+}
+
+static int32_t number(FILE *file)
+{
+    const int32_t value = lastNumber(file);
+    skipComma(file);
+    return value;
+}
+
+static float lastReal(FILE *file)
+{
+    char word[64] = "";
+    return fscanf(file, " %63[-+.0-9eE]", word) == 1 ? vn_textToFloat(word) : 0;
+}
+
+static float real(FILE *file)
+{
+    const float value = lastReal(file);
+    skipComma(file);
+    return value;
+}
+
+static char *title(FILE *file)
+{
+    char *text = nullptr;
+    VN_agetString(file, &text);
+    skipComma(file);
+    return text;
+}
+
+// A number, or MIN or MAX for none
+static float limit(FILE *file)
+{
+    char word[64] = "";
+    if (fscanf(file, " %63[^,]", word) != 1)
+        word[0] = 0;
+    skipComma(file);
+    return strncmp(word, "MIN", 3) == 0   ? -2147483648.0f
+           : strncmp(word, "MAX", 3) == 0 ? 2147483648.0f
+                                          : vn_textToFloat(word);
+}
+
+// A state or kind of 100 more stands for one that shows an animated parameter, whose number follows.
+static int32_t animatedNumber(FILE *file, int32_t least, int32_t *frame)
+{
+    const int32_t value = lastNumber(file);
+    if (value < least)
+        return value;
+    skipComma(file);
+    *frame = lastNumber(file);
+    return value - 100;
+}
+
+static void rectangle(FILE *file, VN_Scroll *item)
+{
+    item->x1 = number(file);
+    item->y1 = number(file);
+    item->x2 = number(file);
+    item->y2 = lastNumber(file);
+}
+
+template <class Data> static Data *newData(VN_Scroll *item)
+{
+    item->data = VN_calloc(1, sizeof(Data));
+    return static_cast<Data *>(item->data);
+}
+
+// ---- Popup menus of dialogs: each value has a line of its own. They are in no table
+
+static std::string restOfLine(FILE *file)
+{
+    std::string line;
+    for (int c; (c = getc(file)) != EOF && c != '\n';)
+        line += char(c);
+    return line;
+}
+
+static int32_t numberOfLine(FILE *file)
+{
+    const int32_t value = lastNumber(file);
+    restOfLine(file);
+    return value;
+}
+
+static __VN_Menu *readMenu(FILE *file)
+{
+    auto *menu = static_cast<__VN_Menu *>(VN_calloc(1, sizeof(__VN_Menu)));
+    if (!menu)
+        return nullptr;
+    menu->module = -1;
+    menu->id = numberOfLine(file);
+    menu->direction = numberOfLine(file);
+
+    std::vector<VN_MenuEntry> entries;
+    for (int32_t left = numberOfLine(file); left > 0 && !feof(file); --left) {
+        VN_MenuEntry entry = {};
+        entry.kind = VN_MenuItemType(numberOfLine(file));
+        std::string label = restOfLine(file);
+        if (label.empty())
+            label = restOfLine(file);
+        const size_t mark = std::min(label.find('%'), label.size()), sign = mark < label.size() ? mark : label.find('@');
+        if (sign != label.npos && sign < label.size()) {
+            entry.mnemonicType = label[sign] == '%' ? VN_MNEMONIC_ALT : VN_MNEMONIC_CTRL;
+            label.erase(sign, 1);
+            entry.mnemonicPos = int32_t(sign);
+        }
+        entry.mnemonic[0] = size_t(entry.mnemonicPos) < label.size() ? label[size_t(entry.mnemonicPos)] : char(0);
+        entry.label = stringCopy(label.c_str());
+        if (entry.kind == VN_MENU_SUBMENU && (entry.submenu = readMenu(file))) {
+            entry.submenu->title = stringCopy(label.c_str());
+            entry.submenu->parent = menu;
+        }
+        entries.push_back(entry);
+    }
+    entries.emplace_back();
+    entries.back().label = stringCopy("EXIT POPUP");
+
+    menu->entries = static_cast<VN_MenuEntry *>(VN_calloc(unsigned(entries.size()), sizeof(VN_MenuEntry)));
+    if (menu->entries) {
+        std::copy(entries.begin(), entries.end(), menu->entries);
+        menu->count = int32_t(entries.size());
+    }
+    return menu;
+}
+
+static void freeMenu(__VN_Menu *menu)
+{
+    for (int i = 0; menu && i < menu->count; ++i) {
+        freeMenu(menu->entries[i].submenu);
+        free(menu->entries[i].label);
+    }
+    if (menu) {
+        free(menu->entries);
+        free(menu->title);
+    }
+    free(menu);
+}
+
+// ---- Items
+
+static void readTextEdit(FILE *file, VN_Scroll *item)
+{
+    auto *edit = newData<VN_TextEdit>(item);
+    edit->text = title(file);
+    edit->length = int32_t(strlen(edit->text));
+    rectangle(file, item);
+    skipComma(file);
+    const int32_t type = number(file);
+    edit->fieldType = VN_FieldType(type > 100 ? type - 100 : type);
+    edit->min = limit(file);
+    edit->max = limit(file);
+    edit->linkedSlider = lastNumber(file);
+    if (type > 100) {
+        skipComma(file);
+        edit->frame = lastNumber(file);
+    }
+}
+
+static void readSlider(FILE *file, VN_Scroll *item)
+{
+    skipComma(file); // no title
+    auto *slider = newData<VN_SliderData>(item);
+    rectangle(file, item);
+    skipComma(file);
+    slider->textItem = number(file);
+    slider->min = limit(file);
+    slider->max = limit(file);
+    slider->pixelsPerUnit = lastReal(file);
+}
+
+static void readArrows(FILE *file, VN_Scroll *item)
+{
+    skipComma(file);
+    auto *arrows = newData<VN_ArrowData>(item);
+    rectangle(file, item);
+    skipComma(file);
+    arrows->textItem = number(file);
+    arrows->second = number(file);
+    arrows->steps[0] = real(file);
+    arrows->steps[1] = real(file);
+    arrows->steps[2] = lastReal(file);
+}
+
+static void readColour(FILE *file, VN_Scroll *item)
+{
+    auto *colour = newData<VN_StructColSliders>(item);
+    free(title(file)); // its own dialog shows it, from the first drawing on
+    rectangle(file, item);
+    skipComma(file);
+    colour->hasAlpha = number(file);
+    number(file);
+    number(file);
+    colour->showSwatch = number(file);
+    number(file);
+    colour->colour.red = real(file);
+    colour->colour.green = real(file);
+    colour->colour.blue = real(file);
+    colour->colour.alpha = lastReal(file);
+}
+
+// On a small screen an item gets smaller about its lower left corner.
+static void fitToScreen(VN_Scroll *item)
+{
+    if (VN_screenRes != 1)
+        return;
+    const double across = 0.8, up = item->type == VN_ITEM_AREA ? 0.8 : item->type == VN_ITEM_POPUP ? 0.9 : 0.75;
+    item->x2 = item->x1 + int32_t((item->x2 - item->x1) * across);
+    item->y2 = item->y1 + int32_t((item->y2 - item->y1) * up);
+}
+
+void VN_scrollRead(FILE *file, VN_Scroll *item)
+{
+    *item = {};
+    item->visible = 1;
+    item->number = number(file);
+    item->type = VN_ScrollType(lastNumber(file));
+    if (item->type == VN_ITEM_PLACEHOLDER)
+        return;
+    skipComma(file);
+
+    switch (item->type) {
+    case VN_ITEM_LABEL:
+    case VN_ITEM_BUTTON:
+    case VN_ITEM_SHADOW_BUTTON:
+        newData<VN_TitleData>(item)->title = title(file);
+        rectangle(file, item);
+        skipComma(file);
+        lastNumber(file);
+        break;
+    case VN_ITEM_CHECKBOX: {
+        auto *box = newData<VN_CheckData>(item);
+        box->title = title(file);
+        rectangle(file, item);
+        skipComma(file);
+        box->state = animatedNumber(file, 100, &box->frame);
+        break;
+    }
+    case VN_ITEM_RADIO: {
+        auto *radio = newData<VN_RadioData>(item);
+        radio->title = title(file);
+        rectangle(file, item);
+        skipComma(file);
+        radio->state = lastNumber(file);
+        break;
+    }
+    case VN_ITEM_TEXTEDIT:
+        readTextEdit(file, item);
+        break;
+    case VN_ITEM_AREA:
+        free(title(file));
+        rectangle(file, item);
+        skipComma(file);
+        newData<VN_AreaData>(item)->shown = lastNumber(file);
+        break;
+    case VN_ITEM_TEXTVIEW:
+        free(title(file));
+        rectangle(file, item);
+        skipComma(file);
+        newData<VN_TextView>(item)->scrollable = lastNumber(file);
+        break;
+    case VN_ITEM_HSLIDER:
+    case VN_ITEM_VSLIDER:
+        readSlider(file, item);
+        break;
+    case VN_ITEM_ARROWS:
+        readArrows(file, item);
+        break;
+    case VN_ITEM_POPUP:
+        free(title(file));
+        rectangle(file, item);
+        newData<VN_PopupData>(item)->menu = readMenu(file);
+        break;
+    case VN_ITEM_COLSLIDERS:
+        readColour(file, item);
+        break;
+    default:
+        return;
+    }
+    fitToScreen(item);
+}
+
+// ---- Dialogs
+
+static bool isCancelButton(const VN_Scroll &item)
+{
+    const char *text = item.type == VN_ITEM_BUTTON ? static_cast<VN_TitleData *>(item.data)->title : nullptr;
+    return text && (strcasecmp(text, "cancel") == 0 || strcasecmp(text, "exit") == 0);
+}
+
+// Its place in the text matters only for its size: every dialog opens in the middle of the screen.
+void vn_dialogRead(FILE *file, __VN_Dialog *dialog)
+{
+    *dialog = {};
+    dialog->number = number(file);
+    dialog->title = title(file);
+    const int32_t count = std::clamp(number(file), 0, 32767);
+    dialog->defaultItem = number(file);
+    dialog->active = number(file) - 1;
+    dialog->x1 = number(file);
+    dialog->y1 = number(file);
+    dialog->x2 = number(file);
+    dialog->y2 = lastNumber(file);
+    dialog->window = dialog->mode = dialog->cancelItem = -1;
+
+    const bool isSmall = VN_screenRes == 1;
+    if (isSmall) {
+        dialog->x2 = dialog->x1 + int32_t((dialog->x2 - dialog->x1) * 0.8);
+        dialog->y2 = dialog->y1 + int32_t((dialog->y2 - dialog->y1) * 0.8);
+    }
+    const int32_t dx = int32_t((VN_xmaxscreen - (dialog->x2 - dialog->x1)) * 0.5 - dialog->x1);
+    const int32_t dy = int32_t((VN_ymaxscreen - (dialog->y2 - dialog->y1)) * 0.5 - dialog->y1);
+    dialog->x1 += dx;
+    dialog->x2 += dx;
+    dialog->y1 += dy;
+    dialog->y2 += dy;
+
+    dialog->items = static_cast<VN_Scroll *>(VN_calloc(unsigned(count), sizeof(VN_Scroll)));
+    for (int i = 0; dialog->items && i < count && !feof(file); ++i) {
+        VN_Scroll &item = dialog->items[i];
+        VN_scrollRead(file, &item);
+        dialog->nitems = i + 1;
+        if (isCancelButton(item))
+            dialog->cancelItem = i;
+        const int32_t left = dx - (isSmall ? int32_t((item.x1 + dx - dialog->x1) * 0.2 + 0.5) : 0);
+        const int32_t down = dy - (isSmall ? int32_t((item.y1 + dy - dialog->y1) * 0.2 + 0.5) : 0);
+        item.x1 += left;
+        item.x2 += left;
+        item.y1 += down;
+        item.y2 += down;
+    }
+}
+
+void VN_dialogDispose(__VN_Dialog *dialog)
+{
+    if (!dialog)
+        return;
+
+    for (int i = 0; i < dialog->nitems; ++i) {
+        VN_Scroll &item = dialog->items[i];
+        switch (item.type) {
+        case VN_ITEM_LABEL:
+        case VN_ITEM_BUTTON:
+        case VN_ITEM_SHADOW_BUTTON:
+        case VN_ITEM_CHECKBOX:
+        case VN_ITEM_RADIO:
+        case VN_ITEM_TEXTEDIT: // all of these begin with their text
+            if (item.data)
+                free(static_cast<VN_TitleData *>(item.data)->title);
+            break;
+        case VN_ITEM_POPUP:
+            if (item.data)
+                freeMenu(static_cast<VN_PopupData *>(item.data)->menu);
+            break;
+        default:
+            break;
+        }
+        if (item.type == VN_ITEM_RADIO && item.data)
+            free(static_cast<VN_RadioData *>(item.data)->group);
+        free(item.data);
+        free(item.symbol);
+    }
+    free(dialog->items);
+    free(dialog->title);
+    *dialog = {};
+}
