@@ -57,7 +57,7 @@ class FlatPicture : public TracedPicture
         if (!(size > 0))
             return;
         const Plane plane = {normal, dot(normal, polygon[0][0])};
-        const uint32_t word = shaded(colour, std::abs(facing(normal, polygon[0][0])) / size);
+        const uint32_t word = shaded(colour, std::abs(normal.z) / size);
 
         const int first = int(std::ceil(std::max<double>(low, view.window[1]) - 0.5));
         const int end = int(std::ceil(std::min<double>(high, view.window[3]) - 0.5));
@@ -108,11 +108,6 @@ class FlatPicture : public TracedPicture
         const double scale = view.width / 2.0 / halfWidth() / (view.focal > 0 ? -double(v.z) : 1);
         const double upright = view.aspect * view.height / view.width; // shape of pixels
         return {view.width / 2.0 + v.x * scale, view.height / 2.0 + v.y * scale * upright};
-    }
-
-    double facing(VN_Vector normal, VN_Vector point) const
-    {
-        return view.focal > 0 ? double(dot(normal, point)) / length(point) : double(normal.z);
     }
 
     static uint32_t shaded(VN_Vector colour, double facing)

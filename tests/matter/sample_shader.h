@@ -1,21 +1,31 @@
 #pragma once
 
-#include <map>
 #include <string>
 #include <vector>
 
 #include "core/mrTrans/shader.h"
 #include "core/opensyst/custom_dialog.h"
 
-// Shaders without files: their descriptions and dialogs stand in here for those of the program, which don't exist yet.
-// Take a stand-in out when the real function lands.
-struct SampleShaders {
-    std::map<std::string, int> types;       // declared type of each symbol, as in VN_ShaderTokenKind
-    std::vector<custom_value_struct> items; // of every shader's dialog
-    std::string fields;                     // declared for element arrays
-    int living = 0;
-};
+// The text of a shader's description file, with a dialog that has a field for each of these numbers
+inline std::string sampleDescription(const std::vector<std::string> &numbers)
+{
+    std::string items, symbols, declarations;
+    for (size_t i = 0; i < numbers.size(); ++i) {
+        const std::string place = std::to_string(i + 1);
+        items += place + ", 5, \"0\", 0, 0, 80, 20, 1, MIN, MAX, 0\n";
+        symbols += numbers[i] + " " + place + "\n";
+        declarations += "scalar " + numbers[i] + "\n";
+    }
+    return "_DIALOG_TEMPLATE\n1, \"Sample\", " + std::to_string(numbers.size()) +
+           ", 0, 0, 0, 0, 300, 200\n" + items + "_SYMBOLS\n" + symbols +
+           "_END\n_SHADER_DECLARE\ndeclare sample\n" + declarations +
+           "_END\n_SHADER_LINKS\nCODE sample.c\n_END\n";
+}
 
-extern SampleShaders sampleShaders;
-
-custom_value_struct sampleItem(const char *name, int type);
+inline custom_value_struct sampleItem(const char *name, int type)
+{
+    custom_value_struct item{};
+    item.name = const_cast<char *>(name);
+    item.type = type;
+    return item;
+}

@@ -14,18 +14,29 @@ class ShaderSceneText : public CurrentScene
     void SetUp() override
     {
         CurrentScene::SetUp();
-        sampleShaders = {};
         instance = VN_udfAllocate();
         instance->name = stringCopy("gloss");
         instance->chapterId = chapter(VN_CHAP_MATERIAL_SHADERS);
         instance->elemIndex = add(VN_CHAP_MATERIAL_SHADERS, "gloss", instance);
-        vn_udfSetShader(instance, VN_shaderAllocate());
+        VN_CustomShader *shader = VN_shaderAllocate();
+        VN_shaderInitialize(shader, "gloss.mat", nullptr, vn_shdChapInfoFromChapId(instance->chapterId));
+        shader->loaded = 1;
+        shader->builds = {{VN_SHTOKEN_CODE, "gloss.c"}};
+        vn_udfSetShader(instance, shader);
     }
 
     void TearDown() override
     {
         VN_udfDisposeAll();
         CurrentScene::TearDown();
+    }
+
+    // members: what is asked of models
+    void declare(const std::vector<std::pair<const char *, int>> &parameters, const char *members = "")
+    {
+        instance->shader->declarations.clear();
+        for (const auto &[name, type] : parameters)
+            instance->shader->declarations.push_back({type, name, members, 0});
     }
 
     void setItems(std::vector<custom_value_struct> items)
@@ -69,9 +80,9 @@ class ShaderSceneText : public CurrentScene
 
 TEST_F(ShaderSceneText, Parameters)
 {
-    sampleShaders.types = {{"size", VN_SHTOKEN_SCALAR}, {"note", VN_SHTOKEN_STRING},
+    declare({{"size", VN_SHTOKEN_SCALAR}, {"note", VN_SHTOKEN_STRING},
                            {"axis", VN_SHTOKEN_VECTOR}, {"tint", VN_SHTOKEN_COLOR},
-                           {"base", VN_SHTOKEN_RGBA},   {"count", VN_SHTOKEN_INTEGER}};
+                           {"base", VN_SHTOKEN_RGBA},   {"count", VN_SHTOKEN_INTEGER}});
     custom_value_struct colour = sampleItem("base", 4);
     colour.color[1] = 0.5f;
     const struct {
@@ -107,8 +118,8 @@ TEST_F(ShaderSceneText, Parameters)
 // Scenes come from anywhere, and the scene language can name code to be linked and run.
 TEST_F(ShaderSceneText, ValuesNeverBecomeStatements)
 {
-    sampleShaders.types = {
-        {"note", VN_SHTOKEN_STRING}, {"size", VN_SHTOKEN_SCALAR}, {"map", VN_SHTOKEN_IMAGE_MAP}};
+    declare({
+        {"note", VN_SHTOKEN_STRING}, {"size", VN_SHTOKEN_SCALAR}, {"map", VN_SHTOKEN_IMAGE_MAP}});
     EXPECT_EQ("\t\"note\"\t\"x') link 'evil.so' \"\n", output({text("note", "x\") link \"evil.so\"\n")}));
     EXPECT_EQ("\n", output({text("size", "1 ) link \"evil.so\"")}));
     EXPECT_EQ("\t\"size\"\t1.5\n", output({text("size", " 1.5 ")}));
@@ -122,7 +133,7 @@ TEST_F(ShaderSceneText, ValuesNeverBecomeStatements)
 
 TEST_F(ShaderSceneText, PicturesAreNamedAlikeWhereTheyAreUsed)
 {
-    sampleShaders.types = {{"still", VN_SHTOKEN_IMAGE_MAP}, {"film", VN_SHTOKEN_IMAGE_SEQ}};
+    declare({{"still", VN_SHTOKEN_IMAGE_MAP}, {"film", VN_SHTOKEN_IMAGE_SEQ}});
     const std::string used =
         output({text("still.file", "/p/wood"), text("film", "/p/fire"), text("still", " ")});
     EXPECT_EQ("\t\"still\"  _user_map_00000001_still,\n\t\"film\"  _user_map_00000001_film\n", used);
@@ -138,7 +149,7 @@ TEST_F(ShaderSceneText, PicturesAreNamedAlikeWhereTheyAreUsed)
 
 TEST_F(ShaderSceneText, ElementArrays)
 {
-    sampleShaders.types = {{"things", VN_SHTOKEN_MODEL}, {"lamps", VN_SHTOKEN_LIGHT}};
+    declare({{"things", VN_SHTOKEN_MODEL}, {"lamps", VN_SHTOKEN_LIGHT}});
     addModel("cube");
     addModel("ball")->scal = {1, 1, 1};
     add(VN_CHAP_LIGHTS, "sun", this);
@@ -161,15 +172,14 @@ TEST_F(ShaderSceneText, ElementArrays)
 
 TEST_F(ShaderSceneText, FieldsOfModels)
 {
-    sampleShaders.types = {{"things", VN_SHTOKEN_MODEL}};
-    sampleShaders.fields = "name.pos.tag";
+    declare({{"things", VN_SHTOKEN_MODEL}}, "name.pos.tag");
     __VN_Model *model = addModel("cube");
     model->gmat[3][1] = 2;
     EXPECT_EQ(
         "\t\"things\" [ {  \"name\" \"cube\",\n\t\t \"pos\" 0.000000 2.000000 0.000000,\n\t\t \"tag\" 1 }]\n",
         output({text("things", "!0 cube")}));
 
-    sampleShaders.fields = "transform";
+    declare({{"things", VN_SHTOKEN_MODEL}}, "transform");
     const std::string matrix = output({text("things", "!0 cube")});
     EXPECT_NE(matrix.npos,
               matrix.find("\"transform\" 1.000000 0.000000 0.000000 0.000000 \n\t\t\t0.000000 1.000000"));

@@ -14,15 +14,15 @@ class ShaderInstance : public DatabaseFolder
     {
         DatabaseFolder::SetUp();
         VN_udfDisposeAll();
-        sampleShaders = {};
-        sampleShaders.items = {sampleItem("bumps", 1), sampleItem("depth", 1)};
+        for (const char *name : {"brass.mat", "metal/brass.mat", "sun.lit"})
+            write(std::string("library/") + name, sampleDescription({"bumps", "depth"}));
         VN_cusShaderDbRoot = stringCopy(path("library").c_str());
     }
 
     void TearDown() override
     {
         VN_udfDisposeAll();
-        EXPECT_EQ(0, sampleShaders.living) << "descriptions live as long as they are used";
+        EXPECT_EQ(nullptr, VN_shaderFind("brass.mat", nullptr, 0)) << "descriptions live as long as they are used";
         free(VN_cusShaderDbRoot);
         VN_cusShaderDbRoot = nullptr;
         DatabaseFolder::TearDown();
@@ -97,8 +97,9 @@ TEST_F(ShaderInstance, OnlyFilesOfItsChapterAreLoaded)
 
 TEST_F(ShaderInstance, SurvivesItsFile)
 {
+    VN_dbDirAddDatabase(&VN_dbdir, stringCopy("metals"), stringCopy(path("library").c_str()))->type =
+        VN_DB_SHADER_LIBRARY;
     __VN_UDF *instance = load("library/brass.mat");
-    VN_strSet(&instance->database, "metals");
     VN_strSet(&instance->description, "two \"odd\" words\nORDER 9");
     vn_udfParseValues(instance);
     instance->values->next->fvalue = 2.5f;

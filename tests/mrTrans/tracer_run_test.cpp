@@ -1,0 +1,176 @@
+// Whole runs, with the stand-in for the external ray tracer and with programs that misbehave.
+
+#include <chrono>
+
+#include "core/mrTrans/tracer_run.h"
+#include "core/mrTrans/tracer_run/pipe.h"
+#include "core/mrTrans/tracer_run/tile_window.h"
+#include "core/ui/event.h"
+#include "platform/gl/gl_test.h"
+#include "tests/built.h"
+#include "tests/render/rendered_scene.h"
+
+namespace
+{
+
+class TracerRun : public RenderedScene
+{
+  protected:
+    void SetUp() override
+    {
+        RenderedScene::SetUp();
+        VN_mentalRayInit(&VN_defaultControl.tracer);
+        VN_defaultControl.tracer.mroutfrm = VN_defaultControl.jump = 0;
+        VN_defaultControl.prescrpt = VN_defaultControl.pstscrpt = nullptr;
+        VN_strSet(&VN_defaultControl.tracer.mroutnam, path("scene").c_str());
+        addSquare("sign", paint("red", 1, 0, 0), 2, 0);
+        setTracer(built("flat_tracer"));
+    }
+
+    void TearDown() override
+    {
+        unsetenv("VN_MI_TRACER");
+        RenderedScene::TearDown();
+    }
+
+    static void setTracer(const std::string &command) { setenv("VN_MI_TRACER", command.c_str(), 1); }
+
+    // A tracer that does this, as lines of the shell
+    void setScript(const std::string &lines)
+    {
+        const std::string name = path("tracer");
+        std::ofstream(name) << "#!/bin/sh\n" << lines << "\n";
+        std::filesystem::permissions(name, std::filesystem::perms::owner_all);
+        setTracer(name);
+    }
+
+    // What is told meanwhile
+    static std::string run()
+    {
+        testing::internal::CaptureStderr();
+        VN_sequenceRenderMental(1);
+        return testing::internal::GetCapturedStderr();
+    }
+
+    bool exists(const std::string &name) const { return std::filesystem::exists(path(name)); }
+};
+
+TEST_F(TracerRun, FramesBecomePictures)
+{
+    VN_defaultControl.rendfrm = 3;
+    VN_defaultControl.rfrminc = 2;
+    EXPECT_NE(std::string::npos, run().find("Frame 3: 1 objects, 1 polygons"));
+    for (const int frame : {1, 3}) {
+        VN_Picture shot = {};
+        ASSERT_EQ(1, VN_pictureRead((pictureName(frame) + ".pic").c_str(), &shot));
+        ASSERT_EQ(64, shot.width);
+        EXPECT_EQ((std::vector<int>{255, 0, 0, 255}), at(shot, 32, 32));
+        EXPECT_EQ((std::vector<int>{0, 0, 0, 0}), at(shot, 2, 2));
+        VN_pictureDispose(&shot);
+    }
+    EXPECT_FALSE(exists("shot.2.pic"));
+}
+
+TEST_F(TracerRun, WithoutATracerTheSceneIsWritten)
+{
+    unsetenv("VN_MI_TRACER");
+    EXPECT_NE(std::string::npos, run().find("Redirecting render to out file"));
+    EXPECT_TRUE(exists("scene.mi"));
+}
+
+// A host must go on, and know why it has no picture.
+TEST_F(TracerRun, BadTracersAreTold)
+{
+    // More text than a pipe holds
+    addSphere("ball", nullptr, {0, 0, -3}, 1, 200);
+    const struct {
+        const char *what, *script, *told;
+    } cases[] = {
+        {"ends at once", "exit 3", "failed with status 3"},
+        {"ends after the scene", "cat > /dev/null; echo no licence; exit 1", "no licence"},
+        {"crashes", "head -c 1000 > /dev/null; kill -SEGV $$", "crashed"},
+        {"reads no more", "exec sleep 100 < /dev/null", ""},
+    };
+    for (const auto &[what, script, told] : cases) {
+        setScript(script);
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_NE(std::string::npos, run().find(told)) << what;
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << what;
+    }
+
+    setTracer(path("missing"));
+    EXPECT_NE(std::string::npos, run().find("not a valid executable"));
+    setTracer(" ");
+    EXPECT_NE(std::string::npos, run().find("Invalid 'VN_MI_TRACER'"));
+}
+
+// ---- With a screen
+
+class TracerWindow : public TracerRun
+{
+  protected:
+    void SetUp() override
+    {
+        TracerRun::SetUp();
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        parms.control = VN_defaultControl;
+        parms.control.xres = 4;
+        parms.control.yres = 3;
+        parms.mutex = -1;
+        parms.frameLabel = 0;
+        ASSERT_TRUE(pipe.make());
+    }
+
+    void TearDown() override
+    {
+        gl::resetAll();
+        TracerRun::TearDown();
+    }
+
+    void send(const std::vector<uint32_t> &words)
+    {
+        ASSERT_EQ(ssize_t(words.size() * 4), ::write(pipe.writeEnd, words.data(), words.size() * 4));
+    }
+
+    VN_TracerStatus show()
+    {
+        pipe.closeWriteEnd();
+        const std::atomic<int32_t> stop = 0;
+        PipeReader reader(pipe.readEnd, stop);
+        testing::internal::CaptureStderr();
+        const VN_TracerStatus status = window.emplace(&parms).show(&reader);
+        testing::internal::GetCapturedStderr();
+        return status;
+    }
+
+    VN_renderExecuteParms parms = {};
+    Pipe pipe;
+    std::optional<vn_TileWindow> window;
+};
+
+TEST_F(TracerWindow, ShowsRectanglesWhereTheyBelong)
+{
+    send({2, 1, 2, 0, 1, 0xff000001, 0xff000002, 0xff000003, 0xff000004, 4, 0, 0, 0, 0});
+    EXPECT_EQ(VN_TRACER_DONE, show());
+    ASSERT_TRUE(window->isOpen());
+    const int x = (1279 - 4) / 2, y = (1023 - 3) / 2;
+    const gl::Image screen = gl::image(gl::winget());
+    EXPECT_EQ(1u, screen.at(x + 1, y) & 0xffffff);
+    EXPECT_EQ(4u, screen.at(x + 2, y + 1) & 0xffffff);
+    EXPECT_EQ(0u, screen.at(x + 3, y + 1) & 0xffffff);
+}
+
+TEST_F(TracerWindow, StopsAtRecordsThatMakeNoSense)
+{
+    const std::vector<uint32_t> cases[] = {
+        {7, 0, 0, 0, 0}, {2, 2, 1, 0, 0}, {2, 0, 4, 0, 0}, {2, 0, 0x7fffffff, 0, 0x7fffffff}, {2, ~0u, 0, 0, 0}};
+    for (const std::vector<uint32_t> &record : cases) {
+        ASSERT_TRUE(pipe.make());
+        send(record);
+        EXPECT_EQ(VN_TRACER_LOST, show()) << record[0];
+        pipe.closeReadEnd();
+    }
+}
+
+} // namespace
