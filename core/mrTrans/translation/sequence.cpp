@@ -23,6 +23,7 @@
 #include "core/matter/udf.h"
 #include "core/mrTrans/scene_text.h"
 #include "core/mrTrans/tracer_run.h"
+#include "core/mrTrans/tracer_run/run_lock.h"
 #include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/pictures.h"
 #include "core/mrTrans/translation/statements.h"
@@ -41,26 +42,6 @@ using OwnedText = std::unique_ptr<char, void (*)(void *)>;
 
 namespace
 {
-
-// GL, the status line and the scene itself are used under the run's mutex.
-class Locked
-{
-  public:
-    explicit Locked(VN_renderExecuteParms *run) : parms(run)
-    {
-        VN_mutexLock(&parms->mutex);
-        parms->mutexHeld = 1;
-    }
-    ~Locked()
-    {
-        parms->mutexHeld = 0;
-        VN_mutexUnlock(&parms->mutex);
-    }
-    Locked(const Locked &) = delete;
-
-  private:
-    VN_renderExecuteParms *parms;
-};
 
 // While it lives the text goes through the run's buffer to a descriptor.
 class Output
@@ -242,7 +223,7 @@ void Sequence::writeHeader() const
 // Pictures that don't change are named once, also those of models that will be shown later.
 void Sequence::writeStillPictures()
 {
-    const Locked locked(parms);
+    const vn_RunLock locked(parms);
     pictures.defineStill(vn_TracedScene(parms->renderDict, parms->modelChoice == 1, true));
 }
 
@@ -255,7 +236,7 @@ void Sequence::evaluate(const Place &place) const
     if (!blurs && parms->mode == VN_TRACER_PREVIEW) // the scene stands as the user sees it
         return;
 
-    const Locked locked(parms);
+    const vn_RunLock locked(parms);
     const int32_t before = std::exchange(VN_standaloneRenderer, 1);
     try {
         VN_renderSceneUpdate(time, &VN_database.camera, parms->sceneDict, parms->renderDict);
@@ -285,7 +266,7 @@ void Sequence::writeFrame(const Place &place)
     if (VN_ren.onfields)
         progress += "  Field " + std::to_string(place.field + 1);
     {
-        const Locked locked(parms);
+        const vn_RunLock locked(parms);
         vn_mrshowProgress(parms->batch, progress.c_str());
     }
 
@@ -300,7 +281,7 @@ void Sequence::writeFrame(const Place &place)
     VN_mrpipeFPRINTF("frame %d %f\n\n", place.frame, VN_frameToSec(place.frame));
     VN_udfGenerateTextureDefs(place.frame, nullptr);
     {
-        const Locked locked(parms);
+        const vn_RunLock locked(parms);
         pictures.defineFrame(&scene, place.frame);
     }
     vn_writeLights(scene, toCamera, true);
@@ -315,7 +296,7 @@ void Sequence::writeFrameFile(const Place &place, const std::string &file)
 {
     NewFile target(file.c_str());
     if (!target.file()) {
-        const Locked locked(parms);
+        const vn_RunLock locked(parms);
         vn_mrshowProgress(parms->batch, ("Cannot open mi file <" + file + ">").c_str());
         return;
     }
@@ -404,7 +385,7 @@ void Sequence::translate()
         const char *name = VN_ren.tracer.mroutnam ? VN_ren.tracer.mroutnam : "out.mi";
         file.emplace(name);
         if (!file->file()) {
-            const Locked locked(parms);
+            const vn_RunLock locked(parms);
             vn_mrshowProgress(parms->batch, ("Cannot open mi file <" + std::string(name) + ">").c_str());
             throw vn_TranslationEnd{VN_TRACER_FAULT};
         }
