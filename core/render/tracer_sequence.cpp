@@ -139,8 +139,8 @@ void VN_sequenceRenderMental(int batch)
         return;
     VN_initializePreviewStruct(&VN_prevStruct);
     RenderDictionary dictionary;
-    if (!VN_checkAllModels(&dictionary.render, 1))
-        return tell("No models visible", VN_SEVERITY_WARNING, batch ? 0 : 2);
+    if (!batch && !VN_checkAllModels(&dictionary.render, 1)) // a host wants its frame even when nothing is there
+        return tell("No models visible", VN_SEVERITY_WARNING, 2);
 
     const Cleared cleared(&VN_defaultControl.prvsbfrm);
     if (!batch && VN_defaultControl.rndsbfrm && VN_defaultControl.rnddwsub && !VN_doSubregion())

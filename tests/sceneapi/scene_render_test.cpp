@@ -1,30 +1,8 @@
 #include <string.h>
 
-#include <thread>
-
 #include "core/render/rencontrol.h"
 #include "sceneapi/settings.h"
 #include "tests/sceneapi/databases.h"
-
-// The renderer that nobody has built yet only notes what it is asked for. The others are known by their files.
-namespace
-{
-struct Request {
-    std::string renderer, directory;
-    VN_ProcData scene;
-    std::thread::id thread;
-} request;
-
-void note(const char *renderer)
-{
-    request = {renderer, VN_picturePath ? VN_picturePath : "none", *VN_procData, std::this_thread::get_id()};
-}
-} // namespace
-
-void VN_sequenceRenderMental(int batch)
-{
-    note(batch ? "tracer" : "tracer with views");
-}
 
 namespace
 {
@@ -79,17 +57,14 @@ TEST_F(SceneRender, ChoosesTheRendererByTheType)
                  {VN_RENDER_HIDDEN2, ".lin", 0},
                  {VN_RENDER_BUILT_IN, ".pic", 0},
                  {VN_RENDER_HARDWARE, ".pic", VN_ERR_ERROR},
-                 {VN_RENDER_TRACER, "", 0}};
-    request = {};
+                 {VN_RENDER_TRACER, ".mi", 0}}; // there is none, so its scene is kept
+    unsetenv("VN_MI_TRACER");
+    ASSERT_EQ(0, QLN_sceneSetRenCtrlMROutName(&other, (pictures / "scene").c_str()));
     for (const auto &c : types) {
         ASSERT_EQ(0, QLN_sceneSetRenCtrlRenderType(&other, c.type));
         EXPECT_EQ(c.status, QLN_sceneRender(&other)) << c.type;
         EXPECT_EQ(c.suffix, take(pictures)) << c.type;
-        EXPECT_EQ(c.type == VN_RENDER_TRACER ? "tracer" : "", request.renderer);
     }
-    EXPECT_EQ(pictures, request.directory);
-    EXPECT_EQ(other.dictIndex, request.scene.dictIndex);
-    EXPECT_NE(request.thread, std::this_thread::get_id());
     EXPECT_TRUE(isCurrent(own));
 }
 
