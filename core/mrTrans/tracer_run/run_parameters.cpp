@@ -74,10 +74,10 @@ int VN_mrfileConvertToUnix(const char *source, char *target, int size)
     return 1;
 }
 
-void vn_mrshowProgress(int batch, const char *text)
+void vn_mrshowProgress(int batch, int severity, const char *text)
 {
     if (!batch && vn_IsQUORX())
-        VN_statusDisplayMessageToFileOnly(text, VN_SEVERITY_MESSAGE);
+        VN_statusDisplayMessageToFileOnly(text, severity);
     else
-        VN_statusDisplayMessage(text, VN_SEVERITY_MESSAGE);
+        VN_statusDisplayMessage(text, severity);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <stdint.h>
+#include <string.h>
 
 #include <algorithm>
 #include <charconv>
@@ -19,18 +20,25 @@ class vn_GroupText
   public:
     vn_GroupText &operator<<(std::string_view piece)
     {
-        text.append(piece);
+        memcpy(room(piece.size()), piece.data(), piece.size());
+        used += piece.size();
         return *this;
+    }
+    template <size_t size>
+    vn_GroupText &operator<<(const char (&literal)[size])
+    {
+        return *this << std::string_view(literal, size - 1);
     }
     vn_GroupText &operator<<(char c)
     {
-        text.push_back(c);
+        *room(1) = c;
+        ++used;
         return *this;
     }
     vn_GroupText &operator<<(int64_t number)
     {
-        char digits[24];
-        text.append(digits, std::to_chars(digits, digits + sizeof digits, number).ptr);
+        char *start = room(24);
+        used += size_t(std::to_chars(start, start + 24, number).ptr - start);
         return *this;
     }
     vn_GroupText &operator<<(int number) { return *this << int64_t{number}; }
@@ -38,30 +46,55 @@ class vn_GroupText
     // With six decimals
     vn_GroupText &operator<<(double number)
     {
-        char digits[400];
-        text.append(digits,
-                    std::to_chars(digits, digits + sizeof digits, number, std::chars_format::fixed, 6).ptr);
+        constexpr size_t longest = 400;
+        char *start = room(longest);
+        used +=
+            size_t(std::to_chars(start, start + longest, number, std::chars_format::fixed, 6).ptr - start);
         return *this;
     }
 
     // A line of its own. Groups count theirs from 0
     vn_GroupText &operator<<(VN_Vector v);
 
-    std::string text;
+    // Writes what there is, and begins anew
+    void send()
+    {
+        vn_mrpipeWrite({bytes.data(), used});
+        used = 0;
+    }
+
+  private:
+    char *room(size_t size)
+    {
+        if (bytes.size() - used < size)
+            bytes.resize(2 * bytes.size() + size + 256);
+        return bytes.data() + used;
+    }
+
+    std::string bytes; // the memory, of which so many are the text
+    size_t used = 0;
 };
 
-// Composes so many items, compose(out, first, last) at a time
+// Composes so many items, compose(out, first, last) at a time. While the cores are at the next pieces, the last ones go out
 template <class Compose>
 void vn_writePieces(int64_t count, const Compose &compose)
 {
-    constexpr int64_t piece = 2048, piecesAtOnce = 64;
+    constexpr int64_t piece = 2048, piecesAtOnce = 32;
+    std::vector<vn_GroupText> parts{size_t{piecesAtOnce}}, ready{size_t{piecesAtOnce}};
+    const auto writeReady = [&ready] {
+        for (vn_GroupText &part : ready)
+            part.send();
+    };
     for (int64_t start = 0; start < count; start += piece * piecesAtOnce) {
-        const int64_t here = std::min(count - start, piece * piecesAtOnce);
-        std::vector<vn_GroupText> parts(size_t((here + piece - 1) / piece));
-        VN_parallelFor(here, piece, [&](int64_t first, int64_t last) {
-            compose(parts[size_t(first / piece)], start + first, start + last);
+        const int64_t end = std::min(count, start + piece * piecesAtOnce);
+        VN_parallelFor(1 + (end - start + piece - 1) / piece, 1, [&](int64_t i, int64_t) {
+            const int64_t first = start + (i - 1) * piece;
+            if (i == 0)
+                writeReady();
+            else
+                compose(parts[size_t(i - 1)], first, std::min(first + piece, end));
         });
-        for (const vn_GroupText &part : parts)
-            vn_mrpipeWrite(part.text);
+        parts.swap(ready);
     }
+    writeReady();
 }

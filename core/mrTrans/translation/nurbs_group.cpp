@@ -3,7 +3,6 @@
 #include <stdlib.h>
 
 #include <algorithm>
-#include <utility>
 
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
@@ -168,7 +167,7 @@ void NurbsGroup::write(const vn_TracedGroup &group) const
     for (const VN_Vector &position : group.way.positions)
         out << position;
     out << "\n# texs\n";
-    vn_mrpipeWrite(std::exchange(out.text, {}));
+    out.send();
     int64_t nbVertices = int64_t(nbPoints) + vn_writeGridVectors(projection, grid);
     const bool hasColours = material.colours >= 0;
     if (hasColours) {
@@ -207,7 +206,7 @@ void NurbsGroup::write(const vn_TracedGroup &group) const
 
     // ---- The surface
     writeSurface(out, material.name);
-    vn_mrpipeWrite(std::exchange(out.text, {}));
+    out.send();
     vn_writeGridTextures(projection, grid, int64_t(nbPoints));
     if (hasColours) {
         const int64_t colour = nbVertices - 1;
@@ -223,7 +222,7 @@ void NurbsGroup::write(const vn_TracedGroup &group) const
             << trims[i].curve->dir.end;
     }
     out << '\n';
-    vn_mrpipeWrite(out.text);
+    out.send();
 
     const double stepsU = double(surface->uNoStep) / (uDir.order - 1);
     const double stepsV = double(surface->vNoStep) / (vDir.order - 1);

@@ -3,7 +3,6 @@
 #include <stdlib.h>
 
 #include <algorithm>
-#include <utility>
 
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
@@ -193,7 +192,7 @@ void PatchGroup::write(const vn_TracedGroup &group) const
     for (const VN_Vector &position : group.way.positions)
         out << position;
     out << '\n';
-    vn_mrpipeWrite(std::exchange(out.text, {}));
+    out.send();
     int64_t nbVertices = nbPoints + vn_writeGridVectors(projection, grid);
     const bool hasColours = material.colours >= 0;
     if (hasColours) {
@@ -215,7 +214,7 @@ void PatchGroup::write(const vn_TracedGroup &group) const
     for (int64_t i = nbPoints; i-- > 0;)
         out << ((nbPoints - 1 - i) % 12 == 0 ? "\n\t\t\t" : " ") << i;
     out << '\n';
-    vn_mrpipeWrite(std::exchange(out.text, {}));
+    out.send();
     vn_writeGridTextures(projection, grid, nbPoints);
     if (hasColours) {
         const int64_t colour = nbVertices - 1;
@@ -223,7 +222,7 @@ void PatchGroup::write(const vn_TracedGroup &group) const
         out << "\n\t\t\t_bezier1 0.000000 " << double(nbV - 1) << "\n\t\t\t";
         out << colour << ' ' << colour << ' ' << colour << ' ' << colour << '\n';
     }
-    vn_mrpipeWrite(out.text);
+    out.send();
 
     const double trimSteps = double(std::max(u.steps, v.steps)) / (u.degree() + v.degree()) + 0.000001;
     vn_writeApproximation({patch->approxMethod, patch->approxView != 0, patch->approxLength,

@@ -33,6 +33,7 @@
 #include "core/render/render_choice.h"
 #include "core/system/errors.h"
 #include "core/system/new_file.h"
+#include "core/system/parallel.h"
 #include "core/system/pipeio.h"
 #include "core/system/process.h"
 #include "core/system/text.h"
@@ -140,6 +141,7 @@ class Sequence
     const bool blurs;
     vn_Motion motion;
     vn_TracedPictures pictures;
+    const VN_KeepThreads threads;
 };
 
 } // namespace
@@ -267,7 +269,7 @@ void Sequence::writeFrame(const Place &place)
         progress += "  Field " + std::to_string(place.field + 1);
     {
         const vn_RunLock locked(parms);
-        vn_mrshowProgress(parms->batch, progress.c_str());
+        vn_mrshowProgress(parms->batch, VN_SEVERITY_STATUS, progress.c_str());
     }
 
     evaluate(place);
@@ -297,7 +299,7 @@ void Sequence::writeFrameFile(const Place &place, const std::string &file)
     NewFile target(file.c_str());
     if (!target.file()) {
         const vn_RunLock locked(parms);
-        vn_mrshowProgress(parms->batch, ("Cannot open mi file <" + file + ">").c_str());
+        vn_mrshowProgress(parms->batch, VN_SEVERITY_ERROR, ("Cannot open mi file <" + file + ">").c_str());
         return;
     }
     {
@@ -386,7 +388,8 @@ void Sequence::translate()
         file.emplace(name);
         if (!file->file()) {
             const vn_RunLock locked(parms);
-            vn_mrshowProgress(parms->batch, ("Cannot open mi file <" + std::string(name) + ">").c_str());
+            vn_mrshowProgress(parms->batch, VN_SEVERITY_ERROR,
+                              ("Cannot open mi file <" + std::string(name) + ">").c_str());
             throw vn_TranslationEnd{VN_TRACER_FAULT};
         }
         descriptor = fileno(file->file());

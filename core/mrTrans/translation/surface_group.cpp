@@ -32,7 +32,7 @@ int64_t vn_writeGridVectors(const vn_TracedProjection &projection, const vn_Trac
         }
         out << '\n';
     }
-    vn_mrpipeWrite(out.text);
+    out.send();
     return count;
 }
 
@@ -79,7 +79,7 @@ void vn_writeGridTextures(const vn_TracedProjection &projection, const vn_Traced
         const bool isPlanar = method == VN_T2D_XY || method == VN_T2D_XZ || method == VN_T2D_YZ;
         writeTexture(out, grid, isPlanar ? "volume " : "", method == VN_T2D_UV, &first);
     }
-    vn_mrpipeWrite(out.text);
+    out.send();
 }
 
 void vn_writeApproximation(const vn_TracedApproximation &how, double trimSteps, const char *surface)

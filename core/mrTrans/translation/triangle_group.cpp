@@ -65,7 +65,7 @@ void TriangleGroup::write(const vn_TracedGroup &group) const
 
     vn_GroupText start;
     start << "\tgroup _mesh\n" << vn_unit(vn_point(shared, normalMatrix)) << "# 1\n";
-    vn_mrpipeWrite(start.text);
+    start.send();
     vn_writePieces(nbTriangles, [&](vn_GroupText &out, int64_t first, int64_t last) {
         std::vector<vn_TracedProjection::Corner> corners(3);
         std::vector<VN_Vector> places;
@@ -92,7 +92,7 @@ void TriangleGroup::write(const vn_TracedGroup &group) const
     if (colour >= 0) {
         vn_GroupText grey;
         grey << VN_Vector{0.7f, 0.7f, 0.7f};
-        vn_mrpipeWrite(grey.text);
+        grey.send();
     }
 
     vn_mrpipeWrite("\n");

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <regex>
+
+#include "core/mrTrans/scene_text.h"
+#include "core/mrTrans/tracer_run.h"
+#include "core/system/alloc.h"
+#include "tests/render/rendered_scene.h"
+
+// A small scene as the external ray tracer reads it, with vectors that people can read too.
+
+inline const int vectorsAreReadable = setenv("VN_ASCII_VECTORS", "1", 1);
+
+class Translation : public RenderedScene
+{
+  protected:
+    void SetUp() override
+    {
+        RenderedScene::SetUp();
+        VN_mentalRayInit(&VN_defaultControl.tracer);
+        VN_defaultControl.tracer.mroutfrm = VN_defaultControl.jump = 0;
+        VN_uniqueNameFlag = 0;
+        VN_strSet(&VN_defaultControl.tracer.mroutnam, path("out.mi").c_str());
+        VN_defaultControl.tracer.mroutfil = 1;
+        VN_defaultControl.dispfb = 0;
+    }
+
+    void TearDown() override
+    {
+        VN_uniqueNameFlag = 1;
+        for (__VN_Model *model : models) { // the fixture frees its textures
+            model->txt = model->gTxt = nullptr;
+            model->nbTxt = 0;
+        }
+        RenderedScene::TearDown();
+    }
+
+    // Writes the scene files of a run; its status
+    int translate(int mode = VN_TRACER_SCENE_FILE)
+    {
+        VN_ElemDict render;
+        __VN_Elem *material = VN_createRenderDictionary(dict, &render, 1, 1);
+        VN_Camera *cameras = &camera;
+        VN_renderExecuteParms run = {};
+        run.renderDict = &render;
+        run.sceneDict = dict;
+        run.control = VN_defaultControl;
+        run.modelChoice = run.batch = 1;
+        run.cameras = &cameras;
+        run.sceneName = "test";
+        run.sceneOutput = run.mutex = -1;
+        run.mode = mode;
+
+        testing::internal::CaptureStderr();
+        int status = VN_TRACER_DONE;
+        try {
+            sequence_mental(&run);
+        } catch (const vn_TranslationEnd &end) {
+            status = end.status;
+        }
+        messages = testing::internal::GetCapturedStderr();
+        VN_cleanupTranslator(&run);
+        VN_deleteRenderDictionary(dict, &render, material, 1);
+        return status;
+    }
+
+    std::string read(const char *file = "out.mi") const
+    {
+        std::ifstream stream(path(file));
+        return {std::istreambuf_iterator<char>(stream), {}};
+    }
+
+    std::string text()
+    {
+        EXPECT_EQ(VN_TRACER_DONE, translate()) << messages;
+        return read();
+    }
+
+    // What a pattern's group matches, in the order of the text
+    static std::vector<std::string> all(const std::string &text, const char *pattern)
+    {
+        std::vector<std::string> found;
+        const std::regex expression(pattern);
+        for (std::sregex_iterator i(text.begin(), text.end(), expression), end; i != end; ++i)
+            found.push_back((*i)[1]);
+        return found;
+    }
+
+    static std::string between(const std::string &text, const std::string &from, const std::string &to)
+    {
+        const size_t start = text.find(from), end = text.find(to, start);
+        return start == text.npos || end == text.npos ? "" : text.substr(start, end - start);
+    }
+
+    using Names = std::vector<std::string>;
+    std::string messages;
+};
