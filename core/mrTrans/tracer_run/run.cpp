@@ -140,7 +140,7 @@ bool Run::startTracer()
 void Run::show(const std::string &line)
 {
     const vn_RunLock lock(parms);
-    vn_mrshowProgress(parms->batch, line.c_str());
+    vn_mrshowProgress(parms->batch, VN_SEVERITY_MESSAGE, line.c_str());
 }
 
 void Run::relayMessages()
