@@ -28,6 +28,7 @@ class Translation : public RenderedScene
     void TearDown() override
     {
         VN_uniqueNameFlag = 1;
+        VN_defaultControl.tracer.mroutfil = 0;
         for (__VN_Model *model : models) { // the fixture frees its textures
             model->txt = model->gTxt = nullptr;
             model->nbTxt = 0;
