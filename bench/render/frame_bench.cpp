@@ -344,7 +344,7 @@ BENCHMARK(Flight)->Apply(steps)->MeasureProcessCPUTime();
 BENCHMARK(Prepare)->Apply(steps);
 BENCHMARK(Sample)->Apply(steps);
 BENCHMARK(Memory)
-    ->ArgsProduct({{4000}, {NONE, SHADOWS}, {1, 16}})
+    ->ArgsProduct({{100, 4000}, {NONE, SHADOWS}, {1, 16}})
     ->Iterations(1)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();
