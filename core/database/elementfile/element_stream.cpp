@@ -33,6 +33,10 @@ ElementInput::ElementInput(const char *name, const char *suffix)
 {
     if (!VN_pipedFiles && name)
         own = fopen(pathOf(name, suffix).c_str(), "rb");
+    if (own) { // a small file is read at once
+        buffer.reset(new char[bufferSize]);
+        setvbuf(own, buffer.get(), _IOFBF, bufferSize);
+    }
     stream = VN_pipedFiles ? VN_pipe : own;
 }
 

@@ -2,6 +2,7 @@
 
 #include <stdio.h>
 
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -35,7 +36,10 @@ class ElementInput
     static inline bool wasCut = false;
 
   private:
+    static constexpr size_t bufferSize = 1 << 16;
+
     FILE *stream, *own = nullptr;
+    std::unique_ptr<char[]> buffer;
 };
 
 class ElementOutput

@@ -110,12 +110,14 @@ struct MeshReader {
     bool hasEdges = false, normals = false;
 };
 
+static constexpr int64_t atOnce = 4096; // fewer records are read as fast one by one
+
 // What the file holds in one size is read on all cores. False: it is damaged, a pipe, or of another layout, so that it
 // must be read from the beginning to the end
 static bool readVerticesAtOnce(MeshReader &reader, int64_t count)
 {
-    if (count < 4096)
-        return false; // no faster
+    if (count < atOnce)
+        return false;
 
     const FileRows rows(reader.in, count, vertexBytes);
     VN_Vertex *vertices =
@@ -187,14 +189,6 @@ static void readCorners(MeshReader &reader, VN_Polygon &polygon)
     if (!polygon.nodes)
         return;
 
-    if (reader.cornersAsToday) {
-        polygon.nbNodes = int32_t(eachRow(in, count, cornerBytes, [&](const unsigned char *at, int64_t i) {
-            takeCorner(at, polygon.nodes[i]);
-        }));
-        reader.normals = true;
-        return;
-    }
-
     while (polygon.nbNodes < count) {
         VN_Node &corner = polygon.nodes[polygon.nbNodes];
         const auto field = [&](int code) {
@@ -213,18 +207,12 @@ class PolygonPlaces
   public:
     static constexpr int64_t piece = 2048;
 
-    PolygonPlaces(const RecordReader &in, int64_t count) : count(count), rows(in, count, 4)
+    PolygonPlaces(const RecordReader &in, int64_t count, bool withFlags)
+        : withFlags(withFlags), count(count), rows(in, count, 4)
     {
-        const uint16_t *codes = in.codes(RECORD_POLYGON);
-        const bool isKnown = codes && codes[0] == 2 && codes[1] == 3 && (codes[2] == 0 || codes[2] == 4);
-        withFlags = isKnown && codes[2] == 4;
-        canBeFound = isKnown && !(withFlags && codes[3] != 0) && rows.areThere();
-        if (!canBeFound)
-            return;
-
         // All of them mostly have as many corners as the first. Who reads them finds out.
         unsigned char first[2];
-        if (rows.readAt(rows.start, first, sizeof first))
+        if (rows.areThere() && rows.readAt(rows.start, first, sizeof first))
             nbCorners = numberAt(first);
     }
 
@@ -236,8 +224,9 @@ class PolygonPlaces
     // False: the file ends before the last, or can't be read that way
     bool find()
     {
-        if (!canBeFound)
+        if (!rows.areThere())
             return false;
+
         starts.clear();
         std::vector<unsigned char> window(size_t(std::min<int64_t>(rows.fileSize - rows.start, 4 << 20)));
         int64_t at = rows.start, from = 0, to = 0, corners = 0;
@@ -285,7 +274,7 @@ class PolygonPlaces
 
     int64_t nbAllCorners() const { return startOf(count).corner; }
     void pass(RecordReader &in) const { rows.passTo(in, startOf(count).place); }
-    bool withFlags = false;
+    const bool withFlags;
 
   private:
     struct Start {
@@ -306,7 +295,6 @@ class PolygonPlaces
 
     int64_t count;
     FileRows rows;
-    bool canBeFound = false;
     int nbCorners = 0;
     std::vector<Start> starts; // of each piece, and the end; none: all polygons are alike
 };
@@ -336,21 +324,67 @@ static bool takePolygons(MeshReader &reader, int64_t count, const PolygonPlaces 
     return isRead;
 }
 
-static bool readPolygonsAtOnce(MeshReader &reader, int64_t count)
+static bool readPolygonsAtOnce(MeshReader &reader, int64_t count, bool withFlags)
 {
-    PolygonPlaces places(reader.in, count);
-    if (!reader.cornersAsToday || !((places.areAlike() && takePolygons(reader, count, places)) ||
-                                    (places.find() && takePolygons(reader, count, places))))
+    PolygonPlaces places(reader.in, count, withFlags);
+    if (!((places.areAlike() && takePolygons(reader, count, places)) ||
+          (places.find() && takePolygons(reader, count, places))))
         return false;
     reader.normals = true;
     places.pass(reader.in);
     return true;
 }
 
+// One after the other, into one block
+static void readPolygonsInTurn(MeshReader &reader, int64_t count, bool withFlags)
+{
+    RecordReader &in = reader.in;
+    GrowingRow<VN_Polygon> polygons{count, 32};
+    GrowingRow<VN_Node> corners{INT32_MAX};
+    while (polygons.count < count) {
+        VN_Polygon *polygon = polygons.next();
+        if (!polygon)
+            break;
+        const int64_t before = corners.count;
+        eachRow(in, in.next<int16_t>(), cornerBytes, [&](const unsigned char *at, int64_t) {
+            if (VN_Node *corner = corners.next())
+                takeCorner(at, *corner);
+        });
+        polygon->nbNodes = int32_t(corners.count - before);
+        polygon->material = in.next<int16_t>();
+        if (withFlags)
+            polygon->flags = in.next<uint16_t>();
+        if (in.ended) {
+            polygons.dropLast();
+            break;
+        }
+    }
+
+    VN_Mesh *mesh = reader.mesh;
+    vn_meshDisposePolygons(mesh);
+    mesh->polygons = polygons.items;
+    mesh->nbPolygons = int32_t(polygons.count);
+    void *fitted = VN_realloc(corners.items, size_t(corners.count) * sizeof(VN_Node));
+    mesh->corners = fitted ? static_cast<VN_Node *>(fitted) : corners.items;
+    mesh->nbCorners = corners.count;
+    VN_Node *next = mesh->corners;
+    for (VN_Polygon *polygon = mesh->polygons; polygon < mesh->polygons + mesh->nbPolygons; ++polygon) {
+        polygon->nodes = polygon->nbNodes ? next : nullptr;
+        next += polygon->nbNodes;
+    }
+    reader.normals |= corners.count > 0;
+}
+
 static void readPolygons(MeshReader &reader, int64_t count)
 {
-    if (readPolygonsAtOnce(reader, count))
+    const uint16_t *codes = reader.in.codes(RECORD_POLYGON);
+    const bool isAsToday = reader.cornersAsToday && codes && codes[0] == 2 && codes[1] == 3 &&
+                           (codes[2] == 0 || (codes[2] == 4 && codes[3] == 0));
+    const bool withFlags = isAsToday && codes[2] == 4;
+    if (isAsToday && count >= atOnce && readPolygonsAtOnce(reader, count, withFlags))
         return;
+    if (isAsToday)
+        return readPolygonsInTurn(reader, count, withFlags);
 
     RecordReader &in = reader.in;
     GrowingRow<VN_Polygon> polygons{count, 32};
@@ -392,7 +426,7 @@ static void readEdges(MeshReader &reader, int64_t count)
     reader.edges.clear();
 
     if (laidOutAsToday(in, RECORD_EDGE)) {
-        if (count > 1 << 16)
+        if (count >= 16 * atOnce)
             reader.edgeRows = FileRows(in, count, edgeBytes);
         if (reader.edgeRows.areThere())
             reader.edgeRows.pass(in);
