@@ -3,6 +3,7 @@
 #include <ctype.h>
 #include <locale.h>
 #include <stdarg.h>
+#include <stdlib.h>
 #include <string.h>
 
 #include <algorithm>
@@ -77,12 +78,33 @@ int VN_mrpipeFlush()
     return waiting == 0 || writeAll(*vn_miText.bufferSlot, size_t(waiting));
 }
 
-// ---- Writing
-
 [[noreturn]] static void leave()
 {
     throw vn_TranslationEnd{isStopped() ? VN_TRACER_STOPPED : VN_TRACER_BROKEN_PIPE};
 }
+
+vn_TextOutput::vn_TextOutput(int descriptor, std::atomic<int32_t> *stopFlag, char **bufferSlot)
+{
+    if (!VN_mrpipeSet(descriptor, stopFlag, bufferSlot))
+        throw vn_TranslationEnd{VN_TRACER_NO_MEMORY};
+}
+
+vn_TextOutput::~vn_TextOutput()
+{
+    free(std::exchange(*vn_miText.bufferSlot, nullptr));
+    vn_miText.outputFd = -1;
+    vn_miText.stopFlag = nullptr;
+    vn_miText.bufferSlot = nullptr;
+    vn_miText.count = 0;
+}
+
+void vn_TextOutput::flush()
+{
+    if (!VN_mrpipeFlush())
+        leave();
+}
+
+// ---- Writing
 
 void vn_mrpipeWrite(std::string_view text)
 {

@@ -44,6 +44,18 @@ struct vn_TranslationEnd {
 int VN_mrpipeSet(int descriptor, std::atomic<int32_t> *stopFlag, char **bufferSlot);
 int VN_mrpipeFlush(); // 0: the descriptor takes no more, or the run was stopped
 
+// The text goes to a descriptor for as long as this lives
+class vn_TextOutput
+{
+  public:
+    // The rest as for VN_mrpipeSet. Throws vn_TranslationEnd when there is no memory
+    vn_TextOutput(int descriptor, std::atomic<int32_t> *stopFlag, char **bufferSlot);
+    ~vn_TextOutput();
+    vn_TextOutput(const vn_TextOutput &) = delete;
+
+    static void flush(); // throws it when the text can't go out
+};
+
 // ---- Writing. All of these throw vn_TranslationEnd when the text can't go out
 
 void VN_mrpipeFPRINTF(const char *format,

@@ -44,41 +44,6 @@ using OwnedText = std::unique_ptr<char, void (*)(void *)>;
 namespace
 {
 
-// While it lives the text goes through the run's buffer to a descriptor.
-class Output
-{
-  public:
-    Output(VN_renderExecuteParms *run, int descriptor) : parms(run)
-    {
-        if (!VN_mrpipeSet(descriptor, &parms->stop, &parms->buffer))
-            throw vn_TranslationEnd{VN_TRACER_NO_MEMORY};
-    }
-    ~Output()
-    {
-        vn_miText.outputFd = -1;
-        vn_miText.stopFlag = nullptr;
-        vn_miText.bufferSlot = nullptr;
-        vn_miText.count = 0;
-        free(std::exchange(parms->buffer, nullptr));
-    }
-    Output(const Output &) = delete;
-
-    void end()
-    {
-        VN_mrpipeFPRINTF("\n# The end...\n\n");
-        flush();
-    }
-
-    static void flush()
-    {
-        if (!VN_mrpipeFlush())
-            throw vn_TranslationEnd{VN_TRACER_BROKEN_PIPE};
-    }
-
-  private:
-    VN_renderExecuteParms *parms;
-};
-
 // A frame that is this machine's while this lives
 class FrameLock
 {
@@ -190,7 +155,13 @@ static std::string shellWord(const std::string &text)
     return word + "'";
 }
 
-// ---- The start of a text
+// ---- Start and end of a text
+
+static void writeEnd()
+{
+    VN_mrpipeFPRINTF("\n# The end...\n\n");
+    vn_TextOutput::flush();
+}
 
 static std::string withoutQuotes(const std::string &quoted)
 {
@@ -303,12 +274,12 @@ void Sequence::writeFrameFile(const Place &place, const std::string &file)
         return;
     }
     {
-        Output output(parms, fileno(target.file()));
+        const vn_TextOutput output(fileno(target.file()), &parms->stop, &parms->buffer);
         pictures = {};
         writeHeader();
         writeFrame(place);
         writeScript(VN_ren.pstscrpt, place);
-        output.end();
+        writeEnd();
     }
     if (!target.keep())
         sfatal("cannot write %s", file.c_str());
@@ -345,7 +316,7 @@ void Sequence::translateFrame(const Place &place)
         return writeFrameFile(place, target);
     writeFrame(place);
     if (lock) {
-        Output::flush();
+        vn_TextOutput::flush();
         waitFor(target);
         lock.reset();
     }
@@ -395,12 +366,12 @@ void Sequence::translate()
         descriptor = fileno(file->file());
     }
     {
-        Output output(parms, descriptor);
+        const vn_TextOutput output(descriptor, &parms->stop, &parms->buffer);
         writeHeader();
         if (!vn_miText.optimizeDefeat)
             writeStillPictures();
         writeFrames();
-        output.end();
+        writeEnd();
     }
     if (file && !file->keep())
         sfatal("cannot write %s", VN_ren.tracer.mroutnam);

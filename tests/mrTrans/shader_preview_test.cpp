@@ -1,0 +1,162 @@
+// The shader ball, with a stand-in for the library that renders it.
+
+#include "core/mrTrans/shader_preview.h"
+
+#include <chrono>
+#include <thread>
+
+#include "core/database/dbdir.h"
+#include "core/matter/udf.h"
+#include "core/mrTrans/shader.h"
+#include "core/mrTrans/shader_preview/preview_scene.h"
+#include "core/opensyst/custom_dialog.h"
+#include "platform/gl/gl_test.h"
+#include "tests/built.h"
+#include "tests/matter/sample_shader.h"
+#include "tests/mrTrans/written_text.h"
+#include "tests/render/rendered_scene.h"
+
+namespace
+{
+
+TEST(PreviewSettings, AreTakenWholeOrNotAtAll)
+{
+    const struct {
+        const char *what, *text, *fault;
+    } cases[] = {
+        {"nothing", "", nullptr},
+        {"all blocks",
+         "# a ball\nSPHERE ZPOS -10 MATERIAL DIFFUSE 1 0 0.5 SHINY 9 SIZE 4\n"
+         "PLANE CHECKER SIZE_SQUARE1 .5 DIFFUSE 0 1 0\nLIGHT SHADOW OFF\nWINDOW POS1 2 SIZE 200.9 150 # 7",
+         nullptr},
+        {"small letters", "SPHERE SIZE 7\nsphere", "Unrecognized token <sphere> at line 2"},
+        {"a number for a switch", "LIGHT SHADOW 1", "syntax error at line 1"},
+        {"a missing number", "SPHERE SIZE\n", "syntax error"},
+        {"another section's setting", "WINDOW SHINY 3", "syntax error"},
+    };
+    for (const auto &[what, text, fault] : cases) {
+        vn_PreviewScene scene;
+        __VN_Material ball = {};
+        std::vector<std::string> faults;
+        EXPECT_EQ(!fault, vn_readPreviewSettings(text, &scene, &ball, &faults)) << what;
+        if (fault) {
+            ASSERT_FALSE(faults.empty()) << what;
+            EXPECT_EQ(0u, faults[0].find(fault)) << faults[0];
+            EXPECT_EQ(3.2f, scene.ballSize) << what;
+        } else if (*text) {
+            EXPECT_TRUE(faults.empty()) << faults[0];
+            EXPECT_EQ(-10, scene.ballZ);
+            EXPECT_EQ(4, scene.ballSize) << "the section goes on behind the block";
+            EXPECT_EQ(0.5f, ball.diffuse.blue);
+            EXPECT_EQ(1, scene.checker.diffuse.y) << "of the block that it stands in";
+            EXPECT_EQ(0.6f, scene.plain.diffuse.y);
+            EXPECT_FALSE(scene.lampCastsShadows);
+            EXPECT_EQ(200, scene.xres);
+            EXPECT_EQ(1, scene.windowX);
+        }
+    }
+}
+
+class ShaderBall : public RenderedScene
+{
+  protected:
+    void SetUp() override
+    {
+        RenderedScene::SetUp();
+        unsetenv("DISPLAY");
+        gl::resetAll();
+        setenv("VN_MI_PREVIEW", built("flatPreview.so").c_str(), 1);
+        std::ofstream(path("gloss.mat")) << sampleDescription({"depth"})
+                                         << "_FILETYPE\nDEFAULT ON\n_END\n_SHADER_PREVIEWER\nSPHERE MATERIAL DIFFUSE 0 1 0\n"
+                                            "WINDOW SIZE 64 64\n_END\n";
+        VN_cusShaderDbRoot = stringCopy(folder.c_str());
+        instance = VN_udfAllocate();
+        ASSERT_EQ(1, VN_udfInitialize(instance, "gloss", path("gloss.mat").c_str(),
+                                      chapter(VN_CHAP_MATERIAL_SHADERS)));
+    }
+
+    void TearDown() override
+    {
+        VN_shdbTerminate();
+        VN_udfDisposeAll();
+        free(VN_cusShaderDbRoot);
+        VN_cusShaderDbRoot = nullptr;
+        unsetenv("VN_MI_PREVIEW");
+        gl::resetAll();
+        RenderedScene::TearDown();
+    }
+
+    // Until the last block was drawn
+    static uint32_t middle()
+    {
+        uint32_t colour = 0;
+        for (int i = 0; i < 500 && (colour & 0xff00) < 0xf000; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            if (VN_shdbUINeedRefresh())
+                colour = gl::image(1).at(32, 32);
+        }
+        return colour;
+    }
+
+    __VN_UDF *instance = nullptr;
+};
+
+TEST_F(ShaderBall, IsRenderedWhenParametersChange)
+{
+    VN_CustomDialog *dialog = VN_shaderGetDialog(instance->shader);
+    VN_shdbInitialize(dialog, instance);
+    EXPECT_EQ(0, VN_shdbUIActive());
+    VN_shdbCtrlParmsChanged(instance);
+    EXPECT_EQ(1, VN_shdbUIActive());
+    EXPECT_EQ(0u, middle() & 0xff00ff) << "the description wants a green ball";
+    VN_shdbCtrlParmsChanged(instance);
+    VN_shdbTerminate();
+    EXPECT_EQ(0, VN_shdbUIActive());
+    VN_shdbTerminate();
+}
+
+TEST_F(ShaderBall, OnlyTheFirstTextHasTheWholeScene)
+{
+    WrittenText written;
+    VN_materialInitialize(&VN_customPreviewArgs.material);
+    snprintf(VN_customPreviewArgs.material.name, sizeof VN_customPreviewArgs.material.name, "ball");
+    vn_PreviewDictionary dictionary(instance);
+    vn_PreviewScene scene;
+    scene.hasPlane = scene.countsFrames = true;
+    vn_writePreview(&dictionary, instance, scene, 5, 1);
+    const std::string whole = written.take();
+    vn_writePreview(&dictionary, instance, scene, 5, 2);
+    const std::string change = written.take();
+
+    for (const char *part : {"declare \"sample\" (", "output pipeline 5\n", "material \"_mtl_1\" \"default_material\"",
+                             "sphere -12.000000 3.200000 \"ball\"\nplane -20.000000 \"_mtl_1\"\n"}) {
+        EXPECT_NE(std::string::npos, whole.find(part)) << part;
+        EXPECT_EQ(std::string::npos, change.find(part)) << part;
+    }
+    EXPECT_NE(std::string::npos, change.find("material \"ball\" \"sample\" ("));
+    EXPECT_NE(std::string::npos, change.find("\"depth\"\t0.000000"));
+    EXPECT_TRUE(change.ends_with("render 2 0.066667 end render\n")) << change;
+}
+
+TEST_F(ShaderBall, WhatCantBeShownIsTold)
+{
+    const struct {
+        VN_ChapKind kind;
+        const char *library, *told;
+    } cases[] = {{VN_CHAP_LIGHT_SHADERS, nullptr, "Cannot preview light shader"},
+                 {VN_CHAP_TEXTURE2D_SHADERS, nullptr, "Bad texture"},
+                 {VN_CHAP_MATERIAL_SHADERS, "/missing.so", "Invalid path"}};
+    VN_CustomDialog *dialog = VN_shaderGetDialog(instance->shader);
+    for (const auto &[kind, library, told] : cases) {
+        instance->chapterId = chapter(kind);
+        if (library)
+            setenv("VN_MI_PREVIEW", library, 1);
+        testing::internal::CaptureStderr();
+        VN_shdbInitialize(dialog, instance);
+        VN_shdbCtrlParmsChanged(instance);
+        EXPECT_NE(std::string::npos, testing::internal::GetCapturedStderr().find(told));
+        EXPECT_EQ(0, VN_shdbUIActive());
+    }
+}
+
+} // namespace
