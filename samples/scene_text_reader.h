@@ -328,16 +328,16 @@ class SceneReader
     {
         const std::string key = text();
         readShader(text());
-        const std::string place = name();
-        if (place != "origin" && place != "direction")
-            words->refuse("a light has an origin or a direction, and no '" + place + "'");
-        numbers(3);
         for (const auto &[shape, count] : {std::pair("rectangle", 6), std::pair("sphere", 1), std::pair("disc", 4)})
             if (take(shape)) {
                 numbers(count);
                 integer();
                 integer();
             }
+        const std::string place = name();
+        if (place != "origin" && place != "direction")
+            words->refuse("a light has an origin or a direction, and no '" + place + "'");
+        numbers(3);
         want("end");
         want("light");
         if (!lights.insert(key).second)

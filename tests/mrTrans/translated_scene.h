@@ -41,6 +41,7 @@ class Translation : public RenderedScene
     {
         VN_ElemDict render;
         __VN_Elem *material = VN_createRenderDictionary(dict, &render, 1, 1);
+        VN_mentalShaderScan(&render, &VN_defaultControl, 1);
         VN_Camera *cameras = &camera;
         VN_renderExecuteParms run = {};
         run.renderDict = &render;

@@ -2,11 +2,9 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/playctrl.h"
 #include "core/matter/light.h"
-#include "core/matter/udf.h"
-#include "core/mrTrans/scene_text.h"
 #include "core/mrTrans/translation/camera_space.h"
+#include "core/mrTrans/translation/shader_parameters.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/mrTrans/translation/traced_scene.h"
 #include "core/system/vector_operators.h"
@@ -71,16 +69,7 @@ static void writeLight(const vn_TracedScene &scene, const vn_TracedLight &traced
         function = std::string(vn_miText.vant_prefix) + "_" + kindOf(source);
     VN_mrpipeFPRINTF("light \"%s\" %s (\n", traced.name.c_str(), vn_sceneQuoted(function).c_str());
 
-    if (!shader) {
-        writeParameters(source, direction);
-    } else {
-        if (VN_udfUseDefault(shader)) {
-            VN_mrpipeFPRINTF("\t\"vn_default\" {\n");
-            writeParameters(source, direction);
-            VN_mrpipeFPRINTF("\t},\n");
-        }
-        VN_udfOutputToMI(scene.dict, shader, VN_frameCurrent);
-    }
+    vn_writeShaderParameters(scene.dict, shader, [&] { writeParameters(source, direction); });
     VN_mrpipeFPRINTF("\n\t)\n");
 
     if (hasPlace && source.area)

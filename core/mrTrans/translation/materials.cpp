@@ -16,6 +16,7 @@
 #include "core/model/model.h"
 #include "core/mrTrans/scene_text.h"
 #include "core/mrTrans/translation/pictures.h"
+#include "core/mrTrans/translation/shader_parameters.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/mrTrans/translation/traced_scene.h"
 #include "core/render/rencontrol.h"
@@ -366,22 +367,12 @@ void vn_writeMaterial(const vn_TracedScene &scene, const vn_TracedMaterial &trac
     __VN_UDF *shader =
         vn_tracedShader(scene.dict, traced.elem, VN_cid.id[VN_CHAP_MATERIAL_SHADERS], &function);
     const bool opaque = !shader && isOpaque(scene, traced);
-    if (shader) {
-        VN_mrpipeFPRINTF("material \"%s\" %s (\n", traced.name.c_str(), vn_sceneQuoted(function).c_str());
-        if (VN_udfUseDefault(shader)) {
-            VN_mrpipeFPRINTF("\t\"vn_default\" {\n");
-            writeParameters(scene, traced, lights);
-            VN_mrpipeFPRINTF("\t},\n");
-        }
-        VN_udfOutputToMI(scene.dict, shader, VN_frameCurrent);
-        VN_mrpipeFPRINTF("\t)\n");
-    } else {
+    if (!shader)
         function = std::string(vn_miText.vant_prefix) + "_material";
-        VN_mrpipeFPRINTF("material \"%s\" %s\n\"%s\" (\n", traced.name.c_str(), opaque ? " opaque" : "",
-                         function.c_str());
-        writeParameters(scene, traced, lights);
-        VN_mrpipeFPRINTF("\n\t)\n");
-    }
+    VN_mrpipeFPRINTF(shader ? "material \"%s\"%s %s (\n" : "material \"%s\" %s\n%s (\n", traced.name.c_str(),
+                     opaque ? " opaque" : "", vn_sceneQuoted(function).c_str());
+    vn_writeShaderParameters(scene.dict, shader, [&] { writeParameters(scene, traced, lights); });
+    VN_mrpipeFPRINTF(shader ? "\t)\n" : "\n\t)\n");
 
     writeDisplacement(scene, traced);
     if (VN_ren.doshadow && !writeShader(scene, traced.elem, "shadow", VN_CHAP_SHADOW_SHADERS) &&

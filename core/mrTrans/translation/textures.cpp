@@ -6,12 +6,10 @@
 
 #include "core/database/chapters.h"
 #include "core/database/elemdict.h"
-#include "core/database/playctrl.h"
 #include "core/matter/texture2d.h"
 #include "core/matter/texture3d.h"
-#include "core/matter/udf.h"
-#include "core/mrTrans/scene_text.h"
 #include "core/mrTrans/translation/pictures.h"
+#include "core/mrTrans/translation/shader_parameters.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/mrTrans/translation/traced_scene.h"
 #include "core/render/rencontrol.h"
@@ -125,16 +123,7 @@ static void writeStatement(const vn_TracedScene &scene, const vn_TracedTexture &
         function = std::string(vn_miText.vant_prefix) + ownShader;
 
     VN_mrpipeFPRINTF("color texture \"%s\" %s (\n", traced.name.c_str(), vn_sceneQuoted(function).c_str());
-    if (!shader) {
-        writeParameters();
-    } else {
-        if (VN_udfUseDefault(shader)) {
-            VN_mrpipeFPRINTF("\t\"vn_default\" {\n");
-            writeParameters();
-            VN_mrpipeFPRINTF("\t},\n");
-        }
-        VN_udfOutputToMI(scene.dict, shader, VN_frameCurrent);
-    }
+    vn_writeShaderParameters(scene.dict, shader, writeParameters);
     VN_mrpipeFPRINTF("\n)\n\n");
 }
 

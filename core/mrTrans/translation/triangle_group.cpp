@@ -105,10 +105,10 @@ void TriangleGroup::write(const vn_TracedGroup &group) const
                 out << "\tn " << (hasOwnNormal(*vertex) ? vector++ : 0);
                 for (int64_t k = 0; k < nbTextures; ++k)
                     out << (k ? " t " : "\tt ") << vector++;
-                if (moves)
-                    out << "\tm " << vector++;
                 if (colour >= 0)
                     out << "\tt " << colour;
+                if (moves)
+                    out << "\tm " << vector++;
                 out << '\n';
             }
         }

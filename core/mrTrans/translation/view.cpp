@@ -12,6 +12,7 @@
 #include "core/mrTrans/scene_text.h"
 #include "core/mrTrans/shader.h"
 #include "core/mrTrans/translation/camera_space.h"
+#include "core/mrTrans/translation/shader_parameters.h"
 #include "core/mrTrans/translation/statements.h"
 #include "core/render/rencontrol.h"
 #include "core/system/vector_operators.h"
@@ -251,7 +252,7 @@ static void writeLayeredFog(const VN_Fog &fog)
                      fog.fogreen, fog.foblue);
 }
 
-static void writeFade(VN_ElemDict *dict, const VN_RenControl &control, int frame)
+static void writeFade(VN_ElemDict *dict, const VN_RenControl &control)
 {
     const VN_Fade &fade = control.fade;
     const VN_MentalRay &tracer = control.tracer;
@@ -265,18 +266,12 @@ static void writeFade(VN_ElemDict *dict, const VN_RenControl &control, int frame
     });
 
     VN_mrpipeFPRINTF("\tvolume %s (\n", function.c_str());
-    if (!shader || VN_udfUseDefault(shader)) {
-        if (shader)
-            VN_mrpipeFPRINTF("\t\"vn_default\" {\n");
+    vn_writeShaderParameters(dict, shader, [&] {
         VN_mrpipeFPRINTF("\t\t\"start\"    %f,\n", tracer.mrfogstrt != 0 ? tracer.mrfogstrt : fade.fdstrt);
         VN_mrpipeFPRINTF("\t\t\"stop\"     %f,\n", tracer.mrfogstop != 0 ? tracer.mrfogstop : end);
         VN_mrpipeFPRINTF("\t\t\"rate\"     %f,\n", tracer.mrfograte != 0 ? tracer.mrfograte : rate);
         VN_mrpipeFPRINTF("\t\t\"transmit\" %f %f %f", fade.fdred, fade.fdgreen, fade.fdblue);
-        if (shader)
-            VN_mrpipeFPRINTF("\t},\n");
-    }
-    if (shader)
-        VN_udfOutputToMI(dict, shader, frame);
+    });
     VN_mrpipeFPRINTF("\t)\n");
 }
 
@@ -312,7 +307,7 @@ void vn_writeView(VN_ElemDict *dict, const VN_RenControl &control, const VN_Came
     if (control.fog.fogactiv)
         writeLayeredFog(control.fog);
     else if (control.fade.fadactiv)
-        writeFade(dict, control, frame);
+        writeFade(dict, control);
 
     float toCamera[4][4], m[4][4];
     vn_tracedCameraMatrix(camera, toCamera);

@@ -1,0 +1,206 @@
+// A scene with something of everything goes through the strict reader of the stand-in for the tracer, whatever is switched
+// on or off: what a statement names must have been defined, with the parameters that it takes.
+
+#include "core/database/dbdir.h"
+#include "core/geometry/mesh.h"
+#include "core/geometry/patch.h"
+#include "core/geometry/spline.h"
+#include "core/matter/texture_effects.h"
+#include "core/matter/udf.h"
+#include "core/mrTrans/shader.h"
+#include "samples/scene_text_reader.h"
+#include "tests/mrTrans/translated_scene.h"
+
+namespace
+{
+
+struct Nobody : TracedPicture {
+    void begin(const TracedView &) override {}
+    void draw(const Polygon &, VN_Vector) override {}
+    void end(int, int objects, int64_t) override { nbObjects += objects; }
+    int nbObjects = 0;
+};
+
+class StrictText : public Translation
+{
+  protected:
+    void SetUp() override
+    {
+        Translation::SetUp();
+        std::filesystem::create_directory(path("glazes"));
+        VN_dbDirAddDatabase(&VN_dbdir, stringCopy("glazes"), stringCopy(path("glazes").c_str()))->type =
+            VN_DB_SHADER_LIBRARY;
+
+        for (const char *name : {"wood", "sky"})
+            writePicture(name, 8, 4);
+        __VN_Material *glaze = addMaterial("glaze"), *plain = addMaterial("plain"),
+                      *spots = addMaterial("spots");
+        spots->shadingModel = VN_SHADING_VERTEX_COLOUR;
+        plain->staticBlur = 1;
+        for (const VN_T2dMethod method : {VN_T2D_XY, VN_T2D_UV, VN_T2D_SPHERICAL, VN_T2D_REFLECTION}) {
+            pictures.push_back(addTexture(glaze, method == VN_T2D_REFLECTION ? "sky" : "wood"));
+            pictures.back()->method = int16_t(method);
+            pictures.back()->roughness = 0.5f;
+            pictures.back()->dialogFlag70 = method == VN_T2D_UV; // displaces
+            VN_updTxt2dEffects(pictures.back());
+            VN_edModelSetLTexture2D(glaze, pictures.back());
+        }
+        marble = VN_texture3DAllocate();
+        marble->displacement = 1;
+        marble->roughness = 1;
+        vn_setEffectSwitches(*marble, marble->effectFlags);
+        add(VN_CHAP_TEXTURES3D, "marble", marble);
+        VN_edModelSetLTexture3D(glaze, marble);
+
+        const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};
+        addSurface("tile", glaze, points, {{0, 1, 2}, {0, 2, 3}});
+        VN_edModelSetMaterial(models.back(), spots);
+        static_cast<VN_Mesh *>(models.back()->definition)->polygons[1].material = 1;
+        addSurface("box", spots, points, {{0, 1, 2}, {0, 2, 3}})->bboxDisp = 1;
+        addSurface("bare", nullptr, points, {{0, 1, 2, 3}});
+        for (__VN_Material *material : {glaze, plain, spots})
+            addPatch(material);
+        for (__VN_Model *model : models)
+            model->renderMode = 1 + int(model->elem) % 2;
+
+        light *lamp = addLight(VN_LIGHT_SPOT, {0, 3, 3});
+        lamp->area = 1;
+        lamp->areaType = VN_AREA_DISK;
+    }
+
+    void TearDown() override
+    {
+        VN_udfDisposeAll();
+        VN_defaultControl.tracer.mrnlnshd = VN_defaultControl.tracer.mrnotshd = 0;
+        VN_dbDatabaseDelete(&VN_dbdir, VN_dbdir.dbs[VN_dbdir.count - 1], 0, 0, 0, nullptr);
+        Translation::TearDown();
+    }
+
+    void addPatch(__VN_Material *material)
+    {
+        VN_Patch *patch = VN_patchAllocate();
+        patch->uType = patch->vType = VN_SPLINETYPE_BSPLINE;
+        patch->uNbPoints = patch->vNbPoints = 4;
+        patch->points = static_cast<VN_Hvector *>(VN_calloc(16, sizeof(VN_Hvector)));
+        patch->pointFlags = static_cast<uint16_t *>(VN_calloc(16, sizeof(uint16_t)));
+        for (int i = 0; i < 16; ++i)
+            patch->points[i] = {float(i / 4), float(i % 4), 0, 1};
+        VN_patchUpdateMatrix(patch);
+        VN_patchUpdateSurface(patch);
+        __VN_Model *model = newModel("cloth");
+        VN_modelAddDefinition(model, VN_MODELTYPE_PATCH, patch);
+        VN_graflistAddData(list, model, VN_GRAF_MODEL, 0);
+        VN_materialAssociate(model, material, 1, 0, 0);
+    }
+
+    // A shader of the user, which takes the tracer's own parameters over or not
+    __VN_UDF *addShader(VN_ChapKind kind, const std::string &name, bool takesDefaults)
+    {
+        const std::string file = name + "." + VN_getCustomSuffix(chapter(kind));
+        std::ofstream(path("glazes/" + file))
+            << "SDAT 1.0\n_FILETYPE\nVERSION 1.0\nDEFAULT " << (takesDefaults ? "ON" : "OFF")
+            << "\n_END\n_SHADER_DECLARE\ndeclare " << name
+            << "\nscalar depth\n_END\n_SHADER_LINKS\nCODE x.c\n_END\n";
+        __VN_UDF *instance = VN_udfAllocate();
+        instance->name = stringCopy(name.c_str());
+        instance->chapterId = chapter(kind);
+        instance->elemIndex = add(kind, name.c_str(), instance);
+        VN_CustomShader *shader = VN_shaderAllocate();
+        VN_shaderInitialize(shader, file.c_str(), "glazes", vn_shdChapInfoFromChapId(chapter(kind)));
+        VN_shaderGetDialog(shader);
+        vn_udfSetShader(instance, shader);
+        VN_udfSetActive(instance, 1);
+        return instance;
+    }
+
+    __VN_UDF *wear(VN_ChapKind owner, int index, VN_ChapKind kind, const std::string &name,
+                   bool takesDefaults)
+    {
+        __VN_UDF *shader = addShader(kind, name, takesDefaults);
+        relate(owner, index, kind, shader->elemIndex, VN_REL_SHADER_INSTANCE);
+        return shader;
+    }
+
+    void mustHold(const char *what)
+    {
+        ASSERT_EQ(VN_TRACER_DONE, translate()) << what << messages;
+        const int file = open(path("out.mi").c_str(), O_RDONLY | O_CLOEXEC);
+        Nobody nobody;
+        try {
+            SceneReader(file, "out.mi", &nobody).read();
+        } catch (const std::exception &fault) {
+            ADD_FAILURE() << what << ": " << fault.what();
+        }
+        close(file);
+        EXPECT_EQ(6 * (1 + VN_defaultControl.onfields), nobody.nbObjects) << what;
+    }
+
+    std::vector<__VN_LclMap *> pictures;
+    __VN_Texture3D *marble = nullptr;
+};
+
+} // namespace
+
+TEST_F(StrictText, HoldsTogetherWhateverTheSettings)
+{
+    VN_RenControl &control = VN_defaultControl;
+    const struct {
+        const char *what;
+        std::function<void(int)> set;
+    } cases[] = {
+        {"all", [](int) {}},
+        {"no pictures", [&](int on) { control.do2dtxt = int16_t(on); }},
+        {"no solid textures", [&](int on) { control.do3dtxt = int16_t(on); }},
+        {"no reflections", [&](int on) { control.doreflct = int16_t(on); }},
+        {"no refractions, no shadows", [&](int on) { control.dorefrct = control.doshadow = int16_t(on); }},
+        {"fields with motion", [&](int on) { control.onfields = control.tracer.mrmotblr = int16_t(!on); }},
+        {"fade", [&](int on) { control.fade.fadactiv = int16_t(!on); }},
+        {"fog, filtered",
+         [&](int on) {
+             control.fog.fogactiv = int16_t(!on);
+             control.tracer.mrfiltt = on ? 1 : 4;
+         }},
+        {"depth of field", [&](int on) { camera.dofType = on ? VN_DOF_NONE : VN_DOF_LENS; }},
+        {"contours and depths",
+         [&](int on) { control.tracer.mrcont = control.tracer.mrzpic = int16_t(!on); }},
+    };
+    for (const auto &test : cases) {
+        test.set(0);
+        mustHold(test.what);
+        test.set(1);
+    }
+}
+
+TEST_F(StrictText, HoldsTogetherWithShadersOfTheUser)
+{
+    const int glaze = elemOfMaterial(materials[0])->index;
+    for (const bool takesDefaults : {true, false}) {
+        const std::string end = takesDefaults ? "1" : "2";
+        const int spots = elemOfMaterial(materials[2])->index;
+        const int material = takesDefaults ? glaze : spots;
+        wear(VN_CHAP_MATERIALS, material, VN_CHAP_MATERIAL_SHADERS, "cracks" + end, takesDefaults);
+        wear(VN_CHAP_MATERIALS, material, VN_CHAP_SHADOW_SHADERS, "shade" + end, takesDefaults);
+        wear(VN_CHAP_MATERIALS, material, VN_CHAP_VOLUME_SHADERS, "smoke" + end, takesDefaults);
+        mustHold("materials");
+    }
+    wear(VN_CHAP_TEXTURES2D, 0, VN_CHAP_TEXTURE2D_SHADERS, "grain", true);
+    wear(VN_CHAP_TEXTURES2D, 3, VN_CHAP_ENVIRON_SHADERS, "dome", true);
+    wear(VN_CHAP_TEXTURES3D, 0, VN_CHAP_TEXTURE3D_SHADERS, "veins", true);
+    int lamp = -1;
+    VN_edGetElemFromLight(lights[0], &lamp);
+    wear(VN_CHAP_LIGHTS, lamp, VN_CHAP_LIGHT_SHADERS, "lantern", true);
+    mustHold("textures and lights");
+
+    const int whole = VN_elemdictCreateDefaultDsc(dict)->index;
+    __VN_UDF *lens[] = {wear(VN_CHAP_SCENES, whole, VN_CHAP_CAMERA_SHADERS, "fisheye", true)};
+    __VN_UDF *output[] = {wear(VN_CHAP_SCENES, whole, VN_CHAP_OUTPUT_SHADERS, "glow", false)};
+    VN_defaultControl.tracer.mrlenshd = lens;
+    VN_defaultControl.tracer.mroutshd = output;
+    VN_defaultControl.tracer.mrnlnshd = VN_defaultControl.tracer.mrnotshd = 1;
+    mustHold("camera and pictures");
+    const std::string scene = read();
+    for (const char *name :
+         {"cracks1", "shade2", "smoke1", "grain", "dome", "veins", "lantern", "fisheye", "glow"})
+        EXPECT_LT(1u, all(scene, (std::string("(\"") + name + "\")").c_str()).size())
+            << name << " is declared and used";
+}
