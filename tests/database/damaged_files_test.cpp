@@ -242,6 +242,16 @@ TEST(DamagedFiles, CutAtEveryLength)
     }
 }
 
+TEST(DamagedFiles, WithANumberBelowZeroAtEveryPlace)
+{
+    for (const DamagedFile &kind : kinds) {
+        SCOPED_TRACE(kind.name);
+        const std::string whole = kind.whole();
+        for (size_t at = 88; at + 4 <= whole.size(); ++at) // the header is tested by itself
+            readBytes(kind, std::string(whole).replace(at, 4, 4, '\xFF'));
+    }
+}
+
 // More rounds by hand: LUMACAST_DAMAGE_ROUNDS=1000000
 TEST(DamagedFiles, WithBytesChangedAtRandom)
 {

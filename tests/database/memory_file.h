@@ -4,6 +4,8 @@
 #include <stddef.h>
 #include <stdio.h>
 #include <stdlib.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include <string>
 
@@ -27,9 +29,11 @@ std::string bytesOf(Write write)
 template <class Read>
 auto readFrom(const std::string &bytes, Read read)
 {
-    // An empty buffer can't be opened.
-    FILE *file = bytes.empty() ? fopen("/dev/null", "rb")
-                               : fmemopen(const_cast<char *>(bytes.data()), bytes.size(), "rb");
+    // With a descriptor, as files on disk have: large ones are read through it.
+    const int descriptor = memfd_create("bytes", MFD_CLOEXEC);
+    EXPECT_EQ(write(descriptor, bytes.data(), bytes.size()), ssize_t(bytes.size()));
+    lseek(descriptor, 0, SEEK_SET);
+    FILE *file = fdopen(descriptor, "rb");
     struct Close {
         FILE *file;
         ~Close() { fclose(file); }
