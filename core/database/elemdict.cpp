@@ -12,6 +12,7 @@
 #include "core/editors/dbicon.h"
 #include "core/graphic/graflist.h"
 #include "core/render/ray/box_tree.h"
+#include "core/render/rendertri.h"
 #include "core/system/check.h"
 #include "core/system/thread.h"
 
@@ -104,8 +105,10 @@ static void freeIcon(VN_DbIcon *&icon)
 
 void VN_elemdictDispose(VN_ElemDict *dict, int keepSelectedNodes)
 {
-    if (dict->live)
-        vn_boxTreeForget(); // of the scene's last frame
+    if (dict->live) { // what its last frame left for the next
+        vn_boxTreeForget();
+        vn_dropSavedArrays();
+    }
 
     for (int chapter = 0; chapter < dict->nbChapters; ++chapter) {
         VN_ElemList *list = &dict->chapters[chapter];

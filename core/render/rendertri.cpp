@@ -5,6 +5,7 @@
 #include <stdlib.h>
 #include <string.h>
 
+#include <unordered_map>
 #include <utility>
 
 #include "core/geometry/mesh.h"
@@ -143,6 +144,83 @@ static uint64_t sourceOf(const __VN_Model *model)
     return source.number();
 }
 
+// ---- Expansions of instances live as long as a render, their arrays longer
+
+namespace
+{
+struct Arrays {
+    int32_t nbVertices, nbTriangles, nbPairs;
+    VN_RVertex *vertices;
+    tn *triangles;
+    __VN_Tcoord *pairs;
+};
+
+// By what they were made from
+class SavedArrays
+{
+  public:
+    ~SavedArrays() { drop(); }
+
+    void save(__VN_Model *model)
+    {
+        saved.emplace(model->renSource, Arrays{model->nbRenVrt, model->nbRenTri, model->nbTcoord,
+                                               model->renVrt, model->renTri, model->tcoord});
+        model->renVrt = nullptr;
+        model->renTri = nullptr;
+        model->tcoord = nullptr;
+        vn_freeRenderArrays(model);
+    }
+
+    void give(uint64_t source, __VN_Model *model)
+    {
+        const auto found = saved.find(source);
+        if (found == saved.end())
+            return;
+        vn_freeRenderArrays(model);
+        const Arrays &arrays = found->second;
+        model->nbRenVrt = arrays.nbVertices;
+        model->nbRenTri = arrays.nbTriangles;
+        model->nbTcoord = arrays.nbPairs;
+        model->renVrt = arrays.vertices;
+        model->renTri = arrays.triangles;
+        model->tcoord = arrays.pairs;
+        model->renSource = source;
+        saved.erase(found);
+    }
+
+    void drop()
+    {
+        for (const auto &[source, arrays] : saved) {
+            free(arrays.vertices);
+            free(arrays.triangles);
+            free(arrays.pairs);
+        }
+        saved.clear();
+    }
+
+  private:
+    std::unordered_multimap<uint64_t, Arrays> saved;
+};
+} // namespace
+
+static SavedArrays savedArrays;
+
+void vn_saveRenderArrays(__VN_Model *first)
+{
+    for (__VN_Model *model = first; model; model = model->brother) {
+        if (model->renSource)
+            savedArrays.save(model);
+        vn_saveRenderArrays(model->son);
+    }
+}
+
+void vn_dropSavedArrays()
+{
+    savedArrays.drop();
+}
+
+// ---- One model
+
 // Somebody may have changed a mesh and not told so.
 static bool isAsMadeAnew(const __VN_Model *model)
 {
@@ -169,6 +247,8 @@ void VN_collect(__VN_Model *model)
 
     const bool isSeen = model->matteMode != 1 && model->shown;
     const uint64_t source = isSeen ? sourceOf(model) : 0;
+    if (source && source != model->renSource)
+        savedArrays.give(source, model);
     if (source && source == model->renSource) {
         VN_CHECK(isAsMadeAnew(model));
         VN_stats.vertices += model->nbRenVrt;

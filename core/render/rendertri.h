@@ -53,3 +53,8 @@ void VN_makeVertices(__VN_Model *model, int detail);
 void VN_textureVerts(__VN_Model *model);
 
 void vn_freeRenderArrays(__VN_Model *model); // all three arrays of VN_collect
+
+// Those of a hierarchy and its brothers that later frames could keep go to VN_collect: the next model that is made from the
+// same gets them
+void vn_saveRenderArrays(__VN_Model *first);
+void vn_dropSavedArrays(); // those that nobody got

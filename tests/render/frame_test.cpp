@@ -434,10 +434,16 @@ TEST_F(RenderedFrame, ShowsInstancesInTheirOwnPlaces)
     VN_modelUpdateSonState(nullptr, instance, 0);
     VN_graflistAddData(list, instance, VN_GRAF_MODEL, 0);
     VN_instSetRelation(instance, models[0]);
-    const VN_Picture &frame = render();
-    EXPECT_EQ(255, at(frame, 32, 32)[0]);
-    EXPECT_EQ(255, at(frame, 32 + 15, 32)[0]);
-    EXPECT_EQ(0, at(frame, 32 + 8, 32)[0]);
+    for (const int time : {1, 2}) { // the second finds what the first has left
+        const VN_Picture &frame = render();
+        EXPECT_EQ(255, at(frame, 32, 32)[0]) << time;
+        EXPECT_EQ(255, at(frame, 32 + 15, 32)[0]) << time;
+        EXPECT_EQ(0, at(frame, 32 + 9, 32)[0]) << time;
+    }
+
+    const float twice[4][4] = {{2}, {0, 2}, {0, 0, 1}, {0, 0, 0, 1}};
+    VN_meshTransform(static_cast<VN_Mesh *>(models[0]->data[0]), twice, VN_identite);
+    EXPECT_EQ(255, at(render(), 32 + 9, 32)[0]) << "larger";
 }
 
 // A ball with all that it wears, and beside it an instance or a second ball

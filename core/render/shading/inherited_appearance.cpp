@@ -154,6 +154,8 @@ static void dropGeometry(__VN_Model *first, int freeCoords)
 {
     for (__VN_Model *model = first; model; model = model->brother) {
         if (model->type == VN_MODELTYPE_WRAPPER && model->role == VN_ALGO_INSTANCE) {
+            if (freeCoords)
+                vn_saveRenderArrays(model->son);
             VN_instanceDispose(&model->son, 0);
             continue;
         }
@@ -165,6 +167,8 @@ static void dropGeometry(__VN_Model *first, int freeCoords)
 
 void VN_renExit(__VN_Model *chain, int freeCoords)
 {
+    if (freeCoords)
+        vn_dropSavedArrays();
     dropGeometry(chain, freeCoords);
 
     // What isn't shown has borrowed too.
