@@ -39,17 +39,19 @@ class HiddenLines : public RenderedScene
         return sum;
     }
 
+    __VN_Material *newColour()
+    {
+        const int i = ++nbColours;
+        return paint(("colour" + std::to_string(i)).c_str(), float(i % 7 + 1) / 8, float(i % 5 + 1) / 6,
+                     float(i % 3 + 1) / 4);
+    }
+
     // Each polygon gets a colour of its own
     void paintEach(__VN_Model *model)
     {
         auto *mesh = static_cast<VN_Mesh *>(model->data[0]);
         for (int i = 0; i < mesh->nbPolygons; ++i) {
-            const int colour = ++nbColours;
-            const std::string name = "colour" + std::to_string(colour);
-            VN_materialAssociate(model,
-                                 paint(name.c_str(), float(colour % 7 + 1) / 8, float(colour % 5 + 1) / 6,
-                                       float(colour % 3 + 1) / 4),
-                                 1, 0, 0);
+            VN_materialAssociate(model, newColour(), 1, 0, 0);
             mesh->polygons[i].material = int16_t(i);
         }
         vn_meshChanged(mesh);
@@ -138,11 +140,14 @@ TEST_F(HiddenLines, AreWhereShadedPicturesHaveEdges)
         seed = seed * 1664525 + 1013904223;
         return low + (high - low) * float(seed >> 8) / float(1 << 24);
     };
-    for (int i = 0; i < 7; ++i) {
-        const std::string name = "box" + std::to_string(i);
-        addBox(name.c_str(), {random(-3, 3), random(-2, 2), random(-3, 3)},
-               {random(0.3f, 2), random(0.3f, 1), random(0.3f, 1)},
-               {random(0, 3), random(0, 3), random(0, 3)});
+    for (int i = 0; i < 9; ++i) {
+        const std::string name = "body" + std::to_string(i);
+        const VN_Vector place = {random(-3, 3), random(-2, 2), random(-3, 3)};
+        if (i % 3 == 2)
+            addSphere(name.c_str(), newColour(), place, random(0.5f, 2), 8 + 4 * i);
+        else
+            addBox(name.c_str(), place, {random(0.3f, 2), random(0.3f, 1), random(0.3f, 1)},
+                   {random(0, 3), random(0, 3), random(0, 3)});
         SCOPED_TRACE(i);
         expectAsShaded();
     }

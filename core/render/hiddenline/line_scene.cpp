@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <memory>
+#include <numeric>
 
 #include "core/geometry/boolean.h"
 #include "core/geometry/flat_polygon.h"
@@ -156,29 +157,69 @@ class PolygonReader
             return;
         findNext(polygon);
         cuts.clear();
+        const size_t before = out->triangles.size();
         for (const VN_Itriangle &corners : cutter.triangles) {
             const int corner[3] = {corners.a, corners.b, corners.c};
             const auto triangle = int32_t(out->triangles.size());
             out->triangles.push_back(makeTriangle(polygon, corner));
             for (int i = 0; i < 3; ++i) {
                 const int from = corner[i], to = corner[(i + 1) % 3];
-                if (next[size_t(from)] == to)
-                    sides->set(polygon.nodes[from].edge, number << 32 | triangle);
-                else
+                if (next[size_t(from)] != to)
                     cuts.push_back({std::min(from, to), std::max(from, to), triangle});
             }
         }
+        findStandIns(out->triangles, before);
 
-        std::sort(cuts.begin(), cuts.end());
-        for (size_t i = 1; i < cuts.size(); ++i)
-            if (cuts[i].isSame(cuts[i - 1]))
-                out->cuts.push_back({first + polygon.nodes[cuts[i].from].vertex,
-                                     first + polygon.nodes[cuts[i].to].vertex,
-                                     {{cuts[i - 1].triangle, cuts[i].triangle}},
+        for (size_t i = 0; i < cutter.triangles.size(); ++i)
+            for (const int corner : {cutter.triangles[i].a, cutter.triangles[i].b, cutter.triangles[i].c})
+                if (isOwnSide(cutter.triangles[i], corner))
+                    sides->set(polygon.nodes[corner].edge, number << 32 | standIns[i]);
+        eachCut([&](const Cut &cut, int32_t a, int32_t b) {
+            if (a != b)
+                out->cuts.push_back({first + polygon.nodes[cut.from].vertex,
+                                     first + polygon.nodes[cut.to].vertex,
+                                     {{a, b}},
                                      false});
+        });
     }
 
   private:
+    // From this corner runs an edge of the polygon.
+    bool isOwnSide(const VN_Itriangle &triangle, int corner) const
+    {
+        const int to = corner == triangle.a ? triangle.b : corner == triangle.b ? triangle.c : triangle.a;
+        return next[size_t(corner)] == to;
+    }
+
+    // With the triangles that count beside it
+    template <class Apply>
+    void eachCut(Apply apply)
+    {
+        for (size_t i = 1; i < cuts.size(); ++i)
+            if (cuts[i].isSame(cuts[i - 1]))
+                apply(cuts[i], standIns[size_t(cuts[i - 1].triangle - start)],
+                      standIns[size_t(cuts[i].triangle - start)]);
+    }
+
+    // Where corners lie in one place or on a line, a triangle has no area: the one behind it stands at its edges.
+    void findStandIns(const std::vector<vn_LineTriangle> &triangles, size_t from)
+    {
+        start = int32_t(from);
+        standIns.resize(triangles.size() - from);
+        std::iota(standIns.begin(), standIns.end(), start);
+        std::sort(cuts.begin(), cuts.end());
+        const auto isEmpty = [&](int32_t i) { return triangles[size_t(i)].facing == vn_Facing::DEGENERATE; };
+        for (bool isSettled = false; !isSettled;) {
+            isSettled = true;
+            eachCut([&](const Cut &, int32_t a, int32_t b) {
+                if (isEmpty(a) == isEmpty(b))
+                    return;
+                std::replace(standIns.begin(), standIns.end(), isEmpty(a) ? a : b, isEmpty(a) ? b : a);
+                isSettled = false;
+            });
+        }
+    }
+
     // The corner that follows each in its loop
     void findNext(const VN_Polygon &polygon)
     {
@@ -224,6 +265,8 @@ class PolygonReader
     VN_PolygonCutter cutter;
     std::vector<int> next;
     std::vector<Cut> cuts;
+    int32_t start = 0;             // of the polygon's triangles
+    std::vector<int32_t> standIns; // for each of them
 };
 
 // ---- Edges
