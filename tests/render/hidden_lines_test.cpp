@@ -1,5 +1,7 @@
 #include <math.h>
 
+#include "core/anim/expression.h"
+#include "core/anim/expression_parse.h"
 #include "core/kinematics/algo_type.h"
 #include "core/model/instance.h"
 #include "core/model/transform.h"
@@ -182,6 +184,32 @@ TEST_F(HiddenLines, KindsOfDrawingsShowTheirEdges)
     vn_LineDrawing wire;
     ASSERT_EQ(1, vn_linRead(pictureName().c_str(), &wire));
     EXPECT_EQ(15, wire.nbSegments());
+}
+
+// Each frame shows the scene at its own time, also when only one of them is rendered; formulas may count from the first
+TEST_F(HiddenLines, FramesAreThoseOfTheWholeScene)
+{
+    __VN_Model *model = addSquare("tile", nullptr, 1, 0);
+    const std::string formula = names(VN_CHAP_MODELS) + ".etrnx = 0.5 * ( Fc - Fs )";
+    VN_Expression *expression = nullptr;
+    ASSERT_EQ(nullptr, VN_validCustomExpress(formula.c_str(), nullptr, 0, nullptr, 1))
+        << VN_expGetParsingErrorMsg();
+    VN_genCusExprParsingTree(formula.c_str(), nullptr, 0, &expression, 1, nullptr);
+    ASSERT_TRUE(VN_edElementSetExpression(expression, nullptr, -1));
+
+    VN_defaultControl.rstrtfrm = VN_defaultControl.rendfrm = 4;
+    for (const bool isWire : {true, false}) {
+        isWire ? void(VN_sequenceWireFrame()) : VN_sequenceHiddenLine(0);
+        vn_LineDrawing lines;
+        ASSERT_EQ(1, vn_linRead(pictureName(4).c_str(), &lines));
+        const auto [left, right] =
+            std::minmax_element(lines.points.begin(), lines.points.end(),
+                                [](const VN_Fcoor2D &a, const VN_Fcoor2D &b) { return a.x < b.x; });
+        EXPECT_NEAR(1.5, (left->x + right->x) / (right->x - left->x), 1e-3)
+            << "1.5 to the right, with a half width of 1";
+        EXPECT_EQ(1, VN_frameCurrent);
+    }
+    VN_edRemoveElemExpressions(dict, elemOf(model), chapter(VN_CHAP_MODELS), elemOf(model)->index);
 }
 
 // The highlighted view, or the one in perspective, gets the lines where it has its wire.

@@ -39,10 +39,7 @@ template <class Render>
 static void eachFrame(Render render)
 {
     const VN_RenControl &control = VN_defaultControl;
-    const int32_t current = VN_frameCurrent, start = VN_frameStart, end = VN_frameEnd;
-    VN_frameStart = control.rstrtfrm;
-    VN_frameEnd = control.rendfrm;
-
+    const int32_t current = VN_frameCurrent;
     bool goesOn = true;
     const int step = std::max<int>(control.rfrminc, 1);
     for (int frame = control.rstrtfrm, index = 0; goesOn && frame <= control.rendfrm && !isStopped();
@@ -59,8 +56,6 @@ static void eachFrame(Render render)
             vn_runFrameScript(control, control.pstscrpt, frame, index, 1);
     }
 
-    VN_frameStart = start;
-    VN_frameEnd = end;
     if (VN_frameCurrent != current)
         VN_sceneFrameUpdate(current);
     VN_frameCurrent = current;
