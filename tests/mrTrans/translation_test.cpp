@@ -1,6 +1,7 @@
 // Scenes as the external ray tracer reads them.
 
 #include "core/anim/fcurve_types.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "tests/mrTrans/translated_scene.h"
 
 namespace
@@ -49,6 +50,7 @@ TEST_F(Translation, LoopsWithoutAreaAreNoHoles)
     };
     for (const auto &test : cases) {
         VN_Polygon &polygon = mesh->polygons[0];
+        vn_meshFreeCorners(mesh, polygon);
         polygon.nodes = VN_polygonNodeAllocate(int(test.nodes.size()));
         polygon.nbNodes = int(test.nodes.size());
         for (int i = 0; i < polygon.nbNodes; ++i)
