@@ -50,7 +50,8 @@ class Translation : public RenderedScene
         run.modelChoice = run.batch = 1;
         run.cameras = &cameras;
         run.sceneName = "test";
-        run.sceneOutput = run.mutex = -1;
+        run.sceneOutput = sceneOutput;
+        run.mutex = -1;
         run.mode = mode;
 
         testing::internal::CaptureStderr();
@@ -96,4 +97,5 @@ class Translation : public RenderedScene
 
     using Names = std::vector<std::string>;
     std::string messages;
+    int sceneOutput = -1; // of runs to a tracer
 };

@@ -1,7 +1,11 @@
 // Scenes as the external ray tracer reads them.
 
+#include <thread>
+
 #include "core/anim/fcurve_types.h"
 #include "core/geometry/mesh/mesh_edit.h"
+#include "core/mrTrans/translation/statements.h"
+#include "core/system/pipeio.h"
 #include "tests/mrTrans/translated_scene.h"
 
 namespace
@@ -31,6 +35,23 @@ TEST_F(Translation, ObjectsStandInTheSpaceOfTheCamera)
               "\t\tp \"red\"\t 0 1 2 3\n"
               "\tend group\n",
               std::regex_replace(between(text(), "object", "end object"), std::regex("-0\\.0"), "0.0"));
+}
+
+TEST_F(Translation, HasTheModelsThatThePictureShows)
+{
+    __VN_Material *red = paint("red", 1, 0, 0);
+    const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}};
+    __VN_Model *father = addSurface("father", red, points, {{0, 1, 2}}),
+               *son = addSurface("son", red, points, {{0, 1, 2}}, father),
+               *matte = addSurface("matte", red, points, {{0, 1, 2}});
+    VN_edAddModel(son, nullptr, 0);
+    link(son, father);
+    const Names both = {"_father", "_son"};
+    matte->matteMode = 1;
+    EXPECT_EQ(both, all(text(), "\nobject \"([^\"]*)\""));
+    VN_findGlData(list, father, VN_GRAF_MODEL)->display = VN_SHOW_HIDDEN;
+    elemOf(father)->dispState = 0x80; // only a matte sees it
+    EXPECT_EQ(Names({"_son"}), all(text(), "\nobject \"([^\"]*)\""));
 }
 
 TEST_F(Translation, LoopsWithoutAreaAreNoHoles)
@@ -219,6 +240,30 @@ TEST_F(Translation, TheViewFollowsTheSettings)
     }
 }
 
+TEST_F(Translation, TheCameraSeesWhatItSeesInTheBuiltInRenderer)
+{
+    const struct {
+        VN_Vector position, interest;
+        float roll;
+    } cases[] = {{{3, 4, 5}, {-1, 0, 2}, 0},
+                 {{3, 4, 5}, {-1, 0, 2}, 0.7f},
+                 {{1, 9, 2}, {1, 0, 2}, 0.3f},
+                 {{1, 0, 2}, {1, 9, 2}, 0}};
+    for (const auto &test : cases) {
+        VN_Camera &seen = VN_database.camera = camera;
+        seen.position = test.position;
+        seen.interest = test.interest;
+        seen.rotation.z = test.roll;
+        vn_initViewport();
+        VN_camera();
+        float toCamera[4][4];
+        vn_tracedCameraMatrix(&seen, toCamera);
+        for (int i = 0; i < 16; ++i)
+            EXPECT_NEAR(VN_database.viewMatrix[i / 4][i % 4], toCamera[i / 4][i % 4], 2e-6f)
+                << test.position.y << " " << i;
+    }
+}
+
 TEST_F(Translation, FramesAndFields)
 {
     addSquare("a", paint("red", 1, 0, 0), 1, 0);
@@ -257,6 +302,25 @@ TEST_F(Translation, LockedAndFinishedFramesAreLeftToOthers)
     EXPECT_TRUE(std::filesystem::exists(path("out.1.mi.sema")));
     for (const char *lock : {"out.2.mi.sema", "out.3.mi.sema"})
         EXPECT_FALSE(std::filesystem::exists(path(lock))) << lock;
+}
+
+// Before the next frame it waits for the picture, but not for ever.
+TEST_F(Translation, TheWaitForAPictureEndsWithTheTracer)
+{
+    addSquare("a", paint("red", 1, 0, 0), 1, 0);
+    VN_defaultControl.jump = 1;
+    int tracer;
+    ASSERT_EQ(1, VN_pipeioCreate(&tracer, &sceneOutput));
+    std::thread dies([&tracer] {
+        std::string text(1 << 16, 0);
+        for (std::string all; all.find("end frame") == all.npos;)
+            all.append(text, 0, size_t(::read(tracer, text.data(), text.size())));
+        VN_pipeioDestroy(&tracer);
+    });
+    EXPECT_EQ(VN_TRACER_BROKEN_PIPE, translate(VN_TRACER_TO_FILES));
+    dies.join();
+    EXPECT_FALSE(std::filesystem::exists(path("shot.1.pic.sema")));
+    VN_pipeioDestroy(&sceneOutput);
 }
 
 TEST_F(Translation, WhatCantBeWrittenIsTold)

@@ -7,6 +7,7 @@
 #include "core/database/reldict.h"
 #include "core/geometry/nurbs.h"
 #include "core/geometry/patch.h"
+#include "core/graphic/graflist.h"
 #include "core/kinematics/algo_type.h"
 #include "core/matter/light.h"
 #include "core/matter/material.h"
@@ -88,6 +89,12 @@ static __VN_Elem *firstOf(const std::vector<__VN_Elem *> &elems)
     return elems.empty() ? nullptr : elems[0];
 }
 
+// Other bits tell how mattes see it.
+static bool isShown(const __VN_Elem *elem)
+{
+    return elem->dispState & (VN_SHOW_GHOSTED | VN_SHOW_VISIBLE);
+}
+
 static bool isChosen(const __VN_Elem *elem, bool all)
 {
     return all || (elem->selState >= 1 && elem->selState <= 3);
@@ -106,12 +113,13 @@ vn_TracedScene::vn_TracedScene(VN_ElemDict *dictionary, bool all, bool hidden) :
         for (const VN_TreeElem &node : vn_elemdictTree(dict, root)) {
             __VN_Elem *elem = node.elem;
             const __VN_Model *model = elem->deleteState == VN_ELEM_LIVE ? modelOf(elem) : nullptr;
-            if (!model || !isChosen(elem, all) || !(elem->dispState || hidden))
+            if (!model || !isChosen(elem, all) || !(isShown(elem) || hidden))
                 continue;
             if (model->role == VN_ALGO_INSTANCE)
                 vn_printMessage(VN_SEVERITY_ERROR, "The instance %s could not be expanded: it is left out",
                                 model->name);
-            else if (model->role != VN_ALGO_CUS_ICON && vn_hasSurface(model) && !vn_isIcon(model))
+            else if (model->role != VN_ALGO_CUS_ICON && model->matteMode != 1 && vn_hasSurface(model) &&
+                     !vn_isIcon(model))
                 add(elem);
         }
 }
@@ -155,7 +163,7 @@ void vn_TracedScene::gatherLights()
 {
     hasDefaultLight = VN_elemlistCountValidElems(&vn_chapterOfKind(dict, VN_CHAP_LIGHTS)) == 0;
     vn_forLiveElements<light>(dict, VN_CHAP_LIGHTS, [this](__VN_Elem *elem, light *source) {
-        if (!elem->dispState || elem->hierLevel != 0)
+        if (!isShown(elem) || elem->hierLevel != 0)
             return;
         const char *prefix = elem->listNode ? elem->listNode->prefix : nullptr;
         const std::string start = VN_emptyString(prefix) ? "" : std::string(prefix) + "-";
@@ -243,7 +251,6 @@ void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const Wearer &wearer
         pictures = related(dict, material, VN_REL_LOCAL_TEXTURE2D, VN_CHAP_TEXTURES2D);
         solid = firstOf(related(dict, material, VN_REL_LOCAL_TEXTURE3D, VN_CHAP_TEXTURES3D));
     }
-    traced->isSolidOwn = !solid && wearer.solid;
     if (solid || wearer.solid)
         traced->solid = textureFor(solid ? solid : wearer.solid, wearer, solid ? material : nullptr, 0, true);
 
@@ -255,7 +262,6 @@ void vn_TracedScene::addTextures(vn_TracedMaterial *traced, const Wearer &wearer
     };
     for (size_t i = 0; i < pictures.size(); ++i)
         addPicture(pictures[i], material, i);
-    traced->nbOwn = int(pictures.size());
     for (size_t i = 0; i < wearer.pictures.size(); ++i)
         addPicture(wearer.pictures[i], nullptr, i);
 

@@ -38,9 +38,7 @@ struct vn_TracedMaterial {
     __VN_Elem *elem;           // null: the one for models without any
     __VN_Model *lit;           // whose lights it lists
     int solid = -1;            // these are places in vn_TracedScene::textures
-    bool isSolidOwn = false;   // the model's, not the material's
     std::vector<int> pictures; // of the material, then of the model
-    int nbOwn = 0;             // of the material
     int colours = -1;          // of the corners
     std::vector<int> spaces;   // of each picture: the place of its coordinates among those of a corner; 0 for
                                // reflection maps, which have none
