@@ -102,30 +102,3 @@ class vn_TracedProjection
     bool hasSolid;
     std::vector<Picture> pictures; // without reflection maps
 };
-
-// ---- For surfaces
-
-// A grid of samples in the order in which a surface's parameters run, U faster
-struct vn_TracedGrid {
-    std::vector<VN_Vector> points; // at rest
-    std::vector<double> u, v;      // parameters; of a closed direction one more than samples
-    size_t nU, nV;                 // samples
-};
-
-// The vectors of all textures; how many
-int64_t vn_writeGridVectors(const vn_TracedProjection &projection, const vn_TracedGrid &grid);
-
-// The surfaces of these textures, by vertices from `first` on
-void vn_writeGridTextures(const vn_TracedProjection &projection, const vn_TracedGrid &grid, int64_t first);
-
-// What surfaces say of their triangles. The names of the fields are those of patches and NURBS alike
-struct vn_TracedApproximation {
-    int method; // 1 by parameters, 2 by length, 3 by distance and angle
-    bool dependsOnView;
-    float length, distance, angle;
-    bool isLimited;
-    int least, most;
-    double stepsU, stepsV; // a segment and degree
-};
-void vn_writeApproximation(const vn_TracedApproximation &approximation, double trimSteps,
-                           const char *surface);

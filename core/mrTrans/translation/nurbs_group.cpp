@@ -7,8 +7,8 @@
 #include "core/geometry/nurbs.h"
 #include "core/geometry/trim/composite.h"
 #include "core/model/model.h"
-#include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/group_text.h"
+#include "core/mrTrans/translation/surface_group.h"
 #include "core/mrTrans/translation/traced_scene.h"
 #include "core/system/vector_operators.h"
 
@@ -93,6 +93,10 @@ vn_TracedGrid NurbsGroup::sample(const vn_TracedProjection &projection) const
     grid.v = samplesOf(surface->vDir, surface->vNoStep);
     grid.nU = grid.u.size();
     grid.nV = grid.v.size();
+    grid.startU = surface->uDir.start;
+    grid.endU = surface->uDir.end;
+    grid.startV = surface->vDir.start;
+    grid.endV = surface->vDir.end;
     if (projection.count() > 0)
         for (const double v : grid.v)
             for (const double u : grid.u)
@@ -146,9 +150,8 @@ static void writeTrimCurve(vn_GroupText &out, const __VN_NurbsCrv &curve, int nu
 void NurbsGroup::write(const vn_TracedGroup &group) const
 {
     const VN_NurbsDir &uDir = surface->uDir, &vDir = surface->vDir;
-    const vn_TracedMaterial &material = group.scene.materials[size_t(group.traced.materials[0])];
-    const vn_TracedProjection projection(group.scene, material, model);
-    const vn_TracedGrid grid = sample(projection);
+    vn_TracedSurface traced(group, model);
+    const vn_TracedGrid grid = sample(traced.projection);
     std::vector<TrimCurve> trims;
     for (int i = 0; i < surface->noTrims; ++i)
         for (int k = 0; k < surface->trims[i]->count; ++k)
@@ -164,19 +167,7 @@ void NurbsGroup::write(const vn_TracedGroup &group) const
 
     // ---- Vectors
     out << "\n\tgroup _nurbs\n";
-    for (const VN_Vector &position : group.way.positions)
-        out << position;
-    out << "\n# texs\n";
-    out.send();
-    int64_t nbVertices = int64_t(nbPoints) + vn_writeGridVectors(projection, grid);
-    const bool hasColours = material.colours >= 0;
-    if (hasColours) {
-        out << VN_Vector{0.7f, 0.7f, 0.7f};
-        ++nbVertices;
-    }
-    const size_t nbWays = group.way.mode == 0 ? 0 : group.way.mode == 1 ? 1 : nbPoints;
-    for (size_t i = 0; i < nbWays; ++i)
-        out << group.way.of(i);
+    traced.writeVectors(out, "\n# texs\n", grid);
     for (size_t i = 0; i < trims.size(); ++i) {
         const __VN_NurbsCrv &curve = *trims[i].curve;
         if (i == 0 || trims[i].loop != trims[i - 1].loop)
@@ -186,34 +177,23 @@ void NurbsGroup::write(const vn_TracedGroup &group) const
     }
 
     // ---- Vertices
-    for (int64_t i = 0; i < nbVertices; ++i) {
-        out << (i % 4 == 0 ? "\n\t\tv " : "\tv ") << i;
-        if (nbWays > 0 && i < int64_t(nbPoints))
-            out << " m " << nbVertices + (nbWays > 1 ? i : 0);
-    }
-    int64_t vector = nbVertices + int64_t(nbWays);
+    traced.writeVertices(out);
+    int64_t vector = traced.nbVertices + traced.nbWays;
     for (size_t i = 0; i < trims.size(); ++i) {
         if (i == 0 || trims[i].loop != trims[i - 1].loop)
             out << "\n# curve " << trims[i].loop;
         for (int k = 0; k < trims[i].curve->dir.noPoints; ++k)
             out << (k % 8 == 0 ? "\n\t\tv " : "\tv ") << vector++;
     }
-    int64_t firstVertex = nbVertices;
+    int64_t firstVertex = traced.nbVertices;
     for (size_t i = 0; i < trims.size(); ++i) {
         writeTrimCurve(out, *trims[i].curve, int(i), firstVertex);
         firstVertex += trims[i].curve->dir.noPoints;
     }
 
     // ---- The surface
-    writeSurface(out, material.name);
-    out.send();
-    vn_writeGridTextures(projection, grid, int64_t(nbPoints));
-    if (hasColours) {
-        const int64_t colour = nbVertices - 1;
-        out << "\n\t\ttexture\n\t\t\t_bezier1 " << uDir.start << ' ' << uDir.end;
-        out << "\n\t\t\t_bezier1 " << vDir.start << ' ' << vDir.end << "\n\t\t\t";
-        out << colour << ' ' << colour << ' ' << colour << ' ' << colour << '\n';
-    }
+    writeSurface(out, traced.material.name);
+    traced.writeTextures(out, grid);
     for (size_t i = 0; i < trims.size(); ++i) {
         const bool begins = i == 0 || trims[i].loop != trims[i - 1].loop;
         if (begins)

@@ -7,8 +7,8 @@
 #include "core/geometry/patch.h"
 #include "core/geometry/spline.h"
 #include "core/model/model.h"
-#include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/group_text.h"
+#include "core/mrTrans/translation/surface_group.h"
 #include "core/mrTrans/translation/traced_scene.h"
 #include "core/system/vector_operators.h"
 
@@ -162,6 +162,9 @@ vn_TracedGrid PatchGroup::sample(const vn_TracedProjection &projection) const
     vn_TracedGrid grid;
     grid.nU = size_t(nU);
     grid.nV = size_t(nV);
+    grid.startU = grid.startV = 0;
+    grid.endU = nbU - 1;
+    grid.endV = nbV - 1;
     grid.u = evenly(nbU - 1, grid.nU + u.closed);
     grid.v = evenly(nbV - 1, grid.nV + v.closed);
     // Against u. A closed direction has its first sample at both ends.
@@ -182,46 +185,22 @@ static void writeBasis(vn_GroupText &out, const Direction &direction, int count)
 
 void PatchGroup::write(const vn_TracedGroup &group) const
 {
-    const vn_TracedMaterial &material = group.scene.materials[size_t(group.traced.materials[0])];
-    const vn_TracedProjection projection(group.scene, material, model);
-    const vn_TracedGrid grid = sample(projection);
-    const auto nbPoints = int64_t(points.at.size());
+    vn_TracedSurface traced(group, model);
+    const vn_TracedGrid grid = sample(traced.projection);
 
     vn_GroupText out;
     out << "\tbasis _bezier3 bezier 3\n\tbasis _bezier1 bezier 1\n\n\tgroup _patch\n";
-    for (const VN_Vector &position : group.way.positions)
-        out << position;
-    out << '\n';
-    out.send();
-    int64_t nbVertices = nbPoints + vn_writeGridVectors(projection, grid);
-    const bool hasColours = material.colours >= 0;
-    if (hasColours) {
-        out << VN_Vector{0.7f, 0.7f, 0.7f};
-        ++nbVertices;
-    }
-    const int64_t nbWays = group.way.mode == 0 ? 0 : group.way.mode == 1 ? 1 : nbPoints;
-    for (int64_t i = 0; i < nbWays; ++i)
-        out << group.way.of(size_t(i));
-    for (int64_t i = 0; i < nbVertices; ++i) {
-        out << (i % 4 == 0 ? "\n\t\tv " : "\tv ") << i;
-        if (nbWays > 0 && i < nbPoints)
-            out << " m " << nbVertices + (nbWays > 1 ? i : 0);
-    }
+    traced.writeVectors(out, "\n", grid);
+    traced.writeVertices(out);
 
-    out << "\n\n\t\tsurface _patch \"" << material.name << "\"\n";
+    out << "\n\n\t\tsurface _patch \"" << traced.material.name << "\"\n";
     writeBasis(out, u, nbU);
     writeBasis(out, v, nbV);
+    const auto nbPoints = int64_t(points.at.size());
     for (int64_t i = nbPoints; i-- > 0;)
         out << ((nbPoints - 1 - i) % 12 == 0 ? "\n\t\t\t" : " ") << i;
     out << '\n';
-    out.send();
-    vn_writeGridTextures(projection, grid, nbPoints);
-    if (hasColours) {
-        const int64_t colour = nbVertices - 1;
-        out << "\n\t\ttexture\n\t\t\t_bezier1 0.000000 " << double(nbU - 1);
-        out << "\n\t\t\t_bezier1 0.000000 " << double(nbV - 1) << "\n\t\t\t";
-        out << colour << ' ' << colour << ' ' << colour << ' ' << colour << '\n';
-    }
+    traced.writeTextures(out, grid);
     out.send();
 
     const double trimSteps = double(std::max(u.steps, v.steps)) / (u.degree() + v.degree()) + 0.000001;

@@ -1,20 +1,28 @@
-// What the groups of patches and NURBS surfaces share: textures over a grid of samples, and how fine the tracer cuts.
+#include "core/mrTrans/translation/surface_group.h"
 
 #include "core/matter/texture2d.h"
 #include "core/mrTrans/scene_text.h"
-#include "core/mrTrans/translation/geometry.h"
 #include "core/mrTrans/translation/group_text.h"
+#include "core/mrTrans/translation/traced_scene.h"
 
-int64_t vn_writeGridVectors(const vn_TracedProjection &projection, const vn_TracedGrid &grid)
+vn_TracedSurface::vn_TracedSurface(const vn_TracedGroup &written, __VN_Model *model)
+    : material(written.scene.materials[size_t(written.traced.materials[0])]),
+      projection(written.scene, material, model), group(written),
+      nbPoints(int64_t(written.way.positions.size()))
+{
+}
+
+void vn_TracedSurface::writeVectors(vn_GroupText &out, const char *beforeTextures, const vn_TracedGrid &grid)
 {
     constexpr float last = 0.999999f; // of a picture: 1 would be its beginning again
-    vn_GroupText out;
-    int64_t count = 0;
     const auto add = [&](VN_Vector v) {
         out << v;
-        ++count;
+        ++nbVertices;
     };
 
+    for (const VN_Vector &position : group.way.positions)
+        add(position);
+    out << std::string_view(beforeTextures);
     if (projection.hasSolid) {
         for (const VN_Vector &point : grid.points)
             add(point);
@@ -32,8 +40,21 @@ int64_t vn_writeGridVectors(const vn_TracedProjection &projection, const vn_Trac
         }
         out << '\n';
     }
-    out.send();
-    return count;
+    if (material.colours >= 0)
+        add({0.7f, 0.7f, 0.7f});
+
+    nbWays = group.way.mode == 0 ? 0 : group.way.mode == 1 ? 1 : nbPoints;
+    for (int64_t i = 0; i < nbWays; ++i)
+        out << group.way.of(size_t(i));
+}
+
+void vn_TracedSurface::writeVertices(vn_GroupText &out) const
+{
+    for (int64_t i = 0; i < nbVertices; ++i) {
+        out << std::string_view(i % 4 == 0 ? "\n\t\tv " : "\tv ") << i;
+        if (nbWays > 0 && i < nbPoints)
+            out << " m " << nbVertices + (nbWays > 1 ? i : 0);
+    }
 }
 
 static void writeParameters(vn_GroupText &out, const std::vector<double> &values)
@@ -43,19 +64,16 @@ static void writeParameters(vn_GroupText &out, const std::vector<double> &values
         out << (i % 4 == 0 ? "\n\t\t\t\t" : " ") << values[i];
 }
 
-// Two parameters and the four corners, or all samples
-static void writeTexture(vn_GroupText &out, const vn_TracedGrid &grid, const char *start, bool byCorners,
-                         int64_t *first)
+// The range of the surface, and the vertices at its corners
+static void writeCorners(vn_GroupText &out, const vn_TracedGrid &grid, const int64_t (&vertices)[4])
 {
-    out << "\n\t\t" << std::string_view(start) << "texture";
-    if (byCorners) {
-        out << "\n\t\t\t_bezier1 " << grid.u.front() << ' ' << grid.u.back();
-        out << "\n\t\t\t_bezier1 " << grid.v.front() << ' ' << grid.v.back() << "\n\t\t\t";
-        out << *first << ' ' << *first + 1 << ' ' << *first + 2 << ' ' << *first + 3 << '\n';
-        *first += 4;
-        return;
-    }
+    out << "\n\t\t\t_bezier1 " << grid.startU << ' ' << grid.endU;
+    out << "\n\t\t\t_bezier1 " << grid.startV << ' ' << grid.endV << "\n\t\t\t";
+    out << vertices[0] << ' ' << vertices[1] << ' ' << vertices[2] << ' ' << vertices[3] << '\n';
+}
 
+static void writeSamples(vn_GroupText &out, const vn_TracedGrid &grid, int64_t first)
+{
     writeParameters(out, grid.u);
     out << '\n';
     writeParameters(out, grid.v);
@@ -63,23 +81,34 @@ static void writeTexture(vn_GroupText &out, const vn_TracedGrid &grid, const cha
     // A closed direction comes back to its first sample.
     for (size_t j = 0; j < grid.v.size(); ++j)
         for (size_t i = 0; i < grid.u.size(); ++i)
-            out << (i % 10 == 0 ? "\n\t\t\t" : " ")
-                << *first + int64_t(grid.nU * (j % grid.nV) + i % grid.nU);
-    *first += int64_t(grid.nU * grid.nV);
+            out << std::string_view(i % 10 == 0 ? "\n\t\t\t" : " ")
+                << first + int64_t(grid.nU * (j % grid.nV) + i % grid.nU);
     out << '\n';
 }
 
-void vn_writeGridTextures(const vn_TracedProjection &projection, const vn_TracedGrid &grid, int64_t first)
+void vn_TracedSurface::writeTextures(vn_GroupText &out, const vn_TracedGrid &grid) const
 {
-    vn_GroupText out;
-    if (projection.hasSolid)
-        writeTexture(out, grid, "", false, &first);
+    const auto nbSamples = int64_t(grid.nU * grid.nV);
+    int64_t first = nbPoints;
+    if (projection.hasSolid) {
+        out << "\n\t\ttexture";
+        writeSamples(out, grid, first);
+        first += nbSamples;
+    }
     for (const vn_TracedProjection::Picture &picture : projection.pictures) {
         const int method = picture.texture->method;
         const bool isPlanar = method == VN_T2D_XY || method == VN_T2D_XZ || method == VN_T2D_YZ;
-        writeTexture(out, grid, isPlanar ? "volume " : "", method == VN_T2D_UV, &first);
+        out << std::string_view(isPlanar ? "\n\t\tvolume texture" : "\n\t\ttexture");
+        if (method == VN_T2D_UV)
+            writeCorners(out, grid, {first, first + 1, first + 2, first + 3});
+        else
+            writeSamples(out, grid, first);
+        first += method == VN_T2D_UV ? 4 : nbSamples;
     }
-    out.send();
+    if (material.colours >= 0) {
+        out << "\n\t\ttexture";
+        writeCorners(out, grid, {first, first, first, first});
+    }
 }
 
 void vn_writeApproximation(const vn_TracedApproximation &how, double trimSteps, const char *surface)
