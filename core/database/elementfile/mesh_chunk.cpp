@@ -572,16 +572,17 @@ static void link(const StoredLinks &stored)
 static thread_local std::vector<StoredLinks> *waiting;
 static thread_local int64_t nbWaitingPolygons;
 
-vn_LinkMeshesTogether::vn_LinkMeshesTogether()
+vn_LinkMeshesTogether::vn_LinkMeshesTogether() : isOutermost(!waiting)
 {
-    VN_CHECK(!waiting);
-    waiting = new std::vector<StoredLinks>;
+    if (isOutermost)
+        waiting = new std::vector<StoredLinks>;
 }
 
 vn_LinkMeshesTogether::~vn_LinkMeshesTogether()
 {
     now();
-    delete std::exchange(waiting, nullptr);
+    if (isOutermost)
+        delete std::exchange(waiting, nullptr);
 }
 
 void vn_LinkMeshesTogether::now()
