@@ -2,12 +2,14 @@
 #include <string.h>
 
 #include <filesystem>
+#include <random>
 
-#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile.h"
+#include "core/database/elementfile/chunks.h"
 #include "core/database/elementfile/model_node.h"
 #include "core/deform/cluster.h"
 #include "core/deform/envelope.h"
+#include "core/geometry/mesh.h"
 #include "core/geometry/spline.h"
 #include "core/kinematics/dynamics.h"
 #include "core/model/model.h"
@@ -144,6 +146,69 @@ struct Directory {
     ~Directory() { std::filesystem::remove_all(path); }
     std::string operator/(const char *name) const { return std::string(path) + "/" + name; }
 };
+
+// A net of squares, some of them cut in halves, all or none
+static __VN_Model *largeNet(int cutOneIn)
+{
+    constexpr int side = 80;
+    VN_Mesh *mesh = VN_meshAllocate();
+    mesh->nbVertices = (side + 1) * (side + 1);
+    mesh->vertices = VN_vertexAllocate(mesh->nbVertices);
+    for (int i = 0; i < mesh->nbVertices; ++i)
+        mesh->vertices[i].position = {float(i % (side + 1)), float(i / (side + 1)), float(i % 7)};
+    mesh->polygons = VN_polygonAllocate(2 * side * side);
+    for (int i = 0; i < side * side; ++i) {
+        const int a = i / side * (side + 1) + i % side, b = a + 1, c = a + side + 2, d = a + side + 1;
+        if (cutOneIn && i % cutOneIn == 0) {
+            VN_polygonInitialize(&mesh->polygons[mesh->nbPolygons++], 3, a, b, c);
+            VN_polygonInitialize(&mesh->polygons[mesh->nbPolygons++], 3, a, c, d);
+        } else {
+            VN_polygonInitialize(&mesh->polygons[mesh->nbPolygons++], 4, a, b, c, d);
+        }
+    }
+    VN_meshUpdate(mesh);
+    for (int e = 1; e <= mesh->nbEdges; e += 5)
+        vn_meshEdge(mesh, e).flags |= 0x8;
+    return VN_modelGetNode(mesh, VN_MODELTYPE_MESH, "net");
+}
+
+// A large mesh is read on all cores, from a stream that has only a beginning and an end in turn. Both must find the same,
+// whatever became of the file.
+TEST(ModelFile, LargeMeshesAreTheSameReadAtOnceAndInTurn)
+{
+    const auto expectSame = [](std::string bytes, const std::string &what) {
+        __VN_Model *atOnce = readModel(bytes);
+        FILE *stream = fmemopen(bytes.data(), bytes.size(), "rb");
+        __VN_Model *inTurn = VN_fdmodelBinaryRead(stream, nullptr, 0);
+        fclose(stream);
+        ASSERT_EQ(inTurn == nullptr, atOnce == nullptr) << what;
+        if (!atOnce)
+            return;
+        VN_modelChangeName(atOnce, inTurn->name); // one that was cut off has a number
+        const std::string a = modelFile(atOnce, 3.7f, false), b = modelFile(inTurn, 3.7f, false);
+        EXPECT_EQ(b.size(), a.size()) << what;
+        EXPECT_EQ(b.size(), firstDifference(b, a)) << what;
+        vn_hierarchyDispose(&atOnce);
+        vn_hierarchyDispose(&inTurn);
+    };
+
+    for (const int cutOneIn : {0, 1, 3}) {
+        __VN_Model *net = largeNet(cutOneIn);
+        const std::string whole = modelFile(net, 3.7f, false);
+        VN_modelDispose(&net, 0);
+        const std::string what = "one cut in " + std::to_string(cutOneIn);
+        expectSame(whole, what);
+        EXPECT_EQ(whole, writtenAgain(whole, 3.7f, false));
+
+        std::mt19937 random(7);
+        for (int i = 0; i < 12; ++i) {
+            expectSame(whole.substr(0, 1 + random() % whole.size()), what + ", cut short");
+            std::string damaged = whole;
+            damaged[700 + random() % (damaged.size() - 700)] ^= char(1 << random() % 8);
+            expectSame(damaged, what + ", damaged");
+        }
+    }
+}
 
 TEST(ModelFile, SavingNamesTheModelAndClearsItsMarks)
 {
