@@ -466,12 +466,13 @@ static int findNearEnd(const VN_RelList *list, Match match)
     return -1;
 }
 
-// Removes relations of that type with that element, `most` of them; serial below 0: any. How many there were.
-static int removeCopies(VN_ElemDict *dict, VN_RelList *list, int id, int chapter, int elem, int serial,
-                        int most)
+// Removes relations of that type with that element, `most` of them, whose copies lie in `group` there; serial below 0:
+// any. How many there were.
+static int removeCopies(VN_ElemDict *dict, VN_RelList *list, int id, int chapter, int elem, int group,
+                        int serial, int most)
 {
     auto match = [=](const VN_ARelation *rel) {
-        return rel->elem == elem && rel->id == id && rel->chapter == chapter &&
+        return rel->elem == elem && rel->id == id && rel->chapter == chapter && rel->group == group &&
                (serial < 0 || rel->serial == serial);
     };
 
@@ -555,10 +556,10 @@ static int removeBetween(VN_ElemDict *dict, VN_RelDict *rd, int srcChap, int dst
             continue;
 
         auto fromSource = [&](int most) {
-            return removeCopies(dict, forward, id, link.dstChapter, dest, serial, most);
+            return removeCopies(dict, forward, id, link.dstChapter, dest, link.dstGroup, serial, most);
         };
         auto fromDest = [&](int most) {
-            return removeCopies(dict, backward, id, link.srcChapter, source, serial, most);
+            return removeCopies(dict, backward, id, link.srcChapter, source, link.srcGroup, serial, most);
         };
         // Both know how many there are; the shorter group tells sooner.
         if (forward->nbRels <= backward->nbRels)

@@ -1,14 +1,17 @@
 // Models that are held, led and bent by others, and skeletons
 
+#include "core/anim/fcurve_types.h"
 #include "core/anim/updlist.h"
 #include "core/database/relation.h"
 #include "core/database/relation_types.h"
 #include "core/database/reldata.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/spline.h"
+#include "core/model/scene_valid.h"
 #include "sceneapi/chain.h"
 #include "sceneapi/cluster.h"
 #include "sceneapi/constraint.h"
+#include "sceneapi/relation.h"
 #include "tests/sceneapi/models.h"
 
 namespace
@@ -131,6 +134,24 @@ TEST_F(Constraints, ModelsFollowCurves)
     ASSERT_EQ(0, QLN_modelFcurveGetPathPercentage(&other, &model, &curve)) << said();
     EXPECT_EQ(0, QLN_fcurveEval(&other, &curve, 2, &value)) << said();
     EXPECT_EQ(100, value);
+}
+
+// The curve has two relations with its follower, among those with others.
+TEST_F(Constraints, PathsThatOthersLookAtLetGoOfTheirFollower)
+{
+    const QLN_Elem path = line(10), follower = cube();
+    for (int i = 0; i < 4; ++i) {
+        const QLN_Elem looking = cube();
+        ASSERT_EQ(0, qln_modelRelationCreateCnsDir(&other, &path, &looking)) << said();
+    }
+    ASSERT_EQ(0, qln_modelRelationCreatePath(&other, &path, &follower)) << said();
+    ASSERT_EQ(0, qln_relationDestroyPath(&other, &path, &follower, VN_REL_MODEL_PATH, VN_FCV_MODEL_PATH));
+    const char *fault = nullptr;
+    qln_inScene(&other, [&] {
+        fault = vn_sceneFault();
+        return 0;
+    });
+    EXPECT_FALSE(fault) << fault;
 }
 
 TEST_F(Constraints, ModelsBendAlongCurves)
