@@ -7,22 +7,29 @@
 #include "core/database/chapters.h"
 #include "core/database/sceneelem.h"
 #include "core/geometry/mesh.h"
+#include "core/geometry/mesh/mesh_edit.h"
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/system/check.h"
 
 // Some polygons allow no sound mesh: three that share an edge, a hole beside its polygon. What a mesh knows of its own
 // polygons must be what they say, though: linked anew it is no better.
-static bool isSound(VN_Mesh *mesh)
+static bool isSound(VN_Mesh *mesh, bool hasMixedNormals)
 {
     if (VN_validMesh(mesh, 0))
         return true;
 
     VN_Mesh *anew = VN_meshCopy(mesh);
-    VN_meshUpdate(anew);
-    const bool isBetter = VN_validMesh(anew, 0);
+    if (hasMixedNormals)
+        VN_meshComputesPolygonNormal(anew, -1);
+    bool isAllowed = hasMixedNormals && VN_validMesh(anew, 0);
+    if (!isAllowed) {
+        vn_meshUnlink(anew);
+        VN_meshUpdate(anew);
+        isAllowed = !VN_validMesh(anew, 0);
+    }
     VN_meshDispose(&anew);
-    return !isBetter || VN_validMesh(mesh, 1);
+    return isAllowed || VN_validMesh(mesh, 1);
 }
 
 static bool hasSoundMeshes(const __VN_Model *model, int mostPoints)
@@ -30,7 +37,8 @@ static bool hasSoundMeshes(const __VN_Model *model, int mostPoints)
     for (int i = 0; model->type == VN_MODELTYPE_MESH && i < model->nbdef; ++i) {
         auto *mesh = static_cast<VN_Mesh *>(model->data[i]);
         const bool isLinked = mesh && mesh->edges;
-        if (isLinked && mesh->nbVertices <= mostPoints && !isSound(mesh))
+        const bool isShown = i == 0 && model->nbdef > 1; // its normals are mixed from those of the shapes
+        if (isLinked && mesh->nbVertices <= mostPoints && !isSound(mesh, isShown))
             return false;
     }
     return true;
