@@ -217,6 +217,19 @@ TEST_F(ModelHandles, ReadAndWriteWhatModelsAreLike)
     EXPECT_EQ("16 QLN_modelGetNodeMatte(): matte: Null or Invalid argument|", said());
 }
 
+TEST_F(ModelHandles, GetTheNameThatIsWantedIfNobodyHasIt)
+{
+    const QLN_Elem first = cube(), second = cube();
+    char name[32] = "";
+    for (const QLN_Elem *each : {&first, &second})
+        EXPECT_EQ(0, QLN_elementSetName(&other, each, "wheel7")) << said();
+    EXPECT_EQ(0, QLN_elementGetName(&other, &first, sizeof name, name));
+    EXPECT_STREQ("wheel7", name);
+    EXPECT_STREQ("wheel7", record(first)->name);
+    EXPECT_EQ(0, QLN_elementGetName(&other, &second, sizeof name, name));
+    EXPECT_STREQ("wheel8", name);
+}
+
 // What comes before a component that has a curve already is animated, what comes after isn't.
 TEST_F(ModelHandles, GetCurvesOncePerProperty)
 {

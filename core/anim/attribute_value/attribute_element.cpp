@@ -84,10 +84,15 @@ static int setName(const vn_AttributeAccess &at, const char *wanted)
     if (former == wanted)
         return 1;
 
-    const std::string name = VN_elemdictGetNewName(vn_currentDict(), chapter, wanted);
-    if (!VN_elemdictChangeName(vn_currentDict(), chapter, at.elem, names->prefix, name.c_str()))
-        return 0;
+    VN_ElemDict *dict = vn_currentDict();
+    if (!VN_elemdictChangeName(dict, chapter, at.elem, names->prefix, wanted)) {
+        const std::string other = VN_elemdictGetNewName(dict, chapter, wanted);
+        if (!VN_elemdictChangeName(dict, chapter, at.elem, names->prefix, other.c_str()))
+            return 0;
+    }
 
+    // What a file name can't have was left out.
+    const std::string name = names->name;
     vn_edAnimElemChangeName(at.elem, chapter, former.c_str(), names->prefix, name.c_str());
     VN_edVantElemChangeName(at.elem, chapter, name.c_str());
     return 1;
