@@ -252,7 +252,7 @@ int QLN_chainSetGoal(const QLN_Scene *scene, const QLN_Elem *effector, float x, 
 int qln_chainVerify(const QLN_Scene *scene, const QLN_Elem *element)
 {
     if (!qln_verifyFlagGet(QLN_VERIFY_MODELS))
-        return 0;
+        return qln_modelCheck(scene, element);
     int type = 0;
     if (const int status = QLN_modelGetType(scene, element, &type))
         return status;
@@ -264,7 +264,7 @@ int qln_chainVerify(const QLN_Scene *scene, const QLN_Elem *element)
 int qln_effectorVerify(const QLN_Scene *scene, const QLN_Elem *element)
 {
     if (!qln_verifyFlagGet(QLN_VERIFY_MODELS))
-        return 0;
+        return qln_modelCheck(scene, element);
     int type = 0, role = 0;
     if (const int status = QLN_modelGetType(scene, element, &type))
         return status;

@@ -17,6 +17,7 @@
 #include "sceneapi/in_scene.h"
 #include "sceneapi/meanwhile.h"
 #include "sceneapi/shader.h"
+#include "sceneapi/types.h"
 
 // The geometry is the model's only when all has gone well, else it stays the caller's.
 static int makeModel(const QLN_Scene *scene, void *geometry, VN_ModelType type, QLN_Elem *el)
@@ -108,6 +109,8 @@ int qln_elementDestroy(const QLN_Scene *scene, __VN_Elem *plm)
 static int destroyObject(const QLN_Scene *scene, QLN_Elem *el)
 {
     __VN_Elem *elem;
+    if (el->ed != scene->dictIndex)
+        return VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene");
     if (const int status = QLN_elemQLN2VANT(el, &elem))
         return status;
 

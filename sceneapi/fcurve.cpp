@@ -328,6 +328,8 @@ int QLN_fcurveDestroy(const QLN_Scene *scene, QLN_Elem *fcurve)
             return qln_shaderFcurveDestroy(scene, fcurve);
         if (const int status = qln_fcurveVerify(scene, fcurve))
             return status;
+        if (fcurve->ed != scene->dictIndex)
+            return VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene");
 
         __VN_Elem *curve;
         ::fcurve *record;

@@ -89,7 +89,7 @@ static VN_Lattice *latticeAround(__VN_Model *model, int branch, int nx, int ny, 
     if (std::max({nx, ny, nz}) > mostCells || (nx + 1.0) * (ny + 1.0) * (nz + 1.0) > mostPoints)
         return nullptr;
 
-    VN_Vector lower, upper;
+    VN_Vector lower = {}, upper = {}; // joints have no points
     if (branch)
         VN_modelHierarchyBounding(model, &lower, &upper);
     else

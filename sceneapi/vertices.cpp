@@ -5,7 +5,8 @@
 #include <vector>
 
 #include "core/deform/key_blend.h"
-#include "core/geometry/face.h"
+#include "core/deform/move_points.h"
+#include "core/geometry/mesh.h"
 #include "core/model/model.h"
 #include "core/opensyst/custom_effect.h"
 #include "core/system/settings.h"
@@ -41,6 +42,19 @@ static void writePoint(const vn_BlendPoints &points, int place, const QLN_DVecto
     const double onePoint[] = {v.x, v.y, v.z, v.w},
                  withHandles[] = {v.x, v.y, v.z, v.x, v.y, v.z, v.x, v.y, v.z};
     points.write(place, points.width() == 9 ? withHandles : onePoint);
+}
+
+// What hangs on the points: of a mesh the normals too, which shapes are blended with
+static void finishMove(VN_ModelType type, void *geometry)
+{
+    if (type != VN_MODELTYPE_MESH)
+        return vn_finishMove(type, geometry);
+
+    auto *mesh = static_cast<VN_Mesh *>(geometry);
+    vn_meshChanged(mesh);
+    VN_meshComputesPolygonNormal(mesh, -1);
+    VN_meshComputeHardEdge(mesh, -1);
+    VN_meshComputesVertexNormal(mesh, -1);
 }
 
 static int refuseGeometry(const char *function, VN_GeomType which)
@@ -89,9 +103,7 @@ int qln_modelSetVertices(__VN_Model *model, VN_GeomType which, int index, int co
     eachPoint(geometry, model->type, count, [=](const vn_BlendPoints &points, int place, int number) {
         writePoint(points, place, vertices[number]);
     });
-    if (model->type == VN_MODELTYPE_FACE)
-        VN_faceTouch(static_cast<VN_Face *>(geometry));
-    vn_pointsMoved(model->type, geometry, false);
+    finishMove(model->type, geometry);
     return 0;
 }
 

@@ -64,6 +64,6 @@ int QLN_modelRelationSetPathTiming(const QLN_Scene *scene, const QLN_Elem *path,
 
 int QLN_modelFcurveGetPathPercentage(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve)
 {
-    return qln_attributesFcurves({"QLN_modelFcurveGetPathPercentage(): ", qln_modelVerify, scene, element},
+    return qln_attributesFcurves({"QLN_modelFcurveGetPathPercentage(): ", qln_modelCheck, scene, element},
                                  QLN_fcurveGet, {{VN_FCV_MODEL_PATH, fcurve, "trans:"}});
 }

@@ -16,9 +16,7 @@
 #include "core/model/current_scene.h"
 #include "core/model/model.h"
 #include "core/qstretch/quick_stretch.h"
-#include "sceneapi/material.h"
 #include "sceneapi/model/with_model.h"
-#include "sceneapi/texture.h"
 
 // --- what models wear
 
@@ -27,12 +25,16 @@ namespace
 // A kind of element that models wear
 template <class Record>
 struct Wear {
+    VN_ChapKind chapter;
     const char *argument, *name; // in messages
-    int (*verify)(const QLN_Scene *, const QLN_Elem *);
+    const char *complaint;       // about an element of another kind
 };
-constexpr Wear<__VN_Material> ofMaterials = {"material:", "material", qln_materialVerify};
-constexpr Wear<__VN_LclMap> ofTextures2D = {"texture2D:", "2D texture", qln_texture2DVerify};
-constexpr Wear<__VN_Texture3D> ofTextures3D = {"texture3D:", "3D texture", qln_texture3DVerify};
+constexpr Wear<__VN_Material> ofMaterials = {VN_CHAP_MATERIALS, "material:", "material",
+                                             "Element is not a Material"};
+constexpr Wear<__VN_LclMap> ofTextures2D = {VN_CHAP_TEXTURES2D, "texture2D:", "2D texture",
+                                            "qln_texture2DVerify(): Element is not a 2D Texture"};
+constexpr Wear<__VN_Texture3D> ofTextures3D = {VN_CHAP_TEXTURES3D, "texture3D:", "3D texture",
+                                               "qln_texture3DVerify(): Element is not a 3D Texture"};
 
 struct Call {
     const char *function;
@@ -55,14 +57,16 @@ static int withWorn(const Call &call, const Wear<Record> &kind, Work work)
         return status;
 
     return qln_withModel(call.scene, call.element, [&](__VN_Elem *elem, __VN_Model *model) {
-        if (const int status = kind.verify(call.scene, call.worn))
+        if (const int status = qln_elementCheck(call.scene, call.worn))
             return status;
+        if (call.worn->chapid != call.scene->chapIds.id[kind.chapter])
+            return VN_error(QLN_ERR_ELEMENT_KIND, kind.complaint);
         __VN_Elem *wornElem;
         if (const int status = QLN_elemQLN2VANT(call.worn, &wornElem))
             return status;
 
         auto *worn = static_cast<Record *>(wornElem->data);
-        if (!worn)
+        if (!worn || wornElem->deleteState != VN_ELEM_LIVE)
             return call.refuse((std::string("Error retrieving ") + kind.name).c_str());
         return work(elem, model, worn);
     });

@@ -4,23 +4,22 @@
 #include "sceneapi/model_properties.h"
 
 #include "core/anim/fcurve_types.h"
-#include "sceneapi/accessor.h"
 #include "sceneapi/fcurve.h"
-#include "sceneapi/model.h"
+#include "sceneapi/model/with_model.h"
 
 // --- properties: name, number, parameter in messages
 
 #define READ(name, track, parameter, Type)                                                                   \
     int QLN_modelGet##name(const QLN_Scene *scene, const QLN_Elem *element, Type *value)                     \
     {                                                                                                        \
-        return qln_attributesGet<Type>({"QLN_modelGet" #name "(): ", qln_modelVerify, scene, element},       \
+        return qln_attributesGet<Type>({"QLN_modelGet" #name "(): ", qln_modelCheck, scene, element},        \
                                        {{track, value, parameter ":"}});                                     \
     }
 
 #define WRITE(name, track, Type, Stored, stored)                                                             \
     int QLN_modelSet##name(const QLN_Scene *scene, const QLN_Elem *element, Type given)                      \
     {                                                                                                        \
-        return qln_attributesSet<Stored>({"QLN_modelSet" #name "(): ", qln_modelVerify, scene, element},     \
+        return qln_attributesSet<Stored>({"QLN_modelSet" #name "(): ", qln_modelCheck, scene, element},      \
                                          {{track, stored}});                                                 \
     }
 
@@ -35,13 +34,12 @@
 #define CURVE(name, track, parameter)                                                                        \
     int QLN_modelFcurveCreate##name(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve)       \
     {                                                                                                        \
-        return qln_attributesFcurves(                                                                        \
-            {"QLN_modelFcurveCreate" #name "(): ", qln_modelVerify, scene, element}, QLN_fcurveCreate,       \
-            {{track, fcurve, parameter ":"}});                                                               \
+        return qln_attributesFcurves({"QLN_modelFcurveCreate" #name "(): ", qln_modelCheck, scene, element}, \
+                                     QLN_fcurveCreate, {{track, fcurve, parameter ":"}});                    \
     }                                                                                                        \
     int QLN_modelFcurveGet##name(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *fcurve)          \
     {                                                                                                        \
-        return qln_attributesFcurves({"QLN_modelFcurveGet" #name "(): ", qln_modelVerify, scene, element},   \
+        return qln_attributesFcurves({"QLN_modelFcurveGet" #name "(): ", qln_modelCheck, scene, element},    \
                                      QLN_fcurveGet, {{track, fcurve, parameter ":"}});                       \
     }
 
@@ -51,14 +49,14 @@
                                     QLN_Elem *y, QLN_Elem *z)                                                \
     {                                                                                                        \
         return qln_attributesFcurves(                                                                        \
-            {"QLN_modelFcurveCreate" #name "(): ", qln_modelVerify, scene, element}, QLN_fcurveCreate,       \
+            {"QLN_modelFcurveCreate" #name "(): ", qln_modelCheck, scene, element}, QLN_fcurveCreate,        \
             {{track, x, parameter "x:"}, {track + 1, y, parameter "y:"}, {track + 2, z, parameter "z:"}});   \
     }                                                                                                        \
     int QLN_modelFcurveGet##name(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *x, QLN_Elem *y,  \
                                  QLN_Elem *z)                                                                \
     {                                                                                                        \
         return qln_attributesFcurves(                                                                        \
-            {"QLN_modelFcurveGet" #name "(): ", qln_modelVerify, scene, element}, QLN_fcurveGet,             \
+            {"QLN_modelFcurveGet" #name "(): ", qln_modelCheck, scene, element}, QLN_fcurveGet,              \
             {{track, x, parameter "x:"}, {track + 1, y, parameter "y:"}, {track + 2, z, parameter "z:"}});   \
     }
 
@@ -92,7 +90,7 @@ CURVE(RootAttachmentFlag, VN_FCV_ROOT_ATTACHED, "rtcns")
 
 int QLN_modelGetCenterOfMass(const QLN_Scene *scene, const QLN_Elem *element, float *x, float *y, float *z)
 {
-    return qln_attributesGet<float>({"QLN_modelGetCenterOfMass(): ", qln_modelVerify, scene, element},
+    return qln_attributesGet<float>({"QLN_modelGetCenterOfMass(): ", qln_modelCheck, scene, element},
                                     {{VN_FCV_MASS_CENTRE_X, x, "cogx:"},
                                      {VN_FCV_MASS_CENTRE_Y, y, "cogy:"},
                                      {VN_FCV_MASS_CENTRE_Z, z, "cogz:"}});
@@ -101,7 +99,7 @@ int QLN_modelGetCenterOfMass(const QLN_Scene *scene, const QLN_Elem *element, fl
 int QLN_modelGetBoundingBox(const QLN_Scene *scene, const QLN_Elem *element, float *minX, float *minY,
                             float *minZ, float *maxX, float *maxY, float *maxZ)
 {
-    return qln_attributesGet<float>({"QLN_modelGetBoundingBox(): ", qln_modelVerify, scene, element},
+    return qln_attributesGet<float>({"QLN_modelGetBoundingBox(): ", qln_modelCheck, scene, element},
                                     {{VN_FCV_BOX_MINIMUM_X, minX, "bbmnx:"},
                                      {VN_FCV_BOX_MINIMUM_Y, minY, "bbmny:"},
                                      {VN_FCV_BOX_MINIMUM_Z, minZ, "bbmnz:"},

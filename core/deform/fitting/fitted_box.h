@@ -4,7 +4,7 @@
 
 // The box of a model that is to be put on a curve or a surface
 struct vn_FittedBox {
-    VN_Vector lower, upper;
+    VN_Vector lower = {}, upper = {}; // of a model without points at its centre
 
     // A flat side gets some extent, since it will be divided by.
     void widen(int axis, float least)

@@ -1,0 +1,254 @@
+// A plant that sways while its flower opens, made as a client does it: by the handles of the scene API alone. It is saved,
+// read again, bent, saved under another name, and rendered.
+//
+//     potted_plant DATABASE
+//
+// The pictures lie among the RENDER_PICTURES of the database.
+
+#include <math.h>
+#include <stdio.h>
+
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "samples/usage.h"
+#include "sceneapi/sceneapi.h"
+
+namespace fs = std::filesystem;
+
+static void check(int status, const char *what)
+{
+    if (status != 0)
+        throw std::runtime_error(std::string(what) + " failed with error " + std::to_string(status));
+}
+
+// ---- Geometry: tubes whose rings lie above each other
+
+struct Ring {
+    double radius, height;
+};
+
+using Rings = std::vector<Ring>;
+
+static constexpr int around = 24;
+
+static std::vector<QLN_DVector> pointsOf(const Rings &rings)
+{
+    std::vector<QLN_DVector> points;
+    for (const Ring &ring : rings)
+        for (int i = 0; i < around; ++i) {
+            const double turn = 2 * M_PI * i / around;
+            points.push_back({ring.radius * cos(turn), ring.height, ring.radius * sin(turn), 1});
+        }
+    return points;
+}
+
+static QLN_Elem addTube(const QLN_Scene &scene, const char *name, const Rings &rings)
+{
+    std::vector<int> corners;
+    for (int ring = 0; ring + 1 < int(rings.size()); ++ring)
+        for (int i = 0; i < around; ++i) {
+            const int here = ring * around, next = (i + 1) % around;
+            corners.insert(corners.end(), {here + i, here + around + i, here + around + next, here + next});
+        }
+    const std::vector<QLN_DVector> points = pointsOf(rings);
+    const std::vector<int> counts(corners.size() / 4, 4);
+
+    QLN_Elem tube;
+    check(QLN_meshCreate(&scene, int(points.size()), points.data(), int(counts.size()), counts.data(),
+                         corners.data(), &tube),
+          "making a mesh");
+    check(QLN_elementSetName(&scene, &tube, name), "naming a model");
+    return tube;
+}
+
+// On top of another model, and a little askew
+static void putOn(const QLN_Scene &scene, const QLN_Elem &child, const QLN_Elem &parent, float height,
+                  QLN_Vector turn)
+{
+    check(QLN_modelSetParent(&scene, &child, &parent), "joining models");
+    check(QLN_modelSetTranslation(&scene, &child, 1, 1, QLN_COORDSYS_LOCAL, {0, height, 0, 0}), "placing");
+    check(QLN_modelSetRotation(&scene, &child, 1, 1, QLN_COORDSYS_LOCAL, turn), "turning");
+}
+
+// ---- The plant
+
+static constexpr int nbPieces = 6;
+static constexpr float seconds = 2;
+
+// A lattice round the whole stem bends to one side and to the other.
+static void sway(const QLN_Scene &scene, const QLN_Elem &stem)
+{
+    QLN_Elem lattice;
+    int count, key;
+    check(QLN_modelAddLattice(&scene, &stem, 1, 1, 5, 1, &lattice), "adding a lattice");
+    check(QLN_modelSetLatticeInterpolation(&scene, &stem, &lattice, 0, VN_LATINTERP_BSPLINE, 0), "smoothing");
+    check(QLN_modelGetNbLatticeVertices(&scene, &stem, &lattice, &count), "counting points");
+    std::vector<QLN_DVector> rest(count);
+    check(QLN_modelGetLatticeVertices(&scene, &stem, &lattice, count, rest.data()), "reading a lattice");
+
+    for (int i = 0; i <= 4; ++i) {
+        std::vector<QLN_DVector> bent = rest;
+        for (QLN_DVector &point : bent) {
+            const double up = point.y - rest[0].y;
+            point.x += 0.03 * up * up * sin(M_PI / 2 * i);
+        }
+        check(
+            QLN_modelAddLatticeKey(&scene, &stem, &lattice, seconds * float(i) / 4, count, bent.data(), &key),
+            "keying a lattice");
+    }
+}
+
+// From a bud to a bell
+static void open(const QLN_Scene &scene, const QLN_Elem &flower)
+{
+    const Rings shapes[] = {{{0.08, 0}, {0.3, 0.3}, {0.28, 0.7}, {0.02, 1}},
+                            {{0.08, 0}, {0.35, 0.3}, {0.6, 0.7}, {1.1, 0.9}}};
+    int shape;
+    for (int i = 0; i < 2; ++i) {
+        const std::vector<QLN_DVector> points = pointsOf(shapes[i]);
+        check(
+            QLN_modelAddShape(&scene, &flower, seconds * float(i), int(points.size()), points.data(), &shape),
+            "adding a shape");
+    }
+}
+
+static void addPlant(const QLN_Scene &scene)
+{
+    addTube(scene, "ground", {{9, 0}, {0.01, 0}});
+    addTube(scene, "pot", {{0.7, 0}, {1, 1.3}, {1.1, 1.3}, {1.1, 1.6}, {0.95, 1.6}, {0.9, 1.3}, {0.01, 1.3}});
+
+    const QLN_Elem stem = addTube(scene, "stem", {{0.14, 0}, {0.12, 0.8}});
+    check(QLN_modelSetTranslation(&scene, &stem, 1, 1, QLN_COORDSYS_GLOBAL, {0, 1.3f, 0, 0}), "placing");
+    QLN_Elem top = stem;
+    for (int i = 1; i < nbPieces; ++i) {
+        const QLN_Elem piece = addTube(scene, "piece", {{0.12, 0}, {0.1, 0.8}}),
+                       leaf = addTube(scene, "leaf", {{0.02, 0}, {0.16, 0.5}, {0.01, 1.4}});
+        putOn(scene, piece, top, 0.78f, {0, 137, 6, 0});
+        putOn(scene, leaf, piece, 0.1f, {0, 0, i % 2 ? 60.0f : -60.0f, 0});
+        top = piece;
+    }
+    const QLN_Elem flower = addTube(scene, "flower", {{0.08, 0}, {0.3, 0.3}, {0.28, 0.7}, {0.02, 1}});
+    putOn(scene, flower, top, 0.78f, {0, 0, 20, 0});
+
+    open(scene, flower);
+    sway(scene, stem);
+}
+
+// ---- The view of it
+
+static void setNumbers(const QLN_Scene &scene, const QLN_Elem &element, int first,
+                       std::initializer_list<float> numbers)
+{
+    for (const float number : numbers) {
+        QLN_AttributeValue value = {QLN_TYPE_FLOAT, {}};
+        value.value.f = number;
+        check(QLN_elementSetAttribute(&scene, &element, first++, &value), "setting an attribute");
+    }
+}
+
+static void setView(const QLN_Scene &scene)
+{
+    QLN_Elem camera;
+    check(QLN_sceneGetCameras(&scene, 1, &camera), "finding the camera");
+    setNumbers(scene, camera, VN_FCV_CAMERA_POSITION_X, {4, 6, 13});
+    setNumbers(scene, camera, VN_FCV_CAMERA_INTEREST_X, {0, 3.4f, 0});
+
+    check(QLN_sceneSetPlayCtrlFrameRate(&scene, 24), "setting the frames");
+    check(QLN_sceneSetPlayCtrlStartFrame(&scene, 0), "setting the frames");
+    check(QLN_sceneSetPlayCtrlEndFrame(&scene, int(24 * seconds)), "setting the frames");
+    check(QLN_sceneSetRenCtrlYResAutoFlag(&scene, 0), "setting the size");
+    check(QLN_sceneSetRenCtrlXRes(&scene, 400), "setting the size");
+    check(QLN_sceneSetRenCtrlYRes(&scene, 480), "setting the size");
+}
+
+// ---- What is in a scene, each model under its parent
+
+static void list(const QLN_Scene &scene, const QLN_Elem &model, int depth)
+{
+    char name[80];
+    int nbPoints, nbChildren;
+    check(QLN_elementGetName(&scene, &model, sizeof name, name), "reading a name");
+    check(QLN_modelGetNbVertices(&scene, &model, &nbPoints), "counting points");
+    printf("%*s%s, %d points\n", 2 * depth, "", name, nbPoints);
+
+    check(QLN_modelGetNbChildren(&scene, &model, &nbChildren), "counting children");
+    std::vector<QLN_Elem> children(nbChildren + 1);
+    check(QLN_modelGetChildren(&scene, &model, nbChildren, children.data()), "finding children");
+    for (int i = 0; i < nbChildren; ++i)
+        list(scene, children[i], depth + 1);
+}
+
+// The first model of a name
+static QLN_Elem find(const QLN_Scene &scene, const std::string &wanted)
+{
+    int count;
+    check(QLN_sceneGetNbModels(&scene, &count), "counting models");
+    std::vector<QLN_Elem> models(count + 1);
+    check(QLN_sceneGetModels(&scene, count, models.data()), "finding models");
+    for (int i = 0; i < count; ++i) {
+        char name[80];
+        check(QLN_elementGetName(&scene, &models[i], sizeof name, name), "reading a name");
+        if (name == wanted)
+            return models[i];
+    }
+    throw std::runtime_error("there is no " + wanted);
+}
+
+// ----
+
+static void render(const QLN_Scene &scene, const char *name, int frame)
+{
+    check(QLN_sceneSetRenCtrlRlePrefix(&scene, name), "naming the picture");
+    check(QLN_sceneSetRenCtrlStartFrame(&scene, frame), "choosing the frame");
+    check(QLN_sceneSetRenCtrlEndFrame(&scene, frame), "choosing the frame");
+    check(QLN_sceneRender(&scene), "rendering");
+}
+
+static void run(const char *program, const fs::path &folder)
+{
+    check(QLN_Init((fs::canonical(program).parent_path() / "../../rsrc").c_str(), 0), "starting");
+    int database, former, swapped;
+    fs::create_directories(folder.parent_path());
+    if (fs::exists(folder))
+        check(QLN_databaseLoad(folder.c_str(), &database), "opening the database");
+    else
+        check(QLN_databaseNew(folder.parent_path().c_str(), folder.filename().c_str(), 0, &database),
+              "making the database");
+    check(QLN_databaseSwap(0, &database, &former, &swapped), "choosing the database");
+
+    QLN_Scene made, read;
+    check(QLN_sceneCreate(&made), "making a scene");
+    addPlant(made);
+    setView(made);
+    check(QLN_sceneSetName(&made, "potted_plant"), "naming the scene");
+    check(QLN_sceneSave(&database, &made), "saving the scene");
+    render(made, "straight", int(24 * seconds));
+
+    check(QLN_sceneCreate(&read), "making a scene");
+    check(QLN_sceneLoad(&database, "potted_plant", &read), "reading the scene");
+    const QLN_Elem stem = find(read, "stem");
+    list(read, stem, 0);
+    check(QLN_modelAddRotation(&read, &stem, 1, 1, QLN_COORDSYS_GLOBAL, {0, 0, -35, 0}), "bending the stem");
+    check(QLN_sceneSaveAs(&database, &read, "bent_plant"), "saving the scene again");
+    render(read, "bent", int(24 * seconds));
+
+    check(QLN_sceneDestroy(&read), "ending");
+    check(QLN_sceneDestroy(&made), "ending");
+}
+
+int main(int count, char **arguments)
+{
+    const char *usage = "potted_plant DATABASE\nMakes a plant in a database, bends it and renders both.";
+    if (const auto status = tellUsage(count, arguments, 1, 1, usage))
+        return *status;
+    try {
+        run("/proc/self/exe", fs::absolute(arguments[1]).lexically_normal());
+    } catch (const std::exception &failure) {
+        fprintf(stderr, "potted_plant: %s\n", failure.what());
+        return 1;
+    }
+    return 0;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+// All that clients of the scene API include: a program that makes, reads, changes and renders scenes by handles.
+//
+//     QLN_Init("rsrc", 0);
+//     QLN_sceneCreate(&scene);
+//     QLN_meshCreate(&scene, ...);
+//     QLN_sceneSaveAs(&database, &scene, "shot");
+//     QLN_sceneRender(&scene);
+//
+// samples/potted_plant.cpp is one. It links with liblumacast_core.so alone.
+
+#include "core/anim/fcurve_types.h"       // numbers of the attributes of elements
+#include "core/database/relation_types.h" // and of the relations between them
+#include "core/deform/cluster.h"          // how keys are blended
+#include "core/deform/lattice.h"
+#include "core/deform/shape.h"
+#include "core/kinematics/algo_type.h" // roles of models
+#include "core/model/model_types.h"    // their types, and which geometry is meant
+#include "core/system/errors.h"        // numbers of failures, and who hears of them
+#include "sceneapi/camera.h"
+#include "sceneapi/chain.h"
+#include "sceneapi/cluster.h"
+#include "sceneapi/constraint.h"
+#include "sceneapi/database.h"
+#include "sceneapi/element.h"
+#include "sceneapi/expression.h"
+#include "sceneapi/fcurve.h"
+#include "sceneapi/lattice.h"
+#include "sceneapi/material.h"
+#include "sceneapi/mesh.h"
+#include "sceneapi/model.h"
+#include "sceneapi/model_properties.h"
+#include "sceneapi/relation.h"
+#include "sceneapi/scene.h"
+#include "sceneapi/settings.h"
+#include "sceneapi/shader.h"
+#include "sceneapi/shape.h"
+#include "sceneapi/subelement.h"
+#include "sceneapi/texture.h"
+#include "sceneapi/types.h"
+#include "sceneapi/vertices.h"

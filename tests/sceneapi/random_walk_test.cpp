@@ -1,0 +1,332 @@
+// Whatever a client calls, in whatever order and with whatever handles: the scene stays whole.
+
+#include <random>
+
+#include "core/anim/updlist.h"
+#include "core/geometry/nurbs.h"
+#include "core/geometry/spline.h"
+#include "core/model/scene_valid.h"
+#include "sceneapi/sceneapi.h"
+#include "tests/sceneapi/models.h"
+
+namespace
+{
+
+class RandomWalk : public Models
+{
+  protected:
+    using Pair = std::array<QLN_Elem, 2>;
+    using Step = std::pair<const char *, std::function<void()>>;
+
+    static constexpr int room = 20000; // for as many things as a function may fill in
+
+    int below(int limit) { return int(generator() % unsigned(limit)); }
+
+    template <class Type>
+    Type any()
+    {
+        using Target = std::remove_const_t<std::remove_pointer_t<Type>>;
+        if constexpr (std::is_same_v<Type, int>) {
+            constexpr int numbers[] = {-1, 0, 0, 1, 1, 1, 2, 3, 4, 8, 9, 20};
+            return numbers[below(std::size(numbers))];
+        } else if constexpr (std::is_same_v<Type, float>) {
+            constexpr float numbers[] = {-30, -1, 0, 0.00001f, 0.5f, 1, 1, 2, 3, 90};
+            return numbers[below(std::size(numbers))];
+        } else if constexpr (std::is_same_v<Type, VN_GeomType>) {
+            return VN_GeomType(below(4));
+        } else if constexpr (std::is_same_v<Type, QLN_Vector>) {
+            // For turns, moves, and scaling, which would else come to where floats have no digits left
+            constexpr float numbers[] = {-1, 0.5f, 1, 2};
+            const auto number = [&] { return numbers[below(std::size(numbers))]; };
+            return {number(), number(), number(), 0};
+        } else if (below(60) == 0) {
+            return nullptr;
+        } else if constexpr (std::is_same_v<Target, QLN_Scene>) {
+            return below(50) ? &other : &own;
+        } else if constexpr (std::is_same_v<Target, QLN_Elem>) {
+            if (next != last && below(20))
+                return next++;
+            if constexpr (std::is_same_v<Type, QLN_Elem *>)
+                return below(8) ? &found[below(nbFound)] : &models[0];
+            return below(3) ? &models[below(std::size(models))] : &found[below(nbFound)];
+        } else if constexpr (std::is_same_v<Target, float[4]>) {
+            return matrix;
+        } else {
+            return buffer<Target>();
+        }
+    }
+
+    // No polygon folds up so exactly that rounding alone would tell where it looks; numbers ascend.
+    template <class Item>
+    Item *buffer()
+    {
+        static std::vector<Item> items(room);
+        if constexpr (std::is_same_v<Item, int>)
+            std::iota(items.begin(), items.begin() + 30, below(3));
+        else if constexpr (std::is_same_v<Item, QLN_DVector>)
+            for (int i = 0; i < 30; ++i)
+                items[i] = {0.001 * below(4000), 0.001 * below(4000), 0.001 * below(4000), double(below(3))};
+        return items.data();
+    }
+
+    template <class... Arguments>
+    void call(int (*function)(Arguments...))
+    {
+        const std::tuple<Arguments...> arguments{any<Arguments>()...}; // from left to right
+        std::apply(function, arguments);
+    }
+
+    // The same for two that belong together, in the order in which the function takes them
+    template <class... Arguments>
+    void callWith(const std::vector<Pair> &pairs, int (*function)(Arguments...))
+    {
+        QLN_Elem taken[2 + 20] = {}; // a function may take the second one for an array
+        if (!pairs.empty())
+            std::ranges::copy(pairs[below(int(pairs.size()))], taken);
+        next = taken;
+        last = next + 2;
+        call(function);
+        next = last = nullptr;
+    }
+
+    static void keep(std::vector<Pair> *pairs, const QLN_Elem &first, const QLN_Elem &second)
+    {
+        if (pairs->size() == 4)
+            pairs->erase(pairs->begin());
+        pairs->push_back({first, second});
+    }
+
+    const QLN_Elem &model() { return models[below(std::size(models))]; }
+
+    void addCluster()
+    {
+        const QLN_Elem owner = model();
+        const int points[] = {0, 1, 3};
+        QLN_Elem cluster;
+        if (QLN_modelAddCluster(&other, &owner, 3, points, &cluster) == 0)
+            keep(&clusters, owner, cluster);
+    }
+    void addLattice()
+    {
+        const QLN_Elem owner = model();
+        QLN_Elem lattice;
+        if (QLN_modelAddLattice(&other, &owner, below(2), 1, 1 + below(2), 1, &lattice) == 0)
+            keep(&lattices, owner, lattice);
+    }
+    void addTexture()
+    {
+        const QLN_Elem owner = model(), looks = material();
+        QLN_Elem texture;
+        QLN_modelRelationCreateMat(&other, &owner, &looks);
+        if (QLN_texture2DCreate(&other, &texture) == 0)
+            keep(&textures, owner, texture);
+    }
+    void addLimit()
+    {
+        const QLN_Elem reference = model(), held = model();
+        const bool turn = below(2);
+        if ((turn ? qln_modelRelationCreateCnsRotLim : qln_modelRelationCreateCnsPosLim)(&other, &reference,
+                                                                                         &held) == 0)
+            keep(&limits, reference, held);
+    }
+    void leadAlong(int (*create)(const QLN_Scene *, const QLN_Elem *, const QLN_Elem *))
+    {
+        const QLN_Elem path = curve(below(2)), led = model();
+        if (create(&other, &path, &led) == 0)
+            keep(&paths, path, led);
+    }
+    void addChain()
+    {
+        const QLN_Vector places[] = {{0, 0, 0, 0}, {3, 1, 0, 0}, {6, 0, 0, 0}}, noTurn = {};
+        QLN_Elem limbs[4];
+        if (QLN_chainCreateByPosition(&other, below(2), &noTurn, 3, places, &limbs[0]))
+            return;
+        for (int i = 0; i < 3; ++i)
+            QLN_chainGetNextLimb(&other, &limbs[i], &limbs[i + 1]);
+        keep(&chains, limbs[below(4)], limbs[3]);
+    }
+
+    QLN_Elem curve(bool nurbs)
+    {
+        VN_Spline *spline = VN_splineAllocate();
+        for (int i = 0; i < 5; ++i) {
+            const VN_Vector point = {float(i), float(i * i), 0};
+            VN_splineAddPoint(spline, i, &point);
+        }
+        if (!nurbs)
+            return made(VN_MODELTYPE_SPLINE, spline);
+        __VN_NurbsCrv *curve = VN_spline2NurbsCrvKeepCurve(spline);
+        VN_splineDispose(&spline);
+        return made(VN_MODELTYPE_NURBS_CURVE, curve);
+    }
+
+    QLN_Elem *next = nullptr, *last = nullptr; // to be taken before any others
+    std::vector<Pair> clusters, lattices, textures, limits, paths, chains;
+    std::mt19937 generator;
+    // Models that the client has made, and what functions have answered: some fill up to 20
+    static constexpr int nbFound = 8;
+    QLN_Elem models[5], found[nbFound + 20];
+    float matrix[4][4] = {{1, 0, 0, 0}, {0, 0, 1, 0}, {0, -1, 0, 0}, {3, 2, 1, 1}};
+};
+
+#define STEP(function)                                                                                       \
+    {                                                                                                        \
+#function, [this] { call(function); }                                                                \
+    }
+#define WITH(pairs, function)                                                                                \
+    {                                                                                                        \
+#function, [this] { callWith(pairs, function); }                                                     \
+    }
+
+TEST_F(RandomWalk, LeavesTheSceneWhole)
+{
+    const Step steps[] = {
+        {"new mesh", [this] { models[below(std::size(models))] = cube(); }},
+        {"new mesh", [this] { models[below(std::size(models))] = cube(); }},
+        {"new curve", [this] { models[below(std::size(models))] = curve(below(2)); }},
+        {"new null", [this] { models[below(std::size(models))] = made(VN_MODELTYPE_NULL, nullptr); }},
+        {"new material", [this] { found[below(nbFound)] = material(); }},
+        {"new cluster", [this] { addCluster(); }},
+        {"new lattice", [this] { addLattice(); }},
+        {"new texture", [this] { addTexture(); }},
+        {"new limit", [this] { addLimit(); }},
+        {"new path", [this] { leadAlong(qln_modelRelationCreatePath); }},
+        {"new deformation",
+         [this] {
+             leadAlong([](const QLN_Scene *scene, const QLN_Elem *path, const QLN_Elem *led) {
+                 return qln_modelRelationCreateSplDeform(scene, path, led, 0);
+             });
+         }},
+        {"new chain", [this] { addChain(); }},
+        {"update",
+         [this] {
+             qln_inScene(&other, [this] {
+                 VN_sceneFrameUpdate(below(90));
+                 return 0;
+             });
+         }},
+        STEP(QLN_elementDestroy),
+        STEP(QLN_modelGetRoot),
+        STEP(QLN_modelGetParent),
+        STEP(QLN_modelGetChildren),
+        STEP(QLN_modelGetSiblings),
+        STEP(QLN_modelSetParent),
+        STEP(QLN_modelSetParent),
+        STEP(QLN_modelCutParent),
+        STEP(QLN_modelDestroyBranch),
+        STEP(QLN_modelGetScaling),
+        STEP(QLN_modelGetRotation),
+        STEP(QLN_modelGetTranslation),
+        STEP(QLN_modelSetScaling),
+        STEP(QLN_modelSetRotation),
+        STEP(QLN_modelSetTranslation),
+        STEP(QLN_modelAddScaling),
+        STEP(QLN_modelAddRotation),
+        STEP(QLN_modelAddTranslation),
+        STEP(QLN_modelGetMatrix),
+        STEP(QLN_modelSetMatrix),
+        STEP(QLN_modelAddMatrix),
+        STEP(QLN_modelInvert),
+        STEP(QLN_modelIsDeformed),
+        STEP(QLN_modelRelationCreateMat),
+        STEP(QLN_modelRelationDestroyMat),
+        WITH(textures, QLN_modelRelationCreateT2DGlb),
+        WITH(textures, QLN_modelRelationDestroyT2DGlb),
+        WITH(textures, QLN_modelRelationGetT2DGlbElements),
+        STEP(QLN_texture2DCreate),
+        STEP(QLN_modelSetNodeVisibility),
+        STEP(QLN_modelSetBranchMatte),
+        STEP(QLN_modelGetBoundingBox),
+        STEP(QLN_modelGetMass),
+        STEP(QLN_modelFcurveCreateScaling),
+        STEP(QLN_modelFcurveCreateTranslation),
+        STEP(QLN_modelFcurveGetRotation),
+        STEP(QLN_fcurveDestroy),
+        STEP(QLN_modelGetVertices),
+        STEP(QLN_modelSetVertices),
+        STEP(QLN_modelGetVerticesTagged),
+        STEP(QLN_modelSetVerticesTagged),
+        WITH(textures, QLN_modelGetTriangles),
+        WITH(textures, QLN_modelGetTriVertices),
+        STEP(QLN_modelClearTriangles),
+        STEP(QLN_modelAddShape),
+        STEP(QLN_modelRemoveShape),
+        STEP(QLN_modelSetShapeInterpolation),
+        STEP(QLN_modelSetShapeAnimMode),
+        STEP(QLN_modelFcurveGetShapeWeights),
+        STEP(QLN_modelAddCluster),
+        WITH(clusters, QLN_modelRemoveCluster),
+        STEP(QLN_modelGetCurrentCluster),
+        WITH(clusters, QLN_modelSetCurrentCluster),
+        WITH(clusters, QLN_modelSetClusterVertexIndices),
+        WITH(clusters, QLN_modelAddClusterKey),
+        WITH(clusters, QLN_modelAddClusterKey),
+        WITH(clusters, QLN_modelRemoveClusterKey),
+        WITH(clusters, QLN_modelSetClusterKeyVertices),
+        WITH(clusters, QLN_modelSetClusterInterpolation),
+        WITH(clusters, QLN_modelSetClusterAnimMode),
+        WITH(clusters, QLN_modelFcurveGetClusterWeights),
+        STEP(QLN_modelAddLattice),
+        WITH(lattices, QLN_modelRemoveLattice),
+        WITH(lattices, QLN_modelSetLatticeActive),
+        WITH(lattices, QLN_modelSetLatticeInterpolation),
+        WITH(lattices, QLN_modelSetLatticeVertices),
+        WITH(lattices, QLN_modelAddLatticeKey),
+        WITH(lattices, QLN_modelAddLatticeKey),
+        WITH(lattices, QLN_modelRemoveLatticeKey),
+        WITH(lattices, QLN_modelSetLatticeKeyVertices),
+        STEP(qln_modelRelationCreateCnsPosLim),
+        STEP(qln_modelRelationCreateCnsRotLim),
+        STEP(qln_modelRelationCreateCnsDir),
+        STEP(qln_modelRelationCreateCnsTang),
+        STEP(qln_modelRelationCreateClusterCtr),
+        STEP(qln_modelRelationCreatePath),
+        STEP(qln_modelRelationCreateSplDeform),
+        WITH(paths, qln_modelRelationDestroyDeform),
+        WITH(limits, QLN_modelRelationSetCnsPosLimType),
+        WITH(limits, QLN_modelRelationSetCnsPosLimMaxActive),
+        WITH(limits, QLN_modelSetCnsRotLimMax),
+        WITH(paths, QLN_modelRelationSetPathTiming),
+        STEP(QLN_modelRelationSetBoolActive),
+        STEP(QLN_chainCreateByPosition),
+        STEP(QLN_chainCreateByRotation),
+        WITH(chains, QLN_chainGetNextLimb),
+        WITH(chains, QLN_chainGetNextLimb),
+        WITH(chains, QLN_chainGetPrevPseudoFirstJnt),
+        {"goal",
+         [this] {
+             if (!chains.empty())
+                 QLN_chainSetGoal(&other, &chains.back()[1], any<float>(), any<float>(), any<float>());
+         }},
+        WITH(chains, QLN_chainSetPreferredRotation),
+        {"effector",
+         [this] {
+             if (!chains.empty())
+                 QLN_effectorSetRotationFlag(&other, &chains.back()[1], below(2));
+         }},
+    };
+    const char *wanted = getenv("RANDOM_WALKS");
+    const int nbWalks = wanted ? atoi(wanted) : 3;
+    for (int seed = 1; seed <= nbWalks; ++seed) {
+        generator.seed(unsigned(seed));
+        for (QLN_Elem &handle : models)
+            handle = cube();
+        for (QLN_Elem &handle : found)
+            handle = {other.dictIndex, below(25), below(30), -1, 0};
+        for (int i = 0; i < 1500; ++i) {
+            const auto &[name, work] = steps[below(std::size(steps))];
+            work();
+            const char *fault = nullptr;
+            qln_inScene(&other, [&] {
+                fault = vn_sceneFault();
+                return 0;
+            });
+            ASSERT_FALSE(fault) << "walk " << seed << ", step " << i << ", " << name << ": " << fault;
+        }
+        EXPECT_TRUE(isCurrent(own));
+        EXPECT_EQ(0, QLN_sceneClear(&other));
+        said().clear();
+    }
+}
+
+} // namespace
