@@ -45,11 +45,10 @@ class StrictText : public Translation
             VN_updTxt2dEffects(pictures.back());
             VN_edModelSetLTexture2D(glaze, pictures.back());
         }
-        marble = VN_texture3DAllocate();
+        marble = newMarble();
         marble->displacement = 1;
         marble->roughness = 1;
         vn_setEffectSwitches(*marble, marble->effectFlags);
-        add(VN_CHAP_TEXTURES3D, "marble", marble);
         VN_edModelSetLTexture3D(glaze, marble);
 
         const std::vector<VN_Vector> points = {{0, 0, 0}, {1, 0, 0}, {1, 1, 0}, {0, 1, 0}};

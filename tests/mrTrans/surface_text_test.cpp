@@ -135,9 +135,8 @@ class SurfaceTexts : public Translation
                  const char *what)
     {
         __VN_Material *red = paint("red", 1, 0, 0);
-        auto *marble = VN_texture3DAllocate();
+        __VN_Texture3D *marble = newMarble();
         VN_updTxt3dTurb(marble);
-        add(VN_CHAP_TEXTURES3D, "marble", marble);
         vn_setEffectSwitches(*marble, marble->effectFlags);
         VN_edModelSetLTexture3D(red, marble);
         __VN_Model *model = newModel(what);

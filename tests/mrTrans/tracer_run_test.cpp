@@ -21,7 +21,8 @@ class TracerRun : public RenderedScene
         RenderedScene::SetUp();
         VN_mentalRayInit(&VN_defaultControl.tracer);
         VN_defaultControl.tracer.mroutfrm = VN_defaultControl.jump = 0;
-        VN_defaultControl.prescrpt = VN_defaultControl.pstscrpt = nullptr;
+        for (char **script : {&VN_defaultControl.prescrpt, &VN_defaultControl.pstscrpt})
+            VN_strSet(script, nullptr);
         VN_strSet(&VN_defaultControl.tracer.mroutnam, path("scene").c_str());
         addSquare("sign", paint("red", 1, 0, 0), 2, 0);
         setTracer(built("flat_tracer"));

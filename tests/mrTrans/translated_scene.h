@@ -34,6 +34,15 @@ class Translation : public RenderedScene
             model->nbTxt = 0;
         }
         RenderedScene::TearDown();
+        for (__VN_Texture3D *solid : solids)
+            VN_txt3dFree(nullptr, solid);
+    }
+
+    __VN_Texture3D *newMarble()
+    {
+        solids.push_back(VN_texture3DAllocate());
+        add(VN_CHAP_TEXTURES3D, "marble", solids.back());
+        return solids.back();
     }
 
     // Writes the scene files of a run; its status
@@ -98,4 +107,5 @@ class Translation : public RenderedScene
     using Names = std::vector<std::string>;
     std::string messages;
     int sceneOutput = -1; // of runs to a tracer
+    std::vector<__VN_Texture3D *> solids;
 };

@@ -20,7 +20,7 @@ class vn_GroupText
   public:
     vn_GroupText &operator<<(std::string_view piece)
     {
-        memcpy(room(piece.size()), piece.data(), piece.size());
+        piece.copy(room(piece.size()), piece.size());
         used += piece.size();
         return *this;
     }
