@@ -15,15 +15,14 @@
 
 static int complain(int code, const char *function, const char *text)
 {
-    return VN_error(code, (std::string(function) + "():" + text).c_str());
+    return VN_error(code, (std::string(function) + text).c_str());
 }
 
 // 16 for the first null one of scene, model, cluster and what else there is
 static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                       const QLN_Elem *cluster, const void *further, const char *name)
 {
-    return qln_refuseNull((std::string(function) + "():").c_str(),
-                          {{scene, "scn:"}, {element, "mdl:"}, {cluster, "cls:"}, {further, name}});
+    return qln_refuseNull(function, {{scene, "scn:"}, {element, "mdl:"}, {cluster, "cls:"}, {further, name}});
 }
 
 static void nameCluster(const QLN_Scene *scene, kluster *cluster, QLN_Elem *handle)
@@ -125,7 +124,7 @@ int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int cou
             free(name);
             return VN_error(VN_ERR_MEMORY, "QLN_modelAddCluster()");
         }
-        if (const int status = setPoints(model, made, count, points, "QLN_modelAddCluster")) {
+        if (const int status = setPoints(model, made, count, points, "QLN_modelAddCluster():")) {
             made->state = VN_CLUSTERSTATE_DELETE;
             VN_klusterDisposeFlagged(model);
             return status;
@@ -140,7 +139,7 @@ int QLN_modelAddCluster(const QLN_Scene *scene, const QLN_Elem *element, int cou
 
 int QLN_modelRemoveCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *cluster)
 {
-    if (const int status = refuseNull("QLN_modelRemoveCluster", scene, element, cluster, scene, ""))
+    if (const int status = refuseNull("QLN_modelRemoveCluster():", scene, element, cluster, scene, ""))
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
@@ -154,7 +153,7 @@ int QLN_modelRemoveCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_
 
 int QLN_modelGetCurrentCluster(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *cluster)
 {
-    if (const int status = refuseNull("QLN_modelGetCurrentCluster", scene, element, cluster, scene, ""))
+    if (const int status = refuseNull("QLN_modelGetCurrentCluster():", scene, element, cluster, scene, ""))
         return status;
 
     return qln_withModel(scene, element, [&](__VN_Elem *, __VN_Model *model) {
@@ -165,7 +164,7 @@ int QLN_modelGetCurrentCluster(const QLN_Scene *scene, const QLN_Elem *element, 
 
 int QLN_modelSetCurrentCluster(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster)
 {
-    if (const int status = refuseNull("QLN_modelSetCurrentCluster", scene, element, cluster, scene, ""))
+    if (const int status = refuseNull("QLN_modelSetCurrentCluster():", scene, element, cluster, scene, ""))
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](__VN_Model *model, kluster *own) {
@@ -178,7 +177,7 @@ int QLN_modelGetNbClusterVertices(const QLN_Scene *scene, const QLN_Elem *elemen
                                   int *count)
 {
     if (const int status =
-            refuseNull("QLN_modelGetNbClusterVertices", scene, element, cluster, count, "nbvert:"))
+            refuseNull("QLN_modelGetNbClusterVertices():", scene, element, cluster, count, "nbvert:"))
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, const kluster *own) {
@@ -190,7 +189,7 @@ int QLN_modelGetNbClusterVertices(const QLN_Scene *scene, const QLN_Elem *elemen
 int QLN_modelGetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                      int count, int *points)
 {
-    const char *function = "QLN_modelGetClusterVertexIndices";
+    const char *function = "QLN_modelGetClusterVertexIndices():";
     if (const int status = refuseNull(function, scene, element, cluster, points, "vertindices:"))
         return status;
 
@@ -206,7 +205,7 @@ int QLN_modelGetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *ele
 int QLN_modelSetClusterVertexIndices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                      int count, const int *points)
 {
-    const char *function = "QLN_modelSetClusterVertexIndices";
+    const char *function = "QLN_modelSetClusterVertexIndices():";
     if (const int status = refuseNull(function, scene, element, cluster, points, "vertindices:"))
         return status;
 
@@ -275,7 +274,8 @@ static int withKey(const char *function, const QLN_Scene *scene, const QLN_Elem 
 int QLN_modelGetNbClusterKeys(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                               int *count)
 {
-    if (const int status = refuseNull("QLN_modelGetNbClusterKeys", scene, element, cluster, count, "nbkeys:"))
+    if (const int status =
+            refuseNull("QLN_modelGetNbClusterKeys():", scene, element, cluster, count, "nbkeys:"))
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, const kluster *own) {
@@ -287,7 +287,7 @@ int QLN_modelGetNbClusterKeys(const QLN_Scene *scene, const QLN_Elem *element, c
 int QLN_modelAddClusterKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                            float time, int count, const QLN_DVector *vertices, int *key)
 {
-    const char *function = "QLN_modelAddClusterKey";
+    const char *function = "QLN_modelAddClusterKey():";
     if (const int status = qln_refuseNull(
             "QLN_modelAddClusterKey():",
             {{scene, "scn:"}, {element, "mdl:"}, {cluster, "cls:"}, {vertices, "verts:"}, {key, "keyid:"}}))
@@ -314,7 +314,7 @@ int QLN_modelAddClusterKey(const QLN_Scene *scene, const QLN_Elem *element, cons
 int QLN_modelRemoveClusterKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                               int key)
 {
-    const char *function = "QLN_modelRemoveClusterKey";
+    const char *function = "QLN_modelRemoveClusterKey():";
     if (const int status = refuseNull(function, scene, element, cluster, scene, ""))
         return status;
 
@@ -329,7 +329,7 @@ int QLN_modelRemoveClusterKey(const QLN_Scene *scene, const QLN_Elem *element, c
 int QLN_modelGetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                    int key, int count, QLN_DVector *vertices)
 {
-    const char *function = "QLN_modelGetClusterKeyVertices";
+    const char *function = "QLN_modelGetClusterKeyVertices():";
     if (const int status = refuseNull(function, scene, element, cluster, vertices, "verts:"))
         return status;
 
@@ -347,7 +347,7 @@ int QLN_modelGetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
 int QLN_modelSetClusterKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                    int key, int count, const QLN_DVector *vertices)
 {
-    const char *function = "QLN_modelSetClusterKeyVertices";
+    const char *function = "QLN_modelSetClusterKeyVertices():";
     if (const int status = refuseNull(function, scene, element, cluster, vertices, "verts:"))
         return status;
 
@@ -378,8 +378,8 @@ static int withAnimation(const QLN_Scene *scene, const QLN_Elem *element, const 
 int QLN_modelGetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                      int *interpolation)
 {
-    if (const int status =
-            refuseNull("QLN_modelGetClusterInterpolation", scene, element, cluster, interpolation, "interp:"))
+    if (const int status = refuseNull("QLN_modelGetClusterInterpolation():", scene, element, cluster,
+                                      interpolation, "interp:"))
         return status;
     return withAnimation(scene, element, cluster,
                          [=](const __VN_Model *, const kluster *own) { *interpolation = own->anim->kind; });
@@ -388,7 +388,8 @@ int QLN_modelGetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *ele
 int QLN_modelSetClusterInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                      int interpolation)
 {
-    if (const int status = refuseNull("QLN_modelSetClusterInterpolation", scene, element, cluster, scene, ""))
+    if (const int status =
+            refuseNull("QLN_modelSetClusterInterpolation():", scene, element, cluster, scene, ""))
         return status;
     return withAnimation(scene, element, cluster, [=](__VN_Model *model, const kluster *own) {
         own->anim->kind = int16_t(interpolation);
@@ -400,7 +401,7 @@ int QLN_modelGetClusterAnimMode(const QLN_Scene *scene, const QLN_Elem *element,
                                 int *mode)
 {
     if (const int status =
-            refuseNull("QLN_modelGetClusterAnimMode", scene, element, cluster, mode, "animMode:"))
+            refuseNull("QLN_modelGetClusterAnimMode():", scene, element, cluster, mode, "animMode:"))
         return status;
     return withAnimation(scene, element, cluster,
                          [=](const __VN_Model *model, const kluster *) { *mode = model->clusterAnim->mode; });
@@ -409,7 +410,7 @@ int QLN_modelGetClusterAnimMode(const QLN_Scene *scene, const QLN_Elem *element,
 int QLN_modelSetClusterAnimMode(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                                 int mode)
 {
-    if (const int status = refuseNull("QLN_modelSetClusterAnimMode", scene, element, cluster, scene, ""))
+    if (const int status = refuseNull("QLN_modelSetClusterAnimMode():", scene, element, cluster, scene, ""))
         return status;
     return withAnimation(scene, element, cluster, [=](__VN_Model *model, const kluster *) {
         model->clusterAnim->mode = int16_t(mode);
@@ -422,7 +423,7 @@ int QLN_modelSetClusterAnimMode(const QLN_Scene *scene, const QLN_Elem *element,
 int QLN_modelFcurveGetCluster(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *cluster,
                               QLN_Elem *fcurve)
 {
-    const char *function = "QLN_modelFcurveGetCluster";
+    const char *function = "QLN_modelFcurveGetCluster():";
     if (const int status = refuseNull(function, scene, element, cluster, fcurve, "clustr:"))
         return status;
 
@@ -437,7 +438,7 @@ int QLN_modelFcurveGetClusterWeights(const QLN_Scene *scene, const QLN_Elem *ele
                                      int count, QLN_Elem *fcurves)
 {
     if (const int status =
-            refuseNull("QLN_modelFcurveGetClusterWeights", scene, element, cluster, fcurves, "wcls:"))
+            refuseNull("QLN_modelFcurveGetClusterWeights():", scene, element, cluster, fcurves, "wcls:"))
         return status;
 
     return qln_withCluster(scene, element, cluster, [&](const __VN_Model *, kluster *own) {

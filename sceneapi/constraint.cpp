@@ -27,14 +27,14 @@ struct Call {
 
     int complain(int code, const char *text) const
     {
-        return VN_error(code, (std::string(function) + "(): " + text).c_str());
+        return VN_error(code, (std::string(function) + text).c_str());
     }
 };
 } // namespace
 
 static int refuseNull(const Call &call)
 {
-    return qln_refuseNull((std::string(call.function) + "(): ").c_str(),
+    return qln_refuseNull(call.function,
                           {{call.scene, "scene:"}, {call.reference, "reference:"}, {call.element, "model:"}});
 }
 
@@ -89,7 +89,7 @@ static VN_RelPosLimData *newPositionLimit()
 
 int qln_modelRelationCreateCnsPosLim(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model)
 {
-    const Call call = {"qln_modelRelationCreateCnsPosLim", scene, reference, model};
+    const Call call = {"qln_modelRelationCreateCnsPosLim(): ", scene, reference, model};
     if (const int status = refuseNull(call))
         return status;
 
@@ -103,7 +103,7 @@ int qln_modelRelationCreateCnsPosLim(const QLN_Scene *scene, const QLN_Elem *ref
 
 int qln_modelRelationCreateCnsRotLim(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model)
 {
-    const Call call = {"qln_modelRelationCreateCnsRotLim", scene, reference, model};
+    const Call call = {"qln_modelRelationCreateCnsRotLim(): ", scene, reference, model};
     if (const int status = refuseNull(call))
         return status;
     if (const int status = qln_modelVerify(scene, reference))
@@ -124,7 +124,7 @@ int qln_modelRelationCreateCnsRotLim(const QLN_Scene *scene, const QLN_Elem *ref
 
 int qln_modelRelationCreateCnsDir(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model)
 {
-    const Call call = {"qln_modelRelationCreateCnsDir", scene, reference, model};
+    const Call call = {"qln_modelRelationCreateCnsDir(): ", scene, reference, model};
     if (const int status = refuseNull(call))
         return status;
 
@@ -135,7 +135,7 @@ int qln_modelRelationCreateCnsDir(const QLN_Scene *scene, const QLN_Elem *refere
 
 int qln_modelRelationCreateCnsTang(const QLN_Scene *scene, const QLN_Elem *reference, const QLN_Elem *model)
 {
-    const Call call = {"qln_modelRelationCreateCnsTang", scene, reference, model};
+    const Call call = {"qln_modelRelationCreateCnsTang(): ", scene, reference, model};
     if (const int status = refuseNull(call))
         return status;
     if (const int status = qln_modelVerify(scene, reference))

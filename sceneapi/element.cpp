@@ -241,6 +241,22 @@ static int getRecord(const QLN_Elem *el, __VN_Elem **plm, Record **record)
     return 0;
 }
 
+static int findModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Model **model)
+{
+    if (const int status = QLN_modelVerify(scene, el))
+        return status;
+
+    *plm = nullptr;
+    *model = nullptr;
+    if (el->ed != scene->dictIndex)
+        return VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene");
+    if (el->chapid != scene->chapIds.id[VN_CHAP_MODELS] && el->chapid != scene->chapIds.id[VN_CHAP_SHAPES])
+        return VN_error(QLN_ERR_ELEMENT_KIND, "Element is not a Model");
+    if (const int status = getRecord(el, plm, model))
+        return status;
+    return (*plm)->deleteState == VN_ELEM_LIVE ? 0 : int(VN_ERR_ELEMENT);
+}
+
 int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Model **model)
 {
     if (!scene)
@@ -252,21 +268,14 @@ int qln_elemGetModel(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm
     if (!model)
         return VN_error(VN_ERR_BAD_ARGUMENT, "qln_elemGetModelpmdl:");
 
-    return qln_inScene(scene, [&] {
-        if (const int status = QLN_modelVerify(scene, el))
-            return status;
+    return qln_inScene(scene, [&] { return findModel(scene, el, plm, model); });
+}
 
-        *plm = nullptr;
-        *model = nullptr;
-        if (el->ed != scene->dictIndex)
-            return VN_error(QLN_ERR_OTHER_SCENE, "Element doesn't belong to Scene");
-        if (el->chapid != scene->chapIds.id[VN_CHAP_MODELS] &&
-            el->chapid != scene->chapIds.id[VN_CHAP_SHAPES])
-            return VN_error(QLN_ERR_ELEMENT_KIND, "Element is not a Model");
-        if (const int status = getRecord(el, plm, model))
-            return status;
-        return (*plm)->deleteState == VN_ELEM_LIVE ? 0 : int(VN_ERR_ELEMENT);
-    });
+int qln_modelCheck(const QLN_Scene *scene, const QLN_Elem *element)
+{
+    __VN_Elem *elem;
+    __VN_Model *model;
+    return findModel(scene, element, &elem, &model);
 }
 
 int qln_elemGetMaterial(const QLN_Scene *scene, const QLN_Elem *el, __VN_Elem **plm, __VN_Material **material)

@@ -39,15 +39,14 @@ static Lattices latticesOf(__VN_Model *model, int branch)
 
 static int complain(int code, const char *function, const char *text)
 {
-    return VN_error(code, (std::string(function) + "(): " + text).c_str());
+    return VN_error(code, (std::string(function) + text).c_str());
 }
 
 // 16 for the first null one of scene, model, lattice and what else there is
 static int refuseNull(const char *function, const QLN_Scene *scene, const QLN_Elem *element,
                       const QLN_Elem *lattice, const void *further, const char *name)
 {
-    return qln_refuseNull((std::string(function) + "(): ").c_str(),
-                          {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {further, name}});
+    return qln_refuseNull(function, {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {further, name}});
 }
 
 // Gives work(lattices) for the handles of a model and one of its lattices, in the scene.
@@ -101,7 +100,7 @@ static VN_Lattice *latticeAround(__VN_Model *model, int branch, int nx, int ny, 
 int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int branch, int nx, int ny, int nz,
                         QLN_Elem *lattice)
 {
-    const char *function = "QLN_modelAddLattice";
+    const char *function = "QLN_modelAddLattice(): ";
     if (const int status = refuseNull(function, scene, element, lattice, scene, ""))
         return status;
 
@@ -128,7 +127,7 @@ int QLN_modelAddLattice(const QLN_Scene *scene, const QLN_Elem *element, int bra
 
 int QLN_modelRemoveLattice(const QLN_Scene *scene, const QLN_Elem *element, QLN_Elem *lattice)
 {
-    if (const int status = refuseNull("QLN_modelRemoveLattice", scene, element, lattice, scene, ""))
+    if (const int status = refuseNull("QLN_modelRemoveLattice(): ", scene, element, lattice, scene, ""))
         return status;
 
     return withLattice(scene, element, lattice, [&](const Lattices &own) {
@@ -146,7 +145,7 @@ int QLN_modelGetLatticeActive(const QLN_Scene *scene, const QLN_Elem *element, c
                               int *active)
 {
     if (const int status =
-            refuseNull("QLN_modelGetLatticeActive", scene, element, lattice, active, "active:"))
+            refuseNull("QLN_modelGetLatticeActive(): ", scene, element, lattice, active, "active:"))
         return status;
     return withLattice(scene, element, lattice, [=](const Lattices &own) {
         *active = own.working()->active;
@@ -157,7 +156,7 @@ int QLN_modelGetLatticeActive(const QLN_Scene *scene, const QLN_Elem *element, c
 int QLN_modelSetLatticeActive(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                               int active)
 {
-    if (const int status = refuseNull("QLN_modelSetLatticeActive", scene, element, lattice, scene, ""))
+    if (const int status = refuseNull("QLN_modelSetLatticeActive(): ", scene, element, lattice, scene, ""))
         return status;
     return withLattice(scene, element, lattice, [=](const Lattices &own) {
         own.working()->active = active != 0;
@@ -183,7 +182,7 @@ static int readAxes(const char *function, const QLN_Scene *scene, const QLN_Elem
 int QLN_modelGetLatticeSubdivisions(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                                     int *nx, int *ny, int *nz)
 {
-    return readAxes("QLN_modelGetLatticeSubdivisions", scene, element, lattice,
+    return readAxes("QLN_modelGetLatticeSubdivisions(): ", scene, element, lattice,
                     {{nx, "nbx:"}, {ny, "nby:"}, {nz, "nbz:"}}, [=](const VN_Lattice &own) {
                         *nx = own.nx - 1;
                         *ny = own.ny - 1;
@@ -194,7 +193,7 @@ int QLN_modelGetLatticeSubdivisions(const QLN_Scene *scene, const QLN_Elem *elem
 int QLN_modelGetLatticeInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                                      int *x, int *y, int *z)
 {
-    return readAxes("QLN_modelGetLatticeInterpolation", scene, element, lattice,
+    return readAxes("QLN_modelGetLatticeInterpolation(): ", scene, element, lattice,
                     {{x, "interpx:"}, {y, "interpy:"}, {z, "interpz:"}}, [=](const VN_Lattice &own) {
                         *x = own.interpX;
                         *y = own.interpY;
@@ -205,7 +204,7 @@ int QLN_modelGetLatticeInterpolation(const QLN_Scene *scene, const QLN_Elem *ele
 int QLN_modelSetLatticeInterpolation(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                                      int x, int y, int z)
 {
-    const char *function = "QLN_modelSetLatticeInterpolation";
+    const char *function = "QLN_modelSetLatticeInterpolation(): ";
     if (const int status = refuseNull(function, scene, element, lattice, scene, ""))
         return status;
 
@@ -259,7 +258,7 @@ int QLN_modelGetNbLatticeVertices(const QLN_Scene *scene, const QLN_Elem *elemen
                                   int *count)
 {
     if (const int status =
-            refuseNull("QLN_modelGetNbLatticeVertices", scene, element, lattice, count, "nbvert:"))
+            refuseNull("QLN_modelGetNbLatticeVertices(): ", scene, element, lattice, count, "nbvert:"))
         return status;
     return withLattice(scene, element, lattice, [=](const Lattices &own) {
         *count = nbPoints(own.working());
@@ -271,7 +270,7 @@ int QLN_modelGetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element,
                                 int count, QLN_DVector *vertices)
 {
     if (const int status =
-            refuseNull("QLN_modelGetLatticeVertices", scene, element, lattice, vertices, "verts:"))
+            refuseNull("QLN_modelGetLatticeVertices(): ", scene, element, lattice, vertices, "verts:"))
         return status;
     return withLattice(scene, element, lattice,
                        [=](const Lattices &own) { return readPoints(own.working(), count, vertices); });
@@ -281,7 +280,7 @@ int QLN_modelSetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element,
                                 int count, const QLN_DVector *vertices)
 {
     if (const int status =
-            refuseNull("QLN_modelSetLatticeVertices", scene, element, lattice, vertices, "verts:"))
+            refuseNull("QLN_modelSetLatticeVertices(): ", scene, element, lattice, vertices, "verts:"))
         return status;
     return withLattice(scene, element, lattice, [=](const Lattices &own) {
         const int status = writePoints(own.working(), count, vertices);
@@ -295,7 +294,8 @@ int QLN_modelSetLatticeVertices(const QLN_Scene *scene, const QLN_Elem *element,
 int QLN_modelGetNbLatticeKeys(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                               int *count)
 {
-    if (const int status = refuseNull("QLN_modelGetNbLatticeKeys", scene, element, lattice, count, "nbkeys:"))
+    if (const int status =
+            refuseNull("QLN_modelGetNbLatticeKeys(): ", scene, element, lattice, count, "nbkeys:"))
         return status;
     return withLattice(scene, element, lattice, [=](const Lattices &own) {
         *count = own.nbKeys;
@@ -319,7 +319,7 @@ static int withKey(const char *function, const QLN_Scene *scene, const QLN_Elem 
 int QLN_modelAddLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                            float time, int count, const QLN_DVector *vertices, int *key)
 {
-    const char *function = "QLN_modelAddLatticeKey";
+    const char *function = "QLN_modelAddLatticeKey(): ";
     if (const int status = qln_refuseNull(
             "QLN_modelAddLatticeKey(): ",
             {{scene, "scn:"}, {element, "mdl:"}, {lattice, "lat:"}, {vertices, "verts:"}, {key, "keyid:"}}))
@@ -341,7 +341,7 @@ int QLN_modelAddLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, cons
 int QLN_modelRemoveLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                               int key)
 {
-    const char *function = "QLN_modelRemoveLatticeKey";
+    const char *function = "QLN_modelRemoveLatticeKey(): ";
     if (const int status = refuseNull(function, scene, element, lattice, scene, ""))
         return status;
     return withKey(function, scene, element, lattice, key, [=](const Lattices &own, VN_Lattice *) {
@@ -354,7 +354,7 @@ int QLN_modelRemoveLatticeKey(const QLN_Scene *scene, const QLN_Elem *element, c
 int QLN_modelGetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                                    int key, int count, QLN_DVector *vertices)
 {
-    const char *function = "QLN_modelGetLatticeKeyVertices";
+    const char *function = "QLN_modelGetLatticeKeyVertices(): ";
     if (const int status = refuseNull(function, scene, element, lattice, vertices, "verts:"))
         return status;
     return withKey(function, scene, element, lattice, key, [=](const Lattices &, const VN_Lattice *found) {
@@ -365,7 +365,7 @@ int QLN_modelGetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *eleme
 int QLN_modelSetLatticeKeyVertices(const QLN_Scene *scene, const QLN_Elem *element, const QLN_Elem *lattice,
                                    int key, int count, const QLN_DVector *vertices)
 {
-    const char *function = "QLN_modelSetLatticeKeyVertices";
+    const char *function = "QLN_modelSetLatticeKeyVertices(): ";
     if (const int status = refuseNull(function, scene, element, lattice, vertices, "verts:"))
         return status;
     return withKey(function, scene, element, lattice, key, [=](const Lattices &own, VN_Lattice *found) {

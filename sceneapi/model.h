@@ -100,6 +100,9 @@ int QLN_modelRelationGetT2DGlbElements(const QLN_Scene *scene, const QLN_Elem *e
 // --- Inside the scene API
 
 int qln_modelVerify(const QLN_Scene *scene, const QLN_Elem *element); // QLN_modelVerify
+
+// Whether it is a model that lives, asked whatever is checked. The scene is current
+int qln_modelCheck(const QLN_Scene *scene, const QLN_Elem *element);
 int qln_modelDataVerify(const QLN_Scene *scene, const QLN_Elem *element, VN_ModelType type,
                         const char *message); // 4 with the message: of another type
 

@@ -16,7 +16,7 @@ struct Call {
 
     int refuse(const char *why) const
     {
-        return VN_error(VN_ERR_ERROR, (std::string(function) + "(): " + why).c_str());
+        return VN_error(VN_ERR_ERROR, (std::string(function) + why).c_str());
     }
 };
 } // namespace
@@ -25,9 +25,8 @@ struct Call {
 template <class Work>
 static int withModels(const Call &call, const char *deformer, const char *model, Work work)
 {
-    if (const int status =
-            qln_refuseNull((std::string(call.function) + "(): ").c_str(),
-                           {{call.scene, "scene:"}, {call.deformer, deformer}, {call.element, model}}))
+    if (const int status = qln_refuseNull(
+            call.function, {{call.scene, "scene:"}, {call.deformer, deformer}, {call.element, model}}))
         return status;
     return qln_withModel(call.scene, call.deformer, [&](__VN_Elem *, __VN_Model *bending) {
         return qln_withModel(call.scene, call.element,
@@ -43,7 +42,7 @@ static bool isClay(const __VN_Model *model)
 int qln_modelRelationCreateSplDeform(const QLN_Scene *scene, const QLN_Elem *curve, const QLN_Elem *model,
                                      int branch)
 {
-    const Call call = {"qln_modelRelationCreateSplDeform", scene, curve, model};
+    const Call call = {"qln_modelRelationCreateSplDeform(): ", scene, curve, model};
     return withModels(call, "spline:", "model:", [&](__VN_Model *bending, __VN_Model *bent) {
         if (isClay(bent))
             return call.refuse("Can't apply curve deformation to meta clay elements");
@@ -58,7 +57,7 @@ int qln_modelRelationCreateSplDeform(const QLN_Scene *scene, const QLN_Elem *cur
 int qln_modelRelationCreatePtchDeform(const QLN_Scene *scene, const QLN_Elem *surface, const QLN_Elem *model,
                                       int branch)
 {
-    const Call call = {"qln_modelRelationCreatePtchDeform", scene, surface, model};
+    const Call call = {"qln_modelRelationCreatePtchDeform(): ", scene, surface, model};
     return withModels(call, "patch:", "model:", [&](__VN_Model *bending, __VN_Model *bent) {
         if (isClay(bent))
             return call.refuse("Can't apply surface deformation to meta clay elements");
@@ -74,7 +73,7 @@ int qln_modelRelationCreatePtchDeform(const QLN_Scene *scene, const QLN_Elem *su
 int qln_modelRelationDestroyDeform(const QLN_Scene *scene, const QLN_Elem *deformer, const QLN_Elem *model,
                                    int surface, int branch)
 {
-    const Call call = {"qln_modelRelationDestroyDeform", scene, deformer, model};
+    const Call call = {"qln_modelRelationDestroyDeform(): ", scene, deformer, model};
     return withModels(call, "active:", "passive:", [&](const __VN_Model *bending, __VN_Model *bent) {
         const VN_SplFitting *onCurve = branch ? bent->branchSplFit : bent->nodeSplFit;
         const VN_PtchFitting *onSurface = branch ? bent->branchPtchFit : bent->nodePtchFit;

@@ -1,5 +1,6 @@
 // The settings of limits. Those that differ only in a field are made by one macro
 
+#include <algorithm>
 #include <string>
 
 #include "core/database/elemdict.h"
@@ -25,6 +26,10 @@ enum Area { RADIUS, BOX, ANY };
 
 static int refuseNull(const Call &call, std::initializer_list<qln_Argument> receivers)
 {
+    const bool isGood = call.scene && call.reference && call.element;
+    if (isGood && std::ranges::all_of(receivers, [](const qln_Argument &each) { return each.pointer; }))
+        return 0;
+
     const std::string function = std::string(call.function) + "(): ";
     if (const int status = qln_refuseNull(
             function.c_str(),

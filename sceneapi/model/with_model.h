@@ -14,9 +14,3 @@ int qln_withModel(const QLN_Scene *scene, const QLN_Elem *element, Work work)
         return status ? status : work(elem, model);
     });
 }
-
-// Whether a handle names a model that lives, asked also when handles aren't checked otherwise
-inline int qln_modelCheck(const QLN_Scene *scene, const QLN_Elem *element)
-{
-    return qln_withModel(scene, element, [](__VN_Elem *, __VN_Model *) { return 0; });
-}

@@ -1,0 +1,132 @@
+// Models by handles: what a single property costs, and large meshes in one call
+
+#include <benchmark/benchmark.h>
+#include <stdio.h>
+#include <stdlib.h>
+
+#include <vector>
+
+#include "core/geometry/mesh.h"
+#include "sceneapi/sceneapi.h"
+
+static QLN_Scene startScene()
+{
+    static const int started = QLN_Init("rsrc", 0);
+    QLN_Scene scene;
+    if (started != 0 || QLN_sceneReset() != 0 || QLN_sceneGetCurrent(&scene) != 0) {
+        fprintf(stderr, "The scene API doesn't start here: run this in the project's folder.\n");
+        exit(1);
+    }
+    return scene;
+}
+
+namespace
+{
+// A flat square of side x side polygons
+struct Square {
+    explicit Square(int side) : counts(size_t(side) * side, 4)
+    {
+        for (int y = 0; y <= side; ++y)
+            for (int x = 0; x <= side; ++x)
+                vertices.push_back({double(x), double(y), 0, 1});
+        for (int y = 0; y < side; ++y)
+            for (int x = 0; x < side; ++x) {
+                const int at = y * (side + 1) + x;
+                corners.insert(corners.end(), {at, at + 1, at + side + 2, at + side + 1});
+            }
+    }
+
+    QLN_Elem add(const QLN_Scene &scene) const
+    {
+        QLN_Elem model;
+        if (QLN_meshCreate(&scene, int(vertices.size()), vertices.data(), int(counts.size()), counts.data(),
+                           corners.data(), &model) != 0)
+            exit(1);
+        return model;
+    }
+
+    std::vector<QLN_DVector> vertices;
+    std::vector<int> counts, corners;
+};
+} // namespace
+
+static void readPlace(benchmark::State &state)
+{
+    const QLN_Scene scene = startScene();
+    const QLN_Elem model = Square(1).add(scene);
+    float x, y, z;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(QLN_modelGetTranslation(&scene, &model, QLN_COORDSYS_GLOBAL, &x, &y, &z));
+}
+BENCHMARK(readPlace);
+
+static void readProperty(benchmark::State &state)
+{
+    const QLN_Scene scene = startScene();
+    const QLN_Elem model = Square(1).add(scene);
+    float matte;
+    for (auto _ : state)
+        benchmark::DoNotOptimize(QLN_modelGetNodeMatte(&scene, &model, &matte));
+}
+BENCHMARK(readProperty);
+
+// A million polygons
+static void createLargeMesh(benchmark::State &state)
+{
+    const QLN_Scene scene = startScene();
+    const Square square(1000);
+    for (auto _ : state) {
+        QLN_Elem model = square.add(scene);
+        state.PauseTiming();
+        QLN_elementDestroy(&scene, &model);
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(createLargeMesh)->Unit(benchmark::kMillisecond);
+
+// The core's share of it
+static void linkLargeMesh(benchmark::State &state)
+{
+    const QLN_Scene scene = startScene();
+    QLN_Elem model = Square(1000).add(scene);
+    __VN_Elem *elem;
+    __VN_Model *record;
+    void *data;
+    qln_modelGetData(&scene, &model, QLN_GEOM_ORIGINAL, 0, &elem, &record, &data);
+    const auto *source = static_cast<const VN_Mesh *>(data);
+    for (auto _ : state) {
+        VN_Mesh *mesh = VN_meshAllocate();
+        mesh->vertices = VN_vertexAllocate(source->nbVertices);
+        mesh->nbVertices = source->nbVertices;
+        mesh->polygons = VN_polygonAllocate(source->nbPolygons);
+        mesh->nbPolygons = source->nbPolygons;
+        for (int i = 0; i < mesh->nbVertices; ++i)
+            mesh->vertices[i].position = source->vertices[i].position;
+        for (int i = 0; i < mesh->nbPolygons; ++i) {
+            VN_Polygon &polygon = mesh->polygons[i];
+            polygon.nodes = VN_polygonNodeAllocate(4);
+            polygon.nbNodes = 4;
+            for (int k = 0; k < 4; ++k)
+                polygon.nodes[k].vertex = source->polygons[i].nodes[k].vertex;
+        }
+        VN_meshUpdate(mesh);
+        state.PauseTiming();
+        VN_meshDispose(&mesh);
+        state.ResumeTiming();
+    }
+    QLN_elementDestroy(&scene, &model);
+}
+BENCHMARK(linkLargeMesh)->Unit(benchmark::kMillisecond);
+
+static void readLargeMesh(benchmark::State &state)
+{
+    const QLN_Scene scene = startScene();
+    const Square square(1000);
+    QLN_Elem model = square.add(scene);
+    std::vector<QLN_DVector> vertices(square.vertices.size());
+    for (auto _ : state)
+        benchmark::DoNotOptimize(QLN_modelGetVertices(&scene, &model, QLN_GEOM_ORIGINAL, 0,
+                                                      int(vertices.size()), vertices.data()));
+    QLN_elementDestroy(&scene, &model);
+}
+BENCHMARK(readLargeMesh)->Unit(benchmark::kMillisecond);
