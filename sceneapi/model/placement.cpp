@@ -59,69 +59,57 @@ static VN_Vector anglesOf(const QLN_Vector &given)
 static constexpr int scaling = VN_ATTR_MODEL_SCALING, rotation = VN_ATTR_MODEL_ROTATION,
                      translation = VN_ATTR_MODEL_TRANSLATION;
 
+using Change = void (*)(__VN_Model *, const VN_Vector *, int local, VN_SelectMode, int centre);
+
+static int changeBy(const Call &call, int way, Change change, int coordSys, const VN_Vector &given)
+{
+    return transform(call, {way}, [&](__VN_Model *model, VN_SelectMode mode, int centre) {
+        change(model, &given, coordSys == QLN_COORDSYS_LOCAL, mode, centre);
+    });
+}
+
 int QLN_modelSetScaling(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                         int coordSys, QLN_Vector given)
 {
-    return transform({"QLN_modelSetScaling(): ", scene, element, withGeometry, branch}, {scaling},
-                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
-                         const VN_Vector factors = scalingOf(given);
-                         VN_modelSafeSetScaling(model, &factors, coordSys == QLN_COORDSYS_LOCAL, mode,
-                                                centre);
-                     });
+    return changeBy({"QLN_modelSetScaling(): ", scene, element, withGeometry, branch}, scaling,
+                    VN_modelSafeSetScaling, coordSys, scalingOf(given));
 }
 
 int QLN_modelSetRotation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                          int coordSys, QLN_Vector given)
 {
-    return transform({"QLN_modelSetRotation(): ", scene, element, withGeometry, branch}, {rotation},
-                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
-                         const VN_Vector angles = anglesOf(given);
-                         VN_modelSafeSetRotation(model, &angles, coordSys == QLN_COORDSYS_LOCAL, mode,
-                                                 centre);
-                     });
+    return changeBy({"QLN_modelSetRotation(): ", scene, element, withGeometry, branch}, rotation,
+                    VN_modelSafeSetRotation, coordSys, anglesOf(given));
 }
 
 int QLN_modelSetTranslation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                             int coordSys, QLN_Vector given)
 {
-    return transform({"QLN_modelSetTranslation(): ", scene, element, withGeometry, branch}, {translation},
-                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
-                         const VN_Vector place = {given.x, given.y, given.z};
-                         VN_modelSafeSetTranslation(model, &place, coordSys == QLN_COORDSYS_LOCAL, mode,
-                                                    centre);
-                     });
+    return changeBy({"QLN_modelSetTranslation(): ", scene, element, withGeometry, branch}, translation,
+                    VN_modelSafeSetTranslation, coordSys, {given.x, given.y, given.z});
 }
 
 int QLN_modelAddScaling(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                         QLN_Vector given)
 {
-    return transform({"QLN_modelAddScaling(): ", scene, element, withGeometry, branch}, {scaling},
-                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
-                         const VN_Vector factors = scalingOf(given);
-                         VN_modelSafeAddScaling(model, &factors, mode, centre);
-                     });
+    const Change multiply = [](__VN_Model *model, const VN_Vector *factors, int, VN_SelectMode mode,
+                               int centre) { VN_modelSafeAddScaling(model, factors, mode, centre); };
+    return changeBy({"QLN_modelAddScaling(): ", scene, element, withGeometry, branch}, scaling, multiply,
+                    QLN_COORDSYS_LOCAL, scalingOf(given));
 }
 
 int QLN_modelAddRotation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                          int coordSys, QLN_Vector given)
 {
-    return transform({"QLN_modelAddRotation(): ", scene, element, withGeometry, branch}, {rotation},
-                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
-                         const VN_Vector angles = anglesOf(given);
-                         VN_modelSafeAddRotation(model, &angles, coordSys == QLN_COORDSYS_LOCAL, mode,
-                                                 centre);
-                     });
+    return changeBy({"QLN_modelAddRotation(): ", scene, element, withGeometry, branch}, rotation,
+                    VN_modelSafeAddRotation, coordSys, anglesOf(given));
 }
 
 int QLN_modelAddTranslation(const QLN_Scene *scene, const QLN_Elem *element, int withGeometry, int branch,
                             int coordSys, QLN_Vector given)
 {
-    return transform({"QLN_modelAddTranslation(): ", scene, element, withGeometry, branch}, {translation},
-                     [&](__VN_Model *model, VN_SelectMode mode, int centre) {
-                         const VN_Vector offset = {given.x, given.y, given.z};
-                         VN_modelSafeAddTranslation(model, &offset, coordSys == QLN_COORDSYS_LOCAL, mode,
-                                                    centre);
-                     });
+    return changeBy({"QLN_modelAddTranslation(): ", scene, element, withGeometry, branch}, translation,
+                    VN_modelSafeAddTranslation, coordSys, {given.x, given.y, given.z});
 }
 
 static int applyMatrix(const Call &call, int coordSys, const float matrix[4][4], int relative)
