@@ -1,6 +1,7 @@
 // Whole runs, with the stand-in for the external ray tracer and with programs that misbehave.
 
 #include <chrono>
+#include <thread>
 
 #include "core/mrTrans/tracer_run.h"
 #include "core/mrTrans/tracer_run/pipe.h"
@@ -115,6 +116,7 @@ class TracerWindow : public TracerRun
         TracerRun::SetUp();
         unsetenv("DISPLAY");
         gl::resetAll();
+        camera.viewType = VN_VIEW_PERSPECTIVE;
         parms.control = VN_defaultControl;
         parms.control.xres = 4;
         parms.control.yres = 3;
@@ -160,6 +162,39 @@ TEST_F(TracerWindow, ShowsRectanglesWhereTheyBelong)
     EXPECT_EQ(1u, screen.at(x + 1, y) & 0xffffff);
     EXPECT_EQ(4u, screen.at(x + 2, y + 1) & 0xffffff);
     EXPECT_EQ(0u, screen.at(x + 3, y + 1) & 0xffffff);
+}
+
+// With views, a preview goes through its window, and leaves no file behind.
+TEST_F(TracerWindow, PreviewsStandUntilTheUserHasSeenThem)
+{
+    VN_standaloneRenderer = 0;
+    VN_defaultControl.prv.xres = VN_defaultControl.prv.yres = 64;
+    gl::play({gl::polls(1000000), gl::press(gl::ESCKEY)});
+    uint32_t seen = 0;
+    std::thread user([&seen] {
+        const auto enough = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while ((seen & 0xff) < 200 && std::chrono::steady_clock::now() < enough) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            gl::readdisplay(640, 512, 640, 512, &seen);
+        }
+        gl::play({gl::polls(1), gl::press(gl::ESCKEY), gl::polls(1000000)});
+    });
+    VN_mentalPreview(1);
+    user.join();
+    EXPECT_EQ(0xffu, seen & 0xffffff);
+    VN_standaloneRenderer = 1;
+}
+
+TEST_F(TracerWindow, EscapeEndsATracerThatHangs)
+{
+    VN_standaloneRenderer = 0;
+    setScript("touch " + path("started") + "; exec sleep 100");
+    gl::play({gl::polls(4), gl::press(gl::ESCKEY), gl::polls(1000000)});
+    const auto start = std::chrono::steady_clock::now();
+    VN_sequenceRenderMental(0);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+    EXPECT_TRUE(exists("started"));
+    VN_standaloneRenderer = 1;
 }
 
 TEST_F(TracerWindow, StopsAtRecordsThatMakeNoSense)
